@@ -3,7 +3,9 @@
 #include "base/files.h"
 #include "engine/database_p.h"
 #include "engine/files/tablefiles.h"
+#include "engine/foldertables.h"
 #include <QFile>
+#include <QTemporaryDir>
 
 void copyTablesTo(Database &database, const QString &folder, const QString &file)
 {
@@ -15,7 +17,14 @@ void copyTablesTo(Database &database, const QString &folder, const QString &file
 
 void startWithTablesOf(Database &database, const QString &model, const QString &folder)
 {
-    copyTablesTo(database, model, databaseFile(folder));
+    if (!isServerPlace(folder)) {
+        copyTablesTo(database, model, databaseFile(folder));
+        return;
+    }
+    const QTemporaryDir between;
+    const QString file = between.filePath(QStringLiteral("lidvar.db"));
+    copyTablesTo(database, model, file);
+    database.d().bySchema(database.d().attachOther(folder, true)).stored->takeFrom(file);
 }
 
 void takeTablesFrom(Database &database, const QString &folder, const QString &file)

@@ -2,11 +2,14 @@
 
 #include "base/files.h"
 #include "engine/database_p.h"
+#include "engine/foldertables.h"
 #include <QDir>
 #include <QFileInfo>
 
 QString cleanFolder(const QString &folder)
 {
+    if (isServerPlace(folder))
+        return folder;
     const QString path = QDir::cleanPath(withSlashes(folder));
     return QFileInfo::exists(path) ? path : findPath(path);
 }

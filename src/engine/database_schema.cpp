@@ -1,4 +1,5 @@
 #include "engine/database_p.h"
+#include "engine/foldertables.h"
 #include "engine/restructure.h"
 
 // How the catalogue's tables stand in the files: one SQLite file a folder, made and upgraded when it is attached.
@@ -130,6 +131,34 @@ void checkVersion(int version, const QString &file)
                   "lub z kopii z ostatniej weryfikacji (VBIN.ZIP lub VDANE.ZIP w tym samym katalogu).");
 }
 
+QStringList programTables(const QString &schema)
+{
+    QStringList tables{
+        QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_changes" // counts commits
+                       "(name TEXT PRIMARY KEY, commits INTEGER) WITHOUT ROWID"),
+        QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_typed" // core/qztable_details.cpp
+                       "(master TEXT, id INTEGER, detail TEXT, field TEXT, UNIQUE(master, id, detail))"),
+        QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_uses" // core/usecounts.cpp
+                       "(master TEXT, id INTEGER, more INTEGER, UNIQUE(master, id))"),
+        QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_renumber" // ledger/ordinals.cpp
+                       "(first TEXT, last TEXT)"),
+        QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_corrected" // ledger/unfinished.cpp
+                       "(entry INTEGER PRIMARY KEY, before BLOB)"),
+    };
+    for (QString &sql : tables)
+        sql = sql.arg(schema);
+    return tables;
+}
+
+QList<const TableDef *> tablesOf(Folder folder)
+{
+    QList<const TableDef *> all;
+    for (const TableDef &table : Catalogue::instance().tables())
+        if (table.folder == folder || table.folder == Folder::Either)
+            all.append(&table);
+    return all;
+}
+
 void Database::Private::createOrUpgrade(const QString &schema, const QString &folder)
 {
     StoredFolder &stored = *bySchema(schema).stored;
@@ -138,9 +167,7 @@ void Database::Private::createOrUpgrade(const QString &schema, const QString &fo
     if (version == Catalogue::instance().schemaVersion())
         return;
     if (version == 0)
-        shape(QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_changes"
-                             "(name TEXT PRIMARY KEY, commits INTEGER) WITHOUT ROWID")
-                  .arg(schema));
+        shape(programTables(schema).first()); // the transaction counts there
     Transaction upgrade(q, folder);
     addColumns(schema, folder);
     addTables(schema);
@@ -166,21 +193,10 @@ QStringList Database::Private::addTables(const QString &schema)
 {
     const Folder kind = schema == QLatin1String("bin") ? Folder::Installation : Folder::Firm;
     QStringList added;
-    shape(QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_typed" // core/qztable_details.cpp
-                         "(master TEXT, id INTEGER, detail TEXT, field TEXT, UNIQUE(master, id, detail))")
-              .arg(schema));
-    shape(QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_uses" // core/usecounts.cpp
-                         "(master TEXT, id INTEGER, more INTEGER, UNIQUE(master, id))")
-              .arg(schema));
-    shape(QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_renumber" // ledger/ordinals.cpp
-                         "(first TEXT, last TEXT)")
-              .arg(schema));
-    shape(QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_corrected" // ledger/unfinished.cpp
-                         "(entry INTEGER PRIMARY KEY, before BLOB)")
-              .arg(schema));
-    for (const TableDef &table : Catalogue::instance().tables()) {
-        if (table.folder != kind && table.folder != Folder::Either)
-            continue;
+    for (const QString &sql : programTables(schema))
+        shape(sql);
+    for (const TableDef *one : tablesOf(kind)) {
+        const TableDef &table = *one;
         const QString known = QStringLiteral("SELECT 1 FROM %1.sqlite_schema WHERE type='table' AND name=?1");
         if (q.value(known.arg(schema), {table.name}).isNull()) {
             shape(createTableSql(schema, table));

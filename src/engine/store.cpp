@@ -2,6 +2,8 @@
 
 #include "engine/catalogue.h"
 #include "engine/files/filestore.h"
+#include "engine/foldertables.h"
+#include "engine/server/serverstore.h"
 
 /// 23 bits of the name, 32 of the row's key (the table as a whole has 0, which no row has).
 qint64 Locks::table(const QString &name)
@@ -12,17 +14,24 @@ qint64 Locks::table(const QString &name)
     return qint64((hash ^ hash >> 23) & 0x7FFFFF) << 40;
 }
 
+bool isServerPlace(const QString &path)
+{
+    return path.startsWith(QLatin1String("server:"));
+}
+
 std::unique_ptr<Store> openStore(Connection &connection, const QString &root)
 {
+    if (isServerPlace(root))
+        return std::make_unique<ServerStore>(connection, root);
     return std::make_unique<FileStore>(connection, root);
 }
 
 void startStore(const QString &root)
 {
-    FileStore::start(root);
+    isServerPlace(root) ? ServerStore::start(root) : FileStore::start(root);
 }
 
 bool isStore(const QString &root)
 {
-    return FileStore::isAt(root);
+    return isServerPlace(root) ? ServerStore::isAt(root) : FileStore::isAt(root);
 }

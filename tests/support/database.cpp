@@ -1,5 +1,7 @@
 #include "support/database.h"
 
+#include "support/server.h"
+
 #include <QCoreApplication>
 #include <QDateTime>
 #include <QDir>
@@ -36,10 +38,18 @@ void makeDatabase(const QString &root)
     }
 }
 
-TestDatabase::TestDatabase()
+TestDatabase::TestDatabase() : m_root(areTestsOnServer() ? TestServer::instance().newBooks() : m_folder.path())
 {
-    makeDatabase(root());
+    if (!areTestsOnServer())
+        makeDatabase(root());
     reopen();
+}
+
+TestDatabase::~TestDatabase()
+{
+    close();
+    if (areTestsOnServer())
+        TestServer::instance().drop(m_root);
 }
 
 void TestDatabase::reopen()

@@ -1,5 +1,6 @@
 #include "support/server.h"
 
+#include "engine/database.h"
 #include "engine/server/serverconnection.h"
 #include <QFile>
 #include <QProcess>
@@ -34,11 +35,53 @@ const TestServer &TestServer::instance()
     return server;
 }
 
-QString TestServer::newDatabase() const
+static QString rootOf(const TestServer &server, const QString &database)
+{
+    return QStringLiteral("server:%1:%2/%3").arg(server.folder).arg(server.port).arg(database);
+}
+
+static ServerConnection lineTo(const TestServer &server)
+{
+    setServerLogon({QStringLiteral("lidvar"), {}});
+    return ServerConnection({server.folder, server.port, QStringLiteral("postgres")}, serverLogon());
+}
+
+static QString newName()
 {
     static int made = 0;
-    const QString name = QStringLiteral("test_%1_%2").arg(::getpid()).arg(++made);
-    ServerConnection line({folder, port, QStringLiteral("postgres")}, {QStringLiteral("lidvar"), {}});
-    line.execute(QStringLiteral("CREATE DATABASE ") + name);
-    return QStringLiteral("server:%1:%2/%3").arg(folder).arg(port).arg(name);
+    return QStringLiteral("test_%1_%2").arg(::getpid()).arg(++made);
+}
+
+QString TestServer::newDatabase() const
+{
+    const QString name = newName();
+    lineTo(*this).execute(QStringLiteral("CREATE DATABASE ") + name);
+    return rootOf(*this, name);
+}
+
+QString TestServer::newBooks() const
+{
+    const QString model = QStringLiteral("model");
+    ServerConnection line = lineTo(*this);
+    line.run(QStringLiteral("SELECT pg_advisory_lock(1)")); // one test makes it, the others copy
+    if (line.value(QStringLiteral("SELECT 1 FROM pg_database WHERE datname=$1"), {model}).isNull()) {
+        const QString draft = newDatabase();
+        Database::create(draft);
+        Database(draft).setFirmFolder(draft + QStringLiteral("/DANE.1"));
+        line.execute(QStringLiteral("ALTER DATABASE %1 RENAME TO %2").arg(draft.section(u'/', -1), model));
+    }
+    line.run(QStringLiteral("SELECT pg_advisory_unlock(1)"));
+    const QString name = newName();
+    line.execute(QStringLiteral("CREATE DATABASE %1 TEMPLATE %2").arg(name, model));
+    return rootOf(*this, name);
+}
+
+void TestServer::drop(const QString &root) const
+{
+    lineTo(*this).execute(QStringLiteral("DROP DATABASE IF EXISTS %1 WITH (FORCE)").arg(root.section(u'/', -1)));
+}
+
+bool areTestsOnServer()
+{
+    return qEnvironmentVariableIsSet("LIDVAR_ON_SERVER");
 }

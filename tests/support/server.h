@@ -8,6 +8,11 @@ struct TestServer {
     int port = 0; ///< on 127.0.0.1, with passwords
 
     static const TestServer &instance();
-    /// A new empty database on it, as the root that `Database` takes.
+    /// A new database on it, as the root that `Database` takes: empty, or with firm 1.
     QString newDatabase() const;
+    QString newBooks() const;
+    void drop(const QString &root) const;
 };
+
+/// Whether LIDVAR_ON_SERVER asks the tests to keep their databases there.
+bool areTestsOnServer();

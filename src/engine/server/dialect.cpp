@@ -2,6 +2,7 @@
 
 #include "engine/database_p.h"
 #include "engine/sqltokens.h"
+#include <sqlite3.h>
 
 namespace {
 
@@ -12,6 +13,10 @@ public:
         : m_sql(sql), m_tokens(sqlTokens(sql)), m_schemas(schemas)
     {
         m_changesTables = token(0).is("CREATE") || token(0).is("ALTER") || token(0).is("DROP");
+        for (size_t at = 0; at + 2 < m_tokens.size(); ++at)
+            if (m_schemas.contains(m_tokens[at].text) && m_tokens[at + 1].is("."))
+                if (const TableDef *table = Catalogue::instance().find(m_tokens[at + 2].text))
+                    m_tables.append(table);
         m_hasOuterJoin = std::ranges::any_of(
             m_tokens, [](const SqlToken &one) { return one.is("LEFT") || one.is("RIGHT") || one.is("FULL"); });
     }
@@ -29,6 +34,9 @@ public:
                 m_out += QStringLiteral(" ESCAPE ''");
         }
         endTerm();
+        if (m_givesKeys) // "CREATE TABLE firm.X"
+            m_out += QStringLiteral("; CREATE SEQUENCE IF NOT EXISTS %1 AS int")
+                         .arg(keySequence(m_schemas.value(m_tokens[2].text), m_tokens[4].text));
         return m_out;
     }
 
@@ -61,14 +69,30 @@ private:
             const bool isOwn = table.kind == SqlToken::Word && !table.text.startsWith(QLatin1String("lidvar_"));
             put(m_schemas[token().text] + u'.' + quotedName(isOwn ? tableNameOf(table.text) : table.text), 3);
         } else if (token().is("next_key") && token(5).is(")")) {
-            const QString sequence = keySequence(m_schemas.value(token(2).text, token(2).text), token(4).text);
-            put(QStringLiteral("nextval('%1')::int").arg(QString(sequence).replace(u'\'', QLatin1String("''"))), 6);
+            put(QStringLiteral("(%1)::int").arg(nextKeysSql(m_schemas.value(token(2).text), token(4).text, u"1")), 6);
+        } else if (token().is("rowid") && !m_tables.isEmpty()) {
+            put(quotedName(m_tables.first()->key), 1);
+        } else if (const ColumnDef *column = bareColumn()) {
+            put(quotedName(column->name), 1);
         } else if (token().is("ifnull") && token(1).is("(")) {
             put(QStringLiteral("coalesce"), 1);
         } else if (token().is("COLLATE") && token(1).is("BINARY")) {
             put(QStringLiteral("COLLATE \"C\""), 2);
         }
         return m_at != before;
+    }
+
+    /// A name without quotes would lose its capitals on the server.
+    const ColumnDef *bareColumn() const
+    {
+        const QByteArray word = token().text.toUtf8();
+        if (m_changesTables || token(1).is("(") || token(1).is(".")
+            || sqlite3_keyword_check(word.constData(), int(word.size())))
+            return nullptr;
+        for (const TableDef *table : m_tables)
+            if (const ColumnDef *column = table->column(token().text))
+                return column;
+        return nullptr;
     }
 
     /// ?1, ? and :name
@@ -196,7 +220,7 @@ private:
     {
         const size_t last = m_at - size_t(term.descends);
         return !m_hasOuterJoin && !m_isIndex && term.number == 0 && last == term.begin + 1 && !token().is(",")
-            && m_tokens[term.begin].text == QLatin1String("@I");
+            && (m_tokens[term.begin].text == QLatin1String("@I") || m_tokens[term.begin].is("rowid"));
     }
 
     // --- CREATE, ALTER, DROP
@@ -210,6 +234,7 @@ private:
         if (isColumn && !isOneOf(token(), {"UNIQUE", "PRIMARY"}))
             return column();
         const size_t before = m_at;
+        m_givesKeys = m_givesKeys || token().is("AUTOINCREMENT");
         m_at += token().is("AUTOINCREMENT") ? 1 : token().is("WITHOUT") && token(1).is("ROWID") ? 2 : 0;
         return m_at != before;
     }
@@ -217,7 +242,7 @@ private:
     /// "Nazwa" TEXT(40)
     bool column()
     {
-        put(quotedName(token().text), 1);
+        put((token(-1).is("COLUMN") ? QStringLiteral("IF NOT EXISTS ") : QString()) + quotedName(token().text), 1);
         QStringList type;
         for (; token().kind == SqlToken::Word && !isOneOf(token(), {"COLLATE", "PRIMARY", "UNIQUE", "NOT"}); ++m_at)
             type.append(token().text);
@@ -244,6 +269,7 @@ private:
     const QString &m_sql;
     const std::vector<SqlToken> m_tokens;
     const ServerSchemas &m_schemas;
+    QList<const TableDef *> m_tables; ///< of the catalogue, that it names
     size_t m_at = 0;
     QString m_out;
     int m_parameters = 0;
@@ -255,6 +281,7 @@ private:
     bool m_hasOuterJoin = false;
     bool m_changesTables = false;
     bool m_isIndex = false;
+    bool m_givesKeys = false;
 };
 
 } // namespace
@@ -289,4 +316,12 @@ QString serverTypeOf(FieldType type)
 QString keySequence(const QString &serverSchema, const QString &table)
 {
     return serverSchema + u'.' + quotedName(table + QStringLiteral("@keys"));
+}
+
+QString nextKeysSql(const QString &serverSchema, const QString &table, QStringView count)
+{
+    const TableDef *known = Catalogue::instance().find(table);
+    return QStringLiteral("lidvar.next_keys('%1',%2,(SELECT max(%3) FROM %4.%5))")
+        .arg(QString(keySequence(serverSchema, table)).replace(u'\'', QLatin1String("''")), count,
+             quotedName(known ? known->key : QStringLiteral("@I")), serverSchema, quotedName(table));
 }

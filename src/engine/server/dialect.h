@@ -18,3 +18,5 @@ QString serverTypeOf(FieldType type);
 
 /// The sequence that gives a table's keys, as SQL names it. It outlives the table: no key is given twice.
 QString keySequence(const QString &serverSchema, const QString &table);
+/// The first of so many new keys, all above those that rows have: some come with their own.
+QString nextKeysSql(const QString &serverSchema, const QString &table, QStringView count);

@@ -119,6 +119,22 @@ std::optional<ServerAddress> ServerAddress::fromRoot(const QString &root)
     return address;
 }
 
+static ServerLogon &logonNow()
+{
+    static ServerLogon logon;
+    return logon;
+}
+
+void setServerLogon(ServerLogon logon)
+{
+    logonNow() = std::move(logon);
+}
+
+const ServerLogon &serverLogon()
+{
+    return logonNow();
+}
+
 ServerConnection::ServerConnection(ServerAddress address, ServerLogon logon)
     : m_address(std::move(address)), m_logon(std::move(logon))
 {
@@ -168,7 +184,6 @@ void ServerConnection::open()
     PQfinish(m_line);
     m_line = PQconnectStartParams(names.data(), values.data(), 0);
     m_prepared.clear();
-    m_waiting.clear();
     m_isFree = true;
     ++m_opening;
     connect();
@@ -229,6 +244,12 @@ int ServerConnection::send(const Message &message)
     return isKnown ? 1 : 2;
 }
 
+void ServerConnection::noteTransaction()
+{
+    if (!isBroken())
+        m_isFree = PQtransactionStatus(m_line) == PQTRANS_IDLE;
+}
+
 static StoreAnswer answerOf(const PGresult *result)
 {
     StoreAnswer answer;
@@ -270,24 +291,23 @@ StoreAnswer ServerConnection::exchange(const std::vector<Message> &messages)
     }
     while (!isBroken() && PQresultStatus(Result(PQgetResult(m_line), PQclear).get()) != PGRES_PIPELINE_SYNC) { }
     PQexitPipelineMode(m_line);
+    noteTransaction();
     if (isBroken() || refusal)
         fail(refusal.get(), refused);
-    m_isFree = PQtransactionStatus(m_line) == PQTRANS_IDLE;
     return answerOf(last.get());
 }
 
 StoreAnswer ServerConnection::run(const QString &sql, const QVariantList &values)
 {
+    std::vector<Message> messages = std::exchange(m_waiting, {});
+    messages.push_back({sql, values});
     openIfBroken();
     if (m_prepared.size() > preparedAtMost)
         execute(QStringLiteral("DEALLOCATE ALL"));
-    std::vector<Message> messages = std::exchange(m_waiting, {});
-    messages.push_back({sql, values});
-    const bool canRepeat = m_isFree && messages.size() == 1;
+    const bool canRepeat = m_isFree;
     try {
         return exchange(messages);
     } catch (const Error &) {
-        m_isFree = m_isFree || (!isBroken() && PQtransactionStatus(m_line) == PQTRANS_IDLE);
         if (!isBroken() || !canRepeat)
             throw;
     }
@@ -309,16 +329,21 @@ void ServerConnection::later(const QString &sql, const QVariantList &values)
         run(QStringLiteral("SELECT 1"));
 }
 
+bool ServerConnection::forgetLater()
+{
+    return !std::exchange(m_waiting, {}).empty() && m_isFree;
+}
+
 void ServerConnection::execute(const QString &commands)
 {
-    openIfBroken();
     if (!m_waiting.empty())
-        exchange(std::exchange(m_waiting, {}));
+        run(QStringLiteral("SELECT 1"));
+    openIfBroken();
     const Result result(PQexec(m_line, commands.toUtf8().constData()), PQclear);
+    noteTransaction();
     const ExecStatusType status = PQresultStatus(result.get());
     if (status != PGRES_COMMAND_OK && status != PGRES_TUPLES_OK)
         fail(result.get(), commands);
-    m_isFree = PQtransactionStatus(m_line) == PQTRANS_IDLE;
     if (commands == QLatin1String("DEALLOCATE ALL"))
         m_prepared.clear();
 }

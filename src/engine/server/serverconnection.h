@@ -21,6 +21,10 @@ struct ServerLogon {
     QString password;
 };
 
+/// Set before a database on a server is opened.
+void setServerLogon(ServerLogon logon);
+const ServerLogon &serverLogon();
+
 /// The line to a PostgreSQL server. Where it breaks outside of a transaction, it is opened anew by the next question;
 /// inside of one, that transaction is lost. Errors are thrown by kind, in words for the user.
 class ServerConnection {
@@ -47,6 +51,10 @@ public:
 
     bool isBroken() const { return PQstatus(m_line) != CONNECTION_OK; }
     void forgetTransaction() { m_isFree = true; } ///< that broke: the next question opens the line anew
+    /// An error has ended the transaction: the server does nothing more until it, or its last part, is taken back.
+    bool hasFailed() const { return PQtransactionStatus(m_line) == PQTRANS_INERROR; }
+    int process() const { return PQbackendPID(m_line); } ///< ours on the server
+    bool forgetLater(); ///< what waits to be sent; answers whether the transaction would only have begun with it
     /// Another one after each opening: locks and notices of an earlier one are gone.
     int opening() const { return m_opening; }
     /// Told after each opening.
@@ -62,6 +70,7 @@ private:
     void open();
     void connect();
     void openIfBroken();
+    void noteTransaction();
     int send(const Message &message); ///< answers how many commands that took
     StoreAnswer exchange(const std::vector<Message> &messages);
     [[noreturn]] void fail(const PGresult *result, const QString &sql) const;

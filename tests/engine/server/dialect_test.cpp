@@ -16,7 +16,10 @@ TEST(ServerSql, SaysInTheServersWordsWhatSqliteUnderstands)
              {"SELECT 'firm.x ?1 -- a' /* firm.x */ , ?, ? -- the end", "SELECT 'firm.x ?1 -- a' , $1, $2"},
              {"SELECT :od, ?, :do, :od, ?2", "SELECT $1, $2, $3, $1, $2"},
              {R"(INSERT INTO firm."POZ"("@I") SELECT next_key('firm','POZ') FROM bin."X")",
-              R"(INSERT INTO firm_3."POZ"("@I") SELECT nextval('firm_3."POZ@keys"')::int FROM bin."X")"},
+              R"(INSERT INTO firm_3."POZ"("@I") SELECT (lidvar.next_keys('firm_3."POZ@keys"',1,)"
+              R"((SELECT max("@I") FROM firm_3."POZ")))::int FROM bin."X")"},
+             {"SELECT Lp, k.Rozchod, lp(Lp) AS x FROM firm.KSIEGA k ORDER BY rowid",
+              R"(SELECT "Lp", k."Rozchod", lp("Lp") AS x FROM firm_3."KSIEGA" k ORDER BY "@I")"},
              // comparisons
              {"SELECT a IS ?1, b IS NOT ?2, c IS NULL, d IS NOT NULL, e COLLATE BINARY",
               "SELECT a IS NOT DISTINCT FROM $1, b IS DISTINCT FROM $2, c IS NULL, d IS NOT NULL, e COLLATE \"C\""},
@@ -38,8 +41,10 @@ TEST(ServerSql, SaysInTheServersWordsWhatSqliteUnderstands)
              {R"(CREATE TABLE firm."X"("@I" INTEGER PRIMARY KEY AUTOINCREMENT,"Nazwa" TEXT(40) COLLATE polish,)"
               R"("Kwota" CURRENCY REAL,"Data" DATE TEXT,"Obraz" GRAPHIC BLOB, UNIQUE("Nazwa","Data")) WITHOUT ROWID)",
               R"(CREATE TABLE firm_3."X"("@I" int PRIMARY KEY ,"Nazwa" text COLLATE polish,)"
-              R"("Kwota" numeric(19,4),"Data" text,"Obraz" bytea, UNIQUE("Nazwa","Data")))"},
-             {R"(ALTER TABLE firm."X" ADD COLUMN "Nr" FLOAT)", R"(ALTER TABLE firm_3."X" ADD COLUMN "Nr" float8)"},
+              R"("Kwota" numeric(19,4),"Data" text,"Obraz" bytea, UNIQUE("Nazwa","Data")) ; )"
+              R"(CREATE SEQUENCE IF NOT EXISTS firm_3."X@keys" AS int)"},
+             {R"(ALTER TABLE firm."X" ADD COLUMN "Nr" FLOAT)",
+              R"(ALTER TABLE firm_3."X" ADD COLUMN IF NOT EXISTS "Nr" float8)"},
              {R"(CREATE UNIQUE INDEX IF NOT EXISTS firm."X.wg" ON "X"("Nazwa" COLLATE polish_names,"Data" DESC))",
               R"(CREATE UNIQUE INDEX IF NOT EXISTS "X.wg" ON firm_3."X"("Nazwa" COLLATE polish_names NULLS FIRST,)"
               R"("Data" DESC NULLS LAST))"},

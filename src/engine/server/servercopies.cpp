@@ -1,0 +1,185 @@
+#include "engine/server/servercopies.h"
+
+#include "engine/connection.h"
+#include "engine/database_p.h"
+#include "engine/server/dialect.h"
+#include "engine/server/serverconnection.h"
+#include "engine/server/servertables.h"
+#include "engine/sqlerrors.h"
+#include "engine/values.h"
+#include <QScopeGuard>
+#include <sqlite3.h>
+
+namespace {
+
+/// The file, for one who reads or writes it from end to end.
+class CopyFile {
+public:
+    CopyFile(const QString &file, int way) : m_file(file)
+    {
+        check(sqlite3_open_v2(file.toUtf8().constData(), &m_handle, way, nullptr));
+        registerFunctions(m_handle);
+    }
+    ~CopyFile() { sqlite3_close_v2(m_handle); }
+    CopyFile(const CopyFile &) = delete;
+    CopyFile &operator=(const CopyFile &) = delete;
+
+    void check(int result) const
+    {
+        if (result != SQLITE_OK && result != SQLITE_ROW && result != SQLITE_DONE)
+            throwSqlError(result, QString::fromUtf8(sqlite3_errmsg(m_handle)), m_file);
+    }
+    void execute(const QString &sql) const
+    {
+        check(sqlite3_exec(m_handle, sql.toUtf8().constData(), nullptr, nullptr, nullptr));
+    }
+
+    /// One statement; `row` is called for each row that it answers.
+    void run(const QString &sql, const QVariantList &values = {},
+             const std::function<void(sqlite3_stmt *)> &row = {}) const
+    {
+        sqlite3_stmt *statement = nullptr;
+        check(sqlite3_prepare_v2(m_handle, sql.toUtf8().constData(), -1, &statement, nullptr));
+        const auto end = qScopeGuard([&] { sqlite3_finalize(statement); });
+        for (int i = 0; i < values.size(); ++i)
+            check(bindValue(statement, i + 1, values[i]));
+        for (int result = 0; (result = sqlite3_step(statement)) != SQLITE_DONE;) {
+            check(result);
+            if (row)
+                row(statement);
+        }
+    }
+    int version() const
+    {
+        int number = 0;
+        run(QStringLiteral("PRAGMA user_version"), {}, [&](auto *row) { number = sqlite3_column_int(row, 0); });
+        return number;
+    }
+
+    struct Table {
+        QString name;
+        QList<ColumnDef> columns;
+
+        QString names() const
+        {
+            QStringList quoted;
+            for (const ColumnDef &column : columns)
+                quoted.append(quotedName(column.name));
+            return quoted.join(u',');
+        }
+        QString places(QChar sign) const
+        {
+            QStringList all;
+            for (int i = 1; i <= columns.size(); ++i)
+                all.append(sign + QString::number(i));
+            return all.join(u',');
+        }
+    };
+    /// Those whose rows are copied: the counts of commits belong to their place.
+    std::vector<Table> tables() const
+    {
+        std::vector<Table> all;
+        run(QStringLiteral(
+                "SELECT t.name, c.name, c.type FROM sqlite_schema t, pragma_table_info(t.name) c"
+                " WHERE t.type='table' AND t.name NOT LIKE 'sqlite$_%' ESCAPE '$' AND t.name<>'lidvar_changes'"),
+            {}, [&](auto *row) {
+                const auto text = [&](int i) { return readValue(row, i, FieldType::Text).toString(); };
+                if (all.empty() || all.back().name != text(0))
+                    all.push_back({text(0), {}});
+                all.back().columns.append(columnFromSql(text(1), text(2)));
+            });
+        return all;
+    }
+
+private:
+    QString m_file;
+    sqlite3 *m_handle = nullptr;
+};
+
+/// As the server's column takes it: files also hold texts in columns of numbers.
+QVariant valueFor(sqlite3_stmt *row, int column, FieldType type)
+{
+    if (sqlite3_column_type(row, column) == SQLITE_NULL)
+        return {};
+    const QString kind = serverTypeOf(type);
+    if (kind == QLatin1String("int"))
+        return sqlite3_column_int(row, column);
+    if (kind == QLatin1String("text"))
+        return readValue(row, column, FieldType::Text).toString().remove(QChar(u'\0'));
+    return readValue(row, column, type);
+}
+
+} // namespace
+
+void copyFromServer(ServerConnection &line, const QString &schema, const QString &file)
+{
+    const CopyFile copy(file, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE);
+    copy.execute(QStringLiteral("PRAGMA journal_mode=OFF; PRAGMA synchronous=OFF; BEGIN"));
+    for (const QString &sql : folderTables(QStringLiteral("main"), kindOfServerSchema(schema)))
+        copy.execute(sql);
+    line.run(QStringLiteral("BEGIN ISOLATION LEVEL REPEATABLE READ, READ ONLY"));
+    const auto end = qScopeGuard([&] {
+        try {
+            line.run(QStringLiteral("ROLLBACK"));
+        } catch (const Error &) { // it went with the line
+            line.forgetTransaction();
+        }
+    });
+    line.run(QStringLiteral("SET LOCAL idle_in_transaction_session_timeout=0"));
+    for (const CopyFile::Table &table : copy.tables()) {
+        if (!table.name.startsWith(QLatin1String("lidvar_")))
+            copy.run(
+                QStringLiteral("INSERT INTO sqlite_sequence(name,seq) VALUES(?1,?2)"),
+                {table.name, line.value(QStringLiteral("SELECT last_value FROM ") + keySequence(schema, table.name))});
+        const QString cursor = quotedName(table.name + u'~');
+        const QString insert = QStringLiteral("INSERT INTO %1(%2) VALUES(%3)")
+                                   .arg(quotedName(table.name), table.names(), table.places(u'?'));
+        line.execute(QStringLiteral("DECLARE %1 NO SCROLL CURSOR FOR SELECT %2 FROM %3.%4")
+                         .arg(cursor, table.names(), schema, quotedName(table.name)));
+        for (StoreAnswer rows; !(rows = line.run(QStringLiteral("FETCH 2000 FROM ") + cursor)).cells.empty();)
+            for (auto row = rows.cells.begin(); row != rows.cells.end(); row += rows.columns)
+                copy.run(insert, QVariantList(row, row + rows.columns));
+    }
+    copy.execute(QStringLiteral("PRAGMA user_version=%1; COMMIT").arg(Catalogue::instance().schemaVersion()));
+}
+
+void copyToServer(ServerConnection &line, const QString &schema, const QString &file)
+{
+    const CopyFile copy(file, SQLITE_OPEN_READONLY);
+    if (copy.version() == 0)
+        throw Error(ErrorKind::FileError, QStringLiteral("To nie jest kopia bazy danych: ") + file);
+    checkVersion(copy.version(), file);
+    line.run(QStringLiteral("BEGIN"));
+    try {
+        line.run(QStringLiteral("SET LOCAL idle_in_transaction_session_timeout=0"));
+        for (const CopyFile::Table &table : copy.tables()) {
+            const QString place = schema + u'.' + quotedName(table.name);
+            if (line.value(QStringLiteral("SELECT to_regclass($1)::text"), {place}).isNull())
+                continue; // an older program's
+            line.run(QStringLiteral("TRUNCATE ") + place);
+            const QString insert =
+                QStringLiteral("INSERT INTO %1(%2) VALUES(%3)").arg(place, table.names(), table.places(u'$'));
+            copy.run(QStringLiteral("SELECT %1 FROM %2").arg(table.names(), quotedName(table.name)), {},
+                     [&](auto *row) {
+                         QVariantList values;
+                         for (int i = 0; i < table.columns.size(); ++i)
+                             values.append(valueFor(row, i, table.columns[i].type));
+                         line.later(insert, values);
+                     });
+        }
+        copy.run(QStringLiteral("SELECT name, seq FROM sqlite_sequence"), {}, [&](auto *row) {
+            const QString sequence = keySequence(schema, readValue(row, 0, FieldType::Text).toString());
+            line.later(QStringLiteral("SELECT setval(s,greatest($2::bigint,nextval(s)))"
+                                      " FROM to_regclass($1) AS s WHERE s IS NOT NULL"),
+                       {sequence, qint64(sqlite3_column_int64(row, 1))});
+        });
+        line.run(QStringLiteral("UPDATE %1.lidvar_changes SET commits=commits+1").arg(schema));
+        line.run(QStringLiteral("COMMIT"));
+    } catch (...) {
+        if (line.isBroken())
+            line.forgetTransaction();
+        else
+            line.run(QStringLiteral("ROLLBACK"));
+        throw;
+    }
+}

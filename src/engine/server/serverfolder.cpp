@@ -1,0 +1,259 @@
+#include "engine/server/serverfolder.h"
+
+#include "engine/connection.h"
+#include "engine/database_p.h"
+#include "engine/server/dialect.h"
+#include "engine/server/servercopies.h"
+#include "engine/server/servertables.h"
+#include <QJsonArray>
+#include <QJsonDocument>
+#include <thread>
+
+ServerFolder::ServerFolder(ServerStore &store, const QString &schema, const QString &serverSchema, int number)
+    : m_store(store), m_line(store.m_line), m_schema(schema), m_serverSchema(serverSchema), m_number(number)
+{
+    m_store.m_folders.push_back(this);
+}
+
+ServerFolder::~ServerFolder()
+{
+    std::erase(m_store.m_folders, this);
+}
+
+void ServerFolder::detach()
+{
+    std::erase(m_store.m_folders, this);
+    m_store.m_schemas.remove(m_schema);
+    m_store.m_texts.clear();
+    m_store.m_connection.execute(QStringLiteral("DETACH ") + quotedName(m_schema));
+}
+
+QString ServerFolder::place() const
+{
+    const ServerAddress &address = m_line.address();
+    return address.host + u'/' + address.database + u'/' + m_serverSchema;
+}
+
+int ServerFolder::version()
+{
+    return serverFolderVersion(m_line, m_serverSchema);
+}
+
+void ServerFolder::setVersion(int version)
+{
+    m_line.run(QStringLiteral("UPDATE lidvar.folders SET version=$2 WHERE name=$1"), {m_serverSchema, version});
+}
+
+bool ServerFolder::isReplaced()
+{
+    return serverFolderNumber(m_line, m_serverSchema) != m_number;
+}
+
+// --- What others changed
+
+void ServerFolder::readCommits()
+{
+    m_commits.clear();
+    m_total = 0;
+    const StoreAnswer answer =
+        m_line.run(QStringLiteral("SELECT name, commits FROM %1.lidvar_changes").arg(m_serverSchema));
+    for (size_t i = 0; i < answer.cells.size(); i += 2) {
+        m_commits.insert(answer.cells[i].toString(), answer.cells[i + 1].toLongLong());
+        m_total += answer.cells[i + 1].toLongLong();
+    }
+}
+
+const QHash<QString, qint64> &ServerFolder::commits()
+{
+    m_store.hearOthers(); // a server is silent as long as a transaction runs
+    if (m_total < 0)
+        readCommits();
+    return m_commits;
+}
+
+void ServerFolder::hear(qint64 total, const QStringList &tables)
+{
+    if (m_total < 0 || total <= m_total) // known from the table already
+        return;
+    if (total != m_total + tables.size()) {
+        forgetCommits();
+        return;
+    }
+    m_total = total;
+    for (const QString &table : tables)
+        ++m_commits[table];
+}
+
+// --- Keys
+
+qint64 ServerFolder::takeKeys(const QString &table, int count)
+{
+    return m_line.value(QStringLiteral("SELECT ") + nextKeysSql(m_serverSchema, table, u"$1"), {count}).toLongLong();
+}
+
+QHash<QString, qint64> ServerFolder::takeKeysAhead(const QHash<QString, int> &counts)
+{
+    const QStringList tables = counts.keys();
+    QStringList wanted;
+    QVariantList numbers;
+    for (const QString &table : tables) {
+        numbers.append(counts[table]);
+        wanted.append(nextKeysSql(m_serverSchema, table, u'$' + QString::number(numbers.size())));
+    }
+    const StoreAnswer answer = m_line.run(QStringLiteral("SELECT ") + wanted.join(u','), numbers);
+    QHash<QString, qint64> first;
+    for (int i = 0; i < tables.size(); ++i)
+        first.insert(tables[i], answer.cells[size_t(i)].toLongLong());
+    return first;
+}
+
+// --- The transaction
+
+static constexpr int writing = 1; ///< the kind of the server's locks by which writers wait for each other
+
+void ServerFolder::begin()
+{
+    m_store.readTogether(false);
+    m_store.hearOthers(); // so a line that broke meanwhile is noticed before we rely on it
+    QVariant before;
+    while (!tryBegin()) {
+        const StoreAnswer holder = m_line.run(
+            QStringLiteral(
+                "SELECT l.virtualtransaction, l.pid FROM pg_locks l WHERE l.locktype='advisory' AND l.granted"
+                " AND l.objsubid=2 AND l.classid=$1::int::oid AND l.objid=$2::int::oid"
+                " AND l.database=(SELECT oid FROM pg_database WHERE datname=current_database())"),
+            {writing, m_number});
+        if (!holder.cells.empty() && holder.cells[0] == before)
+            throwWriting(m_store.nameOf(holder.cells[1].toInt()));
+        before = holder.cells.empty() ? QVariant() : holder.cells[0]; // the line moves
+    }
+}
+
+/// The lock is a statement of its own: what comes after it sees all that was stored before.
+bool ServerFolder::tryBegin()
+{
+    m_line.later(QStringLiteral("BEGIN ISOLATION LEVEL READ COMMITTED"));
+    m_line.later(QStringLiteral("SELECT set_config('lock_timeout',$1,true)"),
+                 {QString::number(std::max(1, m_store.patience / 2))});
+    m_line.later(QStringLiteral("SELECT pg_advisory_xact_lock($1::int,$2::int)"), {writing, m_number});
+    StoreAnswer now;
+    try {
+        now = m_line.run(QStringLiteral("SELECT (SELECT version FROM lidvar.folders WHERE name=$1),"
+                                        " (SELECT coalesce(sum(commits),0) FROM %1.lidvar_changes),"
+                                        " pg_current_xact_id()::text")
+                             .arg(m_serverSchema),
+                         {m_serverSchema});
+    } catch (const Error &error) {
+        if (m_line.isBroken())
+            m_line.forgetTransaction();
+        else
+            m_line.run(QStringLiteral("ROLLBACK"));
+        if (error.kind != ErrorKind::FileLocked)
+            throw;
+        return false;
+    }
+    try {
+        checkVersion(now.cells[0].toInt(), place()); // a newer program may have come meanwhile
+        if (now.cells[1].toLongLong() != m_total)
+            readCommits();
+    } catch (...) {
+        rollBack();
+        throw;
+    }
+    m_transaction = now.cells[2];
+    return true;
+}
+
+void ServerFolder::throwWriting(const QString &user)
+{
+    SystemError error(ErrorKind::FileLocked,
+                      QStringLiteral("File is locked\r\nFile: ") + place()
+                          + (user.isEmpty() ? QString() : QStringLiteral("\r\nUser: ") + user));
+    error.user = user;
+    throw error;
+}
+
+void ServerFolder::commit(const QSet<QString> &changedTables)
+{
+    if (!changedTables.isEmpty()) {
+        const QStringList tables(changedTables.begin(), changedTables.end());
+        m_line.later(QStringLiteral("INSERT INTO %1.lidvar_changes AS known SELECT name,1"
+                                    " FROM json_array_elements_text($1::json) AS name"
+                                    " ON CONFLICT(name) DO UPDATE SET commits=known.commits+1")
+                         .arg(m_serverSchema),
+                     {QString::fromUtf8(QJsonDocument(QJsonArray::fromStringList(tables)).toJson())});
+        constexpr int atMost = 7'000; // bytes of a notice; without names others read what has changed
+        const QString notice = m_serverSchema + u'\n' + QString::number(m_total + tables.size());
+        const QString named = notice + u'\n' + tables.join(u'\n');
+        m_line.later(QStringLiteral("SELECT pg_notify('lidvar',$1)"), {named.size() < atMost ? named : notice});
+    }
+    try {
+        m_line.run(QStringLiteral("COMMIT"));
+    } catch (const Error &) {
+        if (!m_line.isBroken() || !wasCommitted())
+            throw;
+    }
+    m_total += changedTables.size();
+    for (const QString &table : changedTables)
+        ++m_commits[table];
+}
+
+/// The line broke before we heard of it. What was stored must not be called lost, nor the other way round.
+bool ServerFolder::wasCommitted()
+{
+    m_line.forgetTransaction();
+    for (int tries = 0; tries < 50; ++tries) {
+        const QString state =
+            m_line.value(QStringLiteral("SELECT pg_xact_status($1::text::xid8)"), {m_transaction}).toString();
+        if (state != QLatin1String("in progress"))
+            return state == QLatin1String("committed");
+        std::this_thread::sleep_for(std::chrono::milliseconds(100)); // the server hasn't noticed yet
+    }
+    return false;
+}
+
+void ServerFolder::rollBack()
+{
+    m_store.endTransaction(QStringLiteral("ROLLBACK"));
+}
+
+bool ServerFolder::isLost()
+{
+    return m_line.isBroken() || m_line.hasFailed();
+}
+
+void ServerFolder::beginPart(int depth)
+{
+    m_line.later(QStringLiteral("SAVEPOINT s%1").arg(depth));
+}
+
+void ServerFolder::commitPart(int depth)
+{
+    m_line.later(QStringLiteral("RELEASE s%1").arg(depth));
+}
+
+void ServerFolder::rollBackPart(int depth)
+{
+    for (const char *way : {"ROLLBACK TO s%1", "RELEASE s%1"}) {
+        for (int tries = 0; tries < 2 && !m_line.isBroken(); ++tries) {
+            try {
+                m_line.run(QString::fromLatin1(way).arg(depth));
+                break;
+            } catch (const Error &) { // a write that was on its way: now the server listens
+            }
+        }
+    }
+}
+
+// --- Copies
+
+void ServerFolder::copyTo(const QString &file)
+{
+    copyFromServer(m_line, m_serverSchema, file);
+}
+
+void ServerFolder::takeFrom(const QString &file)
+{
+    copyToServer(m_line, m_serverSchema, file);
+    forgetCommits();
+}

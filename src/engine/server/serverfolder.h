@@ -1,0 +1,53 @@
+#pragma once
+
+#include "engine/server/serverstore.h"
+
+/// One folder's tables: a schema on the server. Who writes there has a lock for it until his transaction ends; each
+/// commit counts the tables that it changed, and tells the others.
+class ServerFolder : public StoredFolder {
+public:
+    ServerFolder(ServerStore &store, const QString &schema, const QString &serverSchema, int number);
+    ~ServerFolder() override;
+    void detach() override;
+    QString place() const override; ///< "biuro/lidvar/firm_3"
+
+    int version() override;
+    void setVersion(int version) override;
+
+    bool isReplaced() override;
+    const QHash<QString, qint64> &commits() override;
+    qint64 takeKeys(const QString &table, int count) override;
+    QHash<QString, qint64> takeKeysAhead(const QHash<QString, int> &counts) override;
+
+    void begin() override;
+    void commit(const QSet<QString> &changedTables) override;
+    void rollBack() override;
+    bool isLost() override;
+    void beginPart(int depth) override;
+    void commitPart(int depth) override;
+    void rollBackPart(int depth) override;
+
+    void copyTo(const QString &file) override;
+    void takeFrom(const QString &file) override;
+
+    /// That a commit of somebody else changed these tables, after which there were so many changes in all.
+    void hear(qint64 total, const QStringList &tables);
+    void forgetCommits() { m_total = -1; } ///< we may have missed some
+    const QString &serverSchema() const { return m_serverSchema; }
+
+private:
+    void readCommits();
+    bool tryBegin();
+    [[noreturn]] void throwWriting(const QString &user);
+    bool wasCommitted();
+
+    ServerStore &m_store;
+    ServerConnection &m_line;
+    const QString m_schema;
+    const QString m_serverSchema;
+    const int m_number;
+    QVariant m_transaction; ///< its number, by which the server tells later how it ended
+
+    QHash<QString, qint64> m_commits;
+    qint64 m_total = -1; ///< their sum; -1 before they are read
+};

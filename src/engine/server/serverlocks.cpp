@@ -1,0 +1,127 @@
+#include "engine/server/serverlocks.h"
+
+ServerLocks::ServerLocks(ServerStore &store, const QString &serverSchema)
+    : m_store(store), m_line(store.m_line), m_folder(qHash(serverSchema, 0))
+{
+    m_store.m_locks.push_back(this);
+}
+
+ServerLocks::~ServerLocks()
+{
+    std::erase(m_store.m_locks, this);
+    try {
+        const auto held = std::exchange(m_held, {});
+        for (auto [key, one] : held.asKeyValueRange())
+            if (one.mode == Exclusive || !isSharedByAnother(key))
+                letGo(key, one.mode);
+    } catch (const std::exception &) { // the server is gone, and the lock with the line
+    }
+}
+
+/// The server's locks are numbers that all folders share: those of one are spread among them.
+qint64 ServerLocks::keyOf(qint64 subject) const
+{
+    quint64 key = quint64(subject) + m_folder * 0x9E3779B97F4A7C15U;
+    key = (key ^ key >> 30) * 0xBF58476D1CE4E5B9U;
+    key = (key ^ key >> 27) * 0x94D049BB133111EBU;
+    return qint64(key ^ key >> 31);
+}
+
+int ServerLocks::ownHolder(qint64 key, Mode mode) const
+{
+    for (const ServerLocks *other : m_store.m_locks) {
+        const auto found = other->m_held.constFind(key);
+        if (other != this && found != other->m_held.constEnd() && (mode == Exclusive || found->mode == Exclusive))
+            return m_line.process();
+    }
+    return 0;
+}
+
+bool ServerLocks::isSharedByAnother(qint64 key) const
+{
+    return std::ranges::any_of(m_store.m_locks, [&](const ServerLocks *one) {
+        const auto found = one->m_held.constFind(key);
+        return one != this && found != one->m_held.constEnd() && found->opening == m_line.opening();
+    });
+}
+
+void ServerLocks::letGo(qint64 key, Mode mode)
+{
+    m_store.runOutsideOfFailure(mode == Exclusive ? QStringLiteral("SELECT pg_advisory_unlock($1)")
+                                                  : QStringLiteral("SELECT pg_advisory_unlock_shared($1)"),
+                                {key});
+}
+
+/// Of the others, one whose lock stands in the way.
+static const QString holderSql = QStringLiteral(
+    "(SELECT pid FROM pg_locks WHERE locktype='advisory' AND objsubid=1 AND granted AND pid<>pg_backend_pid()"
+    " AND database=(SELECT oid FROM pg_database WHERE datname=current_database())"
+    " AND classid::bigint=($1::bigint>>32)&4294967295 AND objid::bigint=$1::bigint&4294967295%1 LIMIT 1)");
+
+int ServerLocks::lock(qint64 subject, Mode mode)
+{
+    const qint64 key = keyOf(subject);
+    const auto before = m_held.constFind(key);
+    const bool isOurs = before != m_held.constEnd() && before->opening == m_line.opening();
+    if (isOurs && before->mode == mode)
+        return 0;
+    if (const int other = ownHolder(key, mode))
+        return other;
+    if (mode == Exclusive || !isSharedByAnother(key)) {
+        static const QString exclusive =
+            QStringLiteral("SELECT CASE WHEN pg_try_advisory_lock($1::bigint) THEN 0 ELSE coalesce(%1,-1) END")
+                .arg(holderSql.arg(QString()));
+        static const QString shared =
+            QStringLiteral("SELECT CASE WHEN pg_try_advisory_lock_shared($1::bigint) THEN 0 ELSE coalesce(%1,-1) END")
+                .arg(holderSql.arg(QStringLiteral(" AND mode='ExclusiveLock'")));
+        int other = -1;
+        while (other < 0) // it was let go meanwhile
+            other = m_line.value(mode == Exclusive ? exclusive : shared, {key}).toInt();
+        if (other > 0)
+            return other;
+    }
+    if (isOurs)
+        letGo(key, before->mode);
+    m_held[key] = {mode, m_line.opening()};
+    m_lastOpening = m_line.opening();
+    return 0;
+}
+
+void ServerLocks::unlock(qint64 subject)
+{
+    const qint64 key = keyOf(subject);
+    const auto held = m_held.constFind(key);
+    if (held == m_held.constEnd())
+        return;
+    const Held one = *held;
+    m_held.erase(held);
+    if (one.opening == m_line.opening() && (one.mode == Exclusive || !isSharedByAnother(key)))
+        letGo(key, one.mode);
+}
+
+int ServerLocks::holder(qint64 subject, Mode mode)
+{
+    const qint64 key = keyOf(subject);
+    if (const int own = ownHolder(key, mode))
+        return own;
+    static const QString any = QStringLiteral("SELECT ") + holderSql.arg(QString());
+    static const QString exclusive =
+        QStringLiteral("SELECT ") + holderSql.arg(QStringLiteral(" AND mode='ExclusiveLock'"));
+    return m_line.value(mode == Exclusive ? any : exclusive, {key}).toInt();
+}
+
+bool ServerLocks::areHeld()
+{
+    m_line.value(QStringLiteral("SELECT 1")); // a line that broke is opened anew by this
+    return m_held.isEmpty() || m_lastOpening == m_line.opening();
+}
+
+void ServerLocks::takeAgain()
+{
+    for (auto [key, one] : m_held.asKeyValueRange()) {
+        const QString take = one.mode == Exclusive ? QStringLiteral("SELECT pg_try_advisory_lock($1)")
+                                                   : QStringLiteral("SELECT pg_try_advisory_lock_shared($1)");
+        if ((one.mode == Shared && isSharedByAnother(key)) || m_line.value(take, {key}).toInt() != 0)
+            one.opening = m_line.opening();
+    }
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "engine/server/serverstore.h"
+
+/// Locks between stations: the server keeps them for as long as the connection lasts. What two cursors of this program
+/// want to have is settled here, because for the server both are one.
+class ServerLocks : public Locks {
+public:
+    ServerLocks(ServerStore &store, const QString &serverSchema);
+    ~ServerLocks() override;
+
+    int lock(qint64 subject, Mode mode) override;
+    void unlock(qint64 subject) override;
+    int holder(qint64 subject, Mode mode) override;
+    bool areHeld() override;
+
+    /// On a new connection: takes again what is still free.
+    void takeAgain();
+
+private:
+    struct Held {
+        Mode mode;
+        int opening; ///< of the connection that keeps it
+    };
+    qint64 keyOf(qint64 subject) const;
+    int ownHolder(qint64 key, Mode mode) const;
+    bool isSharedByAnother(qint64 key) const;
+    void letGo(qint64 key, Mode mode);
+
+    ServerStore &m_store;
+    ServerConnection &m_line;
+    const size_t m_folder;
+    QHash<qint64, Held> m_held;
+    int m_lastOpening = 0;
+};

@@ -1,0 +1,322 @@
+#include "engine/server/serverstore.h"
+
+#include "engine/connection.h"
+#include "engine/database_p.h"
+#include "engine/foldertables.h"
+#include "engine/server/serverfolder.h"
+#include "engine/server/serverlocks.h"
+#include "engine/server/servertables.h"
+#include <QUrl>
+#include <sqlite3.h>
+
+// --- The same tables, empty, for SQLite
+
+/// Made once, and then copied as bytes: by far quicker than hundreds of statements.
+static const QByteArray &emptyTables(Connection &connection, const QString &schema)
+{
+    static QHash<int, QByteArray> known;
+    const Folder folder = schema == QLatin1String("bin") ? Folder::Installation : Folder::Firm;
+    QByteArray &bytes = known[int(folder)];
+    if (!bytes.isEmpty())
+        return bytes;
+    for (const QString &sql : folderTables(schema, folder))
+        connection.execute(sql);
+    sqlite3_int64 size = 0;
+    unsigned char *made = sqlite3_serialize(connection.handle(), schema.toUtf8().constData(), &size, 0);
+    bytes = QByteArray(reinterpret_cast<const char *>(made), size);
+    sqlite3_free(made);
+    return bytes;
+}
+
+static void attachEmptyTables(Connection &connection, const QString &schema)
+{
+    const QByteArray &bytes = emptyTables(connection, schema);
+    auto *copy = static_cast<unsigned char *>(sqlite3_malloc64(quint64(bytes.size())));
+    std::copy(bytes.begin(), bytes.end(), copy);
+    sqlite3_deserialize(connection.handle(), schema.toUtf8().constData(), copy, bytes.size(), bytes.size(),
+                        SQLITE_DESERIALIZE_FREEONCLOSE | SQLITE_DESERIALIZE_RESIZEABLE);
+}
+
+// --- The store
+
+static ServerAddress addressOf(const QString &root)
+{
+    if (const auto address = ServerAddress::fromRoot(root))
+        return *address;
+    throw Error(ErrorKind::FileError, QStringLiteral("To nie jest adres serwera: ") + root);
+}
+
+ServerStore::ServerStore(Connection &connection, const QString &root)
+    : m_connection(connection), m_root(root), m_line(addressOf(root), serverLogon())
+{
+    if (!hasServerFoundation(m_line))
+        throw tableMissing(root);
+    introduce();
+    m_line.onOpened = [this] { introduce(); };
+    m_use = locks(root + QStringLiteral("/BIN"));
+}
+
+ServerStore::~ServerStore()
+{
+    m_line.onOpened = {};
+    try {
+        m_line.value(QStringLiteral("DELETE FROM lidvar.stations WHERE process=pg_backend_pid()"));
+    } catch (const Error &) { // others see that we went without a word
+    }
+    m_use.reset();
+}
+
+void ServerStore::start(const QString &root)
+{
+    ServerConnection line(addressOf(root), serverLogon());
+    if (hasServerFoundation(line))
+        throw Error(ErrorKind::FileError, QStringLiteral("W tym katalogu jest już baza danych: ") + root);
+    makeServerFoundation(line);
+}
+
+bool ServerStore::isAt(const QString &root)
+{
+    try {
+        ServerConnection line(addressOf(root), serverLogon());
+        const int version = hasServerFoundation(line)
+            ? line.value(QStringLiteral("SELECT version FROM lidvar.folders WHERE name='bin'")).toInt()
+            : 0;
+        return version > 0 && version <= Catalogue::instance().schemaVersion();
+    } catch (const Error &) {
+        return false;
+    }
+}
+
+void ServerStore::introduce()
+{
+    m_line.execute(QStringLiteral("LISTEN lidvar"));
+    m_line.run(QStringLiteral("INSERT INTO lidvar.stations SELECT pid, backend_start FROM pg_stat_activity"
+                              " WHERE pid=pg_backend_pid()"
+                              " ON CONFLICT(process) DO UPDATE SET since=excluded.since"));
+    setUserName(m_userName);
+    setDurable(m_durable);
+    for (ServerFolder *folder : m_folders)
+        folder->forgetCommits();
+    for (ServerLocks *locks : m_locks)
+        locks->takeAgain();
+}
+
+bool ServerStore::hasTables(const QString &folder)
+{
+    return serverFolderNumber(m_line, serverSchemaOf(folder)) != 0;
+}
+
+QStringList ServerStore::firmFolders()
+{
+    QStringList folders;
+    for (const QVariant &number : m_line
+                                      .run(QStringLiteral("SELECT substr(name,6)::int FROM lidvar.folders"
+                                                          " WHERE name<>'bin' ORDER BY 1"))
+                                      .cells)
+        folders.append(m_root + QStringLiteral("/DANE.") + number.toString());
+    return folders;
+}
+
+void ServerStore::rename(const QString &folder, const QString &to)
+{
+    const QString before = serverSchemaOf(folder);
+    const QString after = serverSchemaOf(to);
+    m_line.execute(QStringLiteral("ALTER SCHEMA %1 RENAME TO %2; UPDATE lidvar.folders SET name='%2' WHERE name='%1'")
+                       .arg(before, after)); // both or neither
+}
+
+void ServerStore::remove(const QString &folder)
+{
+    m_line.execute(QStringLiteral("DROP SCHEMA %1 CASCADE; DELETE FROM lidvar.folders WHERE name='%1'")
+                       .arg(serverSchemaOf(folder)));
+}
+
+std::unique_ptr<StoredFolder> ServerStore::attach(const QString &folder, const QString &schema, bool create)
+{
+    const QString serverSchema = serverSchemaOf(folder);
+    const int version = serverFolderVersion(m_line, serverSchema);
+    if (version == 0 && !create)
+        throw tableMissing(folder);
+    if (version == 0)
+        makeServerTables(m_line, serverSchema);
+    m_connection.execute(QStringLiteral("ATTACH ':memory:' AS ") + quotedName(schema));
+    if (version == 0 || version >= Catalogue::instance().schemaVersion())
+        attachEmptyTables(m_connection, schema);
+    else
+        for (const QString &sql : olderTables(m_line, serverSchema, schema))
+            m_connection.execute(sql);
+    m_schemas.insert(schema, serverSchema);
+    m_texts.clear();
+    return std::make_unique<ServerFolder>(*this, schema, serverSchema, serverFolderNumber(m_line, serverSchema));
+}
+
+StoreAnswer ServerStore::run(const PreparedStatement &statement, const QVariantList &values)
+{
+    QString &text = m_texts[statement.sql];
+    if (text.isEmpty())
+        text = serverSql(statement.sql, m_schemas);
+    if (statement.changesTables()) {
+        changeTables(statement, text, values);
+        return {};
+    }
+    try {
+        return m_line.run(text, values);
+    } catch (const Error &) {
+        if (!m_reading)
+            throw;
+        const bool isBroken = m_line.isBroken();
+        if (isBroken)
+            m_line.forgetTransaction();
+        else if (m_line.hasFailed())
+            m_line.run(QStringLiteral("ROLLBACK"));
+        beginReading(); // the other readings aren't to blame
+        if (!isBroken)
+            throw;
+    }
+    return m_line.run(text, values);
+}
+
+/// Also SQLite's list of the last keys is a table that is written to: here these are sequences.
+void ServerStore::changeTables(const PreparedStatement &statement, const QString &text, const QVariantList &values)
+{
+    const auto isAboutKeys = [](const WrittenTable &one) { return one.table == QLatin1String("sqlite_sequence"); };
+    const auto written = std::ranges::find_if(statement.writes, isAboutKeys);
+    if (written == statement.writes.end() || !statement.sql.contains(QLatin1String(".sqlite_sequence")))
+        m_line.execute(text);
+    else if (statement.sql.contains(QLatin1String("VALUES"))) // a table's name and its last key
+        m_line.run(QStringLiteral("SELECT setval($1::text::regclass,$2::bigint)"),
+                   {keySequence(m_schemas.value(written->schema), values.value(0).toString()), values.value(1)});
+    // Others carry the last key over to a table's new name, by which sequences are called already.
+}
+
+void ServerStore::beginReading()
+{
+    m_line.later(QStringLiteral("BEGIN ISOLATION LEVEL REPEATABLE READ, READ ONLY"));
+    m_line.later(QStringLiteral("SET LOCAL idle_in_transaction_session_timeout=0")); // nobody waits for us
+}
+
+void ServerStore::fail(int code, const QString &sql)
+{
+    throwSqlError(code, QString::fromUtf8(sqlite3_errmsg(m_connection.handle())), m_line.address().database, sql);
+}
+
+void ServerStore::readTogether(bool on)
+{
+    if (on == m_reading)
+        return;
+    m_reading = on;
+    if (on)
+        beginReading();
+    else if (!m_line.forgetLater())
+        endTransaction(QStringLiteral("COMMIT"));
+}
+
+/// Also one that an error or a break has ended; never throws.
+void ServerStore::endTransaction(const QString &sql)
+{
+    try {
+        m_line.forgetLater();
+        if (m_line.isBroken())
+            m_line.forgetTransaction();
+        else
+            m_line.run(sql);
+        for (const auto &[waiting, values] : std::exchange(m_afterFailure, {}))
+            m_line.run(waiting, values);
+    } catch (const Error &) { // the line broke at this moment, and the transaction with it
+        m_line.forgetTransaction();
+    }
+}
+
+void ServerStore::setDurable(bool durable)
+{
+    m_durable = durable;
+    m_line.run(durable ? QStringLiteral("SET synchronous_commit=on") : QStringLiteral("SET synchronous_commit=off"));
+}
+
+void ServerStore::runOutsideOfFailure(const QString &sql, const QVariantList &values)
+{
+    if (m_line.hasFailed())
+        m_afterFailure.emplace_back(sql, values);
+    else
+        m_line.run(sql, values);
+}
+
+/// "firm_3\n1207\nKSIEGA\nKSIEGA*": what one commit changed, and how many changes there were in all.
+void ServerStore::hearOthers()
+{
+    for (const ServerConnection::Notice &notice : m_line.notices()) {
+        const QStringList words = notice.text.split(u'\n');
+        for (ServerFolder *folder : m_folders)
+            if (folder->serverSchema() == words.value(0))
+                folder->hear(words.value(1).toLongLong(), words.mid(2));
+    }
+}
+
+// --- Who else is here
+
+int ServerStore::enter(Locks::Mode mode)
+{
+    return m_use->lock(Locks::table({}), mode);
+}
+
+void ServerStore::leave()
+{
+    m_use->unlock(Locks::table({}));
+}
+
+std::unique_ptr<Locks> ServerStore::locks(const QString &folder)
+{
+    return std::make_unique<ServerLocks>(*this, serverSchemaOf(folder));
+}
+
+// The server shows names of programs only in ASCII, and 63 of it.
+static const QString program = QStringLiteral("Lidvar ");
+
+static QString nameIn(const QVariant &shown)
+{
+    return QUrl::fromPercentEncoding(shown.toString().mid(program.size()).toLatin1());
+}
+
+QString ServerStore::nameOf(int holder)
+{
+    return nameIn(
+        m_line.value(QStringLiteral("SELECT application_name FROM pg_stat_activity WHERE pid=$1::int"), {holder}));
+}
+
+QStringList ServerStore::otherUsers()
+{
+    QStringList names;
+    for (const QVariant &name : m_line
+                                    .run(QStringLiteral("SELECT application_name FROM pg_stat_activity WHERE"
+                                                        " datname=current_database() AND pid<>pg_backend_pid()"
+                                                        " AND application_name LIKE 'Lidvar %' ORDER BY pid"))
+                                    .cells)
+        names.append(nameIn(name));
+    return names;
+}
+
+void ServerStore::setUserName(const QString &name)
+{
+    constexpr int atMost = 63;
+    m_userName = name;
+    QByteArray shown;
+    for (const QChar letter : name)
+        if (const QByteArray next = QUrl::toPercentEncoding(letter, " ");
+            program.size() + shown.size() + next.size() <= atMost)
+            shown += next;
+    m_line.value(QStringLiteral("SELECT set_config('application_name',$1,false)"),
+                 {program + QString::fromLatin1(shown)});
+}
+
+static const QString gone = QStringLiteral("FROM lidvar.stations s WHERE NOT EXISTS(SELECT 1 FROM pg_stat_activity a"
+                                           " WHERE a.pid=s.process AND a.backend_start=s.since)");
+
+bool ServerStore::wasAbandoned()
+{
+    return !m_line.value(QStringLiteral("SELECT 1 ") + gone + QStringLiteral(" LIMIT 1")).isNull();
+}
+
+void ServerStore::settleAbandoned()
+{
+    m_line.run(QStringLiteral("DELETE ") + gone);
+}

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "engine/server/dialect.h"
+#include "engine/server/serverconnection.h"
+
+class ServerFolder;
+class ServerLocks;
+
+/// The tables on a PostgreSQL server. SQLite keeps the same ones here, empty and in memory: so every statement is
+/// prepared and judged there first, and the server only gets what is ours.
+class ServerStore : public Store {
+public:
+    ServerStore(Connection &connection, const QString &root);
+    ~ServerStore() override;
+    static void start(const QString &root); ///< see `startStore`
+    static bool isAt(const QString &root); ///< see `isStore`
+
+    QStringList firmFolders() override;
+    bool exists(const QString &folder) override { return hasTables(folder); }
+    bool hasTables(const QString &folder) override;
+    void rename(const QString &folder, const QString &to) override;
+    void remove(const QString &folder) override;
+    std::unique_ptr<StoredFolder> attach(const QString &folder, const QString &schema, bool create) override;
+
+    bool isServer() const override { return true; }
+    StoreAnswer run(const PreparedStatement &statement, const QVariantList &values) override;
+    [[noreturn]] void fail(int code, const QString &sql) override;
+    void readTogether(bool on) override;
+    void setDurable(bool durable) override;
+
+    int enter(Locks::Mode mode) override;
+    void leave() override;
+    std::unique_ptr<Locks> locks(const QString &folder) override;
+    QString nameOf(int holder) override;
+    QStringList otherUsers() override;
+    void setUserName(const QString &name) override;
+    bool wasAbandoned() override;
+    void settleAbandoned() override;
+
+private:
+    friend class ServerFolder;
+    friend class ServerLocks;
+    void introduce(); ///< ourselves, on a line that was just opened
+    void hearOthers(); ///< never waits
+    /// At once, or after the transaction that an error has ended is taken back: until then the server does nothing.
+    void runOutsideOfFailure(const QString &sql, const QVariantList &values);
+    void changeTables(const PreparedStatement &statement, const QString &text, const QVariantList &values);
+    void beginReading();
+    void endTransaction(const QString &sql);
+
+    Connection &m_connection;
+    const QString m_root;
+    ServerConnection m_line;
+    ServerSchemas m_schemas;
+    QHash<QString, QString> m_texts; ///< in the server's words, by our own
+    std::vector<ServerFolder *> m_folders; ///< those that are attached
+    std::vector<ServerLocks *> m_locks;
+    std::unique_ptr<Locks> m_use; ///< shared by all who work here
+    QString m_userName;
+    bool m_durable = true;
+    bool m_reading = false; ///< one view of all rows
+    std::vector<std::pair<QString, QVariantList>> m_afterFailure;
+};

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "engine/catalogue.h"
+
+class ServerConnection;
+
+// How the catalogue's tables stand on a server: a schema for each folder, beside one for what they share.
+
+/// "firm_3" for DANE.3 and "bin" for BIN, whatever stands before the last "/". Throws for any other name.
+QString serverSchemaOf(const QString &folder);
+
+Folder kindOfServerSchema(const QString &schema);
+/// CREATE for all tables and indexes that such a folder has, in SQLite's words.
+QStringList folderTables(const QString &schema, Folder folder);
+
+/// Makes the order of texts, functions and lists that all folders need, in an empty database.
+void makeServerFoundation(ServerConnection &line);
+bool hasServerFoundation(ServerConnection &line);
+
+/// Makes a new folder's tables, all at once.
+void makeServerTables(ServerConnection &line, const QString &schema);
+/// The version of the catalogue by which they were made, 0 for none.
+int serverFolderVersion(ServerConnection &line, const QString &schema);
+/// A number that no other folder ever had, also of the same name; 0 for none.
+int serverFolderNumber(ServerConnection &line, const QString &schema);
+/// CREATE for the tables of an older version as they are there, under `ours`, without indexes.
+QStringList olderTables(ServerConnection &line, const QString &schema, const QString &ours);

@@ -1,0 +1,224 @@
+#include "engine/copies.h"
+#include "engine/database.h"
+#include "engine/firmfolder.h"
+#include "engine/othercomputers.h"
+#include "engine/readtogether.h"
+#include "engine/server/serverconnection.h"
+#include "engine/table.h"
+#include "support/process.h"
+#include "support/server.h"
+#include <QTemporaryDir>
+#include <csignal>
+#include <gmock/gmock.h>
+
+// What only a server does; all else that a database does is tested by test_engine, which runs there as well.
+
+namespace {
+
+/// A database on the test server, with firm 1.
+class OnServer : public testing::Test {
+protected:
+    ~OnServer() override { TestServer::instance().drop(root); }
+
+    std::unique_ptr<Database> opened(const QString &user) const
+    {
+        auto database = std::make_unique<Database>(root);
+        database->setUserName(user);
+        database->setFirmFolder(root + "/DANE.1");
+        return database;
+    }
+    /// As when it is restarted, or a cable pulled.
+    void breakLineOf(const QString &user) const
+    {
+        ServerConnection line(*ServerAddress::fromRoot(root), serverLogon());
+        line.run("SELECT pg_terminate_backend(pid) FROM pg_stat_activity WHERE application_name=$1",
+                 {"Lidvar " + user});
+    }
+
+    const QString root = TestServer::instance().newBooks();
+};
+
+const QString allEvents = R"(SELECT "Zdarzenie" FROM firm."ZDARZEN" ORDER BY "Zdarzenie")";
+
+void addEvent(Database &database, const QString &text)
+{
+    database.exec(R"(INSERT INTO firm."ZDARZEN"("@I","Zdarzenie") VALUES(next_key('firm','ZDARZEN'),?1))", {text});
+}
+
+QStringList events(Database &database)
+{
+    QStringList names;
+    for (const QVariantList &row : database.select(allEvents))
+        names.append(row[0].toString());
+    return names;
+}
+
+Error errorOf(const std::function<void()> &action)
+{
+    try {
+        action();
+    } catch (const Error &error) {
+        return error;
+    }
+    return Error("nothing was thrown");
+}
+
+} // namespace
+
+TEST_F(OnServer, TellsOthersWhatChangedAndWhoIsThere)
+{
+    EXPECT_TRUE(Database::isValid(root));
+    EXPECT_THROW(Database::create(root), Error);
+    const auto anna = opened("ANNA");
+    const auto jan = opened("JAN ŻÓŁĆ");
+    EXPECT_EQ(anna->otherUsers(), QStringList("JAN ŻÓŁĆ"));
+    EXPECT_TRUE(events(*jan).isEmpty());
+    const qint64 before = jan->changeOf(jan->firmFolder(), "ZDARZEN");
+    for (const char *text : {"żaba", "Łania", "lis", "zebra", "Lis"})
+        addEvent(*anna, text);
+    EXPECT_EQ(events(*anna), QStringList({"Lis", "lis", "Łania", "zebra", "żaba"}));
+    addEvent(*jan, "ćma"); // whoever writes has heard of all
+    EXPECT_NE(jan->changeOf(jan->firmFolder(), "ZDARZEN"), before);
+    EXPECT_EQ(events(*jan), QStringList({"ćma", "Lis", "lis", "Łania", "zebra", "żaba"}));
+}
+
+TEST_F(OnServer, NamesWhoKeepsOthersWaiting)
+{
+    const auto anna = opened("ANNA");
+    const auto jan = opened("JAN");
+    addEvent(*anna, "a");
+    setPatience(*jan, 100);
+    {
+        Transaction writing(*anna, anna->firmFolder());
+        addEvent(*anna, "b");
+        const Error error = errorOf([&] { addEvent(*jan, "c"); });
+        EXPECT_EQ(error.kind, ErrorKind::FileLocked);
+        EXPECT_EQ(error.user, "ANNA");
+        EXPECT_EQ(events(*jan), QStringList("a")); // readers don't wait, and see nothing half done
+        writing.commit();
+    }
+    Table typed(*anna, "ZDARZEN");
+    typed.open();
+    typed.edit();
+    Table other(*jan, "ZDARZEN");
+    other.open();
+    const Error error = errorOf([&] { other.edit(); });
+    EXPECT_EQ(error.kind, ErrorKind::RecordLocked);
+    EXPECT_EQ(error.user, "ANNA");
+    typed.cancel();
+    other.edit();
+    other.cancel();
+    EXPECT_THROW(AloneInDatabase{*jan}, Error);
+}
+
+TEST_F(OnServer, ReadsTogetherWhatBelongsTogether)
+{
+    const auto anna = opened("ANNA");
+    const auto jan = opened("JAN");
+    addEvent(*anna, "a");
+    const ReadTogether together(*jan);
+    EXPECT_EQ(events(*jan), QStringList("a"));
+    addEvent(*anna, "b");
+    EXPECT_EQ(jan->value(R"(SELECT count(*) FROM firm."ZDARZEN")"), 1);
+    EXPECT_THROW(jan->value(R"(SELECT count(*) FROM firm."ZDARZEN" WHERE "Zdarzenie"*1>0)"), Error);
+    EXPECT_EQ(jan->value(R"(SELECT max("@I") IS NULL FROM firm."ZDARZEN")"), 0); // an error ends that one question only
+    addEvent(*jan, "c"); // a write ends it
+    EXPECT_EQ(events(*jan), QStringList({"a", "b", "c"}));
+}
+
+TEST_F(OnServer, GoesOnAfterABreak)
+{
+    const auto anna = opened("ANNA");
+    addEvent(*anna, "a");
+    Table typed(*anna, "ZDARZEN");
+    typed.open();
+    breakLineOf("ANNA");
+    addEvent(*anna, "b");
+    EXPECT_EQ(events(*anna), QStringList({"a", "b"}));
+    {
+        Transaction lost(*anna, anna->firmFolder());
+        addEvent(*anna, "c");
+        breakLineOf("ANNA");
+        EXPECT_EQ(errorOf([&] { addEvent(*anna, "d"); }).kind, ErrorKind::FileError);
+        EXPECT_THROW(lost.commit(), Error);
+    }
+    EXPECT_EQ(events(*anna), QStringList({"a", "b"}));
+    const auto jan = opened("JAN");
+    EXPECT_EQ(jan->otherUsers(), QStringList("ANNA"));
+    EXPECT_THROW(AloneInDatabase{*jan}, Error); // her locks came back, too
+}
+
+TEST_F(OnServer, TakesBackOnlyTheInnerPart)
+{
+    const auto anna = opened("ANNA");
+    Transaction outer(*anna, anna->firmFolder());
+    addEvent(*anna, "a");
+    {
+        Transaction inner(*anna, anna->firmFolder());
+        anna->exec(R"(INSERT INTO firm."ZDARZEN"("@I","Zdarzenie") VALUES(900,'b'))");
+        EXPECT_EQ(errorOf([&] { anna->exec(R"(INSERT INTO firm."ZDARZEN"("@I","Zdarzenie") VALUES(900,'c'))"); }).kind,
+                  ErrorKind::KeyViolation);
+    }
+    addEvent(*anna, "d");
+    outer.commit();
+    EXPECT_EQ(events(*anna), QStringList({"a", "d"}));
+}
+
+TEST_F(OnServer, AHungProgramHoldsUpNobodyForLong)
+{
+    OtherProcess hung([&](const OtherProcess::Line &line) {
+        const auto jan = opened("JAN");
+        Transaction writing(*jan, jan->firmFolder());
+        addEvent(*jan, "half");
+        line.tell();
+        ::raise(SIGSTOP);
+    });
+    hung.await();
+    const auto anna = opened("ANNA");
+    setPatience(*anna, 20'000);
+    addEvent(*anna, "a");
+    EXPECT_EQ(events(*anna), QStringList("a"));
+    EXPECT_FALSE(wasAbandoned(*anna) && anna->otherUsers().contains("JAN"));
+    hung.kill();
+    EXPECT_TRUE(wasAbandoned(*anna));
+    settleAbandoned(*anna);
+    EXPECT_FALSE(wasAbandoned(*anna));
+}
+
+TEST_F(OnServer, MakesRenamesAndDeletesFirms)
+{
+    const auto anna = opened("ANNA");
+    const auto jan = opened("JAN");
+    addEvent(*anna, "a");
+    startWithTablesOf(*anna, anna->firmFolder(), root + "/DANE.12");
+    EXPECT_EQ(firmFolders(*jan), QStringList({root + "/DANE.1", root + "/DANE.12"}));
+    const auto eventsOf12 = [&](Database &database) {
+        return database.value(QString(R"(SELECT count(*) FROM %1."ZDARZEN")").arg(database.schema(root + "/DANE.12")));
+    };
+    EXPECT_EQ(eventsOf12(*jan), 1);
+    renameFirmFolder(*anna, root + "/DANE.12", root + "/DANE.13");
+    EXPECT_THROW(eventsOf12(*jan), Error);
+    EXPECT_FALSE(firmFolderExists(*anna, root + "/DANE.12"));
+    removeFirmFolder(*anna, root + "/DANE.13");
+    Database(root).setFirmFolder(root + "/DANE.12"); // another one of that number
+    EXPECT_EQ(eventsOf12(*jan), 0);
+}
+
+TEST_F(OnServer, CopiesItsTablesToAFileAndBack)
+{
+    const QTemporaryDir folder;
+    const QString file = folder.filePath("kopia.db");
+    const auto anna = opened("ANNA");
+    addEvent(*anna, "ąę \\ ' \"\t\n");
+    anna->exec(
+        R"(INSERT INTO firm."KSIEGA"("@I","Data wpisu","Przychod","Nr dowodu") VALUES(7,'2024-03-05',12.34,'FV 1'))");
+    copyTablesTo(*anna, anna->firmFolder(), file);
+    const QString rows = R"(SELECT "@I","Data wpisu","Przychod","Nr dowodu","Rozchod" FROM firm."KSIEGA")";
+    const QList<QVariantList> before = anna->select(rows);
+    addEvent(*anna, "later");
+    anna->exec(R"(UPDATE firm."KSIEGA" SET "Przychod"=0)");
+    takeTablesFrom(*anna, anna->firmFolder(), file);
+    EXPECT_EQ(events(*anna), QStringList("ąę \\ ' \"\t\n"));
+    EXPECT_EQ(anna->select(rows), before);
+    EXPECT_GT(anna->nextKey(anna->firmFolder(), "ZDARZEN"), 2); // the later one's key isn't given again
+}
