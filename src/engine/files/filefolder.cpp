@@ -125,7 +125,7 @@ const QHash<QString, qint64> &FileFolder::commits()
     const quint64 now = m_connection.inTransaction() ? m_store.m_view : 0;
     if (now != 0 && m_seenIn == now)
         return m_commits;
-    Statement version(m_connection, sql(QStringLiteral("PRAGMA %1.data_version")));
+    Statement version(m_connection, m_dataVersionSql);
     version.step();
     if (version.integer(0) != m_dataVersion) {
         m_dataVersion = version.integer(0);
