@@ -34,6 +34,7 @@ public:
     int compare(int column, const Statement &other) const;
 
     PreparedStatement &prepared() const { return *m_prepared; }
+    sqlite3_stmt *handle() const { return m_row; } ///< the present row, for engine/typedcolumns.h
 
 private:
     struct ServerRows;
