@@ -1,7 +1,7 @@
 #include "maintenance/descriptions.h"
 
 #include "core/opendatabase.h"
-#include "engine/fileconnection.h"
+#include "engine/files/fileconnection.h"
 #include "engine/firmfolder.h"
 #include "firms/firmfiles.h"
 #include <QDir>

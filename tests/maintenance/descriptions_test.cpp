@@ -1,6 +1,6 @@
 #include "maintenance/descriptions.h"
 
-#include "engine/fileconnection.h"
+#include "engine/files/fileconnection.h"
 #include "support/open_database.h"
 #include <gtest/gtest.h>
 

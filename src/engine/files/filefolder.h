@@ -55,7 +55,8 @@ private:
     bool m_attached = false;
     bool m_writing = false;
 
-    const QString m_dataVersionSql = sql(QStringLiteral("PRAGMA %1.data_version")); ///< asked before nearly every SELECT
+    const QString m_dataVersionSql =
+        sql(QStringLiteral("PRAGMA %1.data_version")); ///< asked before nearly every SELECT
     quint64 m_seenIn = 0; ///< the last transaction that read here: until its end nobody else commits
     qint64 m_dataVersion = -1; ///< SQLite's count of other connections' commits, when `m_commits` was read
     QHash<QString, qint64> m_commits;
