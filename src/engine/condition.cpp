@@ -125,7 +125,7 @@ private:
         Condition one;
         if (take("NOT")) {
             one = single();
-            one.sql = QStringLiteral("NOT ifnull(") + one.sql + QStringLiteral(",0)");
+            one.sql = u'(' + one.sql + QStringLiteral(") IS NOT TRUE");
         } else if (take("(")) {
             one = alternatives();
             if (!take(")"))
@@ -232,7 +232,7 @@ private:
                 return {name + (equal ? QStringLiteral(" IS NOT NULL") : QStringLiteral(" IS NULL")), {}};
             Condition begins = textCondition(name, value.toString(), true, false);
             if (different)
-                begins.sql = QStringLiteral("NOT ifnull(") + begins.sql + QStringLiteral(",0)");
+                begins.sql = u'(' + begins.sql + QStringLiteral(") IS NOT TRUE");
             return begins;
         }
         if (column.type == FieldType::Boolean && (equal || different)) // no value is false

@@ -1,4 +1,6 @@
 #include "engine/restructure.h"
+
+#include "engine/database_p.h"
 #include "support/database.h"
 #include <gtest/gtest.h>
 
@@ -9,7 +11,7 @@ protected:
     QString text(const QString &sql) { return db->value(sql).toString(); }
     void reopenAsOlder() ///< as a program whose tables have grown since
     {
-        db->exec("PRAGMA firm.user_version=0");
+        db->d().bySchema("firm").stored->setVersion(1);
         db.reopen();
     }
 

@@ -2,6 +2,7 @@
 
 #include "core/session.h"
 #include "support/database.h"
+#include "support/server.h"
 #include "support/uncounted.h"
 
 /// A new database in a temporary folder, open for the program, with firm 1 and user 1 at work. It ends with the test.
@@ -9,8 +10,9 @@ class OpenDatabase {
 public:
     OpenDatabase()
     {
-        makeDatabase(m_folder.path());
-        openDatabase(m_folder.path());
+        if (!areTestsOnServer())
+            makeDatabase(m_folder.path());
+        openDatabase(m_root);
         database().setDurable(false);
         session().databaseFolder = m_folder.path();
         setFirm(1);
@@ -20,6 +22,8 @@ public:
     {
         closeDatabase();
         session().clear();
+        if (areTestsOnServer())
+            TestServer::instance().drop(m_root);
     }
     OpenDatabase(const OpenDatabase &) = delete;
     OpenDatabase &operator=(const OpenDatabase &) = delete;
@@ -27,7 +31,7 @@ public:
     QString folder() const { return m_folder.path(); }
     void setFirm(int number)
     {
-        const QString firmFolder = m_folder.path() + "/DANE." + QString::number(number);
+        const QString firmFolder = m_root + "/DANE." + QString::number(number);
         openFirm(firmFolder);
         session().setFirm({number, "FIRMA " + QString::number(number), firmFolder});
     }
@@ -42,4 +46,5 @@ public:
 
 private:
     QTemporaryDir m_folder;
+    const QString m_root = areTestsOnServer() ? TestServer::instance().newBooks() : m_folder.path();
 };

@@ -17,6 +17,7 @@ public:
             if (m_schemas.contains(m_tokens[at].text) && m_tokens[at + 1].is("."))
                 if (const TableDef *table = Catalogue::instance().find(m_tokens[at + 2].text))
                     m_tables.append(table);
+        m_sumsUp = isOneOf(token(1), {"COUNT", "SUM", "MIN", "MAX", "AVG"}) && token(2).is("(");
         m_hasOuterJoin = std::ranges::any_of(
             m_tokens, [](const SqlToken &one) { return one.is("LEFT") || one.is("RIGHT") || one.is("FULL"); });
     }
@@ -32,6 +33,8 @@ public:
             }
             if (m_likeEnds == m_at)
                 m_out += QStringLiteral(" ESCAPE ''");
+            if (std::exchange(m_nameless, 0) == m_at)
+                m_out += QStringLiteral(" AS q") + QString::number(m_at);
         }
         endTerm();
         if (m_givesKeys) // "CREATE TABLE firm.X"
@@ -72,6 +75,10 @@ private:
             put(QStringLiteral("(%1)::int").arg(nextKeysSql(m_schemas.value(token(2).text), token(4).text, u"1")), 6);
         } else if (token().is("rowid") && !m_tables.isEmpty()) {
             put(quotedName(m_tables.first()->key), 1);
+        } else if (isOneOf(token(), {"TRUE", "FALSE"}) && isOneOf(token(-1), {"=", "<>", "!="})) {
+            put(token().is("TRUE") ? QStringLiteral("1") : QStringLiteral("0"), 1);
+        } else if (token().is("ORDER") && token(2).is("rowid") && m_sumsUp) {
+            m_at += 3; // one row has no order
         } else if (const ColumnDef *column = bareColumn()) {
             put(quotedName(column->name), 1);
         } else if (token().is("ifnull") && token(1).is("(")) {
@@ -120,7 +127,7 @@ private:
     {
         if (token().is("IS") && !m_changesTables) {
             const size_t words = token(1).is("NOT") ? 2 : 1;
-            if (isOneOf(token(int(words)), {"NULL", "DISTINCT"}))
+            if (isOneOf(token(int(words)), {"NULL", "DISTINCT", "TRUE", "FALSE"}))
                 return false;
             put(words == 2 ? QStringLiteral("IS DISTINCT FROM") : QStringLiteral("IS NOT DISTINCT FROM"), words);
             return true;
@@ -175,15 +182,26 @@ private:
         bool descends = false;
         size_t begin = 0;
         int number = 0; ///< in its list
+        bool isTable = false; ///< these brackets hold a SELECT from which another one reads
     };
+
+    static bool isAlias(const SqlToken &one)
+    {
+        const QByteArray word = one.text.toUtf8();
+        return one.is("AS") || one.isQuoted()
+            || (one.kind == SqlToken::Word && !sqlite3_keyword_check(word.constData(), int(word.size())));
+    }
 
     void order()
     {
         if (token().is("(")) {
             // The fields of an index are such a list, too.
-            m_terms.push_back({m_isIndex && m_terms.size() == 1, false, m_at + 1, 0});
+            const bool isTable = isOneOf(token(-1), {"FROM", "JOIN"}) && token(1).is("SELECT");
+            m_terms.push_back({m_isIndex && m_terms.size() == 1, false, m_at + 1, 0, isTable});
         } else if (token().is(")")) {
             endTerm();
+            if (m_terms.back().isTable && !isAlias(token(1)))
+                m_nameless = m_at + 1;
             if (m_terms.size() > 1)
                 m_terms.pop_back();
         } else if (token().is("ORDER") && token(1).is("BY")) {
@@ -233,16 +251,27 @@ private:
             || (token(-1).is("COLUMN") && token(-2).is("ADD"));
         if (isColumn && !isOneOf(token(), {"UNIQUE", "PRIMARY"}))
             return column();
+        if (token(-1).is("COLUMN") && token().kind == SqlToken::Word && !m_tables.isEmpty()) {
+            put(columnName(), 1);
+            return true;
+        }
         const size_t before = m_at;
         m_givesKeys = m_givesKeys || token().is("AUTOINCREMENT");
         m_at += token().is("AUTOINCREMENT") ? 1 : token().is("WITHOUT") && token(1).is("ROWID") ? 2 : 0;
         return m_at != before;
     }
 
+    /// As other statements will call it: what has no quotes there has none here, unless the catalogue knows it.
+    QString columnName() const
+    {
+        const ColumnDef *known = m_tables.isEmpty() ? nullptr : m_tables.first()->column(token().text);
+        return token().isQuoted() ? quotedName(token().text) : known ? quotedName(known->name) : token().text;
+    }
+
     /// "Nazwa" TEXT(40)
     bool column()
     {
-        put((token(-1).is("COLUMN") ? QStringLiteral("IF NOT EXISTS ") : QString()) + quotedName(token().text), 1);
+        put((token(-1).is("COLUMN") ? QStringLiteral("IF NOT EXISTS ") : QString()) + columnName(), 1);
         QStringList type;
         for (; token().kind == SqlToken::Word && !isOneOf(token(), {"COLLATE", "PRIMARY", "UNIQUE", "NOT"}); ++m_at)
             type.append(token().text);
@@ -276,9 +305,11 @@ private:
     QHash<QString, int> m_named;
     std::vector<Term> m_terms{Term{}}; ///< one for each open bracket
     size_t m_likeEnds = 0;
+    size_t m_nameless = 0; ///< behind a SELECT that needs a name
     bool m_between = false; ///< its AND comes
     bool m_endsBetween = false; ///< the last AND was one's
     bool m_hasOuterJoin = false;
+    bool m_sumsUp = false; ///< all rows into one
     bool m_changesTables = false;
     bool m_isIndex = false;
     bool m_givesKeys = false;

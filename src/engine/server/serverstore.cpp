@@ -6,6 +6,7 @@
 #include "engine/server/serverfolder.h"
 #include "engine/server/serverlocks.h"
 #include "engine/server/servertables.h"
+#include <QRegularExpression>
 #include <QUrl>
 #include <sqlite3.h>
 
@@ -155,10 +156,8 @@ StoreAnswer ServerStore::run(const PreparedStatement &statement, const QVariantL
     QString &text = m_texts[statement.sql];
     if (text.isEmpty())
         text = serverSql(statement.sql, m_schemas);
-    if (statement.changesTables()) {
-        changeTables(statement, text, values);
+    if (changeTables(statement, text, values))
         return {};
-    }
     try {
         return m_line.run(text, values);
     } catch (const Error &) {
@@ -176,17 +175,22 @@ StoreAnswer ServerStore::run(const PreparedStatement &statement, const QVariantL
     return m_line.run(text, values);
 }
 
-/// Also SQLite's list of the last keys is a table that is written to: here these are sequences.
-void ServerStore::changeTables(const PreparedStatement &statement, const QString &text, const QVariantList &values)
+/// Answers whether it is a statement of that kind. SQLite's list of the last keys is a table that is written to: here
+/// these are sequences.
+bool ServerStore::changeTables(const PreparedStatement &statement, const QString &text, const QVariantList &values)
 {
-    const auto isAboutKeys = [](const WrittenTable &one) { return one.table == QLatin1String("sqlite_sequence"); };
-    const auto written = std::ranges::find_if(statement.writes, isAboutKeys);
-    if (written == statement.writes.end() || !statement.sql.contains(QLatin1String(".sqlite_sequence")))
+    static const QRegularExpression change(QStringLiteral("^\\s*(CREATE|ALTER|DROP)\\b"),
+                                           QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression keys(QStringLiteral("^\\s*INSERT INTO (\\w+)\\.sqlite_sequence\\b"));
+    if (change.match(text).hasMatch()) {
         m_line.execute(text);
-    else if (statement.sql.contains(QLatin1String("VALUES"))) // a table's name and its last key
+        return true;
+    }
+    const auto place = keys.match(statement.sql);
+    if (place.hasMatch() && values.size() == 2 && values[1].toLongLong() > 0) // a table's name and its last key
         m_line.run(QStringLiteral("SELECT setval($1::text::regclass,$2::bigint)"),
-                   {keySequence(m_schemas.value(written->schema), values.value(0).toString()), values.value(1)});
-    // Others carry the last key over to a table's new name, by which sequences are called already.
+                   {keySequence(m_schemas.value(place.captured(1)), values[0].toString()), values[1]});
+    return place.hasMatch(); // others carry it over to a table's new name, by which sequences are called already
 }
 
 void ServerStore::beginReading()

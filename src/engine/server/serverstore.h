@@ -44,7 +44,7 @@ private:
     void hearOthers(); ///< never waits
     /// At once, or after the transaction that an error has ended is taken back: until then the server does nothing.
     void runOutsideOfFailure(const QString &sql, const QVariantList &values);
-    void changeTables(const PreparedStatement &statement, const QString &text, const QVariantList &values);
+    bool changeTables(const PreparedStatement &statement, const QString &text, const QVariantList &values);
     void beginReading();
     void endTransaction(const QString &sql);
 

@@ -18,6 +18,9 @@ CREATE TABLE lidvar.folders(
 CREATE TABLE lidvar.stations(process int PRIMARY KEY, since timestamptz NOT NULL);
 CREATE FUNCTION lidvar.json_each(text) RETURNS TABLE(value int) LANGUAGE sql IMMUTABLE ROWS 100
   AS 'SELECT json_array_elements_text($1::json)::int';
+-- Parts of dates in users' queries: YEAR, MONTH, DAY.
+CREATE FUNCTION lidvar.strftime(form text, day text) RETURNS text LANGUAGE sql IMMUTABLE
+  AS $$ SELECT replace(replace(replace(form,'%Y',substr(day,1,4)),'%m',substr(day,6,2)),'%d',substr(day,9,2)) $$;
 -- So many keys in a row, all above the given one. When somebody else took one between them, the next ones are tried.
 CREATE FUNCTION lidvar.next_keys(sequence regclass, count int, above bigint) RETURNS bigint LANGUAGE plpgsql AS $$
 DECLARE
@@ -113,6 +116,12 @@ void makeServerTables(ServerConnection &line, const QString &schema)
 
 QStringList olderTables(ServerConnection &line, const QString &schema, const QString &ours)
 {
+    // They may have been declared otherwise, and are made anew with what else is missing.
+    for (const QVariant &index : line.run(QStringLiteral("SELECT indexname FROM pg_indexes WHERE schemaname=$1"
+                                                         " AND indexname LIKE '%.%'"),
+                                          {schema})
+                                     .cells)
+        line.execute(QStringLiteral("DROP INDEX IF EXISTS %1.%2").arg(schema, quotedName(index.toString())));
     QHash<QString, QStringList> columns;
     const StoreAnswer answer =
         line.run(QStringLiteral("SELECT c.relname, a.attname FROM pg_class c JOIN pg_attribute a ON a.attrelid=c.oid"

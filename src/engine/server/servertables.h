@@ -23,5 +23,5 @@ void makeServerTables(ServerConnection &line, const QString &schema);
 int serverFolderVersion(ServerConnection &line, const QString &schema);
 /// A number that no other folder ever had, also of the same name; 0 for none.
 int serverFolderNumber(ServerConnection &line, const QString &schema);
-/// CREATE for the tables of an older version as they are there, under `ours`, without indexes.
+/// CREATE for the tables of an older version as they are there, under `ours`. Their indexes go.
 QStringList olderTables(ServerConnection &line, const QString &schema, const QString &ours);

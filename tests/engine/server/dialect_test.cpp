@@ -28,6 +28,11 @@ TEST(ServerSql, SaysInTheServersWordsWhatSqliteUnderstands)
               "'$'"},
              {"SELECT ifnull(a,0) WHERE 1 AND (0) AND b BETWEEN ?1 AND 1 AND 1 AND c IN (1) AND f(0)",
               "SELECT coalesce(a,0) WHERE 1=1 AND (0=1) AND b BETWEEN $1 AND 1 AND 1=1 AND c IN (1) AND f(0)"},
+             {"SELECT (a=1) IS NOT TRUE FROM (SELECT 1 FROM (SELECT 2 a) GROUP BY a) x JOIN (SELECT 3) ON 1",
+              "SELECT (a=1) IS NOT TRUE FROM (SELECT 1 FROM (SELECT 2 a) AS q19 GROUP BY a) x JOIN (SELECT 3) AS q29 ON "
+              "1=1"},
+             {R"(SELECT COUNT(*) FROM firm."KSIEGA" WHERE "Korekta"=TRUE ORDER BY rowid)",
+              R"(SELECT COUNT(*) FROM firm_3."KSIEGA" WHERE "Korekta"=1)"},
              // what is empty stands first
              {"SELECT a FROM b ORDER BY x(1,2), c DESC LIMIT 1",
               "SELECT a FROM b ORDER BY x(1,2) NULLS FIRST, c DESC NULLS LAST LIMIT 1"},
