@@ -14,6 +14,7 @@
 #include <QMessageBox>
 #include <QPlainTextEdit>
 #include <QPushButton>
+#include <QScreen>
 #include <QSpinBox>
 
 static void pressInDialog(Qt::Key key)
@@ -88,6 +89,25 @@ TEST(PanelDialogs, ThatOnlyAskHowTakeEnterForOk)
         });
         EXPECT_EQ(dialog.Execute(), PanelDialog::Ok);
     }
+}
+
+TEST(PanelDialogs, KeepTheirButtonsInSight)
+{
+    QWidget panel;
+    QBoxLayout layout(QBoxLayout::TopToBottom, &panel);
+    for (int i = 0; i < 100; ++i)
+        layout.addWidget(new QLineEdit);
+    PanelDialog dialog("Środowisko", panel, nullptr);
+    inDialog<PanelDialog>([](PanelDialog &shown) {
+        EXPECT_LE(shown.frameGeometry().height(), shown.screen()->availableGeometry().height());
+        EXPECT_TRUE(shown.rect().contains(shown.okButton->geometry()));
+        QLineEdit *last = shown.findChildren<QLineEdit *>().last();
+        EXPECT_TRUE(last->visibleRegion().isEmpty());
+        last->setFocus();
+        EXPECT_FALSE(last->visibleRegion().isEmpty());
+        shown.okButton->click();
+    });
+    EXPECT_EQ(dialog.Execute(), PanelDialog::Ok);
 }
 
 TEST(MessageBoxes, AreNotAnsweredByWhatIsBeingTyped)

@@ -85,5 +85,7 @@ QWidget *FieldControls::block(const QList<EntryField> &entries, int columns, con
         if (place > 0)
             layout->setColumnMinimumWidth(place - 1, box->fontMetrics().height() / 2);
     }
+    if (!layout->expandingDirections().testFlag(Qt::Vertical))
+        layout->setRowStretch(rows, 1); // beside a higher block the rows keep their distance
     return box;
 }

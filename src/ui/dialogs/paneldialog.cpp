@@ -4,6 +4,7 @@
 #include "ui/controls/controllooks.h"
 #include "ui/controls/dbcontrol.h"
 #include "ui/controls/guarded.h"
+#include "ui/windows/entryarea.h"
 #include "ui/windows/gridwindow.h"
 #include <QAbstractScrollArea>
 #include <QAbstractSpinBox>
@@ -13,6 +14,8 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QScreen>
+#include <QStyle>
 
 PanelDialog::PanelDialog(const QString &caption, QWidget &panel, QWidget *parent)
     : QDialog(parent), okButton(new QPushButton("OK")), cancelButton(new QPushButton("Anuluj")), m_panel(panel),
@@ -56,8 +59,25 @@ QPushButton *PanelDialog::addButton(const QString &text)
     return button;
 }
 
+/// A panel that is higher than the screen scrolls, and the buttons below it stay in sight.
+static void fitScreen(const QDialog &dialog, QWidget &panel)
+{
+    const QStyle &style = *dialog.style();
+    const int frame = style.pixelMetric(QStyle::PM_TitleBarHeight) + 8;
+    const int lacking = dialog.sizeHint().height() + frame - dialog.screen()->availableGeometry().height();
+    if (lacking <= 0)
+        return;
+    const QSize whole = panel.sizeHint();
+    auto *rows = static_cast<QBoxLayout *>(dialog.layout());
+    const int place = rows->indexOf(&panel);
+    auto *area = new EntryArea(&panel);
+    area->setFixedSize(whole.width() + style.pixelMetric(QStyle::PM_ScrollBarExtent), whole.height() - lacking);
+    rows->insertWidget(place, area);
+}
+
 PanelDialog::Result PanelDialog::Execute()
 {
+    fitScreen(*this, m_panel);
     return Result(exec());
 }
 
