@@ -31,7 +31,8 @@ protected:
     void breakLineOf(const QString &user) const
     {
         ServerConnection line(*ServerAddress::fromRoot(root), serverLogon());
-        line.run("SELECT pg_terminate_backend(pid) FROM pg_stat_activity WHERE application_name=$1",
+        line.run("SELECT pg_terminate_backend(pid) FROM pg_stat_activity"
+                 " WHERE datname=current_database() AND application_name=$1",
                  {"Lidvar " + user});
     }
 
