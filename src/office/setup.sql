@@ -24,8 +24,8 @@ SELECT format('CREATE ROLE %I NOLOGIN', name)
 GRANT :"database" TO :"administrators";
 SELECT format('CREATE DATABASE %I OWNER %I TEMPLATE template0 ENCODING ''UTF8'' LOCALE ''C''', :'database', :'administrators')
  WHERE NOT EXISTS (SELECT FROM pg_database WHERE datname = :'database') \gexec
-REVOKE ALL ON DATABASE :"database" FROM PUBLIC;
-GRANT CONNECT, CREATE, TEMPORARY ON DATABASE :"database" TO :"database"; -- a new firm is a schema of its own
+REVOKE ALL ON DATABASE :"database" FROM PUBLIC, :"database";
+GRANT CONNECT ON DATABASE :"database" TO :"database"; -- who could make tables or functions could lay traps for ADMIN
 
 \connect :"database"
 SET client_min_messages = warning;
@@ -116,7 +116,7 @@ CREATE OR REPLACE FUNCTION logins.guard() RETURNS void LANGUAGE plpgsql
 SECURITY DEFINER SET search_path = pg_catalog, pg_temp AS $$
 DECLARE
     everybody name := current_database();
-    own text := format('"Nazwa" = substr(session_user, %s)', length(current_database()) + 2);
+    own text := format('"Nazwa" COLLATE "C" = substr(session_user, %s)', length(current_database()) + 2);
 BEGIN
     PERFORM logins.require_administrator();
     EXECUTE format('GRANT USAGE ON SCHEMA bin TO %I', everybody);

@@ -76,6 +76,30 @@ QString TestServer::newBooks() const
     return rootOf(*this, name);
 }
 
+QString TestServer::newOffice(const QString &passwordOfAdmin, Contents contents) const
+{
+    const QString name = newName();
+    const int result = QProcess::execute(
+        QStringLiteral("psql"),
+        {QStringLiteral("-Xqh"), folder, QStringLiteral("-p"), QString::number(port), QStringLiteral("-Ulidvar"),
+         QStringLiteral("-dpostgres"), QStringLiteral("-vdatabase=") + name,
+         QStringLiteral("-vpassword=") + passwordOfAdmin, QStringLiteral("-f"), QStringLiteral(LIDVAR_SERVER_SETUP)});
+    if (result != 0)
+        throw std::runtime_error("setup.sql was refused");
+    const QString root = rootOf(*this, name);
+    workOnServerAs(root, QStringLiteral("ADMIN"));
+    if (contents == Empty)
+        return root;
+    Database::create(root);
+    Database(root).setFirmFolder(root + QStringLiteral("/DANE.1"));
+    return root;
+}
+
+void workOnServerAs(const QString &root, const QString &user, const QString &password)
+{
+    setServerLogon({user.isEmpty() ? QStringLiteral("lidvar") : root.section(u'/', -1) + u'/' + user, password});
+}
+
 void TestServer::drop(const QString &root) const
 {
     lineTo(*this).execute(QStringLiteral("DROP DATABASE IF EXISTS %1 WITH (FORCE)").arg(root.section(u'/', -1)));

@@ -11,8 +11,15 @@ struct TestServer {
     /// A new database on it, as the root that `Database` takes: empty, or with firm 1.
     QString newDatabase() const;
     QString newBooks() const;
+    /// The same prepared as an office's (src/office/setup.sql), where ADMIN has made a database with firm 1. Users are
+    /// logins of their own: by its socket without passwords.
+    enum Contents { Empty, WithFirm };
+    QString newOffice(const QString &passwordOfAdmin, Contents contents = WithFirm) const;
     void drop(const QString &root) const;
 };
+
+/// From now on this user opens databases, "ANNA"; "" for the server's own.
+void workOnServerAs(const QString &root, const QString &user, const QString &password = {});
 
 /// Whether LIDVAR_ON_SERVER asks the tests to keep their databases there.
 bool areTestsOnServer();

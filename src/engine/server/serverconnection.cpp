@@ -138,7 +138,12 @@ const ServerLogon &serverLogon()
 ServerConnection::ServerConnection(ServerAddress address, ServerLogon logon)
     : m_address(std::move(address)), m_logon(std::move(logon))
 {
-    open();
+    try {
+        open();
+    } catch (...) {
+        PQfinish(m_line); // else the server waits for a password
+        throw;
+    }
 }
 
 ServerConnection::~ServerConnection()
@@ -148,6 +153,8 @@ ServerConnection::~ServerConnection()
 
 void ServerConnection::open()
 {
+    if (m_logon.user == serverLogon().user)
+        m_logon = serverLogon(); // he may have a new password
     const bool isHere = m_address.host.startsWith(u'/');
     const std::pair<const char *, QByteArray> settings[]{
         {"host", m_address.host.toUtf8()},
@@ -191,8 +198,26 @@ void ServerConnection::open()
         fail(nullptr, {});
     PQsetNoticeProcessor(
         m_line, [](void *, const char *) {}, nullptr);
+    takeRole();
     if (onOpened)
         onOpened();
+}
+
+/// In an office tables belong to its administrators, and not to the person who makes them. A server without its roles
+/// (src/office/setup.sql) asks for none.
+void ServerConnection::takeRole()
+{
+    const Result result(
+        PQexec(m_line,
+               "SELECT coalesce(administrator,true),"
+               " set_config('role', CASE WHEN administrator THEN current_database() || '/administrators'"
+               " WHEN NOT administrator THEN current_database() ELSE 'none' END, false) FROM (SELECT "
+               "pg_has_role(session_user, to_regrole(quote_ident(current_database()"
+               " || '/administrators')), 'MEMBER') AS administrator) AS person"),
+        PQclear);
+    if (PQresultStatus(result.get()) != PGRES_TUPLES_OK)
+        fail(result.get(), {});
+    m_isAdministrator = PQgetvalue(result.get(), 0, 0)[0] == 't';
 }
 
 /// As libpq does it alone, but a refusal comes with its code: its text is in the server's language.
@@ -209,6 +234,23 @@ void ServerConnection::connect()
         state = PQconnectPoll(m_line);
     }
     PQsetErrorVerbosity(m_line, PQERRORS_DEFAULT);
+}
+
+void ServerConnection::openAs(ServerLogon logon)
+{
+    m_logon = std::move(logon);
+    open();
+}
+
+QString ServerConnection::verifierOf(const QString &password) const
+{
+    const std::unique_ptr<char, decltype(&PQfreemem)> verifier(
+        PQencryptPasswordConn(m_line, password.toUtf8().constData(), m_logon.user.toUtf8().constData(),
+                              "scram-sha-256"),
+        PQfreemem);
+    if (!verifier)
+        throw Error(ErrorKind::General, QStringLiteral("Nie można zapisać hasła."));
+    return QString::fromLatin1(verifier.get());
 }
 
 void ServerConnection::openIfBroken()
@@ -371,7 +413,6 @@ struct Refusal {
 };
 
 constexpr Refusal refusals[]{
-    {"28", ErrorKind::FileError, "Serwer %1 nie zna takiego użytkownika albo hasło jest inne."},
     {"3D000", ErrorKind::FileError, "Na serwerze %1 nie ma bazy danych %2."},
     {"42501", ErrorKind::FileError, "Nie masz prawa do tej zmiany w bazie danych na serwerze %1."},
     {"53100", ErrorKind::DiskFull, "Brak miejsca na dysku: %1", true},
@@ -399,6 +440,9 @@ void ServerConnection::fail(const PGresult *result, const QString &sql) const
     const QString code = !told(PG_DIAG_SQLSTATE).isEmpty() ? told(PG_DIAG_SQLSTATE)
         : result                                           ? QString()
                                                            : refusedLogon.captured(refusedLogon.lastCapturedIndex());
+    if (code.startsWith(QLatin1String("28")))
+        throw WrongLogon(
+            QStringLiteral("Serwer %1 nie zna takiego użytkownika albo hasło jest inne.").arg(m_address.host));
     for (const Refusal &one : refusals) {
         if (!code.startsWith(QLatin1String(one.code)))
             continue;

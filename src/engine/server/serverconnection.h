@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/errors.h"
 #include "engine/store.h"
 #include <QHash>
 #include <functional>
@@ -19,6 +20,12 @@ struct ServerAddress {
 struct ServerLogon {
     QString user;
     QString password;
+};
+
+/// The server doesn't let the user in: he isn't known, or has another password.
+class WrongLogon : public Error {
+public:
+    explicit WrongLogon(const QString &text) : Error(ErrorKind::FileError, text) { }
 };
 
 /// Set before a database on a server is opened.
@@ -49,6 +56,9 @@ public:
     };
     QList<Notice> notices(); ///< that came since; never waits
 
+    void openAs(ServerLogon logon); ///< goes on in another user's name
+    QString verifierOf(const QString &password) const; ///< what the server keeps in its place
+
     bool isBroken() const { return PQstatus(m_line) != CONNECTION_OK; }
     void forgetTransaction() { m_isFree = true; } ///< that broke: the next question opens the line anew
     /// An error has ended the transaction: the server does nothing more until it, or its last part, is taken back.
@@ -61,6 +71,7 @@ public:
     std::function<void()> onOpened;
 
     const ServerAddress &address() const { return m_address; }
+    bool isAdministrator() const { return m_isAdministrator; } ///< only he makes and changes tables
 
 private:
     struct Message {
@@ -69,6 +80,7 @@ private:
     };
     void open();
     void connect();
+    void takeRole();
     void openIfBroken();
     void noteTransaction();
     int send(const Message &message); ///< answers how many commands that took
@@ -79,6 +91,7 @@ private:
     ServerLogon m_logon;
     PGconn *m_line = nullptr;
     int m_opening = 0;
+    bool m_isAdministrator = false;
     bool m_isFree = true; ///< no transaction runs: what was asked can be asked again
     QHash<QString, QByteArray> m_prepared; ///< names by text
     int m_names = 0;

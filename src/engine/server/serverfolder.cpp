@@ -42,6 +42,8 @@ int ServerFolder::version()
 void ServerFolder::setVersion(int version)
 {
     m_line.run(QStringLiteral("UPDATE lidvar.folders SET version=$2 WHERE name=$1"), {m_serverSchema, version});
+    if (m_serverSchema == QLatin1String("bin"))
+        settleInstallation(m_line);
 }
 
 bool ServerFolder::isReplaced()

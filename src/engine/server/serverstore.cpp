@@ -61,7 +61,7 @@ ServerStore::~ServerStore()
 {
     m_line.onOpened = {};
     try {
-        m_line.value(QStringLiteral("DELETE FROM lidvar.stations WHERE process=pg_backend_pid()"));
+        m_line.run(QStringLiteral("DELETE FROM lidvar.stations WHERE number=$1"), {m_station});
     } catch (const Error &) { // others see that we went without a word
     }
     m_use.reset();
@@ -70,9 +70,10 @@ ServerStore::~ServerStore()
 void ServerStore::start(const QString &root)
 {
     ServerConnection line(addressOf(root), serverLogon());
-    if (hasServerFoundation(line))
+    if (!hasServerFoundation(line))
+        makeServerFoundation(line);
+    else if (serverFolderVersion(line, QStringLiteral("bin")) > 0)
         throw Error(ErrorKind::FileError, QStringLiteral("W tym katalogu jest już baza danych: ") + root);
-    makeServerFoundation(line);
 }
 
 bool ServerStore::isAt(const QString &root)
@@ -91,9 +92,9 @@ bool ServerStore::isAt(const QString &root)
 void ServerStore::introduce()
 {
     m_line.execute(QStringLiteral("LISTEN lidvar"));
-    m_line.run(QStringLiteral("INSERT INTO lidvar.stations SELECT pid, backend_start FROM pg_stat_activity"
-                              " WHERE pid=pg_backend_pid()"
-                              " ON CONFLICT(process) DO UPDATE SET since=excluded.since"));
+    m_line.run(QStringLiteral("DELETE FROM lidvar.stations WHERE number=$1"), {m_station}); // of the line that broke
+    m_station = m_line.value(QStringLiteral("WITH own AS (INSERT INTO lidvar.stations DEFAULT VALUES RETURNING number)"
+                                            " SELECT number FROM own WHERE pg_try_advisory_lock(2,number)"));
     setUserName(m_userName);
     setDurable(m_durable);
     for (ServerFolder *folder : m_folders)
@@ -122,14 +123,12 @@ void ServerStore::rename(const QString &folder, const QString &to)
 {
     const QString before = serverSchemaOf(folder);
     const QString after = serverSchemaOf(to);
-    m_line.execute(QStringLiteral("ALTER SCHEMA %1 RENAME TO %2; UPDATE lidvar.folders SET name='%2' WHERE name='%1'")
-                       .arg(before, after)); // both or neither
+    m_line.run(QStringLiteral("SELECT lidvar.rename_firm($1,$2)"), {before, after});
 }
 
 void ServerStore::remove(const QString &folder)
 {
-    m_line.execute(QStringLiteral("DROP SCHEMA %1 CASCADE; DELETE FROM lidvar.folders WHERE name='%1'")
-                       .arg(serverSchemaOf(folder)));
+    m_line.run(QStringLiteral("SELECT lidvar.remove_firm($1)"), {serverSchemaOf(folder)});
 }
 
 std::unique_ptr<StoredFolder> ServerStore::attach(const QString &folder, const QString &schema, bool create)
@@ -140,6 +139,10 @@ std::unique_ptr<StoredFolder> ServerStore::attach(const QString &folder, const Q
         throw tableMissing(folder);
     if (version == 0)
         makeServerTables(m_line, serverSchema);
+    else if (version < Catalogue::instance().schemaVersion() && !m_line.isAdministrator())
+        throw Error(ErrorKind::General,
+                    QStringLiteral("Nowa wersja programu zmienia układ danych na serwerze.\r\n\r\nNajpierw musi ją"
+                                   " uruchomić administrator."));
     m_connection.execute(QStringLiteral("ATTACH ':memory:' AS ") + quotedName(schema));
     if (version == 0 || version >= Catalogue::instance().schemaVersion())
         attachEmptyTables(m_connection, schema);
@@ -312,8 +315,10 @@ void ServerStore::setUserName(const QString &name)
                  {program + QString::fromLatin1(shown)});
 }
 
-static const QString gone = QStringLiteral("FROM lidvar.stations s WHERE NOT EXISTS(SELECT 1 FROM pg_stat_activity a"
-                                           " WHERE a.pid=s.process AND a.backend_start=s.since)");
+static const QString gone =
+    QStringLiteral("FROM lidvar.stations s WHERE NOT EXISTS(SELECT 1 FROM pg_locks l WHERE l.locktype='advisory'"
+                   " AND l.objsubid=2 AND l.classid=2::oid AND l.objid=s.number::oid"
+                   " AND l.database=(SELECT oid FROM pg_database WHERE datname=current_database()))");
 
 bool ServerStore::wasAbandoned()
 {

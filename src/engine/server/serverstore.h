@@ -37,6 +37,8 @@ public:
     bool wasAbandoned() override;
     void settleAbandoned() override;
 
+    ServerConnection &line() { return m_line; } ///< for what isn't about tables
+
 private:
     friend class ServerFolder;
     friend class ServerLocks;
@@ -57,6 +59,7 @@ private:
     std::vector<ServerLocks *> m_locks;
     std::unique_ptr<Locks> m_use; ///< shared by all who work here
     QString m_userName;
+    QVariant m_station; ///< our number among all who work here
     bool m_durable = true;
     bool m_reading = false; ///< one view of all rows
     std::vector<std::pair<QString, QVariantList>> m_afterFailure;

@@ -14,8 +14,8 @@ CREATE COLLATION lidvar.polish (provider=icu, locale='pl-u-kf-upper');
 CREATE COLLATION lidvar.polish_names (provider=icu, locale='pl-u-ks-level2', deterministic=false);
 CREATE TABLE lidvar.folders(
   name text PRIMARY KEY, number int GENERATED ALWAYS AS IDENTITY, version int NOT NULL);
--- Who has the database open. One whose connection is gone was killed at work.
-CREATE TABLE lidvar.stations(process int PRIMARY KEY, since timestamptz NOT NULL);
+-- Who has the database open. One whose lock is gone was killed at work.
+CREATE TABLE lidvar.stations(number int GENERATED ALWAYS AS IDENTITY PRIMARY KEY);
 CREATE FUNCTION lidvar.json_each(text) RETURNS TABLE(value int) LANGUAGE sql IMMUTABLE ROWS 100
   AS 'SELECT json_array_elements_text($1::json)::int';
 -- Parts of dates in users' queries: YEAR, MONTH, DAY.
@@ -41,7 +41,67 @@ BEGIN
     END IF;
   END LOOP;
 END $$;
+
+-- Whoever owns a table can have the next one who writes there run anything in his name. So an office's users own none:
+-- firms are made, renamed and deleted for them, in the words that an administrator's program left here.
+CREATE TABLE lidvar.new_firm(version int NOT NULL, commands text NOT NULL);
+CREATE FUNCTION lidvar.firm_schema(name text) RETURNS text LANGUAGE plpgsql IMMUTABLE AS $$
+BEGIN
+  IF name !~ '^firm_[0-9]{1,9}$' THEN
+    RAISE 'no firm: %', name USING ERRCODE = 'invalid_parameter_value';
+  END IF;
+  RETURN name;
+END $$;
+CREATE FUNCTION lidvar.make_firm(name text) RETURNS void LANGUAGE plpgsql
+SECURITY DEFINER SET search_path = lidvar, pg_temp AS $$
+DECLARE
+  schema text := firm_schema(name);
+BEGIN
+  LOCK TABLE folders;
+  IF EXISTS (SELECT FROM folders f WHERE f.name = schema) THEN
+    RETURN; -- somebody was quicker
+  END IF;
+  EXECUTE 'CREATE SCHEMA ' || schema;
+  IF to_regrole(quote_ident(current_database())) IS NOT NULL THEN
+    EXECUTE format('GRANT USAGE ON SCHEMA %I TO %I', schema, current_database());
+    EXECUTE format('ALTER DEFAULT PRIVILEGES IN SCHEMA %I GRANT SELECT, INSERT, UPDATE, DELETE, TRUNCATE ON TABLES TO %I',
+                   schema, current_database());
+    EXECUTE format('ALTER DEFAULT PRIVILEGES IN SCHEMA %I GRANT USAGE, SELECT, UPDATE ON SEQUENCES TO %I',
+                   schema, current_database());
+  END IF;
+  EXECUTE (SELECT replace(commands, 'firm_new.', schema || '.') FROM new_firm);
+  INSERT INTO folders(name, version) SELECT schema, version FROM new_firm;
+END $$;
+CREATE FUNCTION lidvar.rename_firm(name text, fresh text) RETURNS void LANGUAGE plpgsql
+SECURITY DEFINER SET search_path = lidvar, pg_temp AS $$
+BEGIN
+  EXECUTE format('ALTER SCHEMA %I RENAME TO %I', firm_schema(name), firm_schema(fresh));
+  UPDATE folders f SET name = fresh WHERE f.name = rename_firm.name;
+END $$;
+CREATE FUNCTION lidvar.remove_firm(name text) RETURNS void LANGUAGE plpgsql
+SECURITY DEFINER SET search_path = lidvar, pg_temp AS $$
+BEGIN
+  EXECUTE format('DROP SCHEMA %I CASCADE', firm_schema(name));
+  DELETE FROM folders f WHERE f.name = remove_firm.name;
+END $$;
+DO $$
+BEGIN
+  IF to_regrole(quote_ident(current_database())) IS NOT NULL THEN
+    EXECUTE format('GRANT USAGE ON SCHEMA lidvar TO %I', current_database());
+    EXECUTE format('GRANT SELECT ON lidvar.folders TO %I', current_database());
+    EXECUTE format('GRANT SELECT, INSERT, DELETE ON lidvar.stations TO %I', current_database());
+  END IF;
+END $$;
 )");
+
+/// CREATE for such a folder, in the server's words.
+QString newTables(const QString &schema)
+{
+    QStringList commands;
+    for (const QString &sql : folderTables(QStringLiteral("new"), kindOfServerSchema(schema)))
+        commands.append(serverSql(sql, {{QStringLiteral("new"), schema}}));
+    return commands.join(QStringLiteral(";\n"));
+}
 
 } // namespace
 
@@ -93,18 +153,26 @@ int serverFolderVersion(ServerConnection &line, const QString &schema)
     return line.value(QStringLiteral("SELECT version FROM lidvar.folders WHERE name=$1"), {schema}).toInt();
 }
 
-void makeServerTables(ServerConnection &line, const QString &schema)
+void settleInstallation(ServerConnection &line)
+{
+    line.run(QStringLiteral("DELETE FROM lidvar.new_firm"));
+    line.run(QStringLiteral("INSERT INTO lidvar.new_firm(version,commands) VALUES($1,$2)"),
+             {Catalogue::instance().schemaVersion(), newTables(QStringLiteral("firm_new"))});
+    if (!line.value(QStringLiteral("SELECT to_regproc('logins.guard')::text")).isNull())
+        line.run(QStringLiteral("SELECT logins.guard()"));
+}
+
+static void makeInstallation(ServerConnection &line)
 {
     line.execute(QStringLiteral("BEGIN; LOCK TABLE lidvar.folders"));
     try {
-        if (serverFolderVersion(line, schema) == 0) { // else somebody was quicker
-            QStringList commands{QStringLiteral("CREATE SCHEMA ") + schema};
-            for (const QString &sql : folderTables(QStringLiteral("new"), kindOfServerSchema(schema)))
-                commands.append(serverSql(sql, {{QStringLiteral("new"), schema}}));
-            commands.append(QStringLiteral("INSERT INTO lidvar.folders(name,version) VALUES('%1',%2)")
-                                .arg(schema)
-                                .arg(Catalogue::instance().schemaVersion()));
-            line.execute(commands.join(QStringLiteral(";\n")));
+        if (serverFolderVersion(line, QStringLiteral("bin")) == 0) { // else somebody was quicker
+            line.execute(QStringLiteral("CREATE SCHEMA bin; CREATE TABLE bin.lidvar_files(key text PRIMARY KEY,"
+                                        " name text NOT NULL, contents bytea NOT NULL);\n") // server/serverfiles.h
+                         + newTables(QStringLiteral("bin")));
+            line.run(QStringLiteral("INSERT INTO lidvar.folders(name,version) VALUES('bin',$1)"),
+                     {Catalogue::instance().schemaVersion()});
+            settleInstallation(line);
         }
         line.execute(QStringLiteral("COMMIT"));
     } catch (...) {
@@ -112,6 +180,14 @@ void makeServerTables(ServerConnection &line, const QString &schema)
             line.execute(QStringLiteral("ROLLBACK"));
         throw;
     }
+}
+
+void makeServerTables(ServerConnection &line, const QString &schema)
+{
+    if (schema == QLatin1String("bin"))
+        makeInstallation(line);
+    else
+        line.run(QStringLiteral("SELECT lidvar.make_firm($1)"), {schema});
 }
 
 QStringList olderTables(ServerConnection &line, const QString &schema, const QString &ours)

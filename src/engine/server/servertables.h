@@ -19,6 +19,8 @@ bool hasServerFoundation(ServerConnection &line);
 
 /// Makes a new folder's tables, all at once.
 void makeServerTables(ServerConnection &line, const QString &schema);
+/// After the installation's were made or changed: what new firms get, and what an office's users may do.
+void settleInstallation(ServerConnection &line);
 /// The version of the catalogue by which they were made, 0 for none.
 int serverFolderVersion(ServerConnection &line, const QString &schema);
 /// A number that no other folder ever had, also of the same name; 0 for none.

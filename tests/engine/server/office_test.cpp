@@ -1,0 +1,122 @@
+#include "engine/copies.h"
+#include "engine/database.h"
+#include "engine/firmfolder.h"
+#include "engine/othercomputers.h"
+#include "engine/server/serverconnection.h"
+#include "support/server.h"
+#include <QTemporaryDir>
+#include <gmock/gmock.h>
+
+// What the users of an office may do on its server, by Lidvar and by any other program.
+
+namespace {
+
+class OfficeServer : public testing::Test {
+protected:
+    OfficeServer()
+    {
+        as("ADMIN");
+        ServerConnection line = connection();
+        line.run("SELECT logins.keep('ANNA',NULL,false)");
+        line.run(R"(INSERT INTO bin."RIGHTS"("@I","NAZWA") VALUES(1,'Administratorzy'),(2,'Księgowe'))");
+        line.run(R"(INSERT INTO bin."USERS"("@I","Nazwa","@IRights") VALUES(1,'ADMIN',1),(2,'ANNA',2))");
+    }
+    ~OfficeServer() override
+    {
+        as("");
+        TestServer::instance().drop(root);
+    }
+
+    void as(const QString &user) const { workOnServerAs(root, user); }
+    ServerConnection connection() const { return {*ServerAddress::fromRoot(root), serverLogon()}; }
+
+    const QString root = TestServer::instance().newOffice("Pierwsze1");
+};
+
+int countOf(Database &database, const QString &folder)
+{
+    return database.value(QString(R"(SELECT count(*) FROM %1."ZDARZEN")").arg(database.schema(folder))).toInt();
+}
+
+void addEvent(Database &database, const QString &text)
+{
+    database.exec(R"(INSERT INTO firm."ZDARZEN"("@I","Zdarzenie") VALUES(next_key('firm','ZDARZEN'),?1))", {text});
+}
+
+} // namespace
+
+TEST_F(OfficeServer, EverybodyKeepsBooksAndMakesFirms)
+{
+    as("ANNA");
+    Database anna(root);
+    anna.setFirmFolder(root + "/DANE.2");
+    addEvent(anna, "a");
+    as("ADMIN");
+    Database admin(root);
+    EXPECT_FALSE(wasAbandoned(admin)); // both are here
+    EXPECT_EQ(countOf(admin, root + "/DANE.2"), 1);
+    admin.setFirmFolder(root + "/DANE.3");
+    addEvent(admin, "b");
+    startWithTablesOf(anna, root + "/DANE.3", root + "/DANE.4");
+    renameFirmFolder(anna, root + "/DANE.4", root + "/DANE.5");
+    EXPECT_EQ(countOf(anna, root + "/DANE.5"), 1);
+    removeFirmFolder(anna, root + "/DANE.5");
+    EXPECT_EQ(firmFolders(admin), QStringList({root + "/DANE.1", root + "/DANE.2", root + "/DANE.3"}));
+}
+
+TEST_F(OfficeServer, NobodyBecomesAdministrator)
+{
+    as("ANNA");
+    ServerConnection line = connection();
+    EXPECT_EQ(line.run(R"(UPDATE bin."USERS" SET "Imie"='Anna')").changed, 1); // hers alone
+    const QString administrators = '"' + root.section('/', -1) + "/administrators\"";
+    for (
+        const QString &sql : QStringList{
+            R"(UPDATE bin."USERS" SET "@IRights"=1 WHERE "Nazwa"='ANNA')",
+            R"(UPDATE bin."USERS" SET "Nazwa"='ADMIN')",
+            R"(INSERT INTO bin."USERS"("@I") VALUES(3))",
+            R"(DELETE FROM bin."USERS")",
+            R"(TRUNCATE bin."USERS")",
+            R"(UPDATE bin."RIGHTS" SET "NAZWA"='Administratorzy')",
+            R"(DELETE FROM bin."TBRIGHTS")",
+            "SELECT logins.keep('ANNA',NULL,true)",
+            "SELECT logins.guard()",
+            "SET ROLE " + administrators,
+            "GRANT " + administrators + " TO CURRENT_USER",
+            "SET SESSION AUTHORIZATION lidvar",
+            // What an administrator would run when he writes there next.
+            "CREATE FUNCTION firm_1.trap() RETURNS trigger LANGUAGE plpgsql AS 'BEGIN RETURN NULL; END'",
+            R"(CREATE TRIGGER trap BEFORE INSERT ON firm_1."ZDARZEN" EXECUTE FUNCTION suppress_redundant_updates_trigger())",
+            R"(ALTER TABLE firm_1."ZDARZEN" ALTER "Zdarzenie" SET DEFAULT 'x')",
+            "CREATE SCHEMA trap",
+            "CREATE TEMP TABLE trap(x int)",
+            "UPDATE lidvar.new_firm SET commands=''",
+            "UPDATE lidvar.folders SET version=0",
+            "COPY (SELECT 1) TO PROGRAM 'true'",
+        })
+        for (const char *role : {"RESET ROLE", "SET ROLE NONE"}) {
+            line.execute(role);
+            try {
+                line.run(sql);
+                ADD_FAILURE() << sql.toStdString();
+            } catch (const Error &error) {
+                EXPECT_TRUE(error.message.startsWith("Nie masz prawa")) << (sql + error.message).toStdString();
+            }
+        }
+    EXPECT_THROW(line.run("SELECT lidvar.make_firm('firm_9; DROP SCHEMA bin')"), Error);
+    EXPECT_THROW(line.run("SELECT lidvar.remove_firm('bin')"), Error);
+}
+
+TEST_F(OfficeServer, OnlyTheRightPasswordOpensTheLine)
+{
+    const QString byNetwork =
+        QString("server:127.0.0.1:%1/%2").arg(TestServer::instance().port).arg(root.section('/', -1));
+    const auto canEnter = [&](const QString &user, const QString &password) {
+        workOnServerAs(byNetwork, user, password);
+        return Database::isValid(byNetwork);
+    };
+    EXPECT_TRUE(canEnter("ADMIN", "Pierwsze1"));
+    EXPECT_FALSE(canEnter("ADMIN", "pierwsze1"));
+    EXPECT_FALSE(canEnter("ADMIN", ""));
+    EXPECT_FALSE(canEnter("ANNA", "")); // she has none yet
+}
