@@ -6,6 +6,7 @@
 #include "core/session.h"
 #include "core/sessionlog.h"
 #include "core/settings.h"
+#include "core/sharedfiles.h"
 #include "core/usersettings.h"
 #include "data/dm.h"
 #include "data/windows/servicefolder.h"
@@ -125,9 +126,8 @@ QWidget *TParamSysF::exportPage()
 {
     QList<Row> folders{{"Program Płatnika:", m_program.path({"ZUS", "PPDir"}, Path::Folder)}};
     if (DM().EInvoicesOn())
-        folders.append(
-            {"Kopie e-faktur",
-             m_program.path({"eFaktury", "eFakturyDir"}, Path::Folder, session().databaseFolder + "/EFAKTURY")});
+        folders.append({"Kopie e-faktur",
+                        m_program.path({"eFaktury", "eFakturyDir"}, Path::Folder, folderForFiles() + "/EFAKTURY")});
     const QList<Row> gates{{"Bramka:", m_computer.text({"eDeklaracja", "Bramka"}, liveGate)},
                            {"Bramka testowa:", m_computer.text({"eDeklaracja", "BramkaTestowa"}, testGate)},
                            {"Certyfikaty UPO:", m_computer.path({"eDeklaracja", "CertyfikatyUPO"}, Path::File)}};

@@ -18,7 +18,7 @@ namespace {
 
 struct SessionLog {
     QString name;
-    FileLock lock; ///< held from logon to the end of the session
+    SharedLock lock; ///< held from logon to the end of the session
 };
 std::optional<SessionLog> sessionLog;
 
@@ -92,7 +92,7 @@ void OpenSessionLog()
             const QString user = PolishUpperCase(session().user().name);
             append(log, (user.isEmpty() ? "ADMINISTRATOR" : oneLine(user)) + "\r\n");
         }
-        sessionLog.emplace(SessionLog{log, std::move(*lock)});
+        sessionLog.emplace(SessionLog{log, std::move(lock)});
         writeEntry("STARTED");
     } catch (const Error &) { // a log that can't be had stops nobody from working
     }

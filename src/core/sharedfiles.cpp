@@ -1,14 +1,54 @@
 #include "core/sharedfiles.h"
 
 #include "base/errors.h"
+#include "base/filelock.h"
 #include "base/files.h"
 #include "base/folders.h"
 #include "core/session.h"
+#include "engine/foldertables.h"
+#include "engine/server/serverfiles.h"
+#include <QDir>
+#include <QStandardPaths>
+
+/// Those of the open database, when it lies on a server.
+static ServerFiles *onServer()
+{
+    static std::shared_ptr<ServerFiles> files;
+    static QString root;
+    if (root != session().databaseFolder) {
+        files.reset();
+        root.clear();
+        if (isServerPlace(session().databaseFolder))
+            files = std::make_shared<ServerFiles>(session().databaseFolder);
+        root = session().databaseFolder;
+    }
+    return files.get();
+}
+
+static const bool iniFilesAsked = [] {
+    setIniPlace([]() -> IniPlace * { return onServer(); });
+    return true;
+}();
+
+bool isDatabaseOnServer()
+{
+    return isServerPlace(session().databaseFolder);
+}
+
+QString folderForFiles()
+{
+    if (!isDatabaseOnServer())
+        return session().databaseFolder;
+    const QString documents = QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation);
+    return pathExists(documents) ? documents : QDir::homePath();
+}
 
 static QString pathOf(const QString &name)
 {
     if (session().databaseFolder.isEmpty())
         return {};
+    if (isDatabaseOnServer())
+        return session().binFile(name);
     const QString folder = session().databaseFolder + "/BIN";
     if (QFileInfo(folder).isSymLink()) // exchanged while we work: it would lead to private files
         throw Error(ErrorKind::FileError, "Katalog bazy danych nie może być dowiązaniem: " + folder);
@@ -22,12 +62,18 @@ static QString lockOf(const QString &name)
 
 bool hasSharedFile(const QString &name)
 {
-    return !sharedFileOnDisk(name).isEmpty();
+    return onServer() ? onServer()->has(name) : !sharedFileOnDisk(name).isEmpty();
 }
 
 QStringList sharedFiles(const QString &mask)
 {
     QStringList names;
+    if (onServer()) {
+        for (const QString &name : onServer()->names())
+            if (mask == "*.*" || QDir::match(mask, name))
+                names << name;
+        return names;
+    }
     for (const QFileInfo &file : filesMatching(pathOf(mask)))
         names << file.fileName();
     return names;
@@ -35,16 +81,25 @@ QStringList sharedFiles(const QString &mask)
 
 QByteArray readSharedFile(const QString &name)
 {
-    return readOwnFile(pathOf(name));
+    if (!onServer())
+        return readOwnFile(pathOf(name));
+    if (!onServer()->has(name))
+        throw Error(ErrorKind::FileError, "Nie można odczytać pliku " + session().binFile(name));
+    return onServer()->contents(name);
 }
 
 void replaceSharedFile(const QString &name, QByteArrayView contents)
 {
-    replaceFile(pathOf(name), contents);
+    if (onServer())
+        onServer()->update(name, [&](const QByteArray &) { return contents.toByteArray(); });
+    else
+        replaceFile(pathOf(name), contents);
 }
 
 void appendToSharedFile(const QString &name, QByteArrayView contents)
 {
+    if (onServer())
+        return onServer()->append(name, contents);
     QFile file(pathOf(name)); // opened each time: it may have been cleared away
     openOwnFile(file, QIODevice::WriteOnly | QIODevice::Append | QIODevice::Unbuffered);
     file.write(contents.data(), contents.size());
@@ -52,12 +107,18 @@ void appendToSharedFile(const QString &name, QByteArrayView contents)
 
 void deleteSharedFile(const QString &name)
 {
-    DeleteFileOrRaise(pathOf(name));
+    if (onServer())
+        onServer()->remove(name);
+    else
+        DeleteFileOrRaise(pathOf(name));
 }
 
 void deleteSharedFiles(const QString &mask)
 {
-    DeleteFilesByMask(pathOf(mask));
+    if (!onServer())
+        return DeleteFilesByMask(pathOf(mask));
+    for (const QString &name : sharedFiles(mask))
+        onServer()->remove(name);
 }
 
 IniStore sharedIni(const QString &name)
@@ -65,19 +126,28 @@ IniStore sharedIni(const QString &name)
     return IniStore(pathOf(name));
 }
 
-std::optional<FileLock> tryLockShared(const QString &name)
+SharedLock tryLockShared(const QString &name)
 {
-    return FileLock::tryLock(lockOf(name));
+    if (onServer())
+        return onServer()->tryLock(name);
+    auto lock = FileLock::tryLock(lockOf(name));
+    return lock ? std::make_shared<FileLock>(std::move(*lock)) : SharedLock();
 }
 
 bool isSharedLockHeld(const QString &name)
 {
-    return FileLock::isHeld(lockOf(name));
+    return onServer() ? onServer()->isLocked(name) : FileLock::isHeld(lockOf(name));
 }
 
 QStringList heldSharedLocks(const QString &mask)
 {
     QStringList held;
+    if (onServer()) {
+        for (const QString &name : sharedFiles(mask + ".lock"))
+            if (const QString locked = name.chopped(qsizetype(qstrlen(".lock"))); onServer()->isLocked(locked))
+                held << locked;
+        return held;
+    }
     for (const QFileInfo &file : filesMatching(lockOf(mask))) {
         try {
             if (!FileLock::isHeld(file.filePath()))
@@ -91,6 +161,13 @@ QStringList heldSharedLocks(const QString &mask)
 
 QString sharedFileOnDisk(const QString &name)
 {
+    if (onServer()) {
+        if (session().tempFolder.isEmpty() || !onServer()->has(name))
+            return {};
+        const QString copy = session().tempFolder + '/' + name;
+        replaceFile(copy, onServer()->contents(name), FileAccess::OnlyOwner);
+        return copy;
+    }
     const QString path = pathOf(name);
     return !path.isEmpty() && pathExists(path) ? path : QString();
 }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "base/filelock.h"
 #include "base/inistore.h"
 #include <QByteArray>
 #include <QStringList>
@@ -20,9 +19,13 @@ IniStore sharedIni(const QString &name); ///< closed while no database is open
 
 /// Between all who share the files; free again when its holder ends, however that happens. No file of this name is made
 /// or needed for it.
-std::optional<FileLock> tryLockShared(const QString &name);
+using SharedLock = std::shared_ptr<void>;
+SharedLock tryLockShared(const QString &name); ///< nothing when another one holds it
 bool isSharedLockHeld(const QString &name);
 QStringList heldSharedLocks(const QString &mask); ///< those that can't be asked about included
+
+bool isDatabaseOnServer(); ///< then no disk has the session's folder, and whoever needs files there refuses
+QString folderForFiles(); ///< where files for the user are proposed: beside the database, or in his documents
 
 /// For what only takes a path, as another program does; empty when there is no such file.
 QString sharedFileOnDisk(const QString &name);

@@ -86,13 +86,13 @@ QString asStored(const QString &name)
     return decodeWin1250(encodeWin1250(name.simplified()));
 }
 
-FileLock takeLayouts()
+SharedLock takeLayouts()
 {
     auto lock = tryLockShared("Makiety");
     if (!lock)
         throw Error("Aktualnie okno MAKIETY DOKUMENTÓW jest używane przez użytkownika "
                     + PolishUpperCase(ProgIniReadString(u"Makiety", u"CurrentUser")));
-    return std::move(*lock);
+    return lock;
 }
 
 } // namespace

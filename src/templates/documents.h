@@ -1,6 +1,6 @@
 #pragma once
 
-#include "base/filelock.h"
+#include "core/sharedfiles.h"
 #include "templates/mkl.h"
 #include <map>
 
@@ -57,5 +57,5 @@ public:
     ~LayoutsLock();
 
 private:
-    FileLock m_lock;
+    SharedLock m_lock;
 };

@@ -5,6 +5,7 @@
 #include "base/files.h"
 #include "core/messages.h"
 #include "core/session.h"
+#include "core/sharedfiles.h"
 #include "data/dm.h"
 #include "data/parameters.h"
 #include "ui/controls/dateedit.h"
@@ -181,8 +182,7 @@ void TParametryF::writeFiles()
 {
     const PositionKept quiet(*Table);
     for (Table->first(); !Table->eof(); Table->next())
-        replaceFile(session().databaseFolder + '/'
-                        + parameterFileName((*Table)["Od"].asDate(), (*Table)["Do"].asDate()),
+        replaceFile(folderForFiles() + '/' + parameterFileName((*Table)["Od"].asDate(), (*Table)["Do"].asDate()),
                     parameterFileOf(*Table));
     InfoMsg("OK. Parametry wyeksportowane");
 }

@@ -11,6 +11,7 @@
 #include "core/messages.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include "core/sharedfiles.h"
 #include "core/typedrows.h"
 #include "data/dm.h"
 #include "incoming/windows/txtprev.h"
@@ -196,7 +197,7 @@ void TfrmImpFak::fillLists()
 
 void TfrmImpFak::readSettings()
 {
-    const QString proposed = m_program.convert ? QString() : session().databaseFolder + "/import.buf";
+    const QString proposed = m_program.convert ? QString() : folderForFiles() + "/import.buf";
     const auto file = [this](const char *suffix, const QString &byDefault) {
         const QString name = DequoteText(IniReadString(u"Ksiega", key(suffix), 1, byDefault));
         return name.isEmpty() ? name : '"' + name + '"';

@@ -5,6 +5,7 @@
 #include "base/formats.h"
 #include "core/datamodule.h"
 #include "core/session.h"
+#include "core/sharedfiles.h"
 #include "engine/catalogue.h"
 #include "engine/firmfolder.h"
 #include "ui/controls/guarded.h"
@@ -208,7 +209,7 @@ void TfrmTblMon::RefreshList()
 /// One megabyte, until it is on the disk.
 void TfrmTblMon::MeasureLanSpeed()
 {
-    const QString file = session().databaseFolder + "/check.bin";
+    const QString file = folderForFiles() + "/check.bin";
     QElapsedTimer time;
     time.start();
     replaceFile(file, QByteArray(1 << 20, 1));

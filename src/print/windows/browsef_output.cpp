@@ -5,6 +5,7 @@
 #include "core/progress.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include "core/sharedfiles.h"
 #include "print/paper/signing.h"
 #include "print/pin/pindrivers.h"
 #include "print/pin/pinprint.h"
@@ -165,7 +166,7 @@ void TBrowseF::printAsText(const QString &printer, const PrintChoice &choice)
     const QByteArray whole = jobs.join();
     if (session().diagnostics)
         try {
-            replaceFile(session().databaseFolder + "/PinDruk.txt", whole);
+            replaceFile(folderForFiles() + "/PinDruk.txt", whole);
         } catch (const Error &) { // it only helps who looks for a fault
         }
     if (printer == pdfPrinter) { // the one that writes files

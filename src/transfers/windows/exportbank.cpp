@@ -5,6 +5,7 @@
 #include "core/qztable.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include "core/sharedfiles.h"
 #include "transfers/banks/exportrun.h"
 #include "ui/controls/controllooks.h"
 #include "ui/controls/helpkey.h"
@@ -25,7 +26,7 @@ TExportBankF::TExportBankF(const BankSystem &system, QzTable &transfers, QWidget
     setObjectName("ExportBankF");
     addHelpKey(*this, "1204");
     setSettings(makeOptions());
-    setFileName(IniReadString(section, QString(system.fileKey), 1, session().databaseFolder + '/' + system.fileName));
+    setFileName(IniReadString(section, QString(system.fileKey), 1, folderForFiles() + '/' + system.fileName));
     followOptions();
 }
 

@@ -2,6 +2,7 @@
 
 #include "core/messages.h"
 #include "core/session.h"
+#include "core/sharedfiles.h"
 #include "print/paper/queue.h"
 #include "print/windows/askpdff.h"
 #include "print/windows/printersetup.h"
@@ -46,7 +47,7 @@ SheetsPreview::SheetsPreview(const TransferSheets &sheets, const QString &title,
 
 void SheetsPreview::savePdf()
 {
-    if (const QString file = askPdfFile(session().databaseFolder + '/' + windowTitle() + ".pdf", this); !file.isEmpty())
+    if (const QString file = askPdfFile(folderForFiles() + '/' + windowTitle() + ".pdf", this); !file.isEmpty())
         m_sheets.writePdf(file, windowTitle());
 }
 

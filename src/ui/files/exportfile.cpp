@@ -1,6 +1,7 @@
 #include "ui/files/exportfile.h"
 
 #include "core/session.h"
+#include "core/sharedfiles.h"
 #include "engine/table.h"
 #include "ui/controls/icons.h"
 #include "ui/files/dbffile.h"
@@ -19,7 +20,7 @@ ExportFileDialog::ExportFileDialog(GridWindow &window, const QString &caption, c
 {
     setWindowIcon(themeIcon("document-export"));
     setSettings(new QWidget); // there are none
-    setFileName(session().databaseFolder + '/' + tableName(window) + '.' + suffix);
+    setFileName(folderForFiles() + '/' + tableName(window) + '.' + suffix);
 }
 
 void ExportFileDialog::transfer()

@@ -5,6 +5,7 @@
 #include "core/opendatabase.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include "core/sharedfiles.h"
 #include "engine/readtogether.h"
 #include "engine/table.h"
 #include "ui/controls/guarded.h"
@@ -29,7 +30,7 @@ TExportTxtF::TExportTxtF(DataGrid &grid, QWidget *parent)
     setWindowIcon(themeIcon("document-export"));
     setSettings(makeSettings());
     const QString name = m_table ? m_table->tableName() : "Zestaw";
-    setFileName(session().databaseFolder + '/' + PolishUpperCase(name) + ".TXT");
+    setFileName(folderForFiles() + '/' + PolishUpperCase(name) + ".TXT");
     m_kind->choose(1);
     if (m_table)
         readSettings();
@@ -83,7 +84,7 @@ QString TExportTxtF::section() const
 /// there could have any file of this user replaced by what he typed.
 QString TExportTxtF::fileKey() const
 {
-    return session().databaseFolder + '/' + section();
+    return folderForFiles() + '/' + section();
 }
 
 void TExportTxtF::readSettings()

@@ -8,6 +8,7 @@
 #include "core/program.h"
 #include "core/session.h"
 #include "core/sessionlog.h"
+#include "core/sharedfiles.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"
 #include "ui/controls/navigator.h"
@@ -166,7 +167,7 @@ void TLForm::FormShow()
         throw Error("Nieokreślona firma");
     if (program().checkSessionAlive)
         program().checkSessionAlive();
-    if (const QString unknown = CheckDiskFree(session().databaseFolder, 50); !unknown.isEmpty())
+    if (const QString unknown = CheckDiskFree(folderForFiles(), 50); !unknown.isEmpty())
         ShowCondWarning(14, unknown);
 
     bindTable();

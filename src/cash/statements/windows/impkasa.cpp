@@ -14,6 +14,7 @@
 #include "core/messages.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include "core/sharedfiles.h"
 #include "data/dm.h"
 #include "ui/controls/helpkey.h"
 #include "ui/controls/icons.h"
@@ -58,11 +59,11 @@ TfrmImpKasa::TfrmImpKasa(const QString &caption, int report, const QString &syst
     setSettings(settings);
     addButton("Podglą&d", [this] { preview(); });
 
-    setFileName('"'
-                + IniReadString(settingsSection(), u"FN", 1,
-                                session().databaseFolder + (readsReports() ? "/kasa.buf" : "/rpb.csv"))
-                      .remove(u'"')
-                + '"');
+    setFileName(
+        '"'
+        + IniReadString(settingsSection(), u"FN", 1, folderForFiles() + (readsReports() ? "/kasa.buf" : "/rpb.csv"))
+              .remove(u'"')
+        + '"');
     m_skipOthers->setChecked(IniReadBool(u"ImpKB", u"SWD", 1, true));
     m_highlight->setChecked(true);
     m_accounts->setCurrentIndex(IniReadInteger(u"ImpKB", u"KontaKth", 1, 0));

@@ -1,0 +1,182 @@
+#include "engine/server/serverfiles.h"
+
+#include "base/errors.h"
+
+static constexpr auto retryAfter = std::chrono::seconds(10);
+
+static QString nameIn(const QString &path)
+{
+    return path.section(QStringLiteral("/BIN/"), -1);
+}
+
+static QString keyOf(const QString &path)
+{
+    return nameIn(path).toLower();
+}
+
+static ServerAddress addressOfFiles(const QString &root)
+{
+    if (const auto address = ServerAddress::fromRoot(root))
+        return *address;
+    throw Error(ErrorKind::FileError, QStringLiteral("To nie jest adres serwera: ") + root);
+}
+
+ServerFiles::ServerFiles(const QString &root) : m_line(addressOfFiles(root), serverLogon())
+{
+    introduce();
+    m_line.onOpened = [this] { introduce(); };
+}
+
+void ServerFiles::introduce()
+{
+    m_line.execute(QStringLiteral("LISTEN lidvar_files"));
+    m_names.clear();
+    m_files.clear();
+    for (const QString &key : std::as_const(m_locks))
+        m_line.run(QStringLiteral("SELECT pg_try_advisory_lock(3,hashtext($1))"), {key});
+}
+
+/// "1207 program.ini": the number of the process that changed it comes first.
+void ServerFiles::hearOthers()
+{
+    if (m_line.isBroken()) {
+        if (!m_nextTry.hasExpired())
+            return;
+        m_nextTry.setRemainingTime(retryAfter);
+        try {
+            m_line.run(QStringLiteral("SELECT 1"));
+        } catch (const Error &) {
+        }
+        return;
+    }
+    for (const ServerConnection::Notice &notice : m_line.notices()) {
+        if (notice.text.section(u' ', 0, 0).toInt() == m_line.process())
+            continue;
+        m_names.clear();
+        m_files.remove(notice.text.section(u' ', 1));
+    }
+}
+
+QStringList ServerFiles::names()
+{
+    hearOthers();
+    if (m_names.isEmpty()) {
+        const StoreAnswer answer = m_line.run(QStringLiteral("SELECT key, name FROM bin.lidvar_files"));
+        for (size_t i = 0; i < answer.cells.size(); i += 2)
+            m_names.insert(answer.cells[i].toString(), answer.cells[i + 1].toString());
+    }
+    return m_names.values();
+}
+
+bool ServerFiles::has(const QString &name)
+{
+    names();
+    return m_names.contains(keyOf(name));
+}
+
+const ServerFiles::File &ServerFiles::known(const QString &key)
+{
+    hearOthers();
+    auto found = m_files.find(key);
+    if (found == m_files.end()) {
+        const QVariant contents =
+            m_line.value(QStringLiteral("SELECT contents FROM bin.lidvar_files WHERE key=$1"), {key});
+        found = m_files.insert(key, {contents.toByteArray(), ++m_stamps});
+    }
+    return *found;
+}
+
+QByteArray ServerFiles::stamp(const QString &name)
+{
+    return QByteArray::number(known(keyOf(name)).stamp);
+}
+
+QByteArray ServerFiles::contents(const QString &name)
+{
+    return known(keyOf(name)).contents;
+}
+
+void ServerFiles::tell(const QString &key)
+{
+    m_line.later(QStringLiteral("SELECT pg_notify('lidvar_files',pg_backend_pid()||' '||$1)"), {key});
+}
+
+void ServerFiles::update(const QString &name, const Change &change)
+{
+    const QString key = keyOf(name);
+    m_line.later(QStringLiteral("BEGIN"));
+    m_line.later(QStringLiteral("SELECT pg_advisory_xact_lock(4,hashtext($1))"), {key});
+    try {
+        const QVariant before =
+            m_line.value(QStringLiteral("SELECT contents FROM bin.lidvar_files WHERE key=$1"), {key});
+        const std::optional<QByteArray> contents = change(before.toByteArray());
+        if (contents) {
+            m_line.later(QStringLiteral("INSERT INTO bin.lidvar_files(key,name,contents) VALUES($1,$2,$3::bytea)"
+                                        " ON CONFLICT(key) DO UPDATE SET contents=excluded.contents"),
+                         {key, nameIn(name), *contents});
+            tell(key);
+        }
+        m_line.run(QStringLiteral("COMMIT"));
+        if (contents && !m_names.isEmpty())
+            m_names.insert(key, m_names.value(key, nameIn(name)));
+        m_files.insert(key, {contents.value_or(before.toByteArray()), ++m_stamps});
+    } catch (...) {
+        m_line.forgetLater();
+        if (m_line.isBroken())
+            m_line.forgetTransaction();
+        else
+            m_line.run(QStringLiteral("ROLLBACK"));
+        throw;
+    }
+}
+
+void ServerFiles::append(const QString &name, QByteArrayView contents)
+{
+    const QString key = keyOf(name);
+    m_files.remove(key);
+    if (!m_names.isEmpty())
+        m_names.insert(key, m_names.value(key, nameIn(name)));
+    tell(key);
+    m_line.run(QStringLiteral("INSERT INTO bin.lidvar_files AS known(key,name,contents) VALUES($1,$2,$3::bytea)"
+                              " ON CONFLICT(key) DO UPDATE SET contents=known.contents||excluded.contents"),
+               {key, nameIn(name), contents.toByteArray()});
+}
+
+void ServerFiles::remove(const QString &name)
+{
+    const QString key = keyOf(name);
+    m_files.remove(key);
+    m_names.remove(key);
+    tell(key);
+    m_line.run(QStringLiteral("DELETE FROM bin.lidvar_files WHERE key=$1"), {key});
+}
+
+std::shared_ptr<void> ServerFiles::tryLock(const QString &name)
+{
+    const QString key = keyOf(name);
+    if (m_locks.contains(key)
+        || m_line.value(QStringLiteral("SELECT pg_try_advisory_lock(3,hashtext($1))"), {key}).toInt() == 0)
+        return {};
+    m_locks.append(key);
+    append(name + QStringLiteral(".lock"), {}); // by which the locks of a kind are found, as on a disk
+    return {this, [key, files = shared_from_this()](void *) { files->unlock(key); }};
+}
+
+void ServerFiles::unlock(const QString &key)
+{
+    m_locks.removeAll(key);
+    try {
+        m_line.run(QStringLiteral("SELECT pg_advisory_unlock(3,hashtext($1))"), {key});
+    } catch (const Error &) { // it went with the line
+    }
+}
+
+bool ServerFiles::isLocked(const QString &name)
+{
+    return !m_line
+                .value(QStringLiteral("SELECT 1 FROM pg_locks WHERE locktype='advisory' AND objsubid=2 AND granted"
+                                      " AND classid=3::oid AND objid::bigint=hashtext($1)::bigint&4294967295"
+                                      " AND database=(SELECT oid FROM pg_database WHERE datname=current_database())"),
+                       {keyOf(name)})
+                .isNull();
+}

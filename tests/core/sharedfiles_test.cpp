@@ -1,0 +1,93 @@
+#include "core/sharedfiles.h"
+
+#include "base/errors.h"
+#include "base/files.h"
+#include "core/session.h"
+#include "engine/server/serverfiles.h"
+#include "support/server.h"
+#include <QTemporaryDir>
+#include <QThread>
+#include <gmock/gmock.h>
+
+/// Small files beside the tables of a database on a disk, and of one on a server.
+class SharedFiles : public testing::TestWithParam<const char *> {
+protected:
+    SharedFiles()
+    {
+        session().databaseFolder = isOnServer ? TestServer::instance().newBooks() : folder.path();
+        if (!isOnServer)
+            ForceFolders(session().binFile({}));
+    }
+    ~SharedFiles() override
+    {
+        const QString root = session().databaseFolder;
+        session().clear();
+        hasSharedFile({}); // lets the server go
+        if (isOnServer)
+            TestServer::instance().drop(root);
+    }
+    /// As another computer writes it.
+    void writeElsewhere(const QString &name, const QString &key, const QString &value) const
+    {
+        if (!isOnServer)
+            return IniStore(session().binFile(name)).write(u"Ogólne", key, value);
+        std::make_shared<ServerFiles>(session().databaseFolder)->update(name, [&](const QByteArray &before) {
+            IniFile ini(before);
+            ini.write(u"Ogólne", key, value);
+            return ini.contents();
+        });
+    }
+
+    const bool isOnServer = QString(GetParam()) == "server";
+    QTemporaryDir folder;
+};
+INSTANTIATE_TEST_SUITE_P(Place, SharedFiles, testing::Values("disk", "server"));
+
+TEST_P(SharedFiles, AreKeptByNameInAnyCase)
+{
+    const QByteArray picture("\x89PNG\0\r\n'\\", 10);
+    replaceSharedFile("Logo.png", picture);
+    replaceSharedFile("0900.mkl", "a");
+    replaceSharedFile("0900_1.mkl", "b");
+    replaceSharedFile("0900.MKL", "c");
+    appendToSharedFile("log1.txt", "ą\r\n");
+    appendToSharedFile("log1.txt", "b\r\n");
+    EXPECT_EQ(readSharedFile("LOGO.PNG"), picture);
+    EXPECT_EQ(readSharedFile("0900.mkl"), "c");
+    EXPECT_EQ(readSharedFile("log1.txt"), "ą\r\nb\r\n");
+    EXPECT_THAT(sharedFiles("*.mkl"), testing::UnorderedElementsAre("0900.mkl", "0900_1.mkl"));
+    deleteSharedFiles("0900*.mkl");
+    deleteSharedFile("Logo.png");
+    EXPECT_FALSE(hasSharedFile("logo.png"));
+    EXPECT_THROW(readSharedFile("logo.png"), Error);
+    EXPECT_EQ(sharedFiles("*.*"), QStringList("log1.txt"));
+}
+
+TEST_P(SharedFiles, SettingsOfTwoComputersAreAllKept)
+{
+    IniStore own = sharedIni("program.ini");
+    own.write(u"Ogólne", u"Wersja", "3.08");
+    EXPECT_EQ(own.read().readString(u"Ogólne", u"Wersja"), "3.08");
+    writeElsewhere("program.ini", "Firma", "Żuk");
+    own.write(u"Ogólne", u"Miasto", "Łódź");
+    EXPECT_EQ(own.read().readString(u"Ogólne", u"Firma"), "Żuk");
+    writeElsewhere("Program.ini", "Firma", "Bąk");
+    for (int waits = 0; waits < 100 && own.read().readString(u"Ogólne", u"Firma") != "Bąk"; ++waits)
+        QThread::msleep(50); // a notice is on its way
+    EXPECT_EQ(own.read().readString(u"Ogólne", u"Firma"), "Bąk");
+    EXPECT_EQ(own.read().readString(u"Ogólne", u"Miasto"), "Łódź");
+    EXPECT_TRUE(readSharedFile("program.ini").contains("B\xB9k"));
+}
+
+TEST_P(SharedFiles, AreLockedByOneAtATime)
+{
+    SharedLock first = tryLockShared("log1.txt");
+    const SharedLock second = tryLockShared("log2.txt");
+    EXPECT_TRUE(first && second);
+    EXPECT_FALSE(tryLockShared("LOG1.txt"));
+    EXPECT_THAT(heldSharedLocks("log*.txt"), testing::UnorderedElementsAre("log1.txt", "log2.txt"));
+    first.reset();
+    EXPECT_FALSE(isSharedLockHeld("log1.txt"));
+    EXPECT_TRUE(isSharedLockHeld("log2.txt"));
+    EXPECT_TRUE(tryLockShared("log1.txt"));
+}
