@@ -38,6 +38,7 @@ TEST_F(Settings, LayoutsOfEarlierVersionsKeepTheirColumns)
 {
     replaceFile(session().binFile("user4.ini"),
                 "[Kontrah]\r\nCCount=1\r\nFName1=Skrot\r\nCWidth1=140\r\nCFStyle1=1\r\n[Inne]\r\nFName1=x\r\n");
+    replaceFile(session().binFile("1024x768.ini"), "[Kontrah]\r\nCCount=1\r\nTCaption1=Skr\xF3t\r\n");
     User earlier;
     earlier.number = 4;
     ApplyUserSettings(earlier);
@@ -46,6 +47,7 @@ TEST_F(Settings, LayoutsOfEarlierVersionsKeepTheirColumns)
     EXPECT_EQ(IniReadInteger(u"Kontrah", u"CFT1", 1, 0), 1);
     EXPECT_EQ(IniReadString(u"Kontrah", u"FName1", 1, {}), "");
     EXPECT_EQ(IniReadString(u"Inne", u"FName1", 1, {}), "x") << "no layout";
+    EXPECT_EQ(IniStore(session().binFile("1024x768.ini")).read().readString(u"Kontrah", u"TC1"), "Skrót") << "of all";
     releaseUserSettings();
 }
 

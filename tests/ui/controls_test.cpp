@@ -9,6 +9,7 @@
 #include "ui/controls/controllooks.h"
 #include "ui/controls/dateedit.h"
 #include "ui/controls/dbcontrols.h"
+#include "ui/controls/desktopcolours.h"
 #include "ui/controls/icons.h"
 #include "ui/controls/lookupcombo.h"
 #include "ui/controls/navigator.h"
@@ -17,10 +18,12 @@
 #include <QBoxLayout>
 #include <QDialog>
 #include <QLabel>
+#include <QLineEdit>
 #include <QListView>
 #include <QMenu>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QTimer>
 #include <QToolButton>
 
 // Controls on the rows of a table: typing starts an edit, leaving the control stores, nothing typed is lost.
@@ -593,21 +596,38 @@ TEST(Keyboard, AFirstLetterChoosesInAMenu)
     EXPECT_EQ(after({"w", "w"}), "(Wklej)") << "the menu on the way stays closed";
 }
 
-TEST(Icons, AreLightOnADarkDesktop)
+TEST(Desktop, CanTurnDarkWhileTheProgramRuns)
 {
     const QPalette before = QApplication::palette();
-    const auto lightness = [] {
-        const QImage icon = themeIcon("list-add").pixmap(22).toImage();
+    const QIcon icon = themeIcon("list-add");
+    QLineEdit typed, shown, warning;
+    setControlReadOnly(typed, false);
+    setControlReadOnly(shown, true);
+    setControlReadOnly(warning, true, Qt::red);
+    const auto lightness = [&] {
+        const QImage picture = icon.pixmap(22).toImage();
         int lightest = 0;
-        for (int x = 0; x < icon.width(); ++x)
-            if (const QColor dot = icon.pixelColor(x, icon.height() / 2); dot.alpha() > 200)
+        for (int x = 0; x < picture.width(); ++x)
+            if (const QColor dot = picture.pixelColor(x, picture.height() / 2); dot.alpha() > 200)
                 lightest = std::max(lightest, dot.lightness());
         return lightest;
     };
-    EXPECT_LT(lightness(), 100);
-    QApplication::setPalette(QPalette(QColor(40, 40, 40)));
-    EXPECT_GT(lightness(), 150);
-    QApplication::setPalette(before);
+    const auto expectReadable = [&](bool onDark) {
+        EXPECT_EQ(lightness() > 150, onDark);
+        for (const QLineEdit *edit : {&typed, &shown})
+            EXPECT_EQ(edit->palette().color(QPalette::Base).lightness() < 128, onDark);
+        EXPECT_EQ(warning.palette().color(QPalette::Base), QColor(Qt::red));
+    };
+    followDesktopColours();
+    expectReadable(false);
+    QTimer::singleShot(0, qApp, [&] {
+        QApplication::setPalette(QPalette(QColor(40, 40, 40)));
+        expectReadable(true);
+        QApplication::setPalette(before);
+        expectReadable(false);
+        QApplication::exit();
+    });
+    QApplication::exec();
 }
 
 TEST_F(DataControls, AListThatIsReadOnlyLooksLikeAnEdit)
