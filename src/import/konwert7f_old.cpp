@@ -65,6 +65,10 @@ QString strangersName(const TableDef &declared, const QList<ColumnDef> &columns)
     return {};
 }
 
+/// Groups of fixed assets are numbered by the digit with which their symbols begin, so land has 0. Rows can't be taken
+/// over with that: until they are, it has this one.
+constexpr int landForNow = 10;
+
 /// Where a header is lost, the same table of another firm tells how it is built.
 std::unique_ptr<OldTable> openOldTable(const QString &file)
 {
@@ -173,13 +177,17 @@ TKonwert7F::DoubtfulRows TKonwert7F::takeOldTable(Database &draft, const QString
     QSet<int> keys;
     Transaction together(draft, folder);
     const QStringList found = old.read([&](const QVariantList &row) {
-        const int number = key < 0 ? 0 : row[key].toInt();
+        const bool isLand = table == "GKST" && key >= 0 && !row[key].isNull() && row[key].toInt() == 0;
+        const int number = isLand ? landForNow : key < 0 ? 0 : row[key].toInt();
         if (key >= 0 && (number <= 0 || number > greatestOldKey || keys.contains(number))) {
             doubtful.rows << row;
             return;
         }
         keys.insert(number);
-        draft.exec(doubtful.insert, row);
+        QVariantList taken = row;
+        if (isLand)
+            taken[key] = landForNow;
+        draft.exec(doubtful.insert, taken);
     });
     together.commit();
     for (const QString &fault : found)
@@ -253,6 +261,7 @@ void TKonwert7F::completeOldFolder(Database &draft, const QString &name)
         tellWrongSums(draft, folder, faults);
         return CompleteOldLedger(draft, folder, m_withGeneralData ? draft : database());
     }
+    draft.exec(R"(UPDATE bin."GKST" SET "@I"=0 WHERE "@I"=?1)", {landForNow});
     const bool hasCurrencies = !draft.value(R"(SELECT 1 FROM bin."WALUTY" LIMIT 1)").isNull();
     AddFirstRows(draft,
                  hasCurrencies ? QStringList{"KRAJ", "FORMA"} // else it is older than they are

@@ -63,14 +63,23 @@ struct UsualSum {
     QString rows;
 };
 
+constexpr EntryKinds buyerSettlesVat{EntryKind::EuAcquisition, EntryKind::ServiceImport, EntryKind::BuyerIsTaxpayer,
+                                     EntryKind::GoodsImport};
+
 QList<UsualSum> usualSums()
 {
+    // What an advance paid already isn't asked for again. VAT that isn't deducted stands twice, as the tax of its
+    // position and as a cost of its own; and who settles it himself doesn't pay it to the seller.
+    const QString asked = R"(sum(CASE WHEN coalesce(p."R",0)=0 THEN coalesce(p."Brutto",0)%1 ELSE 0 END))";
+    const QString taxApart = R"(-CASE WHEN k."Rodzaj" IN )" + buyerSettlesVat.sql()
+        + R"( OR coalesce(p."Cel",0) NOT IN )" + deductedPurposes.sql() + R"( THEN coalesce(p."Vat",0) ELSE 0 END)";
+    const QString differs = R"(abs(abs(coalesce(k."@PB",0)-coalesce(k."@RB",0))-abs(%1))>=0.005)";
     return {
         {"KSIEGA",
          {"@I", "Nr dowodu", "Data wpisu"},
          "kwota brutto nie jest sumą pozycji",
-         R"(SELECT k."@I",k."Nr dowodu",k."Data wpisu",
-                   abs(abs(coalesce(k."@PB",0)-coalesce(k."@RB",0))-abs(sum(coalesce(p."Brutto",0))))>=0.005
+         R"(SELECT k."@I",k."Nr dowodu",k."Data wpisu",)" + differs.arg(asked.arg(QString())) + " AND "
+             + differs.arg(asked.arg(taxApart)) + R"(
             FROM %1."KSIEGA" k JOIN %1."KSIEGPOZ" p ON p."@IKsiega"=k."@I"
             WHERE k."PozSumaNetto" IS NULL AND (k."@PB"<>0 OR k."@RB"<>0) AND coalesce(k."Kurs",1)=1 AND k."Rodzaj" IN )"
              + (saleKinds | purchaseKinds).sql() + R"( GROUP BY k."@I")"},

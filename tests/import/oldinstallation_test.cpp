@@ -575,6 +575,51 @@ TEST_F(OldInstallation, NoticesDetailsOfAnotherDay)
               "DANE.1/KSIEGA: VAT pozycji nie jest sumą stawek VAT: @I 3, Nr dowodu FV 3\r\n");
 }
 
+/// Fuel, whose VAT is a cost of its own, what an advance paid already, goods from the EU, and fixed assets of group 0.
+TEST_F(OldInstallation, TakesSoundBooksWithoutAQuestion)
+{
+    write("KSIEGA",
+          {{{"@I", 'I'}, {"Rodzaj", 'S'}, {"Nr dowodu", 'A', 20}, {"@PB", '$'}, {"@RB", '$'}},
+           {{1, 5, "PAL 1", {}, 369.0},
+            {2, 5, "PAL 2", {}, 369.0},
+            {3, 1, "FV 1", 984.0},
+            {4, 1, "FV 2", 123.0},
+            {5, 6, "WNT 1", {}, 500.0},
+            {6, 1, "FV 3", 10.0},
+            {7, 1, "FV 4", 20.0},
+            {8, 1, "FV 5", 30.0}}});
+    write("KSIEGPOZ",
+          {{{"@I", '+'}, {"@IKsiega", 'I'}, {"Netto", '$'}, {"Vat", '$'}, {"Brutto", '$'}, {"Cel", 'S'}, {"R", 'S'}},
+           {{1, 1, 300.0, 69.0, 369.0, 3, 0},
+            {2, 1, 69.0, {}, 69.0, 0, 0},
+            {3, 2, 150.0, 34.5, 184.5, 1, 0},
+            {4, 2, 150.0, 34.5, 184.5, 4, 0},
+            {5, 2, 34.5, {}, 34.5, 0, 0},
+            {6, 3, 800.0, 184.0, 984.0, 1, 0},
+            {7, 3, 200.0, {}, 200.0, 0, 1},
+            {8, 4, 100.0, 23.0, 123.0, {}, {}},
+            {9, 5, 500.0, 115.0, 615.0, 1, 0},
+            {10, 6, 10.0, {}, 10.0, {}, {}},
+            {11, 7, 20.0, {}, 20.0, {}, {}},
+            {12, 8, 30.0, {}, 30.0, {}, {}}}});
+    write("KSIEGVAT",
+          {{{"@I", '+'}, {"@IKsiega", 'I'}, {"Vat", '$'}},
+           {{1, 1, 69.0}, {2, 2, 69.0}, {3, 3, 184.0}, {4, 4, 23.0}, {5, 5, 115.0}}});
+    write("PLATNOSC",
+          {{{"@I", '+'}, {"@IDoc", 'I'}, {"ToPay", '$'}},
+           {{1, 1, 369.0},
+            {2, 2, 369.0},
+            {3, 3, 984.0},
+            {4, 4, 123.0},
+            {5, 5, 500.0},
+            {6, 6, 10.0},
+            {7, 7, 20.0},
+            {8, 8, 30.0}}});
+    OldFile{{{"@I", 'I'}, {"Grupa", 'A', 51}}, {{0, "Grunty"}, {1, "Budynki"}}}.write(old + "/BIN/GKST.DB");
+    EXPECT_EQ(convert(), done);
+    EXPECT_EQ(database().value(R"(SELECT "Grupa" FROM bin."GKST" WHERE "@I"=0)").toString(), "Grunty");
+}
+
 /// Disks of other systems keep names apart that differ in their spelling only.
 TEST_F(OldInstallation, TellsWhenATableIsThereTwice)
 {
