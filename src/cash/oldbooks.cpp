@@ -88,7 +88,7 @@ static void completeForeignPayments()
                JOIN firm."PLATNOSC" o ON o."@IKP"=i."@I" AND coalesce(o."Rodzaj",0)=coalesce(p."Rodzaj",0)
                WHERE p."@I"=?1 GROUP BY p."@I",p."Paid")",
             {id})[0];
-        if (paid > 0 && zloty > 0 && foreign > 0)
+        if (!zloty.isZero() && foreign.sign() == zloty.sign()) // cancelled ones are below zero
             UpdateRow("PLATNOSC", id, {{"PaidWaluta", QVariant::fromValue(foreign.share(paid, zloty, 2))}});
     }
 }

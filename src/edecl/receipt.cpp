@@ -3,10 +3,10 @@
 #include "base/errors.h"
 #include "core/settings.h"
 #include "edecl/certificate.h"
+#include "edecl/filing.h"
 #include "edecl/xades.h"
 #include <QCryptographicHash>
 #include <QHash>
-#include <QRegularExpression>
 #include <QSslCertificate>
 #include <QXmlStreamReader>
 #include <openssl/x509_vfy.h>
@@ -91,7 +91,8 @@ static bool isOfOffice(const QByteArray &signer, const QList<QSslCertificate> &k
 {
     if (std::ranges::any_of(known, [&](const QSslCertificate &one) { return one.toDer() == signer; }))
         return true;
-    if (!Certificate(signer).subject.startsWith("e-Deklaracje (Ministerstwo")) // issuers have other customers too
+    const Certificate its(signer);
+    if (its.name != "e-Deklaracje" || !its.company.startsWith("Ministerstwo")) // issuers have other customers too
         return false;
     const std::unique_ptr<X509_STORE, decltype(&X509_STORE_free)> store(X509_STORE_new(), X509_STORE_free);
     for (const QSslCertificate &one : known)
@@ -107,11 +108,15 @@ static bool isOfOffice(const QByteArray &signer, const QList<QSslCertificate> &k
 /// The receipt has the digest that the signer signed, and one of the whole document.
 static bool isFor(const Receipt &receipt, const QByteArray &document)
 {
-    static const QRegularExpression signedDigest("<ds:DigestValue>([^<]+)<");
-    const QString digest = signedDigest.match(QString::fromUtf8(document)).captured(1);
-    const QString whole = QCryptographicHash::hash(document, QCryptographicHash::Md5).toHex();
     const QString told = receipt.documentDigest + ' ' + receipt.structureDigest;
-    return (!digest.isEmpty() && told.contains(digest)) || told.contains(whole, Qt::CaseInsensitive);
+    if (told.contains(QCryptographicHash::hash(document, QCryptographicHash::Md5).toHex(), Qt::CaseInsensitive))
+        return true;
+    try {
+        const CheckedSignature sent = checkSignature(document); // the digest alone also stands in a changed one
+        return !sent.digest.isEmpty() && told.contains(sent.digest) && figuresIn(sent.content) == figuresIn(document);
+    } catch (const Error &) {
+        return false;
+    }
 }
 
 ReceiptProof proofOf(const QByteArray &upo, const QByteArray &document)

@@ -231,7 +231,8 @@ void startChecking()
 }
 
 struct SignedPart {
-    QByteArray id;
+    xmlNodePtr object = nullptr; ///< around the content
+    QByteArray digest;
     QByteArray certificate;
 };
 
@@ -252,13 +253,15 @@ SignedPart checkedPart(xmlNodePtr signature)
         return {};
     const xmlSecKeyDataPtr data = xmlSecKeyGetData(context->signKey, xmlSecKeyDataX509Id);
     X509 *signer = data ? xmlSecOpenSSLKeyDataX509GetKeyCert(data) : nullptr; // others may stand beside it
-    for (xmlSecSize i = 0; signer && i < xmlSecPtrListGetSize(&context->signedInfoReferences); ++i) {
-        const auto *part =
-            static_cast<xmlSecDSigReferenceCtxPtr>(xmlSecPtrListGetItem(&context->signedInfoReferences, i));
-        const QByteArray type(reinterpret_cast<const char *>(part->type)),
-            uri(reinterpret_cast<const char *>(part->uri));
-        if (!uri.isEmpty() && !type.endsWith("#SignedProperties")) // these tell who signed, and when
-            return {uri.mid(1), derOf(signer)};
+    if (!signer)
+        return {};
+    const xmlNodePtr info = xmlFirstElementChild(signature);
+    for (xmlNodePtr part = xmlFirstElementChild(info); part; part = xmlNextElementSibling(part)) {
+        const std::unique_ptr<xmlChar, xmlFreeFunc> uri(xmlGetNoNsProp(part, BAD_CAST "URI"), xmlFree);
+        // Others may have the same Id: this is the one whose digest was checked.
+        const xmlAttrPtr id = uri && *uri == '#' ? xmlGetID(signature->doc, uri.get() + 1) : nullptr;
+        if (id && xmlStrEqual(id->parent->name, BAD_CAST "Object")) // else it tells who signed, and when
+            return {id->parent, textOf(find(part->children, "DigestValue")).trimmed(), derOf(signer)};
     }
     return {};
 }
@@ -298,13 +301,12 @@ CheckedSignature checkSignature(const QByteArray &document)
     if (!signature)
         throw Error("Dokument nie jest podpisany.");
     const SignedPart part = checkedPart(signature);
-    xmlNodePtr object = part.id.isEmpty() ? nullptr : find(root, nullptr, part.id);
-    xmlNodePtr content = object ? xmlFirstElementChild(object) : nullptr;
+    xmlNodePtr content = part.object ? xmlFirstElementChild(part.object) : nullptr;
     if (!content)
         throw Error("Podpis dokumentu jest nieprawidłowy albo dokument zmieniono po podpisaniu.");
 
     return {part.certificate, Certificate(part.certificate).subject,
             QDateTime::fromString(QString::fromUtf8(textOf(find(signature, "SigningTime"))), Qt::ISODateWithMs)
                 .toLocalTime(),
-            canonical(content)};
+            canonical(content), part.digest};
 }

@@ -14,6 +14,7 @@ struct CheckedSignature {
     QString signer; ///< the common name in the certificate
     QDateTime signedAt; ///< as the signer states; null when he doesn't
     QByteArray content; ///< the XML that was signed
+    QByteArray digest; ///< … in Base64, as the signer wrote it
 };
 
 /// Checks a signed XML document. Throws when it was changed after signing, or is none.

@@ -593,15 +593,15 @@ TEST_F(CashTest, EarlierReportsInEuroKeepTheirEuros)
         {desk});
     storeUncounted(R"(INSERT INTO firm."KP"("@I","@IKB","Rodzaj","@Nr","Kurs","Obrot_WN","Obrot_WN_waluta")
                       VALUES(6,5,0,1,4.12,400,NULL),(7,5,0,2,4.12,824,200),(8,5,0,3,4,400,100),
-                            (9,5,0,4,NULL,40,NULL))");
+                            (9,5,0,4,NULL,40,NULL),(10,5,0,5,4,-40,-10))");
     database().exec(R"(INSERT INTO firm."PLATNOSC"("@I","@IKP","Rodzaj","Paid","PaidWaluta","Kurs")
                        VALUES(8,6,0,412,100,4.12),(9,8,0,280,70,4),(10,8,0,80,NULL,4),(11,8,0,40,NULL,4),
-                             (12,9,0,40,NULL,NULL))");
+                             (12,9,0,40,NULL,NULL),(13,10,0,-60,NULL,4),(14,10,0,20,NULL,4))");
     cash.tblKasa.open();
     EXPECT_EQ(stored(R"(SELECT "Obrot_WN","Obrot_WN_waluta","Liczba_pozycji" FROM firm."KP" ORDER BY "@I")"),
-              "412 100 1\n824 200 -\n400 100 3\n40 - -");
-    EXPECT_EQ(stored(R"(SELECT "Stan","StanWaluta" FROM firm."KASA")"), "1676 400");
-    EXPECT_EQ(stored(R"(SELECT "PaidWaluta" FROM firm."PLATNOSC" ORDER BY "@I")"), "100\n70\n20\n10\n-")
+              "412 100 1\n824 200 -\n400 100 3\n40 - -\n-40 -10 2");
+    EXPECT_EQ(stored(R"(SELECT "Stan","StanWaluta" FROM firm."KASA")"), "1636 390");
+    EXPECT_EQ(stored(R"(SELECT "PaidWaluta" FROM firm."PLATNOSC" ORDER BY "@I")"), "100\n70\n20\n10\n-\n-15\n5")
         << "the next change of an item adds them up again";
 }
 
