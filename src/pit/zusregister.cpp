@@ -22,6 +22,22 @@ Contributions contributionsPaid(int owner, QDate from, QDate to)
     return paid;
 }
 
+std::optional<Contributions> contributionsToPay(int owner, QDate month)
+{
+    std::optional<Contributions> left;
+    for (const auto &[type, due, paid] :
+         rowsOf<int, Currency, Currency>(R"(SELECT "Typ","ToPay","Paid" FROM bin."ZUSOWNER"
+                              WHERE "@IOwner"=?1 AND "Rodzaj"=?2 AND "Rok"=?3 AND "MC"=?4)",
+                                         {owner, int(Due), month.year(), month.month()})) {
+        if (!left)
+            left.emplace();
+        (type == SocialInsurance       ? left->social
+             : type == HealthInsurance ? left->health
+                                       : left->labourFund) = positive(due - paid);
+    }
+    return left;
+}
+
 QList<int> contributionTypesOf(const Row &owner)
 {
     QList<int> types;

@@ -48,3 +48,12 @@ TEST_F(ZusStatement, ShowsWhatIsLeft)
     EXPECT_THAT(text, HasSubstr("Razem 90,00 0,00 90,00"));
     EXPECT_THAT(text, Not(HasSubstr("500,00")));
 }
+
+TEST_F(ZusStatement, TheRegisterSaysWhatIsStillToBePaidForAMonth)
+{
+    insert(R"("ZUSOWNER"("@I","@IOwner","Rodzaj","Typ","Rok","MC","Data","ToPay","Paid") VALUES
+               (1,1,1,51,2021,1,NULL,500,200),(2,1,0,51,2021,1,'2021-02-10',NULL,200),(3,1,1,52,2021,1,NULL,90,100),
+               (4,1,1,53,2021,1,NULL,7,NULL),(5,1,0,51,2021,2,'2021-03-10',NULL,300))");
+    EXPECT_EQ(contributionsToPay(owner, day("1.1.2021")), (Contributions{.social = 300, .labourFund = 7}));
+    EXPECT_EQ(contributionsToPay(owner, day("1.2.2021")), std::nullopt) << "nobody said what was due";
+}

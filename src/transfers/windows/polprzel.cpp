@@ -9,6 +9,7 @@
 #include "core/settings.h"
 #include "core/typedrows.h"
 #include "data/dm.h"
+#include "pit/zusregister.h"
 #include "ui/controls/dateedit.h"
 #include "ui/dialogs/paneldialog.h"
 #include <QCheckBox>
@@ -152,9 +153,17 @@ void PayVat(const Dataset &declaration, VatForm form, QWidget *parent)
 
 void PayIncomeTax(const Dataset &declaration, IncomeTax kind, QWidget *parent)
 {
-    const Row row = CurrentRow(declaration);
-    Row owner = CurrentRow(DM().OwnerT);
+    Row row = CurrentRow(declaration), owner = CurrentRow(DM().OwnerT);
     owner.set("Z adres", FormatAddress(DM().OwnerT, "Z "));
+    // A declaration deducts what was paid in its month for the one before. A register also knows what is due.
+    const QDate month(row["Rok"].asInteger(), row["Miesiac"].asInteger() + 1, 1);
+    const auto due =
+        UsesZusRegisterAt(owner, month) ? contributionsToPay(owner["@I"].asInteger(), month) : std::nullopt;
+    if (due) {
+        row.set("O0_spoleczne", QVariant::fromValue(due->social));
+        for (const char *health : {"L0_zdrowotne", "L0_zdrowotne_zapl"})
+            row.set(health, QVariant::fromValue(due->health));
+    }
     const bool hasContributions =
         row["O0_spoleczne"].asCurrency().sign() > 0 || row["L0_zdrowotne"].asCurrency().sign() > 0;
     Payable payable{.tax = row["T_do_zaplaty"].asCurrency().sign() > 0,
@@ -177,6 +186,8 @@ void PayIncomeTax(const Dataset &declaration, IncomeTax kind, QWidget *parent)
     }
     if (payable.contributions.value_or(false)) {
         TPrzelZusRec zus = zusTransfer(row, owner, payable.health);
+        if (due)
+            zus.labourFund = due->labourFund;
         zus.from = payable.from;
         count += CreateZusTransfers(zus, payable.firm);
     }
