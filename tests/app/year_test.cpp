@@ -1,20 +1,10 @@
 // A sole trader's year, kept through the program's windows from the first stocktaking to the yearly return. The figures
 // were reckoned apart from the program, from documents and law.
 
-#include "app/openwindows.h"
-#include "app/program.h"
+#include "app/bookkeeping.h"
 #include "assets/windows/writeoffdialogs.h"
-#include "base/clock.h"
-#include "base/codepages.h"
-#include "base/files.h"
 #include "cash/dtmkasa.h"
-#include "contractors/kdm.h"
-#include "core/fieldhelpers.h"
-#include "data/currencylist.h"
-#include "data/dm.h"
 #include "firms/dtmowners.h"
-#include "ledger/dtmksiega.h"
-#include "ledger/windows/ksiega.h"
 #include "pit/annual.h"
 #include "pit/dtmpit.h"
 #include "pit/windows/pit5.h"
@@ -22,29 +12,9 @@
 #include "print/books/books.h"
 #include "print/forms/declarations.h"
 #include "settlements/receivables.h"
-#include "support/uncounted.h"
-#include "transfers/windows/polprzel.h"
-#include "ui/dialogs/paneldialog.h"
-#include "ui/grid/datagrid.h"
-#include "vat/windows/vat7.h"
-#include <QCheckBox>
-#include <QMenu>
-#include <QPushButton>
 #include <QRadioButton>
-#include <QRegularExpression>
-#include <QTabWidget>
 
 namespace {
-
-/// A document as it is typed: "7 23 1000" is a position in column 7 with 23 % of 1000, "-" leaves a field as it is.
-struct Typed {
-    QString kind, number, contractor;
-    int day;
-    QString total;
-    QStringList positions;
-    const char *mark = nullptr;
-    bool recurs = false; ///< from month to month
-};
 
 QString number(int value)
 {
@@ -60,79 +30,51 @@ QString gross(std::initializer_list<std::pair<int, int>> parts)
 }
 
 /// What each month brings, and what only some do.
-QList<Typed> documentsOf(int month)
+QList<TypedDocument> documentsOf(int month)
 {
     const QString m = number(month);
     const int goods = 10000 + 137 * month, food = 2000 + 11 * month, takings = 3000 + month, stock = 4000 + 53 * month;
-    QList<Typed> all{
+    QList<TypedDocument> all{
         {"S", "FS/" + m + "/1", "JEŻ", 5, gross({{goods, 23}}), {"7 23 " + number(goods)}},
         {"S", "FS/" + m + "/2", "LIS", 12, gross({{food, 8}, {500, 23}}), {"7 8 " + number(food), "- 23 500"}},
         {"Z", "ZT/" + m, "ŻÓŁW", 7, gross({{stock, 23}}), {"10 23 " + number(stock) + " -"}}};
     if (month % 3 == 0)
-        all << Typed{"S", "RF/" + m, "", 28, gross({{takings, 23}}), {"7 23 " + number(takings)}}
-            << Typed{"Z",
-                     "TEL/" + m,
-                     "TELEKOM",
-                     20,
-                     gross({{100 + month, 23}}),
-                     {"13 23 " + number(100 + month) + " -"}}
-            << Typed{"L", "LP/" + m, "", 28, "2500", {"12 2500"}};
+        all << TypedDocument{"S", "RF/" + m, "", 28, gross({{takings, 23}}), {"7 23 " + number(takings)}}
+            << TypedDocument{"Z",
+                             "TEL/" + m,
+                             "TELEKOM",
+                             20,
+                             gross({{100 + month, 23}}),
+                             {"13 23 " + number(100 + month) + " -"}}
+            << TypedDocument{"L", "LP/" + m, "", 28, "2500", {"12 2500"}};
     // The VAT on fuel isn't deducted at all, from April on half of it is.
-    all << Typed{"Z",      "PAL/" + m,
-                 "PALIWA", 15,
-                 "369",    month < 4 ? QStringList{"13 23 300 bp"} : QStringList{"13 23 150 so", "13 23 150 bl"}};
-    for (Typed &document : all)
+    all << TypedDocument{
+        "Z", "PAL/" + m, "PALIWA",
+        15,  "369",      month < 4 ? QStringList{"13 23 300 bp"} : QStringList{"13 23 150 so", "13 23 150 bl"}};
+    for (TypedDocument &document : all)
         document.recurs = true;
-    const std::multimap<int, Typed> rare{{1, {"R", "SPIS/1", "", 1, "5000", {"17 5000"}}},
-                                         {2, {"D", "WDT/1", "MÜLLER", 10, "1000", {"7 0 1000 -"}}},
-                                         {2, {"Z", "KOMP", "ŻÓŁW", 11, "5904", {"ST 23 4800 -"}}},
-                                         {3, {"N", "WNT/1", "MÜLLER", 11, "500", {"10 23 500 - - -"}}},
-                                         {3, {"Z", "ZD/1", "DŁUG", 3, "1230", {"10 23 1000 -"}}},
-                                         {4, {"I", "USL/1", "IRIS", 14, "100", {"13 23 100 - -"}}},
-                                         {5, {"E", "EXP/1", "YORK", 13, "800", {"7 0 800"}}},
-                                         {6, {"S", "ZAL/1", "JEŻ", 16, "246", {"S 23 200"}, "Zaliczka"}},
-                                         {7, {"S", "FS/7/3", "JEŻ", 16, "984", {"7 23 800", "advance 200"}}},
-                                         {8, {"S", "FS/8/K", "JEŻ", 18, "-369", {"7 23 -300"}}},
-                                         {9, {"Z", "ZT/9/K", "ŻÓŁW", 18, "-246", {"10 23 -200 -"}}},
-                                         {12, {"R", "SPIS/2", "", 31, "8000", {"17 8000"}}}};
+    const std::multimap<int, TypedDocument> rare{{1, {"R", "SPIS/1", "", 1, "5000", {"17 5000"}}},
+                                                 {2, {"D", "WDT/1", "MÜLLER", 10, "1000", {"7 0 1000 -"}}},
+                                                 {2, {"Z", "KOMP", "ŻÓŁW", 11, "5904", {"ST 23 4800 -"}}},
+                                                 {3, {"N", "WNT/1", "MÜLLER", 11, "500", {"10 23 500 - - -"}}},
+                                                 {3, {"Z", "ZD/1", "DŁUG", 3, "1230", {"10 23 1000 -"}}},
+                                                 {4, {"I", "USL/1", "IRIS", 14, "100", {"13 23 100 - -"}}},
+                                                 {5, {"E", "EXP/1", "YORK", 13, "800", {"7 0 800"}}},
+                                                 {6, {"S", "ZAL/1", "JEŻ", 16, "246", {"S 23 200"}, "Zaliczka"}},
+                                                 {7, {"S", "FS/7/3", "JEŻ", 16, "984", {"7 23 800", "advance 200"}}},
+                                                 {8, {"S", "FS/8/K", "JEŻ", 18, "-369", {"7 23 -300"}}},
+                                                 {9, {"Z", "ZT/9/K", "ŻÓŁW", 18, "-246", {"10 23 -200 -"}}},
+                                                 {12, {"R", "SPIS/2", "", 31, "8000", {"17 8000"}}}};
     const auto [first, last] = rare.equal_range(month);
     for (auto one = first; one != last; ++one)
         all << one->second;
     return all;
 }
 
-/// Agrees to everything but internal invoices.
-struct Bookkeeper : ScriptedMessages {
-    Answer confirm(const QString &text, Buttons set, Answer first) override
-    {
-        answer(text == "Wystawić fakturę wewnętrzną?" ? Answer::No : Answer::Yes);
-        return ScriptedMessages::confirm(text, set, first);
-    }
-    CondReply conditional(const QString &text, CondKind kind) override
-    {
-        if (kind != CondKind::Warning)
-            answer(Answer::Yes);
-        return ScriptedMessages::conditional(text, kind);
-    }
-};
-
-/// The text of a printout's last page, without its markup.
-QString lastPage(const Printout &printout, int fromEnd = 1)
-{
-    const auto &pages = printout.documents().back().pages;
-    QString text = decodeWin1250(readFile(pages[pages.size() - size_t(fromEnd)].written()));
-    return text.replace(QRegularExpression("<[^>]*>"), " ").replace(QRegularExpression("(&nbsp;|\\s)+"), " ");
-}
-
-class SoleTrader : public Program {
+class SoleTrader : public Bookkeeping {
 protected:
-    SoleTrader()
+    SoleTrader() : Bookkeeping({2014, 1, 2})
     {
-        Clock::set(QDateTime(QDate(2014, 1, 2), QTime(9, 0)));
-        start();
-        database().setDurable(false);
-        storeUncounted(R"(UPDATE bin."URZSKARB" SET "VAT"='35777788882223000000111122' WHERE "@I"=1)");
-        DM().UrzSkarbT.refresh();
         set(DM().FirmT,
             {{"Nazwa", "ŻAK"},
              {"NazwaPelna", "Anna Żak, Handel i usługi"},
@@ -157,12 +99,7 @@ protected:
         holder.append();
         set(holder, {{"@IOwner", owner["@I"].asInteger()}});
 
-        storeUncounted(
-            R"(INSERT INTO bin."BANKACC"("@I","@IFirma","Nazwa","Konto","Domyślny","@IWaluta","Uklad","Pierwszy","Wroku",
-                                         "Wmiesiacu")
-               VALUES(9,1,'BANK','45 1111 2222 0000 0000 1234 5678',1,1,'#/RR',1,2014,1))");
-        euro =
-            database().value(R"(SELECT "@I" FROM bin."WALUTY" WHERE "NAZWA_NUM"=?1)", {CurrencyPlace("EUR")}).toInt();
+        openAccount("45 1111 2222 0000 0000 1234 5678");
         for (int month = 1; month <= 4; ++month) // 10 grosz more when they are paid than when they are issued
             for (const int day : {1, 18})
                 storeUncounted(R"(INSERT INTO bin."WALPOZ"("@I","@I_WALUTY","DATA","KURS") VALUES(?1,?2,?3,?4))",
@@ -175,121 +112,10 @@ protected:
             set(contractors, {{"Skrot", name}, {"Termin", 14}, {"@IWaluta", abroad ? euro : 1}, {"UE", abroad}});
         }
     }
-    ~SoleTrader() override { Clock::set({}); }
-
-    static void set(QzTable &table, std::initializer_list<std::pair<const char *, QVariant>> values)
-    {
-        if (!table.isEditing())
-            table.edit();
-        for (const auto &[field, value] : values)
-            table[field].setValue(value);
-        table.post();
-    }
-    /// A month is kept at the beginning of the next one, with all before it closed.
-    static void workIn(QDate month)
-    {
-        Clock::set(QDateTime(month.addMonths(1).addDays(7), QTime(9, 0)));
-        WorkDates dates = session().dates();
-        dates.date = dates.periodEnd = month.addMonths(1).addDays(-1);
-        dates.periodBegin = month;
-        dates.periodKind = month.month();
-        dates.year = month.year();
-        dates.useSystemDate = false;
-        dates.generalClose = month.addDays(-1);
-        session().setDates(dates);
-    }
-
-    // --- Documents
-    static int contractor(const QString &name)
-    {
-        return database().value(R"(SELECT "@I" FROM firm."KONTRAH" WHERE "Skrot"=?1)", {name}).toInt();
-    }
-    /// The ledger has the keyboard: without a display a list or menu that closes leaves it to no window.
-    static void stayIn(TfrmKsiega &books)
-    {
-        if (!QApplication::focusWidget() && !QApplication::activePopupWidget())
-            showAndActivate(books);
-    }
-    static void fill(TfrmKsiega &books, const QStringList &texts)
-    {
-        for (const QString &text : texts) {
-            stayIn(books);
-            type(text == "-" ? "" : text);
-            stayIn(books);
-            press(Qt::Key_Return);
-        }
-        stayIn(books);
-    }
-    static void enter(TfrmKsiega &books, const Typed &document, const QString &date)
-    {
-        const auto goTo = [&books](const char *field) {
-            stayIn(books);
-            books.Pozycja->findChild<QWidget *>(field)->setFocus(Qt::TabFocusReason);
-        };
-        showAndActivate(books);
-        books.LGrid->setFocus();
-        inDialog<QMenu>([&](QMenu &menu) { QTest::keyClicks(&menu, document.kind); });
-        press(Qt::Key_Insert);
-        showAndActivate(books);
-        ASSERT_TRUE(books.Table->isEditing()) << document.number;
-        fill(books, {document.number, document.contractor, "", ""});
-        goTo("Data wpisu");
-        fill(books, {date});
-        if (document.mark)
-            books.Pozycja->findChild<QAbstractButton *>(document.mark)->click();
-        goTo("Kwota brutto");
-        fill(books, {document.total});
-        for (const QString &position : document.positions) {
-            if (!position.startsWith("advance")) {
-                fill(books, position.split(' '));
-                continue;
-            }
-            auto *positions = books.Pozycja->findChild<QTabWidget *>()->widget(0)->findChild<DataGrid *>();
-            positions->setFocus();
-            press(Qt::Key_Insert);
-            fill(books, {"7", "np"});
-            dataModule<TdtmKsiega>().tblKsgPoz["R"] = 1; // was paid with the advance
-            fill(books, {position.section(' ', 1)});
-        }
-        while (qobject_cast<QCheckBox *>(focused())) {
-            press(Qt::Key_Return);
-            stayIn(books);
-        }
-        EXPECT_TRUE(books.OKBtn->hasFocus()) << document.number << " isn't booked whole";
-        press(Qt::Key_PageDown, Qt::AltModifier);
-        ASSERT_FALSE(books.Table->isEditing()) << document.number;
-    }
-    /// The same document without the window, which takes longer than all the rest.
-    static void store(const Typed &document, QDate date)
-    {
-        auto &ledger = dataModule<TdtmKsiega>();
-        QzTable &entries = ledger.tblKsiega, &positions = ledger.tblKsgPoz;
-        const std::map<QString, EntryKind> kinds{
-            {"S", EntryKind::Sale}, {"Z", EntryKind::Purchase}, {"L", EntryKind::Payroll}};
-        const std::map<QString, Purpose> purposes{{"-", Purpose::So}, {"bp", Purpose::Bp}, {"bl", Purpose::Bl}};
-        entries.append();
-        entries["Rodzaj"] = int(kinds.at(document.kind));
-        entries["Data wpisu"] = date;
-        entries["Nr dowodu"] = document.number;
-        if (!document.contractor.isEmpty())
-            entries["@IKontrah"] = contractor(document.contractor);
-        for (const QString &position : document.positions) {
-            const QStringList parts = position.split(' ');
-            positions.append();
-            positions["Kolumna"] = parts[0] == "-" ? 7 : parts[0].toInt();
-            if (parts.size() > 2)
-                positions["Vat%"] = int(parts[1] == "8" ? VatRate::R8 : VatRate::R23);
-            if (parts.size() > 3 && purposes.contains(parts[3]))
-                positions["Cel"] = int(purposes.at(parts[3]));
-            positions["Netto"] = parts[parts.size() > 2 ? 2 : 1].toInt();
-            positions.post();
-        }
-        entries.post();
-    }
-    void enterAll(QDate month, const QList<Typed> &documents)
+    void enterAll(QDate month, const QList<TypedDocument> &documents)
     {
         auto &books = dynamic_cast<TfrmKsiega &>(open("actKsiega"));
-        for (const Typed &document : documents)
+        for (const TypedDocument &document : documents)
             if (const QDate date = month.addDays(document.day - 1); document.recurs && month.month() > 1)
                 store(document, date);
             else
@@ -388,30 +214,6 @@ protected:
         }
         EXPECT_TRUE(documents.close());
     }
-    /// The amounts of the month's row, whose tax is paid and which is closed then.
-    template <class Window> static QString declare(Window &window, const QStringList &columns)
-    {
-        QStringList amounts;
-        for (const QString &column : columns)
-            amounts << (*window.Table)[column].asCurrency().toString();
-        picture(window, "year-" + window.objectName() + (*window.Table)["Okres"].asString().replace(' ', '-'));
-        if constexpr (std::is_same_v<Window, TfrmVAT7>) {
-            inDialog<PanelDialog>([](PanelDialog &dialog) { dialog.okButton->click(); });
-            PayVat(*window.Table, VatForm::Vat7, &window);
-        }
-        window.ToggleClosed();
-        window.close();
-        return amounts.join(' ');
-    }
-    static std::string declareVat()
-    {
-        QString amounts;
-        inDialog<TfrmVAT7>([&](TfrmVAT7 &window) {
-            amounts = declare(window, {"S_razem", "Vs_razem", "Vz_razem", "V_do_zaplaty"});
-        });
-        WindowRegistry::instance().open("actVat7");
-        return amounts.toStdString();
-    }
     static std::string declareIncome()
     {
         QString amounts;
@@ -421,14 +223,6 @@ protected:
         TfrmPIT5(TaxKind::Pit5L).OpenForOwner();
         return amounts.toStdString();
     }
-    static Currency sum(const char *column, const char *table)
-    {
-        return Currency::fromDouble(
-            database().value(QString(R"(SELECT sum("%1") FROM firm."%2")").arg(column, table)).toDouble());
-    }
-
-    Bookkeeper him;
-    int euro = 0;
 };
 
 } // namespace
@@ -474,18 +268,14 @@ TEST_F(SoleTrader, KeepsAYearThatLosesNothing)
     EXPECT_EQ(open, 17714.46_zl) << "takings, and what LIS bought in December";
     EXPECT_EQ(sum("Do zaplaty", "KSIEGA"), open);
 
-    const auto prints = [](const QString &page, std::initializer_list<const char *> amounts) {
-        for (const char *amount : amounts)
-            EXPECT_TRUE(page.contains(amount)) << amount << " isn't on " << page.right(700);
-    };
     const QDate december(2014, 12, 1), newYearsEve(2014, 12, 31);
-    prints(lastPage(makeBook(Book::Ledger, {{2014, 1, 1}, newYearsEve}, {})), {"179 294,00", "13 000,00"});
-    prints(lastPage(makeBook(Book::SalesVat, {december, newYearsEve}, {})), {"15 156,00", "2 132,00", "3 656,44"});
-    prints(lastPage(makeBook(Book::PurchaseVat, {december, newYearsEve}, {})), {"4 898,00", "1 126,54"});
+    expectOn(lastPage(makeBook(Book::Ledger, {{2014, 1, 1}, newYearsEve}, {})), {"179 294,00", "13 000,00"});
+    expectOn(lastPage(makeBook(Book::SalesVat, {december, newYearsEve}, {})), {"15 156,00", "2 132,00", "3 656,44"});
+    expectOn(lastPage(makeBook(Book::PurchaseVat, {december, newYearsEve}, {})), {"4 898,00", "1 126,54"});
     Printout yearsReturn(PrintKind::Pit36L);
     PrintDeclaration(yearsReturn, annualDeclaration(TaxYear(CurrentOwner(), TaxKind::Pit5L, 2014).rows().last()));
-    prints(lastPage(yearsReturn, 3), {"179 294,00", "68 220,50", "111 073,50", "7 886,89"});
-    prints(lastPage(yearsReturn, 2), {"103 186,61", "19 605,53", "2 561,35", "17 044,18", "17 044,00"});
+    expectOn(lastPage(yearsReturn, 3), {"179 294,00", "68 220,50", "111 073,50", "7 886,89"});
+    expectOn(lastPage(yearsReturn, 2), {"103 186,61", "19 605,53", "2 561,35", "17 044,18", "17 044,00"});
 
     const QDate next(2015, 1, 1);
     workIn(next);
