@@ -4,6 +4,12 @@
 
 static constexpr int attachedAtMost = 10; // SQLite's own limit
 
+static bool mayLeave(const Database::Private &d, const Database::Private::Attached &folder)
+{
+    return folder.tables == 0 && &folder != d.writing && folder.schema != QLatin1String("bin")
+        && folder.schema != QLatin1String("firm");
+}
+
 Database::Private::~Private()
 {
     connection.forgetStatements(); // they hold on to their tables
@@ -56,8 +62,7 @@ void Database::Private::makeRoom()
         return;
     Attached *oldest = nullptr;
     for (const auto &one : attached)
-        if (one->tables == 0 && one->schema != QLatin1String("bin") && one->schema != QLatin1String("firm")
-            && (!oldest || one->lastUse < oldest->lastUse))
+        if (mayLeave(*this, *one) && (!oldest || one->lastUse < oldest->lastUse))
             oldest = one.get();
     if (!oldest)
         throw Error(ErrorKind::TableBusy, QStringLiteral("Otwarto tabele zbyt wielu firm jednocześnie."));
@@ -80,8 +85,7 @@ Database::Private::Attached *Database::Private::find(const QString &folder)
 Database::Private::Attached *Database::Private::findPresent(const QString &folder)
 {
     Attached *found = find(folder);
-    if (!found || found->tables > 0 || found->schema == QLatin1String("bin") || found->schema == QLatin1String("firm")
-        || !found->stored->isReplaced())
+    if (!found || !mayLeave(*this, *found) || !found->stored->isReplaced())
         return found;
     detach(QString(found->schema)); // a copy: its own goes with it
     return nullptr;

@@ -302,6 +302,27 @@ TEST(Locks, GiveTheTurnToWriteInTheOrderOfComing)
     EXPECT_EQ(third.take(0), 0);
 }
 
+TEST(Transaction, KeepsItsFolderWhenThereIsNoRoomForAnother)
+{
+    const QTemporaryDir root;
+    makeDatabase(root.path());
+    const auto folderOf = [&](int firm) { return root.path() + "/DANE." + QString::number(firm); };
+    Database database(root.path());
+    for (int firm = 2; firm <= 11; ++firm)
+        prepareFirmFolder(database, folderOf(firm));
+    const QString table = database.schema(folderOf(3)) + ".\"KP\"";
+    {
+        Transaction together(database, folderOf(3));
+        database.exec("INSERT INTO " + table + "(\"@I\") VALUES(1)");
+        for (int firm = 4; firm <= 11; ++firm)
+            database.schema(folderOf(firm)); // used later than the one that is written to
+        EXPECT_THROW(database.schema(folderOf(2)), Error);
+        database.exec("INSERT INTO " + table + "(\"@I\") VALUES(2)");
+        together.commit();
+    }
+    EXPECT_EQ(database.value("SELECT count(*) FROM " + table), 2);
+}
+
 TEST(Locks, AFileThatAnotherComputerReplacedIsNotReadAnyMore)
 {
     const QTemporaryDir root;

@@ -1,5 +1,6 @@
 #include "base/files.h"
 #include "engine/copies.h"
+#include "engine/files/fileconnection.h"
 #include "engine/files/repair.h"
 #include "engine/files/tablefiles.h"
 #include "engine/table.h"
@@ -252,6 +253,22 @@ TEST_F(RepairTest, CopiesGoOutAndComeBack)
     replaceFile(copy, "something else, longer than the head of a database file, which has a hundred characters ....");
     EXPECT_THROW(takeTablesFrom(db, folder, copy), Error);
     EXPECT_EQ(text("SELECT count(*) FROM firm.KONTRAH"), QString::number(rows));
+}
+
+TEST_F(RepairTest, CopiesFromElsewhereBringTheirKeys)
+{
+    const auto keyInTransaction = [&] {
+        Transaction together(db, folder);
+        const int key = db->nextKey(folder, "KONTRAH");
+        together.commit();
+        return key;
+    };
+    const QString copy = db.root() + "/archiwum/firma.db";
+    copyTablesTo(db, folder, copy);
+    FileConnection(copy).exec("INSERT INTO KONTRAH(\"@I\") VALUES(9000)");
+    EXPECT_EQ(keyInTransaction(), rows + 1);
+    takeTablesFrom(db, folder, copy);
+    EXPECT_EQ(keyInTransaction(), 9001);
 }
 
 } // namespace
