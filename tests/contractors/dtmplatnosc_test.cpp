@@ -225,7 +225,8 @@ TEST_F(StoredPayments, BookedOnesStay)
     ledger.add(100);
     ledger.tblKsiega.post();
     for (const char *link : {"@IKP", "@IKomp"}) {
-        database().exec(QString(R"(UPDATE firm."PLATNOSC" SET "@IKP"=NULL,"@IKomp"=NULL,"%1"=7)").arg(link));
+        database().exec(R"(UPDATE firm."PLATNOSC" SET "@IKP"=NULL,"@IKomp"=NULL)");
+        database().exec(QString(R"(UPDATE firm."PLATNOSC" SET "%1"=7)").arg(link));
         module.tblPlatnosc.refresh();
         EXPECT_THROW(module.tblPlatnosc.edit(), Error) << link;
         EXPECT_THROW(module.tblPlatnosc.remove(), Error) << link;

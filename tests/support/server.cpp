@@ -72,7 +72,7 @@ QString TestServer::newBooks() const
     }
     line.run(QStringLiteral("SELECT pg_advisory_unlock(1)"));
     const QString name = newName();
-    line.execute(QStringLiteral("CREATE DATABASE %1 TEMPLATE %2").arg(name, model));
+    line.execute(QStringLiteral("CREATE DATABASE %1 TEMPLATE %2 STRATEGY file_copy").arg(name, model));
     return rootOf(*this, name);
 }
 

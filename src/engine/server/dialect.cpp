@@ -37,9 +37,8 @@ public:
                 m_out += QStringLiteral(" AS q") + QString::number(m_at);
         }
         endTerm();
-        if (m_givesKeys) // "CREATE TABLE firm.X"
-            m_out += QStringLiteral("; CREATE SEQUENCE IF NOT EXISTS %1 AS int")
-                         .arg(keySequence(m_schemas.value(m_tokens[2].text), m_tokens[4].text));
+        if (m_givesKeys)
+            m_out.prepend(QStringLiteral("CREATE SEQUENCE IF NOT EXISTS %1 AS int; ").arg(ownSequence()));
         return m_out;
     }
 
@@ -256,10 +255,16 @@ private:
             return true;
         }
         const size_t before = m_at;
-        m_givesKeys = m_givesKeys || token().is("AUTOINCREMENT");
+        if (token().is("AUTOINCREMENT")) {
+            m_givesKeys = true;
+            m_out += QStringLiteral("DEFAULT nextval('%1')").arg(ownSequence().replace(u'\'', QLatin1String("''")));
+        }
         m_at += token().is("AUTOINCREMENT") ? 1 : token().is("WITHOUT") && token(1).is("ROWID") ? 2 : 0;
         return m_at != before;
     }
+
+    /// Of "CREATE TABLE firm.X"
+    QString ownSequence() const { return keySequence(m_schemas.value(m_tokens[2].text), m_tokens[4].text); }
 
     /// As other statements will call it: what has no quotes there has none here, unless the catalogue knows it.
     QString columnName() const

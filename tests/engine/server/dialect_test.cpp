@@ -29,7 +29,8 @@ TEST(ServerSql, SaysInTheServersWordsWhatSqliteUnderstands)
              {"SELECT ifnull(a,0) WHERE 1 AND (0) AND b BETWEEN ?1 AND 1 AND 1 AND c IN (1) AND f(0)",
               "SELECT coalesce(a,0) WHERE 1=1 AND (0=1) AND b BETWEEN $1 AND 1 AND 1=1 AND c IN (1) AND f(0)"},
              {"SELECT (a=1) IS NOT TRUE FROM (SELECT 1 FROM (SELECT 2 a) GROUP BY a) x JOIN (SELECT 3) ON 1",
-              "SELECT (a=1) IS NOT TRUE FROM (SELECT 1 FROM (SELECT 2 a) AS q19 GROUP BY a) x JOIN (SELECT 3) AS q29 ON "
+              "SELECT (a=1) IS NOT TRUE FROM (SELECT 1 FROM (SELECT 2 a) AS q19 GROUP BY a) x JOIN (SELECT 3) AS q29 "
+              "ON "
               "1=1"},
              {R"(SELECT COUNT(*) FROM firm."KSIEGA" WHERE "Korekta"=TRUE ORDER BY rowid)",
               R"(SELECT COUNT(*) FROM firm_3."KSIEGA" WHERE "Korekta"=1)"},
@@ -45,9 +46,9 @@ TEST(ServerSql, SaysInTheServersWordsWhatSqliteUnderstands)
              // tables
              {R"(CREATE TABLE firm."X"("@I" INTEGER PRIMARY KEY AUTOINCREMENT,"Nazwa" TEXT(40) COLLATE polish,)"
               R"("Kwota" CURRENCY REAL,"Data" DATE TEXT,"Obraz" GRAPHIC BLOB, UNIQUE("Nazwa","Data")) WITHOUT ROWID)",
-              R"(CREATE TABLE firm_3."X"("@I" int PRIMARY KEY ,"Nazwa" text COLLATE polish,)"
-              R"("Kwota" numeric(19,4),"Data" text,"Obraz" bytea, UNIQUE("Nazwa","Data")) ; )"
-              R"(CREATE SEQUENCE IF NOT EXISTS firm_3."X@keys" AS int)"},
+              R"(CREATE SEQUENCE IF NOT EXISTS firm_3."X@keys" AS int; CREATE TABLE firm_3."X"()"
+              R"("@I" int PRIMARY KEY DEFAULT nextval('firm_3."X@keys"'),"Nazwa" text COLLATE polish,)"
+              R"("Kwota" numeric(19,4),"Data" text,"Obraz" bytea, UNIQUE("Nazwa","Data")))"},
              {R"(ALTER TABLE firm."X" ADD COLUMN "Nr" FLOAT)",
               R"(ALTER TABLE firm_3."X" ADD COLUMN IF NOT EXISTS "Nr" float8)"},
              {R"(CREATE UNIQUE INDEX IF NOT EXISTS firm."X.wg" ON "X"("Nazwa" COLLATE polish_names,"Data" DESC))",
