@@ -43,6 +43,17 @@ function(lidvar_tests name)
     PROPERTIES TIMEOUT 300 RUN_SERIAL ${ARG_ALONE} $<$<BOOL:${ARG_SERVER}>:FIXTURES_REQUIRED;server>) # no value may be a list: it would end what is set here
 endfunction()
 
+# lidvar_tests_on_server(engine LEFT_OUT Repair*): all tests of this folder once more, as one test, with their databases on
+# a PostgreSQL server. ./test runs them, tools/land leaves them out: they take minutes.
+function(lidvar_tests_on_server name)
+  cmake_parse_arguments(ARG "" "" "LEFT_OUT" ${ARGN})
+  string(REPLACE "/" "_" target test_${name})
+  string(JOIN ":" left_out ${ARG_LEFT_OUT})
+  add_test(NAME ${name}/on_server COMMAND ${target} --gtest_filter=-${left_out})
+  set_tests_properties(${name}/on_server PROPERTIES LABELS on_server COST 1000 TIMEOUT 900
+    ENVIRONMENT LIDVAR_ON_SERVER=1 FIXTURES_REQUIRED server)
+endfunction()
+
 # lidvar_bench(engine USES engine): GUI gives it a QApplication without a display, and its main function.
 function(lidvar_bench name)
   cmake_parse_arguments(ARG "GUI" "" "" ${ARGN})
