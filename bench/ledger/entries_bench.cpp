@@ -9,7 +9,9 @@
 #include "support/agreeing_user.h"
 #include "support/books.h"
 #include "support/open_database.h"
+#include "support/statements.h"
 #include <QElapsedTimer>
+#include <QRegularExpression>
 
 namespace {
 
@@ -43,7 +45,13 @@ void type(TdtmKsiega &ledger, QDate date, int number)
         ledger.tblKsgPoz["Netto"] = 10 * i;
         ledger.tblKsgPoz.post();
     }
-    ledger.tblKsiega.post();
+}
+
+/// What a server would be asked, each with a wait: all but SQLite's own keeping.
+int waitsIn(const StatementsRun &run)
+{
+    static const QRegularExpression own("^(--|PRAGMA|BEGIN|SAVEPOINT|RELEASE|ROLLBACK)|lidvar_changes");
+    return int(std::ranges::count_if(run.texts, [](const QString &sql) { return !sql.contains(own); }));
 }
 
 } // namespace
@@ -56,12 +64,24 @@ static void TypeASale(benchmark::State &state)
     const QDate date = state.range(1) ? QDate(2024, 1, 2) : QDate(2024, 12, 31);
     int number = 0;
     type(books.ledger, date, 0); // the first one reads what all need
+    books.ledger.tblKsiega.post();
     writeNumbers();
+    {
+        const StatementsRun typed(database());
+        type(books.ledger, date, ++number);
+        const int before = waitsIn(typed);
+        books.ledger.tblKsiega.post();
+        const int behind = state.range(1) ? 40 : 0; // the entries behind it get new numbers
+        Limits::atMost(state, "sale_waits", waitsIn(typed), 160 + behind); // the office server's aim is 100
+        Limits::atMost(state, "ok_waits", waitsIn(typed) - before, 32 + behind); // and 25
+    }
     QElapsedTimer time;
     time.start();
-    for (auto _ : state)
+    for (auto _ : state) {
         type(books.ledger, date, ++number);
-    Limits::atMost(state, "sale_ms", double(time.nsecsElapsed()) / 1e6 / number, 50);
+        books.ledger.tblKsiega.post();
+    }
+    Limits::atMost(state, "sale_ms", double(time.nsecsElapsed()) / 1e6 / double(state.iterations()), 50);
     time.start();
     writeNumbers();
     state.counters["rest_ms"] = double(time.nsecsElapsed()) / 1e6;

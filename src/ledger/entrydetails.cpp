@@ -55,7 +55,10 @@ EntryDetails::EntryDetails(CurrentEntry &entry, QzTable &positions, QzTable &vat
         settleTyped();
         releaseAdvances(m_entry);
     };
-    tblKsiega.inside.afterWrite += [this] { forgetCorrection(m_entry.id()); };
+    tblKsiega.inside.afterWrite += [this] {
+        if (m_entry.isCorrected())
+            forgetCorrection(m_entry.id());
+    };
     tblKsiega.inside.beforeDelete += [this] { ReleaseLinks(m_entry.id()); };
     tblKsiega.on.afterInsert += tblKsiega.on.afterEdit += [this] { beginEdit(); };
     tblKsiega.on.afterEdit += [this] { CheckPaymentLinks(*this, m_entry.id()); };
@@ -98,8 +101,8 @@ void EntryDetails::settleTyped()
     if (m_entry.isCorrected() && !isCorrectionNoted(entry) && std::ranges::none_of(decidingColumns, differs))
         return;
     const ColumnValues values = settle(entry, decidingRow(entry));
-    // The post compares with the row before the edit, but others may have paid since.
-    UpdateRow("KSIEGA", entry, values);
+    if (m_entry.isCorrected()) // the post compares with the row before the edit, but others may have paid since
+        UpdateRow("KSIEGA", entry, values);
     showFollowing(entry, values);
     // Copies that lists of positions and payments show
     database().exec(R"(UPDATE firm."KSIEGPOZ" SET "Data wpisu"=?2 WHERE "@IKsiega"=?1)",
@@ -329,6 +332,7 @@ bool EntryDetails::areTyped() const
 
 void EntryDetails::refresh()
 {
+    const ReadTogether together(database());
     for (QzTable *table : {&tblKsgPoz, &tblKsgVat, &payments().tblPlatnosc})
         if (table->active() && !table->isEditing())
             table->refresh();

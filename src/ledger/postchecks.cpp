@@ -32,7 +32,8 @@ void PostChecks::beforePost()
     CheckVatWindow(m_entry);
     m_agreed.askAboutEntry(entry, m_entry.Kind(), tblKsiega["Data wpisu"].asDate());
     CheckPurposes(entry);
-    CheckBadDebtMonths(entry);
+    if (m_entry.isCorrected() || tblKsiega["KorektaVat"].asBoolean()) // else none of its VAT rows is of a bad debt
+        CheckBadDebtMonths(entry);
     checkPeriodOpen();
     completeDates();
     askForVatDate();
