@@ -1,7 +1,9 @@
 #include "contractors/dtmplatnosc.h"
 
 #include "base/polish.h"
+#include "core/knownrows.h"
 #include "core/settings.h"
+#include "core/typedrows.h"
 
 TdtmPlatnosc::TdtmPlatnosc() : DataModule("dtmPlatnosc")
 {
@@ -58,13 +60,11 @@ PaymentTerms TdtmPlatnosc::PaymentTermsOf(int contractor) const
 {
     const bool byTransfer = ReadSettingBool(u"Ksiega", u"Przelew", true);
     const int form = byTransfer ? TransferFormId() : CashFormId();
-    const QString contractors = database().schema(folderOf("KONTRAH")) + R"(."KONTRAH")";
-    const auto own = database().select(R"(SELECT "Termin",coalesce("@IForma",0) FROM )" + contractors
-                                           + R"( WHERE "@I"=?1 AND "Termin" IS NOT NULL)",
-                                       {contractor});
-    if (own.isEmpty())
-        return {byTransfer ? ReadSettingInteger(u"Ksiega", u"PrzelewDni", 14) : 0, form};
-    return {own[0][0].toInt(), own[0][1].toInt() > 0 ? own[0][1].toInt() : form};
+    for (const auto &[days, own] : knownRowsOf<int, int>(R"(SELECT "Termin","@IForma" FROM )" + sqlNameOf("KONTRAH")
+                                                             + R"( WHERE "@I"=?1 AND "Termin" IS NOT NULL)",
+                                                         {contractor}))
+        return {days, own > 0 ? own : form};
+    return {byTransfer ? ReadSettingInteger(u"Ksiega", u"PrzelewDni", 14) : 0, form};
 }
 
 // --- Interest
@@ -75,12 +75,10 @@ InterestRules TdtmPlatnosc::InterestRulesOf(InterestKind kind)
     if (version != m_ratesVersion) {
         for (auto &rates : m_rates)
             rates.clear();
-        for (const QVariantList &row : database().select(
-                 R"(SELECT "Od","Do","Wartość %",coalesce("@Rodzaj",0) FROM bin."ODSETKI" ORDER BY "@I")"))
-            if (const int rodzaj = row[3].toInt(); rodzaj == 0 || rodzaj == 1)
-                m_rates[rodzaj].push_back({QDate::fromString(row[0].toString(), Qt::ISODate),
-                                           QDate::fromString(row[1].toString(), Qt::ISODate),
-                                           Currency::fromDouble(row[2].toDouble())});
+        for (const auto &[from, to, percent, rodzaj] : rowsOf<QDate, QDate, Currency, int>(
+                 R"(SELECT "Od","Do","Wartość %","@Rodzaj" FROM bin."ODSETKI" ORDER BY "@I")"))
+            if (rodzaj == 0 || rodzaj == 1)
+                m_rates[rodzaj].push_back({from, to, percent});
         m_ratesVersion = version;
     }
     const int freeDays = ProgIniReadInteger(u"OgólneCfg", u"DniWolneOdsetki");

@@ -2,6 +2,7 @@
 
 #include "contractors/dtmplatnosc.h"
 #include "core/detailrows.h"
+#include "core/typedrows.h"
 #include "data/codes.h"
 #include "data/currencies.h"
 #include "data/dm.h"
@@ -367,18 +368,17 @@ void TdtmPlatnosc::LinkImportedCompensations(const QList<int> &imported)
 {
     Transaction together(database(), database().firmFolder());
     QSet<int> linked;
-    for (const QVariantList &pair : database().select(
+    for (const auto &[one, other, importedAs, document, documentOfOther] : rowsOf<int, int, int, int, int>(
              R"(SELECT a."@I",b."@I",a."@ImportI",a."@IDoc",b."@IDoc" FROM firm."PLATNOSC" a
                 JOIN firm."PLATNOSC" b ON b."@ImportI"=a."@ImportIKomp"
                 WHERE a."@ImportIKomp">0 AND coalesce(a."@IKomp",0)=0 AND coalesce(b."@IKomp",0)=0)")) {
-        if ((!imported.isEmpty() && !imported.contains(pair[2].toInt())) || linked.contains(pair[0].toInt())
-            || linked.contains(pair[1].toInt()))
+        if ((!imported.isEmpty() && !imported.contains(importedAs)) || linked.contains(one) || linked.contains(other))
             continue;
-        linked << pair[0].toInt() << pair[1].toInt();
-        UpdateRow("PLATNOSC", pair[0].toInt(), {{"@IKomp", pair[1]}});
-        UpdateRow("PLATNOSC", pair[1].toInt(), {{"@IKomp", pair[0]}});
-        for (const QVariant &document : {pair[3], pair[4]})
-            PaymentsWritten({.id = document.toInt()});
+        linked << one << other;
+        UpdateRow("PLATNOSC", one, {{"@IKomp", other}});
+        UpdateRow("PLATNOSC", other, {{"@IKomp", one}});
+        for (const int paid : {document, documentOfOther})
+            PaymentsWritten({.id = paid});
     }
     together.commit();
 }

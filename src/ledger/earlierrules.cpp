@@ -2,6 +2,7 @@
 
 #include "base/row.h"
 #include "core/opendatabase.h"
+#include "core/typedrows.h"
 #include "ledger/closeddeclarations.h"
 #include "ledger/detailsbefore.h"
 #include "ledger/settledentry.h"
@@ -37,8 +38,9 @@ std::optional<DualAmount> paidBefore(int entry, const Row &now, const DetailsBef
         if (typed.positions != corrected->positions)
             return {};
     }
-    const auto stored = database().select(R"(SELECT "@RB","@RBWal" FROM firm."KSIEGA" WHERE "@I"=?1)", {entry});
-    if (stored.isEmpty() || stored[0][0].isNull() || asks(now) != asks(StoredEntry(entry)))
-        return {};
-    return DualAmount{RowValue(stored[0][0]).asCurrency(), RowValue(stored[0][1]).asCurrency()};
+    for (const auto &[toPay, inCurrency] : rowsOf<Currency, Currency>(
+             R"(SELECT "@RB","@RBWal" FROM firm."KSIEGA" WHERE "@I"=?1 AND "@RB" IS NOT NULL)", {entry}))
+        if (asks(now) == asks(StoredEntry(entry)))
+            return DualAmount{toPay, inCurrency};
+    return {};
 }

@@ -1,6 +1,7 @@
 #include "ledger/entrydefaults.h"
 
 #include "contractors/dtmplatnosc.h"
+#include "core/knownrows.h"
 #include "core/session.h"
 #include "data/dm.h"
 
@@ -10,15 +11,9 @@ static EntryDefaults defaultsOf(const QString &dictionary, int id)
     EntryDefaults defaults;
     if (id == 0)
         return defaults;
-    const auto rows = database().select(
-        R"(SELECT "Termin","Kiedy vat","@IKolumna" FROM )" + sqlNameOf(dictionary) + R"( WHERE "@I"=?1)", {id});
-    if (rows.isEmpty())
-        return defaults;
-    if (!rows[0][0].isNull())
-        defaults.days = rows[0][0].toInt();
-    if (!rows[0][1].isNull())
-        defaults.vatMode = rows[0][1].toInt();
-    defaults.column = rows[0][2].toInt();
+    for (const auto &[days, vatMode, column] : knownRowsOf<std::optional<int>, std::optional<int>, int>(
+             R"(SELECT "Termin","Kiedy vat","@IKolumna" FROM )" + sqlNameOf(dictionary) + R"( WHERE "@I"=?1)", {id}))
+        defaults = {.days = days, .vatMode = vatMode, .column = column};
     return defaults;
 }
 
@@ -34,15 +29,12 @@ EntrySurroundings SurroundingsOf(const EntryFields &entry, TypedField typed, con
                              .contractor = defaultsOf("KONTRAH", entry.contractor)};
     around.contractor.days = dataModule<TdtmPlatnosc>().PaymentTermsOf(entry.contractor).days;
     const bool purchaseInAccounts = books.kind == Books::FullAccounting && !isSale(entry.kind);
-    const auto own = entry.contractor == 0
-        ? QList<QVariantList>()
-        : database().select(QString(R"(SELECT "@IWaluta","%1" FROM %2 WHERE "@I"=?1)")
-                                .arg(purchaseInAccounts ? "@IZdarzenieZ" : "@IZdarzenie", sqlNameOf("KONTRAH")),
-                            {entry.contractor});
-    if (!own.isEmpty()) {
-        around.contractor.currency = own[0][0].toInt();
-        around.contractor.event = own[0][1].toInt();
-    }
+    if (entry.contractor != 0)
+        for (const auto &[currency, event] :
+             knownRowsOf<int, int>(QString(R"(SELECT "@IWaluta","%1" FROM %2 WHERE "@I"=?1)")
+                                       .arg(purchaseInAccounts ? "@IZdarzenieZ" : "@IZdarzenie", sqlNameOf("KONTRAH")),
+                                   {entry.contractor}))
+            std::tie(around.contractor.currency, around.contractor.event) = std::tie(currency, event);
     const bool usual = typed == TypedField::Contractor && around.contractor.event != 0;
     around.event = defaultsOf("ZDARZEN", usual ? around.contractor.event : entry.event);
     return around;

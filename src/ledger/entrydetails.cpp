@@ -280,17 +280,17 @@ void EntryDetails::SettleOldPayments(int entry)
 
 void EntryDetails::CreateMissingInstalments()
 {
-    const auto entries = database().select(
+    const auto entries = rowsOf<int>(
         R"(SELECT "@I" FROM firm."KSIEGA" AS "k" WHERE "Data wpisu">?1 AND "Data wpisu" BETWEEN ?2 AND ?3
            AND EXISTS (SELECT 1 FROM firm."KSIEGPOZ" AS "p" WHERE "p"."@IKsiega"="k"."@I")
            AND NOT EXISTS (SELECT 1 FROM firm."PLATNOSC" AS "p" WHERE "p"."@IDoc"="k"."@I") ORDER BY "Data wpisu")",
         {std::max(session().dates().generalClose, QDate(1900, 1, 1)), WorkingPeriodBegin(), WorkingPeriodEnd()});
     Progress progress(1, int(entries.size()), "Naprawa danych", "Płatności wpisów");
-    constexpr qsizetype together = 100; // entries: each write waits for the disk, and others wait for it
-    for (qsizetype done = 0; done < entries.size() && !progress.broken();) {
+    constexpr std::size_t together = 100; // entries: each write waits for the disk, and others wait for it
+    for (std::size_t done = 0; done < entries.size() && !progress.broken();) {
         Transaction some(database(), database().firmFolder());
-        for (const qsizetype end = std::min(done + together, entries.size()); done < end; ++done)
-            storeSettled(entries[done][0].toInt());
+        for (const std::size_t end = std::min(done + together, entries.size()); done < end; ++done)
+            storeSettled(std::get<0>(entries[done]));
         some.commit();
         progress.setPosition(int(done));
     }

@@ -4,9 +4,11 @@
 #include "contractors/kdm.h"
 #include "core/closedperiod.h"
 #include "core/fieldhelpers.h"
+#include "core/knownrows.h"
 #include "core/messages.h"
 #include "core/requiredvalues.h"
 #include "core/session.h"
+#include "core/typedrows.h"
 #include "data/currencies.h"
 #include "data/dm.h"
 #include "data/vatmodes.h"
@@ -250,22 +252,19 @@ void TypedEntry::warnOfDueDate(TypedField what, const EntryFields &entry)
 
 void TypedEntry::warnOfContractorRoles(const EntryFields &entry) const
 {
-    const auto rows = database().select(R"(SELECT "Skrot","Dostawca","Odbiorca","Inny","UE" FROM )"
-                                            + dataModule<TKDM>().KontrT.SqlName() + R"( WHERE "@I"=?1)",
-                                        {entry.contractor});
-    if (rows.isEmpty())
-        return;
-    const QString name = PolishUpperCase(rows[0][0].toString());
-    const bool supplier = rows[0][1].toBool(), buyer = rows[0][2].toBool(), other = rows[0][3].toBool();
-    if (supplier || buyer || other) {
-        if (isSale(entry.kind) && !buyer)
+    for (const auto &[shortName, supplier, buyer, other, inUnion] : knownRowsOf<QString, bool, bool, bool, bool>(
+             R"(SELECT "Skrot","Dostawca","Odbiorca","Inny","UE" FROM )" + sqlNameOf("KONTRAH") + R"( WHERE "@I"=?1)",
+             {entry.contractor})) {
+        const QString name = PolishUpperCase(shortName);
+        const bool hasRole = supplier || buyer || other;
+        if (hasRole && isSale(entry.kind) && !buyer)
             WarningMsg("Kontrahent " + name + " nie jest ODBIORCĄ");
-        if (isPurchase(entry.kind) && !supplier)
+        if (hasRole && isPurchase(entry.kind) && !supplier)
             WarningMsg("Kontrahent " + name + " nie jest DOSTAWCĄ");
+        const bool euTrade = entry.kind == EntryKind::EuSupply || entry.kind == EntryKind::EuAcquisition;
+        if (euTrade && !inUnion)
+            WarningMsg("Z kontrahentem " + name + " nie zawieramy transakcji wewnątrzwspólnotowych (UE)");
     }
-    const bool euTrade = entry.kind == EntryKind::EuSupply || entry.kind == EntryKind::EuAcquisition;
-    if (euTrade && !rows[0][4].toBool())
-        WarningMsg("Z kontrahentem " + name + " nie zawieramy transakcji wewnątrzwspólnotowych (UE)");
 }
 
 // --- The VAT settlement and the due date
@@ -326,13 +325,14 @@ void TypedEntry::checkCorrectedEntry(const Field &corrected) const
 {
     if (corrected.asInteger() == 0)
         return;
-    const auto rows = database().select(R"(SELECT "@IKontrah","@KorektaDoI" FROM firm."KSIEGA"
+    const auto found = rowsOf<int, int>(R"(SELECT "@IKontrah","@KorektaDoI" FROM firm."KSIEGA"
                                            WHERE "@I"=?1 AND "@I"<>?2 AND "Rodzaj"=5)",
                                         {corrected.value(), tblKsiega["@I"].value()});
-    if (rows.isEmpty())
+    if (found.empty())
         throw Error("Nie można znaleźć korygowanego wpisu.");
-    if (rows[0][0].toInt() != tblKsiega["@IKontrah"].asInteger())
+    const auto &[contractor, corrects] = found.front();
+    if (contractor != tblKsiega["@IKontrah"].asInteger())
         throw Error("To jest faktura od innego kontrahenta.");
-    if (rows[0][1].toInt() > 0)
+    if (corrects > 0)
         throw Error("Nie można korygować faktury korygującej. Koryguje się zawsze pierwotną fakturę.");
 }

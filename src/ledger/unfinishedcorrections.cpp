@@ -2,6 +2,7 @@
 
 #include "core/exceptions.h"
 #include "core/messages.h"
+#include "core/typedrows.h"
 #include "engine/othercomputers.h"
 
 UnfinishedCorrections::UnfinishedCorrections(QzTable &entries, EntryDetails &details, EntryNumbers &numbers)
@@ -39,19 +40,18 @@ QList<int> UnfinishedCorrections::takeBack()
     QList<int> restored;
     QStringList numbers;
     Transaction together(database(), database().firmFolder()); // others may open the ledger too
-    for (const QVariantList &row : database().select("SELECT entry,before FROM firm.lidvar_corrected")) {
-        const int entry = row[0].toInt();
+    for (const auto &[entry, noted] : rowsOf<int, QByteArray>("SELECT entry,before FROM firm.lidvar_corrected")) {
         if (database().isRowHeld(database().firmFolder(), "KSIEGA", entry))
             continue; // it is being typed
-        const auto stored = database().select(R"(SELECT "Nr dowodu" FROM firm."KSIEGA" WHERE "@I"=?1)", {entry});
-        const auto before = DetailsBefore::fromBytes(row[1].toByteArray());
-        if (stored.isEmpty() || !before) {
+        const auto stored = rowsOf<QString>(R"(SELECT "Nr dowodu" FROM firm."KSIEGA" WHERE "@I"=?1)", {entry});
+        const auto before = DetailsBefore::fromBytes(noted);
+        if (stored.empty() || !before) {
             forgetCorrection(entry);
             continue;
         }
         m_details.restore(entry, *before);
         restored << entry;
-        numbers << stored[0][0].toString();
+        numbers << std::get<0>(stored.front());
     }
     together.commit();
     if (restored.isEmpty())

@@ -1,16 +1,15 @@
 #include "ledger/vatperiods.h"
 
+#include "core/knownrows.h"
 #include "core/session.h"
-#include "core/typedrows.h"
 #include "data/codes.h"
 #include "ledger/taxedshare.h"
-#include <map>
 
-static std::vector<VatPeriod> readPeriods(int firm)
+std::vector<VatPeriod> VatPeriodsOf(int firm)
 {
     std::vector<VatPeriod> periods;
     for (const auto &[from, to, vatPayer, quarterly, withAdvances, taxedShare] :
-         rowsOf<QDate, QDate, bool, bool, bool, std::optional<Currency>>(
+         knownRowsOf<QDate, QDate, bool, bool, bool, std::optional<Currency>>(
              R"(SELECT "Od","Do","EnableVat","Vat7K","Vat7D","ProcSO" FROM bin."VATTYPE" WHERE "@IFirma"=?1
                 ORDER BY "Od")",
              {firm})) {
@@ -20,19 +19,6 @@ static std::vector<VatPeriod> readPeriods(int firm)
         periods.push_back({from, to, vatPayer, declaration, taxedShare});
     }
     return periods;
-}
-
-/// Each position that is typed asks several times for them: they are read once until somebody changes them.
-std::vector<VatPeriod> VatPeriodsOf(int firm)
-{
-    static qint64 changeRead = 0;
-    static std::map<int, std::vector<VatPeriod>> known;
-    if (const qint64 change = database().changeOf(database().installationFolder(), "VATTYPE"); change != changeRead) {
-        known.clear();
-        changeRead = change;
-    }
-    const auto found = known.find(firm);
-    return found != known.end() ? found->second : known[firm] = readPeriods(firm);
 }
 
 VatPeriod VatStatusAt(QDate date)
