@@ -10,6 +10,7 @@
 #include "data/rights.h"
 #include "engine/files/repair.h"
 #include "engine/files/share.h"
+#include "engine/foldertables.h"
 #include <QDir>
 
 const QString ProgramName = "Lidvar";
@@ -136,6 +137,12 @@ static void setAccess(const QString &draft, const QString &folder)
 
 void CreateDatabase(const QString &folder)
 {
+    if (isServerPlace(folder)) {
+        Database::create(folder);
+        Database database(folder);
+        fillDatabase(database);
+        return;
+    }
     if (!IsFolderFree(folder))
         throw Error("Podany folder nie jest pusty");
     checkShare(folder);

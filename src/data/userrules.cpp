@@ -11,9 +11,12 @@
 #include "data/dm.h"
 #include "data/rdm.h"
 #include "data/users.h"
+#include "engine/server/serverlogins.h"
 
 void CheckNewPassword(const QString &password)
 {
+    if (password.isEmpty() && isDatabaseOpen() && isOnServer(database()))
+        throw Error("Na serwerze każdy użytkownik musi mieć hasło");
     if (!password.isEmpty() && (password.size() < 6 || !HasLetters(password)))
         throw Error("Hasło powinno składać się z co najmniej sześciu znaków i zawierać jakiekolwiek litery");
 }
@@ -32,11 +35,19 @@ void ChangePassword(const QString &old, const QString &fresh, const QString &rep
     const auto &[password, mustChange] = *user;
     if (mustChange && samePolishText(old, fresh))
         throw Error("Nowe hasło musi różnić się od starego");
-    if (!verifyPassword(old, password))
+    const bool onServer = isOnServer(database());
+    if (onServer ? !isServerPassword(database(), session().user().name, PolishUpperCase(old))
+                 : !verifyPassword(old, password))
         throw Error("Nieprawidłowe stare hasło");
     if (!samePolishText(fresh, repeated))
         throw Error("Nieprawidłowe powtórzenie hasła");
     CheckNewPassword(fresh);
+    if (onServer) {
+        changeOwnLogin(database(), PolishUpperCase(fresh));
+        database().exec(R"(UPDATE bin."USERS" SET "@PassChange"=0,"@LastPassDate"=?2 WHERE "@I"=?1)",
+                        {CurrentUserNumber(), Clock::today()});
+        return;
+    }
     database().exec(R"(UPDATE bin."USERS" SET "Haslo"=?2,"PasswordEncrypted"=1,"@PassChange"=0,"@LastPassDate"=?3
                        WHERE "@I"=?1)",
                     {CurrentUserNumber(), hashPassword(fresh), Clock::today()});
@@ -81,6 +92,28 @@ static void checkName(QzTable &user)
         throw Error("Użytkownik " + name.asString() + " już istnieje");
 }
 
+/// Typed for a user of a server, until his row is stored.
+static QString newPassword;
+
+/// On a server every user is a login with the rights of his group, and has a password.
+static void keepLoginOf(QzTable &user)
+{
+    if (!isOnServer(database()))
+        return;
+    const QString name = user["Nazwa"].asString();
+    if (!IsAdministrator()) { // his own row
+        if (!newPassword.isEmpty())
+            changeOwnLogin(database(), newPassword);
+        return;
+    }
+    const bool isNew = user.state() == DatasetState::Insert;
+    if (isNew && newPassword.isEmpty())
+        throw Error(ErrorKind::FieldRequired, "Nieokreślone pole HASŁO. Na serwerze każdy użytkownik musi mieć hasło");
+    if (const QString before = user["Nazwa"].oldValue().toString(); !isNew && before != name)
+        renameLogin(database(), before, name);
+    keepLogin(database(), name, user["@IRights"].value() == administratorsGroup(), newPassword);
+}
+
 void TDM::bindUsers()
 {
     UserT.on.beforeOpen += ensureAdministrator;
@@ -109,6 +142,13 @@ void TDM::bindUsers()
         if (UserT["@I"].asInteger() == CurrentUserNumber())
             session().setUser(UserOf(CurrentUserNumber()));
     };
+    UserT.on.afterEdit += UserT.on.beforeInsert += UserT.on.afterPost += UserT.on.afterCancel +=
+        [] { newPassword.clear(); };
+    UserT.inside.afterWrite += [this] { keepLoginOf(UserT); };
+    UserT.inside.beforeDelete += [this] {
+        if (isOnServer(database()))
+            removeLogin(database(), UserT["Nazwa"].asString());
+    };
     UserT.on.beforeDelete += [this] { checkDeleteUser(); };
     UserT.on.afterDelete += [this] { // the next new user gets the number
         for (const char *file : {"user%1.ini", "user%1_2.ini", "userQ%1.ini"})
@@ -123,9 +163,16 @@ void TDM::bindUserFields()
     Field &password = UserT["Haslo"];
     password.visible = false;
     password.onGetText = [](const Field &, bool) { return QString(); };
-    password.onSetText = [](Field &field, const QString &text) {
+    password.onSetText = [this](Field &field, const QString &text) {
+        if (isOnServer(database()) && text.isEmpty())
+            return; // there the present one stays
         CheckNewPassword(text);
-        field = hashPassword(text);
+        if (!isOnServer(database())) {
+            field = hashPassword(text);
+            return;
+        }
+        newPassword = PolishUpperCase(text);
+        UserT["@LastPassDate"] = Clock::today();
     };
     const auto changedToday = [this](Field &) {
         if (UserT.isEditing())

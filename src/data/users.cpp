@@ -8,6 +8,7 @@
 #include "core/sessionlog.h"
 #include "core/typedrows.h"
 #include "core/usersettings.h"
+#include "engine/server/serverlogins.h"
 #include <QCoreApplication>
 #include <QThread>
 
@@ -46,6 +47,14 @@ Error blocked(const User &user)
     return Error("Użytkownik " + user.name + " jest zablokowany");
 }
 
+void markAtWork(int user)
+{
+    mark(user, R"("@InUse"=1, "@ConnectionId"=?1, "@ForceEnd"=0, "@SessionEnded"=0)", {session().connectionId});
+}
+
+/// Of the user who was just checked on a server, where his session needs a line of his own.
+QString checkedPassword;
+
 /// ADMIN can end his own session in another program; he gets in as soon as that program has let go.
 void endOtherSession(const User &user)
 {
@@ -79,10 +88,20 @@ User UserOf(int number)
     return find(R"(u."@I"=?1)", number);
 }
 
+static QString nameOf(const QString &typed)
+{
+    const QString name = PolishUpperCase(typed.trimmed());
+    return name == "ADMINISTRATOR" ? "ADMIN" : name;
+}
+
 User UserNamed(const QString &name)
 {
-    const QString wanted = PolishUpperCase(name.trimmed());
-    return find(R"(u."Nazwa"=?1)", wanted == "ADMINISTRATOR" ? "ADMIN" : wanted);
+    return find(R"(u."Nazwa"=?1)", nameOf(name));
+}
+
+void LogOnToServer(const QString &database, const QString &name, const QString &password)
+{
+    logOnToServer(database, nameOf(name), PolishUpperCase(password));
 }
 
 User CheckPassword(const QString &name, const QString &password)
@@ -90,20 +109,22 @@ User CheckPassword(const QString &name, const QString &password)
     const User user = UserNamed(name);
     if (user.number == 0)
         throw Error("Błędna nazwa użytkownika: " + name);
+    if (isOnServer(database())) {
+        checkedPassword = PolishUpperCase(password);
+        if (!isServerPassword(database(), user.name, checkedPassword))
+            throw Error("Błędne hasło");
+        return user;
+    }
     const QString hash = database().value(R"(SELECT "Haslo" FROM bin."USERS" WHERE "@I"=?1)", {user.number}).toString();
     if (!verifyPassword(password, hash))
         throw Error("Błędne hasło");
     return user;
 }
 
-void StartUserSession(const User &user)
+static void startSession(const User &user, const User &before)
 {
-    if (user.number == CurrentUserNumber())
-        return;
-    requireGroup(user);
     if (IsUserSessionLogInUse(user.number))
         endOtherSession(user);
-    const User before = session().user();
     ApplyUserSettings(user);
     if (!OwnsSessionLog() && IsUserSessionLogInUse(user.number)) { // another program was faster
         ApplyUserSettings(before);
@@ -111,8 +132,29 @@ void StartUserSession(const User &user)
     }
     if (before.number > 0)
         markLoggedOff(before.number);
-    mark(user.number, R"("@InUse"=1, "@ConnectionId"=?1, "@ForceEnd"=0, "@SessionEnded"=0)", {session().connectionId});
+    markAtWork(user.number);
     ClearDeadMarks();
+}
+
+void StartUserSession(const User &user)
+{
+    if (user.number == CurrentUserNumber())
+        return;
+    requireGroup(user);
+    const User before = session().user();
+    if (!isOnServer(database()) || serverUser() == user.name)
+        return startSession(user, before);
+    if (before.number > 0)
+        markLoggedOff(before.number); // which only he can do
+    try {
+        OtherServerUser line(database(), user.name, std::exchange(checkedPassword, {}));
+        startSession(user, before);
+        line.keep();
+    } catch (...) {
+        if (before.number > 0)
+            markAtWork(before.number);
+        throw;
+    }
 }
 
 void EndUserSession()

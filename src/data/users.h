@@ -8,6 +8,9 @@
 User UserOf(int number); ///< with `number` 0 when there is none
 User UserNamed(const QString &name); ///< in any case; "ADMINISTRATOR" is "ADMIN"
 
+/// Before a database on a server is opened: the server checks who he is. Throws what the user is to be told.
+void LogOnToServer(const QString &database, const QString &name, const QString &password);
+
 /// The user with this name and password; throws what the user is to be told.
 User CheckPassword(const QString &name, const QString &password);
 

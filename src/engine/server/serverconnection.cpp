@@ -153,8 +153,8 @@ ServerConnection::~ServerConnection()
 
 void ServerConnection::open()
 {
-    if (m_logon.user == serverLogon().user)
-        m_logon = serverLogon(); // he may have a new password
+    if (m_opening > 0 && m_logon.user == serverLogon().user)
+        m_logon = serverLogon(); // he may have a new password since
     const bool isHere = m_address.host.startsWith(u'/');
     const std::pair<const char *, QByteArray> settings[]{
         {"host", m_address.host.toUtf8()},

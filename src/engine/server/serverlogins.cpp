@@ -1,0 +1,134 @@
+#include "engine/server/serverlogins.h"
+
+#include "engine/database_p.h"
+#include "engine/server/serverstore.h"
+
+static ServerConnection &lineOf(const Database &database)
+{
+    return static_cast<ServerStore &>(*database.d().store).line();
+}
+
+static ServerLogon logonOf(const QString &root, const QString &user, const QString &password)
+{
+    return {root.section(u'/', -1) + u'/' + user, password};
+}
+
+QString rootOnServer(const QString &computer)
+{
+    return QStringLiteral("server:%1/lidvar").arg(computer);
+}
+
+QString computerOf(const QString &root)
+{
+    return root.section(u':', 1).section(u'/', 0, -2);
+}
+
+void removeDatabaseOnServer(const QString &root)
+{
+    const auto address = ServerAddress::fromRoot(root);
+    if (!address)
+        return;
+    ServerConnection line(*address, serverLogon());
+    for (const QVariant &folder : line.run(QStringLiteral("SELECT name FROM lidvar.folders WHERE name<>'bin'")).cells)
+        line.run(QStringLiteral("SELECT lidvar.remove_firm($1)"), {folder}); // one at a time: each locks all its tables
+    line.execute(QStringLiteral("DROP SCHEMA IF EXISTS bin CASCADE; DROP SCHEMA lidvar CASCADE"));
+}
+
+bool isServerThere(const QString &root)
+{
+    const auto address = ServerAddress::fromRoot(root);
+    if (!address)
+        return false;
+    const QByteArray host = address->host.toUtf8();
+    const QByteArray port = QByteArray::number(address->port);
+    const char *names[]{"host", "port", "connect_timeout", nullptr};
+    const char *values[]{host.constData(), port.constData(), "5", nullptr};
+    return PQpingParams(names, values, 0) == PQPING_OK;
+}
+
+bool isOnServer(const Database &database)
+{
+    return database.d().store->isServer();
+}
+
+static void check(const QString &root, const ServerLogon &logon)
+{
+    const auto address = ServerAddress::fromRoot(root);
+    if (!address)
+        throw Error(ErrorKind::FileError, QStringLiteral("To nie jest adres serwera: ") + root);
+    if (logon.password.isEmpty() && !address->host.startsWith(u'/'))
+        throw WrongLogon(QStringLiteral("Podaj hasło."));
+    const ServerConnection line(*address, logon);
+}
+
+void logOnToServer(const QString &root, const QString &user, const QString &password)
+{
+    const ServerLogon logon = logonOf(root, user, password);
+    check(root, logon);
+    setServerLogon(logon);
+}
+
+QString serverUser()
+{
+    return serverLogon().user.section(u'/', 1);
+}
+
+OtherServerUser::OtherServerUser(Database &database, const QString &user, const QString &password)
+    : m_database(&database), m_user(serverUser()), m_password(serverLogon().password)
+{
+    logOnToServer(database.root(), user, password);
+    lineOf(database).openAs(serverLogon());
+}
+
+OtherServerUser::~OtherServerUser()
+{
+    if (!m_database)
+        return;
+    setServerLogon(logonOf(m_database->root(), m_user, m_password));
+    try {
+        lineOf(*m_database).openAs(serverLogon());
+    } catch (const Error &) { // the next question tries again
+    }
+}
+
+bool isServerPassword(Database &database, const QString &user, const QString &password)
+{
+    try {
+        check(database.root(), logonOf(database.root(), user, password));
+        return true;
+    } catch (const WrongLogon &) {
+        return false;
+    }
+}
+
+/// The line may have to open anew.
+static void rememberPassword(Database &database, const QString &user, const QString &password)
+{
+    if (user == serverUser() && !password.isEmpty())
+        Transaction::afterCommit(database, [=] { setServerLogon({serverLogon().user, password}); });
+}
+
+void keepLogin(Database &database, const QString &user, bool administrator, const QString &password)
+{
+    ServerConnection &line = lineOf(database);
+    line.run(QStringLiteral("SELECT logins.keep($1,$2,$3::int=1)"),
+             {user, password.isEmpty() ? QVariant() : line.verifierOf(password), administrator});
+    rememberPassword(database, user, password);
+}
+
+void renameLogin(Database &database, const QString &user, const QString &to)
+{
+    lineOf(database).run(QStringLiteral("SELECT logins.rename($1,$2)"), {user, to});
+}
+
+void removeLogin(Database &database, const QString &user)
+{
+    lineOf(database).run(QStringLiteral("SELECT logins.remove($1)"), {user});
+}
+
+void changeOwnLogin(Database &database, const QString &password)
+{
+    ServerConnection &line = lineOf(database);
+    line.run(QStringLiteral("SELECT logins.change_own($1)"), {line.verifierOf(password)});
+    rememberPassword(database, serverUser(), password);
+}

@@ -1,0 +1,42 @@
+#pragma once
+
+#include "engine/database.h"
+
+// Who works at a database on a server. Each of its users is a login there, and the server checks his password: it keeps
+// no password and is sent none, only what is reckoned from it here.
+
+bool isOnServer(const Database &database);
+/// The root of Lidvar's database on a computer that users call "biuro", "192.168.1.5" or "biuro:5433".
+QString rootOnServer(const QString &computer);
+QString computerOf(const QString &root);
+/// With all that is in it; logins stay. For one whose making failed.
+void removeDatabaseOnServer(const QString &root);
+bool isServerThere(const QString &root); ///< whether that computer answers as one that keeps databases
+
+/// Throws what the user is to be told when the server doesn't let him in. Else databases there are opened in his name.
+void logOnToServer(const QString &root, const QString &user, const QString &password);
+QString serverUser(); ///< in whose name they are opened now
+
+/// The open database goes on in another user's name: until this ends, or for good after `keep`.
+class OtherServerUser {
+public:
+    OtherServerUser(Database &database, const QString &user, const QString &password);
+    ~OtherServerUser();
+    OtherServerUser(const OtherServerUser &) = delete;
+    OtherServerUser &operator=(const OtherServerUser &) = delete;
+    void keep() { m_database = nullptr; }
+
+private:
+    Database *m_database;
+    QString m_user, m_password; ///< before
+};
+
+bool isServerPassword(Database &database, const QString &user, const QString &password);
+
+// For administrators, and part of the transaction that writes the user's row.
+/// Makes his login, or changes it. With "" the present password stays, and who has none can't log on.
+void keepLogin(Database &database, const QString &user, bool administrator, const QString &password);
+void renameLogin(Database &database, const QString &user, const QString &to);
+void removeLogin(Database &database, const QString &user);
+
+void changeOwnLogin(Database &database, const QString &password); ///< for everybody
