@@ -1,20 +1,26 @@
 #include "app/databasedialog.h"
 
+#include "base/files.h"
 #include "base/folders.h"
 #include "base/polish.h"
 #include "core/condmessages.h"
 #include "core/program.h"
 #include "core/session.h"
 #include "data/databasefolder.h"
+#include "engine/foldertables.h"
+#include "engine/server/serverlogins.h"
 #include "ui/controls/folderedit.h"
 #include <QDialogButtonBox>
 #include <QKeyEvent>
 #include <QLabel>
 #include <QPushButton>
+#include <QRegularExpression>
 #include <QVBoxLayout>
 
 TBazaDanF::TBazaDanF(const QString &folder, QWidget *parent)
-    : QDialog(parent), m_folder(new FolderEdit(folder)), m_kind(new QLabel)
+    : QDialog(parent),
+      m_folder(new FolderEdit(rootOnServer(computerOf(folder)) == folder ? computerOf(folder) : folder)),
+      m_kind(new QLabel)
 {
     setObjectName("BazaDanF");
     setWindowTitle(PolishUpperCase(ProgramName));
@@ -37,11 +43,23 @@ TBazaDanF::TBazaDanF(const QString &folder, QWidget *parent)
 
 QString TBazaDanF::folder() const
 {
-    return m_folder->folder();
+    static const QRegularExpression computer("^[a-z0-9]([a-z0-9.-]*[a-z0-9])?(:[0-9]{1,5})?$",
+                                             QRegularExpression::CaseInsensitiveOption);
+    const QString typed = m_folder->text();
+    if (isServerPlace(typed))
+        return typed;
+    return computer.match(typed).hasMatch() && !pathExists(m_folder->folder()) ? rootOnServer(typed)
+                                                                               : m_folder->folder();
 }
 
 void TBazaDanF::Edit1Change()
 {
+    if (isServerPlace(folder())) { // it is asked when the user has typed the whole name
+        m_kind->setText("Wybrano komputer w sieci biura: <b>" + computerOf(folder()).toHtmlEscaped() + "</b>");
+        m_kind->setStyleSheet({});
+        m_ok->setEnabled(true);
+        return;
+    }
     const bool valid = ValidateDatabaseDir(folder(), Report::Quietly);
     const auto [program, version] = DatabaseKindOf(folder());
     const bool unknown = program.contains("nieznany") || version.contains("nieznana");
@@ -61,6 +79,15 @@ void TBazaDanF::keyPressEvent(QKeyEvent *event)
 
 void TBazaDanF::accept()
 {
+    if (isServerPlace(folder())) {
+        if (isServerThere(folder()))
+            QDialog::accept();
+        else
+            ErrorMsg("Komputer " + computerOf(folder())
+                     + " nie odpowiada albo nie przechowuje danych programu. Sprawdź "
+                       "jego nazwę, i czy jest włączony.");
+        return;
+    }
     ReenableCondWarning(14, CondScope::Computer);
     if (const QString unknown = CheckDiskFree(folder(), 50); !unknown.isEmpty())
         ShowCondWarning(14, unknown, CondKind::Warning, CondScope::Computer);

@@ -9,6 +9,8 @@
 #include "core/typedrows.h"
 #include "data/databasefolder.h"
 #include "data/windows/passwordedit.h"
+#include "engine/server/serverconnection.h"
+#include "engine/server/serverlogins.h"
 #include "ui/controls/helpkey.h"
 #include <QDialogButtonBox>
 #include <QFormLayout>
@@ -21,8 +23,13 @@ static QString lastUserKey()
     return machineId() + "_LastUserName";
 }
 
+/// The server tells nothing before he has logged on.
+static const QString serverSection = "Serwer";
+
 void RememberLastUser()
 {
+    if (isOnServer(database()))
+        return computerIni().write(serverSection, u"LastUserName", session().user().name);
     ProgIniWriteString(u"Ogólne", lastUserKey(), session().user().name);
 }
 
@@ -31,7 +38,10 @@ TUserPass::TUserPass(const QString &fixedName, QWidget *parent)
 {
     setObjectName("UserPass");
     setWindowTitle(ProgramName + " w." + ProgramVersion);
-    m_name->setText(fixedName.isEmpty() ? ProgIniReadString(u"Ogólne", lastUserKey()) : fixedName);
+    m_name->setText(!fixedName.isEmpty()   ? fixedName
+                        : isDatabaseOpen() ? ProgIniReadString(u"Ogólne", lastUserKey())
+                                           : computerIni().read().readString(serverSection, u"LastUserName"));
+    logOn = [this](const QString &name, const QString &password) { admit(CheckPassword(name, password)); };
     m_name->setEnabled(fixedName.isEmpty());
     m_password->setEchoMode(QLineEdit::Password);
     typeInCapitals(*m_name);
@@ -60,7 +70,7 @@ void TUserPass::OkBtnClick()
     if (m_name->hasFocus() && m_password->text().isEmpty())
         return m_password->setFocus(); // Enter goes to the next field, as everywhere
     try {
-        admit(CheckPassword(m_name->text(), m_password->text()));
+        logOn(m_name->text(), m_password->text());
         accept();
     } catch (const AbortError &) {
         throw;
@@ -92,6 +102,21 @@ static User userOfCommandLine(const CommandLine &line)
     } catch (const Error &) {
         return {}; // the dialog asks
     }
+}
+
+void LogonToServer(const QString &database, const CommandLine &line)
+{
+    if (!line.userName.isEmpty()) {
+        try {
+            return LogOnToServer(database, line.userName, line.password);
+        } catch (const WrongLogon &) { // the dialog asks
+        }
+    }
+    TUserPass dialog;
+    dialog.setWindowTitle(dialog.windowTitle() + " - " + computerOf(database));
+    dialog.logOn = [&](const QString &name, const QString &password) { LogOnToServer(database, name, password); };
+    if (dialog.exec() != QDialog::Accepted)
+        throw AbortError();
 }
 
 void Logon(const CommandLine &line, const Admission &admit)

@@ -20,6 +20,8 @@ public:
     explicit TUserPass(const QString &fixedName = {}, QWidget *parent = nullptr);
 
     Admission admit = StartUserSession;
+    /// Checks what was typed and admits the user; throws what he is to be told.
+    std::function<void(const QString &name, const QString &password)> logOn;
 
 private:
     void OkBtnClick();
@@ -32,4 +34,6 @@ private:
 /// The logon at the start: without a dialog for a sole user who has no password and for the user of the command line.
 /// Throws `AbortError` when nobody logged on.
 void Logon(const CommandLine &line, const Admission &admit = StartUserSession);
+/// The same before a database on a server is opened: the server checks who he is. `StartUserSession` comes then.
+void LogonToServer(const QString &database, const CommandLine &line);
 void RememberLastUser(); ///< for the next logon at this computer

@@ -8,6 +8,7 @@
 #include "app/logon.h"
 #include "app/memorymonitor.h"
 #include "app/newdatabase.h"
+#include "app/officedialog.h"
 #include "app/openwindows.h"
 #include "app/sessionchoices.h"
 #include "app/sessionstatus.h"
@@ -22,10 +23,12 @@
 #include "core/program.h"
 #include "core/progress.h"
 #include "core/settings.h"
+#include "core/sharedfiles.h"
 #include "core/workdates.h"
 #include "data/closingdates.h"
 #include "data/users.h"
 #include "data/windows/newversion.h"
+#include "engine/foldertables.h"
 #include "import/sqlserver/vendorserver.h"
 #include "maintenance/archiving.h"
 #include "maintenance/descriptions.h"
@@ -140,6 +143,8 @@ void TPMainF::takeDescriptions()
     TBazaDanF dialog(session().databaseFolder, this);
     if (dialog.exec() != QDialog::Accepted)
         return;
+    if (isServerPlace(dialog.folder()))
+        throw Error("Wybierz katalog na tym komputerze.");
     const QString copy = QDir::cleanPath(dialog.folder());
     if (PolishUpperCase(copy) == PolishUpperCase(QDir::cleanPath(session().databaseFolder)))
         throw Error("Katalog musi byc inny od aktualnego");
@@ -177,9 +182,24 @@ QList<Command> TPMainF::ownCommands()
         if (const QString folder = MakeNewDatabase(this); !folder.isEmpty())
             changeDatabase(folder);
     };
+    const auto shareDatabase = [this] {
+        const User user = session().user();
+        QString root;
+        workAlone([&] { root = ShareDatabase(this); });
+        if (!root.isEmpty())
+            changeDatabase(root, user);
+    };
     const auto environment = [this] {
         TParamSysF().Execute(this);
         UpdateCaption();
+    };
+    const auto onFiles = [](const std::function<void()> &work) {
+        return [work] {
+            if (isDatabaseOnServer())
+                throw Error("Dane leżą na serwerze, a to polecenie działa tylko na danych tego komputera.\r\n\r\n"
+                            "Serwer sam dba o ich całość, i co noc robi ich kopię.");
+            work();
+        };
     };
     QList<Command> commands{
         {"&Zbiory", 100, "Wybór &firmy", "go-home", [this] { chooseFirm(); },
@@ -189,30 +209,32 @@ QList<Command> TPMainF::ownCommands()
          [=] { return ready() && hasRight("NA_AR"); }},
         {"&Zbiory/&Narzędzia", 300, "&Nowa baza danych", "folder-new", newDatabase, mayMakeDatabase},
         {"&Zbiory/&Narzędzia", 310, "Zmiana &bazy danych", "folder-open", chooseDatabase, mayChangeDatabase},
-        {"&Zbiory/&Narzędzia", 320, "&Odtwarzanie z archiwum", "document-revert", [this] { restoreArchive(); },
+        {"&Zbiory/&Narzędzia", 315, "&Udostępnij innym komputerom", "network-server", shareDatabase,
+         [=] { return mayMakeDatabase() && !isDatabaseOnServer(); }},
+        {"&Zbiory/&Narzędzia", 320, "&Odtwarzanie z archiwum", "document-revert", onFiles([this] { restoreArchive(); }),
          mayVerifyDatabase},
         {"&Zbiory/&Narzędzia", 325, "Weryfikacja spójności danych", "task-complete", [this] { verifyCoherence(); },
          [=] { return ready() && session().firm().number > 0; }, QKeySequence("Ctrl+Alt+W")},
-        {"&Zbiory/&Narzędzia", 330, "&Weryfikacja bazy danych", "tools-wizard", [this] { verifyDatabase(); },
+        {"&Zbiory/&Narzędzia", 330, "&Weryfikacja bazy danych", "tools-wizard", onFiles([this] { verifyDatabase(); }),
          mayVerifyDatabase},
         {"&Zbiory/&Narzędzia", 340, "&Konwersja danych z wcześniejszej wersji", "document-import",
-         [this] { miKonwerterWINClick(); }, mayConvert},
+         onFiles([this] { miKonwerterWINClick(); }), mayConvert},
         {"&Zbiory/&Narzędzia/&Inicjalizacja bazy danych", 345, "Inicjalizacja na podstawie pliku &buforowego",
-         "document-import", [this] { miKonwerterHVClick(); }, mayConvert},
+         "document-import", onFiles([this] { miKonwerterHVClick(); }), mayConvert},
         {"&Zbiory/&Narzędzia/&Inicjalizacja bazy danych", 346, "&Eksport danych do pliku buforowego", "document-export",
-         [this] { miEksportDanychClick(); }, [=] { return ready() && hasRight("NA_AR"); }},
+         onFiles([this] { miEksportDanychClick(); }), [=] { return ready() && hasRight("NA_AR"); }},
         {"&Zbiory/&Narzędzia/&Inicjalizacja bazy danych", 400, "Inicjalizacja na podstawie programu &Rachmistrz",
-         "network-server", [this] { takeFromServer(VendorProgram::Rachmistrz); }, mayConvert},
+         "network-server", onFiles([this] { takeFromServer(VendorProgram::Rachmistrz); }), mayConvert},
         {"&Zbiory/&Narzędzia/&Inicjalizacja bazy danych", 401, "Inicjalizacja na podstawie programu Re&wizor",
-         "network-server", [this] { takeFromServer(VendorProgram::Rewizor); }, mayConvert},
+         "network-server", onFiles([this] { takeFromServer(VendorProgram::Rewizor); }), mayConvert},
         {"&Zbiory/&Narzędzia/&Serwisowanie danych", 350, "&Wysyłanie danych do serwisu", "mail-send",
          [this] { sendToService(); }, [=] { return ready() && hasRight("NA_AR"); }},
         {"&Zbiory/&Narzędzia/&Serwisowanie danych", 351, "&Pobieranie danych z serwisu", "mail-receive",
-         [this] { receiveFromService(); }, mayVerifyDatabase},
+         onFiles([this] { receiveFromService(); }), mayVerifyDatabase},
         {"&Zbiory/&Narzędzia/&Serwisowanie danych", 352, "&Kodowanie danych", "document-encrypt",
          [this] { codeData(); }, [=] { return ready() && hasRight("NA_AR"); }},
         {"&Zbiory/&Narzędzia/&Serwisowanie danych", 353, "&Dekodowanie danych", "document-decrypt",
-         [this] { restoreArchive(); }, mayVerifyDatabase},
+         onFiles([this] { restoreArchive(); }), mayVerifyDatabase},
         {"&Zbiory/&Narzędzia", 410, "&Monitor pamięci", "dialog-memory", [this] { showMemory(); }},
         {"&Zbiory", 800, "Napra&wa", "edit-redo", [this] { takeDescriptions(); }, ready},
         {"&Zbiory", 900, "&Zamknij", "application-exit", [this] { close(); }, {}, QKeySequence("Ctrl+Q")},
@@ -223,7 +245,7 @@ QList<Command> TPMainF::ownCommands()
         {"&Ustawienia", 910, "Zamknij wszystkie okna", "window-close", [] { CloseAllWindows(); }, ready},
     };
     commands.append({"&Zbiory/&Narzędzia", 341, "Konwersja danych z programów HARVO... dla &DOS", "document-import",
-                     [this] { miKonwerterDOSClick(); }, mayConvert});
+                     onFiles([this] { miKonwerterDOSClick(); }), mayConvert});
     commands.last().hidden = true;
     if (program().showDatesDialog)
         commands.append({"&Ustawienia", 100, "&Bieżąca data i okres", "view-calendar", [this] { showDates(); }, ready});

@@ -8,11 +8,14 @@
 #include "core/progress.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include "core/sharedfiles.h"
 #include "core/typedrows.h"
 #include "data/databasefolder.h"
 #include "data/prefilled.h"
 #include "engine/copies.h"
 #include "engine/files/fileconnection.h"
+#include "engine/files/foreignfolder.h"
+#include "engine/firmfolder.h"
 #include "maintenance/coding.h"
 #include "maintenance/firmcard.h"
 #include "maintenance/volumes.h"
@@ -95,14 +98,37 @@ private:
     static QString folderOf(const ArchiveInfo::Part &part) { return database().root() + '/' + part.folder(); }
     static bool hasData(const ArchiveInfo::Part &part)
     {
-        return part.firm == 0 || QFileInfo::exists(folderOf(part) + '/' + tablesFile);
+        return part.firm == 0 || hasTables(database(), folderOf(part));
+    }
+    /// The general tables as a file that can be read; of a server's, a copy.
+    QString generalTables() const
+    {
+        const QString folder = database().installationFolder();
+        if (!isDatabaseOnServer())
+            return tableFilesOf(folder).first();
+        if (!pathExists(at("ogolne.db")))
+            copyTablesTo(database(), folder, at("ogolne.db"));
+        return at("ogolne.db");
+    }
+    /// The small files beside the tables; a server keeps them only for all firms.
+    QFileInfoList smallFiles(const ArchiveInfo::Part &part, const HeldFolder *held) const
+    {
+        if (held)
+            return filesMatching(held->entry("*.*"));
+        QFileInfoList files;
+        for (const QString &name : part.firm == 0 ? sharedFiles("*.*") : QStringList()) {
+            const QString copy = at("PLIKI/" + safeFileName(name));
+            replaceFile(copy, readSharedFile(name), FileAccess::OnlyOwner);
+            files << QFileInfo(copy);
+        }
+        return files;
     }
 
     void packPart(const ArchiveInfo::Part &part) const
     {
         const QString folder = folderOf(part);
-        const HeldFolder held =
-            HeldFolder::around(findPath(folder) + '/' + tablesFile); // nobody puts a link in its way
+        const std::unique_ptr<const HeldFolder> held( // nobody puts a link in its way
+            isDatabaseOnServer() ? nullptr : new HeldFolder(HeldFolder::around(findPath(folder) + '/' + tablesFile)));
         const bool cleared = part.firm == 0 && m_order.onlyTheirFirm;
         const int theirs = m_order.parts.last().firm;
         copyTablesTo(database(), folder, at(tablesFile));
@@ -120,13 +146,13 @@ private:
                         FileAccess::OnlyOwner);
         }
         if (part.firm != 0 && !m_order.coded) {
-            writeFirmCard(at("KARTA"), at(tablesFile), part.firm);
+            writeFirmCard(at("KARTA"), at(tablesFile), generalTables(), part.firm);
             RenameFileReplacing(at("KARTA/BIN/" + tablesFile), at(firmCardFile));
             DeleteFolderTree(at("KARTA"));
             replaceFile(at(firmSettingsFile), settingsWithOnly(part.firm), FileAccess::OnlyOwner);
             files << at(firmCardFile) << at(firmSettingsFile);
         }
-        for (const QFileInfo &file : m_order.coded ? QFileInfoList() : filesMatching(held.entry("*.*")))
+        for (const QFileInfo &file : m_order.coded ? QFileInfoList() : smallFiles(part, held.get()))
             if (!file.fileName().startsWith("lidvar.") && !file.fileName().startsWith(u'.')
                 && !notArchived.contains(';' + file.suffix() + ';', Qt::CaseInsensitive)
                 && (!cleared || ofNobody.match(file.fileName()).hasMatch()))

@@ -113,11 +113,11 @@ QString columnsOf(const QString &table)
 
 } // namespace
 
-void writeFirmCard(const QString &folder, const QString &books, int firm)
+void writeFirmCard(const QString &folder, const QString &books, const QString &general, int firm)
 {
     Database::create(folder);
     Card card(tableFilesOf(folder + "/BIN").first(), books, firm, "general");
-    card.attach(tableFilesOf(database().installationFolder()).first(), "general");
+    card.attach(general, "general");
     const auto take = [&](const QString &table, const QString &columns, const QString &rows) {
         card.exec(QString("INSERT INTO main.%1(%2) SELECT %2 FROM general.%1 WHERE %3")
                       .arg(quotedName(table), columns, rows));

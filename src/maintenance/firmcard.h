@@ -28,8 +28,9 @@ struct CardTable {
 /// What is the firm's stands behind what it names, and before all dictionaries; each of these before those it names.
 const QList<CardTable> &cardTables();
 
-/// Makes a database folder whose general data are the firm's card. `books`: a copy of the firm's tables.
-void writeFirmCard(const QString &folder, const QString &books, int firm);
+/// Makes a database folder whose general data are the firm's card. `books`: a copy of the firm's tables; `general`: the
+/// file of the installation's, or a copy.
+void writeFirmCard(const QString &folder, const QString &books, const QString &general, int firm);
 
 /// Deletes from a copy of the general data what belongs to other firms, and the users' passwords. Dictionaries that
 /// name nobody stay whole.

@@ -255,7 +255,8 @@ static void keepWhatBooksName(Database &draft, int firm)
         return;
     database().schema(folder); // brings tables of an older version up to date
     const QTemporaryDir made;
-    writeFirmCard(made.path(), tableFilesOf(folder).first(), firm);
+    writeFirmCard(made.path(), tableFilesOf(folder).first(), tableFilesOf(database().installationFolder()).first(),
+                  firm);
     Database card(made.path());
     const UsesCountedByHand later(draft);
     Transaction together(draft, draft.installationFolder());

@@ -30,6 +30,11 @@ QString FolderEdit::folder() const
     return typed.isEmpty() ? typed : QDir::cleanPath(QDir().absoluteFilePath(withSlashes(typed)));
 }
 
+QString FolderEdit::text() const
+{
+    return m_text->text().trimmed();
+}
+
 void FolderEdit::setReadOnly(bool readOnly)
 {
     m_text->setReadOnly(readOnly);

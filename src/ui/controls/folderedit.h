@@ -11,6 +11,7 @@ class FolderEdit : public QWidget {
 public:
     explicit FolderEdit(const QString &folder);
     QString folder() const; ///< without "/" at its end
+    QString text() const; ///< as it was typed
     void setReadOnly(bool readOnly);
 
 Q_SIGNALS:

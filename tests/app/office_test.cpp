@@ -1,0 +1,114 @@
+#include "app/commandline.h"
+#include "app/logon.h"
+#include "app/openwindows.h"
+#include "app/program.h"
+#include "core/datamodule.h"
+#include "core/settings.h"
+#include "core/sharedfiles.h"
+#include "data/dm.h"
+#include "engine/server/serverlogins.h"
+#include "maintenance/archiving.h"
+#include "maintenance/restoring.h"
+#include "support/server.h"
+#include "ui/dialogs/paneldialog.h"
+#include <QAction>
+#include <QLineEdit>
+#include <QPlainTextEdit>
+#include <QPushButton>
+#include <gmock/gmock.h>
+
+// The program of an office, whose books lie on a server.
+
+class OfficeProgram : public Program {
+protected:
+    ~OfficeProgram() override
+    {
+        CloseWorkplace();
+        hasSharedFile({}); // lets the server go
+        workOnServerAs(socket, "");
+        TestServer::instance().drop(socket);
+    }
+    void choose(const QString &caption) const
+    {
+        for (QAction *action : window->findChildren<QAction *>())
+            if (action->text().remove(u'&') == caption)
+                action->trigger();
+    }
+    void logOn(const QString &name, const QString &password) const
+    {
+        inDialog<TUserPass>([=](TUserPass &dialog) {
+            const auto edits = dialog.findChildren<QLineEdit *>();
+            edits.first()->setText(name);
+            edits.last()->setText(password);
+            picture(dialog, "office-logon");
+            QTest::keyClick(edits.last(), Qt::Key_Return);
+        });
+    }
+
+    const QString socket = TestServer::instance().newOffice("PIERWSZE1", TestServer::Empty);
+    const QString root =
+        QString("server:127.0.0.1:%1/%2").arg(TestServer::instance().port).arg(socket.section('/', -1));
+};
+
+TEST_F(OfficeProgram, MovesItsBooksThereAndLetsOthersWork)
+{
+    start();
+    CloseAllWindows();
+    DM().UserT.BeforePostConfirmation = false;
+    DM().UserT.append();
+    DM().UserT["Nazwa"] = "JAN";
+    DM().UserT["@IRights"] = 1;
+    DM().UserT.post();
+    QString password;
+    inDialog<PanelDialog>([&](PanelDialog &dialog) {
+        const auto edits = dialog.findChildren<QLineEdit *>();
+        edits.first()->setText(root);
+        edits.last()->setText("PIERWSZE1");
+        picture(dialog, "office-share");
+        inDialog<PanelDialog>([&](PanelDialog &list) {
+            password = list.findChild<QPlainTextEdit *>()->toPlainText().simplified().section(' ', 1);
+            picture(list, "office-passwords");
+            list.okButton->click();
+        });
+        dialog.okButton->click();
+    });
+    choose("Udostępnij innym komputerom");
+    EXPECT_TRUE(user.take().startsWith("I Dane zostały skopiowane"));
+    ASSERT_EQ(session().databaseFolder, root);
+    EXPECT_EQ(session().user().name, "ADMIN");
+    EXPECT_EQ(session().firm().name, "Nazwa Twojej Firmy");
+    picture(*window, "office-main");
+    // An archive of the server opens on one computer: that is the way back.
+    database().exec(R"(INSERT INTO firm."ZDARZEN"("@I","Zdarzenie") VALUES(77,'na serwerze'))");
+    programIni().write(u"Firma_1", u"Miasto", "Łódź");
+    const QString archive = home.filePath("kopia.spx");
+    Archiving{archive, {{}, {1, "Nazwa Twojej Firmy"}}}.run();
+    EXPECT_TRUE(window->close());
+    EXPECT_EQ(user.take(), "");
+
+    logOn("JAN", password); // the server is remembered
+    inDialog<PanelDialog>([&](PanelDialog &dialog) { // he chooses his own password
+        const auto edits = dialog.findChildren<QLineEdit *>();
+        edits[0]->setText(password);
+        edits[1]->setText("Zima 44");
+        edits[2]->setText("Zima 44");
+        picture(dialog, "office-password");
+        dialog.okButton->click();
+    });
+    start();
+    EXPECT_EQ(session().user().name, "JAN");
+    EXPECT_EQ(user.take(), "I Hasło zostało pomyślnie zmienione");
+    EXPECT_TRUE(window->close());
+
+    start(parseCommandLine({"/DB:" + folder(), "/U:ADMIN"}));
+    ASSERT_EQ(session().databaseFolder, folder());
+    const QString events = R"(SELECT count(*) FROM firm."ZDARZEN" WHERE "@I"=77)";
+    EXPECT_EQ(database().value(events), 0) << "the old folder stayed as it was";
+    CloseAllWindows();
+    DataModules::closeAllTables();
+    const ChosenArchive chosen = ChosenArchive::read(archive, [](const QString &) { return QString(); });
+    Restoring{chosen, {}, {{{}, 0}, {{1, "Nazwa Twojej Firmy"}, 1}}}.run();
+    openFirm(folder() + "/DANE.1");
+    EXPECT_EQ(database().value(events), 1);
+    EXPECT_EQ(programIni().read().readString(u"Firma_1", u"Miasto"), "Łódź");
+}
