@@ -209,8 +209,6 @@ QList<Command> TPMainF::ownCommands()
          [=] { return ready() && hasRight("NA_AR"); }},
         {"&Zbiory/&Narzędzia", 300, "&Nowa baza danych", "folder-new", newDatabase, mayMakeDatabase},
         {"&Zbiory/&Narzędzia", 310, "Zmiana &bazy danych", "folder-open", chooseDatabase, mayChangeDatabase},
-        {"&Zbiory/&Narzędzia", 315, "&Udostępnij innym komputerom", "network-server", shareDatabase,
-         [=] { return mayMakeDatabase() && !isDatabaseOnServer(); }},
         {"&Zbiory/&Narzędzia", 320, "&Odtwarzanie z archiwum", "document-revert", onFiles([this] { restoreArchive(); }),
          mayVerifyDatabase},
         {"&Zbiory/&Narzędzia", 325, "Weryfikacja spójności danych", "task-complete", [this] { verifyCoherence(); },
@@ -247,6 +245,9 @@ QList<Command> TPMainF::ownCommands()
     commands.append({"&Zbiory/&Narzędzia", 341, "Konwersja danych z programów HARVO... dla &DOS", "document-import",
                      onFiles([this] { miKonwerterDOSClick(); }), mayConvert});
     commands.last().hidden = true;
+    commands.append({"&Zbiory/&Narzędzia", 315, "&Udostępnij innym komputerom", "network-server", shareDatabase,
+                     [=] { return mayMakeDatabase() && !isDatabaseOnServer(); }});
+    commands.last().hidden = true; // until every module has kept a month on a server
     if (program().showDatesDialog)
         commands.append({"&Ustawienia", 100, "&Bieżąca data i okres", "view-calendar", [this] { showDates(); }, ready});
     return commands;
