@@ -106,6 +106,9 @@ static User userOfCommandLine(const CommandLine &line)
 
 void LogonToServer(const QString &database, const CommandLine &line)
 {
+    if (!isServerThere(database)) // the main window opens all the same, and another database can be chosen there
+        throw Error(ErrorKind::FileError,
+                    "Komputer " + computerOf(database) + " nie odpowiada. Sprawdź, czy jest włączony.");
     if (!line.userName.isEmpty()) {
         try {
             return LogOnToServer(database, line.userName, line.password);

@@ -20,6 +20,7 @@ TdtmKsiega::TdtmKsiega() : DataModule("dtmKsiega")
         for (QzTable *table : {&dataModule<TKDM>().KontrT, &tblZdarzenie})
             table->EnsureOpen();
     };
+    tblKsiega.on.afterEdit += [this] { CheckPaymentLinks(); }; // it may throw: after all that an edit notes
     tblKsiega.on.afterPost += tblKsiega.on.afterDelete += [this] { numbers.showMoved(); };
     tblKsiega.on.afterPost += [this] {
         for (QzTable *view : {&tblKsiegaL, &tblZaliczkaKsg})

@@ -61,7 +61,6 @@ EntryDetails::EntryDetails(CurrentEntry &entry, QzTable &positions, QzTable &vat
     };
     tblKsiega.inside.beforeDelete += [this] { ReleaseLinks(m_entry.id()); };
     tblKsiega.on.afterInsert += tblKsiega.on.afterEdit += [this] { beginEdit(); };
-    tblKsiega.on.afterEdit += [this] { CheckPaymentLinks(*this, m_entry.id()); };
     tblKsiega.on.afterPost += tblKsiega.on.afterCancel += [this] { refresh(); };
     tblKsiega.on.beforeCancel += [this] {
         const int current = m_entry.id();

@@ -32,8 +32,7 @@ void PostChecks::beforePost()
     CheckVatWindow(m_entry);
     m_agreed.askAboutEntry(entry, m_entry.Kind(), tblKsiega["Data wpisu"].asDate());
     CheckPurposes(entry);
-    if (m_entry.isCorrected() || tblKsiega["KorektaVat"].asBoolean()) // else none of its VAT rows is of a bad debt
-        CheckBadDebtMonths(entry);
+    CheckBadDebtMonths(entry);
     checkPeriodOpen();
     completeDates();
     askForVatDate();
@@ -138,8 +137,7 @@ void PostChecks::askAboutMissing() const
     if (!hasContractor && (forSummary || kind == EuSupply || kind == EuAcquisition))
         throw Error("Nieokreślony kontrahent");
     const bool isDocument = kind != OpeningBalance && kind != ResultTransfer;
-    const bool ofSomebody = isPurchase(kind) || kind == InternalInvoice // wages, write-offs and receipts are nobody's
-        || (isSale(kind) && !tblKsiega["Paragon_fiskalny"].asBoolean());
+    const bool ofSomebody = isPurchase(kind) || isSale(kind) || kind == InternalInvoice; // wages are nobody's
     const bool hasAmounts = !lacks("Przychod") || !lacks("Rozchod") || kind == ResultTransfer || kind == Stocktaking
         || tblKsiega["Tylko rejestr VAT"].asBoolean();
     AskWithout(tblKsiega,

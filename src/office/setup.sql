@@ -5,8 +5,8 @@
 --
 -- Run again after an update of Lidvar it adds what is missing. Without `password` ADMIN keeps the one that he has.
 --
--- Every user of Lidvar is a login of the server, named "lidvar/ANNA": so another program can do no more with his
--- password than Lidvar lets him do with it. Two roles hold the rights, and each connection works as one of them:
+-- Every user of Lidvar is a login of the server, named "lidvar/ANNA", who can read and write the books; what his group
+-- may do among them, only Lidvar holds him to. Two roles hold the rights, and each connection works as one of them:
 -- "lidvar", who keeps the books, and "lidvar/administrators", who also keep users and their rights. Nobody has
 -- CREATEROLE, whose owner could run any command on the server's computer: logins are made by the functions below.
 \set ON_ERROR_STOP on
@@ -28,6 +28,7 @@ REVOKE ALL ON DATABASE :"database" FROM PUBLIC, :"database";
 GRANT CONNECT ON DATABASE :"database" TO :"database"; -- who could make tables or functions could lay traps for ADMIN
 
 \connect :"database"
+SET search_path = pg_catalog, pg_temp; -- its owner could have us call functions of his own
 SET client_min_messages = warning;
 REVOKE ALL ON SCHEMA public FROM PUBLIC;
 CREATE SCHEMA IF NOT EXISTS logins;

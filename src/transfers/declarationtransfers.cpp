@@ -9,8 +9,9 @@ namespace {
 void setPeriod(TPrzelPitRec &tax, const Row &declaration, bool isQuarter)
 {
     static const QStringList quarters{"I", "II", "III", "IV"};
-    const int number = isQuarter ? int(quarters.indexOf(declaration["Kwartał"].asString())) + 1
-                                 : declaration["Miesiac"].asInteger() + 1;
+    const int month = declaration["Miesiac"].asInteger(); // of a quarter the last one
+    const QString quarter = declaration["Kwartał"].asString(); // PIT-28 has none
+    const int number = !isQuarter ? month + 1 : quarter.isEmpty() ? month / 3 + 1 : int(quarters.indexOf(quarter)) + 1;
     tax.year = declaration["Rok"].asInteger();
     tax.periodType = isQuarter ? "K" : "M";
     tax.period = QString::number(number).rightJustified(2, u'0');
@@ -36,7 +37,7 @@ TPrzelPitRec vatTransfer(const Row &declaration, VatForm form)
 TPrzelPitRec incomeTaxTransfer(const Row &declaration, const Row &owner, const QString &symbol)
 {
     TPrzelPitRec tax;
-    setPeriod(tax, declaration, declaration["@Pit5K"].asBoolean());
+    setPeriod(tax, declaration, declaration["@Pit5K"].asBoolean() || declaration["@PIT28K"].asBoolean());
     tax.symbol = symbol;
     tax.amount = declaration["T_do_zaplaty"].asCurrency();
     tax.nip = owner["NIP"].asString();

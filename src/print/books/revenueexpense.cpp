@@ -230,7 +230,7 @@ void PrintRevenueExpenseSummary()
     writeBlocks(table, "Stawki", sums.byRate(RevenueSide), sums.byRate(ExpenseSide));
     writeBlocks(table, "Cele", {}, sums.byPurpose());
     writeBlocks(table, "Kolumny", {sums.byColumn(RevenueSide)}, {sums.byColumn(ExpenseSide)}, "RAZEM%1");
-    addThinRow(table.next(), {{"stylT", allColumns}});
+    addThinRow(table.next(0), {{"stylT", allColumns}}); // never on a sheet of its own
     table.end();
     ShowPrintout(std::move(printout));
 }

@@ -167,7 +167,7 @@ void PayIncomeTax(const Dataset &declaration, IncomeTax kind, QWidget *parent)
     const bool hasContributions =
         row["O0_spoleczne"].asCurrency().sign() > 0 || row["L0_zdrowotne"].asCurrency().sign() > 0;
     Payable payable{.tax = row["T_do_zaplaty"].asCurrency().sign() > 0,
-                    .contributions = hasContributions && !row["@Pit5K"].asBoolean(),
+                    .contributions = hasContributions && !row["@Pit5K"].asBoolean() && !row["@PIT28K"].asBoolean(),
                     .health = row["L0_zdrowotne_zapl"].asCurrency()};
     for (const auto &[id, name] : rowsOf<int, QString>(
              R"(SELECT f."@I",f."Nazwa" FROM bin."PRZYCH" p JOIN bin."FIRM" f ON f."@I"=p."@IFirma"

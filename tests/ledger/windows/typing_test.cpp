@@ -581,12 +581,12 @@ TEST_F(LedgerWindow, TheSumsFollowACorrectedPosition)
     EXPECT_EQ(window.Pozycja->findChild<QLineEdit *>("Sprzedaz Netto")->text(), "280,00");
 }
 
-/// Wages and receipts are nobody's.
+/// Wages are nobody's; an invoice to a receipt has a buyer.
 TEST_F(LedgerWindow, OnlyWhoTradesIsAskedForHisPartner)
 {
     entries.BeforePostConfirmation = true;
     for (const auto &[kind, receipt, asked] : {std::tuple{EntryKind::Payroll, false, false},
-                                               {EntryKind::Sale, true, false},
+                                               {EntryKind::Sale, true, true},
                                                {EntryKind::Sale, false, true},
                                                {EntryKind::Purchase, false, true}}) {
         entries.append();
