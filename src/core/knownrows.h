@@ -13,8 +13,10 @@ template <typename T> T valueFrom(const QVariant &stored)
         return QDate::fromString(stored.toString(), Qt::ISODate);
     else if constexpr (std::is_same_v<T, QString>)
         return stored.toString();
-    else
-        return T(stored.toInt()); // numbers, enums and switches
+    else {
+        static_assert(std::is_integral_v<T> || std::is_enum_v<T>);
+        return T(stored.toInt());
+    }
 }
 
 /// The same as `rowsOf` for dictionaries and the firm's settings: they are asked once, until somebody changes them.

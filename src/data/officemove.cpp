@@ -7,6 +7,7 @@
 #include "core/session.h"
 #include "core/sharedfiles.h"
 #include "core/typedrows.h"
+#include "data/users.h"
 #include "engine/copies.h"
 #include "engine/firmfolder.h"
 #include "engine/foldertables.h"
@@ -67,11 +68,10 @@ public:
         Transaction together(m_target, m_target.installationFolder());
         m_target.exec(R"(UPDATE bin."USERS" SET "Haslo"=NULL,"@InUse"=0,"@ConnectionId"=NULL,"@ForceEnd"=0)");
         m_target.exec(R"(UPDATE bin."USERS" SET "@PassChange"=1 WHERE "@I">1)");
-        for (const auto &[name, group] : rowsOf<QString, QString>(
-                 R"(SELECT u."Nazwa",g."NAZWA" FROM bin."USERS" u LEFT JOIN bin."RIGHTS" g ON g."@I"=u."@IRights"
-                    WHERE u."@I">1 ORDER BY u."Nazwa")")) {
-            passwords.append({name, newPassword()});
-            keepLogin(m_target, name, group == "Administratorzy", passwords.last().password);
+        for (const auto &[number] : rowsOf<int>(R"(SELECT "@I" FROM bin."USERS" WHERE "@I">1 ORDER BY "Nazwa")")) {
+            const User user = UserOf(number);
+            passwords.append({user.name, newPassword()});
+            keepLogin(m_target, user.name, user.administrator, passwords.last().password);
         }
         together.commit();
         return passwords;

@@ -142,7 +142,7 @@ QStringList programTables(const QString &schema)
                        "(master TEXT, id INTEGER, more INTEGER, UNIQUE(master, id))"),
         QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_renumber" // ledger/ordinals.cpp
                        "(first TEXT, last TEXT)"),
-        QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_corrected" // ledger/unfinished.cpp
+        QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_corrected" // ledger/detailsbefore.cpp
                        "(entry INTEGER PRIMARY KEY, before BLOB)"),
     };
     for (QString &sql : tables)

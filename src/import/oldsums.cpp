@@ -73,13 +73,17 @@ QList<UsualSum> usualSums()
     const QString asked = R"(sum(CASE WHEN coalesce(p."R",0)=0 THEN coalesce(p."Brutto",0)%1 ELSE 0 END))";
     const QString taxApart = R"(-CASE WHEN k."Rodzaj" IN )" + buyerSettlesVat.sql()
         + R"( OR coalesce(p."Cel",0) NOT IN )" + deductedPurposes.sql() + R"( THEN coalesce(p."Vat",0) ELSE 0 END)";
+    // VAT that nobody booked can stand in positions beside such costs.
+    constexpr CodeSet<Purpose> alwaysApart{Purpose::Bp, Purpose::Bl};
+    const QString fuelApart =
+        R"(-CASE WHEN p."Cel" IN )" + alwaysApart.sql() + R"( THEN coalesce(p."Vat",0) ELSE 0 END)";
     const QString differs = R"(abs(abs(coalesce(k."@PB",0)-coalesce(k."@RB",0))-abs(%1))>=0.005)";
     return {
         {"KSIEGA",
          {"@I", "Nr dowodu", "Data wpisu"},
          "kwota brutto nie jest sumą pozycji",
          R"(SELECT k."@I",k."Nr dowodu",k."Data wpisu",)" + differs.arg(asked.arg(QString())) + " AND "
-             + differs.arg(asked.arg(taxApart)) + R"(
+             + differs.arg(asked.arg(taxApart)) + " AND " + differs.arg(asked.arg(fuelApart)) + R"(
             FROM %1."KSIEGA" k JOIN %1."KSIEGPOZ" p ON p."@IKsiega"=k."@I"
             WHERE k."PozSumaNetto" IS NULL AND (k."@PB"<>0 OR k."@RB"<>0) AND coalesce(k."Kurs",1)=1 AND k."Rodzaj" IN )"
              + (saleKinds | purchaseKinds).sql() + R"( GROUP BY k."@I")"},

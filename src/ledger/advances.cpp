@@ -34,8 +34,6 @@ void bindAdvances(QzTable &advances)
     advances.on.beforeInsert += [] { throw Error("W tym oknie nie można dopisywać nowych dowodów."); };
 }
 
-/// Advances and their final invoice have one contractor. When either gets another one, or is no longer what it was,
-/// they are open again.
 void releaseAdvances(const CurrentEntry &entry)
 {
     if (!entry.isCorrected() || !(entry.differs("@IKontrah") || entry.differs("Zaliczka")))

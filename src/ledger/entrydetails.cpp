@@ -265,16 +265,12 @@ void EntryDetails::RebuildVatRows(int entry)
 
 void EntryDetails::RefreshPaymentSummary(int entry)
 {
-    PayingDocument document;
-    document.id = entry;
-    paymentsWritten(document);
+    paymentsWritten({.id = entry});
 }
 
 void EntryDetails::SettleOldPayments(int entry)
 {
-    PayingDocument document;
-    document.id = entry;
-    paymentsWritten(document, true);
+    paymentsWritten({.id = entry}, true);
 }
 
 void EntryDetails::CreateMissingInstalments()
@@ -309,11 +305,7 @@ void EntryDetails::BuildEntryVatRows()
 {
     if (!tblKsiega.isEditing() || !m_entry.HasPositions())
         return;
-    const int entry = m_entry.id();
-    Transaction together(database(), database().firmFolder());
-    const Row row = decidingRow(entry);
-    storeFollowing(entry, settleVat(entry, row));
-    together.commit();
+    RebuildVatRows(m_entry.id());
     refresh();
 }
 

@@ -85,13 +85,6 @@ void forEachTable(FileConnection &file, const std::function<void(const TableDef 
             change(*table, textsOf(*table));
 }
 
-/// While texts change, names that must differ may be the same for a moment. Restoring makes the indexes anew.
-void dropIndexes(FileConnection &file)
-{
-    for (const QStringList &row : file.texts("SELECT name FROM sqlite_schema WHERE type='index' AND sql IS NOT NULL"))
-        file.exec("DROP INDEX " + quotedName(row.first()));
-}
-
 } // namespace
 
 void CodeTexts(const QString &file)
@@ -101,7 +94,7 @@ void CodeTexts(const QString &file)
     copy.addFunction("coded", [&codes](const QString &text) { return codes.of(text); });
     copy.setTemporary();
     copy.exec("BEGIN");
-    dropIndexes(copy);
+    copy.dropIndexes(); // while texts change, names that must differ may be the same for a moment
     forEachTable(copy, [&](const TableDef &table, const QStringList &texts) {
         QStringList changes;
         for (const QString &column : texts)
@@ -122,7 +115,7 @@ void DecodeTexts(const QString &file, const QString &own)
     const QStringList present =
         copy.texts("SELECT group_concat(name) FROM own.sqlite_schema").first().first().split(',');
     copy.exec("BEGIN");
-    dropIndexes(copy);
+    copy.dropIndexes();
     const auto takeBack = [&](const QString &name, const QString &key, const QString &columns) {
         if (present.contains(name))
             copy.exec(QString("UPDATE %1 SET (%3)=(SELECT %3 FROM own.%1 o WHERE o.%2=%1.%2)"

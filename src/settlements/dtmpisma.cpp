@@ -17,7 +17,7 @@ using enum LetterKind;
 
 static QString contractorTable()
 {
-    return database().schema(database().folderOf("KONTRAH")) + R"(."KONTRAH")";
+    return sqlNameOf("KONTRAH");
 }
 
 /// The firm's main account in that currency.

@@ -235,10 +235,9 @@ Printout TdtmPisma::Print(const QList<int> &letters)
         PrintoutDocument &added = printout->document(int(printout->documents().size()));
         added.title = QString(facts.name) + " nr " + tblPisma["Numer"].asString();
         added.name = added.title + ' ' + session().firm().name.trimmed();
-        for (const auto &[code, mail] : rowsOf<QString, QString>(R"(SELECT "Skrot","E-mail" FROM )"
-                                                                     + database().schema(database().folderOf("KONTRAH"))
-                                                                     + R"(."KONTRAH" WHERE "@I"=?1)",
-                                                                 {tblPisma["@IKontrah"].value()})) {
+        for (const auto &[code, mail] :
+             rowsOf<QString, QString>(R"(SELECT "Skrot","E-mail" FROM )" + sqlNameOf("KONTRAH") + R"( WHERE "@I"=?1)",
+                                      {tblPisma["@IKontrah"].value()})) {
             added.contractorCode = code;
             added.mailAddress = mail;
         }

@@ -15,6 +15,8 @@
 #include "ledger/dtmksiega.h"
 #include "ledger/offers.h"
 #include "ledger/windows/ksiega.h"
+#include "pit/dtmpit.h"
+#include "pit/zusregister.h"
 #include "print/printout.h"
 #include "support/uncounted.h"
 #include "transfers/windows/polprzel.h"
@@ -297,6 +299,18 @@ protected:
         set(cash.tblKasa,
             {{"Od", first.startOfDay()}, {"Do", QDateTime(first.addMonths(1).addDays(-1), QTime(23, 59))}});
         return cash.tblKasa["@I"].asInteger();
+    }
+    static void payInsurance(QDate month)
+    {
+        if (month.month() == 1) {
+            ComputeZusContributions(CurrentRow(DM().OwnerT), month, month.addMonths(11), false);
+            return;
+        }
+        QzTable &insurance = dataModule<TdtmPIT>().tblZUS;
+        for (const int type : {SocialInsurance, HealthInsurance}) {
+            insurance.append();
+            set(insurance, {{"Typ", type}, {"Rok", 2014}, {"MC", month.month() - 1}, {"Data", month.addDays(9)}});
+        }
     }
     Bookkeeper him;
     int euro = 0;

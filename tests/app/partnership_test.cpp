@@ -177,18 +177,6 @@ protected:
             cash.tblKP.next();
         }
     }
-    static void payInsurance(QDate month)
-    {
-        if (month.month() == 1) {
-            ComputeZusContributions(CurrentRow(DM().OwnerT), month, month.addMonths(11), false);
-            return;
-        }
-        QzTable &insurance = dataModule<TdtmPIT>().tblZUS;
-        for (const int type : {SocialInsurance, HealthInsurance}) {
-            insurance.append();
-            set(insurance, {{"Typ", type}, {"Rok", 2014}, {"MC", month.month() - 1}, {"Data", month.addDays(9)}});
-        }
-    }
     std::string declareIncome()
     {
         QString amounts;

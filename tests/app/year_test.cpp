@@ -150,14 +150,7 @@ protected:
     void payAll(QDate first)
     {
         const int month = first.month();
-        auto &cash = dataModule<TdtmKasa>();
-        cash.open();
-        cash.NewIsOfBank = true;
-        cash.tblKasa.append();
-        set(cash.tblKasa,
-            {{"@IBankAcc", 9},
-             {"Od", first.startOfDay()},
-             {"Do", QDateTime(first.addMonths(1).addDays(-1), QTime(23, 59))}});
+        newReport(true, first);
         const QDate late = first.addDays(19);
         pay("LIS", month - 1, late, true);
         for (const char *customer : {"JEŻ", "YORK"})
@@ -168,18 +161,6 @@ protected:
         pay("IRIS", month, late, false, euro);
         if (month == 11)
             pay("DŁUG", 3, late, false);
-    }
-    static void payInsurance(QDate month)
-    {
-        if (month.month() == 1) {
-            ComputeZusContributions(CurrentRow(DM().OwnerT), month, month.addMonths(11), false);
-            return;
-        }
-        QzTable &insurance = dataModule<TdtmPIT>().tblZUS;
-        for (const int type : {SocialInsurance, HealthInsurance}) {
-            insurance.append();
-            set(insurance, {{"Typ", type}, {"Rok", 2014}, {"MC", month.month() - 1}, {"Data", month.addDays(9)}});
-        }
     }
 
     // --- What the program makes

@@ -587,7 +587,8 @@ TEST_F(OldInstallation, TakesSoundBooksWithoutAQuestion)
             {5, 6, "WNT 1", {}, 500.0},
             {6, 1, "FV 3", 10.0},
             {7, 1, "FV 4", 20.0},
-            {8, 1, "FV 5", 30.0}}});
+            {8, 1, "FV 5", 30.0},
+            {9, 5, "PAL 3", {}, 246.0}}});
     write("KSIEGPOZ",
           {{{"@I", '+'}, {"@IKsiega", 'I'}, {"Netto", '$'}, {"Vat", '$'}, {"Brutto", '$'}, {"Cel", 'S'}, {"R", 'S'}},
            {{1, 1, 300.0, 69.0, 369.0, 3, 0},
@@ -601,10 +602,13 @@ TEST_F(OldInstallation, TakesSoundBooksWithoutAQuestion)
             {9, 5, 500.0, 115.0, 615.0, 1, 0},
             {10, 6, 10.0, {}, 10.0, {}, {}},
             {11, 7, 20.0, {}, 20.0, {}, {}},
-            {12, 8, 30.0, {}, 30.0, {}, {}}}});
+            {12, 8, 30.0, {}, 30.0, {}, {}},
+            {13, 9, 100.0, 23.0, 123.0, 3, 0},
+            {14, 9, 100.0, 23.0, 123.0, 0, 0},
+            {15, 9, 23.0, {}, 23.0, 0, 0}}});
     write("KSIEGVAT",
           {{{"@I", '+'}, {"@IKsiega", 'I'}, {"Vat", '$'}},
-           {{1, 1, 69.0}, {2, 2, 69.0}, {3, 3, 184.0}, {4, 4, 23.0}, {5, 5, 115.0}}});
+           {{1, 1, 69.0}, {2, 2, 69.0}, {3, 3, 184.0}, {4, 4, 23.0}, {5, 5, 115.0}, {6, 9, 46.0}}});
     write("PLATNOSC",
           {{{"@I", '+'}, {"@IDoc", 'I'}, {"ToPay", '$'}},
            {{1, 1, 369.0},
@@ -614,7 +618,8 @@ TEST_F(OldInstallation, TakesSoundBooksWithoutAQuestion)
             {5, 5, 500.0},
             {6, 6, 10.0},
             {7, 7, 20.0},
-            {8, 8, 30.0}}});
+            {8, 8, 30.0},
+            {9, 9, 246.0}}});
     OldFile{{{"@I", 'I'}, {"Grupa", 'A', 51}}, {{0, "Grunty"}, {1, "Budynki"}}}.write(old + "/BIN/GKST.DB");
     EXPECT_EQ(convert(), done);
     EXPECT_EQ(database().value(R"(SELECT "Grupa" FROM bin."GKST" WHERE "@I"=0)").toString(), "Grunty");

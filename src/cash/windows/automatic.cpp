@@ -171,7 +171,7 @@ void TfrmKpAuto::RunQuery()
         }
     if (wanted().byNumber)
         Query.setParameter("Number", '%' + tblU["Nr dokumentu"].asString().trimmed() + '%');
-    const QString contractors = database().schema(database().folderOf("KONTRAH")) + R"(."KONTRAH")";
+    const QString contractors = sqlNameOf("KONTRAH");
     Query.sql = {
         R"(SELECT A."@I",B."Nr dowodu" AS "NrDokumentu",C."Skrot" AS "Kontrahent",B."Data wystawienia" AS "DataW",
 A."ToPay",A."ToPayWaluta",A."Termin",F."Forma",A."Paid",A."PaidWaluta",A."Data")",

@@ -24,7 +24,7 @@ FileConnection::FileConnection(const QString &file, Way way) : m_file(file), m_f
     }
     sqlite3_extended_result_codes(m_handle, 1);
     sqlite3_busy_timeout(m_handle, 5'000);
-    sqlite3_wal_autocheckpoint(m_handle, 0); // others may be writing, see `Database::Private::emptyLog`
+    sqlite3_wal_autocheckpoint(m_handle, 0); // others may be writing, see `FileFolder::emptyLog`
     registerFunctions(m_handle);
 }
 
@@ -146,6 +146,12 @@ void FileConnection::dropPrograms()
     for (const QStringList &row :
          texts("SELECT type,name FROM sqlite_schema WHERE type IN ('view','trigger') ORDER BY type"))
         exec("DROP " + row[0] + " IF EXISTS " + quotedName(row[1]));
+}
+
+void FileConnection::dropIndexes()
+{
+    for (const QStringList &row : texts("SELECT name FROM sqlite_schema WHERE type='index' AND sql IS NOT NULL"))
+        exec("DROP INDEX " + quotedName(row.first()));
 }
 
 QList<QStringList> FileConnection::texts(const QString &sql, const QString &value)

@@ -27,6 +27,7 @@ public:
     void addFunction(const char *name, std::function<QString(const QString &text)> function);
     /// The program makes no views and triggers. Those of a file that somebody sent would run in our queries, without
     /// end perhaps.
+    void dropIndexes(); ///< those that were declared; the engine makes them anew
     void dropPrograms();
     void emptyLog(); ///< what was committed stands in the file itself then; nobody else may be at work
     /// The rows of a SELECT, as far as they can be read; `value` is its parameter.

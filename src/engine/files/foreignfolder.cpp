@@ -51,13 +51,6 @@ static void copyBytes(const QString &from, const QString &to)
     }
 }
 
-static void dropIndexes(FileConnection &file)
-{
-    for (const QStringList &row :
-         file.texts(QStringLiteral("SELECT name FROM sqlite_schema WHERE type='index' AND sql IS NOT NULL")))
-        file.exec(QStringLiteral("DROP INDEX ") + quotedName(row.first()));
-}
-
 bool ForeignFolder::copyTablesInto(const QString &folder, bool convert) const
 {
     ForceFolders(folder);
@@ -78,7 +71,7 @@ bool ForeignFolder::copyTablesInto(const QString &folder, bool convert) const
         copy.exec(QStringLiteral("BEGIN"));
         copy.dropPrograms();
         if (convert)
-            dropIndexes(copy);
+            copy.dropIndexes();
         copy.exec(QStringLiteral("PRAGMA user_version=%1").arg(Catalogue::instance().schemaVersion()));
         copy.exec(QStringLiteral("COMMIT"));
         if (!copy.isWhole())

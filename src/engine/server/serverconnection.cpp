@@ -119,6 +119,13 @@ std::optional<ServerAddress> ServerAddress::fromRoot(const QString &root)
     return address;
 }
 
+ServerAddress ServerAddress::of(const QString &root)
+{
+    if (const auto address = fromRoot(root))
+        return *address;
+    throw Error(ErrorKind::FileError, QStringLiteral("To nie jest adres serwera: ") + root);
+}
+
 static ServerLogon &logonNow()
 {
     static ServerLogon logon;
@@ -344,7 +351,7 @@ StoreAnswer ServerConnection::run(const QString &sql, const QVariantList &values
     std::vector<Message> messages = std::exchange(m_waiting, {});
     messages.push_back({sql, values});
     openIfBroken();
-    if (m_prepared.size() > preparedAtMost)
+    if (m_prepared.size() > preparedAtMost && !hasFailed()) // a failed transaction takes nothing but its end
         execute(QStringLiteral("DEALLOCATE ALL"));
     const bool canRepeat = m_isFree;
     try {
@@ -374,6 +381,15 @@ void ServerConnection::later(const QString &sql, const QVariantList &values)
 bool ServerConnection::forgetLater()
 {
     return !std::exchange(m_waiting, {}).empty() && m_isFree;
+}
+
+void ServerConnection::rollBack()
+{
+    m_waiting.clear();
+    if (isBroken())
+        forgetTransaction();
+    else
+        run(QStringLiteral("ROLLBACK"));
 }
 
 void ServerConnection::execute(const QString &commands)

@@ -14,6 +14,7 @@ struct ServerAddress {
     QString database;
 
     static std::optional<ServerAddress> fromRoot(const QString &root);
+    static ServerAddress of(const QString &root); ///< the same; throws where it is none
 };
 
 /// Who logs on. Without a password only a server on this computer lets anybody in.
@@ -65,6 +66,7 @@ public:
     bool hasFailed() const { return PQtransactionStatus(m_line) == PQTRANS_INERROR; }
     int process() const { return PQbackendPID(m_line); } ///< ours on the server
     bool forgetLater(); ///< what waits to be sent; answers whether the transaction would only have begun with it
+    void rollBack(); ///< with what waits to be sent; also when the line broke
     /// Another one after each opening: locks and notices of an earlier one are gone.
     int opening() const { return m_opening; }
     /// Told after each opening.

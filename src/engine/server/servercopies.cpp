@@ -176,10 +176,7 @@ void copyToServer(ServerConnection &line, const QString &schema, const QString &
         line.run(QStringLiteral("UPDATE %1.lidvar_changes SET commits=commits+1").arg(schema));
         line.run(QStringLiteral("COMMIT"));
     } catch (...) {
-        if (line.isBroken())
-            line.forgetTransaction();
-        else
-            line.run(QStringLiteral("ROLLBACK"));
+        line.rollBack();
         throw;
     }
 }

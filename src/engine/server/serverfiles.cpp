@@ -14,14 +14,7 @@ static QString keyOf(const QString &path)
     return nameIn(path).toLower();
 }
 
-static ServerAddress addressOfFiles(const QString &root)
-{
-    if (const auto address = ServerAddress::fromRoot(root))
-        return *address;
-    throw Error(ErrorKind::FileError, QStringLiteral("To nie jest adres serwera: ") + root);
-}
-
-ServerFiles::ServerFiles(const QString &root) : m_line(addressOfFiles(root), serverLogon())
+ServerFiles::ServerFiles(const QString &root) : m_line(ServerAddress::of(root), serverLogon())
 {
     introduce();
     m_line.onOpened = [this] { introduce(); };
@@ -121,11 +114,7 @@ void ServerFiles::update(const QString &name, const Change &change)
             m_names.insert(key, m_names.value(key, nameIn(name)));
         m_files.insert(key, {contents.value_or(before.toByteArray()), ++m_stamps});
     } catch (...) {
-        m_line.forgetLater();
-        if (m_line.isBroken())
-            m_line.forgetTransaction();
-        else
-            m_line.run(QStringLiteral("ROLLBACK"));
+        m_line.rollBack();
         throw;
     }
 }

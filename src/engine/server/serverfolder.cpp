@@ -146,10 +146,7 @@ bool ServerFolder::tryBegin()
                              .arg(m_serverSchema),
                          {m_serverSchema});
     } catch (const Error &error) {
-        if (m_line.isBroken())
-            m_line.forgetTransaction();
-        else
-            m_line.run(QStringLiteral("ROLLBACK"));
+        m_line.rollBack();
         if (error.kind != ErrorKind::FileLocked)
             throw;
         return false;

@@ -53,12 +53,10 @@ bool isOnServer(const Database &database)
 
 static void check(const QString &root, const ServerLogon &logon)
 {
-    const auto address = ServerAddress::fromRoot(root);
-    if (!address)
-        throw Error(ErrorKind::FileError, QStringLiteral("To nie jest adres serwera: ") + root);
-    if (logon.password.isEmpty() && !address->host.startsWith(u'/'))
+    const ServerAddress address = ServerAddress::of(root);
+    if (logon.password.isEmpty() && !address.host.startsWith(u'/'))
         throw WrongLogon(QStringLiteral("Podaj hasło."));
-    const ServerConnection line(*address, logon);
+    const ServerConnection line(address, logon);
 }
 
 void logOnToServer(const QString &root, const QString &user, const QString &password)

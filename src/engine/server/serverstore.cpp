@@ -40,15 +40,8 @@ static void attachEmptyTables(Connection &connection, const QString &schema)
 
 // --- The store
 
-static ServerAddress addressOf(const QString &root)
-{
-    if (const auto address = ServerAddress::fromRoot(root))
-        return *address;
-    throw Error(ErrorKind::FileError, QStringLiteral("To nie jest adres serwera: ") + root);
-}
-
 ServerStore::ServerStore(Connection &connection, const QString &root)
-    : m_connection(connection), m_root(root), m_line(addressOf(root), serverLogon())
+    : m_connection(connection), m_root(root), m_line(ServerAddress::of(root), serverLogon())
 {
     if (!hasServerFoundation(m_line))
         throw tableMissing(root);
@@ -69,7 +62,7 @@ ServerStore::~ServerStore()
 
 void ServerStore::start(const QString &root)
 {
-    ServerConnection line(addressOf(root), serverLogon());
+    ServerConnection line(ServerAddress::of(root), serverLogon());
     if (!hasServerFoundation(line))
         makeServerFoundation(line);
     else if (serverFolderVersion(line, QStringLiteral("bin")) > 0)
@@ -79,10 +72,8 @@ void ServerStore::start(const QString &root)
 bool ServerStore::isAt(const QString &root)
 {
     try {
-        ServerConnection line(addressOf(root), serverLogon());
-        const int version = hasServerFoundation(line)
-            ? line.value(QStringLiteral("SELECT version FROM lidvar.folders WHERE name='bin'")).toInt()
-            : 0;
+        ServerConnection line(ServerAddress::of(root), serverLogon());
+        const int version = hasServerFoundation(line) ? serverFolderVersion(line, QStringLiteral("bin")) : 0;
         return version > 0 && version <= Catalogue::instance().schemaVersion();
     } catch (const Error &) {
         return false;

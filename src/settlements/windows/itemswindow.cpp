@@ -184,7 +184,7 @@ void ItemsWindow::RunQuery()
     SelectionAtLastRun = tblU["Selekcja"].asInteger();
     m_payments = stateOfPayments();
 
-    const QString contractors = database().schema(database().folderOf("KONTRAH")) + R"(."KONTRAH")";
+    const QString contractors = sqlNameOf("KONTRAH");
     const PaymentSql payment = paymentSql("A");
     Query.close();
     Query.sql = {R"(SELECT A."@I",A."@IDoc" AS "IDoc",A."@IKontrah" AS "IKontrah",C."Skrot" AS "Kontrahent",A."Rodzaj",

@@ -87,7 +87,7 @@ void PrintReceivables(ReceivablesOptions::Order order, QWidget *parent)
         line->addStretch();
         rows->addRow("&Dni po terminie do:", line);
     }
-    auto *group = namesOf(database().schema(database().folderOf("GRKONTR")) + R"(."GRKONTR")", "Nazwa");
+    auto *group = namesOf(sqlNameOf("GRKONTR"), "Nazwa");
     rows->addRow("&Grupa kontrahentów:", group);
     auto *form = namesOf(R"(bin."FORMA")", "Forma");
     rows->addRow("&Forma płatności:", form);
