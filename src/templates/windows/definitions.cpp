@@ -32,7 +32,7 @@ TfrmDocument::TfrmDocument(QWidget *parent) : TLPRForm(parent)
     AddFields({{"&Nazwa:", "Nazwa", "Jak nazywa się dokument na wydruku"}});
     m_money = Fields().block({{"&Waluta:", "NazwaWaluty"},
                               {"&Forma płatności:", "Forma"},
-                              {"&Oddzielna numeracja dla każdego użytkownika", "DivideIntoUsers"},
+                              {"Od&dzielna numeracja dla każdego użytkownika", "DivideIntoUsers"},
                               {"KP i KW jako oryginał i &kopia", "@OryginalKopiaKP"}});
     AddEntry({}, m_money);
     AddEntry({}, seriesBlock({}));

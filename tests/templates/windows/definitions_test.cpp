@@ -1,6 +1,7 @@
 // Definitions of documents, of the kinds that several modules have.
 
 #include "data/documentkinds.h"
+#include "support/accesskeys.h"
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
 #include "support/windows.h"
@@ -47,6 +48,7 @@ TEST(DocumentDefinitions, EachKindHasItsNumbers)
     EXPECT_EQ(definitions["UkladKW"].asString(), "KW/#/RRRR");
     EXPECT_TRUE(blocks().contains("Dowody KW"));
     picture(window, "definitions-desk");
+    EXPECT_EQ(doubledNow(window), "");
     definitions["UkladKW"] = "KW";
     EXPECT_THROW(definitions.post(), Error) << "without # every payment would have one number";
     definitions["UkladKW"] = "KW/#";
