@@ -2,6 +2,7 @@
 #include "app/commandline.h"
 #include "app/mainwindow.h"
 #include "app/modules.h"
+#include "app/serverwaitbox.h"
 #include "app/services.h"
 #include "app/splash.h"
 #include "app/workplace.h"
@@ -48,6 +49,7 @@ int main(int argc, char **argv)
     Application application(argc, argv);
     const MessageBoxes messages;
     const ProgressDialogs progress;
+    const ServerWaitBox serverWaits;
     const CommandLine line = parseCommandLine(application.arguments().mid(1));
     session().connectionId = drawConnectionId();
     session().diagnostics = line.diagnostics;

@@ -1,5 +1,6 @@
 #include "app/application.h"
 
+#include "app/serverwaitbox.h"
 #include "core/exceptions.h"
 #include "data/databasefolder.h"
 #include "ui/controls/controllooks.h"
@@ -35,7 +36,7 @@ Application::Application(int &argc, char **argv) : QApplication(argc, argv)
 bool Application::notify(QObject *receiver, QEvent *event)
 {
     try {
-        return QApplication::notify(receiver, event);
+        return ServerWaitBox::holdsBack(*receiver, *event) || QApplication::notify(receiver, event);
     } catch (...) {
         handleCurrentException();
         return false;

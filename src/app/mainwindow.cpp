@@ -29,6 +29,8 @@
 #include "data/users.h"
 #include "data/windows/newversion.h"
 #include "engine/foldertables.h"
+#include "engine/server/serverlogins.h"
+#include "engine/server/serverwait.h"
 #include "import/sqlserver/vendorserver.h"
 #include "maintenance/archiving.h"
 #include "maintenance/descriptions.h"
@@ -102,6 +104,8 @@ TPMainF::TPMainF(const CommandLine &line, TSplashF &splash) : dueArchives(::dueA
     qApp->installEventFilter(this);
     connect(&m_sessionCheck, &QTimer::timeout, this, [this] {
         if (m_workingAlone) // the users in the database may be replaced under this one
+            return;
+        if (!isServerThere())
             return;
         try {
             FollowClosingDates();
@@ -294,7 +298,16 @@ void TPMainF::UpdateCaption()
     setWindowTitle(caption);
 }
 
+/// Never throws: it also comes after an error. What can't be read now is shown the next time.
 void TPMainF::update()
+{
+    try {
+        showState();
+    } catch (const Error &) {
+    }
+}
+
+void TPMainF::showState()
 {
     // Nothing is read of a damaged database, nor of one that is being left: the error would keep it from closing.
     const bool ready =
@@ -347,6 +360,7 @@ void TPMainF::openTables()
     askForNewPassword();
     if (!HasDatabaseFailed() && IsFirmNew())
         EditCurrentFirm();
+    WarnAboutCopies();
     CheckForUpdates();
 }
 
@@ -380,10 +394,38 @@ void TPMainF::askForNewPassword()
         WindowRegistry::instance().open("actHaslo");
 }
 
+/// While it isn't, the status bar says so, and the program asks nothing by itself.
+bool TPMainF::isServerThere()
+{
+    const bool isThere = !isDatabaseOpen() || isAnswering(database());
+    if (!isThere)
+        m_status->showMessage("Brak połączenia z komputerem " + PolishUpperCase(computerOf(database().root())));
+    else if (m_isServerAway)
+        m_status->clearMessage();
+    m_isServerAway = !isThere;
+    return isThere;
+}
+
+/// Nothing can be stored there, not even where the windows stood.
+void TPMainF::leaveWithoutServer()
+{
+    if (ConfirmMsg(
+            "Komputer " + PolishUpperCase(computerOf(database().root()))
+            + " nie odpowiada.\r\n\r\nZamknąć program? Zapisane dane są bezpieczne, ale przepadnie to, co nie zostało "
+              "jeszcze zapisane.")
+        != Answer::Yes)
+        return;
+    giveUpServers();
+    m_sessionCheck.stop();
+    QApplication::exit();
+}
+
 void TPMainF::closeEvent(QCloseEvent *event)
 {
     event->ignore(); // also when a row that is being typed can't be stored: the error is shown, and the user goes on
     guarded([&] {
+        if (!isServerThere())
+            return leaveWithoutServer();
         if (m_workingAlone || !offerArchive() || !leave())
             return;
         event->accept();

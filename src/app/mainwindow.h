@@ -99,6 +99,9 @@ private:
     void storeDefaultPosition();
 
     void update();
+    void showState();
+    bool isServerThere();
+    void leaveWithoutServer();
     void UpdateCaption();
     void showLogo(bool ready);
 
@@ -110,6 +113,7 @@ private:
     QLabel *m_logo;
     QByteArray m_defaultToolbars;
     QTimer m_sessionCheck;
+    bool m_isServerAway = false; ///< and the status bar says so
     QElapsedTimer m_sinceInput;
     bool m_workingAlone = false; ///< the program can't be closed meanwhile
     TfrmMemory *m_memory = nullptr; ///< made when it is asked for

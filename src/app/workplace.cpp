@@ -232,13 +232,24 @@ void OpenWorkplace(const QString &folder, const CommandLine &line, Report report
 void CloseWorkplace()
 {
     if (isDatabaseOpen()) {
-        DataModules::closeAllTables();
+        if (isAnswering(database()))
+            DataModules::closeAllTables(); // what is being typed can be stored
         EndUserSession();
         DeleteWindows();
         closeDatabase();
     }
     session().setFirm({});
     session().databaseFolder.clear();
+}
+
+void WarnAboutCopies()
+{
+    if (HasDatabaseFailed() || !isDatabaseOnServer() || !IsAdministrator())
+        return;
+    if (const QDate last = missingCopySince(database()); last.isValid())
+        WarningMsg("Od dnia " + formatDate(last) + " na komputerze " + PolishUpperCase(computerOf(database().root()))
+                   + " nie powstała kopia bezpieczeństwa danych, choć powinna powstawać codziennie.\r\n\r\n"
+                     "Zrób archiwum (Zbiory, Archiwizacja) i sprawdź, czy na dysku tamtego komputera jest miejsce.");
 }
 
 bool HasDatabaseFailed()

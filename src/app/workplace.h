@@ -24,6 +24,9 @@ void CloseWorkplace();
 /// Opens the tables of all data modules, telling of each. Damaged ones are told to the user, and the database counts as
 /// failed. When somebody else keeps one for himself, he is named and the program ends.
 void OpenAllTables();
+/// Tells an administrator when the server makes no copies of the data any more.
+void WarnAboutCopies();
+
 /// The database could not be opened, or not all of it: little more than choosing another one makes sense.
 bool HasDatabaseFailed();
 bool IsWorkplaceOpening(); ///< the user is being asked who he is, or for his firm: nothing has failed yet

@@ -9,6 +9,7 @@
 #include "core/qztable_p.h"
 #include "engine/catalogue.h"
 #include "engine/othercomputers.h"
+#include "engine/server/serverlogins.h"
 
 namespace {
 
@@ -186,8 +187,8 @@ void QzTable::Private::deleteDetails()
     }
 }
 
-/// The row is given up: what was stored for a new one goes. While another computer keeps everybody from writing, it
-/// stays listed and goes with the next start, so that the user can leave the row at once.
+/// The row is given up: what was stored for a new one goes. While another computer keeps everybody from writing, or the
+/// server is away, it stays listed and goes with the next start, so that the user can leave the row at once.
 void QzTable::Private::cancelDetails()
 {
     const bool isNew = t.state() == DatasetState::Insert;
@@ -203,7 +204,7 @@ void QzTable::Private::cancelDetails()
         forgetTyped();
         together.commit();
     } catch (const Error &error) {
-        if (error.kind != ErrorKind::FileLocked)
+        if (error.kind != ErrorKind::FileLocked && isAnswering(t.database()))
             throw;
     }
 }

@@ -1,6 +1,7 @@
 // Highlights of the current user, copy and paste of rows.
 
 #include "base/plurals.h"
+#include "core/exceptions.h"
 #include "core/messages.h"
 #include "core/progress.h"
 #include "core/qztable_p.h"
@@ -163,8 +164,8 @@ void QzTable::DeleteHighlighted()
     int deleted = 0;
     {
         const auto tellWindow = qScopeGuard([&] { // also after an error, when some rows are gone
-            m_q->tell(TableMessage::HighlightDeleted);
-            m_q->tell(TableMessage::HighlightDeleteEnd);
+            showErrors([this] { m_q->tell(TableMessage::HighlightDeleted); });
+            showErrors([this] { m_q->tell(TableMessage::HighlightDeleteEnd); });
         });
         deleted = m_q->deleteMarked();
     }
@@ -186,7 +187,7 @@ int QzTable::Private::deleteMarked()
     const auto restore = qScopeGuard([&] {
         deletingMarked = false;
         t.BeforeDeleteConfirmation = confirmation;
-        t.SetHighlightedOnly(only);
+        showErrors([&] { t.SetHighlightedOnly(only); });
     });
     t.SetHighlightedOnly(true);
     Progress progress(20, t.recordCount(), "Usuwanie podświetlonych pozycji", "Usuwanie");

@@ -7,20 +7,24 @@
 #include "core/session.h"
 #include "engine/foldertables.h"
 #include "engine/server/serverfiles.h"
+#include "engine/server/serverlogins.h"
 #include <QDir>
 #include <QStandardPaths>
 
-/// Those of the open database, when it lies on a server.
+/// Those of the open database, when it lies on a server: read and written in the name of who works there now. Locks
+/// that the one before has taken keep his line until he lets them go.
 static ServerFiles *onServer()
 {
     static std::shared_ptr<ServerFiles> files;
     static QString root;
-    if (root != session().databaseFolder) {
+    static QString user;
+    if (root != session().databaseFolder || (files && user != serverUser())) {
         files.reset();
         root.clear();
         if (isServerPlace(session().databaseFolder))
             files = std::make_shared<ServerFiles>(session().databaseFolder);
         root = session().databaseFolder;
+        user = serverUser();
     }
     return files.get();
 }

@@ -66,6 +66,7 @@ struct Database::Private {
     void begin(const QString &schema);
     void commit();
     void rollBack();
+    void tellWatchers(const QSet<QString> &takenBack);
     bool isWritingTo(const QString &schema) const { return writing && writing->schema == schema; }
 
     Database &q;

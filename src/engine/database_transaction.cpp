@@ -82,10 +82,26 @@ void Database::Private::commit()
     depth = 0;
     writing = nullptr;
     written.clear();
-    for (const auto &[cursor, ended] : watchers)
-        ended({});
-    for (const auto &action : std::exchange(afterCommit, {}))
-        action();
+    tellWatchers({});
+    for (const auto &action : std::exchange(afterCommit, {})) {
+        try {
+            action();
+        } catch (const Error &) {
+            if (!store->isServer()) // else the line may have broken, but what is stored must not seem lost
+                throw;
+        }
+    }
+}
+
+/// Never throws: the transaction has ended. A cursor that the server couldn't answer reads its rows when it is asked.
+void Database::Private::tellWatchers(const QSet<QString> &takenBack)
+{
+    for (const auto &[cursor, ended] : watchers) {
+        try {
+            ended(takenBack);
+        } catch (const Error &) {
+        }
+    }
 }
 
 void Database::Private::rollBack()
@@ -107,6 +123,5 @@ void Database::Private::rollBack()
         writing = nullptr;
         written.clear();
     }
-    for (const auto &[cursor, ended] : watchers)
-        ended(taken);
+    tellWatchers(taken);
 }

@@ -359,7 +359,14 @@ void Dataset::post()
         m_d->forgetComputed();
         throw;
     }
-    const int row = placeWritten();
+    int row = -1;
+    try {
+        row = placeWritten();
+    } catch (...) { // it is stored all the same, and a cancel would take its details away
+        endEdit();
+        notify(DataEvent::StateChanged);
+        throw;
+    }
     endEdit();
     moveAfterEdit(row);
     doAfterPost();

@@ -48,8 +48,12 @@ ControlsDisabled::~ControlsDisabled()
     if (--m_dataset.m_controlsDisabled > 0 || !std::exchange(m_dataset.m_d->changedWhileDisabled, false))
         return;
     for (const DataEvent event : {DataEvent::StateChanged, DataEvent::RowsChanged, DataEvent::RowChanged})
-        for (DataSource *source : std::vector(m_dataset.m_d->sources))
-            source->notify(event);
+        for (DataSource *source : std::vector(m_dataset.m_d->sources)) {
+            try {
+                source->notify(event);
+            } catch (const Error &) { // the next refresh shows it
+            }
+        }
 }
 
 DataSource::DataSource(Dataset *dataset)

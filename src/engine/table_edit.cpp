@@ -116,6 +116,13 @@ void Table::Private::confirmLock()
     if (const int seat = locks->lock(lockedRow, Locks::Exclusive))
         throwLocked(db, ErrorKind::RecordLocked, QStringLiteral("Record locked by another user."), folder + u'/' + name,
                     seat);
+    // A new row with its details is listed until somebody takes it for abandoned.
+    if (!db.value(QStringLiteral("SELECT 1 FROM %1.lidvar_typed WHERE master=?1 AND id=?2").arg(schema),
+                  {name, int(quint32(lockedRow >> 8))})
+             .isNull()
+        && db.value(QStringLiteral("SELECT 1 FROM %1 WHERE %2=?1").arg(table, key), {int(quint32(lockedRow >> 8))})
+               .isNull())
+        return;
     throw Error(QStringLiteral("Połączenie z bazą danych było przez dłuższy czas przerwane i ktoś inny mógł tymczasem "
                                "zmienić tę pozycję. Zrezygnuj ze zmian, sprawdź ją i wprowadź je ponownie."));
 }

@@ -3,6 +3,11 @@
 --
 --     psql -v password=FIRST-PASSWORD-OF-ADMIN -f setup.sql
 --
+-- There he also makes the copies, sets `ssl = on` and `max_locks_per_transaction = 1024` (for copies of many firms) in
+-- postgresql.conf, and lets the office's network in by a line of pg_hba.conf:
+--
+--     hostssl  lidvar  +lidvar  samenet  scram-sha-256
+--
 -- Run again after an update of Lidvar it adds what is missing. Without `password` ADMIN keeps the one that he has.
 --
 -- Every user of Lidvar is a login of the server, named "lidvar/ANNA", who can read and write the books; what his group

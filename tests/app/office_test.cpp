@@ -2,6 +2,7 @@
 #include "app/logon.h"
 #include "app/openwindows.h"
 #include "app/program.h"
+#include "app/serverwaitbox.h"
 #include "core/datamodule.h"
 #include "core/settings.h"
 #include "core/sharedfiles.h"
@@ -9,13 +10,16 @@
 #include "engine/server/serverlogins.h"
 #include "maintenance/archiving.h"
 #include "maintenance/restoring.h"
+#include "support/cable.h"
 #include "support/server.h"
 #include "ui/dialogs/paneldialog.h"
 #include <QAction>
+#include <QLabel>
 #include <QLineEdit>
 #include <QPlainTextEdit>
 #include <QPushButton>
 #include <gmock/gmock.h>
+#include <thread>
 
 // The program of an office, whose books lie on a server.
 
@@ -111,4 +115,50 @@ TEST_F(OfficeProgram, MovesItsBooksThereAndLetsOthersWork)
     openFirm(folder() + "/DANE.1");
     EXPECT_EQ(database().value(events), 1);
     EXPECT_EQ(programIni().read().readString(u"Firma_1", u"Miasto"), "Łódź");
+}
+
+TEST_F(OfficeProgram, SaysWhenTheServerIsAwayAndGoesOnByItself)
+{
+    const ServerWaitBox waits;
+    Cable cable(TestServer::instance().port);
+    user.answer(Answer::Yes); // to make the database there
+    start(parseCommandLine({"/DB:server:127.0.0.1:" + QString::number(cable.port()) + '/' + socket.section('/', -1),
+                            "/U:ADMIN", "/H:PIERWSZE1"}));
+    EXPECT_TRUE(user.take().startsWith("? Na serwerze"));
+    TLForm &contractors = open("actKontrahenci");
+    const auto ask = [&] {
+        database().exec(R"(UPDATE firm."KONTRAH" SET "Skrot"='A')"); // not remembered
+        contractors.Table->refresh();
+    };
+    QString told;
+    const auto whenTold = [&](const std::function<void(QWidget &)> &then) {
+        auto *look = new QTimer(window.get());
+        QObject::connect(look, &QTimer::timeout, look, [=, &told] {
+            if (QWidget *box = QApplication::activeModalWidget()) {
+                told = box->findChild<QLabel *>()->text();
+                picture(*box, "office-waiting");
+                EXPECT_THROW(database().exec(R"(UPDATE firm."KONTRAH" SET "Skrot"='B')"),
+                             AbortError); // one question at a time
+                delete look;
+                then(*box);
+            }
+        });
+        look->start(100);
+    };
+
+    cable.pull();
+    whenTold([&](QWidget &) { cable.plugIn(); });
+    ask();
+    EXPECT_TRUE(told.startsWith("Komputer 127.0.0.1 jeszcze nie odpowiedział.")) << told;
+    EXPECT_FALSE(QApplication::activeModalWidget());
+    EXPECT_TRUE(window->updatesEnabled());
+
+    cable.pull();
+    whenTold([](QWidget &box) { box.findChild<QPushButton *>()->click(); });
+    EXPECT_THROW(ask(), Error);
+    cable.plugIn();
+    std::this_thread::sleep_for(std::chrono::seconds(3)); // so long nobody is asked to wait again
+    ask();
+    EXPECT_TRUE(window->close());
+    EXPECT_EQ(user.take(), "");
 }

@@ -6,21 +6,32 @@
 #include "support/uncounted.h"
 #include <gtest/gtest.h>
 
+/// Its general data, and a contractor of number 7.
+inline void makeBookkeepersFirm()
+{
+    database().exec(R"(INSERT INTO bin."FIRM"("@I","Nazwa","Katalog","EnableVat","Vat7","VS","VZ","CZ","Waluty",
+                                              "Transakcje zagraniczne")
+                       VALUES(1,'FIRMA','DANE.1',1,1,10,10,1,1,1))");
+    database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(1,0))");
+    storeUncounted(R"(INSERT INTO bin."WALPOZ"("@I","@I_WALUTY","KURS") VALUES(1,1,1))");
+    storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Termin","@IWaluta") VALUES(7,'JEŻ',14,1))");
+}
+
+inline void workInMarch()
+{
+    WorkDates dates;
+    dates.date = QDate(2014, 3, 15);
+    dates.periodBegin = QDate(2014, 1, 1);
+    dates.periodEnd = QDate(2014, 12, 31);
+    session().setDates(dates);
+}
+
 /// A firm whose ledger is open, as its bookkeeper finds it in the middle of March 2014.
 struct BooksTest : testing::Test {
     BooksTest()
     {
-        database().exec(R"(INSERT INTO bin."FIRM"("@I","Nazwa","Katalog","EnableVat","Vat7","VS","VZ","CZ","Waluty",
-                                                  "Transakcje zagraniczne")
-                           VALUES(1,'FIRMA','DANE.1',1,1,10,10,1,1,1))");
-        WorkDates dates;
-        dates.date = QDate(2014, 3, 15);
-        dates.periodBegin = QDate(2014, 1, 1);
-        dates.periodEnd = QDate(2014, 12, 31);
-        session().setDates(dates);
-        database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(1,0))");
-        storeUncounted(R"(INSERT INTO bin."WALPOZ"("@I","@I_WALUTY","KURS") VALUES(1,1,1))");
-        storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Termin","@IWaluta") VALUES(7,'JEŻ',14,1))");
+        makeBookkeepersFirm();
+        workInMarch();
     }
 
     static void setFirm(const QString &column, const QVariant &value)

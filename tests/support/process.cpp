@@ -49,6 +49,12 @@ OtherProcess::~OtherProcess()
     ::close(m_file);
 }
 
+void OtherProcess::signal(int number) const
+{
+    if (m_process > 0)
+        ::kill(m_process, number);
+}
+
 void OtherProcess::kill()
 {
     if (m_process <= 0)
@@ -56,6 +62,13 @@ void OtherProcess::kill()
     ::kill(m_process, SIGKILL);
     ::waitpid(m_process, nullptr, 0);
     m_process = 0;
+}
+
+bool OtherProcess::isRunning()
+{
+    if (m_process > 0 && ::waitpid(m_process, nullptr, WNOHANG) == m_process)
+        m_process = 0;
+    return m_process > 0;
 }
 
 bool OtherProcess::finished()

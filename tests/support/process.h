@@ -25,7 +25,9 @@ public:
 
     void tell() const { m_line.tell(); }
     void await() const { m_line.await(); }
+    void signal(int number) const; ///< such as SIGSTOP
     void kill(); ///< at once, as when the power fails
+    bool isRunning();
     bool finished(); ///< waits for its end; whether it ran to it without an error
 
 private:

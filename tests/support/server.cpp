@@ -22,17 +22,26 @@ static std::optional<TestServer> serverIn(const QString &file)
 const TestServer &TestServer::instance()
 {
     static const TestServer server = [] {
-        if (const auto shared = serverIn(QStringLiteral(LIDVAR_TEST_SERVER)))
-            return *shared;
-        const QTemporaryDir folder;
-        const QString file = folder.filePath(QStringLiteral("address"));
-        QProcess::execute(QStringLiteral(LIDVAR_SERVER_SCRIPT), {file});
-        const auto own = serverIn(file);
-        if (!own)
-            throw std::runtime_error("No PostgreSQL server: is the package \"postgresql\" installed?");
-        return *own;
+        const auto shared = serverIn(QStringLiteral(LIDVAR_TEST_SERVER));
+        return shared ? *shared : own();
     }();
     return server;
+}
+
+TestServer TestServer::own()
+{
+    const QTemporaryDir folder;
+    const QString file = folder.filePath(QStringLiteral("address"));
+    QProcess::execute(QStringLiteral(LIDVAR_SERVER_SCRIPT), {file});
+    const auto server = serverIn(file);
+    if (!server)
+        throw std::runtime_error("No PostgreSQL server: is the package \"postgresql\" installed?");
+    return *server;
+}
+
+void TestServer::restart(const QString &how) const
+{
+    QProcess::execute(QStringLiteral(LIDVAR_SERVER_SCRIPT), {QStringLiteral("--restart"), folder, how});
 }
 
 static QString rootOf(const TestServer &server, const QString &database)

@@ -8,6 +8,8 @@ struct TestServer {
     int port = 0; ///< on 127.0.0.1, with passwords
 
     static const TestServer &instance();
+    static TestServer own(); ///< another one, which nobody else minds being restarted
+    void restart(const QString &how) const; ///< "fast", or "immediate" as after a crash
     /// A new database on it, as the root that `Database` takes: empty, or with firm 1.
     QString newDatabase() const;
     QString newBooks() const;

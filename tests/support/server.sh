@@ -1,16 +1,19 @@
 #!/usr/bin/env bash
 # server.sh FILE: a PostgreSQL server for tests, in memory where there is room. It ends with the process that started this.
 # FILE tells the folder of its socket, and its port. Passwords are asked for by network only.
+# server.sh --restart FOLDER HOW: stops that server fast or immediately, and starts it again.
 set -euo pipefail
 bin=$(ls -d /usr/lib/postgresql/*/bin | tail -1)
+as=()
+[ "$(id -u)" != 0 ] || as=(setpriv --reuid=nobody --regid=nogroup --clear-groups env HOME=/tmp) # PostgreSQL refuses root
+if [ "$1" = --restart ]; then
+    cd "$2"
+    exec "${as[@]}" "$bin/pg_ctl" -D data -l log -m "$3" -w restart >/dev/null
+fi
 [ -w /dev/shm ] && [ "$(df --output=avail /dev/shm | tail -1)" -gt 2000000 ] && place=/dev/shm || place=/tmp
 folder=$(mktemp -d "$place/lidvar-server-XXXXXX")
 port=$((20000 + RANDOM))
-as=()
-if [ "$(id -u)" = 0 ]; then # which PostgreSQL refuses
-    chown nobody "$folder"
-    as=(setpriv --reuid=nobody --regid=nogroup --clear-groups env HOME=/tmp)
-fi
+[ "$(id -u)" != 0 ] || chown nobody "$folder"
 chmod 755 "$folder"
 cd "$folder"
 "${as[@]}" openssl req -x509 -newkey rsa:2048 -nodes -days 30 -subj /CN=localhost -keyout key -out certificate 2>/dev/null

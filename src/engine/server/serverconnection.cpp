@@ -1,10 +1,11 @@
 #include "engine/server/serverconnection.h"
 
 #include "base/currency.h"
-#include "base/errors.h"
+#include "engine/server/serveropening.h"
+#include "engine/server/serverwait.h"
 #include <QDateTime>
-#include <QDeadlineTimer>
 #include <QRegularExpression>
+#include <QThread>
 #include <charconv>
 #include <poll.h>
 
@@ -145,6 +146,7 @@ const ServerLogon &serverLogon()
 ServerConnection::ServerConnection(ServerAddress address, ServerLogon logon)
     : m_address(std::move(address)), m_logon(std::move(logon))
 {
+    const ServerQuestion question(m_address.host);
     try {
         open();
     } catch (...) {
@@ -158,12 +160,10 @@ ServerConnection::~ServerConnection()
     PQfinish(m_line);
 }
 
-void ServerConnection::open()
+ServerOpening::Settings ServerConnection::settings() const
 {
-    if (m_opening > 0 && m_logon.user == serverLogon().user)
-        m_logon = serverLogon(); // he may have a new password since
     const bool isHere = m_address.host.startsWith(u'/');
-    const std::pair<const char *, QByteArray> settings[]{
+    return {
         {"host", m_address.host.toUtf8()},
         {"port", QByteArray::number(m_address.port)},
         {"dbname", m_address.database.toUtf8()},
@@ -176,75 +176,145 @@ void ServerConnection::open()
         {"channel_binding", isHere ? "disable" : "require"},
         {"gssencmode", "disable"},
         // A cable that is pulled is noticed within ten seconds, by both sides.
-        {"connect_timeout", "5"},
         {"tcp_user_timeout", "8000"},
         {"keepalives_idle", "3"},
         {"keepalives_interval", "2"},
         {"keepalives_count", "3"},
         {"options",
          "-c search_path=lidvar -c client_min_messages=error -c jit=off -c idle_in_transaction_session_timeout=5s"
+         " -c client_connection_check_interval=2s"
          " -c tcp_user_timeout=8000 -c tcp_keepalives_idle=3 -c tcp_keepalives_interval=2 -c tcp_keepalives_count=3"},
     };
-    std::vector<const char *> names;
-    std::vector<const char *> values;
-    for (const auto &[name, value] : settings) {
-        if (value.isEmpty())
-            continue;
-        names.push_back(name);
-        values.push_back(value.constData());
+}
+
+void ServerConnection::open()
+{
+    if (m_opening > 0 && m_logon.user == serverLogon().user)
+        m_logon = serverLogon(); // he may have a new password since
+    m_next.reset();
+    begin(connect());
+}
+
+/// One that broke is sought until it is there, as long as the user likes to wait.
+PGconn *ServerConnection::connect()
+{
+    const bool isAgain = !m_process.isEmpty();
+    PQfinish(std::exchange(m_line, nullptr));
+    while (!isAgain || !ServerQuestion::wasGivenUp()) {
+        ServerOpening opening(settings());
+        while (!opening.isDone(ServerQuestion::turn))
+            if (!ServerQuestion::goesOn(isAgain))
+                return nullptr;
+        m_line = opening.take();
+        static const QRegularExpression passing(QStringLiteral("^(|08...|53300|57P0.)$"));
+        if (!isBroken() || !isAgain || !ServerQuestion::isTold() || !passing.match(codeOf(nullptr)).hasMatch())
+            return std::exchange(m_line, nullptr);
+        PQfinish(std::exchange(m_line, nullptr));
+        for (int turns = 0; turns < 5; ++turns) {
+            QThread::msleep(ServerQuestion::turn);
+            if (!ServerQuestion::goesOn(isAgain))
+                return nullptr;
+        }
     }
-    names.push_back(nullptr);
-    values.push_back(nullptr);
-    PQfinish(m_line);
-    m_line = PQconnectStartParams(names.data(), values.data(), 0);
+    return nullptr;
+}
+
+void ServerConnection::begin(PGconn *line)
+{
+    PQfinish(std::exchange(m_line, line));
     m_prepared.clear();
     m_isFree = true;
     ++m_opening;
-    connect();
     if (isBroken())
         fail(nullptr, {});
+    PQsetnonblocking(m_line, 1);
     PQsetNoticeProcessor(
         m_line, [](void *, const char *) {}, nullptr);
-    takeRole();
-    if (onOpened)
-        onOpened();
+    try {
+        endFormerLine();
+        takeRole();
+        if (onOpened)
+            onOpened();
+    } catch (...) {
+        PQfinish(std::exchange(m_line, nullptr)); // the next question tries again
+        throw;
+    }
+}
+
+bool ServerConnection::comesBack()
+{
+    if (!isBroken() || !m_isFree)
+        return !isBroken();
+    constexpr int often = 2'000; // milliseconds
+    if (!m_next && m_nextTry.hasExpired()) {
+        m_next = std::make_unique<ServerOpening>(settings());
+        m_nextTry.setRemainingTime(often);
+    }
+    if (!m_next || !m_next->isDone())
+        return false;
+    try {
+        const ServerQuestion question(m_address.host);
+        begin(std::exchange(m_next, {})->take());
+    } catch (const Error &) {
+    }
+    return !isBroken();
+}
+
+/// Where only the cable broke, the server may still see us there, with all our locks and a transaction half done. One
+/// of another user ends by itself in a moment.
+void ServerConnection::endFormerLine()
+{
+    const auto isThere = [this] {
+        return !exchange({{QStringLiteral("SELECT 1 FROM pg_stat_activity WHERE pid=$1::int"), {m_process[0]}}})
+                    .cells.empty();
+    };
+    if (!m_process.isEmpty())
+        exchange(
+            {{QStringLiteral("SELECT pg_terminate_backend(pid,5000) FROM pg_stat_activity"
+                             " WHERE pid=$1::int AND backend_start=$2::text::timestamptz AND usename=session_user"),
+              m_process}});
+    for (int turns = 0; turns < 20 && !m_process.isEmpty() && isThere(); ++turns)
+        QThread::msleep(ServerQuestion::turn);
+    const StoreAnswer now = exchange(
+        {{QStringLiteral("SELECT pid, backend_start::text FROM pg_stat_activity WHERE pid=pg_backend_pid()"), {}}});
+    m_process = {now.cells.at(0), now.cells.at(1)};
 }
 
 /// In an office tables belong to its administrators, and not to the person who makes them. A server without its roles
 /// (src/office/setup.sql) asks for none.
 void ServerConnection::takeRole()
 {
-    const Result result(
-        PQexec(m_line,
-               "SELECT coalesce(administrator,true),"
-               " set_config('role', CASE WHEN administrator THEN current_database() || '/administrators'"
-               " WHEN NOT administrator THEN current_database() ELSE 'none' END, false) FROM (SELECT "
-               "pg_has_role(session_user, to_regrole(quote_ident(current_database()"
-               " || '/administrators')), 'MEMBER') AS administrator) AS person"),
-        PQclear);
-    if (PQresultStatus(result.get()) != PGRES_TUPLES_OK)
-        fail(result.get(), {});
-    m_isAdministrator = PQgetvalue(result.get(), 0, 0)[0] == 't';
+    const StoreAnswer answer = exchange(
+        {{QStringLiteral("SELECT coalesce(administrator,true),"
+                         " set_config('role', CASE WHEN administrator THEN current_database() || '/administrators'"
+                         " WHEN NOT administrator THEN current_database() ELSE 'none' END, false) FROM (SELECT "
+                         "pg_has_role(session_user, to_regrole(quote_ident(current_database()"
+                         " || '/administrators')), 'MEMBER') AS administrator) AS person"),
+          {}}});
+    m_isAdministrator = answer.cells.at(0).toInt() != 0;
 }
 
-/// As libpq does it alone, but a refusal comes with its code: its text is in the server's language.
-void ServerConnection::connect()
+/// Until the next answer can be read, or the line breaks.
+void ServerConnection::await()
 {
-    constexpr int patience = 8'000; // milliseconds
-    PQsetErrorVerbosity(m_line, PQERRORS_SQLSTATE);
-    const QDeadlineTimer end(patience);
-    PostgresPollingStatusType state = PGRES_POLLING_WRITING;
-    while (state == PGRES_POLLING_READING || state == PGRES_POLLING_WRITING) {
-        pollfd line{PQsocket(m_line), short(state == PGRES_POLLING_READING ? POLLIN : POLLOUT), 0};
-        if (line.fd < 0 || (::poll(&line, 1, int(end.remainingTime())) == 0 && end.hasExpired()))
-            break;
-        state = PQconnectPoll(m_line);
+    for (;;) {
+        const int unsent = PQflush(m_line);
+        if (unsent < 0 || !PQisBusy(m_line))
+            return;
+        pollfd line{PQsocket(m_line), short(unsent > 0 ? POLLIN | POLLOUT : POLLIN), 0};
+        if (::poll(&line, 1, ServerQuestion::turn) > 0) {
+            if ((line.revents & ~POLLOUT) != 0 && !PQconsumeInput(m_line))
+                return;
+        } else if (!ServerQuestion::goesOn(false)) {
+            PQfinish(std::exchange(m_line, nullptr)); // the server notices it, and ends what it does for us
+            return;
+        }
     }
-    PQsetErrorVerbosity(m_line, PQERRORS_DEFAULT);
 }
 
 void ServerConnection::openAs(ServerLogon logon)
 {
+    const ServerQuestion question(m_address.host);
     m_logon = std::move(logon);
     open();
 }
@@ -323,8 +393,12 @@ StoreAnswer ServerConnection::exchange(const std::vector<Message> &messages)
     Result last(nullptr, PQclear);
     Result refusal(nullptr, PQclear);
     QString refused;
+    const auto next = [this] {
+        await();
+        return PQgetResult(m_line);
+    };
     for (const Message *message : sent) {
-        while (PGresult *one = PQgetResult(m_line)) {
+        while (PGresult *one = next()) {
             last.reset(one);
             const ExecStatusType status = PQresultStatus(one);
             if (status == PGRES_COMMAND_OK || status == PGRES_TUPLES_OK)
@@ -338,7 +412,7 @@ StoreAnswer ServerConnection::exchange(const std::vector<Message> &messages)
                 fail(refusal.get(), refused);
         }
     }
-    while (!isBroken() && PQresultStatus(Result(PQgetResult(m_line), PQclear).get()) != PGRES_PIPELINE_SYNC) { }
+    while (!isBroken() && PQresultStatus(Result(next(), PQclear).get()) != PGRES_PIPELINE_SYNC) { }
     PQexitPipelineMode(m_line);
     noteTransaction();
     if (isBroken() || refusal)
@@ -346,21 +420,45 @@ StoreAnswer ServerConnection::exchange(const std::vector<Message> &messages)
     return answerOf(last.get());
 }
 
+static const auto oneView = {
+    QStringLiteral("BEGIN ISOLATION LEVEL REPEATABLE READ, READ ONLY"),
+    QStringLiteral("SET LOCAL idle_in_transaction_session_timeout=0"), // nobody waits for us
+};
+
+void ServerConnection::readTogether(bool on)
+{
+    m_isReading = on;
+    if (on)
+        for (const QString &command : oneView)
+            later(command);
+}
+
 StoreAnswer ServerConnection::run(const QString &sql, const QVariantList &values)
 {
+    const ServerQuestion question(m_address.host);
     std::vector<Message> messages = std::exchange(m_waiting, {});
     messages.push_back({sql, values});
     openIfBroken();
     if (m_prepared.size() > preparedAtMost && !hasFailed()) // a failed transaction takes nothing but its end
         execute(QStringLiteral("DEALLOCATE ALL"));
-    const bool canRepeat = m_isFree;
+    const bool canRepeat = m_isFree || m_isReading;
     try {
         return exchange(messages);
     } catch (const Error &) {
+        if (m_isReading && hasFailed()) {
+            exchange({{QStringLiteral("ROLLBACK"), {}}});
+            readTogether(true);
+        }
         if (!isBroken() || !canRepeat)
             throw;
     }
+    const bool isReading = std::exchange(m_isReading, false);
     open();
+    if (isReading) {
+        readTogether(true);
+        messages = std::exchange(m_waiting, {});
+        messages.push_back({sql, values});
+    }
     return exchange(messages);
 }
 
@@ -372,7 +470,8 @@ QVariant ServerConnection::value(const QString &sql, const QVariantList &values)
 
 void ServerConnection::later(const QString &sql, const QVariantList &values)
 {
-    constexpr size_t atMost = 100; // their answers have to find room while we still write
+    const ServerQuestion question(m_address.host); // refused where `run` would be
+    constexpr size_t atMost = 100; // in memory
     m_waiting.push_back({sql, values});
     if (m_waiting.size() >= atMost)
         run(QStringLiteral("SELECT 1"));
@@ -396,12 +495,16 @@ void ServerConnection::execute(const QString &commands)
 {
     if (!m_waiting.empty())
         run(QStringLiteral("SELECT 1"));
+    const ServerQuestion question(m_address.host);
     openIfBroken();
-    const Result result(PQexec(m_line, commands.toUtf8().constData()), PQclear);
+    Result last(nullptr, PQclear); // after an error nothing more comes
+    PQsendQuery(m_line, commands.toUtf8().constData());
+    for (await(); PGresult *one = PQgetResult(m_line); await())
+        last.reset(one);
     noteTransaction();
-    const ExecStatusType status = PQresultStatus(result.get());
-    if (status != PGRES_COMMAND_OK && status != PGRES_TUPLES_OK)
-        fail(result.get(), commands);
+    const ExecStatusType status = PQresultStatus(last.get());
+    if (isBroken() || (status != PGRES_COMMAND_OK && status != PGRES_TUPLES_OK))
+        fail(last.get(), commands);
     if (commands == QLatin1String("DEALLOCATE ALL"))
         m_prepared.clear();
 }
@@ -415,76 +518,4 @@ QList<ServerConnection::Notice> ServerConnection::notices()
             PQfreemem(notice);
         }
     return found;
-}
-
-// --- Errors
-
-namespace {
-
-struct Refusal {
-    const char *code; ///< or how it begins
-    ErrorKind kind;
-    const char *text; ///< "%1": the server, "%2": the database
-    bool isSystemText = false;
-};
-
-constexpr Refusal refusals[]{
-    {"3D000", ErrorKind::FileError, "Na serwerze %1 nie ma bazy danych %2."},
-    {"42501", ErrorKind::FileError, "Nie masz prawa do tej zmiany w bazie danych na serwerze %1."},
-    {"53100", ErrorKind::DiskFull, "Brak miejsca na dysku: %1", true},
-    {"53300", ErrorKind::FileLocked, "Zbyt wielu użytkowników korzysta z serwera %1."},
-    {"57P03", ErrorKind::FileError, "Serwer %1 właśnie się uruchamia. Spróbuj za chwilę."},
-    {"25006", ErrorKind::ReadOnlyFile, "Zbiór jest tylko do odczytu: %1", true},
-    {"55P03", ErrorKind::FileLocked, "File is locked\r\nFile: %1", true},
-    {"40", ErrorKind::FileLocked, "File is locked\r\nFile: %1", true},
-};
-
-/// Key ("Nazwa", "Data")=(…): the first of them.
-QString firstKeyField(const QString &detail)
-{
-    static const QRegularExpression field(QStringLiteral("\\(\"?([^\",)]+)"));
-    return field.match(detail).captured(1);
-}
-
-} // namespace
-
-void ServerConnection::fail(const PGresult *result, const QString &sql) const
-{
-    const auto told = [&](int field) { return QString::fromUtf8(result ? PQresultErrorField(result, field) : ""); };
-    static const QRegularExpression codeOfLogon(QStringLiteral("FATAL: +([0-9A-Z]{5})|: +([0-9A-Z]{5})\\s*$"));
-    const auto refusedLogon = codeOfLogon.match(QString::fromUtf8(PQerrorMessage(m_line)));
-    const QString code = !told(PG_DIAG_SQLSTATE).isEmpty() ? told(PG_DIAG_SQLSTATE)
-        : result                                           ? QString()
-                                                           : refusedLogon.captured(refusedLogon.lastCapturedIndex());
-    if (code.startsWith(QLatin1String("28")))
-        throw WrongLogon(
-            QStringLiteral("Serwer %1 nie zna takiego użytkownika albo hasło jest inne.").arg(m_address.host));
-    for (const Refusal &one : refusals) {
-        if (!code.startsWith(QLatin1String(one.code)))
-            continue;
-        Error error(one.kind,
-                    QString::fromUtf8(one.text)
-                        .replace(QLatin1String("%1"), m_address.host)
-                        .replace(QLatin1String("%2"), m_address.database));
-        error.isSystemText = one.isSystemText;
-        throw error;
-    }
-    if (isBroken() || code.startsWith(QLatin1String("08")) || code.startsWith(QLatin1String("57P")))
-        throw Error(ErrorKind::FileError,
-                    (m_isFree ? QStringLiteral("Nie można połączyć się z serwerem %1. Sprawdź, czy jest włączony i czy "
-                                               "działa sieć.")
-                              : QStringLiteral("Połączenie z serwerem %1 zostało przerwane, a ostatnia zmiana nie "
-                                               "została zapisana. Sprawdź ją i wprowadź ponownie."))
-                        .arg(m_address.host));
-    if (code.startsWith(QLatin1String("23"))) {
-        SystemError error(ErrorKind::KeyViolation, QStringLiteral("Key violation"));
-        error.table = told(PG_DIAG_TABLE_NAME);
-        error.field = firstKeyField(told(PG_DIAG_MESSAGE_DETAIL));
-        throw error;
-    }
-    if (code == QLatin1String("42P01") || code == QLatin1String("3F000"))
-        throw SystemError(ErrorKind::TableMissing,
-                          QStringLiteral("Table does not exist\r\nFile: ") + told(PG_DIAG_MESSAGE_PRIMARY));
-    throw SystemError(ErrorKind::InvalidSql,
-                      code + u' ' + told(PG_DIAG_MESSAGE_PRIMARY) + QStringLiteral("\r\n") + sql);
 }

@@ -2,6 +2,7 @@
 
 #include "base/errors.h"
 #include "engine/store.h"
+#include <QDeadlineTimer>
 #include <QHash>
 #include <functional>
 #include <libpq-fe.h>
@@ -33,8 +34,11 @@ public:
 void setServerLogon(ServerLogon logon);
 const ServerLogon &serverLogon();
 
+class ServerOpening;
+
 /// The line to a PostgreSQL server. Where it breaks outside of a transaction, it is opened anew by the next question;
-/// inside of one, that transaction is lost. Errors are thrown by kind, in words for the user.
+/// inside of one, that transaction is lost. Errors are thrown by kind, in words for the user. Who wants to know how
+/// long it makes the program wait sets a `ServerWaitView`.
 class ServerConnection {
 public:
     /// Throws when the server can't be reached, or doesn't know the user.
@@ -61,7 +65,11 @@ public:
     QString verifierOf(const QString &password) const; ///< what the server keeps in its place
 
     bool isBroken() const { return PQstatus(m_line) != CONNECTION_OK; }
+    bool comesBack(); ///< whether it can be asked; never waits: a line that broke is sought meanwhile
     void forgetTransaction() { m_isFree = true; } ///< that broke: the next question opens the line anew
+    /// One view of all rows for the questions that follow. When one of them is refused or the line breaks, the view is
+    /// taken anew: the others aren't to blame. Its end is the caller's.
+    void readTogether(bool on);
     /// An error has ended the transaction: the server does nothing more until it, or its last part, is taken back.
     bool hasFailed() const { return PQtransactionStatus(m_line) == PQTRANS_INERROR; }
     int process() const { return PQbackendPID(m_line); } ///< ours on the server
@@ -80,21 +88,30 @@ private:
         QString sql;
         QVariantList values;
     };
+    std::vector<std::pair<const char *, QByteArray>> settings() const;
     void open();
-    void connect();
+    PGconn *connect();
+    void begin(PGconn *line);
+    void endFormerLine();
     void takeRole();
+    void await();
     void openIfBroken();
     void noteTransaction();
     int send(const Message &message); ///< answers how many commands that took
     StoreAnswer exchange(const std::vector<Message> &messages);
+    QString codeOf(const PGresult *result) const;
     [[noreturn]] void fail(const PGresult *result, const QString &sql) const;
 
     ServerAddress m_address;
     ServerLogon m_logon;
     PGconn *m_line = nullptr;
+    std::unique_ptr<ServerOpening> m_next; ///< the line that is sought meanwhile
+    QDeadlineTimer m_nextTry;
     int m_opening = 0;
+    QVariantList m_process; ///< ours on the server, by number and beginning
     bool m_isAdministrator = false;
     bool m_isFree = true; ///< no transaction runs: what was asked can be asked again
+    bool m_isReading = false; ///< or one that only reads: the same
     QHash<QString, QByteArray> m_prepared; ///< names by text
     int m_names = 0;
     std::vector<Message> m_waiting;

@@ -2,8 +2,6 @@
 
 #include "base/errors.h"
 
-static constexpr auto retryAfter = std::chrono::seconds(10);
-
 static QString nameIn(const QString &path)
 {
     return path.section(QStringLiteral("/BIN/"), -1);
@@ -32,16 +30,8 @@ void ServerFiles::introduce()
 /// "1207 program.ini": the number of the process that changed it comes first.
 void ServerFiles::hearOthers()
 {
-    if (m_line.isBroken()) {
-        if (!m_nextTry.hasExpired())
-            return;
-        m_nextTry.setRemainingTime(retryAfter);
-        try {
-            m_line.run(QStringLiteral("SELECT 1"));
-        } catch (const Error &) {
-        }
+    if (!m_line.comesBack())
         return;
-    }
     for (const ServerConnection::Notice &notice : m_line.notices()) {
         if (notice.text.section(u' ', 0, 0).toInt() == m_line.process())
             continue;

@@ -2,7 +2,6 @@
 
 #include "base/iniplace.h"
 #include "engine/server/serverconnection.h"
-#include <QDeadlineTimer>
 #include <QMap>
 
 /// The small files that an office's computers share: rows of bin.lidvar_files, called by their names in any case, with
@@ -40,5 +39,4 @@ private:
     QHash<QString, File> m_files; ///< those that were read
     QStringList m_locks;
     int m_stamps = 0;
-    QDeadlineTimer m_nextTry;
 };

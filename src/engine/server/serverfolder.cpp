@@ -7,7 +7,6 @@
 #include "engine/server/servertables.h"
 #include <QJsonArray>
 #include <QJsonDocument>
-#include <thread>
 
 ServerFolder::ServerFolder(ServerStore &store, const QString &schema, const QString &serverSchema, int number)
     : m_store(store), m_line(store.m_line), m_schema(schema), m_serverSchema(serverSchema), m_number(number)
@@ -63,6 +62,15 @@ void ServerFolder::readCommits()
         m_commits.insert(answer.cells[i].toString(), answer.cells[i + 1].toLongLong());
         m_total += answer.cells[i + 1].toLongLong();
     }
+}
+
+bool ServerFolder::hasMissedCommits()
+{
+    const QString total = QStringLiteral("SELECT coalesce(sum(commits),0) FROM %1.lidvar_changes").arg(m_serverSchema);
+    if (m_total >= 0 && m_line.value(total).toLongLong() == m_total)
+        return false;
+    forgetCommits();
+    return true;
 }
 
 const QHash<QString, qint64> &ServerFolder::commits()
@@ -141,8 +149,7 @@ bool ServerFolder::tryBegin()
     StoreAnswer now;
     try {
         now = m_line.run(QStringLiteral("SELECT (SELECT version FROM lidvar.folders WHERE name=$1),"
-                                        " (SELECT coalesce(sum(commits),0) FROM %1.lidvar_changes),"
-                                        " pg_current_xact_id()::text")
+                                        " (SELECT coalesce(sum(commits),0) FROM %1.lidvar_changes)")
                              .arg(m_serverSchema),
                          {m_serverSchema});
     } catch (const Error &error) {
@@ -159,7 +166,7 @@ bool ServerFolder::tryBegin()
         rollBack();
         throw;
     }
-    m_transaction = now.cells[2];
+    m_opening = m_line.opening();
     return true;
 }
 
@@ -186,11 +193,15 @@ void ServerFolder::commit(const QSet<QString> &changedTables)
         const QString named = notice + u'\n' + tables.join(u'\n');
         m_line.later(QStringLiteral("SELECT pg_notify('lidvar',$1)"), {named.size() < atMost ? named : notice});
     }
+    const QVariant station = m_store.m_station;
+    const int number = ++m_store.m_commits;
+    m_line.later(QStringLiteral("UPDATE lidvar.stations SET commits=$2 WHERE number=$1"), {station, number});
     try {
         m_line.run(QStringLiteral("COMMIT"));
     } catch (const Error &) {
-        if (!m_line.isBroken() || !wasCommitted())
+        if (!m_line.isBroken() || !wasCommitted(station, number))
             throw;
+        return; // what has changed is read anew
     }
     m_total += changedTables.size();
     for (const QString &table : changedTables)
@@ -198,17 +209,18 @@ void ServerFolder::commit(const QSet<QString> &changedTables)
 }
 
 /// The line broke before we heard of it. What was stored must not be called lost, nor the other way round.
-bool ServerFolder::wasCommitted()
+bool ServerFolder::wasCommitted(const QVariant &station, int commit)
 {
     m_line.forgetTransaction();
-    for (int tries = 0; tries < 50; ++tries) {
-        const QString state =
-            m_line.value(QStringLiteral("SELECT pg_xact_status($1::text::xid8)"), {m_transaction}).toString();
-        if (state != QLatin1String("in progress"))
-            return state == QLatin1String("committed");
-        std::this_thread::sleep_for(std::chrono::milliseconds(100)); // the server hasn't noticed yet
+    try {
+        return m_line.value(QStringLiteral("SELECT commits FROM lidvar.stations WHERE number=$1"), {station}) == commit;
+    } catch (const Error &) {
+        throw Error(
+            ErrorKind::FileError,
+            QStringLiteral("Połączenie z serwerem %1 zostało przerwane podczas zapisywania. Sprawdź, czy ostatnia "
+                           "zmiana została zapisana.")
+                .arg(m_line.address().host));
     }
-    return false;
 }
 
 void ServerFolder::rollBack()
@@ -218,7 +230,7 @@ void ServerFolder::rollBack()
 
 bool ServerFolder::isLost()
 {
-    return m_line.isBroken() || m_line.hasFailed();
+    return m_line.isBroken() || m_line.hasFailed() || m_line.opening() != m_opening;
 }
 
 void ServerFolder::beginPart(int depth)

@@ -33,20 +33,21 @@ public:
     /// That a commit of somebody else changed these tables, after which there were so many changes in all.
     void hear(qint64 total, const QStringList &tables);
     void forgetCommits() { m_total = -1; } ///< we may have missed some
+    bool hasMissedCommits(); ///< on a new line
     const QString &serverSchema() const { return m_serverSchema; }
 
 private:
     void readCommits();
     bool tryBegin();
     [[noreturn]] void throwWriting(const QString &user);
-    bool wasCommitted();
+    bool wasCommitted(const QVariant &station, int commit);
 
     ServerStore &m_store;
     ServerConnection &m_line;
     const QString m_schema;
     const QString m_serverSchema;
     const int m_number;
-    QVariant m_transaction; ///< its number, by which the server tells later how it ended
+    int m_opening = 0; ///< of the line on which the transaction began
 
     QHash<QString, qint64> m_commits;
     qint64 m_total = -1; ///< their sum; -1 before they are read

@@ -47,9 +47,12 @@ bool ServerLocks::isSharedByAnother(qint64 key) const
 
 void ServerLocks::letGo(qint64 key, Mode mode)
 {
-    m_store.runOutsideOfFailure(mode == Exclusive ? QStringLiteral("SELECT pg_advisory_unlock($1)")
-                                                  : QStringLiteral("SELECT pg_advisory_unlock_shared($1)"),
-                                {key});
+    try {
+        m_store.runOutsideOfFailure(mode == Exclusive ? QStringLiteral("SELECT pg_advisory_unlock($1)")
+                                                      : QStringLiteral("SELECT pg_advisory_unlock_shared($1)"),
+                                    {key});
+    } catch (const Error &) { // the line broke, and the lock went with it
+    }
 }
 
 /// Of the others, one whose lock stands in the way.
@@ -116,12 +119,21 @@ bool ServerLocks::areHeld()
     return m_held.isEmpty() || m_lastOpening == m_line.opening();
 }
 
-void ServerLocks::takeAgain()
+bool ServerLocks::takeAgain()
 {
+    bool all = true;
     for (auto [key, one] : m_held.asKeyValueRange()) {
         const QString take = one.mode == Exclusive ? QStringLiteral("SELECT pg_try_advisory_lock($1)")
                                                    : QStringLiteral("SELECT pg_try_advisory_lock_shared($1)");
         if ((one.mode == Shared && isSharedByAnother(key)) || m_line.value(take, {key}).toInt() != 0)
             one.opening = m_line.opening();
+        else
+            all = false;
     }
+    return all;
+}
+
+void ServerLocks::takeLater(qint64 subject, Mode mode)
+{
+    m_held[keyOf(subject)] = {mode, 0};
 }

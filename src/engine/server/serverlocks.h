@@ -14,8 +14,10 @@ public:
     int holder(qint64 subject, Mode mode) override;
     bool areHeld() override;
 
-    /// On a new connection: takes again what is still free.
-    void takeAgain();
+    /// On a new connection: takes again what is still free. Answers whether that was all.
+    bool takeAgain();
+    void wereKept() { m_lastOpening = m_line.opening(); } ///< nobody has changed anything before they were taken again
+    void takeLater(qint64 subject, Mode mode); ///< on the next connection, in place of what is held
 
 private:
     struct Held {

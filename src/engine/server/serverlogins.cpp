@@ -51,6 +51,11 @@ bool isOnServer(const Database &database)
     return database.d().store->isServer();
 }
 
+bool isAnswering(const Database &database)
+{
+    return !isOnServer(database) || lineOf(database).comesBack();
+}
+
 static void check(const QString &root, const ServerLogon &logon)
 {
     const ServerAddress address = ServerAddress::of(root);
@@ -75,18 +80,38 @@ OtherServerUser::OtherServerUser(Database &database, const QString &user, const 
     : m_database(&database), m_user(serverUser()), m_password(serverLogon().password)
 {
     logOnToServer(database.root(), user, password);
-    lineOf(database).openAs(serverLogon());
+    try {
+        lineOf(database).openAs(serverLogon());
+    } catch (...) {
+        goBack();
+        throw;
+    }
 }
 
 OtherServerUser::~OtherServerUser()
 {
-    if (!m_database)
-        return;
+    if (m_database)
+        goBack();
+}
+
+void OtherServerUser::goBack()
+{
     setServerLogon(logonOf(m_database->root(), m_user, m_password));
     try {
         lineOf(*m_database).openAs(serverLogon());
     } catch (const Error &) { // the next question tries again
     }
+}
+
+QDate missingCopySince(Database &database)
+{
+    ServerConnection &line = lineOf(database);
+    if (line.value(QStringLiteral("SELECT to_regclass('logins.copies')::text")).isNull())
+        return {};
+    return line
+        .value(
+            QStringLiteral("SELECT max(made)::date::text FROM logins.copies HAVING max(made)<now()-interval '2 days'"))
+        .toDate();
 }
 
 bool isServerPassword(Database &database, const QString &user, const QString &password)

@@ -1,11 +1,14 @@
 #pragma once
 
 #include "engine/database.h"
+#include <QDate>
 
 // Who works at a database on a server. Each of its users is a login there, and the server checks his password: it keeps
 // no password and is sent none, only what is reckoned from it here.
 
 bool isOnServer(const Database &database);
+/// False while the line to the server is broken: it is sought meanwhile, and this never waits. Also true for files.
+bool isAnswering(const Database &database);
 /// The root of Lidvar's database on a computer that users call "biuro", "192.168.1.5" or "biuro:5433".
 QString rootOnServer(const QString &computer);
 QString computerOf(const QString &root);
@@ -27,9 +30,14 @@ public:
     void keep() { m_database = nullptr; }
 
 private:
+    void goBack();
+
     Database *m_database;
     QString m_user, m_password; ///< before
 };
+
+/// The day of the server's last copy of its data, when that was more than two days ago; also null where it makes none.
+QDate missingCopySince(Database &database);
 
 bool isServerPassword(Database &database, const QString &user, const QString &password);
 

@@ -6,6 +6,7 @@
 #include "engine/server/serverfolder.h"
 #include "engine/server/serverlocks.h"
 #include "engine/server/servertables.h"
+#include "engine/server/serverwait.h"
 #include <QRegularExpression>
 #include <QUrl>
 #include <sqlite3.h>
@@ -45,16 +46,19 @@ ServerStore::ServerStore(Connection &connection, const QString &root)
 {
     if (!hasServerFoundation(m_line))
         throw tableMissing(root);
+    if (m_line.isAdministrator())
+        renewOrder(m_line);
     introduce();
     m_line.onOpened = [this] { introduce(); };
-    m_use = locks(root + QStringLiteral("/BIN"));
+    m_use = std::make_unique<ServerLocks>(*this, QStringLiteral("bin"));
 }
 
 ServerStore::~ServerStore()
 {
     m_line.onOpened = {};
     try {
-        m_line.run(QStringLiteral("DELETE FROM lidvar.stations WHERE number=$1"), {m_station});
+        if (!m_line.isBroken())
+            m_line.run(QStringLiteral("DELETE FROM lidvar.stations WHERE number=$1"), {m_station});
     } catch (const Error &) { // others see that we went without a word
     }
     m_use.reset();
@@ -83,15 +87,36 @@ bool ServerStore::isAt(const QString &root)
 void ServerStore::introduce()
 {
     m_line.execute(QStringLiteral("LISTEN lidvar"));
-    m_line.run(QStringLiteral("DELETE FROM lidvar.stations WHERE number=$1"), {m_station}); // of the line that broke
-    m_station = m_line.value(QStringLiteral("WITH own AS (INSERT INTO lidvar.stations DEFAULT VALUES RETURNING number)"
-                                            " SELECT number FROM own WHERE pg_try_advisory_lock(2,number)"));
+    const QVariant before = m_line.value(
+        QStringLiteral("SELECT number FROM lidvar.stations WHERE number=$1 AND pg_try_advisory_lock(2,$1)"),
+        {m_station});
+    m_station = !before.isNull()
+        ? before
+        : m_line.value(QStringLiteral("WITH own AS (INSERT INTO lidvar.stations DEFAULT VALUES RETURNING number)"
+                                      " SELECT number FROM own WHERE pg_try_advisory_lock(2,number)"));
     setUserName(m_userName);
     setDurable(m_durable);
-    for (ServerFolder *folder : m_folders)
-        folder->forgetCommits();
+    std::vector<ServerLocks *> taken;
     for (ServerLocks *locks : m_locks)
-        locks->takeAgain();
+        if (locks->takeAgain())
+            taken.push_back(locks);
+        else if (locks == m_use.get())
+            throwBusy(m_use->holder(Locks::table({}), Locks::Shared));
+    bool isSame = true; // afterwards nobody can change what they guard
+    for (ServerFolder *folder : m_folders)
+        isSame = !folder->hasMissedCommits() && isSame;
+    for (ServerLocks *locks : taken)
+        if (isSame)
+            locks->wereKept();
+}
+
+/// Somebody took the database for himself while we were cut off.
+void ServerStore::throwBusy(int holder)
+{
+    SystemError error(ErrorKind::TableBusy, QStringLiteral("Table is busy."));
+    error.table = m_root;
+    error.user = nameOf(holder);
+    throw error;
 }
 
 bool ServerStore::hasTables(const QString &folder)
@@ -152,20 +177,6 @@ StoreAnswer ServerStore::run(const PreparedStatement &statement, const QVariantL
         text = serverSql(statement.sql, m_schemas);
     if (changeTables(statement, text, values))
         return {};
-    try {
-        return m_line.run(text, values);
-    } catch (const Error &) {
-        if (!m_reading)
-            throw;
-        const bool isBroken = m_line.isBroken();
-        if (isBroken)
-            m_line.forgetTransaction();
-        else if (m_line.hasFailed())
-            m_line.run(QStringLiteral("ROLLBACK"));
-        beginReading(); // the other readings aren't to blame
-        if (!isBroken)
-            throw;
-    }
     return m_line.run(text, values);
 }
 
@@ -187,12 +198,6 @@ bool ServerStore::changeTables(const PreparedStatement &statement, const QString
     return place.hasMatch(); // others carry it over to a table's new name, by which sequences are called already
 }
 
-void ServerStore::beginReading()
-{
-    m_line.later(QStringLiteral("BEGIN ISOLATION LEVEL REPEATABLE READ, READ ONLY"));
-    m_line.later(QStringLiteral("SET LOCAL idle_in_transaction_session_timeout=0")); // nobody waits for us
-}
-
 void ServerStore::fail(int code, const QString &sql)
 {
     throwSqlError(code, QString::fromUtf8(sqlite3_errmsg(m_connection.handle())), m_line.address().database, sql);
@@ -202,10 +207,10 @@ void ServerStore::readTogether(bool on)
 {
     if (on == m_reading)
         return;
+    const ServerQuestion question(m_line.address().host);
     m_reading = on;
-    if (on)
-        beginReading();
-    else if (!m_line.forgetLater())
+    m_line.readTogether(on);
+    if (!on && !m_line.forgetLater())
         endTransaction(QStringLiteral("COMMIT"));
 }
 
@@ -233,10 +238,14 @@ void ServerStore::setDurable(bool durable)
 
 void ServerStore::runOutsideOfFailure(const QString &sql, const QVariantList &values)
 {
-    if (m_line.hasFailed())
-        m_afterFailure.emplace_back(sql, values);
-    else
-        m_line.run(sql, values);
+    try {
+        if (!m_line.hasFailed()) {
+            m_line.run(sql, values);
+            return;
+        }
+    } catch (const AbortError &) { // the program waits for another answer
+    }
+    m_afterFailure.emplace_back(sql, values);
 }
 
 /// "firm_3\n1207\nKSIEGA\nKSIEGA*": what one commit changed, and how many changes there were in all.
@@ -254,7 +263,14 @@ void ServerStore::hearOthers()
 
 int ServerStore::enter(Locks::Mode mode)
 {
-    return m_use->lock(Locks::table({}), mode);
+    try {
+        return m_use->lock(Locks::table({}), mode);
+    } catch (const Error &) {
+        if (mode == Locks::Exclusive)
+            throw;
+        m_use->takeLater(Locks::table({}), mode);
+        return 0;
+    }
 }
 
 void ServerStore::leave()

@@ -43,11 +43,11 @@ private:
     friend class ServerFolder;
     friend class ServerLocks;
     void introduce(); ///< ourselves, on a line that was just opened
+    [[noreturn]] void throwBusy(int holder);
     void hearOthers(); ///< never waits
     /// At once, or after the transaction that an error has ended is taken back: until then the server does nothing.
     void runOutsideOfFailure(const QString &sql, const QVariantList &values);
     bool changeTables(const PreparedStatement &statement, const QString &text, const QVariantList &values);
-    void beginReading();
     void endTransaction(const QString &sql);
 
     Connection &m_connection;
@@ -57,9 +57,10 @@ private:
     QHash<QString, QString> m_texts; ///< in the server's words, by our own
     std::vector<ServerFolder *> m_folders; ///< those that are attached
     std::vector<ServerLocks *> m_locks;
-    std::unique_ptr<Locks> m_use; ///< shared by all who work here
+    std::unique_ptr<ServerLocks> m_use; ///< shared by all who work here
     QString m_userName;
     QVariant m_station; ///< our number among all who work here
+    int m_commits = 0; ///< of ours, also written there: so we learn what became of one when the line breaks
     bool m_durable = true;
     bool m_reading = false; ///< one view of all rows
     std::vector<std::pair<QString, QVariantList>> m_afterFailure;

@@ -14,8 +14,9 @@ CREATE COLLATION lidvar.polish (provider=icu, locale='pl-u-kf-upper');
 CREATE COLLATION lidvar.polish_names (provider=icu, locale='pl-u-ks-level2', deterministic=false);
 CREATE TABLE lidvar.folders(
   name text PRIMARY KEY, number int GENERATED ALWAYS AS IDENTITY, version int NOT NULL);
--- Who has the database open. One whose lock is gone was killed at work.
-CREATE TABLE lidvar.stations(number int GENERATED ALWAYS AS IDENTITY PRIMARY KEY);
+-- Who has the database open, and how many transactions he has stored. One whose lock is gone was killed at work.
+CREATE TABLE lidvar.stations(
+  number int GENERATED ALWAYS AS IDENTITY PRIMARY KEY, commits int NOT NULL DEFAULT 0);
 CREATE FUNCTION lidvar.json_each(text) RETURNS TABLE(value int) LANGUAGE sql IMMUTABLE ROWS 100
   AS 'SELECT json_array_elements_text($1::json)::int';
 -- Parts of dates in users' queries: YEAR, MONTH, DAY.
@@ -89,7 +90,7 @@ BEGIN
   IF to_regrole(quote_ident(current_database())) IS NOT NULL THEN
     EXECUTE format('GRANT USAGE ON SCHEMA lidvar TO %I', current_database());
     EXECUTE format('GRANT SELECT ON lidvar.folders TO %I', current_database());
-    EXECUTE format('GRANT SELECT, INSERT, DELETE ON lidvar.stations TO %I', current_database());
+    EXECUTE format('GRANT SELECT, INSERT, UPDATE, DELETE ON lidvar.stations TO %I', current_database());
   END IF;
 END $$;
 )");
@@ -141,6 +142,29 @@ void makeServerFoundation(ServerConnection &line)
 bool hasServerFoundation(ServerConnection &line)
 {
     return !line.value(QStringLiteral("SELECT to_regclass('lidvar.folders')::text")).isNull();
+}
+
+void renewOrder(ServerConnection &line)
+{
+    const StoreAnswer changed = line.run(
+        QStringLiteral("SELECT oid::regcollation::text FROM pg_collation WHERE collnamespace='lidvar'::regnamespace"
+                       " AND collversion IS DISTINCT FROM pg_collation_actual_version(oid)"));
+    if (changed.cells.empty())
+        return;
+    const StoreAnswer sorted = line.run(
+        QStringLiteral("SELECT indexrelid::regclass::text FROM pg_index WHERE EXISTS(SELECT 1 FROM pg_collation"
+                       " WHERE collnamespace='lidvar'::regnamespace AND oid=ANY(indcollation))"));
+    for (const QVariant &index : sorted.cells) {
+        try {
+            line.execute(QStringLiteral("REINDEX INDEX ") + index.toString());
+        } catch (const Error &error) {
+            if (error.kind != ErrorKind::KeyViolation) // two names have become one: the table works without it
+                throw;
+            line.execute(QStringLiteral("DROP INDEX ") + index.toString());
+        }
+    }
+    for (const QVariant &collation : changed.cells)
+        line.execute(QStringLiteral("ALTER COLLATION %1 REFRESH VERSION").arg(collation.toString()));
 }
 
 int serverFolderNumber(ServerConnection &line, const QString &schema)

@@ -17,6 +17,10 @@ QStringList folderTables(const QString &schema, Folder folder);
 void makeServerFoundation(ServerConnection &line);
 bool hasServerFoundation(ServerConnection &line);
 
+/// The order of texts may change with an update of the server's system; what was sorted before is sorted anew then. For
+/// administrators.
+void renewOrder(ServerConnection &line);
+
 /// Makes a new folder's tables, all at once.
 void makeServerTables(ServerConnection &line, const QString &schema);
 /// After the installation's were made or changed: what new firms get, and what an office's users may do.

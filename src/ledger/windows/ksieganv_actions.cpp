@@ -131,7 +131,7 @@ void TfrmKsiegaNV::editNotes()
 {
     const SilentMeanwhile silent(*Table); // without the checks of a correction
     EditWithRetry(*Table);
-    const auto giveUp = qScopeGuard([this] { Table->cancel(); });
+    const auto giveUp = qScopeGuard([this] { guarded([this] { Table->cancel(); }); });
     QWidget panel;
     auto *rows = new QVBoxLayout(&panel);
     auto *notes = new DBMemo(Source, "Notatki", 8);

@@ -158,7 +158,7 @@ void DeclarationsWindow::store(const std::function<void()> &change)
     {
         const SilentMeanwhile silent(*Table);
         EditWithRetry(*Table);
-        const auto giveUp = qScopeGuard([this] { Table->cancel(); });
+        const auto giveUp = qScopeGuard([this] { guarded([this] { Table->cancel(); }); });
         change();
         PostWithFieldCheck(*Table);
     }

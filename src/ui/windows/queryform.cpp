@@ -264,9 +264,9 @@ void T_frmQueryForm::EditRow(bool insert)
     const int id = insert ? 0 : (*rows())["@I"].asInteger();
     int saved = 0;
     EnableControlsHook(false);
-    const auto enabled = qScopeGuard([this] { EnableControlsHook(true); });
+    const auto enabled = qScopeGuard([this] { guarded([this] { EnableControlsHook(true); }); });
     {
-        const auto closed = qScopeGuard([this] { tblEdycja.close(); });
+        const auto closed = qScopeGuard([this] { guarded([this] { tblEdycja.close(); }); });
         tblEdycja.EnsureOpen();
         if (!insert && !tblEdycja.Locate("@I", {id}))
             throw Error("TfrmQueryFormEdit.MyShowModal: Nie znaleziono rekordu");

@@ -402,7 +402,10 @@ void TLPRForm::BtnDelClick()
     const bool typing = Table->isEditing();
     if (!typing)
         EditWithRetry(*Table);
-    auto giveUp = qScopeGuard([=, this] { typing ? void() : Table->cancel(); }); // a version in use stays
+    auto giveUp = qScopeGuard([=, this] {
+        if (!typing)
+            guarded([this] { Table->cancel(); });
+    }); // a version in use stays
     HistoryTable->remove();
     giveUp.dismiss();
     if (HistoryTable->recNo() == HistoryTable->recordCount()) {

@@ -1,0 +1,40 @@
+#pragma once
+
+#include <QString>
+
+/// A server that keeps this program waiting.
+struct ServerWait {
+    QString computer;
+    int seconds = 0;
+    bool isCutOff = false; ///< the line broke, and a new one is sought; else the server has not answered yet
+};
+
+/// Who tells the user of it, and lets the windows live meanwhile.
+class ServerWaitView {
+public:
+    virtual ~ServerWaitView() = default;
+    /// Called ten times a second from the second second on. False: the user gives up, and what he wanted ends with an
+    /// error. What happens meanwhile can ask no server: it ends with AbortError.
+    virtual bool waits(const ServerWait &wait) = 0;
+    virtual void isOver() { } ///< after the last of these calls, however it ended
+};
+
+/// Without one, a line that broke is sought only once. The caller keeps the ownership.
+void setServerWaitView(ServerWaitView *view);
+
+/// No server is sought any more: the program ends.
+void giveUpServers();
+
+/// One question to a server, for as long as its answer takes; those that a new line needs first belong to it.
+class ServerQuestion {
+public:
+    explicit ServerQuestion(const QString &computer); ///< throws AbortError while the user is being told of another one
+    ~ServerQuestion();
+    ServerQuestion(const ServerQuestion &) = delete;
+    ServerQuestion &operator=(const ServerQuestion &) = delete;
+
+    static constexpr int turn = 100; ///< milliseconds between two calls of
+    static bool goesOn(bool isCutOff); ///< false when the user gave up
+    static bool isTold(); ///< somebody tells the user
+    static bool wasGivenUp(); ///< a moment ago: what comes next, such as the log of the error, doesn't wait again
+};
