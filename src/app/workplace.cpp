@@ -98,6 +98,8 @@ static void ensureCurrentFirm()
         IniWriteInteger(u"PMainF", u"FirmaIde", 1, 0); // the next start asks: the other firms may be sound
         throw;
     }
+    if (firm == 0)
+        IniWriteInteger(u"PMainF", u"FirmaIde", 1, damaged.firm); // a crash must not ask again
 }
 
 /// Somebody else has what this program needs: he is named, and asked to leave.

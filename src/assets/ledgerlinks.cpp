@@ -70,9 +70,8 @@ QString describe(int id)
     const auto entry = linkedEntry(id);
     if (!entry)
         return {};
-    const QVariant contractor = database().value("SELECT \"Skrot\" FROM " + database().schema(folderOf("KONTRAH"))
-                                                     + R"(."KONTRAH" WHERE "@I"=?1)",
-                                                 {entry->contractor});
+    const QVariant contractor =
+        database().value(R"(SELECT "Skrot" FROM )" + sqlNameOf("KONTRAH") + R"( WHERE "@I"=?1)", {entry->contractor});
     return QStringList{formatDate(entry->day), entry->number, contractor.toString()}.join(" / ").left(50);
 }
 

@@ -204,6 +204,23 @@ void TdtmKasa::followRate()
     together.commit();
 }
 
+/// Money that went out pays no receivable: only beside what is paid or given back does one count, as a set-off. The
+/// same holds for money that came in.
+static void askAboutOtherSide(const PayingItem &item, const UnassignedMoney &money, const Payments &instalments)
+{
+    const auto isOfItsSide = [&](const Payment &instalment) { return instalment.side == money.side; };
+    if (std::ranges::any_of(instalments, isOfItsSide) || std::ranges::any_of(paymentsOf(item.id), [&](int payment) {
+            return dataModule<TdtmPlatnosc>().DocumentOf(payment).id != 0
+                && isOfItsSide(dataModule<TdtmPlatnosc>().PaymentAt(payment));
+        }))
+        return;
+    const bool received = money.side == 0;
+    if (!confirmed(
+            QString("Ta pozycja to %1, a wybrane dokumenty są do %2 i nie ma na nich nic do zwrotu. Kontynuować?")
+                .arg(received ? "wpływ" : "wypłata", received ? "zapłaty" : "otrzymania")))
+        throw AbortError();
+}
+
 /// Corrections pay for the others. Asks when the money isn't enough for all.
 static void checkMoney(const UnassignedMoney &money, const Payments &instalments, const CashItem &currencies)
 {
@@ -239,6 +256,7 @@ void TdtmKasa::PayInstalments(const QList<int> &payments)
     if (sharesMoney) {
         for (const int payment : payments)
             instalments.push_back(dataModule<TdtmPlatnosc>().PaymentAt(payment));
+        askAboutOtherSide(item, money, instalments);
         checkMoney(money, instalments, item.money);
     }
     askAboutClosedVat(payments);

@@ -185,13 +185,15 @@ void Table::writeRow()
         t.writtenKey = key && !key->isNull() ? key->asInteger() : int(t.db.d().connection.lastKey());
 }
 
+/// What follows from a new row may have read the rows anew, with it.
 int Table::placeWritten()
 {
     Private &t = *m_t;
-    if (t.ownWrites() == t.writesBefore + 1)
-        ++t.seen; // the one change that we know of
+    const bool isOnlyChange = t.ownWrites() == t.writesBefore + 1;
+    if (isOnlyChange)
+        ++t.seen;
     const Condition where = t.condition();
-    const int before = m_state == DatasetState::Insert ? -1 : t.rows.placeOf(t.writtenKey);
+    const int before = m_state == DatasetState::Insert && isOnlyChange ? -1 : t.rows.placeOf(t.writtenKey);
     const bool shown = where.isEmpty()
         || !t.db.value(QStringLiteral("SELECT 1 FROM %1 WHERE %2=%3 AND (%4)")
                            .arg(t.table, t.key, QString::number(t.writtenKey), where.sql),

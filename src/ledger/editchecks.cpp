@@ -84,7 +84,7 @@ void CheckVatWindow(const CurrentEntry &entry)
                 + ". Zamknij okno, wybierz odpowiedni okres i otwórz je ponownie.");
 }
 
-static bool isVatSettledByPayments(int entry)
+bool isVatSettledByPayments(int entry)
 {
     const QVariant mode =
         database().value(R"(SELECT "Sposob rozlicz. vat" FROM firm."KSIEGA" WHERE "@I"=?1 AND "IsVat"<>0)", {entry});

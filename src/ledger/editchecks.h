@@ -22,5 +22,7 @@ private:
     QzTable &tblKsiega;
 };
 
+/// Whether VAT of the entry is due when it is paid.
+bool isVatSettledByPayments(int entry);
 /// Throws when the entry belongs into the ledger window of the other kind.
 void CheckVatWindow(const CurrentEntry &entry);

@@ -75,7 +75,6 @@ void PositionChecks::keepSettled(VatRate rate)
 void PositionChecks::askAboutMissing(bool vatLedger) const
 {
     const auto has = [this](const char *column) { return !tblKsgPoz[column].isNull(); };
-    static constexpr LedgerColumns withPurpose{9, 10, 11, 12, 13, 14};
     const bool withVat = vatLedger && hasVatRows(m_entry.Kind());
     const bool netAndGross = withVat && m_entry.exchange().isKnown(); // else they follow when the rate is typed
     AskWithout(ofPosition,
@@ -84,7 +83,7 @@ void PositionChecks::askAboutMissing(bool vatLedger) const
                 {"Netto", !netAndGross || has("Netto")},
                 {"Brutto", !netAndGross || has("Brutto")},
                 {"Vat%", !vatLedger || has("Vat%")},
-                {"Cel", !withPurpose.has(tblKsgPoz["Kolumna"].asInteger()) || has("Cel")}});
+                {"Cel", !purposeColumns.has(tblKsgPoz["Kolumna"].asInteger()) || has("Cel")}});
 }
 
 /// Asks about a rate that was not yet, or no longer, in force on the day of the document.

@@ -3,18 +3,28 @@
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/requiredvalues.h"
+#include "core/session.h"
 
 TypedVatRows::TypedVatRows(CurrentEntry &entry, EntryDetails &details, QzTable &vatRows)
     : m_entry(entry), m_details(details), tblKsiega(entry.tblKsiega), tblKsgVat(vatRows)
 {
     tblKsgVat.on.beforeInsert += [this] { EditWithRetry(tblKsiega); };
-    tblKsgVat.on.beforeEdit += [this] { EditWithRetry(tblKsiega); };
-    tblKsgVat.on.beforeDelete += [this] { EditWithRetry(tblKsiega); };
+    tblKsgVat.on.beforeEdit += [this] {
+        checkOpen(RowOperation::Edit);
+        EditWithRetry(tblKsiega);
+    };
+    tblKsgVat.on.beforeDelete += [this] {
+        checkOpen(RowOperation::Delete);
+        EditWithRetry(tblKsiega);
+    };
     tblKsgVat.on.newRecord += [this] {
         if (isSale(m_entry.Kind()) || isPurchase(m_entry.Kind()))
             tblKsgVat["Rodzaj"] = isSale(m_entry.Kind()) ? 1 : 0;
     };
-    tblKsgVat.on.beforePost += [this] { check(); };
+    tblKsgVat.on.beforePost += [this] {
+        checkOpen(RowOperation::Post);
+        check();
+    };
     tblKsgVat.inside.changed += [this] { m_details.storeSettled(tblKsgVat.OwnerId()); };
     for (auto *after : {&tblKsgVat.on.afterPost, &tblKsgVat.on.afterDelete})
         *after += [this] { m_details.SetPositionsChanged(); };
@@ -22,6 +32,14 @@ TypedVatRows::TypedVatRows(CurrentEntry &entry, EntryDetails &details, QzTable &
     tblKsgVat["Debt"].onSetText = [](Field &debt, const QString &text) {
         debt.setValue(text.compare("tak", Qt::CaseInsensitive) == 0 ? QVariant(true) : QVariant());
     };
+}
+
+/// An entry of a closed period can still get VAT of later months, such as the relief for a sale that nobody paid.
+void TypedVatRows::checkOpen(RowOperation operation) const
+{
+    const QDate entered = tblKsiega["Data wpisu"].oldValue().toDate();
+    if (entered.isValid() && entered <= GeneralCloseDate())
+        CheckClosedPeriod(operation, false, tblKsgVat["Data Vat"].asDate());
 }
 
 void TypedVatRows::check() const
@@ -41,7 +59,7 @@ void TypedVatRows::check() const
     const QDate settled = tblKsgVat["Data Vat"].asDate(), issued = tblKsiega["Data wystawienia"].asDate();
     if (!settled.isValid())
         GoOnOnlyIfConfirmed("Brak daty rozliczenia. Kontynuować?");
-    else if (std::abs(issued.daysTo(settled)) > 100)
+    else if (std::abs(issued.daysTo(settled)) > 100 && !tblKsgVat["Debt"].asBoolean())
         GoOnOnlyIfConfirmed("Czy data rozliczenia VAT na pewno jest poprawna?");
     if (tblKsgVat["Netto"].asCurrency() + tblKsgVat["Vat"].asCurrency() != tblKsgVat["Brutto"].asCurrency())
         GoOnOnlyIfConfirmed("Suma kwot \"Netto\" i \"Vat\" jest różna od kwoty \"Brutto\". Kontynuować?");

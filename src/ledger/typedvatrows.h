@@ -1,5 +1,6 @@
 #pragma once
 
+#include "core/closedperiod.h"
 #include "ledger/entrydetails.h"
 
 /// VAT register rows follow from the positions of their entry, except in a VAT correction, where the user types them.
@@ -9,6 +10,7 @@ public:
 
 private:
     void check() const;
+    void checkOpen(RowOperation operation) const;
 
     CurrentEntry &m_entry;
     EntryDetails &m_details;

@@ -28,11 +28,6 @@ QString nameOf(const QString &table)
     return label.isEmpty() ? table : label;
 }
 
-QString inSql(const QString &table)
-{
-    return database().schema(folderOf(table)) + '.' + quotedName(table);
-}
-
 /// A document without any lost them, and would now lose its amounts too.
 bool hasPositions(int entry)
 {
@@ -139,7 +134,7 @@ QString brokenLinks()
         selects << QString(R"(SELECT d."@I", '%1' AS "Okno", '%2' AS "Pole", d.%3 AS "Numer", '%4' AS "Brakuje w"
                               FROM %5 d WHERE d.%3>0 AND d.%3 NOT IN (SELECT "@I" FROM %6))")
                        .arg(nameOf(link.detail), link.field, quotedName(link.field), nameOf(link.master),
-                            inSql(link.detail), inSql(link.master));
+                            sqlNameOf(link.detail), sqlNameOf(link.master));
     return selects.join(" UNION ALL ");
 }
 
@@ -148,14 +143,14 @@ QString wrongUseCounts()
     QMap<QString, QStringList> uses;
     for (const MissingRows::Link &link : MissingRows::links(database().firmFolder()))
         uses[link.master]
-            << QString("SELECT %1 AS id FROM %2 WHERE %1<>0").arg(quotedName(link.field), inSql(link.detail));
+            << QString("SELECT %1 AS id FROM %2 WHERE %1<>0").arg(quotedName(link.field), sqlNameOf(link.detail));
     QStringList selects;
     for (const auto &[master, details] : uses.asKeyValueRange())
         selects << QString(R"(SELECT m."@I", '%1' AS "Okno", coalesce(m."@UC",0) AS "Licznik użycia",
                                      coalesce(u.uses,0) AS "Użyć"
                               FROM %2 m LEFT JOIN (SELECT id, count(*) AS uses FROM (%3) AS named GROUP BY id) u ON u.id=m."@I"
                               WHERE coalesce(m."@UC",0)<>coalesce(u.uses,0))")
-                       .arg(nameOf(master), inSql(master), details.join(" UNION ALL "));
+                       .arg(nameOf(master), sqlNameOf(master), details.join(" UNION ALL "));
     return selects.join(" UNION ALL ");
 }
 

@@ -22,20 +22,47 @@ Contributions contributionsPaid(int owner, QDate from, QDate to)
     return paid;
 }
 
-std::optional<Contributions> contributionsToPay(int owner, QDate month)
+static Currency &partOf(Contributions &all, int type)
 {
-    std::optional<Contributions> left;
-    for (const auto &[type, due, paid] :
-         rowsOf<int, Currency, Currency>(R"(SELECT "Typ","ToPay","Paid" FROM bin."ZUSOWNER"
-                              WHERE "@IOwner"=?1 AND "Rodzaj"=?2 AND "Rok"=?3 AND "MC"=?4)",
-                                         {owner, int(Due), month.year(), month.month()})) {
-        if (!left)
-            left.emplace();
-        (type == SocialInsurance       ? left->social
-             : type == HealthInsurance ? left->health
-                                       : left->labourFund) = positive(due - paid);
+    return type == SocialInsurance ? all.social : type == HealthInsurance ? all.health : all.labourFund;
+}
+
+/// By the register, or by the owner's card while the month isn't reckoned there.
+static Contributions leftToPay(const Row &owner, QDate month)
+{
+    Contributions left, paid;
+    bool isReckoned = false;
+    for (const auto &[type, row, due, payment] : rowsOf<int, int, Currency, Currency>(
+             R"(SELECT "Typ","Rodzaj",sum("ToPay"),sum("Paid") FROM bin."ZUSOWNER"
+                WHERE "@IOwner"=?1 AND "Rok"=?2 AND "MC"=?3 GROUP BY "Typ","Rodzaj")",
+             {owner["@I"].value(), month.year(), month.month()})) {
+        isReckoned = isReckoned || row == Due;
+        partOf(row == Due ? left : paid, type) = row == Due ? positive(due - payment) : payment;
     }
+    if (isReckoned)
+        return left;
+    Contributions due = contributionsDue(owner, month);
+    for (const int type : contributionTypesOf(owner))
+        partOf(left, type) = positive(partOf(due, type) - partOf(paid, type));
     return left;
+}
+
+Contributions contributionsToPay(const Row &owner, const Row &declaration)
+{
+    const QDate month(declaration["Rok"].asInteger(), declaration["Miesiac"].asInteger() + 1, 1);
+    if (UsesZusRegisterAt(owner, month))
+        return leftToPay(owner, month);
+    const Currency proposedHealth = declaration["L0_zdrowotne_zapl"].asCurrency();
+    Contributions due{.social = declaration["O0_spoleczne"].asCurrency(),
+                      .health = proposedHealth.isZero() ? declaration["L0_zdrowotne"].asCurrency() : proposedHealth};
+    if (!owner["ZusDataZapl"].asBoolean())
+        return due;
+    const Contributions ofMonth = contributionsDue(owner, month);
+    if (due.social.sign() > 0 && due.social == declaration["DefaultO0_spoleczne"].asCurrency())
+        due.social = ofMonth.social;
+    if (!proposedHealth.isZero())
+        due.health = ofMonth.health;
+    return due;
 }
 
 QList<int> contributionTypesOf(const Row &owner)

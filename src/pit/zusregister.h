@@ -12,8 +12,9 @@ enum ContributionRow { Payment, Due };
 /// What was paid from a day to another, whichever months it was for.
 Contributions contributionsPaid(int owner, QDate from, QDate to);
 
-/// What is still to be paid for a month; nothing where the register doesn't say what is due for it.
-std::optional<Contributions> contributionsToPay(int owner, QDate month);
+/// What is still to be paid for the month of a declaration (PIT5, PIT28), which itself says what is deducted in it:
+/// often the payments for the month before. Without a register, what was typed there stays.
+Contributions contributionsToPay(const Row &owner, const Row &declaration);
 
 /// The kinds that he pays, by his card.
 QList<int> contributionTypesOf(const Row &owner);

@@ -9,16 +9,11 @@
 
 namespace {
 
-QString contractorTable(const char *table)
-{
-    return database().schema(database().folderOf("KONTRAH")) + '.' + quotedName(table);
-}
-
 QString joins()
 {
     return R"( FROM firm."PLATNOSC" AS "p" JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
                LEFT JOIN )"
-        + contractorTable("KONTRAH") + R"( AS "c" ON "c"."@I"="k"."@IKontrah" WHERE )";
+        + sqlNameOf("KONTRAH") + R"( AS "c" ON "c"."@I"="k"."@IKontrah" WHERE )";
 }
 
 int keyOf(const QString &table, const char *column, const QString &name, const char *missing)
@@ -65,8 +60,7 @@ std::vector<OpenInstalment> openInstalments(const ReceivablesOptions &options)
     using enum ReceivablesOptions::Which;
     Conditions conditions({options.day});
     if (!options.group.isEmpty())
-        conditions.add(R"("c"."@IGrupa")",
-                       keyOf(contractorTable("GRKONTR"), "Nazwa", options.group, "Brak podanej grupy."));
+        conditions.add(R"("c"."@IGrupa")", keyOf(sqlNameOf("GRKONTR"), "Nazwa", options.group, "Brak podanej grupy."));
     if (!options.form.isEmpty())
         conditions.add(R"("p"."@IForma")",
                        keyOf(R"(bin."FORMA")", "Forma", options.form, "Brak podanej formy płatności."));

@@ -17,6 +17,7 @@ struct EarlierTransfer {
     int id;
     QDate date;
     Currency amount;
+    bool exported; ///< to the bank
 };
 
 /// The orders of one firm, which need not be the current one.
@@ -40,11 +41,11 @@ public:
     QList<EarlierTransfer> earlier(const QString &condition, const QVariantList &values) const
     {
         QList<EarlierTransfer> found;
-        for (const auto &[id, date, amount] :
-             rowsOf<int, QDate, Currency>(R"(SELECT "@I","Data","Kwota" FROM )" + database().schema(m_folder)
-                                              + R"(."NPRZELEW" WHERE )" + condition + R"( ORDER BY "@I")",
-                                          values))
-            found << EarlierTransfer{id, date, amount};
+        for (const auto &[id, date, amount, exported] : rowsOf<int, QDate, Currency, bool>(
+                 R"(SELECT "@I","Data","Kwota","Wyeksportowany" FROM )" + database().schema(m_folder)
+                     + R"(."NPRZELEW" WHERE )" + condition + R"( ORDER BY "@I")",
+                 values))
+            found << EarlierTransfer{id, date, amount, exported};
         return found;
     }
 
@@ -86,12 +87,6 @@ ColumnValues commonValues(const PayingAccount &from, TransferKind kind)
     return values + payerAccountValues(from.number);
 }
 
-void agreeToReplace(const QString &question)
-{
-    if (ConfirmMsg(question) != Answer::Yes)
-        throw AbortError();
-}
-
 struct TaxOffice {
     int id = 0;
     QString name1, name2, vatAccount, pitAccount;
@@ -124,10 +119,12 @@ int CreateTaxTransfer(const TPrzelPitRec &tax, TaxOfPayer kind, int firm)
     const auto old = orders.earlier(R"("Rodzaj"=1 AND "NIP płatnika"=?1 AND "Rok"=?2 AND "Nr okresu"=?3
                                        AND "Tytułem 1"=?4 AND ("Typ okresu"=?5 OR ("Typ okresu"='D' AND ?5='K')))",
                                     {nip, tax.year % 100, tax.period, tax.symbol, tax.periodType});
-    if (!old.isEmpty())
-        agreeToReplace("Przelew o symbolu " + tax.symbol + " za okres " + QString::number(tax.year) + tax.periodType
-                       + tax.period + " został już sporządzony w dniu " + formatDate(old[0].date) + " na kwotę "
-                       + formatAmount(old[0].amount) + ".\rUsunąć go i utworzyć nowy przelew?");
+    if (!old.isEmpty()
+        && ConfirmMsg("Przelew o symbolu " + tax.symbol + " za okres " + QString::number(tax.year) + tax.periodType
+                      + tax.period + " został już sporządzony w dniu " + formatDate(old[0].date) + " na kwotę "
+                      + formatAmount(old[0].amount) + ".\rUsunąć go i utworzyć nowy przelew?")
+            != Answer::Yes)
+        throw AbortError();
     QList<ColumnValues> transfers;
     if (tax.amount.sign() > 0) {
         const TaxOffice office = taxOffice(tax.taxOffice);
@@ -156,12 +153,19 @@ int CreateZusTransfers(const TPrzelZusRec &zus, int firm)
     Orders orders(firm);
     const QString nip = DigitsOnly(zus.nip), name = zus.payerName.left(transferNameLength);
     const QString period = QString::number(zus.month).rightJustified(2, u'0') + QString::number(zus.year);
-    const auto old = orders.earlier(R"("Zus"=1 AND "NIP płatnika"=?1 AND "Deklaracja"=?2
+    auto old = orders.earlier(R"("Zus"=1 AND "NIP płatnika"=?1 AND "Deklaracja"=?2
                                        AND "Numer deklaracji"=?3 AND "Nazwa zleceniodawcy 1"=?4)",
-                                    {nip, period, zus.declarationNumber, name});
-    if (!old.isEmpty())
-        agreeToReplace("Przelewy do ZUS za okres " + period + " zostały już sporządzone w dniu "
-                       + formatDate(old[0].date) + ".\rUsunąć je i utworzyć nowe przelewy?");
+                              {nip, period, zus.declarationNumber, name});
+    const bool mayBePaid =
+        std::ranges::any_of(old, [&](const EarlierTransfer &one) { return one.exported || one.date < zus.from.date; });
+    if (!old.isEmpty()
+        && ConfirmMsg("Przelewy do ZUS za okres " + period + " zostały już sporządzone w dniu "
+                      + formatDate(old[0].date) + ".\rUsunąć je i utworzyć nowe przelewy?")
+            != Answer::Yes) {
+        if (!mayBePaid || !confirmed("Dodać nowe przelewy, a sporządzone wcześniej zostawić?"))
+            throw AbortError();
+        old.clear();
+    }
 
     const bool ownAccount = zus.from.date >= ownZusAccounts;
     const Currency funds = zus.labourFund + zus.guaranteedBenefits;
@@ -251,7 +255,7 @@ QString accountIn(int currency, const QList<ContractorAccount> &accounts, int ch
 QList<ContractorAccount> accountsOf(int contractor)
 {
     QList<ContractorAccount> accounts;
-    const QString table = database().schema(folderOf("KONTAB")) + R"(."KONTAB")";
+    const QString table = sqlNameOf("KONTAB");
     for (const auto &[id, number, currency, isDefault] : rowsOf<int, QString, int, bool>(
              R"(SELECT "@I","BankKonto","@IWaluta","Domyslny" FROM )" + table + R"( WHERE "@IKontr"=?1 ORDER BY "@I")",
              {contractor}))
@@ -264,7 +268,7 @@ QList<ContractorAccount> accountsOf(int contractor)
 DuePayments duePayments(const QList<int> &payments)
 {
     DuePayments due;
-    const QString contractors = database().schema(folderOf("KONTRAH")) + R"(."KONTRAH")";
+    const QString contractors = sqlNameOf("KONTRAH");
     const bool byCurrency = HasBankAccountMarker() && DM().CurrenciesOn();
     for (const int id : payments) {
         const auto payment = rowOf<Currency, int, QString, int, int>(

@@ -42,7 +42,8 @@ struct TPrzelZusRec {
     QString payerName;
     PayingAccount from;
 };
-/// One transfer for each of ZUS's accounts; since 2018 one for all.
+/// One transfer for each of ZUS's accounts; since 2018 one for all. What pays the rest of a month can stand beside
+/// earlier transfers that the bank may have carried out.
 int CreateZusTransfers(const TPrzelZusRec &zus, int firm);
 
 /// An ordinary transfer of the current firm.

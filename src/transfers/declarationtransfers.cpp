@@ -51,11 +51,9 @@ TPrzelPitRec incomeTaxTransfer(const Row &declaration, const Row &owner, const Q
     return tax;
 }
 
-TPrzelZusRec zusTransfer(const Row &declaration, const Row &owner, Currency health)
+TPrzelZusRec zusTransfer(const Row &declaration, const Row &owner)
 {
     TPrzelZusRec zus;
-    zus.social = declaration["O0_spoleczne"].asCurrency();
-    zus.health = health;
     zus.nip = owner["NIP"].asString();
     zus.identifierType = "P";
     zus.identifier = DigitsOnly(owner["PESEL"].asString());

@@ -9,7 +9,7 @@
 enum class VatForm { Vat7, Vat12 };
 TPrzelPitRec vatTransfer(const Row &declaration, VatForm form);
 TPrzelPitRec incomeTaxTransfer(const Row &declaration, const Row &owner, const QString &symbol);
-TPrzelZusRec zusTransfer(const Row &declaration, const Row &owner, Currency health);
+TPrzelZusRec zusTransfer(const Row &declaration, const Row &owner); ///< without its amounts
 
 /// The symbol that users set for an income tax; warns when there is none, and proposes one.
 QString symbolForTransfer(IncomeTax tax);

@@ -221,8 +221,8 @@ QString nameOf(int entry)
     const auto [entered, number, contractor, ordinal] =
         rowsOf<QDate, QString, QString, QString>(
             QString(R"(SELECT k."Data wpisu",k."%1",c."Skrot",%3 FROM firm."KSIEGA" AS k
-                   LEFT JOIN %2."KONTRAH" AS c ON c."@I"=k."@IKontrah" WHERE k."@I"=?1)")
-                .arg(isLedger ? "Nr dowodu" : "@NrDekretu", database().schema(folderOf("KONTRAH")), numberSql("k")),
+                   LEFT JOIN %2 AS c ON c."@I"=k."@IKontrah" WHERE k."@I"=?1)")
+                .arg(isLedger ? "Nr dowodu" : "@NrDekretu", sqlNameOf("KONTRAH"), numberSql("k")),
             {entry})
             .at(0);
     return (isLedger ? "Lp. " + ordinal + " - " : QString()) + number + " z " + formatDate(entered) + ' ' + contractor;

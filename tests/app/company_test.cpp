@@ -121,19 +121,13 @@ protected:
         });
         action("&Odtwarzanie z archiwum").trigger();
     }
-    /// A sale that nobody paid lowers the VAT 150 days after it was due. Its own month is closed by then, so the
-    /// correction is an entry with the invoice's number and dates.
+    /// A sale that nobody paid lowers the VAT 150 days after it was due.
     static void takeBackVatOfUnpaidSale()
     {
         auto &ledger = dataModule<TdtmKsiega>();
         QzTable &entries = ledger.tblKsiega;
-        const QDate corrected(2014, 6, 26);
-        entries.append();
-        entries["Rodzaj"] = int(EntryKind::Sale);
-        entries["Data wpisu"] = corrected;
-        entries["Nr dowodu"] = "SD/1";
-        entries["@IKontrah"] = contractor("DŁUŻNIK");
-        entries["Data wystawienia"] = QDate(2014, 1, 13);
+        ASSERT_TRUE(entries.Locate("Nr dowodu", {"SD/1"}));
+        dataModule<TdtmPlatnosc>().EditDocument();
         entries["KorektaVat"] = true;
         ledger.tblKsgVat.append();
         set(ledger.tblKsgVat,
@@ -141,7 +135,7 @@ protected:
              {"Netto", -2000},
              {"Vat", -460},
              {"Brutto", -2460},
-             {"Data Vat", corrected},
+             {"Data Vat", QDate(2014, 6, 26)},
              {"Debt", true}});
         entries.post();
     }

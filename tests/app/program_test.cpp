@@ -14,6 +14,7 @@
 #include "core/settings.h"
 #include "data/dm.h"
 #include "data/windows/help.h"
+#include "firms/windows/firmcard.h"
 #include "support/uncounted.h"
 #include "support/windows.h"
 #include "ui/controls/lookupcombo.h"
@@ -283,7 +284,16 @@ TEST_F(Program, TheNextUserSeesNothingOfTheOneBefore)
     EXPECT_TRUE(ChangeUser("ADMIN"));
     EXPECT_EQ(DM().FirmT.recordCount(), 3);
 
-    EXPECT_TRUE(ChangeFirm(1)); // which is hidden from JAN, as the one he had is gone
+    EXPECT_TRUE(ChangeFirm(1)); // which is hidden from JAN
+    IniStore(session().binFile("user2.ini")).write(u"PMainF", u"FirmaIde", 0);
+    user.answer(Answer::Yes);
+    inDialog<TFirmF>([](TFirmF &) { press(Qt::Key_Return); });
+    EXPECT_TRUE(ChangeUser("JAN"));
+    EXPECT_EQ(IniReadInteger(u"PMainF", u"FirmaIde", 1, 0), session().firm().number) << "also after a crash";
+    inDialog<TUserPass>([](TUserPass &dialog) { QTest::keyClick(&dialog, Qt::Key_Return); });
+    EXPECT_TRUE(ChangeUser("ADMIN"));
+
+    EXPECT_TRUE(ChangeFirm(1));
     IniStore(session().binFile("user2.ini")).write(u"PMainF", u"FirmaIde", 4);
     user.answer(Answer::No); // he chooses none
     EXPECT_THROW(ChangeUser("JAN"), AbortError);

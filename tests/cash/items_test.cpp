@@ -162,6 +162,25 @@ TEST_F(CashTest, DocumentsShareWhatTheBankBooked)
 }
 
 /// The bank took a fee off what was received, and a part of it was paid for something else.
+TEST_F(CashTest, MoneyThatWentOutPaysAReceivableOnlyWhenTheUserWants)
+{
+    const int sale = invoice(Sale, "FV 1", "ŻÓŁW", 100), correction = invoice(Sale, "KOR 1", "ŻÓŁW", -120);
+    cash.tblKP.Locate("@I",
+                      {item({.report = report(1, 31),
+                             .kind = CashItemKind::Payment,
+                             .contractor = contractor("ŻÓŁW"),
+                             .payments = {{.amount = 20, .side = 1}},
+                             .more = {{"@F7", ReadFromStatement}}})});
+    user.answer(Answer::No);
+    EXPECT_THROW(cash.PayInstalments({sale}), AbortError);
+    EXPECT_EQ(user.take(),
+              "? Ta pozycja to wypłata, a wybrane dokumenty są do otrzymania i nie ma na nich nic do zwrotu. "
+              "Kontynuować?");
+    cash.PayInstalments({sale, correction}); // the buyer gets the difference back
+    cash.tblKP.post();
+    EXPECT_EQ(paid(), "FV 1 100 100 KW 1\nKOR 1 120 120 KW 1");
+}
+
 TEST_F(CashTest, WhatWasTypedBesideTheDocumentsStays)
 {
     const int asked = invoice(Sale, "FV 1", "ŻÓŁW", 100), other = invoice(Sale, "FV 2", "ŻÓŁW", 50);

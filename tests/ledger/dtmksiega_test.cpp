@@ -619,6 +619,18 @@ TEST_F(LedgerTest, APositionBeginsWhereItsEventAndContractorHaveIt)
     }
 }
 
+TEST_F(LedgerTest, AFixedAssetIsAskedForItsPurpose)
+{
+    begin(Purchase, QDate(2014, 3, 5));
+    positions.append();
+    positions["Kolumna"] = 18;
+    positions["Netto"] = 4000;
+    positions["Cel"].clear();
+    user.answer(Answer::No);
+    EXPECT_THROW(positions.post(), AbortError);
+    EXPECT_TRUE(user.take().contains("\r- Cel\r"));
+}
+
 TEST_F(LedgerTest, TheListOfAllPositionsIsBrief)
 {
     add(Sale, QDate(2014, 3, 5), 100);

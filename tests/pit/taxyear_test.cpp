@@ -169,6 +169,23 @@ TEST_F(OwnerYear, ContributionsAreDeductedInTheMonthAfter)
     EXPECT_EQ(amounts(registered, "L0_zdrowotne"), "77.50 80.00 0.00");
 }
 
+TEST_F(OwnerYear, AQuarterOfTheLumpSumDeductsThreeMonths)
+{
+    addFirm(1, Books::LumpSum);
+    addShare(1, 100, "1.1.2021");
+    addParameters("2020-01-01", "2020-12-31", 1000);
+    addParameters("2021-01-01", "2021-12-31", 2000);
+    insert(R"("PIT28TYPE"("@I","@IOwner","Od","Pit28K","Ryczalt","Udzial") VALUES(1,1,'2021-01-01',1,0,0))");
+    book(1, "10.1.2021", {{0, "100000"}});
+    book(1, "10.4.2021", {{0, "100000"}});
+    setToday("30.6.2021");
+    TaxYear year(owner, TaxKind::Pit28, 2021);
+    year.gather();
+    EXPECT_EQ(amounts(year, "O0_spoleczne"), "500.00 600.00") << "the first quarter deducts December's";
+    EXPECT_EQ(amounts(year, "L0_zdrowotne"), "387.50 465.00");
+    EXPECT_EQ(amounts(year, "T_do_zaplaty"), "2598.00 2517.00") << "3 % of 99500 and of 198900, less health";
+}
+
 TEST_F(OwnerYear, ANoChangesNothing)
 {
     addFirm(1, Books::Ledger);

@@ -1,6 +1,8 @@
 #include "pit/zusstatement.h"
 
 #include "base/files.h"
+#include "core/fieldhelpers.h"
+#include "data/dm.h"
 #include "pit/owner_fixture.h"
 #include "pit/zusregister.h"
 #include "print/html.h"
@@ -49,11 +51,27 @@ TEST_F(ZusStatement, ShowsWhatIsLeft)
     EXPECT_THAT(text, Not(HasSubstr("500,00")));
 }
 
-TEST_F(ZusStatement, TheRegisterSaysWhatIsStillToBePaidForAMonth)
+TEST_F(ZusStatement, ContributionsArePaidForTheirOwnMonth)
 {
+    addParameters("2020-12-01", "2020-12-31", 1000);
+    addParameters("2021-01-01", "2021-12-31", 3000);
+    const auto toPay = [this](bool registered, int month, Row declaration = {}) {
+        exec(QString(R"(UPDATE bin."OWNERS" SET "EwidencjaSkladekZUS"=%1)").arg(registered));
+        DM().OwnerT.EnsureOpen();
+        DM().OwnerT.refresh();
+        declaration.set("Rok", 2021);
+        declaration.set("Miesiac", month - 1);
+        return contributionsToPay(CurrentRow(DM().OwnerT), declaration);
+    };
+    // January's declaration deducts what was paid then, for December.
+    const Row january{{"O0_spoleczne", 100}, {"DefaultO0_spoleczne", 100}, {"L0_zdrowotne_zapl", 90}};
+    EXPECT_EQ(toPay(false, 1, january), (Contributions{.social = 300, .health = 270}));
+    const Row typed{{"O0_spoleczne", 120}, {"DefaultO0_spoleczne", 100}};
+    EXPECT_EQ(toPay(false, 1, typed), (Contributions{.social = 120})) << "health is deducted elsewhere";
+
     insert(R"("ZUSOWNER"("@I","@IOwner","Rodzaj","Typ","Rok","MC","Data","ToPay","Paid") VALUES
                (1,1,1,51,2021,1,NULL,500,200),(2,1,0,51,2021,1,'2021-02-10',NULL,200),(3,1,1,52,2021,1,NULL,90,100),
-               (4,1,1,53,2021,1,NULL,7,NULL),(5,1,0,51,2021,2,'2021-03-10',NULL,300))");
-    EXPECT_EQ(contributionsToPay(owner, day("1.1.2021")), (Contributions{.social = 300, .labourFund = 7}));
-    EXPECT_EQ(contributionsToPay(owner, day("1.2.2021")), std::nullopt) << "nobody said what was due";
+               (4,1,1,53,2021,1,NULL,7,NULL),(5,1,0,51,2021,2,'2021-03-10',NULL,50))");
+    EXPECT_EQ(toPay(true, 1, january), (Contributions{.social = 300, .labourFund = 7}));
+    EXPECT_EQ(toPay(true, 2), (Contributions{.social = 250, .health = 270})) << "not reckoned yet, and partly paid";
 }

@@ -119,6 +119,26 @@ TEST_F(CreateTransfers, ToTheAccountsOfTheirTime)
                 ElementsAre("1214.55 94 55556666 Zakład Ubezpieczeń Społecznych"));
 }
 
+TEST_F(CreateTransfers, TheRestOfAMonthIsAddedToWhatTheBankHasPaid)
+{
+    rememberOwnZusAccount("5260250274", "94555566660000123400005678");
+    CreateZusTransfers(zus("10.4.2018"), 1);
+    user.answer(Answer::No);
+    EXPECT_THROW(CreateZusTransfers(zus("10.4.2018"), 1), AbortError) << "prepared a moment ago: one question";
+    TPrzelZusRec rest = zus("20.4.2018");
+    rest.social = 100, rest.health = 0, rest.labourFund = 0;
+    user.take();
+    for (const Answer answer : {Answer::No, Answer::No})
+        user.answer(answer);
+    EXPECT_THROW(CreateZusTransfers(rest, 1), AbortError);
+    EXPECT_TRUE(user.take().endsWith("\n? Dodać nowe przelewy, a sporządzone wcześniej zostawić?"));
+    EXPECT_EQ(user.byDefault, Answer::No);
+    for (const Answer answer : {Answer::No, Answer::Yes})
+        user.answer(answer);
+    EXPECT_EQ(CreateZusTransfers(rest, 1), 1);
+    EXPECT_THAT(stored(R"("Kwota")"), ElementsAre("1214.55", "100"));
+}
+
 TEST_F(CreateTransfers, InTheBooksOfTheFirmThatPays)
 {
     CreateTaxTransfer(tax("20.4.2012", "100"), TaxOfPayer::Pit, 2);

@@ -30,19 +30,15 @@ TEST(DeclarationTransfers, TakeSymbolPeriodAndAmountFromTheDeclaration)
                     {"Z adres", "Pruszków"},
                     {"NIP", "526-025-02-74"},
                     {"PESEL", "800101 12345"}};
-    const Row pit{{"Rok", 2012},
-                  {"Miesiac", 11},
-                  {"T_do_zaplaty", QVariant::fromValue(77_zl)},
-                  {"O0_spoleczne", QVariant::fromValue(900_zl)}};
+    const Row pit{{"Rok", 2012}, {"Miesiac", 11}, {"T_do_zaplaty", QVariant::fromValue(77_zl)}};
     const TPrzelPitRec tax = incomeTaxTransfer(pit, owner, "PIT-36");
     EXPECT_EQ(line(tax), "PIT-36 2012M12 77.00");
     Row lumpSum = pit;
     lumpSum.set("@PIT28K", true);
     EXPECT_EQ(line(incomeTaxTransfer(lumpSum, owner, "PIT-28")), "PIT-28 2012K04 77.00");
     EXPECT_EQ(tax.payerName1 + ", " + tax.payerName2, "Żaneta Ćwik, Pruszków");
-    const TPrzelZusRec zus = zusTransfer(pit, owner, 254.55_zl);
+    const TPrzelZusRec zus = zusTransfer(pit, owner);
     EXPECT_EQ(zus.payerName + ' ' + zus.identifier + ' ' + QString::number(zus.month), "Ćwik Żaneta 80010112345 12");
-    EXPECT_EQ(zus.social + zus.health, 1154.55_zl);
 }
 
 TEST(DeclarationTransfers, WarnOfASymbolThatIsNotSet)

@@ -260,6 +260,20 @@ TEST_F(ConditionsDialog, AClickedZeroGivesWayToWhatIsTyped)
     EXPECT_EQ(dialog.conditions(), QList<FieldCondition>({{"LimitKredytu", "=", "1000"}}));
 }
 
+TEST_F(ConditionsDialog, AValueAloneIsACondition)
+{
+    TQueryF dialog(contractors, false, {}, nullptr);
+    inDialog<TQueryF>([](TQueryF &shown) {
+        press(Qt::Key_Tab);
+        press(Qt::Key_Return);
+        type("bk");
+        click(shown, "OK");
+    });
+    EXPECT_EQ(dialog.exec(), QDialog::Accepted);
+    ASSERT_EQ(dialog.conditions().size(), 1);
+    EXPECT_EQ(conditionWords(dialog.conditions()[0]), "zawiera bk");
+}
+
 TEST_F(ConditionsDialog, EditsTheConditionsOfAStatement)
 {
     TQueryF dialog(contractors, false, conditionsFromText(R"("zawiera","x, y","Skrot""=","5","Termin")"), nullptr);

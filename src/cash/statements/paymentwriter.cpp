@@ -5,6 +5,7 @@
 #include "core/datamodule.h"
 #include "data/currencies.h"
 #include "ledger/booking.h"
+#include "ledger/editchecks.h"
 #include <set>
 
 std::vector<CashPayment> paymentsOfInvoice(int document, int side, Currency amount, const InvoiceTerms &terms)
@@ -101,14 +102,11 @@ QList<int> writePayments(const StatementPlan &plan, const StatementReport &repor
 
 void askAboutClosedVat(const std::vector<std::pair<int, QDate>> &paid)
 {
-    QList<int> payments;
     std::set<QDate> days;
-    for (const auto &[document, day] : paid) {
-        for (const Payment &row : dataModule<TdtmPlatnosc>().PaymentsOf({.id = document}))
-            payments << int(row.id);
-        days.insert(day);
-    }
-    AskAboutPaidVat(payments, {days.begin(), days.end()});
+    for (const auto &[entry, day] : paid)
+        if (isVatSettledByPayments(entry))
+            days.insert(day);
+    AskAboutClosedDeclarations({}, {days.begin(), days.end()});
 }
 
 void highlightRows(const QString &table, const QList<int> &ids)

@@ -36,8 +36,7 @@ QString TfrmEksportHvDos::chooseFile()
 /// Contractors make up the most of it, and firms have about as many.
 int TfrmEksportHvDos::expectedLines() const
 {
-    const int contractors =
-        database().value("SELECT count(*) FROM " + database().schema(folderOf("KONTRAH")) + ".\"KONTRAH\"").toInt();
+    const int contractors = database().value("SELECT count(*) FROM " + sqlNameOf("KONTRAH")).toInt();
     const int firms =
         chkTylkoBiezacaFirma->isChecked() ? 1 : database().value(R"(SELECT count(*) FROM bin."FIRM")").toInt();
     return (contractors + 4) * firms;

@@ -124,9 +124,7 @@ void EntryFilter::addTo(TLForm &window)
 static int keyOf(const char *table, const char *field, const QString &name)
 {
     return database()
-        .value("SELECT \"@I\" FROM " + database().schema(folderOf(table)) + '.' + quotedName(table) + " WHERE "
-                   + quotedName(field) + "=?1",
-               {name})
+        .value(R"(SELECT "@I" FROM )" + sqlNameOf(table) + " WHERE " + quotedName(field) + "=?1", {name})
         .toInt();
 }
 

@@ -34,7 +34,8 @@ QString whyLocked(const EntryLook &look)
     if (!look.isLocked())
         return {};
     if (look.closed)
-        return "Okres tego wpisu jest zamknięty: można zmieniać tylko płatności.";
+        return "Okres tego wpisu jest zamknięty: można zmieniać tylko płatności i dopisać "
+               "korektę VAT w późniejszym miesiącu.";
     return "Ten dokument jest zapłacony w raporcie albo skompensowany, dlatego jego numeru, dat i kwot nie można "
            "zmienić. "
            "Żeby je poprawić, usuń najpierw płatność z raportu (okno Kasa/Bank) albo jej skojarzenie (okno "

@@ -1,5 +1,6 @@
 #include "ledger/windows/vatpage.h"
 
+#include "contractors/dtmplatnosc.h"
 #include "core/messages.h"
 #include "ledger/windows/positionspage.h"
 #include "ui/controls/choicebox.h"
@@ -54,7 +55,7 @@ void VatPage::arrange(const EntryLook &look)
     setControlReadOnly(*m_mode, look.isLocked());
     m_correction->setVisible(plain || look.books == Books::FullAccounting);
     m_correction->setChecked(look.vatTyped);
-    m_correction->setEnabled(look.editing && !look.isLocked());
+    m_correction->setEnabled(look.closed ? !typed : look.editing);
     navigator->setVisible(typed);
     grid->setReadOnly(!typed);
     m_look = look;
@@ -86,8 +87,12 @@ void VatPage::switchCorrection()
 {
     const bool on = m_correction->isChecked();
     m_correction->setChecked(!on); // until the entry says so
+    if (m_look.closed) // its rows stand; the box leads to those of later months, in an edit as for a payment
+        dataModule<TdtmPlatnosc>().EditDocument();
     if (!m_ledger.tblKsiega.isEditing())
         return;
+    if (!on && m_look.closed)
+        return grid->setFocus();
     if (on && hasBadDebts()
         && !confirmed("Rozliczenie VAT zawiera naliczone automatycznie korekty podatku VAT ze złych długów. Jeśli po "
                       "dokonaniu korekty zrezygnujesz z niej, te pozycje nie zostaną przywrócone, gdyż tworzą się one "

@@ -64,16 +64,11 @@ TfrmWindykacja::TfrmWindykacja(QWidget *parent) : ItemsWindow(parent)
     AddButton(letters);
 }
 
-static QString contractorTable(const char *table)
-{
-    return database().schema(database().folderOf("KONTRAH")) + '.' + quotedName(table);
-}
-
 void TfrmWindykacja::FormShow()
 {
     QStringList groups;
     for (const auto &[name] :
-         rowsOf<QString>(R"(SELECT "Nazwa" FROM )" + contractorTable("GRKONTR") + R"( ORDER BY "Nazwa","@I")"))
+         rowsOf<QString>(R"(SELECT "Nazwa" FROM )" + sqlNameOf("GRKONTR") + R"( ORDER BY "Nazwa","@I")"))
         groups << name;
     UPanel->findChild<QzDBComboBox *>("Grupa")->SetItems(groups);
     m_contractor->setEnabled(Contractor == 0 && Entry == 0);
@@ -85,10 +80,10 @@ void TfrmWindykacja::FormShow()
         title += " - DOKUMENT NR " + PolishUpperCase(Query["NrDokumentu"].asString());
     else if (Contractor != 0)
         title += " - "
-            + PolishUpperCase(database()
-                                  .value(R"(SELECT "Skrot" FROM )" + contractorTable("KONTRAH") + R"( WHERE "@I"=?1)",
-                                         {Contractor})
-                                  .toString());
+            + PolishUpperCase(
+                     database()
+                         .value(R"(SELECT "Skrot" FROM )" + sqlNameOf("KONTRAH") + R"( WHERE "@I"=?1)", {Contractor})
+                         .toString());
     setWindowTitle(title);
 }
 
@@ -126,8 +121,8 @@ QString TfrmWindykacja::subject() const
     if (!tblU["@IKontrah"].isNull())
         text += R"( AND A."@IKontrah"=:Contractor)";
     if (!tblU["Grupa"].isNull())
-        text += R"( AND A."@IKontrah" IN (SELECT K."@I" FROM )" + contractorTable("KONTRAH") + " K JOIN "
-            + contractorTable("GRKONTR") + R"( G ON G."@I"=K."@IGrupa" WHERE G."Nazwa"=:Group))";
+        text += R"( AND A."@IKontrah" IN (SELECT K."@I" FROM )" + sqlNameOf("KONTRAH") + " K JOIN "
+            + sqlNameOf("GRKONTR") + R"( G ON G."@I"=K."@IGrupa" WHERE G."Nazwa"=:Group))";
     return text;
 }
 

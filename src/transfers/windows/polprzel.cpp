@@ -155,20 +155,11 @@ void PayIncomeTax(const Dataset &declaration, IncomeTax kind, QWidget *parent)
 {
     Row row = CurrentRow(declaration), owner = CurrentRow(DM().OwnerT);
     owner.set("Z adres", FormatAddress(DM().OwnerT, "Z "));
-    // A declaration deducts what was paid in its month for the one before. A register also knows what is due.
-    const QDate month(row["Rok"].asInteger(), row["Miesiac"].asInteger() + 1, 1);
-    const auto due =
-        UsesZusRegisterAt(owner, month) ? contributionsToPay(owner["@I"].asInteger(), month) : std::nullopt;
-    if (due) {
-        row.set("O0_spoleczne", QVariant::fromValue(due->social));
-        for (const char *health : {"L0_zdrowotne", "L0_zdrowotne_zapl"})
-            row.set(health, QVariant::fromValue(due->health));
-    }
-    const bool hasContributions =
-        row["O0_spoleczne"].asCurrency().sign() > 0 || row["L0_zdrowotne"].asCurrency().sign() > 0;
+    const bool isQuarter = row["@Pit5K"].asBoolean() || row["@PIT28K"].asBoolean();
+    const Contributions due = isQuarter ? Contributions() : contributionsToPay(owner, row);
     Payable payable{.tax = row["T_do_zaplaty"].asCurrency().sign() > 0,
-                    .contributions = hasContributions && !row["@Pit5K"].asBoolean() && !row["@PIT28K"].asBoolean(),
-                    .health = row["L0_zdrowotne_zapl"].asCurrency()};
+                    .contributions = (due.social + due.health + due.labourFund).sign() > 0,
+                    .health = due.health};
     for (const auto &[id, name] : rowsOf<int, QString>(
              R"(SELECT f."@I",f."Nazwa" FROM bin."PRZYCH" p JOIN bin."FIRM" f ON f."@I"=p."@IFirma"
                 WHERE p."@IOwner"=?1 ORDER BY p."@I")",
@@ -185,9 +176,10 @@ void PayIncomeTax(const Dataset &declaration, IncomeTax kind, QWidget *parent)
         count += CreateTaxTransfer(tax, TaxOfPayer::Pit, payable.firm);
     }
     if (payable.contributions.value_or(false)) {
-        TPrzelZusRec zus = zusTransfer(row, owner, payable.health);
-        if (due)
-            zus.labourFund = due->labourFund;
+        TPrzelZusRec zus = zusTransfer(row, owner);
+        zus.social = due.social;
+        zus.health = payable.health;
+        zus.labourFund = due.labourFund;
         zus.from = payable.from;
         count += CreateZusTransfers(zus, payable.firm);
     }

@@ -57,7 +57,7 @@ struct Contractor {
 /// The one that the user chose in place of the one with that name; nothing when he stayed with it.
 std::optional<Contractor> chosenContractor(const QString &name, bool search)
 {
-    const QString table = database().schema(folderOf("KONTRAH")) + R"(."KONTRAH")";
+    const QString table = sqlNameOf("KONTRAH");
     const int start = search && !name.isEmpty()
         ? database()
               .value("SELECT \"@I\" FROM " + table + R"( WHERE "Nazwa 1"=?1 ORDER BY "@I" LIMIT 1)", {name})
@@ -128,9 +128,7 @@ void TransferEntry::pickPayeeAccount()
             return;
         if (const int chosen = pickIn<TfrmKontaBankowe>(0, 0); chosen > 0)
             account = database()
-                          .value("SELECT \"BankKonto\" FROM " + database().schema(folderOf("KONTAB"))
-                                     + R"(."KONTAB" WHERE "@I"=?1)",
-                                 {chosen})
+                          .value(R"(SELECT "BankKonto" FROM )" + sqlNameOf("KONTAB") + R"( WHERE "@I"=?1)", {chosen})
                           .toString();
     }
     if (account.isEmpty() || !edit())

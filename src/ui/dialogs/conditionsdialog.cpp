@@ -7,6 +7,7 @@
 #include "core/qztable.h"
 #include "core/writeout.h"
 #include "engine/query.h"
+#include "engine/values.h"
 #include "ui/controls/guarded.h"
 #include "ui/windows/tlform.h"
 #include <QApplication>
@@ -293,6 +294,9 @@ void TQueryF::followRow()
 
 void TQueryF::checkRow()
 {
+    const Field &typed = m_rows["Wartosc"];
+    if (!m_filling && m_rows["Warunek"].isNull() && !typed.isNull() && typed.value() != typed.oldValue())
+        m_rows["Warunek"] = isTextual(targetField().type()) ? "zawiera" : "=";
     const QString value = checkedValue(targetField(), {{}, m_rows["Warunek"].asString(), m_rows["Wartosc"].asString()});
     if (value != m_rows["Wartosc"].asString())
         m_rows["Wartosc"] = value;

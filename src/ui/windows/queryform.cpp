@@ -164,6 +164,9 @@ void T_frmQueryForm::FormShow()
     m_edit->setVisible(EditingAllowed);
     m_delete->setVisible(EditingAllowed && DeletingAllowed);
     m_filter->setVisible(FilterAllowed);
+    if (FGrid->emptyText.isEmpty())
+        FGrid->emptyText = QString("Brak pozycji.") + (EditingAllowed ? " Nową dodaje klawisz Ins." : "")
+            + (FilterAllowed ? "\nWarunki listy zmieniają właściwości (F4)." : "");
     applyLayout(std::exchange(m_columnsBroken, false));
     MySetFocus();
     UpdateButtons();

@@ -1,5 +1,6 @@
 #include "base/text.h"
 #include "cash/importcontractor.h"
+#include "cash/statements/paymentwriter.h"
 #include "cash/statements/samplefirm.h"
 #include "cash/statements/statementimport.h"
 #include "cash/statements/transfercontractors.h"
@@ -94,6 +95,24 @@ TEST(StatementImport, KeepsZlotysOutOfADeskInEuro)
     Agreeing user;
     EXPECT_THROW(importStatement(SAMPLES "files/piek-a.txt", "ProfiPIEK", statementReport(report), user), Error);
     EXPECT_EQ(rowsOfSql(readItems), QStringList());
+}
+
+TEST(StatementImport, AsksAboutVatOnlyOfDaysOnWhichItIsPaid)
+{
+    SampleFirm firm;
+    const auto entryOf = [](int payment) { return int(dataModule<TdtmPlatnosc>().DocumentOf(payment).id); };
+    const int atOnce = entryOf(firm.invoice(EntryKind::Purchase, "FZ 1", "ŻÓŁW", 50)),
+              whenPaid = entryOf(firm.invoice(EntryKind::Purchase, "FZ 2", "ŻÓŁW", 50));
+    database().exec(R"(UPDATE firm."KSIEGA" SET "IsVat"=1,"Sposob rozlicz. vat"=CASE WHEN "@I"=?1 THEN 2 ELSE 0 END
+                       WHERE "@I" IN (?1,?2))",
+                    {whenPaid, atOnce});
+    storeUncounted(R"(INSERT INTO firm."VAT7"("@I","@Data","Rok","Miesiac","Closed") VALUES(1,'2013-01-01',2013,0,1))");
+    const QDate closed(2013, 1, 10), open(2013, 2, 10);
+    firm.user.take();
+    askAboutClosedVat({{atOnce, closed}, {whenPaid, open}});
+    EXPECT_EQ(firm.user.take(), "");
+    firm.user.answer(Answer::No);
+    EXPECT_THROW(askAboutClosedVat({{atOnce, open}, {whenPaid, closed}}), AbortError);
 }
 
 TEST(StatementImport, DoesWithEachSampleWhatIsListed)

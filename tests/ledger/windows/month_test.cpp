@@ -297,6 +297,38 @@ TEST_F(Month, AClosedOneOnlyTakesPayments)
     EXPECT_EQ(stored(R"(SELECT "Do zaplaty" FROM firm."KSIEGA")"), "-");
 }
 
+TEST_F(Month, AClosedOneKeepsItsVatWhenASaleStaysUnpaid)
+{
+    add(EntryKind::Sale, QDate(2014, 2, 10), 100);
+    WorkDates dates = session().dates();
+    dates.generalClose = QDate(2014, 2, 28);
+    session().setDates(dates);
+    press(Qt::Key_Return);
+    window.Pozycja->findChild<QTabWidget *>()->setCurrentIndex(2);
+    click(window, "&Korekta VAT");
+    EXPECT_TRUE(entries.isEditing());
+    EXPECT_THROW(ledger.tblKsgVat.edit(), Error);
+    EXPECT_THROW(ledger.tblKsgVat.remove(), Error);
+
+    ledger.tblKsgVat.append();
+    const std::pair<const char *, QVariant> relief[]{{"Vat%", 10},   {"Netto", -100},
+                                                     {"Vat", -23},   {"Brutto", -123},
+                                                     {"Debt", true}, {"Data Vat", QDate(2014, 2, 28)}};
+    for (const auto &[column, value] : relief)
+        ledger.tblKsgVat[column].setValue(value);
+    EXPECT_THROW(ledger.tblKsgVat.post(), Error);
+    ledger.tblKsgVat["Data Vat"] = QDate(2014, 6, 30);
+    ledger.tblKsgVat.post();
+    EXPECT_EQ(ledger.tblKsgVat.recordCount(), 2);
+    picture(window, "ledger-month-relief");
+    EXPECT_EQ(grid(2).model()->rowCount(), 2);
+    press(Qt::Key_PageDown, Qt::AltModifier);
+    EXPECT_FALSE(entries.isEditing());
+    EXPECT_EQ(vatRows(), "1 100 23 2014-02-10\n1 -100 -23 2014-06-30");
+    EXPECT_EQ(stored(R"(SELECT "VatToPay","Do zaplaty" FROM firm."KSIEGA")"), "23 123");
+    EXPECT_EQ(user.take(), "");
+}
+
 TEST_F(Month, VatIsCorrectedByHand)
 {
     add(EntryKind::Purchase, QDate(2014, 3, 10), 100);
