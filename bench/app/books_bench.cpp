@@ -11,6 +11,7 @@
 #include "ui/dialogs/finddialog.h"
 #include "vat/vatdeclarations.h"
 #include <QCoreApplication>
+#include <QElapsedTimer>
 #include <benchmark/benchmark.h>
 #include <memory>
 
@@ -25,14 +26,28 @@ class FirstSheet : public PrintoutViewer {
 public:
     FirstSheet() : m_before(setPrintoutViewer(this)) { }
     ~FirstSheet() override { setPrintoutViewer(m_before); }
+    bool showsFirstPage() const override { return true; }
     void show(Printout printout) override
     {
         Sheets sheets(printout);
         benchmark::DoNotOptimize(sheets.laidOut(printout.documents().front().pages.front()));
-        printed = int(printout.documents().size());
+        shown = std::make_unique<Printout>(std::move(printout));
     }
     void print(Printout) override { }
-    int printed = 0;
+    std::unique_ptr<Printout> shown;
+
+    /// How many milliseconds a click can wait while the rest is read.
+    double longestPause()
+    {
+        qint64 longest = 0;
+        for (bool more = true; more;) {
+            QElapsedTimer part;
+            part.start();
+            more = shown->readOn();
+            longest = std::max(longest, part.nsecsElapsed());
+        }
+        return double(longest) / 1e6;
+    }
 
 private:
     PrintoutViewer *m_before;
@@ -108,13 +123,15 @@ const bool registered = [] {
                 QString("%1x%2/%3").arg(years).arg(documents).arg(wait.name).toStdString().c_str(),
                 [=](benchmark::State &state) {
                     workIn(documents, years, wait.month);
-                    const FirstSheet viewer;
+                    FirstSheet viewer;
                     for (TdtmKsiega &ledger = dataModule<TdtmKsiega>(); QzTable * table : ledger.tables())
                         table->EnsureOpen();
                     for (auto _ : state)
                         wait.click();
-                    if (viewer.printed > 0)
-                        state.counters["documents"] = viewer.printed;
+                    if (viewer.shown) {
+                        state.counters["pause"] = viewer.longestPause();
+                        state.counters["documents"] = double(viewer.shown->documents().size());
+                    }
                 })
                 ->Iterations(1)
                 ->MeasureProcessCPUTime()

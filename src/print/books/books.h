@@ -1,6 +1,6 @@
 #pragma once
 
-#include "print/books/reading.h"
+#include "print/books/bookreading.h"
 #include "print/printout.h"
 
 /// Prints a book of the current firm for the months of the period of work, and shows it. What is carried over to the
@@ -13,10 +13,7 @@ void PrintVatRegister(Book book, const RegisterOptions &options);
 /// The sums of each month, on one page: of the ledger or of the revenue register.
 void PrintLedgerSummary(Book book);
 
-/// The same without showing it. Its pages are cut, and written when somebody turns to them. `from` and `to` are whole
-/// months.
-struct BookPeriod {
-    QDate from, to;
-    bool wholeYear = false; ///< of the current year only the months that there are
-};
-Printout makeBook(Book book, const BookPeriod &period, const RegisterOptions &options);
+/// The same without showing it. Its pages are cut, and written when somebody turns to them. A large one has only its
+/// first page at first, where `extent` allows it.
+Printout makeBook(Book book, const BookPeriod &period, const RegisterOptions &options,
+                  ReadOn extent = ReadOn::ToTheEnd);

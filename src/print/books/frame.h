@@ -10,7 +10,9 @@
 Page openBookPage(Printout &printout, const char *prefix, int number, const Html &title);
 void beginBookPage(PageText &page, const Html &title); ///< the same for a page that is there already
 
-/// The firm's name, what the book is, and which page this is, over the width of the sheet.
+inline const Html unknown = "…"; ///< in the place of what isn't read yet
+
+/// The firm's name, what the book is, and which page this is, over the width of the sheet; 0 isn't known yet.
 void WritePageHeader(PageText &page, const QString &firm, const Html &title, int number);
 void openBookTable(PageText &page);
 /// A thin row that ends the lines of the table: empty cells of so many columns, each with its class.

@@ -58,14 +58,18 @@ void writeAmounts(PageText &page, const QList<IncomeColumn> &columns, const Book
 
 /// The sums under a page: `before` empty columns, then the label over three.
 void writeSumRow(PageText &page, const QList<IncomeColumn> &columns, int before, const Html &label,
-                 const BookSums &sums)
+                 const BookSums &sums, bool isKnown = true)
 {
     page.line("<TR>");
     if (before > 0)
         page.cell({.css = "stylP", .colspan = before}, {});
     page.cell({.css = "stylLT", .colspan = 3, .align = "right", .bg = before > 0 ? NoBg : CellBgWhite},
               headingText(label));
-    writeAmounts(page, columns, sums, true);
+    if (isKnown)
+        writeAmounts(page, columns, sums, true);
+    else
+        for (const IncomeColumn &column : columns)
+            page.cell({.css = column.css, .align = "right", .bg = FixedBgWhite}, valueText(unknown, "right"));
     page.cell({.css = "stylTR"}, valueText({}));
     page.line("</TR>");
 }
@@ -79,8 +83,8 @@ void writeSums(PageText &page, const QList<IncomeColumn> &columns, int before, c
         addThinRow(page, {{"stylT", all}});
     }
     writeSumRow(page, columns, before, "Suma strony", book.page);
-    writeSumRow(page, columns, before, "Przeniesienie z poprzedniej strony", book.before);
-    writeSumRow(page, columns, before, "Razem od początku roku", book.total());
+    writeSumRow(page, columns, before, "Przeniesienie z poprzedniej strony", book.before, book.isCarried());
+    writeSumRow(page, columns, before, "Razem od początku roku", book.total(), book.isCarried());
     if (before > 0)
         addThinRow(page, {{"stylP", before}, {"stylT", all - before}});
     else
@@ -108,7 +112,7 @@ TextColumns ledgerTexts(const PageSettings &settings)
     return {{settings, documentWidth}, {settings, contractorWidth}, {settings, eventWidth}, {settings, remarkWidth}};
 }
 
-void measureLedger(std::vector<BookEntry> &entries, TextColumns &texts, int pageLines)
+void measureLedger(std::span<BookEntry> entries, TextColumns &texts, int pageLines)
 {
     for (BookEntry &entry : entries) {
         const int contractor = texts.contractor.lineCount(entry.contractor);
@@ -135,7 +139,7 @@ static QString remarksWithAmount(const BookEntry &entry)
     return entry.remarks + (entry.remarks.isEmpty() ? "" : "\n") + formatAmount(entry.sums[6]);
 }
 
-void measureRevenue(std::vector<BookEntry> &entries, TextColumns &texts)
+void measureRevenue(std::span<BookEntry> entries, TextColumns &texts)
 {
     for (BookEntry &entry : entries)
         entry.lines =

@@ -10,8 +10,8 @@ TextColumns ledgerTexts(const PageSettings &settings);
 TextColumns revenueTexts(const PageSettings &settings);
 
 /// Reckons how many lines each entry takes. Throws for texts too long for a page.
-void measureLedger(std::vector<BookEntry> &entries, TextColumns &texts, int pageLines);
-void measureRevenue(std::vector<BookEntry> &entries, TextColumns &texts);
+void measureLedger(std::span<BookEntry> entries, TextColumns &texts, int pageLines);
+void measureRevenue(std::span<BookEntry> entries, TextColumns &texts);
 
 /// Warns of amounts in the column of limited advertising after that was abolished.
 void checkAdvertising(std::span<const BookEntry> entries);

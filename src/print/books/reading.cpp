@@ -2,7 +2,6 @@
 #include "base/errors.h"
 #include "core/datamodule.h"
 #include "core/opendatabase.h"
-#include "core/progress.h"
 #include "core/qztable.h"
 #include "core/settings.h"
 #include "engine/readtogether.h"
@@ -11,7 +10,6 @@
 #include "ledger/goodsshares.h"
 #include "ledger/ordinals.h"
 #include "print/books/sums.h"
-#include "print/settings.h"
 #include <QHash>
 
 namespace {
@@ -83,33 +81,9 @@ BookEntry registerEntryAt(const Statement &row, bool shortForm)
     return entry;
 }
 
-/// Tells the user that a large book is being read; he can give up.
-class ReadingProgress {
-public:
-    ReadingProgress(Book book, int rows)
-        : m_progress(rowsInNoTime, rows, PrintoutKindName(int(book)), "Czytanie księgi")
-    {
-    }
-    void step()
-    {
-        m_progress.step();
-        if (m_progress.broken())
-            throw AbortError();
-    }
-
-private:
-    static constexpr int rowsInNoTime = 20'000;
-    Progress m_progress;
-};
-
 /// The numbered entries of these days, without amounts.
-std::vector<BookEntry> readNumbered(Book book, QDate from, QDate to)
+std::vector<BookEntry> readNumbered(QDate from, QDate to)
 {
-    const int count =
-        database()
-            .value(R"(SELECT count(*) FROM firm."KSIEGA" WHERE "Data wpisu" BETWEEN ?1 AND ?2)", {from, to})
-            .toInt();
-    ReadingProgress progress(book, count);
     Statement rows(database(),
                    "SELECT " + entryColumns + R"(k."Data wpisu", k."Lp", k."Uwagi" FROM firm."KSIEGA" k)" + entryJoins()
                        + R"( WHERE k."Data wpisu" BETWEEN ?1 AND ?2 AND k."Lp" IS NOT NULL
@@ -117,13 +91,11 @@ std::vector<BookEntry> readNumbered(Book book, QDate from, QDate to)
     rows.bindAll({from, to});
     const RaisedNumbers raised;
     std::vector<BookEntry> entries;
-    entries.reserve(size_t(count));
     while (rows.step()) {
         BookEntry &entry = entries.emplace_back(entryAt(rows));
         entry.date = dateAt(rows, entryColumnCount);
         entry.lp = int(rows.integer(entryColumnCount + 1)) + raised.on(entry.date);
         entry.remarks = textAt(rows, entryColumnCount + 2);
-        progress.step();
     }
     return entries;
 }
@@ -131,7 +103,7 @@ std::vector<BookEntry> readNumbered(Book book, QDate from, QDate to)
 std::vector<BookEntry> readPositions(Book book, QDate from, QDate to)
 {
     const ReadTogether together(database()); // entries, how much higher their numbers are, and their amounts
-    std::vector<BookEntry> entries = readNumbered(book, from, to);
+    std::vector<BookEntry> entries = readNumbered(from, to);
     const auto addPosition = book == Book::Ledger ? addToLedger : addToRevenue;
     Statement positions(database(), R"(
         SELECT k."@I", p."Kolumna", p."Netto" FROM firm."KSIEGA" k JOIN firm."KSIEGPOZ" p ON p."@IKsiega"=k."@I"

@@ -105,12 +105,17 @@ public:
         }
     }
 
-    void writeSum(const Html &label, const BookSums &sums)
+    void writeSum(const Html &label, const BookSums &sums, bool isKnown = true)
     {
         m_page.line("<TR>");
         m_page.cell({.css = "stylP", .colspan = 2}, {});
         m_page.cell({.css = "stylLT", .colspan = 2, .align = "right"}, headingText(label));
-        writeAmounts(sums, true);
+        if (isKnown)
+            writeAmounts(sums, true);
+        else
+            for (int column = 4; column < m_layout.columnCount(); ++column)
+                m_page.cell({.css = column == 4 ? "stylLT" : m_layout.columns[column - 5].css, .align = "right"},
+                            valueText(unknown, "right"));
         m_page.line("</TR>");
     }
 
@@ -123,16 +128,16 @@ public:
         const std::pair<Html, const BookPage::Apart &> listed[] = {
             {"PF - faktury do paragonów fiskalnych (", page.receipts}, {"ZD - złe długi (", page.badDebts}};
         for (const auto &[label, apart] : listed) {
-            if (apart.count == 0 || !settled)
+            if (apart.count == 0 || !settled || !page.isCarried())
                 continue;
             writeSum(label + apart.count + period, apart.sums);
             addThinRow(m_page, {{"stylP", 2}, {"stylT", columns - 2}});
         }
         writeSum("Suma strony", page.page);
-        writeSum("Przeniesienie z poprzedniej strony", page.before);
+        writeSum("Przeniesienie z poprzedniej strony", page.before, page.isCarried());
         writeSum("Razem od początku miesiąca", page.monthSums);
         if (m_heading.quarterly)
-            writeSum("Razem od początku kwartału", page.total());
+            writeSum("Razem od początku kwartału", page.total(), page.isCarried());
         addThinRow(m_page, {{"stylP", 2}, {"stylT", columns - 2}});
     }
 
@@ -206,7 +211,7 @@ TextColumns registerTexts(const RegisterHeading &heading, TRokMiesiac month, con
     return {document, contractor, document, contractor};
 }
 
-void measureRegister(std::vector<BookEntry> &entries, const RegisterHeading &heading, TextColumns &texts)
+void measureRegister(std::span<BookEntry> entries, const RegisterHeading &heading, TextColumns &texts)
 {
     for (BookEntry &entry : entries) {
         entry.lines = std::max({datesLines(entry, formOf(heading), hasFourDates(heading.book, entry.date.year())),

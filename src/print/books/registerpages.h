@@ -17,6 +17,6 @@ struct RegisterHeading {
 TextColumns registerTexts(const RegisterHeading &heading, TRokMiesiac month, const PageSettings &settings);
 
 /// Reckons how many lines each entry takes.
-void measureRegister(std::vector<BookEntry> &entries, const RegisterHeading &heading, TextColumns &texts);
+void measureRegister(std::span<BookEntry> entries, const RegisterHeading &heading, TextColumns &texts);
 void WriteRegisterPage(PageText &out, const QString &firm, const RegisterHeading &heading, const BookPage &page,
                        std::span<const BookEntry> entries, TextColumns &texts);

@@ -14,6 +14,7 @@
 #include <QMenu>
 #include <QPrinterInfo>
 #include <QScreen>
+#include <QScrollBar>
 #include <QStatusBar>
 #include <QToolBar>
 #include <QToolButton>
@@ -56,6 +57,8 @@ TBrowseF::TBrowseF(QWidget *parent) : QMainWindow(parent), m_printer(systemPrint
     connect(HTMLViewer, &QWidget::customContextMenuRequested, this,
             [this](QPoint at) { PopupMenu->popup(HTMLViewer->viewport()->mapToGlobal(at)); });
     connect(NameComboBox, &QComboBox::activated, this, [this](int entry) { goTo(entry, 0); });
+    m_reading.setSingleShot(true);
+    connect(&m_reading, &QTimer::timeout, this, [this] { guarded([this] { readOn(); }); });
     m_counting.setSingleShot(true);
     connect(&m_counting, &QTimer::timeout, this, &TBrowseF::countOn);
 }
@@ -68,7 +71,10 @@ QAction *TBrowseF::action(const char *icon, const QString &text, const QString &
     auto *made = new QAction(themeIcon(icon), text, this);
     made->setToolTip(hint);
     made->setShortcuts(keys);
-    connect(made, &QAction::triggered, this, handler);
+    connect(made, &QAction::triggered, this, [this, handler] {
+        takeMore(ReadOn::ToTheEnd);
+        (this->*handler)();
+    });
     addAction(made); // its keys work in the whole window
     return made;
 }
@@ -176,7 +182,16 @@ void TBrowseF::take(Printout printout)
     release();
     m_printout = std::make_unique<Printout>(std::move(printout));
     m_sheets = std::make_unique<Sheets>(*m_printout, m_printer.paper);
+    m_name->setText(m_printout->name());
+    Minus->setEnabled(m_printout->settings.fontSize > smallestFont);
+    listDocuments();
+    goTo(0, 0);
+    if (!m_printout->isWhole())
+        m_reading.start();
+}
 
+void TBrowseF::listDocuments()
+{
     const bool list = m_printout->hasPageList();
     QStringList entries;
     for (const PrintoutDocument &document : m_printout->documents())
@@ -184,10 +199,34 @@ void TBrowseF::take(Printout printout)
     NameComboBox->clear();
     NameComboBox->addItems(entries);
     NameComboBox->setEnabled(list);
-    m_name->setText(m_printout->name());
-    Minus->setEnabled(m_printout->settings.fontSize > smallestFont);
     offerMail();
+}
+
+/// The other pages of a large printout are read while the user looks at the first one.
+void TBrowseF::readOn()
+{
+    constexpr int untilOthersEnd = 200; // milliseconds
+    if (const QWidget *other = QApplication::activeModalWidget(); other && other != this)
+        return m_reading.start(untilOthersEnd); // it may be changing what is read
+    takeMore(ReadOn::Some);
+}
+
+void TBrowseF::takeMore(ReadOn extent)
+{
+    if (!m_printout || m_printout->isWhole())
+        return;
+    try {
+        if (m_printout->readOn(extent))
+            return m_reading.start(0);
+    } catch (...) { // half a printout is none
+        close();
+        throw;
+    }
+    m_reading.stop();
+    const int place = HTMLViewer->verticalScrollBar()->value();
+    listDocuments();
     goTo(0, 0);
+    HTMLViewer->verticalScrollBar()->setValue(place);
 }
 
 const PrintoutPage *TBrowseF::page() const
@@ -207,7 +246,7 @@ void TBrowseF::goTo(int document, int page)
     const auto &documents = m_printout->documents();
     const int pages = documents.empty() ? 0 : int(documents[size_t(document)].pages.size());
     PrevBtn->setEnabled(document > 0 || page > 0);
-    NextBtn->setEnabled(page + 1 < pages || document + 1 < int(documents.size()));
+    NextBtn->setEnabled(page + 1 < pages || document + 1 < int(documents.size()) || !m_printout->isWhole());
     m_position->setText(pages > 1 ? QString("Strona dokumentu %1 z %2").arg(page + 1).arg(pages) : QString());
     showPage();
 }
@@ -234,7 +273,7 @@ void TBrowseF::showPage()
 /// The other pages of the document are laid out while the first is read, a few at a time.
 void TBrowseF::countOn()
 {
-    if (m_busy || !page())
+    if (m_busy || !page() || !m_printout->isWhole())
         return;
     guarded([this] {
         if (m_sheets->countOn(m_document))
@@ -333,6 +372,7 @@ void TBrowseF::closeEvent(QCloseEvent *event)
 
 void TBrowseF::release()
 {
+    m_reading.stop();
     m_counting.stop();
     HTMLViewer->clear();
     m_sheets.reset();

@@ -21,6 +21,7 @@ public:
     explicit TBrowseF(QWidget *parent = nullptr);
     ~TBrowseF() override;
 
+    bool showsFirstPage() const override { return true; }
     void show(Printout printout) override;
     void print(Printout printout) override;
     using QMainWindow::show;
@@ -63,6 +64,9 @@ private:
     void makeToolBar();
     void take(Printout printout);
     void release(); ///< the printout ends, and its pages with it
+    void listDocuments();
+    void readOn();
+    void takeMore(ReadOn extent);
     void goTo(int document, int page);
     void showPage();
     void countOn();
@@ -85,6 +89,7 @@ private:
     PrinterSettings m_printer; ///< the last one used, else the system's
     int m_placedFor = -1; ///< user whose placement the window has
     bool m_busy = false; ///< a run is on: a second one must wait
+    QTimer m_reading; ///< while only its first page is there
     QTimer m_counting; ///< while sheets of the document are not counted
 
     SheetView *HTMLViewer;

@@ -96,6 +96,46 @@ TEST_F(PrintedBooks, BeginWithTheirFirstEntryAlsoWhenItComesLater)
     EXPECT_EQ(makeBook(Book::Ledger, {{2024, 1, 1}, {2024, 3, 31}}, {}).documents().front().title, "Marzec 2024");
 }
 
+/// The first page of a large book is shown at once. Whoever types meanwhile finds his entry in the book.
+TEST(LargeBooks, ShowTheirFirstPageBeforeTheRestIsRead)
+{
+    OpenDatabase db;
+    makeBooks(database(), {.documents = 4200, .year = 2024});
+    db.setFirm(1);
+    database().exec(R"(UPDATE bin."FIRM" SET "Data rozp. działalności"=? WHERE "@I"=1)", {QDate(2020, 1, 1)});
+    const auto pages = [](const Printout &printout) {
+        QStringList texts;
+        for (const PrintoutDocument &document : printout.documents())
+            texts << document.pages.front().text();
+        return texts;
+    };
+    const BookPeriod year{{2024, 1, 1}, {2024, 12, 31}, true}, december{{2024, 12, 1}, {2024, 12, 31}};
+    for (const auto &[book, period] :
+         {std::pair{Book::Ledger, year}, {Book::Ledger, december}, {Book::PurchaseVat, year}}) {
+        const QStringList before = pages(makeBook(book, period, {}));
+        Printout printout = makeBook(book, period, {}, ReadOn::Some);
+        ASSERT_FALSE(printout.isWhole());
+        ASSERT_EQ(printout.documents().size(), 1);
+        const QString first = printout.documents().front().pages.front().text();
+        const QString file = printout.firstFile();
+        if (period.wholeYear)
+            EXPECT_EQ(first, before.front());
+        else // the entries, without what was before them
+            EXPECT_EQ(first.count("<TR>"), before.front().count("<TR>"));
+        EXPECT_EQ(first.contains("<B>…</B>"), !period.wholeYear);
+
+        EXPECT_TRUE(printout.readOn());
+        for (const char *table : {"KSIEGPOZ", "KSIEGVAT"})
+            database().exec(QString(R"(UPDATE firm."%1" SET "Netto"="Netto"+1 WHERE "@I"%1000=1)").arg(table));
+        while (printout.readOn())
+            ;
+        const QStringList after = pages(printout);
+        EXPECT_TRUE(after == pages(makeBook(book, period, {})));
+        EXPECT_TRUE(after != before);
+        EXPECT_EQ(printout.firstFile() == file, after.front() == first) << "what is on the screen stays there";
+    }
+}
+
 /// They are written when somebody turns to them: by then another firm may be at work.
 TEST_F(PrintedBooks, BelongToTheFirmThatTheyWereReadFrom)
 {

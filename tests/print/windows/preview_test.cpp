@@ -40,9 +40,8 @@ template <class Widget> Widget *child(QWidget &window, const QString &text)
     return nullptr;
 }
 
-Printout form(int documents, int pages, int kind = 219)
+void addForms(Printout &printout, int documents, int pages)
 {
-    Printout printout(kind);
     for (int document = 1; document <= documents; ++document) {
         if (documents > 1)
             printout.addDocument(QString("styczeń %1").arg(document));
@@ -62,6 +61,12 @@ Printout form(int documents, int pages, int kind = 219)
             page.save();
         }
     }
+}
+
+Printout form(int documents, int pages, int kind = 219)
+{
+    Printout printout(kind);
+    addForms(printout, documents, pages);
     return printout;
 }
 
@@ -150,6 +155,44 @@ TEST_F(PreviewWindow, WalksThroughPagesAndDocuments)
     window.PrevBtnClick();
     EXPECT_EQ(window.findChild<QComboBox *>()->currentIndex(), 0);
     EXPECT_EQ(window.position(), "Strona dokumentu 2 z 2");
+}
+
+/// Of a large book the first page is there before the others are read.
+TEST_F(PreviewWindow, ReadsOnWhileTheFirstPageIsShown)
+{
+    int parts = 0;
+    const auto begun = [&parts](int all) {
+        Printout printout = form(1, 1);
+        parts = 0;
+        printout.rest = [&parts, all](Printout &whole, ReadOn extent) {
+            parts += extent == ReadOn::Some ? 1 : all;
+            if (parts < all)
+                return true;
+            if (all == 2)
+                throw Error("Czytanie przerwane.");
+            whole.clearDocuments();
+            addForms(whole, 3, 1);
+            return false;
+        };
+        return printout;
+    };
+    const auto *documents = window.findChild<QComboBox *>();
+    window.show(begun(5));
+    EXPECT_EQ(documents->count(), 1);
+    EXPECT_TRUE(window.isEnabled("Następna strona"));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return documents->count() == 3; }));
+    EXPECT_EQ(parts, 5);
+
+    window.show(begun(100));
+    for (QAction *action : window.actions())
+        if (action->text() == "Następna strona")
+            action->trigger();
+    EXPECT_EQ(parts, 100) << "who turns the page doesn't wait for its turn";
+    EXPECT_EQ(documents->currentIndex(), 1);
+
+    window.show(begun(2));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !window.isVisible(); })) << "half a book is none";
+    EXPECT_EQ(user.take(), "E Czytanie przerwane.");
 }
 
 TEST_F(PreviewWindow, CanBeUsedAboveADialog)
