@@ -44,12 +44,13 @@ function(lidvar_tests name)
 endfunction()
 
 # lidvar_tests_on_server(engine LEFT_OUT Repair*): all tests of this folder once more, as one test, with their databases on
-# a PostgreSQL server. ./test runs them, tools/land leaves them out: they take minutes.
+# a PostgreSQL server; ONLY names some in place of all. ./test runs them, tools/land leaves them out: they take minutes.
 function(lidvar_tests_on_server name)
-  cmake_parse_arguments(ARG "" "" "LEFT_OUT" ${ARGN})
+  cmake_parse_arguments(ARG "" "" "ONLY;LEFT_OUT" ${ARGN})
   string(REPLACE "/" "_" target test_${name})
+  string(JOIN ":" only ${ARG_ONLY})
   string(JOIN ":" left_out ${ARG_LEFT_OUT})
-  add_test(NAME ${name}/on_server COMMAND ${target} --gtest_filter=-${left_out})
+  add_test(NAME ${name}/on_server COMMAND ${target} --gtest_filter=${only}-${left_out})
   set_tests_properties(${name}/on_server PROPERTIES LABELS on_server COST 1000 TIMEOUT 900
     ENVIRONMENT LIDVAR_ON_SERVER=1 FIXTURES_REQUIRED server)
 endfunction()

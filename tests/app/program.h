@@ -6,14 +6,17 @@
 #include "app/splash.h"
 #include "app/workplace.h"
 #include "core/session.h"
+#include "core/sharedfiles.h"
+#include "data/databasefolder.h"
 #include "support/scripted_messages.h"
+#include "support/server.h"
 #include "support/windows.h"
 #include "ui/windows/registry.h"
 #include "ui/windows/tlform.h"
 #include <QMenu>
 #include <QTemporaryDir>
 
-/// The whole program, on a computer of its own.
+/// The whole program, on a computer of its own. LIDVAR_ON_SERVER gives it an office's server, where ADMIN works.
 class Program : public testing::Test {
 protected:
     Program()
@@ -27,6 +30,10 @@ protected:
     {
         CloseWorkplace();
         forgetTheEnd();
+        if (!server.isEmpty()) {
+            hasSharedFile({}); // lets it go
+            TestServer::instance().drop(server);
+        }
     }
 
     /// Else dialogs end at once, because the program has ended.
@@ -36,10 +43,18 @@ protected:
         QApplication::exec();
     }
 
-    void start(const CommandLine &line = {})
+    void start(CommandLine line = {})
     {
         if (window)
             forgetTheEnd();
+        if (areTestsOnServer() && line.databaseFolder.isEmpty()) {
+            if (server.isEmpty()) {
+                server = TestServer::instance().newOffice({}, TestServer::Empty);
+                CreateDatabase(server);
+            }
+            line.databaseFolder = server;
+            line.userName = "ADMIN";
+        }
         session().connectionId = "ABC1234";
         window = std::make_unique<TPMainF>(line, splash);
         window->dueArchives = [] { return QString(); }; // else each test would be asked at its end
@@ -69,6 +84,7 @@ protected:
     QString folder() const { return home.path() + "/Lidvar"; }
 
     QTemporaryDir home;
+    QString server;
     ScriptedMessages user;
     TSplashF splash;
     std::unique_ptr<TPMainF> window;

@@ -10,7 +10,7 @@ TEST(FirstFreeKey, FillsTheFirstGap)
     const auto keysWith = [&](const QString &keys) {
         storeUncounted(R"(DELETE FROM bin."FIRM")");
         for (const QString &key : keys.split(' ', Qt::SkipEmptyParts))
-            database().exec(R"(INSERT INTO bin."FIRM"("@I","Nazwa") VALUES(?1,?1))", {key.toInt()});
+            database().exec(R"(INSERT INTO bin."FIRM"("@I","Nazwa") VALUES(?1,?2))", {key.toInt(), key});
         return TDM::FirstFreeKey(firms);
     };
     EXPECT_EQ(keysWith(""), 1);

@@ -134,10 +134,11 @@ TEST_F(LibraryUpdate, KindsOfAssetsAreAddedAndCorrectedAndNoneGoes)
         UpdateKindLibrary(kinds, [&](const QString &) { return encodeWin1250(file); });
     };
     const auto shown = [] {
-        return listed(R"("@I_GRUPY"||"@I_PODGRUPY"||"@RODZAJ"||' '||"Rodzaj"||' '||"Stawka%")", "RKST");
+        return listed(R"(''||"@I_GRUPY"||"@I_PODGRUPY"||"@RODZAJ"||' '||"Rodzaj"||' '||CAST("Stawka%"*10 AS int))",
+                      "RKST");
     };
     update("491;Zespoły komputerowe;30\r\n103;Kioski;2,5\r\n010;Grunty;\r\n");
-    EXPECT_EQ(shown(), "010 Grunty 0.0|103 Kioski 2.5|491 Zespoły komputerowe 30.0|741 Samochody 20.0");
+    EXPECT_EQ(shown(), "010 Grunty 0|103 Kioski 25|491 Zespoły komputerowe 300|741 Samochody 200");
     EXPECT_EQ(listed(R"(coalesce("KST",'')||coalesce("Opis",''))", "RKST"),
               "|010 - Grunty|103 - Kioski|491 - Zespoły komputerowe"
               "Uwaga");
@@ -156,7 +157,7 @@ TEST_F(LibraryUpdate, KindsThatAUserTypedAreReplacedOnlyWhenHeAgrees)
         kinds[field].setValue(value);
         kinds.post();
     };
-    const auto shown = [] { return listed(R"("@RODZAJ"||' '||"Rodzaj"||' '||"Stawka%")", "RKST"); };
+    const auto shown = [] { return listed(R"("@RODZAJ"||' '||"Rodzaj"||' '||CAST("Stawka%" AS int))", "RKST"); };
     run(UpdateKinds, "491;Komputery;30\n492;Roboty;20\n493;Inne;10");
     for (const int kind : {1, 2}) {
         ASSERT_TRUE(kinds.Locate("@RODZAJ", {kind}));
@@ -169,13 +170,13 @@ TEST_F(LibraryUpdate, KindsThatAUserTypedAreReplacedOnlyWhenHeAgrees)
     const QString list = "491;Komputery;30\n492;Roboty;20\n493;Inne;14";
     run(UpdateKinds, list, {Answer::No});
     EXPECT_EQ(user.take().count(question), 1);
-    EXPECT_EQ(shown(), "1 Komputery 50.0|2 Roboty 50.0|3 Inne 14.0");
+    EXPECT_EQ(shown(), "1 Komputery 50|2 Roboty 50|3 Inne 14");
     run(UpdateKinds, list, {Answer::Yes});
-    EXPECT_EQ(shown(), "1 Komputery 30.0|2 Roboty 20.0|3 Inne 14.0");
+    EXPECT_EQ(shown(), "1 Komputery 30|2 Roboty 20|3 Inne 14");
     user.take();
     run(UpdateKinds, "491;Komputery;40");
     EXPECT_FALSE(user.take().contains("ręcznie")) << "the list's own by now";
-    EXPECT_EQ(shown(), "1 Komputery 40.0|2 Roboty 20.0|3 Inne 14.0");
+    EXPECT_EQ(shown(), "1 Komputery 40|2 Roboty 20|3 Inne 14");
 }
 
 TEST_F(LibraryUpdate, AFileThatIsNoLibraryChangesNothing)

@@ -24,7 +24,8 @@ protected:
     /// User 7 logs on; 0 is no group.
     void workIn(int group)
     {
-        storeUncounted(R"(INSERT OR REPLACE INTO bin."USERS"("@I","Nazwa","@IRights") VALUES(7,'JAN',?1))", {group});
+        storeUncounted(R"(DELETE FROM bin."USERS" WHERE "@I"=7)");
+        storeUncounted(R"(INSERT INTO bin."USERS"("@I","Nazwa","@IRights") VALUES(7,'JAN',?1))", {group});
         OpenDatabase::setUser(7);
     }
     /// "edit create remove editOthers removeOthers filter" of the logged-on user.

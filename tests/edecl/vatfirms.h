@@ -22,9 +22,10 @@ struct VatFirms : VatOffice {
                 R"("Województwo","Powiat","Gmina","Nr domu_7","Miejscowosc","Kod pocztowy","Poczta")"
                 R"() VALUES(?1,?2,?2,?3,'1111111111','123456785',1,1,1,1,'p','g','1','m','00-001','p'))",
                 {number, session().firm().name, "DANE." + QString::number(number)});
+            database().exec(R"(DELETE FROM firm."VAT7")");
             if (number < 3)
-                database().exec(R"(INSERT OR REPLACE INTO firm."VAT7"("@I","Rok","Miesiac","Closed","V_do_zaplaty")"
-                                R"() VALUES(1,2011,0,1,5))");
+                database().exec(
+                    R"(INSERT INTO firm."VAT7"("@I","Rok","Miesiac","Closed","V_do_zaplaty") VALUES(1,2011,0,1,5))");
         }
         books.setFirm(1);
     }

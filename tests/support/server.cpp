@@ -49,11 +49,21 @@ static QString rootOf(const TestServer &server, const QString &database)
     return QStringLiteral("server:%1:%2/%3").arg(server.folder).arg(server.port).arg(database);
 }
 
-static ServerConnection lineTo(const TestServer &server)
+static ServerConnection lineTo(const TestServer &server, const QString &database = QStringLiteral("postgres"))
 {
     setServerLogon({QStringLiteral("lidvar"), {}});
-    return ServerConnection({server.folder, server.port, QStringLiteral("postgres")}, serverLogon());
+    return ServerConnection({server.folder, server.port, database}, serverLogon());
 }
+
+/// What tests ask SQLite to see many rows as one text.
+static const QString functionsOfTests = QStringLiteral(R"(
+CREATE FUNCTION lidvar.joined(list text, next anynonarray, sign text) RETURNS text LANGUAGE sql IMMUTABLE
+  AS 'SELECT CASE WHEN next IS NULL THEN list ELSE concat(list || sign, next) END';
+CREATE FUNCTION lidvar.joined(list text, next anynonarray) RETURNS text LANGUAGE sql IMMUTABLE
+  AS 'SELECT lidvar.joined(list, next, '','')';
+CREATE AGGREGATE lidvar.group_concat(anynonarray) (SFUNC=lidvar.joined, STYPE=text);
+CREATE AGGREGATE lidvar.group_concat(anynonarray, text) (SFUNC=lidvar.joined, STYPE=text);
+)");
 
 static QString newName()
 {
@@ -77,7 +87,9 @@ QString TestServer::newBooks() const
         const QString draft = newDatabase();
         Database::create(draft);
         Database(draft).setFirmFolder(draft + QStringLiteral("/DANE.1"));
-        line.execute(QStringLiteral("ALTER DATABASE %1 RENAME TO %2").arg(draft.section(u'/', -1), model));
+        const QString name = draft.section(u'/', -1);
+        lineTo(*this, name).execute(functionsOfTests);
+        line.execute(QStringLiteral("ALTER DATABASE %1 RENAME TO %2").arg(name, model));
     }
     line.run(QStringLiteral("SELECT pg_advisory_unlock(1)"));
     const QString name = newName();

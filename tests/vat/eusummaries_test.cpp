@@ -15,8 +15,8 @@ struct EuBooks : testing::Test {
     }
     void contractor(int key, int country, const char *nip)
     {
-        database().exec(R"(INSERT INTO firm."KONTRAH" ("@I","Skrot","Kraj","Nip") VALUES (?1,?1,?2,?3))",
-                        {key, country, nip});
+        database().exec(R"(INSERT INTO firm."KONTRAH" ("@I","Skrot","Kraj","Nip") VALUES (?1,?4,?2,?3))",
+                        {key, country, nip, QString::number(key)});
     }
     void enter(int kind, int contractor, QDate date, double net, int eu = 0)
     {

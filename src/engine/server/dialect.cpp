@@ -27,10 +27,13 @@ public:
         for (; token().kind != SqlToken::End; m_likeEnds = m_likeEnds == m_at ? 0 : m_likeEnds) {
             if (m_at > 0 && token().begin > token(-1).end)
                 m_out += u' '; // comments go
+            const bool isYes = isColumnAsCondition();
             if (!(m_changesTables && changeOfTables()) && !name() && !parameter() && !comparison() && !isTruth()) {
                 order();
                 copy();
             }
+            if (isYes)
+                m_out += QStringLiteral("<>0");
             if (m_likeEnds == m_at)
                 m_out += QStringLiteral(" ESCAPE ''");
             if (std::exchange(m_nameless, 0) == m_at)
@@ -63,9 +66,14 @@ private:
     /// firm."KSIEGA", next_key('firm','KSIEGA'), functions with another name
     bool name()
     {
+        const size_t before = m_at;
+        if (token().kind == SqlToken::DoubleQuoted) {
+            if (const ColumnDef *column = misspeltColumn(); column && (token(-1).is(".") || !isGiven(token().text)))
+                put(quotedName(column->name), 1);
+            return m_at != before;
+        }
         if (token().kind != SqlToken::Word)
             return false;
-        const size_t before = m_at;
         if (token(1).is(".") && token(2).isName() && m_schemas.contains(token().text)) {
             const SqlToken &table = token(2);
             const bool isOwn = table.kind == SqlToken::Word && !table.text.startsWith(QLatin1String("lidvar_"));
@@ -78,7 +86,7 @@ private:
             put(token().is("TRUE") ? QStringLiteral("1") : QStringLiteral("0"), 1);
         } else if (token().is("ORDER") && token(2).is("rowid") && m_sumsUp) {
             m_at += 3; // one row has no order
-        } else if (const ColumnDef *column = bareColumn()) {
+        } else if (const ColumnDef *column = misspeltColumn()) {
             put(quotedName(column->name), 1);
         } else if (token().is("ifnull") && token(1).is("(")) {
             put(QStringLiteral("coalesce"), 1);
@@ -88,17 +96,34 @@ private:
         return m_at != before;
     }
 
-    /// A name without quotes would lose its capitals on the server.
-    const ColumnDef *bareColumn() const
+    /// The server tells "Rok" from "ROK", and a name without quotes loses its capitals there.
+    const ColumnDef *misspeltColumn() const
     {
-        const QByteArray word = token().text.toUtf8();
+        const SqlToken &name = token();
+        const QByteArray word = name.text.toUtf8();
         if (m_changesTables || token(1).is("(") || token(1).is(".")
-            || sqlite3_keyword_check(word.constData(), int(word.size())))
+            || (name.kind == SqlToken::Word && sqlite3_keyword_check(word.constData(), int(word.size()))))
             return nullptr;
+        const ColumnDef *column = columnOfTables(name.text);
+        return column && name.isQuoted() && column->name == name.text ? nullptr : column;
+    }
+
+    const ColumnDef *columnOfTables(const QString &name) const
+    {
+        const ColumnDef *found = nullptr;
         for (const TableDef *table : m_tables)
-            if (const ColumnDef *column = table->column(token().text))
-                return column;
-        return nullptr;
+            if (const ColumnDef *column = table->column(name); column && (!found || column->name == name))
+                found = column;
+        return found;
+    }
+
+    /// SELECT … AS "ROK": it is called so from there on.
+    bool isGiven(const QString &name) const
+    {
+        for (size_t at = 1; at < m_tokens.size(); ++at)
+            if (m_tokens[at - 1].is("AS") && m_tokens[at].kind == SqlToken::DoubleQuoted && m_tokens[at].text == name)
+                return true;
+        return false;
     }
 
     /// ?1, ? and :name
@@ -154,6 +179,22 @@ private:
         }
     }
 
+    /// WHERE "Debt", AND NOT k."Debt"
+    bool isColumnAsCondition() const
+    {
+        if (m_changesTables || token().kind == SqlToken::SingleQuoted || !token().isName()
+            || (token(1).kind != SqlToken::End
+                && !isOneOf(token(1), {")", "AND", "OR", "GROUP", "ORDER", "LIMIT", "UNION", "HAVING"})))
+            return false;
+        const int before = token(-1).is(".") ? -3 : -1;
+        if (!isOneOf(token(before), {"WHERE", "AND", "OR", "NOT", "ON", "HAVING"})
+            || (token(before).is("AND") && m_endsBetween)
+            || (token(before).is("NOT") && !isOneOf(token(before - 1), {"WHERE", "AND", "OR", "(", "ON"})))
+            return false;
+        const ColumnDef *column = columnOfTables(token().text);
+        return column && serverTypeOf(column->type) == QLatin1String("int");
+    }
+
     /// A number that stands for a condition: WHERE 1, (0), AND 1
     bool isTruth()
     {
@@ -204,11 +245,11 @@ private:
             if (m_terms.size() > 1)
                 m_terms.pop_back();
         } else if (token().is("ORDER") && token(1).is("BY")) {
-            m_terms.back() = {true, false, m_at + 2, 0};
+            m_terms.back() = {true, false, m_at + 2, 0, m_terms.back().isTable};
         } else if (m_terms.back().isOpen && token().is(",")) {
             const int next = m_terms.back().number + 1;
             endTerm();
-            m_terms.back() = {true, false, m_at + 1, next};
+            m_terms.back() = {true, false, m_at + 1, next, m_terms.back().isTable};
         } else if (m_terms.back().isOpen && token().is("DESC")) {
             m_terms.back().descends = true;
         } else if (m_terms.back().isOpen && isOneOf(token(), {"LIMIT", "UNION", "ROWS", "RANGE", "OFFSET"})) {

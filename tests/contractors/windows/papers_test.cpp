@@ -39,8 +39,7 @@ TEST(ContractorPapers, AreForTheHighlightedOrTheCurrentOne)
     const OpenDatabase db;
     const ScriptedMessages user;
     Printer printer;
-    database().exec(
-        R"(INSERT INTO bin."FIRM"("@I","Nazwa","NazwaPelna") VALUES(1,'FIRMA','FIRMA S.C.' || char(10) || 'Łódź'))");
+    database().exec(R"(INSERT INTO bin."FIRM"("@I","Nazwa","NazwaPelna") VALUES(1,'FIRMA',?1))", {"FIRMA S.C.\nŁódź"});
     for (const auto &[key, name, letters] : {std::tuple{1, "JEŻ", "ul. Leśna 1"}, {2, "LIS", ""}, {3, "RYŚ", ""}})
         storeUncounted(
             R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Dane","Dane do korespondencji") VALUES(?1,?2,?3,?4))",

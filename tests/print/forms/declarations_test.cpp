@@ -24,8 +24,9 @@ struct VatSource : testing::Test {
     }
     void sell(int number, QDate corrected, double net)
     {
-        database().exec(R"(INSERT OR IGNORE INTO firm."KSIEGA" ("@I","Nr dowodu","Rodzaj") VALUES (?1,?1,1))",
-                        {number});
+        if (database().value(R"(SELECT 1 FROM firm."KSIEGA" WHERE "@I"=?1)", {number}).isNull())
+            database().exec(R"(INSERT INTO firm."KSIEGA" ("@I","Nr dowodu","Rodzaj") VALUES (?1,?2,1))",
+                            {number, QString::number(number)});
         database().exec(R"(INSERT INTO firm."KSIEGVAT" ("@I","@IKsiega","Rodzaj","Data Vat","Netto","Vat","Debt")
                            VALUES (next_key('firm','KSIEGVAT'),?1,1,?2,?3,?4,1))",
                         {number, corrected, net, net * 0.23});
