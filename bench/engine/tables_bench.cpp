@@ -265,7 +265,8 @@ void postManyTogether(benchmark::State &state)
     const QDate day(2024, 3, 5);
     BareStatement begin(db, "BEGIN");
     BareStatement commit(db, "COMMIT");
-    BareStatement insert(db, QByteArray("INSERT INTO firm.\"KSIEGA\"(") + fiveColumns + ") VALUES(?,?,?,?,?)");
+    BareStatement insert(db, QByteArray("INSERT INTO firm.\"KSIEGA\"(") + fiveColumns + ",\"@I\") VALUES(?,?,?,?,?,?)");
+    qint64 key = 0;
     besideBare(
         state, 2,
         [&] {
@@ -289,9 +290,11 @@ void postManyTogether(benchmark::State &state)
                     .bind(3, 12.34)
                     .bind(4, 56.78)
                     .bind(5, qint64(i))
+                    .bind(6, key + i)
                     .run();
             commit.run();
-        });
+        },
+        [&] { key = db.nextKey(db.firmFolder(), "KSIEGA", rows); });
     db.exec("DELETE FROM firm.\"KSIEGA\" WHERE \"@I\">?1", {entriesCount});
 }
 BENCHMARK(postManyTogether)->Iterations(25)->UseManualTime()->Unit(benchmark::kMillisecond);

@@ -3,15 +3,15 @@
 
 #include "../limits.h"
 #include "core/session.h"
+#include "engine/database_p.h"
+#include "engine/server/serverstore.h"
 #include "ledger/booking.h"
 #include "ledger/dtmksiega.h"
 #include "ledger/ordinals.h"
 #include "support/agreeing_user.h"
 #include "support/books.h"
 #include "support/open_database.h"
-#include "support/statements.h"
 #include <QElapsedTimer>
-#include <QRegularExpression>
 
 namespace {
 
@@ -39,7 +39,7 @@ void type(TdtmKsiega &ledger, QDate date, int number)
     ledger.tblKsiega["Rodzaj"] = int(EntryKind::Sale);
     ledger.tblKsiega["Data wpisu"] = date;
     ledger.tblKsiega["Nr dowodu"] = "N" + QString::number(number);
-    ledger.tblKsiega["@IKontrah"] = 5;
+    ledger.tblKsiega["@IKontrah"] = 5 + number % 400;
     for (int i = 1; i <= 5; ++i) {
         ledger.tblKsgPoz.append();
         ledger.tblKsgPoz["Netto"] = 10 * i;
@@ -47,11 +47,10 @@ void type(TdtmKsiega &ledger, QDate date, int number)
     }
 }
 
-/// What a server would be asked, each with a wait: all but SQLite's own keeping.
-int waitsIn(const StatementsRun &run)
+/// How often we waited for the server so far.
+int waits()
 {
-    static const QRegularExpression own("^(--|PRAGMA|BEGIN|SAVEPOINT|RELEASE|ROLLBACK)|lidvar_changes");
-    return int(std::ranges::count_if(run.texts, [](const QString &sql) { return !sql.contains(own); }));
+    return dynamic_cast<ServerStore &>(*database().d().store).line().waits();
 }
 
 } // namespace
@@ -66,15 +65,6 @@ static void TypeASale(benchmark::State &state)
     type(books.ledger, date, 0); // the first one reads what all need
     books.ledger.tblKsiega.post();
     writeNumbers();
-    {
-        const StatementsRun typed(database());
-        type(books.ledger, date, ++number);
-        const int before = waitsIn(typed);
-        books.ledger.tblKsiega.post();
-        const int behind = state.range(1) ? 40 : 0; // the entries behind it get new numbers
-        Limits::atMost(state, "sale_waits", waitsIn(typed), 160 + behind); // the office server's aim is 100
-        Limits::atMost(state, "ok_waits", waitsIn(typed) - before, 32 + behind); // and 25
-    }
     QElapsedTimer time;
     time.start();
     for (auto _ : state) {
@@ -90,6 +80,31 @@ BENCHMARK(TypeASale)
     ->ArgNames({"entries", "january"})
     ->ArgsProduct({{1000, 100'000}, {0, 1}})
     ->Unit(benchmark::kMillisecond);
+
+/// The same on a server, where each wait costs the way through the network and back.
+static void TypeASaleOnServer(benchmark::State &state)
+{
+    qputenv("LIDVAR_ON_SERVER", "1");
+    {
+        FullBooks books(1000);
+        const QDate date = state.range(0) ? QDate(2024, 1, 2) : QDate(2024, 12, 31);
+        int number = 0;
+        for (; number < 2; ++number) { // the first ones read what all need
+            type(books.ledger, date, number);
+            books.ledger.tblKsiega.post();
+        }
+        for (auto _ : state) {
+            const int before = waits();
+            type(books.ledger, date, ++number);
+            const int typed = waits();
+            books.ledger.tblKsiega.post();
+            Limits::atMost(state, "sale_waits", waits() - before, 100);
+            Limits::atMost(state, "ok_waits", waits() - typed, 25);
+        }
+    }
+    qunsetenv("LIDVAR_ON_SERVER");
+}
+BENCHMARK(TypeASaleOnServer)->ArgName("january")->Arg(0)->Arg(1)->Iterations(1)->Unit(benchmark::kMillisecond);
 
 /// 2,000 documents of other days that another module books together, as an import does.
 static void BookManyEntries(benchmark::State &state)

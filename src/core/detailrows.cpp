@@ -70,8 +70,8 @@ int InsertRow(const QString &table, const ColumnValues &values)
         names << quotedName(column);
         places << "?" + QString::number(bound.size());
     }
-    database().exec("INSERT INTO " + sqlNameOf(table) + "(" + names.join(',') + ") VALUES(" + places.join(',') + ")",
-                    bound);
+    database().execLater(
+        "INSERT INTO " + sqlNameOf(table) + "(" + names.join(',') + ") VALUES(" + places.join(',') + ")", bound);
     return id;
 }
 
@@ -88,7 +88,7 @@ void UpdateRow(const QString &table, int id, const ColumnValues &values)
         bound << value->second;
         changes << quotedName(value->first) + "=?" + QString::number(bound.size());
     }
-    database().exec("UPDATE " + sqlNameOf(table) + " SET " + changes.join(',') + R"( WHERE "@I"=?1)", bound);
+    database().execLater("UPDATE " + sqlNameOf(table) + " SET " + changes.join(',') + R"( WHERE "@I"=?1)", bound);
 }
 
 void UpdateChanged(const QString &table, const Row &stored, const ColumnValues &values)
@@ -124,7 +124,7 @@ bool StoreDetailRows(const QString &table, const QString &ownerColumn, int owner
         stored.erase(stored.begin());
     }
     for (const auto &[id, row] : stored)
-        database().exec("DELETE FROM " + sqlNameOf(table) + R"( WHERE "@I"=?1)", {id});
+        database().execLater("DELETE FROM " + sqlNameOf(table) + R"( WHERE "@I"=?1)", {id});
     together.commit();
     return changed;
 }

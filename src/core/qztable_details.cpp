@@ -68,8 +68,8 @@ int QzTable::OwnerId() const
 void QzTable::SetInOwner(const QString &field, const QVariant &value)
 {
     const QString column = (*m_q->owner)[field].name();
-    database().exec("UPDATE " + m_q->owner->SqlName() + " SET " + quotedName(column) + R"(=?1 WHERE "@I"=?2)",
-                    {value, m_q->ownerId});
+    database().execLater("UPDATE " + m_q->owner->SqlName() + " SET " + quotedName(column) + R"(=?1 WHERE "@I"=?2)",
+                         {value, m_q->ownerId});
     m_q->forOwner.push_back({m_q->ownerId, field, value});
 }
 
@@ -130,11 +130,14 @@ void QzTable::Private::noteTyped()
 
 void QzTable::Private::listTyped() const
 {
+    if (*listed == t["@I"].asInteger())
+        return;
     for (const QzTable *detail : details)
-        t.database().exec("INSERT INTO " + typedList(t.database(), t.databaseName())
-                              + " VALUES(?1,?2,?3,?4) ON CONFLICT DO NOTHING",
-                          {t.tableName(), t["@I"].asInteger(), detail->tableName(),
-                           detail->m_q->release ? QVariant() : detail->m_q->ownerField});
+        t.database().execLater("INSERT INTO " + typedList(t.database(), t.databaseName())
+                                   + " VALUES(?1,?2,?3,?4) ON CONFLICT DO NOTHING",
+                               {t.tableName(), t["@I"].asInteger(), detail->tableName(),
+                                detail->m_q->release ? QVariant() : detail->m_q->ownerField});
+    Transaction::afterCommit(t.database(), [listed = listed, id = t["@I"].asInteger()] { *listed = id; });
 }
 
 void QzTable::Private::showInOwner(const QList<int> &ids)
@@ -150,9 +153,11 @@ void QzTable::Private::showInOwner(const QList<int> &ids)
 /// The row is stored, or gone with its details.
 void QzTable::Private::forgetTyped()
 {
+    *listed = 0;
     if (!details.empty() && (t.state() == DatasetState::Insert || detailsChanged))
-        t.database().exec("DELETE FROM " + typedList(t.database(), t.databaseName()) + " WHERE master=?1 AND id=?2",
-                          {t.tableName(), t["@I"].asInteger()});
+        t.database().execLater("DELETE FROM " + typedList(t.database(), t.databaseName())
+                                   + " WHERE master=?1 AND id=?2",
+                               {t.tableName(), t["@I"].asInteger()});
 }
 
 /// Deletes the details of the current row, whatever their tables show now. Their own rules hold, without a question.

@@ -56,6 +56,8 @@ struct QzTable::Private {
     void askAboutDetails() const;
     void forgetTyped();
     void listTyped() const;
+    /// The row whose details are listed. Shared with what runs after a commit: the table may be gone then.
+    std::shared_ptr<int> listed = std::make_shared<int>(0);
 
     QzTable *owner = nullptr; ///< whose details these rows are
     QString ownerField;

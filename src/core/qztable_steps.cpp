@@ -256,6 +256,7 @@ void QzTable::Private::forgetRow()
     useCounts = {};
     numberings.clear();
     detailsChanged = false;
+    *listed = 0;
 }
 
 void QzTable::Private::stampCreator()

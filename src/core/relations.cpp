@@ -59,9 +59,9 @@ void UseCountChanges::apply(Database &database, const QString &inFolder) const
 {
     for (const auto &[row, by] : m_changes)
         if (const auto &[folder, master, id] = row; folder == inFolder)
-            database.exec(QString(R"(UPDATE %1."%2" SET "@UC"=coalesce("@UC",0)+?1 WHERE "@I"=?2)")
-                              .arg(database.schema(folder), master),
-                          {by, id});
+            database.execLater(QString(R"(UPDATE %1."%2" SET "@UC"=coalesce("@UC",0)+?1 WHERE "@I"=?2)")
+                                   .arg(database.schema(folder), master),
+                               {by, id});
 }
 
 void UseCountChanges::applyAll(Database &database) const
@@ -81,12 +81,12 @@ void UseCountChanges::noteDue(Database &database, const QString &folder, int tim
 {
     const QString list = database.schema(folder) + ".lidvar_uses";
     for (const auto &[row, by] : m_changes)
-        database.exec(
+        database.execLater(
             "INSERT INTO " + list
                 + " VALUES(?1,?2,?3) ON CONFLICT(master,id) DO UPDATE SET more=lidvar_uses.more+excluded.more",
             {std::get<1>(row), std::get<2>(row), by * times});
     if (times < 0)
-        database.exec("DELETE FROM " + list + " WHERE more<=0");
+        database.execLater("DELETE FROM " + list + " WHERE more<=0");
 }
 
 void UseCountChanges::makeDue(Database &database, const QString &folder)

@@ -107,20 +107,21 @@ int Connection::seeAccess(void *connection, int action, const char *table, const
     if (action == SQLITE_READ || action == SQLITE_INSERT || action == SQLITE_UPDATE || action == SQLITE_DELETE)
         noteTable();
     if (action == SQLITE_READ)
-        statement->known.readsTable(QString::fromUtf8(schema), QString::fromUtf8(table));
+        statement->known.readsColumn(QString::fromUtf8(schema), QString::fromUtf8(table), QString::fromUtf8(column));
     else if (action == SQLITE_FUNCTION)
         statement->known.callsFunction(QString::fromUtf8(column));
     else if (action != SQLITE_SELECT && action != SQLITE_RECURSIVE)
         statement->known.readsElsewhere();
     if (action != SQLITE_INSERT && action != SQLITE_UPDATE && action != SQLITE_DELETE)
         return SQLITE_OK;
-    const WrittenTable written{QString::fromUtf8(schema), QString::fromUtf8(table)};
+    const WrittenTable written{QString::fromUtf8(schema), QString::fromUtf8(table), false, true};
     const QString columnName = QString::fromUtf8(column);
     auto known = std::ranges::find_if(statement->writes, [&](const WrittenTable &one) {
         return one.schema == written.schema && one.table == written.table;
     });
     if (known == statement->writes.end())
         known = statement->writes.insert(known, written);
+    known->onlyUses = known->onlyUses && action == SQLITE_UPDATE && columnName == QLatin1String("@UC");
     known->rearranged = known->rearranged || action != SQLITE_UPDATE || isIndexed(written.table, columnName);
     if (statement->uncounted.isEmpty() && written.schema != QLatin1String("temp"))
         statement->uncounted = uncountedUse(action, written.table, columnName, statement->sql);
@@ -164,6 +165,15 @@ std::unique_ptr<PreparedStatement> Connection::prepare(const QString &sql)
     if (!statement->handle || !QByteArray(rest).trimmed().isEmpty())
         throw Error(ErrorKind::InvalidSql, QStringLiteral("Jedno polecenie SQL na raz: ") + sql);
     return statement;
+}
+
+std::shared_ptr<const StoreAnswer> Connection::ask(PreparedStatement &statement, const QVariantList &values)
+{
+    if (const auto *known = statement.known.find(m_database, values, KnownAnswers::AllRows))
+        return known->fromServer;
+    const auto answer = std::make_shared<const StoreAnswer>(server->run(statement, values));
+    statement.known.keep({values, KnownAnswers::AllRows, {}, answer}, answer->cells.size());
+    return answer;
 }
 
 void Connection::forgetStatements()

@@ -7,6 +7,7 @@
 #include <vector>
 
 class Store;
+struct StoreAnswer;
 struct sqlite3;
 struct sqlite3_stmt;
 
@@ -15,6 +16,7 @@ struct WrittenTable {
     QString schema;
     QString table;
     bool rearranged = false; ///< rows come or go, or a column changes that an index of the catalogue holds
+    bool onlyUses = false; ///< nothing but "@UC" changes
 };
 
 /// What SQLite knows of a statement before it runs.
@@ -77,6 +79,8 @@ public:
     sqlite3 *handle() const { return m_handle; }
 
     Store *server = nullptr; ///< who answers what is about tables, where they don't lie in files
+    /// Its answer, or what it answered before, as long as nobody has changed what was read.
+    std::shared_ptr<const StoreAnswer> ask(PreparedStatement &statement, const QVariantList &values);
 
 private:
     static int seeAccess(void *connection, int action, const char *table, const char *column, const char *schema,

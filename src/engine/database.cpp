@@ -172,24 +172,38 @@ bool Database::tableExists(const QString &folder, const QString &table)
                 .isNull();
 }
 
-int Database::exec(const QString &sql, const QVariantList &values)
+static void bindWritten(const Database &database, Statement &statement, const QVariantList &values)
 {
-    Statement statement(*this, sql);
-    if (const QString &uncounted = statement.prepared().uncounted; !uncounted.isEmpty() && m_d->usesByHand == 0)
+    if (const QString &uncounted = statement.prepared().uncounted; !uncounted.isEmpty() && database.d().usesByHand == 0)
         throw SystemError(ErrorKind::InvalidSql,
-                          QStringLiteral("SQL passes the use counters: ") + uncounted + QStringLiteral("\r\n") + sql);
+                          QStringLiteral("SQL passes the use counters: ") + uncounted + QStringLiteral("\r\n")
+                              + statement.prepared().sql);
     for (int i = 0; i < values.size(); ++i) {
         const bool emptyText = values[i].typeId() == QMetaType::QString && values[i].toString().isEmpty();
         statement.bind(i + 1, emptyText ? QVariant() : values[i]);
     }
+}
+
+int Database::exec(const QString &sql, const QVariantList &values)
+{
+    Statement statement(*this, sql);
+    bindWritten(*this, statement, values);
     return m_d->run(statement);
+}
+
+void Database::execLater(const QString &sql, const QVariantList &values)
+{
+    Statement statement(*this, sql);
+    bindWritten(*this, statement, values);
+    m_d->run(statement, Private::Uncounted);
 }
 
 static QList<QVariantList> answerOf(Database &database, Statement &statement, const QVariantList &values,
                                     KnownAnswers::Extent extent)
 {
-    if (const auto *known = statement.prepared().known.find(database, values, extent))
-        return *known;
+    const bool isHere = !database.d().store->isServer(); // else the statement remembers what it is answered
+    if (const auto *known = isHere ? statement.prepared().known.find(database, values, extent) : nullptr)
+        return known->rows;
     statement.bindAll(values);
     QList<QVariantList> rows;
     while ((extent == KnownAnswers::AllRows || rows.isEmpty()) && statement.step()) {
@@ -198,7 +212,8 @@ static QList<QVariantList> answerOf(Database &database, Statement &statement, co
             row.append(statement.value(column));
         rows.append(row);
     }
-    statement.prepared().known.keep(values, extent, rows);
+    if (isHere)
+        statement.prepared().known.keep({values, extent, rows, {}}, size_t(rows.size() * statement.columnCount()));
     return rows;
 }
 
@@ -227,7 +242,9 @@ int Database::nextKey(const QString &folder, const QString &table, int count)
 
 qint64 Database::changeOf(const QString &folder, const QString &table)
 {
-    return m_d->changeOf(schema(folder), tableNameOf(table));
+    const QString schemaName = schema(folder);
+    const QString name = tableNameOf(table);
+    return m_d->changeOf(schemaName, name) + m_d->changeOf(schemaName, Private::usesOf(name));
 }
 
 bool Database::inTransaction() const

@@ -51,6 +51,9 @@ public:
     /// in SQL `next_key('firm','KSIEGA')`. Uses that other rows count are written by `QzTable`: changing a counted
     /// reference here, or deleting rows that have one, is an error outside of `UsesCountedByHand`.
     int exec(const QString &sql, const QVariantList &values = {});
+    /// The same for a write that surely changes something, and whose count nobody needs: on a server it costs no wait
+    /// of its own. What speaks against it is thrown by what is asked next, or by the commit at the latest.
+    void execLater(const QString &sql, const QVariantList &values = {});
     /// The rows of a SELECT, read to the end at once. Numbers come as int, qint64 or double, dates as ISO text.
     QList<QVariantList> select(const QString &sql, const QVariantList &values = {});
     QVariant value(const QString &sql, const QVariantList &values = {}); ///< first column of the first row, or null

@@ -2,7 +2,7 @@
 
 // What is written, and how the others' changes and ours are counted.
 
-int Database::Private::run(Statement &statement, bool isNewRow)
+int Database::Private::run(Statement &statement, int kind)
 {
     const std::vector<WrittenTable> &writes = statement.prepared().writes;
     const auto target =
@@ -10,17 +10,17 @@ int Database::Private::run(Statement &statement, bool isNewRow)
     if (target != writes.end()) {
         if (depth == 0) {
             Transaction own(q, bySchema(target->schema).folder);
-            const int changed = run(statement, isNewRow);
+            const int changed = run(statement, kind);
             own.commit();
             return changed;
         }
         if (!isWritingTo(target->schema) || writing->stored->isLost())
             begin(target->schema); // throws
     }
-    const int changed = statement.run();
+    const int changed = kind & Uncounted ? statement.runLater() : statement.run();
     if (changed > 0 || statement.prepared().changesTables()) // SQLite counts rows only
         for (WrittenTable written : writes) {
-            written.rearranged = written.rearranged && !isNewRow;
+            written.rearranged = written.rearranged && !(kind & NewRow);
             noteWrite(written);
         }
     return changed;
@@ -34,7 +34,7 @@ void Database::Private::noteWrite(const WrittenTable &table)
         ++bySchema(table.schema).ownWrites[what];
         written.insert(what);
     };
-    note(table.table);
+    note(table.onlyUses ? usesOf(table.table) : table.table);
     if (table.rearranged)
         note(arrangementOf(table.table));
 }
@@ -65,6 +65,7 @@ qint64 Database::Private::takeKeys(const QString &schema, const QString &table, 
     KeyBlock &block = file.keyBlocks[table];
     if (block.left == 0) { // a long transaction takes ever more at a time
         const int wanted = block.given == 0 ? 1 : std::max(4, block.given / 4);
+        block.change = changeOf(schema, table);
         block.next = file.stored->takeKeys(table, wanted);
         block.left = wanted;
     }
@@ -73,17 +74,10 @@ qint64 Database::Private::takeKeys(const QString &schema, const QString &table, 
     return block.next++;
 }
 
-/// Before others have to wait for us: as many keys as the last transaction needed, because the next one is often alike.
-void Database::Private::takeKeysAhead(Attached &file)
+qint64 Database::Private::changeBeforeKey(const QString &schema, const QString &table)
 {
-    constexpr int atMost = 16;
-    file.keyBlocks.removeIf([](const auto &block) { return block->given == 0; });
-    if (file.keyBlocks.isEmpty())
-        return;
-    QHash<QString, int> counts;
-    for (auto [table, block] : file.keyBlocks.asKeyValueRange())
-        counts.insert(table, std::min(block.given, atMost));
-    const QHash<QString, qint64> first = file.stored->takeKeysAhead(counts);
-    for (auto [table, block] : file.keyBlocks.asKeyValueRange())
-        block = {first[table], first[table] > 0 ? counts[table] : 0, 0};
+    const Attached &file = bySchema(schema);
+    const auto block = file.keyBlocks.constFind(table);
+    const bool isTaken = writing == &file && block != file.keyBlocks.constEnd() && block->left > 0;
+    return isTaken ? block->change : changeOf(schema, table);
 }

@@ -17,6 +17,7 @@ struct Database::Private {
         qint64 next = 0;
         int left = 0;
         int given = 0;
+        qint64 change = 0; ///< of the table, when they were taken
     };
 
     /// A folder whose tables SQL can reach. One that open tables use is never let go.
@@ -51,16 +52,23 @@ struct Database::Private {
     void addColumns(const QString &schema, const QString &folder);
 
     // --- Changes
-    /// A writing statement, inside a transaction; answers the rows changed. `isNewRow`: it only adds one, with a new
-    /// key.
-    int run(Statement &statement, bool isNewRow = false);
+    enum Write {
+        Plain = 0,
+        NewRow = 1, ///< it only adds one, with a new key
+        Uncounted = 2, ///< nobody needs the count of rows, see `execLater`
+    };
+    int run(Statement &statement, int kind = Plain); ///< a writing one; answers the rows changed
     void noteWrite(const WrittenTable &written);
     qint64 changeOf(const QString &schema, const QString &table); ///< see `Database::changeOf`
     qint64 changeOf(const std::vector<std::pair<QString, QString>> &tables); ///< of several, by schema and name
     /// Changes of a table that did more than add rows are counted apart, under this name.
     static QString arrangementOf(const QString &table) { return table + u'*'; }
+    /// So are those of "@UC" alone: others store entries all the time, and what was read of their contractors still
+    /// holds.
+    static QString usesOf(const QString &table) { return table + u'+'; }
     qint64 takeKeys(const QString &schema, const QString &table, int count); ///< answers the first
-    void takeKeysAhead(Attached &file);
+    /// What `changeOf` was when the key that is taken next was not yet given.
+    qint64 changeBeforeKey(const QString &schema, const QString &table);
 
     // --- The transaction that runs
     void begin(const QString &schema);

@@ -47,9 +47,18 @@ void Database::Private::begin(const QString &schema)
         return;
     }
     Attached &file = bySchema(schema);
-    takeKeysAhead(file);
+    // As many keys as the last transaction needed, because the next one is often alike.
+    constexpr int atMost = 16;
+    file.keyBlocks.removeIf([](const auto &block) { return block->given == 0; });
+    QHash<QString, int> keys;
+    for (auto [table, block] : file.keyBlocks.asKeyValueRange()) {
+        keys.insert(table, std::min(block.given, atMost));
+        block.change = changeOf(schema, table);
+    }
     readingTogether = false;
-    file.stored->begin();
+    const QHash<QString, qint64> first = file.stored->begin(keys);
+    for (auto [table, block] : file.keyBlocks.asKeyValueRange())
+        block = {first[table], first[table] > 0 ? keys[table] : 0, 0, block.change};
     depth = 1;
     actionsBefore = {{0, 0}};
     writing = &file;
@@ -63,9 +72,14 @@ void Database::Private::commit()
         throw Error(ErrorKind::General, QStringLiteral("Transakcja została wycofana."));
     }
     if (depth > 1) {
+        try {
+            writing->stored->commitPart(depth - 1);
+        } catch (...) {
+            rollBack();
+            throw;
+        }
         --depth;
         actionsBefore.pop_back();
-        writing->stored->commitPart(depth);
         return;
     }
     try {

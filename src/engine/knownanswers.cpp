@@ -3,7 +3,7 @@
 #include "engine/database_p.h"
 
 static constexpr size_t answersKept = 32;
-static constexpr int rowsAtMost = 50; ///< more are read by lists, which keep them themselves
+static constexpr size_t sizeAtMost = 500; ///< more is read by lists, which keep it themselves
 
 void KnownAnswers::readsTable(const QString &schema, const QString &table)
 {
@@ -14,6 +14,13 @@ void KnownAnswers::readsTable(const QString &schema, const QString &table)
         m_foreseeable = false;
     else if (const std::pair read(schema, table); std::ranges::find(m_tables, read) == m_tables.end())
         m_tables.push_back(read);
+}
+
+void KnownAnswers::readsColumn(const QString &schema, const QString &table, const QString &column)
+{
+    readsTable(schema, table);
+    if (column == QLatin1String("@UC"))
+        readsTable(schema, Database::Private::usesOf(table));
 }
 
 void KnownAnswers::callsFunction(const QString &name)
@@ -31,7 +38,7 @@ static bool sameValues(const QVariantList &one, const QVariantList &other)
         one, other, [](const QVariant &a, const QVariant &b) { return a.metaType() == b.metaType() && a == b; });
 }
 
-const QList<QVariantList> *KnownAnswers::find(Database &database, const QVariantList &values, Extent extent)
+const KnownAnswers::Answer *KnownAnswers::find(Database &database, const QVariantList &values, Extent extent)
 {
     if (!m_foreseeable || m_tables.empty())
         return nullptr;
@@ -43,17 +50,17 @@ const QList<QVariantList> *KnownAnswers::find(Database &database, const QVariant
     }
     const auto known = std::ranges::find_if(
         m_answers, [&](const Answer &answer) { return answer.extent == extent && sameValues(answer.values, values); });
-    return known == m_answers.end() ? nullptr : &known->rows;
+    return known == m_answers.end() ? nullptr : &*known;
 }
 
-void KnownAnswers::keep(const QVariantList &values, Extent extent, const QList<QVariantList> &rows)
+void KnownAnswers::keep(Answer answer, size_t size)
 {
-    if (!m_foreseeable || m_tables.empty() || rows.size() > rowsAtMost)
+    if (!m_foreseeable || m_tables.empty() || size > sizeAtMost)
         return;
     if (m_answers.size() < answersKept) {
-        m_answers.push_back({values, extent, rows});
+        m_answers.push_back(std::move(answer));
         return;
     }
-    m_answers[m_oldest] = {values, extent, rows};
+    m_answers[m_oldest] = std::move(answer);
     m_oldest = (m_oldest + 1) % answersKept;
 }

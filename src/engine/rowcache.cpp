@@ -20,6 +20,11 @@ void RowCache::open(Database &database, const QString &table, const QString &key
     clear();
 }
 
+bool RowCache::reads(const QString &column) const
+{
+    return std::ranges::any_of(m_used, [&](int used) { return m_columns[used].name == column; });
+}
+
 RowCache::Page *RowCache::pageOf(int row)
 {
     for (size_t i = 0; i < m_pages.size(); ++i) {
@@ -103,11 +108,16 @@ bool RowCache::read(const std::vector<int> &keys, std::vector<QVariant> &cells)
             names.append(quotedName(m_columns[column].name));
         if (names.isEmpty())
             names.append(QStringLiteral("1"));
-        m_sql = QStringLiteral("SELECT %1 FROM %2 WHERE %3=?1").arg(names.join(u','), m_table, m_key);
+        m_names = names.join(u',');
+        m_sql = QStringLiteral("SELECT %1 FROM %2 WHERE %3=?1").arg(m_names, m_table, m_key);
     }
     cells.resize(keys.size() * m_used.size());
+    if (keys.size() > 1 && m_database->d().store->isServer())
+        return readAtOnce(keys, cells);
     bool complete = true;
-    const ReadTogether together(*m_database);
+    std::optional<ReadTogether> together;
+    if (keys.size() > 1)
+        together.emplace(*m_database);
     Statement statement(*m_database, m_sql);
     size_t cell = 0;
     for (const int key : keys) {
@@ -120,6 +130,27 @@ bool RowCache::read(const std::vector<int> &keys, std::vector<QVariant> &cells)
         statement.reset();
     }
     return complete;
+}
+
+/// By one question, in any order.
+bool RowCache::readAtOnce(const std::vector<int> &keys, std::vector<QVariant> &cells)
+{
+    QHash<int, size_t> places;
+    QStringList list;
+    for (const int key : keys) {
+        places.insert(key, size_t(places.size()));
+        list.append(QString::number(key));
+    }
+    Statement rows(*m_database,
+                   QStringLiteral("SELECT %1,%2 FROM %3 WHERE %1 IN (SELECT value FROM json_each(?1))")
+                       .arg(m_key, m_names, m_table));
+    size_t found = 0;
+    for (rows.bind(1, QVariant(u'[' + list.join(u',') + u']')); rows.step(); ++found) {
+        size_t cell = places[int(rows.integer(0))] * m_used.size();
+        for (size_t i = 0; i < m_used.size(); ++i)
+            cells[cell++] = rows.value(int(i) + 1, m_columns[m_used[i]].type);
+    }
+    return found == keys.size();
 }
 
 bool RowCache::reread(const KeyList &keys, int row)

@@ -18,6 +18,7 @@ public:
     const QVariant &value(const KeyList &keys, int row, int column);
     /// The values of a column in those rows that are read together with that one.
     std::vector<QVariant> valuesAround(const KeyList &keys, int row, int column);
+    bool reads(const QString &column) const; ///< whether somebody asked for it
     /// Reads one row anew; false when it is gone.
     bool reread(const KeyList &keys, int row);
 
@@ -37,6 +38,7 @@ private:
     Page &fetch(const KeyList &keys, int first, int count);
     Page &keep(Page page);
     bool read(const std::vector<int> &keys, std::vector<QVariant> &cells);
+    bool readAtOnce(const std::vector<int> &keys, std::vector<QVariant> &cells);
 
     Database *m_database = nullptr;
     QString m_table;
@@ -44,6 +46,7 @@ private:
     QList<ColumnDef> m_columns;
     std::vector<int> m_used; ///< columns in the order of their first use
     std::vector<int> m_place; ///< of each column in `m_used`, -1
+    QString m_names; ///< the same for SQL
     QString m_sql;
     std::deque<Page> m_pages; ///< the one read last stands first
     int m_lastRow = -2;

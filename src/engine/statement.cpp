@@ -9,7 +9,7 @@
 /// What a server is asked and answers. Each row becomes one of SQLite's, so that values are read in one way only.
 struct Statement::ServerRows {
     QVariantList values;
-    StoreAnswer answer;
+    std::shared_ptr<const StoreAnswer> answer;
     size_t next = 0; ///< cell of the answer
     bool isAsked = false;
     std::unique_ptr<Statement> row;
@@ -81,21 +81,21 @@ bool Statement::stepOnServer()
 {
     ServerRows &rows = *m_server;
     if (!std::exchange(rows.isAsked, true)) {
-        rows.answer = m_connection.server->run(*m_prepared, rows.values);
+        rows.answer = m_connection.ask(*m_prepared, rows.values);
         rows.next = 0;
         if (m_prepared->changesTables()) // SQLite has to know them as well
             while (sqlite3_step(m_prepared->handle) == SQLITE_ROW) { }
     }
-    if (rows.next >= rows.answer.cells.size())
+    if (rows.next >= rows.answer->cells.size())
         return false;
     if (!rows.row) {
-        const QString places = QStringLiteral("SELECT ?") + QStringLiteral(",?").repeated(rows.answer.columns - 1);
+        const QString places = QStringLiteral("SELECT ?") + QStringLiteral(",?").repeated(rows.answer->columns - 1);
         rows.row = std::make_unique<Statement>(m_connection, places);
         m_row = rows.row->m_row;
     }
     rows.row->reset();
-    for (int column = 1; column <= rows.answer.columns; ++column)
-        rows.row->bind(column, rows.answer.cells[rows.next++]);
+    for (int column = 1; column <= rows.answer->columns; ++column)
+        rows.row->bind(column, rows.answer->cells[rows.next++]);
     return rows.row->step();
 }
 
@@ -103,11 +103,19 @@ int Statement::run()
 {
     if (m_server) {
         step();
-        return m_server->answer.changed;
+        return m_server->answer->changed;
     }
     const qint64 before = m_connection.changedRows();
     while (step()) { }
     return int(m_connection.changedRows() - before);
+}
+
+int Statement::runLater()
+{
+    if (!m_server)
+        return run();
+    m_connection.server->runLater(*m_prepared, m_server->values);
+    return 1;
 }
 
 void Statement::reset()

@@ -24,6 +24,7 @@ public:
     Statement &bindAll(const QVariantList &values);
     bool step(); ///< false after the last row
     int run(); ///< to the end; answers the rows changed
+    int runLater(); ///< the same, see `Database::execLater`; answers 1 where the count isn't known yet
     void reset(); ///< to run it again; bound values stay
 
     int columnCount() const;

@@ -33,7 +33,10 @@ public:
     virtual int lock(qint64 subject, Mode mode) = 0;
     virtual void unlock(qint64 subject) = 0;
     virtual int holder(qint64 subject, Mode mode = Exclusive) = 0; ///< one who would refuse the lock, 0
-    /// False when we were cut off, and somebody else may have got the lock that was taken last.
+    /// For a row whose key nobody else knows yet.
+    virtual void lockNew(qint64 subject) { lock(subject, Exclusive); }
+    /// False when we were cut off, and somebody else may have got the lock that was taken last. Asked inside of a
+    /// transaction.
     virtual bool areHeld() = 0;
 
     // Subjects fill 55 bits from the 9th on.
@@ -60,13 +63,11 @@ public:
 
     /// The first of so many new keys in a row: they are greater than all before, and never given again.
     virtual qint64 takeKeys(const QString &table, int count) = 0;
-    /// The same for several tables, before a transaction that will probably need them: 0 where that would take longer
-    /// than others like to wait.
-    virtual QHash<QString, qint64> takeKeysAhead(const QHash<QString, int> &counts) = 0;
-
     // --- The transaction. One writes to a folder at a time.
-    /// Waits for its turn. Ends `Store::readTogether`: what is read from now on is the newest state.
-    virtual void begin() = 0;
+    /// Waits for its turn. Ends `Store::readTogether`: what is read from now on is the newest state. Takes so many keys
+    /// of each table, which it will probably need, and answers the first ones: 0 where that would take longer than
+    /// others like to wait.
+    virtual QHash<QString, qint64> begin(const QHash<QString, int> &keys) = 0;
     /// All is kept when this returns, or nothing: after an error comes `rollBack`.
     virtual void commit(const QSet<QString> &changedTables) = 0;
     virtual void rollBack() = 0;
@@ -108,6 +109,9 @@ public:
     /// Whether `run` answers statements. Else the rows lie in files that SQLite itself has open, and steps through.
     virtual bool isServer() const = 0;
     virtual StoreAnswer run(const PreparedStatement &statement, const QVariantList &values) = 0;
+    /// A write that goes with the next message; what speaks against it is thrown by that one, and by `commitPart` and
+    /// `commit` at the latest.
+    virtual void runLater(const PreparedStatement &statement, const QVariantList &values) = 0;
     /// Throws what SQLite's `code` means for this connection's last statement: the kind of error, the words that code
     /// and users know, and where.
     [[noreturn]] virtual void fail(int code, const QString &sql) = 0;

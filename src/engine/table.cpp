@@ -160,11 +160,11 @@ void Table::openRows()
         const ReadTogether together(t.db);
         if (!t.inMemory()) {
             t.addedIndexes = t.readAddedIndexes();
-            t.seen = t.db.d().changeOf(t.schema, t.name);
             t.extent = t.readExtent(0);
         }
         createFields();
         t.cache.open(t.db, t.table, t.key, t.columns);
+        t.seen = t.change();
         t.insertSql = t.updateSql = {};
         followMaster();
         t.rows.assign(t.readKeys());
@@ -195,10 +195,10 @@ bool Table::refreshRows()
     Private &t = *m_t;
     if (t.inMemory())
         return false;
-    const ReadTogether together(t.db);
-    const qint64 now = t.db.d().changeOf(t.schema, t.name);
+    const qint64 now = t.change();
     if (now == t.seen)
         return false;
+    const ReadTogether together(t.db);
     if (!t.takeAddedRows()) {
         t.rows.assign(t.readKeys());
         t.extent = t.readExtent(0);

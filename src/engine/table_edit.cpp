@@ -50,14 +50,22 @@ void Table::startRow()
 {
     Private &t = *m_t;
     if (const Field *key = findField(t.keyName)) {
+        const bool isNew = t.nextKey == 0 && !t.inMemory();
+        t.keyedAt = isNew ? t.db.d().changeBeforeKey(t.schema, t.name) : -1;
         setTyped(*key,
-                 t.nextKey > 0      ? std::exchange(t.nextKey, 0)
-                     : t.inMemory() ? ++t.writtenKey
-                                    : t.db.nextKey(t.folder, t.name));
+                 isNew               ? t.db.nextKey(t.folder, t.name)
+                     : t.nextKey > 0 ? std::exchange(t.nextKey, 0)
+                                     : ++t.writtenKey);
         if (t.locks) { // others see that it is being typed
             t.lockedRow = Locks::row(t.lockPlace, key->asInteger());
-            const bool writing = t.db.d().isWritingTo(t.schema); // see `lockRow`
-            t.lockHeld = !writing && t.locks->lock(t.lockedRow, Locks::Exclusive) == 0;
+            t.lockHeld = false;
+            if (t.db.d().isWritingTo(t.schema)) { // see `lockRow`
+            } else if (isNew) {
+                t.locks->lockNew(t.lockedRow);
+                t.lockHeld = true;
+            } else {
+                t.lockHeld = t.locks->lock(t.lockedRow, Locks::Exclusive) == 0;
+            }
         }
     }
     for (int i = 0; t.linked && i < t.linkFields.size(); ++i)
@@ -129,14 +137,15 @@ void Table::Private::confirmLock()
 
 void Table::writeTogether(const std::function<void()> &work)
 {
-    m_t->confirmLock();
     // Inside a longer transaction the row of a plain table needs none of its own: it is one statement, and nobody has
     // steps around it.
     if (m_t->inMemory() || (m_t->db.d().isWritingTo(m_t->schema) && typeid(*this) == typeid(Table))) {
+        m_t->confirmLock();
         work();
         return;
     }
     Transaction together(m_t->db, m_t->folder);
+    m_t->confirmLock();
     work();
     together.commit();
 }
@@ -160,6 +169,13 @@ const QString &Table::Private::writingSql(bool insert)
     return kept.text;
 }
 
+bool Table::Private::hasUniqueIndex() const
+{
+    const auto isUnique = [](const IndexDef &index) { return index.unique; };
+    return std::ranges::any_of(addedIndexes, isUnique)
+        || (definition && std::ranges::any_of(definition->indexes, isUnique));
+}
+
 void Table::writeRow()
 {
     Private &t = *m_t;
@@ -178,8 +194,12 @@ void Table::writeRow()
     if (!insert)
         statement.bind(++place, qint64(t.writtenKey));
     const Field *key = findField(t.keyName);
-    const bool onlyAdds = insert && (!key || t.inMemory() || t.isAmongLast(key->asInteger()));
-    if (t.db.d().run(statement, onlyAdds) == 0)
+    int kind = Database::Private::Plain;
+    if (insert && (!key || t.inMemory() || t.isAmongLast(key->asInteger())))
+        kind |= Database::Private::NewRow;
+    if (insert && key && t.keyedAt >= 0 && !t.hasUniqueIndex()) // nothing speaks against it
+        kind |= Database::Private::Uncounted;
+    if (t.db.d().run(statement, kind) == 0)
         throw deletedByOther(t.name);
     if (insert)
         t.writtenKey = key && !key->isNull() ? key->asInteger() : int(t.db.d().connection.lastKey());
@@ -192,17 +212,15 @@ int Table::placeWritten()
     const bool isOnlyChange = t.ownWrites() == t.writesBefore + 1;
     if (isOnlyChange)
         ++t.seen;
-    const Condition where = t.condition();
     const int before = m_state == DatasetState::Insert && isOnlyChange ? -1 : t.rows.placeOf(t.writtenKey);
-    const bool shown = where.isEmpty()
-        || !t.db.value(QStringLiteral("SELECT 1 FROM %1 WHERE %2=%3 AND (%4)")
-                           .arg(t.table, t.key, QString::number(t.writtenKey), where.sql),
-                       where.values)
-                .isNull();
+    // A detail that nothing but its master selects: what was typed tells.
+    bool isShown = t.master && t.linked && t.range.isEmpty() && t.layers.empty() && !t.filtered;
+    for (int i = 0; isShown && i < t.linkFields.size(); ++i)
+        isShown = (*this)[t.linkFields[i]].value() == t.linkValues[i];
     const QStringList sortedBy = t.order().fields;
     const bool moves = std::any_of(t.changed.begin(), t.changed.end(),
                                    [&](const Field *field) { return sortedBy.contains(field->name()); });
-    if (before >= 0 && shown && !moves) {
+    if (before >= 0 && !moves && (isShown || t.meetsConditions(t.writtenKey))) {
         for (const Field *field : t.changed)
             t.cache.set(before, field->column(), field->value());
         return before;
@@ -211,9 +229,9 @@ int Table::placeWritten()
         t.rows.removeAt(before);
         t.cache.rowRemoved(before);
     }
-    if (!shown)
+    const int place = t.placeIfShown(t.writtenKey, isShown);
+    if (place < 0)
         return -1;
-    const int place = t.placeInOrder(t.writtenKey);
     t.rows.insert(place, t.writtenKey);
     t.cache.rowInserted(place);
     return place;

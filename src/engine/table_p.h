@@ -51,6 +51,7 @@ struct Table::Private {
     QString table; ///< quoted, with its schema
     QString keyName;
     int nextKey = 0; ///< given for one row
+    qint64 keyedAt = -1; ///< the table's change count when the new row got its key; -1: it came with one
     QString key; ///< the same, quoted
     QList<ColumnDef> columns;
     KeyList rows;
@@ -65,7 +66,10 @@ struct Table::Private {
     };
     Extent extent;
     Extent readExtent(int fromKey) const;
+    qint64 change() const; ///< of what is shown
     bool isAmongLast(int newKey) const;
+    bool hasUniqueIndex() const;
+    bool meetsConditions(int rowKey) const;
     bool dependsOnIndexedColumns() const;
     bool takeAddedRows();
     qint64 writesBefore = 0; ///< our writes to it before the one that runs
@@ -86,6 +90,9 @@ struct Table::Private {
     std::vector<int> sortedKeys(const std::vector<int> &matching, const QString &order) const;
     QString orderSql() const;
     int placeInOrder(int rowKey) const; ///< where a row belongs that is not in the list
+    /// The same for a row that may be hidden by the conditions: then -1.
+    int placeIfShown(int rowKey, bool isShown = false) const;
+    int placeOnServer(int rowKey, Condition conditions) const;
     int placeBehind(const std::function<bool(int place)> &isBehind) const;
     void holdRow();
     void confirmLock();

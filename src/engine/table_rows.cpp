@@ -128,6 +128,8 @@ static constexpr size_t lastKeysKept = 100;
 /// With all keys from that one on, or the last ones.
 Table::Private::Extent Table::Private::readExtent(int fromKey) const
 {
+    if (master) // its few rows are read anew as quickly
+        return {};
     Extent now{db.d().changeOf(schema, Database::Private::arrangementOf(name)), {}};
     const QString select = QStringLiteral("SELECT %1 FROM %2 ").arg(key, table);
     now.lastKeys = fromKey > 0
@@ -137,8 +139,19 @@ Table::Private::Extent Table::Private::readExtent(int fromKey) const
     return now;
 }
 
+qint64 Table::Private::change() const
+{
+    if (inMemory())
+        return 0;
+    const QString uses = QStringLiteral("@UC");
+    return db.d().changeOf(schema, name)
+        + (cache.reads(uses) ? db.d().changeOf(schema, Database::Private::usesOf(name)) : 0);
+}
+
 bool Table::Private::isAmongLast(int newKey) const
 {
+    if (keyedAt >= 0 && keyedAt == db.d().changeOf(schema, name)) // nobody has added any since
+        return true;
     return db
         .value(QStringLiteral("SELECT 1 FROM %1 WHERE %2>?1 LIMIT 1 OFFSET ?2").arg(table, key),
                {newKey, int(lastKeysKept) - 1})
@@ -169,7 +182,7 @@ bool Table::Private::dependsOnIndexedColumns() const
 /// Others mostly add rows. Where that is all that happened, only these are read, not the whole table.
 bool Table::Private::takeAddedRows()
 {
-    constexpr size_t atMost = 500;
+    const size_t atMost = db.d().store->isServer() ? 20 : 500; // there each of them is a wait
     if (db.d().changeOf(schema, Database::Private::arrangementOf(name)) != extent.arrangement
         || !dependsOnIndexedColumns())
         return false;
@@ -179,16 +192,10 @@ bool Table::Private::takeAddedRows()
     std::ranges::set_difference(now.lastKeys, extent.lastKeys, std::back_inserter(keys));
     if (keys.size() > atMost)
         return false;
-    const Condition where = condition();
-    for (const int one : keys) {
-        const bool isShown = where.isEmpty()
-            || !db.value(QStringLiteral("SELECT 1 FROM %1 WHERE %2=%3 AND (%4)")
-                             .arg(table, key, QString::number(one), where.sql),
-                         where.values)
-                    .isNull();
-        if (isShown && rows.placeOf(one) < 0)
-            rows.insert(placeInOrder(one), one);
-    }
+    for (const int one : keys)
+        if (rows.placeOf(one) < 0)
+            if (const int place = placeIfShown(one); place >= 0)
+                rows.insert(place, one);
     if (now.lastKeys.size() > 2 * lastKeysKept)
         now.lastKeys.erase(now.lastKeys.begin(), now.lastKeys.end() - int(lastKeysKept));
     extent = std::move(now);
@@ -266,6 +273,54 @@ int Table::Private::placeInOrder(int rowKey) const
         other.reset();
         return order > 0;
     });
+}
+
+bool Table::Private::meetsConditions(int rowKey) const
+{
+    const Condition where = condition();
+    return where.isEmpty()
+        || !db.value(QStringLiteral("SELECT 1 FROM %1 WHERE (%2) AND %3=?").arg(table, where.sql, key),
+                     where.values + QVariantList{rowKey})
+                .isNull();
+}
+
+int Table::Private::placeIfShown(int rowKey, bool isShown) const
+{
+    if (db.d().store->isServer() && !inMemory())
+        return placeOnServer(rowKey, isShown ? Condition() : condition());
+    return isShown || meetsConditions(rowKey) ? placeInOrder(rowKey) : -1;
+}
+
+/// A server is asked about many rows at once, and sorts them itself: one question does for most lists, and two for any.
+int Table::Private::placeOnServer(int rowKey, Condition conditions) const
+{
+    constexpr int askedAtOnce = 400;
+    const bool isByKey = order().fields.isEmpty();
+    if (isByKey)
+        return conditions.isEmpty() || meetsConditions(rowKey) ? placeInOrder(rowKey) : -1;
+    int from = 0;
+    int to = rows.size();
+    for (int step = to / askedAtOnce + 1;; step = std::min(step / 2, (to - from) / askedAtOnce + 1)) {
+        QStringList asked{QString::number(rowKey)};
+        for (int place = to - 1; place >= from; place -= step)
+            asked.append(QString::number(rows.at(place)));
+        Condition where;
+        if (!conditions.isEmpty())
+            where = {QStringLiteral("(%1) OR %2<>?").arg(conditions.sql, key), conditions.values << rowKey};
+        where += {QStringLiteral("%1 IN (SELECT value FROM json_each(?))").arg(key), {u'[' + asked.join(u',') + u']'}};
+        conditions = {};
+        const std::vector<int> sorted = keysOf(
+            db, QStringLiteral("SELECT %1 FROM %2 WHERE %3").arg(key, table, where.sql) + orderSql(), where.values);
+        const auto own = std::ranges::find(sorted, rowKey);
+        if (own == sorted.end())
+            return -1;
+        if (own != sorted.begin())
+            from = rows.placeOf(own[-1]) + 1;
+        if (own + 1 != sorted.end())
+            to = rows.placeOf(own[1]);
+        if (step == 1 || from >= to)
+            return to;
+    }
 }
 
 qint64 Table::Private::ownWrites() const

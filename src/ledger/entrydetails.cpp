@@ -104,9 +104,9 @@ void EntryDetails::settleTyped()
         UpdateRow("KSIEGA", entry, values);
     showFollowing(entry, values);
     // Copies that lists of positions and payments show
-    database().exec(R"(UPDATE firm."KSIEGPOZ" SET "Data wpisu"=?2 WHERE "@IKsiega"=?1)",
-                    {entry, tblKsiega["Data wpisu"].value()});
-    database().exec(
+    database().execLater(R"(UPDATE firm."KSIEGPOZ" SET "Data wpisu"=?2 WHERE "@IKsiega"=?1)",
+                         {entry, tblKsiega["Data wpisu"].value()});
+    database().execLater(
         R"(UPDATE firm."PLATNOSC" SET "@IKontrah"=?2,"DataW"=?3,
                               "Nr_faktury"=CASE WHEN coalesce("@IKP",0)=0 THEN ?4 ELSE "Nr_faktury" END
                        WHERE "@IDoc"=?1)",

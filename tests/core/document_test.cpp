@@ -187,6 +187,25 @@ TEST_F(DocumentTest, IsDeletedWithItsDetailsOrNotAtAll)
     EXPECT_EQ(positions.recordCount(), 1);
 }
 
+/// They are listed once, so that a crash leaves none behind; what was taken back is listed anew.
+TEST_F(DocumentTest, DetailsAreListedAgainAfterTheirListWasTakenBack)
+{
+    entries.insert();
+    {
+        const Transaction takenBack(database(), database().firmFolder());
+        addPosition(positions, 100, 23);
+    }
+    EXPECT_EQ(count("lidvar_typed"), 0);
+    addPosition(positions, 50, 4);
+    addPosition(positions, 50, 4);
+    EXPECT_EQ(count("lidvar_typed"), 2) << "one for each table of details";
+    entries.cancel();
+    EXPECT_EQ(count("KSIEGPOZ") + count("lidvar_typed"), 0);
+    entries.insert();
+    addPosition(positions, 50, 4);
+    EXPECT_EQ(count("lidvar_typed"), 2) << "the next document's";
+}
+
 TEST(Documents, OfAComputerThatStoppedLeaveNoDetails)
 {
     const QTemporaryDir folder;

@@ -9,6 +9,7 @@
 #include "sleep.h"
 #include "support/database.h"
 #include "support/process.h"
+#include "support/statements.h"
 #include <QDir>
 #include <QTemporaryDir>
 #include <gmock/gmock.h>
@@ -126,6 +127,49 @@ TEST(Answers, AreRememberedUntilAnybodyChangesWhatTheyWereReadFrom)
     EXPECT_EQ(name(1), "ING");
     const ReadTogether together(db);
     EXPECT_EQ(name(1), "ING");
+}
+
+/// Everybody who stores an entry counts the use of its contractor: what was read of him holds all the same.
+TEST(Answers, HoldWhileOthersOnlyCountUses)
+{
+    TestDatabase db;
+    Database other(db.root());
+    other.setFirmFolder(db.firmFolder());
+    const auto count = [&] { other.exec(R"(UPDATE firm."KONTRAH" SET "@UC"=coalesce("@UC",0)+1)"); };
+    const auto name = [&] { return db->value(R"(SELECT "Skrot" FROM firm."KONTRAH")"); };
+    const auto uses = [&] { return db->value(R"(SELECT "@UC" FROM firm."KONTRAH")"); };
+    other.exec(R"(INSERT INTO firm."KONTRAH"("@I","Skrot") VALUES(1,'ŻUK'))");
+    Table names(db, "KONTRAH"), counters(db, "KONTRAH");
+    for (Table *table : {&names, &counters})
+        table->open();
+    EXPECT_EQ(names["Skrot"].asString(), "ŻUK");
+    EXPECT_EQ(counters["@UC"].asInteger(), 0);
+    EXPECT_EQ(name(), "ŻUK");
+    EXPECT_TRUE(uses().isNull());
+
+    count();
+    const qint64 before = db->changeOf(db.firmFolder(), "KONTRAH");
+    count();
+    EXPECT_NE(db->changeOf(db.firmFolder(), "KONTRAH"), before);
+    {
+        const StatementsRun run(db);
+        EXPECT_EQ(name(), "ŻUK");
+        names.refresh();
+        EXPECT_EQ(names["Skrot"].asString(), "ŻUK");
+        EXPECT_TRUE(run.texts.filter("Skrot").isEmpty());
+    }
+    EXPECT_EQ(uses(), 2);
+    counters.refresh();
+    EXPECT_EQ(counters["@UC"].asInteger(), 2);
+    {
+        const Transaction left(db, db.firmFolder());
+        db->exec(R"(UPDATE firm."KONTRAH" SET "@UC"=7)");
+        EXPECT_EQ(uses(), 7);
+    }
+    EXPECT_EQ(uses(), 2) << "what is taken back counts as changed";
+    other.exec(R"(UPDATE firm."KONTRAH" SET "@UC"=0,"Skrot"='BĄK')");
+    EXPECT_EQ(name(), "BĄK");
+    EXPECT_EQ(uses(), 0);
 }
 
 TEST(Locks, VanishWithTheirHolder)

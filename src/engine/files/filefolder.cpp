@@ -180,8 +180,9 @@ qint64 FileFolder::greatestKey(const QString &table)
 
 // --- The transaction
 
-void FileFolder::begin()
+QHash<QString, qint64> FileFolder::begin(const QHash<QString, int> &keys)
 {
+    const QHash<QString, qint64> first = takeKeysAhead(keys); // before others have to wait for us
     if (m_connection.inTransaction())
         m_connection.execute("COMMIT"); // of `readTogether`, which would keep us from writing
     if (const int seat = m_turn.take(m_store.patience))
@@ -196,6 +197,7 @@ void FileFolder::begin()
         throw;
     }
     m_writing = true;
+    return first;
 }
 
 void FileFolder::commit(const QSet<QString> &changedTables)

@@ -17,9 +17,8 @@ public:
     bool isReplaced() override;
     const QHash<QString, qint64> &commits() override;
     qint64 takeKeys(const QString &table, int count) override;
-    QHash<QString, qint64> takeKeysAhead(const QHash<QString, int> &counts) override;
 
-    void begin() override;
+    QHash<QString, qint64> begin(const QHash<QString, int> &keys) override;
     void commit(const QSet<QString> &changedTables) override;
     void rollBack() override;
     bool isLost() override;
@@ -43,6 +42,7 @@ private:
     void emptyLog();
     void emptyLogAtTheEnd();
     void unregister();
+    QHash<QString, qint64> takeKeysAhead(const QHash<QString, int> &counts);
     qint64 greatestKey(const QString &table);
     QString sql(const QString &text) const { return text.arg(m_schema); } ///< %1 is our schema
 

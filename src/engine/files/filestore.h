@@ -24,6 +24,7 @@ public:
 
     bool isServer() const override { return false; }
     StoreAnswer run(const PreparedStatement &, const QVariantList &) override { return {}; }
+    void runLater(const PreparedStatement &, const QVariantList &) override { }
     [[noreturn]] void fail(int code, const QString &sql) override;
     void readTogether(bool on) override;
     void setDurable(bool durable) override;

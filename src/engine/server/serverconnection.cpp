@@ -223,6 +223,7 @@ void ServerConnection::begin(PGconn *line)
 {
     PQfinish(std::exchange(m_line, line));
     m_prepared.clear();
+    m_told = 0;
     m_isFree = true;
     ++m_opening;
     if (isBroken())
@@ -390,6 +391,8 @@ StoreAnswer ServerConnection::exchange(const std::vector<Message> &messages)
     for (const Message &message : messages)
         sent.insert(sent.end(), size_t(send(message)), &message);
     PQpipelineSync(m_line);
+    ++m_waits;
+    hearTold(true);
     Result last(nullptr, PQclear);
     Result refusal(nullptr, PQclear);
     QString refused;
@@ -477,6 +480,49 @@ void ServerConnection::later(const QString &sql, const QVariantList &values)
         run(QStringLiteral("SELECT 1"));
 }
 
+void ServerConnection::writeLater(const QString &sql, const QVariantList &values)
+{
+    later(sql, values);
+    if (!m_waiting.empty())
+        m_waiting.back().isWrite = true;
+}
+
+bool ServerConnection::hasWritesWaiting() const
+{
+    return std::ranges::any_of(m_waiting, &Message::isWrite);
+}
+
+void ServerConnection::tell(const QString &sql, const QVariantList &values)
+{
+    constexpr int atMost = 100; // their answers have to find room
+    const ServerQuestion question(m_address.host);
+    if (isBroken())
+        return; // it was about this line
+    hearTold(m_told >= atMost);
+    PQenterPipelineMode(m_line);
+    send({sql, values});
+    PQpipelineSync(m_line);
+    ++m_told;
+}
+
+void ServerConnection::hearTold(bool waits)
+{
+    while (m_told > 0 && !isBroken() && (waits || !PQisBusy(m_line))) {
+        await(); // windows that live meanwhile may hear the answer, too
+        if (m_told > 0 && PQresultStatus(Result(PQgetResult(m_line), PQclear).get()) == PGRES_PIPELINE_SYNC)
+            --m_told;
+    }
+}
+
+bool ServerConnection::forgetSince(const QString &sql)
+{
+    const auto last = std::ranges::find(m_waiting.rbegin(), m_waiting.rend(), sql, &Message::sql);
+    if (last == m_waiting.rend())
+        return false;
+    m_waiting.erase(last.base() - 1, m_waiting.end());
+    return true;
+}
+
 bool ServerConnection::forgetLater()
 {
     return !std::exchange(m_waiting, {}).empty() && m_isFree;
@@ -497,6 +543,9 @@ void ServerConnection::execute(const QString &commands)
         run(QStringLiteral("SELECT 1"));
     const ServerQuestion question(m_address.host);
     openIfBroken();
+    hearTold(true);
+    PQexitPipelineMode(m_line);
+    ++m_waits;
     Result last(nullptr, PQclear); // after an error nothing more comes
     PQsendQuery(m_line, commands.toUtf8().constData());
     for (await(); PGresult *one = PQgetResult(m_line); await())
@@ -512,10 +561,12 @@ void ServerConnection::execute(const QString &commands)
 QList<ServerConnection::Notice> ServerConnection::notices()
 {
     QList<Notice> found;
-    if (PQconsumeInput(m_line))
+    if (PQconsumeInput(m_line)) {
+        hearTold(false);
         while (PGnotify *notice = PQnotifies(m_line)) {
             found.append({QString::fromUtf8(notice->relname), QString::fromUtf8(notice->extra)});
             PQfreemem(notice);
         }
+    }
     return found;
 }

@@ -52,6 +52,10 @@ public:
     QVariant value(const QString &sql, const QVariantList &values = {}); ///< the first one that it answers
     /// Goes with the next message: costs no wait of its own, and errors come with that one.
     void later(const QString &sql, const QVariantList &values = {});
+    void writeLater(const QString &sql, const QVariantList &values); ///< the same for what may be refused
+    bool hasWritesWaiting() const;
+    /// Goes at once, and nobody waits for the answer: for what can't be refused.
+    void tell(const QString &sql, const QVariantList &values = {});
     /// Several commands without values, one after another; waits also for what `later` keeps.
     void execute(const QString &commands);
 
@@ -73,10 +77,13 @@ public:
     /// An error has ended the transaction: the server does nothing more until it, or its last part, is taken back.
     bool hasFailed() const { return PQtransactionStatus(m_line) == PQTRANS_INERROR; }
     int process() const { return PQbackendPID(m_line); } ///< ours on the server
+    /// What waits to be sent, from that one on; false when it went already.
+    bool forgetSince(const QString &sql);
     bool forgetLater(); ///< what waits to be sent; answers whether the transaction would only have begun with it
     void rollBack(); ///< with what waits to be sent; also when the line broke
     /// Another one after each opening: locks and notices of an earlier one are gone.
     int opening() const { return m_opening; }
+    int waits() const { return m_waits; } ///< how often we waited for the server, for benchmarks
     /// Told after each opening.
     std::function<void()> onOpened;
 
@@ -87,6 +94,7 @@ private:
     struct Message {
         QString sql;
         QVariantList values;
+        bool isWrite = false;
     };
     std::vector<std::pair<const char *, QByteArray>> settings() const;
     void open();
@@ -97,6 +105,7 @@ private:
     void await();
     void openIfBroken();
     void noteTransaction();
+    void hearTold(bool waits); ///< reads the answers of what `tell` sent
     int send(const Message &message); ///< answers how many commands that took
     StoreAnswer exchange(const std::vector<Message> &messages);
     QString codeOf(const PGresult *result) const;
@@ -115,4 +124,6 @@ private:
     QHash<QString, QByteArray> m_prepared; ///< names by text
     int m_names = 0;
     std::vector<Message> m_waiting;
+    int m_told = 0; ///< messages whose answers are on their way
+    int m_waits = 0;
 };

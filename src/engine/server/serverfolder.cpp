@@ -101,32 +101,17 @@ qint64 ServerFolder::takeKeys(const QString &table, int count)
     return m_line.value(QStringLiteral("SELECT ") + nextKeysSql(m_serverSchema, table, u"$1"), {count}).toLongLong();
 }
 
-QHash<QString, qint64> ServerFolder::takeKeysAhead(const QHash<QString, int> &counts)
-{
-    const QStringList tables = counts.keys();
-    QStringList wanted;
-    QVariantList numbers;
-    for (const QString &table : tables) {
-        numbers.append(counts[table]);
-        wanted.append(nextKeysSql(m_serverSchema, table, u'$' + QString::number(numbers.size())));
-    }
-    const StoreAnswer answer = m_line.run(QStringLiteral("SELECT ") + wanted.join(u','), numbers);
-    QHash<QString, qint64> first;
-    for (int i = 0; i < tables.size(); ++i)
-        first.insert(tables[i], answer.cells[size_t(i)].toLongLong());
-    return first;
-}
-
 // --- The transaction
 
 static constexpr int writing = 1; ///< the kind of the server's locks by which writers wait for each other
 
-void ServerFolder::begin()
+QHash<QString, qint64> ServerFolder::begin(const QHash<QString, int> &keys)
 {
+    QHash<QString, qint64> first;
     m_store.readTogether(false);
     m_store.hearOthers(); // so a line that broke meanwhile is noticed before we rely on it
     QVariant before;
-    while (!tryBegin()) {
+    while (!tryBegin(keys, first)) {
         const StoreAnswer holder = m_line.run(
             QStringLiteral(
                 "SELECT l.virtualtransaction, l.pid FROM pg_locks l WHERE l.locktype='advisory' AND l.granted"
@@ -137,11 +122,19 @@ void ServerFolder::begin()
             throwWriting(m_store.nameOf(holder.cells[1].toInt()));
         before = holder.cells.empty() ? QVariant() : holder.cells[0]; // the line moves
     }
+    return first;
 }
 
 /// The lock is a statement of its own: what comes after it sees all that was stored before.
-bool ServerFolder::tryBegin()
+bool ServerFolder::tryBegin(const QHash<QString, int> &keys, QHash<QString, qint64> &first)
 {
+    const QStringList tables = keys.keys();
+    QString wanted;
+    QVariantList values{m_serverSchema};
+    for (const QString &table : tables) {
+        values.append(keys[table]);
+        wanted += u',' + nextKeysSql(m_serverSchema, table, u'$' + QString::number(values.size()));
+    }
     m_line.later(QStringLiteral("BEGIN ISOLATION LEVEL READ COMMITTED"));
     m_line.later(QStringLiteral("SELECT set_config('lock_timeout',$1,true)"),
                  {QString::number(std::max(1, m_store.patience / 2))});
@@ -149,9 +142,9 @@ bool ServerFolder::tryBegin()
     StoreAnswer now;
     try {
         now = m_line.run(QStringLiteral("SELECT (SELECT version FROM lidvar.folders WHERE name=$1),"
-                                        " (SELECT coalesce(sum(commits),0) FROM %1.lidvar_changes)")
-                             .arg(m_serverSchema),
-                         {m_serverSchema});
+                                        " (SELECT coalesce(sum(commits),0) FROM %1.lidvar_changes)%2")
+                             .arg(m_serverSchema, wanted),
+                         values);
     } catch (const Error &error) {
         m_line.rollBack();
         if (error.kind != ErrorKind::FileLocked)
@@ -167,6 +160,8 @@ bool ServerFolder::tryBegin()
         throw;
     }
     m_opening = m_line.opening();
+    for (int i = 0; i < tables.size(); ++i)
+        first.insert(tables[i], now.cells[size_t(i) + 2].toLongLong());
     return true;
 }
 
@@ -240,11 +235,17 @@ void ServerFolder::beginPart(int depth)
 
 void ServerFolder::commitPart(int depth)
 {
-    m_line.later(QStringLiteral("RELEASE s%1").arg(depth));
+    const QString end = QStringLiteral("RELEASE s%1").arg(depth);
+    if (m_line.hasWritesWaiting()) // whose errors belong to this part
+        m_line.run(end);
+    else
+        m_line.later(end);
 }
 
 void ServerFolder::rollBackPart(int depth)
 {
+    if (m_line.forgetSince(QStringLiteral("SAVEPOINT s%1").arg(depth)))
+        return;
     for (const char *way : {"ROLLBACK TO s%1", "RELEASE s%1"}) {
         for (int tries = 0; tries < 2 && !m_line.isBroken(); ++tries) {
             try {

@@ -17,9 +17,8 @@ public:
     bool isReplaced() override;
     const QHash<QString, qint64> &commits() override;
     qint64 takeKeys(const QString &table, int count) override;
-    QHash<QString, qint64> takeKeysAhead(const QHash<QString, int> &counts) override;
 
-    void begin() override;
+    QHash<QString, qint64> begin(const QHash<QString, int> &keys) override;
     void commit(const QSet<QString> &changedTables) override;
     void rollBack() override;
     bool isLost() override;
@@ -38,7 +37,7 @@ public:
 
 private:
     void readCommits();
-    bool tryBegin();
+    bool tryBegin(const QHash<QString, int> &keys, QHash<QString, qint64> &first);
     [[noreturn]] void throwWriting(const QString &user);
     bool wasCommitted(const QVariant &station, int commit);
 

@@ -113,9 +113,17 @@ int ServerLocks::holder(qint64 subject, Mode mode)
     return m_line.value(mode == Exclusive ? any : exclusive, {key}).toInt();
 }
 
+void ServerLocks::lockNew(qint64 subject)
+{
+    const qint64 key = keyOf(subject);
+    m_line.tell(QStringLiteral("SELECT pg_advisory_lock($1)"), {key});
+    m_held[key] = {Exclusive, m_line.opening()};
+    m_lastOpening = m_line.opening();
+}
+
+/// The transaction that runs has opened a line anew that broke before it.
 bool ServerLocks::areHeld()
 {
-    m_line.value(QStringLiteral("SELECT 1")); // a line that broke is opened anew by this
     return m_held.isEmpty() || m_lastOpening == m_line.opening();
 }
 

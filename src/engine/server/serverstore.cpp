@@ -170,11 +170,22 @@ std::unique_ptr<StoredFolder> ServerStore::attach(const QString &folder, const Q
     return std::make_unique<ServerFolder>(*this, schema, serverSchema, serverFolderNumber(m_line, serverSchema));
 }
 
-StoreAnswer ServerStore::run(const PreparedStatement &statement, const QVariantList &values)
+const QString &ServerStore::textOf(const PreparedStatement &statement)
 {
     QString &text = m_texts[statement.sql];
     if (text.isEmpty())
         text = serverSql(statement.sql, m_schemas);
+    return text;
+}
+
+void ServerStore::runLater(const PreparedStatement &statement, const QVariantList &values)
+{
+    m_line.writeLater(textOf(statement), values);
+}
+
+StoreAnswer ServerStore::run(const PreparedStatement &statement, const QVariantList &values)
+{
+    const QString &text = textOf(statement);
     if (changeTables(statement, text, values))
         return {};
     return m_line.run(text, values);
@@ -210,8 +221,23 @@ void ServerStore::readTogether(bool on)
     const ServerQuestion question(m_line.address().host);
     m_reading = on;
     m_line.readTogether(on);
-    if (!on && !m_line.forgetLater())
+    if (on)
+        m_readingSince.start();
+    else if (!m_line.forgetLater())
+        endReading();
+}
+
+/// The server tells of others' changes when it is over. After a short one we don't wait for that: it would make no
+/// difference had they stored a moment later.
+void ServerStore::endReading()
+{
+    constexpr int shortly = 20; // milliseconds
+    if (m_line.isBroken() || m_line.hasFailed() || m_readingSince.hasExpired(shortly)) {
         endTransaction(QStringLiteral("COMMIT"));
+        return;
+    }
+    m_line.tell(QStringLiteral("COMMIT"));
+    m_line.forgetTransaction();
 }
 
 /// Also one that an error or a break has ended; never throws.
@@ -240,7 +266,7 @@ void ServerStore::runOutsideOfFailure(const QString &sql, const QVariantList &va
 {
     try {
         if (!m_line.hasFailed()) {
-            m_line.run(sql, values);
+            m_line.tell(sql, values);
             return;
         }
     } catch (const AbortError &) { // the program waits for another answer

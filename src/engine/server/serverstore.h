@@ -2,6 +2,7 @@
 
 #include "engine/server/dialect.h"
 #include "engine/server/serverconnection.h"
+#include <QElapsedTimer>
 
 class ServerFolder;
 class ServerLocks;
@@ -24,6 +25,7 @@ public:
 
     bool isServer() const override { return true; }
     StoreAnswer run(const PreparedStatement &statement, const QVariantList &values) override;
+    void runLater(const PreparedStatement &statement, const QVariantList &values) override;
     [[noreturn]] void fail(int code, const QString &sql) override;
     void readTogether(bool on) override;
     void setDurable(bool durable) override;
@@ -47,7 +49,9 @@ private:
     void hearOthers(); ///< never waits
     /// At once, or after the transaction that an error has ended is taken back: until then the server does nothing.
     void runOutsideOfFailure(const QString &sql, const QVariantList &values);
+    const QString &textOf(const PreparedStatement &statement);
     bool changeTables(const PreparedStatement &statement, const QString &text, const QVariantList &values);
+    void endReading();
     void endTransaction(const QString &sql);
 
     Connection &m_connection;
@@ -63,5 +67,6 @@ private:
     int m_commits = 0; ///< of ours, also written there: so we learn what became of one when the line breaks
     bool m_durable = true;
     bool m_reading = false; ///< one view of all rows
+    QElapsedTimer m_readingSince;
     std::vector<std::pair<QString, QVariantList>> m_afterFailure;
 };

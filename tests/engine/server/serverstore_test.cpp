@@ -1,13 +1,14 @@
 #include "engine/copies.h"
-#include "engine/database.h"
+#include "engine/database_p.h"
 #include "engine/firmfolder.h"
 #include "engine/othercomputers.h"
 #include "engine/readtogether.h"
-#include "engine/server/serverconnection.h"
+#include "engine/server/serverstore.h"
 #include "engine/table.h"
 #include "support/process.h"
 #include "support/server.h"
 #include <QTemporaryDir>
+#include <QThread>
 #include <csignal>
 #include <gmock/gmock.h>
 
@@ -107,6 +108,7 @@ TEST_F(OnServer, NamesWhoKeepsOthersWaiting)
     EXPECT_EQ(error.kind, ErrorKind::RecordLocked);
     EXPECT_EQ(error.user, "ANNA");
     typed.cancel();
+    EXPECT_EQ(anna->otherUsers().size(), 1); // the lock went before this question
     other.edit();
     other.cancel();
     EXPECT_THROW(AloneInDatabase{*jan}, Error);
@@ -163,6 +165,119 @@ TEST_F(OnServer, TakesBackOnlyTheInnerPart)
     addEvent(*anna, "d");
     outer.commit();
     EXPECT_EQ(events(*anna), QStringList({"a", "d"}));
+}
+
+/// What nobody waits for is refused later, but never with another one's work.
+TEST_F(OnServer, AWriteThatIsRefusedLaterTakesBackItsOwnPart)
+{
+    const auto anna = opened("ANNA");
+    addEvent(*anna, "a");
+    const QString again = R"(INSERT INTO firm."ZDARZEN"("@I") SELECT max("@I") FROM firm."ZDARZEN")";
+    Transaction whole(*anna, anna->firmFolder());
+    addEvent(*anna, "b");
+    const Error refused = errorOf([&] {
+        Transaction part(*anna, anna->firmFolder());
+        addEvent(*anna, "c");
+        anna->execLater(again);
+        part.commit();
+    });
+    EXPECT_EQ(refused.kind, ErrorKind::KeyViolation);
+    {
+        const Transaction unsent(*anna, anna->firmFolder());
+        anna->execLater(again);
+    }
+    anna->execLater(R"(UPDATE firm."ZDARZEN" SET "Zdarzenie"='d' WHERE "Zdarzenie"='b')");
+    EXPECT_EQ(events(*anna), QStringList({"a", "d"})) << "a question comes after the write";
+    whole.commit();
+    EXPECT_EQ(events(*opened("JAN")), QStringList({"a", "d"}));
+
+    Transaction last(*anna, anna->firmFolder());
+    addEvent(*anna, "e");
+    anna->execLater(again);
+    EXPECT_EQ(errorOf([&] { last.commit(); }).kind, ErrorKind::KeyViolation);
+    EXPECT_EQ(events(*anna), QStringList({"a", "d"}));
+}
+
+/// Each question is a wait. The server sorts, and the list follows it.
+TEST_F(OnServer, AListAsksAtMostTwiceWhereARowBelongs)
+{
+    const auto anna = opened("ANNA");
+    anna->exec(R"(WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i+1 FROM n WHERE i<1500)
+                  INSERT INTO firm."ZDARZEN"("@I","Zdarzenie")
+                  SELECT next_key('firm','ZDARZEN'), CASE WHEN i%9>0 THEN substr('aąbBćżŹ',1+i%7,1)||i%83 END FROM n)");
+    const auto open = [&](const QString &order, const QString &filter) {
+        auto list = std::make_unique<Table>(*anna, "ZDARZEN");
+        list->setIndexFieldNames(order);
+        list->setFilter(filter);
+        list->setFiltered(!filter.isEmpty());
+        list->open();
+        return list;
+    };
+    const auto keys = [](Table &list) {
+        QList<int> keys;
+        for (int row = 0; row < list.recordCount(); ++row) {
+            const RowPeek peek(list, row);
+            keys.append(list["@I"].asInteger());
+        }
+        return keys;
+    };
+    const ServerConnection &line = dynamic_cast<ServerStore &>(*anna->d().store).line();
+    for (const char *order : {"", "Zdarzenie", "Zdarzenie;@F7"})
+        for (const char *filter : {"", "([Zdarzenie]<>'b*')"}) {
+            const auto list = open(order, filter);
+            for (const char *text : {"0", "a5", "ą5", "b5", "B99", "c", "ź", "Żżż"}) {
+                list->append();
+                (*list)["Zdarzenie"] = text;
+                const int before = line.waits();
+                list->post();
+                EXPECT_LE(line.waits() - before, 4) << order << filter << text; // two of them store it
+                ASSERT_EQ(keys(*list), keys(*open(order, filter))) << order << filter << text;
+            }
+            list->first();
+            list->edit();
+            (*list)["Zdarzenie"] = "m";
+            list->post();
+            ASSERT_EQ(keys(*list), keys(*open(order, filter))) << order << filter;
+        }
+}
+
+TEST_F(OnServer, WhatWasReadHoldsUntilSomebodyChangesIt)
+{
+    const auto anna = opened("ANNA");
+    const auto jan = opened("JAN");
+    addEvent(*anna, "a");
+    const ServerConnection &line = dynamic_cast<ServerStore &>(*jan->d().store).line();
+    const auto waitsFor = [&](const std::function<void()> &question) {
+        const int before = line.waits();
+        question();
+        return line.waits() - before;
+    };
+    const auto expect = [&](const QStringList &names) { EXPECT_EQ(events(*jan), names); };
+    expect({"a"});
+    EXPECT_EQ(waitsFor([&] { expect({"a"}); }), 0);
+    anna->exec(R"(UPDATE firm."ZDARZEN" SET "@UC"=1)");
+    jan->otherUsers(); // the server's word of it comes before its answer
+    EXPECT_EQ(waitsFor([&] { expect({"a"}); }), 0);
+    addEvent(*anna, "b");
+    jan->otherUsers();
+    expect({"a", "b"});
+    {
+        const Transaction left(*jan, jan->firmFolder());
+        addEvent(*jan, "c");
+        expect({"a", "b", "c"});
+    }
+    expect({"a", "b"});
+    {
+        const ReadTogether together(*jan); // the server is silent meanwhile
+        EXPECT_EQ(jan->value(R"(SELECT count(*) FROM firm."ZDARZEN")"), 2);
+        addEvent(*anna, "d");
+        QThread::msleep(30);
+    }
+    expect({"a", "b", "d"});
+    breakLineOf("JAN");
+    addEvent(*anna, "e");
+    jan->otherUsers();
+    expect({"a", "b", "d", "e"});
 }
 
 TEST_F(OnServer, AHungProgramHoldsUpNobodyForLong)
