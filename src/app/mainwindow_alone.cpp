@@ -11,6 +11,7 @@
 #include "core/program.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include "core/sharedfiles.h"
 #include "core/soleuse.h"
 #include "data/users.h"
 #include "firms/currentfirm.h"
@@ -125,12 +126,11 @@ void TPMainF::archive()
     const QScopedValueRollback working(m_workingAlone, true);
     TfrmNewArchiv dialog(this);
     dialog.pack = [&](const QStringList &folders) {
-        workAlone(
-            [&] {
-                for (const QString &folder : folders)
-                    packFolder(database(), folder);
-            },
-            &dialog);
+        const auto packAll = [&] {
+            for (const QString &folder : folders)
+                packFolder(database(), folder);
+        };
+        isDatabaseOnServer() ? packAll() : workAlone(packAll, &dialog); // there others go on
     };
     dialog.isCoherent = [&]() -> std::optional<bool> {
         if (BooksAgree())

@@ -4,6 +4,7 @@
 #include <QSet>
 #include <QStringList>
 #include <QVariant>
+#include <chrono>
 #include <memory>
 #include <vector>
 
@@ -117,6 +118,8 @@ public:
     [[noreturn]] virtual void fail(int code, const QString &sql) = 0;
     /// One view of all rows until it ends: what others store meanwhile isn't seen.
     virtual void readTogether(bool on) = 0;
+    /// A server ends each statement that takes longer from now on; 0: it doesn't. SQLite is told by `TimeLimit`.
+    virtual void limitTime(std::chrono::milliseconds) { }
     /// Off: commits don't wait for the disk. For tests, and for what is thrown away when its making fails.
     virtual void setDurable(bool durable) = 0;
 

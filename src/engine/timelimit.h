@@ -13,7 +13,7 @@ public:
     TimeLimit(const TimeLimit &) = delete;
     TimeLimit &operator=(const TimeLimit &) = delete;
 
-    bool struck() const { return m_struck; } ///< it ended a statement
+    bool struck() const; ///< it ended a statement
 
 private:
     Database &m_database;

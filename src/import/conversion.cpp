@@ -12,9 +12,11 @@
 #include "core/secrets.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include "core/sharedfiles.h"
 #include "data/databasefolder.h"
 #include "data/prefilled.h"
 #include "engine/files/repair.h"
+#include "engine/server/serverlogins.h"
 #include "import/installations.h"
 #include "import/konwert7f.h"
 #include "import/replacement.h"
@@ -74,9 +76,21 @@ void Usun_blokady(ForeignFolder &folder)
 QString firmFolderName(const QString &target)
 {
     const QFileInfo folder(QDir::cleanPath(withSlashes(target)));
-    if (!isFirmFolderName(folder.fileName()) || !SamePath(folder.path(), database().root()))
+    if (!isFirmFolderName(folder.fileName())
+        || !(folder.path() == database().root() || SamePath(folder.path(), database().root())))
         throw Error("Zły katalog. Brak poprawnych danych");
     return folder.fileName().toUpper();
+}
+
+/// All that will go, also those that no firm of this database is kept in.
+QStringList presentFirmFolders()
+{
+    if (!isOnServer(database()))
+        return firmFolderNames(database().root());
+    QStringList names;
+    for (const QString &folder : firmFolders())
+        names << QFileInfo(folder).fileName();
+    return names;
 }
 
 /// The default layouts of windows are those of this version.
@@ -120,7 +134,7 @@ public:
         m_engine.sourceFolders = firms;
         convertBin(bin, sameVersion); // its lock keeps programs out of the whole source
         nameFirmsWithoutFolder(firms);
-        for (const QString &name : firmFolderNames(database().root()))
+        for (const QString &name : presentFirmFolders())
             m_replacement.remove(name);
         for (const QString &spelled : firms) {
             const QString name = spelled.toUpper();
@@ -173,16 +187,22 @@ public:
             m_conversion.complete(draft);
         }
         askAboutFaults();
-        if (m_engine.isWithoutPasswords())
+        if (m_engine.isWithoutPasswords() && !isOnServer(database())) // there his login stays
             giveAdminPassword();
         noteBooks();
         m_replacement.putInPlace(m_conversion.together);
+        if (!m_replacement.newUsers().isEmpty())
+            InfoMsg("Serwer nie zna haseł tych użytkowników. Zalogują się, gdy ADMIN nada im nowe:\r\n"
+                    + m_replacement.newUsers().join(", "));
         showErrors([this] { m_engine.Sprawdz_i_uzupelnij(); });
         showErrors(SettleReplacement);
     }
 
 private:
-    static bool isInstallation(const QString &target) { return SamePath(target, database().installationFolder()); }
+    static bool isInstallation(const QString &target)
+    {
+        return target == database().installationFolder() || SamePath(target, database().installationFolder());
+    }
     int tablesIn(const QString &name) const { return int(tablesOfFolder(inDraft(name)).size()); }
     void writeInBin(const QString &name, const QByteArray &contents) const
     {
@@ -248,9 +268,9 @@ private:
             m_replacement.add(file);
         for (const char *file : {"BIN/bank.ini", "BIN/urzskarb.ini"}) // they tell of the dictionaries that go
             m_replacement.remove(file);
-        for (const QFileInfo &file : filesMatching(database().installationFolder() + "/*.*"))
-            if (belongsToUser(file.fileName()))
-                m_replacement.remove("BIN/" + file.fileName());
+        for (const QString &file : sharedFiles("*.*"))
+            if (belongsToUser(file))
+                m_replacement.remove("BIN/" + file);
     }
 
     /// The source's with this database's "Ogólne", or this database's without what it says of the firms that go. An

@@ -4,7 +4,9 @@
 #include "base/folders.h"
 #include "base/inifile.h"
 #include "base/polish.h"
+#include "core/settings.h"
 #include "engine/files/foreignfolder.h"
+#include "engine/foldertables.h"
 #include "import/oldtable.h"
 #include <QDir>
 #include <QRegularExpression>
@@ -33,6 +35,8 @@ static QDateTime lastChange(const QString &folder)
 
 Installation Installation::in(const QString &folder)
 {
+    if (isServerPlace(folder)) // the open one
+        return {folder, ProgIniReadString(u"Ogólne", u"Nazwa programu"), ProgIniReadString(u"Ogólne", u"Wersja"), {}};
     const QFileInfo settings = settingsOf(folder);
     const IniFile ini = settings.isFile() && settings.isReadable() ? IniFile::load(settings.filePath()) : IniFile();
     return {folder, ini.readString(u"Ogólne", u"Nazwa programu"), ini.readString(u"Ogólne", u"Wersja"),
@@ -41,6 +45,8 @@ Installation Installation::in(const QString &folder)
 
 bool Installation::isValid() const
 {
+    if (isServerPlace(folder))
+        return true;
     return !folder.isEmpty() && hasTables(folder + "/BIN") && settingsOf(folder).isFile();
 }
 

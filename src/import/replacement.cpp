@@ -11,6 +11,8 @@
 #include "engine/copies.h"
 #include "engine/files/foreignfolder.h"
 #include "engine/firmfolder.h"
+#include "engine/server/serverlogins.h"
+#include "import/replacement_p.h"
 #include <QDir>
 #include <QDirIterator>
 #include <QJsonDocument>
@@ -151,7 +153,17 @@ void deleteWorkFolder()
     }
 }
 
-void countUses()
+void complete(const Plan &plan)
+{
+    for (const QString &owners : plan.forgotten)
+        showErrors([&] { forgetSecrets(owners); });
+    showErrors([] { HeldFolder(database().root(), workFolderName).remove("stare"); }); // first: the counting needs room
+    showErrors(countAllUses);
+}
+
+} // namespace
+
+void countAllUses()
 {
     std::optional<Progress> progress;
     const auto begin = [&](int steps) {
@@ -161,18 +173,10 @@ void countUses()
         begin, [&](const QString &, const QString &) { progress->step(); }, true);
 }
 
-void complete(const Plan &plan)
-{
-    for (const QString &owners : plan.forgotten)
-        showErrors([&] { forgetSecrets(owners); });
-    showErrors([] { HeldFolder(database().root(), workFolderName).remove("stare"); }); // first: the counting needs room
-    showErrors(countUses);
-}
-
-} // namespace
-
 void SettleReplacement()
 {
+    if (isOnServer(database()))
+        return settleOnServer();
     if (QFileInfo(workFolder()).isSymLink())
         deleteWorkFolder(); // the program made none
     if (pathExists(planFile())) {
@@ -200,6 +204,12 @@ void SettleReplacementIn(const QString &databaseFolder)
 Replacement::Replacement()
 {
     SettleReplacement();
+    if (isOnServer(database())) {
+        const QString &temp = session().tempFolder;
+        m_local = std::make_unique<QTemporaryDir>((temp.isEmpty() ? QDir::tempPath() : temp) + "/konwersja-XXXXXX");
+        ForceFolders(draft());
+        return;
+    }
     if (isThere(workFolder()))
         throw Error(ErrorKind::FileError, "Nie można skasować zbioru " + workFolder());
     ForceFolders(newData());
@@ -207,7 +217,7 @@ Replacement::Replacement()
 
 Replacement::~Replacement()
 {
-    if (!pathExists(planFile()))
+    if (!m_local && !pathExists(planFile()))
         deleteWorkFolder();
 }
 
@@ -219,12 +229,13 @@ void Replacement::addInstallationTables(const QStringList &strangers)
 
 QString Replacement::draft() const
 {
-    return newData();
+    return m_local ? m_local->path() + "/nowe" : newData();
 }
 
 HeldFolder Replacement::folder(const QString &name) const
 {
-    return HeldFolder(database().root(), newFolderName + '/' + name, HeldFolder::Make);
+    return m_local ? HeldFolder(m_local->path(), "nowe/" + name, HeldFolder::Make)
+                   : HeldFolder(database().root(), newFolderName + '/' + name, HeldFolder::Make);
 }
 
 void Replacement::add(const QString &name)
@@ -236,6 +247,10 @@ void Replacement::add(const QString &name)
 
 void Replacement::remove(const QString &name)
 {
+    if (m_local) {
+        m_leaving << name;
+        return;
+    }
     const QString spelled = QDir(database().root()).relativeFilePath(findPath(inDatabase(name)));
     if (isThere(inDatabase(spelled)) && !m_leaving.contains(spelled))
         m_leaving << spelled;
@@ -243,6 +258,8 @@ void Replacement::remove(const QString &name)
 
 void Replacement::putInPlace(const std::function<void()> &together)
 {
+    if (m_local)
+        return putOnServer(together);
     Plan plan{m_leaving, m_coming, m_forgotten, markOf(database())};
     while (plan.mark == markOf(database()))
         plan.mark = QRandomGenerator::global()->bounded(1, INT_MAX);

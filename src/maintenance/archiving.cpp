@@ -16,6 +16,8 @@
 #include "engine/files/fileconnection.h"
 #include "engine/files/foreignfolder.h"
 #include "engine/firmfolder.h"
+#include "engine/readtogether.h"
+#include "engine/server/serverlogins.h"
 #include "maintenance/coding.h"
 #include "maintenance/firmcard.h"
 #include "maintenance/volumes.h"
@@ -78,6 +80,9 @@ public:
                          m_order.description,
                          m_order.coded,
                          !m_order.coded};
+        std::optional<ReadTogether> oneMoment; // all parts are as they were then, while others go on
+        if (isOnServer(database()))
+            oneMoment.emplace(database());
         for (const ArchiveInfo::Part &part : m_order.parts) {
             if (!hasData(part))
                 continue;
@@ -99,16 +104,6 @@ private:
     static bool hasData(const ArchiveInfo::Part &part)
     {
         return part.firm == 0 || hasTables(database(), folderOf(part));
-    }
-    /// The general tables as a file that can be read; of a server's, a copy.
-    QString generalTables() const
-    {
-        const QString folder = database().installationFolder();
-        if (!isDatabaseOnServer())
-            return tableFilesOf(folder).first();
-        if (!pathExists(at("ogolne.db")))
-            copyTablesTo(database(), folder, at("ogolne.db"));
-        return at("ogolne.db");
     }
     /// The small files beside the tables; a server keeps them only for all firms.
     QFileInfoList smallFiles(const ArchiveInfo::Part &part, const HeldFolder *held) const
@@ -146,7 +141,8 @@ private:
                         FileAccess::OnlyOwner);
         }
         if (part.firm != 0 && !m_order.coded) {
-            writeFirmCard(at("KARTA"), at(tablesFile), generalTables(), part.firm);
+            writeFirmCard(at("KARTA"), at(tablesFile), tablesAsFile(database().installationFolder(), at("ogolne.db")),
+                          part.firm);
             RenameFileReplacing(at("KARTA/BIN/" + tablesFile), at(firmCardFile));
             DeleteFolderTree(at("KARTA"));
             replaceFile(at(firmSettingsFile), settingsWithOnly(part.firm), FileAccess::OnlyOwner);
@@ -207,7 +203,7 @@ void Archiving::run() const
     const QString archive = work.make();
     ProgressStep("Kopiowanie archiwum");
     writeVolumes(archive, file, volumeSize, askFolder);
-    if (!coded)
+    if (isNoted && !coded)
         stamp(parts);
 }
 

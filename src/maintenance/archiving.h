@@ -11,6 +11,7 @@ struct Archiving {
     QString password; ///< "": not encrypted
     QStringList description;
     bool coded = false; ///< for whoever services the program: without what people typed
+    bool isNoted = true; ///< as the last archive of what is in it; coded ones never are
     qint64 volumeSize = 0; ///< in bytes; 0: one file, whatever its size
 
     /// Another folder for the next volume, which needs that room; throws to give up.

@@ -6,14 +6,16 @@
 #include "core/progress.h"
 #include "core/relations.h"
 #include "core/session.h"
+#include "core/sharedfiles.h"
 #include "core/typedrows.h"
 #include "data/dm.h"
 #include "data/vatmodes.h"
 #include "engine/catalogue.h"
+#include "engine/server/serverlogins.h"
 #include "import/missingrows.h"
 #include "ledger/dtmksiega.h"
 #include "ledger/storedchecks.h"
-#include <QFile>
+#include <QFileInfo>
 
 namespace {
 
@@ -274,14 +276,19 @@ bool CoherenceCheck::repair(const std::function<void(const QString &row)> &note)
 
 QString coherenceReportFile()
 {
+    if (isOnServer(database()))
+        return session().binFile("spojnosc-" + QString::number(session().firm().number) + ".txt");
     return database().firmFolder() + "/spojnosc.txt";
 }
 
 void addToCoherenceReport(const QStringList &lines)
 {
+    const QByteArray text = (Clock::now().toString("dd-MM-yyyy HH:mm:ss") + ", " + session().user().name + "\n  "
+                             + lines.join("\n  ") + "\n")
+                                .toUtf8();
+    if (isOnServer(database()))
+        return appendToSharedFile(QFileInfo(coherenceReportFile()).fileName(), text);
     QFile file(coherenceReportFile());
     openOwnFile(file, QIODevice::WriteOnly | QIODevice::Append);
-    file.write((Clock::now().toString("dd-MM-yyyy HH:mm:ss") + ", " + session().user().name + "\n  "
-                + lines.join("\n  ") + "\n")
-                   .toUtf8());
+    file.write(text);
 }

@@ -3,9 +3,10 @@
 #include "core/opendatabase.h"
 #include "engine/files/fileconnection.h"
 #include "engine/firmfolder.h"
+#include "engine/server/serverlogins.h"
 #include "firms/firmfiles.h"
-#include <QDir>
 #include <QFileInfo>
+#include <QHash>
 
 /// As the columns beside the memos have them: on one line, and short.
 static QString shortText(const QVariant &memo, int length)
@@ -13,21 +14,43 @@ static QString shortText(const QVariant &memo, int length)
     return memo.toString().replace("\r\n", " ").replace(u'\n', u' ').left(length);
 }
 
+/// What the entries of a copy say, by their keys.
+static QHash<int, QVariantList> entriesOfCopy(const QString &copy, const QString &folder)
+{
+    for (const QString &file : {copy + "/BIN/lidvar.db", folder + "/lidvar.db"})
+        if (QFileInfo(file).isFile()) // somebody may have sent it
+            FileConnection(file).dropPrograms();
+    std::optional<Database> beside; // a server reaches no files of this computer
+    if (isOnServer(database()))
+        beside.emplace(copy);
+    Database &opened = beside ? *beside : database();
+    QHash<int, QVariantList> entries;
+    if (!opened.tableExists(folder, "KSIEGA"))
+        return entries;
+    for (const QVariantList &row : opened.select(R"(SELECT "@I","Nr dowodu","Zdarzenie2","Uwagi","Notatki" FROM )"
+                                                 + opened.schema(folder) + R"(."KSIEGA")"))
+        entries.insert(row[0].toInt(), row);
+    releaseFirmFolder(opened, folder);
+    return entries;
+}
+
 QStringList TakeDescriptions(int firm, const QString &copy)
 {
-    const QString own = folderOfFirm(firm), other = copy + '/' + QDir(own).dirName();
-    if (QFileInfo(other + "/lidvar.db").isFile()) // somebody may have sent it
-        FileConnection(other + "/lidvar.db").dropPrograms();
-    if (!database().tableExists(own, "KSIEGA") || !database().tableExists(other, "KSIEGA"))
+    const QString own = folderOfFirm(firm);
+    if (!database().tableExists(own, "KSIEGA"))
         return {};
+    const QHash<int, QVariantList> others = entriesOfCopy(copy, copy + "/DANE." + QString::number(firm));
     QStringList refused;
-    const QList<QVariantList> rows =
-        database().select(QString(R"(SELECT a."@I",a."Nr dowodu",b."Nr dowodu",a."Zdarzenie2",b."Zdarzenie2",
-                          coalesce(b."Zdarzenie2",a."Zdarzenie2"),coalesce(b."Uwagi",a."Uwagi"),
-                          coalesce(b."Notatki",a."Notatki")
-                   FROM %1."KSIEGA" a JOIN %2."KSIEGA" b ON b."@I"=a."@I" ORDER BY a."@I")")
-                              .arg(database().schema(own), database().schema(other)));
-    releaseFirmFolder(database(), other);
+    QList<QVariantList> rows;
+    for (const QVariantList &entry : database().select(
+             QString(R"(SELECT "@I","Nr dowodu","Zdarzenie2","Uwagi","Notatki" FROM %1."KSIEGA" ORDER BY "@I")")
+                 .arg(database().schema(own)))) {
+        const auto other = others.constFind(entry[0].toInt());
+        if (other == others.constEnd())
+            continue;
+        const auto text = [&](int place) { return (*other)[place].isNull() ? entry[place] : (*other)[place]; };
+        rows.append({entry[0], entry[1], (*other)[1], entry[2], (*other)[2], text(2), text(3), text(4)});
+    }
 
     Transaction transaction(database(), own);
     const QString update = QString(R"(UPDATE %1."KSIEGA" SET "Zdarzenie2"=?2,"@Zdarzenie2"=?3,"Uwagi"=?4,"Notatki"=?5,

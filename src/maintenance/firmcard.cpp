@@ -1,9 +1,12 @@
 #include "maintenance/firmcard.h"
 
+#include "base/files.h"
 #include "core/opendatabase.h"
 #include "engine/catalogue.h"
+#include "engine/copies.h"
 #include "engine/files/fileconnection.h"
 #include "engine/files/foreignfolder.h"
+#include "engine/server/serverlogins.h"
 
 const QString firmCardFile = "karta.db";
 const QString firmSettingsFile = "karta.ini";
@@ -112,6 +115,15 @@ QString columnsOf(const QString &table)
 }
 
 } // namespace
+
+QString tablesAsFile(const QString &folder, const QString &copy)
+{
+    if (!isOnServer(database()))
+        return tableFilesOf(folder).first();
+    if (!pathExists(copy))
+        copyTablesTo(database(), folder, copy);
+    return copy;
+}
 
 void writeFirmCard(const QString &folder, const QString &books, const QString &general, int firm)
 {

@@ -28,6 +28,10 @@ struct CardTable {
 /// What is the firm's stands behind what it names, and before all dictionaries; each of these before those it names.
 const QList<CardTable> &cardTables();
 
+/// The tables of a folder of the open database, as a file for these functions. A server has none: there `copy` is made,
+/// unless it is there already.
+QString tablesAsFile(const QString &folder, const QString &copy);
+
 /// Makes a database folder whose general data are the firm's card. `books`: a copy of the firm's tables; `general`: the
 /// file of the installation's, or a copy.
 void writeFirmCard(const QString &folder, const QString &books, const QString &general, int firm);

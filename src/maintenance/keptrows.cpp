@@ -4,10 +4,12 @@
 #include "base/formats.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"
+#include "core/session.h"
 #include "core/typedrows.h"
 #include "engine/catalogue.h"
-#include "engine/files/foreignfolder.h"
 #include "engine/files/repair.h"
+#include "engine/firmfolder.h"
+#include "firms/firmfiles.h"
 #include "maintenance/firmcard.h"
 #include <QHash>
 #include <QSet>
@@ -248,15 +250,18 @@ static void addNamed(GeneralTable &table, Row row)
     }
 }
 
-static void keepWhatBooksName(Database &draft, int firm)
+/// `copies`: where those of a server's tables are made.
+static void keepWhatBooksName(Database &draft, int firm, const QString &copies)
 {
-    const QString folder = database().root() + "/DANE." + QString::number(firm);
-    if (!pathExists(tableFilesOf(folder).first()))
+    const QString folder = folderOfFirm(firm);
+    if (!hasTables(database(), folder))
         return;
     database().schema(folder); // brings tables of an older version up to date
     const QTemporaryDir made;
-    writeFirmCard(made.path(), tableFilesOf(folder).first(), tableFilesOf(database().installationFolder()).first(),
-                  firm);
+    const QString copy = copies + "/firma.db";
+    writeFirmCard(made.path(), tablesAsFile(folder, copy),
+                  tablesAsFile(database().installationFolder(), copies + "/ogolne.db"), firm);
+    QFile::remove(copy);
     Database card(made.path());
     const UsesCountedByHand later(draft);
     Transaction together(draft, draft.installationFolder());
@@ -278,9 +283,10 @@ static void keepWhatBooksName(Database &draft, int firm)
 
 void keepWhatBooksName(Database &draft, const QList<int> &firms)
 {
+    const QTemporaryDir copies(session().tempFolder + "/kopie-XXXXXX");
     for (const int firm : firms)
         try {
-            keepWhatBooksName(draft, firm);
+            keepWhatBooksName(draft, firm, copies.path());
         } catch (const Error &error) {
             if (error.kind != ErrorKind::Corrupt) // books that are damaged wait for their own repair
                 throw;

@@ -17,6 +17,8 @@
 #include "engine/copies.h"
 #include "engine/files/fileconnection.h"
 #include "engine/files/repair.h"
+#include "engine/firmfolder.h"
+#include "engine/server/serverlogins.h"
 #include "firms/firmfiles.h"
 #include "import/oldpack.h"
 #include "import/oldtable.h"
@@ -203,7 +205,7 @@ QList<int> firmsThatStay(const Firms &archived, const QList<Restoring::Choice> &
 /// gives the others theirs, and this answers who they are.
 QStringList keepPasswords(const QString &unpacked)
 {
-    if (!pathExists(unpacked + '/' + tablesFile))
+    if (!pathExists(unpacked + '/' + tablesFile) || isOnServer(database())) // which keeps them itself
         return {};
     FileConnection archived(unpacked + '/' + tablesFile);
     if (!archived.texts(R"(SELECT 1 FROM USERS WHERE "Haslo" IS NOT NULL)").isEmpty())
@@ -372,7 +374,7 @@ static int freeNumberAfter(const QList<ArrivingFirms::Place> &taken)
     int number = 0;
     do
         number = freeFirmNumber(number + 1);
-    while (pathExists(folderOfFirm(number))
+    while (firmFolderExists(database(), folderOfFirm(number))
            || std::ranges::find(taken, number, &ArrivingFirms::Place::number) != taken.end());
     return number;
 }
@@ -453,7 +455,7 @@ void Restoring::run() const
     qint64 size = 0;
     for (const DataConversion::Folder &folder : conversion.folders)
         size += SumFileSizes(folder.source + "/*.*");
-    checkRoomFor(database().installationFolder() + '/' + tablesFile, size);
+    checkRoomFor(isOnServer(database()) ? staging : database().installationFolder() + '/' + tablesFile, size);
     if (withGeneral)
         conversion.complete = [&](Database &draft) {
             keepLaterRates(draft);

@@ -14,6 +14,7 @@
 #include "data/users.h"
 #include "engine/catalogue.h"
 #include "engine/firmfolder.h"
+#include "engine/foldertables.h"
 #include "firms/lostfirms.h"
 #include "maintenance/compress.h"
 #include <QDir>
@@ -105,6 +106,10 @@ Verification::Verification(const QString &root, int firm) : m_root(root), m_firm
 
 void Verification::run(const VerifyScope &scope)
 {
+    if (isServerPlace(m_root)) {
+        const auto closed = qScopeGuard(closeDatabase);
+        return runOnServer(scope);
+    }
     const QString installation = m_root + "/BIN";
     const bool general = scope.files && scope.general;
     QStringList firms = scope.files && scope.firms != VerifyScope::Firms::None ? firmFoldersIn(m_root) : QStringList();

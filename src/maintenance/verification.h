@@ -33,9 +33,12 @@ public:
     /// What the run found lost and what is to be done about it, also when it ended early. "" when nothing was.
     QString losses() const;
     QString lossDetails() const { return m_details.join("\r\n"); } ///< a line for each table
+    QString copy() const { return m_copy; } ///< of a server's data: the archive with them as they were
     bool usersChanged() const { return m_usersChanged; } ///< users or groups were lost: everybody logs on anew
 
 private:
+    void runOnServer(const VerifyScope &scope);
+    void mendUsersAndFirms();
     void secure(const QString &folder);
     void repair(const QString &folder, const QString &copy);
     QStringList restoreGeneralRows(const Rescue &rescue, const QStringList &lost) const;
@@ -45,6 +48,7 @@ private:
     int m_firm;
     QStringList m_losses; ///< a paragraph for each folder
     QStringList m_details;
+    QString m_copy;
     bool m_usersChanged = false;
     QStringList m_toNumber; ///< folders whose ledger lost what tells its numbers
 };

@@ -1,6 +1,7 @@
 #include "base/folders.h"
 #include "core/secrets.h"
 #include "core/settings.h"
+#include "engine/copies.h"
 #include "engine/restructure.h"
 #include "import/conversion.h"
 #include "import/earlier.h"
@@ -28,6 +29,8 @@ class Converting : public testing::Test {
 protected:
     Converting()
     {
+        session().databaseFolder = database().root(); // where the small files lie, too
+        conversion.parameters = ConverterParameters::ofSession("WINDOWS");
         database().exec(
             R"(INSERT INTO bin.FIRM("@I",Nazwa,Katalog) VALUES(1,'OBECNA','DANE.1'),(7,'SIÓDMA','DANE.7'))");
         database().exec(R"(INSERT INTO firm.KONTRAH("@I",Skrot) VALUES(1,'OBECNY'))");
@@ -71,12 +74,20 @@ protected:
         }
         return lines.join(' ');
     }
-    QString at(const QString &name) const { return present.folder() + '/' + name; }
+    QString at(const QString &name) const { return root + '/' + name; }
     QString setting(const QString &file, const QString &section, const QString &key) const
     {
-        return IniFile::load(at(file)).readString(section, key, "-");
+        return IniStore(at(file)).read().readString(section, key, "-");
     }
-    QStringList folders() const { return QDir(present.folder()).entryList(QDir::Dirs | QDir::NoDotAndDotDot); }
+    QStringList folders() const
+    {
+        if (!areTestsOnServer())
+            return QDir(root).entryList(QDir::Dirs | QDir::NoDotAndDotDot);
+        QStringList names{"BIN"};
+        for (const QString &folder : firmFolders())
+            names << QFileInfo(folder).fileName();
+        return names;
+    }
     void expectUntouched()
     {
         EXPECT_EQ(folders(), QStringList({"BIN", "DANE.1", "DANE.7"}));
@@ -86,6 +97,7 @@ protected:
 
     OwnSettings settings;
     OpenDatabase present;
+    const QString root = database().root();
     QTemporaryDir disk;
     Earlier earlier{disk.path() + "/Baza \"2\""};
     ScriptedMessages user;
@@ -120,7 +132,9 @@ TEST_F(Converting, BringsWholeBooksAndLeavesTheSourceAlone)
     EXPECT_EQ(last.first, last.second);
     for (const QString firm : {"DANE.1", "DANE.2"}) {
         FileConnection from(source + '/' + firm + "/lidvar.db");
-        FileConnection to(at(firm) + "/lidvar.db");
+        const QString copy = disk.filePath(firm + ".db");
+        copyTablesTo(database(), at(firm), copy);
+        FileConnection to(copy);
         for (const QString table : {"KSIEGA", "KSIEGPOZ", "PLATNOSC", "KONTRAH"}) {
             const QString columns = to.texts(
                 R"(SELECT group_concat('"'||name||'"') FROM pragma_table_info(?1) WHERE name<>'@UC')", table)[0][0];
@@ -207,7 +221,8 @@ TEST_F(Converting, CountsTheUsesAnew)
 TEST_F(Converting, UsersOfTheTimeBeforeGroupsAreAdministrators)
 {
     earlier.exec("BIN", {R"(INSERT INTO USERS("@I",Nazwa) VALUES(2,'EWA'))"});
-    const QString groups = R"(SELECT u.Nazwa,g.NAZWA,g.GO_KS FROM bin.USERS u JOIN bin.RIGHTS g ON g."@I"="@IRights")";
+    const QString groups =
+        R"(SELECT u."Nazwa",g."NAZWA",g."GO_KS" FROM bin.USERS u JOIN bin.RIGHTS g ON g."@I"="@IRights")";
     ASSERT_EQ(convert(), "");
     EXPECT_EQ(rows("BIN", groups), "") << "who was given no group gets none";
     earlier.exec("BIN",
@@ -250,7 +265,7 @@ TEST_F(Converting, AsksAndRefusesBeforeItBegins)
         EXPECT_EQ(convert(), outcome);
         EXPECT_EQ(user.take(), asked);
     }
-    QFile::link(present.folder(), conversion.source = disk.path() + "/skrot");
+    QFile::link(root, conversion.source = disk.path() + "/skrot");
     EXPECT_EQ(convert(), "Wybrałeś takie same katalogi");
     conversion.source = Earlier(at("DANE.7/kopia")).folder;
     EXPECT_THAT(convert(), HasSubstr("który konwersja kasuje"));
@@ -353,7 +368,7 @@ TEST_F(Converting, ChangesNothingWhenTheDiskFills)
     setrlimit(RLIMIT_FSIZE, &small);
     const std::string told = convert();
     setrlimit(RLIMIT_FSIZE, &usual);
-    EXPECT_THAT(told, HasSubstr("brak miejsca na dysku (" + present.folder().toStdString()));
+    EXPECT_THAT(told, HasSubstr("brak miejsca na dysku (" + (areTestsOnServer() ? "/tmp" : root.toStdString())));
     expectUntouched();
 }
 
@@ -377,7 +392,7 @@ TEST_F(Converting, TheNextOpeningTakesBackWhatACrashLeftHalfDone)
     earlier.addFirm(2, "DRUGA");
     closeDatabase();
     OtherProcess crashing([&](const OtherProcess::Line &parent) {
-        openDatabase(present.folder());
+        openDatabase(root);
         FileConnection writer(at("BIN/lidvar.db")); // holds it up before the commit
         writer.exec("BEGIN IMMEDIATE");
         parent.tell();
@@ -388,8 +403,8 @@ TEST_F(Converting, TheNextOpeningTakesBackWhatACrashLeftHalfDone)
         QThread::msleep(1);
     crashing.kill();
     ASSERT_TRUE(pathExists(at("DANE.2")) && !pathExists(at("DANE.7")));
-    SettleReplacementIn(present.folder());
-    openDatabase(present.folder());
+    SettleReplacementIn(root);
+    openDatabase(root);
     expectUntouched();
 }
 
@@ -405,8 +420,9 @@ TEST_F(Converting, TheNextOpeningCompletesWhatWasCommitted)
         replacement.putInPlace();
     }
     closeDatabase();
-    SettleReplacementIn(present.folder());
-    openDatabase(present.folder());
+    SettleReplacementIn(root);
+    openDatabase(root);
+    SettleReplacement();
     EXPECT_EQ(folders(), QStringList({"BIN", "DANE.1"}));
     EXPECT_EQ(rows("BIN", R"(SELECT f.Nazwa,b."@UC" FROM bin.FIRM f, bin.BANK b)"), "STARA:0");
     EXPECT_EQ(readSecret("firm 1 income 2024"), "");
@@ -457,8 +473,9 @@ TEST_P(ConvertingSettings, NewFirmsAndUsersInheritNothing)
         {"DANE.1/firma.ini", "S", true, true, "there", "-"},
         {"DANE.1/inna.ini", "S", true, false, "-", "-"},
     };
+    const auto isKept = [](const QString &file) { return !areTestsOnServer() || file.startsWith("BIN"); };
     for (const auto &one : cases) {
-        if (one.here)
+        if (one.here && isKept(one.file))
             IniStore(at(one.file)).write(one.section, u"Klucz", "here");
         if (one.there) // spelled otherwise, as on another system
             earlier.set(one.file.section('/', 0, 0) + '/' + one.file.section('/', 1).toLower(), one.section, "Klucz",
@@ -470,9 +487,12 @@ TEST_P(ConvertingSettings, NewFirmsAndUsersInheritNothing)
 
     conversion.withSettings = GetParam();
     ASSERT_EQ(convert(), "");
-    for (const auto &one : cases)
+    for (const auto &one : cases) {
+        if (!isKept(one.file))
+            continue;
         EXPECT_EQ(setting(one.file, one.section, "Klucz"), GetParam() ? one.with : one.without)
             << one.file << one.section;
+    }
     EXPECT_EQ(ProgIniReadString(u"Ogólne", u"Wersja"), "3.08");
     EXPECT_EQ(readSecret(secrets[0]) + '|' + readSecret(secrets[1]) + '|' + readSecret(secrets[2]), "||x");
 }
@@ -483,7 +503,7 @@ TEST_F(Converting, RestoresOneFirmOfAnArchiveOverItsDamagedFile)
     earlier.set("DANE.1/firma.ini", "S", "Klucz", "z archiwum");
     database().exec(R"(INSERT INTO bin.WALUTY("@I") VALUES(1))");
     const int given = database().nextKey(at("DANE.7"), "KSIEGA", 50);
-    openDatabase(present.folder());
+    openDatabase(root);
     replaceFile(at("DANE.7/lidvar.db"), "zniszczony");
     replaceFile(at("DANE.7/deklaracja.xml"), "x");
     writeSecret("firm 7 income 2024", "100");

@@ -1,6 +1,7 @@
 #include "base/files.h"
 #include "core/secrets.h"
 #include "core/settings.h"
+#include "core/sharedfiles.h"
 #include "data/currencylist.h"
 #include "engine/catalogue.h"
 #include "import/conversion.h"
@@ -18,15 +19,18 @@ using testing::Not;
 
 namespace {
 
-/// What the user is told of a conversion that went well.
-const std::string done = "W Hasła użytkowników nie zostały przeniesione. Każdy użytkownik loguje się teraz bez hasła i "
-                         "ustawia nowe.\r\n\r\nZrób to od razu dla użytkownika ADMIN.";
+/// What the user is told of a conversion that went well. A server keeps ADMIN's password.
+const std::string done = areTestsOnServer()
+    ? ""
+    : "W Hasła użytkowników nie zostały przeniesione. Każdy użytkownik loguje się teraz bez hasła i "
+      "ustawia nowe.\r\n\r\nZrób to od razu dla użytkownika ADMIN.";
 
 /// An installation of the time when each table was a file, with the firm STARA, converted into an empty database.
 class OldInstallation : public testing::Test {
 protected:
     OldInstallation()
     {
+        session().databaseFolder = database().root(); // where the small files lie, too
         ProgIniWriteString(u"Ogólne", u"Nazwa programu", "Lidvar");
         ProgIniWriteString(u"Ogólne", u"Wersja", "3.08");
         for (const char *name : {"/BIN", "/DANE.1"})
@@ -58,7 +62,7 @@ protected:
     {
         QStringList lines;
         for (const QVariantList &row :
-             database().select(sql.replace("%1", database().schema(present.folder() + "/DANE.1")))) {
+             database().select(sql.replace("%1", database().schema(database().root() + "/DANE.1")))) {
             QStringList values;
             for (const QVariant &value : row)
                 values << value.toString();
@@ -89,7 +93,7 @@ TEST_F(OldInstallation, ComesOverWithItsRules)
           {{{"@I", '+'}, {"@IDoc", 'I'}, {"ToPay", '$'}, {"Paid", '$'}, {"Data", 'D'}},
            {{1, 3, 100.0, 40.0, QDate(2008, 5, 8)}, {2, 4, -150.0, -50.0, {}}}});
     EXPECT_EQ(convert(), done);
-    EXPECT_EQ(rows(R"(SELECT "@I","Skrot","NIP1","BankKonto1","@UC" FROM %1.KONTRAH)"), "7:Żółw:5261040828:102030:2");
+    EXPECT_EQ(rows(R"(SELECT "@I","Skrot","Nip1","BankKonto1","@UC" FROM %1.KONTRAH)"), "7:Żółw:5261040828:102030:2");
     EXPECT_EQ(rows(R"(SELECT "@I","Typ","Kurs","NBP" FROM %1.KSIEGA)"), "3:0:1:1 4:1:1:1 5:2:1:1");
     EXPECT_EQ(rows(R"(SELECT "Rodzaj","ToPay","Paid","@Paid" FROM %1.PLATNOSC)"), "0:100:40:40 1:150:50:50");
     EXPECT_EQ(rows(R"(SELECT "Nazwa","Katalog","Vat7","KasaWlaczona" FROM bin.FIRM)"), "STARA:DANE.1:1:1");
@@ -244,10 +248,10 @@ TEST_F(OldInstallation, HasItsForeignAmountsReckoned)
           {{{"@I", '+'}, {"@IDoc", 'I'}, {"Rodzaj", 'S'}, {"ToPay", '$'}},
            {{1, 1, 0, 410.0}, {2, 2, 0, 30.0}, {3, 3, 0, 410.0}}});
     EXPECT_EQ(convert(), done);
-    EXPECT_EQ(rows(R"(SELECT coalesce("NettoWaluta",'-') FROM %1.KSIEGPOZ)"), "100 2000 -");
-    EXPECT_EQ(rows(R"(SELECT coalesce("ToPayWaluta",'-') FROM %1.PLATNOSC)"), "100 2000 -");
-    EXPECT_EQ(rows(R"(SELECT coalesce("@PBWal",'-') FROM %1.KSIEGA)"), "100 2000 -");
-    EXPECT_EQ(rows(R"(SELECT coalesce("DoZaplatyWaluta",'-') FROM %1.KSIEGA)"), "50 - -");
+    EXPECT_EQ(rows(R"(SELECT "NettoWaluta" FROM %1.KSIEGPOZ)"), "100 2000 ");
+    EXPECT_EQ(rows(R"(SELECT "ToPayWaluta" FROM %1.PLATNOSC)"), "100 2000 ");
+    EXPECT_EQ(rows(R"(SELECT "@PBWal" FROM %1.KSIEGA)"), "100 2000 ");
+    EXPECT_EQ(rows(R"(SELECT "DoZaplatyWaluta" FROM %1.KSIEGA)"), "50  ");
 }
 
 /// It goes on with the currencies and forms of payment that are here.
@@ -262,7 +266,7 @@ TEST_F(OldInstallation, GivesOneOfItsFirmsAlone)
     write("PLATNOSC", {{{"@I", '+'}, {"@IDoc", 'I'}, {"@IForma", 'I'}}, {{1, 3, 8}, {2, 3, 7}}});
     DataConversion conversion{ConverterParameters::ofSession("WINDOWS")};
     conversion.parameters.archive = ConverterParameters::Archive::Dane;
-    conversion.folders = {{old + "/DANE.1", present.folder() + "/DANE.1"}};
+    conversion.folders = {{old + "/DANE.1", database().root() + "/DANE.1"}};
     conversion.run();
     EXPECT_EQ(rows(R"(SELECT "@IWaluta","Kurs" FROM %1.KSIEGA)"), "5:1");
     EXPECT_EQ(rows(R"(SELECT "Kompensata" FROM %1.PLATNOSC)"), "1 0");
@@ -279,7 +283,7 @@ TEST_F(OldInstallation, HasItsTradeWithinTheEuMarked)
     write("KSIEGVAT", {{{"@I", '+'}, {"@IKsiega", 'I'}}, {{1, 1}, {2, 2}, {3, 5}, {4, 6}, {5, 6}}});
     EXPECT_EQ(convert(), done);
     EXPECT_EQ(rows(R"(SELECT "@IKsiega","UE" FROM %1.KSIEGPOZ ORDER BY "@I")"), "1:1 2:1 5:1 6:0");
-    EXPECT_EQ(rows(R"(SELECT "@IKsiega",coalesce("UE",'-') FROM %1.KSIEGVAT ORDER BY "@I")"), "1:- 2:0 5:- 6:0 6:0");
+    EXPECT_EQ(rows(R"(SELECT "@IKsiega","UE" FROM %1.KSIEGVAT ORDER BY "@I")"), "1: 2:0 5: 6:0 6:0");
 }
 
 /// The VAT a buyer owes for what came from the EU has no mark of its own.
@@ -288,7 +292,7 @@ TEST_F(OldInstallation, KeepsTheEuMarksItHas)
     write("KSIEGA", {{{"@I", 'I'}, {"Rodzaj", 'S'}}, {{6, 6}}});
     write("KSIEGVAT", {{{"@I", '+'}, {"@IKsiega", 'I'}, {"UE", 'S'}}, {{1, 6, 1}, {2, 6, {}}}});
     EXPECT_EQ(convert(), done);
-    EXPECT_EQ(rows(R"(SELECT "@I",coalesce("UE",'-') FROM %1.KSIEGVAT ORDER BY "@I")"), "1:1 2:-");
+    EXPECT_EQ(rows(R"(SELECT "@I","UE" FROM %1.KSIEGVAT ORDER BY "@I")"), "1:1 2:");
 }
 
 /// Costs stood below zero in some columns, and there were no positions.
@@ -334,7 +338,7 @@ TEST_F(OldInstallation, LosesNoFirmsBooks)
         QStringList found;
         for (const QVariantList &firm :
              database().select(R"(SELECT "Nazwa","Katalog" FROM bin."FIRM" ORDER BY "@I")")) {
-            const QString schema = database().schema(present.folder() + '/' + firm[1].toString());
+            const QString schema = database().schema(database().root() + '/' + firm[1].toString());
             found << firm[0].toString() + ':' + database().value("SELECT Skrot FROM " + schema + ".KONTRAH").toString();
         }
         return found.join(' ').toStdString();
@@ -495,7 +499,7 @@ TEST_F(OldInstallation, GivesNoNewRowTheNumberOfALostOne)
     for (const auto &[master, details, link, told] : cases) {
         EXPECT_THAT(list, HasSubstr(told));
         EXPECT_EQ(rows(QString(R"(SELECT max("@I") FROM %1.)") + master), "51") << master;
-        EXPECT_GT(database().nextKey(present.folder() + "/DANE.1", master), 51) << master;
+        EXPECT_GT(database().nextKey(database().root() + "/DANE.1", master), 51) << master;
     }
 }
 
@@ -533,7 +537,7 @@ TEST_F(OldInstallation, NamesDocumentsWithoutPositions)
     const auto named = [&] {
         user.answer(Answer::Yes);
         convert();
-        const QString list = readFile(present.folder() + "/BIN/konwersja.txt");
+        const QString list = readSharedFile("konwersja.txt");
         QStringList found;
         for (const char *document : {"FV 1", "FV 2", "PK", "FV 4"})
             if (list.contains(QString("dokument nie ma żadnej pozycji: @I ")) && list.contains(document))
@@ -567,7 +571,7 @@ TEST_F(OldInstallation, NoticesDetailsOfAnotherDay)
            {{1, 1, 6.0, 10}, {2, 1, 1.0, 2}, {3, 2, 8.0, 2}}});
     user.answer(Answer::Yes);
     convert();
-    EXPECT_EQ(readFile(present.folder() + "/BIN/konwersja.txt").toStdString(),
+    EXPECT_EQ(readSharedFile("konwersja.txt").toStdString(),
               "DANE.1/DOWWEW: kwota dokumentu nie jest sumą pozycji: @I 2, Nr dowodu DW 2\r\n"
               "DANE.1/KASA: obroty raportu nie są sumą jego pozycji: @I 2, Od 2008-05-05 00:00:00\r\n"
               "DANE.1/KSIEGA: kwota brutto nie jest sumą pozycji: @I 2, Nr dowodu FV 2\r\n"
@@ -684,10 +688,8 @@ TEST_F(OldInstallation, TellsWhatItCantKeepWhole)
                              "@I=3, pole: Data wpisu", "@I=3, pole: Rodzaj"})
         EXPECT_THAT(told, HasSubstr(text));
     EXPECT_THAT(told, Not(HasSubstr("@I=1")));
-    EXPECT_EQ(
-        rows(
-            R"(SELECT "@I",substr("Nr dowodu",1,4),coalesce("Data wpisu",'-'),coalesce("Przychod",'-') FROM %1.KSIEGA)"),
-        "1:FV 1:2008-05-06:12.5 2:FV 2:2008-05-06:- 3:FV 3:-:7");
+    EXPECT_EQ(rows(R"(SELECT "@I",substr("Nr dowodu",1,4),"Data wpisu","Przychod" FROM %1.KSIEGA)"),
+              "1:FV 1:2008-05-06:12.5 2:FV 2:2008-05-06: 3:FV 3::7");
 }
 
 /// Its rows would pass for rows of the table whose name it has. Small tables of earlier versions had other columns too.
@@ -717,7 +719,7 @@ TEST_F(OldInstallation, WritesDownEveryFault)
     const std::string told = convert();
     EXPECT_THAT(told, HasSubstr("DANE.1/KSIEGA: i inne (razem 99)"));
     EXPECT_THAT(told, Not(HasSubstr("FV 99.")));
-    const QByteArray all = readFile(present.folder() + "/BIN/konwersja.txt");
+    const QByteArray all = readSharedFile("konwersja.txt");
     EXPECT_EQ(all.count('\n'), 99);
     EXPECT_TRUE(all.contains("FV 99."));
 }
@@ -754,7 +756,7 @@ TEST_F(OldInstallation, KeepsDoubtfulRowsAndListsThem)
     EXPECT_EQ(rows(R"(SELECT "Nazwa" FROM bin.FIRM ORDER BY "@I")"), "STARA Stara (2)");
     EXPECT_EQ(rows(R"(SELECT "@I","Skrot" FROM %1.KONTRAH ORDER BY "@I")"), "7:Żółw 8:NN0  9:NN1 10:Jeż 11:Bez numeru");
     EXPECT_EQ(rows(R"(SELECT "@I","Nr dowodu" FROM %1.KSIEGA ORDER BY 1)"), "3:FV 1 4:FV 2");
-    EXPECT_TRUE(readFile(present.folder() + "/BIN/konwersja.txt").contains("FV 1"));
+    EXPECT_TRUE(readSharedFile("konwersja.txt").contains("FV 1"));
     user.take();
 }
 

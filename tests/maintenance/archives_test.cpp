@@ -34,6 +34,15 @@ const Part general{};
 const Part first{1, "BUK"};
 const Part second{2, "CIS"};
 
+/// The first value of each row.
+QStringList column(const QString &sql)
+{
+    QStringList values;
+    for (const QVariantList &row : database().select(sql))
+        values << row.first().toString();
+    return values;
+}
+
 /// The firms BUK (1) and CIS (2), with a contractor each.
 class Archives : public testing::Test {
 protected:
@@ -41,6 +50,7 @@ protected:
     {
         session().tempFolder = disk.filePath("temp");
         ForceFolders(session().tempFolder);
+        session().databaseFolder = database().root(); // where the small files lie, too
         database().exec(R"(INSERT INTO bin.FIRM("@I",Nazwa,Katalog) VALUES(1,'BUK','DANE.1'),(2,'CIS','DANE.2'))");
         database().exec(R"(INSERT INTO bin.USERS("@I",Nazwa) VALUES(1,'ADMIN'))");
         programIni().write(u"Ogólne", u"Nazwa programu", "Lidvar");
@@ -59,7 +69,7 @@ protected:
     }
     QString contractor(int firm) const
     {
-        const QString folder = books.folder() + "/DANE." + QString::number(firm);
+        const QString folder = database().root() + "/DANE." + QString::number(firm);
         return database().value("SELECT Skrot FROM " + database().schema(folder) + ".KONTRAH").toString();
     }
     static QString anywhere(const QString &) { throw Error("no more volumes"); }
@@ -105,7 +115,7 @@ TEST(ArchiveNames, CarryTheirDate)
 
 TEST_F(Archives, AreMadeWhileOthersWork)
 {
-    const Database colleague(books.folder());
+    const Database colleague(database().root());
     archive({general, first, second, {9, "BEZ DANYCH"}});
     const ArchiveInfo info = ChosenArchive::read(file, anywhere).info;
     EXPECT_EQ(info.parts, QList<Part>({general, first, second}));
@@ -238,8 +248,8 @@ TEST_F(Archives, OfGeneralDataLeaveBooksWhatTheyName)
     storeUncounted(R"(UPDATE bin.FIRM SET KontrGlobal=1 WHERE "@I"=1)");
     storeUncounted(R"(INSERT INTO firm.KSIEGA("@I","@IKontrah") VALUES(1,7))");
     EXPECT_EQ(restore({{general, 0}}), "");
-    const auto names = [](const char *sql) { return database().value(sql).toString().toStdString(); };
-    EXPECT_EQ(names("SELECT group_concat(Skrot) FROM bin.KONTRAH"), "ŻAGIEL");
+    const auto names = [](const char *sql) { return column(sql).join(',').toStdString(); };
+    EXPECT_EQ(names("SELECT Skrot FROM bin.KONTRAH"), "ŻAGIEL");
     EXPECT_EQ(names("SELECT BankKonto FROM bin.KONTAB"), "PL61");
     EXPECT_EQ(names(R"(SELECT KontrGlobal FROM bin.FIRM WHERE "@I"=1)"), "1");
 }
@@ -398,7 +408,7 @@ TEST_F(Archives, OutliveAKilledProgram)
         books.setFirm(firm);
         setContractor("NOWY");
     }
-    const QString folder = books.folder();
+    const QString folder = database().root();
     for (int patience = 10; patience < 400; patience += 30) {
         closeDatabase();
         {
@@ -570,8 +580,8 @@ protected:
             database().exec(one);
     }
     /// Whose e-declarations the installation knows.
-    const char *sent = R"(SELECT group_concat(REF_ID||' '||"@IOwner") FROM (SELECT * FROM bin.EDEKHIST ORDER BY "@I"))";
-    static std::string text(const QString &sql) { return database().value(sql).toString().toStdString(); }
+    const char *sent = R"(SELECT REF_ID||' '||"@IOwner" FROM bin.EDEKHIST ORDER BY "@I")";
+    static std::string text(const QString &sql) { return column(sql).join(',').toStdString(); }
 
     /// Another computer, where the same keys mean other rows.
     void goHome()
@@ -615,7 +625,7 @@ TEST_F(MovedFirm, IsWholeOnAnotherComputer)
               "Cisowska/60.0/2024-01-01/Bank Morski");
     EXPECT_EQ(text("SELECT count(*)||'/'||(SELECT count(*) FROM bin.BANK) FROM bin.OWNERS"), "1/2") << "nobody else's";
     EXPECT_EQ(text(sent), "VAT-R CISu 2,PIT-28 Cisowskiej 1");
-    EXPECT_EQ(text("SELECT group_concat(Skrot) FROM bin.KONTRAH"), "ZUPEŁNIE INNY");
+    EXPECT_EQ(text("SELECT Skrot FROM bin.KONTRAH"), "ZUPEŁNIE INNY");
     EXPECT_EQ(text(R"(SELECT "@UC" FROM bin.BANK WHERE "@I"=9)"), "1");
     EXPECT_EQ(ProgIniReadString(u"Firma_2", u"Klucz"), "Cisu");
     EXPECT_THAT(user.take().toStdString(), HasSubstr("własnymi bibliotekami firmy:\r\nCIS"));
@@ -687,8 +697,8 @@ TEST_F(MovedFirm, LeavesTheSharedLibraryAloneWhenItBringsItsOwn)
                       UPDATE bin.KONTRADR SET "@IKontr"=8,Dane='Obcy, Hel' WHERE "@I"=70)");
     EXPECT_EQ(restore({{second, 2}}), "");
     books.setFirm(2);
-    EXPECT_EQ(text("SELECT group_concat(Skrot) FROM bin.KONTRAH"), "OBCY");
-    EXPECT_EQ(text("SELECT group_concat(Skrot) FROM firm.KONTRAH"), "ŻAGIEL");
+    EXPECT_EQ(text("SELECT Skrot FROM bin.KONTRAH"), "OBCY");
+    EXPECT_EQ(text("SELECT Skrot FROM firm.KONTRAH"), "ŻAGIEL");
 }
 
 TEST_F(MovedFirm, BringsItsVatPeriodsBackWhenItsUserSaysSo)
@@ -696,7 +706,8 @@ TEST_F(MovedFirm, BringsItsVatPeriodsBackWhenItsUserSaysSo)
     storeUncounted(R"(UPDATE bin.VATTYPE SET EnableVat=1)");
     archive({second});
     storeUncounted(R"(UPDATE bin.VATTYPE SET "Vat7K"=1; UPDATE bin.FIRM SET "VAT7K"=1)");
-    const char *periods = R"(SELECT group_concat("@IFirma"||' '||"Od"||' '||coalesce("Vat7K",0)) FROM bin.VATTYPE)";
+    const char *periods =
+        R"(SELECT "@IFirma"||' '||"Od"||' '||coalesce("Vat7K",0) FROM bin.VATTYPE ORDER BY "@IFirma")";
     const std::string present = text(periods);
     user.answer(Answer::No);
     EXPECT_EQ(restore({{second, 2}}), "");
@@ -708,7 +719,7 @@ TEST_F(MovedFirm, BringsItsVatPeriodsBackWhenItsUserSaysSo)
     user.answer(Answer::Yes);
     EXPECT_EQ(restore({{second, 2}}), "");
     EXPECT_EQ(text(periods), "1 2023-01-01 1,2 2024-01-01 0") << "those of others stay";
-    EXPECT_EQ(text(R"(SELECT group_concat(coalesce("VAT7K",0)) FROM bin.FIRM)"), "1,0");
+    EXPECT_EQ(text(R"(SELECT coalesce("VAT7K",0) FROM bin.FIRM ORDER BY "@I")"), "1,0");
 
     storeUncounted(R"(UPDATE bin.VATTYPE SET "ProcSO"=80 WHERE "@IFirma"=2)");
     user.answer(Answer::No);

@@ -32,8 +32,9 @@ protected:
     }
     static std::string books()
     {
-        return stored(R"(SELECT "VatSumaNetto","PozSumaNetto","Do zaplaty","Kwota brutto" FROM firm."KSIEGA")") + "; "
-            + stored(R"(SELECT "Netto","Vat","Data Vat" FROM firm."KSIEGVAT" ORDER BY "@IKsiega")") + "; "
+        return stored(
+                   R"(SELECT "VatSumaNetto","PozSumaNetto","Do zaplaty","Kwota brutto" FROM firm."KSIEGA" ORDER BY "@I")")
+            + "; " + stored(R"(SELECT "Netto","Vat","Data Vat" FROM firm."KSIEGVAT" ORDER BY "@IKsiega")") + "; "
             + instalments() + "; " + stored(R"(SELECT "@I","Paid","Data" FROM firm."PLATNOSC" ORDER BY "@I")") + "; "
             + stored(R"(SELECT "@I","@UC" FROM firm."KONTRAH" ORDER BY "@I")");
     }

@@ -29,6 +29,7 @@ protected:
     {
         session().tempFolder = disk.filePath("temp");
         ForceFolders(session().tempFolder);
+        session().databaseFolder = database().root(); // where the small files lie, too
         programIni().write(u"Ogólne", u"Nazwa programu", "Lidvar");
     }
 

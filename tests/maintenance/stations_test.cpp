@@ -15,7 +15,7 @@ class Stations : public BooksTest { };
 TEST_F(Stations, TheBooksAgreeWhoeverStops)
 {
     const AgreeingUser agreeing;
-    const QString folder = db.folder(), firm = database().firmFolder();
+    const QString folder = database().root(), firm = database().firmFolder();
     closeDatabase();
     const auto openBooks = [&] {
         openDatabase(folder);

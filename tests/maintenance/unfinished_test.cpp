@@ -41,7 +41,7 @@ protected:
     void crash(const Work &correct, const Work &colleague = {})
     {
         DataModules::closeAllTables();
-        const QString folder = db.folder(), firm = database().firmFolder();
+        const QString folder = database().root(), firm = database().firmFolder();
         closeDatabase();
         const auto atSale = [&]() -> TdtmKsiega & {
             openDatabase(folder);
@@ -349,7 +349,7 @@ TEST_F(Unfinished, TwoMayOpenTheLedgerAtOnce)
         changeNet(l, 50);
     });
     EXPECT_NE(all(), before);
-    const QString folder = db.folder(), firm = database().firmFolder();
+    const QString folder = database().root(), firm = database().firmFolder();
     closeDatabase();
     {
         const auto look = [&](const OtherProcess::Line &parent) {

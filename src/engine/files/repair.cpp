@@ -3,12 +3,15 @@
 #include "engine/database_p.h"
 #include "engine/files/fileconnection.h"
 #include "engine/files/tablefiles.h"
+#include "engine/server/serverupkeep.h"
 #include "engine/table.h"
 #include <QFileInfo>
 #include <sqlite3.h>
 
 void packFolder(Database &database, const QString &folder)
 {
+    if (database.d().store->isServer())
+        return packServerFolder(database, folder);
     const AloneInDatabase alone(database);
     if (database.inTransaction())
         throw Error(QStringLiteral("Nie można pakować plików w trakcie zapisu danych."));
@@ -67,6 +70,8 @@ void checkTable(Database &database, const QString &folder, const QString &table)
 void verifyTable(Database &database, const QString &folder, const QString &table)
 {
     const AloneInDatabase alone(database);
+    if (database.d().store->isServer())
+        return renewServerTable(database, folder, table);
     const QString schema = database.schema(folder);
     Table checked(database, table);
     checked.setDatabaseName(folder);

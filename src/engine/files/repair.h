@@ -7,7 +7,8 @@
 // The care for the file in which a folder keeps its tables. Nobody else may be at work in the database meanwhile:
 // TableBusy names who is.
 
-/// Gives the room of deleted rows back to the disk. Needs free room of the file's size for a while.
+/// Gives the room of deleted rows back to the disk. Needs free room of the file's size for a while. On a server others
+/// go on working.
 void packFolder(Database &database, const QString &folder);
 
 /// Makes the declared tables that a folder lacks, empty; answers their names.

@@ -115,17 +115,11 @@ void copyFromServer(ServerConnection &line, const QString &schema, const QString
 {
     const CopyFile copy(file, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE);
     copy.execute(QStringLiteral("PRAGMA journal_mode=OFF; PRAGMA synchronous=OFF; BEGIN"));
-    for (const QString &sql : folderTables(QStringLiteral("main"), kindOfServerSchema(schema)))
-        copy.execute(sql);
-    line.run(QStringLiteral("BEGIN ISOLATION LEVEL REPEATABLE READ, READ ONLY"));
-    const auto end = qScopeGuard([&] {
-        try {
-            line.run(QStringLiteral("ROLLBACK"));
-        } catch (const Error &) { // it went with the line
-            line.forgetTransaction();
-        }
-    });
-    line.run(QStringLiteral("SET LOCAL idle_in_transaction_session_timeout=0"));
+    const QStringList commands = folderTables(QStringLiteral("main"), kindOfServerSchema(schema));
+    const auto isIndex = [](const QString &sql) { return !sql.startsWith(QLatin1String("CREATE TABLE")); };
+    for (const QString &sql : commands)
+        if (!isIndex(sql))
+            copy.execute(sql);
     for (const CopyFile::Table &table : copy.tables()) {
         if (!table.name.startsWith(QLatin1String("lidvar_")))
             copy.run(
@@ -139,41 +133,65 @@ void copyFromServer(ServerConnection &line, const QString &schema, const QString
         for (StoreAnswer rows; !(rows = line.run(QStringLiteral("FETCH 2000 FROM ") + cursor)).cells.empty();)
             for (auto row = rows.cells.begin(); row != rows.cells.end(); row += rows.columns)
                 copy.run(insert, QVariantList(row, row + rows.columns));
+        line.later(QStringLiteral("CLOSE ") + cursor);
     }
+    for (const QString &sql : commands)
+        if (isIndex(sql))
+            ignoringDoubles([&] { copy.execute(sql); });
     copy.execute(QStringLiteral("PRAGMA user_version=%1; COMMIT").arg(Catalogue::instance().schemaVersion()));
 }
 
-void copyToServer(ServerConnection &line, const QString &schema, const QString &file)
+/// Old books can hold a value twice where it must not be. Their tables work without that index, here as there.
+static void dropUniqueIndexesNotIn(const CopyFile &copy, ServerConnection &line, const QString &schema)
+{
+    QStringList present;
+    copy.run(QStringLiteral("SELECT name FROM sqlite_schema WHERE type='index'"), {},
+             [&](auto *row) { present.append(readValue(row, 0, FieldType::Text).toString()); });
+    for (const QVariant &index :
+         line.run(QStringLiteral("SELECT indexname FROM pg_indexes WHERE schemaname=$1"
+                                 " AND indexdef LIKE 'CREATE UNIQUE%' AND indexname LIKE '%.%'"),
+                  {schema})
+             .cells)
+        if (!present.contains(index.toString()))
+            line.run(QStringLiteral("DROP INDEX %1.%2").arg(schema, quotedName(index.toString())));
+}
+
+void fillServerTables(ServerConnection &line, const QString &schema, const QString &file)
 {
     const CopyFile copy(file, SQLITE_OPEN_READONLY);
     if (copy.version() == 0)
         throw Error(ErrorKind::FileError, QStringLiteral("To nie jest kopia bazy danych: ") + file);
     checkVersion(copy.version(), file);
+    line.run(QStringLiteral("SET LOCAL idle_in_transaction_session_timeout=0"));
+    dropUniqueIndexesNotIn(copy, line, schema);
+    for (const CopyFile::Table &table : copy.tables()) {
+        const QString place = schema + u'.' + quotedName(table.name);
+        if (line.value(QStringLiteral("SELECT to_regclass($1)::text"), {place}).isNull())
+            continue; // an older program's
+        line.run(QStringLiteral("TRUNCATE ") + place);
+        const QString insert =
+            QStringLiteral("INSERT INTO %1(%2) VALUES(%3)").arg(place, table.names(), table.places(u'$'));
+        copy.run(QStringLiteral("SELECT %1 FROM %2").arg(table.names(), quotedName(table.name)), {}, [&](auto *row) {
+            QVariantList values;
+            for (int i = 0; i < table.columns.size(); ++i)
+                values.append(valueFor(row, i, table.columns[i].type));
+            line.later(insert, values);
+        });
+    }
+    copy.run(QStringLiteral("SELECT name, seq FROM sqlite_sequence"), {}, [&](auto *row) {
+        const QString sequence = keySequence(schema, readValue(row, 0, FieldType::Text).toString());
+        line.later(QStringLiteral("SELECT setval(s,greatest($2::bigint,nextval(s)))"
+                                  " FROM to_regclass($1) AS s WHERE s IS NOT NULL"),
+                   {sequence, qint64(sqlite3_column_int64(row, 1))});
+    });
+    line.run(QStringLiteral("UPDATE %1.lidvar_changes SET commits=commits+1").arg(schema));
+}
+
+void copyToServer(ServerConnection &line, const QString &schema, const QString &file)
+{
     line.run(QStringLiteral("BEGIN"));
     try {
-        line.run(QStringLiteral("SET LOCAL idle_in_transaction_session_timeout=0"));
-        for (const CopyFile::Table &table : copy.tables()) {
-            const QString place = schema + u'.' + quotedName(table.name);
-            if (line.value(QStringLiteral("SELECT to_regclass($1)::text"), {place}).isNull())
-                continue; // an older program's
-            line.run(QStringLiteral("TRUNCATE ") + place);
-            const QString insert =
-                QStringLiteral("INSERT INTO %1(%2) VALUES(%3)").arg(place, table.names(), table.places(u'$'));
-            copy.run(QStringLiteral("SELECT %1 FROM %2").arg(table.names(), quotedName(table.name)), {},
-                     [&](auto *row) {
-                         QVariantList values;
-                         for (int i = 0; i < table.columns.size(); ++i)
-                             values.append(valueFor(row, i, table.columns[i].type));
-                         line.later(insert, values);
-                     });
-        }
-        copy.run(QStringLiteral("SELECT name, seq FROM sqlite_sequence"), {}, [&](auto *row) {
-            const QString sequence = keySequence(schema, readValue(row, 0, FieldType::Text).toString());
-            line.later(QStringLiteral("SELECT setval(s,greatest($2::bigint,nextval(s)))"
-                                      " FROM to_regclass($1) AS s WHERE s IS NOT NULL"),
-                       {sequence, qint64(sqlite3_column_int64(row, 1))});
-        });
-        line.run(QStringLiteral("UPDATE %1.lidvar_changes SET commits=commits+1").arg(schema));
+        fillServerTables(line, schema, file);
         line.run(QStringLiteral("COMMIT"));
     } catch (...) {
         line.rollBack();

@@ -7,6 +7,7 @@
 #include "engine/server/servertables.h"
 #include <QJsonArray>
 #include <QJsonDocument>
+#include <QScopeGuard>
 
 ServerFolder::ServerFolder(ServerStore &store, const QString &schema, const QString &serverSchema, int number)
     : m_store(store), m_line(store.m_line), m_schema(schema), m_serverSchema(serverSchema), m_number(number)
@@ -261,7 +262,19 @@ void ServerFolder::rollBackPart(int depth)
 
 void ServerFolder::copyTo(const QString &file)
 {
-    copyFromServer(m_line, m_serverSchema, file);
+    const bool alone = !m_store.isReadingTogether(); // else several folders belong together
+    const auto done = qScopeGuard([&] {
+        if (alone)
+            m_store.readTogether(false);
+    });
+    m_store.readTogether(true);
+    try {
+        copyFromServer(m_line, m_serverSchema, file);
+    } catch (...) {
+        m_store.readTogether(false); // with what an error has ended
+        m_store.readTogether(!alone);
+        throw;
+    }
 }
 
 void ServerFolder::takeFrom(const QString &file)

@@ -96,6 +96,8 @@ void ServerStore::introduce()
                                       " SELECT number FROM own WHERE pg_try_advisory_lock(2,number)"));
     setUserName(m_userName);
     setDurable(m_durable);
+    if (m_timeLimit.count() > 0)
+        limitTime(m_timeLimit);
     std::vector<ServerLocks *> taken;
     for (ServerLocks *locks : m_locks)
         if (locks->takeAgain())
@@ -129,7 +131,7 @@ QStringList ServerStore::firmFolders()
     QStringList folders;
     for (const QVariant &number : m_line
                                       .run(QStringLiteral("SELECT substr(name,6)::int FROM lidvar.folders"
-                                                          " WHERE name<>'bin' ORDER BY 1"))
+                                                          " WHERE name<>'bin' AND length(name)<14 ORDER BY 1"))
                                       .cells)
         folders.append(m_root + QStringLiteral("/DANE.") + number.toString());
     return folders;
@@ -238,6 +240,12 @@ void ServerStore::endReading()
     }
     m_line.tell(QStringLiteral("COMMIT"));
     m_line.forgetTransaction();
+}
+
+void ServerStore::limitTime(std::chrono::milliseconds time)
+{
+    m_timeLimit = time;
+    m_line.run(QStringLiteral("SELECT set_config('statement_timeout',$1,false)"), {QString::number(time.count())});
 }
 
 /// Also one that an error or a break has ended; never throws.

@@ -28,6 +28,8 @@ public:
     void runLater(const PreparedStatement &statement, const QVariantList &values) override;
     [[noreturn]] void fail(int code, const QString &sql) override;
     void readTogether(bool on) override;
+    bool isReadingTogether() const { return m_reading; }
+    void limitTime(std::chrono::milliseconds time) override;
     void setDurable(bool durable) override;
 
     int enter(Locks::Mode mode) override;
@@ -66,6 +68,7 @@ private:
     QVariant m_station; ///< our number among all who work here
     int m_commits = 0; ///< of ours, also written there: so we learn what became of one when the line breaks
     bool m_durable = true;
+    std::chrono::milliseconds m_timeLimit{};
     bool m_reading = false; ///< one view of all rows
     QElapsedTimer m_readingSince;
     std::vector<std::pair<QString, QVariantList>> m_afterFailure;

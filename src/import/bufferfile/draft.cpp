@@ -55,7 +55,7 @@ void DatabaseDraft::makeFirm(int firm)
 
 bool DatabaseDraft::isFree(int firm) const
 {
-    return m_removed.contains(firm) || !pathExists(folderOfFirm(firm));
+    return m_removed.contains(firm) || !firmFolderExists(database(), folderOfFirm(firm));
 }
 
 void DatabaseDraft::removeFirms()

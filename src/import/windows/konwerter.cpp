@@ -3,6 +3,7 @@
 #include "base/errors.h"
 #include "base/polish.h"
 #include "core/messages.h"
+#include "core/sharedfiles.h"
 #include "import/windows/konwerter_p.h"
 #include "ui/controls/folderedit.h"
 #include "ui/controls/guarded.h"
@@ -156,9 +157,14 @@ void TKonwert1F::next()
     wizard.goOn(*wizard.folderPage);
 }
 
+static QString proposedFolder(const ConverterParameters &parameters)
+{
+    return isDatabaseOnServer() ? folderForFiles()
+                                : previousVersionFolder(parameters.databaseFolder, parameters.version);
+}
+
 TKonwert2F::TKonwert2F(Konwerter &owner)
-    : KonwerterPage(owner),
-      m_folder(new FolderEdit(previousVersionFolder(owner.parameters.databaseFolder, owner.parameters.version)))
+    : KonwerterPage(owner), m_folder(new FolderEdit(proposedFolder(owner.parameters)))
 {
     asksAlways = false;
     const auto search = [this] {

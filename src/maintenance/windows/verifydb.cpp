@@ -173,7 +173,9 @@ void TVerifyDbF::tellResult(bool finished) const
         LogErrorMsg(losses + "\r\n" + m_verification->lossDetails());
         DetailErrorMsg(losses, m_verification->lossDetails(), true);
     } else if (finished) {
-        InfoMsg("Weryfikacja zakończona");
+        InfoMsg("Weryfikacja zakończona"
+                + (m_verification->copy().isEmpty() ? QString()
+                                                    : "\r\n\r\nDane sprzed weryfikacji: " + m_verification->copy()));
     }
 }
 

@@ -1,0 +1,28 @@
+#include "data/serverusers.h"
+
+#include "core/typedrows.h"
+#include "data/users.h"
+#include "engine/server/serverlogins.h"
+#include "engine/server/serverupkeep.h"
+
+QStringList SettleServerLogins()
+{
+    database().exec(R"(UPDATE bin."USERS" SET "Haslo"=NULL WHERE "Haslo" IS NOT NULL)");
+    if (!hasServerLogins(database()))
+        return {};
+    database().exec(R"(UPDATE bin."USERS" SET "Nazwa"='ADMIN' WHERE "@I"=1 AND "Nazwa"<>'ADMIN')"); // the server's own
+    QStringList leaving = serverLogins(database());
+    QStringList fresh;
+    for (const auto &[number] : rowsOf<int>(R"(SELECT "@I" FROM bin."USERS" ORDER BY "Nazwa","@I")")) {
+        const User user = UserOf(number);
+        if (!leaving.removeOne(user.name))
+            fresh << user.name;
+        keepLogin(database(), user.name, user.administrator, {});
+    }
+    if (leaving.contains(serverUser()))
+        throw Error("W tych danych nie ma użytkownika " + serverUser()
+                    + ", który teraz pracuje.\r\n\r\nZaloguj się jako ADMIN i spróbuj ponownie.");
+    for (const QString &user : std::as_const(leaving))
+        removeLogin(database(), user);
+    return fresh;
+}

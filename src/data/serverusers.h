@@ -1,0 +1,8 @@
+#pragma once
+
+#include <QStringList>
+
+/// Makes the logins of a database's server those of its users, after these came from elsewhere: who isn't among them
+/// has none any more. Answers the users who had none, and can't log on before ADMIN gives them a password. Part of the
+/// transaction that writes the users; for administrators. Throws when the present user isn't among them.
+QStringList SettleServerLogins();

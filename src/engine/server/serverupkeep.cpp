@@ -1,0 +1,51 @@
+#include "engine/server/serverupkeep.h"
+
+#include "engine/database_p.h"
+#include "engine/server/dialect.h"
+#include "engine/server/serverstore.h"
+#include "engine/server/servertables.h"
+
+ServerConnection &lineTo(const Database &database)
+{
+    return static_cast<ServerStore &>(*database.d().store).line();
+}
+
+void renewServerTable(Database &database, const QString &folder, const QString &table)
+{
+    ServerConnection &line = lineTo(database);
+    const QString schema = serverSchemaOf(folder);
+    line.execute(QStringLiteral("REINDEX TABLE %1.%2").arg(schema, quotedName(table)));
+    database.d().bySchema(database.schema(folder)).keyBlocks.remove(table);
+    line.run(QStringLiteral("SELECT ") + nextKeysSql(schema, table, u"1"));
+}
+
+void packServerFolder(Database &database, const QString &folder)
+{
+    ServerConnection &line = lineTo(database);
+    const QString schema = serverSchemaOf(folder);
+    for (const QVariant &table :
+         line.run(QStringLiteral("SELECT tablename FROM pg_tables WHERE schemaname=$1"), {schema}).cells)
+        line.execute(QStringLiteral("VACUUM (ANALYZE) %1.%2").arg(schema, quotedName(table.toString())));
+}
+
+QStringList serverLogins(Database &database)
+{
+    QStringList names;
+    for (const QVariant &name : lineTo(database)
+                                    .run(QStringLiteral("SELECT substr(rolname,length(current_database())+2)"
+                                                        " FROM pg_roles WHERE rolcanlogin"
+                                                        " AND starts_with(rolname::text,current_database()||'/')"))
+                                    .cells)
+        names.append(name.toString());
+    return names;
+}
+
+bool hasServerLogins(Database &database)
+{
+    return !lineTo(database).value(QStringLiteral("SELECT to_regproc('logins.keep')::text")).isNull();
+}
+
+bool mayChangeServerTables(Database &database)
+{
+    return lineTo(database).isAdministrator();
+}

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "engine/database.h"
+
+class ServerConnection;
+
+// What there is to do for tables on a server: their files are its own business.
+
+/// Makes the indexes of a table anew, which reads all its rows, and lifts its key counter above the greatest key. For
+/// administrators; nobody else may be at work.
+void renewServerTable(Database &database, const QString &folder, const QString &table);
+/// Gives the room of deleted rows back. Others go on working; of tables that aren't his own a user leaves it to the
+/// server, which does the same by itself from time to time.
+void packServerFolder(Database &database, const QString &folder);
+bool mayChangeServerTables(Database &database); ///< only administrators
+
+/// The logins of this database's users, by their names here. A server without `logins` (src/office/setup.sql) has none.
+QStringList serverLogins(Database &database);
+bool hasServerLogins(Database &database);
+
+ServerConnection &lineTo(const Database &database); ///< of one that lies on a server
