@@ -1,7 +1,6 @@
 #include "../limits.h"
 #include "core/numbering.h"
 #include "engine/readtogether.h"
-#include "slowshare.h"
 #include "support/books.h"
 #include "support/open_database.h"
 #include "support/process.h"
@@ -11,8 +10,8 @@
 #include <sys/mman.h>
 #include <thread>
 
-// An office: eight computers keep one ledger on a slow share. Each one stores numbered documents with three positions,
-// and looks at the newest page of the ledger after each.
+// Eight programs of one computer (remote desktop) keep one ledger. Each one stores numbered documents with three
+// positions, and looks at the newest page of the ledger after each.
 
 namespace {
 
@@ -26,7 +25,7 @@ double millisecondsSince(Clock::time_point begin)
     return std::chrono::duration<double, std::milli>(Clock::now() - begin).count();
 }
 
-/// What a computer reports, in memory that all of them share.
+/// What a program reports, in memory that all of them share.
 struct Report {
     int documents;
     double longestStore; ///< milliseconds
@@ -135,7 +134,6 @@ void office(benchmark::State &state)
     auto *reports = static_cast<Report *>(
         ::mmap(nullptr, stations * sizeof(Report), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
     for (auto _ : state) {
-        const SlowShare slow;
         std::vector<std::unique_ptr<OtherProcess>> others;
         for (int i = 0; i < stations; ++i)
             others.push_back(std::make_unique<OtherProcess>([&, i](const OtherProcess::Line &line) {

@@ -2,7 +2,7 @@
 
 #include "engine/countedwrites.h"
 #include "engine/database_p.h"
-#include "engine/files/journal.h"
+#include "engine/files/sqlitefiles.h"
 #include <sqlite3.h>
 
 namespace {
@@ -70,7 +70,7 @@ bool PreparedStatement::changesTables() const
 
 Connection::Connection(Database &database) : m_database(database)
 {
-    Journals::use(); // files that are attached later are opened in our way
+    SqliteFiles::use(); // files that are attached later are opened in our way
     if (sqlite3_open_v2(":memory:", &m_handle, SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE | SQLITE_OPEN_URI, nullptr)
         != SQLITE_OK)
         throw Error(ErrorKind::FileError, QStringLiteral("SQLite: ") + QString::fromUtf8(sqlite3_errmsg(m_handle)));

@@ -101,10 +101,9 @@ std::vector<StatementRow> readRows(const StatementRows &source, const Places &pl
     std::vector<StatementRow> rows;
     const int count = source.dataset.recordCount();
     Progress progress(ListPages::usualRows, count, "Przygotowanie zestawienia", "Wybieranie pozycji");
-    ReadTogether together(database());
+    const ReadTogether together(database());
     for (int row = 0; row < count; ++row) {
         goOn(progress); // lets windows paint, so not while another row is read
-        together.letOthersWrite();
         const RowPeek peek(source.dataset, row);
         if (source.wanted && !source.wanted())
             continue;

@@ -261,7 +261,7 @@ DebtsOfYear CorrectVatForBadDebts(std::span<const DeclarationPeriod> open, const
     if (open.empty() || open.front().year < firstYear)
         return debts;
     const bool automatic = DM().CurrentFirmValue("AutoVatDebt").toBool();
-    ReadTogether together(database());
+    const ReadTogether together(database());
     std::optional<Purchases> purchases;
     if (automatic)
         purchases.emplace(open);
@@ -273,7 +273,6 @@ DebtsOfYear CorrectVatForBadDebts(std::span<const DeclarationPeriod> open, const
             Progress progress(100, int(late.size()), "Złe długi - korekta VAT",
                               "Sprawdzanie okresu od " + formatDate(days.from) + " do " + formatDate(days.to));
             for (const auto &[entry, instalments] : late) {
-                together.letOthersWrite();
                 progress.step();
                 if (progress.broken())
                     throw AbortError();

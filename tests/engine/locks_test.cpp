@@ -6,7 +6,6 @@
 #include "engine/othercomputers.h"
 #include "engine/readtogether.h"
 #include "engine/table.h"
-#include "sleep.h"
 #include "support/database.h"
 #include "support/process.h"
 #include "support/statements.h"
@@ -275,16 +274,6 @@ TEST(Locks, TellWhenAProcessWasKilled)
     }
     settleAbandoned(db);
     EXPECT_FALSE(wasAbandoned(db));
-}
-
-TEST(Locks, KeysAreTakenAnewWhenTheServerMayHaveGivenThemToOthersToo)
-{
-    const QTemporaryDir folder;
-    KeyCounters keys(folder.path() + "/lidvar.keys", 1);
-    EXPECT_EQ(keys.take("KP", 0, 1, 100).first, 1);
-    fallsAsleepFor = 3'600;
-    EXPECT_EQ(keys.take("KP", 0, 1, 100).first, 3);
-    EXPECT_EQ(keys.take("KP", 0, 1, 100).first, 4);
 }
 
 /// Marks and counters are changed relatively, and keys are given once, however many work at the same time.

@@ -1,7 +1,7 @@
 #include "engine/files/fileconnection.h"
 
 #include "engine/database_p.h"
-#include "engine/files/journal.h"
+#include "engine/files/sqlitefiles.h"
 #include "engine/files/tablefiles.h"
 #include <QFileInfo>
 #include <QScopeGuard>
@@ -12,7 +12,7 @@ FileConnection::FileConnection(const QString &file, Way way) : m_file(file), m_f
 {
     const QString held = m_folder.entry(QFileInfo(file).fileName());
     claimDatabaseFile(held, way == Create);
-    Journals::use();
+    SqliteFiles::use();
     const int flags = way == Read ? SQLITE_OPEN_READONLY
         : way == Write            ? SQLITE_OPEN_READWRITE
                                   : SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE;
@@ -37,7 +37,6 @@ void FileConnection::setTemporary()
 {
     exec("PRAGMA journal_mode=DELETE"); // everything would be written twice
     exec("PRAGMA synchronous=OFF");
-    Journals::setDurable(m_handle, "main", false);
 }
 
 void FileConnection::exec(const QString &sql)
@@ -137,7 +136,7 @@ void FileConnection::takeContentsOf(FileConnection &other)
         fail(result);
     if (hasLog)
         emptyLog();
-    else if (!isNew) // the other one may have a log, which would destroy this one on a network
+    else if (!isNew) // the other one may have a log, and who only reads this one could make none
         exec("PRAGMA journal_mode=DELETE");
 }
 

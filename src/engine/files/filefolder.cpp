@@ -3,7 +3,8 @@
 #include "base/files.h"
 #include "engine/database_p.h"
 #include "engine/files/fileconnection.h"
-#include "engine/files/journal.h"
+#include "engine/files/share.h"
+#include "engine/files/sqlitefiles.h"
 #include "engine/files/tablefiles.h"
 #include "engine/sqlerrors.h"
 #include <QFileInfo>
@@ -55,12 +56,7 @@ void FileFolder::unregister()
 
 void FileFolder::open(bool create)
 {
-    const QByteArray path = place().toUtf8();
-    const bool reachedByOthers = m_store.isOnNetwork(m_folder);
-    if (reachedByOthers) {
-        Journals::leaveLog(path.constData());
-        Journals::makeFor(path.constData());
-    }
+    checkShare(m_folder); // it may be a mount of its own
     const QString uri = QStringLiteral("file:") + QString::fromLatin1(QUrl::toPercentEncoding(place(), "/"))
         + (create ? QStringLiteral("?mode=rwc") : QStringLiteral("?mode=rw"));
     const QByteArray attach = QStringLiteral("ATTACH '%1' AS \"%2\"").arg(uri, m_schema).toUtf8();
@@ -71,10 +67,7 @@ void FileFolder::open(bool create)
 
     // Every attached file starts with SQLite's own settings.
     constexpr int journalKept = 4 << 20; // bytes
-    if (reachedByOthers)
-        m_connection.execute(sql(QStringLiteral("PRAGMA %1.journal_mode=PERSIST")));
-    else
-        beginLog();
+    beginLog();
     applyDurable();
     m_connection.execute(sql(QStringLiteral("PRAGMA %1.journal_size_limit=")) + QString::number(journalKept));
     m_connection.execute(sql(QStringLiteral("PRAGMA %1.cache_size=-65536")));
@@ -93,7 +86,6 @@ void FileFolder::applyDurable()
 {
     const bool durable = m_store.m_durable;
     m_connection.execute(sql(QStringLiteral("PRAGMA %1.synchronous=")) + QLatin1String(durable ? "FULL" : "OFF"));
-    Journals::setDurable(m_connection.handle(), m_schema.toUtf8().constData(), durable);
 }
 
 QString FileFolder::place() const
@@ -208,13 +200,8 @@ void FileFolder::commit(const QSet<QString> &changedTables)
                                      " ON CONFLICT(name) DO UPDATE SET commits=commits+1")))
             .bind(1, table)
             .step();
-    // SQLite changes the first page after it has locked out the readers. Changed before, it is in the journal that is
-    // written while they still read.
-    if (!changedTables.isEmpty())
-        setVersion(version());
-    if (Journals::isLogLost(m_connection.handle(), m_schema.toUtf8().constData()))
+    if (SqliteFiles::isLogLost(m_connection.handle(), m_schema.toUtf8().constData()))
         m_store.fail(SQLITE_READONLY_DBMOVED, {});
-    const Journals::SyncedLater later;
     m_connection.execute("COMMIT");
     emptyLog();
     m_turn.end(); // others go on meanwhile
@@ -322,11 +309,6 @@ void FileFolder::takeFrom(const QString &copy)
 bool FileFolder::isMeantBy(const QString &sql) const
 {
     return m_writing || sql.contains(m_schema + u'.');
-}
-
-bool FileFolder::mayReadHaveBroken() const
-{
-    return Journals::mayReadHaveBroken(m_connection.handle(), m_schema.toUtf8().constData());
 }
 
 void FileFolder::throwWriting(int seat)

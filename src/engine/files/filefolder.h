@@ -31,7 +31,6 @@ public:
 
     void applyDurable();
     bool isMeantBy(const QString &sql) const; ///< or it is the one that we write to
-    bool mayReadHaveBroken() const;
     /// Throws FileLocked with the name of who keeps others from writing here.
     [[noreturn]] void throwWriting(int seat);
     [[noreturn]] void throwWriting() { throwWriting(m_turn.holder()); }

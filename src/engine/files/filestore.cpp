@@ -6,8 +6,8 @@
 #include "engine/catalogue.h"
 #include "engine/connection.h"
 #include "engine/files/filefolder.h"
-#include "engine/files/journal.h"
 #include "engine/files/share.h"
+#include "engine/files/sqlitefiles.h"
 #include "engine/files/tablefiles.h"
 #include "engine/firmfolder.h"
 #include "engine/sqlerrors.h"
@@ -17,19 +17,10 @@
 #include <sqlite3.h>
 #include <sys/stat.h>
 
-/// On the server itself the folder is a local one, and the others still reach it: they have left their names there.
-static bool haveOthersBeenHere(const QString &installationFolder)
-{
-    return !QDir(installationFolder).entryList({QStringLiteral("lidvar.host-*")}, QDir::Files).isEmpty();
-}
-
 FileStore::FileStore(Connection &connection, const QString &root) : m_connection(connection), m_root(root)
 {
     const QString installation = root + QStringLiteral("/BIN");
-    const bool isMounted = checkShare(root);
-    m_onNetwork = isMounted || haveOthersBeenHere(installation);
-    if (isMounted)
-        checkComputerName(installation, QSysInfo::machineHostName(), marksOfComputer());
+    checkShare(root);
     m_seats = std::make_unique<Seats>(seatsFileOf(installation));
     m_use = std::make_unique<LockFile>(lockFileOf(installation), m_seats->own());
 
@@ -63,12 +54,11 @@ bool FileStore::isAt(const QString &root)
 {
     // Through SQLite: opening the file in any other way would drop the locks that this process holds on it. For
     // writing, because a crash may have left it half written.
-    Journals::use();
+    SqliteFiles::use();
     const QByteArray file = databaseFile(root + QStringLiteral("/BIN")).toUtf8();
     int way = SQLITE_OPEN_READWRITE;
     try {
-        if (checkShare(root))
-            Journals::leaveLog(file.constData());
+        checkShare(root);
     } catch (const UnsafeFolder &) { // who opens it is told why
         way = SQLITE_OPEN_READONLY;
     }
@@ -116,16 +106,6 @@ std::unique_ptr<StoredFolder> FileStore::attach(const QString &folder, const QSt
     return std::make_unique<FileFolder>(*this, folder, schema, create);
 }
 
-/// The firm's folder may be a mount of its own.
-bool FileStore::isOnNetwork(const QString &folder) const
-{
-    struct stat own = {};
-    struct stat all = {};
-    const bool sameDisk = ::stat(QFile::encodeName(folder).constData(), &own) == 0
-        && ::stat(QFile::encodeName(m_root).constData(), &all) == 0 && own.st_dev == all.st_dev;
-    return sameDisk ? m_onNetwork : checkShare(folder);
-}
-
 void FileStore::readTogether(bool on)
 {
     if (on) {
@@ -145,24 +125,9 @@ void FileStore::setDurable(bool durable)
 
 // --- Errors
 
-/// The server was out of reach, for so long that our locks may be gone.
-void FileStore::throwCutOff()
-{
-    throw Error(
-        ErrorKind::FileError,
-        QStringLiteral("Błąd dostępu do bazy danych (%1)\r\n\r\nPołączenie z serwerem było zapewne przerwane, a "
-                       "ostatnia zmiana nie została zapisana. Sprawdź ją i wprowadź ponownie.")
-            .arg(systemReason(QString::fromUtf8(sqlite3_errmsg(m_connection.handle())))));
-}
-
 void FileStore::fail(int code, const QString &sql)
 {
     const int kind = code & 0xFF;
-    // Verification, which is alone, is told of true damage, however long it reads.
-    const bool isBroken =
-        kind == SQLITE_CORRUPT && !m_alone && std::ranges::any_of(m_folders, &FileFolder::mayReadHaveBroken);
-    if (m_onNetwork && (isBroken || kind == SQLITE_IOERR))
-        throwCutOff();
     QString file = m_root;
     for (FileFolder *folder : m_folders) {
         if (!folder->isMeantBy(sql))
@@ -178,10 +143,7 @@ void FileStore::fail(int code, const QString &sql)
 
 int FileStore::enter(Locks::Mode mode)
 {
-    const int other = m_use->lock(Locks::table({}), mode);
-    if (other == 0)
-        m_alone = mode == Locks::Exclusive;
-    return other;
+    return m_use->lock(Locks::table({}), mode);
 }
 
 void FileStore::leave()
@@ -191,7 +153,7 @@ void FileStore::leave()
 
 std::unique_ptr<Locks> FileStore::locks(const QString &folder)
 {
-    return std::make_unique<LockFile>(lockFileOf(folder), m_seats->own(), m_onNetwork);
+    return std::make_unique<LockFile>(lockFileOf(folder), m_seats->own());
 }
 
 QString FileStore::nameOf(int holder)

@@ -40,16 +40,12 @@ public:
 
 private:
     friend class FileFolder;
-    bool isOnNetwork(const QString &folder) const;
-    [[noreturn]] void throwCutOff();
 
     Connection &m_connection;
     QString m_root;
-    bool m_onNetwork; ///< other computers reach the files too
     bool m_durable = true;
     std::unique_ptr<Seats> m_seats;
     std::unique_ptr<LockFile> m_use; ///< shared by all who work here
-    bool m_alone = false;
     std::vector<FileFolder *> m_folders; ///< those that are attached
     std::optional<Patience> m_waiting; ///< for SQLite's lock
     quint64 m_view = 0; ///< counts the transactions, in which nothing changes but by us

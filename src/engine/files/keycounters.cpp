@@ -75,16 +75,6 @@ int KeyCounters::lock(int patience)
 
 KeyCounters::Taken KeyCounters::take(const QString &table, qint64 floor, int count, int patience, bool onlyKnown)
 {
-    for (;;) {
-        const time_t begun = timeOfLock();
-        const Taken taken = takeOnce(table, floor, count, patience, onlyKnown);
-        if (taken.first == 0 || !mayBeLost(begun)) // else others may have got the same keys
-            return taken;
-    }
-}
-
-KeyCounters::Taken KeyCounters::takeOnce(const QString &table, qint64 floor, int count, int patience, bool onlyKnown)
-{
     if (m_file < 0)
         m_file = openOwnFile(m_path, O_RDWR | O_CREAT);
     if (m_file < 0)
@@ -103,7 +93,7 @@ KeyCounters::Taken KeyCounters::takeOnce(const QString &table, qint64 floor, int
     int place = placeOf(table);
     bool known = ::pread(m_file, &record, size, place * size) == size;
     if (known
-        && (!record.isSound() || name != record.table)) { // it was garbled since; another computer may have a new one
+        && (!record.isSound() || name != record.table)) { // it was garbled since; another program may have a new one
         m_places.clear();
         place = placeOf(table);
         known = ::pread(m_file, &record, size, place * size) == size;

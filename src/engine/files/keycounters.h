@@ -3,7 +3,7 @@
 #include <QHash>
 #include <QString>
 
-/// The last key given in each table of one folder, shared by all computers. It stands in a file of its own, so that a
+/// The last key given in each table of one folder, shared by all programs. It stands in a file of its own, so that a
 /// key costs no transaction; what the tables hold is the floor below which no key is given, should the file be lost or
 /// damaged.
 class KeyCounters {
@@ -13,7 +13,7 @@ public:
     KeyCounters(const KeyCounters &) = delete;
     KeyCounters &operator=(const KeyCounters &) = delete;
 
-    /// Takes `count` keys in a row, all above `floor`. Where another computer holds the file for longer than
+    /// Takes `count` keys in a row, all above `floor`. Where another program holds the file for longer than
     /// `patience` (milliseconds), `holder` is its seat, and there is no key.
     struct Taken {
         qint64 first = 0;
@@ -23,7 +23,6 @@ public:
     Taken take(const QString &table, qint64 floor, int count, int patience, bool onlyKnown = false);
 
 private:
-    Taken takeOnce(const QString &table, qint64 floor, int count, int patience, bool onlyKnown);
     int lock(int patience); ///< answers the seat of who has it, 0
     int placeOf(const QString &table); ///< of its record in the file, made when missing
     [[noreturn]] void fail() const;

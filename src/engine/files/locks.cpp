@@ -29,19 +29,6 @@ bool Patience::wait(int microseconds)
     return true;
 }
 
-time_t timeOfLock()
-{
-    timespec now = {};
-    ::clock_gettime(CLOCK_BOOTTIME, &now); // goes on while the computer sleeps
-    return now.tv_sec;
-}
-
-bool mayBeLost(time_t takenAt)
-{
-    constexpr int serversPatience = 10; // seconds; usual ones wait for 90
-    return timeOfLock() - takenAt >= serversPatience;
-}
-
 /// Nobody needs a lock where nobody can write. But who may write to the tables and not here would work without any.
 static void checkNobodyWrites(const QString &path)
 {
@@ -117,8 +104,6 @@ int LockFile::lock(qint64 subject, Mode mode)
     while (!tryLock(subject, mode))
         if (const int seat = holder(subject, mode)) // else it was let go meanwhile
             return seat;
-    if (m_onNetwork)
-        m_lockedAt = timeOfLock();
     return 0;
 }
 
@@ -134,17 +119,8 @@ qint64 LockFile::takenWithin(qint64 first, qint64 end, Mode mode)
     struct flock range = rangeOf(first, end - first, mode == Exclusive ? F_WRLCK : F_RDLCK);
     if (::fcntl(m_file, F_OFD_GETLK, &range) != 0)
         throw Error(ErrorKind::FileError,
-                    QStringLiteral("Ten katalog nie zna blokad między komputerami: ") + m_path + QStringLiteral(": ")
-                        + systemReason());
+                    QStringLiteral("Ten katalog nie zna blokad: ") + m_path + QStringLiteral(": ") + systemReason());
     return range.l_type == F_UNLCK ? 0 : range.l_start + range.l_len;
-}
-
-/// The system tells only who tries to write then.
-bool LockFile::areHeld()
-{
-    if (!m_onNetwork || !mayBeLost(m_lockedAt) || m_file < 0)
-        return true;
-    return ::pwrite(m_file, "", 1, 0) == 1 && ::fdatasync(m_file) == 0;
 }
 
 void LockFile::unlock(qint64 subject)
@@ -190,16 +166,11 @@ Seats::~Seats()
     ::close(m_file);
 }
 
-/// What stands at all places. The lock makes a network mount ask the server instead of its memory.
+/// What stands at all places.
 QByteArray Seats::names() const
 {
     QByteArray all((seatsAtMost + 1) * nameSize, '\0');
-    struct flock range = rangeOf(0, 1, F_RDLCK);
-    const bool locked = m_file >= 0 && ::fcntl(m_file, F_OFD_SETLK, &range) == 0;
     all.resize(std::max<ssize_t>(0, m_file < 0 ? 0 : ::pread(m_file, all.data(), size_t(all.size()), 0)));
-    range.l_type = F_UNLCK;
-    if (locked)
-        ::fcntl(m_file, F_OFD_SETLK, &range);
     return all.leftJustified((seatsAtMost + 1) * nameSize, '\0');
 }
 
@@ -232,7 +203,6 @@ void Seats::setName(const QString &name)
         return;
     if (!mark(m_own, name.isEmpty() ? QByteArray(nobodyYet) : name.toUtf8()))
         throw Error(ErrorKind::FileError, QStringLiteral("Nie można zapisać pliku ") + m_path);
-    names(); // letting go a lock hands a network mount's writes to the server
 }
 
 QString Seats::name(int seat) const

@@ -4,9 +4,8 @@
 #include <QElapsedTimer>
 #include <QString>
 #include <QStringList>
-#include <ctime>
 
-/// Waits for another computer, in small steps and a few seconds at most. Who has waited long asks more often: so he
+/// Waits for another program, in small steps and a few seconds at most. Who has waited long asks more often: so he
 /// comes before those who came later.
 class Patience {
 public:
@@ -22,11 +21,6 @@ private:
     int m_milliseconds;
 };
 
-/// A server that has no word of a computer for a while gives its locks to others: when it is cut off, or asleep. Tells
-/// whether that can have happened to a lock since it was taken.
-bool mayBeLost(time_t takenAt);
-time_t timeOfLock(); ///< for a lock that is taken now
-
 /// Locks as byte ranges of a file that exists only for them; the system drops them when their holder ends, however that
 /// happens.
 ///
@@ -34,10 +28,7 @@ time_t timeOfLock(); ///< for a lock that is taken now
 /// tell whose it is.
 class LockFile : public Locks {
 public:
-    /// `onNetwork`: a server keeps the locks, and may give them to others.
-    LockFile(const QString &path, int seat, bool onNetwork = false) : m_path(path), m_seat(seat), m_onNetwork(onNetwork)
-    {
-    }
+    LockFile(const QString &path, int seat) : m_path(path), m_seat(seat) { }
     ~LockFile() override;
     LockFile(const LockFile &) = delete;
     LockFile &operator=(const LockFile &) = delete;
@@ -46,7 +37,7 @@ public:
     bool tryLock(qint64 subject, Mode mode); ///< the same without asking who holds it
     void unlock(qint64 subject) override;
     int holder(qint64 subject, Mode mode = Exclusive) override;
-    bool areHeld() override;
+    bool areHeld() override { return true; } ///< the system takes none away
 
     static qint64 writing() { return table(QStringLiteral("=")); } ///< see `WritingTurn`
 
@@ -64,8 +55,6 @@ private:
 
     QString m_path;
     int m_seat;
-    bool m_onNetwork;
-    time_t m_lockedAt = 0; ///< the one taken last
     int m_file = -1;
 };
 
@@ -82,7 +71,7 @@ public:
     void setName(const QString &name);
     QString name(int seat) const;
     QStringList others() const; ///< names at the taken seats but ours
-    bool wasAbandoned(); ///< a process was killed, or its computer stopped, since `settleAbandoned`
+    bool wasAbandoned(); ///< a process was killed, or the computer stopped, since `settleAbandoned`
     void settleAbandoned();
 
 private:

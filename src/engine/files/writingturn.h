@@ -3,7 +3,7 @@
 #include "engine/files/locks.h"
 
 /// The turn to write to a folder's tables. Who wants it waits here, not at SQLite's lock, and gets it in the order of
-/// coming: a computer that writes again and again passes nobody.
+/// coming: a program that writes again and again passes nobody.
 ///
 /// The line is a stretch of the folder's lock file with a place for each who waits. Who writes has his place and all
 /// those before it in one lock, so one call takes the turn, one ends it, and who gives up or dies leaves no gap.

@@ -74,14 +74,13 @@ Found findRow(const Dataset &dataset, const SearchFor &search, bool again, const
     std::optional<Progress> progress;
     if (!known)
         progress.emplace(50, rows, "Wyszukiwanie", "Szukanie pozycji: " + field.label() + " = " + search.text);
-    ReadTogether together(database());
+    const ReadTogether together(database());
     for (int i = 0; i < most; ++i) {
         const int row = ((start + i * step) % rows + rows) % rows;
         if (const RowPeek peek(dataset, row); isFound())
             return {row};
         if (!progress)
             continue;
-        together.letOthersWrite();
         progress->step();
         if (progress->broken())
             return {-1, true};

@@ -156,9 +156,8 @@ QByteArray TExportTxtF::text()
     if (m_headers->isChecked() && !m_line)
         lines = encodeWin1250(textLine(titles, layout)) + "\r\n";
     const int rows = dataset.recordCount();
-    ReadTogether together(database());
+    const ReadTogether together(database());
     for (int row = 0; row < rows; ++row) {
-        together.letOthersWrite();
         {
             const RowPeek peek(dataset, row);
             QStringList texts;

@@ -46,9 +46,8 @@ Sums sumRows(const Dataset &dataset, const QStringList &names, const std::functi
     bool anyMarked = false;
     const int rows = dataset.recordCount();
     Progress progress(50, rows, "Sumowanie", "Sumowanie");
-    ReadTogether together(database());
+    const ReadTogether together(database());
     for (int row = 0; row < rows && !progress.broken(); ++row) {
-        together.letOthersWrite();
         const RowPeek peek(dataset, row);
         const bool isMarked = highlighted();
         anyMarked = anyMarked || isMarked;
