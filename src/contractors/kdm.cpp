@@ -206,8 +206,8 @@ void TKDM::reportSameNip()
 void TKDM::countryChanged()
 {
     const int country = KontrT["Kraj"].asInteger();
-    if (country > 0)
-        KontrT["UE"] = true;
+    if (!KontrT["Kraj"].isNull())
+        KontrT["UE"] = country > 0; // also back to Poland: the "P" of "PL" is Portugal at first
     if (const QString nip = KontrT["Nip"].asString(); !nip.isEmpty())
         SetFieldIfChanged(KontrT["Nip"], euVatNumber(country, nip));
 }

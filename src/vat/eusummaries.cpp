@@ -2,6 +2,7 @@
 
 #include "base/countries.h"
 #include "core/qztable.h"
+#include "core/tablehelpers.h"
 #include "core/typedrows.h"
 #include "data/codes.h"
 #include <QHash>
@@ -55,6 +56,11 @@ QList<EuSummary> EuSummariesOf(const DeclarationPeriod &period)
         summaries.push_back(summary);
     }
     return summaries;
+}
+
+bool FilesEuSummariesMonthly(int year)
+{
+    return year >= 2017 || (year >= 2010 && GetFirmBoolean("UEMiesieczny"));
 }
 
 QStringList EuContractorsWithoutNumber(const DeclarationPeriod &period)

@@ -152,6 +152,16 @@ TEST_F(Contractors, TheCountryStandsBeforeAForeignNumber)
     contractors.cancel();
 }
 
+TEST_F(Contractors, TradeWithTheUnionFollowsTheCountry)
+{
+    contractors.append();
+    for (const auto &[country, inUnion] : {std::pair{21, true}, {0, false}}) { // "P" of "PL" is Portugal at first
+        contractors["Kraj"] = country;
+        EXPECT_EQ(contractors["UE"].asBoolean(), inUnion) << country;
+    }
+    contractors.cancel();
+}
+
 TEST_F(Contractors, NumbersAreCheckedAsTheyAreTyped)
 {
     contractors.append();

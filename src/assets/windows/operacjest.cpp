@@ -5,9 +5,8 @@
 #include "templates/documents.h"
 #include "ui/controls/entryparts.h"
 #include "ui/controls/guarded.h"
-#include "ui/controls/lookupcombo.h"
 #include "ui/grid/detailsbox.h"
-#include "ui/windows/registry.h"
+#include "ui/windows/offerrows.h"
 #include <QGroupBox>
 #include <QLabel>
 #include <QMenu>
@@ -84,8 +83,8 @@ TfrmOperacjeST::TfrmOperacjeST(QWidget *parent)
     AddEntry({}, m_rest);
     AddEntry({}, m_documents);
     AddEntry({}, fields.block({{"Uwa&gi", "Uwagi", "Drukowane na dokumencie", 2}, {"No&tatki", "Notatki", "", 2}}, 2));
-    static_cast<QzDBLookupComboBox *>(fields.control("Lokalizacja"))->OnKartotekaClick = pickIn<TfrmLokalizacja>;
-    static_cast<QzDBLookupComboBox *>(fields.control("Osoba odpowiedzialna"))->OnKartotekaClick = pickIn<TfrmOsoby>;
+    offerRows<TfrmLokalizacja>(*fields.control("Lokalizacja"));
+    offerRows<TfrmOsoby>(*fields.control("Osoba odpowiedzialna"));
 }
 
 void TfrmOperacjeST::FollowRow()

@@ -17,6 +17,7 @@
 #include "ui/controls/guarded.h"
 #include "ui/controls/lookupcombo.h"
 #include "ui/grid/detailsbox.h"
+#include "ui/windows/offerrows.h"
 #include "ui/windows/registry.h"
 #include "ui/windows/statuspanels.h"
 #include <QComboBox>
@@ -97,11 +98,11 @@ TfrmST::TfrmST(QWidget *parent)
     FirstEntryControl = fields.control("Nazwa");
 
     const auto lookup = [&](const char *field) { return static_cast<QzDBLookupComboBox *>(fields.control(field)); };
-    lookup("Grupa")->OnKartotekaClick = pickIn<TfrmGrupa>;
+    offerRows<TfrmGrupa>(*lookup("Grupa"));
     lookup("@KST")->OnKartotekaClick = pickIn<TfrmKST>;
     lookup("@KST")->ListOrder = "Wg grupy i podgrupy";
-    lookup("Lokalizacja")->OnKartotekaClick = pickIn<TfrmLokalizacja>;
-    lookup("Osoba")->OnKartotekaClick = pickIn<TfrmOsoby>;
+    offerRows<TfrmLokalizacja>(*lookup("Lokalizacja"));
+    offerRows<TfrmOsoby>(*lookup("Osoba"));
     for (const char *contractor : {"Producent", "Serwis", "Dostawca"})
         offerContractors(*fields.control(contractor));
 }

@@ -8,8 +8,7 @@
 #include "ui/controls/controllooks.h"
 #include "ui/controls/entryparts.h"
 #include "ui/controls/guarded.h"
-#include "ui/controls/lookupcombo.h"
-#include "ui/windows/registry.h"
+#include "ui/windows/offerrows.h"
 #include "ui/windows/statuspanels.h"
 #include <QComboBox>
 #include <QKeyEvent>
@@ -78,7 +77,7 @@ TfrmWYP::TfrmWYP(QWidget *parent) : TLPRForm(parent), m_filter("@IGrupa", {"Uży
     AddEntry({}, m_tabs);
     setControlReadOnly(*fields.control("Status"), true);
     offerReasons(*this, "Przyczyny");
-    static_cast<QzDBLookupComboBox *>(fields.control("Grupa"))->OnKartotekaClick = pickIn<TfrmGrupa>;
+    offerRows<TfrmGrupa>(*fields.control("Grupa"));
     for (const char *contractor : {"Dostawca", "Nabywca", "Producent", "Serwis"})
         offerContractors(*fields.control(contractor));
     offerLedgerEntries(

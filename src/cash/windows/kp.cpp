@@ -27,6 +27,7 @@
 #include "ui/controls/lookupcombo.h"
 #include "ui/controls/navigator.h"
 #include "ui/grid/detailsbox.h"
+#include "ui/windows/offerrows.h"
 #include "ui/windows/registry.h"
 #include <QAction>
 #include <QApplication>
@@ -114,8 +115,7 @@ QWidget *TfrmKP::makeDescription()
 {
     QWidget *box =
         Fields().block({{"Z &biblioteki:", "Opis1", "Opis z biblioteki"}, {"Własn&y:", "Opis2", "", 2}}, 1, "Opis");
-    auto &dictionary = static_cast<QzDBLookupComboBox &>(*Fields().control("Opis1"));
-    dictionary.OnKartotekaClick = pickIn<TfrmKpOpis>;
+    offerRows<TfrmKpOpis>(*Fields().control("Opis1"));
     return box;
 }
 

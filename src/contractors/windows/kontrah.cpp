@@ -18,6 +18,7 @@
 #include "ui/controls/icons.h"
 #include "ui/controls/lookupcombo.h"
 #include "ui/files/exporttextdialog.h"
+#include "ui/windows/offerrows.h"
 #include "ui/windows/registry.h"
 #include "ui/windows/statuspanels.h"
 #include <QBoxLayout>
@@ -97,7 +98,7 @@ static DBMemo *lines(DataSource &source, const QString &field, int count, const 
 QWidget *TfrmKontrah::makeMainPage()
 {
     auto *group = new QzDBLookupComboBox(Source, "Grupa");
-    group->OnKartotekaClick = pickIn<TfrmGrupaKontr>;
+    offerRows<TfrmGrupaKontr>(*group);
     auto *data = lines(Source, "Dane", 4);
     data->setObjectName("Dane");
 

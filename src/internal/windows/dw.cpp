@@ -25,6 +25,7 @@
 #include "ui/controls/lookupcombo.h"
 #include "ui/controls/navigator.h"
 #include "ui/grid/detailsbox.h"
+#include "ui/windows/offerrows.h"
 #include "ui/windows/registry.h"
 #include "ui/windows/statuspanels.h"
 #include "ui/windows/windowmenus.h"
@@ -87,7 +88,7 @@ void TfrmDW::makeEntry()
              Fields().block(
                  {{"&Zdarzenie", "Zdarzenie1"}, {"", "Zdarzenie2", "Opis zdarzenia gospodarczego (do wpisania)", 2}}, 1,
                  "Opis"));
-    static_cast<QzDBLookupComboBox &>(*Fields().control("Zdarzenie1")).OnKartotekaClick = pickIn<TfrmZdarzenie>;
+    offerRows<TfrmZdarzenie>(*Fields().control("Zdarzenie1"));
 
     m_positions =
         new DetailsBox({}, m_documents.tblDWPoz,

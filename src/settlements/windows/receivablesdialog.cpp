@@ -10,6 +10,7 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QFormLayout>
+#include <QLabel>
 #include <QSpinBox>
 
 namespace {
@@ -86,6 +87,7 @@ void PrintReceivables(ReceivablesOptions::Order order, QWidget *parent)
         }
         line->addStretch();
         rows->addRow("&Dni po terminie do:", line);
+        static_cast<QLabel *>(rows->labelForField(line))->setBuddy(ranges[0]); // else its "&" is shown
     }
     auto *group = namesOf(sqlNameOf("GRKONTR"), "Nazwa");
     rows->addRow("&Grupa kontrahentów:", group);

@@ -12,6 +12,7 @@
 #include "ui/controls/guarded.h"
 #include "ui/dialogs/paneldialog.h"
 #include "vat/eucorrections.h"
+#include "vat/eusummaries.h"
 #include "vat/windows/vat7.h"
 #include <QBoxLayout>
 #include <QLabel>
@@ -22,7 +23,7 @@
 std::optional<int> TfrmVAT7::euMonth()
 {
     const int month = (*Table)["Miesiac"].asInteger() + 1;
-    if (!DM().CurrentFirmValue("UEMiesieczny").toBool())
+    if (!FilesEuSummariesMonthly((*Table)["Rok"].asInteger()))
         return {};
     if (!isQuarterly())
         return month;

@@ -1,7 +1,6 @@
 #include "vehicles/windows/dictionaries.h"
 
-#include "ui/controls/lookupcombo.h"
-#include "ui/windows/registry.h"
+#include "ui/windows/offerrows.h"
 #include "ui/windows/statuspanels.h"
 #include "vehicles/records.h"
 
@@ -57,9 +56,5 @@ TfrmUzytkownikSamochodu::TfrmUzytkownikSamochodu(QWidget *parent) : TLPRForm(par
 
 void offerVehicleUsers(QWidget &combo)
 {
-    auto &list = static_cast<QzDBLookupComboBox &>(combo);
-    list.OnKartotekaClick = pickIn<TfrmUzytkownikSamochodu>;
-    list.OnUnknown = [](const QString &text) {
-        return static_cast<TfrmUzytkownikSamochodu *>(kept<TfrmUzytkownikSamochodu>())->ChooseNew("Uzytkownik", text);
-    };
+    offerRows<TfrmUzytkownikSamochodu>(combo);
 }

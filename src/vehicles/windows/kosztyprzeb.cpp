@@ -56,6 +56,8 @@ void TfrmKosztyPrzeb::FormShow()
     setLabel(*Fields().control("Nr Dowodu"), voucher ? "&Nr dekretu:" : "&Nr dowodu:");
     LGrid->changeColumn("Nr Dowodu", [=](GridColumn &column) { column.title = voucher ? "Nr dekretu" : "Nr dowodu"; });
     VehicleRecordWindow::FormShow();
+    const QDate month = WorkingPeriodEnd();
+    Table->Locate("Rok;Miesiac", {month.year(), month.month()}); // and not on January, whose costs are booked
 }
 
 // --- The internal document

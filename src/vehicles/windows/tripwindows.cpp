@@ -7,17 +7,11 @@
 #include "ui/controls/entryparts.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"
-#include "ui/controls/lookupcombo.h"
-#include "ui/windows/registry.h"
+#include "ui/windows/offerrows.h"
 #include "vehicles/pages.h"
 #include "vehicles/windows/dictionaries.h"
 #include "vehicles/windows/recordwindow.h"
 #include <QMenu>
-
-template <class Dictionary> static void chooseFrom(const FieldControls &fields, const char *field)
-{
-    static_cast<QzDBLookupComboBox *>(fields.control(field))->OnKartotekaClick = pickIn<Dictionary>;
-}
 
 void TfrmPF::offerRemarks(int category)
 {
@@ -56,7 +50,7 @@ TfrmPrzejazdy::TfrmPrzejazdy(QWidget *parent) : TfrmPF(dataModule<VehicleRecords
                {"Użytkown&ik:", "Uzytkownik"},
                {"&Uwagi:", "Uwagi", "", 3}});
     setControlReadOnly(*Fields().control("Wartosc"), true);
-    chooseFrom<TfrmCele>(Fields(), "Cel wyjazdu");
+    offerRows<TfrmCele>(*Fields().control("Cel wyjazdu"));
     offerVehicleUsers(*Fields().control("Uzytkownik"));
     addDotsButton(*Fields().control("Trasa"), "Wybór z biblioteki tras", [this] { chooseRoute(); });
     offerRemarks(29);
@@ -119,7 +113,7 @@ TfrmFaktSam::TfrmFaktSam(QWidget *parent) : TfrmPF(dataModule<VehicleRecords>().
                {"Rod&zaj:", "Rodzaj zakupu"},
                {"&Kwota:", "Kwota"},
                {"&Uwagi:", "Uwagi", "", 3}});
-    chooseFrom<TfrmRodzZak>(Fields(), "Rodzaj zakupu");
+    offerRows<TfrmRodzZak>(*Fields().control("Rodzaj zakupu"));
     offerRemarks(30);
 }
 

@@ -79,3 +79,11 @@ TEST_F(VatUeSource, CoversTheMonthThatWasChosen)
     EXPECT_EQ(user.take(), "");
     EXPECT_THROW(make(), Error) << "no month was chosen";
 }
+
+TEST_F(VatUeSource, HasNoQuartersSince2017)
+{
+    database().exec(R"(UPDATE firm."VAT7" SET "Rok"=2020)");
+    database().exec(R"(UPDATE firm."KSIEGVAT" SET "Data Vat"='2020'||substr("Data Vat",5))");
+    EXPECT_EQ(make(5).eu.summaries.value(0).net, 500_zl) << "whatever the firm's card says";
+    EXPECT_EQ(user.take(), "");
+}

@@ -3,6 +3,7 @@
 #include "settlements/operations.h"
 #include "settlements/receivables.h"
 #include "settlements/windows/pisma.h"
+#include "settlements/windows/receivablesdialog.h"
 #include "settlements/windows/rozrach.h"
 #include "settlements/windows/windykacja.h"
 #include "support/booksfixture.h"
@@ -45,6 +46,16 @@ struct SettlementWindows : BooksTest {
     }
     Printer printer;
 };
+
+TEST_F(SettlementWindows, EachAccessKeyOfTheReportLeadsToAField)
+{
+    inDialog<PanelDialog>([](PanelDialog &dialog) {
+        for (const QLabel *label : dialog.findChildren<QLabel *>())
+            EXPECT_TRUE(label->buddy() || !label->text().contains('&')) << label->text().toStdString();
+        dialog.reject();
+    });
+    PrintReceivables(ReceivablesOptions::ByDaysLate, nullptr);
+}
 
 TEST_F(SettlementWindows, SettlementsAreSetOffByKeyboard)
 {

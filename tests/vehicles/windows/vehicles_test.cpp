@@ -109,6 +109,36 @@ TEST_F(VehicleWindows, ATripIsTypedForANewVehicle)
     press(Qt::Key_Escape);
 }
 
+TEST_F(VehicleWindows, APurposeThatIsNotInTheListIsAddedOnTheWay)
+{
+    typeVehicle();
+    press(Qt::Key_P, Qt::ControlModifier | Qt::ShiftModifier);
+    TLForm &trips = *shown("frmPrzejazdy");
+    press(Qt::Key_Insert);
+    static_cast<TLPRForm &>(trips).Fields().control("Cel wyjazdu")->setFocus();
+    type("Targi");
+    user.take();
+    user.answer(Answer::Yes);
+    press(Qt::Key_Return);
+    EXPECT_EQ(user.take(), "? Dopisać \"Targi\" do okna CELE?");
+    EXPECT_EQ(records.tblPrzej["Cel wyjazdu"].asString(), "Targi");
+    records.tblPrzej.cancel();
+}
+
+TEST_F(VehicleWindows, CostsStandOnTheMonthWorkedIn)
+{
+    typeVehicle();
+    for (int month = 1; month <= 4; ++month) {
+        records.tblPrzej.append();
+        records.tblPrzej["Data"] = QDate(2014, month, 5);
+        records.tblPrzej["Trasa"] = "Kielce";
+        records.tblPrzej["Dlugosc"] = 10;
+        records.tblPrzej.post();
+    }
+    press(Qt::Key_K, Qt::ControlModifier | Qt::ShiftModifier);
+    EXPECT_EQ(records.tblKosztPrzeb["Miesiac"].asInteger(), 3);
+}
+
 TEST_F(VehicleWindows, RecordsStandBesideTheirVehicleAndGoWithIt)
 {
     const Qt::KeyboardModifiers both = Qt::ControlModifier | Qt::ShiftModifier;

@@ -7,7 +7,6 @@
 #include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/session.h"
-#include "core/tablehelpers.h"
 #include "core/typedrows.h"
 #include "data/taxpayer.h"
 #include "vat/eusummaries.h"
@@ -23,16 +22,11 @@ int lastMonthOfQuarter(const Declaration &print)
     return month;
 }
 
-bool filesMonthly(const Declaration &print)
-{
-    return print.year() >= 2010 && GetFirmBoolean("UEMiesieczny");
-}
-
 Declaration begin(const Dataset &vat7, const QString &form, std::optional<int> month)
 {
     Declaration print = {.row = CurrentRow(vat7), .taxpayer = CurrentTaxpayer()};
     print.form = form;
-    if (!filesMonthly(print))
+    if (!FilesEuSummariesMonthly(print.year()))
         return print;
     if (!month || *month < 1 || *month > 12)
         throw Error("Proszę wybrać miesiąc, za który ma być złożona informacja " + form + '.');

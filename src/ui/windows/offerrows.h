@@ -1,0 +1,25 @@
+#pragma once
+
+#include "engine/field.h"
+#include "ui/controls/lookupcombo.h"
+#include "ui/windows/registry.h"
+#include "ui/windows/tlprform.h"
+
+/// Asks whether the text shall be a new row of this table; answers its "@I", 0 when it shan't.
+int AddToDictionary(QzTable &dictionary, const QString &field, const QString &text);
+
+/// Offers the rows of that window in a lookup combo: F2 picks one there, and what was typed and isn't in the list
+/// becomes a new one. Where the window has entry pages, they show, so that the rest can be typed.
+template <class Window> void offerRows(QWidget &combo)
+{
+    auto &list = static_cast<QzDBLookupComboBox &>(combo);
+    list.OnKartotekaClick = pickIn<Window>;
+    list.OnUnknown = [&list](const QString &text) {
+        auto &dictionary = static_cast<Window &>(*kept<Window>());
+        const QString field = list.field()->lookup.result;
+        if constexpr (std::is_base_of_v<TLPRForm, Window>)
+            return dictionary.ChooseNew(field, text);
+        else
+            return AddToDictionary(*dictionary.Table, field, text);
+    };
+}
