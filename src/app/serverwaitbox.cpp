@@ -69,7 +69,7 @@ ServerWaitBox::~ServerWaitBox()
 /// A report may take a while: it only lets the windows of the program answer.
 bool ServerWaitBox::waits(const ServerWait &wait)
 {
-    constexpr int quietly = 3; // seconds
+    constexpr int quietly = 8; // seconds
     if (m_still.isEmpty())
         for (QWidget *window : QApplication::topLevelWidgets())
             if (window->isVisible() && window->updatesEnabled()) {

@@ -219,7 +219,7 @@ void OpenWorkplace(const QString &folder, const CommandLine &line, Report report
         if (error.message.startsWith(intro) || (onServer && error.kind == ErrorKind::FileError)) { // a wrong folder
             ErrorMsg(error.message);
         } else if (error.kind == ErrorKind::NewerSchema) {
-            ErrorMsg(intro + error.message);
+            ErrorMsg((onServer ? QString() : intro) + error.message);
         } else if (!onServer && isDamage(error, folder)) {
             damaged.folder = folder;
             ErrorMsg(intro + reasonOf(error)

@@ -1,6 +1,8 @@
 #include "data/rdm.h"
 
 #include "core/messages.h"
+#include "core/session.h"
+#include "engine/server/serverlogins.h"
 
 static const QString administrators = "Administratorzy";
 
@@ -82,6 +84,8 @@ TRDM::TRDM() : DataModule("RDM")
 void TRDM::bindGroups()
 {
     RightsT.on.beforeOpen += [] {
+        if (isOnServer(database()) && !IsAdministrator())
+            return; // until an administrator comes, what is missing is closed
         ensureAdministrators();
         createMissingTableRights();
     };

@@ -95,6 +95,13 @@ static void checkName(QzTable &user)
 /// Typed for a user of a server, until his row is stored.
 static QString newPassword;
 
+/// A server keeps them itself, and lets in nobody without one.
+bool HasPassword(const Dataset &user)
+{
+    return isOnServer(database()) ? user.state() != DatasetState::Insert || !newPassword.isEmpty()
+                                  : !user["Haslo"].isNull();
+}
+
 /// On a server every user is a login with the rights of his group, and has a password.
 static void keepLoginOf(QzTable &user)
 {

@@ -2,6 +2,8 @@
 
 #include "core/session.h"
 
+class Dataset;
+
 // Who works in the database. A user is at work while a running program holds the lock of his session log; it goes with
 // that program, however it ends. The marks in USERS only tell others of it, so a stale one hinders nobody.
 
@@ -16,6 +18,7 @@ User CheckPassword(const QString &name, const QString &password);
 
 /// At least six characters, one of them a letter; an empty password is allowed. Throws otherwise.
 void CheckNewPassword(const QString &password);
+bool HasPassword(const Dataset &user); ///< of the row shown, also one that was just typed
 bool IsPasswordChangeDue(); ///< the administrator asks the logged-on user for a new one
 /// Of the logged-on user. Throws what is wrong with one of the three.
 void ChangePassword(const QString &old, const QString &fresh, const QString &repeated);

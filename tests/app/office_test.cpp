@@ -7,6 +7,8 @@
 #include "core/settings.h"
 #include "core/sharedfiles.h"
 #include "data/dm.h"
+#include "data/rdm.h"
+#include "engine/server/serverconnection.h"
 #include "engine/server/serverlogins.h"
 #include "maintenance/archiving.h"
 #include "maintenance/restoring.h"
@@ -117,6 +119,53 @@ TEST_F(OfficeProgram, MovesItsBooksThereAndLetsOthersWork)
     EXPECT_EQ(programIni().read().readString(u"Firma_1", u"Miasto"), "Łódź");
 }
 
+TEST_F(OfficeProgram, UsersChangeAndKeepTheirOwnRights)
+{
+    user.answer(Answer::Yes); // to make the database there
+    start(parseCommandLine({"/DB:" + root, "/U:ADMIN", "/H:PIERWSZE1"}));
+    user.take();
+    CloseAllWindows();
+    QzTable &groups = dataModule<TRDM>().RightsT;
+    groups.BeforePostConfirmation = DM().UserT.BeforePostConfirmation = false;
+    groups.append();
+    groups["NAZWA"] = "Księgowe";
+    groups.post();
+    DM().UserT.append();
+    DM().UserT["Nazwa"] = "ANNA";
+    DM().UserT["Haslo"].setText("WIOSNA 7");
+    DM().UserT["@IRights"] = groups["@I"].asInteger();
+    DM().UserT.post();
+    // A new version of the program guards one table more.
+    database().exec(R"(DELETE FROM bin."TBRIGHTS" WHERE "TABLENAME"='KONTRAH')");
+
+    const auto logins = [&] { // of the tables and of the small files
+        workOnServerAs(socket, "");
+        ServerConnection line(*ServerAddress::fromRoot(socket), serverLogon());
+        return line
+            .value("SELECT string_agg(DISTINCT usename,',') FROM pg_stat_activity"
+                   " WHERE datname=current_database() AND pid<>pg_backend_pid()")
+            .toString()
+            .section('/', 1);
+    };
+    inDialog<TUserPass>([](TUserPass &dialog) {
+        dialog.findChildren<QLineEdit *>().last()->setText("WIOSNA 7");
+        QTest::keyClick(&dialog, Qt::Key_Return);
+    });
+    EXPECT_TRUE(ChangeUser("ANNA"));
+    EXPECT_EQ(user.take(), "");
+    EXPECT_EQ(session().user().name, "ANNA");
+    const ServerLogon logon = serverLogon();
+    EXPECT_EQ(logins(), "ANNA");
+    setServerLogon(logon);
+    EXPECT_TRUE(window->close());
+
+    start(parseCommandLine({"/DB:" + root, "/U:ANNA", "/H:WIOSNA 7"}));
+    EXPECT_EQ(session().user().name, "ANNA");
+    EXPECT_FALSE(HasDatabaseFailed());
+    EXPECT_EQ(user.take(), "");
+    EXPECT_TRUE(window->close());
+}
+
 TEST_F(OfficeProgram, SaysWhenTheServerIsAwayAndGoesOnByItself)
 {
     const ServerWaitBox waits;
@@ -125,10 +174,9 @@ TEST_F(OfficeProgram, SaysWhenTheServerIsAwayAndGoesOnByItself)
     start(parseCommandLine({"/DB:server:127.0.0.1:" + QString::number(cable.port()) + '/' + socket.section('/', -1),
                             "/U:ADMIN", "/H:PIERWSZE1"}));
     EXPECT_TRUE(user.take().startsWith("? Na serwerze"));
-    TLForm &contractors = open("actKontrahenci");
-    const auto ask = [&] {
-        database().exec(R"(UPDATE firm."KONTRAH" SET "Skrot"='A')"); // not remembered
-        contractors.Table->refresh();
+    int asked = 0;
+    const auto ask = [&] { // what isn't known yet
+        database().value(R"(SELECT count(*) FROM firm."KONTRAH" WHERE "@I"<?1)", {++asked});
     };
     QString told;
     const auto whenTold = [&](const std::function<void(QWidget &)> &then) {
@@ -159,6 +207,13 @@ TEST_F(OfficeProgram, SaysWhenTheServerIsAwayAndGoesOnByItself)
     cable.plugIn();
     std::this_thread::sleep_for(std::chrono::seconds(3)); // so long nobody is asked to wait again
     ask();
-    EXPECT_TRUE(window->close());
     EXPECT_EQ(user.take(), "");
+
+    cable.pull(); // and the user goes home
+    whenTold([](QWidget &box) { box.findChild<QPushButton *>()->click(); });
+    EXPECT_THROW(ask(), Error);
+    user.answer(Answer::Yes);
+    EXPECT_FALSE(window->close());
+    EXPECT_TRUE(user.take().contains(" nie odpowiada."));
+    EXPECT_NO_THROW(CloseWorkplace());
 }

@@ -1,5 +1,6 @@
 // An office: several computers keep one ledger on a server while some of them stop, hang or lose their cable, and the
-// server is restarted. LIDVAR_TRIAL="8 600" has eight of them work for ten minutes, and tells how long they waited.
+// server is restarted. LIDVAR_TRIAL="8 600" has eight of them work for ten minutes, and tells how long they waited; it
+// needs root, for cables that lose what they carry.
 
 #include "engine/server/serverlogins.h"
 #include "engine/server/serverwait.h"
@@ -94,6 +95,8 @@ protected:
     {
         const QStringList wanted = qEnvironmentVariable("LIDVAR_TRIAL", "3 12").split(' ');
         seconds = wanted.value(1).toInt();
+        if (isLong)
+            server.listenEverywhere();
         workOnServerAs(socket, "ADMIN");
         openBooks(socket);
         makeBookkeepersFirm();
@@ -101,7 +104,7 @@ protected:
         storeUncounted(R"(INSERT INTO bin."USERS"("@I","Nazwa","@IRights") VALUES(1,'ADMIN',1))");
         closeDatabase();
         for (int i = 0; i < wanted.value(0).toInt(); ++i)
-            stations.push_back(std::make_unique<Station>(server.port));
+            stations.push_back(std::make_unique<Station>(server.port, isLong ? Cable::Real : Cable::Relay));
         for (size_t i = 0; i < stations.size(); ++i)
             start(i);
     }
@@ -114,7 +117,7 @@ protected:
     }
 
     struct Station {
-        explicit Station(int serverPort) : cable(serverPort) { }
+        Station(int serverPort, Cable::Kind kind) : cable(serverPort, kind) { }
         Cable cable;
         std::unique_ptr<OtherProcess> program;
         Report *report =
@@ -133,9 +136,11 @@ protected:
     void start(size_t number)
     {
         Station &station = *stations[number];
-        const QString root = QString("server:127.0.0.1:%1/%2").arg(station.cable.port()).arg(socket.section('/', -1));
+        const QString root =
+            QString("server:%1:%2/%3").arg(station.cable.host()).arg(station.cable.port()).arg(socket.section('/', -1));
         station.program =
             std::make_unique<OtherProcess>([=, this, &station, seed = unsigned(random())](const OtherProcess::Line &) {
+                station.cable.enter();
                 PatientUser patient;
                 setServerWaitView(&patient);
                 workOnServerAs(root, "ADMIN", "PIERWSZE1");
@@ -244,6 +249,7 @@ protected:
     const AgreeingUser agreeing;
     std::mt19937 random{2014};
     std::vector<std::unique_ptr<Station>> stations;
+    const bool isLong = qEnvironmentVariableIsSet("LIDVAR_TRIAL");
     int seconds = 0;
 };
 

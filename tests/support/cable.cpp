@@ -2,9 +2,13 @@
 
 #include <arpa/inet.h>
 #include <array>
+#include <cstdlib>
+#include <fcntl.h>
 #include <list>
 #include <new>
 #include <poll.h>
+#include <sched.h>
+#include <stdexcept>
 #include <sys/mman.h>
 #include <sys/socket.h>
 #include <unistd.h>
@@ -79,11 +83,52 @@ struct Through {
 
 } // namespace
 
-Cable::Cable(int serverPort)
+/// "%1" stands for the network.
+static void run(const char *commands, const QString &network)
+{
+    const QByteArray text = QString::fromUtf8(commands).replace(QLatin1String("%1"), network).toUtf8();
+    if (std::system(text.constData()) != 0)
+        throw std::runtime_error("refused: " + text.toStdString());
+}
+
+void Cable::enter() const
+{
+    if (m_network.isEmpty())
+        return;
+    const int place = ::open(("/run/netns/" + m_network.toStdString()).c_str(), O_RDONLY | O_CLOEXEC);
+    if (::setns(place, CLONE_NEWNET) != 0)
+        throw std::runtime_error("no network");
+    ::close(place);
+}
+
+void Cable::setPulled(bool pulled)
+{
+    if (m_network.isEmpty())
+        *m_isPulled = pulled;
+    else
+        run(pulled ? "tc qdisc replace dev %1 root pfifo limit 0; ip netns exec %1 tc qdisc replace dev eth0 root "
+                     "pfifo limit 0"
+                   : "tc qdisc del dev %1 root; ip netns exec %1 tc qdisc del dev eth0 root",
+            m_network);
+}
+
+Cable::Cable(int serverPort, Kind kind)
     : m_listener(::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0)),
       m_isPulled(new (::mmap(nullptr, sizeof(std::atomic<bool>), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1,
                              0)) std::atomic<bool>(false))
 {
+    if (kind == Real) {
+        static int made = 0;
+        m_network = QStringLiteral("lidvar%1").arg(++made);
+        m_host = QStringLiteral("10.203.%1.1").arg(made);
+        m_port = serverPort;
+        run("ip netns del %1 2>/dev/null; ip netns add %1; ip link add %1 type veth peer name eth0 netns %1; ip link "
+            "set %1 up;"
+            " ip -n %1 link set eth0 up; n=%1; n=${n#lidvar}; ip addr add 10.203.$n.1/24 dev %1;"
+            " ip -n %1 addr add 10.203.$n.2/24 dev eth0",
+            m_network);
+        return;
+    }
     sockaddr_in address = local(0);
     socklen_t size = sizeof address;
     ::bind(m_listener, reinterpret_cast<const sockaddr *>(&address), size);
@@ -96,6 +141,8 @@ Cable::Cable(int serverPort)
 
 Cable::~Cable()
 {
+    if (!m_network.isEmpty())
+        run("ip netns del %1; ip link del %1 2>/dev/null || true", m_network);
     m_relay.reset();
     ::close(m_listener);
     ::munmap(m_isPulled, sizeof *m_isPulled);

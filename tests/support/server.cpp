@@ -121,6 +121,17 @@ void workOnServerAs(const QString &root, const QString &user, const QString &pas
     setServerLogon({user.isEmpty() ? QStringLiteral("lidvar") : root.section(u'/', -1) + u'/' + user, password});
 }
 
+void TestServer::listenEverywhere() const
+{
+    ServerConnection line = lineTo(*this);
+    line.execute(QStringLiteral("ALTER SYSTEM SET listen_addresses='*'"));
+    QFile rules(folder + QStringLiteral("/data/pg_hba.conf"));
+    if (rules.open(QIODevice::Append))
+        rules.write("hostssl all all samenet scram-sha-256\n");
+    rules.close();
+    restart(QStringLiteral("fast"));
+}
+
 void TestServer::drop(const QString &root) const
 {
     lineTo(*this).execute(QStringLiteral("DROP DATABASE IF EXISTS %1 WITH (FORCE)").arg(root.section(u'/', -1)));

@@ -9,6 +9,7 @@ struct TestServer {
 
     static const TestServer &instance();
     static TestServer own(); ///< another one, which nobody else minds being restarted
+    void listenEverywhere() const; ///< not only to this computer, still by encrypted lines with a password
     void restart(const QString &how) const; ///< "fast", or "immediate" as after a crash
     /// A new database on it, as the root that `Database` takes: empty, or with firm 1.
     QString newDatabase() const;

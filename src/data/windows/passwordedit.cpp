@@ -3,6 +3,7 @@
 #include "base/polish.h"
 #include "core/messages.h"
 #include "core/session.h"
+#include "data/users.h"
 
 void typeInCapitals(QLineEdit &edit)
 {
@@ -23,7 +24,7 @@ void PasswordDBEdit::showField(const Field *field)
 {
     QzDBEdit::showField(field);
     const bool isConcerned = field && (IsAdministrator() || field->dataset()["@I"].asInteger() == CurrentUserNumber());
-    setPlaceholderText(!isConcerned ? "" : field->isNull() ? "bez hasła" : "hasło jest ustawione");
+    setPlaceholderText(!isConcerned ? "" : HasPassword(field->dataset()) ? "hasło jest ustawione" : "bez hasła");
 }
 
 /// An edit left empty looks the same whether the password should go or the user only thought better of a new one.

@@ -7,6 +7,8 @@
 #include <QRegularExpression>
 #include <QThread>
 #include <charconv>
+#include <netinet/in.h>
+#include <netinet/tcp.h>
 #include <poll.h>
 
 namespace {
@@ -295,6 +297,15 @@ void ServerConnection::takeRole()
     m_isAdministrator = answer.cells.at(0).toInt() != 0;
 }
 
+/// What we sent comes back from nowhere: a cable may be pulled. A server that only has much to do still confirms it.
+static bool isSilent(int socket)
+{
+    tcp_info state{};
+    socklen_t size = sizeof state;
+    return ::getsockopt(socket, IPPROTO_TCP, TCP_INFO, &state, &size) == 0
+        && (state.tcpi_retransmits > 1 || state.tcpi_probes > 1);
+}
+
 /// Until the next answer can be read, or the line breaks.
 void ServerConnection::await()
 {
@@ -306,7 +317,7 @@ void ServerConnection::await()
         if (::poll(&line, 1, ServerQuestion::turn) > 0) {
             if ((line.revents & ~POLLOUT) != 0 && !PQconsumeInput(m_line))
                 return;
-        } else if (!ServerQuestion::goesOn(false)) {
+        } else if (!ServerQuestion::goesOn(isSilent(line.fd))) {
             PQfinish(std::exchange(m_line, nullptr)); // the server notices it, and ends what it does for us
             return;
         }

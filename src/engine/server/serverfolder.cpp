@@ -153,7 +153,7 @@ bool ServerFolder::tryBegin(const QHash<QString, int> &keys, QHash<QString, qint
         return false;
     }
     try {
-        checkVersion(now.cells[0].toInt(), place()); // a newer program may have come meanwhile
+        checkServerVersion(now.cells[0].toInt()); // a newer program may have come meanwhile
         if (now.cells[1].toLongLong() != m_total)
             readCommits();
     } catch (...) {

@@ -155,6 +155,7 @@ std::unique_ptr<StoredFolder> ServerStore::attach(const QString &folder, const Q
     const int version = serverFolderVersion(m_line, serverSchema);
     if (version == 0 && !create)
         throw tableMissing(folder);
+    checkServerVersion(version);
     if (version == 0)
         makeServerTables(m_line, serverSchema);
     else if (version < Catalogue::instance().schemaVersion() && !m_line.isAdministrator())
@@ -347,6 +348,8 @@ void ServerStore::setUserName(const QString &name)
 {
     constexpr int atMost = 63;
     m_userName = name;
+    if (m_line.isBroken())
+        return; // the next one is told
     QByteArray shown;
     for (const QChar letter : name)
         if (const QByteArray next = QUrl::toPercentEncoding(letter, " ");

@@ -177,6 +177,14 @@ int serverFolderVersion(ServerConnection &line, const QString &schema)
     return line.value(QStringLiteral("SELECT version FROM lidvar.folders WHERE name=$1"), {schema}).toInt();
 }
 
+void checkServerVersion(int version)
+{
+    if (version > Catalogue::instance().schemaVersion())
+        throw Error(ErrorKind::NewerSchema,
+                    QStringLiteral("Dane na serwerze prowadzi już nowsza wersja programu.\r\n\r\nZaktualizuj program na"
+                                   " tym komputerze."));
+}
+
 void settleInstallation(ServerConnection &line)
 {
     line.run(QStringLiteral("DELETE FROM lidvar.new_firm"));

@@ -27,6 +27,7 @@ void makeServerTables(ServerConnection &line, const QString &schema);
 void settleInstallation(ServerConnection &line);
 /// The version of the catalogue by which they were made, 0 for none.
 int serverFolderVersion(ServerConnection &line, const QString &schema);
+void checkServerVersion(int version); ///< throws when a newer program has changed them
 /// A number that no other folder ever had, also of the same name; 0 for none.
 int serverFolderNumber(ServerConnection &line, const QString &schema);
 /// CREATE for the tables of an older version as they are there, under `ours`. Their indexes go.

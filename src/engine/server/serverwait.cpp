@@ -16,11 +16,12 @@ static QDeadlineTimer givenUp;
 void setServerWaitView(ServerWaitView *newView)
 {
     view = newView;
+    givenUp = {};
 }
 
 void giveUpServers()
 {
-    givenUp = QDeadlineTimer(QDeadlineTimer::Forever);
+    givenUp = QDeadlineTimer::Forever;
 }
 
 ServerQuestion::ServerQuestion(const QString &asked)
@@ -41,6 +42,8 @@ ServerQuestion::~ServerQuestion()
 
 bool ServerQuestion::goesOn(bool isCutOff)
 {
+    if (givenUp.isForever())
+        return false;
     const int seconds = int(since.elapsed() / 1000);
     if (!view || seconds == 0)
         return true;

@@ -6,7 +6,7 @@
 struct ServerWait {
     QString computer;
     int seconds = 0;
-    bool isCutOff = false; ///< the line broke, and a new one is sought; else the server has not answered yet
+    bool isCutOff = false; ///< nothing comes through, and a new line is sought; else the server has not answered yet
 };
 
 /// Who tells the user of it, and lets the windows live meanwhile.
@@ -22,7 +22,7 @@ public:
 /// Without one, a line that broke is sought only once. The caller keeps the ownership.
 void setServerWaitView(ServerWaitView *view);
 
-/// No server is sought any more: the program ends.
+/// No server is waited for any more: the program ends.
 void giveUpServers();
 
 /// One question to a server, for as long as its answer takes; those that a new line needs first belong to it.

@@ -1,8 +1,10 @@
+#include "engine/catalogue.h"
 #include "engine/copies.h"
 #include "engine/database.h"
 #include "engine/firmfolder.h"
 #include "engine/othercomputers.h"
 #include "engine/server/serverconnection.h"
+#include "engine/server/serverlogins.h"
 #include "support/server.h"
 #include <QTemporaryDir>
 #include <gmock/gmock.h>
@@ -29,6 +31,13 @@ protected:
 
     void as(const QString &user) const { workOnServerAs(root, user); }
     ServerConnection connection() const { return {*ServerAddress::fromRoot(root), serverLogon()}; }
+    /// As the server's own administrator.
+    QVariant onServer(const QString &sql) const
+    {
+        ServerConnection line(*ServerAddress::fromRoot(root), {"lidvar", {}});
+        line.execute("SET ROLE NONE");
+        return line.value(sql);
+    }
 
     const QString root = TestServer::instance().newOffice("Pierwsze1");
 };
@@ -105,6 +114,58 @@ TEST_F(OfficeServer, NobodyBecomesAdministrator)
         }
     EXPECT_THROW(line.run("SELECT lidvar.make_firm('firm_9; DROP SCHEMA bin')"), Error);
     EXPECT_THROW(line.run("SELECT lidvar.remove_firm('bin')"), Error);
+}
+
+TEST_F(OfficeServer, SortsAnewWhenTheServersOrderHasChanged)
+{
+    const QString other = "SELECT count(*) FROM pg_collation WHERE collnamespace='lidvar'::regnamespace"
+                          " AND collversion<>pg_collation_actual_version(oid)";
+    const QString index = R"(SELECT relfilenode FROM pg_class WHERE oid='firm_1."KONTRAH.Skrót nazwy"'::regclass)";
+    const QVariant before = onServer(index);
+    onServer("UPDATE pg_collation SET collversion='1' WHERE collnamespace='lidvar'::regnamespace");
+    as("ANNA");
+    Database anna(root); // can't, and works all the same
+    EXPECT_EQ(onServer(other), 2);
+    as("ADMIN");
+    Database admin(root);
+    EXPECT_EQ(onServer(other), 0);
+    EXPECT_NE(onServer(index), before);
+}
+
+TEST_F(OfficeServer, TellsWhenItMakesNoCopiesAnyMore)
+{
+    as("ANNA");
+    Database anna(root);
+    EXPECT_FALSE(missingCopySince(anna).isValid()); // of a server that somebody else looks after
+    onServer("INSERT INTO logins.copies VALUES(now()-interval '1 day')");
+    EXPECT_FALSE(missingCopySince(anna).isValid());
+    onServer("UPDATE logins.copies SET made='2026-12-01'");
+    EXPECT_EQ(missingCopySince(anna), QDate(2026, 12, 1));
+}
+
+/// Who has another version of Lidvar than the tables.
+TEST_F(OfficeServer, OtherVersionsAreToldWhatToDo)
+{
+    as("ADMIN");
+    const auto refusal = [&](const QString &user, int version) {
+        onServer("UPDATE lidvar.folders SET version=" + QString::number(version));
+        as(user);
+        try {
+            Database opened(root);
+            opened.setFirmFolder(root + "/DANE.1");
+        } catch (const Error &error) {
+            return error.message;
+        }
+        return QString();
+    };
+    const int now = Catalogue::instance().schemaVersion();
+    EXPECT_THAT(refusal("ANNA", now + 1).toStdString(), testing::HasSubstr("Zaktualizuj program"));
+    EXPECT_THAT(refusal("ADMIN", now + 1).toStdString(), testing::HasSubstr("Zaktualizuj program"));
+    EXPECT_THAT(refusal("ANNA", now - 1).toStdString(), testing::HasSubstr("Najpierw musi ją uruchomić administrator"));
+    EXPECT_EQ(refusal("ADMIN", now - 1), "");
+    as("ANNA");
+    Database anna(root);
+    anna.setFirmFolder(root + "/DANE.1"); // all firms have the new tables now
 }
 
 TEST_F(OfficeServer, OnlyTheRightPasswordOpensTheLine)
