@@ -3,6 +3,7 @@
 #include "engine/countedwrites.h"
 #include "engine/database_p.h"
 #include "engine/files/sqlitefiles.h"
+#include <QScopeGuard>
 #include <sqlite3.h>
 
 namespace {
@@ -29,6 +30,20 @@ void giveKey(sqlite3_context *context, int, sqlite3_value **values)
     } catch (const std::exception &error) { // must not pass through SQLite
         sqlite3_result_error(context, error.what(), -1);
     }
+}
+
+void noteColumn(std::vector<ReadColumns> &read, const char *schema, const char *table, const char *column)
+{
+    const QString place = QString::fromUtf8(schema), name = QString::fromUtf8(table);
+    if (place.isEmpty() || place == QLatin1String("main") || place == QLatin1String("temp")
+        || name.startsWith(QLatin1String("sqlite_")))
+        return;
+    auto known =
+        std::ranges::find_if(read, [&](const ReadColumns &one) { return one.schema == place && one.table == name; });
+    if (known == read.end())
+        known = read.insert(known, {place, name, {}});
+    if (const QString text = QString::fromUtf8(column); !text.isEmpty() && !known->columns.contains(text))
+        known->columns.append(text);
 }
 
 } // namespace
@@ -106,6 +121,8 @@ int Connection::seeAccess(void *connection, int action, const char *table, const
     };
     if (action == SQLITE_READ || action == SQLITE_INSERT || action == SQLITE_UPDATE || action == SQLITE_DELETE)
         noteTable();
+    if (action == SQLITE_READ && static_cast<Connection *>(connection)->m_columnsRead)
+        noteColumn(*static_cast<Connection *>(connection)->m_columnsRead, schema, table, column);
     if (action == SQLITE_READ)
         statement->known.readsColumn(QString::fromUtf8(schema), QString::fromUtf8(table), QString::fromUtf8(column));
     else if (action == SQLITE_FUNCTION)
@@ -174,6 +191,15 @@ std::shared_ptr<const StoreAnswer> Connection::ask(PreparedStatement &statement,
     const auto answer = std::make_shared<const StoreAnswer>(server->run(statement, values));
     statement.known.keep({values, KnownAnswers::AllRows, {}, answer}, answer->cells.size());
     return answer;
+}
+
+std::vector<ReadColumns> Connection::columnsRead(const QString &sql)
+{
+    std::vector<ReadColumns> read;
+    m_columnsRead = &read;
+    const auto noted = qScopeGuard([this] { m_columnsRead = nullptr; });
+    prepare(sql);
+    return read;
 }
 
 void Connection::forgetStatements()

@@ -19,6 +19,13 @@ struct WrittenTable {
     bool onlyUses = false; ///< nothing but "@UC" changes
 };
 
+/// What a statement reads of a table; of one whose rows it only counts, no column.
+struct ReadColumns {
+    QString schema;
+    QString table;
+    QStringList columns;
+};
+
 /// What SQLite knows of a statement before it runs.
 struct PreparedStatement {
     /// A column of what it answers, with the table's column that it shows, if it is one.
@@ -60,6 +67,7 @@ public:
 
     PreparedStatement *prepared(const QString &sql); ///< the kept one; it runs once at a time
     std::unique_ptr<PreparedStatement> prepare(const QString &sql);
+    std::vector<ReadColumns> columnsRead(const QString &sql); ///< without SQLite's own tables and those in memory
     void forgetStatements(); ///< those that nobody runs: they would hold on to the tables that they name
 
     void execute(const char *sql); ///< without values or result
@@ -91,6 +99,7 @@ private:
     std::unordered_map<QString, std::unique_ptr<PreparedStatement>> m_kept;
     quint64 m_clock = 0; ///< for the order of use
     PreparedStatement *m_preparing = nullptr; ///< where is noted what a new statement reads and writes
+    std::vector<ReadColumns> *m_columnsRead = nullptr; ///< where its columns are noted, if somebody asks for them
     std::function<bool()> m_isOver;
 };
 

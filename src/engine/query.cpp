@@ -3,6 +3,7 @@
 #include "engine/database_p.h"
 #include "engine/readtogether.h"
 #include "engine/resulttypes.h"
+#include "engine/rowshere.h"
 #include "engine/values.h"
 
 static constexpr int rowsAtOnce = 100;
@@ -32,7 +33,8 @@ struct Query::Private {
     const QVariant &cell(int row, int column);
 };
 
-Query::Query(Database &database, Dialect dialect) : m_q(std::make_unique<Private>(database, dialect))
+Query::Query(Database &database, Dialect dialect)
+    : isUsers(dialect == Dialect::User), m_q(std::make_unique<Private>(database, dialect))
 {
 }
 
@@ -155,6 +157,9 @@ const QVariant &Query::Private::cell(int row, int column)
 void Query::openRows()
 {
     const QString text = m_q->text(*this);
+    std::optional<RowsHere> here;
+    if (isUsers)
+        here.emplace(m_q->db, text);
     Statement statement(m_q->db, text);
     if (statement.columnCount() == 0 || !statement.prepared().writes.empty())
         throw Error(ErrorKind::InvalidSql, QStringLiteral("To polecenie nie zwraca danych: ") + text);
@@ -185,7 +190,11 @@ bool Query::refreshRows()
         m_q->readKeys(m_q->text(*this));
         return true;
     }
-    Statement statement(m_q->db, m_q->text(*this));
+    const QString text = m_q->text(*this);
+    std::optional<RowsHere> here;
+    if (isUsers)
+        here.emplace(m_q->db, text);
+    Statement statement(m_q->db, text);
     m_q->bind(statement);
     m_q->read(statement);
     return true;

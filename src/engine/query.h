@@ -16,6 +16,8 @@ public:
     explicit Query(Database &database, Dialect dialect = Dialect::Own);
     ~Query() override;
 
+    /// A user wrote the SELECT: see engine/rowshere.h. So it is in the users' dialect.
+    bool isUsers;
     QString databaseName; ///< the folder whose tables are meant where the user's SQL names none
     QStringList sql;
     /// A whole-number column that no two rows share, such as "@I". With it only the keys are read at once; the other

@@ -67,6 +67,7 @@ static void openChecked(Query &query, const QString &sql, const UserSqlRun &run)
     if (run.sortColumn > 0)
         query.sql += QString("ORDER BY %1 COLLATE polish %2").arg(run.sortColumn).arg(run.descending ? "DESC" : "");
     query.sql += "LIMIT " + QString::number(run.mostRows + 1);
+    query.isUsers = true;
     query.open();
     if (query.recordCount() > run.mostRows) {
         query.close();

@@ -4,6 +4,7 @@
 #include "core/settings.h"
 #include "settlements/operations.h"
 #include "support/process.h"
+#include "support/refusing_table.h"
 #include <QScopeGuard>
 #include <functional>
 
@@ -360,7 +361,7 @@ TEST_F(CashTest, AReportKeepsWhatASetOffTakesBack)
     const auto setOff = [&](int firstReport, int secondReport) {
         item({.report = firstReport, .payments = {{sale}}});
         item({.report = secondReport, .kind = CashItemKind::Payment, .payments = {{purchase}}});
-        database().exec(R"(UPDATE firm."PLATNOSC" SET "@IKomp"=?1+?2-"@I")", {sale, purchase});
+        database().exec(R"(UPDATE firm."PLATNOSC" SET "@IKomp"=?1-"@I")", {sale + purchase});
     };
     setOff(first, second);
     cash.tblKasa.Locate("@I", {first});
@@ -576,10 +577,10 @@ TEST_F(CashTest, BooksOfEarlierVersionsAreCompletedOnce)
                       SELECT 5,0,min("@I"),'2012-01-01 00:00:00','2012-12-31 23:59:00' FROM firm."DOCTYPE")");
     storeUncounted(R"(INSERT INTO firm."KP"("@I","@IKB","Rodzaj","@Nr","@Uklad","Data","Obrot_WN","@IKontrah")
                       VALUES(6,5,0,3,'"KP "0','2012-05-01 00:00:00',70,7))");
-    database().exec(R"(CREATE TRIGGER firm.full BEFORE UPDATE OF "@IKontrAdr" ON "KP"
-                       BEGIN SELECT raise(ABORT, 'full'); END)");
-    EXPECT_THROW(cash.tblKasa.open(), Error);
-    database().exec("DROP TRIGGER firm.full");
+    {
+        const RefusingTable full(database(), "KP", R"(UPDATE OF "@IKontrAdr")");
+        EXPECT_THROW(cash.tblKasa.open(), Error);
+    }
     cash.tblKasa.open();
     EXPECT_EQ(stored(R"(SELECT "NumerKp","Kurs","@IWalutaR","KasaRodzaj" FROM firm."KP")"), "KP 3 1 1 0");
     EXPECT_EQ(paid(), "- - 70 KP 3") << "its payment had been lost";

@@ -72,7 +72,7 @@ TEST_F(UserSql, SaysWhatIsWrong)
 
 TEST_F(UserSql, NeitherWritesNorReachesPasswords)
 {
-    replaceFile(database().firmFolder() + "/HASLA.SQL", "SELECT Haslo FROM USERS");
+    replaceFile(open.folder() + "/DANE.1/HASLA.SQL", "SELECT Haslo FROM USERS");
     const int key = database().nextKey(database().firmFolder(), "KONTRAH");
     for (const char *sql : {
              "",
@@ -114,7 +114,10 @@ TEST_F(UserSql, GivesUpWhatHasNoEnd)
               "E Wynik ma ponad 2 pozycji. Zawęź go warunkiem WHERE.");
     const QString joined = "SELECT COUNT(*) FROM KONTRAH" + QString(", KONTRAH").repeated(10);
     EXPECT_TRUE(run(joined, {.mostTime = {}}).startsWith("E Polecenie SQL przerwano"));
-    EXPECT_EQ(database().value(translateSql(database(), database().firmFolder(), joined)), 177147) << "no limit stays";
+    Query later(database(), Query::Dialect::User);
+    later.sql = QStringList(joined);
+    later.open();
+    EXPECT_EQ(later["COUNT(*)"].asInteger(), 177147) << "no limit stays";
 }
 
 TEST_F(UserSql, IsKeptUnderNames)

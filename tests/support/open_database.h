@@ -14,7 +14,7 @@ public:
             makeDatabase(m_folder.path());
         openDatabase(m_root);
         database().setDurable(false);
-        session().databaseFolder = m_folder.path();
+        session().databaseFolder = m_root;
         setFirm(1);
         setUser(1);
     }
@@ -28,7 +28,7 @@ public:
     OpenDatabase(const OpenDatabase &) = delete;
     OpenDatabase &operator=(const OpenDatabase &) = delete;
 
-    QString folder() const { return m_folder.path(); }
+    QString folder() const { return m_folder.path(); } ///< for files of the test; the tables can lie elsewhere
     void setFirm(int number)
     {
         const QString firmFolder = m_root + "/DANE." + QString::number(number);

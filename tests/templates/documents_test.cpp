@@ -4,6 +4,7 @@
 #include "core/program.h"
 #include "core/progress.h"
 #include "core/settings.h"
+#include "core/sharedfiles.h"
 #include "data/dm.h"
 #include "support/open_database.h"
 #include "support/process.h"
@@ -34,7 +35,7 @@ protected:
     Documents()
     {
         database().exec(
-            R"(INSERT OR REPLACE INTO bin."FIRM"("@I","Nazwa","Notatki") VALUES(1,'NASZA','tajne'),(2,'OBCA','inne'))");
+            R"(INSERT INTO bin."FIRM"("@I","Nazwa","Notatki") VALUES(1,'NASZA','tajne'),(2,'OBCA','inne'))");
         DM();
         dataModule<TKDM>();
         number = storeOwnDocument({.name = "Umowa", .windows = {"KON", "MEN"}});
@@ -77,7 +78,7 @@ protected:
 
 TEST_F(Documents, AnOwnOneIsKeptForAllUsers)
 {
-    EXPECT_EQ(decodeWin1250(readFile(session().binFile("Dokument.ini"))).simplified(),
+    EXPECT_EQ(decodeWin1250(readSharedFile("Dokument.ini")).simplified(),
               "[AktywneMakiety] 900=0900.mkl [NazwyDokumentów] 900=Umowa [WJakichOknach] 900=;KON;MEN;");
     contractors({"ALFA"});
     EXPECT_THAT(pageOf(PrintDocument(number)).toStdString(),
@@ -109,7 +110,7 @@ TEST_F(Documents, EachLayoutHasItsOwnPage)
     EXPECT_EQ(errorOf([&] { storeLayout(number, "0900_4.mkl", {.description = "POZIOMA"}); }),
               "Dokument ma już makietę o opisie POZIOMA.");
     saveLayout(number, "0900kopia.MKL", {.description = "Pozioma"});
-    replaceFile(session().binFile("0900uszkodzona.mkl"), "x");
+    replaceSharedFile("0900uszkodzona.mkl", "x");
     setActiveLayout(number, "0900_2.mkl");
     EXPECT_EQ(captions(printMenuLayouts(number)), QStringList({"Pozioma", "Standard", "Pozioma [0900kopia.MKL]"}));
     EXPECT_EQ(layoutsOf(number).size(), 5);

@@ -3,6 +3,7 @@
 #include "base/errors.h"
 #include "support/day.h"
 #include "support/open_database.h"
+#include "support/refusing_table.h"
 #include "support/scripted_messages.h"
 #include "transfers/przdm.h"
 #include <gmock/gmock.h>
@@ -92,7 +93,7 @@ TEST_F(CreateTransfers, PayATaxOnceAndNotTwice)
 TEST_F(CreateTransfers, AnEarlierOneStaysWhenTheNewOneFails)
 {
     CreateTaxTransfer(tax("20.4.2012", "100"), TaxOfPayer::Vat, 1);
-    exec(R"(CREATE TRIGGER firm.fails BEFORE INSERT ON "NPRZELEW" BEGIN SELECT raise(ABORT, 'full'); END)");
+    const RefusingTable full(database(), "NPRZELEW", "INSERT");
     user.answer(Answer::Yes);
     EXPECT_THROW(CreateTaxTransfer(tax("20.4.2012", "200"), TaxOfPayer::Vat, 1), Error);
     EXPECT_THAT(stored(R"("Kwota")"), ElementsAre("100"));

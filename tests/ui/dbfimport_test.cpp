@@ -1,5 +1,6 @@
 #include "base/files.h"
 #include "core/qztable.h"
+#include "core/typedrows.h"
 #include "support/dbf.h"
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
@@ -41,9 +42,11 @@ protected:
     }
     QString names() const
     {
-        return database()
-            .value(R"(SELECT group_concat("Skrot") FROM )" + contractors.SqlName() + " NOT INDEXED")
-            .toString();
+        QStringList names;
+        for (const auto &[name] :
+             rowsOf<QString>(R"(SELECT "Skrot" FROM )" + contractors.SqlName() + R"( ORDER BY "@I")"))
+            names << name;
+        return names.join(',');
     }
 
     static constexpr Answer Yes = Answer::Yes, No = Answer::No;

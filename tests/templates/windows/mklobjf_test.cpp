@@ -107,7 +107,7 @@ TEST_F(Manager, ALayoutIsWrittenCheckedAndChosen)
 {
     storeOwnDocument({.name = "Umowa", .windows = {"KON"}});
     storeOwnDocument({.name = "Wezwanie", .windows = {"F", "MEN"}});
-    database().exec(R"(INSERT OR REPLACE INTO bin."FIRM"("@I","Nazwa","Regon") VALUES(1,'NASZA','123'))");
+    database().exec(R"(INSERT INTO bin."FIRM"("@I","Nazwa","Regon") VALUES(1,'NASZA','123'))");
     open();
     press(Qt::Key_Tab);
     in<LayoutEditor>(Qt::Key_Insert, [&](LayoutEditor &editor) {

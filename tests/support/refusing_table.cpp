@@ -1,0 +1,29 @@
+#include "support/refusing_table.h"
+
+#include "engine/server/serverconnection.h"
+#include "engine/server/servertables.h"
+#include "support/server.h"
+
+RefusingTable::RefusingTable(Database &database, const QString &table, const QString &event)
+    : m_database(database), m_table(table)
+{
+    run(QStringLiteral("CREATE TRIGGER firm.refuses BEFORE %1 ON \"%2\" BEGIN SELECT raise(ABORT, 'full'); END")
+            .arg(event, table),
+        QStringLiteral("CREATE FUNCTION refuse() RETURNS trigger LANGUAGE plpgsql AS"
+                       " $$BEGIN RAISE EXCEPTION 'full'; END$$;"
+                       "CREATE TRIGGER refuses BEFORE %1 ON %2.\"%3\" FOR EACH ROW EXECUTE FUNCTION refuse()")
+            .arg(event, serverSchemaOf(database.firmFolder()), table));
+}
+
+RefusingTable::~RefusingTable()
+{
+    run(QStringLiteral("DROP TRIGGER firm.refuses"), QStringLiteral("DROP FUNCTION refuse() CASCADE"));
+}
+
+void RefusingTable::run(const QString &onFiles, const QString &onServer)
+{
+    if (areTestsOnServer())
+        ServerConnection(ServerAddress::of(m_database.root()), serverLogon()).execute(onServer);
+    else
+        m_database.exec(onFiles);
+}
