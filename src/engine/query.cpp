@@ -112,7 +112,8 @@ void Query::Private::readKeys(const QString &text)
 {
     const QString key = quotedName(columns[keyColumn].name);
     const QString from = " FROM (" + text + "\n) AS \"rows\"";
-    rowsSql = "SELECT *" + from + " WHERE " + key + "=:RowKey";
+    rowsSql = "SELECT *" + from + " WHERE " + key
+        + (db.d().store->isServer() ? " IN (SELECT value FROM json_each(:RowKey))" : "=:RowKey");
     keys.clear();
     Statement statement(db, "SELECT " + key + from);
     bind(statement);
@@ -131,13 +132,28 @@ void Query::Private::readPage(int page)
     parameters.insert(foldedName("RowKey"), {});
     bind(statement);
     const int keyPlace = int(statement.prepared().parameters().size()); // it stands last
-    auto value = values.begin();
-    for (int row = first; row < behind; ++row, value += columns.size()) {
-        statement.bind(keyPlace, qint64(keys[size_t(row)]));
-        if (statement.step())
-            for (int i = 0; i < columns.size(); ++i)
-                value[i] = statement.value(i, columns[i].type);
-        statement.reset();
+    const auto take = [&](int row) {
+        auto value = values.begin() + ptrdiff_t(row - first) * columns.size();
+        for (int i = 0; i < columns.size(); ++i)
+            *value++ = statement.value(i, columns[i].type);
+    };
+    if (db.d().store->isServer()) { // each question is a wait
+        QHash<int, int> places;
+        QStringList list;
+        for (int row = first; row < behind; ++row) {
+            places.insert(keys[size_t(row)], row);
+            list.append(QString::number(keys[size_t(row)]));
+        }
+        statement.bind(keyPlace, QVariant(u'[' + list.join(u',') + u']'));
+        while (statement.step())
+            take(places[int(statement.integer(keyColumn))]);
+    } else {
+        for (int row = first; row < behind; ++row) {
+            statement.bind(keyPlace, qint64(keys[size_t(row)]));
+            if (statement.step())
+                take(row);
+            statement.reset();
+        }
     }
     pages[size_t(page)] = std::move(values);
 }
