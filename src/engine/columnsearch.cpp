@@ -8,6 +8,7 @@
 #include "engine/values.h"
 #include <algorithm>
 #include <limits>
+#include <sqlite3.h>
 
 /// The stored column behind the field; null for one that has none.
 static const Field *columnOf(const Table &table, const Field &field)
@@ -36,6 +37,47 @@ struct KeySpan {
         }
     }
     int size() const { return last - first + 1; }
+};
+
+/// The different values of the columns behind the key. Many rows say the same: it is looked up and compared once.
+struct SaidByRows {
+    std::vector<QVariantList> values;
+
+    /// Where the row's values stand, and whether they have to be put there.
+    std::pair<int, bool> placeOf(const Statement &row, int columns)
+    {
+        m_bytes.resize(0);
+        for (int column = 1; column <= columns; ++column)
+            addValue(row.handle(), column);
+        const auto known = m_places.constFind(m_bytes);
+        if (known != m_places.constEnd())
+            return {*known, false};
+        m_places.insert(QByteArray(m_bytes.constData(), m_bytes.size()), int(values.size()));
+        return {int(values.size()), true};
+    }
+
+private:
+    void addValue(sqlite3_stmt *row, int column)
+    {
+        const int type = sqlite3_column_type(row, column);
+        const auto add = [this](const auto &value) {
+            m_bytes.append(reinterpret_cast<const char *>(&value), sizeof value);
+        };
+        add(type);
+        if (type == SQLITE_INTEGER) {
+            add(sqlite3_column_int64(row, column));
+        } else if (type == SQLITE_FLOAT) {
+            add(sqlite3_column_double(row, column));
+        } else if (type != SQLITE_NULL) {
+            const auto *text = static_cast<const char *>(sqlite3_column_blob(row, column));
+            const int size = sqlite3_column_bytes(row, column);
+            add(size);
+            m_bytes.append(text, size);
+        }
+    }
+
+    QByteArray m_bytes; ///< of the present row
+    QHash<QByteArray, int> m_places;
 };
 
 /// The fields of the same row that a calculated text is put together of, where its `lookup` names them.
@@ -69,7 +111,8 @@ std::optional<QSet<int>> keysWhere(const Table &table, const Field &field,
 
     Database &database = table.database();
     const ReadTogether together(database);
-    std::vector<std::pair<int, QVariantList>> rows; // by key
+    SaidByRows said;
+    std::vector<std::pair<int, int>> rows; // key, and the place of what it says
     std::vector<QSet<int>> lookedUp(size_t(parts.size()));
     {
         Statement read(database,
@@ -77,13 +120,17 @@ std::optional<QSet<int>> keysWhere(const Table &table, const Field &field,
                            .arg(columns.join(u','), database.schema(table.databaseName()),
                                 quotedName(table.tableName()), columns.first()));
         for (read.bindAll({keys.first, keys.last}); read.step();) {
+            const auto [place, isNew] = said.placeOf(read, int(parts.size()));
+            rows.emplace_back(int(read.integer(0)), place);
+            if (!isNew)
+                continue;
             QVariantList values;
             for (int i = 0; i < parts.size(); ++i) {
                 values << read.value(i + 1, stored[i]->type());
                 if (stored[i] != parts[i])
                     lookedUp[size_t(i)] << values.last().toInt();
             }
-            rows.emplace_back(int(read.integer(0)), std::move(values));
+            said.values.push_back(std::move(values));
         }
     }
     std::vector<QHash<int, QVariant>> texts(lookedUp.size());
@@ -91,8 +138,8 @@ std::optional<QSet<int>> keysWhere(const Table &table, const Field &field,
         if (stored[i] != parts[i])
             texts[size_t(i)] = lookUpAll(database, table.databaseName(), parts[i]->lookup, lookedUp[size_t(i)]);
 
-    QSet<int> found;
-    for (auto &[key, values] : rows) {
+    std::vector<bool> isMatching;
+    for (QVariantList &values : said.values) {
         for (int i = 0; i < parts.size(); ++i)
             if (stored[i] != parts[i])
                 values[i] = texts[size_t(i)].value(values[i].toInt());
@@ -102,8 +149,11 @@ std::optional<QSet<int>> keysWhere(const Table &table, const Field &field,
                 text += plainText(value) + u' ';
             values[0] = EncodeLineBreaks(text, QStringLiteral(" ")).trimmed().left(field.size());
         }
-        if (matches(values.first()))
-            found.insert(key);
+        isMatching.push_back(matches(values.first()));
     }
+    QSet<int> found;
+    for (const auto &[key, place] : rows)
+        if (isMatching[size_t(place)])
+            found.insert(key);
     return found;
 }

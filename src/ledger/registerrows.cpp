@@ -1,7 +1,8 @@
 #include "ledger/registerrows.h"
 
+#include "core/opendatabase.h"
 #include "core/settings.h"
-#include "core/typedrows.h"
+#include "engine/typedcolumns.h"
 #include "ledger/carpurpose.h"
 #include "ledger/storedrows.h"
 #include <algorithm>
@@ -22,43 +23,60 @@ static void addRow(std::vector<RegisterRow> &month, const RegisterRow &row)
     alike->vat += row.vat;
 }
 
-static YearRegisters readRegisters(const QString &books, QDate from, QDate to, const QHash<int, int> &besideCars = {})
+static YearRegisters readRegisters(const QString &books, QDate from, QDate to, const QString &condition = {},
+                                   const QHash<int, int> &besideCars = {})
 {
-    YearRegisters months;
-    for (const auto &[day, entry, kind, rate, purpose, buyerIsTaxpayer, euService, goodsImport, service28b,
-                      fixedAssetSale, car, net, vat] :
-         rowsOf<QDate, EntryKind, int, int, Purpose, bool, bool, bool, bool, bool, int, Currency, Currency>(
-             QString(R"(SELECT v."Data Vat",k."Rodzaj",v."Rodzaj",v."Vat%",v."Cel",k."NabywcaPodatnikiem",
+    Statement rows(database(),
+                   QString(R"(SELECT v."Data Vat",k."Rodzaj",v."Rodzaj",v."Vat%",v."Cel",k."NabywcaPodatnikiem",
                        k."WewExpUsl",k."ImpTow",k."ImpUsl28b",k."SprzedazST",
                        CASE WHEN v."Cel"=4 THEN v."@IKsiega" END,v."Netto",v."Vat"
                 FROM %1."KSIEGVAT" AS v JOIN %1."KSIEGA" AS k ON k."@I"=v."@IKsiega"
                 WHERE v."Data Vat" BETWEEN ?1 AND ?2 AND coalesce(k."Paragon_fiskalny",0)=0)")
-                 .arg(books),
-             {from, to})) {
-        RegisterRow row{.entry = entry,
-                        .kind = vatKindOf(kind),
-                        .rate = vatRateOf(rate),
-                        .purpose = purpose,
-                        .net = net,
-                        .vat = vat,
-                        .buyerIsTaxpayer = buyerIsTaxpayer,
-                        .euService = euService,
-                        .goodsImport = goodsImport,
-                        .service28b = service28b,
-                        .fixedAssetSale = fixedAssetSale};
-        if (const auto beside = besideCars.find(car); beside != besideCars.end())
+                           .arg(books)
+                       + condition);
+    rows.bindAll({from, to});
+    YearRegisters months;
+    while (rows.step()) {
+        const auto number = [&rows](int column) { return int(rows.integer(column)); };
+        RegisterRow row{.entry = EntryKind(number(1)),
+                        .kind = vatKindOf(number(2)),
+                        .rate = vatRateOf(number(3)),
+                        .purpose = Purpose(number(4)),
+                        .net = amountAt(rows, 11),
+                        .vat = amountAt(rows, 12),
+                        .buyerIsTaxpayer = number(5) != 0,
+                        .euService = number(6) != 0,
+                        .goodsImport = number(7) != 0,
+                        .service28b = number(8) != 0,
+                        .fixedAssetSale = number(9) != 0};
+        if (const auto beside = besideCars.find(number(10)); beside != besideCars.end())
             row.carPurpose = Purpose(*beside);
-        addRow(months[std::size_t(day.month() - 1)], row);
+        addRow(months[std::size_t(dateAt(rows, 0).month() - 1)], row);
     }
     return months;
 }
 
-YearRegisters registersOfYear(int year)
+YearRegisters registersOfYear(int year, RegisterPart part)
 {
     const QDate from(year, 1, 1), to(year, 12, 31);
     // The net amount of a car is declared whole where the user wants it, in the place of the entry's other purchases.
     const bool wholeCars = ProgIniReadBool(u"Ksiega", u"WholeNettoFromCar");
-    return readRegisters("firm", from, to, wholeCars ? purposesBesideCars(from, to) : QHash<int, int>());
+    return readRegisters("firm", from, to,
+                         part == RegisterPart::Entries ? R"( AND coalesce(v."Debt",0)=0)" : R"( AND v."Debt"<>0)",
+                         wholeCars ? purposesBesideCars(from, to) : QHash<int, int>());
+}
+
+YearRegisters registersOfYear(int year)
+{
+    return registersOfYear(year, RegisterPart::Entries) + registersOfYear(year, RegisterPart::DebtCorrections);
+}
+
+YearRegisters operator+(YearRegisters one, const YearRegisters &other)
+{
+    for (std::size_t month = 0; month < one.size(); ++month)
+        for (const RegisterRow &row : other[month])
+            addRow(one[month], row);
+    return one;
 }
 
 std::vector<RegisterRow> RegisterRowsOf(int firm, int year)

@@ -25,6 +25,10 @@ struct RegisterRow {
 /// sums; those of entries marked as fiscal receipts are left out.
 using YearRegisters = std::array<std::vector<RegisterRow>, 12>;
 YearRegisters registersOfYear(int year);
+/// The same in two parts: the corrections of unpaid purchases, which opening a declaration writes anew, and the rest.
+enum class RegisterPart { Entries, DebtCorrections };
+YearRegisters registersOfYear(int year, RegisterPart part);
+YearRegisters operator+(YearRegisters one, const YearRegisters &other);
 /// Those of any firm of the installation, with the net amounts of cars as they are.
 std::vector<RegisterRow> RegisterRowsOf(int firm, int year);
 /// The rows of one declaration of that year.

@@ -3,6 +3,7 @@
 #include "core/fieldhelpers.h"
 #include "core/opendatabase.h"
 #include "core/session.h"
+#include "core/typedrows.h"
 #include "data/dm.h"
 #include "ledger/closeddeclarations.h"
 #include <algorithm>
@@ -142,9 +143,6 @@ void UpdatePositionAmounts(const std::vector<StoredPosition> &positions)
 
 // --- VAT rows
 
-static const QStringList vatColumns{"Rodzaj", "@IRejestr",        "Vat%",    "Cel", "UE", "Netto", "Vat",
-                                    "Brutto", "Vat nieodliczany", "Data Vat"};
-
 VatGroup::Kind vatKindOf(int stored)
 {
     return stored == 1 ? VatGroup::Kind::Sale : stored == 2 ? VatGroup::Kind::FixedAssets : VatGroup::Kind::Purchase;
@@ -170,12 +168,29 @@ VatRow vatRowOf(const Row &row)
             row["Data Vat"].asDate()};
 }
 
+std::map<int, std::vector<VatRow>> VatRowsWhere(const QString &condition, const QVariantList &values)
+{
+    std::map<int, std::vector<VatRow>> entries;
+    for (const auto &[entry, kind, branch, rate, purpose, eu, net, vat, gross, notDeducted, date] :
+         rowsOf<int, int, int, int, std::optional<Purpose>, std::optional<int>, Currency, Currency, Currency, Currency,
+                QDate>(R"(SELECT "@IKsiega","Rodzaj","@IRejestr","Vat%","Cel","UE","Netto","Vat","Brutto",
+                                 "Vat nieodliczany","Data Vat" FROM firm."KSIEGVAT" WHERE )"
+                           + condition + R"( ORDER BY "@I")",
+                       values))
+        entries[entry].push_back({{.kind = vatKindOf(kind),
+                                   .branch = branch,
+                                   .rate = vatRateOf(rate),
+                                   .purpose = purpose,
+                                   .eu = eu ? std::optional(*eu == 0) : std::nullopt},
+                                  {net, vat, gross, notDeducted},
+                                  date});
+    return entries;
+}
+
 static std::vector<VatRow> readVatRows(int entry, const QString &condition)
 {
-    std::vector<VatRow> rows;
-    for (const Row &row : rowsOf("KSIEGVAT", vatColumns, entry, condition))
-        rows.push_back(vatRowOf(row));
-    return rows;
+    const auto rows = VatRowsWhere(R"("@IKsiega"=?1)" + condition, {entry});
+    return rows.empty() ? std::vector<VatRow>() : rows.begin()->second;
 }
 
 std::vector<VatRow> VatRowsOf(int entry)

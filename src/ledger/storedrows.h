@@ -5,6 +5,7 @@
 #include "core/qztable.h"
 #include "ledger/totals.h"
 #include "ledger/vatrows.h"
+#include <map>
 
 // Ledger entries and their details as values, from the file and back. Reading sees what the open transaction has
 // written.
@@ -33,6 +34,8 @@ VatRow vatRowOf(const Row &row); ///< from a row of KSIEGVAT
 /// The entry's VAT register rows, without corrections of bad debts.
 std::vector<VatRow> VatRowsOf(int entry);
 std::vector<VatRow> DebtRowsOf(int entry); ///< only those
+/// The rows of many entries at once, by the "@I" of these.
+std::map<int, std::vector<VatRow>> VatRowsWhere(const QString &condition, const QVariantList &values);
 ColumnValues valuesOf(const VatRow &row); ///< as KSIEGVAT keeps it, but for its entry and "Debt"
 /// Replaces all of them unless they are already as they should be. Corrections of bad debts go, too, to be reckoned
 /// anew; those of closed declarations stay.

@@ -9,23 +9,14 @@ FirmBooks::FirmBooks(int firm, int year)
     const QString folder = folderOfFirm(firm);
     if (!database().tableExists(folder, "KSIEGA"))
         return;
-    const QString positions = QString(R"(FROM %1."KSIEGA" k JOIN %1."KSIEGPOZ" p ON p."@IKsiega"=k."@I"
-                                         WHERE k."Data wpisu" BETWEEN ?1 AND ?2)")
-                                  .arg(database().schema(folder));
-    const QVariantList wholeYear{QDate(year, 1, 1), QDate(year, 12, 31)};
-    for (const auto &[day, column, net] :
-         rowsOf<QDate, int, Currency>(R"(SELECT k."Data wpisu",p."Kolumna",sum(p."Netto") )" + positions
-                                          + R"( GROUP BY k."Data wpisu",p."Kolumna")",
-                                      wholeYear))
-        m_net[{day, column}] = net;
-
-    for (const auto &[id, day, value] :
-         rowsOf<int, QDate, Currency>(QString(R"(SELECT k."@I",k."Data wpisu",
+    m_net = daySumsOf(folder, year);
+    for (const auto &[id, day, value] : rowsOf<int, QDate, Currency>(
+             QString(R"(SELECT k."@I",k."Data wpisu",
                                (SELECT sum(p."Netto") FROM %1."KSIEGPOZ" p WHERE p."@IKsiega"=k."@I" AND p."Kolumna"=?4)
                         FROM %1."KSIEGA" k WHERE k."Data wpisu" BETWEEN ?1 AND ?2 AND k."Rodzaj"=?3
                         ORDER BY k."Data wpisu",k."@I")")
-                                          .arg(database().schema(folder)),
-                                      wholeYear + QVariantList{int(EntryKind::Stocktaking), stocktakingColumn}))
+                 .arg(database().schema(folder)),
+             QVariantList{QDate(year, 1, 1), QDate(year, 12, 31), int(EntryKind::Stocktaking), stocktakingColumn}))
         stocktakings.push_back({id, day, value});
 }
 

@@ -2,8 +2,8 @@
 
 #include "data/codes.h"
 #include "firms/periods.h"
+#include "ledger/daysums.h"
 #include "tax/incometax.h"
-#include <map>
 #include <vector>
 
 /// A stocktaking in the ledger.
@@ -24,7 +24,7 @@ public:
     std::vector<StockOnHand> stocktakings; ///< in their order
 
 private:
-    std::map<std::pair<QDate, int>, Currency> m_net;
+    DaySums m_net;
 };
 
 /// The differences of stock that change the costs of a period: from the stocktaking before its last one up to that.

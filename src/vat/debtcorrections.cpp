@@ -67,6 +67,7 @@ private:
         QDate last;
         Currency vat; ///< what is still taken back
     };
+    void readDocuments();
     const DebtDocument &document(int entry);
     void noteTyped(int entry, bool typed);
     bool isReplaced(int entry, QDate date) const;
@@ -110,6 +111,29 @@ Purchases::Purchases(std::span<const DeclarationPeriod> open) : m_open(open)
         noteTyped(correction, typed);
     }
     std::ranges::sort(m_corrections, {}, &Correction::id);
+    readDocuments();
+}
+
+/// Those of the purchases themselves, all at once.
+void Purchases::readDocuments()
+{
+    QStringList numbers;
+    for (const int entry : std::views::keys(m_late)) {
+        numbers << QString::number(entry);
+        m_documents[entry];
+    }
+    const QVariantList entries{QString('[' + numbers.join(',') + ']')};
+    const QString areThese = " IN (SELECT value FROM json_each(?1))";
+    for (const auto &[entry, toPay, due, paid, side] : rowsOf<int, Currency, QDate, QDate, int>(
+             R"(SELECT "@IDoc","ToPay","Termin",CASE WHEN coalesce("Paid",0)<>0 THEN "Data" END,"Rodzaj"
+                FROM firm."PLATNOSC" WHERE "@IDoc")"
+                 + areThese + R"( ORDER BY "@I")",
+             entries))
+        m_documents[entry].instalments.push_back({toPay, due, paid, side});
+    for (auto &[entry, rows] : VatRowsWhere(R"("Debt" IS NULL AND "@IKsiega")" + areThese, entries))
+        m_documents[entry].rows = std::move(rows);
+    for (auto &[entry, rows] : VatRowsWhere(R"("Debt"<>0 AND "@IKsiega")" + areThese, entries))
+        m_documents[entry].corrections = std::move(rows);
 }
 
 void Purchases::noteTyped(int entry, bool typed)
@@ -239,19 +263,6 @@ QString firstOf(QStringList lines)
     return lines.join('\r');
 }
 
-std::map<int, std::vector<VatRow>> storedCorrections(const DeclarationPeriod &period)
-{
-    std::map<int, std::vector<VatRow>> stored;
-    for (const auto &[entry] :
-         rowsOf<int>(R"(SELECT DISTINCT "@IKsiega" FROM firm."KSIEGVAT" WHERE )" + QString(automaticRows),
-                     {period.from(), period.to()})) {
-        std::vector<VatRow> rows = DebtRowsOf(entry);
-        std::erase_if(rows, [&](const VatRow &one) { return one.date < period.from() || one.date > period.to(); });
-        stored[entry] = std::move(rows);
-    }
-    return stored;
-}
-
 } // namespace
 
 DebtsOfYear CorrectVatForBadDebts(std::span<const DeclarationPeriod> open, const std::set<int> &leaveOut)
@@ -266,7 +277,8 @@ DebtsOfYear CorrectVatForBadDebts(std::span<const DeclarationPeriod> open, const
     if (automatic)
         purchases.emplace(open);
     for (const DeclarationPeriod &period : open) {
-        DebtCorrections corrections{.period = period, .stored = storedCorrections(period)};
+        DebtCorrections corrections{.period = period,
+                                    .stored = VatRowsWhere(automaticRows, {period.from(), period.to()})};
         const PeriodDays days{period.from(), period.to()};
         if (automatic) {
             const auto &late = purchases->late();

@@ -371,7 +371,8 @@ void VatDeclarations::OpenVat7Year(int year)
     Vat7Year plan = planYear(year, WorkingDate());
     keepTyped(plan.noLongerDue);
     const DebtsOfYear debts = debtsOf(plan);
-    YearRegisters registers = registersOfYear(year);
+    const YearRegisters entries = registersOfYear(year, RegisterPart::Entries);
+    YearRegisters registers = entries + registersOfYear(year, RegisterPart::DebtCorrections);
     if (!std::ranges::all_of(plan.rows, &Vat7Row::closed)) {
         ShareOfYear share(year, registers);
         const Vat7Row *previous = nullptr;
@@ -392,7 +393,7 @@ void VatDeclarations::OpenVat7Year(int year)
     for (const Vat7Row &row : plan.noLongerDue)
         database().exec(R"(DELETE FROM firm."VAT7" WHERE "@I"=?1)", {row.id});
     if (std::ranges::any_of(debts.periods, &DebtCorrections::changed))
-        registers = registersOfYear(year);
+        registers = entries + registersOfYear(year, RegisterPart::DebtCorrections);
     const auto before = storedDeclarations<Vat7Figures>(R"("Rok"<?1)", {year});
     Currency carried = before.empty() ? Currency() : carriedOn(before.back());
     QStringList typed, replaced;

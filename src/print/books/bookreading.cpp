@@ -3,7 +3,6 @@
 #include "base/dates.h"
 #include "base/errors.h"
 #include "core/opendatabase.h"
-#include "core/progress.h"
 #include "core/session.h"
 #include "data/dm.h"
 #include "print/books/frame.h"
@@ -90,15 +89,6 @@ QString monthName(TRokMiesiac month)
     return MonthName(month.miesiac) + u' ' + QString::number(month.rok);
 }
 
-/// Every change in what a book is read from gives others.
-QList<qint64> changesOfBooks()
-{
-    QList<qint64> changes;
-    for (const char *table : {"KSIEGA", "KSIEGPOZ", "KSIEGVAT", "KSIEGLP", "KONTRAH", "KONTRADR", "ZDARZEN"})
-        changes << database().changeOf(database().folderOf(table), table);
-    return changes;
-}
-
 } // namespace
 
 void ReadBook::measure(size_t first, int pageLines)
@@ -126,9 +116,10 @@ QString ReadBook::textOf(const BookPage &page, const Html &title)
 }
 
 BookReading::BookReading(const RegisterHeading &heading, const BookPeriod &period, const Printout &printout)
-    : m_period(period), m_folder(database().firmFolder()),
-      m_first(heading.options.laterPeriods ? period.from : firstDayRead(heading.book, period.from, heading.quarterly)),
-      m_last(lastDayRead(heading.book, period)),
+    : GradualReading(heading.options.laterPeriods ? period.from
+                                                  : firstDayRead(heading.book, period.from, heading.quarterly),
+                     lastDayRead(heading.book, period)),
+      m_period(period),
       m_pageLines(pageLines(heading.book, printout.settings, heading.options.shortForm, heading.quarterly)),
       m_read(std::make_shared<ReadBook>(ReadBook{.heading = heading,
                                                  .firm = session().firm().name,
@@ -171,13 +162,28 @@ BookRules BookReading::rulesFor(const std::vector<BookEntry> &entries) const
 }
 
 /// Entries are in the order of their days, or within each month in another one.
-QDate BookReading::lastOfDays(QDate first, int days) const
+QDate BookReading::lastOf(QDate first, int days) const
 {
     const RegisterOptions &options = m_read->heading.options;
-    const QDate last = first.addDays(days - 1);
-    return options.laterPeriods
-        ? m_last
-        : std::min(options.order == RegisterOptions::ByIssueDate ? EndOfMonthDate(last) : last, m_last);
+    const QDate last = GradualReading::lastOf(first, days);
+    return options.laterPeriods                         ? m_last
+        : options.order == RegisterOptions::ByIssueDate ? std::min(EndOfMonthDate(last), m_last)
+                                                        : last;
+}
+
+void BookReading::clear(int count)
+{
+    m_read->entries.clear();
+    m_read->entries.reserve(size_t(count)); // a large book isn't moved while the user works
+}
+
+void BookReading::read(QDate from, QDate to)
+{
+    std::vector<BookEntry> &entries = m_read->entries;
+    const size_t before = entries.size();
+    std::vector<BookEntry> added = readBook(m_read->heading.book, from, to, m_read->heading.options);
+    entries.insert(entries.end(), std::make_move_iterator(added.begin()), std::make_move_iterator(added.end()));
+    m_read->measure(before, m_pageLines);
 }
 
 void BookReading::addFirstPage(Printout &printout)
@@ -187,7 +193,7 @@ void BookReading::addFirstPage(Printout &printout)
     std::vector<BookPage> pages;
     for (int days = 1; pages.empty() || pages.front().first + size_t(pages.front().count) == read.entries.size();
          days *= 4) {
-        const QDate end = lastOfDays(begin, days);
+        const QDate end = lastOf(begin, days);
         read.entries = readBook(read.heading.book, begin, end, read.heading.options);
         read.measure(0, m_pageLines);
         pages = cutPages(read.entries, rulesFor(read.entries));
@@ -200,55 +206,9 @@ void BookReading::addFirstPage(Printout &printout)
     if (begin != m_first)
         page.number = 0;
     const PageName name = pageNameOf(read.heading, page.month);
-    m_firstText = read.textOf(page, name.title);
     const int document = printout.addDocument(monthName(page.month));
-    printout.addLater("_first", document, 1, plainText(name.title.text()), [text = m_firstText] { return text; });
-    m_firstFile = printout.document(document).pages.front().file;
-}
-
-void BookReading::begin()
-{
-    m_changes = changesOfBooks();
-    m_rows = count();
-    m_read->entries.clear();
-    m_read->entries.reserve(size_t(m_rows)); // a large one isn't moved while the user works
-    m_next = m_first;
-    ++m_begun;
-}
-
-void BookReading::readDays(int days)
-{
-    std::vector<BookEntry> &entries = m_read->entries;
-    const size_t before = entries.size();
-    const QDate end = lastOfDays(m_next, days);
-    std::vector<BookEntry> added = readBook(m_read->heading.book, m_next, end, m_read->heading.options);
-    entries.insert(entries.end(), std::make_move_iterator(added.begin()), std::make_move_iterator(added.end()));
-    m_read->measure(before, m_pageLines);
-    m_next = end.addDays(1);
-}
-
-bool BookReading::readOn(Printout &printout, ReadOn extent)
-{
-    constexpr int rowsAtOnce = 2'000, rowsInNoTime = 20'000;
-    constexpr int mostBeginnings = 3; // while others write all the time
-    if (database().firmFolder() != m_folder)
-        throw AbortError();
-    if (m_changes != changesOfBooks())
-        begin();
-    const int days = std::max(int(m_first.daysTo(m_last) * rowsAtOnce / std::max(m_rows, 1)), 1);
-    if (extent == ReadOn::Some && m_begun <= mostBeginnings && m_next <= m_last) {
-        readDays(days);
-        return true;
-    }
-    Progress progress(rowsInNoTime, m_rows, printout.name(), "Czytanie księgi");
-    while (m_next <= m_last) {
-        readDays(days);
-        progress.setPosition(int(m_read->entries.size()));
-        if (progress.broken())
-            throw AbortError();
-    }
-    addPages(printout);
-    return false;
+    printout.addLater("_first", document, 1, plainText(name.title.text()),
+                      [text = read.textOf(page, name.title)] { return text; });
 }
 
 void BookReading::addPages(Printout &printout)
@@ -261,7 +221,6 @@ void BookReading::addPages(Printout &printout)
     if (heading.book == Book::Ledger)
         checkAdvertising(std::span(entries).subspan(
             pages.front().first, pages.back().first + size_t(pages.back().count) - pages.front().first));
-    printout.clearDocuments();
     std::optional<PageName> name;
     for (const BookPage &page : pages) {
         if (!name || page.firstLp == 1)
@@ -270,7 +229,4 @@ void BookReading::addPages(Printout &printout)
         printout.addLater(name->prefix, document, 1, plainText(name->title.text()),
                           [read = m_read, page, title = name->title] { return read->textOf(page, title); });
     }
-    PrintoutPage &first = printout.document(1).pages.front();
-    if (!m_firstFile.isEmpty() && first.text() == m_firstText)
-        first.file = m_firstFile; // it stays on the screen
 }

@@ -64,20 +64,15 @@ void show(Printout printout)
 
 Printout makeBook(Book book, const BookPeriod &period, const RegisterOptions &options, ReadOn extent)
 {
-    constexpr int rowsAtOnce = 4'000;
     Printout printout(int(book), bookSettings(book));
     nameAfter(printout, period.from, period.to);
     const bool quarterly = isVatRegister(book) && VatDeclarationOf(period.from) != VatDeclaration::Monthly;
     const QString branch = options.branch < 0
         ? QString()
         : database().value(R"(SELECT "Rejestr" FROM firm."REJKS" WHERE "@I"=?)", {options.branch}).toString();
-    const auto reading =
-        std::make_shared<BookReading>(RegisterHeading{book, quarterly, branch, options}, period, printout);
-    if (extent == ReadOn::Some && !options.laterPeriods && reading->count() > rowsAtOnce)
-        reading->addFirstPage(printout);
-    printout.rest = [reading](Printout &whole, ReadOn some) { return reading->readOn(whole, some); };
-    if (printout.documents().empty())
-        printout.readOn(ReadOn::ToTheEnd);
+    GradualReading::begin(
+        std::make_shared<BookReading>(RegisterHeading{book, quarterly, branch, options}, period, printout), printout,
+        options.laterPeriods ? ReadOn::ToTheEnd : extent);
     return printout;
 }
 void PrintLedgerPages(Book book)

@@ -7,6 +7,7 @@
 #include "engine/readtogether.h"
 #include "engine/typedcolumns.h"
 #include "ledger/carpurpose.h"
+#include "ledger/daysums.h"
 #include "ledger/goodsshares.h"
 #include "ledger/ordinals.h"
 #include "print/books/sums.h"
@@ -120,22 +121,19 @@ std::vector<BookEntry> readPositions(Book book, QDate from, QDate to)
     return entries;
 }
 
-/// A summary needs nothing of the entries but their sums, one for each day. It also counts what has no number.
+/// A summary needs nothing of the entries of its year but their sums, one for each day. It also counts what has no
+/// number.
 std::vector<BookEntry> readDays(Book book, QDate from, QDate to)
 {
     const auto addPosition = book == Book::LedgerSummary ? addToLedger : addToRevenue;
-    Statement rows(database(), R"(
-        SELECT k."Data wpisu", p."Kolumna", sum(p."Netto")
-        FROM firm."KSIEGA" k JOIN firm."KSIEGPOZ" p ON p."@IKsiega"=k."@I"
-        WHERE k."Data wpisu" BETWEEN ? AND ? AND p."Kolumna" IS NOT NULL
-        GROUP BY k."Data wpisu", p."Kolumna" ORDER BY k."Data wpisu")");
-    rows.bindAll({from, to});
     std::vector<BookEntry> days;
-    while (rows.step()) {
-        const QDate date = dateAt(rows, 0);
-        if (days.empty() || days.back().date != date)
-            days.push_back({.date = date});
-        addPosition(days.back().sums, int(rows.integer(1)), amountAt(rows, 2));
+    for (const auto &[place, net] : daySumsOf(database().firmFolder(), from.year())) {
+        const auto &[day, column] = place;
+        if (day < from || day > to)
+            continue;
+        if (days.empty() || days.back().date != day)
+            days.push_back({.date = day});
+        addPosition(days.back().sums, column, net);
     }
     return days;
 }
