@@ -27,6 +27,9 @@ Application::Application(int &argc, char **argv) : QApplication(argc, argv)
     if (qtTexts->load(QLocale(), "qtbase", "_", QLibraryInfo::path(QLibraryInfo::TranslationsPath)))
         installTranslator(qtTexts);
     setStyle(new PageStyle);
+    QFont letters = font();
+    letters.setKerning(false); // an underlined access key breaks it, and the label would lose its last letter
+    setFont(letters);
     makeWindowsWorkByKeyboard();
     followDesktopColours();
     connect(this, &QGuiApplication::commitDataRequest, this, &Application::closeAsked, Qt::DirectConnection);

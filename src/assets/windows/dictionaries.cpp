@@ -30,28 +30,28 @@ TfrmGrupa::TfrmGrupa(QWidget *parent) : TLPRForm(parent)
     setUp(*this, dataModule<TSrDM>().tblGrupy, "Grupa", "grupy-srodkow", "Nazwa");
     DefaultIndexName = "Nazwa grupy";
     LGrid->setColumns({{"Symbol", 100}, {"Nazwa", 260}});
-    AddFields({{"&Symbol:", "Symbol"}, {"&Nazwa:", "Nazwa"}});
+    AddFields({{"&Symbol", "Symbol"}, {"&Nazwa", "Nazwa"}});
 }
 
 TfrmLokalizacja::TfrmLokalizacja(QWidget *parent) : TLPRForm(parent)
 {
     setUp(*this, dataModule<TSrDM>().tblLokal, "Lokalizacja", "grupy-srodkow", "Nazwa");
     LGrid->setColumns({{"Symbol", 100}, {"Nazwa", 260}});
-    AddFields({{"&Symbol:", "Symbol"}, {"&Nazwa:", "Nazwa"}});
+    AddFields({{"&Symbol", "Symbol"}, {"&Nazwa", "Nazwa"}});
 }
 
 TfrmOsoby::TfrmOsoby(QWidget *parent) : TLPRForm(parent)
 {
     setUp(*this, dataModule<TSrDM>().tblOsoby, "Osoby", "grupy-srodkow", "Nazwisko i Imie");
     LGrid->setColumns({{"Nazwisko i Imie", 320}});
-    AddFields({{"&Nazwisko i imię:", "Nazwisko i Imie"}});
+    AddFields({{"&Nazwisko i imię", "Nazwisko i Imie"}});
 }
 
 TfrmMPK::TfrmMPK(QWidget *parent) : TLPRForm(parent)
 {
     setUp(*this, dataModule<TSrDM>().tblMPK, "MPK", "grupy-srodkow", "Nazwa");
     LGrid->setColumns({{"Nazwa", 260}, {"Kontrakt", 200}});
-    AddFields({{"&Nazwa:", "Nazwa", "Miejsce powstawania kosztów"}, {"&Kontrakt:", "Kontrakt"}});
+    AddFields({{"&Nazwa", "Nazwa", "Miejsce powstawania kosztów"}, {"&Kontrakt", "Kontrakt"}});
     static_cast<QzDBLookupComboBox *>(Fields().control("Kontrakt"))->OnKartotekaClick = pickIn<TfrmKontrakt>;
 }
 
@@ -72,8 +72,8 @@ TfrmKST::TfrmKST(QWidget *parent)
     auto *row = new QWidget;
     auto *choice = new QFormLayout(row);
     choice->setContentsMargins({});
-    choice->addRow("&Grupa:", m_group);
-    choice->addRow("&Podgrupa:", m_subgroup);
+    choice->addRow("&Grupa", m_group);
+    choice->addRow("&Podgrupa", m_subgroup);
     for (QComboBox *combo : {m_group, m_subgroup})
         combo->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     static_cast<QBoxLayout *>(ListPanel->layout())->insertWidget(0, row);
@@ -87,12 +87,12 @@ TfrmKST::TfrmKST(QWidget *parent)
 
     AddEntry(
         {},
-        Fields().block({{"&Grupa:", "@I_GRUPY"}, {"&Podgrupa:", "@I_PODGRUPY"}, {"&Rodzaj:", "@RODZAJ"}}, 3, "Symbol"));
-    AddFields({{"&Nazwa:", "Rodzaj"},
-               {"&Stawka %:", "Stawka%"},
-               {"Uwagi do stawki:", "StawkaOpis", "", 2},
-               {"PKWi&U:", "PKWiUOpis", "", 2},
-               {"Op&is:", "Opis", "", 5}});
+        Fields().block({{"&Grupa", "@I_GRUPY"}, {"&Podgrupa", "@I_PODGRUPY"}, {"&Rodzaj", "@RODZAJ"}}, 3, "Symbol"));
+    AddFields({{"&Nazwa", "Rodzaj"},
+               {"&Stawka %", "Stawka%"},
+               {"Uwagi do stawki", "StawkaOpis", "", 2},
+               {"PKWi&U", "PKWiUOpis", "", 2},
+               {"Op&is", "Opis", "", 5}});
 }
 
 void TfrmKST::FormShow()

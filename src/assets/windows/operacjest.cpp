@@ -52,32 +52,30 @@ TfrmOperacjeST::TfrmOperacjeST(QWidget *parent)
                        {"Wspolczynnik", 90}});
     m_documents->grid->lookupCells["Nr dowodu"].listFields = {"Nr dowodu", "Rodzaj", "Data", "Kontrahent", "Kwota"};
     FieldControls &fields = Fields();
-    AddEntry({},
-             fields.block({{"&Rodzaj:", "Rodzaj"},
-                           {"Rodzaj &ulepszenia:", "Typ"},
-                           {"&Data:", "Data"},
-                           {"&Nr kolejny:", "Numer kolejny"}},
-                          2));
-    m_values[BalanceTrack] = fields.block({{"&Wartość:", "Wartosc"},
-                                           {"A&mortyzacja:", "Amortyzacja", "Dotychczasowa amortyzacja lub jej zmiana"},
-                                           {"Kwota nieamort&yz.:", "Kwota nieamortyzowana"},
-                                           {"Stawka &%:", "Stawka %"},
-                                           {"Współc&zynnik:", "Wspolczynnik"},
+    AddEntry(
+        {},
+        fields.block(
+            {{"&Rodzaj", "Rodzaj"}, {"Rodzaj &ulepszenia", "Typ"}, {"&Data", "Data"}, {"&Nr kolejny", "Numer kolejny"}},
+            2));
+    m_values[BalanceTrack] = fields.block({{"&Wartość", "Wartosc"},
+                                           {"A&mortyzacja", "Amortyzacja", "Dotychczasowa amortyzacja lub jej zmiana"},
+                                           {"Kwota nieamort&yz.", "Kwota nieamortyzowana"},
+                                           {"Stawka &%", "Stawka %"},
+                                           {"Współc&zynnik", "Wspolczynnik"},
                                            {"Odpisy tego roku bez zmian", "Nie zmn amort rocznej", notThisYear}},
                                           1, "Bilansowa");
-    m_values[TaxTrack] = fields.block({{"Wartość:", "Wartosc P"},
-                                       {"Amortyzacja:", "Amortyzacja P", "Dotychczasowa amortyzacja lub jej zmiana"},
-                                       {"Kwota nieamortyz.:", "Kwota nieamortyzowana P"},
-                                       {"Stawka %:", "Stawka % P"},
-                                       {"Współczynnik:", "Wspolczynnik P"},
+    m_values[TaxTrack] = fields.block({{"Wartość", "Wartosc P"},
+                                       {"Amortyzacja", "Amortyzacja P", "Dotychczasowa amortyzacja lub jej zmiana"},
+                                       {"Kwota nieamortyz.", "Kwota nieamortyzowana P"},
+                                       {"Stawka %", "Stawka % P"},
+                                       {"Współczynnik", "Wspolczynnik P"},
                                        {"Odpisy tego roku bez zmian", "Nie zmn amort rocznej P", notThisYear}},
                                       1, "Podatkowa");
-    m_sale[BalanceTrack] = fields.block({{"&Wartość księgowa:", "WartoscSprz"}});
-    m_sale[TaxTrack] = fields.block({{"Podatkowa:", "WartoscSprz P"}});
+    m_sale[BalanceTrack] = fields.block({{"&Wartość księgowa", "WartoscSprz"}});
+    m_sale[TaxTrack] = fields.block({{"Podatkowa", "WartoscSprz P"}});
     AddEntry({}, beside(column({m_values[0], m_sale[0]}), column({m_values[1], m_sale[1]})));
-    AddEntry({},
-             fields.block({{"&Lokalizacja:", "Lokalizacja"}, {"Oso&ba odpowiedzialna:", "Osoba odpowiedzialna"}}, 2));
-    AddFields({{"Przeka&zano do:", "Przekazano do"}, {"Przyczyn&y:", "Przyczyny likwidacji", "", 2}});
+    AddEntry({}, fields.block({{"&Lokalizacja", "Lokalizacja"}, {"Oso&ba odpowiedzialna", "Osoba odpowiedzialna"}}, 2));
+    AddFields({{"Przeka&zano do", "Przekazano do"}, {"Przyczyn&y", "Przyczyny likwidacji", "", 2}});
     m_rest = new QLabel("Wartość, której nie objęły odpisy, nie trafia do księgi sama.\n"
                         "Jeśli jest kosztem, wpisz ją dowodem wewnętrznym.");
     AddEntry({}, m_rest);
@@ -98,7 +96,7 @@ void TfrmOperacjeST::FollowRow()
         m_sale[track]->setVisible(shown && isDisposal(kind));
     }
     static_cast<QGroupBox *>(m_values[BalanceTrack])->setTitle(separate ? "Bilansowa" : QString());
-    setLabel(*Fields().control("WartoscSprz"), kind == Sale ? "&Wartość sprzedaży:" : "&Wartość księgowa:");
+    setLabel(*Fields().control("WartoscSprz"), kind == Sale ? "&Wartość sprzedaży" : "&Wartość księgowa");
     const auto show = [this](const char *field, bool shown) { showWithLabel(*Fields().control(field), shown); };
     show("Typ", kind == Improvement);
     show("Lokalizacja", kind == Acceptance || kind == Move);

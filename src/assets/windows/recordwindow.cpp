@@ -19,12 +19,12 @@ TfrmDokST::TfrmDokST(QWidget *parent) : AssetRecordWindow(dataModule<TSrDM>().tb
                        {"Kwota", 100},
                        {"Operacja", 90},
                        {"Lp ksiega", 80}});
-    AddFields({{"&Rodzaj:", "Rodzaj"},
-               {"&Data:", "Data"},
-               {"&Nr dowodu:", "Nr dowodu"},
-               {"&Kontrahent:", "Kontrahent"},
-               {"K&wota:", "Kwota"},
-               {"Wybierz z księ&gi:", "Księga",
+    AddFields({{"&Rodzaj", "Rodzaj"},
+               {"&Data", "Data"},
+               {"&Nr dowodu", "Nr dowodu"},
+               {"&Kontrahent", "Kontrahent"},
+               {"K&wota", "Kwota"},
+               {"Wybierz z księ&gi", "Księga",
                 "Wpis, z którego pochodzi dokument. Jego datę, numer i kwotę przejmuje program."}});
     offerContractors(*Fields().control("Kontrahent"));
     offerLedgerEntries(
@@ -40,16 +40,16 @@ TfrmCzesciST::TfrmCzesciST(QWidget *parent)
     ListWidth = 760;
     LGrid->setColumns({{"Nazwa", 260}, {"Data od", 90}, {"Data do", 90}, {"Status", 110}, {"Wartosc", 100}});
     FieldControls &fields = Fields();
-    AddEntry("&Nazwa:", fields.make({"", "Nazwa", "", 2}));
+    AddEntry("&Nazwa", fields.make({"", "Nazwa", "", 2}));
     AddEntry({},
-             beside(fields.block({{"&Data od:", "Data od"},
-                                  {"Dok&ument zakupu:", "Dokument zakupu"},
-                                  {"&Wartość:", "Wartosc"},
-                                  {"&Producent:", "Producent"}}),
-                    fields.block({{"Da&ta do:", "Data do"},
-                                  {"Dokument &sprzedaży:", "Dokument sprzedazy"},
-                                  {"Wartość sprzedaż&y:", "Wartosc_sprz"},
-                                  {"S&erwis:", "Serwis"}})));
+             beside(fields.block({{"&Data od", "Data od"},
+                                  {"Dok&ument zakupu", "Dokument zakupu"},
+                                  {"&Wartość", "Wartosc"},
+                                  {"&Producent", "Producent"}}),
+                    fields.block({{"Da&ta do", "Data do"},
+                                  {"Dokument &sprzedaży", "Dokument sprzedazy"},
+                                  {"Wartość sprzedaż&y", "Wartosc_sprz"},
+                                  {"S&erwis", "Serwis"}})));
     AddEntry({},
              fields.block({{"&Charakterystyka", "Charakterystyka", "", 3},
                            {"Uwa&gi", "Uwagi", "", 3},

@@ -65,14 +65,14 @@ TfrmST::TfrmST(QWidget *parent)
 
     FieldControls &fields = Fields();
     AddEntry({},
-             beside(fields.block({{"&Rodzaj:", "Rodzaj"}, {"&Nazwa:", "Nazwa", "", 2}, {"Skró&t nazwy:", "Skrot"}}),
-                    fields.block({{"&Grupa:", "Grupa"},
-                                  {"KŚT:", "@KST", "Rodzaj według klasyfikacji środków trwałych"},
-                                  {"Nr kole&jny:", "Nr kolejny"},
-                                  {"Nr e&wid.:", "Nr ewidencyjny"}})));
+             beside(fields.block({{"&Rodzaj", "Rodzaj"}, {"&Nazwa", "Nazwa", "", 2}, {"Skró&t nazwy", "Skrot"}}),
+                    fields.block({{"&Grupa", "Grupa"},
+                                  {"KŚT", "@KST", "Rodzaj według klasyfikacji środków trwałych"},
+                                  {"Nr kole&jny", "Nr kolejny"},
+                                  {"Nr e&wid.", "Nr ewidencyjny"}})));
     AddEntry({},
              fields.block(
-                 {{"Komp&let:", "Komplet", "K - główny element kompletu, x - jego część"}, {"Stat&us:", "Status"}}, 2));
+                 {{"Komp&let", "Komplet", "K - główny element kompletu, x - jego część"}, {"Stat&us", "Status"}}, 2));
 
     auto *costs = new DetailsBox(
         "Podział kosztów", module.tblRodzKoST,
@@ -80,15 +80,15 @@ TfrmST::TfrmST(QWidget *parent)
         "Miejsca powstawania kosztów i kontrakty, które obciąża ten środek");
     costs->grid->lookupCells["NazwaMPK"].dictionary = pickIn<TfrmMPK>;
     m_tabs = tabsOf(
-        {{column({fields.block({{"&Data przyjęcia:", "Data przyjecia"},
-                                {"Lokali&zacja:", "Lokalizacja"},
-                                {"Oso&ba odpowiedzialna:", "Osoba"}})}),
+        {{column({fields.block({{"&Data przyjęcia", "Data przyjecia"},
+                                {"Lokali&zacja", "Lokalizacja"},
+                                {"Oso&ba odpowiedzialna", "Osoba"}})}),
           "Przyjęci&e"},
          {makeTracks(), "A&mortyzacja"},
          {column(
               {fields.block(
                    {{"&Charakterystyka", "Charakterystyka", "", 4}, {"Dane &fabryczne", "Dane_fabryczne", "", 4}}, 2),
-               fields.block({{"Pro&ducent:", "Producent"}, {"&Serwis:", "Serwis"}, {"Dostawca:", "Dostawca"}})}),
+               fields.block({{"Pro&ducent", "Producent"}, {"&Serwis", "Serwis"}, {"Dostawca", "Dostawca"}})}),
           "O&pis"},
          {column({costs}), "&Koszty"},
          {column(
@@ -113,21 +113,21 @@ struct TrackLine {
     const char *label, *balance, *tax;
 };
 constexpr TrackLine typedLines[]{
-    {"Meto&da:", "Metoda", "Metoda P"},
-    {"Odpis&y:", "Odpisy", "Odpisy P"},
-    {"&Stawka %:", "Stawka %", "Stawka % P"},
-    {"Współ&czynnik:", "Wspolczynnik", "Wspolczynnik P"},
-    {"Wartość początkowa:", "Wartosc poczatkowa", "Wartosc poczatkowa P"},
-    {"Odpis miesięczny:", "Odpis miesieczny", "Odpis miesieczny P"},
-    {"Planowany odpis:", "Planowany odpis", "Planowany odpis P"},
+    {"Meto&da", "Metoda", "Metoda P"},
+    {"Odpis&y", "Odpisy", "Odpisy P"},
+    {"&Stawka %", "Stawka %", "Stawka % P"},
+    {"Współ&czynnik", "Wspolczynnik", "Wspolczynnik P"},
+    {"Wartość początkowa", "Wartosc poczatkowa", "Wartosc poczatkowa P"},
+    {"Odpis miesięczny", "Odpis miesieczny", "Odpis miesieczny P"},
+    {"Planowany odpis", "Planowany odpis", "Planowany odpis P"},
 };
 constexpr TrackLine reckonedLines[]{
-    {"Wartość zaktualiz.:", "Wartosc zaktualizowana", "Wartosc zaktualizowana P"},
-    {"Dotychczas odpisano:", "Dotychczasowy odpis", "Dotychczasowy odpis P"},
-    {"Wartość księgowa:", "Wartosc ksiegowa", "Wartosc ksiegowa P"},
-    {"Miesięcy odpisów:", "Czas eksploatacji", "Czas eksploatacji P"},
-    {"Zamortyzowany do:", "Data zamortyzowania", "Data zamortyzowania P"},
-    {"Ostatni odpis:", "Ostatni odpis", "Ostatni odpis P"},
+    {"Wartość zaktualiz.", "Wartosc zaktualizowana", "Wartosc zaktualizowana P"},
+    {"Dotychczas odpisano", "Dotychczasowy odpis", "Dotychczasowy odpis P"},
+    {"Wartość księgowa", "Wartosc ksiegowa", "Wartosc ksiegowa P"},
+    {"Miesięcy odpisów", "Czas eksploatacji", "Czas eksploatacji P"},
+    {"Zamortyzowany do", "Data zamortyzowania", "Data zamortyzowania P"},
+    {"Ostatni odpis", "Ostatni odpis", "Ostatni odpis P"},
 };
 
 } // namespace

@@ -41,36 +41,35 @@ TfrmWYP::TfrmWYP(QWidget *parent) : TLPRForm(parent), m_filter("@IGrupa", {"Uży
     FieldControls &fields = Fields();
     AddEntry(
         {},
-        beside(
-            fields.block(
-                {{"&Grupa:", "Grupa"}, {"&Skrót:", "Skrot"}, {"S&tatus:", "Status"}, {"Nr e&wid.:", "Nr ewidencyjny"}}),
-            fields.block({{"&Nazwa:", "Nazwa", "", 4}})));
+        beside(fields.block(
+                   {{"&Grupa", "Grupa"}, {"&Skrót", "Skrot"}, {"S&tatus", "Status"}, {"Nr e&wid.", "Nr ewidencyjny"}}),
+               fields.block({{"&Nazwa", "Nazwa", "", 4}})));
     const char fromLedger[] = "Wybierz z księgi";
     m_tabs = tabsOf(
-        {{column({fields.block({{"D.przy&jęcia:", "Data przyjecia"}, {"Wa&rtość:", "Wartosc przyjecia"}}, 2),
-                  fields.block({{"Dostaw&ca:", "Dostawca"},
-                                {"Nr &dowodu:", "Nr dowodu zakupu"},
-                                {"Wy&bierz:", "Księga", fromLedger},
-                                {"Data:", "Data zakupu"},
-                                {"Lp w księdze:", "Pozycja zakupu"}},
+        {{column({fields.block({{"D.przy&jęcia", "Data przyjecia"}, {"Wa&rtość", "Wartosc przyjecia"}}, 2),
+                  fields.block({{"Dostaw&ca", "Dostawca"},
+                                {"Nr &dowodu", "Nr dowodu zakupu"},
+                                {"Wy&bierz", "Księga", fromLedger},
+                                {"Data", "Data zakupu"},
+                                {"Lp w księdze", "Pozycja zakupu"}},
                                2, "Zakup")}),
           "Przyjęci&e"},
          {column(
               {fields.block(
                    {{"&Charakterystyka", "Charakterystyka", "", 4}, {"Dane &fabryczne", "Dane_fabryczne", "", 4}}, 2),
-               fields.block({{"P&roducent:", "Producent", "Skrót nazwy kontrahenta"},
-                             {"Serwis:", "Serwis", "Skrót nazwy kontrahenta"}},
+               fields.block({{"P&roducent", "Producent", "Skrót nazwy kontrahenta"},
+                             {"Serwis", "Serwis", "Skrót nazwy kontrahenta"}},
                             2)}),
           "O&pis"},
-         {column({fields.block({{"Wa&rtość:", "Wartosc likwidacji", "Wartość w momencie likwidacji (za ile sprzedano)"},
-                                {"D.likwidac&ji:", "Data likwidacji"}},
+         {column({fields.block({{"Wa&rtość", "Wartosc likwidacji", "Wartość w momencie likwidacji (za ile sprzedano)"},
+                                {"D.likwidac&ji", "Data likwidacji"}},
                                2),
-                  fields.block({{"Przyczyny\nlikwidacji:", "Przyczyny", "", 3}}),
-                  fields.block({{"Nab&ywca:", "Nabywca"},
-                                {"Nr &dowodu:", "Nr dowodu sprzedazy"},
-                                {"Wy&bierz:", "KsięgaS", fromLedger},
-                                {"Data:", "Data sprzedazy"},
-                                {"Lp w księdze:", "Pozycja sprzedazy"}},
+                  fields.block({{"Przyczyny\nlikwidacji", "Przyczyny", "", 3}}),
+                  fields.block({{"Nab&ywca", "Nabywca"},
+                                {"Nr &dowodu", "Nr dowodu sprzedazy"},
+                                {"Wy&bierz", "KsięgaS", fromLedger},
+                                {"Data", "Data sprzedazy"},
+                                {"Lp w księdze", "Pozycja sprzedazy"}},
                                2, "Sprzedaż")}),
           "&Likwidacja"},
          {column({fields.block({{"&Uwagi", "Uwagi", "", 5}, {"Notat&ki", "Notatki", "", 5}}, 2)}), "&Inne"}});

@@ -96,7 +96,10 @@ TfrmKasa::TfrmKasa(QWidget *parent) : TLPRForm(parent), m_cash(dataModule<TdtmKa
     LGrid->doubleClick = [this] { ShowItems(); };
 }
 
-TfrmKasa::~TfrmKasa() = default;
+TfrmKasa::~TfrmKasa()
+{
+    delete m_itemsWindow;
+}
 
 // --- The entry
 
@@ -125,7 +128,7 @@ QWidget *TfrmKasa::makeEntry()
         return static_cast<TfrmDocument *>(kept<TfrmDocument>())->ChooseNew("Nazwa", name);
     };
     account.OnDropDown = [&account] { account.ListFilter = QString("[@IFirma]=%1").arg(session().firm().number); };
-    m_place = new QLabel("Ka&sa:");
+    m_place = new QLabel("Ka&sa");
     m_place->setBuddy(&desk);
     add(0, 0, m_place, &desk);
     putBehind(desk, {&account});
@@ -133,8 +136,8 @@ QWidget *TfrmKasa::makeEntry()
     add(0, 2, m_number->label, m_number);
     m_from = new DBDateTime(Source, "Od");
     m_to = new DBDateTime(Source, "Do");
-    add(1, 0, new QLabel("Od:"), m_from);
-    add(1, 2, new QLabel("Do:"), m_to);
+    add(1, 0, new QLabel("Od"), m_from);
+    add(1, 2, new QLabel("Do"), m_to);
 
     const auto amounts = [this](const QList<std::pair<const char *, const char *>> &fields) {
         auto *line = new QWidget;
@@ -176,10 +179,10 @@ QWidget *TfrmKasa::makePages()
         ++row;
     }
     grid->setRowStretch(row, 1);
-    return tabsOf({{namesBlock(Fields(), {{"S&porządził:", "Sporzadzil"}, {"Sp&rawdził:", "Sprawdzil"}}), "&Kasjer"},
+    return tabsOf({{namesBlock(Fields(), {{"S&porządził", "Sporzadzil"}, {"Sp&rawdził", "Sprawdzil"}}), "&Kasjer"},
                    {Fields().block({{"", "Uwagi", "Uwagi drukowane w raporcie", 3}}), "&Uwagi"},
                    {Fields().block({{"", "Notatki", "Własne notatki, niedrukowane w raporcie", 3}}), "&Notatki"},
-                   {namesBlock(Fields(), {{"&Miejscowość:", "Miejscowosc"}}), "&Inne"},
+                   {namesBlock(Fields(), {{"&Miejscowość", "Miejscowosc"}}), "&Inne"},
                    {documents, "&Dokumenty"}});
 }
 
@@ -190,7 +193,7 @@ void TfrmKasa::FollowRow()
     const CashReport report = m_cash.CurrentReport();
     showWithLabel(*Fields().control("Kasa"), !report.ofBank);
     Fields().control("Rachunek")->setVisible(report.ofBank);
-    m_place->setText(report.ofBank ? "Ra&chunek:" : "Ka&sa:");
+    m_place->setText(report.ofBank ? "Ra&chunek" : "Ka&sa");
     m_place->setBuddy(Fields().control(report.ofBank ? "Rachunek" : "Kasa"));
     m_place->setVisible(true);
     m_counts[0]->setText(report.ofBank ? "Przychód" : "KP");
@@ -289,7 +292,7 @@ void TfrmKasa::ShowItems()
     if (Table->isEmpty() || Table->isEditing())
         return;
     if (!m_itemsWindow) {
-        m_itemsWindow = std::make_unique<TfrmKP>();
+        m_itemsWindow = new TfrmKP;
         m_itemsWindow->cashKeys = [this](const QKeyEvent &key) { return HandleCashShortcut(key); };
         m_itemsWindow->onClosed = [this] { m_items->setChecked(false); };
     }

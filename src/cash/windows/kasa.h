@@ -2,6 +2,7 @@
 
 #include "cash/dtmkasa.h"
 #include "ui/windows/tlprform.h"
+#include <QPointer>
 
 class DBDateTime;
 class NumberBox;
@@ -73,6 +74,6 @@ private:
     QComboBox *m_kind, *m_account, *m_desk;
     QCheckBox *m_own;
     Filter m_filter, m_before;
-    std::unique_ptr<TfrmKP> m_itemsWindow;
+    QPointer<TfrmKP> m_itemsWindow; ///< goes with this one, if it isn't gone before
     bool m_itemsHidden = false; ///< while a report is typed
 };

@@ -97,15 +97,15 @@ QWidget *TfrmKP::makeHead()
     m_date = new DBDateTime(Source, "Data");
     m_date->time->setToolTip("Godzina wystawienia");
     add(0, 0, m_number->label, m_number);
-    add(0, 2, new QLabel("&Data:"), m_date);
+    add(0, 2, new QLabel("&Data"), m_date);
     QWidget *contractor = Fields().make({"", "Kontrahent", "Od kogo lub komu"});
     QWidget *taxNumber = Fields().make({"", "NIPKontrahenta", "NIP kontrahenta"});
     offerContractors(*contractor);
     offerContractors(*taxNumber, "Nip");
     m_person = Fields().make({"", "Osoba", "Kto wpłaca lub odbiera pieniądze"});
-    add(1, 0, new QLabel("&Kontrahent:"), contractor);
-    add(1, 2, new QLabel("NI&P:"), taxNumber);
-    add(2, 0, new QLabel("O&soba:"), m_person, 3);
+    add(1, 0, new QLabel("&Kontrahent"), contractor);
+    add(1, 2, new QLabel("NI&P"), taxNumber);
+    add(2, 0, new QLabel("O&soba"), m_person, 3);
     grid->setColumnStretch(1, 1);
     grid->setColumnStretch(3, 1);
     return page;
@@ -114,7 +114,7 @@ QWidget *TfrmKP::makeHead()
 QWidget *TfrmKP::makeDescription()
 {
     QWidget *box =
-        Fields().block({{"Z &biblioteki:", "Opis1", "Opis z biblioteki"}, {"Własn&y:", "Opis2", "", 2}}, 1, "Opis");
+        Fields().block({{"Z &biblioteki", "Opis1", "Opis z biblioteki"}, {"Własn&y", "Opis2", "", 2}}, 1, "Opis");
     offerRows<TfrmKpOpis>(*Fields().control("Opis1"));
     return box;
 }
@@ -140,9 +140,9 @@ QWidget *TfrmKP::makeCurrencies()
     auto &currency = static_cast<QzDBLookupComboBox &>(*Fields().make({"", "WalutaR", "Waluta rozrachunków"}));
     currency.MayClear = false;
     currency.OnKartotekaClick = pickIn<TfrmWaluty>;
-    m_reportCurrency = part({{"Waluta raportu:", shownField(m_report, "Waluta")}});
-    m_settlement = part({{"&Waluta rozrachunków:", &currency}});
-    m_rate = part({{"Kurs:", Fields().make({"", "Kurs", "Kurs waluty"})}});
+    m_reportCurrency = part({{"Waluta raportu", shownField(m_report, "Waluta")}});
+    m_settlement = part({{"&Waluta rozrachunków", &currency}});
+    m_rate = part({{"Kurs", Fields().make({"", "Kurs", "Kurs waluty"})}});
     row->addStretch();
     return page;
 }

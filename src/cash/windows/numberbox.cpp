@@ -40,12 +40,12 @@ void NumberBox::show(const QString &field, const QString &title, const QString &
 void NumberBox::showNumber()
 {
     if (m_edit->fieldName() != "@Uklad")
-        show("@Nr", "Num&er:", "Numer kolejny dokumentu\nKliknij dwa razy, aby przełączyć na układ numeru");
+        show("@Nr", "Num&er", "Numer kolejny dokumentu\nKliknij dwa razy, aby przełączyć na układ numeru");
 }
 
 void NumberBox::showText(const QString &field)
 {
-    show(field, "Num&er:", "Numer dokumentu");
+    show(field, "Num&er", "Numer dokumentu");
 }
 
 /// An automatic pattern is that of the definition.
@@ -61,7 +61,7 @@ bool NumberBox::eventFilter(QObject *watched, QEvent *event)
         || (m_edit->fieldName() != "@Nr" && m_edit->fieldName() != "@Uklad"))
         return QWidget::eventFilter(watched, event);
     if (m_edit->fieldName() == "@Nr") {
-        show("@Uklad", "&Układ:", "Układ numeru\nKliknij dwa razy, aby przełączyć na numer kolejny");
+        show("@Uklad", "&Układ", "Układ numeru\nKliknij dwa razy, aby przełączyć na numer kolejny");
     } else {
         m_edit->bind(&m_source, "@Nr");
         showNumber();

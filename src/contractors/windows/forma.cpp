@@ -16,5 +16,5 @@ TfrmForma::TfrmForma(QWidget *parent) : TLPRForm(parent)
     StatusBar->hide();
     LGrid->setColumns({{"Forma", 200}, {"FormaZaplacono", 300, "Wydruk po zapłaceniu"}});
 
-    AddFields({{"&Forma:", "Forma"}, {"&Wydruk po zapłaceniu:", "FormaZaplacono"}});
+    AddFields({{"&Forma", "Forma"}, {"&Wydruk po zapłaceniu", "FormaZaplacono"}});
 }

@@ -13,5 +13,5 @@ TfrmGrupaKontr::TfrmGrupaKontr(QWidget *parent) : TLPRForm(parent)
     DefaultSearchField = "Nazwa";
     StatusBar->hide();
     LGrid->setColumns({{"Nazwa", 320}});
-    AddFields({{"&Nazwa:", "Nazwa"}});
+    AddFields({{"&Nazwa", "Nazwa"}});
 }

@@ -104,17 +104,17 @@ QWidget *TfrmKontrah::makeMainPage()
 
     auto *page = new QWidget;
     auto *rows = new QFormLayout(page);
-    rows->addRow("&Skrót nazwy:", new QzDBEdit(Source, "Skrot"));
+    rows->addRow("&Skrót nazwy", new QzDBEdit(Source, "Skrot"));
     auto *country = new QzDBComboBox(Source, "Kraj"); // it follows a number that begins with one
     letsEnterPass(*country);
-    addLine(*rows, "NIP i kra&j:", {new QzDBEdit(Source, "Nip"), country});
-    rows->addRow("&Nazwa i adres:", data);
+    addLine(*rows, "NIP i kra&j", {new QzDBEdit(Source, "Nip"), country});
+    rows->addRow("&Nazwa i adres", data);
     auto *postal =
         lines(Source, "Dane do korespondencji", 3, "Nazwa i adres na kopertach i etykietach, gdy są inne niż powyżej");
-    rows->addRow("Dane do korespond&encji:", postal);
-    rows->addRow("&Województwo:", new QzDBComboBox(Source, "Wojewodztwo"));
-    rows->addRow("&Grupa:", group);
-    addLine(*rows, "Rodzaj:",
+    rows->addRow("Dane do korespond&encji", postal);
+    rows->addRow("&Województwo", new QzDBComboBox(Source, "Wojewodztwo"));
+    rows->addRow("&Grupa", group);
+    addLine(*rows, "Rodzaj",
             {new DBCheckBox(Source, "Odbiorca", "Od&biorca"), new DBCheckBox(Source, "Dostawca", "Dos&tawca"),
              new DBCheckBox(Source, "Inny", "&Inny"), new DBCheckBox(Source, "Staly", "Stał&y")});
     addLine(*rows, {},
@@ -127,13 +127,13 @@ QWidget *TfrmKontrah::makeContactPage()
 {
     auto *page = new QWidget;
     auto *rows = new QFormLayout(page);
-    rows->addRow("O&soba:", new QzDBEdit(Source, "Osoba"));
-    addLine(*rows, "&Telefony:", {new QzDBEdit(Source, "Tel1"), new QzDBEdit(Source, "Tel2")});
-    addLine(*rows, "Telefon dodatkow&y:", {new QzDBEdit(Source, "Tel3")});
-    addLine(*rows, "&Faks:", {new QzDBEdit(Source, "Tel4")});
-    rows->addRow("&E-mail:", new QzDBEdit(Source, "E-mail"));
-    rows->addRow("&WWW:", new QzDBEdit(Source, "WWW"));
-    rows->addRow("&Uwagi:", lines(Source, "Uwagi", 5));
+    rows->addRow("O&soba", new QzDBEdit(Source, "Osoba"));
+    addLine(*rows, "&Telefony", {new QzDBEdit(Source, "Tel1"), new QzDBEdit(Source, "Tel2")});
+    addLine(*rows, "Telefon dodatkow&y", {new QzDBEdit(Source, "Tel3")});
+    addLine(*rows, "&Faks", {new QzDBEdit(Source, "Tel4")});
+    rows->addRow("&E-mail", new QzDBEdit(Source, "E-mail"));
+    rows->addRow("&WWW", new QzDBEdit(Source, "WWW"));
+    rows->addRow("&Uwagi", lines(Source, "Uwagi", 5));
     return page;
 }
 
@@ -147,7 +147,7 @@ QWidget *TfrmKontrah::makePaymentPage()
     m_currency->MayClear = false;
     m_currency->OnKartotekaClick = pickIn<TfrmWaluty>;
     m_currency->setToolTip("Waluta nowych dokumentów tego kontrahenta");
-    m_currencyLabel = new QLabel("&Waluta:");
+    m_currencyLabel = new QLabel("&Waluta");
     m_currencyLabel->setBuddy(m_currency);
     auto *bank = new QzDBLookupComboBox(Source, "BankNazwa");
     bank->setObjectName("BankNazwa");
@@ -158,20 +158,20 @@ QWidget *TfrmKontrah::makePaymentPage()
 
     auto *page = new QWidget;
     auto *rows = new QFormLayout(page);
-    addLine(*rows, "Na&zwa na przelewach:", {new QzDBEdit(Source, "Nazwa 1")});
+    addLine(*rows, "Na&zwa na przelewach", {new QzDBEdit(Source, "Nazwa 1")});
     addLine(*rows, {}, {new QzDBEdit(Source, "Nazwa 2")});
-    addLine(*rows,
-            "Rachunek &bankowy:", {new QzDBEdit(Source, "BankKonto"), checkDigitsField(Source, "BankLk"), accounts});
-    rows->addRow("Bank:", bank);
-    addLine(*rows, "&SWIFT:", {new QzDBEdit(Source, "BankSwift")});
-    rows->addRow("&Forma płatności:", form);
-    addLine(*rows, "&Termin (dni):", {new QzDBEdit(Source, "Termin"), m_currencyLabel, m_currency});
-    addLine(*rows, "&Limit kredytu:", {new CalcEdit(Source, "LimitKredytu")});
-    addLine(*rows, "&Rabat (%):", {new QzDBEdit(Source, "Rabat")});
-    rows->addRow("Kolumna księ&gi:", new QzDBComboBox(Source, "@IKolumna"));
-    addLine(*rows, "Stawka &VAT:", {new QzDBComboBox(Source, "Vat%")});
-    rows->addRow("Rozl&iczenie VAT:", new QzDBComboBox(Source, "KiedyVatAll"));
-    rows->addRow("Ko&ntrakt:", m_contract);
+    addLine(*rows, "Rachunek &bankowy",
+            {new QzDBEdit(Source, "BankKonto"), checkDigitsField(Source, "BankLk"), accounts});
+    rows->addRow("Bank", bank);
+    addLine(*rows, "&SWIFT", {new QzDBEdit(Source, "BankSwift")});
+    rows->addRow("&Forma płatności", form);
+    addLine(*rows, "&Termin (dni)", {new QzDBEdit(Source, "Termin"), m_currencyLabel, m_currency});
+    addLine(*rows, "&Limit kredytu", {new CalcEdit(Source, "LimitKredytu")});
+    addLine(*rows, "&Rabat (%)", {new QzDBEdit(Source, "Rabat")});
+    rows->addRow("Kolumna księ&gi", new QzDBComboBox(Source, "@IKolumna"));
+    addLine(*rows, "Stawka &VAT", {new QzDBComboBox(Source, "Vat%")});
+    rows->addRow("Rozl&iczenie VAT", new QzDBComboBox(Source, "KiedyVatAll"));
+    rows->addRow("Ko&ntrakt", m_contract);
     return page;
 }
 

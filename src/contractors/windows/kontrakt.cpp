@@ -14,5 +14,5 @@ TfrmKontrakt::TfrmKontrakt(QWidget *parent) : TLPRForm(parent)
     DefaultSearchField = "Kontrakt";
     StatusBar->hide();
     LGrid->setColumns({{"Kontrakt", 420}});
-    AddFields({{"&Kontrakt:", "Kontrakt"}});
+    AddFields({{"&Kontrakt", "Kontrakt"}});
 }

@@ -26,10 +26,10 @@ TfrmOdsetkiN::TfrmOdsetkiN(QWidget *parent) : TLPRForm(parent)
     StatusBar->hide();
     LGrid->setColumns({{"Od", 90}, {"Do", 90}, {"Wartość %", 90}, {"@Rodzaj", 120, "Rodzaj"}});
 
-    AddEntry("Od d&nia:", new QzDBDate(Source, "Od"));
-    AddEntry("&Do dnia:", new QzDBDate(Source, "Do"));
-    AddEntry("&Wartość (% w skali roku):", new CalcEdit(Source, "Wartość %"));
-    AddEntry("&Rodzaj:", new QzDBComboBox(Source, "@Rodzaj"));
+    AddEntry("Od d&nia", new QzDBDate(Source, "Od"));
+    AddEntry("&Do dnia", new QzDBDate(Source, "Do"));
+    AddEntry("&Wartość (% w skali roku)", new CalcEdit(Source, "Wartość %"));
+    AddEntry("&Rodzaj", new QzDBComboBox(Source, "@Rodzaj"));
 }
 
 TfrmCalcOdsetki::TfrmCalcOdsetki(QWidget *parent)

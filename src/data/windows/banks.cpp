@@ -84,7 +84,7 @@ TUrzSkarbF::TUrzSkarbF(QWidget *parent)
     StatusBar->hide();
     LGrid->setColumns({{"Nazwa", 420}});
 
-    AddFields({{"&Nazwa:", "Nazwa", "Nazwa pod jakim urząd będzie figurował w bibliotece np. W-w Stare Miasto"}});
+    AddFields({{"&Nazwa", "Nazwa", "Nazwa pod jakim urząd będzie figurował w bibliotece np. W-w Stare Miasto"}});
     AddEntry({}, m_pages);
     m_pages->tabBar()->setFocusPolicy(Qt::NoFocus);
     m_pages->addTab(makeAddressPage(), "Adr&es");
@@ -100,9 +100,9 @@ QWidget *TUrzSkarbF::makeAddressPage()
     const char *printed = "Nazwa i adres drukowane na przelewach wystawianych dla tego urzędu";
     auto *page = new QWidget;
     auto *rows = new QFormLayout(page);
-    rows->addRow("&Pełna nazwa i adres:", Fields().make({"", "Nazwa 1", printed}));
+    rows->addRow("&Pełna nazwa i adres", Fields().make({"", "Nazwa 1", printed}));
     rows->addRow("", Fields().make({"", "Nazwa 2", printed}));
-    rows->addRow("&Kod urzędu:", Fields().make({"", "Kod", "Kod urzędu, wykorzystywany w e-deklaracjach"}));
+    rows->addRow("&Kod urzędu", Fields().make({"", "Kod", "Kod urzędu, wykorzystywany w e-deklaracjach"}));
     Fields().control("Nazwa 1")->setMinimumWidth(385);
     Fields().control("Kod")->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
     return page;
@@ -112,13 +112,13 @@ QWidget *TUrzSkarbF::makePhonesPage()
 {
     auto *page = new QWidget;
     auto *rows = new QFormLayout(page);
-    rows->addRow("&Kierunkowy:", Fields().make({"", "Kierunkowy"}));
+    rows->addRow("&Kierunkowy", Fields().make({"", "Kierunkowy"}));
     Fields().control("Kierunkowy")->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
     const char *lines = "Shift+Enter - nowy wiersz";
-    rows->addRow(Fields().block({{"&Centrala:", "Centrala", lines, 4},
-                                 {"&wew.:", "Wew.", lines, 4},
-                                 {"&Bezpośredni:", "Bezpośredni", lines, 4},
-                                 {"&Fax:", "Fax", lines, 4}},
+    rows->addRow(Fields().block({{"&Centrala", "Centrala", lines, 4},
+                                 {"&wew.", "Wew.", lines, 4},
+                                 {"&Bezpośredni", "Bezpośredni", lines, 4},
+                                 {"&Fax", "Fax", lines, 4}},
                                 2));
     return page;
 }
@@ -127,20 +127,20 @@ QWidget *TUrzSkarbF::makeAccountsPage()
 {
     auto *page = new QWidget;
     auto *rows = new QFormLayout(page);
-    rows->addRow("Bank prowadzący rachunki:", shownField(Source, "Bank"));
+    rows->addRow("Bank prowadzący rachunki", shownField(Source, "Bank"));
     auto *numbers = new QGroupBox("Numer rachunku");
     auto *grid = new QGridLayout(numbers);
     const EntryField accounts[]{
-        {"&CIT:", "CIT", "Rachunek do wpłat podatku dochodowego od osób prawnych"},
-        {"&VAT:", "VAT", "Rachunek do wpłat podatku od towarów i usług, podatku akcyzowego i podatku od gier"},
-        {"&PIT:", "PIT", "Rachunek do wpłat podatku dochodowego od osób fizycznych"},
-        {"&INNE:", "INNE", "Rachunek do wpłat pozostałych podatków i niepodatkowych należności budżetowych"}};
+        {"&CIT", "CIT", "Rachunek do wpłat podatku dochodowego od osób prawnych"},
+        {"&VAT", "VAT", "Rachunek do wpłat podatku od towarów i usług, podatku akcyzowego i podatku od gier"},
+        {"&PIT", "PIT", "Rachunek do wpłat podatku dochodowego od osób fizycznych"},
+        {"&INNE", "INNE", "Rachunek do wpłat pozostałych podatków i niepodatkowych należności budżetowych"}};
     for (int row = 0; const EntryField &account : accounts) {
         auto *label = new QLabel(account.label);
         label->setBuddy(Fields().make(account));
         grid->addWidget(label, row, 0);
         grid->addWidget(label->buddy(), row, 1);
-        grid->addWidget(new QLabel("Lk:"), row, 2);
+        grid->addWidget(new QLabel("Lk"), row, 2);
         grid->addWidget(checkDigitsField(Source, QString("Lk") + account.field), row++, 3);
     }
     rows->addRow(numbers);

@@ -57,8 +57,8 @@ TfrmWaluty::TfrmWaluty(QWidget *parent)
     StatusBar->hide();
     LGrid->setColumns({{"NAZWA_NUM", 80}, {"Kraj", 230}, {"Mnoznik", 80}});
 
-    AddEntry("&Waluta:", m_code = new NamesCombo(Source, "NAZWA_NUM", sortedCodes()));
-    AddEntry("Kraj:", shownField(Source, "Kraj"));
+    AddEntry("&Waluta", m_code = new NamesCombo(Source, "NAZWA_NUM", sortedCodes()));
+    AddEntry("Kraj", shownField(Source, "Kraj"));
     AddEntry({}, m_rates);
     FirstEntryControl = m_code;
     m_rates->grid->setMinimumSize(400, m_rates->grid->minimumHeight() * 2);

@@ -23,7 +23,7 @@ TfrmGrpRights::TfrmGrpRights(QWidget *parent) : TLPRForm(parent)
     DefaultSearchField = "NAZWA";
     LGrid->setColumns({{"NAZWA", 260}});
 
-    AddEntry("Na&zwa:", new QzDBEdit(Source, "NAZWA"));
+    AddEntry("Na&zwa", new QzDBEdit(Source, "NAZWA"));
     AddEntry("", makeKind());
     makeTabs();
     auto *row = new QHBoxLayout;
@@ -133,7 +133,7 @@ TfrmRights::TfrmRights(QWidget *parent) : TLPRForm(parent)
                        {"F8A", 110, "Usuw. cudzych"},
                        {"FILTR", 200}});
 
-    AddFields({{"Tabela:", "TABLENAME"},
+    AddFields({{"Tabela", "TABLENAME"},
                {"&Poprawianie rekordów", "F6"},
                {"&Wprowadzanie rekordów", "F7"},
                {"&Usuwanie rekordów", "F8"},

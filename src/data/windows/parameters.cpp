@@ -53,8 +53,8 @@ TParametryF::TParametryF(QWidget *parent) : TLPRForm(parent), m_outdated(new QLa
     m_outdated->setMargin(8);
     static_cast<QBoxLayout *>(ListPanel->layout())->insertWidget(0, m_outdated);
 
-    AddEntry("Okr&es od:", new QzDBDate(Source, "Od"));
-    AddEntry("Okres &do:", m_end = new QzDBDate(Source, "Do"));
+    AddEntry("Okr&es od", new QzDBDate(Source, "Od"));
+    AddEntry("Okres &do", m_end = new QzDBDate(Source, "Do"));
     makePages();
 }
 
@@ -64,7 +64,7 @@ QWidget *TParametryF::block(const QString &title, const QString &fields, int col
     QList<EntryField> entries;
     for (const QString &name : fields.split(u' ')) {
         const Field &field = (*Table)[name];
-        const char *label = m_texts.emplace_back((field.label() + ':').toUtf8()).constData();
+        const char *label = m_texts.emplace_back(field.label().toUtf8()).constData();
         entries.append(EntryField{label, m_texts.emplace_back(name.toUtf8()).constData()});
     }
     return Fields().block(entries, columns, title);
@@ -83,10 +83,10 @@ void TParametryF::makePages()
     const auto shown = [this](const char *field) { return shownField(Source, field); };
     auto *contributions = new QGroupBox("Składki dla właścicieli");
     auto *rows = new QFormLayout(contributions);
-    rows->addRow("Ubezp.społeczne:", shown("Ub.społ.wł."));
-    rows->addRow("Ubezp.społeczne od obniżonej podstawy:", shown("Ub.społ.wł._o"));
-    rows->addRow("Ubezp.zdrowotne:", shown("Ub.zdrow.wł."));
-    rows->addRow("Ubezp.zdrow.odliczane:", shown("Ub.zdrow.wł.odliczane"));
+    rows->addRow("Ubezp.społeczne", shown("Ub.społ.wł."));
+    rows->addRow("Ubezp.społeczne od obniżonej podstawy", shown("Ub.społ.wł._o"));
+    rows->addRow("Ubezp.zdrowotne", shown("Ub.zdrow.wł."));
+    rows->addRow("Ubezp.zdrow.odliczane", shown("Ub.zdrow.wł.odliczane"));
 
     m_pages = tabsOf(
         {{column({block("Skala podatkowa", "Procent1 Prog1 Procent2 Prog2 Procent3 Kwota_ulgi_roczna Kwota_ulgi", 2),
@@ -113,7 +113,7 @@ void TParametryF::makePages()
                         "Rehabilit_5 Rehabilit_pow Rozproku Naukawszkole_zakw Naukawszkole_dojazd")}),
           "Zasi&łki ZUS"},
          {column({block("", "K_podst K_podwyz K_um_zlec_proc K_um_dzielo_proc K_prawa_autor_proc Prog_nal_kosztow")}),
-          "&Koszty uzyskania"},
+          "Koszty &uzyskania"},
          {column({block("", numbered.join(u' '), 2)}), "Dodatko&we"},
          {m_school = column({block("Tabela nauczycieli", teachers.join(u' '), 4),
                              block("Tabela administracji/obsługi", office.join(u' '), 3), block("", "Najn_staz")}),

@@ -30,14 +30,14 @@ TUserF::TUserF(QWidget *parent) : TLPRForm(parent)
 void TUserF::makeEntry()
 {
     AddFields(
-        {{"&Nazwa:", "Nazwa", "Identyfikator użytkownika (należy go każdorazowo wpisać przy wejściu do programu)"}});
+        {{"&Nazwa", "Nazwa", "Identyfikator użytkownika (należy go każdorazowo wpisać przy wejściu do programu)"}});
     FirstEntryControl = Fields().control("Nazwa");
     auto *password = new PasswordDBEdit(Source, "Haslo");
     password->setToolTip("Hasło zabezpieczjące dostęp");
-    AddEntry("&Hasło:", password);
-    AddFields({{"I&mię:", "Imie"},
-               {"Naz&wisko:", "Nazwisko"},
-               {"&Grupa praw dostępu:", "Grupa"},
+    AddEntry("&Hasło", password);
+    AddFields({{"I&mię", "Imie"},
+               {"Naz&wisko", "Nazwisko"},
+               {"&Grupa praw dostępu", "Grupa"},
                {"Wymuszaj &zmianę hasła", "@PassChange"}});
 
     auto *session = new QGroupBox("Sesja");

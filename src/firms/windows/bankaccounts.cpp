@@ -71,8 +71,8 @@ QWidget *TBankAccountsF::makeAccountPage()
         grid->addWidget(control, row, column + 1, 1, span);
         return QList<QWidget *>{label, control};
     };
-    add({"&Nazwa rachunku:", "Nazwa"}, 0, 0);
-    add({"&Bank:", "Bank"}, 1, 0, 3);
+    add({"&Nazwa rachunku", "Nazwa"}, 0, 0);
+    add({"&Bank", "Bank"}, 1, 0, 3);
 
     auto *number = new QHBoxLayout;
     grid->addLayout(number, 2, 1, 1, 3);
@@ -80,14 +80,14 @@ QWidget *TBankAccountsF::makeAccountPage()
     QWidget *account = Fields().make({"", "Konto", "Pełny numer konta bankowego"});
     QWidget *checkDigits = checkDigitsField(Source, "Lk");
     prefix->setFixedWidth(checkDigits->maximumWidth());
-    grid->addWidget(labelOf(account, "&Konto:"), 2, 0);
-    for (QWidget *part : {prefix, account, static_cast<QWidget *>(new QLabel("Lk:")), checkDigits})
+    grid->addWidget(labelOf(account, "&Konto"), 2, 0);
+    for (QWidget *part : {prefix, account, static_cast<QWidget *>(new QLabel("Lk")), checkDigits})
         number->addWidget(part);
 
-    add({"Wa&luta:", "Waluta"}, 3, 0);
-    m_foreign = add({"&SWIFT:", "Swift", "Kod SWIFT wybranego banku"}, 3, 2) << prefix;
-    add({"N&r klienta:", "Nr klienta", "Nr klienta, np. do logowania do programu typu \"home banking\""}, 4, 0);
-    add({"NI&P-B:", "NIP2Status"}, 4, 2);
+    add({"Wa&luta", "Waluta"}, 3, 0);
+    m_foreign = add({"&SWIFT", "Swift", "Kod SWIFT wybranego banku"}, 3, 2) << prefix;
+    add({"N&r klienta", "Nr klienta", "Nr klienta, np. do logowania do programu typu \"home banking\""}, 4, 0);
+    add({"NI&P-B", "NIP2Status"}, 4, 2);
     grid->addWidget(Fields().make({"&Domyślny", "Domyślny"}), 5, 1);
     grid->addWidget(Fields().make({"Ak&tywny", "Aktywny"}), 5, 3);
 
@@ -152,17 +152,17 @@ QWidget *TBankAccountsF::makeNumberingPage()
                           "$U - symbol użytkownika";
     auto *page = new QWidget;
     auto *layout = new QVBoxLayout(page);
-    layout->addWidget(Fields().block({{"&Układ:", "Uklad", pattern},
-                                      {"P&ierwszy:", "Pierwszy", "Numer pierwszego raportu w programie"},
+    layout->addWidget(Fields().block({{"&Układ", "Uklad", pattern},
+                                      {"P&ierwszy", "Pierwszy", "Numer pierwszego raportu w programie"},
                                       {"Pozwól na luki w numeracji", "PozwolNaLuki"},
-                                      {"W roku:", "Wroku", "Rok rozpoczęcia pracy w programie"},
-                                      {"W miesiącu:", "Wmiesiacu", "Miesiąc rozpoczęcia pracy w programie"}},
+                                      {"W roku", "Wroku", "Rok rozpoczęcia pracy w programie"},
+                                      {"W miesiącu", "Wmiesiacu", "Miesiąc rozpoczęcia pracy w programie"}},
                                      2, "Numer raportu bankowego (wyciągu)"));
     auto *printing = new QHBoxLayout;
     m_reportLayout = new QzDBComboBox(Source, "Makieta");
     m_reportLayout->setObjectName("Makieta");
     m_reportLayout->MayClear = false;
-    printing->addWidget(labelOf(m_reportLayout, "Maki&eta:"));
+    printing->addWidget(labelOf(m_reportLayout, "Maki&eta"));
     printing->addWidget(m_reportLayout, 1);
     layout->addLayout(printing);
     layout->addStretch();

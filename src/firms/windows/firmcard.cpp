@@ -66,8 +66,8 @@ void TFirmF::makeEntry()
 {
     auto *layout = new QVBoxLayout;
     auto *top = new QHBoxLayout;
-    top->addWidget(m_pages.fields({{"&Skrócona nazwa firmy:", "Nazwa"},
-                                   {"&Grupa:", "Grupa",
+    top->addWidget(m_pages.fields({{"&Skrócona nazwa firmy", "Nazwa"},
+                                   {"&Grupa", "Grupa",
                                     "Grupa może być użyta w prawach dostępu, aby ograniczyć dostęp do wszystkich firm "
                                     "należących do jednej grupy"}}),
                    1);
@@ -130,10 +130,10 @@ QWidget *TFirmF::makeVatPage()
                          "Automatyczna korekta podatku naliczonego od faktur zakupu przeterminowanych o "
                          "ponad 150 dni, według przepisów od 01.01.2013"}},
                        3));
-    layout->addWidget(m_pages.fields({{"Metoda:", "MetodaKasowaNew", "Memoriałowa, kasowa lub obie jednocześnie"},
-                                      {"Vat sprzedaż:", "VS"},
-                                      {"Vat zakup:", "VZ"},
-                                      {"Cel zakupu:", "CZ"}},
+    layout->addWidget(m_pages.fields({{"Metoda", "MetodaKasowaNew", "Memoriałowa, kasowa lub obie jednocześnie"},
+                                      {"Vat sprzedaż", "VS"},
+                                      {"Vat zakup", "VZ"},
+                                      {"Cel zakupu", "CZ"}},
                                      2));
     return page;
 }

@@ -35,7 +35,7 @@ GridColumn choice(const char *field, const QStringList &texts, const QString &ti
 
 void TfrmOwners::makeEntry()
 {
-    AddEntry({}, namesBlock(Fields(), {{"&Nazwisko:", "Nazwisko"}, {"&Imię:", "Imię"}, {"Rodzaj:", "Rodzaj"}}, 3));
+    AddEntry({}, namesBlock(Fields(), {{"&Nazwisko", "Nazwisko"}, {"&Imię", "Imię"}, {"Rodzaj", "Rodzaj"}}, 3));
     FirstEntryControl = Fields().control("Nazwisko");
     m_tabs = tabsOf({{makePersonalPage(), "&Dane personalne"},
                      {makeTransfersPage(), "Dane do &przelewów"},
@@ -48,29 +48,29 @@ void TfrmOwners::makeEntry()
 QWidget *TfrmOwners::makePersonalPage()
 {
     return column({namesBlock(Fields(),
-                              {{"NIP:", "NIP"},
-                               {"Pesel:", "PESEL"},
-                               {"Drugie imię:", "Drugie imię"},
-                               {"Nazwisko rodowe:", "Nazwisko rodowe"},
-                               {"Płeć:", "Plec"},
-                               {"Data urodzenia:", "Data urodzenia"},
-                               {"Miejsce urodzenia:", "Miejsce urodzenia"},
-                               {"Imię ojca:", "Imię ojca"},
-                               {"Imię matki:", "Imię matki"},
-                               {"Rodzaj dokumentu:", "Rodzaj dokumentu"},
-                               {"Seria i nr:", "Seria i nr"},
-                               {"Organ wydający:", "Organ wydający"},
-                               {"Obywatelstwo:", "Obywatelstwo"}},
+                              {{"NIP", "NIP"},
+                               {"Pesel", "PESEL"},
+                               {"Drugie imię", "Drugie imię"},
+                               {"Nazwisko rodowe", "Nazwisko rodowe"},
+                               {"Płeć", "Plec"},
+                               {"Data urodzenia", "Data urodzenia"},
+                               {"Miejsce urodzenia", "Miejsce urodzenia"},
+                               {"Imię ojca", "Imię ojca"},
+                               {"Imię matki", "Imię matki"},
+                               {"Rodzaj dokumentu", "Rodzaj dokumentu"},
+                               {"Seria i nr", "Seria i nr"},
+                               {"Organ wydający", "Organ wydający"},
+                               {"Obywatelstwo", "Obywatelstwo"}},
                               2)});
 }
 
 QWidget *TfrmOwners::makeTransfersPage()
 {
     QWidget *page = column({namesBlock(Fields(),
-                                       {{"Nazwa i adres:", "Nazwa 1"},
+                                       {{"Nazwa i adres", "Nazwa 1"},
                                         {"", "Nazwa 2"},
-                                        {"Konto:", "Konto", "Pełny numer konta bankowego"},
-                                        {"Bank:", "Bank", "Bank, w którym masz swoje konto"}})});
+                                        {"Konto", "Konto", "Pełny numer konta bankowego"},
+                                        {"Bank", "Bank", "Bank, w którym masz swoje konto"}})});
     offerBanks(*Fields().control("Bank"));
     putBehind(*Fields().control("Konto"), {new QLabel(" Lk: "), checkDigitsField(Source, "Lk")});
     return page;
@@ -78,20 +78,20 @@ QWidget *TfrmOwners::makeTransfersPage()
 
 QWidget *TfrmOwners::makeAddressPage(const QString &prefix, QWidget *option)
 {
-    QList<EntryField> entries{{"Kraj:", "Kraj"},
-                              {"Miejscowość:", "Miejscowość"},
-                              {"Gmina:", "Gmina"},
-                              {"Powiat:", "Powiat"},
-                              {"Województwo:", "Województwo"},
-                              {"Ulica:", "Ulica"},
-                              {"Nr domu:", "Nr domu_7"},
-                              {"lokalu:", "Nr lokalu_7"},
-                              {"Kod pocztowy:", "Kod pocztowy"},
-                              {"Poczta:", "Poczta"},
-                              {"Data:", "Data", "Adres ważny od tej daty"},
-                              {"Telefon:", "Telefon"},
-                              {"Fax:", "Fax"},
-                              {"E-mail:", "E-mail"}};
+    QList<EntryField> entries{{"Kraj", "Kraj"},
+                              {"Miejscowość", "Miejscowość"},
+                              {"Gmina", "Gmina"},
+                              {"Powiat", "Powiat"},
+                              {"Województwo", "Województwo"},
+                              {"Ulica", "Ulica"},
+                              {"Nr domu", "Nr domu_7"},
+                              {"lokalu", "Nr lokalu_7"},
+                              {"Kod pocztowy", "Kod pocztowy"},
+                              {"Poczta", "Poczta"},
+                              {"Data", "Data", "Adres ważny od tej daty"},
+                              {"Telefon", "Telefon"},
+                              {"Fax", "Fax"},
+                              {"E-mail", "E-mail"}};
     QByteArrayList names; // while the controls are made
     for (EntryField &entry : entries)
         entry.field = names.emplace_back(prefix.toUtf8() + entry.field).constData();
@@ -121,17 +121,17 @@ QWidget *TfrmOwners::makeInsurancePage()
                                      {"Ubezp. &wypadkowe", "Ubezp. W."},
                                      {"Ubezp. zdrowotne", "Ubezp. Z."}});
     QWidget *counts = Fields().block(
-        {{"Ilość skł.społ.:", "Ilosc_skladek", "Ilość składek na ubezpieczenie społeczne"},
-         {"Ilość skł.zdrow.:", "Ilosc_skladek_zdrow", "Ilość składek na ubezpieczenie zdrowotne"},
-         {"Skł. wypadk. %:", "Skl_wypadk_proc",
+        {{"Ilość skł.społ.", "Ilosc_skladek", "Ilość składek na ubezpieczenie społeczne"},
+         {"Ilość skł.zdrow.", "Ilosc_skladek_zdrow", "Ilość składek na ubezpieczenie zdrowotne"},
+         {"Skł. wypadk. %", "Skl_wypadk_proc",
           "Wysokość składki wypadkowej (w procentach). \r\nJeśli pozostawimy pustą, standardowy procent składki "
           "ubezpieczenia wypadkowego \r\npobrany zostanie z parametrów naliczania (menu Ustawienia-Parametry "
           "naliczania). \r\nUWAGA! Składki o standardowej wysokości nie należy wpisywać, gdyż wtedy \r\nnie będzie ona "
           "aktualizowana na podstawie parametrów naliczania. "}});
     QWidget *bases = Fields().block({{"Indywidualne", "PStInd"},
-                                     {"emeryt.-rentowa:", "Podstawa E-R"},
-                                     {"chorob.-wypadk.:", "Podstawa C-W"},
-                                     {"zdrowotna:", "Podstawa Zdr"}},
+                                     {"emeryt.-rentowa", "Podstawa E-R"},
+                                     {"chorob.-wypadk.", "Podstawa C-W"},
+                                     {"zdrowotna", "Podstawa Zdr"}},
                                     1, "Podstawy");
     QWidget *payments = Fields().block(
         {{"Obniżone podstawy ER i CW dla osób rozpoczynających działalność", "Obnizone_podstawy_ERCW"},
@@ -140,7 +140,7 @@ QWidget *TfrmOwners::makeInsurancePage()
           "zaznaczone, to podczas naliczania PIT system przyjmie,\r\nże właściciel zawsze płaci składki ZUS w "
           "odpowiednim terminie (zgodnie z parametrem \r\nSkł.odl.z datą zapłaty)."},
          {"Ewidencja składek na FP (53)", "CzyZUS53"},
-         {"Data rozpoczęcia ewid.:", "DataStartZus"},
+         {"Data rozpoczęcia ewid.", "DataStartZus"},
          {"Skł.odl.z datą zapłaty", "ZusDataZapl",
           "Jeżeli pole zostanie nie zaznaczone, to podczas naliczania PIT system przyjmie,\r\nże właściciel zapłacił "
           "składki ZUS w miesiącu, za który składka dotyczy.\r\nJeżeli pole zostanie zaznaczone, to podczas naliczania "
@@ -154,7 +154,7 @@ QWidget *TfrmOwners::makeInsurancePage()
 
 QWidget *TfrmOwners::makeTaxesPage()
 {
-    QWidget *office = Fields().block({{"&Urząd skarbowy:", "Urząd Skarbowy"}});
+    QWidget *office = Fields().block({{"&Urząd skarbowy", "Urząd Skarbowy"}});
     offerTaxOffices(*Fields().control("Urząd Skarbowy"));
 
     m_scale = new QGroupBox("Podatek wg skali");

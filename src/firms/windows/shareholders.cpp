@@ -26,7 +26,7 @@ TfrmUdzialowcy::TfrmUdzialowcy(QWidget *parent)
     ListHeight = 300;
     LGrid->setColumns({{"Nazwisko Imię", 380}});
 
-    AddFields({{"&Nazwisko:", "Nazwisko Imię"}});
+    AddFields({{"&Nazwisko", "Nazwisko Imię"}});
     AddEntry({}, m_shares);
     auto *owner = static_cast<QzDBLookupComboBox *>(Fields().control("Nazwisko Imię"));
     owner->ListFields = {"Nazwisko", "Imię"};

@@ -17,6 +17,7 @@ TfrmKsgPozNV::TfrmKsgPozNV(bool withVat, QWidget *parent) : TLForm(parent), m_le
     setObjectName(withVat ? "frmKsgPoz" : "frmKsgPozNV");
     setWindowTitle("POZYCJE KSIĘGI (ZESTAWIENIA)");
     Table = &m_ledger.tblKsgPoz;
+    HelpTopic = "zestawienia";
     IniSection = withVat ? "KsgPoz" : "KsgPozNV";
     PeriodMode = Period::Working;
     DateField = "Data wpisu";

@@ -11,5 +11,5 @@ TfrmRejestr::TfrmRejestr(QWidget *parent) : TLPRForm(parent)
     IniSection = "Rejestry";
     DefaultSearchField = "Rejestr";
     LGrid->setColumns({{"Rejestr", 260}});
-    AddFields({{"O&ddział:", "Rejestr"}});
+    AddFields({{"O&ddział", "Rejestr"}});
 }

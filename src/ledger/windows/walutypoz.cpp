@@ -17,6 +17,7 @@ TfrmWalutyPoz::TfrmWalutyPoz(int currency, QWidget *parent) : TLPRForm(parent), 
     m_rates.on.newRecord += [this, currency] { m_rates["@I_WALUTY"] = currency; };
     dataModule<TdtmWaluty>().KeepRateRules(m_rates);
     m_rates.WindowFilter = QString("[@I_WALUTY]=%1").arg(currency);
+    HelpTopic = "1411";
     IniSection = "WalutyPoz";
     IniKind = 2;
     NeedsFirm = false;
@@ -24,8 +25,8 @@ TfrmWalutyPoz::TfrmWalutyPoz(int currency, QWidget *parent) : TLPRForm(parent), 
     DefaultSearchField = "DATA";
     const QString rate = "Kurs" + perUnit(dataModule<TdtmWaluty>().UnitOf(currency));
     LGrid->setColumns({{"DATA", 90}, {"KURS", 90, rate}, {"Tabela", 140}});
-    AddFields({{"&Data:", "DATA"}, {"&Kurs:", "KURS"}, {"&Tabela:", "Tabela"}});
-    setLabel(*Fields().control("KURS"), '&' + rate + ':');
+    AddFields({{"&Data", "DATA"}, {"&Kurs", "KURS"}, {"&Tabela", "Tabela"}});
+    setLabel(*Fields().control("KURS"), '&' + rate);
 }
 
 QString perUnit(int unit)

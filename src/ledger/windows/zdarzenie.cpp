@@ -44,7 +44,7 @@ TfrmZdarzenie::TfrmZdarzenie(QWidget *parent)
     IniSection = "Zdarzenie";
     DefaultIndexName = DefaultSearchField = "Zdarzenie";
     LGrid->setColumns({{"Zdarzenie", 330}, {"Stale", 50}});
-    AddFields({{"O&pis:", "Zdarzenie"}, {"&Stałe", "Stale", "Podstawienia poniżej dotyczą wpisów z tym zdarzeniem"}});
+    AddFields({{"O&pis", "Zdarzenie"}, {"&Stałe", "Stale", "Podstawienia poniżej dotyczą wpisów z tym zdarzeniem"}});
 
     auto *contract = new QzDBLookupComboBox(Source, "Kontrakt");
     contract->setObjectName("Kontrakt");
@@ -56,11 +56,11 @@ TfrmZdarzenie::TfrmZdarzenie(QWidget *parent)
         return box;
     };
     auto *rows = new QFormLayout(m_defaults);
-    rows->addRow("&Kolumna:", choice("@IKolumna", [this] { return columnsOfBooks(BooksOfFirm()); }));
-    rows->addRow("&Vat%:", choice("Vat%", vatRates));
-    rows->addRow("Ko&ntrakt:", contract);
-    rows->addRow("&Termin (dni):", new QzDBEdit(Source, "Termin"));
-    rows->addRow("Ki&edy VAT:", choice("KiedyVatAll", groupedVatModes));
+    rows->addRow("&Kolumna", choice("@IKolumna", [this] { return columnsOfBooks(BooksOfFirm()); }));
+    rows->addRow("&Vat%", choice("Vat%", vatRates));
+    rows->addRow("Ko&ntrakt", contract);
+    rows->addRow("&Termin (dni)", new QzDBEdit(Source, "Termin"));
+    rows->addRow("Ki&edy VAT", choice("KiedyVatAll", groupedVatModes));
     AddEntry({}, m_defaults);
 
     AddProperty("Pokaż", beside(m_fixed, m_others));

@@ -141,19 +141,19 @@ QWidget *TfrmPIT28::makeInformationPage()
     QList<AmountsLine> months;
     for (int month = 1; month <= 12; ++month)
         months += AmountsLine{MonthName(month), {"=I_" + QString::number(month)}};
-    QWidget *attachments = Fields().block({{"PIT-2K:", "Il_pit2K"},
-                                           {"NIP-1:", "Il_nip1"},
-                                           {"NIP-3:", "Il_nip3"},
-                                           {"PIT/D dołącza:", "Zal_pitD"},
-                                           {"Kod formularza, do którego doł.PIT/D:", "Form_pitD"},
-                                           {"Nazwisko i imię małżonka:", "Nazwisko_pitD"}},
+    QWidget *attachments = Fields().block({{"PIT-2K", "Il_pit2K"},
+                                           {"NIP-1", "Il_nip1"},
+                                           {"NIP-3", "Il_nip3"},
+                                           {"PIT/D dołącza", "Zal_pitD"},
+                                           {"Kod formularza, do którego doł.PIT/D", "Form_pitD"},
+                                           {"Nazwisko i imię małżonka", "Nazwisko_pitD"}},
                                           1, "Załączniki");
-    QWidget *donation = Fields().block({{"Numer KRS:", "NumerKRS"},
-                                        {"Nazwa OPP:", "NazwaOPP"},
-                                        {"Kwota:", "T0_opp2007"},
-                                        {"Cel szczegółowy 1%:", "Informacje_cel"},
+    QWidget *donation = Fields().block({{"Numer KRS", "NumerKRS"},
+                                        {"Nazwa OPP", "NazwaOPP"},
+                                        {"Kwota", "T0_opp2007"},
+                                        {"Cel szczegółowy 1%", "Informacje_cel"},
                                         {"Wyrażam zgodę", "Zgoda"},
-                                        {"E-mail, nr tel., fax:", "Informacje"}},
+                                        {"E-mail, nr tel., fax", "Informacje"}},
                                        1, "Informacje uzupełniające");
     return column({beside(amountsBlock(Fields(), Source, "Należny ryczałt za miesiące", {""}, months),
                           column({attachments, donation}))});

@@ -145,34 +145,34 @@ QWidget *TfrmPIT5::makeAdvancePage()
                                              {{"Kwota z decyzji", {"C0_decyzja", "=C_decyzja"}},
                                               {"Wykorzystana w poprzednich deklaracjach", {"", "=C_poprz_dekl"}},
                                               {"Wykorzystana w tej deklaracji", {"", "=C_nin_dekl"}}}),
-                                Fields().block({{"Nr decyzji:", "C_nr_decyzji"}, {"z dnia:", "C_data_decyzji"}}, 2)});
+                                Fields().block({{"Nr decyzji", "C_nr_decyzji"}, {"z dnia", "C_data_decyzji"}}, 2)});
     return column({beside(advance, payment), beside(decision, inventory)});
 }
 
 QWidget *TfrmPIT5::makeInformationPage()
 {
-    QWidget *counts = Fields().block({{"PIT-Z:", "Il_pz"},
-                                      {"PIT-ZG:", "Il_pzg"},
-                                      {"NIP-1 lub NIP-3:", "Il_nip13"},
-                                      {"SSE-M:", "Il_ssem"},
-                                      {"Spr.finans.:", "Il_sf"},
-                                      {"Spr.c.trans.:", "Il_sc"}},
+    QWidget *counts = Fields().block({{"PIT-Z", "Il_pz"},
+                                      {"PIT-ZG", "Il_pzg"},
+                                      {"NIP-1 lub NIP-3", "Il_nip13"},
+                                      {"SSE-M", "Il_ssem"},
+                                      {"Spr.finans.", "Il_sf"},
+                                      {"Spr.c.trans.", "Il_sc"}},
                                      3, "Informacje o załącznikach");
-    QWidget *donation = Fields().block({{"Numer KRS:", "NumerKRS"},
-                                        {"Nazwa OPP:", "NazwaOPP"},
-                                        {"Kwota:", "T0_opp2007"},
-                                        {"Cel szczegółowy 1%:", "Informacje_cel"},
+    QWidget *donation = Fields().block({{"Numer KRS", "NumerKRS"},
+                                        {"Nazwa OPP", "NazwaOPP"},
+                                        {"Kwota", "T0_opp2007"},
+                                        {"Cel szczegółowy 1%", "Informacje_cel"},
                                         {"Wyrażam zgodę", "Zgoda"}},
                                        1,
                                        "Wniosek o przekazanie 1% podatku należnego na rzecz organizacji pożytku "
                                        "publicznego (OPP)");
-    QWidget *more = Fields().block({{"Źródła strat:", "ZrodlaStraty"}, {"E-mail, nr tel., fax:", "Informacje"}}, 1,
+    QWidget *more = Fields().block({{"Źródła strat", "ZrodlaStraty"}, {"E-mail, nr tel., fax", "Informacje"}}, 1,
                                    "Informacje uzupełniające");
     if (m_settlement == TaxKind::Pit5L)
         return column({counts, more, donation});
-    m_kinds = Fields().block({{"Wydatki mieszkaniowe:", "O_r_wydatki"},
-                              {"Inne odliczenia od dochodu:", "O_r_inne"},
-                              {"Inne odliczenia od podatku:", "L_r_inne"}},
+    m_kinds = Fields().block({{"Wydatki mieszkaniowe", "O_r_wydatki"},
+                              {"Inne odliczenia od dochodu", "O_r_inne"},
+                              {"Inne odliczenia od podatku", "L_r_inne"}},
                              1, "Rodzaje odliczeń");
     return column({counts, more, donation, m_kinds});
 }
@@ -237,7 +237,7 @@ void TfrmPIT5::printStatement()
     connect(buttons, &QDialogButtonBox::rejected, &dialog, &QDialog::reject);
     auto *rows = new QFormLayout(&dialog);
     rows->setRowWrapPolicy(QFormLayout::WrapAllRows);
-    rows->addRow("&Uwagi:", remarks);
+    rows->addRow("&Uwagi", remarks);
     rows->addRow(buttons);
     dialog.setMinimumWidth(dialog.fontMetrics().averageCharWidth() * 70);
     ok->setFocus(); // mostly there are no remarks

@@ -54,12 +54,12 @@ void TaxItemsWindow::makeEntry()
         QWidget *control = shownField(Source, field);
         AddEntry(label, control);
     };
-    shown("Firma:", "Firma");
-    shown("Okres:", "Okres");
-    shown("od:", "Od");
-    shown("do:", "Do");
-    shown("Udział %:", "Udzial");
-    shown("Przychody z:", "Rodzaj");
+    shown("Firma", "Firma");
+    shown("Okres", "Okres");
+    shown("od", "Od");
+    shown("do", "Do");
+    shown("Udział %", "Udzial");
+    shown("Przychody z", "Rodzaj");
     if (m_settlement != TaxKind::Pit28) {
         AddEntry({},
                  amountsBlock(Fields(), Source, "Dochód/strata", {"ogółem", "wg udziału"},

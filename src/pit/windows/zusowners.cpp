@@ -50,14 +50,14 @@ TfrmZusOwners::TfrmZusOwners(QWidget *parent)
     for (int number = 1; number <= 12; ++number)
         months << MonthName(number);
     auto *type = new NamesCombo(Source, "Typ", {});
-    AddEntry("&Typ składki:", type);
-    AddEntry("Składka za &miesiąc:", new NamesCombo(Source, "MC", months));
-    AddFields({{"&rok:", "Rok"}});
-    AddEntry("Rodzaj:", shownField(Source, "Rodzaj"));
-    AddFields({{"&Data wpłaty:", "Data"},
-               {"&Zapłacono:", "Paid"},
-               {"Do zapłaty:", "ToPay"},
-               {"Do odli&czenia:", "DoOdliczenia"}});
+    AddEntry("&Typ składki", type);
+    AddEntry("Składka za &miesiąc", new NamesCombo(Source, "MC", months));
+    AddFields({{"&rok", "Rok"}});
+    AddEntry("Rodzaj", shownField(Source, "Rodzaj"));
+    AddFields({{"&Data wpłaty", "Data"},
+               {"&Zapłacono", "Paid"},
+               {"Do zapłaty", "ToPay"},
+               {"Do odli&czenia", "DoOdliczenia"}});
     setControlReadOnly(*Fields().control("ToPay"), true);
     FirstEntryControl = type;
 }
@@ -103,7 +103,7 @@ void TfrmZusOwners::FollowRow()
     showWithLabel(*Fields().control("Data"), payment);
     QWidget &paid = *Fields().control("Paid");
     const auto *rows = static_cast<QFormLayout *>(paid.parentWidget()->layout());
-    static_cast<QLabel *>(rows->labelForField(&paid))->setText(payment ? "&Kwota:" : "&Zapłacono:");
+    static_cast<QLabel *>(rows->labelForField(&paid))->setText(payment ? "&Kwota" : "&Zapłacono");
     QWidget &deducted = *Fields().control("DoOdliczenia");
     const bool comes = deducted.isHidden() && (*Table)["Typ"].asInteger() == HealthInsurance;
     showWithLabel(deducted, (*Table)["Typ"].asInteger() == HealthInsurance);

@@ -38,7 +38,7 @@ TZestawF::TZestawF(QWidget *parent)
     m_print->setToolTip("Pokazuje zestawienie w podglądzie wydruku (F2, Enter)");
     ListPanel->layout()->addWidget(m_print);
 
-    AddFields({{"&Nazwa:", "Nazwa"}});
+    AddFields({{"&Nazwa", "Nazwa"}});
     m_pages->tabBar()->setFocusPolicy(Qt::NoFocus);
     m_pages->addTab(m_columns = new StatementColumns(*this), "&Kolumny");
     m_pages->addTab(makeRowsPage(), "&Podział, porządek i warunki");

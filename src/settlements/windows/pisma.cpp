@@ -29,8 +29,8 @@ TfrmPisma::TfrmPisma(QWidget *parent) : TLPRForm(parent)
                        {"Termin", 80},
                        {"Zaplacono", 80}});
     for (const char *field : {"Rodzaj", "Numer", "Kontrahent", "Odsetki"})
-        AddEntry(QString(field) + ':', shownField(Source, field));
-    AddFields({{"&Zapłacono odsetek:", "Zaplacono"}, {"&Data zapłaty:", "Data zaplaty"}});
+        AddEntry(field, shownField(Source, field));
+    AddFields({{"&Zapłacono odsetek", "Zaplacono"}, {"&Data zapłaty", "Data zaplaty"}});
     letters.tblPismaPoz.EnsureOpen();
     auto *lines = new DetailsBox("Pozycje pisma", letters.tblPismaPoz,
                                  {{"Numer", 130},
@@ -42,6 +42,12 @@ TfrmPisma::TfrmPisma(QWidget *parent) : TLPRForm(parent)
     lines->grid->editable = false;
     lines->navigator->hide();
     AddEntry({}, lines);
+}
+
+void TfrmPisma::UpdateNavigatorButtons()
+{
+    TLPRForm::UpdateNavigatorButtons();
+    LGrid->emptyText = "Brak pism. Powstają w oknie WINDYKACJA (przycisk Pisma).";
 }
 
 void TfrmPisma::PrintMenuPopup()

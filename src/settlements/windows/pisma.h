@@ -9,5 +9,6 @@ public:
     explicit TfrmPisma(QWidget *parent = nullptr);
 
 protected:
+    void UpdateNavigatorButtons() override;
     void PrintMenuPopup() override;
 };

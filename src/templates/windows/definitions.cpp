@@ -28,10 +28,10 @@ TfrmDocument::TfrmDocument(QWidget *parent) : TLPRForm(parent)
 
     m_kind = new ChoiceBox(Source, "Rodzaj", kindChoices);
     m_kind->setObjectName("Rodzaj");
-    AddEntry("&Rodzaj dokumentu:", m_kind);
-    AddFields({{"&Nazwa:", "Nazwa", "Jak nazywa się dokument na wydruku"}});
-    m_money = Fields().block({{"&Waluta:", "NazwaWaluty"},
-                              {"&Forma płatności:", "Forma"},
+    AddEntry("&Rodzaj dokumentu", m_kind);
+    AddFields({{"&Nazwa", "Nazwa", "Jak nazywa się dokument na wydruku"}});
+    m_money = Fields().block({{"&Waluta", "NazwaWaluty"},
+                              {"&Forma płatności", "Forma"},
                               {"Od&dzielna numeracja dla każdego użytkownika", "DivideIntoUsers"},
                               {"KP i KW jako oryginał i &kopia", "@OryginalKopiaKP"}});
     AddEntry({}, m_money);
@@ -48,16 +48,16 @@ QWidget *TfrmDocument::seriesBlock(const QString &suffix)
     layout->setObjectName("Makieta" + suffix);
     layout->setToolTip("Bez niej drukuje się makieta standardowa");
     QWidget *numbers = Fields().block(
-        {{"Układ numeru:", pattern.constData(), "# - numer kolejny, MM - miesiąc, RRRR - rok"},
-         {"Pierwszy numer:", first.constData(), "Od niego zaczyna się numeracja w podanym roku i miesiącu"},
+        {{"Układ numeru", pattern.constData(), "# - numer kolejny, MM - miesiąc, RRRR - rok"},
+         {"Pierwszy numer", first.constData(), "Od niego zaczyna się numeracja w podanym roku i miesiącu"},
          {"Pozwól na luki w numeracji", gaps.constData()},
-         {"w roku:", year.constData()},
-         {"w miesiącu:", month.constData()}},
+         {"w roku", year.constData()},
+         {"w miesiącu", month.constData()}},
         2);
     auto *block = new QGroupBox;
     auto *rows = new QFormLayout(block);
     rows->addRow(numbers);
-    rows->addRow("Makieta:", layout);
+    rows->addRow("Makieta", layout);
     m_series[suffix] = {block, layout};
     return block;
 }

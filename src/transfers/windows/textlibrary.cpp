@@ -43,7 +43,7 @@ TMTrescF::TMTrescF(const TextList &list, QWidget *parent) : TLPRForm(parent), m_
     setObjectName("MTrescF");
     showCategory(*this, list.category);
     LGrid->setColumns({{"Nazwa", list.width > 0 ? list.width : 353, list.title}});
-    AddFields({{"&Skrót:", "Nazwa"}, {"O&pis:", "Opis", "", 6}});
+    AddFields({{"&Skrót", "Nazwa"}, {"O&pis", "Opis", "", 6}});
 }
 
 void TMTrescF::tableMessage(QzTable &table, TableMessage message)

@@ -46,10 +46,10 @@ TfrmVAT12::TfrmVAT12(QWidget *parent) : DeclarationsWindow(parent), m_vat(dataMo
     for (const char *field : {"S_3", "Vs_3"})
         Marks->watch(*Fields().control(field));
     SetPages(*tabsOf({{column({amounts,
-                               Fields().block({{"&Imię:", "Imie"},
-                                               {"Na&zwisko:", "Nazwisko"},
-                                               {"&Telefon:", "Telefon"},
-                                               {"&Data wypełnienia:", "Data_wyp"}},
+                               Fields().block({{"&Imię", "Imie"},
+                                               {"Na&zwisko", "Nazwisko"},
+                                               {"&Telefon", "Telefon"},
+                                               {"&Data wypełnienia", "Data_wyp"}},
                                               2, "Osoba reprezentująca podatnika")}),
                        "VAT-12"}}));
 }

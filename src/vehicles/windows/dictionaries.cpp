@@ -14,7 +14,7 @@ TfrmTrasy::TfrmTrasy(QWidget *parent) : TLPRForm(parent)
     DefaultSearchField = "Skrot";
     StatusBar->hide();
     LGrid->setColumns({{"Skrot", 200}, {"Trasa", 320}, {"Dlugosc", 80}});
-    AddFields({{"&Skrót:", "Skrot", "Skrót nazwy"}, {"&Nazwa:", "Trasa", "", 4}, {"&Długość:", "Dlugosc"}});
+    AddFields({{"&Skrót", "Skrot", "Skrót nazwy"}, {"&Nazwa", "Trasa", "", 4}, {"&Długość", "Dlugosc"}});
 }
 
 TfrmCele::TfrmCele(QWidget *parent) : TLForm(parent)
@@ -51,7 +51,7 @@ TfrmUzytkownikSamochodu::TfrmUzytkownikSamochodu(QWidget *parent) : TLPRForm(par
     DefaultSearchField = "Uzytkownik";
     StatusBar->hide();
     LGrid->setColumns({{"Uzytkownik", 200}, {"Adres", 300}});
-    AddFields({{"&Imię i nazwisko:", "Uzytkownik"}, {"&Adres:", "Adres", "", 4}});
+    AddFields({{"&Imię i nazwisko", "Uzytkownik"}, {"&Adres", "Adres", "", 4}});
 }
 
 void offerVehicleUsers(QWidget &combo)

@@ -38,8 +38,8 @@ TfrmKosztyPrzeb::TfrmKosztyPrzeb(QWidget *parent)
     LGrid->changeColumn("Miesiac", [](GridColumn &column) { column.alignment = Qt::AlignLeft; });
     m_document =
         AddButton({.icon = "document-new", .hint = "Utwórz dowód wewnętrzny", .click = [this] { showDocument(); }});
-    AddEntry("Okres:", shownField(Source, "Okres"));
-    AddFields({{"&Nr dowodu:", "Nr Dowodu"}});
+    AddEntry("Okres", shownField(Source, "Okres"));
+    AddFields({{"&Nr dowodu", "Nr Dowodu"}});
     AddEntry({},
              amountsBlock(Fields(), Source, "Kwoty", {"Miesięcznie", "Narastająco"},
                           {{"Przejazdy", {"=Przejazdy", "=PrzejazdyN"}},
@@ -53,7 +53,7 @@ void TfrmKosztyPrzeb::FormShow()
     const bool voucher = DM().IsFullAccounting();
     IniSection = voucher ? "KosztySamFK" : "KosztySam";
     m_document->setToolTip(voucher ? "Utwórz dekret (PK)" : "Utwórz dowód wewnętrzny");
-    setLabel(*Fields().control("Nr Dowodu"), voucher ? "&Nr dekretu:" : "&Nr dowodu:");
+    setLabel(*Fields().control("Nr Dowodu"), voucher ? "&Nr dekretu" : "&Nr dowodu");
     LGrid->changeColumn("Nr Dowodu", [=](GridColumn &column) { column.title = voucher ? "Nr dekretu" : "Nr dowodu"; });
     VehicleRecordWindow::FormShow();
     const QDate month = WorkingPeriodEnd();

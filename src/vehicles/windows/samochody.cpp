@@ -27,11 +27,11 @@ TfrmSamochody::TfrmSamochody(QWidget *parent) : MasterForm(parent)
     AddRecords<TfrmKosztyPrzeb>(
         {"Koszty", "Zestawienie kosztów", "view-financial-category-expense", Qt::Key_K, costsNotSettled});
 
-    AddFields({{"Nr r&ej.:", "Nr rej", "Numer rejestracyjny"}, {"&Marka:", "Marka"}});
-    AddEntry("Po&jemność:",
+    AddFields({{"Nr r&ej.", "Nr rej", "Numer rejestracyjny"}, {"&Marka", "Marka"}});
+    AddEntry("Po&jemność",
              beside(Fields().make({"", "Pojemnosc"}), Fields().make({"", "PojemnoscTxt", "Dokładna pojemność w cm3"})));
-    AddFields({{"&Skrót nazwy:", "Skrot nazwy"}, {"&Właściciel:", "Wlasciciel"}, {"&Użytkownik:", "UzytBibl"}});
-    AddEntry({}, Fields().block({{"Od:", "Data Od"}, {"&Do:", "Data Do"}}, 2, "Okres użytkowania"));
+    AddFields({{"&Skrót nazwy", "Skrot nazwy"}, {"&Właściciel", "Wlasciciel"}, {"&Użytkownik", "UzytBibl"}});
+    AddEntry({}, Fields().block({{"Od", "Data Od"}, {"&Do", "Data Do"}}, 2, "Okres użytkowania"));
     AddEntry({},
              Fields().block({{"&Koszty", "Prywatny",
                               "Zaznacz, jeśli ewidencja ma służyć do obliczenia kosztów przejazdów pojazdem "

@@ -39,16 +39,16 @@ TfrmPrzejazdy::TfrmPrzejazdy(QWidget *parent) : TfrmPF(dataModule<VehicleRecords
                        {"Wartosc", 80},
                        {"Uzytkownik", 120, "Użytkownik"}});
 
-    AddFields({{"&Data:", "Data"},
-               {"&Trasa:", "Trasa", "", 3},
-               {"&Cel wyjazdu:", "Cel wyjazdu"},
-               {"Stan licznika &przed:", "StanPrzed"},
-               {"po:", "StanPo"},
-               {"D&ługość:", "Dlugosc"},
-               {"Sta&wka:", "Stawka"},
-               {"Wa&rtość:", "Wartosc"},
-               {"Użytkown&ik:", "Uzytkownik"},
-               {"&Uwagi:", "Uwagi", "", 3}});
+    AddFields({{"&Data", "Data"},
+               {"&Trasa", "Trasa", "", 3},
+               {"&Cel wyjazdu", "Cel wyjazdu"},
+               {"Stan licznika &przed", "StanPrzed"},
+               {"po", "StanPo"},
+               {"D&ługość", "Dlugosc"},
+               {"Sta&wka", "Stawka"},
+               {"Wa&rtość", "Wartosc"},
+               {"Użytkown&ik", "Uzytkownik"},
+               {"&Uwagi", "Uwagi", "", 3}});
     setControlReadOnly(*Fields().control("Wartosc"), true);
     offerRows<TfrmCele>(*Fields().control("Cel wyjazdu"));
     offerVehicleUsers(*Fields().control("Uzytkownik"));
@@ -108,11 +108,11 @@ TfrmFaktSam::TfrmFaktSam(QWidget *parent) : TfrmPF(dataModule<VehicleRecords>().
     DocumentWindowCode = "POF";
     DateField = "Data";
     LGrid->setColumns({{"Data", 90}, {"Dowod", 140}, {"Rodzaj zakupu", 170}, {"Kwota", 90}, {"Uwagi", 200}});
-    AddFields({{"&Data:", "Data"},
-               {"&Nr dowodu:", "Dowod"},
-               {"Rod&zaj:", "Rodzaj zakupu"},
-               {"&Kwota:", "Kwota"},
-               {"&Uwagi:", "Uwagi", "", 3}});
+    AddFields({{"&Data", "Data"},
+               {"&Nr dowodu", "Dowod"},
+               {"Rod&zaj", "Rodzaj zakupu"},
+               {"&Kwota", "Kwota"},
+               {"&Uwagi", "Uwagi", "", 3}});
     offerRows<TfrmRodzZak>(*Fields().control("Rodzaj zakupu"));
     offerRemarks(30);
 }

@@ -91,6 +91,16 @@ TEST_F(CashWindows, AReceiptIsTypedInANewReport)
     picture(*items, "cash-items");
 }
 
+/// As when the program ends.
+TEST_F(CashWindows, TheWindowOfItemsMayGoFirst)
+{
+    report(1, 31);
+    window.ShowItems();
+    delete items();
+    window.ShowItems();
+    EXPECT_TRUE(items());
+}
+
 /// Enter leads from the head of the item into its first payment, and from each payment into the next.
 TEST_F(CashWindows, PaymentsWithoutADocumentAreTypedWithEnter)
 {
