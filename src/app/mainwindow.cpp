@@ -197,14 +197,6 @@ QList<Command> TPMainF::ownCommands()
         TParamSysF().Execute(this);
         UpdateCaption();
     };
-    const auto onFiles = [](const std::function<void()> &work) {
-        return [work] {
-            if (isDatabaseOnServer())
-                throw Error("Dane leżą na serwerze, a to polecenie działa tylko na danych tego komputera.\r\n\r\n"
-                            "Serwer sam dba o ich całość, i co noc robi ich kopię.");
-            work();
-        };
-    };
     QList<Command> commands{
         {"&Zbiory", 100, "Wybór &firmy", "go-home", [this] { chooseFirm(); },
          [=] { return ready() && hasRight("GO_FI"); }},
@@ -213,30 +205,30 @@ QList<Command> TPMainF::ownCommands()
          [=] { return ready() && hasRight("NA_AR"); }},
         {"&Zbiory/&Narzędzia", 300, "&Nowa baza danych", "folder-new", newDatabase, mayMakeDatabase},
         {"&Zbiory/&Narzędzia", 310, "Zmiana &bazy danych", "folder-open", chooseDatabase, mayChangeDatabase},
-        {"&Zbiory/&Narzędzia", 320, "&Odtwarzanie z archiwum", "document-revert", onFiles([this] { restoreArchive(); }),
+        {"&Zbiory/&Narzędzia", 320, "&Odtwarzanie z archiwum", "document-revert", [this] { restoreArchive(); },
          mayVerifyDatabase},
         {"&Zbiory/&Narzędzia", 325, "Weryfikacja spójności danych", "task-complete", [this] { verifyCoherence(); },
          [=] { return ready() && session().firm().number > 0; }, QKeySequence("Ctrl+Alt+W")},
-        {"&Zbiory/&Narzędzia", 330, "&Weryfikacja bazy danych", "tools-wizard", onFiles([this] { verifyDatabase(); }),
+        {"&Zbiory/&Narzędzia", 330, "&Weryfikacja bazy danych", "tools-wizard", [this] { verifyDatabase(); },
          mayVerifyDatabase},
         {"&Zbiory/&Narzędzia", 340, "&Konwersja danych z wcześniejszej wersji", "document-import",
-         onFiles([this] { miKonwerterWINClick(); }), mayConvert},
+         [this] { miKonwerterWINClick(); }, mayConvert},
         {"&Zbiory/&Narzędzia/&Inicjalizacja bazy danych", 345, "Inicjalizacja na podstawie pliku &buforowego",
-         "document-import", onFiles([this] { miKonwerterHVClick(); }), mayConvert},
+         "document-import", [this] { miKonwerterHVClick(); }, mayConvert},
         {"&Zbiory/&Narzędzia/&Inicjalizacja bazy danych", 346, "&Eksport danych do pliku buforowego", "document-export",
-         onFiles([this] { miEksportDanychClick(); }), [=] { return ready() && hasRight("NA_AR"); }},
+         [this] { miEksportDanychClick(); }, [=] { return ready() && hasRight("NA_AR"); }},
         {"&Zbiory/&Narzędzia/&Inicjalizacja bazy danych", 400, "Inicjalizacja na podstawie programu &Rachmistrz",
-         "network-server", onFiles([this] { takeFromServer(VendorProgram::Rachmistrz); }), mayConvert},
+         "network-server", [this] { takeFromServer(VendorProgram::Rachmistrz); }, mayConvert},
         {"&Zbiory/&Narzędzia/&Inicjalizacja bazy danych", 401, "Inicjalizacja na podstawie programu Re&wizor",
-         "network-server", onFiles([this] { takeFromServer(VendorProgram::Rewizor); }), mayConvert},
+         "network-server", [this] { takeFromServer(VendorProgram::Rewizor); }, mayConvert},
         {"&Zbiory/&Narzędzia/&Serwisowanie danych", 350, "&Wysyłanie danych do serwisu", "mail-send",
          [this] { sendToService(); }, [=] { return ready() && hasRight("NA_AR"); }},
         {"&Zbiory/&Narzędzia/&Serwisowanie danych", 351, "&Pobieranie danych z serwisu", "mail-receive",
-         onFiles([this] { receiveFromService(); }), mayVerifyDatabase},
+         [this] { receiveFromService(); }, mayVerifyDatabase},
         {"&Zbiory/&Narzędzia/&Serwisowanie danych", 352, "&Kodowanie danych", "document-encrypt",
          [this] { codeData(); }, [=] { return ready() && hasRight("NA_AR"); }},
         {"&Zbiory/&Narzędzia/&Serwisowanie danych", 353, "&Dekodowanie danych", "document-decrypt",
-         onFiles([this] { restoreArchive(); }), mayVerifyDatabase},
+         [this] { restoreArchive(); }, mayVerifyDatabase},
         {"&Zbiory/&Narzędzia", 410, "&Monitor pamięci", "dialog-memory", [this] { showMemory(); }},
         {"&Zbiory", 800, "Napra&wa", "edit-redo", [this] { takeDescriptions(); }, ready},
         {"&Zbiory", 900, "&Zamknij", "application-exit", [this] { close(); }, {}, QKeySequence("Ctrl+Q")},
@@ -247,7 +239,7 @@ QList<Command> TPMainF::ownCommands()
         {"&Ustawienia", 910, "Zamknij wszystkie okna", "window-close", [] { CloseAllWindows(); }, ready},
     };
     commands.append({"&Zbiory/&Narzędzia", 341, "Konwersja danych z programów HARVO... dla &DOS", "document-import",
-                     onFiles([this] { miKonwerterDOSClick(); }), mayConvert});
+                     [this] { miKonwerterDOSClick(); }, mayConvert});
     commands.last().hidden = true;
     commands.append({"&Zbiory/&Narzędzia", 315, "&Udostępnij innym komputerom", "network-server", shareDatabase,
                      [=] { return mayMakeDatabase() && !isDatabaseOnServer(); }});

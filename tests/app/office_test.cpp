@@ -1,7 +1,6 @@
 #include "app/commandline.h"
-#include "app/logon.h"
+#include "app/officeprogram.h"
 #include "app/openwindows.h"
-#include "app/program.h"
 #include "app/serverwaitbox.h"
 #include "core/datamodule.h"
 #include "core/settings.h"
@@ -24,37 +23,6 @@
 #include <thread>
 
 // The program of an office, whose books lie on a server.
-
-class OfficeProgram : public Program {
-protected:
-    ~OfficeProgram() override
-    {
-        CloseWorkplace();
-        hasSharedFile({}); // lets the server go
-        workOnServerAs(socket, "");
-        TestServer::instance().drop(socket);
-    }
-    void choose(const QString &caption) const
-    {
-        for (QAction *action : window->findChildren<QAction *>())
-            if (action->text().remove(u'&') == caption)
-                action->trigger();
-    }
-    void logOn(const QString &name, const QString &password) const
-    {
-        inDialog<TUserPass>([=](TUserPass &dialog) {
-            const auto edits = dialog.findChildren<QLineEdit *>();
-            edits.first()->setText(name);
-            edits.last()->setText(password);
-            picture(dialog, "office-logon");
-            QTest::keyClick(edits.last(), Qt::Key_Return);
-        });
-    }
-
-    const QString socket = TestServer::instance().newOffice("PIERWSZE1", TestServer::Empty);
-    const QString root =
-        QString("server:127.0.0.1:%1/%2").arg(TestServer::instance().port).arg(socket.section('/', -1));
-};
 
 TEST_F(OfficeProgram, MovesItsBooksThereAndLetsOthersWork)
 {

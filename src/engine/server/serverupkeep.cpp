@@ -28,6 +28,19 @@ void packServerFolder(Database &database, const QString &folder)
         line.execute(QStringLiteral("VACUUM (ANALYZE) %1.%2").arg(schema, quotedName(table.toString())));
 }
 
+qint64 kilobytesOnServer(Database &database, const QString &folder, const QString &table)
+{
+    return lineTo(database)
+        .value(QStringLiteral("SELECT pg_total_relation_size($1::text::regclass)/1024"),
+               {serverSchemaOf(folder) + u'.' + quotedName(table)})
+        .toLongLong();
+}
+
+void sendToServer(Database &database, const QByteArray &bytes)
+{
+    lineTo(database).run(QStringLiteral("SELECT length($1::bytea)"), {bytes});
+}
+
 QStringList serverLogins(Database &database)
 {
     QStringList names;

@@ -12,6 +12,8 @@ void renewServerTable(Database &database, const QString &folder, const QString &
 /// Gives the room of deleted rows back. Others go on working; of tables that aren't his own a user leaves it to the
 /// server, which does the same by itself from time to time.
 void packServerFolder(Database &database, const QString &folder);
+qint64 kilobytesOnServer(Database &database, const QString &folder, const QString &table);
+void sendToServer(Database &database, const QByteArray &bytes); ///< which only counts them: to measure the way there
 bool mayChangeServerTables(Database &database); ///< only administrators
 
 /// The logins of this database's users, by their names here. A server without `logins` (src/office/setup.sql) has none.

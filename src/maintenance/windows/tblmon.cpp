@@ -8,6 +8,8 @@
 #include "core/sharedfiles.h"
 #include "engine/catalogue.h"
 #include "engine/firmfolder.h"
+#include "engine/server/serverlogins.h"
+#include "engine/server/serverupkeep.h"
 #include "ui/controls/guarded.h"
 #include "ui/windows/statuspanels.h"
 #include "ui/windows/windowprint.h"
@@ -153,7 +155,8 @@ const TfrmTblMon::FileFigures &TfrmTblMon::ReadFileFigures(const QzTable &table)
             figures = {
                 change,
                 database().value("SELECT count(*) FROM " + schema + '.' + quotedName(table.tableName())).toLongLong(),
-                database().value(size, {schema, table.tableName()}).toLongLong()};
+                isOnServer(database()) ? kilobytesOnServer(database(), table.databaseName(), table.tableName())
+                                       : database().value(size, {schema, table.tableName()}).toLongLong()};
     } catch (const Error &) { // the last figures stay
     }
     return figures;
@@ -206,13 +209,14 @@ void TfrmTblMon::RefreshList()
     StatusBar->setText(BufferPanel, QString("Bufor: %1 %").arg(buffer > 0 ? qRound(100.0 * size / buffer) : 0));
 }
 
-/// One megabyte, until it is on the disk.
+/// One megabyte, until it is on the disk, or on the server.
 void TfrmTblMon::MeasureLanSpeed()
 {
     const QString file = folderForFiles() + "/check.bin";
     QElapsedTimer time;
     time.start();
-    replaceFile(file, QByteArray(1 << 20, 1));
+    const QByteArray megabyte(1 << 20, 1);
+    isOnServer(database()) ? sendToServer(database(), megabyte) : replaceFile(file, megabyte);
     const double seconds = double(std::max<qint64>(time.elapsed(), 10)) / 1000;
     QFile::remove(file);
     StatusBar->setText(SpeedPanel, "Szybkość LAN: " + twoDecimals(8 / seconds) + " Mbps");

@@ -58,7 +58,7 @@ protected:
     BufferImport::Added take(const QByteArray &text, BufferImport order = {})
     {
         const BufferImport::Added added = order.run(parse(text));
-        openFirm(db.folder() + "/DANE.1");
+        openFirm(database().root() + "/DANE.1");
         return added;
     }
     BufferImport::Added replace(const QByteArray &text) { return take(text, {.replaceAll = true}); }
@@ -67,7 +67,7 @@ protected:
         try {
             take(text, order);
         } catch (const Error &error) {
-            openFirm(db.folder() + "/DANE.1");
+            openFirm(database().root() + "/DANE.1");
             return error.message;
         }
         return {};
@@ -86,7 +86,7 @@ protected:
     }
     QString contractorsOf(int firm)
     {
-        return rows("SELECT \"Skrot\" FROM " + database().schema(db.folder() + "/DANE." + QString::number(firm))
+        return rows("SELECT \"Skrot\" FROM " + database().schema(database().root() + "/DANE." + QString::number(firm))
                     + ".\"KONTRAH\" ORDER BY \"@I\"");
     }
     QString exported(BufferExport order = {})
@@ -237,7 +237,7 @@ TEST_F(BufferFiles, ReadBackAsTheyWereWritten)
     replace(first.toUtf8().replace("\r\n", "\n"));
     EXPECT_EQ(exported(), first);
 
-    session().setFirm({2, "Druga", db.folder() + "/DANE.2"});
+    session().setFirm({2, "Druga", database().root() + "/DANE.2"});
     const QString second = exported({.onlyCurrentFirm = true});
     EXPECT_TRUE(second.startsWith("v3.08\r\n*F\r\nDruga;"));
     EXPECT_TRUE(second.contains("*K\r\nInny;1;"));

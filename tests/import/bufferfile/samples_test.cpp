@@ -66,7 +66,7 @@ TEST(BufferFileSamples, AreReadAndWritten)
         ScriptedMessages user;
         FillDictionaries();
         BufferImport().run(BufferFile::parse(readFile(name + ".buf"), CodePage::Win1250));
-        openFirm(db.folder() + "/DANE.1");
+        openFirm(database().root() + "/DANE.1");
         for (const QString &line : QString::fromUtf8(readFile(name + ".expected.tsv")).split('\n').mid(1)) {
             const QStringList fields = line.split('\t');
             if (fields.size() < 6)

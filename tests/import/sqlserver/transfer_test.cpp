@@ -1,5 +1,6 @@
 #include "core/datamodule.h"
 #include "data/prefilled.h"
+#include "engine/firmfolder.h"
 #include "import/sqlserver/transfer.h"
 #include "import/sqlserver/vatspans.h"
 #include "import/sqlserver/vendortables.h"
@@ -164,7 +165,7 @@ TEST_F(Entity, LeavesNoFirmWhenItFails)
         EXPECT_THROW(transfer.takeAsFirm("SWIT", true), Error) << table;
         EXPECT_EQ(everything().toStdString(), before) << table;
         EXPECT_EQ(session().firm().number, 1) << table;
-        EXPECT_FALSE(QFileInfo::exists(db.folder() + "/DANE.2")) << table;
+        EXPECT_FALSE(firmFolderExists(database(), database().root() + "/DANE.2")) << table;
         other.exec(rename + "missing TO " + column);
     }
     EXPECT_THROW(Transfer(other.database()).takeAsFirm("Stara", true), Error) << "there is one already";

@@ -1,0 +1,168 @@
+#include "app/officeprogram.h"
+#include "app/openwindows.h"
+#include "core/datamodule.h"
+#include "core/settings.h"
+#include "data/dm.h"
+#include "engine/server/serverupkeep.h"
+#include "import/earlier.h"
+#include "import/windows/konwerter_p.h"
+#include "maintenance/archiving.h"
+#include "maintenance/coherence.h"
+#include "maintenance/restoring.h"
+#include "maintenance/windows/newactual.h"
+#include "maintenance/windows/verifydb.h"
+#include "support/uncounted.h"
+#include <QCheckBox>
+#include <QLineEdit>
+#include <gmock/gmock.h>
+
+// The care for an office's books: as on one computer, though they lie on a server.
+
+namespace {
+
+using testing::EndsWith;
+using testing::HasSubstr;
+
+class CareInAnOffice : public OfficeProgram {
+protected:
+    CareInAnOffice()
+    {
+        user.answer(Answer::Yes); // "Utworzyć tam nową, pustą bazę danych?"
+        CommandLine line;
+        line.databaseFolder = root;
+        line.userName = "ADMIN";
+        line.password = "PIERWSZE1";
+        start(line);
+        CloseAllWindows();
+        user.take();
+        addUser("EWA");
+    }
+
+    static void addUser(const QString &name)
+    {
+        QzTable &users = DM().UserT;
+        users.EnsureOpen();
+        users.BeforePostConfirmation = false;
+        users.append();
+        users["Nazwa"] = name;
+        users["@IRights"] = 1;
+        users["Haslo"].setText("Zima 44");
+        users.post();
+    }
+    static void deleteUser(const QString &name)
+    {
+        QzTable &users = DM().UserT;
+        users.EnsureOpen();
+        users.BeforeDeleteConfirmation = false;
+        ASSERT_TRUE(users.Locate("Nazwa", {name}));
+        users.remove();
+    }
+    static void setContractor(const QString &name)
+    {
+        database().exec(R"(INSERT INTO firm."KONTRAH"("@I","Skrot") VALUES(1,?1)
+                           ON CONFLICT("@I") DO UPDATE SET "Skrot"=excluded."Skrot")",
+                        {name});
+    }
+    static QString contractor() { return database().value(R"(SELECT "Skrot" FROM firm."KONTRAH")").toString(); }
+    static QString logins()
+    {
+        QStringList names = serverLogins(database());
+        names.sort();
+        return names.join(' ');
+    }
+    std::string told() { return user.take().toStdString(); }
+};
+
+} // namespace
+
+TEST_F(CareInAnOffice, ItsArchivesComeBackWithTheirUsers)
+{
+    const QString file = home.filePath("kopia.spx");
+    setContractor("DAWNY");
+    programIni().write(u"Firma_1", u"Klucz", "dawny");
+    Archiving{file, {{}, {1, session().firm().name}}}.run();
+    setContractor("NOWY");
+    programIni().write(u"Firma_1", u"Klucz", "nowy");
+    deleteUser("EWA");
+    addUser("OLA");
+    EXPECT_EQ(logins(), "ADMIN OLA");
+
+    user.answer(Answer::Yes);
+    inDialog<TfrmNewActual>([&](TfrmNewActual &dialog) {
+        auto *name = dialog.findChild<QLineEdit *>("FilenameEdit");
+        name->setText(file);
+        Q_EMIT name->editingFinished();
+        picture(dialog, "office-restore");
+        click(dialog, "Odtwarzaj");
+    });
+    choose("Odtwarzanie z archiwum");
+    EXPECT_THAT(told(),
+                testing::AllOf(HasSubstr("I Serwer nie zna haseł tych użytkowników. Zalogują się, gdy ADMIN nada im "
+                                         "nowe:\r\nEWA"),
+                               EndsWith("I OK. Odtwarzanie zakończone pomyślnie")));
+    ASSERT_EQ(session().databaseFolder, root);
+    EXPECT_EQ(contractor(), "DAWNY");
+    EXPECT_EQ(ProgIniReadString(u"Firma_1", u"Klucz"), "dawny");
+    EXPECT_EQ(logins(), "ADMIN EWA") << "who isn't among the users can't read the books any more";
+}
+
+TEST_F(CareInAnOffice, ItsVerificationBringsBackWhatWentMissing)
+{
+    const QString goOn = "? Weryfikacja bazy danych może potrwać kilka minut. Kontynuować?";
+    const auto verify = [&] {
+        user.answer(Answer::Yes);
+        inDialog<TVerifyDbF>([](TVerifyDbF &dialog) {
+            picture(dialog, "office-verify");
+            if (auto *uses = dialog.findChildren<QCheckBox *>().last(); !uses->isChecked())
+                uses->click();
+            click(dialog, "&Start");
+        });
+        choose("Weryfikacja bazy danych");
+    };
+    verify();
+    const QString copy = folderForFiles() + "/Lidvar-weryfikacja.spx";
+    EXPECT_EQ(user.take(), goOn + "\nI Weryfikacja zakończona\r\n\r\nDane sprzed weryfikacji: " + copy);
+    EXPECT_EQ(session().user().name, "ADMIN");
+    EXPECT_FALSE(HasDatabaseFailed());
+
+    storeUncounted(R"(UPDATE bin."USERS" SET "@IRights"=77 WHERE "Nazwa"='EWA')");
+    storeUncounted(R"(UPDATE bin."RIGHTS" SET "@UC"=77)");
+    storeUncounted(R"(DELETE FROM bin."FIRM")");
+    verify();
+    EXPECT_THAT(
+        told(),
+        testing::AllOf(HasSubstr("na nowo przydzielić grupę: EWA."), HasSubstr("wpisać na nowo: ODZYSKANA FIRMA 1")));
+    EXPECT_EQ(session().firm().name, "ODZYSKANA FIRMA 1");
+    EXPECT_EQ(database().value(R"(SELECT "@UC" FROM bin."RIGHTS" WHERE "@I"=1)"), 1);
+
+    const auto nowhere = [](const QString &) { return QString(); };
+    DataModules::closeAllTables();
+    user.answer(Answer::Yes); // the archive doesn't know the firm
+    Restoring{ChosenArchive::read(copy, nowhere), {}, {{{}, 0}}}.run();
+    EXPECT_EQ(database().value(R"(SELECT count(*) FROM bin."FIRM")"), 0) << "as it was before";
+}
+
+TEST_F(CareInAnOffice, TakesOverTheBooksOfAnEarlierProgram)
+{
+    const Earlier earlier(home.path() + "/Lidvar.20x");
+    earlier.addFirm(2, "DRUGA");
+    earlier.exec("BIN", {R"(INSERT INTO USERS("@I",Nazwa) VALUES(2,'JAN'))"});
+    earlier.exec("DANE.2", {R"(INSERT INTO KONTRAH("@I",Skrot) VALUES(5,'ŻAK'))", "PRAGMA user_version=1"});
+    earlier.set("BIN/user1.ini", "PMainF", "FirmaIde", "2");
+    inDialog<Konwerter>([&](Konwerter &wizard) {
+        press(Qt::Key_Space);
+        press(Qt::Key_Space);
+        type(earlier.folder);
+        press(Qt::Key_Return);
+        press(Qt::Key_Space);
+        picture(wizard, "office-converter");
+        press(Qt::Key_Space);
+    });
+    choose("Konwersja danych z wcześniejszej wersji");
+    EXPECT_THAT(
+        told(),
+        testing::AllOf(HasSubstr("gdy ADMIN nada im nowe:\r\nJAN"), EndsWith("I Konwersja danych zakończona.")));
+    EXPECT_EQ(session().user().name + ' ' + session().firm().name, "ADMIN DRUGA");
+    EXPECT_EQ(contractor(), "ŻAK");
+    EXPECT_EQ(logins(), "ADMIN JAN");
+}
