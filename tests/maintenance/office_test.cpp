@@ -55,14 +55,13 @@ public:
 
     void workOnce()
     {
-        const double begun = now();
+        m_begun = now();
         try {
             work();
         } catch (const Error &error) { // told to the user, who goes on
             refused(error);
         }
-        if (now() - begun > 0.5)
-            m_report.pauses[m_report.pauseCount++] = {begun, now()};
+        done();
     }
 
 protected:
@@ -76,6 +75,12 @@ protected:
         m_report.changes[change] = {entry["@I"].asInteger(), isDeleted ? 0 : number, now(), 0};
         ++m_report.changeCount;
     }
+    void done() override
+    {
+        const double begun = std::exchange(m_begun, now());
+        if (m_begun - begun > 0.5)
+            m_report.pauses[m_report.pauseCount++] = {begun, m_begun};
+    }
     void stored() override { m_report.changes[m_report.changeCount - 1].ended = now(); }
     void refused(const Error &error) override
     {
@@ -87,6 +92,7 @@ protected:
 private:
     Report &m_report;
     int m_station;
+    double m_begun = 0; ///< what the user waits for now
 };
 
 class Office : public testing::Test {

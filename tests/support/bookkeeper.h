@@ -33,8 +33,11 @@ public:
                 return remove();
             else
                 m_entries.edit();
-            for (int changes = 1 + below(4); changes > 0; --changes)
+            done();
+            for (int changes = 1 + below(4); changes > 0; --changes) {
                 change();
+                done();
+            }
             below(4) == 0 ? m_entries.cancel() : store();
         } catch (const Error &error) {
             refused(error);
@@ -45,6 +48,7 @@ public:
 protected:
     virtual void storing(QzTable &) { } ///< this entry, or deleting it
     virtual void stored() { }
+    virtual void done() { } ///< with one action of several
     virtual void refused(const Error &) { }
 
 private:

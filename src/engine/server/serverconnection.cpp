@@ -182,9 +182,9 @@ ServerOpening::Settings ServerConnection::settings() const
         {"keepalives_idle", "3"},
         {"keepalives_interval", "2"},
         {"keepalives_count", "3"},
+        // Who hangs while he writes is thrown out before others lose their patience (`Store::patience`).
         {"options",
-         "-c search_path=lidvar -c client_min_messages=error -c jit=off -c idle_in_transaction_session_timeout=5s"
-         " -c client_connection_check_interval=2s"
+         "-c search_path=lidvar -c client_min_messages=error -c jit=off -c idle_in_transaction_session_timeout=4s"
          " -c tcp_user_timeout=8000 -c tcp_keepalives_idle=3 -c tcp_keepalives_interval=2 -c tcp_keepalives_count=3"},
     };
 }
@@ -278,8 +278,12 @@ void ServerConnection::endFormerLine()
               m_process}});
     for (int turns = 0; turns < 20 && !m_process.isEmpty() && isThere(); ++turns)
         QThread::msleep(ServerQuestion::turn);
-    const StoreAnswer now = exchange(
-        {{QStringLiteral("SELECT pid, backend_start::text FROM pg_stat_activity WHERE pid=pg_backend_pid()"), {}}});
+    // A server on Linux notices that we are gone while it works for us; others refuse to be asked for that.
+    const StoreAnswer now =
+        exchange({{QStringLiteral("SELECT pid, backend_start::text, CASE WHEN version() LIKE '%linux%'"
+                                  " THEN set_config('client_connection_check_interval','2s',false) END"
+                                  " FROM pg_stat_activity WHERE pid=pg_backend_pid()"),
+                   {}}});
     m_process = {now.cells.at(0), now.cells.at(1)};
 }
 
