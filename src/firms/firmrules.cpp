@@ -243,6 +243,7 @@ void TdtmFirms::checkFirm()
 
 // --- The kinds of books and of taxpayers
 
+/// Only when the firm is stored: who goes through the list with the arrows passes kinds that he doesn't mean.
 void TdtmFirms::applyKindOfBooks()
 {
     QzTable &firm = DM().FirmT;
@@ -263,7 +264,6 @@ void TdtmFirms::kindOfBooksChanged()
     if ((books == RentLumpSum && taxpayer != Person) || (books < RentLumpSum && taxpayer >= LegalPerson))
         firm["RodzajPodatnika"] = Person;
     firm["ImportIdent"] = 0;
-    applyKindOfBooks();
 }
 
 /// Legal persons keep full accounting books.
@@ -274,7 +274,6 @@ void TdtmFirms::taxpayerChanged()
         return;
     firm["Ksiegowosc"] = FullAccounting;
     firm["ImportIdent"] = 0;
-    applyKindOfBooks();
 }
 
 /// The kind of profit and loss account decides on which accounts costs are booked.

@@ -303,6 +303,20 @@ TEST_F(Firms, KindsOfBooksAndTaxpayersFitEachOther)
     EXPECT_FALSE(firms["Taxi"].asBoolean());
 }
 
+TEST_F(Firms, OnlyAStoredRentEndsForeignTrade)
+{
+    firms.edit();
+    firms["Transakcje zagraniczne"] = true;
+    for (const int passed : {1, 2, 3, 2, 1, 0}) // with the arrows, and back
+        firms["Ksiegowosc"] = passed;
+    firms.post();
+    EXPECT_TRUE(firms["Transakcje zagraniczne"].asBoolean());
+    firms.edit();
+    firms["Ksiegowosc"] = 2;
+    firms.post();
+    EXPECT_FALSE(firms["Transakcje zagraniczne"].asBoolean());
+}
+
 TEST_F(Firms, VatPeriodsBelongToTheFirmsEdit)
 {
     QzTable &periods = rules.tblVatType;
