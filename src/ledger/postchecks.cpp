@@ -139,7 +139,8 @@ void PostChecks::askAboutMissing() const
     const bool isDocument = kind != OpeningBalance && kind != ResultTransfer;
     const bool ofSomebody = isPurchase(kind) || isSale(kind) || kind == InternalInvoice; // wages are nobody's
     const bool hasAmounts = !lacks("Przychod") || !lacks("Rozchod") || kind == ResultTransfer || kind == Stocktaking
-        || tblKsiega["Tylko rejestr VAT"].asBoolean();
+        || tblKsiega["Tylko rejestr VAT"].asBoolean()
+        || DM().IsFullAccounting(); // whose accounts are kept elsewhere: here are its VAT registers
     AskWithout(tblKsiega,
                {{"Uwagi", kind != InternalDocument || !hasContractor || lacks("@U") || !lacks("Uwagi")},
                 {"Kontrahent", !ofSomebody || hasContractor},

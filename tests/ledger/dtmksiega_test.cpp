@@ -62,6 +62,21 @@ TEST_F(LedgerTest, ADocumentIsCompleteInEveryKindOfBooks)
     }
 }
 
+TEST_F(LedgerTest, ACompanysInvoiceNeedsNoRevenueBesideItsVat)
+{
+    setFirm("Ksiegowosc", 4);
+    begin(Sale, QDate(2014, 3, 5));
+    entries["Zdarzenie2"] = "Usługa";
+    positions.append();
+    positions["Kolumna"] = 8;
+    positions["Netto"] = 100;
+    positions.post();
+    entries.BeforePostConfirmation = true;
+    user.answer(Answer::Yes);
+    entries.post();
+    EXPECT_EQ(user.take(), "? Zatwierdzić nową pozycję w oknie KSIĘGA HANDLOWA?") << "and no more";
+}
+
 TEST_F(LedgerTest, EverythingFollowsTheDatesAsTheyAreTyped)
 {
     add(Sale, QDate(2014, 3, 5), 100);
