@@ -8,6 +8,7 @@
 #include "core/opendatabase.h"
 #include "core/settings.h"
 #include "data/listfile.h"
+#include "engine/foldertables.h"
 #include <QDateTime>
 #include <QFileInfo>
 
@@ -62,9 +63,11 @@ bool isEmpty(const TableDef &table)
     return database().value("SELECT 1 FROM " + nameOf(table)).isNull();
 }
 
+/// Many at once: postal codes are tens of thousands, and a server may be far away.
 void insertRows(const TableDef &table, const ListFile &list, const QList<QVariantList> &rows)
 {
-    QStringList names, marks;
+    constexpr int atOnce = 200;
+    QStringList names;
     for (const ColumnDef *column : list.columns)
         names << quotedName(column->name);
     int key = 0; // a list without keys gets them here
@@ -72,11 +75,15 @@ void insertRows(const TableDef &table, const ListFile &list, const QList<QVarian
         names << R"("@I")";
         key = database().nextKey(database().installationFolder(), table.name, std::max(int(rows.size()), 1));
     }
-    for (int i = 1; i <= names.size(); ++i)
-        marks << '?' + QString::number(i);
-    const QString insert = "INSERT INTO " + nameOf(table) + '(' + names.join(',') + ") VALUES(" + marks.join(',') + ')';
-    for (const QVariantList &row : rows)
-        database().exec(insert, key == 0 ? row : row + QVariantList{key++});
+    const QString insert = "INSERT INTO " + nameOf(table) + '(' + names.join(',') + ") VALUES";
+    const QString marks = "(?" + QString(",?").repeated(names.size() - 1) + ')';
+    for (int first = 0; first < rows.size(); first += atOnce) {
+        QVariantList values;
+        const QList<QVariantList> some = rows.mid(first, atOnce);
+        for (const QVariantList &row : some)
+            values += key == 0 ? row : row + QVariantList{key++};
+        database().exec(insert + marks + (',' + marks).repeated(some.size() - 1), values);
+    }
 }
 
 /// The rows that a table has already, by one of their keys.
@@ -213,8 +220,11 @@ void replaceRows(const TableDef &table, const QString &file)
 
 // --- Which lists are new
 
+/// Beside the tables; on a server no office has any.
 QFileInfo officeFile(const QString &table)
 {
+    if (isServerPlace(database().root()))
+        return {};
     return QFileInfo(findPath(database().root() + "/PREFILES/Pre" + table + ".csv"));
 }
 

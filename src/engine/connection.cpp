@@ -123,6 +123,8 @@ int Connection::seeAccess(void *connection, int action, const char *table, const
         noteTable();
     if (action == SQLITE_READ && static_cast<Connection *>(connection)->m_columnsRead)
         noteColumn(*static_cast<Connection *>(connection)->m_columnsRead, schema, table, column);
+    if (action == SQLITE_CREATE_TABLE || action == SQLITE_DROP_TEMP_TABLE)
+        statement->isAboutTables = true; // one in memory stands on a server, too, where it is joined with others
     if (action == SQLITE_READ)
         statement->known.readsColumn(QString::fromUtf8(schema), QString::fromUtf8(table), QString::fromUtf8(column));
     else if (action == SQLITE_FUNCTION)

@@ -38,7 +38,10 @@ public:
     ~MovedFolder()
     {
         if (m_moved)
-            showErrors([this] { renameFirmFolder(database(), m_to, m_from); });
+            showErrors([this] {
+                if (firmFolderExists(database(), m_to)) // a server takes it back with the transaction
+                    renameFirmFolder(database(), m_to, m_from);
+            });
     }
     MovedFolder(const MovedFolder &) = delete;
     MovedFolder &operator=(const MovedFolder &) = delete;

@@ -6,6 +6,7 @@
 #include "core/relations.h"
 #include "engine/copies.h"
 #include "engine/firmfolder.h"
+#include "engine/foldertables.h"
 #include <QDir>
 
 QString folderOfFirm(int firm)
@@ -18,6 +19,10 @@ void CopyModelFirm(const QString &folder)
     const QString model = folderOfFirm(0);
     if (!firmFolderExists(database(), model))
         return;
+    if (isServerPlace(model)) { // tables are all it has
+        startWithTablesOf(database(), model, folder);
+        return;
+    }
     const HeldFolder held(database().root(), QFileInfo(model).fileName()); // a link could lead to private files
     if (hasTables(database(), model))
         startWithTablesOf(database(), model, folder);

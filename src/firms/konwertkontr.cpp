@@ -6,9 +6,11 @@
 #include "core/fieldlists.h"
 #include "core/relations.h"
 #include "core/session.h"
+#include "core/sharedfiles.h"
 #include "core/soleuse.h"
 #include "core/typedrows.h"
 #include "engine/files/repair.h"
+#include "engine/foldertables.h"
 #include "engine/query.h"
 #include <QScopeGuard>
 
@@ -29,17 +31,24 @@ QString inLibrary(const QString &table)
 ///     was      the key of a row so far
 ///     becomes  the key that references to it get
 ///     own      the key that the row itself gets: the same, but for a second row of one identity
-///     moves    whether the firm uses it
-///     known    whether the library has it already
+///     moves    1 if the firm uses it
+///     known    1 if the library has it already
 QString keysOf(const QString &table)
 {
     return "temp." + quotedName("keys " + table);
 }
 
+/// Asked first: a kept "DROP ... IF EXISTS" would mean what it found when it was prepared.
+void forgetKeys(const QString &table)
+{
+    if (!database().value("SELECT 1 FROM temp.sqlite_schema WHERE name=?1", {"keys " + table}).isNull())
+        database().exec("DROP TABLE " + keysOf(table));
+}
+
 /// The rows that the library gets from the firm, or has there already.
 QString deliveredKeys(const Dictionary &kind, const QString &condition)
 {
-    return QString("SELECT own FROM %1 WHERE moves AND own=becomes AND (%2)").arg(keysOf(kind.table), condition);
+    return QString("SELECT own FROM %1 WHERE moves=1 AND own=becomes AND (%2)").arg(keysOf(kind.table), condition);
 }
 
 /// SQL of a text that is equal for rows that are the same. `contractor`: of a row that belongs to one.
@@ -47,8 +56,8 @@ QString identityOf(const Dictionary &kind, const QString &contractor)
 {
     QStringList parts;
     for (const QString &part : kind.ofContractor ? kind.identity + QStringList(contractor) : kind.identity)
-        parts << "coalesce(" + part + ",'')";
-    return parts.join("||char(31)||");
+        parts << "coalesce(''||" + part + ",'')";
+    return parts.join("||'\x1f'||");
 }
 
 QStringList columnsOf(const Dictionary &kind)
@@ -92,7 +101,7 @@ void RemapReferences(const Dictionary &kind)
 /// again those that his own row shows.
 void settleJoinedContractors(const QString &schema)
 {
-    const QString joined = "(SELECT becomes FROM " + keysOf("KONTRAH") + " WHERE known OR own<>becomes)";
+    const QString joined = "(SELECT becomes FROM " + keysOf("KONTRAH") + " WHERE known=1 OR own<>becomes)";
     const QDateTime now = Clock::now();
     database().exec(QString(R"(INSERT INTO %1."KONTRADR"("@I","@IKontr","DataOd","Dane")
             SELECT next_key('%1','KONTRADR'),k."@I",?1,k."Dane" FROM %1."KONTRAH" k
@@ -104,9 +113,10 @@ void settleJoinedContractors(const QString &schema)
             AND "@I"<(SELECT max("@I") FROM %1."KONTRADR" WHERE "@IKontr"=a."@IKontr"))")
                         .arg(schema, joined),
                     {now});
-    database().exec(QString(R"(UPDATE %1."KONTAB" AS a SET "Domyslny"="@I" IS (
+    database().exec(QString(R"(UPDATE %1."KONTAB" AS a SET "Domyslny"=CASE WHEN "@I"=(
                 SELECT b."@I" FROM %1."KONTAB" b JOIN %1."KONTRAH" k ON k."@I"=b."@IKontr"
-                WHERE k."@I"=a."@IKontr" AND b."BankKonto1"=k."BankKonto1" ORDER BY b."Domyslny" DESC,b."@I")
+                WHERE k."@I"=a."@IKontr" AND b."BankKonto1"=k."BankKonto1" ORDER BY b."Domyslny" DESC,b."@I" LIMIT 1)
+                THEN 1 ELSE 0 END
             WHERE "@IKontr" IN %2)")
                         .arg(schema, joined));
 }
@@ -198,7 +208,7 @@ TKonwertKontr::Direction TKonwertKontr::direction(const Dictionary &kind) const
 
 QString TKonwertKontr::logFile()
 {
-    return database().firmFolder() + "/Log.txt";
+    return (isServerPlace(database().root()) ? folderForFiles() : database().firmFolder()) + "/Log.txt";
 }
 
 void TKonwertKontr::Convert(bool updateLibrary)
@@ -211,7 +221,7 @@ void TKonwertKontr::Convert(bool updateLibrary)
     const auto forget = qScopeGuard([this] {
         m_log->CloseLog();
         for (const Dictionary &kind : m_kinds)
-            showErrors([&] { database().exec("DROP TABLE IF EXISTS " + keysOf(kind.table)); });
+            showErrors([&] { forgetKeys(kind.table); });
     });
     try {
         for (auto kind = m_kinds.crbegin(); kind != m_kinds.crend(); ++kind) // contractors before what is theirs
@@ -284,11 +294,12 @@ QString TKonwertKontr::usedRows(const Dictionary &kind) const
 void TKonwertKontr::makeKeys(const Dictionary &kind) const
 {
     const QString keys = keysOf(kind.table);
-    database().exec("DROP TABLE IF EXISTS " + keys);
-    database().exec("CREATE TABLE " + keys + "(was INTEGER PRIMARY KEY,becomes INTEGER,own INTEGER,moves,known)");
+    forgetKeys(kind.table);
+    database().exec("CREATE TABLE " + keys
+                    + "(was INTEGER PRIMARY KEY,becomes INTEGER,own INTEGER,moves INTEGER,known INTEGER)");
     QString moves = R"("@I" IN ()" + usedRows(kind) + ")";
     if (kind.ofContractor)
-        moves += R"( OR "@IKontr" IN (SELECT was FROM )" + keysOf("KONTRAH") + " WHERE moves)";
+        moves += R"( OR "@IKontr" IN (SELECT was FROM )" + keysOf("KONTRAH") + " WHERE moves=1)";
     if (direction(kind) == ToLocal) {
         database().exec(QString(R"(INSERT INTO %1 SELECT "@I","@I","@I",1,0 FROM %2 WHERE %3)")
                             .arg(keys, inLibrary(kind.table), moves));
@@ -303,17 +314,18 @@ void TKonwertKontr::makeKeys(const Dictionary &kind) const
     // Only rows that move have a name to be matched by. Of several with one name, the eldest stands for all.
     const QString pairing = R"(WITH
         ours AS MATERIALIZED (
-            SELECT "@I" AS was,iif(?2>=?1,"@I",?1-1+row_number() OVER (ORDER BY "@I")) AS fresh,
-                   iif(%1,%2,NULL) AS name FROM %3),
+            SELECT "@I" AS was,CASE WHEN ?2=1 THEN "@I" ELSE ?1-1+row_number() OVER (ORDER BY "@I") END AS fresh,
+                   CASE WHEN %1 THEN %2 END AS name FROM %3),
         theirs AS MATERIALIZED (SELECT %4 AS name,min("@I") AS id FROM %5 GROUP BY 1),
         paired AS (
-            SELECT *,iif(name IS NULL,fresh,min(fresh) OVER (PARTITION BY name)) AS eldest
+            SELECT *,CASE WHEN name IS NULL THEN fresh ELSE min(fresh) OVER (PARTITION BY name) END AS eldest
             FROM ours LEFT JOIN theirs USING(name))
         INSERT INTO %6(was,becomes,own,moves,known)
-        SELECT was,ifnull(id,eldest),iif(fresh=eldest,ifnull(id,eldest),fresh),name NOT NULL,id NOT NULL FROM paired)";
+        SELECT was,coalesce(id,eldest),CASE WHEN fresh=eldest THEN coalesce(id,eldest) ELSE fresh END,
+               CASE WHEN name IS NULL THEN 0 ELSE 1 END,CASE WHEN id IS NULL THEN 0 ELSE 1 END FROM paired)";
     database().exec(pairing.arg(moves, identityOf(kind, contractor), inFirm(kind.table),
                                 identityOf(kind, R"("@IKontr")"), inLibrary(kind.table), keys),
-                    {first, lowest});
+                    {first, lowest >= first});
 }
 
 // --- The three steps
@@ -367,14 +379,14 @@ void TKonwertKontr::deliver(const Dictionary &kind, bool updateLibrary)
 {
     const QString columns = listed(copiedColumns(kind));
     database().exec(QString(R"(INSERT INTO %1("@I",%2) SELECT "@I",%2 FROM %3 WHERE "@I" IN (%4))")
-                        .arg(inLibrary(kind.table), columns, inFirm(kind.table), deliveredKeys(kind, "NOT known")));
+                        .arg(inLibrary(kind.table), columns, inFirm(kind.table), deliveredKeys(kind, "known=0")));
     if (kind.ofContractor)
         return;
     logDifferences(kind);
     if (updateLibrary)
         database().exec(
             QString(R"(UPDATE %1 AS theirs SET (%2)=(SELECT %2 FROM %3 WHERE "@I"=theirs."@I") WHERE "@I" IN (%4))")
-                .arg(inLibrary(kind.table), columns, inFirm(kind.table), deliveredKeys(kind, "known")));
+                .arg(inLibrary(kind.table), columns, inFirm(kind.table), deliveredKeys(kind, "known=1")));
     if (kind.table == "KONTRAH")
         keepShortNamesUnique(updateLibrary);
 }
@@ -385,7 +397,7 @@ void TKonwertKontr::logDifferences(const Dictionary &kind)
     const QString our = JoinFieldList(columns, "ours");
     const QString their = JoinFieldList(columns, "theirs");
     const QString differing = QString(R"(FROM %1 JOIN %2 ours ON ours."@I"=own JOIN %3 theirs ON theirs."@I"=becomes
-                   WHERE (known OR own<>becomes) AND (%4) IS NOT (%5) ORDER BY was)")
+                   WHERE (known=1 OR own<>becomes) AND (%4) IS NOT (%5) ORDER BY was)")
                                   .arg(keysOf(kind.table), inFirm(kind.table), inLibrary(kind.table), our, their);
     Query ours(database());
     Query theirs(database());
@@ -407,7 +419,7 @@ void TKonwertKontr::keepShortNamesUnique(bool updated)
     const QString other = R"(SELECT 1 FROM bin."KONTRAH" WHERE "Skrot"=%1 AND "@I"<>%2)";
     const auto doubles = rowsOf<int, QString, QString>(
         QString(R"(SELECT "@I","Skrot","Nip" FROM bin."KONTRAH" k WHERE "@I" IN (%1) AND EXISTS(%2) ORDER BY 1 DESC)")
-            .arg(deliveredKeys(kind, "?1 OR NOT known"), other.arg(R"(k."Skrot")", R"(k."@I")")),
+            .arg(deliveredKeys(kind, "?1=1 OR known=0"), other.arg(R"(k."Skrot")", R"(k."@I")")),
         {updated});
     for (const auto &[id, taken, nip] : doubles) {
         QString name = taken;

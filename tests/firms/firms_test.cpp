@@ -10,6 +10,7 @@
 #include "ledger/vatperiods.h"
 #include "support/open_database.h"
 #include "support/process.h"
+#include "support/refusing_table.h"
 #include "support/scripted_messages.h"
 #include <QScopeGuard>
 #include <gmock/gmock.h>
@@ -43,7 +44,7 @@ protected:
         PostWithFieldCheck(firms);
         return firms["@I"].asInteger();
     }
-    QString folder(int firm) const { return db.folder() + "/DANE." + QString::number(firm); }
+    static QString folder(int firm) { return database().root() + "/DANE." + QString::number(firm); }
     void addContractor(int firm)
     {
         database().exec(
@@ -135,14 +136,16 @@ TEST_F(Firms, ADeletedOneTakesAllThatIsItsOwn)
     ProgIniWriteString(u"Firma_2", u"Klucz", "x");
     ProgIniWriteString(u"Firma_3", u"Klucz", "x");
     writeSecret("firm 2 bank", "x");
-    replaceFile(folder(office) + "/ARCHIWUM/kopia.zip", "x");
+    if (!areTestsOnServer())
+        replaceFile(folder(office) + "/ARCHIWUM/kopia.zip", "x");
 
     firms.Locate("@I", {office});
     user.answer(Answer::Yes);
     user.answer(Answer::Yes);
     firms.remove();
     EXPECT_THAT(user.take().toStdString(), HasSubstr("Usuwasz firmę BIURO"));
-    EXPECT_FALSE(pathExists(folder(office)));
+    EXPECT_FALSE(firmFolderExists(database(), folder(office)));
+    EXPECT_FALSE(firmFolderExists(database(), folder(office) + ".usuwana"));
     for (const char *table : {"BANKACC", "ADRMPD", "VATTYPE"})
         EXPECT_EQ(rows(table, office), 0) << table;
     EXPECT_EQ(readSecret("firm 2 bank"), "");
@@ -177,7 +180,7 @@ TEST_F(Firms, WhatCannotBeDeletedStaysWhole)
     OpenDatabase::setUser(1, true);
 
     // The row can't go: everything else comes back with it.
-    database().exec(R"(CREATE TRIGGER bin.keep BEFORE DELETE ON "FIRM" BEGIN SELECT raise(ABORT,'no'); END)");
+    const RefusingTable full(database(), "FIRM", "DELETE", database().installationFolder());
     user.answer(Answer::Yes);
     user.answer(Answer::Yes);
     EXPECT_THROW(firms.remove(), Error);
@@ -213,10 +216,11 @@ TEST_F(Firms, ANewOneStartsWithTheFilesOfTheModelFirm)
     addContractor(0);
     database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM","@UC") VALUES(5,0,2))");
     storeUncounted("INSERT INTO " + database().schema(folder(0)) + R"(."DOCTYPE"("@I","@IWaluta") VALUES(1,5))");
-    replaceFile(folder(0) + "/faktura.mkl", "x");
+    if (!areTestsOnServer())
+        replaceFile(folder(0) + "/faktura.mkl", "x");
     const int firm = add("DRUGA");
     EXPECT_EQ(contractors(firm), 1);
-    EXPECT_TRUE(pathExists(folder(firm) + "/faktura.mkl"));
+    EXPECT_TRUE(areTestsOnServer() || pathExists(folder(firm) + "/faktura.mkl"));
     EXPECT_EQ(database().value(R"(SELECT "@UC" FROM bin."WALUTY" WHERE "@I"=5)").toInt(), 3);
 }
 
@@ -258,12 +262,17 @@ TEST_F(Firms, LineEndsThatEarlierSavesAddedGo)
 TEST_F(Firms, AnOldFolderIsKeptAside)
 {
     Clock::set(QDateTime(QDate(2026, 3, 5), QTime(7, 8, 9)));
-    replaceFile(folder(2) + "/ksiega.txt", "x");
+    prepareFirmFolder(database(), folder(2));
+    addContractor(2);
+    releaseFirmFolder(database(), folder(2));
     add("DRUGA");
     Clock::set({});
     EXPECT_THAT(user.take().toStdString(), HasSubstr("DANE.2.2026.3.5.7.8.9"));
-    EXPECT_TRUE(pathExists(folder(2) + ".2026.3.5.7.8.9/ksiega.txt"));
-    EXPECT_FALSE(pathExists(folder(2) + "/ksiega.txt"));
+    EXPECT_EQ(contractors(2), 0);
+    releaseFirmFolder(database(), folder(2));
+    removeFirmFolder(database(), folder(2));
+    renameFirmFolder(database(), folder(2) + ".2026.3.5.7.8.9", folder(2));
+    EXPECT_EQ(contractors(2), 1);
 }
 
 TEST_F(Firms, AnOfficesDataFollowToItsClients)

@@ -6,6 +6,7 @@
 #include "firms/konwertkontr.h"
 #include "support/open_database.h"
 #include "support/process.h"
+#include "support/refusing_table.h"
 #include "support/scripted_messages.h"
 #include <csignal>
 #include <gmock/gmock.h>
@@ -81,7 +82,7 @@ QString shown(int firm = 1)
                            R"(SELECT m."%1" FROM %2 d LEFT JOIN %3 m ON m."@I"=d."%4" WHERE d."%4">0 ORDER BY d."@I")")
                            .arg(nameColumns[master], placed(table, firm), placed(master, firm), column));
     lines << rows(QString(R"(SELECT k.Skrot,g.Nazwa,z.Zdarzenie,zz.Zdarzenie,
-                (SELECT Dane FROM %5 WHERE "@IKontr"=k."@I" ORDER BY "@I" DESC),
+                (SELECT Dane FROM %5 WHERE "@IKontr"=k."@I" ORDER BY "@I" DESC LIMIT 1),
                 (SELECT group_concat(BankKonto) FROM %6 WHERE "@IKontr"=k."@I" AND Domyslny)
             FROM %1 d JOIN %2 k ON k."@I"=d."@IKontrah" LEFT JOIN %3 g ON g."@I"=k."@IGrupa"
             LEFT JOIN %4 z ON z."@I"=k."@IZdarzenie" LEFT JOIN %4 zz ON zz."@I"=k."@IZdarzenieZ" ORDER BY d."@I")")
@@ -219,8 +220,9 @@ TEST_F(LibraryConversion, KeepsEveryReferenceOnEveryWay)
     }
     EXPECT_EQ(rows("SELECT Skrot FROM bin.KONTRAH ORDER BY 1"), "HUTA, MŁYN, OBCY") << "who is used, and once";
     EXPECT_EQ(rows("SELECT Skrot FROM firm.KONTRAH ORDER BY 1"), "HUTA, MŁYN");
-    EXPECT_EQ(rows("SELECT Dane FROM bin.KONTRADR"), "Obca 9, Polna 1, Stara 2, Łąkowa 5, Nowa 3, Polna 1");
-    EXPECT_EQ(rows("SELECT BankKonto1 FROM bin.KONTAB"), "11, 22, 33");
+    EXPECT_EQ(rows("SELECT Dane FROM bin.KONTRADR ORDER BY \"@I\""),
+              "Obca 9, Polna 1, Stara 2, Łąkowa 5, Nowa 3, Polna 1");
+    EXPECT_EQ(rows("SELECT BankKonto1 FROM bin.KONTAB ORDER BY \"@I\""), "11, 22, 33");
     EXPECT_EQ(user.take(), "");
 }
 
@@ -247,7 +249,7 @@ TEST_F(LibraryConversion, KnowsWhatIsNoContractor)
 {
     run(R"(INSERT INTO firm.NPRZELEW("@I","@IOdbiorca","@Kontrahent") VALUES(101,1,0),(102,3,0),(103,4,1),(104,0,1))");
     convert(shared);
-    EXPECT_EQ(rows(R"(SELECT "@IOdbiorca" FROM firm.NPRZELEW WHERE "@I">100)"), "1, 3, -, 0")
+    EXPECT_EQ(rows(R"(SELECT "@IOdbiorca" FROM firm.NPRZELEW WHERE "@I">100 ORDER BY "@I")"), "1, 3, -, 0")
         << "two tax offices, one who was deleted, nobody";
     EXPECT_EQ(rows("SELECT Skrot FROM bin.KONTRAH ORDER BY 1"), "HUTA, MŁYN, OBCY");
 }
@@ -256,9 +258,10 @@ TEST_F(LibraryConversion, KeepsDefaultContractsOnlyWhereTheyMeanSomething)
 {
     const auto defaults = [] { // a shared row names a shared contract
         const QString contracts = stored().contractors ? "bin.KNTRKTKS" : placed("KNTRKTKS");
-        return rows(QString(R"(SELECT d."@IKontrakt" NOT NULL,t.Kontrakt FROM (
-                SELECT "@IKontrakt" FROM %1 WHERE Skrot='HUTA' UNION ALL SELECT "@IKontrakt" FROM %2 WHERE Zdarzenie='Stal') d
-                LEFT JOIN %3 t ON t."@I"=d."@IKontrakt")")
+        return rows(QString(R"(SELECT d."@IKontrakt" IS NOT NULL,t.Kontrakt FROM (
+                SELECT 1 AS place,"@IKontrakt" FROM %1 WHERE Skrot='HUTA'
+                UNION ALL SELECT 2,"@IKontrakt" FROM %2 WHERE Zdarzenie='Stal') d
+                LEFT JOIN %3 t ON t."@I"=d."@IKontrakt" ORDER BY place)")
                         .arg(placed("KONTRAH"), placed("ZDARZEN"), contracts));
     };
     for (const Libraries &wanted : {sharedContracts, shared, own, shared, sharedContracts, own}) {
@@ -295,8 +298,8 @@ TEST(LibraryConversionOfDifferentData, ChangesTheLibraryOnlyWhenAsked)
         const Office office;
         run(R"(UPDATE firm.KONTRAH SET Skrot='Młyn',Dane='Inna 8',BankKonto1='33',"@F7"=2 WHERE "@I"=1;
                UPDATE bin.KONTRAH SET "@F7"=7;
-               UPDATE firm.KONTAB SET Domyslny=NOT Domyslny WHERE "@IKontr"=1;
-               INSERT INTO firm.KONTRADR("@IKontr",DataOd,Dane) VALUES(1,'2024-01-01','Inna 8'))");
+               UPDATE firm.KONTAB SET Domyslny=1-Domyslny WHERE "@IKontr"=1;
+               INSERT INTO firm.KONTRADR("@I","@IKontr",DataOd,Dane) VALUES(6,1,'2024-01-01','Inna 8'))");
         TKonwertKontr engine(shared);
         engine.Convert(update);
         EXPECT_EQ(rows(R"(SELECT Skrot,k.Dane,a.Dane,b.BankKonto,k."@F7" FROM bin.KONTRAH k
@@ -308,7 +311,7 @@ TEST(LibraryConversionOfDifferentData, ChangesTheLibraryOnlyWhenAsked)
         EXPECT_EQ(engine.differences(), 1);
         EXPECT_THAT(
             logText().toStdString(),
-            HasSubstr(("=== " + office.folder() + "/BIN/KONTRAH ===\r\n" + QString(80, '=') + "\r\n"
+            HasSubstr(("=== " + database().root() + "/BIN/KONTRAH ===\r\n" + QString(80, '=') + "\r\n"
                        + "[\"@I\"]\r\n        1\r\n" + line + "        2\r\n" + "[\"Skrot\"]\r\n        Młyn\r\n" + line
                        + "        MŁYN\r\n" + "[\"Nip\"]\r\n        1\r\n\r\n" + "[\"Dane\"]\r\n        Inna 8\r\n"
                        + line + "        Polna 1\r\n")
@@ -320,12 +323,14 @@ TEST(LibraryConversionOfDifferentData, ChangesTheLibraryOnlyWhenAsked)
 TEST_F(LibraryConversion, JoinsTwinsAndPartsNamesakes)
 {
     run(R"(INSERT INTO firm.KONTRAH("@I",Skrot,Nip,Dane) VALUES(4,'Huta','2','Boczna 4'),(5,'OBCY','5',NULL);
-           INSERT INTO firm.KONTRADR("@IKontr",Dane) VALUES(4,'Boczna 4');
+           INSERT INTO firm.KONTRADR("@I","@IKontr",Dane) VALUES(6,4,'Boczna 4');
            INSERT INTO firm.KP("@I","@IKontrah") VALUES(101,2),(102,4),(103,5))");
     convert(shared);
-    EXPECT_EQ(rows(R"(SELECT k."@I",Skrot,(SELECT Dane FROM bin.KONTRADR WHERE "@IKontr"=k."@I" ORDER BY "@I" DESC)
-                      FROM firm.KP d JOIN bin.KONTRAH k ON k."@I"=d."@IKontrah" WHERE d."@I">100)"),
-              "4 HUTA Nowa 3, 4 HUTA Nowa 3, 7 OBCY (2) -");
+    EXPECT_EQ(
+        rows(
+            R"(SELECT k."@I"-(SELECT min("@IKontrah") FROM firm.KP WHERE "@I">100),Skrot,(SELECT Dane FROM bin.KONTRADR WHERE "@IKontr"=k."@I" ORDER BY "@I" DESC LIMIT 1)
+                      FROM firm.KP d JOIN bin.KONTRAH k ON k."@I"=d."@IKontrah" WHERE d."@I">100 ORDER BY d."@I")"),
+        "0 HUTA Nowa 3, 0 HUTA Nowa 3, 3 OBCY (2) -");
     EXPECT_EQ(rows("SELECT Skrot FROM bin.KONTRAH ORDER BY 1"), "HUTA, MŁYN, OBCY, OBCY (2)");
     EXPECT_THAT(logText().toStdString(), testing::AllOf(HasSubstr("Boczna 4"), HasSubstr("skrót \"OBCY (2)\"")));
     expectRightCounters();
@@ -337,17 +342,17 @@ TEST(LibraryConversionOfTheFirstFirm, KeepsItsKeys)
     run(R"(INSERT INTO bin.FIRM("@I") VALUES(1); INSERT INTO firm.KONTRAH("@I",Skrot) VALUES(5,'A'),(9,'B');
            INSERT INTO firm.KP("@IKontrah") VALUES(9),(5))");
     convert(shared);
-    EXPECT_EQ(rows(R"(SELECT "@I",Skrot FROM bin.KONTRAH)"), "5 A, 9 B");
+    EXPECT_EQ(rows(R"(SELECT "@I",Skrot FROM bin.KONTRAH ORDER BY 1)"), "5 A, 9 B");
     EXPECT_GT(database().nextKey(database().installationFolder(), "KONTRAH"), 9);
 }
 
 TEST_F(LibraryConversion, StopsAtALibraryWithoutEvents)
 {
     const QString before = rows("SELECT * FROM firm.KONTRAH");
-    run("DROP TABLE bin.GRKONTR; ALTER TABLE bin.ZDARZEN RENAME TO gone");
+    run("DROP TABLE bin.GRKONTR; ALTER TABLE bin.ZDARZEN RENAME TO \"GONE\"");
     EXPECT_THAT([] { convert(shared); }, ThrowsMessage<Error>("Brak tabeli ZDARZEN - konwersji nie można wykonać!"));
     EXPECT_EQ(rows("SELECT * FROM firm.KONTRAH"), before);
-    run("ALTER TABLE bin.gone RENAME TO ZDARZEN");
+    run("ALTER TABLE bin.GONE RENAME TO \"ZDARZEN\"");
     convert(shared);
     EXPECT_EQ(rows("SELECT Nazwa FROM bin.GRKONTR"), "Dostawcy, Odbiorcy");
 }
@@ -491,8 +496,8 @@ TEST_F(LibrarySwitches, StayWhenTheConversionDoesNotHappen)
     expectStoredWithout("Otwarta");
     program().closeOtherWindows = {};
 
-    database().exec("CREATE TRIGGER bin.fails BEFORE INSERT ON KNTRKTKS BEGIN SELECT missing(); END");
+    const RefusingTable full(database(), "KNTRKTKS", "INSERT", database().installationFolder());
     expectStoredWithout("Błędna");
-    EXPECT_THAT(user.texts().last().toStdString(), HasSubstr("missing"));
-    EXPECT_THAT(logText().section("/KNTRKTKS ===", 1).toStdString(), HasSubstr("missing"));
+    EXPECT_TRUE(user.texts().last().startsWith("E ")) << user.texts().last();
+    EXPECT_NE(logText().section("/KNTRKTKS ===", 1).trimmed(), "") << "its last line tells why";
 }

@@ -2,10 +2,13 @@
 
 #include "base/files.h"
 #include "core/opendatabase.h"
+#include "support/server.h"
 
 /// Writes a file of a pre-filled dictionary into the open database: "MSC" gives PreMSC.csv. Answers its path.
 inline QString prefill(const QString &table, const QByteArray &lines)
 {
+    if (areTestsOnServer())
+        throw Error("no such files lie beside a server's tables");
     const QString file = database().root() + "/PREFILES/Pre" + table + ".csv";
     replaceFile(file, lines);
     return file;

@@ -4,20 +4,21 @@
 #include "engine/server/servertables.h"
 #include "support/server.h"
 
-RefusingTable::RefusingTable(Database &database, const QString &table, const QString &event)
-    : m_database(database), m_table(table)
+RefusingTable::RefusingTable(Database &database, const QString &table, const QString &event, const QString &folder)
+    : m_database(database), m_folder(folder.isEmpty() ? database.firmFolder() : folder)
 {
-    run(QStringLiteral("CREATE TRIGGER firm.refuses BEFORE %1 ON \"%2\" BEGIN SELECT raise(ABORT, 'full'); END")
-            .arg(event, table),
+    run(QStringLiteral("CREATE TRIGGER %1.refuses BEFORE %2 ON \"%3\" BEGIN SELECT raise(ABORT, 'full'); END")
+            .arg(database.schema(m_folder), event, table),
         QStringLiteral("CREATE FUNCTION refuse() RETURNS trigger LANGUAGE plpgsql AS"
                        " $$BEGIN RAISE EXCEPTION 'full'; END$$;"
                        "CREATE TRIGGER refuses BEFORE %1 ON %2.\"%3\" FOR EACH ROW EXECUTE FUNCTION refuse()")
-            .arg(event, serverSchemaOf(database.firmFolder()), table));
+            .arg(event, serverSchemaOf(m_folder), table));
 }
 
 RefusingTable::~RefusingTable()
 {
-    run(QStringLiteral("DROP TRIGGER firm.refuses"), QStringLiteral("DROP FUNCTION refuse() CASCADE"));
+    run(QStringLiteral("DROP TRIGGER %1.refuses").arg(m_database.schema(m_folder)),
+        QStringLiteral("DROP FUNCTION refuse() CASCADE"));
 }
 
 void RefusingTable::run(const QString &onFiles, const QString &onServer)

@@ -2,11 +2,11 @@
 
 #include "engine/database.h"
 
-/// While it lives, a table of the current firm refuses to be written to, as on a full disk: an error comes in the
-/// middle of what a test does. `event` is SQL's: INSERT, or UPDATE OF "Data".
+/// While it lives, a table of the current firm, or of that folder, refuses to be written to, as on a full disk: an
+/// error comes in the middle of what a test does. `event` is SQL's: INSERT, or UPDATE OF "Data".
 class RefusingTable {
 public:
-    RefusingTable(Database &database, const QString &table, const QString &event);
+    RefusingTable(Database &database, const QString &table, const QString &event, const QString &folder = {});
     ~RefusingTable();
     RefusingTable(const RefusingTable &) = delete;
     RefusingTable &operator=(const RefusingTable &) = delete;
@@ -15,5 +15,5 @@ private:
     void run(const QString &onFiles, const QString &onServer);
 
     Database &m_database;
-    QString m_table;
+    QString m_folder;
 };

@@ -205,7 +205,9 @@ private:
             return false;
         const bool inBrackets = token(-1).is("(") && token(1).is(")");
         if (!isOneOf(token(inBrackets ? -2 : -1), {"WHERE", "AND", "OR", "NOT", "ON", "HAVING", "("})
-            || (!inBrackets && (token(-1).is("(") || (token(-1).is("AND") && m_endsBetween))))
+            || (!inBrackets
+                && (token(-1).is("(") || (token(-1).is("AND") && m_endsBetween)
+                    || (token(-1).is("NOT") && token(-2).is("IS")))))
             return false;
         if (token(1).kind != SqlToken::End
             && !isOneOf(token(1),

@@ -48,6 +48,7 @@ ServerStore::ServerStore(Connection &connection, const QString &root)
         throw tableMissing(root);
     if (m_line.isAdministrator())
         renewOrder(m_line);
+    m_schemas.insert(QStringLiteral("temp"), QStringLiteral("pg_temp"));
     introduce();
     m_line.onOpened = [this] { introduce(); };
     m_use = std::make_unique<ServerLocks>(*this, QStringLiteral("bin"));
@@ -131,7 +132,7 @@ QStringList ServerStore::firmFolders()
     QStringList folders;
     for (const QVariant &number : m_line
                                       .run(QStringLiteral("SELECT substr(name,6)::int FROM lidvar.folders"
-                                                          " WHERE name<>'bin' AND length(name)<14 ORDER BY 1"))
+                                                          " WHERE name ~ '^firm_[1-9][0-9]{0,7}$' ORDER BY 1"))
                                       .cells)
         folders.append(m_root + QStringLiteral("/DANE.") + number.toString());
     return folders;

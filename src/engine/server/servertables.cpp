@@ -48,7 +48,7 @@ END $$;
 CREATE TABLE lidvar.new_firm(version int NOT NULL, commands text NOT NULL);
 CREATE FUNCTION lidvar.firm_schema(name text) RETURNS text LANGUAGE plpgsql IMMUTABLE AS $$
 BEGIN
-  IF name !~ '^firm_[0-9]{1,9}$' THEN
+  IF name !~ '^firm_[0-9]{1,9}(_[a-z0-9]{1,9}){0,6}$' THEN
     RAISE 'no firm: %', name USING ERRCODE = 'invalid_parameter_value';
   END IF;
   RETURN name;
@@ -108,14 +108,14 @@ QString newTables(const QString &schema)
 
 QString serverSchemaOf(const QString &folder)
 {
-    static const QRegularExpression firm(QStringLiteral("/DANE\\.(\\d{1,9})$"),
+    static const QRegularExpression firm(QStringLiteral("/DANE\\.(\\d{1,9}(\\.[a-z0-9]{1,9}){0,6})$"),
                                          QRegularExpression::CaseInsensitiveOption);
     if (folder.endsWith(QLatin1String("/BIN"), Qt::CaseInsensitive))
         return QStringLiteral("bin");
     const auto found = firm.match(folder);
     if (!found.hasMatch())
         throw Error(ErrorKind::FileError, QStringLiteral("Serwer nie zna takiego katalogu: ") + folder);
-    return QStringLiteral("firm_") + found.captured(1);
+    return QStringLiteral("firm_") + found.captured(1).replace(u'.', u'_').toLower();
 }
 
 Folder kindOfServerSchema(const QString &schema)

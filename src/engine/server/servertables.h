@@ -6,7 +6,8 @@ class ServerConnection;
 
 // How the catalogue's tables stand on a server: a schema for each folder, beside one for what they share.
 
-/// "firm_3" for DANE.3 and "bin" for BIN, whatever stands before the last "/". Throws for any other name.
+/// "firm_3" for DANE.3 and "bin" for BIN, whatever stands before the last "/"; "firm_3_usuwana" for DANE.3.usuwana,
+/// which no longer is a firm's. Throws for any other name.
 QString serverSchemaOf(const QString &folder);
 
 Folder kindOfServerSchema(const QString &schema);

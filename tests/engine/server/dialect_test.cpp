@@ -22,8 +22,9 @@ TEST(ServerSql, SaysInTheServersWordsWhatSqliteUnderstands)
             {"SELECT Lp, k.Rozchod, lp(Lp) AS x FROM firm.KSIEGA k ORDER BY rowid",
              R"(SELECT "Lp", k."Rozchod", lp("Lp") AS x FROM firm_3."KSIEGA" k ORDER BY "@I")"},
             // comparisons
-            {"SELECT a IS ?1, b IS NOT ?2, c IS NULL, d IS NOT NULL, e COLLATE BINARY",
-             "SELECT a IS NOT DISTINCT FROM $1, b IS DISTINCT FROM $2, c IS NULL, d IS NOT NULL, e COLLATE \"C\""},
+            {"SELECT a IS ?1, b IS NOT ?2, c IS NULL, d IS NOT NULL, e COLLATE BINARY, f IS NOT 0",
+             "SELECT a IS NOT DISTINCT FROM $1, b IS DISTINCT FROM $2, c IS NULL, d IS NOT NULL, e COLLATE \"C\","
+             " f IS DISTINCT FROM 0"},
             {"SELECT 1 WHERE a LIKE '%'||?1||'%' AND (b NOT LIKE upper(?2)) OR c LIKE ?3 ESCAPE '$'",
              "SELECT 1 WHERE a LIKE '%'||$1||'%' ESCAPE '' AND (b NOT LIKE upper($2) ESCAPE '') OR c LIKE $3 ESCAPE "
              "'$'"},
