@@ -1,6 +1,6 @@
 #include "ledger/registerrows.h"
 
-#include "core/opendatabase.h"
+#include "core/remembered.h"
 #include "core/settings.h"
 #include "engine/typedcolumns.h"
 #include "ledger/carpurpose.h"
@@ -56,14 +56,23 @@ static YearRegisters readRegisters(const QString &books, QDate from, QDate to, c
     return months;
 }
 
-YearRegisters registersOfYear(int year, RegisterPart part)
+static YearRegisters readPart(int year, RegisterPart part, bool wholeCars)
 {
     const QDate from(year, 1, 1), to(year, 12, 31);
-    // The net amount of a car is declared whole where the user wants it, in the place of the entry's other purchases.
-    const bool wholeCars = ProgIniReadBool(u"Ksiega", u"WholeNettoFromCar");
     return readRegisters("firm", from, to,
                          part == RegisterPart::Entries ? R"( AND coalesce(v."Debt",0)=0)" : R"( AND v."Debt"<>0)",
                          wholeCars ? purposesBesideCars(from, to) : QHash<int, int>());
+}
+
+YearRegisters registersOfYear(int year, RegisterPart part)
+{
+    // The net amount of a car is declared whole where the user wants it, in the place of the entry's other purchases.
+    const bool wholeCars = ProgIniReadBool(u"Ksiega", u"WholeNettoFromCar");
+    const auto read = [=] { return readPart(year, part, wholeCars); };
+    if (part == RegisterPart::DebtCorrections)
+        return read();
+    static Remembered<std::pair<int, bool>, YearRegisters> entries;
+    return entries.get({year, wholeCars}, changesOf({"KSIEGA", "KSIEGVAT", "KSIEGPOZ"}), read);
 }
 
 YearRegisters registersOfYear(int year)

@@ -87,7 +87,8 @@ private:
 Purchases::Purchases(std::span<const DeclarationPeriod> open) : m_open(open)
 {
     readClosed();
-    // Those whose deadline may lie in the periods or a closed one before, and those that were paid in them.
+    // Those whose deadline may lie in the periods or a closed one before, and those that were paid in them. What was
+    // paid in time is most of them, and needs no look at its entry.
     const QDate from = open.front().from(), to = open.back().to();
     const QDate first = m_closed.empty() ? from : std::min(from, m_closed.front().from);
     for (const auto &[entry, kind, vatMode, toPay, due, paid, side, typed] :
@@ -95,7 +96,8 @@ Purchases::Purchases(std::span<const DeclarationPeriod> open) : m_open(open)
              R"(SELECT p."@IDoc",k."Rodzaj",k."Sposob rozlicz. vat",p."ToPay",p."Termin",
                        CASE WHEN coalesce(p."Paid",0)<>0 THEN p."Data" END,p."Rodzaj",k."KorektaVat"
                 FROM firm."PLATNOSC" AS p JOIN firm."KSIEGA" AS k ON k."@I"=p."@IDoc"
-                WHERE p."Termin" BETWEEN ?1 AND ?2 OR p."Data" BETWEEN ?3 AND ?4)",
+                WHERE (p."Termin" BETWEEN ?1 AND ?2 OR p."Data" BETWEEN ?3 AND ?4) AND p."Rodzaj"=1
+                  AND (coalesce(p."Paid",0)=0 OR p."Data" IS NULL OR p."Data">p."Termin"))",
              {first.addDays(-mostDaysOfGrace), to.addDays(-leastDaysOfGrace), from, to})) {
         const Instalment instalment{toPay, due, paid, side};
         if (!isCorrectedWhenUnpaid(kind, vatMode) || !mayBecomeBadDebt(instalment))
