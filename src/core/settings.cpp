@@ -72,34 +72,45 @@ QString IniReadMultiline(QStringView section, QStringView key, int kind, const Q
     return DecodeLineBreaks(IniReadString(section, key, kind, byDefault));
 }
 
+/// What stands there already isn't written again: each write of a file on a server is waited for, and a window that
+/// closes has many settings.
+template <class Value>
+static void writeChanged(IniStore &store, QStringView section, QStringView key, const Value &value)
+{
+    IniFile known = store.read();
+    known.write(section, key, value);
+    if (known.isChanged())
+        store.write(section, key, value);
+}
+
 void IniWriteString(QStringView section, QStringView key, int kind, const QString &value)
 {
-    userIni(kind).write(section, key, value);
+    writeChanged(userIni(kind), section, key, value);
 }
 
 void IniWriteInteger(QStringView section, QStringView key, int kind, int value)
 {
-    userIni(kind).write(section, key, value);
+    writeChanged(userIni(kind), section, key, value);
 }
 
 void IniWriteBool(QStringView section, QStringView key, int kind, bool value)
 {
-    userIni(kind).write(section, key, value);
+    writeChanged(userIni(kind), section, key, value);
 }
 
 void IniWriteFloat(QStringView section, QStringView key, int kind, double value)
 {
-    userIni(kind).write(section, key, value);
+    writeChanged(userIni(kind), section, key, value);
 }
 
 void IniWriteDate(QStringView section, QStringView key, int kind, QDate value)
 {
-    userIni(kind).write(section, key, value);
+    writeChanged(userIni(kind), section, key, value);
 }
 
 void IniWriteMultiline(QStringView section, QStringView key, int kind, const QString &value)
 {
-    userIni(kind).write(section, key, EncodeLineBreaks(value));
+    writeChanged(userIni(kind), section, key, EncodeLineBreaks(value));
 }
 
 void IniDeleteKey(QStringView section, QStringView key)

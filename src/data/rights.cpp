@@ -67,17 +67,33 @@ static std::optional<std::tuple<T...>> rowOfGroup(const QString &columns, const 
                        {CurrentUserNumber(), rightsName});
 }
 
+/// What a group may do or not.
+static QStringList switches()
+{
+    QStringList names;
+    for (const ColumnDef &column : Catalogue::instance().find("RIGHTS")->columns)
+        if (column.type == FieldType::Boolean)
+            names << quotedName(column.name);
+    return names;
+}
+
 bool HasGroup()
 {
     return rowOfGroup<int>("1").has_value();
 }
 
+/// All are asked for together: a window that opens wants many.
 bool GroupAllows(const QString &right)
 {
+    static const QStringList names = switches();
+    static const QString sql = "SELECT " + names.join(',')
+        + R"( FROM bin."RIGHTS" WHERE "@I"=(SELECT "@IRights" FROM bin."USERS" WHERE "@I"=?1))";
     const ColumnDef *column = Catalogue::instance().find("RIGHTS")->column(right);
-    if (!column)
+    const auto place = column ? names.indexOf(quotedName(column->name)) : -1;
+    if (place < 0)
         throw Error("Nieznane prawo: " + right);
-    return rowOfGroup<bool>("g.\"" + column->name + '"') == std::tuple(true);
+    const QList<QVariantList> group = database().select(sql, {CurrentUserNumber()});
+    return !group.isEmpty() && group.first()[place].toInt() != 0;
 }
 
 TableRights TableRightsOf(const QString &rightsName)
