@@ -112,8 +112,13 @@ void Query::Private::readKeys(const QString &text)
 {
     const QString key = quotedName(columns[keyColumn].name);
     const QString from = " FROM (" + text + "\n) AS \"rows\"";
-    rowsSql = "SELECT *" + from + " WHERE " + key
-        + (db.d().store->isServer() ? " IN (SELECT value FROM json_each(:RowKey))" : "=:RowKey");
+    rowsSql = "SELECT *" + from + " WHERE " + key + "=:RowKey";
+    if (db.d().store->isServer()) { // each question is a wait; a list in one value would keep its index from being used
+        QStringList places;
+        for (int place = 0; place < rowsAtOnce; ++place)
+            places.append(":RowKey" + QString::number(place));
+        rowsSql = "SELECT *" + from + " WHERE " + key + " IN (" + places.join(',') + ')';
+    }
     keys.clear();
     Statement statement(db, "SELECT " + key + from);
     bind(statement);
@@ -129,25 +134,25 @@ void Query::Private::readPage(int page)
     std::vector<QVariant> values(size_t(behind - first) * size_t(columns.size()));
     const ReadTogether together(db);
     Statement statement(db, rowsSql);
-    parameters.insert(foldedName("RowKey"), {});
-    bind(statement);
-    const int keyPlace = int(statement.prepared().parameters().size()); // it stands last
     const auto take = [&](int row) {
         auto value = values.begin() + ptrdiff_t(row - first) * columns.size();
         for (int i = 0; i < columns.size(); ++i)
             *value++ = statement.value(i, columns[i].type);
     };
-    if (db.d().store->isServer()) { // each question is a wait
+    if (db.d().store->isServer()) {
         QHash<int, int> places;
-        QStringList list;
-        for (int row = first; row < behind; ++row) {
+        for (int place = 0; place < rowsAtOnce; ++place) {
+            const int row = std::min(first + place, behind - 1);
             places.insert(keys[size_t(row)], row);
-            list.append(QString::number(keys[size_t(row)]));
+            parameters.insert(foldedName("RowKey" + QString::number(place)), keys[size_t(row)]);
         }
-        statement.bind(keyPlace, QVariant(u'[' + list.join(u',') + u']'));
+        bind(statement);
         while (statement.step())
             take(places[int(statement.integer(keyColumn))]);
     } else {
+        parameters.insert(foldedName("RowKey"), {});
+        bind(statement);
+        const int keyPlace = int(statement.prepared().parameters().size()); // it stands last
         for (int row = first; row < behind; ++row) {
             statement.bind(keyPlace, qint64(keys[size_t(row)]));
             if (statement.step())
