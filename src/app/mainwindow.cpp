@@ -222,11 +222,11 @@ QList<Command> TPMainF::ownCommands()
         {"&Zbiory/&Narzędzia/&Inicjalizacja bazy danych", 401, "Inicjalizacja na podstawie programu Re&wizor",
          "network-server", [this] { takeFromServer(VendorProgram::Rewizor); }, mayConvert},
         {"&Zbiory/&Narzędzia/&Serwisowanie danych", 350, "&Wysyłanie danych do serwisu", "mail-send",
-         [this] { sendToService(); }, [=] { return ready() && hasRight("NA_AR"); }},
+         [this] { sendToService(); }, [=] { return ready() && mayVerifyDatabase(); }},
         {"&Zbiory/&Narzędzia/&Serwisowanie danych", 351, "&Pobieranie danych z serwisu", "mail-receive",
          [this] { receiveFromService(); }, mayVerifyDatabase},
         {"&Zbiory/&Narzędzia/&Serwisowanie danych", 352, "&Kodowanie danych", "document-encrypt",
-         [this] { codeData(); }, [=] { return ready() && hasRight("NA_AR"); }},
+         [this] { codeData(); }, [=] { return ready() && mayVerifyDatabase(); }},
         {"&Zbiory/&Narzędzia/&Serwisowanie danych", 353, "&Dekodowanie danych", "document-decrypt",
          [this] { restoreArchive(); }, mayVerifyDatabase},
         {"&Zbiory/&Narzędzia", 410, "&Monitor pamięci", "dialog-memory", [this] { showMemory(); }},
@@ -243,7 +243,6 @@ QList<Command> TPMainF::ownCommands()
     commands.last().hidden = true;
     commands.append({"&Zbiory/&Narzędzia", 315, "&Udostępnij innym komputerom", "network-server", shareDatabase,
                      [=] { return mayMakeDatabase() && !isDatabaseOnServer(); }});
-    commands.last().hidden = true; // until every module has kept a month on a server
     if (program().showDatesDialog)
         commands.append({"&Ustawienia", 100, "&Bieżąca data i okres", "view-calendar", [this] { showDates(); }, ready});
     return commands;

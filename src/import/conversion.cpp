@@ -263,13 +263,16 @@ private:
         const QStringList copied =
             convertFolder(source, "BIN", sameVersion, {"*.mkl", "bank.ini", "urzskarb.ini", "dodatkowe.ini"});
         makeProgramIni();
-        m_replacement.addInstallationTables();
+        if (m_conversion.sameUsers)
+            m_replacement.addInstallationTables({});
+        else
+            m_replacement.addInstallationTables();
         for (const QString &file : copied + QStringList{"BIN/program.ini"})
             m_replacement.add(file);
         for (const char *file : {"BIN/bank.ini", "BIN/urzskarb.ini"}) // they tell of the dictionaries that go
             m_replacement.remove(file);
         for (const QString &file : sharedFiles("*.*"))
-            if (belongsToUser(file))
+            if (belongsToUser(file) && !m_conversion.sameUsers)
                 m_replacement.remove("BIN/" + file);
     }
 

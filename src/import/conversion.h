@@ -24,6 +24,7 @@ struct DataConversion {
     ConverterParameters parameters;
     QString source; ///< the installation's folder; an archive's is among the parameters
     bool withSettings = true; ///< the INI files come too
+    bool sameUsers = false; ///< general data come back to their own database: its users keep their settings and secrets
     QList<Folder> folders; ///< of an archive, where it is more than the one among the parameters
     FaultList faults; ///< that the caller knows of
 

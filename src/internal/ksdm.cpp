@@ -227,17 +227,21 @@ void TKsDM::newPosition()
     for (const auto &[column, contract] : rowsOf<int, int>(R"(SELECT coalesce("@IKolumna",-1),"@IKontrakt" FROM )"
                                                                + events.SqlName() + R"( WHERE "@I"=?1)",
                                                            {tblDowWew["@IZdarzenie1"].value()})) {
-        if (column >= 0)
+        if (column >= 0 && mayHaveColumn(column))
             tblDWPoz["@IKolumna"] = column;
         SetFieldOrNull(tblDWPoz["@IKontrakt"], contract);
     }
 }
 
 /// Only sales of the VAT register are summed up for the ledger.
+bool TKsDM::mayHaveColumn(int column) const
+{
+    return Kind() == InternalKind::SalesSummary || (column != salesRegisterColumn && column != 14);
+}
+
 void TKsDM::checkColumn(const Field &column) const
 {
-    const int chosen = column.isNull() ? -1 : column.asInteger();
-    if (Kind() != InternalKind::SalesSummary && (chosen == salesRegisterColumn || chosen == 14))
+    if (!column.isNull() && !mayHaveColumn(column.asInteger()))
         throw Error("Nie można wybrać kolumny dotyczącej rejestru vat.");
 }
 

@@ -35,6 +35,7 @@ private:
 
     void bindPositions();
     void newPosition();
+    bool mayHaveColumn(int column) const;
     void checkColumn(const Field &column) const;
     void checkMayChange() const;
     void checkMayAddOrDelete() const;

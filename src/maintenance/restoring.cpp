@@ -401,6 +401,7 @@ void Restoring::run() const
     DataConversion conversion{ConverterParameters::ofSession("WINDOWS")};
     conversion.parameters.archive = ConverterParameters::Archive::Dane;
     conversion.user = user;
+    conversion.sameUsers = archive.info.coded && decode;
     Firms archived; ///< of the general data that come along
     QStringList strangers; ///< users whom only the archive knows
     const Progress progress(1, 100, "Odtwarzanie", "Dekompresja archiwum", Progress::NoBreak);

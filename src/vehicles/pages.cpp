@@ -141,7 +141,8 @@ public:
     void write(const std::vector<Trip> &trips, double &lastReading)
     {
         writeHeadings();
-        double firstReading = 0, sum = 0;
+        std::optional<double> firstReading;
+        double sum = 0;
         Currency value;
         int lp = 0;
         for (const Trip &trip : trips) {
@@ -150,12 +151,12 @@ public:
             sum += length;
             value += worth;
             if (before)
-                firstReading = firstReading == 0 ? *before : std::min(firstReading, *before);
+                firstReading = std::min(firstReading.value_or(*before), *before);
             lastReading = std::max(lastReading, after);
         }
         writeSums(sum, value);
         if (m_readings)
-            writeReadings(firstReading, lastReading);
+            writeReadings(firstReading.value_or(0), lastReading);
         closeTable(m_page, columns());
     }
 

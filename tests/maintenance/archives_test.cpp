@@ -770,8 +770,10 @@ TEST_F(Archives, ThatAreCodedNameNobody)
     storeUncounted(R"(DELETE FROM firm.KONTRAH WHERE "@I"=3)");
     database().exec(R"(UPDATE firm.KONTRAH SET Termin=9)");
     database().exec(R"(UPDATE firm.KONTRAH SET Skrot='B' WHERE "@I"=2)");
+    replaceFile(books.folder() + "/BIN/user1.ini", "[Okno]\r\nSzerokosc=700\r\n");
     Restoring{chosen, {}, {{general, 0}, {first, 1}}}.run();
     books.setFirm(1);
+    EXPECT_TRUE(pathExists(books.folder() + "/BIN/user1.ini")) << "how somebody has his windows isn't in the archive";
     EXPECT_THAT(names(), testing::MatchesRegex("Żółw-Słoń 12\\|B\\|[a-y]"));
     EXPECT_EQ(database().value(R"(SELECT Termin FROM firm.KONTRAH WHERE "@I"=2)"), 7);
     EXPECT_EQ(database().value("SELECT Haslo FROM bin.USERS"), "tajne");

@@ -28,12 +28,12 @@ struct VehicleTest : testing::Test {
         dates.periodEnd = day(end);
         session().setDates(dates);
     }
-    void trip(const char *date, double kilometres, double before = 0)
+    void trip(const char *date, double kilometres, double before = -1)
     {
         trips.append();
         trips["Data"] = day(date);
         trips["Trasa"] = "Łódź";
-        if (before > 0)
+        if (before >= 0)
             trips["StanPrzed"] = before;
         trips["Dlugosc"] = kilometres;
         trips.post();

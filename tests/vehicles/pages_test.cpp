@@ -39,6 +39,16 @@ TEST_F(VehiclePages, TripsHaveAPageForEachMonthWithSums)
     EXPECT_TRUE(textOf(printout.documents()[1]).contains("okresu: 12 700,00 na koniec okresu: 12 733,00"));
 }
 
+TEST_F(VehiclePages, ANewCarBeginsAtZero)
+{
+    setPeriod("1.1.2014", "31.1.2014");
+    settleAlsoVat();
+    trip("7.1.2014", 150, 0);
+    trip("8.1.2014", 150, 150);
+    const QString page = textOf(TripRecord(records).documents().front());
+    EXPECT_TRUE(page.contains("początek okresu: na koniec okresu: 300,00")) << page.toStdString();
+}
+
 TEST_F(VehiclePages, CostsRunFromJanuaryToTheMonth)
 {
     invoice("20.1.2014", "500");

@@ -134,8 +134,6 @@ void setListed(Field &field, const QString &text, const QStringList &texts)
 {
     if (const qsizetype place = texts.indexOf(text); place >= 0)
         field = int(place);
-    else if (!field.required)
-        field.clear();
 }
 
 /// The dictionary whose rows the column names.
@@ -198,8 +196,8 @@ void setFromBuffer(Field &field, const QString &text)
         break;
     default:
         if (text.isEmpty())
-            field.clear();
-        else if (field.type() == FieldType::Currency || field.type() == FieldType::Float)
+            return; // what a new row proposes stays
+        if (field.type() == FieldType::Currency || field.type() == FieldType::Float)
             field = parseAmount(text);
         else
             field = text; // throws what is no number

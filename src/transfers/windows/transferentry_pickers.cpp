@@ -161,7 +161,7 @@ void TransferEntry::pickTaxOffice()
     if (chosen <= 0 || chosen == start)
         return;
     const auto office = rowOf<QString, QString, int>(
-        R"(SELECT "Nazwa 1","Nazwa 2","Domyślny" FROM bin."URZSKARB" WHERE "@I"=?1)", {chosen});
+        R"(SELECT "Nazwa 1","Nazwa 2",coalesce("Domyślny",1) FROM bin."URZSKARB" WHERE "@I"=?1)", {chosen});
     if (!office || !edit())
         return;
     const auto &[name1, name2, usualAccount] = *office;

@@ -137,7 +137,7 @@ TEST_F(BufferFiles, PutTheirFieldsIntoTheColumns)
         {'F', 54, "fundacje (kod 48)", "SzFormaPrawna", "25"},
         {'F', 78, "Tak", "MetodaKasowaNew", "1"},
         {'F', 82, "22", "CZ", "6"},
-        {'F', 82, "", "CZ", ""},
+        {'F', 82, "", "CZ", "1"}, // as a new firm has it
         {'F', 96, "Tak", "@STWYPSkipGaps", "1"},
     };
     QByteArray owners = "*W\n", firms;
