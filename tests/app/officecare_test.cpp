@@ -6,10 +6,10 @@
 #include "engine/server/serverupkeep.h"
 #include "import/earlier.h"
 #include "import/windows/konwerter_p.h"
-#include "maintenance/archiving.h"
 #include "maintenance/coherence.h"
 #include "maintenance/restoring.h"
 #include "maintenance/windows/newactual.h"
+#include "maintenance/windows/newarchiv.h"
 #include "maintenance/windows/verifydb.h"
 #include "support/uncounted.h"
 #include <QCheckBox>
@@ -80,7 +80,17 @@ TEST_F(CareInAnOffice, ItsArchivesComeBackWithTheirUsers)
     const QString file = home.filePath("kopia.spx");
     setContractor("DAWNY");
     programIni().write(u"Firma_1", u"Klucz", "dawny");
-    Archiving{file, {{}, {1, session().firm().name}}}.run();
+    {
+        const Database colleague(root); // goes on working
+        inDialog<TfrmNewArchiv>([&](TfrmNewArchiv &dialog) {
+            dialog.findChild<QLineEdit *>("FilenameEdit")->setText(file);
+            click(dialog, "Dodaj datę do nazwy pliku");
+            click(dialog, "Odzyskaj miejsce po usuniętych rekordach");
+            click(dialog, "Archiwizuj");
+        });
+        choose("Archiwizacja");
+        EXPECT_THAT(told(), testing::StartsWith("I OK. Archiwizacja zakończona pomyślnie"));
+    }
     setContractor("NOWY");
     programIni().write(u"Firma_1", u"Klucz", "nowy");
     deleteUser("EWA");

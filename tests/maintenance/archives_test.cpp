@@ -588,8 +588,9 @@ protected:
     {
         books.setFirm(1);
         closeDatabase();
-        const QString home = disk.filePath("dom");
-        Database::create(home);
+        const QString home = areTestsOnServer() ? TestServer::instance().newBooks() : disk.filePath("dom");
+        if (!areTestsOnServer())
+            Database::create(home);
         session().databaseFolder = home;
         openDatabase(home);
         programIni().write(u"Ogólne", u"Nazwa programu", "Lidvar");
@@ -611,18 +612,20 @@ TEST_F(MovedFirm, IsWholeOnAnotherComputer)
     goHome();
     EXPECT_EQ(restore({{second, Restoring::newFirm}}), "");
     openFirm(database().root() + "/DANE.2");
-    EXPECT_EQ(text(R"(SELECT k.Skrot||'/'||a.Dane||'/'||w.NAZWA_NUM||'/'||coalesce(e."@F7",'-') FROM firm.KSIEGA e
+    EXPECT_EQ(
+        text(
+            R"(SELECT k.Skrot||'/'||a.Dane||'/'||w.NAZWA_NUM||'/'||coalesce(CAST(e."@F7" AS TEXT),'-') FROM firm.KSIEGA e
                       JOIN firm.KONTRAH k ON k."@I"=e."@IKontrah" JOIN firm.KONTRADR a ON a."@I"=e."@IKontrAdr"
                       JOIN bin.WALUTY w ON w."@I"=e."@IWaluta")"),
-              "ŻAGIEL/Żagiel, Sopot/47/-");
+        "ŻAGIEL/Żagiel, Sopot/47/-");
     EXPECT_EQ(text(R"(SELECT f.Nazwa||'/'||f.Katalog||'/'||f.KontrGlobal||'/'||u.Nazwa FROM bin.FIRM f
                       JOIN bin.URZSKARB u ON u."@I"=f."@IUrzad" WHERE f."@I"=2)"),
               "CIS/DANE.2/0/US Sopot");
-    EXPECT_EQ(text(R"(SELECT o.Nazwisko||'/'||u.Udzial||'/'||v.Od||'/'||b.Nazwa FROM bin.PRZYCH p
+    EXPECT_EQ(text(R"(SELECT o.Nazwisko||'/'||CAST(u.Udzial AS INTEGER)||'/'||v.Od||'/'||b.Nazwa FROM bin.PRZYCH p
                       JOIN bin.OWNERS o ON o."@I"=p."@IOwner" JOIN bin.UDZIAL u ON u."@IPrzych"=p."@I"
                       JOIN bin.VATTYPE v ON v."@IFirma"=p."@IFirma" JOIN bin.BANKACC a ON a."@IFirma"=p."@IFirma"
                       JOIN bin.BANK b ON b."@I"=a."@IBank" WHERE p."@IFirma"=2)"),
-              "Cisowska/60.0/2024-01-01/Bank Morski");
+              "Cisowska/60/2024-01-01/Bank Morski");
     EXPECT_EQ(text("SELECT count(*)||'/'||(SELECT count(*) FROM bin.BANK) FROM bin.OWNERS"), "1/2") << "nobody else's";
     EXPECT_EQ(text(sent), "VAT-R CISu 2,PIT-28 Cisowskiej 1");
     EXPECT_EQ(text("SELECT Skrot FROM bin.KONTRAH"), "ZUPEŁNIE INNY");
