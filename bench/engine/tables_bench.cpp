@@ -295,6 +295,7 @@ void postManyTogether(benchmark::State &state)
             commit.run();
         },
         [&] { key = db.nextKey(db.firmFolder(), "KSIEGA", rows); });
+    const UsesCountedByHand uncounted(db);
     db.exec("DELETE FROM firm.\"KSIEGA\" WHERE \"@I\">?1", {entriesCount});
 }
 BENCHMARK(postManyTogether)->Iterations(25)->UseManualTime()->Unit(benchmark::kMillisecond);

@@ -5,7 +5,6 @@
 #include "app/modules.h"
 #include "app/services.h"
 #include "core/session.h"
-#include "engine/copies.h"
 #include "engine/database_p.h"
 #include "engine/server/serverstore.h"
 #include "ledger/dtmksiega.h"
@@ -62,20 +61,9 @@ int waits()
 /// One computer with its windows.
 class Station {
 public:
-    Station(const QString &root, int number, Report &report) : m_report(report), m_number(number)
+    Station(const QString &root, int number, Report &report)
+        : m_report(report), m_number(number), m_ledger(openLedger(root, number))
     {
-        installServices();
-        registerModules();
-        openDatabase(root);
-        const QString firm = root + "/DANE.1";
-        openFirm(firm);
-        session().setFirm({1, "FIRMA 1", firm});
-        session().databaseFolder = root;
-        OpenDatabase::setUser(number, true);
-        showPeriod(QDate(2024, 12, 1), QDate(2024, 12, 31));
-        DataModules::makeKept();
-        for (QzTable *table : m_ledger.tables())
-            table->EnsureOpen();
         m_ledger.tblKsiega.BeforePostConfirmation = m_ledger.tblKsiega.BeforeCancelConfirmation = false;
     }
 
@@ -117,28 +105,42 @@ public:
     {
         for (const char *name : {"actKsiega", "actKontrahenci", "actRozrachunki", "actKasaBank", "actVat7"}) {
             const std::string command(name);
-            if (!WindowRegistry::instance().find(name))
-                continue;
+            TLForm *window = nullptr;
             for (const char *time : {", first", ""}) {
-                click((command + time).c_str(), [&] { WindowRegistry::instance().open(name); });
-                auto *window = dynamic_cast<TLForm *>(WindowRegistry::instance().window(name));
-                if (!window)
-                    break;
-                if (!*time)
-                    continue;
+                click((command + time).c_str(), [&] {
+                    window = dynamic_cast<TLForm *>(WindowRegistry::instance().find(name)->window());
+                    window->ShowWindow();
+                    window->grab();
+                });
                 click((command + ": End").c_str(), [&] { press(*window, Qt::Key_End); });
                 for (int page = 0; page < 5; ++page)
                     click((command + ": PgUp").c_str(), [&] { press(*window, Qt::Key_PageUp); });
                 click((command + ": refresh").c_str(), [&] { window->RefreshTable(); });
+                if (command == "actKsiega")
+                    useLedger();
                 window->close();
             }
-            if (command == "actKsiega")
-                useLedger();
-            WindowRegistry::instance().closeMainWindows();
         }
     }
 
 private:
+    static TdtmKsiega &openLedger(const QString &root, int user)
+    {
+        installServices();
+        registerModules();
+        openDatabase(root);
+        const QString firm = root + "/DANE.1";
+        openFirm(firm);
+        session().setFirm({1, "FIRMA 1", firm});
+        session().databaseFolder = root;
+        OpenDatabase::setUser(user, true);
+        showPeriod(QDate(2024, 12, 1), QDate(2024, 12, 31));
+        DataModules::makeKept();
+        auto &ledger = dataModule<TdtmKsiega>();
+        for (QzTable *table : ledger.tables())
+            table->EnsureOpen();
+        return ledger;
+    }
     static void press(const TLForm &window, Qt::Key key)
     {
         QKeyEvent event(QEvent::KeyPress, key, Qt::NoModifier);
@@ -166,7 +168,7 @@ private:
     Report &m_report;
     const int m_number;
     int m_stored = 0;
-    TdtmKsiega &m_ledger = dataModule<TdtmKsiega>();
+    TdtmKsiega &m_ledger;
 };
 
 /// `pause` between two entries of a station; 0: as fast as it can. The last one uses its windows in place of storing.
@@ -201,21 +203,19 @@ void work(const QString &root, int number, Clock::duration pause, std::chrono::s
     ::_exit(0); // as when the computer is switched off
 }
 
-/// Books are made as files, and moved.
+/// A month of whole documents, and so many entries of other months.
 QString booksOnServer(const TestServer &server, int entries)
 {
-    const QTemporaryDir folder;
-    makeDatabase(folder.path());
-    {
-        Database books(folder.path());
-        const UsesCountedByHand uncounted(books);
-        books.setDurable(false);
-        makeBooks(books, {.contractors = 2'000, .documents = entries});
-    }
     const QString root = server.newBooks();
     Database office(root);
-    for (const QString place : {"/BIN", "/DANE.1"})
-        takeTablesFrom(office, root + place, folder.path() + place + "/lidvar.db");
+    const UsesCountedByHand uncounted(office);
+    office.setDurable(false);
+    makeBooks(office, {.contractors = 2'000, .documents = 1'000});
+    office.exec(R"(WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i+1 FROM n WHERE i<?1)
+                   INSERT INTO firm."KSIEGA"("@I","Data wpisu","Nr dowodu","@IKontrah","Rodzaj","Lp","Kwota brutto")
+                   SELECT next_key('firm','KSIEGA'), '2024-'||substr('0'||(1+i%12),-2)||'-'||substr('0'||(1+i%28),-2),
+                          'FV '||i, 1+i%400, 1, i, i%1000 FROM n)",
+                {entries});
     dynamic_cast<ServerStore &>(*office.d().store).line().execute("ANALYZE");
     return root;
 }

@@ -3,7 +3,7 @@
 #include "engine/database_p.h"
 
 static constexpr size_t answersKept = 32;
-static constexpr size_t sizeAtMost = 500; ///< more is read by lists, which keep it themselves
+static constexpr size_t sizeAtMost = 2'000; ///< more is read by lists, which keep it themselves
 
 void KnownAnswers::readsTable(const QString &schema, const QString &table)
 {

@@ -110,8 +110,8 @@ public:
     /// Whether `run` answers statements. Else the rows lie in files that SQLite itself has open, and steps through.
     virtual bool isServer() const = 0;
     virtual StoreAnswer run(const PreparedStatement &statement, const QVariantList &values) = 0;
-    /// A write that goes with the next message; what speaks against it is thrown by that one, and by `commitPart` and
-    /// `commit` at the latest.
+    /// A write that goes with the next message, and is not refused. Is it all the same, that one throws it, and the
+    /// transaction may be lost.
     virtual void runLater(const PreparedStatement &statement, const QVariantList &values) = 0;
     /// Throws what SQLite's `code` means for this connection's last statement: the kind of error, the words that code
     /// and users know, and where.

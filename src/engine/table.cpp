@@ -174,7 +174,9 @@ void Table::openRows()
     }
     t.db.d().watchers.emplace_back(this, [this](const QSet<QString> &tables) {
         m_t->holdRow();
-        if (tables.contains(m_t->name) && active())
+        const bool showsUses = m_t->cache.reads(QStringLiteral("@UC"));
+        if (active()
+            && (tables.contains(m_t->name) || (showsUses && tables.contains(Database::Private::usesOf(m_t->name)))))
             rowsChanged(true);
     });
 }

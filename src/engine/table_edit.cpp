@@ -229,11 +229,9 @@ int Table::placeWritten()
         t.rows.removeAt(before);
         t.cache.rowRemoved(before);
     }
-    const int place = t.placeIfShown(t.writtenKey, isShown);
-    if (place < 0)
-        return -1;
-    t.rows.insert(place, t.writtenKey);
-    t.cache.rowInserted(place);
+    const int place = t.takeIn(t.writtenKey, isShown);
+    if (place >= 0)
+        t.cache.rowInserted(place);
     return place;
 }
 

@@ -90,9 +90,9 @@ struct Table::Private {
     std::vector<int> sortedKeys(const std::vector<int> &matching, const QString &order) const;
     QString orderSql() const;
     int placeInOrder(int rowKey) const; ///< where a row belongs that is not in the list
-    /// The same for a row that may be hidden by the conditions: then -1.
-    int placeIfShown(int rowKey, bool isShown = false) const;
-    int placeOnServer(int rowKey, Condition conditions) const;
+    /// Puts it there, and answers the place; -1 where the conditions hide it.
+    int takeIn(int rowKey, bool isShown = false);
+    void takeInFromServer(const std::vector<int> &added, int from, int to, const Condition &conditions);
     int placeBehind(const std::function<bool(int place)> &isBehind) const;
     void holdRow();
     void confirmLock();

@@ -96,6 +96,13 @@ static std::vector<int> keysOf(Database &db, const QString &sql, const QVariantL
 {
     std::vector<int> keys;
     Statement statement(db, sql);
+    if (Connection &line = db.d().connection; line.server && statement.prepared().isAboutTables) {
+        const auto answer = line.ask(statement.prepared(), values); // a hundred thousand rows need no steps
+        keys.reserve(answer->cells.size());
+        for (const QVariant &key : answer->cells)
+            keys.push_back(key.toInt());
+        return keys;
+    }
     statement.bindAll(values);
     while (statement.step())
         keys.push_back(int(statement.integer(0)));
@@ -114,7 +121,7 @@ std::vector<int> Table::Private::readKeys() const
         std::ranges::sort(keys);
         return keys;
     }
-    if (where.isEmpty() || master || !range.isEmpty())
+    if (where.isEmpty() || master || !range.isEmpty() || db.d().store->isServer())
         return keysOf(db, matching + orderSql(), where.values);
     // … or walk the order's index and look into the table for every single row.
     const ReadTogether together(db);
@@ -182,7 +189,7 @@ bool Table::Private::dependsOnIndexedColumns() const
 /// Others mostly add rows. Where that is all that happened, only these are read, not the whole table.
 bool Table::Private::takeAddedRows()
 {
-    const size_t atMost = db.d().store->isServer() ? 20 : 500; // there each of them is a wait
+    constexpr size_t atMost = 500;
     if (db.d().changeOf(schema, Database::Private::arrangementOf(name)) != extent.arrangement
         || !dependsOnIndexedColumns())
         return false;
@@ -192,10 +199,12 @@ bool Table::Private::takeAddedRows()
     std::ranges::set_difference(now.lastKeys, extent.lastKeys, std::back_inserter(keys));
     if (keys.size() > atMost)
         return false;
-    for (const int one : keys)
-        if (rows.placeOf(one) < 0)
-            if (const int place = placeIfShown(one); place >= 0)
-                rows.insert(place, one);
+    std::erase_if(keys, [this](int one) { return rows.placeOf(one) >= 0; });
+    if (db.d().store->isServer() && !keys.empty())
+        takeInFromServer(keys, 0, rows.size(), condition());
+    else
+        for (const int one : keys)
+            takeIn(one);
     if (now.lastKeys.size() > 2 * lastKeysKept)
         now.lastKeys.erase(now.lastKeys.begin(), now.lastKeys.end() - int(lastKeysKept));
     extent = std::move(now);
@@ -284,43 +293,66 @@ bool Table::Private::meetsConditions(int rowKey) const
                 .isNull();
 }
 
-int Table::Private::placeIfShown(int rowKey, bool isShown) const
+int Table::Private::takeIn(int rowKey, bool isShown)
 {
-    if (db.d().store->isServer() && !inMemory())
-        return placeOnServer(rowKey, isShown ? Condition() : condition());
-    return isShown || meetsConditions(rowKey) ? placeInOrder(rowKey) : -1;
+    if (db.d().store->isServer() && !inMemory() && !order().fields.isEmpty()) {
+        takeInFromServer({rowKey}, 0, rows.size(), isShown ? Condition() : condition());
+        return rows.placeOf(rowKey);
+    }
+    if (!isShown && !meetsConditions(rowKey))
+        return -1;
+    const int place = placeInOrder(rowKey);
+    rows.insert(place, rowKey);
+    return place;
 }
 
-/// A server is asked about many rows at once, and sorts them itself: one question does for most lists, and two for any.
-int Table::Private::placeOnServer(int rowKey, Condition conditions) const
+/// A server is asked about many rows at once, and sorts them itself: one question does for short lists, and two for
+/// any. The new rows belong between these places.
+void Table::Private::takeInFromServer(const std::vector<int> &added, int from, int to, const Condition &conditions)
 {
     constexpr int askedAtOnce = 400;
-    const bool isByKey = order().fields.isEmpty();
-    if (isByKey)
-        return conditions.isEmpty() || meetsConditions(rowKey) ? placeInOrder(rowKey) : -1;
-    int from = 0;
-    int to = rows.size();
-    for (int step = to / askedAtOnce + 1;; step = std::min(step / 2, (to - from) / askedAtOnce + 1)) {
-        QStringList asked{QString::number(rowKey)};
-        for (int place = to - 1; place >= from; place -= step)
-            asked.append(QString::number(rows.at(place)));
-        Condition where;
-        if (!conditions.isEmpty())
-            where = {QStringLiteral("(%1) OR %2<>?").arg(conditions.sql, key), conditions.values << rowKey};
-        where += {QStringLiteral("%1 IN (SELECT value FROM json_each(?))").arg(key), {u'[' + asked.join(u',') + u']'}};
-        conditions = {};
-        const std::vector<int> sorted = keysOf(
-            db, QStringLiteral("SELECT %1 FROM %2 WHERE %3").arg(key, table, where.sql) + orderSql(), where.values);
-        const auto own = std::ranges::find(sorted, rowKey);
-        if (own == sorted.end())
-            return -1;
-        if (own != sorted.begin())
-            from = rows.placeOf(own[-1]) + 1;
-        if (own + 1 != sorted.end())
-            to = rows.placeOf(own[1]);
-        if (step == 1 || from >= to)
-            return to;
+    const int step = (to - from) / askedAtOnce + 1;
+    QStringList newOnes;
+    for (const int one : added)
+        newOnes.append(QString::number(one));
+    QStringList known;
+    for (int place = to - 1; place >= from; place -= step)
+        known.append(QString::number(rows.at(place)));
+    const auto isIn = [this](const QStringList &keys) {
+        return Condition{key + QStringLiteral(" IN (SELECT value FROM json_each(?))"), {u'[' + keys.join(u',') + u']'}};
+    };
+    Condition wanted = conditions;
+    wanted += isIn(newOnes);
+    if (!known.isEmpty()) {
+        const Condition others = isIn(known);
+        wanted = {QStringLiteral("(%1) OR %2").arg(wanted.sql, others.sql), wanted.values + others.values};
     }
+    const std::vector<int> sorted = keysOf(
+        db, QStringLiteral("SELECT %1 FROM %2 WHERE %3").arg(key, table, wanted.sql) + orderSql(), wanted.values);
+
+    // From the last one on, so that places before stay as they are.
+    std::vector<int> between;
+    int behind = to;
+    const auto settle = [&](int first) {
+        if (between.empty())
+            return;
+        if (step > 1 && first < behind)
+            takeInFromServer(between, first, behind, {});
+        else
+            for (const int one : between)
+                rows.insert(behind, one);
+        between.clear();
+    };
+    for (auto one = sorted.rbegin(); one != sorted.rend(); ++one) {
+        if (std::ranges::find(added, *one) != added.end()) {
+            between.push_back(*one);
+            continue;
+        }
+        const int place = rows.placeOf(*one);
+        settle(place + 1);
+        behind = place;
+    }
+    settle(from);
 }
 
 qint64 Table::Private::ownWrites() const

@@ -383,6 +383,8 @@ void ServerConnection::noteTransaction()
 {
     if (!isBroken())
         m_isFree = PQtransactionStatus(m_line) == PQTRANS_IDLE;
+    if (m_isFree)
+        m_lostFrom = INT_MAX;
 }
 
 static StoreAnswer answerOf(const PGresult *result)
@@ -397,6 +399,8 @@ static StoreAnswer answerOf(const PGresult *result)
             answer.cells.push_back(valueAt(result, row, column));
     return answer;
 }
+
+static const QString partEnd = QStringLiteral("RELEASE s"); // 1, 2 …
 
 /// All of them go in one message, and their answers come in one; what the last one answers is wanted.
 StoreAnswer ServerConnection::exchange(const std::vector<Message> &messages)
@@ -425,6 +429,8 @@ StoreAnswer ServerConnection::exchange(const std::vector<Message> &messages)
             if (!refusal) {
                 refusal = std::move(last);
                 refused = message->sql;
+            } else if (message->sql.startsWith(partEnd)) {
+                m_lostFrom = std::min(m_lostFrom, message->sql.mid(partEnd.size()).toInt());
             }
             if (isBroken())
                 fail(refusal.get(), refused);
@@ -495,18 +501,6 @@ void ServerConnection::later(const QString &sql, const QVariantList &values)
         run(QStringLiteral("SELECT 1"));
 }
 
-void ServerConnection::writeLater(const QString &sql, const QVariantList &values)
-{
-    later(sql, values);
-    if (!m_waiting.empty())
-        m_waiting.back().isWrite = true;
-}
-
-bool ServerConnection::hasWritesWaiting() const
-{
-    return std::ranges::any_of(m_waiting, &Message::isWrite);
-}
-
 void ServerConnection::tell(const QString &sql, const QVariantList &values)
 {
     constexpr int atMost = 100; // their answers have to find room
@@ -527,6 +521,14 @@ void ServerConnection::hearTold(bool waits)
         if (m_told > 0 && PQresultStatus(Result(PQgetResult(m_line), PQclear).get()) == PGRES_PIPELINE_SYNC)
             --m_told;
     }
+}
+
+bool ServerConnection::canTakeBackPart(int depth)
+{
+    if (depth >= m_lostFrom)
+        return false;
+    m_lostFrom = INT_MAX;
+    return true;
 }
 
 bool ServerConnection::forgetSince(const QString &sql)

@@ -52,8 +52,6 @@ public:
     QVariant value(const QString &sql, const QVariantList &values = {}); ///< the first one that it answers
     /// Goes with the next message: costs no wait of its own, and errors come with that one.
     void later(const QString &sql, const QVariantList &values = {});
-    void writeLater(const QString &sql, const QVariantList &values); ///< the same for what may be refused
-    bool hasWritesWaiting() const;
     /// Goes at once, and nobody waits for the answer: for what can't be refused.
     void tell(const QString &sql, const QVariantList &values = {});
     /// Several commands without values, one after another; waits also for what `later` keeps.
@@ -74,6 +72,9 @@ public:
     /// One view of all rows for the questions that follow. When one of them is refused or the line breaks, the view is
     /// taken anew: the others aren't to blame. Its end is the caller's.
     void readTogether(bool on);
+    /// False when what `later` kept was refused only after a part of the transaction had ended that lies around this
+    /// one, or beside it: then nothing can be taken back but all.
+    bool canTakeBackPart(int depth);
     /// An error has ended the transaction: the server does nothing more until it, or its last part, is taken back.
     bool hasFailed() const { return PQtransactionStatus(m_line) == PQTRANS_INERROR; }
     int process() const { return PQbackendPID(m_line); } ///< ours on the server
@@ -94,7 +95,6 @@ private:
     struct Message {
         QString sql;
         QVariantList values;
-        bool isWrite = false;
     };
     std::vector<std::pair<const char *, QByteArray>> settings() const;
     void open();
@@ -124,6 +124,7 @@ private:
     QHash<QString, QByteArray> m_prepared; ///< names by text
     int m_names = 0;
     std::vector<Message> m_waiting;
+    int m_lostFrom = INT_MAX; ///< the outermost part whose end the server didn't hear because of an error before it
     int m_told = 0; ///< messages whose answers are on their way
     int m_waits = 0;
 };

@@ -229,28 +229,27 @@ bool ServerFolder::isLost()
     return m_line.isBroken() || m_line.hasFailed() || m_line.opening() != m_opening;
 }
 
+static const QString partBegin = QStringLiteral("SAVEPOINT s");
+static const QString partEnd = QStringLiteral("RELEASE s"); // the line knows it, too
+
 void ServerFolder::beginPart(int depth)
 {
-    m_line.later(QStringLiteral("SAVEPOINT s%1").arg(depth));
+    m_line.later(partBegin + QString::number(depth));
 }
 
 void ServerFolder::commitPart(int depth)
 {
-    const QString end = QStringLiteral("RELEASE s%1").arg(depth);
-    if (m_line.hasWritesWaiting()) // whose errors belong to this part
-        m_line.run(end);
-    else
-        m_line.later(end);
+    m_line.later(partEnd + QString::number(depth));
 }
 
 void ServerFolder::rollBackPart(int depth)
 {
-    if (m_line.forgetSince(QStringLiteral("SAVEPOINT s%1").arg(depth)))
+    if (m_line.forgetSince(partBegin + QString::number(depth)) || !m_line.canTakeBackPart(depth))
         return;
-    for (const char *way : {"ROLLBACK TO s%1", "RELEASE s%1"}) {
+    for (const QString &way : {QStringLiteral("ROLLBACK TO s"), partEnd}) {
         for (int tries = 0; tries < 2 && !m_line.isBroken(); ++tries) {
             try {
-                m_line.run(QString::fromLatin1(way).arg(depth));
+                m_line.run(way + QString::number(depth));
                 break;
             } catch (const Error &) { // a write that was on its way: now the server listens
             }

@@ -184,7 +184,7 @@ const QString &ServerStore::textOf(const PreparedStatement &statement)
 
 void ServerStore::runLater(const PreparedStatement &statement, const QVariantList &values)
 {
-    m_line.writeLater(textOf(statement), values);
+    m_line.later(textOf(statement), values);
 }
 
 StoreAnswer ServerStore::run(const PreparedStatement &statement, const QVariantList &values)

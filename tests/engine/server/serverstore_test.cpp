@@ -167,35 +167,49 @@ TEST_F(OnServer, TakesBackOnlyTheInnerPart)
     EXPECT_EQ(events(*anna), QStringList({"a", "d"}));
 }
 
-/// What nobody waits for is refused later, but never with another one's work.
-TEST_F(OnServer, AWriteThatIsRefusedLaterTakesBackItsOwnPart)
+/// What nobody waits for may be refused when its part of the transaction has long ended. Then all of it goes: the next
+/// part isn't to blame, and can't be taken back for it.
+TEST_F(OnServer, AWriteThatIsRefusedLaterTakesBackNothingOrAll)
 {
     const auto anna = opened("ANNA");
     addEvent(*anna, "a");
     const QString again = R"(INSERT INTO firm."ZDARZEN"("@I") SELECT max("@I") FROM firm."ZDARZEN")";
-    Transaction whole(*anna, anna->firmFolder());
-    addEvent(*anna, "b");
-    const Error refused = errorOf([&] {
+    const auto part = [&](const QString &event, bool isRefused, bool isKept = true) {
         Transaction part(*anna, anna->firmFolder());
-        addEvent(*anna, "c");
-        anna->execLater(again);
-        part.commit();
-    });
-    EXPECT_EQ(refused.kind, ErrorKind::KeyViolation);
+        addEvent(*anna, event);
+        if (isRefused)
+            anna->execLater(again);
+        if (isKept)
+            part.commit();
+    };
     {
-        const Transaction unsent(*anna, anna->firmFolder());
-        anna->execLater(again);
+        Transaction whole(*anna, anna->firmFolder());
+        part("b", false);
+        part("c", true, false); // taken back unsent
+        EXPECT_EQ(errorOf([&] {
+                      Transaction asking(*anna, anna->firmFolder());
+                      part("d", false);
+                      anna->execLater(again);
+                      events(*anna);
+                  }).kind,
+                  ErrorKind::KeyViolation);
+        anna->execLater(R"(UPDATE firm."ZDARZEN" SET "Zdarzenie"='e' WHERE "Zdarzenie"='b')");
+        EXPECT_EQ(events(*anna), QStringList({"a", "e"})) << "a question comes after the write";
+        whole.commit();
     }
-    anna->execLater(R"(UPDATE firm."ZDARZEN" SET "Zdarzenie"='d' WHERE "Zdarzenie"='b')");
-    EXPECT_EQ(events(*anna), QStringList({"a", "d"})) << "a question comes after the write";
-    whole.commit();
-    EXPECT_EQ(events(*opened("JAN")), QStringList({"a", "d"}));
-
+    EXPECT_EQ(events(*opened("JAN")), QStringList({"a", "e"}));
+    {
+        Transaction whole(*anna, anna->firmFolder());
+        part("f", true);
+        EXPECT_EQ(errorOf([&] { part("g", false); }).kind, ErrorKind::KeyViolation);
+        EXPECT_THROW(part("h", false), Error);
+        EXPECT_THROW(whole.commit(), Error);
+    }
+    EXPECT_EQ(events(*anna), QStringList({"a", "e"}));
     Transaction last(*anna, anna->firmFolder());
-    addEvent(*anna, "e");
-    anna->execLater(again);
+    part("i", true);
     EXPECT_EQ(errorOf([&] { last.commit(); }).kind, ErrorKind::KeyViolation);
-    EXPECT_EQ(events(*anna), QStringList({"a", "d"}));
+    EXPECT_EQ(events(*anna), QStringList({"a", "e"}));
 }
 
 /// Each question is a wait. The server sorts, and the list follows it.
@@ -237,6 +251,15 @@ TEST_F(OnServer, AListAsksAtMostTwiceWhereARowBelongs)
             list->edit();
             (*list)["Zdarzenie"] = "m";
             list->post();
+            ASSERT_EQ(keys(*list), keys(*open(order, filter))) << order << filter;
+
+            const auto jan = opened("JAN");
+            for (const char *text : {"b1", "a", "ż", "b99", "a5", "0"})
+                addEvent(*jan, text);
+            anna->otherUsers(); // the server's word of it comes before its answer
+            const int before = line.waits();
+            list->refresh();
+            EXPECT_LE(line.waits() - before, 12) << order << filter; // for each place at most one
             ASSERT_EQ(keys(*list), keys(*open(order, filter))) << order << filter;
         }
 }
