@@ -262,6 +262,7 @@ void TSrDM::checkCard()
                     {"Współczynnik", isNumber("Wspolczynnik")},
                     {"Stawka % P", !separate || isNumber("Stawka % P")},
                     {"Współczynnik P", !separate || isNumber("Wspolczynnik P")}});
+    refuseStatusChange();
     refuseMethodChange();
     askAboutMethods();
 
@@ -271,6 +272,17 @@ void TSrDM::checkCard()
     m_setBefore = {};
     if (tblST.state() == DatasetState::Edit && tblST["Komplet"].asInteger() == MainPart)
         m_setBefore = {tblST["Nr kolejny"].oldValue().toInt(), tblST["@I_Grupy"].oldValue().toInt()};
+}
+
+/// Acceptance, sale and liquidation are operations. Only whether an asset is in use can be typed.
+void TSrDM::refuseStatusChange() const
+{
+    if (tblST.state() != DatasetState::Edit || !isChanged(tblST, "Status"))
+        return;
+    const auto isKept = [](int status) { return status >= 1 && status <= 3; };
+    if (!isKept(tblST["Status"].oldValue().toInt()) || !isKept(tblST["Status"].asInteger()))
+        throw Error("Ten status wynika z operacji: przyjęcia, sprzedaży, likwidacji albo przekazania środka trwałego. "
+                    "Po przyjęciu można wybrać \"Użytkowany\" albo \"Nieużytkowany\".");
 }
 
 void TSrDM::numberAsset()

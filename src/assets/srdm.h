@@ -105,6 +105,7 @@ private:
     void checkCard();
     void numberAsset();
     void askAboutMethods() const;
+    void refuseStatusChange() const;
     void refuseMethodChange() const;
     void cardStored();
     void accept();

@@ -5,6 +5,7 @@
 #include "core/settings.h"
 #include "core/sharedfiles.h"
 #include "core/typedrows.h"
+#include "transfers/accountforms.h"
 #include <QDir>
 
 namespace {
@@ -145,7 +146,8 @@ QString printSectionOf(const Row &transfer)
 TPrintPrzelCfg printConfigOf(const Row &transfer)
 {
     TPrintPrzelCfg config;
-    config.Load(TransferKind(qBound(0, transfer["Rodzaj"].asInteger(), 2)), printSectionOf(transfer), true);
+    const int kind = asBanksTakeIt(transfer)["Rodzaj"].asInteger(); // whose form it is printed on
+    config.Load(TransferKind(qBound(0, kind, 2)), printSectionOf(transfer), true);
     return config;
 }
 

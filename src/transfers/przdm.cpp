@@ -141,32 +141,41 @@ void TPrzDM::startZus()
         SplitRecipientAccount(ownZusAccount(NPrzelewT["NIP płatnika"].asString()));
 }
 
-QString TPrzDM::taxAccount() const
+static QString taxAccountOf(const Row &transfer)
 {
-    const int kind = NPrzelewT["@IRodzajRachunku"].asInteger();
-    if (NPrzelewT["Rodzaj"].asInteger() != int(TransferKind::Tax) || kind < 0 || kind > 3)
+    const int kind = transfer["@IRodzajRachunku"].asInteger();
+    if (transfer["Rodzaj"].asInteger() != int(TransferKind::Tax) || kind < 0 || kind > 3)
         return {};
-    if (kind != int(OfficeAccount::Other) && NPrzelewT["Data"].asDate() >= ownTaxAccounts) {
-        const bool byNip = NPrzelewT["Typ identyfikatora"].asString() == "N";
-        return ownTaxAccount(NPrzelewT[byNip ? "NIP płatnika" : "Identyfikator uzupełn."].asString());
+    if (kind != int(OfficeAccount::Other) && transfer["Data"].asDate() >= ownTaxAccounts) {
+        const bool byNip = transfer["Typ identyfikatora"].asString() == "N";
+        return ownTaxAccount(transfer[byNip ? "NIP płatnika" : "Identyfikator uzupełn."].asString());
     }
     static constexpr const char *columns[]{"CIT", "VAT", "PIT", "INNE"};
     return database()
         .value(QString(R"(SELECT "%1" FROM bin."URZSKARB" WHERE "@I"=?1)").arg(columns[kind]),
-               {NPrzelewT["@IOdbiorca"].asInteger()})
+               {transfer["@IOdbiorca"].asInteger()})
         .toString();
 }
 
-/// The offices' accounts were others once.
-void TPrzDM::followDate()
+QString TPrzDM::taxAccount() const
 {
-    const Row transfer = CurrentRow(NPrzelewT);
+    return taxAccountOf(CurrentRow(NPrzelewT));
+}
+
+ColumnValues officeAccountValues(const Row &transfer)
+{
     const QString payee = transfer["Nr rachunku odbiorcy"].asString();
     if (isToOwnZusAccount(transfer) && (payee.isEmpty() || payee.startsWith("26-139-")))
-        SplitRecipientAccount(ownZusAccount(transfer["NIP płatnika"].asString()));
-    else if (transfer["Rodzaj"].asInteger() == int(TransferKind::Tax) && transfer["Data"].asDate() >= ownTaxAccounts)
-        if (const QString account = taxAccount(); !account.isEmpty())
-            SplitRecipientAccount(account);
+        return payeeAccountValues(ownZusAccount(transfer["NIP płatnika"].asString()));
+    if (transfer["Rodzaj"].asInteger() == int(TransferKind::Tax) && transfer["Data"].asDate() >= ownTaxAccounts)
+        if (const QString account = taxAccountOf(transfer); !account.isEmpty())
+            return payeeAccountValues(account);
+    return {};
+}
+
+void TPrzDM::followDate()
+{
+    Put(officeAccountValues(CurrentRow(NPrzelewT)));
 }
 
 // --- Checks

@@ -35,6 +35,10 @@ private:
     void maintainTextLibrary() const;
 };
 
+/// The account that its tax office, or ZUS, has on the day of the transfer, where that depends on it. Offices' accounts
+/// were others once.
+ColumnValues officeAccountValues(const Row &transfer);
+
 /// What the transfers of the current firm name as their payer.
 TransferPayer currentPayer();
 

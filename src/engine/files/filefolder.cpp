@@ -73,10 +73,12 @@ void FileFolder::open(bool create)
     m_connection.execute(sql(QStringLiteral("PRAGMA %1.cache_size=-65536")));
 }
 
-/// A file of an older program changes over. Where that can't be now, because somebody reads it or this user can't
-/// write, it keeps its journal until the next time.
+/// A file of an older program changes over. Where that can't be now, because others have it open, perhaps with that
+/// program, or this user can't write, it keeps its journal until the next time.
 void FileFolder::beginLog()
 {
+    if (version() != 0 && !m_store.otherUsers().isEmpty())
+        return;
     if (m_store.m_durable) // the last journal mustn't come back after a power cut
         m_connection.execute(sql(QStringLiteral("PRAGMA %1.synchronous=EXTRA")));
     m_connection.tryExecute(sql(QStringLiteral("PRAGMA %1.journal_mode=WAL")));

@@ -56,15 +56,14 @@ bool FileStore::isAt(const QString &root)
     // writing, because a crash may have left it half written.
     SqliteFiles::use();
     const QByteArray file = databaseFile(root + QStringLiteral("/BIN")).toUtf8();
-    int way = SQLITE_OPEN_READWRITE;
     try {
         checkShare(root);
-    } catch (const UnsafeFolder &) { // who opens it is told why
-        way = SQLITE_OPEN_READONLY;
+    } catch (const UnsafeFolder &) { // who opens it is told why; even reading would write into the log's index
+        return pathExists(QString::fromUtf8(file));
     }
     sqlite3 *handle = nullptr;
     sqlite3_stmt *version = nullptr;
-    bool valid = sqlite3_open_v2(file.constData(), &handle, way, nullptr) == SQLITE_OK
+    bool valid = sqlite3_open_v2(file.constData(), &handle, SQLITE_OPEN_READWRITE, nullptr) == SQLITE_OK
         && sqlite3_busy_timeout(handle, Patience::usual) == SQLITE_OK
         && sqlite3_prepare_v2(handle, "PRAGMA user_version", -1, &version, nullptr) == SQLITE_OK
         && sqlite3_step(version) == SQLITE_ROW;

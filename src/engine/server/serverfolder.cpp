@@ -208,15 +208,17 @@ void ServerFolder::commit(const QSet<QString> &changedTables)
 bool ServerFolder::wasCommitted(const QVariant &station, int commit)
 {
     m_line.forgetTransaction();
+    QVariant known; // nothing when others have settled meanwhile what we left
     try {
-        return m_line.value(QStringLiteral("SELECT commits FROM lidvar.stations WHERE number=$1"), {station}) == commit;
+        known = m_line.value(QStringLiteral("SELECT commits FROM lidvar.stations WHERE number=$1"), {station});
     } catch (const Error &) {
-        throw Error(
-            ErrorKind::FileError,
-            QStringLiteral("Połączenie z serwerem %1 zostało przerwane podczas zapisywania. Sprawdź, czy ostatnia "
-                           "zmiana została zapisana.")
-                .arg(m_line.address().host));
     }
+    if (!known.isNull())
+        return known == commit;
+    throw Error(ErrorKind::FileError,
+                QStringLiteral("Połączenie z serwerem %1 zostało przerwane podczas zapisywania. Sprawdź, czy ostatnia "
+                               "zmiana została zapisana.")
+                    .arg(m_line.address().host));
 }
 
 void ServerFolder::rollBack()

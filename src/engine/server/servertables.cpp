@@ -152,8 +152,9 @@ void renewOrder(ServerConnection &line)
     if (changed.cells.empty())
         return;
     const StoreAnswer sorted = line.run(
-        QStringLiteral("SELECT indexrelid::regclass::text FROM pg_index WHERE EXISTS(SELECT 1 FROM pg_collation"
-                       " WHERE collnamespace='lidvar'::regnamespace AND oid=ANY(indcollation))"));
+        QStringLiteral("SELECT indexrelid::regclass::text FROM pg_index JOIN pg_class ON pg_class.oid=indexrelid"
+                       " WHERE relpersistence<>'t' AND EXISTS(SELECT 1 FROM pg_collation"
+                       " WHERE collnamespace='lidvar'::regnamespace AND pg_collation.oid=ANY(indcollation))"));
     for (const QVariant &index : sorted.cells) {
         try {
             line.execute(QStringLiteral("REINDEX INDEX ") + index.toString());

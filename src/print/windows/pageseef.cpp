@@ -104,13 +104,14 @@ TPageSeeF::TPageSeeF(const Printout &printout, QWidget *parent)
     connect(buttons, &QDialogButtonBox::rejected, this, &TPageSeeF::reject);
     connect(defaults, &QPushButton::clicked, this, [this] { showSettings(m_defaults); });
     connect(m_landscape, &QRadioButton::toggled, this, &TPageSeeF::showOrientation);
-    connect(m_noGreys, &QCheckBox::toggled, this, [this](bool none) { showGreys(m_before.colours, none); });
+    connect(m_noGreys, &QCheckBox::toggled, this, [this](bool none) { showGreys(m_shown, none); });
     showSettings(m_before);
     showOrientation();
 }
 
 void TPageSeeF::showSettings(const PageSettings &s)
 {
+    m_shown = s.colours;
     MargL->setValue(s.leftMargin);
     MargP->setValue(s.rightMargin);
     MargG->setValue(s.topMargin);

@@ -28,6 +28,7 @@ private:
 
     int m_kind;
     PageSettings m_before;
+    PageColours m_shown; ///< to which the switch without greys goes back
     PageSettings m_defaults;
 
     QSpinBox *MargL;

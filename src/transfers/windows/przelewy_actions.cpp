@@ -193,7 +193,9 @@ void TKPrzelewF::changeDate()
     changeHighlighted([date](const Row &transfer) -> ColumnValues {
         if (transfer["Data"].asDate() == date)
             return {};
-        return {{"Data", date}, {"@Miesiac", date.month()}};
+        Row moved = transfer;
+        moved.set("Data", date);
+        return ColumnValues{{"Data", date}, {"@Miesiac", date.month()}} + officeAccountValues(moved);
     });
 }
 
