@@ -280,9 +280,13 @@ void TSrDM::refuseStatusChange() const
     if (tblST.state() != DatasetState::Edit || !isChanged(tblST, "Status"))
         return;
     const auto isKept = [](int status) { return status >= 1 && status <= 3; };
-    if (!isKept(tblST["Status"].oldValue().toInt()) || !isKept(tblST["Status"].asInteger()))
-        throw Error("Ten status wynika z operacji: przyjęcia, sprzedaży, likwidacji albo przekazania środka trwałego. "
-                    "Po przyjęciu można wybrać \"Użytkowany\" albo \"Nieużytkowany\".");
+    const int before = tblST["Status"].oldValue().toInt(), now = tblST["Status"].asInteger();
+    const bool hasBook = hasOperations(tblST);
+    const bool acceptedNow = !hasBook && !tblST["Data przyjecia"].isNull();
+    if ((isKept(now) && (isKept(before) || acceptedNow)) || (now == 0 && !hasBook))
+        return;
+    throw Error("Ten status wynika z operacji: przyjęcia, sprzedaży, likwidacji albo przekazania środka trwałego. "
+                "Po przyjęciu można wybrać \"Użytkowany\" albo \"Nieużytkowany\".");
 }
 
 void TSrDM::numberAsset()

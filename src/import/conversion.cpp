@@ -13,6 +13,7 @@
 #include "core/session.h"
 #include "core/settings.h"
 #include "core/sharedfiles.h"
+#include "core/typedrows.h"
 #include "data/databasefolder.h"
 #include "data/prefilled.h"
 #include "engine/files/repair.h"
@@ -263,17 +264,30 @@ private:
         const QStringList copied =
             convertFolder(source, "BIN", sameVersion, {"*.mkl", "bank.ini", "urzskarb.ini", "dodatkowe.ini"});
         makeProgramIni();
-        if (m_conversion.sameUsers)
-            m_replacement.addInstallationTables({});
-        else
-            m_replacement.addInstallationTables();
+        const QStringList strangers = m_conversion.sameUsers ? unknownToDraft() : QStringList{"firm", "user"};
+        m_replacement.addInstallationTables(strangers);
         for (const QString &file : copied + QStringList{"BIN/program.ini"})
             m_replacement.add(file);
         for (const char *file : {"BIN/bank.ini", "BIN/urzskarb.ini"}) // they tell of the dictionaries that go
             m_replacement.remove(file);
+        static const QRegularExpression number(R"(\d+)");
         for (const QString &file : sharedFiles("*.*"))
-            if (belongsToUser(file) && !m_conversion.sameUsers)
+            if (belongsToUser(file)
+                && (strangers.contains("user") || strangers.contains("user " + number.match(file).captured())))
                 m_replacement.remove("BIN/" + file);
+    }
+
+    /// Firms and users made since the data were sent away: the next ones get their numbers.
+    QStringList unknownToDraft() const
+    {
+        QStringList unknown;
+        Database draft(m_replacement.draft());
+        for (const auto &[table, owner] : {std::pair{"USERS", "user "}, {"FIRM", "firm "}})
+            for (const auto &[id] : rowsOf<int>(QString(R"(SELECT "@I" FROM bin."%1")").arg(table)))
+                if (draft.value(QString(R"(SELECT 1 FROM bin."%1" WHERE "@I"=?1)").arg(table), QVariantList{id})
+                        .isNull())
+                    unknown << owner + QString::number(id);
+        return unknown;
     }
 
     /// The source's with this database's "Ogólne", or this database's without what it says of the firms that go. An

@@ -11,6 +11,7 @@
 #include "engine/files/foreignfolder.h"
 #include "engine/firmfolder.h"
 #include "engine/server/serverreplacement.h"
+#include "engine/server/serverupkeep.h"
 #include "import/replacement_p.h"
 #include <QDir>
 
@@ -70,9 +71,16 @@ void settleOnServer()
     isSharedLockHeld(dueFile); // asks the server, which first tells what has changed
     if (!hasSharedFile(dueFile))
         return;
+    if (!mayChangeServerTables(database())) // who isn't an administrator can't settle what is counted in his rows
+        throw Error("Odtwarzanie danych nie zostało dokończone. Najpierw musi uruchomić program administrator.");
     const AloneInDatabase alone(database());
     for (const QString &owners : QString::fromUtf8(readSharedFile(dueFile)).split(u'\n', Qt::SkipEmptyParts))
         showErrors([&] { forgetSecrets(owners); });
-    showErrors(countAllUses);
-    deleteSharedFile(dueFile);
+    bool counted = false;
+    showErrors([&] {
+        countAllUses();
+        counted = true;
+    });
+    if (counted)
+        deleteSharedFile(dueFile);
 }

@@ -17,12 +17,16 @@ static QString shortText(const QVariant &memo, int length)
 /// What the entries of a copy say, by their keys.
 static QHash<int, QVariantList> entriesOfCopy(const QString &copy, const QString &folder)
 {
-    for (const QString &file : {copy + "/BIN/lidvar.db", folder + "/lidvar.db"})
+    const auto clean = [](const QString &file) {
         if (QFileInfo(file).isFile()) // somebody may have sent it
             FileConnection(file).dropPrograms();
+    };
+    clean(folder + "/lidvar.db");
     std::optional<Database> beside; // a server reaches no files of this computer
-    if (isOnServer(database()))
+    if (isOnServer(database())) {
+        clean(copy + "/BIN/lidvar.db");
         beside.emplace(copy);
+    }
     Database &opened = beside ? *beside : database();
     QHash<int, QVariantList> entries;
     if (!opened.tableExists(folder, "KSIEGA"))

@@ -53,8 +53,9 @@ Contributions contributionsToPay(const Row &owner, const Row &declaration)
     if (UsesZusRegisterAt(owner, month))
         return leftToPay(owner, month);
     const Currency proposedHealth = declaration["L0_zdrowotne_zapl"].asCurrency();
-    Contributions due{.social = declaration["O0_spoleczne"].asCurrency(),
-                      .health = proposedHealth.isZero() ? declaration["L0_zdrowotne"].asCurrency() : proposedHealth};
+    Contributions due{.social = declaration["O0_spoleczne"].asCurrency(), .health = proposedHealth};
+    if (proposedHealth.isZero() && declaration["L0_zdrowotne"].asCurrency().sign() > 0) // the tax gives back a part
+        due.health = std::max(contributionsDue(owner, month).health, declaration["L0_zdrowotne"].asCurrency());
     if (!owner["ZusDataZapl"].asBoolean())
         return due;
     const Contributions ofMonth = contributionsDue(owner, month);

@@ -166,7 +166,7 @@ ColumnValues officeAccountValues(const Row &transfer)
 {
     const QString payee = transfer["Nr rachunku odbiorcy"].asString();
     if (isToOwnZusAccount(transfer) && (payee.isEmpty() || payee.startsWith("26-139-")))
-        return payeeAccountValues(ownZusAccount(transfer["NIP płatnika"].asString()));
+        return payeeAccountValues(ownZusAccount(transfer["NIP płatnika"].asString())); // empty until it is typed once
     if (transfer["Rodzaj"].asInteger() == int(TransferKind::Tax) && transfer["Data"].asDate() >= ownTaxAccounts)
         if (const QString account = taxAccountOf(transfer); !account.isEmpty())
             return payeeAccountValues(account);

@@ -371,7 +371,7 @@ void VatDeclarations::OpenVat7Year(int year)
     Vat7Year plan = planYear(year, WorkingDate());
     keepTyped(plan.noLongerDue);
     const DebtsOfYear debts = debtsOf(plan);
-    const YearRegisters entries = registersOfYear(year, RegisterPart::Entries);
+    YearRegisters entries = registersOfYear(year, RegisterPart::Entries);
     YearRegisters registers = entries + registersOfYear(year, RegisterPart::DebtCorrections);
     if (!std::ranges::all_of(plan.rows, &Vat7Row::closed)) {
         ShareOfYear share(year, registers);
@@ -388,6 +388,8 @@ void VatDeclarations::OpenVat7Year(int year)
         together.reset();
         return OpenVat7Year(year);
     }
+    entries = registersOfYear(year, RegisterPart::Entries); // others may have entered some meanwhile
+    registers = entries + registersOfYear(year, RegisterPart::DebtCorrections);
     noteTypedBefore(plan.rows, registers);
     std::ranges::for_each(debts.periods, StoreDebtCorrections);
     for (const Vat7Row &row : plan.noLongerDue)

@@ -221,6 +221,7 @@ void BookReading::addPages(Printout &printout)
     if (heading.book == Book::Ledger)
         checkAdvertising(std::span(entries).subspan(
             pages.front().first, pages.back().first + size_t(pages.back().count) - pages.front().first));
+    printout.clearDocuments(); // the first page was shown until now
     std::optional<PageName> name;
     for (const BookPage &page : pages) {
         if (!name || page.firstLp == 1)

@@ -2,6 +2,7 @@
 #include "base/errors.h"
 #include "core/progress.h"
 #include "core/remembered.h"
+#include "engine/readtogether.h"
 
 static QList<qint64> changesOfBooks()
 {
@@ -37,6 +38,7 @@ bool GradualReading::readOn(Printout &printout, ReadOn extent)
     constexpr int mostBeginnings = 3; // while others write all the time
     if (database().firmFolder() != m_folder)
         throw AbortError();
+    std::optional<ReadTogether> together(std::in_place, database()); // what is compared and what is read
     if (const QList<qint64> changes = changesOfBooks(); changes != m_changes) {
         m_changes = changes;
         m_rows = count();
@@ -61,7 +63,7 @@ bool GradualReading::readOn(Printout &printout, ReadOn extent)
         if (progress.broken())
             throw AbortError();
     }
-    printout.clearDocuments();
+    together.reset();
     addPages(printout);
     PrintoutPage &first = printout.document(1).pages.front();
     if (!m_firstFile.isEmpty() && first.text() == m_firstText)

@@ -19,7 +19,7 @@ protected:
     virtual int count() const = 0; ///< of the rows to read
     virtual void clear(int count) = 0; ///< forgets what was read; so many rows will follow
     virtual void read(QDate from, QDate to) = 0;
-    virtual void addPages(Printout &printout) = 0; ///< when all is read
+    virtual void addPages(Printout &printout) = 0; ///< in place of the first one, when all is read
     /// From as few days as fill it. Without a page the printout is read to its end.
     virtual void addFirstPage(Printout &printout) = 0;
     /// Where so many days end that are read together.

@@ -275,6 +275,7 @@ void RevenueExpenseReading::addFirstPage(Printout &printout)
 
 void RevenueExpenseReading::addPages(Printout &printout)
 {
+    printout.clearDocuments();
     printout.addDocument();
     LongTable table = tableIn(printout, "_pr");
     addEntries(table, std::move(m_read.entries));

@@ -195,7 +195,11 @@ void TKPrzelewF::changeDate()
             return {};
         Row moved = transfer;
         moved.set("Data", date);
-        return ColumnValues{{"Data", date}, {"@Miesiac", date.month()}} + officeAccountValues(moved);
+        ColumnValues values{{"Data", date}, {"@Miesiac", date.month()}};
+        const QDate change = transfer["Zus"].asBoolean() ? ownZusAccounts : ownTaxAccounts; // of offices' accounts
+        if ((transfer["Data"].asDate() < change) != (date < change))
+            values << officeAccountValues(moved);
+        return values;
     });
 }
 
