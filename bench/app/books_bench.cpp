@@ -1,6 +1,6 @@
-#include "core/session.h"
 #include "ledger/dtmksiega.h"
 #include "ledger/windows/ksiega.h"
+#include "period.h"
 #include "pit/taxyear.h"
 #include "print/books/books.h"
 #include "print/books/summaries.h"
@@ -19,8 +19,6 @@
 // everything else. Each is done once, as after a change.
 
 namespace {
-
-constexpr int lastYear = 2021; // of the calculation parameters that the program brings
 
 class FirstSheet : public PrintoutViewer {
 public:
@@ -71,7 +69,7 @@ struct Books {
 };
 
 /// They are made once for all that is measured in them.
-void workIn(int documents, int years, int month)
+void openBooks(int documents, int years)
 {
     static std::unique_ptr<Books> books;
     static std::pair<int, int> size;
@@ -82,13 +80,6 @@ void workIn(int documents, int years, int month)
         books = std::make_unique<Books>(documents, years);
         size = {documents, years};
     }
-    const QDate first(lastYear, std::max(month, 1), 1);
-    const QDate last = month == 0 ? QDate(lastYear, 12, 31) : first.addMonths(1).addDays(-1);
-    session().setDates({.date = last,
-                        .periodBegin = first,
-                        .periodEnd = last,
-                        .periodKind = month == 0 ? WholeYear : month,
-                        .year = lastYear});
 }
 
 struct Wait {
@@ -122,7 +113,8 @@ const bool registered = [] {
             benchmark::RegisterBenchmark(
                 QString("%1x%2/%3").arg(years).arg(documents).arg(wait.name).toStdString().c_str(),
                 [=](benchmark::State &state) {
-                    workIn(documents, years, wait.month);
+                    openBooks(documents, years);
+                    workIn(wait.month);
                     FirstSheet viewer;
                     for (TdtmKsiega &ledger = dataModule<TdtmKsiega>(); QzTable * table : ledger.tables())
                         table->EnsureOpen();

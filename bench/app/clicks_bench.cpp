@@ -5,6 +5,7 @@
 #include "core/session.h"
 #include "core/settings.h"
 #include "firms/currentfirm.h"
+#include "period.h"
 #include "support/agreeing_user.h"
 #include "support/books.h"
 #include "support/open_database.h"
@@ -21,19 +22,6 @@
 // click in it, in milliseconds. None may take longer than 100.
 
 namespace {
-
-constexpr int lastYear = 2021;
-
-void workIn(int month)
-{
-    const QDate first(lastYear, std::max(month, 1), 1);
-    const QDate last = month == 0 ? QDate(lastYear, 12, 31) : first.addMonths(1).addDays(-1);
-    session().setDates({.date = last,
-                        .periodBegin = first,
-                        .periodEnd = last,
-                        .periodKind = month == 0 ? WholeYear : month,
-                        .year = lastYear});
-}
 
 struct OldBooks {
     OldBooks()

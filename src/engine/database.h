@@ -6,7 +6,7 @@
 #include <functional>
 #include <memory>
 
-/// The database folder: `BIN` for the installation, `DANE.<n>` for each firm, one SQLite file in each. One object and
+/// The database folder: `BIN` for the installation, `DANE.<n>` for each firm, on a disk or a server. One object and
 /// one connection a process. Every error is an `Error` of the right kind with the file's name; nothing is half written.
 class Database {
 public:

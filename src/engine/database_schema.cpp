@@ -2,7 +2,7 @@
 #include "engine/foldertables.h"
 #include "engine/restructure.h"
 
-// How the catalogue's tables stand in the files: one SQLite file a folder, made and upgraded when it is attached.
+// How the catalogue's tables are declared in SQL. Those of a folder are made and upgraded when it is attached.
 
 static const char *sqlTypeOf(FieldType type)
 {

@@ -1,7 +1,5 @@
 #include "engine/dataset_p.h"
 
-#include <QScopeGuard>
-
 // What ties datasets to controls, grids and details.
 
 void Dataset::addSource(DataSource *source)

@@ -64,16 +64,13 @@ QHash<int, QVariant> lookUpAll(Database &database, const QString &folder, const 
     const ColumnDef *column = from ? from->column(next ? next->key : lookup.result) : nullptr;
     if (place.isEmpty() || !column || keys.isEmpty())
         return {};
-    QStringList list;
-    for (const int key : keys)
-        list.append(QString::number(key));
     const QString key = quotedName(lookup.fromKey);
     QHash<int, QVariant> found;
     {
         Statement rows(database,
                        QStringLiteral("SELECT %1, %2 FROM %3.%4 WHERE %1 IN (SELECT value FROM json_each(?1))")
                            .arg(key, quotedName(column->name), database.schema(place), quotedName(from->name)));
-        for (rows.bind(1, QVariant(u'[' + list.join(u',') + u']')); rows.step();)
+        for (rows.bind(1, QVariant(jsonOf(keys))); rows.step();)
             found.insert(int(rows.integer(0)), rows.value(1, column->type));
     }
     if (!next)

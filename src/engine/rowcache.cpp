@@ -136,16 +136,13 @@ bool RowCache::read(const std::vector<int> &keys, std::vector<QVariant> &cells)
 bool RowCache::readAtOnce(const std::vector<int> &keys, std::vector<QVariant> &cells)
 {
     QHash<int, size_t> places;
-    QStringList list;
-    for (const int key : keys) {
+    for (const int key : keys)
         places.insert(key, size_t(places.size()));
-        list.append(QString::number(key));
-    }
     Statement rows(*m_database,
                    QStringLiteral("SELECT %1,%2 FROM %3 WHERE %1 IN (SELECT value FROM json_each(?1))")
                        .arg(m_key, m_names, m_table));
     size_t found = 0;
-    for (rows.bind(1, QVariant(u'[' + list.join(u',') + u']')); rows.step(); ++found) {
+    for (rows.bind(1, QVariant(jsonOf(keys))); rows.step(); ++found) {
         size_t cell = places[int(rows.integer(0))] * m_used.size();
         for (size_t i = 0; i < m_used.size(); ++i)
             cells[cell++] = rows.value(int(i) + 1, m_columns[m_used[i]].type);

@@ -52,3 +52,12 @@ void throwSqlError(int code, const QString &detail, const QString &file, const Q
         throw SystemError(ErrorKind::InvalidSql, detail + QStringLiteral("\r\n") + sql);
     }
 }
+
+void throwFileLocked(const QString &place, const QString &user)
+{
+    SystemError error(ErrorKind::FileLocked,
+                      QStringLiteral("File is locked\r\nFile: ") + place
+                          + (user.isEmpty() ? QString() : QStringLiteral("\r\nUser: ") + user));
+    error.user = user;
+    throw error;
+}

@@ -10,3 +10,5 @@
 Error tableMissing(const QString &place);
 /// "Corrupt table/index header", the same.
 Error tablesDamaged(const QString &place);
+/// "File is locked" with the place of the tables and who writes there; "" when nobody knows him.
+[[noreturn]] void throwFileLocked(const QString &place, const QString &user);

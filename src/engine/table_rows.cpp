@@ -1,8 +1,6 @@
 #include "engine/table_p.h"
 
 #include "base/polish.h"
-#include <QJsonArray>
-#include <QJsonDocument>
 #include <QRegularExpression>
 
 // Which rows a cursor shows, and their order.
@@ -217,14 +215,10 @@ std::vector<int> Table::Private::sortedKeys(const std::vector<int> &matching, co
     if (matching.size() < 2)
         return matching;
     if (matching.size() < size_t(greatest) / 100) { // few rows: sort them
-        QByteArray list = "[";
-        for (const int one : matching)
-            list += QByteArray::number(one) + ',';
-        list.back() = ']';
         return keysOf(db,
                       QStringLiteral("SELECT %1 FROM %2 WHERE %1 IN (SELECT value FROM json_each(?))").arg(key, table)
                           + order,
-                      {QString::fromLatin1(list)});
+                      {jsonOf(matching)});
     }
     std::vector<bool> wanted(size_t(greatest) + 1); // many: pick them from all rows in order
     for (const int one : matching)
@@ -312,18 +306,15 @@ void Table::Private::takeInFromServer(const std::vector<int> &added, int from, i
 {
     constexpr int askedAtOnce = 400;
     const int step = (to - from) / askedAtOnce + 1;
-    QStringList newOnes;
-    for (const int one : added)
-        newOnes.append(QString::number(one));
-    QStringList known;
+    std::vector<int> known;
     for (int place = to - 1; place >= from; place -= step)
-        known.append(QString::number(rows.at(place)));
-    const auto isIn = [this](const QStringList &keys) {
-        return Condition{key + QStringLiteral(" IN (SELECT value FROM json_each(?))"), {u'[' + keys.join(u',') + u']'}};
+        known.push_back(rows.at(place));
+    const auto isIn = [this](const std::vector<int> &keys) {
+        return Condition{key + QStringLiteral(" IN (SELECT value FROM json_each(?))"), {jsonOf(keys)}};
     };
     Condition wanted = conditions;
-    wanted += isIn(newOnes);
-    if (!known.isEmpty()) {
+    wanted += isIn(added);
+    if (!known.empty()) {
         const Condition others = isIn(known);
         wanted = {QStringLiteral("(%1) OR %2").arg(wanted.sql, others.sql), wanted.values + others.values};
     }

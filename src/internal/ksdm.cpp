@@ -236,7 +236,7 @@ void TKsDM::newPosition()
 /// Only sales of the VAT register are summed up for the ledger.
 bool TKsDM::mayHaveColumn(int column) const
 {
-    return Kind() == InternalKind::SalesSummary || (column != salesRegisterColumn && column != 14);
+    return Kind() == InternalKind::SalesSummary || (column != salesRegisterColumn && column != purchaseRegisterColumn);
 }
 
 void TKsDM::checkColumn(const Field &column) const

@@ -92,7 +92,7 @@ void PositionChecks::checkRateEra(VatRate rate) const
     if (!ReadSettingBool(u"Ksiega", u"CHeckVatRates", true) || !CondWarningEnabled(otherEraMessage))
         return;
     const QDate day = m_entry.RateDay();
-    if (rate == VatRate::R7 && (m_entry.isFromFarmer() || !CondWarningEnabled(571)))
+    if (rate == VatRate::R7 && (m_entry.isFromFarmer() || !CondWarningEnabled(farmersRateMessage)))
         return;
     if (!isRateInForce(rate, day)) {
         const QString text = hasRatesOf2011(day)

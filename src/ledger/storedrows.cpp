@@ -198,7 +198,7 @@ std::vector<VatRow> VatRowsOf(int entry)
     return readVatRows(entry, R"( AND "Debt" IS NULL)");
 }
 
-std::vector<VatRow> DebtRowsOf(int entry)
+static std::vector<VatRow> DebtRowsOf(int entry)
 {
     return readVatRows(entry, R"( AND "Debt"<>0)");
 }

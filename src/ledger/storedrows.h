@@ -33,7 +33,6 @@ VatGroup::Kind vatKindOf(int stored); ///< "Rodzaj" of KSIEGVAT
 VatRow vatRowOf(const Row &row); ///< from a row of KSIEGVAT
 /// The entry's VAT register rows, without corrections of bad debts.
 std::vector<VatRow> VatRowsOf(int entry);
-std::vector<VatRow> DebtRowsOf(int entry); ///< only those
 /// The rows of many entries at once, by the "@I" of these.
 std::map<int, std::vector<VatRow>> VatRowsWhere(const QString &condition, const QVariantList &values);
 ColumnValues valuesOf(const VatRow &row); ///< as KSIEGVAT keeps it, but for its entry and "Debt"

@@ -223,16 +223,16 @@ bool TypedPositions::keepsFarmersRate() const
 {
     if (m_entry.isFromFarmer())
         return true;
-    const bool asked = CondWarningEnabled(571);
+    const bool asked = CondWarningEnabled(farmersRateMessage);
     const bool keep =
-        ShowCondWarning(571,
+        ShowCondWarning(farmersRateMessage,
                         "Wybrano stawkę VAT 7% obowiązujacą do końca 2010 roku. Obecnie stawka 7% dotyczy "
                         "wyłącznie rolników ryczałtowych. Pozostawić tę stawkę?",
                         CondKind::Question)
         == Answer::Yes;
-    if (keep && asked && !CondWarningEnabled(571)
+    if (keep && asked && !CondWarningEnabled(farmersRateMessage)
         && !confirmed("Czy na pewno chcesz, aby system zawsze pozostawiał stawkę VAT 7% bez ostrzeżenia?"))
-        ReenableCondWarning(571);
+        ReenableCondWarning(farmersRateMessage);
     return keep;
 }
 

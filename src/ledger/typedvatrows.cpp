@@ -26,8 +26,7 @@ TypedVatRows::TypedVatRows(CurrentEntry &entry, EntryDetails &details, QzTable &
         check();
     };
     tblKsgVat.inside.changed += [this] { m_details.storeSettled(tblKsgVat.OwnerId()); };
-    for (auto *after : {&tblKsgVat.on.afterPost, &tblKsgVat.on.afterDelete})
-        *after += [this] { m_details.SetPositionsChanged(); };
+    tblKsgVat.on.afterPost += tblKsgVat.on.afterDelete += [this] { m_details.SetPositionsChanged(); };
     tblKsgVat["Debt"].onGetText = [](const Field &debt, bool) { return QString(debt.asBoolean() ? "Tak" : "Nie"); };
     tblKsgVat["Debt"].onSetText = [](Field &debt, const QString &text) {
         debt.setValue(text.compare("tak", Qt::CaseInsensitive) == 0 ? QVariant(true) : QVariant());

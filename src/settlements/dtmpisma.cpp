@@ -15,11 +15,6 @@
 
 using enum LetterKind;
 
-static QString contractorTable()
-{
-    return sqlNameOf("KONTRAH");
-}
-
 /// The firm's main account in that currency.
 static QString firmAccount(int currency)
 {
@@ -116,9 +111,9 @@ int TdtmPisma::store(const Letter &letter, const LetterTerms &terms)
         tblPisma[column].setValue(amount(value));
     if (terms.kind == Uncollectable)
         tblPisma["Koszty"] = terms.costs;
-    for (const auto &addressee :
-         database().select(R"(SELECT coalesce("Dane","Skrot"),"Nip" FROM )" + contractorTable() + R"( WHERE "@I"=?1)",
-                           {letter.contractor})) {
+    for (const auto &addressee : database().select(R"(SELECT coalesce("Dane","Skrot"),"Nip" FROM )"
+                                                       + sqlNameOf("KONTRAH") + R"( WHERE "@I"=?1)",
+                                                   {letter.contractor})) {
         tblPisma["Dane"].setValue(addressee[0]);
         tblPisma["Nip"].setValue(addressee[1]);
     }

@@ -67,7 +67,7 @@ private:
         QDate last;
         Currency vat; ///< what is still taken back
     };
-    void readDocuments();
+    void readDocuments(const QList<int> &purchases);
     const DebtDocument &document(int entry);
     void noteTyped(int entry, bool typed);
     bool isReplaced(int entry, QDate date) const;
@@ -113,14 +113,17 @@ Purchases::Purchases(std::span<const DeclarationPeriod> open) : m_open(open)
         noteTyped(correction, typed);
     }
     std::ranges::sort(m_corrections, {}, &Correction::id);
-    readDocuments();
+    QList<int> late;
+    for (const int entry : std::views::keys(m_late))
+        late << entry;
+    readDocuments(late);
 }
 
-/// Those of the purchases themselves, all at once.
-void Purchases::readDocuments()
+/// All at once, however many they are.
+void Purchases::readDocuments(const QList<int> &purchases)
 {
     QStringList numbers;
-    for (const int entry : std::views::keys(m_late)) {
+    for (const int entry : purchases) {
         numbers << QString::number(entry);
         m_documents[entry];
     }
@@ -196,18 +199,9 @@ bool Purchases::wasPaidBefore(int entry, PeriodDays period)
 
 const DebtDocument &Purchases::document(int entry)
 {
-    const auto [place, isNew] = m_documents.try_emplace(entry);
-    DebtDocument &document = place->second;
-    if (!isNew)
-        return document;
-    for (const auto &[toPay, due, paid, side] : rowsOf<Currency, QDate, QDate, int>(
-             R"(SELECT "ToPay","Termin",CASE WHEN coalesce("Paid",0)<>0 THEN "Data" END,"Rodzaj"
-                FROM firm."PLATNOSC" WHERE "@IDoc"=?1 ORDER BY "@I")",
-             {entry}))
-        document.instalments.push_back({toPay, due, paid, side});
-    document.rows = VatRowsOf(entry);
-    document.corrections = DebtRowsOf(entry);
-    return document;
+    if (!m_documents.contains(entry))
+        readDocuments({entry});
+    return m_documents.at(entry);
 }
 
 /// Corrections in open declarations are about to be reckoned anew.

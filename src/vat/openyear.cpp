@@ -371,8 +371,7 @@ void VatDeclarations::OpenVat7Year(int year)
     Vat7Year plan = planYear(year, WorkingDate());
     keepTyped(plan.noLongerDue);
     const DebtsOfYear debts = debtsOf(plan);
-    YearRegisters entries = registersOfYear(year, RegisterPart::Entries);
-    YearRegisters registers = entries + registersOfYear(year, RegisterPart::DebtCorrections);
+    YearRegisters registers = registersOfYear(year);
     if (!std::ranges::all_of(plan.rows, &Vat7Row::closed)) {
         ShareOfYear share(year, registers);
         const Vat7Row *previous = nullptr;
@@ -388,7 +387,8 @@ void VatDeclarations::OpenVat7Year(int year)
         together.reset();
         return OpenVat7Year(year);
     }
-    entries = registersOfYear(year, RegisterPart::Entries); // others may have entered some meanwhile
+    const YearRegisters entries =
+        registersOfYear(year, RegisterPart::Entries); // others may have entered some meanwhile
     registers = entries + registersOfYear(year, RegisterPart::DebtCorrections);
     noteTypedBefore(plan.rows, registers);
     std::ranges::for_each(debts.periods, StoreDebtCorrections);

@@ -8,6 +8,7 @@
 #include "engine/table.h"
 #include "support/database.h"
 #include "support/process.h"
+#include "support/rows.h"
 #include "support/statements.h"
 #include <QDir>
 #include <QTemporaryDir>
@@ -428,14 +429,6 @@ TEST(Refresh, ShowsWhatAFreshCursorShows)
         cursor->open();
         return cursor;
     };
-    const auto keys = [](Table &cursor) {
-        QList<int> keys;
-        for (int row = 0; row < cursor.recordCount(); ++row) {
-            const RowPeek peek(cursor, row);
-            keys.append(cursor["@I"].asInteger());
-        }
-        return keys;
-    };
     for (size_t kind = 0; kind < 6; ++kind)
         cursors.push_back(open(kind));
     std::mt19937 random(5);
@@ -443,7 +436,7 @@ TEST(Refresh, ShowsWhatAFreshCursorShows)
     const auto compare = [&](int step) {
         for (size_t kind = 0; kind < 6; ++kind) {
             cursors[kind]->refresh();
-            ASSERT_EQ(keys(*cursors[kind]), keys(*open(kind))) << step << " " << kind;
+            ASSERT_EQ(column(*cursors[kind], "@I"), column(*open(kind), "@I")) << step << " " << kind;
         }
     };
     for (int step = 0; step < 250; ++step) {

@@ -318,9 +318,5 @@ void FileFolder::throwWriting(int seat)
     QString user = seat ? m_store.nameOf(seat) : QString();
     if (const QStringList others = seat ? QStringList() : m_store.otherUsers(); others.size() == 1)
         user = others.first(); // nobody says that he is writing, but who else could it be
-    SystemError error(ErrorKind::FileLocked,
-                      QStringLiteral("File is locked\r\nFile: ") + place()
-                          + (user.isEmpty() ? QString() : QStringLiteral("\r\nUser: ") + user));
-    error.user = user;
-    throw error;
+    throwFileLocked(place(), user);
 }

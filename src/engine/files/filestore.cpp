@@ -2,7 +2,6 @@
 
 #include "base/files.h"
 #include "base/folders.h"
-#include "base/systemreason.h"
 #include "engine/catalogue.h"
 #include "engine/connection.h"
 #include "engine/files/filefolder.h"
@@ -13,9 +12,7 @@
 #include "engine/sqlerrors.h"
 #include <QDir>
 #include <QFileInfo>
-#include <QSysInfo>
 #include <sqlite3.h>
-#include <sys/stat.h>
 
 FileStore::FileStore(Connection &connection, const QString &root) : m_connection(connection), m_root(root)
 {

@@ -120,7 +120,7 @@ QHash<QString, qint64> ServerFolder::begin(const QHash<QString, int> &keys)
                 " AND l.database=(SELECT oid FROM pg_database WHERE datname=current_database())"),
             {writing, m_number});
         if (!holder.cells.empty() && holder.cells[0] == before)
-            throwWriting(m_store.nameOf(holder.cells[1].toInt()));
+            throwFileLocked(place(), m_store.nameOf(holder.cells[1].toInt()));
         before = holder.cells.empty() ? QVariant() : holder.cells[0]; // the line moves
     }
     return first;
@@ -164,15 +164,6 @@ bool ServerFolder::tryBegin(const QHash<QString, int> &keys, QHash<QString, qint
     for (int i = 0; i < tables.size(); ++i)
         first.insert(tables[i], now.cells[size_t(i) + 2].toLongLong());
     return true;
-}
-
-void ServerFolder::throwWriting(const QString &user)
-{
-    SystemError error(ErrorKind::FileLocked,
-                      QStringLiteral("File is locked\r\nFile: ") + place()
-                          + (user.isEmpty() ? QString() : QStringLiteral("\r\nUser: ") + user));
-    error.user = user;
-    throw error;
 }
 
 void ServerFolder::commit(const QSet<QString> &changedTables)

@@ -38,7 +38,6 @@ public:
 private:
     void readCommits();
     bool tryBegin(const QHash<QString, int> &keys, QHash<QString, qint64> &first);
-    [[noreturn]] void throwWriting(const QString &user);
     bool wasCommitted(const QVariant &station, int commit);
 
     ServerStore &m_store;

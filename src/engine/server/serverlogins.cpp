@@ -1,12 +1,8 @@
 #include "engine/server/serverlogins.h"
 
 #include "engine/database_p.h"
-#include "engine/server/serverstore.h"
-
-static ServerConnection &lineOf(const Database &database)
-{
-    return static_cast<ServerStore &>(*database.d().store).line();
-}
+#include "engine/server/serverconnection.h"
+#include "engine/server/serverupkeep.h"
 
 static ServerLogon logonOf(const QString &root, const QString &user, const QString &password)
 {
@@ -53,7 +49,7 @@ bool isOnServer(const Database &database)
 
 bool isAnswering(const Database &database)
 {
-    return !isOnServer(database) || lineOf(database).comesBack();
+    return !isOnServer(database) || lineTo(database).comesBack();
 }
 
 static void check(const QString &root, const ServerLogon &logon)
@@ -81,7 +77,7 @@ OtherServerUser::OtherServerUser(Database &database, const QString &user, const 
 {
     logOnToServer(database.root(), user, password);
     try {
-        lineOf(database).openAs(serverLogon());
+        lineTo(database).openAs(serverLogon());
     } catch (...) {
         goBack();
         throw;
@@ -98,14 +94,14 @@ void OtherServerUser::goBack()
 {
     setServerLogon(logonOf(m_database->root(), m_user, m_password));
     try {
-        lineOf(*m_database).openAs(serverLogon());
+        lineTo(*m_database).openAs(serverLogon());
     } catch (const Error &) { // the next question tries again
     }
 }
 
 QDate missingCopySince(Database &database)
 {
-    ServerConnection &line = lineOf(database);
+    ServerConnection &line = lineTo(database);
     if (line.value(QStringLiteral("SELECT to_regclass('logins.copies')::text")).isNull())
         return {};
     return line
@@ -133,7 +129,7 @@ static void rememberPassword(Database &database, const QString &user, const QStr
 
 void keepLogin(Database &database, const QString &user, bool administrator, const QString &password)
 {
-    ServerConnection &line = lineOf(database);
+    ServerConnection &line = lineTo(database);
     line.run(QStringLiteral("SELECT logins.keep($1,$2,$3::int=1)"),
              {user, password.isEmpty() ? QVariant() : line.verifierOf(password), administrator});
     rememberPassword(database, user, password);
@@ -141,17 +137,17 @@ void keepLogin(Database &database, const QString &user, bool administrator, cons
 
 void renameLogin(Database &database, const QString &user, const QString &to)
 {
-    lineOf(database).run(QStringLiteral("SELECT logins.rename($1,$2)"), {user, to});
+    lineTo(database).run(QStringLiteral("SELECT logins.rename($1,$2)"), {user, to});
 }
 
 void removeLogin(Database &database, const QString &user)
 {
-    lineOf(database).run(QStringLiteral("SELECT logins.remove($1)"), {user});
+    lineTo(database).run(QStringLiteral("SELECT logins.remove($1)"), {user});
 }
 
 void changeOwnLogin(Database &database, const QString &password)
 {
-    ServerConnection &line = lineOf(database);
+    ServerConnection &line = lineTo(database);
     line.run(QStringLiteral("SELECT logins.change_own($1)"), {line.verifierOf(password)});
     rememberPassword(database, serverUser(), password);
 }

@@ -17,7 +17,7 @@
 static const QByteArray &emptyTables(Connection &connection, const QString &schema)
 {
     static QHash<int, QByteArray> known;
-    const Folder folder = schema == QLatin1String("bin") ? Folder::Installation : Folder::Firm;
+    const Folder folder = kindOfServerSchema(schema);
     QByteArray &bytes = known[int(folder)];
     if (!bytes.isEmpty())
         return bytes;

@@ -75,6 +75,7 @@ Printout makeBook(Book book, const BookPeriod &period, const RegisterOptions &op
         options.laterPeriods ? ReadOn::ToTheEnd : extent);
     return printout;
 }
+
 void PrintLedgerPages(Book book)
 {
     show(makeBook(book, periodOfWork(), {}, ReadOn::Some));

@@ -9,6 +9,7 @@
 #include "core/settings.h"
 #include "core/typedrows.h"
 #include "data/dm.h"
+#include "pit/taxyear.h"
 #include "pit/zusregister.h"
 #include "ui/controls/dateedit.h"
 #include "ui/dialogs/paneldialog.h"
@@ -155,8 +156,7 @@ void PayIncomeTax(const Dataset &declaration, IncomeTax kind, QWidget *parent)
 {
     Row row = CurrentRow(declaration), owner = CurrentRow(DM().OwnerT);
     owner.set("Z adres", FormatAddress(DM().OwnerT, "Z "));
-    const bool isQuarter = row["@Pit5K"].asBoolean() || row["@PIT28K"].asBoolean();
-    const Contributions due = isQuarter ? Contributions() : contributionsToPay(owner, row);
+    const Contributions due = taxPeriodOf(row).quarterly ? Contributions() : contributionsToPay(owner, row);
     Payable payable{.tax = row["T_do_zaplaty"].asCurrency().sign() > 0,
                     .contributions = (due.social + due.health + due.labourFund).sign() > 0,
                     .health = due.health};

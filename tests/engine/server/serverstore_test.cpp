@@ -6,6 +6,7 @@
 #include "engine/server/serverstore.h"
 #include "engine/table.h"
 #include "support/process.h"
+#include "support/rows.h"
 #include "support/server.h"
 #include <QTemporaryDir>
 #include <QThread>
@@ -227,14 +228,6 @@ TEST_F(OnServer, AListAsksAtMostTwiceWhereARowBelongs)
         list->open();
         return list;
     };
-    const auto keys = [](Table &list) {
-        QList<int> keys;
-        for (int row = 0; row < list.recordCount(); ++row) {
-            const RowPeek peek(list, row);
-            keys.append(list["@I"].asInteger());
-        }
-        return keys;
-    };
     const ServerConnection &line = dynamic_cast<ServerStore &>(*anna->d().store).line();
     for (const char *order : {"", "Zdarzenie", "Zdarzenie;@F7"})
         for (const char *filter : {"", "([Zdarzenie]<>'b*')"}) {
@@ -245,13 +238,13 @@ TEST_F(OnServer, AListAsksAtMostTwiceWhereARowBelongs)
                 const int before = line.waits();
                 list->post();
                 EXPECT_LE(line.waits() - before, 4) << order << filter << text; // two of them store it
-                ASSERT_EQ(keys(*list), keys(*open(order, filter))) << order << filter << text;
+                ASSERT_EQ(column(*list, "@I"), column(*open(order, filter), "@I")) << order << filter << text;
             }
             list->first();
             list->edit();
             (*list)["Zdarzenie"] = "m";
             list->post();
-            ASSERT_EQ(keys(*list), keys(*open(order, filter))) << order << filter;
+            ASSERT_EQ(column(*list, "@I"), column(*open(order, filter), "@I")) << order << filter;
 
             const auto jan = opened("JAN");
             for (const char *text : {"b1", "a", "ż", "b99", "a5", "0"})
@@ -260,7 +253,7 @@ TEST_F(OnServer, AListAsksAtMostTwiceWhereARowBelongs)
             const int before = line.waits();
             list->refresh();
             EXPECT_LE(line.waits() - before, 12) << order << filter; // for each place at most one
-            ASSERT_EQ(keys(*list), keys(*open(order, filter))) << order << filter;
+            ASSERT_EQ(column(*list, "@I"), column(*open(order, filter), "@I")) << order << filter;
         }
 }
 
