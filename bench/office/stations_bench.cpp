@@ -103,7 +103,7 @@ public:
 
     void useWindows()
     {
-        for (const char *name : {"actKsiega", "actKontrahenci", "actRozrachunki", "actKasaBank", "actVat7"}) {
+        for (const char *name : {"actKsiega", "actKontrahenci", "actKasaBank", "actPrzelewy", "actVat7"}) {
             const std::string command(name);
             TLForm *window = nullptr;
             for (const char *time : {", first", ""}) {
