@@ -59,7 +59,7 @@ private:
         bool closed;
         QString number;
     };
-    std::optional<Neighbour> neighbour(bool next) const;
+    std::optional<Neighbour> neighbour(bool next, bool onlyClosed = false) const;
 
     void bindItems();
     void bindItemFields();

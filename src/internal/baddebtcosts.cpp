@@ -17,7 +17,7 @@ OverdueShare overdueShare(const UnpaidPurchase &purchase, const std::vector<Grou
             const Currency toPay = row->side == 1 ? row->toPay : -row->toPay;
             const bool isPaid = !row->paid.isZero() && row->paidOn <= to;
             whole += toPay;
-            if (!isPaid && overdueFrom(purchase, row->due) <= to)
+            if (!isPaid && row->due.isValid() && overdueFrom(purchase, row->due) <= to)
                 overdue += toPay;
         }
         if (entry > purchase.id && whole > 0) {

@@ -42,8 +42,6 @@ private:
     QString m_section;
 };
 
-constexpr int firstYearWithDecember = 2012;
-
 std::vector<PitbPeriod> pitbPeriods(const TaxYear &year, int source, int untilMonth)
 {
     std::vector<PitbPeriod> periods;
@@ -162,7 +160,7 @@ static Pit28Sources lumpSumSources(const TaxYear &year, int owner, int untilMont
         if (!source.isActiveIn(year.year()) || !belongsTo(TaxKind::Pit28, source, false))
             continue;
         Pit28Firm firm = namedFirm<Pit28Firm>(firmRow(source.firm));
-        Currency revenue;
+        bool isListed = false; // a year without revenue is declared, too
         for (const TaxItem &item : year.items()) {
             if (item.source != source.id || item.month > untilMonth)
                 continue;
@@ -173,15 +171,15 @@ static Pit28Sources lumpSumSources(const TaxYear &year, int owner, int untilMont
                 period.ownRecorded[rate] = item.owners[rate];
                 period.ownArticle17[rate] = item.owners[rate + 6];
             }
-            revenue += sumOf(period.recorded) + sumOf(period.article17);
+            isListed = true;
             firm.periods.push_back(period);
         }
         if (source.books == Books::RentalAtLumpSum) {
-            sources.rental |= !revenue.isZero();
+            sources.rental |= isListed;
         } else if (source.partnership) {
             firm.partners = partnersOf(source.firm, owner, year.year());
             sources.partnerships.push_back(firm);
-        } else if (!revenue.isZero()) {
+        } else if (isListed) {
             firm.periods.clear();
             sources.businesses.push_back(firm);
         }

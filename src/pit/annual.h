@@ -5,6 +5,8 @@
 
 // The last row of an owner's year settles it: what his annual return says beside the row.
 
+inline constexpr int firstYearWithDecember = 2012; ///< before, November's advance was paid for December, too
+
 /// "PIT-5LK": the kind of a row, with "K" when it is a quarter's.
 QString Pit5FormName(const Row &pit5);
 QString Pit28FormName(const Row &pit28);

@@ -1,9 +1,12 @@
 // The register of insurance contributions, as the owner enters his payments.
 
 #include "base/dates.h"
+#include "base/formats.h"
 #include "core/fieldhelpers.h"
 #include "core/opendatabase.h"
+#include "core/requiredvalues.h"
 #include "core/session.h"
+#include "core/typedrows.h"
 #include "pit/dtmpit.h"
 #include "pit/zusregister.h"
 
@@ -63,6 +66,22 @@ static void refuseIfDeclared(const QzTable &row)
                         + closed + '.');
 }
 
+/// Two rows are soon typed twice, and each lowers the tax.
+static void askAboutOverpaid(const QzTable &row)
+{
+    if (row.state() != DatasetState::Insert)
+        return;
+    Currency due, paid;
+    for (const auto &[kind, toPay, payment] : rowsOf<int, Currency, Currency>(
+             R"(SELECT "Rodzaj",sum("ToPay"),sum("Paid") FROM bin."ZUSOWNER"
+                WHERE "@IOwner"=?1 AND "Rok"=?2 AND "MC"=?3 AND "Typ"=?4 GROUP BY "Rodzaj")",
+             {row["@IOwner"].value(), row["Rok"].value(), row["MC"].value(), row["Typ"].value()}))
+        (kind == Due ? due : paid) = kind == Due ? toPay : payment;
+    if (due.sign() > 0 && paid.sign() > 0 && paid + row["Paid"].asCurrency() > due)
+        GoOnOnlyIfConfirmed("Za ten miesiąc wpłacono już " + formatMoney(paid) + ", a należna składka to "
+                            + formatMoney(due) + ". Czy zapisać jeszcze jedną wpłatę?");
+}
+
 static void checkPayment(const QzTable &row)
 {
     if (const int type = row["Typ"].asInteger(); type < SocialInsurance || type > LabourFund)
@@ -75,6 +94,7 @@ static void checkPayment(const QzTable &row)
         throw Error(ErrorKind::FieldRequired, "Nieokreślone pole Data wpłaty.");
     if (row["Paid"].isNull())
         throw Error(ErrorKind::FieldRequired, "Nieokreślone pole Kwota.");
+    askAboutOverpaid(row);
 }
 
 void TdtmPIT::bindContributions()

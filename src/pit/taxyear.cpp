@@ -224,8 +224,14 @@ std::vector<TaxItem> TaxYear::itemsOfBooks(const std::vector<TaxPeriod> &open) c
 {
     std::vector<TaxItem> items = plannedItems(m_settlement, m_sources, isLinear(), open);
     std::map<int, FirmBooks> books;
+    const auto isTyped = [this](int id) { // accounts aren't kept here, only their VAT registers
+        const auto source = std::ranges::find(m_sources, id, &IncomeSource::id);
+        return source != m_sources.end() && source->books == Books::FullAccounting;
+    };
     for (std::size_t i = 0, planned = items.size(); i < planned; ++i) {
         const int firm = items[i].firm;
+        if (isTyped(items[i].source))
+            continue;
         if (!books.contains(firm))
             books.emplace(firm, FirmBooks(firm, m_year));
         items[i].firms = amountsOfBooks(m_settlement, items[i], books[firm]);

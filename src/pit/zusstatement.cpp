@@ -31,7 +31,7 @@ struct Contribution {
 std::vector<Contribution> readContributions(const ZusStatementChoice &choice)
 {
     const auto list = [](const QList<int> &numbers) {
-        QStringList texts;
+        QStringList texts{"0"}; // nobody's: a server takes no empty list
         for (const int number : numbers)
             texts << QString::number(number);
         return '(' + texts.join(',') + ')';

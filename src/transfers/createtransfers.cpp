@@ -109,6 +109,13 @@ QString accountFor(const TPrzelPitRec &tax, TaxOfPayer kind, const TaxOffice &of
     return kind == TaxOfPayer::Vat ? office.vatAccount : office.pitAccount;
 }
 
+/// No bank takes such a transfer, and in the list it looks like the others.
+void tellOfMissingAccount(const QString &account, const QString &transfer, const QString &way)
+{
+    if (account.isEmpty())
+        WarningMsg("Przelew " + transfer + " nie ma numeru rachunku odbiorcy. " + way);
+}
+
 } // namespace
 
 int CreateTaxTransfer(const TPrzelPitRec &tax, TaxOfPayer kind, int firm)
@@ -132,7 +139,10 @@ int CreateTaxTransfer(const TPrzelPitRec &tax, TaxOfPayer kind, int firm)
         if (office.id != 0)
             values << ColumnValues{
                 {"@IOdbiorca", office.id}, {"Nazwa odbiorcy 1", office.name1}, {"Nazwa odbiorcy 2", office.name2}};
-        values << payeeAccountValues(accountFor(tax, kind, office));
+        const QString account = accountFor(tax, kind, office);
+        tellOfMissingAccount(account, "o symbolu " + tax.symbol,
+                             "Wpisz go w oknie przelewów, a dla następnych w oknie urzędów skarbowych.");
+        values << payeeAccountValues(account);
         values << ColumnValues{{"@IRodzajRachunku", int(kind)},
                                {"NIP płatnika", nip},
                                {"Typ identyfikatora", "N"},
@@ -187,8 +197,11 @@ int CreateZusTransfers(const TPrzelZusRec &zus, int firm)
                                {"Numer deklaracji", zus.declarationNumber},
                                {"Kwota", QVariant::fromValue(amount)},
                                {"Nr rachunku ZUS", account}};
-        if (ownAccount)
-            values << payeeAccountValues(ownZusAccount(nip));
+        if (ownAccount) {
+            const QString own = ownZusAccount(nip);
+            tellOfMissingAccount(own, "do ZUS", "Wpisz go w oknie przelewów: następne dostaną go same.");
+            values << payeeAccountValues(own);
+        }
         Row row;
         for (const auto &[column, value] : values)
             row.set(column, value);

@@ -67,7 +67,7 @@ TEST_F(AnnualReturn, ListsTheFirmsOfTheLumpSum)
     TaxYear year(owner, TaxKind::Pit28, 2021);
     year.gather();
     const Pit28Sources sources = annualDeclaration(year.rows().last()).lumpSum;
-    EXPECT_TRUE(sources.businesses.empty()) << "nothing earned";
+    EXPECT_EQ(sources.businesses.size(), 1u) << "also one that earned nothing";
     ASSERT_EQ(sources.partnerships.size(), 1u);
     EXPECT_EQ(GetPit28BData(sources.partnerships[0]).ownRevenue, 400);
     QStringList partners;

@@ -61,6 +61,9 @@ bool askAnnualOptions(Declaration &declaration, bool onPaper, QWidget *parent)
     if (dialog.exec() != QDialog::Accepted)
         return false;
     declaration.options = dialog.options();
+    constexpr int december = 11;
+    if (!lumpSum && subject.year >= firstYearWithDecember && declaration.months[december])
+        declaration.months[december]->advance = declaration.options.advances.last;
     if (!onPaper)
         keepOptions(declaration, subject);
     if (lumpSum)

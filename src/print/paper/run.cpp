@@ -13,7 +13,7 @@ bool passes(Parity parity, int number)
 
 bool isBook(const Printout &printout)
 {
-    constexpr std::array kinds = {212, 213, 216, 217, 218, 249, 250, 251, 252, 259};
+    constexpr std::array kinds = {212, 213, 214, 216, 217, 218, 249, 250, 251, 252, 259, 269};
     return std::ranges::find(kinds, printout.kind > 1000 ? printout.kind - 1000 : printout.kind) != kinds.end();
 }
 

@@ -55,7 +55,12 @@ Declaration TfrmVAT7::vatUek()
         contractors << EuContractorName{known.name, known.contractor};
     TfrmVATUEK dialog(year, contractors, storedEuCorrections(year, kept), this);
     const auto filled = [&] { return vatUekOf(*Table, dialog.corrections(), dialog.NumerFormularzaText(), month); };
-    dialog.setPrint([&] { guarded([&] { ShowDeclaration(PrintKind::VatUEK, filled()); }); });
+    dialog.setPrint([&] {
+        guarded([&] {
+            storeEuCorrections(year, kept, dialog.corrections()); // what is printed may be filed so
+            ShowDeclaration(PrintKind::VatUEK, filled());
+        });
+    });
     if (dialog.exec() != QDialog::Accepted)
         throw AbortError();
     storeEuCorrections(year, kept, dialog.corrections());
