@@ -117,7 +117,7 @@ static std::vector<SummaryLine> salesToSum(const DocumentPeriod &period)
                        "k"."Sprzedaz Netto","c"."Skrot" FROM firm."KSIEGA" AS "k"
                 LEFT JOIN )"
                  + contractors() + R"( AS "c" ON "c"."@I"="k"."@IKontrah"
-                WHERE "k"."Sprzedaz_okresowa"=1 AND coalesce("k"."@IDowod",0)=0 AND "k"."Data wpisu" BETWEEN ?1 AND ?2
+                WHERE "k"."Sprzedaz_okresowa"=1 AND "k"."Tylko rejestr VAT"=1 AND coalesce("k"."@IDowod",0)=0 AND "k"."Data wpisu" BETWEEN ?1 AND ?2
                 ORDER BY "k"."Data wpisu","k"."Nr dowodu","k"."@I")",
              {period.from, period.to})) {
         const bool withUntaxed = kind == EntryKind::ServiceExport || (isSale(kind) && buyerIsTaxpayer);
@@ -143,7 +143,7 @@ StoredInternalDocument MakeSalesSummary(const DocumentPeriod &period)
         return documentOf(InternalKind::SalesSummary, period, summary);
     };
     return make("Zestawienie sprzedaży", reckon, [&](const StoredInternalDocument &document) {
-        database().exec(R"(UPDATE firm."KSIEGA" SET "@IDowod"=?1 WHERE "Sprzedaz_okresowa"=1
+        database().exec(R"(UPDATE firm."KSIEGA" SET "@IDowod"=?1 WHERE "Sprzedaz_okresowa"=1 AND "Tylko rejestr VAT"=1
                            AND "Data wpisu" BETWEEN ?2 AND ?3)",
                         {document.id, period.from, period.to});
     });

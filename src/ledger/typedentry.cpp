@@ -65,8 +65,11 @@ TypedEntry::TypedEntry(CurrentEntry &entry, EntryDetails &details, EntryRates &r
     for (const char *column : {"Sposob rozlicz. vat", "Termin rozlicz. vat"})
         tblKsiega[column].onChange += [this](Field &) { vatModeTyped(); };
     tblKsiega["Tylko rejestr VAT"].onChange += [this](const Field &onlyRegister) {
-        if (!onlyRegister.asBoolean())
-            tblKsiega["Paragon_fiskalny"] = false;
+        if (onlyRegister.asBoolean())
+            return;
+        tblKsiega["Paragon_fiskalny"] = false;
+        if (tblKsiega["@IDowod"].asInteger() <= 0) // else a summary has booked it
+            tblKsiega["Sprzedaz_okresowa"] = false;
     };
     tblKsiega["KorektaVat"].onChange += [this](const Field &typedRows) {
         if (!typedRows.asBoolean())

@@ -263,7 +263,7 @@ void TfrmDW::checkDate()
 
 int TfrmDW::getRodzDowFilter() const
 {
-    return m_kinds->currentData().toInt();
+    return m_kinds->currentIndex() < 0 ? -1 : m_kinds->currentData().toInt();
 }
 
 void TfrmDW::clearRodzajDWFilter()

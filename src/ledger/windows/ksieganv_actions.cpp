@@ -81,7 +81,7 @@ void TfrmKsiegaNV::addListActions(QMenu &menu)
     addEntry(menu, "Przygotuj przelew", [this] {
         prepareTransfers(*Table, this);
     })->setEnabled(!Table->isEmpty() && (*Table)["Do zaplaty"].asCurrency().sign() < 0);
-    if (!Table->isEmpty() && (*Table)["Data wpisu"].asDate() < session().dates().generalClose)
+    if (!Table->isEmpty() && (*Table)["Data wpisu"].asDate() <= session().dates().generalClose)
         addEntry(menu, "Edycja notatek", [this] {
             editNotes();
         })->setToolTip("Edycja notatek we wpisie należącym do zamkniętego okresu");

@@ -127,7 +127,7 @@ bool PanelDialog::eventFilter(QObject *watched, QEvent *event)
         return true;
     }
     if (key.key() == Qt::Key_Delete || key.key() == Qt::Key_Backspace)
-        return clearChoice(*focusWidget());
+        return ListsCanBeEmpty && clearChoice(*focusWidget());
     return m_enterMoves && enterPressed(*focusWidget(), key);
 }
 

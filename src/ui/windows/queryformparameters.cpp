@@ -168,6 +168,7 @@ void T_frmQueryForm::filterDialog()
 
     tblU.edit();
     PanelDialog dialog("Właściwości", *UPanel, this);
+    dialog.ListsCanBeEmpty = true;
     dialog.setWindowIcon(m_filter->icon());
     dialog.HelpTopic = HelpTopic;
     dialog.onOk = [&] {

@@ -182,6 +182,7 @@ void TLForm::StLocBtnClick()
     PanelDialog dialog("Właściwości", *UPanel, this);
     dialog.cancelButton->setText("Powrót");
     dialog.HelpTopic = HelpTopic;
+    dialog.ListsCanBeEmpty = true;
     dialog.onOk = [this] { m_period->period(); }; // a wrong date keeps it open
     connect(dialog.addButton("Do&myślne"), &QPushButton::clicked, &dialog, [&dialog] {
         if (ConfirmMsg("Na pewno przywrócić domyślne ustawienia parametrów?") == Answer::Yes)
