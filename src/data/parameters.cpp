@@ -74,17 +74,28 @@ void TdtmParam::endSetBefore()
         database().exec(R"(UPDATE bin."PARAM" SET "Do"=?1 WHERE "@I"=?2)", {begin.addDays(-1), before});
 }
 
+/// The set that holds on that day, or did last before it: "Od", "Do", then all columns of the table. Whoever asks for
+/// one amount asks for the next ones, too.
+static QVariantList setAt(const TableDef &table, QDate day)
+{
+    QStringList names{R"("Od")", R"("Do")"};
+    for (const ColumnDef &column : table.columns)
+        names << quotedName(column.name);
+    return database()
+        .select("SELECT " + names.join(',') + R"( FROM bin."PARAM" WHERE "Od"<=?1)"
+                    + R"( ORDER BY CASE WHEN "Do">=?1 THEN 0 ELSE 1 END,"Od" DESC LIMIT 1)",
+                {day})
+        .value(0);
+}
+
 Currency TdtmParam::ParamAtDate(const QString &column, QDate day, bool quiet)
 {
     const ColumnDef *parameter = tblParam.definition()->column(column);
     if (!parameter)
         throw Error("Nieznany parametr naliczania: " + column);
-    const auto set = rowOf<Currency, QDate, QDate>(
-        "SELECT " + quotedName(parameter->name)
-            + R"(,"Od","Do" FROM bin."PARAM" WHERE "Od"<=?1 ORDER BY CASE WHEN "Do">=?1 THEN 0 ELSE 1 END,"Od" DESC LIMIT 1)",
-        {day});
+    const QVariantList set = setAt(*tblParam.definition(), day);
     const QString missing = "Brak zestawu parametrów naliczania obejmującego datę " + formatDate(day) + '.';
-    if (!set) {
+    if (set.isEmpty()) {
         if (!m_told.contains(day.year())) {
             m_told << day.year();
             ReenableCondWarning(noSetWarning);
@@ -92,14 +103,15 @@ Currency TdtmParam::ParamAtDate(const QString &column, QDate day, bool quiet)
         }
         return 0;
     }
-    const auto [amount, begin, end] = *set;
+    const QDate begin = set[0].toDate();
+    const QDate end = set[1].toDate();
     const bool holds = end.isValid() ? end >= day : begin.year() == day.year(); // amounts change with the year
     if (!quiet && !holds && !m_told.contains(day.year())) {
         m_told << day.year();
         WarningMsg(missing + "\rPrzyjęto wartość parametrów z okresu " + formatDate(begin) + " - " + formatDate(end)
                    + '.' + howToFill);
     }
-    return amount;
+    return Currency::fromDouble(set[2 + (parameter - tblParam.definition()->columns.constData())].toDouble());
 }
 
 void TdtmParam::ActivateSet(int id)

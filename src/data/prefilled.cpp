@@ -82,7 +82,11 @@ void insertRows(const TableDef &table, const ListFile &list, const QList<QVarian
         const QList<QVariantList> some = rows.mid(first, atOnce);
         for (const QVariantList &row : some)
             values += key == 0 ? row : row + QVariantList{key++};
-        database().exec(insert + marks + (',' + marks).repeated(some.size() - 1), values);
+        const QString sql = insert + marks + (',' + marks).repeated(some.size() - 1);
+        if (first + atOnce < rows.size())
+            database().execLater(sql, values);
+        else
+            database().exec(sql, values); // it also tells what was wrong before
     }
 }
 

@@ -190,9 +190,25 @@ std::shared_ptr<const StoreAnswer> Connection::ask(PreparedStatement &statement,
 {
     if (const auto *known = statement.known.find(m_database, values, KnownAnswers::AllRows))
         return known->fromServer;
-    const auto answer = std::make_shared<const StoreAnswer>(server->run(statement, values));
+    const auto answer = std::make_shared<const StoreAnswer>(askServer(statement, values));
     statement.known.keep({values, KnownAnswers::AllRows, {}, answer}, answer->cells.size());
     return answer;
+}
+
+StoreAnswer Connection::askServer(PreparedStatement &statement, const QVariantList &values)
+{
+    if (!statement.row)
+        statement.row = m_rows.partOf(m_database, statement);
+    if (statement.row->sql.isEmpty())
+        return server->run(statement, values);
+    const QVariant key = values.value(0);
+    const bool isNumber = key.typeId() == QMetaType::Int; // the same one, however it was given
+    const auto whole = ask(*prepared(statement.row->sql), {isNumber ? QVariant(key.toLongLong()) : key});
+    StoreAnswer part{int(statement.row->places.size()), {}, whole->changed};
+    for (size_t row = 0; row < whole->cells.size(); row += size_t(whole->columns))
+        for (const int place : statement.row->places)
+            part.cells.push_back(whole->cells[row + size_t(place)]);
+    return part;
 }
 
 std::vector<ReadColumns> Connection::columnsRead(const QString &sql)
@@ -206,6 +222,7 @@ std::vector<ReadColumns> Connection::columnsRead(const QString &sql)
 
 void Connection::forgetStatements()
 {
+    m_rows.forget();
     std::erase_if(m_kept, [](const auto &one) { return !one.second->inUse; });
 }
 

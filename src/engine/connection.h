@@ -1,8 +1,10 @@
 #pragma once
 
 #include "engine/knownanswers.h"
+#include "engine/wholerow.h"
 #include <functional>
 #include <memory>
+#include <optional>
 #include <unordered_map>
 #include <vector>
 
@@ -50,6 +52,7 @@ struct PreparedStatement {
     bool isAboutTables = false; ///< and not only about those in memory, or SQLite's lists
     QString uncounted; ///< see engine/countedwrites.h
     KnownAnswers known;
+    std::optional<WholeRows::Part> row; ///< of which it asks for a part; for a server, once it was asked
 
     sqlite3_stmt *handle = nullptr;
     bool inUse = false;
@@ -91,6 +94,7 @@ public:
     std::shared_ptr<const StoreAnswer> ask(PreparedStatement &statement, const QVariantList &values);
 
 private:
+    StoreAnswer askServer(PreparedStatement &statement, const QVariantList &values);
     static int seeAccess(void *connection, int action, const char *table, const char *column, const char *schema,
                          const char *);
 
@@ -98,6 +102,7 @@ private:
     sqlite3 *m_handle = nullptr;
     std::unordered_map<QString, std::unique_ptr<PreparedStatement>> m_kept;
     quint64 m_clock = 0; ///< for the order of use
+    WholeRows m_rows;
     PreparedStatement *m_preparing = nullptr; ///< where is noted what a new statement reads and writes
     std::vector<ReadColumns> *m_columnsRead = nullptr; ///< where its columns are noted, if somebody asks for them
     std::function<bool()> m_isOver;

@@ -253,7 +253,7 @@ QVariant Table::lookUpField(const Field &field) const
     Private &t = *m_t;
     const Field &keyField = (*this)[field.lookup.key];
     const QVariant key = keyField.value();
-    if (key.isNull() || !isIntegral(keyField.type()) || keyField.kind() != Field::Kind::Data)
+    if (key.isNull() || !isIntegral(keyField.type()) || keyField.kind() == Field::Kind::Calculated)
         return lookUp(t.db, t.folder, field.lookup, key);
     if (std::exchange(t.lookedUpAt, timesForgotten) != timesForgotten)
         t.lookedUp.clear();
@@ -261,10 +261,15 @@ QVariant Table::lookUpField(const Field &field) const
     if (const auto found = known.constFind(key.toInt()); found != known.constEnd())
         return *found;
     QSet<int> keys{key.toInt()};
-    if (const int row = recNo() - 1; state() != DatasetState::Insert && row < t.rows.size())
+    if (keyField.kind() == Field::Kind::Lookup) { // what it showed in those rows
+        for (const QVariant &other : t.lookedUp.value(keyField.index()))
+            if (!other.isNull() && !known.contains(other.toInt()))
+                keys.insert(other.toInt());
+    } else if (const int row = recNo() - 1; state() != DatasetState::Insert && row < t.rows.size()) {
         for (const QVariant &other : t.cache.valuesAround(t.rows, row, keyField.column()))
             if (!other.isNull() && !known.contains(other.toInt()))
                 keys.insert(other.toInt());
+    }
     const QHash<int, QVariant> found = lookUpAll(t.db, t.folder, field.lookup, keys);
     for (const int one : std::as_const(keys))
         known.insert(one, found.value(one));

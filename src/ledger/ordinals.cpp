@@ -79,10 +79,10 @@ static void raiseFrom(QDate day, int by)
 {
     if (by == 0)
         return;
-    database().exec(R"(INSERT INTO firm."KSIEGLP"("@I","Od","Wiecej") VALUES(?1,?2,?3)
-                       ON CONFLICT("@I") DO UPDATE SET "Wiecej"="KSIEGLP"."Wiecej"+excluded."Wiecej")",
-                    {int(day.toJulianDay()), day, by});
-    database().exec(R"(DELETE FROM firm."KSIEGLP" WHERE "Wiecej"=0)");
+    database().execLater(R"(INSERT INTO firm."KSIEGLP"("@I","Od","Wiecej") VALUES(?1,?2,?3)
+                            ON CONFLICT("@I") DO UPDATE SET "Wiecej"="KSIEGLP"."Wiecej"+excluded."Wiecej")",
+                         {int(day.toJulianDay()), day, by});
+    database().execLater(R"(DELETE FROM firm."KSIEGLP" WHERE "Wiecej"=0)");
 }
 
 int numberAt(const Numbering &numbering, QDate date, int entry)
@@ -99,21 +99,26 @@ int numberAt(const Numbering &numbering, QDate date, int entry)
 /// Internal documents show the numbers of their entries.
 static void tellDocuments(QDate from, QDate to)
 {
-    database().exec(R"(UPDATE firm."DOWWEW" SET "Lp"=(SELECT )" + numberSql("k")
-                        + R"( FROM firm."KSIEGA" AS "k" WHERE "k"."@I"="@I_KSIEGI")
-                       WHERE "@I_KSIEGI" IN (SELECT "d"."@I_KSIEGI" FROM firm."DOWWEW" AS "d"
-                                             JOIN firm."KSIEGA" AS "k" ON "k"."@I"="d"."@I_KSIEGI"
-                                             WHERE "k"."Data wpisu" BETWEEN ?1 AND ?2))",
-                    {from, to});
+    if (database().value(R"(SELECT 1 FROM firm."DOWWEW" LIMIT 1)").isNull())
+        return;
+    database().execLater(R"(UPDATE firm."DOWWEW" SET "Lp"=(SELECT )" + numberSql("k")
+                             + R"( FROM firm."KSIEGA" AS "k" WHERE "k"."@I"="@I_KSIEGI")
+                            WHERE "@I_KSIEGI" IN (SELECT "d"."@I_KSIEGI" FROM firm."DOWWEW" AS "d"
+                                                  JOIN firm."KSIEGA" AS "k" ON "k"."@I"="d"."@I_KSIEGI"
+                                                  WHERE "k"."Data wpisu" BETWEEN ?1 AND ?2))",
+                         {from, to});
 }
 
 /// Those of one period. What was noted within these days moves behind them, so that later ones keep their numbers.
 static bool renumberPeriod(const Numbering &numbering, QDate from, QDate to)
 {
     const QVariantList days{from, to};
-    const int noted =
-        database().value(R"(SELECT sum("Wiecej") FROM firm."KSIEGLP" WHERE "Od" BETWEEN ?1 AND ?2)", days).toInt();
-    bool changed = database().exec(R"(DELETE FROM firm."KSIEGLP" WHERE "Od" BETWEEN ?1 AND ?2)", days) > 0;
+    const auto [rows, noted] =
+        rowsOf<int, int>(R"(SELECT count(*),sum("Wiecej") FROM firm."KSIEGLP" WHERE "Od" BETWEEN ?1 AND ?2)", days)
+            .at(0);
+    bool changed = rows > 0;
+    if (changed)
+        database().execLater(R"(DELETE FROM firm."KSIEGLP" WHERE "Od" BETWEEN ?1 AND ?2)", days);
     raiseFrom(to.addDays(1), noted);
     changed |= database().exec(QString(R"(WITH "new" AS MATERIALIZED (
                        SELECT "@I" AS "id",CASE WHEN %1 THEN ?3+sum(CASE WHEN %1 THEN 1 ELSE 0 END)

@@ -2,8 +2,12 @@
 
 #include "app/bookkeeping.h"
 #include "data/windows/help.h"
+#include "engine/database_p.h"
+#include "engine/server/serverstore.h"
 #include "firms/dtmowners.h"
+#include "firms/windows/owners.h"
 #include "support/accesskeys.h"
+#include "support/server.h"
 #include "ui/controls/pagestyle.h"
 #include "ui/windows/tlprform.h"
 #include <QDir>
@@ -96,34 +100,61 @@ protected:
                     look(window, name + "-entry" + QString::number(page));
                 }
     }
+
+    static void use(const QString &name, const std::function<void()> &open,
+                    const std::function<void(QWidget &window, const QString &name)> &action)
+    {
+        QTimer modal; // such windows keep the caller until they close
+        QObject::connect(&modal, &QTimer::timeout, [&] {
+            QWidget *window = QApplication::activeModalWidget();
+            if (!window)
+                return;
+            modal.stop();
+            showAndActivate(*window);
+            action(*window, name);
+            window->close();
+        });
+        modal.start(1);
+        open();
+        QWidget *window = WindowRegistry::instance().window(name);
+        if (modal.isActive() && window) {
+            modal.stop();
+            showAndActivate(*window);
+            action(*window, name);
+            window->close();
+        }
+        QApplication::processEvents();
+    }
 };
 
 } // namespace
 
 TEST_F(EachWindow, IsOfOneHand)
 {
-    for (const ModuleWindow &command : WindowRegistry::instance().all()) {
-        if (command.run || !mayOpen(command))
-            continue;
-        QTimer dialogs; // they keep the caller until they close
-        QObject::connect(&dialogs, &QTimer::timeout, [&] {
-            auto *dialog = qobject_cast<QDialog *>(QApplication::activeModalWidget());
-            if (!dialog)
-                return;
-            dialogs.stop();
-            showAndActivate(*dialog);
-            lookAtAll(*dialog, command.name);
-            dialog->close();
+    for (const ModuleWindow &command : WindowRegistry::instance().all())
+        if (!command.run && mayOpen(command))
+            use(
+                command.name, [&] { WindowRegistry::instance().open(command.name); }, lookAtAll);
+}
+
+/// Each question is a wait. The first opening reads what others need, too.
+TEST_F(EachWindow, AsksAServerOnlyAFewTimes)
+{
+    if (!areTestsOnServer())
+        GTEST_SKIP() << "only a server is asked";
+    const ServerConnection &line = dynamic_cast<ServerStore &>(*database().d().store).line();
+    constexpr int atMost = 40;
+    const auto count = [&](const QString &name, const std::function<void()> &open) {
+        const int before = line.waits();
+        use(name, open, [&](QWidget &, const QString &) {
+            QApplication::processEvents();
+            EXPECT_LE(line.waits() - before, atMost) << name;
         });
-        dialogs.start(1);
-        WindowRegistry::instance().open(command.name);
-        QWidget *window = WindowRegistry::instance().window(command.name);
-        if (dialogs.isActive() && window) {
-            dialogs.stop();
-            showAndActivate(*window);
-            lookAtAll(*window, command.name);
-            window->close();
-        }
-        QApplication::processEvents();
-    }
+    };
+    for (const OwnerCommand &command : ownerCommands())
+        if (!command.onlyInPrintMenu)
+            count(command.caption, [&] { command.run(*window); });
+    for (const ModuleWindow &command : WindowRegistry::instance().all())
+        if (!command.run && mayOpen(command))
+            count(command.name, [&] { WindowRegistry::instance().open(command.name); });
 }

@@ -48,7 +48,9 @@ void ServerFolder::setVersion(int version)
 
 bool ServerFolder::isReplaced()
 {
-    return serverFolderNumber(m_line, m_serverSchema) != m_number;
+    m_store.hearOthers();
+    m_isPresent = m_isPresent || serverFolderNumber(m_line, m_serverSchema) == m_number;
+    return !m_isPresent;
 }
 
 // --- What others changed
@@ -67,6 +69,7 @@ void ServerFolder::readCommits()
 
 bool ServerFolder::hasMissedCommits()
 {
+    m_isPresent = false;
     const QString total = QStringLiteral("SELECT coalesce(sum(commits),0) FROM %1.lidvar_changes").arg(m_serverSchema);
     if (m_total >= 0 && m_line.value(total).toLongLong() == m_total)
         return false;
@@ -84,6 +87,7 @@ const QHash<QString, qint64> &ServerFolder::commits()
 
 void ServerFolder::hear(qint64 total, const QStringList &tables)
 {
+    m_isPresent = m_isPresent && total > 0;
     if (m_total < 0 || total <= m_total) // known from the table already
         return;
     if (total != m_total + tables.size()) {
@@ -142,9 +146,9 @@ bool ServerFolder::tryBegin(const QHash<QString, int> &keys, QHash<QString, qint
     m_line.later(QStringLiteral("SELECT pg_advisory_xact_lock($1::int,$2::int)"), {writing, m_number});
     StoreAnswer now;
     try {
-        now = m_line.run(QStringLiteral("SELECT (SELECT version FROM lidvar.folders WHERE name=$1),"
-                                        " (SELECT coalesce(sum(commits),0) FROM %1.lidvar_changes)%2")
-                             .arg(m_serverSchema, wanted),
+        now = m_line.run(QStringLiteral("SELECT (SELECT version FROM lidvar.folders WHERE name=$1 AND number=%1),"
+                                        " (SELECT coalesce(sum(commits),0) FROM %2.lidvar_changes)%3")
+                             .arg(QString::number(m_number), m_serverSchema, wanted),
                          values);
     } catch (const Error &error) {
         m_line.rollBack();
@@ -153,6 +157,10 @@ bool ServerFolder::tryBegin(const QHash<QString, int> &keys, QHash<QString, qint
         return false;
     }
     try {
+        if (now.cells[0].isNull()) {
+            m_isPresent = false;
+            throw tableMissing(place()); // it is another firm now
+        }
         checkServerVersion(now.cells[0].toInt()); // a newer program may have come meanwhile
         if (now.cells[1].toLongLong() != m_total)
             readCommits();

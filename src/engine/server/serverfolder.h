@@ -29,7 +29,8 @@ public:
     void copyTo(const QString &file) override;
     void takeFrom(const QString &file) override;
 
-    /// That a commit of somebody else changed these tables, after which there were so many changes in all.
+    /// That a commit of somebody else changed these tables, after which there were so many changes in all; 0: the firm
+    /// may have been replaced.
     void hear(qint64 total, const QStringList &tables);
     void forgetCommits() { m_total = -1; } ///< we may have missed some
     bool hasMissedCommits(); ///< on a new line
@@ -45,6 +46,7 @@ private:
     const QString m_schema;
     const QString m_serverSchema;
     const int m_number;
+    bool m_isPresent = true; ///< as far as we heard
     int m_opening = 0; ///< of the line on which the transaction began
 
     QHash<QString, qint64> m_commits;

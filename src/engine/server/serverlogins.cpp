@@ -2,6 +2,7 @@
 
 #include "engine/database_p.h"
 #include "engine/server/serverconnection.h"
+#include "engine/server/servertables.h"
 #include "engine/server/serverupkeep.h"
 
 static ServerLogon logonOf(const QString &root, const QString &user, const QString &password)
@@ -26,7 +27,7 @@ void removeDatabaseOnServer(const QString &root)
         return;
     ServerConnection line(*address, serverLogon());
     for (const QVariant &folder : line.run(QStringLiteral("SELECT name FROM lidvar.folders WHERE name<>'bin'")).cells)
-        line.run(QStringLiteral("SELECT lidvar.remove_firm($1)"), {folder}); // one at a time: each locks all its tables
+        removeServerFirm(line, folder.toString()); // one at a time: each locks all its tables
     line.execute(QStringLiteral("DROP SCHEMA IF EXISTS bin CASCADE; DROP SCHEMA lidvar CASCADE"));
 }
 

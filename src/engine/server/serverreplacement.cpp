@@ -18,11 +18,6 @@ QString besideFirm(const QString &way, const QString &schema)
     return way.arg(schema.section(u'_', 1).toInt(), 8, 10, QLatin1Char('0'));
 }
 
-void rename(ServerConnection &line, const QString &schema, const QString &to)
-{
-    line.run(QStringLiteral("SELECT lidvar.rename_firm($1,$2)"), {schema, to});
-}
-
 bool exists(ServerConnection &line, const QString &schema)
 {
     return serverFolderNumber(line, schema) != 0;
@@ -31,7 +26,7 @@ bool exists(ServerConnection &line, const QString &schema)
 void remove(ServerConnection &line, const QString &schema)
 {
     if (exists(line, schema))
-        line.run(QStringLiteral("SELECT lidvar.remove_firm($1)"), {schema});
+        removeServerFirm(line, schema);
 }
 
 void writeFile(ServerConnection &line, const QString &name, const std::optional<QByteArray> &contents)
@@ -90,9 +85,9 @@ void ServerReplacement::changePlaces()
     gone.removeDuplicates();
     for (const QString &schema : std::as_const(gone))
         if (exists(line, schema))
-            rename(line, schema, besideFirm(leaving, schema));
+            renameServerFirm(line, schema, besideFirm(leaving, schema));
     for (const auto &[schema, draft] : m_taken.asKeyValueRange())
-        rename(line, draft, schema);
+        renameServerFirm(line, draft, schema);
     if (!m_installation.isEmpty())
         fillServerTables(line, QStringLiteral("bin"), m_installation);
     for (const auto &[name, contents] : m_files.asKeyValueRange())
@@ -131,5 +126,5 @@ void clearReplacedFirms(Database &database)
     ServerConnection &line = lineTo(database);
     for (const QVariant &schema :
          line.run(QStringLiteral("SELECT name FROM lidvar.folders WHERE name ~ '^firm_[89][0-9]{8}$'")).cells)
-        line.run(QStringLiteral("SELECT lidvar.remove_firm($1)"), {schema}); // one at a time: each locks all its tables
+        removeServerFirm(line, schema.toString()); // one at a time: each locks all its tables
 }

@@ -124,7 +124,9 @@ void ServerStore::throwBusy(int holder)
 
 bool ServerStore::hasTables(const QString &folder)
 {
-    return serverFolderNumber(m_line, serverSchemaOf(folder)) != 0;
+    const QString schema = serverSchemaOf(folder);
+    const auto known = std::ranges::find(m_folders, schema, &ServerFolder::serverSchema);
+    return known != m_folders.end() && !(*known)->isReplaced() ? true : serverFolderNumber(m_line, schema) != 0;
 }
 
 QStringList ServerStore::firmFolders()
@@ -140,14 +142,12 @@ QStringList ServerStore::firmFolders()
 
 void ServerStore::rename(const QString &folder, const QString &to)
 {
-    const QString before = serverSchemaOf(folder);
-    const QString after = serverSchemaOf(to);
-    m_line.run(QStringLiteral("SELECT lidvar.rename_firm($1,$2)"), {before, after});
+    renameServerFirm(m_line, serverSchemaOf(folder), serverSchemaOf(to));
 }
 
 void ServerStore::remove(const QString &folder)
 {
-    m_line.run(QStringLiteral("SELECT lidvar.remove_firm($1)"), {serverSchemaOf(folder)});
+    removeServerFirm(m_line, serverSchemaOf(folder));
 }
 
 std::unique_ptr<StoredFolder> ServerStore::attach(const QString &folder, const QString &schema, bool create)

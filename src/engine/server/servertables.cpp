@@ -223,6 +223,19 @@ void makeServerTables(ServerConnection &line, const QString &schema)
         line.run(QStringLiteral("SELECT lidvar.make_firm($1)"), {schema});
 }
 
+/// "firm_3\n0": nobody has changed anything in it yet.
+static const QString replaced = QStringLiteral(", pg_notify('lidvar',$1||chr(10)||'0')");
+
+void renameServerFirm(ServerConnection &line, const QString &schema, const QString &to)
+{
+    line.run(QStringLiteral("SELECT lidvar.rename_firm($1,$2)") + replaced, {schema, to});
+}
+
+void removeServerFirm(ServerConnection &line, const QString &schema)
+{
+    line.run(QStringLiteral("SELECT lidvar.remove_firm($1)") + replaced, {schema});
+}
+
 QStringList olderTables(ServerConnection &line, const QString &schema, const QString &ours)
 {
     // They may have been declared otherwise, and are made anew with what else is missing.

@@ -26,6 +26,9 @@ void renewOrder(ServerConnection &line);
 void makeServerTables(ServerConnection &line, const QString &schema);
 /// After the installation's were made or changed: what new firms get, and what an office's users may do.
 void settleInstallation(ServerConnection &line);
+// Also told to who has such a firm's tables open (ServerFolder::isReplaced).
+void renameServerFirm(ServerConnection &line, const QString &schema, const QString &to);
+void removeServerFirm(ServerConnection &line, const QString &schema);
 /// The version of the catalogue by which they were made, 0 for none.
 int serverFolderVersion(ServerConnection &line, const QString &schema);
 void checkServerVersion(int version); ///< throws when a newer program has changed them

@@ -296,6 +296,46 @@ TEST_F(OnServer, WhatWasReadHoldsUntilSomebodyChangesIt)
     expect({"a", "b", "d", "e"});
 }
 
+/// Whoever asks for a column of a row, by SQL or through a cursor, asks for the next one soon.
+TEST_F(OnServer, ARowIsReadWhole)
+{
+    const auto anna = opened("ANNA");
+    const auto jan = opened("JAN");
+    anna->exec(
+        R"(INSERT INTO bin."FIRM"("@I","Nazwa","Powiat","Logo","@UC") VALUES(7,'ŻAK','Łódź',?1,2),(8,'JEŻ','',?1,0))",
+        {QByteArray("logo")});
+    const ServerConnection &line = dynamic_cast<ServerStore &>(*jan->d().store).line();
+    const auto value = [&](const char *column, int firm = 7) {
+        return jan->value(QString(R"(SELECT %1 FROM bin."FIRM" WHERE "@I"=?1)").arg(column), {firm});
+    };
+    EXPECT_EQ(value(R"("Nazwa")"), "ŻAK");
+    const int before = line.waits();
+    EXPECT_EQ(value(R"("Powiat")"), "Łódź");
+    EXPECT_EQ(value(R"("@I","Nazwa")"), 7);
+    EXPECT_TRUE(value(R"("Gmina")").isNull());
+    EXPECT_EQ(line.waits(), before);
+    EXPECT_EQ(value(R"("Logo")").toByteArray(), QByteArray("logo"));
+    EXPECT_EQ(value(R"("@UC")"), 2);
+    EXPECT_EQ(value(R"((SELECT o."Nazwa" FROM bin."FIRM" o WHERE o."@I"=8))"), "JEŻ");
+    EXPECT_EQ(value(R"(upper("Nazwa"))", 8), "JEŻ");
+    EXPECT_TRUE(value(R"("Nazwa")", 9).isNull());
+
+    anna->exec(R"(UPDATE bin."FIRM" SET "Powiat"='Sopot',"@UC"=3 WHERE "@I"=7)");
+    jan->otherUsers(); // the server's word of it comes before its answer
+    EXPECT_EQ(value(R"("Powiat")"), "Sopot");
+    EXPECT_EQ(value(R"("@UC")"), 3);
+
+    Table firms(*jan, "FIRM");
+    firms.open();
+    firms.findKey({7});
+    const int atRow = line.waits();
+    for (const auto &field : firms.fields())
+        if (field->kind() == Field::Kind::Data)
+            field->value();
+    EXPECT_EQ(firms["Powiat"].asString(), "Sopot");
+    EXPECT_LE(line.waits() - atRow, 4) << "a column each";
+}
+
 TEST_F(OnServer, AHungProgramHoldsUpNobodyForLong)
 {
     OtherProcess hung([&](const OtherProcess::Line &line) {
@@ -328,7 +368,12 @@ TEST_F(OnServer, MakesRenamesAndDeletesFirms)
         return database.value(QString(R"(SELECT count(*) FROM %1."ZDARZEN")").arg(database.schema(root + "/DANE.12")));
     };
     EXPECT_EQ(eventsOf12(*jan), 1);
+    const ServerConnection &line = dynamic_cast<ServerStore &>(*jan->d().store).line();
+    const int before = line.waits();
+    EXPECT_EQ(eventsOf12(*jan), 1);
+    EXPECT_EQ(line.waits(), before) << "asked whether the firm is still there";
     renameFirmFolder(*anna, root + "/DANE.12", root + "/DANE.13");
+    jan->otherUsers(); // the server's word of it comes before its answer
     EXPECT_THROW(eventsOf12(*jan), Error);
     EXPECT_FALSE(firmFolderExists(*anna, root + "/DANE.12"));
     removeFirmFolder(*anna, root + "/DANE.13");
