@@ -144,13 +144,19 @@ void CommandBars::update(bool ready)
     }
 }
 
+/// "ł" is typed with two keys, and no button has an "l".
+static QChar plainKey(QChar letter)
+{
+    return letter.toUpper() == u'Ł' ? u'L' : letter.toUpper();
+}
+
 bool CommandBars::press(QChar letter)
 {
     for (const QToolBar *bar : m_window.findChildren<QToolBar *>())
         for (QAction *action : bar->actions()) {
             const QString caption = action->iconText();
             const auto mark = caption.indexOf(u'&');
-            if (mark >= 0 && caption.mid(mark + 1, 1).toUpper() == letter.toUpper() && action->isEnabled()) {
+            if (mark >= 0 && plainKey(caption[mark + 1]) == plainKey(letter) && action->isEnabled()) {
                 action->trigger();
                 return true;
             }

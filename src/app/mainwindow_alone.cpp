@@ -137,10 +137,14 @@ void TPMainF::archive()
             return true;
         if (!database().otherUsers().isEmpty()) // what they are typing disagrees for a while
             return {};
-        bool sound = false;
-        workAlone([&] { sound = TfrmVerifyCoherence(&dialog).Execute(true) == TfrmVerifyCoherence::Outcome::Sound; },
-                  &dialog);
-        return sound;
+        bool agree = false; // what nobody can mend doesn't count, as above
+        workAlone(
+            [&] {
+                TfrmVerifyCoherence(&dialog).Execute(true);
+                agree = BooksAgree();
+            },
+            &dialog);
+        return agree;
     };
     dialog.exec();
 }

@@ -83,7 +83,5 @@ QString OwnerTaxOfficeCode(const Row &owner)
 
 QString OwnerVoivodeshipName(const Row &owner)
 {
-    constexpr int ownMailAddress = 2;
-    const bool unknown = owner["Województwo"].isNull() && owner["@KOps"].asInteger() == ownMailAddress;
-    return unknown ? QString() : voivodeshipName(owner["Z Województwo"].value());
+    return voivodeshipName(owner["Z Województwo"].value());
 }

@@ -91,8 +91,8 @@ void writeTaxpayer(const XmlNode &subject, const Taxpayer &taxpayer, Identificat
 void writePitTaxpayer(const XmlNode &subject, const Taxpayer &person, PersonNumber number, AddressRule rule)
 {
     const QString nip = nipDigits(person);
-    const QString pesel = number == PersonNumber::Nip ? QString() : peselDigits(person);
     const bool byPesel = number == PersonNumber::NipOrPesel && nip.isEmpty();
+    const QString pesel = byPesel || number == PersonNumber::NipAndPesel ? peselDigits(person) : QString();
     require(byPesel ? pesel : nip, "Brak numeru NIP podatnika");
     require(person.firstName, "Brak imienia podatnika");
     require(person.surname, "Brak nazwiska podatnika");

@@ -108,7 +108,7 @@ void addAcceleration(const XmlNode &root, const Row &vat7, const char *schemaVer
 void addRefund(const XmlNode &root, const Row &vat7, const char *schemaVersion)
 {
     const QString reason = vat7["VatZZ-Uzasadnienie"].asString();
-    check(vat7["VatZZ-Powód"].asInteger() >= 0, "Brak powodu zwrotu (VAT-ZZ).");
+    check(!vat7["VatZZ-Powód"].isNull() && vat7["VatZZ-Powód"].asInteger() >= 0, "Brak powodu zwrotu (VAT-ZZ).");
     check(vat7["V_do_zwrotu"].asCurrency().sign() > 0, "Brak kwoty do zwrotu (VAT-ZZ).");
     check(!reason.isEmpty(), "Brak uzasadnienia (VAT-ZZ).");
     const XmlNode request = addAttachment(root["Zalaczniki"]["Wniosek_VAT-ZZ"], {"VAT-ZZ", 5, schemaVersion});

@@ -4,6 +4,7 @@
 #include "base/errors.h"
 #include "core/opendatabase.h"
 #include "core/qztable.h"
+#include "core/session.h"
 #include "core/typedrows.h"
 
 void checkPeriod(const DateSpan &period, std::span<const DateSpan> others, const QString &what)
@@ -27,6 +28,11 @@ std::vector<DateSpan> otherPeriods(const QzTable &row, const QString &masterFiel
                               {row[masterField].value(), row["@I"].asInteger()}))
         periods.push_back({from, to});
     return periods;
+}
+
+QDate firstDayOfWorkYear()
+{
+    return YearStartDate(WorkingPeriodBegin().isValid() ? WorkingPeriodBegin() : WorkingDate());
 }
 
 std::optional<std::pair<QDate, double>> firstExcess(std::span<const Share> shares)

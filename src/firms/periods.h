@@ -22,6 +22,9 @@ void checkPeriod(const DateSpan &period, std::span<const DateSpan> others, const
 /// The stored periods of the row's master, without the row's own, in the order of their beginning.
 std::vector<DateSpan> otherPeriods(const QzTable &row, const QString &masterField);
 
+/// The first of January of the year whose books are kept: that of the period of work, which can be long over.
+QDate firstDayOfWorkYear();
+
 struct Share {
     DateSpan period;
     double percent = 0;

@@ -116,7 +116,7 @@ void TdtmOwners::bindShares()
             throw AbortError();
     };
     share.on.afterInsert += [&share] { // counts as typed: a share needs no more to be stored
-        share["Od"] = YearStartDate(WorkingDate());
+        share["Od"] = firstDayOfWorkYear();
         share["Udzial"] = 100.0;
     };
     share.on.beforePost += [&share] {

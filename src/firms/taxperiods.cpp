@@ -9,7 +9,7 @@
 /// Behind the last one; where that one is open, with the year of work.
 static QDate nextPeriodStart(const std::vector<DateSpan> &periods)
 {
-    return periods.empty() || periods.back().to.isNull() ? YearStartDate(WorkingDate()) : periods.back().to.addDays(1);
+    return periods.empty() || periods.back().to.isNull() ? firstDayOfWorkYear() : periods.back().to.addDays(1);
 }
 
 QStringList lumpSumMethods(bool quarterly)

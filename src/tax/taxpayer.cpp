@@ -28,9 +28,7 @@ Taxpayer ownerAsTaxpayer(const Row &owner)
     setAddress(person, owner,
                {"ZKrajKod", "Z Kraj", "Z Powiat", "Z Gmina", "Z Ulica", "Z Nr Domu_7", "Z Nr lokalu_7", "Z Miejscowość",
                 "Z Kod pocztowy", "Z Poczta"});
-    // The residence has no voivodeship of its own while it follows a registered address that has none.
-    if (!owner["Województwo"].isNull() || owner["@KOps"].asInteger() != 2)
-        person.voivodeship = voivodeshipName(owner["Z Województwo"].value());
+    person.voivodeship = voivodeshipName(owner["Z Województwo"].value());
     return person;
 }
 

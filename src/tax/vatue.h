@@ -12,6 +12,7 @@
 struct EuContractor {
     std::optional<int> country;
     QString nip;
+    int id = 0; ///< of his card, where he has one
 };
 
 struct EuVatNumber {

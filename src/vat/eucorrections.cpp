@@ -17,7 +17,7 @@ QList<KnownEuContractor> euContractors()
          rowsOf<int, QString, int, QString>(R"(SELECT "@I","Skrot","Kraj","Nip" FROM )" + QzTable("KONTRAH").SqlName()
                                             + R"( WHERE "Kraj" IS NOT NULL AND "Nip" IS NOT NULL ORDER BY "Skrot")"))
         if (const QString code = EuCountryCode(country); !code.isEmpty() && code != "PL")
-            known.push_back({id, name, {country, nip}});
+            known.push_back({name, {country, nip, id}});
     return known;
 }
 
@@ -35,7 +35,7 @@ QList<EuCorrection> storedEuCorrections(int year, int month)
                      .arg(table, contractors, kind == EuTransaction::Service ? "FALSE" : R"(u."TransTrojstron")"),
                  {year, month}))
             corrections.push_back({.kind = kind,
-                                   .contractor = id ? std::optional(EuContractor{country, nip}) : std::nullopt,
+                                   .contractor = id ? std::optional(EuContractor{country, nip, *id}) : std::nullopt,
                                    .contractorBefore = {countryBefore, nipBefore},
                                    .before = before,
                                    .after = after,
@@ -45,13 +45,6 @@ QList<EuCorrection> storedEuCorrections(int year, int month)
 
 void storeEuCorrections(int year, int month, const QList<EuCorrection> &corrections)
 {
-    const QList<KnownEuContractor> known = euContractors();
-    const auto idOf = [&](const std::optional<EuContractor> &contractor) {
-        for (const KnownEuContractor &one : known)
-            if (contractor && one.contractor.country == contractor->country && one.contractor.nip == contractor->nip)
-                return QVariant(one.id);
-        return QVariant();
-    };
     Transaction together(database(), database().firmFolder());
     for (const auto &[kind, table] : tables) {
         database().exec(QString(R"(DELETE FROM firm."%1" WHERE "Rok"=?1 AND "MC"=?2)").arg(table), {year, month});
@@ -63,7 +56,7 @@ void storeEuCorrections(int year, int month, const QList<EuCorrection> &correcti
                 {"Lp", ++lp},
                 {"Rok", year},
                 {"MC", month},
-                {"@IKontrah", idOf(one.contractor)},
+                {"@IKontrah", one.contractor ? QVariant(one.contractor->id) : QVariant()},
                 {"KrajBylo", one.contractorBefore.country ? QVariant(*one.contractorBefore.country) : QVariant()},
                 {"NipBylo", one.contractorBefore.nip},
                 {"KwotaBylo", one.before ? QVariant::fromValue(*one.before) : QVariant()},

@@ -10,7 +10,6 @@ void storeEuCorrections(int year, int month, const QList<EuCorrection> &correcti
 
 /// A contractor of the current firm with a VAT number of another EU country.
 struct KnownEuContractor {
-    int id = 0;
     QString name;
     EuContractor contractor;
 };

@@ -87,3 +87,24 @@ TEST_F(BooksThatDisagree, AreArchivedOnlyWhenTheUserWantsThat)
               "E Weryfikacja zakończona. Wykryto błędy.\n? Wykryto niespójne dane. Kontynuować archiwizację?");
     EXPECT_FALSE(QFileInfo::exists(file));
 }
+
+/// Nobody can mend an invoice that came a year late, and nothing is wrong with it.
+TEST_F(BooksThatDisagree, AreArchivedOnceTheyAreMended)
+{
+    database().exec(R"(INSERT INTO firm."KSIEGPOZ"("@IKsiega") VALUES(1))");
+    database().exec(R"(UPDATE firm."KSIEGA" SET "Data wystawienia"='2023-05-06')");
+    const QString file = home.filePath("kopia.spx");
+    user.answer(Answer::Yes);
+    inDialog<TfrmNewArchiv>([&](TfrmNewArchiv &dialog) {
+        dialog.findChild<QLineEdit *>("FilenameEdit")->setText(file);
+        click(dialog, "Dodaj datę do nazwy pliku");
+        inDialog<TfrmVerifyCoherence>([](TfrmVerifyCoherence &check) {
+            click(check, "&Napraw");
+            click(check, "&Zakończ");
+        });
+        click(dialog, "Archiwizuj");
+    });
+    run("&Archiwizacja");
+    EXPECT_THAT(user.take().toStdString(), Not(HasSubstr("Wykryto niespójne dane")));
+    EXPECT_TRUE(QFileInfo::exists(file));
+}

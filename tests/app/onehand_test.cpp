@@ -60,6 +60,16 @@ protected:
         }
         return texts;
     }
+    /// Labels whose letter leads to nothing that takes the keyboard.
+    static QString deadLetters(const QWidget &window)
+    {
+        QStringList texts;
+        for (const QLabel *label : window.findChildren<QLabel *>())
+            if (label->isVisible() && label->text().contains('&')
+                && (!label->buddy() || label->buddy()->focusPolicy() == Qt::NoFocus))
+                texts << label->text();
+        return texts.join(", ");
+    }
     static bool hasHelp(const QString &topic)
     {
         QByteArray pages;
@@ -78,6 +88,7 @@ protected:
         EXPECT_TRUE(window.isAncestorOf(QApplication::focusWidget())) << "the keyboard is elsewhere";
         EXPECT_EQ(doubledNow(window).toStdString(), "") << "letters that reach two controls";
         EXPECT_EQ(cutOff(window).join(", ").toStdString(), "");
+        EXPECT_EQ(deadLetters(window).toStdString(), "");
         if (const auto *list = qobject_cast<GridWindow *>(&window)) {
             EXPECT_TRUE(hasHelp(list->HelpTopic)) << list->HelpTopic.toStdString();
         }
@@ -125,6 +136,104 @@ protected:
         }
         QApplication::processEvents();
     }
+
+    // --- Dialogs behind the menus of a window
+
+    /// Runs `command` and leaves whatever it opens by Esc.
+    static void lookAtDialogOf(const QWidget &owner, const QString &name, const std::function<void()> &command)
+    {
+        int tries = 0;
+        bool busy = false; // looking lets the timer go on
+        QTimer opened;
+        QObject::connect(&opened, &QTimer::timeout, [&] {
+            auto *dialog = qobject_cast<QDialog *>(QApplication::activeModalWidget());
+            if (busy || !dialog || dialog == &owner)
+                return;
+            busy = true;
+            showAndActivate(*dialog);
+            if (tries == 0)
+                lookAtDialog(*dialog, name);
+            QTest::keyClick(QApplication::focusWidget() ? QApplication::focusWidget() : dialog, Qt::Key_Escape);
+            if (++tries > 5) {
+                ADD_FAILURE() << name.toStdString() << " stays after Esc";
+                dialog->done(0);
+            }
+            busy = false;
+        });
+        opened.start(1);
+        const QWidgetList before = visibleWindows();
+        command();
+        QApplication::processEvents();
+        for (QWidget *beside : visibleWindows()) // a printout, or another list
+            if (!before.contains(beside))
+                beside->close();
+    }
+    static QWidgetList visibleWindows()
+    {
+        QWidgetList windows = QApplication::topLevelWidgets();
+        windows.removeIf([](const QWidget *window) { return !window->isVisible(); });
+        return windows;
+    }
+    static void lookAtDialog(const QDialog &dialog, const QString &name)
+    {
+        look(const_cast<QDialog &>(dialog), name);
+        SCOPED_TRACE(name.toStdString());
+        QPoint ok, cancel;
+        for (const QPushButton *button : dialog.findChildren<QPushButton *>()) {
+            if (!button->isVisible())
+                continue;
+            const QString caption = QString(button->text()).remove('&');
+            if (caption == "OK") {
+                ok = button->mapTo(&dialog, QPoint());
+                EXPECT_TRUE(button->text().contains('&')) << "OK has no letter";
+            } else if (QStringList{"Anuluj", "Powrót"}.contains(caption)) {
+                cancel = button->mapTo(&dialog, QPoint());
+            }
+        }
+        if (!ok.isNull() && !cancel.isNull()) {
+            EXPECT_TRUE(ok.x() < cancel.x() || ok.y() < cancel.y()) << "OK comes first";
+        }
+    }
+    using Entries = std::function<QList<QAction *>()>;
+
+    /// What is done with the list itself leads to the same dialogs everywhere: the first window shows them.
+    bool isToBeTried(const QAction &entry, const QString &text)
+    {
+        static const QStringList changing{"Nowy", "Usuń", "Popraw", "Kopiuj", "Wklej", "Odśwież", "Wydruki"},
+            common{"Szukaj",         "Filtr",         "Kolumny listy", "Systemowe",
+                   "Eksport danych", "Import danych", "Zestawienia",   "Podświetlenia"};
+        if (entry.isSeparator() || !entry.isEnabled() || changing.contains(text))
+            return false;
+        return !common.contains(text) || !std::exchange(m_tried[text], true);
+    }
+    /// The entries are made anew each time the menu opens.
+    void tryAll(const QWidget &owner, const QString &name, const Entries &entries)
+    {
+        for (qsizetype i = 0; i < entries().size(); ++i) {
+            const QString text = entries()[i]->text().remove('&').section('\t', 0, 0);
+            if (!isToBeTried(*entries()[i], text))
+                continue;
+            const QString called = name + '-' + QString(text).replace('/', ' ');
+            if (entries()[i]->menu())
+                tryAll(owner, called, [&entries, i] { return opened(*entries()[i]->menu()); });
+            else
+                lookAtDialogOf(owner, called, [&] { entries()[i]->trigger(); });
+        }
+    }
+    static QList<QAction *> opened(QMenu &menu)
+    {
+        Q_EMIT menu.aboutToShow();
+        return menu.actions();
+    }
+    void lookAtDialogsOf(QWidget &window, const QString &name)
+    {
+        if (auto *list = qobject_cast<TLForm *>(&window))
+            for (QMenu *menu : {list->GridPopupMenu, list->PrintMenu})
+                tryAll(window, name, [menu] { return opened(*menu); });
+    }
+
+private:
+    QMap<QString, bool> m_tried;
 };
 
 } // namespace
@@ -157,4 +266,13 @@ TEST_F(EachWindow, AsksAServerOnlyAFewTimes)
     for (const ModuleWindow &command : WindowRegistry::instance().all())
         if (!command.run && mayOpen(command))
             count(command.name, [&] { WindowRegistry::instance().open(command.name); });
+}
+
+TEST_F(EachWindow, OpensDialogsOfOneHand)
+{
+    for (const ModuleWindow &command : WindowRegistry::instance().all())
+        if (!command.run && mayOpen(command))
+            use(
+                command.name, [&] { WindowRegistry::instance().open(command.name); },
+                [this](QWidget &window, const QString &name) { lookAtDialogsOf(window, name); });
 }

@@ -44,9 +44,14 @@ TEST_F(Service, GetsTheDescriptionOfAProblem)
         dialog.findChild<QPlainTextEdit *>("Problem")->setPlainText("Nie zgadza się VAT");
         dialog.findChild<QLineEdit *>("ImieNazwisko")->setText("Jan Żak");
         dialog.findChild<QLineEdit *>("Telefon")->setText("123");
+        server.status = "500 Internal Server Error";
         click(dialog, "Załącz dane ogólne");
         click(dialog, "Załącz dane aktualnej firmy");
         picture(dialog, "send");
+        click(dialog, "&Wyślij");
+        EXPECT_THAT(user.take().toStdString(), testing::StartsWith("I Przerwano wysyłanie danych ("));
+        EXPECT_TRUE(dialog.isVisible()) << "for another try";
+        server.status = "200 OK";
         click(dialog, "&Wyślij");
     });
     run("&Wysyłanie danych do serwisu");

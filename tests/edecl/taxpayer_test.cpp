@@ -78,6 +78,9 @@ TEST(Taxpayer, OfIncomeTaxIsKnownByTheDigitsOfANumber)
     EXPECT_TRUE(written("xsdPIT2816_v10", PersonNumber::NipOrPesel, "---", "700531-12342")
                     .startsWith("<Podmiot1 rola=\"Podatnik\" poz=\"P_1A\"><OsobaFizyczna><PESEL>70053112342</PESEL>"
                                 + name + "</OsobaFizyczna><AdresZamieszkania rodzajAdresu=\"RAD\"><AdresPol>"));
+    EXPECT_TRUE(written("xsdPIT2816_v10", PersonNumber::NipOrPesel, "7251000136", "70053112343")
+                    .contains("<NIP>7251000136</NIP>"))
+        << "a wrong PESEL that isn't written";
     EXPECT_TRUE(written("xsdPIT36L6_v10", PersonNumber::NipAndPesel, "7251000136", "70053112342")
                     .contains("</DataUrodzenia><PESEL>70053112342</PESEL></OsobaFizyczna>"));
 }

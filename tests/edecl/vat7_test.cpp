@@ -332,6 +332,7 @@ TEST(Vat7, SaysWhatIsMissing)
     EXPECT_EQ(complaintWithout("V_do_zwrotu"), "Brak kwoty do zwrotu (VAT-ZZ).");
     EXPECT_EQ(complaintWithout("VatZZ-Uzasadnienie"), "Brak uzasadnienia (VAT-ZZ).");
     EXPECT_EQ(complaintAfter([](auto &d) { d.row.set("VatZZ-Powód", -1); }), "Brak powodu zwrotu (VAT-ZZ).");
+    EXPECT_EQ(complaintWithout("VatZZ-Powód"), "Brak powodu zwrotu (VAT-ZZ).") << "nobody chose the first one";
     EXPECT_EQ(complaintAfter([](auto &d) { d.taxpayer.street = QString(66, 'u'); }),
               "Tekst jest za długi dla e-deklaracji (najwyżej 65 znaków):\r" + QString(66, 'u'));
     EXPECT_TRUE(complaintAfter([](auto &d) {

@@ -21,6 +21,8 @@ TEST(Taxpayer, IsTheFirmOrItsOwner)
     EXPECT_EQ(person.voivodeship + ' ' + person.town + ' ' + person.houseNo, "zachodnio-pomorskie Żabia Wola 7");
 
     owner.set("Województwo", QVariant());
-    owner.set("@KOps", 2);
+    owner.set("@KOps", 2); // letters go to the registered address, which isn't filled
+    EXPECT_EQ(taxpayerOf(firm, owner).voivodeship, "zachodnio-pomorskie");
+    owner.set("Z Województwo", QVariant());
     EXPECT_EQ(taxpayerOf(firm, owner).voivodeship, "");
 }

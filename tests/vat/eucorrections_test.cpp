@@ -23,4 +23,9 @@ TEST_F(BooksTest, CorrectionsOfVatUeAreKeptForTheirPeriod)
     EXPECT_FALSE(stored[1].contractor);
     EXPECT_FALSE(stored[1].before);
     EXPECT_EQ(storedEuCorrections(2012, 8).size(), 1);
+
+    storeUncounted(R"(UPDATE firm."KONTRAH" SET "Kraj"=NULL WHERE "@I"=8)");
+    storeEuCorrections(2012, 5, stored); // as the window does, before it tells of the missing country
+    ASSERT_TRUE(storedEuCorrections(2012, 5)[0].contractor) << "his card still says who he is";
+    EXPECT_EQ(storedEuCorrections(2012, 5)[0].contractor->nip, "DE123");
 }

@@ -17,7 +17,7 @@ void PrintEdekHistory(const OfficeFirms &firms, bool onlyVat7, bool onlyHighligh
     auto *from = new QzDateEdit;
     auto *to = new QzDateEdit;
     auto *order = new RadioBox("Uporządkuj deklaracje wg ",
-                               {"&Nazwy firmy", "Daty &wysłania deklaracji", "O&kresu, którego dotyczy deklaracja"});
+                               {"&Nazwy firmy", "Daty &wysłania deklaracji", "Ok&resu, którego dotyczy deklaracja"});
     auto *receipts = new RadioBox(
         "Potwierdzenia", {"Tylko niepotwierdzone (&brak UPO)", "Tylko potwierdzone (&jest UPO)", "W&szystkie"});
     auto *highlighted = new QCheckBox("&Tylko firmy podświetlone");

@@ -24,6 +24,7 @@ DeclarationMonthEdit::DeclarationMonthEdit(QWidget *parent)
     }
     row->addStretch();
     setFocusProxy(m_month);
+    setFocusPolicy(Qt::StrongFocus);
 }
 
 TRokMiesiac DeclarationMonthEdit::month() const

@@ -13,8 +13,12 @@
 #include "ui/windows/statuspanels.h"
 #include "ui/windows/windowmenus.h"
 #include <QAction>
+#include <QApplication>
 #include <QBoxLayout>
+#include <QClipboard>
+#include <QKeyEvent>
 #include <QLabel>
+#include <QRegularExpression>
 #include <QStackedWidget>
 #include <QTabWidget>
 
@@ -28,6 +32,32 @@ QLabel *labelOf(QWidget *control, const QString &text)
     label->setBuddy(control);
     return label;
 }
+
+/// On a bank's paper the number is one: typed or pasted whole into the box of the country's letters, it goes on in the
+/// one behind it.
+class NumberGoesOn : public QObject {
+public:
+    NumberGoesOn(QWidget &letters, QWidget &number) : QObject(&letters), m_number(number)
+    {
+        letters.installEventFilter(this);
+    }
+    bool eventFilter(QObject *, QEvent *event) override
+    {
+        if (event->type() != QEvent::KeyPress)
+            return false;
+        const auto &key = static_cast<QKeyEvent &>(*event);
+        const bool isNumber = key.matches(QKeySequence::Paste) ? QApplication::clipboard()->text().trimmed().size() > 2
+                                                               : key.text().contains(QRegularExpression("^\\d"));
+        if (!isNumber)
+            return false;
+        m_number.setFocus(Qt::TabFocusReason);
+        QApplication::sendEvent(&m_number, event);
+        return true;
+    }
+
+private:
+    QWidget &m_number;
+};
 
 } // namespace
 
@@ -80,6 +110,7 @@ QWidget *TBankAccountsF::makeAccountPage()
     QWidget *account = Fields().make({"", "Konto", "Pełny numer konta bankowego"});
     QWidget *checkDigits = checkDigitsField(Source, "Lk");
     prefix->setFixedWidth(checkDigits->maximumWidth());
+    new NumberGoesOn(*prefix, *account);
     grid->addWidget(labelOf(account, "&Konto"), 2, 0);
     for (QWidget *part : {prefix, account, static_cast<QWidget *>(new QLabel("Lk")), checkDigits})
         number->addWidget(part);

@@ -9,6 +9,7 @@ TfrmAdrMjPD::TfrmAdrMjPD(QWidget *parent)
 {
     setObjectName("frmAdrMjPD");
     Table = &DM().tblADRMPD;
+    HelpTopic = "305";
     IniSection = "AMPD";
     DefaultSearchField = "Miejscowość";
     LGrid->setColumns({{"Miejscowość", 130},

@@ -52,10 +52,11 @@ QString folderOnServer(bool make)
 
 // --- Both
 
-ServiceDialog::ServiceDialog(const QString &work, const QString &helpTopic, bool makesFolder, QWidget *parent)
+ServiceDialog::ServiceDialog(const QString &work, const QString &broken, const QString &helpTopic, bool makesFolder,
+                             QWidget *parent)
     : QDialog(parent), m_layout(new QVBoxLayout), Button1(commandButton(work, [this] { run(); })),
       Button2(commandButton("&Zamknij", [this] { reject(); })),
-      Button3(commandButton("&Przerwij", [this] { reject(); })), m_makesFolder(makesFolder),
+      Button3(commandButton("&Przerwij", [this] { reject(); })), m_brokenText(broken), m_makesFolder(makesFolder),
       m_status(new QLabel("Rozłączony")), ProgressBar(new QProgressBar)
 {
     setWindowTitle("Serwisowanie danych");
@@ -104,15 +105,22 @@ void ServiceDialog::run()
         setWorking(false);
         tell("Rozłączony");
     });
-    work(server);
+    try {
+        work(server);
+    } catch (const Error &error) {
+        if (error.kind == ErrorKind::FieldRequired)
+            throw;
+        InfoMsg(error.kind == ErrorKind::Aborted ? m_brokenText : m_brokenText + " (" + error.message + ')');
+    }
 }
 
 // --- Sending
 
 TfrmSendData::TfrmSendData(QWidget *parent)
-    : ServiceDialog("&Wyślij", "1508", true, parent), Problem(new QPlainTextEdit(noDescription)),
-      CheckBox1(new QCheckBox("Załącz dane ogólne")), CheckBox2(new QCheckBox("Załącz dane aktualnej firmy")),
-      m_coded(new QRadioButton("zakodowane")), ImieNazwisko(new QLineEdit), Telefon(new QLineEdit)
+    : ServiceDialog("&Wyślij", "Przerwano wysyłanie danych", "1508", true, parent),
+      Problem(new QPlainTextEdit(noDescription)), CheckBox1(new QCheckBox("Załącz dane ogólne")),
+      CheckBox2(new QCheckBox("Załącz dane aktualnej firmy")), m_coded(new QRadioButton("zakodowane")),
+      ImieNazwisko(new QLineEdit), Telefon(new QLineEdit)
 {
     setObjectName("frmSendData");
     Problem->setObjectName("Problem");
@@ -149,11 +157,11 @@ QString TfrmSendData::description() const
 {
     const QString problem = Problem->toPlainText().trimmed();
     if (problem.isEmpty() || problem == noDescription)
-        throw Error("Nieokreślony OPIS PROBLEMU");
+        throw Error(ErrorKind::FieldRequired, "Nieokreślony OPIS PROBLEMU");
     if (ImieNazwisko->text().trimmed().isEmpty())
-        throw Error("Nieokreślone IMIĘ I NAZWISKO osoby wysyłającej dane");
+        throw Error(ErrorKind::FieldRequired, "Nieokreślone IMIĘ I NAZWISKO osoby wysyłającej dane");
     if (Telefon->text().trimmed().isEmpty())
-        throw Error("Nieokreślony TELEFON kontaktowy");
+        throw Error(ErrorKind::FieldRequired, "Nieokreślony TELEFON kontaktowy");
     return QStringList{QString("Program: ") + ProgramName + " v." + ProgramVersion,
                        "System operacyjny: " + QSysInfo::prettyProductName(),
                        "Data zapytania: " + QDateTime::currentDateTime().toString("dd-MM-yyyy' Czas: 'HH:mm:ss"),
@@ -192,7 +200,7 @@ void TfrmSendData::work(ServiceFolder &server)
 // --- Receiving
 
 TfrmRecvData::TfrmRecvData(QWidget *parent)
-    : ServiceDialog("&Odbierz", "1509", false, parent), Answer(new QPlainTextEdit),
+    : ServiceDialog("&Odbierz", "Przerwano pobieranie danych", "1509", false, parent), Answer(new QPlainTextEdit),
       CheckBox1(new QCheckBox("Zarchiwizuj dane przed odtworzeniem")),
       Button4(commandButton("Odtwórz dane", [this] { restore(); }))
 {

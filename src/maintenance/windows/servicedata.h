@@ -22,7 +22,9 @@ public:
 
 protected:
     /// `makesFolder`: the installation gets its folder on the server now, if it has none yet.
-    ServiceDialog(const QString &work, const QString &helpTopic, bool makesFolder, QWidget *parent);
+    /// `broken` is said when it doesn't come to its end.
+    ServiceDialog(const QString &work, const QString &broken, const QString &helpTopic, bool makesFolder,
+                  QWidget *parent);
 
     virtual void work(ServiceFolder &server) = 0;
     void tell(const QString &status);
@@ -35,6 +37,7 @@ protected:
 private:
     void run();
 
+    const QString m_brokenText;
     const bool m_makesFolder;
     QLabel *m_status;
     QProgressBar *ProgressBar;

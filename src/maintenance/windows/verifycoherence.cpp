@@ -86,12 +86,11 @@ void TfrmVerifyCoherence::arrange()
     layout->setSizeConstraint(QLayout::SetFixedSize);
 }
 
-TfrmVerifyCoherence::Outcome TfrmVerifyCoherence::Execute(bool onlyErrors)
+void TfrmVerifyCoherence::Execute(bool onlyErrors)
 {
     m_onlyErrors = onlyErrors;
     QTimer::singleShot(0, this, [this] { guarded([this] { checkAll(); }); }); // once it shows
     exec();
-    return m_outcome;
 }
 
 void TfrmVerifyCoherence::setWorking(bool working)
@@ -144,7 +143,6 @@ void TfrmVerifyCoherence::checkAll()
 {
     setWorking(true);
     const auto done = qScopeGuard([this] { setWorking(false); });
-    m_outcome = Outcome::Unknown;
     for (Line &line : m_lines) {
         line.errors = 0;
         line.result->clear();
@@ -163,7 +161,6 @@ void TfrmVerifyCoherence::checkAll()
     if (m_broken)
         return WarningMsg("Weryfikacja przerwana.");
     const bool sound = std::ranges::all_of(m_lines, [](const Line &line) { return line.errors == 0; });
-    m_outcome = sound ? Outcome::Sound : Outcome::Faulty;
     if (!sound)
         ErrorMsg("Weryfikacja zakończona. Wykryto błędy.", false);
     else if (m_onlyErrors)

@@ -12,11 +12,9 @@ class TfrmVerifyCoherence : public QDialog {
     Q_OBJECT
 
 public:
-    enum class Outcome { Unknown, Sound, Faulty };
-
     explicit TfrmVerifyCoherence(QWidget *parent = nullptr);
     /// `onlyErrors`: closes by itself when nothing is wrong.
-    Outcome Execute(bool onlyErrors = false);
+    void Execute(bool onlyErrors = false);
 
     void reject() override; ///< while it works: asks for a break
 
@@ -46,7 +44,6 @@ private:
     QPushButton *btnClose;
     QPushButton *btnReport;
     QStringList m_report;
-    Outcome m_outcome = Outcome::Unknown;
     bool m_onlyErrors = false;
     bool m_working = false;
     bool m_broken = false;

@@ -135,9 +135,9 @@ void TNotyKoF::makeSettings()
         "numeracji.");
     m_chronological->setToolTip("Jeżeli pole to zostanie zaznaczone, to system nie pozwoli na wypisanie \r\nnoty, "
                                 "jeżeli została już wypisana inna nota z późniejszą datą.");
-    AddProperty("&Układ", m_pattern);
+    AddProperty("Ukła&d", m_pattern);
     AddProperty("W &roku", m_year);
-    AddProperty("W &miesiącu", m_month);
+    AddProperty("W mie&siącu", m_month);
     AddProperty("&Pierwszy", m_first);
     AddProperty({}, m_allowGaps);
     AddProperty({}, m_chronological);

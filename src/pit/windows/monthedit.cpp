@@ -15,6 +15,7 @@ MonthEdit::MonthEdit(QDate date, QWidget *parent) : QWidget(parent), m_month(new
     line->addWidget(new QLabel("rok"));
     line->addWidget(m_year);
     setFocusProxy(m_month);
+    setFocusPolicy(Qt::StrongFocus);
     if (date.isValid())
         setDate(date);
 }

@@ -114,6 +114,13 @@ void TfrmZusOwners::FollowRow()
             setControlReadOnly(*control, !payment);
 }
 
+void TfrmZusOwners::GridPopupMenuPopup()
+{
+    TLPRForm::GridPopupMenuPopup();
+    GridPopupMenu->addSeparator();
+    addEntry(*GridPopupMenu, "&Nalicz składki", [this] { computeDue(); })->setEnabled(!Table->isEditing());
+}
+
 void TfrmZusOwners::computeDue()
 {
     if (Table->isEditing())

@@ -18,6 +18,7 @@ protected:
     void WriteFormStatus() override;
     void AfterCallStatus() override;
     void SetStatusBar() override;
+    void GridPopupMenuPopup() override;
 
 private:
     void computeDue();

@@ -78,9 +78,15 @@ std::vector<Html> explanation(const YearSales &year, int number)
             + bold(share) + "%",
         Html("Po zaokrągleniu w górę do najbliższej liczby całkowitej: ")
             + (taken == rounded ? large(rounded) : Html("<b>") + CurrencyOrText0({}, true, rounded) + "</b>%")};
+    YearSales shown = year;
+    shown.taxed = taxed;
     if (taken != rounded)
         lines.push_back(
-            (taken.isZero() ? Html("UWAGA! Ponieważ udział nie przekracza 2%, więc jako udział SO należy przyjąć ")
+            (taxedShare(shown, number) != taken
+                 ? Html("UWAGA! Sprzedaż według stawki 4% i część eksportu usług nie są brane pod uwagę, więc jako "
+                        "udział SO należy przyjąć ")
+                 : taken.isZero()
+                 ? Html("UWAGA! Ponieważ udział nie przekracza 2%, więc jako udział SO należy przyjąć ")
                  : number >= 2011
                  ? Html("UWAGA! Ponieważ 1% kwoty Vat z Zakupu jest mniejszy niż 500 zł, więc jako udział SO "
                         "należy przyjąć ")

@@ -71,7 +71,7 @@ std::optional<RegisterOptions> AskVatRegisterPrintOptions(Book book, QWidget *pa
     auto *layout = new QFormLayout(&panel);
     auto *branch = new QComboBox;
     fillNames(*branch, "Wszystkie", -1, "REJKS", "Rejestr");
-    layout->addRow("&Oddział", branch);
+    layout->addRow("Oddz&iał", branch);
     OwnPeriod period(*layout);
 
     auto *shortForm = new QCheckBox("&Skrócony (skróty nazw kontrahentów, bez opisu zdarzeń)");

@@ -49,6 +49,7 @@ DBDateTime::DBDateTime(DataSource &source, const QString &field, QWidget *parent
     row->addStretch();
     time->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
     setFocusProxy(day);
+    setFocusPolicy(Qt::StrongFocus); // else the letter of its label leads nowhere
     day->setObjectName(field);
     time->setObjectName(field + "Czas");
 }

@@ -22,6 +22,7 @@ FolderEdit::FolderEdit(const QString &folder) : m_text(new QLineEdit(folder))
     layout->addWidget(button);
     m_text->setMinimumWidth(fontMetrics().averageCharWidth() * 60);
     setFocusProxy(m_text);
+    setFocusPolicy(Qt::StrongFocus);
 }
 
 QString FolderEdit::folder() const

@@ -7,15 +7,27 @@
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QPushButton>
+#include <QRegularExpression>
 #include <QScreen>
 #include <QTableView>
+
+/// A column kept for the search is called as the one that it was made from: "Nip1" as "Nip".
+static GridColumn titled(const Dataset &table, const QString &name)
+{
+    static const QRegularExpression number("\\d+$");
+    const Field *field = table.findField(name), *source = table.findField(QString(name).remove(number));
+    return {name, 0, field && source && field->label().startsWith(u'@') ? source->label() : QString()};
+}
 
 LookupList::LookupList(Dataset &table, const QStringList &fields, QWidget *parent)
     : QFrame(parent, Qt::Popup), library(new QPushButton("Biblioteka (F2)")), m_table(table),
       m_model(std::make_unique<DatasetModel>()), m_view(new QTableView)
 {
     setFrameShape(QFrame::StyledPanel);
-    m_model->setColumns(QList<GridColumn>(fields.begin(), fields.end()));
+    QList<GridColumn> columns;
+    for (const QString &field : fields)
+        columns << titled(table, field);
+    m_model->setColumns(columns);
     m_model->setDataset(&table);
 
     m_view->setModel(m_model.get());

@@ -140,7 +140,7 @@ QLayout *TChangeColsDlg::makeLists()
     m_choice = new QWidget;
     auto *choice = new QHBoxLayout(m_choice);
     choice->setContentsMargins({});
-    choice->addLayout(labelled("&Dostępne", m_all));
+    choice->addLayout(labelled("Dostępn&e", m_all));
     auto *middle = new QVBoxLayout;
     middle->addStretch();
     middle->addWidget(button("&Dodaj >", [this] {
@@ -148,7 +148,7 @@ QLayout *TChangeColsDlg::makeLists()
             add(item->data(Qt::UserRole).toString());
     }));
     middle->addWidget(button("&Wszystkie >>", [this] { addAll(); }));
-    middle->addWidget(button("< S&kasuj", [this] { removeChosen(); }));
+    middle->addWidget(button("< Skasu&j", [this] { removeChosen(); }));
     middle->addStretch();
     choice->addLayout(middle);
 

@@ -68,7 +68,7 @@ std::optional<ListPrint> askListPrint(ListPrint print, const QString &key, QWidg
     label->setBuddy(title);
     auto *frames = new QCheckBox("&Ramki");
     auto *date = new QCheckBox("Bieżąca data");
-    auto *orientation = new RadioBox("Orientacja papieru", {"pio&nowa", "po&zioma"}, Qt::Horizontal);
+    auto *orientation = new RadioBox("Orientacja papieru", {"p&ionowa", "po&zioma"}, Qt::Horizontal);
     for (QWidget *part : std::initializer_list<QWidget *>{label, title, frames, orientation, date})
         layout->addWidget(part);
     frames->setChecked(print.frames);

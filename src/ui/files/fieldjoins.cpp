@@ -94,7 +94,7 @@ FieldJoins::FieldJoins(const Dataset &target) : QGroupBox("Przyporządkowanie p�
     add("Pola źródłowe", m_sources, 22)->addWidget(m_sourceType = typeEdit());
     add("Pola docelowe", m_fields, 30)->addWidget(m_fieldType = typeEdit());
     auto *buttons = new QVBoxLayout;
-    m_join = commandButton("&Połącz", [this] { join(); });
+    m_join = commandButton("Połą&cz", [this] { join(); });
     m_part = commandButton("&Rozłącz", [this] {
         delete m_joined->currentItem();
         fill();

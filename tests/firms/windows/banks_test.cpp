@@ -101,9 +101,9 @@ TEST_F(BankWindows, AnAccountInEuroIsTyped)
     picture(card(), "card-transfers");
     press(Qt::Key_Insert);
     type("Euro");
-    for (int field = 0; field < 3; ++field) // past bank and prefix
+    for (int field = 0; field < 2; ++field) // past the bank
         press(Qt::Key_Return);
-    type(nrb);
+    type(nrb); // the box of the country's letters passes it on
     press(Qt::Key_Return);
     press(Qt::Key_Down);
     QTimer::singleShot(0, [] {

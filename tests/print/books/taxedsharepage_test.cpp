@@ -23,6 +23,9 @@ TEST(TaxedSharePage, EndsWithTheShareThatIsTaken)
     EXPECT_TRUE(written(2012, sales).endsWith("99%"));
     EXPECT_TRUE(written(2010, sales).endsWith("100%"));
     EXPECT_TRUE(written(2010, sales).contains("4% albo 3%"));
+    const QString withTaxi = written(2012, {.taxed = 100, .basicNet = 100, .lowNet = 100, .exempt = 100});
+    EXPECT_TRUE(withTaxi.contains("67%") && withTaxi.endsWith("50%")) << withTaxi;
+    EXPECT_TRUE(withTaxi.contains("stawki 4%") && !withTaxi.contains("500 zł")) << "another reason";
     EXPECT_TRUE(written(2012, {.exempt = 5}).endsWith("0,00%"));
     EXPECT_TRUE(written(2012, {}).endsWith("0,00%"));
 }

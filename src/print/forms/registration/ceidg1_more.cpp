@@ -178,7 +178,7 @@ void WriteCEIDG1Page4(RegistrationPage &page)
 {
     CeidgPage p(page);
     const bool firmAccount = p.on("chkRachunekFirmowy"),
-               printed = firmAccount && p.on("ownFirm") && p.has("account1.holder");
+               printed = firmAccount && p.on("ownFirm") && p.on("account1.there");
     p.section("28. Dane identyfikacyjne rachunków bankowych wnioskodawcy:", {});
     p.part("28.1. Rachunek bankowy związany z prowadzeniem działalności gospodarczej:", firmAccount);
     p.account(
@@ -221,7 +221,7 @@ void WriteCEIDGRBPage(RegistrationPage &page)
         const QByteArray account = "account" + QByteArray::number(onMainForm + number);
         const bool first = number == 1;
         p.part(Html("0") + (number + 1) + ". Rachunek bankowy związany z prowadzeniem działalności gospodarczej:",
-               p.has(account + ".holder"));
+               p.on(account + ".there"));
         p.account(account, {{"5. Likwidacja", p.mark(p.on(account + ".closed"))}},
                   first ? Html("2. Pełna nazwa banku (oddziału):") : Html("2. Pełna nazwa banku/oddziału:"),
                   first ? Html("1. Kraj siedziby banku (oddziału):") : Html("1. Kraj siedziby banku:"));

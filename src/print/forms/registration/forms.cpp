@@ -91,7 +91,7 @@ constexpr struct {
     {PrintKind::Ceidg1, "ownFirm", wantsMailAtFirm, "Brak skojarzonej firmy - nie można określić adresu dla doręczeń"},
     {PrintKind::Ceidg1, "secondPlace", isOn<secondPlace>,
      "Brak dodatkowego miejsca wykonywania działalności gospodarczej"},
-    {PrintKind::Ceidg1, "account1.holder", isOn<firmAccount>, "Brak rachunku firmowego"},
+    {PrintKind::Ceidg1, "account1.there", isOn<firmAccount>, "Brak rachunku firmowego"},
     {PrintKind::CeidgRB, "accountsFit", always,
      "Formularze CEIDG-1 i CEIDG-RB mieszczą pięć rachunków firmy. Pozostałe trzeba zgłosić osobno."},
 };

@@ -174,6 +174,8 @@ Row registrationValues(const Registrant &registrant, const Row &answers, QDate t
         const QString name = "account" + QString::number(i + 1);
         take(values, name, account, "Bank");
         values.set(name + ".number", wholeAccountNumber(account["Konto"].asString()));
+        const bool isTyped = !(account["Konto"].asString() + account["Bank"].asString()).isEmpty();
+        values.set(name + ".there", isTyped); // every firm has a first one, which can be empty
         values.set(name + ".holder", holder(registrant.firm));
         values.set(name + ".closed", account["NIP2Status"].asInteger() == Closed);
         values.set(name + ".forRefunds",

@@ -32,7 +32,7 @@ constexpr int accountsOnNipB = 10, placesOnNipC = 8;
 /// The values of all registration forms:
 ///   firm.NIP, owner.Nazwisko     columns of both
 ///   account1.Bank, place2.Data   those of accounts and places, numbered from 1
-///   account1.holder, .number, .closed
+///   account1.there, .holder, .number, .closed
 ///   seat.town                    addresses by their parts; also of books, home, registered, mail and place1
 ///   subject.NIP                  of the one who pays the taxes: the person, or the firm that is none
 ///   today

@@ -167,6 +167,9 @@ TEST(RegistrationForms, EnterAnOwnerIntoTheRegister)
     EXPECT_TRUE(page(PrintKind::Ceidg1, registrant, answers, 2).contains("07. Nazwa skrócona: LIS"));
     EXPECT_TRUE(page(PrintKind::Ceidg1, registrant, answers, 1).contains("[x] polskie Inne: niemieckie"));
     EXPECT_TRUE(page(PrintKind::Ceidg1, registrant, answers, 4).contains("(oddziału): A"));
+    registrant.firm.set({{"Nazwa 1", QVariant()}, {"Nazwa 2", QVariant()}}); // its name for transfers was deleted
+    EXPECT_TRUE(page(PrintKind::Ceidg1, registrant, answers, 4).contains("(oddziału): A"));
+    EXPECT_EQ(missingData(PrintKind::Ceidg1, registrationValues(registrant, answers, QDate(2014, 5, 6))).size(), 1);
     registrant.firm = {};
     registrant.accounts.clear();
     registrant.ownFirm = false;
