@@ -1,13 +1,15 @@
+#include "core/fieldhelpers.h"
 #include "ledger/dtmksiega.h"
 #include "ledger/windows/ksiega.h"
-#include "period.h"
-#include "pit/taxyear.h"
+#include "pit/annual.h"
+#include "pit/dtmpit.h"
 #include "print/books/books.h"
 #include "print/books/summaries.h"
+#include "print/forms/declarations.h"
+#include "print/forms/vat/vatsource.h"
+#include "print/forms/vat/vatuesource.h"
 #include "print/paper/sheets.h"
-#include "support/agreeing_user.h"
-#include "support/books.h"
-#include "support/open_database.h"
+#include "taxbooks.h"
 #include "ui/dialogs/finddialog.h"
 #include "vat/vatdeclarations.h"
 #include <QCoreApplication>
@@ -51,41 +53,80 @@ private:
     PrintoutViewer *m_before;
 };
 
-struct Books {
-    Books(int documents, int years)
-    {
-        makeBooks(database(), {.contractors = 2000, .documents = documents, .year = lastYear, .years = years});
-        database().exec(R"(UPDATE bin."FIRM" SET "Data rozp. działalności"=?1,"AutoVatDebt"=1)",
-                        {QDate(lastYear - 10, 1, 1)});
-        storeUncounted(R"(INSERT INTO bin."OWNERS"("@I","Nazwisko","Imię") VALUES(9001,'Żak','Jan'))");
-        storeUncounted(R"(INSERT INTO bin."PRZYCH"("@I","@IOwner","@IFirma") VALUES(9001,9001,1))");
-        storeUncounted(R"(INSERT INTO bin."UDZIAL"("@I","@IPrzych","Od","Udzial") VALUES(9001,9001,'2021-01-01',100))");
-        storeUncounted(
-            R"(INSERT INTO bin."PARAM"("@I","Od","Do","procent1") VALUES(9001,'2000-01-01','2050-12-31',17))");
-        db.setFirm(1);
-    }
-    AgreeingUser user;
-    OpenDatabase db;
-};
+TaxBooks *books = nullptr; ///< those that are open
 
-/// They are made once for all that is measured in them.
-void openBooks(int documents, int years)
+void openLedger()
 {
-    static std::unique_ptr<Books> books;
-    static std::pair<int, int> size;
-    if (size != std::pair(documents, years)) {
-        if (!books)
-            qAddPostRoutine([] { books.reset(); }); // before the program's own statics end
-        books.reset();
-        books = std::make_unique<Books>(documents, years);
-        size = {documents, years};
-    }
+    for (TdtmKsiega &ledger = dataModule<TdtmKsiega>(); QzTable * table : ledger.tables())
+        table->EnsureOpen();
+}
+
+// --- What happened before the click
+
+void startAgain()
+{
+    books->db.reopen();
+}
+
+/// On the last day of the year.
+void storeSale()
+{
+    static int number = 0;
+    openLedger();
+    auto &ledger = dataModule<TdtmKsiega>();
+    ledger.tblKsiega.append();
+    ledger.tblKsiega["Rodzaj"] = int(EntryKind::Sale);
+    ledger.tblKsiega["Data wpisu"] = QDate(lastYear, 12, 31);
+    ledger.tblKsiega["Nr dowodu"] = QString("FV %1/S").arg(++number);
+    ledger.tblKsgPoz.append();
+    ledger.tblKsgPoz["Netto"] = 100;
+    ledger.tblKsgPoz.post();
+    ledger.tblKsiega.post();
+}
+
+void openVat7()
+{
+    dataModule<VatDeclarations>().OpenVat7Year(lastYear);
+}
+
+/// As bookkeepers do: all months but the last are closed, and the program was started anew.
+void closeMonths()
+{
+    openVat7();
+    database().exec(R"(UPDATE firm."VAT7" SET "Closed"=1 WHERE "Miesiac"<11)");
+    startAgain();
+    storeSale();
+}
+
+/// The declaration of December, open or closed.
+QzTable &december()
+{
+    QzTable &rows = dataModule<VatDeclarations>().tblVat7;
+    rows.EnsureOpen();
+    rows.refresh();
+    rows.last();
+    return rows;
+}
+
+void gatherTaxes(int owner, TaxKind settlement)
+{
+    DM().OwnerT.EnsureOpen();
+    DM().OwnerT.locate("@I", {owner});
+    dataModule<TdtmPIT>().OpenYear(settlement, lastYear);
+}
+
+Declaration yearsReturn(TaxKind settlement)
+{
+    QzTable &rows = dataModule<TdtmPIT>().rowsOf(settlement);
+    rows.last();
+    return annualDeclaration(CurrentRow(rows));
 }
 
 struct Wait {
     const char *name;
     int month; ///< of work, 0 for the whole year
     void (*click)();
+    void (*before)() = nullptr;
 };
 
 const Wait waits[]{
@@ -96,9 +137,18 @@ const Wait waits[]{
     {"purchases/year", 0, [] { PrintVatRegister(Book::PurchaseVat, {}); }},
     {"revenueAndExpense/year", 0, [] { PrintRevenueExpenseSummary(); }},
     {"monthlySums/year", 0, [] { PrintLedgerSummary(Book::LedgerSummary); }},
-    {"vat7/first", 0, [] { dataModule<VatDeclarations>().OpenVat7Year(lastYear); }},
-    {"vat7/again", 0, [] { dataModule<VatDeclarations>().OpenVat7Year(lastYear); }},
-    {"pit5", 0, [] { TaxYear(9001, TaxKind::Pit5, lastYear).gather(); }},
+    {"vat7/first", 0, openVat7, startAgain},
+    {"vat7/again", 0, openVat7},
+    {"vat7/afterSale", 0, openVat7, storeSale},
+    {"vat7/nextDay", 0, openVat7, startAgain},
+    {"vat7/month", 12, openVat7, closeMonths},
+    {"vat7/print", 12, [] { ShowDeclaration(PrintKind::Vat7, vatPrintOf(december(), PrintKind::Vat7, false)); }},
+    {"vatUe/print", 12, [] { ShowDeclaration(PrintKind::VatUE, vatUeOf(december(), 12)); }},
+    {"pit5/first", 12, [] { gatherTaxes(9001, TaxKind::Pit5); }, startAgain},
+    {"pit5/afterSale", 12, [] { gatherTaxes(9001, TaxKind::Pit5); }, storeSale},
+    {"pit5/nextDay", 12, [] { gatherTaxes(9001, TaxKind::Pit5); }, startAgain},
+    {"pit5l/nextDay", 12, [] { gatherTaxes(9002, TaxKind::Pit5L); }, startAgain},
+    {"pit36l/print", 12, [] { ShowDeclaration(PrintKind::Pit36L, yearsReturn(TaxKind::Pit5L)); }},
     {"searchEvents", 0,
      [] {
          QzTable &entries = dataModule<TdtmKsiega>().tblKsiega;
@@ -113,11 +163,12 @@ const bool registered = [] {
             benchmark::RegisterBenchmark(
                 QString("%1x%2/%3").arg(years).arg(documents).arg(wait.name).toStdString().c_str(),
                 [=](benchmark::State &state) {
-                    openBooks(documents, years);
+                    books = &openBooksOf<TaxBooks>(documents, years);
                     workIn(wait.month);
+                    if (wait.before)
+                        wait.before();
                     FirstSheet viewer;
-                    for (TdtmKsiega &ledger = dataModule<TdtmKsiega>(); QzTable * table : ledger.tables())
-                        table->EnsureOpen();
+                    openLedger();
                     for (auto _ : state)
                         wait.click();
                     if (viewer.shown) {

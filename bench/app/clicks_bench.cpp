@@ -2,35 +2,32 @@
 #include "app/openwindows.h"
 #include "app/workplace.h"
 #include "core/datamodule.h"
-#include "core/session.h"
 #include "core/settings.h"
+#include "data/dm.h"
 #include "firms/currentfirm.h"
-#include "period.h"
-#include "support/agreeing_user.h"
-#include "support/books.h"
-#include "support/open_database.h"
+#include "firms/windows/owners.h"
+#include "ledger/offers.h"
+#include "taxbooks.h"
 #include "ui/windows/registry.h"
 #include "ui/windows/tlform.h"
 #include <QApplication>
-#include <QCoreApplication>
 #include <QElapsedTimer>
 #include <QTabWidget>
+#include <QTimer>
 #include <benchmark/benchmark.h>
-#include <memory>
 
 // The clicks of a day in books of five years with 100,000 documents each: a window opens, and each counter is a further
 // click in it, in milliseconds. None may take longer than 100.
 
 namespace {
 
-struct OldBooks {
-    OldBooks()
+struct OldBooks : TaxBooks {
+    OldBooks() : TaxBooks(100'000, 5)
     {
-        registerModules();
-        makeBooks(database(), {.contractors = 2000, .documents = 100'000, .year = lastYear, .years = 5});
+        if (WindowRegistry::instance().all().isEmpty())
+            registerModules();
         database().exec(R"(INSERT OR REPLACE INTO bin."USERS"("@I","Nazwa") VALUES(1,'ADMIN'))");
-        database().exec(R"(UPDATE bin."FIRM" SET "Data rozp. działalności"=?1,"KasaWlaczona"=1,"WindykacjaWlaczona"=1)",
-                        {QDate(2010, 1, 1)});
+        database().exec(R"(UPDATE bin."FIRM" SET "KasaWlaczona"=1,"WindykacjaWlaczona"=1)");
         OpenDatabase::setUser(1, true);
         userIni(1).open(session().binFile("user1.ini"));
         DataModules::makeKept();
@@ -43,8 +40,6 @@ struct OldBooks {
         DeleteWindows(); // they are made for this database
         userIni(1).close();
     }
-    AgreeingUser user;
-    OpenDatabase db;
 };
 
 double waited(const std::function<void()> &click)
@@ -56,11 +51,10 @@ double waited(const std::function<void()> &click)
     return double(timer.nsecsElapsed()) / 1e6;
 }
 
-void clickIn(TLForm &window, benchmark::State &state)
+using Click = std::function<void(const QString &name, const std::function<void()> &what)>;
+
+void clickInList(TLForm &window, const Click &click)
 {
-    const auto click = [&state](const QString &name, const std::function<void()> &what) {
-        state.counters[name.toStdString()] = waited(what);
-    };
     click("last", [&] { window.Table->last(); });
     click("first", [&] { window.Table->first(); });
     click("sums", [&] { window.ToggleSums(); });
@@ -74,43 +68,100 @@ void clickIn(TLForm &window, benchmark::State &state)
         }
     click("filter", [&] { window.Table->PushFilter("[@I]<>7"); });
     click("noFilter", [&] { window.Table->PopFilter(); });
-    click("year", [] { workIn(0); });
-    click("month", [] { workIn(12); });
-    for (int page = 0; page < window.MainPage->count(); ++page)
-        if (window.MainPage->isTabVisible(page) && window.MainPage->isTabEnabled(page))
-            click("tab" + QString::number(page), [&] { window.MainPage->setCurrentIndex(page); });
+}
+
+void clickIn(QWidget &window, benchmark::State &state)
+{
+    const Click click = [&state](const QString &name, const std::function<void()> &what) {
+        state.counters[name.toStdString()] = waited(what);
+    };
+    auto *list = dynamic_cast<TLForm *>(&window);
+    if (list)
+        clickInList(*list, click);
+    if (!window.isModal()) {
+        click("year", [] { workIn(0); });
+        click("month", [] { workIn(12); });
+    }
+    if (auto *tabs = list ? list->MainPage : window.findChild<QTabWidget *>())
+        for (int page = 0; page < tabs->count(); ++page)
+            if (tabs->isTabVisible(page) && tabs->isTabEnabled(page))
+                click("tab" + QString::number(page), [&] { tabs->setCurrentIndex(page); });
+}
+
+/// `open` shows a window, or runs a dialog to its end: that is closed after the clicks in it.
+void measure(benchmark::State &state, const std::function<void()> &open)
+{
+    for (auto _ : state) {
+        QElapsedTimer timer;
+        double opening = 0;
+        QTimer dialogs;
+        QObject::connect(&dialogs, &QTimer::timeout, [&] {
+            QWidget *dialog = QApplication::activeModalWidget();
+            if (opening > 0 || !dialog || !dialog->isVisible())
+                return;
+            opening = double(timer.nsecsElapsed()) / 1e9;
+            dialogs.stop();
+            clickIn(*dialog, state);
+            dialog->close();
+        });
+        timer.start();
+        dialogs.start(0);
+        open();
+        QApplication::processEvents();
+        state.SetIterationTime(opening > 0 ? opening : double(timer.nsecsElapsed()) / 1e9);
+    }
 }
 
 void openWindow(benchmark::State &state, const char *name)
 {
-    static std::unique_ptr<OldBooks> books;
-    if (!books) {
-        qAddPostRoutine([] { books.reset(); });
-        books = std::make_unique<OldBooks>();
-    }
+    openBooksOf<OldBooks>();
     WindowRegistry &windows = WindowRegistry::instance();
-    for (auto _ : state)
-        waited([&] { windows.open(name); });
-    if (auto *list = dynamic_cast<TLForm *>(windows.window(name)); list && list->isVisible())
-        clickIn(*list, state);
-    else if (QWidget *other = windows.window(name); other && other->isVisible()) {
-        state.counters["year"] = waited([] { workIn(0); });
-        state.counters["month"] = waited([] { workIn(12); });
-        if (auto *tabs = other->findChild<QTabWidget *>())
-            for (int page = 0; page < tabs->count(); ++page)
-                state.counters["tab" + std::to_string(page)] = waited([&] { tabs->setCurrentIndex(page); });
-    } else
+    measure(state, [&] { windows.open(name); });
+    QWidget *window = windows.window(name);
+    if (window && window->isVisible())
+        clickIn(*window, state);
+    else if (state.counters.empty())
         state.SetLabel("not open");
     windows.closeMainWindows();
+}
+
+/// A command of the owners' window.
+void openForOwner(benchmark::State &state, const char *caption, int owner)
+{
+    openBooksOf<OldBooks>();
+    // The firm pays a lump sum, too, as far as its third owner is concerned.
+    database().exec(R"(UPDATE bin."FIRM" SET "Ksiegowosc"=?1 WHERE "@I"=1)",
+                    {int(owner == 9003 ? Books::LumpSum : Books::Ledger)});
+    DM().OwnerT.EnsureOpen();
+    DM().OwnerT.refresh();
+    if (!DM().OwnerT.locate("@I", {owner}))
+        return state.SkipWithError("no owner");
+    const auto command = std::ranges::find(ownerCommands(), QString(caption),
+                                           [](const OwnerCommand &one) { return QString(one.caption).remove('&'); });
+    QWidget owners;
+    measure(state, [&] { command->run(owners); });
+    if (state.counters.empty())
+        state.SetLabel("not open");
+}
+
+benchmark::internal::Benchmark *once(benchmark::internal::Benchmark *one)
+{
+    return one->Iterations(1)->UseManualTime()->Unit(benchmark::kMillisecond);
 }
 
 const bool registered = [] {
     for (const char *name :
          {"actKsiega", "actPozycjeKsiegi", "actKontrahenci", "actKasaBank", "actRozrachunki", "actWindykacja",
-          "actWindykacjaKontrah", "actPrzelewy", "actDW", "actVat7", "actZdarzenie"})
-        benchmark::RegisterBenchmark((std::string("click/") + name).c_str(), openWindow, name)
-            ->Iterations(1)
-            ->Unit(benchmark::kMillisecond);
+          "actWindykacjaKontrah", "actPrzelewy", "actDW", "actVat7", "actVat12", "actZdarzenie", "actOwners"})
+        once(benchmark::RegisterBenchmark((std::string("click/") + name).c_str(), openWindow, name));
+    for (const auto &[caption, owner] : {std::pair{"Przychody", 9001},
+                                         {"PIT-5", 9001},
+                                         {"PIT-5L", 9002},
+                                         {"PIT-28", 9003},
+                                         {"ZUS", 9001},
+                                         {"Prognoza PIT-5 i PIT-5L", 9001},
+                                         {"Rozliczenie składek ZUS", 9001}})
+        once(benchmark::RegisterBenchmark((std::string("click/") + caption).c_str(), openForOwner, caption, owner));
     return true;
 }();
 

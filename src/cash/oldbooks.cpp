@@ -117,11 +117,11 @@ static void addContractorAddresses()
     const UsesCountedByHand counted(database());
     Transaction together(database(), here);
     UseCountChanges uses;
-    for (const auto &[address, items] : rowsOf<int, int>(
-             R"(SELECT a."First",count(*) FROM firm."KP" i
-                JOIN (SELECT "@IKontr",min("@I") AS "First" FROM )"
-             + addresses + R"( GROUP BY "@IKontr") a ON a."@IKontr"=i."@IKontrah"
-                WHERE coalesce(i."@IKontrAdr",0)=0 GROUP BY a."First" ORDER BY 1)"))
+    for (const auto &[address, items] :
+         rowsOf<int, int>(R"(SELECT "First",count(*) FROM (SELECT (SELECT min(a."@I") FROM )" + addresses
+                          + R"( a WHERE a."@IKontr"="@IKontrah") AS "First" FROM firm."KP"
+                                              WHERE "@IKontrah">0 AND coalesce("@IKontrAdr",0)=0) i
+                WHERE "First" IS NOT NULL GROUP BY "First" ORDER BY 1)"))
         uses.add(database().folderOf("KONTRADR"), "KONTRADR", address, items);
     database().exec(R"(UPDATE firm."KP" SET "@IKontrAdr"=(SELECT min(a."@I") FROM )" + addresses
                     + R"( a WHERE a."@IKontr"="@IKontrah") WHERE "@IKontrah">0 AND coalesce("@IKontrAdr",0)=0)");

@@ -81,7 +81,7 @@ const Catalogue &Catalogue::instance()
 
 Catalogue::Catalogue()
 {
-    m_version = 12; // raise it after a change to the tables
+    m_version = 13; // raise it after a change to the tables
     Q_INIT_RESOURCE(engine);
     const QDir texts(QStringLiteral(":/tables"));
     for (const QString &name : texts.entryList()) {
@@ -137,6 +137,11 @@ void Catalogue::readTableLine(const QString &line, TableDef &table)
         IndexDef index;
         index.name = first.mid(6).trimmed();
         index.fields = splitTrimmed(parts.value(1), u';');
+        if (const QString options = parts.value(2); options.startsWith(QLatin1String("where "))) {
+            rowRules()[table.name].indexed[index.name] = options.mid(6);
+            table.indexes.append(index);
+            return;
+        }
         index.unique = parts.value(2).contains(QLatin1String("unique"));
         index.caseInsensitive = parts.value(2).contains(QLatin1String("nocase"));
         index.descending = parts.value(2).contains(QLatin1String("descending"));

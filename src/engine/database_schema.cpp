@@ -1,6 +1,7 @@
 #include "engine/database_p.h"
 #include "engine/foldertables.h"
 #include "engine/restructure.h"
+#include "engine/rowrules.h"
 
 // How the catalogue's tables are declared in SQL. Those of a folder are made and upgraded when it is attached.
 
@@ -98,9 +99,11 @@ QStringList sortTerms(const IndexDef &index)
 
 QString createIndexSql(const QString &schema, const QString &table, const IndexDef &index)
 {
+    const QString rows = rowRulesOf(table).indexed.value(index.name);
     return QStringLiteral("CREATE %1INDEX IF NOT EXISTS %2.%3 ON %4(%5)")
-        .arg(index.unique ? QStringLiteral("UNIQUE ") : QString(), schema, quotedName(table + u'.' + index.name),
-             quotedName(table), sortTerms(index).join(u','));
+               .arg(index.unique ? QStringLiteral("UNIQUE ") : QString(), schema, quotedName(table + u'.' + index.name),
+                    quotedName(table), sortTerms(index).join(u','))
+        + (rows.isEmpty() ? QString() : QStringLiteral(" WHERE ") + rows);
 }
 
 void ignoringDoubles(const std::function<void()> &work)

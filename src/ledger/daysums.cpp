@@ -2,8 +2,9 @@
 
 #include "core/remembered.h"
 #include "engine/typedcolumns.h"
+#include "ledger/monthsums.h"
 
-static DaySums readDaySums(const QString &books, int year)
+static DaySums readDaySums(const QString &books, QDate from, QDate to)
 {
     constexpr int columns = 256; // older books mark some with 128
     Statement rows(database(),
@@ -11,10 +12,50 @@ static DaySums readDaySums(const QString &books, int year)
                               JOIN %1."KSIEGPOZ" AS p ON p."@IKsiega"=k."@I"
                               WHERE k."Data wpisu" BETWEEN ?1 AND ?2 AND p."Kolumna" BETWEEN 0 AND ?3)")
                        .arg(books));
-    rows.bindAll({QDate(year, 1, 1), QDate(year, 12, 31), columns - 1});
+    rows.bindAll({from, to, columns - 1});
     DaySums sums;
     while (rows.step())
         sums[{dateAt(rows, 0), int(rows.integer(1))}] += amountAt(rows, 2);
+    return sums;
+}
+
+static const MonthSums
+    kept("columns",
+         {
+             {"new position", R"(INSERT ON "KSIEGPOZ")",
+              R"(SELECT substr("Data wpisu",1,7) FROM "KSIEGA" WHERE "@I"=new."@IKsiega")"},
+             {"deleted position", R"(DELETE ON "KSIEGPOZ")",
+              R"(SELECT substr("Data wpisu",1,7) FROM "KSIEGA" WHERE "@I"=old."@IKsiega")"},
+             {"changed position", R"(UPDATE OF "@IKsiega","Kolumna","Netto" ON "KSIEGPOZ")",
+              R"(SELECT substr("Data wpisu",1,7) FROM "KSIEGA" WHERE "@I" IN (old."@IKsiega",new."@IKsiega"))"},
+             {"new entry", R"(INSERT ON "KSIEGA")", R"(substr(new."Data wpisu",1,7))"},
+             {"deleted entry", R"(DELETE ON "KSIEGA")", R"(substr(old."Data wpisu",1,7))"},
+             {"changed entry", R"(UPDATE OF "@I","Data wpisu" ON "KSIEGA")",
+              R"(substr(old."Data wpisu",1,7),substr(new."Data wpisu",1,7))"},
+         });
+
+static QString toText(const DaySums &sums)
+{
+    QStringList texts;
+    for (const auto &[place, net] : sums)
+        texts << QString("%1 %2 %3").arg(place.first.day()).arg(place.second).arg(net.raw());
+    return texts.join(';');
+}
+
+static DaySums readYear(const QString &folder, int year)
+{
+    const QString books = database().schema(folder);
+    if (!MonthSums::areKept(folder))
+        return readDaySums(books, QDate(year, 1, 1), QDate(year, 12, 31));
+    const auto months =
+        kept.ofYear(folder, year, [&](QDate from, QDate to) { return toText(readDaySums(books, from, to)); });
+    DaySums sums;
+    for (int month = 1; month <= 12; ++month)
+        for (const QStringView one : QStringView(months[std::size_t(month - 1)]).split(u';', Qt::SkipEmptyParts)) {
+            const auto numbers = one.split(u' ');
+            sums.emplace_hint(sums.end(), std::pair(QDate(year, month, numbers[0].toInt()), numbers[1].toInt()),
+                              Currency::fromRaw(numbers[2].toLongLong()));
+        }
     return sums;
 }
 
@@ -22,5 +63,5 @@ const DaySums &daySumsOf(const QString &folder, int year)
 {
     static Remembered<std::pair<QString, int>, DaySums> remembered;
     return remembered.get({folder, year}, changesOf({"KSIEGA", "KSIEGPOZ"}, folder),
-                          [&] { return readDaySums(database().schema(folder), year); });
+                          [&] { return readYear(folder, year); });
 }

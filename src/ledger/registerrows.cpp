@@ -2,8 +2,10 @@
 
 #include "core/remembered.h"
 #include "core/settings.h"
+#include "core/sharedfiles.h"
 #include "engine/typedcolumns.h"
 #include "ledger/carpurpose.h"
+#include "ledger/monthsums.h"
 #include "ledger/storedrows.h"
 #include <algorithm>
 #include <tuple>
@@ -23,17 +25,20 @@ static void addRow(std::vector<RegisterRow> &month, const RegisterRow &row)
     alike->vat += row.vat;
 }
 
-static YearRegisters readRegisters(const QString &books, QDate from, QDate to, const QString &condition = {},
+/// `condition` chooses rows of KSIEGVAT, which it calls "v".
+static YearRegisters readRegisters(const QString &books, QDate from, QDate to, const QString &condition,
                                    const QHash<int, int> &besideCars = {})
 {
+    const bool sums = isDatabaseOnServer(); // it adds up sooner than it sends every row
     Statement rows(database(),
-                   QString(R"(SELECT v."Data Vat",k."Rodzaj",v."Rodzaj",v."Vat%",v."Cel",k."NabywcaPodatnikiem",
+                   QString(R"(SELECT %1,k."Rodzaj",v."Rodzaj",v."Vat%",v."Cel",k."NabywcaPodatnikiem",
                        k."WewExpUsl",k."ImpTow",k."ImpUsl28b",k."SprzedazST",
-                       CASE WHEN v."Cel"=4 THEN v."@IKsiega" END,v."Netto",v."Vat"
-                FROM %1."KSIEGVAT" AS v JOIN %1."KSIEGA" AS k ON k."@I"=v."@IKsiega"
-                WHERE v."Data Vat" BETWEEN ?1 AND ?2 AND coalesce(k."Paragon_fiskalny",0)=0)")
-                           .arg(books)
-                       + condition);
+                       CASE WHEN v."Cel"=4 THEN v."@IKsiega" END,%2
+                FROM %3."KSIEGVAT" AS v JOIN %3."KSIEGA" AS k ON k."@I"=v."@IKsiega"
+                WHERE v."Data Vat" BETWEEN ?1 AND ?2 AND coalesce(k."Paragon_fiskalny",0)=0 AND %4%5)")
+                       .arg(sums ? R"(substr(v."Data Vat",1,7)||'-01')" : R"(v."Data Vat")",
+                            sums ? R"(sum(v."Netto"),sum(v."Vat"))" : R"(v."Netto",v."Vat")", books, condition,
+                            sums ? " GROUP BY 1,2,3,4,5,6,7,8,9,10,11" : ""));
     rows.bindAll({from, to});
     YearRegisters months;
     while (rows.step()) {
@@ -56,23 +61,103 @@ static YearRegisters readRegisters(const QString &books, QDate from, QDate to, c
     return months;
 }
 
-static YearRegisters readPart(int year, RegisterPart part, bool wholeCars)
+/// Which rows of KSIEGVAT they are.
+static QString rowsOf(RegisterPart part, const QString &row)
 {
-    const QDate from(year, 1, 1), to(year, 12, 31);
-    return readRegisters("firm", from, to,
-                         part == RegisterPart::Entries ? R"( AND coalesce(v."Debt",0)=0)" : R"( AND v."Debt"<>0)",
-                         wholeCars ? purposesBesideCars(from, to) : QHash<int, int>());
+    return part == RegisterPart::Entries ? QString(R"(coalesce(%1."Debt",0)=0)").arg(row)
+                                         : QString(R"(%1."Debt"=1)").arg(row);
+}
+
+// --- Sums of months that the file keeps
+
+static MonthSums keptSums(const QString &name, RegisterPart part)
+{
+    return {name,
+            {
+                {"new row", R"(INSERT ON "KSIEGVAT" WHEN )" + rowsOf(part, "new"), R"(substr(new."Data Vat",1,7))"},
+                {"deleted row", R"(DELETE ON "KSIEGVAT" WHEN )" + rowsOf(part, "old"), R"(substr(old."Data Vat",1,7))"},
+                {"changed row",
+                 R"(UPDATE OF "@IKsiega","Rodzaj","Vat%","Cel","Netto","Vat","Data Vat","Debt" ON "KSIEGVAT")",
+                 R"(substr(old."Data Vat",1,7),substr(new."Data Vat",1,7))"},
+                {"new entry", R"(INSERT ON "KSIEGA")",
+                 R"(SELECT substr("Data Vat",1,7) FROM "KSIEGVAT" WHERE "@IKsiega"=new."@I")"},
+                {"deleted entry", R"(DELETE ON "KSIEGA")",
+                 R"(SELECT substr("Data Vat",1,7) FROM "KSIEGVAT" WHERE "@IKsiega"=old."@I")"},
+                {"changed entry",
+                 R"(UPDATE OF "@I","Rodzaj","NabywcaPodatnikiem","WewExpUsl","ImpTow","ImpUsl28b","SprzedazST",
+                    "Paragon_fiskalny" ON "KSIEGA")",
+                 R"(SELECT substr("Data Vat",1,7) FROM "KSIEGVAT" WHERE "@IKsiega" IN (old."@I",new."@I"))"},
+            }};
+}
+
+static constexpr bool RegisterRow::*marks[]{&RegisterRow::buyerIsTaxpayer, &RegisterRow::euService,
+                                            &RegisterRow::goodsImport, &RegisterRow::service28b,
+                                            &RegisterRow::fixedAssetSale};
+
+static QString toText(const std::vector<RegisterRow> &rows)
+{
+    QStringList texts;
+    for (const RegisterRow &row : rows) {
+        QStringList numbers;
+        for (const int code : {int(row.entry), int(row.kind), int(row.rate), int(row.purpose)})
+            numbers << QString::number(code);
+        for (const auto mark : marks)
+            numbers << QString::number(int(row.*mark));
+        texts << numbers.join(' ') + ' ' + QString::number(row.net.raw()) + ' ' + QString::number(row.vat.raw());
+    }
+    return texts.join(';');
+}
+
+static std::vector<RegisterRow> rowsFrom(const QString &text)
+{
+    std::vector<RegisterRow> rows;
+    for (const QString &one : text.split(';', Qt::SkipEmptyParts)) {
+        const QStringList numbers = one.split(' ');
+        RegisterRow row{.entry = EntryKind(numbers[0].toInt()),
+                        .kind = VatGroup::Kind(numbers[1].toInt()),
+                        .rate = VatRate(numbers[2].toInt()),
+                        .purpose = Purpose(numbers[3].toInt()),
+                        .net = Currency::fromRaw(numbers[9].toLongLong()),
+                        .vat = Currency::fromRaw(numbers[10].toLongLong())};
+        for (int i = 0; i < 5; ++i)
+            row.*marks[i] = numbers[4 + i] == "1";
+        rows.push_back(row);
+    }
+    return rows;
+}
+
+/// With the net amounts of cars as they are.
+static YearRegisters readPart(const QString &folder, int year, RegisterPart part)
+{
+    static const MonthSums entries = keptSums("registers", RegisterPart::Entries),
+                           debts = keptSums("debts", RegisterPart::DebtCorrections);
+    const auto read = [&](QDate from, QDate to) {
+        return readRegisters(database().schema(folder), from, to, rowsOf(part, "v"));
+    };
+    if (!MonthSums::areKept(folder))
+        return read(QDate(year, 1, 1), QDate(year, 12, 31));
+    YearRegisters months;
+    std::ranges::transform(
+        (part == RegisterPart::Entries ? entries : debts)
+            .ofYear(folder, year,
+                    [&](QDate from, QDate to) { return toText(read(from, to)[std::size_t(from.month() - 1)]); }),
+        months.begin(), rowsFrom);
+    return months;
 }
 
 YearRegisters registersOfYear(int year, RegisterPart part)
 {
+    const QString folder = database().firmFolder();
+    if (part == RegisterPart::DebtCorrections)
+        return readPart(folder, year, part);
     // The net amount of a car is declared whole where the user wants it, in the place of the entry's other purchases.
     const bool wholeCars = ProgIniReadBool(u"Ksiega", u"WholeNettoFromCar");
-    const auto read = [=] { return readPart(year, part, wholeCars); };
-    if (part == RegisterPart::DebtCorrections)
-        return read();
     static Remembered<std::pair<int, bool>, YearRegisters> entries;
-    return entries.get({year, wholeCars}, changesOf({"KSIEGA", "KSIEGVAT", "KSIEGPOZ"}), read);
+    return entries.get({year, wholeCars}, changesOf({"KSIEGA", "KSIEGVAT", "KSIEGPOZ"}), [&] {
+        const QDate from(year, 1, 1), to(year, 12, 31);
+        return wholeCars ? readRegisters("firm", from, to, rowsOf(part, "v"), purposesBesideCars(from, to))
+                         : readPart(folder, year, part);
+    });
 }
 
 YearRegisters registersOfYear(int year)
@@ -91,10 +176,12 @@ YearRegisters operator+(YearRegisters one, const YearRegisters &other)
 std::vector<RegisterRow> RegisterRowsOf(int firm, int year)
 {
     const QString folder = database().root() + "/DANE." + QString::number(firm);
+    if (!database().tableExists(folder, "KSIEGVAT"))
+        return {};
     std::vector<RegisterRow> rows;
-    if (database().tableExists(folder, "KSIEGVAT"))
-        for (const auto &month : readRegisters(database().schema(folder), QDate(year, 1, 1), QDate(year, 12, 31)))
-            rows.insert(rows.end(), month.begin(), month.end());
+    for (const auto &month :
+         readPart(folder, year, RegisterPart::Entries) + readPart(folder, year, RegisterPart::DebtCorrections))
+        rows.insert(rows.end(), month.begin(), month.end());
     return rows;
 }
 

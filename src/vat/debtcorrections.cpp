@@ -40,10 +40,11 @@ bool DebtCorrections::increased() const
 namespace {
 
 /// Corrections that the program made: those of entries with typed rows are their user's.
-const char automaticRows[] = R"("Debt"<>0 AND "Data Vat" BETWEEN ?1 AND ?2
+const char automaticRows[] = R"("Debt"=1 AND "Data Vat" BETWEEN ?1 AND ?2
     AND EXISTS (SELECT 1 FROM firm."KSIEGA" AS k WHERE k."@I"="KSIEGVAT"."@IKsiega" AND coalesce(k."KorektaVat",0)=0))";
 
-/// The purchases of the firm and what corrects them, read as they are needed.
+/// The purchases of the firm that may have to be corrected, and what corrects them. Most were paid in time: indexes of
+/// the payments leave them out, and nothing else of them is read.
 class Purchases {
 public:
     explicit Purchases(std::span<const DeclarationPeriod> open);
@@ -67,13 +68,21 @@ private:
         QDate last;
         Currency vat; ///< what is still taken back
     };
+    void readClosed();
+    void readCorrected();
+    void readLate();
+    void addPaidAfterCorrection();
+    void readCorrections();
+    void readEntries(); ///< leaves those that are corrected when they are unpaid
+    void noteTyped(int entry, bool typed);
+    bool concernsOpen(int entry) const;
+    bool missesClosed(int entry, PeriodDays period) const; ///< by its payments; `wasMissed` asks for the rest
     void readDocuments(const QList<int> &purchases);
     const DebtDocument &document(int entry);
-    void noteTyped(int entry, bool typed);
+    bool isOpen(QDate date) const;
     bool isReplaced(int entry, QDate date) const;
-    void readClosed();
 
-    std::span<const DeclarationPeriod> m_open;
+    std::vector<PeriodDays> m_open;
     std::vector<PeriodDays> m_closed; ///< declarations that no open one of an earlier year follows
     QHash<int, Corrected> m_corrected; ///< by purchase, in declarations that stay
     /// Purchases that may have to be corrected, with the instalments that call for it in these periods.
@@ -84,51 +93,136 @@ private:
     std::map<int, DebtDocument> m_documents;
 };
 
-Purchases::Purchases(std::span<const DeclarationPeriod> open) : m_open(open)
+/// Many keys as one value.
+QString listOf(const QList<int> &keys)
 {
+    QStringList numbers;
+    for (const int key : keys)
+        numbers << QString::number(key);
+    return '[' + numbers.join(',') + ']';
+}
+
+const QString areThese = " IN (SELECT value FROM json_each(?1))";
+
+Purchases::Purchases(std::span<const DeclarationPeriod> open)
+{
+    for (const DeclarationPeriod &period : open)
+        m_open.push_back({period.from(), period.to()});
     readClosed();
-    // Those whose deadline may lie in the periods or a closed one before, and those that were paid in them. What was
-    // paid in time is most of them, and needs no look at its entry.
-    const QDate from = open.front().from(), to = open.back().to();
-    const QDate first = m_closed.empty() ? from : std::min(from, m_closed.front().from);
-    for (const auto &[entry, kind, vatMode, toPay, due, paid, side, typed] :
-         rowsOf<int, EntryKind, int, Currency, QDate, QDate, int, bool>(
-             R"(SELECT p."@IDoc",k."Rodzaj",k."Sposob rozlicz. vat",p."ToPay",p."Termin",
-                       CASE WHEN coalesce(p."Paid",0)<>0 THEN p."Data" END,p."Rodzaj",k."KorektaVat"
-                FROM firm."PLATNOSC" AS p JOIN firm."KSIEGA" AS k ON k."@I"=p."@IDoc"
-                WHERE (p."Termin" BETWEEN ?1 AND ?2 OR p."Data" BETWEEN ?3 AND ?4) AND p."Rodzaj"=1
-                  AND (coalesce(p."Paid",0)=0 OR p."Data" IS NULL OR p."Data">p."Termin"))",
-             {first.addDays(-mostDaysOfGrace), to.addDays(-leastDaysOfGrace), from, to})) {
-        const Instalment instalment{toPay, due, paid, side};
-        if (!isCorrectedWhenUnpaid(kind, vatMode) || !mayBecomeBadDebt(instalment))
-            continue;
-        m_late[entry].push_back(instalment);
+    readLate();
+    std::erase_if(m_late, [this](const auto &late) { return !concernsOpen(late.first); });
+    addPaidAfterCorrection();
+    readEntries();
+    readCorrections();
+    const auto entries = std::views::keys(m_late);
+    readDocuments({entries.begin(), entries.end()});
+}
+
+void Purchases::readClosed()
+{
+    for (const Vat7Row &row : storedDeclarations<Vat7Figures>(R"("Rok"<=?1)", {m_open.back().to.year()}))
+        if (row.closed)
+            m_closed.push_back({row.period.from(), row.period.to()});
+        else if (row.period.to() < m_open.front().from)
+            m_closed.clear(); // that one takes what they missed
+    if (!m_closed.empty())
+        readCorrected();
+}
+
+void Purchases::readCorrected()
+{
+    const auto rows = rowsOf<int, QDate, Currency>(
+        R"(SELECT "@IKsiega","Data Vat","Vat" FROM firm."KSIEGVAT" WHERE "Debt"=1 ORDER BY "Data Vat","@I")");
+    QList<int> inOpen;
+    for (const auto &[entry, day, vat] : rows)
+        if (isOpen(day))
+            inOpen << entry;
+    for (const auto &[entry, typed] :
+         rowsOf<int, bool>(R"(SELECT "@I","KorektaVat" FROM firm."KSIEGA" WHERE "@I")" + areThese, {listOf(inOpen)}))
         noteTyped(entry, typed);
+    for (const auto &[entry, day, vat] : rows) {
+        if (isReplaced(entry, day))
+            continue;
+        Corrected &corrected = m_corrected[entry];
+        corrected.last = day;
+        corrected.vat += vat;
     }
-    for (const auto &[correction, entry, entered, typed] :
-         rowsOf<int, int, QDate, bool>(R"(SELECT "@I","@KorektaDoI","Data wpisu","KorektaVat" FROM firm."KSIEGA"
-                              WHERE "@KorektaDoI">0)")) {
+}
+
+/// Those whose deadline may lie in the periods or a closed one before, and those that were paid in them or later.
+void Purchases::readLate()
+{
+    const QDate from = m_open.front().from, to = m_open.back().to;
+    const QDate first = m_closed.empty() ? from : std::min(from, m_closed.front().from);
+    for (const auto &[entry, due, paid] : rowsOf<int, QDate, QDate>(
+             R"(SELECT "@IDoc","Termin","Data" FROM firm."PLATNOSC" WHERE "Data">"Termin" AND "Data">=?3
+                  AND "Termin"<=?2 AND "Rodzaj"=1 AND coalesce("Paid",0)<>0
+                UNION ALL SELECT "@IDoc","Termin",NULL FROM firm."PLATNOSC"
+                WHERE (coalesce("Paid",0)=0 OR "Data" IS NULL) AND "Rodzaj"=1 AND "Termin" BETWEEN ?1 AND ?2)",
+             {first.addDays(-mostDaysOfGrace), to.addDays(-leastDaysOfGrace), from}))
+        if (const Instalment instalment{{}, due, paid}; entry != 0 && mayBecomeBadDebt(instalment))
+            m_late[entry].push_back(instalment);
+}
+
+bool Purchases::concernsOpen(int entry) const
+{
+    return std::ranges::any_of(m_open, [&](PeriodDays period) {
+        return isBadDebtCandidate(m_late.at(entry), period) || missesClosed(entry, period);
+    });
+}
+
+void Purchases::addPaidAfterCorrection()
+{
+    QList<int> takenBack;
+    for (const auto &[entry, corrected] : m_corrected.asKeyValueRange())
+        if (corrected.vat < 0)
+            takenBack << entry;
+    if (takenBack.isEmpty())
+        return;
+    for (const auto &[entry] :
+         rowsOf<int>(R"(SELECT "@IDoc" FROM firm."PLATNOSC" WHERE "Data" IS NOT NULL AND "@IDoc")" + areThese,
+                     {listOf(takenBack)}))
+        m_late.try_emplace(entry);
+}
+
+void Purchases::readEntries()
+{
+    const auto entries = std::views::keys(m_late);
+    std::map<int, std::vector<Instalment>> corrected;
+    for (const auto &[entry, kind, vatMode, typed] : rowsOf<int, EntryKind, int, bool>(
+             R"(SELECT "@I","Rodzaj","Sposob rozlicz. vat","KorektaVat" FROM firm."KSIEGA" WHERE "@I")" + areThese,
+             {listOf({entries.begin(), entries.end()})}))
+        if (isCorrectedWhenUnpaid(kind, vatMode)) {
+            corrected.insert(m_late.extract(entry));
+            noteTyped(entry, typed);
+        }
+    m_late = std::move(corrected);
+}
+
+void Purchases::readCorrections()
+{
+    for (const auto &[correction, entry, entered, typed] : rowsOf<int, int, QDate, bool>(
+             R"(SELECT "@I","@KorektaDoI","Data wpisu","KorektaVat" FROM firm."KSIEGA"
+                WHERE "@KorektaDoI">0)")) {
+        noteTyped(correction, typed);
         m_corrections.push_back({correction, entry, entered});
         m_corrects[correction] = entry;
-        noteTyped(correction, typed);
     }
     std::ranges::sort(m_corrections, {}, &Correction::id);
-    QList<int> late;
-    for (const int entry : std::views::keys(m_late))
-        late << entry;
-    readDocuments(late);
+}
+
+void Purchases::noteTyped(int entry, bool typed)
+{
+    if (typed)
+        m_typed.insert(entry);
 }
 
 /// All at once, however many they are.
 void Purchases::readDocuments(const QList<int> &purchases)
 {
-    QStringList numbers;
-    for (const int entry : purchases) {
-        numbers << QString::number(entry);
+    for (const int entry : purchases)
         m_documents[entry];
-    }
-    const QVariantList entries{QString('[' + numbers.join(',') + ']')};
-    const QString areThese = " IN (SELECT value FROM json_each(?1))";
+    const QVariantList entries{listOf(purchases)};
     for (const auto &[entry, toPay, due, paid, side] : rowsOf<int, Currency, QDate, QDate, int>(
              R"(SELECT "@IDoc","ToPay","Termin",CASE WHEN coalesce("Paid",0)<>0 THEN "Data" END,"Rodzaj"
                 FROM firm."PLATNOSC" WHERE "@IDoc")"
@@ -141,46 +235,18 @@ void Purchases::readDocuments(const QList<int> &purchases)
         m_documents[entry].corrections = std::move(rows);
 }
 
-void Purchases::noteTyped(int entry, bool typed)
+bool Purchases::missesClosed(int entry, PeriodDays period) const
 {
-    if (typed)
-        m_typed.insert(entry);
-}
-
-void Purchases::readClosed()
-{
-    for (const Vat7Row &row : storedDeclarations<Vat7Figures>(R"("Rok"<=?1)", {m_open.back().year}))
-        if (row.closed)
-            m_closed.push_back({row.period.from(), row.period.to()});
-        else if (row.period.to() < m_open.front().from())
-            m_closed.clear(); // that one takes what they missed
-    if (m_closed.empty())
-        return;
-    for (const auto &[entry, kind, vatMode, day, vat, typed] : rowsOf<int, EntryKind, int, QDate, Currency, bool>(
-             R"(SELECT v."@IKsiega",k."Rodzaj",k."Sposob rozlicz. vat",v."Data Vat",v."Vat",k."KorektaVat"
-                FROM firm."KSIEGVAT" AS v JOIN firm."KSIEGA" AS k ON k."@I"=v."@IKsiega"
-                WHERE v."Debt"<>0 ORDER BY v."Data Vat",v."@I")")) {
-        if (!isCorrectedWhenUnpaid(kind, vatMode))
-            continue;
-        noteTyped(entry, typed);
-        if (isReplaced(entry, day))
-            continue;
-        Corrected &corrected = m_corrected[entry];
-        corrected.last = day;
-        corrected.vat += vat;
-        m_late.try_emplace(entry);
-    }
+    return std::ranges::any_of(m_late.at(entry), [&](const Instalment &instalment) {
+        const auto closed = std::ranges::lower_bound(m_closed, graceEnd(instalment.due), {}, &PeriodDays::to);
+        return closed != m_closed.end() && ::wasMissed(instalment, *closed, period, m_corrected.value(entry).last);
+    });
 }
 
 bool Purchases::wasMissed(int entry, PeriodDays period, const std::vector<DebtCorrections> &earlier)
 {
-    const auto missedIn = [&](PeriodDays closed) {
-        return std::ranges::any_of(m_late.at(entry), [&](const Instalment &instalment) {
-            return ::wasMissed(instalment, closed, period, m_corrected.value(entry).last);
-        });
-    };
     const auto isDeducted = [&](const VatRow &row) { return row.date.isValid() && row.date <= period.to; };
-    return !hasTypedRows(entry) && std::ranges::any_of(m_closed, missedIn)
+    return !hasTypedRows(entry) && missesClosed(entry, period)
         && std::ranges::none_of(earlier, [=](const DebtCorrections &one) { return one.rows.contains(entry); })
         && std::ranges::all_of(document(entry).rows, isDeducted);
 }
@@ -204,12 +270,15 @@ const DebtDocument &Purchases::document(int entry)
     return m_documents.at(entry);
 }
 
+bool Purchases::isOpen(QDate date) const
+{
+    return std::ranges::any_of(m_open, [date](PeriodDays period) { return DateInRange(date, period.from, period.to); });
+}
+
 /// Corrections in open declarations are about to be reckoned anew.
 bool Purchases::isReplaced(int entry, QDate date) const
 {
-    return !hasTypedRows(entry) && std::ranges::any_of(m_open, [date](const DeclarationPeriod &period) {
-        return date >= period.from() && date <= period.to();
-    });
+    return isOpen(date) && !hasTypedRows(entry);
 }
 
 std::vector<DebtDocument> Purchases::documentsOf(int entry, QDate periodEnd,

@@ -246,6 +246,8 @@ private:
                 m_nameless = m_at + 1;
             if (m_terms.size() > 1)
                 m_terms.pop_back();
+        } else if (m_isIndex && token().is("WHERE")) {
+            m_isIndex = m_changesTables = false; // its fields are told, and a condition is as everywhere
         } else if (token().is("ORDER") && token(1).is("BY")) {
             m_terms.back() = {true, false, m_at + 2, 0, m_terms.back().isTable};
         } else if (m_terms.back().isOpen && token().is(",")) {

@@ -62,6 +62,8 @@ TEST(ServerSql, SaysInTheServersWordsWhatSqliteUnderstands)
             {R"(CREATE UNIQUE INDEX IF NOT EXISTS firm."X.wg" ON "X"("Nazwa" COLLATE polish_names,"Data" DESC))",
              R"(CREATE UNIQUE INDEX IF NOT EXISTS "X.wg" ON firm_3."X"("Nazwa" COLLATE polish_names NULLS FIRST,)"
              R"("Data" DESC NULLS LAST))"},
+            {R"(CREATE INDEX firm."X.wg" ON "X"("Data") WHERE coalesce("Paid",0)=0 OR "Data" IS NULL)",
+             R"(CREATE INDEX "X.wg" ON firm_3."X"("Data" NULLS FIRST) WHERE coalesce("Paid",0)=0 OR "Data" IS NULL)"},
             {R"(DROP INDEX IF EXISTS firm."X.wg")", R"(DROP INDEX IF EXISTS firm_3."X.wg")"},
         })
         EXPECT_EQ(serverSql(ours, schemas).simplified(), servers);

@@ -1,0 +1,90 @@
+#include "ledger/monthsums.h"
+
+#include "core/sharedfiles.h"
+#include "core/typedrows.h"
+#include <algorithm>
+
+bool MonthSums::areKept(const QString &folder)
+{
+    constexpr int large = 20'000; // entries ever made
+    return !isDatabaseOnServer()
+        && database().value(QString(R"(SELECT max("@I") FROM %1."KSIEGA")").arg(database().schema(folder))).toInt()
+        > large;
+}
+
+static bool isThere(const QString &folder, const QString &type, const QString &name)
+{
+    return !database()
+                .value(
+                    QString("SELECT 1 FROM %1.sqlite_schema WHERE type=?1 AND name=?2").arg(database().schema(folder)),
+                    {type, name})
+                .isNull();
+}
+
+/// Sums without all triggers may be old.
+bool MonthSums::isPrepared(const QString &folder) const
+{
+    return std::ranges::all_of(
+        m_changes, [&](const Change &change) { return isThere(folder, "trigger", m_name + '.' + change.name); });
+}
+
+void MonthSums::prepare(const QString &folder) const
+{
+    const QString schema = database().schema(folder);
+    database().exec(QString("DROP TABLE IF EXISTS %1.%2").arg(schema, m_name));
+    database().exec(QString("CREATE TABLE %1.%2(month TEXT PRIMARY KEY, sums TEXT)").arg(schema, m_name));
+    for (const Change &change : m_changes) {
+        const QString trigger = QString(R"(%1."%2.%3")").arg(schema, m_name, change.name);
+        database().exec("DROP TRIGGER IF EXISTS " + trigger);
+        database().exec("CREATE TRIGGER " + trigger + " AFTER " + change.after + " BEGIN DELETE FROM " + m_name
+                        + " WHERE month IN (" + change.months + "); END");
+    }
+}
+
+MonthSums::Months MonthSums::keptOf(const QString &folder, int year) const
+{
+    Months months;
+    for (const auto &[month, sums] :
+         rowsOf<QString, QString>(QString("SELECT month,sums FROM %1.%2 WHERE month BETWEEN ?1 AND ?2")
+                                      .arg(database().schema(folder), m_name),
+                                  {QDate(year, 1, 1).toString("yyyy-MM"), QDate(year, 12, 1).toString("yyyy-MM")}))
+        months[std::size_t(month.last(2).toInt() - 1)] = sums.isNull() ? "" : sums;
+    return months;
+}
+
+std::array<QString, 12> MonthSums::ofYear(const QString &folder, int year,
+                                          const std::function<QString(QDate from, QDate to)> &read) const
+{
+    Months months;
+    if (isPrepared(folder))
+        months = keptOf(folder, year);
+    if (std::ranges::none_of(months, &QString::isNull))
+        return months;
+    // Nobody writes between reading a month and keeping it. Where that can't be, because we write ourselves or somebody
+    // else does for long, what is read isn't kept.
+    std::optional<Transaction> together;
+    if (!database().inTransaction()) {
+        try {
+            together.emplace(database(), folder);
+            if (!isPrepared(folder))
+                prepare(folder);
+            months = keptOf(folder, year);
+        } catch (const Error &) {
+            together.reset();
+        }
+    }
+    for (int month = 1; month <= 12; ++month) {
+        QString &sums = months[std::size_t(month - 1)];
+        if (!sums.isNull())
+            continue;
+        const QDate first(year, month, 1);
+        sums = read(first, first.addMonths(1).addDays(-1));
+        if (together)
+            database().exec(
+                QString("INSERT INTO %1.%2(month,sums) VALUES(?1,?2)").arg(database().schema(folder), m_name),
+                {first.toString("yyyy-MM"), sums});
+    }
+    if (together)
+        together->commit();
+    return months;
+}
