@@ -14,6 +14,9 @@ constexpr const char *currencySteps[]{
        WHERE k."@I"="@IDoc" AND coalesce("ToPayKurs",0)=0)",
     R"(UPDATE %1."PLATNOSC" SET "@IWalutaToPay"=k."@IWaluta" FROM %1."KSIEGA" k
        WHERE k."@I"="@IDoc" AND coalesce("@IWalutaToPay",0)=0)",
+    // Where the buyer settles the VAT, the sum to compare with once had it inside, and the seller isn't paid it.
+    R"(UPDATE %1."KSIEGA" SET "Kwota brutto"=round(coalesce("@U",0)+coalesce("@PB",0)+coalesce("@RB",0),2)
+       WHERE "Rodzaj" IN (6,7,14) AND "@IWaluta"=%2 AND "Kwota brutto"<>0 AND coalesce("@PB","@RB") IS NOT NULL)",
 };
 
 /// For each currency: %2 is its key, %3 for how much of it the rates are. What has no rate stays empty.

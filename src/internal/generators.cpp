@@ -117,7 +117,8 @@ static std::vector<SummaryLine> salesToSum(const DocumentPeriod &period)
                        "k"."Sprzedaz Netto","c"."Skrot" FROM firm."KSIEGA" AS "k"
                 LEFT JOIN )"
                  + contractors() + R"( AS "c" ON "c"."@I"="k"."@IKontrah"
-                WHERE "k"."Sprzedaz_okresowa"=1 AND "k"."Tylko rejestr VAT"=1 AND coalesce("k"."@IDowod",0)=0 AND "k"."Data wpisu" BETWEEN ?1 AND ?2
+                WHERE "k"."Sprzedaz_okresowa"=1 AND "k"."Tylko rejestr VAT"=1 AND coalesce("k"."@IDowod",0)=0
+                  AND "k"."Data wpisu" BETWEEN ?1 AND ?2
                 ORDER BY "k"."Data wpisu","k"."Nr dowodu","k"."@I")",
              {period.from, period.to})) {
         const bool withUntaxed = kind == EntryKind::ServiceExport || (isSale(kind) && buyerIsTaxpayer);

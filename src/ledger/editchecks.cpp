@@ -43,12 +43,27 @@ static void checkPaymentsOpen(QDate entered)
                     + " (włącznie) są zamknięte.");
 }
 
+static QVariant numberOfInternal(int document)
+{
+    return database().value(R"(SELECT "Nr dowodu" FROM firm."DOWWEW" WHERE "@I"=?1)", {document});
+}
+
+/// The summary of sales has booked its revenue, and doesn't follow it.
+static void askAboutSalesSummary(int internalDocument)
+{
+    const QVariant number = internalDocument > 0 ? numberOfInternal(internalDocument) : QVariant();
+    if (!number.isNull())
+        GoOnOnlyIfConfirmed("Ta sprzedaż została już ujęta w zestawieniu sprzedaży, w dowodzie wewnętrznym nr "
+                            + number.toString()
+                            + ". \rModyfikacja może spowodować, że dowód wewnętrzny będzie zawierał nieprawidłowe "
+                              "kwoty. \rCzy na pewno chcesz kontynuować?");
+}
+
 static void askAboutFarmersVat(int vatMode, int internalDocument)
 {
     if (vatMode != farmerInvoiceMode)
         return;
-    const QVariant number =
-        database().value(R"(SELECT "Nr dowodu" FROM firm."DOWWEW" WHERE "@I"=?1)", {internalDocument});
+    const QVariant number = numberOfInternal(internalDocument);
     if (!number.isNull())
         GoOnOnlyIfConfirmed(
             "Do tego dokumentu został już wystawiony dowód wewnętrzny nr " + number.toString()
@@ -67,6 +82,8 @@ void EditChecks::checkEdit()
     CheckVatWindow(m_entry);
     m_agreed.clear();
     m_agreed.askAboutEntry(m_entry.id(), m_entry.Kind(), date);
+    if (!m_entry.modes.PaymentsEditMode)
+        askAboutSalesSummary(tblKsiega["@IDowod"].asInteger());
     askAboutFarmersVat(tblKsiega["Sposob rozlicz. vat"].asInteger(), tblKsiega["@IDW_VatRR"].asInteger());
 }
 
@@ -125,6 +142,7 @@ void EditChecks::checkDelete()
         "skompensowane z płatnościami do innego dokumentu.");
     CheckClosedRow(RowOperation::Delete, tblKsiega);
     CheckUnlinked(CurrentRow(tblKsiega));
+    askAboutSalesSummary(tblKsiega["@IDowod"].asInteger());
     askAboutPitDebts(m_entry.id());
     if (!tblKsiega.DeletingHighlighted())
         m_agreed.clear();

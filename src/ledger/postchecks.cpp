@@ -141,22 +141,29 @@ void PostChecks::askAboutMissing() const
     const bool hasAmounts = !lacks("Przychod") || !lacks("Rozchod") || kind == ResultTransfer || kind == Stocktaking
         || tblKsiega["Tylko rejestr VAT"].asBoolean()
         || DM().IsFullAccounting(); // whose accounts are kept elsewhere: here are its VAT registers
-    AskWithout(tblKsiega,
-               {{"Uwagi", kind != InternalDocument || !hasContractor || lacks("@U") || !lacks("Uwagi")},
-                {"Kontrahent", !ofSomebody || hasContractor},
-                {"Nr dowodu", !isDocument || !lacks("Nr dowodu")},
-                {"Data wpisu", !lacks("Data wpisu")},
-                {"Data wystawienia", !isDocument || !lacks("Data wystawienia")},
-                {"Opis zdarzenia gospodarczego", !tblKsiega["Zdarzenie"].asString().trimmed().isEmpty()},
-                {"Przychód", hasAmounts},
-                {"Rozchód", hasAmounts},
-                {"Nieokreślone pozycje wpisu.", m_entry.HasPositions()}});
+    const RequiredValues values{
+        {"Uwagi", kind != InternalDocument || !hasContractor || lacks("@U") || !lacks("Uwagi")},
+        {"Kontrahent", !ofSomebody || hasContractor},
+        {"Nr dowodu", !isDocument || !lacks("Nr dowodu")},
+        {"Data wpisu", !lacks("Data wpisu")},
+        {"Data wystawienia", !isDocument || !lacks("Data wystawienia")},
+        {"Opis zdarzenia gospodarczego", !tblKsiega["Zdarzenie"].asString().trimmed().isEmpty()},
+        {"Przychód", hasAmounts},
+        {"Rozchód", hasAmounts},
+        {"Nieokreślone pozycje wpisu.", m_entry.HasPositions()}};
+    const bool isTakings =
+        kind == Sale && !hasContractor && std::ranges::count(values, false, &RequiredValue::given) == 1;
+    if (!isTakings)
+        return AskWithout(tblKsiega, values);
+    // A day's takings are nobody's: Enter goes on.
+    if (ConfirmMsg("Nieokreślone pola w oknie " + tblKsiega.OutTableName() + ":\r- Kontrahent\r\r\rKontynuować?")
+        != Answer::Yes)
+        throw AbortError();
 }
 
 void PostChecks::askAboutRest() const
 {
-    if (m_entry.modes.ImportMode || DM().IsFullAccounting() || tblKsiega["Kwota brutto"].isNull()
-        || tblKsiega["Pozostalo"].asCurrency().isZero())
+    if (m_entry.modes.ImportMode || tblKsiega["Kwota brutto"].isNull() || tblKsiega["Pozostalo"].asCurrency().isZero())
         return;
     const Currency whole = tblKsiega["Kwota brutto"].asCurrency();
     GoOnOnlyIfConfirmed(QString("Suma ") + (m_entry.IsVatLedger() && !m_entry.IsCurrencyVatInPln() ? "brutto " : "")

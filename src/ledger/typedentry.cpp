@@ -160,6 +160,8 @@ void TypedEntry::fieldTyped(TypedField what)
             tblKsiega["NBP"] = true; // a typed rate was the other currency's
         if (what == TypedField::Contractor)
             takeAddress(now.contractor);
+        if (what == TypedField::Contractor || what == TypedField::Kind)
+            markServices(now);
         m_rates.followDates();
     }
     if (around.hasPositions)
@@ -181,6 +183,19 @@ void TypedEntry::beginCopy()
 {
     const EntryFields copied = fields();
     writeFields(copied, completeEntry(copied, TypedField::Entered, surroundingsOf(copied, TypedField::Entered)));
+}
+
+/// Services between taxpayers of the EU are declared apart. Nearly all with a VAT number of another member state are
+/// such, so that the few others are unmarked by hand.
+void TypedEntry::markServices(const EntryFields &entry)
+{
+    if (m_entry.modes.ImportMode || m_entry.isCorrected())
+        return;
+    const bool isService = entry.kind == EntryKind::ServiceExport || entry.kind == EntryKind::ServiceImport;
+    const bool inUnion = isService && entry.contractor != 0 && entry.entered >= QDate(2010, 1, 1)
+        && m_entry.ofContractor("Kraj").toInt() > 0 && !m_entry.ofContractor("Nip").toString().isEmpty();
+    tblKsiega["WewExpUsl"] = inUnion && entry.kind == EntryKind::ServiceExport;
+    tblKsiega["ImpUsl28b"] = inUnion && entry.kind == EntryKind::ServiceImport;
 }
 
 /// The entry names the address that its contractor has now.

@@ -22,6 +22,7 @@ private:
     void writeFields(const EntryFields &before, const EntryFields &now);
     EntrySurroundings surroundingsOf(const EntryFields &entry, TypedField typed) const;
     void takeAddress(int contractor);
+    void markServices(const EntryFields &entry);
     void detailsFollow(QDate dueBefore);
     void tellTyped(TypedField what, const EntryFields &before, const EntryFields &now);
 

@@ -27,10 +27,25 @@ TypedVatRows::TypedVatRows(CurrentEntry &entry, EntryDetails &details, QzTable &
     };
     tblKsgVat.inside.changed += [this] { m_details.storeSettled(tblKsgVat.OwnerId()); };
     tblKsgVat.on.afterPost += tblKsgVat.on.afterDelete += [this] { m_details.SetPositionsChanged(); };
+    tblKsiega["WewExpUsl"].onChange += [this](const Field &) { markServices(); };
     tblKsgVat["Debt"].onGetText = [](const Field &debt, bool) { return QString(debt.asBoolean() ? "Tak" : "Nie"); };
     tblKsgVat["Debt"].onSetText = [](Field &debt, const QString &text) {
         debt.setValue(text.compare("tak", Qt::CaseInsensitive) == 0 ? QVariant(true) : QVariant());
     };
+}
+
+/// The EU summary goes by the mark of each row, and rows that were typed aren't made anew with the entry.
+void TypedVatRows::markServices()
+{
+    if (tblKsiega.Silent() || m_entry.Kind() != EntryKind::ServiceExport || !tblKsiega["KorektaVat"].asBoolean())
+        return;
+    Transaction together(database(), database().firmFolder());
+    const int changed = database().exec(R"(UPDATE firm."KSIEGVAT" SET "UE"=?2
+                                           WHERE "@IKsiega"=?1 AND coalesce("UE",-1)<>?2)",
+                                        {m_entry.id(), serviceMark()});
+    if (changed > 0)
+        m_details.storeSettled(m_entry.id());
+    together.commit();
 }
 
 /// An entry of a closed period can still get VAT of later months, such as the relief for a sale that nobody paid.
@@ -44,7 +59,7 @@ void TypedVatRows::checkOpen(RowOperation operation) const
 void TypedVatRows::check() const
 {
     if (m_entry.Kind() == EntryKind::ServiceExport)
-        tblKsgVat["UE"] = tblKsiega["WewExpUsl"].asBoolean() ? 0 : 1;
+        tblKsgVat["UE"] = serviceMark();
     if (!tblKsiega["KorektaVat"].asBoolean())
         return;
     const auto lacks = [this](const char *column) { return tblKsgVat[column].isNull(); };

@@ -9,6 +9,8 @@ public:
     TypedVatRows(CurrentEntry &entry, EntryDetails &details, QzTable &tblKsgVat);
 
 private:
+    void markServices();
+    int serviceMark() const { return tblKsiega["WewExpUsl"].asBoolean() ? 0 : 1; } ///< "UE"
     void check() const;
     void checkOpen(RowOperation operation) const;
 

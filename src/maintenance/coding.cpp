@@ -95,6 +95,12 @@ void CodeTexts(const QString &file)
     copy.setTemporary();
     copy.exec("BEGIN");
     copy.dropIndexes(); // while texts change, names that must differ may be the same for a moment
+    for (const QStringList &row : copy.texts("SELECT name FROM sqlite_schema WHERE type='table'"
+                                             " AND name NOT GLOB 'sqlite_*' AND name NOT GLOB 'lidvar_*'"))
+        if (!Catalogue::instance().find(row.first())) // somebody's own: nothing tells what stands there
+            copy.exec("DROP TABLE " + quotedName(row.first()));
+    if (!copy.texts("SELECT 1 FROM sqlite_schema WHERE name='lidvar_corrected'").isEmpty())
+        copy.exec("DELETE FROM lidvar_corrected"); // positions as they were before a correction that was cut off
     forEachTable(copy, [&](const TableDef &table, const QStringList &texts) {
         QStringList changes;
         for (const QString &column : texts)
@@ -131,17 +137,38 @@ void DecodeTexts(const QString &file, const QString &own)
     copy.exec("COMMIT");
 }
 
+/// A switch, a count, a date: any other text may name somebody, and so may a longer number.
+static bool namesNobody(const QString &section, const QString &key, const QString &value)
+{
+    static const QRegularExpression secret("has[lł]o|password|account|konto|user|mail|host|[0-9]{9}",
+                                           QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression plain(
+        QRegularExpression::anchoredPattern(R"((-?\d{1,6}([.,]\d{1,6})?|\d\d-\d\d-\d{4}( \d\d:\d\d:\d\d)?)?)"));
+    if (section == "Ogólne" && (key == "Nazwa programu" || key == "Wersja"))
+        return true;
+    return !secret.match(key).hasMatch() && plain.match(value).hasMatch();
+}
+
 QByteArray codedSettings(const QByteArray &ini)
 {
-    static const QRegularExpression secret("has[lł]o|password|account|konto|user|mail|host",
-                                           QRegularExpression::CaseInsensitiveOption);
     IniFile settings(ini);
     for (const QString &section : settings.sections()) {
         if (section.contains("Proxy", Qt::CaseInsensitive) || section == "Serwis" || section.contains("SQL"))
             settings.eraseSection(section);
         for (const QString &key : settings.keys(section))
-            if (secret.match(key).hasMatch())
+            if (!namesNobody(section, key, settings.readString(section, key)))
                 settings.deleteKey(section, key);
     }
+    return settings.contents();
+}
+
+QByteArray decodedSettings(const QByteArray &ini, const IniFile &own)
+{
+    IniFile settings(ini);
+    for (const QString &section : own.sections())
+        for (const QString &key : own.keys(section))
+            if (const QString value = own.readString(section, key);
+                !namesNobody(section, key, value) && !settings.value(section, key))
+                settings.write(section, key, value);
     return settings.contents();
 }

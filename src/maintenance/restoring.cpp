@@ -450,6 +450,8 @@ void Restoring::run() const
         if (archive.info.coded && decode) {
             copyTablesTo(database(), place, staging + "/obecne.db");
             DecodeTexts(unpacked + '/' + tablesFile, staging + "/obecne.db");
+            if (const QString settings = unpacked + "/program.ini"; pathExists(settings))
+                replaceFile(settings, decodedSettings(IniFile::load(settings).contents(), programIni().read()));
         }
         conversion.folders.append({unpacked, place});
     }

@@ -97,5 +97,9 @@ ColumnValues TaxYear::reckonPit28(const Row &typed) const
                                             sinceJanuary(m_items, month, Partnership),
                                             sinceJanuary(m_items, month, RentalRevenue)),
                          owner);
-    return proposed + valuesOf(row) + attachments(m_items, month);
+    ColumnValues values = proposed + valuesOf(row) + attachments(m_items, month);
+    if (!row.Il_pitD) // who attaches it, and to what
+        for (const char *column : {"Zal_pitD", "Form_pitD", "Nazwisko_pitD"})
+            values << std::pair{column, QVariant()};
+    return values;
 }

@@ -104,6 +104,32 @@ void TaxYear::gather()
     read();
     reckonRows(0);
     together.commit();
+    tellMissingIncome();
+}
+
+/// The firm, where its income has to be typed: full accounts aren't kept here, only VAT registers beside them.
+static const IncomeSource *withFullAccounts(const std::vector<IncomeSource> &sources, const TaxItem &item)
+{
+    const auto source = std::ranges::find(sources, item.source, &IncomeSource::id);
+    return source != sources.end() && source->books == Books::FullAccounting ? &*source : nullptr;
+}
+
+/// Without it the tax is too low, and nothing else shows that.
+void TaxYear::tellMissingIncome() const
+{
+    QStringList missing;
+    for (const Row &row : m_rows)
+        for (const TaxItem &item : m_items)
+            if (const IncomeSource *firm = withFullAccounts(m_sources, item); firm
+                && item.month == row["Miesiac"].asInteger() && !item.typed && item.days.to < WorkingDate()
+                && !row["Closed"].asBoolean())
+                missing << firm->name + " - " + periodText(taxPeriodOf(row));
+    constexpr int number = 27;
+    if (!missing.isEmpty())
+        ShowCondWarning(number,
+                        "Program nie zna dochodów firm, które prowadzą pełną księgowość. Wpisz je w oknie \"Dochody\" "
+                        "(menu pod prawym klawiszem myszy), bo podatek jest obliczony bez nich:\r\r"
+                            + missing.join('\r'));
 }
 
 std::vector<TaxPeriod> TaxYear::openPeriods(const std::vector<TaxPeriod> &planned) const
@@ -224,14 +250,12 @@ std::vector<TaxItem> TaxYear::itemsOfBooks(const std::vector<TaxPeriod> &open) c
 {
     std::vector<TaxItem> items = plannedItems(m_settlement, m_sources, isLinear(), open);
     std::map<int, FirmBooks> books;
-    const auto isTyped = [this](int id) { // accounts aren't kept here, only their VAT registers
-        const auto source = std::ranges::find(m_sources, id, &IncomeSource::id);
-        return source != m_sources.end() && source->books == Books::FullAccounting;
-    };
     for (std::size_t i = 0, planned = items.size(); i < planned; ++i) {
         const int firm = items[i].firm;
-        if (isTyped(items[i].source))
+        if (withFullAccounts(m_sources, items[i])) {
+            items[i].firms.resize(itemColumns(m_settlement).size());
             continue;
+        }
         if (!books.contains(firm))
             books.emplace(firm, FirmBooks(firm, m_year));
         items[i].firms = amountsOfBooks(m_settlement, items[i], books[firm]);

@@ -47,6 +47,7 @@ private:
     bool isLinear() const;
     void askAboutPayments() const;
     void tellMissingPayments(const std::vector<TaxPeriod> &open) const;
+    void tellMissingIncome() const;
     std::vector<TaxPeriod> openPeriods(const std::vector<TaxPeriod> &planned) const;
     const Row *settledOtherwise(const std::vector<TaxPeriod> &open) const;
     bool changeFrequency(const Row &settled);

@@ -113,6 +113,22 @@ TEST_F(AssetForms, WTShowsValuesBeforeAndAfter)
         EXPECT_THAT(page, HasSubstr(text));
 }
 
+/// An improvement can be typed after a later one, and a filter of the list takes nothing out of the history.
+TEST_F(AssetForms, TheHistoryGoesByDates)
+{
+    addOperation(Improvement, day("20.6.2014"), 2000);
+    addOperation(Improvement, day("15.5.2014"), 1000);
+    const std::string page = print(AssetForm::WT, operations);
+    EXPECT_THAT(page, HasSubstr("13~000,00"));
+    EXPECT_THAT(page, Not(HasSubstr("14~000,00"))) << "before it there was only the acceptance";
+    operations.ApplyFilterText("[Rodzaj]=3");
+    const QString card = QString::fromStdString(print(AssetForm::KS, assets));
+    const auto history = card.indexOf("Amort. rocznie"), may = card.indexOf("13~000,00", history),
+               june = card.indexOf("15~000,00", history);
+    EXPECT_TRUE(0 < may && may < june) << may << ' ' << june;
+    EXPECT_TRUE(card.contains("Data: 20-06-2014"));
+}
+
 TEST_F(AssetForms, KSTellsTheHistoryOfTheValueInEachTrack)
 {
     addOperation(Move, day("1.2.2014"));

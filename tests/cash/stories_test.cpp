@@ -192,6 +192,25 @@ TEST_F(CashTest, ReportsAreClosedInTheirOrder)
     user.take();
 }
 
+/// Its money would change the balance of the closed one, also behind an open one that an import or a right left there.
+TEST_F(CashTest, NoReportIsAddedBeforeAClosedOne)
+{
+    report(2, 2);
+    const int closed = report(3, 3);
+    database().exec(R"(UPDATE firm."KASA" SET "Closed"=1 WHERE "@I"=?1)", {closed});
+    cash.tblKasa.refresh();
+    program().hasRight = [](const QString &right) { return right != "KAS_ModyfZamk"; };
+    const auto restore = qScopeGuard([] { program().hasRight = {}; });
+    try {
+        report(1, 1);
+        ADD_FAILURE();
+    } catch (const Error &error) {
+        EXPECT_TRUE(error.message.contains("późniejszy raport (RK/2) jest już zamknięty")) << error.message;
+    }
+    cash.tblKasa.cancel();
+    report(4, 4);
+}
+
 TEST_F(CashTest, APaymentEnteredByHandStaysWhenItsReceiptGoes)
 {
     const int byHand = invoice(Sale, "FV 8", "ŻÓŁW", 200), open = invoice(Sale, "FV 9", "KOWALSKI JAN", 120);

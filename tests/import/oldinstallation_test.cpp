@@ -235,6 +235,23 @@ TEST_F(OldInstallation, HasItsVatSettledWhenItIsOpened)
     EXPECT_TRUE(ProgIniReadBool(u"Firma_1", u"CheckKsiega_1_20_3"));
 }
 
+/// The sum to compare with is that of the positions, whatever an earlier program had there.
+TEST_F(OldInstallation, HasTheAmountsOfAcquisitionsReckoned)
+{
+    OldFile{{{"@I", 'I'}, {"NAZWA_NUM", 'S'}}, {{3, 0}, {4, CurrencyPlace("EUR")}}}.write(old + "/BIN/WALUTY.DB");
+    write("KSIEGA",
+          {{{"@I", 'I'}, {"Rodzaj", 'S'}, {"@IWaluta", 'I'}, {"Kurs", '$'}, {"@RB", '$'}, {"Kwota brutto", '$'}},
+           {{1, 6, 3, 1.0, 123.0, 100.0},
+            {2, 6, 4, 4.0, 123.0, 25.0},
+            {3, 5, 3, 1.0, 123.0, 99.0},
+            {4, 7, 3, 1.0, 123.0, 0.0}}});
+    write("KSIEGPOZ",
+          {{{"@I", '+'}, {"@IKsiega", 'I'}, {"Netto", '$'}},
+           {{1, 1, 100.0}, {2, 2, 100.0}, {3, 3, 100.0}, {4, 4, 100.0}}});
+    EXPECT_EQ(convert(), done);
+    EXPECT_EQ(rows(R"(SELECT "Kwota brutto" FROM %1.KSIEGA)"), "123 25 99 0");
+}
+
 /// What has no rate stays as it is, and holds nothing up.
 TEST_F(OldInstallation, HasItsForeignAmountsReckoned)
 {

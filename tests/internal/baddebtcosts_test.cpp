@@ -25,6 +25,7 @@ TEST(OverdueShare, IsThatOfThePurchaseWithItsCorrections)
              {"paid on the last day of the period", {instalment(5, 100, due, to)}, 0, {}},
              {"paid after it", {instalment(5, 100, due, to.addDays(1))}, -900, {}},
              {"a third isn't due yet", {instalment(5, 200, due), instalment(5, 100, later)}, -600, {}},
+             {"nobody knows when half is due", {instalment(5, 100, due), instalment(5, 100, {})}, -450, {}},
              {"corrected down, the rest unpaid", {instalment(5, 100, due), instalment(6, -25, due)}, -900, {}},
              {"corrected down, the refund still to come",
               {instalment(5, 100, due, to), instalment(6, -25, due)},

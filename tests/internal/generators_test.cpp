@@ -46,6 +46,7 @@ TEST_F(InternalTest, SalesOfAMonthAreSummedUp)
     entry(Sale, "FS 10/03", {2014, 3, 1}, 7, sold(1000));
     entry(GoodsExport, "EX 11/03", {2014, 3, 31}, 0, sold(250.50_zl));
     entry(Sale, "FS 12/03", {2014, 3, 15}, 7, {{"Sprzedaz Netto", 400}, {"Lp", 1}, {"Przychod", 400}});
+    entry(Sale, "FS 13/03", {2014, 3, 16}, 7, {{"Sprzedaz_okresowa", true}, {"Sprzedaz Netto", 70}}); // in the ledger
     entry(Sale, "FS 1/04", {2014, 4, 1}, 7, sold(999.99_zl));
     const auto made = MakeSalesSummary(month(2014, 3));
     EXPECT_EQ(document(made), "1/2014 2014-03-31 3 1250.5 7 - sprzedaż tow. / 6 1250.5");

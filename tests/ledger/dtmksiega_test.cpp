@@ -883,6 +883,100 @@ TEST_F(LedgerTest, AVatCorrectionKeepsWhatIsTyped)
     EXPECT_EQ(vatRows(), "1 100 23 2014-03-05");
 }
 
+TEST_F(LedgerTest, ServicesBetweenTaxpayersOfTheUnionAreMarked)
+{
+    storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Kraj","Nip","UE","@IWaluta")
+                      VALUES(8,'IRIS',12,'IE 6388047V',1,1),(9,'JAN',12,NULL,1,1))");
+    for (const auto &[kind, contractor, marks] : {std::tuple{ServiceImport, 8, "01"},
+                                                  {ServiceImport, 9, "00"},
+                                                  {ServiceImport, 7, "00"},
+                                                  {ServiceExport, 8, "10"},
+                                                  {Sale, 8, "00"}}) {
+        begin(kind, QDate(2014, 3, 5));
+        entries["@IKontrah"] = contractor;
+        const auto shown = [this] {
+            return QString("%1%2").arg(entries["WewExpUsl"].asBoolean()).arg(entries["ImpUsl28b"].asBoolean());
+        };
+        EXPECT_EQ(shown(), marks) << int(kind) << ' ' << contractor;
+        entries["Rodzaj"] = int(Purchase);
+        EXPECT_EQ(shown(), "00");
+        entries.cancel();
+    }
+    user.take();
+}
+
+/// The summary for the EU goes by each row, the declaration by the entry: they must not contradict each other.
+TEST_F(LedgerTest, TypedVatRowsFollowTheMarkOfServicesForTheUnion)
+{
+    begin(ServiceExport, QDate(2014, 3, 5));
+    positions.append();
+    positions["Vat%"] = int(VatRate::Np);
+    positions["Netto"] = 100;
+    positions.post();
+    entries.post();
+    entries.edit();
+    entries["KorektaVat"] = true;
+    entries.post();
+    user.take();
+    const auto marks = [] {
+        return stored(R"(SELECT k."WewExpUsl",v."UE" FROM firm."KSIEGA" k
+                                             JOIN firm."KSIEGVAT" v ON v."@IKsiega"=k."@I")");
+    };
+    EXPECT_EQ(marks(), "0 1");
+    for (const auto &[inUnion, kept, expected] :
+         {std::tuple{true, false, "0 1"}, {true, true, "1 0"}, {false, true, "0 1"}}) {
+        entries.edit();
+        entries["WewExpUsl"] = inUnion;
+        if (kept)
+            entries.post();
+        else
+            entries.cancel();
+        EXPECT_EQ(marks(), expected);
+    }
+    EXPECT_EQ(user.take(), "");
+}
+
+/// Else its revenue counts twice: by itself and in the summary.
+TEST_F(LedgerTest, ASaleThatComesBackIntoTheLedgerLeavesTheSummary)
+{
+    const auto backToLedger = [this] {
+        entries.edit();
+        positions.edit();
+        positions["Kolumna"] = 7;
+        positions.post();
+        entries.post();
+        return stored(
+            R"(SELECT "Tylko rejestr VAT","Sprzedaz_okresowa" FROM firm."KSIEGA" ORDER BY "@I" DESC LIMIT 1)");
+    };
+    for (const bool summed : {false, true}) {
+        begin(Sale, QDate(2014, 3, 5));
+        positions.append();
+        positions["Kolumna"] = 8;
+        positions["Netto"] = 100;
+        positions.post();
+        entries["Sprzedaz_okresowa"] = true;
+        entries.post();
+        EXPECT_EQ(
+            stored(R"(SELECT "Tylko rejestr VAT","Sprzedaz_okresowa" FROM firm."KSIEGA" ORDER BY "@I" DESC LIMIT 1)"),
+            "1 1");
+        user.take();
+        if (!summed) {
+            EXPECT_EQ(backToLedger(), "0 0");
+            continue;
+        }
+        database().exec(R"(INSERT INTO firm."DOWWEW"("@I","Nr dowodu") VALUES(4,'3/2014'))");
+        database().exec(R"(UPDATE firm."KSIEGA" SET "@IDowod"=4 WHERE "@I"=?1)", {entries["@I"].value()});
+        entries.refresh();
+        for (const bool deletes : {false, true}) {
+            user.answer(Answer::No);
+            EXPECT_THROW(deletes ? entries.remove() : entries.edit(), AbortError);
+            EXPECT_TRUE(user.take().contains("w zestawieniu sprzedaży, w dowodzie wewnętrznym nr 3/2014"));
+        }
+        user.answer(Answer::Yes);
+        EXPECT_EQ(backToLedger(), "0 1") << "the summary still has it";
+    }
+}
+
 TEST_F(LedgerTest, ACorrectionNamesAnotherPurchaseOfItsContractor)
 {
     storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","@IWaluta") VALUES(8,'WILK',1))");

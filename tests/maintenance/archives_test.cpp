@@ -753,6 +753,16 @@ TEST_F(Archives, ThatAreCodedNameNobody)
     database().exec(R"(INSERT INTO firm.KONTRAH("@I",Skrot,Termin) VALUES(2,'B',7),(3,'C',7))");
     database().exec(R"(UPDATE bin.USERS SET Haslo='tajne')");
     programIni().write(u"HProxy", u"Host", "proxy.firma");
+    const std::vector<std::array<QString, 3>> answers{{"Firma_1", "Nazwisko1", "ZUZANNA"}, // of the forms that register
+                                                      {"Firma_1", "NIP1", "5260250274"},
+                                                      {"Wlasciciel_1", "PoprzedniZwrot", "61109010140000071219812874"},
+                                                      {"Rachunki ZUS", "5260250275", "1"}};
+    for (const auto &[section, key, value] : answers)
+        programIni().write(section, key, value);
+    programIni().write(u"Firma_1", u"Partnerzy", 2);
+    database().exec("INSERT INTO firm.lidvar_corrected VALUES(1,?1)", {QByteArray("ZUZANNA")});
+    database().exec("CREATE TABLE firm.NOTES(who TEXT)");
+    database().exec("INSERT INTO firm.NOTES VALUES('ZUZANNA')");
     Archiving order{file, {general, first}};
     order.coded = true;
     order.run();
@@ -781,14 +791,21 @@ TEST_F(Archives, ThatAreCodedNameNobody)
     EXPECT_EQ(database().value(R"(SELECT Termin FROM firm.KONTRAH WHERE "@I"=2)"), 7);
     EXPECT_EQ(database().value("SELECT Haslo FROM bin.USERS"), "tajne");
     EXPECT_EQ(ProgIniReadString(u"HProxy", u"Host"), "proxy.firma");
+    for (const auto &[section, key, value] : answers)
+        EXPECT_EQ(ProgIniReadString(section, key), value) << key;
 
-    ZipReader whole(file);
-    while (whole.next() && whole.name() != "bin.bak") { }
-    const QString inner = disk.filePath("bin.bak");
-    whole.extractTo(inner);
-    for (ZipReader bin(inner); bin.next();) {
-        const QByteArray contents = bin.contents(100 << 20);
-        EXPECT_FALSE(contents.contains("tajne") || contents.contains("proxy.firma")) << bin.name();
+    const QString inner = disk.filePath("inner.bak");
+    for (ZipReader whole(file); whole.next();) {
+        if (whole.name() != general.file() && whole.name() != first.file())
+            continue;
+        whole.extractTo(inner);
+        for (ZipReader part(inner); part.next();) {
+            const QByteArray contents = part.contents(100 << 20);
+            for (const char *secret : {"tajne", "proxy.firma", "ZUZANNA", "526025027", "6110901014"})
+                EXPECT_FALSE(contents.contains(secret)) << part.name() << ' ' << secret;
+            EXPECT_TRUE(part.name() != "program.ini" || contents.contains("Partnerzy=2"));
+        }
+        QFile::remove(inner);
     }
 }
 

@@ -113,6 +113,55 @@ TEST_F(IncomeTax, ForeignAmountsOfTheLumpSumOnlyGrow)
     rows.cancel();
 }
 
+TEST_F(IncomeTax, WhoAttachesPitDGoesWithTheDeduction)
+{
+    addFirm(1, Books::LumpSum);
+    addShare(1, 100, "1.1.2021");
+    setToday("31.12.2021"); // December's row is the return of the year
+    book(1, "10.1.2021", {{0, "100000"}});
+    rules.OpenYear(TaxKind::Pit28, 2021);
+    QzTable &row = rules.tblPIT28;
+    row.last();
+    row.edit();
+    row["O0_mieszk"] = Currency(1000);
+    row["Zal_pitD"] = 1;
+    row["Nazwisko_pitD"] = "Żak Anna";
+    row.post();
+    for (const char *column : {"Il_pitD", "Zal_pitD", "Nazwisko_pitD"})
+        EXPECT_FALSE(row[column].isNull()) << column;
+    row.edit();
+    row["O0_mieszk"] = Currency(0);
+    row.post();
+    for (const char *column : {"Il_pitD", "Zal_pitD", "Nazwisko_pitD"})
+        EXPECT_TRUE(row[column].isNull()) << column;
+}
+
+/// Two rows are soon typed twice, and each lowers the tax.
+TEST_F(IncomeTax, ASecondPaymentAboveWhatIsDueIsAskedAbout)
+{
+    insert(R"("ZUSOWNER"("@I","@IOwner","Rodzaj","Typ","Rok","MC","ToPay","Paid") VALUES(1,1,1,51,2021,2,100,NULL))");
+    QzTable &rows = rules.tblZUS;
+    struct {
+        int paid;
+        std::optional<Answer> asked;
+        int sum;
+    } const cases[]{{60, {}, 60}, {40, {}, 100}, {40, Answer::No, 100}, {40, Answer::Yes, 140}};
+    for (const auto &[paid, asked, sum] : cases) {
+        rows.append();
+        rows["Typ"] = int(SocialInsurance);
+        rows["Paid"] = Currency(paid);
+        if (asked)
+            user.answer(*asked);
+        try {
+            rows.post();
+        } catch (const AbortError &) {
+            rows.cancel();
+        }
+        EXPECT_EQ(user.take().contains("wpłacono już 100,00"), asked.has_value()) << sum;
+        EXPECT_EQ(database().value(R"(SELECT sum("Paid") FROM bin."ZUSOWNER" WHERE "Rodzaj"=0)").toInt(), sum);
+    }
+}
+
 TEST_F(IncomeTax, PaymentsAreCountedInWhatIsDue)
 {
     addFirm(1, Books::Ledger);

@@ -53,6 +53,25 @@ TEST_F(OwnerYear, KeepsWhatWasTypedAndWhatIsClosed)
     EXPECT_EQ(column("PIT5", "@I") + column("POZPIT5", "@I"), keys) << "the same rows";
 }
 
+/// Its ledger has only what VAT asks for: a sale there isn't all of the revenue, and wages are no purchase.
+TEST_F(OwnerYear, IncomeOfAFirmWithFullAccountsIsTyped)
+{
+    addFirm(1, Books::FullAccounting);
+    addShare(1, 100, "1.1.2021");
+    book(1, "10.1.2021", {{6, "1000"}});
+    book(1, "1.1.2021", {{17, "70"}}, EntryKind::Stocktaking);
+    book(1, "31.1.2021", {{17, "50"}}, EntryKind::Stocktaking);
+    TaxYear year(owner, TaxKind::Pit5, 2021);
+    year.gather();
+    EXPECT_EQ(amounts(year, "D0_przychod") + '|' + amounts(year, "D0_koszty"), "0.00 0.00 0.00|0.00 0.00 0.00");
+    EXPECT_TRUE(user.take().endsWith("obliczony bez nich:\r\rFIRMA 1 - Styczeń 2021\rFIRMA 1 - Luty 2021"));
+
+    exec(R"(UPDATE bin."POZPIT5" SET "Wpisany"=1,"F_przychod"=900 WHERE "Miesiac"=0)");
+    year.gather();
+    EXPECT_EQ(amounts(year, "D0_przychod"), "900.00 0.00 0.00");
+    EXPECT_TRUE(user.take().endsWith(":\r\rFIRMA 1 - Luty 2021"));
+}
+
 TEST_F(OwnerYear, WritesNothingWhenNothingChanged)
 {
     addFirm(1, Books::Ledger);

@@ -49,6 +49,10 @@ TEST_F(ZusStatement, ShowsWhatIsLeft)
     PrintZusStatement(choice);
     EXPECT_THAT(text, HasSubstr("Razem 90,00 0,00 90,00"));
     EXPECT_THAT(text, Not(HasSubstr("500,00")));
+    choice.types = {};
+    choice.owners = {}; // only highlighted ones, and nobody is
+    PrintZusStatement(choice);
+    EXPECT_THAT(text, Not(HasSubstr("90,00")));
 }
 
 TEST_F(ZusStatement, ContributionsArePaidForTheirOwnMonth)

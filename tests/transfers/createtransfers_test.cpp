@@ -120,6 +120,17 @@ TEST_F(CreateTransfers, ToTheAccountsOfTheirTime)
                 ElementsAre("1214.55 94 55556666 Zakład Ubezpieczeń Społecznych"));
 }
 
+/// No bank takes them, and in the list they look like the others.
+TEST_F(CreateTransfers, WithoutAnAccountAreToldOf)
+{
+    exec(R"(UPDATE bin."URZSKARB" SET "VAT"=NULL)");
+    CreateTaxTransfer(tax("20.4.2012", "100"), TaxOfPayer::Vat, 1);
+    EXPECT_TRUE(user.take().startsWith("W Przelew o symbolu VAT7D nie ma numeru rachunku odbiorcy. Wpisz go"));
+    CreateZusTransfers(zus("10.4.2018"), 1);
+    EXPECT_TRUE(user.take().startsWith("W Przelew do ZUS nie ma numeru rachunku odbiorcy. Wpisz go"));
+    EXPECT_THAT(stored(R"("Kwota")"), ElementsAre("100", "1214.55"));
+}
+
 TEST_F(CreateTransfers, TheRestOfAMonthIsAddedToWhatTheBankHasPaid)
 {
     rememberOwnZusAccount("5260250274", "94555566660000123400005678");

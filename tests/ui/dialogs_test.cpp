@@ -68,6 +68,28 @@ TEST(PanelDialogs, ConfirmByPgDnWithoutAnotherValue)
     }
 }
 
+/// Most dialogs use the choice as it is.
+TEST(PanelDialogs, LoseAChoiceByDeleteOnlyWhereNoneMeansAll)
+{
+    for (const auto &[canBeEmpty, left] : {std::pair{false, 1}, {true, -1}})
+        for (const Qt::Key key : {Qt::Key_Delete, Qt::Key_Backspace}) {
+            QWidget panel;
+            QBoxLayout layout(QBoxLayout::TopToBottom, &panel);
+            QComboBox list;
+            list.addItems({"należności", "zobowiązania"});
+            list.setCurrentIndex(1);
+            layout.addWidget(&list);
+            PanelDialog dialog("Zestawienie", panel, nullptr);
+            dialog.ListsCanBeEmpty = canBeEmpty;
+            inDialog<PanelDialog>([key](PanelDialog &shown) {
+                press(key);
+                shown.accept();
+            });
+            dialog.Execute();
+            EXPECT_EQ(list.currentIndex(), left) << canBeEmpty << key;
+        }
+}
+
 TEST(PanelDialogs, ThatOnlyAskHowTakeEnterForOk)
 {
     for (const bool ownPeriod : {false, true}) {

@@ -9,9 +9,9 @@
 
 namespace {
 
-Html amount(const Field &field)
+Html amount(Currency amount)
 {
-    return CurrencyOrText("&nbsp;", true, field.asCurrency());
+    return CurrencyOrText("&nbsp;", true, amount);
 }
 
 class MKLSTKS : public AssetDocumentForm {
@@ -33,7 +33,6 @@ private:
     void FillTags() override
     {
         const QzTable &asset = module().tblST;
-        module().tblOperacST.EnsureOpen();
         for (const Track track : tracks) {
             const QString end = track == TaxTrack ? "_P#" : "#";
             SetTagValue("#OdpisMiesiecznyA" + end, monthlyWriteOff(track), blankValue);
@@ -63,7 +62,7 @@ private:
         case OneOff:
             return "Jednorazowa";
         case StraightLine:
-            return amount(module().tblST["Odpis miesieczny" + PVariantSuffix(track)]);
+            return amount(module().tblST["Odpis miesieczny" + PVariantSuffix(track)].asCurrency());
         case Declining:
             return "Degresywna";
         default:
@@ -74,13 +73,9 @@ private:
     /// The latest of the day of work, the last write-off and the last operation.
     static QDate cardDate()
     {
-        QDate date = std::max(WorkingDate(), module().tblST["Ostatni odpis"].asDate());
-        const QzTable &operations = module().tblOperacST;
-        if (const int count = operations.recordCount(); count > 0) {
-            const RowPeek last(operations, count - 1);
-            date = std::max(date, operations["Data"].asDate());
-        }
-        return date;
+        const QDate date = std::max(WorkingDate(), module().tblST["Ostatni odpis"].asDate());
+        const QList<Row> operations = history();
+        return operations.isEmpty() ? date : std::max(date, operations.last()["Data"].asDate());
     }
 
     static Html contractor(const char *key)
@@ -113,40 +108,37 @@ private:
         form.command("#ENDLOOP#");
         LayoutValues values;
         QList<TagValues> &rows = values.loops["Zmiany"];
-        const QzTable &operations = module().tblOperacST;
         Currency value;
-        for (int row = 0; row < operations.recordCount(); ++row) {
-            const RowPeek peek(operations, row);
-            if (const OperationKind kind = operationKind(); changesValue(kind) || isDisposal(kind))
-                rows << change(track, value);
-        }
+        for (const Row &operation : history())
+            if (const auto kind = OperationKind(operation["Rodzaj"].asInteger());
+                changesValue(kind) || isDisposal(kind))
+                rows << change(operation, track, value);
         return piece(form.rows().join('\n'), values);
     }
 
-    static TagValues change(Track track, Currency &value)
+    static TagValues change(const Row &operation, Track track, Currency &value)
     {
-        const QzTable &operation = module().tblOperacST;
-        const auto field = [&](const char *column) -> const Field & {
-            return operation[column + PVariantSuffix(track)];
-        };
-        const bool disposal = isDisposal(operationKind());
+        const auto field = [&](const char *column) { return operation[column + PVariantSuffix(track)]; };
+        const int kind = operation["Rodzaj"].asInteger();
+        const bool disposal = isDisposal(OperationKind(kind));
         value += field("Wartosc").asCurrency();
         const auto unlessDisposal = [&](const Html &text) { return disposal ? Html("&nbsp;") : text; };
         const auto number = [&](const char *column) {
-            const bool none = operation[column].isNull() && field(column).asFloat() == 0;
-            return unlessDisposal(none ? Html("&nbsp;")
-                                       : Html(formatAmount(Currency::fromDouble(field(column).asFloat()))));
+            const double number = field(column).value().toDouble();
+            const bool none = operation[column].isNull() && number == 0;
+            return unlessDisposal(none ? Html("&nbsp;") : Html(formatAmount(Currency::fromDouble(number))));
         };
-        const Currency monthly = MonthlyWriteOff(DepreciationMethod::StraightLine, value, field("Stawka %").asFloat(),
-                                                 field("Wspolczynnik").asFloat())
-                                     .value_or(Currency());
+        const Currency monthly =
+            MonthlyWriteOff(DepreciationMethod::StraightLine, value, field("Stawka %").value().toDouble(),
+                            field("Wspolczynnik").value().toDouble())
+                .value_or(Currency());
         const auto writeOff = [&](Currency of) {
             return method(track) == DepreciationMethod::OneOff ? Html("&nbsp;") : unlessDisposal(amountHtml(of));
         };
         return {{"#Data#", FieldToHtml(operation["Data"].value())},
                 {"#Numer#", NbspIfEmpty(operation["Numer dokumentu"].asString())},
-                {"#Przyczyna#", operation["Rodzaj"].displayText()},
-                {"#Wartość#", amount(disposal ? operation["WartoscSprz"] : field("Wartosc"))},
+                {"#Przyczyna#", module().tblOperacST["Rodzaj"].codedValues.value(kind)},
+                {"#Wartość#", amount((disposal ? operation["WartoscSprz"] : field("Wartosc")).asCurrency())},
                 {"#PoZmianie#", unlessDisposal(CurrencyOrText("&nbsp;", true, value))},
                 {"#Stawka#", number("Stawka %")},
                 {"#Wsp#", number("Wspolczynnik")},

@@ -19,6 +19,11 @@ bool AssetDocumentForm::tracksDiffer()
              && FieldEqualsPVariant(asset, "Metoda") && FieldEqualsPVariant(operation, "Wspolczynnik"));
 }
 
+QList<Row> AssetDocumentForm::history()
+{
+    return StoredRows("OPERACST", R"("@I_ST"=?1 ORDER BY "Data","@I")", {module().tblST["@I"].value()});
+}
+
 Html AssetDocumentForm::operationMemo(const char *field, OperationKind kind)
 {
     return operationKind() == kind ? Html::lines(module().tblOperacST[field].asString()) : Html();

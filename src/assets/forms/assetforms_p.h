@@ -15,6 +15,9 @@ protected:
     static TSrDM &module() { return dataModule<TSrDM>(); }
     static OperationKind operationKind() { return OperationKind(module().tblOperacST["Rodzaj"].asInteger()); }
 
+    /// What happened to the current asset, by dates, whatever the list shows and however it was typed.
+    static QList<Row> history();
+
     void setFlag(const QString &tag, bool value) { SetTagValue(tag, value ? Html("Tak") : Html("Nie")); }
     /// Whether the tax track has values of its own, of the asset or of its current operation.
     static bool tracksDiffer();

@@ -64,22 +64,29 @@ private:
 
     static Change changeIn(Track track)
     {
-        const QzTable &operations = module().tblOperacST;
-        const auto amount = [&](const char *column) { return operations[column + PVariantSuffix(track)].asCurrency(); };
-        Change change{.value = amount("Wartosc"),
-                      .depreciation = amount("Amortyzacja"),
-                      .notDepreciated = amount("Kwota nieamortyzowana")};
-        const int current = operations.recNo() - 1;
-        for (int row = 0; row < current; ++row) {
-            const RowPeek peek(operations, row);
-            if (changesValue(operationKind()))
+        const QString suffix = PVariantSuffix(track);
+        const int current = module().tblOperacST["@I"].asInteger();
+        Change change;
+        bool isFirst = true;
+        for (const Row &operation : history()) {
+            const bool isCurrent = operation["@I"].asInteger() == current;
+            if (!isCurrent || isFirst) {
+                change.rate = operation["Stawka %" + suffix].value().toDouble();
+                change.factor = operation["Wspolczynnik" + suffix].value().toDouble();
+            }
+            isFirst = false;
+            const auto amount = [&](const char *column) { return operation[column + suffix].asCurrency(); };
+            if (isCurrent) {
+                change.value = amount("Wartosc");
+                change.depreciation = amount("Amortyzacja");
+                change.notDepreciated = amount("Kwota nieamortyzowana");
+                break;
+            }
+            if (changesValue(OperationKind(operation["Rodzaj"].asInteger())))
                 change.before.add({.value = amount("Wartosc"),
                                    .depreciation = amount("Amortyzacja"),
                                    .notDepreciated = amount("Kwota nieamortyzowana")});
         }
-        const RowPeek previous(operations, std::max(current - 1, 0));
-        change.rate = operations["Stawka %" + PVariantSuffix(track)].asFloat();
-        change.factor = operations["Wspolczynnik" + PVariantSuffix(track)].asFloat();
         return change;
     }
 

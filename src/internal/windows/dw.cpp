@@ -82,7 +82,7 @@ void TfrmDW::makeEntry()
                              {"Nr dowodu", "Nr dowodu", "Pełny numer"},
                              {"K&wota", "Kwota"},
                              {"Kolumna", "Kolumna"},
-                             {"Lp w księdze", "Lp"}},
+                             {"&Lp w księdze", "Lp", "Tylko dla dowodu, który ręcznie wpisano do księgi"}},
                             2));
     AddEntry({},
              Fields().block(
@@ -115,7 +115,8 @@ void TfrmDW::makeEntry()
     });
     AddEntry({}, m_tabs);
     FirstEntryControl = Fields().control("Data");
-    for (const char *field : {"Nr dowodu", "Kwota", "Kolumna", "Lp"})
+    Fields().control("Lp")->setFocusPolicy(Qt::ClickFocus); // typed so seldom that Enter passes it
+    for (const char *field : {"Nr dowodu", "Kwota", "Kolumna"})
         setControlReadOnly(*Fields().control(field), true);
 }
 
@@ -128,7 +129,7 @@ void TfrmDW::FollowRow()
     m_book->setEnabled(mayBook());
     const bool none = !Table->active() || Table->isEmpty();
     const bool booked = !none && m_documents.IsBooked();
-    for (const char *field : {"Data", "Nr kolejny", "Zdarzenie1", "Zdarzenie2"})
+    for (const char *field : {"Data", "Nr kolejny", "Lp", "Zdarzenie1", "Zdarzenie2"})
         setControlReadOnly(*Fields().control(field), booked);
     m_positions->grid->setReadOnly(booked);
     m_positions->navigator->SetDataSource(booked ? nullptr : &m_positions->source);
@@ -356,17 +357,18 @@ void TfrmDW::book()
 /// Each by itself: what was booked before one that can't be stays booked.
 void TfrmDW::bookAll()
 {
-    QList<int> waiting;
+    QList<int> waiting, byHand;
     QList<QDate> dates;
-    int count = 0;
     for (int row = 0; row < Table->recordCount(); ++row) {
         const RowPeek peek(*Table, row);
         if (m_documents.IsBooked() || (*Table)["Data"].asDate() <= GeneralCloseDate())
             continue;
-        waiting << (*Table)["@I"].asInteger();
-        dates << (*Table)["Data"].asDate();
-        count += (*Table)["Lp"].isNull(); // else it stops there
+        const bool isWaiting = (*Table)["Lp"].isNull();
+        (isWaiting ? waiting : byHand) << (*Table)["@I"].asInteger();
+        if (isWaiting)
+            dates << (*Table)["Data"].asDate();
     }
+    const int count = int(waiting.size());
     const QString counted = QString::number(count) + ' ' + PluralDowodWewnetrzny(count);
     if (ConfirmMsg("Zostaną zaksięgowane " + counted + ". Kontynuować?", Buttons::YesNo,
                    count == 0 ? Answer::No : Answer::None)
@@ -376,6 +378,8 @@ void TfrmDW::bookAll()
     for (const int document : waiting)
         BookInternalDocument(document);
     InfoMsg("OK. Zaksięgowano " + counted + '.');
+    if (!byHand.isEmpty()) // none of the others has to wait for it
+        BookInternalDocument(byHand.first());
 }
 
 void TfrmDW::showInLedger(int entry)

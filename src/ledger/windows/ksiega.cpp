@@ -56,9 +56,9 @@ const Mark marks[]{
      [](const EntryLook &look) { return look.kind == EntryKind::Sale; }},
     {"W.św.usł.", "WewExpUsl", "Wewnątrzwspólnotowe świadczenie usług",
      [](const EntryLook &look) { return look.kind == EntryKind::ServiceExport && look.date >= QDate(2010, 1, 1); }},
-    {"art.28b", "ImpUsl28b", "Import usług, art. 28b",
+    {"art.&28b", "ImpUsl28b", "Import usług, art. 28b",
      [](const EntryLook &look) { return look.kind == EntryKind::ServiceImport && look.date >= QDate(2010, 1, 1); }},
-    {"art.33a", "ImpTow", "Import towarów rozliczany według art. 33a",
+    {"art.&33a", "ImpTow", "Import towarów rozliczany według art. 33a",
      [](const EntryLook &look) { return look.kind == EntryKind::GoodsImport && look.date > QDate(2008, 11, 30); }},
     {"VAT w PLN", "VatInPLN", "VAT dokumentu walutowego jest w PLN",
      [](const EntryLook &look) {
@@ -175,8 +175,9 @@ void TfrmKsiega::arrangeEntry(const EntryLook &look)
     }
     m_summary->setVisible(look.inSalesSummary);
     Fields().control("NabywcaPodatnikiem")->setEnabled(!closed && !look.hasPositions);
+    const bool isRegister = look.onlyVat || look.books == Books::FullAccounting; // there are no other entries there
     for (const char *mark : onlyOfRegister)
-        Fields().control(mark)->setEnabled(!closed && look.onlyVat);
+        Fields().control(mark)->setEnabled(!closed && isRegister);
     showWithLabel(*Fields().control("KursV"), look.foreign);
     Fields().control("Kurs Vat z dnia")->setVisible(look.foreign && look.byTable);
     const bool rateFixed = look.isLocked() || (look.editing && look.paid);
@@ -191,7 +192,8 @@ void TfrmKsiega::arrangeEntry(const EntryLook &look)
 void TfrmKsiega::goOn()
 {
     for (const char *mark : onlyOfRegister)
-        if (QWidget *box = Fields().control(mark); box->isVisible() && box->isEnabled())
+        if (QWidget *box = Fields().control(mark);
+            box->isVisible() && box->isEnabled() && (*Table)["Tylko rejestr VAT"].asBoolean())
             return box->setFocus(Qt::TabFocusReason);
     TfrmKsiegaNV::goOn();
 }

@@ -184,7 +184,7 @@ void PositionsPage::endRow()
 {
     grid->setCurrentField(grid->columns().first().field);
     m_ledger.tblKsgPoz.next(); // which stores it
-    if (m_look.books != Books::FullAccounting && isBooked())
+    if (isBooked())
         return done();
     beginPosition();
 }

@@ -85,8 +85,8 @@ TfrmZaliczkiKsg::~TfrmZaliczkiKsg()
 
 void TfrmZaliczkiKsg::showFor(const Dataset &entry, bool onlyOpen)
 {
-    m_entry = {entry["@I"].asInteger(), entry["@IKontrah"].asInteger(), entry["Nr dowodu"].asString(),
-               entry["Zaliczka"].asBoolean()};
+    m_entry = {entry["@I"].asInteger(), entry["@IKontrah"].asInteger(), entry["Typ"].asInteger(),
+               entry["Nr dowodu"].asString(), entry["Zaliczka"].asBoolean()};
     m_filter.edit();
     m_filter["@IKontrah"].setValue(m_entry.contractor > 0 ? QVariant(m_entry.contractor) : QVariant());
     m_filter.post();
@@ -161,7 +161,8 @@ void TfrmZaliczkiKsg::FollowRow()
     m_make->setToolTip(settled ? "Usuń rozliczenie tej faktury zaliczkowej" : "Rozlicz tę fakturę zaliczkową");
     m_make->setIcon(themeIcon(settled ? "dialog-cancel" : "dialog-ok-apply"));
     const bool sameContractor = m_entry.contractor != 0 && m_filter["@IKontrah"].asInteger() == m_entry.contractor;
-    m_make->setEnabled(!Table->isEmpty() && sameContractor && (settled || !m_entry.isAdvance));
+    const bool fits = !m_entry.isAdvance && !Table->isEmpty() && (*Table)["Typ"].asInteger() == m_entry.side;
+    m_make->setEnabled(!Table->isEmpty() && sameContractor && (settled || fits));
 }
 
 void TfrmZaliczkiKsg::GridPopupMenuPopup()

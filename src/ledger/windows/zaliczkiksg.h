@@ -38,6 +38,7 @@ private:
     struct {
         int id = 0;
         int contractor = 0;
+        int side = 0; ///< "Typ": sale or purchase
         QString number;
         bool isAdvance = false;
     } m_entry; ///< for which the window opened

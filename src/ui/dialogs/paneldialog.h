@@ -20,9 +20,9 @@ public:
     QPushButton *addButton(const QString &text); ///< left of OK
     QPushButton *okButton;
     QPushButton *cancelButton;
+    bool ListsCanBeEmpty = false; ///< Delete takes the choice out of them, which means all
     /// It only asks how to do something, and every answer stands already: Enter is OK, and on its way there stops
     /// where a text can be typed.
-    bool ListsCanBeEmpty = false; ///< Delete takes the choice out of them, which means all
     bool EnterConfirms = false;
     /// Runs on OK; throws to keep the dialog open.
     std::function<void()> onOk;

@@ -161,6 +161,35 @@ TEST_F(DocumentsWindowTest, AllThatWaitAreBookedTogether)
         << "the closed month stays as it is";
 }
 
+/// Whoever typed its entry himself notes the number there, and it isn't booked a second time.
+TEST_F(DocumentsWindowTest, ADocumentBookedByHandHoldsNobodyUp)
+{
+    for (const int day : {3, 5})
+        StoreInternalDocument({.date = {2014, 3, day}, .positions = {{13, day}}});
+    TfrmDW window;
+    showAndActivate(window);
+    window.Table->Locate("@I", {1});
+    press(Qt::Key_F6);
+    window.Pozycja->findChild<QWidget *>("Lp")->setFocus();
+    type("17");
+    user.answer(Answer::Yes); // without its text
+    press(Qt::Key_PageDown, Qt::AltModifier);
+    user.take();
+    EXPECT_EQ(stored(R"(SELECT "Lp" FROM firm."DOWWEW" ORDER BY "@I")"), "17\n-");
+
+    user.answer(Answer::Yes);
+    inDialog([](QWidget &dialog) {
+        dialog.findChildren<QRadioButton *>().last()->setChecked(true);
+        press(Qt::Key_PageDown);
+    });
+    try {
+        window.findChild<QAction *>("Księguj")->trigger();
+    } catch (const Error &) {
+    }
+    EXPECT_EQ(numbers(), "1 2/2014");
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("I OK. Zaksięgowano 1 dowód wewnętrzny."));
+}
+
 /// Pages to look at, and that they hold what the document says.
 TEST_F(DocumentsWindowTest, ADocumentIsPrinted)
 {

@@ -304,6 +304,35 @@ TEST_F(LedgerWindow, OnlyWhatIsInTheRegisterAloneMayBelongToReceipts)
     EXPECT_TRUE(mayBelong());
 }
 
+struct CompanysRegister : LedgerWindow {
+    CompanysRegister() : LedgerWindow([] { setFirm("Ksiegowosc", 4); }) { }
+};
+
+/// Its entries stand in the VAT registers alone, but most have no receipt: Enter passes the mark.
+TEST_F(CompanysRegister, HasInvoicesToReceipts)
+{
+    begin("S");
+    addPosition("Netto", 100);
+    goTo("Kwota brutto");
+    const auto *mark = window.Pozycja->findChild<QWidget *>("Paragon_fiskalny");
+    EXPECT_TRUE(mark->isVisible() && mark->isEnabled());
+    tick("Paragon_fiskalny");
+    entries.post();
+    EXPECT_EQ(stored(R"(SELECT "Paragon_fiskalny" FROM firm."KSIEGA")"), "1");
+}
+
+TEST_F(CompanysRegister, IsDoneWhenTheWholeAmountIsBooked)
+{
+    begin("S");
+    goTo("Kwota brutto");
+    fill({"123", "S", "23", "100"});
+    EXPECT_TRUE(window.OKBtn->hasFocus());
+    entries["Kwota brutto"] = 223;
+    user.answer(Answer::No);
+    EXPECT_THROW(entries.post(), AbortError);
+    EXPECT_TRUE(user.take().contains("nie zgadza się z zadaną kwotą ogółem (223,00)"));
+}
+
 TEST_F(LedgerWindow, APositionIsDeletedAfterAQuestion)
 {
     add(EntryKind::Sale, QDate(2014, 3, 3), 100);
@@ -600,6 +629,24 @@ TEST_F(LedgerWindow, OnlyWhoTradesIsAskedForHisPartner)
     }
 }
 
+/// A day's takings are nobody's, and are typed each day.
+TEST_F(LedgerWindow, EnterStoresASaleWithoutContractor)
+{
+    for (const auto &[kind, byDefault] :
+         {std::pair{EntryKind::Sale, Answer::None}, {EntryKind::Purchase, Answer::No}}) {
+        BooksTest::begin(kind, QDate(2014, 3, 5));
+        addPosition("Netto", 100);
+        entries["@IKontrah"].clear();
+        entries.BeforePostConfirmation = true;
+        entries["Zdarzenie2"] = "Utarg";
+        user.answer(Answer::Yes);
+        user.answer(Answer::Yes);
+        entries.post();
+        EXPECT_TRUE(user.take().endsWith(":\r- Kontrahent\r\r\rKontynuować?"));
+        EXPECT_EQ(user.byDefault, byDefault) << int(kind);
+    }
+}
+
 TEST_F(LedgerWindow, FieldsThatStaySayWhy)
 {
     add(EntryKind::Sale, QDate(2014, 3, 5), 100);
@@ -754,7 +801,7 @@ TEST_F(LedgerWindow, TheDialogOfCarsTakesOverThePositionThatIsBeingTyped)
 
 TEST_F(LedgerWindow, NotesCanBeTypedInAClosedPeriod)
 {
-    add(EntryKind::Sale, QDate(2014, 3, 3), 100);
+    add(EntryKind::Sale, QDate(2014, 3, 31), 100); // on its last day
     WorkDates dates = session().dates();
     dates.generalClose = QDate(2014, 3, 31);
     session().setDates(dates);

@@ -6,7 +6,12 @@
 #include "pit/annual.h"
 #include "pit/owner_fixture.h"
 #include "pit/statements.h"
+#include "pit/windows/annualoptions.h"
 #include "print/forms/declarations.h"
+#include "support/windows.h"
+#include <QDialog>
+#include <QLabel>
+#include <QLineEdit>
 #include <gmock/gmock.h>
 
 namespace {
@@ -63,6 +68,23 @@ TEST_F(YearsEnd, TheLinearTaxIsPrintedAndSent)
     EXPECT_THAT(xml, HasSubstr(">50000.00</")); // revenue
     EXPECT_THAT(xml, HasSubstr(">5700</")); // 19 % of 30,000
     EXPECT_EQ(user.take(), "");
+}
+
+/// The return would contradict itself: the sum has it, and so must the list of months.
+TEST_F(YearsEnd, TheAdvanceTypedForDecemberStandsAmongTheMonths)
+{
+    book(1, "10.12.2013", {{7, "1000"}});
+    Declaration declaration = annualDeclaration(december(TaxKind::Pit5L));
+    EXPECT_EQ(declaration.months[11]->advance, 190);
+    inDialog<QDialog>([](QDialog &dialog) {
+        for (const QLabel *label : dialog.findChildren<QLabel *>())
+            if (label->text().trimmed() == "w tym za grudzień")
+                static_cast<QLineEdit *>(label->buddy())->setText("7");
+        dialog.accept();
+    });
+    ASSERT_TRUE(askAnnualOptions(declaration, true, nullptr));
+    EXPECT_EQ(declaration.months[11]->advance, 7);
+    EXPECT_THAT(written(MakeEPit36L, declaration), HasSubstr(">7</"));
 }
 
 TEST_F(YearsEnd, TheLumpSumIsPrintedAndSent)

@@ -51,11 +51,17 @@ TEST(PrintRun, TakesRangesAndParity)
     }
 }
 
-TEST(PrintRun, FillsLedgersWhereTheMonthChanges)
+TEST(PrintRun, FillsBooksWhereTheMonthChanges)
 {
-    const Printout printout = printoutOf(
-        212, {{"Styczeń 2020", 1}, {"Styczeń 2020", 1}, {"Styczeń 2020", 1}, {"Luty 2020", 1}, {"Marzec 2020", 1}});
-    EXPECT_EQ(numbers(printRun(printout, {.document = -1, .fillDuplex = true}, sheetsOf)), "1 2 3 - 4 - 5");
+    for (const auto &[kind, book] : {std::pair{212, true}, {1212, true}, {214, true}, {269, true}, {270, false}}) {
+        const Printout printout = printoutOf(
+            kind,
+            {{"Styczeń 2020", 1}, {"Styczeń 2020", 1}, {"Styczeń 2020", 1}, {"Luty 2020", 1}, {"Marzec 2020", 1}});
+        EXPECT_EQ(isBook(printout), book) << kind << ": else the preview prints and saves one page of it";
+        EXPECT_EQ(numbers(printRun(printout, {.document = -1, .fillDuplex = true}, sheetsOf)),
+                  book ? "1 2 3 - 4 - 5" : "1 - 2 - 3 - 4 - 5")
+            << kind;
+    }
 }
 
 TEST(PrintRun, CountsWithinDocuments)

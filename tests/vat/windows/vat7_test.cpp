@@ -4,10 +4,12 @@
 #include "base/files.h"
 #include "edecl/windows/evatcel.h"
 #include "edecl/windows/podpis.h"
+#include "edecl/windows/vatuek.h"
 #include "print/printout.h"
 #include "support/booksfixture.h"
 #include "support/windows.h"
 #include "ui/windows/registry.h"
+#include "vat/eucorrections.h"
 #include "vat/vatdeclarations.h"
 #include "vat/windows/register.h"
 #include "vat/windows/vat12.h"
@@ -20,6 +22,7 @@
 #include <QPlainTextEdit>
 #include <QSpinBox>
 #include <QTabWidget>
+#include <QTableView>
 
 namespace {
 
@@ -316,6 +319,34 @@ TEST_F(VatWindows, WhatGoesWithTheDeclarationIsPrintedFromItsRow)
     user.take();
     EXPECT_FALSE(print("VAT-ZD"));
     EXPECT_EQ(user.take(), "E Nie znaleziono żadnych pozycji do wydruku na formularzu VAT-ZD.");
+}
+
+/// The paper is filed, so the next correction has to know of it.
+TEST_F(VatWindows, CorrectionsOfVatUeArePrintedAndKept)
+{
+    completeFirm();
+    dataModule<VatDeclarations>().OpenVat7Year(2014);
+    TfrmVAT7 window;
+    window.ShowWindow();
+    showAndActivate(window);
+    window.Table->first();
+    inDialog<TfrmVATUEK>([&](TfrmVATUEK &form) {
+        auto *rows = form.findChild<QTabWidget *>()->widget(0)->findChild<QTableView *>();
+        rows = rows ? rows : qobject_cast<QTableView *>(form.findChild<QTabWidget *>()->widget(0));
+        rows->setCurrentIndex(rows->model()->index(0, CorrectionModel::After));
+        rows->setFocus();
+        type("150");
+        press(Qt::Key_Return);
+        click(form, "Drukuj VAT-UEK");
+        form.reject();
+    });
+    Q_EMIT window.PrintMenu->aboutToShow();
+    for (QAction *entry : window.PrintMenu->actions())
+        if (entry->text().startsWith("VAT-UEK"))
+            entry->trigger();
+    EXPECT_TRUE(shown.contains("VAT-UEK")) << user.take();
+    ASSERT_EQ(storedEuCorrections(2014, 0).size(), 1);
+    EXPECT_EQ(storedEuCorrections(2014, 0)[0].after, Currency(150));
 }
 
 TEST_F(VatWindows, AFormerVatPayerStillDeclaresHisTime)
