@@ -141,6 +141,9 @@ public:
     /// all or nothing, and when a new row is cancelled for which they were stored already. The totals are kept by each
     /// write of a detail, in its transaction.
     void OwnDetails(QzTable &detail, const QString &field, const QList<DetailTotal> &totals = {});
+    /// For a detail: what follows from its rows is written to details of the same document, and read there only. So
+    /// others needn't wait on a server while those of a new document are typed.
+    bool StaysInDocument = false;
     /// Makes `held` show the rows whose `field` names the current row, but which belong to another document as well:
     /// the payment of an invoice in the cash item that pays it. Where details go with their row, these stay: `release`
     /// lets go of those that the row with this "@I" holds, inside the transaction that deletes it or gives up a new

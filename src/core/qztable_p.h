@@ -96,6 +96,7 @@ struct QzTable::Private {
     void refuseIfUsed() const;
     void collectUseCounts(bool deleting);
     void writeAndCount(const std::function<void()> &work);
+    void write(const std::function<void()> &work);
 
     // --- The user's own order
     void prepareOwnOrder(); ///< after an open

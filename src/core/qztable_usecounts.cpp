@@ -60,6 +60,21 @@ void QzTable::Private::collectUseCounts(bool deleting)
     }
 }
 
+/// Waits for nobody where others can't have the rows.
+void QzTable::Private::write(const std::function<void()> &work)
+{
+    const bool isBeside = t.StaysInDocument && owner && owner->state() == DatasetState::Insert && t.isEditing()
+        && useCounts.outside(t.databaseName()) == useCounts;
+    if (!isBeside)
+        return t.Table::writeTogether(work);
+    QSet<QString> tables;
+    for (const QzTable *detail : owner->m_q->details)
+        tables.insert(detail->tableName());
+    Transaction together(t.database(), t.databaseName(), tables);
+    t.Table::writeTogether(work);
+    together.commit();
+}
+
 /// Masters in another file can't change in the transaction of the row. Their counters go up before it and down after
 /// it: a crash between leaves a count too high, which protects a row for nothing until the uses are counted again.
 void QzTable::Private::writeAndCount(const std::function<void()> &work)
@@ -80,7 +95,7 @@ void QzTable::Private::writeAndCount(const std::function<void()> &work)
     }
     UseCountChanges left;
     try {
-        t.Table::writeTogether(work);
+        write(work);
         left = useCounts.outside(folder);
     } catch (...) {
         left.add(raised, -1);

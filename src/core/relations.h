@@ -32,6 +32,7 @@ public:
     /// Makes those that a computer left due when it stopped. Where one is just at it, a counter may come out too high.
     static void makeDue(Database &database, const QString &folder);
     bool isEmpty() const { return m_changes.empty(); }
+    bool operator==(const UseCountChanges &) const = default;
 
 private:
     using Row = std::tuple<QString, QString, int>; ///< folder, table, "@I"

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/errors.h"
+#include <QSet>
 #include <QString>
 #include <QVariant>
 #include <functional>
@@ -114,6 +115,10 @@ private:
 class Transaction {
 public:
     Transaction(Database &database, const QString &folder);
+    /// Writes rows of these tables that nobody else changes now, as the details of a document that is being typed for
+    /// the first time. On a server it waits for nobody, and others write meanwhile, until it comes to a table that
+    /// isn't among these: then it needs the firm alone, as all others do.
+    Transaction(Database &database, const QString &folder, const QSet<QString> &ownRowsOf);
     ~Transaction(); ///< takes everything back unless committed
     Transaction(const Transaction &) = delete;
     Transaction &operator=(const Transaction &) = delete;

@@ -16,6 +16,10 @@ int Database::Private::run(Statement &statement, int kind)
         }
         if (!isWritingTo(target->schema) || writing->stored->isLost())
             begin(target->schema); // throws
+        if (!ownRowsOf.isEmpty() && std::ranges::any_of(writes, [&](const WrittenTable &table) {
+                return !table.table.startsWith(QLatin1String("lidvar_")) && !ownRowsOf.contains(table.table);
+            }))
+            writing->stored->becomeAlone(); // each time: a part that is taken back lets go
     }
     const int changed = kind & Uncounted ? statement.runLater() : statement.run();
     if (changed > 0 || statement.prepared().changesTables()) // SQLite counts rows only

@@ -71,7 +71,7 @@ struct Database::Private {
     qint64 changeBeforeKey(const QString &schema, const QString &table);
 
     // --- The transaction that runs
-    void begin(const QString &schema);
+    void begin(const QString &schema, const QSet<QString> &ownRows = {});
     void commit();
     void rollBack();
     void tellWatchers(const QSet<QString> &takenBack);
@@ -95,6 +95,7 @@ struct Database::Private {
     int depth = 0;
     Attached *writing = nullptr; ///< where the transaction writes
     QSet<QString> written; ///< its tables
+    QSet<QString> ownRowsOf; ///< the only tables that it writes to, with others at the same time; none: it is alone
     std::vector<std::function<void()>> beforeCommit, afterCommit;
     /// How many of both there were when each nested transaction began.
     std::vector<std::pair<size_t, size_t>> actionsBefore;

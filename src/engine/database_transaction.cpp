@@ -7,6 +7,13 @@ Transaction::Transaction(Database &database, const QString &folder) : m_database
     m_open = true;
 }
 
+Transaction::Transaction(Database &database, const QString &folder, const QSet<QString> &ownRowsOf)
+    : m_database(database)
+{
+    database.d().begin(database.schema(folder), ownRowsOf);
+    m_open = true;
+}
+
 Transaction::~Transaction()
 {
     if (m_open)
@@ -33,7 +40,7 @@ void beforeCommit(Database &database, std::function<void()> action)
     database.d().beforeCommit.push_back(std::move(action));
 }
 
-void Database::Private::begin(const QString &schema)
+void Database::Private::begin(const QString &schema, const QSet<QString> &ownRows)
 {
     if (depth > 0) {
         if (!isWritingTo(schema))
@@ -56,7 +63,8 @@ void Database::Private::begin(const QString &schema)
         block.change = changeOf(schema, table);
     }
     readingTogether = false;
-    const QHash<QString, qint64> first = file.stored->begin(keys);
+    const QHash<QString, qint64> first = file.stored->begin(keys, !ownRows.isEmpty());
+    ownRowsOf = ownRows;
     for (auto [table, block] : file.keyBlocks.asKeyValueRange())
         block = {first[table], first[table] > 0 ? keys[table] : 0, 0, block.change};
     depth = 1;

@@ -67,8 +67,9 @@ public:
     // --- The transaction. One writes to a folder at a time.
     /// Waits for its turn. Ends `Store::readTogether`: what is read from now on is the newest state. Takes so many keys
     /// of each table, which it will probably need, and answers the first ones: 0 where that would take longer than
-    /// others like to wait.
-    virtual QHash<QString, qint64> begin(const QHash<QString, int> &keys) = 0;
+    /// others like to wait. `beside`: others may write at the same time.
+    virtual QHash<QString, qint64> begin(const QHash<QString, int> &keys, bool beside) = 0;
+    virtual void becomeAlone() { } ///< after `beside`, before a write that needs it
     /// All is kept when this returns, or nothing: after an error comes `rollBack`.
     virtual void commit(const QSet<QString> &changedTables) = 0;
     virtual void rollBack() = 0;

@@ -102,35 +102,46 @@ void Table::lockRow(int row)
 
 void Table::unlockRow()
 {
+    m_t->lockWasLost = false;
     const qint64 subject = std::exchange(m_t->lockedRow, 0);
     if (std::exchange(m_t->lockHeld, false))
         m_t->locks->unlock(subject);
 }
 
-/// An edit that outlives its transaction needs the lock of its own.
+/// An edit that outlives its transaction needs a lock of its own. After a break somebody else may have it.
 void Table::Private::holdRow()
 {
-    if (lockedRow != 0 && !lockHeld)
-        lockHeld = locks->lock(lockedRow, Locks::Exclusive) == 0;
+    if (lockedRow == 0 || lockHeld)
+        return;
+    const bool wasLost = std::exchange(lockWasLost, true);
+    const bool isFree = locks->holder(lockedRow) == 0; // opens a new line where ours broke
+    const bool wereKept = !wasLost && locks->areHeld();
+    lockHeld = isFree && locks->lock(lockedRow, Locks::Exclusive) == 0;
+    lockWasLost = !lockHeld || !wereKept;
 }
 
 /// A computer that was cut off from the server, or asleep, may have lost the lock of the row that is typed in. Writing
 /// it now could replace what somebody else has stored there.
-void Table::Private::confirmLock()
+void Table::Private::confirmLock(bool isNew)
 {
-    if (!lockHeld || locks->areHeld())
+    lockWasLost = lockWasLost || (lockHeld && !locks->areHeld());
+    if (!lockWasLost)
         return;
     locks = lockTable(db, folder, name, Locks::Shared);
     if (const int seat = locks->lock(lockedRow, Locks::Exclusive))
         throwLocked(db, ErrorKind::RecordLocked, QStringLiteral("Record locked by another user."), folder + u'/' + name,
                     seat);
+    lockHeld = true;
     // A new row with its details is listed until somebody takes it for abandoned.
     if (!db.value(QStringLiteral("SELECT 1 FROM %1.lidvar_typed WHERE master=?1 AND id=?2").arg(schema),
                   {name, int(quint32(lockedRow >> 8))})
              .isNull()
         && db.value(QStringLiteral("SELECT 1 FROM %1 WHERE %2=?1").arg(table, key), {int(quint32(lockedRow >> 8))})
-               .isNull())
+               .isNull()) {
+        lockWasLost = false;
         return;
+    }
+    lockWasLost = !isNew; // nobody else has changed that one: once he was told, the user may store it
     throw Error(QStringLiteral("Połączenie z bazą danych było przez dłuższy czas przerwane i ktoś inny mógł tymczasem "
                                "zmienić tę pozycję. Zrezygnuj ze zmian, sprawdź ją i wprowadź je ponownie."));
 }
@@ -140,12 +151,12 @@ void Table::writeTogether(const std::function<void()> &work)
     // Inside a longer transaction the row of a plain table needs none of its own: it is one statement, and nobody has
     // steps around it.
     if (m_t->inMemory() || (m_t->db.d().isWritingTo(m_t->schema) && typeid(*this) == typeid(Table))) {
-        m_t->confirmLock();
+        m_t->confirmLock(m_state == DatasetState::Insert);
         work();
         return;
     }
     Transaction together(m_t->db, m_t->folder);
-    m_t->confirmLock();
+    m_t->confirmLock(m_state == DatasetState::Insert);
     work();
     together.commit();
 }

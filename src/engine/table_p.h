@@ -47,6 +47,7 @@ struct Table::Private {
     qint64 lockPlace = 0; ///< of the table in the lock file
     qint64 lockedRow = 0; ///< the row being typed
     bool lockHeld = false; ///< not in a transaction of ours, see `holdRow`
+    bool lockWasLost = false; ///< somebody else may have changed the row since
     QString schema; ///< "temp" for a table in memory
     QString table; ///< quoted, with its schema
     QString keyName;
@@ -95,7 +96,7 @@ struct Table::Private {
     void takeInFromServer(const std::vector<int> &added, int from, int to, const Condition &conditions);
     int placeBehind(const std::function<bool(int place)> &isBehind) const;
     void holdRow();
-    void confirmLock();
+    void confirmLock(bool isNew);
     qint64 ownWrites() const;
     const QString &
     writingSql(bool insert); ///< for the fields in `changed`, in their order; an update ends with the key

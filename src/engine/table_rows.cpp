@@ -312,11 +312,12 @@ void Table::Private::takeInFromServer(const std::vector<int> &added, int from, i
     const auto isIn = [this](const std::vector<int> &keys) {
         return Condition{key + QStringLiteral(" IN (SELECT value FROM json_each(?))"), {jsonOf(keys)}};
     };
-    Condition wanted = conditions;
-    wanted += isIn(added);
-    if (!known.empty()) {
+    std::vector<int> all = known;
+    all.insert(all.end(), added.begin(), added.end());
+    Condition wanted = isIn(all); // by itself, so that the server finds them by their keys
+    if (!conditions.sql.isEmpty()) {
         const Condition others = isIn(known);
-        wanted = {QStringLiteral("(%1) OR %2").arg(wanted.sql, others.sql), wanted.values + others.values};
+        wanted += {QStringLiteral("((%1) OR %2)").arg(conditions.sql, others.sql), conditions.values + others.values};
     }
     const std::vector<int> sorted = keysOf(
         db, QStringLiteral("SELECT %1 FROM %2 WHERE %3").arg(key, table, wanted.sql) + orderSql(), wanted.values);

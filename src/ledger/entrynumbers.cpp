@@ -66,8 +66,10 @@ void EntryNumbers::numberTyped()
     if (!date.isValid() || (date == before && numbered == wasNumbered))
         return;
     if (numbered) {
-        tblKsiega["Lp"] = numberAt(numbering, date, tblKsiega["@I"].asInteger()) - numbersRaised(date);
-        m_renumber.insert(date);
+        const PlaceInBooks place = placeInBooks(numbering, date, tblKsiega["@I"].asInteger());
+        tblKsiega["Lp"] = place.number - numbersRaised(date);
+        if (!place.isLast)
+            m_renumber.insert(date);
     } else {
         tblKsiega["Lp"].clear();
     }

@@ -85,14 +85,28 @@ static void raiseFrom(QDate day, int by)
     database().execLater(R"(DELETE FROM firm."KSIEGLP" WHERE "Wiecej"=0)");
 }
 
-int numberAt(const Numbering &numbering, QDate date, int entry)
+/// The number before an entry, by the first day of its period, its own day and its key.
+static QString numberBefore(const Numbering &numbering)
 {
-    const QVariant before = database().value(
-        "SELECT " + numberSql("k")
-            + R"( FROM firm."KSIEGA" AS "k" WHERE "Data wpisu" BETWEEN ?1 AND ?2 AND ("Data wpisu"<?2 OR "@I"<?3)
-                  AND "Lp" IS NOT NULL AND )"
-            + numberedRows(numbering) + R"( ORDER BY "Data wpisu" DESC,"@I" DESC LIMIT 1)",
-        {numbering.periodBegin(date), date, entry});
+    return "(SELECT " + numberSql("k")
+        + R"( FROM firm."KSIEGA" AS "k" WHERE "Data wpisu" BETWEEN ?1 AND ?2 AND ("Data wpisu"<?2 OR "@I"<?3)
+              AND "Lp" IS NOT NULL AND )"
+        + numberedRows(numbering) + R"( ORDER BY "Data wpisu" DESC,"@I" DESC LIMIT 1))";
+}
+
+PlaceInBooks placeInBooks(const Numbering &numbering, QDate date, int entry)
+{
+    const QString behind = R"((SELECT 1 FROM firm."KSIEGA" WHERE "Data wpisu" BETWEEN ?2 AND ?4
+                               AND ("Data wpisu">?2 OR "@I">?3) AND "Lp" IS NOT NULL LIMIT 1))";
+    const QVariantList values{numbering.periodBegin(date), date, entry, numbering.periodEnd(date)};
+    const QVariantList found = database().select("SELECT " + numberBefore(numbering) + ',' + behind, values).at(0);
+    return {found[0].isNull() ? numbering.firstNumber(date) : found[0].toInt() + 1, found[1].isNull()};
+}
+
+static int numberAt(const Numbering &numbering, QDate date, int entry)
+{
+    const QVariant before =
+        database().value("SELECT " + numberBefore(numbering), {numbering.periodBegin(date), date, entry});
     return before.isNull() ? numbering.firstNumber(date) : before.toInt() + 1;
 }
 
@@ -120,14 +134,15 @@ static bool renumberPeriod(const Numbering &numbering, QDate from, QDate to)
     if (changed)
         database().execLater(R"(DELETE FROM firm."KSIEGLP" WHERE "Od" BETWEEN ?1 AND ?2)", days);
     raiseFrom(to.addDays(1), noted);
-    changed |= database().exec(QString(R"(WITH "new" AS MATERIALIZED (
-                       SELECT "@I" AS "id",CASE WHEN %1 THEN ?3+sum(CASE WHEN %1 THEN 1 ELSE 0 END)
+    changed |= database().exec(
+                   QString(R"(WITH "new" AS MATERIALIZED (
+                       SELECT "@I" AS "id",CASE WHEN %1 THEN coalesce(%2,?5)-?6+sum(CASE WHEN %1 THEN 1 ELSE 0 END)
                                                     OVER (ORDER BY "Data wpisu","@I") END AS "number"
-                       FROM firm."KSIEGA" WHERE "Data wpisu" BETWEEN ?1 AND ?2)
+                       FROM firm."KSIEGA" WHERE "Data wpisu" BETWEEN ?2 AND ?4)
                    UPDATE firm."KSIEGA" SET "Lp"="new"."number" FROM "new"
                    WHERE "@I"="new"."id" AND "Lp" IS DISTINCT FROM "new"."number")")
-                                   .arg(numberedRows(numbering)),
-                               {from, to, numberAt(numbering, from, 0) - 1 - numbersRaised(from)})
+                       .arg(numberedRows(numbering), numberBefore(numbering)),
+                   {numbering.periodBegin(from), from, 0, to, numbering.firstNumber(from) - 1, numbersRaised(from)})
         > 0;
     if (changed)
         tellDocuments(from, to);
@@ -149,6 +164,8 @@ bool renumber(const Numbering &numbering, QDate from, QDate to)
 /// The day up to which so many entries lie. Without a limit a day can hold any number of them.
 static QDate lastOf(int entries, QDate from, QDate to)
 {
+    if (from == to)
+        return to;
     const QVariant day = database().value(
         R"(SELECT "Data wpisu" FROM firm."KSIEGA" WHERE "Data wpisu" BETWEEN ?1 AND ?2 ORDER BY "Data wpisu"
            LIMIT 1 OFFSET ?3)",

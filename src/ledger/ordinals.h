@@ -49,8 +49,12 @@ private:
     std::map<QDate, int> m_from; ///< all that is noted up to that day
 };
 
-/// The number of an entry that is about to be written, from those before it.
-int numberAt(const Numbering &numbering, QDate date, int entry);
+/// Where an entry comes that is about to be written.
+struct PlaceInBooks {
+    int number; ///< from those before it
+    bool isLast; ///< of its period: nobody has to move on
+};
+PlaceInBooks placeInBooks(const Numbering &numbering, QDate date, int entry);
 /// Numbers the entries of these days anew, and the internal documents made with them. Answers whether any changed.
 bool renumber(const Numbering &numbering, QDate from, QDate to);
 /// After entries of these days came, went or changed whether they are numbered: those behind them follow. Answers

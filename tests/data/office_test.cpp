@@ -6,6 +6,7 @@
 #include "data/users.h"
 #include "engine/server/serverlogins.h"
 #include "support/open_database.h"
+#include "support/process.h"
 #include "support/scripted_messages.h"
 #include "support/server.h"
 #include <gmock/gmock.h>
@@ -93,6 +94,53 @@ TEST_F(Office, AdministratorKeepsTheLogins)
     DM().UserT.Locate("@I", {jan});
     DM().UserT.remove();
     EXPECT_FALSE(canEnter("JANEK", "LATO 55"));
+}
+
+/// Three programs at one server: each user works in one of them, and only ADMIN sends others away.
+TEST_F(Office, OnlyTheAdministratorEndsSessions)
+{
+    LogOnToServer(root, "ADMIN", "pierwsze1");
+    CreateDatabase(root);
+    enter("ADMIN", "pierwsze1");
+    database().exec(R"(INSERT INTO bin."RIGHTS"("@I","NAZWA") VALUES(20,'Księgowe'))");
+    DM().UserT.BeforePostConfirmation = false;
+    DM().UserT.open();
+    for (const char *name : {"JAN", "EWA"}) {
+        DM().UserT.append();
+        DM().UserT["Nazwa"] = name;
+        DM().UserT["@IRights"] = 20;
+        DM().UserT["Haslo"].setText("Zima 44");
+        DM().UserT.post();
+    }
+    const int jan = UserNamed("JAN").number;
+    leave();
+    OtherProcess elsewhere([&](const OtherProcess::Line &office) {
+        enter("JAN", "zima 44");
+        for (const bool isSentAway : {false, true}) {
+            office.tell();
+            office.await();
+            bool wasSentAway = false;
+            try {
+                CheckSessionAlive();
+            } catch (const AbortError &) {
+                wasSentAway = CurrentUserNumber() == 0;
+            }
+            if (wasSentAway != isSentAway)
+                throw std::runtime_error(isSentAway ? "JAN works on" : "EWA sent JAN away");
+        }
+    });
+    elsewhere.await();
+    EXPECT_THAT([&] { enter("JAN", "zima 44"); }, testing::ThrowsMessage<Error>(testing::HasSubstr("zablokowany")));
+    enter("EWA", "zima 44");
+    EXPECT_THROW(AloneInDatabase{database()}, Error);
+    ForceSessionEnd(jan);
+    elsewhere.tell();
+    elsewhere.await();
+    enter("ADMIN", "pierwsze1");
+    ForceSessionEnd(jan);
+    elsewhere.tell();
+    EXPECT_TRUE(elsewhere.finished());
+    enter("JAN", "zima 44");
 }
 
 TEST_F(Office, GetsTheWholeDatabase)

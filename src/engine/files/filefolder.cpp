@@ -174,7 +174,7 @@ qint64 FileFolder::greatestKey(const QString &table)
 
 // --- The transaction
 
-QHash<QString, qint64> FileFolder::begin(const QHash<QString, int> &keys)
+QHash<QString, qint64> FileFolder::begin(const QHash<QString, int> &keys, bool)
 {
     const QHash<QString, qint64> first = takeKeysAhead(keys); // before others have to wait for us
     if (m_connection.inTransaction())

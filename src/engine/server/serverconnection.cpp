@@ -581,7 +581,7 @@ QList<ServerConnection::Notice> ServerConnection::notices()
     if (PQconsumeInput(m_line)) {
         hearTold(false);
         while (PGnotify *notice = PQnotifies(m_line)) {
-            found.append({QString::fromUtf8(notice->relname), QString::fromUtf8(notice->extra)});
+            found.append({QString::fromUtf8(notice->relname), QString::fromUtf8(notice->extra), notice->be_pid});
             PQfreemem(notice);
         }
     }

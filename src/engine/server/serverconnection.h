@@ -60,6 +60,7 @@ public:
     struct Notice {
         QString channel;
         QString text;
+        int process; ///< who sent it
     };
     QList<Notice> notices(); ///< that came since; never waits
 

@@ -7,6 +7,7 @@
 #include "engine/server/servertables.h"
 #include <QJsonArray>
 #include <QJsonDocument>
+#include <QJsonObject>
 #include <QScopeGuard>
 
 ServerFolder::ServerFolder(ServerStore &store, const QString &schema, const QString &serverSchema, int number)
@@ -55,15 +56,21 @@ bool ServerFolder::isReplaced()
 
 // --- What others changed
 
+static const QString countsSql = QStringLiteral("SELECT json_object_agg(name,commits)::text FROM %1.lidvar_changes");
+
 void ServerFolder::readCommits()
+{
+    noteCommits(m_line.value(countsSql.arg(m_serverSchema)));
+}
+
+void ServerFolder::noteCommits(const QVariant &counts)
 {
     m_commits.clear();
     m_total = 0;
-    const StoreAnswer answer =
-        m_line.run(QStringLiteral("SELECT name, commits FROM %1.lidvar_changes").arg(m_serverSchema));
-    for (size_t i = 0; i < answer.cells.size(); i += 2) {
-        m_commits.insert(answer.cells[i].toString(), answer.cells[i + 1].toLongLong());
-        m_total += answer.cells[i + 1].toLongLong();
+    const QJsonObject byTable = QJsonDocument::fromJson(counts.toString().toUtf8()).object();
+    for (auto table = byTable.begin(); table != byTable.end(); ++table) {
+        m_commits.insert(table.key(), table->toInteger());
+        m_total += table->toInteger();
     }
 }
 
@@ -108,15 +115,19 @@ qint64 ServerFolder::takeKeys(const QString &table, int count)
 
 // --- The transaction
 
-static constexpr int writing = 1; ///< the kind of the server's locks by which writers wait for each other
+// Kinds of the server's locks by which writers wait for each other: who needs the firm alone has the first one, and all
+// have the other for the moment of their commit.
+static constexpr int writing = 1;
+static constexpr int committing = 5;
+static const QString takeTurn = QStringLiteral("SELECT pg_advisory_xact_lock($1::int,$2::int)");
 
-QHash<QString, qint64> ServerFolder::begin(const QHash<QString, int> &keys)
+QHash<QString, qint64> ServerFolder::begin(const QHash<QString, int> &keys, bool beside)
 {
     QHash<QString, qint64> first;
     m_store.readTogether(false);
     m_store.hearOthers(); // so a line that broke meanwhile is noticed before we rely on it
     QVariant before;
-    while (!tryBegin(keys, first)) {
+    while (!tryBegin(keys, beside, first)) {
         const StoreAnswer holder = m_line.run(
             QStringLiteral(
                 "SELECT l.virtualtransaction, l.pid FROM pg_locks l WHERE l.locktype='advisory' AND l.granted"
@@ -130,12 +141,17 @@ QHash<QString, qint64> ServerFolder::begin(const QHash<QString, int> &keys)
     return first;
 }
 
+void ServerFolder::becomeAlone()
+{
+    m_line.later(takeTurn, {writing, m_number});
+}
+
 /// The lock is a statement of its own: what comes after it sees all that was stored before.
-bool ServerFolder::tryBegin(const QHash<QString, int> &keys, QHash<QString, qint64> &first)
+bool ServerFolder::tryBegin(const QHash<QString, int> &keys, bool beside, QHash<QString, qint64> &first)
 {
     const QStringList tables = keys.keys();
     QString wanted;
-    QVariantList values{m_serverSchema};
+    QVariantList values{m_serverSchema, m_total};
     for (const QString &table : tables) {
         values.append(keys[table]);
         wanted += u',' + nextKeysSql(m_serverSchema, table, u'$' + QString::number(values.size()));
@@ -143,12 +159,13 @@ bool ServerFolder::tryBegin(const QHash<QString, int> &keys, QHash<QString, qint
     m_line.later(QStringLiteral("BEGIN ISOLATION LEVEL READ COMMITTED"));
     m_line.later(QStringLiteral("SELECT set_config('lock_timeout',$1,true)"),
                  {QString::number(std::max(1, m_store.patience / 2))});
-    m_line.later(QStringLiteral("SELECT pg_advisory_xact_lock($1::int,$2::int)"), {writing, m_number});
+    if (!beside)
+        becomeAlone();
     StoreAnswer now;
     try {
         now = m_line.run(QStringLiteral("SELECT (SELECT version FROM lidvar.folders WHERE name=$1 AND number=%1),"
-                                        " (SELECT coalesce(sum(commits),0) FROM %2.lidvar_changes)%3")
-                             .arg(QString::number(m_number), m_serverSchema, wanted),
+                                        " (%2 HAVING coalesce(sum(commits),0)<>$2)%3")
+                             .arg(QString::number(m_number), countsSql.arg(m_serverSchema), wanted),
                          values);
     } catch (const Error &error) {
         m_line.rollBack();
@@ -162,8 +179,8 @@ bool ServerFolder::tryBegin(const QHash<QString, int> &keys, QHash<QString, qint
             throw tableMissing(place()); // it is another firm now
         }
         checkServerVersion(now.cells[0].toInt()); // a newer program may have come meanwhile
-        if (now.cells[1].toLongLong() != m_total)
-            readCommits();
+        if (!now.cells[1].isNull() || m_total < 0)
+            noteCommits(now.cells[1]);
     } catch (...) {
         rollBack();
         throw;
@@ -178,15 +195,18 @@ void ServerFolder::commit(const QSet<QString> &changedTables)
 {
     if (!changedTables.isEmpty()) {
         const QStringList tables(changedTables.begin(), changedTables.end());
+        m_line.later(takeTurn, {committing, m_number});
         m_line.later(QStringLiteral("INSERT INTO %1.lidvar_changes AS known SELECT name,1"
                                     " FROM json_array_elements_text($1::json) AS name"
                                     " ON CONFLICT(name) DO UPDATE SET commits=known.commits+1")
                          .arg(m_serverSchema),
                      {QString::fromUtf8(QJsonDocument(QJsonArray::fromStringList(tables)).toJson())});
         constexpr int atMost = 7'000; // bytes of a notice; without names others read what has changed
-        const QString notice = m_serverSchema + u'\n' + QString::number(m_total + tables.size());
-        const QString named = notice + u'\n' + tables.join(u'\n');
-        m_line.later(QStringLiteral("SELECT pg_notify('lidvar',$1)"), {named.size() < atMost ? named : notice});
+        const QString names = u'\n' + tables.join(u'\n');
+        m_line.later(
+            QStringLiteral("SELECT pg_notify('lidvar',$1::text||sum(commits)||$2::text) FROM %1.lidvar_changes")
+                .arg(m_serverSchema),
+            {QString(m_serverSchema + u'\n'), names.size() < atMost ? names : QString()});
     }
     const QVariant station = m_store.m_station;
     const int number = ++m_store.m_commits;
@@ -198,9 +218,9 @@ void ServerFolder::commit(const QSet<QString> &changedTables)
             throw;
         return; // what has changed is read anew
     }
-    m_total += changedTables.size();
-    for (const QString &table : changedTables)
-        ++m_commits[table];
+    // Others may have stored meanwhile: notices, our own among them, tell what and in which order.
+    if (!changedTables.isEmpty() && !m_store.hearOthers())
+        forgetCommits();
 }
 
 /// The line broke before we heard of it. What was stored must not be called lost, nor the other way round.

@@ -18,7 +18,8 @@ public:
     const QHash<QString, qint64> &commits() override;
     qint64 takeKeys(const QString &table, int count) override;
 
-    QHash<QString, qint64> begin(const QHash<QString, int> &keys) override;
+    QHash<QString, qint64> begin(const QHash<QString, int> &keys, bool beside) override;
+    void becomeAlone() override;
     void commit(const QSet<QString> &changedTables) override;
     void rollBack() override;
     bool isLost() override;
@@ -38,7 +39,8 @@ public:
 
 private:
     void readCommits();
-    bool tryBegin(const QHash<QString, int> &keys, QHash<QString, qint64> &first);
+    void noteCommits(const QVariant &counts); ///< {"KSIEGA":12,"KSIEGA*":3}
+    bool tryBegin(const QHash<QString, int> &keys, bool beside, QHash<QString, qint64> &first);
     bool wasCommitted(const QVariant &station, int commit);
 
     ServerStore &m_store;

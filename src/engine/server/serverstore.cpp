@@ -285,14 +285,17 @@ void ServerStore::runOutsideOfFailure(const QString &sql, const QVariantList &va
 }
 
 /// "firm_3\n1207\nKSIEGA\nKSIEGA*": what one commit changed, and how many changes there were in all.
-void ServerStore::hearOthers()
+bool ServerStore::hearOthers()
 {
+    bool isOwnHeard = false;
     for (const ServerConnection::Notice &notice : m_line.notices()) {
         const QStringList words = notice.text.split(u'\n');
         for (ServerFolder *folder : m_folders)
             if (folder->serverSchema() == words.value(0))
                 folder->hear(words.value(1).toLongLong(), words.mid(2));
+        isOwnHeard |= notice.process == m_line.process();
     }
+    return isOwnHeard;
 }
 
 // --- Who else is here

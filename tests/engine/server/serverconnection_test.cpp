@@ -4,7 +4,10 @@
 #include "base/errors.h"
 #include "support/server.h"
 #include <QDateTime>
+#include <arpa/inet.h>
 #include <gmock/gmock.h>
+#include <sys/socket.h>
+#include <thread>
 #include <unistd.h>
 
 namespace {
@@ -110,6 +113,49 @@ TEST_F(Line, SaysWhyNobodyIsLetIn)
     EXPECT_EQ(message({"127.0.0.1", 1, database}, {user, "tajne"}),
               "Nie można połączyć się z serwerem 127.0.0.1. Sprawdź, czy jest włączony i czy działa sieć.");
     line.execute("DROP ROLE " + user);
+}
+
+/// Whoever answers in the server's place asks for the password as it is, and gets nothing.
+TEST(ServerPassword, IsGivenToNobodyWhoAsksForIt)
+{
+    const int door = ::socket(AF_INET, SOCK_STREAM | SOCK_CLOEXEC, 0);
+    sockaddr_in place{AF_INET, 0, {htonl(INADDR_LOOPBACK)}, {}};
+    socklen_t size = sizeof place;
+    ASSERT_EQ(::bind(door, reinterpret_cast<sockaddr *>(&place), size), 0);
+    ASSERT_EQ(::listen(door, 4), 0);
+    ::getsockname(door, reinterpret_cast<sockaddr *>(&place), &size);
+    QByteArray heard;
+    std::thread impostor([&] {
+        const int line = ::accept(door, nullptr, nullptr);
+        char bytes[4096];
+        for (const QByteArray &answer :
+             {QByteArray("N"), QByteArray("R\0\0\0\x08\0\0\0\x03", 9)}) { // no TLS; "password?"
+            heard += QByteArray(bytes, std::max<ssize_t>(::read(line, bytes, sizeof bytes), 0));
+            ::send(line, answer.constData(), size_t(answer.size()), MSG_NOSIGNAL);
+        }
+        for (ssize_t count; (count = ::read(line, bytes, sizeof bytes)) > 0;)
+            heard += QByteArray(bytes, count);
+        ::close(line);
+    });
+    EXPECT_THROW(ServerConnection({"127.0.0.1", ntohs(place.sin_port), "lidvar"}, {"lidvar/ANNA", "tajne"}), Error);
+    impostor.join();
+    ::close(door);
+    EXPECT_FALSE(heard.isEmpty());
+    EXPECT_FALSE(heard.contains("tajne"));
+    EXPECT_FALSE(heard.contains("ANNA")) << "nor who asks";
+}
+
+/// Also by an encrypted line: its certificate can be anybody's.
+TEST_F(Line, GivesThePasswordToNoServerThatWantsItPlain)
+{
+    const int port = TestServer::instance().port;
+    line.execute("CREATE ROLE asked_plainly LOGIN PASSWORD 'tajne'"); // see support/server.sh
+    const QByteArray plain = "host=127.0.0.1 user=asked_plainly password=tajne dbname=postgres port=";
+    PGconn *careless = PQconnectdb((plain + QByteArray::number(port)).constData());
+    EXPECT_EQ(PQstatus(careless), CONNECTION_OK) << PQerrorMessage(careless);
+    PQfinish(careless);
+    EXPECT_THROW(ServerConnection({"127.0.0.1", port, "postgres"}, {"asked_plainly", "tajne"}), Error);
+    line.execute("DROP ROLE asked_plainly");
 }
 
 TEST_F(Line, GoesOnAfterABreakButNotInsideATransaction)

@@ -33,7 +33,7 @@ protected:
     void breakLineOf(const QString &user) const
     {
         ServerConnection line(*ServerAddress::fromRoot(root), serverLogon());
-        line.run("SELECT pg_terminate_backend(pid) FROM pg_stat_activity"
+        line.run("SELECT pg_terminate_backend(pid,5000) FROM pg_stat_activity"
                  " WHERE datname=current_database() AND application_name=$1",
                  {"Lidvar " + user});
     }
@@ -355,6 +355,79 @@ TEST_F(OnServer, AHungProgramHoldsUpNobodyForLong)
     EXPECT_TRUE(wasAbandoned(*anna));
     settleAbandoned(*anna);
     EXPECT_FALSE(wasAbandoned(*anna));
+}
+
+/// A break frees the row that somebody types in. Whoever comes meanwhile must not lose what he stores.
+TEST_F(OnServer, NobodyStoresOverWhatOthersDidDuringABreak)
+{
+    const auto jan = opened("JAN");
+    const auto anna = opened("ANNA");
+    addEvent(*anna, "first");
+    for (const bool isInTransaction : {false, true}) {
+        SCOPED_TRACE(isInTransaction);
+        Table typed(*jan, "ZDARZEN");
+        typed.open();
+        Table other(*anna, "ZDARZEN");
+        other.open();
+        std::optional<Transaction> writing;
+        if (isInTransaction)
+            writing.emplace(*jan, jan->firmFolder());
+        typed.edit();
+        typed["Zdarzenie"] = "JAN";
+        breakLineOf("JAN");
+        other.edit();
+        if (isInTransaction) {
+            EXPECT_THROW(addEvent(*jan, "lost"), Error);
+            writing.reset();
+        }
+        EXPECT_EQ(errorOf([&] { typed.post(); }).kind, ErrorKind::RecordLocked);
+        other["Zdarzenie"] = "ANNA";
+        other.post();
+        for (int tries = 0; tries < 2; ++tries)
+            EXPECT_THROW(typed.post(), Error) << tries;
+        typed.cancel();
+        EXPECT_EQ(events(*jan), QStringList("ANNA"));
+        typed.edit(); // seen now
+        typed["Zdarzenie"] = "JAN";
+        typed.post();
+        EXPECT_EQ(events(*anna), QStringList("JAN"));
+    }
+}
+
+/// Details of documents that are being typed: nobody waits for them, until they need the whole firm.
+TEST_F(OnServer, SomeWriteSideBySide)
+{
+    const auto anna = opened("ANNA");
+    const auto jan = opened("JAN");
+    const auto ewa = opened("EWA");
+    addEvent(*ewa, "e");
+    setPatience(*ewa, 100);
+    const QSet<QString> own{"ZDARZEN"};
+    for (const auto &one : {&anna, &jan, &ewa})
+        events(**one);
+    {
+        Transaction ofAnna(*anna, anna->firmFolder(), own);
+        Transaction ofJan(*jan, jan->firmFolder(), own);
+        addEvent(*jan, "j");
+        addEvent(*anna, "a");
+        addEvent(*ewa, "f");
+        ofJan.commit();
+        EXPECT_EQ(events(*anna), QStringList({"a", "e", "f", "j"}));
+        anna->exec(R"(INSERT INTO firm."KSIEGLP"("@I") VALUES(1))"); // now she has the firm alone
+        EXPECT_EQ(errorOf([&] { addEvent(*ewa, "g"); }).kind, ErrorKind::FileLocked);
+        addEvent(*anna, "h");
+        ofAnna.commit();
+    }
+    const QStringList all{"a", "e", "f", "h", "j"};
+    for (const auto &one : {&anna, &jan, &ewa}) {
+        (*one)->otherUsers(); // the server's word of changes comes before its answer
+        EXPECT_EQ(events(**one), all);
+    }
+    addEvent(*ewa, "z");
+    for (const auto &one : {&anna, &jan}) {
+        (*one)->otherUsers();
+        EXPECT_EQ(events(**one), all + QStringList("z"));
+    }
 }
 
 TEST_F(OnServer, MakesRenamesAndDeletesFirms)
