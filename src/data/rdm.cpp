@@ -224,6 +224,10 @@ void TRDM::bindTableRights()
         if (RightsT["NAZWA"].asString() == administrators)
             refuse("Nie wolno zmieniać właściwości grupy \"Administratorzy\"");
     };
-    TbRightsT.on.beforePost +=
-        [this] { CheckRightsFilter(TbRightsT["TABLENAME"].asString(), TbRightsT["FILTR"].asString()); };
+    TbRightsT.on.beforePost += [this] {
+        const QString table = TbRightsT["TABLENAME"].asString(), typed = TbRightsT["FILTR"].asString();
+        if (const QString filter = WithColumnNames(table, typed); filter != typed)
+            TbRightsT["FILTR"] = filter;
+        CheckRightsFilter(table, TbRightsT["FILTR"].asString());
+    };
 }

@@ -145,6 +145,15 @@ void CheckRightsTable(QzTable &table)
     table.RightsFilter = rights.filter;
 }
 
+QString WithColumnNames(const QString &rightsName, QString filter)
+{
+    if (const TableDef *table = guardedTable(rightsName))
+        for (const ColumnDef &column : table->columns)
+            if (!column.label.isEmpty() && !table->column(column.label))
+                filter.replace('[' + column.label + ']', '[' + column.name + ']', Qt::CaseInsensitive);
+    return filter;
+}
+
 void CheckRightsFilter(const QString &rightsName, const QString &filter)
 {
     const TableDef *table = guardedTable(rightsName);

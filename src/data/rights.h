@@ -49,4 +49,6 @@ void CheckRightsTable(QzTable &table);
 const QStringList &guardedTables();
 QString rightsNameOf(const QString &table);
 /// Throws what is wrong with a filter that a group is to get on a table.
+/// A filter in which columns can be called by their titles, "[Skrót nazwy]", with their names.
+QString WithColumnNames(const QString &rightsName, QString filter);
 void CheckRightsFilter(const QString &rightsName, const QString &filter);

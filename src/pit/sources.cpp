@@ -14,18 +14,26 @@ bool IncomeSource::isActiveIn(int year) const
 std::vector<IncomeSource> SourcesOf(int owner)
 {
     std::vector<IncomeSource> sources;
-    for (const auto &[id, firm, name, books, taxpayer, from, to, share] :
-         rowsOf<int, int, QString, Books::Kind, int, QDate, QDate, Currency>(
-             R"(SELECT p."@I",f."@I",f."Nazwa",f."Ksiegowosc",f."RodzajPodatnika",u."Od",u."Do",u."Udzial"
+    for (const auto &[id, firm, name, books, taxpayer, begun, from, to, share] :
+         rowsOf<int, int, QString, Books::Kind, int, QDate, QDate, QDate, Currency>(
+             R"(SELECT p."@I",f."@I",f."Nazwa",f."Ksiegowosc",f."RodzajPodatnika",f."Data rozp. działalności",
+                       u."Od",u."Do",u."Udzial"
                 FROM bin."PRZYCH" p JOIN bin."FIRM" f ON f."@I"=p."@IFirma"
                 JOIN bin."UDZIAL" u ON u."@IPrzych"=p."@I"
                 WHERE p."@IOwner"=?1 ORDER BY p."@I",u."Od")",
              {owner})) {
         if (sources.empty() || sources.back().id != id)
-            sources.push_back({.id = id, .firm = firm, .name = name, .books = books, .partnership = taxpayer == 1});
+            sources.push_back(
+                {.id = id, .firm = firm, .name = name, .books = books, .partnership = taxpayer == 1, .begun = begun});
         sources.back().shares.push_back({{from, to}, share});
     }
     return sources;
+}
+
+QDate firstBusinessDay(const std::vector<IncomeSource> &sources)
+{
+    const auto first = std::ranges::min_element(sources, {}, &IncomeSource::begun); // null comes before all days
+    return first == sources.end() ? QDate() : first->begun;
 }
 
 TaxModes TaxModesOf(int owner)

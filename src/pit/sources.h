@@ -26,11 +26,14 @@ struct IncomeSource {
     QString name; ///< of the firm
     Books::Kind books = Books::Ledger;
     bool partnership = false;
+    QDate begun; ///< the firm's business; null: unknown
     std::vector<ShareOfFirm> shares; ///< in the order of their beginning
 
     bool isActiveIn(int year) const;
 };
 std::vector<IncomeSource> SourcesOf(int owner);
+/// On which the first of these firms began its business; null when that isn't known of each.
+QDate firstBusinessDay(const std::vector<IncomeSource> &sources);
 
 /// How an owner's income is taxed (PITTYPE).
 struct IncomeTaxMode {

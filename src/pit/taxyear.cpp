@@ -372,7 +372,10 @@ Contributions TaxYear::deductedIn(const TaxPeriod &period) const
 {
     if (!deductsContributions(m_settlement, m_sources, m_year, isLinear()))
         return {};
-    return contributionsDeducted(m_ownerRow, period, [this](QDate month) {
+    const QDate begun = firstBusinessDay(m_sources); // nothing was due before it
+    return contributionsDeducted(m_ownerRow, period, [this, begun](QDate month) {
+        if (begun.isValid() && EndOfMonthDate(month) < begun)
+            return Contributions();
         const auto known = m_due.find(month);
         return known != m_due.end() ? known->second : m_due[month] = contributionsDue(m_ownerRow, month, true);
     });

@@ -1,7 +1,9 @@
 #include "pit/zusregister.h"
 
+#include "base/dates.h"
 #include "core/detailrows.h"
 #include "core/typedrows.h"
+#include "pit/sources.h"
 
 Contributions contributionsPaid(int owner, QDate from, QDate to)
 {
@@ -47,6 +49,18 @@ static Contributions leftToPay(const Row &owner, QDate month)
     return left;
 }
 
+/// In the first month of an owner's business nothing is deducted yet, and yet its contributions are due.
+static bool isFirstMonth(int owner, const Row &declaration, QDate month)
+{
+    const std::vector<IncomeSource> sources = SourcesOf(owner);
+    if (StartOfMonthDate(firstBusinessDay(sources)) != month)
+        return false;
+    const RowValue linear = declaration["@PIT5L"];
+    const TaxKind settlement = linear.isNull() ? TaxKind::Pit28 : linear.asBoolean() ? TaxKind::Pit5L : TaxKind::Pit5;
+    return deductsContributions(settlement, sources, month.year(),
+                                modeAt(TaxModesOf(owner).income, YearStartDate(month)).linear);
+}
+
 Contributions contributionsToPay(const Row &owner, const Row &declaration)
 {
     const QDate month(declaration["Rok"].asInteger(), declaration["Miesiac"].asInteger() + 1, 1);
@@ -59,6 +73,8 @@ Contributions contributionsToPay(const Row &owner, const Row &declaration)
     if (!owner["ZusDataZapl"].asBoolean())
         return due;
     const Contributions ofMonth = contributionsDue(owner, month);
+    if (due == Contributions() && isFirstMonth(owner["@I"].asInteger(), declaration, month))
+        return {.social = ofMonth.social, .health = ofMonth.health};
     if (due.social.sign() > 0 && due.social == declaration["DefaultO0_spoleczne"].asCurrency())
         due.social = ofMonth.social;
     if (!proposedHealth.isZero())

@@ -2,6 +2,7 @@
 
 #include "base/errors.h"
 #include "base/voivodeship.h"
+#include <QRegularExpression>
 
 /// The address columns of FIRM and of an owner's residence differ in their spelling.
 static void setAddress(Taxpayer &taxpayer, const Row &row, const QStringList &columns)
@@ -32,6 +33,17 @@ Taxpayer ownerAsTaxpayer(const Row &owner)
     return person;
 }
 
+/// The heading of documents can go on with the address, which has numbers: then its first lines are the official name.
+static QString nameInHeading(const QString &heading, const QString &officialName)
+{
+    const QStringList lines = heading.split(u'\n');
+    for (int count = 1; count < lines.size(); ++count)
+        if (lines.first(count).join(u' ').simplified() == officialName.simplified()
+            && lines.sliced(count).join(u' ').contains(QRegularExpression("\\d")))
+            return officialName;
+    return heading;
+}
+
 Taxpayer taxpayerOf(const Row &firm, const std::optional<Row> &owner)
 {
     const bool naturalPerson = firm["RodzajPodatnika"].asInteger() == 0;
@@ -40,8 +52,8 @@ Taxpayer taxpayerOf(const Row &firm, const std::optional<Row> &owner)
     Taxpayer taxpayer = naturalPerson ? ownerAsTaxpayer(*owner) : Taxpayer{};
     taxpayer.firmNip = firm["NIP"].asString();
     taxpayer.shortName = firm["Nazwa"].asString();
-    taxpayer.fullName = firm["NazwaPelna"].asString();
     taxpayer.officialName = firm["NazwaPelnaPIT"].asString();
+    taxpayer.fullName = nameInHeading(firm["NazwaPelna"].asString(), taxpayer.officialName);
     taxpayer.regon = firm["Regon"].asString();
     if (const QString mail = firm["Email"].asString(); !mail.isEmpty())
         taxpayer.mail = mail;

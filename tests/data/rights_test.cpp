@@ -206,7 +206,7 @@ TEST_F(Rights, OneTableCanBeNarrowed)
     tables["F"] = 1;
     tables["FILTR"] = "[Miasto]='Łódź'";
     EXPECT_THAT([&] { tables.post(); }, ThrowsMessage<Error>(HasSubstr("Miasto")));
-    tables["FILTR"] = "[Skrot]='Ż*'";
+    tables["FILTR"] = "[Skrót nazwy]='Ż*'"; // as the list calls it
     tables.post();
     EXPECT_EQ(on("KONTRAH"), "-CD-d[Skrot]='Ż*'");
 

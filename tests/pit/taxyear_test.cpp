@@ -203,6 +203,11 @@ TEST_F(OwnerYear, AQuarterOfTheLumpSumDeductsThreeMonths)
     EXPECT_EQ(amounts(year, "O0_spoleczne"), "500.00 600.00") << "the first quarter deducts December's";
     EXPECT_EQ(amounts(year, "L0_zdrowotne"), "387.50 465.00");
     EXPECT_EQ(amounts(year, "T_do_zaplaty"), "2598.00 2517.00") << "3 % of 99500 and of 198900, less health";
+
+    exec(R"(UPDATE bin."FIRM" SET "Data rozp. działalności"='2021-01-04')");
+    TaxYear first(owner, TaxKind::Pit28, 2021);
+    first.gather();
+    EXPECT_EQ(amounts(first, "O0_spoleczne"), "400.00 600.00") << "nothing was due for December";
 }
 
 TEST_F(OwnerYear, ANoChangesNothing)

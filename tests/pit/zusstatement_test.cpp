@@ -73,6 +73,14 @@ TEST_F(ZusStatement, ContributionsArePaidForTheirOwnMonth)
     const Row typed{{"O0_spoleczne", 120}, {"DefaultO0_spoleczne", 100}};
     EXPECT_EQ(toPay(false, 1, typed), (Contributions{.social = 120})) << "health is deducted elsewhere";
 
+    addFirm(1, Books::Ledger);
+    addShare(1, 100, "1.1.2021");
+    const Row first{{"@PIT5L", false}};
+    EXPECT_EQ(toPay(false, 1, first), Contributions());
+    exec(R"(UPDATE bin."FIRM" SET "Data rozp. działalności"='2021-01-04')");
+    EXPECT_EQ(toPay(false, 1, first), (Contributions{.social = 300, .health = 270})) << "the business began";
+    EXPECT_EQ(toPay(false, 2, first), Contributions());
+
     insert(R"("ZUSOWNER"("@I","@IOwner","Rodzaj","Typ","Rok","MC","Data","ToPay","Paid") VALUES
                (1,1,1,51,2021,1,NULL,500,200),(2,1,0,51,2021,1,'2021-02-10',NULL,200),(3,1,1,52,2021,1,NULL,90,100),
                (4,1,1,53,2021,1,NULL,7,NULL),(5,1,0,51,2021,2,'2021-03-10',NULL,50))");

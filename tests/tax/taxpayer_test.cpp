@@ -12,6 +12,15 @@ TEST(Taxpayer, IsTheFirmOrItsOwner)
     EXPECT_EQ(company.displayName(), "Jaźń");
     EXPECT_EQ(company.voivodeship + ' ' + company.town + ' ' + company.houseNo, "łódzkie Łódź 5a");
 
+    for (const auto &[heading, official, name] :
+         {std::tuple("Jaźń\r\nsp. z o.o.", "Jaźń", "Jaźń\r\nsp. z o.o."),
+          {"Jaźń sp. z o.o.\r\nul. Długa 9, Łódź", "Jaźń sp. z o.o.", "Jaźń sp. z o.o."},
+          {"Jaźń sp. z o.o.\r\nul. Długa 9, Łódź", "Jaźń", "Jaźń sp. z o.o.\r\nul. Długa 9, Łódź"},
+          {"Jaźń sp. z o.o.", "", "Jaźń sp. z o.o."}}) {
+        firm.set("NazwaPelna", heading);
+        firm.set("NazwaPelnaPIT", official);
+        EXPECT_EQ(taxpayerOf(firm, {}).fullName, name);
+    }
     firm.set("RodzajPodatnika", 0);
     EXPECT_THROW(taxpayerOf(firm, {}), Error);
     const Taxpayer person = taxpayerOf(firm, owner);

@@ -1,5 +1,6 @@
 #include "print/forms/declarations.h"
 
+#include "core/condmessages.h"
 #include "print/forms/pit/lumpsumdue.h"
 #include "print/forms/pit/pit28.h"
 #include "print/forms/pit/pit36l.h"
@@ -10,6 +11,7 @@
 #include "print/forms/vat/vat7.h"
 #include "print/forms/vat/vatue.h"
 #include <algorithm>
+#include <array>
 
 namespace {
 
@@ -91,6 +93,22 @@ void writePages(Printout &printout, const Declaration &declaration, int document
     }
 }
 
+/// An office takes only the pattern that is in force.
+void tellOfOldPattern(int kind, const Declaration &declaration)
+{
+    constexpr int newestPatterns = 2014, number = 27;
+    constexpr std::array filed{PrintKind::Vat7,   PrintKind::Vat7K,  PrintKind::Vat7D,  PrintKind::Vat12,
+                               PrintKind::VatUE,  PrintKind::VatUEA, PrintKind::VatUEB, PrintKind::VatUEC,
+                               PrintKind::VatUEK, PrintKind::Pit36L, PrintKind::PitB,   PrintKind::Pit28,
+                               PrintKind::Pit28A, PrintKind::Pit28B};
+    if (declaration.WithData() && declaration.year() > newestPatterns && std::ranges::count(filed, kind) > 0)
+        ShowCondWarning(number,
+                        QString("Najnowsze wzory formularzy w programie pochodzą z %1 r. Za %2 r. urząd może wymagać "
+                                "nowszego wzoru albo pliku JPK: sprawdź to, zanim złożysz wydruk.")
+                            .arg(newestPatterns)
+                            .arg(declaration.year()));
+}
+
 } // namespace
 
 void PrintDeclaration(Printout &printout, const Declaration &declaration, int document)
@@ -110,6 +128,7 @@ void PrintDeclaration(Printout &printout, const Declaration &declaration, int do
 
 void ShowDeclaration(int kind, const Declaration &declaration, const PageSettings &settings)
 {
+    tellOfOldPattern(kind, declaration);
     Printout printout(kind, settings);
     printout.frame.header = false;
     PrintDeclaration(printout, declaration);

@@ -16,6 +16,7 @@
 #include <QCheckBox>
 #include <QComboBox>
 #include <QFormLayout>
+#include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
 
@@ -28,6 +29,7 @@ struct Payable {
     bool tax = false;
     std::optional<bool> contributions; ///< nothing: not asked for
     Currency health;
+    bool withFund = false; ///< the Labour Fund's, which only the register knows
 
     int firm = 0;
     PayingAccount from;
@@ -62,6 +64,8 @@ public:
         if (payable.contributions) {
             m_health->setText(formatAmount(payable.health));
             rows->addRow("&Składka zdrowotna:", m_health);
+            if (*payable.contributions && !payable.withFund)
+                rows->addRow(new QLabel("Składkę na Fundusz Pracy, jeśli ją płacisz, dodaj osobnym przelewem."));
             for (QCheckBox *box : {m_pit, m_zus})
                 QObject::connect(box, &QCheckBox::toggled, this, [this] { follow(); });
             follow();
@@ -159,7 +163,8 @@ void PayIncomeTax(const Dataset &declaration, IncomeTax kind, QWidget *parent)
     const Contributions due = taxPeriodOf(row).quarterly ? Contributions() : contributionsToPay(owner, row);
     Payable payable{.tax = row["T_do_zaplaty"].asCurrency().sign() > 0,
                     .contributions = (due.social + due.health + due.labourFund).sign() > 0,
-                    .health = due.health};
+                    .health = due.health,
+                    .withFund = due.labourFund.sign() > 0};
     for (const auto &[id, name] : rowsOf<int, QString>(
              R"(SELECT f."@I",f."Nazwa" FROM bin."PRZYCH" p JOIN bin."FIRM" f ON f."@I"=p."@IFirma"
                 WHERE p."@IOwner"=?1 ORDER BY p."@I")",

@@ -144,6 +144,10 @@ bool PanelDialog::enterPressed(QWidget &control, QKeyEvent &key)
 {
     if (!EnterConfirms || !isEnter(key) || !m_panel.isAncestorOf(&control))
         return enterKey(control, key);
+    if (key.modifiers() & Qt::ControlModifier) {
+        okButton->click();
+        return true;
+    }
     if (QWidget *text = nextText(m_panel, control))
         text->setFocus(Qt::TabFocusReason);
     else

@@ -43,9 +43,12 @@ TEST(LumpSumDue, TellsWhatIsNewSinceThePeriodBefore)
 {
     Declaration print = quarter();
     const std::string page = printed(print);
-    for (const char *text :
-         {"CZERWIEC 2007", "w tym kwartale", ">400,00<", ">50,00<", ">35,50<", ">42,00<", "NADPŁATA"})
+    for (const char *text : {"II KWARTAŁ 2007", "Przychody za kwartał", "RYCZAŁT ZA KWARTAŁ", "w tym kwartale",
+                             ">400,00<", ">50,00<", ">35,50<", ">42,00<", "NADPŁATA"})
         EXPECT_THAT(page, HasSubstr(text));
+    EXPECT_THAT(page, Not(HasSubstr("MIESI")));
+    print.row.set("@PIT28K", false);
+    EXPECT_THAT(printed(print), HasSubstr("CZERWIEC 2007"));
     print.rowBefore.set("Rok", 2006); // another year's amounts
     EXPECT_THAT(printed(print), Not(HasSubstr(">400,00<")));
 }

@@ -26,6 +26,7 @@ private:
     bool is(const char *column) const { return m_print.row[column].asBoolean(); }
     /// The tax of a period by itself knows neither yearly deductions nor earlier payments.
     bool byPeriod() const { return is("RyczaltMiesiecznie"); }
+    bool isQuarter() const { return is("@PIT28K"); }
     Currency amount(const char *column) const { return m_print.row[column].asCurrency(); }
     Html value(const QString &column) const { return FieldToHtml(m_print.row[column].value()); }
     Html sincePeriodBefore(const char *column) const;
@@ -94,7 +95,8 @@ void Statement::rateHeadings(const Html &title, std::vector<FormCell> others)
 void Statement::headings(const Html &title, bool amounts)
 {
     if (amounts)
-        m_table.row({heading(74, title), heading(85, "Miesięcznie"), heading(100, "Narastająco")});
+        m_table.row({heading(74, title), heading(85, isQuarter() ? Html("Kwartalnie") : Html("Miesięcznie")),
+                     heading(100, "Narastająco")});
     else
         m_table.row({heading(85, title), heading(100, "Kwota")});
 }
@@ -113,7 +115,9 @@ void Statement::taxpayer()
 {
     const Taxpayer &t = m_print.taxpayer;
     const bool filled = m_print.WithData();
-    const QString period = PolishUpperCase(MonthName(m_print.month() + 1)) + ' ' + QString::number(m_print.year());
+    const int month = m_print.month() + 1;
+    const QString period = (isQuarter() ? MonthRoman((month + 2) / 3) + " KWARTAŁ" : PolishUpperCase(MonthName(month)))
+        + ' ' + QString::number(m_print.year());
     m_page.line(
         Html("<DIV class=\"NagGlowP\" style=\"text-align:center;font-size:100%;\">ZESTAWIENIE NALEŻNEGO RYCZAŁTU OD "
              "PRZYCHODÓW EWIDENCJONOWANYCH ZA <B>")
@@ -157,7 +161,7 @@ void Statement::revenue(const Html &heading, const QString &period, bool total)
 void Statement::shares()
 {
     const Html since = !is("UdzialMiesiecznie") ? Html("narastająco")
-        : is("@PIT28K")                         ? Html("w tym kwartale")
+        : isQuarter()                           ? Html("w tym kwartale")
                                                 : Html("w tym miesiącu");
     rateHeadings(Html("Udział procentowy ") + since, {heading(100, "Ogółem")});
     for (const auto &[source, family] :
@@ -254,9 +258,11 @@ void Statement::due()
             single(title, value(column), style);
     };
     ofYear("Kwota należnego ryczałtu narastająco", "T_zryczalt");
-    ofYear("Ryczałt za poprzednie miesiące", "T_ryczalt_poprz");
-    single("RYCZAŁT ZA MIESIĄC", value("T_ryczalt_mies"), heavy);
-    ofYear("Wpłaty za poprzednie miesiące", "T_wplata_poprz", "border-top-width:2px;");
+    ofYear(isQuarter() ? Html("Ryczałt za poprzednie kwartały") : Html("Ryczałt za poprzednie miesiące"),
+           "T_ryczalt_poprz");
+    single(isQuarter() ? Html("RYCZAŁT ZA KWARTAŁ") : Html("RYCZAŁT ZA MIESIĄC"), value("T_ryczalt_mies"), heavy);
+    ofYear(isQuarter() ? Html("Wpłaty za poprzednie kwartały") : Html("Wpłaty za poprzednie miesiące"),
+           "T_wplata_poprz", "border-top-width:2px;");
     single("KWOTA DO ZAPŁATY", value("T_do_zaplaty"), heavy);
     ofYear("NADPŁATA", "T_nadplata", heavy);
     gap();
@@ -273,7 +279,8 @@ QString WriteRyczaltTaxDuePage(Printout &printout, int document, const Declarati
     page.body();
     Statement statement(page, print);
     statement.taxpayer();
-    statement.revenue("Przychody za miesiąc", "0", false);
+    statement.revenue(print.row["@PIT28K"].asBoolean() ? Html("Przychody za kwartał") : Html("Przychody za miesiąc"),
+                      "0", false);
     statement.revenue("Przychody narastająco", "", true);
     statement.shares();
     statement.deductions();
