@@ -88,39 +88,52 @@ void clickIn(QWidget &window, benchmark::State &state)
                 click("tab" + QString::number(page), [&] { tabs->setCurrentIndex(page); });
 }
 
-/// `open` shows a window, or runs a dialog to its end: that is closed after the clicks in it.
-void measure(benchmark::State &state, const std::function<void()> &open)
+/// `open` shows a window, or runs a dialog to its end: that is closed after `inside`. Answers the seconds until it was
+/// there.
+double opened(const std::function<void()> &open, const std::function<void(QWidget &dialog)> &inside)
 {
-    for (auto _ : state) {
-        QElapsedTimer timer;
-        double opening = 0;
-        QTimer dialogs;
-        QObject::connect(&dialogs, &QTimer::timeout, [&] {
-            QWidget *dialog = QApplication::activeModalWidget();
-            if (opening > 0 || !dialog || !dialog->isVisible())
-                return;
-            opening = double(timer.nsecsElapsed()) / 1e9;
-            dialogs.stop();
-            clickIn(*dialog, state);
-            dialog->close();
-        });
-        timer.start();
-        dialogs.start(0);
-        open();
-        QApplication::processEvents();
-        state.SetIterationTime(opening > 0 ? opening : double(timer.nsecsElapsed()) / 1e9);
-    }
+    QElapsedTimer timer;
+    double seconds = 0;
+    QTimer dialogs;
+    QObject::connect(&dialogs, &QTimer::timeout, [&] {
+        QWidget *dialog = QApplication::activeModalWidget();
+        if (seconds > 0 || !dialog || !dialog->isVisible())
+            return;
+        seconds = double(timer.nsecsElapsed()) / 1e9;
+        dialogs.stop();
+        inside(*dialog);
+        dialog->close();
+    });
+    timer.start();
+    dialogs.start(0);
+    open();
+    QApplication::processEvents();
+    return seconds > 0 ? seconds : double(timer.nsecsElapsed()) / 1e9;
+}
+
+/// A dialog is opened twice: the first time it may have the work of a year to do.
+bool measure(benchmark::State &state, const std::function<void()> &open)
+{
+    bool isDialog = false;
+    for (auto _ : state)
+        state.SetIterationTime(opened(open, [&](QWidget &dialog) {
+            isDialog = true;
+            clickIn(dialog, state);
+        }));
+    if (isDialog)
+        state.counters["again"] = opened(open, [](QWidget &) {}) * 1000;
+    return isDialog;
 }
 
 void openWindow(benchmark::State &state, const char *name)
 {
     openBooksOf<OldBooks>();
     WindowRegistry &windows = WindowRegistry::instance();
-    measure(state, [&] { windows.open(name); });
+    const bool isDialog = measure(state, [&] { windows.open(name); });
     QWidget *window = windows.window(name);
     if (window && window->isVisible())
         clickIn(*window, state);
-    else if (state.counters.empty())
+    else if (!isDialog)
         state.SetLabel("not open");
     windows.closeMainWindows();
 }
@@ -139,8 +152,7 @@ void openForOwner(benchmark::State &state, const char *caption, int owner)
     const auto command = std::ranges::find(ownerCommands(), QString(caption),
                                            [](const OwnerCommand &one) { return QString(one.caption).remove('&'); });
     QWidget owners;
-    measure(state, [&] { command->run(owners); });
-    if (state.counters.empty())
+    if (!measure(state, [&] { command->run(owners); }))
         state.SetLabel("not open");
 }
 

@@ -19,6 +19,8 @@ struct Instalment {
 
 struct PeriodDays {
     QDate from, to;
+
+    bool operator==(const PeriodDays &) const = default;
 };
 
 /// Whether an instalment of a purchase calls for corrections in any period. Most were paid in time, and never do.

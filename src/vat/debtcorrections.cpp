@@ -5,6 +5,7 @@
 #include "core/desktop.h"
 #include "core/messages.h"
 #include "core/progress.h"
+#include "core/remembered.h"
 #include "core/typedrows.h"
 #include "data/dm.h"
 #include "engine/readtogether.h"
@@ -43,11 +44,23 @@ namespace {
 const char automaticRows[] = R"("Debt"=1 AND "Data Vat" BETWEEN ?1 AND ?2
     AND EXISTS (SELECT 1 FROM firm."KSIEGA" AS k WHERE k."@I"="KSIEGVAT"."@IKsiega" AND coalesce(k."KorektaVat",0)=0))";
 
+/// Declarations that no open one of an earlier year follows: that one takes what they missed.
+std::vector<PeriodDays> closedBeside(std::span<const DeclarationPeriod> open)
+{
+    std::vector<PeriodDays> closed;
+    for (const Vat7Row &row : storedDeclarations<Vat7Figures>(R"("Rok"<=?1)", {open.back().year}))
+        if (row.closed)
+            closed.push_back({row.period.from(), row.period.to()});
+        else if (row.period.to() < open.front().from())
+            closed.clear();
+    return closed;
+}
+
 /// The purchases of the firm that may have to be corrected, and what corrects them. Most were paid in time: indexes of
 /// the payments leave them out, and nothing else of them is read.
 class Purchases {
 public:
-    explicit Purchases(std::span<const DeclarationPeriod> open);
+    Purchases(std::span<const DeclarationPeriod> open, const std::vector<PeriodDays> &closed);
 
     const std::map<int, std::vector<Instalment>> &late() const { return m_late; }
     /// Whether a closed declaration before the period should have corrected it. `earlier` are those before it that are
@@ -68,7 +81,6 @@ private:
         QDate last;
         Currency vat; ///< what is still taken back
     };
-    void readClosed();
     void readCorrected();
     void readLate();
     void addPaidAfterCorrection();
@@ -82,8 +94,7 @@ private:
     bool isOpen(QDate date) const;
     bool isReplaced(int entry, QDate date) const;
 
-    std::vector<PeriodDays> m_open;
-    std::vector<PeriodDays> m_closed; ///< declarations that no open one of an earlier year follows
+    std::vector<PeriodDays> m_open, m_closed;
     QHash<int, Corrected> m_corrected; ///< by purchase, in declarations that stay
     /// Purchases that may have to be corrected, with the instalments that call for it in these periods.
     std::map<int, std::vector<Instalment>> m_late;
@@ -104,11 +115,12 @@ QString listOf(const QList<int> &keys)
 
 const QString areThese = " IN (SELECT value FROM json_each(?1))";
 
-Purchases::Purchases(std::span<const DeclarationPeriod> open)
+Purchases::Purchases(std::span<const DeclarationPeriod> open, const std::vector<PeriodDays> &closed) : m_closed(closed)
 {
     for (const DeclarationPeriod &period : open)
         m_open.push_back({period.from(), period.to()});
-    readClosed();
+    if (!closed.empty())
+        readCorrected();
     readLate();
     std::erase_if(m_late, [this](const auto &late) { return !concernsOpen(late.first); });
     addPaidAfterCorrection();
@@ -116,17 +128,6 @@ Purchases::Purchases(std::span<const DeclarationPeriod> open)
     readCorrections();
     const auto entries = std::views::keys(m_late);
     readDocuments({entries.begin(), entries.end()});
-}
-
-void Purchases::readClosed()
-{
-    for (const Vat7Row &row : storedDeclarations<Vat7Figures>(R"("Rok"<=?1)", {m_open.back().to.year()}))
-        if (row.closed)
-            m_closed.push_back({row.period.from(), row.period.to()});
-        else if (row.period.to() < m_open.front().from)
-            m_closed.clear(); // that one takes what they missed
-    if (!m_closed.empty())
-        readCorrected();
 }
 
 void Purchases::readCorrected()
@@ -328,19 +329,14 @@ QString firstOf(QStringList lines)
     return lines.join('\r');
 }
 
-} // namespace
-
-DebtsOfYear CorrectVatForBadDebts(std::span<const DeclarationPeriod> open, const std::set<int> &leaveOut)
+DebtsOfYear reckonCorrections(std::span<const DeclarationPeriod> open, const std::vector<PeriodDays> &closed,
+                              bool automatic, const std::set<int> &leaveOut)
 {
-    constexpr int firstYear = 2013;
     DebtsOfYear debts;
-    if (open.empty() || open.front().year < firstYear)
-        return debts;
-    const bool automatic = DM().CurrentFirmValue("AutoVatDebt").toBool();
     const ReadTogether together(database());
     std::optional<Purchases> purchases;
     if (automatic)
-        purchases.emplace(open);
+        purchases.emplace(open, closed);
     for (const DeclarationPeriod &period : open) {
         DebtCorrections corrections{.period = period,
                                     .stored = VatRowsWhere(automaticRows, {period.from(), period.to()})};
@@ -377,6 +373,22 @@ DebtsOfYear CorrectVatForBadDebts(std::span<const DeclarationPeriod> open, const
         for (const auto &[entry, rows] : period.stored)
             debts.missed.erase(entry); // it was corrected, though in another period
     return debts;
+}
+
+} // namespace
+
+DebtsOfYear CorrectVatForBadDebts(std::span<const DeclarationPeriod> open, const std::set<int> &leaveOut)
+{
+    constexpr int firstYear = 2013;
+    if (open.empty() || open.front().year < firstYear)
+        return {};
+    const bool automatic = DM().CurrentFirmValue("AutoVatDebt").toBool();
+    const std::vector<PeriodDays> closed = closedBeside(open);
+    using Question = std::tuple<std::vector<DeclarationPeriod>, std::vector<PeriodDays>, bool, std::set<int>>;
+    static Remembered<Question, DebtsOfYear> debts;
+    return debts.get({{open.begin(), open.end()}, closed, automatic, leaveOut},
+                     changesOf({"KSIEGA", "KSIEGVAT", "PLATNOSC"}),
+                     [&] { return reckonCorrections(open, closed, automatic, leaveOut); });
 }
 
 void StoreDebtCorrections(const DebtCorrections &corrections)
