@@ -1,13 +1,8 @@
-#include "app/modules.h"
-#include "app/openwindows.h"
-#include "app/workplace.h"
-#include "core/datamodule.h"
-#include "core/settings.h"
 #include "data/dm.h"
-#include "firms/currentfirm.h"
+
 #include "firms/windows/owners.h"
 #include "ledger/offers.h"
-#include "taxbooks.h"
+#include "oldbooks.h"
 #include "ui/windows/registry.h"
 #include "ui/windows/tlform.h"
 #include <QApplication>
@@ -16,31 +11,10 @@
 #include <QTimer>
 #include <benchmark/benchmark.h>
 
-// The clicks of a day in books of five years with 100,000 documents each: a window opens, and each counter is a further
-// click in it, in milliseconds. None may take longer than 100.
+// The clicks of a day beside those in lists (lists_bench.cpp), in books of five years with 100,000 documents each: a
+// window opens, and each counter is a further click in it, in milliseconds. None may take longer than 100.
 
 namespace {
-
-struct OldBooks : TaxBooks {
-    OldBooks() : TaxBooks(100'000, 5)
-    {
-        if (WindowRegistry::instance().all().isEmpty())
-            registerModules();
-        database().exec(R"(INSERT OR REPLACE INTO bin."USERS"("@I","Nazwa") VALUES(1,'ADMIN'))");
-        database().exec(R"(UPDATE bin."FIRM" SET "KasaWlaczona"=1,"WindykacjaWlaczona"=1)");
-        OpenDatabase::setUser(1, true);
-        userIni(1).open(session().binFile("user1.ini"));
-        DataModules::makeKept();
-        SetCurrentFirm(1);
-        workIn(12);
-        OpenAllTables();
-    }
-    ~OldBooks()
-    {
-        DeleteWindows(); // they are made for this database
-        userIni(1).close();
-    }
-};
 
 double waited(const std::function<void()> &click)
 {
@@ -53,31 +27,12 @@ double waited(const std::function<void()> &click)
 
 using Click = std::function<void(const QString &name, const std::function<void()> &what)>;
 
-void clickInList(TLForm &window, const Click &click)
-{
-    click("last", [&] { window.Table->last(); });
-    click("first", [&] { window.Table->first(); });
-    click("sums", [&] { window.ToggleSums(); });
-    click("noSums", [&] { window.ToggleSums(); });
-    const QString order = window.Table->indexName();
-    for (const IndexDef &index : window.Table->indexes())
-        if (index.name != order) {
-            click("sort", [&] { window.Table->setIndexName(index.name); });
-            click("sortBack", [&] { window.Table->setIndexName(order); });
-            break;
-        }
-    click("filter", [&] { window.Table->PushFilter("[@I]<>7"); });
-    click("noFilter", [&] { window.Table->PopFilter(); });
-}
-
 void clickIn(QWidget &window, benchmark::State &state)
 {
     const Click click = [&state](const QString &name, const std::function<void()> &what) {
         state.counters[name.toStdString()] = waited(what);
     };
     auto *list = dynamic_cast<TLForm *>(&window);
-    if (list)
-        clickInList(*list, click);
     if (!window.isModal()) {
         click("year", [] { workIn(0); });
         click("month", [] { workIn(12); });
@@ -162,9 +117,7 @@ benchmark::internal::Benchmark *once(benchmark::internal::Benchmark *one)
 }
 
 const bool registered = [] {
-    for (const char *name :
-         {"actKsiega", "actPozycjeKsiegi", "actKontrahenci", "actKasaBank", "actRozrachunki", "actWindykacja",
-          "actWindykacjaKontrah", "actPrzelewy", "actDW", "actVat7", "actVat12", "actZdarzenie", "actOwners"})
+    for (const char *name : {"actVat7", "actVat12", "actOwners"})
         once(benchmark::RegisterBenchmark((std::string("click/") + name).c_str(), openWindow, name));
     for (const auto &[caption, owner] : {std::pair{"Przychody", 9001},
                                          {"PIT-5", 9001},

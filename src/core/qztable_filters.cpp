@@ -125,12 +125,14 @@ void QzTable::Private::applyFilter(const Filter &next)
             throw;
         }
         const Condition before = inForce;
-        putInForce(parts);
         try {
-            if (next.text.isEmpty())
-                t.setFiltered(false);
-            t.setFilter(next.text);
-            t.setFiltered(!next.text.isEmpty());
+            t.changeRows([&] {
+                putInForce(parts);
+                if (next.text.isEmpty())
+                    t.setFiltered(false);
+                t.setFilter(next.text);
+                t.setFiltered(!next.text.isEmpty());
+            });
         } catch (...) { // a text that can't be read changes nothing: the rights stay in force
             putInForce(before);
             t.gotoBookmark(row);

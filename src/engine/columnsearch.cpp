@@ -1,11 +1,15 @@
 #include "engine/columnsearch.h"
 
+#include "base/polish.h"
 #include "base/text.h"
+#include "engine/condition.h"
 #include "engine/database_p.h"
 #include "engine/lookups.h"
+#include "engine/query.h"
 #include "engine/readtogether.h"
 #include "engine/table.h"
 #include "engine/values.h"
+#include <QRegularExpression>
 #include <algorithm>
 #include <limits>
 #include <sqlite3.h>
@@ -156,4 +160,98 @@ std::optional<QSet<int>> keysWhere(const Table &table, const Field &field,
         if (isMatching[size_t(place)])
             found.insert(key);
     return found;
+}
+
+// --- Texts, sorted out by SQL
+
+namespace {
+
+class TextCondition {
+public:
+    TextCondition(Database &database, QString pattern) : m_database(database), m_pattern(std::move(pattern)) { }
+
+    /// One of the fields in a row of this table matches. Nothing where that can't be said.
+    std::optional<Condition> of(const QString &folder, const TableDef &table, const QStringList &fields) const
+    {
+        if (fields.size() > 1 && !m_pattern.startsWith(u'%')) // the first one may be empty
+            return {};
+        QStringList alternatives;
+        QVariantList values;
+        for (const QString &name : fields) {
+            const auto condition = ofField(folder, table, name.trimmed());
+            if (!condition)
+                return {};
+            alternatives << condition->sql;
+            values << condition->values;
+        }
+        return Condition{alternatives.join(QLatin1String(" OR ")), values};
+    }
+
+    std::optional<Condition> ofLookup(const QString &folder, const LookupDef &lookup) const
+    {
+        const TableDef *from = Catalogue::instance().find(lookup.from);
+        const QString place = from ? folderSeenFrom(m_database, folder, *from) : QString();
+        const auto there = place.isEmpty() ? std::nullopt : of(place, *from, lookup.result.split(u';'));
+        if (!there)
+            return {};
+        return Condition{QStringLiteral("%1 IN (SELECT %2 FROM %3.%4 WHERE %5)")
+                             .arg(quotedName(lookup.key), quotedName(lookup.fromKey), m_database.schema(place),
+                                  quotedName(from->name), there->sql),
+                         there->values};
+    }
+
+private:
+    std::optional<Condition> ofField(const QString &folder, const TableDef &table, const QString &name) const
+    {
+        if (const ColumnDef *column = table.column(name)) {
+            if (column->type != FieldType::Text && column->type != FieldType::Memo)
+                return {};
+            return Condition{QStringLiteral("upper(%1) LIKE ? ESCAPE '~'").arg(quotedName(column->name)), {m_pattern}};
+        }
+        const auto lookup =
+            std::ranges::find_if(table.lookups, [&](const LookupDef &one) { return samePolishText(one.name, name); });
+        return lookup == table.lookups.end() ? std::nullopt : ofLookup(folder, *lookup);
+    }
+
+    Database &m_database;
+    QString m_pattern;
+};
+
+/// For LIKE: the longest word of the text, since the blanks between words can be ends of lines.
+QString patternOf(const QString &text, bool atStart)
+{
+    QString word;
+    const QStringList words = text.split(QRegularExpression(QStringLiteral("\\s+")), Qt::SkipEmptyParts);
+    for (const QString &one : words)
+        if (one.size() > word.size())
+            word = one;
+    if (word.isEmpty())
+        return {};
+    atStart = atStart && text.startsWith(words.first());
+    word = PolishUpperCase(atStart ? words.first() : word);
+    word.replace(QRegularExpression(QStringLiteral("([%_~])")), QStringLiteral("~\\1"));
+    return (atStart ? QString() : QStringLiteral("%")) + word + u'%';
+}
+
+} // namespace
+
+std::optional<std::vector<int>> rowsThatMayContain(const Dataset &rows, const Field &field, const QString &text,
+                                                   bool atStart)
+{
+    const bool isStored = field.kind() == Field::Kind::Data, isLookup = field.kind() == Field::Kind::Lookup;
+    const QString pattern = patternOf(text, atStart && (isStored || isLookup) && field.type() == FieldType::Text);
+    if (pattern.isEmpty() || rows.isEditing() || field.lookupDataset)
+        return {};
+    if (const auto *query = dynamic_cast<const Query *>(&rows);
+        query && !query->rowKey.isEmpty() && isStored && isTextual(field.type()))
+        return query->rowsLike(field.name(), pattern);
+    const auto *table = dynamic_cast<const Table *>(&rows);
+    if (!table || !table->definition() || table->databaseName().isEmpty())
+        return {};
+    const TextCondition condition(table->database(), pattern);
+    const auto found = isLookup ? condition.ofLookup(table->databaseName(), field.lookup)
+                                : condition.of(table->databaseName(), *table->definition(), partsOf(*table, field));
+    if (!found)
+        return {};
+    return table->rowsWhere(found->sql, found->values);
 }

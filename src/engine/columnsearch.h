@@ -4,7 +4,9 @@
 #include <QVariant>
 #include <functional>
 #include <optional>
+#include <vector>
 
+class Dataset;
 class Field;
 class Table;
 
@@ -14,3 +16,9 @@ class Table;
 /// fields of the same row that it joins, with "; " between them.
 std::optional<QSet<int>> keysWhere(const Table &table, const Field &field,
                                    const std::function<bool(const QVariant &value)> &matches);
+
+/// The places, from 0 and in order, of the rows shown whose text in a field may contain `text`, in any case: one
+/// question sorts out nearly all others. `atStart`: which may begin with it. Nothing where the engine can't tell, as
+/// for dates and amounts, and for blanks alone.
+std::optional<std::vector<int>> rowsThatMayContain(const Dataset &rows, const Field &field, const QString &text,
+                                                   bool atStart);

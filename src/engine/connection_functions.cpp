@@ -1,11 +1,15 @@
 #include "base/currency.h"
 #include "base/polish.h"
 #include "engine/connection.h"
+#include <QVarLengthArray>
+#include <array>
 #include <cmath>
 #include <sqlite3.h>
 #include <string_view>
+#include <vector>
 
-// What SQL knows of texts and money beyond SQLite's own: the Polish alphabet, letters in any case, exact sums.
+// What SQL knows of texts and money beyond SQLite's own: the Polish alphabet, letters in any case, exact sums; and long
+// answers in one piece.
 
 namespace {
 
@@ -36,12 +40,37 @@ int compareNames(void *, int lengthA, const void *a, int lengthB, const void *b)
     return comparePolish(upper(lengthA, a), upper(lengthB, b));
 }
 
+/// What `change` makes of each character that UTF-8 writes in one or two bytes: all that have two cases here.
+template <QString (*change)(QStringView)> const std::array<char16_t, 0x800> &changedLetters()
+{
+    static const auto letters = [] {
+        std::array<char16_t, 0x800> made{};
+        for (char16_t letter = 1; letter < made.size(); ++letter)
+            made[letter] = change(QStringView(&letter, 1)).at(0).unicode();
+        return made;
+    }();
+    return letters;
+}
+
 template <QString (*change)(QStringView)> void changeCase(sqlite3_context *context, int, Values values)
 {
     if (sqlite3_value_type(values[0]) == SQLITE_NULL)
         return;
+    const auto &letters = changedLetters<change>();
     const auto text = textOf(values[0]);
-    const QByteArray changed = change(QString::fromUtf8(text.data(), qsizetype(text.size()))).toUtf8();
+    QVarLengthArray<char, 250> changed(qsizetype(text.size()));
+    for (size_t i = 0; i < text.size(); ++i) {
+        const auto byte = static_cast<unsigned char>(text[i]);
+        if (byte < 0x80) {
+            changed[qsizetype(i)] = char(letters[byte]);
+        } else if (byte >= 0xC2 && byte < 0xE0 && i + 1 < text.size()) {
+            const char16_t letter = letters[size_t((byte & 0x1F) << 6 | (text[i + 1] & 0x3F))];
+            changed[qsizetype(i)] = char(0xC0 | letter >> 6);
+            changed[qsizetype(++i)] = char(0x80 | (letter & 0x3F));
+        } else {
+            changed[qsizetype(i)] = text[i];
+        }
+    }
     sqlite3_result_text(context, changed.constData(), int(changed.size()), SQLITE_TRANSIENT);
 }
 
@@ -137,6 +166,48 @@ void sumResult(sqlite3_context *context)
         sqlite3_result_double(context, sum.total());
 }
 
+/// Answers what an aggregate gathered as the bytes of its numbers: a row for each would cost as much as finding it.
+template <class Number> struct Gathered {
+    std::vector<Number> *numbers; ///< null before the first row
+
+    static std::vector<Number> &of(sqlite3_context *context)
+    {
+        auto &gathered = *static_cast<Gathered *>(sqlite3_aggregate_context(context, sizeof(Gathered)));
+        if (!gathered.numbers)
+            gathered.numbers = new std::vector<Number>;
+        return *gathered.numbers;
+    }
+    static void answer(sqlite3_context *context)
+    {
+        std::vector<Number> &numbers = of(context);
+        sqlite3_result_blob64(context, numbers.data(), numbers.size() * sizeof(Number), SQLITE_TRANSIENT);
+        delete &numbers;
+    }
+};
+
+/// listed(key)
+void listKey(sqlite3_context *context, int, Values values)
+{
+    Gathered<int>::of(context).push_back(sqlite3_value_int(values[0]));
+}
+
+/// exact_sums(isPreferred, number, …): sums of ten-thousandths, of the preferred rows alone where there are any.
+void addExactly(sqlite3_context *context, int count, Values values)
+{
+    std::vector<qint64> &sums = Gathered<qint64>::of(context); // the first one tells whether a row was preferred
+    sums.resize(size_t(count));
+    const bool isPreferred = sqlite3_value_int(values[0]) != 0;
+    if (sums[0] != isPreferred) {
+        if (!isPreferred)
+            return;
+        sums.assign(size_t(count), 0);
+        sums[0] = 1;
+    }
+    for (int i = 1; i < count; ++i)
+        if (sqlite3_value_type(values[i]) != SQLITE_NULL)
+            sums[size_t(i)] += std::llround(sqlite3_value_double(values[i]) * double(Currency::scale));
+}
+
 } // namespace
 
 void registerFunctions(sqlite3 *handle)
@@ -156,4 +227,6 @@ void registerFunctions(sqlite3 *handle)
         handle, "sum", 1, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr,
         [](sqlite3_context *context, int, Values values) { sumOf(context).add(values[0], 1); }, sumResult, sumResult,
         [](sqlite3_context *context, int, Values values) { sumOf(context).add(values[0], -1); }, nullptr);
+    sqlite3_create_function(handle, "listed", 1, pure, nullptr, nullptr, listKey, Gathered<int>::answer);
+    sqlite3_create_function(handle, "exact_sums", -1, pure, nullptr, nullptr, addExactly, Gathered<qint64>::answer);
 }

@@ -28,6 +28,7 @@ struct Query::Private {
     void read(Statement &statement);
     void settleTypes();
     int columnOf(const QString &rowKey) const;
+    std::vector<int> keysOf(const QString &select) const;
     void readKeys(const QString &text);
     void readPage(int page);
     const QVariant &cell(int row, int column);
@@ -108,6 +109,16 @@ int Query::Private::columnOf(const QString &rowKey) const
     return column == columns.end() ? -1 : int(column - columns.begin());
 }
 
+std::vector<int> Query::Private::keysOf(const QString &select) const
+{
+    std::vector<int> found;
+    Statement statement(db, select);
+    bind(statement);
+    while (statement.step())
+        found.push_back(int(statement.integer(0)));
+    return found;
+}
+
 void Query::Private::readKeys(const QString &text)
 {
     const QString key = quotedName(columns[keyColumn].name);
@@ -119,11 +130,7 @@ void Query::Private::readKeys(const QString &text)
             places.append(":RowKey" + QString::number(place));
         rowsSql = "SELECT *" + from + " WHERE " + key + " IN (" + places.join(',') + ')';
     }
-    keys.clear();
-    Statement statement(db, "SELECT " + key + from);
-    bind(statement);
-    while (statement.step())
-        keys.push_back(int(statement.integer(0)));
+    keys = keysOf("SELECT " + key + from);
     rows = int(keys.size());
     pages.assign(size_t(rows / rowsAtOnce) + 1, {});
 }
@@ -275,4 +282,20 @@ int Query::find(const QString &fields, const QVariantList &values, LocateOptions
     if (m_q->keyColumn >= 0 && fields.compare(rowKey, Qt::CaseInsensitive) == 0)
         return rowOf({values});
     return findByValues(fields, values, options);
+}
+
+std::vector<int> Query::rowsLike(const QString &column, const QString &pattern) const
+{
+    if (m_q->keyColumn < 0)
+        return {};
+    m_q->parameters.insert(foldedName("RowPattern"), pattern);
+    std::vector<int> found =
+        m_q->keysOf("SELECT " + quotedName(rowKey) + " FROM (" + m_q->text(*this) + "\n) AS \"rows\" WHERE upper("
+                    + quotedName(column) + ") LIKE :RowPattern ESCAPE '~'");
+    std::ranges::sort(found);
+    std::vector<int> places;
+    for (int row = 0; row < m_q->rows; ++row)
+        if (std::ranges::binary_search(found, m_q->keys[size_t(row)]))
+            places.push_back(row);
+    return places;
 }

@@ -27,6 +27,9 @@ public:
     /// Values of `:Name`; they can never become part of the text.
     void setParameter(const QString &name, const QVariant &value);
     int execSql(); ///< anything but a SELECT; answers the rows changed
+    /// The places, from 0 and in order, of the rows whose texts in a column are LIKE this, in capitals, with "~" before
+    /// a sign that stands for itself. Only with `rowKey`.
+    std::vector<int> rowsLike(const QString &column, const QString &pattern) const;
 
     bool canModify() const override { return false; }
     int recordCount() const override;

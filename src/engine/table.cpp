@@ -215,6 +215,11 @@ void Table::rowsChanged(bool keepRow)
 {
     if (!active())
         return;
+    if (m_t->reading != Private::ReadAtOnce) {
+        if (!keepRow || m_t->reading == Private::PutOff)
+            m_t->reading = keepRow ? Private::PutOffKeepingRow : Private::PutOffFromFirst;
+        return;
+    }
     const Bookmark mark = keepRow ? bookmark() : Bookmark();
     std::vector<int> keys = m_t->readKeys();
     m_t->rows.assign(std::move(keys));
@@ -223,6 +228,25 @@ void Table::rowsChanged(bool keepRow)
         rowsReplaced(mark);
     else
         goToRow(recordCount() > 0 ? 0 : -1);
+}
+
+void Table::changeRows(const std::function<void()> &changes)
+{
+    if (m_t->reading != Private::ReadAtOnce) // they are part of others
+        return changes();
+    m_t->reading = Private::PutOff;
+    const auto read = [this] {
+        const auto due = std::exchange(m_t->reading, Private::ReadAtOnce);
+        if (due != Private::PutOff)
+            rowsChanged(due == Private::PutOffKeepingRow);
+    };
+    try {
+        changes();
+    } catch (...) {
+        read();
+        throw;
+    }
+    read();
 }
 
 QVariant Table::rowValue(int row, const Field &field) const

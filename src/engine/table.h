@@ -47,6 +47,14 @@ public:
     /// The same in SQL over columns of this row, with bound values: only for code.
     void setSqlLayer(const QString &layer, const QString &condition, const QVariantList &values = {});
 
+    /// Runs what sets filters, order or range, several of them. The rows are read once, at its end; until then the list
+    /// is that of before.
+    void changeRows(const std::function<void()> &changes);
+
+    /// The places, from 0 and in order, of those rows shown that meet a condition: SQL over columns of the row. As they
+    /// stand in the file.
+    std::vector<int> rowsWhere(const QString &condition, const QVariantList &values) const;
+
     bool findKey(const QVariantList &values); ///< by the fields of the current index
     void setRange(const QVariantList &from, const QVariantList &to);
     void cancelRange();

@@ -30,6 +30,7 @@ struct Table::Private {
     QString filterText;
     bool filtered = false;
     Condition filter;
+    enum { ReadAtOnce, PutOff, PutOffFromFirst, PutOffKeepingRow } reading = ReadAtOnce; ///< see `changeRows`
     std::map<QString, Condition> layers;
     Condition range;
 
@@ -87,6 +88,7 @@ struct Table::Private {
     const IndexDef *index(const QString &name) const; ///< null for the primary order and for an unknown one
     IndexDef order() const; ///< the fields that the rows are sorted by before their key; none for the primary order
     Condition condition() const; ///< all conditions together
+    QStringList columnsOf(const Condition &condition) const; ///< "" among them: it calls functions
     std::vector<int> readKeys() const;
     std::vector<int> sortedKeys(const std::vector<int> &matching, const QString &order) const;
     QString orderSql() const;

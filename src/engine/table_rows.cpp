@@ -2,6 +2,7 @@
 
 #include "base/polish.h"
 #include <QRegularExpression>
+#include <cstring>
 
 // Which rows a cursor shows, and their order.
 
@@ -93,17 +94,24 @@ Condition Table::Private::condition() const
 static std::vector<int> keysOf(Database &db, const QString &sql, const QVariantList &values = {})
 {
     std::vector<int> keys;
-    Statement statement(db, sql);
-    if (Connection &line = db.d().connection; line.server && statement.prepared().isAboutTables) {
+    if (Connection &line = db.d().connection; line.server) {
+        Statement statement(db, sql);
+        if (!statement.prepared().isAboutTables) {
+            for (statement.bindAll(values); statement.step();)
+                keys.push_back(int(statement.integer(0)));
+            return keys;
+        }
         const auto answer = line.ask(statement.prepared(), values); // a hundred thousand rows need no steps
         keys.reserve(answer->cells.size());
         for (const QVariant &key : answer->cells)
             keys.push_back(key.toInt());
         return keys;
     }
-    statement.bindAll(values);
-    while (statement.step())
-        keys.push_back(int(statement.integer(0)));
+    Statement all(db, QStringLiteral("WITH \"rows\"(\"key\") AS (%1) SELECT listed(\"key\") FROM \"rows\"").arg(sql));
+    all.bindAll(values).step();
+    const QByteArray bytes = all.value(0).toByteArray();
+    keys.resize(size_t(bytes.size()) / sizeof(int));
+    std::memcpy(keys.data(), bytes.constData(), size_t(bytes.size()));
     return keys;
 }
 
@@ -119,7 +127,11 @@ std::vector<int> Table::Private::readKeys() const
         std::ranges::sort(keys);
         return keys;
     }
-    if (where.isEmpty() || master || !range.isEmpty() || db.d().store->isServer())
+    const QStringList sortedBy = order().fields + QStringList(keyName);
+    const bool tellsOrder = std::ranges::all_of(columnsOf(where), [&](const QString &column) {
+        return sortedBy.contains(column, Qt::CaseInsensitive); // as a period does in the order of its dates
+    });
+    if (tellsOrder || master || !range.isEmpty() || db.d().store->isServer())
         return keysOf(db, matching + orderSql(), where.values);
     // … or walk the order's index and look into the table for every single row.
     const ReadTogether together(db);
@@ -163,21 +175,26 @@ bool Table::Private::isAmongLast(int newKey) const
         .isNull();
 }
 
-/// Whether only columns that an index holds decide which rows are shown, and their order: others change unnoticed.
-bool Table::Private::dependsOnIndexedColumns() const
+QStringList Table::Private::columnsOf(const Condition &condition) const
 {
     static const QRegularExpression quoted("\"([^\"]*)\"");
     static const QRegularExpression word("[a-z_@]+", QRegularExpression::CaseInsensitiveOption);
     static const QStringList known{"AND", "OR", "NOT", "IS", "NULL", "BETWEEN", "IN"};
-    QString rest = condition().sql;
-    QStringList columns = order().fields;
+    QString rest = condition.sql;
+    QStringList columns;
     for (auto found = quoted.globalMatch(rest); found.hasNext();)
         columns.append(found.next().captured(1));
     rest.remove(quoted);
     for (auto found = word.globalMatch(rest); found.hasNext();)
         if (!known.contains(found.next().captured(0), Qt::CaseInsensitive))
-            return false;
-    return definition && std::ranges::all_of(columns, [this](const QString &column) {
+            columns.append(QString());
+    return columns;
+}
+
+/// Whether only columns that an index holds decide which rows are shown, and their order: others change unnoticed.
+bool Table::Private::dependsOnIndexedColumns() const
+{
+    return definition && std::ranges::all_of(order().fields + columnsOf(condition()), [this](const QString &column) {
                return column == keyName || std::ranges::any_of(definition->indexes, [&](const IndexDef &index) {
                           return index.fields.contains(column);
                       });
@@ -214,7 +231,7 @@ std::vector<int> Table::Private::sortedKeys(const std::vector<int> &matching, co
     const int greatest = matching.empty() ? 0 : *std::max_element(matching.begin(), matching.end());
     if (matching.size() < 2)
         return matching;
-    if (matching.size() < size_t(greatest) / 100) { // few rows: sort them
+    if (matching.size() < size_t(greatest) / 50) { // few rows: sort them
         return keysOf(db,
                       QStringLiteral("SELECT %1 FROM %2 WHERE %1 IN (SELECT value FROM json_each(?))").arg(key, table)
                           + order,
@@ -223,12 +240,8 @@ std::vector<int> Table::Private::sortedKeys(const std::vector<int> &matching, co
     std::vector<bool> wanted(size_t(greatest) + 1); // many: pick them from all rows in order
     for (const int one : matching)
         wanted[size_t(one)] = true;
-    std::vector<int> sorted;
-    sorted.reserve(matching.size());
-    Statement all(db, QStringLiteral("SELECT %1 FROM %2").arg(key, table) + order);
-    while (all.step())
-        if (const auto one = size_t(all.integer(0)); one < wanted.size() && wanted[one])
-            sorted.push_back(int(one));
+    std::vector<int> sorted = keysOf(db, QStringLiteral("SELECT %1 FROM %2").arg(key, table) + order);
+    std::erase_if(sorted, [&](int one) { return size_t(one) >= wanted.size() || !wanted[size_t(one)]; });
     return sorted;
 }
 
@@ -352,26 +365,62 @@ qint64 Table::Private::ownWrites() const
     return schema == QLatin1String("temp") ? 0 : db.d().bySchema(schema).ownWrites.value(name);
 }
 
-// --- Sums
+// --- What the rows shown have in common
+
+std::vector<int> Table::rowsWhere(const QString &condition, const QVariantList &values) const
+{
+    if (!active() || (m_t->master && !m_t->linked))
+        return {};
+    Condition where = m_t->condition();
+    where += {condition, values};
+    std::vector<int> places = keysOf(
+        m_t->db, QStringLiteral("SELECT %1 FROM %2 WHERE %3").arg(m_t->key, m_t->table, where.sql), where.values);
+    for (int &key : places)
+        key = m_t->rows.placeOf(key);
+    std::erase(places, -1);
+    std::ranges::sort(places);
+    return places;
+}
 
 QList<Currency> Table::columnSums(const QList<const Field *> &numbers, const QString &preferred) const
 {
     QList<Currency> sums(numbers.size());
     if (m_t->master && !m_t->linked)
         return sums;
-    QStringList terms{preferred.isEmpty() ? QStringLiteral("0") : QStringLiteral("(%1)").arg(preferred)};
-    for (const Field *number : numbers)
-        terms << (number->type() == FieldType::Autoinc || number->name() == QLatin1String("Lp")
-                      ? QStringLiteral("count(*)*%1").arg(Currency::scale)
-                      // Amounts are fractions in the file: whole ten-thousandths add up without a rest.
-                      : QStringLiteral("sum(CAST(round(%1*%2) AS INTEGER))")
-                            .arg(quotedName(number->name()))
-                            .arg(Currency::scale));
     const Condition where = m_t->condition();
+    const QString conditions = where.isEmpty() ? QString() : QStringLiteral(" WHERE ") + where.sql;
+    const QString isPreferred = preferred.isEmpty() ? QStringLiteral("0") : QStringLiteral("(%1)").arg(preferred);
+    const auto isCounted = [](const Field &number) {
+        return number.type() == FieldType::Autoinc || number.name() == QLatin1String("Lp");
+    };
+    QStringList terms{isPreferred};
+    if (!m_t->db.d().store->isServer()) {
+        for (const Field *number : numbers)
+            terms << (isCounted(*number) ? QStringLiteral("1") : quotedName(number->name()));
+        const int lastKey = m_t->db.value(QStringLiteral("SELECT max(%1) FROM %2").arg(m_t->key, m_t->table)).toInt();
+        const bool areMost = recordCount() > lastKey / 4; // an index would lead to each of them alone
+        Statement statement(
+            m_t->db,
+            QStringLiteral("SELECT exact_sums(%1) FROM %2%3%4")
+                .arg(terms.join(u','), m_t->table, areMost ? QStringLiteral(" NOT INDEXED") : QString(), conditions));
+        statement.bindAll(where.values).step();
+        const QByteArray bytes = statement.value(0).toByteArray();
+        for (int i = 0; i < sums.size() && !bytes.isEmpty(); ++i) {
+            qint64 sum = 0; // the first number tells whether there were preferred ones
+            std::memcpy(&sum, bytes.constData() + (i + 1) * sizeof sum, sizeof sum);
+            sums[i] = Currency::fromRaw(sum);
+        }
+        return sums;
+    }
+    for (const Field *number : numbers)
+        terms << (isCounted(*number) ? QStringLiteral("count(*)*%1").arg(Currency::scale)
+                                     // Amounts are fractions in the file: whole ten-thousandths add up without a rest.
+                                     : QStringLiteral("sum(CAST(round(%1*%2) AS INTEGER))")
+                                           .arg(quotedName(number->name()))
+                                           .arg(Currency::scale));
     Statement statement(
         m_t->db,
-        QStringLiteral("SELECT %1 FROM %2%3 GROUP BY 1 ORDER BY 1")
-            .arg(terms.join(u','), m_t->table, where.isEmpty() ? QString() : QStringLiteral(" WHERE ") + where.sql));
+        QStringLiteral("SELECT %1 FROM %2%3 GROUP BY 1 ORDER BY 1").arg(terms.join(u','), m_t->table, conditions));
     statement.bindAll(where.values);
     while (statement.step()) // the preferred ones come last
         for (int i = 0; i < sums.size(); ++i)

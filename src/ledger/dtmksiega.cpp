@@ -63,7 +63,7 @@ void TdtmKsiega::BindPositionsToLedger()
 {
     if (tblKsgPoz.master())
         return;
-    const bool open = tblKsgPoz.active();
+    const bool open = tblKsgPoz.active() || tblKsiega.active();
     tblKsgPoz.close();
     tblKsgPoz.setIndexName("");
     tblKsgPoz.setMaster(&tblKsiega, "@I", "@IKsiega");

@@ -227,6 +227,61 @@ TEST_F(TableTest, FindsRowsWithoutMovingInVain)
     EXPECT_EQ(contractors.recNo(), 4);
 }
 
+TEST_F(TableTest, SeveralChangesOfTheListAreOne)
+{
+    fill(entries, "Nr dowodu", {"c", "a", "b", "d"});
+    entries.locate("@I", {3});
+    entries.changeRows([&] {
+        entries.setFilter("[@I]<4");
+        entries.changeRows([&] { entries.setFiltered(true); });
+        EXPECT_EQ(entries.recordCount(), 4) << "the list of before";
+        EXPECT_EQ(entries["Nr dowodu"].asString(), "b");
+        entries.setIndexFieldNames("Nr dowodu");
+    });
+    EXPECT_EQ(column(entries, "Nr dowodu"), QStringList({"a", "b", "c"}));
+    EXPECT_EQ(entries.rowsWhere(R"("Nr dowodu">=?)", {"b"}), std::vector({1, 2}));
+    EXPECT_EQ(entries.rowsWhere(R"("@I"=4)", {}), std::vector<int>()) << "it isn't shown";
+    EXPECT_THROW(entries.changeRows([&] {
+        entries.setFilter("[@I]=1");
+        entries.setFilter("[nie ma]=1");
+    }),
+                 Error);
+    EXPECT_EQ(column(entries, "Nr dowodu"), QStringList("c")) << "what was said before holds";
+}
+
+/// The columns of a condition may stand in the order's index or not, and few rows may remain, or most.
+TEST_F(TableTest, FilteredRowsKeepTheirOrder)
+{
+    const auto dayOf = [](int key) { return 1 + key * 7 % 31; };
+    const UsesCountedByHand uncounted(db);
+    for (int key = 1; key <= 300; ++key)
+        db->exec(R"(INSERT INTO firm."KSIEGA"("@I","Data wpisu","Rodzaj") VALUES(?1,?2,?3))",
+                 {key, QDate(2024, 1, dayOf(key)), key % 3});
+    entries.setIndexName("Data wpisu");
+    entries.open();
+    const struct {
+        const char *filter;
+        std::function<bool(int key)> passes;
+    } cases[] = {
+        {"", [](int) { return true; }},
+        {"[Data wpisu]>='10-01-2024'", [&](int key) { return dayOf(key) >= 10; }},
+        {"[Rodzaj]=1", [](int key) { return key % 3 == 1; }},
+        {"[@I]<>7", [](int key) { return key != 7; }},
+        {"[@I]=9", [](int key) { return key == 9; }},
+        {"[Rodzaj]>5", [](int) { return false; }},
+        {"([Data wpisu]<'05-01-2024')AND([Rodzaj]=2)", [&](int key) { return dayOf(key) < 5 && key % 3 == 2; }}};
+    for (const auto &[filter, passes] : cases) {
+        entries.setFilter(filter);
+        entries.setFiltered(true);
+        QStringList expected;
+        for (int day = 1; day <= 31; ++day)
+            for (int key = 1; key <= 300; ++key)
+                if (dayOf(key) == day && passes(key))
+                    expected << QString::number(key);
+        EXPECT_EQ(column(entries, "@I"), expected) << filter;
+    }
+}
+
 TEST_F(TableTest, SeesOthersChangesAfterARefresh)
 {
     fill(entries, "Nr dowodu", {"a", "b", "c"});

@@ -1,4 +1,5 @@
 #include "base/formats.h"
+#include "base/polish.h"
 #include "core/program.h"
 #include "core/settings.h"
 #include "support/open_database.h"
@@ -751,6 +752,46 @@ TEST_F(ListWindow, SearchesColumnsOfEveryKindInTheOrderShown)
             .text = c.text, .field = c.field, .match = SearchFor::Fragment, .backwards = c.backwards};
         EXPECT_EQ(findRow(table, search, false, [] { return true; }).row, c.found) << c.field << ' ' << c.text;
     }
+}
+
+/// In a long list the engine sorts rows out first; none that is shown so may get lost.
+TEST_F(ListWindow, RowsFarAwayAreFoundAsTheyAreShown)
+{
+    storeUncounted(R"(INSERT INTO firm."ZDARZEN"("@I","Zdarzenie") VALUES(1,'Paliwo 100%'),(2,'Żarówki'))");
+    const struct {
+        const char *number, *content;
+        int event;
+    } rows[] = {{"ŁÓ/1", "usługa\r\nżeglarska", 1}, {"_7/24", "50% z_góry", 2}, {"łó/2", "USŁUGA~ŻE", 0}};
+    for (int i = 0; i < 900; ++i) {
+        const auto &row = rows[i / 300];
+        const bool isOne = i % 300 == 299;
+        storeUncounted(R"(INSERT INTO firm."DOWWEW"("Data","Rodzaj","Nr kolejny","Nr dowodu","Tresc","@IZdarzenie1")
+                          VALUES('2024-05-01',0,?1,?2,?3,?4))",
+                       {i, isOne ? row.number : "x", isOne ? QVariant(row.content) : QVariant(),
+                        isOne && row.event > 0 ? QVariant(row.event) : QVariant()});
+    }
+    table.refresh();
+    for (const char *field : {"Nr dowodu", "Tresc", "Zdarzenie1"})
+        for (const char *text : {"łó", "ŁÓ/2", "_7", "7/2", "%", "0%", "z_g", "~", "usługa że", "ŻE", "ga\nże", "Żar",
+                                 "arów", "paliwo 1", "100%", "nic", " "})
+            for (const auto match : {SearchFor::Fragment, SearchFor::Beginning, SearchFor::Whole})
+                for (const bool backwards : {false, true}) {
+                    const SearchFor search{.text = text, .field = field, .match = match, .backwards = backwards};
+                    const QString wanted = PolishUpperCase(QString(text));
+                    int expected = -1;
+                    for (int i = 0; i < table.recordCount() && expected < 0; ++i) {
+                        const int place = backwards ? table.recordCount() - 1 - i : i;
+                        const RowPeek peek(table, place);
+                        const QString shown =
+                            PolishUpperCase(table[field].displayText().replace('\r', ' ').remove('\n'));
+                        if (match == SearchFor::Fragment    ? shown.contains(wanted)
+                                : match == SearchFor::Whole ? shown == wanted
+                                                            : shown.startsWith(wanted))
+                            expected = place;
+                    }
+                    EXPECT_EQ(findRow(table, search, false, [] { return true; }).row, expected)
+                        << field << " '" << text << "' " << match << backwards;
+                }
 }
 
 TEST_F(ListWindow, TheRowThatKeysWorkOnIsAlwaysInSight)

@@ -70,7 +70,7 @@ void FileFolder::open(bool create)
     beginLog();
     applyDurable();
     m_connection.execute(sql(QStringLiteral("PRAGMA %1.journal_size_limit=")) + QString::number(journalKept));
-    m_connection.execute(sql(QStringLiteral("PRAGMA %1.cache_size=-65536")));
+    m_connection.execute(sql(QStringLiteral("PRAGMA %1.cache_size=-262144"))); // a ledger of ten large years
 }
 
 /// A file of an older program changes over. Where that can't be now, because others have it open, perhaps with that

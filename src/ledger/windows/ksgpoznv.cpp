@@ -39,6 +39,7 @@ TfrmKsgPozNV::TfrmKsgPozNV(bool withVat, QWidget *parent) : TLForm(parent), m_le
 void TfrmKsgPozNV::FormShow()
 {
     m_ledger.tblKsiega.EnsureOpen();
+    Table->close(); // else it would read the positions of all years on the way
     m_ledger.UnbindPositions();
     const Books books = BooksOfFirm();
     const char *of = books.isRental() ? "najmu" : books.kind == Books::LumpSum ? "ewidencji" : "księgi";
@@ -53,7 +54,10 @@ void TfrmKsgPozNV::FormClose()
         m_ledger.tblKsiega.Locate("@I", {(*Table)["@IKsiega"].asInteger()});
         m_ledger.tblKsiega.StoreCurrentId();
     }
-    TLForm::FormClose();
+    Table->changeRows([this] { // closed before those of all years are read
+        TLForm::FormClose();
+        Table->close();
+    });
     m_ledger.BindPositionsToLedger();
 }
 

@@ -182,6 +182,7 @@ void ItemsWindow::RunQuery()
     m_rates.assign(rules.rates.begin(), rules.rates.end());
     m_freeDays = rules.freeDays;
     SelectionAtLastRun = tblU["Selekcja"].asInteger();
+    const bool onlySorted = TitleSortRunning && m_payments == stateOfPayments();
     m_payments = stateOfPayments();
 
     const QString contractors = sqlNameOf("KONTRAH");
@@ -204,7 +205,8 @@ B."Data prot.nieściąg.koszty" AS "DataN",D."Odsetki" AS "OdsetkiNoty",D."Zapla
     Query.open();
     if (row != 0)
         Query.locate("@I", {row});
-    readSums();
+    if (!onlySorted)
+        readSums();
     showState();
     showSums();
     UpdateButtons();

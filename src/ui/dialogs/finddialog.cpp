@@ -58,31 +58,45 @@ Found findRow(const Dataset &dataset, const SearchFor &search, bool again, const
     const bool isPlain = !asShown || isJoined
         || (isLookup && isTextual(field.type()) && field.codedValues.isEmpty() && !field.onGetText
             && !field.isConcealed());
-    const auto *table = dynamic_cast<const Table *>(&dataset);
-    const auto known = table && isPlain
+    const auto isFound = [&](int row) {
+        const RowPeek peek(dataset, row);
+        return (!search.highlightedOnly || highlighted())
+            && isWanted(asShown ? field.displayText() : searchedText(field.value()));
+    };
+    const auto rowAt = [&](int i) { return ((start + i * step) % rows + rows) % rows; };
+    const ReadTogether together(database());
+    const int near = std::min(most, 200); // mostly it isn't far, and then all others needn't be asked
+    for (int i = 0; i < near; ++i)
+        if (isFound(rowAt(i)))
+            return {rowAt(i)};
+    const bool goesOn = near < most && isPlain;
+    if (const auto places = goesOn
+            ? rowsThatMayContain(dataset, field, search.text, search.match != SearchFor::Fragment)
+            : std::nullopt) {
+        std::vector<int> steps; // how many the search needs to each
+        for (const int place : *places)
+            if (const int i = ((place - start) * step % rows + rows) % rows; i >= near && i < most)
+                steps.push_back(i);
+        std::ranges::sort(steps);
+        const auto found = std::ranges::find_if(steps, [&](int i) { return isFound(rowAt(i)); });
+        return {found == steps.end() ? -1 : rowAt(*found)};
+    }
+    const auto *table = goesOn ? dynamic_cast<const Table *>(&dataset) : nullptr;
+    const auto known = table
         ? keysWhere(*table, field, [&](const QVariant &value) { return isWanted(searchedText(value)); })
         : std::nullopt;
     if (known && known->isEmpty())
         return {};
-
-    const auto isFound = [&] { // in the row that the fields read
-        if (search.highlightedOnly && !highlighted())
-            return false;
-        return known ? known->contains(dataset.bookmark().key.first().toInt())
-                     : isWanted(asShown ? field.displayText() : searchedText(field.value()));
-    };
-    std::optional<Progress> progress;
-    if (!known)
-        progress.emplace(50, rows, "Wyszukiwanie", "Szukanie pozycji: " + field.label() + " = " + search.text);
-    const ReadTogether together(database());
-    for (int i = 0; i < most; ++i) {
-        const int row = ((start + i * step) % rows + rows) % rows;
-        if (const RowPeek peek(dataset, row); isFound())
-            return {row};
-        if (!progress)
-            continue;
-        progress->step();
-        if (progress->broken())
+    Progress progress(50, rows, "Wyszukiwanie", "Szukanie pozycji: " + field.label() + " = " + search.text);
+    for (int i = near; i < most; ++i) {
+        const auto isKnown = [&] {
+            const RowPeek peek(dataset, rowAt(i));
+            return known->contains(dataset.bookmark().key.first().toInt());
+        };
+        if ((!known || isKnown()) && isFound(rowAt(i)))
+            return {rowAt(i)};
+        progress.step();
+        if (progress.broken())
             return {-1, true};
     }
     return {};

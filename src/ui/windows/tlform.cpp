@@ -195,6 +195,13 @@ void TLForm::bindTable()
     Table->Window = this;
     if (program().applyTableRights)
         program().applyTableRights(*Table);
+    if (!Table->active() && !DateField.isEmpty()) { // then it reads the rows of the period only
+        readPeriod();
+        readOrder();
+        Table->PropertiesFilter.clear();
+        addPeriodFilter();
+        Table->ApplyFilterParts();
+    }
     if (!Table->EnsureOpen())
         Table->RestoreCurrentId();
     Source.setDataset(Table);
@@ -268,9 +275,9 @@ void TLForm::FormClose()
     Source.setDataset(nullptr);
     Table->Window = nullptr;
     Table->RightsEnforced = false;
+    Table->ApplyFilterParts(QzTable::WindowPart | QzTable::RightsPart);
     if (!Table->active())
         return;
-    Table->ApplyFilterParts(QzTable::WindowPart | QzTable::RightsPart);
     if (!Table->master())
         Table->cancelRange();
     Table->StoreCurrentId();

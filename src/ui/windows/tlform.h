@@ -242,6 +242,8 @@ private:
     void applyLayout(const WindowLayout &layout);
 
     void setIndexByName(const QString &name);
+    void readPeriod();
+    void readOrder();
     void fillIndexCombo();
     void addPeriodFilter();
     void returnToPosted();

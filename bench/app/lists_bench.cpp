@@ -1,0 +1,151 @@
+#include "engine/values.h"
+#include "oldbooks.h"
+#include "ui/dialogs/finddialog.h"
+#include "ui/windows/queryform.h"
+#include "ui/windows/tlform.h"
+#include <QApplication>
+#include <QTabWidget>
+#include <QTimer>
+#include <benchmark/benchmark.h>
+#include <ctime>
+
+// Clicks in list windows, in milliseconds of processor time: a window opens, and of the further clicks in it the worst
+// one and all that take longer than half of what they may. None may take longer than 100.
+
+namespace {
+
+/// Beside the ledger: 20,000 transfers and 20,000 internal documents.
+void addOtherDocuments()
+{
+    storeUncounted(R"(INSERT INTO firm."NPRZELEW"("Data","@Kontrahent","@IOdbiorca","Kwota","Tytułem 1","WP","Rodzaj")
+        SELECT "Data wpisu",1,"@IKontrah","Kwota brutto","Nr dowodu",'P',0 FROM firm."KSIEGA" WHERE "@I"%25=0)");
+    storeUncounted(R"(INSERT INTO firm."DOWWEW"("@I","Data","Rodzaj","Nr kolejny","Nr dowodu","Tresc","Kwota")
+        SELECT "@I","Data wpisu",0,"@I","@I"||'/DW',"Zdarzenie2","Kwota brutto"
+        FROM firm."KSIEGA" WHERE "@I"%25=1)");
+}
+
+struct ListBooks : OldBooks {
+    ListBooks()
+    {
+        addOtherDocuments();
+        DataModules::forEachTable([](QzTable &table) { table.refresh(); });
+    }
+};
+
+/// In seconds. Others work on the same computer.
+double processorTime()
+{
+    return double(std::clock()) / CLOCKS_PER_SEC;
+}
+
+/// Measures one click after the other.
+class Clicks {
+public:
+    explicit Clicks(benchmark::State &state) : m_state(state) { }
+    ~Clicks() { m_state.counters["worst"] = m_worst; }
+
+    double operator()(const QString &name, const std::function<void()> &click)
+    {
+        const double before = processorTime();
+        click();
+        QApplication::processEvents();
+        const double waited = 1000 * (processorTime() - before);
+        m_worst = std::max(m_worst, waited);
+        if (waited > 50)
+            m_state.counters[name.toStdString()] = waited;
+        return waited;
+    }
+
+private:
+    benchmark::State &m_state;
+    double m_worst = 0;
+};
+
+/// A text that stands nowhere, in every column: what is there is found sooner.
+void search(const Dataset &rows, const DataGrid &grid, const QString &period, Clicks &click)
+{
+    for (const GridColumn &column : grid.columns())
+        if (const Field *field = rows.findField(column.field); field && isTextual(field->type()))
+            click("find" + period + ' ' + field->name(), [&] {
+                findRow(rows, {.text = "QX", .field = field->name(), .match = SearchFor::Fragment}, false,
+                        [] { return false; });
+            });
+}
+
+void clickInList(TLForm &window, const QString &period, Clicks &click)
+{
+    QzTable &table = *window.Table;
+    click("last" + period, [&] { table.last(); });
+    click("first" + period, [&] { table.first(); });
+    click("sums" + period, [&] { window.ToggleSums(); });
+    click("noSums" + period, [&] { window.ToggleSums(); });
+    const QString order = table.indexName();
+    for (const IndexDef &index : table.indexes())
+        if (!table.master() && !index.name.startsWith(u'@'))
+            click("sort" + period + ' ' + index.name, [&] { table.setIndexName(index.name); });
+    click("sort" + period + " back", [&] { table.setIndexName(order); });
+    click("filter" + period, [&] { table.PushFilter("[@I]<>7"); });
+    click("noFilter" + period, [&] { table.PopFilter(); });
+    click("highlighted" + period, [&] { window.ShowHighlightedOnly(true); });
+    click("all" + period, [&] { window.ShowHighlightedOnly(false); });
+    search(table, *window.LGrid, period, click);
+}
+
+void clickInList(T_frmQueryForm &window, const QString &period, Clicks &click)
+{
+    Dataset &rows = *window.FGrid->dataset();
+    click("last" + period, [&] { rows.last(); });
+    click("first" + period, [&] { rows.first(); });
+    click("sums" + period, [&] { window.ToggleSums(); });
+    click("noSums" + period, [&] { window.ToggleSums(); });
+    for (const GridColumn &column : window.FGrid->columns())
+        click("sort" + period + ' ' + column.field, [&] { window.FGrid->titleClick(column.field); });
+    search(rows, *window.FGrid, period, click);
+}
+
+void openWindow(benchmark::State &state, const char *name)
+{
+    openBooksOf<ListBooks>();
+    WindowRegistry &windows = WindowRegistry::instance();
+    QTimer dialogs; // some ask first
+    QObject::connect(&dialogs, &QTimer::timeout, [] {
+        if (QWidget *dialog = QApplication::activeModalWidget())
+            dialog->close();
+    });
+    dialogs.start(100);
+    Clicks click(state);
+    for (auto _ : state)
+        state.SetIterationTime(click("open", [&] { windows.open(name); }) / 1000);
+    QWidget *window = windows.window(name);
+    if (!window || !window->isVisible())
+        return state.SkipWithError("it didn't open");
+    for (const auto &[month, period] : {std::pair{12, ""}, {0, " year"}, {everything, " ever"}}) {
+        click("period" + QString(period), [&] { workIn(month); });
+        if (auto *list = dynamic_cast<TLForm *>(window))
+            clickInList(*list, period, click);
+        else if (auto *query = dynamic_cast<T_frmQueryForm *>(window); query && query->FGrid->dataset())
+            clickInList(*query, period, click);
+    }
+    click("month", [] { workIn(12); });
+    if (auto *tabs = window->findChild<QTabWidget *>())
+        for (int page = 0; page < tabs->count(); ++page)
+            if (tabs->isTabVisible(page) && tabs->isTabEnabled(page))
+                click("tab" + QString::number(page), [&] { tabs->setCurrentIndex(page); });
+    click("close", [&] { windows.closeMainWindows(); });
+    click("again", [&] { windows.open(name); });
+    windows.closeMainWindows();
+}
+
+const bool registered = [] {
+    for (const char *name :
+         {"actKsiega", "actPozycjeKsiegi", "actKontrahenci", "actKasaBank", "actRozrachunki", "actWindykacja",
+          "actWindykacjaKontrah", "actPrzelewy", "actDW", "actNotyKo", "actPisma", "actSrodkiTrwale", "actWyposazenie",
+          "actSamochody", "actVat7", "actZdarzenie", "actKontrakt", "actOwners", "actFirmy"})
+        benchmark::RegisterBenchmark((std::string("list/") + name).c_str(), openWindow, name)
+            ->Iterations(1)
+            ->UseManualTime()
+            ->Unit(benchmark::kMillisecond);
+    return true;
+}();
+
+} // namespace
