@@ -6,6 +6,7 @@
 #include "core/messages.h"
 #include "core/secrets.h"
 #include "core/settings.h"
+#include "core/sharedfiles.h"
 #include "core/typedrows.h"
 #include "data/databasefolder.h"
 #include "data/windows/passwordedit.h"
@@ -28,7 +29,7 @@ static const QString serverSection = "Serwer";
 
 void RememberLastUser()
 {
-    if (isOnServer(database()))
+    if (isDatabaseOnServer())
         return computerIni().write(serverSection, u"LastUserName", session().user().name);
     ProgIniWriteString(u"Ogólne", lastUserKey(), session().user().name);
 }
@@ -104,7 +105,7 @@ static User userOfCommandLine(const CommandLine &line)
     }
 }
 
-void LogonToServer(const QString &database, const CommandLine &line)
+void AskWhoLogsOn(const QString &database, const CommandLine &line)
 {
     if (!isServerThere(database)) // the main window opens all the same, and another database can be chosen there
         throw Error(ErrorKind::FileError,

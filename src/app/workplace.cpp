@@ -148,7 +148,7 @@ static void makeDatabaseOnServer(const QString &root)
 static void openServer(const QString &root, const CommandLine &line, const User &known)
 {
     if (known.number == 0)
-        LogonToServer(root, line);
+        AskWhoLogsOn(root, line);
     try {
         openDatabase(root);
     } catch (const Error &error) {

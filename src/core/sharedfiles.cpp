@@ -4,6 +4,7 @@
 #include "base/filelock.h"
 #include "base/files.h"
 #include "base/folders.h"
+#include "core/opendatabase.h"
 #include "core/session.h"
 #include "engine/foldertables.h"
 #include "engine/server/serverfiles.h"
@@ -36,7 +37,7 @@ static const bool iniFilesAsked = [] {
 
 bool isDatabaseOnServer()
 {
-    return isServerPlace(session().databaseFolder);
+    return isServerPlace(isDatabaseOpen() ? database().root() : session().databaseFolder);
 }
 
 QString folderForFiles()
@@ -51,7 +52,7 @@ static QString pathOf(const QString &name)
 {
     if (session().databaseFolder.isEmpty())
         return {};
-    if (isDatabaseOnServer())
+    if (isServerPlace(session().databaseFolder))
         return session().binFile(name);
     const QString folder = session().databaseFolder + "/BIN";
     if (QFileInfo(folder).isSymLink()) // exchanged while we work: it would lead to private files

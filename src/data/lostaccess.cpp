@@ -4,7 +4,7 @@
 #include "core/typedrows.h"
 #include "data/databasefolder.h"
 #include "data/rights.h"
-#include "engine/server/serverlogins.h"
+#include "engine/foldertables.h"
 #include <QUuid>
 
 static const QStringList accessTables{"USERS", "RIGHTS", "TBRIGHTS"};
@@ -77,11 +77,11 @@ static QString restoreAdmin(Database &saved, int administrators)
         return {};
     const bool anotherIsLeft = hasRows(saved, R"(bin."USERS" WHERE "@IRights"=?1)", {administrators});
     const QString unknown =
-        anotherIsLeft && !isOnServer(saved) ? hashPassword(QUuid::createUuid().toString()) : QString();
+        anotherIsLeft && !isServerPlace(saved.root()) ? hashPassword(QUuid::createUuid().toString()) : QString();
     saved.exec(R"(INSERT INTO bin."USERS"("@I","Nazwa","@IRights","Symbol","Haslo","@PassChange","@InUse","@ForceEnd")
                   VALUES(1,'ADMIN',?1,'1',?2,1,0,0))",
                {administrators, unknown});
-    if (isOnServer(saved))
+    if (isServerPlace(saved.root()))
         return "Użytkownik ADMIN został utworzony na nowo, ze swoim hasłem.";
     return QString("Użytkownik ADMIN został utworzony na nowo. ")
         + (anotherIsLeft ? "Hasło musi mu nadać inny administrator." : "Nie ma hasła: należy je teraz nadać.");

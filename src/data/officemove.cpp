@@ -1,7 +1,9 @@
 #include "data/officemove.h"
 
 #include "base/errors.h"
+#include "base/files.h"
 #include "core/exceptions.h"
+#include "core/layoutpictures.h"
 #include "core/opendatabase.h"
 #include "core/progress.h"
 #include "core/session.h"
@@ -85,6 +87,8 @@ public:
             if (!name.startsWith("lidvar.", Qt::CaseInsensitive) && !name.startsWith(u'.')
                 && !QStringList{"lock", "seats", "keys", "new", "zip"}.contains(QFileInfo(name).suffix().toLower()))
                 files->update(name, [&](const QByteArray &) { return readSharedFile(name); });
+        for (const QFileInfo &picture : picturesOnDisk())
+            files->update(sharedNameOf(picture), [&](const QByteArray &) { return readOwnFile(picture.filePath()); });
     }
 
 private:

@@ -6,9 +6,10 @@
 #include "core/exceptions.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"
+#include "core/session.h"
 #include "core/settings.h"
+#include "core/sharedfiles.h"
 #include "data/listfile.h"
-#include "engine/foldertables.h"
 #include <QDateTime>
 #include <QFileInfo>
 
@@ -224,12 +225,13 @@ void replaceRows(const TableDef &table, const QString &file)
 
 // --- Which lists are new
 
-/// Beside the tables; on a server no office has any.
+/// Beside the tables, or among an administrator's documents: on a server all get the rows, and nobody else needs it.
 QFileInfo officeFile(const QString &table)
 {
-    if (isServerPlace(database().root()))
+    if (isDatabaseOnServer() && !IsAdministrator())
         return {};
-    return QFileInfo(findPath(database().root() + "/PREFILES/Pre" + table + ".csv"));
+    const QString folder = isDatabaseOnServer() ? folderForFiles() : database().root();
+    return QFileInfo(findPath(folder + "/PREFILES/Pre" + table + ".csv"));
 }
 
 QString ownFile(const QString &table)
@@ -318,7 +320,9 @@ bool FillLongDictionary(const QString &name)
     const auto &[tables, day] =
         *std::ranges::find(longOnes, name, [](const LongDictionary &l) { return l.tables.first(); });
     const Source office = officeSource(tables);
-    const Source newest = office.made > 0 ? office : ownSource(name, day);
+    const bool isOfOffice =
+        isDatabaseOnServer() && ProgIniReadFloat(TakenLists, office.name) > 0; // whoever has the file
+    const Source newest = office.made > 0 || isOfOffice ? office : ownSource(name, day);
     if (!newest.isNew() && !isEmpty(*Catalogue::instance().find(name)))
         return false;
     initLists();

@@ -2,7 +2,7 @@
 
 #include "core/messages.h"
 #include "core/session.h"
-#include "engine/server/serverlogins.h"
+#include "core/sharedfiles.h"
 
 static const QString administrators = "Administratorzy";
 
@@ -84,7 +84,7 @@ TRDM::TRDM() : DataModule("RDM")
 void TRDM::bindGroups()
 {
     RightsT.on.beforeOpen += [] {
-        if (isOnServer(database()) && !IsAdministrator())
+        if (isDatabaseOnServer() && !IsAdministrator())
             return; // until an administrator comes, what is missing is closed
         ensureAdministrators();
         createMissingTableRights();

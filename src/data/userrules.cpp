@@ -15,7 +15,7 @@
 
 void CheckNewPassword(const QString &password)
 {
-    if (password.isEmpty() && isDatabaseOpen() && isOnServer(database()))
+    if (password.isEmpty() && isDatabaseOpen() && isDatabaseOnServer())
         throw Error("Na serwerze każdy użytkownik musi mieć hasło");
     if (!password.isEmpty() && (password.size() < 6 || !HasLetters(password)))
         throw Error("Hasło powinno składać się z co najmniej sześciu znaków i zawierać jakiekolwiek litery");
@@ -35,7 +35,7 @@ void ChangePassword(const QString &old, const QString &fresh, const QString &rep
     const auto &[password, mustChange] = *user;
     if (mustChange && samePolishText(old, fresh))
         throw Error("Nowe hasło musi różnić się od starego");
-    const bool onServer = isOnServer(database());
+    const bool onServer = isDatabaseOnServer();
     if (onServer ? !isServerPassword(database(), session().user().name, PolishUpperCase(old))
                  : !verifyPassword(old, password))
         throw Error("Nieprawidłowe stare hasło");
@@ -98,14 +98,14 @@ static QString newPassword;
 /// A server keeps them itself, and lets in nobody without one.
 bool HasPassword(const Dataset &user)
 {
-    return isOnServer(database()) ? user.state() != DatasetState::Insert || !newPassword.isEmpty()
-                                  : !user["Haslo"].isNull();
+    return isDatabaseOnServer() ? user.state() != DatasetState::Insert || !newPassword.isEmpty()
+                                : !user["Haslo"].isNull();
 }
 
 /// On a server every user is a login with the rights of his group, and has a password.
 static void keepLoginOf(QzTable &user)
 {
-    if (!isOnServer(database()))
+    if (!isDatabaseOnServer())
         return;
     const QString name = user["Nazwa"].asString();
     if (!IsAdministrator()) { // his own row
@@ -153,7 +153,7 @@ void TDM::bindUsers()
         [] { newPassword.clear(); };
     UserT.inside.afterWrite += [this] { keepLoginOf(UserT); };
     UserT.inside.beforeDelete += [this] {
-        if (isOnServer(database()))
+        if (isDatabaseOnServer())
             removeLogin(database(), UserT["Nazwa"].asString());
     };
     UserT.on.beforeDelete += [this] { checkDeleteUser(); };
@@ -171,10 +171,10 @@ void TDM::bindUserFields()
     password.visible = false;
     password.onGetText = [](const Field &, bool) { return QString(); };
     password.onSetText = [this](Field &field, const QString &text) {
-        if (isOnServer(database()) && text.isEmpty())
+        if (isDatabaseOnServer() && text.isEmpty())
             return; // there the present one stays
         CheckNewPassword(text);
-        if (!isOnServer(database())) {
+        if (!isDatabaseOnServer()) {
             field = hashPassword(text);
             return;
         }

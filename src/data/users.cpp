@@ -6,6 +6,7 @@
 #include "core/messages.h"
 #include "core/secrets.h"
 #include "core/sessionlog.h"
+#include "core/sharedfiles.h"
 #include "core/typedrows.h"
 #include "core/usersettings.h"
 #include "engine/server/serverlogins.h"
@@ -101,7 +102,7 @@ User UserNamed(const QString &name)
 
 void LogOnToServer(const QString &database, const QString &name, const QString &password)
 {
-    logOnToServer(database, nameOf(name), PolishUpperCase(password));
+    becomeServerUser(database, nameOf(name), PolishUpperCase(password));
 }
 
 User CheckPassword(const QString &name, const QString &password)
@@ -109,7 +110,7 @@ User CheckPassword(const QString &name, const QString &password)
     const User user = UserNamed(name);
     if (user.number == 0)
         throw Error("Błędna nazwa użytkownika: " + name);
-    if (isOnServer(database())) {
+    if (isDatabaseOnServer()) {
         checkedPassword = PolishUpperCase(password);
         if (!isServerPassword(database(), user.name, checkedPassword))
             throw Error("Błędne hasło");
@@ -142,7 +143,7 @@ void StartUserSession(const User &user)
         return;
     requireGroup(user);
     const User before = session().user();
-    if (!isOnServer(database()) || serverUser() == user.name)
+    if (!isDatabaseOnServer() || serverUser() == user.name)
         return startSession(user, before);
     if (before.number > 0)
         markLoggedOff(before.number); // which only he can do

@@ -47,12 +47,12 @@ const QVariant &RowCache::value(const KeyList &keys, int row, int column)
         m_sql.clear();
     }
     Page *page = pageOf(row);
-    const bool isServer = m_database->d().store->isServer();
+    const auto isServer = [this] { return m_database->d().store->isServer(); };
     if (!page) {
         // Neighbours are read together when rows are asked for one after the other.
         const bool forward = row == m_lastRow + 1;
         const bool backward = row == m_lastRow - 1;
-        m_step = forward || backward ? std::min(m_step * (isServer ? rowsAtOnce : growth), rowsAtOnce) : 1;
+        m_step = forward || backward ? std::min(m_step * (isServer() ? rowsAtOnce : growth), rowsAtOnce) : 1;
         int first = backward ? std::max(0, row - m_step + 1) : row;
         int behind = backward ? row + 1 : row + m_step;
         for (const Page &other : m_pages) { // no row stands in two pages
@@ -64,8 +64,8 @@ const QVariant &RowCache::value(const KeyList &keys, int row, int column)
         page = &fetch(keys, first, behind - first);
     } else if (size_t(place) >= page->columns) {
         // Whoever wants more of one row wants much more of it, and a server answers that at once (WholeRows).
-        const int first = isServer ? row : page->first;
-        const int count = isServer ? 1 : page->count;
+        const int first = isServer() ? row : page->first;
+        const int count = isServer() ? 1 : page->count;
         m_pages.pop_front();
         page = &fetch(keys, first, count);
     }

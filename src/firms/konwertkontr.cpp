@@ -208,7 +208,7 @@ TKonwertKontr::Direction TKonwertKontr::direction(const Dictionary &kind) const
 
 QString TKonwertKontr::logFile()
 {
-    return (isServerPlace(database().root()) ? folderForFiles() : database().firmFolder()) + "/Log.txt";
+    return (isDatabaseOnServer() ? folderForFiles() : database().firmFolder()) + "/Log.txt";
 }
 
 void TKonwertKontr::Convert(bool updateLibrary)

@@ -4,7 +4,7 @@
 #include "core/relations.h"
 #include "engine/catalogue.h"
 #include "engine/files/repair.h"
-#include "engine/server/serverlogins.h"
+#include "engine/foldertables.h"
 #include "engine/table.h"
 #include "firms/currentfirm.h"
 #include <QFileInfo>
@@ -35,7 +35,7 @@ QStringList restoreFirms(Database &saved, const QStringList &firmFolders)
         const int number = firmOfFolder(folder);
         if (firm.locate("@I", {number}))
             continue;
-        const bool readable = isOnServer(saved) || isFolderSound(folder);
+        const bool readable = isServerPlace(saved.root()) || isFolderSound(folder);
         firm.setNextKey(number);
         firm.append();
         SetFirmDefaults(firm);

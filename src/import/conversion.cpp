@@ -17,7 +17,6 @@
 #include "data/databasefolder.h"
 #include "data/prefilled.h"
 #include "engine/files/repair.h"
-#include "engine/server/serverlogins.h"
 #include "import/installations.h"
 #include "import/konwert7f.h"
 #include "import/replacement.h"
@@ -86,7 +85,7 @@ QString firmFolderName(const QString &target)
 /// All that will go, also those that no firm of this database is kept in.
 QStringList presentFirmFolders()
 {
-    if (!isOnServer(database()))
+    if (!isDatabaseOnServer())
         return firmFolderNames(database().root());
     QStringList names;
     for (const QString &folder : firmFolders())
@@ -188,7 +187,7 @@ public:
             m_conversion.complete(draft);
         }
         askAboutFaults();
-        if (m_engine.isWithoutPasswords() && !isOnServer(database())) // there his login stays
+        if (m_engine.isWithoutPasswords() && !isDatabaseOnServer()) // there his login stays
             giveAdminPassword();
         noteBooks();
         m_replacement.putInPlace(m_conversion.together);
@@ -261,8 +260,8 @@ private:
 
     void convertBin(ForeignFolder &source, bool sameVersion)
     {
-        const QStringList copied =
-            convertFolder(source, "BIN", sameVersion, {"*.mkl", "bank.ini", "urzskarb.ini", "dodatkowe.ini"});
+        const QStringList copied = convertFolder(source, "BIN", sameVersion,
+                                                 {"*.mkl", "images.*", "bank.ini", "urzskarb.ini", "dodatkowe.ini"});
         makeProgramIni();
         const QStringList strangers = m_conversion.sameUsers ? unknownToDraft() : QStringList{"firm", "user"};
         m_replacement.addInstallationTables(strangers);

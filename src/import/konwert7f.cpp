@@ -7,13 +7,13 @@
 #include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/progress.h"
+#include "core/sharedfiles.h"
 #include "data/databasefolder.h"
 #include "data/firstrows.h"
 #include "engine/catalogue.h"
 #include "engine/files/repair.h"
 #include "engine/firmfolder.h"
 #include "engine/restructure.h"
-#include "engine/server/serverlogins.h"
 #include "import/fieldrules.h"
 #include "import/installations.h"
 #include "import/oldledger.h"
@@ -201,7 +201,7 @@ void TKonwert7F::Sprawdz_i_uzupelnij()
             if (tables.contains(link.detail) || tables.contains(link.master))
                 m_missing.add(folder, link);
     }
-    if (m_withoutPasswords && !isOnServer(database()))
+    if (m_withoutPasswords && !isDatabaseOnServer())
         WarningMsg(m_adminHasOne
                        ? "Hasła użytkowników nie zostały przeniesione. Każdy użytkownik oprócz ADMIN loguje się teraz "
                          "bez hasła i ustawia nowe."

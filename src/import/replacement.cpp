@@ -8,10 +8,10 @@
 #include "core/relations.h"
 #include "core/secrets.h"
 #include "core/session.h"
+#include "core/sharedfiles.h"
 #include "engine/copies.h"
 #include "engine/files/foreignfolder.h"
 #include "engine/firmfolder.h"
-#include "engine/server/serverlogins.h"
 #include "import/replacement_p.h"
 #include <QDir>
 #include <QDirIterator>
@@ -175,7 +175,7 @@ void countAllUses()
 
 void SettleReplacement()
 {
-    if (isOnServer(database()))
+    if (isDatabaseOnServer())
         return settleOnServer();
     if (QFileInfo(workFolder()).isSymLink())
         deleteWorkFolder(); // the program made none
@@ -204,7 +204,7 @@ void SettleReplacementIn(const QString &databaseFolder)
 Replacement::Replacement()
 {
     SettleReplacement();
-    if (isOnServer(database())) {
+    if (isDatabaseOnServer()) {
         const QString &temp = session().tempFolder;
         m_local = std::make_unique<QTemporaryDir>((temp.isEmpty() ? QDir::tempPath() : temp) + "/konwersja-XXXXXX");
         ForceFolders(draft());

@@ -4,6 +4,7 @@
 #include "base/files.h"
 #include "base/folders.h"
 #include "base/formats.h"
+#include "core/layoutpictures.h"
 #include "core/opendatabase.h"
 #include "core/progress.h"
 #include "core/session.h"
@@ -17,7 +18,6 @@
 #include "engine/files/foreignfolder.h"
 #include "engine/firmfolder.h"
 #include "engine/readtogether.h"
-#include "engine/server/serverlogins.h"
 #include "maintenance/coding.h"
 #include "maintenance/firmcard.h"
 #include "maintenance/volumes.h"
@@ -29,11 +29,12 @@ namespace {
 
 const QString infoFile = "ainfo.bak";
 const QString tablesFile = "lidvar.db";
-/// What no archive needs: programs, pictures, earlier copies, and the locks and counters of those at work.
+/// What no archive needs: programs, pictures but those of layouts, earlier copies, and the locks and counters of those
+/// at work.
 const QString notArchived = ";exe;ex_;chm;dll;bmp;ico;sqx;png;_xe;gif;htm;pdf;zip;spx;lock;seats;keys;new;";
 
 /// What restoring takes beside the tables, and a client may have.
-const QRegularExpression ofNobody(R"(\A(.*\.mkl|(bank|urzskarb|dodatkowe)\.ini)\z)",
+const QRegularExpression ofNobody(R"(\A(.*\.mkl|images\..*|(bank|urzskarb|dodatkowe)\.ini)\z)",
                                   QRegularExpression::CaseInsensitiveOption);
 
 /// The firm's part, and what the program knows a database by.
@@ -81,7 +82,7 @@ public:
                          m_order.coded,
                          !m_order.coded};
         std::optional<ReadTogether> oneMoment; // all parts are as they were then, while others go on
-        if (isOnServer(database()))
+        if (isDatabaseOnServer())
             oneMoment.emplace(database());
         for (const ArchiveInfo::Part &part : m_order.parts) {
             if (!hasData(part))
@@ -108,14 +109,18 @@ private:
     /// The small files beside the tables; a server keeps them only for all firms.
     QFileInfoList smallFiles(const ArchiveInfo::Part &part, const HeldFolder *held) const
     {
-        if (held)
-            return filesMatching(held->entry("*.*"));
-        QFileInfoList files;
-        for (const QString &name : part.firm == 0 ? sharedFiles("*.*") : QStringList()) {
+        const auto copied = [this](const QString &name, const QByteArray &contents) {
             const QString copy = at("PLIKI/" + safeFileName(name));
-            replaceFile(copy, readSharedFile(name), FileAccess::OnlyOwner);
-            files << QFileInfo(copy);
-        }
+            replaceFile(copy, contents, FileAccess::OnlyOwner);
+            return QFileInfo(copy);
+        };
+        QFileInfoList files;
+        for (const QFileInfo &picture : part.firm == 0 ? picturesOnDisk() : QFileInfoList())
+            files << copied(sharedNameOf(picture), readOwnFile(picture.filePath()));
+        if (held)
+            return files + filesMatching(held->entry("*.*"));
+        for (const QString &name : part.firm == 0 ? sharedFiles("*.*") : QStringList())
+            files << copied(name, readSharedFile(name));
         return files;
     }
 
@@ -150,7 +155,8 @@ private:
         }
         for (const QFileInfo &file : m_order.coded ? QFileInfoList() : smallFiles(part, held.get()))
             if (!file.fileName().startsWith("lidvar.") && !file.fileName().startsWith(u'.')
-                && !notArchived.contains(';' + file.suffix() + ';', Qt::CaseInsensitive)
+                && (isPictureOfLayouts(file.fileName())
+                    || !notArchived.contains(';' + file.suffix() + ';', Qt::CaseInsensitive))
                 && (!cleared || ofNobody.match(file.fileName()).hasMatch()))
                 files << file.filePath();
         pack(at(part.file()), files, m_order.password, ZipWriter::Usual);

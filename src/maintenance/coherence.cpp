@@ -11,7 +11,6 @@
 #include "data/dm.h"
 #include "data/vatmodes.h"
 #include "engine/catalogue.h"
-#include "engine/server/serverlogins.h"
 #include "import/missingrows.h"
 #include "ledger/dtmksiega.h"
 #include "ledger/storedchecks.h"
@@ -276,7 +275,7 @@ bool CoherenceCheck::repair(const std::function<void(const QString &row)> &note)
 
 QString coherenceReportFile()
 {
-    if (isOnServer(database()))
+    if (isDatabaseOnServer())
         return session().binFile("spojnosc-" + QString::number(session().firm().number) + ".txt");
     return database().firmFolder() + "/spojnosc.txt";
 }
@@ -286,7 +285,7 @@ void addToCoherenceReport(const QStringList &lines)
     const QByteArray text = (Clock::now().toString("dd-MM-yyyy HH:mm:ss") + ", " + session().user().name + "\n  "
                              + lines.join("\n  ") + "\n")
                                 .toUtf8();
-    if (isOnServer(database()))
+    if (isDatabaseOnServer())
         return appendToSharedFile(QFileInfo(coherenceReportFile()).fileName(), text);
     QFile file(coherenceReportFile());
     openOwnFile(file, QIODevice::WriteOnly | QIODevice::Append);

@@ -1,9 +1,9 @@
 #include "maintenance/descriptions.h"
 
 #include "core/opendatabase.h"
+#include "core/sharedfiles.h"
 #include "engine/files/fileconnection.h"
 #include "engine/firmfolder.h"
-#include "engine/server/serverlogins.h"
 #include "firms/firmfiles.h"
 #include <QFileInfo>
 #include <QHash>
@@ -23,7 +23,7 @@ static QHash<int, QVariantList> entriesOfCopy(const QString &copy, const QString
     };
     clean(folder + "/lidvar.db");
     std::optional<Database> beside; // a server reaches no files of this computer
-    if (isOnServer(database())) {
+    if (isDatabaseOnServer()) {
         clean(copy + "/BIN/lidvar.db");
         beside.emplace(copy);
     }

@@ -2,11 +2,11 @@
 
 #include "base/files.h"
 #include "core/opendatabase.h"
+#include "core/sharedfiles.h"
 #include "engine/catalogue.h"
 #include "engine/copies.h"
 #include "engine/files/fileconnection.h"
 #include "engine/files/foreignfolder.h"
-#include "engine/server/serverlogins.h"
 
 const QString firmCardFile = "karta.db";
 const QString firmSettingsFile = "karta.ini";
@@ -118,7 +118,7 @@ QString columnsOf(const QString &table)
 
 QString tablesAsFile(const QString &folder, const QString &copy)
 {
-    if (!isOnServer(database()))
+    if (!isDatabaseOnServer())
         return tableFilesOf(folder).first();
     if (!pathExists(copy))
         copyTablesTo(database(), folder, copy);

@@ -11,6 +11,7 @@
 #include "core/secrets.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include "core/sharedfiles.h"
 #include "core/typedrows.h"
 #include "data/databasefolder.h"
 #include "engine/catalogue.h"
@@ -18,7 +19,6 @@
 #include "engine/files/fileconnection.h"
 #include "engine/files/repair.h"
 #include "engine/firmfolder.h"
-#include "engine/server/serverlogins.h"
 #include "firms/firmfiles.h"
 #include "import/oldpack.h"
 #include "import/oldtable.h"
@@ -205,7 +205,7 @@ QList<int> firmsThatStay(const Firms &archived, const QList<Restoring::Choice> &
 /// gives the others theirs, and this answers who they are.
 QStringList keepPasswords(const QString &unpacked)
 {
-    if (!pathExists(unpacked + '/' + tablesFile) || isOnServer(database())) // which keeps them itself
+    if (!pathExists(unpacked + '/' + tablesFile) || isDatabaseOnServer()) // which keeps them itself
         return {};
     FileConnection archived(unpacked + '/' + tablesFile);
     if (!archived.texts(R"(SELECT 1 FROM USERS WHERE "Haslo" IS NOT NULL)").isEmpty())
@@ -458,7 +458,7 @@ void Restoring::run() const
     qint64 size = 0;
     for (const DataConversion::Folder &folder : conversion.folders)
         size += SumFileSizes(folder.source + "/*.*");
-    checkRoomFor(isOnServer(database()) ? staging : database().installationFolder() + '/' + tablesFile, size);
+    checkRoomFor(isDatabaseOnServer() ? staging : database().installationFolder() + '/' + tablesFile, size);
     if (withGeneral)
         conversion.complete = [&](Database &draft) {
             keepLaterRates(draft);

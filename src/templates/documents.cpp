@@ -140,12 +140,13 @@ int storeOwnDocument(OwnDocument document)
     document.name = asStored(document.name);
     if (document.name.isEmpty())
         throw Error("Podaj nazwę dokumentu.");
+    const bool isNew = document.number == 0;
     documentIni().update([&](IniFile &ini) {
         const QList<int> numbers = ownNumbers(ini);
         for (const int other : numbers)
-            if (other != document.number && samePolishText(readOwn(ini, other).name, document.name))
+            if ((isNew || other != document.number) && samePolishText(readOwn(ini, other).name, document.name))
                 throw Error("Istnieje już dokument o nazwie " + document.name + ".");
-        if (document.number == 0) {
+        if (isNew) {
             document.number = freeNumber(numbers);
             ini.write(activeSection, QString::number(document.number), standardLayoutFile(document.number));
         }

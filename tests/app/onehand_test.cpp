@@ -236,6 +236,12 @@ private:
     QMap<QString, bool> m_tried;
 };
 
+struct OnServer {
+    OnServer() { qputenv("LIDVAR_ON_SERVER", "1"); }
+    ~OnServer() { qunsetenv("LIDVAR_ON_SERVER"); }
+};
+class EachWindowOfOffice : OnServer, public EachWindow { };
+
 } // namespace
 
 TEST_F(EachWindow, IsOfOneHand)
@@ -247,10 +253,8 @@ TEST_F(EachWindow, IsOfOneHand)
 }
 
 /// Each question is a wait. The first opening reads what others need, too.
-TEST_F(EachWindow, AsksAServerOnlyAFewTimes)
+TEST_F(EachWindowOfOffice, AsksTheServerOnlyAFewTimes)
 {
-    if (!areTestsOnServer())
-        GTEST_SKIP() << "only a server is asked";
     const ServerConnection &line = dynamic_cast<ServerStore &>(*database().d().store).line();
     constexpr int atMost = 40;
     const auto count = [&](const QString &name, const std::function<void()> &open) {

@@ -2,6 +2,7 @@
 
 #include "base/errors.h"
 #include "base/files.h"
+#include "core/layoutpictures.h"
 #include "core/session.h"
 #include "engine/server/serverfiles.h"
 #include "support/server.h"
@@ -77,6 +78,20 @@ TEST_P(SharedFiles, SettingsOfTwoComputersAreAllKept)
     EXPECT_EQ(own.read().readString(u"Ogólne", u"Firma"), "Bąk");
     EXPECT_EQ(own.read().readString(u"Ogólne", u"Miasto"), "Łódź");
     EXPECT_TRUE(readSharedFile("program.ini").contains("B\xB9k"));
+}
+
+TEST_P(SharedFiles, PicturesReachThePagesOfAllComputers)
+{
+    const QTemporaryDir own, of, colleague;
+    session().tempFolder = own.path();
+    replaceFile(of.filePath("logo #1.png"), "logo");
+    const QString name = addPicture(of.filePath("logo #1.png"));
+    EXPECT_EQ(name, "logo 1.png");
+    EXPECT_EQ(addPicture(of.filePath("logo #1.png")), name) << "the same one again";
+    replaceFile(of.filePath("Logo 1.png"), "another");
+    EXPECT_THROW(addPicture(of.filePath("Logo 1.png")), Error);
+    session().tempFolder = colleague.path();
+    EXPECT_EQ(readFile(folderOfPictures() + '/' + name), "logo");
 }
 
 TEST_P(SharedFiles, AreLockedByOneAtATime)

@@ -1,3 +1,4 @@
+#include "base/files.h"
 #include "core/settings.h"
 #include "core/sharedfiles.h"
 #include "data/databasefolder.h"
@@ -167,6 +168,7 @@ TEST_F(Office, GetsTheWholeDatabase)
                               VALUES(?1,'2024-03-05',?2,?3))",
                            {i, "FV Ż/" + QString::number(i), i / 8.0});
         programIni().write(u"Firma_1", u"Miasto", "Łódź");
+        replaceFile(files.folder() + "/IMAGES/logo.png", "logo");
         rows = entries();
         LogOnToServer(root, "ADMIN", "Pierwsze1");
         passwords = CopyDatabaseToServer(root);
@@ -180,6 +182,7 @@ TEST_F(Office, GetsTheWholeDatabase)
     openFirm(root + "/DANE.1");
     EXPECT_EQ(entries(), rows);
     EXPECT_EQ(programIni().read().readString(u"Firma_1", u"Miasto"), "Łódź");
+    EXPECT_EQ(readSharedFile("images.logo.png"), "logo");
     EXPECT_TRUE(IsPasswordChangeDue());
     EXPECT_FALSE(IsAdministrator());
     EXPECT_TRUE(database().value(R"(SELECT max("Haslo") FROM bin."USERS")").isNull());

@@ -71,6 +71,7 @@ TEST_F(Prefilled, RatesThatCameLaterFollowTheLastOne)
 
 TEST_F(Prefilled, AnOfficesListHoldsAlsoForRowsThatExist)
 {
+    OpenDatabase::setUser(1, true);
     insert(R"("URZSKARB"("@I","Nazwa","Kod") VALUES(1,'Stary','0202'))");
     prefill("URZSKARB", "Kod;Nazwa;VAT\n0202;Nowy;123\n9999;Inny;\n");
     prefill("KRAJ", "Kod;Kolor\nPL;x\n");
@@ -79,6 +80,12 @@ TEST_F(Prefilled, AnOfficesListHoldsAlsoForRowsThatExist)
     EXPECT_EQ(database().value(R"(SELECT count(*) FROM bin."URZSKARB" WHERE "Kod"='9999')").toInt(), 1);
     EXPECT_TRUE(user.take().endsWith("PreKRAJ.csv, wiersz 1: nieznana kolumna Kolor"));
     EXPECT_GT(count("KRAJ"), 200);
+
+    prefillLocalities();
+    EXPECT_TRUE(FillLongDictionary("MSC"));
+    OpenDatabase::setUser(2); // who hasn't the file
+    EXPECT_FALSE(FillLongDictionary("MSC"));
+    EXPECT_EQ(count("MSC"), 3);
 }
 
 TEST_F(Prefilled, TheLongOnesComeWhenTheyAreNeeded)

@@ -1,7 +1,9 @@
 #include "base/clock.h"
 #include "base/files.h"
 #include "base/folders.h"
+#include "core/layoutpictures.h"
 #include "core/settings.h"
+#include "core/sharedfiles.h"
 #include "data/prefilled.h"
 #include "engine/files/repair.h"
 #include "engine/firmfolder.h"
@@ -124,7 +126,11 @@ TEST_F(Archives, AreMadeWhileOthersWork)
 
 TEST_F(Archives, RestoreAFirmOrEverything)
 {
+    replaceFile(disk.filePath("logo.png"), "logo");
+    addPicture(disk.filePath("logo.png"));
     archive({general, first, second});
+    isDatabaseOnServer() ? deleteSharedFile("images.logo.png") : DeleteFolderTree(database().root() + "/images");
+    DeleteFolderTree(session().tempFolder + "/images");
     setContractor("NOWY");
     database().exec("UPDATE bin.FIRM SET Nazwa='JODŁA' WHERE \"@I\"=1");
     programIni().write(u"Firma_1", u"Klucz", "nowy");
@@ -143,6 +149,7 @@ TEST_F(Archives, RestoreAFirmOrEverything)
     EXPECT_EQ(database().value("SELECT Nazwa FROM bin.FIRM WHERE \"@I\"=1"), "BUK");
     EXPECT_EQ(ProgIniReadString(u"Firma_1", u"Klucz"), "dawny");
     EXPECT_EQ(ProgIniReadString(u"Inne", u"Klucz"), "nowy");
+    EXPECT_EQ(readFile(folderOfPictures() + "/logo.png"), "logo");
     EXPECT_FALSE(ProgIniReadBool(u"Firma_1", u"VatNabywcyPoOtrzymaniu"));
 }
 

@@ -3,13 +3,16 @@
 #include "base/files.h"
 #include "core/opendatabase.h"
 #include "support/server.h"
+#include <QTemporaryDir>
 
-/// Writes a file of a pre-filled dictionary into the open database: "MSC" gives PreMSC.csv. Answers its path.
+/// Writes a file of a pre-filled dictionary into the open database, "MSC" gives PreMSC.csv, or among the documents of
+/// who works on a server. Answers its path.
 inline QString prefill(const QString &table, const QByteArray &lines)
 {
+    static const QTemporaryDir home;
     if (areTestsOnServer())
-        throw Error("no such files lie beside a server's tables");
-    const QString file = database().root() + "/PREFILES/Pre" + table + ".csv";
+        qputenv("HOME", home.path().toUtf8());
+    const QString file = (areTestsOnServer() ? home.path() : database().root()) + "/PREFILES/Pre" + table + ".csv";
     replaceFile(file, lines);
     return file;
 }

@@ -79,30 +79,41 @@ QByteArray ServerFiles::contents(const QString &name)
     return known(keyOf(name)).contents;
 }
 
-void ServerFiles::tell(const QString &key)
+static void tell(ServerConnection &line, const QString &key)
 {
-    m_line.later(QStringLiteral("SELECT pg_notify('lidvar_files',pg_backend_pid()||' '||$1)"), {key});
+    line.later(QStringLiteral("SELECT pg_notify('lidvar_files',pg_backend_pid()||' '||$1)"), {key});
+}
+
+void writeServerFile(ServerConnection &line, const QString &name, const std::optional<QByteArray> &contents)
+{
+    const QString key = keyOf(name);
+    if (contents)
+        line.later(QStringLiteral("INSERT INTO bin.lidvar_files(key,name,contents) VALUES($1,$2,$3::bytea)"
+                                  " ON CONFLICT(key) DO UPDATE SET contents=excluded.contents"),
+                   {key, nameIn(name), *contents});
+    else
+        line.later(QStringLiteral("DELETE FROM bin.lidvar_files WHERE key=$1"), {key});
+    tell(line, key);
 }
 
 void ServerFiles::update(const QString &name, const Change &change)
 {
     const QString key = keyOf(name);
+    hearOthers();
+    const auto before = m_files.constFind(key);
+    if (before != m_files.constEnd() && !m_line.isBroken() && !change(before->contents))
+        return; // windows write their layout whenever they close, and mostly it is the same
     m_line.later(QStringLiteral("BEGIN"));
     m_line.later(QStringLiteral("SELECT pg_advisory_xact_lock(4,hashtext($1))"), {key});
     try {
-        const QVariant before =
-            m_line.value(QStringLiteral("SELECT contents FROM bin.lidvar_files WHERE key=$1"), {key});
-        const std::optional<QByteArray> contents = change(before.toByteArray());
-        if (contents) {
-            m_line.later(QStringLiteral("INSERT INTO bin.lidvar_files(key,name,contents) VALUES($1,$2,$3::bytea)"
-                                        " ON CONFLICT(key) DO UPDATE SET contents=excluded.contents"),
-                         {key, nameIn(name), *contents});
-            tell(key);
-        }
+        const QVariant now = m_line.value(QStringLiteral("SELECT contents FROM bin.lidvar_files WHERE key=$1"), {key});
+        const std::optional<QByteArray> contents = change(now.toByteArray());
+        if (contents)
+            writeServerFile(m_line, name, contents);
         m_line.run(QStringLiteral("COMMIT"));
         if (contents && !m_names.isEmpty())
             m_names.insert(key, m_names.value(key, nameIn(name)));
-        m_files.insert(key, {contents.value_or(before.toByteArray()), ++m_stamps});
+        m_files.insert(key, {contents.value_or(now.toByteArray()), ++m_stamps});
     } catch (...) {
         m_line.rollBack();
         throw;
@@ -115,7 +126,7 @@ void ServerFiles::append(const QString &name, QByteArrayView contents)
     m_files.remove(key);
     if (!m_names.isEmpty())
         m_names.insert(key, m_names.value(key, nameIn(name)));
-    tell(key);
+    tell(m_line, key);
     m_line.run(QStringLiteral("INSERT INTO bin.lidvar_files AS known(key,name,contents) VALUES($1,$2,$3::bytea)"
                               " ON CONFLICT(key) DO UPDATE SET contents=known.contents||excluded.contents"),
                {key, nameIn(name), contents.toByteArray()});
@@ -126,8 +137,8 @@ void ServerFiles::remove(const QString &name)
     const QString key = keyOf(name);
     m_files.remove(key);
     m_names.remove(key);
-    tell(key);
-    m_line.run(QStringLiteral("DELETE FROM bin.lidvar_files WHERE key=$1"), {key});
+    writeServerFile(m_line, name, {});
+    m_line.run(QStringLiteral("SELECT 1")); // it is gone when this returns
 }
 
 std::shared_ptr<void> ServerFiles::tryLock(const QString &name)

@@ -31,7 +31,6 @@ private:
     void introduce();
     void hearOthers();
     const File &known(const QString &key);
-    void tell(const QString &key);
     void unlock(const QString &key);
 
     ServerConnection m_line;
@@ -40,3 +39,6 @@ private:
     QStringList m_locks;
     int m_stamps = 0;
 };
+
+/// The same in a transaction of `line`; none: the file goes.
+void writeServerFile(ServerConnection &line, const QString &name, const std::optional<QByteArray> &contents);

@@ -43,14 +43,9 @@ bool isServerThere(const QString &root)
     return PQpingParams(names, values, 0) == PQPING_OK;
 }
 
-bool isOnServer(const Database &database)
-{
-    return database.d().store->isServer();
-}
-
 bool isAnswering(const Database &database)
 {
-    return !isOnServer(database) || lineTo(database).comesBack();
+    return !database.d().store->isServer() || lineTo(database).comesBack();
 }
 
 static void check(const QString &root, const ServerLogon &logon)
@@ -61,7 +56,7 @@ static void check(const QString &root, const ServerLogon &logon)
     const ServerConnection line(address, logon);
 }
 
-void logOnToServer(const QString &root, const QString &user, const QString &password)
+void becomeServerUser(const QString &root, const QString &user, const QString &password)
 {
     const ServerLogon logon = logonOf(root, user, password);
     check(root, logon);
@@ -76,7 +71,7 @@ QString serverUser()
 OtherServerUser::OtherServerUser(Database &database, const QString &user, const QString &password)
     : m_database(&database), m_user(serverUser()), m_password(serverLogon().password)
 {
-    logOnToServer(database.root(), user, password);
+    becomeServerUser(database.root(), user, password);
     try {
         lineTo(database).openAs(serverLogon());
     } catch (...) {

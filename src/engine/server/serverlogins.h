@@ -6,7 +6,6 @@
 // Who works at a database on a server. Each of its users is a login there, and the server checks his password: it keeps
 // no password and is sent none, only what is reckoned from it here.
 
-bool isOnServer(const Database &database);
 /// False while the line to the server is broken: it is sought meanwhile, and this never waits. Also true for files.
 bool isAnswering(const Database &database);
 /// The root of Lidvar's database on a computer that users call "biuro", "192.168.1.5" or "biuro:5433".
@@ -17,7 +16,7 @@ void removeDatabaseOnServer(const QString &root);
 bool isServerThere(const QString &root); ///< whether that computer answers as one that keeps databases
 
 /// Throws what the user is to be told when the server doesn't let him in. Else databases there are opened in his name.
-void logOnToServer(const QString &root, const QString &user, const QString &password);
+void becomeServerUser(const QString &root, const QString &user, const QString &password);
 QString serverUser(); ///< in whose name they are opened now
 
 /// The open database goes on in another user's name: until this ends, or for good after `keep`.

@@ -2,6 +2,7 @@
 
 #include "engine/database_p.h"
 #include "engine/server/servercopies.h"
+#include "engine/server/serverfiles.h"
 #include "engine/server/serverfolder.h"
 #include "engine/server/servertables.h"
 #include "engine/server/serverupkeep.h"
@@ -27,18 +28,6 @@ void remove(ServerConnection &line, const QString &schema)
 {
     if (exists(line, schema))
         removeServerFirm(line, schema);
-}
-
-void writeFile(ServerConnection &line, const QString &name, const std::optional<QByteArray> &contents)
-{
-    const QString key = name.toLower();
-    if (contents)
-        line.later(QStringLiteral("INSERT INTO bin.lidvar_files(key,name,contents) VALUES($1,$2,$3::bytea)"
-                                  " ON CONFLICT(key) DO UPDATE SET contents=excluded.contents"),
-                   {key, name, *contents});
-    else
-        line.later(QStringLiteral("DELETE FROM bin.lidvar_files WHERE key=$1"), {key});
-    line.later(QStringLiteral("SELECT pg_notify('lidvar_files',pg_backend_pid()||' '||$1)"), {key});
 }
 
 } // namespace
@@ -91,7 +80,7 @@ void ServerReplacement::changePlaces()
     if (!m_installation.isEmpty())
         fillServerTables(line, QStringLiteral("bin"), m_installation);
     for (const auto &[name, contents] : m_files.asKeyValueRange())
-        writeFile(line, name, contents);
+        writeServerFile(line, name, contents);
 }
 
 void ServerReplacement::putInPlace(const std::function<void()> &inside)

@@ -8,7 +8,6 @@
 #include "core/sharedfiles.h"
 #include "engine/catalogue.h"
 #include "engine/firmfolder.h"
-#include "engine/server/serverlogins.h"
 #include "engine/server/serverupkeep.h"
 #include "ui/controls/guarded.h"
 #include "ui/windows/statuspanels.h"
@@ -155,8 +154,8 @@ const TfrmTblMon::FileFigures &TfrmTblMon::ReadFileFigures(const QzTable &table)
             figures = {
                 change,
                 database().value("SELECT count(*) FROM " + schema + '.' + quotedName(table.tableName())).toLongLong(),
-                isOnServer(database()) ? kilobytesOnServer(database(), table.databaseName(), table.tableName())
-                                       : database().value(size, {schema, table.tableName()}).toLongLong()};
+                isDatabaseOnServer() ? kilobytesOnServer(database(), table.databaseName(), table.tableName())
+                                     : database().value(size, {schema, table.tableName()}).toLongLong()};
     } catch (const Error &) { // the last figures stay
     }
     return figures;
@@ -216,7 +215,7 @@ void TfrmTblMon::MeasureLanSpeed()
     QElapsedTimer time;
     time.start();
     const QByteArray megabyte(1 << 20, 1);
-    isOnServer(database()) ? sendToServer(database(), megabyte) : replaceFile(file, megabyte);
+    isDatabaseOnServer() ? sendToServer(database(), megabyte) : replaceFile(file, megabyte);
     const double seconds = double(std::max<qint64>(time.elapsed(), 10)) / 1000;
     QFile::remove(file);
     StatusBar->setText(SpeedPanel, "Szybkość LAN: " + twoDecimals(8 / seconds) + " Mbps");

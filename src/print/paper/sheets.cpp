@@ -3,6 +3,7 @@
 #include "base/errors.h"
 #include "base/files.h"
 #include "base/formats.h"
+#include "core/layoutpictures.h"
 #include "core/progress.h"
 #include "core/session.h"
 #include "core/settings.h"
@@ -50,7 +51,7 @@ double write(QPainter &painter, QPointF at, const QFont &font, const QString &te
 } // namespace
 
 Sheets::Sheets(const Printout &printout, QSizeF paper)
-    : m_printout(printout), m_paper(printout.paper.value_or(paper) * millimetre)
+    : m_printout(printout), m_paper(printout.paper.value_or(paper) * millimetre), m_pictures(folderOfPictures())
 {
 }
 
@@ -75,8 +76,8 @@ HtmlPage Sheets::layOut(const PrintoutPage &page) const
     HtmlStyle style;
     style.fontName = m_printout.settings.fontName.toUtf8();
     style.fontSize = m_printout.settings.fontSize;
-    if (!session().databaseFolder.isEmpty())
-        style.pictureFolders += findPath(session().databaseFolder + "/images");
+    if (!m_pictures.isEmpty())
+        style.pictureFolders += m_pictures;
     HtmlPage laidOut = HtmlPage::load(page.written(), style);
     const QSizeF room = paper(page).shrunkBy(margins());
     laidOut.layOut(room.expandedTo(QSizeF(50, 50) * millimetre)); // whatever the margins are

@@ -49,6 +49,7 @@ private:
 
     const Printout &m_printout;
     QSizeF m_paper;
+    const QString m_pictures; ///< folder of those that layouts show
     QHash<QString, Packed> m_pages; ///< laid out, by file
     std::vector<const PrintoutPage *> m_counted; ///< what `countOn` works on
     size_t m_next = 0;

@@ -1,5 +1,6 @@
 #include "templates/windows/layouteditor.h"
 
+#include "core/layoutpictures.h"
 #include "core/messages.h"
 #include "print/windows/pageseef.h"
 #include "templates/documents.h"
@@ -8,6 +9,7 @@
 #include "ui/controls/helpkey.h"
 #include <QBoxLayout>
 #include <QCheckBox>
+#include <QFileDialog>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPlainTextEdit>
@@ -126,6 +128,7 @@ QLayout *LayoutEditor::makeButtons()
     auto *row = new QHBoxLayout;
     row->addWidget(button("&Sprawdź", Qt::Key_F9, &LayoutEditor::check));
     row->addWidget(button("&Podgląd", Qt::Key_F2, &LayoutEditor::preview));
+    row->addWidget(commandButton("O&brazek...", [this] { insertPicture(); }));
     row->addStretch();
     row->addWidget(button("&Zapisz", Qt::CTRL | Qt::Key_S, &LayoutEditor::save));
     row->addWidget(commandButton("&Anuluj", [this] { reject(); }));
@@ -152,6 +155,14 @@ void LayoutEditor::insert(const QString &begin, const QString &end)
     }
     m_text->setTextCursor(cursor);
     m_text->setFocus();
+}
+
+void LayoutEditor::insertPicture()
+{
+    const QString file =
+        QFileDialog::getOpenFileName(this, "Obrazek", {}, "Obrazy (*.png *.jpg *.jpeg *.bmp *.gif *.svg)");
+    if (!file.isEmpty())
+        insert("<img src=\"" + addPicture(file).toHtmlEscaped() + "\">", {});
 }
 
 void LayoutEditor::setUpPage()

@@ -22,6 +22,7 @@ private:
 
     Layout typed() const;
     void insert(const QString &begin, const QString &end);
+    void insertPicture();
     void setUpPage();
     QString fault(); ///< the first one, which it marks in the text; "" for none
     void check();
