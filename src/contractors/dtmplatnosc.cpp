@@ -60,10 +60,10 @@ PaymentTerms TdtmPlatnosc::PaymentTermsOf(int contractor) const
 {
     const bool byTransfer = ReadSettingBool(u"Ksiega", u"Przelew", true);
     const int form = byTransfer ? TransferFormId() : CashFormId();
-    for (const auto &[days, own] : knownRowsOf<int, int>(R"(SELECT "Termin","@IForma" FROM )" + sqlNameOf("KONTRAH")
-                                                             + R"( WHERE "@I"=?1 AND "Termin" IS NOT NULL)",
-                                                         {contractor}))
-        return {days, own > 0 ? own : form};
+    for (const auto &[days, own] : knownRowsOf<std::optional<int>, int>(
+             R"(SELECT "Termin","@IForma" FROM )" + sqlNameOf("KONTRAH") + R"( WHERE "@I"=?1)", {contractor}))
+        if (days)
+            return {*days, own > 0 ? own : form};
     return {byTransfer ? ReadSettingInteger(u"Ksiega", u"PrzelewDni", 14) : 0, form};
 }
 

@@ -22,13 +22,16 @@ QString folderOfPictures()
     if (isShared && session().tempFolder.isEmpty())
         return {};
     const QString folder = isShared ? session().tempFolder + "/images" : onDisk();
-    for (const QString &name : sharedFiles(prefix + '*')) {
-        const QString file = folder + '/' + safeFileName(name.mid(prefix.size()));
-        const QByteArray contents = readSharedFile(name);
-        if (!pathExists(file) || readOwnFile(file) != contents)
-            replaceFile(file, contents);
-        if (!isShared)
-            deleteSharedFile(name);
+    try {
+        for (const QString &name : sharedFiles(prefix + '*')) {
+            const QString file = folder + '/' + safeFileName(name.mid(prefix.size()));
+            const QByteArray contents = readSharedFile(name);
+            if (!pathExists(file) || readOwnFile(file) != contents)
+                replaceFile(file, contents);
+            if (!isShared)
+                deleteSharedFile(name);
+        }
+    } catch (const Error &) { // a page is printed also while the server can't be asked
     }
     return folder;
 }

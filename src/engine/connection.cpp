@@ -197,6 +197,8 @@ std::shared_ptr<const StoreAnswer> Connection::ask(PreparedStatement &statement,
 
 StoreAnswer Connection::askServer(PreparedStatement &statement, const QVariantList &values)
 {
+    if (fresh.hasNoRows(statement, values))
+        return {sqlite3_column_count(statement.handle), {}, 0};
     if (!statement.row)
         statement.row = m_rows.partOf(m_database, statement);
     if (statement.row->sql.isEmpty())

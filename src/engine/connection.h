@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/freshkey.h"
 #include "engine/knownanswers.h"
 #include "engine/wholerow.h"
 #include <functional>
@@ -92,6 +93,7 @@ public:
     Store *server = nullptr; ///< who answers what is about tables, where they don't lie in files
     /// Its answer, or what it answered before, as long as nobody has changed what was read.
     std::shared_ptr<const StoreAnswer> ask(PreparedStatement &statement, const QVariantList &values);
+    FreshKey fresh;
 
 private:
     StoreAnswer askServer(PreparedStatement &statement, const QVariantList &values);

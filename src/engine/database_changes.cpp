@@ -34,6 +34,7 @@ void Database::Private::noteWrite(const WrittenTable &table)
 {
     if (table.schema == QLatin1String("temp") || table.table.startsWith(QLatin1String("lidvar_")))
         return;
+    connection.fresh.forget();
     const auto note = [&](const QString &what) {
         ++bySchema(table.schema).ownWrites[what];
         written.insert(what);

@@ -67,10 +67,13 @@ QHash<int, QVariant> lookUpAll(Database &database, const QString &folder, const 
     const QString key = quotedName(lookup.fromKey);
     QHash<int, QVariant> found;
     {
-        Statement rows(database,
-                       QStringLiteral("SELECT %1, %2 FROM %3.%4 WHERE %1 IN (SELECT value FROM json_each(?1))")
-                           .arg(key, quotedName(column->name), database.schema(place), quotedName(from->name)));
-        for (rows.bind(1, QVariant(jsonOf(keys))); rows.step();)
+        const bool isOne = keys.size() == 1; // of whose row others may have asked already
+        Statement rows(
+            database,
+            QStringLiteral("SELECT %1,%2 FROM %3.%4 WHERE %1%5")
+                .arg(key, quotedName(column->name), database.schema(place), quotedName(from->name),
+                     isOne ? QStringLiteral("=?1") : QStringLiteral(" IN (SELECT value FROM json_each(?1))")));
+        for (rows.bind(1, isOne ? QVariant(*keys.begin()) : QVariant(jsonOf(keys))); rows.step();)
             found.insert(int(rows.integer(0)), rows.value(1, column->type));
     }
     if (!next)

@@ -187,6 +187,14 @@ void RowCache::rowInserted(int row)
             ++page.first;
 }
 
+void RowCache::keepTyped(int row, const QHash<int, QVariant> &values)
+{
+    Page page{row, 1, m_used.size(), {}};
+    for (const int column : m_used)
+        page.cells.push_back(values.value(column));
+    keep(std::move(page));
+}
+
 void RowCache::rowRemoved(int row)
 {
     if (Page *page = pageOf(row)) {

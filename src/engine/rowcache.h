@@ -25,6 +25,7 @@ public:
     // The cursor's own changes.
     void set(int row, int column, const QVariant &value);
     void rowInserted(int row);
+    void keepTyped(int row, const QHash<int, QVariant> &values); ///< by column, of one that was just inserted
     void rowRemoved(int row);
 
 private:

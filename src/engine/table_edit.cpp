@@ -241,8 +241,16 @@ int Table::placeWritten()
         t.cache.rowRemoved(before);
     }
     const int place = t.takeIn(t.writtenKey, isShown);
-    if (place >= 0)
-        t.cache.rowInserted(place);
+    if (place < 0)
+        return place;
+    t.cache.rowInserted(place);
+    if (m_state == DatasetState::Insert && isOnlyChange && t.db.d().store->isServer()) { // a disk is read as quickly
+        QHash<int, QVariant> typed;
+        for (const auto &field : fields())
+            if (field->kind() == Field::Kind::Data)
+                typed.insert(field->column(), field->value());
+        t.cache.keepTyped(place, typed);
+    }
     return place;
 }
 

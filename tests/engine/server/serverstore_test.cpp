@@ -336,6 +336,51 @@ TEST_F(OnServer, ARowIsReadWhole)
     EXPECT_LE(line.waits() - atRow, 4) << "a column each";
 }
 
+/// An entry as it is typed: nobody can have written positions for it before we do.
+TEST_F(OnServer, ANewRowIsKnownWithItsDetails)
+{
+    const auto anna = opened("ANNA");
+    Table entries(*anna, "KSIEGA"), positions(*anna, "KSIEGPOZ");
+    positions.setMaster(&entries, "@I", "@IKsiega");
+    entries.open();
+    positions.open();
+    const ServerConnection &line = dynamic_cast<ServerStore &>(*anna->d().store).line();
+    const auto count = [&] {
+        return anna->value(R"(SELECT count(*) FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1)", {entries["@I"].value()});
+    };
+    const auto known = [&] {
+        return anna->select(R"(SELECT "Netto" FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1 ORDER BY "@I")",
+                            {entries["@I"].value()});
+    };
+    entries.append();
+    entries["Nr dowodu"] = "FV 1";
+    int before = line.waits();
+    EXPECT_TRUE(positions.isEmpty());
+    EXPECT_TRUE(known().isEmpty());
+    EXPECT_EQ(line.waits(), before);
+    EXPECT_EQ(count(), 0) << "which is an answer";
+
+    positions.append();
+    positions["Netto"] = Currency::fromDouble(12.34);
+    positions["Kurs"] = Currency::fromDouble(4.1234);
+    positions["Data wpisu"] = QDate(2024, 3, 5);
+    positions.post();
+    before = line.waits();
+    const auto values = [&] {
+        QStringList texts;
+        for (const auto &field : positions.fields())
+            if (field->kind() == Field::Kind::Data)
+                texts << field->name() + '=' + field->asString();
+        return texts;
+    };
+    const QStringList typed = values();
+    EXPECT_LE(line.waits() - before, 1);
+    positions.close();
+    positions.open();
+    EXPECT_EQ(typed, values());
+    EXPECT_EQ(known().size(), 1);
+}
+
 TEST_F(OnServer, AHungProgramHoldsUpNobodyForLong)
 {
     OtherProcess hung([&](const OtherProcess::Line &line) {
