@@ -78,14 +78,14 @@ void TdtmParam::endSetBefore()
 /// one amount asks for the next ones, too.
 static QVariantList setAt(const TableDef &table, QDate day)
 {
-    QStringList names{R"("Od")", R"("Do")"};
-    for (const ColumnDef &column : table.columns)
-        names << quotedName(column.name);
-    return database()
-        .select("SELECT " + names.join(',') + R"( FROM bin."PARAM" WHERE "Od"<=?1)"
-                    + R"( ORDER BY CASE WHEN "Do">=?1 THEN 0 ELSE 1 END,"Od" DESC LIMIT 1)",
-                {day})
-        .value(0);
+    static const QString sql = [&] {
+        QStringList names{R"("Od")", R"("Do")"};
+        for (const ColumnDef &column : table.columns)
+            names << quotedName(column.name);
+        return "SELECT " + names.join(',') + R"( FROM bin."PARAM" WHERE "Od"<=?1)"
+            + R"( ORDER BY CASE WHEN "Do">=?1 THEN 0 ELSE 1 END,"Od" DESC LIMIT 1)";
+    }();
+    return database().select(sql, {day}).value(0);
 }
 
 Currency TdtmParam::ParamAtDate(const QString &column, QDate day, bool quiet)
