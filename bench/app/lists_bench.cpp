@@ -139,8 +139,7 @@ void openWindow(benchmark::State &state, const char *name)
 const bool registered = [] {
     for (const char *name :
          {"actKsiega", "actPozycjeKsiegi", "actKontrahenci", "actKasaBank", "actRozrachunki", "actWindykacja",
-          "actWindykacjaKontrah", "actPrzelewy", "actDW", "actNotyKo", "actPisma", "actSrodkiTrwale", "actWyposazenie",
-          "actSamochody", "actVat7", "actZdarzenie", "actKontrakt", "actOwners", "actFirmy"})
+          "actWindykacjaKontrah", "actPrzelewy", "actDW", "actSrodkiTrwale", "actWyposazenie", "actSamochody"})
         benchmark::RegisterBenchmark((std::string("list/") + name).c_str(), openWindow, name)
             ->Iterations(1)
             ->UseManualTime()
