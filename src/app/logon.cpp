@@ -49,7 +49,8 @@ TUserPass::TUserPass(const QString &fixedName, QWidget *parent)
     typeInCapitals(*m_password);
 
     auto *buttons = new QDialogButtonBox;
-    buttons->addButton("OK", QDialogButtonBox::AcceptRole)->setDefault(true);
+    m_ok = buttons->addButton("OK", QDialogButtonBox::AcceptRole);
+    m_ok->setDefault(true);
     buttons->addButton("&Powrót", QDialogButtonBox::RejectRole);
     connect(buttons, &QDialogButtonBox::accepted, this, &TUserPass::OkBtnClick);
     connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
@@ -82,6 +83,7 @@ void TUserPass::OkBtnClick()
         QLineEdit *wrong = error.message.startsWith("Błędna nazwa") ? m_name : m_password;
         wrong->setFocus();
         wrong->selectAll();
+        m_ok->setDefault(true); // it loses that when it had the keyboard itself
     }
 }
 

@@ -28,6 +28,7 @@ private:
 
     QLineEdit *m_name;
     QLineEdit *m_password;
+    QPushButton *m_ok;
     int m_failures = 0;
 };
 

@@ -84,6 +84,7 @@ std::vector<TaxPeriod> TaxYear::allPeriods() const
 
 void TaxYear::gather()
 {
+    m_books.clear();
     read();
     askAboutPayments();
     const std::vector<TaxPeriod> planned = taxPeriods(m_modes, m_settlement, m_year, WorkingDate());
@@ -105,6 +106,7 @@ void TaxYear::gather()
     reckonRows(0);
     together.commit();
     tellMissingIncome();
+    tellChangedBooks();
 }
 
 /// The firm, where its income has to be typed: full accounts aren't kept here, only VAT registers beside them.
@@ -130,6 +132,28 @@ void TaxYear::tellMissingIncome() const
                         "Program nie zna dochodów firm, które prowadzą pełną księgowość. Wpisz je w oknie \"Dochody\" "
                         "(menu pod prawym klawiszem myszy), bo podatek jest obliczony bez nich:\r\r"
                             + missing.join('\r'));
+}
+
+/// Closed periods stay as they were declared.
+void TaxYear::tellChangedBooks() const
+{
+    QStringList changed;
+    for (const Row &row : m_rows) {
+        const auto differs = [&](const TaxItem &item) {
+            return item.month == row["Miesiac"].asInteger() && !item.typed && !item.stock && item.days.from.isValid()
+                && !withFullAccounts(m_sources, item)
+                && amountsOfBooks(m_settlement, item, booksOf(item.firm)) != item.firms;
+        };
+        if (row["Closed"].asBoolean() && std::ranges::any_of(m_items, differs))
+            changed << periodText(taxPeriodOf(row));
+    }
+    constexpr int number = 29;
+    if (!changed.isEmpty())
+        ShowCondWarning(
+            number,
+            "Od zamknięcia tych okresów zmieniły się kwoty w księgach:\r" + changed.join('\r')
+                + "\r\rPodatek za nie jest obliczony według poprzednich. Otwórz je (Shift+F4) od ostatniego, "
+                  "a jeżeli deklaracja była wysłana, złóż jej korektę.");
 }
 
 std::vector<TaxPeriod> TaxYear::openPeriods(const std::vector<TaxPeriod> &planned) const
@@ -246,27 +270,30 @@ bool TaxYear::changeFrequency(const Row &settled)
     return true;
 }
 
+const FirmBooks &TaxYear::booksOf(int firm) const
+{
+    const auto known = m_books.find(firm);
+    return known != m_books.end() ? known->second : m_books.emplace(firm, FirmBooks(firm, m_year)).first->second;
+}
+
 std::vector<TaxItem> TaxYear::itemsOfBooks(const std::vector<TaxPeriod> &open) const
 {
     std::vector<TaxItem> items = plannedItems(m_settlement, m_sources, isLinear(), open);
-    std::map<int, FirmBooks> books;
     for (std::size_t i = 0, planned = items.size(); i < planned; ++i) {
-        const int firm = items[i].firm;
         if (withFullAccounts(m_sources, items[i])) {
             items[i].firms.resize(itemColumns(m_settlement).size());
             continue;
         }
-        if (!books.contains(firm))
-            books.emplace(firm, FirmBooks(firm, m_year));
-        items[i].firms = amountsOfBooks(m_settlement, items[i], books[firm]);
+        const FirmBooks &books = booksOf(items[i].firm);
+        items[i].firms = amountsOfBooks(m_settlement, items[i], books);
         if (m_settlement == TaxKind::Pit28 || items[i].kind != BusinessIncome)
             continue;
         TaxItem change = items[i];
-        change.stock = stockChange(books[firm].stocktakings, change.days);
+        change.stock = stockChange(books.stocktakings, change.days);
         if (!change.stock)
             continue;
         change.days = {change.stock->from, change.stock->closing.date};
-        change.firms = amountsOfBooks(m_settlement, change, books[firm]);
+        change.firms = amountsOfBooks(m_settlement, change, books);
         items.push_back(change);
     }
     return items;

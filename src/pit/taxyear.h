@@ -48,9 +48,11 @@ private:
     void askAboutPayments() const;
     void tellMissingPayments(const std::vector<TaxPeriod> &open) const;
     void tellMissingIncome() const;
+    void tellChangedBooks() const;
     std::vector<TaxPeriod> openPeriods(const std::vector<TaxPeriod> &planned) const;
     const Row *settledOtherwise(const std::vector<TaxPeriod> &open) const;
     bool changeFrequency(const Row &settled);
+    const FirmBooks &booksOf(int firm) const;
     std::vector<TaxItem> itemsOfBooks(const std::vector<TaxPeriod> &open) const;
     void storePeriods(const std::vector<TaxPeriod> &planned);
     void storeItems(std::vector<TaxItem> wanted);
@@ -71,6 +73,7 @@ private:
     std::vector<IncomeSource> m_sources;
     QList<Row> m_rows;
     std::vector<TaxItem> m_items;
+    mutable std::map<int, FirmBooks> m_books; ///< by firm, as far as they were needed
     mutable std::map<QDate, TaxScale> m_scales; ///< these two by the first day of a month, as far as they were needed
     mutable std::map<QDate, Contributions> m_due;
 };

@@ -31,6 +31,18 @@ Pit28bFigures &Pit28bFigures::operator+=(const Pit28bFigures &other)
     return *this;
 }
 
+/// The form multiplies the firm's revenue by the share: it gets as many decimals as that needs to give the owner's.
+static QString shareThatGives(Currency own, Currency whole)
+{
+    constexpr int printed = 6;
+    const double exact = 100 * own.toDouble() / whole.toDouble();
+    for (int decimals = 2;; ++decimals) {
+        const QString share = QString::number(exact, 'f', decimals);
+        if (decimals == printed || Currency::fromDouble(whole.toDouble() * share.toDouble() / 100).rounded() == own)
+            return share + QString(printed - decimals, u'0');
+    }
+}
+
 Pit28bFigures GetPit28BData(const Pit28Firm &partnership)
 {
     Pit28bFigures f;
@@ -53,7 +65,7 @@ Pit28bFigures GetPit28BData(const Pit28Firm &partnership)
     else if (f.revenue.isZero() || f.ownRevenue.isZero())
         f.share = "0.00";
     else
-        f.share = Currency(100).share(f.ownRevenue, f.revenue, 2).toString() + "0000";
+        f.share = shareThatGives(f.ownRevenue, f.revenue);
     return f;
 }
 

@@ -185,7 +185,7 @@ protected:
             const QString caption = QString(button->text()).remove('&');
             if (caption == "OK") {
                 ok = button->mapTo(&dialog, QPoint());
-                EXPECT_TRUE(button->text().contains('&')) << "OK has no letter";
+                EXPECT_EQ(button->text(), "&OK");
             } else if (QStringList{"Anuluj", "Powrót"}.contains(caption)) {
                 cancel = button->mapTo(&dialog, QPoint());
             }
@@ -230,6 +230,31 @@ protected:
         if (auto *list = qobject_cast<TLForm *>(&window))
             for (QMenu *menu : {list->GridPopupMenu, list->PrintMenu})
                 tryAll(window, name, [menu] { return opened(*menu); });
+        if (auto *entry = qobject_cast<TLPRForm *>(&window);
+            entry && entry->Table->active() && !entry->Table->isEmpty())
+            pressButtonsOf(*entry, name);
+    }
+    /// Of every page of the entry.
+    static void pressButtonsOf(TLPRForm &window, const QString &name)
+    {
+        window.MainPage->setCurrentWidget(window.Pozycja);
+        QList<QTabWidget *> tabs = window.Pozycja->findChildren<QTabWidget *>();
+        const int pages = tabs.isEmpty() ? 1 : tabs[0]->count();
+        QSet<QPushButton *> pressed;
+        for (int page = 0; page < pages; ++page) {
+            if (!tabs.isEmpty())
+                tabs[0]->setCurrentIndex(page);
+            for (QPushButton *button : window.Pozycja->findChildren<QPushButton *>())
+                if (button->isVisible() && button->isEnabled() && !pressed.contains(button) && button != window.OKBtn
+                    && !QString(button->text()).remove('&').contains("Anuluj")) {
+                    pressed << button;
+                    lookAtDialogOf(window, name + "-button-" + QString(button->text()).remove('&').replace('/', ' '),
+                                   [button] { button->click(); });
+                }
+        }
+        if (window.Table->isEditing())
+            window.Table->cancel();
+        window.MainPage->setCurrentWidget(window.Lista);
     }
 
 private:

@@ -46,7 +46,9 @@ TEST_F(OwnerYear, KeepsWhatWasTypedAndWhatIsClosed)
     book(1, "11.2.2021", {{7, "6000"}});
     book(1, "11.3.2021", {{7, "1"}});
 
+    EXPECT_THAT(user.take().toStdString(), Not(HasSubstr("Od zamknięcia")));
     year.gather();
+    EXPECT_THAT(user.take().toStdString(), AllOf(HasSubstr("W Od zamknięcia"), HasSubstr("Styczeń 2021\r\r")));
     EXPECT_EQ(amounts(year, "D0_przychod"), "10000.00 70.00 1.00");
     EXPECT_EQ(amounts(year, "O_spoleczne"), "0.00 123.00 123.00");
     EXPECT_EQ(year.rows()[1]["Informacje"].asString(), "tel.");

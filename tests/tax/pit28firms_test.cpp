@@ -16,7 +16,7 @@ TEST(Pit28bFigures, FindTheShareOfAWholeYear)
         {{}, ""},
         {{period(50, 100, 50), period(50, 0, 0)}, "50.00"},
         {{period(33.3333_zl, 100, 33.33_zl), period(33.3334_zl, 100, 33.33_zl)}, "33.33"}, // the same but for rounding
-        {{period(50, 400, 200), period(25, 600, 133.33_zl)}, "33.330000"},
+        {{period(50, 400, 200), period(25, 600, 133.33_zl)}, "33.333000"},
         {{period(50, 0, 0), period(25, 0, 0)}, "0.00"},
     };
     for (const auto &[periods, share] : cases)

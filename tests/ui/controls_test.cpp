@@ -231,6 +231,21 @@ TEST_F(DataControls, LookupGoesOnWithTheWordAfterShift)
     EXPECT_EQ(table["@IBank"].asInteger(), 3);
 }
 
+TEST_F(DataControls, AltAndALetterLeaveAnOpenList)
+{
+    auto &bank = add(new QzDBLookupComboBox(source, "Bank"));
+    auto &label = add(new QLabel("&Konto"));
+    auto &account = add(new QzDBEdit(source, "Konto"));
+    label.setBuddy(&account);
+    showAndActivate(window);
+    bank.setFocus();
+    type("a");
+    press(Qt::Key_K, Qt::AltModifier);
+    EXPECT_FALSE(bank.isOpen());
+    EXPECT_EQ(window.focusWidget(), &account);
+    EXPECT_EQ(table["Bank"].asString(), "Alior") << "what was found stays";
+}
+
 TEST_F(DataControls, LookupWritesNothingForANameThatIsNotThere)
 {
     auto &bank = add(new QzDBLookupComboBox(source, "Bank"));

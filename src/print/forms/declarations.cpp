@@ -96,7 +96,7 @@ void writePages(Printout &printout, const Declaration &declaration, int document
 /// An office takes only the pattern that is in force.
 void tellOfOldPattern(int kind, const Declaration &declaration)
 {
-    constexpr int newestPatterns = 2014, number = 27;
+    constexpr int newestPatterns = 2014, number = 28;
     constexpr std::array filed{PrintKind::Vat7,   PrintKind::Vat7K,  PrintKind::Vat7D,  PrintKind::Vat12,
                                PrintKind::VatUE,  PrintKind::VatUEA, PrintKind::VatUEB, PrintKind::VatUEC,
                                PrintKind::VatUEK, PrintKind::Pit36L, PrintKind::PitB,   PrintKind::Pit28,

@@ -4,6 +4,7 @@
 #include "core/messages.h"
 #include "core/program.h"
 #include "core/qztable.h"
+#include "ui/controls/accesskeys.h"
 #include "ui/controls/controllooks.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/lookuplist.h"
@@ -232,7 +233,11 @@ bool QzDBLookupComboBox::listKey(QKeyEvent &key)
         }
         return true;
     default:
-        return false;
+        if ((key.modifiers() & anyModifier) != Qt::AltModifier || key.key() < Qt::Key_A || key.key() > Qt::Key_Z)
+            return false;
+        closeList(true);
+        useAccessKey(*window(), QChar(key.key()));
+        return true;
     }
 }
 
