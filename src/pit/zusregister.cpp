@@ -66,6 +66,13 @@ Contributions contributionsToPay(const Row &owner, const Row &declaration)
     const QDate month(declaration["Rok"].asInteger(), declaration["Miesiac"].asInteger() + 1, 1);
     if (UsesZusRegisterAt(owner, month))
         return leftToPay(owner, month);
+    if (declaration["@PIT28K"].asBoolean()) { // a quarter deducts three months, and each is paid by itself
+        const Contributions ofMonth = contributionsDue(owner, month);
+        const bool deducts = declaration["O0_spoleczne"].asCurrency().sign() > 0
+            || declaration["L0_zdrowotne"].asCurrency().sign() > 0
+            || isFirstMonth(owner["@I"].asInteger(), declaration, month);
+        return deducts ? Contributions{.social = ofMonth.social, .health = ofMonth.health} : Contributions();
+    }
     const Currency proposedHealth = declaration["L0_zdrowotne_zapl"].asCurrency();
     Contributions due{.social = declaration["O0_spoleczne"].asCurrency(), .health = proposedHealth};
     if (proposedHealth.isZero() && declaration["L0_zdrowotne"].asCurrency().sign() > 0) // the tax gives back a part

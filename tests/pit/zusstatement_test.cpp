@@ -73,6 +73,9 @@ TEST_F(ZusStatement, ContributionsArePaidForTheirOwnMonth)
     const Row typed{{"O0_spoleczne", 120}, {"DefaultO0_spoleczne", 100}};
     EXPECT_EQ(toPay(false, 1, typed), (Contributions{.social = 120})) << "health is deducted elsewhere";
 
+    const Row quarter{{"@PIT28K", true}, {"O0_spoleczne", 700}, {"DefaultO0_spoleczne", 700}};
+    EXPECT_EQ(toPay(false, 2, quarter), (Contributions{.social = 300, .health = 270})) << "February alone";
+
     addFirm(1, Books::Ledger);
     addShare(1, 100, "1.1.2021");
     const Row first{{"@PIT5L", false}};

@@ -31,10 +31,11 @@ void fillNames(QComboBox &list, const QString &all, int none, const QString &tab
 /// A period of its own, when it is ticked.
 class OwnPeriod {
 public:
-    explicit OwnPeriod(QFormLayout &layout) : m_on(new QCheckBox("&Własny okres od"))
+    OwnPeriod(QFormLayout &layout, QDate from, QDate to) : m_on(new QCheckBox("&Własny okres od"))
     {
-        m_from->setDate(session().dates().periodBegin);
-        m_to->setDate(session().dates().periodEnd);
+        const WorkDates &work = session().dates();
+        m_from->setDate(from.isValid() ? from : work.periodBegin);
+        m_to->setDate(from.isValid() ? to : work.periodEnd);
         auto *dates = new QHBoxLayout;
         dates->addWidget(m_from);
         dates->addWidget(new QLabel("do"));
@@ -46,6 +47,7 @@ public:
         };
         follow(false);
         QObject::connect(m_on, &QCheckBox::toggled, m_from, follow);
+        m_on->setChecked(from.isValid() && (from != work.periodBegin || to != work.periodEnd));
     }
     void store(RegisterOptions &options) const
     {
@@ -65,14 +67,14 @@ private:
 
 } // namespace
 
-std::optional<RegisterOptions> AskVatRegisterPrintOptions(Book book, QWidget *parent)
+std::optional<RegisterOptions> AskVatRegisterPrintOptions(Book book, QWidget *parent, QDate from, QDate to)
 {
     QWidget panel;
     auto *layout = new QFormLayout(&panel);
     auto *branch = new QComboBox;
     fillNames(*branch, "Wszystkie", -1, "REJKS", "Rejestr");
     layout->addRow("Oddz&iał", branch);
-    OwnPeriod period(*layout);
+    OwnPeriod period(*layout, from, to);
 
     auto *shortForm = new QCheckBox("&Skrócony (skróty nazw kontrahentów, bez opisu zdarzeń)");
     auto *later = new QCheckBox("&Do rozliczenia w nast. miesiącach");

@@ -1,5 +1,6 @@
 #include "transfers/windows/polprzel.h"
 
+#include "base/dates.h"
 #include "base/formats.h"
 #include "base/plurals.h"
 #include "core/addressfields.h"
@@ -28,6 +29,7 @@ struct Payable {
     bool vat = false;
     bool tax = false;
     std::optional<bool> contributions; ///< nothing: not asked for
+    QString month; ///< for which contributions are paid, where a declaration has three
     Currency health;
     bool withFund = false; ///< the Labour Fund's, which only the register knows
 
@@ -64,6 +66,8 @@ public:
         if (payable.contributions) {
             m_health->setText(formatAmount(payable.health));
             rows->addRow("&Składka zdrowotna:", m_health);
+            if (*payable.contributions && !payable.month.isEmpty())
+                rows->addRow(new QLabel("Składki ZUS są za " + payable.month + '.'));
             if (*payable.contributions && !payable.withFund)
                 rows->addRow(new QLabel("Składkę na Fundusz Pracy, jeśli ją płacisz, dodaj osobnym przelewem."));
             for (QCheckBox *box : {m_pit, m_zus})
@@ -156,13 +160,26 @@ void PayVat(const Dataset &declaration, VatForm form, QWidget *parent)
     tellCount(CreateTaxTransfer(tax, TaxOfPayer::Vat, payable.firm));
 }
 
+/// Of a quarter, the month whose contributions are paid at that time: the one before.
+static int monthPaidFor(const TaxPeriod &quarter, QDate day)
+{
+    const QDate last = quarter.date();
+    return std::clamp(StartOfMonthDate(day).addMonths(-1), last.addMonths(-2), last).month() - 1;
+}
+
 void PayIncomeTax(const Dataset &declaration, IncomeTax kind, QWidget *parent)
 {
     Row row = CurrentRow(declaration), owner = CurrentRow(DM().OwnerT);
     owner.set("Z adres", FormatAddress(DM().OwnerT, "Z "));
-    const Contributions due = taxPeriodOf(row).quarterly ? Contributions() : contributionsToPay(owner, row);
+    const bool quarterly = taxPeriodOf(row).quarterly;
+    Row month = row;
+    if (quarterly)
+        month.set("Miesiac", monthPaidFor(taxPeriodOf(row), WorkingDate()));
+    const Contributions due =
+        quarterly && kind != IncomeTax::LumpSum ? Contributions() : contributionsToPay(owner, month);
     Payable payable{.tax = row["T_do_zaplaty"].asCurrency().sign() > 0,
                     .contributions = (due.social + due.health + due.labourFund).sign() > 0,
+                    .month = quarterly ? MonthName(month["Miesiac"].asInteger() + 1).toLower() : QString(),
                     .health = due.health,
                     .withFund = due.labourFund.sign() > 0};
     for (const auto &[id, name] : rowsOf<int, QString>(
@@ -181,7 +198,7 @@ void PayIncomeTax(const Dataset &declaration, IncomeTax kind, QWidget *parent)
         count += CreateTaxTransfer(tax, TaxOfPayer::Pit, payable.firm);
     }
     if (payable.contributions.value_or(false)) {
-        TPrzelZusRec zus = zusTransfer(row, owner);
+        TPrzelZusRec zus = zusTransfer(month, owner);
         zus.social = due.social;
         zus.health = payable.health;
         zus.labourFund = due.labourFund;
