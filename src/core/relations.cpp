@@ -69,7 +69,10 @@ void UseCountChanges::applyAll(Database &database) const
     QString done;
     for (const auto &[row, by] : m_changes) { // sorted by folder
         if (const QString &folder = std::get<0>(row); folder != done) {
-            Transaction transaction(database, folder);
+            QSet<QString> masters;
+            for (const auto &[other, its] : m_changes)
+                masters.insert(std::get<1>(other));
+            Transaction transaction(database, folder, masters); // sums: others may count at the same time
             apply(database, folder);
             transaction.commit();
             done = folder;

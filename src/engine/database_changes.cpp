@@ -79,6 +79,23 @@ qint64 Database::Private::takeKeys(const QString &schema, const QString &table, 
     return block.next++;
 }
 
+/// Only its own document's details come in the order of their keys, and nobody else adds any there.
+Database::Private::KeyAhead Database::Private::takeKeyAhead(const QString &schema, const QString &table)
+{
+    Attached &file = bySchema(schema);
+    if (!store->isServer() || writing == &file)
+        return {};
+    file.wantsKeyAhead.insert(table);
+    return file.keysAhead.take(table);
+}
+
+bool Database::Private::isKnownAsLate(const QString &schema, const QString &table, qint64 key)
+{
+    constexpr int few = 50;
+    const KeyAhead latest = bySchema(schema).keysAhead.value(table);
+    return writing && latest.transaction == transactions && latest.key > key && latest.key - key < few;
+}
+
 qint64 Database::Private::changeBeforeKey(const QString &schema, const QString &table)
 {
     const Attached &file = bySchema(schema);

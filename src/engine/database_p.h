@@ -20,6 +20,13 @@ struct Database::Private {
         qint64 change = 0; ///< of the table, when they were taken
     };
 
+    /// The key of the next detail of a new document, taken together with what stored the one before.
+    struct KeyAhead {
+        qint64 key = 0; ///< 0: none
+        qint64 change = 0; ///< of the table, when it was taken
+        int transaction = 0; ///< that took it
+    };
+
     /// A folder whose tables SQL can reach. One that open tables use is never let go.
     struct Attached {
         QString folder;
@@ -32,6 +39,8 @@ struct Database::Private {
         QHash<QString, qint64> ownCommits; ///< by table, those of `stored->commits()` that were ours
         QHash<QString, qint64> ownWrites; ///< statements of ours that wrote to the table
         QHash<QString, KeyBlock> keyBlocks;
+        QHash<QString, KeyAhead> keysAhead;
+        QSet<QString> wantsKeyAhead; ///< tables for which the next transaction takes one
     };
 
     // --- Folders
@@ -70,6 +79,10 @@ struct Database::Private {
     /// What `changeOf` was when the key that is taken next was not yet given.
     qint64 changeBeforeKey(const QString &schema, const QString &table);
 
+    KeyAhead takeKeyAhead(const QString &schema, const QString &table);
+    /// Whether the running transaction knows that there are next to no keys above that one.
+    bool isKnownAsLate(const QString &schema, const QString &table, qint64 key);
+
     // --- The transaction that runs
     void begin(const QString &schema, const QSet<QString> &ownRows = {});
     void commit();
@@ -93,6 +106,7 @@ struct Database::Private {
 
     bool readingTogether = false; ///< see `ReadTogether`
     int depth = 0;
+    int transactions = 0; ///< so far
     Attached *writing = nullptr; ///< where the transaction writes
     QSet<QString> written; ///< its tables
     QSet<QString> ownRowsOf; ///< the only tables that it writes to, with others at the same time; none: it is alone

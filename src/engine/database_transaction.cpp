@@ -62,9 +62,16 @@ void Database::Private::begin(const QString &schema, const QSet<QString> &ownRow
         keys.insert(table, std::min(block.given, atMost));
         block.change = changeOf(schema, table);
     }
+    const QSet<QString> ahead = std::exchange(file.wantsKeyAhead, {});
+    for (const QString &table : ahead)
+        ++keys[table];
     readingTogether = false;
     const QHash<QString, qint64> first = file.stored->begin(keys, !ownRows.isEmpty());
     ownRowsOf = ownRows;
+    ++transactions;
+    for (const QString &table : ahead)
+        if (const qint64 own = --keys[table]; first[table] > 0)
+            file.keysAhead.insert(table, {first[table] + own, changeOf(schema, table), transactions});
     for (auto [table, block] : file.keyBlocks.asKeyValueRange())
         block = {first[table], first[table] > 0 ? keys[table] : 0, 0, block.change};
     depth = 1;

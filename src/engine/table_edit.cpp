@@ -51,9 +51,13 @@ void Table::startRow()
     Private &t = *m_t;
     if (const Field *key = findField(t.keyName)) {
         const bool isNew = t.nextKey == 0 && !t.inMemory();
-        t.keyedAt = isNew ? t.db.d().changeBeforeKey(t.schema, t.name) : -1;
+        const bool isOfNewDocument = t.master && t.linked && t.master->state() == DatasetState::Insert;
+        const Database::Private::KeyAhead ahead =
+            isNew && isOfNewDocument ? t.db.d().takeKeyAhead(t.schema, t.name) : Database::Private::KeyAhead();
+        t.keyedAt = !isNew ? -1 : ahead.key > 0 ? ahead.change : t.db.d().changeBeforeKey(t.schema, t.name);
         setTyped(*key,
-                 isNew               ? t.db.nextKey(t.folder, t.name)
+                 ahead.key > 0       ? int(ahead.key)
+                     : isNew         ? t.db.nextKey(t.folder, t.name)
                      : t.nextKey > 0 ? std::exchange(t.nextKey, 0)
                                      : ++t.writtenKey);
         if (t.locks) { // others see that it is being typed

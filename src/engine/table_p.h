@@ -89,6 +89,7 @@ struct Table::Private {
     IndexDef order() const; ///< the fields that the rows are sorted by before their key; none for the primary order
     Condition condition() const; ///< all conditions together
     QStringList columnsOf(const Condition &condition) const; ///< "" among them: it calls functions
+    bool showsNothing() const;
     std::vector<int> readKeys() const;
     std::vector<int> sortedKeys(const std::vector<int> &matching, const QString &order) const;
     QString orderSql() const;

@@ -115,9 +115,16 @@ static std::vector<int> keysOf(Database &db, const QString &sql, const QVariantL
     return keys;
 }
 
+/// Some lists stay empty until somebody asks for rows.
+bool Table::Private::showsNothing() const
+{
+    return (master && !linked)
+        || std::ranges::any_of(layers, [](const auto &layer) { return layer.second.sql == QLatin1String("0"); });
+}
+
 std::vector<int> Table::Private::readKeys() const
 {
-    if (master && !linked)
+    if (showsNothing())
         return {};
     const Condition where = condition();
     const QString matching = QStringLiteral("SELECT %1 FROM %2").arg(key, table)
@@ -145,7 +152,7 @@ static constexpr size_t lastKeysKept = 100;
 /// With all keys from that one on, or the last ones.
 Table::Private::Extent Table::Private::readExtent(int fromKey) const
 {
-    if (master) // its few rows are read anew as quickly
+    if (master || showsNothing()) // its few rows are read anew as quickly
         return {};
     Extent now{db.d().changeOf(schema, Database::Private::arrangementOf(name)), {}};
     const QString select = QStringLiteral("SELECT %1 FROM %2 ").arg(key, table);
@@ -168,6 +175,8 @@ qint64 Table::Private::change() const
 bool Table::Private::isAmongLast(int newKey) const
 {
     if (keyedAt >= 0 && keyedAt == db.d().changeOf(schema, name)) // nobody has added any since
+        return true;
+    if (db.d().isKnownAsLate(schema, name, newKey))
         return true;
     return db
         .value(QStringLiteral("SELECT 1 FROM %1 WHERE %2>?1 LIMIT 1 OFFSET ?2").arg(table, key),

@@ -170,6 +170,8 @@ protected:
         Station &station = *stations[number];
         const double begun = now();
         const auto lasting = std::chrono::milliseconds(500 + random() % 9'000);
+        const auto tell = [&](const QString &what) { told.push_back({{begun, now()}, what}); };
+        const QString name = 'S' + QString::number(number);
         switch (random() % 8) {
         case 0:
         case 1:
@@ -177,23 +179,27 @@ protected:
             EXPECT_TRUE(station.program->isRunning()) << "ended by itself";
             station.program->kill();
             start(number);
+            tell(name + " killed");
             break;
         case 3:
         case 4:
             station.program->signal(SIGSTOP);
             std::this_thread::sleep_for(lasting);
             station.program->signal(SIGCONT);
+            tell(name + " stopped");
             break;
         case 5:
         case 6:
             station.cable.pull();
             std::this_thread::sleep_for(lasting);
             station.cable.plugIn();
+            tell(name + " cut off");
             break;
         default:
             server.restart(random() % 2 ? "fast" : "immediate");
             for (const auto &each : stations)
                 each->troubles.push_back({begun, now()});
+            tell("server restarted");
             return;
         }
         station.troubles.push_back({begun, now()});
@@ -227,6 +233,7 @@ protected:
     /// Of those that had no trouble themselves, and hadn't just had one.
     void expectNobodyWaitsLong() const
     {
+        constexpr double seldom = 4; // seconds
         double longest = 0, afterTrouble = 0;
         int errors = 0;
         for (const auto &station : stations) {
@@ -240,6 +247,13 @@ protected:
                         isOwn = true;
                         end = pause.ended - trouble.ended;
                     }
+                if (pause.ended - pause.begun > seldom && isLong) {
+                    std::printf("S%d waited %.1f s\n", int(&station - stations.data()), pause.ended - pause.begun);
+                    for (const auto &[when, what] : told)
+                        if (when.ended > pause.begun - seldom && when.begun < pause.ended)
+                            std::printf("    %s from %.1f to %.1f s\n", qPrintable(what), when.begun - pause.begun,
+                                        when.ended - pause.begun);
+                }
                 (isOwn ? afterTrouble : longest) =
                     isOwn ? std::max(afterTrouble, end) : std::max(longest, pause.ended - pause.begun);
             }
@@ -255,6 +269,7 @@ protected:
     const AgreeingUser agreeing;
     std::mt19937 random{2014};
     std::vector<std::unique_ptr<Station>> stations;
+    std::vector<std::pair<Pause, QString>> told; ///< what happened
     const bool isLong = qEnvironmentVariableIsSet("LIDVAR_TRIAL");
     int seconds = 0;
 };

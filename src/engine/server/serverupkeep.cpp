@@ -15,7 +15,9 @@ void renewServerTable(Database &database, const QString &folder, const QString &
     ServerConnection &line = lineTo(database);
     const QString schema = serverSchemaOf(folder);
     line.execute(QStringLiteral("REINDEX TABLE %1.%2").arg(schema, quotedName(table)));
-    database.d().bySchema(database.schema(folder)).keyBlocks.remove(table);
+    Database::Private::Attached &attached = database.d().bySchema(database.schema(folder));
+    attached.keyBlocks.remove(table);
+    attached.keysAhead.remove(table);
     line.run(QStringLiteral("SELECT ") + nextKeysSql(schema, table, u"1"));
 }
 

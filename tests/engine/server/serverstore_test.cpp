@@ -439,6 +439,33 @@ TEST_F(OnServer, NobodyStoresOverWhatOthersDidDuringABreak)
     }
 }
 
+/// A position has its key before it is typed. Lists of others, who read only what came last, must find it all the same.
+TEST_F(OnServer, ListsFindWhatGotItsKeyLongBefore)
+{
+    const auto anna = opened("ANNA");
+    const auto jan = opened("JAN");
+    Table entry(*anna, "KSIEGA");
+    Table position(*anna, "KSIEGPOZ");
+    position.setMaster(&entry, "@I", "@IKsiega");
+    entry.open();
+    position.open();
+    entry.append();
+    Table list(*jan, "KSIEGPOZ");
+    list.open();
+    for (const int others : {0, 0, 40, 300, 0}) {
+        position.append();
+        position.post();
+        jan->exec(R"(WITH RECURSIVE n(i) AS (SELECT 0 UNION ALL SELECT i+1 FROM n WHERE i<?1)
+                     INSERT INTO firm."KSIEGPOZ"("@I") SELECT next_key('firm','KSIEGPOZ') FROM n WHERE i>0)",
+                  {others});
+        jan->otherUsers(); // the server's word of changes comes before its answer
+        list.refresh();
+        Table fresh(*jan, "KSIEGPOZ");
+        fresh.open();
+        EXPECT_EQ(column(list, "@I"), column(fresh, "@I")) << others;
+    }
+}
+
 /// Details of documents that are being typed: nobody waits for them, until they need the whole firm.
 TEST_F(OnServer, SomeWriteSideBySide)
 {
