@@ -54,6 +54,13 @@ bool ServerFolder::isReplaced()
     return !m_isPresent;
 }
 
+// Kinds of the server's locks by which writers wait for each other: who needs the firm alone has the first one, and all
+// have the other for the moment of their commit.
+static constexpr int writing = 1;
+static constexpr int committing = 5;
+static const QString takeTurn = QStringLiteral("SELECT pg_advisory_xact_lock($1::int,$2::int)");
+static const QString limitWait = QStringLiteral("SELECT set_config('lock_timeout',$1,true)"); // milliseconds
+
 // --- What others changed
 
 static const QString countsSql = QStringLiteral("SELECT json_object_agg(name,commits)::text FROM %1.lidvar_changes");
@@ -78,8 +85,18 @@ bool ServerFolder::hasMissedCommits()
 {
     m_isPresent = false;
     const QString total = QStringLiteral("SELECT coalesce(sum(commits),0) FROM %1.lidvar_changes").arg(m_serverSchema);
-    if (m_total >= 0 && m_line.value(total).toLongLong() == m_total)
-        return false;
+    if (m_total >= 0) {
+        // Who writes just now may have found our rows free: we wait for him.
+        m_line.later(limitWait, {QString::number(m_store.patience)});
+        m_line.later(QStringLiteral("SELECT pg_advisory_xact_lock_shared($1::int,$2::int)"), {writing, m_number});
+        try {
+            if (m_line.value(total).toLongLong() == m_total)
+                return false;
+        } catch (const Error &error) {
+            if (error.kind != ErrorKind::FileLocked)
+                throw;
+        }
+    }
     forgetCommits();
     return true;
 }
@@ -114,12 +131,6 @@ qint64 ServerFolder::takeKeys(const QString &table, int count)
 }
 
 // --- The transaction
-
-// Kinds of the server's locks by which writers wait for each other: who needs the firm alone has the first one, and all
-// have the other for the moment of their commit.
-static constexpr int writing = 1;
-static constexpr int committing = 5;
-static const QString takeTurn = QStringLiteral("SELECT pg_advisory_xact_lock($1::int,$2::int)");
 
 QHash<QString, qint64> ServerFolder::begin(const QHash<QString, int> &keys, bool beside)
 {
@@ -157,8 +168,7 @@ bool ServerFolder::tryBegin(const QHash<QString, int> &keys, bool beside, QHash<
         wanted += u',' + nextKeysSql(m_serverSchema, table, u'$' + QString::number(values.size()));
     }
     m_line.later(QStringLiteral("BEGIN ISOLATION LEVEL READ COMMITTED"));
-    m_line.later(QStringLiteral("SELECT set_config('lock_timeout',$1,true)"),
-                 {QString::number(std::max(1, m_store.patience / 2))});
+    m_line.later(limitWait, {QString::number(std::max(1, m_store.patience / 2))});
     if (!beside)
         becomeAlone();
     StoreAnswer now;

@@ -439,6 +439,40 @@ TEST_F(OnServer, NobodyStoresOverWhatOthersDidDuringABreak)
     }
 }
 
+/// Whoever writes many rows looks first whether somebody types in one of them. During a break nobody does.
+TEST_F(OnServer, WhoComesBackWaitsForThoseWhoWrite)
+{
+    OtherProcess cutOff([&](const OtherProcess::Line &office) {
+        const auto jan = opened("JAN");
+        addEvent(*jan, "first");
+        Table typed(*jan, "ZDARZEN");
+        typed.open();
+        typed.edit();
+        typed["Zdarzenie"] = "JAN";
+        jan->changeOf(jan->installationFolder(), "BANK"); // as every program, he knows what has changed so far
+        office.tell();
+        office.await();
+        try {
+            typed.post();
+        } catch (const Error &) {
+            return;
+        }
+        throw std::runtime_error("JAN stored over ANNA");
+    });
+    cutOff.await();
+    const auto anna = opened("ANNA");
+    breakLineOf("JAN");
+    {
+        Transaction writing(*anna, anna->firmFolder());
+        anna->exec(R"(UPDATE firm."ZDARZEN" SET "Zdarzenie"='ANNA')");
+        cutOff.tell();
+        QThread::msleep(500); // he is back meanwhile
+        writing.commit();
+    }
+    EXPECT_TRUE(cutOff.finished());
+    EXPECT_EQ(events(*anna), QStringList("ANNA"));
+}
+
 /// A position has its key before it is typed. Lists of others, who read only what came last, must find it all the same.
 TEST_F(OnServer, ListsFindWhatGotItsKeyLongBefore)
 {
