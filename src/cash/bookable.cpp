@@ -97,7 +97,7 @@ QList<int> BookAutomatically(const CashReport &report, int side, const QList<int
             BookCashItems({{.report = report.id,
                             .kind = side == 0 ? CashItemKind::Receipt : CashItemKind::Payment,
                             .contractor = std::get<0>(found.front()),
-                            .number = report.ofBank ? cash.LastBankNumber : QString(),
+                            .number = report.ofBank ? cash.LastBankNumber(report.id) : QString(),
                             .payments = {{.payment = payment}}}});
             booked << payment;
         });

@@ -32,7 +32,8 @@ public:
 
     // --- Items
     CashItemKind NewKind = CashItemKind::Receipt; ///< of the next new item
-    QString LastBankNumber; ///< of the last item stored in a bank report: the next one starts with it
+    /// Of the last item typed into that bank report: the next one starts with it, as all are on one statement.
+    static QString LastBankNumber(int report);
     PayingItem CurrentItem() const;
     /// The item being typed pays these instalments of its contractor, all that they ask for. One from a statement pays
     /// them with what it received, keeps its amount, and throws when no money is left.

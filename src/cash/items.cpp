@@ -5,6 +5,7 @@
 #include "base/text.h"
 #include "cash/balances.h"
 #include "cash/dtmkasa.h"
+#include "cash/itempayments.h"
 #include "contractors/kdm.h"
 #include "core/closedperiod.h"
 #include "core/condmessages.h"
@@ -136,6 +137,15 @@ void TdtmKasa::bindItemFields()
     tblKP["Rodzaj"].onChange += [this](const Field &kind) { tblKP["RodzajKonta"] = kind.asInteger(); };
 }
 
+QString TdtmKasa::LastBankNumber(int report)
+{
+    return database()
+        .value(
+            R"(SELECT "@NrInny" FROM firm."KP" WHERE "@IKB"=?1 AND coalesce("@F7",0)<>?2 ORDER BY "@I" DESC LIMIT 1)",
+            {report, ReadFromStatement})
+        .toString();
+}
+
 void TdtmKasa::newItem()
 {
     const CashReport report = CurrentReport();
@@ -155,7 +165,7 @@ void TdtmKasa::newItem()
         tblKP["Rodzaj"] = int(NewKind);
         tblKP["@IWalutaR"] = report.currency == 0 ? DM().ZlotyId() : report.currency;
         if (report.ofBank)
-            tblKP["@NrInny"] = LastBankNumber;
+            tblKP["@NrInny"] = LastBankNumber(report.id);
         static const char *const keys[]{"kpO", "kwO", "inO"};
         SetFieldOrNull(tblKP["@IOpis1"], IniReadInteger(u"KP", QString(keys[int(NewKind)]), 1, 0));
     }
@@ -322,8 +332,6 @@ void TdtmKasa::checkItem()
         tblKP["@F7"] = report.otherUser + 500;
     numberCashItem(m_numbers, tblKP, report, tblKasy);
     tblKP["NumerKp"] = cashNumber(tblKP, report.ofBank);
-    if (report.ofBank)
-        LastBankNumber = tblKP["@NrInny"].asString();
     warnOfFarmersVat();
 }
 

@@ -145,6 +145,7 @@ void TdtmKasa::newReport()
         tblKasa["Rodzaj"] = int(NewIsOfBank);
         Table &places = NewIsOfBank ? DM().BankAccT : tblKasy;
         places.open();
+        places.refresh(); // another window may have made the first one
         if (!places.isEmpty())
             tblKasa[NewIsOfBank ? "@IBankAcc" : "@IKasa"] = places["@I"].asInteger();
     }

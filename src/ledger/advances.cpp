@@ -3,8 +3,11 @@
 #include "base/formats.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
-#include "core/opendatabase.h"
+#include "core/typedrows.h"
+#include "data/currencies.h"
 #include "ledger/columns.h"
+#include "ledger/dtmksiega.h"
+#include <QScopeGuard>
 
 /// The final invoice has the whole amount as revenue, or as cost: so an advance stands in the VAT register alone.
 static void warnOfAdvanceInLedger(const QzTable &advance)
@@ -20,6 +23,102 @@ static void warnOfAdvanceInLedger(const QzTable &advance)
                + LedgerColumnName(sale ? salesRegisterColumn : purchaseRegisterColumn) + "\".");
 }
 
+namespace {
+
+/// What an advance has in the VAT register.
+struct TaxedPart {
+    int rate, purpose, branch;
+    Currency net, vat, gross;
+};
+
+std::vector<TaxedPart> taxedParts(int advance)
+{
+    std::vector<TaxedPart> parts;
+    for (const auto &[rate, purpose, branch, net, vat, gross] : rowsOf<int, int, int, Currency, Currency, Currency>(
+             R"(SELECT "Vat%","Cel","@IRejestr",sum("Netto"),sum("Vat"),sum("Brutto") FROM firm."KSIEGPOZ"
+                WHERE "@IKsiega"=?1 AND "Vat"<>0 GROUP BY "Vat%","Cel","@IRejestr" ORDER BY "Vat%","Cel","@IRejestr")",
+             {advance}))
+        parts.push_back({rate, purpose, branch, net, vat, gross});
+    return parts;
+}
+
+/// The VAT of its advances that a final invoice doesn't take off yet; below 0 when it takes off more. One with a part
+/// without VAT was typed for what was still to be taxed.
+Currency vatTwice(int finalInvoice)
+{
+    const auto sum = [finalInvoice](const char *condition) {
+        return std::get<0>(rowsOf<Currency>(R"(SELECT sum("Vat") FROM firm."KSIEGPOZ" WHERE )" + QString(condition),
+                                            {finalInvoice})[0]);
+    };
+    const bool hasUntaxed = !database()
+                                 .value(R"(SELECT 1 FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "Vat%"=?2 LIMIT 1)",
+                                        {finalInvoice, int(VatRate::Np)})
+                                 .isNull();
+    return hasUntaxed ? Currency()
+                      : sum(R"("@IKsiega" IN (SELECT "@I" FROM firm."KSIEGA" WHERE "@IZalKoncowa"=?1))")
+            + sum(R"("@IKsiega"=?1 AND "Netto"<0)");
+}
+
+/// In the VAT register alone, so that its revenue or cost stays whole.
+void takeOff(const std::vector<TaxedPart> &parts, int finalInvoice)
+{
+    auto &ledger = dataModule<TdtmKsiega>();
+    QzTable &entry = ledger.tblKsiega, &position = ledger.tblKsgPoz;
+    entry.EnsureOpen();
+    const QVariant before = entry["@I"].value();
+    if (!entry.Locate("@I", {finalInvoice}))
+        throw Error("Faktura końcowa nie należy do wybranego okresu przeglądania.");
+    const auto back = qScopeGuard([&] { entry.Locate("@I", {before}); });
+    const QScopedValueRollback unasked(entry.BeforePostConfirmation, false),
+        uncancelled(entry.BeforeCancelConfirmation, false);
+    EditWithRetry(entry);
+    const bool sale = isSale(ledger.current.Kind());
+    try {
+        for (const TaxedPart &part : parts) {
+            position.append();
+            position["Kolumna"] = sale ? salesRegisterColumn : purchaseRegisterColumn;
+            position["Vat%"] = part.rate;
+            if (!sale)
+                position["Cel"] = part.purpose;
+            if (part.branch > 0)
+                position["@IRejestr"] = part.branch;
+            position["Netto"] = -part.net;
+            if (position["Vat"].asCurrency() != -part.vat) {
+                position["Vat"] = -part.vat;
+                position["Brutto"] = -part.gross;
+            }
+            PostWithFieldCheck(position);
+            if (!entry["Kwota brutto"].isNull())
+                entry["Kwota brutto"] = entry["Kwota brutto"].asCurrency() - part.gross;
+        }
+        PostWithFieldCheck(entry);
+    } catch (...) {
+        if (position.isEditing())
+            position.cancel();
+        entry.cancel();
+        throw;
+    }
+}
+
+/// Its VAT and its debt would count twice when the final invoice was typed with the whole amount.
+void offerToTakeOff(const QzTable &advance)
+{
+    const int finalInvoice = advance["@IZalKoncowa"].asInteger();
+    if (finalInvoice == 0 || isForeignCurrency(advance["@IWaluta"].asInteger()) || vatTwice(finalInvoice) <= 0)
+        return;
+    const std::vector<TaxedPart> parts = taxedParts(advance["@I"].asInteger());
+    Currency vat;
+    for (const TaxedPart &part : parts)
+        vat += part.vat;
+    if (!vat.isZero()
+        && confirmed("VAT z faktury zaliczkowej nr " + advance["Nr dowodu"].asString() + " (" + formatAmount(vat)
+                     + " zł) jest już w rejestrze. Jeśli fakturę końcową wpisano na całą kwotę, VAT i kwota do zapłaty "
+                       "liczą się podwójnie.\r\rOdjąć zaliczkę w fakturze końcowej?"))
+        takeOff(parts, finalInvoice);
+}
+
+} // namespace
+
 void bindAdvances(QzTable &advances)
 {
     advances.SetOutTableName("ZALICZKI");
@@ -28,8 +127,12 @@ void bindAdvances(QzTable &advances)
     advances["@IZalKoncowa"].onChange += [&advances](const Field &) { // a choice is all that is to be stored
         if (advances.Silent())
             return;
+        const int before = advances["@IZalKoncowa"].oldValue().toInt();
         PostWithFieldCheck(advances);
+        if (advances["@IZalKoncowa"].asInteger() == 0 && before > 0 && vatTwice(before) < 0)
+            InfoMsg("Jeśli w fakturze końcowej odjęto tę zaliczkę, usuń tam pozycję z minusem.");
         warnOfAdvanceInLedger(advances);
+        offerToTakeOff(advances);
     };
     advances.on.beforeInsert += [] { throw Error("W tym oknie nie można dopisywać nowych dowodów."); };
 }

@@ -4,6 +4,7 @@
 #include "core/messages.h"
 #include "core/requiredvalues.h"
 #include "core/session.h"
+#include "ledger/positions.h"
 
 TypedVatRows::TypedVatRows(CurrentEntry &entry, EntryDetails &details, QzTable &vatRows)
     : m_entry(entry), m_details(details), tblKsiega(entry.tblKsiega), tblKsgVat(vatRows)
@@ -27,11 +28,26 @@ TypedVatRows::TypedVatRows(CurrentEntry &entry, EntryDetails &details, QzTable &
     };
     tblKsgVat.inside.changed += [this] { m_details.storeSettled(tblKsgVat.OwnerId()); };
     tblKsgVat.on.afterPost += tblKsgVat.on.afterDelete += [this] { m_details.SetPositionsChanged(); };
+    for (const char *typed : {"Netto", "Vat%", "Vat"})
+        tblKsgVat[typed].onChange += [this](const Field &field) { completeNewRow(field); };
     tblKsiega["WewExpUsl"].onChange += [this](const Field &) { markServices(); };
     tblKsgVat["Debt"].onGetText = [](const Field &debt, bool) { return QString(debt.asBoolean() ? "Tak" : "Nie"); };
     tblKsgVat["Debt"].onSetText = [](Field &debt, const QString &text) {
         debt.setValue(text.compare("tak", Qt::CaseInsensitive) == 0 ? QVariant(true) : QVariant());
     };
+}
+
+/// One that is corrected keeps what stands there, as the seller rounded it.
+void TypedVatRows::completeNewRow(const Field &typed)
+{
+    if (m_completing || tblKsgVat.Silent() || tblKsgVat.state() != DatasetState::Insert || tblKsgVat["Vat%"].isNull()
+        || tblKsgVat["Netto"].isNull())
+        return;
+    const QScopedValueRollback completing(m_completing, true);
+    const Currency net = tblKsgVat["Netto"].asCurrency();
+    if (typed.name() != "Vat")
+        tblKsgVat["Vat"] = completeAmounts(Typed::Net, net, vatRateOf(tblKsgVat["Vat%"].asInteger())).vat;
+    tblKsgVat["Brutto"] = net + tblKsgVat["Vat"].asCurrency();
 }
 
 /// The EU summary goes by the mark of each row, and rows that were typed aren't made anew with the entry.

@@ -9,6 +9,7 @@ public:
     TypedVatRows(CurrentEntry &entry, EntryDetails &details, QzTable &tblKsgVat);
 
 private:
+    void completeNewRow(const Field &typed);
     void markServices();
     int serviceMark() const { return tblKsiega["WewExpUsl"].asBoolean() ? 0 : 1; } ///< "UE"
     void check() const;
@@ -17,4 +18,5 @@ private:
     CurrentEntry &m_entry;
     EntryDetails &m_details;
     QzTable &tblKsiega, &tblKsgVat;
+    bool m_completing = false;
 };

@@ -192,6 +192,45 @@ TEST_F(CashTest, ReportsAreClosedInTheirOrder)
     user.take();
 }
 
+/// All items of a statement have its number; the next report is another statement.
+TEST_F(CashTest, ABankItemBeginsWithTheNumberOfItsStatement)
+{
+    storeUncounted(
+        R"(INSERT INTO bin."BANKACC"("@I","@IFirma","Nazwa","Uklad","@IWaluta") VALUES(5,1,'Główny','RB/#',1))");
+    storeUncounted(R"(INSERT INTO firm."KASA"("@I","Rodzaj","@IBankAcc","@IWaluta","Od","Do") VALUES
+                      (1,1,5,1,'2013-01-01 00:00:00','2013-01-09 23:59:00'),
+                      (2,1,5,1,'2013-01-10 00:00:00','2013-01-12 23:59:00'))");
+    cash.tblKasa.refresh();
+    const auto proposed = [this](const char *typed) {
+        cash.tblKP.append();
+        const QString number = cash.tblKP["@NrInny"].asString();
+        cash.tblKP["@NrInny"] = typed;
+        cash.tblKPPoz.append();
+        cash.tblKPPoz["Paid"] = 7;
+        cash.tblKPPoz.post();
+        cash.tblKP.post();
+        return number;
+    };
+    cash.tblKasa.Locate("@I", {1});
+    EXPECT_EQ(proposed("WB 1"), "");
+    EXPECT_EQ(proposed("WB 1"), "WB 1");
+    cash.tblKasa.Locate("@I", {2});
+    EXPECT_EQ(proposed("WB 2"), "");
+    EXPECT_EQ(proposed("WB 2"), "WB 2");
+    user.take();
+}
+
+/// The first desk can be made in another window.
+TEST_F(CashTest, AReportIsOfTheOnlyDesk)
+{
+    storeUncounted(R"(DELETE FROM firm."DOCTYPE")");
+    cash.tblKasy.refresh();
+    const int desk = addDesk("NOWA");
+    cash.tblKasa.append();
+    EXPECT_EQ(cash.tblKasa["@IKasa"].asInteger(), desk);
+    cash.tblKasa.cancel();
+}
+
 /// Its money would change the balance of the closed one, also behind an open one that an import or a right left there.
 TEST_F(CashTest, NoReportIsAddedBeforeAClosedOne)
 {

@@ -693,8 +693,19 @@ TEST_F(LedgerTest, AdvancesAreProposedForTheRegisterAlone)
             advances["@IZalKoncowa"] = by;
             return user.take();
         };
-        EXPECT_EQ(settle(final), "");
+        const auto amounts = [&] {
+            return stored(
+                QString(R"(SELECT abs("Dochod"),"VatToPay",abs("Do zaplaty") FROM firm."KSIEGA" WHERE "@I"=%1)")
+                    .arg(final));
+        };
+        user.answer(Answer::No);
+        EXPECT_TRUE(settle(final).contains("(23,00 zł) jest już w rejestrze"));
+        EXPECT_EQ(amounts(), "900 207 1107");
         EXPECT_EQ(settle(0), "");
+        user.answer(Answer::Yes);
+        settle(final);
+        EXPECT_EQ(amounts(), "900 184 984") << "the revenue or cost stays whole";
+        EXPECT_TRUE(settle(0).contains("usuń tam pozycję z minusem"));
         database().exec(R"(UPDATE firm."KSIEGA" SET "Przychod"=100 WHERE "@I"=?1)", {advance});
         advances.refresh();
         EXPECT_TRUE(settle(final).contains("Faktura zaliczkowa nr FV"));

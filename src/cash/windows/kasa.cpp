@@ -61,13 +61,14 @@ TfrmKasa::TfrmKasa(QWidget *parent) : TLPRForm(parent), m_cash(dataModule<TdtmKa
     PeriodMode = Period::Working;
     DefaultSearchField = "Numer";
     ListWidth = 820;
-    LGrid->setColumns({{"Numer", 110, "Nr rachunku"},
-                       {"@RachunekKasa", 120, "RK"},
-                       {"Od", 95},
-                       {"Do", 95},
-                       {"Obrot_WN", 110},
-                       {"Obrot_MA", 110},
-                       {"Saldo", 110}});
+    LGrid->setColumns({{"Numer", 95, "Nr rachunku"},
+                       {"@RachunekKasa", 105, "RK"},
+                       {"Od", 85},
+                       {"Do", 85},
+                       {"Obrot_WN", 95},
+                       {"Obrot_MA", 95},
+                       {"Saldo", 95},
+                       {"Stan", 95}});
     m_items = AddButton({"view-list-details", "Pozycje (Ctrl+Shift+P)", [this] { toggleItems(); }});
     m_close = AddButton({"object-locked", "Zamknij raport", [this] { m_cash.ToggleClosed(); }});
     m_import = AddButton({.icon = "document-import",
@@ -208,6 +209,12 @@ void TfrmKasa::FollowRow()
     m_close->setText(close);
     m_close->setToolTip(close + " (Shift+F4)");
     m_close->setIcon(themeIcon(report.closed ? "object-unlocked" : "object-locked"));
+}
+
+/// Balances follow one another, and don't add up.
+QString TfrmKasa::SumText(const Field &field, Currency sum) const
+{
+    return field.name() == "Stan" ? QString() : TLPRForm::SumText(field, sum);
 }
 
 void TfrmKasa::UpdateEntryTitle()

@@ -241,6 +241,7 @@ TEST_F(Month, AnAdvanceGetsItsFinalInvoiceInTheList)
         press(Qt::Key_Return);
         list.close();
     });
+    user.answer(Answer::No); // its VAT isn't in the final invoice
     advances.showFor(entries, false);
     EXPECT_EQ(stored(QString(R"(SELECT "@IZalKoncowa" FROM firm."KSIEGA" WHERE "@I"=%1)").arg(advance)),
               std::to_string(final));
@@ -311,9 +312,8 @@ TEST_F(Month, AClosedOneKeepsItsVatWhenASaleStaysUnpaid)
     EXPECT_THROW(ledger.tblKsgVat.remove(), Error);
 
     ledger.tblKsgVat.append();
-    const std::pair<const char *, QVariant> relief[]{{"Vat%", 10},   {"Netto", -100},
-                                                     {"Vat", -23},   {"Brutto", -123},
-                                                     {"Debt", true}, {"Data Vat", QDate(2014, 2, 28)}};
+    const std::pair<const char *, QVariant> relief[]{
+        {"Vat%", 10}, {"Netto", -100}, {"Debt", true}, {"Data Vat", QDate(2014, 2, 28)}}; // VAT and gross follow
     for (const auto &[column, value] : relief)
         ledger.tblKsgVat[column].setValue(value);
     EXPECT_THROW(ledger.tblKsgVat.post(), Error);

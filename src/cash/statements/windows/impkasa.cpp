@@ -156,7 +156,11 @@ void TfrmImpKasa::importPayments()
 
 void TfrmImpKasa::tellPayments(const ImportedPayments &counts) const
 {
-    const QString skipped = QString(", pominięto %1 %2.").arg(counts.skipped).arg(AccusativePozycja(counts.skipped));
+    const QString skipped = QString(", pominięto %1 %2.").arg(counts.skipped).arg(AccusativePozycja(counts.skipped))
+        + (counts.read == 0
+               ? ""
+               : "\r\rZapłaty trzeba jeszcze połączyć z dokumentami: w oknie kontrahentów, menu okna (F3), "
+                 "\"Rozrachunki\", \"Skojarz\".");
     if (counts.unidentified == 0)
         return InfoMsg("OK. Import zakończony pomyślnie.\r\rZaimportowano " + QString::number(counts.read) + skipped);
     const QString name =
