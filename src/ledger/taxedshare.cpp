@@ -70,6 +70,12 @@ ShareChoice chooseTaxedShare(std::optional<Currency> computed, std::optional<Cur
 
 std::vector<VatPeriod> withTaxedShare(std::vector<VatPeriod> periods, int year, Currency share)
 {
+    if (!periods.empty() && periods.front().from.year() == year
+        && periods.front().taxedShare.value_or(share) != share) {
+        const VatPeriod &first = periods.front(); // what stands there was agreed for this year: none is before
+        periods.insert(periods.begin(),
+                       {QDate(year - 1, 1, 1), QDate(year - 1, 12, 31), false, first.declaration, first.taxedShare});
+    }
     bool stored = false;
     for (VatPeriod &period : periods) {
         if (period.from.year() == year) {

@@ -51,10 +51,9 @@ void SaveTaxedShareToVatParams(int year, Currency share)
     const int firm = session().firm().number;
     const std::vector<VatPeriod> before = VatPeriodsOf(firm), now = withTaxedShare(before, year, share);
     Transaction together(database(), database().installationFolder());
-    for (std::size_t i = 0; i < now.size(); ++i) {
-        const VatPeriod &period = now[i];
+    for (const VatPeriod &period : now) {
         const QVariant taxed = period.taxedShare ? QVariant::fromValue(*period.taxedShare) : QVariant();
-        if (i < before.size())
+        if (std::ranges::find(before, period.from, &VatPeriod::from) != before.end())
             database().exec(R"(UPDATE bin."VATTYPE" SET "Do"=?3,"ProcSO"=?4 WHERE "@IFirma"=?1 AND "Od"=?2)",
                             {firm, period.from, period.to, taxed});
         else

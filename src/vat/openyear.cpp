@@ -338,6 +338,16 @@ void warnOfUndated(int year)
                    + undated.join('\r') + "\r\rWpisz ją w dokumencie na zakładce Rozliczenie VAT.");
 }
 
+/// One share holds for a whole year. A declaration of a past one that is opened again keeps it, whatever the settings
+/// say by now.
+std::optional<Currency> declaredShare(const std::vector<Vat7Row> &rows)
+{
+    const auto declared = std::ranges::find_if(rows, [](const Vat7Row &row) {
+        return row.closed && !row.typedOver.contains("Udzial_so") && !row.figures.Udzial_so.isZero();
+    });
+    return declared == rows.end() ? std::nullopt : std::optional(declared->figures.Udzial_so);
+}
+
 /// What was entered or corrected in the registers since a declaration was closed is missing in it.
 void warnOfLaterChanges(const std::vector<Vat7Row> &rows, const YearRegisters &registers)
 {
@@ -375,9 +385,10 @@ void VatDeclarations::OpenVat7Year(int year)
     if (!std::ranges::all_of(plan.rows, &Vat7Row::closed)) {
         ShareOfYear share(year, registers);
         const Vat7Row *previous = nullptr;
+        const std::optional<Currency> declared = year < WorkingDate().year() ? declaredShare(plan.rows) : std::nullopt;
         for (Vat7Row &row : plan.rows) {
             if (!row.closed && !row.typedOver.contains("Udzial_so"))
-                row.figures.Udzial_so = share.choose(row, previous);
+                row.figures.Udzial_so = declared ? *declared : share.choose(row, previous);
             previous = &row;
         }
     }

@@ -91,6 +91,15 @@ TEST(TaxedShare, IsSavedInThePeriodOfItsYear)
     exempt.vatPayer = false;
     EXPECT_FALSE(withTaxedShare({exempt}, 2013, 90).back().vatPayer) << "a share makes no VAT payer";
 
+    VatPeriod agreed = open; // with the tax office, for the firm's first year
+    agreed.taxedShare = 85;
+    const auto kept = withTaxedShare({agreed}, 2011, 90);
+    ASSERT_EQ(kept.size(), 2u);
+    EXPECT_EQ(vatStatusAt(kept, day(2010, 1, 1)).taxedShare, Currency(85));
+    EXPECT_EQ(vatStatusAt(kept, day(2011, 1, 1)).taxedShare, Currency(90));
+    EXPECT_TRUE(vatStatusAt(kept, day(2011, 7, 1)).vatPayer && !kept.front().vatPayer);
+    EXPECT_EQ(withTaxedShare({agreed}, 2011, 85).size(), 1u);
+
     EXPECT_THROW(withTaxedShare({open}, 2009, 90), Error);
     EXPECT_THROW(withTaxedShare({early}, 2011, 90), Error);
 }

@@ -424,6 +424,31 @@ TEST_F(VatYearTest, TheShareOfTaxedSalesIsAskedForOnce)
               "2000-01-01 2012-12-31 90\n2013-01-01 - 100");
 }
 
+/// The share reckoned from a firm's first year holds for the next one, not for corrections of the first.
+TEST_F(VatYearTest, APastYearKeepsItsShareOfTaxedSales)
+{
+    database().exec(R"(UPDATE bin."VATTYPE" SET "Od"='2014-01-01',"ProcSO"=85)");
+    setDay(QDate(2014, 12, 15));
+    add(Sale, QDate(2014, 3, 10), 1000);
+    const auto shares = [](int year) {
+        return stored(QString(R"(SELECT DISTINCT "Udzial_so" FROM firm."VAT7" WHERE "Rok"=%1)").arg(year));
+    };
+    vat.OpenVat7Year(2014);
+    EXPECT_EQ(shares(2014), "85");
+    database().exec(R"(UPDATE firm."VAT7" SET "Closed"=1)");
+    setDay(QDate(2015, 1, 15));
+    user.answer(Answer::Yes); // the one reckoned
+    user.answer(Answer::Yes); // is saved
+    vat.OpenVat7Year(2015);
+    EXPECT_EQ(shares(2015), "100");
+    for (const char *opened : {R"("Miesiac"=11)", "1=1"}) {
+        database().exec(QString(R"(UPDATE firm."VAT7" SET "Closed"=0 WHERE "Rok"=2014 AND %1)").arg(opened));
+        vat.OpenVat7Year(2014);
+        EXPECT_EQ(shares(2014), "85") << opened;
+    }
+    user.take();
+}
+
 TEST_F(VatYearTest, TaxiDriversDeclareTheirOwnSales)
 {
     setFirm("Taxi", true);

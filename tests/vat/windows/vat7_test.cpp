@@ -8,6 +8,7 @@
 #include "print/printout.h"
 #include "support/booksfixture.h"
 #include "support/windows.h"
+#include "ui/dialogs/paneldialog.h"
 #include "ui/windows/registry.h"
 #include "vat/eucorrections.h"
 #include "vat/vatdeclarations.h"
@@ -20,6 +21,7 @@
 #include <QLineEdit>
 #include <QMenu>
 #include <QPlainTextEdit>
+#include <QPushButton>
 #include <QSpinBox>
 #include <QTabWidget>
 #include <QTableView>
@@ -347,6 +349,27 @@ TEST_F(VatWindows, CorrectionsOfVatUeArePrintedAndKept)
     EXPECT_TRUE(shown.contains("VAT-UEK")) << user.take();
     ASSERT_EQ(storedEuCorrections(2014, 0).size(), 1);
     EXPECT_EQ(storedEuCorrections(2014, 0)[0].after, Currency(150));
+}
+
+/// The register goes with the declaration that is shown, whatever the period of work.
+TEST_F(VatWindows, TheRegisterIsThatOfTheDeclaration)
+{
+    completeFirm();
+    setFirm("Data rozp. działalności", QDate(2014, 1, 1));
+    add(EntryKind::Sale, QDate(2014, 1, 10), 1000);
+    add(EntryKind::Sale, QDate(2014, 2, 10), 2000);
+    dataModule<VatDeclarations>().OpenVat7Year(2014);
+    TfrmVAT7 window;
+    window.ShowWindow();
+    showAndActivate(window);
+    window.Table->first();
+    inDialog<PanelDialog>([](PanelDialog &options) { options.okButton->click(); });
+    Q_EMIT window.PrintMenu->aboutToShow();
+    for (QAction *entry : window.PrintMenu->actions())
+        if (entry->text() == "Rejestr sprzedaży VAT")
+            entry->trigger();
+    EXPECT_TRUE(shown.contains("FV 1")) << user.take() << shown;
+    EXPECT_FALSE(shown.contains("FV 2"));
 }
 
 TEST_F(VatWindows, AFormerVatPayerStillDeclaresHisTime)

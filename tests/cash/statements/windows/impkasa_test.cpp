@@ -81,7 +81,8 @@ TEST(TfrmImpKasa, ShowsWhatWillHappenAndAsksWhoPaid)
               "zostały przypisane do specjalnego kontrahenta o nazwie NIEZNANY (IMPORT PŁATNOŚCI).\r\rAby "
               "księgowania i rozrachunki były poprawne, należy w tych pozycjach wpisać odpowiedniego "
               "kontrahenta.\r\rZaimportowano 5 (w tym 1 z niezidentyfikowanym kontrahentem), pominięto 0 "
-              "pozycji.");
+              "pozycji.\r\rZapłaty trzeba jeszcze połączyć z dokumentami: w oknie kontrahentów, menu okna (F3), "
+              "\"Rozrachunki\", \"Skojarz\".");
     EXPECT_EQ(ImportWindow::contractorsOfItems(), "ŻÓŁW\nNieznany (import płatności)\nMUELLER\nŻÓŁW\nURZĄD SKARBOWY");
 
     ImportWindow::read("mt940-b.txt");
