@@ -48,7 +48,7 @@ void CheckRightsTable(QzTable &table);
 /// The guarded tables, KSIEGA …; their rights name is the title in the catalogue.
 const QStringList &guardedTables();
 QString rightsNameOf(const QString &table);
-/// Throws what is wrong with a filter that a group is to get on a table.
 /// A filter in which columns can be called by their titles, "[Skrót nazwy]", with their names.
 QString WithColumnNames(const QString &rightsName, QString filter);
+/// Throws what is wrong with a filter that a group is to get on a table.
 void CheckRightsFilter(const QString &rightsName, const QString &filter);

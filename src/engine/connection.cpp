@@ -225,6 +225,7 @@ std::vector<ReadColumns> Connection::columnsRead(const QString &sql)
 void Connection::forgetStatements()
 {
     m_rows.forget();
+    fresh.forget(); // another firm may get the schema, and has rows with that key
     std::erase_if(m_kept, [](const auto &one) { return !one.second->inUse; });
 }
 

@@ -145,15 +145,3 @@ void ignoringDoubles(const std::function<void()> &work);
 ColumnDef columnFromSql(const QString &name, const QString &declaredType);
 /// A table's columns as the file declares them; none when it has no such table.
 QList<ColumnDef> columnsInFile(Database &database, const QString &schema, const QString &table);
-
-/// "[3,7]": many keys as one value, for `IN (SELECT value FROM json_each(?))`.
-template <class Keys> QString jsonOf(const Keys &keys)
-{
-    QString list = QStringLiteral("[");
-    for (const int key : keys) {
-        if (list.size() > 1)
-            list += u',';
-        list += QString::number(key);
-    }
-    return list + u']';
-}

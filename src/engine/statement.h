@@ -47,3 +47,15 @@ private:
     sqlite3_stmt *m_row; ///< where the present row's values are read
     std::unique_ptr<ServerRows> m_server; ///< where a server answers
 };
+
+/// "[3,7]": many keys as one value, for `IN (SELECT value FROM json_each(?))`.
+template <class Keys> QString jsonOf(const Keys &keys)
+{
+    QString list = QStringLiteral("[");
+    for (const int key : keys) {
+        if (list.size() > 1)
+            list += u',';
+        list += QString::number(key);
+    }
+    return list + u']';
+}

@@ -232,13 +232,9 @@ void numberWritten(const Numbering &numbering, int entry)
             .at(0);
     if (!numbering.isNumbered(onlyRegister, isRevenue))
         return;
-    database().exec(R"(UPDATE firm."KSIEGA" SET "Lp"=?2 WHERE "@I"=?1)",
-                    {entry, numberAt(numbering, date, entry) - numbersRaised(date)});
-    if (!database()
-             .value(R"(SELECT 1 FROM firm."KSIEGA" WHERE "Data wpisu">?1 AND "Data wpisu"<=?2 AND "Lp" IS NOT NULL
-                       LIMIT 1)",
-                    {date, numbering.periodEnd(date)})
-             .isNull())
+    const PlaceInBooks place = placeInBooks(numbering, date, entry);
+    database().exec(R"(UPDATE firm."KSIEGA" SET "Lp"=?2 WHERE "@I"=?1)", {entry, place.number - numbersRaised(date)});
+    if (!place.isLast)
         closeNumbers(numbering, date);
 }
 

@@ -104,15 +104,6 @@ private:
     std::map<int, DebtDocument> m_documents;
 };
 
-/// Many keys as one value.
-QString listOf(const QList<int> &keys)
-{
-    QStringList numbers;
-    for (const int key : keys)
-        numbers << QString::number(key);
-    return '[' + numbers.join(',') + ']';
-}
-
 const QString areThese = " IN (SELECT value FROM json_each(?1))";
 
 Purchases::Purchases(std::span<const DeclarationPeriod> open, const std::vector<PeriodDays> &closed) : m_closed(closed)
@@ -139,7 +130,7 @@ void Purchases::readCorrected()
         if (isOpen(day))
             inOpen << entry;
     for (const auto &[entry, typed] :
-         rowsOf<int, bool>(R"(SELECT "@I","KorektaVat" FROM firm."KSIEGA" WHERE "@I")" + areThese, {listOf(inOpen)}))
+         rowsOf<int, bool>(R"(SELECT "@I","KorektaVat" FROM firm."KSIEGA" WHERE "@I")" + areThese, {jsonOf(inOpen)}))
         noteTyped(entry, typed);
     for (const auto &[entry, day, vat] : rows) {
         if (isReplaced(entry, day))
@@ -182,7 +173,7 @@ void Purchases::addPaidAfterCorrection()
         return;
     for (const auto &[entry] :
          rowsOf<int>(R"(SELECT "@IDoc" FROM firm."PLATNOSC" WHERE "Data" IS NOT NULL AND "@IDoc")" + areThese,
-                     {listOf(takenBack)}))
+                     {jsonOf(takenBack)}))
         m_late.try_emplace(entry);
 }
 
@@ -192,7 +183,7 @@ void Purchases::readEntries()
     std::map<int, std::vector<Instalment>> corrected;
     for (const auto &[entry, kind, vatMode, typed] : rowsOf<int, EntryKind, int, bool>(
              R"(SELECT "@I","Rodzaj","Sposob rozlicz. vat","KorektaVat" FROM firm."KSIEGA" WHERE "@I")" + areThese,
-             {listOf({entries.begin(), entries.end()})}))
+             {jsonOf(entries)}))
         if (isCorrectedWhenUnpaid(kind, vatMode)) {
             corrected.insert(m_late.extract(entry));
             noteTyped(entry, typed);
@@ -223,7 +214,7 @@ void Purchases::readDocuments(const QList<int> &purchases)
 {
     for (const int entry : purchases)
         m_documents[entry];
-    const QVariantList entries{listOf(purchases)};
+    const QVariantList entries{jsonOf(purchases)};
     for (const auto &[entry, toPay, due, paid, side] : rowsOf<int, Currency, QDate, QDate, int>(
              R"(SELECT "@IDoc","ToPay","Termin",CASE WHEN coalesce("Paid",0)<>0 THEN "Data" END,"Rodzaj"
                 FROM firm."PLATNOSC" WHERE "@IDoc")"

@@ -40,5 +40,5 @@ private:
     int m_stamps = 0;
 };
 
-/// The same in a transaction of `line`; none: the file goes.
+/// Writes one of these files in a transaction of `line`. Without contents the file goes.
 void writeServerFile(ServerConnection &line, const QString &name, const std::optional<QByteArray> &contents);

@@ -126,7 +126,7 @@ bool ServerStore::hasTables(const QString &folder)
 {
     const QString schema = serverSchemaOf(folder);
     const auto known = std::ranges::find(m_folders, schema, &ServerFolder::serverSchema);
-    return known != m_folders.end() && !(*known)->isReplaced() ? true : serverFolderNumber(m_line, schema) != 0;
+    return (known != m_folders.end() && !(*known)->isReplaced()) || serverFolderNumber(m_line, schema) != 0;
 }
 
 QStringList ServerStore::firmFolders()

@@ -536,6 +536,18 @@ TEST_F(OnServer, SomeWriteSideBySide)
     }
 }
 
+/// Each firm counts its own keys: a new row of one may have the number of an old row of the next.
+TEST_F(OnServer, ANewRowOfOneFirmHidesNothingInAnother)
+{
+    const auto anna = opened("ANNA");
+    const auto jan = opened("JAN");
+    const int key = anna->nextKey(anna->firmFolder(), "KSIEGA");
+    jan->setFirmFolder(root + "/DANE.2");
+    jan->exec(R"(INSERT INTO firm."KSIEGPOZ"("@I","@IKsiega") VALUES(1,?1))", {key});
+    anna->setFirmFolder(root + "/DANE.2");
+    EXPECT_EQ(anna->select(R"(SELECT "Netto" FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1)", {key}).size(), 1);
+}
+
 TEST_F(OnServer, MakesRenamesAndDeletesFirms)
 {
     const auto anna = opened("ANNA");
