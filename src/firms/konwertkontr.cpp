@@ -9,8 +9,8 @@
 #include "core/sharedfiles.h"
 #include "core/soleuse.h"
 #include "core/typedrows.h"
+#include "engine/catalogue.h"
 #include "engine/files/repair.h"
-#include "engine/foldertables.h"
 #include "engine/query.h"
 #include <QScopeGuard>
 

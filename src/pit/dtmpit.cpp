@@ -83,7 +83,10 @@ TdtmPIT::TdtmPIT() : DataModule("dtmPIT")
 
 void TdtmPIT::OpenYear(TaxKind settlement, int year)
 {
-    TaxYear(CurrentOwner(), settlement, year).gather();
+    TaxYear opened(CurrentOwner(), settlement, year);
+    opened.gather();
+    if (!rowsOf(settlement).Window) // who opens a closed period there was told before
+        opened.tellChangedBooks();
     for (QzTable *table : {&rowsOf(settlement), &itemsOf(settlement)})
         if (!table->EnsureOpen())
             table->refresh();

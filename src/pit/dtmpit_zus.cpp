@@ -69,7 +69,7 @@ static void refuseIfDeclared(const QzTable &row)
 /// Two rows are soon typed twice, and each lowers the tax.
 static void askAboutOverpaid(const QzTable &row)
 {
-    if (row.state() != DatasetState::Insert)
+    if (row.state() != DatasetState::Insert || row["Rodzaj"].asInteger() != Payment)
         return;
     Currency due, paid;
     for (const auto &[kind, toPay, payment] : rowsOf<int, Currency, Currency>(
@@ -94,7 +94,6 @@ static void checkPayment(const QzTable &row)
         throw Error(ErrorKind::FieldRequired, "Nieokreślone pole Data wpłaty.");
     if (row["Paid"].isNull())
         throw Error(ErrorKind::FieldRequired, "Nieokreślone pole Kwota.");
-    askAboutOverpaid(row);
 }
 
 void TdtmPIT::bindContributions()
@@ -133,6 +132,7 @@ void TdtmPIT::bindContributions()
     row.on.beforePost += [&row] {
         checkPayment(row);
         refuseIfDeclared(row);
+        askAboutOverpaid(row);
     };
     row.on.beforeDelete += [&row] { refuseIfDeclared(row); };
 

@@ -9,6 +9,7 @@ FirmBooks::FirmBooks(int firm, int year)
     const QString folder = folderOfFirm(firm);
     if (!database().tableExists(folder, "KSIEGA"))
         return;
+    areThere = true;
     m_net = daySumsOf(folder, year);
     for (const auto &[id, day, value] : rowsOf<int, QDate, Currency>(
              QString(R"(SELECT k."@I",k."Data wpisu",

@@ -22,6 +22,7 @@ public:
 
     Currency sum(QDate from, QDate to, LedgerColumns columns) const;
     std::vector<StockOnHand> stocktakings; ///< in their order
+    bool areThere = false; ///< the firm has a ledger here
 
 private:
     DaySums m_net;

@@ -114,7 +114,8 @@ TaxItem taxItemOf(TaxKind settlement, const Row &stored)
                  .days = {stored["Od"].asDate(), stored["Do"].asDate()},
                  .share = stored["Udzial"].asCurrency(),
                  .kind = stored["Rodzaj"].asInteger(),
-                 .typed = stored["Wpisany"].asBoolean()};
+                 .typed = stored["Wpisany"].asBoolean(),
+                 .typedIsKnown = !stored["Wpisany"].isNull()};
     if (stored["Remanent"].asBoolean())
         item.stock = StockChange{{stored["@IR1"].asInteger()}, {stored["@IR2"].asInteger()}, item.days.from};
     for (const ItemColumn &column : itemColumns(settlement)) {

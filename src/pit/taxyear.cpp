@@ -106,7 +106,6 @@ void TaxYear::gather()
     reckonRows(0);
     together.commit();
     tellMissingIncome();
-    tellChangedBooks();
 }
 
 /// The firm, where its income has to be typed: full accounts aren't kept here, only VAT registers beside them.
@@ -141,7 +140,7 @@ void TaxYear::tellChangedBooks() const
     for (const Row &row : m_rows) {
         const auto differs = [&](const TaxItem &item) {
             return item.month == row["Miesiac"].asInteger() && !item.typed && !item.stock && item.days.from.isValid()
-                && !withFullAccounts(m_sources, item)
+                && item.typedIsKnown && !withFullAccounts(m_sources, item) && booksOf(item.firm).areThere
                 && amountsOfBooks(m_settlement, item, booksOf(item.firm)) != item.firms;
         };
         if (row["Closed"].asBoolean() && std::ranges::any_of(m_items, differs))

@@ -17,6 +17,8 @@ public:
     /// Brings everything in line with the books, the owner's shares and his way of paying, all or nothing. What users
     /// typed stays. May ask first; a "Nie" throws `AbortError` and changes nothing.
     void gather();
+    /// Warns when the books of closed periods changed since.
+    void tellChangedBooks() const;
     /// Reckons the rows from a month on anew, and the owner's part of their items, from what is stored. Inside a
     /// transaction only after `readParameters`.
     void recalculate(int fromMonth);
@@ -48,7 +50,6 @@ private:
     void askAboutPayments() const;
     void tellMissingPayments(const std::vector<TaxPeriod> &open) const;
     void tellMissingIncome() const;
-    void tellChangedBooks() const;
     std::vector<TaxPeriod> openPeriods(const std::vector<TaxPeriod> &planned) const;
     const Row *settledOtherwise(const std::vector<TaxPeriod> &open) const;
     bool changeFrequency(const Row &settled);

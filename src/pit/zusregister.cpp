@@ -67,6 +67,8 @@ Contributions contributionsToPay(const Row &owner, const Row &declaration)
     if (UsesZusRegisterAt(owner, month))
         return leftToPay(owner, month);
     if (declaration["@PIT28K"].asBoolean()) { // a quarter deducts three months, and each is paid by itself
+        if (firstBusinessDay(SourcesOf(owner["@I"].asInteger())) > EndOfMonthDate(month))
+            return {};
         const Contributions ofMonth = contributionsDue(owner, month);
         const bool deducts = declaration["O0_spoleczne"].asCurrency().sign() > 0
             || declaration["L0_zdrowotne"].asCurrency().sign() > 0

@@ -13,7 +13,8 @@ enum ContributionRow { Payment, Due };
 Contributions contributionsPaid(int owner, QDate from, QDate to);
 
 /// What is still to be paid for the month of a declaration (PIT5, PIT28), which itself says what is deducted in it:
-/// often the payments for the month before. Without a register, what was typed there stays.
+/// often the payments for the month before. Without a register, what was typed there stays, but for a quarter, which is
+/// paid month by month.
 Contributions contributionsToPay(const Row &owner, const Row &declaration);
 
 /// The kinds that he pays, by his card.

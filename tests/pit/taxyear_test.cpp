@@ -48,11 +48,17 @@ TEST_F(OwnerYear, KeepsWhatWasTypedAndWhatIsClosed)
 
     EXPECT_THAT(user.take().toStdString(), Not(HasSubstr("Od zamknięcia")));
     year.gather();
+    year.tellChangedBooks();
     EXPECT_THAT(user.take().toStdString(), AllOf(HasSubstr("W Od zamknięcia"), HasSubstr("Styczeń 2021\r\r")));
     EXPECT_EQ(amounts(year, "D0_przychod"), "10000.00 70.00 1.00");
     EXPECT_EQ(amounts(year, "O_spoleczne"), "0.00 123.00 123.00");
     EXPECT_EQ(year.rows()[1]["Informacje"].asString(), "tel.");
     EXPECT_EQ(column("PIT5", "@I") + column("POZPIT5", "@I"), keys) << "the same rows";
+
+    exec(R"(UPDATE bin."POZPIT5" SET "Wpisany"=NULL WHERE "Miesiac"=0)");
+    year.gather();
+    year.tellChangedBooks();
+    EXPECT_EQ(user.take(), "") << "an earlier program didn't say what was typed";
 }
 
 /// Its ledger has only what VAT asks for: a sale there isn't all of the revenue, and wages are no purchase.

@@ -1,7 +1,6 @@
 #include "print/paper/sheets.h"
 #include "base/clock.h"
 #include "base/errors.h"
-#include "base/files.h"
 #include "base/formats.h"
 #include "core/layoutpictures.h"
 #include "core/progress.h"

@@ -181,7 +181,8 @@ void PayIncomeTax(const Dataset &declaration, IncomeTax kind, QWidget *parent)
                     .contributions = (due.social + due.health + due.labourFund).sign() > 0,
                     .month = quarterly ? MonthName(month["Miesiac"].asInteger() + 1).toLower() : QString(),
                     .health = due.health,
-                    .withFund = due.labourFund.sign() > 0};
+                    .withFund = UsesZusRegisterAt(owner, taxPeriodOf(month).date())
+                        && contributionTypesOf(owner).contains(LabourFund)};
     for (const auto &[id, name] : rowsOf<int, QString>(
              R"(SELECT f."@I",f."Nazwa" FROM bin."PRZYCH" p JOIN bin."FIRM" f ON f."@I"=p."@IFirma"
                 WHERE p."@IOwner"=?1 ORDER BY p."@I")",

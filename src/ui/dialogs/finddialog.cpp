@@ -247,7 +247,7 @@ TFindRecDlg::TFindRecDlg() : m_text(new QComboBox), m_field(new QComboBox), m_qu
 
 QWidget *TFindRecDlg::makeSettings()
 {
-    auto *options = new QGroupBox("&Opcje");
+    auto *options = new QGroupBox("O&pcje");
     auto *boxes = new QVBoxLayout(options);
     boxes->addWidget(m_caseSensitive = new QCheckBox("Uwaga na rozmiar liter"));
     boxes->addWidget(m_fragment = new QCheckBox("Fragment nazwy"));

@@ -74,7 +74,7 @@ bool T_frmQueryForm::pageKey(const QKeyEvent &key)
     }
     if (page() != Lista)
         return EnterMovesFocus && enterKey(*focusWidget(), const_cast<QKeyEvent &>(key));
-    if (focusWidget() != FGrid || !m_tabs->isTabVisible(Pozycja) || btnClose->text() != "Zamknij")
+    if (focusWidget() != FGrid || !m_tabs->isTabVisible(Pozycja) || btnClose->text().remove(u'&') != "Zamknij")
         return false;
     SetPage(Pozycja);
     return true;
