@@ -7,7 +7,7 @@
 #include "data/currencies.h"
 #include "ledger/columns.h"
 #include "ledger/dtmksiega.h"
-#include <QScopeGuard>
+#include <QScopedValueRollback>
 
 /// The final invoice has the whole amount as revenue, or as cost: so an advance stands in the VAT register alone.
 static void warnOfAdvanceInLedger(const QzTable &advance)
@@ -21,6 +21,14 @@ static void warnOfAdvanceInLedger(const QzTable &advance)
                + " zł). Jeśli faktura końcowa też ma tę kwotę w " + (sale ? "przychodach" : "kosztach")
                + ", liczy się ona podwójnie: zmień wtedy w fakturze zaliczkowej kolumnę na \""
                + LedgerColumnName(sale ? salesRegisterColumn : purchaseRegisterColumn) + "\".");
+}
+
+bool hasUntaxedPosition(int entry)
+{
+    return !database()
+                .value(R"(SELECT 1 FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "Vat%"=?2 LIMIT 1)",
+                       {entry, int(VatRate::Np)})
+                .isNull();
 }
 
 namespace {
@@ -46,17 +54,14 @@ std::vector<TaxedPart> taxedParts(int advance)
 /// without VAT was typed for what was still to be taxed.
 Currency vatTwice(int finalInvoice)
 {
-    const auto sum = [finalInvoice](const char *condition) {
-        return std::get<0>(rowsOf<Currency>(R"(SELECT sum("Vat") FROM firm."KSIEGPOZ" WHERE )" + QString(condition),
-                                            {finalInvoice})[0]);
+    const auto sum = [finalInvoice](const QString &condition) {
+        return std::get<0>(
+            rowsOf<Currency>(R"(SELECT sum("Vat") FROM firm."KSIEGPOZ" WHERE )" + condition, {finalInvoice})[0]);
     };
-    const bool hasUntaxed = !database()
-                                 .value(R"(SELECT 1 FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "Vat%"=?2 LIMIT 1)",
-                                        {finalInvoice, int(VatRate::Np)})
-                                 .isNull();
-    return hasUntaxed ? Currency()
-                      : sum(R"("@IKsiega" IN (SELECT "@I" FROM firm."KSIEGA" WHERE "@IZalKoncowa"=?1))")
-            + sum(R"("@IKsiega"=?1 AND "Netto"<0)");
+    return hasUntaxedPosition(finalInvoice)
+        ? Currency()
+        : sum(R"("@IKsiega" IN (SELECT "@I" FROM firm."KSIEGA" WHERE "@IZalKoncowa"=?1))")
+            + sum(R"("@IKsiega"=?1 AND "Netto"<0 AND "Kolumna" IN )" + registerOnlyColumns.sql());
 }
 
 /// In the VAT register alone, so that its revenue or cost stays whole.
@@ -65,10 +70,9 @@ void takeOff(const std::vector<TaxedPart> &parts, int finalInvoice)
     auto &ledger = dataModule<TdtmKsiega>();
     QzTable &entry = ledger.tblKsiega, &position = ledger.tblKsgPoz;
     entry.EnsureOpen();
-    const QVariant before = entry["@I"].value();
+    const PositionKept here(entry);
     if (!entry.Locate("@I", {finalInvoice}))
         throw Error("Faktura końcowa nie należy do wybranego okresu przeglądania.");
-    const auto back = qScopeGuard([&] { entry.Locate("@I", {before}); });
     const QScopedValueRollback unasked(entry.BeforePostConfirmation, false),
         uncancelled(entry.BeforeCancelConfirmation, false);
     EditWithRetry(entry);
@@ -129,7 +133,7 @@ void bindAdvances(QzTable &advances)
             return;
         const int before = advances["@IZalKoncowa"].oldValue().toInt();
         PostWithFieldCheck(advances);
-        if (advances["@IZalKoncowa"].asInteger() == 0 && before > 0 && vatTwice(before) < 0)
+        if (before > 0 && advances["@IZalKoncowa"].asInteger() != before && vatTwice(before) < 0)
             InfoMsg("Jeśli w fakturze końcowej odjęto tę zaliczkę, usuń tam pozycję z minusem.");
         warnOfAdvanceInLedger(advances);
         offerToTakeOff(advances);

@@ -5,6 +5,8 @@
 /// Advance invoices, in the window where the user chooses the final invoice that settles them.
 void bindAdvances(QzTable &tblZaliczkaKsg);
 
+bool hasUntaxedPosition(int entry); ///< one without VAT
+
 /// Inside the write of an entry: advances and their final invoice have one contractor. When either gets another one, or
 /// is no longer what it was, they are open again.
 void releaseAdvances(const CurrentEntry &entry);

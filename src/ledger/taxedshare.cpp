@@ -68,13 +68,13 @@ ShareChoice chooseTaxedShare(std::optional<Currency> computed, std::optional<Cur
     return previous ? ShareChoice{*previous, AskSavePrevious} : ShareChoice{0, NoneForYear};
 }
 
-std::vector<VatPeriod> withTaxedShare(std::vector<VatPeriod> periods, int year, Currency share)
+std::vector<VatPeriod> withTaxedShare(std::vector<VatPeriod> periods, int year, Currency share, bool isFirstYear)
 {
-    if (!periods.empty() && periods.front().from.year() == year
+    if (isFirstYear && !periods.empty() && periods.front().from == QDate(year, 1, 1)
         && periods.front().taxedShare.value_or(share) != share) {
         const VatPeriod &first = periods.front(); // what stands there was agreed for this year: none is before
         periods.insert(periods.begin(),
-                       {QDate(year - 1, 1, 1), QDate(year - 1, 12, 31), false, first.declaration, first.taxedShare});
+                       {QDate(year - 1, 1, 1), first.from.addDays(-1), false, first.declaration, first.taxedShare});
     }
     bool stored = false;
     for (VatPeriod &period : periods) {

@@ -45,4 +45,5 @@ ShareChoice chooseTaxedShare(std::optional<Currency> computed, std::optional<Cur
 /// The firm's VAT periods with the share of a year written into them, in a new period when none starts in that year.
 /// The share of a firm's first year, which it agreed with the tax office, stays: it moves to the year before. Throws
 /// when later periods leave no room for one.
-std::vector<VatPeriod> withTaxedShare(std::vector<VatPeriod> periods, int year, Currency share);
+std::vector<VatPeriod> withTaxedShare(std::vector<VatPeriod> periods, int year, Currency share,
+                                      bool isFirstYear = true);

@@ -49,7 +49,12 @@ std::optional<Currency> TaxedShareOf(int firm, int year)
 void SaveTaxedShareToVatParams(int year, Currency share)
 {
     const int firm = session().firm().number;
-    const std::vector<VatPeriod> before = VatPeriodsOf(firm), now = withTaxedShare(before, year, share);
+    const std::vector<VatPeriod> before = VatPeriodsOf(firm);
+    const bool isFirstYear = !before.empty()
+        && database()
+               .value(R"(SELECT 1 FROM firm."KSIEGVAT" WHERE "Data Vat"<?1 LIMIT 1)", {before.front().from})
+               .isNull();
+    const std::vector<VatPeriod> now = withTaxedShare(before, year, share, isFirstYear);
     Transaction together(database(), database().installationFolder());
     for (const VatPeriod &period : now) {
         const QVariant taxed = period.taxedShare ? QVariant::fromValue(*period.taxedShare) : QVariant();

@@ -683,7 +683,8 @@ TEST_F(LedgerTest, AdvancesAreProposedForTheRegisterAlone)
         addPosition("Netto", 100);
         EXPECT_EQ(positions["Kolumna"].asInteger(), column);
         entries.post();
-        const int advance = entries["@I"].asInteger(), final = add(kind, QDate(2014, 3, 20), 900);
+        const int advance = entries["@I"].asInteger(), final = add(kind, QDate(2014, 3, 20), 900),
+                  another = add(kind, QDate(2014, 3, 21), 500);
         user.take();
         QzTable &advances = ledger.tblZaliczkaKsg;
         const auto settle = [&](int by) {
@@ -706,6 +707,9 @@ TEST_F(LedgerTest, AdvancesAreProposedForTheRegisterAlone)
         settle(final);
         EXPECT_EQ(amounts(), "900 184 984") << "the revenue or cost stays whole";
         EXPECT_TRUE(settle(0).contains("usuń tam pozycję z minusem"));
+        settle(final);
+        user.answer(Answer::No);
+        EXPECT_TRUE(settle(another).contains("usuń tam pozycję z minusem"));
         database().exec(R"(UPDATE firm."KSIEGA" SET "Przychod"=100 WHERE "@I"=?1)", {advance});
         advances.refresh();
         EXPECT_TRUE(settle(final).contains("Faktura zaliczkowa nr FV"));

@@ -92,13 +92,18 @@ TEST(TaxedShare, IsSavedInThePeriodOfItsYear)
     EXPECT_FALSE(withTaxedShare({exempt}, 2013, 90).back().vatPayer) << "a share makes no VAT payer";
 
     VatPeriod agreed = open; // with the tax office, for the firm's first year
+    agreed.from = day(2011, 1, 1);
     agreed.taxedShare = 85;
     const auto kept = withTaxedShare({agreed}, 2011, 90);
     ASSERT_EQ(kept.size(), 2u);
     EXPECT_EQ(vatStatusAt(kept, day(2010, 1, 1)).taxedShare, Currency(85));
     EXPECT_EQ(vatStatusAt(kept, day(2011, 1, 1)).taxedShare, Currency(90));
     EXPECT_TRUE(vatStatusAt(kept, day(2011, 7, 1)).vatPayer && !kept.front().vatPayer);
+    EXPECT_FALSE(owesVatDeclaration(kept, {2010, 11})) << "before the firm began";
+    EXPECT_EQ(withTaxedShare({agreed}, 2011, 90, false).size(), 1u) << "its earlier years are no gap";
     EXPECT_EQ(withTaxedShare({agreed}, 2011, 85).size(), 1u);
+    agreed.from = day(2011, 7, 1);
+    EXPECT_EQ(withTaxedShare({agreed}, 2011, 90).size(), 1u) << "January would be declared, too";
 
     EXPECT_THROW(withTaxedShare({open}, 2009, 90), Error);
     EXPECT_THROW(withTaxedShare({early}, 2011, 90), Error);

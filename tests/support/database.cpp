@@ -12,7 +12,7 @@
 /// others copy its files.
 static QString templateFolder()
 {
-    const QFileInfo program(QFileInfo("/proc/self/exe").canonicalFilePath()); // benchmarks are no Qt application
+    const QFileInfo program(QFile::symLinkTarget("/proc/self/exe")); // benchmarks are no Qt application
     const QString folder = program.filePath() + QStringLiteral(".database");
     const QString made = folder + u'/' + QString::number(program.lastModified().toMSecsSinceEpoch());
     if (QFileInfo::exists(made))

@@ -5,6 +5,7 @@
 #include "core/messages.h"
 #include "core/typedrows.h"
 #include "data/dm.h"
+#include "ledger/advances.h"
 #include "ledger/dtmksiega.h"
 #include "ledger/windows/entryheader.h"
 #include "ledger/windows/internalinvoice.h"
@@ -237,13 +238,6 @@ static std::vector<std::tuple<int, QString, QDate, Currency>> openAdvances(const
                                 WHERE "@IKontrah"=?1 AND "@I"<>?2 AND "Zaliczka"<>0 AND coalesce("@IZalKoncowa",0)=0
                                   AND "Rodzaj" IN )" + (sale ? saleKinds : purchaseKinds).sql(),
                                                  {entry["@IKontrah"].asInteger(), entry["@I"].asInteger()});
-}
-
-static bool hasUntaxedPosition(int entry)
-{
-    return !database()
-                .value(R"(SELECT 1 FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "Vat%"=0 LIMIT 1)", {entry})
-                .isNull();
 }
 
 /// An invoice without VAT positions of its own may be the final one of advances.
