@@ -376,7 +376,10 @@ void TaxYear::storeItems(std::vector<TaxItem> wanted)
 
 void TaxYear::readParameters()
 {
-    const std::vector<TaxPeriod> periods = openPeriods(taxPeriods(m_modes, m_settlement, m_year, WorkingDate()));
+    std::vector<TaxPeriod> periods = openPeriods(taxPeriods(m_modes, m_settlement, m_year, WorkingDate()));
+    for (const Row &row : m_rows)
+        if (isLocked(row) && !row["Closed"].asBoolean()) // ahead of the day of work
+            periods.push_back(taxPeriodOf(row));
     for (const TaxPeriod &period : periods) {
         deductedIn(period);
         if (m_settlement == TaxKind::Pit5)
@@ -417,9 +420,10 @@ void TaxYear::recalculate(int fromMonth)
 
 void TaxYear::reckonRows(int fromMonth)
 {
+    // Those ahead of the day of work, too: their sums begin with the months before.
     const auto isOpen = [this](int month) {
         return std::ranges::any_of(
-            m_rows, [&](const Row &row) { return row["Miesiac"].asInteger() == month && !isLocked(row); });
+            m_rows, [&](const Row &row) { return row["Miesiac"].asInteger() == month && !row["Closed"].asBoolean(); });
     };
     std::vector<TaxItem> shared = m_items;
     shareItems(m_settlement, shared, fromMonth);
@@ -429,7 +433,7 @@ void TaxYear::reckonRows(int fromMonth)
             UpdateRow(itemTable(m_settlement), shared[i].id, valuesOf(m_settlement, shared[i]));
         }
     for (Row &row : m_rows) {
-        if (row["Miesiac"].asInteger() < fromMonth || isLocked(row))
+        if (row["Miesiac"].asInteger() < fromMonth || row["Closed"].asBoolean())
             continue;
         const ColumnValues values = reckon(row);
         UpdateChanged(taxTable(m_settlement), row, values);

@@ -61,6 +61,21 @@ TEST_F(OwnerYear, KeepsWhatWasTypedAndWhatIsClosed)
     EXPECT_EQ(user.take(), "") << "an earlier program didn't say what was typed";
 }
 
+/// Its sums begin with the months before it, and it may be closed next.
+TEST_F(OwnerYear, AnOpenMonthAheadOfTheDayOfWorkFollowsTheOnesBefore)
+{
+    addFirm(1, Books::Ledger);
+    addShare(1, 100, "1.1.2021");
+    book(1, "10.3.2021", {{7, "100"}});
+    setToday("31.3.2021");
+    TaxYear(owner, TaxKind::Pit5, 2021).gather();
+    setToday("28.2.2021");
+    book(1, "10.2.2021", {{7, "5000"}});
+    TaxYear year(owner, TaxKind::Pit5, 2021);
+    year.gather();
+    EXPECT_EQ(amounts(year, "D_dochod"), "0.00 5000.00 5100.00");
+}
+
 /// Its ledger has only what VAT asks for: a sale there isn't all of the revenue, and wages are no purchase.
 TEST_F(OwnerYear, IncomeOfAFirmWithFullAccountsIsTyped)
 {

@@ -32,6 +32,7 @@ struct Payable {
     QString month; ///< for which contributions are paid, where a declaration has three
     Currency health;
     bool withFund = false; ///< the Labour Fund's, which only the register knows
+    std::function<void(QDate)> payOn; ///< takes the month that is paid on that day, where a declaration has three
 
     int firm = 0;
     PayingAccount from;
@@ -66,8 +67,17 @@ public:
         if (payable.contributions) {
             m_health->setText(formatAmount(payable.health));
             rows->addRow("&Składka zdrowotna:", m_health);
-            if (*payable.contributions && !payable.month.isEmpty())
-                rows->addRow(new QLabel("Składki ZUS są za " + payable.month + '.'));
+            if (payable.payOn) {
+                rows->addRow(m_month);
+                showMonth();
+                m_date->onChange = [this] {
+                    m_payable.payOn(m_date->date().isNull() ? WorkingDate() : m_date->date());
+                    m_zus->setEnabled(*m_payable.contributions);
+                    m_zus->setChecked(*m_payable.contributions);
+                    m_health->setText(formatAmount(m_payable.health));
+                    showMonth();
+                };
+            }
             if (*payable.contributions && !payable.withFund)
                 rows->addRow(new QLabel("Składkę na Fundusz Pracy, jeśli ją płacisz, dodaj osobnym przelewem."));
             for (QCheckBox *box : {m_pit, m_zus})
@@ -89,6 +99,7 @@ private:
         okButton->setEnabled(m_pit->isChecked() || m_zus->isChecked());
         m_health->setEnabled(m_zus->isChecked());
     }
+    void showMonth() { m_month->setText("Składki ZUS są za " + m_payable.month + '.'); }
     /// Those of the firm that pays, on its default one.
     void offerAccounts()
     {
@@ -129,6 +140,7 @@ private:
     QCheckBox *const m_pit = new QCheckBox("&PIT");
     QCheckBox *const m_zus = new QCheckBox("&ZUS");
     QLineEdit *const m_health = new QLineEdit;
+    QLabel *const m_month = new QLabel;
 };
 
 bool ask(Payable &payable, QWidget *parent)
@@ -173,16 +185,21 @@ void PayIncomeTax(const Dataset &declaration, IncomeTax kind, QWidget *parent)
     owner.set("Z adres", FormatAddress(DM().OwnerT, "Z "));
     const bool quarterly = taxPeriodOf(row).quarterly;
     Row month = row;
-    if (quarterly)
-        month.set("Miesiac", monthPaidFor(taxPeriodOf(row), WorkingDate()));
-    const Contributions due =
-        quarterly && kind != IncomeTax::LumpSum ? Contributions() : contributionsToPay(owner, month);
-    Payable payable{.tax = row["T_do_zaplaty"].asCurrency().sign() > 0,
-                    .contributions = (due.social + due.health + due.labourFund).sign() > 0,
-                    .month = quarterly ? MonthName(month["Miesiac"].asInteger() + 1).toLower() : QString(),
-                    .health = due.health,
-                    .withFund = UsesZusRegisterAt(owner, taxPeriodOf(month).date())
-                        && contributionTypesOf(owner).contains(LabourFund)};
+    Contributions due;
+    Payable payable{.tax = row["T_do_zaplaty"].asCurrency().sign() > 0};
+    const auto payOn = [&](QDate day) {
+        if (quarterly)
+            month.set("Miesiac", monthPaidFor(taxPeriodOf(row), day));
+        due = quarterly && kind != IncomeTax::LumpSum ? Contributions() : contributionsToPay(owner, month);
+        payable.contributions = (due.social + due.health + due.labourFund).sign() > 0;
+        payable.month = MonthName(month["Miesiac"].asInteger() + 1).toLower();
+        payable.health = due.health;
+    };
+    payOn(WorkingDate());
+    payable.withFund =
+        UsesZusRegisterAt(owner, taxPeriodOf(month).date()) && contributionTypesOf(owner).contains(LabourFund);
+    if (quarterly && kind == IncomeTax::LumpSum)
+        payable.payOn = payOn;
     for (const auto &[id, name] : rowsOf<int, QString>(
              R"(SELECT f."@I",f."Nazwa" FROM bin."PRZYCH" p JOIN bin."FIRM" f ON f."@I"=p."@IFirma"
                 WHERE p."@IOwner"=?1 ORDER BY p."@I")",
