@@ -14,6 +14,7 @@
 #include <QComboBox>
 #include <QFormLayout>
 #include <QLabel>
+#include <QPushButton>
 
 namespace {
 
@@ -103,6 +104,8 @@ std::optional<RegisterOptions> AskVatRegisterPrintOptions(Book book, QWidget *pa
     RegisterOptions options;
     PanelDialog dialog("Rejestr VAT - wydruk", panel, parent);
     dialog.EnterConfirms = true;
+    if (from.isValid()) // nothing is left to type
+        dialog.FirstControl = dialog.okButton;
     dialog.onOk = [&] { period.store(options); };
     if (dialog.Execute() != PanelDialog::Ok)
         return std::nullopt;

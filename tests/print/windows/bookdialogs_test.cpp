@@ -10,14 +10,14 @@ TEST(BookDialogs, AskWhatARegisterShowsAndRememberIt)
     const OpenDatabase db;
     userIni(1).open(session().binFile("user1.ini"));
     session().setDates({.periodBegin = {2024, 6, 1}, .periodEnd = {2024, 6, 30}});
-    const auto ask = [](Qt::Key key, const QString &tick = {}) {
+    const auto ask = [](Qt::Key key, const QString &tick = {}, QDate from = {}, QDate to = {}) {
         inDialog<PanelDialog>([=](PanelDialog &dialog) {
             picture(dialog, "register");
             if (!tick.isEmpty())
                 click(dialog, tick);
             press(key, key == Qt::Key_PageDown ? Qt::AltModifier : Qt::NoModifier);
         });
-        return AskVatRegisterPrintOptions(Book::PurchaseVat, nullptr);
+        return AskVatRegisterPrintOptions(Book::PurchaseVat, nullptr, from, to);
     };
     EXPECT_FALSE(ask(Qt::Key_Escape, "&Do rozliczenia w nast. miesiącach"));
     const auto options = ask(Qt::Key_PageDown, "&Skrócony (skróty nazw kontrahentów, bez opisu zdarzeń)");
@@ -27,5 +27,8 @@ TEST(BookDialogs, AskWhatARegisterShowsAndRememberIt)
     EXPECT_FALSE(options->from.isValid());
     EXPECT_TRUE(ask(Qt::Key_PageDown)->shortForm) << "remembered";
     EXPECT_EQ(ask(Qt::Key_PageDown, "&Własny okres od")->to, QDate(2024, 6, 30));
+    const auto ofDeclaration = ask(Qt::Key_Return, {}, {2024, 4, 1}, {2024, 4, 30});
+    ASSERT_TRUE(ofDeclaration) << "one Enter prints the register of the declaration's month";
+    EXPECT_EQ(ofDeclaration->from, QDate(2024, 4, 1));
     userIni(1).close();
 }
