@@ -70,13 +70,7 @@ public:
             if (payable.payOn) {
                 rows->addRow(m_month);
                 showMonth();
-                m_date->onChange = [this] {
-                    m_payable.payOn(m_date->date().isNull() ? WorkingDate() : m_date->date());
-                    m_zus->setEnabled(*m_payable.contributions);
-                    m_zus->setChecked(*m_payable.contributions);
-                    m_health->setText(formatAmount(m_payable.health));
-                    showMonth();
-                };
+                m_date->onChange = [this] { followDate(); };
             }
             if (*payable.contributions && !payable.withFund)
                 rows->addRow(new QLabel("Składkę na Fundusz Pracy, jeśli ją płacisz, dodaj osobnym przelewem."));
@@ -99,6 +93,19 @@ private:
         okButton->setEnabled(m_pit->isChecked() || m_zus->isChecked());
         m_health->setEnabled(m_zus->isChecked());
     }
+    QDate date() const { return m_date->date().isNull() ? WorkingDate() : m_date->date(); }
+    void followDate()
+    {
+        const QString before = m_payable.month;
+        m_payable.payOn(date());
+        if (m_payable.month == before)
+            return;
+        const bool isWanted = m_zus->isChecked() || !m_zus->isEnabled();
+        m_zus->setEnabled(*m_payable.contributions);
+        m_zus->setChecked(*m_payable.contributions && isWanted);
+        m_health->setText(formatAmount(m_payable.health));
+        showMonth();
+    }
     void showMonth() { m_month->setText("Składki ZUS są za " + m_payable.month + '.'); }
     /// Those of the firm that pays, on its default one.
     void offerAccounts()
@@ -116,12 +123,12 @@ private:
     }
     void confirm()
     {
+        if (m_payable.payOn)
+            followDate(); // Alt+O comes before the field tells of it
         if (ConfirmMsg("Utworzyć przelewy?") != Answer::Yes)
             throw AbortError();
         const QVariantList account = m_account->currentData().toList();
-        m_payable.from = {account.value(0).toInt(), account.value(1).toString(), m_date->date()};
-        if (m_payable.from.date.isNull())
-            m_payable.from.date = WorkingDate();
+        m_payable.from = {account.value(0).toInt(), account.value(1).toString(), date()};
         if (m_payable.from.number.isEmpty() && ConfirmMsg("Nieokreślony nr rachunku. Kontynuować?") != Answer::Yes)
             throw AbortError();
         m_payable.firm = firm();
