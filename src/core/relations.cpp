@@ -66,12 +66,12 @@ void UseCountChanges::apply(Database &database, const QString &inFolder) const
 
 void UseCountChanges::applyAll(Database &database) const
 {
+    QSet<QString> masters;
+    for (const auto &[row, by] : m_changes)
+        masters.insert(std::get<1>(row));
     QString done;
     for (const auto &[row, by] : m_changes) { // sorted by folder
         if (const QString &folder = std::get<0>(row); folder != done) {
-            QSet<QString> masters;
-            for (const auto &[other, its] : m_changes)
-                masters.insert(std::get<1>(other));
             Transaction transaction(database, folder, masters); // sums: others may count at the same time
             apply(database, folder);
             transaction.commit();

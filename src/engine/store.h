@@ -64,7 +64,7 @@ public:
 
     /// The first of so many new keys in a row: they are greater than all before, and never given again.
     virtual qint64 takeKeys(const QString &table, int count) = 0;
-    // --- The transaction. One writes to a folder at a time.
+    // --- The transaction. One writes to a folder at a time, but for those that begin `beside` others.
     /// Waits for its turn. Ends `Store::readTogether`: what is read from now on is the newest state. Takes so many keys
     /// of each table, which it will probably need, and answers the first ones: 0 where that would take longer than
     /// others like to wait. `beside`: others may write at the same time.

@@ -398,11 +398,10 @@ QList<Currency> Table::columnSums(const QList<const Field *> &numbers, const QSt
         return sums;
     const Condition where = m_t->condition();
     const QString conditions = where.isEmpty() ? QString() : QStringLiteral(" WHERE ") + where.sql;
-    const QString isPreferred = preferred.isEmpty() ? QStringLiteral("0") : QStringLiteral("(%1)").arg(preferred);
     const auto isCounted = [](const Field &number) {
         return number.type() == FieldType::Autoinc || number.name() == QLatin1String("Lp");
     };
-    QStringList terms{isPreferred};
+    QStringList terms{preferred.isEmpty() ? QStringLiteral("0") : QStringLiteral("(%1)").arg(preferred)};
     if (!m_t->db.d().store->isServer()) {
         for (const Field *number : numbers)
             terms << (isCounted(*number) ? QStringLiteral("1") : quotedName(number->name()));

@@ -5,7 +5,6 @@
 #include "base/plurals.h"
 #include "base/polish.h"
 #include "core/messages.h"
-#include "core/session.h"
 #include "core/typedrows.h"
 #include "firms/dtmowners.h"
 #include "firms/periods.h"

@@ -2,7 +2,6 @@
 
 #include "base/dates.h"
 #include "core/fieldhelpers.h"
-#include "core/session.h"
 #include "firms/dtmowners.h"
 #include "firms/periods.h"
 

@@ -12,20 +12,20 @@ bool MonthSums::areKept(const QString &folder)
         > large;
 }
 
-static bool isThere(const QString &folder, const QString &type, const QString &name)
+static bool hasTrigger(const QString &folder, const QString &name)
 {
     return !database()
-                .value(
-                    QString("SELECT 1 FROM %1.sqlite_schema WHERE type=?1 AND name=?2").arg(database().schema(folder)),
-                    {type, name})
+                .value(QString("SELECT 1 FROM %1.sqlite_schema WHERE type='trigger' AND name=?1")
+                           .arg(database().schema(folder)),
+                       {name})
                 .isNull();
 }
 
 /// Sums without all triggers may be old.
 bool MonthSums::isPrepared(const QString &folder) const
 {
-    return std::ranges::all_of(
-        m_changes, [&](const Change &change) { return isThere(folder, "trigger", m_name + '.' + change.name); });
+    return std::ranges::all_of(m_changes,
+                               [&](const Change &change) { return hasTrigger(folder, m_name + '.' + change.name); });
 }
 
 void MonthSums::prepare(const QString &folder) const

@@ -17,7 +17,6 @@ struct StockOnHand {
 /// own folder, beside the firm that is open.
 class FirmBooks {
 public:
-    FirmBooks() = default; ///< empty ones
     FirmBooks(int firm, int year); ///< a firm without a ledger has empty ones
 
     Currency sum(QDate from, QDate to, LedgerColumns columns) const;

@@ -271,8 +271,7 @@ bool TaxYear::changeFrequency(const Row &settled)
 
 const FirmBooks &TaxYear::booksOf(int firm) const
 {
-    const auto known = m_books.find(firm);
-    return known != m_books.end() ? known->second : m_books.emplace(firm, FirmBooks(firm, m_year)).first->second;
+    return m_books.try_emplace(firm, firm, m_year).first->second;
 }
 
 std::vector<TaxItem> TaxYear::itemsOfBooks(const std::vector<TaxPeriod> &open) const

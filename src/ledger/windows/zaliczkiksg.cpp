@@ -161,8 +161,8 @@ void TfrmZaliczkiKsg::FollowRow()
     m_make->setToolTip(settled ? "Usuń rozliczenie tej faktury zaliczkowej" : "Rozlicz tę fakturę zaliczkową");
     m_make->setIcon(themeIcon(settled ? "dialog-cancel" : "dialog-ok-apply"));
     const bool sameContractor = m_entry.contractor != 0 && m_filter["@IKontrah"].asInteger() == m_entry.contractor;
-    const bool fits = !m_entry.isAdvance && !Table->isEmpty() && (*Table)["Typ"].asInteger() == m_entry.side;
-    m_make->setEnabled(!Table->isEmpty() && sameContractor && (settled || fits));
+    m_make->setEnabled(!Table->isEmpty() && sameContractor
+                       && (settled || (!m_entry.isAdvance && (*Table)["Typ"].asInteger() == m_entry.side)));
 }
 
 void TfrmZaliczkiKsg::GridPopupMenuPopup()

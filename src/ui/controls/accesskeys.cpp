@@ -15,6 +15,11 @@ static bool canShow(const QWidget &control, const QWidget &window)
     return true;
 }
 
+static QChar letterOf(const QString &caption)
+{
+    return caption.section(u'&', 1).left(1).toUpper().append(u' ').front();
+}
+
 static QString takenLetters(const QWidget &window)
 {
     QStringList texts;
@@ -32,14 +37,8 @@ static QString takenLetters(const QWidget &window)
             texts << bar->tabText(tab);
     QString letters;
     for (const QString &text : texts)
-        if (const auto mark = text.indexOf(u'&'); mark >= 0)
-            letters += text.mid(mark + 1, 1).toUpper();
+        letters += letterOf(text);
     return letters;
-}
-
-static QChar letterOf(const QString &caption)
-{
-    return caption.section(u'&', 1).left(1).toUpper().append(u' ').front();
 }
 
 /// The caption with the first of its letters that nobody has yet; without one when all are taken.

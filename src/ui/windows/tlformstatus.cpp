@@ -16,7 +16,6 @@
 #include <QComboBox>
 #include <QLabel>
 #include <QPushButton>
-#include <QScopeGuard>
 
 // The list window: period, order, filters, status line and sums.
 

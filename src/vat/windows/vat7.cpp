@@ -286,11 +286,8 @@ void TfrmVAT7::addAttachments()
     for (const auto &[text, book] :
          {std::pair("Rejestr sprzedaży VAT", Book::SalesVat), {"Rejestr zakupów VAT", Book::PurchaseVat}})
         addEntry(*PrintMenu, text, [this, which = book] {
-            const QzTable &row = *Table; // of the declaration, whatever the period of work
-            const QDate last(row["Rok"].asInteger(), row["Miesiac"].asInteger() + 1, 1);
-            const bool quarter = row["@VAT7K"].asBoolean() || row["@VAT7D"].asBoolean();
-            if (const auto options =
-                    AskVatRegisterPrintOptions(which, this, last.addMonths(quarter ? -2 : 0), EndOfMonthDate(last)))
+            const DeclarationPeriod period = m_vat.Vat7Period(); // whatever the period of work
+            if (const auto options = AskVatRegisterPrintOptions(which, this, period.from(), period.to()))
                 PrintVatRegister(which, *options);
         });
 }
