@@ -159,7 +159,7 @@ void TSrDM::bindLedgerLinks()
 
 void TSrDM::ReopenLedgerEntryQuery(AssetDocument kind, bool forAssets)
 {
-    const int year = WorkingPeriodBegin().isValid() ? WorkingPeriodBegin().year() : WorkingDate().year();
+    const int year = FirstWorkingDay().year();
     tblKsiegaST.setSqlLayer("needed",
                             R"("@I" IN (SELECT "@IKsiega" FROM firm."KSIEGPOZ"
                                WHERE "Data wpisu" BETWEEN ? AND ? AND "Kolumna" IN )"

@@ -2,6 +2,7 @@
 
 #include "core/fieldhelpers.h"
 #include "core/opendatabase.h"
+#include "core/typedrows.h"
 
 TSrDM::TSrDM() : DataModule("SrDM")
 {
@@ -72,8 +73,7 @@ static std::pair<QString, QVariantList> kindsOf(const QString &symbol)
 bool KstSymbolExists(const QString &symbol)
 {
     const auto [condition, values] = kindsOf(symbol);
-    return symbol.isEmpty()
-        || !database().value("SELECT 1 FROM bin.\"RKST\" WHERE " + condition + " LIMIT 1", values).isNull();
+    return symbol.isEmpty() || hasRows(R"(bin."RKST" WHERE )" + condition, values);
 }
 
 void ShowKinds(QzTable &assets, const QString &symbol)

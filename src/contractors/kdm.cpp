@@ -9,6 +9,7 @@
 #include "core/condmessages.h"
 #include "core/exceptions.h"
 #include "core/fieldhelpers.h"
+#include "core/typedrows.h"
 #include "data/banks.h"
 #include "data/prefilled.h"
 #include "data/vatmodes.h"
@@ -142,10 +143,7 @@ bool TKDM::FindKontrahent(QzTable &table, const QString &skrot, int identify, co
 void TKDM::CheckUniqueSkrot(QzTable &table) const
 {
     const QString skrot = table["Skrot"].asString();
-    if (database()
-            .value("SELECT 1 FROM " + table.SqlName() + R"( WHERE "Skrot"=?1 AND "@I"<>?2 LIMIT 1)",
-                   {skrot, table["@I"].asInteger()})
-            .isNull())
+    if (!hasRows(table.SqlName() + R"( WHERE "Skrot"=?1 AND "@I"<>?2)", {skrot, table["@I"].asInteger()}))
         return;
     throw Error("Nie można zatwierdzić kontrahenta:\r\nskrót: " + skrot
                 + "\r\n\r\nKontrahent o takim skrócie już istnieje.");

@@ -7,6 +7,7 @@
 #include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/qztable_p.h"
+#include "core/typedrows.h"
 #include "engine/catalogue.h"
 #include "engine/othercomputers.h"
 #include "engine/server/serverlogins.h"
@@ -241,7 +242,7 @@ void QzTable::RemoveAbandonedDetails(const QString &folder)
 {
     Database &db = ::database();
     const QString list = typedList(db, folder);
-    if (db.value("SELECT 1 FROM " + list + " LIMIT 1").isNull())
+    if (!hasRows(db, list))
         return;
     QStringList unfinished;
     Transaction together(db, folder); // nobody can store such a row meanwhile
@@ -249,7 +250,7 @@ void QzTable::RemoveAbandonedDetails(const QString &folder)
         if (db.isRowHeld(folder, row[0].toString(), row[1].toInt()))
             continue; // somebody is still typing it
         const QString document = db.schema(folder) + '.' + quotedName(row[0].toString());
-        if (!db.value("SELECT 1 FROM " + document + R"( WHERE "@I"=?1)", {row[1]}).isNull()) {
+        if (hasRows(db, document + R"( WHERE "@I"=?1)", {row[1]})) {
             if (const QString name = documentName(folder, row[0].toString(), row[1]); !unfinished.contains(name))
                 unfinished << name;
         } else if (row[3].isNull()) {
@@ -286,8 +287,7 @@ void QzTable::ReleaseAbandonedRows()
     for (const QVariantList &row : heldRows()) {
         const QString holder = row[0].toString();
         const int id = row[1].toInt();
-        if (db.isRowHeld(folder, holder, id)
-            || !db.value("SELECT 1 FROM firm." + quotedName(holder) + R"( WHERE "@I"=?1)", {id}).isNull())
+        if (db.isRowHeld(folder, holder, id) || hasRows(db, "firm." + quotedName(holder) + R"( WHERE "@I"=?1)", {id}))
             continue; // somebody is still typing it, or was correcting it
         DataModules::forEachTable([&](const QzTable &held) {
             if (!held.m_q->release || held.tableName() != row[2].toString() || held.m_q->owner->tableName() != holder)

@@ -90,6 +90,11 @@ inline QDate WorkingPeriodBegin()
 {
     return session().dates().periodBegin;
 }
+/// The date of work where the working period has no beginning.
+inline QDate FirstWorkingDay()
+{
+    return WorkingPeriodBegin().isValid() ? WorkingPeriodBegin() : WorkingDate();
+}
 inline QDate WorkingPeriodEnd()
 {
     return session().dates().periodEnd;

@@ -66,3 +66,13 @@ template <typename... T> std::optional<std::tuple<T...>> rowOf(const QString &sq
     auto rows = rowsOf<T...>(sql, values);
     return rows.empty() ? std::nullopt : std::optional(std::move(rows.front()));
 }
+
+/// Whether there is any row in a table, or among those that a condition behind its name leaves.
+inline bool hasRows(Database &from, const QString &table, const QVariantList &values = {})
+{
+    return !from.value("SELECT 1 FROM " + table + " LIMIT 1", values).isNull();
+}
+inline bool hasRows(const QString &table, const QVariantList &values = {})
+{
+    return hasRows(database(), table, values);
+}

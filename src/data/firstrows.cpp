@@ -1,5 +1,6 @@
 #include "data/firstrows.h"
 
+#include "core/typedrows.h"
 #include "data/databasefolder.h"
 #include "engine/catalogue.h"
 #include "engine/database.h"
@@ -14,8 +15,7 @@ void AddFirstRows(Database &database, const QStringList &tables)
     Transaction together(database, database.installationFolder());
     for (const QString &name : tables) {
         const QString table = "bin." + quotedName(name);
-        if (access.contains(name) || !Catalogue::instance().find(name)
-            || !database.value("SELECT 1 FROM " + table).isNull())
+        if (access.contains(name) || !Catalogue::instance().find(name) || hasRows(database, table))
             continue;
         QStringList columns;
         for (const QVariantList &column : fresh.select("SELECT name FROM pragma_table_info(?1)", {name}))

@@ -9,11 +9,6 @@
 
 static const QStringList accessTables{"USERS", "RIGHTS", "TBRIGHTS"};
 
-static bool hasRows(Database &database, const QString &from, const QVariantList &values = {})
-{
-    return !database.value("SELECT 1 FROM " + from, values).isNull();
-}
-
 static QStringList namesOf(Database &database, const QString &sql, const QVariantList &values = {})
 {
     QStringList names;

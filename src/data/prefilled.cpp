@@ -9,6 +9,7 @@
 #include "core/session.h"
 #include "core/settings.h"
 #include "core/sharedfiles.h"
+#include "core/typedrows.h"
 #include "data/listfile.h"
 #include <QDateTime>
 #include <QFileInfo>
@@ -61,7 +62,7 @@ QString nameOf(const TableDef &table)
 
 bool isEmpty(const TableDef &table)
 {
-    return database().value("SELECT 1 FROM " + nameOf(table)).isNull();
+    return !hasRows(nameOf(table));
 }
 
 /// Many at once: postal codes are tens of thousands, and a server may be far away.
@@ -153,9 +154,7 @@ bool isCovered(const TableDef &table, const ListFile &list, const QString &key, 
     const InSeries covering(R"("Od"<=?1 AND coalesce("Do",'9999-12-31')>=?2)",
                             {end.isNull() ? QVariant(QDate(9999, 12, 31)) : end, row[list.place("Od")]}, list, key,
                             row);
-    return !database()
-                .value("SELECT 1 FROM " + nameOf(table) + " WHERE " + covering.condition, covering.values)
-                .isNull();
+    return hasRows(nameOf(table) + " WHERE " + covering.condition, covering.values);
 }
 
 /// What was the last rate when the table was filled has an end by now. Open, it would keep all later ones out.

@@ -1,6 +1,7 @@
 #include "edecl/filing.h"
 
 #include "core/opendatabase.h"
+#include "core/typedrows.h"
 #include "edecl/card.h"
 #include "edecl/gateway.h"
 #include "edecl/history.h"
@@ -50,12 +51,9 @@ bool WasFiled(const Table &declarations, EdekTyp type)
         return true;
     // A correction that isn't sent yet stands in its place; the history has the one before.
     const QString whose = declarations.findField("@IOwner") ? "@IOwner" : "Miesiac"; // an owner declares whole years
-    return !database()
-                .value(
-                    "SELECT 1 FROM " + database().schema(declarations.databaseName())
-                        + R"(."EDEKHIST" WHERE "TYP"=?1 AND "Rok"=?2 AND ")" + whose + R"("=?3 AND "STATUS"=?4)",
-                    {int(type), declarations["Rok"].value(), declarations[whose].value(), int(EdekStatus::Confirmed)})
-                .isNull();
+    return hasRows(database().schema(declarations.databaseName()) + R"(."EDEKHIST" WHERE "TYP"=?1 AND "Rok"=?2 AND ")"
+                       + whose + R"("=?3 AND "STATUS"=?4)",
+                   {int(type), declarations["Rok"].value(), declarations[whose].value(), int(EdekStatus::Confirmed)});
 }
 
 std::optional<int> monthInDocument(const QByteArray &document)

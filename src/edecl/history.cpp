@@ -65,7 +65,7 @@ void BeginEdekHistory(const QString &folder)
     if (firm == 0 || ProgIniReadBool(section, key))
         return;
     Transaction together(database(), folder);
-    if (database().value("SELECT 1 FROM " + historyOf(folder) + " LIMIT 1").isNull()) {
+    if (!hasRows(historyOf(folder))) {
         takeConfirmed(folder, "VAT7", "", EdekTyp::Vat7);
         takeConfirmed(folder, "VAT7", "_UE", EdekTyp::VatUE);
         takeConfirmed(folder, "VAT7", "_UEK", EdekTyp::VatUEK);

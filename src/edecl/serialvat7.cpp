@@ -52,7 +52,7 @@ std::optional<Found> findForSigning(const OfficeFirm &firm, TRokMiesiac month)
 
 bool hasNoVat7(const OfficeFirm &firm)
 {
-    return database().value("SELECT 1 FROM " + database().schema(firm.folder) + R"(."VAT7" LIMIT 1)").isNull();
+    return !hasRows(database().schema(firm.folder) + R"(."VAT7")");
 }
 
 /// The card of a firm that left VAT no longer says that it declared; its declarations do.

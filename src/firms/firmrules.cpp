@@ -88,8 +88,7 @@ bool sharesNothingYet(const Libraries &wanted, const Libraries &before)
 {
     return std::ranges::all_of(dictionaries(), [&](const Dictionary &kind) {
         return wanted.*kind.shared == before.*kind.shared
-            || (wanted.*kind.shared
-                && database().value("SELECT 1 FROM firm." + quotedName(kind.table) + " LIMIT 1").isNull());
+            || (wanted.*kind.shared && !hasRows("firm." + quotedName(kind.table)));
     });
 }
 

@@ -1,18 +1,13 @@
 #include "firms/lostfirms.h"
 
-#include "core/opendatabase.h"
 #include "core/relations.h"
+#include "core/typedrows.h"
 #include "engine/catalogue.h"
 #include "engine/files/repair.h"
 #include "engine/foldertables.h"
 #include "engine/table.h"
 #include "firms/currentfirm.h"
 #include <QFileInfo>
-
-static bool hasRows(Database &database, const QString &from)
-{
-    return !database.value("SELECT 1 FROM " + from).isNull();
-}
 
 /// A firm shared a dictionary when its documents name rows of it and its own is empty.
 static bool shares(Database &saved, const QString &folder, const QString &dictionary)

@@ -125,7 +125,7 @@ void SetFirmDefaults(Table &firm)
         firm[field] = false;
     for (const auto &[field, number] : numbers)
         firm[field] = number;
-    const QDate period = WorkingPeriodBegin().isValid() ? WorkingPeriodBegin() : WorkingDate();
+    const QDate period = FirstWorkingDay();
     firm["W roku"] = period.year();
     firm["WrokuDWW"] = WorkingDate().year();
     firm["UkladDWW"] = "#/RR/DWW";

@@ -32,7 +32,7 @@ std::vector<DateSpan> otherPeriods(const QzTable &row, const QString &masterFiel
 
 QDate firstDayOfWorkYear()
 {
-    return YearStartDate(WorkingPeriodBegin().isValid() ? WorkingPeriodBegin() : WorkingDate());
+    return YearStartDate(FirstWorkingDay());
 }
 
 std::optional<std::pair<QDate, double>> firstExcess(std::span<const Share> shares)

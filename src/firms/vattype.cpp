@@ -140,7 +140,7 @@ void TdtmFirms::bindVatFields()
 
 void TdtmFirms::newVatPeriod()
 {
-    const QDate work = WorkingPeriodBegin().isValid() ? WorkingPeriodBegin() : WorkingDate();
+    const QDate work = FirstWorkingDay();
     tblVatType["Od"] = nextVatPeriodStart(VatPeriodsOf(DM().FirmT["@I"].asInteger()), work.year());
     tblVatType["EnableVat"] = true;
 }

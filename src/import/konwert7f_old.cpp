@@ -3,6 +3,7 @@
 #include "base/polish.h"
 #include "core/exceptions.h"
 #include "core/opendatabase.h"
+#include "core/typedrows.h"
 #include "data/firstrows.h"
 #include "data/lostaccess.h"
 #include "engine/catalogue.h"
@@ -90,10 +91,10 @@ std::unique_ptr<OldTable> openOldTable(const QString &file)
     }
 }
 
-bool hasRows(Database &draft, const QString &folder)
+bool hasBooks(Database &draft, const QString &folder)
 {
     return std::ranges::any_of(tablesOfFolder(folder), [&](const QString &table) {
-        return !draft.value("SELECT 1 FROM " + draft.schema(folder) + '.' + quotedName(table) + " LIMIT 1").isNull();
+        return hasRows(draft, draft.schema(folder) + '.' + quotedName(table));
     });
 }
 
@@ -254,7 +255,7 @@ void TKonwert7F::completeOldFolder(Database &draft, const QString &name)
     if (name != "BIN")
         restoreOldKeys(draft, folder, m_renumbered.value("KSIEGA"), faults);
     tellLostRows(draft, folder, m_files, faults);
-    if (name != "BIN" && !sourceFolders.isEmpty() && !m_files.contains("KSIEGA") && hasRows(draft, folder))
+    if (name != "BIN" && !sourceFolders.isEmpty() && !m_files.contains("KSIEGA") && hasBooks(draft, folder))
         faults.add(name + "/KSIEGA", "brak zbioru. Jeśli firma prowadziła księgę, jej katalog jest niepełny");
     passNamedKeys(draft, folder);
     if (name != "BIN") {
@@ -283,7 +284,7 @@ void TKonwert7F::completeOldInstallation(const QStringList &folders)
     const UsesCountedByHand later(draft);
     QStringList inUse;
     for (const QString &name : folders)
-        if (const QString folder = m_draft + '/' + name; firmOfFolder(folder) > 0 && hasRows(draft, folder))
+        if (const QString folder = m_draft + '/' + name; firmOfFolder(folder) > 0 && hasBooks(draft, folder))
             inUse << folder;
     for (const QString &note : restoreFirms(draft, inUse))
         faults.add("BIN/FIRM", "katalogi bez firmy. " + note);

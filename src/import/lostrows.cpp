@@ -1,6 +1,7 @@
 #include "import/lostrows.h"
 
 #include "core/relations.h"
+#include "core/typedrows.h"
 #include "engine/catalogue.h"
 #include "engine/database.h"
 #include "engine/files/repair.h"
@@ -123,7 +124,7 @@ void tellMissingRows(Database &draft, const QString &folder, FaultList &faults)
             continue;
         const bool isOwn = draft.tableExists(folder, master)
             && (Catalogue::instance().find(master)->folder != Folder::Either
-                || !draft.value("SELECT 1 FROM " + inSql(draft, folder, master) + " LIMIT 1").isNull());
+                || hasRows(draft, inSql(draft, folder, master)));
         QStringList numbers;
         for (const QVariantList &row :
              draft.select(QString(R"(SELECT DISTINCT %1 FROM %2 WHERE %1>0 AND %1 NOT IN (SELECT "@I" FROM %3))")

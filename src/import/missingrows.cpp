@@ -2,6 +2,7 @@
 
 #include "core/opendatabase.h"
 #include "core/relations.h"
+#include "core/typedrows.h"
 #include "engine/table.h"
 
 QList<MissingRows::Link> MissingRows::links(const QString &folder)
@@ -44,10 +45,10 @@ void MissingRows::add(const QString &folder, const Link &link)
 
 QString MissingRows::nextFiller(Database &database, const QString &folder, const QString &table, const QString &column)
 {
-    const QString taken = QString("SELECT 1 FROM %1.%2 WHERE trim(%3)=?1")
-                              .arg(database.schema(folder), quotedName(table), quotedName(column));
+    const QString taken =
+        QString("%1.%2 WHERE trim(%3)=?1").arg(database.schema(folder), quotedName(table), quotedName(column));
     QString filler = nextFiller();
-    while (!database.value(taken, {filler}).isNull())
+    while (hasRows(database, taken, {filler}))
         filler = nextFiller();
     return filler;
 }

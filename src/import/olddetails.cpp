@@ -1,5 +1,6 @@
 #include "import/olddetails.h"
 
+#include "core/typedrows.h"
 #include "engine/catalogue.h"
 #include "engine/database.h"
 #include <QFileInfo>
@@ -295,12 +296,10 @@ void restoreOldKeys(Database &draft, const QString &folder, const QMap<int, int>
     const auto isNamed = [&](int entry) { // by its VAT rows, payments and others: then its own number is right
         return std::ranges::any_of(Catalogue::instance().referencesTo("KSIEGA"), [&](const Reference &reference) {
             return reference.table != kind.table && draft.tableExists(folder, reference.table)
-                && !draft
-                        .value(
-                            QString("SELECT 1 FROM %1.%2 WHERE %3=?1 LIMIT 1")
-                                .arg(draft.schema(folder), quotedName(reference.table), quotedName(reference.column)),
-                            {entry})
-                        .isNull();
+                && hasRows(draft,
+                           QString("%1.%2 WHERE %3=?1")
+                               .arg(draft.schema(folder), quotedName(reference.table), quotedName(reference.column)),
+                           {entry});
         });
     };
     Transaction together(draft, folder);

@@ -1,6 +1,7 @@
 #include "internal/links.h"
 
 #include "core/datamodule.h"
+#include "core/typedrows.h"
 #include "engine/catalogue.h"
 #include <algorithm>
 
@@ -37,11 +38,7 @@ bool isLinked(InternalKind kind, int document)
 {
     return std::ranges::any_of(links, [=](const Link &link) {
         return link.kind == kind
-            && !database()
-                    .value("SELECT 1 FROM firm." + quotedName(link.table) + " WHERE " + quotedName(link.document)
-                               + "=?1 LIMIT 1",
-                           {document})
-                    .isNull();
+            && hasRows("firm." + quotedName(link.table) + " WHERE " + quotedName(link.document) + "=?1", {document});
     });
 }
 

@@ -5,6 +5,7 @@
 #include "core/fieldhelpers.h"
 #include "core/opendatabase.h"
 #include "core/qztable.h"
+#include "core/typedrows.h"
 #include "engine/catalogue.h"
 #include "ledger/storedrows.h"
 #include <QDataStream>
@@ -112,7 +113,7 @@ void noteCorrection(int entry, const DetailsBefore &before)
 
 bool isCorrectionNoted(int entry)
 {
-    return !database().value("SELECT 1 FROM firm.lidvar_corrected WHERE entry=?1", {entry}).isNull();
+    return hasRows("firm.lidvar_corrected WHERE entry=?1", {entry});
 }
 
 void forgetCorrection(int entry)

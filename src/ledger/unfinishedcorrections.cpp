@@ -35,7 +35,7 @@ void UnfinishedCorrections::tryTakeBack()
 /// Answers the entries that were given back, after the user was told.
 QList<int> UnfinishedCorrections::takeBack()
 {
-    if (database().value("SELECT 1 FROM firm.lidvar_corrected LIMIT 1").isNull())
+    if (!hasRows("firm.lidvar_corrected"))
         return {};
     QList<int> restored;
     QStringList numbers;

@@ -4,6 +4,7 @@
 #include "base/polish.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"
+#include "core/typedrows.h"
 #include "firms/firmfiles.h"
 #include <algorithm>
 
@@ -23,12 +24,9 @@ UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
             found.open << source.name;
         const QString folder = folderOfFirm(source.firm);
         if (database().tableExists(folder, "KSIEGA")
-            && !database()
-                    .value(
-                        "SELECT 1 FROM " + database().schema(folder)
-                            + R"(."KSIEGA" WHERE "Zaliczka"<>0 AND coalesce("@IZalKoncowa",0)=0 AND "Data wpisu"<=?1)",
-                        {end})
-                    .isNull())
+            && hasRows(database().schema(folder)
+                           + R"(."KSIEGA" WHERE "Zaliczka"<>0 AND coalesce("@IZalKoncowa",0)=0 AND "Data wpisu"<=?1)",
+                       {end}))
             found.withAdvances << source.name;
     }
     return found;

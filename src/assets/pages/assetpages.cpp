@@ -13,7 +13,7 @@ using Entry = ListPages::Entry;
 
 int year()
 {
-    return WorkingPeriodBegin().isValid() ? WorkingPeriodBegin().year() : WorkingDate().year();
+    return FirstWorkingDay().year();
 }
 
 /// In one line: twelve months beside each other are narrow.

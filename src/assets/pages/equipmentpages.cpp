@@ -63,7 +63,7 @@ bool belongsTo(int year, const QzTable &item)
 
 Printout EquipmentRegisterPages(const QzTable &equipment, const QString &group)
 {
-    const int year = WorkingPeriodBegin().isValid() ? WorkingPeriodBegin().year() : WorkingDate().year();
+    const int year = FirstWorkingDay().year();
     const QList<RegisterColumn> shown = shownColumns();
     Printout printout(200, {.landscape = true});
     Page page(printout, "_kz");

@@ -7,6 +7,7 @@
 #include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/progress.h"
+#include "core/typedrows.h"
 #include "data/prefilled.h"
 #include "import/freeskrot.h"
 #include "import/memberstates.h"
@@ -90,7 +91,7 @@ void fill(QzTable &row, const VendorRow &source)
         WarningMsg("Nieznany kraj - " + source.text("pa_Nazwa"));
     row["Staly"] = !source.value("kh_Jednorazowy").toBool();
     row["Skrot"] = FreeSkrot(source.text("kh_symbol"), [&](const QString &skrot) {
-        return !database().value("SELECT 1 FROM " + row.SqlName() + R"( WHERE "Skrot"=?1)", {skrot}).isNull();
+        return hasRows(row.SqlName() + R"( WHERE "Skrot"=?1)", {skrot});
     });
     row["Osoba"].setValue(source.value("kh_pracownik"));
     row["Dane"] = source.text("adr_NazwaPelna") + "\r\n" + addressLine(source);

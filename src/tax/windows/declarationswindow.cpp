@@ -29,7 +29,7 @@ DeclarationsWindow::DeclarationsWindow(QWidget *parent) : TLPRForm(parent)
 
 int DeclarationsWindow::Year()
 {
-    return (WorkingPeriodBegin().isValid() ? WorkingPeriodBegin() : WorkingDate()).year();
+    return FirstWorkingDay().year();
 }
 
 void DeclarationsWindow::MakeCommands()
