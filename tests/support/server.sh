@@ -17,7 +17,7 @@ port=$((20000 + RANDOM))
 chmod 755 "$folder"
 cd "$folder"
 "${as[@]}" openssl req -x509 -newkey rsa:2048 -nodes -days 30 -subj /CN=localhost -keyout key -out certificate 2>/dev/null
-"${as[@]}" "$bin/initdb" -D data -E UTF8 --locale=C.UTF-8 -A trust -U lidvar --no-sync >/dev/null
+"${as[@]}" "$bin/initdb" -D data -E UTF8 --locale=C -A trust -U lidvar --no-sync >/dev/null
 "${as[@]}" tee data/pg_hba.conf >/dev/null <<< $'local all all trust\nhostssl all asked_plainly 127.0.0.1/32 password\nhostssl all all 127.0.0.1/32 scram-sha-256'
 "${as[@]}" tee -a data/postgresql.conf >/dev/null <<END
 fsync = off

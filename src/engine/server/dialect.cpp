@@ -28,12 +28,15 @@ public:
             if (m_at > 0 && token().begin > token(-1).end)
                 m_out += u' '; // comments go
             const bool isYes = isColumnAsCondition();
+            const bool isCapitalised = isValueInCapitals();
             if (!(m_changesTables && changeOfTables()) && !name() && !parameter() && !comparison() && !isTruth()) {
                 order();
                 copy();
             }
             if (isYes)
                 m_out += QStringLiteral("<>0");
+            if (isCapitalised)
+                m_out += QStringLiteral(" COLLATE polish");
             if (m_likeEnds == m_at)
                 m_out += QStringLiteral(" ESCAPE ''");
             if (std::exchange(m_nameless, 0) == m_at)
@@ -193,6 +196,13 @@ private:
             return false;
         const ColumnDef *column = columnOfTables(token().text);
         return column && serverTypeOf(column->type) == QLatin1String("int");
+    }
+
+    /// upper(?1): by itself a value has the order of the database, which knows no capitals but A to Z.
+    bool isValueInCapitals() const
+    {
+        return token(-1).is("(") && isOneOf(token(-2), {"upper", "lower"})
+            && (token().is("?") || token().kind == SqlToken::Parameter || token().kind == SqlToken::SingleQuoted);
     }
 
     /// A number that stands for a condition: WHERE 1, (0), AND 1

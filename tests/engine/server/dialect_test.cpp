@@ -26,8 +26,11 @@ TEST(ServerSql, SaysInTheServersWordsWhatSqliteUnderstands)
              "SELECT a IS NOT DISTINCT FROM $1, b IS DISTINCT FROM $2, c IS NULL, d IS NOT NULL, e COLLATE \"C\","
              " f IS DISTINCT FROM 0"},
             {"SELECT 1 WHERE a LIKE '%'||?1||'%' AND (b NOT LIKE upper(?2)) OR c LIKE ?3 ESCAPE '$'",
-             "SELECT 1 WHERE a LIKE '%'||$1||'%' ESCAPE '' AND (b NOT LIKE upper($2) ESCAPE '') OR c LIKE $3 ESCAPE "
-             "'$'"},
+             "SELECT 1 WHERE a LIKE '%'||$1||'%' ESCAPE '' AND (b NOT LIKE upper($2 COLLATE polish) ESCAPE '')"
+             " OR c LIKE $3 ESCAPE '$'"},
+            {"SELECT upper(a)=upper(?) AND upper(a)=upper(:b) AND a IN (lower('Ż'))",
+             "SELECT upper(a)=upper($1 COLLATE polish) AND upper(a)=upper($2 COLLATE polish)"
+             " AND a IN (lower('Ż' COLLATE polish))"},
             {"SELECT ifnull(a,0) WHERE 1 AND (0) AND b BETWEEN ?1 AND 1 AND 1 AND c IN (1) AND f(0)",
              "SELECT coalesce(a,0) WHERE 1=1 AND (0=1) AND b BETWEEN $1 AND 1 AND 1=1 AND c IN (1) AND f(0)"},
             {"SELECT (a=1) IS NOT TRUE FROM (SELECT 1 FROM (SELECT 2 a) GROUP BY a) x JOIN (SELECT 3) ON 1",
