@@ -1,10 +1,12 @@
 #include "cash/importcontractor.h"
 
 #include "base/clock.h"
+#include "base/text.h"
 #include "contractors/kdm.h"
 #include "core/session.h"
 #include "core/settings.h"
 #include "data/dm.h"
+#include <QRegularExpression>
 
 static const QString key = QStringLiteral("IKontrahImpKasa");
 
@@ -49,4 +51,11 @@ int NewImportContractor()
     contractors.post();
     SetImportContractor(contractors["@I"].asInteger());
     return contractors["@I"].asInteger();
+}
+
+QString accountDigits(const QString &otherSide)
+{
+    static const QRegularExpression account(QStringLiteral("^([A-Z]{2})?\\d\\d[A-Z]{0,4}\\d+$"));
+    const QString digits = DigitsOnly(otherSide);
+    return digits.size() >= 12 && account.match(StripSeparators(otherSide)).hasMatch() ? digits : QString();
 }

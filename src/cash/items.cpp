@@ -5,6 +5,7 @@
 #include "base/text.h"
 #include "cash/balances.h"
 #include "cash/dtmkasa.h"
+#include "cash/importcontractor.h"
 #include "cash/itempayments.h"
 #include "contractors/kdm.h"
 #include "core/closedperiod.h"
@@ -269,7 +270,7 @@ void TdtmKasa::keepContractorsAccount()
 {
     const QString paidFrom = tblKP["KontoBankowe"].asString();
     const int unknown = ProgIniReadInteger(session().firm().section(), u"IKontrahImpKasa");
-    if (paidFrom.isEmpty() || m_contractorBefore != unknown)
+    if (accountDigits(paidFrom).isEmpty() || m_contractorBefore != unknown)
         return;
     QzTable contractors("KONTRAH");
     contractors.setSqlLayer("one", R"("@I"=?)", {tblKP["@IKontrah"].value()});

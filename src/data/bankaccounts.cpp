@@ -66,11 +66,26 @@ int accountsOfFirm(const QVariant &firm)
     return database().value(R"(SELECT count(*) FROM bin."BANKACC" WHERE "@IFirma"=?1)", {firm}).toInt();
 }
 
+/// The firm's other accounts whose reports have this pattern.
+QStringList accountsNumberedLike(const QzTable &account)
+{
+    QStringList names;
+    for (const auto &[name] : rowsOf<QString>(
+             R"(SELECT "Nazwa" FROM bin."BANKACC" WHERE "@IFirma"=?1 AND "Uklad"=?2 AND "@I"<>?3 ORDER BY "@I")",
+             {account["@IFirma"].value(), account["Uklad"].value(), account["@I"].asInteger()}))
+        names << name;
+    return names;
+}
+
 void startAccount(QzTable &account)
 {
     account["Domyślny"] = accountsOfFirm(account["@IFirma"].value()) == 0;
-    if (!account.FillFromBuffer)
-        SetAccountDefaults(account);
+    if (account.FillFromBuffer)
+        return;
+    SetAccountDefaults(account);
+    const QString pattern = account["Uklad"].asString();
+    for (int number = 2; !accountsNumberedLike(account).isEmpty(); ++number)
+        account["Uklad"] = pattern + '/' + QString::number(number);
 }
 
 /// What follows from the other values.
@@ -215,13 +230,8 @@ void TdtmBanks::checkNumbering()
                    {"Pierwszy", account["Pierwszy"].asInteger() != 0},
                    {"Układ", !account["Uklad"].isNull()}});
 
-    QString others;
-    for (const auto &[name] : rowsOf<QString>(
-             R"(SELECT "Nazwa" FROM bin."BANKACC" WHERE "@IFirma"=?1 AND "Uklad"=?2 AND "@I"<>?3 ORDER BY "@I")",
-             {account["@IFirma"].value(), account["Uklad"].value(), account["@I"].value()}))
-        others += "\r - " + name;
-    if (!others.isEmpty())
-        WarningMsg("Zadany układ numeru raportu bankowego istnieje już w rachunkach: " + others);
+    if (const QStringList others = accountsNumberedLike(account); !others.isEmpty())
+        WarningMsg("Zadany układ numeru raportu bankowego istnieje już w rachunkach: \r - " + others.join("\r - "));
 }
 
 void TdtmBanks::KeepOneDefaultBankAccount()

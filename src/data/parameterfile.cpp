@@ -111,10 +111,15 @@ QList<ParameterPeriod> newParameterFiles(const QList<ParameterPeriod> &files, co
 {
     if (sets.isEmpty())
         return files;
+    const auto endOf = [](const ParameterPeriod &one) { // an open end holds for its year
+        return one.to.isValid() ? one.to : QDate(one.from.year(), 12, 31);
+    };
     const auto isNew = [&](const ParameterPeriod &file) {
         const ParameterPeriod &last = sets.last();
         if (file.from < sets.first().from || file.from > last.from)
             return true;
+        if (file.from == last.from)
+            return endOf(file) > endOf(last);
         for (qsizetype i = 1; i < sets.size(); ++i) // a gap between two sets
             if (file.from > sets[i - 1].to && file.to.isValid() && file.to < sets[i].from)
                 return true;

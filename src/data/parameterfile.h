@@ -23,5 +23,6 @@ struct ParameterPeriod {
 };
 /// The files that a page of the service links to, in the order of their periods.
 QList<ParameterPeriod> listedParameterFiles(const QByteArray &page);
-/// Those that bring something: they begin before the first set, or after the last one does, or fill a gap.
+/// Those that bring something: they begin before the first set, or after the last one does, fill a gap, or are the last
+/// set, which holds longer now.
 QList<ParameterPeriod> newParameterFiles(const QList<ParameterPeriod> &files, const QList<ParameterPeriod> &sets);

@@ -123,13 +123,16 @@ void TdtmParam::ActivateSet(int id)
 
 // --- Sets from files and from the online service
 
-void TdtmParam::ImportParamFile(const QByteArray &file)
+void TdtmParam::ImportParamFile(const QByteArray &file, QDate known)
 {
     const bool confirmation = std::exchange(tblParam.BeforePostConfirmation, false);
     const auto restore = qScopeGuard([&] { tblParam.BeforePostConfirmation = confirmation; });
     tblParam.EnsureOpen();
     const LinkSuspended quiet(tblParam);
-    tblParam.append();
+    if (known.isValid() && tblParam.Locate("Od", {known}))
+        EditWithRetry(tblParam);
+    else
+        tblParam.append();
     int missing = 0;
     try {
         missing = readParameterFile(file, tblParam);
@@ -178,12 +181,17 @@ void TdtmParam::DownloadParams()
         offered += formatDate(file.from) + " - " + formatDate(file.to) + '\r';
     if (ConfirmMsg("Dostępne są parametry za okres:\r" + offered + "\rPobrać te parametry?") != Answer::Yes)
         return;
-    Progress progress(1, int(files.size()), "Pobieranie parametrów naliczania", "Pobieranie/aktualizacja parametrów");
-    for (const ParameterPeriod &file : files) {
-        if (progress.broken())
-            break;
-        progress.step("Pobieranie/aktualizacja: " + file.file);
-        ImportParamFile(fetchFile()(folder + file.file));
+    {
+        tblParam.EnsureOpen();
+        const FilteredMeanwhile all(tblParam, "");
+        Progress progress(1, int(files.size()), "Pobieranie parametrów naliczania",
+                          "Pobieranie/aktualizacja parametrów");
+        for (const ParameterPeriod &file : files) {
+            if (progress.broken())
+                break;
+            progress.step("Pobieranie/aktualizacja: " + file.file);
+            ImportParamFile(fetchFile()(folder + file.file), file.from);
+        }
     }
     alignPeriodEnds();
     ActivateSet(database().value(R"(SELECT "@I" FROM bin."PARAM" ORDER BY "Od" DESC LIMIT 1)").toInt());

@@ -18,7 +18,8 @@ public:
     Currency ParamAtDate(const QString &column, QDate day, bool quiet = false);
 
     void ActivateSet(int id); ///< "@I"; the only one then
-    void ImportParamFile(const QByteArray &file); ///< appends the set that a file tells
+    /// Appends the set that a file tells. The one that begins on `known` is changed by it instead.
+    void ImportParamFile(const QByteArray &file, QDate known = {});
     /// Brings the sets that the online service has and the table lacks, when the user agrees. Its address is a setting,
     /// "Parametry" in the section "Serwis" of program.ini; without it this throws.
     void DownloadParams();

@@ -154,6 +154,7 @@ void TdtmFirms::bindFirm()
         changeLibraries();
         firm.refresh(); // its switches, and the firms whose office it is
     };
+    firm.on.afterPost += firm.on.afterCancel += [this] { m_copiedName.clear(); };
     firm.on.beforeDelete += [this] { beforeDelete(); };
     firm.inside.beforeDelete += [this] { deleteWhatBelongs(); };
     firm.on.afterDelete += [this] { removeFolder(); };
@@ -173,13 +174,16 @@ void TdtmFirms::bindFirmFields()
         const bool isRight = nip.isNull() || IsSampleText(nip) || isValidNip(nip.asString());
         FieldNote(nip, isRight ? "" : "Nieprawidłowy numer NIP: " + nip.asString());
     };
-    firm["Nazwa"].onChange += [&firm, fillEmpty](Field &name) {
+    firm["Nazwa"].onChange += [this, &firm, fillEmpty](Field &name) {
         if (!IsSampleText(name)) {
             clearSampleTexts(firm);
             fillEmpty("Poczta", firm["Miejscowosc"].asString());
         }
-        fillEmpty("NazwaPelna", name.asString());
-        fillEmpty("NazwaPelnaPIT", name.asString());
+        for (const char *field : {"NazwaPelna", "NazwaPelnaPIT"}) // they follow a name that is corrected at once
+            if (firm[field].isNull() || firm[field].asString() == m_copiedName.value(field)) {
+                firm[field] = name;
+                m_copiedName[field] = name.asString();
+            }
     };
     firm["Nazwa 1"].onChange += [fillEmpty](Field &line) { fillEmpty("NazwaPelna", line.asString()); };
     firm["Nazwa 2"].onChange += [&firm](Field &line) {

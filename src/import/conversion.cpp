@@ -19,6 +19,7 @@
 #include "engine/files/repair.h"
 #include "import/installations.h"
 #include "import/konwert7f.h"
+#include "import/oldledger.h"
 #include "import/replacement.h"
 #include "ledger/oldpayments.h"
 #include <QDir>
@@ -359,8 +360,8 @@ private:
             settings.deleteKey(Firm{firm, {}, {}}.section(), key);
     }
 
-    /// What their ledgers have yet to do when they are opened. Settings that came with them know what was done before;
-    /// the present ones speak of other books.
+    /// What their ledgers have yet to do, now or when they are opened. Settings that came with them know what was done
+    /// before; the present ones speak of other books.
     void noteBooks()
     {
         const QString file = inDraft("BIN/program.ini");
@@ -371,8 +372,13 @@ private:
                 forgetOldPayments(ini, firm);
                 forgetUpdates(ini, firm, isOld);
             }
-            if (isOld)
-                noteOldPayments(ini, firm);
+            if (!isOld)
+                continue;
+            if (cameWithThem) {
+                Database draft(m_replacement.draft());
+                CorrectOldSaleDates(draft, m_replacement.draft() + "/DANE." + QString::number(firm), ini, firm);
+            }
+            noteOldPayments(ini, firm);
         }
         if (!ini.isChanged())
             return;

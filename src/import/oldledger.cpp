@@ -1,5 +1,7 @@
 #include "import/oldledger.h"
 
+#include "base/inifile.h"
+#include "core/session.h"
 #include "data/codes.h"
 #include "data/currencylist.h"
 #include <span>
@@ -103,4 +105,15 @@ void CompleteOldLedger(Database &books, const QString &folder, Database &general
         run(amountSteps, currency[0].toString(), QString::number(CurrencyUnit(currency[1].toInt())));
     run(otherSteps, keyOf(R"(SELECT "@I" FROM bin."FORMA" WHERE lower("Forma")='kompensata')"));
     together.commit();
+}
+
+void CorrectOldSaleDates(Database &books, const QString &folder, const IniFile &settings, int firm)
+{
+    const QString section = Firm{firm, {}, {}}.section();
+    if (!settings.hasSection(section) || settings.readBool(section, u"ChkKsgDataSprz2"))
+        return;
+    books.exec(QString(R"(UPDATE %1."KSIEGA" SET "Data sprzedazy"="Data otrzym./sprzed."
+                          WHERE "Data sprzedazy"<>"Data otrzym./sprzed." AND "Data wpisu"<='2013-12-31'
+                            AND "Rodzaj" IN %2)")
+                   .arg(books.schema(folder), saleKinds.sql()));
 }

@@ -24,6 +24,7 @@ struct PaymentsOfDocuments {
     std::vector<const ImportDocument::Payment *> sources; ///< of the first ones, in that order
 };
 
-/// The instalments of an imported entry. `asked` is how it was booked: one for each currency that it asks for. Throws
-/// an error when the document is paid in a currency in which it asks for nothing.
+/// The instalments of an imported entry. `asked` is how it was booked: one for each currency that it asks for. What was
+/// agreed or paid in another currency pays it in its own, with the exchange difference; payments in several of them
+/// throw an error.
 PaymentsOfDocuments paymentsOf(const PaymentsToImport &import, const Payments &asked);

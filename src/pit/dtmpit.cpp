@@ -73,12 +73,38 @@ TdtmPIT::TdtmPIT() : DataModule("dtmPIT")
                 {.period = taxPeriodOf(CurrentRow(tblPit5)), .T_do_zaplaty = tblPit5["T_do_zaplaty"].asCurrency()}))
             ShowCondWarning(notice->number, notice->text);
     };
+    bindListedFirms();
     tblPrzychody.setReadOnly(true);
     tblUdzialy.setReadOnly(true);
     tblUdzialy.setMaster(&tblPrzychody, "@I", "@IPrzych");
     tblUdzialy.setIndexFieldNames("@IPrzych;Od");
     tblPrzychody["Nazwisko Imię"].lookupDataset = &owners.tblOwner;
     bindContributions();
+}
+
+/// What is earned follows from revenue and costs, unless it is typed.
+void TdtmPIT::bindListedFirms()
+{
+    QzTable &items = tblPozPit5A;
+    items.SetOutTableName("DOCHODY PIT5A");
+    items.setMaster(&tblPit5, "@I", "@IPit5");
+    items.addField({"Firma", FieldType::Text, 60}, Field::Kind::Lookup).lookup = {
+        .from = "FIRM", .key = "@IFirma", .fromKey = "@I", .result = "Nazwa"};
+    items["Firma"].required = true;
+    items.on.newRecord += [&items] {
+        items["Rodzaj"] = BusinessIncome;
+        items["Udzial"] = 100;
+    };
+    for (const char *typed : {"Przychod", "Koszty"})
+        items[typed].onChange += [&items](const Field &) {
+            const Currency income = items["Przychod"].asCurrency() - items["Koszty"].asCurrency();
+            SetFieldOrNull(items["Dochod"], positive(income));
+            SetFieldOrNull(items["Strata"], positive(-income));
+        };
+    items.on.beforeEdit += items.on.beforeInsert += items.on.beforeDelete += [this] {
+        if (tblPit5["Closed"].asBoolean())
+            throw Error("Miesiąc zamknięty");
+    };
 }
 
 void TdtmPIT::OpenYear(TaxKind settlement, int year)

@@ -11,6 +11,7 @@ public:
 
     QzTable tblPit5{*this, "tblPit5", "PIT5"}; ///< PIT-5 and PIT-5L; a window shows one of them
     QzTable tblPozPit5{*this, "tblPozPit5", "POZPIT5"};
+    QzTable tblPozPit5A{*this, "tblPozPit5A", "POZPIT5A"}; ///< of the row of `tblPit5`; see `listedFirms`
     QzTable tblPIT28{*this, "tblPIT28", "PIT28"};
     QzTable tblPozPit28{*this, "tblPozPit28", "POZPIT28"};
     QzTable tblPrzychody{*this, "tblPrzychody", "PRZYCH"}; ///< his shares in firms, to look at
@@ -28,6 +29,7 @@ public:
 private:
     void bindRows(QzTable &rows);
     void bindItems(QzTable &items, QzTable &rows);
+    void bindListedFirms();
     void bindContributions();
     void proposePayment();
     void reckon(QzTable &rows);

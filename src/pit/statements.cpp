@@ -6,6 +6,16 @@
 #include "data/taxpayer.h"
 #include "pit/taxyear.h"
 
+static PitbFirm namedFirm(int id, const PitbPeriod &period)
+{
+    const Row firm = StoredRows("FIRM", R"("@I"=?1)", {id}).value(0);
+    return {.name = firm["NazwaPelnaPIT"].asString(),
+            .nip = firm["NIP"].asString(),
+            .regon = firm["Regon"].asString(),
+            .place = firm["MiejsceDzialalnosci"].asString(),
+            .periods = {period}};
+}
+
 /// His part of what a firm earned from January on, with his last share in it.
 static PitbFirm firmOf(const IncomeSource &source, const std::vector<TaxItem> &items, int untilMonth, int kind)
 {
@@ -16,12 +26,24 @@ static PitbFirm firmOf(const IncomeSource &source, const std::vector<TaxItem> &i
             costs += item.owners[1];
             share = item.share;
         }
-    const Row firm = StoredRows("FIRM", R"("@I"=?1)", {source.firm}).value(0);
-    return {.name = firm["NazwaPelnaPIT"].asString(),
-            .nip = firm["NIP"].asString(),
-            .regon = firm["Regon"].asString(),
-            .place = firm["MiejsceDzialalnosci"].asString(),
-            .periods = {{revenue, costs, positive(revenue - costs), positive(costs - revenue), share}}};
+    return namedFirm(source.firm, {revenue, costs, positive(revenue - costs), positive(costs - revenue), share});
+}
+
+/// The firms of a kind that were typed for this row, or came with it from an earlier program. They hold as they stand.
+static std::vector<PitbFirm> listedFirms(const Row &pit5, int kind)
+{
+    std::vector<PitbFirm> firms;
+    for (const Row &item : StoredRows("POZPIT5A", R"("@IPit5"=?1 AND coalesce("Rodzaj",0)=?2 ORDER BY "@I")",
+                                      {pit5["@I"].value(), kind})) {
+        int firm = item["@IFirma"].asInteger();
+        if (firm == 0) // of a rental, earlier programs named the source
+            firm = StoredRows("PRZYCH", R"("@I"=?1)", {item["@IPrzychod"].value()}).value(0)["@IFirma"].asInteger();
+        firms.push_back(
+            namedFirm(firm,
+                      {item["Przychod"].asCurrency(), item["Koszty"].asCurrency(), item["Dochod"].asCurrency(),
+                       item["Strata"].asCurrency(), item["Udzial"].asCurrency()}));
+    }
+    return firms;
 }
 
 static TaxDueYear taxDueOf(const Row &pit5, const TaxYear &year)
@@ -55,5 +77,22 @@ Declaration advanceDeclaration(const Row &pit5)
                     return item.source == source.id && item.kind == kind && item.month <= month;
                 }))
                 firms->push_back(firmOf(source, year.items(), month, kind));
+    if (!isPit5Filed(declaration.year()))
+        return declaration;
+    const auto businesses = listedFirms(pit5, BusinessIncome), rentals = listedFirms(pit5, RentalIncome);
+    if (!businesses.empty() || !rentals.empty())
+        std::tie(declaration.businesses, declaration.rentals) = std::tie(businesses, rentals);
     return declaration;
+}
+
+bool listsWhatItDeclares(const Declaration &pit5)
+{
+    Currency revenue, costs;
+    for (const auto *firms : {&pit5.businesses, &pit5.rentals})
+        for (const PitbFirm &firm : *firms)
+            for (const PitbPeriod &period : firm.periods) {
+                revenue += period.revenue;
+                costs += period.costs;
+            }
+    return revenue == pit5.row["R_przychod"].asCurrency() && costs == pit5.row["R_koszty"].asCurrency();
 }

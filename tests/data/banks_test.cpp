@@ -161,6 +161,7 @@ TEST_F(Banks, AnAccountIsCheckedWhenItIsStored)
     firms.refresh();
     accounts.append();
     accounts["Nazwa"] = "Drugi";
+    EXPECT_EQ(accounts["Uklad"].asString(), "#/RR/2") << "proposed without a word against it";
     accounts["Wroku"] = 0;
     accounts["Uklad"].clear();
     EXPECT_EQ(refusal(accounts), "Nieokreślone pola w oknie RACHUNKI BANKOWE FIRMY:\r- W roku\r- Układ\r");

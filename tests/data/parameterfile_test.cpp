@@ -70,3 +70,27 @@ TEST_F(ParameterFiles, OnlyNewOnesAreFetched)
     EXPECT_EQ(user.take(), "I Brak nowszych parametrów do pobrania.");
     fetchFile() = {};
 }
+
+TEST_F(ParameterFiles, TheLastSetIsOfferedAgainWhenItHoldsLonger)
+{
+    ProgIniWriteString(u"Serwis", u"Parametry", "https://parametry");
+    fetchFile() = [](const QString &address) -> QByteArray {
+        return address.endsWith(u'/')
+            ? "01-01-2005-30-06-2006.txt"
+            : line("Od_daty", "01-01-2005") + line("Do_daty", "30-06-2006") + line("Proc_skladki_Z", "8,75");
+    };
+    user.answer(Answer::Yes);
+    module.DownloadParams();
+    EXPECT_TRUE(user.take().contains("01-01-2005 - 30-06-2006\r\rPobrać te parametry?"));
+    EXPECT_EQ(column(sets, "Do"), QStringList({"30-06-2006"})) << "one set, not two that begin on one day";
+    EXPECT_EQ(sets["Proc_skladki_Z"].asCurrency(), 8.75_zl);
+    EXPECT_EQ(sets["P1"].asCurrency(), 7) << "what the file doesn't tell stays";
+    module.DownloadParams();
+    EXPECT_EQ(user.take(), "I Brak nowszych parametrów do pobrania.");
+    fetchFile() = {};
+
+    const QList<ParameterPeriod> open{{QDate(2005, 1, 1), {}}};
+    const auto offered = [&](QDate end) { return newParameterFiles({{QDate(2005, 1, 1), end}}, open).size(); };
+    EXPECT_EQ(offered(QDate(2005, 12, 31)), 0) << "an open set holds for its year";
+    EXPECT_EQ(offered(QDate(2006, 6, 30)), 1);
+}

@@ -241,7 +241,8 @@ TEST_F(Firms, TheFirstOneLosesItsSampleTextsWithItsName)
     EXPECT_EQ(user.take(), "");
     firms.edit();
     firms["Miejscowosc"] = "Łódź";
-    firms["Nazwa"] = "ABAKUS";
+    firms["Nazwa"] = "ABAKSU";
+    firms["Nazwa"] = "ABAKUS"; // what was copied follows
     for (const char *field : {"Nazwa 1", "Nazwa 2", "NIP", "Regon"})
         EXPECT_EQ(firms[field].asString(), "") << field;
     EXPECT_EQ(firms["NazwaPelna"].asString() + firms["NazwaPelnaPIT"].asString() + firms["Poczta"].asString(),

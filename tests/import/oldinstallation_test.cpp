@@ -235,6 +235,28 @@ TEST_F(OldInstallation, HasItsVatSettledWhenItIsOpened)
     EXPECT_TRUE(ProgIniReadBool(u"Firma_1", u"CheckKsiega_1_20_3"));
 }
 
+/// Until 2013 one date counted for sales, and another column could say something else. Once that was put right, what
+/// differs was typed.
+TEST_F(OldInstallation, HasItsSaleDatesCorrectedOnce)
+{
+    const QDate told(2013, 5, 31), other(2013, 6, 2);
+    write("KSIEGA",
+          {{{"@I", 'I'}, {"Rodzaj", 'S'}, {"Data wpisu", 'D'}, {"Data otrzym./sprzed.", 'D'}, {"Data sprzedazy", 'D'}},
+           {{1, 1, QDate(2013, 12, 31), told, other},
+            {2, 5, QDate(2013, 12, 31), told, other},
+            {3, 1, QDate(2014, 1, 1), told, other}}});
+    const std::string asTyped = "2013-06-02 2013-06-02 2013-06-02", corrected = "2013-05-31 2013-06-02 2013-06-02";
+    const QString dates = R"(SELECT "Data sprzedazy" FROM %1.KSIEGA)";
+    EXPECT_EQ(convert(), done);
+    EXPECT_EQ(rows(dates), asTyped) << "nobody knows which version had them";
+    IniStore(old + "/BIN/program.ini").write(u"Firma_1", u"ChkKsgDataOtrz", true);
+    EXPECT_EQ(convert(), done);
+    EXPECT_EQ(rows(dates), corrected);
+    IniStore(old + "/BIN/program.ini").write(u"Firma_1", u"ChkKsgDataSprz2", true);
+    EXPECT_EQ(convert(), done);
+    EXPECT_EQ(rows(dates), asTyped);
+}
+
 /// The sum to compare with is that of the positions, whatever an earlier program had there.
 TEST_F(OldInstallation, HasTheAmountsOfAcquisitionsReckoned)
 {

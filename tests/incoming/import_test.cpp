@@ -264,6 +264,50 @@ TEST_F(DocumentImportTest, WhatIsPaid)
     EXPECT_EQ(payments(), "1 1 123 123 2024-04-10 2024-05-01 Gotówka\n3 0 123 123 2024-04-10 2024-04-24 Gotówka");
 }
 
+/// An invoice in dollars can be paid in zł, and one in zł in dollars. 24.25 USD are 100 zł, and the VAT is 23 zł.
+TEST_F(DocumentImportTest, WhatIsPaidInAnotherCurrency)
+{
+    const auto inDollars = [](const char *number, std::vector<ImportDocument::Payment> payments) {
+        ImportDocument document = sale(number);
+        document.currency = "USD";
+        document.rate = {4.1234_zl, {2024, 4, 9}, "070/A/NBP/2024"};
+        document.rows[0].netForeign = 24.25_zl;
+        document.rows[0].grossForeign = 29.83_zl;
+        document.payments = std::move(payments);
+        return document;
+    };
+    const QDate on(2024, 4, 20);
+    ImportDocument home = sale("6");
+    home.payments = {{.toPay = 30, .paid = 30, .paidOn = on, .rate = 4.2_zl, .currency = "USD"}};
+    read({inDollars("1", {{.toPay = 128, .paid = 128, .paidOn = on, .currency = "PLN"}}),
+          inDollars("2",
+                    {{.toPay = 23, .currency = "PLN"},
+                     {.toPay = 60, .paid = 60, .paidOn = on, .currency = "PLN"},
+                     {.toPay = 40, .currency = "PLN"}}),
+          inDollars(
+              "3",
+              {{.toPay = 24.25_zl, .paid = 24.25_zl, .paidOn = on, .rate = 4_zl}, {.toPay = 23, .currency = "PLN"}}),
+          inDollars("4", {{.toPay = 73, .paid = 73, .paidOn = on, .currency = "PLN"}}),
+          inDollars("5", {{.toPay = 123, .paid = 73, .paidOn = on, .currency = "PLN"}}), home});
+    EXPECT_EQ(outcomes(), "+ 1, + 2, + 3, + 4, + 5, + 6");
+    const auto payments = [](const char *number) {
+        return stored(QString(R"(SELECT CASE WHEN "@IWalutaToPay"=1 THEN 'PLN' ELSE 'USD' END,"ToPayWaluta","ToPay",
+                                        "PaidWaluta","Paid","Kurs","RoznicaKurs" FROM firm."PLATNOSC"
+                                 WHERE "Nr_faktury"='%1' ORDER BY "@I")")
+                          .arg(number));
+    };
+    EXPECT_EQ(payments("1"), "PLN 23 23 23 23 1 -\nUSD 24.25 100 24.25 105 4.3299 5");
+    EXPECT_EQ(payments("2"), "PLN 23 23 - - - -\nUSD 14.55 60 14.55 60 4.1237 -\nUSD 9.7 40 - - - -");
+    EXPECT_EQ(payments("3"), "USD 24.25 100 24.25 97 4 -3\nPLN 23 23 - - - -");
+    const std::string part = "PLN 23 23 23 23 1 -\nUSD 12.13 50 12.13 50 4.122 -\nUSD 12.12 50 - - - -";
+    EXPECT_EQ(payments("4"), part) << "no more than it is worth";
+    EXPECT_EQ(payments("5"), part);
+    EXPECT_EQ(payments("6"), "PLN 123 123 123 123 1 -") << "an invoice in zł has no exchange difference";
+    EXPECT_EQ(
+        stored(R"(SELECT "Nr dowodu","Do zaplaty","DoZaplatyWaluta","RoznicaKurs" FROM firm."KSIEGA" ORDER BY 1)"),
+        "1 - - 5\n2 63 9.7 -\n3 23 - -3\n4 50 12.12 -\n5 50 12.12 -\n6 - - -");
+}
+
 TEST_F(DocumentImportTest, ContractorsAreFoundOrMade)
 {
     setFirm("ImportIdent", 0);
@@ -313,7 +357,7 @@ TEST_F(DocumentImportTest, ARefusedDocumentLeavesNoAddressBehind)
     ImportDocument refused = sale("1"), moved = sale("2"), back = sale("3");
     refused.contractor = back.contractor = {.shortName = "ŻÓŁĆ", .name = {"Stara 1"}, .nip = "5210000109"};
     moved.contractor = {.shortName = "ŻÓŁĆ", .name = {"Nowa 2"}, .nip = "5210000109"};
-    refused.payments = {{.toPay = 1, .currency = "USD"}}; // which the document hasn't
+    refused.payments = {{.toPay = 1, .currency = "USD"}, {.toPay = 1, .currency = "EUR"}}; // which the document hasn't
     read({refused, moved, back});
     EXPECT_EQ(outcomes().substr(0, 3), "- 1") << outcomes();
     EXPECT_EQ(stored(R"(SELECT "Nr dowodu","Dane" FROM firm."KSIEGA"

@@ -3,6 +3,7 @@
 #include "base/errors.h"
 #include "base/formats.h"
 #include "base/text.h"
+#include "cash/importcontractor.h"
 #include "core/messages.h"
 #include <algorithm>
 #include <map>
@@ -101,7 +102,7 @@ std::vector<bool> readBefore(const std::vector<StatementEntry> &entries, const s
     using Key = std::tuple<QDate, qint64, QString>;
     std::multimap<Key, const KnownOperation *> left;
     for (const KnownOperation &operation : known)
-        left.emplace(Key{operation.day, operation.amount.raw(), DigitsOnly(operation.account)}, &operation);
+        left.emplace(Key{operation.day, operation.amount.raw(), accountDigits(operation.otherSide)}, &operation);
 
     const auto isMeant = [mark](const StatementEntry &entry, const KnownOperation &operation) {
         const auto lastNumber = [](const QString &number) { return number.section(u'/', 1); };
@@ -120,7 +121,7 @@ std::vector<bool> readBefore(const std::vector<StatementEntry> &entries, const s
     };
     std::vector<bool> before;
     for (const StatementEntry &entry : entries) {
-        const Key key{entry.date.date(), entry.amount.raw(), DigitsOnly(entry.account)};
+        const Key key{entry.date.date(), entry.amount.raw(), accountDigits(entry.otherSide())};
         auto [operation, end] = left.equal_range(key);
         while (operation != end && !isMeant(entry, *operation->second))
             ++operation;

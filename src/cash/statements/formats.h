@@ -51,7 +51,7 @@ void keepInside(BankStatement &statement, const StatementFormat &format, const S
 struct KnownOperation {
     QDate day;
     Currency amount;
-    QString account;
+    QString otherSide;
     QString number;
     QString texts;
 };

@@ -163,9 +163,16 @@ private:
         entry.texts = texts.join("\r\n");
     }
 
+    static void takeOtherSide(StatementEntry &entry, const QString &account, const QString &text)
+    {
+        entry.account = account;
+        if (account.isEmpty())
+            entry.payer = text.simplified();
+    }
+
     static void readPlain(StatementEntry &entry, const QString &operation, const QString &account, const QString &other)
     {
-        entry.account = accountIn(account);
+        takeOtherSide(entry, accountIn(account), account);
         writeTexts(entry, operation.trimmed(), entry.account.isEmpty() ? account : entry.account,
                    other.isEmpty() ? QString() : "Kontrahent: " + other.trimmed());
     }
@@ -191,14 +198,14 @@ private:
                 operation << text;
         if (less) {
             const QString account = parts.value(38).trimmed();
-            entry.account = accountOf(account);
+            takeOtherSide(entry, accountOf(account), account);
             writeTexts(entry, operation.join(u' '), account,
                        (parts.value(27) + parts.value(28) + parts.value(29)).trimmed());
             return;
         }
         const QString account = parts.value(31).trimmed();
         const QString other = (parts.value(32) + parts.value(33)).trimmed();
-        entry.account = accountOf(account);
+        takeOtherSide(entry, accountOf(account), account);
         writeTexts(entry, operation.join(u' '), parts.contains(31) ? std::optional(account) : std::nullopt,
                    other.isEmpty() ? other : "Kontrahent: " + other);
         m_statement.cashMachines |= !parts.contains(31) && information.contains("bankoma", Qt::CaseInsensitive);

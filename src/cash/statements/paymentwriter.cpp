@@ -55,7 +55,7 @@ static CashItemValues itemOf(const PlannedPayment &payment, const StatementRepor
                         .text = entry.description,
                         .number = entry.number,
                         .more = {{"Notatki", entry.texts},
-                                 {"KontoBankowe", entry.account},
+                                 {"KontoBankowe", entry.otherSide()},
                                  {"@F7", ReadFromStatement},
                                  {"@F7DataCzas", Clock::now()}}};
     if (!entry.desk.contractorCode.isNull()) // 2: each payment tells its side

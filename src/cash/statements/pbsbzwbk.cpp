@@ -44,6 +44,8 @@ BankStatement readBzwbk(const QByteArray &bytes, const StatementTarget &)
         const QStringList fields = closedFields(line, u'|', 14);
         ++statement.lines;
         StatementEntry entry{.line = line.number, .account = accountOf(fields[5])};
+        if (entry.account.isEmpty())
+            entry.payer = DecodeLineBreaks(fields[5].trimmed().isEmpty() ? fields[3] : fields[5]).simplified();
         entry.date = dateIn(line, fields[1], "dd-MM-yyyy", 2010, wrongDate);
         // A payment is a payment also where it stands with its minus.
         const Currency received = amountIn(line, fields[11]);

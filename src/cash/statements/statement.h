@@ -12,6 +12,7 @@ struct StatementEntry {
     QDateTime date; ///< at midnight where the file tells no time
     Currency amount; ///< above 0 the firm receives it
     QString account; ///< of the other side, see `accountIn`; "" for fees, interest and cash machines
+    QString payer; ///< what some banks write where it has no account: a name, or their own words
     QString number; ///< "@NrInny"
     QString texts; ///< "Notatki"
     QString description; ///< "Opis2"
@@ -22,6 +23,8 @@ struct StatementEntry {
         int contractorNumber = 0; ///< "Cecha1"
         int invoice = 0; ///< "@IFakt"
     } desk;
+
+    QString otherSide() const { return account.isEmpty() ? payer.left(40) : account; } ///< "KontoBankowe"
 };
 
 /// What a file holds. Each format has a reader that fills it; what comes after them is the same for all.

@@ -101,8 +101,8 @@ static void identify(StatementPlan &plan, Payers &payers, StatementUser &user)
     for (PlannedPayment &payment : plan) {
         if (payment.readBefore || payment.who != Who::Asked)
             continue;
-        payers.find(payment); // he may have been chosen for another payment
-        if (payment.who == Who::Known)
+        payers.find(payment); // the user may have told it of another payment
+        if (payment.who != Who::Asked)
             continue;
         const StatementUser::Choice choice = asking ? user.contractorOf(payment.entry) : StatementUser::Choice();
         switch (choice.reply) {
@@ -118,6 +118,7 @@ static void identify(StatementPlan &plan, Payers &payers, StatementUser &user)
             [[fallthrough]];
         case StatementUser::Reply::Skip:
             payment.who = Who::Unidentified;
+            payers.leave(payment.entry);
         }
     }
 }

@@ -14,9 +14,10 @@ static StatementEntry operationOf(const FileLine &line, const QStringList &field
     // Since 2012 the text stands one field later.
     const QString text = fields[target.from.year() > 2011 ? 8 : 7];
     entry.texts = DecodeLineBreaks(text);
-    entry.account = accountIn(text.left(32));
-
     const QString mark = "Nr operacji:";
+    entry.account = accountIn(text.left(32));
+    if (entry.account.isEmpty())
+        entry.payer = DecodeLineBreaks(text.section(mark, 0, 0).left(32)).simplified();
     if (const auto at = text.indexOf(mark); at >= 0)
         entry.number = text.sliced(at + mark.size()).trimmed();
     else

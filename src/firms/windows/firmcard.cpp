@@ -279,6 +279,8 @@ void TFirmF::tableMessage(QzTable &table, TableMessage message)
         m_adds = Table->state() == DatasetState::Insert;
     }
     TLPRForm::tableMessage(table, message);
+    if (message == TableMessage::AfterPost || message == TableMessage::AfterCancel)
+        m_transferNames = {};
     if (message == TableMessage::AfterPost && m_adds)
         m_newFirm = (*Table)["@I"].asInteger();
     if ((message == TableMessage::AfterPost || message == TableMessage::AfterCancel) && m_newFirm > 0)
@@ -341,14 +343,17 @@ void TFirmF::UpdateOfficeFields()
     enable({"KontrGlobal", "KontraktGlobal"}, mayShare && (isShownFirmOpen() || firm.state() == DatasetState::Insert));
 }
 
-/// The first two lines of the full name, until the firm has a name for its transfers.
+/// The first two lines of the full name, until the firm has other ones for its transfers.
 void TFirmF::fillTransferNames()
 {
     QzTable &firm = *Table;
-    if (!firm.isEditing() || !firm["Nazwa 1"].isNull())
+    const auto names = [&firm] { return std::pair(firm["Nazwa 1"].asString(), firm["Nazwa 2"].asString()); };
+    if (!firm.isEditing() || (!firm["Nazwa 1"].isNull() && names() != m_transferNames))
         return;
+    const QString second = MemoFieldLine(firm["NazwaPelna"], 2); // the first one may change the full name
     firm["Nazwa 1"] = MemoFieldLine(firm["NazwaPelna"], 1);
-    firm["Nazwa 2"] = MemoFieldLine(firm["NazwaPelna"], 2);
+    firm["Nazwa 2"] = second;
+    m_transferNames = names();
 }
 
 void TFirmF::askAboutNumbering()

@@ -53,6 +53,7 @@ private:
     QPushButton *m_accountsBtn = nullptr;
     QPointer<FirmRowsForm> m_shareholders;
     QPointer<FirmRowsForm> m_accounts;
+    std::pair<QString, QString> m_transferNames; ///< lines of the full name that the row being typed got
     bool m_adds = false; ///< the row being posted is a new firm
     int m_newFirm = 0; ///< added here, and nobody was asked for its VAT periods yet
 };

@@ -3,11 +3,13 @@
 #include "base/clock.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
+#include "core/session.h"
 #include "edecl/pit36l.h"
 #include "pit/annual.h"
 #include "pit/pit36export.h"
 #include "pit/statements.h"
 #include "pit/windows/annualoptions.h"
+#include "pit/windows/pozpit5a.h"
 #include "print/forms/declarations.h"
 #include "print/settings.h"
 #include "ui/controls/amountsblock.h"
@@ -51,6 +53,11 @@ TfrmPIT5::TfrmPIT5(TaxKind settlement, QWidget *parent) : TaxRecordsWindow(settl
         AddButton({.icon = "document-send", .hint = "e-Deklaracja PIT-36L", .click = [this] {
                        send(EdekTyp::Pit36L, MakeEPit36L);
                    }});
+    m_listed = AddButton({.icon = "view-list-tree", .hint = "Pozycje PIT-5/A", .click = [this] {
+                              if (Table->isEmpty())
+                                  throw Error("Nieokreślona deklaracja");
+                              TfrmPozPit5A(this).ShowModalView();
+                          }});
 }
 
 QWidget *TfrmPIT5::makeIncomePage()
@@ -177,6 +184,12 @@ QWidget *TfrmPIT5::makeInformationPage()
     return column({counts, more, donation, m_kinds});
 }
 
+void TfrmPIT5::FormShow()
+{
+    TaxRecordsWindow::FormShow();
+    m_listed->setVisible(session().diagnostics);
+}
+
 void TfrmPIT5::FollowRow()
 {
     TaxRecordsWindow::FollowRow();
@@ -204,7 +217,7 @@ void TfrmPIT5::PrintMenuPopup()
         })->setEnabled(enabled);
     };
     if (isPit5Filed(row["Rok"].asInteger())) {
-        offer(linear ? "PIT-5L" : "PIT-5", linear ? PrintKind::Pit5L : PrintKind::Pit5);
+        addEntry(*PrintMenu, linear ? "PIT-5L" : "PIT-5", [this] { printAdvance(); });
         offer("PIT-5/A", PrintKind::Pit5A, row["Il_p5a"].asInteger() > 0);
         offer("PIT-5/X", PrintKind::Pit5X, row["Il_p5x"].asInteger() > 0);
     } else {
@@ -220,6 +233,15 @@ void TfrmPIT5::PrintMenuPopup()
     addEntry(*PrintMenu, "ORD-ZU", [this, linear] {
         printCorrectionReason(annualDeclaration(CurrentRow(*Table)), linear ? "PIT5L" : "PIT5");
     })->setEnabled(isLastOfYear());
+}
+
+void TfrmPIT5::printAdvance()
+{
+    const Declaration declaration = advanceDeclaration(CurrentRow(*Table));
+    if (!listsWhatItDeclares(declaration))
+        WarningMsg("Kwoty przychodów z poszczególnych rodzajów działalności (strona 3) różnią się od łącznej kwoty "
+                   "przychodów (strona 1). Proszę sprawdzić dane przed przekazaniem deklaracji do urzędu skarbowego.");
+    ShowDeclaration(m_settlement == TaxKind::Pit5L ? PrintKind::Pit5L : PrintKind::Pit5, declaration);
 }
 
 void TfrmPIT5::printStatement()

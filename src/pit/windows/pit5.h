@@ -9,6 +9,7 @@ public:
 
 protected:
     bool isFiled() const override { return m_settlement == TaxKind::Pit5L && isLastOfYear(); }
+    void FormShow() override;
     void FollowRow() override;
     void PrintMenuPopup() override;
     void GridPopupMenuPopup() override;
@@ -19,11 +20,13 @@ private:
     QWidget *makeTaxDeductionsPage();
     QWidget *makeAdvancePage();
     QWidget *makeInformationPage();
+    void printAdvance();
     void printReturn();
     void exportReturn();
     void printStatement();
 
     QString m_remarks; ///< below the last statement, offered for the next one
     QWidget *m_kinds = nullptr; ///< of deductions, which the declaration of a month names
+    QAction *m_listed = nullptr; ///< firms on PIT-5/A; in diagnostics mode
     QLabel *m_advance = nullptr; ///< what the amounts of the last page are called for this row
 };

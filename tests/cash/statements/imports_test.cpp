@@ -1,5 +1,6 @@
 #include "base/text.h"
 #include "cash/importcontractor.h"
+#include "cash/statements/payers.h"
 #include "cash/statements/paymentwriter.h"
 #include "cash/statements/samplefirm.h"
 #include "cash/statements/statementimport.h"
@@ -40,7 +41,7 @@ public:
     }
     Choice contractorOf(const StatementEntry &entry) override
     {
-        asked << entry.account;
+        asked << entry.otherSide();
         return choice;
     }
     int unidentifiedContractor() override { return NewImportContractor(); }
@@ -267,6 +268,58 @@ TEST(StatementImport, AsksWhoseTheUnknownAccountsAre)
     storeUncounted(R"(DELETE FROM firm."KP")");
     read(user);
     EXPECT_EQ(user.asked.size(), 2) << "the next file knows them";
+}
+
+TEST(StatementImport, KnowsWhatBanksWriteInPlaceOfAnAccount)
+{
+    for (const auto &[one, other, same] : {std::tuple{"Opłata 12/2013", "OPŁATA  01/2014", true},
+                                           {"PROWIZJA 2013-01-31", "PROWIZJA 2013-02-28", true},
+                                           {"Opłata za przelew 4712", "Opłata za przelew 4790", true},
+                                           {"PRZEDSZKOLE NR 5", "PRZEDSZKOLE NR 7", false},
+                                           {"123456", "123457", false}})
+        EXPECT_EQ(payerKey(one) == payerKey(other), same) << one << " / " << other;
+}
+
+/// Fees and cash that somebody paid in have none.
+TEST(StatementImport, AsksOnceForEachTextInPlaceOfAnAccount)
+{
+    const SampleFirm firm;
+    const QString path = firm.db.folder() + "/wyciag.csv";
+    const auto write = [&path](const QByteArray &month, const QList<QByteArray> &texts) {
+        QByteArray file = "1|||||97109025900000000001420077|PLN|\r\n2||\r\n";
+        for (int i = 0; i < texts.size(); ++i) {
+            const QByteArray number = QByteArray::number(i + 1);
+            file += number + "|05-" + month + "-2013||" + texts[i] + "|T||||||7,00|||" + month + "/" + number + "|\r\n";
+        }
+        replaceFile(path, file);
+    };
+    const auto read = [&](const QString &month, StatementUser::Choice choice) {
+        Agreeing user;
+        user.choice = choice;
+        const int report = SampleFirm::reportOf("WBK", "2013-" + month + "-01", "2013-" + month + "-28");
+        const ImportedPayments counts = importStatement(path, "BZWBK", statementReport(report), user);
+        return std::tuple(user.asked.join(", ").toStdString(), counts.read, counts.unidentified);
+    };
+    const auto items = [](const QString &name) {
+        return rowsOfSql(R"(SELECT count(*) FROM firm."KP" WHERE "@IKontrah"=?1)", {SampleFirm::contractor(name)});
+    };
+    const StatementUser::Choice skip{}, bank{StatementUser::Reply::Chosen, SampleFirm::contractor("BEZ KONTA")};
+
+    write("01", {"OPLATA 01/2013", "JAN NOWAK", "OPLATA 01/2013"});
+    EXPECT_EQ(read("01", skip), std::tuple("OPLATA 01/2013, JAN NOWAK", 3, 3)) << "nobody knows him";
+    EXPECT_EQ(read("01", skip), std::tuple("", 0, 0)) << "the same file a second time";
+    write("02", {"OPLATA 02/2013", "OPLATA 02/2013"});
+    EXPECT_EQ(read("02", bank), std::tuple("OPLATA 02/2013", 2, 0));
+    write("03", {"OPLATA 03/2013", "JAN NOWAK"});
+    EXPECT_EQ(read("03", skip), std::tuple("JAN NOWAK", 2, 1)) << "the next statement knows the first one";
+    EXPECT_EQ(items("BEZ KONTA"), QStringList{"3"});
+
+    // Who corrects the item afterwards needn't do it again, and his contractor gets no account of that name.
+    storeUncounted(R"(UPDATE firm."KP" SET "@IKontrah"=?1 WHERE "KontoBankowe"='JAN NOWAK')",
+                   {SampleFirm::contractor("MUELLER")});
+    write("04", {"JAN NOWAK"});
+    EXPECT_EQ(read("04", skip), std::tuple("", 1, 0));
+    EXPECT_EQ(rowsOfSql(R"(SELECT count(*) FROM firm."KONTAB" WHERE "BankKonto" LIKE '%O%')"), QStringList{"0"});
 }
 
 TEST(StatementImport, PaysInvoicesThatADeskNames)

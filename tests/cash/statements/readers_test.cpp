@@ -49,7 +49,7 @@ TEST(StatementReaders, ReadWhatBanksWrite)
              statementFormat(sample["system"]).read(sampleFile("files/" + file), target).entries)
             read << QStringList{entry.date.date().toString(Qt::ISODate),
                                 entry.amount.toString(),
-                                entry.account,
+                                entry.otherSide(),
                                 onOneLine(entry.texts),
                                 onOneLine(entry.description),
                                 entry.number}
@@ -212,4 +212,8 @@ TEST(ReadBefore, OneItemStandsForOnePayment)
         readBefore({payment("3.1.2013", 5, account, "4/A1")}, {{day("3.1.2013"), 5, account, "1/A1"}}, LastNumber),
         std::vector{true})
         << "the next file counts its lines anew";
+    StatementEntry fee = payment("3.1.2013", 5, "", "7");
+    fee.payer = "BANK 12 2013 OPŁATA 01 31 2013 7";
+    for (const QString &kept : {QString(), fee.payer}) // earlier ones were read without the text
+        EXPECT_EQ(readBefore({fee}, {{day("3.1.2013"), 5, kept, "7"}}, Number), std::vector{true}) << kept;
 }

@@ -98,7 +98,7 @@ TEST_F(FirmCard, ANewFirmIsTyped)
     EXPECT_EQ(window.MainPage->currentWidget(), window.Lista);
     EXPECT_EQ(firms["Katalog"].asString() + ' ' + firms["Kraj"].asString() + ' ' + firms["Poczta"].asString(),
               "DANE.2 Polska Łódź");
-    EXPECT_EQ(firms["Nazwa 1"].asString(), "Abakus");
+    EXPECT_EQ(firms["Nazwa 1"].asString(), "Abakus sp. j.");
 }
 
 TEST_F(FirmCard, ANameThatIsTakenBackLeavesTheOthersEmpty)

@@ -1,11 +1,14 @@
 // The windows of an owner's taxes as their user works with them.
 
+#include "core/fieldhelpers.h"
 #include "core/settings.h"
 #include "firms/windows/owners.h"
 #include "pit/owner_fixture.h"
+#include "pit/statements.h"
 #include "pit/windows/naliczzus.h"
 #include "pit/windows/pit28.h"
 #include "pit/windows/pit5.h"
+#include "pit/windows/pozpit5a.h"
 #include "pit/windows/prognoza.h"
 #include "pit/windows/przychody.h"
 #include "pit/windows/register.h"
@@ -116,6 +119,60 @@ TEST_F(TaxWindows, OpensOnTheStateOfTheMonthOfWork)
             commands << action->text();
     EXPECT_EQ(commands, QStringList("Zamknij deklarację")) << "March, not January";
     window.close();
+}
+
+/// What an earlier program declared can be printed again as it was.
+TEST_F(TaxWindows, FirmsOfPit5aAreTypedInDiagnosticsMode)
+{
+    dataModule<TdtmPIT>().OpenYear(TaxKind::Pit5, 2021);
+    TfrmPIT5 window(TaxKind::Pit5);
+    const auto button = [&window] {
+        for (QAction *one : window.findChildren<QAction *>())
+            if (one->toolTip() == "Pozycje PIT-5/A")
+                return one;
+        return static_cast<QAction *>(nullptr);
+    };
+    window.ShowWindow();
+    EXPECT_FALSE(button()->isVisible());
+    window.close();
+    session().diagnostics = true;
+    window.ShowWindow();
+    showAndActivate(window);
+    ASSERT_TRUE(button()->isVisible());
+    const auto declared = [&window](int year = 2021) {
+        Row row = CurrentRow(*window.Table);
+        row.set("Rok", year);
+        return advanceDeclaration(row);
+    };
+    EXPECT_TRUE(listsWhatItDeclares(declared()));
+
+    inDialog<TfrmPozPit5A>([](TfrmPozPit5A &items) {
+        picture(items, "pozpit5a");
+        press(Qt::Key_Insert);
+        (*items.Table)["@IFirma"] = 2;
+        auto *revenue = items.findChild<QLineEdit *>("Przychod");
+        revenue->setFocus();
+        type("100");
+        press(Qt::Key_Return);
+        type("160");
+        press(Qt::Key_Return);
+        EXPECT_EQ(textOf(items, "Strata"), "60,00");
+        picture(items, "pozpit5a-entry");
+        press(Qt::Key_PageDown);
+        EXPECT_EQ(items.Table->recordCount(), 1);
+        items.close();
+    });
+    button()->trigger();
+    EXPECT_TRUE(listsWhatItDeclares(declared())) << "what isn't filed any more follows the books";
+    const Declaration typed = declared(2006);
+    ASSERT_EQ(typed.businesses.size(), 1);
+    EXPECT_EQ(typed.businesses[0].periods[0].loss, 60);
+    EXPECT_FALSE(listsWhatItDeclares(typed));
+
+    window.Table->first();
+    EXPECT_TRUE(declared(2006).businesses.empty()) << "another month has its own";
+    window.close();
+    session().diagnostics = false;
 }
 
 TEST_F(TaxWindows, TheLumpSumShowsWhereItComesFrom)
