@@ -4,13 +4,15 @@
 #include "ui/windows/queryform.h"
 #include "ui/windows/tlform.h"
 #include <QApplication>
+#include <QElapsedTimer>
 #include <QTabWidget>
 #include <QTimer>
 #include <benchmark/benchmark.h>
 #include <ctime>
 
-// Clicks in list windows, in milliseconds of processor time: a window opens, and of the further clicks in it the worst
-// one and all that take longer than half of what they may. None may take longer than 100.
+// Clicks in list windows, in milliseconds: a window opens, and of the further clicks in it the worst one and all that
+// take longer than half of what they may. None may take longer than 100. "cpu" is the processor time of all threads:
+// where others work on the same computer, a click of one thread takes no longer than that when they don't.
 
 namespace {
 
@@ -32,10 +34,9 @@ struct ListBooks : OldBooks {
     }
 };
 
-/// In seconds. Others work on the same computer.
-double processorTime()
+double processorTime() ///< in milliseconds
 {
-    return double(std::clock()) / CLOCKS_PER_SEC;
+    return double(std::clock()) * 1000 / CLOCKS_PER_SEC;
 }
 
 /// Measures one click after the other.
@@ -47,12 +48,16 @@ public:
     double operator()(const QString &name, const std::function<void()> &click)
     {
         const double before = processorTime();
+        QElapsedTimer timer;
+        timer.start();
         click();
         QApplication::processEvents();
-        const double waited = 1000 * (processorTime() - before);
+        const double waited = double(timer.nsecsElapsed()) / 1e6;
         m_worst = std::max(m_worst, waited);
-        if (waited > 50)
+        if (waited > 50) {
             m_state.counters[name.toStdString()] = waited;
+            m_state.counters[name.toStdString() + " cpu"] = processorTime() - before;
+        }
         return waited;
     }
 

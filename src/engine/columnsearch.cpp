@@ -7,6 +7,7 @@
 #include "engine/lookups.h"
 #include "engine/query.h"
 #include "engine/readtogether.h"
+#include "engine/slices.h"
 #include "engine/table.h"
 #include "engine/values.h"
 #include <QRegularExpression>
@@ -166,6 +167,9 @@ std::optional<QSet<int>> keysWhere(const Table &table, const Field &field,
 
 namespace {
 
+/// The condition that no row meets.
+const QString nowhere = QStringLiteral("0");
+
 class TextCondition {
 public:
     TextCondition(Database &database, QString pattern) : m_database(database), m_pattern(std::move(pattern)) { }
@@ -181,10 +185,13 @@ public:
             const auto condition = ofField(folder, table, name.trimmed());
             if (!condition)
                 return {};
+            if (condition->sql == nowhere)
+                continue;
             alternatives << condition->sql;
             values << condition->values;
         }
-        return Condition{alternatives.join(QLatin1String(" OR ")), values};
+        return alternatives.isEmpty() ? Condition{nowhere, {}}
+                                      : Condition{alternatives.join(QLatin1String(" OR ")), values};
     }
 
     std::optional<Condition> ofLookup(const QString &folder, const LookupDef &lookup) const
@@ -192,15 +199,42 @@ public:
         const TableDef *from = Catalogue::instance().find(lookup.from);
         const QString place = from ? folderSeenFrom(m_database, folder, *from) : QString();
         const auto there = place.isEmpty() ? std::nullopt : of(place, *from, lookup.result.split(u';'));
-        if (!there)
-            return {};
-        return Condition{QStringLiteral("%1 IN (SELECT %2 FROM %3.%4 WHERE %5)")
-                             .arg(quotedName(lookup.key), quotedName(lookup.fromKey), m_database.schema(place),
-                                  quotedName(from->name), there->sql),
-                         there->values};
+        if (!there || there->sql == nowhere)
+            return there;
+        const QString key = quotedName(lookup.fromKey);
+        const QString table = m_database.schema(place) + u'.' + quotedName(from->name);
+        const bool isByKey = lookup.fromKey.compare(from->key, Qt::CaseInsensitive) == 0;
+        if (const auto keys = isByKey ? keysThere(table, key, *there) : std::nullopt; keys && keys->empty())
+            return Condition{nowhere, {}};
+        else if (keys)
+            return Condition{quotedName(lookup.key) + QStringLiteral(" IN (SELECT value FROM json_each(?))"),
+                             {jsonOf(*keys)}};
+        return Condition{
+            QStringLiteral("%1 IN (SELECT %2 FROM %3 WHERE %4)").arg(quotedName(lookup.key), key, table, there->sql),
+            there->values};
     }
 
 private:
+    /// The rows that are looked up, where they are few: mostly there are none, and then no more has to be read. A
+    /// server is asked about all at once.
+    std::optional<std::vector<int>> keysThere(const QString &table, const QString &key, const Condition &where) const
+    {
+        constexpr size_t few = 2'000;
+        if (m_database.d().store->isServer())
+            return {};
+        const QString select = QStringLiteral("SELECT listed(%1) FROM %2").arg(key, table);
+        std::vector<QByteArray> answers;
+        if (const auto slices = Slices::ofAll(m_database, table, key, where)) {
+            answers = slices->read(select);
+        } else {
+            Statement all(m_database, select + QStringLiteral(" WHERE ") + where.sql);
+            all.bindAll(where.values).step();
+            answers.push_back(all.value(0).toByteArray());
+        }
+        std::vector<int> keys = keysIn(answers);
+        return keys.size() > few ? std::nullopt : std::optional(std::move(keys));
+    }
+
     std::optional<Condition> ofField(const QString &folder, const TableDef &table, const QString &name) const
     {
         if (const ColumnDef *column = table.column(name)) {
@@ -253,5 +287,7 @@ std::optional<std::vector<int>> rowsThatMayContain(const Dataset &rows, const Fi
                                 : condition.of(table->databaseName(), *table->definition(), partsOf(*table, field));
     if (!found)
         return {};
+    if (found->sql == nowhere)
+        return std::vector<int>();
     return table->rowsWhere(found->sql, found->values);
 }

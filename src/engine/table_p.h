@@ -91,6 +91,7 @@ struct Table::Private {
     QStringList columnsOf(const Condition &condition) const; ///< "" among them: it calls functions
     bool showsNothing() const;
     std::vector<int> readKeys() const;
+    std::optional<std::vector<int>> keysBySlices(const Condition &where, const QStringList &sortedBy) const;
     std::vector<int> sortedKeys(const std::vector<int> &matching, const QString &order) const;
     QString orderSql() const;
     int placeInOrder(int rowKey) const; ///< where a row belongs that is not in the list

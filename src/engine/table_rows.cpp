@@ -1,6 +1,8 @@
 #include "engine/table_p.h"
 
 #include "base/polish.h"
+#include "engine/rowrules.h"
+#include "engine/slices.h"
 #include <QRegularExpression>
 #include <cstring>
 
@@ -91,6 +93,23 @@ Condition Table::Private::condition() const
     return all;
 }
 
+/// Those of most of a table's rows are marked in a list by key, which takes a tenth of the time.
+static void sortKeys(std::vector<int> &keys)
+{
+    const auto [least, greatest] = keys.empty() ? std::ranges::minmax_result<int>() : std::ranges::minmax(keys);
+    if (least < 0 || keys.size() < size_t(greatest) / 50) {
+        std::ranges::sort(keys);
+        return;
+    }
+    std::vector<char> isThere(size_t(greatest) + 1);
+    for (const int key : keys)
+        isThere[size_t(key)] = 1;
+    keys.clear();
+    for (size_t key = 0; key < isThere.size(); ++key)
+        if (isThere[key])
+            keys.push_back(int(key));
+}
+
 static std::vector<int> keysOf(Database &db, const QString &sql, const QVariantList &values = {})
 {
     std::vector<int> keys;
@@ -109,10 +128,7 @@ static std::vector<int> keysOf(Database &db, const QString &sql, const QVariantL
     }
     Statement all(db, QStringLiteral("WITH \"rows\"(\"key\") AS (%1) SELECT listed(\"key\") FROM \"rows\"").arg(sql));
     all.bindAll(values).step();
-    const QByteArray bytes = all.value(0).toByteArray();
-    keys.resize(size_t(bytes.size()) / sizeof(int));
-    std::memcpy(keys.data(), bytes.constData(), size_t(bytes.size()));
-    return keys;
+    return keysIn({all.value(0).toByteArray()});
 }
 
 /// Some lists stay empty until somebody asks for rows.
@@ -122,16 +138,66 @@ bool Table::Private::showsNothing() const
         || std::ranges::any_of(layers, [](const auto &layer) { return layer.second.sql == QLatin1String("0"); });
 }
 
+/// Reads the keys by several threads, sorted by these fields, or by the key where there are none. Nothing where one
+/// thread is as quick, or where an index leads to few rows.
+std::optional<std::vector<int>> Table::Private::keysBySlices(const Condition &where, const QStringList &sortedBy) const
+{
+    if (master || inMemory() || !definition || db.d().store->isServer())
+        return {};
+    const int rowsAtMost = extent.lastKeys.empty()
+        ? db.value(QStringLiteral("SELECT max(%1) FROM %2").arg(key, table)).toInt()
+        : extent.lastKeys.back();
+    if (!Slices::arePossible(db, where, rowsAtMost))
+        return {};
+    const std::vector<Condition> parts = partsOf(where);
+    if (std::ranges::any_of(parts, [](const Condition &part) { return part.sql == QLatin1String("FALSE"); }))
+        return std::vector<int>();
+    const auto &partial = rowRulesOf(name).indexed;
+    for (const IndexDef &index : definition->indexes) {
+        if (partial.contains(index.name) || index.fields.mid(0, sortedBy.size()) != sortedBy)
+            continue;
+        const auto isHeld = [&](const QString &field) { return field == keyName || index.fields.contains(field); };
+        Condition known;
+        bool isScan = true, isAsked = where.isEmpty() || !sortedBy.isEmpty();
+        for (const Condition &part : parts) {
+            const QStringList asked = columnsOf(part);
+            isAsked = isAsked || asked.contains(index.fields.first());
+            if (std::ranges::all_of(asked, isHeld))
+                known += part;
+            else
+                isScan = isScan && std::ranges::none_of(definition->indexes, [&](const IndexDef &other) {
+                             return asked.contains(other.fields.first()) || asked.contains(keyName);
+                         });
+        }
+        if (!isScan || !isAsked)
+            continue;
+        auto slices = Slices::byColumn(db, table, *column(index.fields.first()), known, where, rowsAtMost);
+        if (!slices)
+            continue;
+        if (!sortedBy.isEmpty() && order().descending)
+            slices->reverse();
+        std::vector<int> keys = keysIn(slices->read(
+            QStringLiteral("WITH \"rows\"(\"key\") AS (SELECT %1 FROM %2").arg(key, table),
+            (sortedBy.isEmpty() ? QString() : orderSql()) + QStringLiteral(") SELECT listed(\"key\") FROM \"rows\"")));
+        if (sortedBy.isEmpty())
+            sortKeys(keys);
+        return keys;
+    }
+    return {};
+}
+
 std::vector<int> Table::Private::readKeys() const
 {
     if (showsNothing())
         return {};
     const Condition where = condition();
+    if (auto keys = keysBySlices(where, order().fields))
+        return *std::move(keys);
     const QString matching = QStringLiteral("SELECT %1 FROM %2").arg(key, table)
         + (where.isEmpty() ? QString() : QStringLiteral(" WHERE ") + where.sql);
     if (order().fields.isEmpty()) { // SQLite would read every row from the disk to have its key in order
         std::vector<int> keys = keysOf(db, matching, where.values);
-        std::ranges::sort(keys);
+        sortKeys(keys);
         return keys;
     }
     const QStringList sortedBy = order().fields + QStringList(keyName);
@@ -142,7 +208,8 @@ std::vector<int> Table::Private::readKeys() const
         return keysOf(db, matching + orderSql(), where.values);
     // … or walk the order's index and look into the table for every single row.
     const ReadTogether together(db);
-    return sortedKeys(keysOf(db, matching, where.values), orderSql());
+    const auto known = keysBySlices(where, {});
+    return sortedKeys(known ? *known : keysOf(db, matching, where.values), orderSql());
 }
 
 /// A row has its key while it is typed, so others' new rows can come between those that are known. One that comes
@@ -249,7 +316,9 @@ std::vector<int> Table::Private::sortedKeys(const std::vector<int> &matching, co
     std::vector<bool> wanted(size_t(greatest) + 1); // many: pick them from all rows in order
     for (const int one : matching)
         wanted[size_t(one)] = true;
-    std::vector<int> sorted = keysOf(db, QStringLiteral("SELECT %1 FROM %2").arg(key, table) + order);
+    std::vector<int> sorted = keysBySlices({}, this->order().fields).value_or(std::vector<int>());
+    if (sorted.empty())
+        sorted = keysOf(db, QStringLiteral("SELECT %1 FROM %2").arg(key, table) + order);
     std::erase_if(sorted, [&](int one) { return size_t(one) >= wanted.size() || !wanted[size_t(one)]; });
     return sorted;
 }
@@ -382,13 +451,36 @@ std::vector<int> Table::rowsWhere(const QString &condition, const QVariantList &
         return {};
     Condition where = m_t->condition();
     where += {condition, values};
-    std::vector<int> places = keysOf(
-        m_t->db, QStringLiteral("SELECT %1 FROM %2 WHERE %3").arg(m_t->key, m_t->table, where.sql), where.values);
+    const auto slices = Slices::byKey(m_t->db, m_t->key, m_t->rows, where);
+    std::vector<int> places = slices
+        ? keysIn(slices->read(QStringLiteral("SELECT listed(%1) FROM %2").arg(m_t->key, m_t->table)))
+        : keysOf(m_t->db, QStringLiteral("SELECT %1 FROM %2 WHERE %3").arg(m_t->key, m_t->table, where.sql),
+                 where.values);
     for (int &key : places)
         key = m_t->rows.placeOf(key);
     std::erase(places, -1);
     std::ranges::sort(places);
     return places;
+}
+
+/// As `exact_sums` answers them. Its first number tells whether there were preferred rows: then only these count.
+static QList<Currency> sumsIn(const std::vector<QByteArray> &answers, qsizetype count)
+{
+    std::vector<qint64> sums(size_t(count) + 1);
+    for (const QByteArray &bytes : answers) {
+        std::vector<qint64> part(size_t(bytes.size()) / sizeof(qint64));
+        std::memcpy(part.data(), bytes.constData(), part.size() * sizeof(qint64));
+        if (part.empty() || part[0] < sums[0])
+            continue;
+        if (part[0] > sums[0])
+            sums = std::move(part);
+        else
+            std::transform(part.begin() + 1, part.end(), sums.begin() + 1, sums.begin() + 1, std::plus());
+    }
+    QList<Currency> amounts;
+    for (qsizetype i = 1; i <= count; ++i)
+        amounts.append(Currency::fromRaw(sums[size_t(i)]));
+    return amounts;
 }
 
 QList<Currency> Table::columnSums(const QList<const Field *> &numbers, const QString &preferred) const
@@ -405,20 +497,14 @@ QList<Currency> Table::columnSums(const QList<const Field *> &numbers, const QSt
     if (!m_t->db.d().store->isServer()) {
         for (const Field *number : numbers)
             terms << (isCounted(*number) ? QStringLiteral("1") : quotedName(number->name()));
+        const QString select = QStringLiteral("SELECT exact_sums(%1) FROM %2").arg(terms.join(u','), m_t->table);
+        if (const auto slices = Slices::byKey(m_t->db, m_t->key, m_t->rows, where))
+            return sumsIn(slices->read(select), sums.size());
         const int lastKey = m_t->db.value(QStringLiteral("SELECT max(%1) FROM %2").arg(m_t->key, m_t->table)).toInt();
         const bool areMost = recordCount() > lastKey / 4; // an index would lead to each of them alone
-        Statement statement(
-            m_t->db,
-            QStringLiteral("SELECT exact_sums(%1) FROM %2%3%4")
-                .arg(terms.join(u','), m_t->table, areMost ? QStringLiteral(" NOT INDEXED") : QString(), conditions));
+        Statement statement(m_t->db, select + (areMost ? QStringLiteral(" NOT INDEXED") : QString()) + conditions);
         statement.bindAll(where.values).step();
-        const QByteArray bytes = statement.value(0).toByteArray();
-        for (int i = 0; i < sums.size() && !bytes.isEmpty(); ++i) {
-            qint64 sum = 0; // the first number tells whether there were preferred ones
-            std::memcpy(&sum, bytes.constData() + (i + 1) * sizeof sum, sizeof sum);
-            sums[i] = Currency::fromRaw(sum);
-        }
-        return sums;
+        return sumsIn({statement.value(0).toByteArray()}, sums.size());
     }
     for (const Field *number : numbers)
         terms << (isCounted(*number) ? QStringLiteral("count(*)*%1").arg(Currency::scale)

@@ -51,15 +51,16 @@ void FileFolder::detach()
 
 void FileFolder::unregister()
 {
+    m_store.m_sideReaders.closeFiles();
     std::erase(m_store.m_folders, this);
 }
 
 void FileFolder::open(bool create)
 {
     checkShare(m_folder); // it may be a mount of its own
-    const QString uri = QStringLiteral("file:") + QString::fromLatin1(QUrl::toPercentEncoding(place(), "/"))
-        + (create ? QStringLiteral("?mode=rwc") : QStringLiteral("?mode=rw"));
-    const QByteArray attach = QStringLiteral("ATTACH '%1' AS \"%2\"").arg(uri, m_schema).toUtf8();
+    const QByteArray attach = QStringLiteral("ATTACH '%1%2' AS \"%3\"")
+                                  .arg(uri(), create ? QStringLiteral("c") : QString(), m_schema)
+                                  .toUtf8();
     if (const int result = sqlite3_exec(m_connection.handle(), attach.constData(), nullptr, nullptr, nullptr))
         throwSqlError(result, QString::fromUtf8(sqlite3_errmsg(m_connection.handle())), place());
     m_attached = true;
@@ -88,6 +89,12 @@ void FileFolder::applyDurable()
 {
     const bool durable = m_store.m_durable;
     m_connection.execute(sql(QStringLiteral("PRAGMA %1.synchronous=")) + QLatin1String(durable ? "FULL" : "OFF"));
+}
+
+QString FileFolder::uri() const
+{
+    return QStringLiteral("file:") + QString::fromLatin1(QUrl::toPercentEncoding(place(), "/"))
+        + QStringLiteral("?mode=rw");
 }
 
 QString FileFolder::place() const
@@ -295,6 +302,7 @@ void FileFolder::copyTo(const QString &copy)
 
 void FileFolder::takeFrom(const QString &copy)
 {
+    m_store.m_sideReaders.closeFiles(); // they would look for the tables where they lay before
     FileConnection source(copy, FileConnection::Read);
     const int version = source.version();
     if (version == 0)

@@ -29,6 +29,8 @@ public:
     void copyTo(const QString &file) override;
     void takeFrom(const QString &file) override;
 
+    const QString &schema() const { return m_schema; }
+    QString uri() const; ///< by which SQLite attaches the file
     void applyDurable();
     bool isMeantBy(const QString &sql) const; ///< or it is the one that we write to
     /// Throws FileLocked with the name of who keeps others from writing here.

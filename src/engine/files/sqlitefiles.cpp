@@ -65,7 +65,7 @@ void shareWithUsersOf(const std::string &name, int made)
 }
 
 /// SQLite tells nobody which file it has opened.
-int openedLast = -1;
+thread_local int openedLast = -1;
 
 /// A pipe would be waited for, and anybody who may write in the folder can have put one there.
 int openUnlessPipe(const char *name, int flags, int mode)
@@ -102,7 +102,8 @@ int openFile(sqlite3_vfs *, const char *name, sqlite3_file *file, int flags, int
     if (struct stat log = {}; flags & SQLITE_OPEN_WAL && ::fstat(openedLast, &log) == 0)
         known(sqlite3_database_file_object(name)).log = log.st_ino;
     if (flags & SQLITE_OPEN_MAIN_DB) {
-        plainDatabase = file->pMethods;
+        if (plainDatabase != file->pMethods)
+            plainDatabase = file->pMethods;
         known(file) = {outFlags && *outFlags & SQLITE_OPEN_READONLY, 0, name};
         file->pMethods = databaseMethods();
     }
@@ -135,6 +136,8 @@ int fullPath(sqlite3_vfs *, const char *name, int size, char *path)
 void SqliteFiles::use()
 {
     static sqlite3_vfs ours = [] {
+        // Counting its memory would let only one thread at a time have some.
+        sqlite3_config(SQLITE_CONFIG_MEMSTATUS, 0);
         plain = sqlite3_vfs_find(nullptr);
         plain->xSetSystemCall(plain, "open", reinterpret_cast<sqlite3_syscall_ptr>(openNoted));
         sqlite3_vfs changed = *plain;

@@ -1,0 +1,90 @@
+#include "engine/readtogether.h"
+#include "engine/table.h"
+#include "support/database.h"
+#include <gtest/gtest.h>
+
+namespace {
+
+/// Entries enough for several threads, with gaps between their keys.
+class SlicesTest : public testing::Test {
+protected:
+    SlicesTest()
+    {
+        db->exec(R"(
+            WITH RECURSIVE "n"("i") AS (SELECT 1 UNION ALL SELECT "i"+1 FROM "n" WHERE "i"<35000)
+            INSERT INTO firm."KSIEGA"("@I","@P","Data wpisu","Nr dowodu","Przychod")
+            SELECT "i", CASE WHEN "i"%301=0 THEN 1 ELSE 0 END,
+                   CASE WHEN "i"%97<>0 THEN date('2020-01-01', ("i"*7919%700)||' days') END,
+                   CASE WHEN "i"%89<>0 THEN substr('ŁódźlodzŻółćzolcĄęaeŚsŃn', "i"*31%20+1, 4) END,
+                   CASE WHEN "i"%83<>0 THEN "i"%1000/100.0 END
+            FROM "n" WHERE "i"%11<>3)");
+    }
+
+    /// All that a list shows of its rows: their order, some that are searched for, and what they add up to.
+    struct Shown {
+        std::vector<int> keys, found;
+        QList<Currency> sums, highlighted;
+        bool operator==(const Shown &) const = default;
+    };
+    Shown shown(const QString &order, const QString &filter)
+    {
+        Table entries(db, "KSIEGA");
+        entries.setIndexFieldNames(order);
+        entries.setFilter(filter);
+        entries.setFiltered(true);
+        entries.open();
+        Shown now;
+        for (int row = 0; row < entries.recordCount(); ++row) {
+            const RowPeek peek(entries, row);
+            now.keys.push_back(entries.bookmark().key.first().toInt());
+        }
+        now.found = entries.rowsWhere(R"(upper("Nr dowodu") LIKE ?)", {"%ÓŁ%"});
+        const QList<const Field *> numbers{&entries["@I"], &entries["Przychod"]};
+        now.sums = entries.columnSums(numbers);
+        now.highlighted = entries.columnSums(numbers, R"("@P"=1)");
+        return now;
+    }
+
+    TestDatabase db;
+};
+
+} // namespace
+
+TEST_F(SlicesTest, ShowTheSameAsOneThread)
+{
+    for (const auto &[order, filter] : std::initializer_list<std::pair<const char *, const char *>>{
+             {"", ""},
+             {"Data wpisu", ""},
+             {"Data wpisu", "[@I]<>7"},
+             {"Data wpisu", "[Data wpisu]>='01-02-2020'"},
+             {"", "([Data wpisu]>='01-02-2020')AND([Data wpisu]<'20-11-2021')"},
+             {"Data wpisu", "[Przychod]>0,05"},
+             {"Data wpisu", "([Data wpisu]>='01-02-2020')AND(([Przychod]>5)AND([Data wpisu]<'01-11-2021'))"},
+             {"", "(([Data wpisu]<'01-02-2020')OR([Przychod]>5))AND([Nr dowodu]<>'')"},
+             {"Nr dowodu", ""},
+             {"", "[Data wpisu]>'01-01-2030'"}}) {
+        const Shown bySeveral = shown(order, filter);
+        const Transaction alone(db, db.firmFolder()); // nobody else would see its changes
+        const Shown byOne = shown(order, filter);
+        EXPECT_EQ(byOne.keys.empty(), QString(filter).contains("2030"));
+        EXPECT_TRUE(bySeveral == byOne) << order << ' ' << filter;
+    }
+}
+
+TEST_F(SlicesTest, BelongToOneMoment)
+{
+    Table entries(db, "KSIEGA");
+    entries.open();
+    const QList<const Field *> numbers{&entries["Przychod"]};
+    const QList<Currency> before = entries.columnSums(numbers);
+    Database other(db.root());
+    other.setFirmFolder(db.firmFolder());
+    {
+        const ReadTogether together(db);
+        db->value(R"(SELECT 1 FROM firm."KSIEGA")");
+        other.exec(R"(UPDATE firm."KSIEGA" SET "Przychod"=1)");
+        for (int i = 0; i < 20; ++i) // the other threads may come late
+            ASSERT_EQ(entries.columnSums(numbers), before);
+    }
+    EXPECT_EQ(entries.columnSums(numbers), QList{Currency(entries.recordCount())});
+}
