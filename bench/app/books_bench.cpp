@@ -1,5 +1,6 @@
 #include "core/fieldhelpers.h"
 #include "ledger/dtmksiega.h"
+#include "ledger/readahead.h"
 #include "ledger/windows/ksiega.h"
 #include "pit/annual.h"
 #include "pit/dtmpit.h"
@@ -9,6 +10,9 @@
 #include "print/forms/vat/vatsource.h"
 #include "print/forms/vat/vatuesource.h"
 #include "print/paper/sheets.h"
+#include "reports/statementpages.h"
+#include "sale.h"
+#include "settlements/receivables.h"
 #include "taxbooks.h"
 #include "ui/dialogs/finddialog.h"
 #include "vat/vatdeclarations.h"
@@ -68,25 +72,18 @@ void startAgain()
     books->db.reopen();
 }
 
-/// On the last day of the year.
-void storeSale()
-{
-    static int number = 0;
-    openLedger();
-    auto &ledger = dataModule<TdtmKsiega>();
-    ledger.tblKsiega.append();
-    ledger.tblKsiega["Rodzaj"] = int(EntryKind::Sale);
-    ledger.tblKsiega["Data wpisu"] = QDate(lastYear, 12, 31);
-    ledger.tblKsiega["Nr dowodu"] = QString("FV %1/S").arg(++number);
-    ledger.tblKsgPoz.append();
-    ledger.tblKsgPoz["Netto"] = 100;
-    ledger.tblKsgPoz.post();
-    ledger.tblKsiega.post();
-}
-
 void openVat7()
 {
     dataModule<VatDeclarations>().OpenVat7Year(lastYear);
+}
+
+/// An idle minute after a start and a new sale.
+void waitIdly()
+{
+    startAgain();
+    storeSale();
+    while (readBooksAhead(QDeadlineTimer(15)))
+        ;
 }
 
 /// As bookkeepers do: all months but the last are closed, and the program was started anew.
@@ -122,6 +119,20 @@ Declaration yearsReturn(TaxKind settlement)
     return annualDeclaration(CurrentRow(rows));
 }
 
+ListedFirm listedFirm()
+{
+    return {1, "FIRMA 1", database().firmFolder(), int(Books::Ledger)};
+}
+
+/// Users' own statement of the ledger's window.
+void printStatementOfEntries()
+{
+    const StatementDefinition statement{
+        .columns = {{"Lp."}, {"Nr dowodu"}, {"Kwota ogółem"}}, .groups = {{"Rodzaj wpisu"}}, .order = {{"Nr dowodu"}}};
+    if (auto printout = printStatement(statement, {dataModule<TdtmKsiega>().tblKsiega}))
+        ShowPrintout(std::move(*printout));
+}
+
 struct Wait {
     const char *name;
     int month; ///< of work, 0 for the whole year
@@ -137,11 +148,25 @@ const Wait waits[]{
     {"purchases/year", 0, [] { PrintVatRegister(Book::PurchaseVat, {}); }},
     {"revenueAndExpense/year", 0, [] { PrintRevenueExpenseSummary(); }},
     {"monthlySums/year", 0, [] { PrintLedgerSummary(Book::LedgerSummary); }},
+    {"contracts/year", 0, [] { PrintContractSummary({.withoutContract = true}); }},
+    {"contractDetails/year", 0, [] { PrintContractDetails({.withoutContract = true}); }},
+    {"columnsByEvent/year", 0, [] { PrintColumnsByContract(ColumnsBy::Event); }},
+    {"columnsByContract/year", 0, [] { PrintColumnsByContract(ColumnsBy::Contract); }},
+    {"stocktakings/year", 0, [] { PrintRemanentSummary(true); }},
+    {"taxedShare/year", 0, PrintTaxedShare},
+    {"entryCounts/year", 0, [] { PrintEntryCounts({listedFirm()}); }},
+    {"turnover/year", 0, [] { PrintTurnoverOfFirms({listedFirm()}); }},
+    {"columnsOfFirms/year", 0, [] { PrintColumnsOfFirms({listedFirm()}, ColumnsBy::Event); }},
+    {"receivables", 0, [] { ShowPrintout(ReceivablesPages({.day = QDate(lastYear, 12, 31)})); }},
+    {"badDebts", 0,
+     [] { ShowPrintout(BadDebtPages({.from = QDate(lastYear, 12, 1), .to = QDate(lastYear, 12, 31)})); }},
+    {"statement/year", 0, printStatementOfEntries},
     {"vat7/first", 0, openVat7},
     {"vat7/again", 0, openVat7},
     {"vat7/unchanged", 0, openVat7},
     {"vat7/afterSale", 0, openVat7, storeSale},
     {"vat7/nextDay", 0, openVat7, startAgain},
+    {"vat7/afterIdling", 0, openVat7, waitIdly},
     {"vat7/month", 12, openVat7, closeMonths},
     {"vat7/print", 12, [] { ShowDeclaration(PrintKind::Vat7, vatPrintOf(december(), PrintKind::Vat7, false)); }},
     {"vatUe/print", 12, [] { ShowDeclaration(PrintKind::VatUE, vatUeOf(december(), 12)); }},

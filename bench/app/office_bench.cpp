@@ -13,8 +13,7 @@
 #include "edecl/serialvat7.h"
 #include "firms/currentfirm.h"
 #include "firms/windows/firmcard.h"
-#include "ledger/dtmksiega.h"
-#include "period.h"
+#include "sale.h"
 #include "support/agreeing_user.h"
 #include "ui/windows/registry.h"
 #include <QApplication>
@@ -93,19 +92,6 @@ struct Office {
     KeptBooks db;
 };
 
-void storeSale()
-{
-    auto &ledger = dataModule<TdtmKsiega>();
-    ledger.tblKsiega.append();
-    ledger.tblKsiega["Rodzaj"] = int(EntryKind::Sale);
-    ledger.tblKsiega["Data wpisu"] = QDate(lastYear, 12, 31);
-    ledger.tblKsiega["Nr dowodu"] = "FV 1/12";
-    ledger.tblKsgPoz.append();
-    ledger.tblKsgPoz["Netto"] = 100;
-    ledger.tblKsgPoz.post();
-    ledger.tblKsiega.post();
-}
-
 OfficeFirms firmsOfOffice()
 {
     OfficeFirms firms;
@@ -131,7 +117,9 @@ const struct {
     {"toLargeFirmAgain", [] { ChangeFirm(LargeFirm); }},
     {"saleInLargeFirm", storeSale},
     {"missingVat7OfAllFirms", [] { missingForSending(firmsOfOffice(), december); }},
+    {"missingVat7Again", [] { missingForSending(firmsOfOffice(), december); }},
     {"sentByAllFirms", [] { sentDeclarations(firmsOfOffice(), {}); }},
+    {"sentAgain", [] { sentDeclarations(firmsOfOffice(), {}); }},
 };
 
 const bool registered = [] {

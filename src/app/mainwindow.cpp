@@ -32,6 +32,7 @@
 #include "engine/server/serverlogins.h"
 #include "engine/server/serverwait.h"
 #include "import/sqlserver/vendorserver.h"
+#include "ledger/readahead.h"
 #include "maintenance/archiving.h"
 #include "maintenance/descriptions.h"
 #include "ui/controls/controllooks.h"
@@ -45,6 +46,7 @@
 #include <QLabel>
 #include <QMenu>
 #include <QScreen>
+#include <QThread>
 #include <QToolBar>
 #include <QWindow>
 
@@ -58,6 +60,21 @@ bool TPMainF::isIdle() const
     bool typing = false;
     DataModules::forEachTable([&](const QzTable &table) { typing |= table.isEditing(); });
     return !QApplication::activeModalWidget() && (!typing || m_sinceInput.hasExpired(away));
+}
+
+/// What declarations will ask of large books. A key waits for the present piece at most, and ends it for a while.
+void TPMainF::readAhead()
+{
+    constexpr int pause = 1000, piece = 15, between = 5; // milliseconds
+    const bool isFree = m_sinceInput.hasExpired(pause) && !m_workingAlone && !HasDatabaseFailed() && isDatabaseOpen()
+        && QThread::currentThread()->loopLevel() == 1 && progressCaption().isEmpty()
+        && !QApplication::activeModalWidget();
+    bool isMore = false;
+    try {
+        isMore = isFree && readBooksAhead(QDeadlineTimer(piece));
+    } catch (const Error &) { // somebody writes, or the disk is full: a click reads them
+    }
+    m_readingAhead.start(isMore ? between : pause);
 }
 
 bool TPMainF::eventFilter(QObject *watched, QEvent *event)
@@ -102,6 +119,8 @@ TPMainF::TPMainF(const CommandLine &line, TSplashF &splash) : dueArchives(::dueA
             [] { guarded([] { WindowRegistry::instance().open("actTlo"); }); });
     m_sinceInput.start();
     qApp->installEventFilter(this);
+    m_readingAhead.setSingleShot(true);
+    connect(&m_readingAhead, &QTimer::timeout, this, &TPMainF::readAhead);
     connect(&m_sessionCheck, &QTimer::timeout, this, [this] {
         if (m_workingAlone) // the users in the database may be replaced under this one
             return;
@@ -343,6 +362,7 @@ void TPMainF::open(const QString &folder, Report report, const User &known)
     SaveDatabaseFolder(m_line);
     readWindowSettings();
     m_sessionCheck.start(2000);
+    m_readingAhead.start(2000);
 }
 
 void TPMainF::openTables()
@@ -408,6 +428,7 @@ void TPMainF::leaveWithoutServer()
         return;
     giveUpServers();
     m_sessionCheck.stop();
+    m_readingAhead.stop();
     QApplication::exit();
 }
 
@@ -431,6 +452,7 @@ bool TPMainF::leave()
     if (!putWindowsAway())
         return false;
     m_sessionCheck.stop();
+    m_readingAhead.stop();
     CloseWorkplace();
     return true;
 }

@@ -64,6 +64,7 @@ private:
     void changeDatabase(const QString &folder, const User &known = {});
     void askForNewPassword();
     bool isIdle() const;
+    void readAhead(); ///< a little at a time, while the user does nothing
     void chooseFirm();
     void changeFirm(int number);
     void changeUser(const QString &name);
@@ -115,6 +116,7 @@ private:
     QTimer m_sessionCheck;
     bool m_isServerAway = false; ///< and the status bar says so
     QElapsedTimer m_sinceInput;
+    QTimer m_readingAhead;
     bool m_workingAlone = false; ///< the program can't be closed meanwhile
     TfrmMemory *m_memory = nullptr; ///< made when it is asked for
 };

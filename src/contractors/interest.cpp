@@ -1,4 +1,4 @@
-#include "contractors/interest.h"
+#include "contractors/lateness.h"
 
 #include "base/dates.h"
 #include <algorithm>
@@ -40,18 +40,30 @@ static QDate nextChange(std::span<const InterestRate> rates, QDate day, QDate la
     return next;
 }
 
-Currency CalcLateInterest(const InterestRules &rules, Currency amount, QDate due, QDate paid)
+LateInterest::LateInterest(const InterestRules &rules, QDate due, QDate paid)
+    : m_days(DaysLate(due, paid, rules.freeDays))
 {
-    if (DaysLate(due, paid, rules.freeDays) == 0)
-        return 0;
-    Currency interest;
+    if (m_days == 0)
+        return;
     for (QDate from = movedPastFreeDays(due, rules.freeDays).addDays(1), to; from <= paid; from = to) {
         const Currency percent = percentOn(rules.rates, from);
         to = from;
         do
             to = nextChange(rules.rates, to, paid);
         while (to <= paid && percentOn(rules.rates, to) == percent);
-        interest += amount.share(percent.raw() * from.daysTo(to), 100 * Currency::scale * 365, 2);
+        m_stretches.push_back(percent.raw() * from.daysTo(to));
     }
+}
+
+Currency LateInterest::on(Currency amount) const
+{
+    Currency interest;
+    for (const qint64 stretch : m_stretches)
+        interest += amount.share(stretch, 100 * Currency::scale * 365, 2);
     return interest;
+}
+
+Currency CalcLateInterest(const InterestRules &rules, Currency amount, QDate due, QDate paid)
+{
+    return LateInterest(rules, due, paid).on(amount);
 }

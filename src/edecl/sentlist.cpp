@@ -1,11 +1,12 @@
 #include "edecl/sentlist.h"
 
+#include "base/dates.h"
 #include "base/formats.h"
 #include "base/polish.h"
 #include "core/opendatabase.h"
 #include "core/progress.h"
 #include "core/typedrows.h"
-#include "edecl/filing.h"
+#include "edecl/firmfilings.h"
 #include "print/books/longtable.h"
 #include <QSet>
 
@@ -20,19 +21,12 @@ struct HistoryRow {
 
 std::vector<HistoryRow> historyRows(const QString &folder, const SentListChoice &choice)
 {
-    QString sql = R"(SELECT a."REF_ID",a."TYP",a."Rok",a."Miesiac",a."Data_wyslania",a."Data_wplyniecia",a."@IOwner"
-                     FROM )"
-        + database().schema(folder) + R"(."EDEKHIST" AS a WHERE a."Data_wyslania">=?1 AND a."Data_wyslania"<?2)";
-    if (choice.onlyVat7)
-        sql += R"( AND a."TYP"=0)";
-    if (choice.receipts != SentListChoice::Any)
-        sql += R"( AND a."STATUS"=)"
-            + QString::number(int(choice.receipts == SentListChoice::There ? EdekStatus::Confirmed : EdekStatus::Sent));
+    const EdekStatus wanted = choice.receipts == SentListChoice::There ? EdekStatus::Confirmed : EdekStatus::Sent;
     std::vector<HistoryRow> rows;
-    for (const auto &[refId, type, year, month, sent, arrived, owner] :
-         rowsOf<QString, int, int, std::optional<int>, QDateTime, QDateTime, int>(sql + R"( ORDER BY a."@I")",
-                                                                                  {choice.from, choice.to.addDays(1)}))
-        rows.push_back({{{}, type, year, month, sent, arrived, refId}, owner});
+    for (const SentRow &row : sentFrom(folder))
+        if (DateInRange(row.sent.date(), choice.from, choice.to) && (!choice.onlyVat7 || row.type == int(EdekTyp::Vat7))
+            && (choice.receipts == SentListChoice::Any || row.status == wanted))
+            rows.push_back({{{}, row.type, row.year, row.month, row.sent, row.arrived, row.refId}, row.owner});
     return rows;
 }
 

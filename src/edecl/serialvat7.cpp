@@ -10,6 +10,7 @@
 #include "core/typedrows.h"
 #include "edecl/card.h"
 #include "edecl/filing.h"
+#include "edecl/firmfilings.h"
 #include "edecl/gateway.h"
 #include "edecl/receiptpage.h"
 #include "edecl/vat7.h"
@@ -45,14 +46,24 @@ std::optional<Found> findVat7(const OfficeFirm &firm, TRokMiesiac month, bool on
     return Found{id, EdekStatus(status), !signedBy.isEmpty(), isReopened, document};
 }
 
-std::optional<Found> findForSigning(const OfficeFirm &firm, TRokMiesiac month)
+bool onlyReadyIsSigned()
 {
-    return findVat7(firm, month, ProgIniReadBool(u"Deklaracje", u"DodatkowePotwierdzenie"));
+    return ProgIniReadBool(u"Deklaracje", u"DodatkowePotwierdzenie");
 }
 
 bool hasNoVat7(const OfficeFirm &firm)
 {
-    return !hasRows(database().schema(firm.folder) + R"(."VAT7")");
+    return !vat7Of(firm.folder).isThere;
+}
+
+/// As `findVat7` and `findForSigning` would find them; null when there is none.
+const ClosedVat7 *knownVat7(const OfficeFirm &firm, TRokMiesiac month, bool onlyReady = false)
+{
+    const std::vector<ClosedVat7> &closed = vat7Of(firm.folder).closed;
+    const auto known = std::ranges::find_if(closed, [&](const ClosedVat7 &one) {
+        return one.year == month.rok && one.month == month.miesiac - 1 && (one.fullReady || !onlyReady);
+    });
+    return known == closed.end() ? nullptr : &*known;
 }
 
 /// The card of a firm that left VAT no longer says that it declared; its declarations do.
@@ -168,12 +179,13 @@ std::optional<Declaration> closedVat7(const OfficeFirm &firm, TRokMiesiac month)
 QStringList missingForSigning(const OfficeFirms &firms, TRokMiesiac month)
 {
     QStringList missing;
+    const bool onlyReady = onlyReadyIsSigned();
     overFirms(firms, "Podpisywanie dokumentów", "Sprawdzanie danych", [&](const OfficeFirm &firm) {
         if (!mustDeclare(firm, month))
             return true;
         if (hasNoVat7(firm))
             missing << "W firmie: \"" + firm.name + "\" nie ma utworzonej żadnej deklaracji VAT";
-        else if (!findForSigning(firm, month))
+        else if (!knownVat7(firm, month, onlyReady))
             missing << noClosedPeriod(firm);
         return true;
     });
@@ -184,10 +196,14 @@ QStringList missingForSending(const OfficeFirms &firms, TRokMiesiac month)
 {
     QStringList missing;
     overFirms(firms, "Wysyłanie dokumentów", "Sprawdzanie danych", [&](const OfficeFirm &firm) {
-        const auto found = findVat7(firm, month);
+        const ClosedVat7 *known = knownVat7(firm, month);
+        const bool mayLackSignature = known
+            && (known->status == EdekStatus::Confirmed ? known->reopened
+                                                       : known->status == EdekStatus::None && !known->hasSigner);
+        const auto found = mayLackSignature ? findVat7(firm, month) : std::nullopt;
         if (found && isToSign(firm, month, *found))
             missing << "W firmie \"" + firm.name + "\" deklaracja VAT-7 nie jest podpisana!";
-        else if (!found && mustDeclare(firm, month) && !hasNoVat7(firm))
+        else if (!known && mustDeclare(firm, month) && !hasNoVat7(firm))
             missing << noClosedPeriod(firm);
         return true;
     });
@@ -199,7 +215,8 @@ SerialReport SignVat7(const OfficeFirms &firms, TRokMiesiac month, SignatureCard
     SerialReport report;
     const QString file = session().tempFolder + "/e_vat7";
     overFirms(firms, "Podpisywanie dokumentów", "Podpisywanie", [&](const OfficeFirm &firm) {
-        const auto found = filesVat7(firm, VatPeriodsOf(firm.number)) ? findForSigning(firm, month) : std::nullopt;
+        const auto found =
+            filesVat7(firm, VatPeriodsOf(firm.number)) ? findVat7(firm, month, onlyReadyIsSigned()) : std::nullopt;
         if (!found || !isToSign(firm, month, *found))
             return true;
         try {

@@ -2,7 +2,7 @@
 
 #include "core/remembered.h"
 #include "engine/typedcolumns.h"
-#include "ledger/monthsums.h"
+#include "ledger/keptsums.h"
 
 static DaySums readDaySums(const QString &books, QDate from, QDate to)
 {
@@ -19,21 +19,6 @@ static DaySums readDaySums(const QString &books, QDate from, QDate to)
     return sums;
 }
 
-static const MonthSums
-    kept("columns",
-         {
-             {"new position", R"(INSERT ON "KSIEGPOZ")",
-              R"(SELECT substr("Data wpisu",1,7) FROM "KSIEGA" WHERE "@I"=new."@IKsiega")"},
-             {"deleted position", R"(DELETE ON "KSIEGPOZ")",
-              R"(SELECT substr("Data wpisu",1,7) FROM "KSIEGA" WHERE "@I"=old."@IKsiega")"},
-             {"changed position", R"(UPDATE OF "@IKsiega","Kolumna","Netto" ON "KSIEGPOZ")",
-              R"(SELECT substr("Data wpisu",1,7) FROM "KSIEGA" WHERE "@I" IN (old."@IKsiega",new."@IKsiega"))"},
-             {"new entry", R"(INSERT ON "KSIEGA")", R"(substr(new."Data wpisu",1,7))"},
-             {"deleted entry", R"(DELETE ON "KSIEGA")", R"(substr(old."Data wpisu",1,7))"},
-             {"changed entry", R"(UPDATE OF "@I","Data wpisu" ON "KSIEGA")",
-              R"(substr(old."Data wpisu",1,7),substr(new."Data wpisu",1,7))"},
-         });
-
 static QString toText(const DaySums &sums)
 {
     QStringList texts;
@@ -42,13 +27,34 @@ static QString toText(const DaySums &sums)
     return texts.join(';');
 }
 
+const MonthSums &keptColumns()
+{
+    static const MonthSums kept(
+        "columns",
+        {
+            {"new position", R"(INSERT ON "KSIEGPOZ")",
+             R"(SELECT substr("Data wpisu",1,7) FROM "KSIEGA" WHERE "@I"=new."@IKsiega")"},
+            {"deleted position", R"(DELETE ON "KSIEGPOZ")",
+             R"(SELECT substr("Data wpisu",1,7) FROM "KSIEGA" WHERE "@I"=old."@IKsiega")"},
+            {"changed position", R"(UPDATE OF "@IKsiega","Kolumna","Netto" ON "KSIEGPOZ")",
+             R"(SELECT substr("Data wpisu",1,7) FROM "KSIEGA" WHERE "@I" IN (old."@IKsiega",new."@IKsiega"))"},
+            {"new entry", R"(INSERT ON "KSIEGA")", R"(substr(new."Data wpisu",1,7))"},
+            {"deleted entry", R"(DELETE ON "KSIEGA")", R"(substr(old."Data wpisu",1,7))"},
+            {"changed entry", R"(UPDATE OF "@I","Data wpisu" ON "KSIEGA")",
+             R"(substr(old."Data wpisu",1,7),substr(new."Data wpisu",1,7))"},
+        },
+        [](const QString &folder, QDate from, QDate to) {
+            return toText(readDaySums(database().schema(folder), from, to));
+        });
+    return kept;
+}
+
 static DaySums readYear(const QString &folder, int year)
 {
     const QString books = database().schema(folder);
     if (!MonthSums::areKept(folder))
         return readDaySums(books, QDate(year, 1, 1), QDate(year, 12, 31));
-    const auto months =
-        kept.ofYear(folder, year, [&](QDate from, QDate to) { return toText(readDaySums(books, from, to)); });
+    const auto months = keptColumns().ofYear(folder, year);
     DaySums sums;
     for (int month = 1; month <= 12; ++month)
         for (const QStringView one : QStringView(months[std::size_t(month - 1)]).split(u';', Qt::SkipEmptyParts)) {

@@ -1,8 +1,11 @@
 #include "ledger/monthsums.h"
 
+#include "core/remembered.h"
 #include "core/sharedfiles.h"
 #include "core/typedrows.h"
+#include "engine/othercomputers.h"
 #include <algorithm>
+#include <utility>
 
 bool MonthSums::areKept(const QString &folder)
 {
@@ -52,8 +55,13 @@ MonthSums::Months MonthSums::keptOf(const QString &folder, int year) const
     return months;
 }
 
-std::array<QString, 12> MonthSums::ofYear(const QString &folder, int year,
-                                          const std::function<QString(QDate from, QDate to)> &read) const
+void MonthSums::keep(const QString &folder, QDate month, const QString &sums) const
+{
+    database().exec(QString("INSERT INTO %1.%2(month,sums) VALUES(?1,?2)").arg(database().schema(folder), m_name),
+                    {month.toString("yyyy-MM"), sums});
+}
+
+std::array<QString, 12> MonthSums::ofYear(const QString &folder, int year) const
 {
     Months months;
     if (isPrepared(folder))
@@ -78,13 +86,51 @@ std::array<QString, 12> MonthSums::ofYear(const QString &folder, int year,
         if (!sums.isNull())
             continue;
         const QDate first(year, month, 1);
-        sums = read(first, first.addMonths(1).addDays(-1));
+        sums = m_read(folder, first, first.addMonths(1).addDays(-1));
         if (together)
-            database().exec(
-                QString("INSERT INTO %1.%2(month,sums) VALUES(?1,?2)").arg(database().schema(folder), m_name),
-                {first.toString("yyyy-MM"), sums});
+            keep(folder, first, sums);
     }
     if (together)
         together->commit();
     return months;
+}
+
+/// The tables from which sums are read.
+static QList<qint64> changesIn(const QString &folder)
+{
+    return changesOf({"KSIEGA", "KSIEGPOZ", "KSIEGVAT"}, folder);
+}
+
+bool MonthSums::readAhead(const QString &folder, int year, QDeadlineTimer end) const
+{
+    const Impatient nobodyWaitsForThis(database());
+    if (!isPrepared(folder)) {
+        Transaction together(database(), folder);
+        prepare(folder);
+        together.commit();
+        return true;
+    }
+    const QList<qint64> changes = changesIn(folder);
+    if (m_part.month.isNull() || m_part.folder != folder || m_part.month.year() != year || m_part.changes != changes) {
+        const Months months = keptOf(folder, year);
+        const auto missing = std::ranges::find_if(months, &QString::isNull);
+        if (missing == months.end()) // what is begun may be of another year
+            return false;
+        const QDate month(year, int(missing - months.begin()) + 1, 1);
+        m_part = {folder, month, month, {}, changes};
+    }
+    const QDate behind = m_part.month.addMonths(1);
+    do {
+        m_part.sums << m_read(folder, m_part.next, m_part.next);
+        m_part.next = m_part.next.addDays(1);
+    } while (m_part.next < behind && !end.hasExpired());
+    if (m_part.next < behind)
+        return true;
+    const Part whole = std::exchange(m_part, {});
+    Transaction together(database(), folder);
+    if (changesIn(folder) == whole.changes && isPrepared(folder)
+        && keptOf(folder, year)[std::size_t(whole.month.month() - 1)].isNull())
+        keep(folder, whole.month, whole.sums.join(';'));
+    together.commit();
+    return true;
 }

@@ -1,7 +1,8 @@
 #pragma once
 
 #include <QDate>
-#include <QString>
+#include <QDeadlineTimer>
+#include <QStringList>
 #include <array>
 #include <functional>
 #include <vector>
@@ -19,21 +20,40 @@ public:
         QString months; ///< "2021-03", as many as SQL finds by `new` and `old`
     };
 
-    MonthSums(const QString &name, const std::vector<Change> &changes)
-        : m_name("lidvar_" + name), m_changes(changes) { }
+    /// What the books say of these days, which lie in one month. The texts of several stretches, joined by ";", say
+    /// what one text of all these days would.
+    using Read = std::function<QString(const QString &folder, QDate from, QDate to)>;
+
+    MonthSums(const QString &name, const std::vector<Change> &changes, Read read)
+        : m_name("lidvar_" + name), m_changes(changes), m_read(std::move(read))
+    {
+    }
 
     /// Not those of small books, which are read as quickly, nor on a server.
     static bool areKept(const QString &folder);
-    /// Those of a year. `read` makes the text of a month that isn't kept yet.
-    std::array<QString, 12> ofYear(const QString &folder, int year,
-                                   const std::function<QString(QDate from, QDate to)> &read) const;
+    /// Those of a year. Months that aren't kept yet are read.
+    std::array<QString, 12> ofYear(const QString &folder, int year) const;
+    /// Reads on in a month of the year that isn't kept, a day at a time until `end`, and keeps it when it is whole.
+    /// Answers whether there is more to do.
+    bool readAhead(const QString &folder, int year, QDeadlineTimer end) const;
 
 private:
     using Months = std::array<QString, 12>;
     bool isPrepared(const QString &folder) const;
     void prepare(const QString &folder) const;
     Months keptOf(const QString &folder, int year) const; ///< null where there are none
+    void keep(const QString &folder, QDate month, const QString &sums) const;
+
+    /// A month that is being read ahead.
+    struct Part {
+        QString folder;
+        QDate month, next; ///< null: none
+        QStringList sums;
+        QList<qint64> changes; ///< of its tables, since which nothing may have changed
+    };
 
     const QString m_name; ///< of the table
     const std::vector<Change> m_changes;
+    const Read m_read;
+    mutable Part m_part;
 };

@@ -5,7 +5,7 @@
 #include "core/sharedfiles.h"
 #include "engine/typedcolumns.h"
 #include "ledger/carpurpose.h"
-#include "ledger/monthsums.h"
+#include "ledger/keptsums.h"
 #include "ledger/storedrows.h"
 #include <algorithm>
 #include <tuple>
@@ -70,26 +70,6 @@ static QString rowsOf(RegisterPart part, const QString &row)
 
 // --- Sums of months that the file keeps
 
-static MonthSums keptSums(const QString &name, RegisterPart part)
-{
-    return {name,
-            {
-                {"new row", R"(INSERT ON "KSIEGVAT" WHEN )" + rowsOf(part, "new"), R"(substr(new."Data Vat",1,7))"},
-                {"deleted row", R"(DELETE ON "KSIEGVAT" WHEN )" + rowsOf(part, "old"), R"(substr(old."Data Vat",1,7))"},
-                {"changed row",
-                 R"(UPDATE OF "@IKsiega","Rodzaj","Vat%","Cel","Netto","Vat","Data Vat","Debt" ON "KSIEGVAT")",
-                 R"(substr(old."Data Vat",1,7),substr(new."Data Vat",1,7))"},
-                {"new entry", R"(INSERT ON "KSIEGA")",
-                 R"(SELECT substr("Data Vat",1,7) FROM "KSIEGVAT" WHERE "@IKsiega"=new."@I")"},
-                {"deleted entry", R"(DELETE ON "KSIEGA")",
-                 R"(SELECT substr("Data Vat",1,7) FROM "KSIEGVAT" WHERE "@IKsiega"=old."@I")"},
-                {"changed entry",
-                 R"(UPDATE OF "@I","Rodzaj","NabywcaPodatnikiem","WewExpUsl","ImpTow","ImpUsl28b","SprzedazST",
-                    "Paragon_fiskalny" ON "KSIEGA")",
-                 R"(SELECT substr("Data Vat",1,7) FROM "KSIEGVAT" WHERE "@IKsiega" IN (old."@I",new."@I"))"},
-            }};
-}
-
 static constexpr bool RegisterRow::*marks[]{&RegisterRow::buyerIsTaxpayer, &RegisterRow::euService,
                                             &RegisterRow::goodsImport, &RegisterRow::service28b,
                                             &RegisterRow::fixedAssetSale};
@@ -121,27 +101,49 @@ static std::vector<RegisterRow> rowsFrom(const QString &text)
                         .vat = Currency::fromRaw(numbers[10].toLongLong())};
         for (int i = 0; i < 5; ++i)
             row.*marks[i] = numbers[4 + i] == "1";
-        rows.push_back(row);
+        addRow(rows, row); // each day that was read ahead has its own
     }
     return rows;
+}
+
+static MonthSums keptSums(const QString &name, RegisterPart part)
+{
+    return {name,
+            {
+                {"new row", R"(INSERT ON "KSIEGVAT" WHEN )" + rowsOf(part, "new"), R"(substr(new."Data Vat",1,7))"},
+                {"deleted row", R"(DELETE ON "KSIEGVAT" WHEN )" + rowsOf(part, "old"), R"(substr(old."Data Vat",1,7))"},
+                {"changed row",
+                 R"(UPDATE OF "@IKsiega","Rodzaj","Vat%","Cel","Netto","Vat","Data Vat","Debt" ON "KSIEGVAT")",
+                 R"(substr(old."Data Vat",1,7),substr(new."Data Vat",1,7))"},
+                {"new entry", R"(INSERT ON "KSIEGA")",
+                 R"(SELECT substr("Data Vat",1,7) FROM "KSIEGVAT" WHERE "@IKsiega"=new."@I")"},
+                {"deleted entry", R"(DELETE ON "KSIEGA")",
+                 R"(SELECT substr("Data Vat",1,7) FROM "KSIEGVAT" WHERE "@IKsiega"=old."@I")"},
+                {"changed entry",
+                 R"(UPDATE OF "@I","Rodzaj","NabywcaPodatnikiem","WewExpUsl","ImpTow","ImpUsl28b","SprzedazST",
+                    "Paragon_fiskalny" ON "KSIEGA")",
+                 R"(SELECT substr("Data Vat",1,7) FROM "KSIEGVAT" WHERE "@IKsiega" IN (old."@I",new."@I"))"},
+            },
+            [part](const QString &folder, QDate from, QDate to) {
+                const QString books = database().schema(folder);
+                return toText(readRegisters(books, from, to, rowsOf(part, "v"))[std::size_t(from.month() - 1)]);
+            }};
+}
+
+const MonthSums &keptRegisters(RegisterPart part)
+{
+    static const MonthSums entries = keptSums("registers", RegisterPart::Entries),
+                           debts = keptSums("debts", RegisterPart::DebtCorrections);
+    return part == RegisterPart::Entries ? entries : debts;
 }
 
 /// With the net amounts of cars as they are.
 static YearRegisters readPart(const QString &folder, int year, RegisterPart part)
 {
-    static const MonthSums entries = keptSums("registers", RegisterPart::Entries),
-                           debts = keptSums("debts", RegisterPart::DebtCorrections);
-    const auto read = [&](QDate from, QDate to) {
-        return readRegisters(database().schema(folder), from, to, rowsOf(part, "v"));
-    };
     if (!MonthSums::areKept(folder))
-        return read(QDate(year, 1, 1), QDate(year, 12, 31));
+        return readRegisters(database().schema(folder), QDate(year, 1, 1), QDate(year, 12, 31), rowsOf(part, "v"));
     YearRegisters months;
-    std::ranges::transform(
-        (part == RegisterPart::Entries ? entries : debts)
-            .ofYear(folder, year,
-                    [&](QDate from, QDate to) { return toText(read(from, to)[std::size_t(from.month() - 1)]); }),
-        months.begin(), rowsFrom);
+    std::ranges::transform(keptRegisters(part).ofYear(folder, year), months.begin(), rowsFrom);
     return months;
 }
 

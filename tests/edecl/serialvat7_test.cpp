@@ -1,9 +1,13 @@
 #include "edecl/sentlist.h"
 
 #include "edecl/card.h"
+#include "edecl/firmfilings.h"
 #include "edecl/vatfirms.h"
+#include "engine/files/fileconnection.h"
+#include "engine/files/tablefiles.h"
 #include "support/scripted_messages.h"
 #include <gmock/gmock.h>
+#include <thread>
 
 TEST(SerialVat7, SignsSendsAndConfirmsForFirmsThatAreNotOpen)
 {
@@ -142,4 +146,20 @@ TEST(SentList, HasWhatTheFirmsAndTheirOwnersSent)
     EXPECT_EQ(listed({.receipts = SentListChoice::Missing, .onlyVat7 = true}), "FIRMA 1 20");
     EXPECT_EQ(listed({.order = SentListChoice::ByFirm, .receipts = SentListChoice::Any, .onlyHighlighted = true}),
               "FIRMA 2 18, Żak Jan 17 bez miesiąca");
+}
+
+/// What was read of each firm is kept only until somebody writes there, by whatever program.
+TEST(SerialVat7, KnowsWhatWasWrittenSinceItAsked)
+{
+    if (areTestsOnServer())
+        GTEST_SKIP() << "there each list asks anew";
+    const VatFirms office;
+    const QString folder = office.firms[1].folder;
+    std::this_thread::sleep_for(std::chrono::milliseconds(2100)); // right after a write nothing is kept
+    EXPECT_TRUE(readFilings(folder));
+    EXPECT_FALSE(readFilings(folder)) << "it is known";
+    EXPECT_EQ(vat7Of(folder).closed.size(), 1u);
+    FileConnection(databaseFile(folder)).exec(R"(UPDATE "VAT7" SET "Closed"=0)");
+    EXPECT_EQ(vat7Of(folder).closed.size(), 0u);
+    EXPECT_TRUE(readFilings(folder));
 }

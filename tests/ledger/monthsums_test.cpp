@@ -1,9 +1,14 @@
 // Large books keep what a month adds up to. Whatever changes, and whoever writes it, the sums are those of the tables.
 
+#include "engine/copies.h"
+#include "engine/files/fileconnection.h"
+#include "engine/files/tablefiles.h"
 #include "engine/restructure.h"
 #include "ledger/daysums.h"
+#include "ledger/readahead.h"
 #include "ledger/registerrows.h"
 #include "support/booksfixture.h"
+#include <QTemporaryDir>
 
 using enum EntryKind;
 
@@ -95,6 +100,84 @@ TEST_F(MonthSumsTest, FollowWhatChanges)
     }
     add(Sale, QDate(2014, 2, 11), 300);
     expectRight("a new entry");
+}
+
+/// While the user is idle, a day at a time. An entry that comes in between counts as well.
+TEST_F(MonthSumsTest, AreReadAhead)
+{
+    if (areTestsOnServer())
+        GTEST_SKIP() << "a server keeps none";
+    add(Sale, QDate(2013, 12, 30), 50);
+    const auto readAll = [] {
+        int pieces = 0;
+        while (readBooksAhead(QDeadlineTimer(0)) && pieces < 5000)
+            ++pieces;
+        return pieces;
+    };
+    ASSERT_TRUE(readBooksAhead(QDeadlineTimer(0))); // makes the tables
+    for (int piece = 0; piece < 45; ++piece) // into February
+        ASSERT_TRUE(readBooksAhead(QDeadlineTimer(0)));
+    EXPECT_EQ(stored("SELECT month FROM firm.lidvar_registers"), "2014-01");
+    add(Sale, QDate(2014, 2, 11), 300);
+    storeUncounted(R"(UPDATE firm."KSIEGVAT" SET "Vat"=99 WHERE "@IKsiega"=?1)", {sale});
+    EXPECT_GT(readAll(), 365);
+    const std::string kept = "24 12"; // the year before tells the share of taxed sales
+    const auto counts = [] {
+        return stored("SELECT (SELECT count(*) FROM firm.lidvar_registers),(SELECT count(*) FROM firm.lidvar_columns)");
+    };
+    EXPECT_EQ(counts(), kept);
+    EXPECT_EQ(registers(), registersInTables());
+    EXPECT_EQ(columns(), columnsInTables());
+
+    add(Purchase, QDate(2014, 3, 6), 70);
+    EXPECT_EQ(counts(), "23 11");
+    EXPECT_LT(readAll(), 100) << "the other months stay";
+    EXPECT_EQ(counts(), kept);
+    EXPECT_EQ(registers(), registersInTables());
+}
+
+/// Whoever writes into the file drops them: here without the program's counts of changes.
+TEST_F(MonthSumsTest, FollowAnotherProgram)
+{
+    if (areTestsOnServer())
+        GTEST_SKIP() << "a server keeps none";
+    expectRight("the first time");
+    FileConnection other(databaseFile(database().firmFolder()));
+    other.exec(R"(UPDATE "KSIEGVAT" SET "Vat"=99 WHERE "Data Vat" LIKE '2014-02%')");
+    other.exec(R"(UPDATE "KSIEGPOZ" SET "Netto"=7)");
+    EXPECT_EQ(stored("SELECT count(*) FROM firm.lidvar_registers"), "11");
+    EXPECT_EQ(stored("SELECT count(*) FROM firm.lidvar_columns"), "10");
+}
+
+/// An archive brings the sums of its own day, or none.
+TEST_F(MonthSumsTest, AreThoseOfARestoredCopy)
+{
+    if (areTestsOnServer())
+        GTEST_SKIP() << "a server keeps none";
+    expectRight("the first time");
+    const QTemporaryDir copies;
+    const QString copy = copies.filePath("DANE.1.db"), folder = database().firmFolder();
+    copyTablesTo(database(), folder, copy);
+    add(Sale, QDate(2014, 2, 11), 300);
+    expectRight("a new entry");
+    DataModules::closeAllTables();
+    takeTablesFrom(database(), folder, copy);
+    expectRight("restored");
+    storeUncounted(R"(UPDATE firm."KSIEGVAT" SET "Vat"=98 WHERE "@IKsiega"=?1)", {sale});
+    expectRight("changed after it");
+}
+
+/// A newer program adds a column.
+TEST_F(MonthSumsTest, OutliveAnUpgrade)
+{
+    if (areTestsOnServer())
+        GTEST_SKIP() << "a server keeps none";
+    expectRight("the first time");
+    DataModules::closeAllTables();
+    addColumn(database(), database().firmFolder(), "KSIEGVAT", {"Nowa", FieldType::Integer});
+    expectRight("upgraded");
+    storeUncounted(R"(UPDATE firm."KSIEGVAT" SET "Vat"=98 WHERE "@IKsiega"=?1)", {sale});
+    expectRight("changed after it");
 }
 
 /// Its triggers went, and the sums that it keeps are old.

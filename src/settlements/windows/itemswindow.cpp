@@ -3,10 +3,12 @@
 #include "base/formats.h"
 #include "base/polish.h"
 #include "contractors/dtmplatnosc.h"
+#include "contractors/lateness.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/session.h"
 #include "data/currencies.h"
+#include "engine/typedcolumns.h"
 #include "ledger/dtmksiega.h"
 #include "settlements/items.h"
 #include "settlements/letters.h"
@@ -17,6 +19,8 @@
 #include "ui/windows/statuspanels.h"
 #include <QBoxLayout>
 #include <QLabel>
+#include <QRegularExpression>
+#include <map>
 
 namespace {
 
@@ -226,6 +230,62 @@ void ItemsWindow::readSums()
         CurrencySums &all = m_currencySums.last();
         (sums["Strona"].asInteger() == 0 ? all.received : all.paid) += sums["Suma"].asCurrency();
     }
+}
+
+/// `sql` with "?1" in the place of ":Name", and the values that it needs so.
+static std::pair<QString, QVariantList> withPlaces(QString sql, const ColumnValues &parameters)
+{
+    QVariantList values;
+    for (const auto &[name, value] : parameters) {
+        const QRegularExpression named(':' + name + "\\b");
+        if (!sql.contains(named))
+            continue;
+        values << value;
+        sql.replace(named, '?' + QString::number(values.size()));
+    }
+    return {sql, values};
+}
+
+/// Reads only what is added up, and reckons lateness once for all that were due and paid on the same days.
+Sums ItemsWindow::sumsOf(const QStringList &fields) const
+{
+    static const QStringList known{"Dni", "Odsetki", "ToPay", "Paid", "ToPayWaluta", "PaidWaluta"};
+    const auto isKnown = [](const QString &field) { return known.contains(field); };
+    if (!std::ranges::all_of(fields, isKnown) || m_payments != stateOfPayments()) // other rows than are shown
+        return T_frmQueryForm::sumsOf(fields);
+    const PaymentSql payment = paymentSql("A");
+    const auto [sql, values] =
+        withPlaces(R"(SELECT A."@I",A."Termin",CASE WHEN coalesce(A."Paid",0)<>0 THEN A."Data" END,A."ToPay",A."Paid",)"
+                       + payment.toPay + ',' + payment.paid + R"(,coalesce(A."Paid",0)<>0
+                       FROM firm."PLATNOSC" A WHERE )"
+                       + conditions(),
+                   parameters());
+    Statement row(database(), sql);
+    row.bindAll(values);
+    const InterestRules rules{m_rates, m_freeDays};
+    std::map<std::pair<QDate, QDate>, LateInterest> lateness;
+    using Amounts = std::array<Currency, 6>;
+    Amounts all, marked;
+    bool anyMarked = false;
+    while (row.step()) {
+        const bool isMarked = Highlighted.count() > 0 && IsHighlighted(int(row.integer(0)));
+        anyMarked = anyMarked || isMarked;
+        if (anyMarked && !isMarked)
+            continue;
+        const std::pair days(dateAt(row, 1), row.integer(7) != 0 ? dateAt(row, 2) : WorkingDate());
+        auto late = lateness.find(days);
+        if (late == lateness.end())
+            late = lateness.emplace(days, LateInterest(rules, days.first, days.second)).first;
+        const Currency toPay = amountAt(row, 5);
+        const Amounts one{late->second.days(), late->second.on(toPay), amountAt(row, 3), amountAt(row, 4), toPay,
+                          amountAt(row, 6)};
+        for (std::size_t i = 0; i < one.size(); ++i)
+            (isMarked ? marked : all)[i] += one[i];
+    }
+    Sums sums;
+    for (const QString &field : fields)
+        sums[field] = (anyMarked ? marked : all)[std::size_t(known.indexOf(field))];
+    return sums;
 }
 
 QString ItemsWindow::sumsText() const

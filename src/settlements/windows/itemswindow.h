@@ -30,6 +30,7 @@ protected:
     void AfterHighlightRemove() override { showSums(); }
     void AfterHighlightsChanged() override { showSums(); }
     void AfterScrollHook() override { showSums(); }
+    Sums sumsOf(const QStringList &fields) const override;
 
     QList<int> chosen() const; ///< their keys, in the order of the list
     void showAnew(int row = 0); ///< after rows were changed; on that row when it is still there

@@ -95,6 +95,8 @@ protected:
     virtual void RunQuery() { } ///< builds the SQL and opens the query
     virtual QString HighlightWhere() const; ///< "AND(…)" that leaves the highlighted rows while only these are shown
     virtual void AfterScrollHook() { }
+    /// What `ToggleSums` shows. A window that knows a quicker way than row by row takes it.
+    virtual Sums sumsOf(const QStringList &fields) const;
     virtual void SelectionChanged(bool changed); ///< runs the query again
 
     // --- Rows

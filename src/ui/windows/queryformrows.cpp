@@ -186,7 +186,7 @@ void T_frmQueryForm::ToggleSums()
     for (const GridColumn &column : FGrid->columns())
         if (const Field *field = rows()->findField(column.field); field && field->isNumeric() && !field->isInternal())
             fields.append(field->name());
-    RowSums = sumRows(*rows(), fields, [this] { return mayHighlight() && Highlighted.contains(currentRow()); });
+    RowSums = sumsOf(fields);
     QHash<QString, QString> texts;
     for (const QString &name : fields)
         texts[name] = sumText((*rows())[name], RowSums[name]);
@@ -194,6 +194,11 @@ void T_frmQueryForm::ToggleSums()
     m_sums->show();
     m_sum->setCheckable(true);
     m_sum->setChecked(true);
+}
+
+Sums T_frmQueryForm::sumsOf(const QStringList &fields) const
+{
+    return sumRows(*rows(), fields, [this] { return mayHighlight() && Highlighted.contains(currentRow()); });
 }
 
 void T_frmQueryForm::hideSums()

@@ -195,6 +195,43 @@ TEST_F(SettlementWindows, DebtCollectionWritesToAllHighlighted)
     letters.close();
 }
 
+/// They are read by a statement of their own, and say what the rows do.
+TEST_F(SettlementWindows, SumsAreThoseOfTheRows)
+{
+    const int partlyPaid = add(EntryKind::Sale, {2013, 11, 4}, 77);
+    add(EntryKind::Sale, {2013, 12, 2}, 10.01_zl);
+    database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"="ToPay","PaidWaluta"="ToPay","Data"='2014-02-20'
+                       WHERE "@IDoc"=?1)",
+                    {partlyPaid});
+    TfrmWindykacja window;
+    showAndActivate(window);
+    const auto expectRight = [&](const QString &rows) {
+        const QStringList fields{"Dni", "ToPayWaluta", "Odsetki"};
+        const Sums wanted =
+            sumRows(window.Query, fields, [&] { return window.IsHighlighted(window.Query["@I"].asInteger()); });
+        window.ToggleSums();
+        for (const QString &field : fields)
+            EXPECT_EQ(window.RowSums[field], wanted[field]) << qPrintable(rows + ' ' + field);
+        window.ToggleSums();
+    };
+    EXPECT_EQ(window.Query.recordCount(), 2);
+    expectRight("overdue");
+    EXPECT_GT(window.Query["Odsetki"].asCurrency(), 0);
+    window.Query.first();
+    press(Qt::Key_Down, Qt::ShiftModifier); // marks the first
+    ASSERT_EQ(window.Highlighted.count(), 1);
+    expectRight("highlighted");
+    for (const QVariant &range : {QVariant(), QVariant(int(ItemsWindow::Paid))}) {
+        inDialog<PanelDialog>([&](PanelDialog &) {
+            window.tblU["Range"].setValue(range);
+            press(Qt::Key_PageDown);
+        });
+        press(Qt::Key_F4);
+        expectRight("range " + range.toString());
+    }
+    window.close();
+}
+
 TEST_F(SettlementWindows, WhatWasPaidMeanwhileIsGone)
 {
     TfrmWindykacja window;
