@@ -26,6 +26,10 @@ std::pair<QDate, QDate> dueDays(DueWeek week, QDate today); ///< from Monday to 
 
 int countBookable(const CashReport &report, int side); ///< of those paid in its days
 
+/// Asks before a payment of that day settles documents that were issued only later. Answers those that are to be paid;
+/// throws `AbortError` when none is.
+QList<int> AskAboutLaterDocuments(const QList<int> &payments, QDate paidOn);
+
 /// From the document in one step: the cash payment of any document gets its receipt or payout in the open report of the
 /// desk that covers its day; an open instalment is paid today. Answers the item. Throws when no desk has such a report.
 int IssueCashDocument(int payment);

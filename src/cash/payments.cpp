@@ -2,6 +2,7 @@
 
 #include "base/formats.h"
 #include "cash/balances.h"
+#include "cash/bookable.h"
 #include "cash/dtmkasa.h"
 #include "contractors/dtmplatnosc.h"
 #include "core/fieldhelpers.h"
@@ -221,6 +222,24 @@ static void askAboutOtherSide(const PayingItem &item, const UnassignedMoney &mon
         throw AbortError();
 }
 
+/// Credit notes lower what an item receives or pays: asks when they leave nothing of it.
+static void askAboutNothingLeft(const PayingItem &item, int side, const Payments &instalments)
+{
+    const auto isDeducted = [side](const Payment &instalment) { return instalment.side != side; };
+    if (std::ranges::none_of(instalments, isDeducted))
+        return;
+    Currency sum = item.money.exchange().fromPln(side == 0 ? balanceOf(item) : -balanceOf(item));
+    for (const Payment &instalment : instalments)
+        sum += (instalment.isPaid() ? instalment.paid.amount : instalment.toPay).foreign * SignOfSide(side, instalment);
+    if (sum > 0)
+        return;
+    GoOnOnlyIfConfirmed(
+        QString("Ta pozycja to %1, a z wybranymi dokumentami jej kwota wynosi %2. To, co się znosi, rozlicza bez "
+                "płatności funkcja SKOJARZ w rozrachunkach tego kontrahenta (prawy klawisz myszy w oknie ROZRACHUNKI). "
+                "Kontynuować?")
+            .arg(side == 0 ? "wpływ" : "wypłata", formatAmount(sum)));
+}
+
 /// Corrections pay for the others. Asks when the money isn't enough for all.
 static void checkMoney(const UnassignedMoney &money, const Payments &instalments, const CashItem &currencies)
 {
@@ -245,19 +264,23 @@ static void checkMoney(const UnassignedMoney &money, const Payments &instalments
         throw AbortError();
 }
 
-void TdtmKasa::PayInstalments(const QList<int> &payments)
+void TdtmKasa::PayInstalments(const QList<int> &chosen)
 {
     if (!tblKP.isEditing())
         EditWithRetry(tblKP);
     const PayingItem item = CurrentItem();
+    const QList<int> payments = AskAboutLaterDocuments(chosen, item.date);
     const bool sharesMoney = isFromStatement() && !tblKPPoz.isEmpty();
     const UnassignedMoney money = sharesMoney ? unassignedMoney(item, sideOfStatement()) : UnassignedMoney();
     Payments instalments;
+    for (const int payment : payments)
+        instalments.push_back(dataModule<TdtmPlatnosc>().PaymentAt(payment));
+    const auto kind = CashItemKind(tblKP["Rodzaj"].asInteger());
     if (sharesMoney) {
-        for (const int payment : payments)
-            instalments.push_back(dataModule<TdtmPlatnosc>().PaymentAt(payment));
         askAboutOtherSide(item, money, instalments);
         checkMoney(money, instalments, item.money);
+    } else if (kind != CashItemKind::Other) {
+        askAboutNothingLeft(item, int(kind), instalments);
     }
     askAboutClosedVat(payments);
     Transaction together(database(), database().firmFolder());

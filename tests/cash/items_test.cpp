@@ -182,6 +182,61 @@ TEST_F(CashTest, MoneyThatWentOutPaysAReceivableOnlyWhenTheUserWants)
     EXPECT_EQ(paid(), "FV 1 100 100 KW 1\nKOR 1 120 120 KW 1");
 }
 
+/// The customer pays what is left after his credit note, as the bank shows it.
+TEST_F(CashTest, ACreditNoteIsTakenOffInOneItem)
+{
+    const int sale = invoice(Sale, "FV 1", "ŻÓŁW", 1000), credited = invoice(Sale, "KOR 1", "ŻÓŁW", -369),
+              small = invoice(Sale, "FV 2", "ŻÓŁW", 200), other = invoice(Sale, "KOR 2", "ŻÓŁW", -200);
+    report(1, 31);
+    const auto begin = [&] {
+        cash.tblKP.append();
+        cash.tblKP["@IKontrah"] = contractor("ŻÓŁW");
+    };
+    begin();
+    cash.PayInstalments({sale, credited});
+    EXPECT_EQ(user.take(), "");
+    EXPECT_EQ(cash.tblKP["SaldoKP"].asCurrency(), 631);
+    cash.tblKP.post();
+    EXPECT_EQ(paid(), "FV 1 1000 1000 KP 1\nFV 2 200 - -\nKOR 1 369 369 KP 1\nKOR 2 200 - -");
+    EXPECT_EQ(documents(), "FV 1 0 X\nKOR 1 0 X\nFV 2 200 -\nKOR 2 -200 -");
+    EXPECT_EQ(reports(), "1 631 631");
+
+    begin();
+    for (const QList<int> &nothing : {QList{other}, QList{small, other}}) {
+        user.answer(Answer::No);
+        EXPECT_THROW(cash.PayInstalments(nothing), AbortError);
+        EXPECT_TRUE(user.take().startsWith("? Ta pozycja to wpływ, a z wybranymi dokumentami jej kwota wynosi "));
+    }
+    cash.tblKP.cancel();
+    EXPECT_EQ(reports(), "1 631 631");
+}
+
+/// Who chooses all that is open in December's report doesn't mean the invoices of January.
+TEST_F(CashTest, AnInvoiceOfALaterDayIsPaidOnlyWhenTheUserWants)
+{
+    const int first = invoice(Sale, "FV 1", "ŻÓŁW", 100), later = invoice(Sale, "FV 2", "ŻÓŁW", 50);
+    database().exec(R"(UPDATE firm."KSIEGA" SET "Data wystawienia"='2013-01-20' WHERE "Nr dowodu"='FV 2')");
+    const int report = this->report(1, 31);
+    const QString question = "? Po dniu tej płatności (10-01-2013) wystawiono: FV 2 z 20-01-2013.\r";
+    for (const auto &book : std::initializer_list<std::function<void()>>{
+             [&] { IssueCashDocument(later); }, [&] { BookAutomatically(cashReport(report), 0, {later}); }}) {
+        user.answer(Answer::No);
+        EXPECT_THROW(book(), AbortError);
+        EXPECT_EQ(user.take(), question + "Kontynuować?");
+    }
+    cash.tblKP.append();
+    cash.tblKP["@IKontrah"] = contractor("ŻÓŁW");
+    user.answer(Answer::Cancel);
+    EXPECT_THROW(cash.PayInstalments({first, later}), AbortError);
+    user.answer(Answer::No);
+    cash.PayInstalments({first, later});
+    EXPECT_EQ(paid(), "FV 1 100 100 -\nFV 2 50 - -");
+    user.answer(Answer::Yes); // paid before it was issued
+    cash.PayInstalments({later});
+    cash.tblKP.post();
+    EXPECT_EQ(paid(), "FV 1 100 100 KP 1\nFV 2 50 50 KP 1");
+}
+
 TEST_F(CashTest, WhatWasTypedBesideTheDocumentsStays)
 {
     const int asked = invoice(Sale, "FV 1", "ŻÓŁW", 100), other = invoice(Sale, "FV 2", "ŻÓŁW", 50);
@@ -217,6 +272,7 @@ TEST_F(CashTest, PaymentsThatChangeAClosedDeclarationAreAskedAbout)
     storeUncounted(R"(INSERT INTO firm."VAT7"("@I","@Data","Rok","Miesiac","Closed") VALUES(1,'2013-01-01',2013,0,1))");
     const QString question = "? Deklaracja VAT-7 obejmująca datę 10-01-2013 jest już zamknięta. Kontynuować?";
     const int report = this->report(1, 31);
+    cash.NewKind = CashItemKind::Payment;
 
     for (const auto &book :
          std::initializer_list<std::function<void()>>{[&] { IssueCashDocument(asked); },
@@ -243,13 +299,13 @@ TEST_F(CashTest, PaymentsThatChangeAClosedDeclarationAreAskedAbout)
     user.answer(Answer::No);
     EXPECT_THROW(cash.tblKP.remove(), AbortError);
     EXPECT_EQ(user.take(), question);
-    EXPECT_EQ(items(), "KP 1 1 10 nobody 0 173 2");
+    EXPECT_EQ(items(), "KW 1 1 10 nobody 0 173 2");
 
     user.answer(Answer::Yes); // the report with its items
     user.answer(Answer::No);
     EXPECT_THROW(cash.tblKasa.remove(), AbortError);
     EXPECT_EQ(user.take(), "? Na pewno USUNĄĆ raport kasowy nr RK/1 RAZEM Z POZYCJAMI?\n" + question);
-    EXPECT_EQ(items(), "KP 1 1 10 nobody 0 173 2");
+    EXPECT_EQ(items(), "KW 1 1 10 nobody 0 173 2");
 }
 
 TEST_F(CashTest, AReportThatGoesAsksOnceForAllItsClosedDeclarations)

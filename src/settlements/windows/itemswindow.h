@@ -22,6 +22,7 @@ public:
 protected:
     virtual QString subject() const = 0; ///< which rows the window is about: SQL over the payment "A" alone
     virtual ColumnValues parameters() const; ///< what it names as `:Name`
+    virtual QString shownAmount(const QString &amount) const { return amount; } ///< SQL of one that a row shows
     void RunQuery() override;
     void FormShow() override;
     void FormActivate() override; ///< shows what was paid meanwhile

@@ -4,6 +4,7 @@
 #include "base/polish.h"
 #include "core/messages.h"
 #include "core/session.h"
+#include "data/codes.h"
 #include "data/dm.h"
 #include "settlements/dtmpisma.h"
 #include "settlements/lateinterest.h"
@@ -213,8 +214,13 @@ public:
         btnClose->setIcon(themeIcon("dialog-ok-apply"));
     }
     bool taken = false;
+    std::optional<int> side; ///< that of who chooses; what the other one asks for shows with a minus
 
 protected:
+    QString shownAmount(const QString &amount) const override
+    {
+        return side ? QString(R"(CASE WHEN A."Rodzaj"=%1 THEN %2 ELSE -(%2) END)").arg(*side).arg(amount) : amount;
+    }
     QString subject() const override { return TfrmRozrach::subject() + "\nAND " + m_condition; }
 
     bool FormKeyDown(QKeyEvent &key) override
@@ -272,17 +278,28 @@ static QString isIn(int currency)
     return paymentSql("A").currency + '=' + QString::number(currency == 0 ? DM().ZlotyId() : currency);
 }
 
+/// What a customer was credited, he takes off what he pays; so does the firm with its suppliers.
+static QString isDeducted(int side)
+{
+    return QString(R"((A."Rodzaj"<>%1 AND coalesce(A."Paid",0)=0
+AND EXISTS (SELECT 1 FROM firm."KSIEGA" E WHERE E."@I"=A."@IDoc" AND E."Rodzaj" IN %2)))")
+        .arg(side)
+        .arg((side == 0 ? saleKinds : purchaseKinds).sql());
+}
+
 bool ShowForDocument(const SettlementChoice &choice)
 {
     SettlementPicker picker(choice.contractor,
                             isIn(choice.currency)
-                                + QString(R"( AND A."Rodzaj"=%1 AND A."@IDoc">0
-AND coalesce(A."@IKP",0)=0 AND coalesce(A."@IKomp",0)=0)")
-                                      .arg(choice.side),
+                                + QString(R"( AND A."@IDoc">0 AND coalesce(A."@IKP",0)=0 AND coalesce(A."@IKomp",0)=0
+AND (A."Rodzaj"=%1 OR %2))")
+                                      .arg(choice.side)
+                                      .arg(isDeducted(choice.side)),
                             [&](const QList<int> &payments) {
                                 choice.book(payments);
                                 return true;
                             });
+    picker.side = choice.side;
     picker.exec();
     return picker.taken;
 }

@@ -36,7 +36,8 @@ struct SettlementChoice {
     /// Books the chosen payments, in the order of their due dates. It may ask; an error keeps the window open.
     std::function<void(const QList<int> &payments)> book;
 };
-/// Lets the user choose among what isn't settled yet ("Wybierz"). Answers whether something was booked.
+/// Lets the user choose among what isn't settled yet ("Wybierz"). Credit notes of these documents stand there with a
+/// minus. Answers whether something was booked.
 bool ShowForDocument(const SettlementChoice &choice);
 
 /// Lets the user choose what an instalment was paid with: payments without a document, or instalments of the other side
