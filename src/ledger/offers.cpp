@@ -174,6 +174,8 @@ int defaultColumn(const Books &books, EntryKind kind, QDate issued)
     const Choices columns = offeredColumns(books, kind);
     if (columns.isEmpty())
         return -1;
+    if (books.kind == Books::FullAccounting && isOffered(columns, registerColumnOf(kind)))
+        return registerColumnOf(kind); // its accounts are kept elsewhere
     if (!books.isRental())
         return columns.first().code;
     const auto last = std::find_if(columns.rbegin(), columns.rend(),

@@ -57,6 +57,11 @@ Choices offeredVatRowKinds(EntryKind kind); ///< of a VAT correction, whose rows
 
 /// The mode that an entry of that kind and year begins with; -1 for kinds without VAT.
 int defaultVatMode(const Books &books, EntryKind kind, int year);
+/// What stands in the VAT registers alone; not every kind of entry can.
+constexpr int registerColumnOf(EntryKind kind)
+{
+    return isSale(kind) ? salesRegisterColumn : purchaseRegisterColumn;
+}
 /// The column of the first position; -1 when none is offered.
 int defaultColumn(const Books &books, EntryKind kind, QDate issued);
 /// Since 2012 rents are no longer taxed at 20 %.

@@ -144,7 +144,7 @@ QVariant numberAbove0(const QVariant &value)
 int TypedPositions::proposedColumn() const
 {
     const Books books = BooksOfFirm();
-    const int registerAlone = isSale(m_entry.Kind()) ? salesRegisterColumn : purchaseRegisterColumn;
+    const int registerAlone = registerColumnOf(m_entry.Kind());
     if (tblKsiega["Zaliczka"].asBoolean() && isOffered(offeredColumns(books, m_entry.Kind()), registerAlone))
         return registerAlone; // revenue or cost comes with the final invoice
     const QDate issued = tblKsiega["Data wystawienia"].asDate();
@@ -186,8 +186,10 @@ std::optional<DefaultRate> TypedPositions::usualRate() const
 {
     const ReadTogether together(database());
     const auto firm = [](const char *column) { return rateFrom(DM().CurrentFirmValue(column)); };
-    // What is paid in advance has the rate of what will be sold.
-    const bool isSaleOnAccount = isSale(m_entry.Kind()) && tblKsiega["Zaliczka"].asBoolean();
+    // What is paid in advance has the rate of what will be sold, and a company's revenue stands elsewhere.
+    const bool isSaleOnAccount = isSale(m_entry.Kind())
+        && (tblKsiega["Zaliczka"].asBoolean()
+            || (DM().IsFullAccounting() && tblKsgPoz["Kolumna"].asInteger() == salesRegisterColumn));
     return defaultVatRate({.kind = m_entry.Kind(),
                            .column = isSaleOnAccount ? otherRevenueColumn : tblKsgPoz["Kolumna"].asInteger(),
                            .issued = tblKsiega["Data wystawienia"].asDate(),

@@ -38,7 +38,7 @@ TEST_F(LedgerTest, ADocumentIsCompleteInEveryKindOfBooks)
              {"lump sum, purchase: no revenue, no number", 1, true, 0, Purchase, "- - - 23 -123 2014-03-19",
               "14 100 23 123", "0 100 23 2014-03-05"},
              {"rental", 2, false, 0, Sale, "1 100 - - 100 2014-03-19", "19 100 - 100", ""},
-             {"full accounting", 4, true, 0, Sale, "1 100 - 23 123 2014-03-19", "6 100 23 123",
+             {"full accounting: registers only", 4, true, 0, Sale, "1 - - 23 123 2014-03-19", "8 100 23 123",
               "1 100 23 2014-03-05"}}) {
         SCOPED_TRACE(what);
         setFirm("Ksiegowosc", books);

@@ -65,6 +65,10 @@ TEST(Offers, ColumnsFollowTheBooksAndTheKind)
     EXPECT_EQ(codes(columnsOfBooks(rental)), "19 20 21");
 
     EXPECT_EQ(defaultColumn(ledger, Sale, {}), 6);
+    const Books company{.kind = Books::FullAccounting, .year = 2013};
+    EXPECT_EQ(defaultColumn(company, Sale, {}), 8) << "it keeps registers only";
+    EXPECT_EQ(defaultColumn(company, Purchase, {}), 14);
+    EXPECT_EQ(defaultColumn(company, Payroll, {}), 12);
     EXPECT_EQ(defaultColumn(rental, Sale, QDate(2011, 12, 31)), 21);
     EXPECT_EQ(defaultColumn(rental, Sale, QDate(2012, 1, 1)), 19);
 }

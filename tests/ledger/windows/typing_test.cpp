@@ -308,6 +308,16 @@ struct CompanysRegister : LedgerWindow {
     CompanysRegister() : LedgerWindow([] { setFirm("Ksiegowosc", 4); }) { }
 };
 
+TEST_F(CompanysRegister, IsProposed)
+{
+    setFirm("VS", int(VatRate::R8)); // on most of what it sells
+    begin("S");
+    goTo("Kwota brutto");
+    press(Qt::Key_Return);
+    EXPECT_EQ(positions["Kolumna"].asInteger(), salesRegisterColumn);
+    EXPECT_EQ(positions["Vat%"].asInteger(), int(VatRate::R8));
+}
+
 /// Its entries stand in the VAT registers alone, but most have no receipt: Enter passes the mark.
 TEST_F(CompanysRegister, HasInvoicesToReceipts)
 {
