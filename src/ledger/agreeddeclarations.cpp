@@ -27,11 +27,14 @@ void AgreedDeclarations::askAboutIncome(QDate entered)
         ask({name, QDate(entered.year(), entered.month(), 1)}, entered);
 }
 
-void AgreedDeclarations::askAboutEntry(int entry, EntryKind kind, QDate entered)
+void AgreedDeclarations::askAboutEntry(int entry, EntryKind kind, QDate entered, QDate kept)
 {
+    const auto mayChange = [kept](QDate day) { return kept.isNull() || day > kept; };
     for (const auto &[settled] : rowsOf<QDate>(R"(SELECT DISTINCT "Data Vat" FROM firm."KSIEGVAT" WHERE "@IKsiega"=?1
                                                   AND "Data Vat" IS NOT NULL ORDER BY 1)",
                                                {entry}))
-        askAboutVat(settled, kind == EntryKind::Taxi);
-    askAboutIncome(entered);
+        if (mayChange(settled))
+            askAboutVat(settled, kind == EntryKind::Taxi);
+    if (mayChange(entered))
+        askAboutIncome(entered);
 }

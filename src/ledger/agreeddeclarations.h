@@ -10,7 +10,8 @@ class AgreedDeclarations {
 public:
     void askAboutVat(QDate day, bool taxi = false);
     void askAboutIncome(QDate entered);
-    void askAboutEntry(int entry, EntryKind kind, QDate entered); ///< its VAT as it is stored, and its income
+    /// Its VAT as it is stored, and its income. What is dated up to `kept` stays as it is and isn't asked about.
+    void askAboutEntry(int entry, EntryKind kind, QDate entered, QDate kept = {});
     bool isAgreed(const ClosedDeclaration &declaration) const { return m_agreed.contains(declaration); }
     void clear() { m_agreed.clear(); }
 

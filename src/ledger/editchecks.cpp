@@ -71,18 +71,39 @@ static void askAboutFarmersVat(int vatMode, int internalDocument)
               "nieprawidłowe kwoty. \rCzy na pewno chcesz kontynuować?");
 }
 
+/// What can still be typed into an invoice of a closed period.
+static QString wayIntoClosed(const CurrentEntry &entry)
+{
+    const EntryKind kind = entry.Kind();
+    const QDate closed = PaymentsCloseDate();
+    if (!(isSale(kind) || isPurchase(kind))
+        || (closed.isValid() && entry.tblKsiega["Data wpisu"].asDate() <= closed))
+        return {};
+    const bool relief =
+        entry.modes.VatWindowActive.value_or(false) && (kind == EntryKind::Sale || kind == EntryKind::Purchase);
+    return QString("\r\rNadal można wpisać do niej płatność (Enter, zakładka Płatności)")
+        + (relief ? " i korektę VAT od złych długów (Enter, zakładka Rozliczenie VAT, Korekta VAT)." : ".");
+}
+
 void EditChecks::checkEdit()
 {
     const QDate date = tblKsiega["Data wpisu"].asDate();
-    if (m_entry.modes.PaymentsEditMode)
+    const bool ofPayments = m_entry.modes.PaymentsEditMode;
+    if (ofPayments) {
         checkPaymentsOpen(date);
-    else
-        CheckClosedRow(RowOperation::Edit, tblKsiega);
+    } else {
+        try {
+            CheckClosedRow(RowOperation::Edit, tblKsiega);
+        } catch (const Error &refused) {
+            throw Error(refused.kind, refused.message + wayIntoClosed(m_entry));
+        }
+    }
     askAboutPitDebts(m_entry.id());
     CheckVatWindow(m_entry);
     m_agreed.clear();
-    m_agreed.askAboutEntry(m_entry.id(), m_entry.Kind(), date);
-    if (!m_entry.modes.PaymentsEditMode)
+    m_agreed.askAboutEntry(m_entry.id(), m_entry.Kind(), date,
+                           ofPayments ? keptWhilePaymentsAreTyped(m_entry.id()) : QDate());
+    if (!ofPayments)
         askAboutSalesSummary(tblKsiega["@IDowod"].asInteger());
     askAboutFarmersVat(tblKsiega["Sposob rozlicz. vat"].asInteger(), tblKsiega["@IDW_VatRR"].asInteger());
 }
@@ -108,6 +129,11 @@ bool isVatSettledByPayments(int entry)
     return !mode.isNull() && vatMode(mode.toInt()).by == VatMode::By::Payments;
 }
 
+QDate keptWhilePaymentsAreTyped(int entry)
+{
+    return isVatSettledByPayments(entry) ? QDate() : GeneralCloseDate();
+}
+
 void EditChecks::CheckPaymentsEdit(const QList<int> &entries, const QList<QDate> &paidOn)
 {
     if (!tblKsiega.isEditing())
@@ -129,7 +155,7 @@ void EditChecks::checkPaymentsOf(int entry)
              {entry})) {
         checkPaymentsOpen(entered);
         askAboutPitDebts(entry);
-        m_agreed.askAboutEntry(entry, kind, entered);
+        m_agreed.askAboutEntry(entry, kind, entered, keptWhilePaymentsAreTyped(entry));
         askAboutFarmersVat(vatMode, farmersDocument);
     }
 }

@@ -24,5 +24,8 @@ private:
 
 /// Whether VAT of the entry is due when it is paid.
 bool isVatSettledByPayments(int entry);
+/// Up to which day neither income nor VAT of an entry changes while only its payments and relief are typed; null for
+/// none.
+QDate keptWhilePaymentsAreTyped(int entry);
 /// Throws when the entry belongs into the ledger window of the other kind.
 void CheckVatWindow(const CurrentEntry &entry);

@@ -30,7 +30,8 @@ void PostChecks::beforePost()
     checkStocktaking();
     checkRateKnown();
     CheckVatWindow(m_entry);
-    m_agreed.askAboutEntry(entry, m_entry.Kind(), tblKsiega["Data wpisu"].asDate());
+    m_agreed.askAboutEntry(entry, m_entry.Kind(), tblKsiega["Data wpisu"].asDate(),
+                           m_entry.modes.PaymentsEditMode ? keptWhilePaymentsAreTyped(entry) : QDate());
     CheckPurposes(entry);
     CheckBadDebtMonths(entry);
     checkPeriodOpen();

@@ -50,7 +50,7 @@ const Mark marks[]{
      [](const EntryLook &look) {
          return isInvoice(look) && look.books != Books::Rental && look.books != Books::RentalAtLumpSum;
      }},
-    {"Zaliczka", "Zaliczka", "Faktura zaliczkowa", [](const EntryLook &look) { return look.isTrade(); }},
+    {"Zali&czka", "Zaliczka", "Faktura zaliczkowa", [](const EntryLook &look) { return look.isTrade(); }},
     {"Sprzedaż ŚT", "SprzedazST", "Sprzedaż środka trwałego",
      [](const EntryLook &look) { return isSale(look.kind) && look.kind != EntryKind::Taxi; }},
     {"&Nabywca podat.", "NabywcaPodatnikiem", "Podatek rozlicza nabywca",

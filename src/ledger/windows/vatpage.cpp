@@ -23,7 +23,7 @@ VatPage::VatPage(TdtmKsiega &ledger, DataSource &entry)
     m_settled->setToolTip("Data całkowitego rozliczenia VAT");
     auto *line = new QHBoxLayout;
     for (const auto &[text, control] :
-         {std::pair<const char *, QWidget *>{"Ki&edy", m_mode}, {"Data &całkowitego rozliczenia", m_settled}}) {
+         {std::pair<const char *, QWidget *>{"Ki&edy", m_mode}, {"Data całkowitego rozliczenia", m_settled}}) {
         auto *label = new QLabel(text);
         label->setBuddy(control);
         line->addWidget(label);

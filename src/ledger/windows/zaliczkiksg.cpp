@@ -1,5 +1,6 @@
 #include "ledger/windows/zaliczkiksg.h"
 
+#include "base/formats.h"
 #include "base/polish.h"
 #include "contractors/windows/kontrah.h"
 #include "core/messages.h"
@@ -58,9 +59,11 @@ TfrmZaliczkiKsg::TfrmZaliczkiKsg(QWidget *parent)
         const bool sale = isSale(EntryKind((*Table)["Rodzaj"].asInteger()));
         list->ListFields = QStringList{"Nr dowodu", "Data wystawienia", sale ? "Sprzedaz Netto" : "Zakup Netto"};
         list->ListOrder = "Data wpisu";
-        list->ListFilter = QString("([Zaliczka]=False OR [Zaliczka]=NULL)AND([@IKontrah]=%1)AND([Typ]=%2)")
+        list->ListFilter = QString("([Zaliczka]=False OR [Zaliczka]=NULL)AND([@IKontrah]=%1)AND([Typ]=%2)"
+                                   "AND([Data wystawienia]>='%3')")
                                .arg((*Table)["@IKontrah"].asInteger())
-                               .arg((*Table)["Typ"].asInteger());
+                               .arg((*Table)["Typ"].asInteger())
+                               .arg(formatDate((*Table)["Data wystawienia"].asDate()));
         return list;
     };
     m_make = AddButton({.icon = "dialog-ok-apply", .hint = "Rozlicz", .click = [this] { settle(); }});

@@ -1,5 +1,6 @@
 // A month of a firm, typed as its bookkeeper does and compared with figures reckoned by hand.
 
+#include "ledger/closeddeclarations.h"
 #include "ledger/windows/ledgerwindow.h"
 #include "ledger/windows/zaliczkiksg.h"
 #include "ui/windows/statuspanels.h"
@@ -286,7 +287,10 @@ TEST_F(Month, AClosedOneOnlyTakesPayments)
     dates.generalClose = QDate(2014, 2, 28);
     session().setDates(dates);
     press(Qt::Key_F6);
-    EXPECT_EQ(user.take(), "E Nie możesz poprawić tej pozycji.\rOkres do daty 28-02-2014 (włącznie) jest zamknięty.");
+    EXPECT_EQ(user.take(),
+              "E Nie możesz poprawić tej pozycji.\rOkres do daty 28-02-2014 (włącznie) jest zamknięty.\r\r"
+              "Nadal można wpisać do niej płatność (Enter, zakładka Płatności) i korektę VAT od złych długów (Enter, "
+              "zakładka Rozliczenie VAT, Korekta VAT).");
     press(Qt::Key_Return);
     grid(1).setCurrentField("Paid");
     press(Qt::Key_Return);
@@ -304,6 +308,13 @@ TEST_F(Month, AClosedOneKeepsItsVatWhenASaleStaysUnpaid)
     WorkDates dates = session().dates();
     dates.generalClose = QDate(2014, 2, 28);
     session().setDates(dates);
+    // February's declarations stay as they are, and nobody is asked about them.
+    storeUncounted(R"(INSERT INTO firm."VAT7"("@I","@Data","Rok","Miesiac","Closed") VALUES(1,'2014-02-01',2014,1,1))");
+    storeUncounted(R"(INSERT INTO bin."OWNERS"("@I","Imię","Nazwisko") VALUES(1,'JAN','ŻAK'))");
+    storeUncounted(R"(INSERT INTO bin."PRZYCH"("@I","@IFirma","@IOwner") VALUES(1,1,1))");
+    storeUncounted(R"(INSERT INTO bin."UDZIAL"("@I","@IPrzych","Od") VALUES(1,1,'2014-01-01'))");
+    storeUncounted(R"(INSERT INTO bin."PIT5"("@I","@IOwner","@Data","Closed") VALUES(1,1,'2014-02-01',1))");
+    ASSERT_EQ(ClosedIncomeDeclarations(QDate(2014, 2, 10)).size(), 1);
     press(Qt::Key_Return);
     window.Pozycja->findChild<QTabWidget *>()->setCurrentIndex(2);
     click(window, "&Korekta VAT");
