@@ -68,8 +68,8 @@ QList<int> AskAboutLaterDocuments(const QList<int> &payments, QDate paidOn)
     }
     if (later.isEmpty())
         return payments;
-    const QString text = "Po dniu tej płatności (" + formatDate(paidOn) + ") wystawiono: "
-        + later.mid(0, named).join(", ")
+    const QString text = "Po dniu tej płatności (" + formatDate(paidOn)
+        + ") wystawiono: " + later.mid(0, named).join(", ")
         + (later.size() > named ? " i inne (" + QString::number(later.size()) + ")" : QString()) + ".\r";
     if (inTime.isEmpty()) {
         GoOnOnlyIfConfirmed(text + "Kontynuować?");

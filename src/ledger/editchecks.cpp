@@ -76,8 +76,7 @@ static QString wayIntoClosed(const CurrentEntry &entry)
 {
     const EntryKind kind = entry.Kind();
     const QDate closed = PaymentsCloseDate();
-    if (!(isSale(kind) || isPurchase(kind))
-        || (closed.isValid() && entry.tblKsiega["Data wpisu"].asDate() <= closed))
+    if (!(isSale(kind) || isPurchase(kind)) || (closed.isValid() && entry.tblKsiega["Data wpisu"].asDate() <= closed))
         return {};
     const bool relief =
         entry.modes.VatWindowActive.value_or(false) && (kind == EntryKind::Sale || kind == EntryKind::Purchase);

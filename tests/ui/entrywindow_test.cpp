@@ -393,6 +393,29 @@ TEST_F(EntryWindow, ARowOfDetailsIsStoredOrRefusedWhereItWasTyped)
     EXPECT_TRUE(table.isEditing());
 }
 
+TEST_F(EntryWindow, ARefusedCellIsMendedAndTheNextOneFollows)
+{
+    QzTable rows("BANKACC");
+    rows.EnsureOpen();
+    rows["Nazwa"].onValidate += [](const Field &name) {
+        if (name.asString() == "x")
+            throw Error("Nie ta nazwa.");
+    };
+    WithRows window(table, rows);
+    showAndActivate(window);
+    press(Qt::Key_F6);
+    window.grid->setFocus();
+    press(Qt::Key_Insert);
+    for (const char *text : {"x", "A", "11"}) {
+        type(text);
+        press(Qt::Key_Return);
+        QApplication::processEvents();
+    }
+    EXPECT_EQ(user.take(), "E Nie ta nazwa.");
+    rows.first();
+    EXPECT_EQ(rows["Nazwa"].asString() + ' ' + rows["Konto"].asString(), "A 11");
+}
+
 TEST_F(EntryWindow, ChangedDetailsLeaveOnlyOk)
 {
     table.KeptDetails = [] { return "pozycje"; };

@@ -195,8 +195,8 @@ void ItemsWindow::RunQuery()
     Query.sql = {R"(SELECT A."@I",A."@IDoc" AS "IDoc",A."@IKontrah" AS "IKontrah",C."Skrot" AS "Kontrahent",A."Rodzaj",
 coalesce(B."Nr dowodu",A."Nr_faktury") AS "NrDokumentu",A."DataW",A."Termin",A."ToPay",A."Paid",)"
                      + shownAmount(payment.toPay) + R"( AS "ToPayWaluta",)" + shownAmount(payment.paid)
-                     + R"( AS "PaidWaluta",)"
-                     + payment.currency + R"( AS "IWaluta",A."Data",A."KP",A."@IKP" AS "IKP",A."@IKomp" AS "IKomp",
+                     + R"( AS "PaidWaluta",)" + payment.currency
+                     + R"( AS "IWaluta",A."Data",A."KP",A."@IKP" AS "IKP",A."@IKomp" AS "IKomp",
 A."Data wyst.noty ods." AS "DataO",B."Data wyst.przypomn." AS "DataP",B."Data wyst.wezwania" AS "DataWezw",
 B."Data prot.nieściąg.koszty" AS "DataN",D."Odsetki" AS "OdsetkiNoty",D."Zaplacono" AS "ZaplNoty")",
                  R"(FROM firm."PLATNOSC" A LEFT JOIN firm."KSIEGA" B ON B."@I"=A."@IDoc")",

@@ -30,6 +30,7 @@ struct Payable {
     bool tax = false;
     std::optional<bool> contributions; ///< nothing: not asked for
     QString month; ///< for which contributions are paid, where a declaration has three
+    QString monthBefore; ///< the one that is really due on that day, when another declaration has it
     Currency health;
     bool withFund = false; ///< the Labour Fund's, which only the register knows
     std::function<void(QDate)> payOn; ///< takes the month that is paid on that day, where a declaration has three
@@ -98,15 +99,21 @@ private:
     {
         const QString before = m_payable.month;
         m_payable.payOn(date());
+        showMonth();
         if (m_payable.month == before)
             return;
         const bool isWanted = m_zus->isChecked() || !m_zus->isEnabled();
         m_zus->setEnabled(*m_payable.contributions);
         m_zus->setChecked(*m_payable.contributions && isWanted);
         m_health->setText(formatAmount(m_payable.health));
-        showMonth();
     }
-    void showMonth() { m_month->setText("Składki ZUS są za " + m_payable.month + '.'); }
+    void showMonth()
+    {
+        m_month->setText("Składki ZUS są za " + m_payable.month + '.'
+                         + (m_payable.monthBefore.isEmpty() ? QString()
+                                                            : "\nW tym dniu płaci się składki za "
+                                    + m_payable.monthBefore + ": ich przelewy są w poprzednim kwartale."));
+    }
     /// Those of the firm that pays, on its default one.
     void offerAccounts()
     {
@@ -179,11 +186,15 @@ void PayVat(const Dataset &declaration, VatForm form, QWidget *parent)
     tellCount(CreateTaxTransfer(tax, TaxOfPayer::Vat, payable.firm));
 }
 
-/// Of a quarter, the month whose contributions are paid at that time: the one before.
-static int monthPaidFor(const TaxPeriod &quarter, QDate day)
+/// Contributions are paid in the month after theirs.
+static QDate monthPaidOn(QDate day)
 {
-    const QDate last = quarter.date();
-    return std::clamp(StartOfMonthDate(day).addMonths(-1), last.addMonths(-2), last).month() - 1;
+    return StartOfMonthDate(day).addMonths(-1);
+}
+
+static QString nameOf(QDate month)
+{
+    return MonthName(month.month()).toLower();
 }
 
 void PayIncomeTax(const Dataset &declaration, IncomeTax kind, QWidget *parent)
@@ -195,11 +206,14 @@ void PayIncomeTax(const Dataset &declaration, IncomeTax kind, QWidget *parent)
     Contributions due;
     Payable payable{.tax = row["T_do_zaplaty"].asCurrency().sign() > 0};
     const auto payOn = [&](QDate day) {
-        if (quarterly)
-            month.set("Miesiac", monthPaidFor(taxPeriodOf(row), day));
+        if (quarterly) {
+            const QDate last = taxPeriodOf(row).date(), first = last.addMonths(-2), paid = monthPaidOn(day);
+            month.set("Miesiac", std::clamp(paid, first, last).month() - 1);
+            payable.monthBefore = paid < first ? nameOf(paid) : QString();
+        }
         due = quarterly && kind != IncomeTax::LumpSum ? Contributions() : contributionsToPay(owner, month);
         payable.contributions = (due.social + due.health + due.labourFund).sign() > 0;
-        payable.month = MonthName(month["Miesiac"].asInteger() + 1).toLower();
+        payable.month = nameOf(taxPeriodOf(month).date());
         payable.health = due.health;
     };
     payOn(WorkingDate());

@@ -3,8 +3,10 @@
 #include "base/polish.h"
 #include "ui/controls/controllooks.h"
 #include "ui/controls/guarded.h"
+#include <QApplication>
 #include <QBoxLayout>
 #include <QButtonGroup>
+#include <QElapsedTimer>
 #include <QKeyEvent>
 #include <QRadioButton>
 
@@ -254,6 +256,20 @@ void QzDBComboBox::ClearValue()
         typedAndDone();
 }
 
+/// Letters typed without a pause, in whatever box has the keyboard.
+static QString typedTogether(const QWidget *box, const QString &text)
+{
+    static const QWidget *where = nullptr;
+    static QString typed;
+    static QElapsedTimer sinceKey;
+    const bool goesOn =
+        where == box && sinceKey.isValid() && !sinceKey.hasExpired(QApplication::keyboardInputInterval());
+    typed = goesOn ? typed + text : text;
+    where = box;
+    sinceKey.start();
+    return typed;
+}
+
 void QzDBComboBox::keyPressEvent(QKeyEvent *event)
 {
     const int key = event->key();
@@ -267,6 +283,9 @@ void QzDBComboBox::keyPressEvent(QKeyEvent *event)
     else {
         const int before = currentIndex();
         QComboBox::keyPressEvent(event);
+        if (const QString typed = typedTogether(this, event->text()); typed.size() > 1)
+            if (const int whole = findText(typed, Qt::MatchFixedString); whole >= 0)
+                setCurrentIndex(whole); // Qt goes on to a longer name that begins so
         if (!event->text().isEmpty() && currentIndex() != before)
             guarded([this] { typedAndDone(); }); // a choice by its first letters, which Qt doesn't tell
     }

@@ -13,6 +13,8 @@
 #include <QLineEdit>
 #include <QMouseEvent>
 #include <QPainter>
+#include <QScopeGuard>
+#include <QScopedValueRollback>
 #include <QScrollBar>
 #include <QStyledItemDelegate>
 #include <QTimer>
@@ -274,9 +276,14 @@ void DataGrid::currentChanged(const QModelIndex &current, const QModelIndex &pre
     if (!m_following && dataset() && current.row() != m_model->currentRow())
         guarded([&] { moveTo(current.row()); });
     follow(); // where the dataset went, or where it stayed because it refused
-    if (editing && dataset() && current.column() != previous.column())
-        guarded([this] {
+    if (editing && dataset() && current.column() != previous.column() && !m_following)
+        guarded([&] {
+            auto refused = qScopeGuard([&] { // what was typed is still to be mended there
+                const QScopedValueRollback back(m_following, true);
+                setCurrentIndex(currentIndex().siblingAtColumn(previous.column()));
+            });
             closeEditor(true);
+            refused.dismiss();
             openEditor();
         });
     else if (editing)

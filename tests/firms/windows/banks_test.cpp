@@ -121,6 +121,7 @@ TEST_F(BankWindows, AnAccountInEuroIsTyped)
     control(window, "@System").setFocus();
     type("Net");
     picture(window, "account");
+    EXPECT_EQ(accounts["Uklad"].asString(), "#/RR/2") << "the first account has #/RR";
     press(Qt::Key_M, Qt::AltModifier);
     type("#/RR/E");
     picture(window, "account-numbering");

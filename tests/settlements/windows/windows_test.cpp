@@ -160,18 +160,16 @@ TEST_F(SettlementWindows, CreditNotesStandAmongWhatTheyLower)
 {
     add(EntryKind::Sale, {2014, 3, 11}, -100);
     add(EntryKind::Purchase, {2014, 3, 12}, -50);
-    for (const auto &[side, documents, sum] :
-         {std::tuple{0, QStringList{"FV 1", "FV 2", "FV 4", "FV 5"}, "1 537,50"},
-          {1, QStringList{"FV 3", "FV 4", "FV 5"}, "676,50"}}) {
+    for (const auto &[side, documents, sum] : {std::tuple{0, QStringList{"FV 1", "FV 2", "FV 4", "FV 5"}, "1 537,50"},
+                                               {1, QStringList{"FV 3", "FV 4", "FV 5"}, "676,50"}}) {
         QList<int> booked;
         inDialog<TfrmRozrach>([&](TfrmRozrach &picker) {
             press(Qt::Key_A, Qt::ControlModifier);
             picture(picker, QString("korekty") + QString::number(side));
             EXPECT_EQ(column(picker.Query, "NrDokumentu"), documents);
             const auto labels = picker.findChildren<QLabel *>();
-            EXPECT_TRUE(std::ranges::any_of(labels, [&](const QLabel *label) {
-                return label->text().contains(QString("Wybrano ") + sum + ' ');
-            }));
+            EXPECT_TRUE(std::ranges::any_of(
+                labels, [&](const QLabel *label) { return label->text().contains(QString("Wybrano ") + sum + ' '); }));
             press(Qt::Key_Return);
         });
         EXPECT_TRUE(ShowForDocument({7, 1, side, [&](const QList<int> &payments) { booked = payments; }}));
