@@ -49,7 +49,9 @@ bool isSame(const QVariant &before, const QVariant &after, FieldType type)
 
 class Copy {
 public:
-    explicit Copy(const QString &root) : m_target(root) { }
+    explicit Copy(const QString &root) : m_target(root), m_alone(m_target) { markUnfinishedCopy(m_target, true); }
+
+    void finish() { markUnfinishedCopy(m_target, false); }
 
     void copyFolder(const QString &folder)
     {
@@ -125,7 +127,22 @@ private:
     }
 
     Database m_target;
+    const AloneInDatabase m_alone;
 };
+
+/// This program, its computer or the network may have failed before all was there.
+void removeUnfinished(const QString &root)
+{
+    if (!Database::isValid(root))
+        return;
+    {
+        Database there(root);
+        if (!isUnfinishedCopy(there))
+            return;
+        const AloneInDatabase alone(there); // else somebody is still copying
+    }
+    removeDatabaseOnServer(root);
+}
 
 } // namespace
 
@@ -134,6 +151,7 @@ QList<FirstPassword> CopyDatabaseToServer(const QString &root)
     const AloneInDatabase alone(database());
     const QStringList firms = firmFolders();
     const Progress progress(0, int(firms.size()) + 3, "Kopiowanie danych na serwer", "Dane ogólne", Progress::NoBreak);
+    removeUnfinished(root);
     Database::create(root); // refuses where there is one
     auto failed = qScopeGuard([&] { showErrors([&] { removeDatabaseOnServer(root); }); });
     QList<FirstPassword> passwords;
@@ -147,6 +165,7 @@ QList<FirstPassword> CopyDatabaseToServer(const QString &root)
         ProgressStep("Ustawienia");
         copy.copySmallFiles();
         passwords = copy.makeLogins();
+        copy.finish();
     }
     failed.dismiss();
     return passwords;

@@ -87,6 +87,18 @@ TEST_F(OfficeProgram, MovesItsBooksThereAndLetsOthersWork)
     EXPECT_EQ(programIni().read().readString(u"Firma_1", u"Miasto"), "Łódź");
 }
 
+TEST_F(OfficeProgram, OpensNoHalfOfACopy)
+{
+    Database::create(socket);
+    {
+        Database part(socket);
+        markUnfinishedCopy(part, true);
+    }
+    start(parseCommandLine({"/DB:" + root, "/U:ADMIN", "/H:PIERWSZE1"}));
+    EXPECT_TRUE(HasDatabaseFailed());
+    EXPECT_TRUE(user.take().startsWith("E Kopiowanie danych na komputer 127.0.0.1"));
+}
+
 TEST_F(OfficeProgram, UsersChangeAndKeepTheirOwnRights)
 {
     user.answer(Answer::Yes); // to make the database there

@@ -230,8 +230,8 @@ TEST_F(NumberingTest, GivesTheFirstFreeNumberWhateverHappenedBefore)
 TEST_F(NumberingTest, FollowsWhatOtherComputersStoreWithoutCountingTheYear)
 {
     setPattern("#/RRRR");
-    Database other(db.folder());
-    other.setFirmFolder(db.folder() + "/DANE.1");
+    Database other(session().databaseFolder);
+    other.setFirmFolder(database().firmFolder());
     Table elsewhere(other, "KP");
     elsewhere.open();
     const auto addElsewhere = [&](int number) {

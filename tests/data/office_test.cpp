@@ -171,6 +171,13 @@ TEST_F(Office, GetsTheWholeDatabase)
         replaceFile(files.folder() + "/IMAGES/logo.png", "logo");
         rows = entries();
         LogOnToServer(root, "ADMIN", "Pierwsze1");
+        { // an earlier one, whose computer was switched off
+            Database::create(root);
+            Database part(root);
+            part.setFirmFolder(root + "/DANE.7");
+            markUnfinishedCopy(part, true);
+            EXPECT_THROW(CopyDatabaseToServer(root), Error) << "somebody is still there";
+        }
         passwords = CopyDatabaseToServer(root);
         EXPECT_EQ(entries(), rows) << "here all stays";
         EXPECT_EQ(database().value(R"(SELECT "Haslo" FROM bin."USERS" WHERE "@I"=2)"), "y");

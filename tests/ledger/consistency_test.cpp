@@ -82,7 +82,7 @@ std::string wrong(const QString &condition)
         SELECT k."@I", k."Rodzaj", p.net, p.vat, p.gross, v.net, v.vat, i.due, k."Przychod", k."Rozchod", k."Do zaplaty"
         FROM firm."KSIEGA" k LEFT JOIN p ON p.e=k."@I" LEFT JOIN v ON v.e=k."@I" LEFT JOIN i ON i.e=k."@I"
         WHERE NOT coalesce()"
-                            + condition + ",0)"); // nothing to compare is wrong, too
+                            + condition + ",1=0)"); // nothing to compare is wrong, too
 }
 
 } // namespace

@@ -208,7 +208,7 @@ TEST_F(Declared, ACorrectedDebtOutlivesAnEditThatLeavesItsVat)
     positions.post();
     entries.post();
     database().exec(R"(INSERT INTO firm."KSIEGVAT"("@I","@IKsiega","Rodzaj","Vat","Data Vat","Debt")
-                       VALUES(99,1,0,-31,'2014-08-31',TRUE))");
+                       VALUES(99,1,0,-31,'2014-08-31',1))");
     EXPECT_EQ(renumbered("A"), "8 2014-03-05\n23 2014-03-05\n-31 2014-08-31");
 
     const AgreeingUser agrees;

@@ -240,7 +240,7 @@ TEST_F(LedgerTest, BadDebtsAreCorrectedInAnotherMonthThanTheirVat)
 {
     add(EntryKind::Purchase, QDate(2014, 3, 3), 100);
     database().exec(R"(INSERT INTO firm."KSIEGVAT"("@I","@IKsiega","Rodzaj","Vat","Data Vat","Debt")
-                       VALUES(99,1,0,-23,'2014-03-31',TRUE))");
+                       VALUES(99,1,0,-23,'2014-03-31',1))");
     entries.edit();
     entries["Uwagi"] = "x";
     EXPECT_THAT([this] { entries.post(); },
@@ -571,7 +571,8 @@ TEST_F(LedgerTest, AdvancesAndTheirFinalInvoiceHaveOneContractor)
                                      {advance, "@IKontrah", 8, false},
                                      {advance, "Zaliczka", false, false}}) {
         SCOPED_TRACE(column);
-        database().exec(R"(UPDATE firm."KSIEGA" SET "Zaliczka"=("@I"=?1),"@IZalKoncowa"=CASE "@I" WHEN ?1 THEN ?2 END)",
+        database().exec(R"(UPDATE firm."KSIEGA" SET "Zaliczka"=CASE "@I" WHEN ?1 THEN 1 ELSE 0 END,
+                                                    "@IZalKoncowa"=CASE "@I" WHEN ?1 THEN ?2 ELSE 0 END)",
                         {advance, final});
         storeUncounted(R"(UPDATE firm."KSIEGA" SET "@IKontrah"=7)");
         entries.refresh();
@@ -1132,7 +1133,7 @@ TEST_F(LedgerTest, AKilledProgramLeavesNoHalfEntry)
     const auto entry = [] {
         return stored(R"(SELECT "Data wystawienia","Przychod","VatToPay","Do zaplaty" FROM firm."KSIEGA")");
     };
-    const QString folder = db.folder();
+    const QString folder = session().databaseFolder;
     entries.close();
     const std::string rows = vatRows(), payments = instalments(), before = entry();
     const QString firm = database().firmFolder();

@@ -7,13 +7,23 @@
 
 namespace {
 
+/// In SQL: that day for a number 0, that day and 1 for 1 …
+QString dayAfter(QDate day, int count, const QString &number)
+{
+    QStringList days;
+    for (int i = 0; i < count; ++i)
+        days.append(QString("(%1,'%2')").arg(i).arg(day.addDays(i).toString(Qt::ISODate)));
+    return QString("(SELECT column2 FROM (VALUES %1) AS days WHERE column1=%2)").arg(days.join(','), number);
+}
+
 /// 20 entries a day from January to October 2014, and a few of 2013 and 2015.
 struct OrdinalsTest : BooksTest {
     OrdinalsTest()
     {
-        storeUncounted(R"(WITH RECURSIVE n(i) AS (SELECT 0 UNION ALL SELECT i+1 FROM n WHERE i<5999)
+        storeUncounted(QString(R"(WITH RECURSIVE n(i) AS (SELECT 0 UNION ALL SELECT i+1 FROM n WHERE i<5999)
                           INSERT INTO firm."KSIEGA"("@I","Data wpisu","Nr dowodu","Lp","Rodzaj")
-                          SELECT i+1,date('2014-01-01','+'||(i/20)||' days'),'A '||(i+1),i+1,1 FROM n)");
+                          SELECT i+1,%1,'A '||(i+1),i+1,1 FROM n)")
+                           .arg(dayAfter({2014, 1, 1}, 300, "i/20")));
         storeUncounted(R"(INSERT INTO firm."KSIEGA"("@I","Data wpisu","Lp","Rodzaj")
                           VALUES(6001,'2013-12-30',1,1),(6002,'2013-12-31',2,1),(6003,'2015-01-02',1,1))");
         storeUncounted(R"(INSERT INTO firm."DOWWEW"("@I","@I_KSIEGI","Lp") VALUES(1,30,30),(2,5000,5000))");
@@ -133,8 +143,8 @@ TEST_F(OrdinalsTest, EveryViewShowsThemWhoeverWroteThemMeanwhile)
 TEST_F(OrdinalsTest, CountRevenueAloneAndEachMonthAnewWhereTheFirmDoes)
 {
     storeUncounted(R"(DELETE FROM firm."KSIEGA" WHERE "@I">6000)");
-    storeUncounted(R"(UPDATE firm."KSIEGA" SET "Data wpisu"=date('2014-03-01','+'||("@I"/66)||' days'),
-                                               "Przychod"=CASE WHEN "@I"%5=0 THEN NULL ELSE 10 END)");
+    storeUncounted(R"(UPDATE firm."KSIEGA" SET "Przychod"=CASE WHEN "@I"%5=0 THEN NULL ELSE 10 END,"Data wpisu"=)"
+                   + dayAfter({2014, 3, 1}, 91, R"("@I"/66)"));
     const char *const changes[]{R"(UPDATE firm."KSIEGA" SET "Data wpisu"='%1' WHERE "@I"=)",
                                 R"(UPDATE firm."KSIEGA" SET "Przychod"=NULL WHERE "@I"=)",
                                 R"(UPDATE firm."KSIEGA" SET "Przychod"=5 WHERE "@I"=)",

@@ -31,6 +31,20 @@ void removeDatabaseOnServer(const QString &root)
     line.execute(QStringLiteral("DROP SCHEMA IF EXISTS bin CASCADE; DROP SCHEMA lidvar CASCADE"));
 }
 
+static const QString unfinished = QStringLiteral("unfinished copy");
+
+void markUnfinishedCopy(Database &database, bool isUnfinished)
+{
+    lineTo(database).execute(QStringLiteral("COMMENT ON SCHEMA bin IS ")
+                             + (isUnfinished ? u'\'' + unfinished + u'\'' : QStringLiteral("NULL")));
+}
+
+bool isUnfinishedCopy(Database &database)
+{
+    const QString comment = QStringLiteral("SELECT obj_description('bin'::regnamespace,'pg_namespace')");
+    return lineTo(database).value(comment) == unfinished;
+}
+
 bool isServerThere(const QString &root)
 {
     const auto address = ServerAddress::fromRoot(root);

@@ -13,6 +13,9 @@ QString rootOnServer(const QString &computer);
 QString computerOf(const QString &root);
 /// With all that is in it; logins stay. For one whose making failed.
 void removeDatabaseOnServer(const QString &root);
+/// Set while everything is being copied there. Who finds it later finds a part of the books only.
+void markUnfinishedCopy(Database &database, bool isUnfinished);
+bool isUnfinishedCopy(Database &database);
 bool isServerThere(const QString &root); ///< whether that computer answers as one that keeps databases
 
 /// Throws what the user is to be told when the server doesn't let him in. Else databases there are opened in his name.
