@@ -101,7 +101,7 @@ bool Table::canModify() const
 
 int Table::recordCount() const
 {
-    return m_t->rows.size();
+    return m_t->isRestDue ? m_t->rowsDue : m_t->knownRows.size();
 }
 
 // --- Opening
@@ -167,7 +167,8 @@ void Table::openRows()
         t.seen = t.change();
         t.insertSql = t.updateSql = {};
         followMaster();
-        t.rows.assign(t.readKeys());
+        if (!t.readFirst())
+            t.knownRows.assign(t.readKeys());
     } catch (...) {
         closeRows();
         throw;
@@ -185,7 +186,8 @@ void Table::closeRows()
 {
     Private &t = *m_t;
     std::erase_if(t.db.d().watchers, [this](const auto &watcher) { return watcher.first == this; });
-    t.rows.clear();
+    t.knownRows.clear();
+    t.isRestDue = false;
     t.cache.clear();
     t.locks.reset();
     if (!t.inMemory())
@@ -201,8 +203,9 @@ bool Table::refreshRows()
     if (now == t.seen)
         return false;
     const ReadTogether together(t.db);
-    if (!t.takeAddedRows()) {
-        t.rows.assign(t.readKeys());
+    if (t.isRestDue || !t.takeAddedRows()) {
+        if (!std::exchange(t.isRestDue, false) || !t.readFirst())
+            t.knownRows.assign(t.readKeys());
         t.extent = t.readExtent(0);
     }
     t.cache.clear();
@@ -222,7 +225,8 @@ void Table::rowsChanged(bool keepRow)
     }
     const Bookmark mark = keepRow ? bookmark() : Bookmark();
     std::vector<int> keys = m_t->readKeys();
-    m_t->rows.assign(std::move(keys));
+    m_t->knownRows.assign(std::move(keys));
+    m_t->isRestDue = false;
     m_t->cache.clear();
     if (keepRow)
         rowsReplaced(mark);
@@ -251,17 +255,22 @@ void Table::changeRows(const std::function<void()> &changes)
 
 QVariant Table::rowValue(int row, const Field &field) const
 {
-    return row < m_t->rows.size() ? m_t->cache.value(m_t->rows, row, field.column()) : QVariant();
+    const KeyList &rows = m_t->rowsUpTo(row);
+    return row < rows.size() ? m_t->cache.value(rows, row, field.column()) : QVariant();
 }
 
 Bookmark Table::rowBookmark(int row) const
 {
-    return row < m_t->rows.size() ? Bookmark{{m_t->rows.at(row)}} : Bookmark();
+    const KeyList &rows = m_t->rowsUpTo(row);
+    return row < rows.size() ? Bookmark{{rows.at(row)}} : Bookmark();
 }
 
 int Table::rowOf(const Bookmark &mark) const
 {
-    return mark.isNull() ? -1 : m_t->rows.placeOf(mark.key.first().toInt());
+    if (mark.isNull())
+        return -1;
+    const int key = mark.key.first().toInt();
+    return m_t->isRestDue && m_t->knownRows.at(0) == key ? 0 : m_t->rows().placeOf(key);
 }
 
 Field *Table::missingField(const QString &name) const
@@ -289,8 +298,8 @@ QVariant Table::lookUpField(const Field &field) const
         for (const QVariant &other : t.lookedUp.value(keyField.index()))
             if (!other.isNull() && !known.contains(other.toInt()))
                 keys.insert(other.toInt());
-    } else if (const int row = recNo() - 1; state() != DatasetState::Insert && row < t.rows.size()) {
-        for (const QVariant &other : t.cache.valuesAround(t.rows, row, keyField.column()))
+    } else if (const int row = recNo() - 1; state() != DatasetState::Insert && row < t.rowsUpTo(row).size()) {
+        for (const QVariant &other : t.cache.valuesAround(t.rowsUpTo(row), row, keyField.column()))
             if (!other.isNull() && !known.contains(other.toInt()))
                 keys.insert(other.toInt());
     }

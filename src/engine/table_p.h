@@ -56,17 +56,30 @@ struct Table::Private {
     qint64 keyedAt = -1; ///< the table's change count when the new row got its key; -1: it came with one
     QString key; ///< the same, quoted
     QList<ColumnDef> columns;
-    KeyList rows;
+    /// The keys of the rows shown. When a long table opens, only the first one is read and the others are counted: they
+    /// are read when somebody asks for more.
+    KeyList &rows() const
+    {
+        if (isRestDue)
+            readRest();
+        return knownRows;
+    }
+    const KeyList &rowsUpTo(int row) const { return row == 0 ? knownRows : rows(); }
+    mutable KeyList knownRows;
+    mutable bool isRestDue = false;
+    int rowsDue = 0; ///< how many there are then, the first one included
+    bool readFirst(); ///< false where all have to be read
+    void readRest() const;
     mutable RowCache cache;
     mutable QHash<int, QHash<int, QVariant>> lookedUp; ///< by lookup field and key
     mutable qint64 lookedUpAt = 0; ///< `timesForgotten` when these were read
-    qint64 seen = 0; ///< the table's change count when the rows were read
+    mutable qint64 seen = 0; ///< the table's change count when the rows were read
     /// What tells whether others only added rows since.
     struct Extent {
         qint64 arrangement = -1;
         std::vector<int> lastKeys; ///< of the table, whatever is shown; in order
     };
-    Extent extent;
+    mutable Extent extent;
     Extent readExtent(int fromKey) const;
     qint64 change() const; ///< of what is shown
     bool isAmongLast(int newKey) const;

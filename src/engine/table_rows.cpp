@@ -212,6 +212,40 @@ std::vector<int> Table::Private::readKeys() const
     return sortedKeys(known ? *known : keysOf(db, matching, where.values), orderSql());
 }
 
+/// For a table that shows all its rows in an order that an index has.
+bool Table::Private::readFirst()
+{
+    constexpr int readAtOnce = 30'000;
+    if (master || inMemory() || db.d().store->isServer() || extent.lastKeys.empty()
+        || extent.lastKeys.back() < readAtOnce || !condition().isEmpty() || !orderFields.isEmpty())
+        return false;
+    const QVariant first =
+        db.value(QStringLiteral("SELECT %1 FROM %2").arg(key, table) + orderSql() + QStringLiteral(" LIMIT 1"));
+    if (first.isNull())
+        return false;
+    rowsDue =
+        db.value(QStringLiteral("SELECT count(*) FROM %1").arg(table)).toInt(); // SQLite needn't step through them
+    knownRows.assign({first.toInt()});
+    isRestDue = true;
+    return true;
+}
+
+void Table::Private::readRest() const
+{
+    const ReadTogether together(db);
+    const int first = knownRows.at(0);
+    std::vector<int> keys = readKeys();
+    if (keys.empty() || keys.front() != first) { // others changed that: it stays the first one until a refresh
+        std::erase(keys, first);
+        keys.insert(keys.begin(), first);
+        extent.arrangement = seen = -1;
+    }
+    if (int(keys.size()) != rowsDue)
+        seen = -1;
+    knownRows.assign(std::move(keys));
+    isRestDue = false;
+}
+
 /// A row has its key while it is typed, so others' new rows can come between those that are known. One that comes
 /// before so many others counts as a change of the arrangement.
 static constexpr size_t lastKeysKept = 100;
@@ -290,9 +324,9 @@ bool Table::Private::takeAddedRows()
     std::ranges::set_difference(now.lastKeys, extent.lastKeys, std::back_inserter(keys));
     if (keys.size() > atMost)
         return false;
-    std::erase_if(keys, [this](int one) { return rows.placeOf(one) >= 0; });
+    std::erase_if(keys, [this](int one) { return rows().placeOf(one) >= 0; });
     if (db.d().store->isServer() && !keys.empty())
-        takeInFromServer(keys, 0, rows.size(), condition());
+        takeInFromServer(keys, 0, rows().size(), condition());
     else
         for (const int one : keys)
             takeIn(one);
@@ -327,7 +361,7 @@ std::vector<int> Table::Private::sortedKeys(const std::vector<int> &matching, co
 int Table::Private::placeBehind(const std::function<bool(int place)> &isBehind) const
 {
     int from = 0;
-    int to = rows.size();
+    int to = rows().size();
     if (to > 0 && isBehind(to - 1)) // most new rows are the last ones
         return to;
     while (from < to) {
@@ -344,7 +378,7 @@ int Table::Private::placeInOrder(int rowKey) const
 {
     const IndexDef index = order();
     if (index.fields.isEmpty())
-        return placeBehind([&](int place) { return rowKey > rows.at(place); });
+        return placeBehind([&](int place) { return rowKey > rows().at(place); });
     QStringList names;
     for (const QString &field : index.fields)
         names.append(quotedName(field));
@@ -355,7 +389,7 @@ int Table::Private::placeInOrder(int rowKey) const
     Statement other(db, sql + QStringLiteral(" LIMIT 1")); // another text: a prepared statement runs once at a time
 
     return placeBehind([&](int place) {
-        other.bind(1, qint64(rows.at(place)));
+        other.bind(1, qint64(rows().at(place)));
         if (!other.step())
             return true;
         int order = 0;
@@ -381,13 +415,13 @@ bool Table::Private::meetsConditions(int rowKey) const
 int Table::Private::takeIn(int rowKey, bool isShown)
 {
     if (db.d().store->isServer() && !inMemory() && !order().fields.isEmpty()) {
-        takeInFromServer({rowKey}, 0, rows.size(), isShown ? Condition() : condition());
-        return rows.placeOf(rowKey);
+        takeInFromServer({rowKey}, 0, rows().size(), isShown ? Condition() : condition());
+        return rows().placeOf(rowKey);
     }
     if (!isShown && !meetsConditions(rowKey))
         return -1;
     const int place = placeInOrder(rowKey);
-    rows.insert(place, rowKey);
+    rows().insert(place, rowKey);
     return place;
 }
 
@@ -399,7 +433,7 @@ void Table::Private::takeInFromServer(const std::vector<int> &added, int from, i
     const int step = (to - from) / askedAtOnce + 1;
     std::vector<int> known;
     for (int place = to - 1; place >= from; place -= step)
-        known.push_back(rows.at(place));
+        known.push_back(rows().at(place));
     const auto isIn = [this](const std::vector<int> &keys) {
         return Condition{key + QStringLiteral(" IN (SELECT value FROM json_each(?))"), {jsonOf(keys)}};
     };
@@ -423,7 +457,7 @@ void Table::Private::takeInFromServer(const std::vector<int> &added, int from, i
             takeInFromServer(between, first, behind, {});
         else
             for (const int one : between)
-                rows.insert(behind, one);
+                rows().insert(behind, one);
         between.clear();
     };
     for (auto one = sorted.rbegin(); one != sorted.rend(); ++one) {
@@ -431,7 +465,7 @@ void Table::Private::takeInFromServer(const std::vector<int> &added, int from, i
             between.push_back(*one);
             continue;
         }
-        const int place = rows.placeOf(*one);
+        const int place = rows().placeOf(*one);
         settle(place + 1);
         behind = place;
     }
@@ -451,13 +485,13 @@ std::vector<int> Table::rowsWhere(const QString &condition, const QVariantList &
         return {};
     Condition where = m_t->condition();
     where += {condition, values};
-    const auto slices = Slices::byKey(m_t->db, m_t->key, m_t->rows, where);
+    const auto slices = Slices::byKey(m_t->db, m_t->key, m_t->rows(), where);
     std::vector<int> places = slices
         ? keysIn(slices->read(QStringLiteral("SELECT listed(%1) FROM %2").arg(m_t->key, m_t->table)))
         : keysOf(m_t->db, QStringLiteral("SELECT %1 FROM %2 WHERE %3").arg(m_t->key, m_t->table, where.sql),
                  where.values);
     for (int &key : places)
-        key = m_t->rows.placeOf(key);
+        key = m_t->rows().placeOf(key);
     std::erase(places, -1);
     std::ranges::sort(places);
     return places;
@@ -498,7 +532,7 @@ QList<Currency> Table::columnSums(const QList<const Field *> &numbers, const QSt
         for (const Field *number : numbers)
             terms << (isCounted(*number) ? QStringLiteral("1") : quotedName(number->name()));
         const QString select = QStringLiteral("SELECT exact_sums(%1) FROM %2").arg(terms.join(u','), m_t->table);
-        if (const auto slices = Slices::byKey(m_t->db, m_t->key, m_t->rows, where))
+        if (const auto slices = Slices::byKey(m_t->db, m_t->key, m_t->rows(), where))
             return sumsIn(slices->read(select), sums.size());
         const int lastKey = m_t->db.value(QStringLiteral("SELECT max(%1) FROM %2").arg(m_t->key, m_t->table)).toInt();
         const bool areMost = recordCount() > lastKey / 4; // an index would lead to each of them alone

@@ -26,6 +26,15 @@ protected:
         QList<Currency> sums, highlighted;
         bool operator==(const Shown &) const = default;
     };
+    static std::vector<int> keysOf(const Table &table)
+    {
+        std::vector<int> keys;
+        for (int row = 0; row < table.recordCount(); ++row) {
+            const RowPeek peek(table, row);
+            keys.push_back(table.bookmark().key.first().toInt());
+        }
+        return keys;
+    }
     Shown shown(const QString &order, const QString &filter)
     {
         Table entries(db, "KSIEGA");
@@ -34,10 +43,7 @@ protected:
         entries.setFiltered(true);
         entries.open();
         Shown now;
-        for (int row = 0; row < entries.recordCount(); ++row) {
-            const RowPeek peek(entries, row);
-            now.keys.push_back(entries.bookmark().key.first().toInt());
-        }
+        now.keys = keysOf(entries);
         now.found = entries.rowsWhere(R"(upper("Nr dowodu") LIKE ?)", {"%ÓŁ%"});
         const QList<const Field *> numbers{&entries["@I"], &entries["Przychod"]};
         now.sums = entries.columnSums(numbers);
@@ -87,4 +93,46 @@ TEST_F(SlicesTest, BelongToOneMoment)
             ASSERT_EQ(entries.columnSums(numbers), before);
     }
     EXPECT_EQ(entries.columnSums(numbers), QList{Currency(entries.recordCount())});
+}
+
+/// A start of the program opens the tables, and mostly nobody looks at all their rows.
+TEST_F(SlicesTest, AreReadWhenSomebodyAsksForMoreThanTheFirstRow)
+{
+    Database other(db.root());
+    other.setFirmFolder(db.firmFolder());
+    const UsesCountedByHand there(other);
+    const std::pair<const char *, std::function<void(Table &)>> changes[]{
+        {"none", [](Table &) {}},
+        {"one deletes", [](Table &entries) { entries.remove(); }},
+        {"one adds",
+         [](Table &entries) {
+             entries.append();
+             entries["Przychod"] = 5;
+             entries.post();
+         }},
+        {"one inserts",
+         [](Table &entries) {
+             entries.insert();
+             entries["Przychod"] = 5;
+             entries.post();
+         }},
+        {"another deletes the first",
+         [&](Table &entries) { other.exec(R"(DELETE FROM firm."KSIEGA" WHERE "@I"=?)", {entries["@I"].asInteger()}); }},
+        {"another adds",
+         [&](Table &) { other.exec(R"(INSERT INTO firm."KSIEGA"("@I") VALUES(next_key('firm','KSIEGA')))"); }},
+    };
+    for (const auto &[name, change] : changes)
+        for (const bool isRefreshed : {false, true}) {
+            Table entries(db, "KSIEGA");
+            entries.open();
+            const int first = db->value(R"(SELECT min("@I") FROM firm."KSIEGA")").toInt();
+            EXPECT_EQ(entries["@I"].asInteger(), first);
+            change(entries);
+            if (!isRefreshed)
+                entries.locate("@I", {first + 20});
+            entries.refresh();
+            Table fresh(db, "KSIEGA");
+            fresh.open();
+            EXPECT_TRUE(keysOf(entries) == keysOf(fresh)) << name;
+        }
 }

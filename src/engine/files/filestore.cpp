@@ -15,10 +15,10 @@
 #include <QFileInfo>
 #include <sqlite3.h>
 
-/// More than a few wait for the memory, not for each other.
+/// More of them wait for the memory, and each has to read first which tables there are.
 static int threadsBeside()
 {
-    return std::clamp(int(std::thread::hardware_concurrency()) - 1, 0, 5);
+    return std::clamp(int(std::thread::hardware_concurrency()) - 1, 0, 3);
 }
 
 FileStore::FileStore(Connection &connection, const QString &root)

@@ -195,15 +195,16 @@ void TLForm::bindTable()
     Table->Window = this;
     if (program().applyTableRights)
         program().applyTableRights(*Table);
-    if (!Table->active() && !DateField.isEmpty()) { // then it reads the rows of the period only
+    if (!Table->isEditing() && !DateField.isEmpty()) { // then only the rows of the period are read, and shown
+        const SilentMeanwhile silent(*Table);
         readPeriod();
-        readOrder();
         Table->PropertiesFilter.clear();
         addPeriodFilter();
         Table->ApplyFilterParts();
+        readOrder();
     }
-    if (!Table->EnsureOpen())
-        Table->RestoreCurrentId();
+    Table->EnsureOpen();
+    Table->RestoreCurrentId();
     Source.setDataset(Table);
 }
 
