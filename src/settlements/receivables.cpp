@@ -9,6 +9,17 @@
 
 namespace {
 
+/// Payments repeat their entry's day and contractor. A report that asks for no more leaves the ledger's long rows
+/// unread; those of older books may lack them.
+QString joinsByCopies()
+{
+    return R"( FROM firm."PLATNOSC" AS "p" LEFT JOIN )" + sqlNameOf("KONTRAH")
+        + R"( AS "c" ON "c"."@I"=coalesce("p"."@IKontrah",
+              (SELECT "k"."@IKontrah" FROM firm."KSIEGA" AS "k" WHERE "k"."@I"="p"."@IDoc"))
+              WHERE "p"."@IDoc">0 AND coalesce("p"."DataW",
+              (SELECT "k"."Data wystawienia" FROM firm."KSIEGA" AS "k" WHERE "k"."@I"="p"."@IDoc"))<=?1)";
+}
+
 QString joins()
 {
     return R"( FROM firm."PLATNOSC" AS "p" JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
@@ -54,7 +65,7 @@ static const char *orderOf(ReceivablesOptions::Order order)
                                                   : R"("c"."Skrot","c"."@I","p"."Termin","p"."@I")";
 }
 
-std::vector<OpenInstalment> openInstalments(const ReceivablesOptions &options)
+std::vector<OpenInstalment> openInstalments(const ReceivablesOptions &options, bool withDocuments)
 {
     using enum ReceivablesOptions::Sides;
     using enum ReceivablesOptions::Which;
@@ -69,13 +80,16 @@ std::vector<OpenInstalment> openInstalments(const ReceivablesOptions &options)
     if (options.sides != Both)
         conditions.add(R"("p"."Rodzaj")", options.sides == Receivables ? 0 : 1);
 
+    const bool onlySums = !withDocuments && options.branch == 0;
+    const QString entry = onlySums ? "NULL,NULL" : R"("k"."Nr dowodu","k"."Data wystawienia")";
+    const QString from = onlySums ? joinsByCopies() : joins() + R"("k"."Data wystawienia"<=?1)";
     std::vector<OpenInstalment> rows;
     for (const auto &[contractor, number, issued, due, side, toPay, toPayForeign, currency] :
          rowsOf<QString, QString, QDate, QDate, int, Currency, Currency, int>(
-             R"(SELECT "c"."Skrot","k"."Nr dowodu","k"."Data wystawienia","p"."Termin","p"."Rodzaj","p"."ToPay",
-                       "p"."ToPayWaluta","p"."@IWalutaToPay")"
-                 + joins() + R"("k"."Data wystawienia"<=?1 AND (coalesce("p"."Paid",0)=0 OR "p"."Data">?1))"
-                 + conditions.text() + " ORDER BY " + orderOf(options.order),
+             R"(SELECT "c"."Skrot",)" + entry
+                 + R"(,"p"."Termin","p"."Rodzaj","p"."ToPay","p"."ToPayWaluta","p"."@IWalutaToPay")" + from
+                 + R"( AND (coalesce("p"."Paid",0)=0 OR "p"."Data">?1))" + conditions.text() + " ORDER BY "
+                 + orderOf(options.order),
              conditions.values())) {
         const int daysLate = due.isValid() ? int(due.daysTo(options.day)) : 0;
         if ((options.which == Overdue && daysLate <= 0) || (options.which == NotYetDue && daysLate > 0))
@@ -107,10 +121,26 @@ std::vector<AgedDebts> ageOf(const std::vector<OpenInstalment> &rows, const std:
 
 // --- Bad debts
 
+/// Payments that may have passed their days of grace in the period ?2 to ?1, were paid after that, or whose document
+/// was corrected then: few of all, and indexes know them.
+static QString mayBeBadDebts(bool purchases)
+{
+    return QString(R"( AND "p"."@I" IN (
+        SELECT "@I" FROM firm."PLATNOSC" WHERE "Data">"Termin" AND "Data">=?2 AND "Termin"<=?4
+        UNION ALL SELECT "@I" FROM firm."PLATNOSC"
+            WHERE (coalesce("Paid",0)=0 OR "Data" IS NULL) AND "Rodzaj"=%1 AND "Termin" BETWEEN ?3 AND ?4
+        UNION ALL SELECT "@I" FROM firm."PLATNOSC" WHERE "@IDoc" IN
+            (SELECT "@IKsiega" FROM firm."KSIEGVAT" WHERE "Debt"=1 AND "Data Vat" BETWEEN ?2 AND ?1)))")
+        .arg(purchases ? 1 : 0);
+}
+
 std::vector<BadDebt> badDebts(const BadDebtOptions &options)
 {
     const bool purchases = options.purchases || !options.vat;
-    Conditions conditions({options.to, options.from});
+    QVariantList days{options.to, options.from};
+    if (!options.costs) // these have other deadlines
+        days << options.from.addDays(-mostDaysOfGrace) << options.to.addDays(-leastDaysOfGrace);
+    Conditions conditions(days);
     if (options.branch != 0)
         conditions.add(R"("k"."@IRejestr")", options.branch);
     std::vector<BadDebt> debts;
@@ -128,7 +158,8 @@ std::vector<BadDebt> badDebts(const BadDebtOptions &options)
                         AND "v"."Debt"<>0 AND "v"."Data Vat"<?2))"
                 + joins() + R"("k"."Data wpisu"<=?1 AND "p"."Termin"<=?1 AND coalesce("k"."Tylko rejestr VAT",0)=0
                                 AND (coalesce("p"."Paid",0)=0 OR "p"."Data">="p"."Termin"))"
-                + conditions.text() + R"( ORDER BY "c"."Skrot","c"."@I","p"."Termin","p"."@I")",
+                + conditions.text() + (options.costs ? QString() : mayBeBadDebts(purchases))
+                + R"( ORDER BY "c"."Skrot","c"."@I","p"."Termin","p"."@I")",
             conditions.values())) {
         const Instalment instalment{toPay, due, paidOn, side};
         const PeriodDays period{options.from, options.to}, before{{}, options.from.addDays(-1)};

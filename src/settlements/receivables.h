@@ -28,8 +28,8 @@ struct OpenInstalment {
     Currency foreign; ///< in the currency of the document
     int currency = 0;
 };
-/// Throws for a group or form that is gone.
-std::vector<OpenInstalment> openInstalments(const ReceivablesOptions &options);
+/// Throws for a group or form that is gone. Without their documents and days of issue it takes less time.
+std::vector<OpenInstalment> openInstalments(const ReceivablesOptions &options, bool withDocuments = true);
 
 /// The debts of one contractor by their age.
 struct AgedDebts {

@@ -153,8 +153,9 @@ void instalmentPages(Printout &printout, const ReceivablesOptions &options, cons
 Printout ReceivablesPages(const ReceivablesOptions &options)
 {
     Printout printout = newPrintout();
-    const std::vector<OpenInstalment> rows = openInstalments(options);
-    if (options.order == ReceivablesOptions::ByDaysLate)
+    const bool isAgeing = options.order == ReceivablesOptions::ByDaysLate;
+    const std::vector<OpenInstalment> rows = openInstalments(options, !isAgeing);
+    if (isAgeing)
         ageingPages(printout, options, rows);
     else
         instalmentPages(printout, options, rows);

@@ -27,7 +27,12 @@ struct ReceivablesTest : BooksTest {
     static std::string shown(const Options &options)
     {
         QStringList rows;
-        for (const OpenInstalment &row : openInstalments(options))
+        std::vector<OpenInstalment> all = openInstalments(options);
+        const std::vector<OpenInstalment> sums = openInstalments(options, false);
+        EXPECT_TRUE(std::ranges::equal(all, sums, [](const OpenInstalment &a, const OpenInstalment &b) {
+            return a.contractor == b.contractor && a.daysLate == b.daysLate && a.amount == b.amount;
+        })) << "reckoned without the ledger";
+        for (const OpenInstalment &row : all)
             rows << row.document + ' ' + row.amount.toString() + ' ' + QString::number(row.daysLate);
         return rows.join(", ").toStdString();
     }
@@ -58,6 +63,8 @@ TEST_F(ReceivablesTest, AreWhatWasOpenOnTheDay)
     EXPECT_EQ(shown({.sides = Options::Liabilities, .day = day}), "FV 3 369.00 16");
     EXPECT_EQ(shown({.sides = Options::Both, .day = day}), "FV 1 123.00 16, FV 3 -369.00 16, FV 2 246.00 -3");
     EXPECT_EQ(shown({.day = {2014, 3, 1}}), "FV 1 123.00 -14");
+    storeUncounted(R"(UPDATE firm."PLATNOSC" SET "DataW"=NULL,"@IKontrah"=NULL)"); // as in older books
+    EXPECT_EQ(shown({.sides = Options::Both, .day = day}), "FV 1 123.00 16, FV 3 -369.00 16, FV 2 246.00 -3");
     EXPECT_THROW(shown({.day = day, .group = "STALI"}), Error);
     EXPECT_THROW(shown({.day = day, .form = "Weksel"}), Error);
 }

@@ -1,8 +1,10 @@
+#include "base/memory.h"
 #include <QApplication>
 #include <benchmark/benchmark.h>
 
 int main(int argc, char **argv)
 {
+    useLargePages(); // as the program does
     if (qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
     const QApplication application(argc, argv);

@@ -3,12 +3,15 @@
 #include "core/progress.h"
 #include "core/qztable.h"
 #include "core/session.h"
+#include "core/sharedfiles.h"
 #include "core/typedrows.h"
 #include "data/dm.h"
+#include "engine/typedcolumns.h"
 #include "ledger/columns.h"
 #include "ledger/offers.h"
 #include "print/books/longtable.h"
 #include "print/books/summaries.h"
+#include <QSet>
 #include <map>
 
 namespace {
@@ -70,26 +73,35 @@ struct ColumnTotals {
 };
 using NamedTotals = std::vector<std::pair<QString, ColumnTotals>>;
 
-/// The positions of a firm's period by column, in groups with a name each. Columns that its books don't have add
-/// nothing, but their group is there.
-NamedTotals readTotals(const ListedFirm &firm, const QString &name, const QString &join)
+/// The positions of a firm's period by column, in groups by a key. Columns that its books don't have add nothing, but
+/// their group is there.
+std::map<int, ColumnTotals> readTotals(const ListedFirm &firm, const char *key)
 {
     const QString schema = database().schema(firm.folder);
-    const QList<ShownColumn> shown = shownColumns(firm.books);
-    NamedTotals groups;
-    for (const auto &[group, column, net, entries] : rowsOf<QString, int, Currency, int>(
-             "SELECT " + name + R"( AS name, p."Kolumna", sum(p."Netto"), count(DISTINCT k."@I") FROM )" + schema
-                 + R"(."KSIEGPOZ" p JOIN )" + schema + R"(."KSIEGA" k ON k."@I"=p."@IKsiega" )" + join
-                 + R"( WHERE k."Data wpisu" BETWEEN ? AND ? GROUP BY name, p."Kolumna"
-                                           ORDER BY name, p."Kolumna")",
-             {session().dates().periodBegin, session().dates().periodEnd})) {
-        if (groups.empty() || groups.back().first != group)
-            groups.emplace_back(group, ColumnTotals());
-        if (std::none_of(shown.begin(), shown.end(), [&](auto &one) { return one.columns == QList{column}; }))
+    QSet<int> shown;
+    for (const ShownColumn &one : shownColumns(firm.books))
+        if (one.columns.size() == 1)
+            shown << one.columns.front();
+    // A server adds up sooner than it sends every row; SQLite would sort them all first.
+    const bool sums = isDatabaseOnServer();
+    Statement row(database(),
+                  QString("SELECT %1,p.\"Kolumna\",%2 FROM %3.\"KSIEGA\" k JOIN %3.\"KSIEGPOZ\" p ON "
+                          "p.\"@IKsiega\"=k.\"@I\" WHERE k.\"Data wpisu\" BETWEEN ?1 AND ?2%4")
+                      .arg(key, sums ? R"(sum(p."Netto"),count(DISTINCT k."@I"))" : R"(p."Netto",k."@I")", schema,
+                           sums ? " GROUP BY 1,2" : R"( ORDER BY k."Data wpisu",k."@I")"));
+    row.bindAll({session().dates().periodBegin, session().dates().periodEnd});
+    std::map<int, ColumnTotals> groups;
+    std::map<std::pair<int, int>, int> lastEntries; ///< whose positions come one after the other
+    while (row.step()) {
+        const int group = int(row.integer(0)), column = int(row.integer(1)), entry = int(row.integer(3));
+        ColumnTotals &totals = groups[group];
+        if (isNullAt(row, 1) || !shown.contains(column))
             continue;
-        ColumnTotals &totals = groups.back().second;
-        totals.net[column] += net;
-        totals.entries += entries;
+        totals.net[column] += amountAt(row, 2);
+        if (sums)
+            totals.entries += entry;
+        else if (std::exchange(lastEntries[{group, column}], entry) != entry)
+            ++totals.entries;
     }
     return groups;
 }
@@ -99,12 +111,27 @@ NamedTotals readGroups(const ListedFirm &firm, ColumnsBy by)
     // A dictionary that firms share lies with the installation.
     const char *shared = by == ColumnsBy::Contract ? "KontraktGlobal" : "ZdarzGlobal";
     const char *table = by == ColumnsBy::Contract ? "KNTRKTKS" : "ZDARZEN";
-    const char *key = by == ColumnsBy::Contract ? R"(p."@IKontrakt")" : R"(k."@IZdarzenie1")";
     const bool global =
         database().value(QString(R"(SELECT "%1" FROM bin."FIRM" WHERE "@I"=?)").arg(shared), {firm.number}).toBool();
-    const QString schema = global ? "bin" : database().schema(firm.folder);
-    return readTotals(firm, QString("coalesce(d.\"%1\",'')").arg(by == ColumnsBy::Contract ? "Kontrakt" : "Zdarzenie"),
-                      QString(R"(LEFT JOIN %1."%2" d ON d."@I"=%3)").arg(schema, table, key));
+    auto totals = readTotals(firm, by == ColumnsBy::Contract ? R"(p."@IKontrakt")" : R"(k."@IZdarzenie1")");
+    NamedTotals groups;
+    const auto add = [&groups](const QString &name, const ColumnTotals &one) {
+        if (groups.empty() || groups.back().first != name)
+            groups.emplace_back(name, ColumnTotals());
+        groups.back().second += one;
+    };
+    NamedTotals named;
+    for (const auto &[id, name] :
+         rowsOf<int, QString>(QString(R"(SELECT "@I","%1" FROM %2."%3" ORDER BY "%1","@I")")
+                                  .arg(by == ColumnsBy::Contract ? "Kontrakt" : "Zdarzenie",
+                                       global ? "bin" : database().schema(firm.folder), table)))
+        if (const auto found = totals.extract(id))
+            named.emplace_back(name, found.mapped());
+    for (const auto &[id, one] : totals) // without one, or with one that is gone
+        add({}, one);
+    for (const auto &[name, one] : named)
+        add(name, one);
+    return groups;
 }
 
 /// A table with a row for each group and the sum of each column.
@@ -254,12 +281,12 @@ void PrintTurnoverOfFirms(const QList<ListedFirm> &firms)
             if (firm.books != books || progress.broken())
                 continue;
             progress.step("Przygotowanie: " + firm.name);
-            const NamedTotals totals = readTotals(firm, "''", {});
+            const auto totals = readTotals(firm, "0");
             if (totals.empty())
                 continue;
             if (!table)
                 table.emplace(out.page(), books, QList<std::pair<Html, int>>{{"Firma", 24}, {"Nr", 2}});
-            table->addRow({firm.name, firm.number}, totals.front().second);
+            table->addRow({firm.name, firm.number}, totals.begin()->second);
         }
         if (table) {
             table->end(false);

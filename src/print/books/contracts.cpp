@@ -1,15 +1,23 @@
 #include "base/formats.h"
+#include "base/polish.h"
 #include "core/opendatabase.h"
 #include "core/qztable.h"
 #include "core/session.h"
 #include "core/typedrows.h"
+#include "engine/readtogether.h"
+#include "engine/typedcolumns.h"
 #include "ledger/columns.h"
 #include "ledger/ordinals.h"
+#include "print/books/columntext.h"
+#include "print/books/gradualreading.h"
 #include "print/books/longtable.h"
 #include "print/books/sidesums.h"
 #include "print/books/summaries.h"
+#include <map>
 
 namespace {
+
+constexpr double textWidth = 16; // percent
 
 /// What a contract earned and cost.
 struct ContractSums {
@@ -33,11 +41,11 @@ void writeSums(PageText &page, const ContractSums &sums, bool bold)
     }
 }
 
-void writeTitle(PageText &page, int columns)
+void writeTitle(PageText &page, int columns, const Html &period)
 {
     page.line("<TR>");
     page.cell({.css = "stylP", .colspan = columns, .align = "center"},
-              div("NaglowekG", Html("ZESTAWIENIE KONTRAKTÓW za ") + periodPhrase()));
+              div("NaglowekG", Html("ZESTAWIENIE KONTRAKTÓW za ") + period));
     page.line("</TR>");
 }
 
@@ -50,47 +58,213 @@ void writeHeadings(PageText &page, const QList<Html> &titles)
     page.line("</TR>");
 }
 
+/// Which positions KSIEGPOZ "p" of entries KSIEGA "k" the choice asks for, in these days.
+struct Wanted {
+    Wanted(const ContractChoice &choice, QDate from, QDate to) : values{from, to}
+    {
+        const QString contracts = QzTable("KNTRKTKS").SqlName();
+        sql = R"( FROM firm."KSIEGA" k JOIN firm."KSIEGPOZ" p ON p."@IKsiega"=k."@I")"
+            + QString(choice.withoutContract ? " LEFT JOIN " : " JOIN ") + contracts
+            + R"( c ON c."@I"=p."@IKontrakt" WHERE k."Data wpisu" BETWEEN ? AND ?)";
+        if (choice.contract > 0) {
+            sql += choice.withoutContract ? R"( AND (p."@IKontrakt"=? OR coalesce(p."@IKontrakt",0)=0))"
+                                          : R"( AND p."@IKontrakt"=?)";
+            values << choice.contract;
+        }
+    }
+    QString sql;
+    QVariantList values;
+};
+
+/// A position as the details list it.
 struct ContractPosition {
-    int column;
+    int column = 0;
     Currency net;
-    QString ordinal;
+    std::optional<int> ordinal;
     QDate entered;
-    QString document, contractor, event, otherEvent;
+    QString document, contractor, events;
+    int height = 1; ///< in lines of text
 };
 
 struct ListedContract {
-    int id; ///< 0: those without one
+    int id = 0; ///< 0: those without one
     QString name;
     std::vector<ContractPosition> positions;
 };
 
-/// The positions of the period that the choice asks for, by contract.
-std::vector<ListedContract> contractsOf(const ContractChoice &choice)
+/// By name, those without a contract first.
+std::vector<ListedContract> inOrder(std::map<int, std::vector<ContractPosition>> positions)
 {
-    QString condition = R"( WHERE k."Data wpisu" BETWEEN ? AND ?)";
-    QVariantList values{session().dates().periodBegin, session().dates().periodEnd};
-    if (choice.contract > 0) {
-        condition += choice.withoutContract ? R"( AND (p."@IKontrakt"=? OR coalesce(p."@IKontrakt",0)=0))"
-                                            : R"( AND p."@IKontrakt"=?)";
-        values << choice.contract;
-    }
     std::vector<ListedContract> contracts;
-    for (const auto &[id, name, column, net, ordinal, entered, document, contractor, event, otherEvent] :
-         rowsOf<int, QString, int, Currency, QString, QDate, QString, QString, QString, QString>(
-             R"(SELECT c."@I", c."Kontrakt", p."Kolumna", p."Netto", )" + numberSql("k")
-                 + R"(, k."Data wpisu", k."Nr dowodu", o."Skrot", z."Zdarzenie", k."Zdarzenie2"
-                    FROM firm."KSIEGA" k JOIN firm."KSIEGPOZ" p ON p."@IKsiega"=k."@I")"
-                 + (choice.withoutContract ? " LEFT JOIN " : " JOIN ") + QzTable("KNTRKTKS").SqlName()
-                 + R"( c ON c."@I"=p."@IKontrakt" LEFT JOIN )" + QzTable("KONTRAH").SqlName()
-                 + R"( o ON o."@I"=k."@IKontrah" LEFT JOIN )" + QzTable("ZDARZEN").SqlName()
-                 + R"( z ON z."@I"=k."@IZdarzenie1")" + condition + R"( ORDER BY c."Kontrakt", c."@I", )"
-                 + numberSql("k") + R"(, k."Data wpisu", k."Nr dowodu")",
-             values)) {
-        if (contracts.empty() || contracts.back().id != id)
-            contracts.push_back({id, name, {}});
-        contracts.back().positions.push_back({column, net, ordinal, entered, document, contractor, event, otherEvent});
-    }
+    const auto add = [&](int id, const QString &name) {
+        const auto found = positions.find(id);
+        if (found == positions.end())
+            return;
+        std::ranges::stable_sort(found->second, [](const ContractPosition &one, const ContractPosition &other) {
+            if (const auto a = std::tie(one.ordinal, one.entered), b = std::tie(other.ordinal, other.entered); a != b)
+                return a < b;
+            return comparePolish(one.document, other.document) < 0;
+        });
+        contracts.push_back({id, name, std::move(found->second)});
+    };
+    add(0, {});
+    for (const auto &[id, name] : rowsOf<int, QString>(R"(SELECT "@I","Kontrakt" FROM )" + QzTable("KNTRKTKS").SqlName()
+                                                       + R"( ORDER BY "Kontrakt","@I")"))
+        add(id, name);
     return contracts;
+}
+
+/// The details of contracts, read some days at a time.
+class ContractReading : public GradualReading {
+public:
+    ContractReading(const ContractChoice &choice, const PageSettings &settings)
+        : GradualReading(session().dates().periodBegin, session().dates().periodEnd), m_choice(choice),
+          m_period(periodPhrase()), m_text(settings, textWidth)
+    {
+    }
+
+private:
+    using Positions = std::map<int, std::vector<ContractPosition>>;
+
+    int count() const override
+    {
+        return database()
+            .value(R"(SELECT count(*) FROM firm."KSIEGA" WHERE "Data wpisu" BETWEEN ? AND ?)", {m_first, m_last})
+            .toInt();
+    }
+    void clear(int) override { m_read.clear(); }
+    void read(QDate from, QDate to) override { readInto(m_read, from, to); }
+    void addFirstPage(Printout &printout) override;
+    void addPages(Printout &printout) override
+    {
+        printout.clearDocuments();
+        write(printout, "_pr", inOrder(std::move(m_read)));
+    }
+
+    void readInto(Positions &positions, QDate from, QDate to);
+    void write(Printout &printout, const char *prefix, std::vector<ListedContract> contracts) const;
+
+    const ContractChoice m_choice;
+    const Html m_period;
+    ColumnText m_text; ///< of document, contractor and events, which are equally wide
+    Positions m_read;
+};
+
+void ContractReading::readInto(Positions &positions, QDate from, QDate to)
+{
+    const ReadTogether together(database()); // entries, and how much higher their numbers are
+    const Wanted wanted(m_choice, from, to);
+    QString sql = wanted.sql;
+    sql.replace(" WHERE k.",
+                " LEFT JOIN " + QzTable("KONTRAH").SqlName() + R"( o ON o."@I"=k."@IKontrah" LEFT JOIN )"
+                    + QzTable("ZDARZEN").SqlName() + R"( z ON z."@I"=k."@IZdarzenie1" WHERE k.)");
+    Statement row(database(),
+                  R"(SELECT c."@I",p."Kolumna",p."Netto",k."Lp",k."Data wpisu",k."Nr dowodu",o."Skrot",z."Zdarzenie",
+                     k."Zdarzenie2")"
+                      + sql + R"( ORDER BY k."Data wpisu",k."@I",p."@I")");
+    row.bindAll(wanted.values);
+    const RaisedNumbers raised;
+    while (row.step()) {
+        const QDate entered = dateAt(row, 4);
+        const auto ordinal = isNullAt(row, 3) ? std::nullopt : std::optional(int(row.integer(3)) + raised.on(entered));
+        ContractPosition position{int(row.integer(1)), amountAt(row, 2), ordinal, entered,
+                                  textAt(row, 5),      textAt(row, 6)};
+        QStringList events{textAt(row, 7), textAt(row, 8)};
+        events.removeAll(QString());
+        int lines = 0;
+        for (const QString &event : events)
+            lines += m_text.lineCount(event);
+        position.events = events.join(u'\n');
+        position.height =
+            std::max({1, lines, m_text.lineCount(position.document), m_text.lineCount(position.contractor)});
+        positions[int(row.integer(0))].push_back(std::move(position));
+    }
+}
+
+/// Of those without a contract, which come first and are the most in many books.
+void ContractReading::addFirstPage(Printout &printout)
+{
+    constexpr int mostDays = 10;
+    if (!m_choice.withoutContract || (Numbering::ofFirm().monthly && m_first.month() != m_last.month()))
+        return;
+    Positions first;
+    const auto isFull = [&] { return int(first[0].size()) > linesOnSheet(printout.settings); };
+    for (QDate day = m_first; day <= m_last && day < m_first.addDays(mostDays) && !isFull(); day = day.addDays(1))
+        readInto(first, day, day);
+    if (!isFull())
+        return;
+    std::map<int, std::vector<ContractPosition>> those;
+    those[0] = std::move(first[0]);
+    write(printout, "_first", inOrder(std::move(those)));
+    printout.document(1).pages.resize(1);
+}
+
+void writePosition(PageText &page, int number, const ContractPosition &position, const ContractSums &sums)
+{
+    const auto text = [&page](const Html &content, const char *align = "left") {
+        page.cell({.css = "stylLT", .align = align, .valign = "top"}, valueText(content));
+    };
+    page.line("<TR>");
+    text(number, "right");
+    text(position.ordinal ? QString::number(*position.ordinal) : QString(), "right");
+    text(formatDate(position.entered), "center");
+    text(position.document);
+    text(position.contractor);
+    text(Html::lines(position.events));
+    text(LedgerColumnShortName(position.column));
+    writeSums(page, sums, false);
+    page.line("</TR>");
+}
+
+void ContractReading::write(Printout &printout, const char *prefix, std::vector<ListedContract> contracts) const
+{
+    constexpr int columns = 9, before = 7;
+    printout.addDocument();
+    LongTable table(
+        printout, prefix, "Zestawienie kontraktów",
+        [this](PageText &page) {
+            addWidths(page, {3, 8, 8, textWidth, textWidth, textWidth, 5, 14, 14});
+            writeTitle(page, columns, m_period);
+        },
+        linesOnSheet(printout.settings));
+    const auto writeTotal = [&table](const Html &label, const ContractSums &sums, const char *css, CellBg bg) {
+        PageText &page = table.next();
+        page.line("<TR>");
+        page.cell({.css = css, .colspan = before, .align = "right", .valign = "top", .bg = bg}, valueText(label));
+        writeSums(page, sums, true);
+        page.line("</TR>");
+    };
+
+    int number = 0; // through all contracts
+    ContractSums all;
+    for (ListedContract &contract : contracts) {
+        PageText &head = table.next(3); // not without its first row
+        head.line("<TR>");
+        head.cell({.css = "stylLTR", .colspan = columns, .valign = "top", .bg = CellBgDark}, valueText(contract.name));
+        head.line("</TR>");
+        writeHeadings(
+            head, {"Lp", "Lp (w Księdze)", "Data", "Nr dowodu", "Kontrahent", "Opis", "Kol.", "PRZYCHÓD", "ROZCHÓD"});
+        ContractSums sums;
+        for (ContractPosition &position : contract.positions) {
+            const auto side = sideOf(position.column);
+            if (!side)
+                continue;
+            ContractSums one;
+            one.add(*side, position.net);
+            sums += one;
+            const int height = position.height;
+            table.add(height, [number = ++number, one, position = std::move(position)](PageText &page) {
+                writePosition(page, number, position, one);
+            });
+        }
+        addThinRow(table.next(), {{"stylT", before}, {"stylLTR", columns - before}});
+        writeTotal({}, sums, "stylP", NoBg);
+        addThinRow(table.next(), {{"stylP", before}, {"stylT", columns - before}});
+        all += sums;
+    }
+    writeTotal("RAZEM", all, "stylLT", CellBgLight);
+    addThinRow(table.next(), {{"stylT", columns}});
+    table.end();
 }
 
 } // namespace
@@ -102,7 +276,7 @@ void PrintContractSummary(const ContractChoice &choice)
     printout.addDocument();
     LongTable table(printout, "_pr", "Zestawienie kontraktów", [](PageText &page) {
         addWidths(page, {40, 30, 30});
-        writeTitle(page, columns);
+        writeTitle(page, columns, periodPhrase());
         writeHeadings(page, {"KONTRAKT", "PRZYCHÓD", "ROZCHÓD"});
     });
     const auto writeRow = [&table](const Html &name, const ContractSums &sums, bool total) {
@@ -114,15 +288,26 @@ void PrintContractSummary(const ContractChoice &choice)
         page.line("</TR>");
     };
 
-    ContractSums all;
-    for (const ListedContract &contract : contractsOf(choice)) {
-        ContractSums sums;
-        for (const ContractPosition &position : contract.positions)
-            if (const auto side = sideOf(position.column))
-                sums.add(*side, position.net);
-        writeRow(contract.name, sums, false);
-        all += sums;
+    ContractSums all, sums;
+    std::optional<std::pair<int, QString>> contract;
+    const auto endContract = [&] {
+        if (contract)
+            writeRow(contract->second, sums, false);
+        all += std::exchange(sums, {});
+    };
+    const Wanted wanted(choice, session().dates().periodBegin, session().dates().periodEnd);
+    for (const auto &[id, name, column, net] : rowsOf<int, QString, int, Currency>(
+             R"(SELECT c."@I",c."Kontrakt",p."Kolumna",sum(p."Netto"))" + wanted.sql
+                 + R"( GROUP BY c."@I",c."Kontrakt",p."Kolumna" ORDER BY c."Kontrakt",c."@I",p."Kolumna")",
+             wanted.values)) {
+        if (!contract || contract->first != id) {
+            endContract();
+            contract = {id, name};
+        }
+        if (const auto side = sideOf(column))
+            sums.add(*side, net);
     }
+    endContract();
     addThinRow(table.next(), {{"stylLTR", columns}});
     writeRow("RAZEM", all, true);
     addThinRow(table.next(), {{"stylT", columns}});
@@ -132,62 +317,7 @@ void PrintContractSummary(const ContractChoice &choice)
 
 void PrintContractDetails(const ContractChoice &choice)
 {
-    constexpr int columns = 9, before = 7;
     Printout printout(246);
-    printout.addDocument();
-    LongTable table(printout, "_pr", "Zestawienie kontraktów", [](PageText &page) {
-        addWidths(page, {3, 8, 8, 16, 16, 16, 5, 14, 14});
-        writeTitle(page, columns);
-    });
-    const auto writeTotal = [&table](const Html &label, const ContractSums &sums, const char *css, CellBg bg) {
-        PageText &page = table.next();
-        page.line("<TR>");
-        page.cell({.css = css, .colspan = before, .align = "right", .valign = "top", .bg = bg}, valueText(label));
-        writeSums(page, sums, true);
-        page.line("</TR>");
-    };
-
-    int number = 0; // through all contracts
-    ContractSums all;
-    for (const ListedContract &contract : contractsOf(choice)) {
-        PageText &head = table.next(3); // not without its first row
-        head.line("<TR>");
-        head.cell({.css = "stylLTR", .colspan = columns, .valign = "top", .bg = CellBgDark}, valueText(contract.name));
-        head.line("</TR>");
-        writeHeadings(
-            head, {"Lp", "Lp (w Księdze)", "Data", "Nr dowodu", "Kontrahent", "Opis", "Kol.", "PRZYCHÓD", "ROZCHÓD"});
-        ContractSums sums;
-        for (const ContractPosition &position : contract.positions) {
-            const auto side = sideOf(position.column);
-            if (!side)
-                continue;
-            ContractSums one;
-            one.add(*side, position.net);
-            sums += one;
-            PageText &page = table.next();
-            const auto text = [&page](const Html &content, const char *align = "left") {
-                page.cell({.css = "stylLT", .align = align, .valign = "top"}, valueText(content));
-            };
-            QStringList events{position.event, position.otherEvent};
-            events.removeAll(QString());
-            page.line("<TR>");
-            text(++number, "right");
-            text(position.ordinal, "right");
-            text(formatDate(position.entered), "center");
-            text(position.document);
-            text(position.contractor);
-            text(Html::lines(events.join(u'\n')));
-            text(LedgerColumnShortName(position.column));
-            writeSums(page, one, false);
-            page.line("</TR>");
-        }
-        addThinRow(table.next(), {{"stylT", before}, {"stylLTR", columns - before}});
-        writeTotal({}, sums, "stylP", NoBg);
-        addThinRow(table.next(), {{"stylP", before}, {"stylT", columns - before}});
-        all += sums;
-    }
-    writeTotal("RAZEM", all, "stylLT", CellBgLight);
-    addThinRow(table.next(), {{"stylT", columns}});
-    table.end();
+    GradualReading::begin(std::make_shared<ContractReading>(choice, printout.settings), printout, ReadOn::Some);
     ShowPrintout(std::move(printout));
 }

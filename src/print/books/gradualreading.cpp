@@ -6,7 +6,7 @@
 
 static QList<qint64> changesOfBooks()
 {
-    return changesOf({"KSIEGA", "KSIEGPOZ", "KSIEGVAT", "KSIEGLP", "KONTRAH", "KONTRADR", "ZDARZEN"});
+    return changesOf({"KSIEGA", "KSIEGPOZ", "KSIEGVAT", "KSIEGLP", "KONTRAH", "KONTRADR", "ZDARZEN", "KNTRKTKS"});
 }
 
 GradualReading::GradualReading(QDate first, QDate last)

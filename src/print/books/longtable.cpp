@@ -59,6 +59,11 @@ void LongTable::end()
     m_rows = 0;
 }
 
+int linesOnSheet(const PageSettings &settings)
+{
+    return int((settings.landscape ? 54 : 86) * 10. / settings.fontSize);
+}
+
 Html periodPhrase()
 {
     const WorkDates &dates = session().dates();

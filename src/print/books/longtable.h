@@ -31,5 +31,8 @@ private:
     int m_rows = 0; ///< in it
 };
 
+/// How many lines of text a sheet holds under two lines of headings.
+int linesOnSheet(const PageSettings &settings);
+
 /// "miesiąc <B>Czerwiec 2024</B>", "rok <B>2024</B>" or "okres <B>…</B> do <B>…</B>": the period of work.
 Html periodPhrase();

@@ -38,11 +38,6 @@ const char *grossCss(LedgerSide side)
     return side == ExpenseSide ? "stylLTR" : "stylLT";
 }
 
-int linesOnSheet(const PageSettings &settings)
-{
-    return int((settings.landscape ? 54 : 86) * 10. / settings.fontSize);
-}
-
 void writeHeadings(PageText &page, const Html &period)
 {
     addWidths(page, {3, 7, documentWidth, contractorWidth, 3, 4, 3, 8, 7, 8, 3, 4, 3, 3, 8, 7, 0});

@@ -1,4 +1,5 @@
 #include "print/windows/browsef.h"
+#include "base/memory.h"
 #include "core/program.h"
 #include "core/session.h"
 #include "core/settings.h"
@@ -19,7 +20,6 @@
 #include <QToolBar>
 #include <QToolButton>
 #include <algorithm>
-#include <malloc.h>
 
 namespace {
 
@@ -366,7 +366,7 @@ void TBrowseF::closeEvent(QCloseEvent *event)
     if (m_printout)
         SavePrintSettings(m_printout->kind, m_printout->settings);
     release();
-    malloc_trim(0); // a ledger took some hundred megabytes: they go back to the system
+    giveMemoryBack(); // a ledger took some hundred megabytes
     QMainWindow::closeEvent(event);
 }
 

@@ -149,3 +149,35 @@ TEST_F(Summaries, OfRevenueAndExpenseFillASheetWithEachFile)
     for (const PrintoutPage &page : pages)
         EXPECT_EQ(sheets.count(page), 1) << page.file;
 }
+
+/// The first sheet of many positions shows while the others are read, and stays as it is.
+TEST_F(Summaries, OfContractsBeginBeforeAllIsRead)
+{
+    storeUncounted(R"(DELETE FROM firm."KSIEGPOZ")");
+    storeUncounted(R"(DELETE FROM firm."KSIEGA")");
+    for (int day = 0; day < 210; ++day)
+        for (int i = 1; i <= 20; ++i) {
+            const int id = 20 * day + i;
+            storeUncounted(R"(INSERT INTO firm."KSIEGA"("@I","Lp","Data wpisu","Nr dowodu") VALUES(?1,?1,?2,?3))",
+                           {id, QDate(2024, 1, 1).addDays(day), "FV " + QString::number(id)});
+            storeUncounted(
+                R"(INSERT INTO firm."KSIEGPOZ"("@I","@IKsiega","Kolumna","Netto","@IKontrakt") VALUES(?1,?1,9,2,?2))",
+                {id, id % 7 == 0 ? 1 : 0});
+        }
+    database().exec(R"(INSERT INTO firm."KNTRKTKS"("@I","Kontrakt") VALUES(1,'Dach'))");
+    struct FirstPages : ShownPrintouts {
+        bool showsFirstPage() const override { return true; }
+    } patient;
+    PrintContractDetails({});
+    Printout &printout = patient.shown.back();
+    EXPECT_FALSE(printout.isWhole());
+    const auto firstText = [&] { return printout.documents().front().pages.front().text(); };
+    const QString first = firstText();
+    EXPECT_TRUE(first.contains("FV 1<") && first.contains("FV 6<") && !first.contains("FV 7<"));
+    while (printout.readOn())
+        ;
+    EXPECT_EQ(firstText(), first);
+    EXPECT_GT(printout.documents().front().pages.size(), 40u);
+    const QString all = patient.text();
+    EXPECT_TRUE(all.contains("Dach") && all.contains("FV 7 ") && all.endsWith("8 400,00")) << qPrintable(all.right(99));
+}
