@@ -113,6 +113,7 @@ private:
         QList<QVariantList> before;
         int last = INT_MIN;
         do {
+            ProgressBreathe();
             before = rowsAfter(database(), here, last);
             const QList<QVariantList> after = rowsAfter(m_target, there, last);
             bool same = after.size() == before.size();
