@@ -269,14 +269,19 @@ void updatePayments(const PayingItem &item, bool newRate)
 
 ColumnValues turnoverColumns(const PayingItem &item)
 {
+    return turnoverColumns(item.money, StoredRows("PLATNOSC", R"("@IKP"=?1)", {item.id}));
+}
+
+ColumnValues turnoverColumns(const CashItem &money, const QList<Row> &payments)
+{
     std::vector<CashRow> rows;
-    for (const Row &row : StoredRows("PLATNOSC", R"("@IKP"=?1)", {item.id})) {
+    for (const Row &row : payments) {
         const Currency foreign = row["PaidWaluta"].asCurrency(), other = row["PaidWalutaKP"].asCurrency();
-        const bool isOfReport = other.isZero() || row["@IWalutaToPay"].asInteger() == item.money.report.key;
+        const bool isOfReport = other.isZero() || row["@IWalutaToPay"].asInteger() == money.report.key;
         const Currency inReport = isOfReport ? foreign : other;
         rows.push_back({row["Rodzaj"].asInteger(), {{row["Paid"].asCurrency(), inReport}, inReport}});
     }
-    const CashTurnover turnover = itemTurnover(rows, item.money);
+    const CashTurnover turnover = itemTurnover(rows, money);
     return {{"Obrot_WN", QVariant::fromValue(turnover.received.pln)},
             {"Obrot_MA", QVariant::fromValue(turnover.paid.pln)},
             {"Obrot_WN_waluta", QVariant::fromValue(turnover.received.foreign)},

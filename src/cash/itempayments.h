@@ -51,3 +51,4 @@ void settleTyped(int payment); ///< after its paid amount was written: the rest 
 void updatePayments(const PayingItem &item, bool newRate);
 /// What follows for the item: turnovers and count, as columns of KP.
 ColumnValues turnoverColumns(const PayingItem &item);
+ColumnValues turnoverColumns(const CashItem &money, const QList<Row> &payments); ///< the same, of its rows of PLATNOSC
