@@ -1,5 +1,5 @@
-// An office: eight stations keep one firm's books of 100,000 entries on a server, with 1 ms between the computers. What
-// does a click cost that somebody makes there, while each of them stores an entry a second?
+// An office: eight stations keep books of 100,000 entries on a server, with 1 ms between the computers. What does a
+// click cost that somebody makes there, while each of them stores an entry a second? How many can they store?
 
 #include "../limits.h"
 #include "app/modules.h"
@@ -16,10 +16,12 @@
 #include "ui/windows/registry.h"
 #include "ui/windows/tlform.h"
 #include <QApplication>
+#include <QDir>
 #include <QKeyEvent>
 #include <array>
 #include <chrono>
 #include <sys/mman.h>
+#include <sys/resource.h>
 #include <thread>
 
 namespace {
@@ -35,10 +37,12 @@ struct Cost {
     int count;
     double longest, sum; ///< milliseconds
     int waits; ///< for the server, at most
+    int allWaits;
 };
 
 struct Report {
     int entries;
+    double processorTime; ///< milliseconds
     Cost costs[clicksAtMost];
 
     void add(const char *name, double milliseconds, int waits)
@@ -50,8 +54,39 @@ struct Report {
         cost->longest = std::max(cost->longest, milliseconds);
         cost->sum += milliseconds;
         cost->waits = std::max(cost->waits, waits);
+        cost->allWaits += waits;
     }
 };
+
+double processorTime()
+{
+    rusage used{};
+    ::getrusage(RUSAGE_SELF, &used);
+    const auto milliseconds = [](const timeval &time) {
+        return double(time.tv_sec) * 1e3 + double(time.tv_usec) / 1e3;
+    };
+    return milliseconds(used.ru_utime) + milliseconds(used.ru_stime);
+}
+
+/// Of a server's processes, those that have ended left out.
+double processorTime(const TestServer &server)
+{
+    QFile file(server.folder + "/data/postmaster.pid");
+    if (!file.open(QIODevice::ReadOnly))
+        return 0;
+    const QByteArray parent = file.readLine().trimmed();
+    qint64 ticks = 0;
+    for (const QString &process : QDir("/proc").entryList({"[0-9]*"}, QDir::Dirs)) {
+        QFile state("/proc/" + process + "/stat");
+        if (!state.open(QIODevice::ReadOnly))
+            continue;
+        const QByteArray line = state.readAll();
+        const QList<QByteArray> values = line.mid(line.lastIndexOf(')') + 2).split(' ');
+        if (values.value(1) == parent)
+            ticks += values.value(11).toLongLong() + values.value(12).toLongLong();
+    }
+    return double(ticks) * 1e3 / double(::sysconf(_SC_CLK_TCK));
+}
 
 int waits()
 {
@@ -61,8 +96,8 @@ int waits()
 /// One computer with its windows.
 class Station {
 public:
-    Station(const QString &root, int number, Report &report)
-        : m_report(report), m_number(number), m_ledger(openLedger(root, number))
+    Station(const QString &root, int firm, int number, Report &report)
+        : m_report(report), m_number(number), m_ledger(openLedger(root, firm, number))
     {
         m_ledger.tblKsiega.BeforePostConfirmation = m_ledger.tblKsiega.BeforeCancelConfirmation = false;
     }
@@ -124,14 +159,14 @@ public:
     }
 
 private:
-    static TdtmKsiega &openLedger(const QString &root, int user)
+    static TdtmKsiega &openLedger(const QString &root, int number, int user)
     {
         installServices();
         registerModules();
         openDatabase(root);
-        const QString firm = root + "/DANE.1";
+        const QString firm = root + "/DANE." + QString::number(number);
         openFirm(firm);
-        session().setFirm({1, "FIRMA 1", firm});
+        session().setFirm({number, "FIRMA", firm});
         session().databaseFolder = root;
         OpenDatabase::setUser(user, true);
         showPeriod(QDate(2024, 12, 1), QDate(2024, 12, 31));
@@ -172,8 +207,8 @@ private:
 };
 
 /// `pause` between two entries of a station; 0: as fast as it can. The last one uses its windows in place of storing.
-void work(const QString &root, int number, Clock::duration pause, std::chrono::seconds duration, Report &report,
-          const OtherProcess::Line &office)
+void work(const QString &root, int firm, int number, Clock::duration pause, std::chrono::seconds duration,
+          Report &report, const OtherProcess::Line &office)
 {
     qputenv("QT_QPA_PLATFORM", "offscreen");
     int count = 1;
@@ -183,11 +218,12 @@ void work(const QString &root, int number, Clock::duration pause, std::chrono::s
     const QTemporaryDir home;
     qputenv("HOME", home.path().toUtf8());
     setServerLogon({"lidvar", {}});
-    Station station(root, number, report);
+    Station station(root, firm, number, report);
     station.storeSale(); // reads what all need
     report = {};
     office.tell();
     office.await(); // until everybody is here
+    const double before = processorTime();
     const auto begin = Clock::now();
     if (pause > Clock::duration() && number == stations) {
         while (Clock::now() < begin + duration)
@@ -198,52 +234,67 @@ void work(const QString &root, int number, Clock::duration pause, std::chrono::s
             station.storeSale();
         }
     }
+    report.processorTime = processorTime() - before;
     office.tell();
     office.await();
     ::_exit(0); // as when the computer is switched off
 }
 
-/// A month of whole documents, and so many entries of other months.
-QString booksOnServer(const TestServer &server, int entries)
+/// In each firm a month of whole documents, and so many entries of other months.
+QString booksOnServer(const TestServer &server, int firms, int entries)
 {
     const QString root = server.newBooks();
     Database office(root);
     const UsesCountedByHand uncounted(office);
     office.setDurable(false);
-    makeBooks(office, {.contractors = 2'000, .documents = 1'000});
-    office.exec(R"(WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i+1 FROM n WHERE i<?1)
+    makeBooks(office, {.firms = firms, .contractors = 2'000, .documents = 1'000});
+    for (int firm = firms; firm >= 1; --firm) {
+        office.setFirmFolder(root + "/DANE." + QString::number(firm));
+        office.exec(R"(WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i+1 FROM n WHERE i<?1)
                    INSERT INTO firm."KSIEGA"("@I","Data wpisu","Nr dowodu","@IKontrah","Rodzaj","Lp","Kwota brutto")
                    SELECT next_key('firm','KSIEGA'), '2024-'||substr('0'||(1+i%12),-2)||'-'||substr('0'||(1+i%28),-2),
                           'FV '||i, 1+i%400, 1, i, i%1000 FROM n)",
-                {entries});
+                    {entries});
+    }
     dynamic_cast<ServerStore &>(*office.d().store).line().execute("ANALYZE");
     return root;
 }
 
-/// "entries": in the books; "pause": milliseconds between two sales of a station; "seconds" it takes.
+/// "firms": the stations keep the books of one, or each its own; "entries": in each of them; "pause": milliseconds
+/// between two sales of a station; "seconds" it takes.
 void office(benchmark::State &state)
 {
     const TestServer &server = TestServer::instance();
-    const QString root = booksOnServer(server, int(state.range(0)));
+    const int firms = int(state.range(0));
+    const QString root = booksOnServer(server, firms, int(state.range(1)));
     const Relay network(server, 1);
-    const Clock::duration pause = std::chrono::milliseconds(state.range(1));
-    const std::chrono::seconds duration(state.range(2));
+    const Clock::duration pause = std::chrono::milliseconds(state.range(2));
+    const std::chrono::seconds duration(state.range(3));
     constexpr size_t size = sizeof(Report) * stations;
     auto *reports =
         static_cast<Report *>(::mmap(nullptr, size, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0));
+    double serverTime = 0;
     for (auto _ : state) {
         std::vector<std::unique_ptr<OtherProcess>> others;
         for (int i = 0; i < stations; ++i)
             others.push_back(std::make_unique<OtherProcess>([&, i](const OtherProcess::Line &line) {
-                work(network.through(root), i + 1, pause, duration, reports[i], line);
+                work(network.through(root), 1 + i % firms, i + 1, pause, duration, reports[i], line);
             }));
-        for (int step = 0; step < 3; ++step) // all are here, have worked, and leave
-            for (const auto &other : others)
-                step == 1 ? other->await() : step == 0 ? other->await(), other->tell() : other->tell();
+        for (const auto &other : others)
+            other->await();
+        const double before = processorTime(server);
+        for (const auto &other : others)
+            other->tell();
+        for (const auto &other : others)
+            other->await();
+        serverTime = processorTime(server) - before;
+        for (const auto &other : others)
+            other->tell();
     }
     Report all{};
     for (int i = 0; i < stations; ++i) {
         all.entries += reports[i].entries;
+        all.processorTime += reports[i].processorTime;
         for (const Cost &cost : reports[i].costs) {
             if (cost.name[0] == 0)
                 break;
@@ -252,21 +303,25 @@ void office(benchmark::State &state)
                 *std::ranges::find_if(all.costs, [&](const Cost &one) { return !std::strcmp(one.name, cost.name); });
             sum.count += cost.count - 1;
             sum.sum += cost.sum - cost.longest;
+            sum.allWaits += cost.allWaits - cost.waits;
         }
     }
     ::munmap(reports, size);
-    std::printf("%-32s %6s %9s %9s %6s\n", "click", "times", "mean ms", "worst ms", "waits");
+    std::printf("%-32s %6s %9s %9s %6s %6s\n", "click", "times", "mean ms", "worst ms", "waits", "most");
     for (const Cost &cost : all.costs)
         if (cost.count > 0)
-            std::printf("%-32s %6d %9.1f %9.1f %6d\n", cost.name, cost.count, cost.sum / cost.count, cost.longest,
-                        cost.waits);
+            std::printf("%-32s %6d %9.1f %9.1f %6.1f %6d\n", cost.name, cost.count, cost.sum / cost.count, cost.longest,
+                        double(cost.allWaits) / cost.count, cost.waits);
     state.counters["entries_a_second"] = double(all.entries) / double(duration.count());
+    state.counters["stations_ms_an_entry"] = all.processorTime / all.entries;
+    state.counters["server_ms_an_entry"] = serverTime / all.entries;
     server.drop(root);
 }
 BENCHMARK(office)
-    ->ArgNames({"entries", "pause", "seconds"})
-    ->Args({100'000, 1'000, 30})
-    ->Args({100'000, 0, 20})
+    ->ArgNames({"firms", "entries", "pause", "seconds"})
+    ->Args({1, 100'000, 1'000, 30})
+    ->Args({1, 100'000, 0, 20})
+    ->Args({stations, 100'000 / stations, 0, 20})
     ->Iterations(1)
     ->UseRealTime()
     ->Unit(benchmark::kSecond);

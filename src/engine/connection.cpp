@@ -188,21 +188,80 @@ std::unique_ptr<PreparedStatement> Connection::prepare(const QString &sql)
 
 std::shared_ptr<const StoreAnswer> Connection::ask(PreparedStatement &statement, const QVariantList &values)
 {
-    if (const auto *known = statement.known.find(m_database, values, KnownAnswers::AllRows))
+    takeIn();
+    const FreshKeys::Details details = fresh.detailsIn(statement, values);
+    if (details == FreshKeys::None)
+        return std::make_shared<const StoreAnswer>(StoreAnswer{sqlite3_column_count(statement.handle), {}, 0});
+    if (isAhead) // also what is known: others may change it until then
+        return std::make_shared<const StoreAnswer>(askServer(statement, values));
+    const Database::Private &d = m_database.d();
+    if (details == FreshKeys::Ours && d.depth == 0 && values.size() == 1) {
+        const auto known = std::ranges::find(m_repeated, statement.sql, &Repeated::sql);
+        known == m_repeated.end() ? m_repeated.push_back({statement.sql}) : void(known->isWanted = true);
+    }
+    // Who writes alone wants to know all: others may have settled what we ask to be paid.
+    const bool isAlone = d.depth > 0 && d.ownRowsOf.isEmpty();
+    if (const auto *known =
+            statement.known.find(m_database, values, KnownAnswers::AllRows, details == FreshKeys::Ours && !isAlone))
         return known->fromServer;
     const auto answer = std::make_shared<const StoreAnswer>(askServer(statement, values));
     statement.known.keep({values, KnownAnswers::AllRows, {}, answer}, answer->cells.size());
     return answer;
 }
 
+void Connection::askLater(const PreparedStatement &statement, const QVariantList &values)
+{
+    server->runAhead(statement, values, [this, sql = statement.sql, values](StoreAnswer answer, bool inTransaction) {
+        m_ahead.push_back({sql, values, std::make_shared<const StoreAnswer>(std::move(answer)),
+                           prepared(sql)->known.ownChange(m_database),
+                           inTransaction ? m_database.d().transactions : 0});
+    });
+}
+
+/// Rows of ours hold until we write there; others' as well only while nobody else can.
+void Connection::takeIn()
+{
+    for (const Ahead &one : std::exchange(m_ahead, {})) {
+        PreparedStatement &statement = *prepared(one.sql);
+        const Database::Private &d = m_database.d();
+        if (statement.known.ownChange(m_database) != one.ownChange)
+            continue;
+        const bool isNow = d.depth > 0 && d.ownRowsOf.isEmpty() && d.transactions == one.transaction;
+        for (const bool ours : {true, false})
+            if ((ours ? fresh.detailsIn(statement, one.values) == FreshKeys::Ours : isNow)
+                && !statement.known.find(m_database, one.values, KnownAnswers::AllRows, ours))
+                statement.known.keep({one.values, KnownAnswers::AllRows, {}, one.answer}, one.answer->cells.size());
+    }
+}
+
+void Connection::askAheadFor(const QString &schema)
+{
+    for (const auto &[sql, values] : std::exchange(m_expected, {}))
+        if (const PreparedStatement &statement = *prepared(sql); sql.contains(schema + u'.'))
+            askLater(statement, values);
+}
+
+void Connection::askAheadAgain()
+{
+    std::erase_if(m_repeated, [](const Repeated &one) { return !one.isWanted; });
+    for (Repeated &one : m_repeated) {
+        one.isWanted = false;
+        const PreparedStatement &statement = *prepared(one.sql);
+        if (const qint64 key = fresh.ownerIn(statement))
+            askLater(statement, {key});
+    }
+}
+
 StoreAnswer Connection::askServer(PreparedStatement &statement, const QVariantList &values)
 {
-    if (fresh.hasNoRows(statement, values))
-        return {sqlite3_column_count(statement.handle), {}, 0};
     if (!statement.row)
         statement.row = m_rows.partOf(m_database, statement);
-    if (statement.row->sql.isEmpty())
-        return server->run(statement, values);
+    if (statement.row->sql.isEmpty()) {
+        if (!isAhead)
+            return server->run(statement, values);
+        m_expected.emplace_back(statement.sql, values);
+        return {sqlite3_column_count(statement.handle), {}, 0};
+    }
     const QVariant key = values.value(0);
     const bool isNumber = key.typeId() == QMetaType::Int; // the same one, however it was given
     const auto whole = ask(*prepared(statement.row->sql), {isNumber ? QVariant(key.toLongLong()) : key});

@@ -34,7 +34,7 @@ void Database::Private::noteWrite(const WrittenTable &table)
 {
     if (table.schema == QLatin1String("temp") || table.table.startsWith(QLatin1String("lidvar_")))
         return;
-    connection.fresh.forget();
+    connection.fresh.noteWrite(table.schema, table.table);
     const auto note = [&](const QString &what) {
         ++bySchema(table.schema).ownWrites[what];
         written.insert(what);
@@ -67,6 +67,7 @@ qint64 Database::Private::takeKeys(const QString &schema, const QString &table, 
     Attached &file = bySchema(schema);
     if (count != 1 || writing != &file)
         return file.stored->takeKeys(table, count);
+    file.stored->awaitKeys();
     KeyBlock &block = file.keyBlocks[table];
     if (block.left == 0) { // a long transaction takes ever more at a time
         const int wanted = block.given == 0 ? 1 : std::max(4, block.given / 4);
@@ -87,13 +88,6 @@ Database::Private::KeyAhead Database::Private::takeKeyAhead(const QString &schem
         return {};
     file.wantsKeyAhead.insert(table);
     return file.keysAhead.take(table);
-}
-
-bool Database::Private::isKnownAsLate(const QString &schema, const QString &table, qint64 key)
-{
-    constexpr int few = 50;
-    const KeyAhead latest = bySchema(schema).keysAhead.value(table);
-    return writing && latest.transaction == transactions && latest.key > key && latest.key - key < few;
 }
 
 qint64 Database::Private::changeBeforeKey(const QString &schema, const QString &table)

@@ -24,7 +24,6 @@ struct Database::Private {
     struct KeyAhead {
         qint64 key = 0; ///< 0: none
         qint64 change = 0; ///< of the table, when it was taken
-        int transaction = 0; ///< that took it
     };
 
     /// A folder whose tables SQL can reach. One that open tables use is never let go.
@@ -41,6 +40,9 @@ struct Database::Private {
         QHash<QString, KeyBlock> keyBlocks;
         QHash<QString, KeyAhead> keysAhead;
         QSet<QString> wantsKeyAhead; ///< tables for which the next transaction takes one
+        /// The last keys that anybody got when the transaction began; 0: the server hasn't told yet.
+        QHash<QString, qint64> lastKeys;
+        std::vector<std::pair<QString, qint64>> keysToJudge; ///< see `isKnownAsLate`
     };
 
     // --- Folders
@@ -80,8 +82,11 @@ struct Database::Private {
     qint64 changeBeforeKey(const QString &schema, const QString &table);
 
     KeyAhead takeKeyAhead(const QString &schema, const QString &table);
-    /// Whether the running transaction knows that there are next to no keys above that one.
+    /// Whether the running transaction knows that there are next to no keys above that one. If it will only know soon,
+    /// that is taken for granted, and made up for when it was wrong.
     bool isKnownAsLate(const QString &schema, const QString &table, qint64 key);
+    void takeBlocks(Attached &file, const QHash<QString, int> &wanted, const QSet<QString> &ahead,
+                    const QHash<QString, qint64> &first);
 
     // --- The transaction that runs
     void begin(const QString &schema, const QSet<QString> &ownRows = {});

@@ -61,23 +61,69 @@ void Database::Private::begin(const QString &schema, const QSet<QString> &ownRow
     for (auto [table, block] : file.keyBlocks.asKeyValueRange()) {
         keys.insert(table, std::min(block.given, atMost));
         block.change = changeOf(schema, table);
+        block.left = 0;
     }
     const QSet<QString> ahead = std::exchange(file.wantsKeyAhead, {});
     for (const QString &table : ahead)
         ++keys[table];
+    if (store->isServer() && ownRows.isEmpty())
+        for (const QString &table : connection.fresh.tables(schema))
+            keys.insert(table, keys.value(table));
     readingTogether = false;
-    const QHash<QString, qint64> first = file.stored->begin(keys, !ownRows.isEmpty());
-    ownRowsOf = ownRows;
     ++transactions;
-    for (const QString &table : ahead)
-        if (const qint64 own = --keys[table]; first[table] > 0)
-            file.keysAhead.insert(table, {first[table] + own, changeOf(schema, table), transactions});
-    for (auto [table, block] : file.keyBlocks.asKeyValueRange())
-        block = {first[table], first[table] > 0 ? keys[table] : 0, 0, block.change};
+    file.lastKeys.clear();
+    for (const QString &table : keys.keys())
+        file.lastKeys.insert(table, 0);
+    file.keysToJudge.clear();
+    if (ownRows.isEmpty() && store->isServer()) {
+        store->readTogether(false); // a message of its own, before others are kept from writing
+        connection.askAheadFor(schema);
+    }
+    file.stored->begin(keys, !ownRows.isEmpty(),
+                       [=, this, &file](const QHash<QString, qint64> &first) { takeBlocks(file, keys, ahead, first); });
+    connection.fresh.noteOwnDetails(schema, ownRows);
+    ownRowsOf = ownRows;
     depth = 1;
     actionsBefore = {{0, 0}};
     writing = &file;
     written.clear();
+}
+
+/// Fewer than a list knows by heart (engine/table_rows.cpp).
+static bool isLate(qint64 key, qint64 last)
+{
+    constexpr int few = 50;
+    return last > 0 && last - key < few;
+}
+
+void Database::Private::takeBlocks(Attached &file, const QHash<QString, int> &wanted, const QSet<QString> &ahead,
+                                   const QHash<QString, qint64> &first)
+{
+    for (auto [table, count] : wanted.asKeyValueRange()) {
+        const qint64 key = first[table];
+        const bool isAhead = ahead.contains(table) && key > 0;
+        file.lastKeys[table] = key > 0 ? key + std::max(count, 1) - 1 : 0;
+        if (isAhead)
+            file.keysAhead.insert(table, {file.lastKeys[table], changeOf(file.schema, table)});
+        if (const auto block = file.keyBlocks.find(table); block != file.keyBlocks.end())
+            *block = {key, key > 0 ? count - int(isAhead) : 0, 0, block->change};
+    }
+    for (const auto &[table, key] : std::exchange(file.keysToJudge, {}))
+        if (!isLate(key, file.lastKeys[table]))
+            noteWrite({file.schema, table, true});
+}
+
+bool Database::Private::isKnownAsLate(const QString &schema, const QString &table, qint64 key)
+{
+    Attached &file = bySchema(schema);
+    const auto last = file.lastKeys.constFind(table);
+    if (writing != &file || last == file.lastKeys.constEnd())
+        return false;
+    if (*last == 0 && !ownRowsOf.isEmpty()) {
+        file.keysToJudge.emplace_back(table, key);
+        return true;
+    }
+    return isLate(key, *last);
 }
 
 void Database::Private::commit()
@@ -101,6 +147,9 @@ void Database::Private::commit()
         while (!beforeCommit.empty())
             for (const auto &action : std::exchange(beforeCommit, {}))
                 action();
+        writing->stored->awaitKeys(); // what follows from them is stored as well
+        if (!ownRowsOf.isEmpty())
+            connection.askAheadAgain();
         writing->stored->commit(written);
     } catch (...) {
         rollBack(); // a commit that failed keeps every reader out

@@ -32,35 +32,49 @@ void KnownAnswers::callsFunction(const QString &name)
         m_foreseeable = false;
 }
 
+/// A key is the same one, however long its type is.
 static bool sameValues(const QVariantList &one, const QVariantList &other)
 {
-    return std::ranges::equal(
-        one, other, [](const QVariant &a, const QVariant &b) { return a.metaType() == b.metaType() && a == b; });
+    const auto isWhole = [](const QVariant &value) {
+        return value.typeId() == QMetaType::Int || value.typeId() == QMetaType::LongLong;
+    };
+    return std::ranges::equal(one, other, [&](const QVariant &a, const QVariant &b) {
+        return (a.metaType() == b.metaType() || (isWhole(a) && isWhole(b))) && a == b;
+    });
 }
 
-const KnownAnswers::Answer *KnownAnswers::find(Database &database, const QVariantList &values, Extent extent)
+const KnownAnswers::Answer *KnownAnswers::find(Database &database, const QVariantList &values, Extent extent, bool ours)
 {
     if (!m_foreseeable || m_tables.empty())
         return nullptr;
-    const qint64 change = database.d().changeOf(m_tables);
-    if (change != m_change) {
-        m_answers.clear();
-        m_oldest = 0;
-        m_change = change;
-    }
-    const auto known = std::ranges::find_if(
-        m_answers, [&](const Answer &answer) { return answer.extent == extent && sameValues(answer.values, values); });
-    return known == m_answers.end() ? nullptr : &*known;
+    m_wanted = ours ? &m_ours : &m_all;
+    Kept &kept = *m_wanted;
+    const qint64 change = ours ? ownChange(database) : database.d().changeOf(m_tables);
+    if (change != kept.change)
+        kept = {change, {}, 0};
+    const auto known = std::ranges::find_if(kept.answers, [&](const Answer &answer) {
+        return answer.extent == extent && sameValues(answer.values, values);
+    });
+    return known == kept.answers.end() ? nullptr : &*known;
 }
 
 void KnownAnswers::keep(Answer answer, size_t size)
 {
     if (!m_foreseeable || m_tables.empty() || size > sizeAtMost)
         return;
-    if (m_answers.size() < answersKept) {
-        m_answers.push_back(std::move(answer));
+    Kept &kept = *m_wanted;
+    if (kept.answers.size() < answersKept) {
+        kept.answers.push_back(std::move(answer));
         return;
     }
-    m_answers[m_oldest] = std::move(answer);
-    m_oldest = (m_oldest + 1) % answersKept;
+    kept.answers[kept.oldest] = std::move(answer);
+    kept.oldest = (kept.oldest + 1) % answersKept;
+}
+
+qint64 KnownAnswers::ownChange(Database &database) const
+{
+    qint64 sum = 0; // each of them only grows
+    for (const auto &[schema, table] : m_tables)
+        sum += database.d().bySchema(schema).opening + database.d().bySchema(schema).ownWrites.value(table);
+    return sum;
 }

@@ -5,6 +5,7 @@
 #include <QStringList>
 #include <QVariant>
 #include <chrono>
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -66,9 +67,12 @@ public:
     virtual qint64 takeKeys(const QString &table, int count) = 0;
     // --- The transaction. One writes to a folder at a time, but for those that begin `beside` others.
     /// Waits for its turn. Ends `Store::readTogether`: what is read from now on is the newest state. Takes so many keys
-    /// of each table, which it will probably need, and answers the first ones: 0 where that would take longer than
-    /// others like to wait. `beside`: others may write at the same time.
-    virtual QHash<QString, qint64> begin(const QHash<QString, int> &keys, bool beside) = 0;
+    /// of each table, which it will probably need, and tells the first ones: 0 where that would take longer than
+    /// others like to wait. Of a table that shall have none, the last key that anybody got, or 0.
+    /// `beside`: others may write at the same time. Then nobody waits for the keys: they come with the first answer.
+    using KeysTaken = std::function<void(const QHash<QString, qint64> &first)>;
+    virtual void begin(const QHash<QString, int> &keys, bool beside, const KeysTaken &taken) = 0;
+    virtual void awaitKeys() { } ///< that are still on their way
     virtual void becomeAlone() { } ///< after `beside`, before a write that needs it
     /// All is kept when this returns, or nothing: after an error comes `rollBack`.
     virtual void commit(const QSet<QString> &changedTables) = 0;
@@ -120,6 +124,9 @@ public:
     /// A write that goes with the next message, and is not refused. Is it all the same, that one throws it, and the
     /// transaction may be lost.
     virtual void runLater(const PreparedStatement &statement, const QVariantList &values) = 0;
+    /// A question that goes with the next message, after all in it, and isn't waited for. Is it refused, nobody hears.
+    using Heard = std::function<void(StoreAnswer answer, bool inTransaction)>;
+    virtual void runAhead(const PreparedStatement &, const QVariantList &, Heard) { }
     /// Throws what SQLite's `code` means for this connection's last statement: the kind of error, the words that code
     /// and users know, and where.
     [[noreturn]] virtual void fail(int code, const QString &sql) = 0;

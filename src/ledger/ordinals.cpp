@@ -99,8 +99,9 @@ PlaceInBooks placeInBooks(const Numbering &numbering, QDate date, int entry)
     const QString behind = R"((SELECT 1 FROM firm."KSIEGA" WHERE "Data wpisu" BETWEEN ?2 AND ?4
                                AND ("Data wpisu">?2 OR "@I">?3) AND "Lp" IS NOT NULL LIMIT 1))";
     const QVariantList values{numbering.periodBegin(date), date, entry, numbering.periodEnd(date)};
-    const QVariantList found = database().select("SELECT " + numberBefore(numbering) + ',' + behind, values).at(0);
-    return {found[0].isNull() ? numbering.firstNumber(date) : found[0].toInt() + 1, found[1].isNull()};
+    const QVariantList found = database().select("SELECT " + numberBefore(numbering) + ',' + behind, values).value(0);
+    const QVariant before = found.value(0);
+    return {before.isNull() ? numbering.firstNumber(date) : before.toInt() + 1, found.value(1).isNull()};
 }
 
 static int numberAt(const Numbering &numbering, QDate date, int entry)

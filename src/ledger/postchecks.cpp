@@ -1,6 +1,7 @@
 #include "ledger/postchecks.h"
 
 #include "base/formats.h"
+#include "contractors/dtmplatnosc.h"
 #include "core/closedperiod.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
@@ -9,7 +10,9 @@
 #include "core/typedrows.h"
 #include "data/dm.h"
 #include "data/vatmodes.h"
+#include "engine/askahead.h"
 #include "ledger/editchecks.h"
+#include "ledger/ordinals.h"
 #include "ledger/samedocument.h"
 #include "ledger/storedchecks.h"
 #include "ledger/storedrows.h"
@@ -20,6 +23,17 @@ PostChecks::PostChecks(CurrentEntry &entry, AgreedDeclarations &agreed, Internal
     : m_entry(entry), m_agreed(agreed), m_invoices(invoices), tblKsiega(entry.tblKsiega)
 {
     tblKsiega.on.beforePost += [this] { beforePost(); };
+}
+
+/// Others wait while an entry is stored: what that has to know is asked at once.
+static void askAheadForStoring(int entry, QDate date)
+{
+    const Numbering numbering = Numbering::ofFirm();
+    askAhead(database(), [&] {
+        PositionsOf(entry);
+        dataModule<TdtmPlatnosc>().PaymentsOf({.id = entry});
+        placeInBooks(numbering, date, entry);
+    });
 }
 
 /// All that is said before an entry is stored, in this order. Each of them knows when it matters, and ends the storing
@@ -44,6 +58,8 @@ void PostChecks::beforePost()
     m_invoices.askForInvoice();
     warnOfFarmersDocuments();
     completeStored();
+    if (tblKsiega.state() == DatasetState::Insert)
+        askAheadForStoring(entry, tblKsiega["Data wpisu"].asDate());
 }
 
 void PostChecks::checkStocktaking() const

@@ -181,7 +181,7 @@ qint64 FileFolder::greatestKey(const QString &table)
 
 // --- The transaction
 
-QHash<QString, qint64> FileFolder::begin(const QHash<QString, int> &keys, bool)
+void FileFolder::begin(const QHash<QString, int> &keys, bool, const KeysTaken &taken)
 {
     const QHash<QString, qint64> first = takeKeysAhead(keys); // before others have to wait for us
     if (m_connection.inTransaction())
@@ -198,7 +198,7 @@ QHash<QString, qint64> FileFolder::begin(const QHash<QString, int> &keys, bool)
         throw;
     }
     m_writing = true;
-    return first;
+    taken(first);
 }
 
 void FileFolder::commit(const QSet<QString> &changedTables)

@@ -18,7 +18,7 @@ public:
     const QHash<QString, qint64> &commits() override;
     qint64 takeKeys(const QString &table, int count) override;
 
-    QHash<QString, qint64> begin(const QHash<QString, int> &keys, bool beside) override;
+    void begin(const QHash<QString, int> &keys, bool beside, const KeysTaken &taken) override;
     void commit(const QSet<QString> &changedTables) override;
     void rollBack() override;
     bool isLost() override;

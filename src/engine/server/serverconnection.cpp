@@ -402,27 +402,42 @@ static StoreAnswer answerOf(const PGresult *result)
 
 static const QString partEnd = QStringLiteral("RELEASE s"); // 1, 2 …
 
+/// Answers each by the command that it takes.
+std::vector<const ServerConnection::Message *> ServerConnection::send(const Messages &messages)
+{
+    std::vector<const Message *> commands;
+    for (const Message &message : messages)
+        commands.insert(commands.end(), size_t(send(message)), &message);
+    if (!messages.empty())
+        PQpipelineSync(m_line);
+    return commands;
+}
+
 /// All of them go in one message, and their answers come in one; what the last one answers is wanted.
-StoreAnswer ServerConnection::exchange(const std::vector<Message> &messages)
+StoreAnswer ServerConnection::exchange(const Messages &messages, const Messages &ahead)
 {
     PQenterPipelineMode(m_line);
-    std::vector<const Message *> sent; // by command
-    for (const Message &message : messages)
-        sent.insert(sent.end(), size_t(send(message)), &message);
-    PQpipelineSync(m_line);
+    const std::vector<const Message *> sent = send(messages);
+    const std::vector<const Message *> sentAhead = send(ahead);
     ++m_waits;
     hearTold(true);
     Result last(nullptr, PQclear);
     Result refusal(nullptr, PQclear);
     QString refused;
+    std::vector<std::pair<const Message *, StoreAnswer>> heard;
     const auto next = [this] {
         await();
         return PQgetResult(m_line);
+    };
+    const auto awaitEnd = [&] {
+        while (!isBroken() && PQresultStatus(Result(next(), PQclear).get()) != PGRES_PIPELINE_SYNC) { }
     };
     for (const Message *message : sent) {
         while (PGresult *one = next()) {
             last.reset(one);
             const ExecStatusType status = PQresultStatus(one);
+            if (status == PGRES_TUPLES_OK && message->heard)
+                heard.emplace_back(message, answerOf(one));
             if (status == PGRES_COMMAND_OK || status == PGRES_TUPLES_OK)
                 continue;
             m_prepared.remove(message->sql); // it may have been refused there already
@@ -436,11 +451,30 @@ StoreAnswer ServerConnection::exchange(const std::vector<Message> &messages)
                 fail(refusal.get(), refused);
         }
     }
-    while (!isBroken() && PQresultStatus(Result(next(), PQclear).get()) != PGRES_PIPELINE_SYNC) { }
+    awaitEnd();
+    Result refusalAhead(nullptr, PQclear);
+    for (const Message *message : sentAhead) {
+        while (PGresult *one = isBroken() ? nullptr : next()) {
+            Result answer(one, PQclear);
+            if (PQresultStatus(one) == PGRES_TUPLES_OK)
+                heard.emplace_back(message, answerOf(one));
+            if (PQresultStatus(one) == PGRES_TUPLES_OK || PQresultStatus(one) == PGRES_COMMAND_OK)
+                continue;
+            m_prepared.remove(message->sql);
+            if (!refusalAhead)
+                refusalAhead = std::move(answer);
+        }
+    }
+    if (!sentAhead.empty())
+        awaitEnd();
     PQexitPipelineMode(m_line);
     noteTransaction();
+    if (!refusal && refusalAhead && hasFailed()) // it has ended the transaction
+        refusal = std::move(refusalAhead);
     if (isBroken() || refusal)
         fail(refusal.get(), refused);
+    for (auto &[message, answer] : heard)
+        message->heard(std::move(answer));
     return answerOf(last.get());
 }
 
@@ -460,14 +494,15 @@ void ServerConnection::readTogether(bool on)
 StoreAnswer ServerConnection::run(const QString &sql, const QVariantList &values)
 {
     const ServerQuestion question(m_address.host);
-    std::vector<Message> messages = std::exchange(m_waiting, {});
+    Messages messages = std::exchange(m_waiting, {});
     messages.push_back({sql, values});
+    const Messages ahead = std::exchange(m_ahead, {});
     openIfBroken();
     if (m_prepared.size() > preparedAtMost && !hasFailed()) // a failed transaction takes nothing but its end
         execute(QStringLiteral("DEALLOCATE ALL"));
     const bool canRepeat = m_isFree || m_isReading;
     try {
-        return exchange(messages);
+        return exchange(messages, ahead);
     } catch (const Error &) {
         if (m_isReading && hasFailed()) {
             exchange({{QStringLiteral("ROLLBACK"), {}}});
@@ -492,13 +527,18 @@ QVariant ServerConnection::value(const QString &sql, const QVariantList &values)
     return answer.cells.empty() ? QVariant() : answer.cells.front();
 }
 
-void ServerConnection::later(const QString &sql, const QVariantList &values)
+void ServerConnection::later(const QString &sql, const QVariantList &values, Heard heard)
 {
     const ServerQuestion question(m_address.host); // refused where `run` would be
     constexpr size_t atMost = 100; // in memory
-    m_waiting.push_back({sql, values});
+    m_waiting.push_back({sql, values, std::move(heard)});
     if (m_waiting.size() >= atMost)
         run(QStringLiteral("SELECT 1"));
+}
+
+void ServerConnection::ahead(const QString &sql, const QVariantList &values, Heard heard)
+{
+    m_ahead.push_back({sql, values, std::move(heard)});
 }
 
 void ServerConnection::tell(const QString &sql, const QVariantList &values)

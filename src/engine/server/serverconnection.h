@@ -50,8 +50,12 @@ public:
     /// One command in the server's words, prepared once. Values are the types that `Statement::bind` takes.
     StoreAnswer run(const QString &sql, const QVariantList &values = {});
     QVariant value(const QString &sql, const QVariantList &values = {}); ///< the first one that it answers
-    /// Goes with the next message: costs no wait of its own, and errors come with that one.
-    void later(const QString &sql, const QVariantList &values = {});
+    /// Goes with the next message: costs no wait of its own, and errors come with that one. Who wants its answer hears
+    /// it before the one who waits, and may throw.
+    using Heard = std::function<void(StoreAnswer answer)>;
+    void later(const QString &sql, const QVariantList &values = {}, Heard heard = {});
+    /// A question that goes with the next message, too, but after all that is in it. Is it refused, nobody hears.
+    void ahead(const QString &sql, const QVariantList &values, Heard heard);
     /// Goes at once, and nobody waits for the answer: for what can't be refused.
     void tell(const QString &sql, const QVariantList &values = {});
     /// Several commands without values, one after another; waits also for what `later` keeps.
@@ -78,13 +82,16 @@ public:
     bool canTakeBackPart(int depth);
     /// An error has ended the transaction: the server does nothing more until it, or its last part, is taken back.
     bool hasFailed() const { return PQtransactionStatus(m_line) == PQTRANS_INERROR; }
+    bool isInTransaction() const { return !m_isFree && !m_isReading; } ///< that can write
     int process() const { return PQbackendPID(m_line); } ///< ours on the server
     /// What waits to be sent, from that one on; false when it went already.
     bool forgetSince(const QString &sql);
+    bool hasUnsent() const { return !m_waiting.empty(); } ///< of what `later` keeps
     bool forgetLater(); ///< what waits to be sent; answers whether the transaction would only have begun with it
     void rollBack(); ///< with what waits to be sent; also when the line broke
     /// Another one after each opening: locks and notices of an earlier one are gone.
     int opening() const { return m_opening; }
+    [[noreturn]] void failAsCutOff() const; ///< what was to be stored isn't
     int waits() const { return m_waits; } ///< how often we waited for the server, for benchmarks
     /// Told after each opening.
     std::function<void()> onOpened;
@@ -96,7 +103,9 @@ private:
     struct Message {
         QString sql;
         QVariantList values;
+        Heard heard{};
     };
+    using Messages = std::vector<Message>;
     std::vector<std::pair<const char *, QByteArray>> settings() const;
     void open();
     PGconn *connect();
@@ -108,7 +117,8 @@ private:
     void noteTransaction();
     void hearTold(bool waits); ///< reads the answers of what `tell` sent
     int send(const Message &message); ///< answers how many commands that took
-    StoreAnswer exchange(const std::vector<Message> &messages);
+    std::vector<const Message *> send(const Messages &messages);
+    StoreAnswer exchange(const Messages &messages, const Messages &ahead = {});
     QString codeOf(const PGresult *result) const;
     [[noreturn]] void fail(const PGresult *result, const QString &sql) const;
 
@@ -124,7 +134,8 @@ private:
     bool m_isReading = false; ///< or one that only reads: the same
     QHash<QString, QByteArray> m_prepared; ///< names by text
     int m_names = 0;
-    std::vector<Message> m_waiting;
+    Messages m_waiting;
+    Messages m_ahead;
     int m_lostFrom = INT_MAX; ///< the outermost part whose end the server didn't hear because of an error before it
     int m_told = 0; ///< messages whose answers are on their way
     int m_waits = 0;

@@ -42,6 +42,14 @@ QString ServerConnection::codeOf(const PGresult *result) const
     return result || !code.isEmpty() ? code : refusedLogon.captured(refusedLogon.lastCapturedIndex());
 }
 
+void ServerConnection::failAsCutOff() const
+{
+    throw Error(ErrorKind::FileError,
+                QStringLiteral("Połączenie z serwerem %1 zostało przerwane, a ostatnia zmiana nie została zapisana. "
+                               "Sprawdź ją i wprowadź ponownie.")
+                    .arg(m_address.host));
+}
+
 void ServerConnection::fail(const PGresult *result, const QString &sql) const
 {
     const auto told = [&](int field) { return QString::fromUtf8(result ? PQresultErrorField(result, field) : ""); };
@@ -61,13 +69,14 @@ void ServerConnection::fail(const PGresult *result, const QString &sql) const
     }
     if (m_isFree && !m_process.isEmpty() && ServerQuestion::wasGivenUp())
         throw AbortError();
-    if (isBroken() || code.startsWith(QLatin1String("08")) || code.startsWith(QLatin1String("57P")))
-        throw Error(ErrorKind::FileError,
-                    (m_isFree ? QStringLiteral("Nie można połączyć się z serwerem %1. Sprawdź, czy jest włączony i czy "
-                                               "działa sieć.")
-                              : QStringLiteral("Połączenie z serwerem %1 zostało przerwane, a ostatnia zmiana nie "
-                                               "została zapisana. Sprawdź ją i wprowadź ponownie."))
-                        .arg(m_address.host));
+    if (isBroken() || code.startsWith(QLatin1String("08")) || code.startsWith(QLatin1String("57P"))) {
+        if (!m_isFree)
+            failAsCutOff();
+        throw Error(
+            ErrorKind::FileError,
+            QStringLiteral("Nie można połączyć się z serwerem %1. Sprawdź, czy jest włączony i czy działa sieć.")
+                .arg(m_address.host));
+    }
     if (code.startsWith(QLatin1String("23"))) {
         SystemError error(ErrorKind::KeyViolation, QStringLiteral("Key violation"));
         error.table = told(PG_DIAG_TABLE_NAME);

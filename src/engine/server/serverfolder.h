@@ -18,7 +18,8 @@ public:
     const QHash<QString, qint64> &commits() override;
     qint64 takeKeys(const QString &table, int count) override;
 
-    QHash<QString, qint64> begin(const QHash<QString, int> &keys, bool beside) override;
+    void begin(const QHash<QString, int> &keys, bool beside, const KeysTaken &taken) override;
+    void awaitKeys() override;
     void becomeAlone() override;
     void commit(const QSet<QString> &changedTables) override;
     void rollBack() override;
@@ -40,7 +41,10 @@ public:
 private:
     void readCommits();
     void noteCommits(const QVariant &counts); ///< {"KSIEGA":12,"KSIEGA*":3}
-    bool tryBegin(const QHash<QString, int> &keys, bool beside, QHash<QString, qint64> &first);
+    struct Beginning;
+    Beginning beginning(const QHash<QString, int> &keys, bool beside, const KeysTaken &taken) const;
+    bool tryBegin(const Beginning &wanted);
+    void hearBeginning(const Beginning &wanted, const StoreAnswer &now);
     bool wasCommitted(const QVariant &station, int commit);
 
     ServerStore &m_store;
@@ -50,6 +54,8 @@ private:
     const int m_number;
     bool m_isPresent = true; ///< as far as we heard
     int m_opening = 0; ///< of the line on which the transaction began
+    bool m_isBeginning = false; ///< it goes with the next message
+    bool m_countsCome = false; ///< of others' commits
 
     QHash<QString, qint64> m_commits;
     qint64 m_total = -1; ///< their sum; -1 before they are read

@@ -87,6 +87,7 @@ bool ServerStore::isAt(const QString &root)
 
 void ServerStore::introduce()
 {
+    m_connection.fresh.forget(); // others may have removed what we had written for a new row
     m_line.execute(QStringLiteral("LISTEN lidvar"));
     const QVariant before = m_line.value(
         QStringLiteral("SELECT number FROM lidvar.stations WHERE number=$1 AND pg_try_advisory_lock(2,$1)"),
@@ -187,6 +188,13 @@ void ServerStore::runLater(const PreparedStatement &statement, const QVariantLis
     m_line.later(textOf(statement), values);
 }
 
+void ServerStore::runAhead(const PreparedStatement &statement, const QVariantList &values, Heard heard)
+{
+    m_line.ahead(textOf(statement), values, [this, heard = std::move(heard)](StoreAnswer answer) {
+        heard(std::move(answer), m_line.isInTransaction());
+    });
+}
+
 StoreAnswer ServerStore::run(const PreparedStatement &statement, const QVariantList &values)
 {
     const QString &text = textOf(statement);
@@ -254,10 +262,10 @@ void ServerStore::limitTime(std::chrono::milliseconds time)
 void ServerStore::endTransaction(const QString &sql)
 {
     try {
-        m_line.forgetLater();
+        const bool isUnsent = m_line.forgetLater();
         if (m_line.isBroken())
             m_line.forgetTransaction();
-        else
+        else if (!isUnsent)
             m_line.run(sql);
         for (const auto &[waiting, values] : std::exchange(m_afterFailure, {}))
             m_line.run(waiting, values);

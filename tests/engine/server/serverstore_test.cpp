@@ -1,3 +1,4 @@
+#include "engine/askahead.h"
 #include "engine/copies.h"
 #include "engine/database_p.h"
 #include "engine/firmfolder.h"
@@ -379,6 +380,76 @@ TEST_F(OnServer, ANewRowIsKnownWithItsDetails)
     positions.open();
     EXPECT_EQ(typed, values());
     EXPECT_EQ(known().size(), 1);
+}
+
+/// Others store all the time, but nobody else knows a document that is being typed.
+TEST_F(OnServer, DetailsOfANewRowAreReadOnceAfterEachWrite)
+{
+    const auto anna = opened("ANNA");
+    const auto jan = opened("JAN");
+    const QString folder = anna->firmFolder();
+    const ServerConnection &line = dynamic_cast<ServerStore &>(*anna->d().store).line();
+    const int entry = anna->nextKey(folder, "KSIEGA");
+    const auto add = [&](Database &database, int document) {
+        database.exec(R"(INSERT INTO firm."PLATNOSC"("@I","@IDoc","Paid") VALUES(next_key('firm','PLATNOSC'),?1,1))",
+                      {document});
+    };
+    const auto paid = [&] {
+        return anna->value(R"(SELECT sum("Paid") FROM firm."PLATNOSC" WHERE "@IDoc"=?1)", {entry}).toInt();
+    };
+    for (int stored = 1; stored <= 3; ++stored) {
+        Transaction beside(*anna, folder, {"KSIEGPOZ", "PLATNOSC"});
+        add(*anna, entry);
+        beside.commit();
+        add(*jan, 900);
+        anna->otherUsers(); // the server's word of it comes before its answer
+        const int before = line.waits();
+        EXPECT_EQ(paid(), stored);
+        EXPECT_EQ(paid(), stored);
+        EXPECT_EQ(line.waits() - before, stored == 1 ? 1 : 0) << "later answers come with the commit";
+    }
+    {
+        const Transaction left(*anna, folder, {"KSIEGPOZ", "PLATNOSC"});
+        add(*anna, entry);
+        EXPECT_EQ(paid(), 4);
+    }
+    EXPECT_EQ(paid(), 3);
+    jan->exec(R"(UPDATE firm."PLATNOSC" SET "Paid"=5 WHERE "@IDoc"=?1)", {entry});
+    {
+        const Transaction storing(*anna, folder);
+        EXPECT_EQ(paid(), 15) << "who stores the document sees what the cash desk did";
+    }
+    breakLineOf("ANNA");
+    jan->exec(R"(DELETE FROM firm."PLATNOSC" WHERE "@IDoc"=?1)", {entry}); // as of somebody who is gone
+    anna->otherUsers(); // opens a new line
+    EXPECT_EQ(paid(), 0);
+}
+
+/// What was known before others had to wait isn't what they have stored by then.
+TEST_F(OnServer, WhoWritesAloneKnowsTheNewestRows)
+{
+    const auto anna = opened("ANNA");
+    const auto jan = opened("JAN");
+    addEvent(*anna, "a");
+    EXPECT_EQ(events(*jan), QStringList("a"));
+    {
+        Transaction beside(*jan, jan->firmFolder(), {"KSIEGPOZ"});
+        jan->exec(R"(INSERT INTO firm."KSIEGPOZ"("@I","Netto") VALUES(next_key('firm','KSIEGPOZ'),1))");
+        addEvent(*anna, "b");
+        EXPECT_EQ(events(*jan), QStringList("a"));
+        jan->execLater(R"(UPDATE firm."ZDARZEN" SET "@F7"=3)");
+        EXPECT_EQ(events(*jan), QStringList({"a", "b"}));
+        beside.commit();
+    }
+    const ServerConnection &line = dynamic_cast<ServerStore &>(*jan->d().store).line();
+    askAhead(*jan, [&] { EXPECT_TRUE(events(*jan).isEmpty()); });
+    addEvent(*anna, "c");
+    Transaction storing(*jan, jan->firmFolder());
+    const int before = line.waits();
+    EXPECT_EQ(events(*jan), QStringList({"a", "b", "c"}));
+    EXPECT_EQ(line.waits(), before) << "it came with the transaction";
+    addEvent(*jan, "d");
+    EXPECT_EQ(events(*jan), QStringList({"a", "b", "c", "d"}));
 }
 
 TEST_F(OnServer, AHungProgramHoldsUpNobodyForLong)
