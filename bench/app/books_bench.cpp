@@ -58,6 +58,7 @@ private:
 };
 
 TaxBooks *books = nullptr; ///< those that are open
+double longestPiece = 0; ///< for which a key would have waited while the user was idle, in milliseconds
 
 void openLedger()
 {
@@ -77,13 +78,22 @@ void openVat7()
     dataModule<VatDeclarations>().OpenVat7Year(lastYear);
 }
 
-/// An idle minute after a start and a new sale.
-void waitIdly()
+/// The user does nothing for a while: all that isn't known is read, in short pieces.
+void idle()
+{
+    for (bool more = true; more;) {
+        QElapsedTimer piece;
+        piece.start();
+        more = readBooksAhead(QDeadlineTimer(15));
+        longestPiece = std::max(longestPiece, double(piece.nsecsElapsed()) / 1e6);
+    }
+}
+
+void idleAfterSale()
 {
     startAgain();
     storeSale();
-    while (readBooksAhead(QDeadlineTimer(15)))
-        ;
+    idle();
 }
 
 /// As bookkeepers do: all months but the last are closed, and the program was started anew.
@@ -141,6 +151,8 @@ struct Wait {
 };
 
 const Wait waits[]{
+    {"vat7/firstEver", 0, openVat7},
+    {"idle", 0, idle},
     {"ledger/January", 1, [] { PrintLedgerPages(Book::Ledger); }},
     {"ledger/December", 12, [] { PrintLedgerPages(Book::Ledger); }},
     {"ledger/year", 0, [] { PrintLedgerPages(Book::Ledger); }},
@@ -161,12 +173,11 @@ const Wait waits[]{
     {"badDebts", 0,
      [] { ShowPrintout(BadDebtPages({.from = QDate(lastYear, 12, 1), .to = QDate(lastYear, 12, 31)})); }},
     {"statement/year", 0, printStatementOfEntries},
-    {"vat7/first", 0, openVat7},
     {"vat7/again", 0, openVat7},
     {"vat7/unchanged", 0, openVat7},
     {"vat7/afterSale", 0, openVat7, storeSale},
     {"vat7/nextDay", 0, openVat7, startAgain},
-    {"vat7/afterIdling", 0, openVat7, waitIdly},
+    {"vat7/afterIdling", 0, openVat7, idleAfterSale},
     {"vat7/month", 12, openVat7, closeMonths},
     {"vat7/print", 12, [] { ShowDeclaration(PrintKind::Vat7, vatPrintOf(december(), PrintKind::Vat7, false)); }},
     {"vatUe/print", 12, [] { ShowDeclaration(PrintKind::VatUE, vatUeOf(december(), 12)); }},
@@ -197,6 +208,8 @@ const bool registered = [] {
                     openLedger();
                     for (auto _ : state)
                         wait.click();
+                    if (longestPiece > 0)
+                        state.counters["pause"] = std::exchange(longestPiece, 0);
                     if (viewer.shown) {
                         state.counters["pause"] = viewer.longestPause();
                         state.counters["documents"] = double(viewer.shown->documents().size());

@@ -3,6 +3,7 @@
 #include "core/opendatabase.h"
 #include "core/qztable.h"
 #include "core/session.h"
+#include "core/sharedfiles.h"
 #include "core/typedrows.h"
 #include "engine/readtogether.h"
 #include "engine/typedcolumns.h"
@@ -92,25 +93,29 @@ struct ListedContract {
     std::vector<ContractPosition> positions;
 };
 
-/// By name, those without a contract first.
+/// In their order, those without one first.
+std::vector<std::tuple<int, QString>> contractNames()
+{
+    auto names = rowsOf<int, QString>(R"(SELECT "@I","Kontrakt" FROM )" + QzTable("KNTRKTKS").SqlName()
+                                      + R"( ORDER BY "Kontrakt","@I")");
+    names.insert(names.begin(), {0, QString()});
+    return names;
+}
+
 std::vector<ListedContract> inOrder(std::map<int, std::vector<ContractPosition>> positions)
 {
     std::vector<ListedContract> contracts;
-    const auto add = [&](int id, const QString &name) {
+    for (const auto &[id, name] : contractNames()) {
         const auto found = positions.find(id);
         if (found == positions.end())
-            return;
+            continue;
         std::ranges::stable_sort(found->second, [](const ContractPosition &one, const ContractPosition &other) {
             if (const auto a = std::tie(one.ordinal, one.entered), b = std::tie(other.ordinal, other.entered); a != b)
                 return a < b;
             return comparePolish(one.document, other.document) < 0;
         });
         contracts.push_back({id, name, std::move(found->second)});
-    };
-    add(0, {});
-    for (const auto &[id, name] : rowsOf<int, QString>(R"(SELECT "@I","Kontrakt" FROM )" + QzTable("KNTRKTKS").SqlName()
-                                                       + R"( ORDER BY "Kontrakt","@I")"))
-        add(id, name);
+    }
     return contracts;
 }
 
@@ -288,26 +293,26 @@ void PrintContractSummary(const ContractChoice &choice)
         page.line("</TR>");
     };
 
-    ContractSums all, sums;
-    std::optional<std::pair<int, QString>> contract;
-    const auto endContract = [&] {
-        if (contract)
-            writeRow(contract->second, sums, false);
-        all += std::exchange(sums, {});
-    };
+    const ReadTogether together(database()); // sums and names
+    // A server adds up sooner than it sends every row; SQLite would sort them all first.
+    const bool groups = isDatabaseOnServer();
     const Wanted wanted(choice, session().dates().periodBegin, session().dates().periodEnd);
-    for (const auto &[id, name, column, net] : rowsOf<int, QString, int, Currency>(
-             R"(SELECT c."@I",c."Kontrakt",p."Kolumna",sum(p."Netto"))" + wanted.sql
-                 + R"( GROUP BY c."@I",c."Kontrakt",p."Kolumna" ORDER BY c."Kontrakt",c."@I",p."Kolumna")",
-             wanted.values)) {
-        if (!contract || contract->first != id) {
-            endContract();
-            contract = {id, name};
+    Statement row(database(),
+                  R"(SELECT c."@I",p."Kolumna",)" + QString(groups ? R"(sum(p."Netto"))" : R"(p."Netto")") + wanted.sql
+                      + (groups ? " GROUP BY 1,2" : ""));
+    row.bindAll(wanted.values);
+    std::map<int, ContractSums> sums;
+    ContractSums all;
+    while (row.step()) {
+        ContractSums &contract = sums[int(row.integer(0))];
+        if (const auto side = sideOf(int(row.integer(1)))) {
+            contract.add(*side, amountAt(row, 2));
+            all.add(*side, amountAt(row, 2));
         }
-        if (const auto side = sideOf(column))
-            sums.add(*side, net);
     }
-    endContract();
+    for (const auto &[id, name] : contractNames())
+        if (const auto found = sums.find(id); found != sums.end())
+            writeRow(name, found->second, false);
     addThinRow(table.next(), {{"stylLTR", columns}});
     writeRow("RAZEM", all, true);
     addThinRow(table.next(), {{"stylT", columns}});

@@ -1,7 +1,9 @@
+#include "base/dates.h"
 #include "base/formats.h"
 #include "core/opendatabase.h"
 #include "core/session.h"
 #include "core/typedrows.h"
+#include "ledger/daysums.h"
 #include "print/books/longtable.h"
 #include "print/books/stocktaking.h"
 #include "print/books/summaries.h"
@@ -9,22 +11,42 @@
 
 namespace {
 
-std::vector<Stocktaking> stocktakings(QDate from, QDate to)
+void readStocktakings(QDate from, QDate to, std::vector<Stocktaking> &taken)
 {
-    std::vector<Stocktaking> taken;
     for (const auto &[day, net] : rowsOf<QDate, Currency>(
              R"(SELECT k."Data wpisu", sum(p."Netto") FROM firm."KSIEGA" k JOIN firm."KSIEGPOZ" p ON p."@IKsiega"=k."@I"
                 WHERE p."Kolumna"=? AND k."Rodzaj"=? AND k."Data wpisu" BETWEEN ? AND ?
                 GROUP BY k."Data wpisu", k."@I" ORDER BY k."Data wpisu", k."@I")",
              {stocktakingColumn, int(EntryKind::Stocktaking), from, to}))
         taken.push_back({day, net});
+}
+
+std::vector<Stocktaking> stocktakings(QDate from, QDate to)
+{
+    std::vector<Stocktaking> taken;
+    if (from.year() != to.year()) {
+        readStocktakings(from, to, taken);
+        return taken;
+    }
+    std::vector<QDate> days; // few of the year's
+    for (const auto &[place, net] : daySumsOf(database().firmFolder(), from.year()))
+        if (place.second == stocktakingColumn && DateInRange(place.first, from, to))
+            days.push_back(place.first);
+    for (const QDate day : days)
+        readStocktakings(day, day, taken);
     return taken;
 }
 
-/// Net amounts by ledger column.
+/// Net amounts by ledger column. Those of a year are known by days.
 std::map<int, Currency> columnSums(QDate from, QDate to)
 {
     std::map<int, Currency> sums;
+    if (from.year() == to.year()) {
+        for (const auto &[place, net] : daySumsOf(database().firmFolder(), from.year()))
+            if (DateInRange(place.first, from, to))
+                sums[place.second] += net;
+        return sums;
+    }
     for (const auto &[column, net] : rowsOf<int, Currency>(
              R"(SELECT p."Kolumna", sum(p."Netto") FROM firm."KSIEGA" k JOIN firm."KSIEGPOZ" p ON p."@IKsiega"=k."@I"
                 WHERE p."Kolumna" IN )"

@@ -3,7 +3,6 @@
 #include "base/formats.h"
 #include "base/polish.h"
 #include "contractors/dtmplatnosc.h"
-#include "contractors/lateness.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/session.h"
@@ -20,7 +19,6 @@
 #include <QBoxLayout>
 #include <QLabel>
 #include <QRegularExpression>
-#include <map>
 
 namespace {
 
@@ -58,11 +56,6 @@ CASE WHEN :Range<>0 AND coalesce(A."@IDoc",0)=0 THEN 1-A."Rodzaj" ELSE A."Rodzaj
 sum(CASE WHEN :Range=0 OR coalesce(A."@IDoc",0)=0 THEN %3 WHEN coalesce(A."Paid",0)=0 THEN %2 ELSE 0 END) AS "Suma"
 FROM firm."PLATNOSC" A WHERE )")
         .arg(payment.currency, payment.toPay, payment.paid);
-}
-
-QString codeOf(int currency)
-{
-    return isForeignCurrency(currency) ? dataModule<TdtmWaluty>().CodeOf(currency) : "PLN";
 }
 
 } // namespace
@@ -185,6 +178,8 @@ void ItemsWindow::RunQuery()
     const InterestRules rules = dataModule<TdtmPlatnosc>().InterestRulesOf(InterestKind::Statutory);
     m_rates.assign(rules.rates.begin(), rules.rates.end());
     m_freeDays = rules.freeDays;
+    m_lateness.clear();
+    m_codes.clear();
     SelectionAtLastRun = tblU["Selekcja"].asInteger();
     const bool onlySorted = TitleSortRunning && m_payments == stateOfPayments();
     m_payments = stateOfPayments();
@@ -247,7 +242,7 @@ static std::pair<QString, QVariantList> withPlaces(QString sql, const ColumnValu
     return {sql, values};
 }
 
-/// Reads only what is added up, and reckons lateness once for all that were due and paid on the same days.
+/// Reads only what is added up.
 Sums ItemsWindow::sumsOf(const QStringList &fields) const
 {
     static const QStringList known{"Dni", "Odsetki", "ToPay", "Paid", "ToPayWaluta", "PaidWaluta"};
@@ -263,8 +258,6 @@ Sums ItemsWindow::sumsOf(const QStringList &fields) const
                    parameters());
     Statement row(database(), sql);
     row.bindAll(values);
-    const InterestRules rules{m_rates, m_freeDays};
-    std::map<std::pair<QDate, QDate>, LateInterest> lateness;
     using Amounts = std::array<Currency, 6>;
     Amounts all, marked;
     bool anyMarked = false;
@@ -273,13 +266,9 @@ Sums ItemsWindow::sumsOf(const QStringList &fields) const
         anyMarked = anyMarked || isMarked;
         if (anyMarked && !isMarked)
             continue;
-        const std::pair days(dateAt(row, 1), row.integer(7) != 0 ? dateAt(row, 2) : WorkingDate());
-        auto late = lateness.find(days);
-        if (late == lateness.end())
-            late = lateness.emplace(days, LateInterest(rules, days.first, days.second)).first;
+        const LateInterest &late = lateness(dateAt(row, 1), row.integer(7) != 0 ? dateAt(row, 2) : WorkingDate());
         const Currency toPay = amountAt(row, 5);
-        const Amounts one{late->second.days(), late->second.on(toPay), amountAt(row, 3), amountAt(row, 4), toPay,
-                          amountAt(row, 6)};
+        const Amounts one{late.days(), late.on(toPay), amountAt(row, 3), amountAt(row, 4), toPay, amountAt(row, 6)};
         for (std::size_t i = 0; i < one.size(); ++i)
             (isMarked ? marked : all)[i] += one[i];
     }
@@ -304,6 +293,23 @@ void ItemsWindow::showSums()
     m_sumsLabel->setText(sumsText());
 }
 
+const LateInterest &ItemsWindow::lateness(QDate due, QDate until) const
+{
+    const std::pair days(due, until);
+    const auto known = m_lateness.find(days);
+    return known != m_lateness.end()
+        ? known->second
+        : m_lateness.emplace(days, LateInterest({m_rates, m_freeDays}, due, until)).first->second;
+}
+
+QString ItemsWindow::codeOf(int currency) const
+{
+    QString &code = m_codes[currency];
+    if (code.isNull())
+        code = isForeignCurrency(currency) ? dataModule<TdtmWaluty>().CodeOf(currency) : "PLN";
+    return code;
+}
+
 void ItemsWindow::showCalculated()
 {
     const QDate due = Query["Termin"].asDate(), paid = Query["Data"].asDate();
@@ -311,9 +317,9 @@ void ItemsWindow::showCalculated()
     const QDate until = isOpen ? WorkingDate() : paid;
     Query["Strona"] = sides[received ? 0 : 1].name;
     Query["Waluta"] = codeOf(Query["IWaluta"].asInteger());
-    SetFieldOrNull(Query["Dni"], DaysLate(due, until, m_freeDays));
-    SetFieldOrNull(Query["Odsetki"],
-                   CalcLateInterest({m_rates, m_freeDays}, Query["ToPayWaluta"].asCurrency(), due, until));
+    const LateInterest &late = lateness(due, until);
+    SetFieldOrNull(Query["Dni"], late.days());
+    SetFieldOrNull(Query["Odsetki"], late.on(Query["ToPayWaluta"].asCurrency()));
     if (Query["IKP"].asInteger() > 0 || Query["IKomp"].asInteger() > 0)
         Query["K"] = "X";
     if (received)

@@ -1,8 +1,9 @@
 #pragma once
 
-#include "contractors/interest.h"
+#include "contractors/lateness.h"
 #include "core/detailrows.h"
 #include "ui/windows/queryform.h"
+#include <map>
 
 class QLabel;
 
@@ -47,6 +48,8 @@ protected:
 private:
     QString conditions() const;
     void showCalculated();
+    const LateInterest &lateness(QDate due, QDate until) const;
+    QString codeOf(int currency) const;
     void readSums();
 
     struct CurrencySums {
@@ -58,4 +61,7 @@ private:
     PeriodBox *m_dueBox;
     std::vector<InterestRate> m_rates;
     FreeDays m_freeDays = FreeDays::None;
+    // What many rows have in common, since the query ran
+    mutable std::map<std::pair<QDate, QDate>, LateInterest> m_lateness;
+    mutable QHash<int, QString> m_codes;
 };
