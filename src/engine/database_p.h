@@ -40,7 +40,7 @@ struct Database::Private {
         QHash<QString, KeyBlock> keyBlocks;
         QHash<QString, KeyAhead> keysAhead;
         QSet<QString> wantsKeyAhead; ///< tables for which the next transaction takes one
-        /// The last keys that anybody got when the transaction began; 0: the server hasn't told yet.
+        /// The last keys that anybody got when the transaction began; 0: unknown, -1: the server hasn't told yet.
         QHash<QString, qint64> lastKeys;
         std::vector<std::pair<QString, qint64>> keysToJudge; ///< see `isKnownAsLate`
     };

@@ -73,7 +73,7 @@ void Database::Private::begin(const QString &schema, const QSet<QString> &ownRow
     ++transactions;
     file.lastKeys.clear();
     for (const QString &table : keys.keys())
-        file.lastKeys.insert(table, 0);
+        file.lastKeys.insert(table, -1);
     file.keysToJudge.clear();
     if (ownRows.isEmpty() && store->isServer()) {
         store->readTogether(false); // a message of its own, before others are kept from writing
@@ -119,7 +119,7 @@ bool Database::Private::isKnownAsLate(const QString &schema, const QString &tabl
     const auto last = file.lastKeys.constFind(table);
     if (writing != &file || last == file.lastKeys.constEnd())
         return false;
-    if (*last == 0 && !ownRowsOf.isEmpty()) {
+    if (*last < 0) {
         file.keysToJudge.emplace_back(table, key);
         return true;
     }

@@ -4,6 +4,7 @@
 #include "engine/rowrules.h"
 #include "engine/slices.h"
 #include <QRegularExpression>
+#include <cmath>
 #include <cstring>
 
 // Which rows a cursor shows, and their order.
@@ -415,10 +416,11 @@ int Table::Private::takeIn(int rowKey, bool isShown)
 /// any. The new rows belong between these places.
 void Table::Private::takeInFromServer(const std::vector<int> &added, int from, int to, const Condition &conditions)
 {
-    constexpr int askedAtOnce = 400;
-    const int step = (to - from) / askedAtOnce + 1;
+    constexpr int askedAtOnce = 400, last = 30;
+    const bool isWhole = from == 0 && to == rows().size(); // then it mostly belongs among the last ones
+    const int size = to - from, step = size / (isWhole ? std::max(60, int(std::sqrt(size))) : askedAtOnce) + 1;
     std::vector<int> known;
-    for (int place = to - 1; place >= from; place -= step)
+    for (int place = to - 1; place >= from; place -= isWhole && to - place <= last ? 1 : step)
         known.push_back(rows().at(place));
     const auto isIn = [this](const std::vector<int> &keys) {
         return Condition{key + QStringLiteral(" IN (SELECT value FROM json_each(?))"), {jsonOf(keys)}};
@@ -439,7 +441,7 @@ void Table::Private::takeInFromServer(const std::vector<int> &added, int from, i
     const auto settle = [&](int first) {
         if (between.empty())
             return;
-        if (step > 1 && first < behind)
+        if (first < behind)
             takeInFromServer(between, first, behind, {});
         else
             for (const int one : between)

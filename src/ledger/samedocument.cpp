@@ -9,6 +9,15 @@
 #include "core/typedrows.h"
 #include "ledger/ordinals.h"
 
+/// "F%V%1%2": what a number like that one has in any writing.
+static QString similarNumbers(const QString &number)
+{
+    QString pattern = "%";
+    for (const QChar sign : LettersAndDigitsOnly(number))
+        pattern += sign + QString("%");
+    return pattern;
+}
+
 SameDocument findSameDocument(const CurrentEntry &entry)
 {
     const QzTable &tblKsiega = entry.tblKsiega;
@@ -22,11 +31,12 @@ SameDocument findSameDocument(const CurrentEntry &entry)
     for (const auto &[other, entered, ordinal, buyer] : rowsOf<QString, QDate, int, int>(
              QString(R"(SELECT "Nr dowodu","Data wpisu",%2,"@IKontrah" FROM firm."KSIEGA" AS "k" WHERE "@I"<>?2
                         AND ("@IKontrah"=?1%1) AND "Data wpisu" BETWEEN ?3 AND ?4
+                        AND upper("Nr dowodu") LIKE upper(?5)
                         AND "Nr dowodu" NOT IN ('Paragony','Sprzedaż dzienna') ORDER BY "Data wpisu","@I")")
-                 .arg(ownNumber ? QString(R"( OR ("Typ"=0 AND "Nr dowodu"=?5))") : QString(), numberSql("k")),
+                 .arg(ownNumber ? QString(R"( OR ("Typ"=0 AND "Nr dowodu"=?6))") : QString(), numberSql("k")),
              QVariantList{tblKsiega["@IKontrah"].asInteger(), tblKsiega["@I"].value(),
                           onlyThisYear ? QDate(date.year(), 1, 1) : QDate(1900, 1, 1),
-                          onlyThisYear ? QDate(date.year(), 12, 31) : QDate(2100, 1, 1)}
+                          onlyThisYear ? QDate(date.year(), 12, 31) : QDate(2100, 1, 1), similarNumbers(number)}
                  + (ownNumber ? QVariantList{number} : QVariantList()))) {
         const QString where = "Data wpisu: " + formatDate(entered) + ", Lp: " + QString::number(ordinal) + "\r";
         if (other == number)

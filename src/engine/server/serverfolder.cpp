@@ -381,5 +381,6 @@ void ServerFolder::copyTo(const QString &file)
 void ServerFolder::takeFrom(const QString &file)
 {
     copyToServer(m_line, m_serverSchema, file);
+    m_store.m_connection.fresh.forget(); // it may have a row with that key
     forgetCommits();
 }
