@@ -71,8 +71,8 @@ TKDM::TKDM() : DataModule("KDM")
         KontrT["Staly"] = true;
         if (!NewFromUnion)
             return;
-        KontrT["UE"] = true;
         KontrT["Kraj"].clear(); // his tax number tells it
+        KontrT["UE"] = true;
     };
     KontrT.on.beforePost += [this] {
         CheckUniqueSkrot(KontrT);
@@ -158,10 +158,19 @@ void TKDM::nipChanged()
     if (const QString foreign = euVatNumber(country, nip); country > 0 && foreign != nip)
         KontrT["Nip"] = nip = foreign;
     KontrT["Nip1"] = NormalizeNip(nip);
-    const bool right = country > 0 ? hasEuVatForm(country, nip.mid(2)) : isValidNip(nip);
+    checkNip();
+    reportSameNip();
+}
+
+/// Only numbers of the EU are known: who has no country is from elsewhere, once his number begins with letters.
+void TKDM::checkNip()
+{
+    const QString nip = KontrT["Nip"].asString();
+    const int country = KontrT["Kraj"].asInteger();
+    const bool elsewhere = KontrT["Kraj"].isNull() && !nip.startsWith(u"PL") && !nip.isEmpty() && nip[0].isLetter();
+    const bool right = elsewhere || (country > 0 ? hasEuVatForm(country, nip.mid(2)) : isValidNip(nip));
     if (onSameNip == SameNip::Warn)
         FieldNote(KontrT["Nip"], right || nip.isEmpty() ? "" : "Nieprawidłowy numer NIP: " + nip);
-    reportSameNip();
 }
 
 void TKDM::reportSameNip()
@@ -204,10 +213,11 @@ void TKDM::reportSameNip()
 void TKDM::countryChanged()
 {
     const int country = KontrT["Kraj"].asInteger();
-    if (!KontrT["Kraj"].isNull())
-        KontrT["UE"] = country > 0; // also back to Poland: the "P" of "PL" is Portugal at first
-    if (const QString nip = KontrT["Nip"].asString(); !nip.isEmpty())
+    KontrT["UE"] = country > 0; // also back to Poland: the "P" of "PL" is Portugal at first
+    if (const QString nip = KontrT["Nip"].asString(); !nip.isEmpty()) {
         SetFieldIfChanged(KontrT["Nip"], euVatNumber(country, nip));
+        checkNip();
+    }
 }
 
 void TKDM::dataChanged()

@@ -100,7 +100,12 @@ void EntryRates::currencyTyped(const Field &)
 
 void EntryRates::followDates()
 {
-    if (ratesWanted() != m_ratesOf)
+    const auto wanted = ratesWanted();
+    const auto isKnownNow = [&] { // it was missing, and somebody typed it into the table of rates
+        return m_entry.isForeign() && tblKsiega["Kurs"].isNull() && wanted.second.isValid()
+            && dataModule<TdtmWaluty>().QuotedRate(wanted.first, wanted.second).rate.isKnown();
+    };
+    if (wanted != m_ratesOf || isKnownNow())
         RefreshEntryRates();
 }
 

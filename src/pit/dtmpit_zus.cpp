@@ -120,10 +120,20 @@ void TdtmPIT::bindContributions()
         return type.isNull() ? QString() : known ? QString::number(type.asInteger()) : wrong;
     };
 
-    row.on.newRecord += [this, &row] {
+    // Who stands on a contribution that is still to be paid enters its payment.
+    const auto owed = std::make_shared<std::optional<Row>>();
+    row.on.beforeInsert += [&row, owed] {
+        const bool isOwed =
+            !row.isEmpty() && row["Rodzaj"].asInteger() == Due && row["Paid"].asCurrency() < row["ToPay"].asCurrency();
+        *owed = isOwed ? std::optional(CurrentRow(row)) : std::nullopt;
+    };
+    row.on.newRecord += [this, &row, owed] {
         newPayment(row);
         m_proposedPayment = 0;
         proposePayment();
+        if (*owed && !row.FillFromBuffer)
+            for (const char *column : {"Rok", "MC", "Typ"})
+                row[column] = (**owed)[column].asInteger();
     };
     for (const char *column : {"Typ", "MC", "Rok"})
         row[column].onChange += [this](Field &) { proposePayment(); };

@@ -186,7 +186,8 @@ void TaxYear::askAboutPayments() const
     if (!isClosed && payments == 0
         && !confirmed("Brak zapłaconych składek ZUS za " + month + ".\rSkładki za " + month
                       + " zapłacone po dacie rozpoczęcia ewidencji ZUS powinny być wpisywane do ewidencji składek "
-                        "ZUS.\rCzy jesteś pewien, że nie zapomniałeś wpisać tych składek?"))
+                        "ZUS: w oknie ZUS klawiszem Ins, bez naliczania.\rCzy jesteś pewien, że nie zapomniałeś wpisać "
+                        "tych składek?"))
         throw AbortError();
 }
 

@@ -368,6 +368,23 @@ TEST_F(LedgerTest, AForeignInvoiceWithoutADayOfIssueKeepsItsRate)
     }
 }
 
+TEST_F(LedgerTest, AMissingRateIsTakenOnceItIsInTheTable)
+{
+    database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(2,?1))", {CurrencyPlace("EUR")});
+    storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","@IWaluta") VALUES(8,'MÜLLER',2))");
+    begin(Sale, QDate(2014, 3, 5));
+    entries["@IKontrah"] = 8;
+    addPosition("NettoWaluta", 100);
+    user.take();
+    entries["Data wystawienia"] = QDate(2014, 3, 5);
+    EXPECT_EQ(user.take(), "") << "it is told once";
+    storeUncounted(R"(INSERT INTO bin."WALPOZ"("@I","@I_WALUTY","DATA","KURS") VALUES(2,2,'2014-03-04',4.2))");
+    entries["Data wystawienia"] = QDate(2014, 3, 5);
+    EXPECT_EQ(entries["Kurs"].asCurrency(), 4.2_zl);
+    EXPECT_EQ(positions["Netto"].asCurrency(), 420);
+    entries.cancel();
+}
+
 TEST_F(LedgerTest, AForeignInvoiceNeedsARate)
 {
     database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(2,?1))", {CurrencyPlace("EUR")});

@@ -174,7 +174,8 @@ TEST_F(IncomeTax, PaymentsAreCountedInWhatIsDue)
     EXPECT_EQ(all(rows, "ToPay"), "100 90 100 90") << "social and health, two months";
 
     rows.append();
-    EXPECT_EQ(rows["MC"].displayText(), "Luty") << "the month before";
+    EXPECT_EQ(rows["MC"].displayText(), "Styczeń") << "what is owed where the list stands";
+    rows["MC"] = 2;
     rows["Typ"] = int(HealthInsurance);
     rows["Paid"] = Currency(45);
     EXPECT_EQ(rows["DoOdliczenia"].asCurrency().toString(), "38.75");

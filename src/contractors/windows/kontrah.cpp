@@ -21,14 +21,51 @@
 #include "ui/windows/offerrows.h"
 #include "ui/windows/registry.h"
 #include "ui/windows/statuspanels.h"
+#include <QApplication>
 #include <QBoxLayout>
+#include <QElapsedTimer>
 #include <QFormLayout>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QMenu>
 #include <QPushButton>
 #include <QScopedValueRollback>
 #include <QTabBar>
 #include <QTabWidget>
+
+namespace {
+
+/// The countries of the EU by their letters. Others aren't in the list: their letters leave it empty.
+class CountryBox : public QzDBComboBox {
+public:
+    explicit CountryBox(DataSource &source) : QzDBComboBox(source, "Kraj")
+    {
+        setObjectName("Kraj");
+        setToolTip("Kraj Unii Europejskiej. Dla innych krajów zostaw puste (Delete)");
+    }
+
+protected:
+    void keyPressEvent(QKeyEvent *event) override
+    {
+        const QString text = event->text();
+        if (text.size() != 1 || !text[0].isLetter() || event->modifiers() & ~Qt::ShiftModifier)
+            return QzDBComboBox::keyPressEvent(event);
+        if (!m_since.isValid() || m_since.elapsed() > QApplication::keyboardInputInterval())
+            m_typed.clear();
+        m_since.start();
+        m_typed += text;
+        if (findText(m_typed, Qt::MatchStartsWith) >= 0)
+            QzDBComboBox::keyPressEvent(event);
+        else
+            guarded([this] { ClearValue(); });
+    }
+
+private:
+    QString m_typed;
+    QElapsedTimer m_since;
+};
+
+} // namespace
 
 TfrmKontrah::TfrmKontrah(QWidget *parent) : TLPRForm(parent), m_kdm(dataModule<TKDM>())
 {
@@ -105,7 +142,7 @@ QWidget *TfrmKontrah::makeMainPage()
     auto *page = new QWidget;
     auto *rows = new QFormLayout(page);
     rows->addRow("&Skrót nazwy", new QzDBEdit(Source, "Skrot"));
-    auto *country = new QzDBComboBox(Source, "Kraj"); // it follows a number that begins with one
+    auto *country = new CountryBox(Source); // it follows a number that begins with one
     letsEnterPass(*country);
     addLine(*rows, "NIP i kra&j", {new QzDBEdit(Source, "Nip"), country});
     rows->addRow("&Nazwa i adres", data);

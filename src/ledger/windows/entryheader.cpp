@@ -4,6 +4,7 @@
 #include "data/currencies.h"
 #include "data/windows/currencies.h"
 #include "engine/catalogue.h"
+#include "ledger/dtmksiega.h"
 #include "ledger/windows/contractoraddress.h"
 #include "ledger/windows/walutypoz.h"
 #include "ledger/windows/zdarzenie.h"
@@ -93,7 +94,12 @@ QWidget *EntryHeader::makeAmounts()
     auto &currency = static_cast<QzDBLookupComboBox &>(*control("Waluta"));
     currency.DropDownRows = 9;
     currency.MayClear = false;
-    currency.OnKartotekaClick = pickIn<TfrmWaluty>;
+    currency.OnKartotekaClick = [this](int key, int current) {
+        const int chosen = pickIn<TfrmWaluty>(key, current);
+        if (TdtmKsiega &ledger = dataModule<TdtmKsiega>(); chosen == current && ledger.tblKsiega.isEditing())
+            ledger.rates.followDates(); // a missing rate may have been typed there
+        return chosen;
+    };
     layout->addWidget(rateFields(m_fields, m_entry, {"Ku&rs", "Kurs", "Kurs waluty"}, "Kurs z dnia"));
     layout->addWidget(
         m_fields.make({"NBP", "NBP", "Zaznaczamy, jeśli kurs ma pochodzić z tabeli kursów średnich NBP"}));

@@ -1,6 +1,7 @@
 #include "ui/controls/dbcontrols.h"
 
 #include "base/polish.h"
+#include "ui/controls/choicebox.h"
 #include "ui/controls/controllooks.h"
 #include "ui/controls/guarded.h"
 #include <QApplication>
@@ -256,39 +257,71 @@ void QzDBComboBox::ClearValue()
         typedAndDone();
 }
 
-/// Letters typed without a pause, in whatever box has the keyboard.
-static QString typedTogether(const QWidget *box, const QString &text)
-{
-    static const QWidget *where = nullptr;
-    static QString typed;
-    static QElapsedTimer sinceKey;
-    const bool goesOn =
-        where == box && sinceKey.isValid() && !sinceKey.hasExpired(QApplication::keyboardInputInterval());
-    typed = goesOn ? typed + text : text;
-    where = box;
-    sinceKey.start();
-    return typed;
-}
+/// What was typed in one go into the list that has the keyboard.
+struct TypedLetters {
+    const QComboBox *list = nullptr;
+    QString letters;
+    int before = -1; ///< what was chosen until then
+    QElapsedTimer since;
+
+    bool goesOn(const QComboBox &into) const
+    {
+        return list == &into && !letters.isEmpty() && since.elapsed() <= QApplication::keyboardInputInterval();
+    }
+    void add(const QComboBox &into, const QString &text)
+    {
+        if (!goesOn(into)) {
+            list = &into;
+            letters.clear();
+            before = into.currentIndex();
+        }
+        letters += text;
+        since.start();
+    }
+    /// The same letter again goes to the next one, unless a name begins with two of it.
+    bool isOneLetter() const
+    {
+        return letters.count(letters[0], Qt::CaseInsensitive) == letters.size()
+            && (letters.size() == 1 || list->findText(letters, Qt::MatchStartsWith) < 0);
+    }
+};
+static TypedLetters typedLetters;
 
 void QzDBComboBox::keyPressEvent(QKeyEvent *event)
 {
     const int key = event->key();
     const bool plain = !(event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier | Qt::AltModifier));
     if (plain && (key == Qt::Key_Delete || key == Qt::Key_Backspace))
-        guarded([this] { ClearValue(); });
-    else if ((key >= Qt::Key_F1 && key <= Qt::Key_F12) || (plain && key == Qt::Key_Space))
-        event->accept(); // no command is given from a list, and words typed into the wrong control don't open it
-    else if (key == Qt::Key_PageDown || key == Qt::Key_PageUp || event->modifiers() & Qt::ControlModifier)
-        event->ignore(); // these are the window's
-    else {
-        const int before = currentIndex();
-        QComboBox::keyPressEvent(event);
-        if (const QString typed = typedTogether(this, event->text()); typed.size() > 1)
-            if (const int whole = findText(typed, Qt::MatchFixedString); whole >= 0)
-                setCurrentIndex(whole); // Qt goes on to a longer name that begins so
-        if (!event->text().isEmpty() && currentIndex() != before)
-            guarded([this] { typedAndDone(); }); // a choice by its first letters, which Qt doesn't tell
+        return guarded([this] { ClearValue(); });
+    if ((key >= Qt::Key_F1 && key <= Qt::Key_F12) || (plain && key == Qt::Key_Space)) {
+        if (key == Qt::Key_Space && typedLetters.goesOn(*this))
+            typedLetters.add(*this, " ");
+        return event->accept(); // no command is given from a list, and words typed into the wrong one don't open it
     }
+    if (key == Qt::Key_PageDown || key == Qt::Key_PageUp || event->modifiers() & Qt::ControlModifier)
+        return event->ignore(); // these are the window's
+    if (event->text().isEmpty() || !event->text()[0].isPrint() || event->modifiers() & Qt::AltModifier)
+        return QComboBox::keyPressEvent(event);
+
+    const int before = currentIndex();
+    typedLetters.add(*this, event->text());
+    const QString letters = typedLetters.letters;
+    const int whole = letters.size() > 1 ? findText(letters, Qt::MatchFixedString) : -1; // not a longer one
+    const int found = findText(typedLetters.isOneLetter() ? letters.left(1) : letters, Qt::MatchStartsWith);
+    if (whole >= 0)
+        setCurrentIndex(whole);
+    else if (found < 0)
+        setCurrentIndex(typedLetters.before);
+    else if (typedLetters.isOneLetter())
+        QComboBox::keyPressEvent(event);
+    else if (!currentText().startsWith(letters, Qt::CaseInsensitive))
+        setCurrentIndex(found);
+    if (currentIndex() != before)
+        guarded([this] { typedAndDone(); }); // Qt doesn't tell
+    if (found >= 0)
+        return;
+    typedLetters.letters.clear();
+    guarded([&letters] { refuseLetters(letters); });
 }
 
 void QzDBComboBox::wheelEvent(QWheelEvent *event)

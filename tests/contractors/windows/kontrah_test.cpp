@@ -8,6 +8,7 @@
 #include "support/windows.h"
 #include "ui/dialogs/finddialog.h"
 #include <QAbstractButton>
+#include <QComboBox>
 #include <QGroupBox>
 #include <QLabel>
 #include <QPlainTextEdit>
@@ -56,6 +57,26 @@ TEST_F(ContractorsWindow, AContractorIsTypedWithoutTheMouse)
     EXPECT_EQ(contractors["Skrot"].asString(), "Żółw");
     EXPECT_EQ(contractors["Nip1"].asString(), "5260001246");
     EXPECT_EQ(contractors["Dane"].asString(), "Żółw s.c.");
+}
+
+/// The list has the countries of the EU.
+TEST_F(ContractorsWindow, LettersOfAnotherCountryChooseNone)
+{
+    press(Qt::Key_Insert);
+    contractors["Nip"] = "CHE-123.456.789";
+    window.Pozycja->findChild<QComboBox *>("Kraj")->setFocus();
+    type("DE");
+    EXPECT_EQ(contractors["Nip"].asString(), "DE CHE-123.456.789");
+    EXPECT_TRUE(contractors["UE"].asBoolean());
+    QTest::qWait(QApplication::keyboardInputInterval() + 50); // begins anew
+    user.take();
+    type("CH");
+    EXPECT_TRUE(contractors["Kraj"].isNull());
+    EXPECT_EQ(contractors["Nip"].asString(), "CHE-123.456.789");
+    EXPECT_FALSE(contractors["UE"].asBoolean());
+    contractors["Nip"] = "CHE-123.456.78";
+    EXPECT_FALSE(user.take().contains("CHE-123.456.78\n")) << "nobody knows its form";
+    contractors.cancel();
 }
 
 TEST_F(ContractorsWindow, EnterBeginsALineOfAnAddress)
@@ -126,7 +147,6 @@ TEST_F(ContractorsWindow, ANewOneBeginsWithHisName)
     pages->setCurrentIndex(2);
     press(Qt::Key_Insert);
     EXPECT_EQ(pages->currentIndex(), 0);
-    press(Qt::Key_Tab);
     press(Qt::Key_Tab);
     type("5260001246");
     press(Qt::Key_PageDown);

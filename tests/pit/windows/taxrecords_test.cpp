@@ -212,7 +212,16 @@ TEST_F(TaxWindows, ContributionsAreReckonedAndPaid)
     window.Table->refresh();
     EXPECT_EQ(window.Table->recordCount(), 20) << "two a month, from March on";
     picture(window, "zus");
+    window.Table->first();
+    const auto shown = [&window] {
+        const QzTable &row = *window.Table;
+        return std::tuple(row["MC"].asInteger(), row["Typ"].asInteger());
+    };
+    const auto owed = shown();
+    const Currency due = (*window.Table)["ToPay"].asCurrency();
     press(Qt::Key_Insert);
+    EXPECT_EQ(shown(), owed) << "on which the list stands";
+    EXPECT_EQ((*window.Table)["Paid"].asCurrency(), due);
     picture(window, "zus-new");
     const auto choose = [&window](const char *field, const QString &text) {
         auto *box = window.findChild<QComboBox *>(field);
