@@ -82,11 +82,11 @@ ArchiveInfo ArchiveInfo::read(const QByteArray &file)
 
 // --- Names
 
-static const QRegularExpression anyTag(R"(\[\d\d-\d\d\])");
+static const QRegularExpression anyTag(R"(\[(\d{4}-)?\d\d-\d\d\])"); // earlier ones have no year
 
 QString archiveDateTag(QDate date)
 {
-    return date.toString("[MM-dd]");
+    return date.toString("[yyyy-MM-dd]");
 }
 
 static bool hasTagOf(const QString &name, const QList<QDate> &dates)

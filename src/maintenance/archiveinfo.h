@@ -32,7 +32,7 @@ struct ArchiveInfo {
     static ArchiveInfo read(const QByteArray &file); ///< what is unknown is passed by
 };
 
-// An archive's name carries its date: "Lidvar[12-11].spx" on 11 December.
+// An archive's name carries its date: "Lidvar[2024-12-11].spx".
 
 QString archiveDateTag(QDate date);
 /// The tag of another date in the name of the file, "" when there is none.

@@ -53,7 +53,7 @@ QList<TypedDocument> documentsOf(int month)
         15,  "369",      month < 4 ? QStringList{"13 23 300 bp"} : QStringList{"13 23 150 so", "13 23 150 bl"}};
     for (TypedDocument &document : all)
         document.recurs = true;
-    const std::multimap<int, TypedDocument> rare{{1, {"R", "SPIS/1", "", 1, "5000", {"17 5000"}}},
+    const std::multimap<int, TypedDocument> rare{{1, {"R", "SPIS/1", "", 1, "5000", {"- 5000"}}},
                                                  {2, {"D", "WDT/1", "MÜLLER", 10, "1000", {"7 0 1000 -"}}},
                                                  {2, {"Z", "KOMP", "ŻÓŁW", 11, "5904", {"ST 23 4800 -"}}},
                                                  {3, {"N", "WNT/1", "MÜLLER", 11, "500", {"10 23 500 - - -"}}},
@@ -64,7 +64,7 @@ QList<TypedDocument> documentsOf(int month)
                                                  {7, {"S", "FS/7/3", "JEŻ", 16, "984", {"7 23 800", "advance 200"}}},
                                                  {8, {"S", "FS/8/K", "JEŻ", 18, "-369", {"7 23 -300"}}},
                                                  {9, {"Z", "ZT/9/K", "ŻÓŁW", 18, "-246", {"10 23 -200 -"}}},
-                                                 {12, {"R", "SPIS/2", "", 31, "8000", {"17 8000"}}}};
+                                                 {12, {"R", "SPIS/2", "", 31, "8000", {"- 8000"}}}};
     const auto [first, last] = rare.equal_range(month);
     for (auto one = first; one != last; ++one)
         all << one->second;

@@ -104,13 +104,14 @@ protected:
 TEST(ArchiveNames, CarryTheirDate)
 {
     const QList<QDate> dates{QDate(2024, 12, 11), QDate(2024, 11, 30)};
-    for (const auto &[name, tagged] : {std::pair{"/A/Lidvar.spx", "/A/Lidvar[12-11].spx"},
-                                       {"/A/dane[03-02].spx", "/A/dane[12-11].spx"},
-                                       {"/A/dane[11-30].spx", "/A/dane[11-30].spx"},
-                                       {"/DANE.1[03-02]/kopia", "/DANE.1[03-02]/kopia[12-11]"}})
+    for (const auto &[name, tagged] : {std::pair{"/A/Lidvar.spx", "/A/Lidvar[2024-12-11].spx"},
+                                       {"/A/dane[03-02].spx", "/A/dane[2024-12-11].spx"},
+                                       {"/A/dane[2023-12-11].spx", "/A/dane[2024-12-11].spx"}, // a year ago
+                                       {"/A/dane[2024-11-30].spx", "/A/dane[2024-11-30].spx"},
+                                       {"/DANE.1[03-02]/kopia", "/DANE.1[03-02]/kopia[2024-12-11]"}})
         EXPECT_EQ(withDateTag(name, dates), tagged);
     EXPECT_EQ(otherDateTag("/A/dane[03-02].spx", dates), "[03-02]");
-    EXPECT_EQ(otherDateTag("/A[03-02]/dane[12-11].spx", dates), "");
+    EXPECT_EQ(otherDateTag("/A[03-02]/dane[2024-12-11].spx", dates), "");
     EXPECT_EQ(withArchiveSuffix("/DANE.1/kopia"), "/DANE.1/kopia.spx");
     EXPECT_EQ(withArchiveSuffix("/A/kopia.zip"), "/A/kopia.zip");
 }
@@ -471,7 +472,7 @@ TEST_F(Archives, LeaveTheOldestWhenOnlySomeAreKept)
         out.setFileTime(QDateTime::currentDateTime().addDays(-daysAgo), QFileDevice::FileModificationTime);
     };
     made("a[12-11].spx", 0);
-    made("a[12-10].spx", 1);
+    made("a[2024-12-10].spx", 1);
     made("a[12-09].spx", 2);
     made("a[12-09].001", 2);
     made("a.spx", 9);
@@ -480,7 +481,7 @@ TEST_F(Archives, LeaveTheOldestWhenOnlySomeAreKept)
     EXPECT_EQ(QDir(disk.path()).entryList(QDir::Files).size(), 6);
     removeOldArchives(disk.filePath("a[12-11].spx"), 2);
     EXPECT_EQ(QDir(disk.path()).entryList(QDir::Files),
-              QStringList({"a.spx", "a[12-10].spx", "a[12-11].spx", "b[12-01].spx"}));
+              QStringList({"a.spx", "a[12-11].spx", "a[2024-12-10].spx", "b[12-01].spx"}));
 }
 
 TEST_F(Archives, AreCutIntoVolumesAndJoinedAgain)
