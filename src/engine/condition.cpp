@@ -14,6 +14,54 @@ Condition &Condition::operator+=(const Condition &other)
     return *this;
 }
 
+std::vector<Condition> partsOf(const Condition &condition)
+{
+    QString sql = condition.sql.trimmed();
+    std::vector<std::pair<qsizetype, qsizetype>> joints; ///< each AND, with the number of values before it
+    const auto look = [&] { // answers whether one pair of brackets holds all
+        joints.clear();
+        int depth = 0;
+        qsizetype values = 0;
+        bool isEnclosed = sql.startsWith(u'('), isOnlyAnd = true;
+        QChar quote;
+        for (qsizetype i = 0; i < sql.size(); ++i) {
+            const QChar c = sql[i];
+            if (!quote.isNull()) {
+                quote = c == quote ? QChar() : quote;
+            } else if (c == u'"' || c == u'\'') {
+                quote = c;
+            } else {
+                depth += (c == u'(') - (c == u')');
+                values += c == u'?';
+                isEnclosed = isEnclosed && (depth > 0 || i == sql.size() - 1);
+                const QStringView rest = QStringView(sql).mid(i);
+                if (depth == 0 && rest.startsWith(QLatin1String(" AND ")))
+                    joints.emplace_back(i, values);
+                else if (depth == 0
+                         && (rest.startsWith(QLatin1String(" OR ")) || rest.startsWith(QLatin1String(" BETWEEN "))))
+                    isOnlyAnd = false;
+            }
+        }
+        if (!isOnlyAnd)
+            joints.clear();
+        return isEnclosed;
+    };
+    while (look())
+        sql = sql.mid(1, sql.size() - 2).trimmed();
+    if (joints.empty())
+        return condition.isEmpty() ? std::vector<Condition>() : std::vector{Condition{sql, condition.values}};
+    std::vector<Condition> parts;
+    joints.emplace_back(sql.size(), condition.values.size());
+    qsizetype from = 0, value = 0;
+    for (const auto &[end, valuesBefore] : joints) {
+        for (Condition &part : partsOf({sql.mid(from, end - from), condition.values.mid(value, valuesBefore - value)}))
+            parts.push_back(std::move(part));
+        from = end + 5;
+        value = valuesBefore;
+    }
+    return parts;
+}
+
 Condition textCondition(const QString &column, const QString &text, bool beginsWith, bool anyCase)
 {
     if (!beginsWith && !anyCase)

@@ -13,6 +13,9 @@ struct Condition {
     Condition &operator+=(const Condition &other); ///< both must hold
 };
 
+/// The conditions that must all hold for this one to hold, as far as its text shows them.
+std::vector<Condition> partsOf(const Condition &condition);
+
 /// Finds a column by the name that was typed; null when there is none.
 using ColumnFinder = std::function<const ColumnDef *(const QString &name)>;
 

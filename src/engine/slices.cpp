@@ -68,7 +68,7 @@ static std::optional<qint64> numberOf(const QVariant &value, FieldType type)
 }
 
 std::optional<Slices> Slices::byColumn(Database &database, const QString &table, const ColumnDef &column,
-                                       const Condition &where, int rows)
+                                       const Condition &known, const Condition &where, int rows)
 {
     const bool isDate = column.type == FieldType::Date;
     if ((!isDate && !isIntegral(column.type)) || !arePossible(database, where, rows))
@@ -82,7 +82,7 @@ std::optional<Slices> Slices::byColumn(Database &database, const QString &table,
             + QStringLiteral(" ORDER BY %1 %2 LIMIT 1").arg(name, QLatin1String(order));
         return numberOf(database.value(sql, present.values), column.type);
     };
-    const auto first = end(where, "ASC"), last = end(where, "DESC");
+    const auto first = end(known, "ASC"), last = end(known, "DESC");
     const auto firstOfAll = end({}, "ASC"), lastOfAll = end({}, "DESC");
     if (!first || !last || !firstOfAll || !lastOfAll)
         return {};

@@ -22,10 +22,10 @@ public:
     /// For all rows of a table that meet `where`.
     static std::optional<Slices> ofAll(Database &database, const QString &table, const QString &key,
                                        const Condition &where);
-    /// By a date or whole number, for rows that meet `where`; an index begins with that column and holds all that
-    /// `where` asks for. `rows` is how many the table has at most.
+    /// By a date or whole number, for rows that meet `where`. An index begins with that column and holds all that
+    /// `known` asks for, which is a part of `where`. `rows` is how many the table has at most.
     static std::optional<Slices> byColumn(Database &database, const QString &table, const ColumnDef &column,
-                                          const Condition &where, int rows);
+                                          const Condition &known, const Condition &where, int rows);
 
     /// What a SELECT of one value answers for each slice, in their order; `end` follows its condition.
     std::vector<QByteArray> read(const QString &select, const QString &end = {}) const;

@@ -140,7 +140,7 @@ bool Table::Private::showsNothing() const
 }
 
 /// Reads the keys by several threads, sorted by these fields, or by the key where there are none. Nothing where one
-/// thread is as quick, or where no index holds all that is asked for.
+/// thread is as quick, or where an index leads to few rows.
 std::optional<std::vector<int>> Table::Private::keysBySlices(const Condition &where, const QStringList &sortedBy) const
 {
     if (master || inMemory() || !definition || db.d().store->isServer())
@@ -150,15 +150,29 @@ std::optional<std::vector<int>> Table::Private::keysBySlices(const Condition &wh
         : extent.lastKeys.back();
     if (!Slices::arePossible(db, where, rowsAtMost))
         return {};
-    const QStringList asked = columnsOf(where);
+    const std::vector<Condition> parts = partsOf(where);
+    if (std::ranges::any_of(parts, [](const Condition &part) { return part.sql == QLatin1String("FALSE"); }))
+        return std::vector<int>();
     const auto &partial = rowRulesOf(name).indexed;
     for (const IndexDef &index : definition->indexes) {
-        const auto holds = [&](const QString &field) { return field == keyName || index.fields.contains(field); };
-        const bool isAsked = where.isEmpty() || !sortedBy.isEmpty() || asked.contains(index.fields.first());
-        if (partial.contains(index.name) || index.fields.mid(0, sortedBy.size()) != sortedBy || !isAsked
-            || !std::ranges::all_of(asked, holds))
+        if (partial.contains(index.name) || index.fields.mid(0, sortedBy.size()) != sortedBy)
             continue;
-        auto slices = Slices::byColumn(db, table, *column(index.fields.first()), where, rowsAtMost);
+        const auto isHeld = [&](const QString &field) { return field == keyName || index.fields.contains(field); };
+        Condition known;
+        bool isScan = true, isAsked = where.isEmpty() || !sortedBy.isEmpty();
+        for (const Condition &part : parts) {
+            const QStringList asked = columnsOf(part);
+            isAsked = isAsked || asked.contains(index.fields.first());
+            if (std::ranges::all_of(asked, isHeld))
+                known += part;
+            else
+                isScan = isScan && std::ranges::none_of(definition->indexes, [&](const IndexDef &other) {
+                             return asked.contains(other.fields.first()) || asked.contains(keyName);
+                         });
+        }
+        if (!isScan || !isAsked)
+            continue;
+        auto slices = Slices::byColumn(db, table, *column(index.fields.first()), known, where, rowsAtMost);
         if (!slices)
             continue;
         if (!sortedBy.isEmpty() && order().descending)
