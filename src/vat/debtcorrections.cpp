@@ -421,6 +421,28 @@ std::set<int> AskAboutMissedDebts(const DebtsOfYear &debts)
     return refused;
 }
 
+QString creditNotesLeftOut(const DebtCorrections &corrections)
+{
+    QList<int> takenBack;
+    for (const auto &[entry, rows] : corrections.rows)
+        if (vatOf(rows) < 0)
+            takenBack << entry;
+    if (takenBack.isEmpty())
+        return {};
+    QStringList lines;
+    for (const auto &[creditNote] : rowsOf<int>(
+             R"(SELECT "c"."@I" FROM firm."KSIEGA" AS "c" WHERE "c"."Rodzaj"=?2 AND "c"."Data wpisu"<=?3
+                  AND coalesce("c"."@KorektaDoI",0)=0 AND "c"."VatToPay"<0
+                  AND "c"."@IKontrah" IN (SELECT "k"."@IKontrah" FROM firm."KSIEGA" AS "k" WHERE "k"."@I")"
+                 + areThese + R"()
+                  AND EXISTS (SELECT 1 FROM firm."PLATNOSC" AS "p"
+                              WHERE "p"."@IDoc"="c"."@I" AND "p"."Rodzaj"=0 AND coalesce("p"."Paid",0)=0)
+                ORDER BY "c"."@I")",
+             {jsonOf(takenBack), int(EntryKind::Purchase), corrections.period.to()}))
+        lines << nameOf(creditNote);
+    return lines.isEmpty() ? QString() : '\r' + firstOf(lines);
+}
+
 void ReportRemovedVatDebtCorrections(const DebtsOfYear &debts)
 {
     QStringList lines;

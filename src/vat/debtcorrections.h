@@ -28,6 +28,10 @@ struct DebtsOfYear {
 /// itself gets none. Writes nothing.
 DebtsOfYear CorrectVatForBadDebts(std::span<const DeclarationPeriod> open, const std::set<int> &leaveOut = {});
 
+/// Unpaid credit notes of the suppliers whose purchases are corrected, which lower no correction because they name no
+/// purchase ("Korekta do"). A line each, after a line break.
+QString creditNotesLeftOut(const DebtCorrections &corrections);
+
 /// Puts them into the VAT register in place of those that are there; a part of the caller's transaction.
 void StoreDebtCorrections(const DebtCorrections &corrections);
 

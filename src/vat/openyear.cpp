@@ -252,13 +252,18 @@ void askAboutDebts(const DebtCorrections &corrections)
 {
     if (!corrections.changed() || corrections.rows.empty())
         return;
-    const QString amount = formatMoney(corrections.vat());
+    const QString amount = formatMoney(corrections.vat()), leftOut = creditNotesLeftOut(corrections);
     if (ShowCondWarning(
             aboutDebts,
             "Na podstawie prowadzonej ewidencji płatności za okres " + formatDate(corrections.period.from()) + " - "
                 + formatDate(corrections.period.to())
-                + " naliczono korekty podatku naliczonego VAT od złych długów w wysokości " + amount
-                + ".\r\rJeśli nie wiesz dlaczego naliczono korektę, przeczytaj w instrukcji obsługi rozdział "
+                + " naliczono korekty podatku naliczonego VAT od złych długów w wysokości " + amount + '.'
+                + (leftOut.isEmpty() ? QString()
+                                     : "\r\rNie obniżają jej niezapłacone korekty, w których nie wskazano zakupu "
+                                       "(zakładka Inne, pole "
+                                       "\"Korekta do\"):"
+                           + leftOut)
+                + "\r\rJeśli nie wiesz dlaczego naliczono korektę, przeczytaj w instrukcji obsługi rozdział "
                   "\"Złe długi - Korekta VAT - naliczony\".\r\rNa pewno uzupełniłeś prawidłowo płatności "
                   "za ten okres i chcesz skorygować podatek naliczony o kwotę "
                 + amount + "?",

@@ -281,6 +281,24 @@ TEST_F(VatYearTest, UnpaidPurchasesAreCorrectedWhenTheUserAgrees)
     EXPECT_EQ(stored(R"(SELECT "Miesiac" FROM firm."VAT7" WHERE "ZwiekszenieVatDebt")"), "6");
 }
 
+TEST_F(VatYearTest, ACreditNoteLowersTheCorrectionOfThePurchaseThatItNames)
+{
+    setFirm("AutoVatDebt", true);
+    const int purchase = add(Purchase, QDate(2014, 1, 10), 1000), creditNote = add(Purchase, QDate(2014, 1, 20), -100);
+    setDay(QDate(2014, 6, 30));
+    user.answer(Answer::No);
+    EXPECT_THROW(vat.OpenVat7Year(2014), AbortError);
+    const QString asked = user.take();
+    EXPECT_TRUE(asked.contains("wysokości -230,00 zł")) << asked.toStdString();
+    EXPECT_TRUE(asked.contains("(zakładka Inne, pole \"Korekta do\"):\rLp. 2 - FV 2 z 20-01-2014 JEŻ\r"));
+
+    database().exec(R"(UPDATE firm."KSIEGA" SET "@KorektaDoI"=?1 WHERE "@I"=?2)", {purchase, creditNote});
+    user.answer(Answer::Yes);
+    vat.OpenVat7Year(2014);
+    const QString then = user.take();
+    EXPECT_TRUE(then.contains("wysokości -207,00 zł") && !then.contains("Korekta do")) << then.toStdString();
+}
+
 /// Books of a time when the correction was due after 150 days: 90 of them ended in a month that is closed.
 TEST_F(VatYearTest, WhatAClosedMonthMissedIsCorrectedInTheFirstOpenOne)
 {
