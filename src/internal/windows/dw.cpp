@@ -336,10 +336,26 @@ bool TfrmDW::mayBook() const
         || ((*Table)["Data"].asDate() > GeneralCloseDate() && hasAmount((*Table)["@I"].asInteger()));
 }
 
+bool TfrmDW::isWaiting() const
+{
+    return !m_documents.IsBooked() && (*Table)["Lp"].isNull() && (*Table)["Data"].asDate() > GeneralCloseDate();
+}
+
+bool TfrmDW::othersWait() const
+{
+    for (int row = 0; row < Table->recordCount(); ++row)
+        if (const RowPeek peek(*Table, row); isWaiting() && hasAmount((*Table)["@I"].asInteger()))
+            return true;
+    return false;
+}
+
 void TfrmDW::book()
 {
     const bool booked = m_documents.IsBooked();
-    const auto choice = booked ? ToBook::Current : askWhatToBook(Table->recordCount() == 1, this);
+    // A booked one is shown in the ledger, but what waits behind it isn't forgotten.
+    const auto choice = booked && !othersWait()
+        ? ToBook::Current
+        : askWhatToBook(Table->recordCount() == 1, booked ? ToBook::All : ToBook::Current, this);
     if (!choice)
         return;
     if (WindowRegistry::instance().isOpen("actPozycjeKsiegi"))

@@ -45,6 +45,8 @@ private:
     void checkDate();
     bool mayBook() const;
     void book();
+    bool isWaiting() const; ///< the current one is to be booked
+    bool othersWait() const;
     void bookAll();
     void showInLedger(int entry);
 

@@ -8,14 +8,14 @@
 #include <QRadioButton>
 #include <QVBoxLayout>
 
-std::optional<ToBook> askWhatToBook(bool onlyCurrent, QWidget *parent)
+std::optional<ToBook> askWhatToBook(bool onlyCurrent, ToBook proposed, QWidget *parent)
 {
     QGroupBox panel("Dowód wewnętrzny");
     auto *rows = new QVBoxLayout(&panel);
     auto *current = new QRadioButton("&Bieżący"), *all = new QRadioButton("&Wszystkie");
     rows->addWidget(current);
     rows->addWidget(all);
-    current->setChecked(true);
+    (proposed == ToBook::All ? all : current)->setChecked(true);
     all->setEnabled(!onlyCurrent);
     PanelDialog dialog("KSIĘGUJ", panel, parent);
     dialog.setWindowIcon(themeIcon("view-financial-transfer-reconcile"));

@@ -144,7 +144,7 @@ TEST_F(DocumentsWindowTest, AllThatWaitAreBookedTogether)
     BookInternalDocument(2);
     TfrmDW window;
     showAndActivate(window);
-    window.Table->Locate("@I", {1});
+    window.Table->Locate("@I", {2}); // booked already
     user.answer(Answer::Yes);
     inDialog([](QWidget &dialog) {
         const QRadioButton *all = dialog.findChildren<QRadioButton *>().last();
