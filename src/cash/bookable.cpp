@@ -54,8 +54,17 @@ int countBookable(const CashReport &report, int side)
         .toInt();
 }
 
-QList<int> AskAboutLaterDocuments(const QList<int> &payments, QDate paidOn)
+namespace {
+
+struct LaterDocuments {
+    QString question; ///< its beginning, which names them; "" without any
+    QList<int> inTime; ///< the other payments
+};
+
+LaterDocuments laterDocuments(const QList<int> &payments, QDate paidOn)
 {
+    if (payments.isEmpty())
+        return {};
     constexpr int named = 5;
     QStringList later;
     QList<int> inTime = payments;
@@ -67,19 +76,36 @@ QList<int> AskAboutLaterDocuments(const QList<int> &payments, QDate paidOn)
         inTime.removeOne(item.id);
     }
     if (later.isEmpty())
+        return {{}, payments};
+    const QString others = later.size() > named ? " i inne (" + QString::number(later.size()) + ")" : QString();
+    return {"Po dniu tej płatności (" + formatDate(paidOn) + ") wystawiono: " + later.mid(0, named).join(", ") + others
+                + ".\r",
+            inTime};
+}
+
+} // namespace
+
+QList<int> AskAboutLaterDocuments(const QList<int> &payments, QDate paidOn)
+{
+    const auto [question, inTime] = laterDocuments(payments, paidOn);
+    if (question.isEmpty())
         return payments;
-    const QString text = "Po dniu tej płatności (" + formatDate(paidOn)
-        + ") wystawiono: " + later.mid(0, named).join(", ")
-        + (later.size() > named ? " i inne (" + QString::number(later.size()) + ")" : QString()) + ".\r";
     if (inTime.isEmpty()) {
-        GoOnOnlyIfConfirmed(text + "Kontynuować?");
+        GoOnOnlyIfConfirmed(question + "Kontynuować?");
         return payments;
     }
-    const Answer answer = ConfirmMsg(text + "Rozliczyć także to? \"Nie\" rozlicza tylko pozostałe wybrane dokumenty.",
-                                     Buttons::YesNoCancel, Answer::No);
+    const Answer answer =
+        ConfirmMsg(question + "Rozliczyć także to? \"Nie\" rozlicza tylko pozostałe wybrane dokumenty.",
+                   Buttons::YesNoCancel, Answer::No);
     if (answer != Answer::Yes && answer != Answer::No)
         throw AbortError();
     return answer == Answer::Yes ? payments : inTime;
+}
+
+void AskBeforePaidOn(const QList<int> &payments, QDate paidOn)
+{
+    if (const QString question = laterDocuments(payments, paidOn).question; !question.isEmpty())
+        GoOnOnlyIfConfirmed(question + "Kontynuować?");
 }
 
 int IssueCashDocument(int payment)

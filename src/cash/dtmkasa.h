@@ -38,6 +38,7 @@ public:
     /// The item being typed pays these instalments of its contractor, all that they ask for. One from a statement pays
     /// them with what it received, keeps its amount, and throws when no money is left.
     void PayInstalments(const QList<int> &payments);
+    void TakeNewRate(); ///< after rates were typed elsewhere: the item being typed takes the one that it lacks
     CashItemKind KindToChangeTo() const; ///< the item's own when there is none
     void ChangeKind(CashItemKind kind);
     /// Items of this year whose payments were lost, a line each; "" when there are none.

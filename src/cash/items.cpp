@@ -4,6 +4,7 @@
 #include "base/polish.h"
 #include "base/text.h"
 #include "cash/balances.h"
+#include "cash/bookable.h"
 #include "cash/dtmkasa.h"
 #include "cash/importcontractor.h"
 #include "cash/itempayments.h"
@@ -147,6 +148,14 @@ QString TdtmKasa::LastBankNumber(int report)
         .toString();
 }
 
+static QDateTime lastTypedDate(int report)
+{
+    return database()
+        .value(R"(SELECT "Data" FROM firm."KP" WHERE "@IKB"=?1 AND coalesce("@F7",0)<>?2 ORDER BY "@I" DESC LIMIT 1)",
+               {report, ReadFromStatement})
+        .toDateTime();
+}
+
 void TdtmKasa::newItem()
 {
     const CashReport report = CurrentReport();
@@ -157,7 +166,9 @@ void TdtmKasa::newItem()
     tblKP["@IDoc"] = report.numbering();
     tblKP["KasaRodzaj"] = int(report.ofBank);
     tblKP["DivideIntoUsers"] = report.perUser;
-    const QDateTime now = workingTime(), date = dateInReport(report, now);
+    const QDateTime now = workingTime(), nearest = dateInReport(report, now);
+    const QDateTime before = nearest == now ? QDateTime() : lastTypedDate(report.id); // a statement is typed in order
+    const QDateTime date = before.isValid() ? dateInReport(report, before) : nearest;
     {
         const QScopedValueRollback typing(m_typing, true);
         tblKP["Data"] = cashTime(date);
@@ -172,7 +183,7 @@ void TdtmKasa::newItem()
     }
     setRate();
     tblKP.NotifyWindow(CashItemDateChanged);
-    if (date != now)
+    if (nearest != now && !before.isValid())
         WarningMsg("Data bieżąca (" + FormatReportDate(now) + ") nie należy do okresu,\rjaki obejmuje bieżący raport ("
                    + FormatReportDate(report.from) + " - " + FormatReportDate(report.to) + ").\rZostała przyjęta "
                    + (now > report.to ? "końcowa" : "początkowa") + " data raportu.");
@@ -205,6 +216,16 @@ void TdtmKasa::setRate()
     const CashItem currencies = cashCurrencies(CurrentReport(), tblKP["@IWalutaR"].asInteger(), {});
     if (const Currency rate = cashRate(currencies, tblKP["Data"].asDate(), false); tblKP["Kurs"].asCurrency() != rate)
         tblKP["Kurs"] = rate;
+}
+
+void TdtmKasa::TakeNewRate()
+{
+    const auto known = [this] {
+        return cashRate(cashCurrencies(CurrentReport(), tblKP["@IWalutaR"].asInteger(), {}), tblKP["Data"].asDate(),
+                        true);
+    };
+    if (tblKP.isEditing() && tblKP["Kurs"].asCurrency() <= 0 && known() > 0)
+        setRate();
 }
 
 bool TdtmKasa::hasDocuments() const
@@ -309,6 +330,7 @@ void TdtmKasa::checkItem()
     const CashReport report = CurrentReport();
     if (tblKP.state() == DatasetState::Insert || tblKP["Data"].oldValue().toDate() != tblKP["Data"].asDate())
         askAboutClosedVat(paymentsOf(tblKP["@I"].asInteger()));
+    AskBeforePaidOn(paymentsOf(tblKP["@I"].asInteger()), tblKP["Data"].asDate());
     warnOfBadDebts();
     if (isForeignCurrency(report.currency) && tblKP["@IKontrah"].asInteger() > 0
         && !database()

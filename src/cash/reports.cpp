@@ -133,6 +133,16 @@ void TdtmKasa::bindReports()
 
 // --- A new report
 
+/// Each currency has one: that of the zł comes first.
+static int defaultAccount()
+{
+    return database()
+        .value(R"(SELECT "@I" FROM bin."BANKACC" WHERE "@IFirma"=?1 AND "Domyślny"<>0
+                  ORDER BY CASE WHEN coalesce("@IWaluta",?2)=?2 THEN 0 ELSE 1 END,"@I" LIMIT 1)",
+               {session().firm().number, DM().ZlotyId()})
+        .toInt();
+}
+
 void TdtmKasa::newReport()
 {
     for (const char *amount :
@@ -146,7 +156,9 @@ void TdtmKasa::newReport()
         Table &places = NewIsOfBank ? DM().BankAccT : tblKasy;
         places.open();
         places.refresh(); // another window may have made the first one
-        if (!places.isEmpty())
+        if (const int usual = NewIsOfBank ? defaultAccount() : 0; usual > 0)
+            tblKasa["@IBankAcc"] = usual;
+        else if (!places.isEmpty())
             tblKasa[NewIsOfBank ? "@IBankAcc" : "@IKasa"] = places["@I"].asInteger();
     }
     tblKasa.NotifyWindow(CashDatesChanged);

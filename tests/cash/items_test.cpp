@@ -235,6 +235,12 @@ TEST_F(CashTest, AnInvoiceOfALaterDayIsPaidOnlyWhenTheUserWants)
     cash.PayInstalments({later});
     cash.tblKP.post();
     EXPECT_EQ(paid(), "FV 1 100 100 KP 1\nFV 2 50 50 KP 1");
+    user.take();
+    cash.tblKP.edit();
+    cash.tblKP["Data"] = QDate(2013, 1, 4); // the day before the first one
+    user.answer(Answer::No);
+    EXPECT_THROW(cash.tblKP.post(), AbortError);
+    EXPECT_EQ(user.take(), "? Po dniu tej płatności (04-01-2013) wystawiono: FV 1 z 05-01-2013.\rKontynuować?");
 }
 
 TEST_F(CashTest, WhatWasTypedBesideTheDocumentsStays)
@@ -520,6 +526,22 @@ TEST_F(CashTest, AnItemIsDatedWithinItsReport)
     EXPECT_EQ(cash.tblKP["Data"].asDate(), QDate(2013, 1, 1));
     cash.tblKP.cancel();
     EXPECT_THROW(item({.report = cash.CurrentReport().id, .date = day(9), .payments = {{.amount = 1}}}), Error);
+
+    item({.report = cash.CurrentReport().id, .date = day(3), .payments = {{.amount = 1}}});
+    cash.tblKP.append(); // the next line of what is being copied
+    EXPECT_EQ(user.take(), "");
+    EXPECT_EQ(cash.tblKP["Data"].asDate(), QDate(2013, 1, 3));
+    cash.tblKP.cancel();
+}
+
+TEST_F(CashTest, ABankReportIsOfTheDefaultAccount)
+{
+    storeUncounted(R"(INSERT INTO bin."BANKACC"("@I","@IFirma","Nazwa","Uklad","@IWaluta","Domyślny")
+                       VALUES(5,1,'Drugi','R/#',1,0),(6,1,'Euro','E/#',2,1),(7,1,'Główny','#/RR',1,1))");
+    cash.NewIsOfBank = true;
+    cash.tblKasa.append();
+    EXPECT_EQ(cash.tblKasa["@IBankAcc"].asInteger(), 7);
+    cash.tblKasa.cancel();
 }
 
 TEST_F(CashTest, ItemsTellWhatTheyLack)

@@ -139,7 +139,11 @@ QWidget *TfrmKP::makeCurrencies()
     };
     auto &currency = static_cast<QzDBLookupComboBox &>(*Fields().make({"", "WalutaR", "Waluta rozrachunków"}));
     currency.MayClear = false;
-    currency.OnKartotekaClick = pickIn<TfrmWaluty>;
+    currency.OnKartotekaClick = [this](int key, int current) {
+        const int chosen = pickIn<TfrmWaluty>(key, current);
+        m_cash.TakeNewRate(); // it may have been typed there
+        return chosen;
+    };
     m_reportCurrency = part({{"Waluta raportu", shownField(m_report, "Waluta")}});
     m_settlement = part({{"&Waluta rozrachunków", &currency}});
     m_rate = part({{"Kurs", Fields().make({"", "Kurs", "Kurs waluty"})}});

@@ -57,6 +57,7 @@ struct CashWindows : CashTest {
 TEST_F(CashWindows, AReceiptIsTypedInANewReport)
 {
     invoice(EntryKind::Sale, "FV 1", "ŻÓŁW", 100);
+    invoice(EntryKind::Sale, "KOR 1", "ŻÓŁW", -20);
     invoice(EntryKind::Sale, "FV 2", "JEŻ", 50);
     insert(window, "K");
     ASSERT_EQ(cash.tblKasa.state(), DatasetState::Insert);
@@ -76,7 +77,8 @@ TEST_F(CashWindows, AReceiptIsTypedInANewReport)
     press(Qt::Key_Return);
     picture(*items, "cash-item-new");
     inDialog<T_frmQueryForm>([](T_frmQueryForm &choice) {
-        EXPECT_EQ(choice.Query.recordCount(), 1) << "of this contractor";
+        EXPECT_EQ(choice.Query.recordCount(), 2) << "of this contractor";
+        press(Qt::Key_A, Qt::ControlModifier); // he pays what is left of it
         picture(choice, "cash-choose");
         press(Qt::Key_Return);
     });
@@ -85,9 +87,9 @@ TEST_F(CashWindows, AReceiptIsTypedInANewReport)
     press(Qt::Key_Return, Qt::ControlModifier);
     picture(*items, "cash-item-paid");
     showAndActivate(*items);
-    press(Qt::Key_PageDown);
+    press(Qt::Key_PageDown, Qt::AltModifier);
     EXPECT_EQ(user.take(), "");
-    EXPECT_EQ(this->CashTest::items(), "KP 1 1 10 ŻÓŁW 100 0 1");
+    EXPECT_EQ(this->CashTest::items(), "KP 1 1 10 ŻÓŁW 100 20 2");
     picture(*items, "cash-items");
 }
 
