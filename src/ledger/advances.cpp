@@ -114,10 +114,15 @@ void offerToTakeOff(const QzTable &advance)
     Currency vat;
     for (const TaxedPart &part : parts)
         vat += part.vat;
+    // Typed whole, as it should be, it needs this; whoever took something off already may have meant it all.
+    const bool takesOff = hasRows(R"(firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "Netto"<0)", {finalInvoice});
     if (!vat.isZero()
-        && confirmed("VAT z faktury zaliczkowej nr " + advance["Nr dowodu"].asString() + " (" + formatAmount(vat)
-                     + " zł) jest już w rejestrze. Jeśli fakturę końcową wpisano na całą kwotę, VAT i kwota do zapłaty "
-                       "liczą się podwójnie.\r\rOdjąć zaliczkę w fakturze końcowej?"))
+        && ConfirmMsg(
+               "VAT z faktury zaliczkowej nr " + advance["Nr dowodu"].asString() + " (" + formatAmount(vat)
+                   + " zł) jest już w rejestrze. Jeśli fakturę końcową wpisano na całą kwotę, VAT i kwota do zapłaty "
+                     "liczą się podwójnie.\r\rOdjąć zaliczkę w fakturze końcowej?",
+               Buttons::YesNo, takesOff ? Answer::No : Answer::Yes)
+            == Answer::Yes)
         takeOff(parts, finalInvoice);
 }
 

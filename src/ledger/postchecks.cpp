@@ -3,6 +3,7 @@
 #include "base/formats.h"
 #include "contractors/dtmplatnosc.h"
 #include "core/closedperiod.h"
+#include "core/condmessages.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/requiredvalues.h"
@@ -172,10 +173,15 @@ void PostChecks::askAboutMissing() const
         kind == Sale && !hasContractor && std::ranges::count(values, false, &RequiredValue::given) == 1;
     if (!isTakings)
         return AskWithout(tblKsiega, values);
-    // A day's takings are nobody's: Enter goes on.
-    if (ConfirmMsg("Nieokreślone pola w oknie " + tblKsiega.OutTableName() + ":\r- Kontrahent\r\r\rKontynuować?")
-        != Answer::Yes)
-        throw AbortError();
+    // A day's takings are nobody's: Enter goes on, and who sells nothing else needn't be asked.
+    constexpr int number = 30;
+    if (ShowCondWarning(number,
+                        "Nieokreślone pola w oknie " + tblKsiega.OutTableName() + ":\r- Kontrahent\r\r\rKontynuować?",
+                        CondKind::Question)
+        == Answer::Yes)
+        return;
+    ReenableCondWarning(number); // a "Nie" for ever would let no such sale be stored
+    throw AbortError();
 }
 
 void PostChecks::askAboutRest() const

@@ -414,6 +414,14 @@ TEST_F(EntryWindow, ARefusedCellIsMendedAndTheNextOneFollows)
     EXPECT_EQ(user.take(), "E Nie ta nazwa.");
     rows.first();
     EXPECT_EQ(rows["Nazwa"].asString() + ' ' + rows["Konto"].asString(), "A 11");
+
+    rows.edit();
+    EXPECT_TRUE(window.grid->isEditing());
+    QWidget message;
+    showAndActivate(message);
+    rows.cancel(); // while it is read
+    message.close();
+    EXPECT_EQ(window.focusWidget(), window.grid);
 }
 
 TEST_F(EntryWindow, ChangedDetailsLeaveOnlyOk)

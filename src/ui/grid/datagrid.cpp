@@ -461,8 +461,9 @@ void DataGrid::dropEditor()
         return;
     dynamic_cast<DBControl &>(*editor).bind(nullptr, {});
     editor->removeEventFilter(this);
-    if (editor->hasFocus())
-        setFocus(); // a control that hides with the focus hands it on to the next cell
+    const QWidget *focus = window()->focusWidget(); // also while a message has the keyboard
+    if (focus == editor || editor->isAncestorOf(focus))
+        setFocus(); // a control that hides with the focus hands it on to the next one
     editor->hide();
     editor->deleteLater();
 }

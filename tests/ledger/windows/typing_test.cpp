@@ -1,6 +1,7 @@
 // Documents typed through the ledger's window as a bookkeeper does, without the mouse.
 
 #include "contractors/windows/kontrah.h"
+#include "core/condmessages.h"
 #include "core/settings.h"
 #include "ledger/windows/contractoraddress.h"
 #include "ledger/windows/ledgerwindow.h"
@@ -14,6 +15,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPlainTextEdit>
+#include <QScopeGuard>
 #include <QToolButton>
 
 TEST_F(LedgerWindow, APurchaseIsTypedWithoutTheMouse)
@@ -655,6 +657,25 @@ TEST_F(LedgerWindow, EnterStoresASaleWithoutContractor)
         EXPECT_TRUE(user.take().endsWith(":\r- Kontrahent\r\r\rKontynuować?"));
         EXPECT_EQ(user.byDefault, byDefault) << int(kind);
     }
+    userIni(1).open(session().binFile("user1.ini"));
+    const auto closed = qScopeGuard([] { userIni(1).close(); });
+    user.dontShowAgain = true;
+    for (const Answer answer : {Answer::No, Answer::Yes}) { // "Nie" isn't kept: no such sale could be stored
+        BooksTest::begin(EntryKind::Sale, QDate(2014, 3, 6));
+        addPosition("Netto", 100);
+        entries["@IKontrah"].clear();
+        entries["Zdarzenie2"] = "Utarg";
+        entries.BeforePostConfirmation = true;
+        user.answer(Answer::Yes);
+        user.answer(answer);
+        if (answer == Answer::Yes) {
+            entries.post();
+            continue;
+        }
+        EXPECT_THROW(entries.post(), AbortError);
+        entries.cancel();
+    }
+    EXPECT_FALSE(CondWarningEnabled(30));
 }
 
 TEST_F(LedgerWindow, FieldsThatStaySayWhy)
