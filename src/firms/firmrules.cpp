@@ -186,9 +186,11 @@ void TdtmFirms::bindFirmFields()
             }
     };
     firm["Nazwa 1"].onChange += [fillEmpty](Field &line) { fillEmpty("NazwaPelna", line.asString()); };
-    firm["Nazwa 2"].onChange += [&firm](Field &line) {
-        if (!line.isNull() && firm["NazwaPelna"].asString() == firm["Nazwa 1"].asString())
-            firm["NazwaPelna"] = firm["NazwaPelna"].asString() + ' ' + line.asString();
+    firm["Nazwa 2"].onChange += [this, &firm](Field &line) {
+        const QString first = firm["Nazwa 1"].asString(), whole = firm["NazwaPelna"].asString();
+        QString &copied = m_copiedName["Nazwa 2"]; // it follows what is corrected, or taken away again
+        if (whole == first || (!whole.isEmpty() && whole == copied))
+            firm["NazwaPelna"] = copied = line.isNull() ? first : first + ' ' + line.asString();
     };
     firm["Miejscowosc"].onChange += [fillEmpty](Field &town) { fillEmpty("Poczta", town.asString()); };
     firm["Ksiegowosc"].onChange += [this](Field &) { kindOfBooksChanged(); };

@@ -247,6 +247,12 @@ TEST_F(Firms, TheFirstOneLosesItsSampleTextsWithItsName)
         EXPECT_EQ(firms[field].asString(), "") << field;
     EXPECT_EQ(firms["NazwaPelna"].asString() + firms["NazwaPelnaPIT"].asString() + firms["Poczta"].asString(),
               "ABAKUSABAKUSŁódź");
+    firms["Nazwa 1"] = "ABAKUS";
+    for (const auto &[line, whole] :
+         {std::pair{"01012013", "ABAKUS 01012013"}, {"", "ABAKUS"}, {"sp. j.", "ABAKUS sp. j."}}) {
+        firms["Nazwa 2"] = line;
+        EXPECT_EQ(firms["NazwaPelna"].asString(), whole);
+    }
     firms["NIP"] = "526-000-12-47";
     firms.post();
     EXPECT_EQ(user.take(), "W Nieprawidłowy numer NIP: 526-000-12-47");
