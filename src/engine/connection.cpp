@@ -285,6 +285,9 @@ void Connection::forgetStatements()
 {
     m_rows.forget();
     fresh.forget(); // another firm may get the schema, and has rows with that key
+    m_repeated.clear();
+    m_expected.clear();
+    m_ahead.clear();
     std::erase_if(m_kept, [](const auto &one) { return !one.second->inUse; });
 }
 

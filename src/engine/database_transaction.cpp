@@ -117,7 +117,7 @@ bool Database::Private::isKnownAsLate(const QString &schema, const QString &tabl
 {
     Attached &file = bySchema(schema);
     const auto last = file.lastKeys.constFind(table);
-    if (writing != &file || last == file.lastKeys.constEnd())
+    if (!store->isServer() || writing != &file || last == file.lastKeys.constEnd())
         return false;
     if (*last < 0) {
         file.keysToJudge.emplace_back(table, key);

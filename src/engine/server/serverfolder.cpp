@@ -343,6 +343,8 @@ void ServerFolder::rollBackPart(int depth)
     if (m_line.forgetSince(partBegin + QString::number(depth)) || !m_line.canTakeBackPart(depth))
         return;
     m_line.forgetLater(); // writes of that part
+    if (std::exchange(m_isBeginning, false))
+        m_opening = -1; // an error came before what was asked at the beginning: nobody knows whose books these are
     if (!m_line.isBroken() && !m_line.hasFailed()) {
         m_line.later(partTakenBack + QString::number(depth));
         m_line.later(partEnd + QString::number(depth));

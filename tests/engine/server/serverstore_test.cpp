@@ -661,3 +661,37 @@ TEST_F(OnServer, CopiesItsTablesToAFileAndBack)
     EXPECT_EQ(anna->select(rows), before);
     EXPECT_GT(anna->nextKey(anna->firmFolder(), "ZDARZEN"), 2); // the later one's key isn't given again
 }
+
+TEST_F(OnServer, WhatWasAskedOfAFirmEndsWithIt)
+{
+    const auto anna = opened("ANNA");
+    const int entry = anna->nextKey(anna->firmFolder(), "KSIEGA");
+    {
+        Transaction beside(*anna, anna->firmFolder(), {"PLATNOSC"});
+        anna->exec(R"(INSERT INTO firm."PLATNOSC"("@I","@IDoc","Paid") VALUES(1,?1,1))", {entry});
+        beside.commit();
+    }
+    EXPECT_EQ(anna->value(R"(SELECT sum("Paid") FROM firm."PLATNOSC" WHERE "@IDoc"=?1)", {entry}).toInt(), 1);
+    anna->setFirmFolder({});
+    Transaction general(*anna, anna->installationFolder(), {"KONTRAH"});
+    anna->execLater(R"(UPDATE bin."WALUTY" SET "@UC"=1 WHERE "@I"=1)");
+    EXPECT_NO_THROW(general.commit());
+}
+
+TEST_F(OnServer, ATransactionWhoseBeginningWasntHeardStoresNothing)
+{
+    const auto anna = opened("ANNA");
+    anna->exec(R"(INSERT INTO firm."PLATNOSC"("@I","Paid") VALUES(5,1))");
+    Transaction beside(*anna, anna->firmFolder(), {"PLATNOSC"});
+    const Error error = errorOf([&] {
+        Transaction part(*anna, anna->firmFolder());
+        anna->exec(R"(INSERT INTO firm."PLATNOSC"("@I","Paid") VALUES(5,2))");
+    });
+    EXPECT_EQ(error.kind, ErrorKind::KeyViolation);
+    EXPECT_THROW(
+        {
+            anna->exec(R"(INSERT INTO firm."PLATNOSC"("@I","Paid") VALUES(6,2))");
+            beside.commit();
+        },
+        Error);
+}
