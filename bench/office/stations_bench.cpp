@@ -252,7 +252,7 @@ QString booksOnServer(const TestServer &server, int firms, int entries)
         office.setFirmFolder(root + "/DANE." + QString::number(firm));
         office.exec(R"(WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i+1 FROM n WHERE i<?1)
                    INSERT INTO firm."KSIEGA"("@I","Data wpisu","Nr dowodu","@IKontrah","Rodzaj","Lp","Kwota brutto")
-                   SELECT next_key('firm','KSIEGA'), '2024-'||substr('0'||(1+i%12),-2)||'-'||substr('0'||(1+i%28),-2),
+                   SELECT next_key('firm','KSIEGA'), '2024-'||substr(''||(101+i%12),2)||'-'||substr(''||(101+i%28),2),
                           'FV '||i, 1+i%400, 1, i, i%1000 FROM n)",
                     {entries});
     }
