@@ -1,4 +1,4 @@
-#include "contractors/lateness.h"
+#include "contractors/interest.h"
 
 #include "base/dates.h"
 #include <algorithm>

@@ -3,6 +3,7 @@
 #include "base/currency.h"
 #include <QDate>
 #include <span>
+#include <vector>
 
 /// A yearly rate of late-payment interest (ODSETKI) and the days on which it is in force.
 struct InterestRate {
@@ -30,3 +31,15 @@ int DaysLate(QDate due, QDate paid, FreeDays freeDays);
 /// Interest on `amount` on a year of 365 days, each stretch of one rate rounded to the grosz. Days without a rate bear
 /// none.
 Currency CalcLateInterest(const InterestRules &rules, Currency amount, QDate due, QDate paid);
+
+/// Interest on many amounts that were due and paid on the same days; see `CalcLateInterest`.
+class LateInterest {
+public:
+    LateInterest(const InterestRules &rules, QDate due, QDate paid);
+    int days() const { return m_days; } ///< see `DaysLate`
+    Currency on(Currency amount) const;
+
+private:
+    int m_days;
+    std::vector<qint64> m_stretches; ///< of one rate: its percent, raw, times its days
+};

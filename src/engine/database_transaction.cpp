@@ -46,8 +46,7 @@ void Database::Private::begin(const QString &schema, const QSet<QString> &ownRow
         if (!isWritingTo(schema))
             throw Error(ErrorKind::General,
                         QStringLiteral("Jedna transakcja zmienia jeden zbiór: ") + writing->schema + u'/' + schema);
-        if (writing->stored->isLost())
-            throw Error(ErrorKind::General, QStringLiteral("Transakcja została wycofana."));
+        writing->stored->failIfLost();
         writing->stored->beginPart(depth);
         ++depth;
         actionsBefore.emplace_back(beforeCommit.size(), afterCommit.size());
@@ -128,12 +127,9 @@ bool Database::Private::isKnownAsLate(const QString &schema, const QString &tabl
 
 void Database::Private::commit()
 {
-    if (writing->stored->isLost()) {
-        rollBack();
-        throw Error(ErrorKind::General, QStringLiteral("Transakcja została wycofana."));
-    }
     if (depth > 1) {
         try {
+            writing->stored->failIfLost();
             writing->stored->commitPart(depth - 1);
         } catch (...) {
             rollBack();
@@ -144,6 +140,7 @@ void Database::Private::commit()
         return;
     }
     try {
+        writing->stored->failIfLost();
         while (!beforeCommit.empty())
             for (const auto &action : std::exchange(beforeCommit, {}))
                 action();

@@ -14,6 +14,17 @@ qint64 Locks::table(const QString &name)
     return qint64((hash ^ hash >> 23) & 0x7FFFFF) << 40;
 }
 
+void StoredFolder::failIfLost()
+{
+    if (isLost())
+        failAsLost();
+}
+
+void StoredFolder::failAsLost()
+{
+    throw Error(ErrorKind::General, QStringLiteral("Transakcja została wycofana."));
+}
+
 bool isServerPlace(const QString &path)
 {
     return path.startsWith(QLatin1String("server:"));

@@ -78,6 +78,7 @@ public:
     virtual void commit(const QSet<QString> &changedTables) = 0;
     virtual void rollBack() = 0;
     virtual bool isLost() = 0; ///< it was taken back already, by a full disk or a server's restart
+    void failIfLost(); ///< before it is rolled back
     // A part of it that can be taken back alone; `depth` counts them from 1.
     virtual void beginPart(int depth) = 0;
     virtual void commitPart(int depth) = 0;
@@ -86,6 +87,9 @@ public:
     // --- Whole copies, as a file of SQLite's in both cases (engine/copies.h)
     virtual void copyTo(const QString &file) = 0;
     virtual void takeFrom(const QString &file) = 0; ///< all or nothing; nobody else is at work then
+
+protected:
+    [[noreturn]] virtual void failAsLost();
 };
 
 /// What a server answers to one statement, read to the end.

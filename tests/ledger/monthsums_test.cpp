@@ -21,6 +21,11 @@ struct MonthSumsTest : BooksTest {
         sale = add(Sale, QDate(2014, 2, 10), 1000);
         add(Purchase, QDate(2014, 3, 5), 200);
     }
+    void SetUp() override
+    {
+        if (areTestsOnServer())
+            GTEST_SKIP() << "a server keeps none";
+    }
 
     /// Month, kind of entry, net, VAT.
     static std::string registers()
@@ -74,8 +79,6 @@ struct MonthSumsTest : BooksTest {
 
 TEST_F(MonthSumsTest, FollowWhatChanges)
 {
-    if (areTestsOnServer())
-        GTEST_SKIP() << "a server keeps none";
     expectRight("the first time");
     for (const char *change : {
              R"(UPDATE firm."KSIEGVAT" SET "Vat"=99 WHERE "@IKsiega"=?1)",
@@ -105,8 +108,6 @@ TEST_F(MonthSumsTest, FollowWhatChanges)
 /// While the user is idle, a day at a time. An entry that comes in between counts as well.
 TEST_F(MonthSumsTest, AreReadAhead)
 {
-    if (areTestsOnServer())
-        GTEST_SKIP() << "a server keeps none";
     add(Sale, QDate(2013, 12, 30), 50);
     const auto readAll = [] {
         int pieces = 0;
@@ -139,8 +140,6 @@ TEST_F(MonthSumsTest, AreReadAhead)
 /// Whoever writes into the file drops them: here without the program's counts of changes.
 TEST_F(MonthSumsTest, FollowAnotherProgram)
 {
-    if (areTestsOnServer())
-        GTEST_SKIP() << "a server keeps none";
     expectRight("the first time");
     FileConnection other(databaseFile(database().firmFolder()));
     other.exec(R"(UPDATE "KSIEGVAT" SET "Vat"=99 WHERE "Data Vat" LIKE '2014-02%')");
@@ -152,8 +151,6 @@ TEST_F(MonthSumsTest, FollowAnotherProgram)
 /// An archive brings the sums of its own day, or none.
 TEST_F(MonthSumsTest, AreThoseOfARestoredCopy)
 {
-    if (areTestsOnServer())
-        GTEST_SKIP() << "a server keeps none";
     expectRight("the first time");
     const QTemporaryDir copies;
     const QString copy = copies.filePath("DANE.1.db"), folder = database().firmFolder();
@@ -167,29 +164,25 @@ TEST_F(MonthSumsTest, AreThoseOfARestoredCopy)
     expectRight("changed after it");
 }
 
-/// A newer program adds a column.
-TEST_F(MonthSumsTest, OutliveAnUpgrade)
+/// A newer program adds a column. A rebuilt file has lost its triggers, and the sums that it keeps are old.
+TEST_F(MonthSumsTest, OutliveAnotherShapeOfTheFile)
 {
-    if (areTestsOnServer())
-        GTEST_SKIP() << "a server keeps none";
+    const QString folder = database().firmFolder();
     expectRight("the first time");
-    DataModules::closeAllTables();
-    addColumn(database(), database().firmFolder(), "KSIEGVAT", {"Nowa", FieldType::Integer});
-    expectRight("upgraded");
-    storeUncounted(R"(UPDATE firm."KSIEGVAT" SET "Vat"=98 WHERE "@IKsiega"=?1)", {sale});
-    expectRight("changed after it");
-}
-
-/// Its triggers went, and the sums that it keeps are old.
-TEST_F(MonthSumsTest, AreReckonedAnewInAFileThatWasRebuilt)
-{
-    if (areTestsOnServer())
-        GTEST_SKIP() << "a server keeps none";
-    expectRight("the first time");
-    DataModules::closeAllTables();
-    rebuildTable(database(), database().firmFolder(), "KSIEGVAT");
-    storeUncounted(R"(UPDATE firm."KSIEGVAT" SET "Vat"=99)");
-    expectRight("rebuilt");
-    add(Sale, QDate(2014, 2, 11), 300);
-    expectRight("a new entry");
+    int vat = 97;
+    const std::pair<const char *, std::function<void()>> shapes[] = {
+        {"upgraded",
+         [&] {
+             addColumn(database(), folder, "KSIEGVAT", {"Nowa", FieldType::Integer});
+         }},
+        {"rebuilt", [&] { rebuildTable(database(), folder, "KSIEGVAT"); }},
+    };
+    for (const auto &[what, change] : shapes) {
+        DataModules::closeAllTables();
+        change();
+        storeUncounted(R"(UPDATE firm."KSIEGVAT" SET "Vat"=?1)", {++vat});
+        expectRight(what);
+        add(Sale, QDate(2014, 2, 11), 300);
+        expectRight("a new entry");
+    }
 }

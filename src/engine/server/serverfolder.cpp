@@ -321,7 +321,19 @@ bool ServerFolder::isLost()
 {
     if (m_isBeginning && m_line.hasUnsent())
         return false;
-    return m_line.isBroken() || m_line.hasFailed() || m_line.opening() != m_opening;
+    return isCutOff() || m_line.hasFailed();
+}
+
+bool ServerFolder::isCutOff() const
+{
+    return m_line.isBroken() || m_line.opening() != m_opening;
+}
+
+void ServerFolder::failAsLost()
+{
+    if (isCutOff())
+        m_line.failAsCutOff();
+    StoredFolder::failAsLost();
 }
 
 static const QString partBegin = QStringLiteral("SAVEPOINT s");

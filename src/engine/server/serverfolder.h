@@ -39,6 +39,8 @@ public:
     const QString &serverSchema() const { return m_serverSchema; }
 
 private:
+    void failAsLost() override;
+    bool isCutOff() const; ///< since the transaction began
     void readCommits();
     void noteCommits(const QVariant &counts); ///< {"KSIEGA":12,"KSIEGA*":3}
     struct Beginning;

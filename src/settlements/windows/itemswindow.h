@@ -1,6 +1,6 @@
 #pragma once
 
-#include "contractors/lateness.h"
+#include "contractors/interest.h"
 #include "core/detailrows.h"
 #include "ui/windows/queryform.h"
 #include <map>

@@ -493,7 +493,9 @@ TEST_F(OnServer, NobodyStoresOverWhatOthersDidDuringABreak)
         breakLineOf("JAN");
         other.edit();
         if (isInTransaction) {
-            EXPECT_THROW(addEvent(*jan, "lost"), Error);
+            for (int tries = 0; tries < 2; ++tries)
+                EXPECT_THAT(std::string(errorOf([&] { addEvent(*jan, "lost"); }).what()),
+                            testing::HasSubstr("przerwane"));
             writing.reset();
         }
         EXPECT_EQ(errorOf([&] { typed.post(); }).kind, ErrorKind::RecordLocked);
