@@ -29,7 +29,8 @@ struct Query::Private {
     void settleTypes();
     int columnOf(const QString &rowKey) const;
     std::vector<int> keysOf(const QString &select) const;
-    void readKeys(const QString &text);
+    void readKeys(const QString &text, const NamedOrder &order);
+    void sortKeys(const QString &from, const NamedOrder &order);
     void readPage(int page);
     const QVariant &cell(int row, int column);
 };
@@ -119,7 +120,23 @@ std::vector<int> Query::Private::keysOf(const QString &select) const
     return found;
 }
 
-void Query::Private::readKeys(const QString &text)
+void Query::Private::sortKeys(const QString &from, const NamedOrder &order)
+{
+    QHash<int, int> places;
+    for (Statement named(db, order.places); named.step();)
+        places.insert(int(named.integer(0)), int(named.integer(1)));
+    struct Placed {
+        int place, key;
+    };
+    std::vector<Placed> placed;
+    placed.reserve(keys.size());
+    for (const int named : keysOf("SELECT " + quotedName(order.column) + from))
+        placed.push_back({places.value(named) * (order.descending ? -1 : 1), keys.at(placed.size())});
+    std::ranges::stable_sort(placed, {}, &Placed::place);
+    std::ranges::transform(placed, keys.begin(), &Placed::key);
+}
+
+void Query::Private::readKeys(const QString &text, const NamedOrder &order)
 {
     const QString key = quotedName(columns[keyColumn].name);
     const QString from = " FROM (" + text + "\n) AS \"rows\"";
@@ -130,7 +147,10 @@ void Query::Private::readKeys(const QString &text)
             places.append(":RowKey" + QString::number(place));
         rowsSql = "SELECT *" + from + " WHERE " + key + " IN (" + places.join(',') + ')';
     }
+    const ReadTogether together(db);
     keys = keysOf("SELECT " + key + from);
+    if (!order.column.isEmpty())
+        sortKeys(from, order);
     rows = int(keys.size());
     pages.assign(size_t(rows / rowsAtOnce) + 1, {});
 }
@@ -194,7 +214,7 @@ void Query::openRows()
     m_q->columns = resultColumns(statement.prepared());
     m_q->keyColumn = m_q->columnOf(rowKey);
     if (m_q->keyColumn >= 0) {
-        m_q->readKeys(text);
+        m_q->readKeys(text, namedOrder);
     } else {
         m_q->bind(statement);
         m_q->read(statement);
@@ -215,7 +235,7 @@ void Query::closeRows()
 bool Query::refreshRows()
 {
     if (m_q->keyColumn >= 0) {
-        m_q->readKeys(m_q->text(*this));
+        m_q->readKeys(m_q->text(*this), namedOrder);
         return true;
     }
     const QString text = m_q->text(*this);

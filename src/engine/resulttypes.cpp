@@ -85,8 +85,9 @@ private:
         m_types.insert(foldedName(name), type);
     }
 
-    /// An expression that only picks among values has the type of its first column. One that reckons is an amount where
-    /// it has one; of whole numbers it may make fractions, so there, as in all others, the values must tell.
+    /// An expression that only picks among values has the type of its first column, or is a text where it picks written
+    /// ones. One that reckons is an amount where it has one; of whole numbers it may make fractions, so there, as in
+    /// all others, the values must tell.
     std::optional<ColumnDef> typeOf(size_t begin, size_t end) const
     {
         QList<const ColumnDef *> sources;
@@ -105,6 +106,8 @@ private:
                 if (const ColumnDef *source = sourceOf(token.text))
                     sources.append(source);
         }
+        if (sources.isEmpty() && hasText && effect == Picks)
+            return ColumnDef(); // a text
         if (sources.isEmpty() || effect == Converts)
             return {};
         const ColumnDef &first = *sources.first();

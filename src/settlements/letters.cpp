@@ -35,9 +35,20 @@ bool isAbout(QDate letter, QDate due, QDate paid)
     return letter.isValid() && due.isValid() && due < letter && (!paid.isValid() || paid > letter);
 }
 
+QString isAboutSql(const QString &letter, const QString &payment)
+{
+    return QString(R"((%2."Termin"<%1 AND (coalesce(%2."Paid",0)=0 OR %2."Data" IS NULL OR %2."Data">%1)))")
+        .arg(letter, payment);
+}
+
 QString interestNoteMark(Currency interest, Currency paid)
 {
     return paid <= 0 ? "O" : paid < interest ? "U" : "Z";
+}
+
+QString interestNoteMarkSql(const QString &interest, const QString &paid)
+{
+    return QString("CASE WHEN coalesce(%2,0)<=0 THEN 'O' WHEN %2<%1 THEN 'U' ELSE 'Z' END").arg(interest, paid);
 }
 
 namespace {

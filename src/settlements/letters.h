@@ -62,5 +62,7 @@ QString ratesText(const InterestRules &rules, QDate due, QDate paid);
 
 /// Whether a letter about its document was about this instalment: it was due before that day, and not paid on it.
 bool isAbout(QDate letter, QDate due, QDate paid);
+QString isAboutSql(const QString &letter, const QString &payment); ///< the same over a column and a row of PLATNOSC
 /// "O" for an interest note that was issued, "U" when it was paid in part, "Z" when it was paid.
 QString interestNoteMark(Currency interest, Currency paid);
+QString interestNoteMarkSql(const QString &interest, const QString &paid);

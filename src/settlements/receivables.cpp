@@ -2,23 +2,13 @@
 
 #include "core/typedrows.h"
 #include "engine/catalogue.h"
+#include "engine/typedcolumns.h"
 #include "ledger/entryrules.h"
 #include "vat/baddebts.h"
 #include <QSet>
 #include <numeric>
 
 namespace {
-
-/// Payments repeat their entry's day and contractor. A report that asks for no more leaves the ledger's long rows
-/// unread; those of older books may lack them.
-QString joinsByCopies()
-{
-    return R"( FROM firm."PLATNOSC" AS "p" LEFT JOIN )" + sqlNameOf("KONTRAH")
-        + R"( AS "c" ON "c"."@I"=coalesce("p"."@IKontrah",
-              (SELECT "k"."@IKontrah" FROM firm."KSIEGA" AS "k" WHERE "k"."@I"="p"."@IDoc"))
-              WHERE "p"."@IDoc">0 AND coalesce("p"."DataW",
-              (SELECT "k"."Data wystawienia" FROM firm."KSIEGA" AS "k" WHERE "k"."@I"="p"."@IDoc"))<=?1)";
-}
 
 QString joins()
 {
@@ -59,46 +49,137 @@ private:
 
 // --- What is open
 
-static const char *orderOf(ReceivablesOptions::Order order)
+namespace {
+
+struct Contractor {
+    QString name;
+    int place = 0; ///< by name and key
+    int placeOfName = 0; ///< others are called the same
+};
+
+/// Those of a group, or all.
+QHash<int, Contractor> contractorsByKey(const QString &group)
 {
-    return order == ReceivablesOptions::ByDueDate ? R"("p"."Termin","c"."Skrot","k"."Data wystawienia","p"."@I")"
-                                                  : R"("c"."Skrot","c"."@I","p"."Termin","p"."@I")";
+    QString condition;
+    QVariantList values;
+    if (!group.isEmpty()) {
+        condition = R"( WHERE "@IGrupa"=?1)";
+        values << keyOf(sqlNameOf("GRKONTR"), "Nazwa", group, "Brak podanej grupy.");
+    }
+    QHash<int, Contractor> contractors;
+    Contractor last;
+    for (const auto &[key, name] : rowsOf<int, QString>(
+             R"(SELECT "@I","Skrot" FROM )" + sqlNameOf("KONTRAH") + condition + R"( ORDER BY "Skrot","@I")", values)) {
+        ++last.place;
+        if (name != last.name)
+            last = {name, last.place, last.place};
+        contractors.insert(key, last);
+    }
+    return contractors;
 }
 
-std::vector<OpenInstalment> openInstalments(const ReceivablesOptions &options, bool withDocuments)
+/// What was open on the day ?1, in two parts, each of which has an index. Payments repeat their entry's day and
+/// contractor; only those of older books may lack them.
+QString openPayments(const QString &conditions)
+{
+    const auto copied = [](const char *copy, const char *original) {
+        return QString(R"(coalesce("p"."%1",(SELECT "k"."%2" FROM firm."KSIEGA" AS "k" WHERE "k"."@I"="p"."@IDoc")))")
+            .arg(copy, original);
+    };
+    const QString issued = copied("DataW", "Data wystawienia");
+    const QString payments = R"(SELECT "p"."@I","p"."@IDoc",)" + copied("@IKontrah", "@IKontrah") + ',' + issued
+        + R"(,"p"."Termin","p"."Rodzaj","p"."ToPay","p"."ToPayWaluta","p"."@IWalutaToPay"
+            FROM firm."PLATNOSC" AS "p" WHERE coalesce("p"."@IDoc",0)>0 AND )"
+        + issued + "<=?1" + conditions;
+    return payments + R"( AND coalesce("p"."Paid",0)=0 UNION ALL )" + payments
+        + R"( AND coalesce("p"."Paid",0)<>0 AND "p"."Data">?1)";
+}
+
+struct OpenPayment {
+    int key = 0;
+    const Contractor *contractor = nullptr;
+    OpenInstalment shown; ///< but for its texts
+};
+
+std::vector<OpenPayment> readOpen(const ReceivablesOptions &options, const QHash<int, Contractor> &contractors)
 {
     using enum ReceivablesOptions::Sides;
     using enum ReceivablesOptions::Which;
     Conditions conditions({options.day});
-    if (!options.group.isEmpty())
-        conditions.add(R"("c"."@IGrupa")", keyOf(sqlNameOf("GRKONTR"), "Nazwa", options.group, "Brak podanej grupy."));
     if (!options.form.isEmpty())
         conditions.add(R"("p"."@IForma")",
                        keyOf(R"(bin."FORMA")", "Forma", options.form, "Brak podanej formy płatności."));
     if (options.branch != 0)
-        conditions.add(R"("k"."@IRejestr")", options.branch);
+        conditions.add(R"((SELECT "k"."@IRejestr" FROM firm."KSIEGA" AS "k" WHERE "k"."@I"="p"."@IDoc"))",
+                       options.branch);
     if (options.sides != Both)
         conditions.add(R"("p"."Rodzaj")", options.sides == Receivables ? 0 : 1);
 
-    const bool onlySums = !withDocuments && options.branch == 0;
-    const QString entry = onlySums ? "NULL,NULL" : R"("k"."Nr dowodu","k"."Data wystawienia")";
-    const QString from = onlySums ? joinsByCopies() : joins() + R"("k"."Data wystawienia"<=?1)";
-    std::vector<OpenInstalment> rows;
-    for (const auto &[contractor, number, issued, due, side, toPay, toPayForeign, currency] :
-         rowsOf<QString, QString, QDate, QDate, int, Currency, Currency, int>(
-             R"(SELECT "c"."Skrot",)" + entry
-                 + R"(,"p"."Termin","p"."Rodzaj","p"."ToPay","p"."ToPayWaluta","p"."@IWalutaToPay")" + from
-                 + R"( AND (coalesce("p"."Paid",0)=0 OR "p"."Data">?1))" + conditions.text() + " ORDER BY "
-                 + orderOf(options.order),
-             conditions.values())) {
+    static const Contractor nobody;
+    std::vector<OpenPayment> found;
+    Statement row(database(), openPayments(conditions.text()));
+    row.bindAll(conditions.values());
+    while (row.step()) {
+        const QDate due = dateAt(row, 4);
         const int daysLate = due.isValid() ? int(due.daysTo(options.day)) : 0;
-        if ((options.which == Overdue && daysLate <= 0) || (options.which == NotYetDue && daysLate > 0))
+        const auto contractor = contractors.constFind(int(row.integer(2)));
+        if ((options.which == Overdue && daysLate <= 0) || (options.which == NotYetDue && daysLate > 0)
+            || (contractor == contractors.cend() && !options.group.isEmpty()))
             continue;
-        const bool minus = options.sides == Both && side != 0;
-        rows.push_back({contractor, number, issued, due, daysLate, minus ? -toPay : toPay,
-                        minus ? -toPayForeign : toPayForeign, currency});
+        const bool minus = options.sides == Both && row.integer(5) != 0;
+        const Currency toPay = amountAt(row, 6), foreign = amountAt(row, 7);
+        found.push_back({.key = int(row.integer(0)),
+                         .contractor = contractor == contractors.cend() ? &nobody : &*contractor,
+                         .shown = {.entry = int(row.integer(1)),
+                                   .issued = dateAt(row, 3),
+                                   .due = due,
+                                   .daysLate = daysLate,
+                                   .amount = minus ? -toPay : toPay,
+                                   .foreign = minus ? -foreign : foreign,
+                                   .currency = int(row.integer(8))}});
     }
+    return found;
+}
+
+} // namespace
+
+std::vector<OpenInstalment> openInstalments(const ReceivablesOptions &options, bool withNumbers)
+{
+    const QHash<int, Contractor> contractors = contractorsByKey(options.group);
+    std::vector<OpenPayment> found = readOpen(options, contractors);
+    const auto byDueDate = [](const OpenPayment &one) {
+        return std::tuple(one.shown.due, one.contractor->placeOfName, one.shown.issued, one.key);
+    };
+    const auto byContractor = [](const OpenPayment &one) {
+        return std::tuple(one.contractor->place, one.shown.due, one.key);
+    };
+    if (options.order == ReceivablesOptions::ByDueDate)
+        std::ranges::sort(found, {}, byDueDate);
+    else
+        std::ranges::sort(found, {}, byContractor);
+    std::vector<OpenInstalment> rows;
+    rows.reserve(found.size());
+    for (OpenPayment &one : found) {
+        one.shown.contractor = one.contractor->name;
+        rows.push_back(std::move(one.shown));
+    }
+    if (withNumbers)
+        readNumbers(rows);
     return rows;
+}
+
+void readNumbers(std::span<OpenInstalment> rows)
+{
+    QSet<int> entries;
+    for (const OpenInstalment &row : rows)
+        entries << row.entry;
+    QHash<int, QString> numbers;
+    for (const auto &[entry, number] : rowsOf<int, QString>(
+             R"(SELECT "@I","Nr dowodu" FROM firm."KSIEGA" WHERE "@I" IN (SELECT value FROM json_each(?1)))",
+             {jsonOf(entries)}))
+        numbers.insert(entry, number);
+    for (OpenInstalment &row : rows)
+        row.document = numbers.value(row.entry);
 }
 
 Currency AgedDebts::sum() const

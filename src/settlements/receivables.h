@@ -4,6 +4,7 @@
 #include "print/printout.h"
 #include <QDate>
 #include <array>
+#include <span>
 
 /// What others owe the firm and the firm owes them, on one day: the instalments of documents issued by then and not
 /// paid by then, also when they were paid later.
@@ -19,6 +20,7 @@ struct ReceivablesOptions {
 };
 
 struct OpenInstalment {
+    int entry = 0; ///< its document's
     QString contractor;
     QString document;
     QDate issued;
@@ -28,8 +30,10 @@ struct OpenInstalment {
     Currency foreign; ///< in the currency of the document
     int currency = 0;
 };
-/// Throws for a group or form that is gone. Without their documents and days of issue it takes less time.
-std::vector<OpenInstalment> openInstalments(const ReceivablesOptions &options, bool withDocuments = true);
+/// Throws for a group or form that is gone. Without the numbers of their documents it takes much less time: then no
+/// entry has to be read.
+std::vector<OpenInstalment> openInstalments(const ReceivablesOptions &options, bool withNumbers = true);
+void readNumbers(std::span<OpenInstalment> rows);
 
 /// The debts of one contractor by their age.
 struct AgedDebts {

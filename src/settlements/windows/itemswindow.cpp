@@ -6,7 +6,9 @@
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/session.h"
+#include "core/typedrows.h"
 #include "data/currencies.h"
+#include "data/dm.h"
 #include "engine/typedcolumns.h"
 #include "ledger/dtmksiega.h"
 #include "settlements/items.h"
@@ -89,16 +91,8 @@ ItemsWindow::ItemsWindow(QWidget *parent) : T_frmQueryForm(parent), m_sumsLabel(
 
     tblU.on.newRecord += [this] { tblU["Range"] = DefaultRange; };
 
-    for (const ColumnDef &column : std::initializer_list<ColumnDef>{{"Strona", FieldType::Text, 10},
-                                                                    {"Waluta", FieldType::Text, 3},
-                                                                    {"Dni", FieldType::Integer, 0, "Dni po terminie"},
-                                                                    {"Odsetki", FieldType::Currency},
-                                                                    {"K", FieldType::Text, 1},
-                                                                    {"P", FieldType::Text, 1},
-                                                                    {"W", FieldType::Text, 1},
-                                                                    {"O", FieldType::Text, 1},
-                                                                    {"N", FieldType::Text, 1}})
-        Query.addField(column, Field::Kind::Calculated);
+    Query.addField({"Dni", FieldType::Integer, 0, "Dni po terminie"}, Field::Kind::Calculated);
+    Query.addField({"Odsetki", FieldType::Currency}, Field::Kind::Calculated);
     Query.on.calcFields += [this] { showCalculated(); };
 }
 
@@ -172,6 +166,22 @@ ColumnValues ItemsWindow::parameters() const
             {"DueTo", tblU["TerminDo"].value()}};
 }
 
+/// What each row is marked with. The database says it, so that lists can be searched and sorted by it, however long.
+QString ItemsWindow::marksSql() const
+{
+    QString marks = R"(CASE WHEN coalesce(A."Rodzaj",0)=0 THEN '%1' ELSE '%2' END AS "Strona",
+CASE WHEN A."@IKP">0 OR A."@IKomp">0 THEN 'X' END AS "K",
+CASE WHEN A."Data wyst.noty ods." IS NOT NULL THEN %3 END AS "O")";
+    marks = marks.arg(sides[0].name, sides[1].name, interestNoteMarkSql(R"(D."Odsetki")", R"(D."Zaplacono")"));
+    for (const auto &[mark, sent] : {std::pair{"P", R"(B."Data wyst.przypomn.")"},
+                                     {"W", R"(B."Data wyst.wezwania")"},
+                                     {"N", R"(B."Data prot.nieściąg.koszty")"}})
+        marks += QString(R"(,
+CASE WHEN coalesce(A."Rodzaj",0)=0 AND %1 THEN '%2' END AS "%2")")
+                     .arg(isAboutSql(sent, "A"), mark);
+    return marks;
+}
+
 void ItemsWindow::RunQuery()
 {
     const int row = Query.active() && !Query.isEmpty() ? Query["@I"].asInteger() : 0;
@@ -190,16 +200,21 @@ void ItemsWindow::RunQuery()
     Query.sql = {R"(SELECT A."@I",A."@IDoc" AS "IDoc",A."@IKontrah" AS "IKontrah",C."Skrot" AS "Kontrahent",A."Rodzaj",
 coalesce(B."Nr dowodu",A."Nr_faktury") AS "NrDokumentu",A."DataW",A."Termin",A."ToPay",A."Paid",)"
                      + shownAmount(payment.toPay) + R"( AS "ToPayWaluta",)" + shownAmount(payment.paid)
-                     + R"( AS "PaidWaluta",)" + payment.currency
-                     + R"( AS "IWaluta",A."Data",A."KP",A."@IKP" AS "IKP",A."@IKomp" AS "IKomp",
-A."Data wyst.noty ods." AS "DataO",B."Data wyst.przypomn." AS "DataP",B."Data wyst.wezwania" AS "DataWezw",
-B."Data prot.nieściąg.koszty" AS "DataN",D."Odsetki" AS "OdsetkiNoty",D."Zaplacono" AS "ZaplNoty")",
+                     + R"( AS "PaidWaluta",)" + codeSql(payment.currency) + R"( AS "Waluta",A."Data",A."KP",)"
+                     + marksSql(),
                  R"(FROM firm."PLATNOSC" A LEFT JOIN firm."KSIEGA" B ON B."@I"=A."@IDoc")",
                  "LEFT JOIN " + contractors + R"( C ON C."@I"=A."@IKontrah")",
                  R"(LEFT JOIN firm."PISMA" D ON D."@I"=A."@INotaOds")",
                  "WHERE " + conditions(),
                  R"(ORDER BY A."Termin",A."@I")"};
-    SortQueryBy(Query, SortField, SortDescending);
+    Query.namedOrder = {};
+    if (SortField == "Kontrahent") {
+        Query.namedOrder = {"IKontrah", R"(SELECT "@I",dense_rank() OVER (ORDER BY "Skrot") FROM )" + contractors,
+                            SortDescending};
+    } else if (!SortField.isEmpty()) {
+        SortQueryBy(Query, SortField, SortDescending);
+        Query.sql << R"(,A."Termin",A."@I")"; // among equal ones
+    }
     for (const auto &[name, value] : parameters())
         Query.setParameter(name, value);
     Query.open();
@@ -310,24 +325,21 @@ QString ItemsWindow::codeOf(int currency) const
     return code;
 }
 
+QString ItemsWindow::codeSql(const QString &currency) const
+{
+    QString sql = QString("CASE %1 WHEN %2 THEN 'PLN'").arg(currency).arg(DM().ZlotyId());
+    for (const auto &[key] : rowsOf<int>(R"(SELECT "@I" FROM bin."WALUTY" ORDER BY "@I")"))
+        if (isForeignCurrency(key))
+            sql += QString(" WHEN %1 THEN '%2'").arg(key).arg(codeOf(key));
+    return sql + " END";
+}
+
 void ItemsWindow::showCalculated()
 {
-    const QDate due = Query["Termin"].asDate(), paid = Query["Data"].asDate();
-    const bool received = Query["Rodzaj"].asInteger() == 0, isOpen = Query["Paid"].asCurrency().isZero();
-    const QDate until = isOpen ? WorkingDate() : paid;
-    Query["Strona"] = sides[received ? 0 : 1].name;
-    Query["Waluta"] = codeOf(Query["IWaluta"].asInteger());
-    const LateInterest &late = lateness(due, until);
+    const bool isOpen = Query["Paid"].asCurrency().isZero();
+    const LateInterest &late = lateness(Query["Termin"].asDate(), isOpen ? WorkingDate() : Query["Data"].asDate());
     SetFieldOrNull(Query["Dni"], late.days());
     SetFieldOrNull(Query["Odsetki"], late.on(Query["ToPayWaluta"].asCurrency()));
-    if (Query["IKP"].asInteger() > 0 || Query["IKomp"].asInteger() > 0)
-        Query["K"] = "X";
-    if (received)
-        for (const auto &[mark, sent] : {std::pair{"P", "DataP"}, {"W", "DataWezw"}, {"N", "DataN"}})
-            if (isAbout(Query[sent].asDate(), due, isOpen ? QDate() : paid))
-                Query[mark] = mark;
-    if (!Query["DataO"].isNull())
-        Query["O"] = interestNoteMark(Query["OdsetkiNoty"].asCurrency(), Query["ZaplNoty"].asCurrency());
 }
 
 QString ItemsWindow::shown(const char *label, const QString &text)

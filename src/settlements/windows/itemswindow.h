@@ -50,6 +50,8 @@ private:
     void showCalculated();
     const LateInterest &lateness(QDate due, QDate until) const;
     QString codeOf(int currency) const;
+    QString codeSql(const QString &currency) const;
+    QString marksSql() const;
     void readSums();
 
     struct CurrencySums {

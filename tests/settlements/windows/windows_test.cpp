@@ -1,4 +1,5 @@
 #include "base/formats.h"
+#include "data/currencies.h"
 #include "settlements/dtmpisma.h"
 #include "settlements/operations.h"
 #include "settlements/receivables.h"
@@ -251,6 +252,63 @@ TEST_F(SettlementWindows, SumsAreThoseOfTheRows)
         press(Qt::Key_F4);
         expectRight("range " + range.toString());
     }
+    window.close();
+}
+
+/// The database says what each row is marked with, so that long lists are searched and sorted by it.
+TEST_F(SettlementWindows, RowsAreFoundAndSortedByTheirMarks)
+{
+    constexpr int euro = 2;
+    database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(2,136))");
+    const QString code = dataModule<TdtmWaluty>().CodeOf(euro);
+    for (const auto &[key, name] : {std::pair{8, "ŻAK"}, {9, "ĆMA"}, {10, "CZYŻ"}})
+        storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot") VALUES(?1,?2))", {key, name});
+    database().exec(R"(UPDATE firm."KSIEGA" SET "Data wyst.przypomn."='2014-02-20',"Data wyst.wezwania"='2014-01-10'
+                       WHERE "@I"=1)");
+    database().exec(R"(DELETE FROM firm."PLATNOSC")");
+    struct Case {
+        int contractor;
+        const char *due, *paid;
+        int currency;
+    };
+    int key = 0;
+    for (const Case &c : std::initializer_list<Case>{{8, "2014-01-20", nullptr, 1},
+                                                     {9, "2014-01-02", "2014-02-20", euro},
+                                                     {8, "2014-01-15", "2014-02-21", 0},
+                                                     {10, "2014-02-20", nullptr, 1},
+                                                     {7, "2014-01-09", "2014-01-10", euro}})
+        storeUncounted(R"(INSERT INTO firm."PLATNOSC"("@I","@IDoc","@IKontrah","Rodzaj","Termin","Data","Paid",
+                                                      "@IWalutaToPay","ToPay","ToPayWaluta")
+                          VALUES(?1,1,?2,0,?3,?4,?5,?6,5,5))",
+                       {++key, c.contractor, c.due, c.paid ? QVariant(c.paid) : QVariant(),
+                        c.paid ? QVariant(5) : QVariant(), c.currency});
+    TfrmWindykacja window;
+    showAndActivate(window);
+    inDialog<PanelDialog>([&](PanelDialog &) {
+        window.tblU["Range"].clear();
+        press(Qt::Key_PageDown);
+    });
+    press(Qt::Key_F4);
+    EXPECT_EQ(column(window.Query, "@I"), (QStringList{"2", "5", "3", "1", "4"})); // by due date
+    for (int row = 0; row < window.Query.recordCount(); ++row) {
+        const RowPeek peek(window.Query, row);
+        const QDate due = window.Query["Termin"].asDate(), paid = window.Query["Data"].asDate();
+        EXPECT_EQ(!window.Query["P"].isNull(), isAbout({2014, 2, 20}, due, paid)) << row;
+        EXPECT_EQ(!window.Query["W"].isNull(), isAbout({2014, 1, 10}, due, paid)) << row;
+        EXPECT_TRUE(window.Query["N"].isNull());
+    }
+    EXPECT_EQ(window.Query.rowsLike("P", "P%"), (std::vector{2, 3}));
+    EXPECT_EQ(window.Query.rowsLike("Waluta", '%' + code), (std::vector{0, 1}));
+    EXPECT_EQ(window.Query.rowsLike("Waluta", "PLN"), (std::vector{2, 3, 4}));
+
+    window.FGrid->titleClick("Kontrahent");
+    EXPECT_EQ(column(window.Query, "Kontrahent"), (QStringList{"CZYŻ", "ĆMA", "JEŻ", "ŻAK", "ŻAK"}));
+    EXPECT_EQ(column(window.Query, "@I"), (QStringList{"4", "2", "5", "3", "1"}));
+    window.FGrid->titleClick("Kontrahent");
+    EXPECT_EQ(column(window.Query, "@I"), (QStringList{"3", "1", "5", "2", "4"}));
+    window.FGrid->titleClick("P");
+    window.FGrid->titleClick("P"); // the other way round: those with a reminder first
+    EXPECT_EQ(column(window.Query, "@I"), (QStringList{"3", "1", "2", "5", "4"}));
     window.close();
 }
 
