@@ -10,14 +10,14 @@
 #include <map>
 #include <set>
 
-Currency cashRate(const CashItem &currencies, QDate date, bool quiet)
+GivenRate cashRate(const CashItem &currencies, QDate date, bool quiet)
 {
     const int foreign =
         currencies.settlement.key == currencies.zloty ? currencies.report.key : currencies.settlement.key;
     if (foreign == currencies.zloty)
-        return 1;
+        return {foreign, {}, {{1}}};
     const QDate day = ProgIniReadBool(u"Kasa", u"KasaKursZDniaPoprzedniego", true) ? date.addDays(-1) : date;
-    return dataModule<TdtmWaluty>().RateAtDate(foreign, day, {.quiet = quiet}).rate.rate;
+    return {foreign, day, dataModule<TdtmWaluty>().RateAtDate(foreign, day, {.quiet = quiet})};
 }
 
 namespace {
@@ -86,7 +86,7 @@ private:
     {
         const auto set = [this](const char *field, const QVariant &value) { m_items[field].setValue(value); };
         const CashItem currencies = cashCurrencies(report, values.settlementCurrency, values.rate);
-        const Currency rate = values.rate > 0 ? values.rate : cashRate(currencies, date.date(), true);
+        const Currency rate = values.rate > 0 ? values.rate : cashRate(currencies, date.date(), true).given.rate.rate;
         if (rate <= 0)
             throw Error("Nieokreślony kurs waluty");
         set("@IKB", report.id);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "cash/itempayments.h"
+#include "data/currencies.h"
 
 /// What an item pays.
 struct CashPayment {
@@ -38,6 +39,6 @@ struct CashItemValues {
 /// all back.
 QList<int> BookCashItems(const std::vector<CashItemValues> &items, const std::function<void(int done)> &stored = {});
 
-/// The rate of an item on its day or, as the firm chose, on the day before; 0 when there is none. `quiet` asks and
-/// tells nothing: inside a transaction.
-Currency cashRate(const CashItem &currencies, QDate date, bool quiet);
+/// The rate of an item on its day or, as the firm chose, on the day before; unknown when there is none. `quiet` asks
+/// and tells nothing: inside a transaction.
+GivenRate cashRate(const CashItem &currencies, QDate date, bool quiet);

@@ -38,7 +38,7 @@ public:
     /// The item being typed pays these instalments of its contractor, all that they ask for. One from a statement pays
     /// them with what it received, keeps its amount, and throws when no money is left.
     void PayInstalments(const QList<int> &payments);
-    void TakeNewRate(); ///< after rates were typed elsewhere: the item being typed takes the one that it lacks
+    void TakeNewRate(); ///< after rates were typed elsewhere
     CashItemKind KindToChangeTo() const; ///< the item's own when there is none
     void ChangeKind(CashItemKind kind);
     /// Items of this year whose payments were lost, a line each; "" when there are none.
@@ -96,8 +96,10 @@ private:
     int m_unlocked = 0; ///< the closed report that the user chose to change
     QList<std::pair<int, int>> m_series; ///< desks and accounts whose balances change with the report being written
     int m_contractorBefore = 0;
+    GivenRate m_rate; ///< of the item being typed
     bool m_agreedToClosedVat = false; ///< in this edit
     bool m_typing = false; ///< a field follows another one
+    QString m_ofDate; ///< why a new item isn't of today; it is told beside its date
     int m_typedPayment = 0;
     std::optional<Currency> m_balanceBefore; ///< of the item, when a document's payment is typed
 };

@@ -66,10 +66,16 @@ void TdtmKasa::bindItems()
     tblKP.KeptDetails = [] { return QString("pozycje dokumentu"); };
     tblKP.on.afterOpen += [this] { tblKPPoz.EnsureOpen(); };
     tblKP.on.beforeInsert += [this] { CheckReportOpen(); };
+    tblKP.on.beforeInsert += tblKP.on.beforeEdit += [this] { m_rate = {}; }; // a stored item keeps its rate
     tblKP.on.newRecord += [this] { newItem(); };
     tblKP.on.beforeEdit += [this] {
         CheckReportOpen();
         CheckClosedRow(RowOperation::Edit, tblKP);
+    };
+    tblKP.on.afterScroll += [this] { // by now the window shows the new item
+        const QString ofDate = std::exchange(m_ofDate, {});
+        if (tblKP.state() == DatasetState::Insert && !NoteClosedPeriod(tblKP["Data"]))
+            FieldNote(tblKP["Data"], ofDate);
     };
     tblKP.on.afterEdit += tblKP.on.afterInsert += [this] {
         m_contractorBefore = tblKP["@IKontrah"].asInteger();
@@ -184,10 +190,9 @@ void TdtmKasa::newItem()
     setRate();
     tblKP.NotifyWindow(CashItemDateChanged);
     if (nearest != now && !before.isValid())
-        WarningMsg("Data bieżąca (" + FormatReportDate(now) + ") nie należy do okresu,\rjaki obejmuje bieżący raport ("
-                   + FormatReportDate(report.from) + " - " + FormatReportDate(report.to) + ").\rZostała przyjęta "
-                   + (now > report.to ? "końcowa" : "początkowa") + " data raportu.");
-    NoteClosedPeriod(tblKP["Data"]);
+        m_ofDate = "Data bieżąca (" + FormatReportDate(now) + ") nie należy do okresu,\rjaki obejmuje bieżący raport ("
+            + FormatReportDate(report.from) + " - " + FormatReportDate(report.to) + ").\rZostała przyjęta "
+            + (now > report.to ? "końcowa" : "początkowa") + " data raportu.";
 }
 
 // --- Date, rate, currency
@@ -214,17 +219,14 @@ void TdtmKasa::setRate()
     if (tblKP.FillFromBuffer)
         return;
     const CashItem currencies = cashCurrencies(CurrentReport(), tblKP["@IWalutaR"].asInteger(), {});
-    if (const Currency rate = cashRate(currencies, tblKP["Data"].asDate(), false); tblKP["Kurs"].asCurrency() != rate)
+    m_rate = cashRate(currencies, tblKP["Data"].asDate(), false);
+    if (const Currency rate = m_rate.given.rate.rate; tblKP["Kurs"].asCurrency() != rate)
         tblKP["Kurs"] = rate;
 }
 
 void TdtmKasa::TakeNewRate()
 {
-    const auto known = [this] {
-        return cashRate(cashCurrencies(CurrentReport(), tblKP["@IWalutaR"].asInteger(), {}), tblKP["Data"].asDate(),
-                        true);
-    };
-    if (tblKP.isEditing() && tblKP["Kurs"].asCurrency() <= 0 && known() > 0)
+    if (tblKP.isEditing() && dataModule<TdtmWaluty>().HasNewRate(m_rate, tblKP["Kurs"].asCurrency()))
         setRate();
 }
 

@@ -5,6 +5,7 @@
 #include "base/countries.h"
 #include "base/dates.h"
 #include "base/text.h"
+#include "contractors/dtmplatnosc.h"
 #include "core/addressfields.h"
 #include "core/condmessages.h"
 #include "core/exceptions.h"
@@ -60,6 +61,11 @@ TKDM::TKDM() : DataModule("KDM")
     KontrT["KiedyVatAll"].codedValues = SrvGroupedNames();
     KontrT["KiedyVatAll"].onChange += [this](Field &position) {
         KontrT["Kiedy vat"].setValue(position.isNull() ? QVariant() : SrvFromListOrder(position.asInteger()));
+    };
+    KontrT["@IForma"].onChange += [this](const Field &form) { // without a term it wouldn't count
+        const auto &payments = dataModule<TdtmPlatnosc>();
+        if (!form.isNull() && KontrT["Termin"].isNull())
+            KontrT["Termin"] = form.asInteger() == payments.CashFormId() ? 0 : payments.PaymentTermsOf(0).days;
     };
     KontrT.on.afterOpen += [this] { // the firm's own contracts mean nothing to the others
         KontrT["@IKontrakt"].readOnly = KontrT.Bin() && !tblKontrakt.Bin();

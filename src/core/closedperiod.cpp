@@ -37,7 +37,7 @@ void CheckClosedRow(RowOperation operation, const QzTable &row, bool soft)
         CheckClosedPeriod(operation, soft, earliest);
 }
 
-void NoteClosedPeriod(const Field &date)
+bool NoteClosedPeriod(const Field &date)
 {
     const QDate closed = GeneralCloseDate();
     const bool isClosed = closed.isValid() && !date.isNull() && date.asDate() <= closed;
@@ -46,4 +46,5 @@ void NoteClosedPeriod(const Field &date)
                       + " (włącznie) jest zamknięty. Wpisz późniejszą datę albo zrezygnuj (Esc) i zmień datę "
                         "zamknięcia (F12)."
                        : QString());
+    return isClosed;
 }

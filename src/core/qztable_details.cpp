@@ -222,20 +222,23 @@ void QzTable::Private::askAboutDetails() const
             detail->m_q->guardPayments();
 }
 
-/// "KSIĘGA PRZYCHODÓW I ROZCHODÓW, nr dowodu FV 12/2014"
+/// "KSIĘGA PRZYCHODÓW I ROZCHODÓW, FV 12/2014, 05-03-2014": by what its user knows the document.
 static QString documentName(const QString &folder, const QString &table, const QVariant &id)
 {
-    const TableDef *definition = Catalogue::instance().find(table);
-    const QString title = DataModules::displayName(folder + '/' + table);
-    const QString number = "Nr dowodu";
-    if (!definition || !definition->column(number))
-        return title;
-    return title + ", nr dowodu "
-        + database()
-              .value("SELECT " + quotedName(number) + " FROM " + database().schema(folder) + '.' + quotedName(table)
-                         + R"( WHERE "@I"=?1)",
-                     {id})
-              .toString();
+    QzTable document(table);
+    document.SetSilentFlags(true);
+    document.KeepDatabaseName = true;
+    document.setDatabaseName(folder);
+    document.setSqlLayer("one", R"("@I"=?)", {id});
+    document.open();
+    const QString title = DataModules::displayName(folder + '/' + table); // at the start there are no modules yet
+    QStringList name{title.isEmpty() ? document.OutTableName() : title};
+    for (const char *column : {"Nr dowodu", "Numer", "NumerKp", "Numer dokumentu", "Skrot", "Nr rej", "Nazwisko",
+                               "Data wpisu", "Data", "Od"})
+        if (const Field *field = document.findField(column); field && field->kind() == Field::Kind::Data)
+            name << field->displayText();
+    name.removeAll(QString());
+    return name.join(", ");
 }
 
 void QzTable::RemoveAbandonedDetails(const QString &folder)

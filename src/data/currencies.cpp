@@ -127,6 +127,14 @@ DayRate TdtmWaluty::QuotedRate(int currency, QDate day)
     return last.rate.isKnown() && last.day >= workingDayUpTo(day) ? last : DayRate();
 }
 
+bool TdtmWaluty::HasNewRate(const GivenRate &rate, Currency now)
+{
+    if (now != rate.given.rate.rate || !rate.day.isValid())
+        return false;
+    const DayRate quoted = QuotedRate(rate.currency, rate.day);
+    return quoted.rate.isKnown() && (quoted.row != rate.given.row || quoted.rate != rate.given.rate);
+}
+
 /// The latest rate before that day, or else the first one after it.
 DayRate TdtmWaluty::nearestRate(int currency, QDate day)
 {

@@ -12,6 +12,13 @@ struct DayRate {
     QDate day; ///< of the rate, which may be another day than the one asked for; null for the zł
 };
 
+/// The rate that a document being typed was given for its day.
+struct GivenRate {
+    int currency = 0;
+    QDate day;
+    DayRate given; ///< another day's when this one had none; unknown when there was none at all
+};
+
 struct RateLookup {
     QString prefix{}; ///< what the rate is for, in front of the currency in messages: "Vat"
     bool quiet = false; ///< asks and tells nothing
@@ -34,6 +41,9 @@ public:
     DayRate RateAtDate(int currency, QDate day, const RateLookup &how = {});
     /// The same from the tables that are there: no other day's, nothing is asked or fetched. Unknown without one.
     DayRate QuotedRate(int currency, QDate day);
+    /// Somebody typed the day's rate meanwhile, or mended it: a document that still has the one it was given takes the
+    /// new one. `now` is the document's rate; what its user typed or chose stays.
+    bool HasNewRate(const GivenRate &rate, Currency now);
     DayRate RateAtRow(int row); ///< the rate that a document remembers as "@IKurs"; unknown for a row that is gone
 
     // The central bank's tables. The address of its service is a setting, "Kursy" in the section "Serwis" of

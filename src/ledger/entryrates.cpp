@@ -2,13 +2,12 @@
 
 #include "core/fieldhelpers.h"
 #include "core/requiredvalues.h"
-#include "data/currencies.h"
 #include "data/dm.h"
 #include "ledger/paymentlinks.h"
 #include "ledger/storedrows.h"
 
 /// The currency and the day on which the entry's rates depend. Without a day of issue it is issued as it is entered.
-std::pair<int, QDate> EntryRates::ratesWanted() const
+GivenRate EntryRates::ratesWanted() const
 {
     if (!m_entry.isForeign())
         return {DM().ZlotyId(), {}};
@@ -30,7 +29,7 @@ EntryRates::EntryRates(CurrentEntry &entry, EntryDetails &details, QzTable &posi
                 (this->*typed)(field);
         };
     };
-    tblKsiega.on.afterInsert += tblKsiega.on.afterEdit += [this] { m_ratesOf = ratesWanted(); };
+    tblKsiega.on.afterInsert += tblKsiega.on.afterEdit += [this] { m_rate = ratesWanted(); };
     bind("@IWaluta", &EntryRates::checkCurrency, &EntryRates::currencyTyped);
     for (const char *rate : {"@IKurs", "@IKursV", "Kurs", "KursV"})
         bind(rate, &EntryRates::checkRate, &EntryRates::rateTyped);
@@ -100,12 +99,11 @@ void EntryRates::currencyTyped(const Field &)
 
 void EntryRates::followDates()
 {
-    const auto wanted = ratesWanted();
-    const auto isKnownNow = [&] { // it was missing, and somebody typed it into the table of rates
-        return m_entry.isForeign() && tblKsiega["Kurs"].isNull() && wanted.second.isValid()
-            && dataModule<TdtmWaluty>().QuotedRate(wanted.first, wanted.second).rate.isKnown();
-    };
-    if (wanted != m_ratesOf || isKnownNow())
+    const GivenRate wanted = ratesWanted();
+    const Currency rate = tblKsiega["Kurs"].asCurrency();
+    const bool chosen = tblKsiega["KursV"].asCurrency() != rate; // only its user gives the VAT another one
+    if (wanted.currency != m_rate.currency || wanted.day != m_rate.day
+        || (!chosen && dataModule<TdtmWaluty>().HasNewRate(m_rate, rate)))
         RefreshEntryRates();
 }
 
@@ -115,12 +113,15 @@ void EntryRates::RefreshEntryRates()
         Currency rate = 1, ofVat = 1;
         int row = 0, rowOfVat = 0;
     } now;
-    const int currencyBefore = std::exchange(m_ratesOf, ratesWanted()).first;
-    const auto [currency, day] = m_ratesOf;
+    const int currencyBefore = std::exchange(m_rate, ratesWanted()).currency;
+    const int currency = m_rate.currency;
+    const QDate day = m_rate.day;
     if (m_entry.isForeign() && !m_entry.IsOpeningBalance()) {
         if (!tblKsiega["NBP"].asBoolean())
             return; // they are typed
-        const DayRate rate = day.isValid() ? dataModule<TdtmWaluty>().RateAtDate(currency, day) : DayRate();
+        if (day.isValid())
+            m_rate.given = dataModule<TdtmWaluty>().RateAtDate(currency, day);
+        const DayRate &rate = m_rate.given;
         // Without a rate nothing may be reckoned: the entry can't be stored before one is typed.
         now = {rate.rate.rate, rate.rate.rate, rate.row, rate.row};
     } else if (!m_entry.isForeign()) {

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "data/currencies.h"
 #include "ledger/entrydetails.h"
 
 /// Currency and exchange rates of the current entry, and what is reckoned anew when they change.
@@ -9,14 +10,15 @@ public:
 
     /// Reads the central bank's rates of the entry's days. Its amounts in zł follow.
     void RefreshEntryRates();
-    void followDates(); ///< the same when its currency or days want other rates than it has
+    /// The same when its currency or days want other rates than it has, or the table has newer ones for them.
+    void followDates();
     /// The amounts in the currency stand, those in zł follow the rate unless it is the same as `before`: converted to
     /// and fro they would lose a grosz.
     void recalcAtRate(const ExchangeRate &before);
     void askAboutCurrencies(int ofContractor, int ofEntry) const; ///< when they differ
 
 private:
-    std::pair<int, QDate> ratesWanted() const;
+    GivenRate ratesWanted() const;
     void checkCurrency(const Field &currency) const;
     void checkRate(const Field &rate) const;
     void checkVatInPln(const Field &inPln) const;
@@ -27,5 +29,5 @@ private:
     CurrentEntry &m_entry;
     EntryDetails &m_details;
     QzTable &tblKsiega, &tblKsgPoz;
-    std::pair<int, QDate> m_ratesOf; ///< currency and day whose rates the entry being typed has
+    GivenRate m_rate; ///< of the entry being typed; a stored one keeps what it has
 };

@@ -534,6 +534,26 @@ TEST_F(CashTest, AnItemIsDatedWithinItsReport)
     cash.tblKP.cancel();
 }
 
+/// Another day's rate stood in for that of the item's day.
+TEST_F(CashTest, ANewerRateIsTakenUnlessOneWasTyped)
+{
+    const int desk = addDesk("EURO");
+    storeUncounted(R"(UPDATE firm."DOCTYPE" SET "@IWaluta"=?1 WHERE "@I"=?2)", {euro, desk});
+    report(1, 31, desk);
+    for (const bool typed : {false, true}) {
+        database().exec(R"(DELETE FROM bin."WALPOZ" WHERE "@I"=9)");
+        cash.tblKP.append();
+        EXPECT_EQ(cash.tblKP["Kurs"].asCurrency(), 4.12_zl);
+        user.take();
+        if (typed)
+            cash.tblKP["Kurs"] = 4.11_zl;
+        storeUncounted(R"(INSERT INTO bin."WALPOZ"("@I","@I_WALUTY","DATA","KURS") VALUES(9,2,'2013-01-09',4.1))");
+        cash.TakeNewRate();
+        EXPECT_EQ(cash.tblKP["Kurs"].asCurrency(), typed ? 4.11_zl : 4.1_zl);
+        cash.tblKP.cancel();
+    }
+}
+
 TEST_F(CashTest, ABankReportIsOfTheDefaultAccount)
 {
     storeUncounted(R"(INSERT INTO bin."BANKACC"("@I","@IFirma","Nazwa","Uklad","@IWaluta","Domyślny")

@@ -265,7 +265,7 @@ TEST(Documents, OfAComputerThatStoppedInACorrectionAreNamed)
     other.kill();
     openFirm(firm);
     const QString told = user.take();
-    EXPECT_TRUE(told.contains("nr dowodu FV 2") && !told.contains("FV 1")) << told.toStdString();
+    EXPECT_TRUE(told.contains("KSIĘGA PRZYCHODÓW I ROZCHODÓW, FV 2, ") && !told.contains("FV 1")) << told.toStdString();
     openFirm(firm);
     EXPECT_EQ(user.take(), "");
     EXPECT_EQ(count("KSIEGPOZ"), 2);

@@ -385,6 +385,44 @@ TEST_F(LedgerTest, AMissingRateIsTakenOnceItIsInTheTable)
     entries.cancel();
 }
 
+/// The day had none when the entry was begun, so that an earlier one stood in for it.
+TEST_F(LedgerTest, ANewerRateIsTakenUnlessAnotherWasChosen)
+{
+    database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(2,?1))", {CurrencyPlace("EUR")});
+    storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","@IWaluta") VALUES(8,'MÜLLER',2))");
+    storeUncounted(R"(INSERT INTO bin."WALPOZ"("@I","@I_WALUTY","DATA","KURS")
+                       VALUES(2,2,'2014-03-03',4.2),(3,2,'2014-02-28',4.1))");
+    enum Choice { Nothing, Table, Typed };
+    for (const auto &[choice, rate, row] : {std::tuple{Nothing, 4.3_zl, 4}, {Table, 4.1_zl, 3}, {Typed, 4.25_zl, 0}}) {
+        database().exec(R"(DELETE FROM bin."WALPOZ" WHERE "@I"=4)");
+        begin(Sale, QDate(2014, 3, 10));
+        entries["@IKontrah"] = 8;
+        addPosition("NettoWaluta", 100);
+        EXPECT_EQ(entries["Kurs"].asCurrency(), 4.2_zl);
+        if (choice == Table)
+            entries["@IKurs"] = 3;
+        if (choice == Typed) {
+            entries["NBP"] = false;
+            entries["Kurs"] = rate;
+        }
+        storeUncounted(R"(INSERT INTO bin."WALPOZ"("@I","@I_WALUTY","DATA","KURS") VALUES(4,2,'2014-03-07',4.3))");
+        ledger.rates.followDates();
+        EXPECT_EQ(entries["Kurs"].asCurrency(), rate) << choice;
+        EXPECT_EQ(entries["@IKurs"].asInteger(), row) << choice;
+        EXPECT_EQ(positions["Netto"].asCurrency(), rate * 100) << choice;
+        entries.cancel();
+    }
+    begin(Sale, QDate(2014, 3, 10));
+    entries["@IKontrah"] = 8;
+    addPosition("NettoWaluta", 100);
+    entries.post();
+    database().exec(R"(UPDATE bin."WALPOZ" SET "KURS"=4.4 WHERE "@I"=4)");
+    entries.edit();
+    ledger.rates.followDates();
+    EXPECT_EQ(entries["Kurs"].asCurrency(), 4.3_zl) << "a stored one keeps its own";
+    entries.cancel();
+}
+
 TEST_F(LedgerTest, AForeignInvoiceNeedsARate)
 {
     database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(2,?1))", {CurrencyPlace("EUR")});

@@ -202,8 +202,8 @@ TEST(CondWarning, AnswersAndRemembersTheTick)
 {
     const MessageBoxes boxes;
     inDialog([](QWidget &dialog) {
-        dynamic_cast<TCondWarnF &>(dialog).CheckBox->click();
-        dialog.findChildren<QPushButton *>().at(1)->click();
+        QTest::keyClick(&dialog, Qt::Key_W);
+        QTest::keyClick(&dialog, Qt::Key_N); // as in all questions, without Alt
     });
     const CondReply reply = showConditional("Utworzyć płatność?", CondKind::Question);
     EXPECT_EQ(reply.answer, Answer::No);

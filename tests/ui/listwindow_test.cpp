@@ -438,16 +438,16 @@ TEST_F(ListWindow, SearchOffersSystemFieldsButNothingHidden)
     press(Qt::Key_F, Qt::ControlModifier);
     EXPECT_EQ(table.recNo(), 3);
 
-    for (const char *before : {"3", "3x"}) { // also a text that was not searched is remembered
+    for (const auto &[before, next] : {std::pair{"3", "2"}, {"2", "1"}}) { // also what was not searched is remembered
         inDialog<TFindRecDlg>([&](TFindRecDlg &dialog) {
             EXPECT_EQ(dialog.search().text, before);
             EXPECT_EQ(dialog.search().field, "@I");
-            type("x");
+            type(next);
             press(Qt::Key_Escape);
         });
         window.SearchBtnClick();
     }
-    EXPECT_EQ(SearchHistory(table).texts(), QStringList({"3xx", "3x", "3"}));
+    EXPECT_EQ(SearchHistory(table).texts(), QStringList({"1", "2", "3"}));
 }
 
 TEST_F(ListWindow, ColumnsAreChosenInADialog)

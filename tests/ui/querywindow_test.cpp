@@ -119,10 +119,11 @@ TEST_F(QueryWindow, KeepsTheTextOfItsSearch)
 {
     Limits limits;
     showAndActivate(limits);
-    for (const char *text : {"c", "ci"}) {
+    for (const auto &[before, text] : {std::pair{"", "czynsz"}, {"czynsz", "prąd"}}) {
         inDialog<TFindRecDlg>([&](TFindRecDlg &dialog) {
-            type(QString(text).right(1));
             EXPECT_EQ(dialog.windowTitle(), "Wyszukiwanie");
+            EXPECT_EQ(dialog.search().text, before);
+            type(text);
             EXPECT_EQ(dialog.search().text, text);
             press(Qt::Key_Escape);
         });

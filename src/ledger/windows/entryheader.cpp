@@ -95,10 +95,7 @@ QWidget *EntryHeader::makeAmounts()
     currency.DropDownRows = 9;
     currency.MayClear = false;
     currency.OnKartotekaClick = [this](int key, int current) {
-        const int chosen = pickIn<TfrmWaluty>(key, current);
-        if (TdtmKsiega &ledger = dataModule<TdtmKsiega>(); chosen == current && ledger.tblKsiega.isEditing())
-            ledger.rates.followDates(); // a missing rate may have been typed there
-        return chosen;
+        return afterRates(pickIn<TfrmWaluty>(key, current), current);
     };
     layout->addWidget(rateFields(m_fields, m_entry, {"Ku&rs", "Kurs", "Kurs waluty"}, "Kurs z dnia"));
     layout->addWidget(

@@ -1,6 +1,7 @@
 #include "ledger/windows/walutypoz.h"
 
 #include "data/currencies.h"
+#include "ledger/dtmksiega.h"
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/entryparts.h"
 #include "ui/controls/guarded.h"
@@ -29,6 +30,13 @@ TfrmWalutyPoz::TfrmWalutyPoz(int currency, QWidget *parent) : TLPRForm(parent), 
     setLabel(*Fields().control("KURS"), '&' + rate);
 }
 
+int afterRates(int chosen, int current)
+{
+    if (TdtmKsiega &ledger = dataModule<TdtmKsiega>(); chosen == current && ledger.tblKsiega.isEditing())
+        ledger.rates.followDates();
+    return chosen;
+}
+
 QString perUnit(int unit)
 {
     return unit > 1 ? " / " + QString::number(unit) : QString();
@@ -53,7 +61,7 @@ QWidget *rateFields(FieldControls &fields, DataSource &entry, const EntryField &
         days->ListFilter = QString("[@I_WALUTY]=%1").arg((*entry.dataset())["@IWaluta"].asInteger());
     };
     days->OnKartotekaClick = [&entry](int key, int current) {
-        return TfrmWalutyPoz((*entry.dataset())["@IWaluta"].asInteger()).Choose(key, current);
+        return afterRates(TfrmWalutyPoz((*entry.dataset())["@IWaluta"].asInteger()).Choose(key, current), current);
     };
     return beside(typed, days);
 }

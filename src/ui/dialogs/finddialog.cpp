@@ -316,8 +316,10 @@ TFindRecDlg::Result TFindRecDlg::Execute(GridWindow &window, const QString &firs
     const OnlyDialog modal(*this);
     setWindowModality(Qt::WindowModal); // without a parent it blocks no window
     show();
-    m_text->lineEdit()->end(
-        false); // a dialog selects the text of its first control, and the next letter would replace it
+    if (firstCharacter.isEmpty())
+        m_text->lineEdit()->selectAll(); // the old text gives way to a new one
+    else
+        m_text->lineEdit()->end(false); // the next letter goes on with it, though the dialog selected it
     const auto result = Result(exec());
     if (!m_window)
         return Cancel;

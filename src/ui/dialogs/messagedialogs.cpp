@@ -4,6 +4,7 @@
 #include <QApplication>
 #include <QCheckBox>
 #include <QGridLayout>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QPlainTextEdit>
 #include <QPushButton>
@@ -52,6 +53,16 @@ QPushButton *IconDialog::addButton(const QString &text, int result)
     if (result != 0)
         connect(button, &QPushButton::clicked, this, [this, result] { done(result); });
     return button;
+}
+
+void IconDialog::keyPressEvent(QKeyEvent *event)
+{
+    const QKeySequence pressed(int(Qt::ALT) | event->key());
+    const bool plain = !(event->modifiers() & (Qt::ControlModifier | Qt::AltModifier | Qt::MetaModifier));
+    for (auto *button : plain ? findChildren<QAbstractButton *>() : QList<QAbstractButton *>())
+        if (QKeySequence::mnemonic(button->text()) == pressed)
+            return button->click();
+    QDialog::keyPressEvent(event);
 }
 
 TDetailErrF::TDetailErrF(const QString &text, const QString &details, bool warning, QWidget *parent)

@@ -12,7 +12,7 @@ class QPlainTextEdit;
 class QPushButton;
 
 /// A message beside an icon, wrapped at half the width of the screen, over a row of buttons. As wide and high as its
-/// contents.
+/// contents. A letter presses the button that underlines it, without Alt, as in all questions.
 class IconDialog : public QDialog {
 public:
     IconDialog(const QString &caption, const QString &text, QWidget *parent);
@@ -20,6 +20,7 @@ public:
 
 protected:
     QPushButton *addButton(const QString &text, int result);
+    void keyPressEvent(QKeyEvent *event) override;
 
     QGridLayout *m_layout; ///< icon and text in row 0, buttons in row 2
     QHBoxLayout *m_buttons;

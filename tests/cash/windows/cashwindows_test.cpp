@@ -9,10 +9,12 @@
 #include "support/windows.h"
 #include "templates/documents.h"
 #include "templates/windows/definitions.h"
+#include "ui/dialogs/messageboxes.h"
 #include "ui/dialogs/paneldialog.h"
 #include "ui/grid/datagrid.h"
 #include "ui/windows/registry.h"
 #include <QFile>
+#include <QLabel>
 #include <QMenu>
 #include <QPushButton>
 #include <QScopeGuard>
@@ -101,6 +103,23 @@ TEST_F(CashWindows, TheWindowOfItemsMayGoFirst)
     delete items();
     window.ShowItems();
     EXPECT_TRUE(items());
+}
+
+/// A statement of January, typed in February: no box stops the typing.
+TEST_F(CashWindows, WhyANewItemIsNotOfTodayStandsBesideItsDate)
+{
+    report(1, 8);
+    window.ShowItems();
+    TLForm *items = this->items();
+    ASSERT_TRUE(items);
+    const MessageBoxes boxes;
+    insert(*items, "P");
+    QString note;
+    for (const QLabel *label : items->findChildren<QLabel *>("ControlNote"))
+        note += label->isVisible() ? label->text() : "";
+    EXPECT_TRUE(note.endsWith("Została przyjęta końcowa data raportu.")) << note.toStdString();
+    picture(*items, "cash-item-past");
+    cash.tblKP.cancel();
 }
 
 /// Enter leads from the head of the item into its first payment, and from each payment into the next.
