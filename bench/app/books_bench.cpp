@@ -134,6 +134,11 @@ ListedFirm listedFirm()
     return {1, "FIRMA 1", database().firmFolder(), int(Books::Ledger)};
 }
 
+void printReceivables(ReceivablesOptions::Order order)
+{
+    ShowPrintout(ReceivablesPages({.order = order, .day = QDate(lastYear, 12, 31)}));
+}
+
 /// Users' own statement of the ledger's window.
 void printStatementOfEntries()
 {
@@ -169,7 +174,9 @@ const Wait waits[]{
     {"entryCounts/year", 0, [] { PrintEntryCounts({listedFirm()}); }},
     {"turnover/year", 0, [] { PrintTurnoverOfFirms({listedFirm()}); }},
     {"columnsOfFirms/year", 0, [] { PrintColumnsOfFirms({listedFirm()}, ColumnsBy::Event); }},
-    {"receivables", 0, [] { ShowPrintout(ReceivablesPages({.day = QDate(lastYear, 12, 31)})); }},
+    {"receivables", 0, [] { printReceivables(ReceivablesOptions::ByDaysLate); }},
+    {"receivables/byDueDate", 0, [] { printReceivables(ReceivablesOptions::ByDueDate); }},
+    {"receivables/byContractor", 0, [] { printReceivables(ReceivablesOptions::ByContractor); }},
     {"badDebts", 0,
      [] { ShowPrintout(BadDebtPages({.from = QDate(lastYear, 12, 1), .to = QDate(lastYear, 12, 31)})); }},
     {"statement/year", 0, printStatementOfEntries},

@@ -1,5 +1,9 @@
 #include "print/listpages.h"
 
+#include "core/opendatabase.h"
+#include <QFile>
+#include <limits>
+
 namespace {
 
 constexpr StyleRule plainRows[] = {
@@ -28,6 +32,12 @@ ListPages::ListPages(Printout &printout, QString title, QList<Column> columns, b
 void ListPages::begin(const Html &header, const QString &shownRows)
 {
     beginFile(header + "<DIV style=\"font-size:7pt;\">" + NbspIfEmpty(shownRows) + "</DIV>");
+}
+
+void ListPages::goOn(int files)
+{
+    m_files = files;
+    beginFile({});
 }
 
 void ListPages::beginFile(const Html &above)
@@ -77,4 +87,65 @@ void ListPages::end(const Html &footer)
     m_page->line(Html("</TABLE>") + footer);
     m_page->save();
     m_page.reset();
+}
+
+// --- Long ones
+
+namespace {
+
+/// Writes the rows of a list into a printout, one part after the other.
+class GradualWriting {
+public:
+    explicit GradualWriting(const GradualList &list) : m_list(list), m_folder(database().firmFolder()) { }
+
+    bool isWhole() const { return m_next > m_list.rows; }
+    void write(Printout &printout, size_t rows)
+    {
+        ListPages pages(printout, m_list.title, m_list.columns, true);
+        pages.rowsInFile = std::numeric_limits<int>::max();
+        if (m_next == 0)
+            pages.begin(m_list.header, {});
+        else
+            pages.goOn(int(printout.document(1).pages.size()));
+        for (const size_t behind = std::min(m_next + rows, m_list.rows + 1); m_next < behind; ++m_next)
+            m_list.write(pages, m_next);
+        pages.end();
+    }
+    /// `Printout::rest`: the pages take the place of the first one when all are there.
+    bool operator()(Printout &printout, ReadOn extent)
+    {
+        if (database().firmFolder() != m_folder)
+            throw AbortError();
+        std::vector<PrintoutPage> &shown = printout.document(1).pages;
+        shown.swap(m_pages);
+        do
+            write(printout, ListPages::usualRows);
+        while (extent == ReadOn::ToTheEnd && !isWhole());
+        if (isWhole())
+            return false;
+        shown.swap(m_pages);
+        return true;
+    }
+
+private:
+    GradualList m_list;
+    QString m_folder; ///< the firm's
+    size_t m_next = 0;
+    std::vector<PrintoutPage> m_pages;
+};
+
+} // namespace
+
+void GradualList::putInto(Printout &printout) const
+{
+    constexpr size_t onFirstSheet = 80; // at least
+    GradualWriting first(*this);
+    first.write(printout, rows > 2 * onFirstSheet ? onFirstSheet : rows + 1);
+    if (first.isWhole())
+        return;
+    QString &file = printout.document(1).pages.front().file; // the whole list has another one of that name
+    const QString shown = printout.pageFile("_first", 1, 1);
+    QFile::rename(file, shown);
+    file = shown;
+    printout.rest = GradualWriting(*this);
 }

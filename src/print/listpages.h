@@ -30,6 +30,7 @@ public:
 
     /// Begins a sheet with `header`, and under it in small print which rows these are. Ends the sheet before it.
     void begin(const Html &header, const QString &shownRows);
+    void goOn(int files); ///< in place of `begin`, with a list of which so many files are written
     /// `withPrevious`: no other file begins with this row.
     void row(const QList<Entry> &entries, bool withPrevious = false);
     void end(const Html &footer = {});
@@ -44,4 +45,17 @@ private:
     std::optional<Page> m_page;
     int m_files = 0;
     int m_rows = 0; ///< in this file
+};
+
+/// A list that may be long: its first rows are there at once, the others are written while somebody looks at them.
+struct GradualList {
+    QString title;
+    QList<ListPages::Column> columns;
+    Html header;
+    size_t rows = 0;
+    /// Writes one row, with sums that follow it; after the last one it is called once more, for those of the whole.
+    /// What it adds up it keeps by value: it can begin anew.
+    std::function<void(ListPages &pages, size_t row)> write;
+
+    void putInto(Printout &printout) const;
 };

@@ -6,7 +6,10 @@
 #include "ledger/entryrules.h"
 #include "vat/baddebts.h"
 #include <QSet>
+#include <map>
 #include <numeric>
+#include <ranges>
+#include <span>
 
 namespace {
 
@@ -51,32 +54,45 @@ private:
 
 namespace {
 
-struct Contractor {
-    QString name;
-    int place = 0; ///< by name and key
-    int placeOfName = 0; ///< others are called the same
-};
+/// The contractors of a group, or all, by their names.
+class Contractors {
+public:
+    struct Places { ///< see `OpenInstalments::Item`
+        int contractor = 0, name = 0;
+    };
 
-/// Those of a group, or all.
-QHash<int, Contractor> contractorsByKey(const QString &group)
-{
-    QString condition;
-    QVariantList values;
-    if (!group.isEmpty()) {
-        condition = R"( WHERE "@IGrupa"=?1)";
-        values << keyOf(sqlNameOf("GRKONTR"), "Nazwa", group, "Brak podanej grupy.");
+    explicit Contractors(const QString &group)
+    {
+        QString condition;
+        QVariantList values;
+        if (!group.isEmpty()) {
+            condition = R"( WHERE "@IGrupa"=?1)";
+            values << keyOf(sqlNameOf("GRKONTR"), "Nazwa", group, "Brak podanej grupy.");
+        } else {
+            m_places.insert(0, {});
+        }
+        Places last;
+        for (const auto &[key, name] : rowsOf<int, QString>(R"(SELECT "@I","Skrot" FROM )" + sqlNameOf("KONTRAH")
+                                                                + condition + R"( ORDER BY "Skrot","@I")",
+                                                            values)) {
+            ++last.contractor;
+            if (name != names.value(last.name))
+                last.name = last.contractor;
+            m_places.insert(key, last);
+            names.insert(last.contractor, name);
+        }
     }
-    QHash<int, Contractor> contractors;
-    Contractor last;
-    for (const auto &[key, name] : rowsOf<int, QString>(
-             R"(SELECT "@I","Skrot" FROM )" + sqlNameOf("KONTRAH") + condition + R"( ORDER BY "Skrot","@I")", values)) {
-        ++last.place;
-        if (name != last.name)
-            last = {name, last.place, last.place};
-        contractors.insert(key, last);
+    /// Nothing for those of other groups.
+    const Places *find(int key) const
+    {
+        const auto found = m_places.constFind(key);
+        return found != m_places.cend() ? &*found : m_places.contains(0) ? &*m_places.constFind(0) : nullptr;
     }
-    return contractors;
-}
+    QHash<int, QString> names; ///< by place
+
+private:
+    QHash<int, Places> m_places;
+};
 
 /// What was open on the day ?1, in two parts, each of which has an index. Payments repeat their entry's day and
 /// contractor; only those of older books may lack them.
@@ -95,13 +111,7 @@ QString openPayments(const QString &conditions)
         + R"( AND coalesce("p"."Paid",0)<>0 AND "p"."Data">?1)";
 }
 
-struct OpenPayment {
-    int key = 0;
-    const Contractor *contractor = nullptr;
-    OpenInstalment shown; ///< but for its texts
-};
-
-std::vector<OpenPayment> readOpen(const ReceivablesOptions &options, const QHash<int, Contractor> &contractors)
+template <class Take> void readOpen(const ReceivablesOptions &options, const Contractors &contractors, Take take)
 {
     using enum ReceivablesOptions::Sides;
     using enum ReceivablesOptions::Which;
@@ -115,71 +125,65 @@ std::vector<OpenPayment> readOpen(const ReceivablesOptions &options, const QHash
     if (options.sides != Both)
         conditions.add(R"("p"."Rodzaj")", options.sides == Receivables ? 0 : 1);
 
-    static const Contractor nobody;
-    std::vector<OpenPayment> found;
     Statement row(database(), openPayments(conditions.text()));
     row.bindAll(conditions.values());
     while (row.step()) {
         const QDate due = dateAt(row, 4);
         const int daysLate = due.isValid() ? int(due.daysTo(options.day)) : 0;
-        const auto contractor = contractors.constFind(int(row.integer(2)));
-        if ((options.which == Overdue && daysLate <= 0) || (options.which == NotYetDue && daysLate > 0)
-            || (contractor == contractors.cend() && !options.group.isEmpty()))
+        const Contractors::Places *who = contractors.find(int(row.integer(2)));
+        if (!who || (options.which == Overdue && daysLate <= 0) || (options.which == NotYetDue && daysLate > 0))
             continue;
         const bool minus = options.sides == Both && row.integer(5) != 0;
-        const Currency toPay = amountAt(row, 6), foreign = amountAt(row, 7);
-        found.push_back({.key = int(row.integer(0)),
-                         .contractor = contractor == contractors.cend() ? &nobody : &*contractor,
-                         .shown = {.entry = int(row.integer(1)),
+        const Currency amount = amountAt(row, 6), foreign = amountAt(row, 7);
+        take(OpenInstalments::Item{.key = int(row.integer(0)),
+                                   .entry = int(row.integer(1)),
+                                   .currency = int(row.integer(8)),
+                                   .contractor = who->contractor,
+                                   .name = who->name,
                                    .issued = dateAt(row, 3),
                                    .due = due,
                                    .daysLate = daysLate,
-                                   .amount = minus ? -toPay : toPay,
-                                   .foreign = minus ? -foreign : foreign,
-                                   .currency = int(row.integer(8))}});
+                                   .amount = minus ? -amount : amount,
+                                   .foreign = minus ? -foreign : foreign});
     }
-    return found;
 }
 
 } // namespace
 
-std::vector<OpenInstalment> openInstalments(const ReceivablesOptions &options, bool withNumbers)
+OpenInstalments::OpenInstalments(const ReceivablesOptions &options)
 {
-    const QHash<int, Contractor> contractors = contractorsByKey(options.group);
-    std::vector<OpenPayment> found = readOpen(options, contractors);
-    const auto byDueDate = [](const OpenPayment &one) {
-        return std::tuple(one.shown.due, one.contractor->placeOfName, one.shown.issued, one.key);
-    };
-    const auto byContractor = [](const OpenPayment &one) {
-        return std::tuple(one.contractor->place, one.shown.due, one.key);
-    };
+    const Contractors contractors(options.group);
+    m_names = contractors.names;
+    readOpen(options, contractors, [this](const Item &item) { m_items.push_back(item); });
     if (options.order == ReceivablesOptions::ByDueDate)
-        std::ranges::sort(found, {}, byDueDate);
+        std::ranges::sort(m_items, {},
+                          [](const Item &one) { return std::tuple(one.due, one.name, one.issued, one.key); });
     else
-        std::ranges::sort(found, {}, byContractor);
-    std::vector<OpenInstalment> rows;
-    rows.reserve(found.size());
-    for (OpenPayment &one : found) {
-        one.shown.contractor = one.contractor->name;
-        rows.push_back(std::move(one.shown));
-    }
-    if (withNumbers)
-        readNumbers(rows);
-    return rows;
+        std::ranges::sort(m_items, {}, [](const Item &one) { return std::tuple(one.contractor, one.due, one.key); });
 }
 
-void readNumbers(std::span<OpenInstalment> rows)
+std::vector<OpenInstalment> OpenInstalments::rows(size_t first, size_t behind) const
 {
+    const std::span items = std::span(m_items).subspan(first, behind - first);
     QSet<int> entries;
-    for (const OpenInstalment &row : rows)
-        entries << row.entry;
+    for (const Item &item : items)
+        entries << item.entry;
     QHash<int, QString> numbers;
     for (const auto &[entry, number] : rowsOf<int, QString>(
              R"(SELECT "@I","Nr dowodu" FROM firm."KSIEGA" WHERE "@I" IN (SELECT value FROM json_each(?1)))",
              {jsonOf(entries)}))
         numbers.insert(entry, number);
-    for (OpenInstalment &row : rows)
-        row.document = numbers.value(row.entry);
+    std::vector<OpenInstalment> rows;
+    for (const Item &item : items)
+        rows.push_back({m_names.value(item.contractor), numbers.value(item.entry), item.issued, item.due, item.daysLate,
+                        item.amount, item.foreign, item.currency});
+    return rows;
+}
+
+void AgedDebts::add(int daysLate, Currency amount, const std::array<int, 3> &ranges)
+{
+    const auto range = std::ranges::lower_bound(ranges, daysLate);
+    amounts[daysLate <= 0 ? 0 : size_t(range - ranges.begin()) + 1] += amount;
 }
 
 Currency AgedDebts::sum() const
@@ -187,15 +191,17 @@ Currency AgedDebts::sum() const
     return std::accumulate(amounts.begin(), amounts.end(), Currency());
 }
 
-std::vector<AgedDebts> ageOf(const std::vector<OpenInstalment> &rows, const std::array<int, 3> &ranges)
+std::vector<AgedDebts> agedDebts(const ReceivablesOptions &options)
 {
+    const Contractors contractors(options.group);
+    std::map<int, AgedDebts> byName;
+    readOpen(options, contractors, [&](const OpenInstalments::Item &item) {
+        byName[item.name].add(item.daysLate, item.amount, options.ranges);
+    });
     std::vector<AgedDebts> debts;
-    for (const OpenInstalment &row : rows) {
-        if (debts.empty() || debts.back().contractor != row.contractor)
-            debts.push_back({row.contractor, {}});
-        const auto range = std::ranges::lower_bound(ranges, row.daysLate);
-        const size_t place = row.daysLate <= 0 ? 0 : size_t(range - ranges.begin()) + 1;
-        debts.back().amounts[place] += row.amount;
+    for (auto &[place, one] : byName) {
+        one.contractor = contractors.names.value(place);
+        debts.push_back(std::move(one));
     }
     return debts;
 }

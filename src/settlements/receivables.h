@@ -3,8 +3,8 @@
 #include "base/currency.h"
 #include "print/printout.h"
 #include <QDate>
+#include <QHash>
 #include <array>
-#include <span>
 
 /// What others owe the firm and the firm owes them, on one day: the instalments of documents issued by then and not
 /// paid by then, also when they were paid later.
@@ -20,7 +20,6 @@ struct ReceivablesOptions {
 };
 
 struct OpenInstalment {
-    int entry = 0; ///< its document's
     QString contractor;
     QString document;
     QDate issued;
@@ -30,21 +29,40 @@ struct OpenInstalment {
     Currency foreign; ///< in the currency of the document
     int currency = 0;
 };
-/// Throws for a group or form that is gone. Without the numbers of their documents it takes much less time: then no
-/// entry has to be read.
-std::vector<OpenInstalment> openInstalments(const ReceivablesOptions &options, bool withNumbers = true);
-void readNumbers(std::span<OpenInstalment> rows);
+
+/// They in the order of the report. Old books have a hundred thousand: their documents' numbers are only read for the
+/// rows that are asked for.
+class OpenInstalments {
+public:
+    explicit OpenInstalments(const ReceivablesOptions &options); ///< throws for a group or form that is gone
+    size_t count() const { return m_items.size(); }
+    std::vector<OpenInstalment> rows(size_t first, size_t behind) const;
+    std::vector<OpenInstalment> all() const { return rows(0, count()); }
+
+    struct Item {
+        int key, entry, currency;
+        int contractor; ///< his place by name and key; 0 for nobody
+        int name; ///< the place of the first one who is called so
+        QDate issued, due;
+        int daysLate;
+        Currency amount, foreign;
+    };
+
+private:
+    std::vector<Item> m_items;
+    QHash<int, QString> m_names; ///< by place
+};
 
 /// The debts of one contractor by their age.
 struct AgedDebts {
     QString contractor;
     std::array<Currency, 5> amounts; ///< not due, three ranges, beyond them
 
+    void add(int daysLate, Currency amount, const std::array<int, 3> &ranges);
     Currency sum() const;
     bool operator==(const AgedDebts &) const = default;
 };
-/// In the order of the rows, which name each contractor in one stretch.
-std::vector<AgedDebts> ageOf(const std::vector<OpenInstalment> &rows, const std::array<int, 3> &ranges);
+std::vector<AgedDebts> agedDebts(const ReceivablesOptions &options); ///< by name
 
 /// Instalments that became bad debts in a period, or ceased to be: those for which VAT or costs are corrected then.
 struct BadDebtOptions {

@@ -71,31 +71,30 @@ Html headingOf(const ReceivablesOptions &options)
         + chosen("Rejestr", options.branch == 0 ? QString() : branchName(options.branch)) + "</DIV>";
 }
 
-void ageingPages(Printout &printout, const ReceivablesOptions &options, const std::vector<OpenInstalment> &rows)
+void ageingPages(Printout &printout, const ReceivablesOptions &options)
 {
     const auto &[first, second, third] = options.ranges;
     const auto range = [](int from, int to) { return QString("%1 - %2 dni").arg(from).arg(to); };
-    ListPages pages(printout, PrintoutKindName(reportKind),
-                    {{"Kontrahent", 230},
-                     {"Przed terminem", 95},
-                     {range(1, first), 95},
-                     {range(first + 1, second), 95},
-                     {range(second + 1, third), 95},
-                     {QString("powyżej %1 dni").arg(third), 95},
-                     {"Razem", 100}},
-                    true);
-    pages.begin(headingOf(options), {});
-    AgedDebts all;
-    for (const AgedDebts &debts : ageOf(rows, options.ranges)) {
-        QList<ListPages::Entry> entries{text(debts.contractor)};
-        for (size_t i = 0; i < debts.amounts.size(); ++i) {
-            entries << amount(debts.amounts[i]);
-            all.amounts[i] += debts.amounts[i];
+    const QList<ListPages::Column> columns{{"Kontrahent", 230},
+                                           {"Przed terminem", 95},
+                                           {range(1, first), 95},
+                                           {range(first + 1, second), 95},
+                                           {range(second + 1, third), 95},
+                                           {QString("powyżej %1 dni").arg(third), 95},
+                                           {"Razem", 100}};
+    const auto debts = std::make_shared<const std::vector<AgedDebts>>(agedDebts(options));
+    const auto write = [debts, all = AgedDebts()](ListPages &pages, size_t row) mutable {
+        if (row == debts->size())
+            return sumRow(pages, "Razem", 1, QList<Currency>(all.amounts.begin(), all.amounts.end()) << all.sum());
+        const AgedDebts &one = (*debts)[row];
+        QList<ListPages::Entry> entries{text(one.contractor)};
+        for (size_t i = 0; i < one.amounts.size(); ++i) {
+            entries << amount(one.amounts[i]);
+            all.amounts[i] += one.amounts[i];
         }
-        pages.row(entries << amount(debts.sum()));
-    }
-    sumRow(pages, "Razem", 1, QList<Currency>(all.amounts.begin(), all.amounts.end()) << all.sum());
-    pages.end();
+        pages.row(entries << amount(one.sum()));
+    };
+    GradualList{PrintoutKindName(reportKind), columns, headingOf(options), debts->size(), write}.putInto(printout);
 }
 
 /// What stands beside an amount in zł that was agreed in another currency.
@@ -106,46 +105,69 @@ QString inCurrency(const OpenInstalment &row)
         : QString();
 }
 
-void instalmentPages(Printout &printout, const ReceivablesOptions &options, const std::vector<OpenInstalment> &rows)
+/// Writes the instalments with the sum of each contractor or due date.
+class InstalmentRows {
+public:
+    explicit InstalmentRows(const ReceivablesOptions &options)
+        : m_all(std::make_shared<OpenInstalments>(options)),
+          m_byContractor(options.order == ReceivablesOptions::ByContractor)
+    {
+    }
+    size_t count() const { return m_all->count(); }
+    void operator()(ListPages &pages, size_t row)
+    {
+        if (row == count())
+            return sumRow(pages, "Razem", 6, {m_sum});
+        const OpenInstalment one = at(row);
+        const bool isFirst = row == 0 || !sameGroup(at(row - 1), one);
+        const bool isLast = row + 1 == count() || !sameGroup(one, at(row + 1));
+        const auto late = days(one.daysLate), foreign = Entry{inCurrency(one), Qt::AlignRight};
+        if (m_byContractor)
+            pages.row({text(isFirst ? one.contractor : QString()), text(one.document), date(one.issued), date(one.due),
+                       late, foreign, amount(one.amount)});
+        else
+            pages.row({date(isFirst ? one.due : QDate()), text(one.document), date(one.issued), text(one.contractor),
+                       late, foreign, amount(one.amount)});
+        m_sum += one.amount;
+        m_group = isFirst ? one.amount : m_group + one.amount;
+        if (isLast && !isFirst)
+            sumRow(pages, m_byContractor ? one.contractor : "Termin " + formatDate(one.due), 6, {m_group});
+    }
+
+private:
+    using Entry = ListPages::Entry;
+
+    bool sameGroup(const OpenInstalment &one, const OpenInstalment &other) const
+    {
+        return m_byContractor ? one.contractor == other.contractor : one.due == other.due;
+    }
+    /// Some are read together, each with its neighbours.
+    const OpenInstalment &at(size_t row)
+    {
+        constexpr size_t atOnce = 250;
+        if (row < m_first || row >= m_first + m_read.size()) {
+            m_first = row == 0 ? 0 : row - 1;
+            m_read = m_all->rows(m_first, std::min(m_first + atOnce, count()));
+        }
+        return m_read[row - m_first];
+    }
+
+    std::shared_ptr<const OpenInstalments> m_all;
+    bool m_byContractor;
+    size_t m_first = 0;
+    std::vector<OpenInstalment> m_read;
+    Currency m_sum, m_group;
+};
+
+void instalmentPages(Printout &printout, const ReceivablesOptions &options)
 {
-    const bool byContractor = options.order == ReceivablesOptions::ByContractor;
     const ListPages::Column contractor{"Kontrahent", 190}, document{"Nr dokumentu", 150}, issued{"Data wyst.", 75},
         due{"Termin", 75}, late{"Dni po term.", 60}, foreign{"W walucie", 100}, zloty{"Kwota", 100};
-    const QList<ListPages::Column> columns = byContractor
+    const QList<ListPages::Column> columns = options.order == ReceivablesOptions::ByContractor
         ? QList{contractor, document, issued, due, late, foreign, zloty}
         : QList{due, document, issued, contractor, late, foreign, zloty};
-    ListPages pages(printout, PrintoutKindName(reportKind), columns, true);
-    pages.begin(headingOf(options), {});
-    Currency all, group;
-    for (size_t i = 0; i < rows.size(); ++i) {
-        const OpenInstalment &row = rows[i];
-        const auto sameGroup = [&](size_t other) {
-            return byContractor ? rows[other].contractor == row.contractor : rows[other].due == row.due;
-        };
-        const bool isFirst = i == 0 || !sameGroup(i - 1), isLast = i + 1 == rows.size() || !sameGroup(i + 1);
-        if (byContractor)
-            pages.row({text(isFirst ? row.contractor : QString()),
-                       text(row.document),
-                       date(row.issued),
-                       date(row.due),
-                       days(row.daysLate),
-                       {inCurrency(row), Qt::AlignRight},
-                       amount(row.amount)});
-        else
-            pages.row({date(isFirst ? row.due : QDate()),
-                       text(row.document),
-                       date(row.issued),
-                       text(row.contractor),
-                       days(row.daysLate),
-                       {inCurrency(row), Qt::AlignRight},
-                       amount(row.amount)});
-        all += row.amount;
-        group = isFirst ? row.amount : group + row.amount;
-        if (isLast && !isFirst)
-            sumRow(pages, byContractor ? row.contractor : "Termin " + formatDate(row.due), 6, {group});
-    }
-    sumRow(pages, "Razem", 6, {all});
-    pages.end();
+    const InstalmentRows rows(options);
+    GradualList{PrintoutKindName(reportKind), columns, headingOf(options), rows.count(), rows}.putInto(printout);
 }
 
 } // namespace
@@ -153,12 +175,10 @@ void instalmentPages(Printout &printout, const ReceivablesOptions &options, cons
 Printout ReceivablesPages(const ReceivablesOptions &options)
 {
     Printout printout = newPrintout();
-    const bool isAgeing = options.order == ReceivablesOptions::ByDaysLate;
-    const std::vector<OpenInstalment> rows = openInstalments(options, !isAgeing);
-    if (isAgeing)
-        ageingPages(printout, options, rows);
+    if (options.order == ReceivablesOptions::ByDaysLate)
+        ageingPages(printout, options);
     else
-        instalmentPages(printout, options, rows);
+        instalmentPages(printout, options);
     return printout;
 }
 
@@ -188,30 +208,30 @@ Printout BadDebtPages(const BadDebtOptions &options)
     const bool withVat = options.vat && options.purchases;
     if (withVat)
         columns << ListPages::Column{"Korekta VAT", 90};
-    ListPages pages(printout, PrintoutKindName(reportKind), columns, true);
-    pages.begin(Html("<DIV align=center>Złe długi za okres od <b>") + formatDate(options.from) + "</b> do <b>"
-                    + formatDate(options.to) + "</b><BR>" + what + "</DIV>",
-                {});
-    Currency all, vat;
-    QString before;
-    for (const BadDebt &debt : badDebts(options)) {
-        QList<ListPages::Entry> entries{text(debt.contractor == before ? QString() : debt.contractor),
+    const Html heading = Html("<DIV align=center>Złe długi za okres od <b>") + formatDate(options.from) + "</b> do <b>"
+        + formatDate(options.to) + "</b><BR>" + what + "</DIV>";
+    const auto debts = std::make_shared<const std::vector<BadDebt>>(badDebts(options));
+    const auto write = [=, withCosts = options.costs, all = Currency(), vat = Currency()](ListPages &pages,
+                                                                                          size_t row) mutable {
+        if (row == debts->size())
+            return sumRow(pages, "Razem", labelColumns, withVat ? QList<Currency>{all, vat} : QList<Currency>{all});
+        const BadDebt &debt = (*debts)[row];
+        const bool isFirst = row == 0 || (*debts)[row - 1].contractor != debt.contractor;
+        QList<ListPages::Entry> entries{text(isFirst ? debt.contractor : QString()),
                                         text(debt.document),
                                         date(debt.issued),
                                         date(debt.due),
                                         date(debt.paid),
                                         days(debt.daysLate)};
-        if (options.costs)
+        if (withCosts)
             entries << days(debt.daysSinceEntry);
         entries << amount(debt.amount);
         if (withVat)
             entries << amount(debt.vat);
         pages.row(entries);
-        before = debt.contractor;
         all += debt.amount;
         vat += debt.vat;
-    }
-    sumRow(pages, "Razem", labelColumns, withVat ? QList<Currency>{all, vat} : QList<Currency>{all});
-    pages.end();
+    };
+    GradualList{PrintoutKindName(reportKind), columns, heading, debts->size(), write}.putInto(printout);
     return printout;
 }

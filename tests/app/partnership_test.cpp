@@ -252,8 +252,8 @@ TEST_F(PartnersYear, KeepsAYearOnLumpSum)
     EXPECT_EQ(transfers(1), 88230 + 14116 + 8440) << "VAT, and the lump sum of both owners";
     EXPECT_EQ(transfers(2), 23697.36_zl) << "twelve months of 716.99 and 270.40 for both";
     Currency open;
-    for (const OpenInstalment &row : openInstalments(
-             {.sides = ReceivablesOptions::Both, .which = ReceivablesOptions::All, .day = QDate(2014, 12, 31)}))
+    for (const OpenInstalment &row :
+         OpenInstalments({.sides = ReceivablesOptions::Both, .day = QDate(2014, 12, 31)}).all())
         open += row.amount;
     EXPECT_EQ(open, 33152.20_zl) << "what JEŻ pays in January";
     EXPECT_EQ(sum("Do zaplaty", "KSIEGA"), open);

@@ -243,8 +243,8 @@ TEST_F(SoleTrader, KeepsAYearThatLosesNothing)
     }
     EXPECT_EQ(sum("Kwota", "NPRZELEW"), vatPaid) << "the transfers";
     Currency open;
-    for (const OpenInstalment &row : openInstalments(
-             {.sides = ReceivablesOptions::Both, .which = ReceivablesOptions::All, .day = QDate(2014, 12, 31)}))
+    for (const OpenInstalment &row :
+         OpenInstalments({.sides = ReceivablesOptions::Both, .day = QDate(2014, 12, 31)}).all())
         open += row.amount;
     EXPECT_EQ(open, 17714.46_zl) << "takings, and what LIS bought in December";
     EXPECT_EQ(sum("Do zaplaty", "KSIEGA"), open);

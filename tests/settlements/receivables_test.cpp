@@ -10,30 +10,28 @@ namespace {
 
 using Options = ReceivablesOptions;
 
-TEST(AgeOf, PutsEachDebtIntoItsRange)
+TEST(AgedDebts, PutEachDebtIntoItsRange)
 {
-    const auto late = [](const char *who, int days, Currency amount) {
-        return OpenInstalment{.contractor = who, .daysLate = days, .amount = amount};
-    };
-    const auto aged = ageOf({late("A", -5, 1), late("A", 0, 2), late("A", 1, 4), late("A", 30, 8), late("A", 31, 16),
-                             late("A", 90, 32), late("A", 91, 64), late("B", 91, -5)},
-                            {30, 60, 90});
-    ASSERT_EQ(aged.size(), 2u);
-    EXPECT_EQ(aged[0], (AgedDebts{"A", {3, 12, 16, 32, 64}}));
-    EXPECT_EQ(aged[1].sum(), -5);
+    AgedDebts debts;
+    for (const auto &[days, amount] : std::initializer_list<std::pair<int, Currency>>{
+             {-5, 1}, {0, 2}, {1, 4}, {30, 8}, {31, 16}, {90, 32}, {91, 64}})
+        debts.add(days, amount, {30, 60, 90});
+    EXPECT_EQ(debts, (AgedDebts{{}, {3, 12, 16, 32, 64}}));
+    EXPECT_EQ(debts.sum(), 127);
 }
 
 struct ReceivablesTest : BooksTest {
     static std::string shown(const Options &options)
     {
         QStringList rows;
-        std::vector<OpenInstalment> all = openInstalments(options);
-        const std::vector<OpenInstalment> sums = openInstalments(options, false);
-        EXPECT_TRUE(std::ranges::equal(all, sums, [](const OpenInstalment &a, const OpenInstalment &b) {
-            return a.contractor == b.contractor && a.daysLate == b.daysLate && a.amount == b.amount;
-        })) << "reckoned without the ledger";
-        for (const OpenInstalment &row : all)
+        Currency sum, ofAged;
+        for (const OpenInstalment &row : OpenInstalments(options).all()) {
             rows << row.document + ' ' + row.amount.toString() + ' ' + QString::number(row.daysLate);
+            sum += row.amount;
+        }
+        for (const AgedDebts &debts : agedDebts(options))
+            ofAged += debts.sum();
+        EXPECT_EQ(ofAged, sum);
         return rows.join(", ").toStdString();
     }
     void pay(int entry, QDate day)
@@ -67,6 +65,39 @@ TEST_F(ReceivablesTest, AreWhatWasOpenOnTheDay)
     EXPECT_EQ(shown({.sides = Options::Both, .day = day}), "FV 1 123.00 16, FV 3 -369.00 16, FV 2 246.00 -3");
     EXPECT_THROW(shown({.day = day, .group = "STALI"}), Error);
     EXPECT_THROW(shown({.day = day, .form = "Weksel"}), Error);
+}
+
+TEST_F(ReceivablesTest, StandInTheOrderOfTheReport)
+{
+    storeUncounted(R"(INSERT INTO firm."GRKONTR"("@I","Nazwa") VALUES(1,'STALI'))");
+    storeUncounted(
+        R"(INSERT INTO firm."KONTRAH"("@I","Skrot","@IGrupa") VALUES(8,'ŻAK',1),(9,'ĆMA',1),(10,'JEŻ',NULL))");
+    int key = 0;
+    for (const auto &[contractor, issued, due] :
+         std::initializer_list<std::tuple<int, const char *, const char *>>{{8, "2014-03-01", "2014-03-10"},
+                                                                            {10, "2014-03-01", "2014-03-10"},
+                                                                            {7, "2014-03-02", "2014-03-10"},
+                                                                            {9, "2014-03-01", "2014-03-20"},
+                                                                            {7, "2014-03-01", "2014-03-05"}}) {
+        storeUncounted(R"(INSERT INTO firm."KSIEGA"("@I","Nr dowodu") VALUES(?1,?2))", {++key, QString::number(key)});
+        storeUncounted(R"(INSERT INTO firm."PLATNOSC"("@I","@IDoc","@IKontrah","Rodzaj","DataW","Termin","ToPay")
+                          VALUES(?1,?1,?2,0,?3,?4,1))",
+                       {key, contractor, issued, due});
+    }
+    const auto numbers = [](Options options) {
+        QString all;
+        options.day = {2014, 3, 31};
+        for (const OpenInstalment &row : OpenInstalments(options).all())
+            all += row.document;
+        return all;
+    };
+    EXPECT_EQ(numbers({.order = Options::ByContractor}), "45321");
+    EXPECT_EQ(numbers({.order = Options::ByContractor, .group = "STALI"}), "41");
+    EXPECT_EQ(numbers({.order = Options::ByDueDate}), "52314");
+    QStringList names;
+    for (const AgedDebts &debts : agedDebts({.day = {2014, 3, 31}}))
+        names << debts.contractor + debts.sum().toString(0);
+    EXPECT_EQ(names, (QStringList{"ĆMA1", "JEŻ3", "ŻAK1"}));
 }
 
 TEST_F(ReceivablesTest, BadDebtsAreThoseWhoseVatIsCorrected)

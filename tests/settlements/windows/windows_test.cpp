@@ -67,7 +67,7 @@ TEST_F(SettlementWindows, SettlementsAreSetOffByKeyboard)
     EXPECT_EQ(column(window.Query, "NrDokumentu"), (QStringList{"FV 1", "FV 3", "FV 2"})); // by due date
     EXPECT_TRUE(window.windowTitle().contains("JEŻ"));
     Currency balance;
-    for (const OpenInstalment &row : openInstalments({.sides = ReceivablesOptions::Both, .day = WorkingDate()}))
+    for (const OpenInstalment &row : OpenInstalments({.sides = ReceivablesOptions::Both, .day = WorkingDate()}).all())
         balance += row.amount;
     const auto labels = window.findChildren<QLabel *>();
     EXPECT_TRUE(std::ranges::any_of(
