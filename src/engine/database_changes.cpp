@@ -37,7 +37,7 @@ void Database::Private::noteWrite(const WrittenTable &table)
     connection.fresh.noteWrite(table.schema, table.table);
     const auto note = [&](const QString &what) {
         ++bySchema(table.schema).ownWrites[what];
-        written.insert(what);
+        parts.back().written.insert(what);
     };
     note(table.onlyUses ? usesOf(table.table) : table.table);
     if (table.rearranged)

@@ -113,11 +113,15 @@ struct Database::Private {
     int depth = 0;
     int transactions = 0; ///< so far
     Attached *writing = nullptr; ///< where the transaction writes
-    QSet<QString> written; ///< its tables
     QSet<QString> ownRowsOf; ///< the only tables that it writes to, with others at the same time; none: it is alone
     std::vector<std::function<void()>> beforeCommit, afterCommit;
-    /// How many of both there were when each nested transaction began.
-    std::vector<std::pair<size_t, size_t>> actionsBefore;
+    /// A transaction and, behind it, those nested in it.
+    struct Part {
+        size_t before = 0, after = 0; ///< how many of both actions there were when it began
+        QSet<QString> written{}; ///< its tables
+    };
+    std::vector<Part> parts;
+    Part endPart(); ///< the next one has written its tables then, too
 
     /// Cursors that are told when a transaction ends, and which tables were taken back to what they held.
     std::vector<std::pair<const void *, std::function<void(const QSet<QString> &takenBack)>>> watchers;

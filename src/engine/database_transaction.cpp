@@ -49,7 +49,7 @@ void Database::Private::begin(const QString &schema, const QSet<QString> &ownRow
         writing->stored->failIfLost();
         writing->stored->beginPart(depth);
         ++depth;
-        actionsBefore.emplace_back(beforeCommit.size(), afterCommit.size());
+        parts.push_back({beforeCommit.size(), afterCommit.size()});
         return;
     }
     Attached &file = bySchema(schema);
@@ -83,9 +83,8 @@ void Database::Private::begin(const QString &schema, const QSet<QString> &ownRow
     connection.fresh.noteOwnDetails(schema, ownRows);
     ownRowsOf = ownRows;
     depth = 1;
-    actionsBefore = {{0, 0}};
+    parts = {{}};
     writing = &file;
-    written.clear();
 }
 
 /// Fewer than a list knows by heart (engine/table_rows.cpp).
@@ -125,6 +124,15 @@ bool Database::Private::isKnownAsLate(const QString &schema, const QString &tabl
     return isLate(key, *last);
 }
 
+Database::Private::Part Database::Private::endPart()
+{
+    Part ended = std::move(parts.back());
+    parts.pop_back();
+    if (!parts.empty())
+        parts.back().written.unite(ended.written);
+    return ended;
+}
+
 void Database::Private::commit()
 {
     if (depth > 1) {
@@ -136,7 +144,7 @@ void Database::Private::commit()
             throw;
         }
         --depth;
-        actionsBefore.pop_back();
+        endPart();
         return;
     }
     try {
@@ -147,16 +155,15 @@ void Database::Private::commit()
         writing->stored->awaitKeys(); // what follows from them is stored as well
         if (!ownRowsOf.isEmpty())
             connection.askAheadAgain();
-        writing->stored->commit(written);
+        writing->stored->commit(parts[0].written);
     } catch (...) {
         rollBack(); // a commit that failed keeps every reader out
         throw;
     }
-    for (const QString &table : std::as_const(written))
+    for (const QString &table : endPart().written)
         ++writing->ownCommits[table];
     depth = 0;
     writing = nullptr;
-    written.clear();
     tellWatchers({});
     for (const auto &action : std::exchange(afterCommit, {})) {
         try {
@@ -186,17 +193,14 @@ void Database::Private::rollBack()
         writing->stored->rollBackPart(depth);
     else
         writing->stored->rollBack();
-    const QSet<QString> taken = written;
-    for (const QString &table : taken) {
+    const Part taken = endPart();
+    for (const QString &table : taken.written) {
         ++writing->ownWrites[table];
         ++writing->ownWrites[arrangementOf(table)];
     }
-    beforeCommit.resize(std::min(beforeCommit.size(), actionsBefore.back().first));
-    afterCommit.resize(std::min(afterCommit.size(), actionsBefore.back().second));
-    actionsBefore.pop_back();
-    if (depth == 0) {
+    beforeCommit.resize(std::min(beforeCommit.size(), taken.before));
+    afterCommit.resize(std::min(afterCommit.size(), taken.after));
+    if (depth == 0)
         writing = nullptr;
-        written.clear();
-    }
-    tellWatchers(taken);
+    tellWatchers(taken.written);
 }

@@ -204,8 +204,7 @@ bool Table::refreshRows()
         return false;
     const ReadTogether together(t.db);
     if (t.isRestDue || !t.takeAddedRows()) {
-        if (!std::exchange(t.isRestDue, false) || !t.readFirst())
-            t.knownRows.assign(t.readKeys());
+        t.readAgain();
         t.extent = t.readExtent(0);
     }
     t.cache.clear();
@@ -224,9 +223,7 @@ void Table::rowsChanged(bool keepRow)
         return;
     }
     const Bookmark mark = keepRow ? bookmark() : Bookmark();
-    std::vector<int> keys = m_t->readKeys();
-    m_t->knownRows.assign(std::move(keys));
-    m_t->isRestDue = false;
+    m_t->readAgain();
     m_t->cache.clear();
     if (keepRow)
         rowsReplaced(mark);

@@ -70,6 +70,7 @@ struct Table::Private {
     int rowsDue = 0; ///< how many there are then, the first one included
     bool readFirst(); ///< false where all have to be read
     void readRest() const;
+    void readAgain();
     mutable RowCache cache;
     mutable QHash<int, QHash<int, QVariant>> lookedUp; ///< by lookup field and key
     mutable qint64 lookedUpAt = 0; ///< `timesForgotten` when these were read

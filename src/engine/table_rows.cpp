@@ -231,6 +231,15 @@ bool Table::Private::readFirst()
     return true;
 }
 
+/// As far as somebody has asked for them.
+void Table::Private::readAgain()
+{
+    if (isRestDue && readFirst())
+        return;
+    knownRows.assign(readKeys());
+    isRestDue = false;
+}
+
 void Table::Private::readRest() const
 {
     const ReadTogether together(db);

@@ -1,6 +1,7 @@
 #include "engine/readtogether.h"
 #include "engine/table.h"
 #include "support/database.h"
+#include "support/statements.h"
 #include <gtest/gtest.h>
 
 namespace {
@@ -135,4 +136,45 @@ TEST_F(SlicesTest, AreReadWhenSomebodyAsksForMoreThanTheFirstRow)
             fresh.open();
             EXPECT_TRUE(keysOf(entries) == keysOf(fresh)) << name;
         }
+}
+
+/// Modules book into long tables that nobody looks at, and often begin a part of their transaction for nothing.
+TEST_F(SlicesTest, AreReadAgainOnlyWhereSomethingWasTakenBack)
+{
+    const UsesCountedByHand counted(db);
+    const auto keysRead = [](const StatementsRun &run) { return run.texts.filter("listed(").size(); };
+    Table entries(db, "KSIEGA");
+    entries.open();
+    {
+        const StatementsRun run(db);
+        {
+            const Transaction together(db, db.firmFolder());
+            db->exec(R"(DELETE FROM firm."KSIEGA" WHERE "@I"=1)");
+        }
+        EXPECT_EQ(keysRead(run), 0) << "nobody has asked for the rows";
+    }
+    const std::vector<int> before = keysOf(entries);
+    const int count = int(before.size());
+    {
+        const Transaction together(db, db.firmFolder());
+        db->exec(R"(DELETE FROM firm."KSIEGA" WHERE "@I"=7)");
+        entries.refresh();
+        {
+            const StatementsRun run(db);
+            {
+                const Transaction nothing(db, db.firmFolder());
+            }
+            EXPECT_EQ(keysRead(run), 0);
+        }
+        {
+            const Transaction part(db, db.firmFolder());
+            Transaction inner(db, db.firmFolder());
+            db->exec(R"(DELETE FROM firm."KSIEGA" WHERE "@I"=8)");
+            inner.commit();
+            entries.refresh();
+            EXPECT_EQ(entries.recordCount(), count - 2);
+        }
+        EXPECT_EQ(entries.recordCount(), count - 1);
+    }
+    EXPECT_TRUE(keysOf(entries) == before);
 }
