@@ -249,7 +249,7 @@ QList<Command> TPMainF::ownCommands()
         {"&Zbiory/&Narzędzia/&Serwisowanie danych", 353, "&Dekodowanie danych", "document-decrypt",
          [this] { restoreArchive(); }, mayVerifyDatabase},
         {"&Zbiory/&Narzędzia", 410, "&Monitor pamięci", "dialog-memory", [this] { showMemory(); }},
-        {"&Zbiory", 800, "Napra&wa", "edit-redo", [this] { takeDescriptions(); }, ready},
+        {"&Zbiory", 800, "Nap&rawa", "edit-redo", [this] { takeDescriptions(); }, ready},
         {"&Zbiory", 900, "&Zamknij", "application-exit", [this] { close(); }, {}, QKeySequence("Ctrl+Q")},
         {"&Ustawienia", 400, "Środowisko", "preferences-system", environment,
          [=] { return ready() && hasRight("NA_PS"); }},

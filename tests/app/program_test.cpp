@@ -365,3 +365,17 @@ TEST(CommandLineOptions, AreReadWhole)
     EXPECT_TRUE(parseCommandLine({"/D"}).diagnostics);
     EXPECT_TRUE(parseCommandLine({"/SERVICE_MODE"}).diagnostics);
 }
+
+TEST_F(Program, EachLetterOfAMenuReachesOneCommand)
+{
+    start();
+    for (const QMenu *menu : window->findChildren<QMenu *>()) {
+        QString letters;
+        for (const QAction *action : menu->actions())
+            if (const auto at = action->text().indexOf('&'); at >= 0 && action->isVisible()) {
+                const QChar letter = action->text()[at + 1].toUpper();
+                EXPECT_FALSE(letters.contains(letter)) << menu->title().toStdString() << ": " << action->text().toStdString();
+                letters += letter;
+            }
+    }
+}

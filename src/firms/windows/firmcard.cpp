@@ -117,6 +117,7 @@ QWidget *TFirmF::makeVatPage()
         new DetailsBox("Parametry", m_rules.tblVatType, {{"Od", 100}, {"Do", 100}, payer, declaration, {"ProcSO", 90}},
                        "Jeżeli parametry firmy nigdy się nie zmieniły, wystarczy jedna pozycja od 1 stycznia roku "
                        "rozpoczęcia działalności, z pustą datą końcową. Każda zmiana jest nowym okresem.");
+    m_vatPeriods->grid->emptyText = "Okresy dodaje klawisz Ins, gdy firma jest już zatwierdzona.";
     auto *page = new QWidget;
     auto *layout = new QVBoxLayout(page);
     layout->addWidget(m_vatPeriods, 1);

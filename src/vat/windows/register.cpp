@@ -33,7 +33,7 @@ static void nameDeclaration()
 {
     if (session().firm().number == 0)
         return;
-    const char *const names[]{"&Deklaracja VAT-7", "&Deklaracja VAT-7K", "&Deklaracja VAT-7D"};
+    const char *const names[]{"Deklaracja &VAT-7", "Deklaracja &VAT-7K", "Deklaracja &VAT-7D"};
     WindowRegistry::instance().setCaption("actVat7", names[int(VatDeclarationOf(WorkingPeriodEnd()))]);
 }
 
@@ -47,7 +47,7 @@ void registerVatWindows(WindowRegistry &windows)
     keepDataModule<VatDeclarations>();
     windows.add({.name = "actVat7",
                  .kind = ModuleWindow::Kind::Dialog,
-                 .caption = "&Deklaracja VAT-7",
+                 .caption = "Deklaracja &VAT-7",
                  .icon = "taxes-finances",
                  .place = 520,
                  .right = "GO_KS",
