@@ -95,7 +95,8 @@ TParamSysF::TParamSysF() : m_user(userIni(1)), m_program(programIni()), m_comput
     addTab(exportPage(), "&Eksport");
     addTab(internetPage(), "&Internet");
     addTab(rows({m_user.choice({"Serwer", "Klient"}, "Tryb pracy", {"Lokalnie", "Klient"}, 0),
-                 m_user.flag({"Serwer", "Message"}, "Włącz powiadamianie stacji roboczej", false)}),
+                 m_user.flag({"Serwer", "Message"}, "Włącz powiadamianie stacji roboczej", false),
+                 new QLabel("Z danymi na innym komputerze łączy „Zmiana bazy danych” (menu Zbiory, Narzędzia).")}),
            "&Klient/Serwer");
     addTab(advancedPage(), "&Zaawansowane");
 }

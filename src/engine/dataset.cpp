@@ -174,6 +174,10 @@ void Dataset::rowsReplaced(const Bookmark &stayOn)
         m_row = row >= 0 ? row : std::min(std::max(m_row, 0), recordCount() - 1);
     if (m_row < 0 || wasEmpty)
         m_eof = m_row < 0, m_bof = true;
+    else if (m_state != DatasetState::Insert) { // in another order the first row can be the last one
+        m_bof = m_bof && m_row == 0;
+        m_eof = m_eof && m_row == recordCount() - 1;
+    }
     m_d->forgetComputed();
     notify(DataEvent::RowsChanged);
 }

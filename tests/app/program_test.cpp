@@ -374,7 +374,8 @@ TEST_F(Program, EachLetterOfAMenuReachesOneCommand)
         for (const QAction *action : menu->actions())
             if (const auto at = action->text().indexOf('&'); at >= 0 && action->isVisible()) {
                 const QChar letter = action->text()[at + 1].toUpper();
-                EXPECT_FALSE(letters.contains(letter)) << menu->title().toStdString() << ": " << action->text().toStdString();
+                EXPECT_FALSE(letters.contains(letter))
+                    << menu->title().toStdString() << ": " << action->text().toStdString();
                 letters += letter;
             }
     }

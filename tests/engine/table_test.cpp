@@ -207,6 +207,19 @@ TEST_F(TableTest, SortsByTheAlphabetAndStaysOnTheRow)
     EXPECT_EQ(contractors["Skrot"].asString(), "Zupa");
 }
 
+/// The first row in one order is the last one in another, and the other way round.
+TEST_F(TableTest, MovesOnFromARowThatAnotherOrderHasMoved)
+{
+    Table contractors(db, "KONTRAH");
+    fill(contractors, "Skrot", {"Zebra", "Ala"});
+    for (const int way : {1, -1}) {
+        contractors.setIndexFieldNames("@I");
+        way > 0 ? contractors.last() : contractors.first();
+        contractors.setIndexName("Skrót nazwy");
+        EXPECT_EQ(contractors.moveBy(way), way);
+    }
+}
+
 TEST_F(TableTest, FindsRowsWithoutMovingInVain)
 {
     Table contractors(db, "KONTRAH");

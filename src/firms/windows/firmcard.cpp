@@ -101,6 +101,8 @@ void TFirmF::makeEntry()
         if (Table->isEditing())
             (*Table)["KontraktGlobal"] = on;
     });
+    // Companies keep full accounts, which can't be chosen.
+    static_cast<QComboBox *>(m_pages.control("Ksiegowosc"))->setPlaceholderText("pełna księgowość");
     offerTaxOffices(*m_pages.control("UrzadSkarbowy"));
     addLocalityChooser(*m_tabs, *Table);
     m_officeLocality = addLocalityChooser(*m_tabs, *Table, "B ");
