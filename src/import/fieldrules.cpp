@@ -139,9 +139,23 @@ const Field *sourceOf(const Table &old, const QString &name)
 void copyAddress(Table &row, const Table &old, const QString &group)
 {
     for (const auto &field : row.fields())
-        if (field->name().startsWith(group))
+        if (field->kind() == Field::Kind::Data && field->name().startsWith(group))
             if (const Field *plain = sourceOf(old, field->name().mid(group.size())))
                 field->setValue(plain->value());
+}
+
+/// Countries were names: "Z Kraj" has become "Z @IKraj". Null for other columns, and where there is none.
+QVariant countryKey(Table &row, const Table &old, const QString &column)
+{
+    if (!column.endsWith("@IKraj") && column != "@IBKraj")
+        return {};
+    QString name = column == "@IBKraj" ? "B Kraj" : QString(column).remove("@I");
+    if (!old.findField(name) && name != "B Kraj")
+        name = "Kraj"; // owners had one address
+    Database &draft = row.database();
+    return valueOf(old, name).toString().isEmpty() || !draft.tableExists(draft.installationFolder(), "KRAJ")
+        ? QVariant()
+        : draft.value(R"(SELECT "@I" FROM bin."KRAJ" WHERE "Nazwa"=?1)", {valueOf(old, name)});
 }
 
 /// Amounts had no side: what the firm pays stood below zero.
@@ -168,6 +182,8 @@ bool fillByRule(const QString &table, Table &row, const Table &old, Field &field
     const auto is = [&](const QString &ofTable, const char *name) { return table == ofTable && isCalled(field, name); };
     if (is("KSIEGA", "Typ"))
         field = sideOfEntry(valueOf(old, "Rodzaj").toInt() & 0xFF);
+    else if (const QVariant country = countryKey(row, old, field.name()); !country.isNull())
+        field.setValue(country);
     else if (is("FIRM", "Vat7"))
         field = valueOf(old, "EnableVat").toBool();
     else if (is("KONTRAH", "NIP1"))

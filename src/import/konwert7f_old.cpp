@@ -267,6 +267,7 @@ void TKonwert7F::completeOldFolder(Database &draft, const QString &name)
     AddFirstRows(draft,
                  hasCurrencies ? QStringList{"KRAJ", "FORMA"} // else it is older than they are
                                : QStringList{"KRAJ", "FORMA", "WALUTY", "WALPOZ"});
+    CompleteOldInstallation(draft);
     m_lostUsers = m_damaged.contains("USERS");
     for (const QString &note : restoreAccess(draft, m_damaged))
         faults.add("BIN/USERS", note);

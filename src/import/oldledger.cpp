@@ -107,6 +107,22 @@ void CompleteOldLedger(Database &books, const QString &folder, Database &general
     together.commit();
 }
 
+void CompleteOldInstallation(Database &general)
+{
+    const UsesCountedByHand later(general);
+    Transaction together(general, general.installationFolder());
+    for (const char *step : {
+             R"(UPDATE bin."USERS" SET "Symbol"=CAST("@I" AS TEXT) WHERE "Symbol" IS NULL)",
+             R"(UPDATE bin."BANKACC" SET "@IWaluta"=(SELECT "@I" FROM bin."WALUTY" WHERE "NAZWA_NUM"=0)
+                WHERE coalesce("@IWaluta",0)=0)",
+             R"(UPDATE bin."FIRM" SET "EMailInfoPodat"="Email" WHERE "EMailInfoPodat" IS NULL)",
+             R"(UPDATE bin."FIRM" SET "MetodaKasowaNew"=CASE WHEN "Metoda kasowa"=1 THEN 1 ELSE 0 END
+                WHERE "MetodaKasowaNew" IS NULL AND "Metoda kasowa" IS NOT NULL)",
+         })
+        general.exec(step);
+    together.commit();
+}
+
 void CorrectOldSaleDates(Database &books, const QString &folder, const IniFile &settings, int firm)
 {
     const QString section = Firm{firm, {}, {}}.section();

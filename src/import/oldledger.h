@@ -10,6 +10,9 @@ class IniFile;
 /// the check of the books, where their user sees it.
 void CompleteOldLedger(Database &books, const QString &folder, Database &general);
 
+/// The same for users, firms and their accounts, once there are currencies.
+void CompleteOldInstallation(Database &general);
+
 /// The column for the date of sale once held others than the one that counted, until the first start of a later version
 /// put that there, up to 2013, and noted it in its settings. What differs since then, its user typed. `settings` came
 /// with the books; where they know nothing of the firm, nothing changes.

@@ -124,6 +124,29 @@ TEST_F(OldInstallation, KeepsTheNumbersOfHousesAndFlats)
     EXPECT_EQ(rows(R"(SELECT "Nr domu_7","Nr lokalu_7" FROM bin.FIRM)"), ":8") << "what was emptied stays empty";
 }
 
+/// Columns that later versions filled at their first start.
+TEST_F(OldInstallation, FillsWhatFirmsAndOwnersLack)
+{
+    OldFile{{{"@I", 'I'}, {"Nazwa", 'A', 30}}, {{5, "Polska"}, {6, "Litwa"}}}.write(old + "/BIN/KRAJ.DB");
+    OldFile{{{"@I", 'I'}, {"Nazwisko", 'A', 20}, {"Kraj", 'A', 30}, {"Miejscowość", 'A', 25}},
+            {{1, "Żak", "Litwa", "Wilno"}}}
+        .write(old + "/BIN/OWNERS.DB");
+    OldFile{{{"@I", 'I'},
+             {"Nazwa", 'A', 60},
+             {"Katalog", 'A', 40},
+             {"Metoda kasowa", 'L'},
+             {"Email", 'A', 35},
+             {"B Kraj", 'A', 30}},
+            {{1, "STARA", "C:\\HV\\DANE.1", true, "s@stara.pl", "Litwa"}}}
+        .write(old + "/BIN/FIRM.DB");
+    OldFile{{{"@I", 'I'}, {"@IFirma", 'I'}, {"Konto", 'A', 40}}, {{1, 1, "12"}}}.write(old + "/BIN/BANKACC.DB");
+    EXPECT_EQ(convert(), done);
+    EXPECT_EQ(rows(R"(SELECT "@IKraj","Z @IKraj","K @IKraj","Z Miejscowość" FROM bin.OWNERS)"), "6:6:6:Wilno");
+    EXPECT_EQ(rows(R"(SELECT "MetodaKasowaNew","EMailInfoPodat","@IBKraj" FROM bin.FIRM)"), "1:s@stara.pl:6");
+    EXPECT_EQ(rows(R"(SELECT "NAZWA_NUM" FROM bin.BANKACC a JOIN bin.WALUTY w ON w."@I"=a."@IWaluta")"), "0");
+    EXPECT_EQ(rows(R"(SELECT "Symbol" FROM bin.USERS)"), "1");
+}
+
 /// A value for every column that can stand in such a file, as SQL shows it afterwards.
 struct Sample {
     char type = 0;

@@ -33,8 +33,9 @@ TEST_F(VehiclePages, TripsHaveAPageForEachMonthWithSums)
         textOf(printout.documents()[0]),
         "EWIDENCJA PRZEJAZDÓW za okres od 01-01-2014 do 31-03-2014 Marka: Skoda, Pojemność: 900cm3 i więcej, Nr "
         "rejestracyjny: WX 12345 Lp Data Trasa Cel wyjazdu Stan licznika Długość trasy Stawka Wartość Użytkownik "
-        "Uwagi przed po 1 07-01-2014 Łódź 12 345,00 12 400,00 55,00 0,8358 45,97 2 28-01-2014 Łódź 12 400,00 "
-        "12 655,00 255,00 0,8358 213,13 Podsumowanie 310,00 259,10 Stan licznika na początek okresu: 12 345,00 na "
+        "Uwagi przed po 1 07-01-2014 Łódź 12 345,00 12 400,00 55,00 0,8358 45,97 Jan Jeż 2 28-01-2014 Łódź 12 400,00 "
+        "12 655,00 255,00 0,8358 213,13 Jan Jeż Podsumowanie 310,00 259,10 Stan licznika na początek okresu: 12 345,00 "
+        "na "
         "koniec okresu: 12 655,00 Zatwierdził (pieczątka/podpis)");
     EXPECT_TRUE(textOf(printout.documents()[1]).contains("okresu: 12 700,00 na koniec okresu: 12 733,00"));
 }

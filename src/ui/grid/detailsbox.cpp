@@ -1,6 +1,7 @@
 #include "ui/grid/detailsbox.h"
 
 #include "ui/controls/navigator.h"
+#include <QApplication>
 #include <QBoxLayout>
 
 DetailsBox::DetailsBox(const QString &title, Dataset &details, const QList<GridColumn> &columns, const QString &hint)
@@ -14,6 +15,10 @@ DetailsBox::DetailsBox(const QString &title, Dataset &details, const QList<GridC
     navigator->SetVisibleButtons({nbxFirst, nbxPrior, nbxNext, nbxLast, nbxInsert, nbxDelete, nbxPost, nbxCancel});
     navigator->ConfirmDelete = false;
     navigator->SetDataSource(&source);
+    navigator->OnClick = [this](TNavigateBtnX button) { // what is typed next belongs to the row
+        if (button == nbxInsert || !isAncestorOf(QApplication::focusWidget()))
+            grid->setFocus();
+    };
     auto *layout = new QVBoxLayout(this);
     layout->addWidget(grid, 1);
     layout->addWidget(navigator, 0, Qt::AlignLeft);

@@ -8,6 +8,7 @@
 #include "ledger/windows/zdarzenie.h"
 #include "support/accesskeys.h"
 #include "ui/controls/calcedit.h"
+#include "ui/controls/navigator.h"
 #include "ui/dialogs/paneldialog.h"
 #include "ui/windows/registry.h"
 #include <QFile>
@@ -620,6 +621,17 @@ TEST_F(LedgerWindow, TheSumsFollowACorrectedPosition)
     EXPECT_EQ(entries["Przychod"].asCurrency(), 280);
     EXPECT_EQ(entries["Sprzedaz Netto"].asCurrency(), 280);
     EXPECT_EQ(window.Pozycja->findChild<QLineEdit *>("Sprzedaz Netto")->text(), "280,00");
+}
+
+/// What is typed after a click on "+" belongs to the new row.
+TEST_F(LedgerWindow, AClickOnPlusLeadsIntoTheNewRow)
+{
+    add(EntryKind::Sale, QDate(2014, 3, 3), 1000);
+    press(Qt::Key_F6);
+    DataGrid &rows = grid(0);
+    goTo("Nr dowodu");
+    rows.parentWidget()->findChild<TDBXNavigator *>()->BtnClick(nbxInsert);
+    EXPECT_TRUE(rows.hasFocus());
 }
 
 /// Wages are nobody's; an invoice to a receipt has a buyer.
