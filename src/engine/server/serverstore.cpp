@@ -165,11 +165,17 @@ std::unique_ptr<StoredFolder> ServerStore::attach(const QString &folder, const Q
                     QStringLiteral("Nowa wersja programu zmienia układ danych na serwerze.\r\n\r\nNajpierw musi ją"
                                    " uruchomić administrator."));
     m_connection.execute(QStringLiteral("ATTACH ':memory:' AS ") + quotedName(schema));
-    if (version == 0 || version >= Catalogue::instance().schemaVersion())
+    if (version == 0 || version >= Catalogue::instance().schemaVersion()) {
         attachEmptyTables(m_connection, schema);
-    else
-        for (const QString &sql : olderTables(m_line, serverSchema, schema))
+    } else {
+        const bool isFirm = kindOfServerSchema(serverSchema) == Folder::Firm;
+        if (!isFirm)
+            m_older = olderFirms(m_line);
+        const bool isKnown = isFirm && version == m_older.version;
+        for (const QString &sql :
+             olderTables(m_line, serverSchema, schema, isKnown ? m_older.sameIndexes : QSet<QString>()))
             m_connection.execute(sql);
+    }
     m_schemas.insert(schema, serverSchema);
     m_texts.clear();
     return std::make_unique<ServerFolder>(*this, schema, serverSchema, serverFolderNumber(m_line, serverSchema));

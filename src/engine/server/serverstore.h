@@ -2,6 +2,7 @@
 
 #include "engine/server/dialect.h"
 #include "engine/server/serverconnection.h"
+#include "engine/server/servertables.h"
 #include <QElapsedTimer>
 
 class ServerFolder;
@@ -62,6 +63,7 @@ private:
     ServerConnection m_line;
     ServerSchemas m_schemas;
     QHash<QString, QString> m_texts; ///< in the server's words, by our own
+    OlderFirms m_older; ///< while their tables are brought up to date
     std::vector<ServerFolder *> m_folders; ///< those that are attached
     std::vector<ServerLocks *> m_locks;
     std::unique_ptr<ServerLocks> m_use; ///< shared by all who work here

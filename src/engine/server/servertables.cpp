@@ -236,14 +236,37 @@ void removeServerFirm(ServerConnection &line, const QString &schema)
     line.run(QStringLiteral("SELECT lidvar.remove_firm($1)") + replaced, {schema});
 }
 
-QStringList olderTables(ServerConnection &line, const QString &schema, const QString &ours)
+OlderFirms olderFirms(ServerConnection &line)
 {
-    // They may have been declared otherwise, and are made anew with what else is missing.
+    static const QRegularExpression indexName(QStringLiteral("^CREATE (?:UNIQUE )?INDEX IF NOT EXISTS \"([^\"]+)\""));
+    const StoreAnswer made = line.run(QStringLiteral("SELECT version,commands FROM lidvar.new_firm"));
+    if (made.cells.empty())
+        return {};
+    OlderFirms older{made.cells[0].toInt(), {}};
+    const QString end = QStringLiteral(";\n");
+    const QStringList commands = made.cells[1].toString().split(end);
+    const QSet<QString> before(commands.begin(), commands.end());
+    bool isSameTable = false; // its indexes follow it
+    for (const QString &command : newTables(QStringLiteral("firm_new")).split(end)) {
+        const auto index = indexName.match(command);
+        if (!index.hasMatch())
+            isSameTable = before.contains(command);
+        else if (isSameTable && before.contains(command))
+            older.sameIndexes.insert(index.captured(1));
+    }
+    return older;
+}
+
+QStringList olderTables(ServerConnection &line, const QString &schema, const QString &ours,
+                        const QSet<QString> &indexesToKeep)
+{
+    // The others may have been declared otherwise, and are made anew with what else is missing.
     for (const QVariant &index : line.run(QStringLiteral("SELECT indexname FROM pg_indexes WHERE schemaname=$1"
                                                          " AND indexname LIKE '%.%'"),
                                           {schema})
                                      .cells)
-        line.execute(QStringLiteral("DROP INDEX IF EXISTS %1.%2").arg(schema, quotedName(index.toString())));
+        if (!indexesToKeep.contains(index.toString()))
+            line.execute(QStringLiteral("DROP INDEX IF EXISTS %1.%2").arg(schema, quotedName(index.toString())));
     QHash<QString, QStringList> columns;
     const StoreAnswer answer =
         line.run(QStringLiteral("SELECT c.relname, a.attname FROM pg_class c JOIN pg_attribute a ON a.attrelid=c.oid"

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/catalogue.h"
+#include <QSet>
 
 class ServerConnection;
 
@@ -34,5 +35,13 @@ int serverFolderVersion(ServerConnection &line, const QString &schema);
 void checkServerVersion(int version); ///< throws when a newer program has changed them
 /// A number that no other folder ever had, also of the same name; 0 for none.
 int serverFolderNumber(ServerConnection &line, const QString &schema);
-/// CREATE for the tables of an older version as they are there, under `ours`. Their indexes go.
-QStringList olderTables(ServerConnection &line, const QString &schema, const QString &ours);
+/// How an older version made firms: asked before the installation is settled anew.
+struct OlderFirms {
+    int version = 0;
+    QSet<QString> sameIndexes; ///< those that ours makes in the same words, on tables with the same columns
+};
+OlderFirms olderFirms(ServerConnection &line);
+/// CREATE for the tables of an older version as they are there, under `ours`. Their indexes go, but for those to keep:
+/// in an office with many firms it would take minutes to make all anew.
+QStringList olderTables(ServerConnection &line, const QString &schema, const QString &ours,
+                        const QSet<QString> &indexesToKeep);

@@ -168,6 +168,27 @@ TEST_F(OfficeServer, OtherVersionsAreToldWhatToDo)
     anna.setFirmFolder(root + "/DANE.1"); // all firms have the new tables now
 }
 
+/// All others stay: an office with many firms would wait for minutes.
+TEST_F(OfficeServer, ANewVersionMakesThoseIndexesAnewThatItDeclaresOtherwise)
+{
+    as("ADMIN");
+    const auto onDisk = [this](const char *index) {
+        return onServer(QString(R"(SELECT relfilenode FROM pg_class WHERE oid='firm_1."%1"'::regclass)").arg(index));
+    };
+    const QString columns =
+        R"(SELECT indexdef FROM pg_indexes WHERE schemaname='firm_1' AND indexname='PLATNOSC.@Termin')";
+    const QVariant wanted = onServer(columns), same = onDisk("PLATNOSC.@Data");
+    onServer(R"(DROP INDEX firm_1."PLATNOSC.@Termin")");
+    onServer(R"(CREATE INDEX "PLATNOSC.@Termin" ON firm_1."PLATNOSC"("Rodzaj"))");
+    const QString older = QString::number(Catalogue::instance().schemaVersion() - 1);
+    onServer("UPDATE lidvar.folders SET version=" + older);
+    onServer("UPDATE lidvar.new_firm SET version=" + older
+             + R"(,commands=replace(commands,'"PLATNOSC"("Termin" NULLS FIRST)','"PLATNOSC"("Rodzaj")'))");
+    Database(root).setFirmFolder(root + "/DANE.1");
+    EXPECT_EQ(onServer(columns), wanted);
+    EXPECT_EQ(onDisk("PLATNOSC.@Data"), same);
+}
+
 TEST_F(OfficeServer, OnlyTheRightPasswordOpensTheLine)
 {
     const QString byNetwork =
