@@ -132,11 +132,21 @@ void DeclarationsWindow::GridPopupMenuPopup()
 
 bool DeclarationsWindow::LGridKeyDown(QKeyEvent &key)
 {
-    if (m_close && key.key() == Qt::Key_F4 && key.modifiers() == Qt::ShiftModifier) {
-        ToggleClosed();
-        return true;
-    }
-    return TLPRForm::LGridKeyDown(key);
+    return closeKey(key) || TLPRForm::LGridKeyDown(key);
+}
+
+/// It is closed after it was read.
+bool DeclarationsWindow::PozycjaKeyDown(QKeyEvent &key)
+{
+    return closeKey(key) || TLPRForm::PozycjaKeyDown(key);
+}
+
+bool DeclarationsWindow::closeKey(const QKeyEvent &key)
+{
+    if (!m_close || Table->isEditing() || key.key() != Qt::Key_F4 || key.modifiers() != Qt::ShiftModifier)
+        return false;
+    ToggleClosed();
+    return true;
 }
 
 void DeclarationsWindow::checkOrder()

@@ -49,8 +49,10 @@ protected:
     void FollowRow() override;
     void GridPopupMenuPopup() override;
     bool LGridKeyDown(QKeyEvent &key) override;
+    bool PozycjaKeyDown(QKeyEvent &key) override;
 
 private:
+    bool closeKey(const QKeyEvent &key);
     void checkOrder();
     void store(const std::function<void()> &change);
 

@@ -116,7 +116,8 @@ TEST_F(VatWindows, AMonthIsCorrectedClosedAndOpenedAgain)
     user.answer(Answer::Yes); // into a closed month
     add(EntryKind::Sale, QDate(2014, 1, 11), 100);
     user.answer(Answer::Yes);
-    window.ToggleClosed();
+    press(Qt::Key_Return); // to read it
+    press(Qt::Key_F4, Qt::ShiftModifier);
     EXPECT_EQ((*window.Table)["Vs_22"].asCurrency(), 253_zl) << "it is reckoned at once";
     EXPECT_EQ(stored(R"(SELECT "Closed","OtwieranaPoZamknieciu" FROM firm."VAT7" WHERE "Miesiac"=0)"), "0 1");
     EXPECT_EQ((*window.Table)["STATUS"].displayText(), "Do korekty");
