@@ -301,7 +301,11 @@ void TfrmKasa::ShowItems()
     if (!m_itemsWindow) {
         m_itemsWindow = new TfrmKP;
         m_itemsWindow->cashKeys = [this](const QKeyEvent &key) { return HandleCashShortcut(key); };
-        m_itemsWindow->onClosed = [this] { m_items->setChecked(false); };
+        m_itemsWindow->onClosed = [this] {
+            m_items->setChecked(false);
+            if (m_itemsWindow->isActiveWindow()) // else the desktop chooses who is next
+                activateWindow();
+        };
     }
     m_itemsWindow->show();
     m_itemsWindow->raise();

@@ -56,7 +56,11 @@ void MasterForm::open(Records &records)
         records.link = link;
         records.link->masterKeys = [this](const QKeyEvent &key) { return recordKey(key); };
         records.link->onLeft = [this, &records] { m_lastLeft = &records; };
-        records.link->onClosed = [&records] { records.button->setChecked(false); };
+        records.link->onClosed = [this, &records] {
+            records.button->setChecked(false);
+            if (records.window->isActiveWindow()) // else the desktop chooses who is next
+                activateWindow();
+        };
     }
     records.window->show();
     records.window->raise();

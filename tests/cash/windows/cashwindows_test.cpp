@@ -105,6 +105,19 @@ TEST_F(CashWindows, TheWindowOfItemsMayGoFirst)
     EXPECT_TRUE(items());
 }
 
+/// Not whatever window was used last.
+TEST_F(CashWindows, TheReportsFollowTheirItems)
+{
+    report(1, 31);
+    QWidget other;
+    showAndActivate(other);
+    window.ShowItems();
+    showAndActivate(*items());
+    items()->close();
+    QApplication::processEvents();
+    EXPECT_TRUE(window.isActiveWindow());
+}
+
 /// A statement of January, typed in February: no box stops the typing.
 TEST_F(CashWindows, WhyANewItemIsNotOfTodayStandsBesideItsDate)
 {
