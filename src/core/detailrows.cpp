@@ -3,7 +3,9 @@
 #include "core/opendatabase.h"
 #include "engine/statement.h"
 #include "engine/values.h"
+#include <algorithm>
 #include <map>
+#include <span>
 
 namespace {
 
@@ -73,6 +75,36 @@ int InsertRow(const QString &table, const ColumnValues &values)
     database().execLater(
         "INSERT INTO " + sqlNameOf(table) + "(" + names.join(',') + ") VALUES(" + places.join(',') + ")", bound);
     return id;
+}
+
+void InsertRows(const QString &table, const QStringList &columns, const QList<QVariantList> &rows)
+{
+    constexpr qsizetype atOnce = 200;
+    QStringList names;
+    for (const QString &column : columns)
+        names << quotedName(column);
+    int key = 0;
+    if (Catalogue::instance().find(table)->key == "@I" && !columns.contains("@I")) {
+        names << quotedName("@I");
+        key = database().nextKey(database().folderOf(table), table, std::max(int(rows.size()), 1));
+    }
+    const QString insert = "INSERT INTO " + sqlNameOf(table) + '(' + names.join(',') + ") VALUES";
+    const QString marks = "(?" + QString(",?").repeated(names.size() - 1) + ')';
+    for (qsizetype first = 0; first < rows.size(); first += atOnce) {
+        const qsizetype count = std::min(atOnce, rows.size() - first);
+        QVariantList values;
+        values.reserve(count * names.size());
+        for (const QVariantList &row : std::span(rows).subspan(std::size_t(first), std::size_t(count))) {
+            values << row;
+            if (key != 0)
+                values << key++;
+        }
+        const QString sql = insert + marks + (',' + marks).repeated(count - 1);
+        if (first + count < rows.size())
+            database().execLater(sql, values);
+        else
+            database().exec(sql, values); // it also tells what was wrong before
+    }
 }
 
 void UpdateRow(const QString &table, int id, const ColumnValues &values)

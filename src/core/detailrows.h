@@ -15,6 +15,8 @@ using ColumnValues = QList<std::pair<QString, QVariant>>;
 /// All columns but documents and pictures, in the types of their fields: `"@IOwner"=?1 ORDER BY "Miesiac"`.
 QList<Row> StoredRows(const QString &table, const QString &condition, const QVariantList &values);
 int InsertRow(const QString &table, const ColumnValues &values); ///< answers its key
+/// The same for thousands of rows with values for these columns. They get their keys unless "@I" is among them.
+void InsertRows(const QString &table, const QStringList &columns, const QList<QVariantList> &rows);
 void UpdateRow(const QString &table, int id, const ColumnValues &values);
 /// Writes those values that differ from `stored`, which has its "@I".
 void UpdateChanged(const QString &table, const Row &stored, const ColumnValues &values);

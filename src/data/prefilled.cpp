@@ -3,6 +3,7 @@
 #include "base/files.h"
 #include "base/polish.h"
 #include "base/text.h"
+#include "core/detailrows.h"
 #include "core/exceptions.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"
@@ -65,31 +66,12 @@ bool isEmpty(const TableDef &table)
     return !hasRows(nameOf(table));
 }
 
-/// Many at once: postal codes are tens of thousands, and a server may be far away.
 void insertRows(const TableDef &table, const ListFile &list, const QList<QVariantList> &rows)
 {
-    constexpr int atOnce = 200;
-    QStringList names;
+    QStringList columns;
     for (const ColumnDef *column : list.columns)
-        names << quotedName(column->name);
-    int key = 0; // a list without keys gets them here
-    if (table.key == "@I" && list.place("@I") < 0) {
-        names << R"("@I")";
-        key = database().nextKey(database().installationFolder(), table.name, std::max(int(rows.size()), 1));
-    }
-    const QString insert = "INSERT INTO " + nameOf(table) + '(' + names.join(',') + ") VALUES";
-    const QString marks = "(?" + QString(",?").repeated(names.size() - 1) + ')';
-    for (int first = 0; first < rows.size(); first += atOnce) {
-        QVariantList values;
-        const QList<QVariantList> some = rows.mid(first, atOnce);
-        for (const QVariantList &row : some)
-            values += key == 0 ? row : row + QVariantList{key++};
-        const QString sql = insert + marks + (',' + marks).repeated(some.size() - 1);
-        if (first + atOnce < rows.size())
-            database().execLater(sql, values);
-        else
-            database().exec(sql, values); // it also tells what was wrong before
-    }
+        columns << column->name;
+    InsertRows(table.name, columns, rows);
 }
 
 /// The rows that a table has already, by one of their keys.

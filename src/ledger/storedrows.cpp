@@ -5,6 +5,7 @@
 #include "core/session.h"
 #include "core/typedrows.h"
 #include "data/dm.h"
+#include "engine/typedcolumns.h"
 #include "ledger/closeddeclarations.h"
 #include <algorithm>
 
@@ -168,29 +169,33 @@ VatRow vatRowOf(const Row &row)
             row["Data Vat"].asDate()};
 }
 
-std::map<int, std::vector<VatRow>> VatRowsWhere(const QString &condition, const QVariantList &values)
+std::vector<StoredVatRow> VatRowsWhere(const QString &condition, const QVariantList &values)
 {
-    std::map<int, std::vector<VatRow>> entries;
-    for (const auto &[entry, kind, branch, rate, purpose, eu, net, vat, gross, notDeducted, date] :
-         rowsOf<int, int, int, int, std::optional<Purpose>, std::optional<int>, Currency, Currency, Currency, Currency,
-                QDate>(R"(SELECT "@IKsiega","Rodzaj","@IRejestr","Vat%","Cel","UE","Netto","Vat","Brutto",
-                                 "Vat nieodliczany","Data Vat" FROM firm."KSIEGVAT" WHERE )"
-                           + condition + R"( ORDER BY "@I")",
-                       values))
-        entries[entry].push_back({{.kind = vatKindOf(kind),
-                                   .branch = branch,
-                                   .rate = vatRateOf(rate),
-                                   .purpose = purpose,
-                                   .eu = eu ? std::optional(*eu == 0) : std::nullopt},
-                                  {net, vat, gross, notDeducted},
-                                  date});
-    return entries;
+    Statement found(database(),
+                    R"(SELECT "@IKsiega","Debt","Rodzaj","@IRejestr","Vat%","Cel","UE","Netto","Vat","Brutto",
+                              "Vat nieodliczany","Data Vat" FROM firm."KSIEGVAT" WHERE )"
+                        + condition + R"( ORDER BY "@IKsiega","@I")");
+    found.bindAll(values);
+    std::vector<StoredVatRow> rows;
+    while (found.step()) {
+        const auto number = [&found](int column) { return int(found.integer(column)); };
+        VatGroup group{.kind = vatKindOf(number(2)), .branch = number(3), .rate = vatRateOf(number(4))};
+        if (!isNullAt(found, 5))
+            group.purpose = Purpose(number(5));
+        if (!isNullAt(found, 6))
+            group.eu = number(6) == 0;
+        const VatAmounts amounts{amountAt(found, 7), amountAt(found, 8), amountAt(found, 9), amountAt(found, 10)};
+        rows.push_back({number(0), number(1) != 0, {group, amounts, dateAt(found, 11)}});
+    }
+    return rows;
 }
 
 static std::vector<VatRow> readVatRows(int entry, const QString &condition)
 {
-    const auto rows = VatRowsWhere(R"("@IKsiega"=?1)" + condition, {entry});
-    return rows.empty() ? std::vector<VatRow>() : rows.begin()->second;
+    std::vector<VatRow> rows;
+    for (StoredVatRow &stored : VatRowsWhere(R"("@IKsiega"=?1)" + condition, {entry}))
+        rows.push_back(std::move(stored.row));
+    return rows;
 }
 
 std::vector<VatRow> VatRowsOf(int entry)

@@ -33,8 +33,13 @@ VatGroup::Kind vatKindOf(int stored); ///< "Rodzaj" of KSIEGVAT
 VatRow vatRowOf(const Row &row); ///< from a row of KSIEGVAT
 /// The entry's VAT register rows, without corrections of bad debts.
 std::vector<VatRow> VatRowsOf(int entry);
-/// The rows of many entries at once, by the "@I" of these.
-std::map<int, std::vector<VatRow>> VatRowsWhere(const QString &condition, const QVariantList &values);
+struct StoredVatRow {
+    int entry;
+    bool isDebt; ///< a correction of a bad debt
+    VatRow row;
+};
+/// Those of many entries at once: one entry after the other, its rows in the order of their keys.
+std::vector<StoredVatRow> VatRowsWhere(const QString &condition, const QVariantList &values);
 ColumnValues valuesOf(const VatRow &row); ///< as KSIEGVAT keeps it, but for its entry and "Debt"
 /// Replaces all of them unless they are already as they should be. Corrections of bad debts go, too, to be reckoned
 /// anew; those of closed declarations stay.

@@ -218,13 +218,13 @@ void Purchases::readDocuments(const QList<int> &purchases)
     for (const auto &[entry, toPay, due, paid, side] : rowsOf<int, Currency, QDate, QDate, int>(
              R"(SELECT "@IDoc","ToPay","Termin",CASE WHEN coalesce("Paid",0)<>0 THEN "Data" END,"Rodzaj"
                 FROM firm."PLATNOSC" WHERE "@IDoc")"
-                 + areThese + R"( ORDER BY "@I")",
+                 + areThese + R"( ORDER BY "@IDoc","@I")",
              entries))
         m_documents[entry].instalments.push_back({toPay, due, paid, side});
-    for (auto &[entry, rows] : VatRowsWhere(R"("Debt" IS NULL AND "@IKsiega")" + areThese, entries))
-        m_documents[entry].rows = std::move(rows);
-    for (auto &[entry, rows] : VatRowsWhere(R"("Debt"<>0 AND "@IKsiega")" + areThese, entries))
-        m_documents[entry].corrections = std::move(rows);
+    for (const auto &[entry, isDebt, row] : VatRowsWhere(R"("@IKsiega")" + areThese, entries)) {
+        DebtDocument &document = m_documents[entry];
+        (isDebt ? document.corrections : document.rows).push_back(row);
+    }
 }
 
 bool Purchases::missesClosed(int entry, PeriodDays period) const
@@ -329,8 +329,9 @@ DebtsOfYear reckonCorrections(std::span<const DeclarationPeriod> open, const std
     if (automatic)
         purchases.emplace(open, closed);
     for (const DeclarationPeriod &period : open) {
-        DebtCorrections corrections{.period = period,
-                                    .stored = VatRowsWhere(automaticRows, {period.from(), period.to()})};
+        DebtCorrections corrections{.period = period};
+        for (const auto &[entry, isDebt, row] : VatRowsWhere(automaticRows, {period.from(), period.to()}))
+            corrections.stored[entry].push_back(row);
         const PeriodDays days{period.from(), period.to()};
         if (automatic) {
             const auto &late = purchases->late();
@@ -388,9 +389,19 @@ void StoreDebtCorrections(const DebtCorrections &corrections)
         return;
     database().exec(R"(DELETE FROM firm."KSIEGVAT" WHERE )" + QString(automaticRows),
                     {corrections.period.from(), corrections.period.to()});
-    for (const auto &[entry, rows] : corrections.rows)
-        for (const VatRow &row : rows)
-            InsertRow("KSIEGVAT", valuesOf(row) + ColumnValues{{"@IKsiega", entry}, {"Debt", true}});
+    QStringList columns;
+    QList<QVariantList> rows;
+    for (const auto &[entry, ofEntry] : corrections.rows)
+        for (const VatRow &row : ofEntry) {
+            const ColumnValues values = valuesOf(row) + ColumnValues{{"@IKsiega", entry}, {"Debt", true}};
+            QVariantList &stored = rows.emplace_back();
+            for (const auto &[column, value] : values) {
+                if (rows.size() == 1)
+                    columns << column;
+                stored << value;
+            }
+        }
+    InsertRows("KSIEGVAT", columns, rows);
 }
 
 std::set<int> AskAboutMissedDebts(const DebtsOfYear &debts)
@@ -436,7 +447,7 @@ QString creditNotesLeftOut(const DebtCorrections &corrections)
                   AND "c"."@IKontrah" IN (SELECT "k"."@IKontrah" FROM firm."KSIEGA" AS "k" WHERE "k"."@I")"
                  + areThese + R"()
                   AND EXISTS (SELECT 1 FROM firm."PLATNOSC" AS "p"
-                              WHERE "p"."@IDoc"="c"."@I" AND "p"."Rodzaj"=0 AND coalesce("p"."Paid",0)=0)
+                              WHERE "p"."@IDoc"="c"."@I" AND "p"."Rodzaj"=0 AND ("p"."Paid" IS NULL OR "p"."Paid"=0))
                 ORDER BY "c"."@I")",
              {jsonOf(takenBack), int(EntryKind::Purchase), corrections.period.to()}))
         lines << nameOf(creditNote);
