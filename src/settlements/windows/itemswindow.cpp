@@ -6,6 +6,7 @@
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/session.h"
+#include "core/sharedfiles.h"
 #include "core/typedrows.h"
 #include "data/currencies.h"
 #include "data/dm.h"
@@ -49,15 +50,15 @@ QString rangeCondition(int range)
 }
 
 /// What a row adds to the sums of a side: what is open, or paid where only paid ones show. What was paid without a
-/// document is owed back, and so counts on the other side.
-QString sumsBySide()
+/// document is owed back, and so counts on the other side. `sum`: "sum" for the sums of them all.
+QString amountsBySide(const char *sum)
 {
     const PaymentSql payment = paymentSql("A");
-    return QString(R"(SELECT %1 AS "Waluta",
-CASE WHEN :Range<>0 AND coalesce(A."@IDoc",0)=0 THEN 1-A."Rodzaj" ELSE A."Rodzaj" END AS "Strona",
-sum(CASE WHEN :Range=0 OR coalesce(A."@IDoc",0)=0 THEN %3 WHEN coalesce(A."Paid",0)=0 THEN %2 ELSE 0 END) AS "Suma"
+    return QString(R"(SELECT %1,
+CASE WHEN :Range<>0 AND coalesce(A."@IDoc",0)=0 THEN 1-A."Rodzaj" ELSE A."Rodzaj" END,
+%4(CASE WHEN :Range=0 OR coalesce(A."@IDoc",0)=0 THEN %3 WHEN coalesce(A."Paid",0)=0 THEN %2 ELSE 0 END)
 FROM firm."PLATNOSC" A WHERE )")
-        .arg(payment.currency, payment.toPay, payment.paid);
+        .arg(payment.currency, payment.toPay, payment.paid, sum);
 }
 
 } // namespace
@@ -227,22 +228,6 @@ coalesce(B."Nr dowodu",A."Nr_faktury") AS "NrDokumentu",A."DataW",A."Termin",A."
     UpdateButtons();
 }
 
-void ItemsWindow::readSums()
-{
-    ::Query sums(database());
-    sums.sql = {sumsBySide() + conditions(), "GROUP BY 1,2 ORDER BY 1,2"};
-    for (const auto &[name, value] : parameters())
-        sums.setParameter(name, value);
-    m_currencySums.clear();
-    for (sums.open(); !sums.eof(); sums.next()) {
-        const QString code = codeOf(sums["Waluta"].asInteger());
-        if (m_currencySums.isEmpty() || m_currencySums.last().code != code)
-            m_currencySums.append({code, {}, {}});
-        CurrencySums &all = m_currencySums.last();
-        (sums["Strona"].asInteger() == 0 ? all.received : all.paid) += sums["Suma"].asCurrency();
-    }
-}
-
 /// `sql` with "?1" in the place of ":Name", and the values that it needs so.
 static std::pair<QString, QVariantList> withPlaces(QString sql, const ColumnValues &parameters)
 {
@@ -255,6 +240,26 @@ static std::pair<QString, QVariantList> withPlaces(QString sql, const ColumnValu
         sql.replace(named, '?' + QString::number(values.size()));
     }
     return {sql, values};
+}
+
+void ItemsWindow::readSums()
+{
+    // A server adds up sooner than it sends every row; SQLite would sort them all first.
+    const bool groups = isDatabaseOnServer();
+    const auto [sql, values] =
+        withPlaces(amountsBySide(groups ? "sum" : "") + conditions() + (groups ? "\nGROUP BY 1,2" : ""), parameters());
+    Statement row(database(), sql);
+    row.bindAll(values);
+    std::map<int, CurrencySums> sums;
+    while (row.step()) {
+        CurrencySums &all = sums[int(row.integer(0))];
+        (row.integer(1) == 0 ? all.received : all.paid) += amountAt(row, 2);
+    }
+    m_currencySums.clear();
+    for (auto &[currency, all] : sums) {
+        all.code = codeOf(currency);
+        m_currencySums << all;
+    }
 }
 
 /// Reads only what is added up.
