@@ -10,11 +10,14 @@
 #include "print/forms/vat/vatsource.h"
 #include "print/forms/vat/vatuesource.h"
 #include "print/paper/sheets.h"
+#include "print/windows/gridlist.h"
 #include "reports/statementpages.h"
 #include "sale.h"
 #include "settlements/receivables.h"
 #include "taxbooks.h"
 #include "ui/dialogs/finddialog.h"
+#include "ui/dialogs/listtitle.h"
+#include "ui/windows/gridwindow.h"
 #include "vat/vatdeclarations.h"
 #include <QCoreApplication>
 #include <QElapsedTimer>
@@ -40,17 +43,19 @@ public:
     void print(Printout) override { }
     std::unique_ptr<Printout> shown;
 
-    /// How many milliseconds a click can wait while the rest is read.
-    double longestPause()
+    /// How many milliseconds a click can wait while the rest is read, and how many that takes.
+    std::pair<double, double> readOn()
     {
         qint64 longest = 0;
+        QElapsedTimer whole;
+        whole.start();
         for (bool more = true; more;) {
             QElapsedTimer part;
             part.start();
             more = shown->readOn();
             longest = std::max(longest, part.nsecsElapsed());
         }
-        return double(longest) / 1e6;
+        return {double(longest) / 1e6, double(whole.nsecsElapsed()) / 1e6};
     }
 
 private:
@@ -148,6 +153,32 @@ void printStatementOfEntries()
         ShowPrintout(std::move(*printout));
 }
 
+std::unique_ptr<GridWindow> entries; ///< while it is printed
+
+/// "Wydruk listy" of the ledger's window, once its title is typed.
+void printListOfEntries()
+{
+    entries = std::make_unique<GridWindow>();
+    entries->Source.setDataset(&dataModule<TdtmKsiega>().tblKsiega);
+    entries->grid().setColumns({"Lp", "Data wpisu", "Nr dowodu", "Kontrahent", "Zdarzenie", "Przychod", "Rozchod",
+                                "Sprzedaz Vat", "Zakup Vat", "Do zaplaty", "Termin platnosci"});
+    ShowGridList(*entries, {.title = {"KSIĘGA"}});
+}
+
+/// The ledger's window shows the entries of the period of work.
+void showPeriod(bool only)
+{
+    QzTable &rows = dataModule<TdtmKsiega>().tblKsiega;
+    const WorkDates &dates = session().dates();
+    rows.setSqlLayer("period", only ? R"("Data wpisu" BETWEEN ? AND ?)" : "", {dates.periodBegin, dates.periodEnd});
+}
+
+void openPeriod()
+{
+    openLedger();
+    showPeriod(true);
+}
+
 struct Wait {
     const char *name;
     int month; ///< of work, 0 for the whole year
@@ -179,7 +210,10 @@ const Wait waits[]{
     {"receivables/byContractor", 0, [] { printReceivables(ReceivablesOptions::ByContractor); }},
     {"badDebts", 0,
      [] { ShowPrintout(BadDebtPages({.from = QDate(lastYear, 12, 1), .to = QDate(lastYear, 12, 31)})); }},
-    {"statement/year", 0, printStatementOfEntries},
+    {"statement/year", 0, printStatementOfEntries, openPeriod},
+    {"statement/ever", 0, printStatementOfEntries},
+    {"list/year", 0, printListOfEntries, openPeriod},
+    {"list/ever", 0, printListOfEntries},
     {"vat7/again", 0, openVat7},
     {"vat7/unchanged", 0, openVat7},
     {"vat7/afterSale", 0, openVat7, storeSale},
@@ -218,9 +252,13 @@ const bool registered = [] {
                     if (longestPiece > 0)
                         state.counters["pause"] = std::exchange(longestPiece, 0);
                     if (viewer.shown) {
-                        state.counters["pause"] = viewer.longestPause();
+                        const auto [pause, rest] = viewer.readOn();
+                        state.counters["pause"] = pause;
+                        state.counters["rest"] = rest;
                         state.counters["documents"] = double(viewer.shown->documents().size());
                     }
+                    entries.reset();
+                    showPeriod(false);
                 })
                 ->Iterations(1)
                 ->MeasureProcessCPUTime()

@@ -1,5 +1,6 @@
 #include "print/listpages.h"
 
+#include "base/errors.h"
 #include "core/opendatabase.h"
 #include <QFile>
 #include <limits>
@@ -22,71 +23,107 @@ const char *htmlAlignment(Qt::Alignment alignment)
     return alignment & Qt::AlignRight ? "right" : alignment & Qt::AlignHCenter ? "center" : "left";
 }
 
+void writeRow(PageText &page, const QList<ListPages::Entry> &entries)
+{
+    page.line("<TR>");
+    for (const ListPages::Entry &entry : entries)
+        page.cell({.css = "cell",
+                   .colspan = entry.columns,
+                   .align = htmlAlignment(entry.alignment),
+                   .valign = "top",
+                   .bg = entry.fill,
+                   .style = entry.style},
+                  NbspIfEmpty(Html::lines(entry.text)));
+    page.line("</TR>");
+}
+
 } // namespace
 
-ListPages::ListPages(Printout &printout, QString title, QList<Column> columns, bool frames)
-    : m_printout(printout), m_title(std::move(title)), m_columns(std::move(columns)), m_frames(frames)
+ListPages::ListPages(Printout &printout, QString title, QList<Column> columns, bool frames, Later later)
+    : m_printout(printout),
+      m_head(std::make_shared<Head>(Head{std::move(title), std::move(columns), frames, printout.settings.colours})),
+      m_later(std::move(later))
 {
 }
 
-void ListPages::begin(const Html &header, const QString &shownRows)
+int ListPages::mostOnSheet(const PageSettings &settings)
 {
-    beginFile(header + "<DIV style=\"font-size:7pt;\">" + NbspIfEmpty(shownRows) + "</DIV>");
+    const double row = settings.fontSize * 96 / 72. * 1.15 + 4; // pixels, with the room around its text
+    return int((settings.landscape ? 794 : 1123) / row) + 1;
 }
 
-void ListPages::goOn(int files)
+PageText ListPages::Head::begin(const Html &above) const
 {
-    m_files = files;
-    beginFile({});
-}
-
-void ListPages::beginFile(const Html &above)
-{
-    if (m_page)
-        end();
-    Page &page = m_page.emplace(m_printout, "_li", 1, ++m_files);
-    m_rows = 0;
-    page.head(m_title);
-    writeStyles(page, m_frames ? std::span<const StyleRule>(framedRows) : plainRows, {}, "#bcbcbc", false);
+    PageText page(colours);
+    page.head(title);
+    writeStyles(page, frames ? std::span<const StyleRule>(framedRows) : plainRows, {}, "#bcbcbc", false);
     page.body();
     page.line(above);
 
     int width = 0;
-    for (const Column &column : m_columns)
+    for (const Column &column : columns)
         width += column.width;
     page.line("<TABLE width=\"100%\" cellspacing=0 cellpadding=2>");
     page.line("<THEAD><TR>"); // stands on every sheet
-    for (const Column &column : m_columns)
+    for (const Column &column : columns)
         page.cell({.css = "name",
                    .align = "center",
                    .width = QString("%1%").arg(100 * column.width / std::max(width, 1)),
                    .bg = CellBgLight},
                   column.title);
     page.line("</TR></THEAD>");
+    return page;
 }
 
-void ListPages::row(const QList<Entry> &entries, bool withPrevious)
+void ListPages::begin(const Html &header, const QString &shownRows)
 {
-    if (m_rows >= rowsInFile && !withPrevious)
-        beginFile({});
-    ++m_rows;
-    m_page->line("<TR>");
-    for (const Entry &entry : entries)
-        m_page->cell({.css = "cell",
-                      .colspan = entry.columns,
-                      .align = htmlAlignment(entry.alignment),
-                      .valign = "top",
-                      .bg = entry.fill,
-                      .style = entry.style},
-                     NbspIfEmpty(Html::lines(entry.text)));
-    m_page->line("</TR>");
+    if (m_isOpen)
+        end();
+    m_isOpen = true;
+    m_above = header + "<DIV style=\"font-size:7pt;\">" + NbspIfEmpty(shownRows) + "</DIV>";
+}
+
+void ListPages::goOn(int files)
+{
+    m_files = files;
+    m_isOpen = true;
+}
+
+void ListPages::row(QList<Entry> entries, bool withPrevious)
+{
+    rowLater(0, withPrevious);
+    m_rows.back() = m_entries.size();
+    m_entries.push_back(std::move(entries));
+}
+
+void ListPages::rowLater(size_t row, bool withPrevious)
+{
+    if (int(m_rows.size()) >= rowsInFile && !withPrevious) {
+        end();
+        m_isOpen = true;
+    }
+    m_rows.push_back(row);
 }
 
 void ListPages::end(const Html &footer)
 {
-    m_page->line(Html("</TABLE>") + footer);
-    m_page->save();
-    m_page.reset();
+    const auto text = [head = m_head, above = std::exchange(m_above, {}), rows = std::exchange(m_rows, {}),
+                       footer](const Later &entriesOf) {
+        PageText page = head->begin(above);
+        for (const size_t row : rows)
+            writeRow(page, entriesOf(row));
+        page.line(Html("</TABLE>") + footer);
+        return page.end();
+    };
+    m_isOpen = false;
+    m_printout.addLater("_li", 1, ++m_files, plainText(Html(m_head->title).text()),
+                        [text, later = m_later] { return text(later); });
+    if (m_later)
+        return;
+    PrintoutPage &page = m_printout.document(1).pages.back();
+    writePageFile(page.file, text([this](size_t row) { return m_entries[row]; }));
+    page.text = {};
+    m_entries.clear();
 }
 
 // --- Long ones

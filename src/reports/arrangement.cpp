@@ -4,12 +4,10 @@
 #include <algorithm>
 #include <span>
 
-namespace {
-
 using Lines = std::vector<StatementLine>;
 using Terms = std::vector<StatementPlan::Term>;
 
-int compare(const StatementValue &a, const StatementValue &b)
+int compareValues(const StatementValue &a, const StatementValue &b)
 {
     const QString *first = std::get_if<QString>(&a.key);
     const QString *second = std::get_if<QString>(&b.key);
@@ -18,17 +16,20 @@ int compare(const StatementValue &a, const StatementValue &b)
     return a.key < b.key ? -1 : b.key < a.key;
 }
 
-int compare(const StatementLine &a, const StatementLine &b, const Terms &terms)
+int compareRows(const StatementRow &a, const StatementRow &b, const Terms &terms)
 {
     for (const StatementPlan::Term &term : terms)
-        if (const int order = compare(a.values[term.place], b.values[term.place]))
+        if (const int order = compareValues(a[term.place], b[term.place]))
             return term.descending ? -order : order;
     return 0;
 }
 
+namespace {
+
 void sortBy(Lines &rows, const Terms &terms)
 {
-    std::ranges::stable_sort(rows, [&](const auto &a, const auto &b) { return compare(a, b, terms) < 0; });
+    std::ranges::stable_sort(rows,
+                             [&](const auto &a, const auto &b) { return compareRows(a.values, b.values, terms) < 0; });
 }
 
 /// Cuts sorted rows into the runs that agree in the terms.
@@ -36,7 +37,8 @@ std::vector<std::span<StatementLine>> runsOf(std::span<StatementLine> rows, cons
 {
     std::vector<std::span<StatementLine>> runs;
     for (auto first = rows.begin(); first != rows.end();) {
-        const auto end = std::find_if(first, rows.end(), [&](const auto &row) { return compare(*first, row, terms); });
+        const auto end = std::find_if(first, rows.end(),
+                                      [&](const auto &row) { return compareRows(first->values, row.values, terms); });
         runs.emplace_back(first, end);
         first = end;
     }
@@ -45,7 +47,7 @@ std::vector<std::span<StatementLine>> runsOf(std::span<StatementLine> rows, cons
 
 StatementLine sumOf(std::span<const StatementLine> rows, const StatementPlan &plan, StatementLine::Kind kind)
 {
-    StatementLine line{kind, 0, rows.front().values, 0};
+    StatementLine line{.kind = kind, .values = rows.front().values, .count = 0};
     for (const StatementLine &row : rows)
         line.count += row.count;
     for (const size_t place : plan.summed) {
@@ -68,7 +70,9 @@ Lines mergedRows(Lines rows, const StatementPlan &plan)
     for (const auto run : runsOf(rows, terms)) {
         StatementRow &values = merged.emplace_back(sumOf(run, plan, StatementLine::Row)).values;
         for (size_t place = 0; place < values.size(); ++place) {
-            const auto differs = [&](const StatementLine &row) { return compare(row.values[place], values[place]); };
+            const auto differs = [&](const StatementLine &row) {
+                return compareValues(row.values[place], values[place]);
+            };
             if (!std::ranges::count(plan.summed, place) && std::ranges::any_of(run, differs))
                 values[place] = {};
         }
@@ -101,7 +105,7 @@ std::vector<StatementLine> arrangeStatement(std::vector<StatementRow> given, con
         return {};
     Lines rows;
     for (StatementRow &values : given)
-        rows.push_back({StatementLine::Row, 0, std::move(values)});
+        rows.push_back({.kind = StatementLine::Row, .values = std::move(values)});
     if (!plan.merged.empty())
         rows = mergedRows(std::move(rows), plan);
     Terms terms = plan.groups;
@@ -110,6 +114,9 @@ std::vector<StatementLine> arrangeStatement(std::vector<StatementRow> given, con
 
     StatementLine total = sumOf(rows, plan, StatementLine::Total);
     Lines lines;
+    int number = 0;
+    for (StatementLine &row : rows)
+        row.number = ++number;
     addGroups(rows, plan, 0, lines);
     if (plan.total)
         lines.push_back(std::move(total));

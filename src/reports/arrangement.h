@@ -34,7 +34,12 @@ struct StatementLine {
     size_t level = 0; ///< of the group, from 0
     StatementRow values; ///< of a heading or a sum: the first row's, with the sums in their places
     int count = 1; ///< rows behind it
+    int number = 0; ///< of a row, from 1
 };
+
+/// Below 0 when a comes before b, 0 when both stand together.
+int compareValues(const StatementValue &a, const StatementValue &b);
+int compareRows(const StatementRow &a, const StatementRow &b, const std::vector<StatementPlan::Term> &terms);
 
 /// Sums are exact.
 std::vector<StatementLine> arrangeStatement(std::vector<StatementRow> rows, const StatementPlan &plan);

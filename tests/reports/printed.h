@@ -10,7 +10,7 @@ inline QStringList printedPages(const Printout &printout)
 {
     QStringList pages;
     for (const PrintoutPage &page : printout.documents().front().pages) {
-        QString html = decodeWin1250(readFile(page.file)).section("<BODY>", 1);
+        QString html = decodeWin1250(readFile(page.written())).section("<BODY>", 1);
         html.remove(QRegularExpression("\r\n *")).replace("</TD>", "|");
         QStringList lines;
         for (const QString &line : html.split(QRegularExpression("</TR>|</DIV>|<BR>")))

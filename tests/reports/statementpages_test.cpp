@@ -3,6 +3,7 @@
 #include "core/qztable.h"
 #include "reports/printed.h"
 #include "support/open_database.h"
+#include "support/uncounted.h"
 #include <gtest/gtest.h>
 
 namespace {
@@ -89,6 +90,53 @@ TEST_F(StatementPages, GoOnInAnotherFileButNotWithASum)
     ASSERT_EQ(pages.size(), 2);
     EXPECT_TRUE(pages[1].startsWith("Lp.|Kto|Limit kredytu|\n501|501|0,01|"));
     EXPECT_TRUE(pages[1].endsWith("OGÓŁEM (poz.: 1000)|1 010,27|"));
+}
+
+/// Its first page comes at once, and is the one that it has when all is read.
+TEST(LargeStatement, BeginsWithItsFirstPage)
+{
+    const OpenDatabase open;
+    database().exec(
+        R"(INSERT INTO firm."KONTRAH"("@I","Skrot") VALUES(1,'żuk'),(2,'Łoś'),(3,'Żuk'),(4,'Mak'),(5,NULL))");
+    storeUncounted(
+        R"(INSERT INTO firm."KSIEGA"("@I","Nr dowodu","@IKontrah","Rodzaj","Data wpisu","Kwota brutto","Korekta",
+                                                  "Przychod")
+        WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i+1 FROM n WHERE i<5000)
+        SELECT i, CASE WHEN i%97=0 THEN NULL ELSE substr('fFśSŚz',i%6+1,1)||(i*7919%4999) END, i%7, i*i%5+1,
+               CASE WHEN i%11<>0 THEN '2024-0'||(i%9+1)||'-15' END, i%1000/8.0, CASE WHEN i%3=0 THEN 1 ELSE 0 END,
+               CASE WHEN i%1000<>0 THEN i%2 END FROM n)");
+    QzTable entries("KSIEGA");
+    entries.EnsureOpen();
+    entries.setSqlLayer("period", R"("@I"<>?)", {17});
+    const QList<StatementColumn> columns{{"Lp."}, {"Nr dowodu"}, {"Kontrahent"}, {"Kwota ogółem"}};
+    const struct {
+        const char *what;
+        StatementDefinition statement;
+        bool isAtOnce = false; ///< only all rows tell
+    } cases[] = {
+        {"as they came", {}},
+        {"texts", {.order = {{"Nr dowodu"}}}},
+        {"texts, the last ones first", {.order = {{"Nr dowodu", true}}}},
+        {"some without an amount, and many with the same", {.order = {{"Przychód"}}}},
+        {"dates, some of them missing", {.order = {{"Data wpisu"}, {"Kwota ogółem", true}}}},
+        {"groups", {.groups = {{"Rodzaj wpisu"}, {"Kontrahent", true}}, .order = {{"Nr dowodu"}}}},
+        {"two equal writings are one group", {.groups = {{"Kontrahent", true}}, .order = {{"Korekta"}}}},
+        {"yes and no", {.groups = {{"Korekta"}}}},
+        {"small groups with their sums", {.groups = {{"Kwota ogółem"}}}},
+        {"each group on its page", {.groups = {{"Kwota ogółem", true}}, .pageForGroup = true}},
+        {"rows that become one", {.merged = {"Kontrahent"}}, true},
+    };
+    for (auto [what, statement, isAtOnce] : cases) {
+        SCOPED_TRACE(what);
+        statement.columns = columns;
+        auto printout = printStatement(statement, {entries});
+        ASSERT_TRUE(printout);
+        ASSERT_EQ(printout->isWhole(), isAtOnce);
+        const QString first = printedPages(*printout).value(0);
+        EXPECT_GT(first.count(u'\n'), 2);
+        printout->readOn(ReadOn::ToTheEnd);
+        EXPECT_EQ(printedPages(*printout).value(0).left(first.size()), first);
+    }
 }
 
 TEST_F(StatementPages, AreSetAsDefinedWhateverWasPrintedBefore)

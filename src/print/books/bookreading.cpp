@@ -116,9 +116,9 @@ QString ReadBook::textOf(const BookPage &page, const Html &title)
 }
 
 BookReading::BookReading(const RegisterHeading &heading, const BookPeriod &period, const Printout &printout)
-    : GradualReading(heading.options.laterPeriods ? period.from
-                                                  : firstDayRead(heading.book, period.from, heading.quarterly),
-                     lastDayRead(heading.book, period)),
+    : DayReading(heading.options.laterPeriods ? period.from
+                                              : firstDayRead(heading.book, period.from, heading.quarterly),
+                 lastDayRead(heading.book, period)),
       m_period(period),
       m_pageLines(pageLines(heading.book, printout.settings, heading.options.shortForm, heading.quarterly)),
       m_read(std::make_shared<ReadBook>(ReadBook{.heading = heading,
@@ -165,7 +165,7 @@ BookRules BookReading::rulesFor(const std::vector<BookEntry> &entries) const
 QDate BookReading::lastOf(QDate first, int days) const
 {
     const RegisterOptions &options = m_read->heading.options;
-    const QDate last = GradualReading::lastOf(first, days);
+    const QDate last = DayReading::lastOf(first, days);
     return options.laterPeriods                         ? m_last
         : options.order == RegisterOptions::ByIssueDate ? std::min(EndOfMonthDate(last), m_last)
                                                         : last;

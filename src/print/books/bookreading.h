@@ -1,6 +1,6 @@
 #pragma once
 
-#include "print/books/gradualreading.h"
+#include "print/books/dayreading.h"
 #include "print/books/registerpages.h"
 
 /// Whole months.
@@ -22,7 +22,7 @@ struct ReadBook {
 };
 
 /// Reads a book and cuts it into pages when all is read. Throws what speaks against printing it, in words for the user.
-class BookReading : public GradualReading {
+class BookReading : public DayReading {
 public:
     BookReading(const RegisterHeading &heading, const BookPeriod &period, const Printout &printout);
 

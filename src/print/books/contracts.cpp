@@ -10,7 +10,7 @@
 #include "ledger/columns.h"
 #include "ledger/ordinals.h"
 #include "print/books/columntext.h"
-#include "print/books/gradualreading.h"
+#include "print/books/dayreading.h"
 #include "print/books/longtable.h"
 #include "print/books/sidesums.h"
 #include "print/books/summaries.h"
@@ -120,10 +120,10 @@ std::vector<ListedContract> inOrder(std::map<int, std::vector<ContractPosition>>
 }
 
 /// The details of contracts, read some days at a time.
-class ContractReading : public GradualReading {
+class ContractReading : public DayReading {
 public:
     ContractReading(const ContractChoice &choice, const PageSettings &settings)
-        : GradualReading(session().dates().periodBegin, session().dates().periodEnd), m_choice(choice),
+        : DayReading(session().dates().periodBegin, session().dates().periodEnd), m_choice(choice),
           m_period(periodPhrase()), m_text(settings, textWidth)
     {
     }

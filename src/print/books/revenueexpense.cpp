@@ -8,7 +8,7 @@
 #include "ledger/offers.h"
 #include "ledger/ordinals.h"
 #include "print/books/columntext.h"
-#include "print/books/gradualreading.h"
+#include "print/books/dayreading.h"
 #include "print/books/longtable.h"
 #include "print/books/sidesums.h"
 #include "print/books/summaries.h"
@@ -167,10 +167,10 @@ struct RevenueAndExpense {
     SideSums sums;
 };
 
-class RevenueExpenseReading : public GradualReading {
+class RevenueExpenseReading : public DayReading {
 public:
     explicit RevenueExpenseReading(const PageSettings &settings)
-        : GradualReading(session().dates().periodBegin, session().dates().periodEnd), m_period(periodPhrase()),
+        : DayReading(session().dates().periodBegin, session().dates().periodEnd), m_period(periodPhrase()),
           m_document(settings, documentWidth), m_contractor(settings, contractorWidth)
     {
     }

@@ -1,13 +1,18 @@
 #include "print/windows/gridlist.h"
 
+#include "base/errors.h"
 #include "base/files.h"
 #include "core/progress.h"
 #include "core/qztable.h"
 #include "print/listpages.h"
+#include "print/rowreading.h"
 #include "ui/dialogs/listtitle.h"
 #include "ui/files/exportfile.h"
 #include "ui/windows/gridwindow.h"
+#include <QApplication>
 #include <QHeaderView>
+#include <QPointer>
+#include <QWindow>
 
 namespace {
 
@@ -22,32 +27,127 @@ QList<int> shownColumns(const DataGrid &grid)
     return columns;
 }
 
-/// `rowsInFile` begins another page file; the header stands in the first.
-Printout makeList(const GridWindow &window, const ListPrint &print, int rowsInFile)
+bool isPreview(const QWindow *window)
 {
-    const DataGrid &grid = window.grid();
+    return window && dynamic_cast<PrintoutViewer *>(QWidget::find(window->winId()));
+}
+
+/// The rows of a grid as they stand there.
+class ListReading : public RowReading {
+public:
+    ListReading(const GridWindow &window, const ListPrint &print, int rowsInFile);
+
+private:
+    /// The texts of a row, each behind its alignment: many rows in little room.
+    using Texts = QByteArray;
+
+    Texts textsOf(int row) const;
+    static QList<ListPages::Entry> entriesOf(const Texts &texts);
+
+    void clear(int count) override
+    {
+        m_rows = std::make_shared<std::vector<Texts>>();
+        m_rows->reserve(size_t(count));
+    }
+    void read(int row) override { m_rows->push_back(textsOf(row)); }
+    void addFirstPage(Printout &printout) override;
+    void addPages(Printout &printout) override { write(printout, m_rows); }
+    void write(Printout &printout, const std::shared_ptr<std::vector<Texts>> &rows) const;
+    void followFocus(const QWindow *window);
+    int readSome() override;
+
+    const QPointer<DataGrid> m_grid;
+    const ListPrint m_print;
+    const int m_rowsInFile;
+    const QString m_shownRows;
+    const QList<int> m_columns;
+    QList<ListPages::Column> m_titles;
+    std::shared_ptr<std::vector<Texts>> m_rows; ///< the pages keep them
+    QObject m_listener;
+    bool m_isLookedAt = isPreview(QGuiApplication::focusWindow());
+    std::exception_ptr m_failure;
+};
+
+ListReading::ListReading(const GridWindow &window, const ListPrint &print, int rowsInFile)
+    : RowReading(*window.dataset(), "Przygotowanie", "Przygotowanie wydruku"), m_grid(&window.grid()), m_print(print),
+      m_rowsInFile(rowsInFile), m_shownRows(window.ShownRows()), m_columns(shownColumns(*m_grid))
+{
+    for (const int column : m_columns)
+        m_titles.append({m_grid->model()->headerData(column, Qt::Horizontal).toString(), m_grid->columnWidth(column)});
+    QObject::connect(qApp, &QGuiApplication::focusWindowChanged, &m_listener,
+                     [this](const QWindow *now) { followFocus(now); });
+}
+
+/// Who turns from the preview to another window may filter the list there, or close it: what isn't read yet is read
+/// before.
+void ListReading::followFocus(const QWindow *window)
+{
+    if (!window || !progressCaption().isEmpty())
+        return;
+    const bool wasLookedAt = std::exchange(m_isLookedAt, isPreview(window));
+    if (!wasLookedAt || m_isLookedAt || m_failure)
+        return;
+    try {
+        GradualReading::read(ReadOn::ToTheEnd, {});
+    } catch (...) {
+        m_failure = std::current_exception(); // the preview hears of it
+    }
+}
+
+int ListReading::readSome()
+{
+    if (m_failure)
+        std::rethrow_exception(m_failure);
+    if (!m_grid)
+        throw AbortError();
+    return RowReading::readSome();
+}
+
+ListReading::Texts ListReading::textsOf(int row) const
+{
+    QString texts;
+    for (const int column : m_columns) {
+        const CellPaint cell = m_grid->cell(m_grid->model()->index(row, column));
+        texts += QChar(cell.alignment.toInt()) + cell.text + QChar(0);
+    }
+    return texts.toUtf8();
+}
+
+QList<ListPages::Entry> ListReading::entriesOf(const Texts &texts)
+{
+    QList<ListPages::Entry> entries;
+    QStringList cells = QString::fromUtf8(texts).split(QChar(0));
+    cells.removeLast(); // behind the last end
+    for (const QString &cell : cells)
+        entries.append({cell.mid(1), Qt::Alignment(cell[0].unicode())});
+    return entries;
+}
+
+void ListReading::addFirstPage(Printout &printout)
+{
+    const auto first = std::make_shared<std::vector<Texts>>();
+    for (int row = 0; row < ListPages::mostOnSheet(printout.settings); ++row)
+        first->push_back(textsOf(row));
+    write(printout, first);
+}
+
+void ListReading::write(Printout &printout, const std::shared_ptr<std::vector<Texts>> &rows) const
+{
+    printout.clearDocuments();
+    ListPages pages(printout, m_print.title.join(u' '), m_titles, m_print.frames,
+                    [rows](size_t row) { return entriesOf((*rows)[row]); });
+    pages.rowsInFile = m_rowsInFile;
+    pages.begin(Html::markup(m_print.header()), m_shownRows);
+    for (size_t row = 0; row < rows->size(); ++row)
+        pages.rowLater(row);
+    pages.end();
+}
+
+Printout makeList(const GridWindow &window, const ListPrint &print, int rowsInFile, ReadOn extent)
+{
     Printout printout(761, {.landscape = !print.portrait, .fontSize = 8});
     printout.settings.landscape = !print.portrait; // asked for each list, whatever was kept of the last one
-    const QList<int> columns = shownColumns(grid);
-    QList<ListPages::Column> titles;
-    for (const int column : columns)
-        titles.append({grid.model()->headerData(column, Qt::Horizontal).toString(), grid.columnWidth(column)});
-    ListPages pages(printout, print.title.join(u' '), titles, print.frames);
-    pages.rowsInFile = rowsInFile;
-    pages.begin(Html::markup(print.header()), window.ShownRows());
-
-    const int rows = grid.model()->rowCount();
-    Progress progress(ListPages::usualRows, rows, "Przygotowanie wydruku", "Przygotowanie");
-    for (int row = 0; row < rows && !progress.broken(); ++row) {
-        QList<ListPages::Entry> entries;
-        for (const int column : columns) {
-            const CellPaint cell = grid.cell(grid.model()->index(row, column));
-            entries.append({cell.text, cell.alignment});
-        }
-        pages.row(entries);
-        progress.step();
-    }
-    pages.end();
+    GradualReading::begin(std::make_shared<ListReading>(window, print, rowsInFile), printout, extent);
     return printout;
 }
 
@@ -60,13 +160,19 @@ void PrintGridList(GridWindow &window)
     const auto *table = dynamic_cast<const QzTable *>(window.dataset());
     const auto print = askListPrint({.title = {window.windowTitle()}}, table ? table->tableName() : QString(), &window);
     if (print)
-        ShowPrintout(makeList(window, *print, ListPages::usualRows));
+        ShowGridList(window, *print);
+}
+
+void ShowGridList(GridWindow &window, const ListPrint &print)
+{
+    ShowPrintout(makeList(window, print, ListPages::usualRows, ReadOn::Some));
 }
 
 void ExportGridHtml(GridWindow &window)
 {
     ExportFileDialog(window, "Eksport danych do pliku HTML", "HTM", [&](const ExportFileDialog::Step &) {
         const int all = window.dataset()->recordCount();
-        return readFile(makeList(window, {.title = {window.windowTitle()}, .frames = true}, all).firstFile());
+        return readFile(
+            makeList(window, {.title = {window.windowTitle()}, .frames = true}, all, ReadOn::ToTheEnd).firstFile());
     }).exec();
 }

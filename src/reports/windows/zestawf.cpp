@@ -242,7 +242,7 @@ void TZestawF::print()
 {
     if (auto *table = dynamic_cast<QzTable *>(m_owner->dataset()))
         table->RefreshKeepPosition(); // with what others entered meanwhile
-    const Dataset &rows = *m_owner->dataset();
+    Dataset &rows = *m_owner->dataset();
     std::optional<Printout> printout =
         printStatement(readStatement(*Table),
                        {rows, rowTest(rows, conditions()), JoinNonEmpty(m_owner->ShownRows(), conditionsText(), ", ")});

@@ -1,0 +1,31 @@
+#include "print/books/dayreading.h"
+#include "base/errors.h"
+#include "core/remembered.h"
+
+DayReading::DayReading(QDate first, QDate last) : GradualReading("Czytanie księgi"), m_first(first), m_last(last)
+{
+    if (!first.isValid() || !last.isValid())
+        throw Error("Wybierz najpierw odpowiedni okres.");
+}
+
+QList<qint64> DayReading::changes() const
+{
+    return changesOf({"KSIEGA", "KSIEGPOZ", "KSIEGVAT", "KSIEGLP", "KONTRAH", "KONTRADR", "ZDARZEN", "KNTRKTKS"});
+}
+
+void DayReading::start(int count)
+{
+    m_rows = count;
+    m_next = m_first;
+    clear(count);
+}
+
+int DayReading::readSome()
+{
+    constexpr int rowsAtOnce = 2'000;
+    const int days = std::max(int(m_first.daysTo(m_last) * rowsAtOnce / std::max(m_rows, 1)), 1);
+    const QDate end = lastOf(m_next, days);
+    read(m_next, end);
+    m_next = end.addDays(1);
+    return int(m_rows * m_first.daysTo(m_next) / (m_first.daysTo(m_last) + 1));
+}

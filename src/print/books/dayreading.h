@@ -1,0 +1,26 @@
+#pragma once
+
+#include "print/gradualreading.h"
+#include <QDate>
+
+/// Reads the books some days at a time.
+class DayReading : public GradualReading {
+protected:
+    DayReading(QDate first, QDate last); ///< the days to read
+
+    virtual void clear(int count) = 0; ///< forgets what was read; so many rows will follow
+    virtual void read(QDate from, QDate to) = 0;
+    /// Where so many days end that are read together.
+    virtual QDate lastOf(QDate first, int days) const { return std::min(first.addDays(days - 1), m_last); }
+
+    const QDate m_first, m_last;
+
+private:
+    QList<qint64> changes() const final;
+    void start(int count) final;
+    int readSome() final;
+    bool isRead() const final { return m_next > m_last; }
+
+    QDate m_next; ///< the first day that isn't read yet
+    int m_rows = 0;
+};
