@@ -94,8 +94,9 @@ public:
     std::function<void()> editDocument;
     void EditDocument(); ///< starts it, unless it is being typed already
 
-    /// For a document that is being entered: what "Gotówka" alone made paid is open while `align` works, and follows
-    /// the document's amount and day.
+    /// For a document that is being entered. An instalment in cash is paid on the day of the document, whether the form
+    /// was chosen or is the contractor's. What this alone made paid is open while `align` works, and follows the
+    /// document's amount and day.
     Payments AlignedWithCash(const PayingDocument &document, Payments rows,
                              const std::function<Payments(const Payments &)> &align);
     /// Makes the instalments in the document's currency add up to `toPay`, above 0 what the firm receives.
@@ -147,6 +148,7 @@ private:
     int m_typedId = 0; ///< the row of `tblPlatnosc` that is being written
     Payments m_beforeTyped; ///< and its document's payments before
     std::map<qint64, std::pair<QDate, Currency>> m_inCash; ///< what was paid by taking "Gotówka", and when
+    bool m_addsPaidInCash = false; ///< the change of payments that runs
 
     std::vector<InterestRate> m_rates[2];
     qint64 m_ratesVersion = 0;

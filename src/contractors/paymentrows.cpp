@@ -113,15 +113,15 @@ ColumnValues changedColumns(const Payment &before, const Payment &now, int compe
     return changes;
 }
 
-void insertRow(const PayingDocument &document, Payment payment, int compensationForm)
+int insertRow(const PayingDocument &document, Payment payment, int compensationForm)
 {
     if (payment.paid.document.isEmpty())
         payment.paid.document = document.number;
-    InsertRow("PLATNOSC",
-              ColumnValues{{document.column, key(document.id)},
-                           {"@IKontrah", key(document.contractor)},
-                           {"DataW", document.issued}}
-                  + changedColumns({.side = -1}, payment, compensationForm)); // a side is always told
+    return InsertRow("PLATNOSC",
+                     ColumnValues{{document.column, key(document.id)},
+                                  {"@IKontrah", key(document.contractor)},
+                                  {"DataW", document.issued}}
+                         + changedColumns({.side = -1}, payment, compensationForm)); // a side is always told
 }
 
 } // namespace
@@ -263,6 +263,11 @@ bool TdtmPlatnosc::writePayments(const PayingDocument &document, const PaymentCh
 {
     const Payments before = PaymentsOf(document);
     const Settlement now = change(before);
+    const bool inCash = std::exchange(m_addsPaidInCash, false);
+    const auto added = [&](int id, const Payment &payment) {
+        if (inCash && !payment.isOpen())
+            m_inCash[id] = {payment.paid.date, payment.paid.amount.foreign};
+    };
     if (now.payments == before && !now.advance)
         return false;
     const int compensation = CompensationFormId();
@@ -279,7 +284,7 @@ bool TdtmPlatnosc::writePayments(const PayingDocument &document, const PaymentCh
     }
     for (const Payment &payment : now.payments)
         if (payment.id == 0)
-            insertRow(document, payment, compensation);
+            added(insertRow(document, payment, compensation), payment);
         else if (std::ranges::find(before, payment.id, &Payment::id) == before.end()) // belonged to no document
             UpdateRow("PLATNOSC", int(payment.id),
                       ColumnValues{{document.column, document.id},

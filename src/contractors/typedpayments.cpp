@@ -58,16 +58,21 @@ Payments TdtmPlatnosc::AlignedWithCash(const PayingDocument &document, Payments 
         row.paid = {.form = row.paid.form, .document = row.paid.document};
     }
     rows = align(rows);
+    const int cash = CashFormId();
     for (Payment &row : rows) {
         const auto before = paid.find(row.id);
-        if (before == paid.end())
+        if (before != paid.end())
+            row.paid = before->second.paid;
+        else if (row.id == 0 && row.isOpen() && row.paid.form == cash && cash > 0 && document.issued.isValid())
+            m_addsPaidInCash = true;
+        else
             continue;
-        row.paid = before->second.paid;
+        if (row.id == 0 || row.rate != before->second.rate)
+            row.paid.rate = row.rate;
         row.paid.amount = row.toPay;
         row.paid.date = document.issued;
-        if (row.rate != before->second.rate)
-            row.paid.rate = row.rate;
-        m_inCash[row.id] = {row.paid.date, row.paid.amount.foreign};
+        if (row.id != 0)
+            m_inCash[row.id] = {row.paid.date, row.paid.amount.foreign};
     }
     return rows;
 }

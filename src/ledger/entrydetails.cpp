@@ -179,7 +179,8 @@ ColumnValues EntryDetails::settle(int entry, const Row &row)
     const PayingDocument document = payingDocument(entry, row);
     const std::optional<QDate> dueBefore =
         m_entry.isTyped(entry) ? std::exchange(m_dueOfInstalments, document.due) : document.due;
-    const bool isNew = m_entry.isTyped(entry) && !m_entry.isCorrected();
+    const bool isNew =
+        m_entry.isTyped(entry) && !m_entry.isCorrected() && !tblKsiega.Silent() && !m_entry.modes.ImportMode;
     const auto align = [&](const Payments &rows) { return details.alignedInstalments(rows, document); };
     payments().ChangePayments(document, [&](const Payments &rows) -> Settlement {
         Payments aligned = isNew ? payments().AlignedWithCash(document, rows, align) : align(rows);

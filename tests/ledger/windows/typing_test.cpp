@@ -152,6 +152,28 @@ TEST_F(LedgerWindow, CashFollowsADocumentThatIsBeingEntered)
     entries.cancel();
 }
 
+/// Who always pays a supplier in cash isn't asked for it each time.
+TEST_F(LedgerWindow, CashOfAContractorIsPaidToo)
+{
+    dataModule<TdtmPlatnosc>().tblForma.EnsureOpen();
+    database().exec(
+        R"(UPDATE firm."KONTRAH" SET "@IForma"=(SELECT "@I" FROM bin."FORMA" WHERE "Forma"='Gotówka') WHERE "Skrot"='JEŻ')");
+    const auto rows = [] { return stored(R"(SELECT "ToPay","Paid","Data" FROM firm."PLATNOSC")"); };
+    begin("Z");
+    fill({"F/17", "JEŻ", "Zakup", "", "12-03-2014", "10-03-2014", "", "", "1230", "10", "23", "1000", ""});
+    EXPECT_EQ(rows(), "1230 1230 2014-03-10");
+    positions.edit();
+    positions["Netto"] = 100;
+    positions.post();
+    EXPECT_EQ(rows(), "123 123 2014-03-10");
+    DataGrid &instalments = grid(1);
+    instalments.dataset()->edit();
+    (*instalments.dataset())["@IForma"] = dataModule<TdtmPlatnosc>().TransferFormId();
+    instalments.dataset()->post();
+    EXPECT_EQ(rows(), "123 - -");
+    entries.cancel();
+}
+
 TEST_F(LedgerWindow, EscClosesAnOpenListAndNotTheRow)
 {
     begin("S");
