@@ -38,6 +38,8 @@ public:
     /// The item being typed pays these instalments of its contractor, all that they ask for. One from a statement pays
     /// them with what it received, keeps its amount, and throws when no money is left.
     void PayInstalments(const QList<int> &payments);
+    /// See `CheckOdsetki`. While the item is typed its payments may still change, so it is asked once that is stored.
+    void CheckInterestOf(const QList<int> &payments);
     void TakeNewRate(); ///< after rates were typed elsewhere
     CashItemKind KindToChangeTo() const; ///< the item's own when there is none
     void ChangeKind(CashItemKind kind);
@@ -100,6 +102,7 @@ private:
     bool m_agreedToClosedVat = false; ///< in this edit
     bool m_typing = false; ///< a field follows another one
     QString m_ofDate; ///< why a new item isn't of today; it is told beside its date
+    QList<int> m_maybeLate; ///< payments of the item being typed
     int m_typedPayment = 0;
     std::optional<Currency> m_balanceBefore; ///< of the item, when a document's payment is typed
 };

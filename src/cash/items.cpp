@@ -23,6 +23,7 @@
 #include "data/dm.h"
 #include "ledger/booking.h"
 #include "ledger/dtmksiega.h"
+#include "settlements/lateinterest.h"
 #include <QScopedValueRollback>
 
 QString cashNumber(const Dataset &item, bool ofBank)
@@ -80,6 +81,7 @@ void TdtmKasa::bindItems()
     tblKP.on.afterEdit += tblKP.on.afterInsert += [this] {
         m_contractorBefore = tblKP["@IKontrah"].asInteger();
         m_agreedToClosedVat = false;
+        m_maybeLate.clear();
     };
     tblKP.on.beforePost += [this] { checkItem(); };
     tblKP.on.afterPost += [this] {
@@ -88,6 +90,7 @@ void TdtmKasa::bindItems()
         IniWriteInteger(u"KP", QString(keys[std::clamp(tblKP["Rodzaj"].asInteger(), 0, 2)]), 1,
                         tblKP["@IOpis1"].asInteger());
         ShowStored();
+        CheckOdsetki(std::exchange(m_maybeLate, {}));
     };
     tblKP.on.afterCancel += [this] {
         tblKPPoz.refresh();

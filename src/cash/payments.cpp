@@ -70,11 +70,19 @@ void TdtmKasa::bindPayments()
         storeTurnover();
     };
     tblKPPoz.on.afterPost += [this] {
-        const int document = tblKPPoz["@IDoc"].asInteger(), payment = tblKPPoz["@I"].asInteger();
+        const int payment = tblKPPoz["@I"].asInteger();
         tblKPPoz.refresh();
-        CheckOdsetki(document, payment);
+        CheckInterestOf({payment});
     };
     tblKPPoz.on.beforeDelete += [this] { deletePayment(); };
+}
+
+void TdtmKasa::CheckInterestOf(const QList<int> &payments)
+{
+    if (tblKP.isEditing())
+        m_maybeLate << payments;
+    else
+        CheckOdsetki(payments);
 }
 
 void TdtmKasa::newPayment()

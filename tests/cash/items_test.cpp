@@ -72,13 +72,14 @@ TEST_F(CashTest, ATypedAmountThatCameLateMayCostInterest)
     cash.tblKPPoz.edit();
     cash.tblKPPoz["Paid"] = 100;
     user.answer(Answer::Yes);
-    user.answer(Answer::No);
     cash.tblKPPoz.post();
     EXPECT_EQ(
         user.take(),
-        "? Wpisana kwota (100,00 PLN) jest mniejsza niż określona w powiązanej płatności (200,00 PLN). Kontynuować?\n"
-        "? Dokument FV 8 zapłacono 100 dni po terminie. Odsetki: 3,56 zł. Wystawić notę odsetkową?");
+        "? Wpisana kwota (100,00 PLN) jest mniejsza niż określona w powiązanej płatności (200,00 PLN). Kontynuować?");
+    user.answer(Answer::No);
     cash.tblKP.post();
+    EXPECT_EQ(user.take(), "? Dokument FV 8 zapłacono 100 dni po terminie. Odsetki: 3,56 zł. Wystawić notę odsetkową?")
+        << "once nothing changes any more";
 }
 
 /// The bank says what came: documents that are chosen for it later don't make it more.
