@@ -458,6 +458,20 @@ TEST_F(CashTest, AnInvoiceThatAnItemPaysStays)
     EXPECT_EQ(TdtmKasa::ItemsWithoutPayments(), "");
 }
 
+TEST_F(CashTest, ItemsThatLostTheirPaymentsAreNamedInTheirYear)
+{
+    const int report = this->report(1, 31);
+    for (const int day : {5, 6})
+        item({.report = report, .date = this->day(day), .contractor = contractor("ŻÓŁW"), .payments = {{0, 30}}});
+    EXPECT_EQ(TdtmKasa::ItemsWithoutPayments(), "");
+    database().exec(R"(DELETE FROM firm."PLATNOSC" WHERE "@IKP"=(SELECT max("@I") FROM firm."KP"))");
+    EXPECT_EQ(TdtmKasa::ItemsWithoutPayments(), "- KP 2 z dnia 06-01-2013 kontrahent ŻÓŁW\r");
+    WorkDates later = session().dates();
+    later.date = QDate(2014, 1, 10);
+    session().setDates(later);
+    EXPECT_EQ(TdtmKasa::ItemsWithoutPayments(), "");
+}
+
 TEST_F(CashTest, AnAdvancePaysAPartOfItselfLater)
 {
     item({.report = report(1, 31), .contractor = contractor("ŻÓŁW"), .payments = {{.amount = 100}}});
