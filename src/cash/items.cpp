@@ -451,8 +451,7 @@ QString TdtmKasa::ItemsWithoutPayments()
     for (const auto &[number, date, contractor] : rowsOf<QString, QDateTime, QString>(
              R"(SELECT i."NumerKp",i."Data",c."Skrot" FROM firm."KP" i
                 JOIN )"
-                 + dataModule<TKDM>().KontrT.SqlName()
-                 + R"( c ON c."@I"=i."@IKontrah"
+                 + dataModule<TKDM>().KontrT.SqlName() + R"( c ON c."@I"=i."@IKontrah"
                 WHERE i."@IKB" IN (SELECT r."@I" FROM firm."KASA" r WHERE r."Od"<?2 AND r."Do">=?1)
                   AND i."Data">=?1 AND i."Data"<?2 AND (coalesce(i."Obrot_WN",0)<>0 OR coalesce(i."Obrot_MA",0)<>0)
                   AND NOT EXISTS (SELECT 1 FROM firm."PLATNOSC" p WHERE p."@IKP"=i."@I") ORDER BY i."Data",i."@I")",

@@ -101,7 +101,7 @@ bool Table::canModify() const
 
 int Table::recordCount() const
 {
-    return m_t->isRestDue ? m_t->rowsDue : m_t->knownRows.size();
+    return m_t->knownRows.size();
 }
 
 // --- Opening
@@ -252,22 +252,19 @@ void Table::changeRows(const std::function<void()> &changes)
 
 QVariant Table::rowValue(int row, const Field &field) const
 {
-    const KeyList &rows = m_t->rowsUpTo(row);
+    const KeyList &rows = m_t->rowsWith(row);
     return row < rows.size() ? m_t->cache.value(rows, row, field.column()) : QVariant();
 }
 
 Bookmark Table::rowBookmark(int row) const
 {
-    const KeyList &rows = m_t->rowsUpTo(row);
+    const KeyList &rows = m_t->rowsWith(row);
     return row < rows.size() ? Bookmark{{rows.at(row)}} : Bookmark();
 }
 
 int Table::rowOf(const Bookmark &mark) const
 {
-    if (mark.isNull())
-        return -1;
-    const int key = mark.key.first().toInt();
-    return m_t->isRestDue && m_t->knownRows.at(0) == key ? 0 : m_t->rows().placeOf(key);
+    return mark.isNull() ? -1 : m_t->placeOf(mark.key.first().toInt());
 }
 
 Field *Table::missingField(const QString &name) const
@@ -295,8 +292,8 @@ QVariant Table::lookUpField(const Field &field) const
         for (const QVariant &other : t.lookedUp.value(keyField.index()))
             if (!other.isNull() && !known.contains(other.toInt()))
                 keys.insert(other.toInt());
-    } else if (const int row = recNo() - 1; state() != DatasetState::Insert && row < t.rowsUpTo(row).size()) {
-        for (const QVariant &other : t.cache.valuesAround(t.rowsUpTo(row), row, keyField.column()))
+    } else if (const int row = recNo() - 1; state() != DatasetState::Insert && row < t.rowsWith(row).size()) {
+        for (const QVariant &other : t.cache.valuesAround(t.rowsWith(row), row, keyField.column()))
             if (!other.isNull() && !known.contains(other.toInt()))
                 keys.insert(other.toInt());
     }

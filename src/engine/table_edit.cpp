@@ -10,7 +10,7 @@ int Table::find(const QString &fields, const QVariantList &values, LocateOptions
 {
     Private &t = *m_t;
     if (samePolishText(fields, t.keyName))
-        return t.rows().placeOf(convertedValue(values.value(0), FieldType::Integer, 0, fields).toInt());
+        return t.placeOf(convertedValue(values.value(0), FieldType::Integer, 0, fields).toInt());
     const QStringList names = fields.split(u';');
     Condition where;
     for (int i = 0; i < names.size(); ++i) {
@@ -49,7 +49,6 @@ bool Table::findKey(const QVariantList &values)
 void Table::startRow()
 {
     Private &t = *m_t;
-    t.rows(); // while the new one isn't among them
     if (const Field *key = findField(t.keyName)) {
         const bool isNew = t.nextKey == 0 && !t.inMemory();
         const bool isOfNewDocument = t.master && t.linked && t.master->state() == DatasetState::Insert;
@@ -228,7 +227,12 @@ int Table::placeWritten()
     const bool isOnlyChange = t.ownWrites() == t.writesBefore + 1;
     if (isOnlyChange)
         ++t.seen;
-    const int before = m_state == DatasetState::Insert && isOnlyChange ? -1 : t.rows().placeOf(t.writtenKey);
+    if (m_state == DatasetState::Insert && t.isRestDue) {
+        const int place = t.takeInDue(t.writtenKey);
+        t.cache.clear();
+        return place;
+    }
+    const int before = t.rows().placeOf(t.writtenKey);
     // A detail that nothing but its master selects: what was typed tells.
     bool isShown = t.master && t.linked && t.range.isEmpty() && t.layers.empty() && !t.filtered;
     for (int i = 0; isShown && i < t.linkFields.size(); ++i)

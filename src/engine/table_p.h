@@ -56,18 +56,23 @@ struct Table::Private {
     qint64 keyedAt = -1; ///< the table's change count when the new row got its key; -1: it came with one
     QString key; ///< the same, quoted
     QList<ColumnDef> columns;
-    /// The keys of the rows shown. When a long table opens, only the first one is read and the others are counted: they
-    /// are read when somebody asks for more.
+    /// The keys of the rows shown. When a long table opens, only the first one is read and the others are counted. Then
+    /// the places of single rows are found by counting, such as that of a new one; all are read when somebody asks for
+    /// more.
     KeyList &rows() const
     {
         if (isRestDue)
             readRest();
         return knownRows;
     }
-    const KeyList &rowsUpTo(int row) const { return row == 0 ? knownRows : rows(); }
+    const KeyList &rowsWith(int row) const { return knownRows.knows(row) ? knownRows : rows(); }
+    int placeOf(int rowKey) const; ///< -1: it isn't shown
     mutable KeyList knownRows;
     mutable bool isRestDue = false;
-    int rowsDue = 0; ///< how many there are then, the first one included
+    mutable std::map<int, int> placesDue; ///< the keys that are known then, by their places
+    void noteDue(int place, int rowKey) const;
+    std::optional<int> countedPlace(int rowKey) const;
+    int takeInDue(int newKey);
     bool readFirst(); ///< false where all have to be read
     void readRest() const;
     void readAgain();

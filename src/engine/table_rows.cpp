@@ -220,15 +220,82 @@ bool Table::Private::readFirst()
     if (master || inMemory() || db.d().store->isServer() || extent.lastKeys.empty()
         || extent.lastKeys.back() < readAtOnce || !condition().isEmpty() || !orderFields.isEmpty())
         return false;
+    const qint64 now = change();
     const QVariant first =
         db.value(QStringLiteral("SELECT %1 FROM %2").arg(key, table) + orderSql() + QStringLiteral(" LIMIT 1"));
     if (first.isNull())
         return false;
-    rowsDue =
-        db.value(QStringLiteral("SELECT count(*) FROM %1").arg(table)).toInt(); // SQLite needn't step through them
-    knownRows.assign({first.toInt()});
+    const int count = db.value(QStringLiteral("SELECT count(*) FROM %1").arg(table)).toInt(); // without stepping
+    placesDue = {{0, first.toInt()}};
+    knownRows.assignSome(count, placesDue);
     isRestDue = true;
+    seen = now;
     return true;
+}
+
+void Table::Private::noteDue(int place, int rowKey) const
+{
+    placesDue[place] = rowKey;
+    knownRows.assignSome(knownRows.size(), placesDue);
+}
+
+int Table::Private::placeOf(int rowKey) const
+{
+    if (!isRestDue)
+        return knownRows.placeOf(rowKey);
+    if (const int known = knownRows.placeOf(rowKey); known >= 0)
+        return known;
+    const auto place = countedPlace(rowKey);
+    if (!place)
+        return rows().placeOf(rowKey);
+    if (*place >= 0)
+        noteDue(*place, rowKey);
+    return *place;
+}
+
+/// The place of a row whose neighbours aren't known, by what the order's index has behind it. Nothing where reading all
+/// keys is better: for a row of years ago, after some others, and when the table has changed since they were counted.
+std::optional<int> Table::Private::countedPlace(int rowKey) const
+{
+    constexpr int rowsAtMost = 50'000, askedAtMost = 16;
+    const IndexDef index = order();
+    if (placesDue.size() >= askedAtMost || index.descending)
+        return {};
+    const ReadTogether together(db);
+    const QString terms = (sortTerms(index) << key).join(u',');
+    const QVariantList row =
+        db.select(QStringLiteral("SELECT %1 FROM %2 WHERE %3=?").arg(terms, table, key), {rowKey}).value(0);
+    if (std::ranges::any_of(row, &QVariant::isNull)) // comes before all others, and equals none
+        return {};
+    const int behind = row.isEmpty()
+        ? 0
+        : db.value(QStringLiteral("SELECT count(*) FROM (SELECT 1 FROM %1 WHERE (%2)>(%3) LIMIT %4)")
+                       .arg(table, terms, QStringLiteral("?,").repeated(row.size()).chopped(1))
+                       .arg(rowsAtMost),
+                   row)
+              .toInt();
+    if (behind == rowsAtMost || change() != seen)
+        return {};
+    return row.isEmpty() ? -1 : knownRows.size() - 1 - behind;
+}
+
+/// Answers the place of a row that was just written.
+int Table::Private::takeInDue(int newKey)
+{
+    const std::map<int, int> before = placesDue;
+    knownRows.assignSome(knownRows.size() + 1, before);
+    const auto place = countedPlace(newKey);
+    if (!place || *place < 0) {
+        seen = change();
+        knownRows.assign(readKeys());
+        isRestDue = false;
+        return knownRows.placeOf(newKey);
+    }
+    placesDue = {{*place, newKey}};
+    for (const auto &[known, rowKey] : before)
+        placesDue[known + (known >= *place ? 1 : 0)] = rowKey;
+    knownRows.assignSome(knownRows.size(), placesDue);
+    return *place;
 }
 
 /// As far as somebody has asked for them.
@@ -243,15 +310,19 @@ void Table::Private::readAgain()
 void Table::Private::readRest() const
 {
     const ReadTogether together(db);
-    const int first = knownRows.at(0);
     std::vector<int> keys = readKeys();
-    if (keys.empty() || keys.front() != first) { // others changed that: it stays the first one until a refresh
-        std::erase(keys, first);
-        keys.insert(keys.begin(), first);
+    const auto isInPlace = [&](const auto &known) {
+        return known.first < int(keys.size()) && keys[size_t(known.first)] == known.second;
+    };
+    if (int(keys.size()) != knownRows.size())
+        seen = -1;
+    if (!std::ranges::all_of(placesDue, isInPlace)) { // others changed that: they stay there until a refresh
+        for (const auto &[place, rowKey] : placesDue)
+            std::erase(keys, rowKey);
+        for (const auto &[place, rowKey] : placesDue)
+            keys.insert(keys.begin() + std::min(place, int(keys.size())), rowKey);
         extent.arrangement = seen = -1;
     }
-    if (int(keys.size()) != rowsDue)
-        seen = -1;
     knownRows.assign(std::move(keys));
     isRestDue = false;
 }

@@ -36,6 +36,7 @@ protected:
         }
         return keys;
     }
+    static qsizetype keysRead(const StatementsRun &run) { return run.texts.filter("listed(").size(); }
     Shown shown(const QString &order, const QString &filter)
     {
         Table entries(db, "KSIEGA");
@@ -142,7 +143,6 @@ TEST_F(SlicesTest, AreReadWhenSomebodyAsksForMoreThanTheFirstRow)
 TEST_F(SlicesTest, AreReadAgainOnlyWhereSomethingWasTakenBack)
 {
     const UsesCountedByHand counted(db);
-    const auto keysRead = [](const StatementsRun &run) { return run.texts.filter("listed(").size(); };
     Table entries(db, "KSIEGA");
     entries.open();
     {
@@ -177,4 +177,97 @@ TEST_F(SlicesTest, AreReadAgainOnlyWhereSomethingWasTakenBack)
         EXPECT_EQ(entries.recordCount(), count - 1);
     }
     EXPECT_TRUE(keysOf(entries) == before);
+}
+
+/// Rows are stored in long lists that nobody looks at, and found there. Who looks later finds all in their places.
+TEST_F(SlicesTest, ANewRowNeedsNoOthers)
+{
+    Database other(db.root());
+    other.setFirmFolder(db.firmFolder());
+    const UsesCountedByHand there(other), here(db);
+    for (const char *order : {"", "Data wpisu", "@Nr dowodu"})
+        for (const QDate day : {QDate(2021, 11, 30), QDate(2021, 3, 5), QDate(2020, 1, 1), QDate()})
+            for (const bool isAlone : {true, false}) {
+                SCOPED_TRACE(QString("%1 %2 %3").arg(order, day.toString(Qt::ISODate)).arg(isAlone).toStdString());
+                Table entries(db, "KSIEGA");
+                entries.setIndexName(order);
+                entries.open();
+                {
+                    const StatementsRun run(db);
+                    entries.locate("@I", {30'001});
+                    entries.append();
+                    entries.cancel();
+                    entries.insert();
+                    entries["Data wpisu"] = day;
+                    entries["Nr dowodu"] = "Łódź";
+                    if (!isAlone)
+                        other.exec(R"(DELETE FROM firm."KSIEGA" WHERE "@I"=(SELECT min("@I") FROM firm."KSIEGA"))");
+                    entries.post();
+                    const bool isCounted = isAlone && (day.isValid() || QString(order) != "Data wpisu");
+                    EXPECT_TRUE(keysRead(run) == 0 || !isCounted);
+                }
+                const int key = entries["@I"].asInteger();
+                Table fresh(db, "KSIEGA");
+                fresh.setIndexName(order);
+                fresh.open();
+                const std::vector<int> keys = keysOf(fresh);
+                fresh.locate("@I", {key});
+                EXPECT_EQ(entries.recNo(), fresh.recNo());
+                for (const int step : {-1, 2}) {
+                    entries.moveBy(step);
+                    fresh.moveBy(step);
+                    EXPECT_EQ(entries["@I"].asInteger(), fresh["@I"].asInteger());
+                }
+                EXPECT_TRUE(keysOf(entries) == keys);
+            }
+}
+
+TEST_F(SlicesTest, TheCurrentRowStaysWhateverOthersDo)
+{
+    Database other(db.root());
+    other.setFirmFolder(db.firmFolder());
+    const UsesCountedByHand there(other), here(db);
+    const std::pair<const char *, std::function<void(Table &)>> steps[]{
+        {"all are read", [](Table &entries) { keysOf(entries); }},
+        {"refresh", [](Table &entries) { entries.refresh(); }},
+        {"cancel",
+         [](Table &entries) {
+             entries.append();
+             entries.cancel();
+         }},
+        {"a refused post",
+         [](Table &entries) {
+             entries.setNextKey(30'001);
+             entries.append();
+             EXPECT_THROW(entries.post(), Error);
+             entries.cancel();
+         }},
+        {"given up",
+         [this](Table &) {
+             const Transaction together(db, db.firmFolder());
+             db->exec(R"(DELETE FROM firm."KSIEGA" WHERE "@I"=20000)");
+         }},
+        {"filter",
+         [](Table &entries) {
+             entries.setFilter("[@I]>30000");
+             entries.setFiltered(true);
+             EXPECT_EQ(entries["@I"].asInteger(), 30'001);
+             entries.setFiltered(false);
+             entries.locate("@I", {30'001});
+         }},
+    };
+    for (const auto &[name, step] : steps)
+        for (const bool isAlone : {true, false}) {
+            Table entries(db, "KSIEGA");
+            entries.open();
+            ASSERT_TRUE(entries.locate("@I", {30'001}));
+            if (!isAlone)
+                other.exec(R"(DELETE FROM firm."KSIEGA" WHERE "@I"=(SELECT min("@I") FROM firm."KSIEGA"))");
+            step(entries);
+            EXPECT_EQ(entries["@I"].asInteger(), 30'001) << name;
+            entries.refresh();
+            EXPECT_EQ(entries["@I"].asInteger(), 30'001) << name;
+            entries.next();
+            EXPECT_EQ(entries["@I"].asInteger(), 30'002) << name;
+        }
 }
