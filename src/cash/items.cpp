@@ -63,6 +63,7 @@ PayingItem TdtmKasa::CurrentItem() const
 
 void TdtmKasa::bindItems()
 {
+    tblKP.setIndexName("Data"); // what was in the desk on each day must show, in whatever order it was typed
     tblKP.BeforeDeleteConfirmation = tblKP.BeforePostConfirmation = true;
     tblKP.KeptDetails = [] { return QString("pozycje dokumentu"); };
     tblKP.on.afterOpen += [this] { tblKPPoz.EnsureOpen(); };
@@ -193,9 +194,7 @@ void TdtmKasa::newItem()
     setRate();
     tblKP.NotifyWindow(CashItemDateChanged);
     if (nearest != now && !before.isValid())
-        m_ofDate = "Data bieżąca (" + FormatReportDate(now) + ") nie należy do okresu,\rjaki obejmuje bieżący raport ("
-            + FormatReportDate(report.from) + " - " + FormatReportDate(report.to) + ").\rZostała przyjęta "
-            + (now > report.to ? "końcowa" : "początkowa") + " data raportu.";
+        m_ofDate = QString("Została przyjęta %1 data raportu.").arg(now > report.to ? "końcowa" : "początkowa");
 }
 
 // --- Date, rate, currency

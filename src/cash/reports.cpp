@@ -143,6 +143,21 @@ static int defaultAccount()
         .toInt();
 }
 
+/// A desk or account whose reports reach the end of the working period already gives way to another one.
+static int withoutReport(int usual, bool ofBank)
+{
+    if (!hasPeriod())
+        return usual;
+    const QString places = ofBank ? QString(R"(bin."BANKACC" p WHERE p."@IFirma"=%1)").arg(session().firm().number)
+                                  : QString(R"(firm."DOCTYPE" p WHERE p."Rodzaj"=7)");
+    const QVariant found =
+        database().value(R"(SELECT p."@I" FROM )" + places + R"( AND NOT EXISTS(SELECT 1 FROM firm."KASA" r WHERE r.)"
+                             + (ofBank ? R"("@IBankAcc")" : R"("@IKasa")") + R"(=p."@I" AND r."Do">=?2)
+              ORDER BY CASE WHEN p."@I"=?1 THEN 0 ELSE 1 END,p."@I" LIMIT 1)",
+                         {usual, WorkingPeriodEnd()});
+    return found.isNull() ? usual : found.toInt();
+}
+
 void TdtmKasa::newReport()
 {
     for (const char *amount :
@@ -156,10 +171,11 @@ void TdtmKasa::newReport()
         Table &places = NewIsOfBank ? DM().BankAccT : tblKasy;
         places.open();
         places.refresh(); // another window may have made the first one
-        if (const int usual = NewIsOfBank ? defaultAccount() : 0; usual > 0)
-            tblKasa["@IBankAcc"] = usual;
-        else if (!places.isEmpty())
-            tblKasa[NewIsOfBank ? "@IBankAcc" : "@IKasa"] = places["@I"].asInteger();
+        int usual = NewIsOfBank ? defaultAccount() : 0;
+        if (usual == 0 && !places.isEmpty())
+            usual = places["@I"].asInteger();
+        if (usual > 0)
+            tblKasa[NewIsOfBank ? "@IBankAcc" : "@IKasa"] = withoutReport(usual, NewIsOfBank);
     }
     tblKasa.NotifyWindow(CashDatesChanged);
 }

@@ -57,11 +57,7 @@ TKDM::TKDM() : DataModule("KDM")
         table->on.calcFields +=
             [table] { (*table)["BankLk"] = NrbCheckDigits((*table)["BankKonto"].asString(), AccountText::Whole); };
     }
-    KontrT["Kiedy vat"].codedValues = SrvNames();
-    KontrT["KiedyVatAll"].codedValues = SrvGroupedNames();
-    KontrT["KiedyVatAll"].onChange += [this](Field &position) {
-        KontrT["Kiedy vat"].setValue(position.isNull() ? QVariant() : SrvFromListOrder(position.asInteger()));
-    };
+    bindVatMode(KontrT);
     KontrT["@IForma"].onChange += [this](const Field &form) { // without a term it wouldn't count
         const auto &payments = dataModule<TdtmPlatnosc>();
         if (!form.isNull() && KontrT["Termin"].isNull())

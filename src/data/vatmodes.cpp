@@ -1,6 +1,7 @@
 #include "data/vatmodes.h"
 
 #include "base/errors.h"
+#include "engine/dataset.h"
 #include <algorithm>
 #include <array>
 
@@ -70,6 +71,27 @@ QStringList SrvGroupedNames()
         names << (mode.isPurchaseMode() ? "(zak.) " : "(sprz.) ") + QString::fromUtf8(mode.name);
     }
     return names;
+}
+
+Choices groupedVatModes()
+{
+    Choices choices;
+    for (const QString &name : SrvGroupedNames())
+        choices.append({SrvFromListOrder(int(choices.size())), name});
+    return choices;
+}
+
+void bindVatMode(Dataset &dictionary)
+{
+    dictionary["Kiedy vat"].codedValues = SrvNames();
+    dictionary["Kiedy vat"].onChange += [&dictionary](const Field &mode) {
+        dictionary["KiedyVatAll"].setValue(mode.isNull() ? QVariant() : SrvToListOrder(mode.asInteger()));
+    };
+    dictionary["KiedyVatAll"].onGetText = [&dictionary, choices = groupedVatModes()](const Field &, bool) {
+        const Field &mode = dictionary["Kiedy vat"];
+        const auto shown = std::ranges::find(choices, mode.asInteger(), &Choice::code);
+        return mode.isNull() || shown == choices.end() ? QString() : shown->name;
+    };
 }
 
 bool isVatModeOffered(int code, EntryKind kind, VatModeFirm firm)

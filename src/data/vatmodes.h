@@ -1,9 +1,12 @@
 #pragma once
 
+#include "base/choice.h"
 #include "data/codes.h"
 #include <QDate>
 #include <QStringList>
 #include <span>
+
+class Dataset;
 
 /// The 17 ways in which the VAT of an entry finds its date ("Sposob rozlicz. vat"). One table says what each is called,
 /// who may choose it and how it is reckoned.
@@ -38,6 +41,10 @@ int SrvToListOrder(int code);
 int SrvFromListOrder(int position);
 QStringList SrvNames(); ///< by code
 QStringList SrvGroupedNames(); ///< by list position, "(zak.) termin płatności": these are unique
+Choices groupedVatModes(); ///< the codes with these names, in the order of the list
+/// Contractors and economic events have their usual mode by its code, "Kiedy vat". "KiedyVatAll", its list position,
+/// follows, and shows that mode also where it was left behind.
+void bindVatMode(Dataset &dictionary);
 
 struct VatModeFirm {
     bool vatPayer = true;

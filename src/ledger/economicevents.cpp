@@ -13,11 +13,7 @@ EconomicEvents::EconomicEvents(QzTable &events) : tblZdarzenie(events)
 {
     tblZdarzenie.setIndexName("Zdarzenie");
     tblZdarzenie.BeforePostConfirmation = true;
-    tblZdarzenie["Kiedy vat"].codedValues = SrvNames();
-    tblZdarzenie["KiedyVatAll"].codedValues = SrvGroupedNames();
-    tblZdarzenie["KiedyVatAll"].onChange += [this](const Field &position) {
-        tblZdarzenie["Kiedy vat"].setValue(position.isNull() ? QVariant() : SrvFromListOrder(position.asInteger()));
-    };
+    bindVatMode(tblZdarzenie);
     tblZdarzenie["Termin"].onValidate += [](const Field &days) {
         if (days.asInteger() < 0)
             throw Error("Nieprawidłowa wartość");

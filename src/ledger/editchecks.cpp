@@ -154,7 +154,8 @@ void EditChecks::checkPaymentsOf(int entry)
              {entry})) {
         checkPaymentsOpen(entered);
         askAboutPitDebts(entry);
-        m_agreed.askAboutEntry(entry, kind, entered, keptWhilePaymentsAreTyped(entry));
+        if (isVatSettledByPayments(entry)) // else no declaration changes with them
+            m_agreed.askAboutEntry(entry, kind, entered);
         askAboutFarmersVat(vatMode, farmersDocument);
     }
 }

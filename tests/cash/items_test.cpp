@@ -532,9 +532,7 @@ TEST_F(CashTest, AnItemIsDatedWithinItsReport)
 {
     report(1, 8);
     cash.tblKP.append();
-    EXPECT_EQ(user.take(),
-              "W Data bieżąca (10-01-2013) nie należy do okresu,\rjaki obejmuje bieżący raport (01-01-2013 - "
-              "08-01-2013).\rZostała przyjęta końcowa data raportu.");
+    EXPECT_EQ(user.take(), "W Została przyjęta końcowa data raportu.");
     EXPECT_EQ(cash.tblKP["Data"].asDate(), QDate(2013, 1, 8));
     cash.tblKP["Data"] = QDate(2012, 12, 31);
     EXPECT_EQ(user.take(), "W Data musi zawierać się w okresie\r01-01-2013 - 08-01-2013.");
@@ -577,6 +575,25 @@ TEST_F(CashTest, ABankReportIsOfTheDefaultAccount)
     cash.tblKasa.append();
     EXPECT_EQ(cash.tblKasa["@IBankAcc"].asInteger(), 7);
     cash.tblKasa.cancel();
+    storeUncounted(R"(INSERT INTO firm."KASA"("@I","@IBankAcc","Rodzaj","Od","Do")
+                       VALUES(1,7,1,'2013-12-01 00:00:00','2013-12-31 23:59:00'))");
+    cash.tblKasa.append();
+    EXPECT_EQ(cash.tblKasa["@IBankAcc"].asInteger(), 5) << "the other one has its report of the period already";
+    cash.tblKasa.cancel();
+    EXPECT_EQ(user.take(), "");
+}
+
+/// It must show what was in the desk on each day.
+TEST_F(CashTest, AReportIsInTheOrderOfDays)
+{
+    const int report = this->report(1, 31);
+    for (const int day : {20, 14, 22})
+        item({.report = report, .date = this->day(day), .payments = {{.amount = 1}}});
+    cash.ShowStored();
+    std::vector<int> days;
+    for (cash.tblKP.first(); !cash.tblKP.eof(); cash.tblKP.next())
+        days.push_back(cash.tblKP["Data"].asDate().day());
+    EXPECT_EQ(days, std::vector({14, 20, 22}));
 }
 
 TEST_F(CashTest, ItemsTellWhatTheyLack)

@@ -162,6 +162,18 @@ TEST_F(Contractors, TradeWithTheUnionFollowsTheCountry)
     contractors.cancel();
 }
 
+/// Events pass it on, and imports bring it, without its place in the list.
+TEST_F(Contractors, ShowTheVatModeThatTheirDocumentsGet)
+{
+    database().exec(R"(UPDATE firm."KONTRAH" SET "Kiedy vat"=1,"KiedyVatAll"=0)");
+    contractors.refresh();
+    EXPECT_EQ(contractors["KiedyVatAll"].displayText(), "(zak.) termin płatności");
+    contractors.edit();
+    contractors["Kiedy vat"] = 4;
+    EXPECT_EQ(contractors["KiedyVatAll"].asInteger(), 8);
+    contractors.cancel();
+}
+
 /// A form of payment counts in new documents only together with a term.
 TEST_F(Contractors, AFormOfPaymentBringsItsTerm)
 {

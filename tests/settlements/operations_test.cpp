@@ -165,6 +165,16 @@ TEST_F(OperationsTest, PaymentsThatChangeAClosedDeclarationAreAskedAbout)
     EXPECT_EQ(rowsOf(entry), "1230 1230 X");
 }
 
+/// Mostly an invoice is paid after its month was declared.
+TEST_F(OperationsTest, PaymentsThatChangeNoDeclarationAreNotAskedAbout)
+{
+    const int sold = sale(1000), bought = purchase(500);
+    database().exec(
+        R"(INSERT INTO firm."VAT7"("@I","Rok","Miesiac","@Data","Closed") VALUES(1,2014,2,'2014-03-01',1))");
+    AssociateItems({instalment(sold), instalment(bought)}, {2014, 4, 15});
+    EXPECT_EQ(user.take(), "");
+}
+
 TEST_F(OperationsTest, MoneyThatAColleagueTookWhileAQuestionWasOpenIsHis)
 {
     const int taken = sale(1000), payment = received(1230);

@@ -44,6 +44,15 @@ std::vector<CashPayment> paymentsOfInvoice(int document, int side, Currency amou
     return payments;
 }
 
+/// What the payment is for, where only the bank's notes tell it. It stands with the payment, so that lists, printouts
+/// and settlements show it.
+static QString purposeOf(const StatementEntry &entry)
+{
+    static const QString mark = "Operacja: ";
+    const bool isNoted = entry.description.isEmpty() && entry.texts.startsWith(mark);
+    return isNoted ? entry.texts.section("\r\n", 0, 0).mid(mark.size()).left(100) : QString();
+}
+
 static CashItemValues itemOf(const PlannedPayment &payment, const StatementReport &report)
 {
     const StatementEntry &entry = payment.entry;
@@ -63,7 +72,7 @@ static CashItemValues itemOf(const PlannedPayment &payment, const StatementRepor
     if (payment.document > 0)
         item.payments = paymentsOfInvoice(payment.document, side, entry.amount.abs(), {.text = payment.documentNumber});
     else
-        item.payments = {{.amount = entry.amount.abs(), .side = side}};
+        item.payments = {{.amount = entry.amount.abs(), .side = side, .text = purposeOf(entry)}};
     return item;
 }
 

@@ -9,9 +9,11 @@
 #include "contractors/windows/kontrakt.h"
 #include "contractors/windows/papers.h"
 #include "data/dm.h"
+#include "data/vatmodes.h"
 #include "data/windows/banks.h"
 #include "data/windows/currencies.h"
 #include "ui/controls/calcedit.h"
+#include "ui/controls/choicebox.h"
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/entryparts.h"
 #include "ui/controls/guarded.h"
@@ -207,7 +209,9 @@ QWidget *TfrmKontrah::makePaymentPage()
     addLine(*rows, "&Rabat (%)", {new QzDBEdit(Source, "Rabat")});
     rows->addRow("Kolumna księ&gi", new QzDBComboBox(Source, "@IKolumna"));
     addLine(*rows, "Stawka &VAT", {new QzDBComboBox(Source, "Vat%")});
-    rows->addRow("Rozl&iczenie VAT", new QzDBComboBox(Source, "KiedyVatAll"));
+    auto *vatMode = new ChoiceBox(Source, "Kiedy vat", groupedVatModes);
+    vatMode->MayClear = true;
+    rows->addRow("Rozl&iczenie VAT", vatMode);
     rows->addRow("Ko&ntrakt", m_contract);
     return page;
 }

@@ -25,14 +25,6 @@ static Choices vatRates() ///< in the order of the lists
     return choices;
 }
 
-static Choices groupedVatModes() ///< "(zak.) termin płatności": by their place in the list
-{
-    Choices choices;
-    for (const QString &name : SrvGroupedNames())
-        choices.append({int(choices.size()), name});
-    return choices;
-}
-
 TfrmZdarzenie::TfrmZdarzenie(QWidget *parent)
     : TLPRForm(parent), m_ledger(dataModule<TdtmKsiega>()), m_fixed(new QCheckBox("Stałe")),
       m_others(new QCheckBox("Niestałe")), m_defaults(new QGroupBox("Podstawienia"))
@@ -60,7 +52,7 @@ TfrmZdarzenie::TfrmZdarzenie(QWidget *parent)
     rows->addRow("&Vat%", choice("Vat%", vatRates));
     rows->addRow("Ko&ntrakt", contract);
     rows->addRow("&Termin (dni)", new QzDBEdit(Source, "Termin"));
-    rows->addRow("Ki&edy VAT", choice("KiedyVatAll", groupedVatModes));
+    rows->addRow("Ki&edy VAT", choice("Kiedy vat", groupedVatModes));
     AddEntry({}, m_defaults);
 
     AddProperty("Pokaż", beside(m_fixed, m_others));
@@ -73,7 +65,7 @@ void TfrmZdarzenie::FormShow()
     if (!DM().IsFullAccounting())
         setWindowTitle(QString("ZDARZENIA GOSPODARCZE (%1)").arg(Table->Bin() ? "globalne" : "lokalne"));
     const bool vat = DM().CurrentFirmValue("EnableVat").toBool();
-    for (const char *field : {"Vat%", "KiedyVatAll"})
+    for (const char *field : {"Vat%", "Kiedy vat"})
         showWithLabel(*m_defaults->findChild<QWidget *>(field), vat);
     const bool firmsOwn =
         DM().CurrentFirmValue("KontrGlobal").toBool() && !DM().CurrentFirmValue("KontraktGlobal").toBool();

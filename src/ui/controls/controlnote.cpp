@@ -30,11 +30,17 @@ ControlNote::ControlNote(QWidget &control, const QString &text) : QLabel(text, p
     show();
 }
 
-/// At the right, where that is free, else above: the next field, into which the user is typing, stays in sight.
+/// At the right, where that is free, else above: the next field, into which the user is typing, stays in sight. Where
+/// the page has no room there, below.
 void ControlNote::place()
 {
-    adjustSize();
     const QWidget &page = *parentWidget();
+    setWordWrap(false);
+    adjustSize();
+    if (width() > page.width()) {
+        setWordWrap(true);
+        resize(page.width(), heightForWidth(page.width()));
+    }
     const auto placeOf = [&](const QWidget &part) { return QRect(part.mapTo(&page, QPoint()), part.size()); };
     const QRect control = placeOf(m_control);
     QRect at(control.right() + 6, control.center().y() - height() / 2, width(), height());
@@ -43,8 +49,11 @@ void ControlNote::place()
         isFree = isFree
             && (other == this || !other->isVisible() || other->isAncestorOf(&m_control)
                 || !placeOf(*other).intersects(at));
-    if (!isFree)
-        at.moveTo(std::max(std::min(control.left(), page.width() - width()), 0), control.top() - height() - 1);
+    if (!isFree) {
+        const int above = control.top() - height() - 1;
+        at.moveTo(std::max(std::min(control.left(), page.width() - width()), 0),
+                  above >= 0 ? above : control.bottom() + 1);
+    }
     move(at.topLeft());
     raise();
 }

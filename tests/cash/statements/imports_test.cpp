@@ -523,6 +523,10 @@ TEST(Imports, WorkWithContractorsThatFirmsShare)
     EXPECT_EQ(import.imported, 2);
     const int report = SampleFirm::reportOf("MULTI", "2013-01-01", "2013-01-31");
     EXPECT_EQ(importStatement(SAMPLES "files/mt940-a.sta", "Multibank (MT940)", statementReport(report), user).read, 6);
+    EXPECT_EQ(
+        rowsOfSql(R"(SELECT "Nr_faktury" FROM firm."PLATNOSC" WHERE "Nr_faktury" LIKE 'Zap%' ORDER BY "@I")").value(0),
+        "Zapłata za fakturę nr FV 12/2013 z dnia 02.01.2013")
+        << "lists and printouts tell what was paid";
     EXPECT_EQ(rowsOfSql(R"(SELECT "@UC" FROM bin."KONTRAH" WHERE "Skrot"='Nieznany (import płatności)')"),
               QStringList{"1"});
 }
