@@ -12,8 +12,10 @@ GradualReading::GradualReading(QString message, QString caption)
 void GradualReading::begin(std::shared_ptr<GradualReading> reading, Printout &printout, ReadOn extent)
 {
     constexpr int rowsAtOnce = 4'000;
-    if (extent == ReadOn::Some && reading->count() > rowsAtOnce)
+    if (extent == ReadOn::Some && reading->count() > rowsAtOnce) {
+        const ReadTogether together(database());
         reading->addFirstPage(printout);
+    }
     const bool isBegun = !printout.documents().empty();
     if (isBegun) {
         printout.document(1).pages.resize(1);

@@ -208,6 +208,13 @@ void StatementWriter::write(const std::shared_ptr<const StatementWriter> &writer
 
 // --- Reading the rows
 
+/// Who closes a large statement needn't wait until all of them are freed.
+std::shared_ptr<const Lines> keptLines(Lines lines)
+{
+    return {new Lines(std::move(lines)),
+            [](const Lines *done) { QThreadPool::globalInstance()->start([done] { delete done; }); }};
+}
+
 class StatementReading : public RowReading {
 public:
     StatementReading(const StatementDefinition &statement, const StatementRows &source)
@@ -272,7 +279,7 @@ void StatementReading::arrangeSome()
         QThreadPool::globalInstance()->start([task] { (*task)(); });
     }
     if (m_arranging.wait_for(std::chrono::milliseconds(10)) == std::future_status::ready)
-        m_lines = std::make_shared<const Lines>(m_arranging.get());
+        m_lines = keptLines(m_arranging.get());
 }
 
 void StatementReading::addFirstPage(Printout &printout)

@@ -32,27 +32,49 @@ bool isPreview(const QWindow *window)
     return window && dynamic_cast<PrintoutViewer *>(QWidget::find(window->winId()));
 }
 
+/// The cells of many rows, each text behind its alignment, in one piece.
+class PrintedRows {
+public:
+    size_t size() const { return m_ends.size(); }
+    void add(const QList<ListPages::Entry> &entries)
+    {
+        QString row;
+        for (const ListPages::Entry &entry : entries)
+            row += QChar(entry.alignment.toInt()) + entry.text + end;
+        m_texts += row.toUtf8();
+        m_ends.push_back(m_texts.size());
+    }
+    QList<ListPages::Entry> at(size_t row) const
+    {
+        const qsizetype begin = row > 0 ? m_ends[row - 1] : 0;
+        QStringList cells = QString::fromUtf8(QByteArrayView(m_texts).sliced(begin, m_ends[row] - begin)).split(end);
+        cells.removeLast(); // behind the last end
+        QList<ListPages::Entry> entries;
+        for (const QString &cell : cells)
+            entries.append({cell.mid(1), Qt::Alignment(cell[0].unicode())});
+        return entries;
+    }
+
+private:
+    static constexpr QChar end{0};
+    QByteArray m_texts;
+    std::vector<qsizetype> m_ends;
+};
+
 /// The rows of a grid as they stand there.
 class ListReading : public RowReading {
 public:
     ListReading(const GridWindow &window, const ListPrint &print, int rowsInFile);
 
 private:
-    /// The texts of a row, each behind its alignment: many rows in little room.
-    using Texts = QByteArray;
+    QList<ListPages::Entry> cellsOf(int row) const;
 
-    Texts textsOf(int row) const;
-    static QList<ListPages::Entry> entriesOf(const Texts &texts);
-
-    void clear(int count) override
-    {
-        m_rows = std::make_shared<std::vector<Texts>>();
-        m_rows->reserve(size_t(count));
-    }
-    void read(int row) override { m_rows->push_back(textsOf(row)); }
+    int count() const override { return rows().shownRows(); }
+    void clear(int) override { m_rows = std::make_shared<PrintedRows>(); }
+    void read(int row) override { m_rows->add(cellsOf(row)); }
     void addFirstPage(Printout &printout) override;
     void addPages(Printout &printout) override { write(printout, m_rows); }
-    void write(Printout &printout, const std::shared_ptr<std::vector<Texts>> &rows) const;
+    void write(Printout &printout, const std::shared_ptr<const PrintedRows> &rows) const;
     void followFocus(const QWindow *window);
     int readSome() override;
 
@@ -62,7 +84,7 @@ private:
     const QString m_shownRows;
     const QList<int> m_columns;
     QList<ListPages::Column> m_titles;
-    std::shared_ptr<std::vector<Texts>> m_rows; ///< the pages keep them
+    std::shared_ptr<PrintedRows> m_rows; ///< the pages keep them
     QObject m_listener;
     bool m_isLookedAt = isPreview(QGuiApplication::focusWindow());
     std::exception_ptr m_failure;
@@ -103,39 +125,29 @@ int ListReading::readSome()
     return RowReading::readSome();
 }
 
-ListReading::Texts ListReading::textsOf(int row) const
-{
-    QString texts;
-    for (const int column : m_columns) {
-        const CellPaint cell = m_grid->cell(m_grid->model()->index(row, column));
-        texts += QChar(cell.alignment.toInt()) + cell.text + QChar(0);
-    }
-    return texts.toUtf8();
-}
-
-QList<ListPages::Entry> ListReading::entriesOf(const Texts &texts)
+QList<ListPages::Entry> ListReading::cellsOf(int row) const
 {
     QList<ListPages::Entry> entries;
-    QStringList cells = QString::fromUtf8(texts).split(QChar(0));
-    cells.removeLast(); // behind the last end
-    for (const QString &cell : cells)
-        entries.append({cell.mid(1), Qt::Alignment(cell[0].unicode())});
+    for (const int column : m_columns) {
+        const CellPaint cell = m_grid->cell(m_grid->model()->index(row, column));
+        entries.append({cell.text, cell.alignment});
+    }
     return entries;
 }
 
 void ListReading::addFirstPage(Printout &printout)
 {
-    const auto first = std::make_shared<std::vector<Texts>>();
+    const auto first = std::make_shared<PrintedRows>();
     for (int row = 0; row < ListPages::mostOnSheet(printout.settings); ++row)
-        first->push_back(textsOf(row));
+        first->add(cellsOf(row));
     write(printout, first);
 }
 
-void ListReading::write(Printout &printout, const std::shared_ptr<std::vector<Texts>> &rows) const
+void ListReading::write(Printout &printout, const std::shared_ptr<const PrintedRows> &rows) const
 {
     printout.clearDocuments();
     ListPages pages(printout, m_print.title.join(u' '), m_titles, m_print.frames,
-                    [rows](size_t row) { return entriesOf((*rows)[row]); });
+                    [rows](size_t row) { return rows->at(row); });
     pages.rowsInFile = m_rowsInFile;
     pages.begin(Html::markup(m_print.header()), m_shownRows);
     for (size_t row = 0; row < rows->size(); ++row)
