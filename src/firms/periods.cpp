@@ -35,19 +35,36 @@ QDate firstDayOfWorkYear()
     return YearStartDate(FirstWorkingDay());
 }
 
+static double sumOn(QDate day, std::span<const Share> shares)
+{
+    double sum = 0;
+    for (const Share &share : shares)
+        if (DateInPeriod(day, share.period.from, share.period.to))
+            sum += share.percent;
+    return sum;
+}
+
 std::optional<std::pair<QDate, double>> firstExcess(std::span<const Share> shares)
 {
     constexpr double whole = 100.005; // thirds and sixths are typed rounded
     std::optional<std::pair<QDate, double>> first;
     for (const Share &beginning : shares) { // the sum grows only where a share begins
         const QDate day = beginning.period.from;
-        double sum = 0;
-        for (const Share &share : shares)
-            if (DateInPeriod(day, share.period.from, share.period.to))
-                sum += share.percent;
-        if (sum > whole && (!first || day < first->first))
+        if (const double sum = sumOn(day, shares); sum > whole && (!first || day < first->first))
             first = {day, sum};
     }
+    return first;
+}
+
+std::optional<std::pair<QDate, double>> firstLack(std::span<const Share> shares)
+{
+    constexpr double whole = 99.9;
+    std::optional<std::pair<QDate, double>> first;
+    for (const Share &share : shares)
+        for (const QDate day : {share.period.from, share.period.to.addDays(1)})
+            if (const double sum = day.isValid() ? sumOn(day, shares) : 0;
+                sum > 0 && sum < whole && (!first || day < first->first))
+                first = {day, sum};
     return first;
 }
 

@@ -24,8 +24,7 @@ void refuseIfTaxed(int shareholder)
                     + ' ' + PluralRaz(uses) + " w obliczaniu dochodów dla tego udziałowca.");
 }
 
-/// Only a warning: while partners come and go one by one, the sum is wrong until the last of them is entered.
-void warnOfExcess(int firm)
+std::vector<Share> sharesIn(int firm)
 {
     std::vector<Share> shares;
     for (const auto &[from, to, share] :
@@ -33,7 +32,13 @@ void warnOfExcess(int firm)
                                          JOIN bin."PRZYCH" p ON p."@I"=u."@IPrzych" WHERE p."@IFirma"=?1)",
                                       {firm}))
         shares.push_back({{from, to}, share});
-    if (const auto excess = firstExcess(shares))
+    return shares;
+}
+
+/// Only a warning: while partners come and go one by one, the sum is wrong until the last of them is entered.
+void warnOfExcess(int firm)
+{
+    if (const auto excess = firstExcess(sharesIn(firm)))
         WarningMsg("Udziały w firmie wynoszą w dniu " + formatDate(excess->first) + " łącznie "
                    + formatAmount(Currency::fromDouble(excess->second))
                    + "%. Popraw je tak, aby ich suma nie przekraczała 100%.");
@@ -54,6 +59,16 @@ void CheckMayHaveShareholders()
     const Field &taxpayer = DM().FirmT["RodzajPodatnika"];
     if (taxpayer.asInteger() >= 2) // a legal person or a budget unit
         throw Error("W firmach typu " + PolishUpperCase(taxpayer.displayText()) + " nie można określać udziałowców.");
+}
+
+void WarnOfLackingShares()
+{
+    constexpr int partnership = 1;
+    if (DM().FirmT["RodzajPodatnika"].asInteger() != partnership)
+        return;
+    if (const auto lack = firstLack(sharesIn(DM().FirmT["@I"].asInteger())))
+        WarningMsg("Udziały w firmie wynoszą od " + formatDate(lack->first) + " łącznie tylko "
+                   + formatAmount(Currency::fromDouble(lack->second)) + "%. Reszty dochodu nikt nie opodatkuje.");
 }
 
 void TdtmOwners::bindShareholders()

@@ -42,6 +42,12 @@ void TfrmUdzialowcy::FormShow()
     Table->RefreshKeepPosition();
 }
 
+void TfrmUdzialowcy::FormClose()
+{
+    FirmRowsForm::FormClose();
+    WarnOfLackingShares();
+}
+
 bool TfrmUdzialowcy::FormKeyDown(QKeyEvent &key)
 {
     return (isEnter(key) && !isSingleModifier(key) && enterInShares()) || FirmRowsForm::FormKeyDown(key);

@@ -13,6 +13,7 @@ public:
 
 protected:
     void FormShow() override;
+    void FormClose() override;
     bool FormKeyDown(QKeyEvent &key) override;
 
 private:
