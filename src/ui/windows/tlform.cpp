@@ -325,9 +325,7 @@ int TLForm::chooseMeanwhile(int key, int id, const QString &caption, QPoint posi
     if (isModal() || !close())
         return id;
     const int chosen = Choose(key, id, caption, position);
-    setAttribute(Qt::WA_ShowWithoutActivating);
-    show();
-    setAttribute(Qt::WA_ShowWithoutActivating, false);
+    show(); // a window that was once shown without the keyboard wouldn't get it the next time either
     Table->Locate("@I", {stoodOn});
     if (caller && caller != this) {
         caller->raise();
