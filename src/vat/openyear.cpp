@@ -378,7 +378,7 @@ void warnOfLaterChanges(const std::vector<Vat7Row> &rows, const YearRegisters &r
 
 } // namespace
 
-void VatDeclarations::OpenVat7Year(int year)
+void VatDeclarations::OpenVat7Year(int year, bool again)
 {
     DataModules::finishPutOff(); // what a crash left half corrected goes back first
     for (const int number : {aboutShare, aboutSavingShare, aboutDebts})
@@ -401,7 +401,7 @@ void VatDeclarations::OpenVat7Year(int year)
     std::optional<Transaction> together(std::in_place, database(), database().firmFolder());
     if (declarationsOf(year) != plan.stored) { // somebody worked on them while a question was open
         together.reset();
-        return OpenVat7Year(year);
+        return OpenVat7Year(year, again);
     }
     const YearRegisters entries =
         registersOfYear(year, RegisterPart::Entries); // others may have entered some meanwhile
@@ -442,8 +442,10 @@ void VatDeclarations::OpenVat7Year(int year)
         WarningMsg("W tych pozycjach zostają kwoty wpisane ręcznie, a wyliczone są teraz inne:\r" + typed.join('\r')
                    + "\r\rPopraw wpisane kwoty, jeżeli brakuje w nich nowych dokumentów.");
     warnOfRefunds(plan.rows);
-    warnOfLaterChanges(plan.rows, registers);
-    warnOfUndated(year);
+    if (!again) {
+        warnOfLaterChanges(plan.rows, registers);
+        warnOfUndated(year);
+    }
     if (!plan.rows.empty() && !plan.rows.back().closed)
         WarnOfNextYear(plan.rows.back());
     ReportRemovedVatDebtCorrections(debts);

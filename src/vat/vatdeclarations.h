@@ -15,7 +15,8 @@ public:
 
     /// Makes the missing declarations of a year until today, corrects the VAT on unpaid purchases in them, and reckons
     /// all that are open. It asks first, and ends with `AbortError`, and everything as it was, when the user declines.
-    void OpenVat7Year(int year);
+    /// `again`: they are open already, and he was told what has changed since they were closed.
+    void OpenVat7Year(int year, bool again = false);
     void OpenVat12Year(int year);
 
     /// Asks whether to go on when the firm's VAT periods leave out a part of the year.

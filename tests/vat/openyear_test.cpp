@@ -67,6 +67,8 @@ TEST_F(VatYearTest, EachMonthFollowsFromTheRegistersAndTheMonthBefore)
                 testing::EndsWith(
                     "zamknięcia deklaracji:\r- Styczeń 2014: podatek naliczony 223,00 zł, a w deklaracji 200,00 zł"
                     "\r\rOtwórz taką deklarację (Shift+F4), a jeżeli była wysłana, złóż jej korektę."));
+    vat.OpenVat7Year(2014, true);
+    EXPECT_EQ(user.take(), "") << "it was told already";
     EXPECT_EQ(stored(R"(SELECT "@Wpisane" FROM firm."VAT7" WHERE "Miesiac"=1)"), "Vs_22=115");
     vat.tblVat7.first();
     EXPECT_THROW(vat.tblVat7.edit(), Error);

@@ -210,7 +210,7 @@ void TfrmVAT7::closedChanged(bool closed)
 
 void TfrmVAT7::reckonAnew()
 {
-    m_vat.OpenVat7Year(Year());
+    m_vat.OpenVat7Year(Year(), true);
 }
 
 void TfrmVAT7::FollowRow()
