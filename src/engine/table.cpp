@@ -204,7 +204,7 @@ bool Table::refreshRows()
         return false;
     const ReadTogether together(t.db);
     if (t.isRestDue || !t.takeAddedRows()) {
-        t.readAgain();
+        t.readAgain(false);
         t.extent = t.readExtent(0);
     }
     t.cache.clear();
@@ -223,7 +223,7 @@ void Table::rowsChanged(bool keepRow)
         return;
     }
     const Bookmark mark = keepRow ? bookmark() : Bookmark();
-    m_t->readAgain();
+    m_t->readAgain(!keepRow);
     m_t->cache.clear();
     if (keepRow)
         rowsReplaced(mark);

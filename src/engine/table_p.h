@@ -75,7 +75,7 @@ struct Table::Private {
     int takeInDue(int newKey);
     bool readFirst(); ///< false where all have to be read
     void readRest() const;
-    void readAgain();
+    void readAgain(bool fromFirst);
     mutable RowCache cache;
     mutable QHash<int, QHash<int, QVariant>> lookedUp; ///< by lookup field and key
     mutable qint64 lookedUpAt = 0; ///< `timesForgotten` when these were read

@@ -298,10 +298,11 @@ int Table::Private::takeInDue(int newKey)
     return *place;
 }
 
-/// As far as somebody has asked for them.
-void Table::Private::readAgain()
+/// As far as somebody has asked for them. Who goes to the first row may not look at the others: a window that closes
+/// takes its filter away.
+void Table::Private::readAgain(bool fromFirst)
 {
-    if (isRestDue && readFirst())
+    if ((fromFirst || isRestDue) && readFirst())
         return;
     knownRows.assign(readKeys());
     isRestDue = false;

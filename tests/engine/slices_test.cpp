@@ -155,6 +155,14 @@ TEST_F(SlicesTest, AreReadAgainOnlyWhereSomethingWasTakenBack)
     }
     const std::vector<int> before = keysOf(entries);
     const int count = int(before.size());
+    entries.setFilter("[@I]=7");
+    entries.setFiltered(true);
+    {
+        const StatementsRun run(db);
+        entries.setFiltered(false); // as a window does that closes
+        EXPECT_EQ(entries.recordCount(), count);
+        EXPECT_EQ(keysRead(run), 0);
+    }
     {
         const Transaction together(db, db.firmFolder());
         db->exec(R"(DELETE FROM firm."KSIEGA" WHERE "@I"=7)");
