@@ -18,6 +18,7 @@
 #include "ui/dialogs/finddialog.h"
 #include "ui/dialogs/listtitle.h"
 #include "ui/windows/gridwindow.h"
+#include "vat/readahead.h"
 #include "vat/vatdeclarations.h"
 #include <QCoreApplication>
 #include <QElapsedTimer>
@@ -89,7 +90,7 @@ void idle()
     for (bool more = true; more;) {
         QElapsedTimer piece;
         piece.start();
-        more = readBooksAhead(QDeadlineTimer(15));
+        more = readBooksAhead(QDeadlineTimer(15)) || readDeclarationsAhead(QDeadlineTimer(15));
         longestPiece = std::max(longestPiece, double(piece.nsecsElapsed()) / 1e6);
     }
 }
@@ -187,8 +188,9 @@ struct Wait {
 };
 
 const Wait waits[]{
-    {"vat7/firstEver", 0, openVat7},
     {"idle", 0, idle},
+    {"vat7/firstEver", 0, openVat7},
+    {"idle/again", 0, idle},
     {"ledger/January", 1, [] { PrintLedgerPages(Book::Ledger); }},
     {"ledger/December", 12, [] { PrintLedgerPages(Book::Ledger); }},
     {"ledger/year", 0, [] { PrintLedgerPages(Book::Ledger); }},
@@ -218,7 +220,7 @@ const Wait waits[]{
     {"vat7/unchanged", 0, openVat7},
     {"vat7/afterSale", 0, openVat7, storeSale},
     {"vat7/nextDay", 0, openVat7, startAgain},
-    {"vat7/afterIdling", 0, openVat7, idleAfterSale},
+    {"vat7/nextDayAfterIdling", 0, openVat7, idleAfterSale},
     {"vat7/month", 12, openVat7, closeMonths},
     {"vat7/print", 12, [] { ShowDeclaration(PrintKind::Vat7, vatPrintOf(december(), PrintKind::Vat7, false)); }},
     {"vatUe/print", 12, [] { ShowDeclaration(PrintKind::VatUE, vatUeOf(december(), 12)); }},

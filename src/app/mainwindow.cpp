@@ -40,6 +40,7 @@
 #include "ui/windows/gridmenus.h"
 #include "ui/windows/layout.h"
 #include "ui/windows/registry.h"
+#include "vat/readahead.h"
 #include <QApplication>
 #include <QCloseEvent>
 #include <QDir>
@@ -71,7 +72,7 @@ void TPMainF::readAhead()
         && !QApplication::activeModalWidget();
     bool isMore = false;
     try {
-        isMore = isFree && readBooksAhead(QDeadlineTimer(piece));
+        isMore = isFree && (readBooksAhead(QDeadlineTimer(piece)) || readDeclarationsAhead(QDeadlineTimer(piece)));
     } catch (const Error &) { // somebody writes, or the disk is full: a click reads them
     }
     m_readingAhead.start(isMore ? between : pause);

@@ -18,13 +18,18 @@ template <class Key, class Value> class Remembered {
 public:
     template <class Reckon> const Value &get(const Key &key, const QList<qint64> &changes, Reckon reckon)
     {
-        if (!m_value || m_key != key || m_changes != changes) {
+        if (!knows(key, changes)) {
             m_value.reset(); // should this one fail
             m_value = reckon();
             m_key = key;
             m_changes = changes;
         }
         return *m_value;
+    }
+
+    bool knows(const Key &key, const QList<qint64> &changes) const
+    {
+        return m_value && m_key == key && m_changes == changes;
     }
 
 private:

@@ -5,34 +5,23 @@
 
 namespace {
 
-/// What was read of each folder.
-template <class Value> class KeptOf {
-public:
-    explicit KeptOf(Value (*read)(const QString &schema)) : m_read(read) { }
-
-    bool knows(const QString &folder) const { return isKept(folder, folderState(folder)); }
-    const Value &of(const QString &folder)
-    {
-        // The state is that of before the reading: what comes meanwhile is read next time.
-        if (const QByteArray state = folderState(folder); !isKept(folder, state))
-            m_kept[folder] = {state, m_read(database().schema(folder))};
-        return m_kept[folder].value;
-    }
-
-private:
-    struct Kept {
-        QByteArray state;
-        Value value;
-    };
-    bool isKept(const QString &folder, const QByteArray &state) const
-    {
-        const auto kept = m_kept.constFind(folder);
-        return !state.isEmpty() && kept != m_kept.constEnd() && kept->state == state;
-    }
-
-    Value (*m_read)(const QString &schema);
-    QHash<QString, Kept> m_kept;
+/// What was read of a folder, for as long as it stays in that state.
+struct Filings {
+    QByteArray state;
+    std::optional<FirmsVat7> vat7;
+    std::optional<std::vector<SentRow>> sent;
 };
+
+/// The state is that of before the reading: what comes meanwhile is read next time.
+Filings &filingsOf(const QString &folder)
+{
+    static QHash<QString, Filings> kept;
+    const QByteArray state = folderState(folder);
+    Filings &filings = kept[folder];
+    if (state.isEmpty() || filings.state != state)
+        filings = {state, {}, {}};
+    return filings;
+}
 
 FirmsVat7 readVat7(const QString &schema)
 {
@@ -59,24 +48,27 @@ std::vector<SentRow> readSent(const QString &schema)
     return sent;
 }
 
-KeptOf<FirmsVat7> keptVat7(readVat7);
-KeptOf<std::vector<SentRow>> keptSent(readSent);
-
 } // namespace
 
 const FirmsVat7 &vat7Of(const QString &folder)
 {
-    return keptVat7.of(folder);
+    Filings &filings = filingsOf(folder);
+    if (!filings.vat7)
+        filings.vat7 = readVat7(database().schema(folder));
+    return *filings.vat7;
 }
 
 const std::vector<SentRow> &sentFrom(const QString &folder)
 {
-    return keptSent.of(folder);
+    Filings &filings = filingsOf(folder);
+    if (!filings.sent)
+        filings.sent = readSent(database().schema(folder));
+    return *filings.sent;
 }
 
 bool readFilings(const QString &folder)
 {
-    if (keptVat7.knows(folder) && keptSent.knows(folder))
+    if (const Filings &filings = filingsOf(folder); filings.vat7 && filings.sent)
         return false;
     vat7Of(folder);
     sentFrom(folder);

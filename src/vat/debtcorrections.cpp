@@ -61,6 +61,7 @@ std::vector<PeriodDays> closedBeside(std::span<const DeclarationPeriod> open)
 class Purchases {
 public:
     Purchases(std::span<const DeclarationPeriod> open, const std::vector<PeriodDays> &closed);
+    bool readOn(qsizetype atMost); ///< so many of them; false when all are read
 
     const std::map<int, std::vector<Instalment>> &late() const { return m_late; }
     /// Whether a closed declaration before the period should have corrected it. `earlier` are those before it that are
@@ -85,7 +86,7 @@ private:
     void readLate();
     void addPaidAfterCorrection();
     void readCorrections();
-    void readEntries(); ///< leaves those that are corrected when they are unpaid
+    QList<int> readEntries(const QList<int> &purchases); ///< answers those that are corrected when they are unpaid
     void noteTyped(int entry, bool typed);
     bool concernsOpen(int entry) const;
     bool missesClosed(int entry, PeriodDays period) const; ///< by its payments; `wasMissed` asks for the rest
@@ -98,6 +99,7 @@ private:
     QHash<int, Corrected> m_corrected; ///< by purchase, in declarations that stay
     /// Purchases that may have to be corrected, with the instalments that call for it in these periods.
     std::map<int, std::vector<Instalment>> m_late;
+    QList<int> m_unread; ///< of these
     QSet<int> m_typed;
     std::vector<Correction> m_corrections;
     QHash<int, int> m_corrects;
@@ -115,10 +117,19 @@ Purchases::Purchases(std::span<const DeclarationPeriod> open, const std::vector<
     readLate();
     std::erase_if(m_late, [this](const auto &late) { return !concernsOpen(late.first); });
     addPaidAfterCorrection();
-    readEntries();
     readCorrections();
     const auto entries = std::views::keys(m_late);
-    readDocuments({entries.begin(), entries.end()});
+    m_unread = {entries.begin(), entries.end()};
+}
+
+bool Purchases::readOn(qsizetype atMost)
+{
+    if (m_unread.isEmpty())
+        return false;
+    const QList<int> some = m_unread.first(std::min(atMost, m_unread.size()));
+    m_unread.remove(0, some.size());
+    readDocuments(readEntries(some));
+    return true;
 }
 
 void Purchases::readCorrected()
@@ -177,18 +188,21 @@ void Purchases::addPaidAfterCorrection()
         m_late.try_emplace(entry);
 }
 
-void Purchases::readEntries()
+QList<int> Purchases::readEntries(const QList<int> &purchases)
 {
-    const auto entries = std::views::keys(m_late);
-    std::map<int, std::vector<Instalment>> corrected;
+    QList<int> corrected;
+    QSet<int> others(purchases.begin(), purchases.end());
     for (const auto &[entry, kind, vatMode, typed] : rowsOf<int, EntryKind, int, bool>(
              R"(SELECT "@I","Rodzaj","Sposob rozlicz. vat","KorektaVat" FROM firm."KSIEGA" WHERE "@I")" + areThese,
-             {jsonOf(entries)}))
+             {jsonOf(purchases)}))
         if (isCorrectedWhenUnpaid(kind, vatMode)) {
-            corrected.insert(m_late.extract(entry));
+            corrected << entry;
+            others.remove(entry);
             noteTyped(entry, typed);
         }
-    m_late = std::move(corrected);
+    for (const int entry : std::as_const(others))
+        m_late.erase(entry);
+    return corrected;
 }
 
 void Purchases::readCorrections()
@@ -320,67 +334,147 @@ QString firstOf(QStringList lines)
     return lines.join('\r');
 }
 
-DebtsOfYear reckonCorrections(std::span<const DeclarationPeriod> open, const std::vector<PeriodDays> &closed,
-                              bool automatic, const std::set<int> &leaveOut)
-{
-    DebtsOfYear debts;
-    const ReadTogether together(database());
-    std::optional<Purchases> purchases;
-    if (automatic)
-        purchases.emplace(open, closed);
-    for (const DeclarationPeriod &period : open) {
-        DebtCorrections corrections{.period = period};
-        for (const auto &[entry, isDebt, row] : VatRowsWhere(automaticRows, {period.from(), period.to()}))
-            corrections.stored[entry].push_back(row);
-        const PeriodDays days{period.from(), period.to()};
-        if (automatic) {
-            const auto &late = purchases->late();
-            Progress progress(100, int(late.size()), "Złe długi - korekta VAT",
-                              "Sprawdzanie okresu od " + formatDate(days.from) + " do " + formatDate(days.to));
-            for (const auto &[entry, instalments] : late) {
-                progress.step();
-                if (progress.broken())
-                    throw AbortError();
-                const bool isDue = isBadDebtCandidate(instalments, days);
-                const bool missed = !leaveOut.contains(entry)
-                    && (purchases->wasMissed(entry, days, debts.periods)
-                        || (!isDue && purchases->wasPaidBefore(entry, days)));
-                if (!missed && !isDue)
-                    continue;
-                if (purchases->hasTypedRows(entry)) {
-                    debts.manual.insert(entry);
-                    continue;
-                }
-                auto rows = badDebtRows(purchases->documentsOf(entry, days.to, debts.periods), days.to);
-                if (rows.empty())
-                    continue;
-                if (missed)
-                    debts.missed.insert(entry);
-                corrections.rows[entry] = std::move(rows);
-            }
-        }
-        debts.periods.push_back(std::move(corrections));
+/// All that the corrections of some declarations depend on, beside the books.
+struct Question {
+    std::vector<DeclarationPeriod> open;
+    std::vector<PeriodDays> closed;
+    bool automatic = false;
+    std::set<int> leaveOut;
+
+    bool operator==(const Question &) const = default;
+};
+
+/// Reckons them in steps.
+class Reckoning {
+public:
+    enum For { Click, Idling }; ///< between the steps of an idle program its user may type, and sees nothing of them
+    Reckoning(const Question &question, For reason) : m_question(question), m_reason(reason)
+    {
+        if (question.automatic)
+            m_purchases.emplace(question.open, question.closed);
     }
+    /// Reads some purchases, or reckons one declaration; false when nothing is left to do.
+    bool goOn(qsizetype purchases);
+    DebtsOfYear debts() const;
+
+private:
+    DebtCorrections correctionsOf(const DeclarationPeriod &period);
+
+    const Question m_question;
+    const For m_reason;
+    std::optional<Purchases> m_purchases;
+    DebtsOfYear m_debts;
+};
+
+bool Reckoning::goOn(qsizetype purchases)
+{
+    if (m_purchases && m_purchases->readOn(purchases))
+        return true;
+    if (m_debts.periods.size() == m_question.open.size())
+        return false;
+    m_debts.periods.push_back(correctionsOf(m_question.open[m_debts.periods.size()]));
+    return true;
+}
+
+DebtCorrections Reckoning::correctionsOf(const DeclarationPeriod &period)
+{
+    DebtCorrections corrections{.period = period};
+    for (const auto &[entry, isDebt, row] : VatRowsWhere(automaticRows, {period.from(), period.to()}))
+        corrections.stored[entry].push_back(row);
+    if (!m_purchases)
+        return corrections;
+    const PeriodDays days{period.from(), period.to()};
+    const auto &late = m_purchases->late();
+    std::optional<Progress> progress;
+    if (m_reason == Click)
+        progress.emplace(100, int(late.size()), "Złe długi - korekta VAT",
+                         "Sprawdzanie okresu od " + formatDate(days.from) + " do " + formatDate(days.to));
+    for (const auto &[entry, instalments] : late) {
+        if (progress)
+            progress->step();
+        if (progress && progress->broken())
+            throw AbortError();
+        const bool isDue = isBadDebtCandidate(instalments, days);
+        const bool missed = !m_question.leaveOut.contains(entry)
+            && (m_purchases->wasMissed(entry, days, m_debts.periods)
+                || (!isDue && m_purchases->wasPaidBefore(entry, days)));
+        if (!missed && !isDue)
+            continue;
+        if (m_purchases->hasTypedRows(entry)) {
+            m_debts.manual.insert(entry);
+            continue;
+        }
+        auto rows = badDebtRows(m_purchases->documentsOf(entry, days.to, m_debts.periods), days.to);
+        if (rows.empty())
+            continue;
+        if (missed)
+            m_debts.missed.insert(entry);
+        corrections.rows[entry] = std::move(rows);
+    }
+    return corrections;
+}
+
+DebtsOfYear Reckoning::debts() const
+{
+    DebtsOfYear debts = m_debts;
     for (const DebtCorrections &period : debts.periods)
         for (const auto &[entry, rows] : period.stored)
             debts.missed.erase(entry); // it was corrected, though in another period
     return debts;
 }
 
-} // namespace
-
-DebtsOfYear CorrectVatForBadDebts(std::span<const DeclarationPeriod> open, const std::set<int> &leaveOut)
+std::optional<Question> questionAbout(std::span<const DeclarationPeriod> open, const std::set<int> &leaveOut = {})
 {
     constexpr int firstYear = 2013;
     if (open.empty() || open.front().year < firstYear)
         return {};
-    const bool automatic = DM().CurrentFirmValue("AutoVatDebt").toBool();
-    const std::vector<PeriodDays> closed = closedBeside(open);
-    using Question = std::tuple<std::vector<DeclarationPeriod>, std::vector<PeriodDays>, bool, std::set<int>>;
-    static Remembered<Question, DebtsOfYear> debts;
-    return debts.get({{open.begin(), open.end()}, closed, automatic, leaveOut},
-                     changesOf({"KSIEGA", "KSIEGVAT", "PLATNOSC"}),
-                     [&] { return reckonCorrections(open, closed, automatic, leaveOut); });
+    return Question{
+        {open.begin(), open.end()}, closedBeside(open), DM().CurrentFirmValue("AutoVatDebt").toBool(), leaveOut};
+}
+
+QList<qint64> changesOfBooks()
+{
+    return changesOf({"KSIEGA", "KSIEGVAT", "PLATNOSC"});
+}
+
+Remembered<Question, DebtsOfYear> remembered;
+
+} // namespace
+
+DebtsOfYear CorrectVatForBadDebts(std::span<const DeclarationPeriod> open, const std::set<int> &leaveOut)
+{
+    const std::optional<Question> question = questionAbout(open, leaveOut);
+    if (!question)
+        return {};
+    return remembered.get(*question, changesOfBooks(), [&] {
+        const ReadTogether together(database());
+        Reckoning reckoning(*question, Reckoning::Click);
+        while (reckoning.goOn(INT_MAX)) { }
+        return reckoning.debts();
+    });
+}
+
+bool ReadDebtsAhead(std::span<const DeclarationPeriod> open, QDeadlineTimer end)
+{
+    constexpr int someMilliseconds = 500; // purchases
+    static struct {
+        std::optional<Question> question;
+        QList<qint64> changes; ///< since which the books are as they were
+        std::unique_ptr<Reckoning> reckoning;
+    } begun;
+    const std::optional<Question> question = questionAbout(open);
+    const QList<qint64> changes = changesOfBooks();
+    if (!question || remembered.knows(*question, changes))
+        return false;
+    const ReadTogether together(database());
+    if (!begun.reckoning || begun.question != question || begun.changes != changes)
+        begun = {question, changes, std::make_unique<Reckoning>(*question, Reckoning::Idling)};
+    while (begun.reckoning->goOn(someMilliseconds))
+        if (end.hasExpired())
+            return true;
+    remembered.get(*question, changes, [&] { return begun.reckoning->debts(); });
+    begun = {};
+    return false;
 }
 
 void StoreDebtCorrections(const DebtCorrections &corrections)
@@ -432,6 +526,8 @@ std::set<int> AskAboutMissedDebts(const DebtsOfYear &debts)
     return refused;
 }
 
+/// What is unpaid is asked in words of its own: else SQLite would take the index of all unpaid payments, and read it
+/// whole for each credit note.
 QString creditNotesLeftOut(const DebtCorrections &corrections)
 {
     QList<int> takenBack;

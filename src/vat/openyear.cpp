@@ -11,6 +11,7 @@
 #include "vat/debtcorrections.h"
 #include "vat/storeddeclarations.h"
 #include "vat/vatdeclarations.h"
+#include "vat/yearplan.h"
 #include <algorithm>
 #include <ranges>
 
@@ -144,94 +145,6 @@ ColumnValues signatory(const TypedOver &typedOver)
     return values;
 }
 
-bool isSent(int declaration)
-{
-    return database()
-        .value(R"(SELECT coalesce("STATUS",0)+coalesce("STATUS_UE",0)+coalesce("STATUS_UEK",0) FROM firm."VAT7"
-                  WHERE "@I"=?1)",
-               {declaration})
-        .toBool();
-}
-
-/// Whether the firm owes this declaration: not for a time when it paid no VAT, unless its registers have some.
-bool isOwed(const DeclarationPeriod &period, std::span<const VatPeriod> periods)
-{
-    return owesVatDeclaration(periods, period)
-        || !database()
-                .value(R"(SELECT 1 FROM firm."KSIEGVAT" WHERE "Data Vat" BETWEEN ?1 AND ?2 LIMIT 1)",
-                       {period.from(), period.to()})
-                .isNull();
-}
-
-/// Each day is declared once, also when a firm's way of declaring is changed for a time that is closed already: what is
-/// left of a quarter is declared by months then.
-std::vector<DeclarationPeriod> besideClosed(const std::vector<DeclarationPeriod> &owed,
-                                            const std::vector<Vat7Row> &stored, QDate until)
-{
-    const auto isClosed = [&](QDate from, QDate to) {
-        return std::ranges::any_of(stored, [&](const Vat7Row &row) {
-            return row.closed && row.period.from() <= to && row.period.to() >= from;
-        });
-    };
-    std::vector<DeclarationPeriod> periods;
-    for (const DeclarationPeriod &period : owed) {
-        if (!isClosed(period.from(), period.to())) {
-            periods.push_back(period);
-            continue;
-        }
-        for (QDate month = period.from(); month <= std::min(period.to(), until); month = month.addMonths(1))
-            if (!isClosed(month, month))
-                periods.push_back({month.year(), month.month() - 1});
-    }
-    return periods;
-}
-
-/// The declarations of a year as they shall be. Those that are due and missing are new, of another kind than the firm
-/// declares now they change; open ones of months that belong to a quarter now are no longer due.
-struct Vat7Year {
-    std::vector<Vat7Row> stored; ///< as they were found
-    std::vector<Vat7Row> rows, noLongerDue;
-};
-
-std::vector<Vat7Row> declarationsOf(int year)
-{
-    return storedDeclarations<Vat7Figures>(R"("Rok"=?1)", {year});
-}
-
-Vat7Year planYear(int year, QDate until)
-{
-    const std::vector<VatPeriod> periods = VatPeriodsOf(session().firm().number);
-    Vat7Year plan{.stored = declarationsOf(year)};
-    const auto owedUntil = [&](QDate day) {
-        std::vector<DeclarationPeriod> due = dueVat7(year, day, periods);
-        std::erase_if(due, [&](const DeclarationPeriod &period) { return !isOwed(period, periods); });
-        return besideClosed(due, plan.stored, day);
-    };
-    const std::vector<DeclarationPeriod> due = owedUntil(until), ofYear = owedUntil(QDate(year, 12, 31));
-    const auto in = [](const std::vector<DeclarationPeriod> &list, int month) {
-        return std::ranges::find(list, month, &DeclarationPeriod::month);
-    };
-    const WarningsTogether warnings;
-    for (Vat7Row row : plan.stored) {
-        const auto now = in(ofYear, row.period.month);
-        if (row.closed) {
-            for (const QString &warning : contradictions(row.period, periods))
-                WarningMsg(warning);
-        } else if (now == ofYear.end() && !isSent(row.id)) {
-            plan.noLongerDue.push_back(std::move(row));
-            continue;
-        } else if (now != ofYear.end()) {
-            row.period = *now;
-        }
-        plan.rows.push_back(std::move(row));
-    }
-    for (const DeclarationPeriod &period : due)
-        if (std::ranges::none_of(plan.rows, [&](const Vat7Row &row) { return row.period.month == period.month; }))
-            plan.rows.push_back({.period = period});
-    std::ranges::sort(plan.rows, {}, [](const Vat7Row &row) { return row.period.month; });
-    return plan;
-}
-
 /// Declarations that are no longer due go; those with amounts that the user typed stay as they are, unless he agrees.
 void keepTyped(std::vector<Vat7Row> &noLongerDue)
 {
@@ -274,15 +187,19 @@ void askAboutDebts(const DebtCorrections &corrections)
 
 DebtsOfYear debtsOf(const Vat7Year &plan)
 {
-    std::vector<DeclarationPeriod> open;
-    for (const Vat7Row &row : plan.rows)
-        if (!row.closed)
-            open.push_back(row.period);
+    const std::vector<DeclarationPeriod> open = plan.open();
     DebtsOfYear debts = CorrectVatForBadDebts(open);
     if (const std::set<int> refused = AskAboutMissedDebts(debts); !refused.empty())
         debts = CorrectVatForBadDebts(open, refused);
     std::ranges::for_each(debts.periods, askAboutDebts);
     return debts;
+}
+
+void tellContradictions(const Vat7Year &plan)
+{
+    const WarningsTogether warnings;
+    for (const QString &warning : plan.contradictions)
+        WarningMsg(warning);
 }
 
 void warnOfRefunds(const std::vector<Vat7Row> &rows)
@@ -384,6 +301,7 @@ void VatDeclarations::OpenVat7Year(int year, bool again)
     for (const int number : {aboutShare, aboutSavingShare, aboutDebts})
         ReenableCondWarning(number);
     Vat7Year plan = planYear(year, WorkingDate());
+    tellContradictions(plan);
     keepTyped(plan.noLongerDue);
     const DebtsOfYear debts = debtsOf(plan);
     YearRegisters registers = registersOfYear(year);
@@ -476,6 +394,7 @@ void VatDeclarations::RefreshBadDebtCorrectionForYear(QDate from, QDate to)
         return;
     ReenableCondWarning(aboutDebts);
     const Vat7Year plan = planYear(from.year(), to);
+    tellContradictions(plan);
     const DebtsOfYear debts = debtsOf(plan);
     std::optional<Transaction> together(std::in_place, database(), database().firmFolder());
     if (declarationsOf(from.year()) != plan.stored) {

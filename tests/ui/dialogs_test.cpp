@@ -214,6 +214,12 @@ TEST(ProgressDialogs, BlockTheRestAndAskBeforeBreaking)
 {
     ProgressDialogs dialogs;
     ScriptedMessages user{Answer::No, Answer::Yes};
+    {
+        Progress shortWork(0, 100, "Kopiowanie", "Zbiory");
+        shortWork.step();
+        EXPECT_FALSE(QApplication::activeModalWidget());
+    }
+    dialogs.appearAfter = 0;
     Progress work(0, 100, "Kopiowanie", "Zbiory");
     QWidget *dialog = QApplication::activeModalWidget();
     ASSERT_TRUE(dialog);
@@ -229,6 +235,7 @@ TEST(ProgressDialogs, BlockTheRestAndAskBeforeBreaking)
 TEST(ProgressDialogs, EscapeIsNothingWhereABreakIsForbidden)
 {
     ProgressDialogs dialogs;
+    dialogs.appearAfter = 0;
     ScriptedMessages user;
     Progress work(0, 100, "Kopiowanie", "Zbiory", Progress::NoBreak);
     QTest::keyClick(QApplication::activeModalWidget(), Qt::Key_Escape);

@@ -3,7 +3,9 @@
 #include "ledger/storedchecks.h"
 #include "support/booksfixture.h"
 #include "support/slow_user.h"
+#include "vat/debtcorrections.h"
 #include "vat/vatdeclarations.h"
+#include "vat/yearplan.h"
 #include <gmock/gmock.h>
 
 using enum EntryKind;
@@ -281,6 +283,24 @@ TEST_F(VatYearTest, UnpaidPurchasesAreCorrectedWhenTheUserAgrees)
     vat.OpenVat7Year(2014);
     EXPECT_EQ(vatRows(), registers + "\n0 -1000 -230 2014-06-30\n0 1000 230 2014-07-31") << "paid after all";
     EXPECT_EQ(stored(R"(SELECT "Miesiac" FROM firm."VAT7" WHERE "ZwiekszenieVatDebt")"), "6");
+}
+
+/// An idle program reckons them in pieces. What is written between two of them isn't missed.
+TEST_F(VatYearTest, CorrectionsThatWereReckonedAheadAreThoseOfTheBooksAsTheyAre)
+{
+    setFirm("AutoVatDebt", true);
+    add(Purchase, QDate(2014, 1, 10), 1000);
+    const std::vector<DeclarationPeriod> open = planYear(2014, QDate(2014, 6, 30)).open();
+    const QDeadlineTimer onePiece(0);
+    const auto june = [&] {
+        while (ReadDebtsAhead(open, onePiece)) { }
+        return CorrectVatForBadDebts(open).periods.at(5).vat();
+    };
+    EXPECT_TRUE(ReadDebtsAhead(open, onePiece));
+    database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"="ToPay","Data"='2014-01-20')");
+    EXPECT_EQ(june(), 0);
+    database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"=NULL,"Data"=NULL)");
+    EXPECT_EQ(june(), -230);
 }
 
 TEST_F(VatYearTest, ACreditNoteLowersTheCorrectionOfThePurchaseThatItNames)

@@ -3,6 +3,7 @@
 #include "base/clock.h"
 #include "base/errors.h"
 #include "core/settings.h"
+#include "edecl/windows/filingsahead.h"
 #include "ui/controls/dateedit.h"
 #include "ui/controls/radiobox.h"
 #include "ui/dialogs/paneldialog.h"
@@ -48,6 +49,7 @@ void PrintEdekHistory(const OfficeFirms &firms, bool onlyVat7, bool onlyHighligh
         if (choice.from.isNull() || choice.to.isNull())
             throw Error("Nieokreślony okres.");
     };
+    new FilingsAhead(firms, dialog);
     if (dialog.Execute() != PanelDialog::Ok)
         return;
     IniWriteInteger(section, u"Uporz", 1, choice.order);

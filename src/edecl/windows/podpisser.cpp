@@ -5,15 +5,14 @@
 #include "core/session.h"
 #include "core/settings.h"
 #include "core/sharedfiles.h"
-#include "edecl/firmfilings.h"
 #include "edecl/windows/certificatebox.h"
 #include "edecl/windows/edekhistdruk.h"
+#include "edecl/windows/filingsahead.h"
 #include "edecl/windows/monthedit.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/helpkey.h"
 #include <QApplication>
 #include <QCheckBox>
-#include <QDeadlineTimer>
 #include <QLabel>
 #include <QPushButton>
 #include <QVBoxLayout>
@@ -50,25 +49,7 @@ TfrmPodpisSer::TfrmPodpisSer(std::function<OfficeFirms()> firms, std::function<v
     page->addWidget(m_highlightDone);
     page->addWidget(commandButton("&Zamknij", [this] { reject(); }), 0, Qt::AlignRight);
     m_certificates->ReadCards();
-    if (!isDatabaseOnServer())
-        for (const OfficeFirm &firm : m_firms())
-            m_unread << firm.folder;
-    connect(&m_reading, &QTimer::timeout, this, &TfrmPodpisSer::readAhead);
-    m_reading.start(5);
-}
-
-void TfrmPodpisSer::readAhead()
-{
-    if (QApplication::activeModalWidget() != this || !progressCaption().isEmpty())
-        return;
-    const QDeadlineTimer piece(15);
-    while (!m_unread.isEmpty() && !piece.hasExpired())
-        try {
-            readFilings(m_unread.takeFirst());
-        } catch (const Error &) { // the step that needs this firm tells what is wrong
-        }
-    if (m_unread.isEmpty())
-        m_reading.stop();
+    new FilingsAhead(m_firms(), *this);
 }
 
 void TfrmPodpisSer::done(int result)

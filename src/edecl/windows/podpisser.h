@@ -2,7 +2,6 @@
 
 #include "edecl/serialvat7.h"
 #include <QDialog>
-#include <QTimer>
 
 class CertificateBox;
 class DeclarationMonthEdit;
@@ -26,13 +25,10 @@ private:
     void print();
     void showHistory();
     OfficeFirms chosenFirms() const;
-    void readAhead(); ///< what the steps ask of each firm, while the user chooses
     void finish(const SerialReport &report, const QString &summary);
 
     const std::function<OfficeFirms()> m_firms;
     const std::function<void(const QList<int> &)> m_highlight;
-    QStringList m_unread; ///< folders of firms
-    QTimer m_reading;
     DeclarationMonthEdit *m_month;
     CertificateBox *m_certificates;
     QCheckBox *m_onlyHighlighted, *m_highlightDone;

@@ -10,6 +10,7 @@
 #include <QPushButton>
 #include <QTime>
 #include <QWindow>
+#include <algorithm>
 
 static QString timeText(int seconds)
 {
@@ -101,34 +102,48 @@ void ProgressDialogs::begin(int level, bool dialog, const QString &caption, cons
     QApplication::setOverrideCursor(dialog ? Qt::BusyCursor : Qt::WaitCursor);
     if (!dialog)
         return;
-    TProgress *outer = level == 2 ? m_dialogs[0].get() : nullptr;
-    auto &shown = m_dialogs[size_t(level - 1)];
-    // A child of the modal dialog is not blocked by it, so both break buttons work.
-    shown = std::make_unique<TProgress>(caption, message, mayBreak, outer);
-    shown->setWindowModality(outer ? Qt::NonModal : Qt::ApplicationModal);
-    if (outer)
-        shown->move(outer->frameGeometry().bottomLeft() + QPoint(0, 8));
-    else
-        keepAbove(*shown, QApplication::activeWindow());
-    shown->show();
-    m_lastBreath.invalidate();
+    Level &begun = m_levels[size_t(level - 1)];
+    begun = {caption, message, mayBreak, {}, nullptr};
+    begun.time.start();
     breathe();
+}
+
+void ProgressDialogs::show(Level &level)
+{
+    TProgress *outer = &level == &m_levels[1] ? m_levels[0].dialog.get() : nullptr;
+    // A child of the modal dialog is not blocked by it, so both break buttons work.
+    level.dialog = std::make_unique<TProgress>(level.caption, level.message, level.mayBreak, outer);
+    level.dialog->setWindowModality(outer ? Qt::NonModal : Qt::ApplicationModal);
+    if (outer)
+        level.dialog->move(outer->frameGeometry().bottomLeft() + QPoint(0, 8));
+    else
+        keepAbove(*level.dialog, QApplication::activeWindow());
+    level.dialog->show();
+    m_lastBreath.invalidate();
 }
 
 void ProgressDialogs::message(int level, const QString &text)
 {
-    m_dialogs[size_t(level - 1)]->Msg->setText(text);
+    Level &told = m_levels[size_t(level - 1)];
+    told.message = text;
+    if (told.dialog)
+        told.dialog->Msg->setText(text);
 }
 
 void ProgressDialogs::position(int level, int percent, int remaining, int elapsed)
 {
-    m_dialogs[size_t(level - 1)]->setPosition(percent, remaining, elapsed);
+    if (const auto &dialog = m_levels[size_t(level - 1)].dialog)
+        dialog->setPosition(percent, remaining, elapsed);
 }
 
 void ProgressDialogs::breathe()
 {
     constexpr int often = 30; // milliseconds: quick for the eye, free for a hundred thousand steps
-    if (m_lastBreath.isValid() && m_lastBreath.elapsed() < often)
+    for (Level &level : m_levels)
+        if (level.time.isValid() && !level.dialog && level.time.elapsed() >= appearAfter)
+            show(level);
+    const auto isShown = [](const Level &level) { return level.dialog != nullptr; };
+    if (std::ranges::none_of(m_levels, isShown) || (m_lastBreath.isValid() && m_lastBreath.elapsed() < often))
         return;
     QCoreApplication::processEvents();
     m_lastBreath.start();
@@ -136,12 +151,12 @@ void ProgressDialogs::breathe()
 
 bool ProgressDialogs::breakRequested(int level) const
 {
-    const auto &dialog = m_dialogs[size_t(level - 1)];
+    const auto &dialog = m_levels[size_t(level - 1)].dialog;
     return dialog && dialog->broken;
 }
 
 void ProgressDialogs::end(int level)
 {
-    m_dialogs[size_t(level - 1)].reset();
+    m_levels[size_t(level - 1)] = {};
     QApplication::restoreOverrideCursor();
 }

@@ -7,8 +7,8 @@
 
 class TProgress;
 
-/// Shows long work of the running program: a dialog for the first level and one below it for the second. While one is
-/// shown nothing else can be clicked or typed into. In force for its lifetime.
+/// Shows long work of the running program: a dialog for the first level and one below it for the second, once the work
+/// takes a while. Until it ends nothing else can be clicked or typed into. In force for its lifetime.
 class ProgressDialogs : public ProgressView {
 public:
     ProgressDialogs();
@@ -21,7 +21,17 @@ public:
     bool breakRequested(int level) const override;
     void end(int level) override;
 
+    int appearAfter = 200; ///< milliseconds
+
 private:
-    std::array<std::unique_ptr<TProgress>, 2> m_dialogs;
+    struct Level {
+        QString caption, message;
+        bool mayBreak = false;
+        QElapsedTimer time; ///< invalid: it has no dialog
+        std::unique_ptr<TProgress> dialog; ///< null: not yet
+    };
+    void show(Level &level);
+
+    std::array<Level, 2> m_levels;
     QElapsedTimer m_lastBreath;
 };
