@@ -10,12 +10,14 @@
 #include "ui/dialogs/listtitle.h"
 #include "ui/dialogs/paneldialog.h"
 #include "ui/grid/orderby.h"
+#include "ui/windows/gridmenus.h"
 #include "ui/windows/queryform.h"
 #include <QComboBox>
 #include <QFormLayout>
 #include <QHeaderView>
 #include <QMenu>
 #include <QPlainTextEdit>
+#include <QPointer>
 #include <QPushButton>
 #include <QSpinBox>
 
@@ -156,6 +158,35 @@ TEST_F(QueryWindow, HighlightsRowsByKeyboard)
     EXPECT_EQ(window.names(), "Akacja Brzoza* Cis*");
     press(Qt::Key_Escape);
     EXPECT_FALSE(window.isVisible());
+}
+
+/// Long lists show how far their printing is. The menu that was clicked still has to end its click afterwards.
+TEST_F(QueryWindow, AMenuOutlivesItsCommand)
+{
+    Limits window;
+    showAndActivate(window);
+    QPointer<QMenu> clicked;
+    int printed = 0;
+    const auto before = std::exchange(gridMenus().printList, [&](GridWindow &) {
+        ++printed;
+        QCoreApplication::processEvents();
+        EXPECT_TRUE(clicked);
+    });
+    for (int time = 1; time <= 2; ++time) {
+        press(Qt::Key_F2);
+        auto *menu = qobject_cast<QMenu *>(QApplication::activePopupWidget());
+        ASSERT_TRUE(menu);
+        QAction *system = menu->actions().last();
+        menu->setActiveAction(system);
+        clicked = system->menu();
+        clicked->popup(menu->pos());
+        QAction *list = clicked->actions().last();
+        EXPECT_EQ(list->text(), "Lista");
+        QTest::mouseMove(clicked, clicked->actionGeometry(list).center());
+        QTest::mouseClick(clicked, Qt::LeftButton, {}, clicked->actionGeometry(list).center());
+        EXPECT_EQ(printed, time);
+    }
+    gridMenus().printList = before;
 }
 
 TEST_F(QueryWindow, KeepsHighlightsUnderAName)

@@ -169,12 +169,24 @@ bool T_frmQueryForm::markKey(const QKeyEvent &key)
 
 // --- Menus -----------------------------------------------------------------------------------------------------------
 
+/// A menu to fill anew. It stays after its command: while that shows how far it is, it lets events through, and a menu
+/// that was deleted then would still have to end the click.
+static QMenu &emptiedMenu(QWidget &window, const char *name)
+{
+    auto *menu = window.findChild<QMenu *>(name, Qt::FindDirectChildrenOnly);
+    if (!menu) {
+        menu = new QMenu(&window);
+        menu->setObjectName(name);
+    }
+    emptyMenu(*menu);
+    return *menu;
+}
+
 void T_frmQueryForm::popupRowMenu(QPoint at)
 {
-    auto *menu = new QMenu(this);
-    menu->setAttribute(Qt::WA_DeleteOnClose);
-    ppmF3Popup(*menu);
-    menu->popup(FGrid->viewport()->mapToGlobal(at));
+    QMenu &menu = emptiedMenu(*this, "rowMenu");
+    ppmF3Popup(menu);
+    menu.popup(FGrid->viewport()->mapToGlobal(at));
 }
 
 void T_frmQueryForm::ppmF3Popup(QMenu &menu)
@@ -215,10 +227,9 @@ void T_frmQueryForm::popupPrintMenu()
 {
     if (!btnDrukuj->isEnabled())
         return;
-    auto *menu = new QMenu(this);
-    menu->setAttribute(Qt::WA_DeleteOnClose);
-    fillPrintMenu(*this, *menu, {}, true);
+    QMenu &menu = emptiedMenu(*this, "printMenu");
+    fillPrintMenu(*this, menu, {}, true);
     const QWidget *button = m_toolbar->widgetForAction(btnDrukuj);
     const bool shown = button && button->isVisible();
-    menu->popup(shown ? button->mapToGlobal(QPoint(0, button->height())) : mapToGlobal(QPoint(10, 85)));
+    menu.popup(shown ? button->mapToGlobal(QPoint(0, button->height())) : mapToGlobal(QPoint(10, 85)));
 }
