@@ -32,6 +32,7 @@ public:
 
     // --- Items
     CashItemKind NewKind = CashItemKind::Receipt; ///< of the next new item
+    QString WhyThatDate; ///< of a new item that can't be of today, until another one is typed
     /// Of the last item typed into that bank report: the next one starts with it, as all are on one statement.
     static QString LastBankNumber(int report);
     PayingItem CurrentItem() const;
@@ -101,7 +102,6 @@ private:
     GivenRate m_rate; ///< of the item being typed
     bool m_agreedToClosedVat = false; ///< in this edit
     bool m_typing = false; ///< a field follows another one
-    QString m_ofDate; ///< why a new item isn't of today; it is told beside its date
     QList<int> m_maybeLate; ///< payments of the item being typed
     int m_typedPayment = 0;
     std::optional<Currency> m_balanceBefore; ///< of the item, when a document's payment is typed

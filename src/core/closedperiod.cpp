@@ -37,7 +37,7 @@ void CheckClosedRow(RowOperation operation, const QzTable &row, bool soft)
         CheckClosedPeriod(operation, soft, earliest);
 }
 
-bool NoteClosedPeriod(const Field &date)
+void NoteClosedPeriod(const Field &date)
 {
     const QDate closed = GeneralCloseDate();
     const bool isClosed = closed.isValid() && !date.isNull() && date.asDate() <= closed;
@@ -46,5 +46,4 @@ bool NoteClosedPeriod(const Field &date)
                       + " (włącznie) jest zamknięty. Wpisz późniejszą datę albo zrezygnuj (Esc) i zmień datę "
                         "zamknięcia (F12)."
                        : QString());
-    return isClosed;
 }

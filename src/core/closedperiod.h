@@ -14,5 +14,5 @@ void CheckClosedPeriod(RowOperation operation, bool soft, QDate date);
 /// The same for the current row. Its table's date stands in the catalogue (engine/rowrules.h).
 void CheckClosedRow(RowOperation operation, const QzTable &row, bool soft = false);
 
-/// For the date of a row that is being typed: says beside it at once that the row can't be stored there. False: it can.
-bool NoteClosedPeriod(const Field &date);
+/// For the date of a row that is being typed: says beside it at once that the row can't be stored there.
+void NoteClosedPeriod(const Field &date);

@@ -5,6 +5,7 @@
 #include "core/requiredvalues.h"
 #include "core/typedrows.h"
 #include "ledger/closeddeclarations.h"
+#include "ledger/currententry.h"
 
 void AgreedDeclarations::ask(const ClosedDeclaration &declaration, QDate date)
 {
@@ -35,6 +36,7 @@ void AgreedDeclarations::askAboutEntry(int entry, EntryKind kind, QDate entered,
                                                {entry}))
         if (mayChange(settled))
             askAboutVat(settled, kind == EntryKind::Taxi);
-    if (mayChange(entered))
+    const bool changesIncome = !isPurchase(kind) || !BooksOfFirm().isLumpSum();
+    if (mayChange(entered) && changesIncome)
         askAboutIncome(entered);
 }

@@ -532,7 +532,8 @@ TEST_F(CashTest, AnItemIsDatedWithinItsReport)
 {
     report(1, 8);
     cash.tblKP.append();
-    EXPECT_EQ(user.take(), "W Została przyjęta końcowa data raportu.");
+    EXPECT_EQ(user.take(), "");
+    EXPECT_EQ(cash.WhyThatDate, "Została przyjęta końcowa data raportu.");
     EXPECT_EQ(cash.tblKP["Data"].asDate(), QDate(2013, 1, 8));
     cash.tblKP["Data"] = QDate(2012, 12, 31);
     EXPECT_EQ(user.take(), "W Data musi zawierać się w okresie\r01-01-2013 - 08-01-2013.");

@@ -1165,6 +1165,25 @@ TEST_F(LedgerTest, ClosedPeriodsAndDeclarationsAreGuarded)
     EXPECT_THROW(entries.remove(), Error);
 }
 
+TEST_F(LedgerTest, CostsChangeNoClosedLumpSum)
+{
+    setFirm("Ksiegowosc", int(Books::LumpSum));
+    for (const char *row : {R"(INSERT INTO bin."OWNERS"("@I","Imię","Nazwisko") VALUES(1,'Jan','Żak'))",
+                            R"(INSERT INTO bin."PRZYCH"("@I","@IOwner","@IFirma") VALUES(1,1,1))",
+                            R"(INSERT INTO bin."UDZIAL"("@I","@IPrzych","Od") VALUES(1,1,'2014-01-01'))",
+                            R"(INSERT INTO bin."PIT28"("@I","@IOwner","@Data","@PIT28K","Closed")
+                               VALUES(1,1,'2014-03-01',0,1))"})
+        storeUncounted(row);
+    AgreedDeclarations asked;
+    asked.askAboutEntry(0, Purchase, {2014, 3, 5});
+    EXPECT_EQ(user.take(), "");
+    user.answer(Answer::No);
+    EXPECT_THROW(asked.askAboutEntry(0, Sale, {2014, 3, 5}), AbortError);
+    EXPECT_EQ(user.take(),
+              "? Deklaracja PIT28 dla właściciela JAN ŻAK obejmująca datę 05-03-2014 jest już zamknięta. "
+              "Kontynuować?");
+}
+
 TEST_F(LedgerTest, DeletingManyEntriesAsksOnceAboutTheirDeclaration)
 {
     database().exec(

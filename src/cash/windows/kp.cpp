@@ -251,7 +251,8 @@ void TfrmKP::UpdateEntryTitle()
     if (Table->active())
         PGroupBox->setTitle(
             PGroupBox->title() + " - "
-            + PolishUpperCase(kindNames(m_cash.CurrentReport().ofBank).value((*Table)["Rodzaj"].asInteger())));
+            + PolishUpperCase(kindNames(m_cash.CurrentReport().ofBank).value((*Table)["Rodzaj"].asInteger()))
+            + (m_cash.WhyThatDate.isEmpty() ? QString() : ". " + m_cash.WhyThatDate));
 }
 
 /// The title names the report on which the other window stands.
@@ -298,6 +299,8 @@ void TfrmKP::tableMessage(QzTable &table, TableMessage message)
         return;
     if (message == CashDescriptionsChanged)
         offerDescriptions();
+    else if (message == CashItemDateChanged)
+        UpdateEntryTitle();
     else if (message == CashReportScrolled && isVisible())
         FollowRow();
     else if (message == TableMessage::AfterInsert)

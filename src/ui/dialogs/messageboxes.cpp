@@ -136,8 +136,10 @@ bool MessageBoxes::note(const Field &field, const QString &text)
     for (const QWidget *window : QApplication::topLevelWidgets())
         for (QWidget *part : window->isVisible() ? window->findChildren<QWidget *>() : QList<QWidget *>())
             if (auto *control = dynamic_cast<DBControl *>(part);
-                control && control->field() == &field && part->isVisible() && !isCell(*part))
+                control && control->field() == &field && part->isVisible() && !isCell(*part)) {
                 controls.append(control);
+                break; // day and time are two controls of one field
+            }
     for (DBControl *control : controls)
         control->showNote(text);
     return !controls.isEmpty();

@@ -9,12 +9,10 @@
 #include "support/windows.h"
 #include "templates/documents.h"
 #include "templates/windows/definitions.h"
-#include "ui/dialogs/messageboxes.h"
 #include "ui/dialogs/paneldialog.h"
 #include "ui/grid/datagrid.h"
 #include "ui/windows/registry.h"
 #include <QFile>
-#include <QLabel>
 #include <QMenu>
 #include <QPushButton>
 #include <QScopeGuard>
@@ -119,19 +117,19 @@ TEST_F(CashWindows, TheReportsFollowTheirItems)
 }
 
 /// A statement of January, typed in February: no box stops the typing.
-TEST_F(CashWindows, WhyANewItemIsNotOfTodayStandsBesideItsDate)
+TEST_F(CashWindows, WhyANewItemIsNotOfTodayStandsOverIt)
 {
     report(1, 8);
     window.ShowItems();
     TLForm *items = this->items();
     ASSERT_TRUE(items);
-    const MessageBoxes boxes;
     insert(*items, "P");
-    QString note;
-    for (const QLabel *label : items->findChildren<QLabel *>("ControlNote"))
-        note += label->isVisible() ? label->text() : "";
-    EXPECT_TRUE(note.endsWith("Została przyjęta końcowa data raportu.")) << note.toStdString();
+    EXPECT_EQ(user.take(), "");
+    const auto title = [&] { return dynamic_cast<TLPRForm &>(*items).PGroupBox->title(); };
+    EXPECT_EQ(title(), "Nowa pozycja - KP. Została przyjęta końcowa data raportu.");
     picture(*items, "cash-item-past");
+    cash.tblKP["Data"] = QDate(2013, 1, 3);
+    EXPECT_EQ(title(), "Nowa pozycja - KP");
     cash.tblKP.cancel();
 }
 
