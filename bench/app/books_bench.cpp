@@ -111,6 +111,16 @@ void closeMonths()
     storeSale();
 }
 
+/// The same in the fifth year of such books.
+void closeYears()
+{
+    for (int year = lastYear - 4; year < lastYear; ++year) {
+        dataModule<VatDeclarations>().OpenVat7Year(year);
+        database().exec(R"(UPDATE firm."VAT7" SET "Closed"=1 WHERE "Rok"=?1)", {year});
+    }
+    closeMonths();
+}
+
 /// The declaration of December, open or closed.
 QzTable &december()
 {
@@ -222,6 +232,8 @@ const Wait waits[]{
     {"vat7/nextDay", 0, openVat7, startAgain},
     {"vat7/nextDayAfterIdling", 0, openVat7, idleAfterSale},
     {"vat7/month", 12, openVat7, closeMonths},
+    {"vat7/monthOfFifthYear", 12, openVat7, closeYears},
+    {"vat7/monthAfterIdling", 12, openVat7, idleAfterSale},
     {"vat7/print", 12, [] { ShowDeclaration(PrintKind::Vat7, vatPrintOf(december(), PrintKind::Vat7, false)); }},
     {"vatUe/print", 12, [] { ShowDeclaration(PrintKind::VatUE, vatUeOf(december(), 12)); }},
     {"pit5/first", 12, [] { gatherTaxes(9001, TaxKind::Pit5); }, startAgain},

@@ -13,6 +13,8 @@
 #include "ledger/storedrows.h"
 #include "vat/storeddeclarations.h"
 #include <algorithm>
+#include <deque>
+#include <functional>
 #include <ranges>
 
 static Currency vatOf(const std::vector<VatRow> &rows)
@@ -61,7 +63,9 @@ std::vector<PeriodDays> closedBeside(std::span<const DeclarationPeriod> open)
 class Purchases {
 public:
     Purchases(std::span<const DeclarationPeriod> open, const std::vector<PeriodDays> &closed);
-    bool readOn(qsizetype atMost); ///< so many of them; false when all are read
+    Purchases(const Purchases &) = delete;
+    Purchases &operator=(const Purchases &) = delete;
+    bool readOn(); ///< for a few milliseconds; false when all is read, as it has to be before anything is asked
 
     const std::map<int, std::vector<Instalment>> &late() const { return m_late; }
     /// Whether a closed declaration before the period should have corrected it. `earlier` are those before it that are
@@ -82,9 +86,9 @@ private:
         QDate last;
         Currency vat; ///< what is still taken back
     };
-    void readCorrected();
+    void readCorrected(QDate from, QDate before);
     void readLate();
-    void addPaidAfterCorrection();
+    void addPaidAfterCorrection(const QList<int> &purchases);
     void readCorrections();
     QList<int> readEntries(const QList<int> &purchases); ///< answers those that are corrected when they are unpaid
     void noteTyped(int entry, bool typed);
@@ -95,11 +99,11 @@ private:
     bool isOpen(QDate date) const;
     bool isReplaced(int entry, QDate date) const;
 
+    std::deque<std::function<void()>> m_unread;
     std::vector<PeriodDays> m_open, m_closed;
     QHash<int, Corrected> m_corrected; ///< by purchase, in declarations that stay
     /// Purchases that may have to be corrected, with the instalments that call for it in these periods.
     std::map<int, std::vector<Instalment>> m_late;
-    QList<int> m_unread; ///< of these
     QSet<int> m_typed;
     std::vector<Correction> m_corrections;
     QHash<int, int> m_corrects;
@@ -108,34 +112,61 @@ private:
 
 const QString areThese = " IN (SELECT value FROM json_each(?1))";
 
+/// Calls an action for some keys after the other, each time as one step.
+template <class Keys, class Action>
+void inSteps(std::deque<std::function<void()>> &steps, const Keys &keys, Action action)
+{
+    constexpr qsizetype atOnce = 1000;
+    const QList<int> all(keys.begin(), keys.end());
+    for (qsizetype first = 0; first < all.size(); first += atOnce)
+        steps.push_back([action, some = all.mid(first, atOnce)] { action(some); });
+}
+
 Purchases::Purchases(std::span<const DeclarationPeriod> open, const std::vector<PeriodDays> &closed) : m_closed(closed)
 {
     for (const DeclarationPeriod &period : open)
         m_open.push_back({period.from(), period.to()});
-    if (!closed.empty())
-        readCorrected();
-    readLate();
-    std::erase_if(m_late, [this](const auto &late) { return !concernsOpen(late.first); });
-    addPaidAfterCorrection();
-    readCorrections();
-    const auto entries = std::views::keys(m_late);
-    m_unread = {entries.begin(), entries.end()};
+    if (!closed.empty()) {
+        const int first = closed.front().from.year(), last = m_open.back().to.year();
+        for (int year = first; year <= last; ++year)
+            m_unread.push_back([=, this] {
+                readCorrected(year == first ? QDate(1, 1, 1) : QDate(year, 1, 1),
+                              year == last ? QDate(9999, 12, 31) : QDate(year + 1, 1, 1));
+            });
+    }
+    m_unread.push_back([this] {
+        readLate();
+        std::erase_if(m_late, [this](const auto &late) { return !concernsOpen(late.first); });
+        readCorrections();
+        QList<int> takenBack;
+        for (const auto &[entry, corrected] : m_corrected.asKeyValueRange())
+            if (corrected.vat < 0)
+                takenBack << entry;
+        std::ranges::sort(takenBack); // neighbours lie on one page of the file
+        inSteps(m_unread, takenBack, [this](const QList<int> &some) { addPaidAfterCorrection(some); });
+        m_unread.push_back([this] {
+            inSteps(m_unread, std::views::keys(m_late),
+                    [this](const QList<int> &some) { readDocuments(readEntries(some)); });
+        });
+    });
 }
 
-bool Purchases::readOn(qsizetype atMost)
+bool Purchases::readOn()
 {
-    if (m_unread.isEmpty())
+    if (m_unread.empty())
         return false;
-    const QList<int> some = m_unread.first(std::min(atMost, m_unread.size()));
-    m_unread.remove(0, some.size());
-    readDocuments(readEntries(some));
+    const auto step = std::move(m_unread.front());
+    m_unread.pop_front();
+    step();
     return true;
 }
 
-void Purchases::readCorrected()
+void Purchases::readCorrected(QDate from, QDate before)
 {
     const auto rows = rowsOf<int, QDate, Currency>(
-        R"(SELECT "@IKsiega","Data Vat","Vat" FROM firm."KSIEGVAT" WHERE "Debt"=1 ORDER BY "Data Vat","@I")");
+        R"(SELECT "@IKsiega","Data Vat","Vat" FROM firm."KSIEGVAT"
+           WHERE "Debt"=1 AND "Data Vat">=?1 AND "Data Vat"<?2 ORDER BY "Data Vat","@I")",
+        {from, before});
     QList<int> inOpen;
     for (const auto &[entry, day, vat] : rows)
         if (isOpen(day))
@@ -174,17 +205,11 @@ bool Purchases::concernsOpen(int entry) const
     });
 }
 
-void Purchases::addPaidAfterCorrection()
+void Purchases::addPaidAfterCorrection(const QList<int> &purchases)
 {
-    QList<int> takenBack;
-    for (const auto &[entry, corrected] : m_corrected.asKeyValueRange())
-        if (corrected.vat < 0)
-            takenBack << entry;
-    if (takenBack.isEmpty())
-        return;
     for (const auto &[entry] :
          rowsOf<int>(R"(SELECT "@IDoc" FROM firm."PLATNOSC" WHERE "Data" IS NOT NULL AND "@IDoc")" + areThese,
-                     {jsonOf(takenBack)}))
+                     {jsonOf(purchases)}))
         m_late.try_emplace(entry);
 }
 
@@ -354,7 +379,7 @@ public:
             m_purchases.emplace(question.open, question.closed);
     }
     /// Reads some purchases, or reckons one declaration; false when nothing is left to do.
-    bool goOn(qsizetype purchases);
+    bool goOn();
     DebtsOfYear debts() const;
 
 private:
@@ -366,9 +391,9 @@ private:
     DebtsOfYear m_debts;
 };
 
-bool Reckoning::goOn(qsizetype purchases)
+bool Reckoning::goOn()
 {
-    if (m_purchases && m_purchases->readOn(purchases))
+    if (m_purchases && m_purchases->readOn())
         return true;
     if (m_debts.periods.size() == m_question.open.size())
         return false;
@@ -449,14 +474,13 @@ DebtsOfYear CorrectVatForBadDebts(std::span<const DeclarationPeriod> open, const
     return remembered.get(*question, changesOfBooks(), [&] {
         const ReadTogether together(database());
         Reckoning reckoning(*question, Reckoning::Click);
-        while (reckoning.goOn(INT_MAX)) { }
+        while (reckoning.goOn()) { }
         return reckoning.debts();
     });
 }
 
 bool ReadDebtsAhead(std::span<const DeclarationPeriod> open, QDeadlineTimer end)
 {
-    constexpr int someMilliseconds = 500; // purchases
     static struct {
         std::optional<Question> question;
         QList<qint64> changes; ///< since which the books are as they were
@@ -469,7 +493,7 @@ bool ReadDebtsAhead(std::span<const DeclarationPeriod> open, QDeadlineTimer end)
     const ReadTogether together(database());
     if (!begun.reckoning || begun.question != question || begun.changes != changes)
         begun = {question, changes, std::make_unique<Reckoning>(*question, Reckoning::Idling)};
-    while (begun.reckoning->goOn(someMilliseconds))
+    while (begun.reckoning->goOn())
         if (end.hasExpired())
             return true;
     remembered.get(*question, changes, [&] { return begun.reckoning->debts(); });
