@@ -155,13 +155,24 @@ void printReceivables(ReceivablesOptions::Order order)
     ShowPrintout(ReceivablesPages({.order = order, .day = QDate(lastYear, 12, 31)}));
 }
 
+void print(const StatementDefinition &statement)
+{
+    if (auto printout = printStatement(statement, {dataModule<TdtmKsiega>().tblKsiega}))
+        ShowPrintout(std::move(*printout));
+}
+
 /// Users' own statement of the ledger's window.
 void printStatementOfEntries()
 {
-    const StatementDefinition statement{
-        .columns = {{"Lp."}, {"Nr dowodu"}, {"Kwota ogółem"}}, .groups = {{"Rodzaj wpisu"}}, .order = {{"Nr dowodu"}}};
-    if (auto printout = printStatement(statement, {dataModule<TdtmKsiega>().tblKsiega}))
-        ShowPrintout(std::move(*printout));
+    print({.columns = {{"Lp."}, {"Nr dowodu"}, {"Kwota ogółem"}},
+           .groups = {{"Rodzaj wpisu"}},
+           .order = {{"Nr dowodu"}}});
+}
+
+/// One row for each contractor: only all entries tell his sum.
+void printSumsOfContractors()
+{
+    print({.columns = {{"Kontrahent"}, {"Kwota ogółem"}}, .merged = {"Kontrahent"}});
 }
 
 std::unique_ptr<GridWindow> entries; ///< while it is printed
@@ -224,6 +235,7 @@ const Wait waits[]{
      [] { ShowPrintout(BadDebtPages({.from = QDate(lastYear, 12, 1), .to = QDate(lastYear, 12, 31)})); }},
     {"statement/year", 0, printStatementOfEntries, openPeriod},
     {"statement/ever", 0, printStatementOfEntries},
+    {"statement/contractors", 0, printSumsOfContractors, openPeriod},
     {"list/year", 0, printListOfEntries, openPeriod},
     {"list/ever", 0, printListOfEntries},
     {"vat7/again", 0, openVat7},
