@@ -9,18 +9,22 @@
 #include "print/books/ledgerpages.h"
 #include "print/books/registerlayout.h"
 #include <algorithm>
+#include <cmath>
 
 namespace {
 
 /// How many lines a page holds under headings and over sums, at the size of its letters. Registers have one sum less
-/// than the ledger, but for those of sales in a quarter.
+/// than the ledger, but for those of sales in a quarter. Wider margins than the usual ones leave room for fewer.
 int pageLines(Book book, const PageSettings &settings, bool shortForm, bool quarterly)
 {
     const int size = settings.fontSize < 10 ? std::max(settings.fontSize - 1, 1) : settings.fontSize;
     const double lines = 10. / size * (book == Book::Revenue ? 140 / 3. : 44);
     const bool quarterOfSales = quarterly && (book == Book::SalesVat || book == Book::ForeignSalesVat);
     const int more = book == Book::Revenue ? 2 : isVatRegister(book) && !quarterOfSales ? 1 : 0;
-    return int(lines) + more - (shortForm ? 1 : 0);
+    constexpr double lineHeight = 0.34; // millimetres for each point
+    const int narrower = std::max(settings.topMargin + settings.bottomMargin - 20, 0);
+    const int lost = int(std::ceil(narrower / (lineHeight * size)));
+    return std::max(int(lines) + more - (shortForm ? 1 : 0) - lost, 8);
 }
 
 /// From where a book is read: its running totals begin there.

@@ -47,6 +47,24 @@ TEST_F(PrintedBooks, FillOneSheetWithEachPage)
         }
 }
 
+TEST_F(PrintedBooks, FillOneSheetAlsoBetweenWideMargins)
+{
+    for (const Book book : {Book::Ledger, Book::Revenue, Book::SalesVat, Book::PurchaseVat})
+        for (const int more : {15, 40, 80}) {
+            const Printout usual = makeBook(book, june, {});
+            PageSettings settings = usual.defaults;
+            settings.topMargin += more / 3;
+            settings.bottomMargin += more - more / 3;
+            SavePrintSettings(usual.kind, settings);
+            const auto printout = makeBook(book, june, {});
+            ASSERT_EQ(printout.settings.bottomMargin, settings.bottomMargin);
+            Sheets sheets(printout);
+            for (const PrintoutDocument &document : printout.documents())
+                EXPECT_EQ(sheets.count(document.pages.front()), 1)
+                    << int(book) << ' ' << more << ' ' << document.number;
+        }
+}
+
 TEST_F(PrintedBooks, CarryTheYearToAnyMonth)
 {
     const auto sumOf = [](const char *sql, QDate from, QDate to) {
