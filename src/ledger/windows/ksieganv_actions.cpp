@@ -28,7 +28,7 @@ void TfrmKsiegaNV::PrintMenuPopup()
     TLPRForm::PrintMenuPopup();
     addLedgerPrintouts(*PrintMenu, BooksOfFirm(), *this);
     for (QAction *printout : PrintMenu->actions())
-        printout->setEnabled(!Table->isEmpty());
+        printout->setEnabled(!Table->isEmpty() || printout->text() == debtsMenu);
     addCashDocuments(*PrintMenu->addMenu("KP/KW"));
 }
 

@@ -82,7 +82,7 @@ std::function<void(QWidget &)> receivables(ReceivablesOptions::Order order)
 
 const char stocktakings[] = "Zestawienia remanentów", contractMenu[] = "Zestawienie kontraktów",
            sales[] = "Rejestr sprzedaży VAT", purchases[] = "Rejestr zakupów VAT",
-           rates[] = "Rejestr zakupów VAT/Struktura zakupów wg stawek", debts[] = "Zestawienie należności i zobowiązań";
+           rates[] = "Rejestr zakupów VAT/Struktura zakupów wg stawek";
 
 const Item bookItems[]{
     {"", "Księga przychodów i rozchodów", isLedger, book(Book::Ledger)},
@@ -96,10 +96,10 @@ const Item bookItems[]{
     {contractMenu, "Szczegóły", always, contracts(PrintContractDetails)},
     {contractMenu, "Kolumny", always, [](QWidget &) { PrintColumnsByContract(ColumnsBy::Contract); }},
     {"", "Zestawienie zdarzeń wg kolumn", always, [](QWidget &) { PrintColumnsByContract(ColumnsBy::Event); }},
-    {debts, "wg dni po terminie", always, receivables(ReceivablesOptions::ByDaysLate)},
-    {debts, "wg terminów płatności", always, receivables(ReceivablesOptions::ByDueDate)},
-    {debts, "wg kontrahentów", always, receivables(ReceivablesOptions::ByContractor)},
-    {debts, "Złe długi", always, [](QWidget &window) { PrintBadDebts(&window); }},
+    {debtsMenu, "wg dni po terminie", always, receivables(ReceivablesOptions::ByDaysLate)},
+    {debtsMenu, "wg terminów płatności", always, receivables(ReceivablesOptions::ByDueDate)},
+    {debtsMenu, "wg kontrahentów", always, receivables(ReceivablesOptions::ByContractor)},
+    {debtsMenu, "Złe długi", always, [](QWidget &window) { PrintBadDebts(&window); }},
 };
 
 const Item registerItems[]{

@@ -152,6 +152,20 @@ TEST_F(LedgerWindow, CashFollowsADocumentThatIsBeingEntered)
     entries.cancel();
 }
 
+/// On the second of January.
+TEST_F(LedgerWindow, DebtsArePrintedFromAnEmptyMonth)
+{
+    QStringList offered;
+    inDialog<QMenu>([&](QMenu &menu) {
+        for (const QAction *printout : menu.actions())
+            if (printout->isEnabled() && printout->text().startsWith("Zestawienie"))
+                offered << printout->text();
+        menu.close();
+    });
+    press(Qt::Key_F2);
+    EXPECT_EQ(offered, QStringList("Zestawienie należności i zobowiązań"));
+}
+
 /// Who always pays a supplier in cash isn't asked for it each time.
 TEST_F(LedgerWindow, CashOfAContractorIsPaidToo)
 {
