@@ -9,6 +9,7 @@
 #include "base/inistore.h"
 #include "core/datamodule.h"
 #include "core/settings.h"
+#include "edecl/firmfilings.h"
 #include "edecl/sentlist.h"
 #include "edecl/serialvat7.h"
 #include "firms/currentfirm.h"
@@ -17,6 +18,7 @@
 #include "support/agreeing_user.h"
 #include "ui/windows/registry.h"
 #include <QApplication>
+#include <QThread>
 #include <benchmark/benchmark.h>
 
 // An accounting office with 250 firms. The first one has the books of five years with 100,000 documents each, the
@@ -102,6 +104,19 @@ OfficeFirms firmsOfOffice()
 
 constexpr TRokMiesiac december{lastYear, 12};
 
+/// While the user chooses in the dialogs that come before the lists of all firms.
+void readAllFilings()
+{
+    for (const OfficeFirm &firm : firmsOfOffice())
+        readFilings(firm.folder);
+}
+
+/// What was written just now isn't kept.
+void waitForOldFiles()
+{
+    QThread::sleep(2);
+}
+
 const struct {
     const char *name;
     void (*click)();
@@ -116,6 +131,7 @@ const struct {
     {"toSmallFirmAgain", [] { ChangeFirm(SmallFirm); }},
     {"toLargeFirmAgain", [] { ChangeFirm(LargeFirm); }},
     {"saleInLargeFirm", storeSale},
+    {"filingsOfAllFirms", readAllFilings, waitForOldFiles},
     {"missingVat7OfAllFirms", [] { missingForSending(firmsOfOffice(), december); }},
     {"missingVat7Again", [] { missingForSending(firmsOfOffice(), december); }},
     {"sentByAllFirms", [] { sentDeclarations(firmsOfOffice(), {}); }},
