@@ -11,5 +11,5 @@ bool readDeclarationsAhead(QDeadlineTimer end)
     const QString folder = database().firmFolder();
     if (folder.isEmpty() || database().inTransaction() || !MonthSums::areKept(folder))
         return false;
-    return ReadDebtsAhead(planYear(WorkingDate().year(), WorkingDate()).open(), end);
+    return ReadDebtsAhead(planYear(WorkingPeriodEnd().year(), WorkingDate()).open(), end); // in January often last year
 }
