@@ -90,7 +90,7 @@ void Table::lockRow(int row)
     if (t.locks) {
         // While we write to the file nobody else can: it is enough that nobody is typing in the row, which spares long
         // loops a lock for each.
-        const qint64 subject = Locks::row(t.lockPlace, t.rows().at(row));
+        const qint64 subject = Locks::row(t.lockPlace, t.rowsWith(row).at(row));
         const bool writing = t.db.d().isWritingTo(t.schema);
         if (const int seat = writing ? t.locks->holder(subject) : t.locks->lock(subject, Locks::Exclusive))
             throwLocked(t.db, ErrorKind::RecordLocked, QStringLiteral("Record locked by another user."),

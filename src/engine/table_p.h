@@ -62,10 +62,15 @@ struct Table::Private {
     KeyList &rows() const
     {
         if (isRestDue)
-            readRest();
+            readRest(0);
         return knownRows;
     }
-    const KeyList &rowsWith(int row) const { return knownRows.knows(row) ? knownRows : rows(); }
+    const KeyList &rowsWith(int row) const
+    {
+        if (isRestDue && !knownRows.knows(row))
+            readRest(row);
+        return knownRows;
+    }
     int placeOf(int rowKey) const; ///< -1: it isn't shown
     mutable KeyList knownRows;
     mutable bool isRestDue = false;
@@ -74,7 +79,7 @@ struct Table::Private {
     std::optional<int> countedPlace(int rowKey) const;
     int takeInDue(int newKey);
     bool readFirst(); ///< false where all have to be read
-    void readRest() const;
+    void readRest(int asked) const;
     void readAgain(bool fromFirst);
     mutable RowCache cache;
     mutable QHash<int, QHash<int, QVariant>> lookedUp; ///< by lookup field and key

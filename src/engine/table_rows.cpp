@@ -308,20 +308,25 @@ void Table::Private::readAgain(bool fromFirst)
     isRestDue = false;
 }
 
-void Table::Private::readRest() const
+/// Those that are known and the one asked for keep their places until a refresh, whatever others have changed: somebody
+/// may stand there.
+void Table::Private::readRest(int asked) const
 {
     const ReadTogether together(db);
     std::vector<int> keys = readKeys();
     const auto isInPlace = [&](const auto &known) {
         return known.first < int(keys.size()) && keys[size_t(known.first)] == known.second;
     };
+    const int last = std::max(placesDue.rbegin()->first, std::min(asked, knownRows.size() - 1));
     if (int(keys.size()) != knownRows.size())
         seen = -1;
-    if (!std::ranges::all_of(placesDue, isInPlace)) { // others changed that: they stay there until a refresh
+    if (last >= int(keys.size()) || !std::ranges::all_of(placesDue, isInPlace)) {
         for (const auto &[place, rowKey] : placesDue)
             std::erase(keys, rowKey);
+        if (const int gone = last + 1 - int(keys.size() + placesDue.size()); gone > 0)
+            keys.insert(keys.begin(), size_t(gone), 0);
         for (const auto &[place, rowKey] : placesDue)
-            keys.insert(keys.begin() + std::min(place, int(keys.size())), rowKey);
+            keys.insert(keys.begin() + place, rowKey);
         extent.arrangement = seen = -1;
     }
     knownRows.assign(std::move(keys));

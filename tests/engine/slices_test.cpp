@@ -235,6 +235,7 @@ TEST_F(SlicesTest, TheCurrentRowStaysWhateverOthersDo)
     Database other(db.root());
     other.setFirmFolder(db.firmFolder());
     const UsesCountedByHand there(other), here(db);
+    int row = 0;
     const std::pair<const char *, std::function<void(Table &)>> steps[]{
         {"all are read", [](Table &entries) { keysOf(entries); }},
         {"refresh", [](Table &entries) { entries.refresh(); }},
@@ -243,9 +244,14 @@ TEST_F(SlicesTest, TheCurrentRowStaysWhateverOthersDo)
              entries.append();
              entries.cancel();
          }},
-        {"a refused post",
+        {"edit",
          [](Table &entries) {
-             entries.setNextKey(30'001);
+             entries.edit();
+             entries.cancel();
+         }},
+        {"a refused post",
+         [&](Table &entries) {
+             entries.setNextKey(row);
              entries.append();
              EXPECT_THROW(entries.post(), Error);
              entries.cancel();
@@ -256,26 +262,43 @@ TEST_F(SlicesTest, TheCurrentRowStaysWhateverOthersDo)
              db->exec(R"(DELETE FROM firm."KSIEGA" WHERE "@I"=20000)");
          }},
         {"filter",
-         [](Table &entries) {
+         [&](Table &entries) {
              entries.setFilter("[@I]>30000");
              entries.setFiltered(true);
              EXPECT_EQ(entries["@I"].asInteger(), 30'001);
              entries.setFiltered(false);
-             entries.locate("@I", {30'001});
+             entries.locate("@I", {row});
          }},
     };
     for (const auto &[name, step] : steps)
-        for (const bool isAlone : {true, false}) {
-            Table entries(db, "KSIEGA");
-            entries.open();
-            ASSERT_TRUE(entries.locate("@I", {30'001}));
-            if (!isAlone)
-                other.exec(R"(DELETE FROM firm."KSIEGA" WHERE "@I"=(SELECT min("@I") FROM firm."KSIEGA"))");
-            step(entries);
-            EXPECT_EQ(entries["@I"].asInteger(), 30'001) << name;
-            entries.refresh();
-            EXPECT_EQ(entries["@I"].asInteger(), 30'001) << name;
-            entries.next();
-            EXPECT_EQ(entries["@I"].asInteger(), 30'002) << name;
-        }
+        for (const auto &[key, next] : {std::pair(30'001, 30'002), std::pair(35'000, 35'000)})
+            for (const int deleted : {0, 1, 3}) {
+                SCOPED_TRACE(QString("%1 %2 %3").arg(name).arg(key).arg(deleted).toStdString());
+                row = key;
+                Table entries(db, "KSIEGA");
+                entries.open();
+                ASSERT_TRUE(entries.locate("@I", {row}));
+                if (deleted > 0)
+                    other.exec(R"(DELETE FROM firm."KSIEGA" WHERE "@I" IN
+                                      (SELECT "@I" FROM firm."KSIEGA" ORDER BY "@I" LIMIT ?))",
+                               {deleted});
+                step(entries);
+                EXPECT_EQ(entries["@I"].asInteger(), row);
+                entries.refresh();
+                EXPECT_EQ(entries["@I"].asInteger(), row);
+                entries.next();
+                EXPECT_EQ(entries["@I"].asInteger(), next);
+            }
+
+    for (const bool isRead : {true, false}) {
+        Table entries(db, "KSIEGA");
+        entries.open();
+        other.exec(R"(DELETE FROM firm."KSIEGA" WHERE "@I"<100)");
+        entries.last();
+        EXPECT_TRUE(!isRead || entries["@I"].asInteger() == 35'000);
+        entries.edit();
+        EXPECT_EQ(entries["@I"].asInteger(), 35'000);
+        entries.cancel();
+        other.exec(R"(INSERT INTO firm."KSIEGA"("@I") VALUES(1),(2))");
+    }
 }
