@@ -493,10 +493,13 @@ bool ReadDebtsAhead(std::span<const DeclarationPeriod> open, QDeadlineTimer end)
     const ReadTogether together(database());
     if (!begun.reckoning || begun.question != question || begun.changes != changes)
         begun = {question, changes, std::make_unique<Reckoning>(*question, Reckoning::Idling)};
-    while (begun.reckoning->goOn())
-        if (end.hasExpired())
+    auto reckoning = std::move(begun.reckoning); // a piece that fails leaves none: it may have read half a purchase
+    while (reckoning->goOn())
+        if (end.hasExpired()) {
+            begun.reckoning = std::move(reckoning);
             return true;
-    remembered.get(*question, changes, [&] { return begun.reckoning->debts(); });
+        }
+    remembered.get(*question, changes, [&] { return reckoning->debts(); });
     begun = {};
     return false;
 }

@@ -1,12 +1,15 @@
 // The declarations of a year as they stand on the disk after it was opened.
 
+#include "engine/database_p.h"
 #include "ledger/storedchecks.h"
 #include "support/booksfixture.h"
+#include "support/server.h"
 #include "support/slow_user.h"
 #include "vat/debtcorrections.h"
 #include "vat/vatdeclarations.h"
 #include "vat/yearplan.h"
 #include <gmock/gmock.h>
+#include <sqlite3.h>
 
 using enum EntryKind;
 
@@ -43,6 +46,30 @@ struct VatYearTest : BooksTest {
     }
 
     VatDeclarations &vat = dataModule<VatDeclarations>();
+};
+
+/// While it lives, questions about a table fail, as where others keep the file locked.
+class BrokenOff {
+public:
+    explicit BrokenOff(QByteArray table) : m_table(std::move(table))
+    {
+        sqlite3_trace_v2(
+            m_handle, SQLITE_TRACE_STMT,
+            [](unsigned, void *self, void *, void *sql) {
+                const auto &broken = *static_cast<BrokenOff *>(self);
+                if (QByteArray(static_cast<const char *>(sql)).contains(broken.m_table))
+                    sqlite3_interrupt(broken.m_handle);
+                return 0;
+            },
+            this);
+    }
+    ~BrokenOff() { sqlite3_trace_v2(m_handle, 0, nullptr, nullptr); }
+    BrokenOff(const BrokenOff &) = delete;
+    BrokenOff &operator=(const BrokenOff &) = delete;
+
+private:
+    const QByteArray m_table;
+    sqlite3 *const m_handle = database().d().connection.handle();
 };
 
 } // namespace
@@ -292,8 +319,11 @@ TEST_F(VatYearTest, CorrectionsThatWereReckonedAheadAreThoseOfTheBooksAsTheyAre)
     add(Purchase, QDate(2014, 1, 10), 1000);
     const std::vector<DeclarationPeriod> open = planYear(2014, QDate(2014, 6, 30)).open();
     const QDeadlineTimer onePiece(0);
-    const auto june = [&] {
+    const auto readAll = [&] {
         while (ReadDebtsAhead(open, onePiece)) { }
+    };
+    const auto june = [&] {
+        readAll();
         return CorrectVatForBadDebts(open).periods.at(5).vat();
     };
     EXPECT_TRUE(ReadDebtsAhead(open, onePiece));
@@ -301,6 +331,12 @@ TEST_F(VatYearTest, CorrectionsThatWereReckonedAheadAreThoseOfTheBooksAsTheyAre)
     EXPECT_EQ(june(), 0);
     database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"=NULL,"Data"=NULL)");
     EXPECT_EQ(june(), -230);
+    database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"=NULL)");
+    if (!areTestsOnServer()) {
+        const BrokenOff reading("KSIEGVAT");
+        EXPECT_THROW(readAll(), Error);
+    }
+    EXPECT_EQ(june(), -230) << "the piece that failed is read again";
 }
 
 TEST_F(VatYearTest, ACreditNoteLowersTheCorrectionOfThePurchaseThatItNames)
