@@ -8,6 +8,7 @@
 #include "contractors/dtmplatnosc.h"
 #include "core/addressfields.h"
 #include "core/condmessages.h"
+#include "core/detailrows.h"
 #include "core/exceptions.h"
 #include "core/fieldhelpers.h"
 #include "core/typedrows.h"
@@ -63,8 +64,10 @@ TKDM::TKDM() : DataModule("KDM")
         if (!form.isNull() && KontrT["Termin"].isNull())
             KontrT["Termin"] = form.asInteger() == payments.CashFormId() ? 0 : payments.PaymentTermsOf(0).days;
     };
-    KontrT.on.afterOpen += [this] { // the firm's own contracts mean nothing to the others
+    KontrT["@IZdarzenie"].onChange += [this](const Field &event) { takeDefaultsOf(event); };
+    KontrT.on.afterOpen += [this] { // the firm's own contracts and events mean nothing to the others
         KontrT["@IKontrakt"].readOnly = KontrT.Bin() && !tblKontrakt.Bin();
+        KontrT["@IZdarzenie"].readOnly = KontrT.Bin() && !QzTable("ZDARZEN").Bin();
     };
     KontrT.on.newRecord += [this] {
         KontrT["Kraj"] = 0;
@@ -152,6 +155,16 @@ void TKDM::CheckUniqueSkrot(QzTable &table) const
 }
 
 // --- What is typed
+
+/// Those of a fixed event hold for the contractor, too, and follow it from then on (ledger/economicevents.h).
+void TKDM::takeDefaultsOf(const Field &event)
+{
+    const QList<Row> fixed = StoredRows("ZDARZEN", R"("@I"=?1 AND "Stale"=1)", {event.value()});
+    if (!fixed.isEmpty())
+        for (const char *column : {"@IKolumna", "Vat%", "@IKontrakt", "Termin", "Kiedy vat"})
+            if (Field &own = KontrT[column]; !own.readOnly)
+                own.setValue(fixed.front()[column].value());
+}
 
 void TKDM::nipChanged()
 {

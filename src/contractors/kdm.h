@@ -53,6 +53,7 @@ public:
     static QString ExtractPostalCode(const QString &text);
 
 private:
+    void takeDefaultsOf(const Field &event);
     void nipChanged();
     void countryChanged();
     void checkNip();

@@ -191,6 +191,20 @@ TEST_F(Contractors, AFormOfPaymentBringsItsTerm)
     contractors.cancel();
 }
 
+TEST_F(Contractors, TakeTheDefaultsOfTheirFixedEvent)
+{
+    storeUncounted(R"(INSERT INTO firm."ZDARZEN"("@I","Zdarzenie","Stale","@IKolumna","Termin")
+                      VALUES(1,'Prąd',1,13,21),(2,'Inne',0,NULL,NULL))");
+    contractors.edit();
+    for (const int event : {1, 2}) {
+        contractors["@IZdarzenie"] = event;
+        EXPECT_EQ(contractors["@IKolumna"].asInteger(), 13) << event;
+        EXPECT_EQ(contractors["Termin"].asInteger(), 21) << event;
+    }
+    EXPECT_EQ(contractors["Zdarzenie"].displayText(), "Inne");
+    contractors.cancel();
+}
+
 TEST_F(Contractors, NumbersAreCheckedAsTheyAreTyped)
 {
     contractors.append();

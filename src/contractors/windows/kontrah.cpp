@@ -182,6 +182,13 @@ QWidget *TfrmKontrah::makePaymentPage()
     form->OnKartotekaClick = pickIn<TfrmForma>;
     m_contract = new QzDBLookupComboBox(Source, "Kontrakt");
     m_contract->OnKartotekaClick = pickIn<TfrmKontrakt>;
+    m_event = new QzDBLookupComboBox(Source, "Zdarzenie");
+    m_event->setToolTip("Opis zdarzenia w nowych wpisach tego kontrahenta. Kolumna, stawka, termin, rozliczenie VAT i "
+                        "kontrakt stałego zdarzenia zostaną przejęte");
+    m_event->OnKartotekaClick = [](int key, int current) { // of the ledger
+        const ModuleWindow *events = WindowRegistry::instance().find("actZdarzenie");
+        return events ? static_cast<TLForm *>(events->window())->Choose(key, current) : current;
+    };
     m_currency = new QzDBLookupComboBox(Source, "Waluta");
     m_currency->MayClear = false;
     m_currency->OnKartotekaClick = pickIn<TfrmWaluty>;
@@ -207,6 +214,7 @@ QWidget *TfrmKontrah::makePaymentPage()
     addLine(*rows, "&Termin (dni)", {new QzDBEdit(Source, "Termin"), m_currencyLabel, m_currency});
     addLine(*rows, "&Limit kredytu", {new CalcEdit(Source, "LimitKredytu")});
     addLine(*rows, "&Rabat (%)", {new QzDBEdit(Source, "Rabat")});
+    rows->addRow("Zdarz&enie", m_event);
     rows->addRow("Kolumna księ&gi", new QzDBComboBox(Source, "@IKolumna"));
     addLine(*rows, "Stawka &VAT", {new QzDBComboBox(Source, "Vat%")});
     auto *vatMode = new ChoiceBox(Source, "Kiedy vat", groupedVatModes);
@@ -220,6 +228,7 @@ void TfrmKontrah::FormShow()
 {
     TLPRForm::FormShow();
     m_contract->setEnabled(mayWrite((*Table)["@IKontrakt"]));
+    m_event->setEnabled(mayWrite((*Table)["@IZdarzenie"]));
     for (QWidget *shown : std::initializer_list<QWidget *>{m_currencyLabel, m_currency})
         shown->setVisible(DM().CurrenciesOn());
     for (const auto &[command, button] : m_settlements)

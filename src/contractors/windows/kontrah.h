@@ -35,6 +35,7 @@ private:
 
     TKDM &m_kdm;
     QzDBLookupComboBox *m_contract = nullptr;
+    QzDBLookupComboBox *m_event = nullptr;
     QzDBLookupComboBox *m_currency = nullptr;
     QLabel *m_currencyLabel = nullptr;
     DataSource m_addresses;
