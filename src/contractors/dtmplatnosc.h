@@ -94,10 +94,10 @@ public:
     std::function<void()> editDocument;
     void EditDocument(); ///< starts it, unless it is being typed already
 
-    /// For a document that is being entered. An instalment in cash is paid on the day of the document, whether the form
-    /// was chosen or is the contractor's. What this alone made paid is open while `align` works, and follows the
-    /// document's amount and day.
-    Payments AlignedWithCash(const PayingDocument &document, Payments rows,
+    /// For a document that is being typed. An instalment of a new one in cash is paid on the day of the document,
+    /// whether the form was chosen or is the contractor's. What this alone made paid is open while `align` works, and
+    /// follows the document's amount and day; in a stored document, what was paid wholly in cash on its day.
+    Payments AlignedWithCash(const PayingDocument &document, bool isNew, Payments rows,
                              const std::function<Payments(const Payments &)> &align);
     /// Makes the instalments in the document's currency add up to `toPay`, above 0 what the firm receives.
     void AlignInstalments(const PayingDocument &document, const DualAmount &toPay);

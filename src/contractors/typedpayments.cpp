@@ -45,25 +45,30 @@ void TdtmPlatnosc::formTyped(const Field &form)
     }
 }
 
-Payments TdtmPlatnosc::AlignedWithCash(const PayingDocument &document, Payments rows,
+Payments TdtmPlatnosc::AlignedWithCash(const PayingDocument &document, bool isNew, Payments rows,
                                        const std::function<Payments(const Payments &)> &align)
 {
+    const int cash = CashFormId();
+    const auto isPaidByItself = [&](const Payment &row) {
+        const auto inCash = m_inCash.find(row.id);
+        const bool isWhole = row.paid.form == cash && row.paid.date == document.issued && row.paid.amount == row.toPay;
+        return !row.isBooked() && row.isPaid()
+            && (isNew ? inCash != m_inCash.end() && inCash->second == std::pair(row.paid.date, row.paid.amount.foreign)
+                      : isWhole);
+    };
     std::map<qint64, Payment> paid;
     for (Payment &row : rows) {
-        const auto inCash = m_inCash.find(row.id);
-        if (inCash == m_inCash.end() || row.isBooked()
-            || inCash->second != std::pair(row.paid.date, row.paid.amount.foreign))
+        if (!isPaidByItself(row))
             continue;
         paid[row.id] = row;
         row.paid = {.form = row.paid.form, .document = row.paid.document};
     }
     rows = align(rows);
-    const int cash = CashFormId();
     for (Payment &row : rows) {
         const auto before = paid.find(row.id);
         if (before != paid.end())
             row.paid = before->second.paid;
-        else if (row.id == 0 && row.isOpen() && row.paid.form == cash && cash > 0 && document.issued.isValid())
+        else if (isNew && row.id == 0 && row.isOpen() && row.paid.form == cash && cash > 0 && document.issued.isValid())
             m_addsPaidInCash = true;
         else
             continue;

@@ -179,11 +179,11 @@ ColumnValues EntryDetails::settle(int entry, const Row &row)
     const PayingDocument document = payingDocument(entry, row);
     const std::optional<QDate> dueBefore =
         m_entry.isTyped(entry) ? std::exchange(m_dueOfInstalments, document.due) : document.due;
-    const bool isNew =
-        m_entry.isTyped(entry) && !m_entry.isCorrected() && !tblKsiega.Silent() && !m_entry.modes.ImportMode;
+    const bool isTyped = m_entry.isTyped(entry) && !tblKsiega.Silent() && !m_entry.modes.ImportMode;
     const auto align = [&](const Payments &rows) { return details.alignedInstalments(rows, document); };
     payments().ChangePayments(document, [&](const Payments &rows) -> Settlement {
-        Payments aligned = isNew ? payments().AlignedWithCash(document, rows, align) : align(rows);
+        Payments aligned =
+            isTyped ? payments().AlignedWithCash(document, !m_entry.isCorrected(), rows, align) : align(rows);
         for (Payment &payment : aligned)
             if (!dueBefore || payment.due == *dueBefore) // the others have days of their own
                 payment.due = document.due;

@@ -186,6 +186,21 @@ TEST_F(LedgerWindow, CashOfAContractorIsPaidToo)
     instalments.dataset()->post();
     EXPECT_EQ(rows(), "123 - -");
     entries.cancel();
+
+    begin("Z");
+    fill({"F/18", "JEŻ", "Zakup", "", "12-03-2014", "10-03-2014", "", "", "123", "10", "23", "100", ""});
+    entries.post();
+    user.take();
+    for (const int net : {250, 50}) {
+        entries.edit();
+        positions.edit();
+        positions["Netto"] = net;
+        positions.post();
+        entries["Kwota brutto"] = Currency(net) + Currency(net).share(23, 100, 2);
+        entries.post();
+        EXPECT_EQ(stored(R"(SELECT count(*),sum("ToPay")=sum("Paid") FROM firm."PLATNOSC")"), "1 1") << net;
+        EXPECT_EQ(stored(R"(SELECT "Do zaplaty" FROM firm."KSIEGA")"), "-") << "a mistyped amount was paid as well";
+    }
 }
 
 TEST_F(LedgerWindow, EscClosesAnOpenListAndNotTheRow)
