@@ -90,6 +90,9 @@ void GridWindow::setVisible(bool visible)
         QDialog::setVisible(visible);
 }
 
+/// Windows of lists in which the user worked last, the present one first.
+static QPointer<GridWindow> present, before;
+
 void GridWindow::closeEvent(QCloseEvent *event)
 {
     bool closes = false;
@@ -97,6 +100,8 @@ void GridWindow::closeEvent(QCloseEvent *event)
     event->setAccepted(closes);
     if (!closes)
         return;
+    if (isActiveWindow() && !isModal() && before && before != this && before->isVisible())
+        before->activateWindow(); // else the main window, whose button opened this one
     guarded([this] { FormClose(); });
     m_prepared = false;
     m_active = false;
@@ -141,6 +146,8 @@ void GridWindow::changeEvent(QEvent *event)
     if (isActiveWindow() == m_active || (m_active && asks))
         return;
     m_active = !m_active;
+    if (m_active && present != this)
+        before = std::exchange(present, this);
     guarded([this] { m_active ? FormActivate() : FormDeactivate(); });
 }
 
