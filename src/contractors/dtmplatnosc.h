@@ -148,6 +148,7 @@ private:
     int m_typedId = 0; ///< the row of `tblPlatnosc` that is being written
     Payments m_beforeTyped; ///< and its document's payments before
     std::map<qint64, std::pair<QDate, Currency>> m_inCash; ///< what was paid by taking "Gotówka", and when
+    std::pair<int, int> m_proposedForm; ///< for which document, and which form its contractor's terms gave it
     bool m_addsPaidInCash = false; ///< the change of payments that runs
 
     std::vector<InterestRate> m_rates[2];

@@ -4,6 +4,7 @@
 #include "core/fieldhelpers.h"
 #include "core/session.h"
 #include "data/dm.h"
+#include <set>
 
 void TdtmPlatnosc::BindTo(QzTable &documents, const QString &column)
 {
@@ -56,9 +57,19 @@ Payments TdtmPlatnosc::AlignedWithCash(const PayingDocument &document, bool isNe
             && (isNew ? inCash != m_inCash.end() && inCash->second == std::pair(row.paid.date, row.paid.amount.foreign)
                       : isWhole);
     };
+    const auto [id, formBefore] = std::exchange(m_proposedForm, {document.id, document.form});
+    const bool isOtherForm = isNew && id == document.id && formBefore != document.form;
+    std::set<qint64> proposedAnew;
     std::map<qint64, Payment> paid;
     for (Payment &row : rows) {
-        if (!isPaidByItself(row))
+        const bool isByItself = isPaidByItself(row);
+        if (isOtherForm && row.paid.form == formBefore && (row.isOpen() || isByItself)) { // of another contractor
+            row.paid = {.form = document.form, .document = row.paid.document};
+            m_inCash.erase(row.id);
+            proposedAnew.insert(row.id);
+            continue;
+        }
+        if (!isByItself)
             continue;
         paid[row.id] = row;
         row.paid = {.form = row.paid.form, .document = row.paid.document};
@@ -68,11 +79,12 @@ Payments TdtmPlatnosc::AlignedWithCash(const PayingDocument &document, bool isNe
         const auto before = paid.find(row.id);
         if (before != paid.end())
             row.paid = before->second.paid;
-        else if (isNew && row.id == 0 && row.isOpen() && row.paid.form == cash && cash > 0 && document.issued.isValid())
-            m_addsPaidInCash = true;
+        else if (isNew && (row.id == 0 || proposedAnew.contains(row.id)) && row.isOpen() && row.paid.form == cash
+                 && cash > 0 && document.issued.isValid())
+            m_addsPaidInCash |= row.id == 0;
         else
             continue;
-        if (row.id == 0 || row.rate != before->second.rate)
+        if (before == paid.end() || row.rate != before->second.rate)
             row.paid.rate = row.rate;
         row.paid.amount = row.toPay;
         row.paid.date = document.issued;

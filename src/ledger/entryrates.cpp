@@ -149,8 +149,13 @@ void EntryRates::rateTyped(const Field &typed)
     const ExchangeRate before = typed.name() == "Kurs" ? ExchangeRate() : m_entry.exchange();
     if (typed.name().startsWith(u'@')) {
         const DayRate chosen = dataModule<TdtmWaluty>().RateAtRow(typed.asInteger());
+        // The rate of the day was missing, and now replaces what was proposed for both.
+        const auto isOfDay = [&](const QString &end) {
+            return m_rate.day.isValid() && tblKsiega["@IKurs" + end].asInteger() == m_rate.given.row
+                && dataModule<TdtmWaluty>().QuotedRate(m_rate.currency, m_rate.day).row == typed.asInteger();
+        };
         for (const QString &end : {QString(), QString("V")})
-            if (oneRate || ofVat == !end.isEmpty() || tblKsiega["Kurs" + end].isNull()) {
+            if (oneRate || ofVat == !end.isEmpty() || tblKsiega["Kurs" + end].isNull() || isOfDay(end)) {
                 SetFieldIfChanged(tblKsiega["@IKurs" + end], typed.asInteger());
                 if (chosen.rate.isKnown())
                     SetFieldIfChanged(tblKsiega["Kurs" + end], chosen.rate.rate);

@@ -590,6 +590,25 @@ TEST_F(LedgerTest, AChosenRateHoldsForTheVatTooWhereNoneWasKnown)
     }
 }
 
+/// The user adds it to the table from the document. One of another day is his own choice for one of the two.
+TEST_F(LedgerTest, TheRateOfTheDayHoldsForTheVatTooWhenItWasMissing)
+{
+    database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(2,?1))", {CurrencyPlace("EUR")});
+    storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","@IWaluta") VALUES(8,'MÜLLER',2))");
+    storeUncounted(R"(INSERT INTO bin."WALPOZ"("@I","@I_WALUTY","DATA","KURS")
+                       VALUES(2,2,'2014-03-03',4.2),(3,2,'2014-02-28',4.1))");
+    for (const auto &[chosen, ofVat] : {std::pair{3, 4.2_zl}, {4, 4.3_zl}}) {
+        begin(Sale, QDate(2014, 3, 10));
+        entries["@IKontrah"] = 8;
+        entries["VatInPLN"] = true;
+        if (chosen == 4)
+            storeUncounted(R"(INSERT INTO bin."WALPOZ"("@I","@I_WALUTY","DATA","KURS") VALUES(4,2,'2014-03-07',4.3))");
+        entries["@IKurs"] = chosen;
+        EXPECT_EQ(entries["KursV"].asCurrency(), ofVat) << chosen;
+        entries.cancel();
+    }
+}
+
 TEST_F(LedgerTest, ATypedRateEndsWithItsCurrency)
 {
     database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(2,?1),(3,?2))",
