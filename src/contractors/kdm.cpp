@@ -161,7 +161,7 @@ void TKDM::takeDefaultsOf(const Field &event)
 {
     const QList<Row> fixed = StoredRows("ZDARZEN", R"("@I"=?1 AND "Stale"=1)", {event.value()});
     if (!fixed.isEmpty())
-        for (const char *column : {"@IKolumna", "Vat%", "@IKontrakt", "Termin", "Kiedy vat"})
+        for (const QString &column : eventDefaults)
             if (Field &own = KontrT[column]; !own.readOnly)
                 own.setValue(fixed.front()[column].value());
 }

@@ -2,6 +2,9 @@
 
 #include "core/datamodule.h"
 
+/// What a fixed economic event proposes, and its contractors take over; both tables have these columns.
+inline const QStringList eventDefaults{"@IKolumna", "Vat%", "@IKontrakt", "Termin", "Kiedy vat"};
+
 /// Contractors with the versions of their address, their bank accounts and groups; in the installation's folder, when
 /// firms share them, else in the firm's.
 ///

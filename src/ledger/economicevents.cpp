@@ -7,8 +7,6 @@
 #include "data/vatmodes.h"
 #include "ledger/columns.h"
 
-static const QStringList eventDefaults{"@IKolumna", "Vat%", "@IKontrakt", "Termin", "Kiedy vat"};
-
 EconomicEvents::EconomicEvents(QzTable &events) : tblZdarzenie(events)
 {
     tblZdarzenie.setIndexName("Zdarzenie");

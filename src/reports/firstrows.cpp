@@ -63,8 +63,7 @@ private:
     static Condition stored(const Field &field, bool descending, bool orEqual)
     {
         const bool isYesNo = field.type() == FieldType::Boolean; // no value is "no"
-        const QString column = (isYesNo ? "coalesce(%1,0)" : "%1") + QString();
-        const QString name = column.arg(quotedName(field.name()));
+        const QString name = QString(isYesNo ? "coalesce(%1,0)" : "%1").arg(quotedName(field.name()));
         QVariant value = isYesNo ? QVariant(int(field.asBoolean())) : field.value();
         if (value.isNull())
             return {descending    ? (orEqual ? "TRUE" : name + " IS NOT NULL")

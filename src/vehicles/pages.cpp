@@ -278,8 +278,8 @@ Printout TripRecord(const VehicleRecords &records)
     return monthlyPages<std::optional<double>, double, QString, QString, QString, QString, double,
                         std::optional<Currency>, Currency, QString>(
         231, R"(SELECT p."Data",p."StanPrzed",p."StanPo",
-                       coalesce(u."Uzytkownik",(SELECT "Wlasciciel" FROM firm."SAM" WHERE "@I"=?1)),u."Adres",p."Trasa",c."Cel",p."Dlugosc",
-                       p."Stawka",p."Wartosc",p."Uwagi"
+                       coalesce(u."Uzytkownik",(SELECT "Wlasciciel" FROM firm."SAM" WHERE "@I"=?1)),u."Adres",
+                       p."Trasa",c."Cel",p."Dlugosc",p."Stawka",p."Wartosc",p."Uwagi"
                 FROM firm."PRZEJ" p LEFT JOIN firm."CELE" c ON c."@I"=p."@ICelu"
                 LEFT JOIN firm."UZYTSAM" u ON u."@I"=p."@IUzytkownik"
                 WHERE p."@ISamochodu"=?1 AND p."Data" BETWEEN ?2 AND ?3 ORDER BY p."Data",p."NrLp",p."@I")",
