@@ -118,7 +118,8 @@ public:
     /// An advance is stored as the contractor's. A payment that belonged to no document joins this one by its id.
     ///
     ///     ChangePayments(document, [&](const Payments &rows) { return payInstalment(rows, id, …); });
-    void ChangePayments(const PayingDocument &document, const PaymentChange &change);
+    /// What was booked of a payment and isn't true any more is told, but not for an edit that is given up (`isUndone`).
+    void ChangePayments(const PayingDocument &document, const PaymentChange &change, bool isUndone = false);
 
     /// For payments that were written in another way, in that transaction: what follows from them in their document.
     void PaymentsWritten(const PayingDocument &document);
@@ -133,7 +134,8 @@ private:
 
     void openPartner(int payment); ///< the other one of another document, where this one goes with its own
     void openSetOff(int payment);
-    bool writePayments(const PayingDocument &document, const PaymentChange &change); ///< whether anything changed
+    /// Whether anything changed.
+    bool writePayments(const PayingDocument &document, const Payments &before, const Settlement &now);
     const PayingDocuments *kindOf(const QString &column) const;
     void tellDocument(const PayingDocument &document);
     void bindTypedPayments();
@@ -147,6 +149,10 @@ private:
     QString m_column; ///< of the documents with which `tblPlatnosc` is shown
     int m_typedId = 0; ///< the row of `tblPlatnosc` that is being written
     Payments m_beforeTyped; ///< and its document's payments before
+    struct {
+        int id = 0;
+        Payments payments;
+    } m_going; ///< the document that its user deletes
     std::map<qint64, std::pair<QDate, Currency>> m_inCash; ///< what was paid by taking "Gotówka", and when
     std::pair<int, int> m_proposedForm; ///< for which document, and which form its contractor's terms gave it
     bool m_addsPaidInCash = false; ///< the change of payments that runs

@@ -2,9 +2,8 @@
 
 #include "contractors/dtmplatnosc.h"
 
-#include "base/formats.h"
+#include "contractors/bookedpayments.h"
 #include "core/detailrows.h"
-#include "core/messages.h"
 #include "core/typedrows.h"
 #include "data/codes.h"
 #include "data/currencies.h"
@@ -101,6 +100,8 @@ const Column columns[]{
      [](Payment &p, const QVariant &v) { p.booking.automatic = v.toBool(); }},
     {"Data wyst.noty ods.", [](const Payment &p) -> QVariant { return p.booking.interestNote; },
      [](Payment &p, const QVariant &v) { p.booking.interestNote = date(v); }},
+    {"@INotaOds", [](const Payment &p) { return key(p.booking.noteLetter); },
+     [](Payment &p, const QVariant &v) { p.booking.noteLetter = v.toInt(); }},
     {"@IRozniceKursDW", [](const Payment &p) { return key(p.booking.differences); },
      [](Payment &p, const QVariant &v) { p.booking.differences = v.toInt(); }},
 };
@@ -115,8 +116,6 @@ ColumnValues changedColumns(const Payment &before, const Payment &now, int compe
     const auto isCompensation = [=](const Payment &p) { return p.paid.form != 0 && p.paid.form == compensationForm; };
     if (isCompensation(now) != isCompensation(before))
         changes.emplaceBack("Kompensata", isCompensation(now));
-    if (before.booking.interestNote.isValid() && !now.booking.interestNote.isValid())
-        changes.emplaceBack("@INotaOds", QVariant());
     return changes;
 }
 
@@ -241,11 +240,15 @@ Payment TdtmPlatnosc::PaymentAt(int id) const
     return found.front();
 }
 
-void TdtmPlatnosc::ChangePayments(const PayingDocument &document, const PaymentChange &change)
+void TdtmPlatnosc::ChangePayments(const PayingDocument &document, const PaymentChange &change, bool isUndone)
 {
     Transaction together(database(), database().firmFolder());
-    if (!writePayments(document, change))
+    const Payments before = PaymentsOf(document);
+    const Settlement now = change(before);
+    if (!writePayments(document, before, now))
         return;
+    if (!isUndone)
+        tellWhatIsBooked(before, now.payments);
     PaymentsWritten(document);
     together.commit();
     Transaction::afterCommit(database(), [this, document] {
@@ -266,29 +269,8 @@ void TdtmPlatnosc::tellDocument(const PayingDocument &document)
     documents->NotifyWindow(PaymentsChangedMessage);
 }
 
-/// An internal document keeps the exchange difference that it has booked, whatever becomes of the payment.
-static void tellBookedDifferences(const Payments &before, const Payments &now)
+bool TdtmPlatnosc::writePayments(const PayingDocument &document, const Payments &before, const Settlement &now)
 {
-    QStringList documents;
-    for (const Payment &payment : before) {
-        const auto same = std::ranges::find(now, payment.id, &Payment::id);
-        if (payment.booking.differences == 0
-            || payment.exchangeDifference == (same == now.end() ? Currency() : same->exchangeDifference))
-            continue;
-        if (const auto document = rowOf<QString, QDate>(R"(SELECT "Nr dowodu","Data" FROM firm."DOWWEW" WHERE "@I"=?1)",
-                                                        {payment.booking.differences}))
-            documents << std::get<0>(*document) + " z dnia " + formatDate(std::get<1>(*document));
-    }
-    documents.removeDuplicates();
-    if (!documents.isEmpty())
-        WarningMsg("Dotychczasowa różnica kursowa tej zapłaty jest już w dowodzie wewnętrznym nr "
-                   + documents.join(", ") + ". Żeby to poprawić, usuń ten dowód i wystaw go ponownie.");
-}
-
-bool TdtmPlatnosc::writePayments(const PayingDocument &document, const PaymentChange &change)
-{
-    const Payments before = PaymentsOf(document);
-    const Settlement now = change(before);
     const bool inCash = std::exchange(m_addsPaidInCash, false);
     const auto added = [&](int id, const Payment &payment) {
         if (inCash && !payment.isOpen())
@@ -297,7 +279,6 @@ bool TdtmPlatnosc::writePayments(const PayingDocument &document, const PaymentCh
     if (now.payments == before && !now.advance)
         return false;
     const int compensation = CompensationFormId();
-    tellBookedDifferences(before, now.payments);
     for (const Payment &payment : before) {
         const auto same = std::ranges::find(now.payments, payment.id, &Payment::id);
         if (same != now.payments.end())

@@ -43,6 +43,7 @@ struct Payment {
         bool fromDocument = false; ///< "@ConnectedFromDoc"
         bool automatic = false; ///< "Auto"
         QDate interestNote; ///< "Data wyst.noty ods."
+        int noteLetter = 0; ///< "@INotaOds", that note; 0 in books of earlier programs
         int differences = 0; ///< "@IRozniceKursDW", the internal document that has its exchange difference
 
         bool operator==(const Booking &) const = default;

@@ -1,5 +1,6 @@
 // Payments as they are typed in the grid of their document.
 
+#include "contractors/bookedpayments.h"
 #include "contractors/dtmplatnosc.h"
 #include "core/fieldhelpers.h"
 #include "core/session.h"
@@ -11,6 +12,14 @@ void TdtmPlatnosc::BindTo(QzTable &documents, const QString &column)
     if (tblPlatnosc.master() && tblPlatnosc.master() != &documents)
         throw Error("tblPlatnosc belongs to another table of documents");
     documents.OwnDetails(tblPlatnosc, column);
+    documents.on.beforeDelete += [&documents, column, this] {
+        m_going.id = documents["@I"].asInteger();
+        m_going.payments = PaymentsOf({.id = m_going.id, .column = column});
+    };
+    documents.inside.beforeDelete += [&documents, this] {
+        if (m_going.id == documents["@I"].asInteger()) // else the program deletes it
+            tellWhatIsBooked(m_going.payments, {});
+    };
     m_column = column;
 }
 
@@ -170,10 +179,11 @@ void TdtmPlatnosc::settleTyped()
     if (std::ranges::find(before, m_typedId, &Payment::id) == before.end())
         return;
     const PayingDocument document = CurrentDocument();
-    writePayments(document, [&](const Payments &rows) -> Settlement {
-        const auto typed = std::ranges::find(rows, m_typedId, &Payment::id);
-        return {typed == rows.end() ? removeInstalment(before, m_typedId) : changeInstalment(before, *typed), {}};
-    });
+    const Payments rows = PaymentsOf(document);
+    const auto typed = std::ranges::find(rows, m_typedId, &Payment::id);
+    const Payments now = typed == rows.end() ? removeInstalment(before, m_typedId) : changeInstalment(before, *typed);
+    writePayments(document, rows, {now, {}});
+    tellWhatIsBooked(before, now);
     PaymentsWritten(document);
 }
 

@@ -40,6 +40,8 @@ InternalDocument documentOf(InternalKind kind, const DocumentPeriod &period, con
             .date = period.date,
             .description = forPeriod(period.from, period.to),
             .content = summary.content,
+            .from = period.from,
+            .to = period.to,
             .positions = summary.positions};
 }
 

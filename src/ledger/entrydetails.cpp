@@ -370,11 +370,12 @@ void EntryDetails::restore(int entry, const DetailsBefore &before)
     const Row row = StoredEntry(entry);
     before.restore(entry);
     bool bookedMeanwhile = false;
-    payments().ChangePayments(payingDocument(entry, row), [&](const Payments &now) -> Settlement {
+    const auto asBefore = [&](const Payments &now) -> Settlement {
         Payments rows = before.payments;
         bookedMeanwhile = keepBookings(rows, now);
         return {rows, {}};
-    });
+    };
+    payments().ChangePayments(payingDocument(entry, row), asBefore, true);
     if (bookedMeanwhile) { // the instalments may ask for what was typed
         m_dueOfInstalments = row["Termin"].asDate();
         UpdateRow("KSIEGA", entry, settle(entry, row));

@@ -370,13 +370,26 @@ void VatDeclarations::OpenVat7Year(int year, bool again)
     ReportManualVatDebtCorrections(debts.manual);
 }
 
+std::vector<Vat7Row> VatDeclarations::carriedToCurrent() const
+{
+    const DeclarationPeriod current = Vat7Period();
+    if (ReckonedVat7("Vz_poprz"))
+        return {};
+    return storedDeclarations<Vat7Figures>(R"("Rok"<?1 OR ("Rok"=?1 AND "Miesiac"<?2))", {current.year, current.month});
+}
+
+std::optional<DeclarationPeriod> VatDeclarations::OpenBeforeCurrent() const
+{
+    const auto before = carriedToCurrent();
+    return before.empty() || before.back().closed ? std::nullopt : std::optional(before.back().period);
+}
+
 std::vector<DeclarationPeriod> VatDeclarations::MissingBeforeCurrent() const
 {
     const DeclarationPeriod current = Vat7Period();
-    const auto before =
-        storedDeclarations<Vat7Figures>(R"("Rok"<?1 OR ("Rok"=?1 AND "Miesiac"<?2))", {current.year, current.month});
+    const auto before = carriedToCurrent();
     std::vector<DeclarationPeriod> missing;
-    if (before.empty() || ReckonedVat7("Vz_poprz"))
+    if (before.empty())
         return missing;
     const std::vector<VatPeriod> periods = VatPeriodsOf(session().firm().number);
     const DeclarationPeriod last = before.back().period;

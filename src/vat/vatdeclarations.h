@@ -29,6 +29,8 @@ public:
     /// Those that are due and not there between this one and the one before, whose surplus it took over. None where the
     /// user typed the surplus himself.
     std::vector<DeclarationPeriod> MissingBeforeCurrent() const;
+    /// The one before it when that can still change, and its surplus with it.
+    std::optional<DeclarationPeriod> OpenBeforeCurrent() const;
     /// What was reckoned for a column that the user typed over; nothing for all others.
     std::optional<Currency> ReckonedVat7(const QString &column) const;
     std::optional<Currency> ReckonedVat12(const QString &column) const;
@@ -40,6 +42,7 @@ private:
     void bindVat7();
     void bindVat12();
     void carryOn();
+    std::vector<Vat7Row> carriedToCurrent() const; ///< those before it; none where the user typed the surplus himself
 
     bool m_settling = false; ///< the module itself writes into the row being typed
 };

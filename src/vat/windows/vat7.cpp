@@ -3,7 +3,7 @@
 #include "base/errors.h"
 #include "base/formats.h"
 #include "core/fieldhelpers.h"
-#include "core/messages.h"
+#include "core/requiredvalues.h"
 #include "edecl/filing.h"
 #include "edecl/windows/edekhist.h"
 #include "edecl/windows/ordzu.h"
@@ -191,15 +191,26 @@ void TfrmVAT7::checkBeforeClosing()
     if (refund > surplus)
         throw Error("\"Kwota do zwrotu na rachunek bankowy\" nie może być większa od " + formatAmount(surplus)
                     + " (\"Razem nadw.pod.naliczonego nad należnym\")");
-    const std::vector<DeclarationPeriod> missing = m_vat.MissingBeforeCurrent();
-    if (missing.empty())
-        return;
-    const QString first = missing.front().text(), last = missing.back().text();
-    if (!confirmed("Brakuje deklaracji VAT-7 za okres " + first + (first == last ? QString() : " - " + last)
-                   + ", więc nadwyżka z poprzedniej deklaracji (" + formatAmount((*Table)["Vz_poprz"].asCurrency())
-                   + " zł) jest starsza. Zmień okres pracy na rok " + QString::number(missing.front().year)
-                   + " i otwórz jego deklaracje, a potem wróć do tej.\r\rZamknąć mimo to?"))
-        throw AbortError();
+    askAboutYearBefore();
+}
+
+/// Within a year the window itself keeps the order. Books of earlier programs can have old years that nobody will
+/// close.
+void TfrmVAT7::askAboutYearBefore()
+{
+    const QString surplus = formatAmount((*Table)["Vz_poprz"].asCurrency()) + " zł", goOn = "\r\rZamknąć mimo to?";
+    if (const std::vector<DeclarationPeriod> missing = m_vat.MissingBeforeCurrent(); !missing.empty()) {
+        const QString first = missing.front().text(), last = missing.back().text();
+        GoOnOnlyIfConfirmed("Brakuje deklaracji VAT-7 za okres " + first + (first == last ? QString() : " - " + last)
+                            + ", więc nadwyżka z poprzedniej deklaracji (" + surplus
+                            + ") jest starsza. Zmień okres pracy na rok " + QString::number(missing.front().year)
+                            + " i otwórz jego deklaracje, a potem wróć do tej." + goOn);
+    } else if (const auto open = m_vat.OpenBeforeCurrent()) {
+        GoOnOnlyIfConfirmed("Deklaracja VAT-7 za okres " + open->text()
+                            + " jest jeszcze otwarta, więc nadwyżka z niej (" + surplus
+                            + ") może się zmienić. Zmień okres pracy na rok " + QString::number(open->year)
+                            + " i zamknij ją, a potem wróć do tej." + goOn);
+    }
 }
 
 void TfrmVAT7::closedChanged(bool closed)

@@ -125,8 +125,8 @@ TEST_F(VatWindows, AMonthIsCorrectedClosedAndOpenedAgain)
     window.close();
 }
 
-/// A surplus would be carried over months that nobody declared.
-TEST_F(VatWindows, AYearIsClosedAfterTheOneBeforeIsDeclared)
+/// A surplus would be carried over months that nobody declared, or from one that can still change.
+TEST_F(VatWindows, AYearIsClosedAfterTheOneBefore)
 {
     add(EntryKind::Purchase, QDate(2014, 3, 10), 1000);
     auto &vat = dataModule<VatDeclarations>();
@@ -146,6 +146,11 @@ TEST_F(VatWindows, AYearIsClosedAfterTheOneBeforeIsDeclared)
     EXPECT_FALSE((*window.Table)["Closed"].asBoolean());
     vat.OpenVat7Year(2014);
     vat.OpenVat7Year(2015);
+    user.answer(Answer::Yes);
+    user.answer(Answer::No);
+    EXPECT_THROW(window.ToggleClosed(), AbortError);
+    EXPECT_TRUE(user.take().contains("za okres Grudzień 2014 jest jeszcze otwarta, więc nadwyżka z niej (230,00 zł)"));
+    database().exec(R"(UPDATE firm."VAT7" SET "Closed"=1 WHERE "Rok"=2014)");
     user.answer(Answer::Yes);
     window.ToggleClosed();
     EXPECT_TRUE((*window.Table)["Closed"].asBoolean());
