@@ -4,7 +4,6 @@
 #include "contractors/payments.h"
 #include "core/datamodule.h"
 #include "core/detailrows.h"
-#include <map>
 
 /// A document that asks for payments: how its rows in PLATNOSC name it, and what its new instalments are like. Who
 /// knows only a payment gets it from `TdtmPlatnosc::DocumentOf`.
@@ -94,11 +93,7 @@ public:
     std::function<void()> editDocument;
     void EditDocument(); ///< starts it, unless it is being typed already
 
-    /// For a document that is being typed. An instalment of a new one in cash is paid on the day of the document,
-    /// whether the form was chosen or is the contractor's. What this alone made paid is open while `align` works, and
-    /// follows the document's amount and day; in a stored document, what was paid wholly in cash on its day.
-    Payments AlignedWithCash(const PayingDocument &document, bool isNew, Payments rows,
-                             const std::function<Payments(const Payments &)> &align);
+    CashRule CashRuleOf(bool isNew) const { return {CashFormId(), isNew, m_typedPaid}; } ///< of the document typed
     /// Makes the instalments in the document's currency add up to `toPay`, above 0 what the firm receives.
     void AlignInstalments(const PayingDocument &document, const DualAmount &toPay);
     void SetAllDueDates(const PayingDocument &document, QDate due);
@@ -153,9 +148,7 @@ private:
         int id = 0;
         Payments payments;
     } m_going; ///< the document that its user deletes
-    std::map<qint64, std::pair<QDate, Currency>> m_inCash; ///< what was paid by taking "Gotówka", and when
-    std::pair<int, int> m_proposedForm; ///< for which document, and which form its contractor's terms gave it
-    bool m_addsPaidInCash = false; ///< the change of payments that runs
+    std::set<qint64> m_typedPaid; ///< rows whose payment was typed since the edit of their document began
 
     std::vector<InterestRate> m_rates[2];
     qint64 m_ratesVersion = 0;

@@ -119,15 +119,15 @@ ColumnValues changedColumns(const Payment &before, const Payment &now, int compe
     return changes;
 }
 
-int insertRow(const PayingDocument &document, Payment payment, int compensationForm)
+void insertRow(const PayingDocument &document, Payment payment, int compensationForm)
 {
     if (payment.paid.document.isEmpty())
         payment.paid.document = document.number;
-    return InsertRow("PLATNOSC",
-                     ColumnValues{{document.column, key(document.id)},
-                                  {"@IKontrah", key(document.contractor)},
-                                  {"DataW", document.issued}}
-                         + changedColumns({.side = -1}, payment, compensationForm)); // a side is always told
+    InsertRow("PLATNOSC",
+              ColumnValues{{document.column, key(document.id)},
+                           {"@IKontrah", key(document.contractor)},
+                           {"DataW", document.issued}}
+                  + changedColumns({.side = -1}, payment, compensationForm)); // a side is always told
 }
 
 } // namespace
@@ -271,11 +271,6 @@ void TdtmPlatnosc::tellDocument(const PayingDocument &document)
 
 bool TdtmPlatnosc::writePayments(const PayingDocument &document, const Payments &before, const Settlement &now)
 {
-    const bool inCash = std::exchange(m_addsPaidInCash, false);
-    const auto added = [&](int id, const Payment &payment) {
-        if (inCash && !payment.isOpen())
-            m_inCash[id] = {payment.paid.date, payment.paid.amount.foreign};
-    };
     if (now.payments == before && !now.advance)
         return false;
     const int compensation = CompensationFormId();
@@ -292,7 +287,7 @@ bool TdtmPlatnosc::writePayments(const PayingDocument &document, const Payments 
     }
     for (const Payment &payment : now.payments)
         if (payment.id == 0)
-            added(insertRow(document, payment, compensation), payment);
+            insertRow(document, payment, compensation);
         else if (std::ranges::find(before, payment.id, &Payment::id) == before.end()) // belonged to no document
             UpdateRow("PLATNOSC", int(payment.id),
                       ColumnValues{{document.column, document.id},

@@ -1,6 +1,7 @@
 #include "contractors/payments.h"
 
 #include <algorithm>
+#include <map>
 
 static DualAmount signedToPay(const Payment &payment)
 {
@@ -88,6 +89,41 @@ Payments AlignInstalments(Payments payments, const DualAmount &toPay, const Paym
         payment.id = 0;
         setSignedToPay(payment, missing);
         payments.push_back(payment);
+    }
+    return payments;
+}
+
+Payments alignTyped(Payments payments, const ProposedTerms &before, const ProposedTerms &now, const CashRule &cash,
+                    const std::function<Payments(const Payments &)> &align)
+{
+    std::map<qint64, Payment> paid; // by the rule alone
+    std::set<qint64> proposed{0}; // new rows, and those whose form is another one now
+    for (Payment &row : payments) {
+        const bool isByRule = row.isPaid() && !row.isBooked() && row.paid.form == cash.form
+            && row.paid.date == before.issued && row.paid.amount == row.toPay && !cash.typed.contains(row.id);
+        const bool takesForm = now.form != before.form && row.paid.form == before.form
+            && (row.isOpen() || (isByRule && cash.isNew));
+        if (takesForm)
+            proposed.insert(row.id);
+        else if (isByRule)
+            paid[row.id] = row;
+        else
+            continue;
+        row.paid = {.form = takesForm ? now.form : row.paid.form, .document = row.paid.document};
+    }
+    payments = align(payments);
+    for (Payment &row : payments) {
+        const auto stays = paid.find(row.id);
+        const bool isRefund = SignOfSide(0, row) * sumToPay(payments, row.currency).foreign.sign() < 0;
+        if (stays != paid.end())
+            row.paid = stays->second.paid;
+        else if (!proposed.contains(row.id) || !row.isOpen() || row.paid.form != cash.form || cash.form == 0
+                 || !now.issued.isValid() || isRefund)
+            continue;
+        if (stays == paid.end() || row.rate != stays->second.rate)
+            row.paid.rate = row.rate;
+        row.paid.amount = row.toPay;
+        row.paid.date = now.issued;
     }
     return payments;
 }

@@ -2,7 +2,9 @@
 
 #include "base/exchange.h"
 #include <QDate>
+#include <functional>
 #include <optional>
+#include <set>
 #include <vector>
 
 /// One row of PLATNOSC: an instalment of a document, open or paid, or a payment that no document asked for. Amounts are
@@ -77,6 +79,25 @@ DualAmount sumToPay(const Payments &payments, int currency);
 /// stay. The last open ones grow or shrink; what is missing becomes a new one like `added` (its due date, form,
 /// currency and rate), and what was paid too much one of the other side.
 Payments AlignInstalments(Payments payments, const DualAmount &toPay, const Payment &added);
+
+/// What the instalments of a document took over from it beside their amounts and due dates.
+struct ProposedTerms {
+    QDate issued;
+    int form = 0;
+};
+
+/// How cash is paid in a document that is being typed.
+struct CashRule {
+    int form = 0; ///< "Gotówka"
+    bool isNew = false; ///< the document isn't stored yet
+    std::set<qint64> typed{}; ///< rows whose payment the user typed himself
+};
+
+/// Aligns the instalments of a document that is being typed, whose terms were others `before`. Open ones take its new
+/// form, and what it asks for in cash is paid on its day. A payment that followed from this alone is open while `align`
+/// works, and follows the document; only in a new one another form takes it back.
+Payments alignTyped(Payments payments, const ProposedTerms &before, const ProposedTerms &now, const CashRule &cash,
+                    const std::function<Payments(const Payments &)> &align);
 
 /// After the document got another currency or rate: its rows take the rate, those in other currencies are dropped.
 /// `vatCurrency` is the zł for a document whose VAT is paid in zł: these rows stay as they are. Align them afterwards.

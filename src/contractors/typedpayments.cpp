@@ -5,13 +5,13 @@
 #include "core/fieldhelpers.h"
 #include "core/session.h"
 #include "data/dm.h"
-#include <set>
 
 void TdtmPlatnosc::BindTo(QzTable &documents, const QString &column)
 {
     if (tblPlatnosc.master() && tblPlatnosc.master() != &documents)
         throw Error("tblPlatnosc belongs to another table of documents");
     documents.OwnDetails(tblPlatnosc, column);
+    documents.on.afterInsert += documents.on.afterEdit += [this] { m_typedPaid.clear(); };
     documents.on.beforeDelete += [&documents, column, this] {
         m_going.id = documents["@I"].asInteger();
         m_going.payments = PaymentsOf({.id = m_going.id, .column = column});
@@ -35,72 +35,26 @@ void TdtmPlatnosc::EditDocument()
         editDocument ? editDocument() : EditWithRetry(*documents);
 }
 
-/// Who takes "Gotówka" for an instalment of a document that he is entering has paid it, on the day of the document;
-/// another form takes that back, but no payment that he typed himself. When an older document was paid, nobody knows.
+/// Who takes "Gotówka" for an instalment has paid it, on the day of the document. While that is new, another form takes
+/// this back, but no payment that he typed himself.
 void TdtmPlatnosc::formTyped(const Field &form)
 {
-    const int id = tblPlatnosc["@I"].asInteger();
-    if (!tblPlatnosc.master() || tblPlatnosc.master()->state() != DatasetState::Insert)
+    const QzTable *documents = dynamic_cast<QzTable *>(tblPlatnosc.master());
+    if (!documents)
         return;
-    const Currency paid = tblPlatnosc["PaidWaluta"].asCurrency();
+    const int id = tblPlatnosc["@I"].asInteger();
+    const bool isPaid = !tblPlatnosc["PaidWaluta"].asCurrency().isZero();
     if (form.isNull() || form.asInteger() != CashFormId()) {
-        const auto inCash = m_inCash.extract(id);
-        if (inCash && inCash.mapped() == std::pair(tblPlatnosc["Data"].asDate(), paid))
+        if (isPaid && documents->state() == DatasetState::Insert && !m_typedPaid.contains(id))
             for (const char *column : {"PaidWaluta", "Paid", "Kurs", "Data"})
                 tblPlatnosc[column].clear();
-    } else if (const QDate issued = CurrentDocument().issued; issued.isValid() && paid.isZero()) {
+    } else if (const QDate issued = CurrentDocument().issued; issued.isValid() && !isPaid) {
         tblPlatnosc["Data"] = issued;
         tblPlatnosc["PaidWaluta"] = tblPlatnosc["ToPayWaluta"].asCurrency();
-        m_inCash[id] = {issued, tblPlatnosc["PaidWaluta"].asCurrency()};
+    } else {
+        return;
     }
-}
-
-Payments TdtmPlatnosc::AlignedWithCash(const PayingDocument &document, bool isNew, Payments rows,
-                                       const std::function<Payments(const Payments &)> &align)
-{
-    const int cash = CashFormId();
-    const auto isPaidByItself = [&](const Payment &row) {
-        const auto inCash = m_inCash.find(row.id);
-        const bool isWhole = row.paid.form == cash && row.paid.date == document.issued && row.paid.amount == row.toPay;
-        return !row.isBooked() && row.isPaid()
-            && (isNew ? inCash != m_inCash.end() && inCash->second == std::pair(row.paid.date, row.paid.amount.foreign)
-                      : isWhole);
-    };
-    const auto [id, formBefore] = std::exchange(m_proposedForm, {document.id, document.form});
-    const bool isOtherForm = isNew && id == document.id && formBefore != document.form;
-    std::set<qint64> proposedAnew;
-    std::map<qint64, Payment> paid;
-    for (Payment &row : rows) {
-        const bool isByItself = isPaidByItself(row);
-        if (isOtherForm && row.paid.form == formBefore && (row.isOpen() || isByItself)) { // of another contractor
-            row.paid = {.form = document.form, .document = row.paid.document};
-            m_inCash.erase(row.id);
-            proposedAnew.insert(row.id);
-            continue;
-        }
-        if (!isByItself)
-            continue;
-        paid[row.id] = row;
-        row.paid = {.form = row.paid.form, .document = row.paid.document};
-    }
-    rows = align(rows);
-    for (Payment &row : rows) {
-        const auto before = paid.find(row.id);
-        if (before != paid.end())
-            row.paid = before->second.paid;
-        else if (isNew && (row.id == 0 || proposedAnew.contains(row.id)) && row.isOpen() && row.paid.form == cash
-                 && cash > 0 && document.issued.isValid())
-            m_addsPaidInCash |= row.id == 0;
-        else
-            continue;
-        if (before == paid.end() || row.rate != before->second.rate)
-            row.paid.rate = row.rate;
-        row.paid.amount = row.toPay;
-        row.paid.date = document.issued;
-        if (row.id != 0)
-            m_inCash[row.id] = {row.paid.date, row.paid.amount.foreign};
-    }
-    return rows;
+    m_typedPaid.erase(id);
 }
 
 void TdtmPlatnosc::bindTypedPayments()
@@ -114,6 +68,8 @@ void TdtmPlatnosc::bindTypedPayments()
     };
     for (const char *name : {"ToPay", "ToPayWaluta", "Paid", "PaidWaluta", "Kurs"})
         tblPlatnosc[name].onChange += [this](const Field &field) { amountTyped(field); };
+    for (const char *name : {"Paid", "PaidWaluta", "Kurs", "Data"})
+        tblPlatnosc[name].onChange += [this](const Field &) { m_typedPaid.insert(tblPlatnosc["@I"].asInteger()); };
     tblPlatnosc["@IForma"].onChange += [this](const Field &form) { formTyped(form); };
     for (const char *rate : {"Kurs", "ToPayKurs"})
         tblPlatnosc[rate].displayFormat = "0.0000";

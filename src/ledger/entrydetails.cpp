@@ -84,7 +84,9 @@ void EntryDetails::beginEdit()
         return;
     const ReadTogether together(database());
     m_before.read(m_entry.id());
-    m_before.payments = payments().PaymentsOf(DocumentToPay());
+    const PayingDocument document = DocumentToPay();
+    m_termsOfInstalments = {document.issued, document.form};
+    m_before.payments = payments().PaymentsOf(document);
 }
 
 /// What a stored entry had before the edit that corrects it; null when it isn't being corrected.
@@ -180,10 +182,13 @@ ColumnValues EntryDetails::settle(int entry, const Row &row)
     const std::optional<QDate> dueBefore =
         m_entry.isTyped(entry) ? std::exchange(m_dueOfInstalments, document.due) : document.due;
     const bool isTyped = m_entry.isTyped(entry) && !tblKsiega.Silent() && !m_entry.modes.ImportMode;
+    const ProposedTerms terms{document.issued, document.form},
+        termsBefore = isTyped ? std::exchange(m_termsOfInstalments, terms) : terms;
     const auto align = [&](const Payments &rows) { return details.alignedInstalments(rows, document); };
     payments().ChangePayments(document, [&](const Payments &rows) -> Settlement {
-        Payments aligned =
-            isTyped ? payments().AlignedWithCash(document, !m_entry.isCorrected(), rows, align) : align(rows);
+        Payments aligned = isTyped
+            ? alignTyped(rows, termsBefore, terms, payments().CashRuleOf(!m_entry.isCorrected()), align)
+            : align(rows);
         for (Payment &payment : aligned)
             if (!dueBefore || payment.due == *dueBefore) // the others have days of their own
                 payment.due = document.due;

@@ -52,5 +52,6 @@ private:
     DetailsBefore m_before; ///< of the entry being typed
     /// The due date that the instalments of the entry being typed took over. Nothing: all are to take the one it has.
     std::optional<QDate> m_dueOfInstalments;
+    ProposedTerms m_termsOfInstalments; ///< the others that they took over
     bool m_settling = false; ///< it brings the payments in line
 };

@@ -81,6 +81,45 @@ TEST(AlignInstalments, GroszeOfTheConversionChangeTheLastOne)
     EXPECT_TRUE(RecalcPaymentRates(payments, zloty, one).empty());
 }
 
+TEST(AlignTyped, CashIsPaidOnTheDayOfItsDocument)
+{
+    const auto inCash = [](Payment payment) {
+        payment.paid.form = cash;
+        return payment;
+    };
+    const Payments none, toTransfer{open(1, 100)}, toCash{inCash(open(1, 100))}, transferred{paid(1, 100)},
+        paidInCash{inCash(paid(1, 100))};
+    struct Case {
+        const char *what;
+        Payments rows;
+        int formBefore, form; ///< of the contractor
+        bool isNew, isTyped;
+        Currency toPay;
+        const char *after;
+    };
+    for (const Case &each : std::initializer_list<Case>{
+             {"his first document", none, 0, cash, true, false, 100, "new: 100.00 paid"},
+             {"another contractor", toTransfer, transfer, cash, false, false, 100, "1: 100.00 paid"},
+             {"and back", paidInCash, cash, transfer, true, false, 100, "1: 100.00 open"},
+             {"back when it is stored", paidInCash, cash, transfer, false, false, 100, "1: 100.00 paid"},
+             {"a mistyped amount", paidInCash, cash, cash, false, false, 80, "1: 80.00 paid"},
+             {"a typed payment", paidInCash, cash, cash, true, true, 80, "1: 100.00 paid, new: -20.00 open"},
+             {"more than was transferred", transferred, cash, cash, false, false, 130, "1: 100.00 paid, new: 30.00 paid"},
+             {"less", transferred, cash, cash, false, false, 80, "1: 100.00 paid, new: -20.00 open"},
+             {"left open by its user", toCash, cash, cash, false, false, 130, "1: 130.00 open"}}) {
+        Payment added = open(0, 0);
+        added.paid.form = each.form;
+        CashRule rule{cash, each.isNew};
+        if (each.isTyped)
+            rule.typed.insert(1);
+        const auto align = [&](const Payments &rows) {
+            return AlignInstalments(rows, {each.toPay, each.toPay}, added);
+        };
+        EXPECT_EQ(shown(alignTyped(each.rows, {today, each.formBefore}, {today, each.form}, rule, align)), each.after)
+            << each.what;
+    }
+}
+
 TEST(RecalcPaymentRates, KeepsTheVatThatIsPaidInZloty)
 {
     const Payment inEuro{.id = 1, .currency = euro, .toPay = {410, 100}, .rate = {4.1_zl}, .due = due},

@@ -104,7 +104,9 @@ TEST_F(LedgerWindow, CashIsPaidOnTheDayOfTheDocument)
     add(EntryKind::Purchase, QDate(2014, 3, 3), 50);
     press(Qt::Key_F6);
     choose("Gotówka");
-    EXPECT_TRUE(paid().ends_with("- -")) << "nobody knows when an older document was paid: " << paid();
+    EXPECT_TRUE(paid().ends_with("61.5 61.5 2014-03-03")) << paid();
+    choose("Karta");
+    EXPECT_TRUE(paid().ends_with("61.5 61.5 2014-03-03")) << "it stays paid once it is stored";
     entries.cancel();
 }
 
@@ -703,6 +705,12 @@ TEST_F(LedgerWindow, TheFormOfPaymentFollowsTheContractor)
     }
     entries.post();
     EXPECT_EQ(rows(), "123 -");
+    for (const int corrected : {8, 7}) {
+        entries.edit();
+        entries["@IKontrah"] = corrected;
+        entries.post();
+        EXPECT_EQ(rows(), "123 123") << corrected;
+    }
 }
 
 /// Wages are nobody's; an invoice to a receipt has a buyer.
