@@ -101,8 +101,8 @@ Payments alignTyped(Payments payments, const ProposedTerms &before, const Propos
     for (Payment &row : payments) {
         const bool isByRule = row.isPaid() && !row.isBooked() && row.paid.form == cash.form
             && row.paid.date == before.issued && row.paid.amount == row.toPay && !cash.typed.contains(row.id);
-        const bool takesForm = now.form != before.form && row.paid.form == before.form
-            && (row.isOpen() || (isByRule && cash.isNew));
+        const bool takesForm =
+            now.form != before.form && row.paid.form == before.form && (row.isOpen() || (isByRule && cash.isNew));
         if (takesForm)
             proposed.insert(row.id);
         else if (isByRule)

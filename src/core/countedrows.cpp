@@ -47,37 +47,71 @@ void countAfterCommit(Database &db, const QString &folder, const UseCountChanges
     });
 }
 
-/// The counters follow rows that begin (1) or cease (-1) to use others.
-static void countUses(const QString &table, const QList<ColumnValues> &rows, int by)
+static UseCountChanges usesOf(const QString &table, const QList<ColumnValues> &rows)
 {
-    const QString folder = database().folderOf(table);
     UseCountChanges uses;
     for (const Relation &relation : relationsOf(table))
         for (const ColumnValues &row : rows)
             for (const auto &[column, value] : row)
                 if (column == relation.field)
-                    uses.add(database().folderOf(relation.master), relation.master, value.toInt(), by);
+                    uses.add(database().folderOf(relation.master), relation.master, value.toInt(), 1);
+    return uses;
+}
+
+/// Those of stored rows: " FROM … WHERE …".
+static UseCountChanges usesOf(const QString &table, const QString &rows, const QVariantList &values)
+{
+    QList<ColumnValues> references;
+    for (const Relation &relation : relationsOf(table))
+        for (const QVariantList &row : database().select("SELECT " + quotedName(relation.field) + rows, values))
+            references << ColumnValues{{relation.field, row[0]}};
+    return usesOf(table, references);
+}
+
+static void count(const QString &table, const UseCountChanges &uses)
+{
+    const QString folder = database().folderOf(table);
     uses.apply(database(), folder);
     countAfterCommit(database(), folder, uses.outside(folder));
+}
+
+static QString nameInFolder(const QString &table)
+{
+    return database().schema(database().folderOf(table)) + '.' + quotedName(table);
 }
 
 int InsertCountedRow(const QString &table, const ColumnValues &values)
 {
     const UsesCountedByHand counted(database());
     const int id = InsertRow(table, values);
-    countUses(table, {values}, 1);
+    count(table, usesOf(table, {values}));
     return id;
+}
+
+void UpdateCountedRows(const QString &table, const ColumnValues &changes, const QString &condition,
+                       const QVariantList &values)
+{
+    const UsesCountedByHand counted(database());
+    const QString where = " WHERE " + condition, rows = " FROM " + nameInFolder(table) + where;
+    UseCountChanges uses;
+    uses.add(usesOf(table, rows, values), -1);
+    QStringList columns;
+    QVariantList all = values;
+    for (const auto &[column, value] : changes) {
+        all << value;
+        columns << quotedName(column) + "=?" + QString::number(all.size());
+    }
+    database().exec("UPDATE " + nameInFolder(table) + " SET " + columns.join(',') + where, all);
+    uses.add(usesOf(table, rows, values));
+    count(table, uses);
 }
 
 void DeleteCountedRows(const QString &table, const QString &condition, const QVariantList &values)
 {
     const UsesCountedByHand counted(database());
-    const QString rows =
-        " FROM " + database().schema(database().folderOf(table)) + '.' + quotedName(table) + " WHERE " + condition;
-    QList<ColumnValues> gone;
-    for (const Relation &relation : relationsOf(table))
-        for (const QVariantList &row : database().select("SELECT " + quotedName(relation.field) + rows, values))
-            gone << ColumnValues{{relation.field, row[0]}};
+    const QString rows = " FROM " + nameInFolder(table) + " WHERE " + condition;
+    UseCountChanges uses;
+    uses.add(usesOf(table, rows, values), -1);
     database().exec("DELETE" + rows, values);
-    countUses(table, gone, -1);
+    count(table, uses);
 }

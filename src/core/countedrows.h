@@ -7,6 +7,9 @@
 // too long. These functions run inside a transaction, with which the use counters change.
 
 int InsertCountedRow(const QString &table, const ColumnValues &values); ///< answers its key
+/// The condition still holds for the changed rows.
+void UpdateCountedRows(const QString &table, const ColumnValues &changes, const QString &condition,
+                       const QVariantList &values);
 void DeleteCountedRows(const QString &table, const QString &condition, const QVariantList &values);
 
 /// For counters in another file than the rows in `rowsFolder`, which the open transaction writes: they change when it

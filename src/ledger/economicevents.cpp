@@ -1,7 +1,7 @@
 #include "ledger/economicevents.h"
 
 #include "contractors/kdm.h"
-#include "core/detailrows.h"
+#include "core/countedrows.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "data/vatmodes.h"
@@ -55,15 +55,10 @@ void EconomicEvents::passOnDefaults()
     const ColumnValues defaults = std::exchange(m_changedDefaults, {});
     if (defaults.isEmpty())
         return;
+    Transaction together(database(), database().folderOf("KONTRAH"));
+    UpdateCountedRows("KONTRAH", defaults, R"("@IZdarzenie"=?1)", {tblZdarzenie["@I"].value()});
+    together.commit();
     QzTable &contractors = dataModule<TKDM>().KontrT;
-    QStringList changes;
-    QVariantList values{tblZdarzenie["@I"].value()};
-    for (const auto &[column, value] : defaults) {
-        values << value;
-        changes << quotedName(column) + "=?" + QString::number(values.size());
-    }
-    database().exec("UPDATE " + contractors.SqlName() + " SET " + changes.join(',') + R"( WHERE "@IZdarzenie"=?1)",
-                    values);
     if (contractors.active() && !contractors.isEditing())
         contractors.refresh();
 }

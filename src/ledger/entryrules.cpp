@@ -131,7 +131,8 @@ EntryFields completeEntry(EntryFields entry, TypedField typed, const EntrySurrou
         break;
     case TypedField::Event:
         c.takeVatMode(around.event);
-        if (around.event.days.value_or(0) > 0) {
+        if (around.event.days.value_or(0) > 0
+            || (around.daysOfEventBefore > 0 && entry.due == entry.issued.addDays(around.daysOfEventBefore))) {
             c.startDates();
             c.dateDue();
         }

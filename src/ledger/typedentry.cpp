@@ -26,6 +26,7 @@ TypedEntry::TypedEntry(CurrentEntry &entry, EntryDetails &details, EntryRates &r
         const QDate due = tblKsiega["Termin"].oldValue().toDate();
         m_term = due.isValid() ? int(tblKsiega["Data wystawienia"].asDate().daysTo(due)) : -1;
         m_entered = tblKsiega["Data wpisu"].oldValue().toDate();
+        m_event = tblKsiega["@IZdarzenie1"].asInteger();
     };
     static constexpr std::pair<const char *, TypedField> completing[]{
         {"Rodzaj", TypedField::Kind},
@@ -152,7 +153,13 @@ void TypedEntry::fieldTyped(TypedField what)
     EntrySurroundings around = surroundingsOf(before, what);
     if (const QDate entered = std::exchange(m_entered, before.entered); m_entry.isCorrected())
         around.enteredBefore = entered;
+    if (what == TypedField::Event) {
+        EntryFields withEventBefore = before;
+        withEventBefore.event = m_event;
+        around.daysOfEventBefore = surroundingsOf(withEventBefore, what).event.days.value_or(0);
+    }
     const EntryFields now = completeEntry(before, what, around);
+    m_event = now.event;
     {
         const auto completing = m_entry.completing();
         writeFields(before, now);

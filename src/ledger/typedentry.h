@@ -39,4 +39,5 @@ private:
     QzTable &tblKsiega;
     int m_term = -1; ///< days until the entry being typed is due; -1 while that isn't agreed upon
     QDate m_entered; ///< the day of entry that its other dates know
+    int m_event = 0; ///< and the economic event
 };

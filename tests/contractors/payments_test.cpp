@@ -104,7 +104,8 @@ TEST(AlignTyped, CashIsPaidOnTheDayOfItsDocument)
              {"back when it is stored", paidInCash, cash, transfer, false, false, 100, "1: 100.00 paid"},
              {"a mistyped amount", paidInCash, cash, cash, false, false, 80, "1: 80.00 paid"},
              {"a typed payment", paidInCash, cash, cash, true, true, 80, "1: 100.00 paid, new: -20.00 open"},
-             {"more than was transferred", transferred, cash, cash, false, false, 130, "1: 100.00 paid, new: 30.00 paid"},
+             {"more than was transferred", transferred, cash, cash, false, false, 130,
+              "1: 100.00 paid, new: 30.00 paid"},
              {"less", transferred, cash, cash, false, false, 80, "1: 100.00 paid, new: -20.00 open"},
              {"left open by its user", toCash, cash, cash, false, false, 130, "1: 130.00 open"}}) {
         Payment added = open(0, 0);

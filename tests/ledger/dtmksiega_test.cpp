@@ -938,16 +938,21 @@ TEST_F(LedgerTest, ContractorsAndEntriesFollowTheirUsualEvent)
     EXPECT_THROW(events["Termin"] = -1, Error);
     events["Termin"] = 30;
     events["@IKolumna"] = 7;
+    events["@IKontrakt"] = InsertRow("KNTRKTKS", {{"Kontrakt", "Budowa"}});
     user.answer(Answer::Yes);
     events.post();
     EXPECT_TRUE(user.take().contains("u 1 kontrahenta."));
-    EXPECT_EQ(stored(R"(SELECT "Termin","@IKolumna" FROM firm."KONTRAH")"), "30 7");
+    EXPECT_EQ(stored(R"(SELECT "Termin","@IKolumna","@IKontrakt" FROM firm."KONTRAH")"), "30 7 1");
+    EXPECT_EQ(stored(R"(SELECT "@UC" FROM firm."KNTRKTKS")"), "2") << "the event and the contractor name it";
 
     begin(Sale, QDate(2014, 3, 1));
     EXPECT_EQ(entries["@IZdarzenie1"].asInteger(), event);
     EXPECT_EQ(entries["Termin"].asDate(), QDate(2014, 3, 31));
     addPosition("Netto", 100);
     EXPECT_EQ(positions["Kolumna"].asInteger(), 7);
+    database().exec(R"(UPDATE firm."KONTRAH" SET "Termin"=14)");
+    entries["@IZdarzenie1"] = ledger.AddZdarzenie("zakupy");
+    EXPECT_EQ(entries["Termin"].asDate(), QDate(2014, 3, 15)) << "the term of its contractor";
     entries.cancel();
 }
 

@@ -95,6 +95,18 @@ TEST(CompleteEntry, TheContractorsEventDecidesOnTheTermAtOnce)
     EXPECT_EQ(ofEvent.vatMode, 4);
 }
 
+TEST(CompleteEntry, TheTermOfAnEventGoesWithIt)
+{
+    EntrySurroundings around = march;
+    around.contractor.days = 14;
+    around.daysOfEventBefore = 21;
+    EntryFields entry = entryOf(Sale, day);
+    for (const auto &[days, after] : {std::pair{21, 14}, {5, 5}}) { // the user typed the other one
+        entry.due = day.addDays(days);
+        EXPECT_EQ(completeEntry(entry, TypedField::Event, around).due, day.addDays(after));
+    }
+}
+
 TEST(CompleteEntry, OnlyPurchasesAreReceived)
 {
     EntryFields entry = entryOf(Purchase, day);
