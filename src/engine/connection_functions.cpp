@@ -1,9 +1,12 @@
 #include "base/currency.h"
 #include "base/polish.h"
 #include "engine/connection.h"
+#include "engine/numberrows.h"
+#include "engine/values.h"
 #include <QVarLengthArray>
 #include <array>
 #include <cmath>
+#include <map>
 #include <sqlite3.h>
 #include <string_view>
 #include <vector>
@@ -208,6 +211,70 @@ void addExactly(sqlite3_context *context, int count, Values values)
             sums[size_t(i)] += std::llround(sqlite3_value_double(values[i]) * double(Currency::scale));
 }
 
+/// As `numbersIn` answers it.
+qint64 numberOf(sqlite3_value *value, unsigned char type)
+{
+    if (sqlite3_value_type(value) == SQLITE_NULL)
+        return nullNumber;
+    if (type == 'a')
+        return std::llround(sqlite3_value_double(value) * double(Currency::scale));
+    if (type == 'n')
+        return sqlite3_value_int64(value);
+    const auto text = textOf(value);
+    const QDate date = isoDate(text.data(), int(text.size()));
+    return date.isValid() ? date.toJulianDay() : nullNumber;
+}
+
+/// numbers(types, value, …)
+void addNumbers(sqlite3_context *context, int count, Values values)
+{
+    std::vector<qint64> &numbers = Gathered<qint64>::of(context);
+    const unsigned char *types = sqlite3_value_text(values[0]);
+    for (int i = 1; i < count; ++i)
+        numbers.push_back(numberOf(values[i], types[i - 1]));
+}
+
+/// What rows add up to, by their values that aren't amounts.
+struct AlikeRows {
+    std::map<std::vector<qint64>, std::vector<qint64>> sums;
+    std::vector<qint64> row; ///< the present one
+};
+
+AlikeRows *&alikeRowsOf(sqlite3_context *context)
+{
+    return *static_cast<AlikeRows **>(sqlite3_aggregate_context(context, sizeof(AlikeRows *)));
+}
+
+/// summed_numbers(types, value, …, amount, …)
+void addAlike(sqlite3_context *context, int count, Values values)
+{
+    AlikeRows *&rows = alikeRowsOf(context);
+    if (!rows)
+        rows = new AlikeRows;
+    const unsigned char *types = sqlite3_value_text(values[0]);
+    rows->row.clear();
+    int i = 1;
+    for (; i < count && types[i - 1] != 'a'; ++i)
+        rows->row.push_back(numberOf(values[i], types[i - 1]));
+    std::vector<qint64> &sums = rows->sums[rows->row];
+    sums.resize(size_t(count - i));
+    for (qint64 &sum : sums)
+        if (const qint64 amount = numberOf(values[i++], 'a'); amount != nullNumber)
+            sum += amount;
+}
+
+void answerAlike(sqlite3_context *context)
+{
+    const std::unique_ptr<AlikeRows> rows(std::exchange(alikeRowsOf(context), nullptr));
+    std::vector<qint64> numbers;
+    if (rows)
+        for (const auto &[row, sums] : rows->sums) {
+            numbers.insert(numbers.end(), row.begin(), row.end());
+            numbers.insert(numbers.end(), sums.begin(), sums.end());
+        }
+    sqlite3_result_blob64(context, numbers.data(), numbers.size() * sizeof(qint64), SQLITE_TRANSIENT);
+}
+
 } // namespace
 
 void registerFunctions(sqlite3 *handle)
@@ -229,4 +296,6 @@ void registerFunctions(sqlite3 *handle)
         [](sqlite3_context *context, int, Values values) { sumOf(context).add(values[0], -1); }, nullptr);
     sqlite3_create_function(handle, "listed", 1, pure, nullptr, nullptr, listKey, Gathered<int>::answer);
     sqlite3_create_function(handle, "exact_sums", -1, pure, nullptr, nullptr, addExactly, Gathered<qint64>::answer);
+    sqlite3_create_function(handle, "numbers", -1, pure, nullptr, nullptr, addNumbers, Gathered<qint64>::answer);
+    sqlite3_create_function(handle, "summed_numbers", -1, pure, nullptr, nullptr, addAlike, answerAlike);
 }

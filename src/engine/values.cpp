@@ -28,10 +28,14 @@ int digits(const char *text, int count)
     return number;
 }
 
+} // namespace
+
 QDate isoDate(const char *text, int length)
 {
     return length < 10 ? QDate() : QDate(digits(text, 4), digits(text + 5, 2), digits(text + 8, 2));
 }
+
+namespace {
 
 QTime isoTime(const char *text, int length)
 {

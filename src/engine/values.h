@@ -11,6 +11,8 @@ struct sqlite3_stmt;
 QVariant readValue(sqlite3_stmt *statement, int column, FieldType type);
 int bindValue(sqlite3_stmt *statement, int place, const QVariant &value); ///< answers SQLite's result
 
+QDate isoDate(const char *text, int length); ///< null when it begins with none
+
 /// `value` in the type's own C++ type, cut to `size` characters; an empty text and a null date are null. Throws with
 /// the field's name when it doesn't fit.
 QVariant convertedValue(const QVariant &value, FieldType type, int size, const QString &fieldName);

@@ -1,30 +1,34 @@
 #include "ledger/daysums.h"
 
 #include "core/remembered.h"
-#include "engine/typedcolumns.h"
+#include "engine/numberrows.h"
 #include "ledger/keptsums.h"
+#include <algorithm>
 
-static DaySums readDaySums(const QString &books, QDate from, QDate to)
+static DaySums readDaySums(const QString &books, const QList<QVariantList> &stretches)
 {
     constexpr int columns = 256; // older books mark some with 128
-    Statement rows(database(),
-                   QString(R"(SELECT k."Data wpisu",p."Kolumna",p."Netto" FROM %1."KSIEGA" AS k
-                              JOIN %1."KSIEGPOZ" AS p ON p."@IKsiega"=k."@I"
-                              WHERE k."Data wpisu" BETWEEN ?1 AND ?2 AND p."Kolumna" BETWEEN 0 AND ?3)")
-                       .arg(books));
-    rows.bindAll({from, to, columns - 1});
+    const QString sql = QString(R"(SELECT k."Data wpisu",p."Kolumna",p."Netto" FROM %1."KSIEGA" AS k
+                                   JOIN %1."KSIEGPOZ" AS p ON p."@IKsiega"=k."@I"
+                                   WHERE k."Data wpisu" BETWEEN ?1 AND ?2 AND p."Kolumna" BETWEEN 0 AND %2)")
+                            .arg(books)
+                            .arg(columns - 1);
     DaySums sums;
-    while (rows.step())
-        sums[{dateAt(rows, 0), int(rows.integer(1))}] += amountAt(rows, 2);
+    for (const auto &[day, column, net] :
+         numberRows<QDate, int, Currency>(database(), sql, stretches, NumberRows::Summed))
+        sums[{day, column}] += net;
     return sums;
 }
 
-static QString toText(const DaySums &sums)
+static MonthSums::Months toTexts(const DaySums &sums)
 {
-    QStringList texts;
+    std::array<QStringList, 12> texts;
     for (const auto &[place, net] : sums)
-        texts << QString("%1 %2 %3").arg(place.first.day()).arg(place.second).arg(net.raw());
-    return texts.join(';');
+        texts[std::size_t(place.first.month() - 1)]
+            << QString("%1 %2 %3").arg(place.first.day()).arg(place.second).arg(net.raw());
+    MonthSums::Months months;
+    std::ranges::transform(texts, months.begin(), [](const QStringList &month) { return month.join(';'); });
+    return months;
 }
 
 const MonthSums &keptColumns()
@@ -43,8 +47,8 @@ const MonthSums &keptColumns()
             {"changed entry", R"(UPDATE OF "@I","Data wpisu" ON "KSIEGA")",
              R"(substr(old."Data wpisu",1,7),substr(new."Data wpisu",1,7))"},
         },
-        [](const QString &folder, QDate from, QDate to) {
-            return toText(readDaySums(database().schema(folder), from, to));
+        [](const QString &folder, const QList<QVariantList> &stretches) {
+            return toTexts(readDaySums(database().schema(folder), stretches));
         });
     return kept;
 }
@@ -53,7 +57,7 @@ static DaySums readYear(const QString &folder, int year)
 {
     const QString books = database().schema(folder);
     if (!MonthSums::areKept(folder))
-        return readDaySums(books, QDate(year, 1, 1), QDate(year, 12, 31));
+        return readDaySums(books, {{QDate(year, 1, 1), QDate(year, 12, 31)}});
     const auto months = keptColumns().ofYear(folder, year);
     DaySums sums;
     for (int month = 1; month <= 12; ++month)

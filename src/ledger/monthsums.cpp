@@ -4,6 +4,7 @@
 #include "core/sharedfiles.h"
 #include "core/typedrows.h"
 #include "engine/othercomputers.h"
+#include "engine/readtogether.h"
 #include <algorithm>
 #include <utility>
 
@@ -55,50 +56,63 @@ MonthSums::Months MonthSums::keptOf(const QString &folder, int year) const
     return months;
 }
 
-void MonthSums::keep(const QString &folder, QDate month, const QString &sums) const
-{
-    database().exec(QString("INSERT INTO %1.%2(month,sums) VALUES(?1,?2)").arg(database().schema(folder), m_name),
-                    {month.toString("yyyy-MM"), sums});
-}
-
-std::array<QString, 12> MonthSums::ofYear(const QString &folder, int year) const
-{
-    Months months;
-    if (isPrepared(folder))
-        months = keptOf(folder, year);
-    if (std::ranges::none_of(months, &QString::isNull))
-        return months;
-    // Nobody writes between reading a month and keeping it. Where that can't be, because we write ourselves or somebody
-    // else does for long, what is read isn't kept.
-    std::optional<Transaction> together;
-    if (!database().inTransaction()) {
-        try {
-            together.emplace(database(), folder);
-            if (!isPrepared(folder))
-                prepare(folder);
-            months = keptOf(folder, year);
-        } catch (const Error &) {
-            together.reset();
-        }
-    }
-    for (int month = 1; month <= 12; ++month) {
-        QString &sums = months[std::size_t(month - 1)];
-        if (!sums.isNull())
-            continue;
-        const QDate first(year, month, 1);
-        sums = m_read(folder, first, first.addMonths(1).addDays(-1));
-        if (together)
-            keep(folder, first, sums);
-    }
-    if (together)
-        together->commit();
-    return months;
-}
-
 /// The tables from which sums are read.
 static QList<qint64> changesIn(const QString &folder)
 {
     return changesOf({"KSIEGA", "KSIEGPOZ", "KSIEGVAT"}, folder);
+}
+
+void MonthSums::keep(const QString &folder, int year, const Months &added, const QList<qint64> &changes) const
+{
+    const Impatient nobodyWaitsForThis(database());
+    Transaction together(database(), folder);
+    if (changesIn(folder) != changes)
+        return;
+    if (!isPrepared(folder))
+        prepare(folder);
+    const Months kept = keptOf(folder, year);
+    for (std::size_t i = 0; i < added.size(); ++i)
+        if (!added[i].isNull() && kept[i].isNull())
+            database().exec(
+                QString("INSERT INTO %1.%2(month,sums) VALUES(?1,?2)").arg(database().schema(folder), m_name),
+                {QDate(year, int(i) + 1, 1).toString("yyyy-MM"), added[i]});
+    together.commit();
+}
+
+/// Short ones, so that several threads end together.
+static void addStretches(QList<QVariantList> &stretches, QDate month)
+{
+    constexpr int days = 8;
+    const QDate last = month.addMonths(1).addDays(-1);
+    for (QDate first = month; first <= last; first = first.addDays(days))
+        stretches.push_back({first, std::min(first.addDays(days - 1), last)});
+}
+
+MonthSums::Months MonthSums::ofYear(const QString &folder, int year) const
+{
+    Months months, added;
+    QList<qint64> changes;
+    {
+        const ReadTogether oneMoment(database());
+        if (isPrepared(folder))
+            months = keptOf(folder, year);
+        QList<QVariantList> missing;
+        for (int month = 1; month <= 12; ++month)
+            if (months[std::size_t(month - 1)].isNull())
+                addStretches(missing, QDate(year, month, 1));
+        if (missing.isEmpty())
+            return months;
+        changes = changesIn(folder);
+        const Months read = m_read(folder, missing);
+        for (std::size_t i = 0; i < months.size(); ++i)
+            if (months[i].isNull())
+                months[i] = added[i] = read[i].isNull() ? "" : read[i];
+    }
+    try {
+        keep(folder, year, added, changes);
+    } catch (const Error &) { // somebody writes, or we write elsewhere: they are read again
+    }
+    return months;
 }
 
 bool MonthSums::readAhead(const QString &folder, int year, QDeadlineTimer end) const
@@ -121,16 +135,14 @@ bool MonthSums::readAhead(const QString &folder, int year, QDeadlineTimer end) c
     }
     const QDate behind = m_part.month.addMonths(1);
     do {
-        m_part.sums << m_read(folder, m_part.next, m_part.next);
+        m_part.sums << m_read(folder, {{m_part.next, m_part.next}})[std::size_t(m_part.next.month() - 1)];
         m_part.next = m_part.next.addDays(1);
     } while (m_part.next < behind && !end.hasExpired());
     if (m_part.next < behind)
         return true;
     const Part whole = std::exchange(m_part, {});
-    Transaction together(database(), folder);
-    if (changesIn(folder) == whole.changes && isPrepared(folder)
-        && keptOf(folder, year)[std::size_t(whole.month.month() - 1)].isNull())
-        keep(folder, whole.month, whole.sums.join(';'));
-    together.commit();
+    Months added;
+    added[std::size_t(whole.month.month() - 1)] = whole.sums.join(';');
+    keep(folder, year, added, whole.changes);
     return true;
 }

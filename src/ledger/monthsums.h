@@ -20,9 +20,10 @@ public:
         QString months; ///< "2021-03", as many as SQL finds by `new` and `old`
     };
 
-    /// What the books say of these days, which lie in one month. The texts of several stretches, joined by ";", say
-    /// what one text of all these days would.
-    using Read = std::function<QString(const QString &folder, QDate from, QDate to)>;
+    using Months = std::array<QString, 12>;
+    /// What the books say of some stretches of days in one year, each in one month. The texts of several readings,
+    /// joined by ";", say what one text of all these days would.
+    using Read = std::function<Months(const QString &folder, const QList<QVariantList> &stretches)>;
 
     MonthSums(const QString &name, const std::vector<Change> &changes, Read read)
         : m_name("lidvar_" + name), m_changes(changes), m_read(std::move(read))
@@ -32,17 +33,17 @@ public:
     /// Not those of small books, which are read as quickly, nor on a server.
     static bool areKept(const QString &folder);
     /// Those of a year. Months that aren't kept yet are read.
-    std::array<QString, 12> ofYear(const QString &folder, int year) const;
+    Months ofYear(const QString &folder, int year) const;
     /// Reads on in a month of the year that isn't kept, a day at a time until `end`, and keeps it when it is whole.
     /// Answers whether there is more to do.
     bool readAhead(const QString &folder, int year, QDeadlineTimer end) const;
 
 private:
-    using Months = std::array<QString, 12>;
     bool isPrepared(const QString &folder) const;
     void prepare(const QString &folder) const;
     Months keptOf(const QString &folder, int year) const; ///< null where there are none
-    void keep(const QString &folder, QDate month, const QString &sums) const;
+    /// Those that aren't null, unless something has changed since they were read, or somebody else writes now.
+    void keep(const QString &folder, int year, const Months &added, const QList<qint64> &changes) const;
 
     /// A month that is being read ahead.
     struct Part {

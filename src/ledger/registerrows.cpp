@@ -3,7 +3,7 @@
 #include "core/remembered.h"
 #include "core/settings.h"
 #include "core/sharedfiles.h"
-#include "engine/typedcolumns.h"
+#include "engine/numberrows.h"
 #include "ledger/carpurpose.h"
 #include "ledger/keptsums.h"
 #include "ledger/storedrows.h"
@@ -25,38 +25,37 @@ static void addRow(std::vector<RegisterRow> &month, const RegisterRow &row)
     alike->vat += row.vat;
 }
 
-/// `condition` chooses rows of KSIEGVAT, which it calls "v".
-static YearRegisters readRegisters(const QString &books, QDate from, QDate to, const QString &condition,
+/// Those of some stretches of days in one year. `condition` chooses rows of KSIEGVAT, which it calls "v".
+static YearRegisters readRegisters(const QString &books, const QList<QVariantList> &stretches, const QString &condition,
                                    const QHash<int, int> &besideCars = {})
 {
-    const bool sums = isDatabaseOnServer(); // it adds up sooner than it sends every row
-    Statement rows(database(),
-                   QString(R"(SELECT %1,k."Rodzaj",v."Rodzaj",v."Vat%",v."Cel",k."NabywcaPodatnikiem",
-                       k."WewExpUsl",k."ImpTow",k."ImpUsl28b",k."SprzedazST",
-                       CASE WHEN v."Cel"=4 THEN v."@IKsiega" END,%2
-                FROM %3."KSIEGVAT" AS v JOIN %3."KSIEGA" AS k ON k."@I"=v."@IKsiega"
-                WHERE v."Data Vat" BETWEEN ?1 AND ?2 AND coalesce(k."Paragon_fiskalny",0)=0 AND %4%5)")
-                       .arg(sums ? R"(substr(v."Data Vat",1,7)||'-01')" : R"(v."Data Vat")",
-                            sums ? R"(sum(v."Netto"),sum(v."Vat"))" : R"(v."Netto",v."Vat")", books, condition,
-                            sums ? " GROUP BY 1,2,3,4,5,6,7,8,9,10,11" : ""));
-    rows.bindAll({from, to});
+    const QString car = besideCars.isEmpty() ? "0" : R"(CASE WHEN v."Cel"=4 THEN v."@IKsiega" ELSE 0 END)";
+    const QString sql =
+        QString(R"(SELECT CAST(substr(v."Data Vat",6,2) AS INTEGER),k."Rodzaj",v."Rodzaj",v."Vat%",v."Cel",
+                          k."NabywcaPodatnikiem",k."WewExpUsl",k."ImpTow",k."ImpUsl28b",k."SprzedazST",%1,
+                          v."Netto",v."Vat"
+                   FROM %2."KSIEGVAT" AS v JOIN %2."KSIEGA" AS k ON k."@I"=v."@IKsiega"
+                   WHERE v."Data Vat" BETWEEN ?1 AND ?2 AND coalesce(k."Paragon_fiskalny",0)=0 AND %3)")
+            .arg(car, books, condition);
     YearRegisters months;
-    while (rows.step()) {
-        const auto number = [&rows](int column) { return int(rows.integer(column)); };
-        RegisterRow row{.entry = EntryKind(number(1)),
-                        .kind = vatKindOf(number(2)),
-                        .rate = vatRateOf(number(3)),
-                        .purpose = Purpose(number(4)),
-                        .net = amountAt(rows, 11),
-                        .vat = amountAt(rows, 12),
-                        .buyerIsTaxpayer = number(5) != 0,
-                        .euService = number(6) != 0,
-                        .goodsImport = number(7) != 0,
-                        .service28b = number(8) != 0,
-                        .fixedAssetSale = number(9) != 0};
-        if (const auto beside = besideCars.find(number(10)); beside != besideCars.end())
+    for (const auto &[month, entry, kind, rate, purpose, buyerIsTaxpayer, euService, goodsImport, service28b,
+                      fixedAssetSale, carEntry, net, vat] :
+         numberRows<int, EntryKind, int, int, Purpose, bool, bool, bool, bool, bool, int, Currency, Currency>(
+             database(), sql, stretches, NumberRows::Summed)) {
+        RegisterRow row{.entry = entry,
+                        .kind = vatKindOf(kind),
+                        .rate = vatRateOf(rate),
+                        .purpose = purpose,
+                        .net = net,
+                        .vat = vat,
+                        .buyerIsTaxpayer = buyerIsTaxpayer,
+                        .euService = euService,
+                        .goodsImport = goodsImport,
+                        .service28b = service28b,
+                        .fixedAssetSale = fixedAssetSale};
+        if (const auto beside = besideCars.find(carEntry); beside != besideCars.end())
             row.carPurpose = Purpose(*beside);
-        addRow(months[std::size_t(dateAt(rows, 0).month() - 1)], row);
+        addRow(months[std::size_t(month - 1)], row);
     }
     return months;
 }
@@ -124,9 +123,11 @@ static MonthSums keptSums(const QString &name, RegisterPart part)
                     "Paragon_fiskalny" ON "KSIEGA")",
                  R"(SELECT substr("Data Vat",1,7) FROM "KSIEGVAT" WHERE "@IKsiega" IN (old."@I",new."@I"))"},
             },
-            [part](const QString &folder, QDate from, QDate to) {
-                const QString books = database().schema(folder);
-                return toText(readRegisters(books, from, to, rowsOf(part, "v"))[std::size_t(from.month() - 1)]);
+            [part](const QString &folder, const QList<QVariantList> &stretches) {
+                MonthSums::Months texts;
+                std::ranges::transform(readRegisters(database().schema(folder), stretches, rowsOf(part, "v")),
+                                       texts.begin(), toText);
+                return texts;
             }};
 }
 
@@ -141,7 +142,7 @@ const MonthSums &keptRegisters(RegisterPart part)
 static YearRegisters readPart(const QString &folder, int year, RegisterPart part)
 {
     if (!MonthSums::areKept(folder))
-        return readRegisters(database().schema(folder), QDate(year, 1, 1), QDate(year, 12, 31), rowsOf(part, "v"));
+        return readRegisters(database().schema(folder), {{QDate(year, 1, 1), QDate(year, 12, 31)}}, rowsOf(part, "v"));
     YearRegisters months;
     std::ranges::transform(keptRegisters(part).ofYear(folder, year), months.begin(), rowsFrom);
     return months;
@@ -157,7 +158,7 @@ YearRegisters registersOfYear(int year, RegisterPart part)
     static Remembered<std::pair<int, bool>, YearRegisters> entries;
     return entries.get({year, wholeCars}, changesOf({"KSIEGA", "KSIEGVAT", "KSIEGPOZ"}), [&] {
         const QDate from(year, 1, 1), to(year, 12, 31);
-        return wholeCars ? readRegisters("firm", from, to, rowsOf(part, "v"), purposesBesideCars(from, to))
+        return wholeCars ? readRegisters("firm", {{from, to}}, rowsOf(part, "v"), purposesBesideCars(from, to))
                          : readPart(folder, year, part);
     });
 }

@@ -5,7 +5,7 @@
 #include "core/session.h"
 #include "core/typedrows.h"
 #include "data/dm.h"
-#include "engine/typedcolumns.h"
+#include "engine/numberrows.h"
 #include "ledger/closeddeclarations.h"
 #include <algorithm>
 
@@ -169,23 +169,19 @@ VatRow vatRowOf(const Row &row)
             row["Data Vat"].asDate()};
 }
 
-std::vector<StoredVatRow> VatRowsWhere(const QString &condition, const QVariantList &values)
+std::vector<StoredVatRow> VatRowsWhere(const QString &condition, const QList<QVariantList> &parts)
 {
-    Statement found(database(),
-                    R"(SELECT "@IKsiega","Debt","Rodzaj","@IRejestr","Vat%","Cel","UE","Netto","Vat","Brutto",
-                              "Vat nieodliczany","Data Vat" FROM firm."KSIEGVAT" WHERE )"
-                        + condition + R"( ORDER BY "@IKsiega","@I")");
-    found.bindAll(values);
+    const QString sql = R"(SELECT "@IKsiega","Debt","Rodzaj","@IRejestr","Vat%","Cel","UE","Netto","Vat","Brutto",
+                                  "Vat nieodliczany","Data Vat" FROM firm."KSIEGVAT" WHERE )"
+        + condition + R"( ORDER BY "@IKsiega","@I")";
     std::vector<StoredVatRow> rows;
-    while (found.step()) {
-        const auto number = [&found](int column) { return int(found.integer(column)); };
-        VatGroup group{.kind = vatKindOf(number(2)), .branch = number(3), .rate = vatRateOf(number(4))};
-        if (!isNullAt(found, 5))
-            group.purpose = Purpose(number(5));
-        if (!isNullAt(found, 6))
-            group.eu = number(6) == 0;
-        const VatAmounts amounts{amountAt(found, 7), amountAt(found, 8), amountAt(found, 9), amountAt(found, 10)};
-        rows.push_back({number(0), number(1) != 0, {group, amounts, dateAt(found, 11)}});
+    for (const auto &[entry, isDebt, kind, branch, rate, purpose, eu, net, vat, gross, vatNotDeducted, day] :
+         numberRows<int, bool, int, int, int, std::optional<Purpose>, std::optional<int>, Currency, Currency, Currency,
+                    Currency, QDate>(database(), sql, parts)) {
+        VatGroup group{.kind = vatKindOf(kind), .branch = branch, .rate = vatRateOf(rate), .purpose = purpose};
+        if (eu)
+            group.eu = *eu == 0;
+        rows.push_back({entry, isDebt, {group, {net, vat, gross, vatNotDeducted}, day}});
     }
     return rows;
 }
@@ -193,7 +189,7 @@ std::vector<StoredVatRow> VatRowsWhere(const QString &condition, const QVariantL
 static std::vector<VatRow> readVatRows(int entry, const QString &condition)
 {
     std::vector<VatRow> rows;
-    for (StoredVatRow &stored : VatRowsWhere(R"("@IKsiega"=?1)" + condition, {entry}))
+    for (StoredVatRow &stored : VatRowsWhere(R"("@IKsiega"=?1)" + condition, {{entry}}))
         rows.push_back(std::move(stored.row));
     return rows;
 }

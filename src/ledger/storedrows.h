@@ -38,8 +38,9 @@ struct StoredVatRow {
     bool isDebt; ///< a correction of a bad debt
     VatRow row;
 };
-/// Those of many entries at once: one entry after the other, its rows in the order of their keys.
-std::vector<StoredVatRow> VatRowsWhere(const QString &condition, const QVariantList &values);
+/// Those of many entries at once, asked in parts as `numberRows` does: in each, one entry after the other, its rows in
+/// the order of their keys.
+std::vector<StoredVatRow> VatRowsWhere(const QString &condition, const QList<QVariantList> &parts);
 ColumnValues valuesOf(const VatRow &row); ///< as KSIEGVAT keeps it, but for its entry and "Debt"
 /// Replaces all of them unless they are already as they should be. Corrections of bad debts go, too, to be reckoned
 /// anew; those of closed declarations stay.

@@ -8,6 +8,7 @@
 #include "core/remembered.h"
 #include "core/typedrows.h"
 #include "data/dm.h"
+#include "engine/numberrows.h"
 #include "engine/readtogether.h"
 #include "ledger/ordinals.h"
 #include "ledger/storedrows.h"
@@ -62,10 +63,10 @@ std::vector<PeriodDays> closedBeside(std::span<const DeclarationPeriod> open)
 /// the payments leave them out, and nothing else of them is read.
 class Purchases {
 public:
-    Purchases(std::span<const DeclarationPeriod> open, const std::vector<PeriodDays> &closed);
+    Purchases(std::span<const DeclarationPeriod> open, const std::vector<PeriodDays> &closed, bool inShortSteps);
     Purchases(const Purchases &) = delete;
     Purchases &operator=(const Purchases &) = delete;
-    bool readOn(); ///< for a few milliseconds; false when all is read, as it has to be before anything is asked
+    bool readOn(); ///< one step; false when all is read, as it has to be before anything is asked
 
     const std::map<int, std::vector<Instalment>> &late() const { return m_late; }
     /// Whether a closed declaration before the period should have corrected it. `earlier` are those before it that are
@@ -74,19 +75,22 @@ public:
     /// Whether some of what closed declarations corrected was paid in one of them, and may be deducted again.
     bool wasPaidBefore(int entry, PeriodDays period);
     bool hasTypedRows(int entry) const { return m_typed.contains(entry); }
+    int supplierOf(int entry) const { return m_suppliers.value(entry); }
     /// The purchase and its corrections, as they stood at the end of a period.
     std::vector<DebtDocument> documentsOf(int entry, QDate periodEnd, const std::vector<DebtCorrections> &earlier);
 
 private:
+    /// Calls an action for all of them in one step, or in several.
+    template <class List, class Action> void readLater(const List &all, qsizetype atOnce, Action action);
     struct Correction {
-        int id, of;
+        int id;
         QDate entered;
     };
     struct Corrected {
         QDate last;
         Currency vat; ///< what is still taken back
     };
-    void readCorrected(QDate from, QDate before);
+    void readCorrected(const QList<QVariantList> &stretches);
     void readLate();
     void addPaidAfterCorrection(const QList<int> &purchases);
     void readCorrections();
@@ -99,40 +103,33 @@ private:
     bool isOpen(QDate date) const;
     bool isReplaced(int entry, QDate date) const;
 
+    const bool m_inShortSteps;
     std::deque<std::function<void()>> m_unread;
     std::vector<PeriodDays> m_open, m_closed;
     QHash<int, Corrected> m_corrected; ///< by purchase, in declarations that stay
     /// Purchases that may have to be corrected, with the instalments that call for it in these periods.
     std::map<int, std::vector<Instalment>> m_late;
     QSet<int> m_typed;
-    std::vector<Correction> m_corrections;
+    QHash<int, int> m_suppliers; ///< by purchase
+    QHash<int, QList<Correction>> m_corrections; ///< by the entry that they name
     QHash<int, int> m_corrects;
     std::map<int, DebtDocument> m_documents;
 };
 
 const QString areThese = " IN (SELECT value FROM json_each(?1))";
 
-/// Calls an action for some keys after the other, each time as one step.
-template <class Keys, class Action>
-void inSteps(std::deque<std::function<void()>> &steps, const Keys &keys, Action action)
-{
-    constexpr qsizetype atOnce = 1000;
-    const QList<int> all(keys.begin(), keys.end());
-    for (qsizetype first = 0; first < all.size(); first += atOnce)
-        steps.push_back([action, some = all.mid(first, atOnce)] { action(some); });
-}
-
-Purchases::Purchases(std::span<const DeclarationPeriod> open, const std::vector<PeriodDays> &closed) : m_closed(closed)
+Purchases::Purchases(std::span<const DeclarationPeriod> open, const std::vector<PeriodDays> &closed, bool inShortSteps)
+    : m_inShortSteps(inShortSteps), m_closed(closed)
 {
     for (const DeclarationPeriod &period : open)
         m_open.push_back({period.from(), period.to()});
     if (!closed.empty()) {
         const int first = closed.front().from.year(), last = m_open.back().to.year();
+        QList<QVariantList> years;
         for (int year = first; year <= last; ++year)
-            m_unread.push_back([=, this] {
-                readCorrected(year == first ? QDate(1, 1, 1) : QDate(year, 1, 1),
-                              year == last ? QDate(9999, 12, 31) : QDate(year + 1, 1, 1));
-            });
+            years.push_back({year == first ? QDate(1, 1, 1) : QDate(year, 1, 1),
+                             year == last ? QDate(9999, 12, 31) : QDate(year + 1, 1, 1)});
+        readLater(years, 1, [this](const QList<QVariantList> &some) { readCorrected(some); });
     }
     m_unread.push_back([this] {
         readLate();
@@ -143,12 +140,21 @@ Purchases::Purchases(std::span<const DeclarationPeriod> open, const std::vector<
             if (corrected.vat < 0)
                 takenBack << entry;
         std::ranges::sort(takenBack); // neighbours lie on one page of the file
-        inSteps(m_unread, takenBack, [this](const QList<int> &some) { addPaidAfterCorrection(some); });
+        readLater(takenBack, 1000, [this](const QList<int> &some) { addPaidAfterCorrection(some); });
         m_unread.push_back([this] {
-            inSteps(m_unread, std::views::keys(m_late),
-                    [this](const QList<int> &some) { readDocuments(readEntries(some)); });
+            const auto late = std::views::keys(m_late);
+            readLater(QList<int>(late.begin(), late.end()), 1000,
+                      [this](const QList<int> &some) { readDocuments(readEntries(some)); });
         });
     });
+}
+
+template <class List, class Action> void Purchases::readLater(const List &all, qsizetype atOnce, Action action)
+{
+    if (!m_inShortSteps)
+        atOnce = all.size();
+    for (qsizetype first = 0; first < all.size(); first += atOnce)
+        m_unread.push_back([action, some = all.mid(first, atOnce)] { action(some); });
 }
 
 bool Purchases::readOn()
@@ -161,18 +167,18 @@ bool Purchases::readOn()
     return true;
 }
 
-void Purchases::readCorrected(QDate from, QDate before)
+void Purchases::readCorrected(const QList<QVariantList> &stretches)
 {
-    const auto rows = rowsOf<int, QDate, Currency>(
-        R"(SELECT "@IKsiega","Data Vat","Vat" FROM firm."KSIEGVAT"
-           WHERE "Debt"=1 AND "Data Vat">=?1 AND "Data Vat"<?2 ORDER BY "Data Vat","@I")",
-        {from, before});
+    const QString sql = R"(SELECT "@IKsiega","Data Vat","Vat" FROM firm."KSIEGVAT"
+                           WHERE "Debt"=1 AND "Data Vat">=?1 AND "Data Vat"<?2 ORDER BY "Data Vat","@I")";
+    const auto rows = numberRows<int, QDate, Currency>(database(), sql, stretches);
     QList<int> inOpen;
     for (const auto &[entry, day, vat] : rows)
         if (isOpen(day))
             inOpen << entry;
     for (const auto &[entry, typed] :
-         rowsOf<int, bool>(R"(SELECT "@I","KorektaVat" FROM firm."KSIEGA" WHERE "@I")" + areThese, {jsonOf(inOpen)}))
+         numberRows<int, bool>(database(), R"(SELECT "@I","KorektaVat" FROM firm."KSIEGA" WHERE "@I")" + areThese,
+                               keyParts(database(), inOpen)))
         noteTyped(entry, typed);
     for (const auto &[entry, day, vat] : rows) {
         if (isReplaced(entry, day))
@@ -188,12 +194,13 @@ void Purchases::readLate()
 {
     const QDate from = m_open.front().from, to = m_open.back().to;
     const QDate first = m_closed.empty() ? from : std::min(from, m_closed.front().from);
-    for (const auto &[entry, due, paid] : rowsOf<int, QDate, QDate>(
-             R"(SELECT "@IDoc","Termin","Data" FROM firm."PLATNOSC" WHERE "Data">"Termin" AND "Data">=?3
-                  AND "Termin"<=?2 AND "Rodzaj"=1 AND coalesce("Paid",0)<>0
-                UNION ALL SELECT "@IDoc","Termin",NULL FROM firm."PLATNOSC"
-                WHERE (coalesce("Paid",0)=0 OR "Data" IS NULL) AND "Rodzaj"=1 AND "Termin" BETWEEN ?1 AND ?2)",
-             {first.addDays(-mostDaysOfGrace), to.addDays(-leastDaysOfGrace), from}))
+    const QString sql =
+        R"(SELECT "@IDoc","Termin","Data" FROM firm."PLATNOSC" WHERE "Data">"Termin" AND "Data">=?3
+             AND "Termin"<=?2 AND "Rodzaj"=1 AND coalesce("Paid",0)<>0
+           UNION ALL SELECT "@IDoc","Termin",NULL FROM firm."PLATNOSC"
+           WHERE (coalesce("Paid",0)=0 OR "Data" IS NULL) AND "Rodzaj"=1 AND "Termin" BETWEEN ?1 AND ?2)";
+    for (const auto &[entry, due, paid] : numberRows<int, QDate, QDate>(
+             database(), sql, {{first.addDays(-mostDaysOfGrace), to.addDays(-leastDaysOfGrace), from}}))
         if (const Instalment instalment{{}, due, paid}; entry != 0 && mayBecomeBadDebt(instalment))
             m_late[entry].push_back(instalment);
 }
@@ -207,9 +214,9 @@ bool Purchases::concernsOpen(int entry) const
 
 void Purchases::addPaidAfterCorrection(const QList<int> &purchases)
 {
-    for (const auto &[entry] :
-         rowsOf<int>(R"(SELECT "@IDoc" FROM firm."PLATNOSC" WHERE "Data" IS NOT NULL AND "@IDoc")" + areThese,
-                     {jsonOf(purchases)}))
+    for (const auto &[entry] : numberRows<int>(
+             database(), R"(SELECT "@IDoc" FROM firm."PLATNOSC" WHERE "Data" IS NOT NULL AND "@IDoc")" + areThese,
+             keyParts(database(), purchases)))
         m_late.try_emplace(entry);
 }
 
@@ -217,13 +224,16 @@ QList<int> Purchases::readEntries(const QList<int> &purchases)
 {
     QList<int> corrected;
     QSet<int> others(purchases.begin(), purchases.end());
-    for (const auto &[entry, kind, vatMode, typed] : rowsOf<int, EntryKind, int, bool>(
-             R"(SELECT "@I","Rodzaj","Sposob rozlicz. vat","KorektaVat" FROM firm."KSIEGA" WHERE "@I")" + areThese,
-             {jsonOf(purchases)}))
+    const QString sql =
+        R"(SELECT "@I","Rodzaj","Sposob rozlicz. vat","KorektaVat","@IKontrah" FROM firm."KSIEGA" WHERE "@I")"
+        + areThese;
+    for (const auto &[entry, kind, vatMode, typed, supplier] :
+         numberRows<int, EntryKind, int, bool, int>(database(), sql, keyParts(database(), purchases)))
         if (isCorrectedWhenUnpaid(kind, vatMode)) {
             corrected << entry;
             others.remove(entry);
             noteTyped(entry, typed);
+            m_suppliers[entry] = supplier;
         }
     for (const int entry : std::as_const(others))
         m_late.erase(entry);
@@ -232,14 +242,13 @@ QList<int> Purchases::readEntries(const QList<int> &purchases)
 
 void Purchases::readCorrections()
 {
-    for (const auto &[correction, entry, entered, typed] : rowsOf<int, int, QDate, bool>(
-             R"(SELECT "@I","@KorektaDoI","Data wpisu","KorektaVat" FROM firm."KSIEGA"
-                WHERE "@KorektaDoI">0)")) {
+    const QString sql = R"(SELECT "@I","@KorektaDoI","Data wpisu","KorektaVat" FROM firm."KSIEGA"
+                           WHERE "@KorektaDoI">0)";
+    for (const auto &[correction, entry, entered, typed] : numberRows<int, int, QDate, bool>(database(), sql, {{}})) {
         noteTyped(correction, typed);
-        m_corrections.push_back({correction, entry, entered});
+        m_corrections[entry].push_back({correction, entered});
         m_corrects[correction] = entry;
     }
-    std::ranges::sort(m_corrections, {}, &Correction::id);
 }
 
 void Purchases::noteTyped(int entry, bool typed)
@@ -253,12 +262,13 @@ void Purchases::readDocuments(const QList<int> &purchases)
 {
     for (const int entry : purchases)
         m_documents[entry];
-    const QVariantList entries{jsonOf(purchases)};
-    for (const auto &[entry, toPay, due, paid, side] : rowsOf<int, Currency, QDate, QDate, int>(
-             R"(SELECT "@IDoc","ToPay","Termin",CASE WHEN coalesce("Paid",0)<>0 THEN "Data" END,"Rodzaj"
-                FROM firm."PLATNOSC" WHERE "@IDoc")"
-                 + areThese + R"( ORDER BY "@IDoc","@I")",
-             entries))
+    const QList<QVariantList> entries = keyParts(database(), purchases);
+    const QString payments =
+        R"(SELECT "@IDoc","ToPay","Termin",CASE WHEN coalesce("Paid",0)<>0 THEN "Data" END,"Rodzaj"
+           FROM firm."PLATNOSC" WHERE "@IDoc")"
+        + areThese + R"( ORDER BY "@IDoc","@I")";
+    for (const auto &[entry, toPay, due, paid, side] :
+         numberRows<int, Currency, QDate, QDate, int>(database(), payments, entries))
         m_documents[entry].instalments.push_back({toPay, due, paid, side});
     for (const auto &[entry, isDebt, row] : VatRowsWhere(R"("@IKsiega")" + areThese, entries)) {
         DebtDocument &document = m_documents[entry];
@@ -316,10 +326,11 @@ std::vector<DebtDocument> Purchases::documentsOf(int entry, QDate periodEnd,
                                                  const std::vector<DebtCorrections> &earlier)
 {
     std::vector<int> family{entry};
-    const int original = m_corrects.value(entry);
-    for (const Correction &one : m_corrections)
-        if (one.id > entry && one.entered <= periodEnd && (one.of == entry || (original != 0 && one.of == original)))
-            family.push_back(one.id);
+    for (const int corrected : std::set{entry, m_corrects.value(entry, entry)})
+        for (const Correction &one : m_corrections.value(corrected))
+            if (one.id > entry && one.entered <= periodEnd)
+                family.push_back(one.id);
+    std::ranges::sort(family);
 
     std::vector<DebtDocument> documents;
     for (const int member : family) {
@@ -376,18 +387,20 @@ public:
     Reckoning(const Question &question, For reason) : m_question(question), m_reason(reason)
     {
         if (question.automatic)
-            m_purchases.emplace(question.open, question.closed);
+            m_purchases.emplace(question.open, question.closed, reason == Idling);
     }
     /// Reads some purchases, or reckons one declaration; false when nothing is left to do.
     bool goOn();
     DebtsOfYear debts() const;
 
 private:
-    DebtCorrections correctionsOf(const DeclarationPeriod &period);
+    void readStored();
+    DebtCorrections complete(DebtCorrections corrections); ///< what it has is `stored`
 
     const Question m_question;
     const For m_reason;
     std::optional<Purchases> m_purchases;
+    std::vector<DebtCorrections> m_stored; ///< by period, as the register has them
     DebtsOfYear m_debts;
 };
 
@@ -395,20 +408,34 @@ bool Reckoning::goOn()
 {
     if (m_purchases && m_purchases->readOn())
         return true;
-    if (m_debts.periods.size() == m_question.open.size())
+    if (m_stored.size() < m_question.open.size())
+        readStored();
+    else if (m_debts.periods.size() < m_question.open.size())
+        m_debts.periods.push_back(complete(std::move(m_stored[m_debts.periods.size()])));
+    else
         return false;
-    m_debts.periods.push_back(correctionsOf(m_question.open[m_debts.periods.size()]));
     return true;
 }
 
-DebtCorrections Reckoning::correctionsOf(const DeclarationPeriod &period)
+void Reckoning::readStored()
 {
-    DebtCorrections corrections{.period = period};
-    for (const auto &[entry, isDebt, row] : VatRowsWhere(automaticRows, {period.from(), period.to()}))
-        corrections.stored[entry].push_back(row);
+    QList<QVariantList> periods;
+    for (const DeclarationPeriod &period : m_question.open) {
+        m_stored.push_back({.period = period});
+        periods.push_back({period.from(), period.to()});
+    }
+    for (const auto &[entry, isDebt, row] : VatRowsWhere(automaticRows, periods)) {
+        const auto period =
+            std::ranges::find_if(m_stored, [&](const DebtCorrections &one) { return row.date <= one.period.to(); });
+        period->stored[entry].push_back(row);
+    }
+}
+
+DebtCorrections Reckoning::complete(DebtCorrections corrections)
+{
     if (!m_purchases)
         return corrections;
-    const PeriodDays days{period.from(), period.to()};
+    const PeriodDays days{corrections.period.from(), corrections.period.to()};
     const auto &late = m_purchases->late();
     std::optional<Progress> progress;
     if (m_reason == Click)
@@ -434,6 +461,8 @@ DebtCorrections Reckoning::correctionsOf(const DeclarationPeriod &period)
             continue;
         if (missed)
             m_debts.missed.insert(entry);
+        if (const int supplier = m_purchases->supplierOf(entry); supplier != 0 && vatOf(rows) < 0)
+            corrections.suppliers.insert(supplier);
         corrections.rows[entry] = std::move(rows);
     }
     return corrections;
@@ -557,22 +586,18 @@ std::set<int> AskAboutMissedDebts(const DebtsOfYear &debts)
 /// whole for each credit note.
 QString creditNotesLeftOut(const DebtCorrections &corrections)
 {
-    QList<int> takenBack;
-    for (const auto &[entry, rows] : corrections.rows)
-        if (vatOf(rows) < 0)
-            takenBack << entry;
-    if (takenBack.isEmpty())
+    if (corrections.suppliers.empty())
         return {};
     QStringList lines;
     for (const auto &[creditNote] : rowsOf<int>(
              R"(SELECT "c"."@I" FROM firm."KSIEGA" AS "c" WHERE "c"."Rodzaj"=?2 AND "c"."Data wpisu"<=?3
                   AND coalesce("c"."@KorektaDoI",0)=0 AND "c"."VatToPay"<0
-                  AND "c"."@IKontrah" IN (SELECT "k"."@IKontrah" FROM firm."KSIEGA" AS "k" WHERE "k"."@I")"
-                 + areThese + R"()
+                  AND "c"."@IKontrah")"
+                 + areThese + R"(
                   AND EXISTS (SELECT 1 FROM firm."PLATNOSC" AS "p"
                               WHERE "p"."@IDoc"="c"."@I" AND "p"."Rodzaj"=0 AND ("p"."Paid" IS NULL OR "p"."Paid"=0))
                 ORDER BY "c"."@I")",
-             {jsonOf(takenBack), int(EntryKind::Purchase), corrections.period.to()}))
+             {jsonOf(corrections.suppliers), int(EntryKind::Purchase), corrections.period.to()}))
         lines << nameOf(creditNote);
     return lines.isEmpty() ? QString() : '\r' + firstOf(lines);
 }

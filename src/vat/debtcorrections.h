@@ -12,6 +12,7 @@ struct DebtCorrections {
     DeclarationPeriod period;
     std::map<int, std::vector<VatRow>> rows;
     std::map<int, std::vector<VatRow>> stored; ///< those that the register has
+    std::set<int> suppliers; ///< of the purchases whose VAT is taken back
 
     bool changed() const { return rows != stored; }
     Currency vat() const; ///< all of it; below 0 lowers what is deducted

@@ -1,0 +1,91 @@
+#include "engine/numberrows.h"
+
+#include "engine/database_p.h"
+#include "engine/readtogether.h"
+#include "engine/typedcolumns.h"
+
+static qint64 numberAt(const Statement &row, int column, char type)
+{
+    if (isNullAt(row, column))
+        return nullNumber;
+    return type == 'a' ? amountAt(row, column).raw()
+        : type == 'd'  ? dateAt(row, column).toJulianDay()
+                       : row.integer(column);
+}
+
+/// The same in words that a server knows.
+static std::vector<qint64> numbersOnServer(Database &database, const QString &sql, const QByteArray &types,
+                                           const QList<QVariantList> &parts)
+{
+    std::vector<qint64> numbers;
+    for (const QVariantList &part : parts) {
+        Statement found(database, sql);
+        found.bindAll(part);
+        while (found.step())
+            for (int column = 0; column < types.size(); ++column)
+                numbers.push_back(numberAt(found, column, types[column]));
+    }
+    return numbers;
+}
+
+static QString summedOnServer(const QString &rows, QStringList columns, qsizetype alike)
+{
+    const QString groups = columns.first(alike).join(u',');
+    for (qsizetype i = alike; i < columns.size(); ++i)
+        columns[i] = QStringLiteral("sum(%1)").arg(columns[i]);
+    return rows + columns.join(u',') + QStringLiteral(" FROM \"rows\" GROUP BY ") + groups;
+}
+
+static std::vector<QByteArray> answersTo(Database &database, const QString &sql, const QList<QVariantList> &parts)
+{
+    Store &store = *database.d().store;
+    if (parts.size() > 1 && !database.inTransaction() && store.readersAtOnce() > 1) {
+        const ReadTogether oneMoment(database);
+        std::vector<ReadingPart> questions;
+        for (const QVariantList &part : parts)
+            questions.push_back({sql, part});
+        return store.readParts(questions);
+    }
+    std::vector<QByteArray> answers;
+    for (const QVariantList &part : parts) {
+        Statement found(database, sql);
+        found.bindAll(part).step();
+        answers.push_back(found.value(0).toByteArray());
+    }
+    return answers;
+}
+
+std::vector<qint64> numbersIn(Database &database, const QString &sql, const QByteArray &types,
+                              const QList<QVariantList> &parts, NumberRows which)
+{
+    QStringList columns;
+    for (int column = 0; column < types.size(); ++column)
+        columns << QStringLiteral("\"c%1\"").arg(column);
+    const QString rows = QStringLiteral("WITH \"rows\"(%1) AS (%2) SELECT ").arg(columns.join(u','), sql);
+    if (database.d().store->isServer())
+        return numbersOnServer(database,
+                               which == NumberRows::Single ? sql : summedOnServer(rows, columns, types.indexOf('a')),
+                               types, parts);
+
+    const auto function = QLatin1String(which == NumberRows::Summed ? "summed_numbers" : "numbers");
+    std::vector<qint64> numbers;
+    for (const QByteArray &answer : answersTo(
+             database,
+             rows + QStringLiteral("%1('%2',%3) FROM \"rows\"").arg(function, QLatin1String(types), columns.join(u',')),
+             parts)) {
+        const auto *first = reinterpret_cast<const qint64 *>(answer.constData());
+        numbers.insert(numbers.end(), first, first + answer.size() / qsizetype(sizeof(qint64)));
+    }
+    return numbers;
+}
+
+QList<QVariantList> keyParts(const Database &database, const QList<int> &keys)
+{
+    constexpr qsizetype atOnce = 300;
+    if (database.d().store->isServer())
+        return {{jsonOf(keys)}};
+    QList<QVariantList> parts;
+    for (qsizetype first = 0; first < keys.size(); first += atOnce)
+        parts.push_back({jsonOf(keys.mid(first, atOnce))});
+    return parts;
+}
