@@ -1,6 +1,7 @@
 #include "print/paper/sheets.h"
 #include "base/clock.h"
 #include "base/errors.h"
+#include "base/files.h"
 #include "base/formats.h"
 #include "core/layoutpictures.h"
 #include "core/progress.h"
@@ -9,6 +10,8 @@
 #include "print/paper/ahead.h"
 #include <QCoreApplication>
 #include <QDataStream>
+#include <QDeadlineTimer>
+#include <QFileInfo>
 #include <QFontMetricsF>
 #include <QPageLayout>
 #include <QPagedPaintDevice>
@@ -47,6 +50,14 @@ double write(QPainter &painter, QPointF at, const QFont &font, const QString &te
     return width;
 }
 
+/// From a place in a page's text on; -1 where there are fewer.
+qsizetype behindRows(const QByteArray &text, qsizetype at, int count)
+{
+    for (; count > 0 && at >= 0; --count)
+        at = text.indexOf("</TR>", at + 1);
+    return at;
+}
+
 } // namespace
 
 Sheets::Sheets(const Printout &printout, QSizeF paper)
@@ -70,23 +81,46 @@ QMarginsF Sheets::margins() const
     return margins;
 }
 
-HtmlPage Sheets::layOut(const PrintoutPage &page) const
+QSizeF Sheets::room(const PrintoutPage &page) const
+{
+    return paper(page).shrunkBy(margins()).expandedTo(QSizeF(50, 50) * millimetre); // whatever the margins are
+}
+
+HtmlStyle Sheets::style() const
 {
     HtmlStyle style;
     style.fontName = m_printout.settings.fontName.toUtf8();
     style.fontSize = m_printout.settings.fontSize;
     if (!m_pictures.isEmpty())
         style.pictureFolders += m_pictures;
-    HtmlPage laidOut = HtmlPage::load(page.written(), style);
-    const QSizeF room = paper(page).shrunkBy(margins());
-    laidOut.layOut(room.expandedTo(QSizeF(50, 50) * millimetre)); // whatever the margins are
+    return style;
+}
+
+HtmlPage Sheets::layOut(const PrintoutPage &page) const
+{
+    HtmlPage laidOut = HtmlPage::load(page.written(), style());
+    laidOut.layOut(room(page));
     return laidOut;
+}
+
+std::optional<HtmlPage> Sheets::beginningOf(const PrintoutPage &page) const
+{
+    constexpr int rows = 100; // of the smallest letters these fill a sheet
+    if (isLaidOut(page))
+        return {};
+    const QByteArray text = readFile(page.written());
+    const qsizetype end = behindRows(text, 0, rows);
+    if (end < 0 || behindRows(text, end, rows) < 0)
+        return {};
+    HtmlPage beginning(text.left(end), QFileInfo(page.file).path(), style()); // what is open there ends there
+    beginning.layOut(room(page));
+    return beginning;
 }
 
 HtmlPage Sheets::laidOut(const PrintoutPage &page)
 {
     if (!m_pages.contains(page.file))
-        m_pages[page.file] = pack(page);
+        m_pages[page.file] = pack(layOut(page));
     HtmlPage laidOut;
     const QByteArray bytes = qUncompress(m_pages[page.file].bytes);
     QDataStream stream(bytes);
@@ -100,9 +134,17 @@ PrintRun Sheets::run(const PrintChoice &choice)
     return printRun(m_printout, choice, [this](const PrintoutPage &page) { return m_pages[page.file].sheets; });
 }
 
-Sheets::Packed Sheets::pack(const PrintoutPage &page) const
+std::function<Sheets::Packed()> Sheets::taskOf(const PrintoutPage &page) const
 {
-    const HtmlPage laidOut = layOut(page);
+    return [file = page.written(), style = style(), room = room(page)] {
+        HtmlPage laidOut = HtmlPage::load(file, style);
+        laidOut.layOut(room);
+        return pack(laidOut);
+    };
+}
+
+Sheets::Packed Sheets::pack(const HtmlPage &laidOut)
+{
     QByteArray bytes;
     QDataStream stream(&bytes, QIODevice::WriteOnly);
     stream << laidOut;
@@ -122,14 +164,15 @@ bool Sheets::countOn(int document)
 {
     if (!m_ahead) {
         m_counted = missing(chosenPages(m_printout, {.document = document}));
-        m_ahead = std::make_unique<Ahead<Packed>>(
-            m_counted.size(), [this](size_t place) { return pack(*m_counted[place]); },
-            [this](size_t place) { m_counted[place]->written(); });
+        m_ahead = std::make_unique<Ahead<Packed>>(m_counted.size(),
+                                                  [this](size_t place) { return taskOf(*m_counted[place]); });
         m_next = 0;
     }
-    if (m_next < m_counted.size()) {
-        const QString &file = m_counted[m_next++]->file;
-        m_pages[file] = m_ahead->next();
+    for (const QDeadlineTimer end(10); m_next < m_counted.size() && !end.hasExpired();) {
+        std::optional<Packed> packed = m_ahead->nextIfMade();
+        if (!packed)
+            break;
+        m_pages[m_counted[m_next++]->file] = std::move(*packed);
     }
     const bool going = m_next < m_counted.size();
     if (!going)
@@ -163,9 +206,7 @@ void Sheets::prepare(const std::vector<const PrintoutPage *> &pages)
     const auto missing = this->missing(pages);
     if (missing.empty())
         return;
-    Ahead<Packed> packed(
-        missing.size(), [&](size_t place) { return pack(*missing[place]); },
-        [&](size_t place) { missing[place]->written(); });
+    Ahead<Packed> packed(missing.size(), [&](size_t place) { return taskOf(*missing[place]); });
     Progress progress(20, int(missing.size()), "Obliczanie liczby stron", "Obliczanie");
     for (const PrintoutPage *page : missing) {
         progress.step();

@@ -25,8 +25,11 @@ public:
 
     // For a preview, which shows its first page before the others are laid out.
 
-    /// Lays out some more of a document's pages. False when all are known.
+    /// Lays out some more of a document's pages, on other threads: the caller never waits. False when all are known.
     bool countOn(int document);
+    bool isLaidOut(const PrintoutPage &page) const { return m_pages.contains(page.file); }
+    /// The first sheets of a long page that isn't laid out yet, and a piece of the next one; nothing of others.
+    std::optional<HtmlPage> beginningOf(const PrintoutPage &page) const;
     /// A sheet as it is numbered when its document is printed alone: 0 for what isn't counted yet.
     Side side(int document, int page, int sheet) const;
 
@@ -43,7 +46,10 @@ private:
         int sheets = 0;
     };
     QMarginsF margins() const;
-    Packed pack(const PrintoutPage &page) const;
+    HtmlStyle style() const;
+    QSizeF room(const PrintoutPage &page) const; ///< inside the margins
+    static Packed pack(const HtmlPage &laidOut);
+    std::function<Packed()> taskOf(const PrintoutPage &page) const; ///< lays it out, for any thread
     std::vector<const PrintoutPage *> missing(const std::vector<const PrintoutPage *> &pages) const;
     void prepare(const std::vector<const PrintoutPage *> &pages);
 
@@ -53,7 +59,7 @@ private:
     QHash<QString, Packed> m_pages; ///< laid out, by file
     std::vector<const PrintoutPage *> m_counted; ///< what `countOn` works on
     size_t m_next = 0;
-    std::unique_ptr<Ahead<Packed>> m_ahead; ///< last: it ends before what it reads
+    std::unique_ptr<Ahead<Packed>> m_ahead;
 };
 
 /// "Druk: Lidvar 3.08", and the moment of printing.

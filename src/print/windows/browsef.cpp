@@ -60,6 +60,7 @@ TBrowseF::TBrowseF(QWidget *parent) : QMainWindow(parent), m_printer(systemPrint
     m_reading.setSingleShot(true);
     connect(&m_reading, &QTimer::timeout, this, [this] { guarded([this] { readOn(); }); });
     m_counting.setSingleShot(true);
+    m_counting.setInterval(5); // other threads work meanwhile
     connect(&m_counting, &QTimer::timeout, this, &TBrowseF::countOn);
 }
 
@@ -223,9 +224,15 @@ void TBrowseF::takeMore(ReadOn extent)
         throw;
     }
     m_reading.stop();
-    const int place = HTMLViewer->verticalScrollBar()->value();
     listDocuments();
-    goTo(0, 0);
+    stayInPlace([this] { goTo(0, 0); });
+}
+
+/// While the same page is shown with more sheets.
+void TBrowseF::stayInPlace(const std::function<void()> &show)
+{
+    const int place = HTMLViewer->verticalScrollBar()->value();
+    show();
     HTMLViewer->verticalScrollBar()->setValue(place);
 }
 
@@ -259,9 +266,13 @@ void TBrowseF::showPage()
     DrukujAll->setEnabled(shown && m_printout->hasPageList());
     if (!shown)
         return HTMLViewer->clear();
+    std::optional<HtmlPage> beginning = m_sheets->beginningOf(*shown);
+    m_isBeginning = beginning.has_value();
+    const auto laidOut =
+        std::make_shared<HtmlPage>(m_isBeginning ? std::move(*beginning) : m_sheets->laidOut(*shown));
+    const int fullSheets = std::max(laidOut->sheetCount() - int(m_isBeginning), 1);
     // Its sheets with the header and the footer that they have when this document is printed.
-    const auto laidOut = std::make_shared<HtmlPage>(m_sheets->laidOut(*shown));
-    HTMLViewer->setSheets(laidOut->sheetCount(), m_sheets->paper(*shown),
+    HTMLViewer->setSheets(fullSheets, m_sheets->paper(*shown),
                           [this, laidOut](QPainter &painter, int sheet) {
                               m_sheets->paintContent(painter, *laidOut, sheet);
                               const Side side = m_sheets->side(m_document, m_page, sheet);
@@ -273,10 +284,15 @@ void TBrowseF::showPage()
 /// The other pages of the document are laid out while the first is read, a few at a time.
 void TBrowseF::countOn()
 {
-    if (m_busy || !page() || !m_printout->isWhole())
+    if (!page() || !m_printout->isWhole())
         return;
+    if (m_busy)
+        return m_counting.start();
     guarded([this] {
-        if (m_sheets->countOn(m_document))
+        const bool isMore = m_sheets->countOn(m_document);
+        if (m_isBeginning && m_sheets->isLaidOut(*page()))
+            stayInPlace([this] { showPage(); });
+        else if (isMore)
             m_counting.start();
         else
             HTMLViewer->viewport()->update();

@@ -70,6 +70,7 @@ private:
     void goTo(int document, int page);
     void showPage();
     void countOn();
+    void stayInPlace(const std::function<void()> &show);
     void setFontSize(int size);
     void setSettings(const PageSettings &settings);
     int documentShown() const; ///< its place; -1 for a whole book, whose pages stand in the list one by one
@@ -88,6 +89,7 @@ private:
     int m_page = 0;
     PrinterSettings m_printer; ///< the last one used, else the system's
     int m_placedFor = -1; ///< user whose placement the window has
+    bool m_isBeginning = false; ///< of a long page, all that is shown until it is laid out whole
     bool m_busy = false; ///< a run is on: a second one must wait
     QTimer m_reading; ///< while only its first page is there
     QTimer m_counting; ///< while sheets of the document are not counted

@@ -9,6 +9,7 @@
 #include "print/windows/browsef.h"
 #include "print/windows/pageseef.h"
 #include "print/windows/register.h"
+#include "print/windows/sheetview.h"
 #include "print/windows/stronyf.h"
 #include "support/open_database.h"
 #include "support/print.h"
@@ -24,6 +25,7 @@
 #include <QPushButton>
 #include <QRadioButton>
 #include <QRegularExpression>
+#include <QScrollBar>
 #include <QSpinBox>
 #include <QTemporaryDir>
 #include <QTest>
@@ -171,7 +173,7 @@ TEST_F(PreviewWindow, ReadsOnWhileTheFirstPageIsShown)
             if (all == 2)
                 throw Error("Czytanie przerwane.");
             whole.clearDocuments();
-            addForms(whole, 3, 1);
+            addForms(whole, 3, 2);
             return false;
         };
         return printout;
@@ -182,17 +184,36 @@ TEST_F(PreviewWindow, ReadsOnWhileTheFirstPageIsShown)
     EXPECT_TRUE(window.isEnabled("Następna strona"));
     EXPECT_TRUE(QTest::qWaitFor([&] { return documents->count() == 3; }));
     EXPECT_EQ(parts, 5);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return window.position() == "Strona dokumentu 1 z 2"; }));
 
     window.show(begun(100));
     for (QAction *action : window.actions())
         if (action->text() == "Następna strona")
             action->trigger();
     EXPECT_EQ(parts, 100) << "who turns the page doesn't wait for its turn";
-    EXPECT_EQ(documents->currentIndex(), 1);
+    EXPECT_EQ(window.position(), "Strona dokumentu 2 z 2");
 
     window.show(begun(2));
     EXPECT_TRUE(QTest::qWaitFor([&] { return !window.isVisible(); })) << "half a book is none";
     EXPECT_EQ(user.take(), "E Czytanie przerwane.");
+}
+
+/// Of a long page the first sheet is there before the others are laid out.
+TEST_F(PreviewWindow, GoesOnWithTheSheetsOfALongPage)
+{
+    Printout list(900);
+    Page page(list, "_p", 1);
+    page.line("<TABLE>");
+    for (int row = 0; row < 1000; ++row)
+        page.line("<TR><TD>Wpis</TD></TR>");
+    page.line("</TABLE>");
+    page.save();
+    window.show(std::move(list));
+    QScrollBar &bar = *window.findChild<SheetView *>()->verticalScrollBar();
+    const int ofOneSheet = bar.maximum();
+    bar.setValue(10);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return bar.maximum() > 10 * ofOneSheet; }));
+    EXPECT_EQ(bar.value(), 10) << "the user goes on reading";
 }
 
 TEST_F(PreviewWindow, CanBeUsedAboveADialog)
