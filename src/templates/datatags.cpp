@@ -117,6 +117,11 @@ public:
         const auto isOwn = [this](const RowKey &key) {
             return samePolishText(key.column->name(), ("@I" + table.tableName()).left(key.column->name().size()));
         };
+        QList<std::pair<const Field *, int>> named;
+        for (const RowKey &key : keys)
+            named.append({key.column, key.column->asInteger()});
+        if (named == m_named) // as all items of a report do
+            return m_valuesOfNamed;
         const auto own = keys.size() == 1 ? keys.begin() : std::ranges::find_if(keys, isOwn);
         TagValues values;
         for (const UsedTag &used : m_tags) {
@@ -132,7 +137,8 @@ public:
             const RowPeek peek(table, row);
             values.insert(used.tag, isVisible() ? tagValue(*used.field) : blank);
         }
-        return values;
+        m_named = named;
+        return m_valuesOfNamed = values;
     }
 
 private:
@@ -149,6 +155,8 @@ private:
     QList<UsedTag> m_tags;
     VisibleRows m_visible;
     QHash<int, int> m_places; ///< by key
+    QList<std::pair<const Field *, int>> m_named; ///< keys that were asked for last
+    TagValues m_valuesOfNamed;
 };
 
 /// The table of a group where a window shows it, or shows its details; else null.

@@ -268,16 +268,14 @@ void TBrowseF::showPage()
         return HTMLViewer->clear();
     std::optional<HtmlPage> beginning = m_sheets->beginningOf(*shown);
     m_isBeginning = beginning.has_value();
-    const auto laidOut =
-        std::make_shared<HtmlPage>(m_isBeginning ? std::move(*beginning) : m_sheets->laidOut(*shown));
+    const auto laidOut = std::make_shared<HtmlPage>(m_isBeginning ? std::move(*beginning) : m_sheets->laidOut(*shown));
     const int fullSheets = std::max(laidOut->sheetCount() - int(m_isBeginning), 1);
     // Its sheets with the header and the footer that they have when this document is printed.
-    HTMLViewer->setSheets(fullSheets, m_sheets->paper(*shown),
-                          [this, laidOut](QPainter &painter, int sheet) {
-                              m_sheets->paintContent(painter, *laidOut, sheet);
-                              const Side side = m_sheets->side(m_document, m_page, sheet);
-                              m_sheets->paintFrame(painter, side, side.documentTotal);
-                          });
+    HTMLViewer->setSheets(fullSheets, m_sheets->paper(*shown), [this, laidOut](QPainter &painter, int sheet) {
+        m_sheets->paintContent(painter, *laidOut, sheet);
+        const Side side = m_sheets->side(m_document, m_page, sheet);
+        m_sheets->paintFrame(painter, side, side.documentTotal);
+    });
     m_counting.start();
 }
 
