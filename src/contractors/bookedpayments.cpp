@@ -12,23 +12,25 @@ QString named(const QString &number, QDate date)
     return (number.isEmpty() ? QString() : "nr " + number + ' ') + "z dnia " + formatDate(date);
 }
 
-/// The internal document that counted a payment, or should have: it has the differences of its day, and no other will.
-QString documentOfDifference(int document, QDate day)
+QString documentWhere(const QString &condition, const QVariantList &values)
 {
-    const auto row = document != 0
-        ? rowOf<QString, QDate>(R"(SELECT "Nr dowodu","Data" FROM firm."DOWWEW" WHERE "@I"=?1)", {document})
-        : rowOf<QString, QDate>(R"(SELECT "Nr dowodu","Data" FROM firm."DOWWEW"
-                                   WHERE "Rodzaj"=4 AND "DataOd"<=?1 AND "DataDo">=?1 ORDER BY "@I")",
-                                {day});
+    const auto row = rowOf<QString, QDate>(
+        R"(SELECT "Nr dowodu","Data" FROM firm."DOWWEW" WHERE )" + condition + R"( ORDER BY "@I")", values);
     return row ? named(std::get<0>(*row), std::get<1>(*row)) : QString();
 }
 
+/// A day whose differences are in an internal document already gets no other one.
 QString differenceToldBy(const Payment &before, const Payment &now)
 {
     const int counted = before.booking.differences != 0 ? before.booking.differences : now.booking.differences;
-    if (before.exchangeDifference == now.exchangeDifference || (counted == 0 && now.exchangeDifference.isZero()))
+    const bool isOther = before.exchangeDifference != now.exchangeDifference;
+    if (counted != 0 && isOther)
+        return documentWhere(R"("@I"=?1)", {counted});
+    const QDate day = now.paid.date;
+    if (now.exchangeDifference.isZero() || (!isOther && before.paid.date == day))
         return {};
-    return documentOfDifference(counted, now.paid.date);
+    return counted != 0 ? documentWhere(R"("@I"=?1 AND ("DataOd">?2 OR "DataDo"<?2))", {counted, day})
+                        : documentWhere(R"("Rodzaj"=4 AND "DataOd"<=?1 AND "DataDo">=?1)", {day});
 }
 
 QString noteToldBy(const Payment &before, const Payment &now)

@@ -284,7 +284,9 @@ StoredInternalDocument MakeExchangeDifferences(const DocumentPeriod &period)
     const auto reckon = [&] {
         refuseSecond(documentsNamed(R"(SELECT "p"."@IRozniceKursDW" FROM firm."PLATNOSC" AS "p"
                                        JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
-                                       WHERE "p"."Data" BETWEEN ?1 AND ?2 AND coalesce("p"."Paid",0)<>0)",
+                                       JOIN firm."DOWWEW" AS "d" ON "d"."@I"="p"."@IRozniceKursDW"
+                                       WHERE "p"."Data" BETWEEN ?1 AND ?2 AND coalesce("p"."Paid",0)<>0
+                                       AND coalesce("d"."DataOd",?1)<=?2 AND coalesce("d"."DataDo",?2)>=?1)",
                                     period),
                      "dowód wewnętrzny z różnicami kursowymi", "dowody wewnętrzne z różnicami kursowymi");
         const auto payments = paidInCurrency(period);
@@ -294,7 +296,7 @@ StoredInternalDocument MakeExchangeDifferences(const DocumentPeriod &period)
     };
     return make("Różnice kursowe", reckon, [&](const StoredInternalDocument &document) {
         database().exec(R"(UPDATE firm."PLATNOSC" SET "@IRozniceKursDW"=?1 WHERE "Data" BETWEEN ?2 AND ?3
-                           AND coalesce("Paid",0)<>0)",
+                           AND coalesce("Paid",0)<>0 AND coalesce("@IRozniceKursDW",0)=0)",
                         {document.id, period.from, period.to});
     });
 }
