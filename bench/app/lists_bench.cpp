@@ -1,5 +1,6 @@
 #include "engine/values.h"
 #include "oldbooks.h"
+#include "settlements/windows/itemswindow.h"
 #include "ui/dialogs/finddialog.h"
 #include "ui/windows/queryform.h"
 #include "ui/windows/tlform.h"
@@ -26,10 +27,20 @@ void addOtherDocuments()
         FROM firm."KSIEGA" WHERE "@I"%25=1)");
 }
 
+/// Each tenth payment is between the firm and its first contractor, on whom the list of contractors stands. A third of
+/// them is in a group.
+void changeContractors()
+{
+    storeUncounted(R"(UPDATE firm."PLATNOSC" SET "@IKontrah"=1 WHERE "@IKontrah"%10=1)");
+    storeUncounted("INSERT INTO " + sqlNameOf("GRKONTR") + R"(("@I","Nazwa") VALUES(1,'Stali'))");
+    storeUncounted("UPDATE " + sqlNameOf("KONTRAH") + R"( SET "@IGrupa"=1 WHERE "@I"%3=1)");
+}
+
 struct ListBooks : OldBooks {
     ListBooks()
     {
         addOtherDocuments();
+        changeContractors();
         DataModules::forEachTable([](QzTable &table) { table.refresh(); });
     }
 };
@@ -108,6 +119,45 @@ void clickInList(T_frmQueryForm &window, const QString &period, Clicks &click)
     search(rows, *window.FGrid, period, click);
 }
 
+/// What the dialog of a window's properties does when it is confirmed.
+struct Properties : T_frmQueryForm {
+    static void choose(T_frmQueryForm &window, const ColumnValues &choices)
+    {
+        for (const auto &[field, value] : choices)
+            (window.*&Properties::SetParameter)(field, value);
+        (window.*&Properties::AfterFilterChange)();
+    }
+};
+
+void chooseInList(ItemsWindow &window, Clicks &click)
+{
+    const QVariant none;
+    const QDate newYear(lastYear, 1, 1);
+    for (const auto &[name, range] : {std::pair{" all", none},
+                                      {" paid", ItemsWindow::Paid},
+                                      {" unpaid", ItemsWindow::Unpaid},
+                                      {" overdue", ItemsWindow::Overdue},
+                                      {" unsettled", ItemsWindow::Unsettled}}) {
+        const auto choose = [&, name = QString(name)](const char *what, const ColumnValues &choices) {
+            click("choose" + name + what, [&] { Properties::choose(window, choices); });
+        };
+        choose("", {{"Range", range}});
+        clickInList(window, name, click);
+        window.SortField.clear();
+        choose(" received", {{"Rodzaj", 0}});
+        choose(" of both sides", {{"Rodzaj", none}});
+        choose(" issued this year", {{"DataOd", newYear}});
+        choose(" issued ever", {{"DataOd", none}});
+        choose(" due this year", {{"TerminOd", newYear}});
+        choose(" due ever", {{"TerminOd", none}});
+        if (!window.tblU.findField("Grupa"))
+            continue;
+        choose(" of a contractor", {{"@IKontrah", 1}});
+        choose(" of a group", {{"@IKontrah", none}, {"Grupa", "Stali"}});
+        choose(" of everybody", {{"Grupa", none}});
+    }
+}
+
 void openWindow(benchmark::State &state, const char *name)
 {
     openBooksOf<ListBooks>();
@@ -132,6 +182,8 @@ void openWindow(benchmark::State &state, const char *name)
             clickInList(*query, period, click);
     }
     click("month", [] { workIn(12); });
+    if (auto *items = dynamic_cast<ItemsWindow *>(window))
+        chooseInList(*items, click);
     if (auto *tabs = window->findChild<QTabWidget *>())
         for (int page = 0; page < tabs->count(); ++page)
             if (tabs->isTabVisible(page) && tabs->isTabEnabled(page))

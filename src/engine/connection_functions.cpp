@@ -221,6 +221,8 @@ qint64 numberOf(sqlite3_value *value, unsigned char type)
     if (type == 'n')
         return sqlite3_value_int64(value);
     const auto text = textOf(value);
+    if (type == 't')
+        return firstLetters(text);
     const QDate date = isoDate(text.data(), int(text.size()));
     return date.isValid() ? date.toJulianDay() : nullNumber;
 }

@@ -10,6 +10,7 @@ static qint64 numberAt(const Statement &row, int column, char type)
         return nullNumber;
     return type == 'a' ? amountAt(row, column).raw()
         : type == 'd'  ? dateAt(row, column).toJulianDay()
+        : type == 't'  ? firstLetters(textAt(row, column).toStdString())
                        : row.integer(column);
 }
 
@@ -88,4 +89,24 @@ QList<QVariantList> keyParts(const Database &database, const QList<int> &keys)
     for (qsizetype first = 0; first < keys.size(); first += atOnce)
         parts.push_back({jsonOf(keys.mid(first, atOnce))});
     return parts;
+}
+
+QList<QVariantList> keyStretches(Database &database, const QString &longTable, const QVariantList &values)
+{
+    constexpr int atOnce = 8'000;
+    if (longTable.isEmpty() || database.d().store->isServer())
+        return {values + QVariantList{0, std::numeric_limits<int>::max()}};
+    const int last = database.value(QStringLiteral("SELECT max(\"@I\") FROM ") + longTable).toInt();
+    QList<QVariantList> parts;
+    for (int first = 0; first <= last; first += atOnce)
+        parts.push_back(values + QVariantList{first, first + atOnce - 1});
+    return parts;
+}
+
+qint64 firstLetters(std::string_view text)
+{
+    qint64 letters = 0;
+    for (size_t i = 0; i < sizeof letters; ++i)
+        letters = letters << 8 | (i < text.size() ? static_cast<unsigned char>(text[i]) : 0);
+    return letters;
 }

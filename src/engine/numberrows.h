@@ -4,6 +4,7 @@
 #include "engine/database.h"
 #include <QDate>
 #include <limits>
+#include <string_view>
 #include <tuple>
 #include <vector>
 
@@ -19,7 +20,7 @@ enum class NumberRows {
 };
 
 /// The values of all rows: amounts as ten-thousandths, dates as days. A letter for each column says what it has: "n" a
-/// number, "d" a date, "a" an amount.
+/// number, "d" a date, "a" an amount, "t" a text, of which the number has the first eight letters in their order.
 std::vector<qint64> numbersIn(Database &database, const QString &sql, const QByteArray &types,
                               const QList<QVariantList> &parts, NumberRows which);
 inline constexpr qint64 nullNumber = std::numeric_limits<qint64>::min();
@@ -27,6 +28,12 @@ inline constexpr qint64 nullNumber = std::numeric_limits<qint64>::min();
 /// Keys as the parts of such a reading, each for `IN (SELECT value FROM json_each(?1))`; one part where a server
 /// answers.
 QList<QVariantList> keyParts(const Database &database, const QList<int> &keys);
+
+/// The keys of a long table as such parts, each for `"@I" BETWEEN ? AND ?` behind the places of `values`. One part of
+/// all keys where a server answers, and without a table.
+QList<QVariantList> keyStretches(Database &database, const QString &longTable, const QVariantList &values);
+
+qint64 firstLetters(std::string_view text);
 
 template <typename T> constexpr char numberType()
 {

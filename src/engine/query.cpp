@@ -1,10 +1,13 @@
 #include "engine/query.h"
 
 #include "engine/database_p.h"
+#include "engine/numberrows.h"
 #include "engine/readtogether.h"
 #include "engine/resulttypes.h"
 #include "engine/rowshere.h"
 #include "engine/values.h"
+#include <algorithm>
+#include <numeric>
 
 static constexpr int rowsAtOnce = 100;
 
@@ -24,13 +27,16 @@ struct Query::Private {
     std::vector<std::vector<QVariant>> pages; ///< cells of `rowsAtOnce` rows each; empty until they are asked for
 
     QString text(const Query &query) const;
-    void bind(Statement &statement) const;
+    QVariantList valuesFor(const Statement &statement) const;
+    void bind(Statement &statement) const { statement.bindAll(valuesFor(statement)); }
     void read(Statement &statement);
     void settleTypes();
     int columnOf(const QString &rowKey) const;
-    std::vector<int> keysOf(const QString &select) const;
-    void readKeys(const QString &text, const NamedOrder &order);
-    void sortKeys(const QString &from, const NamedOrder &order);
+    std::vector<qint64> numbersOf(const QStringList &wanted, const QByteArray &types, const Query &query,
+                                  const QString &where = {}, const QString &end = {});
+    bool isSortedHere(const QList<Order> &order) const;
+    std::vector<int> sortedKeys(const Query &query);
+    void readKeys(const QString &text, const Query &query);
     void readPage(int page);
     const QVariant &cell(int row, int column);
 };
@@ -55,15 +61,16 @@ QString Query::Private::text(const Query &query) const
     return translateSql(db, query.databaseName.isEmpty() ? db.firmFolder() : query.databaseName, sql);
 }
 
-void Query::Private::bind(Statement &statement) const
+QVariantList Query::Private::valuesFor(const Statement &statement) const
 {
-    int place = 0;
+    QVariantList values;
     for (const QString &name : statement.prepared().parameters()) {
         const auto given = parameters.constFind(foldedName(name));
         if (given == parameters.constEnd())
             throw Error(ErrorKind::InvalidSql, QStringLiteral("Brak wartości parametru :") + name);
-        statement.bind(++place, *given);
+        values << *given;
     }
+    return values;
 }
 
 void Query::Private::read(Statement &statement)
@@ -110,33 +117,129 @@ int Query::Private::columnOf(const QString &rowKey) const
     return column == columns.end() ? -1 : int(column - columns.begin());
 }
 
-std::vector<int> Query::Private::keysOf(const QString &select) const
+/// Columns of all rows, or of those that meet a condition, as numbers; see engine/numberrows.h.
+std::vector<qint64> Query::Private::numbersOf(const QStringList &wanted, const QByteArray &types, const Query &query,
+                                              const QString &where, const QString &end)
 {
-    std::vector<int> found;
-    Statement statement(db, select);
-    bind(statement);
-    while (statement.step())
-        found.push_back(int(statement.integer(0)));
-    return found;
+    QStringList names;
+    for (const QString &column : wanted)
+        names << quotedName(column);
+    // With a limit SQLite reads no table of whose columns none is wanted.
+    const QString sql = "SELECT " + names.join(u',') + " FROM (" + text(query) + "\n) AS \"all\" WHERE " + where
+        + quotedName(query.rowKey) + " BETWEEN :FirstRowKey AND :LastRowKey" + end
+        + (db.d().store->isServer() ? "" : " LIMIT -1");
+    for (const char *name : {"FirstRowKey", "LastRowKey"}) // they stand last, and each part has its own
+        parameters.insert(foldedName(name), {});
+    const QVariantList values = valuesFor(Statement(db, sql));
+    const QString longTable = end.isEmpty() ? query.longTable : QString(); // what the database sorts comes whole
+    return numbersIn(db, sql, types, keyStretches(db, longTable, values.first(values.size() - 2)), NumberRows::Single);
 }
 
-void Query::Private::sortKeys(const QString &from, const NamedOrder &order)
+/// How a column is read as numbers that sort as it does; 0 for texts longer than codes, which the database has to sort.
+static char numberTypeOf(const ResultColumn &column)
 {
-    QHash<int, int> places;
-    for (Statement named(db, order.places); named.step();)
-        places.insert(int(named.integer(0)), int(named.integer(1)));
-    struct Placed {
-        int place, key;
+    return column.type == FieldType::Date                                       ? 'd'
+        : column.type == FieldType::Currency || column.type == FieldType::Float ? 'a'
+        : isIntegral(column.type) || column.type == FieldType::Boolean          ? 'n'
+        : column.type == FieldType::Text && column.size == 0                    ? 't'
+                                                                                : 0;
+}
+
+/// Amounts, dates, codes and places among names need a fraction of the time when they are sorted here. A server sorts
+/// sooner than it sends all values.
+bool Query::Private::isSortedHere(const QList<Order> &order) const
+{
+    const auto isNamed = [](const Order &one) { return !one.names.isEmpty(); };
+    const auto isNumber = [this](const Order &one) {
+        const auto column = std::ranges::find(columns, one.column, &ResultColumn::name);
+        return column != columns.end() && numberTypeOf(*column) != 0;
     };
-    std::vector<Placed> placed;
-    placed.reserve(keys.size());
-    for (const int named : keysOf("SELECT " + quotedName(order.column) + from))
-        placed.push_back({places.value(named) * (order.descending ? -1 : 1), keys.at(placed.size())});
-    std::ranges::stable_sort(placed, {}, &Placed::place);
-    std::ranges::transform(placed, keys.begin(), &Placed::key);
+    return !order.isEmpty() && std::ranges::all_of(order, isNumber)
+        && (!db.d().store->isServer() || std::ranges::any_of(order, isNamed));
 }
 
-void Query::Private::readKeys(const QString &text, const NamedOrder &order)
+/// Puts in the place of each key where it stands among the named ones, from 1 on; 0 for those that aren't there.
+static void replaceByPlaces(std::vector<qint64> &keys, Database &db, const QString &names)
+{
+    const std::vector<qint64> named = numbersIn(db, names, "n", {{}}, NumberRows::Single);
+    std::vector<qint64> places(named.empty() ? 0 : size_t(std::ranges::max(named)) + 1);
+    for (size_t place = 0; place < named.size(); ++place)
+        places[size_t(named[place])] = qint64(place) + 1;
+    for (qint64 &key : keys)
+        key = key < 0 || key >= qint64(places.size()) ? 0 : places[size_t(key)];
+}
+
+/// Sorts rows by the number that each has, and leaves equal ones in their order: by two bytes after the other, from the
+/// last, which takes a tenth of the time of comparisons.
+static void sortByNumbers(std::vector<int> &rows, const std::vector<qint64> &numbers, bool descending)
+{
+    const auto numberOf = [&](int row) { return numbers[size_t(row)]; };
+    if (!descending && std::ranges::is_sorted(rows, {}, numberOf))
+        return;
+    constexpr int bits = 16;
+    qint64 least = std::numeric_limits<qint64>::max(), greatest = std::numeric_limits<qint64>::min();
+    for (const qint64 number : numbers)
+        if (number != nullNumber) {
+            least = std::min(least, number);
+            greatest = std::max(greatest, number);
+        }
+    const quint64 last = least > greatest ? 0 : quint64(greatest) - quint64(least) + 1;
+    const auto placeOf = [&](int row) { // null comes first
+        const quint64 place = numberOf(row) == nullNumber ? 0 : quint64(numberOf(row)) - quint64(least) + 1;
+        return descending ? last - place : place;
+    };
+    std::vector<int> sorted(rows.size());
+    for (int shift = 0; shift < 64 && last >> shift != 0; shift += bits) {
+        const auto part = [&](int row) { return placeOf(row) >> shift & ((1 << bits) - 1); };
+        std::vector<int> begins((1 << bits) + 1);
+        for (const int row : rows)
+            ++begins[part(row) + 1];
+        std::partial_sum(begins.begin(), begins.end(), begins.begin());
+        for (const int row : rows)
+            sorted[size_t(begins[part(row)]++)] = row;
+        rows.swap(sorted);
+    }
+}
+
+std::vector<int> Query::Private::sortedKeys(const Query &query)
+{
+    QStringList wanted{query.rowKey};
+    QByteArray types("n");
+    for (const Order &order : query.order) {
+        wanted << order.column;
+        types += numberTypeOf(*std::ranges::find(columns, order.column, &ResultColumn::name));
+    }
+    const std::vector<qint64> found = numbersOf(wanted, types, query);
+    const size_t width = size_t(wanted.size());
+    std::vector<int> sorted(found.size() / width);
+    std::iota(sorted.begin(), sorted.end(), 0);
+    std::vector<qint64> numbers(sorted.size());
+    for (size_t column = width; --column > 0;) {
+        const Order &order = query.order[qsizetype(column) - 1];
+        for (size_t row = 0; row < numbers.size(); ++row)
+            numbers[row] = found[row * width + column];
+        if (!order.names.isEmpty())
+            replaceByPlaces(numbers, db, order.names);
+        sortByNumbers(sorted, numbers, order.descending);
+    }
+    std::ranges::transform(sorted, sorted.begin(), [&](int row) { return int(found[size_t(row) * width]); });
+    return sorted;
+}
+
+static std::vector<int> asKeys(const std::vector<qint64> &numbers)
+{
+    return {numbers.begin(), numbers.end()};
+}
+
+static QString orderSql(const QList<Query::Order> &order)
+{
+    QStringList terms;
+    for (const Query::Order &one : order)
+        terms << quotedName(one.column) + (one.descending ? QStringLiteral(" DESC") : QString());
+    return terms.isEmpty() ? QString() : QStringLiteral(" ORDER BY ") + terms.join(u',');
+}
+
+void Query::Private::readKeys(const QString &text, const Query &query)
 {
     const QString key = quotedName(columns[keyColumn].name);
     const QString from = " FROM (" + text + "\n) AS \"rows\"";
@@ -148,9 +251,8 @@ void Query::Private::readKeys(const QString &text, const NamedOrder &order)
         rowsSql = "SELECT *" + from + " WHERE " + key + " IN (" + places.join(',') + ')';
     }
     const ReadTogether together(db);
-    keys = keysOf("SELECT " + key + from);
-    if (!order.column.isEmpty())
-        sortKeys(from, order);
+    keys = isSortedHere(query.order) ? sortedKeys(query)
+                                     : asKeys(numbersOf({query.rowKey}, "n", query, {}, orderSql(query.order)));
     rows = int(keys.size());
     pages.assign(size_t(rows / rowsAtOnce) + 1, {});
 }
@@ -214,7 +316,7 @@ void Query::openRows()
     m_q->columns = resultColumns(statement.prepared());
     m_q->keyColumn = m_q->columnOf(rowKey);
     if (m_q->keyColumn >= 0) {
-        m_q->readKeys(text, namedOrder);
+        m_q->readKeys(text, *this);
     } else {
         m_q->bind(statement);
         m_q->read(statement);
@@ -235,7 +337,7 @@ void Query::closeRows()
 bool Query::refreshRows()
 {
     if (m_q->keyColumn >= 0) {
-        m_q->readKeys(m_q->text(*this), namedOrder);
+        m_q->readKeys(m_q->text(*this), *this);
         return true;
     }
     const QString text = m_q->text(*this);
@@ -309,9 +411,8 @@ std::vector<int> Query::rowsLike(const QString &column, const QString &pattern) 
     if (m_q->keyColumn < 0)
         return {};
     m_q->parameters.insert(foldedName("RowPattern"), pattern);
-    std::vector<int> found =
-        m_q->keysOf("SELECT " + quotedName(rowKey) + " FROM (" + m_q->text(*this) + "\n) AS \"rows\" WHERE upper("
-                    + quotedName(column) + ") LIKE :RowPattern ESCAPE '~'");
+    std::vector<int> found = asKeys(
+        m_q->numbersOf({rowKey}, "n", *this, "upper(" + quotedName(column) + ") LIKE :RowPattern ESCAPE '~' AND "));
     std::ranges::sort(found);
     std::vector<int> places;
     for (int row = 0; row < m_q->rows; ++row)

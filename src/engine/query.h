@@ -24,15 +24,16 @@ public:
     /// values of a row are read when somebody asks for them, as they are then. A row that is gone by then has its key
     /// alone. For long lists, of which a window shows some rows.
     QString rowKey;
-    /// Sorts the rows by what a whole-number column names, such as contractors: `places` is a SELECT of their keys and
-    /// places. Among equal places the order of `sql` stays. Numbers are compared in a fifth of the time that names
-    /// take. Only with `rowKey`.
-    struct NamedOrder {
+    /// By what the rows are sorted, in place of an ORDER BY in `sql`. Only with `rowKey`.
+    struct Order {
         QString column{};
-        QString places{};
         bool descending = false;
+        /// The column holds keys, such as those of contractors: a SELECT of them all, in the order of their names.
+        QString names{};
     };
-    NamedOrder namedOrder;
+    QList<Order> order;
+    /// The table of which `rowKey` is the key "@I", while the query asks for most of its rows: see engine/numberrows.h.
+    QString longTable;
     /// Values of `:Name`; they can never become part of the text.
     void setParameter(const QString &name, const QVariant &value);
     int execSql(); ///< anything but a SELECT; answers the rows changed

@@ -94,12 +94,14 @@ private:
         Effect effect = Picks;
         bool inCondition = false;
         bool hasText = false;
-        for (size_t at = begin; at < end && !m_tokens[at].is("FROM"); ++at) {
+        for (size_t at = begin; at < end; ++at) {
             const SqlToken &token = m_tokens[at];
             const SqlToken &next = m_tokens[at + 1];
             inCondition = token.is("CASE") || token.is("WHEN") || (inCondition && !token.is("THEN"));
             if (inCondition)
                 continue;
+            if (token.is("FROM"))
+                break;
             effect = std::max(effect, effectOf(token, next));
             hasText = hasText || token.kind == SqlToken::SingleQuoted;
             if (token.isName() && token.kind != SqlToken::SingleQuoted && !next.is(".") && !next.is("("))

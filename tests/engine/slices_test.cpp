@@ -1,3 +1,4 @@
+#include "engine/query.h"
 #include "engine/readtogether.h"
 #include "engine/table.h"
 #include "support/database.h"
@@ -77,6 +78,48 @@ TEST_F(SlicesTest, ShowTheSameAsOneThread)
         EXPECT_EQ(byOne.keys.empty(), QString(filter).contains("2030"));
         EXPECT_TRUE(bySeveral == byOne) << order << ' ' << filter;
     }
+}
+
+/// Amounts, dates, codes and names are sorted as numbers, texts by the database.
+TEST_F(SlicesTest, SortTheRowsOfAQueryAsTheDatabaseDoes)
+{
+    const QString select = R"(SELECT A."@I",A."Data wpisu",A."Przychod",A."Nr dowodu",B."Nr dowodu" AS "Same",
+CASE WHEN 1=(SELECT E."@P" FROM firm."KSIEGA" E WHERE E."@I"=A."@I") THEN 'P' END AS "Mark"
+FROM firm."KSIEGA" A LEFT JOIN firm."KSIEGA" B ON B."@I"=A."@I" WHERE A."@I">:From)";
+    const QString names = R"(SELECT "@I" FROM firm."KSIEGA" ORDER BY "Nr dowodu","@I")";
+    for (const auto &[order, sql] : std::initializer_list<std::pair<QList<Query::Order>, const char *>>{
+             {{{"Data wpisu"}, {"@I"}}, R"("Data wpisu","@I")"},
+             {{{"Data wpisu", true}, {"Przychod"}, {"@I"}}, R"("Data wpisu" DESC,"Przychod","@I")"},
+             {{{"Przychod", true}, {"@I"}}, R"("Przychod" DESC,"@I")"},
+             {{{"Mark", true}, {"@I", true}}, R"("Mark" DESC,"@I" DESC)"},
+             {{{"Nr dowodu", true}, {"@I"}}, R"("Nr dowodu" DESC,"@I")"},
+             {{{"@I", false, names}}, R"("Nr dowodu","@I")"},
+             {{{"@I", true, names}}, R"("Nr dowodu" DESC,"@I" DESC)"}})
+        for (const char *longTable : {"", R"(firm."KSIEGA")"}) {
+            Query query(db);
+            query.sql = QStringList{select};
+            query.rowKey = "@I";
+            query.order = order;
+            query.longTable = longTable;
+            query.setParameter("From", 20);
+            const StatementsRun run(db);
+            query.open();
+            std::vector<int> keys;
+            for (int row = 0; row < query.recordCount(); ++row) {
+                const RowPeek peek(query, row);
+                keys.push_back(query["@I"].asInteger());
+            }
+            EXPECT_EQ(run.texts.filter("SELECT *").size(), 0) << "only keys are read";
+            std::vector<int> expected;
+            Statement sorted(db,
+                             R"(SELECT "@I" FROM firm."KSIEGA" A WHERE "@I">20 ORDER BY )"
+                                 + QString(sql).replace(R"("Mark")", R"(nullif("@P",0))"));
+            while (sorted.step())
+                expected.push_back(int(sorted.integer(0)));
+            EXPECT_TRUE(keys == expected) << sql << ' ' << longTable;
+            const std::vector<int> marked = query.rowsLike("Mark", "P");
+            EXPECT_EQ(int(marked.size()), db->value(R"(SELECT sum("@P") FROM firm."KSIEGA" WHERE "@I">20)").toInt());
+        }
 }
 
 TEST_F(SlicesTest, BelongToOneMoment)

@@ -228,6 +228,11 @@ TEST_F(QueryWindow, SortsByAClickOnATitle)
     EXPECT_EQ(window.FGrid->horizontalHeader()->sortIndicatorOrder(), Qt::AscendingOrder) << "which Qt points down";
     EXPECT_EQ(click("Skrot"), "Akacja Brzoza Cis");
     EXPECT_EQ(window.FGrid->horizontalHeader()->sortIndicatorSection(), 0);
+    inDialog<TFindRecDlg>([](TFindRecDlg &dialog) {
+        EXPECT_EQ(dialog.search().field, "Skrot") << "by which the list is sorted";
+        press(Qt::Key_Escape);
+    });
+    press(Qt::Key_F7, Qt::ControlModifier);
     window.Query.close();
     click("Skrot");
     EXPECT_EQ(user.take(), "W Nie można zmieniać sposobu uporządkowania w tym oknie");

@@ -30,10 +30,13 @@ struct SideReaders::Reader {
     sqlite3 *handle = nullptr;
     QSet<QString> attached;
     int calls = 0; ///< followed so far
+    sqlite3_stmt *statement = nullptr; ///< of the part read last, until the reading ends
+    QString preparedSql;
 
     ~Reader() { close(); }
     void close()
     {
+        endStatement();
         sqlite3_close_v2(std::exchange(handle, nullptr));
         attached.clear();
     }
@@ -73,11 +76,14 @@ struct SideReaders::Reader {
                });
     }
 
-    std::optional<QByteArray> answer(const ReadingPart &part) const
+    std::optional<QByteArray> answer(const ReadingPart &part)
     {
-        sqlite3_stmt *statement = nullptr;
-        sqlite3_prepare_v2(handle, part.sql.toUtf8().constData(), -1, &statement, nullptr);
-        const auto done = qScopeGuard([&] { sqlite3_finalize(statement); });
+        if (!statement || preparedSql != part.sql) { // slices of one table differ in their values alone
+            endStatement();
+            sqlite3_prepare_v2(handle, part.sql.toUtf8().constData(), -1, &statement, nullptr);
+            preparedSql = part.sql;
+        }
+        const auto done = qScopeGuard([&] { sqlite3_reset(statement); });
         if (!statement)
             return {};
         for (int i = 0; i < part.values.size(); ++i)
@@ -88,6 +94,7 @@ struct SideReaders::Reader {
         const auto *bytes = static_cast<const char *>(sqlite3_column_blob(statement, 0));
         return QByteArray(bytes, sqlite3_column_bytes(statement, 0));
     }
+    void endStatement() { sqlite3_finalize(std::exchange(statement, nullptr)); }
 };
 
 QString SideReaders::commitsSql(const QString &schema)
@@ -206,6 +213,7 @@ void SideReaders::help(Reader &reader, Reading &reading)
                 m_answered.notify_all();
         }
     }
+    reader.endStatement();
     if (reader.handle && !sqlite3_get_autocommit(reader.handle))
         reader.execute(QStringLiteral("COMMIT"));
 }

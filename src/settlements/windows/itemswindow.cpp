@@ -10,13 +10,11 @@
 #include "core/typedrows.h"
 #include "data/currencies.h"
 #include "data/dm.h"
-#include "engine/typedcolumns.h"
 #include "ledger/dtmksiega.h"
 #include "settlements/items.h"
 #include "settlements/letters.h"
 #include "ui/controls/choicebox.h"
 #include "ui/controls/periodbox.h"
-#include "ui/grid/orderby.h"
 #include "ui/windows/registry.h"
 #include "ui/windows/statuspanels.h"
 #include <QBoxLayout>
@@ -50,15 +48,14 @@ QString rangeCondition(int range)
 }
 
 /// What a row adds to the sums of a side: what is open, or paid where only paid ones show. What was paid without a
-/// document is owed back, and so counts on the other side. `sum`: "sum" for the sums of them all.
-QString amountsBySide(const char *sum)
+/// document is owed back, and so counts on the other side.
+QString amountBySide()
 {
     const PaymentSql payment = paymentSql("A");
-    return QString(R"(SELECT %1,
+    return QString(R"(%1,
 CASE WHEN :Range<>0 AND coalesce(A."@IDoc",0)=0 THEN 1-A."Rodzaj" ELSE A."Rodzaj" END,
-%4(CASE WHEN :Range=0 OR coalesce(A."@IDoc",0)=0 THEN %3 WHEN coalesce(A."Paid",0)=0 THEN %2 ELSE 0 END)
-FROM firm."PLATNOSC" A WHERE )")
-        .arg(payment.currency, payment.toPay, payment.paid, sum);
+CASE WHEN :Range=0 OR coalesce(A."@IDoc",0)=0 THEN %3 WHEN coalesce(A."Paid",0)=0 THEN %2 ELSE 0 END)")
+        .arg(payment.currency, payment.toPay, payment.paid);
 }
 
 } // namespace
@@ -167,19 +164,31 @@ ColumnValues ItemsWindow::parameters() const
             {"DueTo", tblU["TerminDo"].value()}};
 }
 
+/// An index leads to what is unpaid, to one contractor's and to the highlighted rows.
+QString ItemsWindow::longTable() const
+{
+    const Field &range = tblU["Range"];
+    const bool isLong = isAboutAll() && (range.isNull() || range.asInteger() == Paid || range.asInteger() == Unsettled)
+        && tblU["Selekcja"].asInteger() != 1 && !isDatabaseOnServer();
+    return isLong ? R"(firm."PLATNOSC")" : QString();
+}
+
 /// What each row is marked with. The database says it, so that lists can be searched and sorted by it, however long.
 QString ItemsWindow::marksSql() const
 {
     QString marks = R"(CASE WHEN coalesce(A."Rodzaj",0)=0 THEN '%1' ELSE '%2' END AS "Strona",
 CASE WHEN A."@IKP">0 OR A."@IKomp">0 THEN 'X' END AS "K",
 CASE WHEN A."Data wyst.noty ods." IS NOT NULL THEN %3 END AS "O")";
+    // No letter is about what was paid in time, and most was: then the document needn't be read.
+    const char mayBeLate[] = R"((coalesce(A."Paid",0)=0 OR A."Data" IS NULL OR A."Data">A."Termin"))";
     marks = marks.arg(sides[0].name, sides[1].name, interestNoteMarkSql(R"(D."Odsetki")", R"(D."Zaplacono")"));
-    for (const auto &[mark, sent] : {std::pair{"P", R"(B."Data wyst.przypomn.")"},
-                                     {"W", R"(B."Data wyst.wezwania")"},
-                                     {"N", R"(B."Data prot.nieściąg.koszty")"}})
+    for (const auto &[mark, column] :
+         {std::pair{"P", "Data wyst.przypomn."}, {"W", "Data wyst.wezwania"}, {"N", "Data prot.nieściąg.koszty"}}) {
+        const QString sent = QString(R"((SELECT E."%1" FROM firm."KSIEGA" E WHERE E."@I"=A."@IDoc"))").arg(column);
         marks += QString(R"(,
-CASE WHEN coalesce(A."Rodzaj",0)=0 AND %1 THEN '%2' END AS "%2")")
-                     .arg(isAboutSql(sent, "A"), mark);
+CASE WHEN coalesce(A."Rodzaj",0)=0 AND %1 AND %2 THEN '%3' END AS "%3")")
+                     .arg(mayBeLate, isAboutSql(sent, "A"), mark);
+    }
     return marks;
 }
 
@@ -196,6 +205,9 @@ void ItemsWindow::RunQuery()
     m_payments = stateOfPayments();
 
     const QString contractors = sqlNameOf("KONTRAH");
+    const auto keysBy = [](const char *name, const QString &table) {
+        return QString(R"(SELECT "@I" FROM %1 ORDER BY "%2","@I")").arg(table, name);
+    };
     const PaymentSql payment = paymentSql("A");
     Query.close();
     Query.sql = {R"(SELECT A."@I",A."@IDoc" AS "IDoc",A."@IKontrah" AS "IKontrah",C."Skrot" AS "Kontrahent",A."Rodzaj",
@@ -205,17 +217,15 @@ coalesce(B."Nr dowodu",A."Nr_faktury") AS "NrDokumentu",A."DataW",A."Termin",A."
                      + marksSql(),
                  R"(FROM firm."PLATNOSC" A LEFT JOIN firm."KSIEGA" B ON B."@I"=A."@IDoc")",
                  "LEFT JOIN " + contractors + R"( C ON C."@I"=A."@IKontrah")",
-                 R"(LEFT JOIN firm."PISMA" D ON D."@I"=A."@INotaOds")",
-                 "WHERE " + conditions(),
-                 R"(ORDER BY A."Termin",A."@I")"};
-    Query.namedOrder = {};
-    if (SortField == "Kontrahent") {
-        Query.namedOrder = {"IKontrah", R"(SELECT "@I",dense_rank() OVER (ORDER BY "Skrot") FROM )" + contractors,
-                            SortDescending};
-    } else if (!SortField.isEmpty()) {
-        SortQueryBy(Query, SortField, SortDescending);
-        Query.sql << R"(,A."Termin",A."@I")"; // among equal ones
-    }
+                 R"(LEFT JOIN firm."PISMA" D ON D."@I"=A."@INotaOds")", "WHERE " + conditions()};
+    Query.longTable = longTable();
+    Query.order = {{"Termin"}, {"@I"}};
+    if (SortField == "Kontrahent")
+        Query.order.prepend({"IKontrah", SortDescending, keysBy("Skrot", contractors)});
+    else if (SortField == "NrDokumentu" && isAboutAll() && !isDatabaseOnServer())
+        Query.order.prepend({"IDoc", SortDescending, keysBy("Nr dowodu", R"(firm."KSIEGA")")});
+    else if (!SortField.isEmpty())
+        Query.order.prepend({SortField, SortDescending});
     for (const auto &[name, value] : parameters())
         Query.setParameter(name, value);
     Query.open();
@@ -242,19 +252,22 @@ static std::pair<QString, QVariantList> withPlaces(QString sql, const ColumnValu
     return {sql, values};
 }
 
+/// The columns of a SELECT over the payments shown; amounts stand last.
+template <typename... T>
+std::vector<std::tuple<T...>> ItemsWindow::numbersOf(const QString &columns, NumberRows which) const
+{
+    const auto [sql, values] = withPlaces("SELECT " + columns + R"( FROM firm."PLATNOSC" A WHERE )" + conditions()
+                                              + R"( AND A."@I" BETWEEN :First AND :Last)",
+                                          parameters() + ColumnValues{{"First", {}}, {"Last", {}}});
+    return numberRows<T...>(database(), sql, keyStretches(database(), longTable(), values.first(values.size() - 2)),
+                            which);
+}
+
 void ItemsWindow::readSums()
 {
-    // A server adds up sooner than it sends every row; SQLite would sort them all first.
-    const bool groups = isDatabaseOnServer();
-    const auto [sql, values] =
-        withPlaces(amountsBySide(groups ? "sum" : "") + conditions() + (groups ? "\nGROUP BY 1,2" : ""), parameters());
-    Statement row(database(), sql);
-    row.bindAll(values);
     std::map<int, CurrencySums> sums;
-    while (row.step()) {
-        CurrencySums &all = sums[int(row.integer(0))];
-        (row.integer(1) == 0 ? all.received : all.paid) += amountAt(row, 2);
-    }
+    for (const auto &[currency, side, amount] : numbersOf<int, int, Currency>(amountBySide(), NumberRows::Summed))
+        (side == 0 ? sums[currency].received : sums[currency].paid) += amount;
     m_currencySums.clear();
     for (auto &[currency, all] : sums) {
         all.code = codeOf(currency);
@@ -270,25 +283,20 @@ Sums ItemsWindow::sumsOf(const QStringList &fields) const
     if (!std::ranges::all_of(fields, isKnown) || m_payments != stateOfPayments()) // other rows than are shown
         return T_frmQueryForm::sumsOf(fields);
     const PaymentSql payment = paymentSql("A");
-    const auto [sql, values] =
-        withPlaces(R"(SELECT A."@I",A."Termin",CASE WHEN coalesce(A."Paid",0)<>0 THEN A."Data" END,A."ToPay",A."Paid",)"
-                       + payment.toPay + ',' + payment.paid + R"(,coalesce(A."Paid",0)<>0
-                       FROM firm."PLATNOSC" A WHERE )"
-                       + conditions(),
-                   parameters());
-    Statement row(database(), sql);
-    row.bindAll(values);
     using Amounts = std::array<Currency, 6>;
     Amounts all, marked;
     bool anyMarked = false;
-    while (row.step()) {
-        const bool isMarked = Highlighted.count() > 0 && IsHighlighted(int(row.integer(0)));
+    for (const auto &[key, due, until, toPay, paid, toPayForeign, paidForeign] :
+         numbersOf<int, QDate, QDate, Currency, Currency, Currency, Currency>(
+             R"(A."@I",A."Termin",CASE WHEN coalesce(A."Paid",0)=0 THEN :Today ELSE A."Data" END,A."ToPay",A."Paid",)"
+                 + payment.toPay + ',' + payment.paid,
+             NumberRows::Single)) {
+        const bool isMarked = Highlighted.count() > 0 && IsHighlighted(key);
         anyMarked = anyMarked || isMarked;
         if (anyMarked && !isMarked)
             continue;
-        const LateInterest &late = lateness(dateAt(row, 1), row.integer(7) != 0 ? dateAt(row, 2) : WorkingDate());
-        const Currency toPay = amountAt(row, 5);
-        const Amounts one{late.days(), late.on(toPay), amountAt(row, 3), amountAt(row, 4), toPay, amountAt(row, 6)};
+        const LateInterest &late = lateness(due, until);
+        const Amounts one{late.days(), late.on(toPayForeign), toPay, paid, toPayForeign, paidForeign};
         for (std::size_t i = 0; i < one.size(); ++i)
             (isMarked ? marked : all)[i] += one[i];
     }
@@ -315,7 +323,7 @@ void ItemsWindow::showSums()
 
 const LateInterest &ItemsWindow::lateness(QDate due, QDate until) const
 {
-    const std::pair days(due, until);
+    const qint64 days = due.toJulianDay() << 32 | until.toJulianDay(); // which fit into 32 bits
     const auto known = m_lateness.find(days);
     return known != m_lateness.end()
         ? known->second

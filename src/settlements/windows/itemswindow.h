@@ -2,8 +2,9 @@
 
 #include "contractors/interest.h"
 #include "core/detailrows.h"
+#include "engine/numberrows.h"
 #include "ui/windows/queryform.h"
-#include <map>
+#include <unordered_map>
 
 class QLabel;
 
@@ -23,6 +24,7 @@ public:
 protected:
     virtual QString subject() const = 0; ///< which rows the window is about: SQL over the payment "A" alone
     virtual ColumnValues parameters() const; ///< what it names as `:Name`
+    virtual bool isAboutAll() const { return false; } ///< and not about one contractor or document
     virtual QString shownAmount(const QString &amount) const { return amount; } ///< SQL of one that a row shows
     void RunQuery() override;
     void FormShow() override;
@@ -52,6 +54,8 @@ private:
     QString codeOf(int currency) const;
     QString codeSql(const QString &currency) const;
     QString marksSql() const;
+    QString longTable() const; ///< for the query, see there
+    template <typename... T> std::vector<std::tuple<T...>> numbersOf(const QString &columns, NumberRows which) const;
     void readSums();
 
     struct CurrencySums {
@@ -64,6 +68,6 @@ private:
     std::vector<InterestRate> m_rates;
     FreeDays m_freeDays = FreeDays::None;
     // What many rows have in common, since the query ran
-    mutable std::map<std::pair<QDate, QDate>, LateInterest> m_lateness;
+    mutable std::unordered_map<qint64, LateInterest> m_lateness; ///< by two days
     mutable QHash<int, QString> m_codes;
 };

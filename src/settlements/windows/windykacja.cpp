@@ -111,6 +111,17 @@ void TfrmWindykacja::showState()
     StatusBar->setText(5, shown("Grupa", tblU["Grupa"].asString()));
 }
 
+/// Their keys. Payments are read by several threads, each of which would ask for them anew.
+static QString contractorsOf(const QString &group)
+{
+    QStringList keys{"0"};
+    for (const auto &[key] : rowsOf<int>(R"(SELECT K."@I" FROM )" + sqlNameOf("KONTRAH") + " K JOIN "
+                                             + sqlNameOf("GRKONTR") + R"( G ON G."@I"=K."@IGrupa" WHERE G."Nazwa"=?1)",
+                                         {group}))
+        keys << QString::number(key);
+    return keys.join(',');
+}
+
 QString TfrmWindykacja::subject() const
 {
     QString text = R"(A."Rodzaj"=0 AND A."@IDoc">0)";
@@ -121,15 +132,18 @@ QString TfrmWindykacja::subject() const
     if (!tblU["@IKontrah"].isNull())
         text += R"( AND A."@IKontrah"=:Contractor)";
     if (!tblU["Grupa"].isNull())
-        text += R"( AND A."@IKontrah" IN (SELECT K."@I" FROM )" + sqlNameOf("KONTRAH") + " K JOIN "
-            + sqlNameOf("GRKONTR") + R"( G ON G."@I"=K."@IGrupa" WHERE G."Nazwa"=:Group))";
+        text += R"( AND +A."@IKontrah" IN ()" + contractorsOf(tblU["Grupa"].asString()) + ')';
     return text;
+}
+
+bool TfrmWindykacja::isAboutAll() const
+{
+    return Entry == 0 && Contractor == 0 && tblU["@IKontrah"].isNull();
 }
 
 ColumnValues TfrmWindykacja::parameters() const
 {
-    return ItemsWindow::parameters()
-        + ColumnValues{{"Contractor", tblU["@IKontrah"].value()}, {"Group", tblU["Grupa"].value()}};
+    return ItemsWindow::parameters() + ColumnValues{{"Contractor", tblU["@IKontrah"].value()}};
 }
 
 void TfrmWindykacja::ppmF3Popup(QMenu &menu)

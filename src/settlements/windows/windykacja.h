@@ -18,6 +18,7 @@ public:
 
 protected:
     QString subject() const override;
+    bool isAboutAll() const override;
     ColumnValues parameters() const override;
     void FormShow() override;
     void RestoreParameters() override;

@@ -155,7 +155,7 @@ void T_frmQueryForm::searchAgain()
         dialog.run(*this, TFindRecDlg::Next, [this] { return mayHighlight() && Highlighted.contains(currentRow()); });
 }
 
-/// A second click on the same title turns the order round.
+/// A second click on the same title turns the order round. By that column a search begins, too.
 void T_frmQueryForm::sortByTitle(const QString &field)
 {
     if (!Query.active())
@@ -167,7 +167,7 @@ void T_frmQueryForm::sortByTitle(const QString &field)
         return WarningMsg("Nie można wybrać uporządkowania wg tej kolumny.");
     SetParameter("Uporzadkowanie", -1);
     SortDescending = SortField == field && !SortDescending;
-    SortField = field;
+    SortField = SearchField = field;
     {
         TitleSortRunning = true;
         const auto done = qScopeGuard([this] { TitleSortRunning = false; });

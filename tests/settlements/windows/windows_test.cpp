@@ -350,6 +350,9 @@ TEST_F(SettlementWindows, DebtorsAreChosenByNameAndGroup)
     };
     EXPECT_EQ(shown("Grupa", "STALI"), QStringList{"LIS"});
     EXPECT_EQ(shown("@IKontrah", 7), QStringList{"JEŻ"});
+    window.FGrid->titleClick("NrDokumentu"); // also the rows of the filter that was taken away
+    window.FGrid->titleClick("NrDokumentu");
+    EXPECT_EQ(column(window.Query, "NrDokumentu"), (QStringList{"FV 4", "FV 1"}));
     window.close();
 }
 
