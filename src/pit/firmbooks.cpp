@@ -11,13 +11,15 @@ FirmBooks::FirmBooks(int firm, int year)
         return;
     areThere = true;
     m_net = daySumsOf(folder, year);
-    for (const auto &[id, day, value] : rowsOf<int, QDate, Currency>(
-             QString(R"(SELECT k."@I",k."Data wpisu",
-                               (SELECT sum(p."Netto") FROM %1."KSIEGPOZ" p WHERE p."@IKsiega"=k."@I" AND p."Kolumna"=?4)
-                        FROM %1."KSIEGA" k WHERE k."Data wpisu" BETWEEN ?1 AND ?2 AND k."Rodzaj"=?3
-                        ORDER BY k."Data wpisu",k."@I")")
-                 .arg(database().schema(folder)),
-             QVariantList{QDate(year, 1, 1), QDate(year, 12, 31), int(EntryKind::Stocktaking), stocktakingColumn}))
+    const QString sql = // the kind stands in it, so that their index serves
+        QString(R"(SELECT k."@I",k."Data wpisu",
+                          (SELECT sum(p."Netto") FROM %1."KSIEGPOZ" p WHERE p."@IKsiega"=k."@I" AND p."Kolumna"=?3)
+                   FROM %1."KSIEGA" k WHERE k."Data wpisu" BETWEEN ?1 AND ?2 AND k."Rodzaj"=%2
+                   ORDER BY k."Data wpisu",k."@I")")
+            .arg(database().schema(folder))
+            .arg(int(EntryKind::Stocktaking));
+    for (const auto &[id, day, value] :
+         rowsOf<int, QDate, Currency>(sql, {QDate(year, 1, 1), QDate(year, 12, 31), stocktakingColumn}))
         stocktakings.push_back({id, day, value});
 }
 

@@ -11,29 +11,17 @@
 
 namespace {
 
-void readStocktakings(QDate from, QDate to, std::vector<Stocktaking> &taken)
-{
-    for (const auto &[day, net] : rowsOf<QDate, Currency>(
-             R"(SELECT k."Data wpisu", sum(p."Netto") FROM firm."KSIEGA" k JOIN firm."KSIEGPOZ" p ON p."@IKsiega"=k."@I"
-                WHERE p."Kolumna"=? AND k."Rodzaj"=? AND k."Data wpisu" BETWEEN ? AND ?
-                GROUP BY k."Data wpisu", k."@I" ORDER BY k."Data wpisu", k."@I")",
-             {stocktakingColumn, int(EntryKind::Stocktaking), from, to}))
-        taken.push_back({day, net});
-}
-
 std::vector<Stocktaking> stocktakings(QDate from, QDate to)
 {
+    const QString sql = // the kind stands in it, so that their index serves
+        QString(R"(SELECT k."Data wpisu", sum(p."Netto") FROM firm."KSIEGA" k
+                   JOIN firm."KSIEGPOZ" p ON p."@IKsiega"=k."@I"
+                   WHERE p."Kolumna"=? AND k."Rodzaj"=%1 AND k."Data wpisu" BETWEEN ? AND ?
+                   GROUP BY k."Data wpisu", k."@I" ORDER BY k."Data wpisu", k."@I")")
+            .arg(int(EntryKind::Stocktaking));
     std::vector<Stocktaking> taken;
-    if (from.year() != to.year()) {
-        readStocktakings(from, to, taken);
-        return taken;
-    }
-    std::vector<QDate> days; // few of the year's
-    for (const auto &[place, net] : daySumsOf(database().firmFolder(), from.year()))
-        if (place.second == stocktakingColumn && DateInRange(place.first, from, to))
-            days.push_back(place.first);
-    for (const QDate day : days)
-        readStocktakings(day, day, taken);
+    for (const auto &[day, net] : rowsOf<QDate, Currency>(sql, {stocktakingColumn, from, to}))
+        taken.push_back({day, net});
     return taken;
 }
 
