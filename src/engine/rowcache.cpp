@@ -38,14 +38,28 @@ RowCache::Page *RowCache::pageOf(int row)
     return nullptr;
 }
 
+/// Who asks for one column after the other wants whole rows: each time as many more are read as he had before, because
+/// every other SELECT has to be prepared.
+void RowCache::use(int column)
+{
+    constexpr int few = 10; // lists may show as many neighbours
+    const int count = int(m_place.size());
+    m_inTurn = column == m_nextInTurn ? m_inTurn : 0;
+    for (int more = m_inTurn < few ? 1 : m_inTurn; more > 0 && column < count; --more, ++m_inTurn) {
+        m_place[size_t(column)] = int(m_used.size());
+        m_used.push_back(column);
+        while (column < count && m_place[size_t(column)] >= 0)
+            ++column;
+    }
+    m_nextInTurn = column;
+    m_sql.clear();
+}
+
 const QVariant &RowCache::value(const KeyList &keys, int row, int column)
 {
-    int &place = m_place[size_t(column)];
-    if (place < 0) {
-        place = int(m_used.size());
-        m_used.push_back(column);
-        m_sql.clear();
-    }
+    if (m_place[size_t(column)] < 0)
+        use(column);
+    const int place = m_place[size_t(column)];
     Page *page = pageOf(row);
     const auto isServer = [this] { return m_database->d().store->isServer(); };
     if (!page) {

@@ -35,6 +35,7 @@ private:
         size_t columns = 0; ///< of `m_used`, as many as there were
         std::vector<QVariant> cells;
     };
+    void use(int column); ///< from now on; it isn't yet
     Page *pageOf(int row);
     Page &fetch(const KeyList &keys, int first, int count);
     Page &keep(Page page);
@@ -47,7 +48,9 @@ private:
     QList<ColumnDef> m_columns;
     std::vector<int> m_used; ///< columns in the order of their first use
     std::vector<int> m_place; ///< of each column in `m_used`, -1
-    QString m_names; ///< the same for SQL
+    int m_nextInTurn = 0; ///< the next unused column behind the last one that was asked for
+    int m_inTurn = 0; ///< how many were asked for one after the other
+    QString m_names; ///< of `m_used`, for SQL
     QString m_sql;
     std::deque<Page> m_pages; ///< the one read last stands first
     int m_lastRow = -2;
