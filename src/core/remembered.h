@@ -27,6 +27,15 @@ public:
         return *m_value;
     }
 
+    /// It still holds after changes of our own, inside their transaction, but for what `mend` does to it.
+    template <class Mend> void keepAfter(const QList<qint64> &before, const QList<qint64> &changes, Mend mend)
+    {
+        if (!m_value || m_changes != before)
+            return;
+        mend(*m_value);
+        m_changes = changes;
+    }
+
     bool knows(const Key &key, const QList<qint64> &changes) const
     {
         return m_value && m_key == key && m_changes == changes;

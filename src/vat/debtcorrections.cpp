@@ -533,7 +533,7 @@ bool ReadDebtsAhead(std::span<const DeclarationPeriod> open, QDeadlineTimer end)
     return false;
 }
 
-void StoreDebtCorrections(const DebtCorrections &corrections)
+static void store(const DebtCorrections &corrections)
 {
     if (!corrections.changed())
         return;
@@ -552,6 +552,17 @@ void StoreDebtCorrections(const DebtCorrections &corrections)
             }
         }
     InsertRows("KSIEGVAT", columns, rows);
+}
+
+void StoreDebtCorrections(const DebtsOfYear &debts)
+{
+    const QList<qint64> before = changesOfBooks();
+    std::ranges::for_each(debts.periods, store);
+    remembered.keepAfter(before, changesOfBooks(), [](DebtsOfYear &known) {
+        for (DebtCorrections &period : known.periods)
+            period.stored = period.rows;
+        known.missed.clear(); // they have their corrections now
+    });
 }
 
 std::set<int> AskAboutMissedDebts(const DebtsOfYear &debts)

@@ -38,7 +38,7 @@ bool ReadDebtsAhead(std::span<const DeclarationPeriod> open, QDeadlineTimer end)
 QString creditNotesLeftOut(const DebtCorrections &corrections);
 
 /// Puts them into the VAT register in place of those that are there; a part of the caller's transaction.
-void StoreDebtCorrections(const DebtCorrections &corrections);
+void StoreDebtCorrections(const DebtsOfYear &debts);
 
 /// Asks whether to correct now what closed declarations missed. Answers the purchases that the user wants left out.
 std::set<int> AskAboutMissedDebts(const DebtsOfYear &debts);

@@ -325,7 +325,7 @@ void VatDeclarations::OpenVat7Year(int year, bool again)
         registersOfYear(year, RegisterPart::Entries); // others may have entered some meanwhile
     registers = entries + registersOfYear(year, RegisterPart::DebtCorrections);
     noteTypedBefore(plan.rows, registers);
-    std::ranges::for_each(debts.periods, StoreDebtCorrections);
+    StoreDebtCorrections(debts);
     for (const Vat7Row &row : plan.noLongerDue)
         database().exec(R"(DELETE FROM firm."VAT7" WHERE "@I"=?1)", {row.id});
     if (std::ranges::any_of(debts.periods, &DebtCorrections::changed))
@@ -414,7 +414,7 @@ void VatDeclarations::RefreshBadDebtCorrectionForYear(QDate from, QDate to)
         together.reset();
         return RefreshBadDebtCorrectionForYear(from, to);
     }
-    std::ranges::for_each(debts.periods, StoreDebtCorrections);
+    StoreDebtCorrections(debts);
     together->commit();
     ReportRemovedVatDebtCorrections(debts);
     ReportManualVatDebtCorrections(debts.manual);

@@ -303,7 +303,12 @@ TEST_F(VatYearTest, UnpaidPurchasesAreCorrectedWhenTheUserAgrees)
     vat.OpenVat7Year(2014);
     EXPECT_EQ(vatRows(), registers + "\n0 -1000 -230 2014-06-30");
     EXPECT_EQ(stored(R"(SELECT "Vzo_pz" FROM firm."VAT7" WHERE "Miesiac"=5)"), "-230");
-    vat.OpenVat7Year(2014); // nothing is new, so nothing is asked
+    {
+        std::optional<BrokenOff> payments;
+        if (!areTestsOnServer())
+            payments.emplace("PLATNOSC");
+        vat.OpenVat7Year(2014); // nothing is new, so nothing is asked, and no payment read
+    }
 
     database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"="ToPay","Data"='2014-07-15')");
     user.answer(Answer::Yes);
