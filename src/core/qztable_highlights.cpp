@@ -66,13 +66,17 @@ void QzTable::Private::mark(const QList<int> &ids, Mark how)
         values << QString(marksLength(), u'0') << CurrentUserNumber();
     }
 
+    const QString others = how == Mark::Set ? R"( AND (coalesce("@P",0)&?1)=0)" // that aren't so already
+        : how == Mark::Clear                ? R"( AND (coalesce("@P",0)&?1)<>0)"
+                                            : "";
+
     Transaction transaction(t.database(), t.databaseName());
     constexpr int atOnce = 500;
     for (int i = 0; i < ids.size(); i += atOnce) {
         QStringList keys;
         for (const int id : ids.mid(i, atOnce))
             keys << QString::number(id);
-        t.database().exec(sql + R"( WHERE "@I" IN ()" + keys.join(u',') + ")", values);
+        t.database().exec(sql + R"( WHERE "@I" IN ()" + keys.join(u',') + ")" + others, values);
     }
     transaction.commit();
 }

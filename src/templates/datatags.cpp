@@ -7,6 +7,7 @@
 #include "core/qztable.h"
 #include "core/session.h"
 #include "engine/patterns.h"
+#include "engine/readtogether.h"
 #include "templates/datagroups.h"
 #include <QRegularExpression>
 #include <QSet>
@@ -277,6 +278,7 @@ void readRows(GroupReader &group, std::list<GroupReader> &others, const Dataset 
     const QString title = table.OutTableName();
     Progress progress(quickRows, table.shownRows(), title.isEmpty() ? "Przygotowanie wydruku" : title, "Przygotowanie");
     QList<TagValues> &rows = values.loops[group.group.name];
+    const ReadTogether together(table.database());
     for (int row = 0; row < table.shownRows(); ++row) {
         progress.step(); // windows repaint here, so no other row may be peeked at meanwhile
         if (progress.broken())
