@@ -27,6 +27,11 @@ int Table::find(const QString &fields, const QVariantList &values, LocateOptions
         else
             where += {quoted + QStringLiteral("=?"), {wanted}};
     }
+    const auto helps = [&](const IndexDef &index) { return names.contains(index.fields.first(), Qt::CaseInsensitive); };
+    if (t.definition && !t.master && std::ranges::none_of(t.definition->indexes, helps)) {
+        const std::vector<int> places = rowsWhere(where.sql, where.values); // those shown may be few of all
+        return places.empty() ? -1 : places.front();
+    }
     if (t.master)
         where += t.condition(); // its few rows among all that match
     Statement matching(t.db, QStringLiteral("SELECT %1 FROM %2 WHERE %3").arg(t.key, t.table, where.sql));

@@ -25,6 +25,7 @@ protected:
     /// All that a list shows of its rows: their order, some that are searched for, and what they add up to.
     struct Shown {
         std::vector<int> keys, found;
+        int firstFound = 0;
         QList<Currency> sums, highlighted;
         bool operator==(const Shown &) const = default;
     };
@@ -48,6 +49,7 @@ protected:
         Shown now;
         now.keys = keysOf(entries);
         now.found = entries.rowsWhere(R"(upper("Nr dowodu") LIKE ?)", {"%ÓŁ%"});
+        now.firstFound = entries.locate("Przychod", {5.05}) ? entries.recNo() : 0;
         const QList<const Field *> numbers{&entries["@I"], &entries["Przychod"]};
         now.sums = entries.columnSums(numbers);
         now.highlighted = entries.columnSums(numbers, R"("@P"=1)");
@@ -76,6 +78,7 @@ TEST_F(SlicesTest, ShowTheSameAsOneThread)
         const Transaction alone(db, db.firmFolder()); // nobody else would see its changes
         const Shown byOne = shown(order, filter);
         EXPECT_EQ(byOne.keys.empty(), QString(filter).contains("2030"));
+        EXPECT_EQ(byOne.firstFound > 0, !byOne.keys.empty());
         EXPECT_TRUE(bySeveral == byOne) << order << ' ' << filter;
     }
 }
