@@ -104,11 +104,10 @@ OfficeFirms firmsOfOffice()
 
 constexpr TRokMiesiac december{lastYear, 12};
 
-/// While the user chooses in the dialogs that come before the lists of all firms.
+/// The first list of all firms after a start, or when all of them have worked meanwhile.
 void readAllFilings()
 {
-    for (const OfficeFirm &firm : firmsOfOffice())
-        readFilings(firm.folder);
+    readFilings(foldersOf(firmsOfOffice()));
 }
 
 /// What was written just now isn't kept.

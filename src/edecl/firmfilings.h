@@ -34,5 +34,6 @@ struct SentRow {
 };
 const std::vector<SentRow> &sentFrom(const QString &folder); ///< of a firm, or of the installation with its owners
 
-/// Both, for a window that will ask for them; false when they were known.
-bool readFilings(const QString &folder);
+/// Reads both of many firms at once, in a fraction of the time, as far as that can be: what is left is read when it is
+/// asked for. For what will ask for all of them.
+void readFilings(const QStringList &folders);

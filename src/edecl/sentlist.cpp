@@ -121,6 +121,7 @@ std::vector<SentDeclaration> sentDeclarations(const OfficeFirms &all, const Sent
         firms.removeIf([](const OfficeFirm &firm) { return !firm.highlighted; });
     std::vector<SentDeclaration> sent;
     Progress progress(10, int(firms.size()) + 1, "Historia e-deklaracji", "Przygotowanie wydruku");
+    readFilings(foldersOf(firms));
     for (const OfficeFirm &firm : firms) {
         progress.step("Firma " + firm.name);
         if (progress.broken())

@@ -121,6 +121,7 @@ void overFirms(const OfficeFirms &firms, const QString &caption, const QString &
                const std::function<bool(const OfficeFirm &firm)> &work)
 {
     Progress progress(0, int(firms.size()), caption, message);
+    readFilings(foldersOf(firms));
     for (const OfficeFirm &firm : firms) {
         progress.step("Firma " + firm.name);
         if (progress.broken() || !work(firm))
@@ -136,7 +137,8 @@ SerialReport eachFiling(const OfficeFirms &firms, TRokMiesiac month, EdekStatus 
 {
     SerialReport report;
     overFirms(firms, caption, message, [&](const OfficeFirm &firm) {
-        const auto found = findVat7(firm, month);
+        const ClosedVat7 *known = knownVat7(firm, month);
+        const auto found = known && known->status == status ? findVat7(firm, month) : std::nullopt;
         if (!found || found->status != status)
             return true;
         try {
@@ -162,6 +164,14 @@ QString inName(TRokMiesiac month)
 }
 
 } // namespace
+
+QStringList foldersOf(const OfficeFirms &firms)
+{
+    QStringList folders;
+    for (const OfficeFirm &firm : firms)
+        folders << firm.folder;
+    return folders;
+}
 
 std::optional<Declaration> closedVat7(const OfficeFirm &firm, TRokMiesiac month)
 {

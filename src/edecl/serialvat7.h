@@ -18,6 +18,7 @@ struct OfficeFirm : Firm {
     bool highlighted = false; ///< by the user
 };
 using OfficeFirms = QList<OfficeFirm>;
+QStringList foldersOf(const OfficeFirms &firms);
 
 /// What a step did.
 struct SerialReport {

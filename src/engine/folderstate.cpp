@@ -1,9 +1,13 @@
 #include "engine/folderstate.h"
 
+#include "base/errors.h"
+#include "engine/files/fileconnection.h"
 #include "engine/files/tablefiles.h"
 #include "engine/foldertables.h"
+#include <atomic>
 #include <ctime>
 #include <sys/stat.h>
+#include <thread>
 
 QByteArray folderState(const QString &folder)
 {
@@ -23,4 +27,45 @@ QByteArray folderState(const QString &folder)
         state += '/';
     }
     return state;
+}
+
+static QStringList textsIn(const QString &folder, const QStringList &selects)
+{
+    const QByteArray state = folderState(folder);
+    if (state.count('/') != 1) // a log goes on with the file
+        return {};
+    QStringList texts;
+    try {
+        FileConnection tables(databaseFile(folder), FileConnection::ReadUnlocked);
+        if (tables.version() != Catalogue::instance().schemaVersion())
+            return {};
+        for (const QString &select : selects)
+            texts << tables.texts(select).value(0).value(0);
+        if (texts.contains(QString())) // it couldn't be read
+            return {};
+    } catch (const Error &) { // who opens the folder tells what is wrong
+        return {};
+    }
+    return folderState(folder) == state ? texts : QStringList();
+}
+
+std::vector<QStringList> textsInFolders(const QStringList &folders, const QStringList &selects)
+{
+    constexpr int threadsAtMost = 4;
+    std::vector<QStringList> texts(size_t(folders.size()));
+    std::atomic<qsizetype> next = 0;
+    const auto read = [&] {
+        for (qsizetype i = next++; i < folders.size(); i = next++)
+            texts[size_t(i)] = textsIn(folders[i], selects);
+    };
+    std::vector<std::jthread> others;
+    const int threads = std::min({threadsAtMost, int(std::thread::hardware_concurrency()), int(folders.size())});
+    try {
+        for (int thread = 1; thread < threads; ++thread)
+            others.emplace_back(read);
+    } catch (const std::system_error &) { // the computer has no more of them
+    }
+    read();
+    others.clear(); // waits for them
+    return texts;
 }

@@ -5,7 +5,9 @@
 #include "edecl/vatfirms.h"
 #include "engine/files/fileconnection.h"
 #include "engine/files/tablefiles.h"
+#include "engine/firmfolder.h"
 #include "support/scripted_messages.h"
+#include "support/statements.h"
 #include <gmock/gmock.h>
 #include <thread>
 
@@ -148,18 +150,36 @@ TEST(SentList, HasWhatTheFirmsAndTheirOwnersSent)
               "FIRMA 2 18, Żak Jan 17 bez miesiąca");
 }
 
-/// What was read of each firm is kept only until somebody writes there, by whatever program.
-TEST(SerialVat7, KnowsWhatWasWrittenSinceItAsked)
+/// Firms in which nobody works are read without opening them. What was read is kept only until somebody writes there,
+/// by whatever program.
+TEST(SerialVat7, KnowsOfFirmsAtRestWhatTheirTablesSay)
 {
     if (areTestsOnServer())
         GTEST_SKIP() << "there each list asks anew";
     const VatFirms office;
     const QString folder = office.firms[1].folder;
+    database().exec("INSERT INTO " + database().schema(folder)
+                    + R"(."EDEKHIST"("@I","TYP","STATUS","Rok","Miesiac","Data_wyslania","REF_ID")
+                         VALUES(8,5,2,2014,NULL,'2014-02-20 23:59:00','Ż"1'),(9,0,3,2013,0,NULL,NULL))");
+    const auto told = [&] {
+        QStringList rows;
+        for (const ClosedVat7 &one : vat7Of(folder).closed)
+            rows << QString("%1/%2 %3").arg(one.month).arg(one.year).arg(one.hasSigner);
+        for (const SentRow &one : sentFrom(folder))
+            rows << QString("%1 %2 %3 ").arg(one.refId).arg(one.type).arg(one.month.value_or(-1))
+                    + one.sent.toString(Qt::ISODate);
+        return rows.join(", ");
+    };
+    releaseFirmFolder(database(), folder);
     std::this_thread::sleep_for(std::chrono::milliseconds(2100)); // right after a write nothing is kept
-    EXPECT_TRUE(readFilings(folder));
-    EXPECT_FALSE(readFilings(folder)) << "it is known";
-    EXPECT_EQ(vat7Of(folder).closed.size(), 1u);
-    FileConnection(databaseFile(folder)).exec(R"(UPDATE "VAT7" SET "Closed"=0)");
-    EXPECT_EQ(vat7Of(folder).closed.size(), 0u);
-    EXPECT_TRUE(readFilings(folder));
+    {
+        const StatementsRun run(database());
+        readFilings({folder});
+        EXPECT_EQ(told(), "0/2011 0, Ż\"1 5 -1 2014-02-20T23:59:00,  0 0 ");
+        EXPECT_EQ(run.texts.filter("ATTACH"), QStringList());
+    }
+    FileConnection other(databaseFile(folder));
+    other.exec(R"(UPDATE "VAT7" SET "SIGNED_BY"='X')"); // which stands in its log
+    readFilings({folder});
+    EXPECT_EQ(told(), "0/2011 1, Ż\"1 5 -1 2014-02-20T23:59:00,  0 0 ");
 }

@@ -11,8 +11,7 @@ FilingsAhead::FilingsAhead(const OfficeFirms &firms, QWidget &dialog) : QTimer(&
     constexpr int between = 5; // milliseconds
     if (isDatabaseOnServer()) // nothing of it is kept
         return;
-    for (const OfficeFirm &firm : firms)
-        m_unread << firm.folder;
+    m_unread = foldersOf(firms);
     callOnTimeout([this] { readOn(); });
     start(between);
 }
@@ -20,14 +19,25 @@ FilingsAhead::FilingsAhead(const OfficeFirms &firms, QWidget &dialog) : QTimer(&
 void FilingsAhead::readOn()
 {
     constexpr int piece = 15; // milliseconds
+    constexpr qsizetype atOnce = 8; // firms
     if (QApplication::activeModalWidget() != &m_dialog || !progressCaption().isEmpty())
         return;
     const QDeadlineTimer end(piece);
     while (!m_unread.isEmpty() && !end.hasExpired())
-        try {
-            readFilings(m_unread.takeFirst());
-        } catch (const Error &) { // the step that needs this firm tells what is wrong
-        }
+        readNext(atOnce);
     if (m_unread.isEmpty())
         stop();
+}
+
+void FilingsAhead::readNext(qsizetype count)
+{
+    const QStringList next = m_unread.first(std::min(count, m_unread.size()));
+    m_unread.remove(0, next.size());
+    readFilings(next);
+    for (const QString &folder : next)
+        try {
+            vat7Of(folder);
+            sentFrom(folder);
+        } catch (const Error &) { // the step that needs this firm tells what is wrong
+        }
 }

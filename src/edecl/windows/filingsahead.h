@@ -12,6 +12,7 @@ public:
 
 private:
     void readOn();
+    void readNext(qsizetype count);
 
     const QWidget &m_dialog;
     QStringList m_unread; ///< folders

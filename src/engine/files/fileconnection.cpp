@@ -5,6 +5,7 @@
 #include "engine/files/tablefiles.h"
 #include <QFileInfo>
 #include <QScopeGuard>
+#include <QUrl>
 #include <memory>
 #include <sqlite3.h>
 
@@ -14,9 +15,11 @@ FileConnection::FileConnection(const QString &file, Way way) : m_file(file), m_f
     claimDatabaseFile(held, way == Create);
     SqliteFiles::use();
     const int flags = way == Read ? SQLITE_OPEN_READONLY
+        : way == ReadUnlocked     ? SQLITE_OPEN_READONLY | SQLITE_OPEN_URI
         : way == Write            ? SQLITE_OPEN_READWRITE
                                   : SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE;
-    const int result = sqlite3_open_v2(held.toUtf8().constData(), &m_handle, flags, nullptr);
+    const QString name = way == ReadUnlocked ? "file:" + QUrl::toPercentEncoding(held, "/") + "?immutable=1" : held;
+    const int result = sqlite3_open_v2(name.toUtf8().constData(), &m_handle, flags, nullptr);
     if (result != SQLITE_OK) {
         const QString detail = QString::fromUtf8(sqlite3_errmsg(m_handle));
         sqlite3_close_v2(m_handle);

@@ -12,6 +12,7 @@ class FileConnection {
 public:
     enum Way {
         Read,
+        ReadUnlocked, ///< what nobody writes meanwhile and no log goes on with: in half the time
         Write,
         Create ///< when there is none
     };
