@@ -15,6 +15,7 @@
 #include "sale.h"
 #include "settlements/receivables.h"
 #include "taxbooks.h"
+#include "ui/dialogs/conditions.h"
 #include "ui/dialogs/finddialog.h"
 #include "ui/dialogs/listtitle.h"
 #include "ui/windows/gridwindow.h"
@@ -175,6 +176,29 @@ void printSumsOfContractors()
     print({.columns = {{"Kontrahent"}, {"Kwota ogółem"}}, .merged = {"Kontrahent"}});
 }
 
+/// What each column of the ledger gets by contractors, from the window "Pozycje księgi".
+void printSumsOfPositions()
+{
+    TdtmKsiega &ledger = dataModule<TdtmKsiega>();
+    ledger.tblKsgPoz.close();
+    ledger.UnbindPositions();
+    ledger.tblKsgPoz.EnsureOpen();
+    const StatementDefinition statement{.columns = {{"Kolumna"}, {"Kontrahent"}, {"Netto"}},
+                                        .groups = {{"Kolumna"}},
+                                        .merged = {"Kolumna", "Kontrahent"}};
+    if (auto printout = printStatement(statement, {ledger.tblKsgPoz}))
+        ShowPrintout(std::move(*printout));
+}
+
+/// Users' own statement with a condition: most rows don't meet it.
+void printLargeEntries()
+{
+    QzTable &rows = dataModule<TdtmKsiega>().tblKsiega;
+    if (auto printout = printStatement({.columns = {{"Nr dowodu"}, {"Kwota ogółem"}}, .order = {{"Nr dowodu"}}},
+                                       {rows, rowCondition(rows, {{"Kwota brutto", ">", "5000"}})}))
+        ShowPrintout(std::move(*printout));
+}
+
 std::unique_ptr<GridWindow> entries; ///< while it is printed
 
 /// "Wydruk listy" of the ledger's window, once its title is typed.
@@ -234,8 +258,11 @@ const Wait waits[]{
     {"badDebts", 0,
      [] { ShowPrintout(BadDebtPages({.from = QDate(lastYear, 12, 1), .to = QDate(lastYear, 12, 31)})); }},
     {"statement/year", 0, printStatementOfEntries, openPeriod},
-    {"statement/ever", 0, printStatementOfEntries},
     {"statement/contractors", 0, printSumsOfContractors, openPeriod},
+    {"statement/contractorsEver", 0, printSumsOfContractors},
+    {"statement/positions", 0, printSumsOfPositions},
+    {"statement/conditions", 0, printLargeEntries, openPeriod},
+    {"statement/ever", 0, printStatementOfEntries},
     {"list/year", 0, printListOfEntries, openPeriod},
     {"list/ever", 0, printListOfEntries},
     {"vat7/again", 0, openVat7},

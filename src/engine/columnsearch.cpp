@@ -163,6 +163,40 @@ std::optional<QSet<int>> keysWhere(const Table &table, const Field &field,
     return found;
 }
 
+static QString columnSql(const Table &table, const Field &column)
+{
+    return quotedName(table.tableName()) + u'.' + quotedName(column.name());
+}
+
+QString storedValueSql(const Table &table, const Field &field)
+{
+    const Field *stored = columnOf(table, field);
+    if (!stored || stored == &field)
+        return stored ? columnSql(table, field) : QString();
+    return lookedUpSql(table.database(), table.databaseName(), field.lookup, columnSql(table, *stored), false).first();
+}
+
+std::optional<QStringList> columnsBehind(const Table &table, const Field &field)
+{
+    const bool isJoined = field.kind() != Field::Kind::Lookup && field.lookup.from == table.tableName();
+    if (!isJoined && field.onGetText)
+        return {};
+    QStringList columns;
+    const QStringList names = isJoined ? field.lookup.result.split(QStringLiteral("; ")) : QStringList(field.name());
+    for (const QString &name : names) {
+        const Field *part = table.findField(name);
+        const Field *stored = part ? columnOf(table, *part) : nullptr;
+        if (!stored)
+            return {};
+        const QString column = columnSql(table, *stored);
+        if (part == stored)
+            columns << column;
+        else
+            columns << lookedUpSql(table.database(), table.databaseName(), part->lookup, column, true);
+    }
+    return columns;
+}
+
 // --- Texts, sorted out by SQL
 
 namespace {

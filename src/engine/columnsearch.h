@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QSet>
+#include <QStringList>
 #include <QVariant>
 #include <functional>
 #include <optional>
@@ -16,6 +17,13 @@ class Table;
 /// fields of the same row that it joins, with "; " between them.
 std::optional<QSet<int>> keysWhere(const Table &table, const Field &field,
                                    const std::function<bool(const QVariant &value)> &matches);
+
+/// SQL over columns of the row that differs wherever the field shows something else. Nothing where that can't be said.
+/// A field with a text of its own has to name the fields behind it, as a calculated one does.
+std::optional<QStringList> columnsBehind(const Table &table, const Field &field);
+
+/// The stored value that the field shows, as SQL over columns of the row; "" when there is none.
+QString storedValueSql(const Table &table, const Field &field);
 
 /// The places, from 0 and in order, of the rows shown whose text in a field may contain `text`, in any case: one
 /// question sorts out nearly all others. `atStart`: which may begin with it. Nothing where the engine can't tell, as

@@ -1,5 +1,6 @@
 #include "base/currency.h"
 #include "base/polish.h"
+#include "engine/alikesets.h"
 #include "engine/connection.h"
 #include "engine/numberrows.h"
 #include "engine/values.h"
@@ -194,6 +195,12 @@ void listKey(sqlite3_context *context, int, Values values)
     Gathered<int>::of(context).push_back(sqlite3_value_int(values[0]));
 }
 
+/// In ten-thousandths; nothing is 0.
+qint64 rawAmount(sqlite3_value *value)
+{
+    return std::llround(sqlite3_value_double(value) * double(Currency::scale));
+}
+
 /// exact_sums(isPreferred, number, …): sums of ten-thousandths, of the preferred rows alone where there are any.
 void addExactly(sqlite3_context *context, int count, Values values)
 {
@@ -207,8 +214,50 @@ void addExactly(sqlite3_context *context, int count, Values values)
         sums[0] = 1;
     }
     for (int i = 1; i < count; ++i)
-        if (sqlite3_value_type(values[i]) != SQLITE_NULL)
-            sums[size_t(i)] += std::llround(sqlite3_value_double(values[i]) * double(Currency::scale));
+        sums[size_t(i)] += rawAmount(values[i]);
+}
+
+/// What tells a value from all others.
+void appendValue(QVarLengthArray<char, 250> &bytes, sqlite3_value *value)
+{
+    const int type = sqlite3_value_type(value);
+    const auto add = [&](const auto &number) { bytes.append(reinterpret_cast<const char *>(&number), sizeof number); };
+    add(type);
+    if (type == SQLITE_INTEGER) {
+        add(sqlite3_value_int64(value));
+    } else if (type == SQLITE_FLOAT) {
+        add(sqlite3_value_double(value));
+    } else if (type != SQLITE_NULL) {
+        const auto text = textOf(value);
+        add(text.size());
+        bytes.append(text.data(), qsizetype(text.size()));
+    }
+}
+
+/// alike(columns, key, column, …, number, …): the rows that hold the same in all columns, as `AlikeSets`.
+void addToSets(sqlite3_context *context, int count, Values values)
+{
+    auto *&sets = *static_cast<AlikeSets **>(sqlite3_aggregate_context(context, sizeof(AlikeSets *)));
+    const int firstNumber = 2 + sqlite3_value_int(values[0]);
+    if (!sets)
+        sets = new AlikeSets(count - firstNumber);
+    QVarLengthArray<char, 250> said;
+    for (int i = 2; i < firstNumber; ++i)
+        appendValue(said, values[i]);
+    QVarLengthArray<qint64, 20> numbers{sqlite3_value_int64(values[1]), 1};
+    for (int i = firstNumber; i < count; ++i)
+        numbers.append(rawAmount(values[i]));
+    sets->add(QByteArray::fromRawData(said.constData(), said.size()), numbers.constData());
+}
+
+void answerSets(sqlite3_context *context)
+{
+    const auto *sets = static_cast<AlikeSets **>(sqlite3_aggregate_context(context, 0));
+    if (!sets || !*sets)
+        return;
+    const QByteArray bytes = (*sets)->toBytes();
+    delete *sets;
+    sqlite3_result_blob64(context, bytes.constData(), sqlite3_uint64(bytes.size()), SQLITE_TRANSIENT);
 }
 
 /// As `numbersIn` answers it.
@@ -217,7 +266,7 @@ qint64 numberOf(sqlite3_value *value, unsigned char type)
     if (sqlite3_value_type(value) == SQLITE_NULL)
         return nullNumber;
     if (type == 'a')
-        return std::llround(sqlite3_value_double(value) * double(Currency::scale));
+        return rawAmount(value);
     if (type == 'n')
         return sqlite3_value_int64(value);
     const auto text = textOf(value);
@@ -300,4 +349,5 @@ void registerFunctions(sqlite3 *handle)
     sqlite3_create_function(handle, "exact_sums", -1, pure, nullptr, nullptr, addExactly, Gathered<qint64>::answer);
     sqlite3_create_function(handle, "numbers", -1, pure, nullptr, nullptr, addNumbers, Gathered<qint64>::answer);
     sqlite3_create_function(handle, "summed_numbers", -1, pure, nullptr, nullptr, addAlike, answerAlike);
+    sqlite3_create_function(handle, "alike", -1, pure, nullptr, nullptr, addToSets, answerSets);
 }

@@ -88,6 +88,35 @@ QHash<int, QVariant> lookUpAll(Database &database, const QString &folder, const 
     return found;
 }
 
+QStringList lookedUpSql(Database &database, const QString &folder, const LookupDef &lookup, const QString &key,
+                        bool onlyToCompare)
+{
+    QStringList all;
+    if (const QList<LookupDef> parts = partsOf(lookup); !parts.isEmpty()) {
+        for (const LookupDef &part : parts)
+            all << lookedUpSql(database, folder, part, key, onlyToCompare);
+        return all;
+    }
+    const TableDef *from = Catalogue::instance().find(lookup.from);
+    const QString place = from ? folderSeenFrom(database, folder, *from) : QString();
+    const LookupDef *next = from ? lookupOf(*from, lookup.result) : nullptr;
+    const ColumnDef *column = from ? from->column(next ? next->key : lookup.result) : nullptr;
+    if (place.isEmpty() || !column) // it shows nothing, or what its owner calculates
+        return {onlyToCompare ? key : QStringLiteral("NULL")};
+    constexpr int few = 5'000; // their keys tell them apart, and needn't lead to their rows
+    const QString table = database.schema(place) + u'.' + quotedName(from->name);
+    const auto areFew = [&] {
+        return database.value(QStringLiteral("SELECT count(*) FROM (SELECT 1 FROM %1 LIMIT %2)").arg(table).arg(few))
+                   .toInt()
+            < few;
+    };
+    if (onlyToCompare && !next && areFew())
+        return {key};
+    const QString value = QStringLiteral("(SELECT l.%1 FROM %2 l WHERE l.%3=%4)")
+                              .arg(quotedName(column->name), table, quotedName(lookup.fromKey), key);
+    return next ? lookedUpSql(database, place, *next, value, onlyToCompare) : QStringList(value);
+}
+
 QVariant lookUp(Database &database, const QString &folder, const LookupDef &lookup, const QVariant &key)
 {
     const TableDef *from = Catalogue::instance().find(lookup.from);

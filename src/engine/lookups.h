@@ -19,3 +19,8 @@ QVariant lookUp(Database &database, const QString &folder, const LookupDef &look
 /// The same for many rows by one query for each table on the way. Keys without a row are missing in the answer.
 QHash<int, QVariant> lookUpAll(Database &database, const QString &folder, const LookupDef &lookup,
                                const QSet<int> &keys);
+
+/// The value behind a lookup as SQL, for each text in its line. `key` is SQL, too. `onlyToCompare`: a key may stand for
+/// its row, where that is cheaper and just as different from others.
+QStringList lookedUpSql(Database &database, const QString &folder, const LookupDef &lookup, const QString &key,
+                        bool onlyToCompare);

@@ -3,6 +3,8 @@
 #include "engine/database.h"
 #include "engine/dataset.h"
 
+struct Condition;
+
 /// A cursor on one table: any number of them may stand on the same one. Rows are a list of keys in index order after
 /// range and filter, with values fetched in pages, so that count and position cost nothing. The fields of a catalogue's
 /// table are there before it is opened, for their handlers and formats.
@@ -68,6 +70,16 @@ public:
     /// Sums of stored numbers over the rows shown, by one statement; a key and "Lp" count the rows. Where a row meets
     /// `preferred`, SQL over its columns, only those that do are added up. As the rows stand in the file.
     QList<Currency> columnSums(const QList<const Field *> &numbers, const QString &preferred = {}) const;
+
+    /// The rows shown that meet a condition, in order, those as one that hold the same in all columns: with the sums of
+    /// stored numbers. Columns and condition are SQL over columns of the row. As the rows stand in the file.
+    struct AlikeRows {
+        int row; ///< the place of one of them, from 0
+        int count;
+        QList<Currency> sums;
+    };
+    std::vector<AlikeRows> alikeRows(const QStringList &columns, const QList<const Field *> &numbers,
+                                     const Condition &among) const;
 
     void emptyTable(); ///< deletes every row at once, without events
     bool canModify() const override;

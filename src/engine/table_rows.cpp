@@ -605,6 +605,12 @@ static QList<Currency> sumsIn(const std::vector<QByteArray> &answers, qsizetype 
     return amounts;
 }
 
+/// Amounts are fractions in the file: whole ten-thousandths add up without a rest.
+static QString exactSumOf(const Field &number)
+{
+    return QStringLiteral("sum(CAST(round(%1*%2) AS INTEGER))").arg(quotedName(number.name())).arg(Currency::scale);
+}
+
 QList<Currency> Table::columnSums(const QList<const Field *> &numbers, const QString &preferred) const
 {
     QList<Currency> sums(numbers.size());
@@ -629,11 +635,7 @@ QList<Currency> Table::columnSums(const QList<const Field *> &numbers, const QSt
         return sumsIn({statement.value(0).toByteArray()}, sums.size());
     }
     for (const Field *number : numbers)
-        terms << (isCounted(*number) ? QStringLiteral("count(*)*%1").arg(Currency::scale)
-                                     // Amounts are fractions in the file: whole ten-thousandths add up without a rest.
-                                     : QStringLiteral("sum(CAST(round(%1*%2) AS INTEGER))")
-                                           .arg(quotedName(number->name()))
-                                           .arg(Currency::scale));
+        terms << (isCounted(*number) ? QStringLiteral("count(*)*%1").arg(Currency::scale) : exactSumOf(*number));
     Statement statement(
         m_t->db,
         QStringLiteral("SELECT %1 FROM %2%3 GROUP BY 1 ORDER BY 1").arg(terms.join(u','), m_t->table, conditions));
@@ -642,4 +644,66 @@ QList<Currency> Table::columnSums(const QList<const Field *> &numbers, const QSt
         for (int i = 0; i < sums.size(); ++i)
             sums[i] = Currency::fromRaw(statement.integer(i + 1));
     return sums;
+}
+
+AlikeSets Table::Private::alikeSets(const QStringList &columns, const QList<const Field *> &numbers,
+                                    const Condition &where) const
+{
+    AlikeSets sets(numbers.size());
+    const QString conditions = where.isEmpty() ? QString() : QStringLiteral(" WHERE ") + where.sql;
+    const auto select = [&](const QStringList &terms) {
+        return QStringLiteral("SELECT %1 FROM %2").arg(terms.join(u','), table);
+    };
+    if (db.d().store->isServer()) {
+        QStringList terms{QStringLiteral("min(%1)").arg(key), QStringLiteral("count(*)")};
+        for (const Field *number : numbers)
+            terms << exactSumOf(*number);
+        Statement found(db, select(terms) + conditions + QStringLiteral(" GROUP BY ") + columns.join(u','));
+        for (found.bindAll(where.values); found.step();) {
+            QList<qint64> values;
+            for (int i = 0; i < terms.size(); ++i)
+                values << found.integer(i);
+            sets.add(QByteArray::number(sets.size()), values.constData());
+        }
+        return sets;
+    }
+    QStringList terms{QString::number(columns.size()), key};
+    terms << columns;
+    for (const Field *number : numbers)
+        terms << quotedName(number->name());
+    const QString gather = select({QStringLiteral("alike(%1)").arg(terms.join(u','))});
+    std::vector<QByteArray> answers;
+    if (const auto slices = Slices::byKey(db, key, rows(), where)) {
+        answers = slices->read(gather);
+    } else {
+        Statement all(db, gather + conditions);
+        all.bindAll(where.values).step();
+        answers.push_back(all.value(0).toByteArray());
+    }
+    for (const QByteArray &answer : answers)
+        if (!answer.isEmpty()) // else no row is there
+            sets.add(AlikeSets(answer));
+    return sets;
+}
+
+std::vector<Table::AlikeRows> Table::alikeRows(const QStringList &columns, const QList<const Field *> &numbers,
+                                               const Condition &among) const
+{
+    std::vector<AlikeRows> alike;
+    if (recordCount() == 0)
+        return alike;
+    Condition where = m_t->condition();
+    where += among;
+    const AlikeSets sets = m_t->alikeSets(columns, numbers, where);
+    for (qsizetype place = 0; place < sets.size(); ++place) {
+        const qint64 *set = sets.at(place);
+        const int row = m_t->rows().placeOf(int(set[AlikeSets::key]));
+        if (row < 0) // it came after the list was read
+            continue;
+        AlikeRows &rows = alike.emplace_back(AlikeRows{row, int(set[AlikeSets::count]), {}});
+        for (int i = 0; i < numbers.size(); ++i)
+            rows.sums << Currency::fromRaw(set[AlikeSets::firstSum + i]);
+    }
+    std::ranges::sort(alike, {}, &AlikeRows::row);
+    return alike;
 }

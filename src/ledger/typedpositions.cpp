@@ -76,6 +76,8 @@ TypedPositions::TypedPositions(CurrentEntry &entry, EntryDetails &details, Entry
         const bool shown = tblKsgPoz.master() || isPurchase(EntryKind(tblKsgPoz["Rodzaj"].asInteger()));
         return purpose.isNull() || !shown ? QString() : PurposeName(Purpose(purpose.asInteger()));
     };
+    for (const auto &[field, shown] : {std::pair{"Kolumna", "Kolumna"}, {"Cel", "Cel; Rodzaj"}}) // for sums
+        tblKsgPoz[field].lookup = {.from = "KSIEGPOZ", .key = "@I", .result = shown};
 }
 
 // --- Amounts

@@ -42,8 +42,7 @@ bool GradualReading::read(ReadOn extent, const QString &name)
         if (m_begun++ > 0)
             renew();
         m_changes = changes();
-        m_rows = count();
-        start(m_rows);
+        m_rows = start(count());
     }
     if (extent == ReadOn::Some && m_begun <= mostBeginnings && !isRead()) {
         readSome();

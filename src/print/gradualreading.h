@@ -19,7 +19,8 @@ protected:
     virtual QList<qint64> changes() const = 0; ///< others, as soon as what was read may be out of date
     virtual void renew() { } ///< after a change: what it reads from shows the present state
     virtual int count() const = 0; ///< of the rows to read
-    virtual void start(int count) = 0; ///< forgets what was read; so many rows will follow
+    /// Forgets what was read; so many rows are there. Answers how many of them have to be read.
+    virtual int start(int count) = 0;
     virtual int readSome() = 0; ///< the next ones; answers about how many have been read so far
     virtual bool isRead() const = 0;
     virtual void addPages(Printout &printout) = 0; ///< in place of the first one, when all is read

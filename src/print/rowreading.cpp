@@ -58,19 +58,20 @@ void RowReading::renew()
         rows().refresh();
 }
 
-void RowReading::start(int count)
+int RowReading::start(int count)
 {
     m_next = 0;
-    m_count = count;
+    m_chosen.reset();
     clear(count);
+    return m_count = m_chosen ? int(m_chosen->size()) : count;
 }
 
 int RowReading::readSome()
 {
     const QDeadlineTimer end(10); // a click waits no longer
-    do {
-        const RowPeek peek(rows(), m_next);
-        read(m_next++);
-    } while (m_next < m_count && !end.hasExpired());
+    for (; m_next < m_count && !end.hasExpired(); ++m_next) {
+        const RowPeek peek(rows(), m_chosen ? (*m_chosen)[size_t(m_next)] : m_next);
+        read(m_next);
+    }
     return m_next;
 }

@@ -99,13 +99,10 @@ void addGroups(std::span<StatementLine> rows, const StatementPlan &plan, size_t 
 
 } // namespace
 
-std::vector<StatementLine> arrangeStatement(std::vector<StatementRow> given, const StatementPlan &plan)
+std::vector<StatementLine> arrangeStatement(std::vector<StatementLine> rows, const StatementPlan &plan)
 {
-    if (given.empty())
+    if (rows.empty())
         return {};
-    Lines rows;
-    for (StatementRow &values : given)
-        rows.push_back({.kind = StatementLine::Row, .values = std::move(values)});
     if (!plan.merged.empty())
         rows = mergedRows(std::move(rows), plan);
     Terms terms = plan.groups;

@@ -30,7 +30,7 @@ struct StatementPlan {
 };
 
 struct StatementLine {
-    enum Kind { Heading, Row, GroupSum, Total } kind;
+    enum Kind { Heading, Row, GroupSum, Total } kind = Row;
     size_t level = 0; ///< of the group, from 0
     StatementRow values; ///< of a heading or a sum: the first row's, with the sums in their places
     int count = 1; ///< rows behind it
@@ -41,5 +41,5 @@ struct StatementLine {
 int compareValues(const StatementValue &a, const StatementValue &b);
 int compareRows(const StatementRow &a, const StatementRow &b, const std::vector<StatementPlan::Term> &terms);
 
-/// Sums are exact.
-std::vector<StatementLine> arrangeStatement(std::vector<StatementRow> rows, const StatementPlan &plan);
+/// Sums are exact. Some rows may have become one already.
+std::vector<StatementLine> arrangeStatement(std::vector<StatementLine> rows, const StatementPlan &plan);

@@ -2,7 +2,6 @@
 
 #include "base/polish.h"
 #include "core/sharedfiles.h"
-#include "engine/condition.h"
 #include "engine/lookups.h"
 #include "engine/statement.h"
 #include "engine/table.h"
@@ -150,7 +149,8 @@ std::vector<Sample> sampleOf(const std::vector<int> &rows, size_t size, const Da
 } // namespace
 
 /// A sample tells up to which row there are enough; one question finds all that come before it.
-std::optional<std::vector<int>> firstRows(const Dataset &rows, const StatementPlaces &places, int count)
+std::optional<std::vector<int>> firstRows(const Dataset &rows, const StatementPlaces &places, int count,
+                                          const Condition &among)
 {
     const auto *table = dynamic_cast<const Table *>(&rows);
     if (!table || !table->definition() || table->isEditing() || !places.plan.merged.empty())
@@ -161,8 +161,18 @@ std::optional<std::vector<int>> firstRows(const Dataset &rows, const StatementPl
     const auto enough = size_t(count);
     const bool isFar = isDatabaseOnServer(); // each row of a sample is a question
     const size_t few = isFar ? 3 * enough : 3'000, sampleSize = isFar ? 60 : 700;
-    std::vector<int> first(size_t(rows.recordCount()));
-    std::iota(first.begin(), first.end(), 0);
+    const auto rowsWhere = [&](const Condition &condition) {
+        Condition where = among;
+        where += condition;
+        return table->rowsWhere(where.sql, where.values);
+    };
+    std::vector<int> first;
+    if (among.isEmpty()) {
+        first.resize(size_t(rows.recordCount()));
+        std::iota(first.begin(), first.end(), 0);
+    } else {
+        first = rowsWhere({});
+    }
     if (terms.empty())
         first.resize(std::min(first.size(), enough));
 
@@ -175,7 +185,7 @@ std::optional<std::vector<int>> firstRows(const Dataset &rows, const StatementPl
         const RowPeek peek(rows, last.row);
         const auto rowsUpTo = [&](bool orEqual) -> std::optional<std::vector<int>> {
             const auto condition = before.in(terms, orEqual);
-            return condition ? std::optional(table->rowsWhere(condition->sql, condition->values)) : std::nullopt;
+            return condition ? std::optional(rowsWhere(*condition)) : std::nullopt;
         };
         const bool areMany = compareRows(last.values, sampleAt(2 * wanted + 1).values, terms) == 0; // equal to it
         auto found = rowsUpTo(!areMany);

@@ -9,6 +9,7 @@
 #include "print/listpages.h"
 #include "print/rowreading.h"
 #include "reports/firstrows.h"
+#include "reports/mergedrows.h"
 #include <QThreadPool>
 #include <future>
 
@@ -218,45 +219,74 @@ std::shared_ptr<const Lines> keptLines(Lines lines)
 class StatementReading : public RowReading {
 public:
     StatementReading(const StatementDefinition &statement, const StatementRows &source)
-        : RowReading(source.dataset, "Wybieranie pozycji", "Przygotowanie zestawienia"), m_wanted(source.wanted),
-          m_places(placesOf(statement, source.dataset)),
+        : RowReading(source.dataset, "Wybieranie pozycji", "Przygotowanie zestawienia"), m_among(source.among),
+          m_wanted(source.wanted), m_places(placesOf(statement, source.dataset)),
           m_writer(std::make_shared<StatementWriter>(statement, m_places, source.description))
     {
     }
 
 private:
-    void clear(int count) override
-    {
-        m_rows = {};
-        m_rows.reserve(size_t(count));
-        m_arranging = {};
-        m_lines.reset();
-    }
-    void read(int) override { addRow(m_rows); }
-    void addRow(std::vector<StatementRow> &rows) const;
+    void clear(int count) override;
+    void read(int row) override;
+    bool addRow(Lines &rows) const;
     int readSome() override;
     bool isRead() const override { return m_lines != nullptr; }
     void arrangeSome();
     void addFirstPage(Printout &printout) override;
     void addPages(Printout &printout) override;
 
+    const Condition m_among;
     const std::function<bool()> m_wanted;
     const StatementPlaces m_places;
     const std::shared_ptr<const StatementWriter> m_writer;
-    std::vector<StatementRow> m_rows;
+    std::vector<Table::AlikeRows> m_alike; ///< what is read in place of all rows
+    Lines m_rows;
     std::future<Lines> m_arranging; ///< when all are read
     std::shared_ptr<const Lines> m_lines;
 };
 
-/// The one that the fields read.
-void StatementReading::addRow(std::vector<StatementRow> &rows) const
+void StatementReading::clear(int count)
+{
+    m_rows = {};
+    m_arranging = {};
+    m_lines.reset();
+    m_alike.clear();
+    std::vector<int> chosen;
+    if (auto alike = m_wanted ? std::nullopt : mergedRows(rows(), m_places, m_among)) {
+        m_alike = *std::move(alike);
+        for (const Table::AlikeRows &rows : m_alike)
+            chosen.push_back(rows.row);
+    } else if (!m_among.isEmpty()) {
+        chosen = dynamic_cast<const Table &>(rows()).rowsWhere(m_among.sql, m_among.values);
+    } else {
+        m_rows.reserve(size_t(count));
+        return;
+    }
+    m_rows.reserve(chosen.size());
+    readOnly(std::move(chosen));
+}
+
+void StatementReading::read(int row)
+{
+    if (!addRow(m_rows) || m_alike.empty())
+        return;
+    const Table::AlikeRows &alike = m_alike[size_t(row)];
+    StatementLine &line = m_rows.back();
+    line.count = alike.count;
+    for (size_t i = 0; i < m_places.plan.summed.size(); ++i)
+        line.values[m_places.plan.summed[i]].key = alike.sums[qsizetype(i)];
+}
+
+/// The one that the fields read, if it is wanted.
+bool StatementReading::addRow(Lines &rows) const
 {
     if (m_wanted && !m_wanted())
-        return;
-    StatementRow &values = rows.emplace_back();
+        return false;
+    StatementRow &values = rows.emplace_back().values;
     values.reserve(m_places.all.size());
     for (const StatementPlace &place : m_places.all)
         values.push_back(valueOf(place));
+    return true;
 }
 
 int StatementReading::readSome()
@@ -284,23 +314,19 @@ void StatementReading::arrangeSome()
 
 void StatementReading::addFirstPage(Printout &printout)
 {
-    constexpr int most = 2'000; // of rows that are read for it
-    const auto rowsOfSheet = size_t(ListPages::mostOnSheet(printout.settings));
-    std::vector<StatementRow> read;
-    for (int count = int(rowsOfSheet) + 1; read.size() <= rowsOfSheet; count *= 4) { // conditions may leave few of them
-        const auto first = count > most ? std::nullopt : firstRows(rows(), m_places, count);
-        if (!first)
-            return;
-        read.clear();
-        for (const int row : *first) {
-            const RowPeek peek(rows(), row);
-            addRow(read);
-        }
+    const int rowsOfSheet = ListPages::mostOnSheet(printout.settings);
+    const auto first = m_wanted ? std::nullopt : firstRows(rows(), m_places, rowsOfSheet + 1, m_among);
+    if (!first || first->empty())
+        return;
+    Lines read;
+    for (const int row : *first) {
+        const RowPeek peek(rows(), row);
+        addRow(read);
     }
     StatementPlan plan = m_places.plan;
     plan.total = false;
     Lines lines = arrangeStatement(std::move(read), plan);
-    size_t left = rowsOfSheet;
+    int left = rowsOfSheet;
     const auto end = std::ranges::find_if(
         lines, [&](const StatementLine &line) { return line.kind == StatementLine::Row && left-- == 0; });
     lines.erase(end, lines.end());

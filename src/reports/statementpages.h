@@ -1,12 +1,14 @@
 #pragma once
 
+#include "engine/condition.h"
 #include "print/printout.h"
 #include "reports/definition.h"
 
 /// The rows that a statement runs over.
 struct StatementRows {
     Dataset &dataset; ///< all that it shows; it doesn't move
-    std::function<bool()> wanted = {}; ///< asked while the fields read a row; empty takes all
+    Condition among = {}; ///< only those of a table that meet it: SQL over columns of the row
+    std::function<bool()> wanted = {}; ///< the same for other datasets, asked while the fields read a row
     QString description = {}; ///< which rows these are, printed above them
 };
 

@@ -1,3 +1,4 @@
+#include "engine/condition.h"
 #include "engine/query.h"
 #include "engine/readtogether.h"
 #include "engine/table.h"
@@ -27,6 +28,7 @@ protected:
         std::vector<int> keys, found;
         int firstFound = 0;
         QList<Currency> sums, highlighted;
+        std::map<int, std::pair<int, QList<Currency>>> alike; ///< by the first row
         bool operator==(const Shown &) const = default;
     };
     static std::vector<int> keysOf(const Table &table)
@@ -53,6 +55,9 @@ protected:
         const QList<const Field *> numbers{&entries["@I"], &entries["Przychod"]};
         now.sums = entries.columnSums(numbers);
         now.highlighted = entries.columnSums(numbers, R"("@P"=1)");
+        const auto alike = entries.alikeRows({R"("Data wpisu")", R"("@P")"}, {numbers[1]}, {});
+        for (const auto &[row, count, sums] : alike)
+            now.alike[row] = {count, sums};
         return now;
     }
 

@@ -1,3 +1,4 @@
+#include "engine/condition.h"
 #include "engine/table.h"
 #include "support/database.h"
 #include "support/statements.h"
@@ -238,6 +239,25 @@ TEST_F(TableTest, FindsRowsWithoutMovingInVain)
     EXPECT_EQ(contractors.lookup("@I", {3}, "Skrot;@I"), QVariantList({"łódź", 3}));
     EXPECT_EQ(contractors.lookup("@I", {77}, "Skrot"), QVariantList());
     EXPECT_EQ(contractors.recNo(), 4);
+}
+
+TEST_F(TableTest, RowsThatHoldTheSameAreOneWithTheirSums)
+{
+    db->exec(R"(INSERT INTO firm."KSIEGA"("@I","Nr dowodu","Korekta","Przychod") VALUES
+                (1,'a',1,0.1),(2,'A',1,1),(3,'a',1,0.2),(4,'a',NULL,5),(5,NULL,1,7),(6,NULL,1,NULL),(7,'a',1,100))");
+    entries.setFilter("[@I]<7");
+    entries.setFiltered(true);
+    entries.setIndexFieldNames("Przychod");
+    entries.open();
+    QStringList found;
+    const auto alike =
+        entries.alikeRows({R"("Nr dowodu")", R"("Korekta")"}, {&entries["Przychod"]}, {R"("Przychod" IS NOT ?)", {1}});
+    for (const auto &[row, count, sums] : alike) {
+        const RowPeek peek(entries, row);
+        found << entries["@I"].asString() + ": " + QString::number(count) + ' ' + sums[0].toString(1);
+    }
+    found.sort();
+    EXPECT_EQ(found, QStringList({"1: 2 0.3", "4: 1 5.0", "5: 2 7.0"}));
 }
 
 TEST_F(TableTest, SeveralChangesOfTheListAreOne)

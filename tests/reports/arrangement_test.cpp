@@ -7,10 +7,11 @@ namespace {
 
 enum Place : size_t { Town, Kind, Name, Amount };
 
-StatementRow row(const QString &town, const QString &kind, const QString &name, std::optional<Currency> amount)
+StatementLine row(const QString &town, const QString &kind, const QString &name, std::optional<Currency> amount)
 {
     const auto text = [](const QString &one) { return one.isEmpty() ? StatementValue() : StatementValue{one, one}; };
-    return {text(town), text(kind), text(name), amount ? StatementValue{*amount, "typed"} : StatementValue()};
+    return {
+        .values = {text(town), text(kind), text(name), amount ? StatementValue{*amount, "typed"} : StatementValue()}};
 }
 
 /// "[Łódź a 1.00 Łódź] 1.00/1": a group begins and ends, between them its rows; sums with the rows behind them.
@@ -34,7 +35,7 @@ QString shown(const std::vector<StatementLine> &lines, const StatementPlan &plan
 
 TEST(Arrangement, GroupsOrdersAndAddsUp)
 {
-    const std::vector<StatementRow> rows{
+    const std::vector<StatementLine> rows{
         row("Łódź", "hurt", "żuk", 0.10_zl), row("Lublin", "hurt", "zając", 100_zl),
         row("Mława", "hurt", "ćma", -5_zl),  row("ŁÓDŹ", "detal", "cis", 0.20_zl),
         row("", "detal", "dąb", {}),         row("Łódź", "hurt", "Żuk", 9_zl),
@@ -77,7 +78,7 @@ TEST(Arrangement, GroupsOrdersAndAddsUp)
 
 TEST(Arrangement, LosesNoGroszBesideLargeAmounts)
 {
-    std::vector<StatementRow> rows(10'001, row("", "", "", 0.01_zl));
+    std::vector<StatementLine> rows(10'001, row("", "", "", 0.01_zl));
     rows.front() = row("", "", "", 900000000000_zl);
     const auto lines = arrangeStatement(rows, {.summed = {Amount}});
     EXPECT_EQ(std::get<Currency>(lines.back().values[Amount].key), 900000000100_zl);

@@ -3,6 +3,8 @@
 #include "core/qztable.h"
 #include "reports/printed.h"
 #include "support/open_database.h"
+#include "support/server.h"
+#include "support/statements.h"
 #include "support/uncounted.h"
 #include <gtest/gtest.h>
 
@@ -92,10 +94,18 @@ TEST_F(StatementPages, GoOnInAnotherFileButNotWithASum)
     EXPECT_TRUE(pages[1].endsWith("OGÓŁEM (poz.: 1000)|1 010,27|"));
 }
 
-/// Its first page comes at once, and is the one that it has when all is read.
-TEST(LargeStatement, BeginsWithItsFirstPage)
+namespace {
+
+class LargeStatement : public testing::Test {
+protected:
+    LargeStatement();
+
+    OpenDatabase open;
+    QzTable entries{"KSIEGA"};
+};
+
+LargeStatement::LargeStatement()
 {
-    const OpenDatabase open;
     database().exec(
         R"(INSERT INTO firm."KONTRAH"("@I","Skrot") VALUES(1,'żuk'),(2,'Łoś'),(3,'Żuk'),(4,'Mak'),(5,NULL))");
     storeUncounted(
@@ -105,9 +115,15 @@ TEST(LargeStatement, BeginsWithItsFirstPage)
         SELECT i, CASE WHEN i%97=0 THEN NULL ELSE substr('fFśSŚz',i%6+1,1)||(i*7919%4999) END, i%7, i*i%5+1,
                CASE WHEN i%11<>0 THEN '2024-0'||(i%9+1)||'-15' END, i%1000/8.0, CASE WHEN i%3=0 THEN 1 ELSE 0 END,
                CASE WHEN i%1000<>0 THEN i%2 END FROM n)");
-    QzTable entries("KSIEGA");
     entries.EnsureOpen();
     entries.setSqlLayer("period", R"("@I"<>?)", {17});
+}
+
+} // namespace
+
+/// Its first page comes at once, and is the one that it has when all is read.
+TEST_F(LargeStatement, BeginsWithItsFirstPage)
+{
     const QList<StatementColumn> columns{{"Lp."}, {"Nr dowodu"}, {"Kontrahent"}, {"Kwota ogółem"}};
     const struct {
         const char *what;
@@ -139,11 +155,46 @@ TEST(LargeStatement, BeginsWithItsFirstPage)
     }
 }
 
+/// One question tells the sums, and nothing is different from when all rows are read.
+TEST_F(LargeStatement, AddsUpRowsThatBecomeOne)
+{
+    const QList<StatementColumn> columns{{"Lp."}, {"Kontrahent"}, {"Kwota ogółem"}, {"Korekta"}, {"Przychód"}};
+    const Field &amount = entries["Kwota brutto"], &revenue = entries["Przychod"];
+    const auto isLarge = [&] { return amount.asCurrency() > 100_zl && revenue.asCurrency().isZero(); };
+    const struct {
+        const char *what;
+        StatementDefinition statement;
+        Condition among = {};
+        std::function<bool()> wanted = [] { return true; };
+    } cases[] = {
+        {"two writings of a name", {.columns = columns, .merged = {"Kontrahent"}}},
+        {"in groups, by their sums",
+         {.columns = columns,
+          .groups = {{"Rodzaj wpisu", true}},
+          .order = {{"Kwota ogółem", true}},
+          .merged = {"Rodzaj wpisu", "Data wpisu"}}},
+        {"an amount that isn't added up",
+         {.columns = {{"Data wpisu"}, {.label = "Przychód", .summed = false}}, .merged = {"Data wpisu"}}},
+        {"some of them",
+         {.columns = columns, .merged = {"Kontrahent"}},
+         {R"("Kwota brutto">? AND coalesce("Przychod",0)=0)", {100}},
+         isLarge},
+    };
+    for (const auto &[what, statement, among, wanted] : cases) {
+        SCOPED_TRACE(what);
+        const StatementsRun run(database());
+        const QStringList pages = printedPages(*printStatement(statement, {entries, among}));
+        EXPECT_TRUE(areTestsOnServer() || run.texts.filter("alike(").size() == 1);
+        EXPECT_EQ(pages, printedPages(*printStatement(statement, {entries, {}, wanted})));
+        EXPECT_GT(pages[0].count(u'\n'), 3);
+    }
+}
+
 TEST_F(StatementPages, AreSetAsDefinedWhateverWasPrintedBefore)
 {
     SavePrintSettings(760, {.leftMargin = 25, .landscape = false, .fontName = "Courier", .fontSize = 14});
     statement.landscape = true;
     EXPECT_EQ(printStatement(statement, {contractors})->settings,
               PageSettings({.leftMargin = 25, .landscape = true, .fontSize = 8}));
-    EXPECT_FALSE(printStatement(statement, {contractors, [] { return false; }}));
+    EXPECT_FALSE(printStatement(statement, {contractors, {}, [] { return false; }}));
 }

@@ -50,6 +50,13 @@ protected:
             if (meets())
                 tested.append(contractors["Skrot"].asString());
         EXPECT_EQ(tested, names);
+        const Condition sql = rowCondition(contractors, conditions);
+        tested.clear();
+        for (const int row : contractors.rowsWhere(sql.sql, sql.values)) {
+            const RowPeek peek(contractors, row);
+            tested.append(contractors["Skrot"].asString());
+        }
+        EXPECT_EQ(tested, names) << sql.sql;
         return names.join(", ");
     }
 

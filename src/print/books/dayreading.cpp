@@ -13,11 +13,12 @@ QList<qint64> DayReading::changes() const
     return changesOf({"KSIEGA", "KSIEGPOZ", "KSIEGVAT", "KSIEGLP", "KONTRAH", "KONTRADR", "ZDARZEN", "KNTRKTKS"});
 }
 
-void DayReading::start(int count)
+int DayReading::start(int count)
 {
     m_rows = count;
     m_next = m_first;
     clear(count);
+    return count;
 }
 
 int DayReading::readSome()

@@ -17,7 +17,7 @@ protected:
 
 private:
     QList<qint64> changes() const final;
-    void start(int count) final;
+    int start(int count) final;
     int readSome() final;
     bool isRead() const final { return m_next > m_last; }
 

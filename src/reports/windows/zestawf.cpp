@@ -243,9 +243,12 @@ void TZestawF::print()
     if (auto *table = dynamic_cast<QzTable *>(m_owner->dataset()))
         table->RefreshKeepPosition(); // with what others entered meanwhile
     Dataset &rows = *m_owner->dataset();
-    std::optional<Printout> printout =
-        printStatement(readStatement(*Table),
-                       {rows, rowTest(rows, conditions()), JoinNonEmpty(m_owner->ShownRows(), conditionsText(), ", ")});
+    StatementRows wanted{.dataset = rows, .description = JoinNonEmpty(m_owner->ShownRows(), conditionsText(), ", ")};
+    if (const auto *table = dynamic_cast<const QzTable *>(&rows))
+        wanted.among = rowCondition(*table, conditions());
+    else if (!conditions().isEmpty())
+        wanted.wanted = rowTest(rows, conditions());
+    std::optional<Printout> printout = printStatement(readStatement(*Table), wanted);
     if (printout)
         ShowPrintout(std::move(*printout));
     else

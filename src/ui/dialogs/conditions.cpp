@@ -4,6 +4,7 @@
 #include "base/polish.h"
 #include "base/text.h"
 #include "core/opendatabase.h"
+#include "engine/columnsearch.h"
 #include "engine/values.h"
 #include <QRegularExpression>
 
@@ -277,15 +278,19 @@ QString conditionsSql(const Table &table, const QList<FieldCondition> &condition
     return wheres.isEmpty() ? sql : sql + " WHERE " + wheres.join(" AND ");
 }
 
-std::function<bool()> rowTest(const Dataset &rows, const QList<FieldCondition> &conditions)
+namespace {
+
+/// A condition on a field that can have one, and what it compares with.
+struct FieldTest {
+    const Field *field;
+    const Comparison *how;
+    QVariant wanted;
+};
+
+QList<FieldTest> testsOf(const Dataset &rows, const QList<FieldCondition> &conditions)
 {
-    struct Test {
-        const Field *field;
-        const Comparison *how;
-        QVariant wanted;
-    };
     const QList<const Field *> allowed = conditionFields(rows, true);
-    QList<Test> tests;
+    QList<FieldTest> tests;
     for (const FieldCondition &condition : conditions) {
         if (!isEffective(condition))
             continue;
@@ -296,9 +301,44 @@ std::function<bool()> rowTest(const Dataset &rows, const QList<FieldCondition> &
         const bool asTyped = !how->hasValue || isTextual(field->type());
         tests.append({field, how, asTyped ? condition.value : typedInto(*field, condition.value)});
     }
-    return [tests] {
-        return std::ranges::all_of(tests,
-                                   [](const Test &test) { return meets(test.field->value(), *test.how, test.wanted); });
+    return tests;
+}
+
+Condition conditionOf(const Table &table, const FieldTest &test)
+{
+    const auto &[field, how, wanted] = test;
+    QString value = storedValueSql(table, *field);
+    if (!how->hasValue)
+        return {value + how->sql, {}};
+    if (isTextual(field->type())) {
+        value = "upper(" + value + ')';
+        const QString text = PolishUpperCase(wanted.toString());
+        if (!*how->before && !*how->after)
+            return {value + " COLLATE polish" + how->sql + '?', {text}};
+        static const QRegularExpression wildcard("([%_~])");
+        return {value + how->sql + "? ESCAPE '~'",
+                {how->before + QString(text).replace(wildcard, "~\\1") + how->after}};
+    }
+    if (field->type() == FieldType::Boolean) // an empty one is no
+        value = "coalesce(" + value + ",0)";
+    return {value + how->sql + '?', {wanted}};
+}
+
+} // namespace
+
+Condition rowCondition(const Table &table, const QList<FieldCondition> &conditions)
+{
+    Condition all;
+    for (const FieldTest &test : testsOf(table, conditions))
+        all += conditionOf(table, test);
+    return all;
+}
+
+std::function<bool()> rowTest(const Dataset &rows, const QList<FieldCondition> &conditions)
+{
+    return [tests = testsOf(rows, conditions)] {
+        return std::ranges::all_of(
+            tests, [](const FieldTest &test) { return meets(test.field->value(), *test.how, test.wanted); });
     };
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/condition.h"
 #include "engine/table.h"
 #include <QStringList>
 
@@ -29,6 +30,9 @@ bool isEffective(const FieldCondition &condition);
 /// The query for the "@I" of the rows that meet all conditions, in the users' SQL: shown to the user and run as he sees
 /// it. Without an effective condition it has no WHERE. Typed values stay texts and numbers in it, whatever they hold.
 QString conditionsSql(const Table &table, const QList<FieldCondition> &conditions);
+
+/// The same as SQL over columns of the table's row, for code. Throws for a field that conditions can't be set on there.
+Condition rowCondition(const Table &table, const QList<FieldCondition> &conditions);
 
 /// The same without SQL, for the rows of any dataset: answers whether the row that its fields read meets all
 /// conditions. An empty value meets only "jest puste". Throws for a field that conditions can't be set on there.
