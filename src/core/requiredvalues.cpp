@@ -38,5 +38,13 @@ void RefuseWithout(const QzTable &row, RequiredValues values)
 
 void AskWithout(const QzTable &row, RequiredValues values)
 {
-    AskWithout("oknie " + row.OutTableName(), values);
+    try {
+        AskWithout("oknie " + row.OutTableName(), values);
+    } catch (AbortError &goesBack) { // to the first one that is missing
+        for (const RequiredValue &value : values)
+            if (const QString field = value.field.isEmpty() ? value.name : value.field;
+                !value.given && goesBack.field.isEmpty() && row.findField(field))
+                goesBack.field = field;
+        throw;
+    }
 }

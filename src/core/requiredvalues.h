@@ -10,6 +10,7 @@ class QzTable;
 struct RequiredValue {
     QString name;
     bool given;
+    QString field = {}; ///< of the table, where it isn't called so there
 };
 using RequiredValues = std::initializer_list<RequiredValue>;
 

@@ -165,7 +165,7 @@ void PostChecks::askAboutMissing() const
         {"Nr dowodu", !isDocument || !lacks("Nr dowodu")},
         {"Data wpisu", !lacks("Data wpisu")},
         {"Data wystawienia", !isDocument || !lacks("Data wystawienia")},
-        {"Opis zdarzenia gospodarczego", !tblKsiega["Zdarzenie"].asString().trimmed().isEmpty()},
+        {"Opis zdarzenia gospodarczego", !tblKsiega["Zdarzenie"].asString().trimmed().isEmpty(), "Zdarzenie1"},
         {"Przychód", hasAmounts},
         {"Rozchód", hasAmounts},
         {"Nieokreślone pozycje wpisu.", m_entry.HasPositions()}};

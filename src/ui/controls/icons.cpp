@@ -54,7 +54,9 @@ private:
 QIcon themeIcon(const QString &name)
 {
     chooseIconTheme();
-    return QIcon::hasThemeIcon(name) ? QIcon(new ToolbarIcon(name)) : QIcon();
+    if (name.isEmpty() || !QIcon::hasThemeIcon(name)) // Qt has one called ""
+        return {};
+    return QIcon(new ToolbarIcon(name));
 }
 
 void setIconOrText(QAbstractButton &button, const QString &icon, const QString &text)

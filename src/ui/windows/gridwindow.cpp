@@ -90,8 +90,20 @@ void GridWindow::setVisible(bool visible)
         QDialog::setVisible(visible);
 }
 
-/// Windows of lists in which the user worked last, the present one first.
-static QPointer<GridWindow> present, before;
+/// Windows in which the user worked, the present one last.
+static QList<QPointer<GridWindow>> worked;
+
+/// Nothing where a dialog waits for the window that closes.
+static GridWindow *workedBefore(const GridWindow *closing)
+{
+    for (const QWidget *window : QApplication::topLevelWidgets())
+        if (window->isModal() && window->isVisible() && !qobject_cast<const GridWindow *>(window))
+            return nullptr;
+    const auto before = std::find_if(worked.rbegin(), worked.rend(), [closing](const auto &window) {
+        return window && window != closing && window->isVisible();
+    });
+    return before == worked.rend() ? nullptr : *before;
+}
 
 void GridWindow::closeEvent(QCloseEvent *event)
 {
@@ -100,7 +112,7 @@ void GridWindow::closeEvent(QCloseEvent *event)
     event->setAccepted(closes);
     if (!closes)
         return;
-    if (isActiveWindow() && !isModal() && before && before != this && before->isVisible())
+    if (GridWindow *before = isActiveWindow() ? workedBefore(this) : nullptr)
         before->activateWindow(); // else the main window, whose button opened this one
     guarded([this] { FormClose(); });
     m_prepared = false;
@@ -146,8 +158,10 @@ void GridWindow::changeEvent(QEvent *event)
     if (isActiveWindow() == m_active || (m_active && asks))
         return;
     m_active = !m_active;
-    if (m_active && present != this)
-        before = std::exchange(present, this);
+    if (m_active) {
+        worked.removeIf([this](const auto &window) { return !window || window == this; });
+        worked << this;
+    }
     guarded([this] { m_active ? FormActivate() : FormDeactivate(); });
 }
 

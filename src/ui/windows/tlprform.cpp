@@ -395,7 +395,7 @@ void TLPRForm::viewEntry()
 void TLPRForm::OkBtnClick()
 {
     const auto goOn = qScopeGuard([this] {
-        if (OKBtn->hasFocus() && Table->isEditing() && m_leftForOk)
+        if (focusWidget() == OKBtn && Table->isEditing() && m_leftForOk) // also while a message still has the keyboard
             m_leftForOk->setFocus();
     });
     try {
@@ -404,8 +404,8 @@ void TLPRForm::OkBtnClick()
     } catch (const Error &error) {
         for (QWidget *widget : PGroupBox->findChildren<QWidget *>()) // to the field that was left empty
             if (const auto *control = dynamic_cast<DBControl *>(widget); control
-                && error.kind == ErrorKind::FieldRequired && control->dataSource() == &Source
-                && control->fieldName() == error.field && canTakeFocus(*widget))
+                && (error.kind == ErrorKind::FieldRequired || error.kind == ErrorKind::Aborted)
+                && control->dataSource() == &Source && control->fieldName() == error.field && canTakeFocus(*widget))
                 widget->setFocus();
         throw;
     }

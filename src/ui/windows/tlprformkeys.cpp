@@ -13,6 +13,7 @@
 #include <QMenu>
 #include <QPushButton>
 #include <QScopeGuard>
+#include <QScrollBar>
 #include <QTabWidget>
 #include <QToolButton>
 
@@ -230,7 +231,7 @@ bool TLPRForm::GridKeyAction(DataGrid &grid, QKeyEvent &key, QWidget *previous, 
             PozycjaKeyDown(key);
         return true;
     case Qt::Key_PageDown:
-        if (!alt)
+        if (!alt && (!plain || grid.verticalScrollBar()->maximum() > 0)) // there is more to see
             return false;
         if (rows->isEditing())
             PostWithFieldCheck(*rows);

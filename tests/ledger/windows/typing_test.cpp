@@ -514,6 +514,23 @@ TEST_F(LedgerWindow, WhoDoesNotConfirmGoesOnTyping)
     press(Qt::Key_Return);
     EXPECT_TRUE(entries.isEditing());
     EXPECT_EQ(focused()->objectName(), "Nr dowodu");
+    user.answer(Answer::Yes);
+    user.answer(Answer::No); // without a contractor
+    press(Qt::Key_PageDown);
+    EXPECT_EQ(focused()->objectName(), "Kontrahent");
+}
+
+TEST_F(LedgerWindow, PageDownStoresFromAnyPosition)
+{
+    BooksTest::begin(EntryKind::Sale, QDate(2014, 3, 3));
+    addPosition("Netto", 100);
+    addPosition("Netto", 50);
+    entries.post();
+    press(Qt::Key_F6);
+    grid(0).setFocus();
+    positions.first();
+    press(Qt::Key_PageDown);
+    EXPECT_FALSE(entries.isEditing());
 }
 
 TEST_F(LedgerWindow, AnUnknownContractorGetsHisCardOnTheWay)
