@@ -95,6 +95,14 @@ QString monthName(TRokMiesiac month)
 
 } // namespace
 
+void ReadBook::add(QDate from, QDate to, int pageLines)
+{
+    const size_t before = entries.size();
+    std::vector<BookEntry> added = readBook(heading.book, from, to, heading.options);
+    entries.insert(entries.end(), std::make_move_iterator(added.begin()), std::make_move_iterator(added.end()));
+    measure(before, pageLines);
+}
+
 void ReadBook::measure(size_t first, int pageLines)
 {
     const std::span<BookEntry> added = std::span(entries).subspan(first);
@@ -183,11 +191,16 @@ void BookReading::clear(int count)
 
 void BookReading::read(QDate from, QDate to)
 {
-    std::vector<BookEntry> &entries = m_read->entries;
-    const size_t before = entries.size();
-    std::vector<BookEntry> added = readBook(m_read->heading.book, from, to, m_read->heading.options);
-    entries.insert(entries.end(), std::make_move_iterator(added.begin()), std::make_move_iterator(added.end()));
-    m_read->measure(before, m_pageLines);
+    m_read->add(from, to, m_pageLines);
+}
+
+QDate BookReading::nextUsedDay(QDate from) const
+{
+    const char *sql = isVatRegister(m_read->heading.book)
+        ? R"(SELECT min("Data Vat") FROM firm."KSIEGVAT" WHERE "Data Vat" BETWEEN ? AND ?)"
+        : R"(SELECT min("Data wpisu") FROM firm."KSIEGA" WHERE "Data wpisu" BETWEEN ? AND ?)";
+    const QDate day = database().value(sql, {from, m_last}).toDate();
+    return day.isValid() ? day : m_last;
 }
 
 void BookReading::addFirstPage(Printout &printout)
@@ -195,14 +208,15 @@ void BookReading::addFirstPage(Printout &printout)
     ReadBook read = *m_read;
     const QDate begin = std::max(m_first, StartOfMonthDate(m_period.from));
     std::vector<BookPage> pages;
-    for (int days = 1; pages.empty() || pages.front().first + size_t(pages.front().count) == read.entries.size();
-         days *= 4) {
-        const QDate end = lastOf(begin, days);
-        read.entries = readBook(read.heading.book, begin, end, read.heading.options);
-        read.measure(0, m_pageLines);
+    const auto isFull = [&] {
+        return !pages.empty() && pages.front().first + size_t(pages.front().count) < read.entries.size();
+    };
+    QDate next = begin;
+    for (int days = 1; !isFull() && next <= m_last; days *= 4) {
+        const QDate end = lastOf(nextUsedDay(next), days);
+        read.add(next, end, m_pageLines);
         pages = cutPages(read.entries, rulesFor(read.entries));
-        if (end == m_last)
-            break;
+        next = end.addDays(1);
     }
     if (pages.empty())
         return;

@@ -17,8 +17,11 @@ struct ReadBook {
     TextColumns texts;
     std::vector<BookEntry> entries;
 
-    void measure(size_t first, int pageLines); ///< how many lines each entry takes, from that one on
+    void add(QDate from, QDate to, int pageLines); ///< the entries of these days, which follow the others
     QString textOf(const BookPage &page, const Html &title);
+
+private:
+    void measure(size_t first, int pageLines); ///< how many lines each entry takes, from that one on
 };
 
 /// Reads a book and cuts it into pages when all is read. Throws what speaks against printing it, in words for the user.
@@ -34,6 +37,7 @@ private:
     /// It tells neither its number nor what is carried over to it, where months before it count.
     void addFirstPage(Printout &printout) override;
     QDate lastOf(QDate first, int days) const override;
+    QDate nextUsedDay(QDate from) const; ///< the last one where no other has entries
     BookRules rulesFor(const std::vector<BookEntry> &entries) const;
 
     const BookPeriod m_period;
