@@ -194,15 +194,6 @@ void BookReading::read(QDate from, QDate to)
     m_read->add(from, to, m_pageLines);
 }
 
-QDate BookReading::nextUsedDay(QDate from) const
-{
-    const char *sql = isVatRegister(m_read->heading.book)
-        ? R"(SELECT min("Data Vat") FROM firm."KSIEGVAT" WHERE "Data Vat" BETWEEN ? AND ?)"
-        : R"(SELECT min("Data wpisu") FROM firm."KSIEGA" WHERE "Data wpisu" BETWEEN ? AND ?)";
-    const QDate day = database().value(sql, {from, m_last}).toDate();
-    return day.isValid() ? day : m_last;
-}
-
 void BookReading::addFirstPage(Printout &printout)
 {
     ReadBook read = *m_read;
@@ -213,7 +204,9 @@ void BookReading::addFirstPage(Printout &printout)
     };
     QDate next = begin;
     for (int days = 1; !isFull() && next <= m_last; days *= 4) {
-        const QDate end = lastOf(nextUsedDay(next), days);
+        const QDate used =
+            isVatRegister(read.heading.book) ? nextUsedDay(next, "KSIEGVAT", "Data Vat") : nextUsedDay(next);
+        const QDate end = lastOf(used, days);
         read.add(next, end, m_pageLines);
         pages = cutPages(read.entries, rulesFor(read.entries));
         next = end.addDays(1);

@@ -37,7 +37,6 @@ private:
     /// It tells neither its number nor what is carried over to it, where months before it count.
     void addFirstPage(Printout &printout) override;
     QDate lastOf(QDate first, int days) const override;
-    QDate nextUsedDay(QDate from) const; ///< the last one where no other has entries
     BookRules rulesFor(const std::vector<BookEntry> &entries) const;
 
     const BookPeriod m_period;

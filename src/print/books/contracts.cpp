@@ -194,7 +194,8 @@ void ContractReading::addFirstPage(Printout &printout)
         return;
     Positions first;
     const auto isFull = [&] { return int(first[0].size()) > linesOnSheet(printout.settings); };
-    for (QDate day = m_first; day <= m_last && day < m_first.addDays(mostDays) && !isFull(); day = day.addDays(1))
+    const QDate begin = nextUsedDay(m_first);
+    for (QDate day = begin; day <= m_last && day < begin.addDays(mostDays) && !isFull(); day = day.addDays(1))
         readInto(first, day, day);
     if (!isFull())
         return;

@@ -1,11 +1,19 @@
 #include "print/books/dayreading.h"
 #include "base/errors.h"
+#include "core/opendatabase.h"
 #include "core/remembered.h"
 
 DayReading::DayReading(QDate first, QDate last) : GradualReading("Czytanie księgi"), m_first(first), m_last(last)
 {
     if (!first.isValid() || !last.isValid())
         throw Error("Wybierz najpierw odpowiedni okres.");
+}
+
+QDate DayReading::nextUsedDay(QDate from, const QString &table, const QString &column) const
+{
+    const QString sql = QString(R"(SELECT min("%1") FROM firm."%2" WHERE "%1" BETWEEN ?1 AND ?2)").arg(column, table);
+    const QDate day = database().value(sql, {from, m_last}).toDate();
+    return day.isValid() ? day : m_last;
 }
 
 QList<qint64> DayReading::changes() const

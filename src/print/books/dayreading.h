@@ -12,6 +12,8 @@ protected:
     virtual void read(QDate from, QDate to) = 0;
     /// Where so many days end that are read together.
     virtual QDate lastOf(QDate first, int days) const { return std::min(first.addDays(days - 1), m_last); }
+    /// From that day on the first one that stands in this column; the last one to read where there is none.
+    QDate nextUsedDay(QDate from, const QString &table = "KSIEGA", const QString &column = "Data wpisu") const;
 
     const QDate m_first, m_last;
 
