@@ -72,10 +72,9 @@ void TfrmKsgPozNV::highlightEntries()
     if (Table->isEmpty())
         return ShowNoItems();
     QSet<int> entries;
-    for (int row = 0; row < Table->recordCount(); ++row) {
+    for (const int row : Table->rowsWhere(Table->HighlightedSql(), {})) {
         const RowPeek peek(*Table, row);
-        if (Table->IsHighlighted())
-            entries << (*Table)["@IKsiega"].asInteger();
+        entries << (*Table)["@IKsiega"].asInteger();
     }
     if (entries.isEmpty())
         return InfoMsg("Brak podświetlonych pozycji.");

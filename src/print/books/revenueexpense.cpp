@@ -255,7 +255,8 @@ void RevenueExpenseReading::addFirstPage(Printout &printout)
 {
     RevenueAndExpense first;
     int height = 0;
-    for (QDate day = nextUsedDay(m_first); day <= m_last && height <= linesOnSheet(printout.settings); day = day.addDays(1)) {
+    for (QDate day = nextUsedDay(m_first); day <= m_last && height <= linesOnSheet(printout.settings);
+         day = day.addDays(1)) {
         const size_t before = first.entries.size();
         readInto(first, day, day);
         for (size_t i = before; i < first.entries.size(); ++i)

@@ -65,14 +65,19 @@ void TLForm::deleteHighlighted()
         WarningMsg("W tym oknie nie można usunąć od razu wszystkich podświetlonych pozycji.");
 }
 
+/// Without reading the row.
+static int idAt(const QzTable &table, int row)
+{
+    const RowPeek peek(table, row);
+    return table.bookmark().key.value(0).toInt();
+}
+
 void TLForm::saveHighlights()
 {
     QList<int> ids;
-    for (int row = 0; row < Table->recordCount(); ++row) {
-        const RowPeek peek(*Table, row);
-        if (Table->IsHighlighted())
-            ids.append((*Table)["@I"].asInteger());
-    }
+    if (const QString highlighted = Table->HighlightedSql(); !highlighted.isEmpty())
+        for (const int row : Table->rowsWhere(highlighted, {}))
+            ids.append(idAt(*Table, row));
     saveHighlightDefinition(objectName(), ids);
 }
 
@@ -84,10 +89,8 @@ void TLForm::readHighlights()
     const QSet<int> wanted(ids->begin(), ids->end());
     QList<int> on, off;
     for (int row = 0; row < Table->recordCount(); ++row) {
-        const RowPeek peek(*Table, row);
-        const int id = (*Table)["@I"].asInteger();
-        if (wanted.contains(id) != Table->IsHighlighted())
-            (wanted.contains(id) ? on : off).append(id);
+        const int id = idAt(*Table, row);
+        (wanted.contains(id) ? on : off).append(id);
     }
     Table->HighlightRows(on, true);
     Table->HighlightRows(off, false);
