@@ -137,10 +137,11 @@ QList<StatementField> statementFields(const Dataset &rows, bool systemColumns)
 
 const Field *findStatementField(const Dataset &rows, const QString &label)
 {
-    for (const StatementField &offered : statementFields(rows))
-        if (offered.label == label)
-            return offered.field;
-    return nullptr;
+    const QList<StatementField> offered = statementFields(rows);
+    auto found = std::ranges::find(offered, label, &StatementField::label);
+    if (found == offered.end()) // defined before the field had a label
+        found = std::ranges::find_if(offered, [&](const auto &one) { return one.field->name() == label; });
+    return found == offered.end() ? nullptr : found->field;
 }
 
 const Field &statementField(const Dataset &rows, const QString &label)

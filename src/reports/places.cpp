@@ -77,6 +77,9 @@ decltype(StatementValue::key) keyOf(const StatementPlace &place, const QVariant 
     default:
         if (text.isEmpty())
             return {};
+        if (bool isNumber = false; !field.codedValues.isEmpty())
+            if (const double number = text.toDouble(&isNumber); isNumber) // of a ledger's column: 7 stands before 10
+                return number;
         return text;
     }
 }

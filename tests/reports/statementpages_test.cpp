@@ -62,11 +62,23 @@ TEST_F(StatementPages, OrderNumbersAndDatesByValueAndAddWhatIsTicked)
     EXPECT_EQ(print(), QStringList("Limity\nSkrót nazwy|\nŁoś|\nMak|\nŻuk <i> syn|"));
 }
 
+TEST_F(StatementPages, OrderNumberedCodesByTheirNumbers)
+{
+    Field &code = contractors["Termin"];
+    code.codedValues = {"handel"};
+    code.onGetText = [](const Field &field, bool) {
+        return QHash<int, QString>{{7, "10"}, {14, "7"}, {100, "S"}}[field.asInteger()];
+    };
+    statement.columns = {{"Termin"}}; // as it was called before it had a label
+    statement.merged = {"Termin (dni)"};
+    EXPECT_EQ(print(), QStringList("Limity\nTermin|\n7|\n10|\nS|\nOGÓŁEM (poz.: 3)|"));
+}
+
 TEST_F(StatementPages, TellNothingOfHiddenFields)
 {
     contractors["Termin"].displayFormat = "?";
     contractors["Osoba"].visible = false;
-    for (const char *label : {"Termin (dni)", "Osoba", "Nie ma takiego"}) {
+    for (const char *label : {"Termin (dni)", "Termin", "Osoba", "Nie ma takiego"}) {
         const QList<StatementColumn> name{{"Skrót nazwy"}};
         for (const StatementDefinition &one : QList<StatementDefinition>{{.columns = {{label}}},
                                                                          {.columns = name, .groups = {{label}}},

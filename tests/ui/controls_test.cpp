@@ -160,9 +160,10 @@ TEST_F(DataControls, ChoicesAreStoredAtOnce)
 TEST_F(DataControls, AWholeNameIsNotTheLongerOne)
 {
     auto &declaration = add(new QzDBComboBox(source, "Wroku"));
-    declaration.SetItems({"VAT-7", "VAT-7K", "VAT-7D"});
+    declaration.SetItems({"VAT-7", "VAT-7K", "VAT-7D", "<>", "<", "<="});
     showAndActivate(window);
-    for (const auto &[typed, chosen] : {std::pair{"VAT-7", 0}, {"VAT-7D", 2}, {"vat-7k", 1}}) {
+    for (const auto &[typed, chosen] :
+         {std::pair{"VAT-7", 0}, {"VAT-7D", 2}, {"vat-7k", 1}, {"<", 4}, {"<<", 5}, {"<>", 3}}) {
         table.edit();
         table["Wroku"] = 0;
         table.post();

@@ -29,6 +29,15 @@ const Choices ranges{{ItemsWindow::Paid, "Zapłacone"},
                      {ItemsWindow::Unsettled, "Nierozliczone"}};
 const Choices sides{{0, "Wn (+)"}, {1, "Ma (-)"}};
 
+/// What users call the columns, also where they search and define statements. Those with "@" are the program's.
+constexpr std::pair<const char *, const char *> labels[]{
+    {"IDoc", "@IDoc"},           {"IKontrah", "@IKontrah"},
+    {"Rodzaj", "@Rodzaj"},       {"NrDokumentu", "Nr dokumentu"},
+    {"DataW", "Data wyst."},     {"ToPay", "Do zapłaty w zł"},
+    {"Paid", "Zapłacono w zł"},  {"ToPayWaluta", "Do zapłaty"},
+    {"PaidWaluta", "Zapłacono"}, {"Data", "Data zapł."},
+};
+
 const char unpaid[] = R"(coalesce(A."Paid",0)=0 AND A."@IDoc">0)";
 
 QString rangeCondition(int range)
@@ -92,6 +101,10 @@ ItemsWindow::ItemsWindow(QWidget *parent) : T_frmQueryForm(parent), m_sumsLabel(
     Query.addField({"Dni", FieldType::Integer, 0, "Dni po terminie"}, Field::Kind::Calculated);
     Query.addField({"Odsetki", FieldType::Currency}, Field::Kind::Calculated);
     Query.on.calcFields += [this] { showCalculated(); };
+    Query.on.afterOpen += [this] {
+        for (const auto &[field, label] : labels)
+            Query[field].displayLabel = label;
+    };
 }
 
 ItemsWindow::~ItemsWindow() = default;

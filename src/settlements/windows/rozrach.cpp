@@ -35,14 +35,14 @@ TfrmRozrach::TfrmRozrach(QWidget *parent) : ItemsWindow(parent)
     const double scale = logicalDpiX() / 96.0;
     resize(int(900 * scale), int(480 * scale));
     FGrid->setColumns({{"Strona", 50},
-                       {"NrDokumentu", 130, "Nr dokumentu"},
-                       {"DataW", 75, "Data wyst."},
+                       {"NrDokumentu", 130},
+                       {"DataW", 75},
                        {"Termin", 75},
                        {"Dni", 40, "Dni"},
-                       {"ToPayWaluta", 90, "Do zapłaty"},
-                       {"PaidWaluta", 90, "Zapłacono"},
+                       {"ToPayWaluta", 90},
+                       {"PaidWaluta", 90},
                        {"Waluta", 45},
-                       {"Data", 75, "Data zapł."},
+                       {"Data", 75},
                        {"KP", 80, "KP/KW"},
                        {"K", 15}});
 }

@@ -31,14 +31,14 @@ TfrmWindykacja::TfrmWindykacja(QWidget *parent) : ItemsWindow(parent)
     const double scale = logicalDpiX() / 96.0;
     resize(int(980 * scale), int(520 * scale));
     FGrid->setColumns({{"Kontrahent", 140},
-                       {"NrDokumentu", 110, "Nr dokumentu"},
-                       {"DataW", 75, "Data wyst."},
+                       {"NrDokumentu", 110},
+                       {"DataW", 75},
                        {"Termin", 75},
                        {"Dni", 40, "Dni"},
-                       {"ToPayWaluta", 90, "Do zapłaty"},
+                       {"ToPayWaluta", 90},
                        {"Waluta", 45},
                        {"Odsetki", 75},
-                       {"Data", 75, "Data zapł."},
+                       {"Data", 75},
                        {"P", 15},
                        {"W", 15},
                        {"O", 15},

@@ -306,7 +306,7 @@ void QzDBComboBox::keyPressEvent(QKeyEvent *event)
     const int before = currentIndex();
     typedLetters.add(*this, event->text());
     const QString letters = typedLetters.letters;
-    const int whole = letters.size() > 1 ? findText(letters, Qt::MatchFixedString) : -1; // not a longer one
+    const int whole = findText(letters, Qt::MatchFixedString); // not a longer one
     const int found = findText(typedLetters.isOneLetter() ? letters.left(1) : letters, Qt::MatchStartsWith);
     if (whole >= 0)
         setCurrentIndex(whole);

@@ -533,6 +533,22 @@ TEST_F(LedgerWindow, PageDownStoresFromAnyPosition)
     EXPECT_FALSE(entries.isEditing());
 }
 
+TEST_F(LedgerWindow, TheLastDocumentBeginsTheNextOneWithoutAWord)
+{
+    begin("Z");
+    fill({"F/17", "JEŻ", "Zakup", "", "12-03-2014", "10-03-2014", "", "", "123", "10", "23", "100", ""});
+    press(Qt::Key_Return);
+    EXPECT_FALSE(entries.isEditing());
+    begin("O");
+    EXPECT_EQ(user.take(), "");
+    EXPECT_EQ(entries["Kontrahent"].asString(), "JEŻ");
+    EXPECT_EQ(entries["Zdarzenie1"].asString(), "Zakup towarów");
+    EXPECT_EQ(focused()->objectName(), "Nr dowodu");
+    type("F/18");
+    press(Qt::Key_Return);
+    EXPECT_EQ(entries["Nr dowodu"].asString(), "F/18") << "typed over the old one";
+}
+
 TEST_F(LedgerWindow, AnUnknownContractorGetsHisCardOnTheWay)
 {
     for (const auto &[field, typed] : {std::pair{"Kontrahent", "WILK"}, {"KontrahentNip", "779-00-01-234"}}) {
