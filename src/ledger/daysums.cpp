@@ -36,16 +36,16 @@ const MonthSums &keptColumns()
     static const MonthSums kept(
         "columns",
         {
-            {"new position", R"(INSERT ON "KSIEGPOZ")",
-             R"(SELECT substr("Data wpisu",1,7) FROM "KSIEGA" WHERE "@I"=new."@IKsiega")"},
-            {"deleted position", R"(DELETE ON "KSIEGPOZ")",
-             R"(SELECT substr("Data wpisu",1,7) FROM "KSIEGA" WHERE "@I"=old."@IKsiega")"},
-            {"changed position", R"(UPDATE OF "@IKsiega","Kolumna","Netto" ON "KSIEGPOZ")",
-             R"(SELECT substr("Data wpisu",1,7) FROM "KSIEGA" WHERE "@I" IN (old."@IKsiega",new."@IKsiega"))"},
-            {"new entry", R"(INSERT ON "KSIEGA")", R"(substr(new."Data wpisu",1,7))"},
-            {"deleted entry", R"(DELETE ON "KSIEGA")", R"(substr(old."Data wpisu",1,7))"},
-            {"changed entry", R"(UPDATE OF "@I","Data wpisu" ON "KSIEGA")",
-             R"(substr(old."Data wpisu",1,7),substr(new."Data wpisu",1,7))"},
+            {"position added", R"(INSERT ON "KSIEGPOZ")",
+             R"(month=(SELECT substr("Data wpisu",1,7) FROM "KSIEGA" WHERE "@I"=new."@IKsiega"))"},
+            {"position deleted", R"(DELETE ON "KSIEGPOZ")",
+             R"(month=(SELECT substr("Data wpisu",1,7) FROM "KSIEGA" WHERE "@I"=old."@IKsiega"))"},
+            {"position changed", R"(UPDATE OF "@IKsiega","Kolumna","Netto" ON "KSIEGPOZ")",
+             R"(month IN (SELECT substr("Data wpisu",1,7) FROM "KSIEGA" WHERE "@I" IN (old."@IKsiega",new."@IKsiega")))"},
+            {"entry added", R"(INSERT ON "KSIEGA")", R"(month=substr(new."Data wpisu",1,7))"},
+            {"entry deleted", R"(DELETE ON "KSIEGA")", R"(month=substr(old."Data wpisu",1,7))"},
+            {"entry changed", R"(UPDATE OF "@I","Data wpisu" ON "KSIEGA")",
+             R"(month=substr(old."Data wpisu",1,7) OR month=substr(new."Data wpisu",1,7))"},
         },
         [](const QString &folder, const QList<QVariantList> &stretches) {
             return toTexts(readDaySums(database().schema(folder), stretches));

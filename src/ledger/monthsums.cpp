@@ -37,12 +37,14 @@ void MonthSums::prepare(const QString &folder) const
     const QString schema = database().schema(folder);
     database().exec(QString("DROP TABLE IF EXISTS %1.%2").arg(schema, m_name));
     database().exec(QString("CREATE TABLE %1.%2(month TEXT PRIMARY KEY, sums TEXT)").arg(schema, m_name));
-    for (const Change &change : m_changes) {
-        const QString trigger = QString(R"(%1."%2.%3")").arg(schema, m_name, change.name);
-        database().exec("DROP TRIGGER IF EXISTS " + trigger);
-        database().exec("CREATE TRIGGER " + trigger + " AFTER " + change.after + " BEGIN DELETE FROM " + m_name
-                        + " WHERE month IN (" + change.months + "); END");
-    }
+    const auto nameOf = [&](const QString &change) { return schema + ".\"" + change + '"'; };
+    for (const auto &[before] :
+         rowsOf<QString>(QString("SELECT name FROM %1.sqlite_schema WHERE type='trigger' AND name LIKE ?1").arg(schema),
+                         {m_name + ".%"}))
+        database().exec("DROP TRIGGER " + nameOf(before));
+    for (const Change &change : m_changes)
+        database().exec("CREATE TRIGGER " + nameOf(m_name + '.' + change.name) + " AFTER " + change.after
+                        + " BEGIN DELETE FROM " + m_name + " WHERE " + change.months + "; END");
 }
 
 MonthSums::Months MonthSums::keptOf(const QString &folder, int year) const
@@ -77,6 +79,11 @@ void MonthSums::keep(const QString &folder, int year, const Months &added, const
                 QString("INSERT INTO %1.%2(month,sums) VALUES(?1,?2)").arg(database().schema(folder), m_name),
                 {QDate(year, int(i) + 1, 1).toString("yyyy-MM"), added[i]});
     together.commit();
+}
+
+bool MonthSums::areMissing(const QString &folder, int year) const
+{
+    return !isPrepared(folder) || std::ranges::any_of(keptOf(folder, year), &QString::isNull);
 }
 
 /// Short ones, so that several threads end together.

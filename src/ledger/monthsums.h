@@ -17,7 +17,7 @@ public:
     struct Change {
         QString name;
         QString after; ///< `INSERT ON "KSIEGA"`
-        QString months; ///< "2021-03", as many as SQL finds by `new` and `old`
+        QString months; ///< which ones: a condition on "month", as "2021-03", by `new` and `old`
     };
 
     using Months = std::array<QString, 12>;
@@ -34,6 +34,7 @@ public:
     static bool areKept(const QString &folder);
     /// Those of a year. Months that aren't kept yet are read.
     Months ofYear(const QString &folder, int year) const;
+    bool areMissing(const QString &folder, int year) const; ///< those of any month
     /// Reads on in a month of the year that isn't kept, a day at a time until `end`, and keeps it when it is whole.
     /// Answers whether there is more to do.
     bool readAhead(const QString &folder, int year, QDeadlineTimer end) const;

@@ -107,28 +107,30 @@ static std::vector<RegisterRow> rowsFrom(const QString &text)
 
 static MonthSums keptSums(const QString &name, RegisterPart part)
 {
-    return {name,
-            {
-                {"new row", R"(INSERT ON "KSIEGVAT" WHEN )" + rowsOf(part, "new"), R"(substr(new."Data Vat",1,7))"},
-                {"deleted row", R"(DELETE ON "KSIEGVAT" WHEN )" + rowsOf(part, "old"), R"(substr(old."Data Vat",1,7))"},
-                {"changed row",
-                 R"(UPDATE OF "@IKsiega","Rodzaj","Vat%","Cel","Netto","Vat","Data Vat","Debt" ON "KSIEGVAT")",
-                 R"(substr(old."Data Vat",1,7),substr(new."Data Vat",1,7))"},
-                {"new entry", R"(INSERT ON "KSIEGA")",
-                 R"(SELECT substr("Data Vat",1,7) FROM "KSIEGVAT" WHERE "@IKsiega"=new."@I")"},
-                {"deleted entry", R"(DELETE ON "KSIEGA")",
-                 R"(SELECT substr("Data Vat",1,7) FROM "KSIEGVAT" WHERE "@IKsiega"=old."@I")"},
-                {"changed entry",
-                 R"(UPDATE OF "@I","Rodzaj","NabywcaPodatnikiem","WewExpUsl","ImpTow","ImpUsl28b","SprzedazST",
+    return {
+        name,
+        {
+            {"row added", R"(INSERT ON "KSIEGVAT" WHEN )" + rowsOf(part, "new"), R"(month=substr(new."Data Vat",1,7))"},
+            {"row deleted", R"(DELETE ON "KSIEGVAT" WHEN )" + rowsOf(part, "old"),
+             R"(month=substr(old."Data Vat",1,7))"},
+            {"row changed",
+             R"(UPDATE OF "@IKsiega","Rodzaj","Vat%","Cel","Netto","Vat","Data Vat","Debt" ON "KSIEGVAT")",
+             R"(month=substr(old."Data Vat",1,7) OR month=substr(new."Data Vat",1,7))"},
+            {"entry added", R"(INSERT ON "KSIEGA")",
+             R"(month IN (SELECT substr("Data Vat",1,7) FROM "KSIEGVAT" WHERE "@IKsiega"=new."@I"))"},
+            {"entry deleted", R"(DELETE ON "KSIEGA")",
+             R"(month IN (SELECT substr("Data Vat",1,7) FROM "KSIEGVAT" WHERE "@IKsiega"=old."@I"))"},
+            {"entry changed",
+             R"(UPDATE OF "@I","Rodzaj","NabywcaPodatnikiem","WewExpUsl","ImpTow","ImpUsl28b","SprzedazST",
                     "Paragon_fiskalny" ON "KSIEGA")",
-                 R"(SELECT substr("Data Vat",1,7) FROM "KSIEGVAT" WHERE "@IKsiega" IN (old."@I",new."@I"))"},
-            },
-            [part](const QString &folder, const QList<QVariantList> &stretches) {
-                MonthSums::Months texts;
-                std::ranges::transform(readRegisters(database().schema(folder), stretches, rowsOf(part, "v")),
-                                       texts.begin(), toText);
-                return texts;
-            }};
+             R"(month IN (SELECT substr("Data Vat",1,7) FROM "KSIEGVAT" WHERE "@IKsiega" IN (old."@I",new."@I")))"},
+        },
+        [part](const QString &folder, const QList<QVariantList> &stretches) {
+            MonthSums::Months texts;
+            std::ranges::transform(readRegisters(database().schema(folder), stretches, rowsOf(part, "v")),
+                                   texts.begin(), toText);
+            return texts;
+        }};
 }
 
 const MonthSums &keptRegisters(RegisterPart part)

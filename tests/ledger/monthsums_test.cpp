@@ -176,6 +176,12 @@ TEST_F(MonthSumsTest, OutliveAnotherShapeOfTheFile)
              addColumn(database(), folder, "KSIEGVAT", {"Nowa", FieldType::Integer});
          }},
         {"rebuilt", [&] { rebuildTable(database(), folder, "KSIEGVAT"); }},
+        {"of an earlier program",
+         [] {
+             database().exec(R"(DROP TRIGGER firm."lidvar_registers.row added")");
+             database().exec(R"(CREATE TRIGGER firm."lidvar_registers.new row" AFTER INSERT ON "KSIEGVAT"
+                                BEGIN DELETE FROM lidvar_registers; END)");
+         }},
     };
     for (const auto &[what, change] : shapes) {
         DataModules::closeAllTables();
@@ -185,4 +191,5 @@ TEST_F(MonthSumsTest, OutliveAnotherShapeOfTheFile)
         add(Sale, QDate(2014, 2, 11), 300);
         expectRight("a new entry");
     }
+    EXPECT_EQ(stored("SELECT count(*) FROM firm.sqlite_schema WHERE name='lidvar_registers.new row'"), "0");
 }
