@@ -27,11 +27,22 @@ double waited(const std::function<void()> &click)
 
 using Click = std::function<void(const QString &name, const std::function<void()> &what)>;
 
+/// Some windows open before their rows are there: then a key waits for a step of that.
+bool isFilling(const QWidget &window)
+{
+    return std::ranges::any_of(window.findChildren<QTimer *>(), [](const QTimer *timer) {
+        return timer->isActive() && timer->isSingleShot() && timer->interval() == 0;
+    });
+}
+
 void clickIn(QWidget &window, benchmark::State &state)
 {
     const Click click = [&state](const QString &name, const std::function<void()> &what) {
         state.counters[name.toStdString()] = waited(what);
     };
+    QApplication::processEvents(); // it is painted
+    for (int step = 1; isFilling(window); ++step)
+        click("step" + QString::number(step), [] {});
     auto *list = dynamic_cast<TLForm *>(&window);
     if (!window.isModal()) {
         click("year", [] { workIn(0); });

@@ -508,6 +508,12 @@ DebtsOfYear CorrectVatForBadDebts(std::span<const DeclarationPeriod> open, const
     });
 }
 
+bool areDebtsKnown(std::span<const DeclarationPeriod> open)
+{
+    const std::optional<Question> question = questionAbout(open);
+    return !question || remembered.knows(*question, changesOfBooks());
+}
+
 bool ReadDebtsAhead(std::span<const DeclarationPeriod> open, QDeadlineTimer end)
 {
     static struct {
@@ -533,31 +539,36 @@ bool ReadDebtsAhead(std::span<const DeclarationPeriod> open, QDeadlineTimer end)
     return false;
 }
 
-static void store(const DebtCorrections &corrections)
+/// All rows at once, because a statement of another length is another one.
+static void store(const DebtsOfYear &debts)
 {
-    if (!corrections.changed())
-        return;
-    database().exec(R"(DELETE FROM firm."KSIEGVAT" WHERE )" + QString(automaticRows),
-                    {corrections.period.from(), corrections.period.to()});
     QStringList columns;
     QList<QVariantList> rows;
-    for (const auto &[entry, ofEntry] : corrections.rows)
-        for (const VatRow &row : ofEntry) {
-            const ColumnValues values = valuesOf(row) + ColumnValues{{"@IKsiega", entry}, {"Debt", true}};
-            QVariantList &stored = rows.emplace_back();
-            for (const auto &[column, value] : values) {
-                if (rows.size() == 1)
-                    columns << column;
-                stored << value;
+    for (const DebtCorrections &corrections : debts.periods) {
+        if (!corrections.changed())
+            continue;
+        database().exec(R"(DELETE FROM firm."KSIEGVAT" WHERE )" + QString(automaticRows),
+                        {corrections.period.from(), corrections.period.to()});
+        for (const auto &[entry, ofEntry] : corrections.rows)
+            for (const VatRow &row : ofEntry) {
+                const ColumnValues values = valuesOf(row) + ColumnValues{{"@IKsiega", entry}, {"Debt", true}};
+                QVariantList &stored = rows.emplace_back();
+                stored.reserve(values.size());
+                for (const auto &[column, value] : values) {
+                    if (rows.size() == 1)
+                        columns << column;
+                    stored << value;
+                }
             }
-        }
-    InsertRows("KSIEGVAT", columns, rows);
+    }
+    if (!rows.isEmpty())
+        InsertRows("KSIEGVAT", columns, rows);
 }
 
 void StoreDebtCorrections(const DebtsOfYear &debts)
 {
     const QList<qint64> before = changesOfBooks();
-    std::ranges::for_each(debts.periods, store);
+    store(debts);
     remembered.keepAfter(before, changesOfBooks(), [](DebtsOfYear &known) {
         for (DebtCorrections &period : known.periods)
             period.stored = period.rows;

@@ -19,12 +19,15 @@
 #include <QMenu>
 #include <QScopeGuard>
 #include <QTabWidget>
+#include <utility>
 
 DeclarationsWindow::DeclarationsWindow(QWidget *parent) : TLPRForm(parent)
 {
     CanInsert = CanDelete = CanDeleteHighlighted = false; // rows come and go with the year's periods
     ViewEntryTitle = "Deklaracja";
     EditEntryTitle = "Poprawa deklaracji";
+    m_next.setSingleShot(true);
+    connect(&m_next, &QTimer::timeout, this, [this] { guarded([this] { doNextStep(); }); });
 }
 
 int DeclarationsWindow::Year()
@@ -56,8 +59,15 @@ void DeclarationsWindow::SetPages(QTabWidget &pages)
 
 void DeclarationsWindow::FormShow()
 {
-    Table->WindowFilter = QString("[Rok]=%1").arg(Year());
+    Table->WindowFilter = QString("[Rok]=%1").arg(m_steps.empty() ? Year() : 0);
     TLPRForm::FormShow();
+    showWorkingPeriod();
+    if (!m_steps.empty())
+        LGrid->emptyText = "Trwa naliczanie deklaracji.";
+}
+
+void DeclarationsWindow::showWorkingPeriod()
+{
     // Of another year the last one is still to be finished, or of the period its last month.
     const QDate day =
         WorkingDate().year() == Year() ? WorkingDate() : std::min(WorkingPeriodEnd(), QDate(Year(), 12, 31));
@@ -65,6 +75,37 @@ void DeclarationsWindow::FormShow()
         if (Table->locate("Miesiac", {month - 1}))
             break;
     FollowRow();
+}
+
+void DeclarationsWindow::ShowBefore(std::deque<std::function<void()>> steps)
+{
+    m_steps = std::move(steps);
+    ShowModalView();
+}
+
+/// The steps begin when the user sees the window.
+void DeclarationsWindow::paintEvent(QPaintEvent *event)
+{
+    TLPRForm::paintEvent(event);
+    if (!m_steps.empty() && !m_next.isActive())
+        m_next.start(0);
+}
+
+void DeclarationsWindow::doNextStep()
+{
+    if (!isVisible() || m_steps.empty())
+        return;
+    auto failed = qScopeGuard([this] { close(); });
+    auto steps = std::exchange(m_steps, {}); // a question that one asks lets this window be painted
+    steps.front()();
+    steps.pop_front();
+    m_steps = std::move(steps);
+    failed.dismiss();
+    if (!m_steps.empty())
+        return m_next.start(0);
+    Table->WindowFilter = QString("[Rok]=%1").arg(Year());
+    ApplyFilters();
+    showWorkingPeriod();
 }
 
 static bool asksWhetherReady()
