@@ -1,3 +1,4 @@
+#include "contractors/kdm.h"
 #include "engine/values.h"
 #include "oldbooks.h"
 #include "settlements/windows/itemswindow.h"
@@ -41,6 +42,7 @@ struct ListBooks : OldBooks {
     {
         addOtherDocuments();
         changeContractors();
+        database().value("PRAGMA firm.wal_checkpoint(TRUNCATE)"); // as after a while of work
         DataModules::forEachTable([](QzTable &table) { table.refresh(); });
     }
 };
@@ -169,6 +171,7 @@ void openWindow(benchmark::State &state, const char *name)
     });
     dialogs.start(100);
     Clicks click(state);
+    dataModule<TKDM>().KontrT.Locate("@I", {1}); // whose settlements two of them show
     for (auto _ : state)
         state.SetIterationTime(click("open", [&] { windows.open(name); }) / 1000);
     QWidget *window = windows.window(name);

@@ -296,19 +296,24 @@ Sums ItemsWindow::sumsOf(const QStringList &fields) const
     if (!std::ranges::all_of(fields, isKnown) || m_payments != stateOfPayments()) // other rows than are shown
         return T_frmQueryForm::sumsOf(fields);
     const PaymentSql payment = paymentSql("A");
+    const bool hasMarks = Highlighted.count() > 0;
+    const QString until = R"(CASE WHEN coalesce(A."Paid",0)=0 THEN :Today ELSE A."Data" END)";
+    const auto ofLate = [&](const QString &column) { // what was paid in time is added up together
+        return R"(CASE WHEN A."Termin"<)" + until + " THEN " + column + " END,";
+    };
     using Amounts = std::array<Currency, 6>;
     Amounts all, marked;
     bool anyMarked = false;
-    for (const auto &[key, due, until, toPay, paid, toPayForeign, paidForeign] :
+    for (const auto &[key, due, paidOn, toPay, paid, toPayForeign, paidForeign] :
          numbersOf<int, QDate, QDate, Currency, Currency, Currency, Currency>(
-             R"(A."@I",A."Termin",CASE WHEN coalesce(A."Paid",0)=0 THEN :Today ELSE A."Data" END,A."ToPay",A."Paid",)"
-                 + payment.toPay + ',' + payment.paid,
-             NumberRows::Single)) {
-        const bool isMarked = Highlighted.count() > 0 && IsHighlighted(key);
+             (hasMarks ? R"(A."@I",)" : ofLate(R"(A."@I")")) + ofLate(R"(A."Termin")") + ofLate(until)
+                 + R"(A."ToPay",A."Paid",)" + payment.toPay + ',' + payment.paid,
+             hasMarks ? NumberRows::Single : NumberRows::Summed)) {
+        const bool isMarked = hasMarks && IsHighlighted(key);
         anyMarked = anyMarked || isMarked;
         if (anyMarked && !isMarked)
             continue;
-        const LateInterest &late = lateness(due, until);
+        const LateInterest &late = lateness(due, paidOn);
         const Amounts one{late.days(), late.on(toPayForeign), toPay, paid, toPayForeign, paidForeign};
         for (std::size_t i = 0; i < one.size(); ++i)
             (isMarked ? marked : all)[i] += one[i];
