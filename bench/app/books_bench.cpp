@@ -39,7 +39,9 @@ public:
     void show(Printout printout) override
     {
         Sheets sheets(printout);
-        benchmark::DoNotOptimize(sheets.laidOut(printout.documents().front().pages.front()));
+        const PrintoutPage &first = printout.documents().front().pages.front();
+        if (!sheets.beginningOf(first)) // as the preview does
+            benchmark::DoNotOptimize(sheets.laidOut(first));
         shown = std::make_unique<Printout>(std::move(printout));
     }
     void print(Printout) override { }

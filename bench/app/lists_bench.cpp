@@ -1,8 +1,11 @@
 #include "contractors/kdm.h"
 #include "engine/values.h"
 #include "oldbooks.h"
+#include "print/printout.h"
+#include "print/windows/gridlist.h"
 #include "settlements/windows/itemswindow.h"
 #include "ui/dialogs/finddialog.h"
+#include "ui/dialogs/listtitle.h"
 #include "ui/windows/queryform.h"
 #include "ui/windows/tlform.h"
 #include <QApplication>
@@ -80,14 +83,27 @@ private:
 };
 
 /// A text that stands nowhere, in every column: what is there is found sooner.
-void search(const Dataset &rows, const DataGrid &grid, const QString &period, Clicks &click)
+void search(Dataset &rows, const DataGrid &grid, const QString &period, Clicks &click)
 {
-    for (const GridColumn &column : grid.columns())
-        if (const Field *field = rows.findField(column.field); field && isTextual(field->type()))
+    for (const GridColumn &column : grid.columns()) {
+        const Field *field = rows.findField(column.field);
+        if (field && isTextual(field->type()))
             click("find" + period + ' ' + field->name(), [&] {
                 findRow(rows, {.text = "QX", .field = field->name(), .match = SearchFor::Fragment}, false,
                         [] { return false; });
             });
+        else if (field && field->kind() == Field::Kind::Data && field->type() == FieldType::Currency)
+            click("find" + period + ' ' + field->name(), [&] { rows.locate(field->name(), {123'456'789}); });
+    }
+}
+
+/// The list on paper, in the preview.
+void print(GridWindow &window, const QString &period, Clicks &click)
+{
+    click("print" + period, [&] { ShowGridList(window, {.title = {window.windowTitle()}}); });
+    for (QWidget *preview : QApplication::topLevelWidgets())
+        if (dynamic_cast<PrintoutViewer *>(preview))
+            click("closePreview" + period, [&] { preview->close(); });
 }
 
 void clickInList(TLForm &window, const QString &period, Clicks &click)
@@ -107,6 +123,7 @@ void clickInList(TLForm &window, const QString &period, Clicks &click)
     click("highlighted" + period, [&] { window.ShowHighlightedOnly(true); });
     click("all" + period, [&] { window.ShowHighlightedOnly(false); });
     search(table, *window.LGrid, period, click);
+    print(window, period, click);
 }
 
 void clickInList(T_frmQueryForm &window, const QString &period, Clicks &click)
@@ -119,6 +136,7 @@ void clickInList(T_frmQueryForm &window, const QString &period, Clicks &click)
     for (const GridColumn &column : window.FGrid->columns())
         click("sort" + period + ' ' + column.field, [&] { window.FGrid->titleClick(column.field); });
     search(rows, *window.FGrid, period, click);
+    print(window, period, click);
 }
 
 /// What the dialog of a window's properties does when it is confirmed.
