@@ -63,8 +63,14 @@ void TfrmRozrach::FormShow()
     ItemsWindow::FormShow();
     if (Query.isEmpty())
         throw Error(nothingUnsettled);
-    const QString name = Query["Kontrahent"].asString();
-    setWindowTitle("ROZRACHUNKI - " + PolishUpperCase(name));
+    m_name = PolishUpperCase(Query["Kontrahent"].asString());
+    setWindowTitle("ROZRACHUNKI - " + m_name);
+}
+
+/// Statements have titles of their own.
+QString TfrmRozrach::ShownRows() const
+{
+    return m_name + ", " + ItemsWindow::ShownRows();
 }
 
 /// Nothing to show is no error.

@@ -12,6 +12,7 @@ public:
 
     /// Which contractor the next show is about.
     void SetContractor(int contractor);
+    QString ShownRows() const override;
 
 protected:
     QString subject() const override;
@@ -26,6 +27,7 @@ private:
     void takeApart();
 
     int m_contractor = 0;
+    QString m_name; ///< his
 };
 
 /// What somebody who pays several instalments at once looks for in the settlements, such as a cash item.

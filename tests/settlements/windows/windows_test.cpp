@@ -66,6 +66,7 @@ TEST_F(SettlementWindows, SettlementsAreSetOffByKeyboard)
     picture(window, "rozrach");
     EXPECT_EQ(column(window.Query, "NrDokumentu"), (QStringList{"FV 1", "FV 3", "FV 2"})); // by due date
     EXPECT_TRUE(window.windowTitle().contains("JEŻ"));
+    EXPECT_TRUE(window.ShownRows().startsWith("JEŻ, ")) << "statements say so, too";
     Currency balance;
     for (const OpenInstalment &row : OpenInstalments({.sides = ReceivablesOptions::Both, .day = WorkingDate()}).all())
         balance += row.amount;
