@@ -307,5 +307,9 @@ TEST_F(AnyMoney, DocumentsAndCashAgree)
                     table->cancel();
         }
         ASSERT_EQ(contradictions(), "") << name << " in step " << step;
+        const int entry = anyOf("KSIEGA");
+        const std::string reckoned = detailsOf(entry);
+        ledger.details.storeSettled(entry);
+        ASSERT_EQ(detailsOf(entry), reckoned) << "reckoned anew after " << name << " in step " << step;
     }
 }
