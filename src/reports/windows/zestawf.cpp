@@ -208,8 +208,10 @@ QList<FieldCondition> TZestawF::conditions() const
 QString TZestawF::conditionsText() const
 {
     QStringList texts;
-    for (const FieldCondition &condition : conditions()) {
+    for (FieldCondition condition : conditions()) {
         const Field *field = m_owner->dataset()->findField(condition.field);
+        if (field && field->type() == FieldType::Date)
+            condition.value.replace(u'.', u'-'); // as all dates on paper
         texts.append((field ? field->label() : condition.field) + ' ' + conditionWords(condition));
     }
     return texts.join(", ");

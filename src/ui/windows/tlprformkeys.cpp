@@ -201,6 +201,13 @@ void TLPRForm::LeaveDetailGrid(DataGrid &grid)
     }
 }
 
+/// Nobody is typing into it, and there is more to see below.
+static bool isLookedThrough(const DataGrid &grid)
+{
+    const QScrollBar &bar = *grid.verticalScrollBar();
+    return !grid.dataset()->isEditing() && bar.value() < bar.maximum();
+}
+
 bool TLPRForm::GridKeyAction(DataGrid &grid, QKeyEvent &key, QWidget *previous, QWidget *next, QWidget *escape)
 {
     Dataset *rows = grid.dataset();
@@ -231,7 +238,7 @@ bool TLPRForm::GridKeyAction(DataGrid &grid, QKeyEvent &key, QWidget *previous, 
             PozycjaKeyDown(key);
         return true;
     case Qt::Key_PageDown:
-        if (!alt && (!plain || grid.verticalScrollBar()->maximum() > 0)) // there is more to see
+        if (!alt && (!plain || isLookedThrough(grid)))
             return false;
         if (rows->isEditing())
             PostWithFieldCheck(*rows);

@@ -531,6 +531,18 @@ TEST_F(LedgerWindow, PageDownStoresFromAnyPosition)
     positions.first();
     press(Qt::Key_PageDown);
     EXPECT_FALSE(entries.isEditing());
+
+    press(Qt::Key_F6);
+    for (int i = 0; i < 30; ++i) // more than the grid shows
+        addPosition("Netto", 10);
+    grid(0).setFocus();
+    positions.first();
+    press(Qt::Key_PageDown);
+    EXPECT_TRUE(entries.isEditing()) << "he looks at the next ones";
+    positions.edit();
+    positions["Netto"] = 20;
+    press(Qt::Key_PageDown);
+    EXPECT_FALSE(entries.isEditing()) << "he is done typing";
 }
 
 TEST_F(LedgerWindow, TheLastDocumentBeginsTheNextOneWithoutAWord)
