@@ -11,7 +11,7 @@ GradualReading::GradualReading(QString message, QString caption)
 
 void GradualReading::begin(std::shared_ptr<GradualReading> reading, Printout &printout, ReadOn extent)
 {
-    constexpr int rowsAtOnce = 4'000;
+    constexpr int rowsAtOnce = 300;
     if (extent == ReadOn::Some && reading->count() > rowsAtOnce) {
         const ReadTogether together(database());
         reading->addFirstPage(printout);

@@ -20,7 +20,12 @@ protected:
                                  (3,'Mak',100,NULL,NULL,'2024-01-15 10:00:00'))");
         contractors.EnsureOpen();
     }
-    QStringList print() { return printedPages(*printStatement(statement, {contractors})); }
+    QStringList print()
+    {
+        std::optional<Printout> printout = printStatement(statement, {contractors});
+        printout->readOn(ReadOn::ToTheEnd);
+        return printedPages(*printout);
+    }
 
     OpenDatabase open;
     QzTable contractors{"KONTRAH"};
