@@ -508,10 +508,16 @@ DebtsOfYear CorrectVatForBadDebts(std::span<const DeclarationPeriod> open, const
     });
 }
 
-bool areDebtsKnown(std::span<const DeclarationPeriod> open)
+bool areDebtsStored(std::span<const DeclarationPeriod> open)
 {
     const std::optional<Question> question = questionAbout(open);
-    return !question || remembered.knows(*question, changesOfBooks());
+    const QList<qint64> changes = changesOfBooks();
+    if (!question)
+        return true;
+    if (!remembered.knows(*question, changes))
+        return false;
+    const DebtsOfYear &debts = remembered.get(*question, changes, [] { return DebtsOfYear(); });
+    return std::ranges::none_of(debts.periods, &DebtCorrections::changed);
 }
 
 bool ReadDebtsAhead(std::span<const DeclarationPeriod> open, QDeadlineTimer end)

@@ -29,7 +29,8 @@ struct DebtsOfYear {
 /// purchases. What closed ones missed is in the first open one after them, but for `leaveOut`. A firm that makes them
 /// itself gets none. Writes nothing.
 DebtsOfYear CorrectVatForBadDebts(std::span<const DeclarationPeriod> open, const std::set<int> &leaveOut = {});
-bool areDebtsKnown(std::span<const DeclarationPeriod> open); ///< the next question for them is answered at once
+/// The next question for them is answered at once, and the register has them already.
+bool areDebtsStored(std::span<const DeclarationPeriod> open);
 /// Reckons them while the user is idle, so that the next question for them is answered at once. It ends soon after
 /// `end`, and answers whether there is more to do.
 bool ReadDebtsAhead(std::span<const DeclarationPeriod> open, QDeadlineTimer end);

@@ -26,7 +26,7 @@ std::deque<std::function<void()>> readingBeforeVat7(int year)
         steps.emplace_back([year] { registersOfYear(year); });
     if (registers.areMissing(folder, year - 1))
         steps.emplace_back([year] { TaxedShareOf(session().firm().number, year - 1); });
-    if (const std::vector<DeclarationPeriod> open = planYear(year, WorkingDate()).open(); !areDebtsKnown(open))
+    if (const std::vector<DeclarationPeriod> open = planYear(year, WorkingDate()).open(); !areDebtsStored(open))
         steps.emplace_back([open] { CorrectVatForBadDebts(open); });
     return steps;
 }

@@ -8,6 +8,6 @@
 /// longer than a click may. It ends soon after `end`, and answers whether there is more to do.
 bool readDeclarationsAhead(QDeadlineTimer end);
 
-/// What isn't known yet of large books when the VAT-7's of a year are opened, because the user wasn't idle since they
-/// changed, or came here. Each step reads a part that a click can wait for.
+/// What is to be done for the VAT-7's of a year in large books before they can open within a click, because the user
+/// wasn't idle since the books changed, or because there are corrections to store. A click can wait for each step.
 std::deque<std::function<void()>> readingBeforeVat7(int year);
