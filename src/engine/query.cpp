@@ -124,10 +124,10 @@ std::vector<qint64> Query::Private::numbersOf(const QStringList &wanted, const Q
     QStringList names;
     for (const QString &column : wanted)
         names << quotedName(column);
-    // With a limit SQLite reads no table of whose columns none is wanted.
+    // With a limit, or sorted, SQLite reads no table of whose columns none is wanted. Both would sort slowly.
     const QString sql = "SELECT " + names.join(u',') + " FROM (" + text(query) + "\n) AS \"all\" WHERE " + where
         + quotedName(query.rowKey) + " BETWEEN :FirstRowKey AND :LastRowKey" + end
-        + (db.d().store->isServer() ? "" : " LIMIT -1");
+        + (end.isEmpty() && !db.d().store->isServer() ? " LIMIT -1" : "");
     for (const char *name : {"FirstRowKey", "LastRowKey"}) // they stand last, and each part has its own
         parameters.insert(foldedName(name), {});
     const QVariantList values = valuesFor(Statement(db, sql));

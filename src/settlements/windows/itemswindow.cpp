@@ -235,7 +235,7 @@ coalesce(B."Nr dowodu",A."Nr_faktury") AS "NrDokumentu",A."DataW",A."Termin",A."
     Query.order = {{"Termin"}, {"@I"}};
     if (SortField == "Kontrahent")
         Query.order.prepend({"IKontrah", SortDescending, keysBy("Skrot", contractors)});
-    else if (SortField == "NrDokumentu" && isAboutAll() && !isDatabaseOnServer())
+    else if (SortField == "NrDokumentu" && !longTable().isEmpty()) // few numbers are compared sooner than all read
         Query.order.prepend({"IDoc", SortDescending, keysBy("Nr dowodu", R"(firm."KSIEGA")")});
     else if (!SortField.isEmpty())
         Query.order.prepend({SortField, SortDescending});
@@ -297,6 +297,7 @@ Sums ItemsWindow::sumsOf(const QStringList &fields) const
         return T_frmQueryForm::sumsOf(fields);
     const PaymentSql payment = paymentSql("A");
     const bool hasMarks = Highlighted.count() > 0;
+    const bool isSummed = !hasMarks && !longTable().isEmpty(); // all that is unpaid may be late
     const QString until = R"(CASE WHEN coalesce(A."Paid",0)=0 THEN :Today ELSE A."Data" END)";
     const auto ofLate = [&](const QString &column) { // what was paid in time is added up together
         return R"(CASE WHEN A."Termin"<)" + until + " THEN " + column + " END,";
@@ -306,9 +307,9 @@ Sums ItemsWindow::sumsOf(const QStringList &fields) const
     bool anyMarked = false;
     for (const auto &[key, due, paidOn, toPay, paid, toPayForeign, paidForeign] :
          numbersOf<int, QDate, QDate, Currency, Currency, Currency, Currency>(
-             (hasMarks ? R"(A."@I",)" : ofLate(R"(A."@I")")) + ofLate(R"(A."Termin")") + ofLate(until)
+             (isSummed ? ofLate(R"(A."@I")") : R"(A."@I",)") + ofLate(R"(A."Termin")") + ofLate(until)
                  + R"(A."ToPay",A."Paid",)" + payment.toPay + ',' + payment.paid,
-             hasMarks ? NumberRows::Single : NumberRows::Summed)) {
+             isSummed ? NumberRows::Summed : NumberRows::Single)) {
         const bool isMarked = hasMarks && IsHighlighted(key);
         anyMarked = anyMarked || isMarked;
         if (anyMarked && !isMarked)
