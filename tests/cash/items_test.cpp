@@ -267,6 +267,19 @@ TEST_F(CashTest, WhatWasTypedBesideTheDocumentsStays)
     EXPECT_EQ(items(), "KP 1 1 10 ŻÓŁW 450 5 4");
 }
 
+/// What was paid in cash on its day, when the report is made up at the month's end.
+TEST_F(CashTest, AutomaticItemsKeepTheDayOfAPayment)
+{
+    const int open = invoice(Sale, "FV 1", "ŻÓŁW", 100), late = invoice(Sale, "FV 2", "ŻÓŁW", 50),
+              early = invoice(Sale, "FV 3", "ŻÓŁW", 30);
+    for (const auto &[payment, amount, day] : {std::tuple{late, 50, 8}, {early, 30, 7}})
+        payments.ChangePayments(payments.DocumentOf(payment), [&](const Payments &rows) {
+            return payInstalment(rows, payment, amount, {1}, {2013, 1, day}, payments.CashFormId());
+        });
+    BookAutomatically(cashReport(report(1, 31)), 0, {open, late, early});
+    EXPECT_EQ(items(), "KP 1 1 07 ŻÓŁW 30 0 1\nKP 2 1 08 ŻÓŁW 50 0 1\nKP 3 1 10 ŻÓŁW 100 0 1");
+}
+
 /// VAT that is settled by payments comes into the declaration of their day.
 TEST_F(CashTest, PaymentsThatChangeAClosedDeclarationAreAskedAbout)
 {
