@@ -254,7 +254,7 @@ void TSrDM::checkCard()
     numberAsset();
     if (!ImportMode)
         AskWithout(tblST,
-                   {{"KŚT", tblST["Rodzaj"].asInteger() == Intangible || tblST["@I_KST"].asInteger() != 0},
+                   {{"KŚT", tblST["Rodzaj"].asInteger() == Intangible || tblST["@I_KST"].asInteger() != 0, "@KST"},
                     {"Nr ewidencyjny", has("Nr ewidencyjny")},
                     {"Data przyjęcia", !valued || has("Data przyjecia")},
                     {"Wartość początkowa", valued || !toBeAccepted || tblST["Komplet"].asInteger() == Part},

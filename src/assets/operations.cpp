@@ -163,7 +163,8 @@ void TSrDM::checkOperation()
     if (changesValue(kind) && written && changesBooks())
         GoOnOnlyIfConfirmed("Dokonano już odpisów amortyzacyjnych! Kontynuować?");
     if (kind == Sale)
-        AskWithout(tblOperacST, {{"Wartość sprzedaży", !tblOperacST["WartoscSprz"].asCurrency().isZero()}});
+        AskWithout(tblOperacST,
+                   {{"Wartość sprzedaży", !tblOperacST["WartoscSprz"].asCurrency().isZero(), "WartoscSprz"}});
     if (isDisposal(kind))
         CheckDisposalMonthWriteOff();
 }

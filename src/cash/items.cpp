@@ -354,7 +354,7 @@ void TdtmKasa::checkItem()
                    {{"Nr dokumentu",
                      report.ofBank || tblKP.state() == DatasetState::Insert || !cashNumber(tblKP, false).isEmpty()},
                     {"Kontrahent", tblKP["@IKontrah"].asInteger() > 0},
-                    {"Opis", !cashDescription(tblKP).isEmpty()},
+                    {"Opis", !cashDescription(tblKP).isEmpty(), "Opis1"},
                     {"Suma obrotów", !received.isZero() || received != tblKP["Obrot_MA"].asCurrency()}});
     }
     tblKasy.EnsureOpen();

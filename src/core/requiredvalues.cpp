@@ -36,15 +36,25 @@ void RefuseWithout(const QzTable &row, RequiredValues values)
     RefuseWithout("oknie " + row.OutTableName(), values);
 }
 
+/// The column of a value, which its window calls by its name or label.
+static QString columnOf(const QzTable &row, const RequiredValue &value)
+{
+    const QString &name = value.field.isEmpty() ? value.name : value.field;
+    if (const Field *field = row.findField(name))
+        return field->name();
+    const auto &fields = row.fields();
+    const auto labelled = std::ranges::find_if(fields, [&](const auto &field) { return field->label() == name; });
+    return labelled == fields.end() ? QString() : (*labelled)->name();
+}
+
 void AskWithout(const QzTable &row, RequiredValues values)
 {
     try {
         AskWithout("oknie " + row.OutTableName(), values);
     } catch (AbortError &goesBack) { // to the first one that is missing
         for (const RequiredValue &value : values)
-            if (const QString field = value.field.isEmpty() ? value.name : value.field;
-                !value.given && goesBack.field.isEmpty() && row.findField(field))
-                goesBack.field = field;
+            if (!value.given && goesBack.field.isEmpty())
+                goesBack.field = columnOf(row, value);
         throw;
     }
 }

@@ -181,7 +181,9 @@ void PostChecks::askAboutMissing() const
         == Answer::Yes)
         return;
     ReenableCondWarning(number); // a "Nie" for ever would let no such sale be stored
-    throw AbortError();
+    AbortError goesBack;
+    goesBack.field = "Kontrahent";
+    throw goesBack;
 }
 
 void PostChecks::askAboutRest() const

@@ -176,12 +176,12 @@ void CorrectionNotes::checkNote()
 {
     const auto given = [this](const char *field) { return !NotyKoT[field].isNull(); };
     AskWithout(NotyKoT,
-               {{"Nabywca", given("Dane")},
-                {"Adresat", given("AdresatDane")},
+               {{"Nabywca", given("Dane"), "Dane"},
+                {"Adresat", given("AdresatDane"), "AdresatDane"},
                 {"Sprzedawca", given("Sprzedawca")},
-                {"Numer korygowanego dokumentu", given("NumerDoc")},
-                {"Data wystawienia korygowanego dokumentu", given("DataDoc")},
-                {"Data sprzedaży", given("DataSp")}});
+                {"Numer korygowanego dokumentu", given("NumerDoc"), "NumerDoc"},
+                {"Data wystawienia korygowanego dokumentu", given("DataDoc"), "DataDoc"},
+                {"Data sprzedaży", given("DataSp"), "DataSp"}});
     if (NotyKoT["Bledna"].value() == NotyKoT["Poprawna"].value())
         GoOnOnlyIfConfirmed("Treść korygowana i prawidłowa są jednakowe. Kontynuować?");
     if (!keepsNumber(NotyKoT))

@@ -23,7 +23,12 @@ TEST(RequiredValues, AreToldTogether)
     EXPECT_NO_THROW(AskWithout("POZYCJI wpisu", {{"Kwota", false}}));
     EXPECT_EQ(user.take(), "? Nieokreślone pola w POZYCJI wpisu:\r- Kwota\r\r\rKontynuować?");
     EXPECT_EQ(user.byDefault, Answer::No);
-    EXPECT_THROW(AskWithout(cash, {{"Kwota", false}}), AbortError);
+    try {
+        AskWithout(cash, {{"Od", true}, {"Nieznane", false}, {"Obrót Wn (+)", false}, {"Do", false}});
+        ADD_FAILURE() << "he didn't confirm";
+    } catch (const AbortError &goesBack) {
+        EXPECT_EQ(goesBack.field, "Obrot_WN") << "the first that has a field, by its label";
+    }
 }
 
 TEST(TableHelpers, ACloneStandsOnTheSameRow)

@@ -808,7 +808,12 @@ TEST_F(LedgerWindow, EnterStoresASaleWithoutContractor)
             entries.post();
             continue;
         }
-        EXPECT_THROW(entries.post(), AbortError);
+        try {
+            entries.post();
+            ADD_FAILURE() << "stored against his will";
+        } catch (const AbortError &goesBack) {
+            EXPECT_EQ(goesBack.field, "Kontrahent");
+        }
         entries.cancel();
     }
     EXPECT_FALSE(CondWarningEnabled(30));
