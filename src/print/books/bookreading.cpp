@@ -198,15 +198,21 @@ void BookReading::addFirstPage(Printout &printout)
 {
     ReadBook read = *m_read;
     const QDate begin = std::max(m_first, StartOfMonthDate(m_period.from));
+    const BookStart start = startOfFirm();
+    const bool mayBeginLater = std::max(start.year, start.business.year()) >= m_period.from.year();
     std::vector<BookPage> pages;
-    const auto isFull = [&] {
-        return !pages.empty() && pages.front().first + size_t(pages.front().count) < read.entries.size();
-    };
     QDate next = begin;
-    for (int days = 1; !isFull() && next <= m_last; days *= 4) {
+    const auto isKnown = [&] {
+        if (pages.empty())
+            return false;
+        const BookPage &first = pages.front();
+        const bool isMonthRead = next > first.month.LastDayDate() && (!read.entries.empty() || !mayBeginLater);
+        return isMonthRead || first.first + size_t(first.count) < read.entries.size();
+    };
+    for (int days = 1; !isKnown() && next <= m_last; days = std::min(4 * days, 31)) {
         const QDate used =
             isVatRegister(read.heading.book) ? nextUsedDay(next, "KSIEGVAT", "Data Vat") : nextUsedDay(next);
-        const QDate end = lastOf(used, days);
+        const QDate end = std::min(lastOf(used, days), EndOfMonthDate(used)); // a page holds one month
         read.add(next, end, m_pageLines);
         pages = cutPages(read.entries, rulesFor(read.entries));
         next = end.addDays(1);

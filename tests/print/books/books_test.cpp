@@ -152,6 +152,9 @@ TEST(LargeBooks, ShowTheirFirstPageBeforeTheRestIsRead)
         EXPECT_TRUE(after != before);
         EXPECT_EQ(printout.firstFile() == file, after.front() == first) << "what is on the screen stays there";
     }
+    const Printout empty = makeBook(Book::TaxiVat, year, {}, ReadOn::Some);
+    ASSERT_FALSE(empty.isWhole());
+    EXPECT_EQ(pages(empty), pages(makeBook(Book::TaxiVat, year, {})).mid(0, 1));
 }
 
 /// They are written when somebody turns to them: by then another firm may be at work.
