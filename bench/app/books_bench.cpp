@@ -23,6 +23,7 @@
 #include "vat/vatdeclarations.h"
 #include <QCoreApplication>
 #include <QElapsedTimer>
+#include <QThreadPool>
 #include <benchmark/benchmark.h>
 #include <memory>
 
@@ -34,7 +35,12 @@ namespace {
 class FirstSheet : public PrintoutViewer {
 public:
     FirstSheet() : m_before(setPrintoutViewer(this)) { }
-    ~FirstSheet() override { setPrintoutViewer(m_before); }
+    ~FirstSheet() override
+    {
+        setPrintoutViewer(m_before);
+        shown.reset();
+        QThreadPool::globalInstance()->waitForDone(); // nobody is as quick as the next case here
+    }
     bool showsFirstPage() const override { return true; }
     void show(Printout printout) override
     {
@@ -181,14 +187,10 @@ void printSumsOfContractors()
 /// What each column of the ledger gets by contractors, from the window "Pozycje księgi".
 void printSumsOfPositions()
 {
-    TdtmKsiega &ledger = dataModule<TdtmKsiega>();
-    ledger.tblKsgPoz.close();
-    ledger.UnbindPositions();
-    ledger.tblKsgPoz.EnsureOpen();
     const StatementDefinition statement{.columns = {{"Kolumna"}, {"Kontrahent"}, {"Netto"}},
                                         .groups = {{"Kolumna"}},
                                         .merged = {"Kolumna", "Kontrahent"}};
-    if (auto printout = printStatement(statement, {ledger.tblKsgPoz}))
+    if (auto printout = printStatement(statement, {dataModule<TdtmKsiega>().tblKsgPoz}))
         ShowPrintout(std::move(*printout));
 }
 
@@ -213,10 +215,9 @@ void printListOfEntries()
     ShowGridList(*entries, {.title = {"KSIĘGA"}});
 }
 
-/// The ledger's window shows the entries of the period of work.
-void showPeriod(bool only)
+/// A window of the ledger shows the rows of the period of work.
+void showPeriod(QzTable &rows, bool only)
 {
-    QzTable &rows = dataModule<TdtmKsiega>().tblKsiega;
     const WorkDates &dates = session().dates();
     rows.setSqlLayer("period", only ? R"("Data wpisu" BETWEEN ? AND ?)" : "", {dates.periodBegin, dates.periodEnd});
 }
@@ -224,7 +225,16 @@ void showPeriod(bool only)
 void openPeriod()
 {
     openLedger();
-    showPeriod(true);
+    showPeriod(dataModule<TdtmKsiega>().tblKsiega, true);
+}
+
+void openPositions()
+{
+    TdtmKsiega &ledger = dataModule<TdtmKsiega>();
+    ledger.tblKsgPoz.close();
+    ledger.UnbindPositions();
+    showPeriod(ledger.tblKsgPoz, true);
+    ledger.tblKsgPoz.EnsureOpen();
 }
 
 struct Wait {
@@ -262,7 +272,7 @@ const Wait waits[]{
     {"statement/year", 0, printStatementOfEntries, openPeriod},
     {"statement/contractors", 0, printSumsOfContractors, openPeriod},
     {"statement/contractorsEver", 0, printSumsOfContractors},
-    {"statement/positions", 0, printSumsOfPositions},
+    {"statement/positions", 0, printSumsOfPositions, openPositions},
     {"statement/conditions", 0, printLargeEntries, openPeriod},
     {"statement/ever", 0, printStatementOfEntries},
     {"list/year", 0, printListOfEntries, openPeriod},
@@ -313,7 +323,7 @@ const bool registered = [] {
                         state.counters["documents"] = double(viewer.shown->documents().size());
                     }
                     entries.reset();
-                    showPeriod(false);
+                    showPeriod(dataModule<TdtmKsiega>().tblKsiega, false);
                 })
                 ->Iterations(1)
                 ->MeasureProcessCPUTime()
