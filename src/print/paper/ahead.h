@@ -7,7 +7,6 @@
 #include <functional>
 #include <future>
 #include <memory>
-#include <optional>
 
 /// Works on many things with all processors, a few ahead of the one that is asked for: memory holds only those few.
 /// Whoever loses interest needn't wait for what is being made.
@@ -31,14 +30,18 @@ public:
             begin();
         return take();
     }
-    /// The same for who doesn't wait: nothing while it is being made. Each call begins one more at most.
-    std::optional<Result> nextIfMade()
+    /// For who doesn't wait: whether `take` answers at once. Each call begins one more at most.
+    bool isNextMade()
     {
         if (mayBegin())
             begin();
-        if (m_running.front().wait_for(std::chrono::seconds(0)) != std::future_status::ready)
-            return {};
-        return take();
+        return m_running.front().wait_for(std::chrono::seconds(0)) == std::future_status::ready;
+    }
+    Result take()
+    {
+        std::future<Result> result = std::move(m_running.front());
+        m_running.pop_front();
+        return result.get();
     }
 
 private:
@@ -52,12 +55,6 @@ private:
         auto task = std::make_shared<std::packaged_task<Result()>>(m_taskOf(m_begun++));
         m_running.push_back(task->get_future());
         QThreadPool::globalInstance()->start([task] { (*task)(); });
-    }
-    Result take()
-    {
-        std::future<Result> result = std::move(m_running.front());
-        m_running.pop_front();
-        return result.get();
     }
 
     size_t m_count;

@@ -168,11 +168,9 @@ bool Sheets::countOn(int document)
                                                   [this](size_t place) { return taskOf(*m_counted[place]); });
         m_next = 0;
     }
-    for (const QDeadlineTimer end(10); m_next < m_counted.size() && !end.hasExpired();) {
-        std::optional<Packed> packed = m_ahead->nextIfMade();
-        if (!packed)
-            break;
-        m_pages[m_counted[m_next++]->file] = std::move(*packed);
+    for (const QDeadlineTimer end(10); m_next < m_counted.size() && !end.hasExpired() && m_ahead->isNextMade();) {
+        const QString &file = m_counted[m_next++]->file; // whose turn it was, also when it can't be laid out
+        m_pages[file] = m_ahead->take();
     }
     const bool going = m_next < m_counted.size();
     if (!going)

@@ -224,6 +224,29 @@ TEST(Sheets, CountOnWhileTheFirstPageIsRead)
     EXPECT_EQ(sheets.run({}).total, 6);
 }
 
+TEST(Sheets, KeepTheirPlacesBehindAPageThatCannotBeLaidOut)
+{
+    Printout printout(761);
+    for (const QByteArray &text : {QByteArray("<TABLE><TR><TD>").repeated(30), QByteArray("a"),
+                                   QByteArray("<DIV style=\"page-break-after:always\">a</DIV>b")}) {
+        Page page(printout, "_li", 1, int(printout.document(1).pages.size()) + 1);
+        page.line(Html::markup(text));
+        page.save();
+    }
+    Sheets sheets(printout);
+    int refused = 0;
+    for (bool isMore = true; isMore;) {
+        try {
+            isMore = sheets.countOn(0);
+        } catch (const Error &) {
+            ++refused;
+        }
+    }
+    EXPECT_EQ(refused, 1);
+    EXPECT_EQ(sheets.laidOut(printout.documents()[0].pages[1]).sheetCount(), 1);
+    EXPECT_EQ(sheets.laidOut(printout.documents()[0].pages[2]).sheetCount(), 2);
+}
+
 /// What the system refuses must not look printed.
 TEST(PrintQueue, ThatIsNotThereIsAnError)
 {
