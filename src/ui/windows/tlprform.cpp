@@ -391,6 +391,15 @@ void TLPRForm::viewEntry()
     SetActivePage(Pozycja);
 }
 
+/// Opens the page behind a tab of the entry on which the control lies.
+static void showPageOf(const QWidget &control, const QWidget &entry)
+{
+    for (QWidget *page = control.parentWidget(); page != &entry; page = page->parentWidget())
+        if (auto *tabs = qobject_cast<QTabWidget *>(page->parentWidget()->parentWidget());
+            tabs && control.isVisibleTo(page))
+            tabs->setCurrentWidget(page);
+}
+
 /// What can't be stored yet, or isn't to be, is typed on where it was left.
 void TLPRForm::OkBtnClick()
 {
@@ -405,8 +414,11 @@ void TLPRForm::OkBtnClick()
         for (QWidget *widget : PGroupBox->findChildren<QWidget *>()) // to the field that was left empty
             if (const auto *control = dynamic_cast<DBControl *>(widget); control
                 && (error.kind == ErrorKind::FieldRequired || error.kind == ErrorKind::Aborted)
-                && control->dataSource() == &Source && control->fieldName() == error.field && canTakeFocus(*widget))
-                widget->setFocus();
+                && control->dataSource() == &Source && !error.field.isEmpty() && control->fieldName() == error.field) {
+                showPageOf(*widget, *PGroupBox);
+                if (canTakeFocus(*widget))
+                    widget->setFocus();
+            }
         throw;
     }
 }

@@ -57,6 +57,9 @@ TEST_F(DocumentsWindowTest, ADocumentIsTypedAndBooked)
     fill({"zwrot", "100", "8", ""});
     picture(window, "2-new");
     EXPECT_EQ(doubledMnemonics(*window.Pozycja), "");
+    user.answer(Answer::No);
+    press(Qt::Key_PageDown, Qt::AltModifier);
+    EXPECT_EQ(focused()->objectName(), "Tresc") << "behind another tab";
     user.answer(Answer::Yes); // without its text
     press(Qt::Key_PageDown, Qt::AltModifier);
     EXPECT_THAT(user.take().toStdString(), HasSubstr("- Treść"));
