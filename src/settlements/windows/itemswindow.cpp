@@ -224,7 +224,7 @@ void ItemsWindow::RunQuery()
     const PaymentSql payment = paymentSql("A");
     Query.close();
     Query.sql = {R"(SELECT A."@I",A."@IDoc" AS "IDoc",A."@IKontrah" AS "IKontrah",C."Skrot" AS "Kontrahent",A."Rodzaj",
-coalesce(B."Nr dowodu",A."Nr_faktury") AS "NrDokumentu",A."DataW",A."Termin",A."ToPay",A."Paid",)"
+coalesce(B."Nr dowodu",A."Nr_faktury") COLLATE polish AS "NrDokumentu",A."DataW",A."Termin",A."ToPay",A."Paid",)"
                      + shownAmount(payment.toPay) + R"( AS "ToPayWaluta",)" + shownAmount(payment.paid)
                      + R"( AS "PaidWaluta",)" + codeSql(payment.currency) + R"( AS "Waluta",A."Data",A."KP",)"
                      + marksSql(),

@@ -313,6 +313,19 @@ TEST_F(SettlementWindows, RowsAreFoundAndSortedByTheirMarks)
     window.close();
 }
 
+/// A few numbers are sorted by the database, and those of all documents here.
+TEST_F(SettlementWindows, DocumentNumbersStandInPolishOrder)
+{
+    for (const auto &[entry, number] : {std::pair{1, "Z 3"}, {2, "Ł 2"}, {3, "lis 1"}})
+        database().exec(R"(UPDATE firm."KSIEGA" SET "Nr dowodu"=?2 WHERE "@I"=?1)", {entry, number});
+    TfrmRozrach window;
+    window.SetContractor(7);
+    showAndActivate(window);
+    window.FGrid->titleClick("NrDokumentu");
+    EXPECT_EQ(column(window.Query, "NrDokumentu"), (QStringList{"lis 1", "Ł 2", "Z 3"}));
+    window.close();
+}
+
 TEST_F(SettlementWindows, WhatWasPaidMeanwhileIsGone)
 {
     TfrmWindykacja window;
