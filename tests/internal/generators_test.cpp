@@ -301,6 +301,12 @@ TEST_F(DifferencesTest, APaymentThatMovesToAnotherMonthStaysCounted)
     }
     EXPECT_EQ(document(MakeExchangeDifferences(month(2014, 4))),
               "2/2014 2014-04-30 4 5 8 - pozost.przych. / 7 5 z dokumentów sprzedaży");
+
+    documents.tblDowWew.EnsureOpen();
+    ASSERT_TRUE(documents.tblDowWew.Locate("Nr kolejny", {1}));
+    documents.tblDowWew.remove();
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("innego dowodu: nr 2/2014 z dnia 30-04-2014."))
+        << "which doesn't have it";
 }
 
 // --- Costs of unpaid purchases
