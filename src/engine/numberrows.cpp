@@ -103,6 +103,18 @@ QList<QVariantList> keyStretches(Database &database, const QString &longTable, c
     return parts;
 }
 
+QList<QVariantList> dayParts(const Database &database, QDate from, QDate to)
+{
+    if (database.d().store->isServer() || !from.isValid() || !to.isValid())
+        return {{from, to}};
+    constexpr int most = 120;
+    const qint64 days = from.daysTo(to) / most + 1;
+    QList<QVariantList> parts;
+    for (QDate first = from; first <= to; first = first.addDays(days))
+        parts.push_back({first, std::min(first.addDays(days - 1), to)});
+    return parts;
+}
+
 qint64 firstLetters(std::string_view text)
 {
     qint64 letters = 0;

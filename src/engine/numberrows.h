@@ -33,6 +33,9 @@ QList<QVariantList> keyParts(const Database &database, const QList<int> &keys);
 /// all keys where a server answers, and without a table.
 QList<QVariantList> keyStretches(Database &database, const QString &longTable, const QVariantList &values);
 
+/// These days as such parts, each for `BETWEEN ?1 AND ?2`. One part where a server answers.
+QList<QVariantList> dayParts(const Database &database, QDate from, QDate to);
+
 qint64 firstLetters(std::string_view text);
 
 template <typename T> constexpr char numberType()

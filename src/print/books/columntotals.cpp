@@ -6,11 +6,12 @@
 #include "core/sharedfiles.h"
 #include "core/typedrows.h"
 #include "data/dm.h"
-#include "engine/typedcolumns.h"
+#include "engine/numberrows.h"
 #include "ledger/columns.h"
 #include "ledger/offers.h"
 #include "print/books/longtable.h"
 #include "print/books/summaries.h"
+#include <QHash>
 #include <QSet>
 #include <map>
 
@@ -84,24 +85,35 @@ std::map<int, ColumnTotals> readTotals(const ListedFirm &firm, const char *key)
             shown << one.columns.front();
     // A server adds up sooner than it sends every row; SQLite would sort them all first.
     const bool sums = isDatabaseOnServer();
-    Statement row(database(),
-                  QString("SELECT %1,p.\"Kolumna\",%2 FROM %3.\"KSIEGA\" k JOIN %3.\"KSIEGPOZ\" p ON "
-                          "p.\"@IKsiega\"=k.\"@I\" WHERE k.\"Data wpisu\" BETWEEN ?1 AND ?2%4")
-                      .arg(key, sums ? R"(sum(p."Netto"),count(DISTINCT k."@I"))" : R"(p."Netto",k."@I")", schema,
-                           sums ? " GROUP BY 1,2" : R"( ORDER BY k."Data wpisu",k."@I")"));
-    row.bindAll({session().dates().periodBegin, session().dates().periodEnd});
-    std::map<int, ColumnTotals> groups;
-    std::map<std::pair<int, int>, int> lastEntries; ///< whose positions come one after the other
-    while (row.step()) {
-        const int group = int(row.integer(0)), column = int(row.integer(1)), entry = int(row.integer(3));
-        ColumnTotals &totals = groups[group];
-        if (isNullAt(row, 1) || !shown.contains(column))
-            continue;
-        totals.net[column] += amountAt(row, 2);
+    const QString sql = QString(R"(SELECT %1,p."Kolumna",%2 FROM %3."KSIEGA" AS k
+                                   JOIN %3."KSIEGPOZ" AS p ON p."@IKsiega"=k."@I"
+                                   WHERE k."Data wpisu" BETWEEN ?1 AND ?2 %4)")
+                            .arg(key, sums ? R"(sum(p."Netto"),count(DISTINCT k."@I"))" : R"(p."Netto",k."@I")", schema,
+                                 sums ? "GROUP BY 1,2" : R"(ORDER BY k."Data wpisu",k."@I")");
+    struct Cell {
+        Currency net;
+        int entries = 0;
+        int last = 0; ///< entry, whose positions come one after the other
+    };
+    constexpr int noColumn = -1;
+    QHash<std::pair<int, int>, Cell> cells; ///< by group and column
+    const WorkDates &dates = session().dates();
+    for (const auto &[group, column, net, entry] : numberRows<int, std::optional<int>, Currency, int>(
+             database(), sql, dayParts(database(), dates.periodBegin, dates.periodEnd))) {
+        Cell &cell = cells[{group, column.value_or(noColumn)}];
+        cell.net += net;
         if (sums)
-            totals.entries += entry;
-        else if (std::exchange(lastEntries[{group, column}], entry) != entry)
-            ++totals.entries;
+            cell.entries += entry;
+        else if (std::exchange(cell.last, entry) != entry)
+            ++cell.entries;
+    }
+    std::map<int, ColumnTotals> groups;
+    for (const auto &[place, cell] : cells.asKeyValueRange()) {
+        ColumnTotals &totals = groups[place.first];
+        if (!shown.contains(place.second))
+            continue;
+        totals.net[place.second] += cell.net;
+        totals.entries += cell.entries;
     }
     return groups;
 }

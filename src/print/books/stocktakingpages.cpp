@@ -25,23 +25,21 @@ std::vector<Stocktaking> stocktakings(QDate from, QDate to)
     return taken;
 }
 
-/// Net amounts by ledger column. Those of a year are known by days.
+QDate firstEntry(QDate from, QDate to)
+{
+    return database()
+        .value(R"(SELECT min("Data wpisu") FROM firm."KSIEGA" WHERE "Data wpisu" BETWEEN ?1 AND ?2)", {from, to})
+        .toDate();
+}
+
+/// Net amounts by ledger column. Those of each year are known by days.
 std::map<int, Currency> columnSums(QDate from, QDate to)
 {
     std::map<int, Currency> sums;
-    if (from.year() == to.year()) {
-        for (const auto &[place, net] : daySumsOf(database().firmFolder(), from.year()))
+    for (QDate day = firstEntry(from, to); day.isValid(); day = firstEntry(QDate(day.year() + 1, 1, 1), to))
+        for (const auto &[place, net] : daySumsOf(database().firmFolder(), day.year()))
             if (DateInRange(place.first, from, to))
                 sums[place.second] += net;
-        return sums;
-    }
-    for (const auto &[column, net] : rowsOf<int, Currency>(
-             R"(SELECT p."Kolumna", sum(p."Netto") FROM firm."KSIEGA" k JOIN firm."KSIEGPOZ" p ON p."@IKsiega"=k."@I"
-                WHERE p."Kolumna" IN )"
-                 + (ledgerCostColumns | LedgerColumns{goodsSoldColumn, otherRevenueColumn}).sql()
-                 + R"( AND k."Data wpisu" BETWEEN ? AND ? GROUP BY p."Kolumna")",
-             {from, to}))
-        sums[column] = net;
     return sums;
 }
 

@@ -139,6 +139,32 @@ TEST_F(Summaries, ShowTheSumsOfThePeriod)
     EXPECT_TRUE(viewer.text().contains("Pierwsza"));
 }
 
+/// Over several years, also of entries without an event, and none of those without a date.
+TEST_F(Summaries, AddUpEachEntryOfSeveralYearsOnce)
+{
+    for (const char *table : {"KSIEGPOZ", "KSIEGVAT", "KSIEGA"})
+        storeUncounted(QString(R"(DELETE FROM firm."%1")").arg(table));
+    storeUncounted(R"(INSERT INTO firm."ZDARZEN"("@I","Zdarzenie") VALUES(77,'Dach'))");
+    storeUncounted(R"(INSERT INTO firm."KSIEGA"("@I","Data wpisu","@IZdarzenie1") VALUES
+                      (1,'2023-01-01',77),(2,'2024-12-31',NULL),(3,NULL,77),(4,'2024-05-05',77),(5,'2022-12-31',77))");
+    storeUncounted(R"(INSERT INTO firm."KSIEGPOZ"("@I","@IKsiega","Kolumna","Netto")
+                      VALUES(1,1,6,100),(2,1,9,5),(3,1,6,50),(4,2,9,20.3),(5,3,6,1000),(6,4,6,-30.1),(7,5,6,7),
+                            (8,4,NULL,900))");
+    session().setDates({.date = {2024, 6, 30},
+                        .periodBegin = {2023, 1, 1},
+                        .periodEnd = {2024, 12, 31},
+                        .periodKind = FromTo,
+                        .year = 2024});
+    PrintColumnsByContract(ColumnsBy::Event);
+    EXPECT_TRUE(
+        viewer.text().endsWith("20,30 20,30 1 Dach 119,90 119,90 5,00 124,90 3 RAZEM 119,90 119,90 25,30 145,20 4"))
+        << viewer.text();
+    PrintRemanentSummary(false);
+    EXPECT_TRUE(viewer.text().contains("(7+8) 119,90")
+                && viewer.text().endsWith(" 25,30 DOCHÓD (Przychód-Koszty) 94,60"))
+        << viewer.text();
+}
+
 /// So that the first is there at once, however long the list is.
 TEST_F(Summaries, OfRevenueAndExpenseFillASheetWithEachFile)
 {
