@@ -203,6 +203,19 @@ void printLargeEntries()
         ShowPrintout(std::move(*printout));
 }
 
+const QDate booksBegin(lastYear - 4, 1, 1);
+
+/// A firm that began to work with its first entry: a register without any has no first page before that is known.
+void beginWithBooks()
+{
+    database().exec(R"(UPDATE bin."FIRM" SET "Data rozp. działalności"=?1)", {booksBegin});
+}
+
+void printSinceBeginning(Book book)
+{
+    PrintVatRegister(book, {.from = booksBegin, .to = QDate(lastYear, 12, 31)});
+}
+
 std::unique_ptr<GridWindow> entries; ///< while it is printed
 
 /// "Wydruk listy" of the ledger's window, once its title is typed.
@@ -260,6 +273,11 @@ const Wait waits[]{
     {"columnsByEvent/year", 0, [] { PrintColumnsByContract(ColumnsBy::Event); }},
     {"columnsByContract/year", 0, [] { PrintColumnsByContract(ColumnsBy::Contract); }},
     {"stocktakings/year", 0, [] { PrintRemanentSummary(true); }},
+    {"columnsByEvent/ever", everything, [] { PrintColumnsByContract(ColumnsBy::Event); }},
+    {"columnsByContract/ever", everything, [] { PrintColumnsByContract(ColumnsBy::Contract); }},
+    {"stocktakings/ever", everything, [] { PrintRemanentSummary(true); }},
+    {"emptyRegister/ever", 0, [] { printSinceBeginning(Book::TaxiVat); }, beginWithBooks},
+    {"emptyRates/ever", 0, [] { printSinceBeginning(Book::OtherPurchaseRates); }, beginWithBooks},
     {"taxedShare/year", 0, PrintTaxedShare},
     {"entryCounts/year", 0, [] { PrintEntryCounts({listedFirm()}); }},
     {"turnover/year", 0, [] { PrintTurnoverOfFirms({listedFirm()}); }},

@@ -210,10 +210,12 @@ void BookReading::addFirstPage(Printout &printout)
         return isMonthRead || first.first + size_t(first.count) < read.entries.size();
     };
     for (int days = 1; !isKnown() && next <= m_last; days = std::min(4 * days, 31)) {
-        const QDate used =
-            isVatRegister(read.heading.book) ? nextUsedDay(next, "KSIEGVAT", "Data Vat") : nextUsedDay(next);
+        const QDate used = !isVatRegister(read.heading.book) ? nextUsedDay(next)
+            : mayBeginLater && read.entries.empty()
+            ? firstRegisterDay(read.heading.book, next, m_last, read.heading.options)
+            : nextUsedDay(next, "KSIEGVAT", "Data Vat");
         const QDate end = std::min(lastOf(used, days), EndOfMonthDate(used)); // a page holds one month
-        read.add(next, end, m_pageLines);
+        read.add(used, end, m_pageLines);
         pages = cutPages(read.entries, rulesFor(read.entries));
         next = end.addDays(1);
     }

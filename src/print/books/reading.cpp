@@ -4,6 +4,7 @@
 #include "core/opendatabase.h"
 #include "core/qztable.h"
 #include "core/settings.h"
+#include "engine/numberrows.h"
 #include "engine/readtogether.h"
 #include "engine/typedcolumns.h"
 #include "ledger/carpurpose.h"
@@ -45,6 +46,7 @@ constexpr int entryColumnCount = 6;
 const QString registerColumns = entryColumns + R"(o."Skrot", o."Nip", k."Data wystawienia", k."Data otrzymania",
     k."Data otrzym./sprzed.", k."Data sprzedazy", k."Paragon_fiskalny", )";
 constexpr int registerColumnCount = entryColumnCount + 7;
+const QString registerRows = R"( FROM firm."KSIEGVAT" v JOIN firm."KSIEGA" k ON k."@I"=v."@IKsiega")";
 
 QString entryJoins()
 {
@@ -218,7 +220,7 @@ template <class Add> std::vector<BookEntry> readEntries(Statement &rows, bool sh
 
 std::vector<BookEntry> readVatRows(Book book, QDate from, QDate to, const RegisterOptions &options)
 {
-    Select select{R"( FROM firm."KSIEGVAT" v JOIN firm."KSIEGA" k ON k."@I"=v."@IKsiega")" + entryJoins(), {}, {}};
+    Select select{registerRows + entryJoins(), {}, {}};
     addRowsOfBook(select, book, options);
     addRowsOfOptions(select, from, to, options);
 
@@ -273,7 +275,35 @@ std::vector<BookEntry> readVatRows(Book book, QDate from, QDate to, const Regist
     return entries;
 }
 
+/// Leaves out most rows of which `partOf` leaves nothing: those whose positions all belong to the other register.
+void addPartOfGoods(Select &select, bool goods)
+{
+    select.add(QString(R"((k."Rodzaj"=%1 OR NOT EXISTS (SELECT 1 FROM firm."KSIEGPOZ" p WHERE %2)
+                           OR EXISTS (SELECT 1 FROM firm."KSIEGPOZ" p WHERE %2
+                                      AND (coalesce(p."Kolumna",0) %3 OR coalesce(p."Netto",0)<=0))))")
+                   .arg(int(EntryKind::EuAcquisition))
+                   .arg(R"(p."@IKsiega"=v."@IKsiega" AND coalesce(p."Vat%",0)=coalesce(v."Vat%",0)
+                           AND coalesce(p."Cel",0)=coalesce(v."Cel",0)
+                           AND coalesce(p."@IRejestr",0)=coalesce(v."@IRejestr",0))",
+                        (goods ? "IN " : "NOT IN ") + goodsColumns.sql()));
+}
+
 } // namespace
+
+QDate firstRegisterDay(Book book, QDate from, QDate to, const RegisterOptions &options)
+{
+    Select select{registerRows, {}, {}};
+    addRowsOfOptions(select, from, to, options);
+    addRowsOfBook(select, book, options);
+    if (book == Book::GoodsPurchaseRates || book == Book::OtherPurchaseRates)
+        addPartOfGoods(select, book == Book::GoodsPurchaseRates);
+    QList<QVariantList> parts = dayParts(database(), from, to);
+    for (QVariantList &part : parts)
+        part += select.values.sliced(part.size());
+    const auto days =
+        numberRows<QDate>(database(), select.sql(R"(v."Data Vat")", R"(v."Data Vat")") + " LIMIT 1", parts);
+    return days.empty() ? to : std::get<0>(days.front());
+}
 
 std::vector<BookEntry> readBook(Book book, QDate from, QDate to, const RegisterOptions &options)
 {

@@ -152,9 +152,21 @@ TEST(LargeBooks, ShowTheirFirstPageBeforeTheRestIsRead)
         EXPECT_TRUE(after != before);
         EXPECT_EQ(printout.firstFile() == file, after.front() == first) << "what is on the screen stays there";
     }
-    const Printout empty = makeBook(Book::TaxiVat, year, {}, ReadOn::Some);
-    ASSERT_FALSE(empty.isWhole());
-    EXPECT_EQ(pages(empty), pages(makeBook(Book::TaxiVat, year, {})).mid(0, 1));
+    // Registers with no entry, and with their first one in September.
+    const auto expectFirstPages = [&] {
+        for (const Book book : {Book::TaxiVat, Book::GoodsPurchaseRates, Book::OtherPurchaseRates}) {
+            const Printout begun = makeBook(book, year, {}, ReadOn::Some);
+            EXPECT_FALSE(begun.isWhole());
+            EXPECT_EQ(pages(begun), pages(makeBook(book, year, {})).mid(0, 1)) << int(book);
+        }
+    };
+    expectFirstPages();
+    database().exec(R"(UPDATE bin."FIRM" SET "Data rozp. działalności"=? WHERE "@I"=1)", {QDate(2024, 1, 1)});
+    expectFirstPages();
+    database().exec(R"(UPDATE firm."KSIEGPOZ" SET "Kolumna"=13 WHERE "Kolumna"=9 AND "@IKsiega" IN
+                       (SELECT "@I" FROM firm."KSIEGA" WHERE "Data wpisu"='2024-09-10'))");
+    database().exec(R"(UPDATE firm."KSIEGA" SET "Rodzaj"=15 WHERE "Rodzaj"=1 AND "Data wpisu"='2024-09-10')");
+    expectFirstPages();
 }
 
 /// They are written when somebody turns to them: by then another firm may be at work.
