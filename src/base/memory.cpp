@@ -8,7 +8,7 @@
 
 void useLargePages()
 {
-    constexpr int growth = 256 << 20, apart = 32 << 20; // bytes; larger pieces are taken and given back one by one
+    constexpr int growth = 512 << 20, apart = 32 << 20; // bytes; larger pieces are taken and given back one by one
     constexpr std::uintptr_t page = 2 << 20;
     if (mallopt(M_MMAP_THRESHOLD, apart) == 0 || mallopt(M_TOP_PAD, growth) == 0)
         return;

@@ -265,7 +265,7 @@ private:
             all.bindAll(where.values).step();
             answers.push_back(all.value(0).toByteArray());
         }
-        std::vector<int> keys = keysIn(answers);
+        std::vector<int> keys = joined<int>(answers);
         return keys.size() > few ? std::nullopt : std::optional(std::move(keys));
     }
 

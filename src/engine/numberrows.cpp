@@ -2,6 +2,7 @@
 
 #include "engine/database_p.h"
 #include "engine/readtogether.h"
+#include "engine/slices.h"
 #include "engine/typedcolumns.h"
 
 static qint64 numberAt(const Statement &row, int column, char type)
@@ -69,15 +70,9 @@ std::vector<qint64> numbersIn(Database &database, const QString &sql, const QByt
                                types, parts);
 
     const auto function = QLatin1String(which == NumberRows::Summed ? "summed_numbers" : "numbers");
-    std::vector<qint64> numbers;
-    for (const QByteArray &answer : answersTo(
-             database,
-             rows + QStringLiteral("%1('%2',%3) FROM \"rows\"").arg(function, QLatin1String(types), columns.join(u',')),
-             parts)) {
-        const auto *first = reinterpret_cast<const qint64 *>(answer.constData());
-        numbers.insert(numbers.end(), first, first + answer.size() / qsizetype(sizeof(qint64)));
-    }
-    return numbers;
+    const QString select =
+        QStringLiteral("%1('%2',%3) FROM \"rows\"").arg(function, QLatin1String(types), columns.join(u','));
+    return joined<qint64>(answersTo(database, rows + select, parts));
 }
 
 QList<QVariantList> keyParts(const Database &database, const QList<int> &keys)

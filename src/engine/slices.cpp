@@ -112,15 +112,3 @@ std::vector<QByteArray> Slices::read(const QString &select, const QString &end) 
     }
     return m_database.d().store->readParts(parts);
 }
-
-std::vector<int> keysIn(const std::vector<QByteArray> &answers)
-{
-    qsizetype size = 0;
-    for (const QByteArray &bytes : answers)
-        size += bytes.size();
-    std::vector<int> keys(size_t(size) / sizeof(int));
-    char *end = reinterpret_cast<char *>(keys.data());
-    for (const QByteArray &bytes : answers)
-        end = std::copy(bytes.begin(), bytes.end(), end);
-    return keys;
-}

@@ -45,5 +45,17 @@ private:
     std::vector<Condition> m_slices;
 };
 
-/// The keys that SQL's `listed` answered, one part after the other.
-std::vector<int> keysIn(const std::vector<QByteArray> &answers);
+/// The numbers that SQL's `listed` or `numbers` answered, one part after the other.
+template <class Number> std::vector<Number> joined(const std::vector<QByteArray> &answers)
+{
+    size_t size = 0;
+    for (const QByteArray &bytes : answers)
+        size += size_t(bytes.size()) / sizeof(Number);
+    std::vector<Number> numbers;
+    numbers.reserve(size);
+    for (const QByteArray &bytes : answers) {
+        const auto *first = reinterpret_cast<const Number *>(bytes.constData());
+        numbers.insert(numbers.end(), first, first + bytes.size() / qsizetype(sizeof(Number)));
+    }
+    return numbers;
+}

@@ -129,7 +129,7 @@ static std::vector<int> keysOf(Database &db, const QString &sql, const QVariantL
     }
     Statement all(db, QStringLiteral("WITH \"rows\"(\"key\") AS (%1) SELECT listed(\"key\") FROM \"rows\"").arg(sql));
     all.bindAll(values).step();
-    return keysIn({all.value(0).toByteArray()});
+    return joined<int>({all.value(0).toByteArray()});
 }
 
 /// Some lists stay empty until somebody asks for rows.
@@ -177,7 +177,7 @@ std::optional<std::vector<int>> Table::Private::keysBySlices(const Condition &wh
             continue;
         if (!sortedBy.isEmpty() && order().descending)
             slices->reverse();
-        std::vector<int> keys = keysIn(slices->read(
+        std::vector<int> keys = joined<int>(slices->read(
             QStringLiteral("WITH \"rows\"(\"key\") AS (SELECT %1 FROM %2").arg(key, table),
             (sortedBy.isEmpty() ? QString() : orderSql()) + QStringLiteral(") SELECT listed(\"key\") FROM \"rows\"")));
         if (sortedBy.isEmpty())
@@ -575,7 +575,7 @@ std::vector<int> Table::rowsWhere(const QString &condition, const QVariantList &
     where += {condition, values};
     const auto slices = Slices::byKey(m_t->db, m_t->key, m_t->rows(), where);
     std::vector<int> places = slices
-        ? keysIn(slices->read(QStringLiteral("SELECT listed(%1) FROM %2").arg(m_t->key, m_t->table)))
+        ? joined<int>(slices->read(QStringLiteral("SELECT listed(%1) FROM %2").arg(m_t->key, m_t->table)))
         : keysOf(m_t->db, QStringLiteral("SELECT %1 FROM %2 WHERE %3").arg(m_t->key, m_t->table, where.sql),
                  where.values);
     for (int &key : places)
