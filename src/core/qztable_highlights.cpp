@@ -50,8 +50,9 @@ bool QzTable::Private::canMark() const
 }
 
 /// Changes only this user's mark, in SQL: others may be changing theirs in the same rows.
-void QzTable::Private::mark(const QList<int> &ids, Mark how)
+void QzTable::Private::mark(QList<int> ids, Mark how)
 {
+    std::ranges::sort(ids); // as they lie in the file: neighbours are written together
     const QString mask = how == Mark::Set ? R"(coalesce("@P",0)|?1)"
         : how == Mark::Clear              ? R"(coalesce("@P",0)-(coalesce("@P",0)&?1))"
                                           : R"((coalesce("@P",0)|?1)-(coalesce("@P",0)&?1))";

@@ -83,7 +83,7 @@ struct QzTable::Private {
     // --- Highlights
     enum class Mark { Set, Clear, Invert };
     bool canMark() const;
-    void mark(const QList<int> &ids, Mark how);
+    void mark(QList<int> ids, Mark how);
     void markAll(Mark how); ///< every row shown
     bool deletingMarked = false;
     int deleteMarked(); ///< answers how many

@@ -4,6 +4,8 @@
 #include "base/polish.h"
 #include "core/messages.h"
 #include "core/progress.h"
+#include "core/session.h"
+#include "engine/numberrows.h"
 #include "ledger/dtmksiega.h"
 #include "ui/windows/windowmenus.h"
 #include <QMenu>
@@ -71,18 +73,21 @@ void TfrmKsgPozNV::highlightEntries()
 {
     if (Table->isEmpty())
         return ShowNoItems();
-    QSet<int> entries;
+    QList<int> positions;
     for (const int row : Table->rowsWhere(Table->HighlightedSql(), {})) {
         const RowPeek peek(*Table, row);
-        entries << (*Table)["@IKsiega"].asInteger();
+        positions << Table->bookmark().key.value(0).toInt(); // without reading the row
     }
-    if (entries.isEmpty())
+    if (positions.isEmpty())
         return InfoMsg("Brak podświetlonych pozycji.");
     QzTable ledger("KSIEGA");
     ledger.open();
-    const auto isNew = [&](int entry) { return ledger.locate("@I", {entry}) && !ledger.IsHighlighted(); };
-    QList<int> changed;
-    std::ranges::copy_if(entries, std::back_inserter(changed), isNew);
+    const QString newOnes = R"(SELECT "@I" FROM firm."KSIEGA" WHERE NOT ()" + ledger.HighlightedSql()
+        + R"() AND "@I" IN (SELECT "@IKsiega" FROM firm."KSIEGPOZ" WHERE "@I" IN (SELECT value FROM json_each(?1))))";
+    QSet<int> entries; // several parts can have positions of one
+    for (const auto &[entry] : numberRows<int>(database(), newOnes, keyParts(database(), positions)))
+        entries << entry;
+    const QList<int> changed(entries.begin(), entries.end());
     ledger.HighlightRows(changed, true);
     if (changed.isEmpty())
         return InfoMsg("Nie zmieniono żadnych podświetleń w księdze/ewidencji. Wszystkie wpisy, do których należą "

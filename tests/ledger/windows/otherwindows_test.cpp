@@ -12,6 +12,7 @@
 #include "support/booksfixture.h"
 #include "support/windows.h"
 #include "ui/dialogs/conditionsdialog.h"
+#include <QAbstractButton>
 #include <QMenu>
 
 namespace {
@@ -66,6 +67,32 @@ TEST_F(OtherWindows, ConditionsFindTheNumbersThatAreShown)
     press(Qt::Key_Plus, Qt::KeypadModifier);
     user.take();
     EXPECT_EQ(stored(R"(SELECT "@I" FROM firm."KSIEGA" WHERE "@P"<>0)"), "2");
+    window.close();
+}
+
+/// Each entry counts once, however many of its positions are highlighted, and only if it wasn't yet.
+TEST_F(OtherWindows, HighlightedPositionsHighlightTheirEntries)
+{
+    for (const int day : {1, 2, 3, 4})
+        add(EntryKind::Sale, QDate(2014, 1, day), 100);
+    storeUncounted(R"(INSERT INTO firm."KSIEGPOZ"("@I","@IKsiega","Kolumna","Netto") VALUES(90,3,7,1))");
+    storeUncounted(R"(UPDATE firm."KSIEGA" SET "@P"=CASE "@I" WHEN 2 THEN 1 ELSE 2 END)"); // 2: another user
+    TfrmKsgPoz window;
+    window.ShowWindow();
+    showAndActivate(window);
+    const auto passOn = [&] {
+        for (auto *button : window.findChildren<QAbstractButton *>())
+            if (button->toolTip().startsWith("Podświetla w księdze"))
+                button->click();
+        return user.take();
+    };
+    const QString marked = R"(SELECT "@I" FROM firm."KSIEGA" WHERE ("@P"&1)<>0 ORDER BY "@I")";
+    EXPECT_EQ(passOn(), "I Brak podświetlonych pozycji.");
+    storeUncounted(R"(UPDATE firm."KSIEGPOZ" SET "@P"=CASE WHEN "@IKsiega"=4 THEN 2 ELSE 1 END)");
+    EXPECT_EQ(passOn(), "I OK. Podświetlono 2 wpisy w księdze/ewidencji.");
+    EXPECT_EQ(stored(marked), "1\n2\n3");
+    EXPECT_TRUE(passOn().startsWith("I Nie zmieniono żadnych podświetleń"));
+    EXPECT_EQ(stored(marked), "1\n2\n3");
     window.close();
 }
 
