@@ -8,6 +8,7 @@
 #include "ui/controls/guarded.h"
 #include "ui/controls/helpkey.h"
 #include "ui/controls/icons.h"
+#include <QAbstractItemView>
 #include <QApplication>
 #include <QCloseEvent>
 #include <QComboBox>
@@ -65,6 +66,14 @@ TBrowseF::TBrowseF(QWidget *parent) : QMainWindow(parent), m_printer(systemPrint
 }
 
 TBrowseF::~TBrowseF() = default;
+
+/// In the open list of documents Enter chooses, and doesn't print.
+bool TBrowseF::eventFilter(QObject *list, QEvent *event)
+{
+    if (event->type() == QEvent::ShortcutOverride)
+        event->accept();
+    return QMainWindow::eventFilter(list, event);
+}
 
 QAction *TBrowseF::action(const char *icon, const QString &text, const QString &hint, void (TBrowseF::*handler)(),
                           const QList<QKeySequence> &keys)
@@ -138,6 +147,7 @@ void TBrowseF::makeToolBar()
     bar->setMovable(false);
     bar->setContextMenuPolicy(Qt::PreventContextMenu);
     bar->addWidget(NameComboBox = new QComboBox);
+    NameComboBox->view()->installEventFilter(this);
     NameComboBox->setToolTip("Wybór dokumentu");
     NameComboBox->setMinimumWidth(fontMetrics().averageCharWidth() * 30);
     bar->addActions({PrevBtn, NextBtn, Plus, Minus, RefreshBtn, UstawWydruk, UstawPodglad, SaveBtn, SendBtn, SendAllBtn,

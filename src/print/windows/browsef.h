@@ -54,6 +54,7 @@ protected:
     void printTo(const PrinterSettings &printer, const PrintChoice &choice);
     void printAsText(const QString &printer, const PrintChoice &choice); ///< on a dot-matrix printer
 
+    bool eventFilter(QObject *list, QEvent *event) override;
     void closeEvent(QCloseEvent *event) override;
     void showEvent(QShowEvent *event) override;
 

@@ -12,6 +12,7 @@
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"
+#include <QApplication>
 #include <QBoxLayout>
 #include <QCheckBox>
 #include <QKeyEvent>
@@ -93,8 +94,11 @@ void DeclarationsWindow::paintEvent(QPaintEvent *event)
 
 void DeclarationsWindow::doNextStep()
 {
+    constexpr int whileSomethingIsAsked = 100; // milliseconds
     if (!isVisible() || m_steps.empty())
         return;
+    if (QApplication::activeModalWidget() != this)
+        return m_next.start(whileSomethingIsAsked);
     auto failed = qScopeGuard([this] { close(); });
     auto steps = std::exchange(m_steps, {}); // a question that one asks lets this window be painted
     steps.front()();
@@ -218,6 +222,8 @@ void DeclarationsWindow::store(const std::function<void()> &change)
 
 void DeclarationsWindow::ToggleClosed()
 {
+    if (!m_steps.empty())
+        return;
     if (Table->isEmpty())
         throw Error("Nieokreślona deklaracja");
     if (Table->isEditing())

@@ -16,6 +16,7 @@
 #include "support/scripted_messages.h"
 #include "support/windows.h"
 #include "ui/windows/registry.h"
+#include <QAbstractItemView>
 #include <QApplication>
 #include <QCheckBox>
 #include <QComboBox>
@@ -157,6 +158,31 @@ TEST_F(PreviewWindow, WalksThroughPagesAndDocuments)
     window.PrevBtnClick();
     EXPECT_EQ(window.findChild<QComboBox *>()->currentIndex(), 0);
     EXPECT_EQ(window.position(), "Strona dokumentu 2 z 2");
+}
+
+/// There Enter doesn't print, and Escape doesn't close the window.
+TEST_F(PreviewWindow, KeysInTheOpenListOfDocumentsAreTheLists)
+{
+    window.show(form(3, 1));
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    auto &list = *window.findChild<QComboBox *>();
+    QStringList asked;
+    for (const auto key : {Qt::Key_Return, Qt::Key_Escape}) {
+        list.showPopup();
+        ASSERT_TRUE(QTest::qWaitFor([&] { return list.view()->isVisible(); }));
+        QTest::keyClick(list.view(), Qt::Key_Down);
+        QTimer::singleShot(0, [&] {
+            if (QWidget *dialog = QApplication::activeModalWidget()) {
+                asked += dialog->windowTitle();
+                dialog->close();
+            }
+        });
+        QTest::keyClick(list.view(), key);
+        EXPECT_FALSE(list.view()->isVisible());
+    }
+    EXPECT_EQ(asked, QStringList());
+    EXPECT_EQ(list.currentIndex(), 1);
+    EXPECT_TRUE(window.isVisible());
 }
 
 /// Of a large book the first page is there before the others are read.

@@ -92,6 +92,7 @@ TEST_F(VatWindows, OpensAtOnceAndShowsItsRowsOnceTheyAreReckoned)
     {
         const SlowUser asked([&] { rows = window.isVisible() ? window.Table->recordCount() : -1; });
         inDialog<TfrmVAT7>([&](TfrmVAT7 &shown) {
+            EXPECT_NO_THROW(shown.ToggleClosed()) << "there is nothing to close yet";
             EXPECT_TRUE(QTest::qWaitFor([&] { return shown.Table->recordCount() > 0; }));
             EXPECT_EQ((*shown.Table)["Okres"].asString(), "Lipiec 2014");
             shown.close();
