@@ -199,7 +199,7 @@ void printLargeEntries()
 {
     QzTable &rows = dataModule<TdtmKsiega>().tblKsiega;
     if (auto printout = printStatement({.columns = {{"Nr dowodu"}, {"Kwota ogółem"}}, .order = {{"Nr dowodu"}}},
-                                       {rows, rowCondition(rows, {{"Kwota brutto", ">", "5000"}})}))
+                                       {rows, *rowCondition(rows, {{"Kwota brutto", ">", "5000"}})}))
         ShowPrintout(std::move(*printout));
 }
 

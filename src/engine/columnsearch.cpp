@@ -85,11 +85,17 @@ private:
     QHash<QByteArray, int> m_places;
 };
 
-/// The fields of the same row that a calculated text is put together of, where its `lookup` names them.
+/// Whether the field's `lookup` names those of the same row that its text is put together of.
+bool namesParts(const Table &table, const Field &field)
+{
+    return field.kind() != Field::Kind::Lookup && !field.lookupDataset && field.lookup.from == table.tableName()
+        && field.lookup.key == table.keyName();
+}
+
+/// These fields of a calculated text.
 QStringList partsOf(const Table &table, const Field &field)
 {
-    const bool ofThisRow = field.kind() == Field::Kind::Calculated && !field.lookupDataset
-        && field.lookup.from == table.tableName() && field.lookup.key == table.keyName();
+    const bool ofThisRow = field.kind() == Field::Kind::Calculated && namesParts(table, field);
     return ofThisRow ? field.lookup.result.split(QStringLiteral("; ")) : QStringList(field.name());
 }
 
@@ -178,7 +184,7 @@ QString storedValueSql(const Table &table, const Field &field)
 
 std::optional<QStringList> columnsBehind(const Table &table, const Field &field)
 {
-    const bool isJoined = field.kind() != Field::Kind::Lookup && field.lookup.from == table.tableName();
+    const bool isJoined = namesParts(table, field);
     if (!isJoined && field.onGetText)
         return {};
     QStringList columns;

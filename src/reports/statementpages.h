@@ -8,7 +8,7 @@
 struct StatementRows {
     Dataset &dataset; ///< all that it shows; it doesn't move
     Condition among = {}; ///< only those of a table that meet it: SQL over columns of the row
-    std::function<bool()> wanted = {}; ///< the same for other datasets, asked while the fields read a row
+    std::function<bool()> wanted = {}; ///< the same where SQL can't say it, asked while the fields read a row
     QString description = {}; ///< which rows these are, printed above them
 };
 

@@ -24,7 +24,8 @@ TEST(ColumnsBehind, DifferWhereverTheLedgerShowsSomethingElse)
     const OpenDatabase open;
     makeBooks(database(), {.documents = 400});
     database().exec(R"(UPDATE firm."KSIEGPOZ" SET "Cel"="@I"%5, "Kolumna"="Kolumna"+"@I"%2)");
-    database().exec(R"(UPDATE firm."KSIEGA" SET "Zdarzenie2"='opis '||"@I"%4, "Terminowy"="@I"%2)");
+    database().exec(R"(UPDATE firm."KSIEGA" SET "Zdarzenie2"='opis '||"@I"%4, "Terminowy"="@I"%2,
+                                            "Nr dowodu"="@I"%5, "@KorektaDoI"=1+"@I"%3)");
     TdtmKsiega &ledger = dataModule<TdtmKsiega>();
     ledger.tblKsiega.EnsureOpen();
     ledger.UnbindPositions();

@@ -50,13 +50,16 @@ protected:
             if (meets())
                 tested.append(contractors["Skrot"].asString());
         EXPECT_EQ(tested, names);
-        const Condition sql = rowCondition(contractors, conditions);
+        const auto sql = rowCondition(contractors, conditions);
+        EXPECT_EQ(sql.has_value(), !contractors["BankNazwa"].lookupDataset);
         tested.clear();
-        for (const int row : contractors.rowsWhere(sql.sql, sql.values)) {
+        for (const int row : sql ? contractors.rowsWhere(sql->sql, sql->values) : std::vector<int>()) {
             const RowPeek peek(contractors, row);
             tested.append(contractors["Skrot"].asString());
         }
-        EXPECT_EQ(tested, names) << sql.sql;
+        if (sql) {
+            EXPECT_EQ(tested, names) << sql->sql;
+        }
         return names.join(", ");
     }
 
@@ -105,6 +108,15 @@ TEST_F(Conditions, FindTheRowsThatMeetThemAll)
     };
     for (const auto &[conditions, expected] : cases)
         EXPECT_EQ(names(conditions), expected) << conditionsSql(contractors, conditions);
+}
+
+/// Such as the groups of fixed assets.
+TEST_F(Conditions, FindRowsByAFieldThatLooksIntoAnOpenTable)
+{
+    QzTable banks("BANK");
+    banks.EnsureOpen();
+    contractors["BankNazwa"].lookupDataset = &banks;
+    EXPECT_EQ(names({{"BankNazwa", "zawiera", "pko"}}), "Żabka");
 }
 
 TEST_F(Conditions, TakeEveryTextAsAValue)

@@ -246,9 +246,10 @@ void TZestawF::print()
         table->RefreshKeepPosition(); // with what others entered meanwhile
     Dataset &rows = *m_owner->dataset();
     StatementRows wanted{.dataset = rows, .description = JoinNonEmpty(m_owner->ShownRows(), conditionsText(), ", ")};
-    if (const auto *table = dynamic_cast<const QzTable *>(&rows))
-        wanted.among = rowCondition(*table, conditions());
-    else if (!conditions().isEmpty())
+    const auto *table = dynamic_cast<const QzTable *>(&rows);
+    if (const auto among = table ? rowCondition(*table, conditions()) : std::nullopt)
+        wanted.among = *among;
+    else
         wanted.wanted = rowTest(rows, conditions());
     std::optional<Printout> printout = printStatement(readStatement(*Table), wanted);
     if (printout)

@@ -304,10 +304,10 @@ QList<FieldTest> testsOf(const Dataset &rows, const QList<FieldCondition> &condi
     return tests;
 }
 
-Condition conditionOf(const Table &table, const FieldTest &test)
+/// `value`: SQL for what the field shows.
+Condition conditionOf(const FieldTest &test, QString value)
 {
     const auto &[field, how, wanted] = test;
-    QString value = storedValueSql(table, *field);
     if (!how->hasValue)
         return {value + how->sql, {}};
     if (isTextual(field->type())) {
@@ -326,11 +326,15 @@ Condition conditionOf(const Table &table, const FieldTest &test)
 
 } // namespace
 
-Condition rowCondition(const Table &table, const QList<FieldCondition> &conditions)
+std::optional<Condition> rowCondition(const Table &table, const QList<FieldCondition> &conditions)
 {
     Condition all;
-    for (const FieldTest &test : testsOf(table, conditions))
-        all += conditionOf(table, test);
+    for (const FieldTest &test : testsOf(table, conditions)) {
+        const QString value = storedValueSql(table, *test.field);
+        if (value.isEmpty())
+            return {};
+        all += conditionOf(test, value);
+    }
     return all;
 }
 

@@ -3,6 +3,7 @@
 #include "engine/condition.h"
 #include "engine/table.h"
 #include <QStringList>
+#include <optional>
 
 // Conditions on the fields of a table, as users state them, and the query that finds their rows.
 
@@ -31,8 +32,9 @@ bool isEffective(const FieldCondition &condition);
 /// it. Without an effective condition it has no WHERE. Typed values stay texts and numbers in it, whatever they hold.
 QString conditionsSql(const Table &table, const QList<FieldCondition> &conditions);
 
-/// The same as SQL over columns of the table's row, for code. Throws for a field that conditions can't be set on there.
-Condition rowCondition(const Table &table, const QList<FieldCondition> &conditions);
+/// The same as SQL over columns of the table's row, for code. Nothing where a field looks into an open table. Throws
+/// for a field that conditions can't be set on there.
+std::optional<Condition> rowCondition(const Table &table, const QList<FieldCondition> &conditions);
 
 /// The same without SQL, for the rows of any dataset: answers whether the row that its fields read meets all
 /// conditions. An empty value meets only "jest puste". Throws for a field that conditions can't be set on there.
