@@ -27,7 +27,7 @@ void PostWithFieldCheck(Dataset &dataset)
     try {
         dataset.post();
     } catch (const Error &error) {
-        if (error.kind != ErrorKind::FieldRequired || error.field.isEmpty()) // a rule names them itself
+        if (error.kind != ErrorKind::FieldRequired || !error.isSystemText) // a rule names them itself
             throw;
         const Field *empty = dataset.findField(error.field);
         QString name = empty ? empty->label() : error.field;

@@ -13,6 +13,13 @@ static QString missingText(const QString &place, RequiredValues values)
     return missing.isEmpty() ? missing : "Nieokreślone pola w " + place + ":\r" + missing;
 }
 
+Error WrongField(const QString &column, const QString &text)
+{
+    Error error(text);
+    error.field = column;
+    return error;
+}
+
 void GoOnOnlyIfConfirmed(const QString &question)
 {
     if (!confirmed(question))
@@ -31,11 +38,6 @@ void AskWithout(const QString &place, RequiredValues values)
         GoOnOnlyIfConfirmed(text + "\r\rKontynuować?");
 }
 
-void RefuseWithout(const QzTable &row, RequiredValues values)
-{
-    RefuseWithout("oknie " + row.OutTableName(), values);
-}
-
 /// The column of a value, which its window calls by its name or label.
 static QString columnOf(const QzTable &row, const RequiredValue &value)
 {
@@ -47,14 +49,25 @@ static QString columnOf(const QzTable &row, const RequiredValue &value)
     return labelled == fields.end() ? QString() : (*labelled)->name();
 }
 
-void AskWithout(const QzTable &row, RequiredValues values)
+/// Checks for the table's window, which leads to the first one that is missing.
+static void inWindow(const QzTable &row, RequiredValues values, void (*check)(const QString &place, RequiredValues))
 {
     try {
-        AskWithout("oknie " + row.OutTableName(), values);
-    } catch (AbortError &goesBack) { // to the first one that is missing
+        check("oknie " + row.OutTableName(), values);
+    } catch (Error &error) {
         for (const RequiredValue &value : values)
-            if (!value.given && goesBack.field.isEmpty())
-                goesBack.field = columnOf(row, value);
+            if (!value.given && error.field.isEmpty())
+                error.field = columnOf(row, value);
         throw;
     }
+}
+
+void RefuseWithout(const QzTable &row, RequiredValues values)
+{
+    inWindow(row, values, RefuseWithout);
+}
+
+void AskWithout(const QzTable &row, RequiredValues values)
+{
+    inWindow(row, values, AskWithout);
 }

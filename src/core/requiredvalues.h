@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include "base/errors.h"
 #include <initializer_list>
 
 class QzTable;
@@ -17,8 +17,12 @@ using RequiredValues = std::initializer_list<RequiredValue>;
 /// Asks, and ends the post silently unless the user says yes: "… Kontynuować?".
 void GoOnOnlyIfConfirmed(const QString &question);
 
+/// For rules that refuse what stands in one column: the row's window leads there.
+Error WrongField(const QString &column, const QString &text);
+
 // For the rules before a post. They tell all that is missing at once: "Nieokreślone pola w oknie KASA:\r- Data\r-
-// Kwota\r". The place is the table's window, or what is given: "POZYCJI wpisu".
+// Kwota\r". The place is the table's window, or what is given: "POZYCJI wpisu". Of a
+// table's window the first one that is missing gets the keyboard.
 
 void RefuseWithout(const QzTable &row, RequiredValues values);
 void RefuseWithout(const QString &place, RequiredValues values);

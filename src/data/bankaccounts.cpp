@@ -225,10 +225,10 @@ void TdtmBanks::checkNumbering()
 {
     const QzTable &account = DM().BankAccT;
     RefuseWithout(account,
-                  {{"W roku", account["Wroku"].asInteger() != 0},
-                   {"W miesiącu", account["Wmiesiacu"].asInteger() != 0},
+                  {{"W roku", account["Wroku"].asInteger() != 0, "Wroku"},
+                   {"W miesiącu", account["Wmiesiacu"].asInteger() != 0, "Wmiesiacu"},
                    {"Pierwszy", account["Pierwszy"].asInteger() != 0},
-                   {"Układ", !account["Uklad"].isNull()}});
+                   {"Układ", !account["Uklad"].isNull(), "Uklad"}});
 
     if (const QStringList others = accountsNumberedLike(account); !others.isEmpty())
         WarningMsg("Zadany układ numeru raportu bankowego istnieje już w rachunkach: \r - " + others.join("\r - "));

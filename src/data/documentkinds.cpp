@@ -52,10 +52,11 @@ static void checkDefinition(const QzTable &definition)
     RefuseWithout(definition, {{"Nazwa", !definition["Nazwa"].isNull()}});
     const DocumentKind *kind = findDocumentKind(definition["Rodzaj"].asInteger());
     for (const DocumentSeries &series : kind ? kind->series : QList<DocumentSeries>())
-        RefuseWithout(definition,
-                      {{"Układ numeru", definition["Uklad" + series.suffix].asString().contains(u'#')},
-                       {"Pierwszy numer", definition["Pierwszy" + series.suffix].asInteger() > 0},
-                       {"w roku", definition["Wroku" + series.suffix].asInteger() > 0}});
+        RefuseWithout(
+            definition,
+            {{"Układ numeru", definition["Uklad" + series.suffix].asString().contains(u'#'), "Uklad" + series.suffix},
+             {"Pierwszy numer", definition["Pierwszy" + series.suffix].asInteger() > 0, "Pierwszy" + series.suffix},
+             {"w roku", definition["Wroku" + series.suffix].asInteger() > 0, "Wroku" + series.suffix}});
 }
 
 /// What new definitions begin with, and what they can't be without.

@@ -4,6 +4,7 @@
 #include "base/polish.h"
 #include "base/text.h"
 #include "core/messages.h"
+#include "core/requiredvalues.h"
 #include "core/secrets.h"
 #include "core/sessionlog.h"
 #include "core/sharedfiles.h"
@@ -143,7 +144,7 @@ void TDM::bindUsers()
     UserT.on.beforePost += [this] {
         checkName(UserT);
         if (UserT.Window && UserT["@IRights"].asInteger() == 0)
-            throw Error(ErrorKind::FieldRequired, "Nieokreślone pole GRUPA PRAW DOSTĘPU");
+            throw WrongField("@IRights", "Nieokreślone pole GRUPA PRAW DOSTĘPU");
     };
     UserT.on.afterPost += [this] {
         if (UserT["@I"].asInteger() == CurrentUserNumber())

@@ -5,6 +5,7 @@
 #include "core/exceptions.h"
 #include "core/fieldhelpers.h"
 #include "core/program.h"
+#include "core/requiredvalues.h"
 #include "core/settings.h"
 #include "core/typedrows.h"
 #include "data/closingdates.h"
@@ -52,9 +53,9 @@ void checkOpeningNumbers(const QzTable &firm)
     if (firm["Pierwszy wpis"].asInteger() < 1)
         WarningMsg(text("Pierwszy wpis", "PIERWSZY WPIS"));
     if (firm["Pierwsza strona"].asInteger() < 1)
-        throw Error(text("Pierwsza strona", "PIERWSZA STRONA"));
+        throw WrongField("Pierwsza strona", text("Pierwsza strona", "PIERWSZA STRONA"));
     if (firm["W roku"].asInteger() < 1990)
-        throw Error(text("W roku", "W ROKU"));
+        throw WrongField("W roku", text("W roku", "W ROKU"));
 }
 
 bool isChanged(const Field &field)
@@ -223,7 +224,7 @@ void TdtmFirms::checkFirm()
 {
     QzTable &firm = DM().FirmT;
     if (firm["Ksiegowosc"].isNull())
-        throw Error("Pole ROZLICZENIA nie może być puste.");
+        throw WrongField("Ksiegowosc", "Pole ROZLICZENIA nie może być puste.");
     if (firm.state() == DatasetState::Edit)
         for (const char *date : {"CloseDate", "CloseDateP"})
             CheckClosingRights(firm[date].oldValue().toDate(), firm[date].asDate());

@@ -1,7 +1,7 @@
 // The places where a firm carries on its business. One of them is the default; the firm's row names it in one line.
 
 #include "core/addressfields.h"
-#include "core/exceptions.h"
+#include "core/requiredvalues.h"
 #include "firms/dtmfirms.h"
 
 /// Whether the firm has a default place beside this one.
@@ -48,8 +48,8 @@ void TdtmFirms::checkPlace()
     const QString missing = QString(place["@IKraj"].isNull() ? " - Kraj\r" : "")
         + (place["Miejscowość"].isNull() ? " - Miejscowość\r" : "");
     if (!missing.isEmpty())
-        throw Error(ErrorKind::FieldRequired,
-                    "Nieokreślone pola w oknie ADRESY MIEJSC PROWADZENIA DZIAŁALNOŚCI:\r" + missing);
+        throw WrongField(place["@IKraj"].isNull() ? "@IKraj" : "Miejscowość",
+                         "Nieokreślone pola w oknie ADRESY MIEJSC PROWADZENIA DZIAŁALNOŚCI:\r" + missing);
     if (place["Domyslny"].asBoolean())
         place["Aktywny"] = true;
     else if (!hasOtherDefault(place))

@@ -72,7 +72,8 @@ void PostChecks::checkStocktaking() const
 void PostChecks::checkRateKnown() const
 {
     if (m_entry.isForeign() && std::min(tblKsiega["Kurs"].asCurrency(), tblKsiega["KursV"].asCurrency()) <= 0)
-        throw Error("Nieokreślony kurs waluty. Wpisz kurs, po którym ten dokument jest przeliczany na złote.");
+        throw WrongField("Kurs",
+                         "Nieokreślony kurs waluty. Wpisz kurs, po którym ten dokument jest przeliczany na złote.");
 }
 
 /// An edit for the payments alone may store what it found in a closed period, but moves nothing into one.
@@ -153,7 +154,7 @@ void PostChecks::askAboutMissing() const
     const bool hasContractor = tblKsiega["@IKontrah"].asInteger() != 0;
     const bool forSummary = kind == Sale && tblKsiega["Sprzedaz_okresowa"].asBoolean();
     if (!hasContractor && (forSummary || kind == EuSupply || kind == EuAcquisition))
-        throw Error("Nieokreślony kontrahent");
+        throw WrongField("Kontrahent", "Nieokreślony kontrahent");
     const bool isDocument = kind != OpeningBalance && kind != ResultTransfer;
     const bool ofSomebody = isPurchase(kind) || isSale(kind) || kind == InternalInvoice; // wages are nobody's
     const bool hasAmounts = !lacks("Przychod") || !lacks("Rozchod") || kind == ResultTransfer || kind == Stocktaking

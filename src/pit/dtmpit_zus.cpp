@@ -85,15 +85,15 @@ static void askAboutOverpaid(const QzTable &row)
 static void checkPayment(const QzTable &row)
 {
     if (const int type = row["Typ"].asInteger(); type < SocialInsurance || type > LabourFund)
-        throw Error(ErrorKind::FieldRequired, "Nieokreślone pole Typ składki.");
+        throw WrongField("Typ", "Nieokreślone pole Typ składki.");
     if (const int month = row["MC"].asInteger(); month < 1 || month > 12 || row["Rok"].asInteger() < 1)
-        throw Error(ErrorKind::FieldRequired, "Nieokreślony miesiąc, za który jest składka.");
+        throw WrongField("MC", "Nieokreślony miesiąc, za który jest składka.");
     if (row["Rodzaj"].asInteger() != Payment)
         return;
     if (row["Data"].isNull())
-        throw Error(ErrorKind::FieldRequired, "Nieokreślone pole Data wpłaty.");
+        throw WrongField("Data", "Nieokreślone pole Data wpłaty.");
     if (row["Paid"].isNull())
-        throw Error(ErrorKind::FieldRequired, "Nieokreślone pole Kwota.");
+        throw WrongField("Paid", "Nieokreślone pole Kwota.");
 }
 
 void TdtmPIT::bindContributions()

@@ -391,6 +391,13 @@ void TLPRForm::viewEntry()
     SetActivePage(Pozycja);
 }
 
+/// Whether a control shows a column, itself or as the list behind whose texts it stands.
+static bool shows(const DBControl &control, const QString &column)
+{
+    const Field *field = control.field();
+    return field && !column.isEmpty() && (field->name() == column || field->lookup.key == column);
+}
+
 /// Opens the page behind a tab of the entry on which the control lies.
 static void showPageOf(const QWidget &control, const QWidget &entry)
 {
@@ -411,10 +418,9 @@ void TLPRForm::OkBtnClick()
         if (Table->isEditing())
             PostWithFieldCheck(*Table);
     } catch (const Error &error) {
-        for (QWidget *widget : PGroupBox->findChildren<QWidget *>()) // to the field that was left empty
-            if (const auto *control = dynamic_cast<DBControl *>(widget); control
-                && (error.kind == ErrorKind::FieldRequired || error.kind == ErrorKind::Aborted)
-                && control->dataSource() == &Source && !error.field.isEmpty() && control->fieldName() == error.field) {
+        for (QWidget *widget : PGroupBox->findChildren<QWidget *>()) // to the field that it is about
+            if (const auto *control = dynamic_cast<DBControl *>(widget);
+                control && control->dataSource() == &Source && shows(*control, error.field)) {
                 showPageOf(*widget, *PGroupBox);
                 if (canTakeFocus(*widget))
                     widget->setFocus();

@@ -101,6 +101,20 @@ TEST_F(FirmCard, ANewFirmIsTyped)
     EXPECT_EQ(firms["Nazwa 1"].asString(), "Abakus sp. j.");
 }
 
+TEST_F(FirmCard, WhatIsMissingIsShownForTyping)
+{
+    press(Qt::Key_F6);
+    for (const char *name : {"RodzajPodatnika", "Ksiegowosc", "Pierwsza strona", "W roku"}) {
+        const int before = firms[name].asInteger();
+        firms[name].clear();
+        press(Qt::Key_PageDown, Qt::AltModifier);
+        EXPECT_NE(user.take(), "") << name;
+        EXPECT_EQ(focused()->objectName(), name);
+        tabs->setCurrentIndex(0);
+        firms[name] = before;
+    }
+}
+
 TEST_F(FirmCard, ANameThatIsTakenBackLeavesTheOthersEmpty)
 {
     press(Qt::Key_Insert);
@@ -150,7 +164,7 @@ TEST_F(FirmCard, APlaceOfBusinessIsAddedFromItsField)
         press(Qt::Key_Insert);
         press(Qt::Key_PageDown);
         EXPECT_TRUE(user.take().contains("- Miejscowość"));
-        press(Qt::Key_Return); // Polska
+        EXPECT_EQ(focused()->objectName(), "Miejscowość");
         type("Zgierz");
         press(Qt::Key_PageDown);
         places.close();
