@@ -15,6 +15,7 @@
 #include "ledger/dtmksiega.h"
 #include "ledger/ordinals.h"
 #include "vat/baddebts.h"
+#include <QRegularExpression>
 
 namespace {
 
@@ -279,8 +280,21 @@ static std::vector<PaidInCurrency> paidInCurrency(const DocumentPeriod &period)
     return payments;
 }
 
+/// Earlier documents tell their period only in their description.
+static void storeDescribedPeriods()
+{
+    static const QRegularExpression described("^za okres od (\\S+) do (\\S+)$");
+    for (const auto &[id, description] : rowsOf<int, QString>(R"(SELECT "@I","Zdarzenie2" FROM firm."DOWWEW"
+                                                                 WHERE "Rodzaj"=4 AND "DataOd" IS NULL)"))
+        if (const auto period = described.match(description); period.hasMatch()) {
+            const auto day = [&](int which) { return QDate::fromString(period.captured(which), formats().date); };
+            UpdateRow("DOWWEW", id, {{"DataOd", day(1)}, {"DataDo", day(2)}});
+        }
+}
+
 StoredInternalDocument MakeExchangeDifferences(const DocumentPeriod &period)
 {
+    storeDescribedPeriods();
     const auto reckon = [&] {
         refuseSecond(documentsNamed(R"(SELECT "p"."@IRozniceKursDW" FROM firm."PLATNOSC" AS "p"
                                        JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"

@@ -299,6 +299,7 @@ TEST_F(DifferencesTest, APaymentThatMovesToAnotherMonthStaysCounted)
         });
         EXPECT_THAT(user.take().toStdString(), HasSubstr(text));
     }
+    database().exec(R"(UPDATE firm."DOWWEW" SET "DataOd"=NULL,"DataDo"=NULL)"); // as they were made once
     EXPECT_EQ(document(MakeExchangeDifferences(month(2014, 4))),
               "2/2014 2014-04-30 4 5 8 - pozost.przych. / 7 5 z dokumentów sprzedaży");
 
