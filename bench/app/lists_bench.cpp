@@ -8,6 +8,7 @@
 #include "ui/dialogs/listtitle.h"
 #include "ui/windows/queryform.h"
 #include "ui/windows/tlform.h"
+#include <QAbstractButton>
 #include <QApplication>
 #include <QElapsedTimer>
 #include <QTabWidget>
@@ -106,6 +107,14 @@ void print(GridWindow &window, const QString &period, Clicks &click)
             click("closePreview" + period, [&] { preview->close(); });
 }
 
+/// To the entries of the positions that are shown.
+void passHighlightsOn(TLForm &window, const QString &period, Clicks &click)
+{
+    for (auto *button : window.findChildren<QAbstractButton *>())
+        if (button->toolTip().startsWith("Podświetla w księdze"))
+            click("passOn" + period, [&] { button->click(); });
+}
+
 void clickInList(TLForm &window, const QString &period, Clicks &click)
 {
     QzTable &table = *window.Table;
@@ -120,8 +129,12 @@ void clickInList(TLForm &window, const QString &period, Clicks &click)
     click("sort" + period + " back", [&] { table.setIndexName(order); });
     click("filter" + period, [&] { table.PushFilter("[@I]<>7"); });
     click("noFilter" + period, [&] { table.PopFilter(); });
+    click("highlight" + period, [&] { table.HighlightAll(); });
+    passHighlightsOn(window, period, click);
     click("highlighted" + period, [&] { window.ShowHighlightedOnly(true); });
     click("all" + period, [&] { window.ShowHighlightedOnly(false); });
+    click("invert" + period, [&] { table.InvertHighlights(); });
+    click("unhighlight" + period, [&] { table.UnhighlightAll(); });
     search(table, *window.LGrid, period, click);
     print(window, period, click);
 }

@@ -19,6 +19,7 @@
 #include "core/datamodule.h"
 #include "core/exceptions.h"
 #include "core/messages.h"
+#include "core/notedmarks.h"
 #include "core/opendatabase.h"
 #include "core/program.h"
 #include "core/progress.h"
@@ -29,8 +30,10 @@
 #include "data/users.h"
 #include "data/windows/newversion.h"
 #include "engine/foldertables.h"
+#include "engine/othercomputers.h"
 #include "engine/server/serverlogins.h"
 #include "engine/server/serverwait.h"
+#include "firms/localities.h"
 #include "import/sqlserver/vendorserver.h"
 #include "ledger/readahead.h"
 #include "maintenance/archiving.h"
@@ -63,7 +66,14 @@ bool TPMainF::isIdle() const
     return !QApplication::activeModalWidget() && (!typing || m_sinceInput.hasExpired(away));
 }
 
-/// What declarations will ask of large books. A key waits for the present piece at most, and ends it for a while.
+static bool writeMarksAhead()
+{
+    const Impatient nobodyWaitsForThis(database());
+    return dataModule<NotedMarks>().writeSome();
+}
+
+/// Writes marks that are only noted, and reads what declarations will ask of large books. A key waits for the present
+/// piece at most, and ends it for a while.
 void TPMainF::readAhead()
 {
     constexpr int pause = 1000, piece = 15, between = 5; // milliseconds
@@ -72,7 +82,9 @@ void TPMainF::readAhead()
         && !QApplication::activeModalWidget();
     bool isMore = false;
     try {
-        isMore = isFree && (readBooksAhead(QDeadlineTimer(piece)) || readDeclarationsAhead(QDeadlineTimer(piece)));
+        isMore = isFree
+            && (writeMarksAhead() || readBooksAhead(QDeadlineTimer(piece))
+                || readDeclarationsAhead(QDeadlineTimer(piece)) || fillLocalitiesAhead());
     } catch (const Error &) { // somebody writes, or the disk is full: a click reads them
     }
     m_readingAhead.start(isMore ? between : pause);

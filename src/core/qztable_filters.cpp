@@ -1,7 +1,6 @@
 // Filters in layers: rights, window, properties and the text of the moment, each a condition of its own.
 
 #include "core/qztable_p.h"
-#include "core/session.h"
 #include "core/writeout.h"
 
 void QzTable::ApplyFilterParts(int parts)
@@ -94,7 +93,7 @@ Condition QzTable::Private::condition(const Filter &parts) const
     all += conditionFromFilter(parts.window, column);
     all += conditionFromFilter(parts.properties, column);
     if (parts.highlighted && column("@P"))
-        all += {R"(("@P"&?)<>0)", {CurrentUserBit()}};
+        all += {t.HighlightedSql(), {}};
     return all;
 }
 

@@ -3,27 +3,20 @@
 #include "base/plurals.h"
 #include "core/exceptions.h"
 #include "core/messages.h"
+#include "core/notedmarks.h"
 #include "core/progress.h"
 #include "core/qztable_p.h"
 #include "core/session.h"
+#include "core/sharedfiles.h"
+#include "core/typedrows.h"
 #include "engine/rowrules.h"
-
-namespace {
-
-/// "@PS" has a character for every user.
-int marksLength()
-{
-    return std::max(33, CurrentUserNumber());
-}
-
-} // namespace
 
 QString UpdateHighlightString(Dataset &dataset, bool clear)
 {
     Field *field = dataset.findField("@PS");
     if (!field || CurrentUserNumber() < 1)
         return {};
-    QString marks = field->asString().leftJustified(marksLength(), u'0');
+    QString marks = field->asString().leftJustified(std::max(marksLength, CurrentUserNumber()), u'0');
     marks[CurrentUserNumber() - 1] = clear ? u'0' : u'1';
     if (dataset.isEditing())
         *field = marks;
@@ -33,12 +26,20 @@ QString UpdateHighlightString(Dataset &dataset, bool clear)
 bool QzTable::IsHighlighted() const
 {
     const Field *mask = findField("@P");
-    return mask && (mask->asInteger() & CurrentUserBit()) != 0;
+    if (!mask)
+        return false;
+    if (state() != DatasetState::Insert && dataModule<NotedMarks>().areIn(databaseName()))
+        return hasRows(SqlName() + R"( WHERE "@I"=?1 AND )" + HighlightedSql(), {(*this)["@I"].asInteger()});
+    return (mask->asInteger() & CurrentUserBit()) != 0;
 }
 
 QString QzTable::HighlightedSql() const
 {
-    return findField("@P") ? QString(R"((coalesce("@P",0)&%1)<>0)").arg(CurrentUserBit()) : QString();
+    if (!findField("@P"))
+        return {};
+    const QString inRow = QString(R"((coalesce("@P",0)&%1)<>0)").arg(CurrentUserBit());
+    NotedMarks &noted = dataModule<NotedMarks>();
+    return noted.areIn(databaseName()) ? QString("coalesce(%1,%2)").arg(noted.markOf(*this), inRow) : '(' + inRow + ')';
 }
 
 /// "@P" has a bit for each of 32 users.
@@ -49,53 +50,48 @@ bool QzTable::Private::canMark() const
     return t.findField("@P") && CurrentUserBit() != 0;
 }
 
-/// Changes only this user's mark, in SQL: others may be changing theirs in the same rows.
-void QzTable::Private::mark(QList<int> ids, Mark how)
+void QzTable::Private::mark(const QList<int> &on, const QList<int> &off)
 {
-    std::ranges::sort(ids); // as they lie in the file: neighbours are written together
-    const QString mask = how == Mark::Set ? R"(coalesce("@P",0)|?1)"
-        : how == Mark::Clear              ? R"(coalesce("@P",0)-(coalesce("@P",0)&?1))"
-                                          : R"((coalesce("@P",0)|?1)-(coalesce("@P",0)&?1))";
-    const QString digit = how == Mark::Set ? "'1'"
-        : how == Mark::Clear               ? "'0'"
-                                           : R"(CASE WHEN coalesce("@P",0)&?1<>0 THEN '0' ELSE '1' END)";
-    QString sql = "UPDATE " + t.SqlName() + R"( SET "@P"=)" + mask;
-    QVariantList values{CurrentUserBit()};
-    if (t.findField("@PS")) {
-        const QString padded = R"((coalesce("@PS",'')||substr(?2,length(coalesce("@PS",''))+1)))";
-        sql += QString(R"(,"@PS"=substr(%1,1,?3-1)||%2||substr(%1,?3+1))").arg(padded, digit);
-        values << QString(marksLength(), u'0') << CurrentUserNumber();
+    constexpr int few = 3'000;
+    NotedMarks &noted = dataModule<NotedMarks>();
+    const bool areMany = on.size() + off.size() > few && !isDatabaseOnServer() && !t.database().inTransaction();
+    const bool later = areMany || noted.areIn(t.databaseName());
+    Transaction together(t.database(), t.databaseName());
+    for (const auto &[ids, isOn] : {std::pair(on, true), {off, false}}) {
+        if (later)
+            noted.add(t, ids, isOn);
+        else
+            writeMarks(t.SqlName(), t.findField("@PS"), CurrentUserNumber(), ids, isOn);
     }
+    together.commit();
+}
 
-    const QString others = how == Mark::Set ? R"( AND (coalesce("@P",0)&?1)=0)" // that aren't so already
-        : how == Mark::Clear                ? R"( AND (coalesce("@P",0)&?1)<>0)"
-                                            : "";
-
-    Transaction transaction(t.database(), t.databaseName());
-    constexpr int atOnce = 500;
-    for (int i = 0; i < ids.size(); i += atOnce) {
-        QStringList keys;
-        for (const int id : ids.mid(i, atOnce))
-            keys << QString::number(id);
-        t.database().exec(sql + R"( WHERE "@I" IN ()" + keys.join(u',') + ")" + others, values);
+void QzTable::Private::showMarks()
+{
+    if (t.HighlightedOnly() && dataModule<NotedMarks>().areIn(t.databaseName())) {
+        inForce = {}; // other rows meet the same condition now
+        applyFilter(Filter(filter));
+    } else if (!t.isEditing()) {
+        t.refresh();
     }
-    transaction.commit();
+    t.NotifyWindow(TableMessage::HighlightChanged);
 }
 
 void QzTable::ToggleHighlight()
 {
     if (isEmpty() || !m_q->canMark())
         return;
-    const bool clear = IsHighlighted();
-    if (isEditing()) {
+    const bool on = !IsHighlighted();
+    if (state() == DatasetState::Insert || (isEditing() && !dataModule<NotedMarks>().areIn(databaseName()))) {
         Field &mask = (*this)["@P"];
         mask = mask.asInteger() ^ CurrentUserBit();
-        UpdateHighlightString(*this, clear);
-    } else {
-        m_q->mark({(*this)["@I"].asInteger()}, clear ? Private::Mark::Clear : Private::Mark::Set);
-        refresh();
+        UpdateHighlightString(*this, !on);
+        NotifyWindow(TableMessage::HighlightChanged);
+        return;
     }
-    NotifyWindow(TableMessage::HighlightChanged);
+    const QList<int> id{(*this)["@I"].asInteger()};
+    m_q->mark(on ? id : QList<int>(), on ? QList<int>() : id);
+    m_q->showMarks();
 }
 
 /// The row was read when its edit began; others may have highlighted it since.
@@ -121,17 +117,32 @@ void QzTable::Private::keepOthersMarks()
 
 void QzTable::HighlightAll()
 {
-    m_q->markAll(Private::Mark::Set);
+    finishEdit();
+    HighlightRows(m_q->shownIds(), true);
 }
 
 void QzTable::UnhighlightAll()
 {
-    m_q->markAll(Private::Mark::Clear);
+    finishEdit();
+    HighlightRows(m_q->shownIds(), false);
 }
 
 void QzTable::InvertHighlights()
 {
-    m_q->markAll(Private::Mark::Invert);
+    if (!m_q->canMark())
+        return;
+    finishEdit();
+    const QList<int> ids = m_q->shownIds();
+    QList<int> on, off;
+    auto next = ids.begin();
+    for (const int row : rowsWhere(HighlightedSql(), {})) {
+        on.append(QList<int>(next, ids.begin() + row));
+        off << ids[row];
+        next = ids.begin() + row + 1;
+    }
+    on.append(QList<int>(next, ids.end()));
+    m_q->mark(on, off);
+    m_q->showMarks();
 }
 
 void QzTable::HighlightRows(const QList<int> &ids, bool on)
@@ -139,22 +150,16 @@ void QzTable::HighlightRows(const QList<int> &ids, bool on)
     if (ids.isEmpty() || !m_q->canMark())
         return;
     finishEdit();
-    m_q->mark(ids, on ? Private::Mark::Set : Private::Mark::Clear);
-    refresh();
-    NotifyWindow(TableMessage::HighlightChanged);
+    m_q->mark(on ? ids : QList<int>(), on ? QList<int>() : ids);
+    m_q->showMarks();
 }
 
-void QzTable::Private::markAll(Mark how)
+QList<int> QzTable::Private::shownIds() const
 {
-    if (!canMark())
-        return;
-    t.finishEdit();
     QList<int> ids;
     for (int row = 0; row < t.recordCount(); ++row)
         ids << t.rowBookmark(row).key.value(0).toInt();
-    mark(ids, how);
-    t.refresh();
-    t.NotifyWindow(TableMessage::HighlightChanged);
+    return ids;
 }
 
 void QzTable::DeleteHighlighted()

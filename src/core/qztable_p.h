@@ -81,10 +81,10 @@ struct QzTable::Private {
     void tell(TableMessage message); ///< without heeding a veto
 
     // --- Highlights
-    enum class Mark { Set, Clear, Invert };
     bool canMark() const;
-    void mark(QList<int> ids, Mark how);
-    void markAll(Mark how); ///< every row shown
+    void mark(const QList<int> &on, const QList<int> &off);
+    void showMarks();
+    QList<int> shownIds() const;
     bool deletingMarked = false;
     int deleteMarked(); ///< answers how many
     void keepOthersMarks(); ///< in a row that is being written

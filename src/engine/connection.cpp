@@ -131,7 +131,8 @@ int Connection::seeAccess(void *connection, int action, const char *table, const
         statement->known.callsFunction(QString::fromUtf8(column));
     else if (action != SQLITE_SELECT && action != SQLITE_RECURSIVE)
         statement->known.readsElsewhere();
-    if (action != SQLITE_INSERT && action != SQLITE_UPDATE && action != SQLITE_DELETE)
+    const bool writes = action == SQLITE_INSERT || action == SQLITE_UPDATE || action == SQLITE_DELETE;
+    if (!writes || qstrcmp(schema, "main") == 0) // where `json_each` declares itself when it is first used
         return SQLITE_OK;
     const WrittenTable written{QString::fromUtf8(schema), QString::fromUtf8(table), false, true};
     const QString columnName = QString::fromUtf8(column);

@@ -4,10 +4,12 @@
 #include "engine/values.h"
 #include <QDate>
 
-/// Each slice would answer the questions in a condition anew. Only lists of keys cost nothing.
+/// Each slice would answer the questions in a condition anew. Only lists of keys cost nothing, and what each row asks
+/// for itself in the program's own tables.
 static bool asksOthers(const Condition &where)
 {
-    return where.sql.count(QLatin1String("SELECT")) > where.sql.count(QLatin1String("SELECT value FROM json_each(?)"));
+    return where.sql.count(QLatin1String("SELECT"))
+        > where.sql.count(QLatin1String("SELECT value FROM json_each(?)")) + where.sql.count(QLatin1String(".lidvar_"));
 }
 
 bool Slices::arePossible(const Database &database, const Condition &where, int rows)

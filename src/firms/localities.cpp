@@ -5,8 +5,10 @@
 #include "base/voivodeship.h"
 #include "core/exceptions.h"
 #include "core/fieldhelpers.h"
+#include "core/sharedfiles.h"
 #include "core/typedrows.h"
 #include "data/prefilled.h"
+#include "engine/othercomputers.h"
 
 namespace {
 
@@ -35,12 +37,32 @@ TdtmLocalities::TdtmLocalities() : DataModule("dtmLocalities")
     };
 }
 
+static bool fill(QzTable &dictionary)
+{
+    const bool isNew = FillLongDictionary(dictionary.tableName());
+    if (isNew && dictionary.active())
+        dictionary.refresh();
+    return isNew;
+}
+
 void EnsureFilled(QzTable &dictionary)
 {
-    showErrors([&] { // without it addresses are typed by hand
-        if (FillLongDictionary(dictionary.tableName()) && dictionary.active())
-            dictionary.refresh();
-    });
+    showErrors([&] { fill(dictionary); }); // without it addresses are typed by hand
+}
+
+bool fillLocalitiesAhead()
+{
+    static QString lookedInto; // database
+    if (lookedInto == database().root() || isDatabaseOnServer())
+        return false;
+    try {
+        const Impatient nobodyWaitsForThis(database());
+        if (fill(DM().tblMSC) || fill(DM().tblKOD))
+            return true;
+    } catch (const Error &) { // who opens the list is told
+    }
+    lookedInto = database().root();
+    return false;
 }
 
 // --- An address

@@ -12,6 +12,8 @@ public:
 /// The localities and the postal codes are long: they are filled when somebody first looks into them. What is wrong
 /// with an office's list of them is told.
 void EnsureFilled(QzTable &dictionary);
+/// The same while the user is idle, so that he needn't wait for it. Answers whether one was filled.
+bool fillLocalitiesAhead();
 
 /// The fields of one address in the current row of a table: those whose names begin with `prefix`, such as "B ".
 class AddressGroup {

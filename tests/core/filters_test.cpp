@@ -1,3 +1,4 @@
+#include "core/notedmarks.h"
 #include "core/qztable.h"
 #include "support/open_database.h"
 #include "support/rows.h"
@@ -160,6 +161,52 @@ TEST_F(FiltersTest, AnotherUsersHighlightOfTheSameMomentStays)
     table.post();
     EXPECT_EQ(mask("A"), 8);
     EXPECT_TRUE(table["@PS"].asString().startsWith("0001"));
+}
+
+TEST_F(FiltersTest, HighlightsOfVeryManyRowsComeIntoThemLater)
+{
+    if (areTestsOnServer())
+        GTEST_SKIP() << "there they are written at once";
+    constexpr int many = 4'000;
+    database().exec(R"(INSERT INTO firm."GRUPY"("@I","Nazwa","Symbol","@P")
+                       WITH RECURSIVE n(i) AS (SELECT 101 UNION ALL SELECT i+1 FROM n WHERE i<?1)
+                       SELECT i,printf('M%05d',i),'M',2 FROM n)",
+                    {100 + many});
+    table.refresh();
+    table.HighlightAll();
+    EXPECT_EQ(mask("A"), 0) << "only noted";
+    table.Locate("Nazwa", {"B"});
+    EXPECT_TRUE(table.IsHighlighted());
+    table.ToggleHighlight();
+    EXPECT_FALSE(table.IsHighlighted());
+    table.PushFilter("[Nazwa]<='D'");
+    table.InvertHighlights(); // B alone
+    table.PopFilter();
+    table.SetHighlightedOnly(true);
+    EXPECT_EQ(table.recordCount(), many + 2) << "B and E";
+    table.Locate("Nazwa", {"E"});
+    table.ToggleHighlight();
+    EXPECT_EQ(table.recordCount(), many + 1);
+    table.SetHighlightedOnly(false);
+
+    OpenDatabase::setUser(2); // who has marks of his own in the same rows
+    EXPECT_EQ(table.rowsWhere(table.HighlightedSql(), {}).size(), many);
+    OpenDatabase::setUser(1);
+
+    DataModules::clear(); // as after a crash
+    table.Locate("Nazwa", {"B"});
+    EXPECT_TRUE(table.IsHighlighted());
+    auto &noted = dataModule<NotedMarks>();
+    ASSERT_TRUE(noted.writeSome());
+    EXPECT_TRUE(table.IsHighlighted()) << "whatever is written yet";
+    writeOut();
+    EXPECT_FALSE(noted.writeSome());
+    table.refresh();
+    EXPECT_TRUE(table.IsHighlighted());
+    EXPECT_EQ(mask("A") + mask("C") + mask("E"), 0);
+    EXPECT_EQ(mask("B"), 1);
+    EXPECT_EQ(mask("M00101"), 3);
+    EXPECT_EQ(database().value(R"(SELECT count(*) FROM firm."GRUPY" WHERE "@P"=3 AND "@PS" LIKE '1%')"), many);
 }
 
 TEST_F(FiltersTest, HighlightedRowsGoAfterThreeQuestions)

@@ -1,5 +1,6 @@
 #include "base/codepages.h"
 #include "core/settings.h"
+#include "data/prefilled.h"
 #include "firms/localities.h"
 #include "support/localities.h"
 #include "support/open_database.h"
@@ -53,6 +54,17 @@ TEST_F(Localities, AreReplacedByNewerFilesOnly)
     makeNewer(prefill("MSC", encodeWin1250(u"nmsc;igmn\r\n\"Łąka\";1001012\r\nBór;\r\n")), 1);
     EXPECT_EQ(reopened(), "Bór Łąka");
     EXPECT_EQ(user.take(), "");
+}
+
+TEST_F(Localities, AreThereBeforeSomebodyLooksIntoThem)
+{
+    if (areTestsOnServer())
+        GTEST_SKIP() << "one station would keep the others waiting";
+    localities.open();
+    EXPECT_TRUE(fillLocalitiesAhead());
+    EXPECT_EQ(localities.recordCount(), 3);
+    while (fillLocalitiesAhead()) { }
+    EXPECT_FALSE(FillLongDictionary("MSC") || FillLongDictionary("KOD"));
 }
 
 TEST_F(Localities, StayWhenAFileHasAFault)

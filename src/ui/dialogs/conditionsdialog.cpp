@@ -396,7 +396,7 @@ static QList<int> findRows(const QzTable &table, const QString &sql)
 {
     QApplication::setOverrideCursor(Qt::WaitCursor);
     const auto restore = qScopeGuard([] { QApplication::restoreOverrideCursor(); });
-    if (sql.contains("Lp", Qt::CaseInsensitive))
+    if (sql.contains("Lp", Qt::CaseInsensitive) || sql.contains("@P"))
         writeOut(); // conditions ask the file
     Query query(table.database(), Query::Dialect::User);
     query.databaseName = table.databaseName();
@@ -424,11 +424,12 @@ void highlightFound(QzTable &table, const QList<int> &ids, bool on)
     bool broken = false;
     {
         Progress progress(50, table.recordCount(), work, work + " znalezionych pozycji");
+        const std::vector<int> highlighted = table.rowsWhere(table.HighlightedSql(), {});
         for (int row = 0; row < table.recordCount() && !progress.broken(); ++row) {
             const RowPeek peek(table, row);
-            const int id = table["@I"].asInteger();
+            const int id = table.bookmark().key.value(0).toInt(); // without reading the row
             found += wanted.contains(id);
-            if (wanted.contains(id) && table.IsHighlighted() != on)
+            if (wanted.contains(id) && std::ranges::binary_search(highlighted, row) != on)
                 changed.append(id);
             progress.step();
         }

@@ -154,6 +154,7 @@ void TLForm::tableMessage(QzTable &table, TableMessage message)
     case TableMessage::AfterDelete:
     case TableMessage::HighlightChanged:
         HideSums(); // they are those of before
+        LGrid->viewport()->update();
         UpdateNavigatorButtons();
         returnToPosted();
         break;
