@@ -384,8 +384,15 @@ TEST_F(Verify, TheMonitorShowsClosesAndOpensTables)
             ++column;
         return item->text(column);
     };
+    const auto waitForCount = [&](const QString &rows) { // they come after the list
+        QDeadlineTimer patience(60'000);
+        while (shown("TotalRecs") != rows && !patience.hasExpired())
+            QApplication::processEvents(QEventLoop::AllEvents, 10);
+    };
+    EXPECT_EQ(shown("Liczba") + ' ' + shown("TotalRecs"), "200 0");
+    waitForCount("300");
     picture(*monitor, "monitor");
-    EXPECT_EQ(shown("Liczba") + ' ' + shown("TotalRecs") + ' ' + shown("Filtr"), "200 300 [@I]>100");
+    EXPECT_EQ(shown("TotalRecs") + ' ' + shown("Filtr"), "300 [@I]>100");
     EXPECT_NEAR(shown("kBytes").toInt(), 100, 40);
     EXPECT_FALSE(pathExists(folder() + "/check.bin"));
 
@@ -398,6 +405,7 @@ TEST_F(Verify, TheMonitorShowsClosesAndOpensTables)
     table.WindowFilter = "[@I]>0";
     table.RightsFilter = "[@I]<=40";
     list->actions()[1]->trigger();
+    waitForCount("250");
     EXPECT_EQ(shown("A") + ' ' + shown("Liczba") + ' ' + shown("TotalRecs"), "X 40 250");
     EXPECT_EQ(user.take(), "");
 

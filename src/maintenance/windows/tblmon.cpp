@@ -13,6 +13,7 @@
 #include "ui/windows/statuspanels.h"
 #include "ui/windows/windowprint.h"
 #include <QAction>
+#include <QDeadlineTimer>
 #include <QElapsedTimer>
 #include <QEvent>
 #include <QHeaderView>
@@ -93,6 +94,8 @@ TfrmTblMon::TfrmTblMon() : TblList(new QTreeWidget), StatusBar(new StatusPanels)
     layout->addWidget(StatusBar);
     resize(fontMetrics().averageCharWidth() * 195, fontMetrics().lineSpacing() * 26);
     connect(&Timer, &QTimer::timeout, this, &TfrmTblMon::RefreshList);
+    m_reading.setSingleShot(true);
+    connect(&m_reading, &QTimer::timeout, this, &TfrmTblMon::readOn);
     connect(&session(), &Session::userChanged, this, &QWidget::hide);
 }
 
@@ -122,7 +125,8 @@ void TfrmTblMon::Execute()
 bool TfrmTblMon::event(QEvent *event)
 {
     if (event->type() == QEvent::Hide && !event->spontaneous())
-        Timer.stop();
+        for (QTimer *timer : {&Timer, &m_reading})
+            timer->stop();
     // A dialog would wait unseen under this window, which can't be moved meanwhile.
     if (const bool blocked = event->type() == QEvent::WindowBlocked;
         blocked || event->type() == QEvent::WindowUnblocked)
@@ -143,26 +147,42 @@ QTreeWidgetItem &TfrmTblMon::itemOf(const QString &module, const QString &compon
     return *item;
 }
 
-const TfrmTblMon::FileFigures &TfrmTblMon::ReadFileFigures(const QzTable &table)
+bool TfrmTblMon::ReadFileFigures(const QzTable &table)
 {
     FileFigures &figures = m_files[pathOf(table)];
     try {
         const qint64 change = database().changeOf(table.databaseName(), table.tableName());
+        if (change == std::exchange(figures.change, change))
+            return false;
         const QString schema = database().schema(table.databaseName());
+        figures.rows =
+            database().value("SELECT count(*) FROM " + schema + '.' + quotedName(table.tableName())).toLongLong();
+        if (std::abs(figures.rows - figures.rowsMeasured) <= figures.rows / 100)
+            return true;
+        figures.rowsMeasured = figures.rows;
         const QString size = "SELECT pgsize/1024 FROM dbstat(?1,1) WHERE name=?2";
-        if (change != figures.change)
-            figures = {
-                change,
-                database().value("SELECT count(*) FROM " + schema + '.' + quotedName(table.tableName())).toLongLong(),
-                isDatabaseOnServer() ? kilobytesOnServer(database(), table.databaseName(), table.tableName())
-                                     : database().value(size, {schema, table.tableName()}).toLongLong()};
+        figures.kilobytes = isDatabaseOnServer()
+            ? kilobytesOnServer(database(), table.databaseName(), table.tableName())
+            : database().value(size, {schema, table.tableName()}).toLongLong();
+        return true;
     } catch (const Error &) { // the last figures stay
+        return false;
     }
-    return figures;
+}
+
+void TfrmTblMon::readOn()
+{
+    const QDeadlineTimer end(15); // a click can wait so long, and longer only for a very large table
+    bool isNew = false;
+    for (const auto &module : DataModules::all())
+        for (const QzTable *table : module->tables())
+            isNew = (table->active() && !end.hasExpired() && ReadFileFigures(*table)) || isNew;
+    if (isNew)
+        RefreshList();
 }
 
 /// Of a closed table the figures of its last opening stay.
-void TfrmTblMon::showTable(const QzTable &table, QTreeWidgetItem &item)
+void TfrmTblMon::showTable(const QzTable &table, QTreeWidgetItem &item) const
 {
     item.setText(Caption, table.active() && !table.OutTableName().isEmpty() ? table.OutTableName() : table.tableName());
     item.setText(File, table.tableName());
@@ -170,7 +190,7 @@ void TfrmTblMon::showTable(const QzTable &table, QTreeWidgetItem &item)
     item.setText(Size, "0");
     if (!table.active())
         return;
-    const FileFigures &figures = ReadFileFigures(table);
+    const FileFigures figures = m_files.value(pathOf(table));
     item.setText(Place, table.databaseName().section(u'/', -1));
     item.setToolTip(Place, table.databaseName());
     item.setText(Count, QString::number(table.recordCount()));
@@ -200,6 +220,7 @@ void TfrmTblMon::RefreshList()
             buffers[table->databaseName()] = kilobytesKept(database(), table->databaseName());
         }
     TblList->sortItems(Caption, Qt::AscendingOrder);
+    m_reading.start();
     const qint64 size = std::accumulate(sizes.begin(), sizes.end(), qint64(0));
     const qint64 buffer = std::accumulate(buffers.begin(), buffers.end(), qint64(0));
     StatusBar->setText(TablesPanel, QString("Liczba tabel: %1").arg(tables));
