@@ -12,6 +12,8 @@
 #include "data/vatmodes.h"
 #include "data/windows/banks.h"
 #include "data/windows/currencies.h"
+#include "ledger/currententry.h"
+#include "ledger/offers.h"
 #include "ui/controls/calcedit.h"
 #include "ui/controls/choicebox.h"
 #include "ui/controls/dbcontrols.h"
@@ -215,11 +217,14 @@ QWidget *TfrmKontrah::makePaymentPage()
     addLine(*rows, "&Limit kredytu", {new CalcEdit(Source, "LimitKredytu")});
     addLine(*rows, "&Rabat (%)", {new QzDBEdit(Source, "Rabat")});
     rows->addRow("Zdarz&enie", m_event);
-    rows->addRow("Kolumna księ&gi", new QzDBComboBox(Source, "@IKolumna"));
+    const auto choice = [this](const char *field, std::function<Choices()> offered) {
+        auto *box = new ChoiceBox(Source, field, std::move(offered));
+        box->MayClear = true;
+        return box;
+    };
+    rows->addRow("Kolumna księ&gi", choice("@IKolumna", [] { return columnsOfBooks(BooksOfFirm()); }));
     addLine(*rows, "Stawka &VAT", {new QzDBComboBox(Source, "Vat%")});
-    auto *vatMode = new ChoiceBox(Source, "Kiedy vat", groupedVatModes);
-    vatMode->MayClear = true;
-    rows->addRow("Rozl&iczenie VAT", vatMode);
+    rows->addRow("Rozl&iczenie VAT", choice("Kiedy vat", groupedVatModes));
     rows->addRow("Ko&ntrakt", m_contract);
     return page;
 }

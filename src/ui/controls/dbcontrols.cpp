@@ -1,5 +1,6 @@
 #include "ui/controls/dbcontrols.h"
 
+#include "base/errors.h"
 #include "base/polish.h"
 #include "ui/controls/choicebox.h"
 #include "ui/controls/controllooks.h"
@@ -202,10 +203,46 @@ void DBRadioGroup::storeField(Field &field)
 
 // ---------------------------------------------------------------------------------------------------------------------
 
+/// What was typed in one go into the list that has the keyboard.
+struct TypedLetters {
+    const QComboBox *list = nullptr;
+    QString letters;
+    int before = -1; ///< what was chosen until then
+    bool fit = true; ///< the beginning of a choice
+    bool told = false; ///< that they don't
+    QElapsedTimer since;
+
+    bool goesOn(const QComboBox &into) const
+    {
+        return list == &into && !letters.isEmpty() && since.elapsed() <= QApplication::keyboardInputInterval();
+    }
+    bool fitNothing(const QComboBox &typedInto) const { return list == &typedInto && !letters.isEmpty() && !fit; }
+    void add(const QComboBox &into, const QString &text)
+    {
+        if (!goesOn(into)) {
+            list = &into;
+            letters.clear();
+            before = into.currentIndex();
+        }
+        letters += text;
+        since.start();
+    }
+    /// The same letter again goes to the next one, unless a name begins with two of it.
+    bool isOneLetter() const
+    {
+        return letters.count(letters[0], Qt::CaseInsensitive) == letters.size()
+            && (letters.size() == 1 || list->findText(letters, Qt::MatchStartsWith) < 0);
+    }
+};
+static TypedLetters typedLetters;
+
 QzDBComboBox::QzDBComboBox(QWidget *parent) : QComboBox(parent), DBControl(static_cast<QWidget &>(*this))
 {
     setMaxVisibleItems(15);
-    connect(this, &QComboBox::activated, this, [this] { guarded([this] { typedAndDone(); }); });
+    connect(this, &QComboBox::activated, this, [this] {
+        typedLetters.fit = true;
+        guarded([this] { typedAndDone(); });
+    });
 }
 
 QzDBComboBox::QzDBComboBox(DataSource &source, const QString &field, QWidget *parent) : QzDBComboBox(parent)
@@ -238,6 +275,12 @@ void QzDBComboBox::showField(const Field *field)
 
 void QzDBComboBox::storeField(Field &field)
 {
+    showNote({});
+    if (typedLetters.fitNothing(*this)) { // what was chosen before them is stored
+        if (std::exchange(typedLetters.told, true))
+            return;
+        throw Error(noChoiceBegins(typedLetters.letters));
+    }
     if (currentIndex() < 0)
         field.clear();
     else if (field.type() == FieldType::Text)
@@ -252,40 +295,11 @@ void QzDBComboBox::ClearValue()
 {
     if (!MayClear)
         return;
+    typedLetters.fit = true;
     setCurrentIndex(-1);
     if (dataSource())
         typedAndDone();
 }
-
-/// What was typed in one go into the list that has the keyboard.
-struct TypedLetters {
-    const QComboBox *list = nullptr;
-    QString letters;
-    int before = -1; ///< what was chosen until then
-    QElapsedTimer since;
-
-    bool goesOn(const QComboBox &into) const
-    {
-        return list == &into && !letters.isEmpty() && since.elapsed() <= QApplication::keyboardInputInterval();
-    }
-    void add(const QComboBox &into, const QString &text)
-    {
-        if (!goesOn(into)) {
-            list = &into;
-            letters.clear();
-            before = into.currentIndex();
-        }
-        letters += text;
-        since.start();
-    }
-    /// The same letter again goes to the next one, unless a name begins with two of it.
-    bool isOneLetter() const
-    {
-        return letters.count(letters[0], Qt::CaseInsensitive) == letters.size()
-            && (letters.size() == 1 || list->findText(letters, Qt::MatchStartsWith) < 0);
-    }
-};
-static TypedLetters typedLetters;
 
 void QzDBComboBox::keyPressEvent(QKeyEvent *event)
 {
@@ -307,21 +321,25 @@ void QzDBComboBox::keyPressEvent(QKeyEvent *event)
     typedLetters.add(*this, event->text());
     const QString letters = typedLetters.letters;
     const int whole = findText(letters, Qt::MatchFixedString); // not a longer one
-    const int found = findText(typedLetters.isOneLetter() ? letters.left(1) : letters, Qt::MatchStartsWith);
+    const QString wanted = typedLetters.isOneLetter() ? letters.left(1) : letters;
+    const int first = findText(wanted, Qt::MatchStartsWith);
+    const int found = first >= 0 ? first : findText(' ' + wanted, Qt::MatchContains);
     if (whole >= 0)
         setCurrentIndex(whole);
     else if (found < 0)
         setCurrentIndex(typedLetters.before);
-    else if (typedLetters.isOneLetter())
+    else if (typedLetters.isOneLetter() && first >= 0)
         QComboBox::keyPressEvent(event);
-    else if (!currentText().startsWith(letters, Qt::CaseInsensitive))
+    else if (first < 0 || !currentText().startsWith(letters, Qt::CaseInsensitive))
         setCurrentIndex(found);
+    typedLetters.fit = true;
     if (currentIndex() != before)
         guarded([this] { typedAndDone(); }); // Qt doesn't tell
-    if (found >= 0)
-        return;
-    typedLetters.letters.clear();
-    guarded([&letters] { refuseLetters(letters); });
+    typedLetters.fit = found >= 0;
+    typedLetters.told = false;
+    showNote(found >= 0 ? QString() : noChoiceBegins(letters));
+    if (found < 0)
+        guarded([this] { typed(); }); // so that it is asked for the choice when it is left
 }
 
 void QzDBComboBox::wheelEvent(QWheelEvent *event)
