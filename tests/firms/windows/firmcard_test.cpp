@@ -1,3 +1,4 @@
+#include "base/clock.h"
 #include "core/settings.h"
 #include "firms/dtmfirms.h"
 #include "firms/windows/firmcard.h"
@@ -94,7 +95,7 @@ TEST_F(FirmCard, ANewFirmIsTyped)
     press(Qt::Key_PageDown, Qt::AltModifier); // the period as it is proposed, and the card
     EXPECT_EQ(user.take(), "");
     EXPECT_EQ(database().select(R"(SELECT "Od","Vat7Typ" FROM bin."VATTYPE" WHERE "@IFirma"=2)").value(0),
-              QVariantList({"2026-01-01", 0}));
+              QVariantList({Clock::today().toString("yyyy-01-01"), 0}));
     EXPECT_EQ(window.MainPage->currentWidget(), window.Lista);
     EXPECT_EQ(firms["Katalog"].asString() + ' ' + firms["Kraj"].asString() + ' ' + firms["Poczta"].asString(),
               "DANE.2 Polska Łódź");
