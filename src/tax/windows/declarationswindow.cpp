@@ -194,15 +194,27 @@ bool DeclarationsWindow::closeKey(const QKeyEvent &key)
     return true;
 }
 
+bool DeclarationsWindow::hasAmounts() const
+{
+    return std::ranges::any_of(Table->fields(), [](const auto &field) {
+        return field->type() == FieldType::Currency && !field->asCurrency().isZero();
+    });
+}
+
 void DeclarationsWindow::checkOrder()
 {
     const int month = (*Table)["Miesiac"].asInteger();
+    int begins = MayBeginLater ? month : 0;
     std::vector<DeclarationState> year;
     {
         const PositionKept kept(*Table);
-        for (Table->first(); !Table->eof(); Table->next())
+        for (Table->first(); !Table->eof(); Table->next()) {
             year.push_back({(*Table)["Miesiac"].asInteger(), isQuarterly(), (*Table)["Closed"].asBoolean()});
+            if (year.back().closed || hasAmounts())
+                begins = std::min(begins, year.back().month);
+        }
     }
+    std::erase_if(year, [begins](const DeclarationState &one) { return one.month < begins; });
     if (const QString first = whatComesFirst(year, month); !first.isEmpty())
         throw Error(first);
 }

@@ -41,6 +41,9 @@ protected:
     /// so that no figure shows that isn't right yet. An error closes it.
     void ShowBefore(std::deque<std::function<void()>> steps);
 
+    /// Months before the first one with amounts needn't be closed: a firm that came later has none there.
+    bool MayBeginLater = false;
+
     // --- Parts
     void SetPages(QTabWidget &pages); ///< the entry: under the period and the state of the declaration
     void MakeCommands(); ///< the button that closes and opens
@@ -63,6 +66,7 @@ private:
     void showWorkingPeriod();
     void doNextStep();
     bool closeKey(const QKeyEvent &key);
+    bool hasAmounts() const; ///< the current row
     void checkOrder();
     void store(const std::function<void()> &change);
 

@@ -24,6 +24,7 @@ TfrmVAT12::TfrmVAT12(QWidget *parent) : DeclarationsWindow(parent), m_vat(dataMo
     setWindowIcon(themeIcon("taxes-finances"));
     Table = &m_vat.tblVat12;
     IniSection = "Vat12";
+    MayBeginLater = true;
     LGrid->setColumns({{"Okres", 130},
                        {"S_3", 110, "Sprzedaż"},
                        {"Vs_razem", 110, "Pod.należny"},

@@ -111,6 +111,7 @@ TfrmVAT7::TfrmVAT7(QWidget *parent) : DeclarationsWindow(parent), m_vat(dataModu
     setWindowIcon(themeIcon("taxes-finances"));
     Table = &m_vat.tblVat7;
     IniSection = "Vat7";
+    MayBeginLater = true;
     LGrid->setColumns({{"Okres", 120},
                        {"S_razem", 85, "Sprzedaż"},
                        {"Vs_razem", 80},
@@ -211,7 +212,7 @@ void TfrmVAT7::askAboutYearBefore()
                             + ", więc nadwyżka z poprzedniej deklaracji (" + surplus
                             + ") jest starsza. Zmień okres pracy na rok " + QString::number(missing.front().year)
                             + " i otwórz jego deklaracje, a potem wróć do tej." + goOn);
-    } else if (const auto open = m_vat.OpenBeforeCurrent()) {
+    } else if (const auto open = m_vat.OpenBeforeCurrent(); open && open->year < Year()) {
         GoOnOnlyIfConfirmed("Deklaracja VAT-7 za okres " + open->text()
                             + " jest jeszcze otwarta, więc nadwyżka z niej (" + surplus
                             + ") może się zmienić. Zmień okres pracy na rok " + QString::number(open->year)

@@ -165,6 +165,21 @@ TEST_F(VatWindows, AMonthIsCorrectedClosedAndOpenedAgain)
     window.close();
 }
 
+TEST_F(VatWindows, AFirmThatCameLaterClosesItsFirstMonthAtOnce)
+{
+    add(EntryKind::Sale, QDate(2014, 2, 10), 1000);
+    dataModule<VatDeclarations>().OpenVat7Year(2014); // it is March
+    TfrmVAT7 window;
+    window.ShowWindow();
+    window.Table->last();
+    EXPECT_THROW(window.ToggleClosed(), Error) << "February is open";
+    window.Table->prior();
+    user.answer(Answer::Yes);
+    window.ToggleClosed();
+    EXPECT_EQ(stored(R"(SELECT "Closed" FROM firm."VAT7" ORDER BY "Miesiac")"), "-\n1\n-");
+    window.close();
+}
+
 /// A surplus would be carried over months that nobody declared, or from one that can still change.
 TEST_F(VatWindows, AYearIsClosedAfterTheOneBefore)
 {
