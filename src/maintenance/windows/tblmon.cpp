@@ -72,7 +72,6 @@ TfrmTblMon::TfrmTblMon() : TblList(new QTreeWidget), StatusBar(new StatusPanels)
     TblList->setRootIsDecorated(false);
     TblList->setAlternatingRowColors(true);
     TblList->setSelectionMode(QAbstractItemView::ExtendedSelection);
-    TblList->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
     TblList->setContextMenuPolicy(Qt::ActionsContextMenu);
     addCommand("Zamknij tabelę", [](QzTable &table) {
         if (table.isEditing())
@@ -95,6 +94,7 @@ TfrmTblMon::TfrmTblMon() : TblList(new QTreeWidget), StatusBar(new StatusPanels)
     resize(fontMetrics().averageCharWidth() * 195, fontMetrics().lineSpacing() * 26);
     connect(&Timer, &QTimer::timeout, this, &TfrmTblMon::RefreshList);
     m_reading.setSingleShot(true);
+    m_reading.setInterval(100); // the list is painted first
     connect(&m_reading, &QTimer::timeout, this, &TfrmTblMon::readOn);
     connect(&session(), &Session::userChanged, this, &QWidget::hide);
 }
@@ -209,6 +209,7 @@ void TfrmTblMon::RefreshList()
     int open = 0;
     QHash<QString, qint64> sizes; // a file's table counts once
     QHash<QString, qint64> buffers;
+    TblList->header()->setSectionResizeMode(QHeaderView::Fixed); // else each text would be measured with all others
     for (const auto &module : DataModules::all())
         for (const QzTable *table : module->tables()) {
             showTable(*table, itemOf(module->name, table->name));
@@ -220,6 +221,7 @@ void TfrmTblMon::RefreshList()
             buffers[table->databaseName()] = kilobytesKept(database(), table->databaseName());
         }
     TblList->sortItems(Caption, Qt::AscendingOrder);
+    TblList->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
     m_reading.start();
     const qint64 size = std::accumulate(sizes.begin(), sizes.end(), qint64(0));
     const qint64 buffer = std::accumulate(buffers.begin(), buffers.end(), qint64(0));
