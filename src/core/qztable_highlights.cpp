@@ -37,7 +37,7 @@ QString QzTable::HighlightedSql() const
 {
     if (!findField("@P"))
         return {};
-    const QString inRow = QString(R"((coalesce("@P",0)&%1)<>0)").arg(CurrentUserBit());
+    const QString inRow = QString(R"((coalesce("@P",0)&(%1))<>0)").arg(CurrentUserBit());
     NotedMarks &noted = dataModule<NotedMarks>();
     return noted.areIn(databaseName()) ? QString("coalesce(%1,%2)").arg(noted.markOf(*this), inRow) : '(' + inRow + ')';
 }
