@@ -83,18 +83,27 @@ private:
     double m_worst = 0;
 };
 
-/// A text that stands nowhere, in every column: what is there is found sooner.
-void search(Dataset &rows, const DataGrid &grid, const QString &period, Clicks &click)
+/// What stands nowhere, by every field that the search offers: what is there is found sooner.
+void search(GridWindow &window, const QString &period, Clicks &click)
 {
-    for (const GridColumn &column : grid.columns()) {
-        const Field *field = rows.findField(column.field);
-        if (field && isTextual(field->type()))
-            click("find" + period + ' ' + field->name(), [&] {
-                findRow(rows, {.text = "QX", .field = field->name(), .match = SearchFor::Fragment}, false,
-                        [] { return false; });
+    Dataset &rows = *window.dataset();
+    for (const Field *field : window.offeredFields(false)) {
+        if (field->type() == FieldType::Boolean)
+            continue;
+        const auto text = [&](const char *typed) { return isTextual(field->type()) ? "QX" : typed; };
+        const bool isDate = field->type() == FieldType::Date;
+        if (auto *query = dynamic_cast<Query *>(&rows))
+            query->refresh(); // else one search reads rows for the next one
+        click("find" + period + ' ' + field->name(), [&] {
+            findRow(rows,
+                    {.text = text(isDate ? "-1911" : "-12345"), .field = field->name(), .match = SearchFor::Fragment},
+                    false, [] { return false; });
+        });
+        if (field->kind() == Field::Kind::Data && dynamic_cast<Table *>(&rows))
+            click("findQuickly" + period + ' ' + field->name(), [&] {
+                rows.locate(field->name(), {text(isDate ? "11-11-1911" : "-12345")},
+                            LocateOption::CaseInsensitive | LocateOption::Partial);
             });
-        else if (field && field->kind() == Field::Kind::Data && field->type() == FieldType::Currency)
-            click("find" + period + ' ' + field->name(), [&] { rows.locate(field->name(), {123'456'789}); });
     }
 }
 
@@ -135,7 +144,7 @@ void clickInList(TLForm &window, const QString &period, Clicks &click)
     click("all" + period, [&] { window.ShowHighlightedOnly(false); });
     click("invert" + period, [&] { table.InvertHighlights(); });
     click("unhighlight" + period, [&] { table.UnhighlightAll(); });
-    search(table, *window.LGrid, period, click);
+    search(window, period, click);
     print(window, period, click);
 }
 
@@ -148,7 +157,7 @@ void clickInList(T_frmQueryForm &window, const QString &period, Clicks &click)
     click("noSums" + period, [&] { window.ToggleSums(); });
     for (const GridColumn &column : window.FGrid->columns())
         click("sort" + period + ' ' + column.field, [&] { window.FGrid->titleClick(column.field); });
-    search(rows, *window.FGrid, period, click);
+    search(window, period, click);
     print(window, period, click);
 }
 

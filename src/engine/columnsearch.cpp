@@ -1,19 +1,16 @@
 #include "engine/columnsearch.h"
 
+#include "base/formats.h"
 #include "base/polish.h"
-#include "base/text.h"
 #include "engine/condition.h"
 #include "engine/database_p.h"
 #include "engine/lookups.h"
 #include "engine/query.h"
-#include "engine/readtogether.h"
 #include "engine/slices.h"
 #include "engine/table.h"
 #include "engine/values.h"
 #include <QRegularExpression>
 #include <algorithm>
-#include <limits>
-#include <sqlite3.h>
 
 /// The stored column behind the field; null for one that has none.
 static const Field *columnOf(const Table &table, const Field &field)
@@ -26,147 +23,11 @@ static const Field *columnOf(const Table &table, const Field &field)
     return key && key->kind() == Field::Kind::Data && isIntegral(key->type()) ? key : nullptr;
 }
 
-namespace {
-
-/// Keys between which all rows shown lie: those of one year stand close together.
-struct KeySpan {
-    int first = std::numeric_limits<int>::max(), last = 0;
-
-    explicit KeySpan(const Table &table)
-    {
-        for (int row = 0; row < table.recordCount(); ++row) {
-            const RowPeek peek(table, row);
-            const int key = table.bookmark().key.first().toInt();
-            first = std::min(first, key);
-            last = std::max(last, key);
-        }
-    }
-    int size() const { return last - first + 1; }
-};
-
-/// The different values of the columns behind the key. Many rows say the same: it is looked up and compared once.
-struct SaidByRows {
-    std::vector<QVariantList> values;
-
-    /// Where the row's values stand, and whether they have to be put there.
-    std::pair<int, bool> placeOf(const Statement &row, int columns)
-    {
-        m_bytes.resize(0);
-        for (int column = 1; column <= columns; ++column)
-            addValue(row.handle(), column);
-        const auto known = m_places.constFind(m_bytes);
-        if (known != m_places.constEnd())
-            return {*known, false};
-        m_places.insert(QByteArray(m_bytes.constData(), m_bytes.size()), int(values.size()));
-        return {int(values.size()), true};
-    }
-
-private:
-    void addValue(sqlite3_stmt *row, int column)
-    {
-        const int type = sqlite3_column_type(row, column);
-        const auto add = [this](const auto &value) {
-            m_bytes.append(reinterpret_cast<const char *>(&value), sizeof value);
-        };
-        add(type);
-        if (type == SQLITE_INTEGER) {
-            add(sqlite3_column_int64(row, column));
-        } else if (type == SQLITE_FLOAT) {
-            add(sqlite3_column_double(row, column));
-        } else if (type != SQLITE_NULL) {
-            const auto *text = static_cast<const char *>(sqlite3_column_blob(row, column));
-            const int size = sqlite3_column_bytes(row, column);
-            add(size);
-            m_bytes.append(text, size);
-        }
-    }
-
-    QByteArray m_bytes; ///< of the present row
-    QHash<QByteArray, int> m_places;
-};
-
 /// Whether the field's `lookup` names those of the same row that its text is put together of.
-bool namesParts(const Table &table, const Field &field)
+static bool namesParts(const Table &table, const Field &field)
 {
     return field.kind() != Field::Kind::Lookup && !field.lookupDataset && field.lookup.from == table.tableName()
         && field.lookup.key == table.keyName();
-}
-
-/// These fields of a calculated text.
-QStringList partsOf(const Table &table, const Field &field)
-{
-    const bool ofThisRow = field.kind() == Field::Kind::Calculated && namesParts(table, field);
-    return ofThisRow ? field.lookup.result.split(QStringLiteral("; ")) : QStringList(field.name());
-}
-
-} // namespace
-
-std::optional<QSet<int>> keysWhere(const Table &table, const Field &field,
-                                   const std::function<bool(const QVariant &value)> &matches)
-{
-    constexpr int cheaperThanOneByOne = 4; // times
-    if (table.isEditing() || table.databaseName().isEmpty() || table.recordCount() == 0)
-        return {};
-    QList<const Field *> parts, stored;
-    QStringList columns{quotedName(table.keyName())};
-    for (const QString &name : partsOf(table, field)) {
-        parts << table.findField(name);
-        stored << (parts.last() ? columnOf(table, *parts.last()) : nullptr);
-        if (!stored.last())
-            return {};
-        columns << quotedName(stored.last()->name());
-    }
-    const KeySpan keys(table);
-    if (table.recordCount() < keys.size() / cheaperThanOneByOne)
-        return {};
-
-    Database &database = table.database();
-    const ReadTogether together(database);
-    SaidByRows said;
-    std::vector<std::pair<int, int>> rows; // key, and the place of what it says
-    std::vector<QSet<int>> lookedUp(size_t(parts.size()));
-    {
-        Statement read(database,
-                       QStringLiteral("SELECT %1 FROM %2.%3 WHERE %4 BETWEEN ?1 AND ?2")
-                           .arg(columns.join(u','), database.schema(table.databaseName()),
-                                quotedName(table.tableName()), columns.first()));
-        for (read.bindAll({keys.first, keys.last}); read.step();) {
-            const auto [place, isNew] = said.placeOf(read, int(parts.size()));
-            rows.emplace_back(int(read.integer(0)), place);
-            if (!isNew)
-                continue;
-            QVariantList values;
-            for (int i = 0; i < parts.size(); ++i) {
-                values << read.value(i + 1, stored[i]->type());
-                if (stored[i] != parts[i])
-                    lookedUp[size_t(i)] << values.last().toInt();
-            }
-            said.values.push_back(std::move(values));
-        }
-    }
-    std::vector<QHash<int, QVariant>> texts(lookedUp.size());
-    for (int i = 0; i < parts.size(); ++i)
-        if (stored[i] != parts[i])
-            texts[size_t(i)] = lookUpAll(database, table.databaseName(), parts[i]->lookup, lookedUp[size_t(i)]);
-
-    std::vector<bool> isMatching;
-    for (QVariantList &values : said.values) {
-        for (int i = 0; i < parts.size(); ++i)
-            if (stored[i] != parts[i])
-                values[i] = texts[size_t(i)].value(values[i].toInt());
-        if (parts.size() > 1) {
-            QString text;
-            for (const QVariant &value : std::as_const(values))
-                text += plainText(value) + u' ';
-            values[0] = EncodeLineBreaks(text, QStringLiteral(" ")).trimmed().left(field.size());
-        }
-        isMatching.push_back(matches(values.first()));
-    }
-    QSet<int> found;
-    for (const auto &[key, place] : rows)
-        if (isMatching[size_t(place)])
-            found.insert(key);
-    return found;
 }
 
 static QString columnSql(const Table &table, const Field &column)
@@ -203,108 +64,181 @@ std::optional<QStringList> columnsBehind(const Table &table, const Field &field)
     return columns;
 }
 
-// --- Texts, sorted out by SQL
+// --- Rows that may show a text
 
 namespace {
 
 /// The condition that no row meets.
 const QString nowhere = QStringLiteral("0");
 
-class TextCondition {
+/// A text that is searched in a stored or looked up field, as conditions on the values for which it may be shown. They
+/// are nothing where that can't be said, as for blanks alone.
+class SearchedText {
 public:
-    TextCondition(Database &database, QString pattern) : m_database(database), m_pattern(std::move(pattern)) { }
+    SearchedText(const Field &field, const QString &text, bool atStart);
 
-    /// One of the fields in a row of this table matches. Nothing where that can't be said.
-    std::optional<Condition> of(const QString &folder, const TableDef &table, const QStringList &fields) const
-    {
-        if (fields.size() > 1 && !m_pattern.startsWith(u'%')) // the first one may be empty
-            return {};
-        QStringList alternatives;
-        QVariantList values;
-        for (const QString &name : fields) {
-            const auto condition = ofField(folder, table, name.trimmed());
-            if (!condition)
-                return {};
-            if (condition->sql == nowhere)
-                continue;
-            alternatives << condition->sql;
-            values << condition->values;
-        }
-        return alternatives.isEmpty() ? Condition{nowhere, {}}
-                                      : Condition{alternatives.join(QLatin1String(" OR ")), values};
-    }
-
-    std::optional<Condition> ofLookup(const QString &folder, const LookupDef &lookup) const
-    {
-        const TableDef *from = Catalogue::instance().find(lookup.from);
-        const QString place = from ? folderSeenFrom(m_database, folder, *from) : QString();
-        const auto there = place.isEmpty() ? std::nullopt : of(place, *from, lookup.result.split(u';'));
-        if (!there || there->sql == nowhere)
-            return there;
-        const QString key = quotedName(lookup.fromKey);
-        const QString table = m_database.schema(place) + u'.' + quotedName(from->name);
-        const bool isByKey = lookup.fromKey.compare(from->key, Qt::CaseInsensitive) == 0;
-        if (const auto keys = isByKey ? keysThere(table, key, *there) : std::nullopt; keys && keys->empty())
-            return Condition{nowhere, {}};
-        else if (keys)
-            return Condition{quotedName(lookup.key) + QStringLiteral(" IN (SELECT value FROM json_each(?))"),
-                             {jsonOf(*keys)}};
-        return Condition{
-            QStringLiteral("%1 IN (SELECT %2 FROM %3 WHERE %4)").arg(quotedName(lookup.key), key, table, there->sql),
-            there->values};
-    }
+    std::optional<Condition> inValue(const QString &value, FieldType type) const; ///< `value` is SQL
+    std::optional<Condition> inLookup(Database &database, const QString &folder, const LookupDef &lookup) const;
 
 private:
-    /// The rows that are looked up, where they are few: mostly there are none, and then no more has to be read. A
-    /// server is asked about all at once.
-    std::optional<std::vector<int>> keysThere(const QString &table, const QString &key, const Condition &where) const
-    {
-        constexpr size_t few = 2'000;
-        if (m_database.d().store->isServer())
-            return {};
-        const QString select = QStringLiteral("SELECT listed(%1) FROM %2").arg(key, table);
-        std::vector<QByteArray> answers;
-        if (const auto slices = Slices::ofAll(m_database, table, key, where)) {
-            answers = slices->read(select);
-        } else {
-            Statement all(m_database, select + QStringLiteral(" WHERE ") + where.sql);
-            all.bindAll(where.values).step();
-            answers.push_back(all.value(0).toByteArray());
-        }
-        std::vector<int> keys = joined<int>(answers);
-        return keys.size() > few ? std::nullopt : std::optional(std::move(keys));
-    }
+    std::optional<Condition> inOneOf(Database &database, const QString &folder, const TableDef &table,
+                                     const QStringList &names) const;
+    Condition inCodes(const QString &value) const;
+    Condition isIn(const QString &text, QString word) const;
 
-    std::optional<Condition> ofField(const QString &folder, const TableDef &table, const QString &name) const
-    {
-        if (const ColumnDef *column = table.column(name)) {
-            if (column->type != FieldType::Text && column->type != FieldType::Memo)
-                return {};
-            return Condition{QStringLiteral("upper(%1) LIKE ? ESCAPE '~'").arg(quotedName(column->name)), {m_pattern}};
-        }
-        const auto lookup =
-            std::ranges::find_if(table.lookups, [&](const LookupDef &one) { return samePolishText(one.name, name); });
-        return lookup == table.lookups.end() ? std::nullopt : ofLookup(folder, *lookup);
-    }
-
-    Database &m_database;
-    QString m_pattern;
+    const Field &m_field;
+    bool m_atStart;
+    QString m_word; ///< the longest one, in capitals: the blanks between words can be ends of lines
 };
 
-/// For LIKE: the longest word of the text, since the blanks between words can be ends of lines.
-QString patternOf(const QString &text, bool atStart)
+SearchedText::SearchedText(const Field &field, const QString &text, bool atStart) : m_field(field)
 {
-    QString word;
-    const QStringList words = text.split(QRegularExpression(QStringLiteral("\\s+")), Qt::SkipEmptyParts);
-    for (const QString &one : words)
-        if (one.size() > word.size())
-            word = one;
-    if (word.isEmpty())
+    QStringList words = text.split(QRegularExpression(QStringLiteral("\\s+")), Qt::SkipEmptyParts);
+    m_atStart = atStart && !words.isEmpty() && text.startsWith(words.first());
+    if (!m_atStart)
+        std::ranges::stable_sort(words, std::greater(), &QString::size);
+    m_word = PolishUpperCase(words.value(0));
+}
+
+Condition SearchedText::isIn(const QString &text, QString word) const
+{
+    static const QRegularExpression wildcard(QStringLiteral("([%_~])"));
+    word.replace(wildcard, QStringLiteral("~\\1"));
+    return {text + QStringLiteral(" LIKE ? ESCAPE '~'"), {(m_atStart ? QString() : QStringLiteral("%")) + word + u'%'}};
+}
+
+/// Numbers without a text of their own are shown as they are.
+Condition SearchedText::inCodes(const QString &value) const
+{
+    const QStringList &texts = m_field.codedValues;
+    QStringList codes{QStringLiteral("-1")};
+    for (int code = 0; code < texts.size(); ++code)
+        if (PolishUpperCase(texts[code]).contains(m_word))
+            codes << QString::number(code);
+    Condition condition = isIn(QStringLiteral("CAST(%1 AS text)").arg(value), m_word);
+    condition.sql.prepend(QStringLiteral("%1 IN (%2) OR %1 NOT BETWEEN 0 AND %3 AND ")
+                              .arg(value, codes.join(u','), QString::number(texts.size() - 1)));
+    return condition;
+}
+
+/// A date, or a date with its time, as their formats write them.
+QString shownMoment(const QString &value, FieldType type)
+{
+    QString sql = u'\'' + formats().date + (type == FieldType::Date ? QString() : u' ' + formats().time) + u'\'';
+    for (const auto &[part, place] :
+         {std::pair{"yyyy", "1,4"}, {"MM", "6,2"}, {"dd", "9,2"}, {"HH", "12,2"}, {"mm", "15,2"}, {"ss", "18,2"}})
+        sql.replace(QLatin1String(part), QStringLiteral("'||substr(?,%1)||'").arg(QLatin1String(place)));
+    return sql.replace(u'?', value);
+}
+
+std::optional<Condition> SearchedText::inValue(const QString &value, FieldType type) const
+{
+    if (m_word.isEmpty())
         return {};
-    atStart = atStart && text.startsWith(words.first());
-    word = PolishUpperCase(atStart ? words.first() : word);
-    word.replace(QRegularExpression(QStringLiteral("([%_~])")), QStringLiteral("~\\1"));
-    return (atStart ? QString() : QStringLiteral("%")) + word + u'%';
+    if (!m_field.codedValues.isEmpty())
+        return inCodes(value);
+    if (type == FieldType::Text || type == FieldType::Memo)
+        return isIn(QStringLiteral("upper(%1)").arg(value), m_word);
+    if (type == FieldType::Date || type == FieldType::DateTime)
+        return isIn(shownMoment(value, type), m_word);
+    if (isIntegral(type))
+        return isIn(QStringLiteral("CAST(%1 AS text)").arg(value), m_word);
+    if (type != FieldType::Currency)
+        return {};
+    QString number = m_word;
+    if (m_field.kind() == Field::Kind::Lookup) // it shows "100,00"
+        number.remove(QRegularExpression(QStringLiteral("\\D?0*$")));
+    return isIn(QStringLiteral("CAST(trim_scale(%1) AS text)").arg(value),
+                number.replace(formats().decimalPoint, u'.'));
+}
+
+/// The rows that are looked up, where they are few: mostly there are none, and then no more has to be read. A server is
+/// asked about all at once.
+std::optional<std::vector<int>> keysOfFew(Database &database, const QString &table, const QString &key,
+                                          const Condition &where)
+{
+    constexpr size_t few = 2'000;
+    if (database.d().store->isServer())
+        return {};
+    const QString select = QStringLiteral("SELECT listed(%1) FROM %2").arg(key, table);
+    std::vector<QByteArray> answers;
+    if (const auto slices = Slices::ofAll(database, table, key, where)) {
+        answers = slices->read(select);
+    } else {
+        Statement all(database, select + QStringLiteral(" WHERE ") + where.sql);
+        all.bindAll(where.values).step();
+        answers.push_back(all.value(0).toByteArray());
+    }
+    std::vector<int> keys = joined<int>(answers);
+    return keys.size() > few ? std::nullopt : std::optional(std::move(keys));
+}
+
+std::optional<Condition> SearchedText::inLookup(Database &database, const QString &folder,
+                                                const LookupDef &lookup) const
+{
+    const TableDef *from = Catalogue::instance().find(lookup.from);
+    const QString place = from ? folderSeenFrom(database, folder, *from) : QString();
+    const auto there = place.isEmpty() ? std::nullopt : inOneOf(database, place, *from, lookup.result.split(u';'));
+    if (!there || there->sql == nowhere)
+        return there;
+    const QString key = quotedName(lookup.fromKey);
+    const QString table = database.schema(place) + u'.' + quotedName(from->name);
+    const bool isByKey = lookup.fromKey.compare(from->key, Qt::CaseInsensitive) == 0;
+    const auto keys = isByKey ? keysOfFew(database, table, key, *there) : std::nullopt;
+    if (keys && keys->empty())
+        return Condition{nowhere, {}};
+    if (keys)
+        return Condition{quotedName(lookup.key) + QStringLiteral(" IN (SELECT value FROM json_each(?))"),
+                         {jsonOf(*keys)}};
+    return Condition{
+        QStringLiteral("%1 IN (SELECT %2 FROM %3 WHERE %4)").arg(quotedName(lookup.key), key, table, there->sql),
+        there->values};
+}
+
+/// One of several conditions holds, each of which can be nothing; then this is, too.
+template <class Of> std::optional<Condition> anyOf(const QStringList &names, const Of &conditionOf)
+{
+    Condition any{nowhere, {}};
+    for (const QString &name : names) {
+        const std::optional<Condition> one = conditionOf(name.trimmed());
+        if (!one)
+            return {};
+        if (one->sql != nowhere)
+            any = {any.sql == nowhere ? one->sql : any.sql + QLatin1String(" OR ") + one->sql,
+                   any.values + one->values};
+    }
+    return any;
+}
+
+std::optional<Condition> SearchedText::inOneOf(Database &database, const QString &folder, const TableDef &table,
+                                               const QStringList &names) const
+{
+    if (names.size() > 1 && m_atStart) // the first one may be empty
+        return {};
+    return anyOf(names, [&](const QString &name) -> std::optional<Condition> {
+        if (const ColumnDef *column = table.column(name))
+            return inValue(quotedName(column->name), column->type);
+        for (const LookupDef &lookup : table.lookups)
+            if (samePolishText(lookup.name, name))
+                return inLookup(database, folder, lookup);
+        return {};
+    });
+}
+
+std::optional<Condition> whereShown(const Table &table, const Field &field, const QString &text, bool atStart)
+{
+    if (field.kind() == Field::Kind::Calculated)
+        return namesParts(table, field)
+            ? anyOf(field.lookup.result.split(u';'),
+                    [&](const QString &part) { return whereShown(table, table[part], text, false); })
+            : std::nullopt;
+    const SearchedText searched(field, text, atStart);
+    const bool isStored = field.kind() == Field::Kind::Data;
+    const bool isAsShown = !isStored || !field.codedValues.isEmpty();
+    if (field.lookupDataset || (isAsShown && (field.onGetText || !field.displayFormat.isEmpty())))
+        return {};
+    return isStored ? searched.inValue(quotedName(field.name()), field.type())
+                    : searched.inLookup(table.database(), table.databaseName(), field.lookup);
 }
 
 } // namespace
@@ -312,22 +246,19 @@ QString patternOf(const QString &text, bool atStart)
 std::optional<std::vector<int>> rowsThatMayContain(const Dataset &rows, const Field &field, const QString &text,
                                                    bool atStart)
 {
-    const bool isStored = field.kind() == Field::Kind::Data, isLookup = field.kind() == Field::Kind::Lookup;
-    const QString pattern = patternOf(text, atStart && (isStored || isLookup) && field.type() == FieldType::Text);
-    if (pattern.isEmpty() || rows.isEditing() || field.lookupDataset)
+    if (rows.isEditing())
         return {};
-    if (const auto *query = dynamic_cast<const Query *>(&rows);
-        query && !query->rowKey.isEmpty() && isStored && isTextual(field.type()))
-        return query->rowsLike(field.name(), pattern);
+    if (const auto *query = dynamic_cast<const Query *>(&rows)) {
+        const auto where = field.kind() == Field::Kind::Data
+            ? SearchedText(field, text, atStart).inValue(quotedName(field.name()), field.type())
+            : std::nullopt;
+        return where ? query->rowsWhere(*where) : std::nullopt;
+    }
     const auto *table = dynamic_cast<const Table *>(&rows);
     if (!table || !table->definition() || table->databaseName().isEmpty())
         return {};
-    const TextCondition condition(table->database(), pattern);
-    const auto found = isLookup ? condition.ofLookup(table->databaseName(), field.lookup)
-                                : condition.of(table->databaseName(), *table->definition(), partsOf(*table, field));
-    if (!found)
+    const auto where = whereShown(*table, field, text, atStart);
+    if (!where)
         return {};
-    if (found->sql == nowhere)
-        return std::vector<int>();
-    return table->rowsWhere(found->sql, found->values);
+    return where->sql == nowhere ? std::vector<int>() : table->rowsWhere(where->sql, where->values);
 }

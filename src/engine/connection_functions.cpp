@@ -6,6 +6,7 @@
 #include "engine/values.h"
 #include <QVarLengthArray>
 #include <array>
+#include <charconv>
 #include <cmath>
 #include <map>
 #include <sqlite3.h>
@@ -201,6 +202,24 @@ qint64 rawAmount(sqlite3_value *value)
     return std::llround(sqlite3_value_double(value) * double(Currency::scale));
 }
 
+/// trim_scale(amount): without zeros at its end, "1234.5". Servers know it by themselves.
+void trimScale(sqlite3_context *context, int, Values values)
+{
+    if (sqlite3_value_type(values[0]) == SQLITE_NULL)
+        return;
+    const qint64 raw = rawAmount(values[0]);
+    const auto size = quint64(std::abs(raw));
+    std::array<char, 30> text{'-'};
+    char *end = std::to_chars(text.data() + 1, text.data() + text.size(), size / Currency::scale).ptr;
+    if (quint64 fraction = size % Currency::scale) {
+        *end++ = '.';
+        for (quint64 place = Currency::scale / 10; fraction > 0; fraction %= place, place /= 10)
+            *end++ = char('0' + fraction / place);
+    }
+    const char *begin = text.data() + (raw < 0 ? 0 : 1);
+    sqlite3_result_text(context, begin, int(end - begin), SQLITE_TRANSIENT);
+}
+
 /// exact_sums(isPreferred, number, …): sums of ten-thousandths, of the preferred rows alone where there are any.
 void addExactly(sqlite3_context *context, int count, Values values)
 {
@@ -339,6 +358,7 @@ void registerFunctions(sqlite3 *handle)
     };
     add("upper", 1, changeCase<PolishUpperCase>);
     add("lower", 1, changeCase<PolishLowerCase>);
+    add("trim_scale", 1, trimScale);
     add("like", 2, like);
     add("like", 3, like);
     sqlite3_create_window_function(

@@ -1,5 +1,6 @@
 #include "engine/query.h"
 
+#include "engine/condition.h"
 #include "engine/database_p.h"
 #include "engine/numberrows.h"
 #include "engine/readtogether.h"
@@ -406,13 +407,18 @@ int Query::find(const QString &fields, const QVariantList &values, LocateOptions
     return findByValues(fields, values, options);
 }
 
-std::vector<int> Query::rowsLike(const QString &column, const QString &pattern) const
+std::optional<std::vector<int>> Query::rowsWhere(const Condition &condition) const
 {
     if (m_q->keyColumn < 0)
         return {};
-    m_q->parameters.insert(foldedName("RowPattern"), pattern);
-    std::vector<int> found = asKeys(
-        m_q->numbersOf({rowKey}, "n", *this, "upper(" + quotedName(column) + ") LIKE :RowPattern ESCAPE '~' AND "));
+    QString where = condition.sql;
+    for (qsizetype i = 0, at = 0; i < condition.values.size(); ++i) { // the SELECT has named ones
+        const QString name = "RowValue" + QString::number(i);
+        at = where.indexOf(u'?', at);
+        where.replace(at, 1, u':' + name);
+        m_q->parameters.insert(foldedName(name), condition.values[i]);
+    }
+    std::vector<int> found = asKeys(m_q->numbersOf({rowKey}, "n", *this, u'(' + where + ") AND "));
     std::ranges::sort(found);
     std::vector<int> places;
     for (int row = 0; row < m_q->rows; ++row)

@@ -2,6 +2,9 @@
 
 #include "engine/database.h"
 #include "engine/dataset.h"
+#include <optional>
+
+struct Condition;
 
 /// Rows of a SELECT, with all moves, locate and lookup, read-only. The SQL is a list of lines that windows read and
 /// rewrite. Column types come through, also of sums and expressions; of two columns with one name the second is called
@@ -37,9 +40,9 @@ public:
     /// Values of `:Name`; they can never become part of the text.
     void setParameter(const QString &name, const QVariant &value);
     int execSql(); ///< anything but a SELECT; answers the rows changed
-    /// The places, from 0 and in order, of the rows whose texts in a column are LIKE this, in capitals, with "~" before
-    /// a sign that stands for itself. Only with `rowKey`.
-    std::vector<int> rowsLike(const QString &column, const QString &pattern) const;
+    /// The places, from 0 and in order, of the rows that meet a condition over the columns of the SELECT, as they are
+    /// now. Nothing where all values were read at once.
+    std::optional<std::vector<int>> rowsWhere(const Condition &condition) const;
 
     bool canModify() const override { return false; }
     int recordCount() const override;

@@ -125,7 +125,7 @@ FROM firm."KSIEGA" A LEFT JOIN firm."KSIEGA" B ON B."@I"=A."@I" WHERE A."@I">:Fr
             while (sorted.step())
                 expected.push_back(int(sorted.integer(0)));
             EXPECT_TRUE(keys == expected) << sql << ' ' << longTable;
-            const std::vector<int> marked = query.rowsLike("Mark", "P");
+            const std::vector<int> marked = query.rowsWhere({R"("Mark"=?)", {"P"}}).value();
             EXPECT_EQ(int(marked.size()), db->value(R"(SELECT sum("@P") FROM firm."KSIEGA" WHERE "@I">20)").toInt());
         }
 }

@@ -133,6 +133,22 @@ TEST_F(QueryWindow, KeepsTheTextOfItsSearch)
     }
 }
 
+TEST_F(QueryWindow, FindsAmountsHoweverTheyAreTyped)
+{
+    Limits window;
+    showAndActivate(window);
+    window.SearchField = "LimitKredytu";
+    for (const auto &[typed, found] : {std::pair{"200,00", "Brzoza"}, {"0100", "Cis"}, {"3", "Cis"}}) {
+        inDialog<TFindRecDlg>([typed = typed](TFindRecDlg &) {
+            type(typed);
+            press(Qt::Key_Return);
+        });
+        press(Qt::Key_F7, Qt::ControlModifier);
+        EXPECT_EQ(window.Query["Skrot"].asString(), found) << typed;
+    }
+    EXPECT_EQ(user.take(), "W Nie znaleziono szukanej pozycji");
+}
+
 TEST_F(QueryWindow, HighlightsRowsByKeyboard)
 {
     Limits window;

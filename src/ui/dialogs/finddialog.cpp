@@ -54,10 +54,6 @@ Found findRow(const Dataset &dataset, const SearchFor &search, bool again, const
     const bool isLookup = field.kind() == Field::Kind::Lookup;
     const bool isCalculated = field.kind() == Field::Kind::Calculated;
     const bool asShown = isLookup || !field.codedValues.isEmpty() || (isCalculated && field.onGetText);
-    const bool isJoined = isCalculated && !field.lookup.result.isEmpty() && !field.lookupDataset;
-    const bool isPlain = !asShown || isJoined
-        || (isLookup && isTextual(field.type()) && field.codedValues.isEmpty() && !field.onGetText
-            && !field.isConcealed());
     const auto isFound = [&](int row) {
         const RowPeek peek(dataset, row);
         return (!search.highlightedOnly || highlighted())
@@ -69,8 +65,7 @@ Found findRow(const Dataset &dataset, const SearchFor &search, bool again, const
     for (int i = 0; i < near; ++i)
         if (isFound(rowAt(i)))
             return {rowAt(i)};
-    const bool goesOn = near < most && isPlain;
-    if (const auto places = goesOn
+    if (const auto places = near < most
             ? rowsThatMayContain(dataset, field, search.text, search.match != SearchFor::Fragment)
             : std::nullopt) {
         std::vector<int> steps; // how many the search needs to each
@@ -81,19 +76,9 @@ Found findRow(const Dataset &dataset, const SearchFor &search, bool again, const
         const auto found = std::ranges::find_if(steps, [&](int i) { return isFound(rowAt(i)); });
         return {found == steps.end() ? -1 : rowAt(*found)};
     }
-    const auto *table = goesOn ? dynamic_cast<const Table *>(&dataset) : nullptr;
-    const auto known = table
-        ? keysWhere(*table, field, [&](const QVariant &value) { return isWanted(searchedText(value)); })
-        : std::nullopt;
-    if (known && known->isEmpty())
-        return {};
     Progress progress(50, rows, "Wyszukiwanie", "Szukanie pozycji: " + field.label() + " = " + search.text);
     for (int i = near; i < most; ++i) {
-        const auto isKnown = [&] {
-            const RowPeek peek(dataset, rowAt(i));
-            return known->contains(dataset.bookmark().key.first().toInt());
-        };
-        if ((!known || isKnown()) && isFound(rowAt(i)))
+        if (isFound(rowAt(i)))
             return {rowAt(i)};
         progress.step();
         if (progress.broken())
@@ -343,6 +328,20 @@ SearchFor TFindRecDlg::search() const
     return search;
 }
 
+/// The first row that has what was typed, in whatever way it is written.
+static Found findValue(const Dataset &dataset, const SearchFor &search)
+{
+    const Field &field = dataset[search.field];
+    const QVariant value = convertedValue(search.text, field.type(), 0, field.name());
+    const bool isWhole = value.isNull() || !isTextual(field.type());
+    return findRow(dataset,
+                   {.text = plainText(value),
+                    .field = search.field,
+                    .caseSensitive = search.caseSensitive,
+                    .match = isWhole ? SearchFor::Whole : search.match},
+                   false, {});
+}
+
 /// By the engine, which knows the table's indexes; nothing when it can't compare this field.
 std::optional<Found> TFindRecDlg::findQuickly(Dataset &dataset, const SearchFor &search) const
 {
@@ -352,6 +351,8 @@ std::optional<Found> TFindRecDlg::findQuickly(Dataset &dataset, const SearchFor 
     options.setFlag(LocateOption::CaseInsensitive, !search.caseSensitive);
     options.setFlag(LocateOption::Partial, search.match == SearchFor::Beginning);
     try {
+        if (!dynamic_cast<const Table *>(&dataset))
+            return findValue(dataset, search);
         return Found{dataset.locate(search.field, {search.text}, options) ? dataset.recNo() - 1 : -1};
     } catch (const Error &error) {
         if (error.kind == ErrorKind::TypeMismatch)

@@ -1,5 +1,6 @@
 #include "base/formats.h"
 #include "data/currencies.h"
+#include "engine/columnsearch.h"
 #include "settlements/dtmpisma.h"
 #include "settlements/operations.h"
 #include "settlements/receivables.h"
@@ -298,9 +299,9 @@ TEST_F(SettlementWindows, RowsAreFoundAndSortedByTheirMarks)
         EXPECT_EQ(!window.Query["W"].isNull(), isAbout({2014, 1, 10}, due, paid)) << row;
         EXPECT_TRUE(window.Query["N"].isNull());
     }
-    EXPECT_EQ(window.Query.rowsLike("P", "P%"), (std::vector{2, 3}));
-    EXPECT_EQ(window.Query.rowsLike("Waluta", '%' + code), (std::vector{0, 1}));
-    EXPECT_EQ(window.Query.rowsLike("Waluta", "PLN"), (std::vector{2, 3, 4}));
+    for (const auto &[field, text, found] :
+         {std::tuple{"P", QString("p"), std::vector{2, 3}}, {"Waluta", code, {0, 1}}, {"Waluta", "PLN", {2, 3, 4}}})
+        EXPECT_EQ(rowsThatMayContain(window.Query, window.Query[field], text, false), found) << field << ' ' << text;
 
     window.FGrid->titleClick("Kontrahent");
     EXPECT_EQ(column(window.Query, "Kontrahent"), (QStringList{"CZYŻ", "ĆMA", "JEŻ", "ŻAK", "ŻAK"}));
