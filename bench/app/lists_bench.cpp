@@ -91,7 +91,7 @@ void search(GridWindow &window, const QString &period, Clicks &click)
         if (field->type() == FieldType::Boolean)
             continue;
         const auto text = [&](const char *typed) { return isTextual(field->type()) ? "QX" : typed; };
-        const bool isDate = field->type() == FieldType::Date;
+        const bool isDate = field->type() == FieldType::Date || field->type() == FieldType::DateTime;
         if (auto *query = dynamic_cast<Query *>(&rows))
             query->refresh(); // else one search reads rows for the next one
         click("find" + period + ' ' + field->name(), [&] {

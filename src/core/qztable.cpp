@@ -114,7 +114,7 @@ void QzTable::Private::addCalcFields(const TableDef *table)
 {
     for (const ColumnDef &extra : {column("Lp", FieldType::Integer), column("Dopiski", FieldType::Text, 10)})
         if (table && !table->column(extra.name) && !t.findField(extra.name))
-            t.addField(extra, Field::Kind::Calculated);
+            t.addField(extra, Field::Kind::Calculated).lookup.result = extra.name == "Dopiski" ? "''" : ""; // none yet
 }
 
 void QzTable::OpenWithoutCalcFields()

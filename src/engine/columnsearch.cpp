@@ -72,19 +72,20 @@ namespace {
 const QString nowhere = QStringLiteral("0");
 
 /// A text that is searched in a stored or looked up field, as conditions on the values for which it may be shown. They
-/// are nothing where that can't be said, as for blanks alone.
+/// are nothing where that can't be said.
 class SearchedText {
 public:
     SearchedText(const Field &field, const QString &text, bool atStart);
 
     std::optional<Condition> inValue(const QString &value, FieldType type) const; ///< `value` is SQL
     std::optional<Condition> inLookup(Database &database, const QString &folder, const LookupDef &lookup) const;
+    bool isIn(Currency number) const { return plainText(QVariant::fromValue(number)).contains(m_word); }
 
 private:
     std::optional<Condition> inOneOf(Database &database, const QString &folder, const TableDef &table,
                                      const QStringList &names) const;
     Condition inCodes(const QString &value) const;
-    Condition isIn(const QString &text, QString word) const;
+    Condition isLike(const QString &text, QString word) const;
 
     const Field &m_field;
     bool m_atStart;
@@ -100,7 +101,7 @@ SearchedText::SearchedText(const Field &field, const QString &text, bool atStart
     m_word = PolishUpperCase(words.value(0));
 }
 
-Condition SearchedText::isIn(const QString &text, QString word) const
+Condition SearchedText::isLike(const QString &text, QString word) const
 {
     static const QRegularExpression wildcard(QStringLiteral("([%_~])"));
     word.replace(wildcard, QStringLiteral("~\\1"));
@@ -115,7 +116,7 @@ Condition SearchedText::inCodes(const QString &value) const
     for (int code = 0; code < texts.size(); ++code)
         if (PolishUpperCase(texts[code]).contains(m_word))
             codes << QString::number(code);
-    Condition condition = isIn(QStringLiteral("CAST(%1 AS text)").arg(value), m_word);
+    Condition condition = isLike(QStringLiteral("CAST(%1 AS text)").arg(value), m_word);
     condition.sql.prepend(QStringLiteral("%1 IN (%2) OR %1 NOT BETWEEN 0 AND %3 AND ")
                               .arg(value, codes.join(u','), QString::number(texts.size() - 1)));
     return condition;
@@ -133,23 +134,21 @@ QString shownMoment(const QString &value, FieldType type)
 
 std::optional<Condition> SearchedText::inValue(const QString &value, FieldType type) const
 {
-    if (m_word.isEmpty())
-        return {};
     if (!m_field.codedValues.isEmpty())
         return inCodes(value);
     if (type == FieldType::Text || type == FieldType::Memo)
-        return isIn(QStringLiteral("upper(%1)").arg(value), m_word);
+        return isLike(QStringLiteral("upper(%1)").arg(value), m_word);
     if (type == FieldType::Date || type == FieldType::DateTime)
-        return isIn(shownMoment(value, type), m_word);
+        return isLike(shownMoment(value, type), m_word);
     if (isIntegral(type))
-        return isIn(QStringLiteral("CAST(%1 AS text)").arg(value), m_word);
+        return isLike(QStringLiteral("CAST(%1 AS text)").arg(value), m_word);
     if (type != FieldType::Currency)
         return {};
     QString number = m_word;
     if (m_field.kind() == Field::Kind::Lookup) // it shows "100,00"
         number.remove(QRegularExpression(QStringLiteral("\\D?0*$")));
-    return isIn(QStringLiteral("CAST(trim_scale(%1) AS text)").arg(value),
-                number.replace(formats().decimalPoint, u'.'));
+    return isLike(QStringLiteral("CAST(trim_scale(%1) AS text)").arg(value),
+                  number.replace(formats().decimalPoint, u'.'));
 }
 
 /// The rows that are looked up, where they are few: mostly there are none, and then no more has to be read. A server is
@@ -225,13 +224,29 @@ std::optional<Condition> SearchedText::inOneOf(Database &database, const QString
     });
 }
 
+std::optional<Condition> whereShown(const Table &table, const Field &field, const QString &text, bool atStart);
+
+std::optional<Condition> whereReckoned(const Table &table, const Field &field, const QString &text)
+{
+    const LookupDef &from = field.lookup;
+    if (namesParts(table, field))
+        return anyOf(from.result.split(u';'),
+                     [&](const QString &part) { return whereShown(table, table[part], text, false); });
+    if (const Field *key = table.findField(from.key);
+        key && from.fromKey == QLatin1String("@I")) // it tells of that row
+        return Condition{QStringLiteral("coalesce(%1,0)<>0").arg(quotedName(key->name())), {}};
+    if (!from.key.isEmpty() || from.result.isEmpty())
+        return {};
+    auto where = SearchedText(field, text, false).inValue(from.result, field.type());
+    if (where)
+        where->sql = u'(' + where->sql + QStringLiteral(") IS NOT FALSE");
+    return where;
+}
+
 std::optional<Condition> whereShown(const Table &table, const Field &field, const QString &text, bool atStart)
 {
     if (field.kind() == Field::Kind::Calculated)
-        return namesParts(table, field)
-            ? anyOf(field.lookup.result.split(u';'),
-                    [&](const QString &part) { return whereShown(table, table[part], text, false); })
-            : std::nullopt;
+        return whereReckoned(table, field, text);
     const SearchedText searched(field, text, atStart);
     const bool isStored = field.kind() == Field::Kind::Data;
     const bool isAsShown = !isStored || !field.codedValues.isEmpty();
@@ -241,19 +256,26 @@ std::optional<Condition> whereShown(const Table &table, const Field &field, cons
                     : searched.inLookup(table.database(), table.databaseName(), field.lookup);
 }
 
+std::optional<std::vector<int>> rowsShown(const Query &query, const Field &field, const SearchedText &searched)
+{
+    if (field.kind() == Field::Kind::Data) {
+        const auto where = searched.inValue(quotedName(field.name()), field.type());
+        return where ? query.rowsWhere(*where) : std::nullopt;
+    }
+    if (!query.keysWhere)
+        return {};
+    return query.rowsWith(query.keysWhere(field, [&](Currency value) { return searched.isIn(value); }));
+}
+
 } // namespace
 
 std::optional<std::vector<int>> rowsThatMayContain(const Dataset &rows, const Field &field, const QString &text,
                                                    bool atStart)
 {
-    if (rows.isEditing())
+    if (rows.isEditing() || text.trimmed().isEmpty())
         return {};
-    if (const auto *query = dynamic_cast<const Query *>(&rows)) {
-        const auto where = field.kind() == Field::Kind::Data
-            ? SearchedText(field, text, atStart).inValue(quotedName(field.name()), field.type())
-            : std::nullopt;
-        return where ? query->rowsWhere(*where) : std::nullopt;
-    }
+    if (const auto *query = dynamic_cast<const Query *>(&rows))
+        return rowsShown(*query, field, SearchedText(field, text, atStart));
     const auto *table = dynamic_cast<const Table *>(&rows);
     if (!table || !table->definition() || table->databaseName().isEmpty())
         return {};

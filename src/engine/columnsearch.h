@@ -16,8 +16,10 @@ std::optional<QStringList> columnsBehind(const Table &table, const Field &field)
 QString storedValueSql(const Table &table, const Field &field);
 
 /// The places, from 0 and in order, of the rows shown whose text in a field may contain `text`, in any case: one
-/// question sorts out nearly all others. `atStart`: which may begin with it. Nothing where the engine can't tell. A
-/// calculated field has to name those of the same row in whose texts its own ones stand, as the `result` of its
-/// `lookup`, with "; " between them.
+/// question sorts out nearly all others. `atStart`: which may begin with it. Nothing where the engine can't tell.
+///
+/// Of a calculated field it knows what the `result` of its `lookup` says. With the table and its key before it, that
+/// names fields of the same row in whose texts its own ones stand, with "; " between them. Alone, it is SQL over
+/// columns of the row that says the same; where that is NULL, the row has to be reckoned.
 std::optional<std::vector<int>> rowsThatMayContain(const Dataset &rows, const Field &field, const QString &text,
                                                    bool atStart);

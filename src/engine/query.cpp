@@ -418,11 +418,15 @@ std::optional<std::vector<int>> Query::rowsWhere(const Condition &condition) con
         where.replace(at, 1, u':' + name);
         m_q->parameters.insert(foldedName(name), condition.values[i]);
     }
-    std::vector<int> found = asKeys(m_q->numbersOf({rowKey}, "n", *this, u'(' + where + ") AND "));
-    std::ranges::sort(found);
+    return rowsWith(asKeys(m_q->numbersOf({rowKey}, "n", *this, u'(' + where + ") AND ")));
+}
+
+std::vector<int> Query::rowsWith(std::vector<int> keys) const
+{
+    std::ranges::sort(keys);
     std::vector<int> places;
-    for (int row = 0; row < m_q->rows; ++row)
-        if (std::ranges::binary_search(found, m_q->keys[size_t(row)]))
+    for (int row = 0; row < m_q->rows && !keys.empty(); ++row)
+        if (std::ranges::binary_search(keys, m_q->keys[size_t(row)]))
             places.push_back(row);
     return places;
 }

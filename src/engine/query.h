@@ -37,12 +37,16 @@ public:
     QList<Order> order;
     /// The table of which `rowKey` is the key "@I", while the query asks for most of its rows: see engine/numberrows.h.
     QString longTable;
+    /// The keys of the rows whose calculated field has a value that `matches`. For an owner who can tell them sooner
+    /// than row by row.
+    std::function<std::vector<int>(const Field &field, const std::function<bool(Currency value)> &matches)> keysWhere;
     /// Values of `:Name`; they can never become part of the text.
     void setParameter(const QString &name, const QVariant &value);
     int execSql(); ///< anything but a SELECT; answers the rows changed
     /// The places, from 0 and in order, of the rows that meet a condition over the columns of the SELECT, as they are
     /// now. Nothing where all values were read at once.
     std::optional<std::vector<int>> rowsWhere(const Condition &condition) const;
+    std::vector<int> rowsWith(std::vector<int> keys) const; ///< their places
 
     bool canModify() const override { return false; }
     int recordCount() const override;

@@ -10,6 +10,7 @@
 #include "data/vatmodes.h"
 #include "ledger/storedrows.h"
 #include "ledger/totals.h"
+#include <QRegularExpression>
 
 static Currency sumOf(const QzTable &entry, std::initializer_list<const char *> columns)
 {
@@ -117,4 +118,45 @@ void ShowCalculated(QzTable &entry)
         SetFieldOrNull(entry["Netto zal."], -entry["Zakup Netto"].asCurrency());
     if (const int corrected = entry["@KorektaDoI"].asInteger(); corrected > 0)
         entry["KorektaDo"] = describe(corrected);
+}
+
+void TellCalculated(QzTable &entry)
+{
+    const QString isForeign = QString(R"(coalesce("@IWaluta",0) NOT IN(0,%1))").arg(DM().ZlotyId());
+    const QString isVatInPln = isForeign + R"( AND "Rodzaj" IN)"
+        + EntryKinds{EntryKind::Sale, EntryKind::Purchase}.sql() + R"( AND "IsVat"=1 AND "VatInPLN"=1)";
+    const auto sum = [](const QString &columns) { // "A-B"
+        static const QRegularExpression column("([^-+]+)");
+        return QString(columns).replace(column, R"(coalesce("\1",0))");
+    };
+    const auto mark = [](const char *sign, const char *day) {
+        return QString(R"(CASE WHEN "%2" IS NULL THEN '' ELSE '%1' END)").arg(sign, day);
+    };
+    const QString paid = "CASE WHEN " + isVatInPln + " THEN NULL ELSE %1 END"; // these are asked for each document
+    const std::pair<const char *, QString> all[] = {
+        {"Zaplacono", paid.arg(sum("@PB-@RB-Do zaplaty+RoznicaKurs"))},
+        {"ZaplaconoWaluta", paid.arg(sum("@PBWal-@RBWal-DoZaplatyWaluta"))},
+        {"Dlug", sum("Do zaplaty")},
+        {"Wierzytelnosc", sum("Do zaplaty")},
+        {"Termin platnosci", R"(coalesce("Termin",''))"},
+        {"DniPoTerminie", R"(CASE WHEN coalesce("Do zaplaty",0)<=0 THEN 0 END)"},
+        {"P", mark("P", "Data wyst.przypomn.")},
+        {"W", mark("W", "Data wyst.wezwania")},
+        {"N", mark("N", "Data prot.nieściąg.koszty")},
+        {"O", mark("O", "Data wyst.noty ods.")},
+        {"Pozostalo",
+         "CASE WHEN " + isVatInPln + " THEN "
+             + sum("Kwota brutto-SprzedazNettoWaluta-SprzedazNettoNpWaluta-ZakupNettoWaluta-ZakupNettoNpWaluta")
+             + " WHEN " + isForeign + " THEN " + sum("Kwota brutto-@PBWal-@RBWal-@U") + " ELSE "
+             + sum("Kwota brutto-@PB-@RB-@U") + " END"},
+        {"NumerFWew", R"(CASE WHEN coalesce("@NrFWew",0)=0 THEN '' END)"},
+        {"Mnoznik", "CASE WHEN " + isForeign + " THEN NULL ELSE 1 END"},
+        {"Netto zal.",
+         R"(CASE WHEN "Rodzaj" IN )" + saleKinds.sql() + " THEN " + sum("Sprzedaz Netto") + " ELSE -"
+             + sum("Zakup Netto") + " END"},
+    };
+    for (const auto &[field, sql] : all)
+        entry[field].lookup.result = sql;
+    for (const auto &[field, code] : {std::pair{"@Rodzaj", "Rodzaj"}, {"Kiedy VAT", "Sposob rozlicz. vat"}})
+        entry[field].lookup = {.from = "KSIEGA", .key = "@I", .result = code};
 }

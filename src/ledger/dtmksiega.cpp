@@ -47,6 +47,7 @@ void TdtmKsiega::bindViews()
         (*view)["Zdarzenie"].lookup = {
             .from = "KSIEGA", .key = "@I", .result = "Zdarzenie1; Zdarzenie2"}; // for searches
         view->on.calcFields += [view] { ShowCalculated(*view); };
+        view->on.afterOpen += [view] { TellCalculated(*view); };
     }
     // Both are open all the time and follow every stored entry: until somebody asks for rows they have none, as the
     // whole book would be read for them.

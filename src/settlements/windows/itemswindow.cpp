@@ -39,6 +39,7 @@ constexpr std::pair<const char *, const char *> labels[]{
 };
 
 const char unpaid[] = R"(coalesce(A."Paid",0)=0 AND A."@IDoc">0)";
+const QString paidUntil = R"(CASE WHEN coalesce(A."Paid",0)=0 THEN :Today ELSE A."Data" END)";
 
 QString rangeCondition(int range)
 {
@@ -101,6 +102,7 @@ ItemsWindow::ItemsWindow(QWidget *parent) : T_frmQueryForm(parent), m_sumsLabel(
     Query.addField({"Dni", FieldType::Integer, 0, "Dni po terminie"}, Field::Kind::Calculated);
     Query.addField({"Odsetki", FieldType::Currency}, Field::Kind::Calculated);
     Query.on.calcFields += [this] { showCalculated(); };
+    Query.keysWhere = [this](const Field &calculated, const auto &matches) { return keysWhere(calculated, matches); };
     Query.on.afterOpen += [this] {
         for (const auto &[field, label] : labels)
             Query[field].displayLabel = label;
@@ -298,16 +300,15 @@ Sums ItemsWindow::sumsOf(const QStringList &fields) const
     const PaymentSql payment = paymentSql("A");
     const bool hasMarks = Highlighted.count() > 0;
     const bool isSummed = !hasMarks && !longTable().isEmpty(); // all that is unpaid may be late
-    const QString until = R"(CASE WHEN coalesce(A."Paid",0)=0 THEN :Today ELSE A."Data" END)";
     const auto ofLate = [&](const QString &column) { // what was paid in time is added up together
-        return R"(CASE WHEN A."Termin"<)" + until + " THEN " + column + " END,";
+        return R"(CASE WHEN A."Termin"<)" + paidUntil + " THEN " + column + " END,";
     };
     using Amounts = std::array<Currency, 6>;
     Amounts all, marked;
     bool anyMarked = false;
     for (const auto &[key, due, paidOn, toPay, paid, toPayForeign, paidForeign] :
          numbersOf<int, QDate, QDate, Currency, Currency, Currency, Currency>(
-             (isSummed ? ofLate(R"(A."@I")") : R"(A."@I",)") + ofLate(R"(A."Termin")") + ofLate(until)
+             (isSummed ? ofLate(R"(A."@I")") : R"(A."@I",)") + ofLate(R"(A."Termin")") + ofLate(paidUntil)
                  + R"(A."ToPay",A."Paid",)" + payment.toPay + ',' + payment.paid,
              isSummed ? NumberRows::Summed : NumberRows::Single)) {
         const bool isMarked = hasMarks && IsHighlighted(key);
@@ -372,6 +373,24 @@ void ItemsWindow::showCalculated()
     const LateInterest &late = lateness(Query["Termin"].asDate(), isOpen ? WorkingDate() : Query["Data"].asDate());
     SetFieldOrNull(Query["Dni"], late.days());
     SetFieldOrNull(Query["Odsetki"], late.on(Query["ToPayWaluta"].asCurrency()));
+}
+
+/// Finds what is searched in the columns above.
+std::vector<int> ItemsWindow::keysWhere(const Field &calculated,
+                                        const std::function<bool(Currency value)> &matches) const
+{
+    const bool isDays = calculated.name() == "Dni";
+    std::vector<int> keys;
+    for (const auto &[key, due, until, toPay] : numbersOf<int, QDate, QDate, Currency>(
+             QString(R"(A."@I",A."Termin",%1,%2)").arg(paidUntil, shownAmount(paymentSql("A").toPay)),
+             NumberRows::Single)) {
+        if (until <= due)
+            continue;
+        const LateInterest &late = lateness(due, until);
+        if (const Currency value = isDays ? Currency(late.days()) : late.on(toPay); !value.isZero() && matches(value))
+            keys.push_back(key);
+    }
+    return keys;
 }
 
 QString ItemsWindow::shown(const char *label, const QString &text)

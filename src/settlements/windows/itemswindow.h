@@ -50,6 +50,7 @@ protected:
 private:
     QString conditions() const;
     void showCalculated();
+    std::vector<int> keysWhere(const Field &calculated, const std::function<bool(Currency value)> &matches) const;
     const LateInterest &lateness(QDate due, QDate until) const;
     QString codeOf(int currency) const;
     QString codeSql(const QString &currency) const;

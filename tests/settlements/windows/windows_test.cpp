@@ -10,6 +10,7 @@
 #include "settlements/windows/windykacja.h"
 #include "support/booksfixture.h"
 #include "support/rows.h"
+#include "support/searches.h"
 #include "support/windows.h"
 #include "ui/dialogs/paneldialog.h"
 #include <QLabel>
@@ -299,6 +300,7 @@ TEST_F(SettlementWindows, RowsAreFoundAndSortedByTheirMarks)
         EXPECT_EQ(!window.Query["W"].isNull(), isAbout({2014, 1, 10}, due, paid)) << row;
         EXPECT_TRUE(window.Query["N"].isNull());
     }
+    EXPECT_GT(searchAllFields(window.Query), 18);
     for (const auto &[field, text, found] :
          {std::tuple{"P", QString("p"), std::vector{2, 3}}, {"Waluta", code, {0, 1}}, {"Waluta", "PLN", {2, 3, 4}}})
         EXPECT_EQ(rowsThatMayContain(window.Query, window.Query[field], text, false), found) << field << ' ' << text;
