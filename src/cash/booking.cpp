@@ -7,6 +7,7 @@
 #include "core/program.h"
 #include "core/settings.h"
 #include "data/currencies.h"
+#include "engine/condition.h"
 #include <map>
 #include <set>
 
@@ -32,7 +33,8 @@ public:
         m_desks.open();
     }
 
-    int store(const CashItemValues &values)
+    /// Without its payments.
+    void store(const CashItemValues &values)
     {
         const CashReport &report = reportOf(values.report);
         const QDateTime date = cashTime(values.date.isNull() ? dateInReport(report, workingTime()) : values.date);
@@ -44,22 +46,37 @@ public:
         m_items["NumerKp"] = cashNumber(m_items, report.ofBank);
         const PayingItem item = payingItem(m_items, report);
         m_items.post();
-        for (const CashPayment &payment : values.payments) {
-            int row = payment.payment;
-            if (row != 0)
-                payInstalment(item, row, payment.amount);
-            else
-                row = addPayment(item, payment.side, payment.amount, payment.text);
-            if (!payment.more.isEmpty())
-                UpdateRow("PLATNOSC", row, payment.more);
-        }
-        UpdateRow("KP", item.id, turnoverColumns(item));
-        return item.id;
+        m_stored.push_back({item, values.payments});
     }
-    void settleReports() const
+    /// The payments of all items, and what follows from them. Answers the keys of the items.
+    QList<int> settle() const
     {
+        std::vector<InstalmentToPay> instalments;
+        for (const auto &[item, payments] : m_stored)
+            for (const CashPayment &payment : payments)
+                if (payment.payment != 0)
+                    instalments.push_back({item, payment.payment, payment.amount});
+        if (!instalments.empty())
+            payInstalments(instalments);
+        QList<int> ids;
+        for (const auto &[item, payments] : m_stored) {
+            ids << item.id;
+            for (const CashPayment &payment : payments) {
+                const int row = payment.payment != 0 ? payment.payment
+                                                     : addPayment(item, payment.side, payment.amount, payment.text);
+                if (!payment.more.isEmpty())
+                    UpdateRow("PLATNOSC", row, payment.more);
+            }
+        }
+        QHash<int, QList<Row>> paid;
+        const auto [condition, keys] = keyCondition(R"("@IKP")", ids);
+        for (const Row &row : StoredRows("PLATNOSC", condition, keys))
+            paid[row["@IKP"].asInteger()] << row;
+        for (const auto &[item, payments] : m_stored)
+            UpdateRow("KP", item.id, turnoverColumns(item.money, paid.value(item.id)));
         for (const auto &[id, report] : m_reports)
             settleReport(id);
+        return ids;
     }
 
 private:
@@ -121,21 +138,21 @@ private:
     QzTable m_desks{"DOCTYPE"};
     TNr m_numbers;
     std::map<int, CashReport> m_reports;
+    std::vector<std::pair<PayingItem, std::vector<CashPayment>>> m_stored;
 };
 
 } // namespace
 
 QList<int> BookCashItems(const std::vector<CashItemValues> &items, const std::function<void(int done)> &stored)
 {
-    QList<int> ids;
     Booking booking;
     Transaction together(database(), database().firmFolder());
-    for (const CashItemValues &item : items) {
-        ids << booking.store(item);
+    for (int done = 0; const CashItemValues &item : items) {
+        booking.store(item);
         if (stored)
-            stored(int(ids.size()));
+            stored(++done);
     }
-    booking.settleReports();
+    const QList<int> ids = booking.settle();
     together.commit();
     Transaction::afterCommit(database(), [] { dataModule<TdtmKasa>().ShowStored(); });
     return ids;

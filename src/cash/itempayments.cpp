@@ -4,6 +4,8 @@
 #include "core/typedrows.h"
 #include "data/currencies.h"
 #include "data/dm.h"
+#include "engine/beforecommit.h"
+#include "engine/condition.h"
 
 static TdtmPlatnosc &payments()
 {
@@ -57,19 +59,39 @@ static Payment paidBy(const PayingItem &item, Payment payment, Currency amount, 
     return payment;
 }
 
-void payInstalment(const PayingItem &item, int payment, Currency amount, Currency pln)
+static Settlement paid(const InstalmentToPay &instalment, Payments rows)
 {
-    payments().ChangePayments(payments().DocumentOf(payment), [&](Payments rows) {
-        const auto row = std::ranges::find(rows, payment, &Payment::id);
-        if (row == rows.end() || row->isBooked())
-            throw Error("Ta płatność jest już zaksięgowana w raporcie kasowym lub bankowym albo skompensowana z "
-                        "płatnością do innego dokumentu.");
-        if ((row->currency == 0 ? item.money.zloty : row->currency) != item.money.settlement.key)
-            throw Error("Ta płatność jest w innej walucie niż rozrachunki tej pozycji raportu.");
-        *row = paidBy(item, *row, amount, pln);
-        settlementQuestion(row->paid.amount.foreign, row->toPay.foreign, {}, item.money); // refuses some surpluses
-        return settlePayment(rows, payment);
-    });
+    const auto &[item, payment, amount, pln] = instalment;
+    const auto row = std::ranges::find(rows, payment, &Payment::id);
+    if (row == rows.end() || row->isBooked())
+        throw Error("Ta płatność jest już zaksięgowana w raporcie kasowym lub bankowym albo skompensowana z "
+                    "płatnością do innego dokumentu.");
+    if ((row->currency == 0 ? item.money.zloty : row->currency) != item.money.settlement.key)
+        throw Error("Ta płatność jest w innej walucie niż rozrachunki tej pozycji raportu.");
+    *row = paidBy(item, *row, amount, pln);
+    settlementQuestion(row->paid.amount.foreign, row->toPay.foreign, {}, item.money); // refuses some surpluses
+    return settlePayment(rows, payment);
+}
+
+void payInstalments(const std::vector<InstalmentToPay> &instalments)
+{
+    QList<int> ids;
+    for (const InstalmentToPay &instalment : instalments)
+        ids << instalment.payment;
+    std::vector<TdtmPlatnosc::DocumentChange> changes;
+    for (const PayingDocument &document : payments().DocumentsOf(ids))
+        changes.push_back({document, [&instalment = instalments[changes.size()]](const Payments &rows) {
+                               return paid(instalment, rows);
+                           }});
+    payments().ChangePayments(changes);
+}
+
+void payInstalments(const PayingItem &item, const QList<int> &payments)
+{
+    std::vector<InstalmentToPay> instalments;
+    for (const int payment : payments)
+        instalments.push_back({item, payment});
+    payInstalments(instalments);
 }
 
 int addPayment(const PayingItem &item, int side, Currency amount, const QString &text)
@@ -91,20 +113,43 @@ int addPayment(const PayingItem &item, int side, Currency amount, const QString 
                       {"@Nr_faktury", text}});
 }
 
+/// One without a document is gone.
+static void releaseTogether(const QList<int> &chosen)
+{
+    const std::vector<PayingDocument> documents = payments().DocumentsOf(chosen);
+    QList<int> free, others;
+    std::vector<TdtmPlatnosc::DocumentChange> changes;
+    for (const int payment : chosen) {
+        const PayingDocument &document = documents[size_t(free.size() + others.size())];
+        (document.id == 0 ? free : others) << payment;
+        if (document.id != 0)
+            changes.push_back({document, [payment](const Payments &rows) -> Settlement {
+                                   return {takeBackPayment(rows, payment), {}};
+                               }});
+    }
+    const auto among = [](const QList<int> &payments) { return keyCondition(R"("@I")", payments); };
+    if (const auto [condition, values] = among(free); !free.isEmpty())
+        database().exec(R"(DELETE FROM firm."PLATNOSC" WHERE )" + condition, values);
+    if (const auto [condition, values] = among(others); !others.isEmpty())
+        for (const auto &[payment] :
+             rowsOf<int>(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IKomp"<>0 AND )" + condition, values))
+            if (payments().PaymentAt(payment).compensation != 0) // set off in the program that it came from
+                payments().TakeBackCompensation(payment);
+    payments().ChangePayments(changes);
+}
+
+static void release(const QList<int> &chosen)
+{
+    constexpr qsizetype atOnce = 200; // what is known of more doesn't stay at hand
+    Transaction together(database(), database().firmFolder());
+    for (qsizetype first = 0; first < chosen.size(); first += atOnce)
+        releaseTogether(chosen.mid(first, atOnce));
+    together.commit();
+}
+
 void releasePayment(int payment)
 {
-    const PayingDocument document = payments().DocumentOf(payment);
-    if (document.id == 0) {
-        database().exec(R"(DELETE FROM firm."PLATNOSC" WHERE "@I"=?1)", {payment});
-        return;
-    }
-    Transaction together(database(), database().firmFolder());
-    if (payments().PaymentAt(payment).compensation != 0) // set off in the program that it came from
-        payments().TakeBackCompensation(payment);
-    payments().ChangePayments(document, [payment](const Payments &rows) -> Settlement {
-        return {takeBackPayment(rows, payment), {}};
-    });
-    together.commit();
+    release({payment});
 }
 
 // --- Money of a statement
@@ -177,7 +222,7 @@ void assignMoney(const PayingItem &item, const UnassignedMoney &money, Payments 
     Transaction together(database(), database().firmFolder());
     const ExchangeRate exchange = item.money.exchange();
     Currency left = money.amount;
-    std::vector<std::pair<int, DualAmount>> planned;
+    std::vector<InstalmentToPay> planned;
     for (const Payment &instalment : instalments) {
         const bool isCorrection = instalment.side != money.side;
         const DualAmount paid = instalment.isPaid() ? instalment.paid.amount
@@ -186,12 +231,11 @@ void assignMoney(const PayingItem &item, const UnassignedMoney &money, Payments 
                            : DualAmount();
         if (paid.foreign <= 0)
             continue;
-        planned.emplace_back(int(instalment.id), paid);
+        planned.push_back({item, int(instalment.id), paid.foreign, paid.pln});
         left += isCorrection ? paid.pln : -paid.pln;
     }
     storeUnassigned(item, money.side, left); // before surpluses come as advances
-    for (const auto &[payment, paid] : planned)
-        payInstalment(item, payment, paid.foreign, paid.pln);
+    payInstalments(planned);
     together.commit();
 }
 
@@ -203,12 +247,31 @@ QList<int> paymentsOf(int item)
     return ids;
 }
 
+/// In the order of the items. Those of an item that is still there stay: its deletion was taken back.
+static QList<int> paymentsLeftBy(const QList<int> &items)
+{
+    const auto [condition, values] = keyCondition(R"("@IKP")", items);
+    QHash<int, QList<int>> left;
+    for (const auto &[item, payment] :
+         rowsOf<int, int>(R"(SELECT "@IKP","@I" FROM firm."PLATNOSC" WHERE )" + condition
+                              + R"( AND "@IKP" NOT IN (SELECT i."@I" FROM firm."KP" i) ORDER BY "@I")",
+                          values))
+        left[item] << payment;
+    QList<int> payments;
+    for (const int item : items)
+        payments << left.take(item);
+    return payments;
+}
+
 void releasePayments(int item)
 {
-    Transaction together(database(), database().firmFolder());
-    for (const int payment : paymentsOf(item))
-        releasePayment(payment);
-    together.commit();
+    static std::weak_ptr<QList<int>> current;
+    auto items = current.lock();
+    if (!items) {
+        current = items = std::make_shared<QList<int>>();
+        beforeCommit(database(), [items] { release(paymentsLeftBy(std::exchange(*items, {}))); });
+    }
+    *items << item;
 }
 
 void settleTyped(int payment)
@@ -217,7 +280,7 @@ void settleTyped(int payment)
     if (document.id == 0)
         return;
     payments().ChangePayments(document, [payment](const Payments &rows) { return settlePayment(rows, payment); });
-    payments().PaymentsWritten(document);
+    payments().PaymentsWritten({document});
 }
 
 /// The amounts of a payment at the item's rate; none for zł, or for what was taken off a document, where the item

@@ -24,10 +24,16 @@ CashItem cashCurrencies(const CashReport &report, int settlement, Currency rate)
 // What an item does to payments. All of it changes what their documents have left to pay, in one transaction with it.
 // None of it asks anything.
 
-/// Pays an instalment of whatever document. `amount` counts in its currency, which is the item's settlement currency; 0
+/// Pays instalments of whatever documents. `amount` counts in its currency, which is the item's settlement currency; 0
 /// is all that is asked for. A part leaves the rest open, a surplus becomes an advance of the item. A payment that was
 /// entered by hand keeps its amount and only gets the item. `pln`: what came in zł, where it isn't what the rate says.
-void payInstalment(const PayingItem &item, int payment, Currency amount = 0, Currency pln = 0);
+struct InstalmentToPay {
+    PayingItem item;
+    int payment = 0;
+    Currency amount, pln;
+};
+void payInstalments(const std::vector<InstalmentToPay> &instalments);
+void payInstalments(const PayingItem &item, const QList<int> &payments); ///< all that they ask for
 /// Money that no document asked for. Answers the key of its payment.
 int addPayment(const PayingItem &item, int side, Currency amount, const QString &text);
 /// What an item in zł received or paid without telling for which document.
@@ -44,7 +50,8 @@ void assignMoney(const PayingItem &item, const UnassignedMoney &money, Payments 
 QList<int> paymentsOf(int item); ///< their keys
 /// The payment is again what it was before the item; one without a document is gone.
 void releasePayment(int payment);
-void releasePayments(int item); ///< all of an item
+/// All of an item that goes, at the end of the open transaction: together with those of others that go in it.
+void releasePayments(int item);
 void settleTyped(int payment); ///< after its paid amount was written: the rest or surplus becomes a payment of its own
 
 /// Its payments take number, date and contractor from the item, and after `newRate` their amounts in zł.

@@ -25,7 +25,7 @@ static bool belongsToDocument(const Dataset &payment)
 
 void TdtmKasa::bindPayments()
 {
-    tblKP.HoldRows(tblKPPoz, "@IKP", [](int item) { releasePayments(item); });
+    tblKP.HoldRows(tblKPPoz, "@IKP", releasePayments);
     tblKPPoz.SetOutTableName("DOKUMENTY");
     tblKPPoz.setIndexName("@KPPoz");
     tblKPPoz.on.beforeInsert += tblKPPoz.on.beforeEdit += [this] {
@@ -295,8 +295,7 @@ void TdtmKasa::PayInstalments(const QList<int> &chosen)
     if (sharesMoney)
         assignMoney(item, money, instalments);
     else
-        for (const int payment : payments)
-            payInstalment(item, payment);
+        payInstalments(item, payments);
     storeTurnover();
     together.commit();
     tblKPPoz.refresh();

@@ -53,7 +53,7 @@ void tell(QStringList documents, const QString &text)
 
 } // namespace
 
-void tellWhatIsBooked(const Payments &before, const Payments &now)
+void tellWhatIsBooked(const std::vector<PaymentsChange> &changes)
 {
     static const Payment none;
     const auto sameIn = [](const Payments &payments, const Payment &payment) -> const Payment & {
@@ -61,13 +61,15 @@ void tellWhatIsBooked(const Payments &before, const Payments &now)
         return same == payments.end() ? none : *same;
     };
     QStringList differences, notes;
-    for (const Payment &payment : before) {
-        differences << differenceToldBy(payment, sameIn(now, payment));
-        notes << noteToldBy(payment, sameIn(now, payment));
+    for (const auto &[before, now] : changes) {
+        for (const Payment &payment : before) {
+            differences << differenceToldBy(payment, sameIn(now, payment));
+            notes << noteToldBy(payment, sameIn(now, payment));
+        }
+        for (const Payment &payment : now)
+            if (&sameIn(before, payment) == &none)
+                differences << differenceToldBy(none, payment);
     }
-    for (const Payment &payment : now)
-        if (&sameIn(before, payment) == &none)
-            differences << differenceToldBy(none, payment);
     tell(differences,
          "Różnica kursowa tej zapłaty nie zgadza się z dowodem wewnętrznym %1. Żeby to poprawić, usuń ten dowód i "
          "wystaw go ponownie.");

@@ -2,6 +2,11 @@
 
 #include "contractors/payments.h"
 
+/// The payments of a document.
+struct PaymentsChange {
+    Payments before, now;
+};
+
 /// Internal documents of exchange differences and interest notes keep what they have, whatever becomes of the payments
-/// that they were made of. Tells which of them aren't true any more after the payments of a document changed.
-void tellWhatIsBooked(const Payments &before, const Payments &now);
+/// that they were made of. Tells which of them aren't true any more after these changes.
+void tellWhatIsBooked(const std::vector<PaymentsChange> &changes);

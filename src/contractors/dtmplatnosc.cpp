@@ -4,6 +4,7 @@
 #include "core/knownrows.h"
 #include "core/settings.h"
 #include "core/typedrows.h"
+#include "engine/condition.h"
 
 TdtmPlatnosc::TdtmPlatnosc() : DataModule("dtmPlatnosc")
 {
@@ -56,15 +57,20 @@ int TdtmPlatnosc::CashFormId() const
     return form != 0 ? form : formId("Gotowka");
 }
 
-PaymentTerms TdtmPlatnosc::PaymentTermsOf(int contractor) const
+QHash<int, PaymentTerms> TdtmPlatnosc::PaymentTermsOf(const QList<int> &contractors) const
 {
     const bool byTransfer = ReadSettingBool(u"Ksiega", u"Przelew", true);
     const int form = byTransfer ? TransferFormId() : CashFormId();
-    for (const auto &[days, own] : knownRowsOf<std::optional<int>, int>(
-             R"(SELECT "Termin","@IForma" FROM )" + sqlNameOf("KONTRAH") + R"( WHERE "@I"=?1)", {contractor}))
+    const PaymentTerms usual{byTransfer ? ReadSettingInteger(u"Ksiega", u"PrzelewDni", 14) : 0, form};
+    QHash<int, PaymentTerms> terms;
+    for (const int contractor : contractors)
+        terms.insert(contractor, usual);
+    const auto [condition, values] = keyCondition(quotedName("@I"), contractors);
+    for (const auto &[contractor, days, own] : knownRowsOf<int, std::optional<int>, int>(
+             R"(SELECT "@I","Termin","@IForma" FROM )" + sqlNameOf("KONTRAH") + " WHERE " + condition, values))
         if (days)
-            return {*days, own > 0 ? own : form};
-    return {byTransfer ? ReadSettingInteger(u"Ksiega", u"PrzelewDni", 14) : 0, form};
+            terms[contractor] = {*days, own > 0 ? own : form};
+    return terms;
 }
 
 // --- Interest

@@ -22,9 +22,10 @@ struct PayingDocument {
 /// A kind of documents that ask for payments, such as ledger entries.
 struct PayingDocuments {
     QString column; ///< of PLATNOSC, where payments name the document
-    std::function<PayingDocument(int id)> read; ///< as it is being typed, else as stored; id 0 when there is none
-    /// Inside the transaction that wrote payments of a document: keeps what follows from them.
-    std::function<void(const PayingDocument &)> paid;
+    /// As they are being typed, else as stored, one for each; id 0 where there is none.
+    std::function<std::vector<PayingDocument>(const QList<int> &ids)> read;
+    /// Inside the transaction that wrote payments of these documents: keeps what follows from them.
+    std::function<void(const std::vector<PayingDocument> &)> paid;
 };
 
 /// What the row of a payment tells, by column and in values that any file can hold, and back: all but the units of its
@@ -78,12 +79,14 @@ public:
     int TransferFormId() const { return formId("Przelew"); }
     int CompensationFormId() const { return formId("Kompensata"); }
     /// Those of the contractor when he has a term, else the firm's usual ones.
-    PaymentTerms PaymentTermsOf(int contractor) const;
+    PaymentTerms PaymentTermsOf(int contractor) const { return PaymentTermsOf(QList{contractor}).value(contractor); }
+    QHash<int, PaymentTerms> PaymentTermsOf(const QList<int> &contractors) const;
 
     void Register(const PayingDocuments &kind);
     /// The document that asks for a payment, whatever its kind; with id 0 when none does. Throws when the payment is
     /// gone: somebody else may have changed its document meanwhile.
-    PayingDocument DocumentOf(int payment) const;
+    PayingDocument DocumentOf(int payment) const { return DocumentsOf({payment}).front(); }
+    std::vector<PayingDocument> DocumentsOf(const QList<int> &payments) const; ///< one for each
 
     /// Makes `tblPlatnosc` the details of `documents`, whose kind is registered with this column. Only one table can
     /// have them.
@@ -105,7 +108,8 @@ public:
 
     /// Opens both instalments that were set off against each other.
     void TakeBackCompensation(int payment);
-    Payments PaymentsOf(const PayingDocument &document) const;
+    Payments PaymentsOf(const PayingDocument &document) const { return PaymentsOfEach({document}).front(); }
+    std::vector<Payments> PaymentsOfEach(const std::vector<PayingDocument> &documents) const;
     Payment PaymentAt(int id) const; ///< one row, of whatever document; throws when it is gone
     using PaymentChange = std::function<Settlement(const Payments &)>;
     /// Changes the rows of a document by a function of payments.h, and what follows from them in the document, all or
@@ -114,10 +118,20 @@ public:
     ///
     ///     ChangePayments(document, [&](const Payments &rows) { return payInstalment(rows, id, …); });
     /// What was booked of a payment and isn't true any more is told, but not for an edit that is given up (`isUndone`).
-    void ChangePayments(const PayingDocument &document, const PaymentChange &change, bool isUndone = false);
+    void ChangePayments(const PayingDocument &document, const PaymentChange &change, bool isUndone = false)
+    {
+        ChangePayments({{document, change}}, isUndone);
+    }
+    /// The same for thousands of documents, which are read and written together. Of several changes in one document
+    /// each finds what the one before has left.
+    struct DocumentChange {
+        PayingDocument document;
+        PaymentChange change;
+    };
+    void ChangePayments(std::vector<DocumentChange> changes, bool isUndone = false);
 
-    /// For payments that were written in another way, in that transaction: what follows from them in their document.
-    void PaymentsWritten(const PayingDocument &document);
+    /// For payments that were written in another way, in that transaction: what follows from them in their documents.
+    void PaymentsWritten(const std::vector<PayingDocument> &documents);
 
     /// The rates as they are in the table now, with the installation's free days. Valid until the next call.
     InterestRules InterestRulesOf(InterestKind kind);
@@ -129,6 +143,7 @@ private:
 
     void openPartner(int payment); ///< the other one of another document, where this one goes with its own
     void openSetOff(int payment);
+    void changeTogether(const std::vector<DocumentChange> &changes, bool isUndone); ///< each document once
     /// Whether anything changed.
     bool writePayments(const PayingDocument &document, const Payments &before, const Settlement &now);
     const PayingDocuments *kindOf(const QString &column) const;

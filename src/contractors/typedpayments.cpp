@@ -18,7 +18,7 @@ void TdtmPlatnosc::BindTo(QzTable &documents, const QString &column)
     };
     documents.inside.beforeDelete += [&documents, this] {
         if (m_going.id == documents["@I"].asInteger()) // else the program deletes it
-            tellWhatIsBooked(m_going.payments, {});
+            tellWhatIsBooked({{m_going.payments, {}}});
     };
     m_column = column;
 }
@@ -26,7 +26,7 @@ void TdtmPlatnosc::BindTo(QzTable &documents, const QString &column)
 PayingDocument TdtmPlatnosc::CurrentDocument() const
 {
     const PayingDocuments *kind = kindOf(m_column);
-    return kind ? kind->read((*tblPlatnosc.master())["@I"].asInteger()) : PayingDocument();
+    return kind ? kind->read({(*tblPlatnosc.master())["@I"].asInteger()}).front() : PayingDocument();
 }
 
 void TdtmPlatnosc::EditDocument()
@@ -139,8 +139,8 @@ void TdtmPlatnosc::settleTyped()
     const auto typed = std::ranges::find(rows, m_typedId, &Payment::id);
     const Payments now = typed == rows.end() ? removeInstalment(before, m_typedId) : changeInstalment(before, *typed);
     writePayments(document, rows, {now, {}});
-    tellWhatIsBooked(before, now);
-    PaymentsWritten(document);
+    tellWhatIsBooked({{before, now}});
+    PaymentsWritten({document});
 }
 
 void TdtmPlatnosc::showLateness()

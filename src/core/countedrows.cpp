@@ -1,7 +1,7 @@
 #include "core/countedrows.h"
 
 #include "core/exceptions.h"
-#include "core/opendatabase.h"
+#include "core/typedrows.h"
 #include "engine/catalogue.h"
 
 namespace {
@@ -61,11 +61,13 @@ static UseCountChanges usesOf(const QString &table, const QList<ColumnValues> &r
 /// Those of stored rows: " FROM … WHERE …".
 static UseCountChanges usesOf(const QString &table, const QString &rows, const QVariantList &values)
 {
-    QList<ColumnValues> references;
-    for (const Relation &relation : relationsOf(table))
-        for (const QVariantList &row : database().select("SELECT " + quotedName(relation.field) + rows, values))
-            references << ColumnValues{{relation.field, row[0]}};
-    return usesOf(table, references);
+    UseCountChanges uses;
+    for (const Relation &relation : relationsOf(table)) {
+        const QString field = quotedName(relation.field);
+        for (const auto &[id, times] : rowsOf<int, int>("SELECT " + field + ",count(*)" + rows + " GROUP BY 1", values))
+            uses.add(database().folderOf(relation.master), relation.master, id, times);
+    }
+    return uses;
 }
 
 static void count(const QString &table, const UseCountChanges &uses)

@@ -2,6 +2,7 @@
 // while their row is still being typed, so a cancel has to remove them, and after a crash the next start has to. Rows
 // that are only held are released in their place.
 
+#include "core/countedrows.h"
 #include "core/datamodule.h"
 #include "core/exceptions.h"
 #include "core/messages.h"
@@ -161,36 +162,59 @@ void QzTable::Private::forgetTyped()
                                {t.tableName(), t["@I"].asInteger()});
 }
 
-/// Deletes the details of the current row, whatever their tables show now. Their own rules hold, without a question.
-void QzTable::Private::deleteDetails()
+/// Deletes them whatever their tables show now. Their own rules hold, without a question.
+void QzTable::Private::deleteDetails(const QList<int> &ids)
 {
     for (QzTable *detail : details) {
-        if (detail->m_q->release) {
-            const SilentMeanwhile silent(*detail);
-            detail->cancel();
-            detail->m_q->release(t["@I"].asInteger());
-            continue;
-        }
         const ControlsDisabled quiet(*detail);
         const SilentMeanwhile silent(*detail);
-        const bool wasOpen = detail->active();
         detail->cancel();
-        detail->PushFilter("");
-        detail->setSqlLayer("owner", quotedName(detail->m_q->ownerField) + "=?", {t["@I"].asInteger()});
-        detail->m_q->goesWithOwner = true;
-        const auto restore = qScopeGuard([&] {
-            detail->m_q->goesWithOwner = false;
-            showErrors([&] {
-                if (!wasOpen)
-                    detail->close();
-                detail->setSqlLayer("owner", {});
-                detail->PopFilter();
-            });
-        });
-        detail->open();
-        for (detail->last(); !detail->isEmpty();)
-            detail->remove();
+        if (detail->m_q->release) {
+            std::ranges::for_each(ids, detail->m_q->release);
+        } else if (!detail->inside.beforeDelete && t.databaseName() == t.database().folderOf(detail->tableName())) {
+            detail->m_q->deleteTogether(ids);
+        } else {
+            for (const int id : ids)
+                detail->m_q->deleteOneByOne(id);
+        }
     }
+}
+
+void QzTable::Private::deleteOneByOne(int id)
+{
+    const bool wasOpen = t.active();
+    t.PushFilter("");
+    t.setSqlLayer("owner", quotedName(ownerField) + "=?", {id});
+    goesWithOwner = true;
+    const auto restore = qScopeGuard([&] {
+        goesWithOwner = false;
+        showErrors([&] {
+            if (!wasOpen)
+                t.close();
+            t.setSqlLayer("owner", {});
+            t.PopFilter();
+        });
+    });
+    t.open();
+    for (t.last(); !t.isEmpty();)
+        t.remove();
+}
+
+/// Where no rule hears of each row. What came last goes first.
+void QzTable::Private::deleteTogether(const QList<int> &owners)
+{
+    const auto [condition, values] = keyCondition(quotedName(ownerField), owners);
+    QList<int> rows;
+    for (const auto &[id] :
+         rowsOf<int>("SELECT \"@I\" FROM " + t.SqlName() + " WHERE " + condition + " ORDER BY \"@I\" DESC", values))
+        rows << id;
+    if (rows.isEmpty())
+        return;
+    refuseTypedRows(t.database(), t.database().folderOf(t.tableName()), t.tableName(), rows);
+    deleteDetails(rows);
+    DeleteCountedRows(t.tableName(), condition, values);
+    if (t.active())
+        t.refresh();
 }
 
 /// The row is given up: what was stored for a new one goes. While another computer keeps everybody from writing, or the
@@ -206,7 +230,7 @@ void QzTable::Private::cancelDetails()
     try {
         Transaction together(t.database(), t.databaseName());
         if (isNew)
-            deleteDetails();
+            deleteDetails({t["@I"].asInteger()});
         forgetTyped();
         together.commit();
     } catch (const Error &error) {

@@ -51,7 +51,9 @@ struct QzTable::Private {
     // --- Details
     std::vector<QzTable *> details;
     bool detailsChanged = false; ///< since the current edit began
-    void deleteDetails();
+    void deleteDetails(const QList<int> &ids); ///< those of these rows
+    void deleteOneByOne(int owner); ///< the details of that row
+    void deleteTogether(const QList<int> &owners);
     void cancelDetails();
     void askAboutDetails() const;
     void forgetTyped();

@@ -208,7 +208,8 @@ void QzTable::insideDelete()
 {
     if (!m_silent && m_q->timesUsed() > 0) // since the question somebody began to use it
         throw Error("Tej pozycji nie można usunąć, gdyż jest ona używana.");
-    m_q->deleteDetails();
+    if (!m_q->details.empty())
+        m_q->deleteDetails({(*this)["@I"].asInteger()});
     m_q->collectUseCounts(true);
     m_q->useCounts.apply(database(), databaseName());
     inside.beforeDelete();

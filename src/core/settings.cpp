@@ -2,8 +2,11 @@
 
 #include "base/errors.h"
 #include "base/text.h"
+#include "core/session.h"
 #include "core/sharedfiles.h"
+#include <QFile>
 #include <QStandardPaths>
+#include <sys/stat.h>
 
 IniStore &userIni(int kind)
 {
@@ -18,11 +21,24 @@ IniStore &queryIni()
     return store;
 }
 
+/// Of the folder in which the shared settings lie: another one when it was exchanged. 0: not on this computer.
+static quint64 settingsFolder()
+{
+    struct stat info;
+    const QByteArray folder = QFile::encodeName(session().databaseFolder + "/BIN");
+    return ::lstat(folder.constData(), &info) == 0 && S_ISDIR(info.st_mode) ? info.st_ino : 0;
+}
+
+/// Settings are read by the thousand: where the file is, is looked up only for another folder.
 IniStore &programIni()
 {
     static IniStore store;
-    if (const IniStore current = sharedIni("program.ini"); store.path() != current.path())
-        store = current;
+    static std::pair<QString, quint64> known;
+    if (const std::pair now(session().databaseFolder, settingsFolder()); now.second == 0 || now != known) {
+        if (const IniStore current = sharedIni("program.ini"); store.path() != current.path())
+            store = current;
+        known = now;
+    }
     return store;
 }
 

@@ -2,6 +2,7 @@
 
 #include "base/errors.h"
 #include "base/polish.h"
+#include "engine/statement.h"
 #include "engine/values.h"
 #include <QRegularExpression>
 
@@ -304,4 +305,11 @@ Condition conditionFromFilter(const QString &text, const ColumnFinder &find)
     if (bare.isEmpty() || bare == u'*' || bare == QLatin1String("(*)"))
         return {};
     return FilterReader(bare, find).read();
+}
+
+Condition keyCondition(const QString &column, const QList<int> &keys)
+{
+    if (keys.size() == 1)
+        return {column + QStringLiteral("=?"), {keys.first()}};
+    return {column + QStringLiteral(" IN (SELECT value FROM json_each(?))"), {jsonOf(keys)}};
 }

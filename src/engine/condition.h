@@ -16,6 +16,9 @@ struct Condition {
 /// The conditions that must all hold for this one to hold, as far as its text shows them.
 std::vector<Condition> partsOf(const Condition &condition);
 
+/// `column` (quoted) has one of these keys.
+Condition keyCondition(const QString &column, const QList<int> &keys);
+
 /// Finds a column by the name that was typed; null when there is none.
 using ColumnFinder = std::function<const ColumnDef *(const QString &name)>;
 

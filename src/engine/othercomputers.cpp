@@ -17,6 +17,16 @@ Impatient::~Impatient()
     m_database.d().store->patience = m_before;
 }
 
+void refuseTypedRows(Database &database, const QString &folder, const QString &table, const QList<int> &keys)
+{
+    const std::unique_ptr<Locks> locks = database.d().store->locks(folder);
+    const qint64 place = Locks::table(table);
+    for (const int key : keys)
+        if (const int seat = locks->holder(Locks::row(place, key)))
+            throwLocked(database, ErrorKind::RecordLocked, QStringLiteral("Record locked by another user."),
+                        folder + u'/' + table, seat);
+}
+
 bool wasAbandoned(Database &database)
 {
     return database.d().store->wasAbandoned();

@@ -21,6 +21,9 @@ private:
     int m_before;
 };
 
+/// Throws RecordLocked when somebody types in one of these rows, this process included: before SQL deletes them.
+void refuseTypedRows(Database &database, const QString &folder, const QString &table, const QList<int> &keys);
+
 /// Whether a process that worked here was killed, or its computer stopped, since `settleAbandoned`.
 bool wasAbandoned(Database &database);
 void settleAbandoned(Database &database); ///< what it may have left half done has been mended

@@ -38,13 +38,14 @@ EntryDetails::EntryDetails(CurrentEntry &entry, QzTable &positions, QzTable &vat
             table->close();
     };
     payments().Register({.column = "@IDoc",
-                         .read =
-                             [this](int entry) {
-                                 const Row row = decidingRow(entry);
-                                 const bool isThere = entry == 0 || !row["Rodzaj"].isNull();
-                                 return isThere ? payingDocument(entry, row) : PayingDocument();
-                             },
-                         .paid = [this](const PayingDocument &document) { paymentsWritten(document); }});
+                         .read = [this](const QList<int> &entries) { return payingDocuments(entries); },
+                         .paid =
+                             [this](const std::vector<PayingDocument> &documents) {
+                                 QList<int> entries;
+                                 for (const PayingDocument &document : documents)
+                                     entries << document.id;
+                                 paymentsWritten(entries);
+                             }});
     payments().BindTo(tblKsiega);
     payments().editDocument = [this] {
         bool &ofPayments = m_entry.modes.PaymentsEditMode;
@@ -118,28 +119,53 @@ void EntryDetails::settleTyped()
 
 // --- Bringing them in line
 
-/// What its details depend on.
-Row EntryDetails::decidingRow(int entry) const
+/// What their details depend on, of those that are there.
+QHash<int, Row> EntryDetails::decidingRows(const QList<int> &entries) const
 {
-    if (!m_entry.isTyped(entry))
-        return StoredEntry(entry);
-    Row row;
-    for (const QString &column : decidingColumns)
-        row.set(column, tblKsiega[column].value());
-    return row;
+    QList<int> stored = entries;
+    const bool isTyped = stored.removeIf([this](int entry) { return m_entry.isTyped(entry); }) > 0;
+    QHash<int, Row> rows = stored.isEmpty() ? QHash<int, Row>() : StoredEntries(stored);
+    if (isTyped)
+        for (const QString &column : decidingColumns)
+            rows[m_entry.id()].set(column, tblKsiega[column].value());
+    return rows;
 }
 
-PayingDocument EntryDetails::payingDocument(int entry, const Row &row) const
+/// But for the form in which it is to be paid.
+static PayingDocument documentOf(int entry, const Row &row)
 {
-    const int contractor = row["@IKontrah"].asInteger(), currency = row["@IWaluta"].asInteger();
+    const int currency = row["@IWaluta"].asInteger();
     return {.id = entry,
-            .contractor = contractor,
+            .contractor = row["@IKontrah"].asInteger(),
             .number = row["Nr dowodu"].asString(),
             .issued = row["Data wystawienia"].asDate(),
             .currency = currency == 0 ? DM().ZlotyId() : currency,
             .rate = {row["Kurs"].asCurrency(), dataModule<TdtmWaluty>().UnitOf(currency)},
-            .due = row["Termin"].asDate(),
-            .form = payments().PaymentTermsOf(contractor).form};
+            .due = row["Termin"].asDate()};
+}
+
+PayingDocument EntryDetails::payingDocument(int entry, const Row &row) const
+{
+    PayingDocument document = documentOf(entry, row);
+    document.form = payments().PaymentTermsOf(document.contractor).form;
+    return document;
+}
+
+std::vector<PayingDocument> EntryDetails::payingDocuments(const QList<int> &entries) const
+{
+    const QHash<int, Row> rows = decidingRows(entries);
+    std::vector<PayingDocument> documents;
+    QList<int> contractors;
+    for (const int entry : entries) {
+        const Row row = rows.value(entry);
+        const bool isThere = entry == 0 || !row["Rodzaj"].isNull();
+        documents.push_back(isThere ? documentOf(entry, row) : PayingDocument());
+        contractors << documents.back().contractor;
+    }
+    const QHash<int, PaymentTerms> terms = payments().PaymentTermsOf(contractors);
+    for (PayingDocument &document : documents)
+        document.form = terms[document.contractor].form;
+    return documents;
 }
 
 static bool isByPayments(const Row &entry)
@@ -149,10 +175,10 @@ static bool isByPayments(const Row &entry)
 }
 
 /// What the entry tells of its payments.
-static ColumnValues summary(const PaidDocument &document, const Payments &paid)
+static ColumnValues summary(const PaidDocument &document, const Payments &paid, const InterestRules &interest)
 {
     using enum PaymentSummary::CashMark;
-    const PaymentSummary s = summarizePayments(document, paid, payments().InterestRulesOf(InterestKind::Statutory));
+    const PaymentSummary s = summarizePayments(document, paid, interest);
     return {{"Do zaplaty", valueOrNull(s.doZaplaty.pln)},
             {"DoZaplatyWaluta", valueOrNull(s.doZaplaty.foreign)},
             {"RoznicaKurs", valueOrNull(s.roznicaKurs)},
@@ -167,7 +193,7 @@ static ColumnValues summary(const PaidDocument &document, const Payments &paid)
 
 SettledEntry EntryDetails::settledEntry(int entry, const Row &row) const
 {
-    return {entry, row, staysOwedOnPayment(entry, row, corrected(entry))};
+    return {entry, row, PositionsOf(entry), staysOwedOnPayment(entry, row, corrected(entry))};
 }
 
 ColumnValues EntryDetails::settle(int entry, const Row &row)
@@ -195,13 +221,13 @@ ColumnValues EntryDetails::settle(int entry, const Row &row)
         return {aligned, {}};
     });
     const Payments paid = payments().PaymentsOf(document);
-    return details.totals() + details.settleVat(paid, payments().CashFormId()) + summary(details.paidDocument(), paid);
+    return details.totals() + details.settleVat(paid, payments().CashFormId())
+        + summary(details.paidDocument(), paid, payments().InterestRulesOf(InterestKind::Statutory));
 }
 
 ColumnValues EntryDetails::settleVat(int entry, const Row &row) const
 {
-    return settledEntry(entry, row)
-        .settleVat(payments().PaymentsOf(payingDocument(entry, row)), payments().CashFormId());
+    return settledEntry(entry, row).settleVat(payments().PaymentsOf(documentOf(entry, row)), payments().CashFormId());
 }
 
 /// Also shows it where the entry is being typed.
@@ -209,20 +235,22 @@ void EntryDetails::storeSettled(int entry)
 {
     Transaction together(database(), database().firmFolder());
     const Row row = decidingRow(entry);
-    storeFollowing(entry, settle(entry, row));
+    storeFollowing({{entry, settle(entry, row)}});
     together.commit();
 }
 
 /// What follows from the details of an entry that is being typed is stored by its post: until then others number and
 /// print it as it was.
-void EntryDetails::storeFollowing(int entry, const ColumnValues &values)
+void EntryDetails::storeFollowing(const std::vector<std::pair<int, ColumnValues>> &entries)
 {
-    if (!m_entry.isTyped(entry))
-        UpdateRow("KSIEGA", entry, values);
-    else if (m_entry.isCorrected())
-        noteCorrection(entry, m_before);
+    for (const auto &[entry, values] : entries)
+        if (!m_entry.isTyped(entry))
+            UpdateRow("KSIEGA", entry, values);
+        else if (m_entry.isCorrected())
+            noteCorrection(entry, m_before);
     Transaction::afterCommit(database(), [=, this] {
-        showFollowing(entry, values);
+        for (const auto &[entry, values] : entries)
+            showFollowing(entry, values);
         if (tblKsgVat.active() && !tblKsgVat.isEditing())
             tblKsgVat.refresh();
     });
@@ -240,44 +268,63 @@ void EntryDetails::showFollowing(int entry, const ColumnValues &values)
         tblKsiega[column].setValue(value);
 }
 
-/// Payments were written: the entry shows what is left to pay, and its VAT may have become due.
-void EntryDetails::paymentsWritten(const PayingDocument &document, bool closedVatStays)
+/// Payments were written: the entries show what is left to pay, and their VAT may have become due.
+void EntryDetails::paymentsWritten(const QList<int> &entries, bool closedVatStays)
 {
     if (m_settling)
         return;
-    const Row row = decidingRow(document.id);
-    if (row["Rodzaj"].isNull())
-        return; // its payments have outlived it
-    SettledEntry details = settledEntry(document.id, row);
-    if (details.hasUndeductedVat())
-        details.keepPaid(paidBefore(document.id, row, corrected(document.id)));
-    const Payments paid = payments().PaymentsOf(payingDocument(document.id, row));
+    const QHash<int, Row> rows = decidingRows(entries);
+    std::vector<PayingDocument> documents;
+    for (const int entry : entries)
+        if (const Row row = rows.value(entry); !row["Rodzaj"].isNull()) // else its payments have outlived it
+            documents.push_back(documentOf(entry, row));
+    if (documents.empty())
+        return;
+    const std::vector<Payments> paid = payments().PaymentsOfEach(documents);
+    const QHash<int, std::vector<StoredPosition>> positions = PositionsOf(entries);
+    const InterestRules interest = payments().InterestRulesOf(InterestKind::Statutory);
+    std::vector<std::pair<int, ColumnValues>> following;
+    for (std::size_t i = 0; i < documents.size(); ++i) {
+        const int entry = documents[i].id;
+        const Row row = rows[entry];
+        SettledEntry details(entry, row, positions.value(entry), staysOwedOnPayment(entry, row, corrected(entry)));
+        if (details.hasUndeductedVat())
+            details.keepPaid(paidBefore(entry, row, corrected(entry)));
+        if (m_entry.isTyped(entry))
+            keepWhatWasTakenOff(paid[i]);
+        ColumnValues values = summary(details.paidDocument(), paid[i], interest);
+        if (isByPayments(row) && !(closedVatStays && details.changesClosedVat(paid[i], payments().CashFormId())))
+            values += details.settleVat(paid[i], payments().CashFormId());
+        following.emplace_back(entry, values);
+    }
+    storeFollowing(following);
+}
+
+/// The edit of an entry that lost a booked payment can't be given up any more.
+void EntryDetails::keepWhatWasTakenOff(const Payments &now)
+{
     const auto wasTakenOff = [&](const Payment &before) {
-        return before.isBooked() && std::ranges::find(paid, before.id, &Payment::id) == paid.end();
+        return before.isBooked() && std::ranges::find(now, before.id, &Payment::id) == now.end();
     };
-    if (m_entry.isTyped(document.id) && std::ranges::any_of(m_before.payments, wasTakenOff))
+    if (std::ranges::any_of(m_before.payments, wasTakenOff))
         tblKsiega.KeptDetails = [this] { return keptDetails(); };
-    ColumnValues values = summary(details.paidDocument(), paid);
-    if (isByPayments(row) && !(closedVatStays && details.changesClosedVat(paid, payments().CashFormId())))
-        values += details.settleVat(paid, payments().CashFormId());
-    storeFollowing(document.id, values);
 }
 
 void EntryDetails::RebuildVatRows(int entry)
 {
     Transaction together(database(), database().firmFolder());
-    storeFollowing(entry, settleVat(entry, decidingRow(entry)));
+    storeFollowing({{entry, settleVat(entry, decidingRow(entry))}});
     together.commit();
 }
 
 void EntryDetails::RefreshPaymentSummary(int entry)
 {
-    paymentsWritten({.id = entry});
+    paymentsWritten({entry});
 }
 
 void EntryDetails::SettleOldPayments(int entry)
 {
-    paymentsWritten({.id = entry}, true);
+    paymentsWritten({entry}, true);
 }
 
 void EntryDetails::CreateMissingInstalments()

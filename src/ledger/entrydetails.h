@@ -36,14 +36,17 @@ public:
 private:
     void beginEdit();
     const DetailsBefore *corrected(int entry) const;
-    Row decidingRow(int entry) const;
+    Row decidingRow(int entry) const { return decidingRows({entry}).value(entry); }
+    QHash<int, Row> decidingRows(const QList<int> &entries) const;
     PayingDocument payingDocument(int entry, const Row &row) const;
+    std::vector<PayingDocument> payingDocuments(const QList<int> &entries) const;
     SettledEntry settledEntry(int entry, const Row &row) const;
     ColumnValues settle(int entry, const Row &row);
     ColumnValues settleVat(int entry, const Row &row) const;
-    void storeFollowing(int entry, const ColumnValues &values);
+    void storeFollowing(const std::vector<std::pair<int, ColumnValues>> &entries);
     void showFollowing(int entry, const ColumnValues &values);
-    void paymentsWritten(const PayingDocument &document, bool closedVatStays = false);
+    void paymentsWritten(const QList<int> &entries, bool closedVatStays = false);
+    void keepWhatWasTakenOff(const Payments &now);
     void settleTyped();
     QString keptDetails() const;
 

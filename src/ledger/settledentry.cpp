@@ -2,9 +2,12 @@
 
 #include "core/detailrows.h"
 #include "core/opendatabase.h"
+#include "core/remembered.h"
 #include "core/settings.h"
 #include "data/currencies.h"
 #include "data/dm.h"
+#include "engine/condition.h"
+#include "engine/statement.h"
 #include "ledger/closeddeclarations.h"
 #include "ledger/entryrules.h"
 #include "ledger/storedrows.h"
@@ -26,15 +29,26 @@ const QStringList decidingColumns{"Rodzaj",
                                   "WewExpUsl",
                                   "KorektaVat"};
 
-Row StoredEntry(int id)
+static QHash<int, Row> readEntries(const QList<int> &ids)
 {
-    Row row;
-    const auto stored =
-        database().select("SELECT \"" + decidingColumns.join("\",\"") + R"(" FROM firm."KSIEGA" WHERE "@I"=?1)", {id});
-    if (!stored.isEmpty())
-        for (qsizetype i = 0; i < decidingColumns.size(); ++i)
-            row.set(decidingColumns[i], stored[0][i]);
-    return row;
+    static const QStringList names = decidingColumns.join('\n').toLower().split('\n'); // `Row` needn't do it each time
+    QHash<int, Row> entries;
+    const auto [condition, values] = keyCondition(quotedName("@I"), ids);
+    Statement stored(database(),
+                     "SELECT \"@I\",\"" + decidingColumns.join("\",\"") + R"(" FROM firm."KSIEGA" WHERE )" + condition);
+    for (stored.bindAll(values); stored.step();) {
+        Row &row = entries[int(stored.integer(0))];
+        for (int i = 0; i < names.size(); ++i)
+            row.set(names[i], stored.value(i + 1));
+    }
+    return entries;
+}
+
+/// Rules ask for the same ones several times, one after the other.
+QHash<int, Row> StoredEntries(const QList<int> &ids)
+{
+    static Remembered<QList<int>, QHash<int, Row>> last;
+    return last.get(ids, changesOf({"KSIEGA"}), [&] { return readEntries(ids); });
 }
 
 static VatAmounts sumOf(const std::vector<VatRow> &rows)
@@ -45,12 +59,12 @@ static VatAmounts sumOf(const std::vector<VatRow> &rows)
     return sum;
 }
 
-SettledEntry::SettledEntry(int id, const Row &row, bool owedOnPayment)
+SettledEntry::SettledEntry(int id, const Row &row, const std::vector<StoredPosition> &positions, bool owedOnPayment)
     : m_id(id), m_row(row), m_owedOnPayment(owedOnPayment)
 {
     m_foreign = isForeignCurrency(m_row["@IWaluta"].asInteger());
     m_facts = factsOf(m_row);
-    for (const StoredPosition &position : PositionsOf(id))
+    for (const StoredPosition &position : positions)
         m_positions.push_back(position.position);
     m_totals = entryTotals(m_positions, m_facts);
     if (!m_foreign) { // also where the user typed net and gross that don't belong together
@@ -58,9 +72,13 @@ SettledEntry::SettledEntry(int id, const Row &row, bool owedOnPayment)
         m_totals.RBWal = m_totals.RB;
     }
     m_typedRows = m_row["KorektaVat"].asBoolean();
-    m_vatRows = m_typedRows ? VatRowsOf(id) : builtRows({}).rows;
     const bool plain = kind() == EntryKind::Sale || kind() == EntryKind::Purchase;
-    m_vatInPln = plain && m_foreign && m_row["VatInPLN"].asBoolean() && !m_vatRows.empty();
+    const bool mayBeInPln = plain && m_foreign && m_row["VatInPLN"].asBoolean();
+    if (m_typedRows)
+        m_vatRows = VatRowsOf(id);
+    else if (mayBeInPln)
+        m_vatRows = builtRows({}).rows;
+    m_vatInPln = mayBeInPln && !m_vatRows.empty();
 }
 
 bool SettledEntry::hasUndeductedVat() const

@@ -2,18 +2,21 @@
 
 #include "contractors/dtmplatnosc.h"
 #include "contractors/summary.h"
-#include "ledger/totals.h"
-#include "ledger/vatrows.h"
+#include "ledger/storedrows.h"
 
 /// The columns of an entry on which its totals, instalments and VAT rows depend.
 extern const QStringList decidingColumns;
-Row StoredEntry(int id); ///< these, as the file has them; empty when it has no such entry
+QHash<int, Row> StoredEntries(const QList<int> &ids); ///< these, as the file has them, of the entries that are there
+inline Row StoredEntry(int id)
+{
+    return StoredEntries({id}).value(id);
+}
 
 /// What an entry's positions and payments make of it: its totals, instalments and VAT rows. `row` has its
-/// `decidingColumns`, its positions are read from the file.
+/// `decidingColumns`.
 class SettledEntry {
 public:
-    SettledEntry(int id, const Row &row, bool owedOnPayment);
+    SettledEntry(int id, const Row &row, const std::vector<StoredPosition> &positions, bool owedOnPayment);
 
     /// Whether rules of their own say how much of the VAT is paid.
     bool hasUndeductedVat() const;

@@ -5,7 +5,9 @@
 #include "core/session.h"
 #include "core/typedrows.h"
 #include "data/dm.h"
+#include "engine/condition.h"
 #include "engine/numberrows.h"
+#include "engine/statement.h"
 #include "ledger/closeddeclarations.h"
 #include <algorithm>
 
@@ -14,25 +16,6 @@ using From = Position::From;
 QVariant valueOrNull(Currency amount)
 {
     return amount.isZero() ? QVariant() : QVariant::fromValue(amount);
-}
-
-/// The rows of a detail as `Row`, in the order of their keys.
-static QList<Row> rowsOf(const QString &table, const QStringList &columns, int entry, const QString &condition = {})
-{
-    QStringList names;
-    for (const QString &column : columns)
-        names << quotedName(column);
-    QList<Row> rows;
-    for (const QVariantList &values :
-         database().select("SELECT " + names.join(',') + " FROM firm." + quotedName(table) + R"( WHERE "@IKsiega"=?1)"
-                               + condition + R"( ORDER BY "@I")",
-                           {entry})) {
-        Row row;
-        for (qsizetype i = 0; i < columns.size(); ++i)
-            row.set(columns[i], values[i]);
-        rows << row;
-    }
-    return rows;
 }
 
 // --- The entry
@@ -54,9 +37,19 @@ EntryFacts factsOf(const QzTable &entries)
 
 // --- Positions
 
-static const QStringList positionColumns{"@I",     "Kolumna",          "Vat%",         "Cel",         "UE",
-                                         "R",      "@IRejestr",        "@NettoBrutto", "Netto",       "Vat",
-                                         "Brutto", "Vat nieodliczany", "NettoWaluta",  "BruttoWaluta"};
+static constexpr const char *positionColumns[]{
+    "@IKsiega", "@I",     "Kolumna",          "Vat%",         "Cel",
+    "UE",       "R",      "@IRejestr",        "@NettoBrutto", "Netto",
+    "Vat",      "Brutto", "Vat nieodliczany", "NettoWaluta",  "BruttoWaluta"};
+
+/// The row on which a SELECT of these columns stands.
+struct PositionRow {
+    const Statement &stored;
+    RowValue operator[](std::string_view name) const
+    {
+        return RowValue(stored.value(int(std::ranges::find(positionColumns, name) - positionColumns)));
+    }
+};
 
 /// From anything whose values are asked by their column's name.
 template <typename Source> static Position readPosition(const Source &row)
@@ -124,11 +117,17 @@ ColumnValues valuesOf(const Position &position)
     return values;
 }
 
-std::vector<StoredPosition> PositionsOf(int entry)
+QHash<int, std::vector<StoredPosition>> PositionsOf(const QList<int> &entries)
 {
-    std::vector<StoredPosition> positions;
-    for (const Row &row : rowsOf("KSIEGPOZ", positionColumns, entry))
-        positions.push_back({row["@I"].asInteger(), positionOf(row)});
+    QStringList names;
+    for (const char *column : positionColumns)
+        names << quotedName(column);
+    const auto [condition, values] = keyCondition(quotedName("@IKsiega"), entries);
+    Statement stored(database(),
+                     "SELECT " + names.join(',') + R"( FROM firm."KSIEGPOZ" WHERE )" + condition + R"( ORDER BY "@I")");
+    QHash<int, std::vector<StoredPosition>> positions;
+    for (stored.bindAll(values); stored.step();)
+        positions[int(stored.integer(0))].push_back({int(stored.integer(1)), readPosition(PositionRow{stored})});
     return positions;
 }
 

@@ -25,7 +25,11 @@ struct StoredPosition {
     int id;
     Position position;
 };
-std::vector<StoredPosition> PositionsOf(int entry);
+QHash<int, std::vector<StoredPosition>> PositionsOf(const QList<int> &entries); ///< by entry
+inline std::vector<StoredPosition> PositionsOf(int entry)
+{
+    return PositionsOf(QList{entry}).value(entry);
+}
 /// Writes the amounts of positions that were reckoned anew.
 void UpdatePositionAmounts(const std::vector<StoredPosition> &positions);
 

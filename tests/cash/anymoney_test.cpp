@@ -1,6 +1,8 @@
 // Whatever is paid, corrected, set off and taken back in whatever order: documents, cash items and reports agree.
 
 #include "cash/cashfixture.h"
+#include "cash/itempayments.h"
+#include "engine/catalogue.h"
 #include "ledger/offers.h"
 #include "settlements/operations.h"
 #include "support/agreeing_user.h"
@@ -138,7 +140,7 @@ struct AnyMoney : CashTest {
         const int buyer = payment == 0 ? contractor(name()) : row["@IKontrah"].asInteger();
         const int currency = payment == 0 ? (number(3) ? zloty : euro) : row["@IWalutaToPay"].asInteger();
         const Currency part = payment != 0 && number(2) ? Currency() : amount();
-        item({.report = m_report,
+        item({.report = m_other != 0 && number(4) == 0 ? m_other : m_report,
               .kind = side == 0 ? CashItemKind::Receipt : CashItemKind::Payment,
               .date = date().startOfDay(),
               .contractor = buyer,
@@ -278,7 +280,35 @@ struct AnyMoney : CashTest {
         return found;
     }
 
+    void beginWork()
+    {
+        entries.BeforeDeleteConfirmation = false;
+        payments.tblPlatnosc.BeforeDeleteConfirmation = payments.tblPlatnosc.BeforePostConfirmation = false;
+        cash.tblKPPoz.BeforeDeleteConfirmation = cash.tblKPPoz.BeforePostConfirmation = false;
+        m_report = report(1, 31);
+        contractor("BASIA");
+        database().exec(R"(UPDATE firm."KONTRAH" SET "@IForma"=?1 WHERE "Skrot"='BASIA')", {payments.CashFormId()});
+    }
+    /// Does anything, and answers what.
+    const char *work(int step)
+    {
+        static const std::pair<const char *, void (AnyMoney::*)()> steps[]{
+            {"add", &AnyMoney::addDocument}, {"correct", &AnyMoney::correctDocument}, {"by hand", &AnyMoney::payByHand},
+            {"cash", &AnyMoney::payInCash},  {"item", &AnyMoney::changeItem},         {"settle", &AnyMoney::settle},
+            {"apart", &AnyMoney::takeApart}, {"remove", &AnyMoney::removeDocument}};
+        const auto &[name, action] = steps[step < 8 ? 0 : number(std::size(steps))];
+        try {
+            (this->*action)();
+        } catch (const Error &) { // what the rules refuse changes nothing
+            for (QzTable *table : {&payments.tblPlatnosc, &positions, &cash.tblKPPoz, &cash.tblKP, &entries})
+                if (table->isEditing())
+                    table->cancel();
+        }
+        return name;
+    }
+
     int m_report = 0, m_documents = 0;
+    int m_other = 0; ///< the report of another desk
     std::mt19937 m_random{7};
 };
 
@@ -287,29 +317,89 @@ struct AnyMoney : CashTest {
 TEST_F(AnyMoney, DocumentsAndCashAgree)
 {
     const AgreeingUser agreeing;
-    entries.BeforeDeleteConfirmation = false;
-    payments.tblPlatnosc.BeforeDeleteConfirmation = payments.tblPlatnosc.BeforePostConfirmation = false;
-    cash.tblKPPoz.BeforeDeleteConfirmation = cash.tblKPPoz.BeforePostConfirmation = false;
-    m_report = report(1, 31);
-    contractor("BASIA");
-    database().exec(R"(UPDATE firm."KONTRAH" SET "@IForma"=?1 WHERE "Skrot"='BASIA')", {payments.CashFormId()});
-    const std::pair<const char *, void (AnyMoney::*)()> steps[]{
-        {"add", &AnyMoney::addDocument}, {"correct", &AnyMoney::correctDocument}, {"by hand", &AnyMoney::payByHand},
-        {"cash", &AnyMoney::payInCash},  {"item", &AnyMoney::changeItem},         {"settle", &AnyMoney::settle},
-        {"apart", &AnyMoney::takeApart}, {"remove", &AnyMoney::removeDocument}};
+    beginWork();
     for (int step = 0; step < 150; ++step) {
-        const auto &[name, work] = steps[step < 8 ? 0 : number(std::size(steps))];
-        try {
-            (this->*work)();
-        } catch (const Error &) { // what the rules refuse changes nothing
-            for (QzTable *table : {&payments.tblPlatnosc, &positions, &cash.tblKPPoz, &cash.tblKP, &entries})
-                if (table->isEditing())
-                    table->cancel();
-        }
+        const char *const name = work(step);
         ASSERT_EQ(contradictions(), "") << name << " in step " << step;
         const int entry = anyOf("KSIEGA");
         const std::string reckoned = detailsOf(entry);
         ledger.details.storeSettled(entry);
         ASSERT_EQ(detailsOf(entry), reckoned) << "reckoned anew after " << name << " in step " << step;
+    }
+}
+
+namespace {
+
+/// Books in which anything happened until a report is deleted.
+struct BooksWithReport : AnyMoney {
+    explicit BooksWithReport(unsigned seed)
+    {
+        m_random.seed(seed);
+        beginWork();
+        m_other = report(1, 31, addDesk("KASA 2"));
+        for (int step = 0; step < 80; ++step)
+            work(step);
+        database().exec(R"(UPDATE firm."PLATNOSC" SET "Data wyst.noty ods."='2013-02-01' WHERE "@IKP">0 AND "@I"%3=0)");
+        cash.tblKasa.BeforeDeleteConfirmation = cash.tblKP.BeforeDeleteConfirmation = false;
+        cash.ShowStored();
+        cash.tblKasa.Locate("@I", {m_report});
+    }
+    void TestBody() override { }
+
+    void deleteTogether() { cash.tblKasa.remove(); }
+    void deleteOneByOne()
+    {
+        while (!cash.tblKP.isEmpty()) { // what came last goes first
+            const int item = database().value(R"(SELECT max("@I") FROM firm."KP" WHERE "@IKB"=?1)", {m_report}).toInt();
+            for (const int payment : paymentsOf(item))
+                releasePayment(payment);
+            cash.tblKP.Locate("@I", {item});
+            cash.tblKP.remove();
+        }
+        cash.tblKasa.remove();
+    }
+    /// All rows of the firm, but for when they were written.
+    static QStringList everything()
+    {
+        QStringList rows;
+        for (const TableDef &table : Catalogue::instance().tables()) {
+            if (!database().tableExists(database().firmFolder(), table.name))
+                continue;
+            QStringList columns;
+            for (const ColumnDef &column : table.columns)
+                if (!column.name.endsWith("DataCzas"))
+                    columns << quotedName(column.name);
+            for (const QVariantList &row : database().select("SELECT " + columns.join(',') + " FROM firm."
+                                                             + quotedName(table.name) + " ORDER BY 1,2")) {
+                QStringList values{table.name};
+                for (qsizetype i = 0; i < row.size(); ++i)
+                    if (!row[i].isNull())
+                        values << columns[i] + '=' + row[i].toString();
+                rows << values.join(' ');
+            }
+        }
+        return rows;
+    }
+    static QStringList after(unsigned seed, void (BooksWithReport::*deletion)())
+    {
+        BooksWithReport books(seed);
+        (books.*deletion)();
+        EXPECT_EQ(contradictions(), "") << seed;
+        return everything();
+    }
+
+    const AgreeingUser agreeing;
+};
+
+} // namespace
+
+TEST(CashReports, GoWithAllTheirItemsAsOneByOne)
+{
+    for (const unsigned seed : {1U, 2U, 3U}) {
+        const QStringList together = BooksWithReport::after(seed, &BooksWithReport::deleteTogether),
+                          oneByOne = BooksWithReport::after(seed, &BooksWithReport::deleteOneByOne);
+        ASSERT_EQ(together.size(), oneByOne.size()) << seed;
+        for (qsizetype i = 0; i < together.size(); ++i)
+            EXPECT_EQ(together[i].toStdString(), oneByOne[i].toStdString()) << seed;
     }
 }

@@ -38,7 +38,8 @@ struct StoredPayments : testing::Test {
 struct Ledger : DataModule {
     Ledger() : DataModule("dtmLedger")
     {
-        payments.Register({.column = "@IDoc", .read = [this](int) { return document(); }, .paid = {}});
+        payments.Register(
+            {.column = "@IDoc", .read = [this](const QList<int> &) { return std::vector{document()}; }, .paid = {}});
         payments.BindTo(tblKsiega);
         tblKsiega.open();
         payments.tblPlatnosc.open();
@@ -114,12 +115,19 @@ TEST_F(StoredPayments, AreEnoughToPayAnyDocument)
     QStringList told;
     for (const char *column : {"@IDoc", "@IDocPZ"})
         module.Register({.column = column,
-                         .read = [=](int id) -> PayingDocument {
-                             if (id == 404)
-                                 return {};
-                             return {.id = id, .contractor = 3, .number = column, .column = column};
-                         },
-                         .paid = [&](const PayingDocument &paid) { told << paid.number + QString::number(paid.id); }});
+                         .read =
+                             [=](const QList<int> &ids) {
+                                 std::vector<PayingDocument> documents(size_t(ids.size()));
+                                 for (size_t i = 0; i < documents.size(); ++i)
+                                     if (const int id = ids[qsizetype(i)]; id != 404)
+                                         documents[i] = {.id = id, .contractor = 3, .number = column, .column = column};
+                                 return documents;
+                             },
+                         .paid =
+                             [&](const std::vector<PayingDocument> &documents) {
+                                 for (const PayingDocument &paid : documents)
+                                     told << paid.number + QString::number(paid.id);
+                             }});
     database().exec(R"(INSERT INTO firm."PLATNOSC" ("@I","@IDoc","@IDocPZ","@IDocT","ToPay","ToPayWaluta","Nr_faktury")
                        VALUES (1,5,0,0,100,100,'old'),(2,0,5,0,100,100,'old'),(3,0,0,5,100,100,'other'),
                               (4,404,0,0,100,100,'gone'),(5,0,0,0,0,0,'none'))");
