@@ -384,6 +384,17 @@ std::optional<DeclarationPeriod> VatDeclarations::OpenBeforeCurrent() const
     return before.empty() || before.back().closed ? std::nullopt : std::optional(before.back().period);
 }
 
+int VatDeclarations::FirstMonthHere(int year)
+{
+    const auto [first] = rowsOf<QDate>(R"(SELECT min("d"."Day") FROM
+        (SELECT min("Data wpisu") AS "Day" FROM firm."KSIEGA"
+         UNION ALL SELECT min("@Data") FROM firm."VAT7" WHERE "Closed"=1
+         UNION ALL SELECT min("@Data") FROM firm."VAT12" WHERE "Closed"=1) AS "d")")
+                             .front();
+    const QDate lastDay(year, 12, 31);
+    return first.isValid() ? std::clamp(first, QDate(year, 1, 1), lastDay).month() - 1 : lastDay.month() - 1;
+}
+
 std::vector<DeclarationPeriod> VatDeclarations::MissingBeforeCurrent() const
 {
     const DeclarationPeriod current = Vat7Period();

@@ -29,6 +29,8 @@ public:
     /// Those that are due and not there between this one and the one before, whose surplus it took over. None where the
     /// user typed the surplus himself.
     std::vector<DeclarationPeriod> MissingBeforeCurrent() const;
+    /// Month of the year, from 0, of the firm's first entry or closed declaration; 0 when it was here before.
+    static int FirstMonthHere(int year);
     /// The one before it when that can still change, and its surplus with it.
     std::optional<DeclarationPeriod> OpenBeforeCurrent() const;
     /// What was reckoned for a column that the user typed over; nothing for all others.

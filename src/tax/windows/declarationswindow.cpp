@@ -204,7 +204,7 @@ bool DeclarationsWindow::hasAmounts() const
 void DeclarationsWindow::checkOrder()
 {
     const int month = (*Table)["Miesiac"].asInteger();
-    int begins = MayBeginLater ? month : 0;
+    int begins = std::min(month, firstMonth());
     std::vector<DeclarationState> year;
     {
         const PositionKept kept(*Table);

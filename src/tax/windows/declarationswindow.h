@@ -31,6 +31,8 @@ protected:
     // --- What a window says of its rows. The table stands on the row that is meant
     virtual bool isQuarterly() const = 0;
     virtual bool isFiled() const { return true; } ///< it is handed in, not only reckoned
+    /// The first month of the year, from 0, in which the firm was here: empty ones before it needn't be closed.
+    virtual int firstMonth() const { return 0; }
     /// What speaks against closing: throws, or asks and ends with `AbortError`.
     virtual void checkBeforeClosing() { }
     /// Completes the row with what else changes; it is in edit and about to be stored.
@@ -40,9 +42,6 @@ protected:
     /// Opens at once, and does these steps while it is there. Its rows come after the last one: until then it has none,
     /// so that no figure shows that isn't right yet. An error closes it.
     void ShowBefore(std::deque<std::function<void()>> steps);
-
-    /// Months before the first one with amounts needn't be closed: a firm that came later has none there.
-    bool MayBeginLater = false;
 
     // --- Parts
     void SetPages(QTabWidget &pages); ///< the entry: under the period and the state of the declaration

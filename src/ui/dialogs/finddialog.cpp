@@ -291,7 +291,11 @@ void TFindRecDlg::fillFields(const QString &chosen)
         if (field->type() != FieldType::Boolean && !field->isConcealed()
             && (m_system->isChecked() || !field->label().contains(u'@')))
             m_field->addItem(field->label(), field->name());
-    m_field->setCurrentIndex(std::max(m_field->findData(chosen), 0));
+    int at = m_field->findData(chosen);
+    for (const GridColumn &column : m_window->grid().columns()) // else the first one that the list shows
+        if (at < 0)
+            at = m_field->findData(column.field);
+    m_field->setCurrentIndex(std::max(at, 0));
 }
 
 TFindRecDlg::Result TFindRecDlg::Execute(GridWindow &window, const QString &firstCharacter)

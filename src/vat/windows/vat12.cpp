@@ -24,7 +24,6 @@ TfrmVAT12::TfrmVAT12(QWidget *parent) : DeclarationsWindow(parent), m_vat(dataMo
     setWindowIcon(themeIcon("taxes-finances"));
     Table = &m_vat.tblVat12;
     IniSection = "Vat12";
-    MayBeginLater = true;
     LGrid->setColumns({{"Okres", 130},
                        {"S_3", 110, "Sprzedaż"},
                        {"Vs_razem", 110, "Pod.należny"},
@@ -53,6 +52,11 @@ TfrmVAT12::TfrmVAT12(QWidget *parent) : DeclarationsWindow(parent), m_vat(dataMo
                                                {"&Data wypełnienia", "Data_wyp"}},
                                               2, "Osoba reprezentująca podatnika")}),
                        "VAT-12"}}));
+}
+
+int TfrmVAT12::firstMonth() const
+{
+    return m_vat.FirstMonthHere(Year());
 }
 
 void TfrmVAT12::OpenRegister()

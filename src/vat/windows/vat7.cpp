@@ -111,7 +111,6 @@ TfrmVAT7::TfrmVAT7(QWidget *parent) : DeclarationsWindow(parent), m_vat(dataModu
     setWindowIcon(themeIcon("taxes-finances"));
     Table = &m_vat.tblVat7;
     IniSection = "Vat7";
-    MayBeginLater = true;
     LGrid->setColumns({{"Okres", 120},
                        {"S_razem", 85, "Sprzedaż"},
                        {"Vs_razem", 80},
@@ -190,6 +189,11 @@ void TfrmVAT7::OpenRegister()
 bool TfrmVAT7::isQuarterly() const
 {
     return (*Table)["@VAT7K"].asBoolean() || (*Table)["@VAT7D"].asBoolean();
+}
+
+int TfrmVAT7::firstMonth() const
+{
+    return m_vat.FirstMonthHere(Year());
 }
 
 void TfrmVAT7::checkBeforeClosing()

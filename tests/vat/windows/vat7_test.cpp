@@ -174,6 +174,9 @@ TEST_F(VatWindows, AFirmThatCameLaterClosesItsFirstMonthAtOnce)
     window.Table->last();
     EXPECT_THROW(window.ToggleClosed(), Error) << "February is open";
     window.Table->prior();
+    const int before = add(EntryKind::Sale, QDate(2013, 12, 10), 1000);
+    EXPECT_THROW(window.ToggleClosed(), Error) << "it was here in January, too";
+    database().exec(R"(UPDATE firm."KSIEGA" SET "Data wpisu"='2014-02-11' WHERE "@I"=?1)", {before});
     user.answer(Answer::Yes);
     window.ToggleClosed();
     EXPECT_EQ(stored(R"(SELECT "Closed" FROM firm."VAT7" ORDER BY "Miesiac")"), "-\n1\n-");
