@@ -8,7 +8,6 @@
 #include <array>
 #include <charconv>
 #include <cmath>
-#include <map>
 #include <sqlite3.h>
 #include <string_view>
 #include <vector>
@@ -253,32 +252,6 @@ void appendValue(QVarLengthArray<char, 250> &bytes, sqlite3_value *value)
     }
 }
 
-/// alike(columns, key, column, …, number, …): the rows that hold the same in all columns, as `AlikeSets`.
-void addToSets(sqlite3_context *context, int count, Values values)
-{
-    auto *&sets = *static_cast<AlikeSets **>(sqlite3_aggregate_context(context, sizeof(AlikeSets *)));
-    const int firstNumber = 2 + sqlite3_value_int(values[0]);
-    if (!sets)
-        sets = new AlikeSets(count - firstNumber);
-    QVarLengthArray<char, 250> said;
-    for (int i = 2; i < firstNumber; ++i)
-        appendValue(said, values[i]);
-    QVarLengthArray<qint64, 20> numbers{sqlite3_value_int64(values[1]), 1};
-    for (int i = firstNumber; i < count; ++i)
-        numbers.append(rawAmount(values[i]));
-    sets->add(QByteArray::fromRawData(said.constData(), said.size()), numbers.constData());
-}
-
-void answerSets(sqlite3_context *context)
-{
-    const auto *sets = static_cast<AlikeSets **>(sqlite3_aggregate_context(context, 0));
-    if (!sets || !*sets)
-        return;
-    const QByteArray bytes = (*sets)->toBytes();
-    delete *sets;
-    sqlite3_result_blob64(context, bytes.constData(), sqlite3_uint64(bytes.size()), SQLITE_TRANSIENT);
-}
-
 /// As `numbersIn` answers it.
 qint64 numberOf(sqlite3_value *value, unsigned char type)
 {
@@ -304,45 +277,39 @@ void addNumbers(sqlite3_context *context, int count, Values values)
         numbers.push_back(numberOf(values[i], types[i - 1]));
 }
 
-/// What rows add up to, by their values that aren't amounts.
-struct AlikeRows {
-    std::map<std::vector<qint64>, std::vector<qint64>> sums;
-    std::vector<qint64> row; ///< the present one
-};
-
-AlikeRows *&alikeRowsOf(sqlite3_context *context)
+/// alike(types, value, …), as `AlikeSets` tells
+void addToSets(sqlite3_context *context, int count, Values values)
 {
-    return *static_cast<AlikeRows **>(sqlite3_aggregate_context(context, sizeof(AlikeRows *)));
-}
-
-/// summed_numbers(types, value, …, amount, …)
-void addAlike(sqlite3_context *context, int count, Values values)
-{
-    AlikeRows *&rows = alikeRowsOf(context);
-    if (!rows)
-        rows = new AlikeRows;
+    auto *&sets = *static_cast<AlikeSets **>(sqlite3_aggregate_context(context, sizeof(AlikeSets *)));
     const unsigned char *types = sqlite3_value_text(values[0]);
-    rows->row.clear();
-    int i = 1;
-    for (; i < count && types[i - 1] != 'a'; ++i)
-        rows->row.push_back(numberOf(values[i], types[i - 1]));
-    std::vector<qint64> &sums = rows->sums[rows->row];
-    sums.resize(size_t(count - i));
-    for (qint64 &sum : sums)
-        if (const qint64 amount = numberOf(values[i++], 'a'); amount != nullNumber)
-            sum += amount;
+    if (!sets)
+        sets = new AlikeSets(reinterpret_cast<const char *>(types));
+    QVarLengthArray<char, 250> said;
+    QVarLengthArray<qint64, 20> numbers;
+    for (int i = 1; i < count; ++i) {
+        const unsigned char type = types[i - 1];
+        if (type == 'v') {
+            appendValue(said, values[i]);
+        } else if (i <= sets->saidColumns()) {
+            const qint64 number = numberOf(values[i], type);
+            said.append(reinterpret_cast<const char *>(&number), sizeof number);
+        } else {
+            if (type == 'c')
+                numbers.append(1);
+            numbers.append(type == 'a' ? rawAmount(values[i]) : sqlite3_value_int64(values[i]));
+        }
+    }
+    sets->add(QByteArray::fromRawData(said.constData(), said.size()), numbers.constData());
 }
 
-void answerAlike(sqlite3_context *context)
+void answerSets(sqlite3_context *context)
 {
-    const std::unique_ptr<AlikeRows> rows(std::exchange(alikeRowsOf(context), nullptr));
-    std::vector<qint64> numbers;
-    if (rows)
-        for (const auto &[row, sums] : rows->sums) {
-            numbers.insert(numbers.end(), row.begin(), row.end());
-            numbers.insert(numbers.end(), sums.begin(), sums.end());
-        }
-    sqlite3_result_blob64(context, numbers.data(), numbers.size() * sizeof(qint64), SQLITE_TRANSIENT);
+    const auto *sets = static_cast<AlikeSets **>(sqlite3_aggregate_context(context, 0));
+    if (!sets || !*sets)
+        return;
+    const QByteArray bytes = (*sets)->toBytes();
+    delete *sets;
+    sqlite3_result_blob64(context, bytes.constData(), sqlite3_uint64(bytes.size()), SQLITE_TRANSIENT);
 }
 
 } // namespace
@@ -368,6 +335,5 @@ void registerFunctions(sqlite3 *handle)
     sqlite3_create_function(handle, "listed", 1, pure, nullptr, nullptr, listKey, Gathered<int>::answer);
     sqlite3_create_function(handle, "exact_sums", -1, pure, nullptr, nullptr, addExactly, Gathered<qint64>::answer);
     sqlite3_create_function(handle, "numbers", -1, pure, nullptr, nullptr, addNumbers, Gathered<qint64>::answer);
-    sqlite3_create_function(handle, "summed_numbers", -1, pure, nullptr, nullptr, addAlike, answerAlike);
     sqlite3_create_function(handle, "alike", -1, pure, nullptr, nullptr, addToSets, answerSets);
 }

@@ -1,5 +1,6 @@
 #include "engine/numberrows.h"
 
+#include "engine/alikesets.h"
 #include "engine/database_p.h"
 #include "engine/readtogether.h"
 #include "engine/slices.h"
@@ -30,11 +31,13 @@ static std::vector<qint64> numbersOnServer(Database &database, const QString &sq
     return numbers;
 }
 
-static QString summedOnServer(const QString &rows, QStringList columns, qsizetype alike)
+static QString summedOnServer(const QString &rows, QStringList columns, const QByteArray &types)
 {
-    const QString groups = columns.first(alike).join(u',');
-    for (qsizetype i = alike; i < columns.size(); ++i)
-        columns[i] = QStringLiteral("sum(%1)").arg(columns[i]);
+    const qsizetype said = AlikeSets(types).saidColumns();
+    const QString groups = columns.first(said).join(u',');
+    for (qsizetype i = said; i < columns.size(); ++i)
+        columns[i] =
+            (types[i] == 'c' ? QStringLiteral("count(DISTINCT %1)") : QStringLiteral("sum(%1)")).arg(columns[i]);
     return rows + columns.join(u',') + QStringLiteral(" FROM \"rows\" GROUP BY ") + groups;
 }
 
@@ -65,14 +68,14 @@ std::vector<qint64> numbersIn(Database &database, const QString &sql, const QByt
         columns << QStringLiteral("\"c%1\"").arg(column);
     const QString rows = QStringLiteral("WITH \"rows\"(%1) AS (%2) SELECT ").arg(columns.join(u','), sql);
     if (database.d().store->isServer())
-        return numbersOnServer(database,
-                               which == NumberRows::Single ? sql : summedOnServer(rows, columns, types.indexOf('a')),
+        return numbersOnServer(database, which == NumberRows::Single ? sql : summedOnServer(rows, columns, types),
                                types, parts);
 
-    const auto function = QLatin1String(which == NumberRows::Summed ? "summed_numbers" : "numbers");
+    const auto function = QLatin1String(which == NumberRows::Summed ? "alike" : "numbers");
     const QString select =
         QStringLiteral("%1('%2',%3) FROM \"rows\"").arg(function, QLatin1String(types), columns.join(u','));
-    return joined<qint64>(answersTo(database, rows + select, parts));
+    const std::vector<QByteArray> answers = answersTo(database, rows + select, parts);
+    return which == NumberRows::Summed ? AlikeSets(types, answers).numbers() : joined<qint64>(answers);
 }
 
 QList<QVariantList> keyParts(const Database &database, const QList<int> &keys)

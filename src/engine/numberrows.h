@@ -19,8 +19,14 @@ enum class NumberRows {
     Summed, ///< those that are alike but for their amounts, which stand last, are one; in any order
 };
 
+/// Beside amounts that are summed: how many different numbers stand there. Equal ones have to come together.
+struct Different {
+    int count = 0;
+};
+
 /// The values of all rows: amounts as ten-thousandths, dates as days. A letter for each column says what it has: "n" a
-/// number, "d" a date, "a" an amount, "t" a text, of which the number has the first eight letters in their order.
+/// number, "d" a date, "a" an amount, "t" a text, of which the number has the first eight letters in their order, "c" a
+/// number that `Different` counts.
 std::vector<qint64> numbersIn(Database &database, const QString &sql, const QByteArray &types,
                               const QList<QVariantList> &parts, NumberRows which);
 inline constexpr qint64 nullNumber = std::numeric_limits<qint64>::min();
@@ -42,7 +48,10 @@ template <typename T> constexpr char numberType()
 {
     if constexpr (requires { typename T::value_type; }) // std::optional
         return numberType<typename T::value_type>();
-    return std::is_same_v<T, Currency> ? 'a' : std::is_same_v<T, QDate> ? 'd' : 'n';
+    return std::is_same_v<T, Currency> ? 'a'
+        : std::is_same_v<T, Different> ? 'c'
+        : std::is_same_v<T, QDate>     ? 'd'
+                                       : 'n';
 }
 
 template <typename T> T fromNumber(qint64 number)
@@ -55,6 +64,8 @@ template <typename T> T fromNumber(qint64 number)
         return Currency::fromRaw(number);
     else if constexpr (std::is_same_v<T, QDate>)
         return QDate::fromJulianDay(number);
+    else if constexpr (std::is_same_v<T, Different>)
+        return {int(number)};
     else
         return T(int(number)); // numbers and enums
 }

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "engine/alikesets.h"
 #include "engine/condition.h"
 #include "engine/database_p.h"
 #include "engine/readtogether.h"
@@ -118,7 +117,8 @@ struct Table::Private {
     std::vector<int> readKeys() const;
     std::optional<std::vector<int>> keysBySlices(const Condition &where, const QStringList &sortedBy) const;
     std::vector<int> sortedKeys(const std::vector<int> &matching, const QString &order) const;
-    AlikeSets alikeSets(const QStringList &columns, const QList<const Field *> &numbers, const Condition &where) const;
+    std::vector<qint64> alikeNumbers(const QStringList &columns, const QList<const Field *> &numbers,
+                                     const Condition &where) const;
     QString orderSql() const;
     int placeInOrder(int rowKey) const; ///< where a row belongs that is not in the list
     /// Puts it there, and answers the place; -1 where the conditions hide it.

@@ -1,6 +1,7 @@
 #include "engine/table_p.h"
 
 #include "base/polish.h"
+#include "engine/alikesets.h"
 #include "engine/rowrules.h"
 #include "engine/slices.h"
 #include <QRegularExpression>
@@ -646,44 +647,36 @@ QList<Currency> Table::columnSums(const QList<const Field *> &numbers, const QSt
     return sums;
 }
 
-AlikeSets Table::Private::alikeSets(const QStringList &columns, const QList<const Field *> &numbers,
-                                    const Condition &where) const
+/// Of each set of rows that hold the same in these columns: the least key, how many they are, and what the numbers add
+/// up to.
+std::vector<qint64> Table::Private::alikeNumbers(const QStringList &columns, const QList<const Field *> &numbers,
+                                                 const Condition &where) const
 {
-    AlikeSets sets(numbers.size());
+    const QString rows = QStringLiteral(" FROM ") + table;
     const QString conditions = where.isEmpty() ? QString() : QStringLiteral(" WHERE ") + where.sql;
-    const auto select = [&](const QStringList &terms) {
-        return QStringLiteral("SELECT %1 FROM %2").arg(terms.join(u','), table);
-    };
     if (db.d().store->isServer()) {
         QStringList terms{QStringLiteral("min(%1)").arg(key), QStringLiteral("count(*)")};
         for (const Field *number : numbers)
             terms << exactSumOf(*number);
-        Statement found(db, select(terms) + conditions + QStringLiteral(" GROUP BY ") + columns.join(u','));
-        for (found.bindAll(where.values); found.step();) {
-            QList<qint64> values;
+        std::vector<qint64> found;
+        Statement sets(db,
+                       QStringLiteral("SELECT ") + terms.join(u',') + rows + conditions + QStringLiteral(" GROUP BY ")
+                           + columns.join(u','));
+        for (sets.bindAll(where.values); sets.step();)
             for (int i = 0; i < terms.size(); ++i)
-                values << found.integer(i);
-            sets.add(QByteArray::number(sets.size()), values.constData());
-        }
-        return sets;
+                found.push_back(sets.integer(i));
+        return found;
     }
-    QStringList terms{QString::number(columns.size()), key};
-    terms << columns;
+    const QByteArray types = QByteArray(columns.size(), 'v') + "kc" + QByteArray(numbers.size(), 'a');
+    QStringList terms = columns + QStringList{key, key};
     for (const Field *number : numbers)
         terms << quotedName(number->name());
-    const QString gather = select({QStringLiteral("alike(%1)").arg(terms.join(u','))});
-    std::vector<QByteArray> answers;
-    if (const auto slices = Slices::byKey(db, key, rows(), where)) {
-        answers = slices->read(gather);
-    } else {
-        Statement all(db, gather + conditions);
-        all.bindAll(where.values).step();
-        answers.push_back(all.value(0).toByteArray());
-    }
-    for (const QByteArray &answer : answers)
-        if (!answer.isEmpty()) // else no row is there
-            sets.add(AlikeSets(answer));
-    return sets;
+    const QString gather = QStringLiteral("SELECT alike('%1',%2)").arg(QLatin1String(types), terms.join(u',')) + rows;
+    if (const auto slices = Slices::byKey(db, key, this->rows(), where))
+        return AlikeSets(types, slices->read(gather)).numbers();
+    Statement all(db, gather + conditions);
+    all.bindAll(where.values).step();
+    return AlikeSets(types, {all.value(0).toByteArray()}).numbers();
 }
 
 std::vector<Table::AlikeRows> Table::alikeRows(const QStringList &columns, const QList<const Field *> &numbers,
@@ -694,15 +687,14 @@ std::vector<Table::AlikeRows> Table::alikeRows(const QStringList &columns, const
         return alike;
     Condition where = m_t->condition();
     where += among;
-    const AlikeSets sets = m_t->alikeSets(columns, numbers, where);
-    for (qsizetype place = 0; place < sets.size(); ++place) {
-        const qint64 *set = sets.at(place);
-        const int row = m_t->rows().placeOf(int(set[AlikeSets::key]));
+    const std::vector<qint64> found = m_t->alikeNumbers(columns, numbers, where);
+    for (auto set = found.begin(); set != found.end(); set += 2 + numbers.size()) {
+        const int row = m_t->rows().placeOf(int(set[0]));
         if (row < 0) // it came after the list was read
             continue;
-        AlikeRows &rows = alike.emplace_back(AlikeRows{row, int(set[AlikeSets::count]), {}});
-        for (int i = 0; i < numbers.size(); ++i)
-            rows.sums << Currency::fromRaw(set[AlikeSets::firstSum + i]);
+        AlikeRows &rows = alike.emplace_back(AlikeRows{row, int(set[1]), {}});
+        for (qsizetype i = 0; i < numbers.size(); ++i)
+            rows.sums << Currency::fromRaw(set[2 + i]);
     }
     std::ranges::sort(alike, {}, &AlikeRows::row);
     return alike;

@@ -38,7 +38,7 @@ bool GradualReading::read(ReadOn extent, const QString &name)
     if (database().firmFolder() != m_folder)
         throw AbortError();
     const ReadTogether together(database()); // what is compared and what is read
-    if (changes() != m_changes) {
+    if (m_begun == 0 || changes() != m_changes) {
         if (m_begun++ > 0)
             renew();
         m_changes = changes();

@@ -1,9 +1,8 @@
 #include "print/listpages.h"
 
-#include "base/errors.h"
-#include "core/opendatabase.h"
-#include <QFile>
-#include <limits>
+#include "html/htmlpage.h"
+#include "print/gradualreading.h"
+#include <QDeadlineTimer>
 
 namespace {
 
@@ -23,10 +22,10 @@ const char *htmlAlignment(Qt::Alignment alignment)
     return alignment & Qt::AlignRight ? "right" : alignment & Qt::AlignHCenter ? "center" : "left";
 }
 
-void writeRow(PageText &page, const QList<ListPages::Entry> &entries)
+void writeRow(PageText &page, const QList<ListEntry> &entries)
 {
     page.line("<TR>");
-    for (const ListPages::Entry &entry : entries)
+    for (const ListEntry &entry : entries)
         page.cell({.css = "cell",
                    .colspan = entry.columns,
                    .align = htmlAlignment(entry.alignment),
@@ -38,6 +37,92 @@ void writeRow(PageText &page, const QList<ListPages::Entry> &entries)
 }
 
 } // namespace
+
+// --- The rows
+
+ListRows::ListRows(const PageSettings &settings, QList<ListColumn> columns) : m_columns(std::move(columns))
+{
+    double shares = 0;
+    for (const ListColumn &column : m_columns)
+        shares += column.width;
+    ColumnText titles(settings, 100, ColumnText::Bold);
+    for (const ListColumn &column : m_columns)
+        m_room.push_back({ColumnText(settings, 100, ColumnText::Normal),
+                          ColumnText::sheetWidth(settings) * column.width / std::max(shares, 1.),
+                          titles.leastWidth(column.title)});
+    arrangeColumns();
+}
+
+/// What some columns need beyond their share the others give, each its part.
+void ListRows::arrangeColumns()
+{
+    double wanted = 0, given = 0, left = 0;
+    for (const Room &column : m_room) {
+        wanted += std::max(column.least - column.share, 0.);
+        left += std::max(column.share - column.least, 0.);
+    }
+    given = left > 0 ? std::min(wanted / left, 1.) : 0;
+    for (size_t i = 0; i < m_room.size(); ++i) {
+        auto &[text, share, least] = m_room[i];
+        const double width = share > least ? share - (share - least) * given : least;
+        text.setWidth(width);
+        m_columns[qsizetype(i)].width = int(width * 100);
+    }
+}
+
+int ListRows::linesOf(const QString &text, size_t column)
+{
+    Room &room = m_room[column];
+    const int lines = room.text.lineCount(text);
+    if (lines == 1)
+        return 1;
+    const double least = room.text.leastWidth(text);
+    if (least <= room.least)
+        return lines;
+    room.least = least;
+    arrangeColumns();
+    return room.text.lineCount(text);
+}
+
+constexpr QChar endOfText{0}; // no number that stands in a row is 0
+constexpr size_t rowsInBlock = 500;
+
+void ListRows::add(const QList<ListEntry> &entries, bool withPrevious)
+{
+    QString cells;
+    int lines = 1;
+    size_t column = 0;
+    for (const ListEntry &entry : entries) {
+        for (const int look : {int(entry.alignment.toInt()) + 1, entry.columns, entry.fill + 1})
+            cells += QChar(look);
+        cells += entry.style + endOfText + entry.text + endOfText;
+        if (entry.columns == 1 && column < m_room.size())
+            lines = std::max(lines, linesOf(entry.text, column));
+        column += size_t(entry.columns);
+    }
+    if (size() % rowsInBlock == 0)
+        m_blocks.emplace_back();
+    m_blocks.back() += cells.toUtf8();
+    m_ends.push_back(int(m_blocks.back().size()));
+    m_lines.push_back(quint8(std::min(lines, 255)));
+    m_withPrevious.push_back(withPrevious);
+}
+
+QList<ListEntry> ListRows::at(size_t row) const
+{
+    const int begin = row % rowsInBlock > 0 ? m_ends[row - 1] : 0;
+    const QByteArrayView cells = QByteArrayView(m_blocks[row / rowsInBlock]).sliced(begin, m_ends[row] - begin);
+    const QStringList texts = QString::fromUtf8(cells).split(endOfText);
+    QList<ListEntry> entries;
+    for (qsizetype i = 0; i + 1 < texts.size(); i += 2) {
+        const QString &look = texts[i];
+        entries.append({texts[i + 1], Qt::Alignment(look[0].unicode() - 1), look[1].unicode(),
+                        CellBg(look[2].unicode() - 1), look.mid(3)});
+    }
+    return entries;
+}
+
+// --- Their pages
 
 ListPages::ListPages(Printout &printout, QString title, QList<Column> columns, bool frames, Later later)
     : m_printout(printout),
@@ -68,7 +153,7 @@ PageText ListPages::Head::begin(const Html &above) const
     for (const Column &column : columns)
         page.cell({.css = "name",
                    .align = "center",
-                   .width = QString("%1%").arg(100 * column.width / std::max(width, 1)),
+                   .width = QString("%1%").arg(100. * column.width / std::max(width, 1), 0, 'f', 2),
                    .bg = CellBgLight},
                   column.title);
     page.line("</TR></THEAD>");
@@ -83,106 +168,154 @@ void ListPages::begin(const Html &header, const QString &shownRows)
     m_above = header + "<DIV style=\"font-size:7pt;\">" + NbspIfEmpty(shownRows) + "</DIV>";
 }
 
-void ListPages::goOn(int files)
+void ListPages::row(const QList<Entry> &entries, bool withPrevious)
 {
-    m_files = files;
-    m_isOpen = true;
+    if (!m_own)
+        m_list = m_own = std::make_shared<ListRows>(m_printout.settings, m_head->columns);
+    m_own->add(entries, withPrevious);
+    rowLater(m_own->size() - 1, withPrevious, m_own->lines(m_own->size() - 1));
 }
 
-void ListPages::row(QList<Entry> entries, bool withPrevious)
+void ListPages::rows(const std::shared_ptr<const ListRows> &rows)
 {
-    rowLater(0, withPrevious);
-    m_rows.back() = m_entries.size();
-    m_entries.push_back(std::move(entries));
+    m_list = rows;
+    m_rows.reserve(rows->size());
+    for (size_t row = 0; row < rows->size(); ++row)
+        rowLater(row, rows->isWithPrevious(row), rows->lines(row));
 }
 
-void ListPages::rowLater(size_t row, bool withPrevious)
+void ListPages::rowLater(size_t row, bool withPrevious, int lines)
 {
-    if (int(m_rows.size()) >= rowsInFile && !withPrevious) {
-        end();
-        m_isOpen = true;
+    m_rows.push_back({row, lines, withPrevious});
+}
+
+/// A page tells them that has as little as possible.
+const ListPages::Heights &ListPages::heights()
+{
+    if (m_heights)
+        return *m_heights;
+    const PageSettings &settings = m_printout.settings;
+    const QMarginsF margins = m_printout.frame.margins(settings);
+    const QSizeF paper = QSizeF(210, 297) * (96 / 25.4);
+    const QSizeF room = (settings.landscape ? paper.transposed() : paper).shrunkBy(margins);
+    const auto height = [&](const Html &above, const QStringList &rows) {
+        PageText page = m_head->begin(above);
+        for (const QString &text : rows)
+            writeRow(page, {{.text = text}});
+        page.line("</TABLE>");
+        HtmlPage sheet(pageBytes(page.end()), {}, {settings.fontName.toUtf8(), double(settings.fontSize), {}});
+        sheet.layOut(room);
+        return sheet.height();
+    };
+    const double one = height({}, {"x"}), two = height({}, {"x", "x"});
+    return m_heights.emplace(Heights{.sheet = room.height(),
+                                     .above = height(m_above, {"x"}) - one,
+                                     .head = one - (two - one),
+                                     .row = two - one,
+                                     .line = height({}, {"x\nx"}) - one});
+}
+
+/// Of the one that begins with the row `first`: where a sheet is full.
+size_t ListPages::endOfFile(const std::vector<Row> &rows, size_t first)
+{
+    const size_t least = first + size_t(rowsInFile);
+    if (rows.size() <= least)
+        return rows.size();
+    const auto &[sheet, above, head, row, line] = heights();
+    double taken = head + (first == 0 ? above : 0);
+    for (size_t next = first; next < rows.size(); ++next) {
+        const double height = row + (rows[next].lines - 1) * line;
+        if (taken + height > sheet) {
+            if (next >= least && !rows[next].withPrevious)
+                return next;
+            taken = head;
+        }
+        taken += height;
     }
-    m_rows.push_back(row);
+    return rows.size();
 }
 
 void ListPages::end(const Html &footer)
 {
-    const auto text = [head = m_head, above = std::exchange(m_above, {}), rows = std::exchange(m_rows, {}),
-                       footer](const Later &entriesOf) {
-        PageText page = head->begin(above);
-        for (const size_t row : rows)
-            writeRow(page, entriesOf(row));
-        page.line(Html("</TABLE>") + footer);
-        return page.end();
-    };
     m_isOpen = false;
-    m_printout.addLater("_li", 1, ++m_files, plainText(Html(m_head->title).text()),
-                        [text, later = m_later] { return text(later); });
-    if (m_later)
-        return;
-    PrintoutPage &page = m_printout.document(1).pages.back();
-    writePageFile(page.file, text([this](size_t row) { return m_entries[row]; }));
-    page.text = {};
-    m_entries.clear();
+    if (m_list) {
+        m_later = [list = m_list](size_t row) { return list->at(row); };
+        m_head = std::make_shared<Head>(Head{m_head->title, m_list->columns(), m_head->frames, m_head->colours});
+    }
+    const auto rows = std::make_shared<const std::vector<Row>>(std::exchange(m_rows, {}));
+    size_t first = 0;
+    do {
+        const size_t end = endOfFile(*rows, first);
+        const auto text = [=, head = m_head, entriesOf = m_later, above = first == 0 ? m_above : Html(),
+                           below = end == rows->size() ? footer : Html()] {
+            PageText page = head->begin(above);
+            for (size_t row = first; row < end; ++row)
+                writeRow(page, entriesOf((*rows)[row].number));
+            page.line(Html("</TABLE>") + below);
+            return page.end();
+        };
+        m_printout.addLater("_li", 1, ++m_files, plainText(Html(m_head->title).text()), text);
+        first = end;
+    } while (first < rows->size());
 }
 
 // --- Long ones
 
 namespace {
 
-/// Writes the rows of a list into a printout, one part after the other.
-class GradualWriting {
+class ListReading : public GradualReading {
 public:
-    explicit GradualWriting(const GradualList &list) : m_list(list), m_folder(database().firmFolder()) { }
-
-    bool isWhole() const { return m_next > m_list.rows; }
-    void write(Printout &printout, size_t rows)
+    ListReading(const GradualList &list, const PageSettings &settings)
+        : GradualReading("Przygotowanie"), m_list(list), m_settings(settings)
     {
-        ListPages pages(printout, m_list.title, m_list.columns, true);
-        pages.rowsInFile = std::numeric_limits<int>::max();
-        if (m_next == 0)
-            pages.begin(m_list.header, {});
-        else
-            pages.goOn(int(printout.document(1).pages.size()));
-        for (const size_t behind = std::min(m_next + rows, m_list.rows + 1); m_next < behind; ++m_next)
-            m_list.write(pages, m_next);
-        pages.end();
-    }
-    /// `Printout::rest`: the pages take the place of the first one when all are there.
-    bool operator()(Printout &printout, ReadOn extent)
-    {
-        if (database().firmFolder() != m_folder)
-            throw AbortError();
-        std::vector<PrintoutPage> &shown = printout.document(1).pages;
-        shown.swap(m_pages);
-        do
-            write(printout, ListPages::usualRows);
-        while (extent == ReadOn::ToTheEnd && !isWhole());
-        if (isWhole())
-            return false;
-        shown.swap(m_pages);
-        return true;
     }
 
 private:
-    GradualList m_list;
-    QString m_folder; ///< the firm's
+    QList<qint64> changes() const override { return {}; } // the list keeps what it is written from
+    int count() const override { return int(m_list.rows); }
+    int start(int count) override
+    {
+        m_write = m_list.write;
+        m_rows = std::make_shared<ListRows>(m_settings, m_list.columns);
+        m_next = 0;
+        return count;
+    }
+    int readSome() override
+    {
+        const QDeadlineTimer end(10); // a click waits no longer
+        while (!isRead() && !end.hasExpired())
+            m_write(*m_rows, m_next++);
+        return int(m_next);
+    }
+    bool isRead() const override { return m_next > m_list.rows; }
+    void addPages(Printout &printout) override { write(printout, m_rows); }
+    void addFirstPage(Printout &printout) override
+    {
+        const auto first = std::make_shared<ListRows>(m_settings, m_list.columns);
+        const auto write = m_list.write;
+        for (int row = 0; row < ListPages::mostOnSheet(m_settings); ++row)
+            write(*first, size_t(row));
+        this->write(printout, first);
+    }
+    void write(Printout &printout, const std::shared_ptr<const ListRows> &rows) const
+    {
+        printout.clearDocuments();
+        ListPages pages(printout, m_list.title, m_list.columns, true);
+        pages.begin(m_list.header, {});
+        pages.rows(rows);
+        pages.end();
+    }
+
+    const GradualList m_list;
+    const PageSettings m_settings;
+    std::function<void(ListRows &list, size_t row)> m_write; ///< with what it has added up
+    std::shared_ptr<ListRows> m_rows; ///< the pages keep them
     size_t m_next = 0;
-    std::vector<PrintoutPage> m_pages;
 };
 
 } // namespace
 
 void GradualList::putInto(Printout &printout) const
 {
-    constexpr size_t onFirstSheet = 80; // at least
-    GradualWriting first(*this);
-    first.write(printout, rows > 2 * onFirstSheet ? onFirstSheet : rows + 1);
-    if (first.isWhole())
-        return;
-    QString &file = printout.document(1).pages.front().file; // the whole list has another one of that name
-    const QString shown = printout.pageFile("_first", 1, 1);
-    QFile::rename(file, shown);
-    file = shown;
-    printout.rest = GradualWriting(*this);
+    GradualReading::begin(std::make_shared<ListReading>(*this, printout.settings), printout, ReadOn::Some);
 }

@@ -1,10 +1,55 @@
 #pragma once
 
+#include "print/columntext.h"
 #include "print/page.h"
 #include <functional>
 
+struct ListColumn {
+    QString title;
+    int width = 0; ///< its share of the sheet, in any unit
+};
+struct ListEntry {
+    QString text;
+    Qt::Alignment alignment = Qt::AlignLeft;
+    int columns = 1;
+    CellBg fill = NoBg;
+    QString style = {}; ///< CSS; never what a user typed
+};
+
+/// The rows of a list, however many, with how many lines of text each takes on paper.
+class ListRows {
+public:
+    ListRows(const PageSettings &settings, QList<ListColumn> columns);
+
+    /// With their widths in hundredths of a pixel: those are wider that wouldn't hold a word.
+    const QList<ListColumn> &columns() const { return m_columns; }
+
+    size_t size() const { return m_ends.size(); }
+    /// `withPrevious`: no page file begins with this row.
+    void add(const QList<ListEntry> &entries, bool withPrevious = false);
+    QList<ListEntry> at(size_t row) const;
+    int lines(size_t row) const { return m_lines[row]; }
+    bool isWithPrevious(size_t row) const { return m_withPrevious[row]; }
+
+private:
+    struct Room {
+        ColumnText text;
+        double share, least; ///< in pixels
+    };
+    int linesOf(const QString &text, size_t column);
+    void arrangeColumns();
+
+    QList<ListColumn> m_columns;
+    std::vector<Room> m_room; ///< of each column
+    std::vector<QByteArray> m_blocks; ///< the cells of many rows in one piece of memory
+    std::vector<int> m_ends; ///< of each row in its block
+    std::vector<quint8> m_lines;
+    std::vector<bool> m_withPrevious;
+};
+
 /// Rows in columns as the pages of a printout: lists of windows and statements. The titles of the columns stand on
-/// every sheet, and a long list goes on in further files, because a long page takes too much memory.
+/// every sheet, and a long list goes on in further files, because a long page takes too much memory. These end where a
+/// sheet is full, and are written when somebody turns to them.
 ///
 ///     ListPages pages(printout, "BANKI", {{"Nazwa", 300}}, false);
 ///     pages.begin(header);
@@ -12,37 +57,30 @@
 ///     pages.end();
 class ListPages {
 public:
-    struct Column {
-        QString title;
-        int width = 0; ///< its share of the sheet, in any unit
-    };
-    struct Entry {
-        QString text;
-        Qt::Alignment alignment = Qt::AlignLeft;
-        int columns = 1;
-        CellBg fill = NoBg;
-        QString style = {}; ///< CSS; never what a user typed
-    };
-
-    /// The entries of a row by its number, for lists whose files are only written when somebody turns to them. What it
-    /// needs it keeps by itself.
+    using Column = ListColumn;
+    using Entry = ListEntry;
+    /// The entries of a row by its number, for lists that have their rows elsewhere. What it needs it keeps by itself.
     using Later = std::function<QList<Entry>(size_t row)>;
 
     ListPages(Printout &printout, QString title, QList<Column> columns, bool frames, Later later = {});
 
     static constexpr int usualRows = 500;
-    int rowsInFile = usualRows;
+    int rowsInFile = usualRows; ///< before another one begins with the next sheet
     static int mostOnSheet(const PageSettings &settings); ///< more rows than a sheet holds
 
     /// Begins a sheet with `header`, and under it in small print which rows these are. Ends the sheet before it.
     void begin(const Html &header, const QString &shownRows);
-    void goOn(int files); ///< in place of `begin`, with a list of which so many files are written
-    /// `withPrevious`: no other file begins with this row.
-    void row(QList<Entry> entries, bool withPrevious = false);
-    void rowLater(size_t row, bool withPrevious = false);
+    void row(const QList<Entry> &entries, bool withPrevious = false);
+    void rows(const std::shared_ptr<const ListRows> &rows); ///< all of them, in place of `row`
+    void rowLater(size_t row, bool withPrevious = false, int lines = 1);
     void end(const Html &footer = {});
 
 private:
+    struct Row {
+        size_t number;
+        int lines;
+        bool withPrevious;
+    };
     /// What all files of the list begin with.
     struct Head {
         QString title;
@@ -52,25 +90,34 @@ private:
 
         PageText begin(const Html &above) const;
     };
+    /// How much of a sheet they take, in pixels.
+    struct Heights {
+        double sheet, above, head, row, line;
+    };
+    const Heights &heights();
+    size_t endOfFile(const std::vector<Row> &rows, size_t first);
+
     Printout &m_printout;
-    const std::shared_ptr<const Head> m_head;
-    const Later m_later;
-    Html m_above; ///< the list, in this file
-    std::vector<size_t> m_rows; ///< in it
-    std::vector<QList<Entry>> m_entries; ///< of these, where they aren't asked for later
+    std::shared_ptr<const Head> m_head;
+    std::shared_ptr<ListRows> m_own; ///< what `row` was given
+    std::shared_ptr<const ListRows> m_list; ///< what is printed, unless it is asked for `m_later`
+    Later m_later;
+    Html m_above; ///< the list
+    std::vector<Row> m_rows; ///< since it began
+    std::optional<Heights> m_heights;
     bool m_isOpen = false;
     int m_files = 0;
 };
 
-/// A list that may be long: its first rows are there at once, the others are written while somebody looks at them.
+/// A list that may be long: its first rows are there at once, the others are read while somebody looks at them.
 struct GradualList {
     QString title;
-    QList<ListPages::Column> columns;
+    QList<ListColumn> columns;
     Html header;
     size_t rows = 0;
-    /// Writes one row, with sums that follow it; after the last one it is called once more, for those of the whole.
-    /// What it adds up it keeps by value: it can begin anew.
-    std::function<void(ListPages &pages, size_t row)> write;
+    /// Adds one row, with sums that follow it; after the last one it is called once more, for those of the whole. What
+    /// it adds up it keeps by value: it can begin anew.
+    std::function<void(ListRows &list, size_t row)> write;
 
     void putInto(Printout &printout) const;
 };

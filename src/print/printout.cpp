@@ -29,6 +29,19 @@ const QString &PrintoutPage::written() const
     return file;
 }
 
+QMarginsF SheetFrame::margins(const PageSettings &settings) const
+{
+    constexpr double millimetre = 96 / 25.4;
+    constexpr double paperEdge = 4 * millimetre; // printers can't print nearer
+    QMarginsF margins =
+        QMarginsF(settings.leftMargin, settings.topMargin, settings.rightMargin, settings.bottomMargin) * millimetre;
+    if (header)
+        margins.setTop(std::max(margins.top(), paperEdge + headerHeight + gap));
+    if (footer)
+        margins.setBottom(std::max(margins.bottom(), paperEdge + footerHeight + gap));
+    return margins;
+}
+
 Printout::Printout(int kind, PageSettings proposed)
     : kind(kind), defaults(std::move(proposed)),
       noPictures(ProgIniReadBool(u"Wydruki HTML", u"NieUzywajObrazkow", false)),

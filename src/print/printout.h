@@ -1,6 +1,7 @@
 #pragma once
 
 #include "print/settings.h"
+#include <QMarginsF>
 #include <QSizeF>
 #include <QStringList>
 #include <QTemporaryDir>
@@ -42,6 +43,10 @@ struct SheetFrame {
     QString headerText; ///< empty: the firm's name
     QString pageLabel; ///< before the number; empty: "Strona "
     bool numberDocuments = false; ///< numbers count within each document, after its title
+
+    // It stands in the margins, this close to the text. All in pixels of 1/96 inch.
+    static constexpr double gap = 3, headerHeight = 18, footerHeight = 11;
+    QMarginsF margins(const PageSettings &settings) const; ///< with room for it
 };
 
 /// A printout while it is made and shown: its kind, how its pages look, its documents. Every page is an HTML file in a

@@ -1,8 +1,10 @@
 #include "print/listpages.h"
 
+#include "print/paper/sheets.h"
 #include "support/open_database.h"
 #include <QFile>
 #include <gtest/gtest.h>
+#include <random>
 
 namespace {
 
@@ -10,10 +12,10 @@ namespace {
 Printout numbers(int last)
 {
     Printout printout(405);
-    const auto write = [last, sum = 0](ListPages &pages, size_t row) mutable {
+    const auto write = [last, sum = 0](ListRows &list, size_t row) mutable {
         const bool isSum = int(row) == last;
         sum += int(row) + 1;
-        pages.row({{.text = isSum ? QString("sum %1").arg(sum - last - 1) : QString("no %1").arg(row + 1)}});
+        list.add({{.text = isSum ? QString("sum %1").arg(sum - last - 1) : QString("no %1").arg(row + 1)}});
     };
     GradualList{"Numbers", {{"Number", 1}}, "The header", size_t(last), write}.putInto(printout);
     return printout;
@@ -30,6 +32,48 @@ QByteArray contentsOf(const Printout &printout)
     return all;
 }
 
+int sheetsOf(const Printout &printout)
+{
+    int count = 0;
+    Sheets sheets(printout);
+    for (const PrintoutPage &page : printout.documents().front().pages)
+        count += sheets.count(page);
+    return count;
+}
+
+/// A list in several files takes no more paper than in one.
+TEST(ListPages, FilesEndWithFullSheets)
+{
+    const OpenDatabase db;
+    for (const int fontSize : {7, 10})
+        for (const bool frames : {false, true}) {
+            std::mt19937 random(1);
+            Printout inParts(761, {.landscape = frames, .fontSize = fontSize}), inOne(761, inParts.settings);
+            const QList<ListPages::Column> columns{{"Lp", 40},         {"Data", 30},  {"Nr dowodu", 40},
+                                                   {"Kontrahent", 90}, {"Opis", 180}, {"Sprzedaż Vat", 50},
+                                                   {"Kwota", 60}};
+            ListPages parts(inParts, "List", columns, frames), one(inOne, "List", columns, frames);
+            one.rowsInFile = 10'000;
+            for (ListPages *pages : {&parts, &one})
+                pages->begin("<H1>The header</H1>", "all");
+            for (int row = 0; row < 2500; ++row) {
+                const QString words = QString("Zakup towarów ").repeated(1 + random() % (row % 5 ? 2 : 9));
+                for (ListPages *pages : {&parts, &one})
+                    pages->row({{QString::number(row)},
+                                {"01-09-2021"},
+                                {QString("FV %1/9/2021").arg(row)},
+                                {row % 3 ? "Żak Hurtownia 1337" : "Dąbrowska"},
+                                {words},
+                                {},
+                                {"1 234,50", Qt::AlignRight}});
+            }
+            parts.end();
+            one.end();
+            EXPECT_GE(inParts.documents().front().pages.size(), 5u);
+            EXPECT_EQ(sheetsOf(inParts), sheetsOf(inOne)) << fontSize << frames;
+        }
+}
+
 TEST(GradualList, IsWholeInTheEnd)
 {
     const OpenDatabase db;
@@ -41,7 +85,7 @@ TEST(GradualList, IsWholeInTheEnd)
         Printout many = numbers(1200);
         ASSERT_FALSE(many.isWhole());
         const QByteArray first = contentsOf(many);
-        EXPECT_TRUE(first.contains("The header") && first.contains("no 60<") && !first.contains("sum"));
+        EXPECT_TRUE(first.contains("The header") && first.contains("no 50<") && !first.contains("sum"));
         while (many.readOn(extent))
             EXPECT_EQ(contentsOf(many), first) << "it stays until all are there";
         const QByteArray all = contentsOf(many);

@@ -107,7 +107,9 @@ TEST_F(StatementPages, GoOnInAnotherFileButNotWithASum)
     contractors.refresh();
     const QStringList pages = print();
     ASSERT_EQ(pages.size(), 2);
-    EXPECT_TRUE(pages[1].startsWith("Lp.|Kto|Limit kredytu|\n501|501|0,01|"));
+    const int next = pages[0].section(u'\n', -1).section(u'|', 0, 0).toInt() + 1;
+    EXPECT_GT(next, 500);
+    EXPECT_TRUE(pages[1].startsWith(QString("Lp.|Kto|Limit kredytu|\n%1|%1|0,01|").arg(next)));
     EXPECT_TRUE(pages[1].endsWith("OGÓŁEM (poz.: 1000)|1 010,27|"));
 }
 

@@ -11,7 +11,6 @@
 #include "ledger/offers.h"
 #include "print/books/longtable.h"
 #include "print/books/summaries.h"
-#include <QHash>
 #include <QSet>
 #include <map>
 
@@ -83,37 +82,20 @@ std::map<int, ColumnTotals> readTotals(const ListedFirm &firm, const char *key)
     for (const ShownColumn &one : shownColumns(firm.books))
         if (one.columns.size() == 1)
             shown << one.columns.front();
-    // A server adds up sooner than it sends every row; SQLite would sort them all first.
-    const bool sums = isDatabaseOnServer();
-    const QString sql = QString(R"(SELECT %1,p."Kolumna",%2 FROM %3."KSIEGA" AS k
-                                   JOIN %3."KSIEGPOZ" AS p ON p."@IKsiega"=k."@I"
-                                   WHERE k."Data wpisu" BETWEEN ?1 AND ?2 %4)")
-                            .arg(key, sums ? R"(sum(p."Netto"),count(DISTINCT k."@I"))" : R"(p."Netto",k."@I")", schema,
-                                 sums ? "GROUP BY 1,2" : R"(ORDER BY k."Data wpisu",k."@I")");
-    struct Cell {
-        Currency net;
-        int entries = 0;
-        int last = 0; ///< entry, whose positions come one after the other
-    };
+    const QString sql = QString(R"(SELECT coalesce(%1,0),p."Kolumna",k."@I",p."Netto" FROM %2."KSIEGA" AS k
+                                   JOIN %2."KSIEGPOZ" AS p ON p."@IKsiega"=k."@I"
+                                   WHERE k."Data wpisu" BETWEEN ?1 AND ?2 %3)")
+                            .arg(key, schema, isDatabaseOnServer() ? "" : R"(ORDER BY k."Data wpisu",k."@I")");
     constexpr int noColumn = -1;
-    QHash<std::pair<int, int>, Cell> cells; ///< by group and column
     const WorkDates &dates = session().dates();
-    for (const auto &[group, column, net, entry] : numberRows<int, std::optional<int>, Currency, int>(
-             database(), sql, dayParts(database(), dates.periodBegin, dates.periodEnd))) {
-        Cell &cell = cells[{group, column.value_or(noColumn)}];
-        cell.net += net;
-        if (sums)
-            cell.entries += entry;
-        else if (std::exchange(cell.last, entry) != entry)
-            ++cell.entries;
-    }
     std::map<int, ColumnTotals> groups;
-    for (const auto &[place, cell] : cells.asKeyValueRange()) {
-        ColumnTotals &totals = groups[place.first];
-        if (!shown.contains(place.second))
+    for (const auto &[group, column, entries, net] : numberRows<int, std::optional<int>, Different, Currency>(
+             database(), sql, dayParts(database(), dates.periodBegin, dates.periodEnd), NumberRows::Summed)) {
+        ColumnTotals &totals = groups[group];
+        if (!shown.contains(column.value_or(noColumn)))
             continue;
-        totals.net[place.second] += cell.net;
-        totals.entries += cell.entries;
+        totals.net[*column] += net;
+        totals.entries += entries.count;
     }
     return groups;
 }

@@ -4,9 +4,9 @@
 #include "base/formats.h"
 #include "core/messages.h"
 #include "ledger/columns.h"
-#include "print/books/columntext.h"
 #include "print/books/frame.h"
 #include "print/books/incomecolumns.h"
+#include "print/books/textcolumns.h"
 #include <algorithm>
 
 namespace {

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "print/books/columntext.h"
 #include "print/books/paging.h"
+#include "print/books/textcolumns.h"
 #include "print/page.h"
 
 // The two books of income tax: the revenue and expense ledger, and the revenue register of the lump-sum tax.

@@ -275,20 +275,27 @@ std::vector<BookEntry> readVatRows(Book book, QDate from, QDate to, const Regist
     return entries;
 }
 
-/// Leaves out most rows of which `partOf` leaves nothing: those whose positions all belong to the other register.
+/// Leaves out most rows of which `partOf` leaves nothing: those that have positions, all in the other register.
 void addPartOfGoods(Select &select, bool goods)
 {
-    select.add(QString(R"((k."Rodzaj"=%1 OR NOT EXISTS (SELECT 1 FROM firm."KSIEGPOZ" p WHERE %2)
-                           OR EXISTS (SELECT 1 FROM firm."KSIEGPOZ" p WHERE %2
-                                      AND (coalesce(p."Kolumna",0) %3 OR coalesce(p."Netto",0)<=0))))")
+    select.add(QString(R"((k."Rodzaj"=%1 OR coalesce((
+                               SELECT min(CASE WHEN coalesce(p."Kolumna",0) %2 OR coalesce(p."Netto",0)<=0
+                                               THEN 0 ELSE 1 END)
+                               FROM firm."KSIEGPOZ" p
+                               WHERE p."@IKsiega"=v."@IKsiega" AND coalesce(p."Vat%",0)=coalesce(v."Vat%",0)
+                                 AND coalesce(p."Cel",0)=coalesce(v."Cel",0)
+                                 AND coalesce(p."@IRejestr",0)=coalesce(v."@IRejestr",0)),0)=0))")
                    .arg(int(EntryKind::EuAcquisition))
-                   .arg(R"(p."@IKsiega"=v."@IKsiega" AND coalesce(p."Vat%",0)=coalesce(v."Vat%",0)
-                           AND coalesce(p."Cel",0)=coalesce(v."Cel",0)
-                           AND coalesce(p."@IRejestr",0)=coalesce(v."@IRejestr",0))",
-                        (goods ? "IN " : "NOT IN ") + goodsColumns.sql()));
+                   .arg((goods ? "IN " : "NOT IN ") + goodsColumns.sql()));
 }
 
 } // namespace
+
+/// Where most firms have few entries, which are sooner found among all entries than among the VAT of all days.
+static bool isOfRareKinds(Book book)
+{
+    return book == Book::TaxiVat || book == Book::ForeignSalesVat || book == Book::OtherSales;
+}
 
 QDate firstRegisterDay(Book book, QDate from, QDate to, const RegisterOptions &options)
 {
@@ -297,12 +304,25 @@ QDate firstRegisterDay(Book book, QDate from, QDate to, const RegisterOptions &o
     addRowsOfBook(select, book, options);
     if (book == Book::GoodsPurchaseRates || book == Book::OtherPurchaseRates)
         addPartOfGoods(select, book == Book::GoodsPurchaseRates);
-    QList<QVariantList> parts = dayParts(database(), from, to);
-    for (QVariantList &part : parts)
-        part += select.values.sliced(part.size());
-    const auto days =
-        numberRows<QDate>(database(), select.sql(R"(v."Data Vat")", R"(v."Data Vat")") + " LIMIT 1", parts);
-    return days.empty() ? to : std::get<0>(days.front());
+    QString sql;
+    QList<QVariantList> parts;
+    if (isOfRareKinds(book)) {
+        const QString isInPeriod = select.where.takeFirst(); // else the rows would be found by their days
+        select.add(R"(k."@I" BETWEEN ? AND ?)");
+        parts = keyStretches(database(), R"(firm."KSIEGA")", select.values);
+        sql = "SELECT min(CASE WHEN " + isInPeriod + R"( THEN v."Data Vat" END))" + select.from + " WHERE "
+            + select.where.join(" AND ");
+    } else {
+        parts = dayParts(database(), from, to);
+        for (QVariantList &part : parts)
+            part += select.values.sliced(part.size());
+        sql = select.sql(R"(v."Data Vat")", R"(v."Data Vat")") + " LIMIT 1";
+    }
+    QDate first = to;
+    for (const auto &[day] : numberRows<QDate>(database(), sql, parts))
+        if (day.isValid())
+            first = std::min(first, day);
+    return first;
 }
 
 std::vector<BookEntry> readBook(Book book, QDate from, QDate to, const RegisterOptions &options)

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "print/books/columntext.h"
 #include "print/books/paging.h"
 #include "print/books/reading.h"
+#include "print/books/textcolumns.h"
 #include "print/page.h"
 
 /// What the pages of a VAT register say beside its entries.

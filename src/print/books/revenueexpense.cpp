@@ -7,11 +7,11 @@
 #include "ledger/columns.h"
 #include "ledger/offers.h"
 #include "ledger/ordinals.h"
-#include "print/books/columntext.h"
 #include "print/books/dayreading.h"
 #include "print/books/longtable.h"
 #include "print/books/sidesums.h"
 #include "print/books/summaries.h"
+#include "print/columntext.h"
 
 namespace {
 

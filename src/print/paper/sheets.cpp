@@ -21,12 +21,6 @@ namespace {
 
 constexpr double millimetre = 96 / 25.4;
 
-// The header and the footer stand in the margins, this close to the text.
-constexpr double frameGap = 3;
-constexpr double headerHeight = 18;
-constexpr double footerHeight = 11;
-constexpr double paperEdge = 4 * millimetre; // printers can't print nearer
-
 QFont frameFont(double points, bool bold = false)
 {
     QFont font("Arial");
@@ -72,13 +66,7 @@ QSizeF Sheets::paper(const PrintoutPage &page) const
 
 QMarginsF Sheets::margins() const
 {
-    const PageSettings &s = m_printout.settings;
-    QMarginsF margins = QMarginsF(s.leftMargin, s.topMargin, s.rightMargin, s.bottomMargin) * millimetre;
-    if (m_printout.frame.header)
-        margins.setTop(std::max(margins.top(), paperEdge + headerHeight + frameGap));
-    if (m_printout.frame.footer)
-        margins.setBottom(std::max(margins.bottom(), paperEdge + footerHeight + frameGap));
-    return margins;
+    return m_printout.frame.margins(m_printout.settings);
 }
 
 QSizeF Sheets::room(const PrintoutPage &page) const
@@ -232,7 +220,8 @@ void Sheets::paintFrame(QPainter &painter, const Side &side, int total) const
 
     if (frame.header) {
         constexpr double indent = 7;
-        const QRectF box(inside.left(), inside.top() - frameGap - headerHeight, inside.width(), headerHeight);
+        const QRectF box(inside.left(), inside.top() - frame.gap - frame.headerHeight, inside.width(),
+                         frame.headerHeight);
         painter.drawRect(box);
         const double line = box.top() + 13;
         const QFont plain = frameFont(8);
@@ -253,12 +242,12 @@ void Sheets::paintFrame(QPainter &painter, const Side &side, int total) const
               QFontMetricsF(plain).elidedText(text, Qt::ElideRight, (right - left) * HtmlPage::unit));
     }
     if (frame.footer) {
-        const double top = inside.bottom() + frameGap;
+        const double top = inside.bottom() + frame.gap;
         painter.drawLine(QPointF(inside.left(), top), QPointF(inside.right(), top));
         const QFont font = frameFont(6);
-        write(painter, {inside.left(), top + footerHeight - 2}, font, footerText());
+        write(painter, {inside.left(), top + frame.footerHeight - 2}, font, footerText());
         if (ProgIniReadBool(u"Wydruki HTML", u"DataICzasWStopce", false))
-            write(painter, {inside.right(), top + footerHeight - 2}, font, footerTime(), true);
+            write(painter, {inside.right(), top + frame.footerHeight - 2}, font, footerTime(), true);
     }
 }
 

@@ -57,7 +57,8 @@ TBrowseF::TBrowseF(QWidget *parent) : QMainWindow(parent), m_printer(systemPrint
             [this] { m_zoom->setText(QString("%1 %").arg(qRound(HTMLViewer->zoom() * 100))); });
     connect(HTMLViewer, &QWidget::customContextMenuRequested, this,
             [this](QPoint at) { PopupMenu->popup(HTMLViewer->viewport()->mapToGlobal(at)); });
-    connect(NameComboBox, &QComboBox::activated, this, [this](int entry) { goTo(entry, 0); });
+    connect(NameComboBox, &QComboBox::activated, this,
+            [this](int entry) { listsPages() ? goTo(0, entry) : goTo(entry, 0); });
     m_reading.setSingleShot(true);
     connect(&m_reading, &QTimer::timeout, this, [this] { guarded([this] { readOn(); }); });
     m_counting.setSingleShot(true);
@@ -129,6 +130,8 @@ void TBrowseF::makeActions()
         addAction(made);
     };
     key(Qt::Key_Escape, [this] { close(); });
+    key(Qt::CTRL | Qt::Key_Home, [this] { goTo(0, 0); });
+    key(Qt::CTRL | Qt::Key_End, [this] { goToEnd(); });
     key(Qt::Key_F3, [this] {
         PopupMenu->popup(HTMLViewer->mapToGlobal(QPoint()));
         PopupMenu->setActiveAction(Drukuj);
@@ -201,15 +204,26 @@ void TBrowseF::take(Printout printout)
         m_reading.start();
 }
 
+/// A long list is one document, but nobody wants to click through all its pages.
+bool TBrowseF::listsPages() const
+{
+    const auto &documents = m_printout->documents();
+    return documents.size() == 1 && documents.front().pages.size() > 1 && !m_printout->isSeries();
+}
+
 void TBrowseF::listDocuments()
 {
-    const bool list = m_printout->hasPageList();
+    const auto &documents = m_printout->documents();
     QStringList entries;
-    for (const PrintoutDocument &document : m_printout->documents())
-        entries << (list ? document.entry() : m_printout->name());
+    if (listsPages())
+        for (size_t page = 1, pages = documents.front().pages.size(); page <= pages; ++page)
+            entries << QString("%1 (%2 z %3)").arg(m_printout->name()).arg(page).arg(pages);
+    else
+        for (const PrintoutDocument &document : documents)
+            entries << (m_printout->hasPageList() ? document.entry() : m_printout->name());
     NameComboBox->clear();
     NameComboBox->addItems(entries);
-    NameComboBox->setEnabled(list);
+    NameComboBox->setEnabled(m_printout->hasPageList() || listsPages());
     offerMail();
 }
 
@@ -259,7 +273,7 @@ void TBrowseF::goTo(int document, int page)
     m_document = document;
     m_page = page;
     if (NameComboBox->isEnabled())
-        NameComboBox->setCurrentIndex(document);
+        NameComboBox->setCurrentIndex(listsPages() ? page : document);
     const auto &documents = m_printout->documents();
     const int pages = documents.empty() ? 0 : int(documents[size_t(document)].pages.size());
     PrevBtn->setEnabled(document > 0 || page > 0);
@@ -322,6 +336,18 @@ void TBrowseF::PrevBtnClick()
         goTo(m_document, m_page - 1);
     else if (m_document > 0)
         goTo(m_document - 1, std::max(0, int(m_printout->documents()[size_t(m_document - 1)].pages.size()) - 1));
+}
+
+void TBrowseF::goToEnd()
+{
+    takeMore(ReadOn::ToTheEnd);
+    const auto &documents = m_printout->documents();
+    if (documents.empty())
+        return;
+    if (!documents.back().pages.empty())
+        m_sheets->count(documents.back().pages.back()); // else the end would only be that of its first sheets
+    goTo(int(documents.size()) - 1, std::max(int(documents.back().pages.size()) - 1, 0));
+    HTMLViewer->verticalScrollBar()->setValue(HTMLViewer->verticalScrollBar()->maximum());
 }
 
 void TBrowseF::setSettings(const PageSettings &settings)

@@ -65,10 +65,12 @@ private:
     void makeToolBar();
     void take(Printout printout);
     void release(); ///< the printout ends, and its pages with it
+    bool listsPages() const;
     void listDocuments();
     void readOn();
     void takeMore(ReadOn extent);
     void goTo(int document, int page);
+    void goToEnd(); ///< of all pages
     void showPage();
     void countOn();
     void stayInPlace(const std::function<void()> &show);

@@ -32,67 +32,39 @@ bool isPreview(const QWindow *window)
     return window && dynamic_cast<PrintoutViewer *>(QWidget::find(window->winId()));
 }
 
-/// The cells of many rows, each text behind its alignment, in one piece.
-class PrintedRows {
-public:
-    size_t size() const { return m_ends.size(); }
-    void add(const QList<ListPages::Entry> &entries)
-    {
-        QString row;
-        for (const ListPages::Entry &entry : entries)
-            row += QChar(entry.alignment.toInt()) + entry.text + end;
-        m_texts += row.toUtf8();
-        m_ends.push_back(m_texts.size());
-    }
-    QList<ListPages::Entry> at(size_t row) const
-    {
-        const qsizetype begin = row > 0 ? m_ends[row - 1] : 0;
-        QStringList cells = QString::fromUtf8(QByteArrayView(m_texts).sliced(begin, m_ends[row] - begin)).split(end);
-        cells.removeLast(); // behind the last end
-        QList<ListPages::Entry> entries;
-        for (const QString &cell : cells)
-            entries.append({cell.mid(1), Qt::Alignment(cell[0].unicode())});
-        return entries;
-    }
-
-private:
-    static constexpr QChar end{0};
-    QByteArray m_texts;
-    std::vector<qsizetype> m_ends;
-};
-
 /// The rows of a grid as they stand there.
 class ListReading : public RowReading {
 public:
-    ListReading(const GridWindow &window, const ListPrint &print, int rowsInFile);
+    ListReading(const GridWindow &window, const ListPrint &print, const PageSettings &settings, int rowsInFile);
 
 private:
     QList<ListPages::Entry> cellsOf(int row) const;
 
     int count() const override { return rows().shownRows(); }
-    void clear(int) override { m_rows = std::make_shared<PrintedRows>(); }
+    void clear(int) override { m_rows = std::make_shared<ListRows>(m_settings, m_titles); }
     void read(int row) override { m_rows->add(cellsOf(row)); }
     void addFirstPage(Printout &printout) override;
     void addPages(Printout &printout) override { write(printout, m_rows); }
-    void write(Printout &printout, const std::shared_ptr<const PrintedRows> &rows) const;
+    void write(Printout &printout, const std::shared_ptr<const ListRows> &rows) const;
     void followFocus(const QWindow *window);
     int readSome() override;
 
     const QPointer<DataGrid> m_grid;
     const ListPrint m_print;
+    const PageSettings m_settings;
     const int m_rowsInFile;
     const QString m_shownRows;
     const QList<int> m_columns;
     QList<ListPages::Column> m_titles;
-    std::shared_ptr<PrintedRows> m_rows; ///< the pages keep them
+    std::shared_ptr<ListRows> m_rows; ///< the pages keep them
     QObject m_listener;
     bool m_isLookedAt = isPreview(QGuiApplication::focusWindow());
     std::exception_ptr m_failure;
 };
 
-ListReading::ListReading(const GridWindow &window, const ListPrint &print, int rowsInFile)
+ListReading::ListReading(const GridWindow &window, const ListPrint &print, const PageSettings &settings, int rowsInFile)
     : RowReading(*window.dataset(), "Przygotowanie", "Przygotowanie wydruku"), m_grid(&window.grid()), m_print(print),
-      m_rowsInFile(rowsInFile), m_shownRows(window.ShownRows()), m_columns(shownColumns(*m_grid))
+      m_settings(settings), m_rowsInFile(rowsInFile), m_shownRows(window.ShownRows()), m_columns(shownColumns(*m_grid))
 {
     for (const int column : m_columns)
         m_titles.append({m_grid->model()->headerData(column, Qt::Horizontal).toString(), m_grid->columnWidth(column)});
@@ -137,21 +109,19 @@ QList<ListPages::Entry> ListReading::cellsOf(int row) const
 
 void ListReading::addFirstPage(Printout &printout)
 {
-    const auto first = std::make_shared<PrintedRows>();
+    const auto first = std::make_shared<ListRows>(m_settings, m_titles);
     for (int row = 0; row < ListPages::mostOnSheet(printout.settings); ++row)
         first->add(cellsOf(row));
     write(printout, first);
 }
 
-void ListReading::write(Printout &printout, const std::shared_ptr<const PrintedRows> &rows) const
+void ListReading::write(Printout &printout, const std::shared_ptr<const ListRows> &rows) const
 {
     printout.clearDocuments();
-    ListPages pages(printout, m_print.title.join(u' '), m_titles, m_print.frames,
-                    [rows](size_t row) { return rows->at(row); });
+    ListPages pages(printout, m_print.title.join(u' '), m_titles, m_print.frames);
     pages.rowsInFile = m_rowsInFile;
     pages.begin(Html::markup(m_print.header()), m_shownRows);
-    for (size_t row = 0; row < rows->size(); ++row)
-        pages.rowLater(row);
+    pages.rows(rows);
     pages.end();
 }
 
@@ -159,7 +129,8 @@ Printout makeList(const GridWindow &window, const ListPrint &print, int rowsInFi
 {
     Printout printout(761, {.landscape = !print.portrait, .fontSize = 8});
     printout.settings.landscape = !print.portrait; // asked for each list, whatever was kept of the last one
-    GradualReading::begin(std::make_shared<ListReading>(window, print, rowsInFile), printout, extent);
+    GradualReading::begin(std::make_shared<ListReading>(window, print, printout.settings, rowsInFile), printout,
+                          extent);
     return printout;
 }
 

@@ -104,7 +104,7 @@ TEST(GridList, PrintsTheRowsAsTheyShow)
 {
     const OpenDatabase open;
     ScriptedMessages user;
-    database().exec(R"(WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i+1 FROM n WHERE i<501)
+    database().exec(R"(WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i+1 FROM n WHERE i<601)
                        INSERT INTO bin."BANK" ("@I","Nazwa") SELECT i, 'Bank <' || i || '>' FROM n)");
     QzTable banks("BANK");
     banks.EnsureOpen();
@@ -125,16 +125,16 @@ TEST(GridList, PrintsTheRowsAsTheyShow)
     const QString file = open.folder() + "/banki.htm";
     saveInto(file);
     ExportGridHtml(window);
-    EXPECT_EQ(readFile(file).count("<TR>"), 502) << "a file holds all rows";
-    EXPECT_TRUE(readFile(file).contains("Bank &lt;501&gt;"));
+    EXPECT_EQ(readFile(file).count("<TR>"), 602) << "a file holds all rows";
+    EXPECT_TRUE(readFile(file).contains("Bank &lt;601&gt;"));
     saveInto(file);
     exportDbf(window);
     const QByteArray dbf = readFile(file);
     const int head = 32 + 2 * 32 + 1;
     const int row = 1 + 11 + banks["Nazwa"].size();
-    EXPECT_EQ(dbf.size(), head + 501 * row + 1);
+    EXPECT_EQ(dbf.size(), head + 601 * row + 1);
     EXPECT_EQ(dbf.mid(32, 12), QByteArray("_I\0\0\0\0\0\0\0\0\0N", 12));
-    EXPECT_EQ(dbf.mid(head + 500 * row, 22), "         501Bank <501>");
+    EXPECT_EQ(dbf.mid(head + 600 * row, 22), "         601Bank <601>");
 
     ASSERT_EQ(shown.pages.size(), 2); // long lists go on in another file
     EXPECT_TRUE(shown.pages[0].contains("BANKI &amp; KASY"));
@@ -142,6 +142,6 @@ TEST(GridList, PrintsTheRowsAsTheyShow)
     for (const QByteArray &page : shown.pages)
         EXPECT_TRUE(page.contains(">Nazwa banku</TD>"));
     EXPECT_TRUE(shown.pages[0].contains(">Bank &lt;1&gt;</TD>"));
-    EXPECT_EQ(shown.pages[0].count("<TR>"), 501);
-    EXPECT_TRUE(shown.pages[1].contains(">Bank &lt;501&gt;</TD>"));
+    EXPECT_EQ(shown.pages[0].count("<TR>") + shown.pages[1].count("<TR>"), 601 + 2);
+    EXPECT_TRUE(shown.pages[1].contains(">Bank &lt;601&gt;</TD>"));
 }

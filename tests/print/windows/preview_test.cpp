@@ -160,6 +160,25 @@ TEST_F(PreviewWindow, WalksThroughPagesAndDocuments)
     EXPECT_EQ(window.position(), "Strona dokumentu 2 z 2");
 }
 
+/// One document with many pages, as a long list: none of them is far away.
+TEST_F(PreviewWindow, GoesToAnyPageOfALongList)
+{
+    window.show(form(1, 5));
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&window));
+    QTest::keyClick(&window, Qt::Key_End, Qt::ControlModifier);
+    EXPECT_EQ(window.position(), "Strona dokumentu 5 z 5");
+    QTest::keyClick(&window, Qt::Key_Home, Qt::ControlModifier);
+    EXPECT_EQ(window.position(), "Strona dokumentu 1 z 5");
+    auto &list = *window.findChild<QComboBox *>();
+    list.setFocus();
+    QTest::keyClicks(&list, " "); // opens it
+    QTest::keyClick(list.view(), Qt::Key_End);
+    QTest::keyClick(list.view(), Qt::Key_Up);
+    QTest::keyClick(list.view(), Qt::Key_Return);
+    EXPECT_EQ(window.position(), "Strona dokumentu 4 z 5");
+    EXPECT_TRUE(list.currentText().endsWith("(4 z 5)"));
+}
+
 /// There Enter doesn't print, and Escape doesn't close the window.
 TEST_F(PreviewWindow, KeysInTheOpenListOfDocumentsAreTheLists)
 {

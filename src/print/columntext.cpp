@@ -1,4 +1,4 @@
-#include "print/books/columntext.h"
+#include "print/columntext.h"
 #include <algorithm>
 
 namespace {
@@ -6,25 +6,34 @@ namespace {
 constexpr int unit = 8; // pages are laid out to this part of a pixel, see html/htmlpage.h
 constexpr double cellMargins = 5; // pixels beside the text, with the line of the cell
 
-QFont smallFont(const PageSettings &settings)
+QFont fontOf(const PageSettings &settings, ColumnText::Letters letters)
 {
+    const int normal = qRound(settings.fontSize * 96 / 72.0 * unit);
     QFont font(settings.fontName);
-    font.setPixelSize(qRound(settings.fontSize * 96 / 72.0 * unit) * 3 / 5); // xx-small
+    font.setPixelSize(letters == ColumnText::Small ? normal * 3 / 5 : normal);
+    font.setBold(letters == ColumnText::Bold);
     font.setHintingPreference(QFont::PreferNoHinting);
     return font;
 }
 
-double sheetWidth(const PageSettings &settings)
+} // namespace
+
+ColumnText::ColumnText(const PageSettings &settings, double percent, Letters letters)
+    : m_metrics(fontOf(settings, letters))
+{
+    setWidth(sheetWidth(settings) * percent / 100);
+}
+
+double ColumnText::sheetWidth(const PageSettings &settings)
 {
     const int paper = settings.landscape ? 297 : 210;
     return (paper - settings.leftMargin - settings.rightMargin) * 96 / 25.4;
 }
 
-} // namespace
-
-ColumnText::ColumnText(const PageSettings &settings, double percent)
-    : m_metrics(smallFont(settings)), m_width((sheetWidth(settings) * percent / 100 - cellMargins) * unit)
+void ColumnText::setWidth(double width)
 {
+    m_width = (width - cellMargins) * unit;
+    m_lineCounts.clear();
 }
 
 static bool isFigure(QChar sign)
@@ -75,7 +84,7 @@ double ColumnText::widthOf(const QString &word)
 
 void ColumnText::addWord(QString word, QStringList &lines, double &room)
 {
-    const double blank = lines.last().isEmpty() ? 0 : widthOf(" ");
+    const double blank = lines.last().isEmpty() ? 0 : widthOf(QString(" "));
     if (const double width = widthOf(word) + blank; width <= room) {
         lines.last() += (blank > 0 ? " " : "") + word;
         room -= width;
@@ -117,27 +126,37 @@ QString ColumnText::wrap(const QString &text, int most)
     return lines.mid(0, most).join(u'\n');
 }
 
+double ColumnText::widthOf(QChar sign)
+{
+    if (sign.unicode() >= signs)
+        return m_metrics.horizontalAdvance(sign);
+    double &width = m_signWidths[sign.unicode()];
+    return width > 0 ? width : width = m_metrics.horizontalAdvance(sign);
+}
+
+double ColumnText::leastWidth(const QString &text)
+{
+    double longest = 0, word = 0;
+    for (const QChar sign : text)
+        longest = std::max(longest, word = isBetweenWords(sign) ? 0 : word + widthOf(sign));
+    return longest / unit + cellMargins;
+}
+
+/// Most texts are so short that nobody need ask how the letters stand beside each other.
+bool ColumnText::surelyFits(const QString &text)
+{
+    constexpr double reserve = 1.05;
+    double width = 0;
+    for (const QChar sign : text)
+        width += sign == u'\n' ? m_width : widthOf(sign);
+    return width * reserve <= m_width;
+}
+
 int ColumnText::lineCount(const QString &text)
 {
+    if (surelyFits(text))
+        return 1;
     const QString shape = shapeOf(text);
     const auto known = m_lineCounts.constFind(shape);
     return known != m_lineCounts.constEnd() ? *known : *m_lineCounts.insert(shape, int(wrap(shape).count(u'\n')) + 1);
-}
-
-static constexpr int longestText = 31; // lines of an entry's own description
-
-QString TextColumns::eventOf(const BookEntry &entry)
-{
-    QStringList texts;
-    if (!entry.event.isEmpty())
-        texts << event.wrap(entry.event);
-    if (!entry.ownText.isEmpty())
-        texts << event.wrap(entry.ownText, longestText);
-    return texts.join(u'\n');
-}
-
-int TextColumns::eventLines(const BookEntry &entry)
-{
-    return (entry.event.isEmpty() ? 0 : event.lineCount(entry.event))
-        + (entry.ownText.isEmpty() ? 0 : std::min(event.lineCount(entry.ownText), longestText));
 }

@@ -1,4 +1,4 @@
-#include "print/books/columntext.h"
+#include "print/columntext.h"
 
 #include <gtest/gtest.h>
 #include <random>
