@@ -71,12 +71,8 @@ template <typename T> T fromNumber(qint64 number)
 }
 
 /// Null is 0, false or a null date, and nothing of a `std::optional`.
-template <typename... T>
-std::vector<std::tuple<T...>> numberRows(Database &database, const QString &sql, const QList<QVariantList> &parts,
-                                         NumberRows which = NumberRows::Single)
+template <typename... T> std::vector<std::tuple<T...>> fromNumbers(const std::vector<qint64> &numbers)
 {
-    constexpr char types[]{numberType<T>()..., 0};
-    const std::vector<qint64> numbers = numbersIn(database, sql, types, parts, which);
     std::vector<std::tuple<T...>> rows;
     rows.reserve(numbers.size() / sizeof...(T));
     for (auto row = numbers.begin(); row != numbers.end(); row += sizeof...(T))
@@ -86,4 +82,12 @@ std::vector<std::tuple<T...>> numberRows(Database &database, const QString &sql,
         }
     (std::index_sequence_for<T...>());
     return rows;
+}
+
+template <typename... T>
+std::vector<std::tuple<T...>> numberRows(Database &database, const QString &sql, const QList<QVariantList> &parts,
+                                         NumberRows which = NumberRows::Single)
+{
+    constexpr char types[]{numberType<T>()..., 0};
+    return fromNumbers<T...>(numbersIn(database, sql, types, parts, which));
 }

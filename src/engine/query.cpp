@@ -8,6 +8,7 @@
 #include "engine/rowshere.h"
 #include "engine/values.h"
 #include <algorithm>
+#include <map>
 #include <numeric>
 
 static constexpr int rowsAtOnce = 100;
@@ -25,6 +26,7 @@ struct Query::Private {
     int keyColumn = -1; ///< by which rows are read when they are asked for; -1: all were read at once
     QString rowsSql;
     std::vector<int> keys;
+    std::vector<qint64> sums;
     std::vector<std::vector<QVariant>> pages; ///< cells of `rowsAtOnce` rows each; empty until they are asked for
 
     QString text(const Query &query) const;
@@ -34,7 +36,9 @@ struct Query::Private {
     void settleTypes();
     int columnOf(const QString &rowKey) const;
     std::vector<qint64> numbersOf(const QStringList &wanted, const QByteArray &types, const Query &query,
-                                  const QString &where = {}, const QString &end = {});
+                                  const QString &where = {}, const QString &end = {},
+                                  NumberRows which = NumberRows::Single);
+    QByteArray numberTypesOf(const QStringList &wanted) const;
     bool isSortedHere(const QList<Order> &order) const;
     std::vector<int> sortedKeys(const Query &query);
     void readKeys(const QString &text, const Query &query);
@@ -120,7 +124,7 @@ int Query::Private::columnOf(const QString &rowKey) const
 
 /// Columns of all rows, or of those that meet a condition, as numbers; see engine/numberrows.h.
 std::vector<qint64> Query::Private::numbersOf(const QStringList &wanted, const QByteArray &types, const Query &query,
-                                              const QString &where, const QString &end)
+                                              const QString &where, const QString &end, NumberRows which)
 {
     QStringList names;
     for (const QString &column : wanted)
@@ -133,7 +137,7 @@ std::vector<qint64> Query::Private::numbersOf(const QStringList &wanted, const Q
         parameters.insert(foldedName(name), {});
     const QVariantList values = valuesFor(Statement(db, sql));
     const QString longTable = end.isEmpty() ? query.longTable : QString(); // what the database sorts comes whole
-    return numbersIn(db, sql, types, keyStretches(db, longTable, values.first(values.size() - 2)), NumberRows::Single);
+    return numbersIn(db, sql, types, keyStretches(db, longTable, values.first(values.size() - 2)), which);
 }
 
 /// How a column is read as numbers that sort as it does; 0 for texts longer than codes, which the database has to sort.
@@ -144,6 +148,14 @@ static char numberTypeOf(const ResultColumn &column)
         : isIntegral(column.type) || column.type == FieldType::Boolean          ? 'n'
         : column.type == FieldType::Text && column.size == 0                    ? 't'
                                                                                 : 0;
+}
+
+QByteArray Query::Private::numberTypesOf(const QStringList &wanted) const
+{
+    QByteArray types;
+    for (const QString &column : wanted)
+        types += numberTypeOf(*std::ranges::find(columns, column, &ResultColumn::name));
+    return types;
 }
 
 /// Amounts, dates, codes and places among names need a fraction of the time when they are sorted here. A server sorts
@@ -160,14 +172,15 @@ bool Query::Private::isSortedHere(const QList<Order> &order) const
 }
 
 /// Puts in the place of each key where it stands among the named ones, from 1 on; 0 for those that aren't there.
-static void replaceByPlaces(std::vector<qint64> &keys, Database &db, const QString &names)
+static void replaceByPlaces(std::vector<qint64> &keys, Database &db, const Query::Order &order)
 {
-    const std::vector<qint64> named = numbersIn(db, names, "n", {{}}, NumberRows::Single);
-    std::vector<qint64> places(named.empty() ? 0 : size_t(std::ranges::max(named)) + 1);
+    const std::vector<qint64> named = numbersIn(db, order.names, "n", order.parts, NumberRows::Single);
+    const auto [least, greatest] = named.empty() ? std::ranges::min_max_result(0LL, 0LL) : std::ranges::minmax(named);
+    std::vector<int> places(size_t(greatest - least) + 1);
     for (size_t place = 0; place < named.size(); ++place)
-        places[size_t(named[place])] = qint64(place) + 1;
+        places[size_t(named[place] - least)] = int(place) + 1;
     for (qint64 &key : keys)
-        key = key < 0 || key >= qint64(places.size()) ? 0 : places[size_t(key)];
+        key = key < least || key > greatest ? 0 : places[size_t(key - least)];
 }
 
 /// Sorts rows by the number that each has, and leaves equal ones in their order: by two bytes after the other, from the
@@ -202,25 +215,49 @@ static void sortByNumbers(std::vector<int> &rows, const std::vector<qint64> &num
     }
 }
 
+/// Adds up what stands behind the first columns of each row: codes, by which rows are alike, and amounts.
+static std::vector<qint64> addedUp(const std::vector<qint64> &rows, size_t first, const QByteArray &types)
+{
+    const size_t firstAmount = first + size_t(types.mid(qsizetype(first)).indexOf('a'));
+    std::map<std::vector<qint64>, std::vector<qint64>> sums;
+    auto sum = sums.end(); // neighbours are alike as a rule
+    for (auto row = rows.begin(); row != rows.end(); row += types.size()) {
+        const auto codes = row + ptrdiff_t(first), amounts = row + ptrdiff_t(firstAmount), end = row + types.size();
+        if (sum == sums.end() || !std::equal(codes, amounts, sum->first.begin()))
+            sum = sums.try_emplace({codes, amounts}, size_t(end - amounts)).first;
+        for (auto amount = amounts; amount != end; ++amount)
+            if (*amount != nullNumber)
+                sum->second[size_t(amount - amounts)] += *amount;
+    }
+    std::vector<qint64> numbers;
+    for (const auto &[codes, amounts] : sums) {
+        numbers.insert(numbers.end(), codes.begin(), codes.end());
+        numbers.insert(numbers.end(), amounts.begin(), amounts.end());
+    }
+    return numbers;
+}
+
 std::vector<int> Query::Private::sortedKeys(const Query &query)
 {
     QStringList wanted{query.rowKey};
-    QByteArray types("n");
-    for (const Order &order : query.order) {
+    for (const Order &order : query.order)
         wanted << order.column;
-        types += numberTypeOf(*std::ranges::find(columns, order.column, &ResultColumn::name));
-    }
+    const size_t firstSummed = size_t(wanted.size());
+    wanted += query.summed;
+    const QByteArray types = numberTypesOf(wanted);
     const std::vector<qint64> found = numbersOf(wanted, types, query);
     const size_t width = size_t(wanted.size());
+    if (!query.summed.isEmpty())
+        sums = addedUp(found, firstSummed, types);
     std::vector<int> sorted(found.size() / width);
     std::iota(sorted.begin(), sorted.end(), 0);
     std::vector<qint64> numbers(sorted.size());
-    for (size_t column = width; --column > 0;) {
+    for (size_t column = firstSummed; --column > 0;) {
         const Order &order = query.order[qsizetype(column) - 1];
         for (size_t row = 0; row < numbers.size(); ++row)
             numbers[row] = found[row * width + column];
         if (!order.names.isEmpty())
-            replaceByPlaces(numbers, db, order.names);
+            replaceByPlaces(numbers, db, order);
         sortByNumbers(sorted, numbers, order.descending);
     }
     std::ranges::transform(sorted, sorted.begin(), [&](int row) { return int(found[size_t(row) * width]); });
@@ -252,8 +289,14 @@ void Query::Private::readKeys(const QString &text, const Query &query)
         rowsSql = "SELECT *" + from + " WHERE " + key + " IN (" + places.join(',') + ')';
     }
     const ReadTogether together(db);
-    keys = isSortedHere(query.order) ? sortedKeys(query)
-                                     : asKeys(numbersOf({query.rowKey}, "n", query, {}, orderSql(query.order)));
+    sums.clear();
+    if (isSortedHere(query.order)) {
+        keys = sortedKeys(query);
+    } else {
+        keys = asKeys(numbersOf({query.rowKey}, "n", query, {}, orderSql(query.order)));
+        if (!query.summed.isEmpty())
+            sums = numbersOf(query.summed, numberTypesOf(query.summed), query, {}, {}, NumberRows::Summed);
+    }
     rows = int(keys.size());
     pages.assign(size_t(rows / rowsAtOnce) + 1, {});
 }
@@ -356,6 +399,11 @@ int Query::execSql()
     Statement statement(m_q->db, m_q->text(*this));
     m_q->bind(statement);
     return m_q->db.d().run(statement);
+}
+
+const std::vector<qint64> &Query::sums() const
+{
+    return m_q->sums;
 }
 
 int Query::recordCount() const

@@ -12,7 +12,7 @@
 #include "data/dm.h"
 #include "ledger/dtmksiega.h"
 #include "settlements/items.h"
-#include "settlements/letters.h"
+#include "settlements/windows/itemssql.h"
 #include "ui/controls/choicebox.h"
 #include "ui/controls/periodbox.h"
 #include "ui/windows/registry.h"
@@ -31,42 +31,17 @@ const Choices sides{{0, "Wn (+)"}, {1, "Ma (-)"}};
 
 /// What users call the columns, also where they search and define statements. Those with "@" are the program's.
 constexpr std::pair<const char *, const char *> labels[]{
-    {"IDoc", "@IDoc"},           {"IKontrah", "@IKontrah"},
+    {"IDoc", "@IDoc"},           {"INumer", "@INumer"},
+    {"IWaluta", "@IWaluta"},     {"StronaSalda", "@StronaSalda"},
+    {"Saldo", "@Saldo"},         {"IKontrah", "@IKontrah"},
     {"Rodzaj", "@Rodzaj"},       {"NrDokumentu", "Nr dokumentu"},
     {"DataW", "Data wyst."},     {"ToPay", "Do zapłaty w zł"},
     {"Paid", "Zapłacono w zł"},  {"ToPayWaluta", "Do zapłaty"},
     {"PaidWaluta", "Zapłacono"}, {"Data", "Data zapł."},
 };
 
-const char unpaid[] = R"(coalesce(A."Paid",0)=0 AND A."@IDoc">0)";
+/// Until when an open payment is late, and a settled one was.
 const QString paidUntil = R"(CASE WHEN coalesce(A."Paid",0)=0 THEN :Today ELSE A."Data" END)";
-
-QString rangeCondition(int range)
-{
-    switch (range) {
-    case ItemsWindow::Paid:
-        return R"(AND coalesce(A."Paid",0)<>0)";
-    case ItemsWindow::Unpaid:
-        return "AND " + QString(unpaid);
-    case ItemsWindow::Overdue:
-        return "AND " + QString(unpaid) + R"( AND A."Termin"<:Today)";
-    case ItemsWindow::Unsettled:
-        return R"(AND (coalesce(A."@IDoc",0)=0 OR (coalesce(A."@IKP",0)=0 AND coalesce(A."@IKomp",0)=0)))";
-    default:
-        return {};
-    }
-}
-
-/// What a row adds to the sums of a side: what is open, or paid where only paid ones show. What was paid without a
-/// document is owed back, and so counts on the other side.
-QString amountBySide()
-{
-    const PaymentSql payment = paymentSql("A");
-    return QString(R"(%1,
-CASE WHEN :Range<>0 AND coalesce(A."@IDoc",0)=0 THEN 1-A."Rodzaj" ELSE A."Rodzaj" END,
-CASE WHEN :Range=0 OR coalesce(A."@IDoc",0)=0 THEN %3 WHEN coalesce(A."Paid",0)=0 THEN %2 ELSE 0 END)")
-        .arg(payment.currency, payment.toPay, payment.paid);
-}
 
 } // namespace
 
@@ -153,58 +128,41 @@ void ItemsWindow::AfterFilterChange()
 
 QString ItemsWindow::conditions() const
 {
-    QString text = subject();
-    const Field &range = tblU["Range"], &side = tblU["Rodzaj"];
-    if (!range.isNull())
-        text += '\n' + rangeCondition(range.asInteger());
-    if (!side.isNull())
-        text += "\nAND A.\"Rodzaj\"=:Side";
-    for (const auto &[field, condition] : {std::pair{"DataOd", R"(AND A."DataW">=:IssuedFrom)"},
-                                           {"DataDo", R"(AND A."DataW"<=:IssuedTo)"},
-                                           {"TerminOd", R"(AND A."Termin">=:DueFrom)"},
-                                           {"TerminDo", R"(AND A."Termin"<=:DueTo)"}})
+    QStringList all = subject();
+    if (contractor())
+        all << (m_longTable.isEmpty() ? R"(A."@IKontrah"=:Contractor)" : R"(+A."@IKontrah"=:Contractor)"); // no index
+    if (const Field &range = tblU["Range"]; !range.isNull())
+        all << rangeCondition(range.asInteger());
+    for (const auto &[field, condition] : {std::pair{"Rodzaj", R"(A."Rodzaj"=:Side)"},
+                                           {"DataOd", R"(A."DataW">=:IssuedFrom)"},
+                                           {"DataDo", R"(A."DataW"<=:IssuedTo)"},
+                                           {"TerminOd", R"(A."Termin">=:DueFrom)"},
+                                           {"TerminDo", R"(A."Termin"<=:DueTo)"}})
         if (!tblU[field].isNull())
-            text += '\n' + QString(condition);
-    return text + '\n' + HighlightWhere();
+            all << condition;
+    return all.join("\nAND ") + '\n' + HighlightWhere();
 }
 
 ColumnValues ItemsWindow::parameters() const
 {
     return {{"Today", WorkingDate()},
-            {"Range", tblU["Range"].isNull() ? -1 : tblU["Range"].asInteger()},
             {"Side", tblU["Rodzaj"].value()},
+            {"Contractor", contractor().value_or(0)},
             {"IssuedFrom", tblU["DataOd"].value()},
             {"IssuedTo", tblU["DataDo"].value()},
             {"DueFrom", tblU["TerminOd"].value()},
             {"DueTo", tblU["TerminDo"].value()}};
 }
 
-/// An index leads to what is unpaid, to one contractor's and to the highlighted rows.
-QString ItemsWindow::longTable() const
+/// An index leads to what is unpaid, to the payments of most contractors and to the highlighted rows.
+bool ItemsWindow::readsWholeTable() const
 {
+    if (isDatabaseOnServer() || tblU["Selekcja"].asInteger() == 1)
+        return false;
+    if (const auto one = contractor())
+        return hasManyPayments(*one);
     const Field &range = tblU["Range"];
-    const bool isLong = isAboutAll() && (range.isNull() || range.asInteger() == Paid || range.asInteger() == Unsettled)
-        && tblU["Selekcja"].asInteger() != 1 && !isDatabaseOnServer();
-    return isLong ? R"(firm."PLATNOSC")" : QString();
-}
-
-/// What each row is marked with. The database says it, so that lists can be searched and sorted by it, however long.
-QString ItemsWindow::marksSql() const
-{
-    QString marks = R"(CASE WHEN coalesce(A."Rodzaj",0)=0 THEN '%1' ELSE '%2' END AS "Strona",
-CASE WHEN A."@IKP">0 OR A."@IKomp">0 THEN 'X' END AS "K",
-CASE WHEN A."Data wyst.noty ods." IS NOT NULL THEN %3 END AS "O")";
-    // No letter is about what was paid in time, and most was: then the document needn't be read.
-    const char mayBeLate[] = R"((coalesce(A."Paid",0)=0 OR A."Data" IS NULL OR A."Data">A."Termin"))";
-    marks = marks.arg(sides[0].name, sides[1].name, interestNoteMarkSql(R"(D."Odsetki")", R"(D."Zaplacono")"));
-    for (const auto &[mark, column] :
-         {std::pair{"P", "Data wyst.przypomn."}, {"W", "Data wyst.wezwania"}, {"N", "Data prot.nieściąg.koszty"}}) {
-        const QString sent = QString(R"((SELECT E."%1" FROM firm."KSIEGA" E WHERE E."@I"=A."@IDoc"))").arg(column);
-        marks += QString(R"(,
-CASE WHEN coalesce(A."Rodzaj",0)=0 AND %1 AND %2 THEN '%3' END AS "%3")")
-                     .arg(mayBeLate, isAboutSql(sent, "A"), mark);
-    }
-    return marks;
+    return range.isNull() || range.asInteger() == Paid || range.asInteger() == Unsettled;
 }
 
 void ItemsWindow::RunQuery()
@@ -219,35 +177,38 @@ void ItemsWindow::RunQuery()
     const bool onlySorted = TitleSortRunning && m_payments == stateOfPayments();
     m_payments = stateOfPayments();
 
+    m_longTable = readsWholeTable() ? R"(firm."PLATNOSC")" : QString();
     const QString contractors = sqlNameOf("KONTRAH");
-    const auto keysBy = [](const char *name, const QString &table) {
-        return QString(R"(SELECT "@I" FROM %1 ORDER BY "%2","@I")").arg(table, name);
-    };
     const PaymentSql payment = paymentSql("A");
+    const qint64 rowsBefore = Query.active() ? Query.recordCount() : 0;
     Query.close();
-    Query.sql = {R"(SELECT A."@I",A."@IDoc" AS "IDoc",A."@IKontrah" AS "IKontrah",C."Skrot" AS "Kontrahent",A."Rodzaj",
+    Query.sql = {
+        R"(SELECT A."@I",A."@IDoc" AS "IDoc",CAST(coalesce(nullif(A."@IDoc",0),-A."@I") AS INTEGER) AS "INumer",
+A."@IKontrah" AS "IKontrah",C."Skrot" AS "Kontrahent",A."Rodzaj",
 coalesce(B."Nr dowodu",A."Nr_faktury") COLLATE polish AS "NrDokumentu",A."DataW",A."Termin",A."ToPay",A."Paid",)"
-                     + shownAmount(payment.toPay) + R"( AS "ToPayWaluta",)" + shownAmount(payment.paid)
-                     + R"( AS "PaidWaluta",)" + codeSql(payment.currency) + R"( AS "Waluta",A."Data",A."KP",)"
-                     + marksSql(),
-                 R"(FROM firm."PLATNOSC" A LEFT JOIN firm."KSIEGA" B ON B."@I"=A."@IDoc")",
-                 "LEFT JOIN " + contractors + R"( C ON C."@I"=A."@IKontrah")",
-                 R"(LEFT JOIN firm."PISMA" D ON D."@I"=A."@INotaOds")", "WHERE " + conditions()};
-    Query.longTable = longTable();
+            + shownAmount(payment.toPay) + R"( AS "ToPayWaluta",)" + shownAmount(payment.paid) + R"( AS "PaidWaluta",)"
+            + codeSql(payment.currency) + R"( AS "Waluta",A."Data",A."KP",A."@IWalutaToPay" AS "IWaluta",)"
+            + balanceSql(!tblU["Range"].isNull() && tblU["Range"].asInteger() == Paid) + ',' + marksSql(sides),
+        R"(FROM firm."PLATNOSC" A LEFT JOIN firm."KSIEGA" B ON B."@I"=A."@IDoc")",
+        "LEFT JOIN " + contractors + R"( C ON C."@I"=A."@IKontrah")",
+        R"(LEFT JOIN firm."PISMA" D ON D."@I"=A."@INotaOds")", "WHERE " + conditions()};
+    Query.longTable = m_longTable;
     Query.order = {{"Termin"}, {"@I"}};
     if (SortField == "Kontrahent")
-        Query.order.prepend({"IKontrah", SortDescending, keysBy("Skrot", contractors)});
-    else if (SortField == "NrDokumentu" && !longTable().isEmpty()) // few numbers are compared sooner than all read
-        Query.order.prepend({"IDoc", SortDescending, keysBy("Nr dowodu", R"(firm."KSIEGA")")});
+        Query.order.prepend(
+            {"IKontrah", SortDescending, R"(SELECT "@I" FROM )" + contractors + R"( ORDER BY "Skrot","@I")"});
+    else if (SortField == "NrDokumentu")
+        Query.order.prepend(orderByNumber(rowsBefore, SortDescending));
     else if (!SortField.isEmpty())
         Query.order.prepend({SortField, SortDescending});
     for (const auto &[name, value] : parameters())
         Query.setParameter(name, value);
+    Query.summed = onlySorted ? QStringList() : QStringList{"IWaluta", "StronaSalda", "Saldo"};
     Query.open();
     if (row != 0)
         Query.locate("@I", {row});
     if (!onlySorted)
-        readSums();
+        m_balances = fromNumbers<int, int, Currency>(Query.sums());
     showState();
     showSums();
     UpdateButtons();
@@ -267,27 +228,13 @@ static std::pair<QString, QVariantList> withPlaces(QString sql, const ColumnValu
     return {sql, values};
 }
 
-/// The columns of a SELECT over the payments shown; amounts stand last.
-template <typename... T>
-std::vector<std::tuple<T...>> ItemsWindow::numbersOf(const QString &columns, NumberRows which) const
+std::vector<qint64> ItemsWindow::numbersOf(const QString &columns, const QByteArray &types, NumberRows which) const
 {
     const auto [sql, values] = withPlaces("SELECT " + columns + R"( FROM firm."PLATNOSC" A WHERE )" + conditions()
                                               + R"( AND A."@I" BETWEEN :First AND :Last)",
                                           parameters() + ColumnValues{{"First", {}}, {"Last", {}}});
-    return numberRows<T...>(database(), sql, keyStretches(database(), longTable(), values.first(values.size() - 2)),
-                            which);
-}
-
-void ItemsWindow::readSums()
-{
-    std::map<int, CurrencySums> sums;
-    for (const auto &[currency, side, amount] : numbersOf<int, int, Currency>(amountBySide(), NumberRows::Summed))
-        (side == 0 ? sums[currency].received : sums[currency].paid) += amount;
-    m_currencySums.clear();
-    for (auto &[currency, all] : sums) {
-        all.code = codeOf(currency);
-        m_currencySums << all;
-    }
+    return numbersIn(database(), sql, types, keyStretches(database(), m_longTable, values.first(values.size() - 2)),
+                     which);
 }
 
 /// Reads only what is added up.
@@ -299,7 +246,7 @@ Sums ItemsWindow::sumsOf(const QStringList &fields) const
         return T_frmQueryForm::sumsOf(fields);
     const PaymentSql payment = paymentSql("A");
     const bool hasMarks = Highlighted.count() > 0;
-    const bool isSummed = !hasMarks && !longTable().isEmpty(); // all that is unpaid may be late
+    const bool isSummed = !hasMarks && !m_longTable.isEmpty(); // all that is unpaid may be late
     const auto ofLate = [&](const QString &column) { // what was paid in time is added up together
         return R"(CASE WHEN A."Termin"<)" + paidUntil + " THEN " + column + " END,";
     };
@@ -307,9 +254,9 @@ Sums ItemsWindow::sumsOf(const QStringList &fields) const
     Amounts all, marked;
     bool anyMarked = false;
     for (const auto &[key, due, paidOn, toPay, paid, toPayForeign, paidForeign] :
-         numbersOf<int, QDate, QDate, Currency, Currency, Currency, Currency>(
+         itemsAs<int, QDate, QDate, Currency, Currency, Currency, Currency>(
              (isSummed ? ofLate(R"(A."@I")") : R"(A."@I",)") + ofLate(R"(A."Termin")") + ofLate(paidUntil)
-                 + R"(A."ToPay",A."Paid",)" + payment.toPay + ',' + payment.paid,
+                 + R"(A."ToPay",A."Paid",)" + shownAmount(payment.toPay) + ',' + shownAmount(payment.paid),
              isSummed ? NumberRows::Summed : NumberRows::Single)) {
         const bool isMarked = hasMarks && IsHighlighted(key);
         anyMarked = anyMarked || isMarked;
@@ -328,11 +275,14 @@ Sums ItemsWindow::sumsOf(const QStringList &fields) const
 
 QString ItemsWindow::sumsText() const
 {
+    std::map<int, std::array<Currency, 2>> sums; // of both sides
+    for (const auto &[currency, side, amount] : m_balances)
+        sums[currency == 0 ? DM().ZlotyId() : currency][side == 0 ? 0 : 1] += amount;
     QStringList lines;
-    for (const CurrencySums &sums : m_currencySums)
+    for (const auto &[currency, sides] : sums)
         lines << QString("%1:  Wn (+) %2   Ma (-) %3   Saldo %4")
-                     .arg(sums.code, formatAmount(sums.received), formatAmount(sums.paid),
-                          formatAmount(sums.received - sums.paid));
+                     .arg(codeOf(currency), formatAmount(sides[0]), formatAmount(sides[1]),
+                          formatAmount(sides[0] - sides[1]));
     return lines.join('\n');
 }
 
@@ -381,7 +331,7 @@ std::vector<int> ItemsWindow::keysWhere(const Field &calculated,
 {
     const bool isDays = calculated.name() == "Dni";
     std::vector<int> keys;
-    for (const auto &[key, due, until, toPay] : numbersOf<int, QDate, QDate, Currency>(
+    for (const auto &[key, due, until, toPay] : itemsAs<int, QDate, QDate, Currency>(
              QString(R"(A."@I",A."Termin",%1,%2)").arg(paidUntil, shownAmount(paymentSql("A").toPay)),
              NumberRows::Single)) {
         if (until <= due)
@@ -412,16 +362,24 @@ void ItemsWindow::showState()
 
 // --- The chosen ones
 
+void ItemsWindow::forEachChosen(const std::function<void()> &use) const
+{
+    bool isAnyHighlighted = false;
+    for (int row = 0; Highlighted.count() > 0 && row < Query.recordCount(); ++row) {
+        const RowPeek peek(Query, row);
+        if (!IsHighlighted(Query["@I"].asInteger()))
+            continue;
+        isAnyHighlighted = true;
+        use();
+    }
+    if (!isAnyHighlighted && !Query.isEmpty())
+        use();
+}
+
 QList<int> ItemsWindow::chosen() const
 {
     QList<int> keys;
-    for (int row = 0; Highlighted.count() > 0 && row < Query.recordCount(); ++row) {
-        const RowPeek peek(Query, row);
-        if (const int key = Query["@I"].asInteger(); IsHighlighted(key))
-            keys << key;
-    }
-    if (keys.isEmpty() && !Query.isEmpty())
-        keys << Query["@I"].asInteger();
+    forEachChosen([&] { keys << Query["@I"].asInteger(); });
     return keys;
 }
 

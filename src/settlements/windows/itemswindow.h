@@ -22,9 +22,9 @@ public:
     bool BeginsWithDefaults = false; ///< each show does; else with what the user chose last
 
 protected:
-    virtual QString subject() const = 0; ///< which rows the window is about: SQL over the payment "A" alone
-    virtual ColumnValues parameters() const; ///< what it names as `:Name`
-    virtual bool isAboutAll() const { return false; } ///< and not about one contractor or document
+    virtual std::optional<int> contractor() const = 0; ///< whose payments they are; nothing: everybody's
+    virtual QStringList subject() const { return {}; } ///< what else they have to be: SQL over the payment "A" alone
+    virtual bool readsWholeTable() const; ///< as most of its rows are wanted
     virtual QString shownAmount(const QString &amount) const { return amount; } ///< SQL of one that a row shows
     void RunQuery() override;
     void FormShow() override;
@@ -36,7 +36,8 @@ protected:
     void AfterScrollHook() override { showSums(); }
     Sums sumsOf(const QStringList &fields) const override;
 
-    QList<int> chosen() const; ///< their keys, in the order of the list
+    void forEachChosen(const std::function<void()> &use) const; ///< in the order of the list, with the query on it
+    QList<int> chosen() const; ///< their keys
     void showAnew(int row = 0); ///< after rows were changed; on that row when it is still there
     int entryOfRow() const; ///< 0 without one
     void showEntry() const; ///< in the ledger's window
@@ -44,27 +45,28 @@ protected:
     virtual void showState(); ///< what is chosen, in the status bar
     virtual void showSums();
     QString sumsText() const; ///< of all rows shown
+    /// SQL over the payments shown, "A", amounts last.
+    template <typename... T> std::vector<std::tuple<T...>> itemsAs(const QString &columns, NumberRows which) const
+    {
+        constexpr char types[]{numberType<T>()..., 0};
+        return fromNumbers<T...>(numbersOf(columns, types, which));
+    }
 
     QLabel *m_sumsLabel;
 
 private:
     QString conditions() const;
+    ColumnValues parameters() const; ///< what they name as `:Name`
     void showCalculated();
     std::vector<int> keysWhere(const Field &calculated, const std::function<bool(Currency value)> &matches) const;
     const LateInterest &lateness(QDate due, QDate until) const;
     QString codeOf(int currency) const;
     QString codeSql(const QString &currency) const;
-    QString marksSql() const;
-    QString longTable() const; ///< for the query, see there
-    template <typename... T> std::vector<std::tuple<T...>> numbersOf(const QString &columns, NumberRows which) const;
-    void readSums();
+    std::vector<qint64> numbersOf(const QString &columns, const QByteArray &types, NumberRows which) const;
 
-    struct CurrencySums {
-        QString code;
-        Currency received, paid;
-    };
-    QList<CurrencySums> m_currencySums;
+    std::vector<std::tuple<int, int, Currency>> m_balances; ///< by currency and side
     qint64 m_payments = 0; ///< which state of them the rows are from
+    QString m_longTable; ///< see Query
     PeriodBox *m_dueBox;
     std::vector<InterestRate> m_rates;
     FreeDays m_freeDays = FreeDays::None;

@@ -52,11 +52,6 @@ void TfrmRozrach::SetContractor(int contractor)
     m_contractor = contractor;
 }
 
-QString TfrmRozrach::subject() const
-{
-    return QString(R"(A."@IKontrah"=%1)").arg(m_contractor);
-}
-
 void TfrmRozrach::FormShow()
 {
     Highlighted.clear();
@@ -227,7 +222,7 @@ protected:
     {
         return side ? QString(R"(CASE WHEN A."Rodzaj"=%1 THEN %2 ELSE -(%2) END)").arg(*side).arg(amount) : amount;
     }
-    QString subject() const override { return TfrmRozrach::subject() + "\nAND " + m_condition; }
+    QStringList subject() const override { return {m_condition}; }
 
     bool FormKeyDown(QKeyEvent &key) override
     {
@@ -253,27 +248,34 @@ protected:
     }
     void ppmF3Popup(QMenu &menu) override { T_frmQueryForm::ppmF3Popup(menu); } // here rows are only chosen
 
+    void RunQuery() override
+    {
+        TfrmRozrach::RunQuery();
+        const PaymentSql payment = paymentSql("A");
+        m_all = m_paid = {};
+        for (const auto &[hasDocument, toPay, paid] :
+             itemsAs<bool, Currency, Currency>(R"(CASE WHEN A."@IDoc">0 THEN 1 ELSE 0 END,)"
+                                                   + shownAmount(payment.toPay) + ',' + shownAmount(payment.paid),
+                                               NumberRows::Summed)) {
+            m_all += hasDocument ? toPay : paid;
+            if (hasDocument)
+                m_paid += paid;
+        }
+        showSums();
+    }
     void showSums() override
     {
-        Currency all, picked, paid;
-        const QList<int> keys = chosen();
-        for (int row = 0; row < Query.recordCount(); ++row) {
-            const RowPeek peek(Query, row);
-            const Currency amount =
-                Query["IDoc"].asInteger() == 0 ? Query["PaidWaluta"].asCurrency() : Query["ToPayWaluta"].asCurrency();
-            all += amount;
-            if (Query["IDoc"].asInteger() != 0)
-                paid += Query["PaidWaluta"].asCurrency();
-            if (keys.contains(Query["@I"].asInteger()))
-                picked += amount;
-        }
-        const QString ofThem = paid.isZero() ? QString() : " (w tym zapłacone bez KP/KW " + formatAmount(paid) + ')';
-        m_sumsLabel->setText("Razem do zapłaty " + formatAmount(all) + ofThem + "   Wybrano " + formatAmount(picked)
-                             + "   Pozostaje " + formatAmount(all - picked));
+        Currency picked;
+        forEachChosen([&] { picked += Query[entryOfRow() == 0 ? "PaidWaluta" : "ToPayWaluta"].asCurrency(); });
+        const QString ofThem =
+            m_paid.isZero() ? QString() : " (w tym zapłacone bez KP/KW " + formatAmount(m_paid) + ')';
+        m_sumsLabel->setText("Razem do zapłaty " + formatAmount(m_all) + ofThem + "   Wybrano " + formatAmount(picked)
+                             + "   Pozostaje " + formatAmount(m_all - picked));
     }
 
 private:
     QString m_condition;
+    Currency m_all, m_paid; ///< the latter of documents
     std::function<bool(const QList<int> &)> m_take;
 };
 

@@ -15,7 +15,7 @@ public:
     QString ShownRows() const override;
 
 protected:
-    QString subject() const override;
+    std::optional<int> contractor() const override { return m_contractor; }
     void FormShow() override;
     void showFailed(const Error &error) override;
     void ppmF3Popup(QMenu &menu) override;

@@ -122,28 +122,25 @@ static QString contractorsOf(const QString &group)
     return keys.join(',');
 }
 
-QString TfrmWindykacja::subject() const
+QStringList TfrmWindykacja::subject() const
 {
-    QString text = R"(A."Rodzaj"=0 AND A."@IDoc">0)";
+    QStringList conditions{R"(A."Rodzaj"=0 AND A."@IDoc">0)"};
     if (Entry != 0)
-        text += QString(R"( AND A."@IDoc"=%1)").arg(Entry);
-    else if (Contractor != 0)
-        text += QString(R"( AND A."@IKontrah"=%1)").arg(Contractor);
-    if (!tblU["@IKontrah"].isNull())
-        text += R"( AND A."@IKontrah"=:Contractor)";
+        conditions << QString(R"(A."@IDoc"=%1)").arg(Entry);
     if (!tblU["Grupa"].isNull())
-        text += R"( AND +A."@IKontrah" IN ()" + contractorsOf(tblU["Grupa"].asString()) + ')';
-    return text;
+        conditions << R"(+A."@IKontrah" IN ()" + contractorsOf(tblU["Grupa"].asString()) + ')';
+    return conditions;
 }
 
-bool TfrmWindykacja::isAboutAll() const
+std::optional<int> TfrmWindykacja::contractor() const
 {
-    return Entry == 0 && Contractor == 0 && tblU["@IKontrah"].isNull();
+    const int one = Contractor != 0 ? Contractor : tblU["@IKontrah"].asInteger();
+    return one != 0 && Entry == 0 ? std::optional(one) : std::nullopt;
 }
 
-ColumnValues TfrmWindykacja::parameters() const
+bool TfrmWindykacja::readsWholeTable() const
 {
-    return ItemsWindow::parameters() + ColumnValues{{"Contractor", tblU["@IKontrah"].value()}};
+    return Entry == 0 && ItemsWindow::readsWholeTable();
 }
 
 void TfrmWindykacja::ppmF3Popup(QMenu &menu)

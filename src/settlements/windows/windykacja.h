@@ -17,9 +17,9 @@ public:
     int Entry = 0; ///< about this document alone
 
 protected:
-    QString subject() const override;
-    bool isAboutAll() const override;
-    ColumnValues parameters() const override;
+    QStringList subject() const override;
+    std::optional<int> contractor() const override;
+    bool readsWholeTable() const override;
     void FormShow() override;
     void RestoreParameters() override;
     void DefaultParameters() override;

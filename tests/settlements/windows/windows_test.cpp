@@ -43,6 +43,11 @@ struct SettlementWindows : BooksTest {
         inDialog<QMenu>([letter](QMenu &menu) { QTest::keyClicks(&menu, letter); });
         press(Qt::Key_F3);
     }
+    static bool says(const QWidget &window, const QString &text)
+    {
+        return std::ranges::any_of(window.findChildren<QLabel *>(),
+                                   [&](const QLabel *label) { return label->text() == text; });
+    }
     static std::string paid()
     {
         return stored(R"(SELECT "@IDoc","ToPay",coalesce("Paid",0) FROM firm."PLATNOSC" ORDER BY "@IDoc","@I")");
@@ -97,10 +102,7 @@ TEST_F(SettlementWindows, SumsCountBothSides)
     TfrmRozrach window;
     window.SetContractor(7);
     showAndActivate(window);
-    const auto labels = window.findChildren<QLabel *>();
-    EXPECT_TRUE(std::ranges::any_of(labels, [](const QLabel *label) {
-        return label->text() == "PLN:  Wn (+) 1 599,00   Ma (-) 815,00   Saldo 784,00";
-    }));
+    EXPECT_TRUE(says(window, "PLN:  Wn (+) 1 599,00   Ma (-) 815,00   Saldo 784,00"));
     window.close();
 }
 
@@ -293,6 +295,9 @@ TEST_F(SettlementWindows, RowsAreFoundAndSortedByTheirMarks)
     });
     press(Qt::Key_F4);
     EXPECT_EQ(column(window.Query, "@I"), (QStringList{"2", "5", "3", "1", "4"})); // by due date
+    EXPECT_TRUE(
+        says(window,
+             "PLN:  Wn (+) 10,00   Ma (-) 0,00   Saldo 10,00\n" + code + ":  Wn (+) 0,00   Ma (-) 0,00   Saldo 0,00"));
     for (int row = 0; row < window.Query.recordCount(); ++row) {
         const RowPeek peek(window.Query, row);
         const QDate due = window.Query["Termin"].asDate(), paid = window.Query["Data"].asDate();
@@ -316,16 +321,23 @@ TEST_F(SettlementWindows, RowsAreFoundAndSortedByTheirMarks)
     window.close();
 }
 
-/// A few numbers are sorted by the database, and those of all documents here.
+/// Those of a few rows are sorted by the database, others by their places among all.
 TEST_F(SettlementWindows, DocumentNumbersStandInPolishOrder)
 {
     for (const auto &[entry, number] : {std::pair{1, "Z 3"}, {2, "Ł 2"}, {3, "lis 1"}})
         database().exec(R"(UPDATE firm."KSIEGA" SET "Nr dowodu"=?2 WHERE "@I"=?1)", {entry, number});
+    storeUncounted(R"(INSERT INTO firm."PLATNOSC"("@I","@IKontrah","Rodzaj","Paid","Data","Nr_faktury")
+                      VALUES(99,7,0,200,'2014-03-01','Ładunek'))"); // of no document
+    const QStringList sorted{"lis 1", "Ł 2", "Ładunek", "Z 3"};
     TfrmRozrach window;
     window.SetContractor(7);
     showAndActivate(window);
     window.FGrid->titleClick("NrDokumentu");
-    EXPECT_EQ(column(window.Query, "NrDokumentu"), (QStringList{"lis 1", "Ł 2", "Z 3"}));
+    EXPECT_EQ(column(window.Query, "NrDokumentu"), sorted);
+    window.ShowHighlightedRows();
+    EXPECT_TRUE(window.Query.isEmpty());
+    window.ShowAllRows(); // which are more than before
+    EXPECT_EQ(column(window.Query, "NrDokumentu"), sorted);
     window.close();
 }
 
