@@ -5,95 +5,120 @@
 #include "core/sharedfiles.h"
 #include "core/typedrows.h"
 
-/// Neighbouring keys are noted together, each as a bit.
-static constexpr int keysInBlock = 32;
+static constexpr int keysInBlock = 30; // a server's numbers have 31 bits
 
-static QString notesIn(const QString &folder)
+static QString notesOf(const QString &folder)
 {
     return database().schema(folder) + ".lidvar_marks";
-}
-
-static bool hasNotes(const QString &folder)
-{
-    return hasRows(database().schema(folder) + ".sqlite_schema WHERE name='lidvar_marks'") && hasRows(notesIn(folder));
 }
 
 NotedMarks::NotedMarks() : DataModule("NotedMarks")
 {
 }
 
+QHash<QString, NotedMarks::Blocks> &NotedMarks::notesIn(const QString &folder)
+{
+    if (std::exchange(m_user, CurrentUserNumber()) != CurrentUserNumber())
+        m_notes.clear();
+    if (const auto known = m_notes.find(folder); known != m_notes.end())
+        return *known;
+    QHash<QString, Blocks> &notes = m_notes[folder];
+    if (!folder.isEmpty())
+        for (const auto &[table, block, known, marked] : rowsOf<QString, int, int, int>(
+                 "SELECT master,block,known,marked FROM " + notesOf(folder) + " WHERE owner=?1", {m_user}))
+            notes[table][block] = {known, marked};
+    return notes;
+}
+
 bool NotedMarks::areIn(const QString &folder)
 {
-    if (folder.isEmpty() || isDatabaseOnServer())
-        return false;
-    const auto known = m_areIn.constFind(folder);
-    return known != m_areIn.constEnd() ? *known : *m_areIn.insert(folder, hasNotes(folder));
+    return !notesIn(folder).isEmpty();
+}
+
+std::optional<bool> NotedMarks::markOf(const QzTable &table, int id)
+{
+    const auto &notes = notesIn(table.databaseName());
+    const auto blocks = notes.constFind(table.tableName());
+    if (blocks == notes.constEnd())
+        return {};
+    const Block block = blocks->value(id / keysInBlock);
+    const int bit = 1 << id % keysInBlock;
+    return block.known & bit ? std::optional((block.marked & bit) != 0) : std::nullopt;
 }
 
 void NotedMarks::add(const QzTable &table, const QList<int> &ids, bool on)
 {
-    QHash<int, qint64> blocks;
-    for (const int id : ids)
-        blocks[id / keysInBlock] |= qint64(1) << id % keysInBlock;
-    QStringList json;
-    for (const auto &[block, keys] : blocks.asKeyValueRange())
-        json << QString(R"("%1":%2)").arg(block).arg(keys);
-
-    const QString folder = table.databaseName(), notes = notesIn(folder);
-    Transaction together(database(), folder);
-    database().exec("CREATE TABLE IF NOT EXISTS " + notes
-                    + "(master TEXT, owner INTEGER, block INTEGER, known INTEGER, marked INTEGER,"
-                      " PRIMARY KEY(master, owner, block)) WITHOUT ROWID");
-    database().exec("INSERT INTO " + notes
-                        + " SELECT ?1,?2,key,value,value*?3 FROM json_each(?4) WHERE TRUE"
-                          " ON CONFLICT(master,owner,block) DO UPDATE"
-                          " SET known=known|excluded.known,marked=(marked&~excluded.known)|excluded.marked",
-                    {table.tableName(), CurrentUserNumber(), on, '{' + json.join(',') + '}'});
-    Transaction::afterCommit(database(), [this, folder] { m_areIn[folder] = true; });
-    together.commit();
-}
-
-/// The key is "rowid" here: where a condition names a key, its index is thought to lead to few rows.
-QString NotedMarks::markOf(const QzTable &table) const
-{
-    return QString(R"((SELECT CASE WHEN known>>rowid%%1&1 THEN marked>>rowid%%1&1 END FROM %2
-                       WHERE master='%3' AND owner=%4 AND block=rowid/%1))")
-        .arg(QString::number(keysInBlock), notesIn(table.databaseName()), table.tableName(),
-             QString::number(CurrentUserNumber()));
-}
-
-/// Some rows of one table, for one user.
-void NotedMarks::writeNext(const QString &folder)
-{
-    constexpr int blocksAtOnce = 100;
-    Transaction together(database(), folder);
-    const QString notes = notesIn(folder);
-    if (const auto first = rowOf<QString, int>("SELECT master,owner FROM " + notes + " LIMIT 1")) {
-        const auto &[table, user] = *first;
-        const QString alike = " FROM " + notes + " WHERE master=?1 AND owner=?2 AND block";
-        QList<int> on, off;
-        int last = 0;
-        for (const auto &[block, known, marked] : rowsOf<int, quint32, quint32>(
-                 "SELECT block,known,marked" + alike + ">=0 ORDER BY block LIMIT ?3", {table, user, blocksAtOnce})) {
-            for (int key = 0; key < keysInBlock; ++key)
-                if (known >> key & 1)
-                    (marked >> key & 1 ? on : off) << block * keysInBlock + key;
-            last = block;
-        }
-        const TableDef *known = Catalogue::instance().find(table);
-        if (database().tableExists(folder, table))
-            for (const auto &[ids, isOn] : {std::pair(on, true), {off, false}})
-                writeMarks(database().schema(folder) + '.' + quotedName(table), known && known->column("@PS"), user,
-                           ids, isOn);
-        database().exec("DELETE" + alike + "<=?3", {table, user, last});
+    const QString folder = table.databaseName();
+    Blocks blocks = notesIn(folder).value(table.tableName());
+    QSet<int> changed;
+    for (const int id : ids) {
+        Block &block = blocks[id / keysInBlock];
+        const int bit = 1 << id % keysInBlock;
+        block.known |= bit;
+        block.marked = on ? block.marked | bit : block.marked & ~bit;
+        changed << id / keysInBlock;
     }
+    QStringList rows;
+    for (const int block : std::as_const(changed))
+        rows << QString("('%1',%2,%3,%4,%5)")
+                    .arg(table.tableName())
+                    .arg(m_user)
+                    .arg(block)
+                    .arg(blocks[block].known)
+                    .arg(blocks[block].marked);
+
+    constexpr int atOnce = 500;
+    Transaction together(database(), folder);
+    for (int i = 0; i < rows.size(); i += atOnce)
+        database().execLater(
+            "INSERT INTO " + notesOf(folder) + "(master,owner,block,known,marked) VALUES "
+            + rows.mid(i, atOnce).join(',')
+            + " ON CONFLICT(master,owner,block) DO UPDATE SET known=excluded.known,marked=excluded.marked");
     together.commit();
+    m_notes[folder][table.tableName()] = blocks;
+}
+
+/// In a file the key is "rowid" here: where a condition names a key, its index is thought to lead to few rows.
+QString NotedMarks::sqlFor(const QzTable &table) const
+{
+    return QString(R"((SELECT (marked>>(%1%%2))&1 FROM %3
+                       WHERE master='%4' AND owner=%5 AND block=%1/%2 AND ((known>>(%1%%2))&1)=1))")
+        .arg(isDatabaseOnServer() ? R"("@I")" : "rowid", QString::number(keysInBlock), notesOf(table.databaseName()),
+             table.tableName(), QString::number(CurrentUserNumber()));
+}
+
+/// Some rows of one table. Answers whether there were any.
+bool NotedMarks::writeNext(const QString &folder)
+{
+    const int blocksAtOnce = isDatabaseOnServer() ? 5 : 100; // others store documents at the same time
+    Transaction together(database(), folder);
+    const QString notes = notesOf(folder) + " WHERE owner=?1 AND master=";
+    const auto next =
+        rowsOf<QString, int, int, int>("SELECT master,block,known,marked FROM " + notes + "(SELECT min(master) FROM "
+                                           + notesOf(folder) + " WHERE owner=?1) ORDER BY block LIMIT ?2",
+                                       {m_user, blocksAtOnce});
+    if (next.empty())
+        return false;
+    const QString table = std::get<QString>(next.front());
+    QList<int> on, off;
+    for (const auto &[master, block, known, marked] : next)
+        for (int key = 0; key < keysInBlock; ++key)
+            if (known >> key & 1)
+                (marked >> key & 1 ? on : off) << block * keysInBlock + key;
+    const TableDef *definition = Catalogue::instance().find(table);
+    if (database().tableExists(folder, table))
+        for (const auto &[ids, isOn] : {std::pair(on, true), {off, false}})
+            writeMarks(database().schema(folder) + '.' + quotedName(table), definition && definition->column("@PS"),
+                       m_user, ids, isOn);
+    database().exec("DELETE FROM " + notes + "?2 AND block<=?3", {m_user, table, std::get<1>(next.back())});
+    together.commit();
+    return true;
 }
 
 /// What is shown was read before.
 void NotedMarks::finish(const QString &folder)
 {
-    m_areIn[folder] = false;
+    m_notes[folder].clear();
     DataModules::forEachTable([&](QzTable &table) {
         if (!table.active() || table.isEditing() || table.databaseName() != folder)
             return;
@@ -110,9 +135,7 @@ bool NotedMarks::writeSome()
     for (const QString &folder : {database().firmFolder(), database().installationFolder()}) {
         if (!areIn(folder))
             continue;
-        if (hasNotes(folder))
-            writeNext(folder);
-        else
+        if (!writeNext(folder))
             finish(folder);
         return true;
     }
@@ -130,7 +153,7 @@ void NotedMarks::writeOut()
 
 void NotedMarks::firmChanged()
 {
-    m_areIn.clear();
+    m_notes.clear();
 }
 
 void writeMarks(const QString &sqlTable, bool withText, int user, QList<int> ids, bool on)

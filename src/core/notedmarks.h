@@ -3,30 +3,41 @@
 #include "core/datamodule.h"
 #include "core/writeout.h"
 #include <QHash>
+#include <optional>
 
 /// Highlights of very many rows. Each row has its marks in "@P" and "@PS", and to write a hundred thousand long rows
-/// takes longer than a click may. So their file notes such marks in a short table, and they come into the rows while
-/// the user is idle, also after a crash. Until then `QzTable::IsHighlighted` and `HighlightedSql` know of them; who
-/// reads
-/// "@P" otherwise calls `writeOut` before. A server's rows get their marks at once.
+/// takes longer than a click may. So their file or server notes such marks in a short table, and they come into the
+/// rows while their user is idle, also after a crash. Until then `QzTable::IsHighlighted` and `HighlightedSql` know of
+/// them; who reads "@P" otherwise calls `writeOut` before.
+///
+/// All is about the current user's marks: nobody else sees them.
 class NotedMarks : public DataModule, public WritesOut {
 public:
     NotedMarks();
 
     bool areIn(const QString &folder);
-    /// Those of the current user.
     void add(const QzTable &table, const QList<int> &ids, bool on);
-    QString markOf(const QzTable &table) const; ///< SQL over the row's columns: 1, 0, or null where none is noted
+    std::optional<bool> markOf(const QzTable &table, int id); ///< nothing when none is noted
+    QString sqlFor(const QzTable &table) const; ///< over the row's columns: 1, 0, or null when none is noted
 
     bool writeSome(); ///< for some milliseconds; answers whether there is more
     void writeOut() override;
     void firmChanged() override;
 
 private:
-    void writeNext(const QString &folder);
+    /// Neighbouring keys, each with a bit.
+    struct Block {
+        int known = 0;
+        int marked = 0;
+    };
+    using Blocks = QHash<int, Block>;
+
+    QHash<QString, Blocks> &notesIn(const QString &folder);
+    bool writeNext(const QString &folder);
     void finish(const QString &folder);
 
-    QHash<QString, bool> m_areIn; ///< by folder; others note only marks that this user doesn't see
+    int m_user = 0; ///< whose notes were read
+    QHash<QString, QHash<QString, Blocks>> m_notes; ///< by folder and table, until all stand in their rows
 };
 
 inline constexpr int marksLength = 33; ///< "@PS" has a character for every user

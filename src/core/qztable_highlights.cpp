@@ -7,8 +7,6 @@
 #include "core/progress.h"
 #include "core/qztable_p.h"
 #include "core/session.h"
-#include "core/sharedfiles.h"
-#include "core/typedrows.h"
 #include "engine/rowrules.h"
 
 QString UpdateHighlightString(Dataset &dataset, bool clear)
@@ -28,8 +26,10 @@ bool QzTable::IsHighlighted() const
     const Field *mask = findField("@P");
     if (!mask)
         return false;
-    if (state() != DatasetState::Insert && dataModule<NotedMarks>().areIn(databaseName()))
-        return hasRows(SqlName() + R"( WHERE "@I"=?1 AND )" + HighlightedSql(), {(*this)["@I"].asInteger()});
+    NotedMarks &noted = dataModule<NotedMarks>();
+    if (state() != DatasetState::Insert && noted.areIn(databaseName()))
+        if (const auto mark = noted.markOf(*this, (*this)["@I"].asInteger()))
+            return *mark;
     return (mask->asInteger() & CurrentUserBit()) != 0;
 }
 
@@ -37,9 +37,10 @@ QString QzTable::HighlightedSql() const
 {
     if (!findField("@P"))
         return {};
-    const QString inRow = QString(R"((coalesce("@P",0)&(%1))<>0)").arg(CurrentUserBit());
+    const QString inRow = QString(R"(coalesce("@P",0)&(%1))").arg(CurrentUserBit());
     NotedMarks &noted = dataModule<NotedMarks>();
-    return noted.areIn(databaseName()) ? QString("coalesce(%1,%2)").arg(noted.markOf(*this), inRow) : '(' + inRow + ')';
+    return noted.areIn(databaseName()) ? QString("(coalesce(%1,%2)<>0)").arg(noted.sqlFor(*this), inRow)
+                                       : QString("((%1)<>0)").arg(inRow);
 }
 
 /// "@P" has a bit for each of 32 users.
@@ -52,9 +53,9 @@ bool QzTable::Private::canMark() const
 
 void QzTable::Private::mark(const QList<int> &on, const QList<int> &off)
 {
-    constexpr int few = 3'000;
+    constexpr int few = 500;
     NotedMarks &noted = dataModule<NotedMarks>();
-    const bool areMany = on.size() + off.size() > few && !isDatabaseOnServer() && !t.database().inTransaction();
+    const bool areMany = on.size() + off.size() > few && !t.database().inTransaction();
     const bool later = areMany || noted.areIn(t.databaseName());
     Transaction together(t.database(), t.databaseName());
     for (const auto &[ids, isOn] : {std::pair(on, true), {off, false}}) {

@@ -9,7 +9,6 @@
 #include "core/session.h"
 #include "core/sharedfiles.h"
 #include "core/typedrows.h"
-#include "core/writeout.h"
 #include "data/users.h"
 #include "engine/copies.h"
 #include "engine/firmfolder.h"
@@ -151,7 +150,6 @@ void removeUnfinished(const QString &root)
 QList<FirstPassword> CopyDatabaseToServer(const QString &root)
 {
     const AloneInDatabase alone(database());
-    writeOut();
     const QStringList firms = firmFolders();
     const Progress progress(0, int(firms.size()) + 3, "Kopiowanie danych na serwer", "Dane ogólne", Progress::NoBreak);
     removeUnfinished(root);

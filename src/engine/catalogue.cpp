@@ -81,7 +81,7 @@ const Catalogue &Catalogue::instance()
 
 Catalogue::Catalogue()
 {
-    m_version = 17; // raise it after a change to the tables
+    m_version = 18; // raise it after a change to the tables
     Q_INIT_RESOURCE(engine);
     const QDir texts(QStringLiteral(":/tables"));
     for (const QString &name : texts.entryList()) {

@@ -143,6 +143,9 @@ QStringList programTables(const QString &schema)
                        "(master TEXT, id INTEGER, detail TEXT, field TEXT, UNIQUE(master, id, detail))"),
         QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_uses" // core/usecounts.cpp
                        "(master TEXT, id INTEGER, more INTEGER, UNIQUE(master, id))"),
+        QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_marks" // core/notedmarks.h
+                       "(master TEXT, owner INTEGER, block INTEGER, known INTEGER, marked INTEGER,"
+                       " PRIMARY KEY(master, owner, block)) WITHOUT ROWID"),
         QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_renumber" // ledger/ordinals.cpp
                        "(first TEXT, last TEXT)"),
         QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_corrected" // ledger/detailsbefore.cpp

@@ -165,12 +165,10 @@ TEST_F(FiltersTest, AnotherUsersHighlightOfTheSameMomentStays)
 
 TEST_F(FiltersTest, HighlightsOfVeryManyRowsComeIntoThemLater)
 {
-    if (areTestsOnServer())
-        GTEST_SKIP() << "there they are written at once";
     constexpr int many = 4'000;
     database().exec(R"(INSERT INTO firm."GRUPY"("@I","Nazwa","Symbol","@P")
                        WITH RECURSIVE n(i) AS (SELECT 101 UNION ALL SELECT i+1 FROM n WHERE i<?1)
-                       SELECT i,printf('M%05d',i),'M',2 FROM n)",
+                       SELECT i,'M'||(10000+i),'M',2 FROM n)",
                     {100 + many});
     table.refresh();
     table.HighlightAll();
@@ -205,7 +203,7 @@ TEST_F(FiltersTest, HighlightsOfVeryManyRowsComeIntoThemLater)
     EXPECT_TRUE(table.IsHighlighted());
     EXPECT_EQ(mask("A") + mask("C") + mask("E"), 0);
     EXPECT_EQ(mask("B"), 1);
-    EXPECT_EQ(mask("M00101"), 3);
+    EXPECT_EQ(mask("M10101"), 3);
     EXPECT_EQ(database().value(R"(SELECT count(*) FROM firm."GRUPY" WHERE "@P"=3 AND "@PS" LIKE '1%')"), many);
 }
 
