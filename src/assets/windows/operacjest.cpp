@@ -1,6 +1,7 @@
 #include "assets/forms/assetforms.h"
 #include "assets/windows/dictionaries.h"
 #include "assets/windows/recordwindow.h"
+#include "base/formats.h"
 #include "core/fieldhelpers.h"
 #include "templates/documents.h"
 #include "ui/controls/entryparts.h"
@@ -76,9 +77,7 @@ TfrmOperacjeST::TfrmOperacjeST(QWidget *parent)
     AddEntry({}, beside(column({m_values[0], m_sale[0]}), column({m_values[1], m_sale[1]})));
     AddEntry({}, fields.block({{"&Lokalizacja", "Lokalizacja"}, {"Oso&ba odpowiedzialna", "Osoba odpowiedzialna"}}, 2));
     AddFields({{"Przeka&zano do", "Przekazano do"}, {"Przyczyn&y", "Przyczyny likwidacji", "", 2}});
-    m_rest = new QLabel("Wartość, której nie objęły odpisy, nie trafia do księgi sama.\n"
-                        "Jeśli jest kosztem, wpisz ją dowodem wewnętrznym.");
-    AddEntry({}, m_rest);
+    AddEntry({}, m_rest = new QLabel);
     AddEntry({}, m_documents);
     AddEntry({}, fields.block({{"Uwa&gi", "Uwagi", "Drukowane na dokumencie", 2}, {"No&tatki", "Notatki", "", 2}}, 2));
     offerRows<TfrmLokalizacja>(*fields.control("Lokalizacja"));
@@ -103,7 +102,11 @@ void TfrmOperacjeST::FollowRow()
     show("Osoba odpowiedzialna", kind == Acceptance || kind == NewPerson);
     show("Przekazano do", kind == Transfer);
     show("Przyczyny likwidacji", isDisposal(kind));
-    m_rest->setVisible(isDisposal(kind));
+    const QzTable &asset = m_module.tblST;
+    const Currency rest = asset["Wartosc zaktualizowana P"].asCurrency() - asset["Dotychczasowy odpis P"].asCurrency();
+    m_rest->setText("Wartość, której nie objęły dotychczasowe odpisy (" + formatMoney(rest)
+                    + "), nie trafia do księgi sama.\nJeśli jest kosztem, wpisz ją dowodem wewnętrznym.");
+    m_rest->setVisible(isDisposal(kind) && !rest.isZero());
     m_documents->setVisible(kind == Acceptance || kind == Improvement || kind == Correction || kind == Sale);
     growToPage();
 }

@@ -4,6 +4,7 @@
 #include "ui/windows/masterform.h"
 
 class DetailsBox;
+class QLabel;
 
 /// A window beside that of the assets: rows of the asset on which that one stands.
 template <class Form> class AssetRecordWindow : public RecordForm<Form> {
@@ -39,7 +40,7 @@ protected:
 private:
     QWidget *m_values[2] = {}; ///< of the balance and of the tax track
     QWidget *m_sale[2] = {};
-    QWidget *m_rest = nullptr; ///< what becomes of the value that was never written off
+    QLabel *m_rest; ///< what becomes of the value that was never written off
     DetailsBox *m_documents;
 };
 

@@ -158,7 +158,9 @@ QString TfrmNewArchiv::checkedFile() const
 bool TfrmNewArchiv::wantsOnlyTheirFirm(const QList<ArchiveInfo::Part> &parts) const
 {
     return parts.size() == 2 && parts.first().firm == 0 && m_firms > 1
-        && confirmed("Czy chcesz zarchiwizować dane ogólne dotyczące tylko wybranej firmy?");
+        && confirmed(
+               "Czy chcesz zarchiwizować dane ogólne dotyczące tylko wybranej firmy?\r\rOdpowiedź \"Nie\" dołącza "
+               "dane wszystkich firm i właścicieli: takiego archiwum nie przekazuj klientowi.");
 }
 
 /// On another computer the password isn't known, and the archive would lie open without a word.

@@ -60,7 +60,9 @@ public:
         const bool whole = cell.alignment.testFlag(Qt::AlignRight) // half an amount or date says something else
             || (cell.field && cell.field->type() == FieldType::Date);
         const bool tight = QFontMetrics(cell.font).horizontalAdvance(cell.text) > inside(PageStyle::cellMargin).width();
-        const QRect inner = inside(tight ? 2 : PageStyle::cellMargin); // in line with the titles where there is room
+        QRect inner = inside(tight ? 2 : PageStyle::cellMargin); // in line with the titles where there is room
+        if (!whole) // a text that is cut begins where all others do
+            inner.setLeft(option.rect.left() + PageStyle::cellMargin);
         const QFont font = whole ? fittingFont(cell.font, cell.text, inner.width()) : cell.font;
         painter->setFont(font);
         const QString text = QFontMetrics(font).elidedText(cell.text, Qt::ElideRight, inner.width());

@@ -78,6 +78,9 @@ TEST_F(AssetWindows, ANewAssetIsTypedAndHasItsPlan)
     picture(*operationsWindow, "operation-new");
     operations["Rodzaj"] = int(OperationKind::Sale);
     picture(*operationsWindow, "operation-sale");
+    EXPECT_TRUE(std::ranges::any_of(operationsWindow->findChildren<QLabel *>(), [](const QLabel *label) {
+        return label->isVisible() && label->text().contains("nie objęły dotychczasowe odpisy (12 000,00 zł)");
+    }));
     operations.cancel();
     window.close();
     EXPECT_FALSE(visible<TfrmOperacjeST>());
