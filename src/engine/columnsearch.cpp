@@ -79,7 +79,7 @@ public:
 
     std::optional<Condition> inValue(const QString &value, FieldType type) const; ///< `value` is SQL
     std::optional<Condition> inLookup(Database &database, const QString &folder, const LookupDef &lookup) const;
-    bool isIn(Currency number) const { return plainText(QVariant::fromValue(number)).contains(m_word); }
+    bool isIn(const QString &text) const { return PolishUpperCase(text).contains(m_word); }
 
 private:
     std::optional<Condition> inOneOf(Database &database, const QString &folder, const TableDef &table,
@@ -195,11 +195,11 @@ std::optional<Condition> SearchedText::inLookup(Database &database, const QStrin
 }
 
 /// One of several conditions holds, each of which can be nothing; then this is, too.
-template <class Of> std::optional<Condition> anyOf(const QStringList &names, const Of &conditionOf)
+template <class Range, class Of> std::optional<Condition> anyOf(const Range &range, const Of &conditionOf)
 {
     Condition any{nowhere, {}};
-    for (const QString &name : names) {
-        const std::optional<Condition> one = conditionOf(name.trimmed());
+    for (const auto &each : range) {
+        const std::optional<Condition> one = conditionOf(each);
         if (!one)
             return {};
         if (one->sql != nowhere)
@@ -215,10 +215,10 @@ std::optional<Condition> SearchedText::inOneOf(Database &database, const QString
     if (names.size() > 1 && m_atStart) // the first one may be empty
         return {};
     return anyOf(names, [&](const QString &name) -> std::optional<Condition> {
-        if (const ColumnDef *column = table.column(name))
+        if (const ColumnDef *column = table.column(name.trimmed()))
             return inValue(quotedName(column->name), column->type);
         for (const LookupDef &lookup : table.lookups)
-            if (samePolishText(lookup.name, name))
+            if (samePolishText(lookup.name, name.trimmed()))
                 return inLookup(database, folder, lookup);
         return {};
     });
@@ -230,7 +230,7 @@ std::optional<Condition> whereReckoned(const Table &table, const Field &field, c
 {
     const LookupDef &from = field.lookup;
     if (namesParts(table, field))
-        return anyOf(from.result.split(u';'),
+        return anyOf(from.result.split(QStringLiteral("; ")),
                      [&](const QString &part) { return whereShown(table, table[part], text, false); });
     if (const Field *key = table.findField(from.key);
         key && from.fromKey == QLatin1String("@I")) // it tells of that row
@@ -243,6 +243,28 @@ std::optional<Condition> whereReckoned(const Table &table, const Field &field, c
     return where;
 }
 
+/// Of a text that only its owner knows: where rows hold the same behind it, one of them tells what all show.
+std::optional<Condition> whereAlike(const Table &table, const Field &field, const SearchedText &searched)
+{
+    const auto behind = columnsBehind(table, field);
+    if (!behind)
+        return {};
+    const QString select = QStringLiteral("SELECT %1 FROM %2.%3 WHERE %4=?")
+                               .arg(behind->join(u','), table.database().schema(table.databaseName()),
+                                    quotedName(table.tableName()), quotedName(table.keyName()));
+    return anyOf(table.alikeRows(*behind, {}, {}), [&](const Table::AlikeRows &rows) -> std::optional<Condition> {
+        const RowPeek peek(table, rows.row);
+        if (!searched.isIn(field.displayText()))
+            return Condition{nowhere, {}};
+        Statement values(table.database(), select);
+        values.bind(1, table.bookmark().key.first()).step();
+        Condition same;
+        for (int i = 0; i < behind->size(); ++i)
+            same += {behind->at(i) + QStringLiteral(" IS ?"), {values.value(i)}};
+        return same;
+    });
+}
+
 std::optional<Condition> whereShown(const Table &table, const Field &field, const QString &text, bool atStart)
 {
     if (field.kind() == Field::Kind::Calculated)
@@ -250,6 +272,8 @@ std::optional<Condition> whereShown(const Table &table, const Field &field, cons
     const SearchedText searched(field, text, atStart);
     const bool isStored = field.kind() == Field::Kind::Data;
     const bool isAsShown = !isStored || !field.codedValues.isEmpty();
+    if (isStored && isAsShown && field.onGetText)
+        return whereAlike(table, field, searched);
     if (field.lookupDataset || (isAsShown && (field.onGetText || !field.displayFormat.isEmpty())))
         return {};
     return isStored ? searched.inValue(quotedName(field.name()), field.type())
@@ -264,7 +288,8 @@ std::optional<std::vector<int>> rowsShown(const Query &query, const Field &field
     }
     if (!query.keysWhere)
         return {};
-    return query.rowsWith(query.keysWhere(field, [&](Currency value) { return searched.isIn(value); }));
+    return query.rowsWith(
+        query.keysWhere(field, [&](Currency value) { return searched.isIn(plainText(QVariant::fromValue(value))); }));
 }
 
 } // namespace

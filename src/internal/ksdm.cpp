@@ -115,6 +115,7 @@ void TKsDM::bindDocuments()
         releaseLinks(m_deleted, tblDowWew["@I"].asInteger());
     };
     tblDowWew.on.afterDelete += [this] { showLinks(m_deleted); };
+    tblDowWew["Zdarzenie"].lookup = {.from = "DOWWEW", .key = "@I", .result = "Zdarzenie1; Zdarzenie2"}; // for searches
     tblDowWew.on.calcFields += [this] {
         tblDowWew["Zdarzenie"] =
             (tblDowWew["Zdarzenie1"].asString() + ' ' + MemoFieldText(tblDowWew["Zdarzenie2"], " "))

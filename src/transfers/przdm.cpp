@@ -30,6 +30,8 @@ TPrzDM::TPrzDM() : DataModule("PrzDM")
         NPrzelewT["Nr rachunku bankowego ZUS"] =
             isZus ? FormatAccountNumber(zusAccountNumber(NPrzelewT["Nr rachunku ZUS"].asString())) : QString();
     };
+    NPrzelewT["Nr rachunku bankowego ZUS"].lookup.result = // for searches
+        QString(R"(CASE WHEN "Rodzaj"=%1 THEN NULL ELSE '' END)").arg(int(TransferKind::Zus));
     bindFields();
 
     TrescT.on.afterOpen += [this] { maintainTextLibrary(); };

@@ -1,6 +1,7 @@
 // An internal document as its user types it.
 
 #include "internal/internalfixture.h"
+#include "support/searches.h"
 
 using testing::HasSubstr;
 
@@ -203,6 +204,7 @@ TEST_F(TypedDocumentTest, TellsWhenTheMonthOfItsVehicleIsGone)
     };
     const int linked = costs("ma swój miesiąc"), lost = costs("został sam");
     insert("KOSPRZEB", {{"@ISamochodu", 1}, {"Rok", 2014}, {"Miesiac", 3}, {"@IDowodu", linked}});
+    EXPECT_GT(searchAllFields(document), 20);
     document.BeforeDeleteConfirmation = false;
     for (const auto &[id, told] :
          {std::pair{linked, ""}, {lost, "I DW powiązany %1 z nieistniejącym wpisem w KosztPrzeb."}}) {

@@ -5,6 +5,7 @@
 #include "support/open_database.h"
 #include "support/refusing_table.h"
 #include "support/scripted_messages.h"
+#include "support/searches.h"
 #include "transfers/przdm.h"
 #include <gmock/gmock.h>
 
@@ -118,6 +119,16 @@ TEST_F(CreateTransfers, ToTheAccountsOfTheirTime)
               "Usunąć je i utworzyć nowe przelewy?");
     EXPECT_THAT(stored(R"("Kwota","Lk","Nr banku","Nazwa odbiorcy 1")"),
                 ElementsAre("1214.55 94 55556666 Zakład Ubezpieczeń Społecznych"));
+}
+
+TEST_F(CreateTransfers, AreSearchedAsTheyAreShown)
+{
+    CreateTaxTransfer(tax("20.4.2020", "1"), TaxOfPayer::Pit, 1);
+    CreateZusTransfers(zus("10.4.2012"), 1);
+    QzTable &transfers = dataModule<TPrzDM>().NPrzelewT;
+    transfers.EnsureOpen();
+    ASSERT_EQ(transfers.recordCount(), 4);
+    EXPECT_GT(searchAllFields(transfers), 40);
 }
 
 /// No bank takes them, and in the list they look like the others.
