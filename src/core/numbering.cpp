@@ -52,8 +52,8 @@ public:
         UsedNumbers one = *this;
         one.also(m_field + "=?", number);
         if (hasIndex()) { // SQLite would rather walk through the whole year than begin with the number
-            one.m_from = " FROM (SELECT \"@I\" AS one" + m_from + " WHERE " + m_field + "=" + QString::number(number)
-                + ") AS found CROSS JOIN " + m_document.SqlName();
+            one.m_from = " FROM (SELECT \"@I\" AS one" + m_from + " WHERE " + m_field + "=?"
+                + QString::number(one.m_values.size()) + ") AS found CROSS JOIN " + m_document.SqlName();
             one.m_rows += " AND \"@I\"=one";
         }
         return !one.isEmpty();

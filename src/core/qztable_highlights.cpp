@@ -198,9 +198,17 @@ int QzTable::Private::deleteMarked()
     const auto restore = qScopeGuard([&] {
         deletingMarked = false;
         t.BeforeDeleteConfirmation = confirmation;
-        showErrors([&] { t.SetHighlightedOnly(only); });
+        showErrors([&] {
+            t.setSqlLayer("marked", {});
+            t.SetHighlightedOnly(only);
+        });
     });
     t.SetHighlightedOnly(true);
+    QList<int> marked;
+    for (int row = 0; row < t.recordCount(); ++row)
+        marked << t.rowBookmark(row).key.value(0).toInt();
+    const auto [condition, values] = keyCondition(quotedName("@I"), marked);
+    t.setSqlLayer("marked", condition, values); // each deletion reads them again: by their keys, not all rows
     Progress progress(20, t.recordCount(), "Usuwanie podświetlonych pozycji", "Usuwanie");
     int deleted = 0;
     for (t.last(); !t.isEmpty() && !progress.broken(); ++deleted) {

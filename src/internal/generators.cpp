@@ -339,9 +339,11 @@ std::vector<CostDocument> purchasesToCorrect(const DocumentPeriod &period)
                 LEFT JOIN )"
                  + contractors() + R"( AS "c" ON "c"."@I"="k"."@IKontrah"
                 WHERE "k"."Rodzaj" IN )"
-                 + purchaseKinds.sql() + R"( AND "p"."Rodzaj"=1 AND )" + inLedger
-                 + R"( AND ("p"."Termin" BETWEEN ?1 AND ?2 OR "k"."Data wpisu" BETWEEN ?3 AND ?4
-                                       OR "p"."Data" BETWEEN ?5 AND ?6)
+                 + purchaseKinds.sql() + R"( AND "p"."Rodzaj"=1 AND )" + inLedger + R"( AND "p"."@I" IN (
+                    SELECT "@I" FROM firm."PLATNOSC" WHERE "Termin" BETWEEN ?1 AND ?2
+                    UNION SELECT "@I" FROM firm."PLATNOSC" WHERE "Data" BETWEEN ?5 AND ?6
+                    UNION SELECT "i"."@I" FROM firm."KSIEGA" AS "e" JOIN firm."PLATNOSC" AS "i" ON "i"."@IDoc"="e"."@I"
+                          WHERE "e"."Data wpisu" BETWEEN ?3 AND ?4)
                 ORDER BY "k"."@I","p"."@I")",
              {period.from.addDays(-30), period.to.addDays(-30), period.from.addDays(-90), period.to.addDays(-90),
               period.from, period.to})) {

@@ -60,7 +60,7 @@ Currency vatTwice(int finalInvoice)
     };
     return hasUntaxedPosition(finalInvoice)
         ? Currency()
-        : sum(R"("@IKsiega" IN (SELECT "@I" FROM firm."KSIEGA" WHERE "@IZalKoncowa"=?1))")
+        : sum(R"("@IKsiega" IN (SELECT "@I" FROM firm."KSIEGA" WHERE "@IZalKoncowa">0 AND "@IZalKoncowa"=?1))")
             + sum(R"("@IKsiega"=?1 AND "Netto"<0 AND "Kolumna" IN )" + registerOnlyColumns.sql());
 }
 
@@ -151,5 +151,6 @@ void releaseAdvances(const CurrentEntry &entry)
     if (!entry.isCorrected() || !(entry.differs("@IKontrah") || entry.differs("Zaliczka")))
         return;
     SetFieldIfChanged(entry.tblKsiega["@IZalKoncowa"], 0);
-    database().exec(R"(UPDATE firm."KSIEGA" SET "@IZalKoncowa"=NULL WHERE "@IZalKoncowa"=?1)", {entry.id()});
+    database().exec(R"(UPDATE firm."KSIEGA" SET "@IZalKoncowa"=NULL WHERE "@IZalKoncowa">0 AND "@IZalKoncowa"=?1)",
+                    {entry.id()});
 }

@@ -545,30 +545,37 @@ bool ReadDebtsAhead(std::span<const DeclarationPeriod> open, QDeadlineTimer end)
     return false;
 }
 
-/// All rows at once, because a statement of another length is another one.
 static void store(const DebtsOfYear &debts)
 {
+    constexpr qsizetype atOnce = 1000; // more is too much to be kept at hand, a few would need statements of their own
     QStringList columns;
     QList<QVariantList> rows;
+    const auto write = [&] {
+        if (!rows.isEmpty())
+            InsertRows("KSIEGVAT", columns, std::exchange(rows, {}));
+    };
+    for (const DebtCorrections &corrections : debts.periods)
+        if (corrections.changed())
+            database().exec(R"(DELETE FROM firm."KSIEGVAT" WHERE )" + QString(automaticRows),
+                            {corrections.period.from(), corrections.period.to()});
     for (const DebtCorrections &corrections : debts.periods) {
         if (!corrections.changed())
             continue;
-        database().exec(R"(DELETE FROM firm."KSIEGVAT" WHERE )" + QString(automaticRows),
-                        {corrections.period.from(), corrections.period.to()});
         for (const auto &[entry, ofEntry] : corrections.rows)
             for (const VatRow &row : ofEntry) {
                 const ColumnValues values = valuesOf(row) + ColumnValues{{"@IKsiega", entry}, {"Debt", true}};
                 QVariantList &stored = rows.emplace_back();
                 stored.reserve(values.size());
                 for (const auto &[column, value] : values) {
-                    if (rows.size() == 1)
+                    if (columns.size() < values.size())
                         columns << column;
                     stored << value;
                 }
+                if (rows.size() == atOnce)
+                    write();
             }
     }
-    if (!rows.isEmpty())
-        InsertRows("KSIEGVAT", columns, rows);
+    write();
 }
 
 void StoreDebtCorrections(const DebtsOfYear &debts)
