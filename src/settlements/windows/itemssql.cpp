@@ -60,11 +60,16 @@ CASE WHEN coalesce(A."Rodzaj",0)=0 AND %1 AND %2 THEN '%3' END AS "%3")")
     return marks;
 }
 
-/// Entries in the order of their numbers, and among them payments without an entry, whose keys have a minus.
-static const char numberOrder[] = R"(SELECT "key" FROM (
-SELECT "@I" AS "key","Nr dowodu" AS "number" FROM firm."KSIEGA" WHERE "Nr dowodu">?1 AND "Nr dowodu"<=?2
-UNION ALL SELECT -"@I","Nr_faktury" FROM firm."PLATNOSC"
-WHERE ("@IDoc" IS NULL OR "@IDoc"=0) AND "Nr_faktury">?1 AND "Nr_faktury"<=?2 ORDER BY "number","key"))";
+/// Entries in the order of their numbers; among them payments without an entry, whose keys have a minus.
+static QString numberOrder(bool alsoWithoutEntry)
+{
+    QString numbers = R"(SELECT "@I" AS "key","Nr dowodu" AS "number" FROM firm."KSIEGA"
+WHERE "Nr dowodu">?1 AND "Nr dowodu"<=?2)";
+    if (alsoWithoutEntry)
+        numbers += R"( UNION ALL SELECT -"@I","Nr_faktury" FROM firm."PLATNOSC"
+WHERE ("@IDoc" IS NULL OR "@IDoc"=0) AND "Nr_faktury">?1 AND "Nr_faktury"<=?2)";
+    return R"(SELECT "key" FROM ()" + numbers + R"( ORDER BY "number","key"))";
+}
 
 /// Its parts, from one number to another one.
 static QList<QVariantList> numberStretches(qint64 lastEntry)
@@ -81,10 +86,10 @@ static QList<QVariantList> numberStretches(qint64 lastEntry)
     return parts << QVariantList{from, QString("\U0010FFFF")}; // behind all others
 }
 
-Query::Order orderByNumber(qint64 rows, bool descending)
+Query::Order orderByNumber(qint64 rows, bool alsoWithoutEntry, bool descending)
 {
     const qint64 lastEntry = database().value(R"(SELECT max("@I") FROM firm."KSIEGA")").toLongLong();
     if (isDatabaseOnServer() || rows * 50 < lastEntry)
         return {"NrDokumentu", descending};
-    return {"INumer", descending, numberOrder, numberStretches(lastEntry)};
+    return {"INumer", descending, numberOrder(alsoWithoutEntry), numberStretches(lastEntry)};
 }

@@ -18,4 +18,4 @@ QString balanceSql(bool onlyPaid);
 QString marksSql(const Choices &sides);
 
 /// By the document numbers of so many rows: a few are compared sooner than all are read.
-Query::Order orderByNumber(qint64 rows, bool descending);
+Query::Order orderByNumber(qint64 rows, bool alsoWithoutEntry, bool descending);

@@ -198,7 +198,7 @@ coalesce(B."Nr dowodu",A."Nr_faktury") COLLATE polish AS "NrDokumentu",A."DataW"
         Query.order.prepend(
             {"IKontrah", SortDescending, R"(SELECT "@I" FROM )" + contractors + R"( ORDER BY "Skrot","@I")"});
     else if (SortField == "NrDokumentu")
-        Query.order.prepend(orderByNumber(rowsBefore, SortDescending));
+        Query.order.prepend(orderByNumber(rowsBefore, contractor().has_value(), SortDescending));
     else if (!SortField.isEmpty())
         Query.order.prepend({SortField, SortDescending});
     for (const auto &[name, value] : parameters())
@@ -362,24 +362,16 @@ void ItemsWindow::showState()
 
 // --- The chosen ones
 
-void ItemsWindow::forEachChosen(const std::function<void()> &use) const
-{
-    bool isAnyHighlighted = false;
-    for (int row = 0; Highlighted.count() > 0 && row < Query.recordCount(); ++row) {
-        const RowPeek peek(Query, row);
-        if (!IsHighlighted(Query["@I"].asInteger()))
-            continue;
-        isAnyHighlighted = true;
-        use();
-    }
-    if (!isAnyHighlighted && !Query.isEmpty())
-        use();
-}
-
 QList<int> ItemsWindow::chosen() const
 {
     QList<int> keys;
-    forEachChosen([&] { keys << Query["@I"].asInteger(); });
+    for (int row = 0; Highlighted.count() > 0 && row < Query.recordCount(); ++row) {
+        const RowPeek peek(Query, row);
+        if (const int key = Query["@I"].asInteger(); IsHighlighted(key))
+            keys << key;
+    }
+    if (keys.isEmpty() && !Query.isEmpty())
+        keys << Query["@I"].asInteger();
     return keys;
 }
 

@@ -36,8 +36,7 @@ protected:
     void AfterScrollHook() override { showSums(); }
     Sums sumsOf(const QStringList &fields) const override;
 
-    void forEachChosen(const std::function<void()> &use) const; ///< in the order of the list, with the query on it
-    QList<int> chosen() const; ///< their keys
+    QList<int> chosen() const; ///< their keys, in the order of the list
     void showAnew(int row = 0); ///< after rows were changed; on that row when it is still there
     int entryOfRow() const; ///< 0 without one
     void showEntry() const; ///< in the ledger's window

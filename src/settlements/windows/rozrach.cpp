@@ -252,13 +252,13 @@ protected:
     {
         TfrmRozrach::RunQuery();
         const PaymentSql payment = paymentSql("A");
+        m_amounts.clear();
         m_all = m_paid = {};
-        for (const auto &[hasDocument, toPay, paid] :
-             itemsAs<bool, Currency, Currency>(R"(CASE WHEN A."@IDoc">0 THEN 1 ELSE 0 END,)"
-                                                   + shownAmount(payment.toPay) + ',' + shownAmount(payment.paid),
-                                               NumberRows::Summed)) {
-            m_all += hasDocument ? toPay : paid;
-            if (hasDocument)
+        for (const auto &[key, document, toPay, paid] : itemsAs<int, int, Currency, Currency>(
+                 R"(A."@I",A."@IDoc",)" + shownAmount(payment.toPay) + ',' + shownAmount(payment.paid),
+                 NumberRows::Single)) {
+            m_all += m_amounts[key] = document == 0 ? paid : toPay;
+            if (document != 0)
                 m_paid += paid;
         }
         showSums();
@@ -266,7 +266,8 @@ protected:
     void showSums() override
     {
         Currency picked;
-        forEachChosen([&] { picked += Query[entryOfRow() == 0 ? "PaidWaluta" : "ToPayWaluta"].asCurrency(); });
+        for (const int key : chosen())
+            picked += m_amounts.value(key);
         const QString ofThem =
             m_paid.isZero() ? QString() : " (w tym zapłacone bez KP/KW " + formatAmount(m_paid) + ')';
         m_sumsLabel->setText("Razem do zapłaty " + formatAmount(m_all) + ofThem + "   Wybrano " + formatAmount(picked)
@@ -275,6 +276,7 @@ protected:
 
 private:
     QString m_condition;
+    QHash<int, Currency> m_amounts; ///< by key
     Currency m_all, m_paid; ///< the latter of documents
     std::function<bool(const QList<int> &)> m_take;
 };

@@ -45,14 +45,15 @@ void T_frmQueryForm::ToggleHighlight(int id, int high1)
     }
 }
 
-/// Toggles the rows whose highlight is not as wanted. The fields read each row in turn; the current row stays.
+/// The fields read each row in turn; the current row stays.
 void T_frmQueryForm::setHighlights(const std::function<bool(const HighlightedRows::Row &row)> &wanted)
 {
+    hideSums();
+    const Field &id = (*rows())["@I"], *high1 = rows()->findField("High1"); // once for all
     for (int i = 0; i < rows()->recordCount(); ++i) {
         const RowPeek peek(*rows(), i);
-        const HighlightedRows::Row row = currentRow();
-        if (wanted(row) != Highlighted.contains(row))
-            ToggleHighlight(row.first, row.second);
+        const HighlightedRows::Row row{id.asInteger(), high1 ? high1->asInteger() : 0};
+        wanted(row) ? Highlighted.add(row) : Highlighted.remove(row);
     }
     AfterHighlightsChanged();
     FGrid->viewport()->update();
