@@ -6,6 +6,7 @@
 #include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/progress.h"
+#include "core/sharedfiles.h"
 #include "core/writeout.h"
 #include "engine/columnsearch.h"
 #include "engine/readtogether.h"
@@ -90,14 +91,18 @@ Found findRow(const Dataset &dataset, const SearchFor &search, bool again, const
 SearchHistory::SearchHistory(const Dataset &dataset)
 {
     if (const auto *table = dynamic_cast<const Table *>(&dataset); table && !table->databaseName().isEmpty())
-        m_file = table->databaseName() + '/' + table->tableName() + ".FRC";
+        m_file = isDatabaseOnServer()
+            ? table->databaseName().section(u'/', -1) + '.' + table->tableName() + ".FRC" // a small one that all share
+            : table->databaseName() + '/' + table->tableName() + ".FRC";
 }
 
 QStringList SearchHistory::texts() const
 {
-    if (m_file.isEmpty() || !pathExists(m_file))
+    const bool isShared = isDatabaseOnServer();
+    if (m_file.isEmpty() || !(isShared ? hasSharedFile(m_file) : pathExists(m_file)))
         return {};
-    QStringList texts = QString::fromUtf8(readFile(m_file)).split(u'\n', Qt::SkipEmptyParts);
+    const QByteArray stored = isShared ? readSharedFile(m_file) : readFile(m_file);
+    QStringList texts = QString::fromUtf8(stored).split(u'\n', Qt::SkipEmptyParts);
     std::reverse(texts.begin(), texts.end());
     return texts;
 }
@@ -111,7 +116,8 @@ void SearchHistory::add(const QString &text)
     texts.prepend(text);
     texts = texts.mid(0, 20);
     std::reverse(texts.begin(), texts.end());
-    replaceFile(m_file, (texts.join(u'\n') + '\n').toUtf8());
+    const QByteArray stored = (texts.join(u'\n') + '\n').toUtf8();
+    isDatabaseOnServer() ? replaceSharedFile(m_file, stored) : replaceFile(m_file, stored);
 }
 
 // --- The dialog ------------------------------------------------------------------------------------------------------
