@@ -24,6 +24,7 @@ private:
     void positionTyped(const std::function<Position(const Position &)> &rule);
     void amountTyped(Typed which, const Field &amount);
     void columnTyped(const Field &column);
+    void advanceTyped();
     void newPosition();
     int proposeUsual();
     int proposedColumn() const;
@@ -38,4 +39,5 @@ private:
     QzTable &tblKsiega;
     bool m_completing = false; ///< the program itself writes into the position being typed
     QVariant m_lastColumn; ///< of the position stored last in this entry
+    QHash<int, int> m_usualColumns; ///< of positions that became an advance during this edit
 };

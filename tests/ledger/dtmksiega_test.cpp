@@ -749,6 +749,56 @@ TEST_F(LedgerTest, PositionsTellTheEventOfTheirEntry)
     ledger.BindPositionsToLedger();
 }
 
+TEST_F(LedgerTest, PositionsFollowTheMarkOfAnAdvance)
+{
+    const auto booked = [&] {
+        return stored(
+            R"(SELECT p."Kolumna",abs(k."Dochod") FROM firm."KSIEGPOZ" p JOIN firm."KSIEGA" k ON k."@I"=p."@IKsiega"
+                         WHERE k."@I"=(SELECT max("@I") FROM firm."KSIEGA") ORDER BY p."@I")");
+    };
+    const auto mark = [&](std::initializer_list<bool> isAdvance) {
+        for (const bool value : isAdvance)
+            entries["Zaliczka"] = value;
+    };
+    for (const auto &[kind, usual, other, registerAlone] : {std::tuple{Sale, 6, 7, 8}, {Purchase, 9, 13, 14}}) {
+        begin(kind, QDate(2014, 3, 5));
+        addPosition("Netto", 100);
+        positions.edit();
+        positions["Kolumna"] = other;
+        positions.post();
+        mark({true, false});
+        entries.post();
+        EXPECT_EQ(booked(), std::to_string(other) + " 100") << "ticked by mistake";
+        entries.edit();
+        mark({true});
+        entries.post();
+        EXPECT_EQ(booked(), std::to_string(registerAlone) + " -");
+        entries.edit();
+        mark({false});
+        entries.post();
+        EXPECT_EQ(booked(), std::to_string(usual) + " 100");
+        entries.edit();
+        mark({true});
+        entries.cancel();
+        EXPECT_EQ(booked(), std::to_string(usual) + " 100");
+    }
+}
+
+/// A final invoice takes off in the register what was paid in advance.
+TEST_F(LedgerTest, PositionsOfTheRegisterAloneStayThereWhenAnAdvanceIsTickedByMistake)
+{
+    begin(Sale, QDate(2014, 3, 5));
+    addPosition("Netto", 100);
+    addPosition("Netto", -30);
+    positions.edit();
+    positions["Kolumna"] = salesRegisterColumn;
+    positions.post();
+    for (const bool isAdvance : {true, false})
+        entries["Zaliczka"] = isAdvance;
+    entries.post();
+    EXPECT_EQ(stored(R"(SELECT "Kolumna","Netto" FROM firm."KSIEGPOZ" ORDER BY "@I")"), "6 100\n8 -30");
+}
+
 /// The final invoice has the whole amount as revenue, or as cost.
 TEST_F(LedgerTest, AdvancesAreProposedForTheRegisterAlone)
 {
