@@ -56,18 +56,25 @@
 
 static const QString section = "PMainF";
 
+static bool isRowTyped()
+{
+    bool typing = false;
+    DataModules::forEachTable([&](const QzTable &table) { typing |= table.isEditing(); });
+    return typing;
+}
+
 /// Nothing is asked, and nobody is typing a row: the administrator's order can end the program. A row that the user
 /// left half typed is stored then.
 bool TPMainF::isIdle() const
 {
     constexpr int away = 5000;
-    bool typing = false;
-    DataModules::forEachTable([&](const QzTable &table) { typing |= table.isEditing(); });
-    return !QApplication::activeModalWidget() && (!typing || m_sinceInput.hasExpired(away));
+    return !QApplication::activeModalWidget() && (!isRowTyped() || m_sinceInput.hasExpired(away));
 }
 
 static bool writeMarksAhead()
 {
+    if (isRowTyped()) // it was read before, and would go on without its mark
+        return false;
     const Impatient nobodyWaitsForThis(database());
     return dataModule<NotedMarks>().writeSome();
 }

@@ -108,8 +108,11 @@ void QzTable::Private::putInForce(const Condition &parts)
 /// Stays on the row where it can. The scroll is told once, at the end.
 void QzTable::Private::applyFilter(const Filter &next)
 {
-    if (const Field *number = t.findField("Lp"); number && number->onGetText
-        && (next.rights + next.window + next.properties + next.text).contains("[Lp]", Qt::CaseInsensitive))
+    const auto asksFor = [&](const char *column) {
+        return (next.rights + next.window + next.properties + next.text).contains(column, Qt::CaseInsensitive);
+    };
+    const Field *number = t.findField("Lp");
+    if ((number && number->onGetText && asksFor("[Lp]")) || asksFor("[@P]") || asksFor("[@PS]"))
         writeOut(); // conditions ask the file
     const Bookmark row = t.bookmark();
     {

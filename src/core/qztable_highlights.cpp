@@ -69,10 +69,11 @@ void QzTable::Private::mark(const QList<int> &on, const QList<int> &off)
 
 void QzTable::Private::showMarks()
 {
-    if (t.HighlightedOnly() && dataModule<NotedMarks>().areIn(t.databaseName())) {
+    if (t.isEditing()) { // goes on
+    } else if (t.HighlightedOnly() && dataModule<NotedMarks>().areIn(t.databaseName())) {
         inForce = {}; // other rows meet the same condition now
         applyFilter(Filter(filter));
-    } else if (!t.isEditing()) {
+    } else {
         t.refresh();
     }
     t.NotifyWindow(TableMessage::HighlightChanged);

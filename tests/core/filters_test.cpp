@@ -207,6 +207,32 @@ TEST_F(FiltersTest, HighlightsOfVeryManyRowsComeIntoThemLater)
     EXPECT_EQ(database().value(R"(SELECT count(*) FROM firm."GRUPY" WHERE "@P"=3 AND "@PS" LIKE '1%')"), many);
 }
 
+TEST_F(FiltersTest, ARowThatIsTypedStaysWhileItLosesItsNotedHighlight)
+{
+    table.Locate("Nazwa", {"B"});
+    dataModule<NotedMarks>().add(table, {table["@I"].asInteger()}, true);
+    table.SetHighlightedOnly(true);
+    table.edit();
+    table["Nazwa"] = "Z";
+    table.ToggleHighlight();
+    ASSERT_TRUE(table.isEditing());
+    table.post();
+    table.SetHighlightedOnly(false);
+    EXPECT_EQ(rows(), "AZCDE");
+}
+
+TEST_F(FiltersTest, HighlightsNotedByAnotherProgramComeWithTheirUser)
+{
+    OpenDatabase::setUser(2);
+    EXPECT_FALSE(table.IsHighlighted());
+    OpenDatabase::setUser(1);
+    NotedMarks ofOtherProgram;
+    ofOtherProgram.add(table, {table["@I"].asInteger()}, true);
+    EXPECT_TRUE(table.IsHighlighted());
+    table.PushFilter("[@P]=1");
+    EXPECT_EQ(table.recordCount(), 1) << "also in the file";
+}
+
 TEST_F(FiltersTest, HighlightedRowsGoAfterThreeQuestions)
 {
     table.Locate("Nazwa", {"B"});

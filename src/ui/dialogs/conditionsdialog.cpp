@@ -396,7 +396,7 @@ static QList<int> findRows(const QzTable &table, const QString &sql)
 {
     QApplication::setOverrideCursor(Qt::WaitCursor);
     const auto restore = qScopeGuard([] { QApplication::restoreOverrideCursor(); });
-    if (sql.contains("Lp", Qt::CaseInsensitive) || sql.contains("@P"))
+    if (sql.contains("Lp", Qt::CaseInsensitive) || sql.contains("@P", Qt::CaseInsensitive))
         writeOut(); // conditions ask the file
     Query query(table.database(), Query::Dialect::User);
     query.databaseName = table.databaseName();
