@@ -78,7 +78,9 @@ public:
     SearchedText(const Field &field, const QString &text, bool atStart);
 
     std::optional<Condition> inValue(const QString &value, FieldType type) const; ///< `value` is SQL
-    std::optional<Condition> inLookup(Database &database, const QString &folder, const LookupDef &lookup) const;
+    /// `lookup` of a table that lies in `folder`
+    std::optional<Condition> inLookup(Database &database, const QString &folder, const TableDef &owner,
+                                      const LookupDef &lookup) const;
     bool isIn(const QString &text) const { return PolishUpperCase(text).contains(m_word); }
 
 private:
@@ -172,7 +174,32 @@ std::optional<std::vector<int>> keysOfFew(Database &database, const QString &tab
     return keys.size() > few ? std::nullopt : std::optional(std::move(keys));
 }
 
-std::optional<Condition> SearchedText::inLookup(Database &database, const QString &folder,
+const LookupDef *findLookup(const TableDef &table, const QString &name)
+{
+    const auto found =
+        std::ranges::find_if(table.lookups, [&](const LookupDef &one) { return samePolishText(one.name, name); });
+    return found == table.lookups.end() ? nullptr : &*found;
+}
+
+/// `keys` for the column of a table, which can be looked up itself.
+std::optional<Condition> isAmong(Database &database, const QString &folder, const TableDef &table,
+                                 const QString &column, const Condition &keys)
+{
+    if (table.column(column))
+        return Condition{quotedName(column) + keys.sql, keys.values};
+    const LookupDef *lookup = findLookup(table, column);
+    const TableDef *from = lookup ? Catalogue::instance().find(lookup->from) : nullptr;
+    const QString place = from ? folderSeenFrom(database, folder, *from) : QString();
+    const auto there = place.isEmpty() ? std::nullopt : isAmong(database, place, *from, lookup->result, keys);
+    if (!there)
+        return {};
+    return isAmong(database, folder, table, lookup->key,
+                   {QStringLiteral(" IN (SELECT %1 FROM %2.%3 WHERE %4)")
+                        .arg(quotedName(lookup->fromKey), database.schema(place), quotedName(from->name), there->sql),
+                    there->values});
+}
+
+std::optional<Condition> SearchedText::inLookup(Database &database, const QString &folder, const TableDef &owner,
                                                 const LookupDef &lookup) const
 {
     const TableDef *from = Catalogue::instance().find(lookup.from);
@@ -186,12 +213,10 @@ std::optional<Condition> SearchedText::inLookup(Database &database, const QStrin
     const auto keys = isByKey ? keysOfFew(database, table, key, *there) : std::nullopt;
     if (keys && keys->empty())
         return Condition{nowhere, {}};
-    if (keys)
-        return Condition{quotedName(lookup.key) + QStringLiteral(" IN (SELECT value FROM json_each(?))"),
-                         {jsonOf(*keys)}};
-    return Condition{
-        QStringLiteral("%1 IN (SELECT %2 FROM %3 WHERE %4)").arg(quotedName(lookup.key), key, table, there->sql),
-        there->values};
+    return isAmong(database, folder, owner, lookup.key,
+                   keys ? Condition{QStringLiteral(" IN (SELECT value FROM json_each(?))"), {jsonOf(*keys)}}
+                        : Condition{QStringLiteral(" IN (SELECT %1 FROM %2 WHERE %3)").arg(key, table, there->sql),
+                                    there->values});
 }
 
 /// One of several conditions holds, each of which can be nothing; then this is, too.
@@ -217,10 +242,8 @@ std::optional<Condition> SearchedText::inOneOf(Database &database, const QString
     return anyOf(names, [&](const QString &name) -> std::optional<Condition> {
         if (const ColumnDef *column = table.column(name.trimmed()))
             return inValue(quotedName(column->name), column->type);
-        for (const LookupDef &lookup : table.lookups)
-            if (samePolishText(lookup.name, name.trimmed()))
-                return inLookup(database, folder, lookup);
-        return {};
+        const LookupDef *lookup = findLookup(table, name.trimmed());
+        return lookup ? inLookup(database, folder, table, *lookup) : std::nullopt;
     });
 }
 
@@ -277,7 +300,7 @@ std::optional<Condition> whereShown(const Table &table, const Field &field, cons
     if (field.lookupDataset || (isAsShown && (field.onGetText || !field.displayFormat.isEmpty())))
         return {};
     return isStored ? searched.inValue(quotedName(field.name()), field.type())
-                    : searched.inLookup(table.database(), table.databaseName(), field.lookup);
+                    : searched.inLookup(table.database(), table.databaseName(), *table.definition(), field.lookup);
 }
 
 std::optional<std::vector<int>> rowsShown(const Query &query, const Field &field, const SearchedText &searched)

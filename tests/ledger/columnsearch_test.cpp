@@ -52,3 +52,21 @@ TEST(ColumnSearch, NamesAllRowsThatShowTheText)
     query.open();
     EXPECT_GT(searchAllFields(query), 80);
 }
+
+/// The district of a place is known by its commune, and the province by the district.
+TEST(ColumnSearch, FollowsWhatIsLookedUpByALookup)
+{
+    const OpenDatabase open;
+    database().exec(R"(INSERT INTO bin."WOJ"("IWOJ","NWOJ") VALUES(1,'ŚLĄSKIE'),(2,'OPOLSKIE'))");
+    database().exec(R"(INSERT INTO bin."POW"("IPOW","IWOJ","NPOW") VALUES(10,1,'Żywiecki'),(20,2,'Nyski'))");
+    database().exec(R"(INSERT INTO bin."GMN"("IGMN","IPOW","NGMN") VALUES(100,10,'Lipowa'),(200,20,'Nysa'))");
+    database().exec(R"(INSERT INTO bin."MSC"("@I","IGMN","NMSC") VALUES(1,100,'Słotwina'),(2,200,'Biała'))");
+    QzTable places("MSC");
+    places.open();
+    const auto found = [&](const char *field, const char *text) {
+        return rowsThatMayContain(places, places[field], text, false);
+    };
+    EXPECT_EQ(found("Gmina", "lip"), std::vector{0});
+    EXPECT_EQ(found("Powiat", "nys"), std::vector{1});
+    EXPECT_EQ(found("Województwo", "śląsk"), std::vector{0});
+}
