@@ -29,17 +29,33 @@ TEST_F(BooksTest, EventsAreSearchedAsTheyAreShown)
     EXPECT_EQ(found("olej"), QStringList());
 }
 
+/// For an UPDATE: all amounts, dates and marks, others in each row and column.
+static QString variedValues(const TableDef &table)
+{
+    QStringList values;
+    for (const ColumnDef &column : table.columns) {
+        const char *value = column.type == FieldType::Currency ? "(%1%2000-500)/80.0"
+            : column.type == FieldType::Boolean                ? "%1%2"
+            : column.type == FieldType::Date && column.name != "Data wpisu"
+            ? "CASE %1/7%3 WHEN 0 THEN '2024-0'||(1+%1%9)||'-15' END"
+            : nullptr;
+        if (value)
+            values << quotedName(column.name) + '='
+                    + QString(value).replace("%1", R"("@I"*)" + QString::number(2 * values.size() + 7));
+    }
+    return values.join(',');
+}
+
 /// A search looks only at the rows that the engine names: whoever shows the text has to be among them.
 TEST(ColumnSearch, NamesAllRowsThatShowTheText)
 {
     const OpenDatabase open;
     makeBooks(database(), {.documents = 250});
     database().exec(R"(UPDATE firm."KSIEGPOZ" SET "Cel"="@I"%5, "Kolumna"="Kolumna"+"@I"%2, "UE"="@I"%3)");
-    storeUncounted(R"(UPDATE firm."KSIEGA" SET "Kwota brutto"="@I"*7919%100003/10000.0-1, "Rodzaj"="@I"%21,
-        "Kurs"=CASE "@I"%3 WHEN 0 THEN "@I"/4.0 WHEN 1 THEN -0.07*("@I"%4) END, "Sposob rozlicz. vat"="@I"%19,
-        "@IWaluta"=1+"@I"%3/2, "@NrFWew"="@I"%3, "@UkladFWew"='n/FW', "Do zaplaty"="@I"*7%50-9.5, "@PBWal"="@I"/8.0,
-        "Data wyst.przypomn."=CASE "@I"%7 WHEN 0 THEN '2024-02-29' END, "@KorektaDoI"=CASE "@I"%9 WHEN 0 THEN 1 END,
-        "Zdarzenie2"='100% _ ~opis '||"@I"%4, "Nr dowodu"='żółw '||"@I"%50, "@F6DataCzas"='2024-12-01 07:08:09')");
+    storeUncounted(R"(UPDATE firm."KSIEGA" SET "Rodzaj"="@I"%21, "Sposob rozlicz. vat"="@I"%19,
+        "@IWaluta"=1+"@I"%3/2, "@NrFWew"="@I"%3, "@UkladFWew"='n/FW', "@KorektaDoI"=CASE "@I"%9 WHEN 0 THEN 1 END,
+        "Zdarzenie2"='100% _ ~opis '||"@I"%4, "Nr dowodu"='żółw '||"@I"%50, "@F6DataCzas"='2024-12-01 07:08:09',)"
+                   + variedValues(*Catalogue::instance().find("KSIEGA")));
     TdtmKsiega &ledger = dataModule<TdtmKsiega>();
     ledger.tblKsiega.EnsureOpen();
     ledger.UnbindPositions();

@@ -18,7 +18,7 @@ inline QString searchedText(const Field &field)
 /// Searches every field for pieces of what some of its rows show. Answers how many fields the engine could search.
 inline int searchAllFields(const Dataset &rows)
 {
-    std::minstd_rand random;
+    std::mt19937 random; // always the same
     const auto upTo = [&](qsizetype most) { return qsizetype(random() % unsigned(most + 1)); };
     int searched = 0;
     for (const auto &field : rows.fields()) {
@@ -28,10 +28,10 @@ inline int searchAllFields(const Dataset &rows)
             texts << searchedText(*field);
         }
         bool isSearched = false;
-        for (int i = 0; i < 12; ++i) {
+        for (int i = 0; i < 20; ++i) {
             const QString &text = texts[upTo(texts.size() - 1)];
             const qsizetype first = i % 3 == 0 ? 0 : upTo(text.size());
-            const QString piece = i == 11 ? "QX" : text.mid(first, 1 + upTo(7));
+            const QString piece = i == 19 ? "QX" : text.mid(first, 1 + upTo(7));
             const bool atStart = i % 3 == 0;
             const auto places = rowsThatMayContain(rows, *field, piece, atStart);
             if (!places)
