@@ -107,6 +107,8 @@ Condition SearchedText::isLike(const QString &text, QString word) const
 {
     static const QRegularExpression wildcard(QStringLiteral("([%_~])"));
     word.replace(wildcard, QStringLiteral("~\\1"));
+    static const QRegularExpression foreign(QStringLiteral("[^\\x00-\\x7FĄĆĘŁŃÓŚŹŻ]"));
+    word.replace(foreign, QStringLiteral("%")); // a server has other capitals for "ß" and "µ"
     return {text + QStringLiteral(" LIKE ? ESCAPE '~'"), {(m_atStart ? QString() : QStringLiteral("%")) + word + u'%'}};
 }
 

@@ -54,7 +54,7 @@ TEST(ColumnSearch, NamesAllRowsThatShowTheText)
     database().exec(R"(UPDATE firm."KSIEGPOZ" SET "Cel"="@I"%5, "Kolumna"="Kolumna"+"@I"%2, "UE"="@I"%3)");
     storeUncounted(R"(UPDATE firm."KSIEGA" SET "Rodzaj"="@I"%21, "Sposob rozlicz. vat"="@I"%19,
         "@IWaluta"=1+"@I"%3/2, "@NrFWew"="@I"%3, "@UkladFWew"='n/FW', "@KorektaDoI"=CASE "@I"%9 WHEN 0 THEN 1 END,
-        "Zdarzenie2"='100% _ ~opis '||"@I"%4, "Nr dowodu"='żółw '||"@I"%50, "@F6DataCzas"='2024-12-01 07:08:09',)"
+        "Zdarzenie2"='100% _ ~opis '||"@I"%4, "Nr dowodu"='żół ß µ'||"@I"%50, "@F6DataCzas"='2024-12-01 07:08:09',)"
                    + variedValues(*Catalogue::instance().find("KSIEGA")));
     TdtmKsiega &ledger = dataModule<TdtmKsiega>();
     ledger.tblKsiega.EnsureOpen();
