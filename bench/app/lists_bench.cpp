@@ -155,6 +155,8 @@ void clickInList(T_frmQueryForm &window, const QString &period, Clicks &click)
     click("first" + period, [&] { rows.first(); });
     click("sums" + period, [&] { window.ToggleSums(); });
     click("noSums" + period, [&] { window.ToggleSums(); });
+    for (const char command : {'A', 'N'})
+        click("highlight" + period + ' ' + command, [&] { window.HighlightCommand(QChar(command)); });
     for (const GridColumn &column : window.FGrid->columns())
         click("sort" + period + ' ' + column.field, [&] { window.FGrid->titleClick(column.field); });
     search(window, period, click);

@@ -172,6 +172,8 @@ TEST_F(QueryWindow, HighlightsRowsByKeyboard)
     window.Highlighted.add({2, 0});
     press(Qt::Key_C, Qt::ControlModifier);
     EXPECT_EQ(window.names(), "Akacja Brzoza* Cis*");
+    window.Highlighted.add({2, 0});
+    EXPECT_EQ(window.Highlighted.rows().last(), HighlightedRows::Row(2, 0)) << "they stay in the order of adding";
     press(Qt::Key_Escape);
     EXPECT_FALSE(window.isVisible());
 }
