@@ -157,12 +157,12 @@ ColumnValues ItemsWindow::parameters() const
 /// An index leads to what is unpaid, to the payments of most contractors and to the highlighted rows.
 bool ItemsWindow::readsWholeTable() const
 {
-    if (isDatabaseOnServer() || tblU["Selekcja"].asInteger() == 1)
-        return false;
-    if (const auto one = contractor())
-        return hasManyPayments(*one);
     const Field &range = tblU["Range"];
-    return range.isNull() || range.asInteger() == Paid || range.asInteger() == Unsettled;
+    const bool isUnpaid = !range.isNull() && (range.asInteger() == Unpaid || range.asInteger() == Overdue);
+    if (isDatabaseOnServer() || tblU["Selekcja"].asInteger() == 1 || isUnpaid)
+        return false;
+    const auto one = contractor();
+    return !one || hasManyPayments(*one);
 }
 
 void ItemsWindow::RunQuery()
