@@ -15,6 +15,7 @@
 #include "data/dm.h"
 #include "data/windows/help.h"
 #include "firms/windows/firmcard.h"
+#include "support/searches.h"
 #include "support/uncounted.h"
 #include "support/windows.h"
 #include "ui/controls/lookupcombo.h"
@@ -44,6 +45,18 @@ TEST_F(Program, MakesADatabaseWhereThereIsNone)
     EXPECT_FALSE(isDatabaseOpen());
     start(); // the second time it is only opened
     EXPECT_EQ(session().firm().number, 1);
+}
+
+TEST_F(Program, CanSearchEveryFieldOfItsTables)
+{
+    start();
+    DataModules::forEachTable([](const QzTable &table) {
+        SCOPED_TRACE(table.name.toStdString());
+        if (!table.isEmpty() && table.recordCount() < 500)
+            searchAllFields(table);
+        for (const auto &field : table.fields())
+            EXPECT_NO_THROW(rowsThatMayContain(table, *field, "7", false)) << field->name();
+    });
 }
 
 TEST_F(Program, LeavesOtherFoldersAlone)
