@@ -68,7 +68,7 @@ WHERE "Nr dowodu">?1 AND "Nr dowodu"<=?2)";
     if (alsoWithoutEntry)
         numbers += R"( UNION ALL SELECT -"@I","Nr_faktury" FROM firm."PLATNOSC"
 WHERE ("@IDoc" IS NULL OR "@IDoc"=0) AND "Nr_faktury">?1 AND "Nr_faktury"<=?2)";
-    return R"(SELECT "key" FROM ()" + numbers + R"( ORDER BY "number","key"))";
+    return R"(SELECT "key" FROM ()" + numbers + R"( ORDER BY "number","key") AS "numbered")";
 }
 
 /// Its parts, from one number to another one.
