@@ -132,6 +132,24 @@ TEST_F(ArchivesInTheProgram, TheCopyOfAVerificationComesBackTheSameWay)
     EXPECT_EQ(contractor(), "BUK");
 }
 
+/// Two people can have the same firm, or take yesterday's file from the list.
+TEST_F(ArchivesInTheProgram, NameWhatWasTypedSinceThen)
+{
+    const auto type = [](int id, const char *number, const QDateTime &created) {
+        database().exec(R"(INSERT INTO firm."KSIEGA"("@I","Nr dowodu","@F7DataCzas") VALUES(?1,?2,?3))",
+                        {id, number, created});
+    };
+    const QDateTime now = QDateTime::currentDateTime();
+    type(1, "FS 1", now.addSecs(-3600));
+    Archiving{file, {{1, "BUK"}}}.run();
+    restoreCopy(file);
+    EXPECT_FALSE(user.take().contains("przepadną"));
+    type(2, "NOWY/1", now.addSecs(3600));
+    type(3, "NOWY/2", now.addSecs(3700));
+    restoreCopy(file);
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("firmy BUK dokumenty, które przepadną: 2 (ostatni: NOWY/2)."));
+}
+
 TEST_F(ArchivesInTheProgram, AddAFirmThatIsNotThere)
 {
     Archiving{file, {{1, "BUK"}}}.run();

@@ -224,7 +224,8 @@ TEST_F(CompanyYear, KeepsItsVatAndComesBackFromAnArchive)
     const QStringList after = printouts();
     for (int page = 0; page < before.size(); ++page)
         EXPECT_EQ(after[page], before[page]);
-    EXPECT_FALSE(him.take().contains("\nE ")) << "something was refused";
+    const QString told = him.take();
+    EXPECT_FALSE(told.contains("\nE ")) << told.toStdString();
     CloseAllWindows();
     EXPECT_TRUE(window->close());
 }

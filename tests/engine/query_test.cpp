@@ -2,6 +2,7 @@
 #include "engine/query.h"
 #include "engine/table.h"
 #include "support/database.h"
+#include <QTemporaryDir>
 #include <gtest/gtest.h>
 
 namespace {
@@ -121,7 +122,8 @@ TEST_F(QueryTest, KnowsTheTypesOfItsColumns)
     query.sql = QStringList{
         "SELECT A.\"@I\", A.\"Przychod\" AS Kwota, sum(A.\"Przychod\") Razem, count(*) AS Ile,",
         " max(A.\"Data wpisu\") AS Ostatnia, B.\"@I\", A.\"Przychod\"-1 AS Mniej, 'x' AS Znak, 1.5 AS Liczba",
-        "FROM firm.\"KSIEGA\" A LEFT JOIN bin.\"BANK\" B ON B.\"@I\"=:Bank WHERE A.\"@I\"=1"};
+        "FROM firm.\"KSIEGA\" A LEFT JOIN bin.\"BANK\" B ON B.\"@I\"=:Bank WHERE A.\"@I\"=1",
+        "GROUP BY A.\"@I\",A.\"Przychod\",B.\"@I\""};
     query.setParameter("bank", 2);
     query.open();
     QStringList types;
@@ -194,14 +196,15 @@ TEST_F(QueryTest, ReadsSavedQueriesAsTables)
     db->exec("INSERT INTO firm.KSIEGPOZ(\"@I\",\"@IKsiega\",\"@IKontrakt\",Kolumna,Netto,\"Data wpisu\") VALUES"
              "(1,1,4,7,100.10,'2024-01-31'),(2,2,4,7,0.20,'2024-03-01'),(3,1,0,8,5,'2024-01-31'),"
              "(4,2,NULL,8,6,'2024-03-01'),(5,3,4,7,9,'2023-03-15')");
-    replaceFile(db.firmFolder() + "/k1.sql",
+    const QTemporaryDir folder;
+    replaceFile(folder.path() + "/k1.sql",
                 R"(SELECT CAST(" " AS CHAR(20)) As Kontrakt,B."Kolumna",SUM(B."Netto") As SumaN
 FROM KSIEGPOZ.DB B
 JOIN KSIEGA.DB   C ON C."@I"=B."@IKsiega"
 WHERE ((B."@IKontrakt"=0)OR(B."@IKontrakt" IS NULL))
 AND(B."Data wpisu" BETWEEN "01.01.2024" AND "31.12.2024")
 GROUP BY C."@I",B."Kolumna")");
-    replaceFile(db.firmFolder() + "/k2.sql", R"(SELECT A."Kontrakt" As Kontrakt,B."Kolumna",SUM(B."Netto") As SumaN
+    replaceFile(folder.path() + "/k2.sql", R"(SELECT A."Kontrakt" As Kontrakt,B."Kolumna",SUM(B."Netto") As SumaN
 FROM KNTRKTKS.DB A
 JOIN KSIEGPOZ.DB B ON (B."@IKontrakt"=A."@I")
 JOIN KSIEGA.DB C ON (B."@IKsiega"=C."@I")
@@ -210,11 +213,11 @@ GROUP BY C."@I",Kontrakt,B."Kolumna")");
     Query query(db, Query::Dialect::User);
     query.sql = QStringList{
         R"(SELECT CAST(" " AS CHAR(20)) As Kontrakt,A."Kolumna",SUM(A."SumaN") As SumaNetto, COUNT(*) AS Ile)",
-        "FROM \"" + db.firmFolder() + "\\K1.SQL\" A",
+        "FROM \"" + folder.path() + "\\K1.SQL\" A",
         R"(GROUP BY A."Kolumna")",
         "UNION ALL",
         R"(SELECT A."Kontrakt" As Kontrakt,A."Kolumna",SUM(A."SumaN") As SumaNetto, COUNT(*) AS Ile)",
-        "FROM \"" + db.firmFolder() + "\\K2.SQL\" A",
+        "FROM \"" + folder.path() + "\\K2.SQL\" A",
         R"(GROUP BY Kontrakt,A."Kolumna")",
         R"(ORDER BY Kontrakt,A."Kolumna")"};
     query.open();

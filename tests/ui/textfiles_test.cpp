@@ -14,6 +14,7 @@
 #include <QCheckBox>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QScopeGuard>
 
 TEST(TextLines, AreReadAsTheyAreWritten)
 {
@@ -74,6 +75,8 @@ TEST_F(TextFiles, AreExportedFromAGrid)
 {
     add("Żółw \"ABC\"", 1234.5_zl, "ul. Polna 5\r\n00-001 Warszawa");
     add("Cis", 0_zl);
+    const auto homeAgain = qScopeGuard([home = qgetenv("HOME")] { qputenv("HOME", home); });
+    qputenv("HOME", openDatabase.folder().toUtf8()); // for files beside a server's tables
     {
         TExportTxtF dialog(grid);
         EXPECT_EQ(dialog.fileName(), path("KONTRAH.TXT"));

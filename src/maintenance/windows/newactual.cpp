@@ -1,10 +1,12 @@
 #include "maintenance/windows/newactual.h"
 
 #include "base/errors.h"
+#include "base/formats.h"
 #include "base/polish.h"
 #include "core/exceptions.h"
 #include "core/messages.h"
 #include "core/session.h"
+#include "core/typedrows.h"
 #include "data/databasefolder.h"
 #include "import/windows/conversionuser.h"
 #include "maintenance/windows/archiveparts.h"
@@ -133,6 +135,25 @@ QList<Restoring::Choice> TfrmNewActual::choices() const
     return choices;
 }
 
+/// What was typed here since the archive was made: two people can have the same firm, or take yesterday's file.
+static QString laterEntries(const ArchiveInfo &archive)
+{
+    const QDateTime made(QDate::fromString(archive.date, formats().date), QTime::fromString(archive.time, "HH:mm:ss"));
+    const bool restored =
+        std::ranges::find(archive.parts, session().firm().number, &ArchiveInfo::Part::firm) != archive.parts.end();
+    if (!made.isValid() || !restored)
+        return {};
+    const auto later = rowsOf<QString>(R"(SELECT "Nr dowodu" FROM firm."KSIEGA"
+                                          WHERE coalesce("@F6DataCzas","@F7DataCzas")>?1
+                                          ORDER BY coalesce("@F6DataCzas","@F7DataCzas") DESC,"@I" DESC)",
+                                       {made});
+    if (later.empty())
+        return {};
+    return QString("\r\n\r\nOd tego czasu wpisano lub zmieniono w księdze firmy %1 dokumenty, które przepadną: %2 "
+                   "(ostatni: %3).")
+        .arg(PolishUpperCase(session().firm().name), QString::number(later.size()), std::get<0>(later.front()));
+}
+
 /// What is lost by it stands in the question: nobody gets it back.
 bool TfrmNewActual::isSure() const
 {
@@ -146,8 +167,11 @@ bool TfrmNewActual::isSure() const
         && !confirmed("Zakodowane archiwum jest pozbawione niektórych danych. Odtworzenie takiego archiwum BEZ "
                       "DEKODOWANIA jest równoznaczne z BEZPOWROTNĄ UTRATĄ AKTUALNYCH DANYCH. Kontynuować?"))
         return false;
+    ArchiveInfo replaced = m_archive.info;
+    replaced.parts = m_parts->ticked();
     return confirmed("Na pewno odtworzyć dane?\r\n\r\nObecne dane zostaną zastąpione danymi z archiwum z dnia "
-                     + m_archive.info.date + ":\r\n" + lines.join("\r\n"));
+                     + m_archive.info.date + ", godz. " + m_archive.info.time + ":\r\n" + lines.join("\r\n")
+                     + laterEntries(replaced));
 }
 
 void TfrmNewActual::OKBtnClick()

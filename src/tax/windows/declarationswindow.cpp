@@ -29,6 +29,11 @@ DeclarationsWindow::DeclarationsWindow(QWidget *parent) : TLPRForm(parent)
     EditEntryTitle = "Poprawa deklaracji";
     m_next.setSingleShot(true);
     connect(&m_next, &QTimer::timeout, this, [this] { guarded([this] { doNextStep(); }); });
+    connect(&session(), &Session::datesChanged, this,
+            [this] { // its rows would be closed and reckoned as another year's
+                if (isVisible() && m_year != Year())
+                    QMetaObject::invokeMethod(this, &QWidget::close, Qt::QueuedConnection);
+            });
 }
 
 int DeclarationsWindow::Year()
@@ -60,7 +65,8 @@ void DeclarationsWindow::SetPages(QTabWidget &pages)
 
 void DeclarationsWindow::FormShow()
 {
-    Table->WindowFilter = QString("[Rok]=%1").arg(m_steps.empty() ? Year() : 0);
+    m_year = Year();
+    Table->WindowFilter = QString("[Rok]=%1").arg(m_steps.empty() ? m_year : 0);
     TLPRForm::FormShow();
     showWorkingPeriod();
     if (!m_steps.empty())

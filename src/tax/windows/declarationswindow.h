@@ -69,6 +69,7 @@ private:
     void checkOrder();
     void store(const std::function<void()> &change);
 
+    int m_year = 0; ///< shown
     std::deque<std::function<void()>> m_steps;
     QTimer m_next{this}; ///< of them
     QAction *m_close = nullptr;

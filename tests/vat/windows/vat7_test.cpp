@@ -180,7 +180,17 @@ TEST_F(VatWindows, AFirmThatCameLaterClosesItsFirstMonthAtOnce)
     user.answer(Answer::Yes);
     window.ToggleClosed();
     EXPECT_EQ(stored(R"(SELECT "Closed" FROM firm."VAT7" ORDER BY "Miesiac")"), "-\n1\n-");
-    window.close();
+
+    WorkDates dates = session().dates();
+    dates.periodEnd = QDate(2014, 2, 28);
+    session().setDates(dates);
+    QApplication::processEvents();
+    EXPECT_TRUE(window.isVisible());
+    dates.periodBegin = QDate(2015, 1, 1);
+    dates.periodEnd = QDate(2015, 1, 31);
+    session().setDates(dates);
+    QApplication::processEvents();
+    EXPECT_FALSE(window.isVisible()) << "it shows another year";
 }
 
 /// A surplus would be carried over months that nobody declared, or from one that can still change.
