@@ -56,12 +56,12 @@ ListRows::ListRows(const PageSettings &settings, QList<ListColumn> columns) : m_
 /// What some columns need beyond their share the others give, each its part.
 void ListRows::arrangeColumns()
 {
-    double wanted = 0, given = 0, left = 0;
+    double wanted = 0, left = 0;
     for (const Room &column : m_room) {
         wanted += std::max(column.least - column.share, 0.);
         left += std::max(column.share - column.least, 0.);
     }
-    given = left > 0 ? std::min(wanted / left, 1.) : 0;
+    const double given = left > 0 ? std::min(wanted / left, 1.) : 0;
     for (size_t i = 0; i < m_room.size(); ++i) {
         auto &[text, share, least] = m_room[i];
         const double width = share > least ? share - (share - least) * given : least;
@@ -84,7 +84,7 @@ int ListRows::linesOf(const QString &text, size_t column)
     return room.text.lineCount(text);
 }
 
-constexpr QChar endOfText{0}; // no number that stands in a row is 0
+constexpr QChar endOfText{0}; // none of the numbers before a text is 0
 constexpr size_t rowsInBlock = 500;
 
 void ListRows::add(const QList<ListEntry> &entries, bool withPrevious)
@@ -95,7 +95,7 @@ void ListRows::add(const QList<ListEntry> &entries, bool withPrevious)
     for (const ListEntry &entry : entries) {
         for (const int look : {int(entry.alignment.toInt()) + 1, entry.columns, entry.fill + 1})
             cells += QChar(look);
-        cells += entry.style + endOfText + entry.text + endOfText;
+        cells += entry.style + endOfText + QString(entry.text).remove(endOfText) + endOfText;
         if (entry.columns == 1 && column < m_room.size())
             lines = std::max(lines, linesOf(entry.text, column));
         column += size_t(entry.columns);

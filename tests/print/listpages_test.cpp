@@ -74,6 +74,23 @@ TEST(ListPages, FilesEndWithFullSheets)
         }
 }
 
+TEST(ListRows, KeepTheirCells)
+{
+    ListRows rows({}, {{"A", 1}, {"B", 2}, {"C", 3}});
+    rows.add({{QString("ab").insert(1, QChar(0)), Qt::AlignRight, 2, CellBgNormal, "color:red"}, {}});
+    for (int row = 1; row < 1200; ++row)
+        rows.add({{QString::number(row), Qt::Alignment()}}, row == 7);
+    const QList<ListEntry> first = rows.at(0);
+    ASSERT_EQ(first.size(), 2);
+    EXPECT_EQ(first[0].text, "ab");
+    EXPECT_EQ(first[0].alignment, Qt::AlignRight);
+    EXPECT_EQ(first[0].columns, 2);
+    EXPECT_EQ(first[0].fill, CellBgNormal);
+    EXPECT_EQ(first[0].style, "color:red");
+    EXPECT_EQ(rows.at(1199)[0].text, "1199");
+    EXPECT_TRUE(rows.isWithPrevious(7) && !rows.isWithPrevious(8));
+}
+
 TEST(GradualList, IsWholeInTheEnd)
 {
     const OpenDatabase db;

@@ -291,38 +291,30 @@ void addPartOfGoods(Select &select, bool goods)
 
 } // namespace
 
-/// Where most firms have few entries, which are sooner found among all entries than among the VAT of all days.
-static bool isOfRareKinds(Book book)
+/// Most firms have no entry of some kinds: that is sooner known than that no row of all days belongs to one.
+static bool hasEntriesOf(const EntryKinds &kinds)
 {
-    return book == Book::TaxiVat || book == Book::ForeignSalesVat || book == Book::OtherSales;
+    const QString sql =
+        R"(SELECT 1 FROM firm."KSIEGA" WHERE "Rodzaj" IN )" + kinds.sql() + R"( AND "@I" BETWEEN ? AND ? LIMIT 1)";
+    return !numberRows<int>(database(), sql, keyStretches(database(), R"(firm."KSIEGA")", {})).empty();
 }
 
 QDate firstRegisterDay(Book book, QDate from, QDate to, const RegisterOptions &options)
 {
+    if ((book == Book::TaxiVat && !hasEntriesOf({EntryKind::Taxi}))
+        || (book == Book::ForeignSalesVat && !hasEntriesOf(kindsAbroad)))
+        return to;
     Select select{registerRows, {}, {}};
     addRowsOfOptions(select, from, to, options);
     addRowsOfBook(select, book, options);
     if (book == Book::GoodsPurchaseRates || book == Book::OtherPurchaseRates)
         addPartOfGoods(select, book == Book::GoodsPurchaseRates);
-    QString sql;
-    QList<QVariantList> parts;
-    if (isOfRareKinds(book)) {
-        const QString isInPeriod = select.where.takeFirst(); // else the rows would be found by their days
-        select.add(R"(k."@I" BETWEEN ? AND ?)");
-        parts = keyStretches(database(), R"(firm."KSIEGA")", select.values);
-        sql = "SELECT min(CASE WHEN " + isInPeriod + R"( THEN v."Data Vat" END))" + select.from + " WHERE "
-            + select.where.join(" AND ");
-    } else {
-        parts = dayParts(database(), from, to);
-        for (QVariantList &part : parts)
-            part += select.values.sliced(part.size());
-        sql = select.sql(R"(v."Data Vat")", R"(v."Data Vat")") + " LIMIT 1";
-    }
-    QDate first = to;
-    for (const auto &[day] : numberRows<QDate>(database(), sql, parts))
-        if (day.isValid())
-            first = std::min(first, day);
-    return first;
+    QList<QVariantList> parts = dayParts(database(), from, to);
+    for (QVariantList &part : parts)
+        part += select.values.sliced(part.size());
+    const auto days =
+        numberRows<QDate>(database(), select.sql(R"(v."Data Vat")", R"(v."Data Vat")") + " LIMIT 1", parts);
+    return days.empty() ? to : std::get<0>(days.front());
 }
 
 std::vector<BookEntry> readBook(Book book, QDate from, QDate to, const RegisterOptions &options)

@@ -114,6 +114,23 @@ TEST_F(PrintedBooks, BeginWithTheirFirstEntryAlsoWhenItComesLater)
     EXPECT_EQ(makeBook(Book::Ledger, {{2024, 1, 1}, {2024, 3, 31}}, {}).documents().front().title, "Marzec 2024");
 }
 
+TEST_F(PrintedBooks, AreAskedOnWhichDayARegisterBegins)
+{
+    const QDate first(2024, 1, 1), last(2024, 12, 31);
+    const auto beginOf = [&](Book book) { return firstRegisterDay(book, first, last, {}); };
+    for (const auto &[book, kind, change] :
+         {std::tuple{Book::TaxiVat, 1, R"("KSIEGA" SET "Rodzaj"=15 WHERE "@I")"},
+          {Book::ForeignSalesVat, 1, R"("KSIEGA" SET "Rodzaj"=4 WHERE "@I")"},
+          {Book::OtherPurchaseRates, 0, R"("KSIEGPOZ" SET "Kolumna"=13 WHERE "@IKsiega")"}}) {
+        EXPECT_EQ(beginOf(book), last) << "without an entry";
+        const QString sql = R"(SELECT "%1" FROM firm."KSIEGVAT" WHERE "Rodzaj"=?1 AND "Data Vat">'2024-05-20'
+                               ORDER BY "Data Vat","@IKsiega" LIMIT 1)";
+        const int entry = database().value(sql.arg("@IKsiega"), {kind}).toInt();
+        database().exec(QString("UPDATE firm.%1=?1").arg(change), {entry});
+        EXPECT_EQ(beginOf(book), database().value(sql.arg("Data Vat"), {kind}).toDate()) << int(book);
+    }
+}
+
 /// The first page of a large book is shown at once. Whoever types meanwhile finds his entry in the book.
 TEST(LargeBooks, ShowTheirFirstPageBeforeTheRestIsRead)
 {
