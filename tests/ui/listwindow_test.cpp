@@ -208,13 +208,14 @@ TEST_F(ListWindow, LettersTypedWhileTheSearchOpensAreTaken)
 {
     Documents window(table);
     window.LGrid->editable = false;
-    window.LGrid->setColumns({"Tresc", "Kwota"});
+    window.LGrid->setColumns({{"Tresc", 90, "Opis"}, "Kwota"});
     showAndActivate(window);
     inDialog<TFindRecDlg>([&](TFindRecDlg &dialog) {
         for (const char letter : {'/', '2'})
             QTest::keyClick(window.LGrid, letter);
         EXPECT_EQ(dialog.search().text, "3/2");
         EXPECT_EQ(dialog.search().field, "Tresc");
+        EXPECT_EQ(dialog.findChildren<QComboBox *>().last()->currentText(), "Opis");
         QTest::mouseClick(window.LGrid->viewport(), Qt::LeftButton, {},
                           window.LGrid->visualRect(window.LGrid->model()->index(2, 0)).center());
         EXPECT_EQ(table.recNo(), 1) << "it is modal";

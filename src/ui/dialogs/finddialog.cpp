@@ -289,16 +289,21 @@ void TFindRecDlg::fill(GridWindow &window, const QString &firstCharacter)
 
 void TFindRecDlg::fillFields(const QString &chosen)
 {
+    const QList<GridColumn> columns = m_window->grid().columns();
+    const auto nameOf = [&](const Field *field) { // the list's title, where it shows it
+        const auto shown = std::ranges::find(columns, field->name(), &GridColumn::field);
+        return shown == columns.end() || shown->title.isEmpty() ? field->label() : shown->title;
+    };
     QList<Field *> fields = m_window->offeredFields(true);
-    std::sort(fields.begin(), fields.end(),
-              [](const Field *a, const Field *b) { return comparePolish(a->label(), b->label()) < 0; });
+    std::ranges::sort(
+        fields, [](const QString &a, const QString &b) { return comparePolish(a, b) < 0; }, nameOf);
     m_field->clear();
     for (const Field *field : fields)
         if (field->type() != FieldType::Boolean && !field->isConcealed()
             && (m_system->isChecked() || !field->label().contains(u'@')))
-            m_field->addItem(field->label(), field->name());
+            m_field->addItem(nameOf(field), field->name());
     int at = m_field->findData(chosen);
-    for (const GridColumn &column : m_window->grid().columns()) // else the first one that the list shows
+    for (const GridColumn &column : columns) // else the first one that the list shows
         if (at < 0)
             at = m_field->findData(column.field);
     m_field->setCurrentIndex(std::max(at, 0));
