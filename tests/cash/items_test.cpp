@@ -610,6 +610,21 @@ TEST_F(CashTest, AReportIsInTheOrderOfDays)
     EXPECT_EQ(days, std::vector({14, 20, 22}));
 }
 
+TEST_F(CashTest, MoneyInEuroNeedsItsRate)
+{
+    const int asked = invoice(Sale, "FV 6", "MUELLER", 1000, euro, 4.1_zl);
+    const int desk = addDesk("EURO");
+    storeUncounted(R"(UPDATE firm."DOCTYPE" SET "@IWaluta"=?1 WHERE "@I"=?2)", {euro, desk});
+    database().exec(R"(DELETE FROM bin."WALPOZ")");
+    report(1, 31, desk);
+    cash.tblKP.append();
+    cash.PayInstalments({asked});
+    EXPECT_THROW(cash.tblKP.post(), Error);
+    cash.tblKP["Kurs"] = 4.2_zl;
+    cash.tblKP.post();
+    EXPECT_EQ(stored(R"(SELECT "PaidWaluta","Paid","RoznicaKurs" FROM firm."PLATNOSC")"), "1000 4200 100");
+}
+
 TEST_F(CashTest, ItemsTellWhatTheyLack)
 {
     report(1, 31);
