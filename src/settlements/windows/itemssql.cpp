@@ -91,5 +91,7 @@ Query::Order orderByNumber(qint64 rows, bool alsoWithoutEntry, bool descending)
     const qint64 lastEntry = database().value(R"(SELECT max("@I") FROM firm."KSIEGA")").toLongLong();
     if (isDatabaseOnServer() || rows * 50 < lastEntry)
         return {"NrDokumentu", descending};
-    return {"INumer", descending, numberOrder(alsoWithoutEntry), numberStretches(lastEntry)};
+    const bool areThere = alsoWithoutEntry
+        && database().value(R"(SELECT 1 FROM firm."PLATNOSC" WHERE "@IDoc" IS NULL OR "@IDoc"=0 LIMIT 1)").isValid();
+    return {"INumer", descending, numberOrder(areThere), numberStretches(lastEntry)};
 }

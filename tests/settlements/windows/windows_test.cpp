@@ -338,6 +338,9 @@ TEST_F(SettlementWindows, DocumentNumbersStandInPolishOrder)
     EXPECT_TRUE(window.Query.isEmpty());
     window.ShowAllRows(); // which are more than before
     EXPECT_EQ(column(window.Query, "NrDokumentu"), sorted);
+    database().exec(R"(DELETE FROM firm."PLATNOSC" WHERE "@I"=99)");
+    window.FGrid->titleClick("NrDokumentu"); // the other way round
+    EXPECT_EQ(column(window.Query, "NrDokumentu"), (QStringList{"Z 3", "Ł 2", "lis 1"}));
     window.close();
 }
 
