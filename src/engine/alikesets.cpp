@@ -1,8 +1,7 @@
 #include "engine/alikesets.h"
 
-#include <QDataStream>
-#include <QIODevice>
 #include <algorithm>
+#include <cstring>
 
 AlikeSets::AlikeSets(const QByteArray &types)
     : m_types(types), m_said(std::ranges::find_if(types, [](char type) { return QByteArrayView("kca").contains(type); })
@@ -14,21 +13,30 @@ AlikeSets::AlikeSets(const QByteArray &types)
 
 AlikeSets::AlikeSets(const QByteArray &types, const std::vector<QByteArray> &parts) : AlikeSets(types)
 {
-    for (const QByteArray &bytes : parts) {
-        QHash<QByteArray, qsizetype> places;
-        QList<qint64> numbers;
-        QDataStream stream(bytes);
-        stream >> places >> numbers; // nothing where no row was
-        for (const auto &[said, place] : places.asKeyValueRange())
-            add(said, numbers.constData() + place * m_width);
-    }
+    QByteArray numbers(m_width * qsizetype(sizeof(qint64)), 0); // not all stand where numbers do
+    for (const QByteArray &bytes : parts)
+        for (const char *at = bytes.constData(), *end = at + bytes.size(); at < end;) {
+            qsizetype size = 0;
+            std::memcpy(&size, at, sizeof size);
+            at += sizeof size;
+            std::memcpy(numbers.data(), at + size, size_t(numbers.size()));
+            add(QByteArray::fromRawData(at, size), reinterpret_cast<const qint64 *>(numbers.constData()));
+            at += size + numbers.size();
+        }
 }
 
 QByteArray AlikeSets::toBytes() const
 {
     QByteArray bytes;
-    QDataStream stream(&bytes, QIODevice::WriteOnly);
-    stream << m_places << m_numbers;
+    const auto append = [&bytes](const auto *first, qsizetype count) {
+        bytes.append(reinterpret_cast<const char *>(first), count * qsizetype(sizeof *first));
+    };
+    for (const auto &[said, place] : m_places.asKeyValueRange()) {
+        const qsizetype size = said.size();
+        append(&size, 1);
+        append(said.constData(), size);
+        append(m_numbers.constData() + place * m_width, m_width);
+    }
     return bytes;
 }
 
