@@ -3,6 +3,7 @@
 #include "html/htmlpage.h"
 #include "print/gradualreading.h"
 #include <QDeadlineTimer>
+#include <cmath>
 
 namespace {
 
@@ -148,12 +149,14 @@ PageText ListPages::Head::begin(const Html &above) const
     int width = 0;
     for (const Column &column : columns)
         width += column.width;
+    const double exact =
+        areMeasured ? 100 : 1; // else what is left over goes to columns that need more than their share
     page.line("<TABLE width=\"100%\" cellspacing=0 cellpadding=2>");
     page.line("<THEAD><TR>"); // stands on every sheet
     for (const Column &column : columns)
         page.cell({.css = "name",
                    .align = "center",
-                   .width = QString("%1%").arg(100. * column.width / std::max(width, 1), 0, 'f', 2),
+                   .width = QString("%1%").arg(std::floor(100. * exact * column.width / std::max(width, 1)) / exact),
                    .bg = CellBgLight},
                   column.title);
     page.line("</TR></THEAD>");
@@ -240,7 +243,7 @@ void ListPages::end(const Html &footer)
     m_isOpen = false;
     if (m_list) {
         m_later = [list = m_list](size_t row) { return list->at(row); };
-        m_head = std::make_shared<Head>(Head{m_head->title, m_list->columns(), m_head->frames, m_head->colours});
+        m_head = std::make_shared<Head>(Head{m_head->title, m_list->columns(), m_head->frames, m_head->colours, true});
     }
     const auto rows = std::make_shared<const std::vector<Row>>(std::exchange(m_rows, {}));
     size_t first = 0;

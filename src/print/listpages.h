@@ -87,6 +87,7 @@ private:
         QList<Column> columns;
         bool frames;
         PageColours colours;
+        bool areMeasured = false; ///< the columns, by `ListRows`
 
         PageText begin(const Html &above) const;
     };

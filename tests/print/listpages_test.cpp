@@ -1,5 +1,6 @@
 #include "print/listpages.h"
 
+#include "html/htmlpage.h"
 #include "print/paper/sheets.h"
 #include "support/open_database.h"
 #include <QFile>
@@ -72,6 +73,41 @@ TEST(ListPages, FilesEndWithFullSheets)
             EXPECT_GE(inParts.documents().front().pages.size(), 5u);
             EXPECT_EQ(sheetsOf(inParts), sheetsOf(inOne)) << fontSize << frames;
         }
+}
+
+/// A column that needs more than its share takes it from the others: the letters don't become smaller.
+TEST(ListPages, KeepTheSizeOfTheirLetters)
+{
+    const OpenDatabase db;
+    const QString amount = QString("2 000,00").replace(' ', QChar::Nbsp);
+    const QList<std::pair<ListColumn, QString>> cells{{{"Lp.", 40}, "56"},
+                                                      {{"Lp", 45}, "67"},
+                                                      {{"Data", 85}, "02-01-2014"},
+                                                      {{"Nr dowodu", 120}, "F/21"},
+                                                      {{"Kontrahent", 140}, "ANDRZEJ"},
+                                                      {{"Opis zdarzenia", 165}, "Towar"},
+                                                      {{"Przychód", 95}, amount},
+                                                      {{"Rozchód", 95}, amount},
+                                                      {{"Sprzedaż VAT", 95}, amount},
+                                                      {{"Zakup vat", 95}, amount},
+                                                      {{"Do zapłaty", 95}, amount},
+                                                      {{"Termin", 80}, "23-01-2014"}};
+    QList<ListColumn> columns;
+    QList<ListEntry> row;
+    for (const auto &[column, text] : cells) {
+        columns << column;
+        row << ListEntry{text};
+    }
+    for (const bool later : {false, true}) {
+        Printout printout(761, {});
+        ListPages pages(printout, "List", columns, true, [row](size_t) { return row; });
+        pages.begin({}, {});
+        later ? pages.rowLater(0) : pages.row(row);
+        pages.end();
+        HtmlPage sheet = HtmlPage::load(printout.documents().front().pages.front().written());
+        sheet.layOut({ColumnText::sheetWidth(printout.settings), 1000});
+        EXPECT_EQ(sheet.scale(), 1) << later;
+    }
 }
 
 TEST(ListRows, KeepTheirCells)
