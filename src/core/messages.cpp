@@ -3,6 +3,7 @@
 #include "base/errors.h"
 #include "core/opendatabase.h"
 #include "core/sessionlog.h"
+#include "engine/steps.h"
 #include <cstdio>
 
 namespace {
@@ -41,9 +42,16 @@ void beepIf(bool wanted)
         current->beep();
 }
 
+void letOthersWrite()
+{
+    if (isDatabaseOpen())
+        endSteps(database());
+}
+
 /// Until the user answers, nobody else could write to the file that a transaction holds.
 void refuseInTransaction(const QString &question)
 {
+    letOthersWrite();
     if (isDatabaseOpen() && database().inTransaction())
         throw Error("Pytanie w trakcie zapisu: " + question);
 }
@@ -73,6 +81,7 @@ Sounds &sounds()
 
 void ErrorMsg(const QString &text, bool log, const QString &caption)
 {
+    letOthersWrite();
     beepIf(sounds().error);
     current->error(text, caption);
     if (log)
@@ -129,12 +138,14 @@ Answer ConfirmMsg(const QString &text, Buttons buttons, Answer byDefault)
 
 bool ConfirmBreak()
 {
+    letOthersWrite();
     beepIf(sounds().confirmation);
     return current->confirm("Przerwać operację?", Buttons::YesNo, Answer::None) == Answer::Yes;
 }
 
 void DetailErrorMsg(const QString &text, const QString &details, bool warning)
 {
+    letOthersWrite();
     beepIf(sounds().error);
     current->detailError(text, details, warning);
 }

@@ -8,6 +8,7 @@
 #include "core/qztable_p.h"
 #include "core/session.h"
 #include "engine/rowrules.h"
+#include "engine/steps.h"
 
 QString UpdateHighlightString(Dataset &dataset, bool clear)
 {
@@ -193,29 +194,29 @@ bool QzTable::DeletingHighlighted() const
 int QzTable::Private::deleteMarked()
 {
     const PositionKept suspended(t);
-    const bool only = t.HighlightedOnly();
     const bool confirmation = std::exchange(t.BeforeDeleteConfirmation, false);
     deletingMarked = true;
     const auto restore = qScopeGuard([&] {
         deletingMarked = false;
         t.BeforeDeleteConfirmation = confirmation;
-        showErrors([&] {
-            t.setSqlLayer("marked", {});
-            t.SetHighlightedOnly(only);
-        });
+        showErrors([&] { t.setSqlLayer("marked", {}); });
     });
-    t.SetHighlightedOnly(true);
     QList<int> marked;
-    for (int row = 0; row < t.recordCount(); ++row)
+    for (const int row : t.findField("@P") ? t.rowsWhere(t.HighlightedSql(), {}) : std::vector<int>())
         marked << t.rowBookmark(row).key.value(0).toInt();
     const auto [condition, values] = keyCondition(quotedName("@I"), marked);
     t.setSqlLayer("marked", condition, values); // each deletion reads them again: by their keys, not all rows
     Progress progress(20, t.recordCount(), "Usuwanie podświetlonych pozycji", "Usuwanie");
     int deleted = 0;
-    for (t.last(); !t.isEmpty() && !progress.broken(); ++deleted) {
+    t.last();
+    runInSteps(t.database(), t.databaseName(), [&] {
+        if (t.isEmpty() || progress.broken())
+            return false;
         t.remove();
+        ++deleted;
         progress.step();
-    }
+        return true;
+    });
     return deleted;
 }
 

@@ -8,6 +8,7 @@ int Database::Private::run(Statement &statement, int kind)
     const auto target =
         std::ranges::find_if(writes, [](const WrittenTable &table) { return table.schema != QLatin1String("temp"); });
     if (target != writes.end()) {
+        endStepsElsewhere(target->schema);
         if (depth == 0) {
             Transaction own(q, bySchema(target->schema).folder);
             const int changed = run(statement, kind);

@@ -111,6 +111,8 @@ struct Database::Private {
 
     bool readingTogether = false; ///< see `ReadTogether`
     int depth = 0;
+    std::function<void()> endSteps; ///< while steps run, see engine/steps.h
+    void endStepsElsewhere(const QString &schema); ///< before a write there
     int transactions = 0; ///< so far
     Attached *writing = nullptr; ///< where the transaction writes
     QSet<QString> ownRowsOf; ///< the only tables that it writes to, with others at the same time; none: it is alone

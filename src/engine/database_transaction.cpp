@@ -42,6 +42,7 @@ void beforeCommit(Database &database, std::function<void()> action)
 
 void Database::Private::begin(const QString &schema, const QSet<QString> &ownRows)
 {
+    endStepsElsewhere(schema);
     if (depth > 0) {
         if (!isWritingTo(schema))
             throw Error(ErrorKind::General,

@@ -167,7 +167,10 @@ void EditChecks::checkDelete()
         "Nie można usunąć wpisu, który zawiera płatności zaksięgowane w raporcie kasowym lub bankowym albo "
         "skompensowane z płatnościami do innego dokumentu.");
     CheckClosedRow(RowOperation::Delete, tblKsiega);
-    CheckUnlinked(CurrentRow(tblKsiega));
+    Row links;
+    for (const char *column : {"@I", "Powiazanie_ST", "Powiazanie_WYP"})
+        links.set(column, tblKsiega[column].value());
+    CheckUnlinked(links);
     askAboutSalesSummary(tblKsiega["@IDowod"].asInteger());
     askAboutPitDebts(m_entry.id());
     if (!tblKsiega.DeletingHighlighted())

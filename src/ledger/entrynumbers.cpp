@@ -5,6 +5,7 @@
 #include "core/progress.h"
 #include "core/session.h"
 #include "data/dm.h"
+#include "engine/beforecommit.h"
 #include "engine/othercomputers.h"
 #include "ledger/ordinals.h"
 #include <algorithm>
@@ -20,10 +21,14 @@ EntryNumbers::EntryNumbers(EntryDetails &details, QzTable &entries, const QList<
             m_renumber = {date};
     };
     tblKsiega.inside.changed += [this] {
-        if (const auto days = std::exchange(m_renumber, {}); !days.empty())
-            m_renumbered |= renumberBehind(Numbering::ofFirm(), days);
-        if (areChosenByNumber())
-            writeNumbers();
+        const auto days = std::exchange(m_renumber, {});
+        for (const QDate day : days)
+            closeNumbers(Numbering::ofFirm(), day);
+        beforeCommit(database(), [this, isMoved = !days.empty()] { // once they are numbered
+            m_renumbered |= isMoved;
+            if (areChosenByNumber())
+                writeNumbers();
+        });
     };
     tblKsiega.on.afterOpen += [] {
         try {

@@ -124,30 +124,29 @@ static void tellDocuments(QDate from, QDate to)
                          {from, to});
 }
 
-/// Those of one period. What was noted within these days moves behind them, so that later ones keep their numbers.
+/// Those of one period, but not their documents. What was noted within these days moves behind them, so that later ones
+/// keep their numbers.
 static bool renumberPeriod(const Numbering &numbering, QDate from, QDate to)
 {
     const QVariantList days{from, to};
     const auto [rows, noted] =
         rowsOf<int, int>(R"(SELECT count(*),sum("Wiecej") FROM firm."KSIEGLP" WHERE "Od" BETWEEN ?1 AND ?2)", days)
             .at(0);
-    bool changed = rows > 0;
+    const bool changed = rows > 0;
     if (changed)
         database().execLater(R"(DELETE FROM firm."KSIEGLP" WHERE "Od" BETWEEN ?1 AND ?2)", days);
     raiseFrom(to.addDays(1), noted);
-    changed |= database().exec(
-                   QString(R"(WITH "new" AS MATERIALIZED (
+    return database().exec(
+               QString(R"(WITH "new" AS MATERIALIZED (
                        SELECT "@I" AS "id",CASE WHEN %1 THEN coalesce(%2,?5)-?6+sum(CASE WHEN %1 THEN 1 ELSE 0 END)
                                                     OVER (ORDER BY "Data wpisu","@I") END AS "number"
                        FROM firm."KSIEGA" WHERE "Data wpisu" BETWEEN ?2 AND ?4)
                    UPDATE firm."KSIEGA" SET "Lp"="new"."number" FROM "new"
                    WHERE "@I"="new"."id" AND "Lp" IS DISTINCT FROM "new"."number")")
-                       .arg(numberedRows(numbering), numberBefore(numbering)),
-                   {numbering.periodBegin(from), from, 0, to, numbering.firstNumber(from) - 1, numbersRaised(from)})
-        > 0;
-    if (changed)
-        tellDocuments(from, to);
-    return changed;
+                   .arg(numberedRows(numbering), numberBefore(numbering)),
+               {numbering.periodBegin(from), from, 0, to, numbering.firstNumber(from) - 1, numbersRaised(from)})
+        > 0
+        || changed;
 }
 
 bool renumber(const Numbering &numbering, QDate from, QDate to)
@@ -158,6 +157,8 @@ bool renumber(const Numbering &numbering, QDate from, QDate to)
     bool changed = false;
     for (QDate day = from; day <= to; day = numbering.periodEnd(day).addDays(1))
         changed |= renumberPeriod(numbering, day, std::min(to, numbering.periodEnd(day)));
+    if (changed)
+        tellDocuments(from, to);
     together.commit();
     return changed;
 }
@@ -186,13 +187,14 @@ static bool shiftDays(const Numbering &numbering, QDate from, QDate to)
         return false;
     raiseFrom(from, by);
     raiseFrom(to.addDays(1), -by);
-    tellDocuments(from, to);
     return true;
 }
 
 bool renumberBehind(const Numbering &numbering, const std::set<QDate> &days)
 {
-    constexpr int entriesAtOnce = 500;
+    if (days.empty())
+        return false;
+    const int entriesAtOnce = 500 / int(days.size());
     Transaction together(database(), database().firmFolder());
     bool changed = false;
     QDate done;
@@ -205,6 +207,8 @@ bool renumberBehind(const Numbering &numbering, const std::set<QDate> &days)
         if (done < end)
             changed |= shiftDays(numbering, done.addDays(1), end);
     }
+    if (changed)
+        tellDocuments(*days.begin(), numbering.periodEnd(*days.rbegin()));
     together.commit();
     return changed;
 }

@@ -2,6 +2,8 @@
 
 #include "cash/cashfixture.h"
 #include "cash/itempayments.h"
+#include "core/typedrows.h"
+#include "core/writeout.h"
 #include "engine/catalogue.h"
 #include "ledger/offers.h"
 #include "settlements/operations.h"
@@ -402,4 +404,91 @@ TEST(CashReports, GoWithAllTheirItemsAsOneByOne)
         for (qsizetype i = 0; i < together.size(); ++i)
             EXPECT_EQ(together[i].toStdString(), oneByOne[i].toStdString()) << seed;
     }
+}
+
+namespace {
+
+/// Such books whose entries lie on many days and name each other, and some of which are highlighted.
+struct BooksToThin : BooksWithReport {
+    explicit BooksToThin(unsigned seed) : BooksWithReport(seed)
+    {
+        for (const auto &[entry] : rowsOf<int>(R"(SELECT "@I" FROM firm."KSIEGA" ORDER BY "@I")")) {
+            const QDate day = QDate(2013, 1, 5).addDays(number(40));
+            database().exec(R"(UPDATE firm."KSIEGA" SET "Data wpisu"=?2 WHERE "@I"=?1)", {entry, day});
+            const bool isSale = number(2);
+            if (number(4) == 0)
+                database().exec(R"(INSERT INTO firm."DOWWEW"("@I","Nr dowodu","Data","@I_KSIEGI") VALUES(?1,?2,?3,?1))",
+                                {entry, "DW " + QString::number(entry), day});
+            const int other = anyOf("KSIEGA", R"("@I"<>)" + QString::number(entry));
+            if (number(9) == 0)
+                storeUncounted(isSale ? R"(UPDATE firm."KSIEGA" SET "@IZalKoncowa"=?2 WHERE "@I"=?1)"
+                                      : R"(UPDATE firm."KSIEGA" SET "@KorektaDoI"=?2 WHERE "@I"=?1)",
+                               {entry, other});
+            if (number(3) && (number(9) == 0 || !isBooked(entry)))
+                m_marked << entry;
+        }
+        database().exec(R"(INSERT INTO firm."VAT7"("@I","@Data","Rok","Miesiac","Closed")
+                           VALUES(1,'2013-01-01',2013,1,1))");
+        ledger.RenumberEntries({2013, 1, 1}, {2013, 12, 31});
+        entries.refresh();
+    }
+    static bool isBooked(int entry)
+    {
+        return hasRows(R"(firm."PLATNOSC" WHERE "@IDoc"=?1 AND ("@IKP">0 OR "@IKomp">0))", {entry});
+    }
+    void highlight(const QList<int> &marked)
+    {
+        entries.UnhighlightAll();
+        entries.HighlightRows(marked, true);
+    }
+
+    void deleteTogether()
+    {
+        highlight(m_marked);
+        entries.DeleteHighlighted();
+    }
+    void deleteOneByOne()
+    {
+        highlight(m_marked);
+        entries.SetHighlightedOnly(true);
+        QList<int> shown;
+        for (entries.first(); !entries.eof(); entries.next())
+            shown.prepend(entries["@I"].asInteger());
+        entries.SetHighlightedOnly(false);
+        for (const int entry : shown) {
+            highlight({entry});
+            entries.DeleteHighlighted();
+        }
+    }
+    static QStringList after(unsigned seed, void (BooksToThin::*deletion)())
+    {
+        BooksToThin books(seed);
+        QString refusal;
+        try {
+            (books.*deletion)();
+        } catch (const Error &error) {
+            refusal = error.message;
+        }
+        books.entries.UnhighlightAll();
+        writeOut();
+        return everything() << refusal;
+    }
+
+    QList<int> m_marked;
+};
+
+} // namespace
+
+TEST(Ledger, HighlightedEntriesGoTogetherAsOneByOne)
+{
+    int refused = 0;
+    for (unsigned seed = 1; seed < 9; ++seed) {
+        const QStringList together = BooksToThin::after(seed, &BooksToThin::deleteTogether),
+                          oneByOne = BooksToThin::after(seed, &BooksToThin::deleteOneByOne);
+        ASSERT_EQ(together.size(), oneByOne.size()) << seed;
+        for (qsizetype i = 0; i < together.size(); ++i)
+            EXPECT_EQ(together[i].toStdString(), oneByOne[i].toStdString()) << seed;
+        refused += !together.last().isEmpty();
+    }
+    EXPECT_TRUE(refused > 0 && refused < 8) << refused;
 }

@@ -162,17 +162,19 @@ TEST_F(OrdinalsTest, CountRevenueAloneAndEachMonthAnewWhereTheFirmDoes)
         ASSERT_EQ(stored(wrong), "");
         int mostUnwritten = 0;
         for (int change = 0; change < 15; ++change) {
-            const int entry = int(random() % 6000) + 1, what = int(random() % 4);
-            const QDate to = QDate(2014, 3, 1).addDays(int(random() % 91));
             std::set<QDate> days;
-            for (const QVariantList &row :
-                 database().select(R"(SELECT "Data wpisu" FROM firm."KSIEGA" WHERE "@I"=?1)", {entry}))
-                days.insert(row[0].toDate());
-            if (what == 0)
-                days.insert(to);
-            storeUncounted(QString(changes[what]).replace("%1", to.toString(Qt::ISODate)) + QString::number(entry));
+            for (int together = change % 3 == 0 ? 40 : 1; together > 0; --together) {
+                const int entry = int(random() % 6000) + 1, what = int(random() % 4);
+                const QDate to = QDate(2014, 3, 1).addDays(int(random() % 91));
+                for (const QVariantList &row :
+                     database().select(R"(SELECT "Data wpisu" FROM firm."KSIEGA" WHERE "@I"=?1)", {entry}))
+                    days.insert(row[0].toDate());
+                if (what == 0)
+                    days.insert(to);
+                storeUncounted(QString(changes[what]).replace("%1", to.toString(Qt::ISODate)) + QString::number(entry));
+            }
             renumberBehind(numbering, days);
-            ASSERT_EQ(stored(wrong), "") << change << ' ' << what;
+            ASSERT_EQ(stored(wrong), "") << change;
             mostUnwritten = std::max(mostUnwritten, unwritten());
         }
         EXPECT_GT(mostUnwritten, 500);
