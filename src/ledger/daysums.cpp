@@ -31,25 +31,28 @@ static MonthSums::Months toTexts(const DaySums &sums)
     return months;
 }
 
+std::vector<MonthSums::Change> positionChanges(const QString &ofPositions, const QString &ofEntries)
+{
+    return {
+        {"position added", R"(INSERT ON "KSIEGPOZ")",
+         R"(month=(SELECT substr("Data wpisu",1,7) FROM "KSIEGA" WHERE "@I"=new."@IKsiega"))"},
+        {"position deleted", R"(DELETE ON "KSIEGPOZ")",
+         R"(month=(SELECT substr("Data wpisu",1,7) FROM "KSIEGA" WHERE "@I"=old."@IKsiega"))"},
+        {"position changed", QString(R"(UPDATE OF "@IKsiega","Kolumna","Netto"%1 ON "KSIEGPOZ")").arg(ofPositions),
+         R"(month IN (SELECT substr("Data wpisu",1,7) FROM "KSIEGA" WHERE "@I" IN (old."@IKsiega",new."@IKsiega")))"},
+        {"entry added", R"(INSERT ON "KSIEGA")", R"(month=substr(new."Data wpisu",1,7))"},
+        {"entry deleted", R"(DELETE ON "KSIEGA")", R"(month=substr(old."Data wpisu",1,7))"},
+        {"entry changed", QString(R"(UPDATE OF "@I","Data wpisu"%1 ON "KSIEGA")").arg(ofEntries),
+         R"(month=substr(old."Data wpisu",1,7) OR month=substr(new."Data wpisu",1,7))"},
+    };
+}
+
 const MonthSums &keptColumns()
 {
-    static const MonthSums kept(
-        "columns",
-        {
-            {"position added", R"(INSERT ON "KSIEGPOZ")",
-             R"(month=(SELECT substr("Data wpisu",1,7) FROM "KSIEGA" WHERE "@I"=new."@IKsiega"))"},
-            {"position deleted", R"(DELETE ON "KSIEGPOZ")",
-             R"(month=(SELECT substr("Data wpisu",1,7) FROM "KSIEGA" WHERE "@I"=old."@IKsiega"))"},
-            {"position changed", R"(UPDATE OF "@IKsiega","Kolumna","Netto" ON "KSIEGPOZ")",
-             R"(month IN (SELECT substr("Data wpisu",1,7) FROM "KSIEGA" WHERE "@I" IN (old."@IKsiega",new."@IKsiega")))"},
-            {"entry added", R"(INSERT ON "KSIEGA")", R"(month=substr(new."Data wpisu",1,7))"},
-            {"entry deleted", R"(DELETE ON "KSIEGA")", R"(month=substr(old."Data wpisu",1,7))"},
-            {"entry changed", R"(UPDATE OF "@I","Data wpisu" ON "KSIEGA")",
-             R"(month=substr(old."Data wpisu",1,7) OR month=substr(new."Data wpisu",1,7))"},
-        },
-        [](const QString &folder, const QList<QVariantList> &stretches) {
-            return toTexts(readDaySums(database().schema(folder), stretches));
-        });
+    static const MonthSums kept("columns", positionChanges(),
+                                [](const QString &folder, const QList<QVariantList> &stretches) {
+                                    return toTexts(readDaySums(database().schema(folder), stretches));
+                                });
     return kept;
 }
 

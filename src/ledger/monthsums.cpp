@@ -6,6 +6,7 @@
 #include "engine/othercomputers.h"
 #include "engine/readtogether.h"
 #include <algorithm>
+#include <map>
 #include <utility>
 
 bool MonthSums::areKept(const QString &folder)
@@ -16,20 +17,15 @@ bool MonthSums::areKept(const QString &folder)
         > large;
 }
 
-static bool hasTrigger(const QString &folder, const QString &name)
-{
-    return !database()
-                .value(QString("SELECT 1 FROM %1.sqlite_schema WHERE type='trigger' AND name=?1")
-                           .arg(database().schema(folder)),
-                       {name})
-                .isNull();
-}
-
 /// Sums without all triggers may be old.
 bool MonthSums::isPrepared(const QString &folder) const
 {
-    return std::ranges::all_of(m_changes,
-                               [&](const Change &change) { return hasTrigger(folder, m_name + '.' + change.name); });
+    QStringList triggers;
+    for (const Change &change : m_changes)
+        triggers << m_name + '.' + change.name;
+    const QString sql = QString("SELECT count(*) FROM %1.sqlite_schema WHERE type='trigger' AND name IN (%2)")
+                            .arg(database().schema(folder), "?" + QString(",?").repeated(triggers.size() - 1));
+    return database().value(sql, QVariantList(triggers.begin(), triggers.end())).toInt() == triggers.size();
 }
 
 void MonthSums::prepare(const QString &folder) const
@@ -47,14 +43,30 @@ void MonthSums::prepare(const QString &folder) const
                         + " BEGIN DELETE FROM " + m_name + " WHERE " + change.months + "; END");
 }
 
-MonthSums::Months MonthSums::keptOf(const QString &folder, int year) const
+static qsizetype monthsBetween(QDate first, QDate last)
 {
-    Months months;
+    return 12 * (last.year() - first.year()) + last.month() - first.month();
+}
+
+/// Of a month in which there is nothing, which is known.
+static QString known(const QString &sums)
+{
+    return sums.isNull() ? "" : sums;
+}
+
+static QString nameOf(QDate month)
+{
+    return month.toString("yyyy-MM");
+}
+
+QStringList MonthSums::keptOf(const QString &folder, QDate first, QDate last) const
+{
+    QStringList months(monthsBetween(first, last) + 1);
     for (const auto &[month, sums] :
          rowsOf<QString, QString>(QString("SELECT month,sums FROM %1.%2 WHERE month BETWEEN ?1 AND ?2")
                                       .arg(database().schema(folder), m_name),
-                                  {QDate(year, 1, 1).toString("yyyy-MM"), QDate(year, 12, 1).toString("yyyy-MM")}))
-        months[std::size_t(month.last(2).toInt() - 1)] = sums.isNull() ? "" : sums;
+                                  {nameOf(first), nameOf(last)}))
+        months[monthsBetween(first, QDate::fromString(month, "yyyy-MM"))] = known(sums);
     return months;
 }
 
@@ -64,7 +76,7 @@ static QList<qint64> changesIn(const QString &folder)
     return changesOf({"KSIEGA", "KSIEGPOZ", "KSIEGVAT"}, folder);
 }
 
-void MonthSums::keep(const QString &folder, int year, const Months &added, const QList<qint64> &changes) const
+void MonthSums::keep(const QString &folder, QDate first, const QStringList &added, const QList<qint64> &changes) const
 {
     const Impatient nobodyWaitsForThis(database());
     Transaction together(database(), folder);
@@ -72,18 +84,28 @@ void MonthSums::keep(const QString &folder, int year, const Months &added, const
         return;
     if (!isPrepared(folder))
         prepare(folder);
-    const Months kept = keptOf(folder, year);
-    for (std::size_t i = 0; i < added.size(); ++i)
+    const QStringList kept = keptOf(folder, first, first.addMonths(int(added.size()) - 1));
+    for (int i = 0; i < added.size(); ++i)
         if (!added[i].isNull() && kept[i].isNull())
             database().exec(
                 QString("INSERT INTO %1.%2(month,sums) VALUES(?1,?2)").arg(database().schema(folder), m_name),
-                {QDate(year, int(i) + 1, 1).toString("yyyy-MM"), added[i]});
+                {nameOf(first.addMonths(i)), added[i]});
     together.commit();
+}
+
+static QDate beginOf(int year)
+{
+    return {year, 1, 1};
+}
+
+static QDate endOf(int year)
+{
+    return {year, 12, 31};
 }
 
 bool MonthSums::areMissing(const QString &folder, int year) const
 {
-    return !isPrepared(folder) || std::ranges::any_of(keptOf(folder, year), &QString::isNull);
+    return !isPrepared(folder) || std::ranges::any_of(keptOf(folder, beginOf(year), endOf(year)), &QString::isNull);
 }
 
 /// Short ones, so that several threads end together.
@@ -95,30 +117,40 @@ static void addStretches(QList<QVariantList> &stretches, QDate month)
         stretches.push_back({first, std::min(first.addDays(days - 1), last)});
 }
 
-MonthSums::Months MonthSums::ofYear(const QString &folder, int year) const
+QStringList MonthSums::ofMonths(const QString &folder, QDate first, QDate last) const
 {
-    Months months, added;
+    first = first.addDays(1 - first.day());
+    QStringList months(monthsBetween(first, last) + 1), added(months.size());
     QList<qint64> changes;
     {
         const ReadTogether oneMoment(database());
         if (isPrepared(folder))
-            months = keptOf(folder, year);
-        QList<QVariantList> missing;
-        for (int month = 1; month <= 12; ++month)
-            if (months[std::size_t(month - 1)].isNull())
-                addStretches(missing, QDate(year, month, 1));
-        if (missing.isEmpty())
+            months = keptOf(folder, first, last);
+        std::map<int, QList<QVariantList>> missing; // by year
+        for (int i = 0; i < months.size(); ++i)
+            if (const QDate month = first.addMonths(i); months[i].isNull())
+                addStretches(missing[month.year()], month);
+        if (missing.empty())
             return months;
         changes = changesIn(folder);
-        const Months read = m_read(folder, missing);
-        for (std::size_t i = 0; i < months.size(); ++i)
-            if (months[i].isNull())
-                months[i] = added[i] = read[i].isNull() ? "" : read[i];
+        for (const auto &[year, stretches] : missing) {
+            const Months read = m_read(folder, stretches);
+            for (int i = 0; i < months.size(); ++i)
+                if (const QDate month = first.addMonths(i); month.year() == year && months[i].isNull())
+                    months[i] = added[i] = known(read[std::size_t(month.month() - 1)]);
+        }
     }
     try {
-        keep(folder, year, added, changes);
+        keep(folder, first, added, changes);
     } catch (const Error &) { // somebody writes, or we write elsewhere: they are read again
     }
+    return months;
+}
+
+MonthSums::Months MonthSums::ofYear(const QString &folder, int year) const
+{
+    Months months;
+    std::ranges::copy(ofMonths(folder, beginOf(year), endOf(year)), months.begin());
     return months;
 }
 
@@ -133,11 +165,11 @@ bool MonthSums::readAhead(const QString &folder, int year, QDeadlineTimer end) c
     }
     const QList<qint64> changes = changesIn(folder);
     if (m_part.month.isNull() || m_part.folder != folder || m_part.month.year() != year || m_part.changes != changes) {
-        const Months months = keptOf(folder, year);
+        const QStringList months = keptOf(folder, beginOf(year), endOf(year));
         const auto missing = std::ranges::find_if(months, &QString::isNull);
         if (missing == months.end()) // what is begun may be of another year
             return false;
-        const QDate month(year, int(missing - months.begin()) + 1, 1);
+        const QDate month = beginOf(year).addMonths(int(missing - months.begin()));
         m_part = {folder, month, month, {}, changes};
     }
     const QDate behind = m_part.month.addMonths(1);
@@ -148,8 +180,6 @@ bool MonthSums::readAhead(const QString &folder, int year, QDeadlineTimer end) c
     if (m_part.next < behind)
         return true;
     const Part whole = std::exchange(m_part, {});
-    Months added;
-    added[std::size_t(whole.month.month() - 1)] = whole.sums.join(';');
-    keep(folder, year, added, whole.changes);
+    keep(folder, whole.month, {whole.sums.join(';')}, whole.changes);
     return true;
 }

@@ -34,6 +34,8 @@ public:
     static bool areKept(const QString &folder);
     /// Those of a year. Months that aren't kept yet are read.
     Months ofYear(const QString &folder, int year) const;
+    /// The same for all months from the first day's to the last one's.
+    QStringList ofMonths(const QString &folder, QDate first, QDate last) const;
     bool areMissing(const QString &folder, int year) const; ///< those of any month
     /// Reads on in a month of the year that isn't kept, a day at a time until `end`, and keeps it when it is whole.
     /// Answers whether there is more to do.
@@ -42,9 +44,9 @@ public:
 private:
     bool isPrepared(const QString &folder) const;
     void prepare(const QString &folder) const;
-    Months keptOf(const QString &folder, int year) const; ///< null where there are none
+    QStringList keptOf(const QString &folder, QDate first, QDate last) const; ///< null where there are none
     /// Those that aren't null, unless something has changed since they were read, or somebody else writes now.
-    void keep(const QString &folder, int year, const Months &added, const QList<qint64> &changes) const;
+    void keep(const QString &folder, QDate first, const QStringList &added, const QList<qint64> &changes) const;
 
     /// A month that is being read ahead.
     struct Part {

@@ -4,6 +4,7 @@
 #include "engine/files/fileconnection.h"
 #include "engine/files/tablefiles.h"
 #include "engine/restructure.h"
+#include "ledger/columngroups.h"
 #include "ledger/daysums.h"
 #include "ledger/readahead.h"
 #include "ledger/registerrows.h"
@@ -62,12 +63,38 @@ struct MonthSumsTest : BooksTest {
     {
         return stored(R"(SELECT k."Data wpisu",p."Kolumna",printf('%.2f',sum(p."Netto"))
                          FROM firm."KSIEGPOZ" p JOIN firm."KSIEGA" k ON k."@I"=p."@IKsiega"
-                         WHERE k."Data wpisu" LIKE '2014%' GROUP BY 1,2)");
+                         WHERE k."Data wpisu" LIKE '2014%' AND p."Kolumna" IS NOT NULL GROUP BY 1,2)");
+    }
+    /// Contract or event, column, entries, net.
+    static std::string groups(ColumnsBy by)
+    {
+        std::map<std::pair<int, int>, std::pair<int, Currency>> sums;
+        for (const auto &[group, column, entries, net] :
+             groupedColumns(database().firmFolder(), by, QDate(2014, 1, 1), QDate(2014, 12, 31))) {
+            auto &sum = sums[{group, column.value_or(-1)}];
+            sum.first += entries;
+            sum.second += net;
+        }
+        QStringList lines;
+        for (const auto &[place, sum] : sums)
+            lines
+                << QString("%1 %2 %3 %4").arg(place.first).arg(place.second).arg(sum.first).arg(sum.second.toString());
+        return lines.join('\n').toStdString();
+    }
+    static std::string groupsInTables(const char *key)
+    {
+        return stored(QString(R"(SELECT coalesce(%1,0),coalesce(p."Kolumna",-1),count(DISTINCT k."@I"),
+                                        printf('%.2f',coalesce(sum(p."Netto"),0))
+                                 FROM firm."KSIEGPOZ" p JOIN firm."KSIEGA" k ON k."@I"=p."@IKsiega"
+                                 WHERE k."Data wpisu" BETWEEN '2014-01-01' AND '2014-12-31' GROUP BY 1,2)")
+                          .arg(key));
     }
     static void expectRight(const char *after)
     {
         EXPECT_EQ(registers(), registersInTables()) << after;
         EXPECT_EQ(columns(), columnsInTables()) << after;
+        EXPECT_EQ(groups(ColumnsBy::Contract), groupsInTables(R"(p."@IKontrakt")")) << after;
+        EXPECT_EQ(groups(ColumnsBy::Event), groupsInTables(R"(k."@IZdarzenie1")")) << after;
         for (const char *table : {"registers", "debts", "columns"})
             EXPECT_EQ(stored(QString("SELECT count(*) FROM firm.lidvar_%1").arg(table)), "12") << table << after;
     }
@@ -91,7 +118,11 @@ TEST_F(MonthSumsTest, FollowWhatChanges)
              R"(UPDATE firm."KSIEGA" SET "Data wpisu"='2014-06-30' WHERE "@I"=?1)",
              R"(UPDATE firm."KSIEGPOZ" SET "Kolumna"=8 WHERE "@IKsiega"=?1)",
              R"(UPDATE firm."KSIEGPOZ" SET "Netto"=7 WHERE "@IKsiega"=?1)",
+             R"(UPDATE firm."KSIEGPOZ" SET "@IKontrakt"=3 WHERE "@IKsiega"=?1)",
+             R"(UPDATE firm."KSIEGA" SET "@IZdarzenie1"=4 WHERE "@I"=?1)",
              R"(INSERT INTO firm."KSIEGPOZ"("@I","@IKsiega","Kolumna","Netto") VALUES(900,?1,7,11))",
+             R"(INSERT INTO firm."KSIEGPOZ"("@I","@IKsiega","Kolumna","Netto","@IKontrakt") VALUES(901,?1,7,2.5,3))",
+             R"(UPDATE firm."KSIEGPOZ" SET "Kolumna"=NULL WHERE "@I"=901 AND ?1>0)",
              R"(DELETE FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "Kolumna"=8)",
              R"(UPDATE firm."KSIEGA" SET "Paragon_fiskalny"=1 WHERE "@I"=?1)",
              R"(UPDATE firm."KSIEGA" SET "Paragon_fiskalny"=NULL WHERE "@I"=?1)",
@@ -122,7 +153,7 @@ TEST_F(MonthSumsTest, AreReadAhead)
     add(Sale, QDate(2014, 2, 11), 300);
     storeUncounted(R"(UPDATE firm."KSIEGVAT" SET "Vat"=99 WHERE "@IKsiega"=?1)", {sale});
     EXPECT_GT(readAll(), 365);
-    const std::string kept = "24 12"; // the year before tells the share of taxed sales
+    const std::string kept = "24 24";
     const auto counts = [] {
         return stored("SELECT (SELECT count(*) FROM firm.lidvar_registers),(SELECT count(*) FROM firm.lidvar_columns)");
     };
@@ -131,8 +162,8 @@ TEST_F(MonthSumsTest, AreReadAhead)
     EXPECT_EQ(columns(), columnsInTables());
 
     add(Purchase, QDate(2014, 3, 6), 70);
-    EXPECT_EQ(counts(), "23 11");
-    EXPECT_LT(readAll(), 100) << "the other months stay";
+    EXPECT_EQ(counts(), "23 23");
+    EXPECT_LT(readAll(), 200) << "the other months stay";
     EXPECT_EQ(counts(), kept);
     EXPECT_EQ(registers(), registersInTables());
 }

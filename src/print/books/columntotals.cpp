@@ -6,7 +6,6 @@
 #include "core/sharedfiles.h"
 #include "core/typedrows.h"
 #include "data/dm.h"
-#include "engine/numberrows.h"
 #include "ledger/columns.h"
 #include "ledger/offers.h"
 #include "print/books/longtable.h"
@@ -73,29 +72,24 @@ struct ColumnTotals {
 };
 using NamedTotals = std::vector<std::pair<QString, ColumnTotals>>;
 
-/// The positions of a firm's period by column, in groups by a key. Columns that its books don't have add nothing, but
-/// their group is there.
-std::map<int, ColumnTotals> readTotals(const ListedFirm &firm, const char *key)
+/// The positions of a firm's period by column, in groups by their key. Columns that its books don't have add nothing,
+/// but their group is there.
+std::map<int, ColumnTotals> readTotals(const ListedFirm &firm, ColumnsBy by)
 {
-    const QString schema = database().schema(firm.folder);
     QSet<int> shown;
     for (const ShownColumn &one : shownColumns(firm.books))
         if (one.columns.size() == 1)
             shown << one.columns.front();
-    const QString sql = QString(R"(SELECT coalesce(%1,0),p."Kolumna",k."@I",p."Netto" FROM %2."KSIEGA" AS k
-                                   JOIN %2."KSIEGPOZ" AS p ON p."@IKsiega"=k."@I"
-                                   WHERE k."Data wpisu" BETWEEN ?1 AND ?2 %3)")
-                            .arg(key, schema, isDatabaseOnServer() ? "" : R"(ORDER BY k."Data wpisu",k."@I")");
     constexpr int noColumn = -1;
     const WorkDates &dates = session().dates();
     std::map<int, ColumnTotals> groups;
-    for (const auto &[group, column, entries, net] : numberRows<int, std::optional<int>, Different, Currency>(
-             database(), sql, dayParts(database(), dates.periodBegin, dates.periodEnd), NumberRows::Summed)) {
+    for (const auto &[group, column, entries, net] :
+         groupedColumns(firm.folder, by, dates.periodBegin, dates.periodEnd)) {
         ColumnTotals &totals = groups[group];
         if (!shown.contains(column.value_or(noColumn)))
             continue;
         totals.net[*column] += net;
-        totals.entries += entries.count;
+        totals.entries += entries;
     }
     return groups;
 }
@@ -107,7 +101,7 @@ NamedTotals readGroups(const ListedFirm &firm, ColumnsBy by)
     const char *table = by == ColumnsBy::Contract ? "KNTRKTKS" : "ZDARZEN";
     const bool global =
         database().value(QString(R"(SELECT "%1" FROM bin."FIRM" WHERE "@I"=?)").arg(shared), {firm.number}).toBool();
-    auto totals = readTotals(firm, by == ColumnsBy::Contract ? R"(p."@IKontrakt")" : R"(k."@IZdarzenie1")");
+    auto totals = readTotals(firm, by);
     NamedTotals groups;
     const auto add = [&groups](const QString &name, const ColumnTotals &one) {
         if (groups.empty() || groups.back().first != name)
@@ -275,12 +269,15 @@ void PrintTurnoverOfFirms(const QList<ListedFirm> &firms)
             if (firm.books != books || progress.broken())
                 continue;
             progress.step("Przygotowanie: " + firm.name);
-            const auto totals = readTotals(firm, "0");
-            if (totals.empty())
+            ColumnTotals all;
+            const auto byEvent = readTotals(firm, ColumnsBy::Event);
+            if (byEvent.empty())
                 continue;
+            for (const auto &[event, totals] : byEvent)
+                all += totals;
             if (!table)
                 table.emplace(out.page(), books, QList<std::pair<Html, int>>{{"Firma", 24}, {"Nr", 2}});
-            table->addRow({firm.name, firm.number}, totals.begin()->second);
+            table->addRow({firm.name, firm.number}, all);
         }
         if (table) {
             table->end(false);

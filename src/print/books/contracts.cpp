@@ -14,6 +14,7 @@
 #include "print/books/sidesums.h"
 #include "print/books/summaries.h"
 #include "print/columntext.h"
+#include <QSet>
 #include <map>
 
 namespace {
@@ -294,24 +295,27 @@ void PrintContractSummary(const ContractChoice &choice)
         page.line("</TR>");
     };
 
-    const ReadTogether together(database()); // sums and names
-    // A server adds up sooner than it sends every row; SQLite would sort them all first.
-    const bool groups = isDatabaseOnServer();
-    const Wanted wanted(choice, session().dates().periodBegin, session().dates().periodEnd);
-    Statement row(database(),
-                  R"(SELECT c."@I",p."Kolumna",)" + QString(groups ? R"(sum(p."Netto"))" : R"(p."Netto")") + wanted.sql
-                      + (groups ? " GROUP BY 1,2" : ""));
-    row.bindAll(wanted.values);
+    const WorkDates &dates = session().dates();
+    const auto groups =
+        groupedColumns(database().firmFolder(), ColumnsBy::Contract, dates.periodBegin, dates.periodEnd);
+    const auto names = contractNames();
+    QSet<int> known;
+    for (const auto &[id, name] : names)
+        known << id;
     std::map<int, ContractSums> sums;
     ContractSums all;
-    while (row.step()) {
-        ContractSums &contract = sums[int(row.integer(0))];
-        if (const auto side = sideOf(int(row.integer(1)))) {
-            contract.add(*side, amountAt(row, 2));
-            all.add(*side, amountAt(row, 2));
+    for (const GroupedColumn &one : groups) {
+        const int contract = known.contains(one.group) ? one.group : 0;
+        const bool isWanted = choice.contract <= 0 || one.group == choice.contract || one.group == 0;
+        if (!isWanted || (contract == 0 && !choice.withoutContract))
+            continue;
+        ContractSums &its = sums[contract];
+        if (const auto side = sideOf(one.column.value_or(0))) {
+            its.add(*side, one.net);
+            all.add(*side, one.net);
         }
     }
-    for (const auto &[id, name] : contractNames())
+    for (const auto &[id, name] : names)
         if (const auto found = sums.find(id); found != sums.end())
             writeRow(name, found->second, false);
     addThinRow(table.next(), {{"stylLTR", columns}});

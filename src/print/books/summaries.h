@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ledger/columngroups.h"
 #include "ledger/taxedshare.h"
 #include "print/printout.h"
 #include <array>
@@ -28,7 +29,6 @@ QString WriteObliczenieUdzialuSOPage(Printout &printout, int document, int year,
 /// "Zestawienie remanentów": income between stocktakings, and the trade margin where it is asked for.
 void PrintRemanentSummary(bool margin);
 
-enum class ColumnsBy { Contract, Event };
 /// Net amounts by ledger column, a row for each contract or economic event.
 void PrintColumnsByContract(ColumnsBy by);
 

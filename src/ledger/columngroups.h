@@ -1,0 +1,20 @@
+#pragma once
+
+#include "base/currency.h"
+#include <QDate>
+#include <QString>
+#include <optional>
+#include <vector>
+
+enum class ColumnsBy { Contract, Event };
+
+/// What positions of one contract or economic event add up to in one ledger column.
+struct GroupedColumn {
+    int group = 0; ///< "@I" of the contract or event; 0 without one
+    std::optional<int> column;
+    int entries = 0; ///< that have such a position
+    Currency net;
+};
+
+/// Those of a firm's entries from one day to another, in any order. Some may come in several parts.
+std::vector<GroupedColumn> groupedColumns(const QString &folder, ColumnsBy by, QDate from, QDate to);
