@@ -175,7 +175,7 @@ protected:
     void open(GridMenus::ConditionsMode mode, const char *field, const std::function<void(TQueryF &)> &use)
     {
         inDialog<TQueryF>([&](TQueryF &shown) {
-            const QList<const Field *> fields = conditionFields(contractors, false);
+            const QList<const Field *> fields = conditionFields(contractors, window.ShowSystemColumns);
             const auto row = std::find(fields.begin(), fields.end(), &contractors[field]) - fields.begin();
             for (int i = 0; i < row; ++i)
                 press(Qt::Key_Down);
@@ -260,6 +260,20 @@ TEST_F(ConditionsDialog, HighlightsWhatItFinds)
               "I OK. Znaleziono 1 pozycję.\r\nZmieniono podświetlenie 1 pozycji.");
     EXPECT_EQ(contractors.recordCount(), 3);
     EXPECT_EQ(highlighted(), "Firma \"ABC\" 50%");
+
+    window.ShowSystemColumns = true;
+    user.answer(Answer::Yes);
+    open(GridMenus::Highlight, "@F7DataCzas", [](TQueryF &dialog) {
+        press(Qt::Key_Return);
+        type(">");
+        press(Qt::Key_Return);
+        type("31.02.2024");
+        press(Qt::Key_Return);
+        click(dialog, "OK");
+        dialog.reject();
+    });
+    EXPECT_TRUE(user.take().contains("Daty powinny być wprowadzane w formacie DD.MM.RRRR"));
+    EXPECT_EQ(highlighted(), "Firma \"ABC\" 50%") << "nothing changed";
 }
 
 TEST_F(ConditionsDialog, AClickedZeroGivesWayToWhatIsTyped)

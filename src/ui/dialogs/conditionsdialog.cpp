@@ -391,46 +391,54 @@ void TQueryF::clearAll()
 
 // --- Running ---------------------------------------------------------------------------------------------------------
 
-/// The "@I" of the rows that the users' SQL finds.
-static QList<int> findRows(const QzTable &table, const QString &sql)
+/// The "@I" of the rows that the users' SQL finds, in the whole table.
+static QList<int> keysFoundBy(const QString &sql, const QzTable &table)
 {
-    QApplication::setOverrideCursor(Qt::WaitCursor);
-    const auto restore = qScopeGuard([] { QApplication::restoreOverrideCursor(); });
-    if (sql.contains("Lp", Qt::CaseInsensitive) || sql.contains("@P", Qt::CaseInsensitive))
-        writeOut(); // conditions ask the file
     Query query(table.database(), Query::Dialect::User);
     query.databaseName = table.databaseName();
     query.sql = QStringList(sql);
+    query.open();
+    QList<int> keys;
+    for (; !query.eof(); query.next())
+        keys.append(query["@I"].asInteger());
+    return keys;
+}
+
+std::vector<int> TQueryF::findRows() const
+{
+    const QzTable &table = *m_window->Table;
+    const QString text = sql();
+    QApplication::setOverrideCursor(Qt::WaitCursor);
+    const auto restore = qScopeGuard([] { QApplication::restoreOverrideCursor(); });
+    if (text.contains("Lp", Qt::CaseInsensitive) || text.contains("@P", Qt::CaseInsensitive))
+        writeOut(); // conditions ask the file
     try {
-        query.open();
+        auto where = rowCondition(table, conditions()); // asks the list's rows only
+        if (!where)
+            where = keyCondition("\"@I\"", keysFoundBy(text, table));
+        return table.rowsWhere(where->sql, where->values);
     } catch (const Error &error) {
-        if (error.kind != ErrorKind::TypeMismatch)
+        if (error.kind != ErrorKind::TypeMismatch && error.kind != ErrorKind::InvalidDate)
             throw;
         throw Error("Błąd wyrażenia SQL. Zwróć uwagę czy pola typu data mają zadane prawidłowe wartości. Daty powinny "
                     "być wprowadzane w formacie DD.MM.RRRR");
     }
-    QList<int> ids;
-    for (; !query.eof(); query.next())
-        ids.append(query["@I"].asInteger());
-    return ids;
 }
 
-void highlightFound(QzTable &table, const QList<int> &ids, bool on)
+/// Highlights these rows, or takes their highlight away, and tells how many there were.
+static void highlightFound(QzTable &table, const std::vector<int> &rows, bool on)
 {
     const QString work = on ? "Podświetlanie" : "Odświetlanie";
-    const QSet<int> wanted(ids.begin(), ids.end());
     int found = 0;
     QList<int> changed;
     bool broken = false;
     {
-        Progress progress(50, table.recordCount(), work, work + " znalezionych pozycji");
+        Progress progress(50, int(rows.size()), work, work + " znalezionych pozycji");
         const std::vector<int> highlighted = table.rowsWhere(table.HighlightedSql(), {});
-        for (int row = 0; row < table.recordCount() && !progress.broken(); ++row) {
-            const RowPeek peek(table, row);
-            const int id = table.bookmark().key.value(0).toInt(); // without reading the row
-            found += wanted.contains(id);
-            if (wanted.contains(id) && std::ranges::binary_search(highlighted, row) != on)
-                changed.append(id);
+        for (auto row = rows.begin(); row != rows.end() && !progress.broken(); ++row, ++found) {
+            const RowPeek peek(table, *row);
+            if (std::ranges::binary_search(highlighted, *row) != on)
+                changed.append(table.bookmark().key.value(0).toInt()); // without reading the row
             progress.step();
         }
         broken = progress.broken();
@@ -458,11 +466,10 @@ void TQueryF::run(Result shown)
     if (ConfirmMsg(question) != Answer::Yes)
         return;
     QzTable &table = *m_window->Table;
-    const QList<int> found = some ? findRows(table, sql()) : QList<int>();
     if (command != GridMenus::Leave && table.findField("@P")) {
         m_window->ShowHighlightedOnly(false);
         if (some)
-            highlightFound(table, found, command == GridMenus::Highlight);
+            highlightFound(table, findRows(), command == GridMenus::Highlight);
         else if (command == GridMenus::Highlight)
             table.HighlightAll();
         else

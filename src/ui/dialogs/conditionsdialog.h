@@ -48,6 +48,7 @@ private:
     void run(Result shown);
     const Field &targetField() const;
     bool hasConditions() const;
+    std::vector<int> findRows() const; ///< of the window, from 0 and in order, that meet the conditions
 
     const Dataset &m_target;
     TLForm *m_window = nullptr; ///< null for a statement
@@ -64,6 +65,3 @@ private:
     QPushButton *m_first = nullptr; ///< where Alt+PgDn leads
     int m_listener = 0;
 };
-
-/// Highlights those of the rows that the table shows, or takes their highlight away, and tells how many there were.
-void highlightFound(QzTable &table, const QList<int> &ids, bool on);
