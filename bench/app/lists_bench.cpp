@@ -83,22 +83,36 @@ private:
     double m_worst = 0;
 };
 
-/// What stands nowhere, by every field that the search offers: what is there is found sooner.
+/// What a row shows, as it is typed into the search.
+QString textIn(const Dataset &rows, int row, const Field &field)
+{
+    const RowPeek peek(rows, row);
+    const bool isAsShown = field.kind() == Field::Kind::Lookup || !field.codedValues.isEmpty();
+    return isAsShown ? field.displayText() : plainText(field.value());
+}
+
+/// By every field that the search offers: what stands nowhere, and what the last row has.
 void search(GridWindow &window, const QString &period, Clicks &click)
 {
     Dataset &rows = *window.dataset();
     for (const Field *field : window.offeredFields(false)) {
-        if (field->type() == FieldType::Boolean)
+        if (field->type() == FieldType::Boolean || rows.isEmpty())
             continue;
+        const auto find = [&](const QString &how, const QString &text, TextPart part) {
+            if (auto *query = dynamic_cast<Query *>(&rows))
+                query->refresh(); // else one search reads rows for the next one
+            click("find" + how + period + ' ' + field->name(), [&] {
+                findRow(rows, {.text = text, .field = field->name(), .match = part}, false, [] { return false; });
+            });
+        };
         const auto text = [&](const char *typed) { return isTextual(field->type()) ? "QX" : typed; };
         const bool isDate = field->type() == FieldType::Date || field->type() == FieldType::DateTime;
-        if (auto *query = dynamic_cast<Query *>(&rows))
-            query->refresh(); // else one search reads rows for the next one
-        click("find" + period + ' ' + field->name(), [&] {
-            findRow(rows,
-                    {.text = text(isDate ? "-1911" : "-12345"), .field = field->name(), .match = SearchFor::Fragment},
-                    false, [] { return false; });
-        });
+        find("", text(isDate ? "-1911" : "-12345"), TextPart::Fragment);
+        find("Beginning", text(isDate ? "11-11-1911" : "-12345"), TextPart::Beginning);
+        const QString last = textIn(rows, rows.recordCount() - 1, *field);
+        find("Last", last, TextPart::Beginning);
+        find("Part", last.mid(last.size() / 3, 5), TextPart::Fragment);
+        find("Whole", last.chopped(last.size() / 3), TextPart::Whole);
         if (field->kind() == Field::Kind::Data && dynamic_cast<Table *>(&rows))
             click("findQuickly" + period + ' ' + field->name(), [&] {
                 rows.locate(field->name(), {text(isDate ? "11-11-1911" : "-12345")},

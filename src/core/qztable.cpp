@@ -112,8 +112,13 @@ bool QzTable::EnsureOpen()
 /// The row's number and the notes of the owner, unless the table has columns of these names.
 void QzTable::Private::addCalcFields(const TableDef *table)
 {
+    const auto isNamed = [table](const QString &name) {
+        return table->column(name) || std::ranges::any_of(table->lookups, [&](const LookupDef &one) {
+                   return samePolishText(one.name, name);
+               });
+    };
     for (const ColumnDef &extra : {column("Lp", FieldType::Integer), column("Dopiski", FieldType::Text, 10)})
-        if (table && !table->column(extra.name) && !t.findField(extra.name))
+        if (table && !isNamed(extra.name) && !t.findField(extra.name))
             t.addField(extra, Field::Kind::Calculated).lookup.result = extra.name == "Dopiski" ? "''" : ""; // none yet
 }
 

@@ -11,6 +11,8 @@
 #include "engine/values.h"
 #include <QRegularExpression>
 #include <algorithm>
+#include <array>
+#include <ranges>
 
 /// The stored column behind the field; null for one that has none.
 static const Field *columnOf(const Table &table, const Field &field)
@@ -71,156 +73,6 @@ namespace {
 /// The condition that no row meets.
 const QString nowhere = QStringLiteral("0");
 
-/// A text that is searched in a stored or looked up field, as conditions on the values for which it may be shown. They
-/// are nothing where that can't be said.
-class SearchedText {
-public:
-    SearchedText(const Field &field, const QString &text, bool atStart);
-
-    std::optional<Condition> inValue(const QString &value, FieldType type) const; ///< `value` is SQL
-    /// `lookup` of a table that lies in `folder`
-    std::optional<Condition> inLookup(Database &database, const QString &folder, const TableDef &owner,
-                                      const LookupDef &lookup) const;
-    bool isIn(const QString &text) const { return PolishUpperCase(text).contains(m_word); }
-
-private:
-    std::optional<Condition> inOneOf(Database &database, const QString &folder, const TableDef &table,
-                                     const QStringList &names) const;
-    Condition inCodes(const QString &value) const;
-    Condition isLike(const QString &text, QString word) const;
-
-    const Field &m_field;
-    bool m_atStart;
-    QString m_word; ///< the longest one, in capitals: the blanks between words can be ends of lines
-};
-
-SearchedText::SearchedText(const Field &field, const QString &text, bool atStart) : m_field(field)
-{
-    QStringList words = text.split(QRegularExpression(QStringLiteral("\\s+")), Qt::SkipEmptyParts);
-    m_atStart = atStart && !words.isEmpty() && text.startsWith(words.first());
-    if (!m_atStart)
-        std::ranges::stable_sort(words, std::greater(), &QString::size);
-    m_word = PolishUpperCase(words.value(0));
-}
-
-Condition SearchedText::isLike(const QString &text, QString word) const
-{
-    static const QRegularExpression wildcard(QStringLiteral("([%_~])"));
-    word.replace(wildcard, QStringLiteral("~\\1"));
-    static const QRegularExpression foreign(QStringLiteral("[^\\x00-\\x7FĄĆĘŁŃÓŚŹŻ]"));
-    word.replace(foreign, QStringLiteral("%")); // a server has other capitals for "ß" and "µ"
-    return {text + QStringLiteral(" LIKE ? ESCAPE '~'"), {(m_atStart ? QString() : QStringLiteral("%")) + word + u'%'}};
-}
-
-/// Numbers without a text of their own are shown as they are.
-Condition SearchedText::inCodes(const QString &value) const
-{
-    const QStringList &texts = m_field.codedValues;
-    QStringList codes{QStringLiteral("-1")};
-    for (int code = 0; code < texts.size(); ++code)
-        if (PolishUpperCase(texts[code]).contains(m_word))
-            codes << QString::number(code);
-    Condition condition = isLike(QStringLiteral("CAST(%1 AS text)").arg(value), m_word);
-    condition.sql.prepend(QStringLiteral("%1 IN (%2) OR %1 NOT BETWEEN 0 AND %3 AND ")
-                              .arg(value, codes.join(u','), QString::number(texts.size() - 1)));
-    return condition;
-}
-
-/// A date, or a date with its time, as their formats write them.
-QString shownMoment(const QString &value, FieldType type)
-{
-    QString sql = u'\'' + formats().date + (type == FieldType::Date ? QString() : u' ' + formats().time) + u'\'';
-    for (const auto &[part, place] :
-         {std::pair{"yyyy", "1,4"}, {"MM", "6,2"}, {"dd", "9,2"}, {"HH", "12,2"}, {"mm", "15,2"}, {"ss", "18,2"}})
-        sql.replace(QLatin1String(part), QStringLiteral("'||substr(?,%1)||'").arg(QLatin1String(place)));
-    return sql.replace(u'?', value);
-}
-
-std::optional<Condition> SearchedText::inValue(const QString &value, FieldType type) const
-{
-    if (!m_field.codedValues.isEmpty())
-        return inCodes(value);
-    if (type == FieldType::Text || type == FieldType::Memo)
-        return isLike(QStringLiteral("upper(%1)").arg(value), m_word);
-    if (type == FieldType::Date || type == FieldType::DateTime)
-        return isLike(shownMoment(value, type), m_word);
-    if (isIntegral(type))
-        return isLike(QStringLiteral("CAST(%1 AS text)").arg(value), m_word);
-    if (type != FieldType::Currency)
-        return {};
-    QString number = m_word;
-    if (m_field.kind() == Field::Kind::Lookup) // it shows "100,00"
-        number.remove(QRegularExpression(QStringLiteral("\\D?0*$")));
-    return isLike(QStringLiteral("CAST(trim_scale(%1) AS text)").arg(value),
-                  number.replace(formats().decimalPoint, u'.'));
-}
-
-/// The rows that are looked up, where they are few: mostly there are none, and then no more has to be read. A server is
-/// asked about all at once.
-std::optional<std::vector<int>> keysOfFew(Database &database, const QString &table, const QString &key,
-                                          const Condition &where)
-{
-    constexpr size_t few = 2'000;
-    if (database.d().store->isServer())
-        return {};
-    const QString select = QStringLiteral("SELECT listed(%1) FROM %2").arg(key, table);
-    std::vector<QByteArray> answers;
-    if (const auto slices = Slices::ofAll(database, table, key, where)) {
-        answers = slices->read(select);
-    } else {
-        Statement all(database, select + QStringLiteral(" WHERE ") + where.sql);
-        all.bindAll(where.values).step();
-        answers.push_back(all.value(0).toByteArray());
-    }
-    std::vector<int> keys = joined<int>(answers);
-    return keys.size() > few ? std::nullopt : std::optional(std::move(keys));
-}
-
-const LookupDef *findLookup(const TableDef &table, const QString &name)
-{
-    const auto found =
-        std::ranges::find_if(table.lookups, [&](const LookupDef &one) { return samePolishText(one.name, name); });
-    return found == table.lookups.end() ? nullptr : &*found;
-}
-
-/// `keys` for the column of a table, which can be looked up itself.
-std::optional<Condition> isAmong(Database &database, const QString &folder, const TableDef &table,
-                                 const QString &column, const Condition &keys)
-{
-    if (table.column(column))
-        return Condition{quotedName(column) + keys.sql, keys.values};
-    const LookupDef *lookup = findLookup(table, column);
-    const TableDef *from = lookup ? Catalogue::instance().find(lookup->from) : nullptr;
-    const QString place = from ? folderSeenFrom(database, folder, *from) : QString();
-    const auto there = place.isEmpty() ? std::nullopt : isAmong(database, place, *from, lookup->result, keys);
-    if (!there)
-        return {};
-    return isAmong(database, folder, table, lookup->key,
-                   {QStringLiteral(" IN (SELECT %1 FROM %2.%3 WHERE %4)")
-                        .arg(quotedName(lookup->fromKey), database.schema(place), quotedName(from->name), there->sql),
-                    there->values});
-}
-
-std::optional<Condition> SearchedText::inLookup(Database &database, const QString &folder, const TableDef &owner,
-                                                const LookupDef &lookup) const
-{
-    const TableDef *from = Catalogue::instance().find(lookup.from);
-    const QString place = from ? folderSeenFrom(database, folder, *from) : QString();
-    const auto there = place.isEmpty() ? std::nullopt : inOneOf(database, place, *from, lookup.result.split(u';'));
-    if (!there || there->sql == nowhere)
-        return there;
-    const QString key = quotedName(lookup.fromKey);
-    const QString table = database.schema(place) + u'.' + quotedName(from->name);
-    const bool isByKey = lookup.fromKey.compare(from->key, Qt::CaseInsensitive) == 0;
-    const auto keys = isByKey ? keysOfFew(database, table, key, *there) : std::nullopt;
-    if (keys && keys->empty())
-        return Condition{nowhere, {}};
-    return isAmong(database, folder, owner, lookup.key,
-                   keys ? Condition{QStringLiteral(" IN (SELECT value FROM json_each(?))"), {jsonOf(*keys)}}
-                        : Condition{QStringLiteral(" IN (SELECT %1 FROM %2 WHERE %3)").arg(key, table, there->sql),
-                                    there->values});
-}
-
 /// One of several conditions holds, each of which can be nothing; then this is, too.
 template <class Range, class Of> std::optional<Condition> anyOf(const Range &range, const Of &conditionOf)
 {
@@ -236,11 +88,239 @@ template <class Range, class Of> std::optional<Condition> anyOf(const Range &ran
     return any;
 }
 
+struct TypedText {
+    QString text;
+    TextPart part = TextPart::Fragment;
+    bool isInLine = false; ///< the field shows several texts in one line, and one of them is asked for it
+};
+
+QStringList wordsOf(const QString &text)
+{
+    static const QRegularExpression blanks(QStringLiteral("\\s+")); // also ends of lines
+    return text.split(blanks, Qt::SkipEmptyParts);
+}
+
+/// A text that is searched in a stored or looked up field, as conditions on the values for which it may be shown. They
+/// are nothing where that can't be said.
+class SearchedText {
+public:
+    SearchedText(const Field &field, const TypedText &typed)
+        : m_field(field), m_typed(typed), m_text(PolishUpperCase(typed.text))
+    {
+    }
+
+    std::optional<Condition> inValue(const QString &value, FieldType type) const; ///< `value` is SQL
+    /// `lookup` of a table that lies in `folder`
+    std::optional<Condition> inLookup(Database &database, const QString &folder, const TableDef &owner,
+                                      const LookupDef &lookup) const;
+    Condition inDays(const QString &date, QDate last) const; ///< from that date to the last one
+    bool isIn(const QString &shown) const;
+
+private:
+    std::optional<Condition> inOneOf(Database &database, const QString &folder, const TableDef &table,
+                                     const QStringList &names) const;
+    std::optional<Condition> inLine(const QString &value) const;
+    Condition inCodes(const QString &value) const;
+    std::optional<Condition> inMoment(const QString &value, FieldType type) const;
+    Condition isLike(const QString &shown, QStringList words) const;
+
+    const Field &m_field;
+    TypedText m_typed;
+    QString m_text; ///< in capitals
+};
+
+bool SearchedText::isIn(const QString &shown) const
+{
+    const QString text = PolishUpperCase(shown);
+    return m_typed.part == TextPart::Fragment ? text.contains(m_text)
+        : m_typed.part == TextPart::Beginning ? text.startsWith(m_text)
+                                              : text == m_text;
+}
+
+Condition SearchedText::isLike(const QString &shown, QStringList words) const
+{
+    static const QRegularExpression wildcard(QStringLiteral("([%_~])"));
+    static const QRegularExpression foreign(QStringLiteral("[^\\x00-\\x7FĄĆĘŁŃÓŚŹŻ]"));
+    words.replaceInStrings(wildcard, QStringLiteral("~\\1"));
+    words.replaceInStrings(foreign, QStringLiteral("%")); // a server has other capitals for "ß" and "µ"
+    const QString before =
+        m_typed.part == TextPart::Fragment || m_text.front().isSpace() ? QStringLiteral("%") : QString();
+    const QString behind = m_typed.part != TextPart::Whole || m_text.back().isSpace() ? QStringLiteral("%") : QString();
+    return {shown + QStringLiteral(" LIKE ? ESCAPE '~'"), {before + words.join(u'%') + behind}};
+}
+
+/// Numbers without a text of their own are shown as they are.
+Condition SearchedText::inCodes(const QString &value) const
+{
+    const QStringList &texts = m_field.codedValues;
+    QStringList codes{QStringLiteral("-1")};
+    for (int code = 0; code < texts.size(); ++code)
+        if (isIn(texts[code]))
+            codes << QString::number(code);
+    Condition condition = isLike(QStringLiteral("CAST(%1 AS text)").arg(value), wordsOf(m_text));
+    condition.sql.prepend(QStringLiteral("%1 IN (%2) OR %1 NOT BETWEEN 0 AND %3 AND ")
+                              .arg(value, codes.join(u','), QString::number(texts.size() - 1)));
+    return condition;
+}
+
+/// Where the file, which has "2014-03-12T08:15:00", keeps what stands at a place of a format; -1 for signs between.
+int placeInFile(const QString &format, qsizetype at)
+{
+    static const QHash<QChar, int> first{{u'y', 0}, {u'M', 5}, {u'd', 8}, {u'H', 11}, {u'm', 14}, {u's', 17}};
+    const QChar letter = format[at];
+    return first.contains(letter) ? first[letter] + int(QStringView(format).first(at).count(letter)) : -1;
+}
+
+/// A pattern for each place at which the text can stand in a date, or in a date with its time.
+std::optional<Condition> SearchedText::inMoment(const QString &value, FieldType type) const
+{
+    const QString format = formats().date + (type == FieldType::Date ? QString() : u' ' + formats().time);
+    QList<qsizetype> starts;
+    for (qsizetype start = 0; start + m_text.size() <= format.size(); ++start)
+        if (start == 0 || m_typed.part == TextPart::Fragment)
+            starts << start;
+    if (m_typed.part == TextPart::Whole && m_text.size() < format.size())
+        starts.clear();
+    return anyOf(starts, [&](qsizetype start) -> std::optional<Condition> {
+        QString stored(19, u'_');
+        for (qsizetype i = 0; i < m_text.size(); ++i) {
+            const int place = placeInFile(format, start + i);
+            if (place < 0 ? m_text[i] != format[start + i] : !m_text[i].isDigit())
+                return Condition{nowhere, {}};
+            if (place >= 0)
+                stored[place] = m_text[i];
+        }
+        while (stored.endsWith(u'_'))
+            stored.chop(1);
+        return Condition{value + QStringLiteral(" LIKE ?"), {stored + u'%'}};
+    });
+}
+
+Condition SearchedText::inDays(const QString &date, QDate last) const
+{
+    constexpr int most = 20 * 366; // those before them are reckoned
+    std::vector<int> dates; // 20140312
+    for (int days = 1; days <= most; ++days)
+        if (isIn(QString::number(days)))
+            dates.push_back(last.addDays(-days).toString(QStringLiteral("yyyyMMdd")).toInt());
+    return {
+        QStringLiteral("(%1<? OR CAST(replace(%1,'-','') AS integer) IN (SELECT value FROM json_each(?)))").arg(date),
+        {last.addDays(-most), jsonOf(dates)}};
+}
+
+/// One of the texts has the longest word, or begins the line: with its first word, and of a whole line with so many as
+/// it has itself. The line can be cut where the field ends.
+std::optional<Condition> SearchedText::inLine(const QString &value) const
+{
+    const QStringList words = wordsOf(m_text);
+    if (m_typed.part == TextPart::Fragment)
+        return isLike(value, {*std::ranges::max_element(words, {}, &QString::size)});
+    const QString trimmed = QStringLiteral("trim(%1,' \r\n\t')").arg(value);
+    if (m_typed.part == TextPart::Beginning || m_text.size() >= m_field.size())
+        return SearchedText(m_field, {words.first(), TextPart::Beginning}).isLike(trimmed, {words.first()});
+    return anyOf(std::views::iota(qsizetype(1), words.size() + 1),
+                 [&](qsizetype count) { return std::optional(isLike(trimmed, words.first(count))); });
+}
+
+std::optional<Condition> SearchedText::inValue(const QString &value, FieldType type) const
+{
+    const bool isText = (type == FieldType::Text || type == FieldType::Memo) && m_field.codedValues.isEmpty();
+    if (m_typed.isInLine)
+        return isText ? inLine(QStringLiteral("upper(%1)").arg(value)) : std::nullopt;
+    if (isText)
+        return isLike(QStringLiteral("upper(%1)").arg(value), wordsOf(m_text));
+    if (!m_field.codedValues.isEmpty())
+        return inCodes(value);
+    if (type == FieldType::Date || type == FieldType::DateTime)
+        return inMoment(value, type);
+    if (isIntegral(type))
+        return isLike(QStringLiteral("CAST(%1 AS text)").arg(value), wordsOf(m_text));
+    if (type != FieldType::Currency)
+        return {};
+    const QString number = QStringLiteral("CAST(trim_scale(%1) AS text)").arg(value);
+    QStringList words = wordsOf(m_text);
+    words.last().replace(formats().decimalPoint, u'.');
+    if (m_field.kind() != Field::Kind::Lookup)
+        return isLike(number, words);
+    static const QRegularExpression zeros(QStringLiteral("\\D?0*$")); // it shows "100,00"
+    words.last().remove(zeros);
+    TypedText begin = m_typed;
+    begin.part = std::max(begin.part, TextPart::Beginning);
+    return SearchedText(m_field, begin).isLike(number, words);
+}
+
+/// The keys that `listed` tells, as a condition on "%1".
+Condition isListed(const std::vector<int> &keys)
+{
+    constexpr size_t few = 2'000; // an index may lead to them
+    if (keys.empty())
+        return {nowhere, {}};
+    if (keys.size() <= few)
+        return {QStringLiteral("%1 IN (SELECT value FROM json_each(?))"), {jsonOf(keys)}};
+    QByteArray marks(std::ranges::max(keys) / 8 + 1, 0);
+    for (const int key : keys)
+        marks[key / 8] = char(marks[key / 8] | 1 << key % 8);
+    return {QStringLiteral("marked(?,%1)"), {marks}};
+}
+
+/// Whether "%1" names a row of `from` that meets a condition. Mostly there is none, and then no more has to be read;
+/// but a server is asked about all at once.
+Condition namesRow(Database &database, const QString &folder, const TableDef &from, const QString &fromKey,
+                   const Condition &where)
+{
+    const QString key = quotedName(fromKey);
+    const QString table = database.schema(folder) + u'.' + quotedName(from.name);
+    if (database.d().store->isServer() || fromKey.compare(from.key, Qt::CaseInsensitive) != 0)
+        return {QStringLiteral("%1 IN (SELECT ") + key + QStringLiteral(" FROM ") + table + QStringLiteral(" WHERE ")
+                    + where.sql + u')',
+                where.values};
+    const QString select = QStringLiteral("SELECT listed(%1) FROM %2").arg(key, table);
+    if (const auto slices = Slices::ofAll(database, table, key, where))
+        return isListed(joined<int>(slices->read(select)));
+    Statement all(database, select + QStringLiteral(" WHERE ") + where.sql);
+    all.bindAll(where.values).step();
+    return isListed(joined<int>({all.value(0).toByteArray()}));
+}
+
+const LookupDef *findLookup(const TableDef &table, const QString &name)
+{
+    const auto found =
+        std::ranges::find_if(table.lookups, [&](const LookupDef &one) { return samePolishText(one.name, name); });
+    return found == table.lookups.end() ? nullptr : &*found;
+}
+
+/// `names`, a condition on "%1", for the column of a table, which can be looked up itself.
+std::optional<Condition> isAmong(Database &database, const QString &folder, const TableDef &table,
+                                 const QString &column, Condition names)
+{
+    if (table.column(column))
+        return Condition{names.sql.replace(QLatin1String("%1"), quotedName(column)), names.values};
+    const LookupDef *lookup = findLookup(table, column);
+    const TableDef *from = lookup ? Catalogue::instance().find(lookup->from) : nullptr;
+    const QString place = from ? folderSeenFrom(database, folder, *from) : QString();
+    const auto there = place.isEmpty() ? std::nullopt : isAmong(database, place, *from, lookup->result, names);
+    if (!there)
+        return {};
+    return isAmong(database, folder, table, lookup->key, namesRow(database, place, *from, lookup->fromKey, *there));
+}
+
+std::optional<Condition> SearchedText::inLookup(Database &database, const QString &folder, const TableDef &owner,
+                                                const LookupDef &lookup) const
+{
+    const TableDef *from = Catalogue::instance().find(lookup.from);
+    const QString place = from ? folderSeenFrom(database, folder, *from) : QString();
+    const auto there = place.isEmpty() ? std::nullopt : inOneOf(database, place, *from, lookup.result.split(u';'));
+    if (!there || there->sql == nowhere)
+        return there;
+    const Condition names = namesRow(database, place, *from, lookup.fromKey, *there);
+    return names.sql == nowhere ? names : isAmong(database, folder, owner, lookup.key, names);
+}
+
 std::optional<Condition> SearchedText::inOneOf(Database &database, const QString &folder, const TableDef &table,
                                                const QStringList &names) const
 {
-    if (names.size() > 1 && m_atStart) // the first one may be empty
-        return {};
+    if (names.size() > 1 && !m_typed.isInLine)
+        return SearchedText(m_field, {m_typed.text, m_typed.part, true}).inOneOf(database, folder, table, names);
     return anyOf(names, [&](const QString &name) -> std::optional<Condition> {
         if (const ColumnDef *column = table.column(name.trimmed()))
             return inValue(quotedName(column->name), column->type);
@@ -249,23 +329,32 @@ std::optional<Condition> SearchedText::inOneOf(Database &database, const QString
     });
 }
 
-std::optional<Condition> whereShown(const Table &table, const Field &field, const QString &text, bool atStart);
+std::optional<Condition> whereShown(const Table &table, const Field &field, const TypedText &typed);
 
-std::optional<Condition> whereReckoned(const Table &table, const Field &field, const QString &text)
+std::optional<Condition> whereReckoned(const Table &table, const Field &field, const TypedText &typed)
 {
     const LookupDef &from = field.lookup;
-    if (namesParts(table, field))
-        return anyOf(from.result.split(QStringLiteral("; ")),
-                     [&](const QString &part) { return whereShown(table, table[part], text, false); });
+    if (namesParts(table, field)) {
+        const QStringList parts = from.result.split(QStringLiteral("; "));
+        const TypedText inPart{typed.text, typed.part, parts.size() > 1};
+        return anyOf(parts, [&](const QString &part) { return whereShown(table, table[part], inPart); });
+    }
     if (const Field *key = table.findField(from.key);
         key && from.fromKey == QLatin1String("@I")) // it tells of that row
         return Condition{QStringLiteral("coalesce(%1,0)<>0").arg(quotedName(key->name())), {}};
-    if (!from.key.isEmpty() || from.result.isEmpty())
+    const QDate last = QDate::fromString(from.fromKey, Qt::ISODate);
+    if (from.result.isEmpty() || (!from.key.isEmpty() && !last.isValid()))
         return {};
-    auto where = SearchedText(field, text, false).inValue(from.result, field.type());
-    if (where)
-        where->sql = u'(' + where->sql + QStringLiteral(") IS NOT FALSE");
-    return where;
+    const SearchedText searched(field, typed);
+    const auto where = searched.inValue(from.result, field.type());
+    if (!where)
+        return {};
+    Condition reckoned{u'(' + from.result + QStringLiteral(") IS NULL"), {}};
+    if (last.isValid())
+        reckoned += searched.inDays(quotedName(from.key), last);
+    else if (where->sql != nowhere)
+        return Condition{u'(' + where->sql + QStringLiteral(") IS NOT FALSE"), where->values};
+    return anyOf(std::array{*where, reckoned}, [](const Condition &one) { return std::optional(one); });
 }
 
 /// Of a text that only its owner knows: where rows hold the same behind it, one of them tells what all show.
@@ -290,16 +379,18 @@ std::optional<Condition> whereAlike(const Table &table, const Field &field, cons
     });
 }
 
-std::optional<Condition> whereShown(const Table &table, const Field &field, const QString &text, bool atStart)
+std::optional<Condition> whereShown(const Table &table, const Field &field, const TypedText &typed)
 {
     if (field.kind() == Field::Kind::Calculated)
-        return whereReckoned(table, field, text);
-    const SearchedText searched(field, text, atStart);
+        return whereReckoned(table, field, typed);
+    const SearchedText searched(field, typed);
     const bool isStored = field.kind() == Field::Kind::Data;
     const bool isAsShown = !isStored || !field.codedValues.isEmpty();
-    if (isStored && isAsShown && field.onGetText)
+    const bool isCodeOrNothing = namesParts(table, field) && field.lookup.result.startsWith(field.name() + u';');
+    if (isStored && isAsShown && field.onGetText && !isCodeOrNothing)
         return whereAlike(table, field, searched);
-    if (field.lookupDataset || (isAsShown && (field.onGetText || !field.displayFormat.isEmpty())))
+    const bool hasOwnText = field.onGetText && !isCodeOrNothing && field.name() != QLatin1String("Lp");
+    if (field.lookupDataset || (isAsShown && (hasOwnText || !field.displayFormat.isEmpty())))
         return {};
     return isStored ? searched.inValue(quotedName(field.name()), field.type())
                     : searched.inLookup(table.database(), table.databaseName(), *table.definition(), field.lookup);
@@ -309,7 +400,7 @@ std::optional<std::vector<int>> rowsShown(const Query &query, const Field &field
 {
     if (field.kind() == Field::Kind::Data) {
         const auto where = searched.inValue(quotedName(field.name()), field.type());
-        return where ? query.rowsWhere(*where) : std::nullopt;
+        return !where ? std::nullopt : where->sql == nowhere ? std::vector<int>() : query.rowsWhere(*where);
     }
     if (!query.keysWhere)
         return {};
@@ -320,16 +411,17 @@ std::optional<std::vector<int>> rowsShown(const Query &query, const Field &field
 } // namespace
 
 std::optional<std::vector<int>> rowsThatMayContain(const Dataset &rows, const Field &field, const QString &text,
-                                                   bool atStart)
+                                                   TextPart part)
 {
+    const TypedText typed{text, part};
     if (rows.isEditing() || text.trimmed().isEmpty())
         return {};
     if (const auto *query = dynamic_cast<const Query *>(&rows))
-        return rowsShown(*query, field, SearchedText(field, text, atStart));
+        return rowsShown(*query, field, SearchedText(field, typed));
     const auto *table = dynamic_cast<const Table *>(&rows);
     if (!table || !table->definition() || table->databaseName().isEmpty())
         return {};
-    const auto where = whereShown(*table, field, text, atStart);
+    const auto where = whereShown(*table, field, typed);
     if (!where)
         return {};
     return where->sql == nowhere ? std::vector<int>() : table->rowsWhere(where->sql, where->values);

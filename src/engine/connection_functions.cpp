@@ -195,6 +195,15 @@ void listKey(sqlite3_context *context, int, Values values)
     Gathered<int>::of(context).push_back(sqlite3_value_int(values[0]));
 }
 
+/// marked(marks, key): whether its bit is set
+void isMarked(sqlite3_context *context, int, Values values)
+{
+    const auto *marks = static_cast<const char *>(sqlite3_value_blob(values[0]));
+    const qint64 key = sqlite3_value_int64(values[1]);
+    const bool isThere = key >= 0 && key / 8 < sqlite3_value_bytes(values[0]);
+    sqlite3_result_int(context, isThere && marks[key / 8] >> key % 8 & 1);
+}
+
 /// In ten-thousandths; nothing is 0.
 qint64 rawAmount(sqlite3_value *value)
 {
@@ -326,6 +335,7 @@ void registerFunctions(sqlite3 *handle)
     add("upper", 1, changeCase<PolishUpperCase>);
     add("lower", 1, changeCase<PolishLowerCase>);
     add("trim_scale", 1, trimScale);
+    add("marked", 2, isMarked);
     add("like", 2, like);
     add("like", 3, like);
     sqlite3_create_window_function(

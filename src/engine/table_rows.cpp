@@ -582,7 +582,7 @@ std::vector<int> Table::rowsWhere(const QString &condition, const QVariantList &
     for (int &key : places)
         key = m_t->rows().placeOf(key);
     std::erase(places, -1);
-    std::ranges::sort(places);
+    sortKeys(places);
     return places;
 }
 

@@ -139,7 +139,6 @@ void TellCalculated(QzTable &entry)
         {"Dlug", sum("Do zaplaty")},
         {"Wierzytelnosc", sum("Do zaplaty")},
         {"Termin platnosci", R"(coalesce("Termin",''))"},
-        {"DniPoTerminie", R"(CASE WHEN coalesce("Do zaplaty",0)<=0 THEN 0 END)"},
         {"P", mark("P", "Data wyst.przypomn.")},
         {"W", mark("W", "Data wyst.wezwania")},
         {"N", mark("N", "Data prot.nieściąg.koszty")},
@@ -157,6 +156,9 @@ void TellCalculated(QzTable &entry)
     };
     for (const auto &[field, sql] : all)
         entry[field].lookup.result = sql;
+    entry["DniPoTerminie"].lookup = {.key = "Termin",
+                                     .fromKey = WorkingDate().toString(Qt::ISODate),
+                                     .result = R"(CASE WHEN coalesce("Do zaplaty",0)<=0 THEN 0 END)"};
     for (const auto &[field, code] : {std::pair{"@Rodzaj", "Rodzaj"}, {"Kiedy VAT", "Sposob rozlicz. vat"}})
         entry[field].lookup = {.from = "KSIEGA", .key = "@I", .result = code};
 }

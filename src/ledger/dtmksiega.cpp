@@ -2,6 +2,7 @@
 
 #include "contractors/kdm.h"
 #include "core/fieldhelpers.h"
+#include "core/session.h"
 #include "data/vatmodes.h"
 #include "ledger/advances.h"
 #include "ledger/calculatedfields.h"
@@ -48,6 +49,10 @@ void TdtmKsiega::bindViews()
             .from = "KSIEGA", .key = "@I", .result = "Zdarzenie1; Zdarzenie2"}; // for searches
         view->on.calcFields += [view] { ShowCalculated(*view); };
         view->on.afterOpen += [view] { TellCalculated(*view); };
+        QObject::connect(&session(), &Session::datesChanged, &m_dates, [view] {
+            if (view->active())
+                TellCalculated(*view);
+        });
     }
     // Both are open all the time and follow every stored entry: until somebody asks for rows they have none, as the
     // whole book would be read for them.

@@ -84,4 +84,5 @@ public:
 
 private:
     void bindViews();
+    QObject m_dates; ///< follows the session's
 };

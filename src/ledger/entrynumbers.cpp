@@ -44,10 +44,10 @@ EntryNumbers::EntryNumbers(EntryDetails &details, QzTable &entries, const QList<
 }
 
 /// Asks the file for both parts: somebody may have written the numbers since the row was read.
-void ShowNumbersOf(QzTable &entries)
+void ShowNumbersOf(QzTable &rows, const QString &entry)
 {
-    entries["Lp"].onGetText = [&entries](const Field &number, bool) {
-        return number.isNull() ? QString() : numberOf(entries["@I"].asInteger()).toString();
+    rows["Lp"].onGetText = [&rows, entry](const Field &number, bool) {
+        return number.isNull() ? QString() : numberOf(rows[entry].asInteger()).toString();
     };
 }
 

@@ -35,8 +35,8 @@ class QzTable;
 /// The number of an entry, in a SELECT where `entry` stands for KSIEGA. Null where it has none.
 QString numberSql(const QString &entry);
 QVariant numberOf(int entry);
-/// A view of KSIEGA shows them so.
-void ShowNumbersOf(QzTable &entries);
+/// A view of KSIEGA shows them so, or another table whose `entry` names one.
+void ShowNumbersOf(QzTable &rows, const QString &entry = "@I");
 /// How much higher the numbers of a day are than KSIEGA holds them.
 int numbersRaised(QDate day);
 /// The same for many rows, as it is now.

@@ -55,7 +55,7 @@ TEST_F(Program, CanSearchEveryFieldOfItsTables)
         if (!table.isEmpty() && table.recordCount() < 500)
             searchAllFields(table);
         for (const auto &field : table.fields())
-            EXPECT_NO_THROW(rowsThatMayContain(table, *field, "7", false)) << field->name();
+            EXPECT_NO_THROW(rowsThatMayContain(table, *field, "7", TextPart::Fragment)) << field->name();
     });
 }
 

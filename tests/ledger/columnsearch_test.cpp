@@ -16,7 +16,7 @@ TEST_F(BooksTest, EventsAreSearchedAsTheyAreShown)
     ASSERT_EQ(entries.recordCount(), 5);
     const auto found = [&](const char *text) {
         QStringList texts;
-        const auto places = rowsThatMayContain(entries, entries["Zdarzenie"], text, false);
+        const auto places = rowsThatMayContain(entries, entries["Zdarzenie"], text, TextPart::Fragment);
         for (const int row : places.value()) {
             const RowPeek peek(entries, row);
             texts << entries["Zdarzenie"].displayText().left(20);
@@ -27,6 +27,23 @@ TEST_F(BooksTest, EventsAreSearchedAsTheyAreShown)
     EXPECT_EQ(found("naprawa dachu"), QStringList("naprawa dachu"));
     EXPECT_EQ(found("DO AUTA"), (QStringList{"Zakup paliwa do auta", "Zakup paliwa do auta"}));
     EXPECT_EQ(found("olej"), QStringList());
+}
+
+TEST_F(BooksTest, DaysPastTheDueDateAreSearchedAsOfTheWorkingDate)
+{
+    storeUncounted(R"(INSERT INTO firm."KSIEGA"("@I","Data wpisu","Do zaplaty","Termin") VALUES
+                      (11,'2014-03-01',100,'2014-03-03'), (12,'2014-03-01',100,'2014-03-21'),
+                      (13,'2014-03-01',0,'2014-03-03'), (14,'2014-03-01',100,'1914-03-03'))");
+    open();
+    const auto found = [&](QDate today, const char *days) {
+        WorkDates dates = session().dates();
+        dates.date = today;
+        session().setDates(dates);
+        return rowsThatMayContain(entries, entries["DniPoTerminie"], days, TextPart::Whole);
+    };
+    EXPECT_EQ(found({2014, 3, 31}, "28"), (std::vector{0, 3})) << "the last one is reckoned";
+    EXPECT_EQ(found({2014, 4, 1}, "28"), std::vector{3});
+    EXPECT_EQ(found({2014, 4, 1}, "11"), (std::vector{1, 3}));
 }
 
 /// For an UPDATE: all amounts, dates and marks, others in each row and column.
@@ -80,7 +97,7 @@ TEST(ColumnSearch, FollowsWhatIsLookedUpByALookup)
     QzTable places("MSC");
     places.open();
     const auto found = [&](const char *field, const char *text) {
-        return rowsThatMayContain(places, places[field], text, false);
+        return rowsThatMayContain(places, places[field], text, TextPart::Fragment);
     };
     EXPECT_EQ(found("Gmina", "lip"), std::vector{0});
     EXPECT_EQ(found("Powiat", "nys"), std::vector{1});

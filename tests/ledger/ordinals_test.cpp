@@ -1,6 +1,7 @@
 #include "ledger/ordinals.h"
 
 #include "core/writeout.h"
+#include "engine/columnsearch.h"
 #include "ledger/booking.h"
 #include "support/booksfixture.h"
 #include <random>
@@ -191,14 +192,20 @@ TEST_F(OrdinalsTest, AreWrittenAlsoFromADamagedTable)
     EXPECT_EQ(stored(R"(SELECT "Lp" FROM firm."KSIEGA" WHERE "@I" IN (5460,5461,6000))"), "5460\n5464\n6003");
 }
 
-TEST_F(OrdinalsTest, PositionsAreCountedForThemselves)
+TEST_F(OrdinalsTest, PositionsShowThatOfTheirEntry)
 {
     add(EntryKind::Sale, QDate(2014, 9, 1), 100);
     add(EntryKind::Sale, QDate(2014, 1, 2), 100);
     ledger.UnbindPositions();
     positions.EnsureOpen();
-    positions.first();
-    EXPECT_EQ(positions["Lp"].displayText(), "1");
+    ASSERT_EQ(positions.recordCount(), 2);
+    EXPECT_EQ(positions["Lp"].displayText(), "41");
+    positions.last();
+    EXPECT_GT(unwritten(), 0);
+    const QString number = positions["Lp"].displayText();
+    EXPECT_EQ(number, numberOf(positions["@IKsiega"].asInteger()).toString());
+    writeOut();
+    EXPECT_EQ(rowsThatMayContain(positions, positions["Lp"], number, TextPart::Whole), std::vector{1});
 }
 
 TEST(Ordinals, FilesAreWrittenWithoutAFirm)

@@ -4,6 +4,7 @@
 #include "engine/columnsearch.h"
 #include "engine/dataset.h"
 #include "engine/values.h"
+#include <array>
 #include <gtest/gtest.h>
 #include <random>
 
@@ -28,17 +29,21 @@ inline int searchAllFields(const Dataset &rows)
             texts << searchedText(*field);
         }
         bool isSearched = false;
-        for (int i = 0; i < 20; ++i) {
+        for (int i = 0; i < 30; ++i) {
             const QString &text = texts[upTo(texts.size() - 1)];
-            const qsizetype first = i % 3 == 0 ? 0 : upTo(text.size());
-            const QString piece = i == 19 ? "QX" : text.mid(first, 1 + upTo(7));
-            const bool atStart = i % 3 == 0;
-            const auto places = rowsThatMayContain(rows, *field, piece, atStart);
+            const auto part = std::array{TextPart::Beginning, TextPart::Fragment, TextPart::Whole}[size_t(i % 3)];
+            const qsizetype first = part == TextPart::Fragment ? upTo(text.size()) : 0;
+            const QString piece = i == 29                ? "QX"
+                : part == TextPart::Whole && upTo(3) > 0 ? text
+                                                         : text.mid(first, 1 + upTo(part == TextPart::Whole ? 20 : 7));
+            const auto places = rowsThatMayContain(rows, *field, piece, part);
             if (!places)
                 continue;
             isSearched = true;
             for (int row = 0; row < texts.size(); ++row) {
-                const bool isThere = atStart ? texts[row].startsWith(piece) : texts[row].contains(piece);
+                const bool isThere = part == TextPart::Fragment ? texts[row].contains(piece)
+                    : part == TextPart::Beginning               ? texts[row].startsWith(piece)
+                                                                : texts[row] == piece;
                 EXPECT_TRUE(!isThere || std::ranges::binary_search(*places, row))
                     << field->name() << " '" << piece << "' in '" << texts[row] << '\'';
             }

@@ -793,7 +793,7 @@ TEST_F(ListWindow, RowsFarAwayAreFoundAsTheyAreShown)
                             expected = place;
                     }
                     EXPECT_EQ(findRow(table, search, false, [] { return true; }).row, expected)
-                        << field << " '" << text << "' " << match << backwards;
+                        << field << " '" << text << "' " << int(match) << backwards;
                 }
 }
 

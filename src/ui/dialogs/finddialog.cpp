@@ -66,16 +66,15 @@ Found findRow(const Dataset &dataset, const SearchFor &search, bool again, const
     for (int i = 0; i < near; ++i)
         if (isFound(rowAt(i)))
             return {rowAt(i)};
-    if (const auto places = near < most
-            ? rowsThatMayContain(dataset, field, search.text, search.match != SearchFor::Fragment)
-            : std::nullopt) {
-        std::vector<int> steps; // how many the search needs to each
-        for (const int place : *places)
-            if (const int i = ((place - start) * step % rows + rows) % rows; i >= near && i < most)
-                steps.push_back(i);
-        std::ranges::sort(steps);
-        const auto found = std::ranges::find_if(steps, [&](int i) { return isFound(rowAt(i)); });
-        return {found == steps.end() ? -1 : rowAt(*found)};
+    if (auto places = near < most ? rowsThatMayContain(dataset, field, search.text, search.match) : std::nullopt) {
+        std::ranges::rotate(*places, std::ranges::lower_bound(*places, rowAt(0) + search.backwards));
+        if (search.backwards)
+            std::ranges::reverse(*places);
+        const auto found = std::ranges::find_if(*places, [&](int place) {
+            const int i = ((place - start) * step % rows + rows) % rows; // so many steps behind the first one
+            return i >= near && i < most && isFound(place);
+        });
+        return {found == places->end() ? -1 : *found};
     }
     Progress progress(50, rows, "Wyszukiwanie", "Szukanie pozycji: " + field.label() + " = " + search.text);
     for (int i = near; i < most; ++i) {

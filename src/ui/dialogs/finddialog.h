@@ -1,5 +1,6 @@
 #pragma once
 
+#include "engine/columnsearch.h"
 #include "engine/dataset.h"
 #include "ui/windows/gridwindow.h"
 #include <QDialog>
@@ -18,7 +19,8 @@ struct SearchFor {
     QString field;
     bool quick = true; ///< the engine finds the first row
     bool caseSensitive = false;
-    enum Match { Whole, Beginning, Fragment } match = Beginning;
+    using enum TextPart;
+    TextPart match = Beginning;
     bool backwards = false;
     bool fromCursor = false;
     bool highlightedOnly = false;

@@ -308,7 +308,8 @@ TEST_F(SettlementWindows, RowsAreFoundAndSortedByTheirMarks)
     EXPECT_GT(searchAllFields(window.Query), 18);
     for (const auto &[field, text, found] :
          {std::tuple{"P", QString("p"), std::vector{2, 3}}, {"Waluta", code, {0, 1}}, {"Waluta", "PLN", {2, 3, 4}}})
-        EXPECT_EQ(rowsThatMayContain(window.Query, window.Query[field], text, false), found) << field << ' ' << text;
+        EXPECT_EQ(rowsThatMayContain(window.Query, window.Query[field], text, TextPart::Fragment), found)
+            << field << ' ' << text;
 
     window.FGrid->titleClick("Kontrahent");
     EXPECT_EQ(column(window.Query, "Kontrahent"), (QStringList{"CZYŻ", "ĆMA", "JEŻ", "ŻAK", "ŻAK"}));
