@@ -164,6 +164,14 @@ void printReceivables(ReceivablesOptions::Order order)
     ShowPrintout(ReceivablesPages({.order = order, .day = QDate(lastYear, 12, 31)}));
 }
 
+/// Of the period of work, as their menu entry proposes.
+void printBadDebts()
+{
+    const WorkDates &dates = session().dates();
+    dataModule<VatDeclarations>().RefreshBadDebtCorrectionForYear(dates.periodBegin, dates.periodEnd);
+    ShowPrintout(BadDebtPages({.from = dates.periodBegin, .to = dates.periodEnd}));
+}
+
 void print(const StatementDefinition &statement)
 {
     if (auto printout = printStatement(statement, {dataModule<TdtmKsiega>().tblKsiega}))
@@ -273,6 +281,7 @@ const Wait waits[]{
     {"columnsByEvent/year", 0, [] { PrintColumnsByContract(ColumnsBy::Event); }},
     {"columnsByContract/year", 0, [] { PrintColumnsByContract(ColumnsBy::Contract); }},
     {"stocktakings/year", 0, [] { PrintRemanentSummary(true); }},
+    {"contracts/ever", everything, [] { PrintContractSummary({.withoutContract = true}); }},
     {"columnsByEvent/ever", everything, [] { PrintColumnsByContract(ColumnsBy::Event); }},
     {"columnsByContract/ever", everything, [] { PrintColumnsByContract(ColumnsBy::Contract); }},
     {"stocktakings/ever", everything, [] { PrintRemanentSummary(true); }},
@@ -285,8 +294,9 @@ const Wait waits[]{
     {"receivables", 0, [] { printReceivables(ReceivablesOptions::ByDaysLate); }},
     {"receivables/byDueDate", 0, [] { printReceivables(ReceivablesOptions::ByDueDate); }},
     {"receivables/byContractor", 0, [] { printReceivables(ReceivablesOptions::ByContractor); }},
-    {"badDebts", 0,
-     [] { ShowPrintout(BadDebtPages({.from = QDate(lastYear, 12, 1), .to = QDate(lastYear, 12, 31)})); }},
+    {"badDebts", 12, printBadDebts},
+    {"badDebts/year", 0, printBadDebts},
+    {"badDebts/ever", everything, printBadDebts},
     {"statement/year", 0, printStatementOfEntries, openPeriod},
     {"statement/contractors", 0, printSumsOfContractors, openPeriod},
     {"statement/contractorsEver", 0, printSumsOfContractors},
