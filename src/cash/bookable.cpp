@@ -174,12 +174,15 @@ QList<int> BookAutomatically(const CashReport &report, int side, const QList<int
              rowsOf<int, int>(R"(SELECT "@I","@IKontrah" FROM firm."PLATNOSC" WHERE )" + condition, values))
             contractors[payment] = contractor;
         std::vector<CashItemValues> items;
+        QDateTime date;
         for (const int payment : some) {
             if (!contractors.contains(payment))
                 throw Error("Tej płatności już nie ma: inny użytkownik zmienił jej dokument.");
+            if (items.empty() || dayOf(payment) != dayOf(some[qsizetype(items.size()) - 1]))
+                date = dateInReport(report, {dayOf(payment), now.time()});
             items.push_back({.report = report.id,
                              .kind = side == 0 ? CashItemKind::Receipt : CashItemKind::Payment,
-                             .date = dateInReport(report, {dayOf(payment), now.time()}),
+                             .date = date,
                              .contractor = contractors[payment],
                              .number = bankNumber,
                              .payments = {{.payment = payment}}});

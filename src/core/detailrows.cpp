@@ -111,16 +111,16 @@ void UpdateRow(const QString &table, int id, const ColumnValues &values)
 {
     if (values.isEmpty())
         return;
-    QStringList changes;
-    QVariantList bound{id};
+    QString sql = "UPDATE " + sqlNameOf(table) + " SET ";
+    QVariantList bound;
     for (auto value = values.begin(); value != values.end(); ++value) {
         const auto isNamed = [&](const auto &later) { return later.first == value->first; };
         if (std::any_of(value + 1, values.end(), isNamed))
             continue; // the last value of a column holds
+        sql += (bound.isEmpty() ? "" : ",") + quotedName(value->first) + "=?";
         bound << value->second;
-        changes << quotedName(value->first) + "=?" + QString::number(bound.size());
     }
-    database().execLater("UPDATE " + sqlNameOf(table) + " SET " + changes.join(',') + R"( WHERE "@I"=?1)", bound);
+    database().execLater(sql + R"( WHERE "@I"=?)", bound << id);
 }
 
 void UpdateChanged(const QString &table, const Row &stored, const ColumnValues &values)

@@ -3,6 +3,7 @@
 #include "base/polish.h"
 #include "core/messages.h"
 #include "core/qztable_p.h"
+#include "engine/beforecommit.h"
 #include "engine/othercomputers.h"
 #include <QRegularExpression>
 
@@ -20,6 +21,8 @@ struct Series {
     qint64 arrangement = 0;
     int count = 0;
     int last = 0;
+    int proposedTo = 0; ///< the row that was given the number behind the last one …
+    std::weak_ptr<void> proposedIn; ///< … by the transaction that still runs: nobody else writes
 };
 constexpr size_t seriesKept = 12;
 std::vector<Series> knownSeries; ///< those used last come last
@@ -71,8 +74,13 @@ public:
             knownSeries.erase(known);
         }
         const int next = m_first + found.count;
-        if (found.arrangement == arrangement && found.change != change && (found.count == 0 || found.last == next - 1)
-            && isCovered()) {
+        if (found.arrangement == arrangement && found.change + 1 == change && !found.proposedIn.expired()
+            && isStored(found.proposedTo, next)) {
+            found.count = next - m_first + 1;
+            found.last = next;
+            found.change = change;
+        } else if (found.arrangement == arrangement && found.change != change
+                   && (found.count == 0 || found.last == next - 1) && isCovered()) {
             int last = next - 1;
             while (contains(last + 1))
                 ++last;
@@ -93,8 +101,10 @@ public:
         const Series taken = series();
         const int next = m_first + taken.count; // when none is missing and none is there twice
         const int last = taken.count == 0 ? m_first - 1 : taken.last;
-        if (last == next - 1)
+        if (last == next - 1) {
+            propose();
             return next;
+        }
 
         int expected = m_first;
         for (const QVariantList &used : m_db.select("SELECT " + m_field + m_from + m_rows + " ORDER BY 1", m_values)) {
@@ -146,6 +156,28 @@ public:
     }
 
 private:
+    /// Writers of many rows ask for one number after the other.
+    void propose() const
+    {
+        if (!m_db.inTransaction() || m_document.state() != DatasetState::Insert)
+            return;
+        static std::weak_ptr<void> running;
+        auto transaction = running.lock();
+        if (!transaction) {
+            running = transaction = std::make_shared<int>();
+            beforeCommit(m_db, [transaction] {});
+        }
+        knownSeries.back().proposedTo = m_document["@I"].asInteger();
+        knownSeries.back().proposedIn = transaction;
+    }
+    bool isStored(int key, int number) const
+    {
+        UsedNumbers one = *this;
+        one.also("\"@I\"=?", key);
+        one.also(m_field + "=?", number);
+        return !one.isEmpty();
+    }
+
     /// Whether one index holds all columns of the series. Then the engine tells when one of them changes.
     bool isCovered() const
     {

@@ -57,7 +57,8 @@ QString tableNameOf(const QString &file)
 
 QString quotedName(const QString &name)
 {
-    return u'"' + QString(name).replace(u'"', QLatin1String("\"\"")) + u'"';
+    const QString inside = name.contains(u'"') ? QString(name).replace(u'"', QLatin1String("\"\"")) : name;
+    return u'"' + inside + u'"';
 }
 
 const ColumnDef *TableDef::column(const QString &name) const

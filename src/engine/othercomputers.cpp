@@ -19,12 +19,15 @@ Impatient::~Impatient()
 
 void refuseTypedRows(Database &database, const QString &folder, const QString &table, const QList<int> &keys)
 {
-    const std::unique_ptr<Locks> locks = database.d().store->locks(folder);
     const qint64 place = Locks::table(table);
+    QList<qint64> subjects;
     for (const int key : keys)
-        if (const int seat = locks->holder(Locks::row(place, key)))
-            throwLocked(database, ErrorKind::RecordLocked, QStringLiteral("Record locked by another user."),
-                        folder + u'/' + table, seat);
+        subjects << Locks::row(place, key);
+    if (subjects.isEmpty())
+        return;
+    if (const int seat = database.d().store->locks(folder)->holderOfAny(subjects))
+        throwLocked(database, ErrorKind::RecordLocked, QStringLiteral("Record locked by another user."),
+                    folder + u'/' + table, seat);
 }
 
 bool wasAbandoned(Database &database)

@@ -35,6 +35,7 @@ public:
     virtual int lock(qint64 subject, Mode mode) = 0;
     virtual void unlock(qint64 subject) = 0;
     virtual int holder(qint64 subject, Mode mode = Exclusive) = 0; ///< one who would refuse the lock, 0
+    virtual int holderOfAny(const QList<qint64> &subjects) = 0; ///< the same for many, exclusively
     /// For a row whose key nobody else knows yet.
     virtual void lockNew(qint64 subject) { lock(subject, Exclusive); }
     /// False when we were cut off, and somebody else may have got the lock that was taken last. Asked inside of a

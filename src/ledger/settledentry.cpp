@@ -48,7 +48,9 @@ static QHash<int, Row> readEntries(const QList<int> &ids)
 QHash<int, Row> StoredEntries(const QList<int> &ids)
 {
     static Remembered<QList<int>, QHash<int, Row>> last;
-    return last.get(ids, changesOf({"KSIEGA"}), [&] { return readEntries(ids); });
+    QList<int> inOrder = ids;
+    std::ranges::sort(inOrder);
+    return last.get(inOrder, changesOf({"KSIEGA"}), [&] { return readEntries(inOrder); });
 }
 
 static VatAmounts sumOf(const std::vector<VatRow> &rows)

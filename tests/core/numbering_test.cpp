@@ -195,7 +195,17 @@ TEST_F(NumberingTest, GivesTheFirstFreeNumberWhateverHappenedBefore)
             free += row[0].toInt() == free;
         return free;
     };
-    for (int step = 0; step < 600; ++step) {
+    std::optional<Transaction> several;
+    for (int step = 0; step < 900; ++step) {
+        if (one(8) == 0) {
+            if (!several) {
+                several.emplace(database(), documents.databaseName());
+            } else {
+                if (one(4))
+                    several->commit();
+                several.reset();
+            }
+        }
         const int year = 2024 + one(3);
         if (!documents.isEmpty())
             documents.setRecNo(1 + one(documents.recordCount()));
@@ -224,6 +234,7 @@ TEST_F(NumberingTest, GivesTheFirstFreeNumberWhateverHappenedBefore)
         }
         }
     }
+    several.reset();
     EXPECT_EQ(database().value(R"(SELECT count(*)-count(DISTINCT "@Nr"||substr("Data",1,4)) FROM firm."KP")"), 0);
 }
 

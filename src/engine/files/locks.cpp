@@ -112,6 +112,17 @@ int LockFile::holder(qint64 subject, Mode mode)
     return seatOf(takenWithin(subject, subject + 1, mode));
 }
 
+int LockFile::holderOfAny(const QList<qint64> &subjects)
+{
+    const auto [first, last] = std::ranges::minmax(subjects);
+    if (takenWithin(first, last + 1) == 0)
+        return 0;
+    for (const qint64 subject : subjects)
+        if (const int seat = holder(subject))
+            return seat;
+    return 0;
+}
+
 qint64 LockFile::takenWithin(qint64 first, qint64 end, Mode mode)
 {
     if (!open())

@@ -55,11 +55,15 @@ void ServerLocks::letGo(qint64 key, Mode mode)
     }
 }
 
+static const QString othersLocks = QStringLiteral(
+    "SELECT %1 FROM pg_locks WHERE locktype='advisory' AND objsubid=1 AND granted AND pid<>pg_backend_pid()"
+    " AND database=(SELECT oid FROM pg_database WHERE datname=current_database())");
+
 /// Of the others, one whose lock stands in the way.
-static const QString holderSql = QStringLiteral(
-    "(SELECT pid FROM pg_locks WHERE locktype='advisory' AND objsubid=1 AND granted AND pid<>pg_backend_pid()"
-    " AND database=(SELECT oid FROM pg_database WHERE datname=current_database())"
-    " AND classid::bigint=($1::bigint>>32)&4294967295 AND objid::bigint=$1::bigint&4294967295%1 LIMIT 1)");
+static const QString holderSql =
+    u'(' + othersLocks.arg(QStringLiteral("pid"))
+    + QStringLiteral(
+        " AND classid::bigint=($1::bigint>>32)&4294967295 AND objid::bigint=$1::bigint&4294967295%1 LIMIT 1)");
 
 int ServerLocks::lock(qint64 subject, Mode mode)
 {
@@ -111,6 +115,22 @@ int ServerLocks::holder(qint64 subject, Mode mode)
     static const QString exclusive =
         QStringLiteral("SELECT ") + holderSql.arg(QStringLiteral(" AND mode='ExclusiveLock'"));
     return m_line.value(mode == Exclusive ? any : exclusive, {key}).toInt();
+}
+
+int ServerLocks::holderOfAny(const QList<qint64> &subjects)
+{
+    QSet<qint64> keys;
+    for (const qint64 subject : subjects) {
+        const qint64 key = keyOf(subject);
+        if (const int own = ownHolder(key, Exclusive))
+            return own;
+        keys.insert(key);
+    }
+    const StoreAnswer held = m_line.run(othersLocks.arg(QStringLiteral("pid,classid::bigint<<32|objid::bigint")));
+    for (size_t i = 0; i < held.cells.size(); i += 2)
+        if (keys.contains(held.cells[i + 1].toLongLong()))
+            return held.cells[i].toInt();
+    return 0;
 }
 
 void ServerLocks::lockNew(qint64 subject)
