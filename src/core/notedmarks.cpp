@@ -35,15 +35,45 @@ bool NotedMarks::areIn(const QString &folder)
     return !notesIn(folder).isEmpty();
 }
 
+std::optional<bool> NotedMarks::markIn(const Blocks &blocks, int id)
+{
+    const Block block = blocks.value(id / keysInBlock);
+    const int bit = 1 << id % keysInBlock;
+    return block.known & bit ? std::optional((block.marked & bit) != 0) : std::nullopt;
+}
+
 std::optional<bool> NotedMarks::markOf(const QzTable &table, int id)
 {
     const auto &notes = notesIn(table.databaseName());
     const auto blocks = notes.constFind(table.tableName());
-    if (blocks == notes.constEnd())
+    return blocks == notes.constEnd() ? std::nullopt : markIn(*blocks, id);
+}
+
+/// Where all of them are noted, the table needn't be asked.
+QList<int> NotedMarks::highlightedIn(const QzTable &table)
+{
+    if (!table.findField("@P"))
         return {};
-    const Block block = blocks->value(id / keysInBlock);
-    const int bit = 1 << id % keysInBlock;
-    return block.known & bit ? std::optional((block.marked & bit) != 0) : std::nullopt;
+    const auto keyAt = [&table](int row) {
+        const RowPeek peek(table, row);
+        return table.bookmark().key.value(0).toInt(); // without reading the row
+    };
+    const Blocks blocks = notesIn(table.databaseName()).value(table.tableName());
+    bool areNoted = blocks.size() * keysInBlock >= table.recordCount();
+    QList<int> keys;
+    for (int row = 0; areNoted && row < table.recordCount(); ++row) {
+        const int key = keyAt(row);
+        const auto mark = markIn(blocks, key);
+        areNoted = mark.has_value();
+        if (mark.value_or(false))
+            keys << key;
+    }
+    if (areNoted)
+        return keys;
+    keys.clear();
+    for (const int row : table.rowsWhere(table.HighlightedSql(), {}))
+        keys << keyAt(row);
+    return keys;
 }
 
 void NotedMarks::add(const QzTable &table, const QList<int> &ids, bool on)
@@ -58,22 +88,22 @@ void NotedMarks::add(const QzTable &table, const QList<int> &ids, bool on)
         block.marked = on ? block.marked | bit : block.marked & ~bit;
         changed << id / keysInBlock;
     }
-    QStringList rows;
-    for (const int block : std::as_const(changed))
-        rows << QString("('%1',%2,%3,%4,%5)")
-                    .arg(table.tableName())
-                    .arg(m_user)
-                    .arg(block)
-                    .arg(blocks[block].known)
-                    .arg(blocks[block].marked);
 
-    constexpr int atOnce = 500;
+    constexpr qsizetype atOnce = 500;
+    const QString row = QString("('%1',%2,?,?,?)").arg(table.tableName()).arg(m_user);
+    QList<int> order(changed.begin(), changed.end());
+    std::ranges::sort(order); // as they lie there
     Transaction together(database(), folder);
-    for (int i = 0; i < rows.size(); i += atOnce)
+    for (qsizetype first = 0; first < order.size(); first += atOnce) {
+        QVariantList values;
+        for (const int block : order.mid(first, atOnce))
+            values << block << blocks[block].known << blocks[block].marked;
         database().execLater(
-            "INSERT INTO " + notesOf(folder) + "(master,owner,block,known,marked) VALUES "
-            + rows.mid(i, atOnce).join(',')
-            + " ON CONFLICT(master,owner,block) DO UPDATE SET known=excluded.known,marked=excluded.marked");
+            "INSERT INTO " + notesOf(folder) + "(master,owner,block,known,marked) VALUES " + row
+                + (',' + row).repeated(values.size() / 3 - 1)
+                + " ON CONFLICT(master,owner,block) DO UPDATE SET known=excluded.known,marked=excluded.marked",
+            values);
+    }
     together.commit();
     m_notes[folder][table.tableName()] = blocks;
 }

@@ -18,6 +18,7 @@ public:
     bool areIn(const QString &folder);
     void add(const QzTable &table, const QList<int> &ids, bool on);
     std::optional<bool> markOf(const QzTable &table, int id); ///< nothing when none is noted
+    QList<int> highlightedIn(const QzTable &table); ///< the keys of those rows that it shows, in their order
     QString sqlFor(const QzTable &table) const; ///< over the row's columns: 1, 0, or null when none is noted
 
     bool writeSome(); ///< for some milliseconds; answers whether there is more
@@ -32,6 +33,7 @@ private:
     };
     using Blocks = QHash<int, Block>;
 
+    static std::optional<bool> markIn(const Blocks &blocks, int id);
     QHash<QString, Blocks> &notesIn(const QString &folder);
     bool writeNext(const QString &folder);
     void finish(const QString &folder);

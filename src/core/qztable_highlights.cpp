@@ -135,15 +135,14 @@ void QzTable::InvertHighlights()
     if (!m_q->canMark())
         return;
     finishEdit();
-    const QList<int> ids = m_q->shownIds();
-    QList<int> on, off;
-    auto next = ids.begin();
-    for (const int row : rowsWhere(HighlightedSql(), {})) {
-        on.append(QList<int>(next, ids.begin() + row));
-        off << ids[row];
-        next = ids.begin() + row + 1;
-    }
-    on.append(QList<int>(next, ids.end()));
+    const QList<int> off = dataModule<NotedMarks>().highlightedIn(*this);
+    QList<int> on;
+    auto next = off.begin();
+    for (const int id : m_q->shownIds())
+        if (next != off.end() && *next == id)
+            ++next;
+        else
+            on << id;
     m_q->mark(on, off);
     m_q->showMarks();
 }
@@ -201,10 +200,7 @@ int QzTable::Private::deleteMarked()
         t.BeforeDeleteConfirmation = confirmation;
         showErrors([&] { t.setSqlLayer("marked", {}); });
     });
-    QList<int> marked;
-    for (const int row : t.findField("@P") ? t.rowsWhere(t.HighlightedSql(), {}) : std::vector<int>())
-        marked << t.rowBookmark(row).key.value(0).toInt();
-    const auto [condition, values] = keyCondition(quotedName("@I"), marked);
+    const auto [condition, values] = keyCondition(quotedName("@I"), dataModule<NotedMarks>().highlightedIn(t));
     t.setSqlLayer("marked", condition, values); // each deletion reads them again: by their keys, not all rows
     Progress progress(20, t.recordCount(), "Usuwanie podświetlonych pozycji", "Usuwanie");
     int deleted = 0;

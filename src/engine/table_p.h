@@ -115,6 +115,7 @@ struct Table::Private {
     QStringList columnsOf(const Condition &condition) const; ///< "" among them: it calls functions
     bool showsNothing() const;
     std::vector<int> readKeys() const;
+    std::vector<int> placesOf(std::vector<int> keys) const;
     std::optional<std::vector<int>> keysBySlices(const Condition &where, const QStringList &sortedBy) const;
     std::vector<int> sortedKeys(const std::vector<int> &matching, const QString &order) const;
     std::vector<qint64> alikeNumbers(const QStringList &columns, const QList<const Field *> &numbers,

@@ -579,9 +579,28 @@ std::vector<int> Table::rowsWhere(const QString &condition, const QVariantList &
         ? joined<int>(slices->read(QStringLiteral("SELECT listed(%1) FROM %2").arg(m_t->key, m_t->table)))
         : keysOf(m_t->db, QStringLiteral("SELECT %1 FROM %2 WHERE %3").arg(m_t->key, m_t->table, where.sql),
                  where.values);
-    for (int &key : places)
-        key = m_t->rows().placeOf(key);
-    std::erase(places, -1);
+    return m_t->placesOf(std::move(places));
+}
+
+/// In order. Many are found by walking through all rows once.
+std::vector<int> Table::Private::placesOf(std::vector<int> keys) const
+{
+    constexpr size_t worthIt = 1'000;
+    const int greatest = keys.empty() ? 0 : *std::max_element(keys.begin(), keys.end());
+    std::vector<int> places;
+    if (keys.size() > worthIt && keys.size() > size_t(greatest) / 50) {
+        std::vector<bool> wanted(size_t(greatest) + 1);
+        for (const int key : keys)
+            wanted[size_t(key)] = true;
+        rows().copy(0, rows().size(), keys);
+        for (size_t place = 0; place < keys.size(); ++place)
+            if (size_t(keys[place]) < wanted.size() && wanted[size_t(keys[place])])
+                places.push_back(int(place));
+        return places;
+    }
+    for (const int key : keys)
+        if (const int place = rows().placeOf(key); place >= 0)
+            places.push_back(place);
     sortKeys(places);
     return places;
 }

@@ -1,9 +1,12 @@
 #include "ledger/ordinals.h"
 
 #include "base/currency.h"
+#include "core/remembered.h"
+#include "core/sharedfiles.h"
 #include "core/typedrows.h"
 #include "data/dm.h"
 #include "engine/beforecommit.h"
+#include "engine/numberrows.h"
 #include "ledger/offers.h"
 #include <memory>
 
@@ -149,14 +152,56 @@ static bool renumberPeriod(const Numbering &numbering, QDate from, QDate to)
         || changed;
 }
 
+using Days = std::vector<std::pair<QDate, QDate>>; ///< from the first to the last one, in each period
+
+static Days allDays(const Numbering &numbering, QDate from, QDate to)
+{
+    Days days;
+    for (QDate day = from; day <= to; day = numbering.periodEnd(day).addDays(1))
+        days.emplace_back(day, std::min(to, numbering.periodEnd(day)));
+    return days;
+}
+
+/// Those between which entries have other numbers than they should.
+static Days wrongDays(const Numbering &numbering, QDate from, QDate to)
+{
+    const QString sql = R"(SELECT "Data wpisu","Lp",)" + numberedRows(numbering)
+        + R"( FROM firm."KSIEGA" WHERE "Data wpisu" BETWEEN ?1 AND ?2 ORDER BY "Data wpisu","@I")";
+    const RaisedNumbers raised;
+    Days wrong;
+    QDate end;
+    int next = 0;
+    for (const auto &[day, stored, isNumbered] :
+         numberRows<QDate, std::optional<int>, bool>(database(), sql, dayParts(database(), from, to))) {
+        if (!end.isValid() || day > end) {
+            next = numberAt(numbering, std::max(from, numbering.periodBegin(day)), 0);
+            end = numbering.periodEnd(day);
+        }
+        const auto number = stored ? std::optional(*stored + raised.on(day)) : std::nullopt;
+        if (number == (isNumbered ? std::optional(next++) : std::nullopt))
+            continue;
+        if (wrong.empty() || wrong.back().first < numbering.periodBegin(day))
+            wrong.emplace_back(day, day);
+        wrong.back().second = day;
+    }
+    return wrong;
+}
+
 bool renumber(const Numbering &numbering, QDate from, QDate to)
 {
     if (to < from)
         throw Error("Błąd - data końcowa nie może być wcześniejsza od początkowej.");
+    const auto changes = [] { return changesOf({"KSIEGA", "KSIEGLP"}); };
+    const QList<qint64> before = changes();
+    Days wrong;
+    if (!isDatabaseOnServer()) // which would send all that it can look through by itself
+        wrong = wrongDays(numbering, from, to);
     Transaction together(database(), database().firmFolder());
+    if (isDatabaseOnServer() || changes() != before)
+        wrong = allDays(numbering, from, to);
     bool changed = false;
-    for (QDate day = from; day <= to; day = numbering.periodEnd(day).addDays(1))
-        changed |= renumberPeriod(numbering, day, std::min(to, numbering.periodEnd(day)));
+    for (const auto &[first, last] : wrong)
+        changed |= renumberPeriod(numbering, first, last);
     if (changed)
         tellDocuments(from, to);
     together.commit();

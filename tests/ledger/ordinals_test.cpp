@@ -179,6 +179,11 @@ TEST_F(OrdinalsTest, CountRevenueAloneAndEachMonthAnewWhereTheFirmDoes)
             mostUnwritten = std::max(mostUnwritten, unwritten());
         }
         EXPECT_GT(mostUnwritten, 500);
+        storeUncounted(R"(UPDATE firm."KSIEGA" SET "Lp"="Lp"+1 WHERE "@I"%700=3)");
+        ASSERT_NE(stored(wrong), "");
+        EXPECT_TRUE(renumber(numbering, {2014, 1, 1}, {2014, 12, 31}));
+        EXPECT_EQ(stored(wrong), "");
+        EXPECT_FALSE(renumber(numbering, {2014, 1, 1}, {2014, 12, 31}));
     }
 }
 

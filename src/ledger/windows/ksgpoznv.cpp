@@ -3,6 +3,7 @@
 #include "base/plurals.h"
 #include "base/polish.h"
 #include "core/messages.h"
+#include "core/notedmarks.h"
 #include "core/progress.h"
 #include "core/session.h"
 #include "engine/numberrows.h"
@@ -73,11 +74,7 @@ void TfrmKsgPozNV::highlightEntries()
 {
     if (Table->isEmpty())
         return ShowNoItems();
-    QList<int> positions;
-    for (const int row : Table->rowsWhere(Table->HighlightedSql(), {})) {
-        const RowPeek peek(*Table, row);
-        positions << Table->bookmark().key.value(0).toInt(); // without reading the row
-    }
+    const QList<int> positions = dataModule<NotedMarks>().highlightedIn(*Table);
     if (positions.isEmpty())
         return InfoMsg("Brak podświetlonych pozycji.");
     QzTable ledger("KSIEGA");
