@@ -237,6 +237,18 @@ static std::vector<qint64> addedUp(const std::vector<qint64> &rows, size_t first
     return numbers;
 }
 
+/// Of rows that begin with their key.
+static void leaveWanted(std::vector<qint64> &rows, qsizetype width, const std::function<bool(int key)> &wanted)
+{
+    if (!wanted)
+        return;
+    auto end = rows.begin();
+    for (auto row = rows.begin(); row != rows.end(); row += width)
+        if (wanted(int(*row)))
+            end = std::copy(row, row + width, end);
+    rows.erase(end, rows.end());
+}
+
 std::vector<int> Query::Private::sortedKeys(const Query &query)
 {
     QStringList wanted{query.rowKey};
@@ -245,7 +257,8 @@ std::vector<int> Query::Private::sortedKeys(const Query &query)
     const size_t firstSummed = size_t(wanted.size());
     wanted += query.summed;
     const QByteArray types = numberTypesOf(wanted);
-    const std::vector<qint64> found = numbersOf(wanted, types, query);
+    std::vector<qint64> found = numbersOf(wanted, types, query);
+    leaveWanted(found, wanted.size(), query.wanted);
     const size_t width = size_t(wanted.size());
     if (!query.summed.isEmpty())
         sums = addedUp(found, firstSummed, types);
@@ -293,8 +306,15 @@ void Query::Private::readKeys(const QString &text, const Query &query)
     if (isSortedHere(query.order)) {
         keys = sortedKeys(query);
     } else {
-        keys = asKeys(numbersOf({query.rowKey}, "n", query, {}, orderSql(query.order)));
-        if (!query.summed.isEmpty())
+        std::vector<qint64> found = numbersOf({query.rowKey}, "n", query, {}, orderSql(query.order));
+        leaveWanted(found, 1, query.wanted);
+        keys = asKeys(found);
+        if (query.wanted && !query.summed.isEmpty()) {
+            const QStringList columns = QStringList(query.rowKey) + query.summed;
+            found = numbersOf(columns, numberTypesOf(columns), query);
+            leaveWanted(found, columns.size(), query.wanted);
+            sums = addedUp(found, 1, numberTypesOf(columns));
+        } else if (!query.summed.isEmpty())
             sums = numbersOf(query.summed, numberTypesOf(query.summed), query, {}, {}, NumberRows::Summed);
     }
     rows = int(keys.size());

@@ -39,6 +39,8 @@ public:
     QList<Order> order;
     /// The table of which `rowKey` is the key "@I", while the query asks for most of its rows: see engine/numberrows.h.
     QString longTable;
+    /// Leaves those rows whose key it accepts, where a condition would have to name thousands of them.
+    std::function<bool(int key)> wanted;
     /// The keys of the rows whose calculated field has a value that `matches`. For an owner who can tell them sooner
     /// than row by row.
     std::function<std::vector<int>(const Field &field, const std::function<bool(Currency value)> &matches)> keysWhere;

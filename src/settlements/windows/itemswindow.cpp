@@ -159,7 +159,8 @@ bool ItemsWindow::readsWholeTable() const
 {
     const Field &range = tblU["Range"];
     const bool isUnpaid = !range.isNull() && (range.asInteger() == Unpaid || range.asInteger() == Overdue);
-    if (isDatabaseOnServer() || tblU["Selekcja"].asInteger() == 1 || isUnpaid)
+    const bool isSelection = tblU["Selekcja"].asInteger() == 1 && !HasLongSelection();
+    if (isDatabaseOnServer() || isSelection || isUnpaid)
         return false;
     const auto one = contractor();
     return !one || hasManyPayments(*one);

@@ -1,4 +1,5 @@
 #include "core/messages.h"
+#include "core/sharedfiles.h"
 #include "ui/dialogs/finddialog.h"
 #include "ui/dialogs/highlightsdialog.h"
 #include "ui/windows/gridmenus.h"
@@ -95,9 +96,17 @@ void T_frmQueryForm::SelectionChanged(bool)
     RunQuery();
 }
 
+/// A server finds them sooner than it sends the keys of all rows.
+bool T_frmQueryForm::HasLongSelection() const
+{
+    constexpr int many = 1000;
+    return tblU["Selekcja"].asInteger() == 1 && Highlighted.count() > many && !Query.rowKey.isEmpty()
+        && !isDatabaseOnServer();
+}
+
 QString T_frmQueryForm::HighlightWhere() const
 {
-    if (tblU["Selekcja"].asInteger() != 1)
+    if (tblU["Selekcja"].asInteger() != 1 || HasLongSelection())
         return {};
     if (Highlighted.count() == 0)
         return R"(AND(A."@I"=-1))";

@@ -345,6 +345,32 @@ TEST_F(SettlementWindows, DocumentNumbersStandInPolishOrder)
     window.close();
 }
 
+/// No condition names so many.
+TEST_F(SettlementWindows, ThousandsOfHighlightedRowsAreShownAlone)
+{
+    storeUncounted(R"(INSERT INTO firm."PLATNOSC"("@I","@IKontrah","Rodzaj","@IWalutaToPay","Paid","PaidWaluta","Data",
+        "Termin") WITH RECURSIVE n(i) AS (SELECT 1001 UNION ALL SELECT i+1 FROM n WHERE i<2500)
+        SELECT i,7,0,1,1,1,'2014-03-01','2014-03-01' FROM n)");
+    TfrmRozrach window;
+    window.SetContractor(7);
+    showAndActivate(window);
+    window.HighlightCommand('A');
+    for (const auto &row : window.Highlighted.rows())
+        if (row.first < 1001)
+            window.Highlighted.remove(row);
+    window.ShowHighlightedRows();
+    for (const char *field : {"DataW", "NrDokumentu"}) { // sorted here, and by the database
+        window.FGrid->titleClick(field);
+        EXPECT_EQ(window.Query.recordCount(), 1500) << field;
+        EXPECT_TRUE(window.Query.locate("@I", {2500})) << field;
+        window.ShowHighlightedRows(); // adds up anew
+        EXPECT_TRUE(says(window, "PLN:  Wn (+) 0,00   Ma (-) 1 500,00   Saldo -1 500,00")) << field;
+    }
+    window.ShowAllRows();
+    EXPECT_EQ(window.Query.recordCount(), 1503);
+    window.close();
+}
+
 TEST_F(SettlementWindows, WhatWasPaidMeanwhileIsGone)
 {
     TfrmWindykacja window;
