@@ -6,6 +6,7 @@
 #include "core/qztable.h"
 #include "core/session.h"
 #include "core/typedrows.h"
+#include "data/openperiod.h"
 
 void checkPeriod(const DateSpan &period, std::span<const DateSpan> others, const QString &what)
 {
@@ -16,7 +17,8 @@ void checkPeriod(const DateSpan &period, std::span<const DateSpan> others, const
     for (const DateSpan &other : others)
         if (DateInPeriod(period.from, other.from, other.to) || DateInPeriod(other.from, period.from, period.to))
             throw Error(ErrorKind::InvalidValue,
-                        "Wprowadzony okres " + what + " pokrywa się z istniejącymi już okresami.");
+                        "Wprowadzony okres " + what + " pokrywa się z istniejącymi już okresami."
+                            + howToEndPeriod(other.from, other.to, period.from));
 }
 
 std::vector<DateSpan> otherPeriods(const QzTable &row, const QString &masterField)

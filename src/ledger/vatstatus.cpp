@@ -4,6 +4,7 @@
 #include "base/errors.h"
 #include "base/formats.h"
 #include "base/polish.h"
+#include "data/openperiod.h"
 #include <algorithm>
 
 static const QDate lastDay(2050, 12, 31);
@@ -120,10 +121,7 @@ void checkVatPeriod(const VatPeriod &period, std::span<const VatPeriod> others)
     for (const VatPeriod &other : others)
         if (period.from <= endOf(other) && other.from <= endOf(period))
             refuse("Wprowadzony okres obowiązywania parametrów pokrywa się z istniejącymi już okresami."
-                   + (other.to.isValid() || other.from >= period.from ? QString()
-                                                                      : "\r\rOkres od " + formatDate(other.from)
-                              + " nie ma jeszcze końca. Zrezygnuj (Esc), wpisz w nim \"Do\" "
-                              + formatDate(period.from.addDays(-1)) + " i dodaj nowy okres."));
+                   + howToEndPeriod(other.from, other.to, period.from));
 }
 
 static QString changeWarning(const VatPeriod &before, const VatPeriod &after)

@@ -2,6 +2,7 @@
 
 #include "core/typedrows.h"
 #include "firms/firmfiles.h"
+#include "ledger/stocktakings.h"
 #include <algorithm>
 
 FirmBooks::FirmBooks(int firm, int year)
@@ -19,8 +20,9 @@ FirmBooks::FirmBooks(int firm, int year)
             .arg(database().schema(folder))
             .arg(int(EntryKind::Stocktaking));
     for (const auto &[id, day, value] :
-         rowsOf<int, QDate, Currency>(sql, {QDate(year, 1, 1), QDate(year, 12, 31), stocktakingColumn}))
+         rowsOf<int, QDate, Currency>(sql, {QDate(year - 1, 12, 31), QDate(year, 12, 31), stocktakingColumn}))
         stocktakings.push_back({id, day, value});
+    beginWithStockOfYearBefore(stocktakings, year);
 }
 
 Currency FirmBooks::sum(QDate from, QDate to, LedgerColumns columns) const

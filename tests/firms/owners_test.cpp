@@ -210,6 +210,7 @@ TEST_F(Owners, TheLastPeriodTellsHowTheyAreTaxed)
     periods["Pit5L"].setText("liniowy");
     periods.post();
     EXPECT_THAT(add(periods, "1.1.2020", "1.1.2026").toStdString(), HasSubstr("pokrywa się"));
+    EXPECT_THAT(add(periods, "1.1.2028", "").toStdString(), HasSubstr("Okres od 01-01-2027 nie ma jeszcze końca."));
     EXPECT_EQ(add(periods, "1.1.2020", "31.12.2025"), "");
     EXPECT_TRUE(owners["PIT5L"].asBoolean() && owners["Uproszczony"].asBoolean());
     EXPECT_THAT([&] { owners.cancel(); }, ThrowsMessage<Error>(HasSubstr("na zakładce \"Podatek dochodowy\".")));

@@ -165,6 +165,26 @@ TEST_F(OwnerYear, StocktakingsChangeTheCosts)
               (QList<QVariantList>{{"2021-01-01", "2021-03-31"}, {"2021-04-01", "2021-06-30"}}));
 }
 
+/// Who enters it again on 1 January has the same costs as who doesn't.
+TEST_F(OwnerYear, BeginsWithTheStockOfTheYearBefore)
+{
+    addFirm(1, Books::Ledger);
+    addShare(1, 100, "1.1.2021");
+    setToday("31.12.2021");
+    const auto costsOfDecember = [&] {
+        TaxYear year(owner, TaxKind::Pit5, 2021);
+        year.gather();
+        return amounts(year, "D0_koszty").section(' ', -1);
+    };
+    book(1, "30.12.2020", {{17, "111"}}, EntryKind::Stocktaking);
+    book(1, "31.12.2021", {{17, "3000"}}, EntryKind::Stocktaking);
+    EXPECT_EQ(costsOfDecember(), "0.00");
+    book(1, "31.12.2020", {{17, "5000"}}, EntryKind::Stocktaking);
+    EXPECT_EQ(costsOfDecember(), "2000.00");
+    book(1, "1.1.2021", {{17, "5000"}}, EntryKind::Stocktaking);
+    EXPECT_EQ(costsOfDecember(), "2000.00");
+}
+
 TEST_F(OwnerYear, LumpSumIsReckonedByRate)
 {
     addFirm(1, Books::LumpSum);

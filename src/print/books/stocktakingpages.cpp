@@ -4,6 +4,7 @@
 #include "core/session.h"
 #include "core/typedrows.h"
 #include "ledger/daysums.h"
+#include "ledger/stocktakings.h"
 #include "print/books/longtable.h"
 #include "print/books/stocktaking.h"
 #include "print/books/summaries.h"
@@ -11,7 +12,7 @@
 
 namespace {
 
-std::vector<Stocktaking> stocktakings(QDate from, QDate to)
+std::vector<Stocktaking> stocktakings(int firstYear, QDate to)
 {
     const QString sql = // the kind stands in it, so that their index serves
         QString(R"(SELECT k."Data wpisu", sum(p."Netto") FROM firm."KSIEGA" k
@@ -20,8 +21,9 @@ std::vector<Stocktaking> stocktakings(QDate from, QDate to)
                    GROUP BY k."Data wpisu", k."@I" ORDER BY k."Data wpisu", k."@I")")
             .arg(int(EntryKind::Stocktaking));
     std::vector<Stocktaking> taken;
-    for (const auto &[day, net] : rowsOf<QDate, Currency>(sql, {stocktakingColumn, from, to}))
+    for (const auto &[day, net] : rowsOf<QDate, Currency>(sql, {stocktakingColumn, QDate(firstYear - 1, 12, 31), to}))
         taken.push_back({day, net});
+    beginWithStockOfYearBefore(taken, firstYear);
     return taken;
 }
 
@@ -138,7 +140,7 @@ void PrintRemanentSummary(bool margin)
                       margin ? Html("ZESTAWIENIE REMANENTÓW Z WYLICZENIEM MARŻY") : Html("ZESTAWIENIE REMANENTÓW")));
         page.line("</TR>");
     });
-    for (const StocktakingBlock &block : stocktakingBlocks(stocktakings(QDate(begin.year(), 1, 1), end), begin, end))
+    for (const StocktakingBlock &block : stocktakingBlocks(stocktakings(begin.year(), end), begin, end))
         writeBlock(table.next(), block, margin);
     table.end();
     ShowPrintout(std::move(printout));

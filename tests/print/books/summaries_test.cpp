@@ -165,6 +165,23 @@ TEST_F(Summaries, AddUpEachEntryOfSeveralYearsOnce)
         << viewer.text();
 }
 
+TEST_F(Summaries, BeginWithTheStockOfTheYearBefore)
+{
+    storeUncounted(R"(DELETE FROM firm."KSIEGPOZ")");
+    storeUncounted(R"(DELETE FROM firm."KSIEGA")");
+    storeUncounted(
+        R"(INSERT INTO firm."KSIEGA"("@I","Data wpisu","Rodzaj") VALUES(1,'2023-12-31',12),(2,'2024-12-31',12))");
+    storeUncounted(
+        R"(INSERT INTO firm."KSIEGPOZ"("@I","@IKsiega","Kolumna","Netto") VALUES(1,1,17,5000),(2,2,17,3000))");
+    session().setDates({.date = {2024, 12, 31},
+                        .periodBegin = {2024, 1, 1},
+                        .periodEnd = {2024, 12, 31},
+                        .periodKind = WholeYear,
+                        .year = 2024});
+    PrintRemanentSummary(false);
+    EXPECT_TRUE(viewer.text().endsWith("DOCHÓD (Przychód-Koszty) -2 000,00")) << viewer.text();
+}
+
 /// So that the first is there at once, however long the list is.
 TEST_F(Summaries, OfRevenueAndExpenseFillASheetWithEachFile)
 {

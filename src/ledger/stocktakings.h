@@ -1,0 +1,18 @@
+#pragma once
+
+#include <QDate>
+#include <algorithm>
+#include <vector>
+
+/// The stock of 31 December is that of the next morning, too: who didn't enter it a second time on 1 January has it all
+/// the same. `taken` are stocktakings in their order, from the last day before the year on.
+template <class Stocktaking> void beginWithStockOfYearBefore(std::vector<Stocktaking> &taken, int year)
+{
+    const QDate newYear(year, 1, 1);
+    if (taken.empty() || taken.front().date >= newYear)
+        return;
+    if (taken.size() > 1 && taken[1].date == newYear)
+        taken.erase(taken.begin());
+    else
+        taken.front().date = newYear;
+}
