@@ -4,9 +4,11 @@
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/guarded.h"
 #include <QAction>
+#include <QApplication>
 #include <QBoxLayout>
 #include <QFormLayout>
 #include <QLabel>
+#include <QScopedValueRollback>
 #include <QTabBar>
 #include <QTabWidget>
 #include <QToolButton>
@@ -31,21 +33,26 @@ QWidget *beside(QWidget *left, QWidget *right)
     return row;
 }
 
-/// The letter of a tab leads into its page, also when that one shows already.
+/// The letter of a tab leads into its page, also when that one shows already; and at once, because the next keys may
+/// have been typed by then.
 class TabKeys : public QObject {
 public:
     explicit TabKeys(QTabWidget &tabs) : QObject(&tabs), m_tabs(tabs) { tabs.tabBar()->installEventFilter(this); }
 
-    bool eventFilter(QObject *, QEvent *event) override
+    bool eventFilter(QObject *bar, QEvent *event) override
     {
-        if (event->type() == QEvent::Shortcut)
-            QMetaObject::invokeMethod(this, &TabKeys::enterPage, Qt::QueuedConnection); // when it shows
-        return false;
+        if (event->type() != QEvent::Shortcut || m_choosing)
+            return false;
+        const QScopedValueRollback choosing(m_choosing, true);
+        QApplication::sendEvent(bar, event); // shows the page
+        enterPage();
+        return true;
     }
     void enterPage() { FocusControlOrFirst(Focus::Set, *m_tabs.currentWidget()); }
 
 private:
     QTabWidget &m_tabs;
+    bool m_choosing = false;
 };
 
 /// The rows of a form keep their distance, also from the frame; what the page has more stays below them.

@@ -161,6 +161,26 @@ TEST_F(CashWindows, PaymentsWithoutADocumentAreTypedWithEnter)
               "1 znaczki 8 1\n1 koperty 8 1");
 }
 
+/// Whoever knows the way types on: these keys wait already when the program looks at the first of them.
+TEST_F(CashWindows, AnAmountTypedAheadIsPaid)
+{
+    const int instalment = invoice(EntryKind::Sale, "FV 1", "JEŻ", 100);
+    report(1, 31);
+    window.ShowItems();
+    TLForm *items = this->items();
+    ASSERT_TRUE(items);
+    insert(*items, "P");
+    type("JEŻ");
+    press(Qt::Key_Return);
+    cash.PayInstalments({instalment});
+    QTest::keyClick(focused(), Qt::Key_M, Qt::AltModifier);
+    QTest::keyClick(focused(), Qt::Key_Tab);
+    type("60");
+    user.answer(Answer::Yes); // less than is asked for
+    press(Qt::Key_PageDown);
+    EXPECT_EQ(paid(), "FV 1 60 60 KP 1\nFV 1 40 - -");
+}
+
 TEST_F(CashWindows, ItemsCanBeChangedAfterAnEmptyReport)
 {
     const int first = report(1, 1);
