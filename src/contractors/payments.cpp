@@ -243,6 +243,30 @@ Payments MergeOpenInstalments(Payments payments, QDate due, int form, int curren
     return payments;
 }
 
+/// Joins those that were paid in the same way as the one with that id into the first of them: a cash item had divided
+/// them.
+static Payments joinPaidLike(Payments payments, qint64 id)
+{
+    const auto way = [](Payment payment) { // and time
+        payment.id = 0;
+        payment.toPay = payment.paid.amount = {};
+        payment.exchangeDifference = 0;
+        payment.paid.document.clear();
+        return payment;
+    };
+    const Payment like = way(*std::ranges::find(payments, id, &Payment::id));
+    const auto belongs = [&](const Payment &p) { return p.isPaid() && !p.isBooked() && way(p) == like; };
+    const auto first = std::ranges::find_if(payments, belongs);
+    for (auto other = first + 1; other != payments.end(); ++other)
+        if (belongs(*other)) {
+            first->toPay += other->toPay;
+            first->paid.amount += other->paid.amount;
+        }
+    first->exchangeDifference = exchangeDifferenceOf(*first);
+    payments.erase(std::remove_if(first + 1, payments.end(), belongs), payments.end());
+    return payments;
+}
+
 Payments takeBackPayment(Payments payments, qint64 id)
 {
     const auto payment = std::ranges::find(payments, id, &Payment::id);
@@ -253,7 +277,8 @@ Payments takeBackPayment(Payments payments, qint64 id)
     payment->cashItem = payment->compensation = 0;
     payment->booking = {};
     payment->exchangeDifference = exchangeDifferenceOf(*payment);
-    return MergeOpenInstalments(payments, payment->due, payment->paid.form, payment->currency);
+    return payment->isPaid() ? joinPaidLike(payments, id)
+                             : MergeOpenInstalments(payments, payment->due, payment->paid.form, payment->currency);
 }
 
 /// An instalment that is paid as this one was to be.

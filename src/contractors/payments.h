@@ -119,7 +119,7 @@ Settlement settlePayment(Payments payments, qint64 id);
 Settlement payInstalment(Payments payments, qint64 id, Currency paid, const ExchangeRate &rate, QDate date, int form);
 
 /// Takes the payment of one row back: it is again what it was before, and joins the open instalments of the document
-/// that are due on the same day in the same form and currency.
+/// that are due on the same day in the same form and currency. One that was paid before joins those paid like it.
 Payments takeBackPayment(Payments payments, qint64 id);
 
 /// Takes a payment off its document, which asks for it again. It stays in its cash or bank report.

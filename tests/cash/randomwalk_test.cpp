@@ -4,6 +4,7 @@
 #include "cash/cashfixture.h"
 #include "settlements/items.h"
 #include "settlements/operations.h"
+#include <QScopeGuard>
 #include <functional>
 #include <random>
 
@@ -23,6 +24,38 @@ struct RandomWalk : CashTest, testing::WithParamInterface<int> {
         return keys.first(std::min<qsizetype>(keys.size(), 1 + below(most)));
     }
     int oneOf(const QList<int> &keys) { return keys[below(keys.size())]; }
+
+    bool goToItem()
+    {
+        cash.tblKP.refresh();
+        if (cash.tblKP.isEmpty())
+            return false;
+        cash.tblKP.first();
+        cash.tblKP.moveBy(below(cash.tblKP.recordCount()));
+        return true;
+    }
+    void removeItem()
+    {
+        if (goToItem())
+            cash.tblKP.remove();
+    }
+    /// Another amount was paid.
+    void correctItem()
+    {
+        if (!goToItem())
+            return;
+        const auto given = qScopeGuard([this] {
+            cash.tblKPPoz.cancel();
+            cash.tblKP.cancel();
+        });
+        cash.tblKPPoz.refresh();
+        cash.tblKPPoz.edit();
+        cash.tblKPPoz["PaidWaluta"] = someOf(cash.tblKPPoz["PaidWaluta"].asCurrency());
+        if (cash.tblKPPoz["@IDoc"].asInteger() > 0)
+            user.answer(Answer::Yes); // less than is asked for
+        cash.tblKPPoz.post();
+        cash.tblKP.post();
+    }
 
     void step(const SettlementItems &items)
     {
@@ -45,8 +78,9 @@ struct RandomWalk : CashTest, testing::WithParamInterface<int> {
                   .payments = {payment}});
         };
         const int instalment = open.isEmpty() ? 0 : oneOf(open);
+        const QList<int> unbooked = keys([](const SettlementItem &i) { return !i.isFree() && !i.booked && i.setOff == 0; });
         const SettlementItem chosen = instalment == 0 ? SettlementItem() : itemsOf({instalment})[0];
-        const int action = below(8);
+        const int action = below(10);
         if (action == 0)
             book({.amount = someAmount(), .side = side, .text = "zaliczka"}, side);
         else if (action == 1)
@@ -57,10 +91,16 @@ struct RandomWalk : CashTest, testing::WithParamInterface<int> {
             AssociateItems(some(open, 5), {2013, 1, 17});
         else if (action == 3)
             TakeApart(items[size_t(below(qsizetype(items.size())))].id);
+        else if (action == 8)
+            removeItem();
+        else if (action == 9)
+            correctItem();
         else if (instalment == 0)
             return;
-        else if (action == 4)
-            book({.payment = instalment, .amount = someOf(chosen.toPay.foreign)}, chosen.side);
+        else if (action == 4) {
+            const SettlementItem paid = itemsOf({oneOf(unbooked)})[0]; // some by hand already
+            book({.payment = paid.id, .amount = someOf(paid.toPay.foreign)}, paid.side);
+        }
         else if (action == 5)
             DivideItem(instalment, someOf(chosen.toPay.foreign), {2013, 2, 1 + below(20)});
         else if (action == 6)
@@ -108,6 +148,7 @@ struct RandomWalk : CashTest, testing::WithParamInterface<int> {
 TEST_P(RandomWalk, LosesNothing)
 {
     report(1, 31);
+    cash.tblKP.BeforeDeleteConfirmation = false;
     for (const char *number : {"1", "2", "3"})
         for (const EntryKind kind : {EntryKind::Sale, EntryKind::Purchase})
             invoice(kind, QString(kind == EntryKind::Sale ? "FS " : "FZ ") + number, "LIS", 100 + someAmount(),

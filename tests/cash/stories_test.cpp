@@ -274,6 +274,29 @@ TEST_F(CashTest, APaymentEnteredByHandStaysWhenItsReceiptGoes)
     EXPECT_EQ(reports(), "1 0 0");
 }
 
+TEST_F(CashTest, WhatACorrectedReceiptDividedIsOnePaymentAgain)
+{
+    const int instalment = invoice(Sale, "FV 1", "ŻÓŁW", 100);
+    payments.ChangePayments(payments.DocumentOf(instalment), [&](const Payments &rows) {
+        return payInstalment(rows, instalment, 100, {1}, {2013, 1, 7}, payments.CashFormId());
+    });
+    const QString rows = R"(SELECT "Nr_faktury","ToPay","Paid","Data","KP","Termin" FROM firm."PLATNOSC")";
+    const std::string before = stored(rows);
+    report(1, 31);
+    item({.report = cash.tblKasa["@I"].asInteger(), .date = day(12), .contractor = contractor("ŻÓŁW"), .payments = {{instalment}}});
+    cash.tblKP.refresh();
+    cash.tblKPPoz.edit();
+    cash.tblKPPoz["Paid"] = 60;
+    user.answer(Answer::Yes);
+    cash.tblKPPoz.post();
+    cash.tblKP.post();
+    user.take();
+    EXPECT_EQ(paid(), "- 60 60 KP 1\nFV 1 40 40 -");
+    cash.tblKP.BeforeDeleteConfirmation = false;
+    cash.tblKP.remove();
+    EXPECT_EQ(stored(rows), before);
+}
+
 TEST_F(CashTest, BothSidesMeetInOneItem)
 {
     const int receivable = invoice(Sale, "FV 10", "ŚLUSARNIA", 300),

@@ -179,9 +179,12 @@ TEST(Payment, WhatWasPaidBeforeACashItemTookItIsPaidAgain)
     const Payments rows = settlePayment({taken}, 1).payments;
     EXPECT_EQ(shown(rows), "1: 60.00 paid, new: 40.00 paid");
     EXPECT_EQ(rows[1].paid.date, today);
-    const Payments released = takeBackPayment(rows, 1);
-    EXPECT_EQ(shown(released), "1: 60.00 paid, new: 40.00 paid");
-    EXPECT_EQ(released[0].cashItem, 0);
+    Payment whole = paid(1, 100);
+    whole.before = {};
+    EXPECT_EQ(takeBackPayment(rows, 1), Payments{whole});
+    Payments others = rows;
+    others[1].paid.date = today.addDays(1);
+    EXPECT_EQ(shown(takeBackPayment(others, 1)), "1: 60.00 paid, new: 40.00 paid") << "on other days";
 }
 
 TEST(TypedInstalment, OthersMakeUpForIt)
