@@ -43,12 +43,12 @@ QString noteToldBy(const Payment &before, const Payment &now)
     return named(number ? std::get<0>(*number) : QString(), booking.interestNote);
 }
 
-void tell(QStringList documents, const QString &text)
+void tell(QStringList documents, const QString &ofOne, const QString &ofSeveral)
 {
     documents.removeAll({});
     documents.removeDuplicates();
     if (!documents.isEmpty())
-        WarningMsg(text.arg(documents.join(", ")));
+        WarningMsg((documents.size() == 1 ? ofOne : ofSeveral).arg(documents.join(", ")));
 }
 
 } // namespace
@@ -72,8 +72,12 @@ void tellWhatIsBooked(const std::vector<PaymentsChange> &changes)
     }
     tell(differences,
          "Różnica kursowa tej zapłaty nie zgadza się z dowodem wewnętrznym %1. Żeby to poprawić, usuń ten dowód i "
-         "wystaw go ponownie.");
-    tell(
-        notes,
-        "Odsetki od tej zapłaty są już w nocie odsetkowej %1. Jeśli mają być inne, usuń tę notę i wystaw ją ponownie.");
+         "wystaw go ponownie.",
+         "Różnice kursowe tych zapłat nie zgadzają się z dowodami wewnętrznymi: %1. Żeby to poprawić, usuń te dowody i "
+         "wystaw je ponownie.");
+    tell(notes,
+         "Odsetki od tej zapłaty są już w nocie odsetkowej %1. Jeśli mają być inne, usuń tę notę i wystaw ją "
+         "ponownie.",
+         "Odsetki od tych zapłat są już w notach odsetkowych: %1. Jeśli mają być inne, usuń te noty i wystaw je "
+         "ponownie.");
 }

@@ -5,6 +5,8 @@
 #include "core/datamodule.h"
 #include "core/detailrows.h"
 
+struct PaymentsChange;
+
 /// A document that asks for payments: how its rows in PLATNOSC name it, and what its new instalments are like. Who
 /// knows only a payment gets it from `TdtmPlatnosc::DocumentOf`.
 struct PayingDocument {
@@ -143,7 +145,7 @@ private:
 
     void openPartner(int payment); ///< the other one of another document, where this one goes with its own
     void openSetOff(int payment);
-    void changeTogether(const std::vector<DocumentChange> &changes, bool isUndone); ///< each document once
+    std::vector<PaymentsChange> changeTogether(const std::vector<DocumentChange> &changes); ///< each document once
     /// Whether anything changed.
     bool writePayments(const PayingDocument &document, const Payments &before, const Settlement &now);
     const PayingDocuments *kindOf(const QString &column) const;

@@ -298,6 +298,7 @@ Payment TdtmPlatnosc::PaymentAt(int id) const
 void TdtmPlatnosc::ChangePayments(std::vector<DocumentChange> changes, bool isUndone)
 {
     Transaction together(database(), database().firmFolder());
+    std::vector<PaymentsChange> changed;
     while (!changes.empty()) {
         std::set<std::pair<QString, int>> documents;
         std::vector<DocumentChange> now, later;
@@ -305,13 +306,15 @@ void TdtmPlatnosc::ChangePayments(std::vector<DocumentChange> changes, bool isUn
             const bool isFirst = documents.emplace(change.document.column, change.document.id).second;
             (isFirst ? now : later).push_back(std::move(change));
         }
-        changeTogether(now, isUndone);
+        std::ranges::move(changeTogether(now), std::back_inserter(changed));
         changes = std::move(later);
     }
+    if (!isUndone)
+        tellWhatIsBooked(changed);
     together.commit();
 }
 
-void TdtmPlatnosc::changeTogether(const std::vector<DocumentChange> &changes, bool isUndone)
+std::vector<PaymentsChange> TdtmPlatnosc::changeTogether(const std::vector<DocumentChange> &changes)
 {
     std::vector<PayingDocument> documents;
     for (const DocumentChange &change : changes)
@@ -327,9 +330,7 @@ void TdtmPlatnosc::changeTogether(const std::vector<DocumentChange> &changes, bo
         documents.push_back(changes[i].document);
     }
     if (changed.empty())
-        return;
-    if (!isUndone)
-        tellWhatIsBooked(changed);
+        return changed;
     PaymentsWritten(documents);
     Transaction::afterCommit(database(), [this, documents] {
         if (tblPlatnosc.active() && !tblPlatnosc.isEditing())
@@ -337,6 +338,7 @@ void TdtmPlatnosc::changeTogether(const std::vector<DocumentChange> &changes, bo
         for (const PayingDocument &document : documents)
             tellDocument(document);
     });
+    return changed;
 }
 
 /// The document can't be given up any more when it is being changed: its payments are stored.

@@ -68,6 +68,11 @@ SettlementItems itemsOf(const QList<int> &payments)
     return among("@I", payments);
 }
 
+SettlementItems itemsOfDocuments(const QList<int> &entries)
+{
+    return among("@IDoc", entries);
+}
+
 SettlementItems settlementsOf(const QList<int> &contractors)
 {
     return among("@IKontrah", contractors);

@@ -43,4 +43,5 @@ PaymentSql paymentSql(const QString &alias);
 /// The rows of `condition`, SQL over PLATNOSC "p" and its entry "k" (KSIEGA), the oldest due dates first.
 SettlementItems readSettlements(const QString &condition, const QVariantList &values = {});
 SettlementItems itemsOf(const QList<int> &payments); ///< those rows
+SettlementItems itemsOfDocuments(const QList<int> &entries);
 SettlementItems settlementsOf(const QList<int> &contractors); ///< all of theirs

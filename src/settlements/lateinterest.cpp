@@ -9,50 +9,87 @@
 
 static InterestAskedLater *current = nullptr;
 
-std::function<void(int)> &writeInterestNote()
+std::function<void(const QList<int> &)> &writeInterestNote()
 {
-    static std::function<void(int)> write;
+    static std::function<void(const QList<int> &)> write;
     return write;
 }
 
-static void askAboutNote(int document, const QList<int> &payments)
-{
-    if (!DM().CurrentFirmValue("WindykacjaWlaczona").toBool())
-        return;
-    const InterestRules rules = dataModule<TdtmPlatnosc>().InterestRulesOf(InterestKind::Statutory);
+namespace {
+
+/// What would stand in one note.
+struct LateDocuments {
+    int contractor = 0;
+    QList<int> documents;
+    QStringList numbers;
     Currency interest;
-    int days = 0;
-    bool isLate = false;
-    QString number;
-    for (const SettlementItem &item : readSettlements(R"("p"."@IDoc"=?1)", {document})) {
-        const Currency ofItem = CalcLateInterest(rules, item.toPay.pln, item.due, item.paidOn);
-        if (!mayHaveNote(item) || ofItem.isZero())
-            continue;
-        interest += ofItem;
-        days = std::max(days, DaysLate(item.due, item.paidOn, rules.freeDays));
-        isLate |= payments.contains(item.id) || payments.contains(0);
-        number = item.number;
+    int days = 0; ///< the most
+
+    QString question() const
+    {
+        const bool isOne = documents.size() == 1;
+        return QString(isOne ? "Dokument %1 zapłacono %2 dni po terminie. Odsetki: %3 zł. Wystawić notę odsetkową?"
+                             : "Dokumenty %1 zapłacono do %2 dni po terminie. Odsetki razem: %3 zł. Wystawić notę "
+                               "odsetkową?")
+            .arg(numbers.join(", "), QString::number(days), formatAmount(interest));
     }
-    if (!isLate || interest < Currency::fromDouble(DM().CurrentFirmValue("MinOdsetki").toDouble()))
+};
+
+} // namespace
+
+/// One for each contractor, and for each document without one.
+static std::vector<LateDocuments> lateDocuments(const QHash<int, QList<int>> &stored)
+{
+    const InterestRules rules = dataModule<TdtmPlatnosc>().InterestRulesOf(InterestKind::Statutory);
+    const auto interestOf = [&rules](const SettlementItem &item) {
+        return mayHaveNote(item) ? CalcLateInterest(rules, item.toPay.pln, item.due, item.paidOn) : Currency();
+    };
+    const SettlementItems items = itemsOfDocuments(stored.keys());
+    QSet<int> late; ///< the documents of those payments that came late now
+    for (const SettlementItem &item : items)
+        if (const QList<int> payments = stored[item.document];
+            (payments.contains(item.id) || payments.contains(0)) && interestOf(item) > 0)
+            late << item.document;
+    std::vector<LateDocuments> notes;
+    for (const SettlementItem &item : items) {
+        const Currency interest = interestOf(item);
+        if (!late.contains(item.document) || interest.isZero())
+            continue;
+        auto note = std::ranges::find_if(notes, [&item](const LateDocuments &other) {
+            return other.documents.contains(item.document)
+                || (item.contractor != 0 && other.contractor == item.contractor);
+        });
+        if (note == notes.end())
+            note = notes.insert(notes.end(), {.contractor = item.contractor});
+        if (!note->documents.contains(item.document)) {
+            note->documents << item.document;
+            note->numbers << item.number;
+        }
+        note->interest += interest;
+        note->days = std::max(note->days, DaysLate(item.due, item.paidOn, rules.freeDays));
+    }
+    return notes;
+}
+
+/// `stored`: payments by document; 0 among them stands for all of it.
+static void askAboutNotes(const QHash<int, QList<int>> &stored)
+{
+    if (stored.isEmpty() || !DM().CurrentFirmValue("WindykacjaWlaczona").toBool())
         return;
-    if (confirmed(QString("Dokument %1 zapłacono %2 dni po terminie. Odsetki: %3 zł. Wystawić notę odsetkową?")
-                      .arg(number, QString::number(days), formatAmount(interest)))
-        && writeInterestNote())
-        writeInterestNote()(document);
+    const Currency least = Currency::fromDouble(DM().CurrentFirmValue("MinOdsetki").toDouble());
+    for (const LateDocuments &note : lateDocuments(stored))
+        if (note.interest >= least && confirmed(note.question()) && writeInterestNote())
+            showErrors([&note] { writeInterestNote()(note.documents); });
 }
 
 void CheckOdsetki(int document, int payment)
 {
     if (document == 0)
         return;
-    if (!current)
-        return askAboutNote(document, {payment});
-    auto &stored = current->m_stored;
-    const auto known = std::ranges::find(stored, document, &InterestAskedLater::Stored::document);
-    if (known == stored.end())
-        stored << InterestAskedLater::Stored{document, {payment}};
+    if (current)
+        current->m_stored[document] << payment;
     else
-        known->payments << payment;
+        askAboutNotes({{document, {payment}}});
 }
 
 void CheckOdsetki(const QList<int> &payments)
@@ -70,14 +107,9 @@ InterestAskedLater::InterestAskedLater() : m_before(std::exchange(current, this)
 InterestAskedLater::~InterestAskedLater()
 {
     current = m_before;
-    for (const auto &[document, payments] : m_stored)
-        try {
-            if (current)
-                for (const int payment : payments)
-                    CheckOdsetki(document, payment);
-            else
-                askAboutNote(document, payments);
-        } catch (const Error &error) {
-            ErrorMsg(reasonOf(error));
-        }
+    if (!current)
+        showErrors([this] { askAboutNotes(m_stored); });
+    else
+        for (const auto &[document, payments] : m_stored.asKeyValueRange())
+            current->m_stored[document] << payments;
 }

@@ -1,15 +1,16 @@
 #pragma once
 
-#include <QList>
+#include <QHash>
 #include <functional>
 
 /// After a payment of a ledger entry was stored: when it came late, tells what interest the late payments of the entry
 /// bear, and offers an interest note. Only with debt collection on, from the firm's least interest on, and without what
 /// was set off or is in a note already. It asks, so the transaction has to be over.
 void CheckOdsetki(int document, int payment);
-void CheckOdsetki(const QList<int> &payments); ///< the same for all their documents, each asked about once
+void CheckOdsetki(const QList<int> &payments); ///< the same for all their documents, once for each contractor
 
-/// While it lives, these questions wait; at its end each document is asked about once. For a series of bookings.
+/// While it lives, these questions wait; at its end there is one for each contractor, whose documents share a note. For
+/// a series of bookings.
 class InterestAskedLater {
 public:
     InterestAskedLater();
@@ -19,13 +20,9 @@ public:
 
 private:
     friend void CheckOdsetki(int document, int payment);
-    struct Stored {
-        int document;
-        QList<int> payments;
-    };
-    QList<Stored> m_stored;
+    QHash<int, QList<int>> m_stored; ///< payments by document
     InterestAskedLater *m_before;
 };
 
-/// Writes the note about a document; the program's windows fill it.
-std::function<void(int document)> &writeInterestNote();
+/// Writes the note about documents; the program's windows fill it.
+std::function<void(const QList<int> &documents)> &writeInterestNote();

@@ -132,6 +132,22 @@ TEST_F(LettersTest, WhoChangesAPaymentIsToldOfItsNote)
     EXPECT_EQ(told(), "told");
 }
 
+TEST_F(LettersTest, PaymentsThatGoTogetherAreToldOnce)
+{
+    const int entry = add(EntryKind::Sale, {2014, 1, 2}, 1000);
+    pay(entry, {2014, 2, 16}, 600);
+    pay(entry, {2014, 2, 20});
+    write(LetterKind::InterestNote, {2014, 3, 1});
+    std::vector<TdtmPlatnosc::DocumentChange> changes;
+    for (const SettlementItem &item : itemsOfDocuments({entry}))
+        changes.push_back({{.id = entry, .contractor = 7, .currency = 1},
+                           [id = item.id](const Payments &rows) -> Settlement { return {takeBackPayment(rows, id), {}}; }});
+    ASSERT_EQ(changes.size(), 2u);
+    dataModule<TdtmPlatnosc>().ChangePayments(changes);
+    EXPECT_EQ(user.take(), "W Odsetki od tej zapłaty są już w nocie odsetkowej nr 1/14/No z dnia 01-03-2014. Jeśli mają "
+                           "być inne, usuń tę notę i wystaw ją ponownie.");
+}
+
 TEST_F(LettersTest, ADeletedNoteLeavesTheOneBeforeIt)
 {
     const int entry = add(EntryKind::Sale, {2014, 1, 2}, 1000);
@@ -211,8 +227,8 @@ TEST_F(LettersTest, ALatePaymentOffersANoteFromTheLeastInterestOn)
 {
     setFirm("WindykacjaWlaczona", 1);
     setFirm("MinOdsetki", 10);
-    QList<int> written;
-    writeInterestNote() = [&](int document) { written << document; };
+    QList<QList<int>> written;
+    writeInterestNote() = [&](const QList<int> &documents) { written << documents; };
     const int small = add(EntryKind::Sale, {2014, 1, 2}, 731.71_zl), large = add(EntryKind::Sale, {2014, 1, 2}, 1000);
     for (const int entry : {small, large})
         pay(entry, {2014, 2, 16}); // 900.00: 9.94 zł, 1230.00: 13.58 zł
@@ -226,7 +242,15 @@ TEST_F(LettersTest, ALatePaymentOffersANoteFromTheLeastInterestOn)
         EXPECT_EQ(user.take(), "");
     }
     EXPECT_EQ(user.take(), "? Dokument FV 2 zapłacono 31 dni po terminie. Odsetki: 13,58 zł. Wystawić notę odsetkową?");
-    EXPECT_EQ(written, QList<int>{large});
+    EXPECT_EQ(written.takeFirst(), QList<int>{large});
+    user.answer(Answer::Yes);
+    QList<int> payments;
+    for (const SettlementItem &item : itemsOfDocuments({large, small}))
+        payments << item.id;
+    CheckOdsetki(payments);
+    EXPECT_EQ(user.take(), "? Dokumenty FV 1, FV 2 zapłacono do 31 dni po terminie. Odsetki razem: 23,52 zł. Wystawić "
+                           "notę odsetkową?");
+    EXPECT_EQ(written.takeFirst(), (QList{small, large}));
     writeInterestNote() = nullptr;
 }
 

@@ -27,9 +27,8 @@ void registerSettlementWindows(WindowRegistry &windows)
 {
     keepDataModule<TdtmPisma>();
     registerLetterLayouts();
-    writeInterestNote() = [](int document) {
-        WriteLetters(LetterKind::InterestNote, readSettlements(R"("p"."@IDoc"=?1)", {document}),
-                     QApplication::activeWindow());
+    writeInterestNote() = [](const QList<int> &documents) {
+        WriteLetters(LetterKind::InterestNote, itemsOfDocuments(documents), QApplication::activeWindow());
     };
     windows.add({.name = "actWindykacja",
                  .caption = "W&indykacja - windykacja należności",
