@@ -1,6 +1,7 @@
 #include "core/program.h"
 #include "support/open_database.h"
 #include "ui/windows/registry.h"
+#include <QApplication>
 #include <gtest/gtest.h>
 
 TEST(WindowRegistry, OpensOnlyWhatTheUserMay)
@@ -16,4 +17,28 @@ TEST(WindowRegistry, OpensOnlyWhatTheUserMay)
     EXPECT_TRUE(registry.open("actKsiega"));
     EXPECT_EQ(runs, 1);
     program().hasRight = {};
+}
+
+TEST(WindowRegistry, LeadsBackOnceTheUserClosesAWindow)
+{
+    const OpenDatabase db;
+    WindowRegistry registry;
+    QWidget ledger, cash;
+    registry.add({.name = "ledger", .window = [&] { return &ledger; }});
+    registry.add({.name = "cash", .window = [&] { return &cash; }});
+    int returns = 0;
+    const auto visit = [&](const std::function<void()> &leave) {
+        registry.open("ledger");
+        registry.onceClosed("ledger", [&] { ++returns; });
+        leave();
+        QCoreApplication::processEvents();
+        return std::exchange(returns, 0);
+    };
+    EXPECT_EQ(visit([&] { ledger.close(); }), 1);
+    EXPECT_EQ(visit([&] { registry.open("cash"); }), 0) << "he went on to another one";
+    EXPECT_EQ(visit([&] { registry.closeMainWindows(); }), 0);
+    registry.open("ledger");
+    ledger.close();
+    QCoreApplication::processEvents();
+    EXPECT_EQ(returns, 0) << "each visit has its own way back";
 }

@@ -367,7 +367,7 @@ void TfrmDW::book()
     if (!booked)
         AskAboutClosedDeclarations({(*Table)["Data"].asDate()});
     if (const int entry = BookInternalDocument(document); entry > 0)
-        showInLedger(entry);
+        WindowRegistry::instance().openOn("actKsiega", entry);
 }
 
 /// Each by itself: what was booked before one that can't be stays booked.
@@ -396,15 +396,6 @@ void TfrmDW::bookAll()
     InfoMsg("OK. Zaksięgowano " + counted + '.');
     if (!byHand.isEmpty()) // none of the others has to wait for it
         BookInternalDocument(byHand.first());
-}
-
-void TfrmDW::showInLedger(int entry)
-{
-    if (!WindowRegistry::instance().open("actKsiega"))
-        return;
-    if (auto *ledger = qobject_cast<TLForm *>(WindowRegistry::instance().window("actKsiega")))
-        ledger->ShowHighlightedOnly(false);
-    dataModule<TdtmKsiega>().tblKsiega.Locate("@I", {entry});
 }
 
 // --- Menus

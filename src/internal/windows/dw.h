@@ -48,7 +48,6 @@ private:
     bool isWaiting() const; ///< the current one is to be booked
     bool othersWait() const;
     void bookAll();
-    void showInLedger(int entry);
 
     TKsDM &m_documents;
     DetailsBox *m_positions = nullptr;

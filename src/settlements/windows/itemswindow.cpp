@@ -10,7 +10,6 @@
 #include "core/typedrows.h"
 #include "data/currencies.h"
 #include "data/dm.h"
-#include "ledger/dtmksiega.h"
 #include "settlements/items.h"
 #include "settlements/windows/itemssql.h"
 #include "ui/controls/choicebox.h"
@@ -19,7 +18,9 @@
 #include "ui/windows/statuspanels.h"
 #include <QBoxLayout>
 #include <QLabel>
+#include <QPointer>
 #include <QRegularExpression>
+#include <QScopedValueRollback>
 
 namespace {
 
@@ -89,7 +90,7 @@ ItemsWindow::~ItemsWindow() = default;
 void ItemsWindow::FormShow()
 {
     T_frmQueryForm::FormShow();
-    if (BeginsWithDefaults)
+    if (BeginsWithDefaults && !isBack())
         DefaultParameters();
     const QDate from = tblU["TerminOd"].asDate(), to = tblU["TerminDo"].asDate();
     m_dueBox->setPeriod(from.isValid() || to.isValid() ? ChosenPeriod{FromTo, 0, from, to} : ChosenPeriod());
@@ -389,7 +390,7 @@ int ItemsWindow::entryOfRow() const
     return Query.active() && !Query.isEmpty() ? Query["IDoc"].asInteger() : 0;
 }
 
-void ItemsWindow::showEntry() const
+void ItemsWindow::showEntry()
 {
     const int entry = entryOfRow();
     const QDate entered = database().value(R"(SELECT "Data wpisu" FROM firm."KSIEGA" WHERE "@I"=?1)", {entry}).toDate();
@@ -397,6 +398,17 @@ void ItemsWindow::showEntry() const
         throw Error("Ta płatność nie należy do żadnego dokumentu.");
     if (entered < WorkingPeriodBegin() || entered > WorkingPeriodEnd())
         throw Error("Wpis z dnia " + formatDate(entered) + " nie należy do aktualnego okresu przeglądania (F12).");
-    if (WindowRegistry::instance().open("actKsiega"))
-        dataModule<TdtmKsiega>().tblKsiega.Locate("@I", {entry});
+    const int row = Query["@I"].asInteger();
+    WindowRegistry &windows = WindowRegistry::instance();
+    windows.openOn("actKsiega", entry);
+    if (isVisible() || !windows.isOpen("actKsiega"))
+        return;
+    windows.onceClosed("actKsiega", [row, window = QPointer(this)] {
+        if (!window)
+            return;
+        const QScopedValueRollback back(window->m_isBack, true);
+        window->show();
+        if (window->isVisible())
+            window->Query.locate("@I", {row});
+    });
 }

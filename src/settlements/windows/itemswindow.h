@@ -39,7 +39,8 @@ protected:
     QList<int> chosen() const; ///< their keys, in the order of the list
     void showAnew(int row = 0); ///< after rows were changed; on that row when it is still there
     int entryOfRow() const; ///< 0 without one
-    void showEntry() const; ///< in the ledger's window
+    void showEntry(); ///< in the ledger's window; once that is closed, this one shows again as it was
+    bool isBack() const { return m_isBack; } ///< it shows again
     static QString shown(const char *label, const QString &text); ///< " Zakres: NIEZAPŁACONE", nothing without a text
     virtual void showState(); ///< what is chosen, in the status bar
     virtual void showSums();
@@ -67,6 +68,7 @@ private:
     qint64 m_payments = 0; ///< which state of them the rows are from
     QString m_longTable; ///< see Query
     PeriodBox *m_dueBox;
+    bool m_isBack = false;
     std::vector<InterestRate> m_rates;
     FreeDays m_freeDays = FreeDays::None;
     // What many rows have in common, since the query ran

@@ -54,7 +54,8 @@ void TfrmRozrach::SetContractor(int contractor)
 
 void TfrmRozrach::FormShow()
 {
-    Highlighted.clear();
+    if (!isBack())
+        Highlighted.clear();
     ItemsWindow::FormShow();
     if (Query.isEmpty())
         throw Error(nothingUnsettled);

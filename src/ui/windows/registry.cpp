@@ -3,9 +3,11 @@
 #include "core/program.h"
 #include "core/session.h"
 #include "core/tablehelpers.h"
+#include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"
 #include "ui/windows/tlform.h"
 #include <QEvent>
+#include <QTimer>
 
 WindowRegistry &WindowRegistry::instance()
 {
@@ -56,14 +58,19 @@ namespace {
 /// Tells the registry when a window comes or goes, whoever shows or closes it.
 class ShowWatcher : public QObject {
 public:
-    using QObject::QObject;
+    ShowWatcher(QWidget *window, std::function<void()> closed) : QObject(window), m_closed(std::move(closed)) { }
     bool eventFilter(QObject *, QEvent *event) override
     {
         const auto &registry = WindowRegistry::instance();
         if ((event->type() == QEvent::Show || event->type() == QEvent::Hide) && registry.onChange)
             registry.onChange();
+        if (event->type() == QEvent::Hide && !event->spontaneous()) // else the desktop made it an icon
+            m_closed();
         return false;
     }
+
+private:
+    std::function<void()> m_closed;
 };
 
 void show(const ModuleWindow &command, QWidget &window)
@@ -95,7 +102,10 @@ bool WindowRegistry::open(const QString &name)
     }
     QWidget *window = command->window();
     if (m_made.value(name) != window)
-        window->installEventFilter(new ShowWatcher(window));
+        window->installEventFilter(new ShowWatcher(window, [this, name] {
+            if (const auto back = m_back.take(name))
+                QTimer::singleShot(0, this->window(name), [back] { guarded(back); });
+        }));
     m_made[name] = window;
     if (!window->testAttribute(Qt::WA_SetWindowIcon) && !command->icon.isEmpty())
         window->setWindowIcon(themeIcon(command->icon)); // that of its command
@@ -119,6 +129,20 @@ bool WindowRegistry::open(const QString &name)
     return false;
 }
 
+bool WindowRegistry::openOn(const QString &name, int row)
+{
+    auto *list = open(name) ? dynamic_cast<TLForm *>(window(name)) : nullptr;
+    if (!list)
+        return false;
+    list->ShowHighlightedOnly(false);
+    return list->Table->Locate("@I", {row});
+}
+
+void WindowRegistry::onceClosed(const QString &name, std::function<void()> back)
+{
+    m_back[name] = std::move(back);
+}
+
 bool WindowRegistry::isOpen(const QString &name) const
 {
     const QWidget *window = m_made.value(name);
@@ -129,8 +153,14 @@ bool WindowRegistry::closeMainWindows(const QWidget *except)
 {
     for (const ModuleWindow &command : m_windows) {
         QWidget *window = command.kind == ModuleWindow::Kind::Main ? m_made.value(command.name).data() : nullptr;
-        if (window && window != except && window->isVisible() && !window->close())
-            return false;
+        if (!window || window == except || !window->isVisible())
+            continue;
+        const auto back = m_back.take(command.name);
+        if (window->close())
+            continue;
+        if (back)
+            m_back[command.name] = back;
+        return false;
     }
     return true;
 }

@@ -76,6 +76,11 @@ public:
     /// the one in use. False when it did not open: the user may not, another main window refused to close, or showing
     /// it failed.
     bool open(const QString &name);
+    /// Opens a list window on the row with that key, whatever part of the list it showed.
+    bool openOn(const QString &name, int row);
+    /// Leads the user back to where he came from once he closes that window. Not when another main window takes its
+    /// place, or all are closed.
+    void onceClosed(const QString &name, std::function<void()> back);
     bool isOpen(const QString &name) const; ///< its button is pressed
     QWidget *window(const QString &name) const { return m_made.value(name); } ///< shown last by the command, or null
     /// Closes the visible main windows; false as soon as one refuses.
@@ -88,4 +93,5 @@ public:
 private:
     QList<ModuleWindow> m_windows;
     QHash<QString, QPointer<QWidget>> m_made; ///< by command: the window it showed last
+    QHash<QString, std::function<void()>> m_back; ///< see `onceClosed`
 };

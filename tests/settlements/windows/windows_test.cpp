@@ -13,6 +13,8 @@
 #include "support/searches.h"
 #include "support/windows.h"
 #include "ui/dialogs/paneldialog.h"
+#include "ui/windows/registry.h"
+#include "ui/windows/tlform.h"
 #include <QLabel>
 #include <QMenu>
 
@@ -91,6 +93,41 @@ TEST_F(SettlementWindows, SettlementsAreSetOffByKeyboard)
     choose("S");
     EXPECT_EQ(paid(), "1 615 615\n1 615 0\n2 369 0\n3 615 615");
     EXPECT_EQ(column(window.Query, "NrDokumentu"), (QStringList{"FV 1", "FV 2"}));
+    window.close();
+}
+
+TEST_F(SettlementWindows, BackFromADocumentTheListIsAsItWas)
+{
+    struct Ledger : TLForm {
+        Ledger()
+        {
+            Table = &dataModule<TdtmKsiega>().tblKsiega;
+            IniSection = "Ledger";
+        }
+    } ledger;
+    WindowRegistry &windows = WindowRegistry::instance();
+    windows.add({.name = "actKsiega", .window = [&] { return &ledger; }});
+    TfrmRozrach window;
+    window.SetContractor(7);
+    windows.add({.name = "actRozrachunki", .window = [&] { return &window; }});
+    windows.open("actRozrachunki");
+    showAndActivate(window);
+    inDialog<PanelDialog>([&](PanelDialog &) {
+        window.tblU["Range"].clear();
+        press(Qt::Key_PageDown);
+    });
+    press(Qt::Key_F4);
+    press(Qt::Key_Down, Qt::ShiftModifier); // marks the first
+    const int row = window.Query["@I"].asInteger();
+    choose("D");
+    EXPECT_FALSE(window.isVisible());
+    EXPECT_EQ((*ledger.Table)["Nr dowodu"].asString(), "FV 3");
+    ledger.close();
+    QCoreApplication::processEvents();
+    ASSERT_TRUE(window.isVisible());
+    EXPECT_EQ(window.Query["@I"].asInteger(), row);
+    EXPECT_TRUE(window.tblU["Range"].isNull());
+    EXPECT_EQ(window.Highlighted.count(), 1);
     window.close();
 }
 
