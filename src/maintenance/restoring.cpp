@@ -1,5 +1,6 @@
 #include "maintenance/restoring.h"
 
+#include "base/clock.h"
 #include "base/files.h"
 #include "base/folders.h"
 #include "base/formats.h"
@@ -8,6 +9,7 @@
 #include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/progress.h"
+#include "core/requiredvalues.h"
 #include "core/secrets.h"
 #include "core/session.h"
 #include "core/settings.h"
@@ -22,6 +24,7 @@
 #include "firms/firmfiles.h"
 #include "import/oldpack.h"
 #include "import/oldtable.h"
+#include "maintenance/archiving.h"
 #include "maintenance/arrivingfirm.h"
 #include "maintenance/coding.h"
 #include "maintenance/keptrows.h"
@@ -393,8 +396,39 @@ static void takeSettings(const ArrivingFirms::Place &firm)
     });
 }
 
+static const QString replacedData = "Lidvar-zastapione-";
+
+QString archiveOfReplaced()
+{
+    return folderForFiles() + '/' + replacedData + Clock::now().toString("yyyy-MM-dd-HHmmss") + ".spx";
+}
+
+/// Damaged data may be what is to be replaced.
+static void keepReplaced(const QString &file, const QList<Restoring::Choice> &choices)
+{
+    Archiving copy{.file = file, .description = {"Dane zastąpione przez odtwarzanie z archiwum"}, .isNoted = false};
+    for (const Restoring::Choice &choice : choices)
+        if (choice.firm != Restoring::newFirm)
+            copy.parts.append({choice.firm, presentFirms().value(choice.firm).name});
+    if (copy.parts.isEmpty())
+        return;
+    try {
+        copy.run();
+    } catch (const Error &error) {
+        GoOnOnlyIfConfirmed("Obecnych danych nie udało się zachować.\r\n\r\n" + reasonOf(error)
+                            + "\r\n\r\nZastąpić je mimo to?");
+        return;
+    }
+    const QDir folder = QFileInfo(file).dir();
+    constexpr int most = 10;
+    for (const QString &old : folder.entryList({replacedData + "*.spx"}, QDir::Files, QDir::Name | QDir::Reversed).mid(most))
+        DeleteFileOrRaise(folder.filePath(old));
+}
+
 void Restoring::run() const
 {
+    if (!copy.isEmpty())
+        keepReplaced(copy, choices);
     const QString staging = workFolder() + "/DANE";
     DeleteFolderTree(staging);
     const auto cleared = qScopeGuard([&] { showErrors([&] { DeleteFolderTree(staging); }); });

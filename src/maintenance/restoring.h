@@ -38,6 +38,7 @@ struct Restoring {
     QString password;
     QList<Choice> choices;
     bool decode = true; ///< a coded archive gets its texts back from the present data
+    QString copy; ///< the archive that keeps what is replaced, see `archiveOfReplaced`; "": nothing does
 
     ConversionUser user;
 
@@ -46,6 +47,9 @@ struct Restoring {
     /// Asks before firms are lost that the archive doesn't know.
     void run() const;
 };
+
+/// Its name, beside the database or in the user's documents. The last ten stay.
+QString archiveOfReplaced();
 
 /// The number of an archive's firm in the open database, when only its data come back; `Restoring::newFirm` when it is
 /// to be added. Asks where that isn't certain; throws when there is none, `AbortError` when the user gives up.

@@ -100,7 +100,7 @@ TEST_F(ArchivesInTheProgram, AreWrittenAndReadByTheirWindows)
     };
     user.answer(Answer::Yes);
     restore("zgaduję");
-    EXPECT_THAT(user.take().toStdString(), EndsWith("- Dane firmy (1) [BUK]\nE Nieprawidłowe hasło"));
+    EXPECT_THAT(user.take().toStdString(), AllOf(HasSubstr("- Dane firmy (1) [BUK]\r\n"), EndsWith("\nE Nieprawidłowe hasło")));
     EXPECT_EQ(contractor(), "CIS");
     user.answer(Answer::Yes);
     restore("Żółw 1");
@@ -146,8 +146,21 @@ TEST_F(ArchivesInTheProgram, NameWhatWasTypedSinceThen)
     EXPECT_FALSE(user.take().contains("przepadną"));
     type(2, "NOWY/1", now.addSecs(3600));
     type(3, "NOWY/2", now.addSecs(3700));
+    database().exec(R"(INSERT INTO firm."VAT7"("@I","Rok","Miesiac","Closed","@F6DataCzas")
+                       VALUES(1,2014,10,1,?1),(2,2014,11,0,?1))",
+                    {now.addSecs(3600)});
     restoreCopy(file);
-    EXPECT_THAT(user.take().toStdString(), HasSubstr("firmy BUK dokumenty, które przepadną: 2 (ostatni: NOWY/2)."));
+    const QString told = user.take();
+    EXPECT_THAT(told.toStdString(),
+                AllOf(HasSubstr("firmy BUK dokumenty, które przepadną: 2 (ostatni: NOWY/2)."),
+                      HasSubstr("deklaracje nie będą zamknięte: VAT-7 11/2014.")));
+    const auto count = [](const char *rows) { return database().value(QString("SELECT count(*) FROM ") + rows).toInt(); };
+    EXPECT_EQ(count(R"(firm."KSIEGA")"), 1);
+
+    const QString replaced = told.section("pozostaną w archiwum ", 1).section('\n', 0, 0);
+    restoreCopy(replaced); // and back again
+    EXPECT_EQ(count(R"(firm."KSIEGA")"), 3);
+    EXPECT_EQ(count(R"(firm."VAT7" WHERE "Closed"=1)"), 1);
 }
 
 TEST_F(ArchivesInTheProgram, AddAFirmThatIsNotThere)

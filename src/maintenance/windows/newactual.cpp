@@ -135,14 +135,8 @@ QList<Restoring::Choice> TfrmNewActual::choices() const
     return choices;
 }
 
-/// What was typed here since the archive was made: two people can have the same firm, or take yesterday's file.
-static QString laterEntries(const ArchiveInfo &archive)
+static QString laterEntries(const QDateTime &made)
 {
-    const QDateTime made(QDate::fromString(archive.date, formats().date), QTime::fromString(archive.time, "HH:mm:ss"));
-    const bool restored =
-        std::ranges::find(archive.parts, session().firm().number, &ArchiveInfo::Part::firm) != archive.parts.end();
-    if (!made.isValid() || !restored)
-        return {};
     const auto later = rowsOf<QString>(R"(SELECT "Nr dowodu" FROM firm."KSIEGA"
                                           WHERE coalesce("@F6DataCzas","@F7DataCzas")>?1
                                           ORDER BY coalesce("@F6DataCzas","@F7DataCzas") DESC,"@I" DESC)",
@@ -154,8 +148,33 @@ static QString laterEntries(const ArchiveInfo &archive)
         .arg(PolishUpperCase(session().firm().name), QString::number(later.size()), std::get<0>(later.front()));
 }
 
-/// What is lost by it stands in the question: nobody gets it back.
-bool TfrmNewActual::isSure() const
+static QString laterClosed(const QDateTime &made)
+{
+    QStringList closed;
+    for (const auto &[name, year, month] : rowsOf<QString, int, int>(
+             R"(SELECT * FROM (SELECT CASE WHEN "@VAT7K"=1 THEN 'VAT-7K' WHEN "@VAT7D"=1 THEN 'VAT-7D' ELSE 'VAT-7' END
+                                      AS "Name","Rok","Miesiac"
+                               FROM firm."VAT7" WHERE "Closed"=1 AND coalesce("@F6DataCzas","@F7DataCzas")>?1
+                               UNION ALL SELECT 'VAT-12',"Rok","Miesiac"
+                               FROM firm."VAT12" WHERE "Closed"=1 AND coalesce("@F6DataCzas","@F7DataCzas")>?1) AS d
+                ORDER BY "Rok","Miesiac","Name")",
+             {made}))
+        closed << QString("%1 %2/%3").arg(name).arg(month + 1, 2, 10, QChar('0')).arg(year);
+    return closed.isEmpty() ? QString()
+                            : "\r\n\r\nZamknięte od tego czasu deklaracje nie będą zamknięte: " + closed.join(", ") + '.';
+}
+
+/// What happened here since the archive was made: two people can have the same firm, or take yesterday's file.
+static QString laterWork(const ArchiveInfo &archive)
+{
+    const QDateTime made(QDate::fromString(archive.date, formats().date), QTime::fromString(archive.time, "HH:mm:ss"));
+    const bool restored =
+        std::ranges::find(archive.parts, session().firm().number, &ArchiveInfo::Part::firm) != archive.parts.end();
+    return made.isValid() && restored ? laterEntries(made) + laterClosed(made) : QString();
+}
+
+/// What is lost by it stands in the question.
+bool TfrmNewActual::isSure(const QString &copy) const
 {
     QStringList lines;
     for (const ArchiveInfo::Part &part : m_parts->ticked())
@@ -171,14 +190,15 @@ bool TfrmNewActual::isSure() const
     replaced.parts = m_parts->ticked();
     return confirmed("Na pewno odtworzyć dane?\r\n\r\nObecne dane zostaną zastąpione danymi z archiwum z dnia "
                      + m_archive.info.date + ", godz. " + m_archive.info.time + ":\r\n" + lines.join("\r\n")
-                     + laterEntries(replaced));
+                     + laterWork(replaced) + "\r\n\r\nObecne dane pozostaną w archiwum " + copy);
 }
 
 void TfrmNewActual::OKBtnClick()
 {
-    if (!isSure() || !acceptsVersion())
+    const QString copy = archiveOfReplaced();
+    if (!isSure(copy) || !acceptsVersion())
         return;
-    const Restoring chosen{m_archive, Password->text(), choices(), m_decode->isChecked(), conversionUser(this)};
+    const Restoring chosen{m_archive, Password->text(), choices(), m_decode->isChecked(), copy, conversionUser(this)};
     chosen.check();
     setEnabled(false);
     const auto closed = qScopeGuard([this] {
