@@ -421,7 +421,8 @@ static void keepReplaced(const QString &file, const QList<Restoring::Choice> &ch
     }
     const QDir folder = QFileInfo(file).dir();
     constexpr int most = 10;
-    for (const QString &old : folder.entryList({replacedData + "*.spx"}, QDir::Files, QDir::Name | QDir::Reversed).mid(most))
+    for (const QString &old :
+         folder.entryList({replacedData + "*.spx"}, QDir::Files, QDir::Name | QDir::Reversed).mid(most))
         DeleteFileOrRaise(folder.filePath(old));
 }
 

@@ -100,7 +100,8 @@ TEST_F(ArchivesInTheProgram, AreWrittenAndReadByTheirWindows)
     };
     user.answer(Answer::Yes);
     restore("zgaduję");
-    EXPECT_THAT(user.take().toStdString(), AllOf(HasSubstr("- Dane firmy (1) [BUK]\r\n"), EndsWith("\nE Nieprawidłowe hasło")));
+    EXPECT_THAT(user.take().toStdString(),
+                AllOf(HasSubstr("- Dane firmy (1) [BUK]\r\n"), EndsWith("\nE Nieprawidłowe hasło")));
     EXPECT_EQ(contractor(), "CIS");
     user.answer(Answer::Yes);
     restore("Żółw 1");
@@ -154,7 +155,9 @@ TEST_F(ArchivesInTheProgram, NameWhatWasTypedSinceThen)
     EXPECT_THAT(told.toStdString(),
                 AllOf(HasSubstr("firmy BUK dokumenty, które przepadną: 2 (ostatni: NOWY/2)."),
                       HasSubstr("deklaracje nie będą zamknięte: VAT-7 11/2014.")));
-    const auto count = [](const char *rows) { return database().value(QString("SELECT count(*) FROM ") + rows).toInt(); };
+    const auto count = [](const char *rows) {
+        return database().value(QString("SELECT count(*) FROM ") + rows).toInt();
+    };
     EXPECT_EQ(count(R"(firm."KSIEGA")"), 1);
 
     const QString replaced = told.section("pozostaną w archiwum ", 1).section('\n', 0, 0);

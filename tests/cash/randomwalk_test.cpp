@@ -78,7 +78,8 @@ struct RandomWalk : CashTest, testing::WithParamInterface<int> {
                   .payments = {payment}});
         };
         const int instalment = open.isEmpty() ? 0 : oneOf(open);
-        const QList<int> unbooked = keys([](const SettlementItem &i) { return !i.isFree() && !i.booked && i.setOff == 0; });
+        const QList<int> unbooked =
+            keys([](const SettlementItem &i) { return !i.isFree() && !i.booked && i.setOff == 0; });
         const SettlementItem chosen = instalment == 0 ? SettlementItem() : itemsOf({instalment})[0];
         const int action = below(10);
         if (action == 0)
@@ -100,8 +101,7 @@ struct RandomWalk : CashTest, testing::WithParamInterface<int> {
         else if (action == 4) {
             const SettlementItem paid = itemsOf({oneOf(unbooked)})[0]; // some by hand already
             book({.payment = paid.id, .amount = someOf(paid.toPay.foreign)}, paid.side);
-        }
-        else if (action == 5)
+        } else if (action == 5)
             DivideItem(instalment, someOf(chosen.toPay.foreign), {2013, 2, 1 + below(20)});
         else if (action == 6)
             MergeItems(keys([&](const SettlementItem &i) { return i.isOpen() && i.document == chosen.document; }),

@@ -283,7 +283,10 @@ TEST_F(CashTest, WhatACorrectedReceiptDividedIsOnePaymentAgain)
     const QString rows = R"(SELECT "Nr_faktury","ToPay","Paid","Data","KP","Termin" FROM firm."PLATNOSC")";
     const std::string before = stored(rows);
     report(1, 31);
-    item({.report = cash.tblKasa["@I"].asInteger(), .date = day(12), .contractor = contractor("ŻÓŁW"), .payments = {{instalment}}});
+    item({.report = cash.tblKasa["@I"].asInteger(),
+          .date = day(12),
+          .contractor = contractor("ŻÓŁW"),
+          .payments = {{instalment}}});
     cash.tblKP.refresh();
     cash.tblKPPoz.edit();
     cash.tblKPPoz["Paid"] = 60;

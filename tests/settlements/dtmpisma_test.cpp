@@ -140,12 +140,15 @@ TEST_F(LettersTest, PaymentsThatGoTogetherAreToldOnce)
     write(LetterKind::InterestNote, {2014, 3, 1});
     std::vector<TdtmPlatnosc::DocumentChange> changes;
     for (const SettlementItem &item : itemsOfDocuments({entry}))
-        changes.push_back({{.id = entry, .contractor = 7, .currency = 1},
-                           [id = item.id](const Payments &rows) -> Settlement { return {takeBackPayment(rows, id), {}}; }});
+        changes.push_back(
+            {{.id = entry, .contractor = 7, .currency = 1}, [id = item.id](const Payments &rows) -> Settlement {
+                 return {takeBackPayment(rows, id), {}};
+             }});
     ASSERT_EQ(changes.size(), 2u);
     dataModule<TdtmPlatnosc>().ChangePayments(changes);
-    EXPECT_EQ(user.take(), "W Odsetki od tej zapłaty są już w nocie odsetkowej nr 1/14/No z dnia 01-03-2014. Jeśli mają "
-                           "być inne, usuń tę notę i wystaw ją ponownie.");
+    EXPECT_EQ(user.take(),
+              "W Odsetki od tej zapłaty są już w nocie odsetkowej nr 1/14/No z dnia 01-03-2014. Jeśli mają "
+              "być inne, usuń tę notę i wystaw ją ponownie.");
 }
 
 TEST_F(LettersTest, ADeletedNoteLeavesTheOneBeforeIt)
@@ -248,8 +251,9 @@ TEST_F(LettersTest, ALatePaymentOffersANoteFromTheLeastInterestOn)
     for (const SettlementItem &item : itemsOfDocuments({large, small}))
         payments << item.id;
     CheckOdsetki(payments);
-    EXPECT_EQ(user.take(), "? Dokumenty FV 1, FV 2 zapłacono do 31 dni po terminie. Odsetki razem: 23,52 zł. Wystawić "
-                           "notę odsetkową?");
+    EXPECT_EQ(user.take(),
+              "? Dokumenty FV 1, FV 2 zapłacono do 31 dni po terminie. Odsetki razem: 23,52 zł. Wystawić "
+              "notę odsetkową?");
     EXPECT_EQ(written.takeFirst(), (QList{small, large}));
     writeInterestNote() = nullptr;
 }

@@ -160,8 +160,9 @@ static QString laterClosed(const QDateTime &made)
                 ORDER BY "Rok","Miesiac","Name")",
              {made}))
         closed << QString("%1 %2/%3").arg(name).arg(month + 1, 2, 10, QChar('0')).arg(year);
-    return closed.isEmpty() ? QString()
-                            : "\r\n\r\nZamknięte od tego czasu deklaracje nie będą zamknięte: " + closed.join(", ") + '.';
+    return closed.isEmpty()
+        ? QString()
+        : "\r\n\r\nZamknięte od tego czasu deklaracje nie będą zamknięte: " + closed.join(", ") + '.';
 }
 
 /// What happened here since the archive was made: two people can have the same firm, or take yesterday's file.
