@@ -173,6 +173,7 @@ TEST_F(CashWindows, AnAmountTypedAheadIsPaid)
     type("JEŻ");
     press(Qt::Key_Return);
     cash.PayInstalments({instalment});
+    showAndActivate(*items);
     QTest::keyClick(focused(), Qt::Key_M, Qt::AltModifier);
     QTest::keyClick(focused(), Qt::Key_Tab);
     type("60");
