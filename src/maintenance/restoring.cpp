@@ -400,7 +400,10 @@ static const QString replacedData = "Lidvar-zastapione-";
 
 QString archiveOfReplaced()
 {
-    return folderForFiles() + '/' + replacedData + Clock::now().toString("yyyy-MM-dd-HHmmss") + ".spx";
+    QString file;
+    for (QDateTime time = Clock::now(); file.isEmpty() || pathExists(file); time = time.addSecs(1))
+        file = folderForFiles() + '/' + replacedData + time.toString("yyyy-MM-dd-HHmmss") + ".spx";
+    return file;
 }
 
 /// Damaged data may be what is to be replaced.
