@@ -34,6 +34,8 @@ struct Completing {
                             hasBothDates() || isSale(e.kind) ? &e.sold : nullptr})
             if (date && (!around.enteredBefore.isValid() || !date->isValid() || *date == around.enteredBefore))
                 *date = e.entered; // a stored document keeps the days of its own
+        if (isPurchase(e.kind) && !hasBothDates() && !around.enteredBefore.isValid())
+            e.sold = {}; // of a later year that was typed first
         dateReceiptOrSale();
     }
 

@@ -51,6 +51,18 @@ TEST(CompleteEntry, ANewDateOutsideThePeriodLeavesTheDocumentsDates)
     EXPECT_EQ(moved.receiptOrSale, day.addDays(1));
 }
 
+TEST(CompleteEntry, AYearTypedByMistakeLeavesNoDateBehind)
+{
+    EntryFields entry = entryOf(Purchase, before2014);
+    entry.entered = day;
+    entry = completeEntry(entry, TypedField::Entered, march);
+    EXPECT_EQ(entry.sold, day);
+    entry.entered = before2014;
+    entry = completeEntry(entry, TypedField::Entered, march);
+    EXPECT_EQ(entry.sold, QDate());
+    EXPECT_EQ(entry.receiptOrSale, before2014);
+}
+
 TEST(CompleteEntry, TheEventsTermGoesBeforeTheContractors)
 {
     struct Case {
