@@ -203,7 +203,8 @@ void TLForm::bindTable()
         Table->ApplyFilterParts();
         readOrder();
     }
-    Table->EnsureOpen();
+    if (!Table->EnsureOpen() && !Table->isEditing())
+        Table->refresh(); // what others wrote meanwhile
     Table->RestoreCurrentId();
     Source.setDataset(Table);
 }
