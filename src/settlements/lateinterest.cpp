@@ -2,9 +2,12 @@
 
 #include "base/formats.h"
 #include "contractors/dtmplatnosc.h"
+#include "core/detailrows.h"
 #include "core/exceptions.h"
 #include "core/messages.h"
+#include "core/typedrows.h"
 #include "data/dm.h"
+#include "engine/condition.h"
 #include "settlements/letters.h"
 
 static InterestAskedLater *current = nullptr;
@@ -13,6 +16,11 @@ std::function<void(const QList<int> &)> &writeInterestNote()
 {
     static std::function<void(const QList<int> &)> write;
     return write;
+}
+
+Currency leastInterest()
+{
+    return Currency::fromDouble(DM().CurrentFirmValue("MinOdsetki").toDouble());
 }
 
 namespace {
@@ -37,6 +45,22 @@ struct LateDocuments {
 
 } // namespace
 
+/// A payment that was taken back and made again is in its interest note still.
+static void recallNotes(const QList<int> &documents)
+{
+    const auto [condition, values] = keyCondition(R"("p"."@IDoc")", documents);
+    for (const auto &[payment, note, day] : rowsOf<int, int, QDate>(
+             R"(SELECT "p"."@I","n"."@I","n"."Data" FROM firm."PLATNOSC" AS "p"
+                JOIN firm."PISMAPOZ" AS "l" ON "l"."@IDok"="p"."@IDoc"
+                JOIN firm."PISMA" AS "n" ON "n"."@I"="l"."@IPismo" AND "n"."Rodzaj"=)"
+                 + QString::number(int(LetterKind::InterestNote)) + " WHERE " + condition
+                 + R"( AND "p"."Data wyst.noty ods." IS NULL AND "p"."Paid"<>0 AND ("l"."@IPlatnosc"="p"."@I"
+                        OR ("l"."Termin"="p"."Termin" AND "l"."Data zaplaty"="p"."Data" AND "l"."Kwota"=)"
+                 + paymentSql(R"("p")").toPay + R"()) ORDER BY "n"."@I")",
+             values))
+        UpdateRow("PLATNOSC", payment, {{"Data wyst.noty ods.", day}, {"@INotaOds", note}});
+}
+
 /// One for each contractor, and for each document without one.
 static std::vector<LateDocuments> lateDocuments(const QHash<int, QList<int>> &stored)
 {
@@ -44,6 +68,7 @@ static std::vector<LateDocuments> lateDocuments(const QHash<int, QList<int>> &st
     const auto interestOf = [&rules](const SettlementItem &item) {
         return mayHaveNote(item) ? CalcLateInterest(rules, item.toPay.pln, item.due, item.paidOn) : Currency();
     };
+    recallNotes(stored.keys());
     const SettlementItems items = itemsOfDocuments(stored.keys());
     QSet<int> late; ///< the documents of those payments that came late now
     for (const SettlementItem &item : items)
@@ -76,9 +101,8 @@ static void askAboutNotes(const QHash<int, QList<int>> &stored)
 {
     if (stored.isEmpty() || !DM().CurrentFirmValue("WindykacjaWlaczona").toBool())
         return;
-    const Currency least = Currency::fromDouble(DM().CurrentFirmValue("MinOdsetki").toDouble());
     for (const LateDocuments &note : lateDocuments(stored))
-        if (note.interest >= least && confirmed(note.question()) && writeInterestNote())
+        if (note.interest >= leastInterest() && confirmed(note.question()) && writeInterestNote())
             showErrors([&note] { writeInterestNote()(note.documents); });
 }
 

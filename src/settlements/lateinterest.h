@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/currency.h"
 #include <QHash>
 #include <functional>
 
@@ -23,6 +24,8 @@ private:
     QHash<int, QList<int>> m_stored; ///< payments by document
     InterestAskedLater *m_before;
 };
+
+Currency leastInterest(); ///< for which the firm writes a note
 
 /// Writes the note about documents; the program's windows fill it.
 std::function<void(const QList<int> &documents)> &writeInterestNote();

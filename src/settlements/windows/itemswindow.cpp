@@ -32,17 +32,26 @@ const Choices sides{{0, "Wn (+)"}, {1, "Ma (-)"}};
 
 /// What users call the columns, also where they search and define statements. Those with "@" are the program's.
 constexpr std::pair<const char *, const char *> labels[]{
-    {"IDoc", "@IDoc"},           {"INumer", "@INumer"},
-    {"IWaluta", "@IWaluta"},     {"StronaSalda", "@StronaSalda"},
-    {"Saldo", "@Saldo"},         {"IKontrah", "@IKontrah"},
-    {"Rodzaj", "@Rodzaj"},       {"NrDokumentu", "Nr dokumentu"},
-    {"DataW", "Data wyst."},     {"ToPay", "Do zapłaty w zł"},
-    {"Paid", "Zapłacono w zł"},  {"ToPayWaluta", "Do zapłaty"},
-    {"PaidWaluta", "Zapłacono"}, {"Data", "Data zapł."},
+    {"IDoc", "@IDoc"},
+    {"INumer", "@INumer"},
+    {"IWaluta", "@IWaluta"},
+    {"StronaSalda", "@StronaSalda"},
+    {"Saldo", "@Saldo"},
+    {"IKontrah", "@IKontrah"},
+    {"Rodzaj", "@Rodzaj"},
+    {"NrDokumentu", "Nr dokumentu"},
+    {"DoKiedy", "@DoKiedy"},
+    {"DataW", "Data wyst."},
+    {"ToPay", "Do zapłaty w zł"},
+    {"Paid", "Zapłacono w zł"},
+    {"ToPayWaluta", "Do zapłaty"},
+    {"PaidWaluta", "Zapłacono"},
+    {"Data", "Data zapł."},
 };
 
-/// Until when an open payment is late, and a settled one was.
-const QString paidUntil = R"(CASE WHEN coalesce(A."Paid",0)=0 THEN :Today ELSE A."Data" END)";
+/// Until when an open payment is late, and a settled one was. What was set off wasn't.
+const QString paidUntil =
+    R"(CASE WHEN coalesce(A."Paid",0)=0 THEN :Today WHEN A."@IKomp">0 THEN A."Termin" ELSE A."Data" END)";
 
 } // namespace
 
@@ -189,8 +198,9 @@ void ItemsWindow::RunQuery()
 A."@IKontrah" AS "IKontrah",C."Skrot" AS "Kontrahent",A."Rodzaj",
 coalesce(B."Nr dowodu",A."Nr_faktury") COLLATE polish AS "NrDokumentu",A."DataW",A."Termin",A."ToPay",A."Paid",)"
             + shownAmount(payment.toPay) + R"( AS "ToPayWaluta",)" + shownAmount(payment.paid) + R"( AS "PaidWaluta",)"
-            + codeSql(payment.currency) + R"( AS "Waluta",A."Data",A."KP",A."@IWalutaToPay" AS "IWaluta",)"
-            + balanceSql(!tblU["Range"].isNull() && tblU["Range"].asInteger() == Paid) + ',' + marksSql(sides),
+            + codeSql(payment.currency) + R"( AS "Waluta",A."Data",A."KP",A."@IWalutaToPay" AS "IWaluta",)" + paidUntil
+            + R"( AS "DoKiedy",)" + balanceSql(!tblU["Range"].isNull() && tblU["Range"].asInteger() == Paid) + ','
+            + marksSql(sides),
         R"(FROM firm."PLATNOSC" A LEFT JOIN firm."KSIEGA" B ON B."@I"=A."@IDoc")",
         "LEFT JOIN " + contractors + R"( C ON C."@I"=A."@IKontrah")",
         R"(LEFT JOIN firm."PISMA" D ON D."@I"=A."@INotaOds")", "WHERE " + conditions()};
@@ -321,8 +331,7 @@ QString ItemsWindow::codeSql(const QString &currency) const
 
 void ItemsWindow::showCalculated()
 {
-    const bool isOpen = Query["Paid"].asCurrency().isZero();
-    const LateInterest &late = lateness(Query["Termin"].asDate(), isOpen ? WorkingDate() : Query["Data"].asDate());
+    const LateInterest &late = lateness(Query["Termin"].asDate(), Query["DoKiedy"].asDate());
     SetFieldOrNull(Query["Dni"], late.days());
     SetFieldOrNull(Query["Odsetki"], late.on(Query["ToPayWaluta"].asCurrency()));
 }

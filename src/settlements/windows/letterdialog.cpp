@@ -6,6 +6,7 @@
 #include "core/messages.h"
 #include "core/session.h"
 #include "settlements/dtmpisma.h"
+#include "settlements/lateinterest.h"
 #include "ui/controls/calcedit.h"
 #include "ui/controls/dateedit.h"
 #include "ui/controls/guarded.h"
@@ -16,6 +17,17 @@
 
 using enum LetterKind;
 
+/// The firm's card says from which interest on a note is worth while. Answers how many aren't.
+static int leaveSmallNotes(std::vector<Letter> &notes)
+{
+    const Currency least = leastInterest();
+    const auto left = std::erase_if(notes, [least](const Letter &note) { return note.interest < least; });
+    if (left > 0 && notes.empty())
+        throw Error("Odsetki są niższe od najmniejszej kwoty noty odsetkowej (" + formatAmount(least)
+                    + " zł, okno FIRMY).");
+    return int(left);
+}
+
 static void checkCosts(const std::vector<Letter> &letters, Currency costs)
 {
     for (const Letter &letter : letters)
@@ -25,6 +37,16 @@ static void checkCosts(const std::vector<Letter> &letters, Currency costs)
                         + "). Protokół można sporządzić tylko wtedy, gdy są od niej równe albo wyższe.");
 }
 
+/// A note isn't older than what it charges for.
+static QDate proposedDay(LetterKind kind, const SettlementItems &items)
+{
+    QDate day = WorkingDate();
+    for (const SettlementItem &item : items)
+        if (kind == InterestNote && mayHaveNote(item) && item.paidOn > item.due)
+            day = std::max(day, item.paidOn);
+    return day;
+}
+
 bool WriteLetters(LetterKind kind, const SettlementItems &items, QWidget *parent, QDate proposed)
 {
     const LetterKindFacts &facts = factsOf(kind);
@@ -32,7 +54,7 @@ bool WriteLetters(LetterKind kind, const SettlementItems &items, QWidget *parent
     QWidget panel;
     auto *rows = new QFormLayout(&panel);
     auto *day = new QzDateEdit;
-    day->setDate(proposed.isValid() ? proposed : WorkingDate());
+    day->setDate(proposed.isValid() ? proposed : proposedDay(kind, items));
     auto *days = new SpinEdit(1, 365);
     days->setValue(std::max(facts.daysToPay, 1));
     auto *interest = new QComboBox;
@@ -61,11 +83,19 @@ bool WriteLetters(LetterKind kind, const SettlementItems &items, QWidget *parent
         terms.costs = costs->value();
         letters = composeLetters(items, terms, payments.InterestRulesOf(InterestKind(interest->currentIndex())));
         if (letters.empty())
-            throw Error("Brak płatności, których dotyczyłoby to pismo.");
+            throw Error(QString("Brak płatności, których dotyczyłoby to pismo.")
+                        + (kind == InterestNote ? "\r\rNota odsetkowa dotyczy tego, co zapłacono po terminie. Takie "
+                                                  "płatności pokazuje zakres ZAPŁACONE (F4)."
+                                                : ""));
+        const int small = kind == InterestNote ? leaveSmallNotes(letters) : 0;
         if (kind == Uncollectable)
             checkCosts(letters, terms.costs);
-        if (letters.size() > 1
-            && ConfirmMsg("Liczba pism do wystawienia: " + QString::number(letters.size()) + ". Kontynuować?")
+        const QString left = small == 0 ? QString()
+                                        : QString(" Pominięto %1, z odsetkami poniżej %2 zł.")
+                                              .arg(QString::number(small), formatAmount(leastInterest()));
+        if (letters.size() + size_t(small) > 1
+            && ConfirmMsg("Liczba pism do wystawienia: " + QString::number(letters.size()) + '.' + left
+                          + " Kontynuować?")
                 != Answer::Yes)
             throw AbortError();
     };

@@ -6,7 +6,8 @@ class QMenu;
 class QWidget;
 
 /// Asks for the day and terms, then writes the letters of that kind that these items call for, and shows them. Answers
-/// whether there were any. Without a day the working date is proposed.
+/// whether there were any. Without a day the working date is proposed, or that of the last payment which an interest
+/// note charges for.
 bool WriteLetters(LetterKind kind, const SettlementItems &items, QWidget *parent, QDate day = {});
 
 /// An entry for each kind of letter.

@@ -4,6 +4,7 @@
 #include "settlements/dtmpisma.h"
 #include "settlements/operations.h"
 #include "settlements/receivables.h"
+#include "settlements/windows/letterdialog.h"
 #include "settlements/windows/pisma.h"
 #include "settlements/windows/receivablesdialog.h"
 #include "settlements/windows/rozrach.h"
@@ -258,6 +259,38 @@ TEST_F(SettlementWindows, DebtCollectionWritesToAllHighlighted)
     press(Qt::Key_Return);
     picture(letters, "pismo");
     letters.close();
+}
+
+TEST_F(SettlementWindows, InterestNotesAreForWhatWasPaidLate)
+{
+    setFirm("MinOdsetki", 10);
+    const auto write = [this] {
+        inDialog<PanelDialog>([](PanelDialog &dialog) {
+            press(Qt::Key_PageDown);
+            if (dialog.isVisible())
+                dialog.reject();
+        });
+        WriteLetters(LetterKind::InterestNote, itemsOfDocuments({1}), nullptr);
+        return user.take();
+    };
+    const auto pay = [](const char *day) {
+        database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"="ToPay","PaidWaluta"="ToPay","Data"=?1 WHERE "@IDoc"=1)",
+                        {day});
+    };
+    EXPECT_TRUE(write().contains("zakres ZAPŁACONE (F4)"));
+    pay("2014-01-20");
+    EXPECT_TRUE(write().contains("Odsetki są niższe od najmniejszej kwoty noty odsetkowej (10,00 zł"));
+    pay("2014-03-20"); // after the working date
+    EXPECT_EQ(write(), "");
+    EXPECT_EQ(stored(R"(SELECT "Data" FROM firm."PISMA")"), "2014-03-20");
+
+    database().exec(R"(UPDATE firm."PLATNOSC" SET "@IKomp"=99 WHERE "@IDoc"=1)");
+    TfrmWindykacja window;
+    window.DefaultRange = ItemsWindow::Paid;
+    showAndActivate(window);
+    EXPECT_EQ(column(window.Query, "NrDokumentu"), QStringList{"FV 1"});
+    EXPECT_EQ(column(window.Query, "Odsetki"), QStringList{""}) << "what is set off bears none";
+    window.close();
 }
 
 /// They are read by a statement of their own, and say what the rows do.
