@@ -98,6 +98,12 @@ void TaxRecordsWindow::GridPopupMenuPopup()
                  [this] { TfrmEdekHist::ShowPitHistory((*Table)["Rok"].asInteger(), CurrentOwner()); });
 }
 
+int TaxRecordsWindow::firstMonth() const
+{
+    const QDate begun = firstBusinessDay(SourcesOf(CurrentOwner()));
+    return begun.year() == Year() ? begun.month() - 1 : 0;
+}
+
 void TaxRecordsWindow::checkBeforeClosing()
 {
     const Row row = CurrentRow(*Table);

@@ -36,6 +36,7 @@ protected:
     void AfterCallStatus() override;
     QString SumText(const Field &field, Currency sum) const override;
     bool isQuarterly() const override { return taxPeriodOf(CurrentRow(*Table)).quarterly; }
+    int firstMonth() const override;
     void checkBeforeClosing() override;
     void reckonAnew() override;
 

@@ -121,6 +121,29 @@ TEST_F(TaxWindows, OpensOnTheStateOfTheMonthOfWork)
     window.close();
 }
 
+TEST_F(TaxWindows, ABusinessThatBeginsInTheYearClosesItsFirstMonthAtOnce)
+{
+    exec(R"(DELETE FROM bin."UDZIAL")");
+    addShare(1, 100, "1.3.2021");
+    exec(R"(DELETE FROM "firm"."KSIEGA")");
+    TfrmPIT5 window(TaxKind::Pit5);
+    for (const auto &[begun, refused] : {std::pair{"2020-03-01", true}, {"2021-03-01", false}}) {
+        exec(QString(R"(UPDATE bin."FIRM" SET "Data rozp. działalności"='%1')").arg(begun));
+        dataModule<TdtmPIT>().OpenYear(TaxKind::Pit5, 2021);
+        window.ShowWindow();
+        ASSERT_EQ((*window.Table)["Okres"].asString(), "Marzec 2021");
+        for (int question = 0; question < 2 && !refused; ++question)
+            user.answer(Answer::Yes); // the books are open
+        if (refused)
+            EXPECT_THROW(window.ToggleClosed(), Error);
+        else
+            window.ToggleClosed();
+        EXPECT_EQ((*window.Table)["Closed"].asBoolean(), !refused);
+        user.take();
+        window.close();
+    }
+}
+
 /// What an earlier program declared can be printed again as it was.
 TEST_F(TaxWindows, FirmsOfPit5aAreTypedInDiagnosticsMode)
 {
