@@ -45,7 +45,7 @@ struct LateDocuments {
 
 } // namespace
 
-/// A payment that was taken back and made again is in its interest note still.
+/// A payment that was taken back and made again as it was is in its interest note still.
 static void recallNotes(const QList<int> &documents)
 {
     const auto [condition, values] = keyCondition(R"("p"."@IDoc")", documents);
@@ -54,11 +54,27 @@ static void recallNotes(const QList<int> &documents)
                 JOIN firm."PISMAPOZ" AS "l" ON "l"."@IDok"="p"."@IDoc"
                 JOIN firm."PISMA" AS "n" ON "n"."@I"="l"."@IPismo" AND "n"."Rodzaj"=)"
                  + QString::number(int(LetterKind::InterestNote)) + " WHERE " + condition
-                 + R"( AND "p"."Data wyst.noty ods." IS NULL AND "p"."Paid"<>0 AND ("l"."@IPlatnosc"="p"."@I"
-                        OR ("l"."Termin"="p"."Termin" AND "l"."Data zaplaty"="p"."Data" AND "l"."Kwota"=)"
-                 + paymentSql(R"("p")").toPay + R"()) ORDER BY "n"."@I")",
+                 + R"( AND "p"."Data wyst.noty ods." IS NULL AND "p"."Paid"<>0 AND "l"."Termin"="p"."Termin"
+                       AND "l"."Data zaplaty"="p"."Data" AND "l"."Kwota"=)"
+                 + paymentSql(R"("p")").toPay + R"( ORDER BY "n"."@I")",
              values))
         UpdateRow("PLATNOSC", payment, {{"Data wyst.noty ods.", day}, {"@INotaOds", note}});
+}
+
+/// Those about payments of these documents that aren't there any more.
+static QString outdatedNotes(const QList<int> &documents)
+{
+    const auto [condition, values] = keyCondition(R"("l"."@IDok")", documents);
+    QStringList notes;
+    for (const auto &[day, key, number] : rowsOf<QDate, int, QString>(
+             R"(SELECT DISTINCT "n"."Data","n"."@I","n"."Numer" FROM firm."PISMAPOZ" AS "l"
+                JOIN firm."PISMA" AS "n" ON "n"."@I"="l"."@IPismo" AND "n"."Rodzaj"=)"
+                 + QString::number(int(LetterKind::InterestNote)) + " WHERE " + condition
+                 + R"( AND NOT EXISTS (SELECT 1 FROM firm."PLATNOSC" AS "p"
+                                       WHERE "p"."@IDoc"="l"."@IDok" AND "p"."@INotaOds"="n"."@I") ORDER BY 1,2)",
+             values))
+        notes << "nr " + number + " z dnia " + formatDate(day);
+    return notes.join(", ");
 }
 
 /// One for each contractor, and for each document without one.
@@ -101,9 +117,17 @@ static void askAboutNotes(const QHash<int, QList<int>> &stored)
 {
     if (stored.isEmpty() || !DM().CurrentFirmValue("WindykacjaWlaczona").toBool())
         return;
-    for (const LateDocuments &note : lateDocuments(stored))
-        if (note.interest >= leastInterest() && confirmed(note.question()) && writeInterestNote())
+    for (const LateDocuments &note : lateDocuments(stored)) {
+        if (note.interest < leastInterest())
+            continue;
+        const QString outdated = outdatedNotes(note.documents);
+        if (confirmed(note.question()
+                      + (outdated.isEmpty() ? QString()
+                                            : "\r\rZa zapłaty, których już nie ma, jest nota odsetkowa " + outdated
+                                 + ". Usuń ją, żeby nie żądać odsetek dwa razy."))
+            && writeInterestNote())
             showErrors([&note] { writeInterestNote()(note.documents); });
+    }
 }
 
 void CheckOdsetki(int document, int payment)

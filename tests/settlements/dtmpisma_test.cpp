@@ -169,11 +169,12 @@ TEST_F(LettersTest, APaymentMadeAgainBearsNoInterestTwice)
     pay(entry, {2014, 2, 16});
     write(LetterKind::InterestNote, {2014, 3, 1});
     EXPECT_EQ(payAgain({2014, 2, 16}), "");
-    EXPECT_EQ(payAgain({2014, 2, 17}), "") << "the user was told to delete the note";
+    user.answer(Answer::No);
+    EXPECT_TRUE(payAgain({2014, 2, 17}).contains("których już nie ma, jest nota odsetkowa nr 1/14/No z dnia 01-03-2014."));
     letters.tblPisma.BeforeDeleteConfirmation = false;
     letters.tblPisma.remove();
     user.answer(Answer::No);
-    EXPECT_NE(payAgain({2014, 2, 16}), "");
+    EXPECT_TRUE(payAgain({2014, 2, 16}).endsWith("Wystawić notę odsetkową?"));
 }
 
 TEST_F(LettersTest, ADeletedNoteLeavesTheOneBeforeIt)
