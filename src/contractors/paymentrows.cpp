@@ -363,7 +363,7 @@ bool TdtmPlatnosc::writePayments(const PayingDocument &document, const Payments 
             UpdateRow("PLATNOSC", int(payment.id), changedColumns(payment, *same, compensation));
         else if (now.advance && now.advance->id == payment.id)
             UpdateRow("PLATNOSC", int(payment.id),
-                      ColumnValues{{document.column, QVariant()}}
+                      ColumnValues{{document.column, QVariant()}, {"DataW", QVariant()}}
                           + changedColumns(payment, *now.advance, compensation));
         else
             database().exec(R"(DELETE FROM firm."PLATNOSC" WHERE "@I"=?1)", {payment.id});
@@ -415,9 +415,25 @@ void TdtmPlatnosc::MakeOneInstalment(const PayingDocument &document)
     });
 }
 
+/// What it was for says its cash item.
+static QString textOf(qint64 cashItem)
+{
+    constexpr int longest = 100;
+    return database()
+        .value(R"(SELECT "Opis2" FROM firm."KP" WHERE "@I"=?1)", {cashItem})
+        .toString()
+        .simplified()
+        .left(longest);
+}
+
 void TdtmPlatnosc::DetachPayment(const PayingDocument &document, int payment)
 {
-    ChangePayments(document, [payment](const Payments &rows) { return detachPayment(rows, payment); });
+    ChangePayments(document, [payment](const Payments &rows) {
+        Settlement apart = detachPayment(rows, payment);
+        if (apart.advance)
+            apart.advance->paid.document = textOf(apart.advance->cashItem);
+        return apart;
+    });
 }
 
 void TdtmPlatnosc::TakeBackCompensation(int payment)

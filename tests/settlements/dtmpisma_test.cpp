@@ -170,7 +170,8 @@ TEST_F(LettersTest, APaymentMadeAgainBearsNoInterestTwice)
     write(LetterKind::InterestNote, {2014, 3, 1});
     EXPECT_EQ(payAgain({2014, 2, 16}), "");
     user.answer(Answer::No);
-    EXPECT_TRUE(payAgain({2014, 2, 17}).contains("których już nie ma, jest nota odsetkowa nr 1/14/No z dnia 01-03-2014."));
+    EXPECT_TRUE(
+        payAgain({2014, 2, 17}).contains("których już nie ma, jest nota odsetkowa nr 1/14/No z dnia 01-03-2014."));
     letters.tblPisma.BeforeDeleteConfirmation = false;
     letters.tblPisma.remove();
     user.answer(Answer::No);

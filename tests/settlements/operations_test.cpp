@@ -60,11 +60,13 @@ TEST_F(OperationsTest, APaymentWithoutADocumentPaysInstalmentsAndComesOffAgain)
     EXPECT_EQ(leftToPay(second), "176 x");
     EXPECT_EQ(stored(R"(SELECT count(*) FROM firm."PLATNOSC" WHERE coalesce("@IDoc",0)=0)"), "0");
 
+    storeUncounted(R"(INSERT INTO firm."KP"("@I","Opis2") VALUES(900,'za obie faktury'))");
     TakeApart(payment);
     EXPECT_EQ(rowsOf(first), "1230 0 -");
     EXPECT_EQ(leftToPay(first), "1230 -");
-    EXPECT_EQ(stored(R"(SELECT "@I","Paid","@IKP" FROM firm."PLATNOSC" WHERE coalesce("@IDoc",0)=0)"),
-              std::to_string(payment) + " 1230 900"); // it stays in its cash report
+    EXPECT_EQ(stored(R"(SELECT "@I","Paid","@IKP","Nr_faktury","DataW" FROM firm."PLATNOSC"
+                        WHERE coalesce("@IDoc",0)=0)"),
+              std::to_string(payment) + " 1230 900 za obie faktury -"); // it stays in its cash report
 }
 
 /// Such payments name no currency, and have no amount in it.
