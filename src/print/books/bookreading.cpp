@@ -198,8 +198,7 @@ void BookReading::addFirstPage(Printout &printout)
 {
     ReadBook read = *m_read;
     const QDate begin = std::max(m_first, StartOfMonthDate(m_period.from));
-    const BookStart start = startOfFirm();
-    const bool mayBeginLater = std::max(start.year, start.business.year()) >= m_period.from.year();
+    const bool mayBeginLater = startOfFirm().keptSince() > begin; // with its first entry
     std::vector<BookPage> pages;
     QDate next = begin;
     const auto isKnown = [&] {

@@ -18,6 +18,11 @@ BookSums &BookSums::operator+=(const BookSums &other)
     return *this;
 }
 
+QDate BookStart::keptSince() const
+{
+    return std::max(QDate(year, std::clamp(month, 1, 12), 1), TRokMiesiac::of(business).FirstDayDate());
+}
+
 QDate bookOpeningDay(const BookStart &start, QDate periodFrom, QDate periodTo, QDate firstEntry)
 {
     if (!start.business.isValid())
@@ -31,8 +36,7 @@ QDate bookOpeningDay(const BookStart &start, QDate periodFrom, QDate periodTo, Q
                     + formatDate(firstEntry) + " niż data rozpoczęcia działalności firmy " + formatDate(start.business)
                     + " (FIRMA-DANE).");
 
-    const QDate begins = TRokMiesiac::of(start.business).FirstDayDate();
-    const QDate kept = std::max(QDate(start.year, std::clamp(start.month, 1, 12), 1), begins);
+    const QDate kept = start.keptSince();
     const QDate opening = TRokMiesiac::of(std::min(firstEntry, kept)).FirstDayDate();
     if (kept.year() == periodFrom.year())
         return opening;

@@ -11,6 +11,8 @@ struct BookStart {
     QDate business; ///< "Data rozp. działalności"
     int year = 0; ///< "W roku" and "WMiesiacu": since when the book is kept here
     int month = 1;
+
+    QDate keptSince() const; ///< the first day of the month in which both are over
 };
 QDate bookOpeningDay(const BookStart &start, QDate periodFrom, QDate periodTo, QDate firstEntry);
 

@@ -171,14 +171,18 @@ TEST(LargeBooks, ShowTheirFirstPageBeforeTheRestIsRead)
     }
     // Registers with no entry, and with their first one in September.
     const auto expectFirstPages = [&] {
-        for (const Book book : {Book::TaxiVat, Book::GoodsPurchaseRates, Book::OtherPurchaseRates}) {
-            const Printout begun = makeBook(book, year, {}, ReadOn::Some);
-            EXPECT_FALSE(begun.isWhole());
-            EXPECT_EQ(pages(begun), pages(makeBook(book, year, {})).mid(0, 1)) << int(book);
+        for (const auto &[business, keptYear, keptMonth] :
+             {std::tuple{QDate(2020, 1, 1), 2020, 1}, {QDate(2024, 1, 1), 2024, 1}, {QDate(2020, 1, 1), 2024, 3}}) {
+            database().exec(R"(UPDATE bin."FIRM" SET "Data rozp. działalności"=?,"W roku"=?,"WMiesiacu"=?
+                               WHERE "@I"=1)",
+                            {business, keptYear, keptMonth});
+            for (const Book book : {Book::TaxiVat, Book::GoodsPurchaseRates, Book::OtherPurchaseRates}) {
+                const Printout begun = makeBook(book, year, {}, ReadOn::Some);
+                EXPECT_FALSE(begun.isWhole());
+                EXPECT_EQ(pages(begun), pages(makeBook(book, year, {})).mid(0, 1)) << int(book) << ' ' << keptMonth;
+            }
         }
     };
-    expectFirstPages();
-    database().exec(R"(UPDATE bin."FIRM" SET "Data rozp. działalności"=? WHERE "@I"=1)", {QDate(2024, 1, 1)});
     expectFirstPages();
     database().exec(R"(UPDATE firm."KSIEGPOZ" SET "Kolumna"=13 WHERE "Kolumna"=9 AND "@IKsiega" IN
                        (SELECT "@I" FROM firm."KSIEGA" WHERE "Data wpisu"='2024-09-10'))");
