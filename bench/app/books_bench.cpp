@@ -213,10 +213,15 @@ void printLargeEntries()
 
 const QDate booksBegin(lastYear - 4, 1, 1);
 
-/// A firm that began to work with its first entry: a register without any has no first page before that is known.
 void beginWithBooks()
 {
     database().exec(R"(UPDATE bin."FIRM" SET "Data rozp. działalności"=?1)", {booksBegin});
+}
+
+/// Its books were kept elsewhere for a month: a register without an entry has no first page before that is known.
+void beginLater()
+{
+    database().exec(R"(UPDATE bin."FIRM" SET "W roku"=?1,"WMiesiacu"=2)", {booksBegin.year()});
 }
 
 void printSinceBeginning(Book book)
@@ -287,6 +292,8 @@ const Wait waits[]{
     {"stocktakings/ever", everything, [] { PrintRemanentSummary(true); }},
     {"emptyRegister/ever", 0, [] { printSinceBeginning(Book::TaxiVat); }, beginWithBooks},
     {"emptyRates/ever", 0, [] { printSinceBeginning(Book::OtherPurchaseRates); }, beginWithBooks},
+    {"emptyRegister/begunLater", 0, [] { printSinceBeginning(Book::TaxiVat); }, beginLater},
+    {"emptyRates/begunLater", 0, [] { printSinceBeginning(Book::OtherPurchaseRates); }, beginLater},
     {"taxedShare/year", 0, PrintTaxedShare},
     {"entryCounts/year", 0, [] { PrintEntryCounts({listedFirm()}); }},
     {"turnover/year", 0, [] { PrintTurnoverOfFirms({listedFirm()}); }},

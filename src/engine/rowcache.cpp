@@ -55,11 +55,40 @@ void RowCache::use(int column)
     m_sql.clear();
 }
 
+void RowCache::expect(std::vector<int> rows)
+{
+    m_expected = std::move(rows);
+    m_nextExpected = {};
+}
+
+int RowCache::expectedPlace(const KeyList &keys, int row, size_t column)
+{
+    const auto found = std::ranges::lower_bound(m_expected, row);
+    if (found == m_expected.end() || *found != row)
+        return -1;
+    Page &page = m_nextExpected;
+    const int place = int(found - m_expected.begin()), end = page.first + page.count;
+    if (place >= page.first && place < end && column < page.columns)
+        return place - page.first;
+    if (place < page.first || place > end)
+        return -1;
+    // The first one tells which columns are read.
+    const int count = place < end ? end - place : std::clamp(growth * page.count, 1, rowsAtOnce);
+    std::vector<int> wanted;
+    for (size_t i = size_t(place); i < m_expected.size() && wanted.size() < size_t(count); ++i)
+        wanted.push_back(keys.at(m_expected[i]));
+    page = {place, int(wanted.size()), m_used.size(), {}};
+    read(wanted, page.cells);
+    return 0;
+}
+
 const QVariant &RowCache::value(const KeyList &keys, int row, int column)
 {
     if (m_place[size_t(column)] < 0)
         use(column);
     const int place = m_place[size_t(column)];
+    if (const int expected = expectedPlace(keys, row, size_t(place)); expected >= 0)
+        return m_nextExpected.cells[size_t(expected) * m_nextExpected.columns + size_t(place)];
     Page *page = pageOf(row);
     const auto isServer = [this] { return m_database->d().store->isServer(); };
     if (!page) {
@@ -92,7 +121,8 @@ const QVariant &RowCache::value(const KeyList &keys, int row, int column)
 std::vector<QVariant> RowCache::valuesAround(const KeyList &keys, int row, int column)
 {
     value(keys, row, column);
-    const Page &page = *pageOf(row);
+    const bool isExpected = expectedPlace(keys, row, size_t(m_place[size_t(column)])) >= 0;
+    const Page &page = isExpected ? m_nextExpected : *pageOf(row);
     std::vector<QVariant> values;
     for (size_t cell = size_t(m_place[size_t(column)]); cell < page.cells.size(); cell += page.columns)
         values.push_back(page.cells[cell]);
@@ -172,6 +202,7 @@ bool RowCache::readAtOnce(const std::vector<int> &keys, std::vector<QVariant> &c
 
 bool RowCache::reread(const KeyList &keys, int row)
 {
+    expect({});
     std::vector<QVariant> cells;
     if (!read({keys.at(row)}, cells))
         return false;
@@ -189,6 +220,7 @@ bool RowCache::reread(const KeyList &keys, int row)
 
 void RowCache::set(int row, int column, const QVariant &value)
 {
+    expect({});
     const int place = m_place[size_t(column)];
     Page *page = pageOf(row);
     if (page && place >= 0 && size_t(place) < page->columns)
@@ -197,6 +229,7 @@ void RowCache::set(int row, int column, const QVariant &value)
 
 void RowCache::rowInserted(int row)
 {
+    expect({});
     std::erase_if(m_pages, [row](const Page &page) { return row > page.first && row < page.first + page.count; });
     for (Page &page : m_pages)
         if (page.first >= row)
@@ -213,6 +246,7 @@ void RowCache::keepTyped(int row, const QHash<int, QVariant> &values)
 
 void RowCache::rowRemoved(int row)
 {
+    expect({});
     if (Page *page = pageOf(row)) {
         const auto begin = page->cells.begin() + ptrdiff_t(size_t(row - page->first) * page->columns);
         page->cells.erase(begin, begin + ptrdiff_t(page->columns));

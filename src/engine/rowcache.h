@@ -13,9 +13,15 @@ class RowCache {
 public:
     /// `table` with its schema and `key`, both quoted for SQL.
     void open(Database &database, const QString &table, const QString &key, const QList<ColumnDef> &columns);
-    void clear() { m_pages.clear(); }
+    void clear()
+    {
+        m_pages.clear();
+        expect({});
+    }
 
     const QVariant &value(const KeyList &keys, int row, int column);
+    /// These rows, in ascending order, will be read one after the other, though they lie apart.
+    void expect(std::vector<int> rows);
     /// The values of a column in those rows that are read together with that one.
     std::vector<QVariant> valuesAround(const KeyList &keys, int row, int column);
     bool reads(const QString &column) const; ///< whether somebody asked for it
@@ -37,6 +43,8 @@ private:
     };
     void use(int column); ///< from now on; it isn't yet
     Page *pageOf(int row);
+    /// The page of the expected rows where this one stands, and its place among them; -1 when it isn't one of the next.
+    int expectedPlace(const KeyList &keys, int row, size_t column);
     Page &fetch(const KeyList &keys, int first, int count);
     Page &keep(Page page);
     bool read(const std::vector<int> &keys, std::vector<QVariant> &cells);
@@ -53,6 +61,8 @@ private:
     QString m_names; ///< of `m_used`, for SQL
     QString m_sql;
     std::deque<Page> m_pages; ///< the one read last stands first
+    std::vector<int> m_expected;
+    Page m_nextExpected; ///< of them, by their places in the list
     int m_lastRow = -2;
     int m_step = 1; ///< rows to read at once
 };

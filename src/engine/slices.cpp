@@ -20,9 +20,10 @@ bool Slices::arePossible(const Database &database, const Condition &where, int r
 }
 
 void Slices::cut(const QString &column, qint64 first, qint64 last, int rows,
-                 const std::function<QVariant(qint64 number)> &valueOf)
+                 const std::function<QVariant(qint64 number)> &valueOf, Count most)
 {
-    constexpr int rowsInSlice = 8'000, atMost = 64; // there may be far fewer rows than keys
+    constexpr int rowsInSlice = 8'000; // there may be far fewer rows than keys
+    const int atMost = most == Many ? 64 : 16;
     const qint64 count = std::clamp<qint64>(rows / rowsInSlice, 1, std::min<qint64>(atMost, last - first + 1));
     const auto border = [&](qint64 slice) { return valueOf(first + (last - first + 1) * slice / count); };
     for (qint64 slice = 0; slice < count; ++slice)
@@ -34,7 +35,8 @@ static QVariant asKey(qint64 number)
     return number;
 }
 
-std::optional<Slices> Slices::byKey(Database &database, const QString &key, const KeyList &keys, const Condition &where)
+std::optional<Slices> Slices::byKey(Database &database, const QString &key, const KeyList &keys, const Condition &where,
+                                    Count count)
 {
     constexpr int cheaperThanOneByOne = 4; // times
     if (!arePossible(database, where, keys.size()))
@@ -43,7 +45,7 @@ std::optional<Slices> Slices::byKey(Database &database, const QString &key, cons
     if (last - first >= keys.size() * qint64(cheaperThanOneByOne))
         return {};
     Slices slices(database, where);
-    slices.cut(key, first, last, keys.size(), asKey);
+    slices.cut(key, first, last, keys.size(), asKey, count);
     return slices;
 }
 

@@ -14,11 +14,16 @@
 /// nobody else sees.
 class Slices {
 public:
+    enum Count {
+        Many, ///< so that several threads end together
+        Few, ///< where what they answer takes long to put together
+    };
+
     static bool arePossible(const Database &database, const Condition &where, int rows);
 
     /// For rows with these keys that meet `where`, unless they lie far apart.
     static std::optional<Slices> byKey(Database &database, const QString &key, const KeyList &keys,
-                                       const Condition &where);
+                                       const Condition &where, Count count = Many);
     /// For all rows of a table that meet `where`.
     static std::optional<Slices> ofAll(Database &database, const QString &table, const QString &key,
                                        const Condition &where);
@@ -37,7 +42,7 @@ private:
     {
     }
     void cut(const QString &column, qint64 first, qint64 last, int rows,
-             const std::function<QVariant(qint64 number)> &valueOf);
+             const std::function<QVariant(qint64 number)> &valueOf, Count most = Many);
 
     Database &m_database;
     Condition m_where;

@@ -691,7 +691,7 @@ std::vector<qint64> Table::Private::alikeNumbers(const QStringList &columns, con
     for (const Field *number : numbers)
         terms << quotedName(number->name());
     const QString gather = QStringLiteral("SELECT alike('%1',%2)").arg(QLatin1String(types), terms.join(u',')) + rows;
-    if (const auto slices = Slices::byKey(db, key, this->rows(), where))
+    if (const auto slices = Slices::byKey(db, key, this->rows(), where, Slices::Few))
         return AlikeSets(types, slices->read(gather)).numbers();
     Statement all(db, gather + conditions);
     all.bindAll(where.values).step();
@@ -716,5 +716,9 @@ std::vector<Table::AlikeRows> Table::alikeRows(const QStringList &columns, const
             rows.sums << Currency::fromRaw(set[2 + i]);
     }
     std::ranges::sort(alike, {}, &AlikeRows::row);
+    std::vector<int> first; // which the caller will want to see
+    for (const AlikeRows &rows : alike)
+        first.push_back(rows.row);
+    m_t->cache.expect(std::move(first));
     return alike;
 }

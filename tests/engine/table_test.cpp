@@ -260,6 +260,41 @@ TEST_F(TableTest, RowsThatHoldTheSameAreOneWithTheirSums)
     EXPECT_EQ(found, QStringList({"1: 2 0.3", "4: 1 5.0", "5: 2 7.0"}));
 }
 
+/// They are read together, whatever else is read or changes meanwhile.
+TEST_F(TableTest, TheFirstOfTheRowsThatHoldTheSameAreReadOneAfterTheOther)
+{
+    constexpr int count = 300;
+    for (int i = 0; i < count; ++i)
+        db->exec(R"(INSERT INTO firm."KSIEGA"("@I","Nr dowodu","Przychod") VALUES(?1,?2,?1))",
+                 {i + 1, QString::number(i - i % 2)});
+    entries.open();
+    const auto expectRow = [&](int row, int sum) {
+        const RowPeek peek(entries, row);
+        EXPECT_EQ(entries["@I"].asInteger(), row + 1);
+        EXPECT_EQ(entries["Nr dowodu"].asString(), QString::number(row - row % 2));
+        EXPECT_EQ(entries["Przychod"].asInteger(), sum) << row;
+    };
+    const auto alike = entries.alikeRows({R"("Nr dowodu")"}, {}, {});
+    ASSERT_EQ(alike.size(), size_t(count / 2));
+    for (const Table::AlikeRows &rows : alike) {
+        expectRow(rows.row, rows.row + 1);
+        if (rows.row % 50 == 0)
+            expectRow(count - 2 - rows.row, count - 1 - rows.row); // as a list that is painted
+    }
+    entries.alikeRows({R"("Nr dowodu")"}, {}, {});
+    for (const int row : {0, 2, 4})
+        expectRow(row, row + 1);
+    entries.locate("@I", {7});
+    entries.edit();
+    entries["Przychod"] = 1000;
+    entries.post();
+    expectRow(6, 1000);
+    entries.locate("@I", {9});
+    entries.remove();
+    const RowPeek peek(entries, 8);
+    EXPECT_EQ(entries["@I"].asInteger(), 10);
+}
+
 TEST_F(TableTest, SeveralChangesOfTheListAreOne)
 {
     fill(entries, "Nr dowodu", {"c", "a", "b", "d"});
