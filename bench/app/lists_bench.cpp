@@ -99,6 +99,8 @@ void search(GridWindow &window, const QString &period, Clicks &click)
         if (field->type() == FieldType::Boolean || rows.isEmpty())
             continue;
         const auto find = [&](const QString &how, const QString &text, TextPart part) {
+            if (text.isEmpty())
+                return;
             if (auto *query = dynamic_cast<Query *>(&rows))
                 query->refresh(); // else one search reads rows for the next one
             click("find" + how + period + ' ' + field->name(), [&] {

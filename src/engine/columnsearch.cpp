@@ -122,7 +122,9 @@ private:
     std::optional<Condition> inLine(const QString &value) const;
     Condition inCodes(const QString &value) const;
     std::optional<Condition> inMoment(const QString &value, FieldType type) const;
-    Condition isLike(const QString &shown, QStringList words) const;
+    Condition inText(const QString &value) const;
+    Condition isLike(const QString &shown, QStringList pieces) const; ///< of the text, with anything between them
+    SearchedText with(const QString &text, TextPart part) const { return {m_field, {text, part}}; }
 
     const Field &m_field;
     TypedText m_typed;
@@ -137,16 +139,29 @@ bool SearchedText::isIn(const QString &shown) const
                                               : text == m_text;
 }
 
-Condition SearchedText::isLike(const QString &shown, QStringList words) const
+Condition SearchedText::isLike(const QString &shown, QStringList pieces) const
 {
     static const QRegularExpression wildcard(QStringLiteral("([%_~])"));
     static const QRegularExpression foreign(QStringLiteral("[^\\x00-\\x7FĄĆĘŁŃÓŚŹŻ]"));
-    words.replaceInStrings(wildcard, QStringLiteral("~\\1"));
-    words.replaceInStrings(foreign, QStringLiteral("%")); // a server has other capitals for "ß" and "µ"
-    const QString before =
-        m_typed.part == TextPart::Fragment || m_text.front().isSpace() ? QStringLiteral("%") : QString();
-    const QString behind = m_typed.part != TextPart::Whole || m_text.back().isSpace() ? QStringLiteral("%") : QString();
-    return {shown + QStringLiteral(" LIKE ? ESCAPE '~'"), {before + words.join(u'%') + behind}};
+    const bool isOpen = m_typed.part == TextPart::Fragment || !m_text.startsWith(pieces.first());
+    const bool isOpenBehind = m_typed.part != TextPart::Whole || !m_text.endsWith(pieces.last());
+    pieces.replaceInStrings(wildcard, QStringLiteral("~\\1"));
+    pieces.replaceInStrings(foreign, QStringLiteral("%")); // a server has other capitals for "ß" and "µ"
+    const auto end = [](bool open) { return open ? QStringLiteral("%") : QString(); };
+    return {shown + QStringLiteral(" LIKE ? ESCAPE '~'"), {end(isOpen) + pieces.join(u'%') + end(isOpenBehind)}};
+}
+
+/// The blanks between words can be ends of lines.
+Condition SearchedText::inText(const QString &value) const
+{
+    const QString text = QStringLiteral("upper(%1)").arg(value);
+    const QStringList words = wordsOf(m_text);
+    Condition where = isLike(text, {m_text});
+    if (words.first() == m_text)
+        return where;
+    const Condition inLines = isLike(text, words);
+    return {where.sql + QStringLiteral(" OR (%1 LIKE ? AND %2)").arg(value, inLines.sql),
+            where.values + QVariantList{QStringLiteral("%\r%")} + inLines.values};
 }
 
 /// Numbers without a text of their own are shown as they are.
@@ -157,7 +172,7 @@ Condition SearchedText::inCodes(const QString &value) const
     for (int code = 0; code < texts.size(); ++code)
         if (isIn(texts[code]))
             codes << QString::number(code);
-    Condition condition = isLike(QStringLiteral("CAST(%1 AS text)").arg(value), wordsOf(m_text));
+    Condition condition = isLike(QStringLiteral("CAST(%1 AS text)").arg(value), {m_text});
     condition.sql.prepend(QStringLiteral("%1 IN (%2) OR %1 NOT BETWEEN 0 AND %3 AND ")
                               .arg(value, codes.join(u','), QString::number(texts.size() - 1)));
     return condition;
@@ -209,44 +224,46 @@ Condition SearchedText::inDays(const QString &date, QDate last) const
 }
 
 /// One of the texts has the longest word, or begins the line: with its first word, and of a whole line with so many as
-/// it has itself. The line can be cut where the field ends.
+/// it has itself.
 std::optional<Condition> SearchedText::inLine(const QString &value) const
 {
+    const QString text = QStringLiteral("upper(%1)").arg(value);
     const QStringList words = wordsOf(m_text);
-    if (m_typed.part == TextPart::Fragment)
-        return isLike(value, {*std::ranges::max_element(words, {}, &QString::size)});
-    const QString trimmed = QStringLiteral("trim(%1,' \r\n\t')").arg(value);
-    if (m_typed.part == TextPart::Beginning || m_text.size() >= m_field.size())
-        return SearchedText(m_field, {words.first(), TextPart::Beginning}).isLike(trimmed, {words.first()});
-    return anyOf(std::views::iota(qsizetype(1), words.size() + 1),
-                 [&](qsizetype count) { return std::optional(isLike(trimmed, words.first(count))); });
+    if (m_typed.part == TextPart::Fragment) {
+        const QString longest = *std::ranges::max_element(words, {}, &QString::size);
+        return with(longest, TextPart::Fragment).isLike(text, {longest});
+    }
+    const QString trimmed = QStringLiteral("trim(%1,' \r\n\t')").arg(text);
+    if (m_typed.part == TextPart::Beginning)
+        return with(words.first(), TextPart::Beginning).isLike(trimmed, {words.first()});
+    return anyOf(std::views::iota(qsizetype(1), words.size() + 1), [&](qsizetype count) {
+        const QStringList own = words.first(count);
+        return std::optional(with(own.join(u' '), TextPart::Whole).isLike(trimmed, own));
+    });
 }
 
 std::optional<Condition> SearchedText::inValue(const QString &value, FieldType type) const
 {
     const bool isText = (type == FieldType::Text || type == FieldType::Memo) && m_field.codedValues.isEmpty();
     if (m_typed.isInLine)
-        return isText ? inLine(QStringLiteral("upper(%1)").arg(value)) : std::nullopt;
+        return isText ? inLine(value) : std::nullopt;
     if (isText)
-        return isLike(QStringLiteral("upper(%1)").arg(value), wordsOf(m_text));
+        return inText(value);
     if (!m_field.codedValues.isEmpty())
         return inCodes(value);
     if (type == FieldType::Date || type == FieldType::DateTime)
         return inMoment(value, type);
     if (isIntegral(type))
-        return isLike(QStringLiteral("CAST(%1 AS text)").arg(value), wordsOf(m_text));
+        return isLike(QStringLiteral("CAST(%1 AS text)").arg(value), {m_text});
     if (type != FieldType::Currency)
         return {};
     const QString number = QStringLiteral("CAST(trim_scale(%1) AS text)").arg(value);
-    QStringList words = wordsOf(m_text);
-    words.last().replace(formats().decimalPoint, u'.');
+    QString typed = QString(m_text).replace(formats().decimalPoint, u'.');
     if (m_field.kind() != Field::Kind::Lookup)
-        return isLike(number, words);
-    static const QRegularExpression zeros(QStringLiteral("\\D?0*$")); // it shows "100,00"
-    words.last().remove(zeros);
-    TypedText begin = m_typed;
-    begin.part = std::max(begin.part, TextPart::Beginning);
-    return SearchedText(m_field, begin).isLike(number, words);
+        return with(typed, m_typed.part).isLike(number, {typed});
+    static const QRegularExpression zeros(QStringLiteral("\\D?0*$")); // it shows "1 100,00"
+    typed.remove(zeros);
+    return with(typed, std::max(m_typed.part, TextPart::Beginning)).isLike(number, typed.split(u' '));
 }
 
 /// The keys that `listed` tells, as a condition on "%1".
@@ -336,7 +353,9 @@ std::optional<Condition> whereReckoned(const Table &table, const Field &field, c
     const LookupDef &from = field.lookup;
     if (namesParts(table, field)) {
         const QStringList parts = from.result.split(QStringLiteral("; "));
-        const TypedText inPart{typed.text, typed.part, parts.size() > 1};
+        TypedText inPart{typed.text, typed.part, parts.size() > 1};
+        if (typed.part == TextPart::Whole && typed.text.size() >= field.size()) // the line may have been cut
+            inPart.part = TextPart::Beginning;
         return anyOf(parts, [&](const QString &part) { return whereShown(table, table[part], inPart); });
     }
     if (const Field *key = table.findField(from.key);

@@ -1,3 +1,4 @@
+#include "engine/columnsearch.h"
 #include "engine/condition.h"
 #include "engine/query.h"
 #include "engine/readtogether.h"
@@ -25,7 +26,7 @@ protected:
 
     /// All that a list shows of its rows: their order, some that are searched for, and what they add up to.
     struct Shown {
-        std::vector<int> keys, found;
+        std::vector<int> keys, found, late;
         int firstFound = 0;
         QList<Currency> sums, highlighted;
         std::map<int, std::pair<int, QList<Currency>>> alike; ///< by the first row
@@ -51,6 +52,7 @@ protected:
         Shown now;
         now.keys = keysOf(entries);
         now.found = entries.rowsWhere(R"(upper("Nr dowodu") LIKE ?)", {"%ÓŁ%"});
+        now.late = entries.rowsWhere(R"("Data wpisu">?)", {QDate(2021, 2, 1)});
         now.firstFound = entries.locate("Przychod", {5.05}) ? entries.recNo() : 0;
         const QList<const Field *> numbers{&entries["@I"], &entries["Przychod"]};
         now.sums = entries.columnSums(numbers);
@@ -85,6 +87,28 @@ TEST_F(SlicesTest, ShowTheSameAsOneThread)
         EXPECT_EQ(byOne.keys.empty(), QString(filter).contains("2030"));
         EXPECT_EQ(byOne.firstFound > 0, !byOne.keys.empty());
         EXPECT_TRUE(bySeveral == byOne) << order << ' ' << filter;
+    }
+}
+
+TEST_F(SlicesTest, FindWhatManyRowsOfAnotherTableSay)
+{
+    db->exec(R"(INSERT INTO firm."KSIEGPOZ"("@I","@IKsiega","Data wpisu") SELECT 40000-"@I","@I","Data wpisu"
+                FROM firm."KSIEGA")");
+    Table positions(db, "KSIEGPOZ");
+    positions.setIndexName("Data wpisu");
+    positions.open();
+    const Field &number = positions["Nr dowodu"];
+    for (const char *text : {"ó", "łódź"}) {
+        const auto found = rowsThatMayContain(positions, number, text, TextPart::Fragment);
+        ASSERT_TRUE(found);
+        for (size_t i = 0; i < found->size(); i += 50) {
+            const RowPeek peek(positions, found->at(i));
+            EXPECT_TRUE(number.asString().contains(text, Qt::CaseInsensitive)) << number.asString();
+        }
+        EXPECT_EQ(int(found->size()),
+                  db->value(R"(SELECT count(*) FROM firm."KSIEGA" WHERE upper("Nr dowodu") LIKE upper(?))",
+                            {u'%' + QString(text) + u'%'})
+                      .toInt());
     }
 }
 
