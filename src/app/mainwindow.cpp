@@ -90,7 +90,7 @@ void TPMainF::readAhead()
     bool isMore = false;
     try {
         isMore = isFree
-            && (writeMarksAhead() || readBooksAhead(QDeadlineTimer(piece))
+            && (tidyUp(database()) || writeMarksAhead() || readBooksAhead(QDeadlineTimer(piece))
                 || readDeclarationsAhead(QDeadlineTimer(piece)) || fillLocalitiesAhead());
     } catch (const Error &) { // somebody writes, or the disk is full: a click reads them
     }

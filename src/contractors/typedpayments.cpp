@@ -84,6 +84,8 @@ void TdtmPlatnosc::bindTypedPayments()
     tblPlatnosc.on.calcFields += [this] { showLateness(); };
 
     tblPlatnosc.inside.beforeWrite += tblPlatnosc.inside.beforeDelete += [this] {
+        if (tblPlatnosc.Silent()) // it goes with its document
+            return;
         m_typedId = tblPlatnosc["@I"].asInteger();
         m_beforeTyped = kindOf(m_column) ? PaymentsOf(CurrentDocument()) : Payments();
     };

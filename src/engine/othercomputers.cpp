@@ -17,6 +17,11 @@ Impatient::~Impatient()
     m_database.d().store->patience = m_before;
 }
 
+bool tidyUp(Database &database)
+{
+    return database.d().store->tidyUp();
+}
+
 void refuseTypedRows(Database &database, const QString &folder, const QString &table, const QList<int> &keys)
 {
     const qint64 place = Locks::table(table);

@@ -21,6 +21,9 @@ private:
     int m_before;
 };
 
+/// Does a piece of what writing has left for when nobody waits. Answers whether there was any.
+bool tidyUp(Database &database);
+
 /// Throws RecordLocked when somebody types in one of these rows, this process included: before SQL deletes them.
 void refuseTypedRows(Database &database, const QString &folder, const QString &table, const QList<int> &keys);
 

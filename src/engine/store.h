@@ -145,6 +145,7 @@ public:
     virtual void limitTime(std::chrono::milliseconds) { }
     /// Off: commits don't wait for the disk. For tests, and for what is thrown away when its making fails.
     virtual void setDurable(bool durable) = 0;
+    virtual bool tidyUp() { return false; } ///< a piece of what can wait until the user is idle; false: nothing is left
 
     /// How many milliseconds we wait for others who make no progress. Then FileLocked names who is in the way.
     int patience = 5'000;

@@ -3,6 +3,7 @@
 #include "engine/files/fileconnection.h"
 #include "engine/files/repair.h"
 #include "engine/files/tablefiles.h"
+#include "engine/othercomputers.h"
 #include "engine/readtogether.h"
 #include "support/database.h"
 #include "support/process.h"
@@ -72,6 +73,21 @@ TEST_F(LogTest, TheLastOneOutLeavesAWholeFile)
         EXPECT_FALSE(QFile::exists(file + aside)) << aside;
     QFile::copy(file, copy);
     EXPECT_EQ(storedIn(copy), 1);
+}
+
+TEST_F(LogTest, LeavesALongLogForWhenNobodyWaits)
+{
+    EXPECT_FALSE(tidyUp(db));
+    db->exec(R"(INSERT INTO firm."KSIEGA"("@I","Zdarzenie2")
+                WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i+1 FROM n WHERE i<1500)
+                SELECT i,printf('%5000d',i) FROM n)");
+    QFile::copy(file, copy);
+    EXPECT_EQ(storedIn(copy), 0);
+    QFile::remove(copy);
+    EXPECT_TRUE(tidyUp(db));
+    EXPECT_FALSE(tidyUp(db));
+    QFile::copy(file, copy);
+    EXPECT_EQ(storedIn(copy), 1500);
 }
 
 TEST_F(LogTest, CopiesHoldWhatWasStoredWhileSomebodyReads)

@@ -35,10 +35,11 @@ FileFolder::FileFolder(FileStore &store, const QString &folder, const QString &s
     }
 }
 
+/// SQLite empties its log only for the last one out, and for nobody when two go at the same moment.
 FileFolder::~FileFolder()
 {
     if (m_attached && !m_connection.inTransaction())
-        emptyLogAtTheEnd();
+        emptyLogApart();
     unregister();
 }
 
@@ -271,16 +272,25 @@ static void moveLogIntoFile(const Connection &connection, const QString &schema)
 }
 
 /// Once it is long, and only in our turn to write. SQLite would do so by itself, but before 3.51.3 a commit of somebody
-/// else at the same moment can damage the file.
+/// else at the same moment can damage the file. Who clicks needn't wait for it: `tidyUp` comes when he is idle.
 void FileFolder::emptyLog()
 {
-    constexpr int pagesKept = 1'000;
-    if (std::exchange(m_store.m_loggedPages, 0) >= pagesKept)
+    constexpr int pagesKept = 1'000, atMost = 10'000;
+    const int pages = std::exchange(m_store.m_loggedPages, 0);
+    m_isLogLong = pages >= pagesKept;
+    if (pages >= atMost && std::exchange(m_isLogLong, false))
         moveLogIntoFile(m_connection, m_schema);
 }
 
-/// SQLite does so only for the last one out, and for nobody when two go at the same moment.
-void FileFolder::emptyLogAtTheEnd()
+bool FileFolder::tidyUp()
+{
+    if (m_writing || !std::exchange(m_isLogLong, false))
+        return false;
+    emptyLogApart();
+    return true;
+}
+
+void FileFolder::emptyLogApart()
 {
     constexpr int briefly = 200; // milliseconds
     try {

@@ -32,6 +32,7 @@ public:
     const QString &schema() const { return m_schema; }
     QString uri() const; ///< by which SQLite attaches the file
     void applyDurable();
+    bool tidyUp();
     bool isMeantBy(const QString &sql) const; ///< or it is the one that we write to
     /// Throws FileLocked with the name of who keeps others from writing here.
     [[noreturn]] void throwWriting(int seat);
@@ -41,7 +42,7 @@ private:
     void open(bool create);
     void beginLog();
     void emptyLog();
-    void emptyLogAtTheEnd();
+    void emptyLogApart(); ///< between transactions
     void unregister();
     QHash<QString, qint64> takeKeysAhead(const QHash<QString, int> &counts);
     qint64 greatestKey(const QString &table);
@@ -55,6 +56,7 @@ private:
     WritingTurn m_turn;
     bool m_attached = false;
     bool m_writing = false;
+    bool m_isLogLong = false;
 
     const QString m_dataVersionSql =
         sql(QStringLiteral("PRAGMA %1.data_version")); ///< asked before nearly every SELECT

@@ -135,6 +135,11 @@ std::vector<QByteArray> FileStore::readParts(const std::vector<ReadingPart> &par
     return m_sideReaders.read(parts, std::move(views), answerHere);
 }
 
+bool FileStore::tidyUp()
+{
+    return std::ranges::any_of(m_folders, [](FileFolder *folder) { return folder->tidyUp(); });
+}
+
 void FileStore::setDurable(bool durable)
 {
     m_durable = durable;

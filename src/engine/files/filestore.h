@@ -31,6 +31,7 @@ public:
     int readersAtOnce() const override { return m_sideReaders.count() + 1; }
     std::vector<QByteArray> readParts(const std::vector<ReadingPart> &parts) override;
     void setDurable(bool durable) override;
+    bool tidyUp() override;
 
     int enter(Locks::Mode mode) override;
     void leave() override;
