@@ -62,6 +62,10 @@ void TPrzDM::bindFields()
         code = found == zusAccounts().end() ? text : QString(found->code);
     };
     NPrzelewT["Data"].onChange += [this](const Field &) { followDate(); };
+    NPrzelewT["Nr rachunku odbiorcy"].onChange += [this](const Field &account) {
+        if (isWholeAccount(account.asString()))
+            SplitRecipientAccount(account.asString());
+    };
     NPrzelewT["@IRodzajRachunku"].onChange += [this](const Field &) {
         if (const QString account = taxAccount(); !account.isEmpty())
             SplitRecipientAccount(account);

@@ -80,12 +80,17 @@ bool hasWrongPayeeAccount(const Row &transfer)
     return wrongCheckDigits(transfer["Lk"].asString(), payeeAccountOf(transfer));
 }
 
+bool lacksPayeeAccount(const Row &transfer)
+{
+    const bool isNamed = !transfer["Zus"].asBoolean() || isToOwnZusAccount(transfer);
+    return isNamed && (transfer["Nr banku"].asString().isEmpty() || transfer["Nr rachunku odbiorcy"].asString().isEmpty());
+}
+
 TransferFaults faultsOf(const Row &transfer)
 {
     TransferFaults faults;
     const auto isEmpty = [&](const char *column) { return transfer[column].asString().isEmpty(); };
     const bool isZus = transfer["Zus"].asBoolean(), isOrder = transfer["WP"].asString() == "P";
-    const bool namesPayee = !isZus || isToOwnZusAccount(transfer);
     const QString payer = withBankInOneRun(transfer["Nr rachunku zleceniodawcy"].asString());
 
     if (isZus && isEmpty("Nr rachunku ZUS"))
@@ -97,7 +102,7 @@ TransferFaults faultsOf(const Row &transfer)
     if (isOrder && !beginsWithBank(payer))
         faults.refused << "Nieprawidłowy nr banku zleceniodawcy";
 
-    if (namesPayee && (isEmpty("Nr banku") || isEmpty("Nr rachunku odbiorcy")))
+    if (lacksPayeeAccount(transfer))
         faults.doubtful << "Nieokreślony numer rachunku odbiorcy";
     if (!isZus && isEmpty("Nazwa odbiorcy 1"))
         faults.doubtful << "Nieokreślona nazwa odbiorcy";
@@ -173,6 +178,12 @@ ColumnValues newTransfer(const TransferPayer &payer, QDate today)
     if (!payer.account.isEmpty())
         values << payeeAccountValues(payer.account) << payerAccountValues(payer.account);
     return values;
+}
+
+bool isWholeAccount(const QString &text)
+{
+    constexpr int digits = 26;
+    return DigitsOnly(text).size() == digits;
 }
 
 ColumnValues payeeAccountValues(const QString &account)

@@ -17,6 +17,7 @@ struct TransferFaults {
 TransferFaults faultsOf(const Row &transfer);
 /// Its check digits don't suit the number: one of the two was mistyped.
 bool hasWrongPayeeAccount(const Row &transfer);
+bool lacksPayeeAccount(const Row &transfer);
 
 /// What follows from the other values when a transfer is stored.
 ColumnValues completedTransfer(const Row &transfer, QDate today);
@@ -30,6 +31,7 @@ struct TransferPayer {
 /// What a new transfer begins with; its kind is the caller's.
 ColumnValues newTransfer(const TransferPayer &payer, QDate today);
 
+bool isWholeAccount(const QString &text); ///< with check digits and bank
 /// The pieces of a typed account, for the payee or for the payer.
 ColumnValues payeeAccountValues(const QString &account);
 ColumnValues payerAccountValues(const QString &account);

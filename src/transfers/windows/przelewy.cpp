@@ -222,7 +222,7 @@ void TKPrzelewF::MySetFocus()
     TLPRForm::MySetFocus();
 }
 
-/// Red: an account number whose check digits are wrong.
+/// Red: an account number whose check digits are wrong, or none at all.
 void TKPrzelewF::DrawCell(CellPaint &cell) const
 {
     TLPRForm::DrawCell(cell);
@@ -232,7 +232,8 @@ void TKPrzelewF::DrawCell(CellPaint &cell) const
         return !typed.isEmpty() && typed != NrbCheckDigits(account, AccountText::WithoutCheckDigits);
     };
     if (!cell.selected
-        && (isWrong("Lk", row["Nr banku"].asString() + row["Nr rachunku odbiorcy"].asString())
+        && ((!row["Zus"].asBoolean() && row["Nr banku"].asString().isEmpty())
+            || isWrong("Lk", row["Nr banku"].asString() + row["Nr rachunku odbiorcy"].asString())
             || (row["WP"].asString() == "P" && isWrong("ZLk", row["Nr rachunku zleceniodawcy"].asString())))) {
         cell.background = Qt::red;
         cell.color = Qt::white;

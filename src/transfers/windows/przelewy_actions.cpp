@@ -1,9 +1,11 @@
+#include "base/formats.h"
 #include "base/plurals.h"
 #include "base/polish.h"
 #include "core/closedperiod.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/program.h"
+#include "core/requiredvalues.h"
 #include "core/session.h"
 #include "core/typedrows.h"
 #include "data/banks.h"
@@ -205,17 +207,12 @@ void TKPrzelewF::changeDate()
 
 // --- Printing
 
-/// Which transfers are printed: the current one, which comes first, or more of them. Empty when the user gives up.
+/// Which transfers are printed: the current one, or more of them as the list has them. Empty when the user gives up.
 static QList<Row> askForTransfers(QzTable &table, const QString &caption, QWidget *parent)
 {
-    QList<Row> all = transfersShown(table);
-    const int current = table["@I"].asInteger();
-    const auto isCurrent = [&](const Row &row) { return row["@I"].asInteger() == current; };
-    std::ranges::stable_partition(all, isCurrent);
+    const QList<Row> all = transfersShown(table), marked = highlighted(table);
     if (all.size() < 2)
         return all;
-    QList<Row> marked = highlighted(table);
-    std::ranges::stable_partition(marked, isCurrent);
     QWidget panel;
     auto *rows = new QVBoxLayout(&panel);
     auto *one = new QRadioButton("&bieżący przelew");
@@ -229,17 +226,22 @@ static QList<Row> askForTransfers(QzTable &table, const QString &caption, QWidge
     dialog.EnterConfirms = true;
     if (dialog.Execute() != PanelDialog::Ok)
         return {};
-    return every->isChecked() ? all : some->isChecked() ? marked : all.first(1);
+    return every->isChecked() ? all : some->isChecked() ? marked : QList<Row>{CurrentRow(table)};
 }
 
 /// Paper gets check digits that suit the number. With them a wrong number looks right, and the money goes astray.
 static void askAboutWrongAccounts(const QList<Row> &transfers)
 {
-    QStringList wrong;
+    QStringList wrong, missing;
     for (const Row &transfer : transfers)
-        if (hasWrongPayeeAccount(transfer))
+        if (lacksPayeeAccount(transfer))
+            missing << transfer["Nazwa odbiorcy 1"].asString() + ", " + formatAmount(transfer["Kwota"].asCurrency());
+        else if (hasWrongPayeeAccount(transfer))
             wrong << transfer["Nazwa odbiorcy 1"].asString() + ", " + transfer["Lk"].asString() + ' '
                     + transfer["Nr banku"].asString() + ' ' + transfer["Nr rachunku odbiorcy"].asString();
+    if (!missing.isEmpty())
+        GoOnOnlyIfConfirmed("Nieokreślony numer rachunku odbiorcy:\r\n" + missing.join("\r\n")
+                            + "\r\n\r\nWydrukować mimo to?");
     if (!wrong.isEmpty()
         && !confirmed("Nieprawidłowa liczba kontrolna dla rachunku odbiorcy:\r\n" + wrong.join("\r\n")
                       + "\r\n\r\nWydrukować mimo to?"))

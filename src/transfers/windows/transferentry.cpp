@@ -13,8 +13,12 @@
 #include "ui/controls/entryparts.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/namescombo.h"
+#include <QApplication>
+#include <QClipboard>
 #include <QGridLayout>
+#include <QKeyEvent>
 #include <QLabel>
+#include <QLineEdit>
 #include <QToolButton>
 
 // --- The pages
@@ -36,6 +40,46 @@ public:
 
 private:
     QAction &m_pick;
+};
+
+/// A whole account number goes on from part to part while it is typed, and is shared among them when it is pasted.
+class WholeAccount : public QObject {
+public:
+    WholeAccount(const QList<QLineEdit *> &parts, const std::function<void(const QString &account)> &take)
+        : QObject(parts.first()), m_parts(parts), m_take(take)
+    {
+        for (QLineEdit *part : parts)
+            part->installEventFilter(this);
+    }
+
+    bool eventFilter(QObject *watched, QEvent *event) override
+    {
+        if (event->type() != QEvent::KeyPress)
+            return false;
+        const auto &key = static_cast<QKeyEvent &>(*event);
+        const QString pasted = key.matches(QKeySequence::Paste) ? QApplication::clipboard()->text() : QString();
+        if (isWholeAccount(pasted)) {
+            guarded([&] { m_take(pasted); });
+            return true;
+        }
+        const auto part = std::ranges::find(m_parts, watched);
+        if (part + 1 == m_parts.end() || (*part)->isReadOnly())
+            return false;
+        if (key.text() == " ")
+            return true; // between groups of digits
+        const bool isFull = (*part)->text().size() >= (*part)->maxLength() && !(*part)->hasSelectedText()
+            && (*part)->cursorPosition() == (*part)->maxLength();
+        if (!isFull || !IsAllDigits(key.text()))
+            return false;
+        QLineEdit *next = *(part + 1);
+        next->setFocus(Qt::TabFocusReason);
+        QApplication::sendEvent(next, event);
+        return true;
+    }
+
+private:
+    const QList<QLineEdit *> m_parts;
+    const std::function<void(const QString &account)> m_take;
 };
 
 } // namespace
@@ -129,10 +173,16 @@ public:
     }
     QWidget *account(const char *checkHint)
     {
-        return row({{"l.k.", narrow({"", "Lk", checkHint}, 2)},
-                    {"nr banku", narrow({"", "Nr banku"}, 8)},
-                    {"nr rachunku", field({"", "Nr rachunku odbiorcy"})}},
-                   true);
+        QWidget *digits = narrow({"", "Lk", checkHint}, 2), *bank = narrow({"", "Nr banku"}, 8),
+                *rest = field({"", "Nr rachunku odbiorcy"});
+        QList<QLineEdit *> parts;
+        for (QWidget *part : {digits, bank, rest})
+            parts << qobject_cast<QLineEdit *>(part);
+        new WholeAccount(parts, [entry = &m_entry](const QString &account) {
+            if (entry->edit())
+                entry->m_transfers.SplitRecipientAccount(account);
+        });
+        return row({{"l.k.", digits}, {"nr banku", bank}, {"nr rachunku", rest}}, true);
     }
 
 private:

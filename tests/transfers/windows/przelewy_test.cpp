@@ -1,5 +1,6 @@
 #include "transfers/windows/przelewy.h"
 
+#include "base/text.h"
 #include "core/settings.h"
 #include "support/accesskeys.h"
 #include "support/day.h"
@@ -13,6 +14,7 @@
 #include "transfers/windows/textlibrary.h"
 #include "transfers/windows/transferentry.h"
 #include "ui/dialogs/paneldialog.h"
+#include <QClipboard>
 #include <QComboBox>
 #include <QLineEdit>
 #include <QMenu>
@@ -120,6 +122,30 @@ TEST_F(TransferWindow, ATransferIsTypedFromTheFirstFieldToTheLast)
     EXPECT_EQ(user.take(), "? Zatwierdzić nową pozycję w oknie PRZELEWY?");
     EXPECT_THAT(stored(R"("Nazwa odbiorcy 1","Nr banku","Kwota","Tytułem 1","@IBankAccZlec")"),
                 ElementsAre("Młyn Sp. z o.o. 55556666 1234.56 Faktura 125/2012 3"));
+}
+
+/// As it stands in a letter or on a web page.
+TEST_F(TransferWindow, AWholeAccountNumberIsSharedAmongItsBoxes)
+{
+    const QString account = "94 5555 6666 0000 1234 0000 5678";
+    const auto fill = [&](const char *part, const std::function<void()> &enter) {
+        for (const char *each : {"Lk", "Nr banku", "Nr rachunku odbiorcy"})
+            table[each].clear();
+        for (QLineEdit *edit : window.findChildren<QLineEdit *>(part))
+            if (edit->isVisible())
+                edit->setFocus();
+        enter();
+        press(Qt::Key_Tab);
+        return QStringList{table["Lk"].asString(), table["Nr banku"].asString(),
+                           DigitsOnly(table["Nr rachunku odbiorcy"].asString())}
+            .join(' ');
+    };
+    begin(Qt::Key_1);
+    QApplication::clipboard()->setText(account);
+    for (const char *part : {"Lk", "Nr banku", "Nr rachunku odbiorcy"})
+        EXPECT_EQ(fill(part, [] { press(Qt::Key_V, Qt::ControlModifier); }), "94 55556666 0000123400005678") << part;
+    for (const char *part : {"Lk", "Nr rachunku odbiorcy"})
+        EXPECT_EQ(fill(part, [&] { type(account); }), "94 55556666 0000123400005678") << part;
 }
 
 TEST_F(TransferWindow, EachKindHasItsOwnBoxes)
