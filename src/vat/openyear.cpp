@@ -270,6 +270,36 @@ std::optional<Currency> declaredShare(const std::vector<Vat7Row> &rows)
     return declared == rows.end() ? std::nullopt : std::optional(declared->figures.Udzial_so);
 }
 
+/// What the declarations of a year would carry on if they were reckoned now.
+Currency carriedByRegisters(int year, Currency carried)
+{
+    const std::vector<Vat7Row> rows = planYear(year, QDate(year, 12, 31)).rows;
+    if (std::ranges::all_of(rows, &Vat7Row::closed))
+        return rows.empty() ? carried : carriedOn(rows.back());
+    const YearRegisters registers = registersOfYear(year);
+    Currency share = TaxedShareOf(session().firm().number, year - 1).value_or(0);
+    for (Vat7Row row : rows) {
+        if (!row.figures.Udzial_so.isZero())
+            share = row.figures.Udzial_so;
+        if (!row.closed)
+            row = reckoned(row, gatherVat7(rowsOfPeriod(registers, row.period)), share, carried);
+        carried = carriedOn(row);
+    }
+    return carried;
+}
+
+/// The declarations of the year before are only reckoned when its window is opened.
+void warnOfYearBefore(int year, Currency carried)
+{
+    const auto earlier = storedDeclarations<Vat7Figures>(R"("Rok"<?1)", {year - 1});
+    const Currency now = carriedByRegisters(year - 1, earlier.empty() ? Currency() : carriedOn(earlier.back()));
+    if (now != carried)
+        WarningMsg(QString("Deklaracje VAT-7 za %1 rok nie mają jeszcze wszystkich jego dokumentów: przechodzi z nich "
+                           "nadwyżka %2, a według ksiąg powinna %3.\r\rZmień okres na %1 rok (F12), otwórz jego "
+                           "deklaracje VAT-7, a potem wróć do tych.")
+                       .arg(QString::number(year - 1), formatMoney(carried), formatMoney(now)));
+}
+
 /// What was entered or corrected in the registers since a declaration was closed is missing in it.
 void warnOfLaterChanges(const std::vector<Vat7Row> &rows, const YearRegisters &registers)
 {
@@ -331,7 +361,8 @@ void VatDeclarations::OpenVat7Year(int year, bool again)
     if (std::ranges::any_of(debts.periods, &DebtCorrections::changed))
         registers = entries + registersOfYear(year, RegisterPart::DebtCorrections);
     const auto before = storedDeclarations<Vat7Figures>(R"("Rok"<?1)", {year});
-    Currency carried = before.empty() ? Currency() : carriedOn(before.back());
+    const Currency carriedBefore = before.empty() ? Currency() : carriedOn(before.back());
+    Currency carried = carriedBefore;
     QStringList typed, replaced;
     for (Vat7Row &row : plan.rows) {
         if (!row.closed) {
@@ -363,6 +394,8 @@ void VatDeclarations::OpenVat7Year(int year, bool again)
     if (!again) {
         warnOfLaterChanges(plan.rows, registers);
         warnOfUndated(year);
+        if (!plan.rows.empty() && !plan.rows.front().closed && !plan.rows.front().typedOver.contains("Vz_poprz"))
+            warnOfYearBefore(year, carriedBefore);
     }
     if (!plan.rows.empty() && !plan.rows.back().closed)
         WarnOfNextYear(plan.rows.back());

@@ -155,6 +155,21 @@ TEST_F(VatYearTest, ASurplusIsCarriedIntoTheNextYear)
     EXPECT_EQ(stored(R"(SELECT "Vz_poprz" FROM firm."VAT7" WHERE "Rok"=2015)"), "230");
 }
 
+/// Its declarations are reckoned when they are looked at.
+TEST_F(VatYearTest, ASurplusOfDocumentsThatTheYearBeforeDoesntHaveYetIsTold)
+{
+    add(Purchase, QDate(2014, 3, 10), 1000);
+    setDay(QDate(2015, 1, 31));
+    vat.OpenVat7Year(2015);
+    EXPECT_TRUE(user.take().contains("nadwyżka 0,00 zł, a według ksiąg powinna 230,00 zł."));
+    vat.OpenVat7Year(2014);
+    vat.OpenVat7Year(2015);
+    EXPECT_EQ(user.take(), "");
+    add(Purchase, QDate(2014, 12, 10), 100);
+    vat.OpenVat7Year(2015);
+    EXPECT_TRUE(user.take().contains("nadwyżka 230,00 zł, a według ksiąg powinna 253,00 zł."));
+}
+
 TEST_F(VatYearTest, AClosedJanuaryIsNamedWhenTheYearBeforeCarriesOnAnotherSurplus)
 {
     add(Purchase, QDate(2014, 3, 10), 1000);
