@@ -43,8 +43,9 @@ void TdtmKsiega::bindViews()
         };
         (*view)["Zdarzenie"].onGetText = [view](const Field &, bool) { // by itself: the whole book is searched by it
             const QString event = (*view)["Zdarzenie1"].asString();
-            return (event + ' ' + MemoFieldText((*view)["Zdarzenie2"], " ")).trimmed().left(80);
+            return (event + ' ' + MemoFieldText((*view)["Zdarzenie2"], " ")).trimmed().left(255);
         };
+        (*view)["Zdarzenie"].displayWidth = 80;
         (*view)["Zdarzenie"].lookup = {
             .from = "KSIEGA", .key = "@I", .result = "Zdarzenie1; Zdarzenie2"}; // for searches
         view->on.calcFields += [view] { ShowCalculated(*view); };

@@ -83,7 +83,8 @@ bool hasWrongPayeeAccount(const Row &transfer)
 bool lacksPayeeAccount(const Row &transfer)
 {
     const bool isNamed = !transfer["Zus"].asBoolean() || isToOwnZusAccount(transfer);
-    return isNamed && (transfer["Nr banku"].asString().isEmpty() || transfer["Nr rachunku odbiorcy"].asString().isEmpty());
+    return isNamed
+        && (transfer["Nr banku"].asString().isEmpty() || transfer["Nr rachunku odbiorcy"].asString().isEmpty());
 }
 
 TransferFaults faultsOf(const Row &transfer)
