@@ -53,6 +53,29 @@ void WriteWorkingDates()
     });
 }
 
+void OfferNewYear()
+{
+    WorkDates dates = session().dates();
+    const int year = dates.date.year();
+    const bool isAfterPeriod = dates.useSystemDate && dates.periodKind <= WholeYear && dates.periodEnd.year() == year - 1;
+    if (!isAfterPeriod || userIni(1).read().readInteger(section, u"NewYearOffered") == year)
+        return;
+    userIni(1).write(section, u"NewYearOffered", year);
+    if (ConfirmMsg(QString("Zaczął się rok %1, a okres pracy kończy się %2: nowe wpisy dostałyby tę datę.\r\rPrzejść do "
+                           "okresu %1? Później zmienia go klawisz F12.")
+                       .arg(QString::number(year), formatDate(dates.periodEnd)),
+                   Buttons::YesNo, Answer::Yes)
+        != Answer::Yes)
+        return;
+    const bool isWhole = dates.periodKind == WholeYear;
+    dates.year = year;
+    dates.periodKind = isWhole ? int(WholeYear) : dates.date.month();
+    dates.periodBegin = QDate(year, isWhole ? 1 : dates.date.month(), 1);
+    dates.periodEnd = isWhole ? QDate(year, 12, 31) : dates.periodBegin.addMonths(1).addDays(-1);
+    session().setDates(dates);
+    WriteWorkingDates();
+}
+
 QDate DateInWorkingPeriod()
 {
     const QDate begin = WorkingPeriodBegin(), end = WorkingPeriodEnd(), today = WorkingDate();

@@ -1,6 +1,7 @@
 #include "base/clock.h"
 #include "base/errors.h"
 #include "base/files.h"
+#include "base/formats.h"
 #include "core/closedperiod.h"
 #include "core/condmessages.h"
 #include "core/firmsections.h"
@@ -105,6 +106,32 @@ TEST_F(Settings, WorkingDatesComeBackAfterLogon)
     EXPECT_EQ(WorkingDate(), QDate(2023, 2, 3));
     EXPECT_EQ(WorkingPeriodBegin(), QDate(2023, 2, 3));
     EXPECT_EQ(WorkingYear(), 2023);
+    Clock::set({});
+}
+
+/// Else what is entered in January gets the last day of December.
+TEST_F(Settings, ANewYearIsOfferedOnce)
+{
+    ScriptedMessages user;
+    const auto startIn = [&](int kind, QDate begin, QDate end, QDate today) {
+        Clock::set(QDateTime(today, QTime(8, 0)));
+        WorkDates dates = WorkDates::atStart();
+        dates.periodKind = kind;
+        dates.periodBegin = begin;
+        dates.periodEnd = end;
+        session().setDates(dates);
+        OfferNewYear();
+        return formatDate(WorkingPeriodBegin()) + ' ' + formatDate(WorkingPeriodEnd());
+    };
+    const QDate first(2026, 1, 1), december(2026, 12, 1), last(2026, 12, 31);
+    EXPECT_EQ(startIn(WholeYear, first, last, {2026, 12, 29}), "01-01-2026 31-12-2026");
+    user.answer(Answer::Yes);
+    EXPECT_EQ(startIn(WholeYear, first, last, {2027, 1, 4}), "01-01-2027 31-12-2027");
+    EXPECT_TRUE(user.take().startsWith("? Zaczął się rok 2027"));
+    EXPECT_EQ(startIn(WholeYear, first, last, {2027, 1, 5}), "01-01-2026 31-12-2026") << "he went back to the old year";
+    userIni(1).write(u"Daty", u"NewYearOffered", 2026);
+    user.answer(Answer::Yes);
+    EXPECT_EQ(startIn(12, december, last, {2027, 2, 4}), "01-02-2027 28-02-2027");
     Clock::set({});
 }
 
