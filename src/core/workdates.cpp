@@ -57,14 +57,16 @@ void OfferNewYear()
 {
     WorkDates dates = session().dates();
     const int year = dates.date.year();
-    const bool isAfterPeriod = dates.useSystemDate && dates.periodKind <= WholeYear && dates.periodEnd.year() == year - 1;
+    const bool isAfterPeriod =
+        dates.useSystemDate && dates.periodKind <= WholeYear && dates.periodEnd.year() == year - 1;
     if (!isAfterPeriod || userIni(1).read().readInteger(section, u"NewYearOffered") == year)
         return;
     userIni(1).write(section, u"NewYearOffered", year);
-    if (ConfirmMsg(QString("Zaczął się rok %1, a okres pracy kończy się %2: nowe wpisy dostałyby tę datę.\r\rPrzejść do "
-                           "okresu %1? Później zmienia go klawisz F12.")
-                       .arg(QString::number(year), formatDate(dates.periodEnd)),
-                   Buttons::YesNo, Answer::Yes)
+    if (ConfirmMsg(
+            QString("Zaczął się rok %1, a okres pracy kończy się %2: nowe wpisy dostałyby tę datę.\r\rPrzejść do "
+                    "okresu %1? Później zmienia go klawisz F12.")
+                .arg(QString::number(year), formatDate(dates.periodEnd)),
+            Buttons::YesNo, Answer::Yes)
         != Answer::Yes)
         return;
     const bool isWhole = dates.periodKind == WholeYear;

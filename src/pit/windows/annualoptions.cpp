@@ -58,6 +58,8 @@ bool askAnnualOptions(Declaration &declaration, bool onPaper, QWidget *parent)
     if (!onPaper)
         readOptions(declaration, subject);
     TfrmEVatCel dialog(subject, declaration.options, parent);
+    if (!lumpSum && settlementOf(row) == TaxKind::Pit5)
+        dialog.setWindowTitle("Deklaracja PIT-36"); // it asks for the same
     if (dialog.exec() != QDialog::Accepted)
         return false;
     declaration.options = dialog.options();

@@ -9,6 +9,7 @@
 #include "engine/query.h"
 #include "engine/values.h"
 #include "ui/controls/guarded.h"
+#include "ui/controls/helpkey.h"
 #include "ui/windows/tlform.h"
 #include <QApplication>
 #include <QBoxLayout>
@@ -56,6 +57,7 @@ TQueryF::TQueryF(const Dataset &rows, bool systemFields, QWidget *parent)
       m_grid(new DataGrid)
 {
     setWindowTitle("SELEKCJA");
+    addHelpKey(*this, "selekcja");
     m_rows.on.beforeInsert += [this] {
         if (!m_filling)
             throw AbortError();

@@ -7,6 +7,7 @@
 #include "core/messages.h"
 #include "core/writeout.h"
 #include "ui/controls/guarded.h"
+#include "ui/controls/helpkey.h"
 #include "ui/controls/icons.h"
 #include <QApplication>
 #include <QBoxLayout>
@@ -24,6 +25,8 @@ FileTransferDialog::FileTransferDialog(const QString &caption, File file, const 
       m_label(new QLabel)
 {
     setWindowTitle(caption);
+    if (file == File::Write)
+        addHelpKey(*this, "eksport");
     m_label->setTextFormat(Qt::PlainText);
     auto *layout = new QVBoxLayout(this);
     auto *name = new QHBoxLayout;
