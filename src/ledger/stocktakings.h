@@ -9,10 +9,8 @@
 template <class Stocktaking> void beginWithStockOfYearBefore(std::vector<Stocktaking> &taken, int year)
 {
     const QDate newYear(year, 1, 1);
-    if (taken.empty() || taken.front().date >= newYear)
-        return;
-    if (taken.size() > 1 && taken[1].date == newYear)
-        taken.erase(taken.begin());
-    else
-        taken.front().date = newYear;
+    while (taken.size() > 1 && taken[0].date < newYear && taken[1].date <= newYear)
+        taken.erase(taken.begin()); // imported books can have several of one day: the last one counts
+    if (!taken.empty() && taken[0].date < newYear)
+        taken[0].date = newYear;
 }

@@ -45,7 +45,7 @@ struct LateDocuments {
 
 } // namespace
 
-/// A payment that was taken back and made again as it was is in its interest note still.
+/// A payment that was taken back and made again as it was is in its interest note still. Another one like it isn't.
 static void recallNotes(const QList<int> &documents)
 {
     const auto [condition, values] = keyCondition(R"("p"."@IDoc")", documents);
@@ -56,7 +56,9 @@ static void recallNotes(const QList<int> &documents)
                  + QString::number(int(LetterKind::InterestNote)) + " WHERE " + condition
                  + R"( AND "p"."Data wyst.noty ods." IS NULL AND "p"."Paid"<>0 AND "l"."Termin"="p"."Termin"
                        AND "l"."Data zaplaty"="p"."Data" AND "l"."Kwota"=)"
-                 + paymentSql(R"("p")").toPay + R"( ORDER BY "n"."@I")",
+                 + paymentSql(R"("p")").toPay + R"( AND NOT EXISTS (SELECT 1 FROM firm."PLATNOSC" AS "o"
+                                       WHERE "o"."@I"="l"."@IPlatnosc" AND "o"."@INotaOds"="n"."@I")
+                       ORDER BY "n"."@I")",
              values))
         UpdateRow("PLATNOSC", payment, {{"Data wyst.noty ods.", day}, {"@INotaOds", note}});
 }

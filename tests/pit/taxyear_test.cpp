@@ -171,18 +171,19 @@ TEST_F(OwnerYear, BeginsWithTheStockOfTheYearBefore)
     addFirm(1, Books::Ledger);
     addShare(1, 100, "1.1.2021");
     setToday("31.12.2021");
-    const auto costsOfDecember = [&] {
+    const auto costs = [&] {
         TaxYear year(owner, TaxKind::Pit5, 2021);
         year.gather();
-        return amounts(year, "D0_koszty").section(' ', -1);
+        return amounts(year, "D0_koszty").remove("0.00 "); // of earlier months
     };
     book(1, "30.12.2020", {{17, "111"}}, EntryKind::Stocktaking);
     book(1, "31.12.2021", {{17, "3000"}}, EntryKind::Stocktaking);
-    EXPECT_EQ(costsOfDecember(), "0.00");
-    book(1, "31.12.2020", {{17, "5000"}}, EntryKind::Stocktaking);
-    EXPECT_EQ(costsOfDecember(), "2000.00");
+    EXPECT_EQ(costs(), "0.00");
+    for (const char *value : {"4000", "5000"}) // imported twice: the last one counts
+        book(1, "31.12.2020", {{17, value}}, EntryKind::Stocktaking);
+    EXPECT_EQ(costs(), "2000.00");
     book(1, "1.1.2021", {{17, "5000"}}, EntryKind::Stocktaking);
-    EXPECT_EQ(costsOfDecember(), "2000.00");
+    EXPECT_EQ(costs(), "2000.00");
 }
 
 TEST_F(OwnerYear, LumpSumIsReckonedByRate)

@@ -178,6 +178,19 @@ TEST_F(LettersTest, APaymentMadeAgainBearsNoInterestTwice)
     EXPECT_TRUE(payAgain({2014, 2, 16}).endsWith("Wystawić notę odsetkową?"));
 }
 
+TEST_F(LettersTest, TheOtherHalfPaidOnTheSameDayBearsInterestToo)
+{
+    setFirm("WindykacjaWlaczona", 1);
+    const int entry = add(EntryKind::Sale, {2014, 1, 2}, 1000);
+    pay(entry, {2014, 2, 16}, 615);
+    write(LetterKind::InterestNote, {2014, 3, 1});
+    pay(entry, {2014, 2, 16});
+    user.take();
+    user.answer(Answer::No);
+    CheckOdsetki(entry, 0);
+    EXPECT_TRUE(user.take().endsWith("Wystawić notę odsetkową?"));
+}
+
 TEST_F(LettersTest, ADeletedNoteLeavesTheOneBeforeIt)
 {
     const int entry = add(EntryKind::Sale, {2014, 1, 2}, 1000);
