@@ -53,6 +53,13 @@ void tell(QStringList documents, const QString &ofOne, const QString &ofSeveral)
 
 } // namespace
 
+QString purposeIn(const QString &notes)
+{
+    static const QString mark = "Operacja: ";
+    constexpr int longest = 100;
+    return notes.startsWith(mark) ? notes.section('\n', 0, 0).mid(mark.size()).trimmed().left(longest) : QString();
+}
+
 void tellWhatIsBooked(const std::vector<PaymentsChange> &changes)
 {
     static const Payment none;

@@ -7,6 +7,9 @@ struct PaymentsChange {
     Payments before, now;
 };
 
+/// What a payment was for, where only the bank's notes about its cash item tell it.
+QString purposeIn(const QString &notes);
+
 /// Internal documents of exchange differences and interest notes keep what they have, whatever becomes of the payments
 /// that they were made of. Tells which of them aren't true any more after these changes.
 void tellWhatIsBooked(const std::vector<PaymentsChange> &changes);

@@ -419,11 +419,9 @@ void TdtmPlatnosc::MakeOneInstalment(const PayingDocument &document)
 static QString textOf(qint64 cashItem)
 {
     constexpr int longest = 100;
-    return database()
-        .value(R"(SELECT "Opis2" FROM firm."KP" WHERE "@I"=?1)", {cashItem})
-        .toString()
-        .simplified()
-        .left(longest);
+    const auto item = rowOf<QString, QString>(R"(SELECT "Opis2","Notatki" FROM firm."KP" WHERE "@I"=?1)", {cashItem});
+    const auto [text, notes] = item.value_or(std::tuple<QString, QString>());
+    return text.isEmpty() ? purposeIn(notes) : text.simplified().left(longest);
 }
 
 void TdtmPlatnosc::DetachPayment(const PayingDocument &document, int payment)

@@ -304,8 +304,13 @@ Settlement detachPayment(Payments payments, qint64 id)
     free.before = {};
     free.exchangeDifference = 0;
     free.booking = {.inReport = free.booking.inReport};
+    Payment asked = like; // again, on its own day
+    asked.side = payment->side;
+    asked.toPay = payment->toPay;
     payments.erase(payment);
-    return {AlignInstalments(payments, whole, like), free};
+    payments.push_back(asked);
+    return {AlignInstalments(MergeOpenInstalments(payments, like.due, like.paid.form, like.currency), whole, like),
+            free};
 }
 
 Payments removeInstalment(Payments payments, qint64 id)

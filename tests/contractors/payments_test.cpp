@@ -288,6 +288,10 @@ TEST(Payment, DetachedOneStaysInItsReport)
     booked.cashItem = 5;
     const auto [payments, free] = detachPayment({booked, open(2, 40)}, 1);
     EXPECT_EQ(shown(payments), "2: 100.00 open");
+    Payment later = open(3, 50);
+    later.due = due.addDays(31);
+    EXPECT_EQ(shown(detachPayment({booked, open(2, 40), later}, 1).payments), "2: 100.00 open, 3: 50.00 open");
+    EXPECT_EQ(shown(detachPayment({booked, later}, 1).payments), "3: 50.00 open, new: 60.00 open");
     ASSERT_TRUE(free);
     EXPECT_EQ(free->id, 1);
     EXPECT_EQ(free->cashItem, 5);

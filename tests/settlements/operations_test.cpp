@@ -60,7 +60,8 @@ TEST_F(OperationsTest, APaymentWithoutADocumentPaysInstalmentsAndComesOffAgain)
     EXPECT_EQ(leftToPay(second), "176 x");
     EXPECT_EQ(stored(R"(SELECT count(*) FROM firm."PLATNOSC" WHERE coalesce("@IDoc",0)=0)"), "0");
 
-    storeUncounted(R"(INSERT INTO firm."KP"("@I","Opis2") VALUES(900,'za obie faktury'))");
+    storeUncounted(R"(INSERT INTO firm."KP"("@I","Notatki") VALUES(900,?1))",
+                   {"Operacja: za obie faktury\r\nKonto: 1"});
     TakeApart(payment);
     EXPECT_EQ(rowsOf(first), "1230 0 -");
     EXPECT_EQ(leftToPay(first), "1230 -");

@@ -1,6 +1,7 @@
 #include "cash/statements/paymentwriter.h"
 
 #include "base/clock.h"
+#include "contractors/bookedpayments.h"
 #include "contractors/dtmplatnosc.h"
 #include "core/datamodule.h"
 #include "data/currencies.h"
@@ -48,9 +49,7 @@ std::vector<CashPayment> paymentsOfInvoice(int document, int side, Currency amou
 /// and settlements show it.
 static QString purposeOf(const StatementEntry &entry)
 {
-    static const QString mark = "Operacja: ";
-    const bool isNoted = entry.description.isEmpty() && entry.texts.startsWith(mark);
-    return isNoted ? entry.texts.section("\r\n", 0, 0).mid(mark.size()).left(100) : QString();
+    return entry.description.isEmpty() ? purposeIn(entry.texts) : QString();
 }
 
 static CashItemValues itemOf(const PlannedPayment &payment, const StatementReport &report)
