@@ -4,7 +4,6 @@
 #include "engine/alikesets.h"
 #include "engine/rowrules.h"
 #include "engine/slices.h"
-#include "engine/values.h"
 #include <QRegularExpression>
 #include <cmath>
 #include <cstring>
@@ -569,15 +568,16 @@ qint64 Table::Private::ownWrites() const
 
 // --- What the rows shown have in common
 
-/// One that begins with a date or number and holds all that a condition asks for: it is far shorter than the table.
+/// One that holds all that a condition asks for: it is far shorter than the table. It begins with a date, which cuts it
+/// evenly; half of all entries can be one contractor's.
 static const IndexDef *indexFor(const TableDef *table, const Condition &where)
 {
     if (!table)
         return nullptr;
     static const QRegularExpression quoted("\"([^\"]*)\"");
     const auto isHeld = [&](const IndexDef &index) {
-        const FieldType type = table->column(index.fields.first())->type;
-        if ((type != FieldType::Date && !isIntegral(type)) || rowRulesOf(table->name).indexed.contains(index.name))
+        if (table->column(index.fields.first())->type != FieldType::Date
+            || rowRulesOf(table->name).indexed.contains(index.name))
             return false;
         for (auto asked = quoted.globalMatch(where.sql); asked.hasNext();)
             if (const QString name = asked.next().captured(1); name != table->key && !index.fields.contains(name))
@@ -594,10 +594,10 @@ std::vector<int> Table::rowsWhere(const QString &condition, const QVariantList &
         return {};
     Condition where = m_t->condition();
     where += {condition, values};
-    const IndexDef *index = indexFor(m_t->definition, where);
+    const IndexDef *index = indexFor(m_t->definition, where); // else all rows are asked, and those not shown drop out
     const auto slices = index ? Slices::byColumn(m_t->db, m_t->table, *m_t->column(index->fields.first()),
                                                  m_t->condition(), where, m_t->rows().span().second)
-                              : Slices::byKey(m_t->db, m_t->key, m_t->rows(), where);
+                              : Slices::byKey(m_t->db, m_t->key, m_t->rows(), {condition, values});
     std::vector<int> places = slices
         ? joined<int>(slices->read(QStringLiteral("SELECT listed(%1) FROM %2").arg(m_t->key, m_t->table)))
         : keysOf(m_t->db, QStringLiteral("SELECT %1 FROM %2 WHERE %3").arg(m_t->key, m_t->table, where.sql),
