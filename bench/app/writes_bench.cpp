@@ -144,6 +144,7 @@ QzTable &ledger()
 void highlightEntries()
 {
     ledger().EnsureOpen();
+    ledger().last(); // its window knows the rows that it shows
     QList<int> entries;
     for (const auto &[entry] : rowsOf<int>(R"(SELECT "@IDoc" FROM firm."PLATNOSC" WHERE "Paid" IS NULL AND "@IDoc">0
                                               ORDER BY "@I" DESC LIMIT 200)"))

@@ -247,12 +247,14 @@ void TdtmPlatnosc::PaymentsWritten(const std::vector<PayingDocument> &documents)
 /// Those that name one of these keys in a column, by that key.
 static QHash<int, Payments> readPayments(const QString &column, const QList<int> &keys)
 {
-    QStringList names{quotedName(column), quotedName("@I")};
-    for (const Column &column : columns)
-        names << quotedName(column.name);
+    static const QString read = [] {
+        QString names;
+        for (const Column &column : columns)
+            names += ',' + quotedName(column.name);
+        return R"(,"@I")" + names + R"( FROM firm."PLATNOSC" WHERE )";
+    }();
     const auto [condition, values] = keyCondition(quotedName(column), keys);
-    Statement stored(database(),
-                     "SELECT " + names.join(',') + R"( FROM firm."PLATNOSC" WHERE )" + condition + R"( ORDER BY "@I")");
+    Statement stored(database(), "SELECT " + quotedName(column) + read + condition + R"( ORDER BY "@I")");
     QHash<int, Payments> payments;
     for (stored.bindAll(values); stored.step();) {
         Payment &payment = payments[int(stored.integer(0))].emplace_back(Payment{.id = stored.integer(1)});

@@ -80,19 +80,22 @@ void NotedMarks::add(const QzTable &table, const QList<int> &ids, bool on)
 {
     const QString folder = table.databaseName();
     Blocks blocks = notesIn(folder).value(table.tableName());
-    QSet<int> changed;
+    QList<int> order; // as they lie there
+    Block *block = nullptr;
     for (const int id : ids) {
-        Block &block = blocks[id / keysInBlock];
+        if (!block || id / keysInBlock != order.last()) { // mostly neighbours come together
+            order << id / keysInBlock;
+            block = &blocks[order.last()];
+        }
         const int bit = 1 << id % keysInBlock;
-        block.known |= bit;
-        block.marked = on ? block.marked | bit : block.marked & ~bit;
-        changed << id / keysInBlock;
+        block->known |= bit;
+        block->marked = on ? block->marked | bit : block->marked & ~bit;
     }
+    std::ranges::sort(order);
+    order.erase(std::unique(order.begin(), order.end()), order.end());
 
     constexpr qsizetype atOnce = 500;
     const QString row = QString("('%1',%2,?,?,?)").arg(table.tableName()).arg(m_user);
-    QList<int> order(changed.begin(), changed.end());
-    std::ranges::sort(order); // as they lie there
     Transaction together(database(), folder);
     for (qsizetype first = 0; first < order.size(); first += atOnce) {
         QVariantList values;

@@ -10,9 +10,13 @@
 /// Uses that rows of other tables make of the current row, as the file says now.
 int QzTable::Private::timesUsed() const
 {
-    const auto &relations = tableRelations();
-    const bool isMaster = std::ranges::find(relations, t.tableName(), &Relation::master) != relations.end();
-    if (!t.findField("@UC") || !isMaster)
+    static const QSet<QString> masters = [] {
+        QSet<QString> counted;
+        for (const Relation &relation : tableRelations())
+            counted.insert(relation.master);
+        return counted;
+    }();
+    if (!masters.contains(t.tableName()) || !t.findField("@UC"))
         return 0;
     return t.database()
         .value("SELECT \"@UC\" FROM " + t.SqlName() + R"( WHERE "@I"=?1)", {t["@I"].asInteger()})

@@ -119,12 +119,14 @@ ColumnValues valuesOf(const Position &position)
 
 QHash<int, std::vector<StoredPosition>> PositionsOf(const QList<int> &entries)
 {
-    QStringList names;
-    for (const char *column : positionColumns)
-        names << quotedName(column);
+    static const QString read = [] {
+        QStringList names;
+        for (const char *column : positionColumns)
+            names << quotedName(column);
+        return "SELECT " + names.join(',') + R"( FROM firm."KSIEGPOZ" WHERE )";
+    }();
     const auto [condition, values] = keyCondition(quotedName("@IKsiega"), entries);
-    Statement stored(database(),
-                     "SELECT " + names.join(',') + R"( FROM firm."KSIEGPOZ" WHERE )" + condition + R"( ORDER BY "@I")");
+    Statement stored(database(), read + condition + R"( ORDER BY "@I")");
     QHash<int, std::vector<StoredPosition>> positions;
     for (stored.bindAll(values); stored.step();)
         positions[int(stored.integer(0))].push_back({int(stored.integer(1)), readPosition(PositionRow{stored})});

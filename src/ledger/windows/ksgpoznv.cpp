@@ -10,7 +10,6 @@
 #include "ledger/dtmksiega.h"
 #include "ui/windows/windowmenus.h"
 #include <QMenu>
-#include <QSet>
 
 static const char highlightText[] = "Podświetl wpisy w księdze";
 static const char highlightHint[] = "Podświetla w księdze wszystkie wpisy zawierające aktualnie podświetlone pozycje";
@@ -81,10 +80,11 @@ void TfrmKsgPozNV::highlightEntries()
     ledger.open();
     const QString newOnes = R"(SELECT "@I" FROM firm."KSIEGA" WHERE NOT ()" + ledger.HighlightedSql()
         + R"() AND "@I" IN (SELECT "@IKsiega" FROM firm."KSIEGPOZ" WHERE "@I" IN (SELECT value FROM json_each(?1))))";
-    QSet<int> entries; // several parts can have positions of one
+    QList<int> changed;
     for (const auto &[entry] : numberRows<int>(database(), newOnes, keyParts(database(), positions)))
-        entries << entry;
-    const QList<int> changed(entries.begin(), entries.end());
+        changed << entry;
+    std::ranges::sort(changed); // several parts can have positions of one
+    changed.erase(std::unique(changed.begin(), changed.end()), changed.end());
     ledger.HighlightRows(changed, true);
     if (changed.isEmpty())
         return InfoMsg("Nie zmieniono żadnych podświetleń w księdze/ewidencji. Wszystkie wpisy, do których należą "
