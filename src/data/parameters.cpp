@@ -1,5 +1,6 @@
 #include "data/parameters.h"
 
+#include "base/dates.h"
 #include "base/formats.h"
 #include "core/condmessages.h"
 #include "core/progress.h"
@@ -64,14 +65,14 @@ void TdtmParam::calculateContributions()
     tblParam["Ub.zdrow.wł.odliczane"] = percent("Podst_wlasciciel_Z", {"Proc_skladki_Z_odl"});
 }
 
-/// A set ends the one before it.
+/// A set ends the one before it, unless that ends earlier by itself: nobody has its amounts for the days between them.
 void TdtmParam::endSetBefore()
 {
     const QDate begin = tblParam["Od"].asDate();
-    const QVariant before =
-        database().value(R"(SELECT "@I" FROM bin."PARAM" WHERE "Od"<?1 ORDER BY "Od" DESC LIMIT 1)", {begin});
-    if (!before.isNull())
-        database().exec(R"(UPDATE bin."PARAM" SET "Do"=?1 WHERE "@I"=?2)", {begin.addDays(-1), before});
+    for (const auto &[before, from, to] : rowsOf<int, QDate, QDate>(
+             R"(SELECT "@I","Od","Do" FROM bin."PARAM" WHERE "Od"<?1 ORDER BY "Od" DESC LIMIT 1)", {begin}))
+        database().exec(R"(UPDATE bin."PARAM" SET "Do"=?1 WHERE "@I"=?2)",
+                        {std::min(begin.addDays(-1), to.isValid() ? to : YearEndDate(from)), before});
 }
 
 /// The set that holds on that day, or did last before it: "Od", "Do", then all columns of the table. Whoever asks for

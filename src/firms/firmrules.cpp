@@ -13,6 +13,7 @@
 #include "engine/catalogue.h"
 #include "firms/currentfirm.h"
 #include "firms/dtmfirms.h"
+#include "firms/firmfiles.h"
 #include "firms/questions.h"
 #include <QRegularExpression>
 
@@ -220,6 +221,19 @@ void TdtmFirms::bindFirmFields()
     firm["@ExportDok"].onSetText = [](Field &, const QString &) {};
 }
 
+/// The kind of books has no date: another one holds for all years that the firm has, whose columns it doesn't know.
+static void askAboutOtherBooks(const QzTable &firm)
+{
+    const QString folder = folderOfFirm(firm["@I"].asInteger());
+    if (firm.state() == DatasetState::Edit && isChanged(firm["Ksiegowosc"]) && database().tableExists(folder, "KSIEGA")
+        && hasRows(database().schema(folder) + R"(."KSIEGA")"))
+        GoOnOnlyIfConfirmed(
+            "Firma ma już wpisy, a pole ROZLICZENIA dotyczy wszystkich jej lat: dotychczasowych ksiąg i "
+            "deklaracji właścicieli nie będzie można obejrzeć ani wydrukować, dopóki nie wrócisz do "
+            "poprzedniej wartości.\r\rJeśli rozliczenia zmieniają się z nowym rokiem, załóż dla niego "
+            "nową firmę. Kontynuować?");
+}
+
 void TdtmFirms::checkFirm()
 {
     QzTable &firm = DM().FirmT;
@@ -233,10 +247,11 @@ void TdtmFirms::checkFirm()
     if (firm.state() == DatasetState::Edit)
         firm["@Przenumeruj"] = isChanged(firm["Pierwszy wpis"]) || isChanged(firm["W roku"])
             || isChanged(firm["WMiesiacu"]) || isChanged(firm["LpMonthly"]);
-    applyKindOfBooks();
     if (!firm["Nazwa 1"].isNull() && firm["NazwaPelna"].isNull())
         firm["NazwaPelna"] = firm["Nazwa 1"].asString() + "\r\n" + firm["Nazwa 2"].asString();
     checkLibraries();
+    askAboutOtherBooks(firm);
+    applyKindOfBooks();
     if (firm["EnableVat"].asBoolean() && !firm["Taxi"].asBoolean() && !firm["Vat7"].asBoolean())
         throw Error("Płatnik VAT powinien mieć zaznaczony typ VAT7 i/lub VAT12 (zakładka Ustawienia-VAT). Jeżeli firma "
                     "nie jest płatnikiem VAT, to na zakładce Ustawienia-VAT wpisz pozycję w Parametrach VAT i wybierz "

@@ -85,6 +85,15 @@ TEST_F(Parameters, ANewSetFollowsTheLastOne)
     sets.append(); // after one with an open end
     EXPECT_TRUE(sets["Od"].isNull());
     EXPECT_THROW(PostWithFieldCheck(sets), Error);
+    sets["Od"] = day("1.1.2009");
+    sets["Do"] = day("31.12.2009");
+    PostWithFieldCheck(sets);
+    sets.append();
+    sets["Od"] = day("1.1.2012");
+    PostWithFieldCheck(sets);
+    sets.refresh();
+    EXPECT_EQ(column(sets, "Do"), QStringList({"31-12-2005", "28-02-2006", "31-12-2006", "31-12-2009", ""}))
+        << "nobody knows the amounts of the years between";
 }
 
 TEST_F(Parameters, GiveTheContributionsOfAnOwner)

@@ -333,6 +333,26 @@ TEST_F(Firms, OnlyAStoredRentEndsForeignTrade)
     EXPECT_FALSE(firms["Transakcje zagraniczne"].asBoolean());
 }
 
+TEST_F(Firms, OtherBooksAreAskedAboutWhereThereAreEntries)
+{
+    const auto keepRent = [this] {
+        firms.edit();
+        firms["Ksiegowosc"] = 2;
+        firms.post();
+    };
+    database().exec(R"(INSERT INTO firm."KSIEGA"("@I","Data wpisu") VALUES(1,'2026-01-05'))");
+    firms.edit();
+    firms["Waluty"] = true;
+    firms.post();
+    user.answer(Answer::No);
+    EXPECT_THROW(keepRent(), AbortError);
+    EXPECT_TRUE(firms["Waluty"].asBoolean());
+    firms.cancel();
+    user.answer(Answer::Yes);
+    keepRent();
+    EXPECT_FALSE(firms["Waluty"].asBoolean());
+}
+
 TEST_F(Firms, VatPeriodsBelongToTheFirmsEdit)
 {
     QzTable &periods = rules.tblVatType;

@@ -1174,6 +1174,28 @@ TEST_F(LedgerTest, TheSameDocumentTwiceIsNoticed)
     }
 }
 
+/// Numbers begin anew each year, but a document of December is the same one in January.
+TEST_F(LedgerTest, TheSameDocumentIsNoticedAcrossTheTurnOfTheYear)
+{
+    const std::tuple<QDate, QDate, bool> documents[]{
+        {{2014, 12, 20}, {2014, 12, 15}, false},
+        {{2015, 12, 20}, {2015, 12, 15}, false},
+        {{2016, 1, 4}, {2015, 12, 15}, true},
+        {{2014, 12, 31}, {2014, 12, 15}, true},
+    };
+    for (const auto &[entered, issued, isSame] : documents) {
+        begin(Purchase, entered);
+        entries["Data wystawienia"] = issued;
+        entries["Nr dowodu"] = "E/12";
+        addPosition("Netto", 100);
+        user.take();
+        if (isSame)
+            user.answer(Answer::Yes);
+        entries.post();
+        EXPECT_EQ(user.take().contains("figuruje już"), isSame) << entered.toString().toStdString();
+    }
+}
+
 TEST_F(LedgerTest, ASlipInTheYearTakesNoVatOutOfTheDeclarations)
 {
     begin(Sale, QDate(2014, 3, 5));
