@@ -30,20 +30,21 @@ SameDocument findSameDocument(const CurrentEntry &entry)
     const QDate date = tblKsiega["Data wpisu"].asDate(), yearBegin = YearStartDate(date), yearEnd = YearEndDate(date);
     const QDate issued = tblKsiega["Data wystawienia"].isNull() ? date : tblKsiega["Data wystawienia"].asDate();
     const bool onlyThisYear = IniReadBool(u"Ksiega", u"KontrolaNrDowodu", 1, true);
+    const QDate from = onlyThisYear ? std::min(yearBegin, issued) : QDate(1900, 1, 1);
+    const QDate to = onlyThisYear ? std::max(yearEnd, issued.addMonths(monthsLate)) : QDate(2100, 1, 1);
+    QVariantList values{tblKsiega["@IKontrah"].asInteger(), tblKsiega["@I"].value(), from, to, similarNumbers(number)};
+    if (ownNumber)
+        values << number;
+    const QString sql = QString(R"(SELECT "Nr dowodu","Data wpisu","Data wystawienia",%2,"@IKontrah"
+                                   FROM firm."KSIEGA" AS "k"
+                                   WHERE "@I"<>?2 AND ("@IKontrah"=?1%1) AND "Data wpisu" BETWEEN ?3 AND ?4
+                                     AND upper("Nr dowodu") LIKE upper(?5)
+                                     AND "Nr dowodu" NOT IN ('Paragony','Sprzedaż dzienna')
+                                   ORDER BY "Data wpisu","@I")")
+                            .arg(ownNumber ? R"( OR ("Typ"=0 AND "Nr dowodu"=?6))" : "", numberSql("k"));
     QString same, similar, ofOthers;
-    for (
-        const auto &[other, entered, otherIssued, ordinal, buyer] : rowsOf<QString, QDate, QDate, int, int>(
-            QString(
-                R"(SELECT "Nr dowodu","Data wpisu","Data wystawienia",%2,"@IKontrah" FROM firm."KSIEGA" AS "k" WHERE "@I"<>?2
-                        AND ("@IKontrah"=?1%1) AND "Data wpisu" BETWEEN ?3 AND ?4
-                        AND upper("Nr dowodu") LIKE upper(?5)
-                        AND "Nr dowodu" NOT IN ('Paragony','Sprzedaż dzienna') ORDER BY "Data wpisu","@I")")
-                .arg(ownNumber ? QString(R"( OR ("Typ"=0 AND "Nr dowodu"=?6))") : QString(), numberSql("k")),
-            QVariantList{tblKsiega["@IKontrah"].asInteger(), tblKsiega["@I"].value(),
-                         onlyThisYear ? std::min(yearBegin, issued) : QDate(1900, 1, 1),
-                         onlyThisYear ? std::max(yearEnd, issued.addMonths(monthsLate)) : QDate(2100, 1, 1),
-                         similarNumbers(number)}
-                + (ownNumber ? QVariantList{number} : QVariantList()))) {
+    for (const auto &[other, entered, otherIssued, ordinal, buyer] :
+         rowsOf<QString, QDate, QDate, int, int>(sql, values)) {
         if (onlyThisYear && entered.year() != date.year() && otherIssued != issued)
             continue; // numbers begin anew, but who enters it in December and in January has it twice
         const QString where = "Data wpisu: " + formatDate(entered) + ", Lp: " + QString::number(ordinal) + "\r";

@@ -1177,6 +1177,7 @@ TEST_F(LedgerTest, TheSameDocumentTwiceIsNoticed)
 /// Numbers begin anew each year, but a document of December is the same one in January.
 TEST_F(LedgerTest, TheSameDocumentIsNoticedAcrossTheTurnOfTheYear)
 {
+    userIni(1).open(session().binFile("user1.ini"));
     const std::tuple<QDate, QDate, bool> documents[]{
         {{2014, 12, 20}, {2014, 12, 15}, false},
         {{2015, 12, 20}, {2015, 12, 15}, false},
