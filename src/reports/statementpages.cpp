@@ -12,6 +12,7 @@
 #include "reports/firstrows.h"
 #include "reports/mergedrows.h"
 #include <QThreadPool>
+#include <algorithm>
 #include <future>
 
 namespace {
@@ -288,9 +289,15 @@ bool StatementReading::addRow(Lines &rows) const
     if (m_wanted && !m_wanted())
         return false;
     StatementRow &values = rows.emplace_back().values;
-    values.reserve(m_places.all.size());
-    for (const StatementPlace &place : m_places.all)
-        values.push_back(valueOf(place));
+    const std::vector<StatementPlace> &places = m_places.all;
+    values.reserve(places.size());
+    for (size_t i = 0; i < places.size(); ++i) {
+        const auto isSame = [&](const StatementPlace &other) {
+            return other.field == places[i].field && other.summed == places[i].summed;
+        };
+        const auto first = size_t(std::ranges::find_if(places, isSame) - places.begin()); // groups are columns, too
+        values.push_back(first < i ? values[first] : valueOf(places[i]));
+    }
     return true;
 }
 
