@@ -8,6 +8,7 @@
 #include "data/currencies.h"
 #include "settlements/dtmpisma.h"
 #include "templates/documents.h"
+#include <map>
 
 using enum LetterKind;
 
@@ -198,6 +199,16 @@ void registerLetterLayouts()
         RegisterDocument(std::make_shared<LetterDocument>(facts));
 }
 
+/// The one that the kind's definition names, or else the active one.
+static Layout layoutOf(const LetterKindFacts &facts, int definition)
+{
+    findDocument(facts.printout)->WriteStandardLayout();
+    const QString choice =
+        database().value(R"(SELECT "Makieta" FROM firm."DOCTYPE" WHERE "@I"=?1)", {definition}).toString();
+    return loadLayout(facts.printout,
+                      choice.isEmpty() ? activeLayoutFile(facts.printout) : chosenLayout(facts.printout, choice));
+}
+
 Printout TdtmPisma::Print(const QList<int> &letters)
 {
     constexpr int series = 774;
@@ -205,6 +216,7 @@ Printout TdtmPisma::Print(const QList<int> &letters)
     tblPismaPoz.EnsureOpen();
     const FilteredMeanwhile all(tblPisma, {});
     std::optional<Printout> printout;
+    std::map<std::pair<LetterKind, int>, Layout> layouts; ///< by kind and definition
     Progress progress(20, int(letters.size()), "Seryjny wydruk dokumentów", "Przygotowanie");
     for (const int key : letters) {
         progress.step();
@@ -212,13 +224,10 @@ Printout TdtmPisma::Print(const QList<int> &letters)
             continue;
         const LetterKindFacts &facts = factsOf(LetterKind(tblPisma["Rodzaj"].asInteger()));
         const auto document = findDocument(facts.printout);
-        document->WriteStandardLayout();
-        const QString choice =
-            database()
-                .value(R"(SELECT "Makieta" FROM firm."DOCTYPE" WHERE "@I"=?1)", {tblPisma["@IDef"].value()})
-                .toString();
-        const Layout layout = loadLayout(
-            facts.printout, choice.isEmpty() ? activeLayoutFile(facts.printout) : chosenLayout(facts.printout, choice));
+        const std::pair form(facts.kind, tblPisma["@IDef"].asInteger());
+        if (!layouts.contains(form))
+            layouts.emplace(form, layoutOf(facts, form.second));
+        const Layout &layout = layouts.at(form);
         const QList<Html> copies =
             facts.kind == Balance ? copyMarks(Copies::OriginalAndCopy) : QList<Html>{copyMarks(Copies::Original)};
         if (!printout && letters.size() > 1) {

@@ -373,7 +373,7 @@ void ItemsWindow::showState()
 
 // --- The chosen ones
 
-QList<int> ItemsWindow::chosen() const
+QList<int> ItemsWindow::marked() const
 {
     QList<int> keys;
     for (int row = 0; Highlighted.count() > 0 && row < Query.recordCount(); ++row) {
@@ -381,6 +381,12 @@ QList<int> ItemsWindow::chosen() const
         if (const int key = Query["@I"].asInteger(); IsHighlighted(key))
             keys << key;
     }
+    return keys;
+}
+
+QList<int> ItemsWindow::chosen() const
+{
+    QList<int> keys = marked();
     if (keys.isEmpty() && !Query.isEmpty())
         keys << Query["@I"].asInteger();
     return keys;

@@ -36,6 +36,7 @@ protected:
     void AfterScrollHook() override { showSums(); }
     Sums sumsOf(const QStringList &fields) const override;
 
+    QList<int> marked() const; ///< keys of the highlighted rows that show
     QList<int> chosen() const; ///< their keys, in the order of the list
     void showAnew(int row = 0); ///< after rows were changed; on that row when it is still there
     int entryOfRow() const; ///< 0 without one

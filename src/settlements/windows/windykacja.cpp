@@ -8,6 +8,7 @@
 #include "core/session.h"
 #include "core/typedrows.h"
 #include "data/dm.h"
+#include "engine/condition.h"
 #include "ledger/dtmksiega.h"
 #include "settlements/windows/letterdialog.h"
 #include "ui/controls/controllooks.h"
@@ -170,17 +171,14 @@ SettlementItems TfrmWindykacja::itemsFor(LetterKind kind) const
     const bool whole = kind == LetterKind::Balance || kind == LetterKind::Compensation;
     if (Highlighted.count() == 0 && Entry != 0 && !whole)
         return readSettlements(R"("p"."@IDoc"=?1)", {Entry});
+    const QList<int> payments = marked();
+    if (!payments.isEmpty() && !whole)
+        return itemsOf(payments);
+    const auto [among, keys] = keyCondition(R"("@I")", payments);
     QList<int> contractors;
-    QStringList keys;
-    for (int row = 0; Highlighted.count() > 0 && row < Query.recordCount(); ++row) {
-        const RowPeek peek(Query, row);
-        if (const int key = Query["@I"].asInteger(); IsHighlighted(key)) {
-            keys << QString::number(key);
-            contractors << Query["IKontrah"].asInteger();
-        }
-    }
-    if (!keys.isEmpty() && !whole)
-        return readSettlements(R"("p"."@I" IN ()" + keys.join(',') + ')');
+    for (const auto &[contractor] :
+         rowsOf<int>(R"(SELECT DISTINCT "@IKontrah" FROM firm."PLATNOSC" WHERE )" + among, keys))
+        contractors << contractor;
     if (contractors.isEmpty())
         contractors << (Query.isEmpty() ? Contractor : Query["IKontrah"].asInteger());
     return settlementsOf(contractors);
