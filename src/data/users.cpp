@@ -59,7 +59,7 @@ QString checkedPassword;
 /// ADMIN can end his own session in another program; he gets in as soon as that program has let go.
 void endOtherSession(const User &user)
 {
-    if (user.number != 1 || ConfirmMsg("Użytkownik " + user.name + " jest zablokowany\r\nOdblokować?") != Answer::Yes)
+    if (user.number != 1 || !confirmed("Użytkownik " + user.name + " jest zablokowany\r\nOdblokować?"))
         throw blocked(user);
     ForceSessionEnd(user.number);
     for (int waits = 0; IsUserSessionLogInUse(user.number); ++waits) {
