@@ -415,6 +415,16 @@ std::optional<Condition> whereShown(const Table &table, const Field &field, cons
                     : searched.inLookup(table.database(), table.databaseName(), *table.definition(), field.lookup);
 }
 
+/// Of a list that counts its rows.
+std::vector<int> rowsNumbered(int count, const SearchedText &searched)
+{
+    std::vector<int> places;
+    for (int place = 0; place < count; ++place)
+        if (searched.isIn(QString::number(place + 1)))
+            places.push_back(place);
+    return places;
+}
+
 std::optional<std::vector<int>> rowsShown(const Query &query, const Field &field, const SearchedText &searched)
 {
     if (field.kind() == Field::Kind::Data) {
@@ -440,6 +450,8 @@ std::optional<std::vector<int>> rowsThatMayContain(const Dataset &rows, const Fi
     const auto *table = dynamic_cast<const Table *>(&rows);
     if (!table || !table->definition() || table->databaseName().isEmpty())
         return {};
+    if (field.kind() == Field::Kind::Calculated && field.name() == QLatin1String("Lp"))
+        return rowsNumbered(rows.recordCount(), SearchedText(field, typed));
     const auto where = whereShown(*table, field, typed);
     if (!where)
         return {};

@@ -264,6 +264,11 @@ TEST_F(ListWindow, AddsUpAllRowsOrTheHighlightedOnes)
     press(Qt::Key_Down, Qt::ShiftModifier);
     EXPECT_EQ(sumRows(table, fields, highlighted), (Sums{{"Kwota", 20_zl}, {"Nr kolejny", 2}, {"Rodzaj", 0}}));
     EXPECT_EQ(sumRows(table, fields), (Sums{{"Kwota", 20_zl}, {"Nr kolejny", 2}, {"Rodzaj", 0}}));
+
+    ::database().exec(R"(INSERT INTO firm."GRUPY"("Nazwa") VALUES('Meble'),('Maszyny'))");
+    QzTable groups("GRUPY");
+    groups.open();
+    EXPECT_EQ(sumRows(groups, {"Lp"}), (Sums{{"Lp", 2}})) << "rows are counted";
 }
 
 TEST_F(ListWindow, EditsInPlace)

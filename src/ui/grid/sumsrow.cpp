@@ -67,8 +67,8 @@ Sums sumRows(const Dataset &dataset, const QStringList &names, const std::functi
 Sums sumRows(const QzTable &table, const QStringList &names)
 {
     QList<const Field *> fields = numbersAmong(table, names);
-    const auto isStored = [](const Field *field) { return field->kind() == Field::Kind::Data; };
-    if (table.isEditing() || !std::ranges::all_of(fields, isStored)) // a row being typed counts as typed
+    const auto isAsked = [](const Field *field) { return field->kind() == Field::Kind::Data || field->name() == "Lp"; };
+    if (table.isEditing() || !std::ranges::all_of(fields, isAsked)) // a row being typed counts as typed
         return sumRows(table, names, [&table] { return table.IsHighlighted(); });
     Sums sums;
     fields.removeIf([&sums](const Field *field) { // codes have no sum
