@@ -79,8 +79,8 @@ static bool writeMarksAhead()
     return dataModule<NotedMarks>().writeSome();
 }
 
-/// Writes marks that are only noted, and reads what declarations will ask of large books. A key waits for the present
-/// piece at most, and ends it for a while.
+/// Writes marks that are only noted, and reads what declarations and summaries will ask of large books. A key waits for
+/// the present piece at most, and ends it for a while.
 void TPMainF::readAhead()
 {
     constexpr int pause = 1000, piece = 15, between = 5; // milliseconds
