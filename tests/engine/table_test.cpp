@@ -265,8 +265,8 @@ TEST_F(TableTest, TheFirstOfTheRowsThatHoldTheSameAreReadOneAfterTheOther)
 {
     constexpr int count = 300;
     for (int i = 0; i < count; ++i)
-        db->exec(R"(INSERT INTO firm."KSIEGA"("@I","Nr dowodu","Przychod") VALUES(?1,?2,?1))",
-                 {i + 1, QString::number(i - i % 2)});
+        db->exec(R"(INSERT INTO firm."KSIEGA"("@I","Nr dowodu","Przychod") VALUES(?1,?2,?3))",
+                 {i + 1, QString::number(i - i % 2), i + 1});
     entries.open();
     const auto expectRow = [&](int row, int sum) {
         const RowPeek peek(entries, row);
