@@ -82,8 +82,8 @@ const Catalogue &Catalogue::instance()
 
 Catalogue::Catalogue()
 {
-    m_version = 18; // raise it after a change to the tables
-    Q_INIT_RESOURCE(engine);
+    m_version = 0;
+    Q_INIT_RESOURCE(tables);
     const QDir texts(QStringLiteral(":/tables"));
     for (const QString &name : texts.entryList()) {
         QFile file(texts.filePath(name));
@@ -93,6 +93,7 @@ Catalogue::Catalogue()
     }
     for (int i = 0; i < m_tables.size(); ++i) {
         TableDef &table = m_tables[i];
+        m_version += 1 + int(table.columns.size());
         m_places.insert(table.name, i);
         for (int place = 0; place < table.columns.size(); ++place) {
             const ColumnDef &column = table.columns[place];
@@ -108,14 +109,22 @@ Catalogue::Catalogue()
 
 void Catalogue::read(const QString &text)
 {
+    bool isTableGone = false;
     for (const QString &line : text.split(u'\n', Qt::SkipEmptyParts)) {
         if (line.startsWith(u'#'))
             continue;
-        if (line.startsWith(u' ')) {
+        const QStringList parts = splitTrimmed(line, u'|');
+        const bool isOfTable = line.startsWith(u' '), isGone = parts.value(1) == QLatin1String("gone");
+        if (!isOfTable)
+            isTableGone = isGone;
+        if (isGone || isTableGone) {
+            m_version += 2; // one for its coming
+            continue;
+        }
+        if (isOfTable) {
             readTableLine(line.trimmed(), m_tables.last());
             continue;
         }
-        const QStringList parts = splitTrimmed(line, u'|');
         TableDef table;
         table.name = parts.value(0);
         table.folder = parts.value(1) == QLatin1String("installation") ? Folder::Installation

@@ -100,8 +100,8 @@ private:
 ///       calc Dni | integer | title | note
 ///
 /// The first column named "@I" is the key; in a table without one the first column is. "@F6" and "@F7" name users. What
-/// new rows start with is told in the notes and done by the tables' owners. After a change raise `schemaVersion`: files
-/// are upgraded then.
+/// new rows start with is told in the notes and done by the tables' owners. What is no longer kept stays with one word:
+/// "KSIEGA | gone", or "Nr dowodu | gone". Books that hold more than is declared here are taken for a newer program's.
 class Catalogue {
 public:
     static const Catalogue &instance();

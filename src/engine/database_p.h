@@ -145,7 +145,7 @@ QString columnSql(const ColumnDef &column, bool isKey);
 /// Whether a program could have written that; any other number is damage.
 bool isVersion(qint64 number);
 /// Throws for a file that a newer program made, or whose version is damaged.
-void checkVersion(int version, const QString &file);
+void checkVersion(int size, const QString &file);
 QString createTableSql(const QString &schema, const TableDef &table);
 /// The fields of an index, each as SQL sorts by it: `"Data" DESC`.
 QStringList sortTerms(const IndexDef &index);

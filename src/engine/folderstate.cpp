@@ -37,7 +37,7 @@ static QStringList textsIn(const QString &folder, const QStringList &selects)
     QStringList texts;
     try {
         FileConnection tables(databaseFile(folder), FileConnection::ReadUnlocked);
-        if (tables.version() != Catalogue::instance().schemaVersion())
+        if (tables.version() != declaredVersion())
             return {};
         for (const QString &select : selects)
             texts << tables.texts(select).value(0).value(0);

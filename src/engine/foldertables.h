@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/catalogue.h"
+#include "engine/store.h"
 
 // What tables a folder has, wherever it lies.
 
@@ -8,6 +9,12 @@
 QStringList programTables(const QString &schema);
 /// The catalogue's, also those of either folder.
 QList<const TableDef *> tablesOf(Folder folder);
+
+/// Of the tables as this program declares them.
+TablesVersion declaredVersion();
+/// Notes in a file by which declarations its tables were made: its head tells the size, also to earlier programs.
+QStringList versionSql(const QString &schema, TablesVersion version);
+QString programTooOld(); ///< names this program to the user of one who has to update it
 
 /// Whether a database, or a folder of it, lies on a server: then its name is none on a disk.
 bool isServerPlace(const QString &path);

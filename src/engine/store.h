@@ -23,6 +23,13 @@ struct PreparedStatement;
 // A folder is named `<root>/BIN` or `<root>/DANE.3` in both cases, but only files have it on a disk: who wants to know
 // whether it has tables asks here. Functions throw an `Error` of the right kind, with words that users understand.
 
+/// By which declarations a folder's tables were made. Both numbers follow from what `Catalogue` reads.
+struct TablesVersion {
+    int size = 0; ///< how many names were declared until then; 0: there are no tables. Only a newer program knows more
+    int checksum = 0; ///< of all that was declared: where only this differs, the tables are brought up to date
+    bool operator==(const TablesVersion &) const = default;
+};
+
 /// Locks between all who use the database: who is at work in a table, who has it alone, whose row is being typed. They
 /// vanish with their holder, however he ends. Two objects conflict also within one program.
 class Locks {
@@ -55,8 +62,8 @@ public:
     virtual void detach() = 0; ///< SQL doesn't reach them any more; nothing else may be asked after it
     virtual QString place() const = 0; ///< where they lie, for messages
 
-    virtual int version() = 0; ///< of the catalogue by which they were made, 0 for none
-    virtual void setVersion(int version) = 0; ///< in the transaction that runs
+    virtual TablesVersion version() = 0;
+    virtual void setVersion(TablesVersion version) = 0; ///< in the transaction that runs
 
     /// Whether somebody deleted the firm meanwhile, or made another one under its number.
     virtual bool isReplaced() = 0;
@@ -119,7 +126,7 @@ public:
     virtual void remove(const QString &folder) = 0; ///< the same
 
     /// Makes the folder's tables reachable for SQL as `schema`."TABLE"; `create`: also when it has none yet. The engine
-    /// makes those that are missing when their version is lower than the catalogue's.
+    /// makes those that are missing when their version isn't ours (engine/foldertables.h).
     virtual std::unique_ptr<StoredFolder> attach(const QString &folder, const QString &schema, bool create) = 0;
 
     // --- Rows

@@ -337,7 +337,7 @@ TEST_F(Verify, AGarbledNameOfAColumnLeadsToItAndCostsNoPassword)
 TEST_F(Verify, AVersionFromTheFutureIsToldAsWhatItMayBe)
 {
     for (const QString &file : {firm, general}) {
-        startOver(file, [](QByteArray &bytes) { bytes[63] = 67; });
+        startOver(file, [](QByteArray &bytes) { bytes[62] = 38; });
         EXPECT_THAT(told(),
                     testing::AllOf(HasSubstr(file.toStdString()), HasSubstr("nowszą wersję"), HasSubstr("uszkodzony")));
         EXPECT_EQ(offered("&Narzędzia"), QStringList({"Zmiana bazy danych", "Monitor pamięci"}));

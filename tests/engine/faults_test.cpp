@@ -173,7 +173,7 @@ TEST_F(FaultsTest, AProgramThatANewerOneOvertookWritesNoMore)
 {
     type();
     Database newer(db.root());
-    newer.exec("PRAGMA " + newer.schema(db.firmFolder()) + ".user_version=999");
+    newer.exec("PRAGMA " + newer.schema(db.firmFolder()) + ".user_version=9999");
     EXPECT_EQ(errorOfPost(), ErrorKind::NewerSchema);
 }
 

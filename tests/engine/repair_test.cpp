@@ -214,7 +214,7 @@ TEST_F(RepairTest, RescueTellsMissingTablesAndLeavesANewerFileAlone)
     EXPECT_EQ(rescue.missing, QStringList{"KP"});
     EXPECT_EQ(rescue.damaged.value(0).table, "KONTRAH");
 
-    db->exec("PRAGMA firm.user_version=999");
+    db->exec("PRAGMA firm.user_version=9999");
     EXPECT_THROW(isFolderSound(folder), Error);
     EXPECT_THROW(Rescue{folder}, Error);
 }

@@ -11,7 +11,7 @@ protected:
     QString text(const QString &sql) { return db->value(sql).toString(); }
     void reopenAsOlder() ///< as a program whose tables have grown since
     {
-        db->d().bySchema("firm").stored->setVersion(1);
+        db->d().bySchema("firm").stored->setVersion({1});
         db.reopen();
     }
 
@@ -106,13 +106,16 @@ TEST_F(RestructureTest, GivesNewColumnsTheirFirstValueWhenAnOlderDatabaseIsOpene
     EXPECT_TRUE(items["Kurs"].isNull());
 }
 
+/// By a program with as many tables and columns.
 TEST_F(RestructureTest, MakesIndexesAnewThatWereDeclaredOtherwise)
 {
     const QString sql = "SELECT sql FROM firm.sqlite_schema WHERE name='KSIEGA.@IFWew'";
     const QString declared = text(sql);
     db->exec("DROP INDEX firm.\"KSIEGA.@IFWew\"");
     db->exec("CREATE INDEX firm.\"KSIEGA.@IFWew\" ON KSIEGA(\"@IFWew\")");
-    reopenAsOlder();
+    const auto stored = db->d().bySchema("firm").stored.get();
+    stored->setVersion({stored->version().size, 1});
+    db.reopen();
     EXPECT_EQ(text(sql), declared);
 }
 

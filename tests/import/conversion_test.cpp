@@ -337,7 +337,7 @@ TEST_F(Converting, ChangesNothingWhenTheLastFirmFails)
         {[&] { replaceFile(file, sound.left(sound.size() / 2)); }, "Uszkodzony zbiór " + file.toStdString()},
         {[&] { replaceFile(file, QByteArray(sound).replace(5 * 4096, 4096, QByteArray(4096, 'x'))); }, "Uszkodzony"},
         {[&] { replaceFile(file, ""); }, "Uszkodzony zbiór"},
-        {[&] { earlier.exec("DANE.2", {"PRAGMA user_version=999"}); }, "przez nowszą wersję programu"},
+        {[&] { earlier.exec("DANE.2", {"PRAGMA user_version=9999"}); }, "przez nowszą wersję programu"},
         {rebuilt("(1,'a'),(2,NULL)"), "Nieokreślone pole CEL w trakcie konwersji pliku CELE w rekordzie:\r\n@I: 2"},
         {rebuilt("('a','a')"), "W tabeli z danymi pole @I nie jest autoinc"},
         {rebuilt("(0,'a'),(1,'b')"), "Niezgodność identyfikatorów"},

@@ -3,6 +3,7 @@
 #include "engine/database_p.h"
 #include "engine/files/sqlitefiles.h"
 #include "engine/files/tablefiles.h"
+#include "engine/foldertables.h"
 #include <QFileInfo>
 #include <QScopeGuard>
 #include <QUrl>
@@ -171,6 +172,18 @@ QList<QStringList> FileConnection::texts(const QString &sql, const QString &valu
     }
     sqlite3_finalize(statement);
     return rows;
+}
+
+TablesVersion FileConnection::version()
+{
+    const auto number = [this](const char *sql) { return texts(sql).value(0).value(0).toInt(); };
+    return {number("PRAGMA user_version"), number("SELECT checksum FROM lidvar_version")};
+}
+
+void FileConnection::setVersion(TablesVersion version)
+{
+    for (const QString &command : versionSql("main", version))
+        exec(command);
 }
 
 void FileConnection::fail(int code, const QString &sql) const

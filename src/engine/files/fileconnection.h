@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/files.h"
+#include "engine/store.h"
 #include <QStringList>
 #include <functional>
 
@@ -33,7 +34,8 @@ public:
     void emptyLog(); ///< what was committed stands in the file itself then; nobody else may be at work
     /// The rows of a SELECT, as far as they can be read; `value` is its parameter.
     QList<QStringList> texts(const QString &sql, const QString &value = {});
-    int version() { return texts("PRAGMA user_version").value(0).value(0).toInt(); } ///< 0 when it can't be read
+    TablesVersion version(); ///< its size is 0 when it can't be read
+    void setVersion(TablesVersion version);
     bool isWhole() { return texts("PRAGMA integrity_check(1)").value(0).value(0) == "ok"; } ///< every page and index
     /// What SQLite itself doesn't check: a garbled way of writing, or encoding of texts, shows only when it is used.
     bool hasUsualHead();

@@ -6,6 +6,7 @@
 #include "engine/files/share.h"
 #include "engine/files/sqlitefiles.h"
 #include "engine/files/tablefiles.h"
+#include "engine/foldertables.h"
 #include "engine/sqlerrors.h"
 #include <QFileInfo>
 #include <QUrl>
@@ -79,7 +80,7 @@ void FileFolder::open(bool create)
 /// program, or this user can't write, it keeps its journal until the next time.
 void FileFolder::beginLog()
 {
-    if (version() != 0 && !m_store.otherUsers().isEmpty())
+    if (sizeInHead() != 0 && !m_store.otherUsers().isEmpty())
         return;
     if (m_store.m_durable) // the last journal mustn't come back after a power cut
         m_connection.execute(sql(QStringLiteral("PRAGMA %1.synchronous=EXTRA")));
@@ -103,16 +104,29 @@ QString FileFolder::place() const
     return databaseFile(m_folder);
 }
 
-int FileFolder::version()
+int FileFolder::sizeInHead()
 {
-    Statement version(m_connection, sql(QStringLiteral("PRAGMA %1.user_version")));
-    version.step();
-    return int(version.integer(0));
+    Statement size(m_connection, sql(QStringLiteral("PRAGMA %1.user_version")));
+    size.step();
+    return int(size.integer(0));
 }
 
-void FileFolder::setVersion(int version)
+TablesVersion FileFolder::version()
 {
-    m_connection.execute(sql(QStringLiteral("PRAGMA %1.user_version=")) + QString::number(version));
+    TablesVersion version{sizeInHead()};
+    if (Statement(m_connection, sql(QStringLiteral("SELECT 1 FROM %1.sqlite_schema WHERE name='lidvar_version'")))
+            .step()) {
+        Statement checksum(m_connection, sql(QStringLiteral("SELECT checksum FROM %1.lidvar_version")));
+        checksum.step();
+        version.checksum = int(checksum.integer(0));
+    }
+    return version;
+}
+
+void FileFolder::setVersion(TablesVersion version)
+{
+    for (const QString &command : versionSql(m_schema, version))
+        m_connection.execute(command);
 }
 
 bool FileFolder::isReplaced()
@@ -193,7 +207,7 @@ void FileFolder::begin(const QHash<QString, int> &keys, bool, const KeysTaken &t
         // BEGIN IMMEDIATE would lock every attached file. A write that changes nothing locks this one alone, and waits.
         m_store.readTogether(true);
         Statement(m_connection, sql(QStringLiteral("DELETE FROM %1.lidvar_changes WHERE 0"))).step();
-        checkVersion(version(), place()); // a newer program may have come meanwhile
+        checkVersion(sizeInHead(), place()); // a newer program may have come meanwhile
     } catch (...) {
         rollBack();
         throw;
@@ -314,10 +328,10 @@ void FileFolder::takeFrom(const QString &copy)
 {
     m_store.m_sideReaders.closeFiles(); // they would look for the tables where they lay before
     FileConnection source(copy, FileConnection::Read);
-    const int version = source.version();
-    if (version == 0)
+    const int size = source.version().size;
+    if (size == 0)
         throw Error(ErrorKind::FileError, QStringLiteral("To nie jest kopia bazy danych: ") + copy);
-    checkVersion(version, copy);
+    checkVersion(size, copy);
     FileConnection(place()).takeContentsOf(source);
     // Its counts begin anew. So does the one of changes to its schema, by which SQLite would see that the tables lie
     // elsewhere now.

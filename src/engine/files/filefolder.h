@@ -11,8 +11,8 @@ public:
     ~FileFolder() override;
     void detach() override;
     QString place() const override; ///< the file
-    int version() override;
-    void setVersion(int version) override;
+    TablesVersion version() override;
+    void setVersion(TablesVersion version) override;
 
     bool isReplaced() override;
     const QHash<QString, qint64> &commits() override;
@@ -39,6 +39,7 @@ public:
     [[noreturn]] void throwWriting() { throwWriting(m_turn.holder()); }
 
 private:
+    int sizeInHead(); ///< of `version`
     void open(bool create);
     void beginLog();
     void emptyLog();

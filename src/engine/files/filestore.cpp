@@ -2,13 +2,13 @@
 
 #include "base/files.h"
 #include "base/folders.h"
-#include "engine/catalogue.h"
 #include "engine/connection.h"
 #include "engine/files/filefolder.h"
 #include "engine/files/share.h"
 #include "engine/files/sqlitefiles.h"
 #include "engine/files/tablefiles.h"
 #include "engine/firmfolder.h"
+#include "engine/foldertables.h"
 #include "engine/sqlerrors.h"
 #include "engine/statement.h"
 #include <QDir>
@@ -72,8 +72,7 @@ bool FileStore::isAt(const QString &root)
         && sqlite3_busy_timeout(handle, Patience::usual) == SQLITE_OK
         && sqlite3_prepare_v2(handle, "PRAGMA user_version", -1, &version, nullptr) == SQLITE_OK
         && sqlite3_step(version) == SQLITE_ROW;
-    valid = valid && sqlite3_column_int(version, 0) > 0
-        && sqlite3_column_int(version, 0) <= Catalogue::instance().schemaVersion();
+    valid = valid && sqlite3_column_int(version, 0) > 0 && sqlite3_column_int(version, 0) <= declaredVersion().size;
     sqlite3_finalize(version);
     sqlite3_close(handle);
     return valid;

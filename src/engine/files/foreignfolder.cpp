@@ -5,6 +5,7 @@
 #include "engine/database_p.h"
 #include "engine/files/fileconnection.h"
 #include "engine/files/tablefiles.h"
+#include "engine/foldertables.h"
 #include <QFileInfo>
 #include <sqlite3.h>
 
@@ -62,17 +63,17 @@ bool ForeignFolder::copyTablesInto(const QString &folder, bool convert) const
     try {
         FileConnection copy(databaseFile(folder));
         copy.setTemporary();
-        const int version = copy.version();
-        if (version <= 0)
+        const TablesVersion version = copy.version();
+        if (version.size <= 0)
             throw damaged;
-        checkVersion(version, databaseFile(m_folder));
-        convert |= version < Catalogue::instance().schemaVersion();
+        checkVersion(version.size, databaseFile(m_folder));
+        convert |= version != declaredVersion();
 
         copy.exec(QStringLiteral("BEGIN"));
         copy.dropPrograms();
         if (convert)
             copy.dropIndexes();
-        copy.exec(QStringLiteral("PRAGMA user_version=%1").arg(Catalogue::instance().schemaVersion()));
+        copy.setVersion(declaredVersion());
         copy.exec(QStringLiteral("COMMIT"));
         if (!copy.isWhole())
             throw damaged;

@@ -3,6 +3,7 @@
 #include "engine/database_p.h"
 #include "engine/files/fileconnection.h"
 #include "engine/files/tablefiles.h"
+#include "engine/foldertables.h"
 #include "engine/server/serverupkeep.h"
 #include "engine/table.h"
 #include <QFileInfo>
@@ -132,9 +133,10 @@ void checkTablesFile(const QString &folder)
         throw tableMissing(file);
     FileConnection tables(file);
     tables.exec("SELECT count(*) FROM sqlite_schema");
-    if (!isVersion(tables.version()))
+    const int size = tables.version().size;
+    if (!isVersion(size))
         tables.fail(SQLITE_CORRUPT);
-    checkVersion(tables.version(), file);
+    checkVersion(size, file);
 }
 
 bool isFolderSound(const QString &folder)
@@ -144,7 +146,7 @@ bool isFolderSound(const QString &folder)
         FileConnection file(databaseFile(cleanFolder(folder)));
         if (!file.hasUsualHead() || !file.isWhole())
             return false;
-        if (file.version() < Catalogue::instance().schemaVersion())
+        if (file.version().size < declaredVersion().size)
             return true; // what it lacks is newer than it
         for (const QString &table : tablesOfFolder(folder))
             if (!file.hasDeclaredColumns(table))

@@ -5,6 +5,7 @@
 #include "engine/files/repair.h"
 #include "engine/files/tablefiles.h"
 #include "engine/firmfolder.h"
+#include "engine/foldertables.h"
 #include "engine/values.h"
 #include <QFile>
 #include <QRegularExpression>
@@ -186,7 +187,7 @@ void keepGreatestKeys(FilePages &pages, qint64 top, FileConnection &into)
 void copyTables(FilePages &pages, const QStringList &declared, FileConnection &into, Rescue &rescue)
 {
     const Contents contents(pages);
-    const bool older = pages.userVersion() > 0 && pages.userVersion() < Catalogue::instance().schemaVersion();
+    const bool older = pages.userVersion() > 0 && pages.userVersion() < declaredVersion().size;
     std::deque<SavedTable> tables;
     for (const Listed &listed : contents.tables) {
         // The count of changes begins anew. A garbled name is none of a table that the SQL makes.

@@ -2,6 +2,7 @@
 
 #include "engine/connection.h"
 #include "engine/database_p.h"
+#include "engine/foldertables.h"
 #include "engine/server/dialect.h"
 #include "engine/server/serverconnection.h"
 #include "engine/server/servertables.h"
@@ -49,7 +50,7 @@ public:
                 row(statement);
         }
     }
-    int version() const
+    int size() const
     {
         int number = 0;
         run(QStringLiteral("PRAGMA user_version"), {}, [&](auto *row) { number = sqlite3_column_int(row, 0); });
@@ -138,7 +139,9 @@ void copyFromServer(ServerConnection &line, const QString &schema, const QString
     for (const QString &sql : commands)
         if (isIndex(sql))
             ignoringDoubles([&] { copy.execute(sql); });
-    copy.execute(QStringLiteral("PRAGMA user_version=%1; COMMIT").arg(Catalogue::instance().schemaVersion()));
+    for (const QString &sql : versionSql(QStringLiteral("main"), declaredVersion()))
+        copy.execute(sql);
+    copy.execute(QStringLiteral("COMMIT"));
 }
 
 /// Old books can hold a value twice where it must not be. Their tables work without that index, here as there.
@@ -159,9 +162,9 @@ static void dropUniqueIndexesNotIn(const CopyFile &copy, ServerConnection &line,
 void fillServerTables(ServerConnection &line, const QString &schema, const QString &file)
 {
     const CopyFile copy(file, SQLITE_OPEN_READONLY);
-    if (copy.version() == 0)
+    if (copy.size() == 0)
         throw Error(ErrorKind::FileError, QStringLiteral("To nie jest kopia bazy danych: ") + file);
-    checkVersion(copy.version(), file);
+    checkVersion(copy.size(), file);
     line.run(QStringLiteral("SET LOCAL idle_in_transaction_session_timeout=0"));
     dropUniqueIndexesNotIn(copy, line, schema);
     for (const CopyFile::Table &table : copy.tables()) {

@@ -36,14 +36,15 @@ QString ServerFolder::place() const
     return address.host + u'/' + address.database + u'/' + m_serverSchema;
 }
 
-int ServerFolder::version()
+TablesVersion ServerFolder::version()
 {
     return serverFolderVersion(m_line, m_serverSchema);
 }
 
-void ServerFolder::setVersion(int version)
+void ServerFolder::setVersion(TablesVersion version)
 {
-    m_line.run(QStringLiteral("UPDATE lidvar.folders SET version=$2 WHERE name=$1"), {m_serverSchema, version});
+    m_line.run(QStringLiteral("UPDATE lidvar.folders SET version=$2 WHERE name=$1"),
+               {m_serverSchema, numberOf(version)});
     if (m_serverSchema == QLatin1String("bin"))
         settleInstallation(m_line);
 }
@@ -234,7 +235,7 @@ void ServerFolder::hearBeginning(const Beginning &wanted, const StoreAnswer &now
         m_isPresent = false;
         throw tableMissing(place()); // it is another firm now
     }
-    checkServerVersion(now.cells[0].toInt()); // a newer program may have come meanwhile
+    checkServerVersion(versionOf(now.cells[0].toInt())); // a newer program may have come meanwhile
     m_opening = m_line.opening();
     if (!wanted.beside && (!now.cells[1].isNull() || m_total < 0))
         noteCommits(now.cells[1]);

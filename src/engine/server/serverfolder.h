@@ -11,8 +11,8 @@ public:
     void detach() override;
     QString place() const override; ///< "biuro/lidvar/firm_3"
 
-    int version() override;
-    void setVersion(int version) override;
+    TablesVersion version() override;
+    void setVersion(TablesVersion version) override;
 
     bool isReplaced() override;
     const QHash<QString, qint64> &commits() override;

@@ -70,7 +70,7 @@ void ServerStore::start(const QString &root)
     ServerConnection line(ServerAddress::of(root), serverLogon());
     if (!hasServerFoundation(line))
         makeServerFoundation(line);
-    else if (serverFolderVersion(line, QStringLiteral("bin")) > 0)
+    else if (serverFolderVersion(line, QStringLiteral("bin")).size > 0)
         throw Error(ErrorKind::FileError, QStringLiteral("W tym katalogu jest już baza danych: ") + root);
 }
 
@@ -78,8 +78,8 @@ bool ServerStore::isAt(const QString &root)
 {
     try {
         ServerConnection line(ServerAddress::of(root), serverLogon());
-        const int version = hasServerFoundation(line) ? serverFolderVersion(line, QStringLiteral("bin")) : 0;
-        return version > 0 && version <= Catalogue::instance().schemaVersion();
+        const int size = hasServerFoundation(line) ? serverFolderVersion(line, QStringLiteral("bin")).size : 0;
+        return size > 0 && size <= declaredVersion().size;
     } catch (const Error &) {
         return false;
     }
@@ -154,18 +154,20 @@ void ServerStore::remove(const QString &folder)
 std::unique_ptr<StoredFolder> ServerStore::attach(const QString &folder, const QString &schema, bool create)
 {
     const QString serverSchema = serverSchemaOf(folder);
-    const int version = serverFolderVersion(m_line, serverSchema);
-    if (version == 0 && !create)
+    const TablesVersion version = serverFolderVersion(m_line, serverSchema);
+    const bool isNew = version.size == 0;
+    if (isNew && !create)
         throw tableMissing(folder);
     checkServerVersion(version);
-    if (version == 0)
+    if (isNew)
         makeServerTables(m_line, serverSchema);
-    else if (version < Catalogue::instance().schemaVersion() && !m_line.isAdministrator())
-        throw Error(ErrorKind::General,
-                    QStringLiteral("Nowa wersja programu zmienia układ danych na serwerze.\r\n\r\nNajpierw musi ją"
-                                   " uruchomić administrator."));
+    else if (version != declaredVersion() && !m_line.isAdministrator())
+        throw Error(
+            ErrorKind::General,
+            QStringLiteral("Nowa wersja programu zmienia układ danych na serwerze.\r\n\r\nNajpierw musi ją"
+                           " uruchomić administrator. Jeżeli już to zrobił, zaktualizuj program na tym komputerze."));
     m_connection.execute(QStringLiteral("ATTACH ':memory:' AS ") + quotedName(schema));
-    if (version == 0 || version >= Catalogue::instance().schemaVersion()) {
+    if (isNew || version == declaredVersion()) {
         attachEmptyTables(m_connection, schema);
     } else {
         const bool isFirm = kindOfServerSchema(serverSchema) == Folder::Firm;

@@ -173,24 +173,37 @@ int serverFolderNumber(ServerConnection &line, const QString &schema)
     return line.value(QStringLiteral("SELECT number FROM lidvar.folders WHERE name=$1"), {schema}).toInt();
 }
 
-int serverFolderVersion(ServerConnection &line, const QString &schema)
+TablesVersion serverFolderVersion(ServerConnection &line, const QString &schema)
 {
-    return line.value(QStringLiteral("SELECT version FROM lidvar.folders WHERE name=$1"), {schema}).toInt();
+    return versionOf(line.value(QStringLiteral("SELECT version FROM lidvar.folders WHERE name=$1"), {schema}).toInt());
 }
 
-void checkServerVersion(int version)
+static constexpr int checksums = 0x10000;
+
+int numberOf(TablesVersion version)
 {
-    if (version > Catalogue::instance().schemaVersion())
+    return version.size * checksums + version.checksum;
+}
+
+TablesVersion versionOf(int number)
+{
+    if (number < checksums) // versions were counted by hand once
+        return {number};
+    return {number / checksums, number % checksums};
+}
+
+void checkServerVersion(TablesVersion version)
+{
+    if (version.size > declaredVersion().size)
         throw Error(ErrorKind::NewerSchema,
-                    QStringLiteral("Dane na serwerze prowadzi już nowsza wersja programu.\r\n\r\nZaktualizuj program na"
-                                   " tym komputerze."));
+                    QStringLiteral("Dane na serwerze prowadzi już nowsza wersja programu. ") + programTooOld());
 }
 
 void settleInstallation(ServerConnection &line)
 {
     line.run(QStringLiteral("DELETE FROM lidvar.new_firm"));
     line.run(QStringLiteral("INSERT INTO lidvar.new_firm(version,commands) VALUES($1,$2)"),
-             {Catalogue::instance().schemaVersion(), newTables(QStringLiteral("firm_new"))});
+             {numberOf(declaredVersion()), newTables(QStringLiteral("firm_new"))});
     if (!line.value(QStringLiteral("SELECT to_regproc('logins.guard')::text")).isNull())
         line.run(QStringLiteral("SELECT logins.guard()"));
 }
@@ -199,12 +212,12 @@ static void makeInstallation(ServerConnection &line)
 {
     line.execute(QStringLiteral("BEGIN; LOCK TABLE lidvar.folders"));
     try {
-        if (serverFolderVersion(line, QStringLiteral("bin")) == 0) { // else somebody was quicker
+        if (serverFolderVersion(line, QStringLiteral("bin")).size == 0) { // else somebody was quicker
             line.execute(QStringLiteral("CREATE SCHEMA bin; CREATE TABLE bin.lidvar_files(key text PRIMARY KEY,"
                                         " name text NOT NULL, contents bytea NOT NULL);\n") // server/serverfiles.h
                          + newTables(QStringLiteral("bin")));
             line.run(QStringLiteral("INSERT INTO lidvar.folders(name,version) VALUES('bin',$1)"),
-                     {Catalogue::instance().schemaVersion()});
+                     {numberOf(declaredVersion())});
             settleInstallation(line);
         }
         line.execute(QStringLiteral("COMMIT"));
@@ -242,7 +255,7 @@ OlderFirms olderFirms(ServerConnection &line)
     const StoreAnswer made = line.run(QStringLiteral("SELECT version,commands FROM lidvar.new_firm"));
     if (made.cells.empty())
         return {};
-    OlderFirms older{made.cells[0].toInt(), {}};
+    OlderFirms older{versionOf(made.cells[0].toInt()), {}};
     const QString end = QStringLiteral(";\n");
     const QStringList commands = made.cells[1].toString().split(end);
     const QSet<QString> before(commands.begin(), commands.end());

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "engine/catalogue.h"
+#include "engine/store.h"
 #include <QSet>
 
 class ServerConnection;
@@ -30,14 +31,16 @@ void settleInstallation(ServerConnection &line);
 // Also told to who has such a firm's tables open (ServerFolder::isReplaced).
 void renameServerFirm(ServerConnection &line, const QString &schema, const QString &to);
 void removeServerFirm(ServerConnection &line, const QString &schema);
-/// The version of the catalogue by which they were made, 0 for none.
-int serverFolderVersion(ServerConnection &line, const QString &schema);
-void checkServerVersion(int version); ///< throws when a newer program has changed them
+TablesVersion serverFolderVersion(ServerConnection &line, const QString &schema);
+/// As the server keeps it: one number, which is higher when the size is, so that earlier programs understand it, too.
+int numberOf(TablesVersion version);
+TablesVersion versionOf(int number);
+void checkServerVersion(TablesVersion version); ///< throws when a newer program has changed them
 /// A number that no other folder ever had, also of the same name; 0 for none.
 int serverFolderNumber(ServerConnection &line, const QString &schema);
 /// How an older version made firms: asked before the installation is settled anew.
 struct OlderFirms {
-    int version = 0;
+    TablesVersion version{};
     QSet<QString> sameIndexes; ///< those that ours makes in the same words, on tables with the same columns
 };
 OlderFirms olderFirms(ServerConnection &line);
