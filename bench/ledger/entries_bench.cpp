@@ -7,7 +7,6 @@
 #include "engine/server/serverstore.h"
 #include "ledger/booking.h"
 #include "ledger/dtmksiega.h"
-#include "ledger/ordinals.h"
 #include "support/agreeing_user.h"
 #include "support/books.h"
 #include "support/open_database.h"
@@ -55,8 +54,7 @@ int waits()
 
 } // namespace
 
-/// A sale with five positions, from the first key to the disk: at the end of the books, and in January. "rest_ms":
-/// until the file holds the numbers of all entries behind them, for who reads it by SQL.
+/// A sale with five positions, from the first key to the disk: at the end of the books, and in January.
 static void TypeASale(benchmark::State &state)
 {
     FullBooks books(int(state.range(0)));
@@ -64,7 +62,6 @@ static void TypeASale(benchmark::State &state)
     int number = 0;
     type(books.ledger, date, 0); // the first one reads what all need
     books.ledger.tblKsiega.post();
-    writeNumbers();
     QElapsedTimer time;
     time.start();
     for (auto _ : state) {
@@ -72,9 +69,6 @@ static void TypeASale(benchmark::State &state)
         books.ledger.tblKsiega.post();
     }
     Limits::atMost(state, "sale_ms", double(time.nsecsElapsed()) / 1e6 / double(state.iterations()), 50);
-    time.start();
-    writeNumbers();
-    state.counters["rest_ms"] = double(time.nsecsElapsed()) / 1e6;
 }
 BENCHMARK(TypeASale)
     ->ArgNames({"entries", "january"})

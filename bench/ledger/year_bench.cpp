@@ -2,7 +2,6 @@
 
 #include "core/session.h"
 #include "ledger/dtmksiega.h"
-#include "ledger/ordinals.h"
 #include "support/agreeing_user.h"
 #include "support/books.h"
 #include "support/open_database.h"

@@ -19,7 +19,6 @@
 #include "core/datamodule.h"
 #include "core/exceptions.h"
 #include "core/messages.h"
-#include "core/notedmarks.h"
 #include "core/opendatabase.h"
 #include "core/program.h"
 #include "core/progress.h"
@@ -71,15 +70,7 @@ bool TPMainF::isIdle() const
     return !QApplication::activeModalWidget() && (!isRowTyped() || m_sinceInput.hasExpired(away));
 }
 
-static bool writeMarksAhead()
-{
-    if (isRowTyped()) // it was read before, and would go on without its mark
-        return false;
-    const Impatient nobodyWaitsForThis(database());
-    return dataModule<NotedMarks>().writeSome();
-}
-
-/// Writes marks that are only noted, and reads what declarations and summaries will ask of large books. A key waits for
+/// Reads what declarations and summaries will ask of large books. A key waits for
 /// the present piece at most, and ends it for a while.
 void TPMainF::readAhead()
 {
@@ -90,7 +81,7 @@ void TPMainF::readAhead()
     bool isMore = false;
     try {
         isMore = isFree
-            && (tidyUp(database()) || writeMarksAhead() || readBooksAhead(QDeadlineTimer(piece))
+            && (tidyUp(database()) || readBooksAhead(QDeadlineTimer(piece))
                 || readDeclarationsAhead(QDeadlineTimer(piece)) || fillLocalitiesAhead());
     } catch (const Error &) { // somebody writes, or the disk is full: a click reads them
     }

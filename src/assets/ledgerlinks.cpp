@@ -9,7 +9,6 @@
 #include "data/dm.h"
 #include "ledger/dtmksiega.h"
 #include "ledger/offers.h"
-#include "ledger/ordinals.h"
 
 namespace {
 
@@ -50,9 +49,7 @@ struct LinkedEntry {
 std::optional<LinkedEntry> linkedEntry(int entry)
 {
     for (const auto &[day, number, ordinal, contractor] : rowsOf<QDate, QString, std::optional<int>, int>(
-             R"(SELECT "Data wpisu","Nr dowodu",)" + numberSql("k")
-                 + R"(,"@IKontrah" FROM firm."KSIEGA" AS "k" WHERE "@I"=?1)",
-             {entry}))
+             R"(SELECT "Data wpisu","Nr dowodu","Lp","@IKontrah" FROM firm."KSIEGA" WHERE "@I"=?1)", {entry}))
         return LinkedEntry{day, number, ordinal, contractor};
     return {};
 }
@@ -104,10 +101,11 @@ void countLinks(const QVariantList &entries)
 /// Entries get other numbers when one is added before them.
 void followOrdinals(const QString &table, const Link &link)
 {
-    database().exec(QString(R"(UPDATE firm."%1" SET "%2"=(SELECT %4 FROM firm."KSIEGA" AS "k" WHERE "k"."@I"="%1"."%3")
+    database().exec(
+        QString(R"(UPDATE firm."%1" SET "%2"=(SELECT "k"."Lp" FROM firm."KSIEGA" AS "k" WHERE "k"."@I"="%1"."%3")
                                WHERE "%3">0 AND EXISTS(SELECT 1 FROM firm."KSIEGA" AS "k"
-                                                       WHERE "k"."@I"="%1"."%3" AND %4<>coalesce("%1"."%2",0)))")
-                        .arg(table, link.ordinal, link.key, numberSql("k")));
+                                                       WHERE "k"."@I"="%1"."%3" AND "k"."Lp"<>coalesce("%1"."%2",0)))")
+            .arg(table, link.ordinal, link.key));
 }
 
 /// Before the row goes: entries count those that are there.
@@ -153,7 +151,6 @@ void TSrDM::bindLedgerLinks()
         if (ledger["Powiazanie_ST"].asInteger() > 0 || ledger["Powiazanie_WYP"].asInteger() > 0)
             UpdateLinkedAssetDocuments(ledger["@I"].asInteger());
     };
-    ShowNumbersOf(tblKsiegaST);
     tblKsiegaST.setSqlLayer("needed", "0"); // nobody needs to read the whole book
 }
 

@@ -118,7 +118,8 @@ public:
     bool HighlightedOnly() const { return m_highlightedOnly; }
     void SetHighlightedOnly(bool only); ///< shows no other rows; `PushFilter("")` lifts it for a while
     bool IsHighlighted() const;
-    QString HighlightedSql() const; ///< the same for SQL over a row's columns; "" when the table has no highlights
+    std::vector<int> HighlightedRows() const; ///< the places of those that are shown; none without "@P"
+    QList<int> HighlightedIds() const; ///< their "@I"
     void ToggleHighlight();
     void HighlightAll(); ///< these three: all rows that pass the filter
     void UnhighlightAll();

@@ -1,7 +1,7 @@
 // Filters in layers: rights, window, properties and the text of the moment, each a condition of its own.
 
 #include "core/qztable_p.h"
-#include "core/writeout.h"
+#include "core/session.h"
 
 void QzTable::ApplyFilterParts(int parts)
 {
@@ -93,7 +93,7 @@ Condition QzTable::Private::condition(const Filter &parts) const
     all += conditionFromFilter(parts.window, column);
     all += conditionFromFilter(parts.properties, column);
     if (parts.highlighted && column("@P"))
-        all += {t.HighlightedSql(), {}};
+        all += {CurrentUserMark(), {}};
     return all;
 }
 
@@ -108,12 +108,6 @@ void QzTable::Private::putInForce(const Condition &parts)
 /// Stays on the row where it can. The scroll is told once, at the end.
 void QzTable::Private::applyFilter(const Filter &next)
 {
-    const auto asksFor = [&](const char *column) {
-        return (next.rights + next.window + next.properties + next.text).contains(column, Qt::CaseInsensitive);
-    };
-    const Field *number = t.findField("Lp");
-    if ((number && number->onGetText && asksFor("[Lp]")) || asksFor("[@P]") || asksFor("[@PS]"))
-        writeOut(); // conditions ask the file
     const Bookmark row = t.bookmark();
     {
         const ControlsDisabled quiet(t);

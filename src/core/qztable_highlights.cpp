@@ -3,12 +3,13 @@
 #include "base/plurals.h"
 #include "core/exceptions.h"
 #include "core/messages.h"
-#include "core/notedmarks.h"
 #include "core/progress.h"
 #include "core/qztable_p.h"
 #include "core/session.h"
 #include "engine/rowrules.h"
 #include "engine/steps.h"
+
+static constexpr int marksLength = 33; ///< "@PS" has a character for every user
 
 QString UpdateHighlightString(Dataset &dataset, bool clear)
 {
@@ -25,23 +26,20 @@ QString UpdateHighlightString(Dataset &dataset, bool clear)
 bool QzTable::IsHighlighted() const
 {
     const Field *mask = findField("@P");
-    if (!mask)
-        return false;
-    NotedMarks &noted = dataModule<NotedMarks>();
-    if (state() != DatasetState::Insert && noted.areIn(databaseName()))
-        if (const auto mark = noted.markOf(*this, (*this)["@I"].asInteger()))
-            return *mark;
-    return (mask->asInteger() & CurrentUserBit()) != 0;
+    return mask && (mask->asInteger() & CurrentUserBit()) != 0;
 }
 
-QString QzTable::HighlightedSql() const
+std::vector<int> QzTable::HighlightedRows() const
 {
-    if (!findField("@P"))
-        return {};
-    const QString inRow = QString(R"(coalesce("@P",0)&(%1))").arg(CurrentUserBit());
-    NotedMarks &noted = dataModule<NotedMarks>();
-    return noted.areIn(databaseName()) ? QString("(coalesce(%1,%2)<>0)").arg(noted.sqlFor(*this), inRow)
-                                       : QString("((%1)<>0)").arg(inRow);
+    return findField("@P") ? rowsWhere(CurrentUserMark(), {}) : std::vector<int>();
+}
+
+QList<int> QzTable::HighlightedIds() const
+{
+    QList<int> ids;
+    for (const int row : HighlightedRows())
+        ids << rowBookmark(row).key.value(0).toInt();
+    return ids;
 }
 
 /// "@P" has a bit for each of 32 users.
@@ -52,31 +50,30 @@ bool QzTable::Private::canMark() const
     return t.findField("@P") && CurrentUserBit() != 0;
 }
 
+/// Changes only the user's own marks: others may be changing theirs.
 void QzTable::Private::mark(const QList<int> &on, const QList<int> &off)
 {
-    constexpr int few = 500;
-    NotedMarks &noted = dataModule<NotedMarks>();
-    const bool areMany = on.size() + off.size() > few && !t.database().inTransaction();
-    const bool later = areMany || noted.areIn(t.databaseName());
     Transaction together(t.database(), t.databaseName());
     for (const auto &[ids, isOn] : {std::pair(on, true), {off, false}}) {
-        if (later)
-            noted.add(t, ids, isOn);
-        else
-            writeMarks(t.SqlName(), t.findField("@PS"), CurrentUserNumber(), ids, isOn);
+        if (ids.isEmpty())
+            continue;
+        const auto [chosen, keys] = keyCondition(quotedName("@I"), ids);
+        QString sql = "UPDATE " + t.SqlName() + R"( SET "@P"=coalesce("@P",0))"
+            + (isOn ? R"(|(%1))" : R"(-(coalesce("@P",0)&(%1)))");
+        if (t.findField("@PS")) {
+            const QString marks = QString(R"((coalesce("@PS",'')||substr('%1',length(coalesce("@PS",''))+1)))")
+                                      .arg(QString(marksLength, u'0'));
+            sql += QString(R"(,"@PS"=substr(%1,1,%2-1)||'%3'||substr(%1,%2+1))")
+                       .arg(marks)
+                       .arg(CurrentUserNumber())
+                       .arg(int(isOn));
+        }
+        t.database().exec(
+            sql.arg(CurrentUserBit()) + " WHERE " + chosen + " AND " + (isOn ? "NOT " : "") + CurrentUserMark(), keys);
     }
     together.commit();
-}
-
-void QzTable::Private::showMarks()
-{
-    if (t.isEditing()) { // goes on
-    } else if (t.HighlightedOnly() && dataModule<NotedMarks>().areIn(t.databaseName())) {
-        inForce = {}; // other rows meet the same condition now
-        applyFilter(Filter(filter));
-    } else {
+    if (!t.isEditing())
         t.refresh();
-    }
     t.NotifyWindow(TableMessage::HighlightChanged);
 }
 
@@ -85,7 +82,7 @@ void QzTable::ToggleHighlight()
     if (isEmpty() || !m_q->canMark())
         return;
     const bool on = !IsHighlighted();
-    if (state() == DatasetState::Insert || (isEditing() && !dataModule<NotedMarks>().areIn(databaseName()))) {
+    if (isEditing()) {
         Field &mask = (*this)["@P"];
         mask = mask.asInteger() ^ CurrentUserBit();
         UpdateHighlightString(*this, !on);
@@ -94,7 +91,6 @@ void QzTable::ToggleHighlight()
     }
     const QList<int> id{(*this)["@I"].asInteger()};
     m_q->mark(on ? id : QList<int>(), on ? QList<int>() : id);
-    m_q->showMarks();
 }
 
 /// The row was read when its edit began; others may have highlighted it since.
@@ -135,7 +131,7 @@ void QzTable::InvertHighlights()
     if (!m_q->canMark())
         return;
     finishEdit();
-    const QList<int> off = dataModule<NotedMarks>().highlightedIn(*this);
+    const QList<int> off = HighlightedIds();
     QList<int> on;
     auto next = off.begin();
     for (const int id : m_q->shownIds())
@@ -144,7 +140,6 @@ void QzTable::InvertHighlights()
         else
             on << id;
     m_q->mark(on, off);
-    m_q->showMarks();
 }
 
 void QzTable::HighlightRows(const QList<int> &ids, bool on)
@@ -153,7 +148,6 @@ void QzTable::HighlightRows(const QList<int> &ids, bool on)
         return;
     finishEdit();
     m_q->mark(on ? ids : QList<int>(), on ? QList<int>() : ids);
-    m_q->showMarks();
 }
 
 QList<int> QzTable::Private::shownIds() const
@@ -200,7 +194,7 @@ int QzTable::Private::deleteMarked()
         t.BeforeDeleteConfirmation = confirmation;
         showErrors([&] { t.setSqlLayer("marked", {}); });
     });
-    const auto [condition, values] = keyCondition(quotedName("@I"), dataModule<NotedMarks>().highlightedIn(t));
+    const auto [condition, values] = keyCondition(quotedName("@I"), t.HighlightedIds());
     t.setSqlLayer("marked", condition, values); // each deletion reads them again: by their keys, not all rows
     Progress progress(20, t.recordCount(), "Usuwanie podświetlonych pozycji", "Usuwanie");
     int deleted = 0;

@@ -84,8 +84,7 @@ struct QzTable::Private {
 
     // --- Highlights
     bool canMark() const;
-    void mark(const QList<int> &on, const QList<int> &off);
-    void showMarks();
+    void mark(const QList<int> &on, const QList<int> &off); ///< the user's own, in their rows
     QList<int> shownIds() const;
     bool deletingMarked = false;
     int deleteMarked(); ///< answers how many

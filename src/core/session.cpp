@@ -51,3 +51,8 @@ int CurrentUserBit()
     const int number = CurrentUserNumber();
     return number >= 1 && number <= 32 ? int(1u << (number - 1)) : 0;
 }
+
+QString CurrentUserMark()
+{
+    return QString(R"((coalesce("@P",0)&(%1))<>0)").arg(CurrentUserBit());
+}

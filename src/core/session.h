@@ -78,6 +78,7 @@ inline int CurrentUserNumber()
     return session().user().number;
 }
 int CurrentUserBit(); ///< the user's bit in "@P"; 0 while nobody is logged on, and for users behind the 32nd
+QString CurrentUserMark(); ///< SQL over a row that has "@P": whether the user highlighted it
 inline bool IsAdministrator()
 {
     return session().user().administrator;

@@ -1,5 +1,6 @@
 #include "engine/database_p.h"
 #include "engine/foldertables.h"
+#include "engine/formertables.h"
 #include "engine/restructure.h"
 #include "engine/rowrules.h"
 #include <QCoreApplication>
@@ -149,11 +150,6 @@ QStringList programTables(const QString &schema)
                        "(master TEXT, id INTEGER, detail TEXT, field TEXT, UNIQUE(master, id, detail))"),
         QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_uses" // core/usecounts.cpp
                        "(master TEXT, id INTEGER, more INTEGER, UNIQUE(master, id))"),
-        QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_marks" // core/notedmarks.h
-                       "(master TEXT, owner INTEGER, block INTEGER, known INTEGER, marked INTEGER,"
-                       " PRIMARY KEY(master, owner, block)) WITHOUT ROWID"),
-        QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_renumber" // ledger/ordinals.cpp
-                       "(first TEXT, last TEXT)"),
         QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_corrected" // ledger/detailsbefore.cpp
                        "(entry INTEGER PRIMARY KEY, before BLOB)"),
     };
@@ -203,6 +199,7 @@ void Database::Private::createOrUpgrade(const QString &schema, const QString &fo
     if (version.size == 0)
         shape(programTables(schema).first()); // the transaction counts there
     Transaction upgrade(q, folder);
+    settleFormerTables(q, schema);
     addColumns(schema, folder);
     addTables(schema);
     stored.setVersion(declaredVersion());

@@ -13,7 +13,6 @@
 #include "internal/baddebtcosts.h"
 #include "internal/summaries.h"
 #include "ledger/dtmksiega.h"
-#include "ledger/ordinals.h"
 #include "vat/baddebts.h"
 #include <QRegularExpression>
 
@@ -264,15 +263,14 @@ static std::vector<PaidInCurrency> paidInCurrency(const DocumentPeriod &period)
     for (const auto &[kind, side, paid, entered, lp, number, contractor, currency, asked, rate, askedPln, ratePaid,
                       paidPln, difference] :
          rowsOf<EntryKind, int, QDate, QDate, int, QString, QString, int, Currency, Currency, Currency,
-                Currency, Currency, Currency>(R"(SELECT "k"."Rodzaj","p"."Rodzaj","p"."Data","k"."Data wpisu",)"
-                                                  + numberSql("k") + R"(,"k"."Nr dowodu","c"."Skrot",
+                Currency, Currency, Currency>(R"(SELECT "k"."Rodzaj","p"."Rodzaj","p"."Data","k"."Data wpisu","k"."Lp",
+                       "k"."Nr dowodu","c"."Skrot",
                        "p"."@IWalutaToPay","p"."ToPayWaluta","k"."Kurs","p"."ToPay","p"."Kurs","p"."Paid",
                        "p"."RoznicaKurs"
                 FROM firm."PLATNOSC" AS "p" JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
                 LEFT JOIN )" + contractors() + R"( AS "c" ON "c"."@I"="k"."@IKontrah"
                 WHERE "p"."Data" BETWEEN ?1 AND ?2 AND "p"."@IWalutaToPay"<>?3 AND coalesce("p"."Paid",0)<>0
-                AND coalesce("p"."@IRozniceKursDW",0)=0 ORDER BY "p"."Data",)"
-                                                  + numberSql("k") + R"(,"p"."@I")",
+                AND coalesce("p"."@IRozniceKursDW",0)=0 ORDER BY "p"."Data","k"."Lp","p"."@I")",
                                               {period.from, period.to, DM().ZlotyId()}))
         if (isSale(kind) || isPurchase(kind))
             payments.push_back({isSale(kind), side, paid, entered, lp, number, contractor, currencies.CodeOf(currency),

@@ -3,7 +3,6 @@
 #include "internal/ksdm.h"
 #include "ledger/booking.h"
 #include "ledger/dtmksiega.h"
-#include "ledger/ordinals.h"
 
 bool hasAmount(int document)
 {
@@ -31,7 +30,8 @@ int BookInternalDocument(int document)
             {.column = position.column, .amount = position.amount, .contract = position.contract});
     RefuseWhileEntryIsTyped("Nie można zaksięgować dowodu wewnętrznego nr " + entry.number);
     const int booked = BookEntry(entry);
-    UpdateRow("DOWWEW", document, {{"@I_KSIEGI", booked}, {"Lp", numberOf(booked)}});
+    const QVariant number = database().value(R"(SELECT "Lp" FROM firm."KSIEGA" WHERE "@I"=?1)", {booked});
+    UpdateRow("DOWWEW", document, {{"@I_KSIEGI", booked}, {"Lp", number}});
     Transaction::afterCommit(database(), [] { dataModule<TKsDM>().ShowWritten(); });
     together.commit();
     return booked;

@@ -347,7 +347,7 @@ void TakeBackEntry(int entry)
     DeleteCountedRows("KSIEGPOZ", R"("@IKsiega"=?1)", {entry});
     DeleteCountedRows("KSIEGA", R"("@I"=?1)", {entry});
     if (!stored["Lp"].isNull())
-        closeNumbers(Numbering::ofFirm(), date);
+        renumberWithCommit(Numbering::ofFirm(), date);
     showWithCommit();
     together.commit();
 }

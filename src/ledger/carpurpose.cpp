@@ -4,14 +4,12 @@
 #include "core/opendatabase.h"
 #include "data/codes.h"
 #include "engine/statement.h"
-#include "ledger/ordinals.h"
 
 QHash<int, int> purposesBesideCars(QDate from, QDate to)
 {
     Statement rows(database(),
                    R"(
-        SELECT p."@IKsiega", min(p."Cel"), max(p."Cel"), )"
-                       + numberSql("k") + R"(, k."Data wpisu", k."Nr dowodu"
+        SELECT p."@IKsiega", min(p."Cel"), max(p."Cel"), k."Lp", k."Data wpisu", k."Nr dowodu"
         FROM firm."KSIEGPOZ" p JOIN firm."KSIEGA" k ON k."@I"=p."@IKsiega"
         WHERE p."Cel" IN )"
                        + deductedPurposes.sql() + R"(

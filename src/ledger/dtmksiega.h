@@ -1,7 +1,6 @@
 #pragma once
 
 #include "core/datamodule.h"
-#include "core/writeout.h"
 #include "ledger/economicevents.h"
 #include "ledger/editchecks.h"
 #include "ledger/newentries.h"
@@ -28,7 +27,7 @@
 ///     ledger.tblKsiega.post(); // and so is its number in the ledger
 ///
 /// Each subject has its rules in a class and file of its own, listed below in the order in which they hear of an event.
-class TdtmKsiega : public DataModule, public WritesOut, public LedgerModes {
+class TdtmKsiega : public DataModule, public LedgerModes {
 public:
     TdtmKsiega();
 
@@ -43,7 +42,7 @@ public:
 
     CurrentEntry current{tblKsiega, *this};
     EntryDetails details{current, tblKsgPoz, tblKsgVat};
-    EntryNumbers numbers{details, tblKsiega, {&tblZaliczkaKsg, &tblKsiegaL}};
+    EntryNumbers numbers{details, tblKsiega};
     UnfinishedCorrections unfinished{tblKsiega, details, numbers};
     EntryRates rates{current, details, tblKsgPoz};
     TypedEntry typed{current, details, rates};
@@ -80,7 +79,6 @@ public:
 
     void firmChanged() override { newEntries.firmChanged(); }
     void finishPutOff() override { unfinished.tryTakeBack(); } ///< what a crash left half corrected
-    void writeOut() override { numbers.writeOut(); } ///< see ledger/ordinals.h
 
 private:
     void bindViews();

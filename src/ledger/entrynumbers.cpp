@@ -1,17 +1,12 @@
 #include "ledger/entrynumbers.h"
 
-#include "core/exceptions.h"
 #include "core/fieldhelpers.h"
 #include "core/progress.h"
 #include "core/session.h"
 #include "data/dm.h"
-#include "engine/beforecommit.h"
-#include "engine/othercomputers.h"
 #include "ledger/ordinals.h"
-#include <algorithm>
 
-EntryNumbers::EntryNumbers(EntryDetails &details, QzTable &entries, const QList<QzTable *> &others)
-    : m_details(details), tblKsiega(entries), m_views(others + QList{&entries})
+EntryNumbers::EntryNumbers(EntryDetails &details, QzTable &entries) : m_details(details), tblKsiega(entries)
 {
     tblKsiega.inside.beforeWrite += [this] { numberTyped(); };
     tblKsiega.inside.beforeDelete += [this] {
@@ -23,40 +18,9 @@ EntryNumbers::EntryNumbers(EntryDetails &details, QzTable &entries, const QList<
     tblKsiega.inside.changed += [this] {
         const auto days = std::exchange(m_renumber, {});
         for (const QDate day : days)
-            closeNumbers(Numbering::ofFirm(), day);
-        beforeCommit(database(), [this, isMoved = !days.empty()] { // once they are numbered
-            m_renumbered |= isMoved;
-            if (areChosenByNumber())
-                writeNumbers();
-        });
+            renumberWithCommit(Numbering::ofFirm(), day);
+        m_renumbered |= !days.empty();
     };
-    tblKsiega.on.afterOpen += [] {
-        try {
-            const Impatient briefly(database());
-            finishOldNumbers(Numbering::ofFirm());
-        } catch (const Error &error) { // somebody else has the books: it stays noted
-            if (error.kind != ErrorKind::FileLocked)
-                throw;
-        }
-    };
-    for (QzTable *view : m_views)
-        ShowNumbersOf(*view);
-}
-
-/// Asks the file for both parts: somebody may have written the numbers since the row was read.
-void ShowNumbersOf(QzTable &rows, const QString &entry)
-{
-    rows["Lp"].onGetText = [&rows, entry](const Field &number, bool) {
-        return number.isNull() ? QString() : numberOf(rows[entry].asInteger()).toString();
-    };
-}
-
-bool EntryNumbers::areChosenByNumber() const
-{
-    return std::ranges::any_of(m_views, [](const QzTable *view) {
-        return (view->filter() + view->WindowFilter + view->RightsFilter + view->PropertiesFilter)
-            .contains("[Lp]", Qt::CaseInsensitive);
-    });
 }
 
 /// Gives the entry its number. Those behind it move on when it comes between them, and close up when it leaves.
@@ -72,7 +36,7 @@ void EntryNumbers::numberTyped()
         return;
     if (numbered) {
         const PlaceInBooks place = placeInBooks(numbering, date, tblKsiega["@I"].asInteger());
-        tblKsiega["Lp"] = place.number - numbersRaised(date);
+        tblKsiega["Lp"] = place.number;
         if (!place.isLast)
             m_renumber.insert(date);
     } else {
@@ -102,23 +66,8 @@ void EntryNumbers::ShowWritten()
 {
     if (!tblKsiega.active())
         return;
-    if (areChosenByNumber())
-        writeNumbers();
     show();
     m_details.refresh();
-}
-
-void EntryNumbers::writeOut()
-{
-    if (database().firmFolder().isEmpty() || !areNumbersRaised())
-        return;
-    const Progress waitingCursor(1, 0, "Aktualizacja liczb porządkowych", {}, Progress::NoBreak);
-    writeNumbers();
-    show();
-    DataModules::forEachTable([this](QzTable &view) {
-        if (&view != &tblKsiega && view.tableName() == tblKsiega.tableName() && view.active() && !view.isEditing())
-            view.refresh();
-    });
 }
 
 void EntryNumbers::RenumberEntries(QDate from, QDate to)

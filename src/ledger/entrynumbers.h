@@ -7,25 +7,21 @@
 /// ordinals.h.
 class EntryNumbers {
 public:
-    /// `others` are further views of the same entries.
-    EntryNumbers(EntryDetails &details, QzTable &tblKsiega, const QList<QzTable *> &others);
+    EntryNumbers(EntryDetails &details, QzTable &tblKsiega);
 
     /// Numbers the entries of these days anew: after an import, or when the firm numbers otherwise. One that is posted
     /// or deleted by itself needs no call.
     void RenumberEntries(QDate from, QDate to);
     void RenumberIfDue(); ///< the year of work, when the firm's card was changed to number otherwise
     void ShowWritten(); ///< entries were written or deleted past the ledger's tables, which stay on their rows
-    void writeOut(); ///< so that the file holds them all
     void show(); ///< entries may have got new ones; while one is being typed, only after its post
     void showMoved(); ///< after a post or delete: where others moved on with it
 
 private:
     void numberTyped();
-    bool areChosenByNumber() const; ///< some view has a condition on "Lp"
 
     EntryDetails &m_details;
     QzTable &tblKsiega;
-    QList<QzTable *> m_views;
     std::set<QDate> m_renumber; ///< days whose entries get new numbers with the row being written
     bool m_renumbered = false; ///< other entries got new numbers with the one being stored
 };

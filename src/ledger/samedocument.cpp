@@ -8,7 +8,6 @@
 #include "core/messages.h"
 #include "core/settings.h"
 #include "core/typedrows.h"
-#include "ledger/ordinals.h"
 
 /// "F%V%1%2": what a number like that one has in any writing.
 static QString similarNumbers(const QString &number)
@@ -35,13 +34,13 @@ SameDocument findSameDocument(const CurrentEntry &entry)
     QVariantList values{tblKsiega["@IKontrah"].asInteger(), tblKsiega["@I"].value(), from, to, similarNumbers(number)};
     if (ownNumber)
         values << number;
-    const QString sql = QString(R"(SELECT "Nr dowodu","Data wpisu","Data wystawienia",%2,"@IKontrah"
-                                   FROM firm."KSIEGA" AS "k"
+    const QString sql = QString(R"(SELECT "Nr dowodu","Data wpisu","Data wystawienia","Lp","@IKontrah"
+                                   FROM firm."KSIEGA"
                                    WHERE "@I"<>?2 AND ("@IKontrah"=?1%1) AND "Data wpisu" BETWEEN ?3 AND ?4
                                      AND upper("Nr dowodu") LIKE upper(?5)
                                      AND "Nr dowodu" NOT IN ('Paragony','Sprzedaż dzienna')
                                    ORDER BY "Data wpisu","@I")")
-                            .arg(ownNumber ? R"( OR ("Typ"=0 AND "Nr dowodu"=?6))" : "", numberSql("k"));
+                            .arg(ownNumber ? R"( OR ("Typ"=0 AND "Nr dowodu"=?6))" : "");
     QString same, similar, ofOthers;
     for (const auto &[other, entered, otherIssued, ordinal, buyer] :
          rowsOf<QString, QDate, QDate, int, int>(sql, values)) {

@@ -10,7 +10,6 @@
 #include "data/vatrates.h"
 #include "engine/readtogether.h"
 #include "ledger/columns.h"
-#include "ledger/ordinals.h"
 #include "ledger/paymentlinks.h"
 #include "ledger/storedrows.h"
 #include <QScopedValueRollback>
@@ -81,7 +80,6 @@ TypedPositions::TypedPositions(CurrentEntry &entry, EntryDetails &details, Entry
         const bool shown = tblKsgPoz.master() || isPurchase(EntryKind(tblKsgPoz["Rodzaj"].asInteger()));
         return purpose.isNull() || !shown ? QString() : PurposeName(Purpose(purpose.asInteger()));
     };
-    ShowNumbersOf(tblKsgPoz, "@IKsiega");
     for (const auto &[field, shown] : {std::pair{"Kolumna", "Kolumna"}, {"Cel", "Cel; Rodzaj"}}) // for sums
         tblKsgPoz[field].lookup = {.from = "KSIEGPOZ", .key = "@I", .result = shown};
 }

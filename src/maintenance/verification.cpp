@@ -184,8 +184,6 @@ void Verification::repair(const QString &folder, const QString &copy)
     if (!lost.isEmpty())
         m_losses << lines.join("\r\n");
     m_details += details;
-    if (lost.contains("KSIEGLP"))
-        m_toNumber << folder;
     m_usersChanged |= lost.contains("USERS") || lost.contains("RIGHTS") || lost.contains("TBRIGHTS");
 }
 
@@ -195,22 +193,6 @@ QStringList Verification::restoreGeneralRows(const Rescue &rescue, const QString
     AddFirstRows(saved, lost);
     const QStringList notes = restoreAccess(saved, lost);
     return lost.contains("FIRM") ? notes + restoreFirms(saved, firmFoldersIn(m_root)) : notes;
-}
-
-/// The ledger counts these days anew when it opens. Years without a hole or double stay as they are: the firm may have
-/// numbered them otherwise than it does now.
-static void noteBrokenNumbers(const QString &folder)
-{
-    database().exec(QString(R"(INSERT INTO %1.lidvar_renumber
-            SELECT min(CASE WHEN "broken"=1 THEN "day" END),max("day")
-            FROM (SELECT "Data wpisu" AS "day",
-                         CASE WHEN "Lp"<>lag("Lp") OVER "year"+1
-                                AND ("Lp">1 OR substr("Data wpisu",1,7)=lag(substr("Data wpisu",1,7)) OVER "year")
-                              THEN 1 ELSE 0 END AS "broken"
-                  FROM %1."KSIEGA" WHERE "Lp" IS NOT NULL
-                  WINDOW "year" AS (PARTITION BY substr("Data wpisu",1,4) ORDER BY "Data wpisu","@I")) AS "entries"
-            GROUP BY substr("day",1,4) HAVING max("broken")=1)")
-                        .arg(database().schema(folder)));
 }
 
 void Verification::verifyTables(const QString &folder)
@@ -224,8 +206,6 @@ void Verification::verifyTables(const QString &folder)
         }
     };
     orTell(folder, [&] { addMissingTables(database(), folder); }); // the engine's own
-    if (m_toNumber.contains(folder))
-        orTell(folder, [&] { noteBrokenNumbers(folder); });
     for (const QString &table : tablesOfFolder(folder)) {
         step(folder + '/' + table, title);
         orTell(folder + '/' + table, [&] { verifyTable(database(), folder, table); });

@@ -50,7 +50,6 @@ private:
     QStringList m_details;
     QString m_copy;
     bool m_usersChanged = false;
-    QStringList m_toNumber; ///< folders whose ledger lost what tells its numbers
 };
 
 /// Of the open database: ADMIN, the administrators, and the groups that supervise.

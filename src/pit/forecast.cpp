@@ -3,6 +3,7 @@
 #include "base/errors.h"
 #include "base/polish.h"
 #include "core/detailrows.h"
+#include "core/session.h"
 #include "core/typedrows.h"
 #include "data/dm.h"
 #include "firms/dtmowners.h"
@@ -110,7 +111,7 @@ std::vector<OwnerIncome> incomeForForecast(ForecastYears &years, bool onlyHighli
 
     SettledIncome settled(std::min(years.base, last - 1), std::max(years.base, last));
     std::vector<OwnerIncome> owners;
-    for (const Row &row : StoredRows("OWNERS", onlyHighlighted ? DM().OwnerT.HighlightedSql() : "TRUE", {})) {
+    for (const Row &row : StoredRows("OWNERS", onlyHighlighted ? CurrentUserMark() : "TRUE", {})) {
         const int owner = row["@I"].asInteger();
         const auto modes = TaxModesOf(owner).income;
         OwnerIncome income{.name = row["Nazwisko"].asString() + ' ' + row["Imię"].asString(),

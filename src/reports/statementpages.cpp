@@ -3,7 +3,7 @@
 #include "base/errors.h"
 #include "base/memory.h"
 #include "base/text.h"
-#include "core/writeout.h"
+#include "core/datamodule.h"
 #include "data/dm.h"
 #include "engine/patterns.h"
 #include "engine/values.h"
@@ -356,7 +356,7 @@ void StatementReading::addPages(Printout &printout)
 
 std::optional<Printout> printStatement(const StatementDefinition &statement, const StatementRows &rows)
 {
-    writeOut();
+    DataModules::finishPutOff();
     Printout printout(statementKind);
     for (PageSettings *settings : {&printout.defaults, &printout.settings}) { // whatever was kept of another statement
         settings->landscape = statement.landscape;

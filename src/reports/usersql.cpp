@@ -1,9 +1,9 @@
 #include "reports/usersql.h"
 
+#include "core/datamodule.h"
 #include "core/opendatabase.h"
 #include "core/session.h"
 #include "core/typedrows.h"
-#include "core/writeout.h"
 #include "engine/sqltokens.h"
 #include "engine/timelimit.h"
 #include <QRegularExpression>
@@ -79,7 +79,7 @@ void openUserSql(Query &query, const QString &sql, const UserSqlRun &run)
 {
     query.close();
     CheckMayUseSql();
-    writeOut();
+    DataModules::finishPutOff();
     const TimeLimit limit(database(), run.mostTime);
     try {
         openChecked(query, sql, run);

@@ -10,7 +10,6 @@
 #include "data/dm.h"
 #include "engine/numberrows.h"
 #include "engine/readtogether.h"
-#include "ledger/ordinals.h"
 #include "ledger/storedrows.h"
 #include "vat/storeddeclarations.h"
 #include <algorithm>
@@ -351,9 +350,9 @@ QString nameOf(int entry)
     const bool isLedger = !DM().IsFullAccounting();
     const auto [entered, number, contractor, ordinal] =
         rowsOf<QDate, QString, QString, QString>(
-            QString(R"(SELECT k."Data wpisu",k."%1",c."Skrot",%3 FROM firm."KSIEGA" AS k
+            QString(R"(SELECT k."Data wpisu",k."%1",c."Skrot",k."Lp" FROM firm."KSIEGA" AS k
                    LEFT JOIN %2 AS c ON c."@I"=k."@IKontrah" WHERE k."@I"=?1)")
-                .arg(isLedger ? "Nr dowodu" : "@NrDekretu", sqlNameOf("KONTRAH"), numberSql("k")),
+                .arg(isLedger ? "Nr dowodu" : "@NrDekretu", sqlNameOf("KONTRAH")),
             {entry})
             .at(0);
     return (isLedger ? "Lp. " + ordinal + " - " : QString()) + number + " z " + formatDate(entered) + ' ' + contractor;

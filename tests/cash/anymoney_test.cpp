@@ -3,7 +3,6 @@
 #include "cash/cashfixture.h"
 #include "cash/itempayments.h"
 #include "core/typedrows.h"
-#include "core/writeout.h"
 #include "engine/catalogue.h"
 #include "ledger/offers.h"
 #include "settlements/operations.h"
@@ -470,7 +469,6 @@ struct BooksToThin : BooksWithReport {
             refusal = error.message;
         }
         books.entries.UnhighlightAll();
-        writeOut();
         return everything() << refusal;
     }
 

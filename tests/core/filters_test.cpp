@@ -1,4 +1,3 @@
-#include "core/notedmarks.h"
 #include "core/qztable.h"
 #include "support/open_database.h"
 #include "support/rows.h"
@@ -163,74 +162,34 @@ TEST_F(FiltersTest, AnotherUsersHighlightOfTheSameMomentStays)
     EXPECT_TRUE(table["@PS"].asString().startsWith("0001"));
 }
 
-TEST_F(FiltersTest, HighlightsOfVeryManyRowsComeIntoThemLater)
+TEST_F(FiltersTest, HighlightsOfVeryManyRowsAreThoseOfTheFile)
 {
     constexpr int many = 4'000;
     database().exec(R"(INSERT INTO firm."GRUPY"("@I","Nazwa","Symbol","@P")
                        WITH RECURSIVE n(i) AS (SELECT 101 UNION ALL SELECT i+1 FROM n WHERE i<?1)
                        SELECT i,'M'||(10000+i),'M',2 FROM n)",
                     {100 + many});
+    const auto count = [](const char *condition) {
+        return database().value(QString(R"(SELECT count(*) FROM firm."GRUPY" WHERE )") + condition).toInt();
+    };
     table.refresh();
     table.HighlightAll();
-    EXPECT_EQ(mask("A"), 0) << "only noted";
+    EXPECT_EQ(count(R"("@P"=3 AND "@PS" LIKE '1%')"), many) << "beside another user's";
     table.Locate("Nazwa", {"B"});
-    EXPECT_TRUE(table.IsHighlighted());
     table.ToggleHighlight();
-    EXPECT_FALSE(table.IsHighlighted());
     table.PushFilter("[Nazwa]<='D'");
     table.InvertHighlights(); // B alone
     table.PopFilter();
     table.SetHighlightedOnly(true);
     EXPECT_EQ(table.recordCount(), many + 2) << "B and E";
+    EXPECT_EQ(table.HighlightedIds().size(), many + 2);
     table.Locate("Nazwa", {"E"});
     table.ToggleHighlight();
     EXPECT_EQ(table.recordCount(), many + 1);
-    table.SetHighlightedOnly(false);
-
-    OpenDatabase::setUser(2); // who has marks of his own in the same rows
-    EXPECT_EQ(table.rowsWhere(table.HighlightedSql(), {}).size(), many);
-    OpenDatabase::setUser(1);
-
-    DataModules::clear(); // as after a crash
-    table.Locate("Nazwa", {"B"});
-    EXPECT_TRUE(table.IsHighlighted());
-    auto &noted = dataModule<NotedMarks>();
-    ASSERT_TRUE(noted.writeSome());
-    EXPECT_TRUE(table.IsHighlighted()) << "whatever is written yet";
-    writeOut();
-    EXPECT_FALSE(noted.writeSome());
-    table.refresh();
-    EXPECT_TRUE(table.IsHighlighted());
-    EXPECT_EQ(mask("A") + mask("C") + mask("E"), 0);
-    EXPECT_EQ(mask("B"), 1);
-    EXPECT_EQ(mask("M10101"), 3);
-    EXPECT_EQ(database().value(R"(SELECT count(*) FROM firm."GRUPY" WHERE "@P"=3 AND "@PS" LIKE '1%')"), many);
-}
-
-TEST_F(FiltersTest, ARowThatIsTypedStaysWhileItLosesItsNotedHighlight)
-{
-    table.Locate("Nazwa", {"B"});
-    dataModule<NotedMarks>().add(table, {table["@I"].asInteger()}, true);
-    table.SetHighlightedOnly(true);
-    table.edit();
-    table["Nazwa"] = "Z";
-    table.ToggleHighlight();
-    ASSERT_TRUE(table.isEditing());
-    table.post();
-    table.SetHighlightedOnly(false);
-    EXPECT_EQ(rows(), "AZCDE");
-}
-
-TEST_F(FiltersTest, HighlightsNotedByAnotherProgramComeWithTheirUser)
-{
-    OpenDatabase::setUser(2);
-    EXPECT_FALSE(table.IsHighlighted());
-    OpenDatabase::setUser(1);
-    NotedMarks ofOtherProgram;
-    ofOtherProgram.add(table, {table["@I"].asInteger()}, true);
-    EXPECT_TRUE(table.IsHighlighted());
-    table.PushFilter("[@P]=1");
-    EXPECT_EQ(table.recordCount(), 1) << "also in the file";
+    table.UnhighlightAll();
+    EXPECT_EQ(table.recordCount(), 0);
+    EXPECT_EQ(count(R"("@P"=2 AND "@PS" LIKE '0%')"), many);
+    EXPECT_EQ(count(R"("@P"=0)"), 5);
 }
 
 TEST_F(FiltersTest, HighlightedRowsGoAfterThreeQuestions)

@@ -1,10 +1,9 @@
 #include "ledger/ordinals.h"
 
-#include "core/writeout.h"
-#include "engine/columnsearch.h"
 #include "ledger/booking.h"
 #include "support/booksfixture.h"
 #include <random>
+#include <set>
 
 namespace {
 
@@ -30,19 +29,14 @@ struct OrdinalsTest : BooksTest {
         storeUncounted(R"(INSERT INTO firm."DOWWEW"("@I","@I_KSIEGI","Lp") VALUES(1,30,30),(2,5000,5000))");
     }
 
-    /// Entries that show another number than a fresh count gives them, and documents that don't follow.
+    /// Entries with another number than a fresh count gives them, and documents that don't follow.
     static std::string wrongOnes()
     {
-        return stored(R"(SELECT "@I","shown","n" FROM (SELECT "@I",)" + numberSql("k") + R"( AS "shown",
+        return stored(R"(SELECT "@I","Lp","n" FROM (SELECT "@I","Lp",
                          row_number() OVER (PARTITION BY substr("Data wpisu",1,4) ORDER BY "Data wpisu","@I") AS "n"
-                         FROM firm."KSIEGA" AS "k") AS "numbers" WHERE "shown" IS DISTINCT FROM "n" LIMIT 5)")
+                         FROM firm."KSIEGA") AS "numbers" WHERE "Lp" IS DISTINCT FROM "n" LIMIT 5)")
             + stored(R"(SELECT "d"."@I_KSIEGI","d"."Lp" FROM firm."DOWWEW" AS "d" JOIN firm."KSIEGA" AS "k"
-                        ON "k"."@I"="d"."@I_KSIEGI" WHERE "d"."Lp" IS DISTINCT FROM )"
-                     + numberSql("k"));
-    }
-    static int unwritten()
-    {
-        return database().value(R"(SELECT count(*) FROM firm."KSIEGA" AS "k" WHERE "Lp"<>)" + numberSql("k")).toInt();
+                        ON "k"."@I"="d"."@I_KSIEGI" WHERE "d"."Lp" IS DISTINCT FROM "k"."Lp")");
     }
 };
 
@@ -55,7 +49,7 @@ TEST_F(OrdinalsTest, AreThoseOfAFreshCountAfterEveryChange)
     const auto anyEntry = [&] { return entries.locate("@I", {int(random() % 6000) + 1}); };
     open();
     for (int change = 0; change < 120; ++change) {
-        const int what = int(random() % 6);
+        const int what = int(random() % 5);
         SCOPED_TRACE(QString("change %1, %2").arg(change).arg(what).toStdString());
         if (what == 0) {
             add(EntryKind::Sale, anyDay(), 100);
@@ -75,70 +69,35 @@ TEST_F(OrdinalsTest, AreThoseOfAFreshCountAfterEveryChange)
         } else if (what == 4) {
             Transaction givenUp(database(), database().firmFolder());
             BookEntry({.entered = anyDay(), .number = "DW", .positions = {{13, 50}}});
-        } else if (random() % 4 == 0) {
-            writeOut();
-            ASSERT_EQ(unwritten(), 0);
         }
         ASSERT_EQ(wrongOnes(), "");
-        const QDate day = anyDay();
-        ASSERT_EQ(RaisedNumbers().on(day), numbersRaised(day)) << "as printouts reckon";
-        ASSERT_EQ(entries["Lp"].displayText(), numberOf(entries["@I"].asInteger()).toString());
+        ASSERT_EQ(entries["Lp"].displayText().toStdString(),
+                  stored(R"(SELECT "Lp" FROM firm."KSIEGA" WHERE "@I"=)" + entries["@I"].asString()))
+            << "shown";
     }
 }
 
-TEST_F(OrdinalsTest, AnEarlyEntryLeavesTheRestOfALargeBookUnwrittenUntilSomebodyReadsIt)
+TEST_F(OrdinalsTest, EveryViewFollowsAnEarlyEntry)
 {
-    add(EntryKind::Sale, QDate(2014, 1, 2), 100);
-    EXPECT_EQ(entries["Lp"].displayText(), "41");
-    EXPECT_GT(unwritten(), 5000);
-    ASSERT_TRUE(entries.locate("@I", {6000}));
-    EXPECT_EQ(entries["Lp"].displayText(), "6001");
-
-    entries.ApplyFilterText("[Lp]=6001"); // the conditions of a window are SQL on the file
-    EXPECT_EQ(entries.recordCount(), 1);
-    EXPECT_EQ(unwritten(), 0);
-    BookEntry({.entered = {2014, 1, 2}, .number = "DW", .positions = {{13, 50}}});
-    EXPECT_EQ(entries["@I"].asInteger(), 5999) << "and they stay right";
-}
-
-TEST_F(OrdinalsTest, WhatAnEarlierVersionLeftUndoneIsFinished)
-{
-    storeUncounted(R"(DELETE FROM firm."KSIEGA" WHERE "@I"=7)");
-    database().exec("INSERT INTO firm.lidvar_renumber VALUES('2014-01-01','2014-12-31')");
-    EXPECT_NE(wrongOnes(), "");
-    open();
-    EXPECT_EQ(wrongOnes(), "");
-    EXPECT_EQ(unwritten(), 0);
-
-    entries.close();
-    storeUncounted(R"(UPDATE firm."KSIEGA" SET "Lp"="Lp"+10)");
-    database().exec("INSERT INTO firm.lidvar_renumber VALUES('2013-01-01','2013-12-31'),('2015-01-01','2015-12-31')");
-    open();
-    EXPECT_EQ(stored(R"(SELECT "Lp" FROM firm."KSIEGA" WHERE "@I" IN (1,6001,6003) ORDER BY "@I")"), "11\n1\n1")
-        << "years between them stay";
-}
-
-TEST_F(OrdinalsTest, EveryViewShowsThemWhoeverWroteThemMeanwhile)
-{
-    const int entry = add(EntryKind::Purchase, QDate(2014, 9, 1), 100);
-    add(EntryKind::Sale, QDate(2014, 1, 2), 100);
-    const QString number = numberOf(entry).toString();
+    const int last = add(EntryKind::Purchase, QDate(2014, 12, 1), 100);
     QzTable &toChoose = ledger.tblKsiegaL;
     toChoose.setSqlLayer("contractor", "1=1");
     toChoose.EnsureOpen();
-    for (QzTable *view : {&entries, &toChoose}) {
-        ASSERT_TRUE(view->locate("@I", {entry}));
-        EXPECT_EQ((*view)["Lp"].displayText(), number);
-    }
-    EXPECT_GT(unwritten(), 0);
-    writeNumbers(); // as another computer does
-    EXPECT_EQ(entries["Lp"].displayText(), number);
-    EXPECT_EQ(toChoose["Lp"].displayText(), number);
-
+    entries.ApplyFilterText("[Lp]=6002");
+    EXPECT_EQ(entries.recordCount(), 0);
+    BookEntry({.entered = {2014, 1, 2}, .number = "DW", .positions = {{13, 50}}});
+    EXPECT_EQ(entries["@I"].asInteger(), last) << "the condition asks for the new numbers";
+    entries.ApplyFilterText({});
     add(EntryKind::Sale, QDate(2014, 1, 2), 100);
-    ASSERT_TRUE(toChoose.locate("@I", {entry}));
-    writeOut();
-    EXPECT_EQ(toChoose["Lp"].asInteger(), number.toInt() + 1) << "for files that other programs read";
+    EXPECT_EQ(entries["Lp"].displayText(), "42");
+    for (QzTable *view : {&entries, &toChoose}) {
+        ASSERT_TRUE(view->locate("@I", {last}));
+        EXPECT_EQ((*view)["Lp"].displayText(), "6003");
+    }
+    ledger.UnbindPositions();
+    positions.EnsureOpen();
+    positions.last();
+    EXPECT_EQ(positions["Lp"].displayText(), "6003");
 }
 
 TEST_F(OrdinalsTest, CountRevenueAloneAndEachMonthAnewWhereTheFirmDoes)
@@ -153,15 +112,13 @@ TEST_F(OrdinalsTest, CountRevenueAloneAndEachMonthAnewWhereTheFirmDoes)
     std::mt19937 random(7);
     for (const bool monthly : {true, false}) {
         const Numbering numbering{.monthly = monthly, .onlyRevenue = true, .first = 7, .year = 2014, .month = 4};
-        const QString wrong = QString(R"(SELECT * FROM (SELECT "@I",%1 AS "shown",CASE WHEN "Przychod"<>0 THEN
-                count("Przychod") OVER (PARTITION BY substr("Data wpisu",1,%2) ORDER BY "Data wpisu","@I")
-                +CASE WHEN substr("Data wpisu",1,%2)=substr('2014-04',1,%2) THEN 6 ELSE 0 END END AS "n"
-            FROM firm."KSIEGA" AS "k") AS "numbers" WHERE "shown" IS DISTINCT FROM "n" LIMIT 3)")
-                                  .arg(numberSql("k"))
+        const QString wrong = QString(R"(SELECT * FROM (SELECT "@I","Lp",CASE WHEN "Przychod"<>0 THEN
+                count("Przychod") OVER (PARTITION BY substr("Data wpisu",1,%1) ORDER BY "Data wpisu","@I")
+                +CASE WHEN substr("Data wpisu",1,%1)=substr('2014-04',1,%1) THEN 6 ELSE 0 END END AS "n"
+            FROM firm."KSIEGA") AS "numbers" WHERE "Lp" IS DISTINCT FROM "n" LIMIT 3)")
                                   .arg(monthly ? 7 : 4);
         renumber(numbering, {2014, 1, 1}, {2014, 12, 31});
         ASSERT_EQ(stored(wrong), "");
-        int mostUnwritten = 0;
         for (int change = 0; change < 15; ++change) {
             std::set<QDate> days;
             for (int together = change % 3 == 0 ? 40 : 1; together > 0; --together) {
@@ -174,49 +131,15 @@ TEST_F(OrdinalsTest, CountRevenueAloneAndEachMonthAnewWhereTheFirmDoes)
                     days.insert(to);
                 storeUncounted(QString(changes[what]).replace("%1", to.toString(Qt::ISODate)) + QString::number(entry));
             }
-            renumberBehind(numbering, days);
+            Transaction together(database(), database().firmFolder());
+            for (const QDate day : days)
+                renumberWithCommit(numbering, day);
+            together.commit();
             ASSERT_EQ(stored(wrong), "") << change;
-            mostUnwritten = std::max(mostUnwritten, unwritten());
         }
-        EXPECT_GT(mostUnwritten, 500);
         storeUncounted(R"(UPDATE firm."KSIEGA" SET "Lp"="Lp"+1 WHERE "@I"%700=3)");
         ASSERT_NE(stored(wrong), "");
-        EXPECT_TRUE(renumber(numbering, {2014, 1, 1}, {2014, 12, 31}));
+        renumber(numbering, {2014, 1, 1}, {2014, 12, 31});
         EXPECT_EQ(stored(wrong), "");
-        EXPECT_FALSE(renumber(numbering, {2014, 1, 1}, {2014, 12, 31}));
     }
-}
-
-TEST_F(OrdinalsTest, AreWrittenAlsoFromADamagedTable)
-{
-    open();
-    storeUncounted(R"(INSERT INTO firm."KSIEGLP"("@I","Od","Wiecej") VALUES(7,'2014-10-01',2),(8,'2014-10-01',1),
-                      (9,NULL,5))");
-    writeOut();
-    EXPECT_FALSE(areNumbersRaised());
-    EXPECT_EQ(stored(R"(SELECT "Lp" FROM firm."KSIEGA" WHERE "@I" IN (5460,5461,6000))"), "5460\n5464\n6003");
-}
-
-TEST_F(OrdinalsTest, PositionsShowThatOfTheirEntry)
-{
-    add(EntryKind::Sale, QDate(2014, 9, 1), 100);
-    add(EntryKind::Sale, QDate(2014, 1, 2), 100);
-    ledger.UnbindPositions();
-    positions.EnsureOpen();
-    ASSERT_EQ(positions.recordCount(), 2);
-    EXPECT_EQ(positions["Lp"].displayText(), "41");
-    positions.last();
-    EXPECT_GT(unwritten(), 0);
-    const QString number = positions["Lp"].displayText();
-    EXPECT_EQ(number, numberOf(positions["@IKsiega"].asInteger()).toString());
-    writeOut();
-    EXPECT_EQ(rowsThatMayContain(positions, positions["Lp"], number, TextPart::Whole), std::vector{1});
-}
-
-TEST(Ordinals, FilesAreWrittenWithoutAFirm)
-{
-    const OpenDatabase db;
-    dataModule<TdtmKsiega>();
-    database().setFirmFolder({});
-    EXPECT_NO_THROW(writeOut());
 }

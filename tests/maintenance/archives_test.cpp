@@ -9,7 +9,6 @@
 #include "engine/firmfolder.h"
 #include "engine/table.h"
 #include "import/replacement.h"
-#include "ledger/ordinals.h"
 #include "maintenance/archiving.h"
 #include "maintenance/restoring.h"
 #include "maintenance/zipfile.h"
@@ -154,19 +153,18 @@ TEST_F(Archives, RestoreAFirmOrEverything)
     EXPECT_FALSE(ProgIniReadBool(u"Firma_1", u"VatNabywcyPoOtrzymaniu"));
 }
 
-TEST_F(Archives, KeepTheNumbersOfTheLedger)
+TEST_F(Archives, OfEarlierVersionsBringWhatTheseOnlyNoted)
 {
-    const QString shown = "SELECT " + numberSql("k") + R"( FROM firm."KSIEGA" AS "k")";
     storeUncounted(R"(INSERT INTO firm."KSIEGA"("@I","Data wpisu","Lp") VALUES(1,'2024-05-02',8))");
-    database().exec(R"(INSERT INTO firm."KSIEGLP"("@I","Od","Wiecej") VALUES(?1,'2024-05-01',3))",
-                    {int(QDate(2024, 5, 1).toJulianDay())});
+    for (const char *sql : {R"(CREATE TABLE firm."KSIEGLP"("@I" INTEGER PRIMARY KEY,"Od" TEXT,"Wiecej" INTEGER))",
+                            R"(INSERT INTO firm."KSIEGLP" VALUES(1,'2024-05-01',3))", "PRAGMA firm.user_version=18"})
+        database().exec(sql);
     archive({first});
-    writeNumbers();
     for (const int firm : {1, 2}) {
         books.setFirm(1);
         EXPECT_EQ(restore({{first, firm}}), "");
         books.setFirm(firm);
-        EXPECT_EQ(database().value(shown), 11) << firm;
+        EXPECT_EQ(database().value(R"(SELECT "Lp" FROM firm."KSIEGA")"), 11) << firm;
     }
 }
 

@@ -190,19 +190,6 @@ TEST_F(Verifying, ACopyThatFailsStopsTheRun)
     EXPECT_TRUE(Database(root).value("SELECT 1 FROM bin.sqlite_schema WHERE name='TBRIGHTS.@I_WZOR'").isNull());
 }
 
-TEST_F(Verifying, LostNumbersOfTheLedgerAreCountedAnewOnlyWhereTheyBreak)
-{
-    database().setFirmFolder(root + "/DANE.1");
-    sql(R"(INSERT INTO firm."KSIEGA"("@I","Data wpisu","Lp") VALUES
-           (1,'2012-01-05',7),(2,'2012-02-05',8),(3,'2013-01-05',1),(4,'2013-01-06',2),(5,'2013-02-05',1),
-           (6,'2014-03-05',1),(7,'2014-03-06',2),(8,'2014-04-05',2),(9,'2014-05-05',3),(10,'2014-05-06',NULL))");
-    sql(R"(DROP TABLE firm."KSIEGLP")");
-    EXPECT_TRUE(verify().contains("KSIEGLP"));
-    database().setFirmFolder(root + "/DANE.1");
-    EXPECT_EQ(database().select("SELECT first,last FROM firm.lidvar_renumber"),
-              QList<QVariantList>({{"2014-04-05", "2014-05-05"}}));
-}
-
 TEST_F(Verifying, LostRightsAreNoRights)
 {
     sql(R"(DROP TABLE bin."TBRIGHTS")");

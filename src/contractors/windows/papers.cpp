@@ -2,6 +2,7 @@
 
 #include "contractors/kdm.h"
 #include "core/opendatabase.h"
+#include "core/session.h"
 #include "data/dm.h"
 #include "print/page.h"
 #include "templates/documents.h"
@@ -48,7 +49,7 @@ QList<Addressee> addressees()
     const QzTable &contractors = dataModule<TKDM>().KontrT;
     const QString select =
         R"(SELECT "Skrot",coalesce("Dane do korespondencji","Dane","Skrot") FROM )" + contractors.SqlName() + " WHERE ";
-    auto rows = database().select(select + contractors.HighlightedSql() + R"( ORDER BY "Skrot","@I")");
+    auto rows = database().select(select + CurrentUserMark() + R"( ORDER BY "Skrot","@I")");
     if (rows.isEmpty())
         rows = database().select(select + R"("@I"=?1)", {contractors["@I"].value()});
     QList<Addressee> found;

@@ -3,7 +3,6 @@
 #include "base/plurals.h"
 #include "base/polish.h"
 #include "core/messages.h"
-#include "core/notedmarks.h"
 #include "core/progress.h"
 #include "core/session.h"
 #include "engine/numberrows.h"
@@ -73,12 +72,12 @@ void TfrmKsgPozNV::highlightEntries()
 {
     if (Table->isEmpty())
         return ShowNoItems();
-    const QList<int> positions = dataModule<NotedMarks>().highlightedIn(*Table);
+    const QList<int> positions = Table->HighlightedIds();
     if (positions.isEmpty())
         return InfoMsg("Brak podświetlonych pozycji.");
     QzTable ledger("KSIEGA");
     ledger.open();
-    const QString newOnes = R"(SELECT "@I" FROM firm."KSIEGA" WHERE NOT ()" + ledger.HighlightedSql()
+    const QString newOnes = R"(SELECT "@I" FROM firm."KSIEGA" WHERE NOT ()" + CurrentUserMark()
         + R"() AND "@I" IN (SELECT "@IKsiega" FROM firm."KSIEGPOZ" WHERE "@I" IN (SELECT value FROM json_each(?1))))";
     QList<int> changed;
     for (const auto &[entry] : numberRows<int>(database(), newOnes, keyParts(database(), positions)))

@@ -5,7 +5,6 @@
 #include "core/session.h"
 #include "core/sharedfiles.h"
 #include "core/typedrows.h"
-#include "engine/readtogether.h"
 #include "engine/typedcolumns.h"
 #include "ledger/columns.h"
 #include "ledger/ordinals.h"
@@ -158,7 +157,6 @@ private:
 
 void ContractReading::readInto(Positions &positions, QDate from, QDate to)
 {
-    const ReadTogether together(database()); // entries, and how much higher their numbers are
     const Wanted wanted(m_choice, from, to);
     QString sql = wanted.sql;
     sql.replace(" WHERE k.",
@@ -169,10 +167,9 @@ void ContractReading::readInto(Positions &positions, QDate from, QDate to)
                      k."Zdarzenie2")"
                       + sql + R"( ORDER BY k."Data wpisu",k."@I",p."@I")");
     row.bindAll(wanted.values);
-    const RaisedNumbers raised;
     while (row.step()) {
         const QDate entered = dateAt(row, 4);
-        const auto ordinal = isNullAt(row, 3) ? std::nullopt : std::optional(int(row.integer(3)) + raised.on(entered));
+        const auto ordinal = isNullAt(row, 3) ? std::nullopt : std::optional(int(row.integer(3)));
         ContractPosition position{int(row.integer(1)), amountAt(row, 2), ordinal, entered,
                                   textAt(row, 5),      textAt(row, 6)};
         QStringList events{textAt(row, 7), textAt(row, 8)};

@@ -18,7 +18,7 @@ QDate DayReading::nextUsedDay(QDate from, const QString &table, const QString &c
 
 QList<qint64> DayReading::changes() const
 {
-    return changesOf({"KSIEGA", "KSIEGPOZ", "KSIEGVAT", "KSIEGLP", "KONTRAH", "KONTRADR", "ZDARZEN", "KNTRKTKS"});
+    return changesOf({"KSIEGA", "KSIEGPOZ", "KSIEGVAT", "KONTRAH", "KONTRADR", "ZDARZEN", "KNTRKTKS"});
 }
 
 int DayReading::start(int count)

@@ -10,7 +10,6 @@
 #include "ledger/carpurpose.h"
 #include "ledger/daysums.h"
 #include "ledger/goodsshares.h"
-#include "ledger/ordinals.h"
 #include "print/books/sums.h"
 #include <QHash>
 
@@ -92,12 +91,11 @@ std::vector<BookEntry> readNumbered(QDate from, QDate to)
                        + R"( WHERE k."Data wpisu" BETWEEN ?1 AND ?2 AND k."Lp" IS NOT NULL
                           ORDER BY k."Data wpisu", k."@I")");
     rows.bindAll({from, to});
-    const RaisedNumbers raised;
     std::vector<BookEntry> entries;
     while (rows.step()) {
         BookEntry &entry = entries.emplace_back(entryAt(rows));
         entry.date = dateAt(rows, entryColumnCount);
-        entry.lp = int(rows.integer(entryColumnCount + 1)) + raised.on(entry.date);
+        entry.lp = int(rows.integer(entryColumnCount + 1));
         entry.remarks = textAt(rows, entryColumnCount + 2);
     }
     return entries;
@@ -105,7 +103,7 @@ std::vector<BookEntry> readNumbered(QDate from, QDate to)
 
 std::vector<BookEntry> readPositions(Book book, QDate from, QDate to)
 {
-    const ReadTogether together(database()); // entries, how much higher their numbers are, and their amounts
+    const ReadTogether together(database()); // entries and their amounts
     std::vector<BookEntry> entries = readNumbered(from, to);
     const auto addPosition = book == Book::Ledger ? addToLedger : addToRevenue;
     Statement positions(database(), R"(

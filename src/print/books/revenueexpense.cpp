@@ -2,11 +2,9 @@
 #include "core/opendatabase.h"
 #include "core/qztable.h"
 #include "core/session.h"
-#include "engine/readtogether.h"
 #include "engine/typedcolumns.h"
 #include "ledger/columns.h"
 #include "ledger/offers.h"
-#include "ledger/ordinals.h"
 #include "print/books/dayreading.h"
 #include "print/books/longtable.h"
 #include "print/books/sidesums.h"
@@ -212,7 +210,6 @@ private:
 
 void RevenueExpenseReading::readInto(RevenueAndExpense &read, QDate from, QDate to)
 {
-    const ReadTogether together(database()); // entries, and how much higher their numbers are
     Statement rows(database(),
                    R"(SELECT k."@I", k."Lp", k."Data wpisu", k."Okres Vat", k."Nr dowodu", o."Skrot",
             k."Rodzaj", p."Kolumna", p."Vat%", p."Cel", p."Netto", p."Vat", p."Brutto"
@@ -221,7 +218,6 @@ void RevenueExpenseReading::readInto(RevenueAndExpense &read, QDate from, QDate 
             WHERE k."Data wpisu" BETWEEN ? AND ?
             ORDER BY k."Data wpisu", k."@I", p."Kolumna", p."Vat%", p."Cel")");
     rows.bindAll({from, to});
-    const RaisedNumbers raised;
     ListedEntry entry;
     const auto addEntry = [&] {
         if (entry.rows() == 0)
@@ -234,7 +230,7 @@ void RevenueExpenseReading::readInto(RevenueAndExpense &read, QDate from, QDate 
         if (const int id = int(rows.integer(0)); id != entry.id) {
             addEntry();
             const QDate date = dateAt(rows, 2);
-            const auto lp = isNullAt(rows, 1) ? std::nullopt : std::optional(int(rows.integer(1)) + raised.on(date));
+            const auto lp = isNullAt(rows, 1) ? std::nullopt : std::optional(int(rows.integer(1)));
             entry = {id, lp, date, textAt(rows, 3), textAt(rows, 4), textAt(rows, 5), {}};
         }
         const SummedPosition position{EntryKind(rows.integer(6) & 127),

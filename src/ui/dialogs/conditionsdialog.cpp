@@ -5,7 +5,6 @@
 #include "core/opendatabase.h"
 #include "core/progress.h"
 #include "core/qztable.h"
-#include "core/writeout.h"
 #include "engine/query.h"
 #include "engine/values.h"
 #include "ui/controls/guarded.h"
@@ -412,8 +411,6 @@ std::vector<int> TQueryF::findRows() const
     const QString text = sql();
     QApplication::setOverrideCursor(Qt::WaitCursor);
     const auto restore = qScopeGuard([] { QApplication::restoreOverrideCursor(); });
-    if (text.contains("Lp", Qt::CaseInsensitive) || text.contains("@P", Qt::CaseInsensitive))
-        writeOut(); // conditions ask the file
     try {
         auto where = rowCondition(table, conditions()); // asks the list's rows only
         if (!where)
@@ -436,7 +433,7 @@ static void highlightFound(QzTable &table, const std::vector<int> &rows, bool on
     bool broken = false;
     {
         Progress progress(50, int(rows.size()), work, work + " znalezionych pozycji");
-        const std::vector<int> highlighted = table.rowsWhere(table.HighlightedSql(), {});
+        const std::vector<int> highlighted = table.HighlightedRows();
         for (auto row = rows.begin(); row != rows.end() && !progress.broken(); ++row, ++found) {
             const RowPeek peek(table, *row);
             if (std::ranges::binary_search(highlighted, *row) != on)

@@ -7,7 +7,6 @@
 #include "core/opendatabase.h"
 #include "core/progress.h"
 #include "core/sharedfiles.h"
-#include "core/writeout.h"
 #include "engine/columnsearch.h"
 #include "engine/readtogether.h"
 #include "engine/table.h"
@@ -390,8 +389,6 @@ void TFindRecDlg::run(GridWindow &window, Result which, const std::function<bool
     Dataset &dataset = *window.dataset();
     if (dataset.recordCount() == 0)
         return;
-    if (wanted.field == "Lp")
-        writeOut();
     std::optional<Found> found;
     if (which == First && wanted.quick)
         found = findQuickly(dataset, wanted);

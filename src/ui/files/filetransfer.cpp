@@ -3,9 +3,9 @@
 #include "base/files.h"
 #include "base/folders.h"
 #include "base/text.h"
+#include "core/datamodule.h"
 #include "core/exceptions.h"
 #include "core/messages.h"
-#include "core/writeout.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/helpkey.h"
 #include "ui/controls/icons.h"
@@ -137,7 +137,7 @@ void FileTransferDialog::run(const std::function<void()> &work, const QString &d
 void FileTransferDialog::writeFile(const std::function<QByteArray()> &contents)
 {
     const auto write = [&] {
-        writeOut();
+        DataModules::finishPutOff();
         if (fileName().isEmpty())
             throw Error("Nieokreślony plik docelowy");
         CheckFolderWritable(fileName());

@@ -74,11 +74,7 @@ static int idAt(const QzTable &table, int row)
 
 void TLForm::saveHighlights()
 {
-    QList<int> ids;
-    if (const QString highlighted = Table->HighlightedSql(); !highlighted.isEmpty())
-        for (const int row : Table->rowsWhere(highlighted, {}))
-            ids.append(idAt(*Table, row));
-    saveHighlightDefinition(objectName(), ids);
+    saveHighlightDefinition(objectName(), Table->HighlightedIds());
 }
 
 void TLForm::readHighlights()

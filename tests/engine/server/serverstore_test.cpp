@@ -592,7 +592,7 @@ TEST_F(OnServer, SomeWriteSideBySide)
         addEvent(*ewa, "f");
         ofJan.commit();
         EXPECT_EQ(events(*anna), QStringList({"a", "e", "f", "j"}));
-        anna->exec(R"(INSERT INTO firm."KSIEGLP"("@I") VALUES(1))"); // now she has the firm alone
+        anna->exec(R"(INSERT INTO firm."REJKS"("@I") VALUES(1))"); // now she has the firm alone
         EXPECT_EQ(errorOf([&] { addEvent(*ewa, "g"); }).kind, ErrorKind::FileLocked);
         addEvent(*anna, "h");
         ofAnna.commit();

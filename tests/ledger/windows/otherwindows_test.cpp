@@ -39,37 +39,6 @@ struct OtherWindows : BooksTest {
 
 } // namespace
 
-/// Numbers behind an early entry aren't written anew at once, and highlighted rows can be deleted.
-TEST_F(OtherWindows, ConditionsFindTheNumbersThatAreShown)
-{
-    for (const int day : {1, 2, 3})
-        add(EntryKind::Sale, QDate(2014, 1, day), 100);
-    entries.close();
-    storeUncounted(R"(UPDATE firm."KSIEGA" SET "Lp"="Lp"-1)");
-    storeUncounted(R"(INSERT INTO firm."KSIEGLP"("@I","Od","Wiecej") VALUES(2456659,'2014-01-01',1))");
-    open();
-    TfrmKsiega window;
-    window.ShowWindow();
-    showAndActivate(window);
-    focused();
-    user.answer(Answer::Yes);
-    inDialog<TQueryF>([&](TQueryF &dialog) {
-        const QList<const Field *> fields = conditionFields(entries, false);
-        for (auto field = fields.begin(); *field != &entries["Lp"]; ++field)
-            press(Qt::Key_Down);
-        press(Qt::Key_Return);
-        type("=");
-        press(Qt::Key_Return);
-        type("2");
-        press(Qt::Key_Return);
-        click(dialog, "&Wszystkie");
-    });
-    press(Qt::Key_Plus, Qt::KeypadModifier);
-    user.take();
-    EXPECT_EQ(stored(R"(SELECT "@I" FROM firm."KSIEGA" WHERE "@P"<>0)"), "2");
-    window.close();
-}
-
 /// Each entry counts once, however many of its positions are highlighted, and only if it wasn't yet.
 TEST_F(OtherWindows, HighlightedPositionsHighlightTheirEntries)
 {
