@@ -52,6 +52,9 @@ std::optional<Currency> Currency::fromText(QStringView text)
     int decimals = -1;
     bool negative = false;
     bool digits = false;
+    bool grouped = false; // a separator stood there: three digits have to follow
+    int group = 0; // digits since then
+    const auto isGroupWhole = [&] { return !grouped || group == 3; };
     text = text.trimmed();
     for (const QStringView unit : {u"zł", u"PLN"})
         if (text.endsWith(unit, Qt::CaseInsensitive))
@@ -71,15 +74,20 @@ std::optional<Currency> Currency::fromText(QStringView text)
             raw = raw * 10 + (c.unicode() - u'0');
             if (decimals >= 0)
                 ++decimals;
+            else
+                ++group;
             if (raw > std::numeric_limits<qint64>::max())
                 return {};
         } else if ((c == u'.' || c == u',') && decimals < 0) {
             decimals = 0;
-        } else if (!isGroupSeparator(c) || decimals >= 0) {
+        } else if (!isGroupSeparator(c) || decimals >= 0 || !isGroupWhole() || group > 3) {
             return {};
+        } else if (digits) {
+            grouped = true;
+            group = 0;
         }
     }
-    if (!digits)
+    if (!digits || !isGroupWhole())
         return {};
     for (int place = std::max(decimals, 0); place < 4; ++place)
         raw *= 10;

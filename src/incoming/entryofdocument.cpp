@@ -200,6 +200,8 @@ private:
         const int column = columnOf(row.column).value_or(defaultColumn(m_firm.books, entry.kind, entry.issued));
         if (column < 0)
             refuse("X", "Nieznana kolumna: " + row.column);
+        if ((isSale(entry.kind) && expenseSide.has(column)) || (isPurchase(entry.kind) && revenueSide.has(column)))
+            refuse("X", "Kolumna " + row.column + " nie pasuje do rodzaju dokumentu " + EntryKindName(entry.kind));
         return column;
     }
 

@@ -149,7 +149,9 @@ protected:
         const QString end = first.addMonths(1).addDays(-1).toString("yyMMdd");
         QString text = ":20:" + end + "\r\n:25:PL" + ownAccount + "\r\n:28C:" + QString::number(first.month())
             + "\r\n:60F:C" + end + "PLN0,00\r\n";
+        Currency balance;
         for (const Transfer &transfer : transfers) {
+            balance += transfer.amount;
             const QString day = first.addDays(transfer.day - 1).toString("yyMMdd");
             text += ":61:" + day + day.mid(2) + (transfer.amount < 0 ? "DN" : "CN")
                 + transfer.amount.abs().toString().replace('.', ',') + "NTRFNONREF//" + day + "\r\n:86:020<00Przelew<20"
@@ -159,7 +161,10 @@ protected:
             text += "\r\n";
         }
         const QString file = home.filePath("wyciag.sta");
-        replaceFile(file, (text + ":62F:C" + end + "PLN0,00\r\n-\r\n").toLatin1());
+        replaceFile(file, 
+                    (text + ":62F:" + (balance < 0 ? 'D' : 'C') + end + "PLN"
+                     + balance.abs().toString().replace('.', ',') + "\r\n-\r\n")
+                        .toLatin1());
         const ImportedPayments counts = importStatement(file, "Multibank (MT940)", statementReport(report), *this);
         EXPECT_EQ(counts.read, transfers.size());
 

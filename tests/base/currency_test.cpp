@@ -17,7 +17,8 @@ TEST(Currency, ReadsAndWritesExactly)
                               {"\u22125 PLN", "-5.00"},
                               {"+7", "7.00"}})
         EXPECT_EQ(Currency::fromText(QString::fromUtf8(text)).value().toString(), back) << text;
-    for (const char *bad : {"", "-", "1.2.3", "12a", "1. 5", "99999999999999999999"})
+    for (const char *bad :
+         {"", "-", "1.2.3", "12a", "1. 5", "615 50", "1 2345,00", "1234 567", "1 23,45", "99999999999999999999"})
         EXPECT_FALSE(Currency::fromText(QString::fromUtf8(bad))) << bad;
 }
 

@@ -50,7 +50,7 @@ QByteArray es4(const QByteArray &type, const QByteArray &priceBasis,
             {{1, '"' + type + '"'}, {3, "20240405"}, {4, "20240404"}, {9, "1"}, {17, priceBasis}, {32, "20240419"}})
         + "[ZAWARTOSC]\r\n";
     for (const auto &[rate, amount] : items)
-        file += lineOf({{3, "\"Towar, " + amount + '"'}, {18, rate}, {19, amount}, {20, "1"}, {21, amount}});
+        file += lineOf({{3, "\"Towar, " + amount + '"'}, {18, rate}, {19, amount}, {20, "0"}, {21, amount}});
     return file;
 }
 
@@ -68,8 +68,8 @@ TEST(Converters, SubiektAddsItemsUp)
 {
     EXPECT_EQ(rowsOf(subiekt(es4("FS", "1", {{"22", "100.00"}, {"22", "50.005"}}))), "-, 7 150.01 22 33 183.01 SO");
     EXPECT_EQ(rowsOf(subiekt(es4("FZ", "0", {{"23.00", "123.00"}, {"23.00", "123.00"}, {"-1", "5..5"}}))),
-              "-, 10 200 23 46 246 SO, 10 5.5 zw 1 5.5 BO");
-    EXPECT_EQ(rowsOf(subiekt(es4("FZ", "0", {{"8", "1"}}), {.costs = true})), "-, 14 1 8 1 1 SO");
+              "-, 10 200 23 46 246 SO, 10 5.5 zw 0 5.5 BO");
+    EXPECT_EQ(rowsOf(subiekt(es4("FZ", "0", {{"8", "1"}}), {.costs = true})), "-, 14 1 8 0 1 SO");
     EXPECT_EQ(rowsOf(subiekt(es4("ZD", "1", {{"22", "100.00"}}))), "");
     EXPECT_EQ(subiekt(es4("FS", "1", {{"22", "1"}, {"22", "2"}}), {.eventIsItem = true}).documents.at(0).event,
               "Towar, 2");
@@ -88,10 +88,10 @@ TEST(Converters, SubiektAddsItemsUp)
 TEST(Converters, SubiektStops)
 {
     for (const auto &[file, text] :
-         {std::pair<QByteArray, QString>{es4("FS", "1", {{"22", "1"}}) + "[NAGLOWEK]\r\n\"FS\"",
+         {std::pair<QByteArray, QString>{es4("FS", "1", {{"22", "1"}}) + "[NAGLOWEK]\r\n\"FS\"\r\n",
                                          "Konwersja przerwana na linii nr 7. Błąd:\rBłąd konwersji danych:\r"
                                          "ProcessNAGLOWEK_ES4(\"FS\")"},
-          {epp("1.0", "5", "FS", "1,2"),
+          {epp("1.0", "5", "FS", "1,2\r\n"),
            "Konwersja przerwana na linii nr 5. Błąd:\rBłąd konwersji danych:\r"
            "ProcessZAWARTOSC_EPP(1,2)"}})
         try {
@@ -123,10 +123,49 @@ TEST(Converters, ComarchFormsAndAmounts)
                                     {38, "9"},
                                     {63, "0.00"},
                                     {64, "0.00"}});
-    const Conversion conversion = convertComarch(line + line.left(20));
+    const Conversion conversion = convertComarch(line + lineOf({{64, ""}}));
     EXPECT_EQ(rowsOf(conversion), "Z, 14 0 22 0 0");
     EXPECT_EQ(conversion.errors, QStringList{"W pliku znajduje się nieznany typ formy platnosci: 9"});
     EXPECT_EQ(conversion.documents[0].cash, false);
+}
+
+/// A file that ended too early would be booked, and its whole one would add the same document again.
+TEST(Converters, RefuseWhatIsNotWhole)
+{
+    const QByteArray comarch = lineOf({{3, "24/02/05"},
+                                       {4, "24/02/06"},
+                                       {6, "1"},
+                                       {8, "2"},
+                                       {38, "1"},
+                                       {63, "0.00"},
+                                       {67, "150.00"},
+                                       {68, "12.00"},
+                                       {69, ""}});
+    const QByteArray older = es4("FS", "1", {{"22", "150.00"}});
+    const QByteArray item = "23,23.0000,100.0000,23.0000,123.0000,\r\n";
+    const QByteArray newer = epp("1.05", "0", "FS", item + "\r\n"), last = newer.sliced(newer.indexOf("[NAGLOWEK]"));
+    const QByteArray invoice = "1,S,FS,FV 1,20240131,A,,1,,20240130,,,,G,14,015,9001\r\n",
+                     position = "1,1,x,23.00,,100.00,23.00,123.00,\r\n";
+    const auto positions = [&](const QByteArray &rows) { return convertProfiPiek(invoice, rows); };
+    const auto invoices = [](const QByteArray &file) { return subiekt(file); };
+    struct Case {
+        std::function<Conversion(const QByteArray &)> convert;
+        QByteArray whole, cut;
+    };
+    for (const auto &[convert, whole, cut] :
+         std::initializer_list<Case>{{convertComarch, comarch, comarch.chopped(5)},
+                                     {convertComarch, comarch + comarch, comarch + comarch.chopped(5) + "\r\n"},
+                                     {invoices, older, older.chopped(5)},
+                                     {invoices, newer + last, (newer + last).chopped(2)},
+                                     {invoices, newer, QByteArray(newer).replace("123.0000", "12.0000")},
+                                     {positions, position, position.chopped(4)},
+                                     {positions, position, QByteArray(position).replace("123.00", "12.00")}}) {
+        EXPECT_FALSE(convert(whole).documents.empty()) << whole;
+        EXPECT_THROW(convert(cut), Error) << cut;
+    }
+    const Conversion withoutRows = convertProfiPiek(invoice, "2,2,x,23.00,,1.00,0.23,1.23,\r\n");
+    EXPECT_TRUE(withoutRows.documents.empty());
+    EXPECT_EQ(withoutRows.errors.size(), 1);
 }
 
 /// A long name is cut between words.

@@ -424,6 +424,14 @@ TEST_F(DocumentImportTest, ColumnsOfOtherBooks)
     EXPECT_EQ(outcomes(), "- 1 (Operation aborted), + 1");
 }
 
+TEST_F(DocumentImportTest, NoSaleStandsInTheRegisterOfPurchases)
+{
+    ImportDocument crossed = sale("1");
+    crossed.rows[0].column = "4";
+    read({crossed});
+    EXPECT_EQ(outcomes(), "- 1 (Kolumna 4 nie pasuje do rodzaju dokumentu S - Sprzedaż)");
+}
+
 TEST_F(DocumentImportTest, ABreakLeavesWholeDocumentsAndTheRestOfTheFile)
 {
     const QByteArray one = writeImportText({sale("1")}),

@@ -2,6 +2,7 @@
 
 #include "base/clock.h"
 #include "base/codepages.h"
+#include "base/files.h"
 #include "incoming/importtext.h"
 #include <gmock/gmock.h>
 
@@ -197,4 +198,18 @@ TEST(ImportText, MayBeInUtf8)
     const int lines = documents[0].lastLine;
     EXPECT_EQ(withoutLines(two, {{1, lines}}), one) << "what is left says so, too";
     EXPECT_EQ(withoutLines(two, {{1, 2 * lines}}), "");
+}
+
+TEST(ImportText, IsAsTheHelpShowsIt)
+{
+    const QByteArray help = readFile(SAMPLES "../../../src/incoming/windows/pomoc.html");
+    const qsizetype begin = help.indexOf("<pre>") + 5;
+    const auto documents = readImportText("\xEF\xBB\xBF" + help.sliced(begin, help.indexOf("</pre>") - begin) + "\r\n");
+    ASSERT_EQ(documents.size(), 1u);
+    EXPECT_FALSE(documents[0].fault) << documents[0].fault->text.toStdString();
+    EXPECT_EQ(documents[0].document.kind, EntryKind::Sale);
+    EXPECT_EQ(documents[0].document.number, "FV 12/2024");
+    EXPECT_EQ(documents[0].document.contractor.nip, "5210000109");
+    ASSERT_EQ(documents[0].document.rows.size(), 2u);
+    EXPECT_EQ(documents[0].document.rows[1].gross, 54);
 }

@@ -14,6 +14,8 @@ std::vector<FileLine> linesOf(const QByteArray &bytes, CodePage page)
     if (utf8.hasError())
         text = decode(whole, page);
 
+    if (!text.contains(u'\n'))
+        text.replace(u'\r', u'\n');
     std::vector<FileLine> lines;
     for (const QStringView line : QStringView(text).split(u'\n'))
         lines.push_back({int(lines.size()) + 1, line.endsWith(u'\r') ? line.chopped(1).toString() : line.toString()});

@@ -9,7 +9,7 @@
 #include <map>
 
 static const StatementFormat formats_[]{
-    {"Multibank (MT940)", readMt940, OperationMark::Number},
+    {"Multibank (MT940)", readMt940, OperationMark::StatementNumber},
     {"VideoTEL", readVideoTel, OperationMark::NumberAndTexts},
     {"Raiffeisen", readRaiffeisen, OperationMark::Texts},
     {"PBSBank", readPbs, OperationMark::Number, true, "z zerową kwotą lub walutą inną niż PLN"},
@@ -108,6 +108,7 @@ std::vector<bool> readBefore(const std::vector<StatementEntry> &entries, const s
         const auto lastNumber = [](const QString &number) { return number.section(u'/', 1); };
         switch (mark) {
         case OperationMark::Number:
+        case OperationMark::StatementNumber:
             return entry.number == operation.number;
         case OperationMark::LastNumber:
             return lastNumber(entry.number) == lastNumber(operation.number);

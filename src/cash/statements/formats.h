@@ -5,7 +5,8 @@
 
 /// By what an operation is known again when its day, amount and account are the same.
 enum class OperationMark {
-    Number, ///< the bank numbers its operations or statements
+    Number, ///< the bank numbers its operations
+    StatementNumber, ///< it numbers only its statements: the same operation in another one is asked about
     LastNumber, ///< the same, behind the "/": what stands before it counts the lines of one file
     Texts,
     NumberAndTexts, ///< two operations may have one number: the second one gets a "!"

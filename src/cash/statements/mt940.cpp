@@ -77,10 +77,11 @@ public:
             } else if (line.text.startsWith(":28C:")) {
                 m_number = line.text.sliced(5).trimmed();
             } else if (line.text.startsWith(":60")) {
-                readCurrency(line);
+                openBalance(line);
             } else if (line.text.startsWith(":61:")) {
                 readMovement(line);
             } else if (line.text.startsWith(":62")) {
+                closeBalance(line);
                 m_openSince = 0;
                 continue;
             }
@@ -109,17 +110,43 @@ private:
         m_statement.accounts.push_back({account, {}});
     }
 
+    struct Balance {
+        QString currency;
+        std::optional<Currency> amount;
+    };
     /// ":60F:C130115PLN10000,00"
-    void readCurrency(const FileLine &line)
+    static Balance balanceOf(const FileLine &line)
     {
-        static const QRegularExpression code(QStringLiteral("^:60[FM]?:[CD]\\d{6}([A-Z]{3})"));
+        static const QRegularExpression balance(QStringLiteral("^:6[02][FM]?:([CD])\\d{6}([A-Z]{3})(\\d+,\\d{0,2})?"));
+        const auto found = balance.match(line.text);
+        if (found.captured(3).isEmpty())
+            return {found.captured(2), {}};
+        const Currency amount = amountIn(line, found.captured(3));
+        return {found.captured(2), found.captured(1) == u"C" ? amount : -amount};
+    }
+    void openBalance(const FileLine &line)
+    {
+        const Balance opening = balanceOf(line);
         if (!m_statement.accounts.empty())
-            m_statement.accounts.back().currency = code.match(line.text).captured(1);
+            m_statement.accounts.back().currency = opening.currency;
+        m_balance = opening.amount;
+    }
+    /// Both balances prove that no movement between them was lost.
+    void closeBalance(const FileLine &line)
+    {
+        const Balance closing = balanceOf(line);
+        if (m_balance && closing.amount && *m_balance != *closing.amount)
+            refuseLine(line.number,
+                       badFormat + "Saldo końcowe " + closing.amount->toString() + " nie wynika z operacji ("
+                           + m_balance->toString() + "). Plik jest niekompletny.");
+        m_balance.reset();
     }
 
     void readMovement(const FileLine &line)
     {
         const Movement movement = movementOf(line);
+        if (m_balance)
+            *m_balance += movement.amount;
         StatementEntry entry{.line = line.number, .amount = movement.amount, .number = m_number};
         const QString day = m_layout == Layout::Less ? movement.day : m_day;
         entry.date = dateIn(line, "20" + day, "yyyyMMdd");
@@ -217,6 +244,7 @@ private:
     int m_openSince = 0; ///< the line in which a statement without its end began
     QString m_day;
     QString m_number = QStringLiteral("Brak");
+    std::optional<Currency> m_balance; ///< after the movements read so far
     BankStatement m_statement;
 };
 

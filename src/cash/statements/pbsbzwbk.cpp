@@ -31,17 +31,30 @@ BankStatement readPbs(const QByteArray &bytes, const StatementTarget &)
     return statement;
 }
 
+/// The bank writes a "|" of a title as it stands: the fields behind it, the amounts among them, would move.
+static void joinTitle(QStringList &fields, qsizetype columns)
+{
+    constexpr int title = 4;
+    while (fields.size() > columns)
+        fields[title] += '|' + fields.takeAt(title + 1);
+}
+
 BankStatement readBzwbk(const QByteArray &bytes, const StatementTarget &)
 {
     BankStatement statement;
+    qsizetype columns = 0; ///< that the second line names
     for (const FileLine &line : linesOf(bytes)) {
         if (line.number == 1) {
             const QStringList heading = closedFields(line, u'|', 7);
             statement.accounts.push_back({heading[5], heading[6]});
         }
+        if (line.number == 2)
+            columns = line.text.count(u'|');
         if (line.number <= 2 || line.text.isEmpty())
             continue;
-        const QStringList fields = closedFields(line, u'|', 14);
+        QStringList fields = closedFields(line, u'|', 14);
+        if (columns >= 14)
+            joinTitle(fields, columns);
         ++statement.lines;
         StatementEntry entry{.line = line.number, .account = accountOf(fields[5])};
         if (entry.account.isEmpty())

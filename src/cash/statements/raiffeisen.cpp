@@ -19,6 +19,8 @@ static StatementEntry paymentOf(const FileLine &line, const QStringList &fields,
         refuseLine(line.number, "Podany plik nie zawiera prawidłowego konta bankowego");
     entry.date = dateIn(line, fields[1], "yyyyMMdd", 2010, "Niepoprawny odczyt daty ");
     entry.amount = amountIn(line, fields[2]);
+    if (inGrosze && (fields[2].contains(u'.') || fields[2].contains(u',')))
+        refuseLine(line.number, "Niepoprawna kwota " + fields[2] + ": w takim pliku kwoty są w groszach");
     if (inGrosze)
         entry.amount = entry.amount.share(1, 100, 2);
     entry.texts = QString(fields[11]).replace(u'|', QStringLiteral("\r\n"));

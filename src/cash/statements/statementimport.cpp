@@ -62,6 +62,24 @@ static std::vector<KnownOperation> knownOperations(const StatementReport &report
     return known;
 }
 
+/// What was read from a statement of another number, when the user says that it is the same.
+static void askAboutOtherStatements(const std::vector<StatementEntry> &entries,
+                                    const std::vector<KnownOperation> &known, std::vector<bool> &before)
+{
+    std::vector<bool> again = readBefore(entries, known, OperationMark::Texts);
+    for (size_t i = 0; i < again.size(); ++i)
+        again[i] = again[i] && !before[i];
+    const auto count = std::ranges::count(again, true);
+    if (count == 0
+        || ConfirmMsg(QString("Operacje o tym samym dniu, kwocie i opisie odczytano już z wyciągu o innym numerze.\r"
+                              "Liczba takich operacji: %1.\r\rPominąć je?")
+                          .arg(count))
+            != Answer::Yes)
+        return;
+    for (size_t i = 0; i < again.size(); ++i)
+        before[i] = before[i] || again[i];
+}
+
 /// A number that stands for another operation already gets a "!".
 static void tellApart(std::vector<StatementEntry> &entries, const std::vector<KnownOperation> &known)
 {
@@ -142,7 +160,9 @@ ImportedPayments importStatement(const QString &file, const QString &system, con
     keepInside(statement, format, report, GeneralCloseDate());
 
     const std::vector<KnownOperation> known = knownOperations(report);
-    const std::vector<bool> before = readBefore(statement.entries, known, format.mark);
+    std::vector<bool> before = readBefore(statement.entries, known, format.mark);
+    if (format.mark == OperationMark::StatementNumber)
+        askAboutOtherStatements(statement.entries, known, before);
     ImportedPayments counts{.skipped = statement.skipped() + int(std::ranges::count(before, true))};
     if (format.mark == OperationMark::NumberAndTexts)
         tellApart(statement.entries, known);

@@ -40,6 +40,7 @@ public:
     Line(const QString &text, int number) : m_fields(fieldsOf(text)), m_number(number) { }
 
     QString operator[](int n) const { return m_fields.value(n - 1); }
+    qsizetype fieldCount() const { return m_fields.size(); }
     QDate date(int n) const
     {
         const QDate day = QDate::fromString("20" + (*this)[n], "yyyy/MM/dd");
@@ -93,6 +94,7 @@ Conversion convertComarch(const QByteArray &file)
 {
     Conversion conversion;
     const QStringList lines = filledLines(file, CodePage::Mazovia);
+    qsizetype fieldCount = 0; // of the first document
     for (int number = 1; number <= lines.size(); ++number) {
         const Line line(lines[number - 1], number);
         const auto type = std::ranges::find(types, line[8], &Type::code);
@@ -101,6 +103,9 @@ Conversion convertComarch(const QByteArray &file)
                 conversion.errors << "W pliku znajduje się nieznany typ dokumentu: " + line[8];
             continue;
         }
+        if (line.fieldCount() < fieldCount)
+            stopConversion(number, "Linia jest niekompletna.");
+        fieldCount = std::max(fieldCount, line.fieldCount());
         conversion.documents.push_back(documentOf(line, *type));
         if (const QString form = line[38]; form.size() != 1 || form < u"1" || form > u"8")
             conversion.errors << "W pliku znajduje się nieznany typ formy platnosci: " + form;

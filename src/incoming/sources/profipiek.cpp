@@ -55,6 +55,7 @@ ImportDocument::Row rowOf(const QString &line, int number)
             stopConversion(number, "Nieprawidłowa kwota: " + fieldOf(line, n));
         return *amount;
     };
+    requireSum(number, amount(6), amount(7), amount(8));
     const QString rate = fieldOf(line, 4).chopped(std::min<qsizetype>(3, fieldOf(line, 4).size())); // "23.00"
     return {.column = "7",
             .net = amount(6),
@@ -88,6 +89,11 @@ Conversion convertProfiPiek(const QByteArray &documents, const QByteArray &posit
         }
         if (kind != u"S") {
             conversion.warnings << QString("Linia nr:%1. Nieznany typ dokumentu: ").arg(number) + kind;
+            continue;
+        }
+        if (rows.isEmpty()) {
+            conversion.errors << QString("Linia nr:%1. W pliku z pozycjami brak pozycji faktury ").arg(number)
+                    + fieldOf(line, 4);
             continue;
         }
         ImportDocument document = documentOf(line, number);

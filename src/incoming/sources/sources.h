@@ -23,8 +23,16 @@ struct Conversion {
 [[noreturn]] void stopConversion(int place, const QString &reason);
 /// An amount with a point, as these programs write it; nothing when the text is none.
 std::optional<Currency> plainAmount(const QString &text);
-/// The lines that hold something.
+/// The lines that hold something. Throws when the last one isn't finished.
 QStringList filledLines(const QByteArray &file, CodePage page);
+
+// A file that ended too early, or was damaged, isn't converted as if it were whole.
+
+[[noreturn]] void refuseCutFile();
+/// Throws unless the file ends with a line break.
+void requireEnd(const QByteArray &file);
+/// Stops unless net and VAT make the gross amount; lines are rounded by themselves, so a grosz may be missing.
+void requireSum(int place, Currency net, Currency vat, Currency gross);
 
 // --- Subiekt
 

@@ -101,6 +101,11 @@ private:
     /// Without empty lines. What the newer form says about itself may be broken into several.
     void clean(const QByteArray &file)
     {
+        requireEnd(file);
+        // Where an empty line ends each document, the last one has it, too.
+        const QByteArray text = QByteArray(file).replace("\r\n", "\n");
+        if (text.contains("\n\n[NAGLOWEK]") && !text.endsWith("\n\n") && !text.endsWith('\x1a'))
+            refuseCutFile();
         m_isUtf8 = file.startsWith(utf8Mark);
         for (QByteArray text : file.sliced(m_isUtf8 ? utf8Mark.size() : 0).split('\n')) {
             if (text.endsWith('\r'))
@@ -256,6 +261,7 @@ private:
             key = m_purpose == 3 ? key.section(u'.', 0, 0) : key.toLower().contains("np") ? "np" : key.toLower();
         const Currency net = amount(field(at.net), item), vat = amount(field(at.vat), item),
                        gross = amount(field(at.gross), item);
+        requireSum(int(m_at), net, vat, gross);
         const auto sum = std::ranges::find(m_sums, key, &RateSum::key);
         if (sum != m_sums.end())
             return add(*sum, net, gross);

@@ -1,3 +1,4 @@
+#include "base/files.h"
 #include "base/text.h"
 #include "cash/importcontractor.h"
 #include "cash/statements/payers.h"
@@ -9,6 +10,7 @@
 #include "data/dm.h"
 #include "support/day.h"
 #include "support/scripted_messages.h"
+#include <QTemporaryDir>
 #include <gmock/gmock.h>
 
 namespace {
@@ -168,6 +170,23 @@ TEST(StatementImport, DoesWithEachSampleWhatIsListed)
                       expected("piek-a.txt.documents.tsv", {"document", "still_to_pay"}));
         }
     }
+}
+
+/// Banks that number only their statements send the same day in two of them.
+TEST(StatementImport, AsksAboutPaymentsOfAnotherStatement)
+{
+    const SampleFirm firm;
+    const StatementReport report = statementReport(SampleFirm::reportOf("MULTI", "2013-01-01", "2013-01-31"));
+    Agreeing user;
+    const int read = importStatement(SAMPLES "files/mt940-a.sta", "Multibank (MT940)", report, user).read;
+    EXPECT_GT(read, 0);
+    user.told.clear();
+    const QTemporaryDir folder;
+    replaceFile(folder.filePath("b.sta"), readFile(SAMPLES "files/mt940-a.sta").replace(":28C:15\r", ":28C:16\r"));
+    const ImportedPayments again = importStatement(folder.filePath("b.sta"), "Multibank (MT940)", report, user);
+    EXPECT_THAT(user.told.toStdString(), testing::HasSubstr("z wyciągu o innym numerze"));
+    EXPECT_EQ(again.read, 0);
+    EXPECT_EQ(again.skipped, read);
 }
 
 TEST(TransferImport, DoesWithEachSampleWhatIsListed)

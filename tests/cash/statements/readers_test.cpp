@@ -73,6 +73,13 @@ TEST(StatementReaders, RefuseDamagedFilesWithTheirLine)
              {"Multibank (MT940)", mt940(movement + ":86:020<38114020170000\r\n"), "W bloku :86: brak sekcji <20"},
              {"Multibank (MT940)", mt940(":61:130115X1,00NTRF\r\n"), "Nie można ustalić rodzaju operacji."},
              {"Multibank (MT940)", mt940(":61:130115C\r\n"), "Nie można ustalić kwoty operacji."},
+             {"Multibank (MT940)",
+              mt940(":60F:C130115PLN5,00\r\n" + movement + ":86:020<20A\r\n", ":62F:C130115PLN7,00\r\n"),
+              "Saldo końcowe 7.00 nie wynika z operacji (6.00)"},
+             {"Raiffeisen",
+              "HDR\r\n\"110\",\"20130115\",\"123.45\",\"\",\"\",\"\",\"41175013120000900000000103\","
+              "\"\",\"\",\"\",\"\",\"X\"\r\n",
+              "Niepoprawna kwota 123.45"},
              {"VideoTEL", account + "\"TRN\",\"1\",\"8/01/2013\"", "Linia nr: 2"},
              {"VideoTEL", account, "Plik jest niekompletny.\rLinia nr: 1"},
              {"Raiffeisen", "HDR\r\n\"110\",\"20130115\",\"x\"\r\n", "Linia nr: 2"},
@@ -96,6 +103,24 @@ TEST(StatementReaders, TakeWhatABankAddsBehindTheEnd)
     const QByteArray end = ":62F:C130115PLN1,00\r\n:64:C130115PLN1,00\r\n:86:Dziekujemy\r\n-}\r\n";
     EXPECT_EQ(statementFormat("Multibank (MT940)").read(mt940(payment, end) + mt940(payment, end), {}).entries.size(),
               2);
+}
+
+TEST(StatementReaders, KeepFieldsAndLinesApart)
+{
+    const QByteArray heading = "1|31-01-2013|20130131|FIRMA|X|97109025900000000001420077|PLN|5000,00|\r\n"
+                               "LP|D|D|K|T|R||||| O|U|S|R|\r\n";
+    const auto paid = statementFormat("BZWBK")
+                          .read(heading
+                                    + "2|03-01-2013|03-01-2013|EN|Prąd | gaz | woda|65103015080000000800450077|||||"
+                                      "150,00||6080,00|A2|\r\n",
+                                {})
+                          .entries;
+    ASSERT_EQ(paid.size(), 1u);
+    EXPECT_EQ(paid[0].amount, -150_zl) << "a bar in the title moves no amount";
+    EXPECT_EQ(paid[0].texts, "Prąd | gaz | woda - EN");
+
+    QByteArray line = "\"03-01-2013\",\"\",\"\",\"1\",\"1\",\"PLN\",\"\",\"\",\"\",\"X\",\"Y\"\r";
+    EXPECT_EQ(statementFormat("PBSBank").read(line + line, {}).entries.size(), 2u);
 }
 
 TEST(StatementReaders, KnowQuotesAndLettersOfAllKinds)
