@@ -154,15 +154,21 @@ struct Later {
         QHash<QString, Row> archived;
         for (const Row &row : table.rows())
             archived.insert(row.identity(kind.identity), row);
+        QList<Row> ofProgram;
         for (Row row : GeneralTable(::database(), kind.table).rows()) {
             if (hasCurrency)
                 row["@I_WALUTY"] = currencyKeys.value(row["@I_WALUTY"].toInt(), row["@I_WALUTY"].toInt());
             const auto same = archived.constFind(row.identity(kind.identity));
             if (same == archived.constEnd())
-                missing << row;
+                (row.isTyped() ? missing : ofProgram) << row;
             else if (qstrlen(kind.called) > 0)
                 compare(row, *same);
         }
+        for (const Row &row : ended)
+            archived.insert(row.identity(kind.identity), row);
+        for (const Row &row : ofProgram)
+            if (std::ranges::none_of(archived, [&](const Row &other) { return holdTogether(row, other); }))
+                missing << row;
     }
 
     void store(bool withDiffering)
@@ -191,6 +197,17 @@ struct Later {
     }
 
 private:
+    /// Whether both hold on some day. The program's own rows stay out where the archive tells of any of their days, as
+    /// they do where users typed theirs.
+    bool holdTogether(const Row &row, const Row &other) const
+    {
+        const auto end = [](const Row &ending) {
+            return ending["Do"].isNull() ? QDate(9999, 12, 31) : ending["Do"].toDate();
+        };
+        const bool ofOneKind = !kind.identity.contains("@Rodzaj") || row["@Rodzaj"].toInt() == other["@Rodzaj"].toInt();
+        return kind.identity.contains("Od") && ofOneKind && row["Od"].toDate() <= end(other)
+            && other["Od"].toDate() <= end(row);
+    }
     void compare(Row row, const Row &archived)
     {
         row["@I"] = archived["@I"];

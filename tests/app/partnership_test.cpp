@@ -161,7 +161,7 @@ protected:
             text += "\r\n";
         }
         const QString file = home.filePath("wyciag.sta");
-        replaceFile(file, 
+        replaceFile(file,
                     (text + ":62F:" + (balance < 0 ? 'D' : 'C') + end + "PLN"
                      + balance.abs().toString().replace('.', ',') + "\r\n-\r\n")
                         .toLatin1());

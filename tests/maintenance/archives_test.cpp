@@ -206,6 +206,27 @@ TEST_F(Archives, LoseNoRatesThatCameLater)
     EXPECT_EQ(count("GKST"), 0);
 }
 
+/// On a new computer the program has parameters of its own: beside the office's, two sets would hold on one day.
+TEST_F(Archives, BringTheOfficesParametersAlone)
+{
+    storeUncounted("DELETE FROM bin.PARAM");
+    storeUncounted(R"(INSERT INTO bin.PARAM("@I","Od","Do","@F7DataCzas")
+                      VALUES(9001,'2014-02-01','2015-06-30','2014-02-01'),(9002,'2015-07-01',NULL,'2015-07-01'))");
+    archive({general});
+    storeUncounted("DELETE FROM bin.PARAM");
+    FillDictionaries();
+    EXPECT_EQ(restore({{general, 0}}), "");
+    const auto setsOn = [](const char *day) {
+        return column(QString(R"(SELECT "@I" FROM bin.PARAM WHERE "Od"<='%1' AND coalesce("Do",'9999-12-31')>='%1')")
+                          .arg(day))
+            .join(' ')
+            .toStdString();
+    };
+    EXPECT_EQ(setsOn("2014-03-01"), "9001");
+    EXPECT_EQ(setsOn("2018-03-01"), "9002");
+    EXPECT_NE(setsOn("2013-03-01"), "") << "what the office lacks";
+}
+
 /// Documents name rates by their keys: a corrected day moves only its own rate.
 TEST_F(Archives, OfGeneralDataLeaveDocumentsTheirRates)
 {
