@@ -1,6 +1,5 @@
 #include "core/fieldhelpers.h"
 #include "ledger/dtmksiega.h"
-#include "ledger/readahead.h"
 #include "ledger/windows/ksiega.h"
 #include "pit/annual.h"
 #include "pit/dtmpit.h"
@@ -19,7 +18,6 @@
 #include "ui/dialogs/finddialog.h"
 #include "ui/dialogs/listtitle.h"
 #include "ui/windows/gridwindow.h"
-#include "vat/readahead.h"
 #include "vat/vatdeclarations.h"
 #include <QCoreApplication>
 #include <QElapsedTimer>
@@ -73,7 +71,6 @@ private:
 };
 
 TaxBooks *books = nullptr; ///< those that are open
-double longestPiece = 0; ///< for which a key would have waited while the user was idle, in milliseconds
 
 void openLedger()
 {
@@ -91,24 +88,6 @@ void startAgain()
 void openVat7()
 {
     dataModule<VatDeclarations>().OpenVat7Year(lastYear);
-}
-
-/// The user does nothing for a while: all that isn't known is read, in short pieces.
-void idle()
-{
-    for (bool more = true; more;) {
-        QElapsedTimer piece;
-        piece.start();
-        more = readBooksAhead(QDeadlineTimer(15)) || readDeclarationsAhead(QDeadlineTimer(15));
-        longestPiece = std::max(longestPiece, double(piece.nsecsElapsed()) / 1e6);
-    }
-}
-
-void idleAfterSale()
-{
-    startAgain();
-    storeSale();
-    idle();
 }
 
 /// As bookkeepers do: all months but the last are closed, and the program was started anew.
@@ -271,9 +250,7 @@ struct Wait {
 };
 
 const Wait waits[]{
-    {"idle", 0, idle},
     {"vat7/firstEver", 0, openVat7},
-    {"idle/again", 0, idle},
     {"ledger/January", 1, [] { PrintLedgerPages(Book::Ledger); }},
     {"ledger/December", 12, [] { PrintLedgerPages(Book::Ledger); }},
     {"ledger/year", 0, [] { PrintLedgerPages(Book::Ledger); }},
@@ -320,10 +297,8 @@ const Wait waits[]{
     {"vat7/unchanged", 0, openVat7},
     {"vat7/afterSale", 0, openVat7, storeSale},
     {"vat7/nextDay", 0, openVat7, startAgain},
-    {"vat7/nextDayAfterIdling", 0, openVat7, idleAfterSale},
     {"vat7/month", 12, openVat7, closeMonths},
     {"vat7/monthOfFifthYear", 12, openVat7, closeYears},
-    {"vat7/monthAfterIdling", 12, openVat7, idleAfterSale},
     {"vat7/print", 12, [] { ShowDeclaration(PrintKind::Vat7, vatPrintOf(december(), PrintKind::Vat7, false)); }},
     {"vatUe/print", 12, [] { ShowDeclaration(PrintKind::VatUE, vatUeOf(december(), 12)); }},
     {"pit5/first", 12, [] { gatherTaxes(9001, TaxKind::Pit5); }, startAgain},
@@ -353,8 +328,6 @@ const bool registered = [] {
                     openLedger();
                     for (auto _ : state)
                         wait.click();
-                    if (longestPiece > 0)
-                        state.counters["pause"] = std::exchange(longestPiece, 0);
                     if (viewer.shown) {
                         const auto [pause, rest] = viewer.readOn();
                         state.counters["pause"] = pause;

@@ -2,7 +2,6 @@
 #include "internal/generated.h"
 #include "internal/posting.h"
 #include "ledger/booking.h"
-#include "ledger/readahead.h"
 #include "oldbooks.h"
 #include "sale.h"
 #include <benchmark/benchmark.h>
@@ -57,7 +56,6 @@ struct CashBooks : OldBooks {
         storeUncounted(R"(INSERT INTO firm."KASA"("@I","@IKasa","Rodzaj","@IWaluta","Od","Do")
                           VALUES(901,901,0,1,?1,?2))",
                        {QDate(lastYear, 12, 1).startOfDay(), QDate(lastYear, 12, 31).endOfDay()});
-        while (readBooksAhead(QDeadlineTimer(15))) { } // the file drops what an entry changes of that
     }
 };
 

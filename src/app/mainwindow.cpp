@@ -34,7 +34,6 @@
 #include "engine/server/serverwait.h"
 #include "firms/localities.h"
 #include "import/sqlserver/vendorserver.h"
-#include "ledger/readahead.h"
 #include "maintenance/archiving.h"
 #include "maintenance/descriptions.h"
 #include "ui/controls/controllooks.h"
@@ -42,7 +41,6 @@
 #include "ui/windows/gridmenus.h"
 #include "ui/windows/layout.h"
 #include "ui/windows/registry.h"
-#include "vat/readahead.h"
 #include <QApplication>
 #include <QCloseEvent>
 #include <QDir>
@@ -70,19 +68,16 @@ bool TPMainF::isIdle() const
     return !QApplication::activeModalWidget() && (!isRowTyped() || m_sinceInput.hasExpired(away));
 }
 
-/// Reads what declarations and summaries will ask of large books. A key waits for
-/// the present piece at most, and ends it for a while.
+/// Does what can wait until the user is idle. A key waits for the present piece at most, and ends it for a while.
 void TPMainF::readAhead()
 {
-    constexpr int pause = 1000, piece = 15, between = 5; // milliseconds
+    constexpr int pause = 1000, between = 5; // milliseconds
     const bool isFree = m_sinceInput.hasExpired(pause) && !m_workingAlone && !HasDatabaseFailed() && isDatabaseOpen()
         && QThread::currentThread()->loopLevel() == 1 && progressCaption().isEmpty()
         && !QApplication::activeModalWidget();
     bool isMore = false;
     try {
-        isMore = isFree
-            && (tidyUp(database()) || readBooksAhead(QDeadlineTimer(piece))
-                || readDeclarationsAhead(QDeadlineTimer(piece)) || fillLocalitiesAhead());
+        isMore = isFree && (tidyUp(database()) || fillLocalitiesAhead());
     } catch (const Error &) { // somebody writes, or the disk is full: a click reads them
     }
     m_readingAhead.start(isMore ? between : pause);

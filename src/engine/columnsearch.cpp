@@ -6,7 +6,6 @@
 #include "engine/database_p.h"
 #include "engine/lookups.h"
 #include "engine/query.h"
-#include "engine/slices.h"
 #include "engine/table.h"
 #include "engine/values.h"
 #include <QRegularExpression>
@@ -266,37 +265,13 @@ std::optional<Condition> SearchedText::inValue(const QString &value, FieldType t
     return with(typed, std::max(m_typed.part, TextPart::Beginning)).isLike(number, typed.split(u' '));
 }
 
-/// The keys that `listed` tells, as a condition on "%1".
-Condition isListed(const std::vector<int> &keys)
-{
-    constexpr size_t few = 2'000; // an index may lead to them
-    if (keys.empty())
-        return {nowhere, {}};
-    if (keys.size() <= few)
-        return {QStringLiteral("%1 IN (SELECT value FROM json_each(?))"), {jsonOf(keys)}};
-    QByteArray marks(std::ranges::max(keys) / 8 + 1, 0);
-    for (const int key : keys)
-        marks[key / 8] = char(marks[key / 8] | 1 << key % 8);
-    return {QStringLiteral("marked(?,%1)"), {marks}};
-}
-
-/// Whether "%1" names a row of `from` that meets a condition. Mostly there is none, and then no more has to be read;
-/// but a server is asked about all at once.
+/// Whether "%1" names a row of `from` that meets a condition.
 Condition namesRow(Database &database, const QString &folder, const TableDef &from, const QString &fromKey,
                    const Condition &where)
 {
-    const QString key = quotedName(fromKey);
-    const QString table = database.schema(folder) + u'.' + quotedName(from.name);
-    if (database.d().store->isServer() || fromKey.compare(from.key, Qt::CaseInsensitive) != 0)
-        return {QStringLiteral("%1 IN (SELECT ") + key + QStringLiteral(" FROM ") + table + QStringLiteral(" WHERE ")
-                    + where.sql + u')',
-                where.values};
-    const QString select = QStringLiteral("SELECT listed(%1) FROM %2").arg(key, table);
-    if (const auto slices = Slices::ofAll(database, table, key, where))
-        return isListed(joined<int>(slices->read(select)));
-    Statement all(database, select + QStringLiteral(" WHERE ") + where.sql);
-    all.bindAll(where.values).step();
-    return isListed(joined<int>({all.value(0).toByteArray()}));
+    return {QStringLiteral("%1 IN (SELECT ") + quotedName(fromKey) + QStringLiteral(" FROM ") + database.schema(folder)
+                + u'.' + quotedName(from.name) + QStringLiteral(" WHERE ") + where.sql + u')',
+            where.values};
 }
 
 const LookupDef *findLookup(const TableDef &table, const QString &name)
@@ -329,8 +304,7 @@ std::optional<Condition> SearchedText::inLookup(Database &database, const QStrin
     const auto there = place.isEmpty() ? std::nullopt : inOneOf(database, place, *from, lookup.result.split(u';'));
     if (!there || there->sql == nowhere)
         return there;
-    const Condition names = namesRow(database, place, *from, lookup.fromKey, *there);
-    return names.sql == nowhere ? names : isAmong(database, folder, owner, lookup.key, names);
+    return isAmong(database, folder, owner, lookup.key, namesRow(database, place, *from, lookup.fromKey, *there));
 }
 
 std::optional<Condition> SearchedText::inOneOf(Database &database, const QString &folder, const TableDef &table,

@@ -1,8 +1,6 @@
 #include "base/currency.h"
 #include "base/polish.h"
-#include "engine/alikesets.h"
 #include "engine/connection.h"
-#include "engine/numberrows.h"
 #include "engine/values.h"
 #include <QVarLengthArray>
 #include <array>
@@ -10,10 +8,8 @@
 #include <cmath>
 #include <sqlite3.h>
 #include <string_view>
-#include <vector>
 
-// What SQL knows of texts and money beyond SQLite's own: the Polish alphabet, letters in any case, exact sums; and long
-// answers in one piece.
+// What SQL knows of texts and money beyond SQLite's own: the Polish alphabet, letters in any case, exact sums.
 
 namespace {
 
@@ -170,40 +166,6 @@ void sumResult(sqlite3_context *context)
         sqlite3_result_double(context, sum.total());
 }
 
-/// Answers what an aggregate gathered as the bytes of its numbers: a row for each would cost as much as finding it.
-template <class Number> struct Gathered {
-    std::vector<Number> *numbers; ///< null before the first row
-
-    static std::vector<Number> &of(sqlite3_context *context)
-    {
-        auto &gathered = *static_cast<Gathered *>(sqlite3_aggregate_context(context, sizeof(Gathered)));
-        if (!gathered.numbers)
-            gathered.numbers = new std::vector<Number>;
-        return *gathered.numbers;
-    }
-    static void answer(sqlite3_context *context)
-    {
-        std::vector<Number> &numbers = of(context);
-        sqlite3_result_blob64(context, numbers.data(), numbers.size() * sizeof(Number), SQLITE_TRANSIENT);
-        delete &numbers;
-    }
-};
-
-/// listed(key)
-void listKey(sqlite3_context *context, int, Values values)
-{
-    Gathered<int>::of(context).push_back(sqlite3_value_int(values[0]));
-}
-
-/// marked(marks, key): whether its bit is set
-void isMarked(sqlite3_context *context, int, Values values)
-{
-    const auto *marks = static_cast<const char *>(sqlite3_value_blob(values[0]));
-    const qint64 key = sqlite3_value_int64(values[1]);
-    const bool isThere = key >= 0 && key / 8 < sqlite3_value_bytes(values[0]);
-    sqlite3_result_int(context, isThere && marks[key / 8] >> key % 8 & 1);
-}
-
 /// In ten-thousandths; nothing is 0.
 qint64 rawAmount(sqlite3_value *value)
 {
@@ -228,99 +190,6 @@ void trimScale(sqlite3_context *context, int, Values values)
     sqlite3_result_text(context, begin, int(end - begin), SQLITE_TRANSIENT);
 }
 
-/// exact_sums(isPreferred, number, …): sums of ten-thousandths, of the preferred rows alone where there are any.
-void addExactly(sqlite3_context *context, int count, Values values)
-{
-    std::vector<qint64> &sums = Gathered<qint64>::of(context); // the first one tells whether a row was preferred
-    sums.resize(size_t(count));
-    const bool isPreferred = sqlite3_value_int(values[0]) != 0;
-    if (sums[0] != isPreferred) {
-        if (!isPreferred)
-            return;
-        sums.assign(size_t(count), 0);
-        sums[0] = 1;
-    }
-    for (int i = 1; i < count; ++i)
-        sums[size_t(i)] += rawAmount(values[i]);
-}
-
-/// What tells a value from all others.
-void appendValue(QVarLengthArray<char, 250> &bytes, sqlite3_value *value)
-{
-    const int type = sqlite3_value_type(value);
-    const auto add = [&](const auto &number) { bytes.append(reinterpret_cast<const char *>(&number), sizeof number); };
-    add(type);
-    if (type == SQLITE_INTEGER) {
-        add(sqlite3_value_int64(value));
-    } else if (type == SQLITE_FLOAT) {
-        add(sqlite3_value_double(value));
-    } else if (type != SQLITE_NULL) {
-        const auto text = textOf(value);
-        add(text.size());
-        bytes.append(text.data(), qsizetype(text.size()));
-    }
-}
-
-/// As `numbersIn` answers it.
-qint64 numberOf(sqlite3_value *value, unsigned char type)
-{
-    if (sqlite3_value_type(value) == SQLITE_NULL)
-        return nullNumber;
-    if (type == 'a')
-        return rawAmount(value);
-    if (type == 'n')
-        return sqlite3_value_int64(value);
-    const auto text = textOf(value);
-    if (type == 't')
-        return firstLetters(text);
-    const QDate date = isoDate(text.data(), int(text.size()));
-    return date.isValid() ? date.toJulianDay() : nullNumber;
-}
-
-/// numbers(types, value, …)
-void addNumbers(sqlite3_context *context, int count, Values values)
-{
-    std::vector<qint64> &numbers = Gathered<qint64>::of(context);
-    const unsigned char *types = sqlite3_value_text(values[0]);
-    for (int i = 1; i < count; ++i)
-        numbers.push_back(numberOf(values[i], types[i - 1]));
-}
-
-/// alike(types, value, …), as `AlikeSets` tells
-void addToSets(sqlite3_context *context, int count, Values values)
-{
-    auto *&sets = *static_cast<AlikeSets **>(sqlite3_aggregate_context(context, sizeof(AlikeSets *)));
-    const unsigned char *types = sqlite3_value_text(values[0]);
-    if (!sets)
-        sets = new AlikeSets(reinterpret_cast<const char *>(types));
-    QVarLengthArray<char, 250> said;
-    QVarLengthArray<qint64, 20> numbers;
-    for (int i = 1; i < count; ++i) {
-        const unsigned char type = types[i - 1];
-        if (type == 'v') {
-            appendValue(said, values[i]);
-        } else if (i <= sets->saidColumns()) {
-            const qint64 number = numberOf(values[i], type);
-            said.append(reinterpret_cast<const char *>(&number), sizeof number);
-        } else {
-            if (type == 'c')
-                numbers.append(1);
-            numbers.append(type == 'a' ? rawAmount(values[i]) : sqlite3_value_int64(values[i]));
-        }
-    }
-    sets->add(QByteArray::fromRawData(said.constData(), said.size()), numbers.constData());
-}
-
-void answerSets(sqlite3_context *context)
-{
-    const auto *sets = static_cast<AlikeSets **>(sqlite3_aggregate_context(context, 0));
-    if (!sets || !*sets)
-        return;
-    const QByteArray bytes = (*sets)->toBytes();
-    delete *sets;
-    sqlite3_result_blob64(context, bytes.constData(), sqlite3_uint64(bytes.size()), SQLITE_TRANSIENT);
-}
-
 } // namespace
 
 void registerFunctions(sqlite3 *handle)
@@ -335,15 +204,10 @@ void registerFunctions(sqlite3 *handle)
     add("upper", 1, changeCase<PolishUpperCase>);
     add("lower", 1, changeCase<PolishLowerCase>);
     add("trim_scale", 1, trimScale);
-    add("marked", 2, isMarked);
     add("like", 2, like);
     add("like", 3, like);
     sqlite3_create_window_function(
         handle, "sum", 1, SQLITE_UTF8 | SQLITE_DETERMINISTIC, nullptr,
         [](sqlite3_context *context, int, Values values) { sumOf(context).add(values[0], 1); }, sumResult, sumResult,
         [](sqlite3_context *context, int, Values values) { sumOf(context).add(values[0], -1); }, nullptr);
-    sqlite3_create_function(handle, "listed", 1, pure, nullptr, nullptr, listKey, Gathered<int>::answer);
-    sqlite3_create_function(handle, "exact_sums", -1, pure, nullptr, nullptr, addExactly, Gathered<qint64>::answer);
-    sqlite3_create_function(handle, "numbers", -1, pure, nullptr, nullptr, addNumbers, Gathered<qint64>::answer);
-    sqlite3_create_function(handle, "alike", -1, pure, nullptr, nullptr, addToSets, answerSets);
 }

@@ -75,8 +75,21 @@ static void countDays(Database &database, const QString &schema)
                       .arg(schema));
 }
 
+/// Sums of months, and the triggers that kept them.
+static void dropKeptSums(Database &database, const QString &schema)
+{
+    for (const char *sums : {"registers", "debts", "columns", "contracts", "events"})
+        for (const QVariantList &one :
+             database.select(QStringLiteral("SELECT type,name FROM %1.sqlite_schema"
+                                            " WHERE name=?1 OR name GLOB ?1||'.*' ORDER BY type DESC")
+                                 .arg(schema),
+                             {QStringLiteral("lidvar_") + QLatin1String(sums)}))
+            database.exec(QStringLiteral("DROP %1 %2.%3").arg(one[0].toString(), schema, quotedName(one[1].toString())));
+}
+
 void settleFormerTables(Database &database, const QString &schema)
 {
+    dropKeptSums(database, schema);
     const std::pair<QString, void (*)(Database &, const QString &)> steps[]{
         {marks, writeMarks}, {raises, raiseNumbers}, {days, countDays}};
     for (const auto &[table, settle] : steps) {

@@ -17,7 +17,6 @@ void KeyList::assign(std::vector<int> keys)
     m_order.clear();
     m_blockOf = {};
     m_size = int(keys.size());
-    m_isWhole = true;
     if (m_size > searchedUpTo)
         if (const int greatest = *std::max_element(keys.begin(), keys.end()); isDense(greatest, m_size))
             m_blockOf.assign(size_t(greatest) + 1, -1);
@@ -30,27 +29,6 @@ void KeyList::assign(std::vector<int> keys)
             for (const int key : m_blocks.back().keys)
                 m_blockOf[size_t(key)] = number;
     }
-}
-
-void KeyList::assignSome(int size, const std::map<int, int> &known)
-{
-    clear();
-    m_blocks.clear();
-    m_order.clear();
-    for (const auto &[place, key] : known) {
-        m_order.push_back(int(m_blocks.size()));
-        m_blocks.push_back({{key}, place});
-    }
-    m_size = size;
-    m_isWhole = int(known.size()) == size;
-}
-
-bool KeyList::knows(int place) const
-{
-    if (m_isWhole)
-        return place < m_size;
-    const int order = blockAt(place);
-    return order >= 0 && m_blocks[size_t(m_order[size_t(order)])].first == place;
 }
 
 int KeyList::blockAt(int place) const

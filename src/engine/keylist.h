@@ -1,7 +1,6 @@
 #pragma once
 
 #include <QtGlobal>
-#include <map>
 #include <utility>
 #include <vector>
 
@@ -12,11 +11,6 @@ class KeyList {
 public:
     void assign(std::vector<int> keys);
     void clear() { assign({}); }
-    /// So many rows, of which only these are known, by their places. Until the next `assign` it answers for no others
-    /// and takes no changes.
-    void assignSome(int size, const std::map<int, int> &known);
-    bool isWhole() const { return m_isWhole; }
-    bool knows(int place) const;
 
     int size() const { return m_size; }
     int at(int place) const;
@@ -42,5 +36,4 @@ private:
     std::vector<int> m_order; ///< numbers of the blocks, first to last
     std::vector<int> m_blockOf; ///< by key; -1: not there. Not kept for short lists, they are searched
     int m_size = 0;
-    bool m_isWhole = true;
 };

@@ -2,14 +2,11 @@
 
 #include "engine/condition.h"
 #include "engine/database_p.h"
-#include "engine/numberrows.h"
 #include "engine/readtogether.h"
 #include "engine/resulttypes.h"
 #include "engine/rowshere.h"
 #include "engine/values.h"
 #include <algorithm>
-#include <map>
-#include <numeric>
 
 static constexpr int rowsAtOnce = 100;
 
@@ -26,7 +23,6 @@ struct Query::Private {
     int keyColumn = -1; ///< by which rows are read when they are asked for; -1: all were read at once
     QString rowsSql;
     std::vector<int> keys;
-    std::vector<qint64> sums;
     std::vector<std::vector<QVariant>> pages; ///< cells of `rowsAtOnce` rows each; empty until they are asked for
 
     QString text(const Query &query) const;
@@ -35,12 +31,7 @@ struct Query::Private {
     void read(Statement &statement);
     void settleTypes();
     int columnOf(const QString &rowKey) const;
-    std::vector<qint64> numbersOf(const QStringList &wanted, const QByteArray &types, const Query &query,
-                                  const QString &where = {}, const QString &end = {},
-                                  NumberRows which = NumberRows::Single);
-    QByteArray numberTypesOf(const QStringList &wanted) const;
-    bool isSortedHere(const QList<Order> &order) const;
-    std::vector<int> sortedKeys(const Query &query);
+    std::vector<int> keysOf(const Query &query, const QString &where = {});
     void readKeys(const QString &text, const Query &query);
     void readPage(int page);
     const QVariant &cell(int row, int column);
@@ -122,172 +113,20 @@ int Query::Private::columnOf(const QString &rowKey) const
     return column == columns.end() ? -1 : int(column - columns.begin());
 }
 
-/// Columns of all rows, or of those that meet a condition, as numbers; see engine/numberrows.h.
-std::vector<qint64> Query::Private::numbersOf(const QStringList &wanted, const QByteArray &types, const Query &query,
-                                              const QString &where, const QString &end, NumberRows which)
+/// In their order, those of all rows or of some.
+std::vector<int> Query::Private::keysOf(const Query &query, const QString &where)
 {
-    QStringList names;
-    for (const QString &column : wanted)
-        names << quotedName(column);
-    // With a limit, or sorted, SQLite reads no table of whose columns none is wanted. Both would sort slowly.
-    const QString sql = "SELECT " + names.join(u',') + " FROM (" + text(query) + "\n) AS \"all\" WHERE " + where
-        + quotedName(query.rowKey) + " BETWEEN :FirstRowKey AND :LastRowKey" + end
-        + (end.isEmpty() && !db.d().store->isServer() ? " LIMIT -1" : "");
-    for (const char *name : {"FirstRowKey", "LastRowKey"}) // they stand last, and each part has its own
-        parameters.insert(foldedName(name), {});
-    const QVariantList values = valuesFor(Statement(db, sql));
-    const QString longTable = end.isEmpty() ? query.longTable : QString(); // what the database sorts comes whole
-    return numbersIn(db, sql, types, keyStretches(db, longTable, values.first(values.size() - 2)), which);
-}
-
-/// How a column is read as numbers that sort as it does; 0 for texts longer than codes, which the database has to sort.
-static char numberTypeOf(const ResultColumn &column)
-{
-    return column.type == FieldType::Date                                       ? 'd'
-        : column.type == FieldType::Currency || column.type == FieldType::Float ? 'a'
-        : isIntegral(column.type) || column.type == FieldType::Boolean          ? 'n'
-        : column.type == FieldType::Text && column.size == 0                    ? 't'
-                                                                                : 0;
-}
-
-QByteArray Query::Private::numberTypesOf(const QStringList &wanted) const
-{
-    QByteArray types;
-    for (const QString &column : wanted)
-        types += numberTypeOf(*std::ranges::find(columns, column, &ResultColumn::name));
-    return types;
-}
-
-/// Amounts, dates, codes and places among names need a fraction of the time when they are sorted here. A server sorts
-/// sooner than it sends all values.
-bool Query::Private::isSortedHere(const QList<Order> &order) const
-{
-    const auto isNamed = [](const Order &one) { return !one.names.isEmpty(); };
-    const auto isNumber = [this](const Order &one) {
-        const auto column = std::ranges::find(columns, one.column, &ResultColumn::name);
-        return column != columns.end() && numberTypeOf(*column) != 0;
-    };
-    return !order.isEmpty() && std::ranges::all_of(order, isNumber)
-        && (!db.d().store->isServer() || std::ranges::any_of(order, isNamed));
-}
-
-/// Puts in the place of each key where it stands among the named ones, from 1 on; 0 for those that aren't there.
-static void replaceByPlaces(std::vector<qint64> &keys, Database &db, const Query::Order &order)
-{
-    const std::vector<qint64> named = numbersIn(db, order.names, "n", order.parts, NumberRows::Single);
-    const auto [least, greatest] = named.empty() ? std::ranges::min_max_result(0LL, 0LL) : std::ranges::minmax(named);
-    std::vector<int> places(size_t(greatest - least) + 1);
-    for (size_t place = 0; place < named.size(); ++place)
-        places[size_t(named[place] - least)] = int(place) + 1;
-    for (qint64 &key : keys)
-        key = key < least || key > greatest ? 0 : places[size_t(key - least)];
-}
-
-/// Sorts rows by the number that each has, and leaves equal ones in their order: by two bytes after the other, from the
-/// last, which takes a tenth of the time of comparisons.
-static void sortByNumbers(std::vector<int> &rows, const std::vector<qint64> &numbers, bool descending)
-{
-    const auto numberOf = [&](int row) { return numbers[size_t(row)]; };
-    if (!descending && std::ranges::is_sorted(rows, {}, numberOf))
-        return;
-    constexpr int bits = 16;
-    qint64 least = std::numeric_limits<qint64>::max(), greatest = std::numeric_limits<qint64>::min();
-    for (const qint64 number : numbers)
-        if (number != nullNumber) {
-            least = std::min(least, number);
-            greatest = std::max(greatest, number);
-        }
-    const quint64 last = least > greatest ? 0 : quint64(greatest) - quint64(least) + 1;
-    const auto placeOf = [&](int row) { // null comes first
-        const quint64 place = numberOf(row) == nullNumber ? 0 : quint64(numberOf(row)) - quint64(least) + 1;
-        return descending ? last - place : place;
-    };
-    std::vector<int> sorted(rows.size());
-    for (int shift = 0; shift < 64 && last >> shift != 0; shift += bits) {
-        const auto part = [&](int row) { return placeOf(row) >> shift & ((1 << bits) - 1); };
-        std::vector<int> begins((1 << bits) + 1);
-        for (const int row : rows)
-            ++begins[part(row) + 1];
-        std::partial_sum(begins.begin(), begins.end(), begins.begin());
-        for (const int row : rows)
-            sorted[size_t(begins[part(row)]++)] = row;
-        rows.swap(sorted);
-    }
-}
-
-/// Adds up what stands behind the first columns of each row: codes, by which rows are alike, and amounts.
-static std::vector<qint64> addedUp(const std::vector<qint64> &rows, size_t first, const QByteArray &types)
-{
-    const size_t firstAmount = first + size_t(types.mid(qsizetype(first)).indexOf('a'));
-    std::map<std::vector<qint64>, std::vector<qint64>> sums;
-    auto sum = sums.end(); // neighbours are alike as a rule
-    for (auto row = rows.begin(); row != rows.end(); row += types.size()) {
-        const auto codes = row + ptrdiff_t(first), amounts = row + ptrdiff_t(firstAmount), end = row + types.size();
-        if (sum == sums.end() || !std::equal(codes, amounts, sum->first.begin()))
-            sum = sums.try_emplace({codes, amounts}, size_t(end - amounts)).first;
-        for (auto amount = amounts; amount != end; ++amount)
-            if (*amount != nullNumber)
-                sum->second[size_t(amount - amounts)] += *amount;
-    }
-    std::vector<qint64> numbers;
-    for (const auto &[codes, amounts] : sums) {
-        numbers.insert(numbers.end(), codes.begin(), codes.end());
-        numbers.insert(numbers.end(), amounts.begin(), amounts.end());
-    }
-    return numbers;
-}
-
-/// Of rows that begin with their key.
-static void leaveWanted(std::vector<qint64> &rows, qsizetype width, const std::function<bool(int key)> &wanted)
-{
-    if (!wanted)
-        return;
-    auto end = rows.begin();
-    for (auto row = rows.begin(); row != rows.end(); row += width)
-        if (wanted(int(*row)))
-            end = std::copy(row, row + width, end);
-    rows.erase(end, rows.end());
-}
-
-std::vector<int> Query::Private::sortedKeys(const Query &query)
-{
-    QStringList wanted{query.rowKey};
-    for (const Order &order : query.order)
-        wanted << order.column;
-    const size_t firstSummed = size_t(wanted.size());
-    wanted += query.summed;
-    const QByteArray types = numberTypesOf(wanted);
-    std::vector<qint64> found = numbersOf(wanted, types, query);
-    leaveWanted(found, wanted.size(), query.wanted);
-    const size_t width = size_t(wanted.size());
-    if (!query.summed.isEmpty())
-        sums = addedUp(found, firstSummed, types);
-    std::vector<int> sorted(found.size() / width);
-    std::iota(sorted.begin(), sorted.end(), 0);
-    std::vector<qint64> numbers(sorted.size());
-    for (size_t column = firstSummed; --column > 0;) {
-        const Order &order = query.order[qsizetype(column) - 1];
-        for (size_t row = 0; row < numbers.size(); ++row)
-            numbers[row] = found[row * width + column];
-        if (!order.names.isEmpty())
-            replaceByPlaces(numbers, db, order);
-        sortByNumbers(sorted, numbers, order.descending);
-    }
-    std::ranges::transform(sorted, sorted.begin(), [&](int row) { return int(found[size_t(row) * width]); });
-    return sorted;
-}
-
-static std::vector<int> asKeys(const std::vector<qint64> &numbers)
-{
-    return {numbers.begin(), numbers.end()};
-}
-
-static QString orderSql(const QList<Query::Order> &order)
-{
-    QStringList terms;
-    for (const Query::Order &one : order)
-        terms << quotedName(one.column) + (one.descending ? QStringLiteral(" DESC") : QString());
-    return terms.isEmpty() ? QString() : QStringLiteral(" ORDER BY ") + terms.join(u',');
+    QStringList order;
+    for (const Order &one : query.order)
+        order << quotedName(one.column) + (one.descending ? QStringLiteral(" DESC") : QString());
+    Statement found(db,
+                    "SELECT " + quotedName(query.rowKey) + " FROM (" + text(query) + "\n) AS \"rows\"" + where
+                        + (order.isEmpty() ? QString() : " ORDER BY " + order.join(u',')));
+    bind(found);
+    std::vector<int> keys;
+    while (found.step())
+        keys.push_back(int(found.integer(0)));
+    return keys;
 }
 
 void Query::Private::readKeys(const QString &text, const Query &query)
@@ -301,22 +140,7 @@ void Query::Private::readKeys(const QString &text, const Query &query)
             places.append(":RowKey" + QString::number(place));
         rowsSql = "SELECT *" + from + " WHERE " + key + " IN (" + places.join(',') + ')';
     }
-    const ReadTogether together(db);
-    sums.clear();
-    if (isSortedHere(query.order)) {
-        keys = sortedKeys(query);
-    } else {
-        std::vector<qint64> found = numbersOf({query.rowKey}, "n", query, {}, orderSql(query.order));
-        leaveWanted(found, 1, query.wanted);
-        keys = asKeys(found);
-        if (query.wanted && !query.summed.isEmpty()) {
-            const QStringList columns = QStringList(query.rowKey) + query.summed;
-            found = numbersOf(columns, numberTypesOf(columns), query);
-            leaveWanted(found, columns.size(), query.wanted);
-            sums = addedUp(found, 1, numberTypesOf(columns));
-        } else if (!query.summed.isEmpty())
-            sums = numbersOf(query.summed, numberTypesOf(query.summed), query, {}, {}, NumberRows::Summed);
-    }
+    keys = keysOf(query);
     rows = int(keys.size());
     pages.assign(size_t(rows / rowsAtOnce) + 1, {});
 }
@@ -421,11 +245,6 @@ int Query::execSql()
     return m_q->db.d().run(statement);
 }
 
-const std::vector<qint64> &Query::sums() const
-{
-    return m_q->sums;
-}
-
 int Query::recordCount() const
 {
     return m_q->rows;
@@ -486,7 +305,7 @@ std::optional<std::vector<int>> Query::rowsWhere(const Condition &condition) con
         where.replace(at, 1, u':' + name);
         m_q->parameters.insert(foldedName(name), condition.values[i]);
     }
-    return rowsWith(asKeys(m_q->numbersOf({rowKey}, "n", *this, u'(' + where + ") AND ")));
+    return rowsWith(m_q->keysOf(*this, " WHERE " + where));
 }
 
 std::vector<int> Query::rowsWith(std::vector<int> keys) const

@@ -29,24 +29,13 @@ public:
     QString rowKey;
     /// By what the rows are sorted, in place of an ORDER BY in `sql`. Only with `rowKey`.
     struct Order {
-        QString column{};
+        QString column;
         bool descending = false;
-        /// The column holds keys, such as those of contractors: a SELECT of them all, in the order of their names, and
-        /// its parts where these are many (engine/numberrows.h).
-        QString names{};
-        QList<QVariantList> parts{{}};
     };
     QList<Order> order;
-    /// The table of which `rowKey` is the key "@I", while the query asks for most of its rows: see engine/numberrows.h.
-    QString longTable;
-    /// Leaves those rows whose key it accepts, where a condition would have to name thousands of them.
-    std::function<bool(int key)> wanted;
     /// The keys of the rows whose calculated field has a value that `matches`. For an owner who can tell them sooner
     /// than row by row.
     std::function<std::vector<int>(const Field &field, const std::function<bool(Currency value)> &matches)> keysWhere;
-    /// Columns whose sums are read together with the keys: codes that tell them apart, then the amounts.
-    QStringList summed;
-    const std::vector<qint64> &sums() const; ///< see `fromNumbers`; some rows can be alike
     /// Values of `:Name`; they can never become part of the text.
     void setParameter(const QString &name, const QVariant &value);
     int execSql(); ///< anything but a SELECT; answers the rows changed

@@ -94,14 +94,6 @@ void store(Table &to, const Table &from, const FieldRules &rules)
     }
 }
 
-/// They would follow a table that is renamed, and be left without it. Who needs them makes them again.
-void dropTriggers(Database &database, const QString &schema)
-{
-    for (const QVariantList &trigger :
-         database.select(QStringLiteral("SELECT name FROM %1.sqlite_schema WHERE type='trigger'").arg(schema)))
-        database.exec(QStringLiteral("DROP TRIGGER %1.%2").arg(schema, quotedName(trigger.first().toString())));
-}
-
 FieldRules &givenUpgradeRules()
 {
     static FieldRules rules;
@@ -190,7 +182,6 @@ void rebuildTable(Database &database, const QString &folder, const QString &tabl
     const QString schema = database.schema(folder);
     const QString oldName = definition->name + u'~';
     Transaction together(database, folder);
-    dropTriggers(database, schema);
     {
         ClosedTable closed(database, folder, definition->name);
         for (const IndexDef &index : definition->indexes) // their names are wanted for the new table

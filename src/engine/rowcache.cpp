@@ -95,9 +95,7 @@ const QVariant &RowCache::value(const KeyList &keys, int row, int column)
         // Neighbours are read together when rows are asked for one after the other.
         const bool forward = row == m_lastRow + 1;
         const bool backward = row == m_lastRow - 1;
-        m_step = (forward || backward) && keys.isWhole()
-            ? std::min(m_step * (isServer() ? rowsAtOnce : growth), rowsAtOnce)
-            : 1;
+        m_step = forward || backward ? std::min(m_step * (isServer() ? rowsAtOnce : growth), rowsAtOnce) : 1;
         int first = backward ? std::max(0, row - m_step + 1) : row;
         int behind = backward ? row + 1 : row + m_step;
         for (const Page &other : m_pages) { // no row stands in two pages

@@ -107,12 +107,6 @@ struct StoreAnswer {
     int changed = 0; ///< rows that it wrote
 };
 
-/// One of the SELECTs into which a long reading is cut. Each answers one row with one value.
-struct ReadingPart {
-    QString sql;
-    QVariantList values;
-};
-
 /// The place where all tables of a database lie, and who else works there.
 class Store {
 public:
@@ -144,10 +138,6 @@ public:
     [[noreturn]] virtual void fail(int code, const QString &sql) = 0;
     /// One view of all rows until it ends: what others store meanwhile isn't seen.
     virtual void readTogether(bool on) = 0;
-    /// How many threads read parts at the same time, this one included; 1: cutting them gains nothing.
-    virtual int readersAtOnce() const { return 1; }
-    /// What each part answers, in the view of `readTogether`, which has begun.
-    virtual std::vector<QByteArray> readParts(const std::vector<ReadingPart> &) { return {}; }
     /// A server ends each statement that takes longer from now on; 0: it doesn't. SQLite is told by `TimeLimit`.
     virtual void limitTime(std::chrono::milliseconds) { }
     /// Off: commits don't wait for the disk. For tests, and for what is thrown away when its making fails.

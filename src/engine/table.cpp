@@ -101,7 +101,7 @@ bool Table::canModify() const
 
 int Table::recordCount() const
 {
-    return m_t->knownRows.size();
+    return m_t->rows.size();
 }
 
 // --- Opening
@@ -167,8 +167,7 @@ void Table::openRows()
         t.seen = t.change();
         t.insertSql = t.updateSql = {};
         followMaster();
-        if (!t.readFirst())
-            t.knownRows.assign(t.readKeys());
+        t.rows.assign(t.readKeys());
     } catch (...) {
         closeRows();
         throw;
@@ -186,8 +185,7 @@ void Table::closeRows()
 {
     Private &t = *m_t;
     std::erase_if(t.db.d().watchers, [this](const auto &watcher) { return watcher.first == this; });
-    t.knownRows.clear();
-    t.isRestDue = false;
+    t.rows.clear();
     t.cache.clear();
     t.locks.reset();
     if (!t.inMemory())
@@ -203,8 +201,8 @@ bool Table::refreshRows()
     if (now == t.seen)
         return false;
     const ReadTogether together(t.db);
-    if (t.isRestDue || !t.takeAddedRows()) {
-        t.readAgain(false);
+    if (!t.takeAddedRows()) {
+        t.rows.assign(t.readKeys());
         t.extent = t.readExtent(0);
     }
     t.cache.clear();
@@ -223,7 +221,7 @@ void Table::rowsChanged(bool keepRow)
         return;
     }
     const Bookmark mark = keepRow ? bookmark() : Bookmark();
-    m_t->readAgain(!keepRow);
+    m_t->rows.assign(m_t->readKeys());
     m_t->cache.clear();
     if (keepRow)
         rowsReplaced(mark);
@@ -252,19 +250,19 @@ void Table::changeRows(const std::function<void()> &changes)
 
 QVariant Table::rowValue(int row, const Field &field) const
 {
-    const KeyList &rows = m_t->rowsWith(row);
+    const KeyList &rows = m_t->rows;
     return row < rows.size() ? m_t->cache.value(rows, row, field.column()) : QVariant();
 }
 
 Bookmark Table::rowBookmark(int row) const
 {
-    const KeyList &rows = m_t->rowsWith(row);
+    const KeyList &rows = m_t->rows;
     return row < rows.size() ? Bookmark{{rows.at(row)}} : Bookmark();
 }
 
 int Table::rowOf(const Bookmark &mark) const
 {
-    return mark.isNull() ? -1 : m_t->placeOf(mark.key.first().toInt());
+    return mark.isNull() ? -1 : m_t->rows.placeOf(mark.key.first().toInt());
 }
 
 Field *Table::missingField(const QString &name) const
@@ -292,8 +290,8 @@ QVariant Table::lookUpField(const Field &field) const
         for (const QVariant &other : t.lookedUp.value(keyField.index()))
             if (!other.isNull() && !known.contains(other.toInt()))
                 keys.insert(other.toInt());
-    } else if (const int row = recNo() - 1; state() != DatasetState::Insert && row < t.rowsWith(row).size()) {
-        for (const QVariant &other : t.cache.valuesAround(t.rowsWith(row), row, keyField.column()))
+    } else if (const int row = recNo() - 1; state() != DatasetState::Insert && row < t.rows.size()) {
+        for (const QVariant &other : t.cache.valuesAround(t.rows, row, keyField.column()))
             if (!other.isNull() && !known.contains(other.toInt()))
                 keys.insert(other.toInt());
     }

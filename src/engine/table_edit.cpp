@@ -10,7 +10,7 @@ int Table::find(const QString &fields, const QVariantList &values, LocateOptions
 {
     Private &t = *m_t;
     if (samePolishText(fields, t.keyName))
-        return t.placeOf(convertedValue(values.value(0), FieldType::Integer, 0, fields).toInt());
+        return t.rows.placeOf(convertedValue(values.value(0), FieldType::Integer, 0, fields).toInt());
     const QStringList names = fields.split(u';');
     Condition where;
     for (int i = 0; i < names.size(); ++i) {
@@ -38,7 +38,7 @@ int Table::find(const QString &fields, const QVariantList &values, LocateOptions
     matching.bindAll(where.values);
     int first = -1;
     while (first != 0 && matching.step()) {
-        const int place = t.rows().placeOf(int(matching.integer(0)));
+        const int place = t.rows.placeOf(int(matching.integer(0)));
         if (place >= 0 && (first < 0 || place < first))
             first = place;
     }
@@ -95,7 +95,7 @@ void Table::lockRow(int row)
     if (t.locks) {
         // While we write to the file nobody else can: it is enough that nobody is typing in the row, which spares long
         // loops a lock for each.
-        const qint64 subject = Locks::row(t.lockPlace, t.rowsWith(row).at(row));
+        const qint64 subject = Locks::row(t.lockPlace, t.rows.at(row));
         const bool writing = t.db.d().isWritingTo(t.schema);
         if (const int seat = writing ? t.locks->holder(subject) : t.locks->lock(subject, Locks::Exclusive))
             throwLocked(t.db, ErrorKind::RecordLocked, QStringLiteral("Record locked by another user."),
@@ -103,7 +103,7 @@ void Table::lockRow(int row)
         t.lockedRow = subject;
         t.lockHeld = !writing;
     }
-    if (!t.cache.reread(t.rows(), row)) {
+    if (!t.cache.reread(t.rows, row)) {
         unlockRow();
         throw deletedByOther(t.name);
     }
@@ -232,12 +232,7 @@ int Table::placeWritten()
     const bool isOnlyChange = t.ownWrites() == t.writesBefore + 1;
     if (isOnlyChange)
         ++t.seen;
-    if (m_state == DatasetState::Insert && t.isRestDue) {
-        const int place = t.takeInDue(t.writtenKey);
-        t.cache.clear();
-        return place;
-    }
-    const int before = t.rows().placeOf(t.writtenKey);
+    const int before = t.rows.placeOf(t.writtenKey);
     // A detail that nothing but its master selects: what was typed tells.
     bool isShown = t.master && t.linked && t.range.isEmpty() && t.layers.empty() && !t.filtered;
     for (int i = 0; isShown && i < t.linkFields.size(); ++i)
@@ -251,7 +246,7 @@ int Table::placeWritten()
         return before;
     }
     if (before >= 0) {
-        t.rows().removeAt(before);
+        t.rows.removeAt(before);
         t.cache.rowRemoved(before);
     }
     const int place = t.takeIn(t.writtenKey, isShown);
@@ -272,7 +267,7 @@ void Table::deleteRow(int row)
 {
     Private &t = *m_t;
     t.writesBefore = t.ownWrites();
-    t.deletedKey = t.rows().at(row);
+    t.deletedKey = t.rows.at(row);
     Statement remove(t.db, QStringLiteral("DELETE FROM %1 WHERE %2=?").arg(t.table, t.key));
     t.db.d().run(remove.bind(1, qint64(t.deletedKey)));
 }
@@ -282,10 +277,10 @@ void Table::dropDeleted(int)
 {
     if (m_t->ownWrites() == m_t->writesBefore + 1)
         ++m_t->seen;
-    const int place = m_t->rows().placeOf(m_t->deletedKey);
+    const int place = m_t->rows.placeOf(m_t->deletedKey);
     if (place < 0)
         return;
-    m_t->rows().removeAt(place);
+    m_t->rows.removeAt(place);
     m_t->cache.rowRemoved(place);
 }
 

@@ -56,31 +56,7 @@ struct Table::Private {
     qint64 keyedAt = -1; ///< the table's change count when the new row got its key; -1: it came with one
     QString key; ///< the same, quoted
     QList<ColumnDef> columns;
-    /// The keys of the rows shown. When a long table opens, only the first one is read and the others are counted. Then
-    /// the places of single rows are found by counting, such as that of a new one; all are read when somebody asks for
-    /// more.
-    KeyList &rows() const
-    {
-        if (isRestDue)
-            readRest(0);
-        return knownRows;
-    }
-    const KeyList &rowsWith(int row) const
-    {
-        if (isRestDue && !knownRows.knows(row))
-            readRest(row);
-        return knownRows;
-    }
-    int placeOf(int rowKey) const; ///< -1: it isn't shown
-    mutable KeyList knownRows;
-    mutable bool isRestDue = false;
-    mutable std::map<int, int> placesDue; ///< the keys that are known then, by their places
-    void noteDue(int place, int rowKey) const;
-    std::optional<int> countedPlace(int rowKey) const;
-    int takeInDue(int newKey);
-    bool readFirst(); ///< false where all have to be read
-    void readRest(int asked) const;
-    void readAgain(bool fromFirst);
+    KeyList rows; ///< the keys of those shown
     mutable RowCache cache;
     mutable QHash<int, QHash<int, QVariant>> lookedUp; ///< by lookup field and key
     mutable qint64 lookedUpAt = 0; ///< `timesForgotten` when these were read
@@ -116,10 +92,7 @@ struct Table::Private {
     bool showsNothing() const;
     std::vector<int> readKeys() const;
     std::vector<int> placesOf(std::vector<int> keys) const;
-    std::optional<std::vector<int>> keysBySlices(const Condition &where, const QStringList &sortedBy) const;
     std::vector<int> sortedKeys(const std::vector<int> &matching, const QString &order) const;
-    std::vector<qint64> alikeNumbers(const QStringList &columns, const QList<const Field *> &numbers,
-                                     const Condition &where) const;
     QString orderSql() const;
     int placeInOrder(int rowKey) const; ///< where a row belongs that is not in the list
     /// Puts it there, and answers the place; -1 where the conditions hide it.

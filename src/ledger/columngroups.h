@@ -16,5 +16,5 @@ struct GroupedColumn {
     Currency net;
 };
 
-/// Those of a firm's entries from one day to another, in any order. Some may come in several parts.
+/// Those of a firm's entries from one day to another, in any order.
 std::vector<GroupedColumn> groupedColumns(const QString &folder, ColumnsBy by, QDate from, QDate to);

@@ -6,7 +6,6 @@
 #include "core/typedrows.h"
 #include "data/dm.h"
 #include "engine/condition.h"
-#include "engine/numberrows.h"
 #include "engine/statement.h"
 #include "ledger/closeddeclarations.h"
 #include <algorithm>
@@ -170,15 +169,15 @@ VatRow vatRowOf(const Row &row)
             row["Data Vat"].asDate()};
 }
 
-std::vector<StoredVatRow> VatRowsWhere(const QString &condition, const QList<QVariantList> &parts)
+std::vector<StoredVatRow> VatRowsWhere(const QString &condition, const QVariantList &values)
 {
     const QString sql = R"(SELECT "@IKsiega","Debt","Rodzaj","@IRejestr","Vat%","Cel","UE","Netto","Vat","Brutto",
                                   "Vat nieodliczany","Data Vat" FROM firm."KSIEGVAT" WHERE )"
         + condition + R"( ORDER BY "@IKsiega","@I")";
     std::vector<StoredVatRow> rows;
     for (const auto &[entry, isDebt, kind, branch, rate, purpose, eu, net, vat, gross, vatNotDeducted, day] :
-         numberRows<int, bool, int, int, int, std::optional<Purpose>, std::optional<int>, Currency, Currency, Currency,
-                    Currency, QDate>(database(), sql, parts)) {
+         rowsOf<int, bool, int, int, int, std::optional<Purpose>, std::optional<int>, Currency, Currency, Currency,
+                Currency, QDate>(sql, values)) {
         VatGroup group{.kind = vatKindOf(kind), .branch = branch, .rate = vatRateOf(rate), .purpose = purpose};
         if (eu)
             group.eu = *eu == 0;
@@ -190,7 +189,7 @@ std::vector<StoredVatRow> VatRowsWhere(const QString &condition, const QList<QVa
 static std::vector<VatRow> readVatRows(int entry, const QString &condition)
 {
     std::vector<VatRow> rows;
-    for (StoredVatRow &stored : VatRowsWhere(R"("@IKsiega"=?1)" + condition, {{entry}}))
+    for (StoredVatRow &stored : VatRowsWhere(R"("@IKsiega"=?1)" + condition, {entry}))
         rows.push_back(std::move(stored.row));
     return rows;
 }

@@ -42,9 +42,8 @@ struct StoredVatRow {
     bool isDebt; ///< a correction of a bad debt
     VatRow row;
 };
-/// Those of many entries at once, asked in parts as `numberRows` does: in each, one entry after the other, its rows in
-/// the order of their keys.
-std::vector<StoredVatRow> VatRowsWhere(const QString &condition, const QList<QVariantList> &parts);
+/// Those of many entries at once, one after the other, its rows in the order of their keys.
+std::vector<StoredVatRow> VatRowsWhere(const QString &condition, const QVariantList &values);
 ColumnValues valuesOf(const VatRow &row); ///< as KSIEGVAT keeps it, but for its entry and "Debt"
 /// Replaces all of them unless they are already as they should be. Corrections of bad debts go, too, to be reckoned
 /// anew; those of closed declarations stay.

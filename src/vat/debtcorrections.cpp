@@ -8,13 +8,10 @@
 #include "core/remembered.h"
 #include "core/typedrows.h"
 #include "data/dm.h"
-#include "engine/numberrows.h"
 #include "engine/readtogether.h"
 #include "ledger/storedrows.h"
 #include "vat/storeddeclarations.h"
 #include <algorithm>
-#include <deque>
-#include <functional>
 #include <ranges>
 
 static Currency vatOf(const std::vector<VatRow> &rows)
@@ -62,10 +59,7 @@ std::vector<PeriodDays> closedBeside(std::span<const DeclarationPeriod> open)
 /// the payments leave them out, and nothing else of them is read.
 class Purchases {
 public:
-    Purchases(std::span<const DeclarationPeriod> open, const std::vector<PeriodDays> &closed, bool inShortSteps);
-    Purchases(const Purchases &) = delete;
-    Purchases &operator=(const Purchases &) = delete;
-    bool readOn(); ///< one step; false when all is read, as it has to be before anything is asked
+    Purchases(std::span<const DeclarationPeriod> open, const std::vector<PeriodDays> &closed);
 
     const std::map<int, std::vector<Instalment>> &late() const { return m_late; }
     /// Whether a closed declaration before the period should have corrected it. `earlier` are those before it that are
@@ -79,8 +73,6 @@ public:
     std::vector<DebtDocument> documentsOf(int entry, QDate periodEnd, const std::vector<DebtCorrections> &earlier);
 
 private:
-    /// Calls an action for all of them in one step, or in several.
-    template <class List, class Action> void readLater(const List &all, qsizetype atOnce, Action action);
     struct Correction {
         int id;
         QDate entered;
@@ -89,7 +81,7 @@ private:
         QDate last;
         Currency vat; ///< what is still taken back
     };
-    void readCorrected(const QList<QVariantList> &stretches);
+    void readCorrected();
     void readLate();
     void addPaidAfterCorrection(const QList<int> &purchases);
     void readCorrections();
@@ -102,8 +94,6 @@ private:
     bool isOpen(QDate date) const;
     bool isReplaced(int entry, QDate date) const;
 
-    const bool m_inShortSteps;
-    std::deque<std::function<void()>> m_unread;
     std::vector<PeriodDays> m_open, m_closed;
     QHash<int, Corrected> m_corrected; ///< by purchase, in declarations that stay
     /// Purchases that may have to be corrected, with the instalments that call for it in these periods.
@@ -117,67 +107,34 @@ private:
 
 const QString areThese = " IN (SELECT value FROM json_each(?1))";
 
-Purchases::Purchases(std::span<const DeclarationPeriod> open, const std::vector<PeriodDays> &closed, bool inShortSteps)
-    : m_inShortSteps(inShortSteps), m_closed(closed)
+Purchases::Purchases(std::span<const DeclarationPeriod> open, const std::vector<PeriodDays> &closed) : m_closed(closed)
 {
     for (const DeclarationPeriod &period : open)
         m_open.push_back({period.from(), period.to()});
-    if (!closed.empty()) {
-        const int first = closed.front().from.year(), last = m_open.back().to.year();
-        QList<QVariantList> years;
-        for (int year = first; year <= last; ++year)
-            years.push_back({year == first ? QDate(1, 1, 1) : QDate(year, 1, 1),
-                             year == last ? QDate(9999, 12, 31) : QDate(year + 1, 1, 1)});
-        readLater(years, 1, [this](const QList<QVariantList> &some) { readCorrected(some); });
-    }
-    m_unread.push_back([this] {
-        readLate();
-        std::erase_if(m_late, [this](const auto &late) { return !concernsOpen(late.first); });
-        readCorrections();
-        QList<int> takenBack;
-        for (const auto &[entry, corrected] : m_corrected.asKeyValueRange())
-            if (corrected.vat < 0)
-                takenBack << entry;
-        std::ranges::sort(takenBack); // neighbours lie on one page of the file
-        readLater(takenBack, 1000, [this](const QList<int> &some) { addPaidAfterCorrection(some); });
-        m_unread.push_back([this] {
-            const auto late = std::views::keys(m_late);
-            readLater(QList<int>(late.begin(), late.end()), 1000,
-                      [this](const QList<int> &some) { readDocuments(readEntries(some)); });
-        });
-    });
+    if (!closed.empty())
+        readCorrected();
+    readLate();
+    std::erase_if(m_late, [this](const auto &late) { return !concernsOpen(late.first); });
+    readCorrections();
+    QList<int> takenBack;
+    for (const auto &[entry, corrected] : m_corrected.asKeyValueRange())
+        if (corrected.vat < 0)
+            takenBack << entry;
+    addPaidAfterCorrection(takenBack);
+    const auto late = std::views::keys(m_late);
+    readDocuments(readEntries(QList<int>(late.begin(), late.end())));
 }
 
-template <class List, class Action> void Purchases::readLater(const List &all, qsizetype atOnce, Action action)
+void Purchases::readCorrected()
 {
-    if (!m_inShortSteps)
-        atOnce = all.size();
-    for (qsizetype first = 0; first < all.size(); first += atOnce)
-        m_unread.push_back([action, some = all.mid(first, atOnce)] { action(some); });
-}
-
-bool Purchases::readOn()
-{
-    if (m_unread.empty())
-        return false;
-    const auto step = std::move(m_unread.front());
-    m_unread.pop_front();
-    step();
-    return true;
-}
-
-void Purchases::readCorrected(const QList<QVariantList> &stretches)
-{
-    const QString sql = R"(SELECT "@IKsiega","Data Vat","Vat" FROM firm."KSIEGVAT"
-                           WHERE "Debt"=1 AND "Data Vat">=?1 AND "Data Vat"<?2 ORDER BY "Data Vat","@I")";
-    const auto rows = numberRows<int, QDate, Currency>(database(), sql, stretches);
+    const auto rows = rowsOf<int, QDate, Currency>(R"(SELECT "@IKsiega","Data Vat","Vat" FROM firm."KSIEGVAT"
+                                                      WHERE "Debt"=1 AND "Data Vat">'' ORDER BY "Data Vat","@I")");
     QList<int> inOpen;
     for (const auto &[entry, day, vat] : rows)
         if (isOpen(day))
             inOpen << entry;
     for (const auto &[entry, typed] :
-         numberRows<int, bool>(database(), R"(SELECT "@I","KorektaVat" FROM firm."KSIEGA" WHERE "@I")" + areThese,
-                               keyParts(database(), inOpen)))
+         rowsOf<int, bool>(R"(SELECT "@I","KorektaVat" FROM firm."KSIEGA" WHERE "@I")" + areThese, {jsonOf(inOpen)}))
         noteTyped(entry, typed);
     for (const auto &[entry, day, vat] : rows) {
         if (isReplaced(entry, day))
@@ -198,8 +155,8 @@ void Purchases::readLate()
              AND "Termin"<=?2 AND "Rodzaj"=1 AND coalesce("Paid",0)<>0
            UNION ALL SELECT "@IDoc","Termin",NULL FROM firm."PLATNOSC"
            WHERE (coalesce("Paid",0)=0 OR "Data" IS NULL) AND "Rodzaj"=1 AND "Termin" BETWEEN ?1 AND ?2)";
-    for (const auto &[entry, due, paid] : numberRows<int, QDate, QDate>(
-             database(), sql, {{first.addDays(-mostDaysOfGrace), to.addDays(-leastDaysOfGrace), from}}))
+    for (const auto &[entry, due, paid] :
+         rowsOf<int, QDate, QDate>(sql, {first.addDays(-mostDaysOfGrace), to.addDays(-leastDaysOfGrace), from}))
         if (const Instalment instalment{{}, due, paid}; entry != 0 && mayBecomeBadDebt(instalment))
             m_late[entry].push_back(instalment);
 }
@@ -213,9 +170,9 @@ bool Purchases::concernsOpen(int entry) const
 
 void Purchases::addPaidAfterCorrection(const QList<int> &purchases)
 {
-    for (const auto &[entry] : numberRows<int>(
-             database(), R"(SELECT "@IDoc" FROM firm."PLATNOSC" WHERE "Data" IS NOT NULL AND "@IDoc")" + areThese,
-             keyParts(database(), purchases)))
+    for (const auto &[entry] :
+         rowsOf<int>(R"(SELECT "@IDoc" FROM firm."PLATNOSC" WHERE "Data" IS NOT NULL AND "@IDoc")" + areThese,
+                     {jsonOf(purchases)}))
         m_late.try_emplace(entry);
 }
 
@@ -227,7 +184,7 @@ QList<int> Purchases::readEntries(const QList<int> &purchases)
         R"(SELECT "@I","Rodzaj","Sposob rozlicz. vat","KorektaVat","@IKontrah" FROM firm."KSIEGA" WHERE "@I")"
         + areThese;
     for (const auto &[entry, kind, vatMode, typed, supplier] :
-         numberRows<int, EntryKind, int, bool, int>(database(), sql, keyParts(database(), purchases)))
+         rowsOf<int, EntryKind, int, bool, int>(sql, {jsonOf(purchases)}))
         if (isCorrectedWhenUnpaid(kind, vatMode)) {
             corrected << entry;
             others.remove(entry);
@@ -243,7 +200,7 @@ void Purchases::readCorrections()
 {
     const QString sql = R"(SELECT "@I","@KorektaDoI","Data wpisu","KorektaVat" FROM firm."KSIEGA"
                            WHERE "@KorektaDoI">0)";
-    for (const auto &[correction, entry, entered, typed] : numberRows<int, int, QDate, bool>(database(), sql, {{}})) {
+    for (const auto &[correction, entry, entered, typed] : rowsOf<int, int, QDate, bool>(sql)) {
         noteTyped(correction, typed);
         m_corrections[entry].push_back({correction, entered});
         m_corrects[correction] = entry;
@@ -261,13 +218,12 @@ void Purchases::readDocuments(const QList<int> &purchases)
 {
     for (const int entry : purchases)
         m_documents[entry];
-    const QList<QVariantList> entries = keyParts(database(), purchases);
+    const QVariantList entries{jsonOf(purchases)};
     const QString payments =
         R"(SELECT "@IDoc","ToPay","Termin",CASE WHEN coalesce("Paid",0)<>0 THEN "Data" END,"Rodzaj"
            FROM firm."PLATNOSC" WHERE "@IDoc")"
         + areThese + R"( ORDER BY "@IDoc","@I")";
-    for (const auto &[entry, toPay, due, paid, side] :
-         numberRows<int, Currency, QDate, QDate, int>(database(), payments, entries))
+    for (const auto &[entry, toPay, due, paid, side] : rowsOf<int, Currency, QDate, QDate, int>(payments, entries))
         m_documents[entry].instalments.push_back({toPay, due, paid, side});
     for (const auto &[entry, isDebt, row] : VatRowsWhere(R"("@IKsiega")" + areThese, entries)) {
         DebtDocument &document = m_documents[entry];
@@ -379,104 +335,66 @@ struct Question {
     bool operator==(const Question &) const = default;
 };
 
-/// Reckons them in steps.
-class Reckoning {
-public:
-    enum For { Click, Idling }; ///< between the steps of an idle program its user may type, and sees nothing of them
-    Reckoning(const Question &question, For reason) : m_question(question), m_reason(reason)
-    {
-        if (question.automatic)
-            m_purchases.emplace(question.open, question.closed, reason == Idling);
-    }
-    /// Reads some purchases, or reckons one declaration; false when nothing is left to do.
-    bool goOn();
-    DebtsOfYear debts() const;
-
-private:
-    void readStored();
-    DebtCorrections complete(DebtCorrections corrections); ///< what it has is `stored`
-
-    const Question m_question;
-    const For m_reason;
-    std::optional<Purchases> m_purchases;
-    std::vector<DebtCorrections> m_stored; ///< by period, as the register has them
-    DebtsOfYear m_debts;
-};
-
-bool Reckoning::goOn()
+/// Those that the register has for a declaration.
+std::map<int, std::vector<VatRow>> storedIn(const DeclarationPeriod &period)
 {
-    if (m_purchases && m_purchases->readOn())
-        return true;
-    if (m_stored.size() < m_question.open.size())
-        readStored();
-    else if (m_debts.periods.size() < m_question.open.size())
-        m_debts.periods.push_back(complete(std::move(m_stored[m_debts.periods.size()])));
-    else
-        return false;
-    return true;
+    std::map<int, std::vector<VatRow>> stored;
+    for (const auto &[entry, isDebt, row] : VatRowsWhere(automaticRows, {period.from(), period.to()}))
+        stored[entry].push_back(row);
+    return stored;
 }
 
-void Reckoning::readStored()
+/// `debts` are those of the periods before.
+void correct(DebtCorrections &corrections, Purchases &purchases, DebtsOfYear &debts, const std::set<int> &leaveOut)
 {
-    QList<QVariantList> periods;
-    for (const DeclarationPeriod &period : m_question.open) {
-        m_stored.push_back({.period = period});
-        periods.push_back({period.from(), period.to()});
-    }
-    for (const auto &[entry, isDebt, row] : VatRowsWhere(automaticRows, periods)) {
-        const auto period =
-            std::ranges::find_if(m_stored, [&](const DebtCorrections &one) { return row.date <= one.period.to(); });
-        period->stored[entry].push_back(row);
-    }
-}
-
-DebtCorrections Reckoning::complete(DebtCorrections corrections)
-{
-    if (!m_purchases)
-        return corrections;
     const PeriodDays days{corrections.period.from(), corrections.period.to()};
-    const auto &late = m_purchases->late();
-    std::optional<Progress> progress;
-    if (m_reason == Click)
-        progress.emplace(100, int(late.size()), "Złe długi - korekta VAT",
-                         "Sprawdzanie okresu od " + formatDate(days.from) + " do " + formatDate(days.to));
+    const auto &late = purchases.late();
+    Progress progress(100, int(late.size()), "Złe długi - korekta VAT",
+                      "Sprawdzanie okresu od " + formatDate(days.from) + " do " + formatDate(days.to));
     for (const auto &[entry, instalments] : late) {
-        if (progress)
-            progress->step();
-        if (progress && progress->broken())
+        progress.step();
+        if (progress.broken())
             throw AbortError();
         const bool isDue = isBadDebtCandidate(instalments, days);
-        const bool missed = !m_question.leaveOut.contains(entry)
-            && (m_purchases->wasMissed(entry, days, m_debts.periods)
-                || (!isDue && m_purchases->wasPaidBefore(entry, days)));
+        const bool missed = !leaveOut.contains(entry)
+            && (purchases.wasMissed(entry, days, debts.periods) || (!isDue && purchases.wasPaidBefore(entry, days)));
         if (!missed && !isDue)
             continue;
-        if (m_purchases->hasTypedRows(entry)) {
-            m_debts.manual.insert(entry);
+        if (purchases.hasTypedRows(entry)) {
+            debts.manual.insert(entry);
             continue;
         }
-        auto rows = badDebtRows(m_purchases->documentsOf(entry, days.to, m_debts.periods), days.to);
+        auto rows = badDebtRows(purchases.documentsOf(entry, days.to, debts.periods), days.to);
         if (rows.empty())
             continue;
         if (missed)
-            m_debts.missed.insert(entry);
-        if (const int supplier = m_purchases->supplierOf(entry); supplier != 0 && vatOf(rows) < 0)
+            debts.missed.insert(entry);
+        if (const int supplier = purchases.supplierOf(entry); supplier != 0 && vatOf(rows) < 0)
             corrections.suppliers.insert(supplier);
         corrections.rows[entry] = std::move(rows);
     }
-    return corrections;
 }
 
-DebtsOfYear Reckoning::debts() const
+DebtsOfYear reckon(const Question &question)
 {
-    DebtsOfYear debts = m_debts;
+    const ReadTogether together(database());
+    std::optional<Purchases> purchases;
+    if (question.automatic)
+        purchases.emplace(question.open, question.closed);
+    DebtsOfYear debts;
+    for (const DeclarationPeriod &period : question.open) {
+        DebtCorrections corrections{.period = period, .stored = storedIn(period)};
+        if (purchases)
+            correct(corrections, *purchases, debts, question.leaveOut);
+        debts.periods.push_back(std::move(corrections));
+    }
     for (const DebtCorrections &period : debts.periods)
         for (const auto &[entry, rows] : period.stored)
             debts.missed.erase(entry); // it was corrected, though in another period
     return debts;
 }
 
-std::optional<Question> questionAbout(std::span<const DeclarationPeriod> open, const std::set<int> &leaveOut = {})
+std::optional<Question> questionAbout(std::span<const DeclarationPeriod> open, const std::set<int> &leaveOut)
 {
     constexpr int firstYear = 2013;
     if (open.empty() || open.front().year < firstYear)
@@ -499,49 +417,7 @@ DebtsOfYear CorrectVatForBadDebts(std::span<const DeclarationPeriod> open, const
     const std::optional<Question> question = questionAbout(open, leaveOut);
     if (!question)
         return {};
-    return remembered.get(*question, changesOfBooks(), [&] {
-        const ReadTogether together(database());
-        Reckoning reckoning(*question, Reckoning::Click);
-        while (reckoning.goOn()) { }
-        return reckoning.debts();
-    });
-}
-
-bool areDebtsStored(std::span<const DeclarationPeriod> open)
-{
-    const std::optional<Question> question = questionAbout(open);
-    const QList<qint64> changes = changesOfBooks();
-    if (!question)
-        return true;
-    if (!remembered.knows(*question, changes))
-        return false;
-    const DebtsOfYear &debts = remembered.get(*question, changes, [] { return DebtsOfYear(); });
-    return std::ranges::none_of(debts.periods, &DebtCorrections::changed);
-}
-
-bool ReadDebtsAhead(std::span<const DeclarationPeriod> open, QDeadlineTimer end)
-{
-    static struct {
-        std::optional<Question> question;
-        QList<qint64> changes; ///< since which the books are as they were
-        std::unique_ptr<Reckoning> reckoning;
-    } begun;
-    const std::optional<Question> question = questionAbout(open);
-    const QList<qint64> changes = changesOfBooks();
-    if (!question || remembered.knows(*question, changes))
-        return false;
-    const ReadTogether together(database());
-    if (!begun.reckoning || begun.question != question || begun.changes != changes)
-        begun = {question, changes, std::make_unique<Reckoning>(*question, Reckoning::Idling)};
-    auto reckoning = std::move(begun.reckoning); // a piece that fails leaves none: it may have read half a purchase
-    while (reckoning->goOn())
-        if (end.hasExpired()) {
-            begun.reckoning = std::move(reckoning);
-            return true;
-        }
-    remembered.get(*question, changes, [&] { return reckoning->debts(); });
-    begun = {};
-    return false;
+    return remembered.get(*question, changesOfBooks(), [&] { return reckon(*question); });
 }
 
 static void store(const DebtsOfYear &debts)

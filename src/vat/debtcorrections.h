@@ -2,7 +2,6 @@
 
 #include "ledger/vatstatus.h"
 #include "vat/baddebts.h"
-#include <QDeadlineTimer>
 #include <map>
 #include <set>
 
@@ -29,11 +28,6 @@ struct DebtsOfYear {
 /// purchases. What closed ones missed is in the first open one after them, but for `leaveOut`. A firm that makes them
 /// itself gets none. Writes nothing.
 DebtsOfYear CorrectVatForBadDebts(std::span<const DeclarationPeriod> open, const std::set<int> &leaveOut = {});
-/// The next question for them is answered at once, and the register has them already.
-bool areDebtsStored(std::span<const DeclarationPeriod> open);
-/// Reckons them while the user is idle, so that the next question for them is answered at once. It ends soon after
-/// `end`, and answers whether there is more to do.
-bool ReadDebtsAhead(std::span<const DeclarationPeriod> open, QDeadlineTimer end);
 
 /// Unpaid credit notes of the suppliers whose purchases are corrected, which lower no correction because they name no
 /// purchase ("Korekta do"). A line each, after a line break.

@@ -169,4 +169,14 @@ TEST_F(RestructureTest, MakesIndexesAnewThatWereDeclaredOtherwise)
     EXPECT_EQ(text(sql), declared);
 }
 
+TEST_F(RestructureTest, ForgetsWhatEarlierVersionsKeptBesideTheTables)
+{
+    db->exec("CREATE TABLE firm.lidvar_registers(month TEXT PRIMARY KEY, sums TEXT)");
+    db->exec(R"(CREATE TRIGGER firm."lidvar_registers.row added" AFTER INSERT ON "KSIEGVAT"
+                BEGIN DELETE FROM lidvar_registers; END)");
+    reopenAsOlder();
+    EXPECT_EQ(text("SELECT count(*) FROM firm.sqlite_schema WHERE name LIKE 'lidvar_registers%'"), "0");
+    db->exec(R"(INSERT INTO firm."KSIEGVAT"("@I") VALUES(1))");
+}
+
 } // namespace

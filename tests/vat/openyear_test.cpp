@@ -332,31 +332,17 @@ TEST_F(VatYearTest, UnpaidPurchasesAreCorrectedWhenTheUserAgrees)
     EXPECT_EQ(stored(R"(SELECT "Miesiac" FROM firm."VAT7" WHERE "ZwiekszenieVatDebt")"), "6");
 }
 
-/// An idle program reckons them in pieces. What is written between two of them isn't missed.
-TEST_F(VatYearTest, CorrectionsThatWereReckonedAheadAreThoseOfTheBooksAsTheyAre)
+TEST_F(VatYearTest, CorrectionsAreThoseOfTheBooksAsTheyAre)
 {
     setFirm("AutoVatDebt", true);
     add(Purchase, QDate(2014, 1, 10), 1000);
     const std::vector<DeclarationPeriod> open = planYear(2014, QDate(2014, 6, 30)).open();
-    const QDeadlineTimer onePiece(0);
-    const auto readAll = [&] {
-        while (ReadDebtsAhead(open, onePiece)) { }
-    };
-    const auto june = [&] {
-        readAll();
-        return CorrectVatForBadDebts(open).periods.at(5).vat();
-    };
-    EXPECT_TRUE(ReadDebtsAhead(open, onePiece));
+    const auto june = [&] { return CorrectVatForBadDebts(open).periods.at(5).vat(); };
+    EXPECT_EQ(june(), -230);
     database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"="ToPay","Data"='2014-01-20')");
     EXPECT_EQ(june(), 0);
     database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"=NULL,"Data"=NULL)");
     EXPECT_EQ(june(), -230);
-    database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"=NULL)");
-    if (!areTestsOnServer()) {
-        const BrokenOff reading("KSIEGVAT");
-        EXPECT_THROW(readAll(), Error);
-    }
-    EXPECT_EQ(june(), -230) << "the piece that failed is read again";
 }
 
 TEST_F(VatYearTest, ACreditNoteLowersTheCorrectionOfThePurchaseThatItNames)

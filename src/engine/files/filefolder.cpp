@@ -53,7 +53,6 @@ void FileFolder::detach()
 
 void FileFolder::unregister()
 {
-    m_store.m_sideReaders.closeFiles();
     std::erase(m_store.m_folders, this);
 }
 
@@ -326,7 +325,6 @@ void FileFolder::copyTo(const QString &copy)
 
 void FileFolder::takeFrom(const QString &copy)
 {
-    m_store.m_sideReaders.closeFiles(); // they would look for the tables where they lay before
     FileConnection source(copy, FileConnection::Read);
     const int size = source.version().size;
     if (size == 0)

@@ -15,14 +15,7 @@
 #include <QFileInfo>
 #include <sqlite3.h>
 
-/// More of them wait for the memory, and each has to read first which tables there are.
-static int threadsBeside()
-{
-    return std::clamp(int(std::thread::hardware_concurrency()) - 1, 0, 3);
-}
-
-FileStore::FileStore(Connection &connection, const QString &root)
-    : m_connection(connection), m_root(root), m_sideReaders(threadsBeside())
+FileStore::FileStore(Connection &connection, const QString &root) : m_connection(connection), m_root(root)
 {
     const QString installation = root + QStringLiteral("/BIN");
     checkShare(root);
@@ -117,21 +110,6 @@ void FileStore::readTogether(bool on)
     } else {
         m_connection.tryExecute("COMMIT");
     }
-}
-
-std::vector<QByteArray> FileStore::readParts(const std::vector<ReadingPart> &parts)
-{
-    const auto answerHere = [this](const ReadingPart &part) {
-        Statement statement(m_connection, part.sql);
-        statement.bindAll(part.values).step();
-        return statement.value(0).toByteArray();
-    };
-    std::vector<SideReaders::View> views;
-    for (const FileFolder *folder : m_folders)
-        if (std::ranges::any_of(parts, [&](const ReadingPart &part) { return folder->isMeantBy(part.sql); }))
-            views.push_back({folder->schema(), folder->uri(),
-                             answerHere({SideReaders::commitsSql(folder->schema()), {}}).toLongLong()});
-    return m_sideReaders.read(parts, std::move(views), answerHere);
 }
 
 bool FileStore::tidyUp()

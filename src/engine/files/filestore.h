@@ -1,7 +1,6 @@
 #pragma once
 
 #include "engine/files/locks.h"
-#include "engine/files/sidereaders.h"
 #include "engine/store.h"
 #include <optional>
 
@@ -28,8 +27,6 @@ public:
     void runLater(const PreparedStatement &, const QVariantList &) override { }
     [[noreturn]] void fail(int code, const QString &sql) override;
     void readTogether(bool on) override;
-    int readersAtOnce() const override { return m_sideReaders.count() + 1; }
-    std::vector<QByteArray> readParts(const std::vector<ReadingPart> &parts) override;
     void setDurable(bool durable) override;
     bool tidyUp() override;
 
@@ -51,7 +48,6 @@ private:
     std::unique_ptr<Seats> m_seats;
     std::unique_ptr<LockFile> m_use; ///< shared by all who work here
     std::vector<FileFolder *> m_folders; ///< those that are attached
-    SideReaders m_sideReaders;
     std::optional<Patience> m_waiting; ///< for SQLite's lock
     quint64 m_view = 0; ///< counts the transactions, in which nothing changes but by us
     int m_loggedPages = 0; ///< in the log after the last commit

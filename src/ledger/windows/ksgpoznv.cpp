@@ -5,7 +5,7 @@
 #include "core/messages.h"
 #include "core/progress.h"
 #include "core/session.h"
-#include "engine/numberrows.h"
+#include "core/typedrows.h"
 #include "ledger/dtmksiega.h"
 #include "ui/windows/windowmenus.h"
 #include <QMenu>
@@ -80,10 +80,8 @@ void TfrmKsgPozNV::highlightEntries()
     const QString newOnes = R"(SELECT "@I" FROM firm."KSIEGA" WHERE NOT ()" + CurrentUserMark()
         + R"() AND "@I" IN (SELECT "@IKsiega" FROM firm."KSIEGPOZ" WHERE "@I" IN (SELECT value FROM json_each(?1))))";
     QList<int> changed;
-    for (const auto &[entry] : numberRows<int>(database(), newOnes, keyParts(database(), positions)))
+    for (const auto &[entry] : rowsOf<int>(newOnes, {jsonOf(positions)}))
         changed << entry;
-    std::ranges::sort(changed); // several parts can have positions of one
-    changed.erase(std::unique(changed.begin(), changed.end()), changed.end());
     ledger.HighlightRows(changed, true);
     if (changed.isEmpty())
         return InfoMsg("Nie zmieniono żadnych podświetleń w księdze/ewidencji. Wszystkie wpisy, do których należą "

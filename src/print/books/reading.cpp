@@ -4,7 +4,7 @@
 #include "core/opendatabase.h"
 #include "core/qztable.h"
 #include "core/settings.h"
-#include "engine/numberrows.h"
+#include "core/typedrows.h"
 #include "engine/readtogether.h"
 #include "engine/typedcolumns.h"
 #include "ledger/carpurpose.h"
@@ -292,9 +292,7 @@ void addPartOfGoods(Select &select, bool goods)
 /// Most firms have no entry of some kinds: that is sooner known than that no row of all days belongs to one.
 static bool hasEntriesOf(const EntryKinds &kinds)
 {
-    const QString sql =
-        R"(SELECT 1 FROM firm."KSIEGA" WHERE "Rodzaj" IN )" + kinds.sql() + R"( AND "@I" BETWEEN ? AND ? LIMIT 1)";
-    return !numberRows<int>(database(), sql, keyStretches(database(), R"(firm."KSIEGA")", {})).empty();
+    return hasRows(R"(firm."KSIEGA" WHERE "Rodzaj" IN )" + kinds.sql());
 }
 
 QDate firstRegisterDay(Book book, QDate from, QDate to, const RegisterOptions &options)
@@ -307,12 +305,8 @@ QDate firstRegisterDay(Book book, QDate from, QDate to, const RegisterOptions &o
     addRowsOfBook(select, book, options);
     if (book == Book::GoodsPurchaseRates || book == Book::OtherPurchaseRates)
         addPartOfGoods(select, book == Book::GoodsPurchaseRates);
-    QList<QVariantList> parts = dayParts(database(), from, to);
-    for (QVariantList &part : parts)
-        part += select.values.sliced(part.size());
-    const auto days =
-        numberRows<QDate>(database(), select.sql(R"(v."Data Vat")", R"(v."Data Vat")") + " LIMIT 1", parts);
-    return days.empty() ? to : std::get<0>(days.front());
+    const auto first = rowOf<QDate>(select.sql(R"(v."Data Vat")", R"(v."Data Vat")") + " LIMIT 1", select.values);
+    return first ? std::get<0>(*first) : to;
 }
 
 std::vector<BookEntry> readBook(Book book, QDate from, QDate to, const RegisterOptions &options)

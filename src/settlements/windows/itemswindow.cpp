@@ -33,10 +33,7 @@ const Choices sides{{0, "Wn (+)"}, {1, "Ma (-)"}};
 /// What users call the columns, also where they search and define statements. Those with "@" are the program's.
 constexpr std::pair<const char *, const char *> labels[]{
     {"IDoc", "@IDoc"},
-    {"INumer", "@INumer"},
     {"IWaluta", "@IWaluta"},
-    {"StronaSalda", "@StronaSalda"},
-    {"Saldo", "@Saldo"},
     {"IKontrah", "@IKontrah"},
     {"Rodzaj", "@Rodzaj"},
     {"NrDokumentu", "Nr dokumentu"},
@@ -140,7 +137,7 @@ QString ItemsWindow::conditions() const
 {
     QStringList all = subject();
     if (contractor())
-        all << (m_longTable.isEmpty() ? R"(A."@IKontrah"=:Contractor)" : R"(+A."@IKontrah"=:Contractor)"); // no index
+        all << R"(A."@IKontrah"=:Contractor)";
     if (const Field &range = tblU["Range"]; !range.isNull())
         all << rangeCondition(range.asInteger());
     for (const auto &[field, condition] : {std::pair{"Rodzaj", R"(A."Rodzaj"=:Side)"},
@@ -164,18 +161,6 @@ ColumnValues ItemsWindow::parameters() const
             {"DueTo", tblU["TerminDo"].value()}};
 }
 
-/// An index leads to what is unpaid, to the payments of most contractors and to the highlighted rows.
-bool ItemsWindow::readsWholeTable() const
-{
-    const Field &range = tblU["Range"];
-    const bool isUnpaid = !range.isNull() && (range.asInteger() == Unpaid || range.asInteger() == Overdue);
-    const bool isSelection = tblU["Selekcja"].asInteger() == 1 && !HasLongSelection();
-    if (isDatabaseOnServer() || isSelection || isUnpaid)
-        return false;
-    const auto one = contractor();
-    return !one || hasManyPayments(*one);
-}
-
 void ItemsWindow::RunQuery()
 {
     const int row = Query.active() && !Query.isEmpty() ? Query["@I"].asInteger() : 0;
@@ -185,52 +170,43 @@ void ItemsWindow::RunQuery()
     m_lateness.clear();
     m_codes.clear();
     SelectionAtLastRun = tblU["Selekcja"].asInteger();
-    const bool onlySorted = TitleSortRunning && m_payments == stateOfPayments();
     m_payments = stateOfPayments();
 
-    m_longTable = readsWholeTable() ? R"(firm."PLATNOSC")" : QString();
     const QString contractors = sqlNameOf("KONTRAH");
     const PaymentSql payment = paymentSql("A");
-    const qint64 rowsBefore = Query.active() ? Query.recordCount() : 0;
     Query.close();
     Query.sql = {
-        R"(SELECT A."@I",A."@IDoc" AS "IDoc",CAST(coalesce(nullif(A."@IDoc",0),-A."@I") AS INTEGER) AS "INumer",
+        R"(SELECT A."@I",A."@IDoc" AS "IDoc",
 A."@IKontrah" AS "IKontrah",C."Skrot" AS "Kontrahent",A."Rodzaj",
 coalesce(B."Nr dowodu",A."Nr_faktury") COLLATE polish AS "NrDokumentu",A."DataW",A."Termin",A."ToPay",A."Paid",)"
             + shownAmount(payment.toPay) + R"( AS "ToPayWaluta",)" + shownAmount(payment.paid) + R"( AS "PaidWaluta",)"
             + codeSql(payment.currency) + R"( AS "Waluta",A."Data",A."KP",A."@IWalutaToPay" AS "IWaluta",)" + paidUntil
-            + R"( AS "DoKiedy",)" + balanceSql(!tblU["Range"].isNull() && tblU["Range"].asInteger() == Paid) + ','
-            + marksSql(sides),
+            + R"( AS "DoKiedy",)" + marksSql(sides),
         R"(FROM firm."PLATNOSC" A LEFT JOIN firm."KSIEGA" B ON B."@I"=A."@IDoc")",
         "LEFT JOIN " + contractors + R"( C ON C."@I"=A."@IKontrah")",
         R"(LEFT JOIN firm."PISMA" D ON D."@I"=A."@INotaOds")", "WHERE " + conditions()};
-    Query.longTable = m_longTable;
     Query.order = {{"Termin"}, {"@I"}};
-    if (SortField == "Kontrahent")
-        Query.order.prepend(
-            {"IKontrah", SortDescending, R"(SELECT "@I" FROM )" + contractors + R"( ORDER BY "Skrot","@I")"});
-    else if (SortField == "NrDokumentu")
-        Query.order.prepend(orderByNumber(rowsBefore, contractor().has_value(), SortDescending));
-    else if (!SortField.isEmpty())
+    if (!SortField.isEmpty())
         Query.order.prepend({SortField, SortDescending});
     for (const auto &[name, value] : parameters())
         Query.setParameter(name, value);
-    Query.summed = onlySorted ? QStringList() : QStringList{"IWaluta", "StronaSalda", "Saldo"};
     Query.open();
     if (row != 0)
         Query.locate("@I", {row});
-    if (!onlySorted)
-        m_balances = fromNumbers<int, int, Currency>(Query.sums());
+    const BalanceSql balance = balanceSql(!tblU["Range"].isNull() && tblU["Range"].asInteger() == Paid);
+    m_balances = itemsAs<int, int, Currency>(
+        QString(R"(A."@IWalutaToPay",%1,sum(%2))").arg(balance.side, balance.amount), "GROUP BY 1,2");
     showState();
     showSums();
     UpdateButtons();
 }
 
-/// `sql` with "?1" in the place of ":Name", and the values that it needs so.
-static std::pair<QString, QVariantList> withPlaces(QString sql, const ColumnValues &parameters)
+/// With "?1" in the place of ":Name".
+std::pair<QString, QVariantList> ItemsWindow::itemsSql(const QString &columns, const QString &end) const
 {
+    QString sql = "SELECT " + columns + R"( FROM firm."PLATNOSC" A WHERE )" + conditions() + ' ' + end;
     QVariantList values;
-    for (const auto &[name, value] : parameters) {
+    for (const auto &[name, value] : parameters()) {
         const QRegularExpression named(':' + name + "\\b");
         if (!sql.contains(named))
             continue;
@@ -238,15 +214,6 @@ static std::pair<QString, QVariantList> withPlaces(QString sql, const ColumnValu
         sql.replace(named, '?' + QString::number(values.size()));
     }
     return {sql, values};
-}
-
-std::vector<qint64> ItemsWindow::numbersOf(const QString &columns, const QByteArray &types, NumberRows which) const
-{
-    const auto [sql, values] = withPlaces("SELECT " + columns + R"( FROM firm."PLATNOSC" A WHERE )" + conditions()
-                                              + R"( AND A."@I" BETWEEN :First AND :Last)",
-                                          parameters() + ColumnValues{{"First", {}}, {"Last", {}}});
-    return numbersIn(database(), sql, types, keyStretches(database(), m_longTable, values.first(values.size() - 2)),
-                     which);
 }
 
 /// Reads only what is added up.
@@ -258,18 +225,13 @@ Sums ItemsWindow::sumsOf(const QStringList &fields) const
         return T_frmQueryForm::sumsOf(fields);
     const PaymentSql payment = paymentSql("A");
     const bool hasMarks = Highlighted.count() > 0;
-    const bool isSummed = !hasMarks && !m_longTable.isEmpty(); // all that is unpaid may be late
-    const auto ofLate = [&](const QString &column) { // what was paid in time is added up together
-        return R"(CASE WHEN A."Termin"<)" + paidUntil + " THEN " + column + " END,";
-    };
     using Amounts = std::array<Currency, 6>;
     Amounts all, marked;
     bool anyMarked = false;
     for (const auto &[key, due, paidOn, toPay, paid, toPayForeign, paidForeign] :
          itemsAs<int, QDate, QDate, Currency, Currency, Currency, Currency>(
-             (isSummed ? ofLate(R"(A."@I")") : R"(A."@I",)") + ofLate(R"(A."Termin")") + ofLate(paidUntil)
-                 + R"(A."ToPay",A."Paid",)" + shownAmount(payment.toPay) + ',' + shownAmount(payment.paid),
-             isSummed ? NumberRows::Summed : NumberRows::Single)) {
+             R"(A."@I",A."Termin",)" + paidUntil + R"(,A."ToPay",A."Paid",)" + shownAmount(payment.toPay) + ','
+             + shownAmount(payment.paid))) {
         const bool isMarked = hasMarks && IsHighlighted(key);
         anyMarked = anyMarked || isMarked;
         if (anyMarked && !isMarked)
@@ -343,8 +305,7 @@ std::vector<int> ItemsWindow::keysWhere(const Field &calculated,
     const bool isDays = calculated.name() == "Dni";
     std::vector<int> keys;
     for (const auto &[key, due, until, toPay] : itemsAs<int, QDate, QDate, Currency>(
-             QString(R"(A."@I",A."Termin",%1,%2)").arg(paidUntil, shownAmount(paymentSql("A").toPay)),
-             NumberRows::Single)) {
+             QString(R"(A."@I",A."Termin",%1,%2)").arg(paidUntil, shownAmount(paymentSql("A").toPay)))) {
         if (until <= due)
             continue;
         const LateInterest &late = lateness(due, until);

@@ -2,7 +2,7 @@
 
 #include "contractors/interest.h"
 #include "core/detailrows.h"
-#include "engine/numberrows.h"
+#include "core/typedrows.h"
 #include "ui/windows/queryform.h"
 #include <unordered_map>
 
@@ -24,7 +24,6 @@ public:
 protected:
     virtual std::optional<int> contractor() const = 0; ///< whose payments they are; nothing: everybody's
     virtual QStringList subject() const { return {}; } ///< what else they have to be: SQL over the payment "A" alone
-    virtual bool readsWholeTable() const; ///< as most of its rows are wanted
     virtual QString shownAmount(const QString &amount) const { return amount; } ///< SQL of one that a row shows
     void RunQuery() override;
     void FormShow() override;
@@ -46,11 +45,12 @@ protected:
     virtual void showState(); ///< what is chosen, in the status bar
     virtual void showSums();
     QString sumsText() const; ///< of all rows shown
-    /// SQL over the payments shown, "A", amounts last.
-    template <typename... T> std::vector<std::tuple<T...>> itemsAs(const QString &columns, NumberRows which) const
+    /// Columns of the payments shown, "A". `end` follows the conditions.
+    template <typename... T>
+    std::vector<std::tuple<T...>> itemsAs(const QString &columns, const QString &end = {}) const
     {
-        constexpr char types[]{numberType<T>()..., 0};
-        return fromNumbers<T...>(numbersOf(columns, types, which));
+        const auto [sql, values] = itemsSql(columns, end);
+        return rowsOf<T...>(sql, values);
     }
 
     QLabel *m_sumsLabel;
@@ -63,11 +63,10 @@ private:
     const LateInterest &lateness(QDate due, QDate until) const;
     QString codeOf(int currency) const;
     QString codeSql(const QString &currency) const;
-    std::vector<qint64> numbersOf(const QString &columns, const QByteArray &types, NumberRows which) const;
+    std::pair<QString, QVariantList> itemsSql(const QString &columns, const QString &end) const;
 
     std::vector<std::tuple<int, int, Currency>> m_balances; ///< by currency and side
     qint64 m_payments = 0; ///< which state of them the rows are from
-    QString m_longTable; ///< see Query
     PeriodBox *m_dueBox;
     bool m_isBack = false;
     std::vector<InterestRate> m_rates;

@@ -256,8 +256,7 @@ protected:
         m_amounts.clear();
         m_all = m_paid = {};
         for (const auto &[key, document, toPay, paid] : itemsAs<int, int, Currency, Currency>(
-                 R"(A."@I",A."@IDoc",)" + shownAmount(payment.toPay) + ',' + shownAmount(payment.paid),
-                 NumberRows::Single)) {
+                 R"(A."@I",A."@IDoc",)" + shownAmount(payment.toPay) + ',' + shownAmount(payment.paid))) {
             m_all += m_amounts[key] = document == 0 ? paid : toPay;
             if (document != 0)
                 m_paid += paid;

@@ -112,7 +112,7 @@ void TfrmWindykacja::showState()
     StatusBar->setText(5, shown("Grupa", tblU["Grupa"].asString()));
 }
 
-/// Their keys. Payments are read by several threads, each of which would ask for them anew.
+/// Their keys.
 static QString contractorsOf(const QString &group)
 {
     QStringList keys{"0"};
@@ -129,7 +129,7 @@ QStringList TfrmWindykacja::subject() const
     if (Entry != 0)
         conditions << QString(R"(A."@IDoc"=%1)").arg(Entry);
     if (!tblU["Grupa"].isNull())
-        conditions << R"(+A."@IKontrah" IN ()" + contractorsOf(tblU["Grupa"].asString()) + ')';
+        conditions << R"(A."@IKontrah" IN ()" + contractorsOf(tblU["Grupa"].asString()) + ')';
     return conditions;
 }
 
@@ -137,11 +137,6 @@ std::optional<int> TfrmWindykacja::contractor() const
 {
     const int one = Contractor != 0 ? Contractor : tblU["@IKontrah"].asInteger();
     return one != 0 && Entry == 0 ? std::optional(one) : std::nullopt;
-}
-
-bool TfrmWindykacja::readsWholeTable() const
-{
-    return Entry == 0 && ItemsWindow::readsWholeTable();
 }
 
 void TfrmWindykacja::ppmF3Popup(QMenu &menu)

@@ -19,7 +19,6 @@ public:
 protected:
     QStringList subject() const override;
     std::optional<int> contractor() const override;
-    bool readsWholeTable() const override;
     void FormShow() override;
     void RestoreParameters() override;
     void DefaultParameters() override;

@@ -20,15 +20,12 @@
 #include <QMenu>
 #include <QScopeGuard>
 #include <QTabWidget>
-#include <utility>
 
 DeclarationsWindow::DeclarationsWindow(QWidget *parent) : TLPRForm(parent)
 {
     CanInsert = CanDelete = CanDeleteHighlighted = false; // rows come and go with the year's periods
     ViewEntryTitle = "Deklaracja";
     EditEntryTitle = "Poprawa deklaracji";
-    m_next.setSingleShot(true);
-    connect(&m_next, &QTimer::timeout, this, [this] { guarded([this] { doNextStep(); }); });
     connect(&session(), &Session::datesChanged, this,
             [this] { // its rows would be closed and reckoned as another year's
                 if (isVisible() && m_year != Year())
@@ -66,15 +63,8 @@ void DeclarationsWindow::SetPages(QTabWidget &pages)
 void DeclarationsWindow::FormShow()
 {
     m_year = Year();
-    Table->WindowFilter = QString("[Rok]=%1").arg(m_steps.empty() ? m_year : 0);
+    Table->WindowFilter = QString("[Rok]=%1").arg(m_year);
     TLPRForm::FormShow();
-    showWorkingPeriod();
-    if (!m_steps.empty())
-        LGrid->emptyText = "Trwa naliczanie deklaracji.";
-}
-
-void DeclarationsWindow::showWorkingPeriod()
-{
     // Of another year the last one is still to be finished, or of the period its last month.
     const QDate day =
         WorkingDate().year() == Year() ? WorkingDate() : std::min(WorkingPeriodEnd(), QDate(Year(), 12, 31));
@@ -82,40 +72,6 @@ void DeclarationsWindow::showWorkingPeriod()
         if (Table->locate("Miesiac", {month - 1}))
             break;
     FollowRow();
-}
-
-void DeclarationsWindow::ShowBefore(std::deque<std::function<void()>> steps)
-{
-    m_steps = std::move(steps);
-    ShowModalView();
-}
-
-/// The steps begin when the user sees the window.
-void DeclarationsWindow::paintEvent(QPaintEvent *event)
-{
-    TLPRForm::paintEvent(event);
-    if (!m_steps.empty() && !m_next.isActive())
-        m_next.start(0);
-}
-
-void DeclarationsWindow::doNextStep()
-{
-    constexpr int whileSomethingIsAsked = 100; // milliseconds
-    if (!isVisible() || m_steps.empty())
-        return;
-    if (QApplication::activeModalWidget() != this)
-        return m_next.start(whileSomethingIsAsked);
-    auto failed = qScopeGuard([this] { close(); });
-    auto steps = std::exchange(m_steps, {}); // a question that one asks lets this window be painted
-    steps.front()();
-    steps.pop_front();
-    m_steps = std::move(steps);
-    failed.dismiss();
-    if (!m_steps.empty())
-        return m_next.start(0);
-    Table->WindowFilter = QString("[Rok]=%1").arg(Year());
-    ApplyFilters();
-    showWorkingPeriod();
 }
 
 static bool asksWhetherReady()
@@ -240,8 +196,6 @@ void DeclarationsWindow::store(const std::function<void()> &change)
 
 void DeclarationsWindow::ToggleClosed()
 {
-    if (!m_steps.empty())
-        return;
     if (Table->isEmpty())
         throw Error("Nieokreślona deklaracja");
     if (Table->isEditing())

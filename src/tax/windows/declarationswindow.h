@@ -3,8 +3,6 @@
 #include "edecl/filing.h"
 #include "tax/windows/typedovermarks.h"
 #include "ui/windows/tlprform.h"
-#include <QTimer>
-#include <deque>
 #include <functional>
 
 class QCheckBox;
@@ -39,10 +37,6 @@ protected:
     virtual void closedChanged(bool closed) { Q_UNUSED(closed) }
     virtual void reckonAnew() { } ///< a row was opened, whose figures may be older than the books
 
-    /// Opens at once, and does these steps while it is there. Its rows come after the last one: until then it has none,
-    /// so that no figure shows that isn't right yet. An error closes it.
-    void ShowBefore(std::deque<std::function<void()>> steps);
-
     // --- Parts
     void SetPages(QTabWidget &pages); ///< the entry: under the period and the state of the declaration
     void MakeCommands(); ///< the button that closes and opens
@@ -54,7 +48,6 @@ protected:
     std::unique_ptr<TypedOverMarks> Marks; ///< shown anew with every change of the row; a window may leave it out
 
     void FormShow() override;
-    void paintEvent(QPaintEvent *event) override;
     void MainPageChange() override;
     void FollowRow() override;
     void GridPopupMenuPopup() override;
@@ -62,16 +55,12 @@ protected:
     bool PozycjaKeyDown(QKeyEvent &key) override;
 
 private:
-    void showWorkingPeriod();
-    void doNextStep();
     bool closeKey(const QKeyEvent &key);
     bool hasAmounts() const; ///< the current row
     void checkOrder();
     void store(const std::function<void()> &change);
 
     int m_year = 0; ///< shown
-    std::deque<std::function<void()>> m_steps;
-    QTimer m_next{this}; ///< of them
     QAction *m_close = nullptr;
     QCheckBox *m_ready = nullptr;
 };

@@ -41,11 +41,6 @@ T_frmQueryForm::T_frmQueryForm(QWidget *parent, ::Query::Dialect dialect)
     FGrid->setContextMenuPolicy(Qt::CustomContextMenu);
     connect(FGrid, &QWidget::customContextMenuRequested, this, [this](QPoint at) { popupRowMenu(at); });
     Source.setDataset(&Query);
-    Query.on.beforeOpen += [this] {
-        Query.wanted = nullptr;
-        if (HasLongSelection())
-            Query.wanted = [chosen = Highlighted](int key) { return chosen.contains({key, 0}); };
-    };
     m_listener = Source.listen([this](DataEvent event, Field *) {
         if (event == DataEvent::FieldChanged || event == DataEvent::UpdateRecord)
             return;

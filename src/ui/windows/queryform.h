@@ -93,7 +93,6 @@ protected:
 
     // --- The query
     virtual void RunQuery() { } ///< builds the SQL and opens the query
-    bool HasLongSelection() const; ///< the query leaves the highlighted rows by itself, because they are thousands
     virtual QString HighlightWhere() const; ///< "AND(…)" that leaves the highlighted rows while only these are shown
     virtual void AfterScrollHook() { }
     /// What `ToggleSums` shows. A window that knows a quicker way than row by row takes it.

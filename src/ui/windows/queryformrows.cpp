@@ -1,5 +1,5 @@
 #include "core/messages.h"
-#include "core/sharedfiles.h"
+#include "engine/statement.h"
 #include "ui/dialogs/finddialog.h"
 #include "ui/dialogs/highlightsdialog.h"
 #include "ui/windows/gridmenus.h"
@@ -96,24 +96,16 @@ void T_frmQueryForm::SelectionChanged(bool)
     RunQuery();
 }
 
-/// A server finds them sooner than it sends the keys of all rows.
-bool T_frmQueryForm::HasLongSelection() const
-{
-    constexpr int many = 1000;
-    return tblU["Selekcja"].asInteger() == 1 && Highlighted.count() > many && !Query.rowKey.isEmpty()
-        && !isDatabaseOnServer();
-}
-
 QString T_frmQueryForm::HighlightWhere() const
 {
-    if (tblU["Selekcja"].asInteger() != 1 || HasLongSelection())
+    if (tblU["Selekcja"].asInteger() != 1)
         return {};
     if (Highlighted.count() == 0)
         return R"(AND(A."@I"=-1))";
-    QStringList ids;
+    QList<int> ids;
     for (const auto &[id, high1] : Highlighted.rows())
-        ids.append(QString::number(id));
-    return R"(AND(A."@I" IN()" + ids.join(u',') + "))";
+        ids << id;
+    return QString(R"(AND(A."@I" IN(SELECT value FROM json_each('%1'))))").arg(jsonOf(ids));
 }
 
 QString T_frmQueryForm::ShownRows() const

@@ -17,7 +17,6 @@
 #include "ui/controls/entryparts.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"
-#include "vat/readahead.h"
 #include "vat/vatdeclarations.h"
 #include "vat/windows/vatcel.h"
 #include <QBoxLayout>
@@ -176,14 +175,9 @@ QTabWidget *TfrmVAT7::makePages()
 void TfrmVAT7::OpenRegister()
 {
     m_vat.CheckVatParamsCoverYear(Year());
+    m_vat.OpenVat7Year(Year());
     setWindowTitle(QString("DEKLARACJE VAT-7 - %1").arg(Year()));
-    const auto reckon = [this] { m_vat.OpenVat7Year(Year()); };
-    std::deque<std::function<void()>> steps = readingBeforeVat7(Year());
-    if (steps.empty())
-        reckon();
-    else
-        steps.emplace_back(reckon);
-    ShowBefore(std::move(steps));
+    ShowModalView();
 }
 
 bool TfrmVAT7::isQuarterly() const

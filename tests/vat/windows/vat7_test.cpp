@@ -7,8 +7,6 @@
 #include "edecl/windows/vatuek.h"
 #include "print/printout.h"
 #include "support/booksfixture.h"
-#include "support/server.h"
-#include "support/slow_user.h"
 #include "support/windows.h"
 #include "ui/dialogs/paneldialog.h"
 #include "ui/windows/registry.h"
@@ -70,44 +68,6 @@ void trigger(const QWidget &window, const QString &hint)
 }
 
 } // namespace
-
-/// Large books that the program had no time to read yet. The window is there before, and has no figure until all are
-/// right.
-TEST_F(VatWindows, OpensAtOnceAndShowsItsRowsOnceTheyAreReckoned)
-{
-    if (areTestsOnServer())
-        GTEST_SKIP() << "a server keeps no sums";
-    storeUncounted(R"(INSERT INTO firm."KSIEGA"("@I") VALUES(20001))"); // as if there had been so many
-    setFirm("AutoVatDebt", true);
-    add(EntryKind::Purchase, QDate(2014, 1, 10), 100);
-    dataModule<VatDeclarations>().OpenVat7Year(2014);
-    WorkDates dates = session().dates();
-    dates.date = QDate(2014, 7, 31);
-    session().setDates(dates);
-    const auto forget = [] { database().exec("DELETE FROM firm.lidvar_registers"); };
-
-    forget();
-    TfrmVAT7 window;
-    int rows = -1;
-    {
-        const SlowUser asked([&] { rows = window.isVisible() ? window.Table->recordCount() : -1; });
-        inDialog<TfrmVAT7>([&](TfrmVAT7 &shown) {
-            EXPECT_NO_THROW(shown.ToggleClosed()) << "there is nothing to close yet";
-            EXPECT_TRUE(QTest::qWaitFor([&] { return shown.Table->recordCount() > 0; }));
-            EXPECT_EQ((*shown.Table)["Okres"].asString(), "Lipiec 2014");
-            shown.close();
-        });
-        window.OpenRegister();
-    }
-    EXPECT_EQ(rows, 0) << "while it was asked whether the unpaid purchase is corrected";
-    EXPECT_EQ(stored(R"(SELECT "Vzo_pz" FROM firm."VAT7" WHERE "Miesiac"=5)"), "-23");
-
-    forget();
-    database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"="ToPay","Data"='2014-07-15')");
-    user.answer(Answer::No);
-    window.OpenRegister(); // closes by itself
-    EXPECT_TRUE(user.take().contains("naliczono korekty"));
-}
 
 TEST_F(VatWindows, AMonthIsCorrectedClosedAndOpenedAgain)
 {

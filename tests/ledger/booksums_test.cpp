@@ -1,31 +1,19 @@
-// Large books keep what a month adds up to. Whatever changes, and whoever writes it, the sums are those of the tables.
+// What declarations and summaries ask of the books. Whatever changes, the sums are those of the tables.
 
-#include "engine/copies.h"
-#include "engine/files/fileconnection.h"
-#include "engine/files/tablefiles.h"
-#include "engine/restructure.h"
 #include "ledger/columngroups.h"
 #include "ledger/daysums.h"
-#include "ledger/readahead.h"
 #include "ledger/registerrows.h"
 #include "support/booksfixture.h"
-#include <QTemporaryDir>
 
 using enum EntryKind;
 
 namespace {
 
-struct MonthSumsTest : BooksTest {
-    MonthSumsTest()
+struct BookSumsTest : BooksTest {
+    BookSumsTest()
     {
-        storeUncounted(R"(INSERT INTO firm."KSIEGA"("@I") VALUES(20001))"); // as if there had been so many
         sale = add(Sale, QDate(2014, 2, 10), 1000);
         add(Purchase, QDate(2014, 3, 5), 200);
-    }
-    void SetUp() override
-    {
-        if (areTestsOnServer())
-            GTEST_SKIP() << "a server keeps none";
     }
 
     /// Month, kind of entry, net, VAT.
@@ -95,8 +83,6 @@ struct MonthSumsTest : BooksTest {
         EXPECT_EQ(columns(), columnsInTables()) << after;
         EXPECT_EQ(groups(ColumnsBy::Contract), groupsInTables(R"(p."@IKontrakt")")) << after;
         EXPECT_EQ(groups(ColumnsBy::Event), groupsInTables(R"(k."@IZdarzenie1")")) << after;
-        for (const char *table : {"registers", "debts", "columns"})
-            EXPECT_EQ(stored(QString("SELECT count(*) FROM firm.lidvar_%1").arg(table)), "12") << table << after;
     }
 
     int sale = 0;
@@ -104,8 +90,10 @@ struct MonthSumsTest : BooksTest {
 
 } // namespace
 
-TEST_F(MonthSumsTest, FollowWhatChanges)
+TEST_F(BookSumsTest, FollowWhatChanges)
 {
+    if (areTestsOnServer())
+        GTEST_SKIP() << "a server has no printf";
     expectRight("the first time");
     for (const char *change : {
              R"(UPDATE firm."KSIEGVAT" SET "Vat"=99 WHERE "@IKsiega"=?1)",
@@ -134,93 +122,4 @@ TEST_F(MonthSumsTest, FollowWhatChanges)
     }
     add(Sale, QDate(2014, 2, 11), 300);
     expectRight("a new entry");
-}
-
-/// While the user is idle, a day at a time. An entry that comes in between counts as well.
-TEST_F(MonthSumsTest, AreReadAhead)
-{
-    add(Sale, QDate(2013, 12, 30), 50);
-    const auto readAll = [] {
-        int pieces = 0;
-        while (readBooksAhead(QDeadlineTimer(0)) && pieces < 5000)
-            ++pieces;
-        return pieces;
-    };
-    ASSERT_TRUE(readBooksAhead(QDeadlineTimer(0))); // makes the tables
-    for (int piece = 0; piece < 45; ++piece) // into February
-        ASSERT_TRUE(readBooksAhead(QDeadlineTimer(0)));
-    EXPECT_EQ(stored("SELECT month FROM firm.lidvar_registers"), "2014-01");
-    add(Sale, QDate(2014, 2, 11), 300);
-    storeUncounted(R"(UPDATE firm."KSIEGVAT" SET "Vat"=99 WHERE "@IKsiega"=?1)", {sale});
-    EXPECT_GT(readAll(), 365);
-    const std::string kept = "24 24";
-    const auto counts = [] {
-        return stored("SELECT (SELECT count(*) FROM firm.lidvar_registers),(SELECT count(*) FROM firm.lidvar_columns)");
-    };
-    EXPECT_EQ(counts(), kept);
-    EXPECT_EQ(registers(), registersInTables());
-    EXPECT_EQ(columns(), columnsInTables());
-
-    add(Purchase, QDate(2014, 3, 6), 70);
-    EXPECT_EQ(counts(), "23 23");
-    EXPECT_LT(readAll(), 200) << "the other months stay";
-    EXPECT_EQ(counts(), kept);
-    EXPECT_EQ(registers(), registersInTables());
-}
-
-/// Whoever writes into the file drops them: here without the program's counts of changes.
-TEST_F(MonthSumsTest, FollowAnotherProgram)
-{
-    expectRight("the first time");
-    FileConnection other(databaseFile(database().firmFolder()));
-    other.exec(R"(UPDATE "KSIEGVAT" SET "Vat"=99 WHERE "Data Vat" LIKE '2014-02%')");
-    other.exec(R"(UPDATE "KSIEGPOZ" SET "Netto"=7)");
-    EXPECT_EQ(stored("SELECT count(*) FROM firm.lidvar_registers"), "11");
-    EXPECT_EQ(stored("SELECT count(*) FROM firm.lidvar_columns"), "10");
-}
-
-/// An archive brings the sums of its own day, or none.
-TEST_F(MonthSumsTest, AreThoseOfARestoredCopy)
-{
-    expectRight("the first time");
-    const QTemporaryDir copies;
-    const QString copy = copies.filePath("DANE.1.db"), folder = database().firmFolder();
-    copyTablesTo(database(), folder, copy);
-    add(Sale, QDate(2014, 2, 11), 300);
-    expectRight("a new entry");
-    DataModules::closeAllTables();
-    takeTablesFrom(database(), folder, copy);
-    expectRight("restored");
-    storeUncounted(R"(UPDATE firm."KSIEGVAT" SET "Vat"=98 WHERE "@IKsiega"=?1)", {sale});
-    expectRight("changed after it");
-}
-
-/// A newer program adds a column. A rebuilt file has lost its triggers, and the sums that it keeps are old.
-TEST_F(MonthSumsTest, OutliveAnotherShapeOfTheFile)
-{
-    const QString folder = database().firmFolder();
-    expectRight("the first time");
-    int vat = 97;
-    const std::pair<const char *, std::function<void()>> shapes[] = {
-        {"upgraded",
-         [&] {
-             addColumn(database(), folder, "KSIEGVAT", {"Nowa", FieldType::Integer});
-         }},
-        {"rebuilt", [&] { rebuildTable(database(), folder, "KSIEGVAT"); }},
-        {"of an earlier program",
-         [] {
-             database().exec(R"(DROP TRIGGER firm."lidvar_registers.row added")");
-             database().exec(R"(CREATE TRIGGER firm."lidvar_registers.new row" AFTER INSERT ON "KSIEGVAT"
-                                BEGIN DELETE FROM lidvar_registers; END)");
-         }},
-    };
-    for (const auto &[what, change] : shapes) {
-        DataModules::closeAllTables();
-        change();
-        storeUncounted(R"(UPDATE firm."KSIEGVAT" SET "Vat"=?1)", {++vat});
-        expectRight(what);
-        add(Sale, QDate(2014, 2, 11), 300);
-        expectRight("a new entry");
-    }
-    EXPECT_EQ(stored("SELECT count(*) FROM firm.sqlite_schema WHERE name='lidvar_registers.new row'"), "0");
 }
