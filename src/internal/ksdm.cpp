@@ -60,11 +60,24 @@ static void tellWhereDifferencesBelong(int document)
                    + others.join(", ") + ". Żeby ich nie zabrakło, usuń także tamten dowód i wystaw go ponownie.");
 }
 
+/// Documents show the numbers of their entries.
+static void takeNumbers(QDate from, QDate to)
+{
+    if (database().value(R"(SELECT 1 FROM firm."DOWWEW" LIMIT 1)").isNull())
+        return;
+    database().execLater(R"(UPDATE firm."DOWWEW" SET "Lp"="k"."Lp" FROM firm."KSIEGA" AS "k"
+                            WHERE "k"."@I"="DOWWEW"."@I_KSIEGI" AND "k"."Data wpisu" BETWEEN ?1 AND ?2)",
+                         {from, to});
+}
+
 TKsDM::TKsDM() : DataModule("KsDM")
 {
     tblDowWew.OwnDetails(tblDWPoz, "@IDW");
     bindDocuments();
     bindPositions();
+    EntryEvents &entries = dataModule<TdtmKsiega>().entryEvents;
+    entries.deleted += [this](int entry) { entryGoes(entry); };
+    entries.renumbered += takeNumbers;
 }
 
 void TKsDM::ShowWritten()
@@ -142,6 +155,13 @@ void TKsDM::copyPositions()
         SetFieldOrNull(tblDWPoz["@IKontrakt"], position.contract);
         tblDWPoz.post();
     }
+}
+
+/// Its document can be booked again.
+void TKsDM::entryGoes(int entry)
+{
+    if (database().exec(R"(UPDATE firm."DOWWEW" SET "@I_KSIEGI"=NULL,"Lp"=NULL WHERE "@I_KSIEGI"=?1)", {entry}) > 0)
+        Transaction::afterCommit(database(), [this] { ShowWritten(); });
 }
 
 void TKsDM::giveNumber(int number)

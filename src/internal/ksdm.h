@@ -26,6 +26,7 @@ private:
     void bindDocuments();
     void newDocument();
     void copyPositions();
+    void entryGoes(int entry);
     void giveNumber(int number);
     void dateTyped();
     void checkPost();

@@ -146,11 +146,16 @@ void bindAdvances(QzTable &advances)
     advances.on.beforeInsert += [] { throw Error("W tym oknie nie można dopisywać nowych dowodów."); };
 }
 
+void openAdvancesOf(int finalInvoice)
+{
+    database().exec(R"(UPDATE firm."KSIEGA" SET "@IZalKoncowa"=NULL WHERE "@IZalKoncowa">0 AND "@IZalKoncowa"=?1)",
+                    {finalInvoice});
+}
+
 void releaseAdvances(const CurrentEntry &entry)
 {
     if (!entry.isCorrected() || !(entry.differs("@IKontrah") || entry.differs("Zaliczka")))
         return;
     SetFieldIfChanged(entry.tblKsiega["@IZalKoncowa"], 0);
-    database().exec(R"(UPDATE firm."KSIEGA" SET "@IZalKoncowa"=NULL WHERE "@IZalKoncowa">0 AND "@IZalKoncowa"=?1)",
-                    {entry.id()});
+    openAdvancesOf(entry.id());
 }

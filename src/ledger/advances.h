@@ -7,6 +7,8 @@ void bindAdvances(QzTable &tblZaliczkaKsg);
 
 bool hasUntaxedPosition(int entry); ///< one without VAT
 
+void openAdvancesOf(int finalInvoice); ///< it goes, or is no longer their final one
+
 /// Inside the write of an entry: advances and their final invoice have one contractor. When either gets another one, or
 /// is no longer what it was, they are open again.
 void releaseAdvances(const CurrentEntry &entry);

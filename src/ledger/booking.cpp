@@ -341,7 +341,7 @@ void TakeBackEntry(int entry)
                     + " nie można wycofać. Jego płatności są zaksięgowane w raporcie kasowym lub bankowym albo "
                       "skompensowane z płatnościami do innego dokumentu.");
     Transaction together(database(), database().firmFolder());
-    ReleaseLinks(entry);
+    ledger().entryEvents.deleted(entry);
     database().exec(R"(DELETE FROM firm."PLATNOSC" WHERE "@IDoc"=?1)", {entry});
     DeleteCountedRows("KSIEGVAT", R"("@IKsiega"=?1)", {entry});
     DeleteCountedRows("KSIEGPOZ", R"("@IKsiega"=?1)", {entry});

@@ -1,12 +1,14 @@
 #pragma once
 
 #include "core/detailrows.h"
+#include "ledger/entryevents.h"
 #include "ledger/positions.h"
 #include <vector>
 
 // How other modules book into the ledger: internal documents, assets, imports. What they hand over are values; all that
 // follows from them is completed as when somebody types the entry. Nobody is asked or warned, and the ledger's window
-// stays on its row. Everything belongs to the transaction that is open, or to one of its own:
+// stays on its row. What becomes of the entry later, `EntryEvents` tell. Everything belongs to the transaction that is
+// open, or to one of its own:
 //
 //     RefuseWhileEntryIsTyped("Nie można zaksięgować dowodu");
 //     AskAboutClosedDeclarations({date}); // questions come before the transaction

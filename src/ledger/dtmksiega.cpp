@@ -28,6 +28,8 @@ TdtmKsiega::TdtmKsiega() : DataModule("dtmKsiega")
             if (view->active() && !view->isEditing())
                 view->refresh();
     };
+    tblKsiega.inside.beforeDelete += [this] { entryEvents.deleted(current.id()); };
+    entryEvents.deleted += openAdvancesOf;
     tblRejestr.setIndexName("Oddział");
     bindViews();
 }

@@ -3,6 +3,7 @@
 #include "core/datamodule.h"
 #include "ledger/economicevents.h"
 #include "ledger/editchecks.h"
+#include "ledger/entryevents.h"
 #include "ledger/newentries.h"
 #include "ledger/paymentlinks.h"
 #include "ledger/pitdebts.h"
@@ -39,6 +40,8 @@ public:
     QzTable tblFWewType{*this, "tblFWewType", "DOCTYPE"}; ///< definitions of internal invoices
     QzTable tblZaliczkaKsg{*this, "tblZaliczkaKsg", "KSIEGA"}; ///< advance invoices and the invoices that settle them
     QzTable tblKsiegaL{*this, "tblKsiegaL", "KSIEGA"}; ///< purchases, to choose the one that is corrected
+
+    EntryEvents entryEvents; ///< for modules above this one
 
     CurrentEntry current{tblKsiega, *this};
     EntryDetails details{current, tblKsgPoz, tblKsgVat};

@@ -61,7 +61,6 @@ EntryDetails::EntryDetails(CurrentEntry &entry, QzTable &positions, QzTable &vat
         if (m_entry.isCorrected())
             forgetCorrection(m_entry.id());
     };
-    tblKsiega.inside.beforeDelete += [this] { ReleaseLinks(m_entry.id()); };
     tblKsiega.on.afterInsert += tblKsiega.on.afterEdit += [this] { beginEdit(); };
     tblKsiega.on.afterPost += tblKsiega.on.afterCancel += [this] { refresh(); };
     tblKsiega.on.beforeCancel += [this] {

@@ -3,6 +3,7 @@
 #include "core/typedrows.h"
 #include "data/dm.h"
 #include "engine/beforecommit.h"
+#include "ledger/dtmksiega.h"
 #include "ledger/offers.h"
 #include <memory>
 #include <set>
@@ -58,17 +59,7 @@ PlaceInBooks placeInBooks(const Numbering &numbering, QDate date, int entry)
     return {before.isNull() ? numbering.firstNumber(date) : before.toInt() + 1, found.value(1).isNull()};
 }
 
-/// Internal documents show the numbers of their entries.
-static void tellDocuments(QDate from, QDate to)
-{
-    if (database().value(R"(SELECT 1 FROM firm."DOWWEW" LIMIT 1)").isNull())
-        return;
-    database().execLater(R"(UPDATE firm."DOWWEW" SET "Lp"="k"."Lp" FROM firm."KSIEGA" AS "k"
-                            WHERE "k"."@I"="DOWWEW"."@I_KSIEGI" AND "k"."Data wpisu" BETWEEN ?1 AND ?2)",
-                         {from, to});
-}
-
-/// Those of one period, but not their documents.
+/// Those of one period.
 static bool renumberPeriod(const Numbering &numbering, QDate from, QDate to)
 {
     return database().exec(QString(R"(WITH "new" AS MATERIALIZED (
@@ -91,7 +82,7 @@ void renumber(const Numbering &numbering, QDate from, QDate to)
     for (QDate day = from; day <= to; day = numbering.periodEnd(day).addDays(1))
         changed |= renumberPeriod(numbering, day, std::min(to, numbering.periodEnd(day)));
     if (changed)
-        tellDocuments(from, to);
+        dataModule<TdtmKsiega>().entryEvents.renumbered(from, to);
     together.commit();
 }
 

@@ -231,12 +231,3 @@ void ReplaceVatRows(int entry, const std::vector<VatRow> &rows)
             stored << valuesOf(row) + ColumnValues{{"Debt", true}};
     StoreDetailRows("KSIEGVAT", "@IKsiega", entry, stored);
 }
-
-// --- Links
-
-void ReleaseLinks(int entry)
-{
-    database().exec(R"(UPDATE firm."DOWWEW" SET "@I_KSIEGI"=NULL,"Lp"=NULL WHERE "@I_KSIEGI"=?1)", {entry});
-    database().exec(R"(UPDATE firm."KSIEGA" SET "@IZalKoncowa"=NULL WHERE "@IZalKoncowa">0 AND "@IZalKoncowa"=?1)",
-                    {entry});
-}

@@ -49,6 +49,4 @@ ColumnValues valuesOf(const VatRow &row); ///< as KSIEGVAT keeps it, but for its
 /// anew; those of closed declarations stay.
 void ReplaceVatRows(int entry, const std::vector<VatRow> &rows);
 
-void ReleaseLinks(int entry); ///< an internal document or advances name it no more, as it goes
-
 QVariant valueOrNull(Currency amount); ///< amounts of 0 are stored as null

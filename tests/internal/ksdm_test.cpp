@@ -1,6 +1,7 @@
 // An internal document as its user types it.
 
 #include "internal/internalfixture.h"
+#include "ledger/booking.h"
 #include "support/searches.h"
 
 using testing::HasSubstr;
@@ -162,6 +163,14 @@ TEST_F(TypedDocumentTest, OfACostThatALumpSumDoesNotCountTheLedgerHasNoNumber)
     const auto made = StoreInternalDocument({.date = {2014, 1, 31}, .positions = {{16, 123.45_zl}}});
     EXPECT_EQ(this->InternalTest::document(made), "1/2014 2014-01-31 0 -123.45 Pz - pozost.zakupy / 16 123.45");
     EXPECT_EQ(booked(made.id), "11 2014-01-31 1/2014 - - 123.45 -123.45: 16 123.45");
+}
+
+TEST_F(TypedDocumentTest, FollowsTheNumberOfItsEntry)
+{
+    const auto made = StoreInternalDocument({.date = {2014, 3, 5}, .positions = {{13, 5}}});
+    BookInternalDocument(made.id);
+    BookEntry({.entered = {2014, 3, 1}, .number = "DW", .positions = {{13, 50}}});
+    EXPECT_EQ(stored(R"(SELECT "Lp" FROM firm."DOWWEW")"), "2");
 }
 
 TEST_F(TypedDocumentTest, NothingIsHalfBooked)

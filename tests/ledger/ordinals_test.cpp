@@ -26,17 +26,14 @@ struct OrdinalsTest : BooksTest {
                            .arg(dayAfter({2014, 1, 1}, 300, "i/20")));
         storeUncounted(R"(INSERT INTO firm."KSIEGA"("@I","Data wpisu","Lp","Rodzaj")
                           VALUES(6001,'2013-12-30',1,1),(6002,'2013-12-31',2,1),(6003,'2015-01-02',1,1))");
-        storeUncounted(R"(INSERT INTO firm."DOWWEW"("@I","@I_KSIEGI","Lp") VALUES(1,30,30),(2,5000,5000))");
     }
 
-    /// Entries with another number than a fresh count gives them, and documents that don't follow.
+    /// Entries with another number than a fresh count gives them.
     static std::string wrongOnes()
     {
         return stored(R"(SELECT "@I","Lp","n" FROM (SELECT "@I","Lp",
                          row_number() OVER (PARTITION BY substr("Data wpisu",1,4) ORDER BY "Data wpisu","@I") AS "n"
-                         FROM firm."KSIEGA") AS "numbers" WHERE "Lp" IS DISTINCT FROM "n" LIMIT 5)")
-            + stored(R"(SELECT "d"."@I_KSIEGI","d"."Lp" FROM firm."DOWWEW" AS "d" JOIN firm."KSIEGA" AS "k"
-                        ON "k"."@I"="d"."@I_KSIEGI" WHERE "d"."Lp" IS DISTINCT FROM "k"."Lp")");
+                         FROM firm."KSIEGA") AS "numbers" WHERE "Lp" IS DISTINCT FROM "n" LIMIT 5)");
     }
 };
 

@@ -351,6 +351,7 @@ bool TfrmDW::othersWait() const
 
 void TfrmDW::book()
 {
+    Table->refresh(); // others book, and delete entries, too
     const bool booked = m_documents.IsBooked();
     // A booked one is shown in the ledger, but what waits behind it isn't forgotten.
     const auto choice = booked && !othersWait()

@@ -164,6 +164,29 @@ TEST_F(DocumentsWindowTest, AllThatWaitAreBookedTogether)
         << "the closed month stays as it is";
 }
 
+TEST_F(DocumentsWindowTest, ADocumentWhoseEntryWasDeletedIsBookedAgain)
+{
+    for (const int day : {3, 5, 7})
+        StoreInternalDocument({.date = {2014, 3, day}, .positions = {{13, day}}});
+    BookInternalDocument(1);
+    BookInternalDocument(2);
+    TfrmDW window;
+    showAndActivate(window);
+    window.Table->Locate("@I", {1});
+    TakeBackEntry(1);
+    EXPECT_TRUE((*window.Table)["Lp"].isNull()) << "shown at once";
+    database().exec(R"(UPDATE firm."DOWWEW" SET "@I_KSIEGI"=NULL,"Lp"=NULL WHERE "@I"=2)"); // by another computer
+    storeUncounted(R"(DELETE FROM firm."KSIEGA")");
+    user.answer(Answer::Yes);
+    inDialog([](QWidget &dialog) {
+        dialog.findChildren<QRadioButton *>().last()->setChecked(true);
+        press(Qt::Key_PageDown);
+    });
+    window.findChild<QAction *>("Księguj")->trigger();
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("Zaksięgowano 3 dowody wewnętrzne."));
+    EXPECT_EQ(numbers(), "1 1/2014\n2 2/2014\n3 3/2014");
+}
+
 /// Whoever typed its entry himself notes the number there, and it isn't booked a second time.
 TEST_F(DocumentsWindowTest, ADocumentBookedByHandHoldsNobodyUp)
 {
