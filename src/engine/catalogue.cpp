@@ -33,6 +33,29 @@ QHash<QString, RowRules> &rowRules()
     return rules;
 }
 
+Error unknownWord(const QString &word)
+{
+    return Error(ErrorKind::InvalidValue, QStringLiteral("Nieznane słowo w opisie tabel: ") + word);
+}
+
+Folder folderOf(const QString &word)
+{
+    return word == QLatin1String("installation") ? Folder::Installation
+        : word == QLatin1String("firm")          ? Folder::Firm
+        : word == QLatin1String("either")        ? Folder::Either
+                                                 : throw unknownWord(word);
+}
+
+/// An error in what `read` reads tells the place.
+auto told(const QString &place, const auto &read)
+{
+    try {
+        return read();
+    } catch (const Error &error) {
+        throw Error(error.kind, error.message + QStringLiteral("\r\n") + place);
+    }
+}
+
 /// "text 40 !"
 void readType(const QString &text, ColumnDef &column)
 {
@@ -122,14 +145,12 @@ void Catalogue::read(const QString &text)
             continue;
         }
         if (isOfTable) {
-            readTableLine(line.trimmed(), m_tables.last());
+            told(m_tables.last().name + u':' + line, [&] { readTableLine(line.trimmed(), m_tables.last()); });
             continue;
         }
         TableDef table;
         table.name = parts.value(0);
-        table.folder = parts.value(1) == QLatin1String("installation") ? Folder::Installation
-            : parts.value(1) == QLatin1String("either")                ? Folder::Either
-                                                                       : Folder::Firm;
+        table.folder = told(line, [&] { return folderOf(parts.value(1)); });
         table.label = parts.value(2);
         m_tables.append(table);
     }
@@ -152,9 +173,12 @@ void Catalogue::readTableLine(const QString &line, TableDef &table)
             table.indexes.append(index);
             return;
         }
-        index.unique = parts.value(2).contains(QLatin1String("unique"));
-        index.caseInsensitive = parts.value(2).contains(QLatin1String("nocase"));
-        index.descending = parts.value(2).contains(QLatin1String("descending"));
+        QStringList options = parts.value(2).split(u' ', Qt::SkipEmptyParts);
+        index.unique = options.removeAll(QStringLiteral("unique")) > 0;
+        index.caseInsensitive = options.removeAll(QStringLiteral("nocase")) > 0;
+        index.descending = options.removeAll(QStringLiteral("descending")) > 0;
+        if (!options.isEmpty())
+            throw unknownWord(options.first());
         table.indexes.append(index);
     } else if (first.startsWith(QLatin1String("lookup "))) {
         LookupDef lookup;
@@ -261,7 +285,7 @@ FieldType Catalogue::typeOf(const QString &word)
     for (const auto &[name, type] : words)
         if (word == QLatin1String(name))
             return type;
-    throw Error(ErrorKind::InvalidValue, QStringLiteral("Nieznany typ kolumny: ") + word);
+    throw unknownWord(word);
 }
 
 QString Catalogue::wordOf(FieldType type)

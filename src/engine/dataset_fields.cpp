@@ -1,4 +1,5 @@
 #include "engine/dataset_p.h"
+#include "engine/sqlerrors.h"
 #include "engine/values.h"
 
 #include <QScopeGuard>
@@ -12,9 +13,7 @@ Field &Dataset::operator[](const QString &fieldName) const
 {
     if (Field *field = findField(fieldName))
         return *field;
-    SystemError error(ErrorKind::General, QStringLiteral("%1: Field '%2' not found").arg(name, fieldName));
-    error.field = fieldName;
-    throw error;
+    throw fieldMissing(name, fieldName);
 }
 
 Field *Dataset::findField(const QString &fieldName) const

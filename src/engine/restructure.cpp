@@ -117,7 +117,7 @@ bool widenColumn(Database &database, const QString &folder, const QString &table
     ClosedTable closed(database, folder, table);
     ColumnDef wider = closed.column(column);
     if (wider.name.isEmpty())
-        throw SystemError(ErrorKind::General, QStringLiteral("%1: Field '%2' not found").arg(table, column));
+        throw fieldMissing(table, column);
     if (wider.type != FieldType::Text || wider.size == 0 || wider.size >= size)
         return false;
     // SQLite can't change a column's type: another one takes its place.

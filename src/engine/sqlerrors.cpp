@@ -8,6 +8,13 @@ Error tableMissing(const QString &place)
     return SystemError(ErrorKind::TableMissing, QStringLiteral("Table does not exist\r\nFile: ") + place);
 }
 
+Error fieldMissing(const QString &table, const QString &field)
+{
+    SystemError error(ErrorKind::General, QStringLiteral("%1: Field '%2' not found").arg(table, field));
+    error.field = field;
+    return error;
+}
+
 Error tablesDamaged(const QString &place)
 {
     return SystemError(ErrorKind::Corrupt, QStringLiteral("Corrupt table/index header\r\nFile: ") + place);

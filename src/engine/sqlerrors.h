@@ -8,6 +8,8 @@
 
 /// "Table does not exist" with the place where it was looked for.
 Error tableMissing(const QString &place);
+/// "KSIEGA: Field 'Kwtoa' not found".
+Error fieldMissing(const QString &table, const QString &field);
 /// "Corrupt table/index header", the same.
 Error tablesDamaged(const QString &place);
 /// "File is locked" with the place of the tables and who writes there; "" when nobody knows him.

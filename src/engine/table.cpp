@@ -3,6 +3,7 @@
 #include "base/polish.h"
 #include "engine/dataset_p.h"
 #include "engine/lookups.h"
+#include "engine/sqlerrors.h"
 #include "engine/values.h"
 
 Table::Table(Database &database, const QString &tableName) : m_t(std::make_unique<Private>(database))
@@ -335,7 +336,7 @@ void Table::setIndexFieldNames(const QString &fields)
     for (const QString &field : fields.split(u';', Qt::SkipEmptyParts)) {
         const ColumnDef *column = m_t->column(field);
         if (!column)
-            throw SystemError(ErrorKind::General, QStringLiteral("%1: Field '%2' not found").arg(m_t->name, field));
+            throw fieldMissing(m_t->name, field);
         names.append(column->name);
     }
     if (names == m_t->orderFields && m_t->indexName.isEmpty())

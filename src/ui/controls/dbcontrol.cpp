@@ -104,7 +104,7 @@ void DBControl::bind(DataSource *source, const QString &field)
 Field *DBControl::field() const
 {
     Dataset *dataset = m_source ? m_source->dataset() : nullptr;
-    return dataset && dataset->active() ? dataset->findField(m_fieldName) : nullptr;
+    return dataset && dataset->active() && !m_fieldName.isEmpty() ? &(*dataset)[m_fieldName] : nullptr;
 }
 
 void DBControl::showNote(const QString &text)

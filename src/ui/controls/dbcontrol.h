@@ -22,7 +22,7 @@ public:
     DataSource *dataSource() const { return m_source; }
     void setDataSource(DataSource *source) { bind(source, m_fieldName); }
     const QString &fieldName() const { return m_fieldName; }
-    Field *field() const; ///< null while unbound or closed
+    Field *field() const; ///< null while unbound or closed; throws for a name that the table doesn't know
 
     void showNote(const QString &text); ///< a remark beside the control, until the row changes; "" takes it away
 

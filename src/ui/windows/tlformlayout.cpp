@@ -57,6 +57,8 @@ void TLForm::load(bool defaults)
         resize(ListWidth > 0 ? int((ListWidth + 40) * scale) : usual,
                std::min(height, std::max(below, int(400 * scale)))); // beside what stands above it
         m_design = layoutNow();
+        for (const GridColumn &column : m_design.columns)
+            (*Table)[column.field]; // throws for a name that the table doesn't know
     }
     if (m_loadedSection == IniSection && !defaults)
         return place(m_layout.bounds);
