@@ -5,6 +5,7 @@
 #include "core/messages.h"
 #include "core/qztable_p.h"
 #include "core/startupstatus.h"
+#include "engine/rowrules.h"
 #include <QScopedValueRollback>
 
 namespace {
@@ -27,6 +28,7 @@ QzTable::QzTable(const QString &tableName) : Table(::database()), m_q(std::make_
 {
     m_q->addCalcFields(Catalogue::instance().find(tableName)); // first, as lists show them
     setTableName(tableName);
+    m_rightsName = rowRulesOf(tableName).guarded;
     if (const TableDef *table = definition())
         SetOutTableName(table->label);
 }
@@ -51,7 +53,6 @@ QzTable::~QzTable()
 void QzTable::SetOutTableName(const QString &title)
 {
     m_outTableName = PolishUpperCase(title);
-    m_rightsName = m_outTableName;
 }
 
 void QzTable::SetRightsName(const QString &title)

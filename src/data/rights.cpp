@@ -5,6 +5,7 @@
 #include "core/typedrows.h"
 #include "engine/catalogue.h"
 #include "engine/condition.h"
+#include "engine/rowrules.h"
 
 static const QString noRow = "[@I]<0";
 
@@ -36,16 +37,19 @@ TableRights tableRightsAt(AccessLevel level, bool moduleOpen)
 
 const QStringList &guardedTables()
 {
-    static const QStringList tables{"KSIEGA",   "KSIEGPOZ", "ZDARZEN",  "REJKS",    "ST",      "WYP",     "GRUPY",
-                                    "KNTRKTKS", "DOKST",    "OPERACST", "CZESCIST", "AMORTST", "DOWWEW",  "SAM",
-                                    "PRZEJ",    "FAKTSAM",  "KOSPRZEB", "TRASY",    "CELE",    "RODZZAK", "KONTRAH",
-                                    "NPRZELEW", "FIRM",     "OWNERS",   "KASA",     "DOCTYPE"};
+    static const QStringList tables = [] {
+        QStringList guarded;
+        for (const TableDef &table : Catalogue::instance().tables())
+            if (!rightsNameOf(table.name).isEmpty())
+                guarded << table.name;
+        return guarded;
+    }();
     return tables;
 }
 
 QString rightsNameOf(const QString &table)
 {
-    return Catalogue::instance().find(table)->label;
+    return rowRulesOf(table).guarded;
 }
 
 static const TableDef *guardedTable(const QString &rightsName)

@@ -45,7 +45,7 @@ bool IsClosedWithModule(const QString &rightsName);
 /// row.
 void CheckRightsTable(QzTable &table);
 
-/// The guarded tables, KSIEGA …; their rights name is the title in the catalogue.
+/// The guarded tables, KSIEGA …, with the names by which their rights are stored (engine/rowrules.h).
 const QStringList &guardedTables();
 QString rightsNameOf(const QString &table);
 /// A filter in which columns can be called by their titles, "[Skrót nazwy]", with their names.

@@ -189,6 +189,8 @@ void Catalogue::readTableLine(const QString &line, TableDef &table)
         table.lookups.append(lookup);
     } else if (first.startsWith(QLatin1String("own "))) {
         rowRules()[table.name].own += splitTrimmed(first.mid(4), u';');
+    } else if (first.startsWith(QLatin1String("guarded "))) {
+        rowRules()[table.name].guarded = first.mid(8).trimmed();
     } else if (first.startsWith(QLatin1String("closed "))) {
         rowRules()[table.name].closed = splitTrimmed(first.mid(7), u';');
     } else {

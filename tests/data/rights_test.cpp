@@ -211,6 +211,7 @@ TEST_F(Rights, OneTableCanBeNarrowed)
     EXPECT_EQ(on("KONTRAH"), "-CD-d[Skrot]='Ż*'");
 
     QzTable contractors("KONTRAH");
+    contractors.SetOutTableName("KLIENCI"); // as users read it
     CheckRightsTable(contractors);
     EXPECT_FALSE(contractors.MayEdit);
     EXPECT_TRUE(contractors.MayDeleteOthers);

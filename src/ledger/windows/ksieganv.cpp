@@ -144,7 +144,6 @@ void TfrmKsiegaNV::FormShow()
     m_ledger.numbers.RenumberIfDue();
     setWindowTitle(LedgerTitle(BooksOfFirm().kind));
     Table->SetOutTableName(windowTitle());
-    Table->SetRightsName("Księga przychodów i rozchodów");
     dataModule<TdtmPlatnosc>().tblPlatnosc.EnsureOpen();
     m_arranged = false;
     TLPRForm::FormShow();
