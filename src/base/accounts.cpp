@@ -165,13 +165,6 @@ bool isValidPesel(const QString &text)
     return checkDigitFits(StripSeparators(text), {9, 7, 3, 1, 9, 7, 3, 1, 9, 7}, 10);
 }
 
-bool isValidRegon(const QString &text)
-{
-    const QString regon = StripSeparators(text);
-    return checkDigitFits(regon.left(9), {8, 9, 2, 3, 4, 5, 6, 7}, 11)
-        && (regon.size() == 9 || checkDigitFits(regon, {2, 4, 8, 5, 0, 9, 7, 3, 6, 1, 2, 4, 8}, 11));
-}
-
 int FindPostalCodePos(const QString &text)
 {
     static const QRegularExpression code("[0-9]{2}-[0-9]{3}(?= |$)");

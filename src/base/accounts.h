@@ -42,9 +42,8 @@ struct AccountParts {
 AccountParts SplitRecipientAccount(const QString &account);
 
 QString NormalizeNip(const QString &text); ///< without separators and a leading "PL"
-bool isValidNip(const QString &text); ///< these three: length and check digit, separators allowed
+bool isValidNip(const QString &text); ///< both: length and check digit, separators allowed
 bool isValidPesel(const QString &text);
-bool isValidRegon(const QString &text); ///< of 9 or 14 digits
 
 /// The place, from 1, of the first postal code DD-DDD before a blank or the end; 0 when there is none.
 int FindPostalCodePos(const QString &text);

@@ -49,11 +49,6 @@ Currency PaymentRowRate(Currency toPayRate, bool currenciesOn)
     return toPayRate.isZero() ? Currency(1) : toPayRate;
 }
 
-DualAmount changeToPay(bool typedInZloty, Currency amount, const ExchangeRate &rowRate)
-{
-    return typedInZloty ? DualAmount{amount, rowRate.fromPln(amount)} : DualAmount{rowRate.toPln(amount), amount};
-}
-
 QString settlementQuestion(Currency paid, Currency toPay, const QString &code, const CashItem &item)
 {
     const auto shown = [&code](Currency amount) { return formatAmount(amount) + (code.isEmpty() ? "" : ' ' + code); };

@@ -43,8 +43,6 @@ DualAmount paidWithZloty(Currency asked, Currency pln, const CashItem &item);
 
 /// "ToPayKurs" of a row. Missing, it is 1, or an error in a firm that works with currencies.
 Currency PaymentRowRate(Currency toPayRate, bool currenciesOn);
-/// What a row asks for, after it was typed in zł or in the row's own currency.
-DualAmount changeToPay(bool typedInZloty, Currency amount, const ExchangeRate &rowRate);
 
 /// What to ask the user when an amount is not the one that the instalment asks for; "" when it is. `code` is the row's
 /// currency, "" in a firm without currencies. Throws for a surplus that would need a second currency.

@@ -38,6 +38,14 @@ Error unknownWord(const QString &word)
     return Error(ErrorKind::InvalidValue, QStringLiteral("Nieznane słowo w opisie tabel: ") + word);
 }
 
+FieldType typeOf(const QString &word)
+{
+    for (const auto &[name, type] : words)
+        if (word == QLatin1String(name))
+            return type;
+    throw unknownWord(word);
+}
+
 Folder folderOf(const QString &word)
 {
     return word == QLatin1String("installation") ? Folder::Installation
@@ -61,7 +69,7 @@ void readType(const QString &text, ColumnDef &column)
 {
     QStringList parts = text.split(u' ', Qt::SkipEmptyParts);
     column.required = parts.removeAll(QStringLiteral("!")) > 0;
-    column.type = Catalogue::typeOf(parts.value(0));
+    column.type = typeOf(parts.value(0));
     column.size = parts.value(1).toInt();
 }
 
@@ -97,23 +105,30 @@ const IndexDef *TableDef::index(const QString &name) const
     return found == indexes.end() ? nullptr : &*found;
 }
 
+static QStringList ownTexts()
+{
+    Q_INIT_RESOURCE(tables);
+    const QDir folder(QStringLiteral(":/tables"));
+    QStringList texts;
+    for (const QString &name : folder.entryList()) {
+        QFile file(folder.filePath(name));
+        if (!file.open(QIODevice::ReadOnly))
+            throw Error(ErrorKind::FileError, QStringLiteral("Brak opisu tabel: ") + name);
+        texts.append(QString::fromUtf8(file.readAll()));
+    }
+    return texts;
+}
+
 const Catalogue &Catalogue::instance()
 {
-    static const Catalogue catalogue;
+    static const Catalogue catalogue(ownTexts());
     return catalogue;
 }
 
-Catalogue::Catalogue()
+Catalogue::Catalogue(const QStringList &texts)
 {
-    m_version = 0;
-    Q_INIT_RESOURCE(tables);
-    const QDir texts(QStringLiteral(":/tables"));
-    for (const QString &name : texts.entryList()) {
-        QFile file(texts.filePath(name));
-        if (!file.open(QIODevice::ReadOnly))
-            throw Error(ErrorKind::FileError, QStringLiteral("Brak opisu tabel: ") + name);
-        read(QString::fromUtf8(file.readAll()));
-    }
+    for (const QString &text : texts)
+        read(text);
     for (int i = 0; i < m_tables.size(); ++i) {
         TableDef &table = m_tables[i];
         m_version += 1 + int(table.columns.size());
@@ -280,17 +295,4 @@ const TableDef *Catalogue::find(const QString &table) const
 {
     const auto place = m_places.constFind(tableNameOf(table));
     return place == m_places.constEnd() ? nullptr : &m_tables[*place];
-}
-
-FieldType Catalogue::typeOf(const QString &word)
-{
-    for (const auto &[name, type] : words)
-        if (word == QLatin1String(name))
-            return type;
-    throw unknownWord(word);
-}
-
-QString Catalogue::wordOf(FieldType type)
-{
-    return QLatin1String(words[int(type)].first);
 }

@@ -104,20 +104,17 @@ private:
 /// "KSIEGA | gone", or "Nr dowodu | gone". Books that hold more than is declared here are taken for a newer program's.
 class Catalogue {
 public:
-    static const Catalogue &instance();
+    static const Catalogue &instance(); ///< of all texts in that folder
+    explicit Catalogue(const QStringList &texts); ///< throws for an unknown word, with its place
 
     /// Finds "KSIEGA", "ksiega" and "Ksiega.db". Null when there is no such table.
     const TableDef *find(const QString &table) const;
     const QList<TableDef> &tables() const { return m_tables; }
     const QList<Reference> &references() const { return m_references; }
     QList<Reference> referencesTo(const QString &master) const;
-    int schemaVersion() const { return m_version; }
-
-    static FieldType typeOf(const QString &word); ///< "currency"; throws for an unknown one
-    static QString wordOf(FieldType type);
+    int schemaVersion() const { return m_version; } ///< how many tables and columns were declared until now
 
 private:
-    Catalogue();
     void read(const QString &text);
     void readTableLine(const QString &line, TableDef &table);
     void readReference(const QString &note, const TableDef &table, ColumnDef &column);
@@ -127,7 +124,7 @@ private:
     QList<TableDef> m_tables;
     QList<Reference> m_references;
     QHash<QString, int> m_places;
-    int m_version = 3;
+    int m_version = 0;
 };
 
 /// A name as it is compared: without regard to case, Polish letters included.

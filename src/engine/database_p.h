@@ -60,7 +60,7 @@ struct Database::Private {
     void createOrUpgrade(const QString &schema, const QString &folder);
     QStringList addTables(const QString &schema); ///< those that it lacks, with their indexes
     void dropChangedIndex(const QString &schema, const QString &table, const IndexDef &index);
-    void addColumns(const QString &schema, const QString &folder);
+    void addColumns(const QString &schema);
 
     // --- Changes
     enum Write {

@@ -1,7 +1,6 @@
 #include "engine/database_p.h"
 #include "engine/foldertables.h"
 #include "engine/formertables.h"
-#include "engine/restructure.h"
 #include "engine/rowrules.h"
 #include <QCoreApplication>
 
@@ -200,7 +199,7 @@ void Database::Private::createOrUpgrade(const QString &schema, const QString &fo
         shape(programTables(schema).first()); // the transaction counts there
     Transaction upgrade(q, folder);
     settleFormerTables(q, schema);
-    addColumns(schema, folder);
+    addColumns(schema);
     addTables(schema);
     stored.setVersion(declaredVersion());
     upgrade.commit();
@@ -244,9 +243,8 @@ QStringList Database::Private::addTables(const QString &schema)
     return added;
 }
 
-/// Gives older tables the columns that were declared since. Where the program has rules for their values, the rows are
-/// carried over one by one.
-void Database::Private::addColumns(const QString &schema, const QString &folder)
+/// Gives older tables the columns that were declared since.
+void Database::Private::addColumns(const QString &schema)
 {
     for (const TableDef &table : Catalogue::instance().tables()) {
         QStringList present;
@@ -254,14 +252,8 @@ void Database::Private::addColumns(const QString &schema, const QString &folder)
             present.append(column.name);
         QList<ColumnDef> missing = table.columns;
         missing.removeIf([&](const ColumnDef &column) { return present.contains(column.name, Qt::CaseInsensitive); });
-        if (present.isEmpty() || missing.isEmpty())
+        if (present.isEmpty())
             continue;
-        const bool hasRows =
-            !q.value(QStringLiteral("SELECT 1 FROM %1.%2 LIMIT 1").arg(schema, quotedName(table.name))).isNull();
-        if (hasRows && (upgradeRules().fill || upgradeRules().convert)) {
-            rebuildTable(q, folder, table.name, upgradeRules());
-            continue;
-        }
         for (const ColumnDef &column : missing)
             shape(QStringLiteral("ALTER TABLE %1.%2 ADD COLUMN %3")
                       .arg(schema, quotedName(table.name), columnSql(column, false)));

@@ -94,7 +94,6 @@ public:
     Field &addField(const ColumnDef &column, Field::Kind kind);
     void removeField(const QString &name); ///< such a field, of a closed dataset
 
-    bool controlsDisabled() const { return m_controlsDisabled > 0; }
     void addSource(DataSource *source);
     void removeSource(DataSource *source);
 

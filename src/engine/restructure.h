@@ -2,14 +2,8 @@
 
 #include "engine/table.h"
 
-// Changes to how one table of a folder is built. Nobody may have it open: TableBusy names who has. Each change is made
-// whole or not at all. Tables and fields only show columns that the catalogue declares; SQL also reaches others.
-
-/// Answers whether the column was missing.
-bool addColumn(Database &database, const QString &folder, const QString &table, const ColumnDef &column);
-/// Lets a text column hold more characters; answers whether it held fewer.
-bool widenColumn(Database &database, const QString &folder, const QString &table, const QString &column, int size);
-void dropColumn(Database &database, const QString &folder, const QString &table, const QString &column);
+// A table of another time becomes the declared one. Nobody may have it open: TableBusy names who has. Each change is
+// made whole or not at all.
 
 /// What the fields of a row get when it is carried from an older table into a newer one.
 struct FieldRules {
@@ -33,8 +27,3 @@ void rebuildTable(Database &database, const QString &folder, const QString &tabl
 /// Gives a folder an empty table of these columns in the place of its own one: for rows of another time, which
 /// `rebuildTable` then carries over. No key up to `lastKey` is given again.
 void replaceTable(Database &database, const QString &folder, const TableDef &table, int lastKey);
-
-/// What rows get when a database made by an older version of the program is opened for the first time and some of its
-/// tables lack columns. The program sets the rules before it opens one.
-void setUpgradeRules(FieldRules rules);
-const FieldRules &upgradeRules();

@@ -165,7 +165,7 @@ void TKonwert7F::Kopiuj_dane(Database &draft, const QString &folder, const QStri
 {
     checkKeys(draft, folder, table);
     ReenableCondWarning(duplicateWarning);
-    FieldRules rules = m_old ? oldFieldRules() : upgradeRules();
+    FieldRules rules = m_old ? oldFieldRules() : FieldRules();
     rules.fill = [this, fill = rules.fill](Table &row, const Table &old, Field &field) {
         if (fill && fill(row, old, field))
             return true;

@@ -127,7 +127,6 @@ TEST(Accounts, NumbersOfPayersAndPeople)
     EXPECT_TRUE(isValidNip("526-000-12-46") && !isValidNip("526-000-12-47") && !isValidNip(""));
     EXPECT_FALSE(isValidNip("5260001000")); // a remainder of 10 is never given out
     EXPECT_TRUE(isValidPesel("44051401359") && !isValidPesel("44051401358"));
-    EXPECT_TRUE(isValidRegon("123456785") && isValidRegon("12345678512347") && !isValidRegon("12345678512348"));
 }
 
 TEST(Accounts, Addresses)

@@ -36,8 +36,6 @@ TEST(CashAmounts, FollowTheRateInTheUnitOfTheirCurrency)
 {
     EXPECT_EQ(changeCashRate({{140, 10000}, 0}, {1.5_zl, zloty, forint, 1}), (CashAmounts{{150, 10000}, 0}));
     EXPECT_EQ(changeCashRate({{150, 150}, 0}, {1.5_zl, forint, zloty, 1}), (CashAmounts{{150, 150}, 10000}));
-    EXPECT_EQ(changeToPay(true, 140, {1.4_zl, 100}), (DualAmount{140, 10000}));
-    EXPECT_EQ(changeToPay(false, 10000, {1.4_zl, 100}), (DualAmount{140, 10000}));
 }
 
 /// The rate at which the bank changed the money has more than four places.

@@ -1,6 +1,7 @@
+#include "base/errors.h"
 #include "engine/catalogue.h"
 #include "engine/rowrules.h"
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 /// Everything that the texts in engine/tables/ can get wrong.
 TEST(Catalogue, HoldsTogether)
@@ -56,6 +57,36 @@ TEST(Catalogue, ReferencesNameTablesThatCountWhatTheyShould)
     const auto payees = Catalogue::instance().referencesTo("URZSKARB");
     EXPECT_TRUE(
         std::ranges::any_of(payees, [](const Reference &one) { return one.when == R"(coalesce("@Kontrahent",0)=0)"; }));
+}
+
+TEST(Catalogue, OnlyEarlierProgramsDeclareLess)
+{
+    const QString before = "PSY | firm\n  @I | autoinc\n  Rasa | text 10\nKOTY | firm\n  @I | autoinc\n";
+    const auto with = [&](const char *line, const char *other) {
+        return Catalogue({QString(before).replace(line, other)}).schemaVersion();
+    };
+    const int size = Catalogue({before}).schemaVersion();
+    EXPECT_GT(with("KOTY", "  Wiek | smallint\nKOTY"), size);
+    EXPECT_GT(with("  Rasa | text 10", "  Rasa | gone"), size);
+    EXPECT_GT(with("PSY | firm", "PSY | gone"), size);
+    EXPECT_EQ(Catalogue({QString(before).replace("PSY | firm", "PSY | gone")}).tables().size(), 1);
+}
+
+TEST(Catalogue, AnUnknownWordTellsItsPlace)
+{
+    const auto refusal = [](const char *text) {
+        try {
+            Catalogue({text});
+        } catch (const Error &error) {
+            return error.message.toStdString();
+        }
+        return std::string();
+    };
+    EXPECT_THAT(refusal("PSY | frim\n  @I | autoinc\n"),
+                testing::AllOf(testing::HasSubstr("frim"), testing::HasSubstr("PSY")));
+    EXPECT_THAT(refusal("PSY | firm\n  Rasa | txet 10\n"), testing::HasSubstr("txet\r\nPSY:  Rasa"));
+    EXPECT_THAT(refusal("PSY | firm\n  @I | autoinc\n  index Rasa | @I | uniqe\n"),
+                testing::HasSubstr("uniqe\r\nPSY:  index"));
 }
 
 TEST(Catalogue, FindsNamesInAnyCase)

@@ -126,13 +126,15 @@ TEST_F(QueryTest, KnowsTheTypesOfItsColumns)
         "GROUP BY A.\"@I\",A.\"Przychod\",B.\"@I\""};
     query.setParameter("bank", 2);
     query.open();
-    QStringList types;
+    std::vector<std::pair<QString, FieldType>> types;
     for (const auto &field : query.fields())
-        types.append(field->name() + u':' + Catalogue::wordOf(field->type()));
-    EXPECT_EQ(
-        types.join(u' '),
-        "@I:integer Kwota:currency Razem:currency Ile:integer Ostatnia:date @I_1:autoinc Mniej:currency Znak:text "
-        "Liczba:float");
+        types.emplace_back(field->name(), field->type());
+    using enum FieldType;
+    EXPECT_THAT(
+        types,
+        testing::ElementsAre(std::pair("@I", Integer), std::pair("Kwota", Currency), std::pair("Razem", Currency),
+                             std::pair("Ile", Integer), std::pair("Ostatnia", Date), std::pair("@I_1", Autoinc),
+                             std::pair("Mniej", Currency), std::pair("Znak", Text), std::pair("Liczba", Float)));
     EXPECT_EQ(query["Razem"].asCurrency(), 100.1_zl);
     EXPECT_EQ(query["Ostatnia"].asDate(), QDate(2024, 1, 31));
     EXPECT_THROW(query.edit(), Error);

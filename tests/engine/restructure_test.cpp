@@ -10,48 +10,10 @@ namespace {
 class RestructureTest : public testing::Test {
 protected:
     QString text(const QString &sql) { return db->value(sql).toString(); }
-    void reopenAsOlder() ///< as a program whose tables have grown since
-    {
-        db->d().bySchema("firm").stored->setVersion({1});
-        db.reopen();
-    }
 
     TestDatabase db;
     const QString folder = db.firmFolder();
 };
-
-TEST_F(RestructureTest, ChangesTheColumnsOfATable)
-{
-    db->exec("CREATE TABLE firm.NOTATKI(\"@I\" INTEGER PRIMARY KEY AUTOINCREMENT, Tekst TEXT(4) COLLATE polish)");
-    Table notes(db, "NOTATKI");
-    notes.addIndex({"wg tekstu", {"Tekst"}});
-    notes.open();
-    notes.append();
-    notes["Tekst"] = "żółty";
-    notes.post();
-    EXPECT_THROW(widenColumn(db, folder, "NOTATKI", "Tekst", 10), Error) << "somebody reads it";
-    notes.close();
-
-    EXPECT_TRUE(widenColumn(db, folder, "notatki.db", "tekst", 10));
-    EXPECT_FALSE(widenColumn(db, folder, "NOTATKI", "Tekst", 8));
-    EXPECT_TRUE(addColumn(db, folder, "NOTATKI", {"Kwota", FieldType::Currency}));
-    EXPECT_FALSE(addColumn(db, folder, "NOTATKI", {"KWOTA", FieldType::Currency}));
-    Table wider(db, "NOTATKI");
-    wider.setIndexName("");
-    wider.open();
-    EXPECT_EQ(wider["Tekst"].asString(), "żółt") << "what was cut before stays so";
-    wider.edit();
-    wider["Tekst"] = "żółty";
-    wider["Kwota"] = 1.5_zl;
-    wider.post();
-    wider.setIndexName("wg tekstu");
-    EXPECT_TRUE(wider.findKey({"żółty"}));
-    EXPECT_EQ(wider["Kwota"].asCurrency(), 1.5_zl);
-    wider.close();
-
-    dropColumn(db, folder, "NOTATKI", "Tekst");
-    EXPECT_EQ(text("SELECT group_concat(name) FROM pragma_table_info('NOTATKI','firm')"), "@I,Kwota");
-}
 
 TEST_F(RestructureTest, CarriesRowsIntoTheDeclaredTable)
 {
@@ -88,23 +50,16 @@ TEST_F(RestructureTest, CarriesRowsIntoTheDeclaredTable)
     EXPECT_EQ(text("SELECT count(*) FROM firm.sqlite_schema WHERE name='KSIEGA.Data wpisu'"), "1");
 }
 
-TEST_F(RestructureTest, GivesNewColumnsTheirFirstValueWhenAnOlderDatabaseIsOpened)
+TEST_F(RestructureTest, AnOlderDatabaseGetsNewColumnsWhenItIsOpened)
 {
     db->exec("INSERT INTO firm.KSIEGA(\"@I\",\"Nr dowodu\") VALUES(7,'a')");
     db->exec("ALTER TABLE firm.KSIEGA DROP COLUMN NBP");
-    db->exec("ALTER TABLE firm.KP DROP COLUMN Kurs");
-    setUpgradeRules({.fill = [](Table &row, const Table &, Field &field) {
-        if (row.tableName() != "KSIEGA" || field.name() != "NBP")
-            return false;
-        field = true;
-        return true;
-    }});
-    reopenAsOlder();
-    setUpgradeRules({});
-    EXPECT_EQ(text("SELECT \"@I\"||\"Nr dowodu\"||NBP FROM firm.KSIEGA"), "7a1");
-    Table items(db, "KP");
-    items.open();
-    EXPECT_TRUE(items["Kurs"].isNull());
+    db->d().bySchema("firm").stored->setVersion({1});
+    db.reopen();
+    Table entries(db, "KSIEGA");
+    entries.open();
+    EXPECT_EQ(entries["Nr dowodu"].asString(), "a");
+    EXPECT_TRUE(entries["NBP"].isNull());
 }
 
 /// They showed some numbers and highlights that their tables didn't hold yet.

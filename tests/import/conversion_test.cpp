@@ -2,7 +2,6 @@
 #include "core/secrets.h"
 #include "core/settings.h"
 #include "engine/copies.h"
-#include "engine/restructure.h"
 #include "import/conversion.h"
 #include "import/earlier.h"
 #include "import/replacement.h"
@@ -40,11 +39,7 @@ protected:
         ProgIniWriteString(u"Ogólne", u"Wersja", "3.08");
         userIni(1).open(session().binFile("user1.ini"));
     }
-    ~Converting() override
-    {
-        userIni(1).close();
-        setUpgradeRules({});
-    }
+    ~Converting() override { userIni(1).close(); }
 
     /// "" when it was done, else what the user is told.
     std::string convert()
@@ -160,16 +155,10 @@ TEST_F(Converting, GivesOlderTablesTheirPresentShape)
                   "CREATE TRIGGER obcy AFTER UPDATE ON KONTRAH BEGIN DELETE FROM REJKS; END", "PRAGMA user_version=1"});
     replaceFile(earlier.folder + "/DANE.1/wlasna.txt", "x");
     conversion.parameters.plainCopies = QStringList{"Wlasna.db"};
-    setUpgradeRules({.fill = [](Table &, const Table &old, Field &field) {
-        if (field.name() != "Rejestr" || old["Dawna"].asString() != "b")
-            return false;
-        field = "z reguły";
-        return true;
-    }});
 
     ASSERT_EQ(convert(), "");
-    EXPECT_EQ(rows("DANE.1", R"(SELECT "@I",Rejestr FROM %1.REJKS ORDER BY 1)"), "1:NN0 2:z reguły 5:NN1 9:NN2");
-    EXPECT_EQ(rows("DANE.1", R"(SELECT "@I",Skrot FROM %1.TRASY)"), "1:NN3") << "the count goes on";
+    EXPECT_EQ(rows("DANE.1", R"(SELECT "@I",Rejestr FROM %1.REJKS ORDER BY 1)"), "1:NN0 2:NN1 5:NN2 9:NN3");
+    EXPECT_EQ(rows("DANE.1", R"(SELECT "@I",Skrot FROM %1.TRASY)"), "1:NN4") << "the count goes on";
     EXPECT_EQ(database().nextKey(at("DANE.1"), "REJKS"), 13);
     EXPECT_EQ(database().nextKey(at("DANE.1"), "CELE"), 31) << "also when no row is left";
     EXPECT_EQ(rows("DANE.1", "SELECT count(*) FROM %1.WYP UNION ALL SELECT count(*) FROM %1.QUERY"), "0 0");

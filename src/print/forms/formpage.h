@@ -114,8 +114,6 @@ public:
     /// Boxes named as in a box list ("D_p*6 D_razem"), "-" for a cell without one. With as many as there are columns
     /// the row has no label; a row of which the variant has no box is left out.
     void gridRow(const Html &label, const QString &boxes);
-    /// A row of texts in place of numbered boxes. An amount stands at the right of its column.
-    void gridTexts(const Html &label, const std::vector<Html> &texts, int amountColumn = -1);
     void gridAside(const Html &content, int rows); ///< makes one cell of the last column of the next rows
 
     // Boxes with a label

@@ -93,21 +93,6 @@ void FormPage::gridRow(const Html &label, const QString &boxes)
     gridCells(label, std::move(cells));
 }
 
-void FormPage::gridTexts(const Html &label, const std::vector<Html> &texts, int amountColumn)
-{
-    const NextRow next = takeNext();
-    std::vector<FormCell> cells;
-    for (const Html &text : texts) {
-        const bool amount = int(cells.size()) == amountColumn;
-        cells.push_back({.look = {.align = amount ? "right" : "center",
-                                  .valign = "bottom",
-                                  .height = QString::number(next.height),
-                                  .bg = CellBgWhite},
-                         .content = amount ? amountAtRight(text) : div("WartoscL", text)});
-    }
-    gridCells(label, std::move(cells));
-}
-
 void FormPage::gridAside(const Html &content, int rows)
 {
     m_aside = content;

@@ -38,7 +38,6 @@ private:
 
     // Handing over (przelewy_actions.cpp)
     void dropExportMenu();
-    void addExports(QMenu &menu);
     void exportTo(const QString &system);
     void clearMarks();
     void changePayer();

@@ -34,7 +34,6 @@ TEST(FormPage, LaysBoxesOutInAGrid)
     p.gridRow("3. nie w tym wariancie", "last - - -");
     p.gridAside("100%", 2);
     p.after(" %").gridRow("4. udział", "U_p*3");
-    p.gridTexts("5.", {"PL", "525", "1"});
     EXPECT_THROW(p.gridRow("6.", "D_p*3 D_razem U_p*3"), Error);
     const QString file = p.save();
     const QString text = pageText(file);
