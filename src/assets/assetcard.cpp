@@ -96,8 +96,7 @@ void TSrDM::bindCard()
     tblST.on.afterPost += [this] {
         tblST.RefreshKeepPosition();
         for (QzTable *detail : {&tblOperacST, &tblDokST})
-            if (detail->active() && !detail->isEditing())
-                detail->refresh();
+            detail->ShowWritten();
         showChangedPlan();
         m_assetNumbers.ShowWarning();
         if (std::exchange(m_accepted, false))

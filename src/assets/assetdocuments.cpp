@@ -126,8 +126,7 @@ void TSrDM::bindDocuments()
     };
     tblDokST.on.afterPost += tblDokST.on.afterDelete += [this] {
         for (QzTable *table : {&tblDokLKP, &tblOperacST, &tblOperDok})
-            if (table->active() && !table->isEditing())
-                table->refresh();
+            table->ShowWritten();
         tblDokST.RefreshKeepPosition();
         tblST.RefreshKeepPosition();
         showChangedPlan();

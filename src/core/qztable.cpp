@@ -212,6 +212,12 @@ void QzTable::RefreshKeepPosition()
         doAfterScroll();
 }
 
+void QzTable::ShowWritten()
+{
+    if (active() && !isEditing())
+        refresh();
+}
+
 bool QzTable::FindFieldInText(const QString &field, const QString &text)
 {
     const Field &wanted = (*this)[field];

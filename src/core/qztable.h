@@ -59,6 +59,8 @@ public:
     bool Locate(const QString &fields, const QVariantList &values, LocateOptions options = {});
     QVariantList Lookup(const QString &fields, const QVariantList &values, const QString &resultFields);
     void RefreshKeepPosition();
+    /// Rows were written by SQL: shows them, where the table is open and none is being typed in it.
+    void ShowWritten();
     /// Goes to the first row whose `field` occurs in `text`, in any case; stays where it is when there is none.
     bool FindFieldInText(const QString &field, const QString &text);
     int GetLp() const; ///< 1 for the first row shown

@@ -207,8 +207,7 @@ void TdtmOwners::bindOwners()
     owner.inside.beforeDelete += [&owner] { deleteTaxRecords(owner["@I"].asInteger()); };
     owner.on.afterPost += owner.on.afterDelete += [this] {
         for (QzTable *showsNames : {&tblOwner, &tblUdzialowcy})
-            if (showsNames->active() && !showsNames->isEditing())
-                showsNames->refresh();
+            showsNames->ShowWritten();
     };
 }
 

@@ -83,8 +83,7 @@ TKsDM::TKsDM() : DataModule("KsDM")
 void TKsDM::ShowWritten()
 {
     for (QzTable *table : {&tblDowWew, &tblDWPoz})
-        if (table->active() && !table->isEditing())
-            table->refresh();
+        table->ShowWritten();
 }
 
 // --- Documents

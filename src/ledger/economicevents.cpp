@@ -59,8 +59,7 @@ void EconomicEvents::passOnDefaults()
     UpdateCountedRows("KONTRAH", defaults, R"("@IZdarzenie"=?1)", {tblZdarzenie["@I"].value()});
     together.commit();
     QzTable &contractors = dataModule<TKDM>().KontrT;
-    if (contractors.active() && !contractors.isEditing())
-        contractors.refresh();
+    contractors.ShowWritten();
 }
 
 int EconomicEvents::AddZdarzenie(const QString &text)

@@ -294,8 +294,7 @@ void TdtmPIT::bindItems(QzTable &items, QzTable &rows)
     items.on.afterPost += [this, &items, &rows] {
         m_edited.reset();
         items.refresh();
-        if (rows.active() && !rows.isEditing())
-            rows.refresh();
+        rows.ShowWritten();
     };
     items.on.afterCancel += [this] { m_edited.reset(); };
 }

@@ -90,8 +90,7 @@ QList<int> TdtmPisma::Issue(const std::vector<Letter> &letters, const LetterTerm
     }
     m_numbers.ShowWarning();
     for (QzTable *shown : {&dataModule<TdtmKsiega>().tblKsiega, &dataModule<TdtmPlatnosc>().tblPlatnosc, &tblPisma})
-        if (shown->active() && !shown->isEditing())
-            shown->refresh();
+        shown->ShowWritten();
     return keys;
 }
 

@@ -25,8 +25,7 @@ public:
     void commit()
     {
         m_transaction.commit();
-        if (QzTable &entries = dataModule<TdtmKsiega>().tblKsiega; entries.active() && !entries.isEditing())
-            entries.refresh();
+        dataModule<TdtmKsiega>().tblKsiega.ShowWritten();
     }
 
 private:

@@ -62,8 +62,8 @@ public:
             m_table.post();
         }
         transaction.commit();
-        if (QzTable &shown = dataModule<TPrzDM>().NPrzelewT; m_isCurrent && shown.active() && !shown.isEditing())
-            shown.refresh();
+        if (m_isCurrent)
+            dataModule<TPrzDM>().NPrzelewT.ShowWritten();
         return int(transfers.size());
     }
 

@@ -27,8 +27,7 @@ VehicleRecords::VehicleRecords() : DataModule("dtmPojazdy")
 static void showWhatFollowed(std::initializer_list<QzTable *> tables)
 {
     for (QzTable *table : tables)
-        if (table->active() && !table->isEditing())
-            table->refresh();
+        table->ShowWritten();
 }
 
 // --- The closed period

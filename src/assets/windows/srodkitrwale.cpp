@@ -200,8 +200,7 @@ void TfrmST::FollowRow()
 void TfrmST::SetDate()
 {
     TLPRForm::SetDate();
-    if (Table->active() && !Table->isEditing())
-        Table->refresh(); // what was written off in the period
+    Table->ShowWritten(); // what was written off in the period
     LGrid->viewport()->update();
 }
 
