@@ -24,6 +24,7 @@ TBazaDanF::TBazaDanF(const QString &folder, QWidget *parent)
 {
     setObjectName("BazaDanF");
     setWindowTitle(PolishUpperCase(ProgramName));
+    m_kind->setTextFormat(Qt::RichText);
     m_folder->setReadOnly(CurrentUserNumber() > 1);
     connect(m_folder, &FolderEdit::changed, this, &TBazaDanF::Edit1Change);
 

@@ -1,6 +1,7 @@
 #include "base/files.h"
 
 #include "base/errors.h"
+#include "base/heldplace.h"
 #include "base/polish.h"
 #include "base/systemreason.h"
 #include <QDir>
@@ -10,7 +11,6 @@
 #include <QRegularExpression>
 #include <QTemporaryDir>
 #include <cerrno>
-#include <cstdio>
 
 static Error fileError(const QString &what, const QString &path, const QString &reason)
 {
@@ -58,6 +58,8 @@ bool pathExists(const QString &path)
 QByteArray readFile(const QString &path)
 {
     QFile file(findPath(path));
+    if (knowsNoLinks(file.fileName()))
+        return readOwnFile(path);
     if (!file.open(QIODevice::ReadOnly))
         throw fileError("Błąd otwarcia zbioru: ", path, systemReason(file.errorString()));
     const QByteArray contents = file.readAll();
@@ -80,12 +82,12 @@ void RenameFileReplacing(const QString &from, const QString &to)
     const QString source = findPath(from);
     const QString target = findPath(to);
     ForceFileFolder(target);
-    if (std::rename(QFile::encodeName(source).constData(), QFile::encodeName(target).constData()) == 0)
+    if (renameFile(source, target))
         return;
     if (errno != EXDEV)
         throw fileError("Błąd zmiany nazwy zbioru: ", from, systemReason());
     replaceFile(target, readOwnFile(source)); // on another disk
-    QFile::remove(source);
+    removeFile(source);
 }
 
 void ForceFileFolder(const QString &file)

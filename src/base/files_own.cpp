@@ -1,5 +1,6 @@
 #include "base/errors.h"
 #include "base/files.h"
+#include "base/heldplace.h"
 #include "base/systemreason.h"
 #include <QDir>
 #include <QRandomGenerator>
@@ -33,11 +34,11 @@ QByteArray encoded(const QString &path)
     return QFile::encodeName(path);
 }
 
-struct stat folderOf(const QString &path)
+struct stat statOf(int folder)
 {
-    struct stat folder = {};
-    ::stat(encoded(QFileInfo(path).path()).constData(), &folder);
-    return folder;
+    struct stat found = {};
+    ::fstat(folder, &found);
+    return found;
 }
 
 /// As /tmp: everybody may write there, and nobody should see what others have.
@@ -70,12 +71,14 @@ mode_t rightsIn(const struct stat &folder)
     return (isPublic(folder) ? 0 : folder.st_mode & 0666) | 0600;
 }
 
-int create(const QString &path, int flags, FileAccess access)
+int create(const HeldPlace &place, int flags, FileAccess access)
 {
-    const struct stat folder = folderOf(path);
+    if (place.folder() < 0)
+        return -1;
+    const struct stat folder = statOf(place.folder());
     const bool onlyOwner = access == FileAccess::OnlyOwner;
     const mode_t rights = onlyOwner ? 0600 : rightsIn(folder);
-    const int file = ::open(encoded(path).constData(), flags | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, rights);
+    const int file = ::openat(place.folder(), place.name(), flags | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, rights);
     if (file >= 0 && !onlyOwner)
         shareLike(folder, file, rights);
     return file;
@@ -85,9 +88,11 @@ int create(const QString &path, int flags, FileAccess access)
 
 int openOwnFile(const QString &path, int flags)
 {
-    for (;;) {
+    const HeldPlace place(path);
+    while (place.folder() >= 0) {
         // A pipe would be waited for, hence O_NONBLOCK.
-        const int file = ::open(encoded(path).constData(), (flags & ~O_CREAT) | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
+        const int file =
+            ::openat(place.folder(), place.name(), (flags & ~O_CREAT) | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC);
         if (file >= 0) {
             struct stat found;
             if (::fstat(file, &found) == 0 && S_ISREG(found.st_mode))
@@ -98,10 +103,11 @@ int openOwnFile(const QString &path, int flags)
         }
         if (errno != ENOENT || (flags & O_CREAT) == 0)
             return -1;
-        const int made = create(path, flags, FileAccess::LikeFolder);
+        const int made = create(place, flags, FileAccess::LikeFolder);
         if (made >= 0 || errno != EEXIST) // else another program was quicker
             return made;
     }
+    return -1;
 }
 
 void openOwnFile(QFile &file, QIODevice::OpenMode mode)
@@ -141,11 +147,12 @@ NewFile::NewFile(const QString &path, FileAccess access) : m_place(path)
     int file = -1;
     do
         m_draft = place.path() + QString("/.lidvar-%1.new").arg(QRandomGenerator::system()->generate64(), 0, 36);
-    while ((file = create(m_draft, O_RDWR, access)) < 0 && errno == EEXIST);
+    while ((file = create(HeldPlace(m_draft), O_RDWR, access)) < 0 && errno == EEXIST);
     if (file < 0)
         throw failure("Błąd zapisu zbioru: ", path);
-    if (struct stat former; access == FileAccess::LikeFolder && !isShared(folderOf(path))
-        && ::lstat(encoded(path).constData(), &former) == 0 && S_ISREG(former.st_mode))
+    const HeldPlace held(path);
+    if (struct stat former; access == FileAccess::LikeFolder && !isShared(statOf(held.folder()))
+        && ::fstatat(held.folder(), held.name(), &former, AT_SYMLINK_NOFOLLOW) == 0 && S_ISREG(former.st_mode))
         ::fchmod(file, former.st_mode & 0777);
     open(file, QIODevice::ReadWrite | QIODevice::Unbuffered, QFileDevice::AutoCloseHandle);
 }
@@ -153,7 +160,7 @@ NewFile::NewFile(const QString &path, FileAccess access) : m_place(path)
 NewFile::~NewFile()
 {
     if (!m_draft.isEmpty())
-        ::unlink(encoded(m_draft).constData());
+        removeFile(m_draft);
 }
 
 void NewFile::put(QByteArrayView bytes)
@@ -164,7 +171,7 @@ void NewFile::put(QByteArrayView bytes)
 
 void NewFile::takePlace()
 {
-    if (::fsync(handle()) != 0 || ::rename(encoded(m_draft).constData(), encoded(m_place).constData()) != 0)
+    if (::fsync(handle()) != 0 || !renameFile(m_draft, m_place))
         throw failure("Błąd zapisu zbioru: ", m_place);
     m_draft.clear();
     close();
@@ -178,11 +185,12 @@ void ForceFolders(const QString &folder)
     if (path.isEmpty() || QFileInfo(path).isDir())
         return;
     ForceFolders(QFileInfo(path).path());
-    const struct stat above = folderOf(path);
+    const HeldPlace place(path);
+    const struct stat above = statOf(place.folder());
     const mode_t rights = (isPublic(above) ? 0 : above.st_mode & 0777) | 0700;
-    if (::mkdir(encoded(path).constData(), rights) != 0 && !(errno == EEXIST && QFileInfo(path).isDir()))
+    if (::mkdirat(place.folder(), place.name(), rights) != 0 && !(errno == EEXIST && QFileInfo(path).isDir()))
         throw Error(ErrorKind::FileError, "Błąd utworzenia katalogu (" + folder + ")");
-    if (const int made = ::open(encoded(path).constData(), O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC); made >= 0) {
+    if (const int made = ::openat(place.folder(), place.name(), O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC); made >= 0) {
         shareLike(above, made, rights);
         ::close(made);
     }
@@ -191,13 +199,14 @@ void ForceFolders(const QString &folder)
 void takeAccessOf(const QString &folder, const QString &other)
 {
     struct stat model;
-    const QByteArray path = encoded(other);
-    if (::stat(encoded(folder).constData(), &model) != 0 || ::chown(path.constData(), uid_t(-1), model.st_gid) != 0
-        || ::chmod(path.constData(), model.st_mode & 07777) != 0)
+    const int changed = openFolder(other, 0);
+    const auto closed = qScopeGuard([=] { ::close(changed); });
+    if (::stat(encoded(folder).constData(), &model) != 0 || ::fchown(changed, uid_t(-1), model.st_gid) != 0
+        || ::fchmod(changed, model.st_mode & 07777) != 0)
         throw failure("Nie można nadać praw do katalogu: ", other);
 }
 
-HeldFolder::HeldFolder(const QString &root) : m_folder(::open(encoded(root).constData(), O_DIRECTORY | O_CLOEXEC))
+HeldFolder::HeldFolder(const QString &root) : m_folder(openFolder(root, 0))
 {
     if (m_folder < 0)
         throw failure("Błąd otwarcia katalogu: ", root);
@@ -220,7 +229,9 @@ HeldFolder HeldFolder::around(const QString &file)
     const QString folder = QFileInfo(file).path();
     if (folder.startsWith("/proc/self/fd/"))
         return HeldFolder(folder);
-    const int found = ::open(encoded(folder).constData(), O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
+    const HeldPlace place(folder);
+    const int found =
+        place.folder() < 0 ? -1 : ::openat(place.folder(), place.name(), O_DIRECTORY | O_NOFOLLOW | O_CLOEXEC);
     if (found < 0)
         throw failure("Błąd otwarcia katalogu: ", folder, errno == ENOTDIR ? ELOOP : errno);
     const auto closed = qScopeGuard([=] { ::close(found); });

@@ -3,6 +3,7 @@
 #include "base/errors.h"
 #include "base/files.h"
 #include "base/formats.h"
+#include "base/heldplace.h"
 #include "base/polish.h"
 #include <QDir>
 #include <QRegularExpression>
@@ -26,7 +27,8 @@ QString safeFileName(const QString &text)
     static const QRegularExpression unusable(R"([/\\:*?"<>|\x{0}-\x{1f}\x{7f}]+)");
     static const QRegularExpression ends(R"(^[\s.]+|[\s.]+$)");
     constexpr int longest = 150; // bytes: room for a number and an extension
-    QString name = QString(text).replace(unusable, "-").simplified().remove(ends);
+    // No expression finds anything in a text with half a letter.
+    QString name = QString::fromUtf8(text.toUtf8()).replace(unusable, "-").simplified().remove(ends);
     while (name.toUtf8().size() > longest)
         name.chop(name.back().isLowSurrogate() ? 2 : 1);
     name.remove(ends);
@@ -75,7 +77,7 @@ qint64 SumFileSizes(const QString &mask, const QStringList &except)
 
 void DeleteFileOrRaise(const QString &path)
 {
-    if (!QFile::remove(findPath(path)))
+    if (!removeFile(findPath(path)))
         throw Error(ErrorKind::FileError, "Nie można skasować zbioru " + path);
 }
 

@@ -57,7 +57,8 @@ bool isPictureOfLayouts(const QString &sharedName)
 
 QFileInfoList picturesOnDisk()
 {
-    return isDatabaseOnServer() ? QFileInfoList() : QDir(folderOfPictures()).entryInfoList(QDir::Files);
+    return isDatabaseOnServer() ? QFileInfoList()
+                                : QDir(folderOfPictures()).entryInfoList(QDir::Files | QDir::NoSymLinks);
 }
 
 QString sharedNameOf(const QFileInfo &picture)

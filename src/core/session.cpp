@@ -1,12 +1,18 @@
 #include "core/session.h"
 
 #include "base/clock.h"
+#include "base/heldplace.h"
 
 Session &session()
 {
     static Session theOne;
     return theOne;
 }
+
+static const bool databasePlaceKnown = [] {
+    setDatabasePlace([] { return session().databaseFolder; });
+    return true;
+}();
 
 WorkDates WorkDates::atStart()
 {

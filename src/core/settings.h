@@ -8,8 +8,8 @@ IniStore &userIni(int kind);
 IniStore &queryIni();
 IniStore &programIni(); ///< BIN/program.ini of the open database, shared by all computers
 QString programFile(); ///< "Lidvar.ini" of whoever uses this computer, for what is not a program's user's
-/// That file. Only here may stand which programs and libraries are run and where declarations and books are sent: who
-/// writes the shared settings would choose them for everybody else.
+/// That file. Only here may stand which programs and libraries are run, where declarations and books are sent and where
+/// files are saved: who writes the shared settings would choose them for everybody else.
 IniStore &computerIni();
 
 // Settings of the logged-on user. While the file of that kind is not open, a write does nothing and a read gives an

@@ -54,10 +54,7 @@ static QString pathOf(const QString &name)
         return {};
     if (isServerPlace(session().databaseFolder))
         return session().binFile(name);
-    const QString folder = session().databaseFolder + "/BIN";
-    if (QFileInfo(folder).isSymLink()) // exchanged while we work: it would lead to private files
-        throw Error(ErrorKind::FileError, "Katalog bazy danych nie może być dowiązaniem: " + folder);
-    return findPath(folder + '/' + name);
+    return findPath(session().binFile(name));
 }
 
 static QString lockOf(const QString &name)

@@ -236,16 +236,34 @@ struct SignedPart {
     QByteArray certificate;
 };
 
+/// A document is read as its signature tells, before that one is checked: by programs in it too, and from addresses
+/// that they name. So only what receipts and declarations use is done.
+void allowOnlyPlainReading(xmlSecDSigCtx &context)
+{
+    for (const xmlSecTransformId way : {xmlSecTransformInclC14NId, xmlSecTransformInclC14NWithCommentsId,
+                                        xmlSecTransformSha1Id, xmlSecTransformSha256Id})
+        xmlSecDSigCtxEnableReferenceTransform(&context, way);
+    for (const xmlSecTransformId way : {xmlSecTransformInclC14NId, xmlSecTransformInclC14NWithCommentsId,
+                                        xmlSecTransformRsaSha1Id, xmlSecTransformRsaSha256Id})
+        xmlSecDSigCtxEnableSignatureTransform(&context, way);
+    context.enabledReferenceUris = xmlSecTransformUriTypeSameDocument; // no files, no network
+    context.flags |= XMLSEC_DSIG_FLAGS_IGNORE_MANIFESTS;
+}
+
 /// Nothing when the signature doesn't hold.
 SignedPart checkedPart(xmlNodePtr signature)
 {
+    constexpr int mostReferences = 10; // the document and who signed it: each is read whole
+    const xmlNodePtr info = xmlFirstElementChild(signature);
+    if (!info || xmlChildElementCount(info) > mostReferences)
+        return {};
     const std::unique_ptr<xmlSecKeysMngr, decltype(&xmlSecKeysMngrDestroy)> keys(xmlSecKeysMngrCreate(),
                                                                                  xmlSecKeysMngrDestroy);
     xmlSecCryptoAppDefaultKeysMngrInit(keys.get());
     const std::unique_ptr<xmlSecDSigCtx, decltype(&xmlSecDSigCtxDestroy)> context(xmlSecDSigCtxCreate(keys.get()),
                                                                                   xmlSecDSigCtxDestroy);
     context->keyInfoReadCtx.flags |= XMLSEC_KEYINFO_FLAGS_X509DATA_DONT_VERIFY_CERTS;
-    context->enabledReferenceUris = xmlSecTransformUriTypeSameDocument; // no files, no network
+    allowOnlyPlainReading(*context);
     // Only a certificate may say what key it was, not a bare key beside it.
     xmlSecPtrListAdd(&context->keyInfoReadCtx.enabledKeyData,
                      const_cast<xmlSecPtr>(static_cast<const void *>(xmlSecKeyDataX509Id)));
@@ -255,7 +273,6 @@ SignedPart checkedPart(xmlNodePtr signature)
     X509 *signer = data ? xmlSecOpenSSLKeyDataX509GetKeyCert(data) : nullptr; // others may stand beside it
     if (!signer)
         return {};
-    const xmlNodePtr info = xmlFirstElementChild(signature);
     for (xmlNodePtr part = xmlFirstElementChild(info); part; part = xmlNextElementSibling(part)) {
         const std::unique_ptr<xmlChar, xmlFreeFunc> uri(xmlGetNoNsProp(part, BAD_CAST "URI"), xmlFree);
         // Others may have the same Id: this is the one whose digest was checked.

@@ -1,4 +1,6 @@
 #include "html/canvas.h"
+#include "base/errors.h"
+#include "base/files.h"
 #include "html/elements.h"
 #include "html/markup.h"
 #include <QBuffer>
@@ -208,8 +210,11 @@ const QImage &HtmlCanvas::picture(const QString &source)
     QByteArray bytes;
     if (source.startsWith("data:"))
         bytes = QByteArray::fromBase64(source.mid(source.indexOf(u',') + 1).toLatin1());
-    else if (QFile file(allowedFile(source)); file.exists() && file.open(QIODevice::ReadOnly))
-        bytes = file.readAll();
+    else if (const QString file = allowedFile(source); !file.isEmpty())
+        try {
+            bytes = readFile(file);
+        } catch (const Error &) { // a page without its picture is still one
+        }
     QBuffer buffer(&bytes);
     QImageReader reader(&buffer);
     const bool drawing = reader.format().startsWith("svg");
@@ -229,9 +234,9 @@ QString HtmlCanvas::allowedFile(const QString &source) const
     const QString name = QUrl(source).isLocalFile() ? QUrl(source).toLocalFile() : QString(source).replace(u'\\', u'/');
     for (const QString &folder : QStringList(m_folder) + m_style.pictureFolders) {
         const QString root = QFileInfo(folder).canonicalFilePath();
-        const QString file = QFileInfo(QDir(folder), name).canonicalFilePath(); // "" when missing
-        if (!root.isEmpty() && file.startsWith(root + u'/'))
-            return file;
+        const QFileInfo file(QDir(folder), name);
+        if (!root.isEmpty() && file.canonicalFilePath().startsWith(root + u'/')) // "" when missing
+            return file.filePath();
     }
     return {};
 }

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "html/htmlpage.h"
+#include "html/markup.h"
 #include "html/stylerules.h"
 #include <QHash>
 #include <litehtml/litehtml.h>
@@ -15,6 +16,13 @@ public:
 
     QSize viewport; ///< what the page is laid out for
     StyleRules &rules(const litehtml::css &sheet) { return m_rules.try_emplace(&sheet, sheet).first->second; }
+    /// So many more elements are set, or tried against a rule. Tables within tables are set again and again: throws for
+    /// a page that would practically never end.
+    void spend(qint64 elements = 1)
+    {
+        if ((m_spent += elements) > mostEffort)
+            refusePage();
+    }
 
 private:
     struct Font;
@@ -58,8 +66,11 @@ private:
     const QImage &picture(const QString &source);
     QString allowedFile(const QString &source) const;
 
+    static constexpr qint64 mostEffort = 10'000'000; // a million cells take less
+
     HtmlStyle m_style;
     QString m_folder;
+    qint64 m_spent = 0;
     std::map<litehtml::uint_ptr, std::unique_ptr<Font>> m_fonts;
     QHash<QString, QImage> m_pictures;
     std::map<const litehtml::css *, StyleRules> m_rules;

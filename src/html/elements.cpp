@@ -2,6 +2,7 @@
 #include "html/canvas.h"
 #include <algorithm>
 #include <cmath>
+#include <litehtml/el_anchor.h>
 #include <litehtml/el_body.h>
 #include <litehtml/el_div.h>
 #include <litehtml/el_font.h>
@@ -18,13 +19,37 @@ using namespace litehtml;
 
 namespace {
 
+/// An element that is counted each time the library comes to it.
+template <class Base> struct Counted : Base {
+    explicit Counted(const std::shared_ptr<document> &document)
+        : Base(document), m_canvas(static_cast<HtmlCanvas &>(*document->container()))
+    {
+    }
+
+    int render(int x, int y, int maxWidth, bool secondPass = false) override
+    {
+        m_canvas.spend();
+        return Base::render(x, y, maxWidth, secondPass);
+    }
+
+    using Base::select;
+    int select(const css_selector &selector, bool withPseudo = true) override
+    {
+        m_canvas.spend();
+        return Base::select(selector, withPseudo);
+    }
+
+protected:
+    HtmlCanvas &m_canvas; ///< outlives the document
+};
+
 /// An element that finds its styles fast.
-template <class Base> struct Styled : Base {
-    using Base::Base;
+template <class Base> struct Styled : Counted<Base> {
+    using Counted<Base>::Counted;
 
     void apply_stylesheet(const css &sheet) override
     {
-        canvas().rules(sheet).apply(*this, this->m_style);
+        this->m_canvas.rules(sheet).apply(*this, this->m_style);
         for (const auto &child : this->m_children)
             child->apply_stylesheet(sheet);
     }
@@ -33,25 +58,23 @@ template <class Base> struct Styled : Base {
     {
         m_settled = true; // all sheets have been applied
         m_inherited.clear();
-        Base::parse_styles(again);
+        Counted<Base>::parse_styles(again);
     }
 
     /// Remembers what comes from above, for this element and all within it.
     const char *get_style_property(const char *name, bool inherited, const char *otherwise = nullptr) const override
     {
         if (!inherited || !m_settled)
-            return Base::get_style_property(name, inherited, otherwise);
+            return Counted<Base>::get_style_property(name, inherited, otherwise);
         for (const auto &[known, value] : m_inherited)
             if (known == name) // names are literals of the library
                 return value ? value : otherwise;
-        const char *value = Base::get_style_property(name, inherited, nullptr);
+        const char *value = Counted<Base>::get_style_property(name, inherited, nullptr);
         m_inherited.emplace_back(name, value);
         return value ? value : otherwise;
     }
 
 private:
-    HtmlCanvas &canvas() const { return static_cast<HtmlCanvas &>(*this->get_document()->container()); }
-
     bool m_settled = false;
     mutable std::vector<std::pair<const char *, const char *>> m_inherited;
 };
@@ -215,6 +238,8 @@ struct Table : Styled<el_table> {
                     spans[column] = {columns, rows};
                 column += columns;
             }
+            m_widest = std::max<qint64>(m_widest, column);
+            m_canvas.spend(m_widest); // the library fills up each row
             above.clear();
             for (auto [first, span] : spans)
                 if (--span.rows > 0)
@@ -268,6 +293,7 @@ private:
     }
 
     std::vector<float> m_shares; // of the columns, in percent; 0: none given
+    qint64 m_widest = 0; // row, in columns
 };
 
 } // namespace
@@ -289,6 +315,8 @@ element::ptr createPageElement(const char *tag, const std::shared_ptr<document> 
         return std::make_shared<Styled<el_body>>(document);
     if (name == "font")
         return std::make_shared<Font>(document);
-    static const std::set<std::string> special = {"a", "base", "br", "img", "li", "link", "script", "style", "title"};
+    if (name == "a")
+        return std::make_shared<Counted<el_anchor>>(document);
+    static const std::set<std::string> special = {"br", "img", "li", "script", "style"}; // not within their like
     return special.count(name) ? nullptr : std::make_shared<Styled<html_tag>>(document);
 }

@@ -204,7 +204,10 @@ void HtmlPage::layOut(QSizeF room)
 
 void HtmlPage::breakIntoSheets(const Extents &extents, int room)
 {
+    constexpr size_t most = 10'000;
     for (;;) {
+        if (m_sheets.size() > most)
+            refusePage();
         const Sheet sheet = m_sheets.back();
         int end = sheet.top + room - sheet.head.height();
         const auto asked = std::upper_bound(extents.breaks.begin(), extents.breaks.end(), sheet.top);

@@ -73,9 +73,15 @@ QString nameOf(QStringView tag)
 
 } // namespace
 
+void refusePage()
+{
+    throw Error("Nie można pokazać strony wydruku: jest zbyt długa albo zawiera zbyt wiele elementów zagnieżdżonych "
+                "jeden w drugim. Sprawdź jej makietę.");
+}
+
 void checkNesting(const QString &html)
 {
-    constexpr qsizetype deepest = 500, mostTables = 10; // the time for tables doubles with each
+    constexpr qsizetype deepest = 500;
     // These end by themselves, or hold nothing.
     static const QSet<QString> others{"br", "img", "hr", "meta", "link", "input", "col",   "p",     "li",
                                       "td", "th",  "tr", "html", "body", "head",  "tbody", "thead", "tfoot"};
@@ -98,9 +104,8 @@ void checkNesting(const QString &html)
                 open.resize(begin);
         } else if (!name.isEmpty() && (drawing || !others.contains(name))) {
             open += name;
-            if (open.size() > deepest || (name == "table" && open.count(name) > mostTables))
-                throw Error("Nie można pokazać strony wydruku: zawiera zbyt wiele elementów zagnieżdżonych jeden w "
-                            "drugim. Sprawdź jej makietę.");
+            if (open.size() > deepest)
+                refusePage();
         }
     }
 }

@@ -6,8 +6,11 @@
 /// The text of a page file, by the character set that its META line names (Windows-1250 without one).
 QString decodePage(const QByteArray &file);
 
-/// Throws for a page whose elements stand so deep in one another that laying it out would never end, or end the
-/// program. Users edit layouts, and get some from others.
+// Users edit layouts, and get some from others.
+
+/// Tells that a page can't be shown because of what its layout asks for.
+[[noreturn]] void refusePage();
+/// Throws for a page whose elements stand so deep in one another that laying it out would end the program.
 void checkNesting(const QString &html);
 
 /// The page with every length in its tags and style sheets multiplied by `unit`: pixels, points, and attributes such as

@@ -6,6 +6,7 @@
 #include "base/folders.h"
 #include "base/polish.h"
 #include "base/systemreason.h"
+#include "import/unpackedsize.h"
 #include <QRegularExpression>
 #include <QtEndian>
 
@@ -102,12 +103,14 @@ OldPack::State OldPack::unpackInto(const QString &folder)
 {
     constexpr qsizetype nameSize = 13;
     ForceFolders(folder);
+    UnpackedSize size(m_file.fileName());
     m_file.seek(m_files);
     while (m_file.size() - m_file.pos() >= nameSize) { // less is the checksum
         const QByteArray entry = take(nameSize);
         const QByteArray name = entry.sliced(1, std::min<qsizetype>(uchar(entry[0]), nameSize - 1));
         const QString path = folder + '/' + checkedFileName(decodeWin1250(name));
         qint64 left = qFromLittleEndian<quint32>(take(4).constData());
+        size.add(left);
         checkRoomFor(path, left);
         NewFile file(path, FileAccess::OnlyOwner);
         while (left > 0) {

@@ -340,7 +340,7 @@ static void extractPart(const ChosenArchive &archive, const ArchiveInfo::Part &p
     ZipReader zip(archive.file);
     while (zip.next())
         if (zip.name() == part.file())
-            return zip.extractTo(target);
+            return zip.copyTo(target);
     throw Error("Archiwum nie zawiera danych: " + part.text());
 }
 

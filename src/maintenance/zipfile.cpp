@@ -91,7 +91,7 @@ void ZipWriter::finish()
 // --- Reading
 
 ZipReader::ZipReader(const QString &file, const QString &password)
-    : m_file(file), m_zip(archive_read_new(), archive_read_free)
+    : m_file(file), m_zip(archive_read_new(), archive_read_free), m_extracted(file)
 {
     archive_read_support_format_zip_seekable(m_zip.get()); // it needs the list at the end: half a file is none
     if (!password.isEmpty())
@@ -150,6 +150,19 @@ QByteArray ZipReader::contents(qint64 most)
 }
 
 void ZipReader::extractTo(const QString &file)
+{
+    m_extracted.add(archive_entry_size(m_entry));
+    write(file);
+}
+
+void ZipReader::copyTo(const QString &file)
+{
+    if (archive_entry_size(m_entry) > FileSizeOf(m_file))
+        throw Error(ErrorKind::FileError, "Uszkodzone archiwum " + m_file);
+    write(file);
+}
+
+void ZipReader::write(const QString &file)
 {
     qint64 left = archive_entry_size(m_entry);
     checkRoomFor(file, left);

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/errors.h"
+#include "import/unpackedsize.h"
 #include <QDateTime>
 #include <QIODevice>
 #include <exception>
@@ -47,14 +48,18 @@ public:
     QString name() const;
     void read(const std::function<void(QByteArrayView bytes)> &take); ///< the whole contents
     QByteArray contents(qint64 most); ///< throws when there are more
-    void extractTo(const QString &file); ///< one of the program's own; throws when the disk has no room for it
+    /// One of the program's own. Throws when the disk has no room for it, or the user doesn't want that much.
+    void extractTo(const QString &file);
+    void copyTo(const QString &file); ///< the same for what lies there as it is, and can't be larger than the archive
 
 private:
     [[noreturn]] void fail() const;
+    void write(const QString &file);
 
     QString m_file;
     std::unique_ptr<archive, int (*)(archive *)> m_zip;
     archive_entry *m_entry = nullptr;
+    UnpackedSize m_extracted;
 };
 
 /// Reads everything and answers the names: what comes back is what was packed.

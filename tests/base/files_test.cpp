@@ -162,6 +162,13 @@ TEST_F(Files, DeletingATreeStaysInside)
     EXPECT_THROW(DeleteFolderTree("/usr"), Error);
 }
 
+TEST(FileNames, StayInTheirFolderWhateverTheTextIs)
+{
+    EXPECT_EQ(safeFileName("VAT-R/UE"), "VAT-R-UE");
+    for (const char16_t half : {u'\xd800', u'\xdc00'}) // of a letter
+        EXPECT_FALSE(safeFileName(QString("../../x") + QChar(half)).contains(u'/'));
+}
+
 TEST_F(Files, FreeSpace)
 {
     EXPECT_EQ(CheckDiskFree(at("not/there/yet"), 1), "");

@@ -40,6 +40,42 @@ TEST(SignatureCard, OffersWhatSignsDocumentsAndSaysWhyItRefuses)
                 testing::HasSubstr("Nie można uruchomić sterownika"));
 }
 
+/// Its signature is in order, and yet its maker could have a program run here, or have it read for ever.
+TEST(Signature, OfReceiptsRunsNothingOfAStranger)
+{
+    const TestCard files;
+    const QByteArray plain = "<Transform Algorithm=\"http://www.w3.org/TR/2001/REC-xml-c14n-20010315#WithComments\"/>";
+    const QByteArray xslt = "<Transform Algorithm=\"http://www.w3.org/TR/1999/REC-xslt-19991116\"><xsl:stylesheet "
+                            "xmlns:xsl=\"http://www.w3.org/1999/XSL/Transform\" version=\"1.0\"><xsl:template "
+                            "match=\"/\"><xsl:copy-of select=\"/\"/></xsl:template></xsl:stylesheet></Transform>";
+    const QByteArray xpath = "<Transform Algorithm=\"http://www.w3.org/TR/1999/REC-xpath-19991116\">"
+                             "<XPath>true()</XPath></Transform>";
+    const auto isAccepted = [&](const QByteArray &transforms, int references) {
+        const QByteArray reference = "<Reference URI=\"#Dokument\"><Transforms>" + transforms
+            + "</Transforms><DigestMethod Algorithm=\"http://www.w3.org/2001/04/xmlenc#sha256\"/><DigestValue/>"
+              "</Reference>";
+        replaceFile(files.folder() + "/upo.xml",
+                    "<Signature xmlns=\"http://www.w3.org/2000/09/xmldsig#\"><SignedInfo><CanonicalizationMethod "
+                    "Algorithm=\"http://www.w3.org/TR/2001/REC-xml-c14n-20010315\"/><SignatureMethod "
+                    "Algorithm=\"http://www.w3.org/2001/04/xmldsig-more#rsa-sha256\"/>"
+                        + reference.repeated(references)
+                        + "</SignedInfo><SignatureValue/><KeyInfo><X509Data><X509Certificate/></X509Data></KeyInfo>"
+                          "<Object Id=\"Dokument\"><Potwierdzenie/></Object></Signature>");
+        EXPECT_TRUE(runShell(files.folder(),
+                             "xmlsec1 --sign --privkey-pem urzad.key,urzad.pem --id-attr:Id Object --output signed.xml "
+                             "upo.xml && xmlsec1 --verify --trusted-pem ca.pem --id-attr:Id Object signed.xml"));
+        try {
+            return !checkSignature(readFile(files.folder() + "/signed.xml")).content.isEmpty();
+        } catch (const Error &) {
+            return false;
+        }
+    };
+    EXPECT_TRUE(isAccepted(plain, 2));
+    EXPECT_FALSE(isAccepted(xslt + plain, 1));
+    EXPECT_FALSE(isAccepted(xpath + plain, 1));
+    EXPECT_FALSE(isAccepted(plain, 100));
+}
+
 TEST(Signature, HoldsForStrangersAndBreaksWithOneLetter)
 {
     const TestCard files;

@@ -1,3 +1,4 @@
+#include "base/errors.h"
 #include "html/htmlpage.h"
 #include <QDir>
 #include <QImage>
@@ -43,6 +44,22 @@ TEST(PageLayout, TakesAnySpanForOneThatATableCanHave)
             EXPECT_GT(laidOut("<TABLE><TR>" + cell + "<TD>b</TD></TR><TR>" + cell + cell + "</TR></TABLE>").height(), 0)
                 << of << span;
         }
+}
+
+/// The time for tables doubles with each that holds another one, and rules are tried on all that an element stands in.
+TEST(PageLayout, RefusesWhatWouldNeverEnd)
+{
+    const auto nested = [](const QByteArray &element, int times) { return element.repeated(times) + 'a'; };
+    EXPECT_NO_THROW(laidOut(nested("<TABLE><TR><TD>", 8)));
+    for (const QByteArray &body : {
+             nested("<TABLE><TR><TD>", 40),
+             nested("<DIV style=\"display:table\"><DIV style=\"display:table-cell\">", 40),
+             "<svg>" + nested("<a style=\"display:table\"><a style=\"display:table-cell\">", 40),
+             "<STYLE>q " + QByteArray("div ").repeated(20) + "b{color:red}</STYLE>" + nested("<DIV>", 300) + "<B>b</B>",
+             nested("<DIV style=\"height:10000px\">a</DIV>", 1'500),
+         })
+        EXPECT_THROW(laidOut(body), Error) << body.left(60);
+    EXPECT_LT(laidOut("<DIV style=\"height:+999999999px\">a</DIV>").sheetCount(), 100);
 }
 
 /// A long table names its columns on every sheet.

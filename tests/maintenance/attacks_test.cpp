@@ -1,5 +1,6 @@
 #include "base/files.h"
 #include "base/folders.h"
+#include "core/layoutpictures.h"
 #include "core/settings.h"
 #include "core/sharedfiles.h"
 #include "engine/copies.h"
@@ -92,6 +93,64 @@ TEST_F(Attacks, WithALinkForTheInstallationGetNoFiles)
     QDir().rename(folder + ".stary", folder);
 }
 
+/// Whatever opens, makes, moves or deletes files below the database's folder, and wherever the link is on the way.
+TEST_F(Attacks, WithALinkOnTheWayReachNoFile)
+{
+    ForceFolders(books.folder() + "/TEMP/praca");
+    replaceFile(disk.filePath("x"), "x");
+    for (const char *name : {"TEMP/praca", "TEMP", "images"}) {
+        const QString folder = books.folder() + '/' + name;
+        DeleteFolderTree(folder);
+        QDir().rmdir(folder);
+        ASSERT_TRUE(QFile::link(secrets, folder));
+        const QString known = folder + "/klucz.txt", fresh = folder + "/nowe/a.ini";
+        const std::pair<const char *, std::function<void()>> ways[]{
+            {"read", [&] { readFile(known); }},
+            {"read own", [&] { readOwnFile(known); }},
+            {"replace", [&] { replaceFile(known, "x"); }},
+            {"make a folder", [&] { replaceFile(fresh, "x"); }},
+            {"settings", [&] { IniStore(folder + "/a.ini").write(u"s", u"a", 1); }},
+            {"delete", [&] { DeleteFileOrRaise(known); }},
+            {"delete all", [&] { DeleteAllFilesIn(folder); }},
+            {"move in", [&] { RenameFileReplacing(disk.filePath("x"), known); }},
+            {"move out", [&] { RenameFileReplacing(known, disk.filePath("y")); }},
+            {"tables", [&] { FileConnection(folder + "/lidvar.db", FileConnection::Create); }},
+        };
+        for (const auto &[way, tried] : ways)
+            EXPECT_THROW(tried(), Error) << name << ", " << way;
+        EXPECT_EQ(inSecrets(), QStringList("klucz.txt")) << name;
+        EXPECT_EQ(readFile(secrets + "/klucz.txt"), "tajne") << name;
+    }
+}
+
+/// An archive brings pictures, and takes them along.
+TEST_F(Attacks, WithALinkForPicturesGetNone)
+{
+    replaceSharedFile("images.authorized_keys", "obcy");
+    ASSERT_TRUE(QFile::link(secrets, books.folder() + "/images"));
+    folderOfPictures();
+    replaceFile(disk.filePath("logo.png"), "logo");
+    EXPECT_THROW(addPicture(disk.filePath("logo.png")), Error);
+    EXPECT_THROW((Archiving{disk.filePath("kopia.spx"), {{0, {}}}}.run()), Error);
+    EXPECT_EQ(inSecrets(), QStringList("klucz.txt"));
+}
+
+/// Some keep their data on another disk.
+TEST_F(Attacks, LeaveADatabaseBehindALinkAlone)
+{
+    const QString link = disk.filePath("Lidvar");
+    ASSERT_TRUE(QFile::link(books.folder(), link));
+    closeDatabase();
+    session().databaseFolder = link;
+    openDatabase(link);
+    openFirm(link + "/DANE.1");
+    programIni().write(u"Ogólne", u"Nazwa programu", "Lidvar");
+    replaceFile(disk.filePath("logo.png"), "logo");
+    addPicture(disk.filePath("logo.png"));
+    EXPECT_EQ(readFile(books.folder() + "/images/logo.png"), "logo");
+    EXPECT_NO_THROW((Archiving{disk.filePath("kopia.spx"), {{0, {}}, {1, "FIRMA 1"}}}.run()));
+}
+
 /// SQLite would wait for it for ever.
 TEST_F(Attacks, WithAPipeForAJournalStopNothing)
 {
@@ -117,6 +176,26 @@ TEST_F(Attacks, WithAQueryInPlaceOfATableRunNothing)
     EXPECT_TRUE(FileConnection(rescue.root() + "/DANE/lidvar.db")
                     .texts("SELECT name FROM sqlite_schema WHERE name='obca'")
                     .isEmpty());
+}
+
+/// 40 KB can become 3 GB, at once or in two steps.
+TEST_F(Attacks, WithAnArchiveOfNothingAreRefused)
+{
+    QByteArray packed;
+    ZipWriter zip([&](QByteArrayView bytes) { packed.append(bytes); });
+    zip.add("x", QByteArray(0x100001, '\0'), {});
+    zip.finish();
+    replaceFile(disk.filePath("x.zip"), packed);
+    ZipReader outer(disk.filePath("x.zip"));
+    ASSERT_TRUE(outer.next());
+    EXPECT_THROW(outer.copyTo(disk.filePath("x")), Error);
+
+    replaceFile(disk.filePath("y.zip"), packed.replace(QByteArray("\1\0\x10\0", 4), QByteArray("\1\0\x10\x10", 4)));
+    ZipReader large(disk.filePath("y.zip"));
+    ASSERT_TRUE(large.next());
+    user.answer(Answer::No);
+    EXPECT_THROW(large.extractTo(disk.filePath("x")), AbortError);
+    EXPECT_FALSE(pathExists(disk.filePath("x")));
 }
 
 /// 30 KB can become 3 GB.

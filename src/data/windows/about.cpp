@@ -33,6 +33,7 @@ TAboutF::TAboutF(QWidget *parent) : QDialog(parent)
     picture->setPixmap(QApplication::windowIcon().pixmap(64, 64));
     auto *name = new QLabel("<b style='font-size:x-large'>" + QCoreApplication::applicationName() + "</b><br>Wersja nr "
                             + version + " z dnia " + QFileInfo(program).lastModified().toString("dd-MM-yyyy"));
+    name->setTextFormat(Qt::RichText);
     auto *top = new QHBoxLayout;
     top->addWidget(picture);
     top->addWidget(name, 1);
@@ -48,6 +49,7 @@ TAboutF::TAboutF(QWidget *parent) : QDialog(parent)
     layout->addWidget(updates);
     const auto addLink = [&](const QString &text, const std::function<void()> &open) {
         auto *link = new QLabel("<a href='#'>" + text.toHtmlEscaped() + "</a>");
+        link->setTextFormat(Qt::RichText);
         connect(link, &QLabel::linkActivated, this, [open] { guarded(open); });
         layout->addWidget(link);
     };

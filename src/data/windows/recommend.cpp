@@ -29,6 +29,7 @@ TfrmZnajomy::TfrmZnajomy(QWidget *parent)
     setObjectName("frmZnajomy");
     setWindowTitle("POLEĆ ZNAJOMEMU");
     m_heading->setWordWrap(true);
+    m_rules->setTextFormat(Qt::RichText);
     m_name->setMaxLength(30);
     m_email->setMaxLength(50);
     m_friend->setMaxLength(50);

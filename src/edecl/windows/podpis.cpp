@@ -68,8 +68,11 @@ TfrmPodpis::TfrmPodpis(Filing &filing, EdekTyp type, QWidget *parent)
     setWindowTitle("e-Deklaracja " + titleOf(filing.stored(), type));
     addHelpKey(*this, "645");
     auto *page = new QVBoxLayout(this);
-    if (session().diagnostics)
-        page->addWidget(new QLabel("<b>Tryb diagnostyczny: dokument trafi tylko do systemu testowego.</b>"));
+    if (session().diagnostics) {
+        auto *warning = new QLabel("<b>Tryb diagnostyczny: dokument trafi tylko do systemu testowego.</b>");
+        warning->setTextFormat(Qt::RichText);
+        page->addWidget(warning);
+    }
     auto *rows = new QFormLayout;
     rows->addRow("Stan:", m_state);
     rows->addRow("Podpis:", m_signer);

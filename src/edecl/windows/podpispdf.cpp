@@ -1,7 +1,6 @@
 #include "edecl/windows/podpispdf.h"
 
 #include "base/errors.h"
-#include "base/files.h"
 #include "edecl/pdfsignature.h"
 #include "edecl/windows/certificatebox.h"
 #include "ui/controls/guarded.h"
@@ -42,14 +41,9 @@ void TfrmPodpisPDF::accept()
     });
 }
 
-void TfrmPodpisPDF::SignPdf(const QString &file)
+QByteArray TfrmPodpisPDF::SignPdf(const QByteArray &document) const
 {
     if (!m_card)
         throw Error("Nieokreślony certyfikat do podpisu!");
-    const QByteArray document = signedPdf(readFile(file), *m_card);
-    try {
-        replaceFile(file, document);
-    } catch (const Error &error) {
-        throw Error(error.kind, "Nie udało się skopiować podpisanego pliku PDF\r" + error.message);
-    }
+    return signedPdf(document, *m_card);
 }

@@ -5,22 +5,23 @@
 class CertificateBox;
 class SignatureCard;
 
-/// "e-Podpis": the user chooses a certificate and types his PIN once, then all PDF files of one run are signed. The PIN
-/// is kept for as long as this lives.
+/// "e-Podpis": the user chooses a certificate and types his PIN once, then all PDF documents of one run are signed. The
+/// PIN is kept for as long as this lives.
 ///
 ///     TfrmPodpisPDF signature(this);
 ///     if (signature.exec() != QDialog::Accepted)
 ///         return;
-///     for (const QString &file : files)
-///         signature.SignPdf(file);
+///     for (QByteArray &document : documents)
+///         document = signature.SignPdf(document);
 class TfrmPodpisPDF : public QDialog {
     Q_OBJECT
 
 public:
     explicit TfrmPodpisPDF(QWidget *parent = nullptr);
 
-    /// Signs a file in its place, whole or not at all. Throws what is wrong, in words for the user.
-    void SignPdf(const QString &file);
+    /// Throws what is wrong, in words for the user. Files get their place only when they are signed: what lies where
+    /// others may write can be exchanged.
+    QByteArray SignPdf(const QByteArray &document) const;
 
     void accept() override; ///< stays open when the card refuses
 

@@ -35,8 +35,11 @@ TfrmPodpisSer::TfrmPodpisSer(std::function<OfficeFirms()> firms, std::function<v
     m_highlightDone->setChecked(IniReadBool(section, u"Podswietl", 1, false));
 
     auto *page = new QVBoxLayout(this);
-    if (session().diagnostics)
-        page->addWidget(new QLabel("<b>Tryb diagnostyczny: dokumenty trafią tylko do systemu testowego.</b>"));
+    if (session().diagnostics) {
+        auto *warning = new QLabel("<b>Tryb diagnostyczny: dokumenty trafią tylko do systemu testowego.</b>");
+        warning->setTextFormat(Qt::RichText);
+        page->addWidget(warning);
+    }
     page->addWidget(m_month);
     page->addWidget(m_certificates);
     for (const auto &[text, step] : {std::pair("&1. Podpisz dokumenty", &TfrmPodpisSer::sign),

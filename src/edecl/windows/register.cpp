@@ -12,6 +12,6 @@ void registerDeclarationWindows(WindowRegistry &) // the others' windows lead to
         if (signature->exec() != QDialog::Accepted)
             return {};
         signature->setParent(nullptr); // it lives as long as somebody signs
-        return [signature](const QString &file) { signature->SignPdf(file); };
+        return [signature](const QByteArray &document) { return signature->SignPdf(document); };
     };
 }

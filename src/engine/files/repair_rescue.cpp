@@ -7,7 +7,6 @@
 #include "engine/firmfolder.h"
 #include "engine/foldertables.h"
 #include "engine/values.h"
-#include <QFile>
 #include <QRegularExpression>
 #include <deque>
 #include <numeric>
@@ -234,7 +233,10 @@ Rescue::Rescue(const QString &folder) : m_folder(cleanFolder(folder))
     const bool installation = isInstallationFolder(m_folder);
     m_saved = root() + (installation ? "/BIN" : "/DANE");
     ForceFolders(m_saved);
-    QFile::copy(keysFileOf(m_folder), keysFileOf(m_saved));
+    try {
+        replaceFile(keysFileOf(m_saved), readOwnFile(keysFileOf(m_folder)));
+    } catch (const Error &) { // the rows tell the last keys, too
+    }
 
     fileMissing = !hasTablesFile(m_folder);
     {

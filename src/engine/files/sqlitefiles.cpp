@@ -1,5 +1,7 @@
 #include "engine/files/sqlitefiles.h"
 
+#include "base/heldplace.h"
+#include <QFile>
 #include <cerrno>
 #include <cstring>
 #include <fcntl.h>
@@ -26,6 +28,11 @@ Known &known(sqlite3_file *file)
     return *reinterpret_cast<Known *>(reinterpret_cast<char *>(file) + plain->szOsFile);
 }
 
+int unlinkHeld(const char *name)
+{
+    return removeFile(QFile::decodeName(name)) ? 0 : -1;
+}
+
 const sqlite3_io_methods *databaseMethods()
 {
     static sqlite3_io_methods methods = [] {
@@ -44,7 +51,7 @@ const sqlite3_io_methods *databaseMethods()
         changed.xShmUnmap = [](sqlite3_file *file, int isLast) {
             const int result = plainDatabase->xShmUnmap(file, 0);
             if (isLast)
-                ::unlink((known(file).name + std::string("-shm")).c_str());
+                unlinkHeld((known(file).name + std::string("-shm")).c_str());
             return result;
         };
         return changed;
@@ -68,9 +75,11 @@ void shareWithUsersOf(const std::string &name, int made)
 thread_local int openedLast = -1;
 
 /// A pipe would be waited for, and anybody who may write in the folder can have put one there.
-int openUnlessPipe(const char *name, int flags, int mode)
+int openUnlessPipe(const HeldPlace &place, int flags, int mode)
 {
-    const int file = ::open(name, flags | O_NONBLOCK, mode);
+    if (place.folder() < 0)
+        return -1;
+    const int file = ::openat(place.folder(), place.name(), flags | O_NONBLOCK, mode);
     struct stat found = {};
     if (file < 0 || ::fstat(file, &found) != 0 || !S_ISFIFO(found.st_mode))
         return file;
@@ -82,8 +91,9 @@ int openUnlessPipe(const char *name, int flags, int mode)
 int openNoted(const char *name, int flags, int mode)
 {
     const std::string_view file(name);
+    const QString path = QFile::decodeName(name);
     const bool standsAside = file.ends_with("-journal") || file.ends_with("-wal") || file.ends_with("-shm");
-    openedLast = openUnlessPipe(name, standsAside ? flags | O_NOFOLLOW : flags, mode);
+    openedLast = openUnlessPipe(HeldPlace(path), standsAside || knowsNoLinks(path) ? flags | O_NOFOLLOW : flags, mode);
     if (openedLast >= 0 && standsAside && flags & O_CREAT)
         shareWithUsersOf(name, openedLast);
     return openedLast;
@@ -115,15 +125,14 @@ int access(sqlite3_vfs *, const char *name, int flags, int *answer)
 {
     struct stat found = {};
     if (std::string_view(name).ends_with("-journal") && ::lstat(name, &found) == 0 && S_ISFIFO(found.st_mode))
-        ::unlink(name);
+        unlinkHeld(name);
     return plain->xAccess(plain, name, flags, answer);
 }
 
-/// SQLite would follow the links in a path, also in that of a `HeldFolder`, which is there to be opened as it stands.
+/// SQLite would follow the links in a path, also where none may be.
 int fullPath(sqlite3_vfs *, const char *name, int size, char *path)
 {
-    constexpr char held[] = "/proc/self/fd/";
-    if (std::strncmp(name, held, sizeof held - 1) != 0)
+    if (!knowsNoLinks(QFile::decodeName(name)))
         return plain->xFullPathname(plain, name, size, path);
     if (int(std::strlen(name)) >= size)
         return SQLITE_CANTOPEN;
@@ -140,6 +149,7 @@ void SqliteFiles::use()
         sqlite3_config(SQLITE_CONFIG_MEMSTATUS, 0);
         plain = sqlite3_vfs_find(nullptr);
         plain->xSetSystemCall(plain, "open", reinterpret_cast<sqlite3_syscall_ptr>(openNoted));
+        plain->xSetSystemCall(plain, "unlink", reinterpret_cast<sqlite3_syscall_ptr>(unlinkHeld));
         sqlite3_vfs changed = *plain;
         changed.zName = "lidvar";
         changed.szOsFile += int(sizeof(Known));

@@ -24,7 +24,7 @@ TfrmEksportHvDos::TfrmEksportHvDos(QWidget *parent)
 {
     m_options->addWidget(chkTylkoBiezacaFirma);
     chkTylkoBiezacaFirma->setChecked(IniReadBool(section, u"TylkoBiezacaFirma", 1, false));
-    edtKatalog->setText(IniReadString(section, u"Katalog", 1, QDir::homePath() + "/plik.buf"));
+    edtKatalog->setText(computerIni().read().readString(section, u"Katalog", QDir::homePath() + "/plik.buf"));
 }
 
 QString TfrmEksportHvDos::chooseFile()
@@ -49,7 +49,7 @@ void TfrmEksportHvDos::btnStartClick()
         return;
     CheckFolderWritable(file);
     IniWriteBool(section, u"TylkoBiezacaFirma", 1, chkTylkoBiezacaFirma->isChecked());
-    IniWriteString(section, u"Katalog", 1, edtKatalog->text());
+    computerIni().write(section, u"Katalog", edtKatalog->text());
     const BufferExport order{
         .onlyCurrentFirm = chkTylkoBiezacaFirma->isChecked(),
         .onFirm = [this](const QString &name) { showFirm(name); },

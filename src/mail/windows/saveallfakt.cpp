@@ -16,8 +16,8 @@ static const QString section = "frmSaveAllFakt";
 TfrmSaveAllFakt::TfrmSaveAllFakt(const ShownPrintout &shown)
     : m_shown(shown), cmbFormat(formatBox(false)), ProgressBarAll(new QProgressBar)
 {
-    dirTarget = new FolderEdit(
-        IniReadString(section, u"SaveDir", 1, QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation)));
+    dirTarget = new FolderEdit(computerIni().read().readString(
+        section, u"SaveDir", QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation)));
     dirTarget->setMinimumWidth(fontMetrics().averageCharWidth() * 60);
     cmbFormat->setCurrentIndex(std::max(0, cmbFormat->findData(IniReadInteger(section, u"Format", 1, 0))));
     auto *rows = new QFormLayout(this);
@@ -33,7 +33,7 @@ void TfrmSaveAllFakt::Execute(QWidget *parent)
     dialog.run = [&] { saveAll(dialog); };
     dialog.mayStop = [] { return confirmed("Przerwać zapisywanie dokumentów?"); };
     dialog.Execute();
-    IniWriteString(section, u"SaveDir", 1, dirTarget->folder());
+    computerIni().write(section, u"SaveDir", dirTarget->folder());
     IniWriteInteger(section, u"Format", 1, cmbFormat->currentData().toInt());
 }
 

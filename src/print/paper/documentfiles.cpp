@@ -40,7 +40,7 @@ QStringList DocumentFiles::write(int document, const QString &folder, const std:
         throw Error("Nieokreślony certyfikat do podpisu!");
     const QString file = place(folder, name, ".pdf");
     const PrintRun run = m_sheets.run({.document = document});
-    if (!writePdf(m_sheets, run, file, title, isSigned ? m_sign : protectPdf, onSide))
+    if (!writePdf(m_sheets, run, file, title, isSigned ? m_sign : protectedPdf, onSide))
         throw AbortError();
     return {file};
 }

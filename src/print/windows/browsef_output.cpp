@@ -29,7 +29,7 @@ constexpr auto section = u"BrowseF";
 
 QString savingFolder()
 {
-    for (const QString &folder : {IniReadString(section, u"SaveDir", 1, {}),
+    for (const QString &folder : {computerIni().read().readString(section, u"SaveDir"),
                                   QStandardPaths::writableLocation(QStandardPaths::DocumentsLocation)})
         if (QFileInfo(folder).isDir())
             return folder;
@@ -38,7 +38,7 @@ QString savingFolder()
 
 void rememberFolder(const QString &file)
 {
-    IniWriteString(section, u"SaveDir", 1, QFileInfo(file).absolutePath());
+    computerIni().write(section, u"SaveDir", QFileInfo(file).absolutePath());
 }
 
 /// Holds a flag up for a while.
@@ -123,7 +123,7 @@ void TBrowseF::btnPDFClick()
     if (ask.isSigned() && !(sign = askForPdfSigner()(this)))
         return;
     rememberFolder(ask.file());
-    if (runPdf({.document = documentShown()}, ask.file(), sign ? sign : protectPdf) && ask.showAfter())
+    if (runPdf({.document = documentShown()}, ask.file(), sign ? sign : protectedPdf) && ask.showAfter())
         openFile(ask.file());
 }
 
@@ -194,7 +194,7 @@ void TBrowseF::printTo(const PrinterSettings &printer, const PrintChoice &choice
         if (file.isEmpty())
             return;
         rememberFolder(file);
-        if (runPdf(choice, file, protectPdf))
+        if (runPdf(choice, file, protectedPdf))
             openFile(file);
         return;
     }

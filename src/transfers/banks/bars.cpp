@@ -40,7 +40,7 @@ QString WriteBzwbk24Line(const TransferExportRecord &t)
         fields << payee << t.amount(u',') << (t.options.on(Option::Elixir) ? "1" : "6") << title.trimmed() << date;
     }
     }
-    return ended(t.FilterText(fields), "|");
+    return ended(fields, "|");
 }
 
 QString bzwbk24Header(const TransferExportRecord &first)
@@ -87,15 +87,15 @@ QString WriteSezamLine(const TransferExportRecord &t)
     default:
         fields << "";
     }
-    return t.FilterText(fields).join(u'|');
+    return fields.join(u'|');
 }
 
 // --- defCOM
 
 QString WriteDefcomLine(const TransferExportRecord &t)
 {
-    return ended(t.FilterText({t.date("MM/dd/yy"), t.amount(), t.PayerAccountWithBank(), t.PayeeAccountWithBank(),
-                               t.Title1 + ' ', t.Title2 + ' '}),
+    return ended({t.date("MM/dd/yy"), t.amount(), t.PayerAccountWithBank(), t.PayeeAccountWithBank(), t.Title1 + ' ',
+                  t.Title2 + ' '},
                  "|");
 }
 
@@ -107,7 +107,7 @@ QString defcomHeader(const TransferExportRecord &)
 QString defcomContractor(const TransferExportRecord &t)
 {
     const QString bank = t.PayeeBankNumber.size() == 8 ? t.PayeeBankName : QString();
-    return ended(t.FilterText({t.PayeeName1A + ' ', t.PayeeName1B + ' ', t.PayeeName2A + ' ', t.PayeeName2B + ' ',
-                               t.PayeeAccountText() + ' ', bank, " ", " ", " "}),
+    return ended({t.PayeeName1A + ' ', t.PayeeName1B + ' ', t.PayeeName2A + ' ', t.PayeeName2B + ' ',
+                  t.PayeeAccountText() + ' ', bank, " ", " ", " "},
                  "|");
 }

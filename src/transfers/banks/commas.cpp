@@ -9,6 +9,19 @@
 
 namespace {
 
+/// A sign that begins a tag begins no line of a text.
+QString line(const QString &text)
+{
+    return text.startsWith(u':') || text.startsWith(u'-') ? ' ' + text : text;
+}
+
+QStringList lines(QStringList texts)
+{
+    for (QString &text : texts)
+        text = line(text);
+    return texts;
+}
+
 QString withoutBlanks(QString text)
 {
     return text.remove(u' ');
@@ -32,28 +45,28 @@ QString MulticashPayeeAccount(const TransferExportRecord &t)
     return withoutBlanks((whole ? t.PayeeAccountText() : t.PayeeAccountTail).left(34));
 }
 
-QString multicashName(const TransferExportRecord &t, const QStringList &lines)
+QString multicashName(const TransferExportRecord &t, const QStringList &texts)
 {
     if (t.options.on(Option::Bre))
-        return quoted(ended(t.FilterText({lines[0], lines[2], lines[3]}), "|"));
-    return quoted(t.FilterText(lines), "|");
+        return quoted(ended(lines({texts[0], texts[2], texts[3]}), "|"));
+    return quoted(lines(texts), "|");
 }
 
 QString multicashTitle(const TransferExportRecord &t)
 {
     switch (t.Kind) {
     case TransferExportRecord::Tax:
-        return quoted("/TI/" + t.FilterText(t.IdType + t.PayerId) + "|/OKR/" + t.FilterText(t.period()) + "/SFP/"
-                      + t.FilterText(t.Title1.trimmed()) + "|/TXT/" + t.FilterText(t.Obligation.trimmed()) + '|');
+        return quoted("/TI/" + line(t.IdType + t.PayerId) + "|/OKR/" + line(t.period()) + "/SFP/"
+                      + line(t.Title1.trimmed()) + "|/TXT/" + line(t.Obligation.trimmed()) + '|');
     case TransferExportRecord::Zus: {
         const bool yearFirst = t.options.on(Option::ZusPeriodYearFirst);
         const QString period = yearFirst ? t.declarationYearFirst() : t.Declaration;
-        return quoted(t.FilterText({t.PayerId, t.SecondIdType + t.SecondId,
-                                    t.PaymentType + period + t.DeclarationNumber, t.Obligation}),
-                      "|");
+        return quoted(
+            lines({t.PayerId, t.SecondIdType + t.SecondId, t.PaymentType + period + t.DeclarationNumber, t.Obligation}),
+            "|");
     }
     default:
-        return quoted(t.FilterText({t.Title1, t.Title2, t.Title3, t.Title4}), "|");
+        return quoted(lines({t.Title1, t.Title2, t.Title3, t.Title4}), "|");
     }
 }
 
@@ -72,8 +85,8 @@ QString WriteMulticashLine(const TransferExportRecord &t)
         t.grosze(),
         payerBank,
         bise ? t.PayeeBankNumber : "0",
-        quoted(t.FilterText(MulticashPayerAccount(t))),
-        quoted(t.FilterText(MulticashPayeeAccount(t))),
+        quoted(line(MulticashPayerAccount(t))),
+        quoted(line(MulticashPayeeAccount(t))),
         multicashName(t, {t.PayerName1A, t.PayerName1B, t.PayerName2A, t.PayerName2B}),
         multicashName(t, {t.PayeeName1A, t.PayeeName1B, t.PayeeName2A, t.PayeeName2B}),
         bise ? payerBank : "0",
@@ -127,18 +140,17 @@ QString minibankTitle(const TransferExportRecord &t)
 {
     switch (t.Kind) {
     case TransferExportRecord::Tax:
-        return t.FilterText("/TI/" + t.IdType + t.PayerId + "/OKR/" + t.period() + "/SFP/" + t.Title1.trimmed()
-                            + "/TXT/" + t.Obligation.trimmed());
+        return "/TI/" + t.IdType + t.PayerId + "/OKR/" + t.period() + "/SFP/" + t.Title1.trimmed() + "/TXT/"
+            + t.Obligation.trimmed();
     case TransferExportRecord::Zus: {
         QStringList parts{t.PayerId, t.SecondIdType + t.SecondId,
                           t.PaymentType + t.declarationYearFirst() + t.DeclarationNumber};
         if (const QString decision = t.Obligation.trimmed(); !decision.isEmpty())
             parts << decision;
-        return t.FilterText(parts.join(QChar(zusSeparator)));
+        return parts.join(QChar(zusSeparator));
     }
     default:
-        return t.FilterText(t.Title1.trimmed() + ' ' + t.Title2.trimmed() + ' ' + t.Title3.trimmed() + ' '
-                            + t.Title4.trimmed());
+        return t.Title1.trimmed() + ' ' + t.Title2.trimmed() + ' ' + t.Title3.trimmed() + ' ' + t.Title4.trimmed();
     }
 }
 
@@ -155,17 +167,17 @@ QString WriteMinibank24Line(const TransferExportRecord &t)
 
     bare("0");
     bare(QString::number(t.Ordinal));
-    enclosed(t.FilterText(t.PayerBankNumber));
-    enclosed(t.FilterText(t.PayerIban()));
-    enclosed(t.FilterText(t.PayeeBankNumber));
-    enclosed(t.FilterText(t.PayeeIban()));
+    enclosed(t.PayerBankNumber);
+    enclosed(t.PayerIban());
+    enclosed(t.PayeeBankNumber);
+    enclosed(t.PayeeIban());
     enclosed("");
     enclosed(minibankTitle(t));
     sum.add(QString::number(t.Amount.rounded(0).raw() / Currency::scale)); // of the złotys only
     fields << t.amount();
     enclosed("PLN");
-    enclosed(t.FilterText(t.PayeeName1A.trimmed() + ' ' + t.PayeeName1B.trimmed() + ' ' + t.PayeeName2A.trimmed() + ' '
-                          + t.PayeeName2B.trimmed()));
+    enclosed(t.PayeeName1A.trimmed() + ' ' + t.PayeeName1B.trimmed() + ' ' + t.PayeeName2A.trimmed() + ' '
+             + t.PayeeName2B.trimmed());
     enclosed("");
     enclosed("");
     enclosed(kinds[t.Kind]);
@@ -181,7 +193,7 @@ QString WriteNetbankLine(const TransferExportRecord &t)
 {
     QStringList fields(79);
     const auto put = [&](int place, const QStringList &texts) {
-        for (const QString &text : t.FilterText(texts))
+        for (const QString &text : texts)
             fields[place++ - 1] = text;
     };
     put(3, {t.PayerAccountText(), t.PayeeAccountText(), t.amount(), "111", t.date("yyyyMMdd"), "1", "1"});

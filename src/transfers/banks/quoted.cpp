@@ -9,23 +9,23 @@ namespace {
 const QString lineEnd = "???"; ///< between the lines of a field
 
 /// The lines of a name or title; empty ones go.
-QString videotelLines(const TransferExportRecord &t, const QStringList &lines, int width)
+QString videotelLines(const QStringList &lines, int width)
 {
     QStringList kept;
     for (const QString &line : lines)
         if (!line.isEmpty())
             kept << line.left(width);
-    return quoted(t.FilterText(kept.join(lineEnd)));
+    return quoted(kept.join(lineEnd));
 }
 
 QString videotelTitle(const TransferExportRecord &t)
 {
     switch (t.Kind) {
     case TransferExportRecord::Tax:
-        return t.FilterText(t.PayerId + ' ' + t.IdType + lineEnd + t.period() + lineEnd + t.symbolAndObligation());
+        return t.PayerId + ' ' + t.IdType + lineEnd + t.period() + lineEnd + t.symbolAndObligation();
     case TransferExportRecord::Zus:
-        return t.FilterText(t.PayerId + lineEnd + t.SecondIdType + t.SecondId + lineEnd + t.PaymentType + t.Declaration
-                            + t.DeclarationNumber);
+        return t.PayerId + lineEnd + t.SecondIdType + t.SecondId + lineEnd + t.PaymentType + t.Declaration
+            + t.DeclarationNumber;
     default:
         return {};
     }
@@ -36,8 +36,8 @@ QString videotelTitle(const TransferExportRecord &t)
 QString WriteVideotelLine(const TransferExportRecord &t)
 {
     const bool isZus = t.Kind == TransferExportRecord::Zus;
-    const auto text = [&](const QString &value) { return quoted(t.FilterText(value.left(35))); };
-    const QString payee = isZus ? quoted("ZUS") : videotelLines(t, {t.PayeeName1A, t.PayeeName1B, t.PayeeName2A}, 34);
+    const auto text = [&](const QString &value) { return quoted(value.left(35)); };
+    const QString payee = isZus ? quoted("ZUS") : videotelLines({t.PayeeName1A, t.PayeeName1B, t.PayeeName2A}, 34);
     return QStringList{
         isZus ? quoted("NBP Główny Oddział Walutowo-Dewiz.  w Warszawie") : text(t.PayeeBankName),
         payee,
@@ -45,9 +45,9 @@ QString WriteVideotelLine(const TransferExportRecord &t)
         "1",
         t.amount(),
         text(t.PayerBankName),
-        videotelLines(t, {t.PayerName1A, t.PayerName1B, t.PayerName2A}, 34),
+        videotelLines({t.PayerName1A, t.PayerName1B, t.PayerName2A}, 34),
         text(t.OwnAccountText),
-        t.Kind == TransferExportRecord::Ordinary ? videotelLines(t, {t.Title1, t.Title2, t.Title3}, 35)
+        t.Kind == TransferExportRecord::Ordinary ? videotelLines({t.Title1, t.Title2, t.Title3}, 35)
                                                  : quoted(videotelTitle(t)),
         quoted("PLN"),
         isZus ? quoted("ZUS") : text(t.PayeeName1A),
@@ -62,7 +62,7 @@ QString WriteVideotelLine(const TransferExportRecord &t)
 
 QString WritePrzelewKbLine(const TransferExportRecord &t)
 {
-    const auto text = [&](const QString &value, int width = 35) { return quoted(t.FilterText(value).left(width)); };
+    const auto text = [&](const QString &value, int width = 35) { return quoted(value.left(width)); };
     QStringList name{t.PayeeName1A, t.PayeeName2A, t.PayeeName2B};
     QStringList title{t.Title1 + t.Title2, t.Title3 + t.Title4};
     if (t.Kind == TransferExportRecord::Tax)
@@ -79,6 +79,15 @@ QString WritePrzelewKbLine(const TransferExportRecord &t)
 
 // --- Citibank
 
+/// Lines of a text. A number alone on its line would begin another part of the record, as the account is one.
+static QStringList belowTag(QStringList lines)
+{
+    for (QString &line : lines)
+        if (bool isNumber = false; line.trimmed().size() <= 2 && (line.toInt(&isNumber), isNumber))
+            line += '.';
+    return lines;
+}
+
 QString WriteCitibankLine(const TransferExportRecord &t)
 {
     const bool online = t.options.choice(Option::CitiSystem) == 1;
@@ -90,7 +99,7 @@ QString WriteCitibankLine(const TransferExportRecord &t)
     if (online)
         lines << "5"
               << "";
-    lines << "6" << t.PayeeName1A << t.PayeeName1B << t.PayeeName2A << "7" << t.amount() << "8" << t.date("dd/MM/yy")
-          << "9" << t.Title1 << t.Title2 << t.Title3 << t.Title4 << "-1";
+    lines << "6" << belowTag({t.PayeeName1A, t.PayeeName1B, t.PayeeName2A}) << "7" << t.amount() << "8"
+          << t.date("dd/MM/yy") << "9" << belowTag({t.Title1, t.Title2, t.Title3, t.Title4}) << "-1";
     return lines.join("\r\n");
 }

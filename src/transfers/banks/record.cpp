@@ -32,51 +32,71 @@ QString PayerData::bankThatBegins(const QString &number) const
 
 // --- The record
 
-/// Nothing typed or pasted may end a line of the file.
-static QString textOf(const Row &transfer, const char *column)
+QString TransferExportRecord::held(QString text) const
 {
-    QString text = transfer[column].asString();
+    static const QString polish = "ĄĆĘŁŃÓŚŹŻąćęłńóśźż";
     for (QChar &c : text)
         if (c < u' ')
-            c = u' ';
+            c = u' '; // it would end a line
+        else if (system.foreignLettersAreX && c.unicode() >= 0x80 && !polish.contains(c))
+            c = u'X';
+    // Other signs become separators only in the file: "；" a semicolon.
+    text = decode(encode(text, m_page), m_page);
+    for (const SignReplacement &replacement : system.replacements)
+        for (const char sign : QByteArrayView(replacement.signs))
+            text.replace(QLatin1Char(sign), QString(replacement.by));
     return text;
+}
+
+QString TransferExportRecord::textOf(const Row &transfer, const char *column) const
+{
+    return held(transfer[column].asString());
 }
 
 TransferExportRecord::TransferExportRecord(const Row &transfer, int ordinal, const BankSystem &bankSystem,
                                            const ExportOptions &exportOptions, const PayerData &payer)
     : Kind(transfer["Rodzaj"].asInteger()), Ordinal(ordinal), Amount(transfer["Kwota"].asCurrency().rounded()),
-      DateOfTransfer(transfer["Data"].asDate()), CurrencyCode(textOf(transfer, "Waluta")), system(bankSystem),
-      options(exportOptions)
+      DateOfTransfer(transfer["Data"].asDate()), system(bankSystem), options(exportOptions),
+      m_page(codePageOf(bankSystem, exportOptions))
 {
+    CurrencyCode = textOf(transfer, "Waluta");
     fillTitles(transfer);
     fillPayer(transfer, payer);
     fillPayee(transfer, payer);
     fillIdentifiers(transfer);
-    splitAddress();
-    m_zusPayerAddress = payer.firmName2;
-    OwnTransfer = PayeeName1 == payer.firmName1 && PayeeName2 == payer.firmName2 && PayerName1 == payer.firmName1
-        && PayerName2 == payer.firmName2 && PayeeBankNumber == PayerBankNumber;
+    splitAddress(transfer["Nazwa odbiorcy 1"].asString(), transfer["Nazwa odbiorcy 2"].asString());
+    const QString firmName1 = held(payer.firmName1);
+    m_zusPayerAddress = held(payer.firmName2);
+    OwnTransfer = PayeeName1 == firmName1 && PayeeName2 == m_zusPayerAddress && PayerName1 == firmName1
+        && PayerName2 == m_zusPayerAddress && PayeeBankNumber == PayerBankNumber;
 }
 
 void TransferExportRecord::fillTitles(const Row &transfer)
 {
     const int width = system.titleWidth;
-    const QString first = textOf(transfer, "Tytułem 1");
-    const QString second = textOf(transfer, "Tytułem 2");
-    TitleText1 = first;
-    TitleText2 = second;
-    Obligation = second.left(width);
-    Title1 = first.left(width);
+    const QString first = transfer["Tytułem 1"].asString();
+    const QString second = transfer["Tytułem 2"].asString();
+    TitleText1 = held(first);
+    TitleText2 = held(second);
+    Obligation = held(second.left(width));
+    Title1 = held(first.left(width));
     if (!system.titleInThreeLines) {
-        Title2 = first.mid(width, width);
-        Title3 = second.left(width);
-        Title4 = second.mid(width, width);
+        Title2 = held(first.mid(width, width));
+        Title3 = held(second.left(width));
+        Title4 = held(second.mid(width, width));
         return;
     }
     // What stands in brackets, as a number for the payee's program, begins the third line.
     const auto bracket = second.indexOf(u'[');
-    Title2 = second.left(bracket < 0 ? width : std::min<int>(int(bracket), width));
-    Title3 = bracket < 0 ? second.mid(width, width) : second.mid(bracket, 35);
+    Title2 = held(second.left(bracket < 0 ? width : std::min<int>(int(bracket), width)));
+    Title3 = held(bracket < 0 ? second.mid(width, width) : second.mid(bracket, 35));
+}
+
+void TransferExportRecord::fillName(const QString &typed, QString &whole, QString &first, QString &second) const
+{
+    whole = held(typed);
+    first = held(typed.left(system.nameWidth));
+    second = held(typed.mid(system.nameWidth, system.nameWidth));
 }
 
 void TransferExportRecord::fillPayer(const Row &transfer, const PayerData &payer)
@@ -84,30 +104,25 @@ void TransferExportRecord::fillPayer(const Row &transfer, const PayerData &payer
     PayerCheckDigits = textOf(transfer, "ZLk");
     PayerAccountRaw = textOf(transfer, "Nr rachunku zleceniodawcy");
     PayerBankNumber = DigitsOnly(PayerAccountRaw).left(8);
-    PayerBankName = payer.bankThatBegins(PayerBankNumber);
+    PayerBankName = held(payer.bankThatBegins(PayerBankNumber));
     const QString digits = DigitsOnly(PayerCheckDigits + PayerAccountRaw);
     PayerAccountTail = IsValidNrb(digits) ? digits.mid(10) : PayerAccountRaw.mid(9);
 
-    const int width = system.nameWidth;
-    PayerName1 = textOf(transfer, "Nazwa zleceniodawcy 1");
-    PayerName2 = textOf(transfer, "Nazwa zleceniodawcy 2");
-    PayerName1A = PayerName1.left(width);
-    PayerName1B = PayerName1.mid(width, width);
-    PayerName2A = PayerName2.left(width);
-    PayerName2B = PayerName2.mid(width, width);
+    fillName(transfer["Nazwa zleceniodawcy 1"].asString(), PayerName1, PayerName1A, PayerName1B);
+    fillName(transfer["Nazwa zleceniodawcy 2"].asString(), PayerName2, PayerName2A, PayerName2B);
 
     const QString account = DigitsOnly(PayerAccountText());
     const auto own = std::ranges::find(payer.accounts, account,
                                        [](const PayerData::Account &known) { return DigitsOnly(known.number); });
     const bool isOwn = !account.isEmpty() && own != payer.accounts.end();
-    OwnAccountText = isOwn ? own->number : PayerAccountText();
-    PayerClientNumber = isOwn ? own->client : QString();
+    OwnAccountText = isOwn ? held(own->number) : PayerAccountText();
+    PayerClientNumber = isOwn ? held(own->client) : QString();
 }
 
 void TransferExportRecord::fillPayee(const Row &transfer, const PayerData &payer)
 {
     const QString bank = textOf(transfer, "Nr banku");
-    PayeeBankName = payer.bankOf(DigitsOnly(bank));
+    PayeeBankName = held(payer.bankOf(DigitsOnly(bank)));
     PayeeBankDashAccount = bank + '-' + textOf(transfer, "Nr rachunku odbiorcy");
     PayeeBankNumber = bank;
     PayeeAccountTail = textOf(transfer, "Nr rachunku odbiorcy");
@@ -119,13 +134,8 @@ void TransferExportRecord::fillPayee(const Row &transfer, const PayerData &payer
         PayeeAccountTail = zus.rest;
     }
 
-    const int width = system.nameWidth;
-    PayeeName1 = textOf(transfer, "Nazwa odbiorcy 1");
-    PayeeName2 = textOf(transfer, "Nazwa odbiorcy 2");
-    PayeeName1A = PayeeName1.left(width);
-    PayeeName1B = PayeeName1.mid(width, width);
-    PayeeName2A = PayeeName2.left(width);
-    PayeeName2B = PayeeName2.mid(width, width);
+    fillName(transfer["Nazwa odbiorcy 1"].asString(), PayeeName1, PayeeName1A, PayeeName1B);
+    fillName(transfer["Nazwa odbiorcy 2"].asString(), PayeeName2, PayeeName2A, PayeeName2B);
 }
 
 void TransferExportRecord::fillIdentifiers(const Row &transfer)
@@ -143,18 +153,17 @@ void TransferExportRecord::fillIdentifiers(const Row &transfer)
 }
 
 /// The line that holds the postal code loses it, together with the sign behind it.
-void TransferExportRecord::splitAddress()
+void TransferExportRecord::splitAddress(QString name, QString address)
 {
-    QString name = PayeeName1, address = PayeeName2;
     for (QString *line : {&name, &address})
         if (const int place = FindPostalCodePos(*line); place > 0) {
-            PayeePostalCode = line->mid(place - 1, 6);
+            PayeePostalCode = held(line->mid(place - 1, 6));
             line->remove(place - 1, 7);
             break;
         }
-    PayeeAddressName = name.left(40);
-    PayeeAddress1 = address.left(32);
-    PayeeAddress2 = address.mid(32, 21);
+    PayeeAddressName = held(name.left(40));
+    PayeeAddress1 = held(address.left(32));
+    PayeeAddress2 = held(address.mid(32, 21));
 }
 
 // --- Accounts
@@ -283,28 +292,4 @@ QString TransferExportRecord::amount(QChar point) const
 QString TransferExportRecord::grosze() const
 {
     return QString::number(Amount.raw() / 100);
-}
-
-QString TransferExportRecord::FilterText(const QString &text) const
-{
-    QString filtered = text;
-    if (system.foreignLettersAreX) {
-        if (text.startsWith(u':') || text.startsWith(u'-'))
-            filtered.prepend(u' ');
-        static const QString polish = "ĄĆĘŁŃÓŚŹŻąćęłńóśźż";
-        for (QChar &c : filtered)
-            if (c.unicode() >= 0x80 && !polish.contains(c))
-                c = u'X';
-    }
-    for (const SignReplacement &replacement : system.replacements)
-        for (const char sign : QByteArrayView(replacement.signs))
-            filtered.replace(QLatin1Char(sign), QString(replacement.by));
-    return filtered;
-}
-
-QStringList TransferExportRecord::FilterText(QStringList texts) const
-{
-    for (QString &text : texts)
-        text = FilterText(text);
-    return texts;
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/codepages.h"
 #include "base/row.h"
 #include "transfers/banks/options.h"
 #include <optional>
@@ -27,7 +28,8 @@ struct PayerData {
 };
 
 /// One transfer as the writers of bank files take it: texts cut into lines of the width that the system has, accounts
-/// in the forms that the formats ask for, and the title lines of taxes and of ZUS.
+/// in the forms that the formats ask for, and the title lines of taxes and of ZUS. Whatever was typed holds only what
+/// can't be taken for a separator of the file.
 struct TransferExportRecord {
     enum Kinds { Ordinary, Tax, Zus };
 
@@ -88,19 +90,19 @@ struct TransferExportRecord {
     QString grosze() const;
     QString date(const QString &pattern) const { return DateOfTransfer.toString(pattern); }
 
-    /// What the system can't hold is replaced. Every typed text that stands between separators passes through it.
-    QString FilterText(const QString &text) const;
-    QStringList FilterText(QStringList texts) const;
-
     const BankSystem &system;
     const ExportOptions &options;
 
 private:
+    QString held(QString text) const; ///< as the file can hold it
+    QString textOf(const Row &transfer, const char *column) const;
     void fillPayer(const Row &transfer, const PayerData &payer);
     void fillPayee(const Row &transfer, const PayerData &payer);
     void fillTitles(const Row &transfer);
     void fillIdentifiers(const Row &transfer);
-    void splitAddress();
+    void fillName(const QString &typed, QString &whole, QString &first, QString &second) const;
+    void splitAddress(QString name, QString address);
 
+    CodePage m_page;
     QString m_zusPayerAddress;
 };

@@ -8,11 +8,10 @@ QString WriteDbDirectLine(const TransferExportRecord &t)
     const bool internet = t.options.on(Option::Internet);
     QString line = ended({t.date("dd.MM.yyyy"), t.amount()}, ";");
     const auto add = [&](const QStringList &texts) {
-        for (const QString &text : t.FilterText(texts))
+        for (const QString &text : texts)
             line += quoted(text) + ';';
     };
-    add({"PLN", t.PayeeName1A, t.PayeeName1B, t.PayeeName2A, t.FilterText(t.PayeeName2B).left(9), "PL",
-         t.PayeeAccountText(), ""});
+    add({"PLN", t.PayeeName1A, t.PayeeName1B, t.PayeeName2A, t.PayeeName2B.left(9), "PL", t.PayeeAccountText(), ""});
     add(QStringList(internet ? 4 : 7, ""));
     add({t.PayerAccountText()});
     line += quoted("PLN") + ','; // it runs into the title
@@ -26,16 +25,16 @@ QString WriteBgzLine(const TransferExportRecord &t)
     QStringList fields{t.PayeeBankNumber, t.PayeeAccountText(), t.amount(u','),    t.PayeeName1A,       t.PayeeName1B,
                        t.PayeeName2A,     t.PayeeName2B,        t.PayerBankNumber, t.PayerAccountText()};
     fields << t.titleLines("", " ") << "PLN" << t.date("dd/MM/yyyy");
-    return t.FilterText(fields).join(u';');
+    return fields.join(u';');
 }
 
 // --- Heuthes-Baset
 
 QString WriteHeuthesLine(const TransferExportRecord &t)
 {
-    return ended({QString::number(t.Ordinal), quoted(t.FilterText({t.PayeeName1A, t.PayeeName1B, t.PayeeName2A}), "|"),
-                  "", t.FilterText(t.PayeeAccountText()), t.amount(), "",
-                  quoted(t.FilterText(t.titleLines("", " ")), "|"), quoted(""), "ZLP", "", quoted("")},
+    return ended({QString::number(t.Ordinal), quoted({t.PayeeName1A, t.PayeeName1B, t.PayeeName2A}, "|"), "",
+                  t.PayeeAccountText(), t.amount(), "", quoted(t.titleLines("", " "), "|"), quoted(""), "ZLP", "",
+                  quoted("")},
                  ";");
 }
 
@@ -59,9 +58,8 @@ QString heuthesHeader(const TransferExportRecord &first)
 QString WriteEIntegrumLine(const TransferExportRecord &t)
 {
     const QString title = t.Title1 + ' ' + t.Title2 + ' ' + t.Title3 + ' ' + t.Title4;
-    return t
-        .FilterText({t.PayeeName1A, t.PayeeAccountText(), t.PayeeName1A, t.PayeeName1B, t.PayeeName2A, t.PayeeName2B,
-                     title, t.amount()})
+    return QStringList{t.PayeeName1A, t.PayeeAccountText(), t.PayeeName1A, t.PayeeName1B,
+                       t.PayeeName2A, t.PayeeName2B,        title,         t.amount()}
         .join(u';');
 }
 
@@ -81,7 +79,7 @@ QString WriteZorbaLine(const TransferExportRecord &t)
     QStringList fields{t.PayeeAccountText(),    t.amount(),    t.PayeeName1A.trimmed(),
                        t.PayeeName1B.trimmed(), t.PayeeName2A, title};
     for (QString &field : fields)
-        field = t.FilterText(field).left(35);
+        field = field.left(35);
     return CollapseSpaces(ended(fields, ";"));
 }
 
@@ -90,7 +88,7 @@ QString WriteKb24Line(const TransferExportRecord &t)
     QStringList fields;
     if (t.options.on(Option::Kb24Payer))
         fields << t.PayerAccountText();
-    const QStringList payee{t.FilterText(t.PayeeName1).left(35), t.PayeeName2, t.PayeeAccountText()};
+    const QStringList payee{t.PayeeName1.left(35), t.PayeeName2, t.PayeeAccountText()};
     switch (t.Kind) {
     case TransferExportRecord::Tax:
         fields << "" << t.amount() << "PLN" << payee << "" << t.PayerId << ""
@@ -112,5 +110,5 @@ QString WriteKb24Line(const TransferExportRecord &t)
         fields << t.TitleText1 + ' ' + t.TitleText2 << t.amount() << "PLN" << payee;
     }
     const bool csv = t.options.choice(Option::Kb24Format) == 1;
-    return t.FilterText(fields).join(csv ? u';' : u'\t');
+    return fields.join(csv ? u';' : u'\t');
 }

@@ -26,13 +26,14 @@ TExportBankF::TExportBankF(const BankSystem &system, QzTable &transfers, QWidget
     setObjectName("ExportBankF");
     addHelpKey(*this, "1204");
     setSettings(makeOptions());
-    setFileName(IniReadString(section, QString(system.fileKey), 1, folderForFiles() + '/' + system.fileName));
+    setFileName(
+        computerIni().read().readString(section, QString(system.fileKey), folderForFiles() + '/' + system.fileName));
     followOptions();
 }
 
 TExportBankF::~TExportBankF()
 {
-    IniWriteString(section, QString(m_system.fileKey), 1, fileName());
+    computerIni().write(section, QString(m_system.fileKey), fileName());
     storeOptions(m_system, chosenOptions());
 }
 

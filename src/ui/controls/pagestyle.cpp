@@ -6,6 +6,7 @@
 #include <QDialogButtonBox>
 #include <QEvent>
 #include <QGroupBox>
+#include <QLabel>
 #include <QPainter>
 #include <QPushButton>
 #include <QScreen>
@@ -72,6 +73,9 @@ void PageStyle::polish(QWidget *widget)
     QProxyStyle::polish(widget);
     if (auto *button = qobject_cast<QPushButton *>(widget))
         giveIcon(*button);
+    // Names are no pages: "<img src=...>" would be looked for. What is written as one says so.
+    if (auto *label = qobject_cast<QLabel *>(widget); label && label->textFormat() == Qt::AutoText)
+        label->setTextFormat(Qt::PlainText);
     if (qobject_cast<QDialog *>(widget) && !widget->findChild<QObject *>("ShownDialog", Qt::FindDirectChildrenOnly))
         new ShownDialog(*widget);
 }

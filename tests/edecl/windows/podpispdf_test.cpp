@@ -9,10 +9,11 @@
 #include "support/signature_card.h"
 #include "support/windows.h"
 #include "ui/windows/registry.h"
+#include <QBuffer>
 #include <QPainter>
 #include <QPdfWriter>
 
-TEST(PodpisPDF, SignsAllFilesOfARunWithOnePin)
+TEST(PodpisPDF, SignsAllDocumentsOfARunWithOnePin)
 {
     const TestCard card;
     ScriptedMessages user;
@@ -40,16 +41,15 @@ TEST(PodpisPDF, SignsAllFilesOfARunWithOnePin)
     ASSERT_TRUE(sign);
     window.reset();
     for (const char *name : {"a.pdf", "b.pdf"}) {
-        const QString file = card.folder() + '/' + name;
+        QBuffer document;
+        document.open(QIODevice::WriteOnly);
         {
-            QPdfWriter writer(file);
+            QPdfWriter writer(&document);
             QPainter(&writer).drawText(500, 500, "Zestawienie");
         }
-        sign(file);
+        replaceFile(card.folder() + '/' + name, sign(document.data()));
         EXPECT_TRUE(runShell(card.folder(), QString("pdfsig -nocert %1 | grep 'Signature is Valid'").arg(name)));
     }
-    replaceFile(card.folder() + "/c.pdf", "nie PDF");
-    EXPECT_THROW(sign(card.folder() + "/c.pdf"), Error);
-    EXPECT_EQ(readFile(card.folder() + "/c.pdf"), "nie PDF");
+    EXPECT_THROW(sign("nie PDF"), Error);
     computerIni().close();
 }

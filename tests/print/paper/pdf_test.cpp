@@ -188,7 +188,7 @@ TEST(Pdf, IsProtectedAndReplacesOnlyWhenWhole)
     Printed page([](Page &p) { p.line("treść"); });
     Sheets sheets(page.printout);
     const QString title = "Próba";
-    EXPECT_TRUE(writePdf(sheets, page.run, page.file, title, protectPdf));
+    EXPECT_TRUE(writePdf(sheets, page.run, page.file, title, protectedPdf));
     EXPECT_TRUE(QFileInfo(page.file).permission(QFile::ReadOther)); // it may be for colleagues
     const QByteArray info = output("pdfinfo", {page.file});
     EXPECT_TRUE(info.contains("print:yes copy:no change:no addNotes:no algorithm:AES")) << info.toStdString();
@@ -199,7 +199,23 @@ TEST(Pdf, IsProtectedAndReplacesOnlyWhenWhole)
     QFile after(page.file);
     ASSERT_TRUE(after.open(QIODevice::ReadOnly));
     EXPECT_EQ(after.readAll(), before.readAll());
-    EXPECT_TRUE(QDir(page.printout.workFolder()).entryList({".pdf*"}, QDir::Hidden | QDir::Files).isEmpty());
+}
+
+/// In a shared folder a colleague could exchange what is about to be signed.
+TEST(Pdf, IsSignedBeforeAnythingOfItIsInItsFolder)
+{
+    Printed page([](Page &p) { p.line("treść"); });
+    Sheets sheets(page.printout);
+    const QTemporaryDir shared;
+    QStringList seen;
+    writePdf(sheets, page.run, shared.filePath("a.pdf"), {}, [&](const QByteArray &document) {
+        seen = QDir(shared.path()).entryList(QDir::Files | QDir::Hidden);
+        return document + "podpis";
+    });
+    EXPECT_EQ(seen, QStringList());
+    QFile file(shared.filePath("a.pdf"));
+    ASSERT_TRUE(file.open(QIODevice::ReadOnly));
+    EXPECT_TRUE(file.readAll().endsWith("podpis"));
 }
 
 /// A list that is long shows its first pages while the others are counted.

@@ -111,12 +111,10 @@ struct PreviewMail : testing::Test {
     /// A card that refuses each second signature.
     static PdfSigner signsEverySecond()
     {
-        return [turn = std::make_shared<int>(0)](const QString &path) {
+        return [turn = std::make_shared<int>(0)](const QByteArray &document) {
             if (++*turn % 2 == 0)
                 throw Error("karta nie odpowiada");
-            QFile file(path);
-            EXPECT_TRUE(file.open(QIODevice::Append));
-            file.write("podpis");
+            return document + "podpis";
         };
     }
 

@@ -336,7 +336,7 @@ TEST_F(PreviewWindow, SavesThePageShown)
     window.SaveBtnClick();
     EXPECT_EQ(QFileInfo(window.proposed).fileName(), "VAT-R UE (2 z 2).htm");
     EXPECT_TRUE(QFileInfo(window.saveName).size() > 1000);
-    EXPECT_EQ(IniReadString(u"BrowseF", u"SaveDir", 1, {}), folder.path());
+    EXPECT_EQ(computerIni().read().readString(u"BrowseF", u"SaveDir"), folder.path());
 }
 
 /// Names with blanks stay whole on their way to the editor.
@@ -359,7 +359,7 @@ TEST_F(PreviewWindow, WritesPdfAfterAskingForItsName)
 {
     window.show(form(1, 2, 244));
     const QString file = folder.filePath("VAT-R_UE.pdf");
-    IniWriteString(u"BrowseF", u"SaveDir", 1, folder.path());
+    computerIni().write(u"BrowseF", u"SaveDir", folder.path());
     QTimer::singleShot(0, [&] {
         QWidget *dialog = QApplication::activeModalWidget();
         child<QCheckBox>(*dialog, "&pokaż po zapisaniu")->setChecked(true);
@@ -375,14 +375,15 @@ TEST_F(PreviewWindow, SignsPdfBeforeItGetsItsName)
 {
     QStringList signedFiles;
     askForPdfSigner() = [&](QWidget *) -> PdfSigner {
-        return [&](const QString &file) {
-            signedFiles += readFile(file).contains("/Encrypt") ? "chroniony" : "otwarty";
+        return [&](const QByteArray &document) {
+            signedFiles += document.contains("/Encrypt") ? "chroniony" : "otwarty";
             if (signedFiles.size() > 1)
                 throw Error("Brak karty w czytniku.");
+            return document;
         };
     };
     window.show(form(1, 1));
-    IniWriteString(u"BrowseF", u"SaveDir", 1, folder.path());
+    computerIni().write(u"BrowseF", u"SaveDir", folder.path());
     const auto save = [&](const QString &name) {
         inDialog<QDialog>([&](QDialog &dialog) {
             dialog.findChild<QLineEdit *>()->setText(name);
@@ -402,7 +403,7 @@ TEST_F(PreviewWindow, SignsPdfBeforeItGetsItsName)
 TEST_F(PreviewWindow, ProposesAFolderThatIsThere)
 {
     window.show(form(1, 1));
-    IniWriteString(u"BrowseF", u"SaveDir", 1, folder.filePath("gone"));
+    computerIni().write(u"BrowseF", u"SaveDir", folder.filePath("gone"));
     qputenv("HOME", folder.path().toUtf8()); // a home without a folder for documents
     window.SaveBtnClick();
     EXPECT_EQ(QFileInfo(window.proposed).path(), folder.path());
@@ -460,7 +461,7 @@ TEST_F(PreviewWindow, SendsPagesToAPrinterAsTheyAreShown)
 /// Its pages stand in the list one by one.
 TEST_F(PreviewWindow, ABookLeavesTheProgramWhole)
 {
-    IniWriteString(u"BrowseF", u"SaveDir", 1, folder.path());
+    computerIni().write(u"BrowseF", u"SaveDir", folder.path());
     for (const auto &[kind, pages] : {std::pair{216, 3}, {219, 1}}) {
         window.show(form(3, 1, kind));
         inDialog<TStronyF>([&, pages = pages](TStronyF &ask) {

@@ -240,6 +240,25 @@ TEST(BankFiles, TypedSignsCantBreakALine)
         EXPECT_EQ(exported(system, {row}).lines.last().count(separator), count) << system;
 }
 
+/// A name is typed by others, or comes in a file: it gives no second account, whatever the signs that it is written
+/// with.
+TEST(BankFiles, NamesAreNoPartsOfARecord)
+{
+    const QString account = "12345678901234567890123456";
+    const Row tagged = like(1, {{"Nazwa odbiorcy 1", QString(35, u'a') + "4"}, {"Nazwa odbiorcy 2", account}});
+    EXPECT_EQ(exported("Citibank", {tagged}).lines.count("4"), 1);
+    for (const auto &[system, sign, separator] :
+         std::initializer_list<std::tuple<const char *, QChar, QChar>>{{"BGŻ", u'；', u';'},
+                                                                       {"e-Integrum", u'\u037e', u';'},
+                                                                       {"Sezam BPH", u'｜', u'|'},
+                                                                       {"Przelew KB", u'＂', u'"'}}) {
+        const Row other = like(1, {{"Nazwa odbiorcy 1", QString("a") + sign + account}});
+        EXPECT_EQ(exported(system, {other}).lines.last().count(separator),
+                  exported(system, {samples()[0]}).lines.last().count(separator))
+            << system;
+    }
+}
+
 TEST(BankFiles, NameWhatASystemDoesNotTake)
 {
     PayerData payer = samplePayer();
