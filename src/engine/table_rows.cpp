@@ -5,6 +5,7 @@
 #include <QRegularExpression>
 #include <cmath>
 #include <cstring>
+#include <numeric>
 
 // Which rows a cursor shows, and their order.
 
@@ -219,7 +220,7 @@ bool Table::Private::takeAddedRows()
         return false;
     std::erase_if(keys, [this](int one) { return rows.placeOf(one) >= 0; });
     if (db.d().store->isServer() && !keys.empty())
-        takeInFromServer(keys, 0, rows.size(), condition());
+        takeInFromServer(keys, condition());
     else
         for (const int one : keys)
             takeIn(one);
@@ -306,7 +307,7 @@ bool Table::Private::meetsConditions(int rowKey) const
 int Table::Private::takeIn(int rowKey, bool isShown)
 {
     if (db.d().store->isServer() && !inMemory() && !order().fields.isEmpty()) {
-        takeInFromServer({rowKey}, 0, rows.size(), isShown ? Condition() : condition());
+        takeInFromServer({rowKey}, isShown ? Condition() : condition());
         return rows.placeOf(rowKey);
     }
     if (!isShown && !meetsConditions(rowKey))
@@ -317,14 +318,23 @@ int Table::Private::takeIn(int rowKey, bool isShown)
 }
 
 /// A server is asked about many rows at once, and sorts them itself: one question does for short lists, and two for
-/// any. The new rows belong between these places.
-void Table::Private::takeInFromServer(const std::vector<int> &added, int from, int to, const Condition &conditions)
+/// any. The first one asks about some of the rows shown.
+void Table::Private::takeInFromServer(const std::vector<int> &added, const Condition &conditions)
 {
-    constexpr int askedAtOnce = 400, last = 30;
-    const bool isWhole = from == 0 && to == rows.size(); // then it mostly belongs among the last ones
-    const int size = to - from, step = size / (isWhole ? std::max(60, int(std::sqrt(size))) : askedAtOnce) + 1;
+    constexpr int last = 30; // a new row mostly belongs among them
+    const int size = rows.size(), step = size / std::max(60, int(std::sqrt(size))) + 1;
+    std::vector<int> places;
+    for (int place = size - 1; place >= 0; place -= size - place <= last ? 1 : step)
+        places.push_back(place);
+    takeInAmong(places, added, 0, size, conditions);
+}
+
+/// The new rows belong between `from` and `to`. Of the rows at `places`, the last one first, some or all may be gone.
+void Table::Private::takeInAmong(const std::vector<int> &places, const std::vector<int> &added, int from, int to,
+                                 const Condition &conditions)
+{
     std::vector<int> known;
-    for (int place = to - 1; place >= from; place -= isWhole && to - place <= last ? 1 : step)
+    for (const int place : places)
         known.push_back(rows.at(place));
     const auto isIn = [this](const std::vector<int> &keys) {
         return Condition{key + QStringLiteral(" IN (SELECT value FROM json_each(?))"), {jsonOf(keys)}};
@@ -340,16 +350,20 @@ void Table::Private::takeInFromServer(const std::vector<int> &added, int from, i
         db, QStringLiteral("SELECT %1 FROM %2 WHERE %3").arg(key, table, wanted.sql) + orderSql(), wanted.values);
 
     // From the last one on, so that places before stay as they are.
+    const bool areAllKnown = int(places.size()) == to - from;
     std::vector<int> between;
     int behind = to;
     const auto settle = [&](int first) {
         if (between.empty())
             return;
-        if (first < behind)
-            takeInFromServer(between, first, behind, {});
-        else
+        if (first < behind && !areAllKnown) {
+            std::vector<int> closer(size_t(behind - first));
+            std::iota(closer.rbegin(), closer.rend(), first);
+            takeInAmong(closer, between, first, behind, {});
+        } else {
             for (const int one : between)
                 rows.insert(behind, one);
+        }
         between.clear();
     };
     for (auto one = sorted.rbegin(); one != sorted.rend(); ++one) {

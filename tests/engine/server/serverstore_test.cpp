@@ -258,6 +258,38 @@ TEST_F(OnServer, AListAsksAtMostTwiceWhereARowBelongs)
         }
 }
 
+/// Whoever stores hasn't heard yet what a colleague deleted a moment ago: all around the new row, or just beside it.
+TEST_F(OnServer, ARowFindsItsPlaceAmongDeletedOnes)
+{
+    const auto anna = opened("ANNA");
+    const auto jan = opened("JAN");
+    const UsesCountedByHand uncounted(*jan);
+    for (const int rows : {1, 40, 1500})
+        for (const char *deleted : {"1=1", R"("Zdarzenie" BETWEEN 'b0' AND 'b9')", R"("@I"%3>0)"}) {
+            jan->exec(R"(DELETE FROM firm."ZDARZEN")");
+            jan->exec(R"(WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i+1 FROM n WHERE i<?1)
+                         INSERT INTO firm."ZDARZEN"("@I","Zdarzenie")
+                         SELECT next_key('firm','ZDARZEN'), substr('abc',1+i%3,1)||i FROM n)",
+                      {rows});
+            const auto open = [&] {
+                auto list = std::make_unique<Table>(*anna, "ZDARZEN");
+                list->setIndexFieldNames("Zdarzenie");
+                list->open();
+                return list;
+            };
+            const auto list = open();
+            list->append();
+            (*list)["Zdarzenie"] = "b5";
+            jan->exec(QString(R"(DELETE FROM firm."ZDARZEN" WHERE %1)").arg(deleted));
+            list->post();
+            EXPECT_EQ((*list)["Zdarzenie"].asString(), "b5");
+            const QStringList stored = column(*open(), "@I");
+            QStringList shown = column(*list, "@I");
+            shown.removeIf([&](const QString &key) { return !stored.contains(key); });
+            EXPECT_EQ(shown, stored) << rows << deleted;
+        }
+}
+
 TEST_F(OnServer, WhatWasReadHoldsUntilSomebodyChangesIt)
 {
     const auto anna = opened("ANNA");
