@@ -138,6 +138,8 @@ TPMainF::TPMainF(const CommandLine &line, TSplashF &splash) : dueArchives(::dueA
                 return;
             FollowSystemDate();
             CheckSessionAlive();
+            if (!isRowTyped())
+                FollowColleagues();
         } catch (const Error &) { // a database out of reach is told when the user wants something of it
         }
     });

@@ -91,6 +91,14 @@ void ReopenRememberedWindows()
             window->activateWindow();
 }
 
+void FollowColleagues()
+{
+    for (GridWindow *window : gridWindows())
+        if (auto *list = dynamic_cast<TLForm *>(window);
+            list && list->isVisible() && list->Table && list->Table->isOutdated())
+            list->RefreshTable();
+}
+
 void DeleteWindows()
 {
     QList<QPointer<GridWindow>> windows; // some take others with them

@@ -193,6 +193,11 @@ void Table::closeRows()
         t.db.d().pin(t.schema, -1);
 }
 
+bool Table::isOutdated() const
+{
+    return active() && !m_t->inMemory() && m_t->change() != m_t->seen;
+}
+
 bool Table::refreshRows()
 {
     Private &t = *m_t;

@@ -29,6 +29,9 @@ public:
     void setExclusive(bool exclusive); ///< sole use while open; TableBusy when another has it open
     void setReadOnly(bool readOnly);
 
+    /// Whether a refresh would find something new; costs next to nothing.
+    bool isOutdated() const;
+
     /// "" is the primary order. Changing it keeps the row.
     QString indexName() const;
     void setIndexName(const QString &name);
