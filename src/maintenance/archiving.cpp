@@ -147,7 +147,7 @@ private:
         }
         if (part.firm != 0 && !m_order.coded) {
             writeFirmCard(at("KARTA"), at(tablesFile), tablesAsFile(database().installationFolder(), at("ogolne.db")),
-                          part.firm);
+                          part.firm, m_order.onlyTheirFirm);
             RenameFileReplacing(at("KARTA/BIN/" + tablesFile), at(firmCardFile));
             DeleteFolderTree(at("KARTA"));
             replaceFile(at(firmSettingsFile), settingsWithOnly(part.firm), FileAccess::OnlyOwner);
@@ -189,11 +189,13 @@ private:
     QString m_folder;
 };
 
-void stamp(const QList<ArchiveInfo::Part> &parts)
+void stamp(const Archiving &order)
 {
     const QDateTime now = Clock::now();
-    for (const ArchiveInfo::Part &part : parts)
-        if (part.firm == 0)
+    for (const ArchiveInfo::Part &part : order.parts)
+        if (part.firm == 0 && order.onlyTheirFirm)
+            continue; // a small part of them
+        else if (part.firm == 0)
             ProgIniWriteString(u"Ogólne", u"Ostatnia archiwizacja BIN", now.toString("dd-MM-yyyy HH:mm:ss"));
         else
             database().exec(R"(UPDATE bin."FIRM" SET "LastArchiveDate"=?1,"LastArchiveTime"=?2 WHERE "@I"=?3)",
@@ -210,7 +212,7 @@ void Archiving::run() const
     ProgressStep("Kopiowanie archiwum");
     writeVolumes(archive, file, volumeSize, askFolder);
     if (isNoted && !coded)
-        stamp(parts);
+        stamp(*this);
 }
 
 void removeOldArchives(const QString &file, int kept)

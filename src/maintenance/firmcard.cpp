@@ -125,7 +125,7 @@ QString tablesAsFile(const QString &folder, const QString &copy)
     return copy;
 }
 
-void writeFirmCard(const QString &folder, const QString &books, const QString &general, int firm)
+void writeFirmCard(const QString &folder, const QString &books, const QString &general, int firm, bool forClient)
 {
     Database::create(folder);
     Card card(tableFilesOf(folder + "/BIN").first(), books, firm, "general");
@@ -137,7 +137,8 @@ void writeFirmCard(const QString &folder, const QString &books, const QString &g
     card.exec("BEGIN");
     for (const CardTable &table : cardTables())
         take(table.table, columnsOf(table.table), card.rowsOf(table));
-    take("USERS", R"("@I","Nazwa")", "1"); // who entered what
+    if (!forClient)
+        take("USERS", R"("@I","Nazwa")", "1"); // who entered what
     card.exec("COMMIT");
 }
 
@@ -150,7 +151,12 @@ void keepOnlyFirm(const QString &file, const QString &books, int firm)
             table.goes != CardTable::WhenNamed || declared->folder == Folder::Either)
             copy.exec(
                 QString("DELETE FROM main.%1 WHERE (%2) IS NOT TRUE").arg(quotedName(table.table), copy.rowsOf(table)));
-    copy.exec(R"(UPDATE main."USERS" SET "Haslo"=NULL)");
+    copy.exec(R"(DELETE FROM main."USERS" WHERE "@I">1)");
+    copy.exec(R"(UPDATE main."USERS" SET "Haslo"=NULL,"Imie"=NULL,"Nazwisko"=NULL,"Symbol"=NULL,"Miejscowosc"=NULL)");
+    copy.exec(R"(DELETE FROM main."RIGHTS" WHERE "@I" NOT IN (SELECT coalesce("@IRights",0) FROM main."USERS"))");
+    copy.exec(R"(UPDATE main."RIGHTS" SET "@UC"=1)");
+    copy.exec(R"(DELETE FROM main."TBRIGHTS" WHERE "@I_WZOR" NOT IN (SELECT "@I" FROM main."RIGHTS"))");
+    copy.exec(R"(DELETE FROM main."DEFPODSW")"); // their names stand in those of the sets
     copy.exec("COMMIT");
     copy.exec("VACUUM main"); // else their rows would still stand in the file
 }

@@ -33,9 +33,9 @@ const QList<CardTable> &cardTables();
 QString tablesAsFile(const QString &folder, const QString &copy);
 
 /// Makes a database folder whose general data are the firm's card. `books`: a copy of the firm's tables; `general`: the
-/// file of the installation's, or a copy.
-void writeFirmCard(const QString &folder, const QString &books, const QString &general, int firm);
+/// file of the installation's, or a copy. `forClient`: it doesn't say who entered what.
+void writeFirmCard(const QString &folder, const QString &books, const QString &general, int firm, bool forClient);
 
-/// Deletes from a copy of the general data what belongs to other firms, and the users' passwords. Dictionaries that
-/// name nobody stay whole.
+/// Deletes from a copy of the general data what belongs to other firms, and those who keep their books: of the users
+/// only ADMIN stays, without his password. Dictionaries that name nobody stay whole.
 void keepOnlyFirm(const QString &file, const QString &books, int firm);

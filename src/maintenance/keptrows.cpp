@@ -277,7 +277,7 @@ static void keepWhatBooksName(Database &draft, int firm, const QString &copies)
     const QTemporaryDir made;
     const QString copy = copies + "/firma.db";
     writeFirmCard(made.path(), tablesAsFile(folder, copy),
-                  tablesAsFile(database().installationFolder(), copies + "/ogolne.db"), firm);
+                  tablesAsFile(database().installationFolder(), copies + "/ogolne.db"), firm, false);
     QFile::remove(copy);
     Database card(made.path());
     const UsesCountedByHand later(draft);

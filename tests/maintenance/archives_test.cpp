@@ -530,7 +530,11 @@ TEST_F(Archives, OfOneFirmKeepTheOthersOut)
     database().exec(R"(INSERT INTO bin.ADRMPD("@I","@IFirma","Miejscowość") VALUES(1,1,'BUKOWO'))");
     replaceFile(session().binFile("log1.txt"), "Firma BUK");
     storeUncounted(R"(INSERT INTO bin.USERS("@I",Nazwa) VALUES(5,'Ewa'))");
+    storeUncounted(
+        R"(INSERT INTO bin.TBRIGHTS("@I","@I_WZOR",TABLENAME,FILTR) VALUES(9,4,'FIRMY','([Nazwa]=''BUK'')'))");
+    const QString lastOfAll = programIni().read().readString(u"Ogólne", u"Ostatnia archiwizacja BIN");
     Archiving{file, {general, second}, true}.run();
+    EXPECT_EQ(programIni().read().readString(u"Ogólne", u"Ostatnia archiwizacja BIN"), lastOfAll);
     ZipReader whole(file);
     while (whole.next() && whole.name() != "bin.bak") { }
     const QString inner = disk.filePath("bin.bak");
@@ -543,6 +547,7 @@ TEST_F(Archives, OfOneFirmKeepTheOthersOut)
     EXPECT_TRUE(all.contains("Nazwa programu=Lidvar"));
     EXPECT_FALSE(all.contains("BUK"));
     EXPECT_FALSE(all.contains("dawny")) << "a setting of the other firm";
+    EXPECT_FALSE(all.contains("Ewa")) << "who keeps their books";
 
     EXPECT_EQ(database().value("SELECT LastArchiveDate FROM bin.FIRM WHERE \"@I\"=2").toDate(), Clock::today());
     user.answer(Answer::No);
@@ -550,6 +555,7 @@ TEST_F(Archives, OfOneFirmKeepTheOthersOut)
     EXPECT_THAT(user.take().toStdString(), HasSubstr("nie zna firm, które są teraz w programie:\r\nBUK\r\n"));
 
     // Nobody has a password in it, and nobody comes in without one.
+    Archiving{file, {general, second}}.run();
     storeUncounted(R"(UPDATE bin.USERS SET Haslo='moje')");
     storeUncounted(R"(DELETE FROM bin.FIRM WHERE "@I"=1)");
     storeUncounted(R"(DELETE FROM bin.USERS WHERE "@I"=5)");
@@ -769,7 +775,7 @@ TEST_F(MovedFirm, TakesNothingOfTheOthersAlong)
             all += inner.contents(100 << 20);
     }
     EXPECT_TRUE(all.contains("ŻAGIEL") && all.contains("Cisowska"));
-    for (const char *secret : {"OBCY", "Obcy", "Bukowski", "BUK", "tajne", "SEKRET", "dawny", "czwartej"})
+    for (const char *secret : {"OBCY", "Obcy", "Bukowski", "BUK", "EWA", "tajne", "SEKRET", "dawny", "czwartej"})
         EXPECT_FALSE(all.contains(secret)) << secret;
 }
 
