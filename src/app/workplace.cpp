@@ -21,6 +21,7 @@
 #include "data/dm.h"
 #include "data/prefilled.h"
 #include "data/rights.h"
+#include "data/serverusers.h"
 #include "data/users.h"
 #include "engine/files/repair.h"
 #include "engine/files/share.h"
@@ -168,6 +169,7 @@ static void openServer(const QString &root, const CommandLine &line, const User 
     if (user.number == 0)
         throw Error("W bazie danych nie ma użytkownika " + serverUser());
     StartUserSession(user);
+    showErrors(SettleServerRights);
 }
 
 static void openFolder(const QString &folder, const CommandLine &line, const User &known)
@@ -254,10 +256,18 @@ void WarnAboutCopies()
 {
     if (HasDatabaseFailed() || !isDatabaseOnServer() || !IsAdministrator())
         return;
-    if (const QDate last = missingCopySince(database()); last.isValid())
-        WarningMsg("Od dnia " + formatDate(last) + " na komputerze " + PolishUpperCase(computerOf(database().root()))
-                   + " nie powstała kopia bezpieczeństwa danych, choć powinna powstawać codziennie.\r\n\r\n"
-                     "Zrób archiwum (Zbiory, Archiwizacja) i sprawdź, czy na dysku tamtego komputera jest miejsce.");
+    const CopyTrouble trouble = copyTrouble(database());
+    const QString computer = PolishUpperCase(computerOf(database().root()));
+    QStringList told;
+    if (trouble.isDiskFull)
+        told << "Na dysku komputera " + computer
+                + " kończy się miejsce. Gdy go zabraknie, nikt nie będzie mógł pracować. Usuń stamtąd zbędne pliki.";
+    if (trouble.missingSince.isValid())
+        told << "Od dnia " + formatDate(trouble.missingSince) + " na komputerze " + computer
+                + " nie powstała kopia bezpieczeństwa danych, choć powinna powstawać codziennie.\r\n\r\n"
+                  "Zrób archiwum (Zbiory, Archiwizacja) i sprawdź tamten komputer.";
+    if (!told.isEmpty())
+        WarningMsg(told.join("\r\n\r\n"));
 }
 
 bool HasDatabaseFailed()

@@ -2,8 +2,10 @@
 
 #include "core/datamodule.h"
 #include "core/exceptions.h"
+#include "core/progress.h"
 #include "core/relations.h"
 #include "core/session.h"
+#include "core/sharedfiles.h"
 #include "engine/catalogue.h"
 #include "engine/firmfolder.h"
 #include "engine/othercomputers.h"
@@ -29,9 +31,23 @@ void tellUserName()
         current->setUserName(session().user().name);
 }
 
+/// What programs left to be done that ended at work and don't come back.
+void settleOnServer()
+{
+    if (!wasAbandoned(*current))
+        return;
+    const QString installation = current->installationFolder();
+    Transaction together(*current, installation);
+    for (const QString &word : settleAbandoned(*current))
+        UseCountChanges::fromWord(word, installation).apply(*current, installation);
+    together.commit();
+}
+
 /// What a computer that stopped left half done. It disturbs nobody: when it fails, the next start tries again.
 void tidyUp(const QString &folder)
 {
+    if (isDatabaseOnServer())
+        showErrors(settleOnServer);
     showErrors([&] { QzTable::RemoveAbandonedDetails(folder); });
     showErrors([&] { UseCountChanges::makeDue(database(), folder); });
 }
@@ -40,10 +56,14 @@ void tidyUp(const QString &folder)
 /// for nothing. They are counted anew by the first who starts alone.
 void countUsesAfterCrash()
 {
-    if (!wasAbandoned(*current) || !current->otherUsers().isEmpty())
+    if (isDatabaseOnServer() || !wasAbandoned(*current) || !current->otherUsers().isEmpty())
         return;
-    showErrors([] {
-        RebuildUseCounters([](int) {}, [](const QString &, const QString &) {}, true);
+    std::optional<Progress> progress;
+    constexpr int many = 2'000; // tables
+    showErrors([&] {
+        RebuildUseCounters(
+            [&](int steps) { progress.emplace(many, steps, "Odbudowa powiązań relacyjnych", "", Progress::NoBreak); },
+            [&](const QString &, const QString &) { progress->step(); }, true);
         settleAbandoned(*current);
     });
 }

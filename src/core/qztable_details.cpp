@@ -274,8 +274,8 @@ void QzTable::RemoveAbandonedDetails(const QString &folder)
     QStringList unfinished;
     Transaction together(db, folder); // nobody can store such a row meanwhile
     for (const QVariantList &row : db.select("SELECT master,id,detail,field FROM " + list)) {
-        if (db.isRowHeld(folder, row[0].toString(), row[1].toInt()))
-            continue; // somebody is still typing it
+        if (isTyped(db, folder, row[0].toString(), row[1].toInt()))
+            continue;
         const QString document = db.schema(folder) + '.' + quotedName(row[0].toString());
         if (hasRows(db, document + R"( WHERE "@I"=?1)", {row[1]})) {
             if (const QString name = documentName(folder, row[0].toString(), row[1]); !unfinished.contains(name))
@@ -314,7 +314,7 @@ void QzTable::ReleaseAbandonedRows()
     for (const QVariantList &row : heldRows()) {
         const QString holder = row[0].toString();
         const int id = row[1].toInt();
-        if (db.isRowHeld(folder, holder, id) || hasRows(db, "firm." + quotedName(holder) + R"( WHERE "@I"=?1)", {id}))
+        if (isTyped(db, folder, holder, id) || hasRows(db, "firm." + quotedName(holder) + R"( WHERE "@I"=?1)", {id}))
             continue; // somebody is still typing it, or was correcting it
         DataModules::forEachTable([&](const QzTable &held) {
             if (!held.m_q->release || held.tableName() != row[2].toString() || held.m_q->owner->tableName() != holder)

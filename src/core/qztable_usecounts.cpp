@@ -6,6 +6,7 @@
 #include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/qztable_p.h"
+#include "engine/othercomputers.h"
 
 /// Uses that rows of other tables make of the current row, as the file says now.
 int QzTable::Private::timesUsed() const
@@ -80,7 +81,7 @@ void QzTable::Private::write(const std::function<void()> &work)
 }
 
 /// Masters in another file can't change in the transaction of the row. Their counters go up before it and down after
-/// it: a crash between leaves a count too high, which protects a row for nothing until the uses are counted again.
+/// it: a crash between leaves a count too high, which protects a row for nothing until the next start mends it.
 void QzTable::Private::writeAndCount(const std::function<void()> &work)
 {
     Database &db = t.database();
@@ -91,21 +92,24 @@ void QzTable::Private::writeAndCount(const std::function<void()> &work)
         return;
     }
 
-    UseCountChanges raised;
+    UseCountChanges raised, left; // what is still to be counted
     if (t.isEditing()) {
         collectUseCounts(false);
         raised = useCounts.outside(folder).raises();
+        left.add(raised, -1);
+        leaveWord(db, left.toWord());
         raised.applyAll(db);
     }
-    UseCountChanges left;
+    const UseCountChanges before = left;
     try {
-        write(work);
-        left = useCounts.outside(folder);
+        write([&] {
+            work();
+            left.add(useCounts.outside(folder));
+            leaveWord(db, left.toWord());
+        });
     } catch (...) {
-        left.add(raised, -1);
-        showErrors([&] { left.applyAll(db); });
+        showErrors([&] { before.applyAll(db); });
         throw;
     }
-    left.add(raised, -1);
     showErrors([&] { left.applyAll(db); }); // the row is stored, whatever becomes of the counters
 }

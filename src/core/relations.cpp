@@ -106,6 +106,24 @@ void UseCountChanges::makeDue(Database &database, const QString &folder)
     done.commit();
 }
 
+QString UseCountChanges::toWord() const
+{
+    QStringList rows;
+    for (const auto &[row, by] : m_changes)
+        rows << QString("%1 %2 %3").arg(std::get<1>(row)).arg(std::get<2>(row)).arg(by);
+    return rows.join(',');
+}
+
+UseCountChanges UseCountChanges::fromWord(const QString &word, const QString &installation)
+{
+    UseCountChanges changes;
+    for (const QString &row : word.split(',')) {
+        const QStringList parts = row.split(' ');
+        changes.add(installation, parts.value(0), parts.value(1).toInt(), parts.value(2).toInt());
+    }
+    return changes;
+}
+
 UseCountChanges UseCountChanges::outside(const QString &folder) const
 {
     UseCountChanges others = *this;

@@ -31,6 +31,9 @@ public:
     void noteDue(Database &database, const QString &folder, int times = 1) const;
     /// Makes those that a computer left due when it stopped. Where one is just at it, a counter may come out too high.
     static void makeDue(Database &database, const QString &folder);
+    /// Those of the installation's rows, as others make them when this program ends before it gets there.
+    QString toWord() const;
+    static UseCountChanges fromWord(const QString &word, const QString &installation);
     bool isEmpty() const { return m_changes.empty(); }
     bool operator==(const UseCountChanges &) const = default;
 

@@ -6,9 +6,11 @@
 #include "core/messages.h"
 #include "core/secrets.h"
 #include "core/sessionlog.h"
+#include "core/settings.h"
 #include "core/sharedfiles.h"
 #include "core/typedrows.h"
 #include "core/usersettings.h"
+#include "engine/server/serverconnection.h"
 #include "engine/server/serverlogins.h"
 #include <QCoreApplication>
 #include <QThread>
@@ -100,9 +102,28 @@ User UserNamed(const QString &name)
     return find(R"(u."Nazwa"=?1)", nameOf(name));
 }
 
+/// A false server could try out weak passwords. So each is remembered as it was at the first logon, as by ssh.
 void LogOnToServer(const QString &database, const QString &name, const QString &password)
 {
-    becomeServerUser(database, nameOf(name), PolishUpperCase(password));
+    static const QString section = "Serwery";
+    const QString computer = computerOf(database);
+    const QByteArray known = computerIni().read().readString(section, computer).toLatin1();
+    const auto logOn = [&](const QByteArray &fingerprint) {
+        return becomeServerUser(database, nameOf(name), PolishUpperCase(password), fingerprint);
+    };
+    QByteArray shown;
+    try {
+        shown = logOn(known);
+    } catch (const ChangedServer &changed) {
+        if (!confirmed("Komputer " + PolishUpperCase(computer)
+                       + " przedstawia się inaczej niż dotychczas.\r\n\r\nTak jest po zainstalowaniu go na nowo. "
+                         "Może to też być obcy komputer, który chce poznać Twoje hasło. Zapytaj administratora.\r\n\r\n"
+                         "Czy na pewno zainstalowano go na nowo?"))
+            throw AbortError();
+        shown = logOn(changed.fingerprint);
+    }
+    if (shown != known && !shown.isEmpty())
+        computerIni().write(section, computer, QString::fromLatin1(shown));
 }
 
 User CheckPassword(const QString &name, const QString &password)

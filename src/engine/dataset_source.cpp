@@ -12,6 +12,11 @@ void Dataset::removeSource(DataSource *source)
     std::erase(m_d->sources, source);
 }
 
+bool Dataset::hasDetails() const
+{
+    return !m_d->details.empty();
+}
+
 void Dataset::linkTo(Dataset &master)
 {
     master.m_d->details.push_back(this);

@@ -35,14 +35,24 @@ void refuseTypedRows(Database &database, const QString &folder, const QString &t
                     folder + u'/' + table, seat);
 }
 
+bool isTyped(Database &database, const QString &folder, const QString &table, int key)
+{
+    return database.d().store->locks(folder)->isTyped(Locks::row(table, key));
+}
+
 bool wasAbandoned(Database &database)
 {
     return database.d().store->wasAbandoned();
 }
 
-void settleAbandoned(Database &database)
+QStringList settleAbandoned(Database &database)
 {
-    database.d().store->settleAbandoned();
+    return database.d().store->settleAbandoned();
+}
+
+void leaveWord(Database &database, const QString &word)
+{
+    database.d().store->leaveWord(word);
 }
 
 qint64 arrangementOf(Database &database, const QString &folder, const QString &table)

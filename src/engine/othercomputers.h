@@ -27,9 +27,17 @@ bool tidyUp(Database &database);
 /// Throws RecordLocked when somebody types in one of these rows, this process included: before SQL deletes them.
 void refuseTypedRows(Database &database, const QString &folder, const QString &table, const QList<int> &keys);
 
-/// Whether a process that worked here was killed, or its computer stopped, since `settleAbandoned`.
+/// Whether somebody types in that row, or did so when he was cut off from the server, and may come back to it.
+bool isTyped(Database &database, const QString &folder, const QString &table, int key);
+
+/// Whether a process that worked here was killed, or its computer stopped, since `settleAbandoned`. On a server one
+/// that was only cut off looks the same: it counts when its user begins anew, or after a day.
 bool wasAbandoned(Database &database);
-void settleAbandoned(Database &database); ///< what it may have left half done has been mended
+/// What they may have left half done has been mended, or is in the transaction that runs: answers their last words.
+QStringList settleAbandoned(Database &database);
+/// Kept on a server with the transaction that is stored next, until the one after it: what others have to do when this
+/// program doesn't get that far.
+void leaveWord(Database &database, const QString &word);
 
 /// As `Database::changeOf`, but only for changes after which rows that were there may be gone or stand elsewhere:
 /// deletes, values of columns that the table's indexes hold, and whatever `exec` adds. A new row that a cursor posts is

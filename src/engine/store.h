@@ -43,6 +43,8 @@ public:
     virtual void unlock(qint64 subject) = 0;
     virtual int holder(qint64 subject, Mode mode = Exclusive) = 0; ///< one who would refuse the lock, 0
     virtual int holderOfAny(const QList<qint64> &subjects) = 0; ///< the same for many, exclusively
+    /// Also of one who was cut off and may come back.
+    virtual bool isTyped(qint64 subject) { return holder(subject) != 0; }
     /// For a row whose key nobody else knows yet.
     virtual void lockNew(qint64 subject) { lock(subject, Exclusive); }
     /// False when we were cut off, and somebody else may have got the lock that was taken last. Asked inside of a
@@ -156,7 +158,10 @@ public:
     virtual QStringList otherUsers() = 0;
     virtual void setUserName(const QString &name) = 0; ///< what others are told when they meet our locks
     virtual bool wasAbandoned() = 0; ///< somebody was killed at work since `settleAbandoned`
-    virtual void settleAbandoned() = 0;
+    virtual QStringList settleAbandoned() = 0;
+    virtual void leaveWord(const QString &) { }
+    /// Another one after others took us for gone: then they have removed what belonged to new rows of ours.
+    virtual int life() const { return 0; }
 };
 
 // The root of a database is a folder, or `server:HOST[:PORT]/DATABASE`.

@@ -54,6 +54,7 @@ bool Table::findKey(const QVariantList &values)
 void Table::startRow()
 {
     Private &t = *m_t;
+    t.life = t.db.d().store->life();
     if (const Field *key = findField(t.keyName)) {
         const bool isNew = t.nextKey == 0 && !t.inMemory();
         const bool isOfNewDocument = t.master && t.linked && t.master->state() == DatasetState::Insert;
@@ -130,9 +131,13 @@ void Table::Private::holdRow()
 }
 
 /// A computer that was cut off from the server, or asleep, may have lost the lock of the row that is typed in. Writing
-/// it now could replace what somebody else has stored there.
-void Table::Private::confirmLock(bool isNew)
+/// it now could replace what somebody else has stored there. A new row is nobody else's; but was its program taken for
+/// gone, its details are, too.
+void Table::Private::confirmLock(bool isNew, bool hasDetails)
 {
+    if (isNew && hasDetails && life != db.d().store->life())
+        throw Error(QStringLiteral("Połączenie z bazą danych było przerwane tak długo, że usunięto szczegóły tego "
+                                   "dokumentu. Zrezygnuj z niego i wprowadź go ponownie."));
     lockWasLost = lockWasLost || (lockHeld && !locks->areHeld());
     if (!lockWasLost)
         return;
@@ -141,16 +146,11 @@ void Table::Private::confirmLock(bool isNew)
         throwLocked(db, ErrorKind::RecordLocked, QStringLiteral("Record locked by another user."), folder + u'/' + name,
                     seat);
     lockHeld = true;
-    // A new row with its details is listed until somebody takes it for abandoned.
-    if (!db.value(QStringLiteral("SELECT 1 FROM %1.lidvar_typed WHERE master=?1 AND id=?2").arg(schema),
-                  {name, int(quint32(lockedRow >> 8))})
-             .isNull()
-        && db.value(QStringLiteral("SELECT 1 FROM %1 WHERE %2=?1").arg(table, key), {int(quint32(lockedRow >> 8))})
-               .isNull()) {
-        lockWasLost = false;
+    lockWasLost = !isNew
+        || !db.value(QStringLiteral("SELECT 1 FROM %1 WHERE %2=?1").arg(table, key), {int(quint32(lockedRow >> 8))})
+                .isNull(); // stored at the moment of the break
+    if (!lockWasLost)
         return;
-    }
-    lockWasLost = !isNew; // nobody else has changed that one: once he was told, the user may store it
     throw Error(QStringLiteral("Połączenie z bazą danych było przez dłuższy czas przerwane i ktoś inny mógł tymczasem "
                                "zmienić tę pozycję. Zrezygnuj ze zmian, sprawdź ją i wprowadź je ponownie."));
 }
@@ -159,13 +159,14 @@ void Table::writeTogether(const std::function<void()> &work)
 {
     // Inside a longer transaction the row of a plain table needs none of its own: it is one statement, and nobody has
     // steps around it.
+    const auto confirm = [&] { m_t->confirmLock(m_state == DatasetState::Insert, hasDetails()); };
     if (m_t->inMemory() || (m_t->db.d().isWritingTo(m_t->schema) && typeid(*this) == typeid(Table))) {
-        m_t->confirmLock(m_state == DatasetState::Insert);
+        confirm();
         work();
         return;
     }
     Transaction together(m_t->db, m_t->folder);
-    m_t->confirmLock(m_state == DatasetState::Insert);
+    confirm();
     work();
     together.commit();
 }

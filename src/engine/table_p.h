@@ -49,6 +49,7 @@ struct Table::Private {
     qint64 lockedRow = 0; ///< the row being typed
     bool lockHeld = false; ///< not in a transaction of ours, see `holdRow`
     bool lockWasLost = false; ///< somebody else may have changed the row since
+    int life = 0; ///< of the store, when the new row was begun
     QString schema; ///< "temp" for a table in memory
     QString table; ///< quoted, with its schema
     QString keyName;
@@ -102,7 +103,7 @@ struct Table::Private {
                      const Condition &conditions);
     int placeBehind(const std::function<bool(int place)> &isBehind) const;
     void holdRow();
-    void confirmLock(bool isNew);
+    void confirmLock(bool isNew, bool hasDetails);
     qint64 ownWrites() const;
     const QString &
     writingSql(bool insert); ///< for the fields in `changed`, in their order; an update ends with the key

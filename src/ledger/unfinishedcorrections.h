@@ -12,7 +12,8 @@ public:
     void tryTakeBack(); ///< for those who only read. It disturbs nobody: the next edit tries again.
 
 private:
-    QList<int> takeBack();
+    /// The wanted entry's also where somebody was cut off who may come back: he is told that it has changed.
+    QList<int> takeBack(int wanted);
 
     QzTable &tblKsiega;
     EntryDetails &m_details;

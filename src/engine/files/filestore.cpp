@@ -177,7 +177,8 @@ bool FileStore::wasAbandoned()
     return m_seats->wasAbandoned();
 }
 
-void FileStore::settleAbandoned()
+QStringList FileStore::settleAbandoned()
 {
     m_seats->settleAbandoned();
+    return {};
 }

@@ -37,7 +37,7 @@ public:
     QStringList otherUsers() override;
     void setUserName(const QString &name) override;
     bool wasAbandoned() override;
-    void settleAbandoned() override;
+    QStringList settleAbandoned() override;
 
 private:
     friend class FileFolder;

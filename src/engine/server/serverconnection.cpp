@@ -203,11 +203,11 @@ PGconn *ServerConnection::connect()
     const bool isAgain = !m_process.isEmpty();
     PQfinish(std::exchange(m_line, nullptr));
     while (!isAgain || !ServerQuestion::wasGivenUp()) {
-        ServerOpening opening(settings());
+        ServerOpening opening(settings(), m_logon.fingerprint);
         while (!opening.isDone(ServerQuestion::turn))
             if (!ServerQuestion::goesOn(isAgain))
                 return nullptr;
-        m_line = opening.take();
+        m_line = take(opening);
         static const QRegularExpression passing(QStringLiteral("^(|08...|53300|57P0.)$"));
         if (!isBroken() || !isAgain || !ServerQuestion::isTold() || !passing.match(codeOf(nullptr)).hasMatch())
             return std::exchange(m_line, nullptr);
@@ -219,6 +219,19 @@ PGconn *ServerConnection::connect()
         }
     }
     return nullptr;
+}
+
+PGconn *ServerConnection::take(ServerOpening &opening)
+{
+    ServerOpening::Opened opened = opening.take();
+    if (!m_logon.fingerprint.isEmpty() && !opened.fingerprint.isEmpty() && opened.fingerprint != m_logon.fingerprint)
+        throw ChangedServer(QStringLiteral("Komputer %1 przedstawia się inaczej niż dotychczas. Uruchom program "
+                                           "ponownie i zapytaj administratora, czy zainstalowano go na nowo.")
+                                .arg(m_address.host),
+                            opened.fingerprint);
+    if (PQstatus(opened.line.get()) == CONNECTION_OK)
+        m_logon.fingerprint = opened.fingerprint;
+    return opened.line.release();
 }
 
 void ServerConnection::begin(PGconn *line)
@@ -250,14 +263,14 @@ bool ServerConnection::comesBack()
         return !isBroken();
     constexpr int often = 2'000; // milliseconds
     if (!m_next && m_nextTry.hasExpired()) {
-        m_next = std::make_unique<ServerOpening>(settings());
+        m_next = std::make_unique<ServerOpening>(settings(), m_logon.fingerprint);
         m_nextTry.setRemainingTime(often);
     }
     if (!m_next || !m_next->isDone())
         return false;
     try {
         const ServerQuestion question(m_address.host);
-        begin(std::exchange(m_next, {})->take());
+        begin(take(*std::exchange(m_next, {})));
     } catch (const Error &) {
     }
     return !isBroken();
@@ -287,14 +300,14 @@ void ServerConnection::endFormerLine()
     m_process = {now.cells.at(0), now.cells.at(1)};
 }
 
-/// In an office tables belong to its administrators, and not to the person who makes them. A server without its roles
-/// (src/office/setup.sql) asks for none.
+/// In an office tables belong to its administrators, and not to the one who makes them. Others work as themselves. A
+/// server without its roles (src/office/setup.sql) knows neither.
 void ServerConnection::takeRole()
 {
     const StoreAnswer answer = exchange(
         {{QStringLiteral("SELECT coalesce(administrator,true),"
                          " set_config('role', CASE WHEN administrator THEN current_database() || '/administrators'"
-                         " WHEN NOT administrator THEN current_database() ELSE 'none' END, false) FROM (SELECT "
+                         " ELSE 'none' END, false) FROM (SELECT "
                          "pg_has_role(session_user, to_regrole(quote_ident(current_database()"
                          " || '/administrators')), 'MEMBER') AS administrator) AS person"),
           {}}});

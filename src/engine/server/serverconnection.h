@@ -22,12 +22,23 @@ struct ServerAddress {
 struct ServerLogon {
     QString user;
     QString password;
+    QByteArray fingerprint{}; ///< of the server's certificate, as he knows it; empty: he never logged on there
 };
 
 /// The server doesn't let the user in: he isn't known, or has another password.
 class WrongLogon : public Error {
 public:
     explicit WrongLogon(const QString &text) : Error(ErrorKind::FileError, text) { }
+};
+
+/// Another computer than the one that he knows answers under its name, or it was installed anew.
+class ChangedServer : public Error {
+public:
+    ChangedServer(const QString &text, QByteArray shown)
+        : Error(ErrorKind::FileError, text), fingerprint(std::move(shown))
+    {
+    }
+    QByteArray fingerprint;
 };
 
 /// Set before a database on a server is opened.
@@ -97,6 +108,10 @@ public:
     std::function<void()> onOpened;
 
     const ServerAddress &address() const { return m_address; }
+    const QByteArray &fingerprint() const
+    {
+        return m_logon.fingerprint;
+    } ///< of its certificate; empty on this computer
     bool isAdministrator() const { return m_isAdministrator; } ///< only he makes and changes tables
 
 private:
@@ -109,6 +124,7 @@ private:
     std::vector<std::pair<const char *, QByteArray>> settings() const;
     void open();
     PGconn *connect();
+    PGconn *take(ServerOpening &opening); ///< throws when it is another server
     void begin(PGconn *line);
     void endFormerLine();
     void takeRole();

@@ -47,6 +47,8 @@ void ServerFolder::setVersion(TablesVersion version)
                {m_serverSchema, numberOf(version)});
     if (m_serverSchema == QLatin1String("bin"))
         settleInstallation(m_line);
+    else
+        guardServerFirm(m_line, m_serverSchema);
 }
 
 bool ServerFolder::isReplaced()
@@ -282,7 +284,7 @@ void ServerFolder::commit(const QSet<QString> &changedTables)
     }
     const QVariant station = m_store.m_station;
     const int number = ++m_store.m_commits;
-    m_line.later(QStringLiteral("UPDATE lidvar.stations SET commits=$2 WHERE number=$1"), {station, number});
+    m_store.noteCommit(number);
     try {
         m_line.run(QStringLiteral("COMMIT"));
     } catch (const Error &) {
@@ -314,6 +316,7 @@ bool ServerFolder::wasCommitted(const QVariant &station, int commit)
 
 void ServerFolder::rollBack()
 {
+    m_store.leaveWord({});
     m_isBeginning = m_countsCome = false;
     m_store.endTransaction(QStringLiteral("ROLLBACK"));
 }

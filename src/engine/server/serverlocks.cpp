@@ -133,6 +133,24 @@ int ServerLocks::holderOfAny(const QList<qint64> &subjects)
     return 0;
 }
 
+bool ServerLocks::isTyped(qint64 subject)
+{
+    return holder(subject, Exclusive) != 0
+        || !m_line
+                .value(QStringLiteral("SELECT 1 FROM lidvar.stations WHERE $1::bigint=ANY(typed) AND number<>$2"),
+                       {keyOf(subject), m_store.m_station})
+                .isNull();
+}
+
+QStringList ServerLocks::exclusiveKeys() const
+{
+    QStringList keys;
+    for (auto [key, one] : m_held.asKeyValueRange())
+        if (one.mode == Exclusive)
+            keys.append(QString::number(key));
+    return keys;
+}
+
 void ServerLocks::lockNew(qint64 subject)
 {
     const qint64 key = keyOf(subject);

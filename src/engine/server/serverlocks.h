@@ -13,6 +13,7 @@ public:
     void unlock(qint64 subject) override;
     int holder(qint64 subject, Mode mode) override;
     int holderOfAny(const QList<qint64> &subjects) override;
+    bool isTyped(qint64 subject) override;
     void lockNew(qint64 subject) override;
     bool areHeld() override;
 
@@ -20,6 +21,7 @@ public:
     bool takeAgain();
     void wereKept() { m_lastOpening = m_line.opening(); } ///< nobody has changed anything before they were taken again
     void takeLater(qint64 subject, Mode mode); ///< on the next connection, in place of what is held
+    QStringList exclusiveKeys() const; ///< as the server knows them
 
 private:
     struct Held {

@@ -7,7 +7,7 @@
 
 static ServerLogon logonOf(const QString &root, const QString &user, const QString &password)
 {
-    return {root.section(u'/', -1) + u'/' + user, password};
+    return {root.section(u'/', -1) + u'/' + user, password, serverLogon().fingerprint};
 }
 
 QString rootOnServer(const QString &computer)
@@ -26,7 +26,8 @@ void removeDatabaseOnServer(const QString &root)
     if (!address)
         return;
     ServerConnection line(*address, serverLogon());
-    for (const QVariant &folder : line.run(QStringLiteral("SELECT name FROM lidvar.folders WHERE name<>'bin'")).cells)
+    for (const QVariant &folder :
+         line.run(QStringLiteral("SELECT name FROM lidvar.folders WHERE name LIKE 'firm%'")).cells)
         removeServerFirm(line, folder.toString()); // one at a time: each locks all its tables
     line.execute(QStringLiteral("DROP SCHEMA IF EXISTS bin CASCADE; DROP SCHEMA lidvar CASCADE"));
 }
@@ -62,19 +63,22 @@ bool isAnswering(const Database &database)
     return !database.d().store->isServer() || lineTo(database).comesBack();
 }
 
-static void check(const QString &root, const ServerLogon &logon)
+static QByteArray check(const QString &root, const ServerLogon &logon)
 {
     const ServerAddress address = ServerAddress::of(root);
     if (logon.password.isEmpty() && !address.host.startsWith(u'/'))
         throw WrongLogon(QStringLiteral("Podaj hasło."));
-    const ServerConnection line(address, logon);
+    return ServerConnection(address, logon).fingerprint();
 }
 
-void becomeServerUser(const QString &root, const QString &user, const QString &password)
+QByteArray becomeServerUser(const QString &root, const QString &user, const QString &password,
+                            const std::optional<QByteArray> &fingerprint)
 {
-    const ServerLogon logon = logonOf(root, user, password);
-    check(root, logon);
+    ServerLogon logon = logonOf(root, user, password);
+    logon.fingerprint = fingerprint.value_or(logon.fingerprint);
+    logon.fingerprint = check(root, logon);
     setServerLogon(logon);
+    return logon.fingerprint;
 }
 
 QString serverUser()
@@ -109,15 +113,16 @@ void OtherServerUser::goBack()
     }
 }
 
-QDate missingCopySince(Database &database)
+CopyTrouble copyTrouble(Database &database)
 {
     ServerConnection &line = lineTo(database);
     if (line.value(QStringLiteral("SELECT to_regclass('logins.copies')::text")).isNull())
         return {};
-    return line
-        .value(
-            QStringLiteral("SELECT max(made)::date::text FROM logins.copies HAVING max(made)<now()-interval '2 days'"))
-        .toDate();
+    // An older `setup.sql` knows nothing of the room.
+    const StoreAnswer last =
+        line.run(QStringLiteral("SELECT CASE WHEN made<now()-interval '2 days' THEN made::date::text END,"
+                                " to_jsonb(c)->>'has_room'='false' FROM logins.copies c ORDER BY made DESC LIMIT 1"));
+    return last.cells.empty() ? CopyTrouble() : CopyTrouble{last.cells[0].toDate(), last.cells[1].toInt() != 0};
 }
 
 bool isServerPassword(Database &database, const QString &user, const QString &password)
@@ -134,7 +139,9 @@ bool isServerPassword(Database &database, const QString &user, const QString &pa
 static void rememberPassword(Database &database, const QString &user, const QString &password)
 {
     if (user == serverUser() && !password.isEmpty())
-        Transaction::afterCommit(database, [=] { setServerLogon({serverLogon().user, password}); });
+        Transaction::afterCommit(database, [=] {
+            setServerLogon({serverLogon().user, password, serverLogon().fingerprint});
+        });
 }
 
 void keepLogin(Database &database, const QString &user, bool administrator, const QString &password)
@@ -143,6 +150,28 @@ void keepLogin(Database &database, const QString &user, bool administrator, cons
     line.run(QStringLiteral("SELECT logins.keep($1,$2,$3::int=1)"),
              {user, password.isEmpty() ? QVariant() : line.verifierOf(password), administrator});
     rememberPassword(database, user, password);
+}
+
+static bool holdsLimits(Database &database)
+{
+    return !lineTo(database).value(QStringLiteral("SELECT to_regproc('logins.limit_to')::text")).isNull();
+}
+
+void limitLogin(Database &database, const QString &user, bool writes, std::optional<int> group)
+{
+    if (holdsLimits(database))
+        lineTo(database).run(QStringLiteral("SELECT logins.limit_to($1,$2::int=1,$3::int)"),
+                             {user, writes, group ? QVariant(*group) : QVariant()});
+}
+
+void openFirmsTo(Database &database, int group, const QList<int> &firms)
+{
+    QStringList schemas;
+    for (const int firm : firms)
+        schemas.append(QStringLiteral("firm_%1").arg(firm));
+    if (holdsLimits(database))
+        lineTo(database).run(QStringLiteral("SELECT logins.open_firms($1::int,$2::text[])"),
+                             {group, QString(u'{' + schemas.join(u',') + u'}')});
 }
 
 void renameLogin(Database &database, const QString &user, const QString &to)

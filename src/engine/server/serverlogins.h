@@ -2,6 +2,7 @@
 
 #include "engine/database.h"
 #include <QDate>
+#include <optional>
 
 // Who works at a database on a server. Each of its users is a login there, and the server checks his password: it keeps
 // no password and is sent none, only what is reckoned from it here.
@@ -19,7 +20,10 @@ bool isUnfinishedCopy(Database &database);
 bool isServerThere(const QString &root); ///< whether that computer answers as one that keeps databases
 
 /// Throws what the user is to be told when the server doesn't let him in. Else databases there are opened in his name.
-void becomeServerUser(const QString &root, const QString &user, const QString &password);
+/// `fingerprint`: of the certificate by which he knows that computer, "" for one that he never saw; else it is the one
+/// of the last logon. `ChangedServer` when another one answers. Answers the one that it has.
+QByteArray becomeServerUser(const QString &root, const QString &user, const QString &password,
+                            const std::optional<QByteArray> &fingerprint = {});
 QString serverUser(); ///< in whose name they are opened now
 
 /// The open database goes on in another user's name: until this ends, or for good after `keep`.
@@ -38,14 +42,22 @@ private:
     QString m_user, m_password; ///< before
 };
 
-/// The day of the server's last copy of its data, when that was more than two days ago; also null where it makes none.
-QDate missingCopySince(Database &database);
+/// What is the matter with the daily copies of a server; nothing where it makes none.
+struct CopyTrouble {
+    QDate missingSince; ///< the day of the last one, when that was more than two days ago
+    bool isDiskFull = false; ///< less than a gigabyte is left there
+};
+CopyTrouble copyTrouble(Database &database);
 
 bool isServerPassword(Database &database, const QString &user, const QString &password);
 
 // For administrators, and part of the transaction that writes the user's row.
 /// Makes his login, or changes it. With "" the present password stays, and who has none can't log on.
 void keepLogin(Database &database, const QString &user, bool administrator, const QString &password);
+// What he may do there by other programs, too. An older `setup.sql` holds nobody to it.
+/// `group`: he sees only the firms that are open to it.
+void limitLogin(Database &database, const QString &user, bool writes, std::optional<int> group);
+void openFirmsTo(Database &database, int group, const QList<int> &firms);
 void renameLogin(Database &database, const QString &user, const QString &to);
 void removeLogin(Database &database, const QString &user);
 

@@ -13,18 +13,23 @@ class ServerOpening {
 public:
     using Settings = std::vector<std::pair<const char *, QByteArray>>;
 
-    explicit ServerOpening(Settings settings);
+    /// Of a server whose certificate has another fingerprint than `known`, if that one isn't empty, nothing is asked:
+    /// it would learn what can be tried out against weak passwords.
+    ServerOpening(Settings settings, const QByteArray &known);
     ~ServerOpening() { *m_isGivenUp = true; }
     ServerOpening(const ServerOpening &) = delete;
     ServerOpening &operator=(const ServerOpening &) = delete;
 
     bool isDone(int milliseconds = 0) const; ///< waits so long at most
-    PGconn *take(); ///< once, when it is done; also a line that couldn't be opened, which tells why
+    struct Opened {
+        std::unique_ptr<PGconn, decltype(&PQfinish)> line; ///< also one that couldn't be opened, which tells why
+        QByteArray fingerprint; ///< SHA-256 of the certificate; empty without encryption
+    };
+    Opened take(); ///< once, when it is done
 
 private:
-    using Line = std::unique_ptr<PGconn, decltype(&PQfinish)>;
-    static Line open(const Settings &settings, const std::atomic<bool> &isGivenUp);
+    static Opened open(const Settings &settings, const QByteArray &known, const std::atomic<bool> &isGivenUp);
 
     std::shared_ptr<std::atomic<bool>> m_isGivenUp = std::make_shared<std::atomic<bool>>(false);
-    std::future<Line> m_line;
+    std::future<Opened> m_line;
 };

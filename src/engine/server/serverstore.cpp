@@ -46,6 +46,7 @@ ServerStore::ServerStore(Connection &connection, const QString &root)
 {
     if (!hasServerFoundation(m_line))
         throw tableMissing(root);
+    renewServerFoundation(m_line);
     if (m_line.isAdministrator())
         renewOrder(m_line);
     m_schemas.insert(QStringLiteral("temp"), QStringLiteral("pg_temp"));
@@ -162,10 +163,7 @@ std::unique_ptr<StoredFolder> ServerStore::attach(const QString &folder, const Q
     if (isNew)
         makeServerTables(m_line, serverSchema);
     else if (version != declaredVersion() && !m_line.isAdministrator())
-        throw Error(
-            ErrorKind::General,
-            QStringLiteral("Nowa wersja programu zmienia układ danych na serwerze.\r\n\r\nNajpierw musi ją"
-                           " uruchomić administrator. Jeżeli już to zrobił, zaktualizuj program na tym komputerze."));
+        failAsOlder();
     m_connection.execute(QStringLiteral("ATTACH ':memory:' AS ") + quotedName(schema));
     if (isNew || version == declaredVersion()) {
         attachEmptyTables(m_connection, schema);
@@ -367,29 +365,50 @@ QStringList ServerStore::otherUsers()
 void ServerStore::setUserName(const QString &name)
 {
     constexpr int atMost = 63;
-    m_userName = name;
+    m_userName = name.isEmpty() ? serverLogon().user.section(u'/', 1) : name; // who has logged on there
     if (m_line.isBroken())
         return; // the next one is told
     QByteArray shown;
-    for (const QChar letter : name)
+    for (const QChar letter : std::as_const(m_userName))
         if (const QByteArray next = QUrl::toPercentEncoding(letter, " ");
             program.size() + shown.size() + next.size() <= atMost)
             shown += next;
-    m_line.value(QStringLiteral("SELECT set_config('application_name',$1,false)"),
+    m_line.later(QStringLiteral("SELECT set_config('application_name',$1,false)"),
                  {program + QString::fromLatin1(shown)});
+    m_line.run(QStringLiteral("UPDATE lidvar.stations SET name=nullif($2,'') WHERE number=$1"),
+               {m_station, m_userName});
 }
 
+void ServerStore::noteCommit(int number)
+{
+    QStringList typed;
+    for (const ServerLocks *locks : m_locks)
+        typed += locks->exclusiveKeys();
+    m_line.later(
+        QStringLiteral("UPDATE lidvar.stations SET commits=$2,typed=$3,word=nullif($4,''),seen=now() WHERE number=$1"),
+        {m_station, number, QString(u'{' + typed.join(u',') + u'}'), std::exchange(m_word, {})});
+}
+
+/// Who was cut off may come back for a day, unless he has begun anew elsewhere.
 static const QString gone =
-    QStringLiteral("FROM lidvar.stations s WHERE NOT EXISTS(SELECT 1 FROM pg_locks l WHERE l.locktype='advisory'"
+    QStringLiteral("FROM lidvar.stations s WHERE number<>$1 AND (name=$2 OR seen<now()-interval '1 day')"
+                   " AND NOT EXISTS(SELECT 1 FROM pg_locks l WHERE l.locktype='advisory'"
                    " AND l.objsubid=2 AND l.classid=2::oid AND l.objid=s.number::oid"
                    " AND l.database=(SELECT oid FROM pg_database WHERE datname=current_database()))");
 
 bool ServerStore::wasAbandoned()
 {
-    return !m_line.value(QStringLiteral("SELECT 1 ") + gone + QStringLiteral(" LIMIT 1")).isNull();
+    return !m_line.value(QStringLiteral("SELECT 1 ") + gone + QStringLiteral(" LIMIT 1"), {m_station, m_userName})
+                .isNull();
 }
 
-void ServerStore::settleAbandoned()
+QStringList ServerStore::settleAbandoned()
 {
-    m_line.run(QStringLiteral("DELETE ") + gone);
+    QStringList words;
+    for (const QVariant &word :
+         m_line.run(QStringLiteral("DELETE ") + gone + QStringLiteral(" RETURNING word"), {m_station, m_userName})
+             .cells)
+        if (!word.isNull())
+            words.append(word.toString());
+    return words;
 }

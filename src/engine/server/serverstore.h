@@ -41,7 +41,9 @@ public:
     QStringList otherUsers() override;
     void setUserName(const QString &name) override;
     bool wasAbandoned() override;
-    void settleAbandoned() override;
+    QStringList settleAbandoned() override;
+    void leaveWord(const QString &word) override { m_word = word; }
+    int life() const override { return m_station.toInt(); }
 
     ServerConnection &line() { return m_line; } ///< for what isn't about tables
 
@@ -57,6 +59,7 @@ private:
     bool changeTables(const PreparedStatement &statement, const QString &text, const QVariantList &values);
     void endReading();
     void endTransaction(const QString &sql);
+    void noteCommit(int number); ///< in the transaction that runs, for the case that we don't come back from it
 
     Connection &m_connection;
     const QString m_root;
@@ -68,7 +71,8 @@ private:
     std::vector<ServerLocks *> m_locks;
     std::unique_ptr<ServerLocks> m_use; ///< shared by all who work here
     QString m_userName;
-    QVariant m_station; ///< our number among all who work here
+    QVariant m_station; ///< our number among all who work here; another one after we were taken for gone
+    QString m_word; ///< see `leaveWord`
     int m_commits = 0; ///< of ours, also written there: so we learn what became of one when the line breaks
     bool m_durable = true;
     std::chrono::milliseconds m_timeLimit{};

@@ -15,16 +15,34 @@ CREATE COLLATION lidvar.polish (provider=icu, locale='pl-u-kf-upper');
 CREATE COLLATION lidvar.polish_names (provider=icu, locale='pl-u-ks-level2', deterministic=false);
 CREATE TABLE lidvar.folders(
   name text PRIMARY KEY, number int GENERATED ALWAYS AS IDENTITY, version int NOT NULL);
--- Who has the database open, and how many transactions he has stored. One whose lock is gone was killed at work.
+-- Who has the database open, and how many transactions he has stored.
 CREATE TABLE lidvar.stations(
   number int GENERATED ALWAYS AS IDENTITY PRIMARY KEY, commits int NOT NULL DEFAULT 0);
-CREATE FUNCTION lidvar.json_each(text) RETURNS TABLE(value int) LANGUAGE sql IMMUTABLE ROWS 100
+CREATE TABLE lidvar.new_firm(version int NOT NULL, commands text NOT NULL);
+DO $$
+BEGIN
+  IF to_regrole(quote_ident(current_database())) IS NOT NULL THEN
+    EXECUTE format('GRANT USAGE ON SCHEMA lidvar TO %I', current_database());
+    EXECUTE format('GRANT SELECT ON lidvar.folders TO %I', current_database());
+    EXECUTE format('GRANT SELECT, INSERT, UPDATE, DELETE ON lidvar.stations TO %I', current_database());
+  END IF;
+END $$;
+)");
+
+/// What later versions changed in it. It is run again when its number rises.
+constexpr int foundationVersion = 1;
+const auto renewedFoundation = QStringLiteral(R"(
+-- One whose lock is gone was cut off and may come back, or was killed: when he was last heard, who he is, the locks of
+-- the rows that he types in, and what others have to do for him when he doesn't come back.
+ALTER TABLE lidvar.stations ADD COLUMN IF NOT EXISTS name text, ADD COLUMN IF NOT EXISTS seen timestamptz NOT NULL
+  DEFAULT now(), ADD COLUMN IF NOT EXISTS typed bigint[] NOT NULL DEFAULT '{}', ADD COLUMN IF NOT EXISTS word text;
+CREATE OR REPLACE FUNCTION lidvar.json_each(text) RETURNS TABLE(value int) LANGUAGE sql IMMUTABLE ROWS 100
   AS 'SELECT json_array_elements_text($1::json)::int';
 -- Parts of dates in users' queries: YEAR, MONTH, DAY.
-CREATE FUNCTION lidvar.strftime(form text, day text) RETURNS text LANGUAGE sql IMMUTABLE
+CREATE OR REPLACE FUNCTION lidvar.strftime(form text, day text) RETURNS text LANGUAGE sql IMMUTABLE
   AS $$ SELECT replace(replace(replace(form,'%Y',substr(day,1,4)),'%m',substr(day,6,2)),'%d',substr(day,9,2)) $$;
 -- So many keys in a row, all above the given one. When somebody else took one between them, the next ones are tried.
-CREATE FUNCTION lidvar.next_keys(sequence regclass, count int, above bigint) RETURNS bigint LANGUAGE plpgsql AS $$
+CREATE OR REPLACE FUNCTION lidvar.next_keys(sequence regclass, count int, above bigint) RETURNS bigint LANGUAGE plpgsql AS $$
 DECLARE
   first bigint;
   last bigint;
@@ -46,18 +64,18 @@ END $$;
 
 -- Whoever owns a table can have the next one who writes there run anything in his name. So an office's users own none:
 -- firms are made, renamed and deleted for them, in the words that an administrator's program left here.
-CREATE TABLE lidvar.new_firm(version int NOT NULL, commands text NOT NULL);
-CREATE FUNCTION lidvar.firm_schema(name text) RETURNS text LANGUAGE plpgsql IMMUTABLE AS $$
+CREATE OR REPLACE FUNCTION lidvar.firm_schema(name text) RETURNS text LANGUAGE plpgsql IMMUTABLE AS $$
 BEGIN
   IF name !~ '^firm_[0-9]{1,9}(_[a-z0-9]{1,9}){0,6}$' THEN
     RAISE 'no firm: %', name USING ERRCODE = 'invalid_parameter_value';
   END IF;
   RETURN name;
 END $$;
-CREATE FUNCTION lidvar.make_firm(name text) RETURNS void LANGUAGE plpgsql
+CREATE OR REPLACE FUNCTION lidvar.make_firm(name text) RETURNS void LANGUAGE plpgsql
 SECURITY DEFINER SET search_path = lidvar, pg_temp AS $$
 DECLARE
   schema text := firm_schema(name);
+  maker name;
 BEGIN
   LOCK TABLE folders;
   IF EXISTS (SELECT FROM folders f WHERE f.name = schema) THEN
@@ -73,28 +91,41 @@ BEGIN
   END IF;
   EXECUTE (SELECT replace(commands, 'firm_new.', schema || '.') FROM new_firm);
   INSERT INTO folders(name, version) SELECT schema, version FROM new_firm;
+  IF to_regproc('logins.guard_firm') IS NOT NULL THEN
+    PERFORM logins.guard_firm(schema);
+    FOR maker IN SELECT rolname FROM pg_roles WHERE starts_with(rolname::text, current_database() || '/group ')
+                                              AND pg_has_role(session_user, oid, 'MEMBER') LOOP
+      EXECUTE format('GRANT USAGE ON SCHEMA %I TO %I', schema, maker);
+    END LOOP;
+  END IF;
 END $$;
-CREATE FUNCTION lidvar.rename_firm(name text, fresh text) RETURNS void LANGUAGE plpgsql
+-- What is left of a firm that nobody keeps any more can be cleared away by everybody.
+CREATE OR REPLACE FUNCTION lidvar.require_right_to(firm text) RETURNS void LANGUAGE plpgsql
+SET search_path = lidvar, pg_temp AS $$
+BEGIN
+  IF to_regproc('logins.require_administrator') IS NOT NULL
+     AND EXISTS (SELECT FROM bin."FIRM" WHERE "@I" = substring(firm_schema(firm) FROM '^firm_([0-9]+)$')::int) THEN
+    PERFORM logins.require_administrator();
+  END IF;
+END $$;
+CREATE OR REPLACE FUNCTION lidvar.rename_firm(name text, fresh text) RETURNS void LANGUAGE plpgsql
 SECURITY DEFINER SET search_path = lidvar, pg_temp AS $$
 BEGIN
+  PERFORM require_right_to(name);
   EXECUTE format('ALTER SCHEMA %I RENAME TO %I', firm_schema(name), firm_schema(fresh));
   UPDATE folders f SET name = fresh WHERE f.name = rename_firm.name;
 END $$;
-CREATE FUNCTION lidvar.remove_firm(name text) RETURNS void LANGUAGE plpgsql
+CREATE OR REPLACE FUNCTION lidvar.remove_firm(name text) RETURNS void LANGUAGE plpgsql
 SECURITY DEFINER SET search_path = lidvar, pg_temp AS $$
 BEGIN
+  PERFORM require_right_to(name);
   EXECUTE format('DROP SCHEMA %I CASCADE', firm_schema(name));
   DELETE FROM folders f WHERE f.name = remove_firm.name;
 END $$;
-DO $$
-BEGIN
-  IF to_regrole(quote_ident(current_database())) IS NOT NULL THEN
-    EXECUTE format('GRANT USAGE ON SCHEMA lidvar TO %I', current_database());
-    EXECUTE format('GRANT SELECT ON lidvar.folders TO %I', current_database());
-    EXECUTE format('GRANT SELECT, INSERT, UPDATE, DELETE ON lidvar.stations TO %I', current_database());
-  END IF;
-END $$;
-)");
+INSERT INTO lidvar.folders(name, version) VALUES('lidvar', %1)
+  ON CONFLICT(name) DO UPDATE SET version = excluded.version;
+)")
+                                   .arg(foundationVersion);
 
 /// CREATE for such a folder, in the server's words.
 QString newTables(const QString &schema)
@@ -137,7 +168,17 @@ QStringList folderTables(const QString &schema, Folder folder)
 
 void makeServerFoundation(ServerConnection &line)
 {
-    line.execute(foundation);
+    line.execute(foundation + renewedFoundation);
+}
+
+void renewServerFoundation(ServerConnection &line)
+{
+    const auto isOlder = [&] { return serverFolderVersion(line, QStringLiteral("lidvar")).size < foundationVersion; };
+    if (!isOlder())
+        return;
+    if (!line.isAdministrator())
+        failAsOlder();
+    line.execute(QStringLiteral("BEGIN; LOCK TABLE lidvar.folders;") + renewedFoundation + QStringLiteral("; COMMIT"));
 }
 
 bool hasServerFoundation(ServerConnection &line)
@@ -200,6 +241,13 @@ void checkServerVersion(TablesVersion version)
                     QStringLiteral("Dane na serwerze prowadzi już nowsza wersja programu. ") + programTooOld());
 }
 
+void failAsOlder()
+{
+    throw Error(ErrorKind::General,
+                QStringLiteral("Nowa wersja programu zmienia układ danych na serwerze.\r\n\r\nNajpierw musi ją"
+                               " uruchomić administrator. Jeżeli już to zrobił, zaktualizuj program na tym komputerze."));
+}
+
 void settleInstallation(ServerConnection &line)
 {
     line.run(QStringLiteral("DELETE FROM lidvar.new_firm"));
@@ -239,6 +287,12 @@ void makeServerTables(ServerConnection &line, const QString &schema)
 
 /// "firm_3\n0": nobody has changed anything in it yet.
 static const QString replaced = QStringLiteral(", pg_notify('lidvar',$1||chr(10)||'0')");
+
+void guardServerFirm(ServerConnection &line, const QString &schema)
+{
+    if (!line.value(QStringLiteral("SELECT to_regproc('logins.guard_firm')::text")).isNull())
+        line.run(QStringLiteral("SELECT logins.guard_firm($1)"), {schema});
+}
 
 void renameServerFirm(ServerConnection &line, const QString &schema, const QString &to)
 {

@@ -19,6 +19,7 @@ QStringList folderTables(const QString &schema, Folder folder);
 /// Makes the order of texts, functions and lists that all folders need, in an empty database.
 void makeServerFoundation(ServerConnection &line);
 bool hasServerFoundation(ServerConnection &line);
+void renewServerFoundation(ServerConnection &line); ///< where an older version made it
 
 /// The order of texts may change with an update of the server's system; what was sorted before is sorted anew then. For
 /// administrators.
@@ -28,6 +29,8 @@ void renewOrder(ServerConnection &line);
 void makeServerTables(ServerConnection &line, const QString &schema);
 /// After the installation's were made or changed: what new firms get, and what an office's users may do.
 void settleInstallation(ServerConnection &line);
+/// After a firm's tables were changed: what an office's users may do with them.
+void guardServerFirm(ServerConnection &line, const QString &schema);
 // Also told to who has such a firm's tables open (ServerFolder::isReplaced).
 void renameServerFirm(ServerConnection &line, const QString &schema, const QString &to);
 void removeServerFirm(ServerConnection &line, const QString &schema);
@@ -36,6 +39,7 @@ TablesVersion serverFolderVersion(ServerConnection &line, const QString &schema)
 int numberOf(TablesVersion version);
 TablesVersion versionOf(int number);
 void checkServerVersion(TablesVersion version); ///< throws when a newer program has changed them
+[[noreturn]] void failAsOlder(); ///< an administrator has to bring them up to date first
 /// A number that no other folder ever had, also of the same name; 0 for none.
 int serverFolderNumber(ServerConnection &line, const QString &schema);
 /// How an older version made firms: asked before the installation is settled anew.

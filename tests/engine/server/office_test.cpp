@@ -117,6 +117,52 @@ TEST_F(OfficeServer, NobodyBecomesAdministrator)
     EXPECT_THROW(line.run("SELECT lidvar.remove_firm('bin')"), Error);
 }
 
+/// By any program.
+TEST_F(OfficeServer, HoldsUsersToTheFirmsOfTheirGroup)
+{
+    {
+        Database admin(root);
+        admin.setFirmFolder(root + "/DANE.2");
+        admin.exec(R"(INSERT INTO bin."FIRM"("@I","Nazwa") VALUES(1,'BUK'),(2,'CIS'),(3,'DĄB'))");
+        openFirmsTo(admin, 2, {2});
+    }
+    enum Reach { Nothing, Reads, Writes };
+    const auto reach = [this](int firm) {
+        as("ANNA");
+        ServerConnection line = connection();
+        const auto may = [&](const QString &sql) {
+            try {
+                line.run(sql.arg(firm));
+                return true;
+            } catch (const Error &error) {
+                EXPECT_EQ(error.kind, ErrorKind::FileError) << sql.toStdString();
+                return false;
+            }
+        };
+        const bool reads = may(R"(SELECT "Zdarzenie" FROM firm_%1."ZDARZEN")");
+        EXPECT_EQ(may(R"(UPDATE firm_%1."ZDARZEN" SET "@P"=1)"), reads) << "highlights are everybody's own";
+        EXPECT_FALSE(may("SELECT lidvar.remove_firm('firm_%1')"));
+        EXPECT_FALSE(may("SELECT lidvar.rename_firm('firm_%1','firm_9')"));
+        EXPECT_FALSE(may(R"(DELETE FROM bin."FIRM" WHERE "@I"=%1)"));
+        const bool writes = may(R"(INSERT INTO firm_%1."ZDARZEN"("@I") SELECT 1+count(*) FROM firm_%1."ZDARZEN")");
+        return writes ? Writes : reads ? Reads : Nothing;
+    };
+    EXPECT_EQ(reach(1), Writes) << "before anybody has said what her group may";
+    const auto limit = [this](bool writes, std::optional<int> group) {
+        as("ADMIN");
+        Database admin(root);
+        limitLogin(admin, "ANNA", writes, group);
+    };
+    limit(false, {});
+    EXPECT_EQ(reach(1), Reads);
+    limit(true, 2);
+    EXPECT_EQ(reach(1), Nothing);
+    EXPECT_EQ(reach(2), Writes);
+    as("ANNA");
+    Database(root).setFirmFolder(root + "/DANE.3"); // she makes a firm, and works there
+    EXPECT_EQ(reach(3), Writes);
+}
+
 TEST_F(OfficeServer, SortsAnewWhenTheServersOrderHasChanged)
 {
     const QString other = "SELECT count(*) FROM pg_collation WHERE collnamespace='lidvar'::regnamespace"
@@ -137,11 +183,18 @@ TEST_F(OfficeServer, TellsWhenItMakesNoCopiesAnyMore)
 {
     as("ANNA");
     Database anna(root);
-    EXPECT_FALSE(missingCopySince(anna).isValid()); // of a server that somebody else looks after
+    const auto expect = [&](QDate missingSince, bool isDiskFull) {
+        const CopyTrouble now = copyTrouble(anna);
+        EXPECT_EQ(now.missingSince, missingSince);
+        EXPECT_EQ(now.isDiskFull, isDiskFull);
+    };
+    expect({}, false); // of a server that somebody else looks after
     onServer("INSERT INTO logins.copies VALUES(now()-interval '1 day')");
-    EXPECT_FALSE(missingCopySince(anna).isValid());
+    expect({}, false);
     onServer("UPDATE logins.copies SET made='2026-12-01'");
-    EXPECT_EQ(missingCopySince(anna), QDate(2026, 12, 1));
+    expect({2026, 12, 1}, false);
+    onServer("UPDATE logins.copies SET made=now(),has_room=false");
+    expect({}, true);
 }
 
 /// Who has another version of Lidvar than the tables.

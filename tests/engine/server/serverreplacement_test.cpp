@@ -52,7 +52,7 @@ protected:
                     + jan->value(QString(R"(SELECT "Zdarzenie" FROM %1."ZDARZEN")").arg(jan->schema(folder)))
                           .toString();
         ServerConnection line(*ServerAddress::fromRoot(root), serverLogon());
-        if (line.value("SELECT count(*) FROM lidvar.folders WHERE name<>'bin'") != firms.size())
+        if (line.value("SELECT count(*) FROM lidvar.folders WHERE name LIKE 'firm%'") != firms.size())
             firms << "others";
         return (firms.join(", ") + "; " + line.value("SELECT name FROM bin.lidvar_files").toString()).toStdString();
     }

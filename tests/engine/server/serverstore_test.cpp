@@ -499,10 +499,35 @@ TEST_F(OnServer, AHungProgramHoldsUpNobodyForLong)
     addEvent(*anna, "a");
     EXPECT_EQ(events(*anna), QStringList("a"));
     EXPECT_FALSE(wasAbandoned(*anna) && anna->otherUsers().contains("JAN"));
-    hung.kill();
-    EXPECT_TRUE(wasAbandoned(*anna));
-    settleAbandoned(*anna);
+}
+
+/// A line that breaks looks the same to others.
+TEST_F(OnServer, WhoWasKilledMayComeBackUntilHisUserBeginsAnew)
+{
+    OtherProcess killed([&](const OtherProcess::Line &line) {
+        const auto jan = opened("JAN");
+        Table typed(*jan, "ZDARZEN");
+        typed.open();
+        typed.append();
+        for (const char *word : {"first", "last"}) {
+            leaveWord(*jan, word);
+            addEvent(*jan, word);
+        }
+        line.tell();
+        line.await();
+    });
+    killed.await();
+    killed.kill();
+    const auto anna = opened("ANNA");
+    const auto isTyped = [&](int row) { return ::isTyped(*anna, anna->firmFolder(), "ZDARZEN", row); };
     EXPECT_FALSE(wasAbandoned(*anna));
+    EXPECT_TRUE(isTyped(1));
+    EXPECT_FALSE(isTyped(2));
+    const auto again = opened("JAN");
+    EXPECT_TRUE(wasAbandoned(*again));
+    EXPECT_EQ(settleAbandoned(*again), QStringList("last"));
+    EXPECT_FALSE(wasAbandoned(*again));
+    EXPECT_FALSE(isTyped(1));
 }
 
 /// A break frees the row that somebody types in. Whoever comes meanwhile must not lose what he stores.
