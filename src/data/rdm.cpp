@@ -3,6 +3,7 @@
 #include "core/messages.h"
 #include "core/session.h"
 #include "core/sharedfiles.h"
+#include "data/serverusers.h"
 
 static const QString administrators = "Administratorzy";
 
@@ -113,6 +114,7 @@ void TRDM::bindGroups()
         if (TbRightsT.active())
             TbRightsT.refresh();
     };
+    RightsT.on.afterPost += TbRightsT.on.afterPost += SettleServerRights;
 }
 
 void TRDM::newGroup()

@@ -124,6 +124,46 @@ bool IsClosedWithModule(const QString &rightsName)
     return rowOfGroup<QString>(R"(t."FILTR")", rightsName) == std::tuple(noRow);
 }
 
+/// The firms that meet a filter; none when it can't be read.
+static QList<int> firmsWhere(const QString &filter)
+{
+    QList<int> numbers;
+    try {
+        Table firms(database(), "FIRM");
+        firms.setFilter(filter);
+        firms.setFiltered(true);
+        firms.open();
+        for (; !firms.eof(); firms.next())
+            numbers << firms["@I"].asInteger();
+    } catch (const Error &) {
+    }
+    return numbers;
+}
+
+Reach ReachOf(int group)
+{
+    // Their windows are closed by a switch that leaves the rights on the table as they are.
+    static const std::map<QString, QString> switches{{"KASA", "GO_KAS"}, {"DOCTYPE", "NA_PS"}};
+    const auto isOn = [&](const QString &right) {
+        return database().value(R"(SELECT ")" + right + R"(" FROM bin."RIGHTS" WHERE "@I"=?1)", {group}).toInt() != 0;
+    };
+    Reach reach{false, QList<int>()};
+    for (const auto &[name, edit, create, remove, filter] : rowsOf<QString, bool, bool, bool, QString>(
+             R"(SELECT "TABLENAME","F6","F7","F8","FILTR" FROM bin."TBRIGHTS" WHERE "@I_WZOR"=?1)", {group})) {
+        const TableDef *table = guardedTable(name);
+        if (!table)
+            continue;
+        if (table->name == "FIRM") { // closed with its window, it is no limit for work
+            const bool seesAll = filter.isEmpty() || (filter == noRow && !isOn("GO_FI"));
+            reach.firms = seesAll ? std::nullopt : std::optional(firmsWhere(filter));
+        }
+        const auto byWindow = switches.find(table->name);
+        reach.writes |= table->folder != Folder::Installation && (edit || create || remove) && filter != noRow
+            && (byWindow == switches.end() || isOn(byWindow->second));
+    }
+    return reach;
+}
+
 /// Whether the user may change the current row, and with it what belongs to it.
 static bool mayChangeRow(const QzTable &owner)
 {

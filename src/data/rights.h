@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/qztable.h"
+#include <optional>
 
 // What users may do is decided here. Each belongs to a group: a row of RIGHTS with a switch for every module and tool,
 // and a row of TBRIGHTS for each table that is guarded. Without a group there are no rights.
@@ -40,6 +41,12 @@ TableRights tableRightsAt(AccessLevel level, bool moduleOpen);
 TableRights TableRightsOf(const QString &rightsName);
 /// Its rows are hidden from the group as those of a closed module are; not where the rights are missing or unreadable.
 bool IsClosedWithModule(const QString &rightsName);
+/// What a group may reach in firms, for a server that holds every program of its users to it.
+struct Reach {
+    bool writes = false; ///< it may change something there
+    std::optional<QList<int>> firms; ///< those that it sees; nothing: all, also new ones
+};
+Reach ReachOf(int group);
 /// Puts them into the table, which enforces them while its window is in use. The rows of a table that nobody guards but
 /// that belong to the row of another, as the bank accounts of a contractor, are changed by those who may change that
 /// row.

@@ -1,6 +1,9 @@
 #include "data/serverusers.h"
 
+#include "core/session.h"
+#include "core/sharedfiles.h"
 #include "core/typedrows.h"
+#include "data/rights.h"
 #include "data/users.h"
 #include "engine/server/serverlogins.h"
 #include "engine/server/serverupkeep.h"
@@ -25,4 +28,17 @@ QStringList SettleServerLogins()
     for (const QString &user : std::as_const(leaving))
         removeLogin(database(), user);
     return fresh;
+}
+
+void SettleServerRights()
+{
+    if (!isDatabaseOnServer() || !IsAdministrator() || !hasServerLogins(database()))
+        return;
+    std::map<int, Reach> reached;
+    for (const auto &[name, group] : rowsOf<QString, int>(R"(SELECT "Nazwa","@IRights" FROM bin."USERS")")) {
+        if (!reached.contains(group) && (reached[group] = ReachOf(group)).firms)
+            openFirmsTo(database(), group, *reached[group].firms);
+        const Reach &reach = reached[group];
+        limitLogin(database(), name, reach.writes, reach.firms ? std::optional(group) : std::nullopt);
+    }
 }

@@ -6,3 +6,7 @@
 /// has none any more. Answers the users who had none, and can't log on before ADMIN gives them a password. Part of the
 /// transaction that writes the users; for administrators. Throws when the present user isn't among them.
 QStringList SettleServerLogins();
+
+/// Tells the server what the users' groups may reach in firms, so that it holds other programs to it, too. After each
+/// change of users, groups or firms, and when an administrator comes; for others it does nothing.
+void SettleServerRights();

@@ -11,6 +11,7 @@
 #include "core/typedrows.h"
 #include "data/dm.h"
 #include "data/rdm.h"
+#include "data/serverusers.h"
 #include "data/users.h"
 #include "engine/server/serverlogins.h"
 
@@ -152,6 +153,7 @@ void TDM::bindUsers()
     };
     UserT.on.afterEdit += UserT.on.beforeInsert += UserT.on.afterPost += UserT.on.afterCancel +=
         [] { newPassword.clear(); };
+    UserT.on.afterPost += SettleServerRights;
     UserT.inside.afterWrite += [this] { keepLoginOf(UserT); };
     UserT.inside.beforeDelete += [this] {
         if (isDatabaseOnServer())

@@ -9,6 +9,7 @@
 #include "core/settings.h"
 #include "core/typedrows.h"
 #include "data/closingdates.h"
+#include "data/serverusers.h"
 #include "data/users.h"
 #include "engine/catalogue.h"
 #include "firms/currentfirm.h"
@@ -155,6 +156,7 @@ void TdtmFirms::bindFirm()
             program().closeOtherWindows(); // they are built anew when they open again
         changeLibraries();
         firm.refresh(); // its switches, and the firms whose office it is
+        SettleServerRights();
     };
     firm.on.afterPost += firm.on.afterCancel += [this] { m_copiedName.clear(); };
     firm.on.beforeDelete += [this] { beforeDelete(); };

@@ -4,7 +4,9 @@
 #include "data/databasefolder.h"
 #include "data/dm.h"
 #include "data/officemove.h"
+#include "data/rdm.h"
 #include "data/users.h"
+#include "engine/server/serverconnection.h"
 #include "engine/server/serverlogins.h"
 #include "support/open_database.h"
 #include "support/process.h"
@@ -95,6 +97,73 @@ TEST_F(Office, AdministratorKeepsTheLogins)
     DM().UserT.Locate("@I", {jan});
     DM().UserT.remove();
     EXPECT_FALSE(canEnter("JANEK", "LATO 55"));
+}
+
+/// A false server would try out what it is told against weak passwords: it is told nothing.
+TEST_F(Office, AsksBeforeItTrustsAnotherServer)
+{
+    const auto known = [this] { return computerIni().read().readString(u"Serwery", computerOf(root)); };
+    const auto logOn = [this](const char *password) { LogOnToServer(root, "ADMIN", password); };
+    logOn("pierwsze1");
+    const QString first = known();
+    EXPECT_EQ(first.size(), 64);
+    computerIni().write(u"Serwery", computerOf(root), QString("0").repeated(64));
+    user.answer(Answer::No);
+    EXPECT_THROW(logOn("inne 1"), AbortError) << "asked before the password";
+    EXPECT_THAT(user.take().toStdString(), testing::HasSubstr("przedstawia się inaczej niż dotychczas"));
+    EXPECT_NE(known(), first);
+    user.answer(Answer::Yes);
+    EXPECT_NO_THROW(logOn("pierwsze1"));
+    EXPECT_EQ(known(), first);
+    user.take();
+    logOn("pierwsze1");
+    EXPECT_EQ(user.take(), "");
+}
+
+/// What other programs are let do there follows from the windows of groups, users and firms.
+TEST_F(Office, TellsTheServerWhatGroupsMayReach)
+{
+    LogOnToServer(root, "ADMIN", "pierwsze1");
+    CreateDatabase(root);
+    enter("ADMIN", "pierwsze1");
+    database().exec(R"(INSERT INTO bin."FIRM"("@I","Nazwa") VALUES(1,'BUK'),(2,'CIS'))");
+    for (const int firm : {1, 2})
+        openFirm(root + "/DANE." + QString::number(firm));
+    auto &groups = dataModule<TRDM>();
+    DM().UserT.BeforePostConfirmation = groups.RightsT.BeforePostConfirmation =
+        groups.TbRightsT.BeforePostConfirmation = false;
+    groups.RightsT.open();
+    groups.RightsT.append();
+    groups.RightsT["NAZWA"] = "Księgowe";
+    groups.RightsT.post();
+    DM().UserT.open();
+    DM().UserT.append();
+    DM().UserT["Nazwa"] = "JAN";
+    DM().UserT["@IRights"] = groups.RightsT["@I"].asInteger();
+    DM().UserT["Haslo"].setText("Zima 44");
+    DM().UserT.post();
+    const auto reached = [this] { // by psql
+        ServerConnection line(*ServerAddress::fromRoot(socket), {socket.section('/', -1) + "/JAN", {}});
+        return line
+            .value(R"(SELECT string_agg(nspname||CASE WHEN has_table_privilege(nspname||'."KSIEGA"','INSERT')
+                             THEN '+' ELSE '' END,' ' ORDER BY nspname) FROM pg_namespace
+                      WHERE nspname LIKE 'firm%' AND has_schema_privilege(oid,'USAGE'))")
+            .toString();
+    };
+    EXPECT_EQ(reached(), "firm_1+ firm_2+");
+    groups.TbRightsT.open();
+    ASSERT_TRUE(groups.TbRightsT.locate("TABLENAME", {rightsNameOf("FIRM")}));
+    groups.TbRightsT.edit();
+    groups.TbRightsT["FILTR"] = "([Nazwa]='CIS')";
+    groups.TbRightsT.post();
+    EXPECT_EQ(reached(), "firm_2+");
+    groups.RightsT.edit();
+    groups.RightsT["PRZELEWY"] = int(AccessLevel::View);
+    groups.SetAccessRights();
+    for (const char *window : {"GO_KAS", "NA_PS"})
+        groups.RightsT[window] = false;
+    groups.RightsT.post();
+    EXPECT_EQ(reached(), "firm_1 firm_2");
 }
 
 /// Three programs at one server: each user works in one of them, and only ADMIN sends others away.

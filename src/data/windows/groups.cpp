@@ -1,5 +1,6 @@
 #include "data/windows/groups.h"
 
+#include "core/sharedfiles.h"
 #include "data/rdm.h"
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/guarded.h"
@@ -152,6 +153,12 @@ TfrmRights::TfrmRights(QWidget *parent) : TLPRForm(parent)
     row->addWidget(label);
     row->addWidget(filter, 1);
     AddEntry("", m_filter);
+    auto *limits =
+        new QLabel("Serwer pilnuje tylko tego, które firmy grupa widzi i czy może w nich cokolwiek zmieniać. "
+                   "Pozostałych praw pilnuje program: kto ma hasło, może je obejść innymi narzędziami.");
+    limits->setWordWrap(true);
+    m_ofProgram = limits;
+    AddEntry("", m_ofProgram);
 }
 
 void TfrmRights::FollowRow()
@@ -159,4 +166,5 @@ void TfrmRights::FollowRow()
     Fields().control("F6A")->setEnabled((*Table)["F6"].asBoolean());
     Fields().control("F8A")->setEnabled((*Table)["F8"].asBoolean());
     m_filter->setVisible((*Table)["F"].asInteger() == 1);
+    m_ofProgram->setVisible(isDatabaseOnServer());
 }

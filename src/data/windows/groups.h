@@ -32,5 +32,5 @@ protected:
     void FollowRow() override;
 
 private:
-    QWidget *m_filter;
+    QWidget *m_filter, *m_ofProgram;
 };

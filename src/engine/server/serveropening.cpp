@@ -66,7 +66,7 @@ ServerOpening::Opened ServerOpening::open(const Settings &settings, const QByteA
             state = PQconnectPoll(line.get());
         if (opened.fingerprint.isEmpty() && PQstatus(line.get()) == CONNECTION_MADE) { // nothing is said yet
             opened.fingerprint = fingerprintOf(line.get());
-            if (!known.isEmpty() && opened.fingerprint != known)
+            if (!known.isEmpty() && !opened.fingerprint.isEmpty() && opened.fingerprint != known)
                 return opened;
         }
     }
