@@ -11,6 +11,8 @@
 #include "core/detailrows.h"
 #include "core/exceptions.h"
 #include "core/fieldhelpers.h"
+#include "core/session.h"
+#include "core/settings.h"
 #include "core/typedrows.h"
 #include "data/banks.h"
 #include "data/prefilled.h"
@@ -65,6 +67,7 @@ TKDM::TKDM() : DataModule("KDM")
             KontrT["Termin"] = form.asInteger() == payments.CashFormId() ? 0 : payments.PaymentTermsOf(0).days;
     };
     KontrT["@IZdarzenie"].onChange += [this](const Field &event) { takeDefaultsOf(event); };
+    KontrT.on.beforeOpen += [this] { settleAccounts(); };
     KontrT.on.afterOpen += [this] { // the firm's own contracts and events mean nothing to the others
         KontrT["@IKontrakt"].readOnly = KontrT.Bin() && !tblKontrakt.Bin();
         KontrT["@IZdarzenie"].readOnly = KontrT.Bin() && !QzTable("ZDARZEN").Bin();
@@ -89,7 +92,7 @@ TKDM::TKDM() : DataModule("KDM")
     };
     KontrT.inside.afterWrite += [this] {
         keepAddress();
-        keepAccount();
+        keepAccount(KontrT["@I"].asInteger());
     };
     KontrT.on.afterPost += [this] {
         for (QzTable *detail : {&AdresKontrT, &AllAdresKontrT, &KontaBankoweT})
@@ -295,46 +298,71 @@ QString TKDM::AddressValidityText(const Dataset &addresses)
     return addresses["DataDo"].isNull() ? text : text + " do " + day("DataDo");
 }
 
-/// The account typed with the contractor is one of his, and the default one.
-void TKDM::keepAccount()
+/// Answers the key of the account with these digits; where he has none, one with `ofNew` beside its number.
+int TKDM::accountAmongHis(int contractor, const QString &number, const ColumnValues &ofNew) const
 {
-    const int contractor = KontrT["@I"].asInteger();
-    const QString accounts = KontaBankoweT.SqlName();
-    const QVariant digits = KontrT["BankKonto1"].value();
-    if (digits.toString().isEmpty()) {
-        database().exec("UPDATE " + accounts + R"( SET "Domyslny"=0 WHERE "@IKontr"=?1 AND "Domyslny"<>0)",
+    const QString digits = DigitsOnly(number);
+    const QVariant known = database().value("SELECT min(\"@I\") FROM " + KontaBankoweT.SqlName()
+                                                + R"( WHERE "@IKontr"=?1 AND "BankKonto1"=?2)",
+                                            {contractor, digits});
+    return known.isNull() ? InsertRow(
+               "KONTAB", ColumnValues{{"@IKontr", contractor}, {"BankKonto", number}, {"BankKonto1", digits}} + ofNew)
+                          : known.toInt();
+}
+
+/// The account on the card is one of his, and the default one.
+void TKDM::keepAccount(int contractor)
+{
+    const auto card = rowOf<QString, QString, int>(
+        "SELECT \"BankKonto\",\"BankSwift\",\"@IB\" FROM " + KontrT.SqlName() + R"( WHERE "@I"=?1)", {contractor});
+    const auto [number, swift, bank] = card.value_or(std::tuple<QString, QString, int>());
+    if (DigitsOnly(number).isEmpty())
+        database().exec("UPDATE " + KontaBankoweT.SqlName()
+                            + R"( SET "Domyslny"=0 WHERE "@IKontr"=?1 AND "Domyslny"<>0)",
                         {contractor});
+    else
+        chooseDefaultAccount(
+            contractor, accountAmongHis(contractor, number, {{"BankSwift", swift}, {"BankNazwa", bankName(bank)}}));
+}
+
+/// Cards that were written past these rules, by a bank statement or an import, tell another account than the default
+/// one.
+void TKDM::settleAccounts()
+{
+    const QString section = session().firm().section();
+    static const char16_t done[] = u"KontaZKartoteki";
+    if (session().firm().number == 0 || ProgIniReadBool(section, done))
         return;
-    }
-    const QVariant known = database().value(
-        "SELECT \"@I\" FROM " + accounts + R"( WHERE "@IKontr"=?1 AND "BankKonto1"=?2)", {contractor, digits});
-    int account = known.toInt();
-    if (known.isNull()) {
-        account = database().nextKey(KontrT.databaseName(), "KONTAB");
-        database().exec("INSERT INTO " + accounts
-                            + R"( ("@I","@IKontr","BankKonto","BankKonto1","BankSwift","BankNazwa")
-                                  VALUES (?1,?2,?3,?4,?5,?6))",
-                        {account, contractor, KontrT["BankKonto"].value(), digits, KontrT["BankSwift"].value(),
-                         bankName(KontrT["@IB"].value())});
-    }
-    chooseDefaultAccount(contractor, account);
+    Transaction together(database(), folderOf("KONTAB"));
+    for (const auto &[contractor] :
+         rowsOf<int>("SELECT k.\"@I\" FROM " + KontrT.SqlName() + " k LEFT JOIN " + KontaBankoweT.SqlName()
+                     + R"( a ON a."@IKontr"=k."@I" AND a."Domyslny"=1 WHERE k."BankKonto"<>''
+                   AND (a."BankKonto" IS DISTINCT FROM k."BankKonto" OR k."BankKonto1" IS DISTINCT FROM a."BankKonto1")
+                   ORDER BY k."@I")"))
+        keepAccount(contractor);
+    together.commit();
+    ProgIniWriteBool(section, done, true);
 }
 
 void TKDM::AddAccount(int contractor, const QString &number)
 {
-    const QString accounts = KontaBankoweT.SqlName(), digits = DigitsOnly(number);
-    const QString folder = folderOf("KONTAB");
-    Transaction together(database(), folder);
-    if (!database()
-             .value("SELECT \"@I\" FROM " + accounts + R"( WHERE "@IKontr"=?1 AND "BankKonto1"=?2)",
-                    {contractor, digits})
-             .isNull())
-        return;
-    database().exec(
-        "INSERT INTO " + accounts
-            + R"( ("@I","@IKontr","BankKonto","BankKonto1","BankNazwa","Wlasne") VALUES (?1,?2,?3,?4,?5,1))",
-        {database().nextKey(folder, "KONTAB"), contractor, number, digits, bankName(bankOfAccount(number))});
-    chooseDefaultAccount(contractor, 0);
+    Transaction together(database(), folderOf("KONTAB"));
+    keepAccount(contractor);
+    const int account =
+        accountAmongHis(contractor, number, {{"BankNazwa", bankName(bankOfAccount(number))}, {"Wlasne", true}});
+    if (database()
+            .value("SELECT \"BankKonto\" FROM " + KontrT.SqlName() + R"( WHERE "@I"=?1)", {contractor})
+            .toString()
+            .isEmpty())
+        chooseDefaultAccount(contractor, account);
+    together.commit();
+}
+
+void TKDM::ReplaceAccount(int contractor, const QString &number)
+{
+    Transaction together(database(), folderOf("KONTAB"));
+    AddAccount(contractor, number);
+    chooseDefaultAccount(contractor, accountAmongHis(contractor, number, {}));
     together.commit();
 }
 

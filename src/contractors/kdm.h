@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/datamodule.h"
+#include "core/detailrows.h"
 
 /// What a fixed economic event proposes, and its contractors take over; both tables have these columns.
 inline const QStringList eventDefaults{"@IKolumna", "Vat%", "@IKontrakt", "Termin", "Kiedy vat"};
@@ -48,8 +49,10 @@ public:
 
     /// "@I" of the address in force, the latest one; 0 without one. A document stores it beside the contractor.
     int CurrentAddressId(int contractor) const;
-    /// One more account of a contractor, from which he paid; nothing when he has it.
+    /// One more account of a contractor, from which he paid. It stands on his card where none does.
     void AddAccount(int contractor, const QString &number);
+    /// Puts it on his card: from now on transfers go there. The one before stays among his accounts.
+    void ReplaceAccount(int contractor, const QString &number);
     /// "od 01-02-2023 do 14-05-2024" for the version on which `addresses` stands.
     static QString AddressValidityText(const Dataset &addresses);
     /// The first postal code of the text, DD-DDD; "" without one.
@@ -63,7 +66,9 @@ private:
     void dataChanged();
     void reportSameNip();
     void keepAddress();
-    void keepAccount();
+    int accountAmongHis(int contractor, const QString &number, const ColumnValues &ofNew) const;
+    void keepAccount(int contractor);
+    void settleAccounts();
     void chooseDefaultAccount(int contractor, int account);
     void showDefaultAccount();
 

@@ -104,6 +104,38 @@ TEST_F(Contractors, OneAccountIsTheDefaultOne)
     EXPECT_TRUE(contractors["BankKonto"].isNull());
 }
 
+/// The card, its digits and the default one among all accounts: statements and transfers look at either.
+TEST_F(Contractors, HaveOneTruthAboutTheirAccount)
+{
+    const auto told = [] {
+        const auto rows = database().select(R"(SELECT k."BankKonto",k."BankKonto1",a."BankKonto1",a."Domyslny"
+                                               FROM firm."KONTRAH" k LEFT JOIN firm."KONTAB" a ON a."@IKontr"=k."@I"
+                                               ORDER BY a."@I")");
+        QStringList texts;
+        for (const QVariantList &row : rows)
+            texts << row[0].toString() + ' ' + row[1].toString() + ' ' + row[2].toString()
+                    + (row[3].toBool() ? "*" : "");
+        return texts.join(", ").toStdString();
+    };
+    const int id = contractors["@I"].asInteger();
+    kdm.AddAccount(id, "11");
+    EXPECT_EQ(told(), "11 11 11*") << "the only one that is known";
+    kdm.AddAccount(id, "2 2");
+    EXPECT_EQ(told(), "11 11 11*, 11 11 22");
+    kdm.ReplaceAccount(id, "33");
+    EXPECT_EQ(told(), "33 33 11, 33 33 22, 33 33 33*");
+    change("Uwagi", "nowy adres");
+    EXPECT_EQ(told(), "33 33 11, 33 33 22, 33 33 33*");
+
+    database().exec(R"(UPDATE firm."KONTRAH" SET "BankKonto"='44')"); // as earlier versions wrote it
+    contractors.refresh();
+    change("Uwagi", "x");
+    EXPECT_EQ(told(), "44 44 11, 44 44 22, 44 44 33, 44 44 44*");
+    database().exec(R"(UPDATE firm."KONTRAH" SET "BankKonto"='55')");
+    kdm.AddAccount(id, "66");
+    EXPECT_EQ(told(), "55 55 11, 55 55 22, 55 55 33, 55 55 44, 55 55 55*, 55 55 66");
+}
+
 TEST_F(Contractors, TheBankIsThatOfTheDefaultAccount)
 {
     database().exec(R"(INSERT INTO bin."BANK"("@I","Nazwa","Nr banku") VALUES(1,'Zachodni','10901522'),
