@@ -12,6 +12,7 @@
 #include "ledger/storedrows.h"
 #include "templates/datagroups.h"
 #include "templates/documents.h"
+#include <QScopeGuard>
 
 using enum LetterKind;
 
@@ -88,10 +89,22 @@ QList<int> TdtmPisma::Issue(const std::vector<Letter> &letters, const LetterTerm
         }
         together.commit();
     }
-    m_numbers.ShowWarning();
-    for (QzTable *shown : {&dataModule<TdtmKsiega>().tblKsiega, &dataModule<TdtmPlatnosc>().tblPlatnosc, &tblPisma})
-        shown->ShowWritten();
+    Transaction::afterCommit(database(), [this] {
+        m_numbers.ShowWarning();
+        for (QzTable *shown : {&dataModule<TdtmKsiega>().tblKsiega, &dataModule<TdtmPlatnosc>().tblPlatnosc, &tblPisma})
+            shown->ShowWritten();
+    });
     return keys;
+}
+
+Printout TdtmPisma::IssueAndPrint(const std::vector<Letter> &letters, const LetterTerms &terms)
+{
+    findDocument(factsOf(terms.kind).printout)->WriteStandardLayout(); // no file is written in the transaction
+    const auto asStored = qScopeGuard([this] { tblPisma.refresh(); });
+    Transaction together(database(), database().firmFolder());
+    Printout printout = Print(Issue(letters, terms));
+    together.commit();
+    return printout;
 }
 
 int TdtmPisma::store(const Letter &letter, const LetterTerms &terms)

@@ -1,6 +1,7 @@
 #include "settlements/dtmpisma.h"
 
 #include "base/codepages.h"
+#include "core/sharedfiles.h"
 #include "settlements/lateinterest.h"
 #include "support/booksfixture.h"
 #include "templates/documents.h"
@@ -299,3 +300,21 @@ TEST_F(LettersTest, ALatePaymentOffersANoteFromTheLeastInterestOn)
 }
 
 } // namespace
+
+TEST_F(LettersTest, CountAsIssuedOnlyWhenTheyWereMade)
+{
+    add(EntryKind::Sale, {2014, 1, 2}, 1000);
+    const LetterTerms terms{LetterKind::Reminder, {2014, 2, 1}, 7};
+    const std::vector<Letter> reminders = composeLetters(settlementsOf({7}), terms, {});
+    replaceSharedFile("0749_2.mkl", "x"); // a damaged layout
+    setActiveLayout(749, "0749_2.mkl");
+    EXPECT_THROW(letters.IssueAndPrint(reminders, terms), Error);
+    EXPECT_EQ(stored(R"(SELECT "Numer" FROM firm."PISMA")"), "");
+    EXPECT_EQ(marks(), "FV 1 - - - -");
+    EXPECT_TRUE(letters.tblPisma.isEmpty());
+
+    setActiveLayout(749, "0749.mkl");
+    EXPECT_EQ(letters.IssueAndPrint(reminders, terms).documents().size(), 1u);
+    EXPECT_EQ(stored(R"(SELECT "Numer" FROM firm."PISMA")"), "1/14/Pp");
+    EXPECT_EQ(marks(), "FV 1 2014-02-01 - - -");
+}
