@@ -64,11 +64,17 @@ struct LaterDocuments {
     QList<int> inTime; ///< the other payments
 };
 
+QString listed(const QStringList &documents)
+{
+    constexpr int named = 5;
+    return documents.mid(0, named).join(", ")
+        + (documents.size() > named ? " i inne (" + QString::number(documents.size()) + ')' : QString());
+}
+
 LaterDocuments laterDocuments(const QList<int> &payments, QDate paidOn)
 {
     if (payments.isEmpty())
         return {};
-    constexpr int named = 5;
     QStringList later;
     QList<int> inTime = payments;
     for (const SettlementItem &item : itemsOf(payments)) {
@@ -80,10 +86,7 @@ LaterDocuments laterDocuments(const QList<int> &payments, QDate paidOn)
     }
     if (later.isEmpty())
         return {{}, payments};
-    const QString others = later.size() > named ? " i inne (" + QString::number(later.size()) + ")" : QString();
-    return {"Po dniu tej płatności (" + formatDate(paidOn) + ") wystawiono: " + later.mid(0, named).join(", ") + others
-                + ".\r",
-            inTime};
+    return {"Po dniu tej płatności (" + formatDate(paidOn) + ") wystawiono: " + listed(later) + ".\r", inTime};
 }
 
 } // namespace
@@ -111,6 +114,17 @@ void AskBeforePaidOn(const QList<int> &payments, QDate paidOn)
         GoOnOnlyIfConfirmed(question + "Kontynuować?");
 }
 
+void AskBeforeMovingTo(const QList<int> &payments, QDate day)
+{
+    QStringList paid;
+    for (const SettlementItem &item : itemsOf(payments))
+        if (!item.paid.isZero() && !item.booked && item.paidOn != day)
+            paid << item.number + " z datą " + formatDate(item.paidOn);
+    if (!paid.isEmpty())
+        GoOnOnlyIfConfirmed("Zapłata jest już wpisana: " + listed(paid) + ".\rPo zaksięgowaniu będzie miała datę "
+                            + formatDate(day) + ". Kontynuować?");
+}
+
 int IssueCashDocument(int payment)
 {
     const QList<Row> found = StoredRows("PLATNOSC", R"("@I"=?1)", {payment});
@@ -131,8 +145,7 @@ int IssueCashDocument(int payment)
                     + ". Utwórz go w oknie KASA/BANK.");
     const int report = std::get<0>(reports.front());
     AskAboutLaterDocuments({payment}, day);
-    if (row["Paid"].asCurrency().isZero())
-        AskAboutPaidVat({payment}, {day});
+    AskAboutPaidVat({{payment, day}});
     return BookCashItems({{.report = report,
                            .kind = row["Rodzaj"].asInteger() == 0 ? CashItemKind::Receipt : CashItemKind::Payment,
                            .date = dateInReport(cashReport(report), {day, workingTime().time()}),
@@ -162,7 +175,8 @@ QList<int> BookAutomatically(const CashReport &report, int side, const QList<int
     QList<int> payments = chosen, paidNow;
     std::ranges::remove_copy_if(chosen, std::back_inserter(paidNow), isPaid);
     paidNow = AskAboutLaterDocuments(paidNow, now.date());
-    AskAboutPaidVat(paidNow, {now.date()});
+    AskBeforeMovingTo(paidNow, now.date());
+    AskAboutPaidVat(comingPayments(paidNow, now.date()));
     payments.removeIf([&](int payment) { return !isPaid(payment) && !paidNow.contains(payment); });
     std::ranges::stable_sort(payments, {}, dayOf); // their numbers follow their days
     QList<int> booked;

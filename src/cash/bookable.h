@@ -36,6 +36,9 @@ void AskBeforePaidOn(const QList<int> &payments, QDate paidOn);
 /// desk that covers its day; an open instalment is paid today. Answers the item. Throws when no desk has such a report.
 int IssueCashDocument(int payment);
 
+/// Asks before payments that somebody typed with their day get another one.
+void AskBeforeMovingTo(const QList<int> &payments, QDate day);
+
 /// Books each of these payments as an item of its own, in the order of their days: a paid one keeps its amount, and its
 /// day where the report covers it, an open one is paid now. One that can't be booked is told and left out. Answers
 /// those that were.

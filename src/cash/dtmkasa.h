@@ -3,6 +3,7 @@
 #include "cash/booking.h"
 #include "core/datamodule.h"
 #include "core/tablewindow.h"
+#include "ledger/agreeddeclarations.h"
 
 /// Cash and bank: the reports of the firm's cash desks and bank accounts, their items, and the payments of documents
 /// that these settle. An item and what it pays always say the same: what follows from it for its report and for the
@@ -80,8 +81,6 @@ private:
     void warnOfBadDebts();
     void warnOfFarmersVat() const;
     bool hasDocuments() const;
-    /// Asks once in an edit, before VAT that is settled by these payments comes into a closed declaration.
-    void askAboutClosedVat(const QList<int> &payments);
 
     void bindPayments();
     void newPayment();
@@ -100,7 +99,7 @@ private:
     QList<std::pair<int, int>> m_series; ///< desks and accounts whose balances change with the report being written
     int m_contractorBefore = 0;
     GivenRate m_rate; ///< of the item being typed
-    bool m_agreedToClosedVat = false; ///< in this edit
+    AgreedDeclarations m_agreed; ///< in this edit: closed ones in which VAT changes
     bool m_typing = false; ///< a field follows another one
     QList<int> m_maybeLate; ///< payments of the item being typed
     int m_typedPayment = 0;

@@ -6,6 +6,7 @@
 #include "data/dm.h"
 #include "engine/beforecommit.h"
 #include "engine/condition.h"
+#include "settlements/settling.h"
 
 static TdtmPlatnosc &payments()
 {
@@ -59,6 +60,39 @@ static Payment paidBy(const PayingItem &item, Payment payment, Currency amount, 
     return payment;
 }
 
+static bool isOpenBeside(const Payment &row, const Payment &instalment)
+{
+    return row.isOpen() && row.id != instalment.id && row.side == instalment.side
+        && row.currency == instalment.currency;
+}
+
+Currency askedFor(const Payments &rows, const Payment &instalment, Currency paid)
+{
+    Currency asked = instalment.toPay.foreign;
+    if (paid > asked)
+        for (const Payment &row : rows)
+            if (isOpenBeside(row, instalment))
+                asked += row.toPay.foreign;
+    return asked;
+}
+
+/// The oldest instalments first. What none asks for is an advance.
+static Settlement settled(const Payments &rows, qint64 payment)
+{
+    Settlement now = settlePayment(rows, payment);
+    while (now.advance) {
+        const Payment surplus = *now.advance;
+        const Payment *oldest = nullptr;
+        for (const Payment &row : now.payments)
+            if (isOpenBeside(row, surplus) && (!oldest || row.due < oldest->due))
+                oldest = &row;
+        if (!oldest)
+            break;
+        now = associatePayment(now.payments, oldest->id, surplus);
+    }
+    return now;
+}
+
 static Settlement paid(const InstalmentToPay &instalment, Payments rows)
 {
     const auto &[item, payment, amount, pln] = instalment;
@@ -69,8 +103,9 @@ static Settlement paid(const InstalmentToPay &instalment, Payments rows)
     if ((row->currency == 0 ? item.money.zloty : row->currency) != item.money.settlement.key)
         throw Error("Ta płatność jest w innej walucie niż rozrachunki tej pozycji raportu.");
     *row = paidBy(item, *row, amount, pln);
-    settlementQuestion(row->paid.amount.foreign, row->toPay.foreign, {}, item.money); // refuses some surpluses
-    return settlePayment(rows, payment);
+    const Currency asked = askedFor(rows, *row, row->paid.amount.foreign);
+    settlementQuestion(row->paid.amount.foreign, asked, {}, item.money); // refuses some surpluses
+    return settled(rows, payment);
 }
 
 void payInstalments(const std::vector<InstalmentToPay> &instalments)
@@ -279,7 +314,7 @@ void settleTyped(int payment)
     const PayingDocument document = payments().DocumentOf(payment);
     if (document.id == 0)
         return;
-    payments().ChangePayments(document, [payment](const Payments &rows) { return settlePayment(rows, payment); });
+    payments().ChangePayments(document, [payment](const Payments &rows) { return settled(rows, payment); });
     payments().PaymentsWritten({document});
 }
 

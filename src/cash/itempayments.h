@@ -47,6 +47,10 @@ Currency balanceOf(const PayingItem &item); ///< in zł: above 0 it received mor
 /// gave a text are taken last, and get nothing back.
 void assignMoney(const PayingItem &item, const UnassignedMoney &money, Payments instalments);
 
+/// What is asked for where such an amount comes for an instalment: more than it asks for pays the open ones of its
+/// document, too.
+Currency askedFor(const Payments &rows, const Payment &instalment, Currency paid);
+
 QList<int> paymentsOf(int item); ///< their keys
 /// The payment is again what it was before the item; one without a document is gone.
 void releasePayment(int payment);

@@ -10,6 +10,7 @@
 #include "core/requiredvalues.h"
 #include "data/currencies.h"
 #include "data/dm.h"
+#include "ledger/booking.h"
 #include "settlements/lateinterest.h"
 #include <QScopedValueRollback>
 
@@ -130,12 +131,14 @@ void TdtmKasa::checkPayment()
     if (const Currency more = takenFromStatement(); more > 0 && more > unassignedMoney(item, sideOfStatement()).amount)
         throw Error(nothingLeft);
     if (ofDocument) {
-        if (tblKPPoz["Paid"].value() != tblKPPoz["Paid"].oldValue())
-            askAboutClosedVat({tblKPPoz["@I"].asInteger()});
+        AskAboutPaidVat({{tblKPPoz["@I"].asInteger(), item.date, tblKPPoz["PaidWaluta"].asCurrency()}}, m_agreed);
         const QString code =
             DM().CurrenciesOn() ? dataModule<TdtmWaluty>().CodeOf(tblKPPoz["@IWalutaToPay"].asInteger()) : QString();
-        const QString question = settlementQuestion(tblKPPoz["PaidWaluta"].asCurrency(),
-                                                    tblKPPoz["ToPayWaluta"].asCurrency(), code, item.money);
+        auto &payments = dataModule<TdtmPlatnosc>();
+        const int key = tblKPPoz["@I"].asInteger();
+        const Currency paid = tblKPPoz["PaidWaluta"].asCurrency();
+        const Currency asked = askedFor(payments.PaymentsOf(payments.DocumentOf(key)), payments.PaymentAt(key), paid);
+        const QString question = settlementQuestion(paid, asked, code, item.money);
         if (!question.isEmpty() && ConfirmMsg(question, Buttons::YesNo, Answer::Yes) != Answer::Yes)
             throw AbortError();
     } else {
@@ -160,7 +163,7 @@ void TdtmKasa::deletePayment()
         EditWithRetry(tblKP);
     if (!belongsToDocument(tblKPPoz))
         return;
-    askAboutClosedVat({tblKPPoz["@I"].asInteger()});
+    AskAboutPaidVat({{.payment = tblKPPoz["@I"].asInteger()}}, m_agreed);
     const Currency balance = balanceOf(CurrentItem());
     Transaction together(database(), database().firmFolder());
     releasePayment(tblKPPoz["@I"].asInteger());
@@ -278,6 +281,7 @@ void TdtmKasa::PayInstalments(const QList<int> &chosen)
         EditWithRetry(tblKP);
     const PayingItem item = CurrentItem();
     const QList<int> payments = AskAboutLaterDocuments(chosen, item.date);
+    AskBeforeMovingTo(payments, item.date);
     const bool sharesMoney = isFromStatement() && !tblKPPoz.isEmpty();
     const UnassignedMoney money = sharesMoney ? unassignedMoney(item, sideOfStatement()) : UnassignedMoney();
     Payments instalments;
@@ -290,7 +294,7 @@ void TdtmKasa::PayInstalments(const QList<int> &chosen)
     } else if (kind != CashItemKind::Other) {
         askAboutNothingLeft(item, int(kind), instalments);
     }
-    askAboutClosedVat(payments);
+    AskAboutPaidVat(comingPayments(payments, item.date), m_agreed);
     Transaction together(database(), database().firmFolder());
     if (sharesMoney)
         assignMoney(item, money, instalments);

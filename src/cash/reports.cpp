@@ -91,7 +91,12 @@ void TdtmKasa::bindReports()
         CheckReportOpen();
         CheckClosedRow(RowOperation::Delete, tblKasa);
         confirmDeleteReport();
-        AskAboutPaidVatOfReport(tblKasa["@I"].asInteger());
+        QList<int> payments;
+        for (const auto &[payment] : rowsOf<int>(R"(SELECT p."@I" FROM firm."PLATNOSC" p
+                                                    JOIN firm."KP" i ON i."@I"=p."@IKP" WHERE i."@IKB"=?1)",
+                                                 {tblKasa["@I"].value()}))
+            payments << payment;
+        AskAboutPaidVat(comingPayments(payments, {}));
     };
     tblKasa.on.afterDelete += [this] { ShowStored(); };
     tblKasa.on.afterScroll += [this] {

@@ -104,7 +104,9 @@ public:
     void SetAllDueDates(const PayingDocument &document, QDate due);
     /// Puts one instalment in place of all in the document's currency. Refused when one of them is booked.
     void MakeOneInstalment(const PayingDocument &document);
-    void DetachPayment(const PayingDocument &document, int payment); ///< see `detachPayment`
+    /// See `detachPayment`. Parts of one payment that were divided to pay several documents are one again.
+    void DetachPayment(const PayingDocument &document, int payment);
+    void RecountPaymentsBeside(int payment); ///< those of its cash item, after one of them was divided or joined
     /// Links rows that were imported as set off against each other; all rows when `imported` ("@ImportI") is empty.
     void LinkImportedCompensations(const QList<int> &imported = {});
 
@@ -145,6 +147,7 @@ private:
 
     void openPartner(int payment); ///< the other one of another document, where this one goes with its own
     void openSetOff(int payment);
+    void joinParts(int payment);
     std::vector<PaymentsChange> changeTogether(const std::vector<DocumentChange> &changes); ///< each document once
     /// Whether anything changed.
     bool writePayments(const PayingDocument &document, const Payments &before, const Settlement &now);

@@ -428,12 +428,53 @@ static QString textOf(qint64 cashItem)
 
 void TdtmPlatnosc::DetachPayment(const PayingDocument &document, int payment)
 {
+    Transaction together(database(), database().firmFolder());
     ChangePayments(document, [payment](const Payments &rows) {
+        const auto row = std::ranges::find(rows, payment, &Payment::id);
+        const bool isKnown = row != rows.end() && row->knowsPurpose();
         Settlement apart = detachPayment(rows, payment);
-        if (apart.advance)
+        if (apart.advance && !isKnown)
             apart.advance->paid.document = textOf(apart.advance->cashItem);
         return apart;
     });
+    joinParts(payment);
+    together.commit();
+}
+
+/// Only what the program divided: rows that the user typed stay as they are.
+void TdtmPlatnosc::joinParts(int payment)
+{
+    const auto like = [](const Payment &p) {
+        return std::tuple(p.side, p.currency, p.paid.rate, p.paid.form, p.paid.document);
+    };
+    const Payment free = PaymentAt(payment);
+    Payments parts;
+    for (const auto &[key] :
+         rowsOf<int>(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IKP"=?1 AND coalesce("@IDoc",0)=0 ORDER BY "@I")",
+                     {free.cashItem}))
+        if (const Payment part = PaymentAt(key); like(part) == like(free))
+            parts.push_back(part);
+    const auto isDivided = [](const Payment &part) { return part.booking.automatic; };
+    const auto typed = std::ranges::find_if_not(parts, isDivided);
+    if (parts.size() < 2 || std::ranges::none_of(parts, isDivided))
+        return;
+    Payment whole = typed == parts.end() ? parts.front() : *typed;
+    for (const Payment &part : parts)
+        if (part.id != whole.id && isDivided(part)) {
+            whole.paid.amount += part.paid.amount;
+            whole.booking.inReport += part.booking.inReport;
+            database().exec(R"(DELETE FROM firm."PLATNOSC" WHERE "@I"=?1)", {part.id});
+        }
+    UpdateRow("PLATNOSC", int(whole.id), changedColumns(PaymentAt(int(whole.id)), whole, CompensationFormId()));
+    RecountPaymentsBeside(int(whole.id));
+}
+
+void TdtmPlatnosc::RecountPaymentsBeside(int payment)
+{
+    database().exec(R"(UPDATE firm."KP" SET "Liczba_pozycji"=(SELECT count(*) FROM firm."PLATNOSC" p
+                                                              WHERE p."@IKP"="KP"."@I")
+                       WHERE "@I"=(SELECT p."@IKP" FROM firm."PLATNOSC" p WHERE p."@I"=?1))",
+                    {payment});
 }
 
 void TdtmPlatnosc::TakeBackCompensation(int payment)

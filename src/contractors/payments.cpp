@@ -147,10 +147,10 @@ Payments RecalcPaymentRates(Payments payments, int currency, const ExchangeRate 
 static Payment::State stateBefore(const Payment &payment)
 {
     Payment::State state = payment.before;
-    if (state.form == 0) {
-        state.form = payment.paid.form;
+    if (state.form == 0 || payment.booking.fromDocument)
         state.document = payment.paid.document;
-    }
+    if (state.form == 0)
+        state.form = payment.paid.form;
     return state;
 }
 
@@ -161,7 +161,6 @@ static Payment takeRest(Payment &payment)
     const Currency paid = payment.paid.amount.foreign;
     Payment rest = payment;
     rest.id = rest.cashItem = rest.compensation = 0;
-    rest.booking = {};
     payment.toPay = partOf(payment.toPay, paid);
     rest.toPay = rest.toPay - payment.toPay;
     if (!payment.before.amount.foreign.isZero()) {
@@ -170,6 +169,7 @@ static Payment takeRest(Payment &payment)
     }
     rest.paid = stateBefore(rest);
     rest.before = {};
+    rest.booking = {};
     rest.exchangeDifference = exchangeDifferenceOf(rest);
     return rest;
 }
@@ -200,11 +200,31 @@ static Payments reopenRest(Payments payments, std::size_t at)
     return MergeOpenInstalments(payments, rest.due, rest.paid.form, rest.currency);
 }
 
+/// What a smaller payment had left open is paid by the same row again.
+static void payRestToo(Payments &payments, qint64 id)
+{
+    Payment &payment = *std::ranges::find(payments, id, &Payment::id);
+    if (stateBefore(payment).amount.foreign != 0)
+        return;
+    for (Payment &rest : payments) {
+        const Currency surplus = payment.paid.amount.foreign - payment.toPay.foreign;
+        if (surplus <= 0 || !rest.isOpen() || rest.due != payment.due || rest.side != payment.side
+            || rest.currency != payment.currency)
+            continue;
+        const DualAmount taken = partOf(rest.toPay, std::min(surplus, rest.toPay.foreign));
+        payment.toPay += taken;
+        rest.toPay = rest.toPay - taken;
+    }
+    std::erase_if(payments, [](const Payment &rest) { return rest.isOpen() && rest.toPay.foreign.isZero(); });
+}
+
 Settlement settlePayment(Payments payments, qint64 id)
 {
-    const auto payment = std::ranges::find(payments, id, &Payment::id);
+    auto payment = std::ranges::find(payments, id, &Payment::id);
     if (payment == payments.end() || !payment->isPaid())
         return {payments, {}};
+    payRestToo(payments, id);
+    payment = std::ranges::find(payments, id, &Payment::id);
     std::optional<Payment> advance;
     if (payment->paid.amount.foreign > payment->toPay.foreign)
         advance = takeSurplus(*payment);
@@ -300,10 +320,10 @@ Settlement detachPayment(Payments payments, qint64 id)
     Payment free = *payment;
     free.toPay = {};
     free.due = {};
-    free.paid.document.clear();
+    free.paid.document = free.knowsPurpose() ? free.before.document : QString();
     free.before = {};
     free.exchangeDifference = 0;
-    free.booking = {.inReport = free.booking.inReport};
+    free.booking = {.inReport = free.booking.inReport, .automatic = free.booking.automatic};
     Payment asked = like; // again, on its own day
     asked.side = payment->side;
     asked.toPay = payment->toPay;

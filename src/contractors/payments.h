@@ -32,7 +32,9 @@ struct Payment {
     ExchangeRate rate; ///< "ToPayKurs", that of the document
     QDate due;
     State paid;
-    State before; ///< the "@" columns: what a cash item found, to be given back when it lets go
+    /// The "@" columns: what a cash item found, to be given back when it lets go. Of a payment that joined its document
+    /// later, `document` tells what it was for until then.
+    State before;
     qint64 cashItem = 0; ///< "@IKP"
     qint64 compensation = 0; ///< "@IKomp"
     Currency exchangeDifference; ///< "RoznicaKurs"
@@ -55,6 +57,7 @@ struct Payment {
     /// In a cash or bank report, or set off against another document. Only these may change it.
     bool isBooked() const { return cashItem != 0 || compensation != 0; }
     bool isOpen() const { return !isPaid() && !isBooked(); }
+    bool knowsPurpose() const { return booking.fromDocument && before.document != paid.document; }
     bool operator==(const Payment &) const = default;
 };
 
@@ -104,8 +107,8 @@ Payments alignTyped(Payments payments, const ProposedTerms &before, const Propos
 Payments RecalcPaymentRates(Payments payments, int currency, const ExchangeRate &rate, int vatCurrency = 0);
 
 /// The rows after a payment of another amount than the instalment asked for. Paid in part, the rest is open again and
-/// joins the open instalments that are due on the same day. Paid too much by a cash item, the surplus is an advance
-/// that belongs to no document.
+/// joins the open instalments that are due on the same day; paid more, it pays these. What a cash item has beyond them
+/// is an advance that belongs to no document.
 struct Settlement {
     Payments payments;
     std::optional<Payment> advance; ///< a new row, or with its id one that was taken off the document

@@ -6,6 +6,7 @@
 #include "core/typedrows.h"
 #include "ledger/closeddeclarations.h"
 #include "ledger/currententry.h"
+#include <map>
 
 void AgreedDeclarations::ask(const ClosedDeclaration &declaration, QDate date)
 {
@@ -20,6 +21,23 @@ void AgreedDeclarations::askAboutVat(QDate day, bool taxi)
 {
     if (const auto closed = ClosedVatDeclaration(day, taxi))
         ask(*closed, day);
+}
+
+void AgreedDeclarations::askAboutVat(const std::set<QDate> &days)
+{
+    std::map<ClosedDeclaration, QDate> closed;
+    for (const QDate day : days)
+        if (const auto declaration = ClosedVatDeclaration(day, false); declaration && !isAgreed(*declaration))
+            closed.emplace(*declaration, day);
+    if (closed.size() == 1)
+        return ask(closed.begin()->first, closed.begin()->second);
+    QString all;
+    for (const auto &[declaration, day] : closed)
+        all += "\r- " + declaration.first + " obejmująca datę " + formatDate(day);
+    if (!closed.empty())
+        GoOnOnlyIfConfirmed("Zamknięte są już deklaracje:" + all + "\rKontynuować?");
+    for (const auto &[declaration, day] : closed)
+        m_agreed.insert(declaration);
 }
 
 void AgreedDeclarations::askAboutIncome(QDate entered)

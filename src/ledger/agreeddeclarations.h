@@ -9,6 +9,7 @@
 class AgreedDeclarations {
 public:
     void askAboutVat(QDate day, bool taxi = false);
+    void askAboutVat(const std::set<QDate> &days); ///< one question for all their declarations
     void askAboutIncome(QDate entered);
     /// Its VAT as it is stored, and its income. What is dated up to `kept` stays as it is and isn't asked about.
     void askAboutEntry(int entry, EntryKind kind, QDate entered, QDate kept = {});

@@ -12,6 +12,7 @@
 #include "data/currencies.h"
 #include "data/dm.h"
 #include "data/vatmodes.h"
+#include "engine/condition.h"
 #include "ledger/closeddeclarations.h"
 #include "ledger/dtmksiega.h"
 #include "ledger/entrydefaults.h"
@@ -50,44 +51,51 @@ void AskAboutClosedDeclarations(const QList<QDate> &entered, const QList<QDate> 
         asked.askAboutIncome(date);
 }
 
-static bool settlesVat(int payment)
+std::vector<ComingPayment> comingPayments(const QList<int> &payments, QDate day)
 {
-    const QVariant mode = database().value(R"(SELECT k."Sposob rozlicz. vat" FROM firm."PLATNOSC" p
-                                              JOIN firm."KSIEGA" k ON k."@I"=p."@IDoc"
-                                              WHERE p."@I"=?1 AND k."IsVat"<>0)",
-                                           {payment});
-    return !mode.isNull() && vatMode(mode.toInt()).by == VatMode::By::Payments;
+    std::vector<ComingPayment> coming;
+    for (const int payment : payments)
+        coming.push_back({payment, day});
+    return coming;
 }
 
-bool AskAboutPaidVat(const QList<int> &payments, const QList<QDate> &paidOn)
+/// The rows of its entry then.
+static Payments withPayment(Payments rows, const ComingPayment &coming)
 {
-    const auto isClosed = [](QDate day) { return ClosedVatDeclaration(day, false).has_value(); };
-    if (std::ranges::none_of(paidOn, isClosed) || std::ranges::none_of(payments, settlesVat))
-        return false;
-    AskAboutClosedDeclarations({}, paidOn);
-    return true;
+    if (coming.day.isNull())
+        return takeBackPayment(rows, coming.payment);
+    const auto row = std::ranges::find(rows, coming.payment, &Payment::id);
+    if (row == rows.end())
+        return rows;
+    if (!coming.amount.isZero() || !row->isPaid()) {
+        const Currency amount = coming.amount.isZero() ? row->toPay.foreign : coming.amount;
+        row->paid.amount = {row->rate.toPln(amount), amount};
+    }
+    row->paid.date = coming.day;
+    return settlePayment(rows, coming.payment).payments;
 }
 
-void AskAboutPaidVatOfReport(int report)
+void AskAboutPaidVat(const std::vector<ComingPayment> &payments, AgreedDeclarations &agreed)
 {
-    std::set<QDate> days;
-    for (const auto &[paid, mode] :
-         rowsOf<QDateTime, int>(R"(SELECT DISTINCT i."Data",k."Sposob rozlicz. vat" FROM firm."KP" i
-                                   JOIN firm."PLATNOSC" p ON p."@IKP"=i."@I" JOIN firm."KSIEGA" k ON k."@I"=p."@IDoc"
-                                   WHERE i."@IKB"=?1 AND i."Data" IS NOT NULL AND k."IsVat"<>0)",
-                                {report}))
+    QList<int> keys;
+    for (const ComingPayment &coming : payments)
+        keys << coming.payment;
+    if (keys.isEmpty())
+        return;
+    const auto [condition, values] = keyCondition(R"(p."@I")", keys);
+    QHash<int, int> entries;
+    for (const auto &[payment, entry, mode] : rowsOf<int, int, int>(
+             R"(SELECT p."@I",k."@I",k."Sposob rozlicz. vat" FROM firm."PLATNOSC" p
+                JOIN firm."KSIEGA" k ON k."@I"=p."@IDoc" WHERE k."IsVat"<>0 AND )"
+                 + condition,
+             values))
         if (vatMode(mode).by == VatMode::By::Payments)
-            days.insert(paid.date());
-    std::map<ClosedDeclaration, QDate> closed;
-    for (const QDate day : days)
-        if (const auto declaration = ClosedVatDeclaration(day, false))
-            closed.emplace(*declaration, day);
-    if (closed.size() < 2)
-        return AskAboutClosedDeclarations({}, {days.begin(), days.end()});
-    QString all;
-    for (const auto &[declaration, day] : closed)
-        all += "\r- " + declaration.first + " obejmująca datę " + formatDate(day);
-    GoOnOnlyIfConfirmed("Zamknięte są już deklaracje:" + all + "\rKontynuować?");
+            entries.insert(payment, entry);
+    std::vector<EntryDetails::PaymentsChange> changes;
+    for (const ComingPayment &coming : payments)
+        if (const int entry = entries.value(coming.payment))
+            changes.emplace_back(entry, [&coming](const Payments &rows) { return withPayment(rows, coming); });
+    agreed.askAboutVat(ledger().details.VatDaysChangedBy(changes));
 }
 
 // --- The entry as it would be typed

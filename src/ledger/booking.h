@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/detailrows.h"
+#include "ledger/agreeddeclarations.h"
 #include "ledger/entryevents.h"
 #include "ledger/positions.h"
 #include <vector>
@@ -67,8 +68,19 @@ QDate VatDayWhenBooked(const EntryToBook &entry);
 /// Asks once for each closed declaration that would hold entries of these days, or VAT of those; a "no" ends with
 /// `AbortError`.
 void AskAboutClosedDeclarations(const QList<QDate> &entered, const QList<QDate> &vat = {});
-/// The same before these payments (keys of PLATNOSC) are made on such a day, or taken back, where they settle the VAT
-/// of their entries. Answers whether it asked.
-bool AskAboutPaidVat(const QList<int> &payments, const QList<QDate> &paidOn);
-/// The same before a cash report (its key in KASA) goes with all its items: one question for all of them.
-void AskAboutPaidVatOfReport(int report);
+
+/// What is about to happen to a payment of a ledger entry.
+struct ComingPayment {
+    int payment = 0; ///< its key in PLATNOSC
+    QDate day; ///< on which it is made, or to which it moves; null: it is taken back
+    Currency amount; ///< in its currency; 0: as it was, or all that is asked for
+};
+std::vector<ComingPayment> comingPayments(const QList<int> &payments, QDate day);
+/// Asks before that, once for all closed declarations in which VAT changes with it: where it was settled until now, and
+/// where it will be. `agreed` remembers them.
+void AskAboutPaidVat(const std::vector<ComingPayment> &payments, AgreedDeclarations &agreed);
+inline void AskAboutPaidVat(const std::vector<ComingPayment> &payments)
+{
+    AgreedDeclarations asked;
+    AskAboutPaidVat(payments, asked);
+}

@@ -11,6 +11,7 @@
 #include "data/vatrates.h"
 #include "engine/readtogether.h"
 #include "ledger/advances.h"
+#include "ledger/closeddeclarations.h"
 #include "ledger/earlierrules.h"
 #include "ledger/paymentlinks.h"
 #include "ledger/storedrows.h"
@@ -292,11 +293,38 @@ void EntryDetails::paymentsWritten(const QList<int> &entries, bool closedVatStay
         if (m_entry.isTyped(entry))
             keepWhatWasTakenOff(paid[i]);
         ColumnValues values = summary(details.paidDocument(), paid[i], interest);
-        if (isByPayments(row) && !(closedVatStays && details.changesClosedVat(paid[i], payments().CashFormId())))
+        const auto changesClosed = [&] {
+            return std::ranges::any_of(details.changedVatDays(paid[i], payments().CashFormId()), IsVatClosed);
+        };
+        if (isByPayments(row) && !(closedVatStays && changesClosed()))
             values += details.settleVat(paid[i], payments().CashFormId());
         following.emplace_back(entry, values);
     }
     storeFollowing(following);
+}
+
+std::set<QDate> EntryDetails::VatDaysChangedBy(const std::vector<PaymentsChange> &changes) const
+{
+    QSet<int> changed;
+    for (const auto &[entry, change] : changes)
+        changed << entry;
+    QHash<int, Row> rows = decidingRows(changed.values());
+    rows.removeIf([](const auto &row) { return !isByPayments(row.value()); });
+    std::vector<PayingDocument> documents;
+    for (const auto &[entry, row] : rows.asKeyValueRange())
+        documents.push_back(documentOf(entry, row));
+    QHash<int, Payments> paid;
+    for (size_t i = 0; const Payments &stored : payments().PaymentsOfEach(documents))
+        paid.insert(documents[i++].id, stored);
+    for (const auto &[entry, change] : changes)
+        if (const auto rows = paid.find(entry); rows != paid.end())
+            *rows = change(*rows);
+    const QHash<int, std::vector<StoredPosition>> positions = PositionsOf(rows.keys());
+    std::set<QDate> days;
+    for (const auto &[entry, row] : rows.asKeyValueRange())
+        days.merge(SettledEntry(entry, row, positions.value(entry), staysOwedOnPayment(entry, row, corrected(entry)))
+                       .changedVatDays(paid[entry], payments().CashFormId()));
+    return days;
 }
 
 /// The edit of an entry that lost a booked payment can't be given up any more.

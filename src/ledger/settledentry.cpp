@@ -8,7 +8,6 @@
 #include "data/dm.h"
 #include "engine/condition.h"
 #include "engine/statement.h"
-#include "ledger/closeddeclarations.h"
 #include "ledger/entryrules.h"
 #include "ledger/storedrows.h"
 
@@ -127,14 +126,24 @@ PaidDocument SettledEntry::paidDocument() const
             .vatCurrency = m_vatInPln ? DM().ZlotyId() : 0};
 }
 
-bool SettledEntry::changesClosedVat(const Payments &payments, int cashForm) const
+std::set<QDate> SettledEntry::changedVatDays(const Payments &payments, int cashForm) const
 {
-    const auto closed = [](std::vector<VatRow> rows) {
-        std::erase_if(rows, [](const VatRow &row) { return !row.date.isValid() || !IsVatClosed(row.date); });
-        return rows;
-    };
-    return !m_typedRows
-        && !std::ranges::is_permutation(closed(VatRowsOf(m_id)), closed(builtRows(payments, cashForm).rows));
+    if (m_typedRows)
+        return {};
+    std::vector<VatRow> gone = VatRowsOf(m_id), added = builtRows(payments, cashForm).rows;
+    std::erase_if(added, [&gone](const VatRow &row) {
+        const auto same = std::ranges::find(gone, row);
+        const bool isThere = same != gone.end();
+        if (isThere)
+            gone.erase(same);
+        return isThere;
+    });
+    std::set<QDate> days;
+    for (const auto *rows : {&gone, &added})
+        for (const VatRow &row : *rows)
+            if (row.date.isValid())
+                days.insert(row.date);
+    return days;
 }
 
 ColumnValues SettledEntry::settleVat(const Payments &payments, int cashForm)

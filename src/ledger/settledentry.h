@@ -24,8 +24,8 @@ public:
     /// The instalments as the entry asks for them: in its currency, and in zł for VAT that is paid so.
     Payments alignedInstalments(Payments rows, const PayingDocument &document) const;
     PaidDocument paidDocument() const;
-    /// Whether `settleVat` would write other rows into declared months.
-    bool changesClosedVat(const Payments &payments, int cashForm) const;
+    /// The days for which `settleVat` would write other rows.
+    std::set<QDate> changedVatDays(const Payments &payments, int cashForm) const;
 
     /// Writes its VAT rows. Answers what the entry keeps of them.
     ColumnValues settleVat(const Payments &payments, int cashForm);

@@ -1,5 +1,6 @@
 #include "settlements/items.h"
 
+#include "contractors/payments.h"
 #include "core/typedrows.h"
 #include "data/dm.h"
 
@@ -7,8 +8,21 @@ DualAmount SettlementItem::balance(QDate day) const
 {
     const bool asked = !isFree() && !(issued > day);
     const bool settled = !paid.isZero() && !(paidOn > day);
-    const DualAmount amount = asked == settled ? DualAmount() : asked ? toPay : -paid;
+    DualAmount amount = asked ? toPay : DualAmount();
+    if (settled) // without the difference that another rate makes
+        amount = asked ? -partOf(paid, paid.foreign - toPay.foreign) : -paid;
     return side == 0 ? amount : -amount;
+}
+
+SettlementItem SettlementItem::refund() const
+{
+    SettlementItem refund = *this;
+    refund.side = 1 - side;
+    refund.toPay = partOf(paid, paid.foreign - toPay.foreign);
+    refund.due = paidOn;
+    refund.paid = {};
+    refund.paidOn = {};
+    return refund;
 }
 
 PaymentSql paymentSql(const QString &alias)

@@ -25,10 +25,13 @@ struct SettlementItem {
 
     bool isFree() const { return document == 0; }
     bool isOpen() const { return document != 0 && paid.isZero() && setOff == 0 && !booked; }
+    /// What was typed as paid above what is asked for. Of a cash item it is a payment of its own.
+    bool isOverpaid() const { return document != 0 && setOff == 0 && !booked && paid.foreign > toPay.foreign; }
+    SettlementItem refund() const; ///< an overpayment as what it is: asked back since that day
     /// Open, and due before that day.
     bool isOverdue(QDate day) const { return isOpen() && due.isValid() && due < day; }
     /// What it adds to the balance of that day, above 0 in the firm's favour: what was asked for and not paid by then.
-    /// What was paid and not asked for by then is owed back.
+    /// What was paid by then, and wasn't asked for, is owed back.
     DualAmount balance(QDate day) const;
 };
 using SettlementItems = std::vector<SettlementItem>;

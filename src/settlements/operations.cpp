@@ -50,9 +50,12 @@ Chosen readChosen(const QList<int> &chosen)
 {
     Chosen rows;
     for (const SettlementItem &item : itemsOf(chosen)) {
-        if (!item.isFree() && !item.isOpen())
+        if (item.isOverpaid())
+            rows.instalments.push_back(item.refund());
+        else if (!item.isFree() && !item.isOpen())
             throw Error("Dokument nr " + item.number + " jest już zapłacony albo skompensowany.");
-        (item.isFree() ? rows.free : rows.instalments).push_back(item);
+        else
+            (item.isFree() ? rows.free : rows.instalments).push_back(item);
     }
     SettlementItems all = rows.free;
     all.insert(all.end(), rows.instalments.begin(), rows.instalments.end());
@@ -110,20 +113,17 @@ void payInstalments(const Chosen &chosen)
         }
     }
     for (const SettlementItem &item : chosen.free) // a part of it may be a payment of its own now
-        database().exec(R"(UPDATE firm."KP" SET "Liczba_pozycji"=(SELECT count(*) FROM firm."PLATNOSC" p
-                                                                  WHERE p."@IKP"="KP"."@I")
-                           WHERE "@I"=(SELECT p."@IKP" FROM firm."PLATNOSC" p WHERE p."@I"=?1))",
-                        {item.id});
+        payments().RecountPaymentsBeside(item.id);
     together.commit();
 }
 
-/// Makes the row ask for that amount alone. Answers the key of the row that asks for the rest; 0 for none.
-int cut(Together &together, int payment, Currency amount)
+/// Answers the key of the row that a change adds to the document of a payment; 0 for none.
+int added(Together &together, int payment, const std::function<Payments(const Payments &)> &change)
 {
     Payments before;
     together.change(payment, [&](const Payments &rows) -> Settlement {
         before = rows;
-        return {cutInstalment(rows, payment, amount), {}};
+        return {change(rows), {}};
     });
     for (const Payment &row : payments().PaymentsOf(payments().DocumentOf(payment)))
         if (std::ranges::find(before, row.id, &Payment::id) == before.end())
@@ -144,10 +144,13 @@ void compensate(const SettlementItems &instalments, QDate day)
 
     Together together;
     std::map<qint64, int> rows; ///< where the rest of a chosen row is now
+    for (const SettlementItem &item : instalments)
+        rows[item.id] = !itemsOf({item.id})[0].isOverpaid()
+            ? item.id
+            : added(together, item.id, [&](const Payments &all) { return askBackSurplus(all, item.id); });
     const auto take = [&](qint64 chosen, Currency amount) {
-        const auto at = rows.find(chosen);
-        const int row = at == rows.end() ? int(chosen) : at->second;
-        rows[chosen] = cut(together, row, amount);
+        const int row = rows[chosen]; // whose rest becomes a row of its own
+        rows[chosen] = added(together, row, [&](const Payments &all) { return cutInstalment(all, row, amount); });
         return row;
     };
     for (const SetOff &pair : plan) {

@@ -40,6 +40,7 @@ Settlement associatePayment(Payments payments, qint64 instalment, const Payment 
     if (free.paid.amount.foreign > row.toPay.foreign) {
         advance = free;
         advance->id = 0;
+        advance->booking.automatic = true;
         joined.paid.amount = partOf(free.paid.amount, row.toPay.foreign);
         joined.booking.inReport = free.booking.inReport.share(row.toPay.foreign, free.paid.amount.foreign, 2);
         advance->paid.amount = free.paid.amount - joined.paid.amount;
@@ -49,6 +50,7 @@ Settlement associatePayment(Payments payments, qint64 instalment, const Payment 
     joined.rate = row.rate;
     joined.due = row.due;
     joined.before = row.paid; // what it is again when its cash item lets go
+    joined.before.document = free.paid.document;
     joined.paid.document = row.paid.document;
     joined.booking.fromDocument = true;
     joined.exchangeDifference = exchangeDifferenceOf(joined);
@@ -97,6 +99,24 @@ Payments mergeInstalments(Payments payments, const std::vector<qint64> &ids, qin
     }
     row->side = sum.foreign > 0 ? 0 : 1;
     row->toPay = sum.foreign > 0 ? sum : -sum;
+    return payments;
+}
+
+Payments askBackSurplus(Payments payments, qint64 id)
+{
+    const auto row = std::ranges::find(payments, id, &Payment::id);
+    if (row == payments.end() || row->isBooked() || row->paid.amount.foreign <= row->toPay.foreign)
+        throw Error("Tej nadpłaty już nie ma. Odśwież okno i spróbuj ponownie.");
+    const Currency paid = row->paid.amount.foreign;
+    Payment refund{.side = 1 - row->side,
+                   .currency = row->currency,
+                   .toPay = DualAmount{row->rate.toPln(paid), paid} - row->toPay,
+                   .rate = row->rate,
+                   .due = row->paid.date,
+                   .paid = {.form = row->paid.form}};
+    row->toPay += refund.toPay;
+    row->exchangeDifference = exchangeDifferenceOf(*row);
+    payments.push_back(refund);
     return payments;
 }
 

@@ -16,6 +16,9 @@ Payments divideInstalment(Payments payments, qint64 id, Currency foreign, QDate 
 /// nothing.
 Payments mergeInstalments(Payments payments, const std::vector<qint64> &ids, qint64 kept);
 
+/// What was paid above an instalment becomes an open one of the other side: it can be set off, or paid back.
+Payments askBackSurplus(Payments payments, qint64 id);
+
 /// One amount that two contractors' claims go out by.
 struct SetOff {
     qint64 received = 0; ///< the row that the firm was to receive

@@ -301,11 +301,11 @@ void warnOfYearBefore(int year, Currency carried)
 }
 
 /// What was entered or corrected in the registers since a declaration was closed is missing in it.
-void warnOfLaterChanges(const std::vector<Vat7Row> &rows, const YearRegisters &registers)
+QStringList laterChanges(const std::vector<Vat7Row> &rows, const YearRegisters &registers)
 {
     QStringList changed;
     for (const Vat7Row &row : rows) {
-        if (!row.closed)
+        if (!row.closed || row.isFromBefore)
             continue;
         const Vat7Figures &then = row.figures;
         const Vat7Figures now = withLaterChanges(row, gatherVat7(rowsOfPeriod(registers, row.period)));
@@ -318,6 +318,15 @@ void warnOfLaterChanges(const std::vector<Vat7Row> &rows, const YearRegisters &r
         tell("podatek należny", then.Vs_razem, now.Vs_razem);
         tell("podatek naliczony", then.Vz_razem, now.Vz_razem);
     }
+    return changed;
+}
+
+/// Also in the year before: a payment that moved from December to January would settle its VAT twice.
+void warnOfLaterChanges(int year, const std::vector<Vat7Row> &rows, const YearRegisters &registers)
+{
+    const auto before = storedDeclarations<Vat7Figures>(R"("Rok"=?1)", {year - 1});
+    const QStringList changed = (before.empty() ? QStringList() : laterChanges(before, registersOfYear(year - 1)))
+        + laterChanges(rows, registers);
     if (!changed.isEmpty())
         WarningMsg("Rejestry VAT zmieniły się od czasu zamknięcia deklaracji:\r" + changed.join('\r')
                    + "\r\rOtwórz taką deklarację (Shift+F4), a jeżeli była wysłana, złóż jej korektę.");
@@ -392,7 +401,7 @@ void VatDeclarations::OpenVat7Year(int year, bool again)
                    + "\r\rPopraw wpisane kwoty, jeżeli brakuje w nich nowych dokumentów.");
     warnOfRefunds(plan.rows);
     if (!again) {
-        warnOfLaterChanges(plan.rows, registers);
+        warnOfLaterChanges(year, plan.rows, registers);
         warnOfUndated(year);
         if (!plan.rows.empty() && !plan.rows.front().closed && !plan.rows.front().typedOver.contains("Vz_poprz"))
             warnOfYearBefore(year, carriedBefore);

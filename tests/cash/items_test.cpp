@@ -1,5 +1,7 @@
 #include "cash/bookable.h"
 #include "cash/cashfixture.h"
+#include "cash/importcontractor.h"
+#include "contractors/kdm.h"
 #include "core/program.h"
 #include "core/settings.h"
 #include "settlements/operations.h"
@@ -814,4 +816,104 @@ TEST(CashItem, OfAComputerThatStoppedGivesTheInvoiceBack)
     QzTable::ReleaseAbandonedRows();
     EXPECT_EQ(payment(), QList<QVariantList>({{5, 123.0, {}, {}}}));
     closeDatabase();
+}
+
+/// Whatever moves a payment out of a declared month, or into one: its VAT was declared on the day that it had.
+TEST_F(CashTest, APaymentLeavesAClosedDeclarationOnlyWhenAsked)
+{
+    cash.tblKasa.append();
+    cash.tblKasa["Od"] = QDate(2013, 2, 1).startOfDay();
+    cash.tblKasa["Do"] = QDate(2013, 3, 31).startOfDay();
+    cash.tblKasa.post();
+    const int report = cash.tblKasa["@I"].asInteger();
+    cash.NewKind = CashItemKind::Payment;
+    begin(Purchase, {2013, 1, 5});
+    entries["Sposob rozlicz. vat"] = 2;
+    addPosition("Netto", 100);
+    entries.post();
+    const int paid = database().value(R"(SELECT max("@I") FROM firm."PLATNOSC")").toInt();
+    payments.ChangePayments(payments.DocumentOf(paid), [&](const Payments &rows) {
+        return payInstalment(rows, paid, 123, {1}, {2013, 1, 14}, payments.TransferFormId());
+    });
+    storeUncounted(R"(INSERT INTO firm."VAT7"("@I","@Data","Rok","Miesiac","Closed") VALUES(1,'2013-01-01',2013,0,1))");
+    const QString question = "? Deklaracja VAT-7 obejmująca datę 14-01-2013 jest już zamknięta. Kontynuować?";
+    const auto refuse = [&](const std::function<void()> &change, int questions) {
+        const std::string before = vatRows();
+        for (int agreed = 1; agreed < questions; ++agreed)
+            user.answer(Answer::Yes); // that its day becomes another one
+        user.answer(Answer::No);
+        EXPECT_THROW(change(), AbortError);
+        EXPECT_TRUE(user.take().endsWith(question));
+        EXPECT_EQ(vatRows(), before);
+    };
+    refuse([&] { BookAutomatically(cashReport(report), 1, {paid}); }, 2);
+    cash.tblKP.append();
+    refuse([&] { cash.PayInstalments({paid}); }, 2);
+    cash.tblKP.cancel();
+
+    user.answer(Answer::Yes);
+    user.answer(Answer::Yes);
+    cash.tblKP.append();
+    cash.PayInstalments({paid});
+    cash.tblKP.post();
+    user.take();
+    refuse([&] { cash.tblKP.remove(); }, 1); // it would be paid in January again
+}
+
+/// The rest of an invoice, not an advance beside it.
+TEST_F(CashTest, ARaisedAmountPaysWhatItsInvoiceStillAsksFor)
+{
+    const int asked = invoice(Sale, "FV 1", "ŻÓŁW", 123);
+    item({.report = report(1, 31), .contractor = contractor("ŻÓŁW"), .payments = {{asked, 12.3_zl}}});
+    EXPECT_EQ(paid(), "FV 1 12.3 12.3 KP 1\nFV 1 110.7 - -");
+    cash.tblKPPoz.edit();
+    cash.tblKPPoz["Paid"] = 123;
+    cash.tblKPPoz.post();
+    EXPECT_EQ(user.take(), "") << "that is all it asks for";
+    cash.tblKP.post();
+    EXPECT_EQ(paid(), "FV 1 123 123 KP 1");
+    EXPECT_EQ(documents(), "FV 1 0 X");
+
+    cash.tblKP.remove(); // of two instalments the later one keeps its day
+    DivideItem(database().value(R"(SELECT "@I" FROM firm."PLATNOSC")").toInt(), 23, {2013, 3, 1});
+    item({.report = cash.tblKasa["@I"].asInteger(),
+          .contractor = contractor("ŻÓŁW"),
+          .payments = {{database().value(R"(SELECT min("@I") FROM firm."PLATNOSC")").toInt(), 130}}});
+    EXPECT_EQ(stored(R"(SELECT "ToPay","Paid","Termin" FROM firm."PLATNOSC" ORDER BY "Termin" DESC)"),
+              "23 23 2013-03-01\n100 100 2013-01-31\n- 7 -");
+}
+
+/// Who says whose payment it was is asked about his account once; the next statement knows him.
+TEST_F(CashTest, TheAccountOfAnIdentifiedPayerIsKept)
+{
+    const int unknown = NewImportContractor(), payer = contractor("ŻÓŁW"), other = contractor("LIS");
+    const QString before = "94109015220000000052255177", now = "83101010230000261395100000";
+    dataModule<TKDM>().AddAccount(payer, before);
+    const int report = this->report(1, 31);
+    const auto identify = [&](std::initializer_list<int> contractors, Answer replace) {
+        item({.report = report,
+              .contractor = unknown,
+              .payments = {{.amount = 100}},
+              .more = {{"@F7", ReadFromStatement}, {"KontoBankowe", now}}});
+        cash.tblKP.last();
+        cash.tblKP.edit();
+        for (const int one : contractors)
+            cash.tblKP["@IKontrah"] = one;
+        user.answer(replace);
+        cash.tblKP.post();
+        EXPECT_TRUE(user.take().contains("Czy zmodyfikować konto w kartotece?"));
+    };
+    const auto accounts = [](int contractor) {
+        return stored(QString(R"(SELECT k."BankKonto",k."BankKonto1",a."BankKonto1",coalesce(a."Domyslny",0)
+                                 FROM firm."KONTRAH" k JOIN firm."KONTAB" a ON a."@IKontr"=k."@I" WHERE k."@I"=%1
+                                 ORDER BY a."@I")")
+                          .arg(contractor));
+    };
+    identify({other, payer}, Answer::No); // the first one was a slip
+    const std::string old = before.toStdString(), paidFrom = now.toStdString();
+    EXPECT_EQ(accounts(payer), old + ' ' + old + ' ' + old + " 1\n" + old + ' ' + old + ' ' + paidFrom + " 0");
+    EXPECT_EQ(accounts(other), "");
+    identify({payer}, Answer::Yes);
+    EXPECT_EQ(accounts(payer),
+              paidFrom + ' ' + paidFrom + ' ' + old + " 0\n" + paidFrom + ' ' + paidFrom + ' ' + paidFrom + " 1");
 }

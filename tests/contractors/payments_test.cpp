@@ -273,7 +273,7 @@ TEST(Payment, ReleasedOneKeepsNothingOfItsCashItem)
     Payment booked = payInstalment({instalment}, 1, 60, one, today, cash).payments[0];
     booked.paid.document = "FV 1, rata 1";
     booked.cashItem = 5;
-    booked.booking = {.inReport = 14, .fromDocument = true, .automatic = true, .interestNote = today};
+    booked.booking = {.inReport = 14, .automatic = true, .interestNote = today};
     booked.toPay = instalment.toPay;
     const Payments rows = settlePayment({booked}, 1).payments;
     ASSERT_EQ(shown(rows), "1: 60.00 paid, new: 40.00 open");

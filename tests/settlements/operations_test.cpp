@@ -62,12 +62,60 @@ TEST_F(OperationsTest, APaymentWithoutADocumentPaysInstalmentsAndComesOffAgain)
 
     storeUncounted(R"(INSERT INTO firm."KP"("@I","Notatki") VALUES(900,?1))",
                    {"Operacja: za obie faktury\r\nKonto: 1"});
+    database().exec(R"(UPDATE firm."PLATNOSC" SET "@Nr_faktury"="Nr_faktury")"); // earlier versions kept no purpose
     TakeApart(payment);
     EXPECT_EQ(rowsOf(first), "1230 0 -");
     EXPECT_EQ(leftToPay(first), "1230 -");
     EXPECT_EQ(stored(R"(SELECT "@I","Paid","@IKP","Nr_faktury","DataW" FROM firm."PLATNOSC"
                         WHERE coalesce("@IDoc",0)=0)"),
               std::to_string(payment) + " 1230 900 za obie faktury -"); // it stays in its cash report
+}
+
+TEST_F(OperationsTest, WhatIsAssociatedAndTakenApartIsAsBefore)
+{
+    const int first = sale(100), second = sale(200, {2014, 3, 5}); // 123 and 246
+    const int payment = received(300);
+    database().exec(R"(UPDATE firm."PLATNOSC" SET "Nr_faktury"='zaliczka na okna' WHERE "@I"=?1)", {payment});
+    const auto all = [] {
+        return stored(R"(SELECT "@IDoc","Rodzaj","ToPay","Termin","Paid","Data","KP","@IKP","Nr_faktury","@IForma"
+                         FROM firm."PLATNOSC" ORDER BY "@IDoc","Termin")");
+    };
+    const std::string before = all();
+    AssociateItems({instalment(first), instalment(second), payment}, {2014, 3, 15});
+    for (const int entry : {first, second})
+        TakeApart(
+            database().value(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IDoc"=?1 AND "Paid">0)", {entry}).toInt());
+    EXPECT_EQ(all(), before);
+
+    AssociateItems({instalment(first), payment}, {2014, 3, 15}); // a part of it stays without a document
+    TakeApart(database().value(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IDoc"=?1 AND "Paid">0)", {first}).toInt());
+    EXPECT_EQ(all(), before);
+}
+
+/// Typed in the grid of its invoice, it is worth as much as one that came through the bank.
+TEST_F(OperationsTest, AnOverpaymentPaysAnotherDocument)
+{
+    const int first = sale(100), second = sale(200, {2014, 3, 5}); // 123 and 246
+    entries.Locate("@I", {first});
+    QzTable &typed = dataModule<TdtmPlatnosc>().tblPlatnosc;
+    typed.edit();
+    typed["PaidWaluta"] = 150;
+    typed["Data"] = QDate(2014, 3, 10);
+    typed.post();
+    entries.post();
+    const auto balance = [] {
+        Currency sum;
+        for (const SettlementItem &item : settlementsOf({7}))
+            sum += item.balance({2014, 3, 31}).pln;
+        return sum;
+    };
+    EXPECT_EQ(balance(), 219);
+    AssociateItems(
+        {database().value(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IDoc"=?1)", {first}).toInt(), instalment(second)},
+        {2014, 3, 15});
+    EXPECT_EQ(rowsOf(second), "27 27 X\n219 0 -");
+    EXPECT_EQ(leftToPay(first), "- x");
+    EXPECT_EQ(balance(), 219);
 }
 
 /// Such payments name no currency, and have no amount in it.

@@ -5,9 +5,6 @@
 #include "contractors/dtmplatnosc.h"
 #include "core/datamodule.h"
 #include "data/currencies.h"
-#include "ledger/booking.h"
-#include "ledger/editchecks.h"
-#include <set>
 
 std::vector<CashPayment> paymentsOfInvoice(int document, int side, Currency amount, const InvoiceTerms &terms)
 {
@@ -45,6 +42,15 @@ std::vector<CashPayment> paymentsOfInvoice(int document, int side, Currency amou
     return payments;
 }
 
+std::vector<ComingPayment> comingPayments(const std::vector<CashPayment> &payments, QDate day)
+{
+    std::vector<ComingPayment> coming;
+    for (const CashPayment &payment : payments)
+        if (payment.payment != 0)
+            coming.push_back({payment.payment, day, payment.amount});
+    return coming;
+}
+
 /// What the payment is for, where only the bank's notes tell it. It stands with the payment, so that lists, printouts
 /// and settlements show it.
 static QString purposeOf(const StatementEntry &entry)
@@ -52,26 +58,31 @@ static QString purposeOf(const StatementEntry &entry)
     return entry.description.isEmpty() ? purposeIn(entry.texts) : QString();
 }
 
-static CashItemValues itemOf(const PlannedPayment &payment, const StatementReport &report)
+std::vector<CashPayment> paymentsOf(const PlannedPayment &payment)
 {
     const StatementEntry &entry = payment.entry;
     const int side = entry.amount > 0 ? 0 : 1;
+    return payment.document > 0
+        ? paymentsOfInvoice(payment.document, side, entry.amount.abs(), {.text = payment.documentNumber})
+        : std::vector<CashPayment>{{.amount = entry.amount.abs(), .side = side, .text = purposeOf(entry)}};
+}
+
+static CashItemValues itemOf(const PlannedPayment &payment, const StatementReport &report)
+{
+    const StatementEntry &entry = payment.entry;
     CashItemValues item{.report = report.id,
-                        .kind = CashItemKind(side),
+                        .kind = entry.amount > 0 ? CashItemKind::Receipt : CashItemKind::Payment,
                         .date = std::clamp(entry.date, report.from, report.to),
                         .contractor = payment.contractor,
                         .text = entry.description,
                         .number = entry.number,
+                        .payments = paymentsOf(payment),
                         .more = {{"Notatki", entry.texts},
                                  {"KontoBankowe", entry.otherSide()},
                                  {"@F7", ReadFromStatement},
                                  {"@F7DataCzas", Clock::now()}}};
     if (!entry.desk.contractorCode.isNull()) // 2: each payment tells its side
         item.more << std::pair{QString("RodzajKonta"), QVariant(entry.desk.invoice > 0 ? 0 : 2)};
-    if (payment.document > 0)
-        item.payments = paymentsOfInvoice(payment.document, side, entry.amount.abs(), {.text = payment.documentNumber});
-    else
-        item.payments = {{.amount = entry.amount.abs(), .side = side, .text = purposeOf(entry)}};
     return item;
 }
 
@@ -106,15 +117,6 @@ QList<int> writePayments(const StatementPlan &plan, const StatementReport &repor
     const QList<int> written = items.finish();
     together.commit();
     return written;
-}
-
-void askAboutClosedVat(const std::vector<std::pair<int, QDate>> &paid)
-{
-    std::set<QDate> days;
-    for (const auto &[entry, day] : paid)
-        if (isVatSettledByPayments(entry))
-            days.insert(day);
-    AskAboutClosedDeclarations({}, {days.begin(), days.end()});
 }
 
 void highlightRows(const QString &table, const QList<int> &ids)

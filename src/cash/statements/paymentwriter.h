@@ -2,13 +2,12 @@
 
 #include "cash/booking.h"
 #include "cash/statements/statementimport.h"
+#include "ledger/booking.h"
 #include <QSet>
 
 /// Makes an item of the report from each payment, all or nothing, and answers their keys. What names an invoice pays
 /// it: a part leaves the rest open, a surplus is an advance.
 QList<int> writePayments(const StatementPlan &plan, const StatementReport &report);
-/// Asks before payments of these entries, each with its day, bring VAT into a closed declaration.
-void askAboutClosedVat(const std::vector<std::pair<int, QDate>> &paid);
 void highlightRows(const QString &table, const QList<int> &ids); ///< for the current user
 
 struct InvoiceTerms {
@@ -19,6 +18,9 @@ struct InvoiceTerms {
 };
 /// How an amount pays the open instalments of a ledger entry, or which payment of it is meant.
 std::vector<CashPayment> paymentsOfInvoice(int document, int side, Currency amount, const InvoiceTerms &terms);
+std::vector<CashPayment> paymentsOf(const PlannedPayment &payment); ///< what a line of a statement pays
+/// The same for who asks about closed declarations first.
+std::vector<ComingPayment> comingPayments(const std::vector<CashPayment> &payments, QDate day);
 
 /// Books many items at once, but those apart that pay one document: what the first leaves open, the next one finds.
 class ItemsInTurn {

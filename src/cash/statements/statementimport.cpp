@@ -191,11 +191,10 @@ ImportedPayments importStatement(const QString &file, const QString &system, con
     identify(plan, payers, user);
 
     std::erase_if(plan, &PlannedPayment::readBefore);
-    std::vector<std::pair<int, QDate>> paid;
+    std::vector<ComingPayment> paid;
     for (const PlannedPayment &payment : plan)
-        if (payment.document > 0)
-            paid.emplace_back(payment.document, payment.entry.date.date());
-    askAboutClosedVat(paid);
+        std::ranges::copy(comingPayments(paymentsOf(payment), payment.entry.date.date()), std::back_inserter(paid));
+    AskAboutPaidVat(paid);
     for (PlannedPayment &payment : plan)
         if (payment.who == Who::Unidentified) {
             payment.contractor = nobodyKnown;

@@ -275,17 +275,16 @@ void TransferImport::importReport(const TransferReport &report)
         throw Error(QString("Raport %1 o nr %2 już istnieje.")
                         .arg(owner.ofBank ? "bankowy" : "kasowy", report.row["@Nr"].asString()));
     askAboutMissing(report);
-    std::vector<std::pair<int, QDate>> paid;
+    std::vector<ComingPayment> paid;
     for (const TransferItem &item : report.items)
         for (const TransferPayment &payment : item.payments)
-            if (const int entry = entryOf(payment.settled); entry > 0)
-                paid.emplace_back(entry, item.row["Data"].asDate());
-    askAboutClosedVat(paid);
+            std::ranges::copy(
+                comingPayments(paymentsOf(payment.settled, currencyOf(item.row, owner)), item.row["Data"].asDate()),
+                std::back_inserter(paid));
+    AskAboutPaidVat(paid);
     std::vector<Known> known; // several firms share these: they are written by themselves
-    for (const TransferItem &item : report.items) {
-        const QString code = item.row["WalutaR"].asString();
-        known.push_back({contractorOfItem(item.row), code.isEmpty() ? owner.currency : currencyOfCode(code)});
-    }
+    for (const TransferItem &item : report.items)
+        known.push_back({contractorOfItem(item.row), currencyOf(item.row, owner)});
 
     Transaction together(database(), database().firmFolder());
     const int id = storeReport(report.row, owner);
@@ -436,6 +435,25 @@ int TransferImport::entryOf(const Row &payment) const
     return m_ledger.entryOf(payment["@IFakt"].asInteger(), payment["@IPz"].asInteger()).id;
 }
 
+int TransferImport::currencyOf(const Row &item, const Owner &owner)
+{
+    const QString code = item["WalutaR"].asString();
+    return std::max(code.isEmpty() ? owner.currency : currencyOfCode(code), 0);
+}
+
+std::vector<CashPayment> TransferImport::paymentsOf(const Row &settled, int currency) const
+{
+    const int side = settled["Rodzaj"].asInteger(), entry = entryOf(settled);
+    const Currency foreign = settled["PaidWaluta"].asCurrency();
+    const Currency amount = foreign.isZero() ? settled["Paid"].asCurrency() : foreign;
+    const QString text = settled["Nr_faktury"].asString();
+    if (entry == 0)
+        return {{.amount = amount, .side = side, .text = text}};
+    return paymentsOfInvoice(entry, side, amount,
+                             {isForeignCurrency(currency) ? currency : 0, settled["Termin"].asDate(), text,
+                              settled["@ImportI"].asInteger()});
+}
+
 CashItemValues TransferImport::itemOf(const TransferItem &source, int report, const Known &known) const
 {
     const Row &row = source.row;
@@ -447,7 +465,7 @@ CashItemValues TransferImport::itemOf(const TransferItem &source, int report, co
                         .text = row["Opis2"].asString(),
                         .number = row["@NrInny"].asString(),
                         .isNumbered = true,
-                        .settlementCurrency = std::max(known.currency, 0),
+                        .settlementCurrency = known.currency,
                         .rate = row["Kurs"].asCurrency()};
     for (const char *column : {"@Nr", "@Uklad", "@AutoUklad", "Osoba", "Uwagi", "Notatki", "@Prg", "RodzajKonta"})
         item.more << std::pair{QString(column), row[column].value()};
@@ -456,19 +474,8 @@ CashItemValues TransferImport::itemOf(const TransferItem &source, int report, co
 
     for (const TransferPayment &payment : source.payments) {
         const Row &settled = payment.settled;
-        const int side = settled["Rodzaj"].asInteger();
-        const Currency foreign = settled["PaidWaluta"].asCurrency();
-        const Currency amount = foreign.isZero() ? settled["Paid"].asCurrency() : foreign;
-        const QString text = settled["Nr_faktury"].asString();
-        const int currency = isForeignCurrency(item.settlementCurrency) ? item.settlementCurrency : 0;
         const size_t first = item.payments.size();
-        if (const int entry = entryOf(settled); entry > 0)
-            for (const CashPayment &part :
-                 paymentsOfInvoice(entry, side, amount,
-                                   {currency, settled["Termin"].asDate(), text, settled["@ImportI"].asInteger()}))
-                item.payments.push_back(part);
-        else
-            item.payments.push_back({.amount = amount, .side = side, .text = text});
+        std::ranges::copy(paymentsOf(settled, item.settlementCurrency), std::back_inserter(item.payments));
         if (item.payments.size() == first)
             continue;
         item.payments[first].more = keysThere(settled);

@@ -56,6 +56,9 @@ private:
     };
     void storeItems(const TransferReport &report, int id, const Owner &owner, const std::vector<Known> &known) const;
     CashItemValues itemOf(const TransferItem &item, int report, const Known &known) const;
+    static int currencyOf(const Row &item, const Owner &owner); ///< in which it settles documents
+    /// How an item in that currency pays what one of its rows names.
+    std::vector<CashPayment> paymentsOf(const Row &settled, int currency) const;
     int entryOf(const Row &payment) const; ///< the ledger entry that it pays; 0 for none
 
     LedgerLinks m_ledger;

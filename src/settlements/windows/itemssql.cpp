@@ -28,8 +28,9 @@ BalanceSql balanceSql(bool onlyPaid)
     const PaymentSql payment = paymentSql("A");
     if (onlyPaid)
         return {R"(A."Rodzaj")", payment.paid};
-    return {R"(CASE WHEN A."@IDoc">0 THEN A."Rodzaj" ELSE 1-A."Rodzaj" END)",
-            QString(R"(CASE WHEN A."@IDoc">0 THEN CASE WHEN A."Paid"<>0 THEN 0 ELSE %1 END ELSE %2 END)")
+    // What was paid and isn't asked for stands on the other side.
+    return {R"(CASE WHEN A."@IDoc">0 AND coalesce(A."Paid",0)=0 THEN A."Rodzaj" ELSE 1-A."Rodzaj" END)",
+            QString(R"(CASE WHEN coalesce(A."@IDoc",0)=0 THEN %2 WHEN A."Paid"<>0 THEN %2-coalesce(%1,0) ELSE %1 END)")
                 .arg(payment.toPay, payment.paid)};
 }
 

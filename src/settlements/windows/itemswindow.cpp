@@ -34,6 +34,7 @@ const Choices sides{{0, "Wn (+)"}, {1, "Ma (-)"}};
 constexpr std::pair<const char *, const char *> labels[]{
     {"IDoc", "@IDoc"},
     {"IWaluta", "@IWaluta"},
+    {"Zaplacone", "@Zaplacone"},
     {"IKontrah", "@IKontrah"},
     {"Rodzaj", "@Rodzaj"},
     {"NrDokumentu", "Nr dokumentu"},
@@ -180,14 +181,17 @@ void ItemsWindow::RunQuery()
 A."@IKontrah" AS "IKontrah",C."Skrot" AS "Kontrahent",A."Rodzaj",
 coalesce(B."Nr dowodu",A."Nr_faktury") COLLATE polish AS "NrDokumentu",A."DataW",A."Termin",A."ToPay",A."Paid",)"
             + shownAmount(payment.toPay) + R"( AS "ToPayWaluta",)" + shownAmount(payment.paid) + R"( AS "PaidWaluta",)"
-            + codeSql(payment.currency) + R"( AS "Waluta",A."Data",A."KP",A."@IWalutaToPay" AS "IWaluta",)" + paidUntil
-            + R"( AS "DoKiedy",)" + marksSql(sides),
+            + codeSql(payment.currency) + R"( AS "Waluta",A."Data",A."KP",A."@IWalutaToPay" AS "IWaluta",
+CAST(CASE WHEN A."@IDoc">0 AND A."Paid"<>0 THEN 1 ELSE 0 END AS INTEGER) AS "Zaplacone",)"
+            + paidUntil + R"( AS "DoKiedy",)" + marksSql(sides),
         R"(FROM firm."PLATNOSC" A LEFT JOIN firm."KSIEGA" B ON B."@I"=A."@IDoc")",
         "LEFT JOIN " + contractors + R"( C ON C."@I"=A."@IKontrah")",
         R"(LEFT JOIN firm."PISMA" D ON D."@I"=A."@INotaOds")", "WHERE " + conditions()};
     Query.order = {{"Termin"}, {"@I"}};
     if (!SortField.isEmpty())
         Query.order.prepend({SortField, SortDescending});
+    if (OpenFirst)
+        Query.order.prepend({"Zaplacone"});
     for (const auto &[name, value] : parameters())
         Query.setParameter(name, value);
     Query.open();

@@ -19,6 +19,7 @@ public:
 
     enum Range { Paid, Unpaid, Overdue, Unsettled }; ///< unsettled: in no report and not set off, or of no document
     Range DefaultRange = Unsettled;
+    bool OpenFirst = false; ///< those that are paid stand behind them, however the rows are sorted
     bool BeginsWithDefaults = false; ///< each show does; else with what the user chose last
 
 protected:

@@ -123,14 +123,6 @@ static std::optional<QDate> askCompensationDay(QDate lastDue, QWidget *parent)
     return day->date();
 }
 
-/// A compensation takes effect by telling the other side (art. 499 k.c.).
-static void offerNotice(int contractor, QDate day, QWidget *parent)
-{
-    if (DM().CurrentFirmValue("WindykacjaWlaczona").toBool() && mayWriteLetters()
-        && ConfirmMsg("Płatności skompensowano. Wystawić zawiadomienie o kompensacie?") == Answer::Yes)
-        WriteLetters(LetterKind::Compensation, settlementsOf({contractor}), parent, day);
-}
-
 /// Answers whether it was done.
 static bool associateItems(const QList<int> &payments, QWidget *parent)
 {
@@ -143,7 +135,7 @@ static bool associateItems(const QList<int> &payments, QWidget *parent)
     const int contractor = itemsOf(payments).front().contractor;
     AssociateItems(payments, *day);
     if (planned.isCompensation)
-        offerNotice(contractor, *day, parent);
+        OfferSetOffNotice(contractor, *day, parent);
     return true;
 }
 
@@ -212,6 +204,7 @@ public:
     {
         SetContractor(contractor);
         IniSection = "RozrachWybor";
+        OpenFirst = true;
         btnClose->setText("Wybierz");
         btnClose->setIcon(themeIcon("dialog-ok-apply"));
     }

@@ -103,19 +103,28 @@ TEST(StatementImport, KeepsZlotysOutOfADeskInEuro)
 TEST(StatementImport, AsksAboutVatOnlyOfDaysOnWhichItIsPaid)
 {
     SampleFirm firm;
-    const auto entryOf = [](int payment) { return int(dataModule<TdtmPlatnosc>().DocumentOf(payment).id); };
-    const int atOnce = entryOf(firm.invoice(EntryKind::Purchase, "FZ 1", "ŻÓŁW", 50)),
-              whenPaid = entryOf(firm.invoice(EntryKind::Purchase, "FZ 2", "ŻÓŁW", 50));
-    database().exec(R"(UPDATE firm."KSIEGA" SET "IsVat"=1,"Sposob rozlicz. vat"=CASE WHEN "@I"=?1 THEN 2 ELSE 0 END
-                       WHERE "@I" IN (?1,?2))",
-                    {whenPaid, atOnce});
+    const auto purchase = [&firm](const QString &number, int mode) {
+        firm.invoice(EntryKind::Purchase, number, "ŻÓŁW", 50);
+        firm.entries.edit();
+        firm.positions.edit();
+        firm.positions["Vat%"] = int(VatRate::R23);
+        firm.positions.post();
+        firm.entries["Sposob rozlicz. vat"] = mode;
+        firm.entries.post();
+        return firm.entries["@I"].asInteger();
+    };
+    const int atOnce = purchase("FZ 1", 0), whenPaid = purchase("FZ 2", 2);
     storeUncounted(R"(INSERT INTO firm."VAT7"("@I","@Data","Rok","Miesiac","Closed") VALUES(1,'2013-01-01',2013,0,1))");
     const QDate closed(2013, 1, 10), open(2013, 2, 10);
     firm.user.take();
-    askAboutClosedVat({{atOnce, closed}, {whenPaid, open}});
+    const auto ask = [](int entry, QDate day) {
+        AskAboutPaidVat(comingPayments(paymentsOfInvoice(entry, 1, 50, {}), day));
+    };
+    ask(atOnce, closed);
+    ask(whenPaid, open);
     EXPECT_EQ(firm.user.take(), "");
     firm.user.answer(Answer::No);
-    EXPECT_THROW(askAboutClosedVat({{atOnce, open}, {whenPaid, closed}}), AbortError);
+    EXPECT_THROW(ask(whenPaid, closed), AbortError);
 }
 
 TEST(StatementImport, DoesWithEachSampleWhatIsListed)
