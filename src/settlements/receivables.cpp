@@ -4,6 +4,7 @@
 #include "engine/catalogue.h"
 #include "engine/typedcolumns.h"
 #include "ledger/entryrules.h"
+#include "settlements/items.h"
 #include "vat/baddebts.h"
 #include <QSet>
 #include <map>
@@ -35,7 +36,7 @@ int keyOf(const QString &table, const char *column, const QString &name, const c
 class Conditions {
 public:
     explicit Conditions(QVariantList values) : m_values(std::move(values)) { }
-    void add(const char *column, int key)
+    void add(const QString &column, int key)
     {
         m_values << key;
         m_text += QString(" AND %1=?%2").arg(column).arg(m_values.size());
@@ -111,6 +112,18 @@ QString openPayments(const QString &conditions)
         + R"( AND coalesce("p"."Paid",0)<>0 AND "p"."Data">?1)";
 }
 
+/// Credit notes stand among the sales that they lower.
+QString sideOfDocument()
+{
+    return QString(R"(coalesce((SELECT CASE WHEN "k"."Rodzaj" IN %1 THEN 0 WHEN "k"."Rodzaj" IN %2 THEN 1 END
+                                FROM firm."KSIEGA" AS "k" WHERE "k"."@I"="p"."@IDoc"),"p"."Rodzaj"))")
+        .arg(saleKinds.sql(), purchaseKinds.sql());
+}
+
+/// What was paid by the day ?1 and not asked for.
+const QString isCredit = R"("p"."Data"<=?1 AND "p"."Paid"<>0 AND (coalesce("p"."@IDoc",0)=0
+    OR ("p"."PaidWaluta">"p"."ToPayWaluta" AND coalesce("p"."@IKP",0)=0 AND coalesce("p"."@IKomp",0)=0)))";
+
 template <class Take> void readOpen(const ReceivablesOptions &options, const Contractors &contractors, Take take)
 {
     using enum ReceivablesOptions::Sides;
@@ -123,7 +136,8 @@ template <class Take> void readOpen(const ReceivablesOptions &options, const Con
         conditions.add(R"((SELECT "k"."@IRejestr" FROM firm."KSIEGA" AS "k" WHERE "k"."@I"="p"."@IDoc"))",
                        options.branch);
     if (options.sides != Both)
-        conditions.add(R"("p"."Rodzaj")", options.sides == Receivables ? 0 : 1);
+        conditions.add(sideOfDocument(), options.sides == Receivables ? 0 : 1);
+    const int side = options.sides == Liabilities ? 1 : 0; // the other one counts minus
 
     Statement row(database(), openPayments(conditions.text()));
     row.bindAll(conditions.values());
@@ -133,7 +147,7 @@ template <class Take> void readOpen(const ReceivablesOptions &options, const Con
         const Contractors::Places *who = contractors.find(int(row.integer(2)));
         if (!who || (options.which == Overdue && daysLate <= 0) || (options.which == NotYetDue && daysLate > 0))
             continue;
-        const bool minus = options.sides == Both && row.integer(5) != 0;
+        const bool minus = row.integer(5) != side;
         const Currency amount = amountAt(row, 6), foreign = amountAt(row, 7);
         take(OpenInstalments::Item{.key = int(row.integer(0)),
                                    .entry = int(row.integer(1)),
@@ -145,6 +159,21 @@ template <class Take> void readOpen(const ReceivablesOptions &options, const Con
                                    .daysLate = daysLate,
                                    .amount = minus ? -amount : amount,
                                    .foreign = minus ? -foreign : foreign});
+    }
+    for (const SettlementItem &item : readSettlements(isCredit + conditions.text(), conditions.values())) {
+        const DualAmount balance = side == 0 ? item.balance(options.day) : -item.balance(options.day);
+        const Contractors::Places *who = contractors.find(item.contractor);
+        if (who && !balance.foreign.isZero() && options.which != NotYetDue)
+            take(OpenInstalments::Item{.key = item.id,
+                                       .entry = item.document,
+                                       .currency = item.currency,
+                                       .contractor = who->contractor,
+                                       .name = who->name,
+                                       .issued = item.paidOn,
+                                       .due = item.paidOn,
+                                       .daysLate = int(item.paidOn.daysTo(options.day)),
+                                       .amount = balance.pln,
+                                       .foreign = balance.foreign});
     }
 }
 
@@ -165,18 +194,23 @@ OpenInstalments::OpenInstalments(const ReceivablesOptions &options)
 std::vector<OpenInstalment> OpenInstalments::rows(size_t first, size_t behind) const
 {
     const std::span items = std::span(m_items).subspan(first, behind - first);
-    QSet<int> entries;
+    QSet<int> entries, payments;
     for (const Item &item : items)
-        entries << item.entry;
+        item.entry == 0 ? payments << item.key : entries << item.entry;
     QHash<int, QString> numbers;
     for (const auto &[entry, number] : rowsOf<int, QString>(
              R"(SELECT "@I","Nr dowodu" FROM firm."KSIEGA" WHERE "@I" IN (SELECT value FROM json_each(?1)))",
              {jsonOf(entries)}))
         numbers.insert(entry, number);
+    for (const auto &[payment, text] : rowsOf<int, QString>(
+             R"(SELECT "@I",coalesce("Nr_faktury","KP") FROM firm."PLATNOSC"
+                WHERE "@I" IN (SELECT value FROM json_each(?1)))",
+             {jsonOf(payments)}))
+        numbers.insert(-payment, text.isEmpty() ? "bez dokumentu" : text);
     std::vector<OpenInstalment> rows;
     for (const Item &item : items)
-        rows.push_back({m_names.value(item.contractor), numbers.value(item.entry), item.issued, item.due, item.daysLate,
-                        item.amount, item.foreign, item.currency});
+        rows.push_back({m_names.value(item.contractor), numbers.value(item.entry == 0 ? -item.key : item.entry),
+                        item.issued, item.due, item.daysLate, item.amount, item.foreign, item.currency});
     return rows;
 }
 

@@ -7,7 +7,8 @@
 #include <array>
 
 /// What others owe the firm and the firm owes them, on one day: the instalments of documents issued by then and not
-/// paid by then, also when they were paid later.
+/// paid by then, also when they were paid later. What lowers a debt stands beside it with a minus: credit notes,
+/// overpayments and payments that nobody matched with a document.
 struct ReceivablesOptions {
     enum Order { ByDaysLate, ByDueDate, ByContractor } order = ByDaysLate;
     enum Sides { Receivables, Liabilities, Both } sides = Receivables; ///< with both, liabilities count minus
@@ -24,7 +25,7 @@ struct OpenInstalment {
     QString document;
     QDate issued;
     QDate due;
-    int daysLate = 0; ///< below 1: not due before the day
+    int daysLate = 0; ///< below 1: not due before the day; of a payment since it was made
     Currency amount; ///< in zł
     Currency foreign; ///< in the currency of the document
     int currency = 0;

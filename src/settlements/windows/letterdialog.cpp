@@ -5,6 +5,8 @@
 #include "contractors/dtmplatnosc.h"
 #include "core/messages.h"
 #include "core/session.h"
+#include "data/dm.h"
+#include "settlements/credits.h"
 #include "settlements/dtmpisma.h"
 #include "settlements/lateinterest.h"
 #include "ui/controls/calcedit.h"
@@ -14,6 +16,8 @@
 #include <QComboBox>
 #include <QFormLayout>
 #include <QMenu>
+#include <ranges>
+#include <set>
 
 using enum LetterKind;
 
@@ -47,6 +51,64 @@ static QDate proposedDay(LetterKind kind, const SettlementItems &items)
     return day;
 }
 
+static QString nameOf(int contractor)
+{
+    return database()
+        .value("SELECT \"Skrot\" FROM " + sqlNameOf("KONTRAH") + R"( WHERE "@I"=?1)", {contractor})
+        .toString();
+}
+
+/// Letters that ask for more than a contractor owes are named first. Answers which of them were set off against what
+/// the firm owes; nothing when all stays as it is.
+static std::optional<QList<int>> offerToSettle(const std::vector<Letter> &letters, QDate day)
+{
+    constexpr size_t named = 8;
+    QList<int> contractors;
+    for (const Letter &letter : letters)
+        contractors << letter.contractor;
+    const std::vector<Credits> all = creditsBeside(letters, settlementsOf(contractors), day);
+    if (all.empty())
+        return {};
+    QString text;
+    for (const Credits &credits : all | std::views::take(named))
+        text += "\r- " + nameOf(credits.contractor) + ": " + creditsText(credits);
+    if (all.size() > named)
+        text += QString("\r- i inni, razem %1").arg(all.size());
+    const Answer answer = ConfirmMsg("Te pisma żądają więcej, niż wynosi saldo:" + text
+                                         + "\r\rRozliczyć to najpierw z najstarszymi należnościami? \"Nie\" wystawia "
+                                           "pisma na całe kwoty.",
+                                     Buttons::YesNoCancel, Answer::Yes);
+    if (answer == Answer::No)
+        return {};
+    if (answer != Answer::Yes)
+        throw AbortError();
+    QList<int> setOff;
+    for (const Credits &credits : all)
+        if (settleCredits(credits, day))
+            setOff << credits.contractor;
+    return setOff;
+}
+
+/// The same instalments, which may be other rows by now.
+static SettlementItems asTheyAreNow(const SettlementItems &items)
+{
+    std::set<std::pair<int, QDate>> meant;
+    QList<int> documents;
+    for (const SettlementItem &item : items)
+        if (!item.isFree() && meant.emplace(item.document, item.due).second)
+            documents << item.document;
+    SettlementItems now = itemsOfDocuments(documents);
+    std::erase_if(now, [&](const SettlementItem &item) { return !meant.contains({item.document, item.due}); });
+    return now;
+}
+
+void OfferSetOffNotice(int contractor, QDate day, QWidget *parent)
+{
+    if (DM().CurrentFirmValue("WindykacjaWlaczona").toBool() && mayWriteLetters()
+        && ConfirmMsg("Płatności skompensowano. Wystawić zawiadomienie o kompensacie?") == Answer::Yes)
+        WriteLetters(LetterKind::Compensation, settlementsOf({contractor}), parent, day);
+}
+
 bool WriteLetters(LetterKind kind, const SettlementItems &items, QWidget *parent, QDate proposed)
 {
     const LetterKindFacts &facts = factsOf(kind);
@@ -71,6 +133,7 @@ bool WriteLetters(LetterKind kind, const SettlementItems &items, QWidget *parent
         rows->addRow("Przewidywane &koszty:", costs);
 
     std::vector<Letter> letters;
+    QList<int> setOff; ///< contractors who have to be told of it
     LetterTerms terms{.kind = kind};
     PanelDialog dialog(facts.name, panel, parent);
     dialog.EnterConfirms = true;
@@ -81,7 +144,15 @@ bool WriteLetters(LetterKind kind, const SettlementItems &items, QWidget *parent
             throw Error("Nieokreślona data pisma.");
         terms.daysToPay = days->value();
         terms.costs = costs->value();
-        letters = composeLetters(items, terms, payments.InterestRulesOf(InterestKind(interest->currentIndex())));
+        const InterestRules rules = payments.InterestRulesOf(InterestKind(interest->currentIndex()));
+        letters = composeLetters(items, terms, rules);
+        if (kind == Reminder || kind == Demand || kind == Uncollectable)
+            if (const auto settled = offerToSettle(letters, terms.day)) {
+                setOff = *settled;
+                letters = composeLetters(asTheyAreNow(items), terms, rules);
+                if (letters.empty())
+                    return InfoMsg("Po rozliczeniu nic nie zostało do zapłaty.");
+            }
         if (letters.empty())
             throw Error(QString("Brak płatności, których dotyczyłoby to pismo.")
                         + (kind == InterestNote ? "\r\rNota odsetkowa dotyczy tego, co zapłacono po terminie. Takie "
@@ -101,8 +172,10 @@ bool WriteLetters(LetterKind kind, const SettlementItems &items, QWidget *parent
     };
     if (dialog.Execute() != PanelDialog::Ok)
         return false;
-    auto &module = dataModule<TdtmPisma>();
-    ShowPrintout(module.Print(module.Issue(letters, terms)));
+    if (!letters.empty())
+        ShowPrintout(dataModule<TdtmPisma>().IssueAndPrint(letters, terms));
+    for (const int contractor : setOff)
+        OfferSetOffNotice(contractor, terms.day, parent);
     return true;
 }
 

@@ -10,5 +10,8 @@ class QWidget;
 /// note charges for.
 bool WriteLetters(LetterKind kind, const SettlementItems &items, QWidget *parent, QDate day = {});
 
+/// A compensation takes effect by telling the other side (art. 499 k.c.).
+void OfferSetOffNotice(int contractor, QDate day, QWidget *parent);
+
 /// An entry for each kind of letter.
 void addLetters(QMenu &menu, const std::function<void(LetterKind)> &write);
