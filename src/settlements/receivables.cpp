@@ -124,6 +124,31 @@ QString sideOfDocument()
 const QString isCredit = R"("p"."Data"<=?1 AND "p"."Paid"<>0 AND (coalesce("p"."@IDoc",0)=0
     OR ("p"."PaidWaluta">"p"."ToPayWaluta" AND coalesce("p"."@IKP",0)=0 AND coalesce("p"."@IKomp",0)=0)))";
 
+/// Payments without a document lower what is open of their contractors, `owing`: others are fees, wages, takings.
+template <class Take>
+void readCredits(const ReceivablesOptions &options, const Conditions &conditions, const Contractors &contractors,
+                 const QSet<int> &owing, Take take)
+{
+    for (const SettlementItem &item : readSettlements(isCredit + conditions.text(), conditions.values())) {
+        const DualAmount balance = item.balance(options.day);
+        const bool minus = options.sides == ReceivablesOptions::Liabilities;
+        const Contractors::Places *who = contractors.find(item.contractor);
+        if (!who || balance.foreign.isZero() || options.which == ReceivablesOptions::NotYetDue
+            || (item.isFree() && (who->contractor == 0 || !owing.contains(who->contractor))))
+            continue;
+        take(OpenInstalments::Item{.key = item.id,
+                                   .entry = item.document,
+                                   .currency = item.currency,
+                                   .contractor = who->contractor,
+                                   .name = who->name,
+                                   .issued = item.paidOn,
+                                   .due = item.paidOn,
+                                   .daysLate = int(item.paidOn.daysTo(options.day)),
+                                   .amount = minus ? -balance.pln : balance.pln,
+                                   .foreign = minus ? -balance.foreign : balance.foreign});
+    }
+}
+
 template <class Take> void readOpen(const ReceivablesOptions &options, const Contractors &contractors, Take take)
 {
     using enum ReceivablesOptions::Sides;
@@ -139,6 +164,7 @@ template <class Take> void readOpen(const ReceivablesOptions &options, const Con
         conditions.add(sideOfDocument(), options.sides == Receivables ? 0 : 1);
     const int side = options.sides == Liabilities ? 1 : 0; // the other one counts minus
 
+    QSet<int> owing;
     Statement row(database(), openPayments(conditions.text()));
     row.bindAll(conditions.values());
     while (row.step()) {
@@ -147,6 +173,7 @@ template <class Take> void readOpen(const ReceivablesOptions &options, const Con
         const Contractors::Places *who = contractors.find(int(row.integer(2)));
         if (!who || (options.which == Overdue && daysLate <= 0) || (options.which == NotYetDue && daysLate > 0))
             continue;
+        owing << who->contractor;
         const bool minus = row.integer(5) != side;
         const Currency amount = amountAt(row, 6), foreign = amountAt(row, 7);
         take(OpenInstalments::Item{.key = int(row.integer(0)),
@@ -160,21 +187,7 @@ template <class Take> void readOpen(const ReceivablesOptions &options, const Con
                                    .amount = minus ? -amount : amount,
                                    .foreign = minus ? -foreign : foreign});
     }
-    for (const SettlementItem &item : readSettlements(isCredit + conditions.text(), conditions.values())) {
-        const DualAmount balance = side == 0 ? item.balance(options.day) : -item.balance(options.day);
-        const Contractors::Places *who = contractors.find(item.contractor);
-        if (who && !balance.foreign.isZero() && options.which != NotYetDue)
-            take(OpenInstalments::Item{.key = item.id,
-                                       .entry = item.document,
-                                       .currency = item.currency,
-                                       .contractor = who->contractor,
-                                       .name = who->name,
-                                       .issued = item.paidOn,
-                                       .due = item.paidOn,
-                                       .daysLate = int(item.paidOn.daysTo(options.day)),
-                                       .amount = balance.pln,
-                                       .foreign = balance.foreign});
-    }
+    readCredits(options, conditions, contractors, owing, take);
 }
 
 } // namespace
