@@ -98,7 +98,6 @@ public:
     std::function<void()> editDocument;
     void EditDocument(); ///< starts it, unless it is being typed already
 
-    CashRule CashRuleOf(bool isNew) const { return {CashFormId(), isNew, m_typedPaid}; } ///< of the document typed
     /// Makes the instalments in the document's currency add up to `toPay`, above 0 what the firm receives.
     void AlignInstalments(const PayingDocument &document, const DualAmount &toPay);
     void SetAllDueDates(const PayingDocument &document, QDate due);
@@ -156,6 +155,7 @@ private:
     void bindTypedPayments();
     void amountTyped(const Field &field);
     void formTyped(const Field &form);
+    void noteTyped(Payment::Typed what, bool isOwn);
     void completePayment();
     void settleTyped();
     void showLateness();
@@ -168,7 +168,6 @@ private:
         int id = 0;
         Payments payments;
     } m_going; ///< the document that its user deletes
-    std::set<qint64> m_typedPaid; ///< rows whose payment was typed since the edit of their document began
 
     std::vector<InterestRate> m_rates[2];
     qint64 m_ratesVersion = 0;

@@ -9,6 +9,7 @@
 #include "data/currencies.h"
 #include "data/dm.h"
 #include "engine/condition.h"
+#include <set>
 
 namespace {
 
@@ -93,6 +94,8 @@ const Column columns[]{
     {"Typ", [](const Payment &p) { return key(p.type); }, [](Payment &p, const QVariant &v) { p.type = v.toInt(); }},
     {"@IWaluta", [](const Payment &p) { return key(p.cashCurrency); },
      [](Payment &p, const QVariant &v) { p.cashCurrency = v.toInt(); }},
+    {"@Typed", [](const Payment &p) { return key(p.typed); },
+     [](Payment &p, const QVariant &v) { p.typed = v.toInt(); }},
     {"PaidWalutaKP", [](const Payment &p) { return money(p.booking.inReport); },
      [](Payment &p, const QVariant &v) { p.booking.inReport = money(v); }},
     {"@ConnectedFromDoc", [](const Payment &p) { return mark(p.booking.fromDocument); },
@@ -124,11 +127,11 @@ void insertRow(const PayingDocument &document, Payment payment, int compensation
 {
     if (payment.paid.document.isEmpty())
         payment.paid.document = document.number;
-    InsertRow("PLATNOSC",
-              ColumnValues{{document.column, key(document.id)},
-                           {"@IKontrah", key(document.contractor)},
-                           {"DataW", document.issued}}
-                  + changedColumns({.side = -1}, payment, compensationForm)); // a side is always told
+    ColumnValues values{
+        {document.column, key(document.id)}, {"@IKontrah", key(document.contractor)}, {"DataW", document.issued}};
+    if (payment.id != 0) // it comes back
+        values.emplaceBack("@I", payment.id);
+    InsertRow("PLATNOSC", values + changedColumns({.side = -1}, payment, compensationForm)); // a side is always told
 }
 
 } // namespace
@@ -370,15 +373,19 @@ bool TdtmPlatnosc::writePayments(const PayingDocument &document, const Payments 
         else
             database().exec(R"(DELETE FROM firm."PLATNOSC" WHERE "@I"=?1)", {payment.id});
     }
-    for (const Payment &payment : now.payments)
-        if (payment.id == 0)
-            insertRow(document, payment, compensation);
-        else if (std::ranges::find(before, payment.id, &Payment::id) == before.end()) // belonged to no document
-            UpdateRow("PLATNOSC", int(payment.id),
+    for (const Payment &payment : now.payments) {
+        if (payment.id != 0 && std::ranges::find(before, payment.id, &Payment::id) != before.end())
+            continue;
+        const int id = int(payment.id);
+        if (const Payments free = id == 0 ? Payments() : readPayments("@I", {id}).value(id); !free.empty())
+            UpdateRow("PLATNOSC", id,
                       ColumnValues{{document.column, document.id},
                                    {"@IKontrah", key(document.contractor)},
                                    {"DataW", document.issued}}
-                          + changedColumns(PaymentAt(int(payment.id)), payment, compensation));
+                          + changedColumns(free.front(), payment, compensation));
+        else
+            insertRow(document, payment, compensation);
+    }
     if (now.advance && now.advance->id == 0)
         insertRow({.contractor = document.contractor, .number = document.number, .issued = document.issued},
                   *now.advance, compensation);

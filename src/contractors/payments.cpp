@@ -1,7 +1,6 @@
 #include "contractors/payments.h"
 
 #include <algorithm>
-#include <map>
 
 static DualAmount signedToPay(const Payment &payment)
 {
@@ -93,53 +92,30 @@ Payments AlignInstalments(Payments payments, const DualAmount &toPay, const Paym
     return payments;
 }
 
-Payments alignTyped(Payments payments, const ProposedTerms &before, const ProposedTerms &now, const CashRule &cash,
-                    const std::function<Payments(const Payments &)> &align)
+static Payment atRate(Payment payment, const ExchangeRate &rate)
 {
-    std::map<qint64, Payment> paid; // by the rule alone
-    std::set<qint64> proposed{0}; // new rows, and those whose form is another one now
-    for (Payment &row : payments) {
-        const bool isByRule = row.isPaid() && !row.isBooked() && row.paid.form == cash.form
-            && row.paid.date == before.issued && row.paid.amount == row.toPay && !cash.typed.contains(row.id);
-        const bool takesForm =
-            now.form != before.form && row.paid.form == before.form && (row.isOpen() || (isByRule && cash.isNew));
-        if (takesForm)
-            proposed.insert(row.id);
-        else if (isByRule)
-            paid[row.id] = row;
-        else
-            continue;
-        row.paid = {.form = takesForm ? now.form : row.paid.form, .document = row.paid.document};
-    }
-    payments = align(payments);
-    for (Payment &row : payments) {
-        const auto stays = paid.find(row.id);
-        const bool isRefund = SignOfSide(0, row) * sumToPay(payments, row.currency).foreign.sign() < 0;
-        if (stays != paid.end())
-            row.paid = stays->second.paid;
-        else if (!proposed.contains(row.id) || !row.isOpen() || row.paid.form != cash.form || cash.form == 0
-                 || !now.issued.isValid() || isRefund)
-            continue;
-        if (stays == paid.end() || row.rate != stays->second.rate)
-            row.paid.rate = row.rate;
-        row.paid.amount = row.toPay;
-        row.paid.date = now.issued;
-    }
-    return payments;
+    payment.rate = rate;
+    payment.toPay.pln = rate.toPln(payment.toPay.foreign);
+    payment.exchangeDifference = exchangeDifferenceOf(payment);
+    return payment;
+}
+
+Payment inCurrency(Payment payment, int currency, const ExchangeRate &rate)
+{
+    payment.currency = currency;
+    if (payment.isPaid())
+        payment.paid.rate = rate;
+    payment.paid.amount.pln = rate.toPln(payment.paid.amount.foreign);
+    return atRate(payment, rate);
 }
 
 Payments RecalcPaymentRates(Payments payments, int currency, const ExchangeRate &rate, int vatCurrency)
 {
-    std::erase_if(payments, [=](const Payment &p) {
-        return p.currency != currency && (vatCurrency == 0 || p.currency != vatCurrency);
-    });
-    for (Payment &payment : payments) {
-        if (payment.currency != currency)
-            continue;
-        payment.rate = rate;
-        payment.toPay.pln = rate.toPln(payment.toPay.foreign);
-        payment.exchangeDifference = exchangeDifferenceOf(payment);
-    }
+    for (Payment &payment : payments)
+        if (payment.currency == currency)
+            payment = atRate(payment, rate);
+        else if (!payment.isBooked() && (vatCurrency == 0 || payment.currency != vatCurrency))
+            payment = inCurrency(payment, currency, rate);
     return payments;
 }
 
@@ -170,6 +146,8 @@ static Payment takeRest(Payment &payment)
     rest.paid = stateBefore(rest);
     rest.before = {};
     rest.booking = {};
+    if (!rest.isPaid())
+        rest.typed &= ~Payment::PaidTyped;
     rest.exchangeDifference = exchangeDifferenceOf(rest);
     return rest;
 }
@@ -271,6 +249,7 @@ static Payments joinPaidLike(Payments payments, qint64 id)
         payment.id = 0;
         payment.toPay = payment.paid.amount = {};
         payment.exchangeDifference = 0;
+        payment.typed = 0;
         payment.paid.document.clear();
         return payment;
     };
@@ -324,6 +303,7 @@ Settlement detachPayment(Payments payments, qint64 id)
     free.before = {};
     free.exchangeDifference = 0;
     free.booking = {.inReport = free.booking.inReport, .automatic = free.booking.automatic};
+    free.typed = 0;
     Payment asked = like; // again, on its own day
     asked.side = payment->side;
     asked.toPay = payment->toPay;

@@ -4,7 +4,6 @@
 #include <QDate>
 #include <functional>
 #include <optional>
-#include <set>
 #include <vector>
 
 /// One row of PLATNOSC: an instalment of a document, open or paid, or a payment that no document asked for. Amounts are
@@ -40,6 +39,9 @@ struct Payment {
     Currency exchangeDifference; ///< "RoznicaKurs"
     int type = 0; ///< "Typ"
     int cashCurrency = 0; ///< "@IWaluta"
+    /// "@Typed": what its user typed himself. The rest was proposed, and follows the document.
+    enum Typed { DueTyped = 1, FormTyped = 2, PaidTyped = 4, AmountTyped = 8 };
+    int typed = 0;
 
     /// What only a booked payment has; it goes when the cash item lets go.
     struct Booking {
@@ -58,6 +60,7 @@ struct Payment {
     bool isBooked() const { return cashItem != 0 || compensation != 0; }
     bool isOpen() const { return !isPaid() && !isBooked(); }
     bool knowsPurpose() const { return booking.fromDocument && before.document != paid.document; }
+    bool isTyped(Typed what) const { return (typed & what) != 0; }
     bool operator==(const Payment &) const = default;
 };
 
@@ -83,27 +86,11 @@ DualAmount sumToPay(const Payments &payments, int currency);
 /// currency and rate), and what was paid too much one of the other side.
 Payments AlignInstalments(Payments payments, const DualAmount &toPay, const Payment &added);
 
-/// What the instalments of a document took over from it beside their amounts and due dates.
-struct ProposedTerms {
-    QDate issued;
-    int form = 0;
-};
+/// The same amounts in another currency.
+Payment inCurrency(Payment payment, int currency, const ExchangeRate &rate);
 
-/// How cash is paid in a document that is being typed.
-struct CashRule {
-    int form = 0; ///< "Gotówka"
-    bool isNew = false; ///< the document isn't stored yet
-    std::set<qint64> typed{}; ///< rows whose payment the user typed himself
-};
-
-/// Aligns the instalments of a document that is being typed, whose terms were others `before`. Open ones take its new
-/// form, and what it asks for in cash is paid on its day. A payment that followed from this alone is open while `align`
-/// works, and follows the document; only in a new one another form takes it back.
-Payments alignTyped(Payments payments, const ProposedTerms &before, const ProposedTerms &now, const CashRule &cash,
-                    const std::function<Payments(const Payments &)> &align);
-
-/// After the document got another currency or rate: its rows take the rate, those in other currencies are dropped.
-/// `vatCurrency` is the zł for a document whose VAT is paid in zł: these rows stay as they are. Align them afterwards.
+/// After the document got another rate: its rows take it. `vatCurrency` is the zł for a document whose VAT is paid in
+/// zł: these rows stay as they are, all others are in its currency from now on. Align them afterwards.
 Payments RecalcPaymentRates(Payments payments, int currency, const ExchangeRate &rate, int vatCurrency = 0);
 
 /// The rows after a payment of another amount than the instalment asked for. Paid in part, the rest is open again and

@@ -11,7 +11,6 @@ void TdtmPlatnosc::BindTo(QzTable &documents, const QString &column)
     if (tblPlatnosc.master() && tblPlatnosc.master() != &documents)
         throw Error("tblPlatnosc belongs to another table of documents");
     documents.OwnDetails(tblPlatnosc, column);
-    documents.on.afterInsert += documents.on.afterEdit += [this] { m_typedPaid.clear(); };
     documents.on.beforeDelete += [&documents, column, this] {
         m_going.id = documents["@I"].asInteger();
         m_going.payments = PaymentsOf({.id = m_going.id, .column = column});
@@ -42,19 +41,28 @@ void TdtmPlatnosc::formTyped(const Field &form)
     const QzTable *documents = dynamic_cast<QzTable *>(tblPlatnosc.master());
     if (!documents)
         return;
-    const int id = tblPlatnosc["@I"].asInteger();
+    const PayingDocument document = CurrentDocument();
+    noteTyped(Payment::FormTyped, form.asInteger() != document.form);
     const bool isPaid = !tblPlatnosc["PaidWaluta"].asCurrency().isZero();
+    const bool isTyped = (tblPlatnosc["@Typed"].asInteger() & Payment::PaidTyped) != 0;
     if (form.isNull() || form.asInteger() != CashFormId()) {
-        if (isPaid && documents->state() == DatasetState::Insert && !m_typedPaid.contains(id))
+        if (isPaid && documents->state() == DatasetState::Insert && !isTyped)
             for (const char *column : {"PaidWaluta", "Paid", "Kurs", "Data"})
                 tblPlatnosc[column].clear();
-    } else if (const QDate issued = CurrentDocument().issued; issued.isValid() && !isPaid) {
-        tblPlatnosc["Data"] = issued;
+    } else if (document.issued.isValid() && !isPaid) {
+        tblPlatnosc["Data"] = document.issued;
         tblPlatnosc["PaidWaluta"] = tblPlatnosc["ToPayWaluta"].asCurrency();
     } else {
         return;
     }
-    m_typedPaid.erase(id);
+    noteTyped(Payment::PaidTyped, false);
+}
+
+/// See `Payment::typed`. What is typed as the document proposes it follows the document again.
+void TdtmPlatnosc::noteTyped(Payment::Typed what, bool isOwn)
+{
+    const int typed = tblPlatnosc["@Typed"].asInteger();
+    SetFieldOrNull(tblPlatnosc["@Typed"], isOwn ? typed | what : typed & ~what);
 }
 
 void TdtmPlatnosc::bindTypedPayments()
@@ -69,7 +77,9 @@ void TdtmPlatnosc::bindTypedPayments()
     for (const char *name : {"ToPay", "ToPayWaluta", "Paid", "PaidWaluta", "Kurs"})
         tblPlatnosc[name].onChange += [this](const Field &field) { amountTyped(field); };
     for (const char *name : {"Paid", "PaidWaluta", "Kurs", "Data"})
-        tblPlatnosc[name].onChange += [this](const Field &) { m_typedPaid.insert(tblPlatnosc["@I"].asInteger()); };
+        tblPlatnosc[name].onChange += [this](const Field &) { noteTyped(Payment::PaidTyped, true); };
+    tblPlatnosc["Termin"].onChange +=
+        [this](const Field &due) { noteTyped(Payment::DueTyped, due.asDate() != CurrentDocument().due); };
     tblPlatnosc["@IForma"].onChange += [this](const Field &form) { formTyped(form); };
     for (const char *rate : {"Kurs", "ToPayKurs"})
         tblPlatnosc[rate].displayFormat = "0.0000";
@@ -105,7 +115,9 @@ void TdtmPlatnosc::amountTyped(const Field &field)
     Field &foreign = tblPlatnosc[asked ? "ToPayWaluta" : "PaidWaluta"];
     Field &kurs = tblPlatnosc[asked ? "ToPayKurs" : "Kurs"];
     const bool rateTyped = &field == &kurs;
-    if (!asked && !(rateTyped ? foreign : field).isNull())
+    if (asked)
+        noteTyped(Payment::AmountTyped, true);
+    else if (!(rateTyped ? foreign : field).isNull())
         completePayment();
     const PayingDocument document = CurrentDocument();
     const bool ofDocument = tblPlatnosc["@IWalutaToPay"].asInteger() == document.currency; // else its VAT, in zł

@@ -63,11 +63,14 @@ QList<Row> StoredRows(const QString &table, const QString &condition, const QVar
 
 int InsertRow(const QString &table, const ColumnValues &values)
 {
-    const int id = database().nextKey(database().folderOf(table), table);
+    const auto own = std::ranges::find(values, "@I", &std::pair<QString, QVariant>::first);
+    const int id = own == values.end() ? database().nextKey(database().folderOf(table), table) : own->second.toInt();
     QStringList names{quotedName("@I")};
     QStringList places{"?1"};
     QVariantList bound{id};
     for (const auto &[column, value] : values) {
+        if (column == "@I")
+            continue;
         bound << value;
         names << quotedName(column);
         places << "?" + QString::number(bound.size());

@@ -1,6 +1,7 @@
 #include "engine/dataset_p.h"
 
 #include <QScopeGuard>
+#include <QScopedValueRollback>
 #include <algorithm>
 
 Dataset::Dataset() : m_d(std::make_unique<Private>())
@@ -311,6 +312,7 @@ void Dataset::endEdit()
     if (!isEditing())
         return;
     unlockRow();
+    m_d->posting = false; // who hears of the end may type on
     m_d->typedRow = -1;
     m_d->forgetComputed();
     m_modified = false;
@@ -344,11 +346,16 @@ void Dataset::post()
     checkActive();
     if (!isEditing())
         throw SystemError(ErrorKind::General, QStringLiteral("Dataset not in edit or insert mode: ") + name);
+    if (m_d->isBeingPosted())
+        throw AbortError();
+    const QScopedValueRollback posting(m_d->posting, true);
     if (!m_d->finishing)
         notify(DataEvent::UpdateRecord);
     for (Dataset *detail : std::vector(m_d->details))
         detail->finishEdit();
     doBeforePost();
+    if (!isEditing()) // it was given up there
+        throw AbortError();
     checkRequired();
 
     const auto typed = m_d->typed; // a failed write leaves the row as the user knows it, without a number it got here

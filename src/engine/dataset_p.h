@@ -3,6 +3,7 @@
 #include "base/errors.h"
 #include "engine/dataset.h"
 #include <QHash>
+#include <algorithm>
 #include <unordered_map>
 
 /// Calculated and lookup fields of one row, computed when they are first read.
@@ -60,6 +61,14 @@ struct Dataset::Private {
     ComputedRow *computing = nullptr; ///< the row whose `doCalcFields` runs
     bool changedWhileDisabled = false;
     bool finishing = false;
+    bool posting = false;
+
+    /// Its row is being stored, or one of its details is, and a question about that may be open. The events that come
+    /// meanwhile, as the keyboard goes elsewhere, must not store it a second time.
+    bool isBeingPosted() const
+    {
+        return posting || std::ranges::any_of(details, [](const Dataset *detail) { return detail->m_d->posting; });
+    }
 
     void forgetComputed()
     {

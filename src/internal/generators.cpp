@@ -132,13 +132,14 @@ static std::vector<SummaryLine> salesToSum(const DocumentPeriod &period)
 StoredInternalDocument MakeSalesSummary(const DocumentPeriod &period)
 {
     const auto reckon = [&] {
-        refuseSecond(documentsNamed(R"(SELECT "@IDowod" FROM firm."KSIEGA" WHERE "Sprzedaz_okresowa"=1
-                                       AND "Data wpisu" BETWEEN ?1 AND ?2)",
-                                    period),
-                     "dowód wewnętrzny z zestawieniem sprzedaży", "dowody wewnętrzne z zestawieniem sprzedaży");
-        const auto sales = salesToSum(period);
-        if (sales.empty())
+        const auto sales = salesToSum(period); // also those that were typed after a first summary
+        if (sales.empty()) {
+            refuseSecond(documentsNamed(R"(SELECT "@IDowod" FROM firm."KSIEGA" WHERE "Sprzedaz_okresowa"=1
+                                           AND "Data wpisu" BETWEEN ?1 AND ?2)",
+                                        period),
+                         "dowód wewnętrzny z zestawieniem sprzedaży", "dowody wewnętrzne z zestawieniem sprzedaży");
             throw Error("W wybranym okresie nie ma wpisów z zaznaczonym polem ZEST.SPRZEDAŻY");
+        }
         const Summary summary = salesSummary(sales);
         if (summary.positions[0].amount.isZero())
             throw Error("W wybranym okresie są wpisy z zaznaczonym polem ZEST.SPRZEDAŻY, ale ich łączna kwota jest "
@@ -147,7 +148,7 @@ StoredInternalDocument MakeSalesSummary(const DocumentPeriod &period)
     };
     return make("Zestawienie sprzedaży", reckon, [&](const StoredInternalDocument &document) {
         database().exec(R"(UPDATE firm."KSIEGA" SET "@IDowod"=?1 WHERE "Sprzedaz_okresowa"=1 AND "Tylko rejestr VAT"=1
-                           AND "Data wpisu" BETWEEN ?2 AND ?3)",
+                           AND coalesce("@IDowod",0)=0 AND "Data wpisu" BETWEEN ?2 AND ?3)",
                         {document.id, period.from, period.to});
     });
 }
@@ -394,7 +395,7 @@ std::vector<InternalPosition> costCorrections(const DocumentPeriod &period)
                                     document, period.to, share.upTo);
         const Currency before = sumOf(R"(SELECT sum("p"."Kwota") FROM firm."DWPOZ" AS "p" JOIN firm."KSIEGA" AS "k"
                      ON "k"."@I"="p"."@IKsiegaPitDebt" JOIN firm."DOWWEW" AS "d" ON "d"."@I"="p"."@IDW"
-                     WHERE "d"."Data"<=?2 AND )",
+                     WHERE coalesce("d"."DataDo","d"."Data")<=?2 AND )",
                                       document, period.to, share.upTo);
         const Currency amount = costCorrection(cost, share, before);
         if (!amount.isZero())
@@ -413,15 +414,20 @@ BadDebtDocument CorrectCostsForBadDebts(const DocumentPeriod &period)
 {
     BadDebtDocument made;
     const auto reckon = [&] {
-        refuseSecond(documentsOverlapping(InternalKind::BadDebts, period, "z "), "DW \"Złe długi - korekta kosztów\"",
-                     "DW \"Złe długi - korekta kosztów\"");
+        const auto refuseOverlapping = [](const DocumentPeriod &days) {
+            refuseSecond(documentsOverlapping(InternalKind::BadDebts, days, "z "), "DW \"Złe długi - korekta kosztów\"",
+                         "DW \"Złe długi - korekta kosztów\"");
+        };
+        refuseOverlapping({{}, period.to.addDays(1), period.to}); // one that goes on behind it has some of this
         InternalDocument document = documentOf(InternalKind::BadDebts, period, {});
         document.from = period.from;
         document.to = period.to;
         if (period.from.year() >= 2013)
             document.positions = costCorrections(period);
-        if (document.positions.empty())
+        if (document.positions.empty()) { // else purchases were typed after a first correction
+            refuseOverlapping(period);
             throw Error("Brak złych długów w wybranym okresie.");
+        }
         made.count = int(document.positions.size());
         made.amount = 0;
         for (const InternalPosition &position : document.positions)

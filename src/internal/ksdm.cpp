@@ -8,6 +8,7 @@
 #include "core/typedrows.h"
 #include "core/workdates.h"
 #include "data/dm.h"
+#include "internal/lateentries.h"
 #include "internal/links.h"
 #include "ledger/columns.h"
 #include "ledger/dtmksiega.h"
@@ -75,9 +76,10 @@ TKsDM::TKsDM() : DataModule("KsDM")
     tblDowWew.OwnDetails(tblDWPoz, "@IDW");
     bindDocuments();
     bindPositions();
-    EntryEvents &entries = dataModule<TdtmKsiega>().entryEvents;
-    entries.deleted += [this](int entry) { entryGoes(entry); };
-    entries.renumbered += takeNumbers;
+    auto &ledger = dataModule<TdtmKsiega>();
+    ledger.entryEvents.deleted += [this](int entry) { entryGoes(entry); };
+    ledger.entryEvents.renumbered += takeNumbers;
+    ledger.tblKsiega.on.afterPost += [&ledger] { tellOfEarlierDocument(ledger); };
 }
 
 void TKsDM::ShowWritten()

@@ -37,17 +37,24 @@ namespace {
 struct TaxedPart {
     int rate, purpose, branch;
     Currency net, vat, gross;
+
+    bool operator==(const TaxedPart &) const = default;
 };
 
-std::vector<TaxedPart> taxedParts(int advance)
+std::vector<TaxedPart> taxedParts(const QString &positions, const QVariantList &values)
 {
     std::vector<TaxedPart> parts;
     for (const auto &[rate, purpose, branch, net, vat, gross] : rowsOf<int, int, int, Currency, Currency, Currency>(
-             R"(SELECT "Vat%","Cel","@IRejestr",sum("Netto"),sum("Vat"),sum("Brutto") FROM firm."KSIEGPOZ"
-                WHERE "@IKsiega"=?1 AND "Vat"<>0 GROUP BY "Vat%","Cel","@IRejestr" ORDER BY "Vat%","Cel","@IRejestr")",
-             {advance}))
+             R"(SELECT "Vat%",coalesce("Cel",0),coalesce("@IRejestr",0),sum("Netto"),sum("Vat"),sum("Brutto")
+                FROM firm."KSIEGPOZ" WHERE "Vat"<>0 AND )"
+                 + positions + " GROUP BY 1,2,3 ORDER BY 1,2,3",
+             values))
         parts.push_back({rate, purpose, branch, net, vat, gross});
     return parts;
+}
+std::vector<TaxedPart> taxedParts(int advance)
+{
+    return taxedParts(R"("@IKsiega"=?1)", {advance});
 }
 
 /// The VAT of its advances that a final invoice doesn't take off yet; below 0 when it takes off more. One with a part
@@ -64,8 +71,9 @@ Currency vatTwice(int finalInvoice)
             + sum(R"("@IKsiega"=?1 AND "Netto"<0 AND "Kolumna" IN )" + registerOnlyColumns.sql());
 }
 
-/// In the VAT register alone, so that its revenue or cost stays whole.
-void takeOff(const std::vector<TaxedPart> &parts, int finalInvoice)
+/// The positions that take the advance off its final invoice, in the VAT register alone, so that its revenue or cost
+/// stays whole. They replace those that were made for it before.
+void takeOff(int advance, const std::vector<TaxedPart> &parts, int finalInvoice)
 {
     auto &ledger = dataModule<TdtmKsiega>();
     QzTable &entry = ledger.tblKsiega, &position = ledger.tblKsgPoz;
@@ -74,16 +82,23 @@ void takeOff(const std::vector<TaxedPart> &parts, int finalInvoice)
     if (!entry.Locate("@I", {finalInvoice}))
         throw Error("Faktura końcowa nie należy do wybranego okresu przeglądania.");
     const QScopedValueRollback unasked(entry.BeforePostConfirmation, false),
-        uncancelled(entry.BeforeCancelConfirmation, false);
+        uncancelled(entry.BeforeCancelConfirmation, false), undeleted(position.BeforeDeleteConfirmation, false);
     EditWithRetry(entry);
     const bool sale = isSale(ledger.current.Kind());
+    const auto changeWhole = [&entry](Currency gross) {
+        if (!entry["Kwota brutto"].isNull())
+            entry["Kwota brutto"] = entry["Kwota brutto"].asCurrency() + gross;
+    };
     try {
+        while (position.Locate("@IAdvance", {advance})) {
+            changeWhole(-position["Brutto"].asCurrency());
+            position.remove();
+        }
         for (const TaxedPart &part : parts) {
             position.append();
             position["Kolumna"] = sale ? salesRegisterColumn : purchaseRegisterColumn;
             position["Vat%"] = part.rate;
-            if (!sale)
-                position["Cel"] = part.purpose;
+            position["Cel"] = part.purpose;
             if (part.branch > 0)
                 position["@IRejestr"] = part.branch;
             position["Netto"] = -part.net;
@@ -91,9 +106,9 @@ void takeOff(const std::vector<TaxedPart> &parts, int finalInvoice)
                 position["Vat"] = -part.vat;
                 position["Brutto"] = -part.gross;
             }
+            position["@IAdvance"] = advance;
             PostWithFieldCheck(position);
-            if (!entry["Kwota brutto"].isNull())
-                entry["Kwota brutto"] = entry["Kwota brutto"].asCurrency() - part.gross;
+            changeWhole(-part.gross);
         }
         PostWithFieldCheck(entry);
     } catch (...) {
@@ -123,10 +138,56 @@ void offerToTakeOff(const QzTable &advance)
                      "liczą się podwójnie.\r\rOdjąć zaliczkę w fakturze końcowej?",
                Buttons::YesNo, takesOff ? Answer::No : Answer::Yes)
             == Answer::Yes)
-        takeOff(parts, finalInvoice);
+        takeOff(advance["@I"].asInteger(), parts, finalInvoice);
+}
+
+struct TakenOff {
+    int advance, finalInvoice;
+};
+
+/// The final invoices that take off another amount than the advance has now, or one that isn't theirs any more.
+std::vector<TakenOff> outdated(int entry)
+{
+    std::vector<TakenOff> found;
+    for (const auto &[advance, finalInvoice, settledBy] : rowsOf<int, int, int>(
+             R"(SELECT DISTINCT p."@IAdvance",p."@IKsiega",k."@IZalKoncowa" FROM firm."KSIEGPOZ" p
+                LEFT JOIN firm."KSIEGA" k ON k."@I"=p."@IAdvance"
+                WHERE p."@I" IN (SELECT "@I" FROM firm."KSIEGPOZ" WHERE "@IAdvance">0 AND "@IAdvance"=?1
+                                 UNION SELECT "@I" FROM firm."KSIEGPOZ" WHERE "@IAdvance">0 AND "@IKsiega"=?1)
+                ORDER BY 1,2)",
+             {entry})) {
+        std::vector<TaxedPart> asked = settledBy == finalInvoice ? taxedParts(advance) : std::vector<TaxedPart>();
+        for (TaxedPart &part : asked)
+            part = {part.rate, part.purpose, part.branch, -part.net, -part.vat, -part.gross};
+        if (asked != taxedParts(R"("@IKsiega"=?1 AND "@IAdvance"=?2)", {finalInvoice, advance}))
+            found.push_back({advance, finalInvoice});
+    }
+    return found;
+}
+
+QString numberOf(int entry)
+{
+    return database().value(R"(SELECT "Nr dowodu" FROM firm."KSIEGA" WHERE "@I"=?1)", {entry}).toString();
 }
 
 } // namespace
+
+void offerToFollowAdvance(int entry)
+{
+    for (const auto &[advance, finalInvoice] : outdated(entry)) {
+        const QString number = numberOf(advance);
+        if (ConfirmMsg("W fakturze końcowej nr " + numberOf(finalInvoice) + " odjęto zaliczkę"
+                           + (number.isEmpty() ? QString() : " nr " + number)
+                           + " w innej kwocie, niż trzeba odjąć teraz. Bez poprawki VAT i kwota do zapłaty będą "
+                             "nieprawidłowe.\r\rPoprawić fakturę końcową?",
+                       Buttons::YesNo, Answer::Yes)
+            == Answer::Yes) {
+            const int settledBy =
+                database().value(R"(SELECT "@IZalKoncowa" FROM firm."KSIEGA" WHERE "@I"=?1)", {advance}).toInt();
+            takeOff(advance, settledBy == finalInvoice ? taxedParts(advance) : std::vector<TaxedPart>(), finalInvoice);
+        }
+    }
+}
 
 void bindAdvances(QzTable &advances)
 {
@@ -138,6 +199,7 @@ void bindAdvances(QzTable &advances)
             return;
         const int before = advances["@IZalKoncowa"].oldValue().toInt();
         PostWithFieldCheck(advances);
+        offerToFollowAdvance(advances["@I"].asInteger());
         if (before > 0 && advances["@IZalKoncowa"].asInteger() != before && vatTwice(before) < 0)
             InfoMsg("Jeśli w fakturze końcowej odjęto tę zaliczkę, usuń tam pozycję z minusem.");
         warnOfAdvanceInLedger(advances);

@@ -201,8 +201,10 @@ public:
             p.netForeign = given.netForeign.value_or(p.netForeign);
             p.grossForeign = given.grossForeign.value_or(p.grossForeign);
             positions.emplace_back(p, given.contract);
-            if (const Currency vat = vatAsCost(p.purpose, p.vat, m_books); !vat.isZero())
+            if (const Currency vat = vatAsCost(p.purpose, p.vat, m_books); !vat.isZero()) {
                 positions.emplace_back(positionOfVat(vat, m_fields.kind, m_books, m_rate.rate), given.contract);
+                positions.back().first.vatOf = 0; // the one before it, which has no key yet
+            }
         }
         return positions;
     }
@@ -269,17 +271,18 @@ private:
     DayRate m_rate;
 };
 
-void insertPosition(int entry, QDate entered, const Position &p, int contract)
+int insertPosition(int entry, QDate entered, const Position &p, int contract)
 {
     const auto key = [](int id) { return id > 0 ? QVariant(id) : QVariant(); };
-    InsertCountedRow("KSIEGPOZ",
-                     ColumnValues{{"@IKsiega", entry},
-                                  {"Data wpisu", entered},
-                                  {"@F7", CurrentUserNumber()},
-                                  {"@F7DataCzas", Clock::now()},
-                                  {"@IRejestr", key(p.branch)},
-                                  {"@IKontrakt", key(contract)}}
-                         + valuesOf(p));
+    return InsertCountedRow("KSIEGPOZ",
+                            ColumnValues{{"@IKsiega", entry},
+                                         {"Data wpisu", entered},
+                                         {"@F7", CurrentUserNumber()},
+                                         {"@F7DataCzas", Clock::now()},
+                                         {"@IRejestr", key(p.branch)},
+                                         {"@IKontrakt", key(contract)},
+                                         {"@IVatOf", p.vatOf ? QVariant(*p.vatOf) : QVariant()}}
+                                + valuesOf(p));
 }
 
 } // namespace
@@ -308,8 +311,12 @@ int BookEntry(const EntryToBook &given)
     Transaction together(database(), database().firmFolder());
     const Booking booking(given);
     const int entry = InsertCountedRow("KSIEGA", booking.columns());
-    for (const auto &[position, contract] : booking.positionsWithContract())
-        insertPosition(entry, given.entered, position, contract);
+    int last = 0;
+    for (auto [position, contract] : booking.positionsWithContract()) {
+        if (position.vatOf)
+            position.vatOf = last;
+        last = insertPosition(entry, given.entered, position, contract);
+    }
     ledger().details.storeSettled(entry);
     if (given.kind == Stocktaking)
         CheckOnlyStocktaking(given.entered, entry);

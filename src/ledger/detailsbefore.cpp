@@ -60,13 +60,16 @@ void DetailsBefore::restore(int entry) const
     table.open();
     const SilentMeanwhile quiet(table);
     const auto keyOf = [](const ColumnValues &row) { return row.first().second.toInt(); };
-    const auto isThere = [&](const ColumnValues &row) { return table.locate("@I", {keyOf(row)}); };
-    // A key is never given twice. Where one is gone all are written anew, and keep their order.
-    if (table.recordCount() != positions.size() || !std::ranges::all_of(positions, isThere))
-        while (!table.isEmpty())
+    for (const StoredPosition &stored : PositionsOf(entry))
+        if (std::ranges::find(positions, stored.id, keyOf) == positions.end() && table.locate("@I", {stored.id}))
             table.remove();
     for (const ColumnValues &row : positions) {
-        isThere(row) ? table.edit() : table.append();
+        if (table.locate("@I", {keyOf(row)})) {
+            table.edit();
+        } else {
+            table.setNextKey(keyOf(row)); // others name it
+            table.append();
+        }
         for (const auto &[column, value] : row.mid(1))
             if (Field &field = table[column]; field.value() != value)
                 field.setValue(value);

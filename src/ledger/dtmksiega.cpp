@@ -30,6 +30,9 @@ TdtmKsiega::TdtmKsiega() : DataModule("dtmKsiega")
     };
     tblKsiega.inside.beforeDelete += [this] { entryEvents.deleted(current.id()); };
     entryEvents.deleted += openAdvancesOf;
+    tblKsiega.on.beforeDelete += [this] { m_deleted = current.id(); };
+    tblKsiega.on.afterDelete += [this] { offerToFollowAdvance(m_deleted); };
+    tblKsiega.on.afterPost += [this] { offerToFollowAdvance(current.id()); };
     tblRejestr.setIndexName("Oddział");
     bindViews();
 }

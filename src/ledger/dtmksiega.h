@@ -47,13 +47,14 @@ public:
     EntryDetails details{current, tblKsgPoz, tblKsgVat};
     EntryNumbers numbers{details, tblKsiega};
     UnfinishedCorrections unfinished{tblKsiega, details, numbers};
-    EntryRates rates{current, details, tblKsgPoz};
-    TypedEntry typed{current, details, rates};
+    EntrySlips slips{current};
+    EntryRates rates{current, details, slips, tblKsgPoz};
+    TypedEntry typed{current, details, rates, slips};
     NewEntries newEntries{current, typed, rates};
     InternalInvoices internalInvoices{current, tblFWewType};
     AgreedDeclarations agreedDeclarations;
     EditChecks editChecks{current, agreedDeclarations};
-    PostChecks postChecks{current, agreedDeclarations, internalInvoices};
+    PostChecks postChecks{current, details, agreedDeclarations, internalInvoices};
     TypedPositions positions{current, details, rates, tblKsgPoz};
     PositionChecks positionChecks{current, tblKsgPoz};
     UndeductedVat undeductedVat{current, details, positions};
@@ -86,4 +87,5 @@ public:
 private:
     void bindViews();
     QObject m_dates; ///< follows the session's
+    int m_deleted = 0; ///< the entry that is being deleted
 };

@@ -76,18 +76,34 @@ EntryDetails::EntryDetails(CurrentEntry &entry, QzTable &positions, QzTable &vat
     };
 }
 
+static ProposedTerms termsOf(const PayingDocument &document, const Row &entry, Currency toPay)
+{
+    return {.issued = document.issued,
+            .due = document.due,
+            .form = document.form,
+            .currency = document.currency,
+            .rate = document.rate,
+            .vatInZloty = entry["VatInPLN"].asBoolean(),
+            .sign = toPay.sign()};
+}
+
 void EntryDetails::beginEdit()
 {
     tblKsiega.KeptDetails = nullptr;
-    m_dueOfInstalments = tblKsiega["Termin"].oldValue().toDate();
     m_before = {};
     if (!m_entry.isCorrected())
-        return;
+        return m_following.begin({}, {});
     const ReadTogether together(database());
     m_before.read(m_entry.id());
-    const PayingDocument document = DocumentToPay();
-    m_termsOfInstalments = {document.issued, document.form};
-    m_before.payments = payments().PaymentsOf(document);
+    beginFollowing(m_entry.id(), decidingRow(m_entry.id()));
+    m_before.payments = m_following.left();
+}
+
+void EntryDetails::beginFollowing(int entry, const Row &row)
+{
+    const PayingDocument document = payingDocument(entry, row);
+    const Payments paid = payments().PaymentsOf(document);
+    m_following.begin(paid, termsOf(document, row, sumToPay(paid, document.currency).foreign));
 }
 
 /// What a stored entry had before the edit that corrects it; null when it isn't being corrected.
@@ -196,6 +212,18 @@ SettledEntry EntryDetails::settledEntry(int entry, const Row &row) const
     return {entry, row, PositionsOf(entry), staysOwedOnPayment(entry, row, corrected(entry))};
 }
 
+Payments EntryDetails::follow(const Payments &rows, const PayingDocument &document, const Row &row,
+                              const SettledEntry &details)
+{
+    const bool isByHand = !tblKsiega.Silent() && !m_entry.modes.ImportMode;
+    ProposedTerms terms = termsOf(document, row, details.paidDocument().amount.foreign);
+    if (!isByHand)
+        terms.form = 0;
+    const CashRule cash{isByHand && details.asksForPayments() ? payments().CashFormId() : 0, !m_entry.isCorrected()};
+    return m_following.follow(rows, terms, cash,
+                              [&](const Payments &left) { return details.alignedInstalments(left, document); });
+}
+
 ColumnValues EntryDetails::settle(int entry, const Row &row)
 {
     if (EntryKind(row["Rodzaj"].asInteger()) == EntryKind::ResultTransfer)
@@ -205,22 +233,14 @@ ColumnValues EntryDetails::settle(int entry, const Row &row)
     if (details.hasUndeductedVat() && m_entry.isTyped(entry))
         details.keepPaid(paidBefore(entry, row, corrected(entry)));
     const PayingDocument document = payingDocument(entry, row);
-    const std::optional<QDate> dueBefore =
-        m_entry.isTyped(entry) ? std::exchange(m_dueOfInstalments, document.due) : document.due;
-    const bool isTyped = m_entry.isTyped(entry) && !tblKsiega.Silent() && !m_entry.modes.ImportMode;
-    const ProposedTerms terms{document.issued, document.form},
-        termsBefore = isTyped ? std::exchange(m_termsOfInstalments, terms) : terms;
-    const auto align = [&](const Payments &rows) { return details.alignedInstalments(rows, document); };
     payments().ChangePayments(document, [&](const Payments &rows) -> Settlement {
-        Payments aligned = isTyped
-            ? alignTyped(rows, termsBefore, terms, payments().CashRuleOf(!m_entry.isCorrected()), align)
-            : align(rows);
-        for (Payment &payment : aligned)
-            if (!dueBefore || payment.due == *dueBefore) // the others have days of their own
-                payment.due = document.due;
-        return {aligned, {}};
+        return {m_entry.isTyped(entry) ? follow(rows, document, row, details)
+                                       : details.alignedInstalments(rows, document),
+                {}};
     });
     const Payments paid = payments().PaymentsOf(document);
+    if (m_entry.isTyped(entry))
+        m_following.written(paid);
     return details.totals() + details.settleVat(paid, payments().CashFormId())
         + summary(details.paidDocument(), paid, payments().InterestRulesOf(InterestKind::Statutory));
 }
@@ -435,10 +455,6 @@ static bool keepBookings(Payments &before, const Payments &now)
         return std::ranges::find(now, payment.id, &Payment::id) == now.end();
     };
     differ |= std::erase_if(before, [&](const Payment &p) { return p.isBooked() && isGone(p); }) > 0;
-    const auto firstGone = std::ranges::find_if(before, isGone);
-    for (auto payment = firstGone; payment != before.end(); ++payment)
-        if (!payment->isBooked())
-            payment->id = 0; // it was deleted, and is written anew; so are those behind it, as keys tell their order
     return differ;
 }
 
@@ -456,7 +472,7 @@ void EntryDetails::restore(int entry, const DetailsBefore &before)
     };
     payments().ChangePayments(payingDocument(entry, row), asBefore, true);
     if (bookedMeanwhile) { // the instalments may ask for what was typed
-        m_dueOfInstalments = row["Termin"].asDate();
+        beginFollowing(entry, row);
         UpdateRow("KSIEGA", entry, settle(entry, row));
     }
     forgetCorrection(entry);

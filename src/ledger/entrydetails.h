@@ -1,5 +1,6 @@
 #pragma once
 
+#include "contractors/followingpayments.h"
 #include "ledger/currententry.h"
 #include "ledger/detailsbefore.h"
 #include "ledger/settledentry.h"
@@ -27,7 +28,8 @@ public:
     /// Makes the VAT rows follow what is typed at once, not only when the entry is stored: for the page that shows
     /// them.
     void BuildEntryVatRows();
-    void dueDateTyped() { m_dueOfInstalments.reset(); } ///< every instalment is to take it over
+    void dueDateTyped() { m_following.dueTyped(); }
+    Payments droppedPayments() const { return m_following.dropped(); } ///< of what its user had typed
     /// Notes that its positions or VAT were changed: they are stored, and go back when the edit is given up.
     void SetPositionsChanged();
     void refresh(); ///< shows them as the file has them
@@ -38,6 +40,7 @@ public:
 
 private:
     void beginEdit();
+    void beginFollowing(int entry, const Row &row);
     const DetailsBefore *corrected(int entry) const;
     Row decidingRow(int entry) const { return decidingRows({entry}).value(entry); }
     QHash<int, Row> decidingRows(const QList<int> &entries) const;
@@ -45,6 +48,7 @@ private:
     std::vector<PayingDocument> payingDocuments(const QList<int> &entries) const;
     SettledEntry settledEntry(int entry, const Row &row) const;
     ColumnValues settle(int entry, const Row &row);
+    Payments follow(const Payments &rows, const PayingDocument &document, const Row &row, const SettledEntry &details);
     ColumnValues settleVat(int entry, const Row &row) const;
     void storeFollowing(const std::vector<std::pair<int, ColumnValues>> &entries);
     void showFollowing(int entry, const ColumnValues &values);
@@ -56,8 +60,6 @@ private:
     CurrentEntry &m_entry;
     QzTable &tblKsiega, &tblKsgPoz, &tblKsgVat;
     DetailsBefore m_before; ///< of the entry being typed
-    /// The due date that the instalments of the entry being typed took over. Nothing: all are to take the one it has.
-    std::optional<QDate> m_dueOfInstalments;
-    ProposedTerms m_termsOfInstalments; ///< the others that they took over
+    FollowingPayments m_following; ///< those of the entry being typed
     bool m_settling = false; ///< it brings the payments in line
 };

@@ -15,8 +15,8 @@ GivenRate EntryRates::ratesWanted() const
     return {tblKsiega["@IWaluta"].asInteger(), rateDay(issued.asDate(), tblKsiega["Data sprzedazy"].asDate())};
 }
 
-EntryRates::EntryRates(CurrentEntry &entry, EntryDetails &details, QzTable &positions)
-    : m_entry(entry), m_details(details), tblKsiega(entry.tblKsiega), tblKsgPoz(positions)
+EntryRates::EntryRates(CurrentEntry &entry, EntryDetails &details, EntrySlips &slips, QzTable &positions)
+    : m_entry(entry), m_details(details), m_slips(slips), tblKsiega(entry.tblKsiega), tblKsgPoz(positions)
 {
     const auto bind = [this](const char *column, void (EntryRates::*check)(const Field &) const,
                              void (EntryRates::*typed)(const Field &)) {
@@ -29,7 +29,7 @@ EntryRates::EntryRates(CurrentEntry &entry, EntryDetails &details, QzTable &posi
                 (this->*typed)(field);
         };
     };
-    tblKsiega.on.afterInsert += tblKsiega.on.afterEdit += [this] { m_rate = ratesWanted(); };
+    tblKsiega.on.afterInsert += tblKsiega.on.afterEdit += [this] { noteRates(); };
     bind("@IWaluta", &EntryRates::checkCurrency, &EntryRates::currencyTyped);
     for (const char *rate : {"@IKurs", "@IKursV", "Kurs", "KursV"})
         bind(rate, &EntryRates::checkRate, &EntryRates::rateTyped);
@@ -89,11 +89,16 @@ void EntryRates::askAboutCurrencies(int ofContractor, int ofEntry) const
 
 void EntryRates::currencyTyped(const Field &)
 {
-    {
+    if (m_slips.takeBack("@IWaluta")) {
+        noteRates();
+        m_details.storeSettled(m_entry.id());
+        m_details.refresh();
+    } else {
         const auto completing = m_entry.completing();
         tblKsiega["NBP"] = true;
         RefreshEntryRates();
     }
+    m_slips.followed();
     tblKsiega.NotifyWindow(LedgerMessage::CurrencyChanged);
 }
 
@@ -199,11 +204,7 @@ void EntryRates::vatInPlnTyped(const Field &inPln)
         tblKsiega["KursV"] = tblKsiega["Kurs"];
     }
     if (m_entry.HasPositions()) {
-        const int entry = m_entry.id();
-        Transaction together(database(), database().firmFolder());
-        database().exec(R"(DELETE FROM firm."PLATNOSC" WHERE "@IDoc"=?1)", {entry});
-        m_details.storeSettled(entry);
-        together.commit();
+        m_details.storeSettled(m_entry.id());
         m_details.SetPositionsChanged();
         m_details.refresh();
     }

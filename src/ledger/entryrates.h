@@ -2,14 +2,16 @@
 
 #include "data/currencies.h"
 #include "ledger/entrydetails.h"
+#include "ledger/entryslips.h"
 
 /// Currency and exchange rates of the current entry, and what is reckoned anew when they change.
 class EntryRates {
 public:
-    EntryRates(CurrentEntry &entry, EntryDetails &details, QzTable &tblKsgPoz);
+    EntryRates(CurrentEntry &entry, EntryDetails &details, EntrySlips &slips, QzTable &tblKsgPoz);
 
     /// Reads the central bank's rates of the entry's days. Its amounts in zł follow.
     void RefreshEntryRates();
+    void noteRates() { m_rate = ratesWanted(); } ///< it has those that it wants
     /// The same when its currency or days want other rates than it has, or the table has newer ones for them.
     void followDates();
     /// The amounts in the currency stand, those in zł follow the rate unless it is the same as `before`: converted to
@@ -28,6 +30,7 @@ private:
 
     CurrentEntry &m_entry;
     EntryDetails &m_details;
+    EntrySlips &m_slips;
     QzTable &tblKsiega, &tblKsgPoz;
     GivenRate m_rate; ///< of the entry being typed; a stored one keeps what it has
 };

@@ -20,9 +20,12 @@ PositionAmounts completeAmounts(Typed which, Currency amount, VatRate rate);
 
 /// One position of a ledger entry: an amount in a ledger column.
 struct Position {
+    static constexpr int ofSeveral = -1;
+
     /// "@NettoBrutto": the first amount typed decides which way the others are reckoned, until all are cleared.
     enum class From { Nothing, Net, Gross };
 
+    int id = 0;
     int column = -1;
     VatRate rate = VatRate::Np;
     Purpose purpose = Purpose::Bo;
@@ -36,6 +39,9 @@ struct Position {
     Currency vatNotDeducted;
     Currency netForeign; ///< in the entry's currency
     Currency grossForeign;
+    /// "@IVatOf": the position whose undeducted VAT this one has as a cost, or `ofSeveral`; 0: it is a cost of its own.
+    /// Nothing: it came from elsewhere, and equal amounts tell.
+    std::optional<int> vatOf;
 
     bool operator==(const Position &) const = default;
 };

@@ -9,6 +9,7 @@
 #include "core/requiredvalues.h"
 #include "core/settings.h"
 #include "core/typedrows.h"
+#include "data/currencies.h"
 #include "data/dm.h"
 #include "data/vatmodes.h"
 #include "engine/askahead.h"
@@ -20,8 +21,9 @@
 
 using enum EntryKind;
 
-PostChecks::PostChecks(CurrentEntry &entry, AgreedDeclarations &agreed, InternalInvoices &invoices)
-    : m_entry(entry), m_agreed(agreed), m_invoices(invoices), tblKsiega(entry.tblKsiega)
+PostChecks::PostChecks(CurrentEntry &entry, const EntryDetails &details, AgreedDeclarations &agreed,
+                       InternalInvoices &invoices)
+    : m_entry(entry), m_details(details), m_agreed(agreed), m_invoices(invoices), tblKsiega(entry.tblKsiega)
 {
     tblKsiega.on.beforePost += [this] { beforePost(); };
 }
@@ -55,6 +57,7 @@ void PostChecks::beforePost()
     askAboutFarDates();
     askAboutMissing();
     askAboutRest();
+    askAboutDroppedPayments();
     askAboutSameDocument();
     m_invoices.askForInvoice();
     warnOfFarmersDocuments();
@@ -195,6 +198,24 @@ void PostChecks::askAboutRest() const
     GoOnOnlyIfConfirmed(QString("Suma ") + (m_entry.IsVatLedger() && !m_entry.IsCurrencyVatInPln() ? "brutto " : "")
                         + "wpisanych pozycji (" + formatAmount(whole - tblKsiega["Pozostalo"].asCurrency())
                         + ") nie zgadza się z zadaną kwotą ogółem (" + formatAmount(whole) + "). Kontynuować?");
+}
+
+/// What was typed on the page of payments goes only when its user knows it.
+void PostChecks::askAboutDroppedPayments() const
+{
+    if (m_entry.modes.ImportMode)
+        return;
+    QString dropped;
+    for (const Payment &payment : m_details.droppedPayments()) {
+        const bool isPaid = payment.isPaid();
+        const Currency amount = (isPaid ? payment.paid.amount : payment.toPay).foreign;
+        dropped += QString(isPaid ? "\r- zapłata " : "\r- rata ") + formatAmount(amount) + ' '
+            + dataModule<TdtmWaluty>().CodeOf(payment.currency) + (isPaid ? " z dnia " : " z terminem ")
+            + formatDate(isPaid ? payment.paid.date : payment.due);
+    }
+    if (!dropped.isEmpty())
+        GoOnOnlyIfConfirmed("Ten dokument wymaga teraz innych płatności niż te, które wpisano. Nie będzie już:"
+                            + dropped + "\r\rKontynuować?");
 }
 
 void PostChecks::askAboutSameDocument() const

@@ -1,13 +1,15 @@
 #pragma once
 
 #include "ledger/agreeddeclarations.h"
+#include "ledger/entrydetails.h"
 #include "ledger/internalinvoices.h"
 
 /// What is asked and completed before the current entry is stored. What follows from it is written with it, by
 /// `EntryDetails`.
 class PostChecks {
 public:
-    PostChecks(CurrentEntry &entry, AgreedDeclarations &agreed, InternalInvoices &invoices);
+    PostChecks(CurrentEntry &entry, const EntryDetails &details, AgreedDeclarations &agreed,
+               InternalInvoices &invoices);
 
 private:
     void beforePost(); ///< all of them, in their order
@@ -19,11 +21,13 @@ private:
     void askAboutFarDates() const;
     void askAboutMissing() const;
     void askAboutRest() const;
+    void askAboutDroppedPayments() const;
     void askAboutSameDocument() const;
     void warnOfFarmersDocuments() const;
     void completeStored();
 
     CurrentEntry &m_entry;
+    const EntryDetails &m_details;
     AgreedDeclarations &m_agreed;
     InternalInvoices &m_invoices;
     QzTable &tblKsiega;

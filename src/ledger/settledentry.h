@@ -24,6 +24,7 @@ public:
     /// The instalments as the entry asks for them: in its currency, and in zł for VAT that is paid so.
     Payments alignedInstalments(Payments rows, const PayingDocument &document) const;
     PaidDocument paidDocument() const;
+    bool asksForPayments() const { return hasInstalments(m_facts) && !m_positions.empty(); }
     /// The days for which `settleVat` would write other rows.
     std::set<QDate> changedVatDays(const Payments &payments, int cashForm) const;
 

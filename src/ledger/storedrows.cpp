@@ -36,10 +36,10 @@ EntryFacts factsOf(const QzTable &entries)
 
 // --- Positions
 
-static constexpr const char *positionColumns[]{
-    "@IKsiega", "@I",     "Kolumna",          "Vat%",         "Cel",
-    "UE",       "R",      "@IRejestr",        "@NettoBrutto", "Netto",
-    "Vat",      "Brutto", "Vat nieodliczany", "NettoWaluta",  "BruttoWaluta"};
+static constexpr const char *positionColumns[]{"@IKsiega", "@I",     "Kolumna",          "Vat%",         "Cel",
+                                               "UE",       "R",      "@IRejestr",        "@NettoBrutto", "Netto",
+                                               "Vat",      "Brutto", "Vat nieodliczany", "NettoWaluta",  "BruttoWaluta",
+                                               "@IVatOf"};
 
 /// The row on which a SELECT of these columns stands.
 struct PositionRow {
@@ -54,7 +54,8 @@ struct PositionRow {
 template <typename Source> static Position readPosition(const Source &row)
 {
     const QString from = row["@NettoBrutto"].asString();
-    return {.column = row["Kolumna"].isNull() ? -1 : row["Kolumna"].asInteger(),
+    return {.id = row["@I"].asInteger(),
+            .column = row["Kolumna"].isNull() ? -1 : row["Kolumna"].asInteger(),
             .rate = vatRateOf(row["Vat%"].asInteger()),
             .purpose = Purpose(row["Cel"].asInteger()),
             .eu = !row["UE"].isNull() && row["UE"].asInteger() == 0,
@@ -68,7 +69,8 @@ template <typename Source> static Position readPosition(const Source &row)
             .gross = row["Brutto"].asCurrency(),
             .vatNotDeducted = row["Vat nieodliczany"].asCurrency(),
             .netForeign = row["NettoWaluta"].asCurrency(),
-            .grossForeign = row["BruttoWaluta"].asCurrency()};
+            .grossForeign = row["BruttoWaluta"].asCurrency(),
+            .vatOf = row["@IVatOf"].isNull() ? std::nullopt : std::optional(row["@IVatOf"].asInteger())};
 }
 
 Position positionOf(const Row &row)

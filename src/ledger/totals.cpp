@@ -1,6 +1,5 @@
 #include "ledger/totals.h"
 #include <algorithm>
-#include <numeric>
 
 static constexpr LedgerColumns purchaseVatColumns{9, 10, 11, 13, 14, 15, 16, 18, 20};
 
@@ -15,44 +14,71 @@ static bool isOtherCost(const Position &p)
     return p.column == otherCostsColumn || p.column == lumpSumPurchasesColumn;
 }
 
+/// The program adds it when such a position is typed.
 static bool isVatAlwaysBooked(const Position &p)
 {
     return p.purpose == Purpose::Bp || p.purpose == Purpose::Bl;
 }
 
-std::vector<bool> vatBookedBeside(std::span<const Position> positions)
+static bool isCostWithoutVat(const Position &p)
 {
-    std::vector<Currency> costs; // without VAT: each can be the VAT of one position, or of several
-    std::vector<bool> booked;
-    for (const Position &p : positions) {
-        booked.push_back(isVatAlwaysBooked(p));
-        if (p.rate == VatRate::Np && (costColumns.has(p.column) || p.column == fixedAssetColumn))
-            costs.push_back(p.gross);
-    }
-    const auto take = [&](Currency vat) {
-        const auto cost = std::ranges::find(costs, vat);
-        return cost != costs.end() && (costs.erase(cost), true);
+    return p.rate == VatRate::Np && (costColumns.has(p.column) || p.column == fixedAssetColumn);
+}
+
+/// Indexes of those that fulfil a condition.
+static std::vector<std::size_t> placesOf(std::span<const Position> positions, const auto &condition)
+{
+    std::vector<std::size_t> places;
+    for (std::size_t i = 0; i < positions.size(); ++i)
+        if (condition(positions[i]))
+            places.push_back(i);
+    return places;
+}
+
+std::vector<std::optional<int>> vatCosts(std::span<const Position> positions)
+{
+    std::vector<std::optional<int>> owners;
+    for (const Position &p : positions)
+        owners.push_back(isCostWithoutVat(p) ? p.vatOf : std::nullopt);
+    const auto isKnown = [&](int owner) { return std::ranges::find(owners, std::optional(owner)) != owners.end(); };
+    auto costs = placesOf(positions, [](const Position &p) { return isCostWithoutVat(p) && !p.vatOf; });
+    const auto take = [&](Currency vat, int owner) {
+        const auto cost = std::ranges::find_if(costs, [&](std::size_t at) { return positions[at].gross == vat; });
+        if (cost == costs.end())
+            return false;
+        owners[*cost] = owner;
+        costs.erase(cost);
+        return true;
     };
-    std::vector<std::size_t> alone; // positions whose VAT is no cost by itself
     Currency ofAll, ofUser;
-    for (const bool always : {true, false}) {
-        for (std::size_t i = 0; i < positions.size(); ++i) {
-            const Position &p = positions[i];
-            if (!hasVatNotDeducted(p) || isVatAlwaysBooked(p) != always)
+    for (const bool always : {true, false})
+        for (const Position &p : positions) {
+            if (!hasVatNotDeducted(p) || isVatAlwaysBooked(p) != always || (p.id != 0 && isKnown(p.id))
+                || take(p.vat, p.id))
                 continue;
-            if (take(p.vat)) {
-                booked[i] = true;
-                continue;
-            }
-            alone.push_back(i);
             ofAll += p.vat;
             ofUser += always ? Currency() : p.vat;
         }
-    }
-    const Currency rest = std::accumulate(costs.begin(), costs.end(), Currency());
-    if (rest == ofUser || rest == ofAll || take(ofUser) || take(ofAll))
-        for (const std::size_t i : alone)
-            booked[i] = true;
+    if (ofAll.isZero() || isKnown(Position::ofSeveral))
+        return owners;
+    Currency rest;
+    for (const std::size_t at : costs)
+        rest += positions[at].gross;
+    if (rest == ofUser || rest == ofAll)
+        for (const std::size_t at : costs)
+            owners[at] = Position::ofSeveral;
+    else if (!take(ofUser, Position::ofSeveral))
+        take(ofAll, Position::ofSeveral);
+    return owners;
+}
+
+std::vector<bool> vatBookedBeside(std::span<const Position> positions)
+{
+    const std::vector<std::optional<int>> owners = vatCosts(positions);
+    const auto isOwner = [&](int owner) { return std::ranges::find(owners, std::optional(owner)) != owners.end(); };
+    std::vector<bool> booked;
+    for (const Position &p : positions)
+        booked.push_back(hasVatNotDeducted(p) && (isOwner(p.id) || isOwner(Position::ofSeveral)));
     return booked;
 }
 

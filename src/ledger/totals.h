@@ -35,8 +35,10 @@ struct EntryTotals {
 /// the result have no totals at all: do not ask for them.
 EntryTotals entryTotals(std::span<const Position> positions, const EntryFacts &entry);
 
-/// For each position whether its VAT, which isn't deducted, is booked beside it as a cost without VAT. That of fuel and
-/// cars always is; any other where the user booked it so, for each position or for several together.
+/// VAT that isn't deducted and stands among the costs as a position without VAT: for each position whose VAT it has,
+/// see `Position::vatOf`. Where nobody knows, equal amounts tell, for each position or for several together.
+std::vector<std::optional<int>> vatCosts(std::span<const Position> positions);
+/// For each position whether its VAT is booked so.
 std::vector<bool> vatBookedBeside(std::span<const Position> positions);
 
 /// Internal invoices, payrolls and stocktakings are never paid in instalments; internal documents, opening balances and

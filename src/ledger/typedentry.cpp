@@ -19,24 +19,26 @@
 #include "ledger/samedocument.h"
 #include "ledger/storedrows.h"
 
-TypedEntry::TypedEntry(CurrentEntry &entry, EntryDetails &details, EntryRates &rates)
-    : m_entry(entry), m_details(details), m_rates(rates), tblKsiega(entry.tblKsiega)
+using Completing = std::pair<const char *, TypedField>;
+static constexpr Completing completing[]{
+    {"Rodzaj", TypedField::Kind},
+    {"Data wpisu", TypedField::Entered},
+    {"Data wystawienia", TypedField::Issued},
+    {"Data sprzedazy", TypedField::Sold},
+    {"Data otrzymania", TypedField::Received},
+    {"Data otrzym./sprzed.", TypedField::ReceiptOrSale},
+    {"@IKontrah", TypedField::Contractor},
+    {"@IZdarzenie1", TypedField::Event},
+};
+
+TypedEntry::TypedEntry(CurrentEntry &entry, EntryDetails &details, EntryRates &rates, EntrySlips &slips)
+    : m_entry(entry), m_details(details), m_rates(rates), m_slips(slips), tblKsiega(entry.tblKsiega)
 {
     tblKsiega.on.afterInsert += tblKsiega.on.afterEdit += [this] {
         const QDate due = tblKsiega["Termin"].oldValue().toDate();
         m_term = due.isValid() ? int(tblKsiega["Data wystawienia"].asDate().daysTo(due)) : -1;
         m_entered = tblKsiega["Data wpisu"].oldValue().toDate();
         m_event = tblKsiega["@IZdarzenie1"].asInteger();
-    };
-    static constexpr std::pair<const char *, TypedField> completing[]{
-        {"Rodzaj", TypedField::Kind},
-        {"Data wpisu", TypedField::Entered},
-        {"Data wystawienia", TypedField::Issued},
-        {"Data sprzedazy", TypedField::Sold},
-        {"Data otrzymania", TypedField::Received},
-        {"Data otrzym./sprzed.", TypedField::ReceiptOrSale},
-        {"@IKontrah", TypedField::Contractor},
-        {"@IZdarzenie1", TypedField::Event},
     };
     for (const auto &[column, typed] : completing)
         tblKsiega[column].onChange += [this, what = typed](Field &) { fieldTyped(what); };
@@ -149,35 +151,47 @@ void TypedEntry::fieldTyped(TypedField what)
 {
     if (!m_entry.followsTyping())
         return;
-    const EntryFields before = fields();
-    EntrySurroundings around = surroundingsOf(before, what);
-    if (const QDate entered = std::exchange(m_entered, before.entered); m_entry.isCorrected())
+    const EntryFields typed = fields();
+    EntrySurroundings around = surroundingsOf(typed, what);
+    if (const QDate entered = std::exchange(m_entered, typed.entered); m_entry.isCorrected())
         around.enteredBefore = entered;
-    if (what == TypedField::Event) {
-        EntryFields withEventBefore = before;
-        withEventBefore.event = m_event;
-        around.daysOfEventBefore = surroundingsOf(withEventBefore, what).event.days.value_or(0);
-    }
-    const EntryFields now = completeEntry(before, what, around);
+    const bool isTakenBack = m_slips.takeBack(std::ranges::find(completing, what, &Completing::second)->first);
+    if (isTakenBack)
+        m_rates.noteRates();
+    const EntryFields now = isTakenBack ? fields() : complete(what, typed, around);
     m_event = now.event;
-    {
-        const auto completing = m_entry.completing();
-        writeFields(before, now);
-        if (now.currency != before.currency)
-            tblKsiega["NBP"] = true; // a typed rate was the other currency's
-        if (what == TypedField::Contractor)
-            takeAddress(now.contractor);
-        if (what == TypedField::Contractor || what == TypedField::Kind)
-            markServices(now);
-        m_rates.followDates();
+    m_slips.followed();
+    if (around.hasPositions) { // the pages of payments and VAT may show them
+        m_details.storeSettled(m_entry.id());
+        m_details.refresh();
     }
-    if (around.hasPositions)
-        detailsFollow(before.due);
-    if (!m_entry.modes.ImportMode) {
+    if (!m_entry.modes.ImportMode && !isTakenBack) {
         warnOfDefaults(what, now, around);
         warnOfDueDate(what, now);
     }
-    tellTyped(what, before, now);
+    tellTyped(what, typed, now);
+}
+
+/// The fields that follow from the typed one.
+EntryFields TypedEntry::complete(TypedField what, const EntryFields &typed, const EntrySurroundings &around)
+{
+    EntrySurroundings withEvent = around;
+    if (what == TypedField::Event) {
+        EntryFields withEventBefore = typed;
+        withEventBefore.event = m_event;
+        withEvent.daysOfEventBefore = surroundingsOf(withEventBefore, what).event.days.value_or(0);
+    }
+    const EntryFields now = completeEntry(typed, what, withEvent);
+    const auto completing = m_entry.completing();
+    writeFields(typed, now);
+    if (now.currency != typed.currency)
+        tblKsiega["NBP"] = true; // a typed rate was the other currency's
+    if (what == TypedField::Contractor)
+        takeAddress(now.contractor);
+    if (what == TypedField::Contractor || what == TypedField::Kind)
+        markServices(now);
+    m_rates.followDates();
+    return now;
 }
 
 void TypedEntry::CorrectEntryDate(QDate date)
@@ -226,19 +240,6 @@ void TypedEntry::tellTyped(TypedField what, const EntryFields &before, const Ent
         tblKsiega.NotifyWindow(LedgerMessage::VatModeChanged);
     if (now.due != before.due)
         tblKsiega.NotifyWindow(LedgerMessage::DueDateChanged);
-}
-
-/// The pages of payments and VAT may show them. Instalments with days of their own wait for the post: a slip that is
-/// typed back must not cost them these.
-void TypedEntry::detailsFollow(QDate dueBefore)
-{
-    const int entry = m_entry.id();
-    const QVariant ownDay = database().value(
-        R"(SELECT 1 FROM firm."PLATNOSC" WHERE "@IDoc"=?1 AND "Termin"<>?2 LIMIT 1)", {entry, dueBefore});
-    if (!ownDay.isNull())
-        return m_details.BuildEntryVatRows();
-    m_details.storeSettled(entry);
-    m_details.refresh();
 }
 
 /// What the contractor or the event would have an entry be, and this one can't.

@@ -2,11 +2,12 @@
 
 #include "ledger/entryrates.h"
 #include "ledger/entryrules.h"
+#include "ledger/entryslips.h"
 
 /// What is typed into the current entry: one rule completes it (entryrules.h), and its details follow.
 class TypedEntry {
 public:
-    TypedEntry(CurrentEntry &entry, EntryDetails &details, EntryRates &rates);
+    TypedEntry(CurrentEntry &entry, EntryDetails &details, EntryRates &rates, EntrySlips &slips);
 
     /// Another date than the one just typed: the dates that followed that one follow again.
     void CorrectEntryDate(QDate date);
@@ -18,12 +19,12 @@ private:
     void vatModeTyped();
     void dueDateTyped();
 
+    EntryFields complete(TypedField what, const EntryFields &typed, const EntrySurroundings &around);
     EntryFields fields() const;
     void writeFields(const EntryFields &before, const EntryFields &now);
     EntrySurroundings surroundingsOf(const EntryFields &entry, TypedField typed) const;
     void takeAddress(int contractor);
     void markServices(const EntryFields &entry);
-    void detailsFollow(QDate dueBefore);
     void tellTyped(TypedField what, const EntryFields &before, const EntryFields &now);
 
     void warnOfDefaults(TypedField what, const EntryFields &entry, const EntrySurroundings &around) const;
@@ -36,6 +37,7 @@ private:
     CurrentEntry &m_entry;
     EntryDetails &m_details;
     EntryRates &m_rates;
+    EntrySlips &m_slips;
     QzTable &tblKsiega;
     int m_term = -1; ///< days until the entry being typed is due; -1 while that isn't agreed upon
     QDate m_entered; ///< the day of entry that its other dates know

@@ -98,6 +98,7 @@ void TypedPositions::amountTyped(Typed which, const Field &amount)
 {
     if (m_completing || tblKsgPoz.Silent())
         return;
+    tblKsgPoz["@IAdvance"].clear(); // it is its user's own now
     const bool isZero = !amount.isNull() && amount.asCurrency().isZero();
     positionTyped([&](const Position &p) { return changeAmount(p, which, amount.asCurrency(), m_entry.exchange()); });
     if (isZero
@@ -311,8 +312,7 @@ void TypedPositions::AddCar(const CarDocument &car, int branch, int contract)
 
 QList<ColumnValues> TypedPositions::CopyPositions() const
 {
-    static const QStringList own{"@I",          "@P",          "@PS",      "@F6",       "@F7",
-                                 "@F6DataCzas", "@F7DataCzas", "@IKsiega", "Data wpisu"};
+    static const QStringList own{"@P", "@PS", "@F6", "@F7", "@F6DataCzas", "@F7DataCzas", "@IKsiega", "Data wpisu"};
     QzTable source("KSIEGPOZ");
     source.setSqlLayer("entry", R"("@IKsiega"=?)", {m_entry.id()});
     source.open();
@@ -330,13 +330,20 @@ void TypedPositions::PastePositions(const QList<ColumnValues> &copied)
 {
     {
         const SilentMeanwhile quiet(tblKsgPoz);
+        QHash<int, int> keys; ///< of the copies
         for (const ColumnValues &position : copied) {
             tblKsgPoz.append();
             for (const auto &[column, value] : position)
-                tblKsgPoz[column].setValue(value);
+                if (column == "@I")
+                    keys.insert(value.toInt(), tblKsgPoz["@I"].asInteger());
+                else
+                    tblKsgPoz[column].setValue(value);
             tblKsgPoz["Data wpisu"] = tblKsiega["Data wpisu"];
             tblKsgPoz.post();
         }
+        for (const auto &[source, copy] : keys.asKeyValueRange())
+            database().exec(R"(UPDATE firm."KSIEGPOZ" SET "@IVatOf"=?3 WHERE "@IKsiega"=?1 AND "@IVatOf"=?2)",
+                            {m_entry.id(), source, copy});
     }
     if (m_entry.isForeign())
         m_rates.recalcAtRate({}); // that of the new entry's day
@@ -344,7 +351,7 @@ void TypedPositions::PastePositions(const QList<ColumnValues> &copied)
     m_details.SetPositionsChanged();
 }
 
-void TypedPositions::addBeside(const Position &position)
+void TypedPositions::addVatOf(int id, const Position &position)
 {
     const QScopedValueRollback asBefore(m_lastColumn);
     tblKsgPoz.append();
@@ -354,6 +361,7 @@ void TypedPositions::addBeside(const Position &position)
         tblKsgPoz["Vat%"] = int(position.rate);
         tblKsgPoz["Cel"] = int(position.purpose);
         tblKsgPoz["R"] = int(!position.settled);
+        tblKsgPoz["@IVatOf"] = id;
         writePosition(tblKsgPoz, position);
     }
     tblKsgPoz.post();

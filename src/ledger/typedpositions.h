@@ -17,8 +17,8 @@ public:
     /// Positions that were reckoned elsewhere, all with this contract; 0 for none.
     void AddPositions(const std::vector<Position> &positions, int contract);
     void AddCar(const CarDocument &car, int branch, int contract);
-    /// One that follows from the position stored last: the next one is proposed as if it weren't there.
-    void addBeside(const Position &position);
+    /// The undeducted VAT of the position stored last, as a cost: the next one is proposed as if it weren't there.
+    void addVatOf(int id, const Position &vat);
 
 private:
     void positionTyped(const std::function<Position(const Position &)> &rule);

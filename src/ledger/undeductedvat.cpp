@@ -17,7 +17,40 @@ UndeductedVat::UndeductedVat(CurrentEntry &entry, EntryDetails &details, TypedPo
         m_isNew = tblKsgPoz.state() == DatasetState::Insert;
         m_cost = m_isNew ? Currency() : costBefore(m_position.purpose);
     };
-    tblKsgPoz.on.afterPost += [this] { positionStored(); };
+    tblKsgPoz.on.afterPost += [this] {
+        positionStored();
+        askWhoseVat();
+    };
+    tblKsgPoz.on.beforeDelete += [this] { m_costOfDeleted = costOf(positionOf(tblKsgPoz)); };
+    tblKsgPoz.on.afterDelete += [this] { removePosition(std::exchange(m_costOfDeleted, 0)); };
+}
+
+static std::vector<Position> positionsOf(int entry)
+{
+    std::vector<Position> positions;
+    for (const StoredPosition &stored : PositionsOf(entry))
+        positions.push_back(stored.position);
+    return positions;
+}
+
+/// The position that has its VAT and was added by the program, or named by the user; 0 without one.
+int UndeductedVat::costOf(const Position &position) const
+{
+    const std::vector<Position> positions = positionsOf(m_entry.id());
+    const std::vector<std::optional<int>> owners = vatCosts(positions);
+    const bool isAdded = !vatAsCost(position.purpose, position.vat, BooksOfFirm()).isZero();
+    for (std::size_t i = 0; i < positions.size(); ++i)
+        if (owners[i] == position.id && (positions[i].vatOf || isAdded))
+            return positions[i].id;
+    return 0;
+}
+
+void UndeductedVat::removePosition(int id)
+{
+    const PositionKept here(tblKsgPoz);
+    const QScopedValueRollback unasked(tblKsgPoz.BeforeDeleteConfirmation, false);
+    if (id > 0 && tblKsgPoz.Locate("@I", {id}))
+        tblKsgPoz.remove();
 }
 
 void UndeductedVat::positionStored()
@@ -29,7 +62,7 @@ void UndeductedVat::positionStored()
     const bool staysCost = p.purpose == Purpose::Bo && !m_cost.isZero(); // still nobody deducts it
     const Currency cost = staysCost ? p.vat : vatAsCost(p.purpose, p.vat, BooksOfFirm());
     if (!cost.isZero() && (isNew || m_cost.isZero())) {
-        m_positions.addBeside(positionOfVat(p.vat, m_entry.Kind(), BooksOfFirm(), m_entry.exchange()));
+        m_positions.addVatOf(p.id, positionOfVat(p.vat, m_entry.Kind(), BooksOfFirm(), m_entry.exchange()));
     } else if (cost != m_cost) {
         correctCost(p, cost);
         m_details.refresh();
@@ -46,12 +79,9 @@ Currency UndeductedVat::costBefore(Purpose now) const
     const bool isDeductedNow = isDeducted(now);
     if (before != Purpose::Bo || (!isDeductedNow && vatAsCost(now, vat, BooksOfFirm()).isZero()))
         return vatAsCost(before, vat, BooksOfFirm());
-    const std::vector<StoredPosition> stored = PositionsOf(m_entry.id());
-    std::vector<Position> positions;
-    for (const StoredPosition &one : stored)
-        positions.push_back(one.position);
-    const auto same = std::ranges::find(stored, tblKsgPoz["@I"].asInteger(), &StoredPosition::id);
-    const bool isBooked = same != stored.end() && vatBookedBeside(positions)[std::size_t(same - stored.begin())];
+    const std::vector<Position> positions = positionsOf(m_entry.id());
+    const auto same = std::ranges::find(positions, tblKsgPoz["@I"].asInteger(), &Position::id);
+    const bool isBooked = same != positions.end() && vatBookedBeside(positions)[std::size_t(same - positions.begin())];
     return isBooked
             && (!isDeductedNow
                 || confirmed("VAT tej pozycji będzie odliczany, a wśród kosztów jest jeszcze pozycja na jego kwotę ("
@@ -68,21 +98,41 @@ void UndeductedVat::correctCost(const Position &position, Currency cost)
     std::vector<StoredPosition> positions = PositionsOf(entry);
     const auto added = std::ranges::find_if(positions, [&](const StoredPosition &stored) {
         const Position &p = stored.position;
+        if (p.vatOf)
+            return *p.vatOf == position.id && p.gross == before.gross;
         const bool isPlace = p.column == before.column || (p.column == position.column && p.column == fixedAssetColumn);
         return p.rate == VatRate::Np && isPlace && p.gross == before.gross;
     });
     if (m_cost.isZero() || added == positions.end())
         return;
-    if (cost.isZero()) {
-        const PositionKept here(tblKsgPoz);
-        const QScopedValueRollback unasked(tblKsgPoz.BeforeDeleteConfirmation, false);
-        if (tblKsgPoz.Locate("@I", {added->id}))
-            tblKsgPoz.remove();
-        return;
-    }
+    if (cost.isZero())
+        return removePosition(added->id);
     added->position = changeAmount(added->position, Typed::Gross, cost, m_entry.exchange());
     Transaction together(database(), database().firmFolder());
     UpdatePositionAmounts({*added});
     m_details.storeSettled(entry);
     together.commit();
+}
+
+/// A parking fee can equal the VAT of a hotel.
+void UndeductedVat::askWhoseVat()
+{
+    if (m_entry.modes.ImportMode)
+        return;
+    const std::vector<Position> positions = positionsOf(m_entry.id());
+    const std::vector<std::optional<int>> owners = vatCosts(positions);
+    bool isAsked = false;
+    for (std::size_t i = 0; i < positions.size(); ++i) {
+        if (positions[i].vatOf || !owners[i] || *owners[i] == 0)
+            continue;
+        const bool isVat = confirmed("Koszt " + formatAmount(positions[i].gross)
+                                     + " zł jest równy nieodliczanemu VAT z tego dokumentu.\r\rCzy to właśnie ten VAT? "
+                                       "(Nie: to osobny zakup, za który też trzeba zapłacić)");
+        UpdateRow("KSIEGPOZ", positions[i].id, {{"@IVatOf", isVat ? *owners[i] : 0}});
+        isAsked = true;
+    }
+    if (!isAsked)
+        return;
+    m_details.storeSettled(m_entry.id());
+    m_details.refresh();
 }

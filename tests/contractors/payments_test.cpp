@@ -1,4 +1,4 @@
-#include "contractors/payments.h"
+#include "contractors/followingpayments.h"
 #include <gmock/gmock.h>
 #include <random>
 
@@ -78,10 +78,9 @@ TEST(AlignInstalments, GroszeOfTheConversionChangeTheLastOne)
     payments = AlignInstalments(payments, whole, {.currency = euro, .rate = rate});
     EXPECT_EQ(sumToPay(payments, euro), whole);
     EXPECT_EQ(payments.size(), 3u);
-    EXPECT_TRUE(RecalcPaymentRates(payments, zloty, one).empty());
 }
 
-TEST(AlignTyped, CashIsPaidOnTheDayOfItsDocument)
+TEST(FollowDocument, CashIsPaidOnTheDayOfItsDocument)
 {
     const auto inCash = [](Payment payment) {
         payment.paid.form = cash;
@@ -110,14 +109,15 @@ TEST(AlignTyped, CashIsPaidOnTheDayOfItsDocument)
              {"left open by its user", toCash, cash, cash, false, false, 130, "1: 130.00 open"}}) {
         Payment added = open(0, 0);
         added.paid.form = each.form;
-        CashRule rule{cash, each.isNew};
+        Payments rows = each.rows;
         if (each.isTyped)
-            rule.typed.insert(1);
+            rows[0].typed = Payment::PaidTyped;
         const auto align = [&](const Payments &rows) {
             return AlignInstalments(rows, {each.toPay, each.toPay}, added);
         };
-        EXPECT_EQ(shown(alignTyped(each.rows, {today, each.formBefore}, {today, each.form}, rule, align)), each.after)
-            << each.what;
+        ProposedTerms before{today, due, each.formBefore, zloty, one}, now = before;
+        now.form = each.form;
+        EXPECT_EQ(shown(followDocument(rows, before, now, {cash, each.isNew}, align)), each.after) << each.what;
     }
 }
 
@@ -129,8 +129,9 @@ TEST(RecalcPaymentRates, KeepsTheVatThatIsPaidInZloty)
     ASSERT_EQ(payments.size(), 2u);
     EXPECT_EQ(payments[0].toPay.pln, 420);
     EXPECT_EQ(payments[1], vat);
-    EXPECT_EQ(RecalcPaymentRates({inEuro, vat}, 3, {4.2_zl}, zloty), Payments{vat})
-        << "the euro is no longer its currency";
+    const Payment inOther = RecalcPaymentRates({inEuro, vat}, 3, {3.1_zl}, zloty)[0];
+    EXPECT_EQ(inOther.currency, 3);
+    EXPECT_EQ(inOther.toPay, (DualAmount{310, 100})) << "the amount in the currency stands";
 }
 
 TEST(Payment, PartLeavesTheRestOpenAndComesBack)

@@ -32,6 +32,30 @@ protected:
     Table entries{db, "KSIEGA"};
 };
 
+/// While a question is open the keyboard may leave the row, whose window then wants to store it.
+TEST_F(TableTest, ARowThatIsBeingStoredIsNotStoredASecondTime)
+{
+    Table positions(db, "KSIEGPOZ");
+    positions.setMaster(&entries, "@I", "@IKsiega");
+    entries.open();
+    positions.open();
+    entries.append();
+    positions.append();
+    positions["Netto"] = 7;
+    int asked = 0;
+    positions.on.beforePost += [&] {
+        ++asked;
+        EXPECT_THROW(positions.post(), AbortError);
+        EXPECT_THROW(positions.finishEdit(), AbortError);
+        EXPECT_THROW(entries.post(), AbortError) << "without its position";
+    };
+    positions.post();
+    EXPECT_EQ(asked, 1);
+    EXPECT_EQ(positions.recordCount(), 1);
+    entries.post();
+    EXPECT_EQ(entries.recordCount(), 1);
+}
+
 TEST_F(TableTest, WritesReadsAndKeepsWhatWasTyped)
 {
     entries.open();

@@ -76,6 +76,13 @@ TEST_F(InternalTest, ASummaryHoldsAMonthOnce)
     EXPECT_EQ(refusal([] { MakeSalesSummary(month(2014, 4)); }),
               "W wybranym okresie nie ma wpisów z zaznaczonym polem ZEST.SPRZEDAŻY");
 
+    entry(Sale, "FS 3", {2014, 3, 5}, 7, sold(45)); // typed afterwards
+    const auto second = MakeSalesSummary(month(2014, 3));
+    EXPECT_EQ(document(second), "2/2014 2014-03-31 3 45 7 - sprzedaż tow. / 6 45");
+    database().exec(R"(DELETE FROM firm."KSIEGA" WHERE "Nr dowodu"='FS 3')");
+    database().exec(R"(DELETE FROM firm."DWPOZ" WHERE "@IDW"=?1)", {second.id});
+    database().exec(R"(DELETE FROM firm."DOWWEW" WHERE "@I"=?1)", {second.id});
+
     const int inLedger = BookInternalDocument(first.id);
     documents.tblDowWew.EnsureOpen();
     documents.tblDowWew.Locate("@I", {first.id});
@@ -361,6 +368,16 @@ TEST_F(DebtsTest, CostsAreTakenBackUntilTheyArePaid)
                     CorrectCostsForBadDebts({{2014, 12, 31}, {2014, 1, 1}, {2014, 12, 31}});
                 }),
                 HasSubstr("korekta kosztów\":\r- nr 1/2014 z 28-02-2014 za okres od 01-02-2014 do 28-02-2014\r- nr 2"));
+}
+
+TEST_F(DebtsTest, APurchaseTypedAfterTheCorrectionOfItsMonthGetsItsOwn)
+{
+    for (const char *number : {"FZ 1", "FZ 2"}) {
+        purchase(number, {2014, 1, 10}, {2014, 1, 10}, 13, 1000);
+        asked(database().value(R"(SELECT max("@I") FROM firm."KSIEGA")").toInt(), 1230, {2014, 1, 24});
+        EXPECT_THAT(corrected(2014, 2), HasSubstr(std::string("/ 13 -1000 ") + number + " z"));
+    }
+    EXPECT_THAT(corrected(2014, 2), HasSubstr("wystawiono już"));
 }
 
 TEST_F(DebtsTest, WhoBreaksOffCorrectsNothing)

@@ -17,7 +17,8 @@ struct BookingTest : BooksTest {
              {std::pair{"KSIEGA", "@I"}, {"KSIEGPOZ", "@IKsiega"}, {"KSIEGVAT", "@IKsiega"}, {"PLATNOSC", "@IDoc"}})
             for (const Row &row : StoredRows(table, QString(R"("%1"=?1 ORDER BY "@I")").arg(column), {entry})) {
                 for (const ColumnDef &def : Catalogue::instance().find(table)->columns) {
-                    static const QStringList own{"@I", "@IKsiega", "@IDoc", "@F6DataCzas", "@F7DataCzas", "Lp", "@F6"};
+                    static const QStringList own{"@I",          "@IKsiega", "@IDoc", "@F6DataCzas",
+                                                 "@F7DataCzas", "Lp",       "@F6",   "@IVatOf"};
                     const RowValue value = row[def.name];
                     const bool empty = value.isNull() || value.asString().isEmpty();
                     if (!own.contains(def.name) && !empty)

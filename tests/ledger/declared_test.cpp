@@ -176,6 +176,7 @@ TEST_F(Declared, VatThatIsACostAlreadyIsNotAddedToThemAgain)
     positions.append();
     positions["Vat%"] = int(VatRate::Np);
     positions["Brutto"] = 23;
+    user.answer(Answer::Yes); // it is that VAT
     positions.post();
     const auto all = [] {
         return stored(R"(SELECT "Netto","Vat" FROM firm."KSIEGPOZ" ORDER BY "@I")") + ", " + instalments();

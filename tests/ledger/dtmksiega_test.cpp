@@ -831,9 +831,13 @@ TEST_F(LedgerTest, AdvancesAreProposedForTheRegisterAlone)
         user.answer(Answer::Yes);
         settle(final);
         EXPECT_EQ(amounts(), "900 184 984") << "the revenue or cost stays whole";
-        EXPECT_TRUE(settle(0).contains("usuń tam pozycję z minusem"));
+        user.answer(Answer::Yes);
+        EXPECT_TRUE(settle(0).contains("Poprawić fakturę końcową?"));
+        EXPECT_EQ(amounts(), "900 207 1107");
+        user.answer(Answer::Yes);
         settle(final);
-        user.answer(Answer::No);
+        for (const Answer answer : {Answer::No, Answer::No}) // it isn't taken off anywhere else, either
+            user.answer(answer);
         EXPECT_TRUE(settle(another).contains("usuń tam pozycję z minusem"));
         database().exec(R"(UPDATE firm."KSIEGA" SET "Przychod"=100 WHERE "@I"=?1)", {advance});
         advances.refresh();

@@ -14,7 +14,7 @@ TEST(EntryTotals, SettlesEachKindAsItIsPaid)
     for (const auto &[entry, p, received, paid] : std::initializer_list<Case>{
              {{Sale}, position(7, 100), 123, 0},
              {{Purchase}, position(13, 100), 0, 123},
-             {{Purchase}, position(13, 100, VatRate::R23, Purpose::Bp), 0, 100}, // its VAT has a position of its own
+             {{Purchase}, position(13, 100, VatRate::R23, Purpose::Bp), 0, 123},
              {{Purchase, true}, position(13, 100, VatRate::R23, Purpose::Bp), 0, 123},
              {{Purchase}, position(13, 100, VatRate::R23, Purpose::Bo), 0, 123}, // nothing is deducted, all is paid
              {{EuAcquisition}, position(9, 100), 0, 100},
@@ -41,6 +41,8 @@ TEST(EntryTotals, VatThatIsBookedAsACostIsPaidOnce)
             positions.push_back(position(13, net, VatRate::R23, purpose));
         for (const Currency cost : untaxed)
             positions.push_back(position(13, cost, VatRate::Np));
+        for (Position &each : positions)
+            each.id = int(&each - positions.data()) + 1;
         return entryTotals(positions, {Purchase}).RB;
     };
     using enum Purpose;
@@ -55,6 +57,25 @@ TEST(EntryTotals, VatThatIsBookedAsACostIsPaidOnce)
     EXPECT_EQ(paid({{So, 100}, {Bo, 100}}, {23, 50}), 296);
     EXPECT_EQ(paid({{Bo, -100}, {Bo, -200}}, {-69}), -369) << "a correction";
     EXPECT_EQ(paid({{Bo, 100}, {Bo, 200}}, {7}), 376) << "a cost of its own";
+}
+
+TEST(EntryTotals, AKnownCostIsNotTakenForAnotherVat)
+{
+    const auto paid = [](std::initializer_list<int> vatOf) { // a hotel, another one, and costs of 23 zł each
+        std::vector<Position> positions(2, position(13, 100, VatRate::R23, Purpose::Bo));
+        for (const int owner : vatOf) {
+            positions.push_back(position(13, 23, VatRate::Np));
+            positions.back().vatOf = owner;
+        }
+        for (Position &each : positions)
+            each.id = int(&each - positions.data()) + 1;
+        return entryTotals(positions, {Purchase}).RB;
+    };
+    EXPECT_EQ(paid({0}), 269) << "a parking fee";
+    EXPECT_EQ(paid({1}), 246);
+    EXPECT_EQ(paid({0, 1}), 269);
+    EXPECT_EQ(paid({1, 2}), 246);
+    EXPECT_EQ(paid({Position::ofSeveral, Position::ofSeveral}), 246);
 }
 
 TEST(EntryTotals, SumsLedgerAndRegisters)

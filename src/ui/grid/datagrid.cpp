@@ -515,8 +515,12 @@ void DataGrid::afterLeaving()
     const QWidget *focus = window()->focusWidget();
     if (!m_inside || focus == this || isAncestorOf(focus))
         return;
-    if (const auto *cell = dynamic_cast<DBControl *>(m_editor); cell && cell->isStoring()) {
-        QTimer::singleShot(50, this, &DataGrid::afterLeaving); // the user is being told; a refused text takes him back
+    const auto *cell = dynamic_cast<DBControl *>(m_editor);
+    const QWidget *message = QApplication::activeModalWidget();
+    const bool isTold = (cell && cell->isStoring()) || (message && message != window());
+    const bool isClicking = QApplication::mouseButtons() != Qt::NoButton;
+    if (isTold || isClicking) { // a refused text takes the user back, and a question now would swallow his click
+        QTimer::singleShot(50, this, &DataGrid::afterLeaving);
         return;
     }
     m_inside = false;

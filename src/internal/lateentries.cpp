@@ -1,0 +1,61 @@
+#include "internal/lateentries.h"
+
+#include "base/formats.h"
+#include "core/messages.h"
+#include "core/typedrows.h"
+#include "internal/document.h"
+#include "vat/baddebts.h"
+
+/// "nr 3/2014 z dnia 31-03-2014", the last one of that kind that covers the day; "" without one.
+static QString documentCovering(InternalKind kind, QDate day)
+{
+    const auto found = rowOf<QString, QDate>(
+        R"(SELECT "Nr dowodu","Data" FROM firm."DOWWEW" WHERE "Rodzaj"=?1 AND "DataOd"<=?2 AND "DataDo">=?2
+           ORDER BY "@I" DESC LIMIT 1)",
+        {int(kind), day});
+    return found ? "nr " + std::get<0>(*found) + " z dnia " + formatDate(std::get<1>(*found)) : QString();
+}
+
+static void tellOfSummary(const QzTable &sale)
+{
+    if (!sale["Sprzedaz_okresowa"].asBoolean() || !sale["Tylko rejestr VAT"].asBoolean()
+        || sale["@IDowod"].asInteger() > 0)
+        return;
+    if (const QString earlier = documentCovering(InternalKind::SalesSummary, sale["Data wpisu"].asDate());
+        !earlier.isEmpty())
+        WarningMsg("Tej sprzedaży nie ma w zestawieniu sprzedaży " + earlier
+                   + ". Żeby znalazła się w przychodach, wystaw za ten okres jeszcze jedno zestawienie.");
+}
+
+/// An instalment whose costs that document would have taken back.
+static void tellOfCostCorrection(const QzTable &purchase)
+{
+    if (purchase["Tylko rejestr VAT"].asBoolean() || purchase["Rozchod"].asCurrency() <= 0)
+        return;
+    for (const auto &[due] : rowsOf<QDate>(
+             R"(SELECT "Termin" FROM firm."PLATNOSC" WHERE "@IDoc"=?1 AND "Rodzaj"=1 AND coalesce("Paid",0)=0
+                  AND "Termin" IS NOT NULL AND NOT EXISTS (SELECT 1 FROM firm."DWPOZ" WHERE "@IKsiegaPitDebt"=?1)
+                ORDER BY "Termin","@I")",
+             {purchase["@I"].value()})) {
+        const QDate deadline =
+            costDeadline(purchase["Data wystawienia"].asDate(), due, purchase["Data wpisu"].asDate());
+        const QString earlier = documentCovering(InternalKind::BadDebts, deadline);
+        if (earlier.isEmpty())
+            continue;
+        WarningMsg("Koszty tego niezapłaconego zakupu podlegają korekcie od " + formatDate(deadline)
+                   + ", a nie ma ich w korekcie kosztów " + earlier
+                   + ". Wystaw za tamten okres jeszcze jedną korektę (\"DW - Złe długi - korekta kosztów\").");
+        return;
+    }
+}
+
+void tellOfEarlierDocument(TdtmKsiega &ledger)
+{
+    if (ledger.ImportMode)
+        return;
+    const EntryKind kind = ledger.current.Kind();
+    if (isSale(kind))
+        tellOfSummary(ledger.tblKsiega);
+    else if (isPurchase(kind))
+        tellOfCostCorrection(ledger.tblKsiega);
+}

@@ -1,0 +1,221 @@
+// An entry that is changed by mistake and back again has the payments, VAT and amounts of before.
+
+#include "data/currencylist.h"
+#include "support/agreeing_user.h"
+#include "support/booksfixture.h"
+
+namespace {
+
+constexpr int euro = 2, other = 8, inEuro = 9; // contractors
+
+struct Slips : BooksTest {
+    Slips()
+    {
+        database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(?1,?2))", {euro, CurrencyPlace("EUR")});
+        storeUncounted(R"(INSERT INTO bin."WALPOZ"("@I","@I_WALUTY","KURS","DATA") VALUES(2,2,4.2,'2014-02-28'))");
+        storeUncounted(QString(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Termin","@IWaluta","@IForma")
+                                  VALUES(%1,'INNY',3,1,%2),(%3,'OBCY',30,%4,NULL))")
+                           .arg(other)
+                           .arg(payments.CashFormId())
+                           .arg(inEuro)
+                           .arg(euro));
+    }
+
+    void sell(int contractor)
+    {
+        begin(EntryKind::Sale, QDate(2014, 3, 5));
+        entries["@IKontrah"] = contractor;
+        entries["Sposob rozlicz. vat"] = 13; // by payments
+        addPosition(entries["@IWaluta"].asInteger() == euro ? "NettoWaluta" : "Netto", 100);
+    }
+    void retype(Currency net)
+    {
+        positions.edit();
+        positions["Netto"] = net;
+        positions.post();
+    }
+    /// Everything that is kept of the entry, but keys.
+    static std::string books()
+    {
+        return stored(R"(SELECT "Rodzaj","ToPay","ToPayWaluta","@IWalutaToPay","ToPayKurs","Termin","@IForma","Paid",
+                                "PaidWaluta","Kurs","Data","RoznicaKurs" FROM firm."PLATNOSC" ORDER BY "@I")")
+            + "\n---\n" + vatRows() + "\n---\n"
+            + stored(R"(SELECT "@IKontrah","@IWaluta","Kurs","Termin","Do zaplaty","DoZaplatyWaluta","RoznicaKurs",
+                               "Terminowy","Przychod","Okres Vat","Sposob rozlicz. vat" FROM firm."KSIEGA")");
+    }
+
+    AgreeingUser agrees;
+    TdtmPlatnosc &payments = dataModule<TdtmPlatnosc>();
+    QzTable &payment = payments.tblPlatnosc;
+};
+
+} // namespace
+
+TEST_F(Slips, LeaveNoTrace)
+{
+    using Typing = std::function<void()>;
+    const auto pay = [&](const char *column, const QVariant &value) {
+        return [=, this] {
+            payment.edit();
+            payment[column].setValue(value);
+            payment.post();
+        };
+    };
+    const int cash = payments.CashFormId();
+    const std::pair<const char *, Typing> paid[]{
+        {"unpaid", [] {}},
+        {"in cash, by its form", pay("@IForma", cash)},
+        {"typed", pay("Paid", 123)},
+        {"typed in part",
+         [&] {
+             payment.edit();
+             payment["PaidWaluta"] = 50;
+             payment["Data"] = QDate(2014, 3, 12);
+             payment.post();
+         }},
+        {"in two instalments",
+         [&] {
+             payment.edit();
+             payment["ToPayWaluta"] = 40;
+             payment.post();
+             payment.last();
+             pay("Termin", QDate(2014, 4, 30))();
+         }},
+    };
+    struct Slip {
+        const char *what;
+        Typing made, corrected;
+    };
+    const auto contractor = [&](int id) { return [=, this] { entries["@IKontrah"] = id; }; };
+    const auto type = [&](const char *column, const QVariant &value) {
+        return [=, this] { entries[column].setValue(value); };
+    };
+    const Slip slips[]{
+        {"a position deleted", [&] { positions.remove(); }, [&] { addPosition("Netto", 100); }},
+        {"a wrong sign", [&] { retype(-100); }, [&] { retype(100); }},
+        {"a wrong amount", [&] { retype(1000); }, [&] { retype(100); }},
+        {"another contractor", contractor(other), contractor(7)},
+        {"one who pays in euro", contractor(inEuro), contractor(7)},
+        {"another day", type("Data wystawienia", QDate(2014, 3, 20)), type("Data wystawienia", QDate(2014, 3, 5))},
+    };
+    for (const auto &[how, pays] : paid)
+        for (const Slip &slip : slips)
+            for (const bool stored : {false, true}) {
+                if (stored && slip.what == slips[0].what && how == std::end(paid)[-1].first)
+                    continue; // its user is asked, see below
+                sell(7);
+                entries.post();
+                pays();
+                if (entries.isEditing())
+                    entries.post();
+                const std::string before = books();
+                entries.edit();
+                slip.made();
+                if (stored) {
+                    entries.post();
+                    entries.edit();
+                }
+                slip.corrected();
+                entries.post();
+                EXPECT_EQ(books(), before) << how << ", " << slip.what << (stored ? ", in two edits" : "");
+                entries.remove();
+            }
+}
+
+TEST_F(Slips, TypedInstalmentsGoOnlyWhenTheirUserKnows)
+{
+    sell(7);
+    entries.post();
+    payment.edit();
+    payment["ToPay"] = 40;
+    payment["Termin"] = QDate(2014, 4, 30);
+    payment.post();
+    const std::string typed = instalments();
+    EXPECT_EQ(typed, "0 40 2014-04-30\n0 83 2014-03-19");
+    positions.remove();
+    {
+        ScriptedMessages no{Answer::No};
+        no.answer(Answer::No);
+        EXPECT_THROW(entries.post(), AbortError);
+        EXPECT_TRUE(no.take().contains("- rata 40,00"));
+        EXPECT_THROW(entries.post(), AbortError);
+    }
+    addPosition("Netto", 100);
+    entries.post();
+    EXPECT_EQ(instalments(), typed);
+}
+
+TEST_F(Slips, TheVatOfFuelGoesWithIt)
+{
+    begin(EntryKind::Purchase, QDate(2014, 3, 5));
+    const auto buy = [this](Purpose purpose, VatRate rate, Currency net) {
+        positions.append();
+        positions["Vat%"] = int(rate);
+        positions["Cel"] = int(purpose);
+        positions["Netto"] = net;
+        positions.post();
+    };
+    const auto all = [] {
+        return stored(R"(SELECT "Netto","Vat" FROM firm."KSIEGPOZ" ORDER BY "@I")") + ": " + instalments();
+    };
+    buy(Purpose::So, VatRate::R23, 100);
+    const std::string before = all();
+    buy(Purpose::Bp, VatRate::R23, 300);
+    EXPECT_EQ(all(), "100 23\n300 69\n69 -: 1 492 2014-03-19");
+    positions.Locate("Netto", {69});
+    positions.remove();
+    EXPECT_EQ(all(), "100 23\n300 69: 1 492 2014-03-19") << "the VAT is paid, but no cost";
+    positions.Locate("Netto", {300});
+    positions.remove();
+    buy(Purpose::Bp, VatRate::R23, 300);
+    positions.Locate("Netto", {300});
+    positions.remove();
+    EXPECT_EQ(all(), before);
+
+    buy(Purpose::Bo, VatRate::R8, 200); // a hotel
+    {
+        const ScriptedMessages otherCost{Answer::No};
+        buy(Purpose::Bo, VatRate::Np, 16); // and its car park
+    }
+    EXPECT_EQ(all(), "100 23\n200 16\n16 -: 1 355 2014-03-19");
+    entries.post();
+}
+
+TEST_F(Slips, AFinalInvoiceFollowsItsAdvance)
+{
+    open();
+    entries.append();
+    entries["Rodzaj"] = int(EntryKind::Sale);
+    entries["Data wpisu"] = QDate(2014, 3, 3);
+    entries["Nr dowodu"] = "ZAL 1";
+    entries["@IKontrah"] = 7;
+    entries["Zaliczka"] = true;
+    addPosition("Netto", 1000);
+    entries.post();
+    const int advance = entries["@I"].asInteger();
+    const int final = add(EntryKind::Sale, QDate(2014, 3, 20), Currency(5000));
+    QzTable &advances = ledger.tblZaliczkaKsg;
+    advances.setSqlLayer("needed", R"("@I"=?)", {advance});
+    advances.EnsureOpen();
+    const auto settleWith = [&](int invoice) {
+        advances.edit();
+        advances["@IZalKoncowa"] = invoice;
+    };
+    const auto vat = [] { return stored(R"(SELECT sum("Vat") FROM firm."KSIEGVAT")"); };
+    settleWith(final);
+    EXPECT_EQ(vat(), "1150");
+
+    ASSERT_TRUE(entries.Locate("@I", {advance}));
+    positions.edit();
+    positions["Netto"] = 2000;
+    positions.post();
+    entries.post();
+    EXPECT_EQ(vat(), "1150") << "the final invoice asks for less";
+    EXPECT_EQ(entries["@I"].asInteger(), advance);
+    settleWith(0);
+    EXPECT_EQ(vat(), "1610");
+    settleWith(final);
+    ASSERT_TRUE(entries.Locate("@I", {advance}));
+    entries.remove();
+    EXPECT_EQ(vat(), "1150");
+}
