@@ -14,8 +14,7 @@ using ColumnValues = QList<std::pair<QString, QVariant>>;
 
 /// All columns but documents and pictures, in the types of their fields: `"@IOwner"=?1 ORDER BY "Miesiac"`.
 QList<Row> StoredRows(const QString &table, const QString &condition, const QVariantList &values);
-/// Answers its key. One that was deleted by mistake comes back with the "@I" that it had.
-int InsertRow(const QString &table, const ColumnValues &values);
+int InsertRow(const QString &table, const ColumnValues &values); ///< answers its key
 /// The same for thousands of rows with values for these columns. They get their keys unless "@I" is among them.
 void InsertRows(const QString &table, const QStringList &columns, const QList<QVariantList> &rows);
 void UpdateRow(const QString &table, int id, const ColumnValues &values);

@@ -147,6 +147,12 @@ EntrySurroundings TypedEntry::surroundingsOf(const EntryFields &entry, TypedFiel
     return SurroundingsOf(entry, typed, BooksOfFirm(), m_entry.IsVatLedger(), m_entry.HasPositions());
 }
 
+/// Days until it is due; -1 while that isn't agreed upon.
+static int termOf(const EntryFields &entry)
+{
+    return entry.due.isValid() && entry.contractor != 0 ? int(entry.issued.daysTo(entry.due)) : -1;
+}
+
 void TypedEntry::fieldTyped(TypedField what)
 {
     if (!m_entry.followsTyping())
@@ -156,8 +162,10 @@ void TypedEntry::fieldTyped(TypedField what)
     if (const QDate entered = std::exchange(m_entered, typed.entered); m_entry.isCorrected())
         around.enteredBefore = entered;
     const bool isTakenBack = m_slips.takeBack(std::ranges::find(completing, what, &Completing::second)->first);
-    if (isTakenBack)
+    if (isTakenBack) {
         m_rates.noteRates();
+        m_term = termOf(fields());
+    }
     const EntryFields now = isTakenBack ? fields() : complete(what, typed, around);
     m_event = now.event;
     m_slips.followed();
@@ -181,7 +189,16 @@ EntryFields TypedEntry::complete(TypedField what, const EntryFields &typed, cons
         withEventBefore.event = m_event;
         withEvent.daysOfEventBefore = surroundingsOf(withEventBefore, what).event.days.value_or(0);
     }
-    const EntryFields now = completeEntry(typed, what, withEvent);
+    EntryFields now = completeEntry(typed, what, withEvent);
+    if (const int before = tblKsiega["@IKontrah"].oldValue().toInt(); what == TypedField::Contractor && before != 0) {
+        EntryFields ofBefore = typed;
+        ofBefore.contractor = before;
+        const EntrySurroundings then = surroundingsOf(ofBefore, what);
+        const int ofEvent = then.event.days.value_or(0);
+        const int proposed = ofEvent > 0 ? ofEvent : std::max(then.contractor.days.value_or(0), 0);
+        if (typed.due.isValid() && typed.due != typed.issued.addDays(proposed))
+            now.due = typed.due; // agreed upon for this document
+    }
     const auto completing = m_entry.completing();
     writeFields(typed, now);
     if (now.currency != typed.currency)
@@ -269,7 +286,7 @@ void TypedEntry::warnOfDefaults(TypedField what, const EntryFields &entry, const
 /// A term that was agreed upon for this document gives way to the usual one when its date changes.
 void TypedEntry::warnOfDueDate(TypedField what, const EntryFields &entry)
 {
-    const int term = entry.due.isValid() && entry.contractor != 0 ? int(entry.issued.daysTo(entry.due)) : -1;
+    const int term = termOf(entry);
     const int before = std::exchange(m_term, term);
     const bool byDate = what != TypedField::Kind && what != TypedField::Contractor && what != TypedField::Event;
     if (byDate && before >= 0 && term >= 0 && term != before)

@@ -79,9 +79,10 @@ TEST_F(InternalTest, ASummaryHoldsAMonthOnce)
     entry(Sale, "FS 3", {2014, 3, 5}, 7, sold(45)); // typed afterwards
     const auto second = MakeSalesSummary(month(2014, 3));
     EXPECT_EQ(document(second), "2/2014 2014-03-31 3 45 7 - sprzedaż tow. / 6 45");
-    database().exec(R"(DELETE FROM firm."KSIEGA" WHERE "Nr dowodu"='FS 3')");
-    database().exec(R"(DELETE FROM firm."DWPOZ" WHERE "@IDW"=?1)", {second.id});
-    database().exec(R"(DELETE FROM firm."DOWWEW" WHERE "@I"=?1)", {second.id});
+    const QString itsId = QString::number(second.id);
+    storeUncounted(R"(DELETE FROM firm."KSIEGA" WHERE "Nr dowodu"='FS 3')");
+    storeUncounted(R"(DELETE FROM firm."DWPOZ" WHERE "@IDW"=)" + itsId);
+    storeUncounted(R"(DELETE FROM firm."DOWWEW" WHERE "@I"=)" + itsId);
 
     const int inLedger = BookInternalDocument(first.id);
     documents.tblDowWew.EnsureOpen();
