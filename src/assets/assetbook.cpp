@@ -202,6 +202,11 @@ AssetBook::AssetBook(int ofAsset) : asset(ofAsset)
             m_months.push_back(row);
         else
             mergeDoubled(m_months.back(), row);
+    m_typed = TypedPlans::fromText(m_card["@Wpisane"].asString());
+    for (const BookMonth &row : m_months) // earlier versions noted them in the plan alone
+        for (const Track track : tracks)
+            if (const PlanMonth &month = row.tracks[track]; month.typed)
+                m_typed.tracks[track].try_emplace(month.month, *month.plan);
     for (BookMonth &row : m_months) // a write-off that the user cleared in the list leaves its document behind
         if (!row.isWrittenOff(BothTracks))
             row.forgetDocument();
@@ -295,6 +300,33 @@ void AssetBook::dropZeros()
     }
 }
 
+void AssetBook::takeTyped(TRokMiesiac month, TrackMask mask)
+{
+    const int place = find(month);
+    for (const Track track : tracks) {
+        if (!(widened(mask) & maskOf(track)))
+            continue;
+        m_typed.tracks[track].erase(month);
+        if (const PlanMonth *row = place < 0 ? nullptr : &m_months[place].tracks[track]; row && row->typed)
+            m_typed.tracks[track][month] = *row->plan;
+    }
+}
+
+/// What the plan of a track may not change: write-offs, and what the user typed.
+QList<PlanMonth> AssetBook::decided(Track track) const
+{
+    std::map<TRokMiesiac, PlanMonth> months;
+    for (const BookMonth &row : m_months)
+        months[row.month()] = row.tracks[track];
+    for (const auto &[month, amount] : m_typed.tracks[track])
+        if (PlanMonth &row = months[month]; !row.writtenOff)
+            row = {.month = month, .plan = amount, .typed = true, .rate = row.rate, .factor = row.factor};
+    QList<PlanMonth> decided;
+    for (const auto &[month, row] : months)
+        decided << row;
+    return decided;
+}
+
 DepreciationTerms AssetBook::terms(Track track) const
 {
     const auto value = [&](const char *column) { return m_card[nameIn(isSeparate() ? track : BalanceTrack, column)]; };
@@ -344,10 +376,7 @@ void AssetBook::plan()
     std::array<QList<PlanMonth>, 2> plans;
     if (anyDone || canBePlanned()) {
         const auto planTrack = [this](Track track, std::optional<TRokMiesiac> until) {
-            QList<PlanMonth> decided;
-            for (const BookMonth &row : m_months)
-                decided << row.tracks[track];
-            return depreciationPlan(terms(track), m_operations[track], decided, until);
+            return depreciationPlan(terms(track), m_operations[track], decided(track), until);
         };
         plans[BalanceTrack] = planTrack(BalanceTrack, {});
         plans[TaxTrack] = isSeparate() ? planTrack(TaxTrack, {}) : plans[BalanceTrack];
@@ -462,7 +491,8 @@ ColumnValues AssetBook::fromOperations() const
         if (isDisposal(kind))
             disposed = row["Data"].value();
     }
-    return values + ColumnValues{{"Data przyjecia", accepted}, {"Data likwidacji", disposed}};
+    return values
+        + ColumnValues{{"Data przyjecia", accepted}, {"Data likwidacji", disposed}, {"@Wpisane", m_typed.toText()}};
 }
 
 void AssetBook::storeCard()

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "assets/depreciation.h"
+#include "assets/typedplans.h"
 #include "base/row.h"
 #include "core/detailrows.h"
 #include <array>
@@ -64,6 +65,8 @@ public:
     /// Takes back the write-offs from that month on, with their links to documents; answers whether there were any.
     bool undoFrom(TRokMiesiac month, TrackMask mask);
 
+    /// In these tracks the plan of the month is what the user typed into its row, or none of his own any more.
+    void takeTyped(TRokMiesiac month, TrackMask mask);
     /// Plans all months that are not written off, and reckons the sums of all.
     void plan();
     /// Whether the declining balance still declines in that year; it comes to the straight line and stays there.
@@ -76,6 +79,7 @@ public:
 
 private:
     DepreciationTerms terms(Track track) const;
+    QList<PlanMonth> decided(Track track) const;
     ColumnValues reckoned(Track track) const;
     ColumnValues fromOperations() const;
     void storeCard();
@@ -88,6 +92,7 @@ private:
     std::array<QList<AssetOperation>, 2> m_operations;
     std::vector<BookMonth> m_months;
     std::vector<BookMonth> m_stored;
+    TypedPlans m_typed;
 };
 
 AssetOperation operationOf(const Row &row, Track track); ///< a row of OPERACST

@@ -345,8 +345,6 @@ void TSrDM::askAboutMethods() const
 void TSrDM::cardStored()
 {
     const int asset = tblST["@I"].asInteger();
-    if (m_planAnew)
-        database().exec(R"(DELETE FROM firm."AMORTST" WHERE "@I_ST"=?1)", {asset});
     if (!hasOperations(tblST)) {
         if (!tblST["Data przyjecia"].isNull())
             accept();

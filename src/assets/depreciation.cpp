@@ -1,6 +1,7 @@
 #include "assets/depreciation.h"
 
 #include <algorithm>
+#include <map>
 
 bool changesValue(OperationKind kind)
 {
@@ -20,6 +21,24 @@ AssetWorth worthAfter(const QList<AssetOperation> &operations)
         if (changesValue(operation.kind))
             worth.add(operation);
     return worth;
+}
+
+Currency leastToWriteOff(const QList<AssetOperation> &operations, TRokMiesiac month)
+{
+    AssetWorth worth;
+    std::map<TRokMiesiac, Currency> left; // at the end of months with operations
+    for (const AssetOperation &operation : operations)
+        if (changesValue(operation.kind)) {
+            worth.add(operation);
+            left[TRokMiesiac::of(operation.date)] = worth.toWriteOff();
+        }
+    auto now = left.upper_bound(month);
+    if (now != left.begin())
+        --now;
+    Currency least = now == left.end() ? Currency() : now->second;
+    for (; now != left.end(); ++now)
+        least = std::min(least, now->second);
+    return least;
 }
 
 std::optional<Currency> MonthlyWriteOff(DepreciationMethod method, Currency value, double rate, double factor)
@@ -125,6 +144,7 @@ private:
                 m_now.add(operation);
                 (operation.value.sign() > 0 ? row.valueAdded : row.valueTaken) += operation.value.abs();
                 (operation.depreciation.sign() > 0 ? row.added : row.taken) += operation.depreciation.abs();
+                m_least = leastToWriteOff(m_operations, row.month);
             }
             anyActs = anyActs || actsFrom(operation) == row.month;
         }
@@ -249,8 +269,8 @@ private:
         return MonthlyWriteOff(StraightLine, base, rate(), withoutFactor ? 1 : factor()).value_or(Currency());
     }
 
-    /// What is still to be written off; a decrease counts at once, an increase when it acts.
-    Currency left() const { return positive(std::min(m_now.toWriteOff(), m_acting.toWriteOff()) - m_writtenOff); }
+    /// What is still to be written off; a decrease counts even before its time, an increase when it acts.
+    Currency left() const { return positive(std::min(m_least, m_acting.toWriteOff()) - m_writtenOff); }
 
     bool isOver(TRokMiesiac month) const
     {
@@ -272,6 +292,7 @@ private:
 
     AssetWorth m_now; ///< with all operations so far
     AssetWorth m_acting; ///< with those that act already
+    Currency m_least; ///< to write off, now and whatever comes
     bool m_straight = false; ///< the declining balance has come to the straight line, and stays there
     Currency m_writtenOff; ///< done and planned, without what operations brought
     Currency m_beforeYear; ///< the same at the last turn of the year

@@ -50,6 +50,9 @@ struct AssetWorth {
     Currency toWriteOff() const { return value - depreciation - notDepreciated; }
 };
 AssetWorth worthAfter(const QList<AssetOperation> &operations);
+/// The least that operations, by date, leave to write off at the end of `month` or of any later one. Whoever has
+/// written off more by then passes the asset's value.
+Currency leastToWriteOff(const QList<AssetOperation> &operations, TRokMiesiac month);
 
 /// What one track is written off by.
 struct DepreciationTerms {
@@ -81,9 +84,9 @@ struct PlanMonth {
 /// the disposal, and on to `until`.
 ///
 /// `decided` are months of an earlier plan: those written off, and everything before the last of them, stay as they
-/// are; a typed plan stays as far as there is something left to write off. All others are planned anew. Amounts are
-/// rounded to 0.01, halves away from zero, and the last write-off takes along what rounding has left: at most 0.005 a
-/// month.
+/// are; a typed plan stays as far as there is something left to write off. All others are planned anew, and none passes
+/// what later operations leave of the value. Amounts are rounded to 0.01, halves away from zero, and the last write-off
+/// takes along what rounding has left: at most 0.005 a month.
 ///
 /// Operations hold from the month after theirs. Without an acceptance there is no plan. What would take longer than a
 /// hundred years isn't planned to its end.

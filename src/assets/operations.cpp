@@ -158,7 +158,7 @@ void TSrDM::checkOperation()
     checkOperationOrder();
     checkOperationLock(RowOperation::Post, date);
     if (changesValue(kind))
-        refuseBelowWrittenOff();
+        refuseBelowWrittenOff(RowOperation::Post);
     const bool written = !tblST["Ostatni odpis"].isNull() || !tblST["Ostatni odpis P"].isNull();
     if (changesValue(kind) && written && changesBooks())
         GoOnOnlyIfConfirmed("Dokonano już odpisów amortyzacyjnych! Kontynuować?");
@@ -207,26 +207,35 @@ bool TSrDM::changesBooks() const
     return tblOperacST["Data"].value() != tblOperacST["Data"].oldValue();
 }
 
-void TSrDM::refuseBelowWrittenOff() const
+/// As they will be by date when the one on which the table stands is stored or deleted.
+static QList<AssetOperation> operationsAfter(const QzTable &operations, RowOperation action, Track track)
+{
+    QList<Row> rows = StoredRows("OPERACST", R"("@I_ST"=?1 AND "@I"<>?2)",
+                                 {operations["@I_ST"].asInteger(), operations["@I"].asInteger()});
+    if (action != RowOperation::Delete)
+        rows << CurrentRow(operations);
+    std::ranges::sort(rows, {}, [](const Row &row) { return std::pair(row["Data"].asDate(), row["@I"].asInteger()); });
+    QList<AssetOperation> after;
+    for (const Row &row : std::as_const(rows))
+        after << operationOf(row, track);
+    return after;
+}
+
+void TSrDM::refuseBelowWrittenOff(RowOperation action) const
 {
     const AssetBook book(tblST["@I"].asInteger());
     for (const Track track : tracks) {
-        const QString suffix = PVariantSuffix(track);
-        Currency left;
+        Currency written;
+        TRokMiesiac last;
         for (const BookMonth &month : book.months())
-            left -= month.tracks[track].writtenOff.value_or(Currency());
-        if (left.isZero())
-            continue;
-        const AssetWorth worth = worthAfter(book.operations(track));
-        left += worth.value - worth.depreciation;
-        const auto change = [&](const char *column) {
-            const Field &field = tblOperacST[column + suffix];
-            return field.asCurrency()
-                - (tblOperacST.state() == DatasetState::Edit ? field.oldValue().value<Currency>() : Currency());
-        };
-        if (const Currency after = left + change("Wartosc") - change("Amortyzacja"); after.sign() < 0)
+            if (const auto done = month.tracks[track].writtenOff) {
+                written += *done;
+                last = month.month();
+            }
+        const auto after = operationsAfter(tblOperacST, action, book.isSeparate() ? track : BalanceTrack);
+        if (const Currency left = leastToWriteOff(after, last) - written; !written.isZero() && left.sign() < 0)
             throw Error("Wartość środka nie może być mniejsza od kwoty, która została już odpisana (brakuje "
-                        + formatAmount(-after) + ").");
+                        + formatAmount(-left) + ").");
     }
 }
 
@@ -263,6 +272,8 @@ void TSrDM::checkDeleteOperation() const
         if (const QDate last = tblST[column].asDate(); kindOf(tblOperacST) == Acceptance && last.isValid())
             date = std::min(date, last.addDays(-1));
     checkOperationLock(RowOperation::Delete, date);
+    if (changesValue(kindOf(tblOperacST)))
+        refuseBelowWrittenOff(RowOperation::Delete);
 }
 
 void TSrDM::WarnPlanNotCreated() const

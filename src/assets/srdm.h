@@ -120,7 +120,7 @@ private:
     void checkOperation();
     void checkOperationOrder() const;
     bool changesBooks() const;
-    void refuseBelowWrittenOff() const;
+    void refuseBelowWrittenOff(RowOperation action) const;
     void CheckDisposalMonthWriteOff() const;
     void checkDeleteOperation() const;
     void WarnPlanNotCreated() const;
@@ -164,7 +164,7 @@ private:
         ColumnValues values;
     } m_before; ///< the correction of an operation began
     struct TypedMonth {
-        TrackMask done = NoTrack, removed = NoTrack;
+        TrackMask planned = NoTrack, done = NoTrack, removed = NoTrack;
     } m_typedMonth;
     mutable QHash<int, std::pair<Currency, Currency>> m_periodSums; ///< by asset
     mutable std::array<qint64, 4> m_periodState{-1}; ///< change of the table, year and months for which they hold

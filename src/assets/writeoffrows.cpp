@@ -47,10 +47,15 @@ struct TypedTrack {
           bookValue(months["Plan. wartosc ksiegowa" + suffix].asCurrency())
     {
         const TRokMiesiac month{months["Rok"].asInteger(), months["Miesiac"].asInteger()};
-        for (const BookMonth &later : book.months()) // what they have written off isn't left any more
-            if (const PlanMonth &row = later.tracks[track];
-                later.month() > month && row.writtenOff && !row.value.isZero())
-                bookValue = std::min(bookValue, row.plannedBookValue);
+        Currency open; // planned after it, and given up for it
+        for (const BookMonth &later : book.months()) {
+            const PlanMonth &row = later.tracks[track];
+            if (later.month() <= month || row.value.isZero())
+                continue;
+            if (!row.writtenOff)
+                open += row.plan.value_or(Currency());
+            bookValue = std::min(bookValue, row.plannedBookValue + open);
+        }
     }
     bool planChanged() const { return plan.value() != plan.oldValue(); }
     bool isDone() const { return !done.isNull() && done.value() != done.oldValue(); }
@@ -114,10 +119,6 @@ void TSrDM::checkTypedMonth()
         if (track.planChanged())
             tblAmortST["Stawka %" + track.suffix].setValue(track.plan.isNull() ? QVariant(0.0) : QVariant());
 
-    const bool done = any(&TypedTrack::isDone), removed = any(&TypedTrack::isRemoved);
-    if (!done && !removed)
-        return;
-    CheckNoPendingOperation();
     const auto maskOfTracks = [&](bool (TypedTrack::*test)() const) {
         int mask = NoTrack;
         for (const TypedTrack &track : typed)
@@ -125,6 +126,11 @@ void TSrDM::checkTypedMonth()
                 mask |= separate ? maskOf(track.track) : BothTracks;
         return TrackMask(mask);
     };
+    m_typedMonth.planned = maskOfTracks(&TypedTrack::planChanged);
+    const bool done = any(&TypedTrack::isDone), removed = any(&TypedTrack::isRemoved);
+    if (!done && !removed)
+        return;
+    CheckNoPendingOperation();
     const auto takeBack = [&](bool (TypedTrack::*test)() const) {
         for (const TypedTrack &track : typed)
             if ((track.*test)())
@@ -162,6 +168,7 @@ void TSrDM::typedMonthStored()
     AssetBook book(tblAmortST.OwnerId());
     const TRokMiesiac month{tblAmortST["Rok"].asInteger(), tblAmortST["Miesiac"].asInteger()};
     const TypedMonth typed = std::exchange(m_typedMonth, {});
+    book.takeTyped(month, typed.planned);
     if (typed.done != NoTrack)
         book.writeOff(month, typed.done);
     if (typed.removed != NoTrack)

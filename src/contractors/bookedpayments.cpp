@@ -19,13 +19,24 @@ QString documentWhere(const QString &condition, const QVariantList &values)
     return row ? named(std::get<0>(*row), std::get<1>(*row)) : QString();
 }
 
+/// Whether the document tells what its payments come to by now: one may have been changed there and back.
+bool tellsItsDifferences(int document)
+{
+    const auto sums = rowOf<Currency, Currency>(
+        R"(SELECT "d"."Kwota",(SELECT sum(CASE WHEN "p"."Rodzaj"=1 THEN -"p"."RoznicaKurs" ELSE "p"."RoznicaKurs" END)
+                               FROM firm."PLATNOSC" AS "p" WHERE "p"."@IRozniceKursDW"="d"."@I")
+           FROM firm."DOWWEW" AS "d" WHERE "d"."@I"=?1)",
+        {document});
+    return sums && std::get<0>(*sums) == std::get<1>(*sums);
+}
+
 /// A day whose differences are in an internal document already gets no other one.
 QString differenceToldBy(const Payment &before, const Payment &now)
 {
     const int counted = before.booking.differences != 0 ? before.booking.differences : now.booking.differences;
     const bool isOther = before.exchangeDifference != now.exchangeDifference;
     if (counted != 0 && isOther)
-        return documentWhere(R"("@I"=?1)", {counted});
+        return tellsItsDifferences(counted) ? QString() : documentWhere(R"("@I"=?1)", {counted});
     const QDate day = now.paid.date;
     if (now.exchangeDifference.isZero() || (!isOther && before.paid.date == day))
         return {};

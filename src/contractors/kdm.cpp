@@ -172,7 +172,12 @@ void TKDM::takeDefaultsOf(const Field &event)
 void TKDM::nipChanged()
 {
     QString nip = KontrT["Nip"].asString();
-    const int country = KontrT["Kraj"].asInteger();
+    int country = KontrT["Kraj"].asInteger();
+    if (const int named = EuCountryOf(QStringView(nip).left(2)); // whatever a new contractor begins with
+        country <= 0 && named > 0 && hasEuVatForm(named, nip.mid(2))) {
+        KontrT["Kraj"] = country = named;
+        nip = KontrT["Nip"].asString();
+    }
     if (const QString foreign = euVatNumber(country, nip); country > 0 && foreign != nip)
         KontrT["Nip"] = nip = foreign;
     KontrT["Nip1"] = NormalizeNip(nip);

@@ -8,6 +8,7 @@
 #include "edecl/receipt.h"
 #include "edecl/xades.h"
 #include "engine/values.h"
+#include <QCryptographicHash>
 #include <QRegularExpression>
 #include <QXmlStreamReader>
 
@@ -54,6 +55,32 @@ bool WasFiled(const Table &declarations, EdekTyp type)
     return hasRows(database().schema(declarations.databaseName()) + R"(."EDEKHIST" WHERE "TYP"=?1 AND "Rok"=?2 AND ")"
                        + whose + R"("=?3 AND "STATUS"=?4)",
                    {int(type), declarations["Rok"].value(), declarations[whose].value(), int(EdekStatus::Confirmed)});
+}
+
+/// A digest of all amounts that a declaration has.
+static QString amountsOf(const Table &declarations)
+{
+    QByteArray amounts;
+    for (const auto &field : declarations.fields())
+        if (field->type() == FieldType::Currency && field->kind() == Field::Kind::Data && !field->asCurrency().isZero())
+            amounts += field->name().toUtf8() + '=' + field->asCurrency().toString().toUtf8() + ';';
+    return QCryptographicHash::hash(amounts, QCryptographicHash::Md5).toHex();
+}
+
+QString FilingText(const Table &declarations)
+{
+    static const QStringList texts{"Niepodpisana", "Podpisana", "Wysłana", "Potwierdzona"};
+    const Field &status = declarations["STATUS"], &filed = declarations["@Zlozone"];
+    if (status.asInteger() == int(EdekStatus::Confirmed)
+        && (!declarations["Closed"].asBoolean() || (!filed.isNull() && filed.asString() != amountsOf(declarations))))
+        return "Do korekty";
+    return status.isNull() ? QString() : texts.value(status.asInteger());
+}
+
+void NoteFiledAmounts(Table &declarations)
+{
+    if (declarations["STATUS"].asInteger() != int(EdekStatus::None) && declarations["@Zlozone"].isNull())
+        declarations["@Zlozone"] = amountsOf(declarations);
 }
 
 std::optional<int> monthInDocument(const QByteArray &document)
@@ -230,9 +257,17 @@ void Filing::Discard()
 void Filing::store(const StoredDeclaration &next)
 {
     const QString folder = m_row.databaseName();
-    const QString columns = QString(R"("DOK_IMAGE%1"=?1,"SIGNED_BY%1"=?2,"REF_ID%1"=?3,"DOK_STATUS%1"=?4,)"
-                                    R"("UPO_IMAGE%1"=?5,"STATUS%1"=?6)")
-                                .arg(suffixOf(m_type));
+    QString columns = QString(R"("DOK_IMAGE%1"=?1,"SIGNED_BY%1"=?2,"REF_ID%1"=?3,"DOK_STATUS%1"=?4,)"
+                              R"("UPO_IMAGE%1"=?5,"STATUS%1"=?6)")
+                          .arg(suffixOf(m_type));
+    const auto forget = [&](const char *column) {
+        if (suffixOf(m_type).isEmpty() && m_row.findField(column))
+            columns += ',' + quotedName(column) + "=NULL";
+    };
+    if (next.status == EdekStatus::None) // what is written next has the row's present amounts
+        forget("@Zlozone");
+    if (next.status == EdekStatus::Confirmed) // the next correction has reasons of its own
+        forget("ORDZU-Uzasadnienie");
     Transaction together(database(), folder);
     database().exec("UPDATE " + database().schema(folder) + '.' + quotedName(m_row.tableName()) + " SET " + columns
                         + R"( WHERE "@I"=?7)",

@@ -29,6 +29,12 @@ inline bool IsUnderway(const QzTable &declarations, EdekTyp type)
 /// Whether the tax office has one of the current row's period already: the next one corrects it.
 bool WasFiled(const Table &declarations, EdekTyp type);
 
+/// How far the current row's e-declaration has come, for its user. "Potwierdzona" belongs to the amounts that were
+/// sent: while the row is open or has others, it is "Do korekty".
+QString FilingText(const Table &declarations);
+/// To be called before a closed row opens again: the amounts that it has then are those of its e-declaration.
+void NoteFiledAmounts(Table &declarations);
+
 /// The month that a document is for, 1 to 12; none for a quarter or a year. The row of a quarter may have sent VAT-UE
 /// for each of its months.
 std::optional<int> monthInDocument(const QByteArray &document);

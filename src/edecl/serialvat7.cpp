@@ -109,10 +109,10 @@ DeclarationOptions optionsOf(const OfficeFirm &firm, const Found &found)
     declarations.setDatabaseName(firm.folder);
     declarations.open();
     DeclarationOptions options;
-    options.correction = isCorrection(found.document)
-        || (declarations.locate("@I", {found.row}) && WasFiled(declarations, EdekTyp::Vat7));
-    if (options.correction)
-        options.reason = storedCorrectionReason("VAT7", firm);
+    if (!declarations.locate("@I", {found.row}))
+        return options;
+    options.correction = isCorrection(found.document) || WasFiled(declarations, EdekTyp::Vat7);
+    options.reason = declarations["ORDZU-Uzasadnienie"].asString();
     return options;
 }
 

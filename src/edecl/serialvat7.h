@@ -32,7 +32,7 @@ QStringList missingForSigning(const OfficeFirms &firms, TRokMiesiac month);
 QStringList missingForSending(const OfficeFirms &firms, TRokMiesiac month);
 
 /// Writes and signs those that aren't signed yet, with the certificate that the card is logged in to. Where the tax
-/// office has one already and the books have changed since, it is a correction with the firm's stored reason.
+/// office has one already and the books have changed since, it is a correction with the reason typed for it.
 SerialReport SignVat7(const OfficeFirms &firms, TRokMiesiac month, SignatureCard &card);
 SerialReport SendVat7(const OfficeFirms &firms, TRokMiesiac month); ///< those that are signed and not sent
 SerialReport FetchVat7Receipts(const OfficeFirms &firms, TRokMiesiac month);

@@ -1,6 +1,7 @@
 #include "edecl/vatoptions.h"
 
 #include "base/text.h"
+#include "core/detailrows.h"
 #include "core/secrets.h"
 #include "core/settings.h"
 
@@ -9,24 +10,22 @@ static QString incomeName(int year)
     return "firm " + QString::number(session().firm().number) + " income " + QString::number(year);
 }
 
-DeclarationOptions storedVatOptions(const QString &key, int incomeYear)
+DeclarationOptions storedVatOptions(const QString &table, int incomeYear)
 {
     const QString section = session().firm().section();
     DeclarationOptions options;
-    options.reason = storedCorrectionReason(key);
+    options.reason = DecodeLineBreaks(ProgIniReadString(section, table, noReasonYet));
     options.authorizationData = ProgIniReadInteger(section, u"BezPodpisuVat") == 1;
     options.previousIncome = Currency::fromText(readSecret(incomeName(incomeYear))).value_or(0);
     return options;
 }
 
-QString storedCorrectionReason(const QString &key, const Firm &firm)
+void storeCorrectionReason(const QString &table, const Declaration &declaration)
 {
-    return DecodeLineBreaks(ProgIniReadString(firm.section(), key, noReasonYet));
-}
-
-void storeCorrectionReason(const QString &key, const QString &reason)
-{
-    ProgIniWriteString(session().firm().section(), key, EncodeLineBreaks(reason));
+    const QString &reason = declaration.options.reason;
+    ProgIniWriteString(session().firm().section(), table, EncodeLineBreaks(reason));
+    if (declaration.options.correction)
+        UpdateRow(table, declaration.row["@I"].asInteger(), {{"ORDZU-Uzasadnienie", reason}});
 }
 
 void storeAuthorization(const DeclarationOptions &options, int incomeYear)

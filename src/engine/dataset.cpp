@@ -281,6 +281,8 @@ void Dataset::beginInsert(bool atEnd)
     notify(DataEvent::RowsChanged);
     notify(DataEvent::RowChanged);
     doAfterInsert();
+    if (atEnd) // where nobody asked for a row, what its owner has filled in doesn't make it a typed one
+        m_modified = false;
     doAfterScroll();
 }
 

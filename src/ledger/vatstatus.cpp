@@ -149,9 +149,9 @@ QStringList lateDeclarationChanges(std::span<const VatPeriod> periods)
     return warnings;
 }
 
-bool coverYear(std::span<const VatPeriod> periods, int year)
+bool coverYear(std::span<const VatPeriod> periods, int year, QDate begun)
 {
-    QDate next(year, 1, 1);
+    QDate next = std::max(QDate(year, 1, 1), begun);
     for (const VatPeriod &period : periods)
         if (period.from <= next && endOf(period) >= next)
             next = endOf(period).addDays(1);

@@ -67,7 +67,7 @@ void checkVatPeriod(const VatPeriod &period, std::span<const VatPeriod> others);
 /// Changes between monthly and quarterly declarations that are not at the start of a quarter, in words for the user.
 QStringList lateDeclarationChanges(std::span<const VatPeriod> periods);
 
-bool coverYear(std::span<const VatPeriod> periods, int year);
+bool coverYear(std::span<const VatPeriod> periods, int year, QDate begun = {});
 
 /// In what a declaration that was made contradicts the firm's status, in words for the user.
 QStringList contradictions(const DeclarationPeriod &made, std::span<const VatPeriod> periods);

@@ -16,6 +16,7 @@ struct CoherenceCheck {
     std::function<bool(int key)> mend; ///< one error, or answers false; not set: `mendAll` does it
     std::function<void()> mendAll; ///< neither set: only the user knows whether a row is right
     QString question; ///< asked before it is mended, where that could hide a loss
+    bool isDoubt = false; ///< its rows are unusual and may be right: no error of the books
 
     bool isMendable() const { return mend || mendAll; }
     int count() const;

@@ -38,18 +38,25 @@ static void ask(const QString &question)
         throw AbortError();
 }
 
+static QString named(const QStringList &names)
+{
+    return "\r- " + names.join("\r- ");
+}
+
 static QString listed(const QStringList &names)
 {
-    return "\r- " + names.join("\r- ") + "\r\rKontynuować?";
+    return named(names) + "\r\rKontynuować?";
 }
 
 void CheckBeforeClosing(const TaxYear &year, TaxKind settlement, const Row &row)
 {
     const UnfinishedBooks books = unfinishedBooks(year, taxPeriodOf(row));
+    const QString open = "Okres rozliczany w tej deklaracji jest niezamknięty w ";
+    const QString how = "Zamyka się go datą zamknięcia w oknie Daty (F12).\r\rKontynuować?";
     if (books.open.size() == 1)
-        ask("Okres rozliczany w tej deklaracji jest niezamknięty w firmie. Kontynuować?");
+        ask(open + "firmie " + books.open.front() + ". " + how);
     else if (!books.open.isEmpty())
-        ask("Okres rozliczany w tej deklaracji jest niezamknięty w firmach:" + listed(books.open));
+        ask(open + "firmach:" + named(books.open) + "\r\r" + how);
     if (!books.withAdvances.isEmpty())
         ask("W wymienionych niżej firmach występują nierozliczone zaliczki:" + listed(books.withAdvances));
     if (const auto gap = year.firstGap(); gap && settlement != TaxKind::Pit28)

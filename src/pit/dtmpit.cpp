@@ -17,7 +17,7 @@ int CurrentOwner()
 
 void CheckTaxModesCoverYear(TaxKind settlement, int year)
 {
-    if (TaxModesOf(CurrentOwner()).cover(settlement, year))
+    if (TaxModesOf(CurrentOwner()).cover(settlement, year, firstBusinessDay(SourcesOf(CurrentOwner()))))
         return;
     const bool lumpSum = settlement == TaxKind::Pit28;
     if (!confirmed(

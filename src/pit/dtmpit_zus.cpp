@@ -94,6 +94,10 @@ static void checkPayment(const QzTable &row)
         throw WrongField("Data", "Nieokreślone pole Data wpłaty.");
     if (row["Paid"].isNull())
         throw WrongField("Paid", "Nieokreślone pole Kwota.");
+    if (const QDate month(row["Rok"].asInteger(), row["MC"].asInteger(), 1), paid = row["Data"].asDate(); paid < month)
+        GoOnOnlyIfConfirmed("Wpłata z dnia " + formatDate(paid)
+                            + " jest wcześniejsza niż miesiąc, za który jest składka (" + MonthName(month.month()) + ' '
+                            + QString::number(month.year()) + "). Zapisać ją tak?");
 }
 
 void TdtmPIT::bindContributions()

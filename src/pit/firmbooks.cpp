@@ -22,7 +22,9 @@ FirmBooks::FirmBooks(int firm, int year)
     for (const auto &[id, day, value] :
          rowsOf<int, QDate, Currency>(sql, {QDate(year - 1, 12, 31), QDate(year, 12, 31), stocktakingColumn}))
         stocktakings.push_back({id, day, value});
-    beginWithStockOfYearBefore(stocktakings, year);
+    const QVariant begun =
+        database().value(R"(SELECT "Data rozp. działalności" FROM bin."FIRM" WHERE "@I"=?1)", {firm});
+    beginWithOpeningStock(stocktakings, year, begun.toDate());
 }
 
 Currency FirmBooks::sum(QDate from, QDate to, LedgerColumns columns) const

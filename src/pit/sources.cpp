@@ -55,9 +55,9 @@ bool TaxModes::isQuarterly(TaxKind settlement, QDate day) const
     return settlement == TaxKind::Pit28 ? modeAt(lumpSum, day).quarterly : modeAt(income, day).quarterly;
 }
 
-template <class Mode> static bool coverYear(const std::vector<Mode> &modes, int year)
+template <class Mode> static bool coverYear(const std::vector<Mode> &modes, int year, QDate begun)
 {
-    QDate open(year, 1, 1); // the first day that no period has had yet
+    QDate open = std::max(QDate(year, 1, 1), begun); // the first day that no period has had yet
     for (const Mode &mode : modes) {
         if (mode.period.from > open)
             break;
@@ -68,9 +68,9 @@ template <class Mode> static bool coverYear(const std::vector<Mode> &modes, int 
     return open.year() > year;
 }
 
-bool TaxModes::cover(TaxKind settlement, int year) const
+bool TaxModes::cover(TaxKind settlement, int year, QDate begun) const
 {
-    return settlement == TaxKind::Pit28 ? coverYear(lumpSum, year) : coverYear(income, year);
+    return settlement == TaxKind::Pit28 ? coverYear(lumpSum, year, begun) : coverYear(income, year, begun);
 }
 
 std::vector<TaxPeriod> taxPeriods(const TaxModes &modes, TaxKind settlement, int year, QDate today)

@@ -69,8 +69,8 @@ struct TaxModes {
     std::vector<LumpSumMode> lumpSum;
 
     bool isQuarterly(TaxKind settlement, QDate day) const;
-    /// Whether the periods leave out no day of the year.
-    bool cover(TaxKind settlement, int year) const;
+    /// Whether the periods leave out no day of the year since the business began.
+    bool cover(TaxKind settlement, int year, QDate begun) const;
 };
 TaxModes TaxModesOf(int owner);
 

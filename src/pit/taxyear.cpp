@@ -340,14 +340,24 @@ void TaxYear::storeItems(std::vector<TaxItem> wanted)
         return std::ranges::any_of(
             m_rows, [&](const Row &row) { return row["Miesiac"].asInteger() == item.month && isLocked(row); });
     };
+    const auto isOfMonth = [](const TaxItem &item, const TaxItem &stored) {
+        return item.source == stored.source && item.month == stored.month
+            && item.stock.has_value() == stored.stock.has_value();
+    };
+    const auto isSame = [&](const TaxItem &item, const TaxItem &stored) {
+        return isOfMonth(item, stored) && item.days.from == stored.days.from;
+    };
     const QString table = itemTable(m_settlement);
     for (const TaxItem &stored : m_items) {
         if (isKept(stored))
             continue;
-        const auto same = std::ranges::find_if(wanted, [&](const TaxItem &item) {
-            return item.id == 0 && item.source == stored.source && item.month == stored.month
-                && item.stock.has_value() == stored.stock.has_value() && item.days.from == stored.days.from;
-        });
+        auto same =
+            std::ranges::find_if(wanted, [&](const TaxItem &item) { return item.id == 0 && isSame(item, stored); });
+        if (same == wanted.end() && stored.typed) // the days of his share have changed
+            same = std::ranges::find_if(wanted, [&](const TaxItem &item) {
+                return item.id == 0 && isOfMonth(item, stored)
+                    && std::ranges::none_of(m_items, [&](const TaxItem &other) { return isSame(item, other); });
+            });
         if (same == wanted.end()) {
             database().exec("DELETE FROM bin." + quotedName(table) + R"( WHERE "@I"=?1)", {stored.id});
             continue;

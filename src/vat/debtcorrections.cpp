@@ -457,9 +457,11 @@ void StoreDebtCorrections(const DebtsOfYear &debts)
 {
     const QList<qint64> before = changesOfBooks();
     store(debts);
-    remembered.keepAfter(before, changesOfBooks(), [](DebtsOfYear &known) {
-        for (DebtCorrections &period : known.periods)
-            period.stored = period.rows;
+    remembered.keepAfter(before, changesOfBooks(), [&debts](DebtsOfYear &known) {
+        for (DebtCorrections &period : known.periods) // its user may not have agreed to all
+            for (const DebtCorrections &now : debts.periods)
+                if (now.period == period.period)
+                    period.stored = now.rows;
         known.missed.clear(); // they have their corrections now
     });
 }

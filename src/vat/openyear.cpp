@@ -161,7 +161,8 @@ void keepTyped(std::vector<Vat7Row> &noLongerDue)
         std::erase_if(noLongerDue, hasTypedAmounts);
 }
 
-void askAboutDebts(const DebtCorrections &corrections)
+/// Who isn't sure yet has the declarations with the corrections that are there, and is asked again next time.
+void askAboutDebts(DebtCorrections &corrections)
 {
     if (!corrections.changed() || corrections.rows.empty())
         return;
@@ -182,7 +183,7 @@ void askAboutDebts(const DebtCorrections &corrections)
                 + amount + "?",
             CondKind::Question)
         != Answer::Yes)
-        throw AbortError();
+        corrections.rows = corrections.stored;
 }
 
 DebtsOfYear debtsOf(const Vat7Year &plan)

@@ -4,6 +4,7 @@
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/session.h"
+#include "data/dm.h"
 #include "ledger/vatperiods.h"
 #include "vat/storeddeclarations.h"
 #include <QScopedValueRollback>
@@ -94,12 +95,6 @@ void VatDeclarations::bindVat7()
                           "Kontynuować?"))
             throw AbortError();
     };
-    tblVat7["STATUS"].onGetText = [this](const Field &status, bool) {
-        constexpr int confirmed = 3;
-        if (status.asInteger() == confirmed && !tblVat7["Closed"].asBoolean())
-            return QString("Do korekty"); // what the tax office has is being changed
-        return status.isNull() ? QString() : status.codedValues.value(status.asInteger());
-    };
     tblVat7["Miesiac"].onGetText = [this](const Field &month, bool) {
         return month.isNull() ? QString() : Vat7Period().text(false);
     };
@@ -151,7 +146,8 @@ void VatDeclarations::bindVat12()
 
 void VatDeclarations::CheckVatParamsCoverYear(int year) const
 {
-    if (!coverYear(VatPeriodsOf(session().firm().number), year)
+    if (!coverYear(VatPeriodsOf(session().firm().number), year,
+                   DM().CurrentFirmValue("Data rozp. działalności").toDate())
         && !confirmed(QString("Chcesz rozliczyć podatek VAT za rok %1, ale parametry rozliczania podatku "
                               "(Firma-Ustawienia-VAT-Parametry) nie obejmują w całości tego roku lub są w ogóle "
                               "nieokreślone.\r\rKontynuować?")

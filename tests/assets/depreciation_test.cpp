@@ -279,6 +279,40 @@ TEST(DepreciationPlan, ChangesOnlyMonthsThatAreNotWrittenOff)
               "2019-03=250.00");
 }
 
+/// Months are written off as planned while the value goes up and down, as far as the program lets it.
+TEST(DepreciationPlan, NeverPassesTheValueWhateverComesLater)
+{
+    std::mt19937 random(2);
+    const auto any = [&](int from, int to) { return std::uniform_int_distribution(from, to)(random); };
+    for (int asset = 0; asset < 2000; ++asset) {
+        const DepreciationTerms terms{DepreciationMethod(any(0, 4)), Periodicity(any(0, 2)), double(any(5, 100)),
+                                      double(any(1, 2))};
+        QList<AssetOperation> operations{accepted("2014-01-10", Currency::fromGrosze(any(100'000, 2'000'000)))};
+        QList<PlanMonth> plan = depreciationPlan(terms, operations);
+        for (int year = 2014; year < 2018; ++year) {
+            const TRokMiesiac last{year, any(1, 12)};
+            Currency done;
+            for (PlanMonth &month : plan)
+                if (month.month <= last && month.plan)
+                    done += *(month.writtenOff = month.plan);
+            QList<AssetOperation> more = operations;
+            more.append({.kind = OperationKind::Correction,
+                         .date = last.LastDayDate().addDays(any(1, 300)),
+                         .value = Currency::fromGrosze(any(-1'500'000, 500'000)),
+                         .depreciation = Currency::fromGrosze(any(0, 1) * any(-200'000, 0))});
+            std::ranges::stable_sort(more, {}, &AssetOperation::date);
+            if (leastToWriteOff(more, last) >= done)
+                operations = more;
+            plan = depreciationPlan(terms, operations, plan);
+            Currency written;
+            for (const PlanMonth &month : plan) {
+                written += month.writtenOff.value_or(month.plan.value_or(Currency()));
+                ASSERT_LE(written, leastToWriteOff(operations, month.month)) << asset << ", " << year;
+            }
+        }
+    }
+}
+
 TEST(DepreciationPlan, WritesOffAllThatThereIsWhateverHappens)
 {
     std::mt19937 random(1);

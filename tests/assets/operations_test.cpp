@@ -214,6 +214,27 @@ TEST_F(Assets, WriteOffsCloseWhatLiesBeforeThem)
     EXPECT_EQ(shown(201402, 201404), "201402 200.00 done 200.00; 201403 200.00 done 200.00; 201404 183.33");
 }
 
+TEST_F(Assets, AnImprovementStaysWhileWriteOffsNeedIt)
+{
+    addAsset();
+    goToMonth(2014, 2);
+    typeInto("Amortyzacja", 11000);
+    for (int i = 0; i < 3; ++i)
+        user.answer(Answer::Yes); // in spite of write-offs
+    addOperation(Improvement, day("10.3.2014"), 6000);
+    addOperation(Correction, day("10.4.2014"), -5000);
+    operations.Locate("Rodzaj", {int(Improvement)});
+    EXPECT_THAT([&] { operations.remove(); }, ThrowsMessage<Error>(HasSubstr("(brakuje 4 000,00)")));
+    operations.edit();
+    operations["Data"] = day("11.4.2014");
+    EXPECT_THAT([&] { operations.post(); }, testing::Not(testing::Throws<AbortError>())) << "of the same month";
+    operations.edit();
+    operations["Data"] = day("1.5.2014");
+    EXPECT_THAT([&] { operations.post(); }, ThrowsMessage<Error>(HasSubstr("(brakuje 4 000,00)"))) << "too late";
+    operations.cancel();
+    user.take();
+}
+
 TEST_F(Assets, AnAcceptanceStaysWhileThereAreWriteOffs)
 {
     assets.append();

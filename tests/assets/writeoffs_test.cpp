@@ -51,6 +51,49 @@ TEST_F(Assets, RemovingAMonthRemovesTheLaterOnes)
     EXPECT_EQ(assets["Dotychczasowy odpis P"].asCurrency(), 0);
 }
 
+TEST_F(Assets, ACorrectionToComeLowersWhatIsWrittenOffBeforeIt)
+{
+    addAsset(12000); // 200.00 a month
+    addOperation(OperationKind::Correction, day("15.6.2018"), -6000);
+    for (TRokMiesiac month{2014, 2}; month <= TRokMiesiac{2018, 12}; month.NextMonth())
+        module.WriteOffMonth(assets, month, WriteOffDocuments::None);
+    EXPECT_EQ(assets["Dotychczasowy odpis"].asCurrency(), 6000);
+    EXPECT_TRUE(assets["Zamortyzowany"].asBoolean());
+    user.take();
+}
+
+TEST_F(Assets, ATypedPlanOutlivesWhatLeftNoRoomForIt)
+{
+    addAsset();
+    for (const auto &[month, plan] : {std::pair{6, 0}, {8, 5000}}) {
+        goToMonth(2014, month);
+        typeInto("Plan", plan);
+    }
+    const std::string typed = shown(201405, 201408);
+    EXPECT_EQ(typed, "201405 200.00; 201406 0.00; 201407 200.00; 201408 5000.00");
+    const auto undo = [&] {
+        operations.last();
+        operations.remove();
+        return shown(201405, 201408);
+    };
+    user.answer(Answer::Yes); // for a sale without a price
+    user.answer(Answer::Yes); // and without a write-off
+    addOperation(OperationKind::Sale, day("5.3.2014"));
+    EXPECT_EQ(shown(201405, 201408), "");
+    EXPECT_EQ(undo(), typed);
+    addOperation(OperationKind::Correction, day("5.5.2014"), -11000);
+    EXPECT_NE(shown(201405, 201408), typed);
+    EXPECT_EQ(undo(), typed);
+    assets.edit();
+    assets["Odpisy"] = int(Periodicity::Quarterly);
+    assets.post();
+    EXPECT_EQ(shown(201408, 201408), "201408 5000.00") << "another periodicity";
+    goToMonth(2014, 8);
+    typeInto("Plan", {});
+    EXPECT_EQ(shown(201408, 201408), "201408") << "taken back by the user";
+    user.take();
+}
+
 TEST_F(Assets, ATypedPlanStaysAndTheRestFollows)
 {
     addAsset(2400); // 40.00 a month

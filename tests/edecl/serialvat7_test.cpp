@@ -3,6 +3,7 @@
 #include "edecl/card.h"
 #include "edecl/firmfilings.h"
 #include "edecl/vatfirms.h"
+#include "edecl/vatoptions.h"
 #include "engine/files/fileconnection.h"
 #include "engine/files/tablefiles.h"
 #include "engine/firmfolder.h"
@@ -68,14 +69,28 @@ TEST(SerialVat7, FilesAgainOnlyWhatTheBooksSayOtherwiseAndAsACorrection)
     user.take();
     EXPECT_EQ(office.states(), (QStringList{"3", "3", ""})) << "what the tax office has stays";
 
-    programIni().write(u"Firma_1", u"VAT7", "Pominięta faktura");
-    programIni().write(u"Firma_2", u"VAT7", "Innej firmy");
+    const auto giveReason = [&](const char *reason) {
+        Declaration correction = *closedVat7(office.firms.front(), declaredMonth);
+        correction.options = {.correction = true, .reason = reason};
+        storeCorrectionReason("VAT7", correction);
+    };
+    const auto sent = [] {
+        return database().value(R"(SELECT "DOK_IMAGE" FROM firm."VAT7" WHERE "@I"=1)").toByteArray();
+    };
+    giveReason("Pominięta faktura");
     EXPECT_EQ(file(), "1 ");
     EXPECT_EQ(file(), "0 ") << "it is corrected";
-    const QByteArray sent = database().value(R"(SELECT "DOK_IMAGE" FROM firm."VAT7" WHERE "@I"=1)").toByteArray();
-    EXPECT_TRUE(isCorrection(sent));
-    EXPECT_TRUE(sent.contains("Pominięta faktura"));
+    EXPECT_TRUE(isCorrection(sent()));
+    EXPECT_TRUE(sent().contains("Pominięta faktura"));
     EXPECT_EQ(office.history().size(), 2);
+
+    database().exec(R"(UPDATE firm."VAT7" SET "V_do_zaplaty"=8)");
+    user.answer(Answer::No);
+    EXPECT_EQ(file(), "0 FIRMA 1: Brak uzasadnienia przyczyn korekty (ORD-ZU).") << "that reason was for the first one";
+    user.take();
+    giveReason("Zwrot towaru");
+    EXPECT_EQ(file(), "1 ");
+    EXPECT_TRUE(sent().contains("Zwrot towaru"));
 }
 
 TEST(SerialVat7, NamesEveryFirmWithoutADeclarationThatIsDue)

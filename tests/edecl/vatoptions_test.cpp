@@ -12,7 +12,9 @@ TEST_F(VatOptions, KeepTheIncomeOutOfTheSharedSettings)
     session().setFirm(firm);
     EXPECT_EQ(storedVatOptions("VAT7", 2011).reason, "Tu wpisz uzasadnienie...");
 
-    storeCorrectionReason("VAT7", "Pomyłka\nw dacie");
+    Declaration declaration;
+    declaration.options.reason = "Pomyłka\nw dacie";
+    storeCorrectionReason("VAT7", declaration);
     storeAuthorization({false, "", true, 98765.4_zl, {}}, 2011);
     storeAuthorization({false, "", true, 0_zl, {}}, 2011);
     const DeclarationOptions stored = storedVatOptions("VAT7", 2011);

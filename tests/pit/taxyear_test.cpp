@@ -186,6 +186,40 @@ TEST_F(OwnerYear, BeginsWithTheStockOfTheYearBefore)
     EXPECT_EQ(costs(), "2000.00");
 }
 
+TEST_F(OwnerYear, ABusinessBeginsWithAnEmptyStock)
+{
+    addFirm(1, Books::Ledger);
+    addShare(1, 100, "1.1.2021");
+    setToday("31.12.2021");
+    book(1, "10.6.2021", {{9, "5001"}}, EntryKind::Purchase);
+    book(1, "31.12.2021", {{17, "400"}}, EntryKind::Stocktaking);
+    const auto costs = [&](const char *begun) {
+        exec(QString(R"(UPDATE bin."FIRM" SET "Data rozp. działalności"=nullif('%1',''))").arg(begun));
+        TaxYear year(owner, TaxKind::Pit5, 2021);
+        year.gather();
+        return amounts(year, "D0_koszty").remove("0.00 ");
+    };
+    EXPECT_EQ(costs("2021-03-15"), "5001.00 -400.00");
+    EXPECT_EQ(costs("2021-01-01"), "5001.00 -400.00");
+    EXPECT_EQ(costs("2019-05-01"), "5001.00 0.00") << "its books of earlier years are elsewhere";
+    EXPECT_EQ(costs(""), "5001.00 0.00");
+    book(1, "15.3.2021", {{17, "900"}}, EntryKind::Stocktaking);
+    EXPECT_EQ(costs("2021-03-15"), "5001.00 500.00") << "taken on the first day";
+}
+
+/// The user's amounts stay with their month when the days of his share change.
+TEST_F(OwnerYear, TypedIncomeOutlivesAnotherShare)
+{
+    addFirm(1, Books::FullAccounting);
+    addShare(1, 100, "1.1.2021");
+    TaxYear(owner, TaxKind::Pit5, 2021).gather();
+    exec(R"(UPDATE bin."POZPIT5" SET "Wpisany"=1,"F_przychod"=70 WHERE "Miesiac"=1)");
+    exec(R"(UPDATE bin."UDZIAL" SET "Od"='2021-02-10',"Udzial"=50)");
+    TaxYear year(owner, TaxKind::Pit5, 2021);
+    year.gather();
+    EXPECT_EQ(amounts(year, "D0_przychod"), "0.00 35.00 0.00");
+}
+
 TEST_F(OwnerYear, LumpSumIsReckonedByRate)
 {
     addFirm(1, Books::LumpSum);

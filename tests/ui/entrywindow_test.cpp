@@ -197,6 +197,15 @@ TEST_F(EntryWindow, ARowTypedForAChoiceIsStoredAndChosenWithOneKey)
     EXPECT_EQ(table.recordCount(), 4);
 }
 
+/// Else the next choice would go on with its row.
+TEST_F(EntryWindow, AChoiceThatIsGivenUpAtOnceBeginsNoRow)
+{
+    inDialog<Entries>([&](Entries &) { window.close(); });
+    window.Choose(Qt::Key_Insert);
+    QApplication::processEvents();
+    EXPECT_FALSE(table.isEditing());
+}
+
 TEST_F(EntryWindow, ARowThatIsNotShownIsNotMistakenForAnother)
 {
     table.WindowFilter = "[@I]=1";

@@ -309,9 +309,9 @@ TEST_F(VatYearTest, UnpaidPurchasesAreCorrectedWhenTheUserAgrees)
     setDay(QDate(2014, 7, 31));
     const std::string registers = vatRows();
     user.answer(Answer::No);
-    EXPECT_THROW(vat.OpenVat7Year(2014), AbortError);
+    vat.OpenVat7Year(2014);
     EXPECT_TRUE(user.take().contains("01-06-2014 - 30-06-2014 naliczono korekty"));
-    EXPECT_EQ(declarations(), "");
+    EXPECT_TRUE(declarations().ends_with("\n6 - 230 0 230")) << "they are there without it";
     EXPECT_EQ(vatRows(), registers);
 
     user.answer(Answer::Yes);
@@ -351,7 +351,7 @@ TEST_F(VatYearTest, ACreditNoteLowersTheCorrectionOfThePurchaseThatItNames)
     const int purchase = add(Purchase, QDate(2014, 1, 10), 1000), creditNote = add(Purchase, QDate(2014, 1, 20), -100);
     setDay(QDate(2014, 6, 30));
     user.answer(Answer::No);
-    EXPECT_THROW(vat.OpenVat7Year(2014), AbortError);
+    vat.OpenVat7Year(2014);
     const QString asked = user.take();
     EXPECT_TRUE(asked.contains("wysokości -230,00 zł")) << asked.toStdString();
     EXPECT_TRUE(asked.contains("(zakładka Inne, pole \"Korekta do\"):\rLp. 2 - FV 2 z 20-01-2014 JEŻ\r"));

@@ -33,7 +33,7 @@ void PrintOrdZu(const QString &key, Declaration declaration, QWidget *parent)
     if (dialog.exec() != QDialog::Accepted)
         return;
     declaration.options.reason = dialog.reason();
-    storeCorrectionReason(key, declaration.options.reason);
+    storeCorrectionReason(key, declaration);
     Printout printout(PrintKind::OrdZu);
     printout.frame.header = false;
     PrintDeclaration(printout, declaration);

@@ -1,5 +1,6 @@
 #include "internal/windows/newdocument.h"
 
+#include "base/dates.h"
 #include "base/formats.h"
 #include "base/plurals.h"
 #include "core/messages.h"
@@ -48,6 +49,12 @@ void checkDebtYear()
 
 void checkDebtDate(const DocumentPeriod &period)
 {
+    constexpr int abolished = 2016;
+    if (period.to.year() >= abolished)
+        GoOnOnlyIfConfirmed(
+            "Od 1 stycznia 2016 r. nie koryguje się już kosztów z powodu niezapłaconych faktur. Czy mimo "
+            "to utworzyć korektę za okres do "
+            + formatDate(period.to) + "?");
     if (period.to != period.date)
         GoOnOnlyIfConfirmed(
             "Wybrałeś datę utworzenia DW (" + formatDate(period.date) + ") inną niż ostatni dzień wybranego okresu ("
@@ -79,6 +86,13 @@ constexpr NewDocument newDocuments[]{
 
 // --- The dialog
 
+/// The last day of the period of work; while that goes on for longer than this month, the end of the month.
+QDate lastDayProposed()
+{
+    const QDate end = WorkingPeriodEnd(), month = EndOfMonthDate(WorkingDate());
+    return DateInRange(WorkingDate(), WorkingPeriodBegin(), end) ? std::min(end, month) : end;
+}
+
 /// The day of the new document and the period that it holds; nothing when the user gives it up.
 std::optional<DocumentPeriod> askForPeriod(const NewDocument &document, QWidget *parent)
 {
@@ -90,9 +104,9 @@ std::optional<DocumentPeriod> askForPeriod(const NewDocument &document, QWidget 
         edit->setToolTip(hint);
         return edit;
     };
-    auto *date = dateEdit(WorkingPeriodEnd(), "Data z jaką zostanie utworzony dowód wewnętrzny");
+    auto *date = dateEdit(lastDayProposed(), "Data z jaką zostanie utworzony dowód wewnętrzny");
     auto *from = dateEdit(WorkingPeriodBegin(), "Data wystawienia"),
-         *to = dateEdit(WorkingPeriodEnd(), "Data wystawienia");
+         *to = dateEdit(lastDayProposed(), "Data wystawienia");
     auto *period = new QGroupBox("Za okres");
     auto *dates = new QHBoxLayout(period);
     for (const auto &[text, edit] : {std::pair{"&od", from}, {"&do", to}}) {

@@ -135,7 +135,8 @@ void TfrmVerifyCoherence::check(Line &line)
     if (line.errors == 0)
         tell(*line.result, "OK", Look::Good);
     else
-        tell(*line.result, line.check.counted + QString::number(line.errors), Look::Bad);
+        tell(*line.result, line.check.counted + QString::number(line.errors),
+             line.check.isDoubt ? Look::Plain : Look::Bad);
 }
 
 /// What disagrees stands in the report before anything is changed.
@@ -160,8 +161,8 @@ void TfrmVerifyCoherence::checkAll()
     addToCoherenceReport(report);
     if (m_broken)
         return WarningMsg("Weryfikacja przerwana.");
-    const bool sound = std::ranges::all_of(m_lines, [](const Line &line) { return line.errors == 0; });
-    if (!sound)
+    const auto isSound = [](const Line &line) { return line.errors == 0 || line.check.isDoubt; };
+    if (!std::ranges::all_of(m_lines, isSound))
         ErrorMsg("Weryfikacja zakończona. Wykryto błędy.", false);
     else if (m_onlyErrors)
         QDialog::accept();

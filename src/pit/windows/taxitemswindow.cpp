@@ -140,7 +140,5 @@ void TaxItemsWindow::SetStatusBar()
 
 QString TaxItemsWindow::SumText(const Field &field, Currency sum) const
 {
-    return field.name() == "Rok" || field.name() == "Miesiac" || field.name() == "Udzial"
-        ? QString()
-        : TLPRForm::SumText(field, sum);
+    return field.name() == "Udzial" ? QString() : TLPRForm::SumText(field, sum);
 }

@@ -71,7 +71,7 @@ void TaxRecordsWindow::AfterCallStatus()
 
 QString TaxRecordsWindow::SumText(const Field &field, Currency sum) const
 {
-    const bool isSum = field.name() != "Rok" && field.name() != "Miesiac" && field.name() != "P_podstawa"
+    const bool isSum = field.name() != "P_podstawa"
         && (field.name().size() < 2 || field.name()[1] != u'_' || field.name() == "T_do_zaplaty");
     return isSum ? DeclarationsWindow::SumText(field, sum) : QString();
 }

@@ -101,7 +101,7 @@ private:
     {
         if (entry.receipt)
             addApart(m_receipts, entry);
-        else
+        else if (entry.kind != EntryKind::Stocktaking) // what the stock was worth on one day isn't added to another's
             page.page += entry.sums;
         if (entry.badDebt)
             addApart(m_badDebts, entry);

@@ -3,6 +3,7 @@
 #include "core/opendatabase.h"
 #include "core/session.h"
 #include "core/typedrows.h"
+#include "data/dm.h"
 #include "ledger/daysums.h"
 #include "ledger/stocktakings.h"
 #include "print/books/longtable.h"
@@ -23,7 +24,7 @@ std::vector<Stocktaking> stocktakings(int firstYear, QDate to)
     std::vector<Stocktaking> taken;
     for (const auto &[day, net] : rowsOf<QDate, Currency>(sql, {stocktakingColumn, QDate(firstYear - 1, 12, 31), to}))
         taken.push_back({day, net});
-    beginWithStockOfYearBefore(taken, firstYear);
+    beginWithOpeningStock(taken, firstYear, DM().CurrentFirmValue("Data rozp. działalności").toDate());
     return taken;
 }
 

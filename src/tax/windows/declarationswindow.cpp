@@ -63,6 +63,7 @@ void DeclarationsWindow::SetPages(QTabWidget &pages)
 void DeclarationsWindow::FormShow()
 {
     m_year = Year();
+    (*Table)["STATUS"].onGetText = [table = Table](const Field &, bool) { return FilingText(*table); };
     Table->WindowFilter = QString("[Rok]=%1").arg(m_year);
     TLPRForm::FormShow();
     // Of another year the last one is still to be finished, or of the period its last month.
@@ -210,6 +211,8 @@ void DeclarationsWindow::ToggleClosed()
     if (closing)
         checkBeforeClosing();
     store([&] {
+        if (!closing)
+            NoteFiledAmounts(*Table);
         (*Table)["Closed"] = closing;
         (*Table)["FullReady"] = false;
         closedChanged(closing);

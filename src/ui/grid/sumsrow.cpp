@@ -85,6 +85,8 @@ QString sumText(const Field &field, Currency sum)
 {
     if (field.isConcealed()) // the sum of one row would tell its amount
         return field.displayFormat;
+    if (static const QStringList times{"Rok", "Miesiac", "MC"}; times.contains(field.name()))
+        return {};
     switch (field.type()) {
     case FieldType::Currency:
         return formatMoney(sum);

@@ -355,6 +355,8 @@ void TLForm::prepareChoose()
         QMetaObject::invokeMethod( // once the window shows
             this,
             [=, this] {
+                if (!m_choosing) // given up at once
+                    return;
                 if (key != Qt::Key_F6)
                     guarded([this] { F7BtnClick(); });
                 else if (shown) // and not another row in its place

@@ -116,7 +116,7 @@ void TfrmVAT12::fileElectronically()
     if (dialog.exec() != QDialog::Accepted)
         return;
     declaration.options = dialog.options();
-    storeCorrectionReason("VAT12", declaration.options.reason);
+    storeCorrectionReason("VAT12", declaration);
     FileDeclaration(EdekTyp::Vat12, declaration.options.correction,
                     [&](const QString &file) { MakeEVat12(file, declaration); });
 }

@@ -96,7 +96,7 @@ void TfrmVAT7::fileElectronically()
         return SignAndSend(*Table, EdekTyp::Vat7);
     CheckMaySend(); // VAT-UE may be due while its quarter is still open
     declaration.options = dialog.options();
-    storeCorrectionReason("VAT7", declaration.options.reason);
+    storeCorrectionReason("VAT7", declaration);
     storeAuthorization(declaration.options, subject.incomeYear());
     FileDeclaration(EdekTyp::Vat7, declaration.options.correction,
                     [&](const QString &path) { MakeEVat7(path, declaration); });

@@ -128,11 +128,6 @@ void TfrmKosztyPrzeb::FollowRow()
     m_document->setEnabled(mayShowDocument());
 }
 
-QString TfrmKosztyPrzeb::SumText(const Field &field, Currency sum) const
-{
-    return field.name() == "Rok" || field.name() == "Miesiac" ? QString() : VehicleRecordWindow::SumText(field, sum);
-}
-
 void TfrmKosztyPrzeb::PrintMenuPopup()
 {
     VehicleRecordWindow::PrintMenuPopup();

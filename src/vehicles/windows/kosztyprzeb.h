@@ -14,7 +14,6 @@ protected:
     void FollowRow() override;
     void PrintMenuPopup() override;
     void GridPopupMenuPopup() override;
-    QString SumText(const Field &field, Currency sum) const override;
 
 private:
     bool hasDocument() const { return (*Table)["@IDowodu"].asInteger() > 0; }

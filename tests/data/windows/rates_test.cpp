@@ -53,6 +53,26 @@ TEST_F(RateWindows, ACurrencyIsTypedWithItsRates)
     window.close();
 }
 
+TEST_F(RateWindows, ARateThatIsOnlyProposedIsNotStored)
+{
+    TfrmWaluty window;
+    window.ShowWindow();
+    showAndActivate(window);
+    press(Qt::Key_Insert);
+    type("HUF");
+    press(Qt::Key_Return);
+    press(Qt::Key_Insert);
+    press(Qt::Key_Return);
+    type("1,0945");
+    press(Qt::Key_Return);
+    press(Qt::Key_Return); // behind the last column
+    EXPECT_EQ(dataModule<TdtmWaluty>().tblWalutyPoz["DATA"].asDate(), day("13.3.2024"));
+    press(Qt::Key_PageDown);
+    EXPECT_EQ(database().value(R"(SELECT count(*) FROM bin."WALPOZ" WHERE "DATA" IS NOT NULL)"), 1);
+    EXPECT_FALSE(dataModule<TdtmWaluty>().tblWaluty.isEditing());
+    window.close();
+}
+
 TEST_F(RateWindows, ASetOfParametersIsAddedAndTheOldOnesAreOutdated)
 {
     FillDictionaries();

@@ -180,6 +180,23 @@ TEST_F(OwnersWindow, AProposedPeriodIsKeptAsItStands)
     EXPECT_EQ(database().value(R"(SELECT count(*) FROM bin."PITTYPE")"), 1);
 }
 
+/// Enter behind the last column of a period proposes the next one.
+TEST_F(OwnersWindow, APeriodThatIsOnlyProposedGoesByItself)
+{
+    press(Qt::Key_F6);
+    goTo(window, "Kwota_wolna");
+    press(Qt::Key_Return);
+    press(Qt::Key_Insert);
+    const DataGrid &periods = *gridAround(*focused());
+    for (int column = 0; column < periods.columns().size(); ++column)
+        press(Qt::Key_Return);
+    EXPECT_EQ(periods.dataset()->state(), DatasetState::Insert);
+    user.answer(Answer::Yes);
+    press(Qt::Key_PageDown);
+    EXPECT_EQ(database().value(R"(SELECT count(*) FROM bin."PITTYPE")"), 1);
+    EXPECT_FALSE(owners.isEditing());
+}
+
 TEST_F(OwnersWindow, EnterLeadsThroughAllPages)
 {
     press(Qt::Key_Insert);

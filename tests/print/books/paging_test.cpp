@@ -66,9 +66,11 @@ TEST(CutPages, QuartersOfTheAccessionYearEndInApril)
 
 TEST(CutPages, SumsReceiptsApartAndBadDebtsTwice)
 {
-    std::vector<BookEntry> entries = {entryOf({2024, 1, 5}, 1), entryOf({2024, 1, 6}, 2), entryOf({2024, 1, 7}, 4)};
+    std::vector<BookEntry> entries = {entryOf({2024, 1, 5}, 1), entryOf({2024, 1, 6}, 2), entryOf({2024, 1, 7}, 4),
+                                      entryOf({2024, 1, 8}, 8)};
     entries[1].receipt = true;
     entries[2].badDebt = true;
+    entries[3].kind = EntryKind::Stocktaking; // added to nothing
     const BookRules rules{
         .opening = {2024, 1}, .from = {2024, 1}, .to = {2024, 1}, .restart = BookRules::Restart::Month};
     const BookPage page = cutPages(entries, rules).front();

@@ -120,7 +120,18 @@ TEST_F(VatWindows, AMonthIsCorrectedClosedAndOpenedAgain)
     press(Qt::Key_F4, Qt::ShiftModifier);
     EXPECT_EQ((*window.Table)["Vs_22"].asCurrency(), 253_zl) << "it is reckoned at once";
     EXPECT_EQ(stored(R"(SELECT "Closed","OtwieranaPoZamknieciu" FROM firm."VAT7" WHERE "Miesiac"=0)"), "0 1");
-    EXPECT_EQ((*window.Table)["STATUS"].displayText(), "Do korekty");
+    const auto state = [&] { return (*window.Table)["STATUS"].displayText(); };
+    EXPECT_EQ(state(), "Do korekty");
+    user.answer(Answer::Yes);
+    window.ToggleClosed();
+    EXPECT_EQ(state(), "Do korekty") << "nobody sent these amounts";
+
+    storeUncounted(R"(DELETE FROM firm."KSIEGA" WHERE "Data wpisu"='2014-01-11')");
+    for (int i = 0; i < 2; ++i) {
+        user.answer(Answer::Yes);
+        window.ToggleClosed();
+    }
+    EXPECT_EQ(state(), "Potwierdzona") << "it says again what was sent";
     user.take();
     window.close();
 }

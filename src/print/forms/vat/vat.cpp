@@ -7,18 +7,22 @@
 QStringList missingTaxpayerData(const Declaration &print)
 {
     const Taxpayer &t = print.taxpayer;
-    const bool taxi = print.form == "VAT-12"; // names whom it is about
-    if (!print.WithData() || (!taxi && print.FormVersion().edition < 10)) // those have no such numbers
+    if (!print.WithData())
         return {};
-    if (!t.naturalPerson)
-        return !t.regon.isEmpty() ? QStringList()
-            : taxi                ? QStringList("Nieokreślony REGON firmy - " + t.shortName)
-                                  : QStringList("Nieokreślony REGON firmy.");
+    const FormVariant form = print.FormVersion();
+    const bool taxi = print.form == "VAT-12"; // names whom it is about
+    const bool numbers = taxi || form.edition >= 10; // older ones have none
+    const QString owner = taxi ? " - " + t.firstName + ' ' + t.surname : QString(".");
+    const QString firm = taxi ? " - " + t.shortName : QString(".");
     QStringList missing;
-    const QString owner = " - " + t.firstName + ' ' + t.surname;
-    if (t.pesel.isEmpty())
-        missing << "Nieokreślony PESEL właściciela" + (taxi ? owner : QString("."));
-    if (taxi && t.born.isNull())
+    if (form.boxes->has("country") && (t.town.isEmpty() || t.postCode.isEmpty()))
+        missing << (t.naturalPerson ? "Nieokreślony adres zamieszkania właściciela" + owner
+                                    : "Nieokreślony adres firmy" + firm);
+    if (numbers && !t.naturalPerson && t.regon.isEmpty())
+        missing << "Nieokreślony REGON firmy" + firm;
+    if (numbers && t.naturalPerson && t.pesel.isEmpty())
+        missing << "Nieokreślony PESEL właściciela" + owner;
+    if (taxi && t.naturalPerson && t.born.isNull())
         missing << "Nieokreślona data urodzenia właściciela" + owner;
     return missing;
 }
