@@ -181,26 +181,18 @@ QWidget *TParamSysF::mailBox()
 
 QWidget *TParamSysF::internetPage()
 {
-    QCheckBox *ftpProxy = m_program.flag({"Proxy", "Use"}, "Użyj proxy", false);
-    QLineEdit *ftpHost = m_program.text({"Proxy", "Host"});
-    QWidget *ftp =
-        rows({m_program.flag({"FTP", "Passive"}, "Pasywny FTP", true), ftpProxy,
-              proxySettings(ftpProxy,
-                            {{"Nazwa hosta:", ftpHost}, {"Port:", m_program.number({"Proxy", "Port"}, 21, lastPort)}})},
-             "FTP");
-    QCheckBox *httpProxy = m_program.flag({"HProxy", "Use"}, "Użyj proxy", ftpProxy->isChecked());
-    QLineEdit *httpHost = m_program.text({"HProxy", "Host"}, ftpHost->text());
+    // At first those that earlier versions had for FTP.
+    QCheckBox *httpProxy = m_program.flag({"HProxy", "Use"}, "Użyj proxy", ProgIniReadBool(u"Proxy", u"Use"));
+    QLineEdit *httpHost = m_program.text({"HProxy", "Host"}, ProgIniReadString(u"Proxy", u"Host"));
     QSpinBox *httpPort = m_program.number({"HProxy", "Port"}, 8080, lastPort);
     const auto server = [=] { return httpHost->text().trimmed() + ':' + httpPort->text(); };
-    QWidget *http = rows({httpProxy,
-                          proxySettings(httpProxy,
-                                        {{"Nazwa hosta:", httpHost},
-                                         {"Port:", httpPort},
-                                         {"Konto:", m_program.text({"HProxy", "Account"})},
-                                         {"Hasło:", m_program.secret("proxy", server)}})},
-                         "HTTP");
-    QWidget *proxies = rows({ftp, http});
-    proxies->layout()->setContentsMargins({});
+    QWidget *proxy = rows({httpProxy,
+                           proxySettings(httpProxy,
+                                         {{"Nazwa hosta:", httpHost},
+                                          {"Port:", httpPort},
+                                          {"Konto:", m_program.text({"HProxy", "Account"})},
+                                          {"Hasło:", m_program.secret("proxy", server)}})},
+                          "Proxy");
     QLineEdit *exchange = m_computer.text({"Serwis", "Wymiana"});
     const auto exchangeServer = [=] { return ServiceFolder::server(exchange->text().trimmed()); };
     QWidget *lists = rows({{"Kursy walut:", m_program.text({"Serwis", "Kursy"})},
@@ -211,7 +203,7 @@ QWidget *TParamSysF::internetPage()
     for (QWidget *half : {lists, service})
         half->layout()->setContentsMargins({});
     QWidget *services = rows({beside({lists, service})->parentWidget()}, "Adresy serwisów (https://…)");
-    return rows({beside({mailBox(), proxies})->parentWidget(), services,
+    return rows({beside({mailBox(), proxy})->parentWidget(), services,
                  m_user.flag({"FTP", "NewVersion"}, "Sprawdzaj automatycznie czy jest dostępna nowa wersja", true)});
 }
 

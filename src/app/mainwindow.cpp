@@ -28,6 +28,7 @@
 #include "data/closingdates.h"
 #include "data/users.h"
 #include "data/windows/newversion.h"
+#include "data/windows/parameters.h"
 #include "engine/foldertables.h"
 #include "engine/othercomputers.h"
 #include "engine/server/serverlogins.h"
@@ -252,10 +253,13 @@ QList<Command> TPMainF::ownCommands()
          [this] { sendToService(); }, [=] { return ready() && mayVerifyDatabase(); }},
         {"&Zbiory/&Narzędzia/&Serwisowanie danych", 351, "&Pobieranie danych z serwisu", "mail-receive",
          [this] { receiveFromService(); }, mayVerifyDatabase},
-        {"&Zbiory/&Narzędzia/&Serwisowanie danych", 352, "&Kodowanie danych", "document-encrypt",
-         [this] { codeData(); }, [=] { return ready() && mayVerifyDatabase(); }},
-        {"&Zbiory/&Narzędzia/&Serwisowanie danych", 353, "&Dekodowanie danych", "document-decrypt",
-         [this] { restoreArchive(); }, mayVerifyDatabase},
+        {"&Zbiory/&Narzędzia/&Serwisowanie danych/&Kodowanie danych", 352, "&Dane ogólne", "document-encrypt",
+         [this] { codeData({}); }, [=] { return ready() && mayVerifyDatabase(); }},
+        {"&Zbiory/&Narzędzia/&Serwisowanie danych/&Kodowanie danych", 353, "&Aktualna firma", "document-encrypt",
+         [this] { codeData(session().firm()); },
+         [=] { return ready() && mayVerifyDatabase() && session().firm().number > 0; }},
+        {"&Zbiory/&Narzędzia/&Serwisowanie danych", 354, "&Dekodowanie danych", "document-decrypt",
+         [this] { decodeData(); }, mayVerifyDatabase},
         {"&Zbiory/&Narzędzia", 410, "&Monitor pamięci", "dialog-memory", [this] { showMemory(); }},
         {"&Zbiory", 800, "Nap&rawa", "edit-redo", [this] { takeDescriptions(); }, ready},
         {"&Zbiory", 900, "&Zamknij", "application-exit", [this] { close(); }, {}, QKeySequence("Ctrl+Q")},
@@ -383,6 +387,7 @@ void TPMainF::openTables()
         EditCurrentFirm();
     WarnAboutCopies();
     CheckForUpdates();
+    CheckForParameters();
 }
 
 /// The user's settings are stored with them.

@@ -83,7 +83,8 @@ private:
     void restoreArchive(const QString &file = {});
     void sendToService();
     void receiveFromService();
-    void codeData();
+    void codeData(const Firm &firm); ///< number 0: the general data
+    void decodeData();
     void miKonwerterWINClick();
     void miKonwerterDOSClick();
     void miKonwerterHVClick();

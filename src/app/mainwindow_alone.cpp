@@ -215,18 +215,38 @@ void TPMainF::receiveFromService()
         restoreArchive(file);
 }
 
-void TPMainF::codeData()
+void TPMainF::codeData(const Firm &firm)
 {
-    const QString file = QFileDialog::getSaveFileName(this, "Kodowanie danych", QDir::homePath() + "/Lidvar.spa",
-                                                      "Zakodowane archiwum (*.spa)");
+    const bool isGeneral = firm.number == 0;
+    if (ConfirmMsg("Kodowanie danych wykonuje się wyłącznie w celach serwisowych.\r\n\r\nKodowanie danych tworzy plik "
+                   "archiwalny pozbawiony niektórych danych, np. danych osobowych pracowników i właścicieli "
+                   "firmy.\r\n\r\nZakodowane archiwum można przekazać dealerowi lub producentowi programu, bez obawy o "
+                   "naruszenie ustawy o ochronie danych osobowych.\r\n\r\nOdkodowanie zakodowanego archiwum jest "
+                   "możliwe tylko w powiązaniu z pełnymi danymi.\r\n\r\nOdkodowanie w inny sposób jest absolutnie "
+                   "niemożliwe.",
+                   Buttons::OkCancel)
+        != Answer::Ok)
+        return;
+    const QString name = isGeneral ? "Bin.spa" : "Dane" + QString::number(firm.number) + ".spa";
+    const QString file =
+        QFileDialog::getSaveFileName(this, isGeneral ? "Kodowanie danych ogólnych" : "Kodowanie danych firmy",
+                                     QDir::homePath() + '/' + name, "Zakodowane archiwum (*.spa)");
     if (file.isEmpty())
         return;
-    Archiving order{file, {{}}};
-    if (const Firm &firm = session().firm(); firm.number > 0)
-        order.parts.append({firm.number, firm.name});
+    Archiving order{file, {{firm.number, firm.name}}};
     order.coded = true;
     order.run();
     InfoMsg("OK. Kodowanie zakończone pomyślnie");
+}
+
+void TPMainF::decodeData()
+{
+    if (ConfirmMsg(
+            "Zdekodowanie danych jest możliwe tylko w powiązaniu z pełnymi danymi. Jeśli aktualnie w programie nie "
+            "ma pełnych danych lub zostały one zmienione od czasu zakodowania danych, zdekodowanie może się nie "
+            "udać. Kontynuować?")
+        == Answer::Yes)
+        restoreArchive();
 }
 
 // --- Conversion

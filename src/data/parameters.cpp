@@ -166,17 +166,32 @@ void TdtmParam::alignPeriodEnds()
     together.commit();
 }
 
-void TdtmParam::DownloadParams()
+QString TdtmParam::serviceFolder()
 {
     const QString address = ProgIniReadString(u"Serwis", u"Parametry");
-    if (address.isEmpty() || !fetchFile())
+    return address.isEmpty() ? address : address + '/' + ProgramName + '/' + ProgramVersion + "/PARAM/";
+}
+
+void TdtmParam::DownloadParams()
+{
+    const QString folder = serviceFolder();
+    if (folder.isEmpty() || !fetchFile())
         throw Error("Aktualizacja parametrów jest niedostępna: adres serwisu nie jest ustawiony. Podaje się go w oknie "
                     "Ustawienia - Środowisko, na stronie Internet.\r\n\r\nParametry można też wpisać albo wczytać z "
                     "pliku.");
-    const QString folder = address + '/' + ProgramName + '/' + ProgramVersion + "/PARAM/";
-    const auto files = newParameterFiles(listedParameterFiles(fetchFile()(folder)), periods());
+    offerSets(fetchFile()(folder), true);
+}
+
+void TdtmParam::offerSets(const QByteArray &listing, bool tellsIfNone)
+{
+    const QList<ParameterPeriod> listed = listedParameterFiles(listing);
+    if (listed.isEmpty())
+        throw Error("Nie mogę odczytać zawartości katalogu serwisowego");
+    const auto files = newParameterFiles(listed, periods());
+    if (files.isEmpty() && tellsIfNone)
+        InfoMsg("Brak nowszych parametrów do pobrania.");
     if (files.isEmpty())
-        return InfoMsg("Brak nowszych parametrów do pobrania.");
+        return;
     QString offered;
     for (const ParameterPeriod &file : files)
         offered += formatDate(file.from) + " - " + formatDate(file.to) + '\r';
@@ -191,7 +206,7 @@ void TdtmParam::DownloadParams()
             if (progress.broken())
                 break;
             progress.step("Pobieranie/aktualizacja: " + file.file);
-            ImportParamFile(fetchFile()(folder + file.file), file.from);
+            ImportParamFile(fetchFile()(serviceFolder() + file.file), file.from);
         }
     }
     alignPeriodEnds();

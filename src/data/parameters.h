@@ -23,6 +23,9 @@ public:
     /// Brings the sets that the online service has and the table lacks, when the user agrees. Its address is a setting,
     /// "Parametry" in the section "Serwis" of program.ini; without it this throws.
     void DownloadParams();
+    static QString serviceFolder(); ///< where they are listed; "" without that address
+    /// Offers what that list has and the table lacks. Throws for one without any.
+    void offerSets(const QByteArray &listing, bool tellsIfNone);
 
 private:
     void newSet();

@@ -84,7 +84,8 @@ static void dropKeptSums(Database &database, const QString &schema)
                                             " WHERE name=?1 OR name GLOB ?1||'.*' ORDER BY type DESC")
                                  .arg(schema),
                              {QStringLiteral("lidvar_") + QLatin1String(sums)}))
-            database.exec(QStringLiteral("DROP %1 %2.%3").arg(one[0].toString(), schema, quotedName(one[1].toString())));
+            database.exec(
+                QStringLiteral("DROP %1 %2.%3").arg(one[0].toString(), schema, quotedName(one[1].toString())));
 }
 
 void settleFormerTables(Database &database, const QString &schema)

@@ -263,7 +263,8 @@ bool CoherenceCheck::repair(const std::function<void(const QString &row)> &note)
             note(inWords(row));
         return true;
     }
-    Progress progress(5, int(rows.size()), "Naprawianie", "Naprawianie: " + caption);
+    Progress progress(5, int(rows.size()), "Naprawianie",
+                      name == "LostPlatnosci" ? "Naprawianie zagubionych płatności" : "Naprawianie: " + caption);
     for (const QVariantList &row : rows) {
         if (progress.broken())
             return false;

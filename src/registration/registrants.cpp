@@ -72,7 +72,7 @@ Registrant RegistrantOf(int firm)
     if (registrant.naturalPerson() && owner.isNull())
         throw Error(ErrorKind::FieldRequired, "Nieokreślony właściciel firmy.");
     if (registrant.naturalPerson() && !registrant.owner)
-        throw Error("Nie można znaleźć właściciela firmy.");
+        throw Error("Nie można znaleźć właściciela firmy.\r(moduł wydruków)");
     return registrant;
 }
 

@@ -105,11 +105,13 @@ struct AnyStory : AnyMoney, testing::WithParamInterface<int> {
         return stored(R"(SELECT "Rodzaj","ToPay","ToPayWaluta","Termin","@IForma","Paid","PaidWaluta","Kurs","Data",
                                 "RoznicaKurs" FROM firm."PLATNOSC" WHERE "@IDoc"=)"
                       + id + R"( ORDER BY "Rodzaj","ToPay","Paid","Termin","Data","@I")")
-            + "\n" + stored(R"(SELECT "Netto","Vat","Data Vat" FROM firm."KSIEGVAT" WHERE "@IKsiega"=)" + id
-                            + R"( ORDER BY "Vat%","Netto","Data Vat")")
-            + "\n" + stored(R"(SELECT "@IKontrah","@IWaluta","Kurs","Termin","Do zaplaty","DoZaplatyWaluta","Przychod",
+            + "\n"
+            + stored(R"(SELECT "Netto","Vat","Data Vat" FROM firm."KSIEGVAT" WHERE "@IKsiega"=)" + id
+                     + R"( ORDER BY "Vat%","Netto","Data Vat")")
+            + "\n"
+            + stored(R"(SELECT "@IKontrah","@IWaluta","Kurs","Termin","Do zaplaty","DoZaplatyWaluta","Przychod",
                                       "Rozchod","Okres Vat" FROM firm."KSIEGA" WHERE "@I"=)"
-                            + id);
+                     + id);
     }
 
     void closeJanuary()

@@ -68,6 +68,8 @@ TEST_F(ParameterFiles, OnlyNewOnesAreFetched)
     EXPECT_EQ(column(sets, "Aktywny").join(','), "False,False,True");
     module.DownloadParams();
     EXPECT_EQ(user.take(), "I Brak nowszych parametrów do pobrania.");
+    fetchFile() = [](const QString &) { return QByteArray("<html>Not found</html>"); };
+    EXPECT_THROW(module.DownloadParams(), Error) << "no list is no good news";
     fetchFile() = {};
 }
 

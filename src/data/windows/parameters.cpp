@@ -5,9 +5,11 @@
 #include "base/files.h"
 #include "core/messages.h"
 #include "core/session.h"
+#include "core/settings.h"
 #include "core/sharedfiles.h"
 #include "data/dm.h"
 #include "data/parameters.h"
+#include "data/windows/onlineservice.h"
 #include "ui/controls/dateedit.h"
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/entryparts.h"
@@ -22,6 +24,19 @@
 static TdtmParam &module()
 {
     return dataModule<TdtmParam>();
+}
+
+void CheckForParameters()
+{
+    const QDate today = Clock::today();
+    const QString folder = TdtmParam::serviceFolder();
+    if (folder.isEmpty() || today <= ProgIniReadDate(u"Serwis", u"ParametrySprawdzono", today.addDays(-1)))
+        return;
+    ProgIniWriteDate(u"Serwis", u"ParametrySprawdzono", today);
+    download(folder, [](const QByteArray &listing, const QString &fault) {
+        if (fault.isEmpty()) // else tomorrow again: nobody asked
+            module().offerSets(listing, false);
+    });
 }
 
 TParametryF::TParametryF(QWidget *parent) : TLPRForm(parent), m_outdated(new QLabel)

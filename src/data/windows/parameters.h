@@ -6,6 +6,8 @@
 class QLabel;
 class QTabWidget;
 
+void CheckForParameters(); ///< once a day, where the service's address is set: offers newer sets
+
 /// "Parametry naliczania": what the law sets for taxes, contributions and allowances, by periods.
 class TParametryF : public TLPRForm {
     Q_OBJECT

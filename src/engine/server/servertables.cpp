@@ -243,9 +243,10 @@ void checkServerVersion(TablesVersion version)
 
 void failAsOlder()
 {
-    throw Error(ErrorKind::General,
-                QStringLiteral("Nowa wersja programu zmienia układ danych na serwerze.\r\n\r\nNajpierw musi ją"
-                               " uruchomić administrator. Jeżeli już to zrobił, zaktualizuj program na tym komputerze."));
+    throw Error(
+        ErrorKind::General,
+        QStringLiteral("Nowa wersja programu zmienia układ danych na serwerze.\r\n\r\nNajpierw musi ją"
+                       " uruchomić administrator. Jeżeli już to zrobił, zaktualizuj program na tym komputerze."));
 }
 
 void settleInstallation(ServerConnection &line)

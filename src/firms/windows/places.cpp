@@ -12,12 +12,19 @@ TfrmAdrMjPD::TfrmAdrMjPD(QWidget *parent)
     HelpTopic = "305";
     IniSection = "AMPD";
     DefaultSearchField = "Miejscowość";
-    LGrid->setColumns({{"Miejscowość", 130},
+    LGrid->setColumns({{"@I", 40},
+                       {"Kraj", 90},
+                       {"Województwo", 120},
+                       {"Powiat", 110},
+                       {"Gmina", 110},
                        {"Ulica", 150},
                        {"Nr domu_7", 70},
                        {"Nr lokalu_7", 70},
+                       {"Miejscowość", 130},
                        {"Kod pocztowy", 90},
                        {"Poczta", 120},
+                       {"Telefon", 100},
+                       {"Fax", 100},
                        {"Aktywny", 70},
                        {"Domyslny", 80}});
 

@@ -140,7 +140,7 @@ void TfrmVerifyCoherence::check(Line &line)
 }
 
 /// What disagrees stands in the report before anything is changed.
-void TfrmVerifyCoherence::checkAll()
+void TfrmVerifyCoherence::checkAll(const QList<int> &before)
 {
     setWorking(true);
     const auto done = qScopeGuard([this] { setWorking(false); });
@@ -161,9 +161,16 @@ void TfrmVerifyCoherence::checkAll()
     addToCoherenceReport(report);
     if (m_broken)
         return WarningMsg("Weryfikacja przerwana.");
-    const auto isSound = [](const Line &line) { return line.errors == 0 || line.check.isDoubt; };
-    if (!std::ranges::all_of(m_lines, isSound))
+    const bool sound =
+        std::ranges::all_of(m_lines, [](const Line &line) { return line.errors == 0 || line.check.isDoubt; });
+    if (!sound && before.isEmpty())
         ErrorMsg("Weryfikacja zakończona. Wykryto błędy.", false);
+    else if (!sound && counts() == before)
+        ErrorMsg("Wykonano ponowne sprawdzenie spójności danych, ale niestety nadal występują błędy, których nie można "
+                 "naprawić.",
+                 false);
+    else if (!sound)
+        return; // the repair goes on
     else if (m_onlyErrors)
         QDialog::accept();
     else
@@ -208,8 +215,9 @@ void TfrmVerifyCoherence::repairAll()
                        "błędy. Kontynuować?")
             != Answer::Yes)
             return;
-        checkAll();
-        if (m_broken)
+        const QList<int> mended = counts();
+        checkAll(mended);
+        if (m_broken || counts() == mended)
             return;
     }
 }

@@ -30,7 +30,7 @@ private:
 
     void arrange();
     void setWorking(bool working);
-    void checkAll();
+    void checkAll(const QList<int> &before = {}); ///< `before`: the errors that a repair left
     void check(Line &line);
     void mend(Line &line);
     void repairAll();

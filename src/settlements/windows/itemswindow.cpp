@@ -32,18 +32,10 @@ const Choices sides{{0, "Wn (+)"}, {1, "Ma (-)"}};
 
 /// What users call the columns, also where they search and define statements. Those with "@" are the program's.
 constexpr std::pair<const char *, const char *> labels[]{
-    {"IDoc", "@IDoc"},
-    {"IWaluta", "@IWaluta"},
-    {"Zaplacone", "@Zaplacone"},
-    {"IKontrah", "@IKontrah"},
-    {"Rodzaj", "@Rodzaj"},
-    {"NrDokumentu", "Nr dokumentu"},
-    {"DoKiedy", "@DoKiedy"},
-    {"DataW", "Data wyst."},
-    {"ToPay", "Do zapłaty w zł"},
-    {"Paid", "Zapłacono w zł"},
-    {"ToPayWaluta", "Do zapłaty"},
-    {"PaidWaluta", "Zapłacono"},
+    {"IDoc", "@IDoc"},          {"IWaluta", "@IWaluta"},       {"Zaplacone", "@Zaplacone"},
+    {"IKontrah", "@IKontrah"},  {"Rodzaj", "@Rodzaj"},         {"NrDokumentu", "Nr dokumentu"},
+    {"DoKiedy", "@DoKiedy"},    {"DataW", "Data wyst."},       {"ToPay", "Do zapłaty w zł"},
+    {"Paid", "Zapłacono w zł"}, {"ToPayWaluta", "Do zapłaty"}, {"PaidWaluta", "Zapłacono"},
     {"Data", "Data zapł."},
 };
 

@@ -114,7 +114,7 @@ void TExportBankF::followOptions()
     if (m_options.contains(int(Option::TransferDate)))
         for (const Option date : {Option::DateFormat, Option::DateSeparator})
             setControlReadOnly(*m_options[int(date)], !options.on(Option::TransferDate));
-    if (m_options.contains(int(Option::Kb24Format))) {
+    if (m_options.contains(int(Option::Kb24Format)) || m_options.contains(int(Option::CitiSystem))) {
         const QFileInfo file(fileName());
         const QString ending = options.choice(Option::Kb24Format) == 1 ? ".csv" : ".txt";
         setFileName(file.path() + '/' + file.completeBaseName() + ending);
