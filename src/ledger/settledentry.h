@@ -3,6 +3,7 @@
 #include "contractors/dtmplatnosc.h"
 #include "contractors/summary.h"
 #include "ledger/storedrows.h"
+#include <set>
 
 /// The columns of an entry on which its totals, instalments and VAT rows depend.
 extern const QStringList decidingColumns;

@@ -3,7 +3,7 @@
 #include "engine/table.h"
 #include "support/database.h"
 #include <QTemporaryDir>
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 namespace {
 

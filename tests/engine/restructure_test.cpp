@@ -10,6 +10,11 @@ namespace {
 class RestructureTest : public testing::Test {
 protected:
     QString text(const QString &sql) { return db->value(sql).toString(); }
+    void reopenAsOlder() ///< as a program whose tables have grown since
+    {
+        db->d().bySchema("firm").stored->setVersion({1});
+        db.reopen();
+    }
 
     TestDatabase db;
     const QString folder = db.firmFolder();
@@ -54,8 +59,7 @@ TEST_F(RestructureTest, AnOlderDatabaseGetsNewColumnsWhenItIsOpened)
 {
     db->exec("INSERT INTO firm.KSIEGA(\"@I\",\"Nr dowodu\") VALUES(7,'a')");
     db->exec("ALTER TABLE firm.KSIEGA DROP COLUMN NBP");
-    db->d().bySchema("firm").stored->setVersion({1});
-    db.reopen();
+    reopenAsOlder();
     Table entries(db, "KSIEGA");
     entries.open();
     EXPECT_EQ(entries["Nr dowodu"].asString(), "a");

@@ -54,9 +54,9 @@ PdfSigner signerFor(int format, QWidget &window)
     const PdfSigner sign = askForPdfSigner()(&window);
     if (!sign)
         throw AbortError();
-    return [sign](const QString &file) {
+    return [sign](const QByteArray &document) {
         try {
-            sign(file);
+            return sign(document);
         } catch (const AbortError &) {
             throw;
         } catch (const Error &error) {
