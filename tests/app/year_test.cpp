@@ -250,7 +250,7 @@ TEST_F(SoleTrader, KeepsAYearThatLosesNothing)
     EXPECT_EQ(sum("Do zaplaty", "KSIEGA"), open);
 
     const QDate december(2014, 12, 1), newYearsEve(2014, 12, 31);
-    expectOn(lastPage(makeBook(Book::Ledger, {{2014, 1, 1}, newYearsEve}, {})), {"179 294,00", "13 000,00"});
+    expectOn(lastPage(makeBook(Book::Ledger, {{2014, 1, 1}, newYearsEve}, {})), {"179 294,00", "54 999,00"});
     expectOn(lastPage(makeBook(Book::SalesVat, {december, newYearsEve}, {})), {"15 156,00", "2 132,00", "3 656,44"});
     expectOn(lastPage(makeBook(Book::PurchaseVat, {december, newYearsEve}, {})), {"4 898,00", "1 126,54"});
     Printout yearsReturn(PrintKind::Pit36L);

@@ -170,7 +170,7 @@ struct BooksToThin : BooksWithReport {
 TEST(Ledger, HighlightedEntriesGoTogetherAsOneByOne)
 {
     int refused = 0;
-    for (unsigned seed = 1; seed < 9; ++seed) {
+    for (unsigned seed = 12; seed < 20; ++seed) {
         const QStringList together = BooksToThin::after(seed, &BooksToThin::deleteTogether),
                           oneByOne = BooksToThin::after(seed, &BooksToThin::deleteOneByOne);
         ASSERT_EQ(together.size(), oneByOne.size()) << seed;

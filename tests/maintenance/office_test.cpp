@@ -131,14 +131,17 @@ protected:
         std::vector<Pause> troubles; ///< of its own
     };
 
-    static void openBooks(const QString &root)
+    /// As that user: he settles what programs of his left half done.
+    static void openBooks(const QString &root, const QString &user = "ADMIN")
     {
+        session().setUser({.number = 1, .name = user, .administrator = true});
         openDatabase(root);
         const QString firm = root + "/DANE.1";
         openFirm(firm);
         session().setFirm({1, "FIRMA", firm});
         workInMarch();
     }
+    static QString userOf(size_t station) { return 'S' + QString::number(station); }
     void start(size_t number)
     {
         Station &station = *stations[number];
@@ -152,8 +155,7 @@ protected:
                 workOnServerAs(root, "ADMIN", "PIERWSZE1");
                 for (;;) { // started again when the server is away just then
                     try {
-                        openBooks(root);
-                        database().setUserName("S" + QString::number(number));
+                        openBooks(root, userOf(number));
                         for (Reporter reporter(*station.report, seed, int(number) + 1);;)
                             reporter.workOnce();
                     } catch (const Error &) {
@@ -171,7 +173,7 @@ protected:
         const double begun = now();
         const auto lasting = std::chrono::milliseconds(500 + random() % 9'000);
         const auto tell = [&](const QString &what) { told.push_back({{begun, now()}, what}); };
-        const QString name = 'S' + QString::number(number);
+        const QString name = userOf(number);
         switch (random() % 8) {
         case 0:
         case 1:
@@ -288,6 +290,10 @@ TEST_F(Office, NothingIsLostWhateverHappens)
         station->program.reset();
     }
     workOnServerAs(socket, "ADMIN");
+    for (size_t i = 0; i < stations.size(); ++i) { // else what they typed waits for them
+        openBooks(socket, userOf(i));
+        closeDatabase();
+    }
     openBooks(socket);
     expectNothingLost();
     expectNobodyWaitsLong();

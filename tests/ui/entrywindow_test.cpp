@@ -200,7 +200,7 @@ TEST_F(EntryWindow, ARowTypedForAChoiceIsStoredAndChosenWithOneKey)
 /// Else the next choice would go on with its row.
 TEST_F(EntryWindow, AChoiceThatIsGivenUpAtOnceBeginsNoRow)
 {
-    inDialog<Entries>([&](Entries &) { window.close(); });
+    QMetaObject::invokeMethod(&window, &QWidget::close, Qt::QueuedConnection);
     window.Choose(Qt::Key_Insert);
     QApplication::processEvents();
     EXPECT_FALSE(table.isEditing());

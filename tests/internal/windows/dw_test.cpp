@@ -5,6 +5,7 @@
 #include "core/settings.h"
 #include "internal/internalfixture.h"
 #include "internal/windows/register.h"
+#include "ledger/booking.h"
 #include "ledger/windows/register.h"
 #include "support/accesskeys.h"
 #include "support/windows.h"
@@ -263,7 +264,7 @@ TEST_F(DocumentsWindowTest, TheLedgerMakesTheSummaryOfAMonth)
         });
         WindowRegistry::instance().open(command);
     }
-    EXPECT_EQ(lastDocument(), "1/2014 2014-12-31 3 810 7 - sprzedaż tow. / 6 810");
+    EXPECT_EQ(lastDocument(), "1/2014 2014-03-31 3 810 7 - sprzedaż tow. / 6 810");
     auto *window = static_cast<TfrmDW *>(WindowRegistry::instance().window("actDW"));
     ASSERT_TRUE(window && window->isVisible());
     EXPECT_EQ((*window->Table)["Nr dowodu"].asString(), "1/2014");

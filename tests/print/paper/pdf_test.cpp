@@ -188,6 +188,9 @@ TEST(Pdf, IsProtectedAndReplacesOnlyWhenWhole)
     Printed page([](Page &p) { p.line("treść"); });
     Sheets sheets(page.printout);
     const QString title = "Próba";
+    QFile::remove(page.file);
+    QFile::setPermissions(page.printout.workFolder(),
+                          QFile::permissions(page.printout.workFolder()) | QFile::ReadOther | QFile::ExeOther);
     EXPECT_TRUE(writePdf(sheets, page.run, page.file, title, protectedPdf));
     EXPECT_TRUE(QFileInfo(page.file).permission(QFile::ReadOther)); // it may be for colleagues
     const QByteArray info = output("pdfinfo", {page.file});

@@ -209,7 +209,7 @@ TEST_F(TransferWindow, ExportKeepsItsOptions)
     }
     EXPECT_EQ(user.take(), "I OK. Export zakończony pomyślnie");
     EXPECT_EQ(IniReadInteger(u"Przelew", u"KB24F", 1, 0), 1);
-    EXPECT_EQ(IniReadString(u"Przelew", u"KB24FN", 1, {}), file);
+    EXPECT_EQ(computerIni().read().readString(u"Przelew", u"KB24FN", {}), file);
     EXPECT_THAT(stored(R"("Wyeksportowany")"), ElementsAre("1"));
     TExportBankF dialog(bankSystem("Multicash/Eliksir"), table, &window);
     showAndActivate(dialog);
