@@ -18,6 +18,15 @@ int EventNamed(const QString &text)
     return event > 0 ? event : ledger.AddZdarzenie(text);
 }
 
+/// Its default contract holds for what the program makes as for what users type.
+static int contractOfEvent(int event)
+{
+    return database()
+        .value(R"(SELECT "@IKontrakt" FROM )" + dataModule<TdtmKsiega>().tblZdarzenie.SqlName() + R"( WHERE "@I"=?1)",
+               {event})
+        .toInt();
+}
+
 static QVariant keyOrNull(int key)
 {
     return key > 0 ? QVariant(key) : QVariant();
@@ -32,6 +41,7 @@ StoredInternalDocument StoreInternalDocument(const InternalDocument &document,
                                              const std::function<void(const StoredInternalDocument &)> &link)
 {
     CheckClosedPeriod(RowOperation::Post, false, document.date);
+    const int contract = document.kind == InternalKind::BadDebts ? 0 : contractOfEvent(document.event);
     Transaction together(database(), database().firmFolder());
     const int number = numDowWew(document.date);
     const InternalTotal total = totalOf(document.positions, document.date);
@@ -57,7 +67,7 @@ StoredInternalDocument StoreInternalDocument(const InternalDocument &document,
                                      {"@IKolumna", position.column},
                                      {"Kwota", QVariant::fromValue(position.amount)},
                                      {"Opis", position.description.left(80)},
-                                     {"@IKontrakt", keyOrNull(position.contract)},
+                                     {"@IKontrakt", keyOrNull(position.contract > 0 ? position.contract : contract)},
                                      {"@IKsiegaPitDebt", keyOrNull(position.correctedEntry)}});
     if (link)
         link(stored);

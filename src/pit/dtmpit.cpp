@@ -9,6 +9,7 @@
 #include "pit/annual.h"
 #include "pit/zusregister.h"
 #include <QScopeGuard>
+#include <QScopedValueRollback>
 
 int CurrentOwner()
 {
@@ -120,6 +121,7 @@ void TdtmPIT::OpenYear(TaxKind settlement, int year)
 
 void TdtmPIT::TakeFromBooks(QzTable &items)
 {
+    const QScopedValueRollback unasked(items.BeforePostConfirmation, false);
     EditWithRetry(items);
     items["Wpisany"] = false;
     PostWithFieldCheck(items);
@@ -267,6 +269,7 @@ void TdtmPIT::bindItems(QzTable &items, QzTable &rows)
 {
     const bool lumpSum = &rows == &tblPIT28;
     const TaxKind settlement = lumpSum ? TaxKind::Pit28 : TaxKind::Pit5; // their columns are the same
+    items.BeforePostConfirmation = true;
     items.on.calcFields += [&items, &rows, lumpSum] {
         const QVariantList year = rows.lookup("Rok;Miesiac", {items["Rok"].value(), items["Miesiac"].value()},
                                               lumpSum ? "@PIT28K" : "@Pit5K");

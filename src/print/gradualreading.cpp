@@ -51,8 +51,11 @@ bool GradualReading::read(ReadOn extent, const QString &name)
     Progress progress(rowsInNoTime, m_rows, m_caption.isEmpty() ? name : m_caption, m_message);
     while (!isRead()) {
         progress.setPosition(readSome());
-        if (progress.broken())
-            throw AbortError();
+        if (!progress.broken())
+            continue;
+        if (endsWhereBroken())
+            break;
+        throw AbortError();
     }
     return true;
 }

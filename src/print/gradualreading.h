@@ -23,11 +23,14 @@ protected:
     virtual int start(int count) = 0;
     virtual int readSome() = 0; ///< the next ones; answers about how many have been read so far
     virtual bool isRead() const = 0;
+    /// Whether it is printed as far as it was read when the user breaks it off.
+    virtual bool endsWhereBroken() const { return false; }
     virtual void addPages(Printout &printout) = 0; ///< in place of the first one, when all is read
     /// From as few rows as fill it. Without a page the printout is read to its end.
     virtual void addFirstPage(Printout &printout) = 0;
 
-    /// Reads on, and answers whether all is read. Throws an `AbortError` where the user breaks it off.
+    /// Reads on, and answers whether that was all. Throws an `AbortError` where the user breaks off what only counts as
+    /// a whole.
     bool read(ReadOn extent, const QString &name);
 
 private:

@@ -64,6 +64,14 @@ TEST_F(InternalTest, SalesOfAMonthAreSummedUp)
     EXPECT_EQ(booked(made.id), "11 2014-03-31 1/2014 2 1250.5 - 1250.5: 6 1250.5") << "booked once";
 }
 
+TEST_F(InternalTest, TheContractOfTheEventGetsTheAmount)
+{
+    insert(dataModule<TdtmKsiega>().tblZdarzenie.tableName(),
+           {{"Zdarzenie", "ZESTAWIENIE SPRZEDAŻY"}, {"@IKontrakt", 5}});
+    entry(Sale, "FS 1", {2014, 3, 4}, 7, sold(810));
+    EXPECT_EQ(PositionsOfDocument(MakeSalesSummary(month(2014, 3)).id)[0].contract, 5);
+}
+
 TEST_F(InternalTest, ASummaryHoldsAMonthOnce)
 {
     entry(Sale, "FS 1", {2014, 3, 4}, 7, sold(810));

@@ -41,11 +41,27 @@ static QString incomeHint(int year)
     return hint;
 }
 
-static QString paidHint(Form form)
+/// Where PIT-36 of a year has the advances.
+struct Pit36Boxes {
+    int since, variant;
+    const char *due;
+    int paid;
+};
+
+static const Pit36Boxes &pit36Boxes(int year)
 {
-    const QString which = form == Form::Pit28
-        ? "Kwota wpłaconego ryczałtu (pole nr 109) w formularzu PIT-28."
-        : "Pole \"Suma zaliczek wpłaconych przez podatnika\" w formularzu PIT-36L.";
+    static constexpr Pit36Boxes boxes[]{{2013, 19, "57 i 89", 196}, {2012, 18, "55 i 85", 188}, {0, 17, "85", 188}};
+    return *std::ranges::find_if(boxes, [year](const Pit36Boxes &one) { return year >= one.since; });
+}
+
+static QString paidHint(const DeclarationSubject &subject)
+{
+    const Pit36Boxes &boxes = pit36Boxes(subject.year);
+    const QString which = subject.form == Form::Pit28 ? "Kwota wpłaconego ryczałtu (pole nr 109) w formularzu PIT-28."
+        : subject.byScale ? QString("Pole Suma zaliczek wpłaconych przez podatnika - nr %1 w formularzu PIT-36(%2).")
+                                .arg(boxes.paid)
+                                .arg(boxes.variant)
+                          : "Pole \"Suma zaliczek wpłaconych przez podatnika\" w formularzu PIT-36L.";
     return which
         + "\nNależy je zmienić, jeśli kwota faktycznie zapłaconych zaliczek różni sie od kwoty wyliczonej przez "
           "program";
@@ -57,16 +73,35 @@ static Currency amountIn(const CalcEdit *edit)
     return Currency::fromText(edit->text()).value_or(0);
 }
 
-/// The advance due has another number in each variant of PIT-36L.
-static QString dueHint(int year)
+/// The advance due has another number in each variant of the return.
+static QString dueHint(const DeclarationSubject &subject)
 {
-    const int variant = qBound(5, year - 2004, 10);
+    const int variant = qBound(5, subject.year - 2004, 10);
     const int box = variant < 7 ? 28 : variant < 9 ? 27 : 17;
-    return QString(
-               "Pole Należna zaliczka - nr %1 w deklaracji PIT36L(%2).\nNależy zmienić w przypadku uproszczonej formy "
-               "odprowadzania zaliczek.")
-        .arg(box)
-        .arg(variant);
+    const Pit36Boxes &boxes = pit36Boxes(subject.year);
+    const QString which = subject.byScale ? QString("%1 w formularzu PIT36(%2)").arg(boxes.due).arg(boxes.variant)
+                                          : QString("%1 w deklaracji PIT36L(%2)").arg(box).arg(variant);
+    return "Pole Należna zaliczka - nr " + which
+        + ".\nNależy zmienić w przypadku uproszczonej formy odprowadzania zaliczek.";
+}
+
+static QString lastAdvanceLabel(const DeclarationSubject &subject)
+{
+    return subject.quarterly ? "w tym za IV kwartał" : "w tym za grudzień";
+}
+
+/// When another amount than the reckoned one belongs there.
+static QString lastAdvanceHint(const DeclarationSubject &subject)
+{
+    return QString("Domyślnie w polu \"%1\" pojawia się kwota z pola \"Należna zaliczka za %2\"\nz zakładki "
+                   "\"Należna zaliczka\" w tabeli Deklaracja PIT5%3.\nJednak w pewnych przypadkach kwota należnej "
+                   "zaliczki może być inna niż wyliczona automatycznie przez program.\nNp. wg niektórych interpretacji "
+                   "kwota ta nie powinna obejmować różnic remanentowych, a także,\njeśli deklaracja PIT-36%3 jest "
+                   "sporządzana przed 20 stycznia, to nie powinno się w niej w ogóle wykazywać należnej zaliczki za "
+                   "%4.\nJeśli zgadzasz się z tymi interpretacjami, wpisz samodzielnie odpowiednią kwotę w pole "
+                   "\"%1\".\n(kwota inna niż domyślna wyświetlana jest w kolorze czerwonym)")
+        .arg(lastAdvanceLabel(subject), subject.quarterly ? "kwartał" : "miesiąc", subject.byScale ? "" : "L",
+             subject.quarterly ? "IV kwartał" : "grudzień");
 }
 
 TfrmEVatCel::TfrmEVatCel(const DeclarationSubject &subject, const DeclarationOptions &start, QWidget *parent)
@@ -82,7 +117,9 @@ TfrmEVatCel::TfrmEVatCel(const DeclarationSubject &subject, const DeclarationOpt
                                                {Form::Vat12, "e-Deklaracja VAT-12"},
                                                {Form::Pit28, "e-Deklaracja PIT-28"},
                                                {Form::Pit36L, "e-Deklaracja PIT-36L"}};
-    setWindowTitle(subject.onPaper ? "Deklaracja " + captions[subject.form].section(u' ', 1) : captions[subject.form]);
+    setWindowTitle(subject.byScale       ? "PIT-36 - eksport do IPS"
+                       : subject.onPaper ? "Deklaracja " + captions[subject.form].section(u' ', 1)
+                                         : captions[subject.form]);
     addHelpKey(*this, "645");
 
     auto *lbUzasadnienie = new QLabel("Uzasadnienie przyczyn korekty deklaracji");
@@ -148,10 +185,9 @@ QFormLayout *TfrmEVatCel::layOutAmounts()
     };
     addRow("Przychód za poprzedni rok", ePrevRok, incomeHint(m_subject.incomeYear()),
            form != Form::Vat12 && !m_subject.onPaper && !m_subject.underway);
-    addRow("Należna zaliczka", eNaleznaZaliczka, dueHint(m_subject.year), form == Form::Pit36L);
-    addRow(m_subject.quarterly ? "w tym za IV kwartał" : "w tym za grudzień", eOstatniaZaliczka, {},
-           form == Form::Pit36L);
-    addRow("Suma wpłaconych zaliczek", eSumaZaliczek, paidHint(form), form == Form::Pit36L || form == Form::Pit28);
+    addRow("Należna zaliczka", eNaleznaZaliczka, dueHint(m_subject), form == Form::Pit36L);
+    addRow(lastAdvanceLabel(m_subject), eOstatniaZaliczka, lastAdvanceHint(m_subject), form == Form::Pit36L);
+    addRow("Suma wpłaconych zaliczek", eSumaZaliczek, paidHint(m_subject), form == Form::Pit36L || form == Form::Pit28);
 
     eOstatniaZaliczka->setEnabled(m_subject.year > 2011); // before, that advance was not paid apart
     connect(eOstatniaZaliczka, &QLineEdit::textChanged, this, [this] {

@@ -20,6 +20,7 @@ struct DeclarationSubject {
     Currency advances; ///< of the whole year
     Currency lastAdvance; ///< of December or the fourth quarter
     bool onPaper = false; ///< it is printed: nothing about signing is asked
+    bool byScale = false; ///< PIT-36 in place of PIT-36L, for the program that files it
     bool underway = false; ///< the VAT-7 is signed and not confirmed: it goes on as it is, and nothing is asked of it
 
     /// The year whose income proves who sends an unsigned declaration: two years before it is sent.

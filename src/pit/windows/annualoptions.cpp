@@ -54,12 +54,11 @@ bool askAnnualOptions(Declaration &declaration, bool onPaper, QWidget *parent)
         .quarterly = taxPeriodOf(row).quarterly,
         .advances = lumpSum ? row["T_wplata_poprz"].asCurrency() : SumOfAdvances(year, row, last),
         .lastAdvance = last,
-        .onPaper = onPaper};
+        .onPaper = onPaper,
+        .byScale = !lumpSum && settlementOf(row) == TaxKind::Pit5};
     if (!onPaper)
         readOptions(declaration, subject);
     TfrmEVatCel dialog(subject, declaration.options, parent);
-    if (!lumpSum && settlementOf(row) == TaxKind::Pit5)
-        dialog.setWindowTitle("Deklaracja PIT-36"); // it asks for the same
     if (dialog.exec() != QDialog::Accepted)
         return false;
     declaration.options = dialog.options();

@@ -83,7 +83,7 @@ void TfrmNaliczZUS::run()
         return;
     IniWriteBool(section, u"Nadpisywanie", 1, m_overwrite->isChecked());
     IniWriteInteger(section, u"Zakres", 1, m_owners->chosen());
-    m_owners->chosen() == CurrentOwnerOnly ? runForCurrent() : runForOwners();
+    m_owners->chosen() == CurrentOwnerOnly || DM().OwnerT.recordCount() == 1 ? runForCurrent() : runForOwners();
 }
 
 void TfrmNaliczZUS::runForCurrent()

@@ -8,6 +8,7 @@
 #include "print/forms/declarations.h"
 #include "print/settings.h"
 #include "ui/controls/amountsblock.h"
+#include "ui/controls/controllooks.h"
 #include "ui/controls/entryparts.h"
 #include "ui/controls/guarded.h"
 #include <QMenu>
@@ -151,10 +152,12 @@ QWidget *TfrmPIT28::makeInformationPage()
     QWidget *donation = Fields().block({{"Numer KRS", "NumerKRS"},
                                         {"Nazwa OPP", "NazwaOPP"},
                                         {"Kwota", "T0_opp2007"},
+                                        {"Kwota do przekazania", "T_opp2007", "Najwyżej 1% należnego ryczałtu"},
                                         {"Cel szczegółowy 1%", "Informacje_cel"},
                                         {"Wyrażam zgodę", "Zgoda"},
                                         {"E-mail, nr tel., fax", "Informacje"}},
                                        1, "Informacje uzupełniające");
+    setControlReadOnly(*Fields().control("T_opp2007"), true);
     return column({beside(amountsBlock(Fields(), Source, "Należny ryczałt za miesiące", {""}, months),
                           column({attachments, donation}))});
 }

@@ -28,6 +28,13 @@
 
 static const QStringList ownAndYear{"Miesięcznie", "Narastająco"};
 
+/// Of a line whose amount is called by another name in some rows.
+static QLabel *labelIn(const QWidget &block, const QString &text)
+{
+    const auto labels = block.findChildren<QLabel *>();
+    return *std::ranges::find(labels, text, &QLabel::text);
+}
+
 TfrmPIT5::TfrmPIT5(TaxKind settlement, QWidget *parent) : TaxRecordsWindow(settlement, parent)
 {
     const bool linear = settlement == TaxKind::Pit5L;
@@ -118,28 +125,33 @@ QWidget *TfrmPIT5::makeTaxDeductionsPage()
         reliefs += {{"Ulgi inwestycyjne", {"L0_inwest", "=L_inwest"}},
                     {"Ulgi za wyszkolenie uczniów", {"L0_uczniowie", "=L_uczniowie"}},
                     {"Inne odliczenia", {"L0_inne", "=L_inne"}}};
-    return column({amountsBlock(Fields(), Source, "Ustalenie podstawy obliczenia podatku", ownAndYear,
-                                {{"Kwoty zwiększające podstawę opodatkowania", {"P0_zwiekszenie", "=P_zwiekszenie"}},
-                                 {"Podstawa obliczenia podatku", {"", "=P_podstawa"}},
-                                 {linear ? "Podatek zapłacony za granicą - zgodnie z art.30c ust.4 i 5a ustawy"
-                                         : "Podatek zapłacony za granicą - zgodnie z art.27 ust.9 i 9a ustawy",
-                                  {"", "Podatek_zagr"}},
-                                 {linear ? "Podatek od podstawy obliczony według art.30c"
-                                         : "Podatek od podstawy obliczony według skali",
-                                  {"", "=P_podatek"}}}),
-                   amountsBlock(Fields(), Source, "Odliczenia od podatku", ownAndYear, reliefs)});
+    QWidget *base = amountsBlock(Fields(), Source, "Ustalenie podstawy obliczenia podatku", ownAndYear,
+                                 {{"Kwoty zwiększające podstawę opodatkowania", {"P0_zwiekszenie", "=P_zwiekszenie"}},
+                                  {"Podstawa obliczenia podatku", {"", "=P_podstawa"}},
+                                  {linear ? "Podatek zapłacony za granicą - zgodnie z art.30c ust.4 i 5a ustawy"
+                                          : "Podatek zapłacony za granicą - zgodnie z art.27 ust.9 i 9a ustawy",
+                                   {"", "Podatek_zagr"}},
+                                  {reckonedTax(), {"", "=P_podatek"}}});
+    m_tax = labelIn(*base, reckonedTax());
+    return column({base, amountsBlock(Fields(), Source, "Odliczenia od podatku", ownAndYear, reliefs)});
 }
+
+QString TfrmPIT5::reckonedTax() const
+{
+    return QString("Podatek od podstawy obliczony według ") + (m_settlement == TaxKind::Pit5L ? "art.30c" : "skali");
+}
+
+static const char advancesBefore[] = "Suma należnych zaliczek za poprzednie okresy";
 
 QWidget *TfrmPIT5::makeAdvancePage()
 {
     QWidget *advance = amountsBlock(Fields(), Source, "Obliczenie należnej zaliczki", {""},
                                     {{"Podatek po odliczeniach", {"=Z_po_odlicz"}},
-                                     {"Suma należnych zaliczek za poprzednie okresy", {"=Z_poprz_mies"}},
+                                     {advancesBefore, {"=Z_poprz_mies"}},
                                      {"Należna zaliczka za miesiąc", {"=Z_miesiac"}},
                                      {"Suma należnych zaliczek od początku roku", {"=Z_suma"}}});
-    for (QLabel *label : advance->findChildren<QLabel *>())
-        if (label->text() == "Należna zaliczka za miesiąc")
-            m_advance = label;
+    m_before = labelIn(*advance, advancesBefore);
+    m_advance = labelIn(*advance, "Należna zaliczka za miesiąc");
     QWidget *payment = amountsBlock(Fields(), Source, "Obliczenie zobowiązania przypadającego do zapłaty", {""},
                                     {{"Zaliczka po ograniczeniu", {"=T_zaliczka"}},
                                      {"Należny zrycz. podatek z rem. likwid.", {"=T_remanent"}},
@@ -168,11 +180,13 @@ QWidget *TfrmPIT5::makeInformationPage()
     QWidget *donation = Fields().block({{"Numer KRS", "NumerKRS"},
                                         {"Nazwa OPP", "NazwaOPP"},
                                         {"Kwota", "T0_opp2007"},
+                                        {"Kwota do przekazania", "T_opp2007", "Najwyżej 1% należnego podatku"},
                                         {"Cel szczegółowy 1%", "Informacje_cel"},
                                         {"Wyrażam zgodę", "Zgoda"}},
                                        1,
                                        "Wniosek o przekazanie 1% podatku należnego na rzecz organizacji pożytku "
                                        "publicznego (OPP)");
+    setControlReadOnly(*Fields().control("T_opp2007"), true);
     QWidget *more = Fields().block({{"Źródła strat", "ZrodlaStraty"}, {"E-mail, nr tel., fax", "Informacje"}}, 1,
                                    "Informacje uzupełniające");
     if (m_settlement == TaxKind::Pit5L)
@@ -198,8 +212,14 @@ void TfrmPIT5::FollowRow()
     const QzTable &row = *Table;
     if (m_kinds)
         m_kinds->setVisible(isPit5Filed(row["Rok"].asInteger()));
-    const bool simplified =
-        row["KwotaUpr"].asCurrency() > 0 && (row["Rok"].asInteger() >= 2012 || row["Miesiac"].asInteger() < 11);
+    const bool fixed = row["KwotaUpr"].asCurrency() > 0, december = isLastOfYear();
+    const bool simplified = fixed && (row["Rok"].asInteger() >= firstYearWithDecember || !december);
+    m_tax->setText(fixed && !december ? "Uproszczona forma rozliczania - kwota zaliczki" : reckonedTax());
+    const bool paidTwice = december && row["Rok"].asInteger() < firstYearWithDecember && novemberPaidTwice();
+    m_before->setText(advancesBefore
+                      + QString(!paidTwice          ? ""
+                                    : isQuarterly() ? " (w tym podwójna zal.za III kw.)"
+                                                    : " (w tym podwójna zal.za listopad)"));
     m_advance->setText(QString("Należna zaliczka za ") + (isQuarterly() ? "kwartał" : "miesiąc")
                        + (simplified ? " = Kwota zal. upr. za mies. - Składka na ub.zdr." : ""));
 }
@@ -252,6 +272,7 @@ void TfrmPIT5::printStatement()
     dialog.setMinimumWidth(titleWidth(dialog));
     auto *remarks = new QPlainTextEdit(m_remarks);
     remarks->setTabChangesFocus(true);
+    remarks->setToolTip("Miejsce na wprowadzenie ewentualnych uwag, które zostaną wydrukowane na końcu zestawienia");
     auto *buttons = new QDialogButtonBox;
     QPushButton *ok = buttons->addButton("&OK", QDialogButtonBox::AcceptRole);
     buttons->addButton("&Anuluj", QDialogButtonBox::RejectRole);

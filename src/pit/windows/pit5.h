@@ -20,6 +20,7 @@ private:
     QWidget *makeTaxDeductionsPage();
     QWidget *makeAdvancePage();
     QWidget *makeInformationPage();
+    QString reckonedTax() const; ///< how its line is called
     void printAdvance();
     void printReturn();
     void exportReturn();
@@ -28,5 +29,8 @@ private:
     QString m_remarks; ///< below the last statement, offered for the next one
     QWidget *m_kinds = nullptr; ///< of deductions, which the declaration of a month names
     QAction *m_listed = nullptr; ///< firms on PIT-5/A; in diagnostics mode
-    QLabel *m_advance = nullptr; ///< what the amounts of the last page are called for this row
+    // What these amounts are called depends on the row.
+    QLabel *m_tax = nullptr;
+    QLabel *m_before = nullptr;
+    QLabel *m_advance = nullptr;
 };

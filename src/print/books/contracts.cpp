@@ -120,23 +120,16 @@ std::vector<ListedContract> inOrder(std::map<int, std::vector<ContractPosition>>
 }
 
 /// The details of contracts, read some days at a time.
-class ContractReading : public DayReading {
+class ContractReading : public SummaryReading {
 public:
     ContractReading(const ContractChoice &choice, const PageSettings &settings)
-        : DayReading(session().dates().periodBegin, session().dates().periodEnd), m_choice(choice),
-          m_period(periodPhrase()), m_text(settings, textWidth)
+        : m_choice(choice), m_text(settings, textWidth)
     {
     }
 
 private:
     using Positions = std::map<int, std::vector<ContractPosition>>;
 
-    int count() const override
-    {
-        return database()
-            .value(R"(SELECT count(*) FROM firm."KSIEGA" WHERE "Data wpisu" BETWEEN ? AND ?)", {m_first, m_last})
-            .toInt();
-    }
     void clear(int) override { m_read.clear(); }
     void read(QDate from, QDate to) override { readInto(m_read, from, to); }
     void addFirstPage(Printout &printout) override;
@@ -150,7 +143,6 @@ private:
     void write(Printout &printout, const char *prefix, std::vector<ListedContract> contracts) const;
 
     const ContractChoice m_choice;
-    const Html m_period;
     ColumnText m_text; ///< of document, contractor and events, which are equally wide
     Positions m_read;
 };
@@ -228,7 +220,7 @@ void ContractReading::write(Printout &printout, const char *prefix, std::vector<
         printout, prefix, "Zestawienie kontraktów",
         [this](PageText &page) {
             addWidths(page, {3, 8, 8, textWidth, textWidth, textWidth, 5, 14, 14});
-            writeTitle(page, columns, m_period);
+            writeTitle(page, columns, period());
         },
         linesOnSheet(printout.settings));
     const auto writeTotal = [&table](const Html &label, const ContractSums &sums, const char *css, CellBg bg) {

@@ -2,6 +2,8 @@
 #include "base/errors.h"
 #include "core/opendatabase.h"
 #include "core/remembered.h"
+#include "core/session.h"
+#include "print/books/longtable.h"
 
 DayReading::DayReading(QDate first, QDate last) : GradualReading("Czytanie księgi"), m_first(first), m_last(last)
 {
@@ -37,4 +39,22 @@ int DayReading::readSome()
     read(m_next, end);
     m_next = end.addDays(1);
     return int(m_rows * m_first.daysTo(m_next) / (m_first.daysTo(m_last) + 1));
+}
+
+SummaryReading::SummaryReading()
+    : DayReading(session().dates().periodBegin, session().dates().periodEnd), m_period(periodPhrase())
+{
+}
+
+Html SummaryReading::period() const
+{
+    const QDate last = lastRead();
+    return last.isValid() && last < m_last ? periodPhrase(m_first, last) : m_period;
+}
+
+int SummaryReading::count() const
+{
+    return database()
+        .value(R"(SELECT count(*) FROM firm."KSIEGA" WHERE "Data wpisu" BETWEEN ? AND ?)", {m_first, m_last})
+        .toInt();
 }

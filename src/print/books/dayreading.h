@@ -1,6 +1,7 @@
 #pragma once
 
 #include "print/gradualreading.h"
+#include "print/html.h"
 #include <QDate>
 
 /// Reads the books some days at a time.
@@ -15,6 +16,8 @@ protected:
     /// From that day on the first one that stands in this column; the last one to read where there is none.
     QDate nextUsedDay(QDate from, const QString &table = "KSIEGA", const QString &column = "Data wpisu") const;
 
+    QDate lastRead() const { return m_next.addDays(-1); } ///< invalid before it begins
+
     const QDate m_first, m_last;
 
 private:
@@ -25,4 +28,18 @@ private:
 
     QDate m_next; ///< the first day that isn't read yet
     int m_rows = 0;
+};
+
+/// Reads the entries of the period of work for a summary. Broken off, that tells of the days until then.
+class SummaryReading : public DayReading {
+protected:
+    SummaryReading();
+
+    Html period() const; ///< as titles name it
+
+private:
+    int count() const final;
+    bool endsWhereBroken() const final { return true; }
+
+    const Html m_period;
 };

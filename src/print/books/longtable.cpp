@@ -71,5 +71,10 @@ Html periodPhrase()
         return Html("miesiąc <B>") + monthText({dates.periodBegin.year(), dates.periodKind}) + "</B>";
     if (dates.periodKind == WholeYear)
         return Html("rok <B>") + dates.periodBegin.year() + "</B>";
-    return Html("okres <B>") + formatDate(dates.periodBegin) + "</B> do <B>" + formatDate(dates.periodEnd) + "</B>";
+    return periodPhrase(dates.periodBegin, dates.periodEnd);
+}
+
+Html periodPhrase(QDate from, QDate to)
+{
+    return Html("okres <B>") + formatDate(from) + "</B> do <B>" + formatDate(to) + "</B>";
 }

@@ -36,3 +36,4 @@ int linesOnSheet(const PageSettings &settings);
 
 /// "miesiąc <B>Czerwiec 2024</B>", "rok <B>2024</B>" or "okres <B>…</B> do <B>…</B>": the period of work.
 Html periodPhrase();
+Html periodPhrase(QDate from, QDate to); ///< always in the last way

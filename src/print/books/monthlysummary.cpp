@@ -3,6 +3,7 @@
 #include "print/books/frame.h"
 #include "print/books/incomecolumns.h"
 #include "print/books/ledgerpages.h"
+#include <string_view>
 
 namespace {
 
@@ -19,6 +20,13 @@ struct SummaryColumn {
 SummaryColumn columnOf(const IncomeColumn &column, const Html &heading, const Html &number = {})
 {
     return {[column](const BookSums &sums) { return column.of(sums); }, column.css, heading, column.group, number};
+}
+
+/// The same cell without the line above it: a running total belongs to its month.
+const char *belowMonth(const char *css)
+{
+    const std::string_view own = css;
+    return own == "stylLT" ? "stylL" : own == "stylLTR" ? "stylLR" : own == "stylTR" ? "stylR" : "stylP";
 }
 
 /// `name` on a row of its own over the months, then the months and their running totals.
@@ -61,15 +69,17 @@ public:
             for (; next < entries.size() && TRokMiesiac::of(entries[next].date) <= month; ++next)
                 sums += entries[next].sums;
             all += sums;
-            writeRow(MonthName(month.miesiac), sums, FixedBgWhite);
-            writeRow("Narastająco", all, CellBgLight);
+            writeRow(MonthName(month.miesiac), sums, MonthRow);
+            writeRow("Narastająco", all, RunningTotal);
         }
         addThinRow(m_page, {{"stylT", int(m_columns.size()) + 1}});
-        writeRow("Podsumowanie", all, FixedBgWhite, true);
+        writeRow("Podsumowanie", all, YearTotal);
         addThinRow(m_page, {{"stylT", int(m_columns.size()) + 1}});
     }
 
 private:
+    enum RowKind { MonthRow, RunningTotal, YearTotal };
+
     void heading(const char *css, const Html &text, int colspan, int rowspan)
     {
         m_page.cell({.css = css,
@@ -79,12 +89,14 @@ private:
                      .bg = colspan > 1 ? CellBgNormal : CellBgLight},
                     headingText(text));
     }
-    void writeRow(const Html &label, const BookSums &sums, CellBg bg, bool forced = false)
+    void writeRow(const Html &label, const BookSums &sums, RowKind kind)
     {
+        const CellBg bg = kind == RunningTotal ? CellBgLight : FixedBgWhite;
+        const auto css = [kind](const char *usual) { return kind == RunningTotal ? belowMonth(usual) : usual; };
         m_page.line("<TR>");
-        m_page.cell({.css = "stylLT", .bg = bg}, valueText(label));
+        m_page.cell({.css = css("stylLT"), .bg = bg}, valueText(label));
         for (const SummaryColumn &column : m_columns)
-            amountCell(m_page, column.css, column.amount(sums), forced, bg);
+            amountCell(m_page, css(column.css), column.amount(sums), kind == YearTotal, bg);
         m_page.line("</TR>");
     }
 

@@ -1,7 +1,6 @@
 #include "base/formats.h"
 #include "core/opendatabase.h"
 #include "core/qztable.h"
-#include "core/session.h"
 #include "engine/typedcolumns.h"
 #include "ledger/columns.h"
 #include "ledger/offers.h"
@@ -17,7 +16,7 @@ namespace {
 constexpr int entryColumns = 4;
 constexpr int describing[] = {3, 4}; // before the amounts of a side
 constexpr int allColumns = entryColumns + 6 + 7;
-constexpr double documentWidth = 10, contractorWidth = 18;
+constexpr double documentWidth = 10, contractorWidth = 11;
 
 struct ListedEntry {
     int id = 0;
@@ -165,21 +164,14 @@ struct RevenueAndExpense {
     SideSums sums;
 };
 
-class RevenueExpenseReading : public DayReading {
+class RevenueExpenseReading : public SummaryReading {
 public:
     explicit RevenueExpenseReading(const PageSettings &settings)
-        : DayReading(session().dates().periodBegin, session().dates().periodEnd), m_period(periodPhrase()),
-          m_document(settings, documentWidth), m_contractor(settings, contractorWidth)
+        : m_document(settings, documentWidth), m_contractor(settings, contractorWidth)
     {
     }
 
 private:
-    int count() const override
-    {
-        return database()
-            .value(R"(SELECT count(*) FROM firm."KSIEGA" WHERE "Data wpisu" BETWEEN ? AND ?)", {m_first, m_last})
-            .toInt();
-    }
     void clear(int count) override
     {
         m_read = {};
@@ -193,7 +185,7 @@ private:
     LongTable tableIn(Printout &printout, const char *prefix) const
     {
         return {printout, prefix, "Zestawienie przychodów i rozchodów",
-                [this](PageText &page) { writeHeadings(page, m_period); }, linesOnSheet(printout.settings)};
+                [this](PageText &page) { writeHeadings(page, period()); }, linesOnSheet(printout.settings)};
     }
     static void addEntries(LongTable &table, std::vector<ListedEntry> entries)
     {
@@ -203,7 +195,6 @@ private:
         }
     }
 
-    const Html m_period;
     ColumnText m_document, m_contractor;
     RevenueAndExpense m_read;
 };

@@ -1,6 +1,7 @@
 #include "print/forms/declarations.h"
 
 #include "core/condmessages.h"
+#include "core/progress.h"
 #include "print/forms/pit/lumpsumdue.h"
 #include "print/forms/pit/pit28.h"
 #include "print/forms/pit/pit36l.h"
@@ -80,7 +81,11 @@ void writePages(Printout &printout, const Declaration &declaration, int document
             print.form = known.form;
         if (known.countedBy) {
             const int count = print.WithData() ? print.row[known.countedBy].asInteger() : 1;
+            Progress progress(2, count, "Przygotowanie dokumentów", "Przygotowanie");
             for (int i = 0; i < count; ++i) {
+                progress.step();
+                if (progress.broken())
+                    return;
                 const int attachment = printout.addDocument();
                 for (FormPageWriter *page : known.pages(print))
                     page(printout, attachment, print);

@@ -30,14 +30,14 @@ std::optional<Copies> askCopies(QWidget *parent)
     return Copies(KopiaBox->chosen());
 }
 
-void addDocumentMenu(QMenu &menu, const QString &text, int document, const std::function<void(const QString &)> &print)
+QAction *addDocumentMenu(QMenu &menu, const QString &text, int document,
+                         const std::function<void(const QString &)> &print)
 {
     const QList<ListedLayout> layouts = printMenuLayouts(document);
-    if (layouts.size() < 2) {
-        addEntry(menu, text, [print] { print({}); });
-        return;
-    }
+    if (layouts.size() < 2)
+        return addEntry(menu, text, [print] { print({}); });
     QMenu &choices = *menu.addMenu(text);
     for (const ListedLayout &layout : layouts)
         addEntry(choices, layout.caption, [print, file = layout.file] { print(file); });
+    return choices.menuAction();
 }

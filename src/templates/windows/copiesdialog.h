@@ -3,6 +3,7 @@
 #include "templates/documents.h"
 #include <functional>
 
+class QAction;
 class QMenu;
 class QWidget;
 
@@ -12,4 +13,5 @@ std::optional<Copies> askCopies(QWidget *parent);
 
 /// Adds "Wydruk noty" to a print menu. With several layouts it opens a menu of those that are meant for it; `print`
 /// gets the file of the one chosen, "" for the only one.
-void addDocumentMenu(QMenu &menu, const QString &text, int document, const std::function<void(const QString &)> &print);
+QAction *addDocumentMenu(QMenu &menu, const QString &text, int document,
+                         const std::function<void(const QString &)> &print);

@@ -5,10 +5,14 @@
 
 QAction *addFirstEntry(QMenu &menu, const QString &text, const std::function<void()> &click)
 {
-    QAction *line = menu.insertSeparator(menu.actions().value(0));
     QAction *entry = addEntry(menu, text, click);
-    menu.insertAction(line, entry);
+    putFirst(menu, entry);
     return entry;
+}
+
+void putFirst(QMenu &menu, QAction *entry)
+{
+    menu.insertAction(menu.insertSeparator(menu.actions().value(0)), entry);
 }
 
 QMenu *exportMenuOf(const QMenu &menu)

@@ -216,6 +216,16 @@ TEST_F(TaxWindows, TheLumpSumShowsWhereItComesFrom)
     picture(items, "pozpit28");
     press(Qt::Key_Return);
     picture(items, "pozpit28-entry");
+    auto *revenue = items.findChild<QLineEdit *>("F_p3");
+    revenue->setFocus();
+    revenue->selectAll();
+    type("15000");
+    user.answer(Answer::Yes);
+    press(Qt::Key_PageDown);
+    EXPECT_TRUE(user.take().contains("Wprowadzić zmiany w oknie DOCHODY PIT28?"));
+    EXPECT_EQ((*items.Table)["F_razem"].asCurrency(), 15000);
+    dataModule<TdtmPIT>().TakeFromBooks(*items.Table); // nobody typed that
+    EXPECT_EQ((*items.Table)["F_razem"].asCurrency(), 12000);
     items.close();
 }
 

@@ -1,4 +1,5 @@
 #include "base/formats.h"
+#include "core/progress.h"
 #include "print/books/sidesums.h"
 #include "print/books/stocktaking.h"
 #include "print/books/summaries.h"
@@ -6,6 +7,7 @@
 #include "support/books.h"
 #include "support/open_database.h"
 #include <QFile>
+#include <QRegularExpression>
 #include <gmock/gmock.h>
 
 namespace {
@@ -223,4 +225,36 @@ TEST_F(Summaries, OfContractsBeginBeforeAllIsRead)
     EXPECT_GT(printout.documents().front().pages.size(), 40u);
     const QString all = patient.text();
     EXPECT_TRUE(all.contains("Dach") && all.contains("FV 7 ") && all.endsWith("8 400,00")) << qPrintable(all.right(99));
+}
+
+/// What was read stands there with its sums, and the title tells how far it goes.
+TEST_F(Summaries, BrokenOffPrintWhatWasRead)
+{
+    struct Impatient : ProgressView {
+        Impatient() : before(setProgressView(this)) { }
+        ~Impatient() override { setProgressView(before); }
+        void begin(int, bool, const QString &, const QString &, bool) override { }
+        void message(int, const QString &) override { }
+        void position(int, int, int, int) override { }
+        void breathe() override { }
+        bool breakRequested(int) const override { return true; }
+        void end(int) override { }
+        ProgressView *before;
+    } impatient;
+    storeUncounted(R"(DELETE FROM firm."KSIEGPOZ")");
+    storeUncounted(R"(DELETE FROM firm."KSIEGA")");
+    storeUncounted(R"(WITH RECURSIVE n(i) AS (SELECT 0 UNION ALL SELECT i+1 FROM n WHERE i<36599)
+                      INSERT INTO firm."KSIEGA"("@I","Data wpisu") SELECT i+1, date('2024-01-01', (i/100)||' days')
+                      FROM n)");
+    storeUncounted(R"(INSERT INTO firm."KSIEGPOZ"("@I","@IKsiega","Kolumna","Netto")
+                      SELECT "@I","@I",9,2 FROM firm."KSIEGA")");
+    for (const auto print : {PrintRevenueExpenseSummary, +[] { PrintContractDetails({}); }}) {
+        print();
+        const QString text = viewer.text();
+        const auto end = QRegularExpression("okres 01-01-2024 do ([0-9-]{10})").match(text);
+        ASSERT_TRUE(end.hasMatch()) << qPrintable(text);
+        const qint64 days = QDate(2024, 1, 1).daysTo(QDate::fromString(end.captured(1), "dd-MM-yyyy")) + 1;
+        EXPECT_LT(days, 366);
+        EXPECT_TRUE(text.contains(formatAmount(Currency(int(200 * days))))) << qPrintable(text.right(200));
+    }
 }
