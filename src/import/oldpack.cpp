@@ -59,6 +59,7 @@ OldPack::OldPack(const QString &file) : m_file(findPath(file))
         {"Program", &program}, {"Wersja", &version},   {"Firma", &firm},    {"Uzytkownik", &user},
         {"Start", &started},   {"Opis", &description}, {"+", &description}, {"RPK Rozmiar", &size}};
     constexpr int mostLines = 20;
+    bool isDescribed = false;
     for (int i = 0; i < mostLines; ++i) {
         QByteArray line = m_file.read(lineSize);
         if (line.startsWith("-----")) { // it is a byte shorter
@@ -67,14 +68,18 @@ OldPack::OldPack(const QString &file) : m_file(findPath(file))
         }
         if (line.size() < lineSize)
             break;
-        if (uchar(line[0]) == 0xFF)
+        if (uchar(line[0]) == 0xFF) {
+            isDescribed = true;
             line[0] = ' ';
+        }
         const QByteArray label = line.first(labelSize).trimmed();
         const QByteArray value = line.sliced(labelSize, valueSize);
         for (const auto &[name, member] : values)
             if (label == QByteArray(name) + ':')
                 *member += decodeWin1250(value.first(qstrnlen(value.constData(), valueSize)));
     }
+    if (!isDescribed)
+        description = "Starsza wersja archiwum nie zawierająca opisu ani hasła";
     m_end = size.trimmed().toLongLong();
     if (m_files == 0 || !program.contains("lidvar", Qt::CaseInsensitive))
         throw Error("Wybrany zbiór nie zawiera archiwum lub jest kontynuacją archiwum (2 lub kolejną częścią).\r\n\r\n"

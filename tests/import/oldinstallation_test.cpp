@@ -834,6 +834,10 @@ TEST(OldPacks, AreReadByTheirHeaderAndStayInTheirFolder)
     EXPECT_TRUE(pack.isGeneral());
     EXPECT_EQ(pack.unpackInto(folder.filePath("a")), OldPack::State::Sound);
     EXPECT_EQ(readFile(folder.filePath("a/A.DB")), contents);
+    QByteArray older = sound;
+    older[0] = ' ';
+    replaceFile(file, older);
+    EXPECT_EQ(OldPack(file).description, "Starsza wersja archiwum nie zawierająca opisu ani hasła");
     QByteArray turned = sound;
     turned[turned.size() - 100] = char(turned[turned.size() - 100] ^ 4);
     const auto stateOf = [&](const QByteArray &bytes) {

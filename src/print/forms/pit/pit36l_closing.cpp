@@ -30,6 +30,15 @@ FormBox count(const char *box, const Html &label, int to = 0)
     return {.name = box, .label = label, .to = to, .css = "WartoscL"};
 }
 
+/// A section with its instruction: since 2012 beside the title, before in a row of its own.
+void instructed(FormPage &p, const Html &title, const Html &instruction)
+{
+    if (p.edition() >= 8)
+        return p.section(title, instruction);
+    p.section(title);
+    p.text(instruction);
+}
+
 constexpr char oath[] = "Oświadczam, że są mi znane przepisy Kodeksu karnego skarbowego o odpowiedzialności za podanie "
                         "danych niezgodnych z rzeczywistością.";
 
@@ -57,21 +66,21 @@ void pit36lOtherIncome(FormPage &p)
 void pit36lDonation(FormPage &p)
 {
     const Html letter = p.pick({{4, "O."}, {5, "N."}, {8, "O."}});
-    p.section(letter + " WNIOSEK O PRZEKAZANIE 1% PODATKU NALEŻNEGO NA RZECZ ORGANIZACJI POŻYTKU PUBLICZNEGO (OPP)",
-              p.pick({{4, "Należy podać nazwę OPP oraz numer wpisu do Krajowego Rejestru Sądowego (KRS)."},
-                      {5,
-                       "Należy podać nazwę OPP, numer wpisu do Krajowego Rejestru Sądowego (KRS) oraz wysokość kwoty "
-                       "dla OPP."},
-                      {6,
-                       "Należy podać numer wpisu do Krajowego Rejestru Sądowego (KRS) organizacji wybranej z wykazu "
-                       "oraz wysokość kwoty na jej rzecz."},
-                      {7,
-                       "Należy podać numer wpisu do Krajowego Rejestru Sądowego (KRS) organizacji wybranej z wykazu "
-                       "prowadzonego przez Ministra Pracy i Polityki Społecznej oraz wysokość kwoty na jej rzecz."},
-                      {8,
-                       "Należy podać numer wpisu do Krajowego Rejestru Sądowego (Numer KRS) organizacji wybranej z "
-                       "wykazu prowadzonego przez Ministra Pracy i Polityki Społecznej oraz wysokość kwoty na jej "
-                       "rzecz."}}));
+    instructed(p, letter + " WNIOSEK O PRZEKAZANIE 1% PODATKU NALEŻNEGO NA RZECZ ORGANIZACJI POŻYTKU PUBLICZNEGO (OPP)",
+               p.pick({{4, "Należy podać nazwę OPP oraz numer wpisu do Krajowego Rejestru Sądowego (KRS)."},
+                       {5,
+                        "Należy podać nazwę OPP, numer wpisu do Krajowego Rejestru Sądowego (KRS) oraz wysokość kwoty "
+                        "dla OPP."},
+                       {6,
+                        "Należy podać numer wpisu do Krajowego Rejestru Sądowego (KRS) organizacji wybranej z wykazu "
+                        "oraz wysokość kwoty na jej rzecz."},
+                       {7,
+                        "Należy podać numer wpisu do Krajowego Rejestru Sądowego (KRS) organizacji wybranej z wykazu "
+                        "prowadzonego przez Ministra Pracy i Polityki Społecznej oraz wysokość kwoty na jej rzecz."},
+                       {8,
+                        "Należy podać numer wpisu do Krajowego Rejestru Sądowego (Numer KRS) organizacji wybranej z "
+                        "wykazu prowadzonego przez Ministra Pracy i Polityki Społecznej oraz wysokość kwoty na jej "
+                        "rzecz."}}));
     p.boxes({{"NazwaOPP", "Nazwa OPP"}});
     p.row({white(35, "stylLT", div("Naglowek", p.numbered("NumerKRS", "Numer KRS"))),
            p.shaded(76, "stylLT", div("Naglowek", "Wnioskowana kwota")),
@@ -108,8 +117,8 @@ void pit36lInformation(FormPage &p)
 
 void pit36lAttachments(FormPage &p)
 {
-    p.section(p.pick({{4, "N."}, {5, "P."}, {8, "R."}}) + " INFORMACJE O ZAŁĄCZNIKACH",
-              p.pick({{4, "W poz.od "}, {5, "W poz."}}) + "{Il_pb}-{Il_sc} należy podać liczbę załączników.");
+    instructed(p, p.pick({{4, "N."}, {5, "P."}, {8, "R."}}) + " INFORMACJE O ZAŁĄCZNIKACH",
+               p.pick({{4, "W poz.od "}, {5, "W poz."}}) + "{Il_pb}-{Il_sc} należy podać liczbę załączników.");
     if (p.has("Il_nip13"))
         p.boxes({count("Il_pb", "PIT/B"), count("Il_pz", "PIT/Z"), count("Il_pzg", "PIT/ZG"),
                  count("Il_nip13", "NIP-1 lub NIP-3")});
