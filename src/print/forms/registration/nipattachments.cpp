@@ -20,11 +20,11 @@ void head(RegistrationPage &p, const Html &title, const Html &stop)
     p.boxes(2, {{"subject.identity", "Nazwa pełna, REGON * / Nazwisko, pierwsze imię, data urodzenia **"}});
 }
 
-void footnote(RegistrationPage &p)
+void footnote(RegistrationPage &p, const Html &comma)
 {
     p.footnote("7pt",
                Html("<SUP>1)</SUP> W przypadku składania załącznika ") + p.form().form
-                   + " wraz ze zgłoszeniem aktualizacyjnym należy podać identyfikator podatkowy NIP.");
+                   + " wraz ze zgłoszeniem aktualizacyjnym" + comma + " należy podać identyfikator podatkowy NIP.");
 }
 
 /// Accounts or places from one number on the attachment to another, each under its name among the values.
@@ -51,6 +51,10 @@ void places(RegistrationPage &p, int from, int to, const Html &unusual)
 {
     list(p, "place", placesOnNipC, from, to, [&](int number, const QByteArray &place) {
         p.place(3 + 12 * (number - 1), place, "Powód zgłoszenia adresu (zaznaczyć właściwy kwadrat):", unusual, ".");
+        if (number == to)
+            return;
+        p.item(0);
+        p.row({{.look = {.css = "stylLTR", .height = "3", .bg = CellBgWhite}, .content = "<DIV></DIV>"}});
     });
 }
 
@@ -74,7 +78,7 @@ void WriteNIPB_5Page1(RegistrationPage &p)
            "miejsca "
            "należy wypełnić kolejny formularz NIP-B.");
     accounts(p, 1, 5);
-    footnote(p);
+    footnote(p, {});
 }
 
 void WriteNIPB_5Page2(RegistrationPage &p)
@@ -91,7 +95,7 @@ void WriteNIPC_5Page1(RegistrationPage &p)
         "Adres nietypowy (np. sklep w przejściu podziemnym, działalność na terenie całego kraju) należy podać możliwie "
         "dokładnie. W przypadku braku miejsca należy wypełnić kolejny formularz NIP-C.");
     places(p, 1, 4, "Określenie opisowe nietypowego adresu");
-    footnote(p);
+    footnote(p, ",");
 }
 
 void WriteNIPC_5Page2(RegistrationPage &p)
