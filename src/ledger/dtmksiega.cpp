@@ -7,6 +7,18 @@
 #include "ledger/advances.h"
 #include "ledger/calculatedfields.h"
 #include "ledger/oldpayments.h"
+#include "ledger/vatperiods.h"
+
+/// Who pays no VAT is offered none of its columns, and each position has one amount.
+static void labelVatColumns(QzTable &table, std::initializer_list<std::pair<const char *, const char *>> withoutVat)
+{
+    const bool vatPayer = VatStatusAt(WorkingDate()).vatPayer;
+    const TableDef &declared = *Catalogue::instance().find(table.tableName());
+    for (const auto &[name, label] : withoutVat) {
+        const ColumnDef *column = declared.column(name);
+        table[name].displayLabel = !vatPayer ? QString(label) : column ? column->label : QString();
+    }
+}
 
 TdtmKsiega::TdtmKsiega() : DataModule("dtmKsiega")
 {
@@ -35,6 +47,34 @@ TdtmKsiega::TdtmKsiega() : DataModule("dtmKsiega")
     tblKsiega.on.afterPost += [this] { offerToFollowAdvance(current.id()); };
     tblRejestr.setIndexName("Oddział");
     bindViews();
+    tblKsiega.on.afterOpen += [this] { labelColumns(); };
+    for (const auto change : {&Session::firmChanged, &Session::datesChanged})
+        QObject::connect(&session(), change, &m_dates, [this] {
+            if (tblKsiega.active())
+                labelColumns();
+        });
+}
+
+void TdtmKsiega::labelColumns()
+{
+    labelVatColumns(tblKsiega,
+                    {{"Sprzedaz Netto", "@Sprzedaż netto"},
+                     {"Sprzedaz Vat", "@Sprzedaż vat"},
+                     {"Sprzedaz Brutto", "@Sprzedaż brutto"},
+                     {"Zakup Netto", "@Zakup netto"},
+                     {"Zakup Vat", "@Zakup vat"},
+                     {"Zakup Brutto", "@Zakup brutto"},
+                     {"Okres Vat", "@Okres VAT"},
+                     {"Kiedy VAT", "@Kiedy VAT"},
+                     {"Termin rozlicz. vat", "@Termin rozlicz. vat"}});
+    labelVatColumns(tblKsgPoz,
+                    {{"Netto", "Kwota"},
+                     {"Vat", "@Vat"},
+                     {"Brutto", "@Brutto"},
+                     {"Vat nieodliczany", "@Vat nieodliczany"},
+                     {"Vat%", "@@Vat%"},
+                     {"Cel", "@@Cel"},
+                     {"UE", "@@UE"}});
 }
 
 void TdtmKsiega::bindViews()

@@ -86,6 +86,7 @@ public:
 
 private:
     void bindViews();
+    void labelColumns(); ///< by whether the firm pays VAT
     QObject m_dates; ///< follows the session's
     int m_deleted = 0; ///< the entry that is being deleted
 };

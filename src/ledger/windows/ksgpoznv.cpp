@@ -31,8 +31,11 @@ TfrmKsgPozNV::TfrmKsgPozNV(bool withVat, QWidget *parent) : TLForm(parent), m_le
     QList<GridColumn> columns{
         {"Data wpisu", 85, "Data"}, {"Nr dowodu", 120}, {"Kontrahent", 140}, {"Zdarzenie", 180}, {"Kolumna", 60}};
     if (withVat)
-        columns << GridColumn{"Vat%", 45} << GridColumn{"Netto", 85} << GridColumn{"Vat", 75};
-    columns << GridColumn{"Brutto", 85} << GridColumn{"Kontrakt", 120};
+        columns << GridColumn{"Vat%", 45} << GridColumn{"Netto", 85} << GridColumn{"Vat", 75}
+                << GridColumn{"Brutto", 85};
+    else
+        columns << GridColumn{"Netto", 85};
+    columns << GridColumn{"Kontrakt", 120};
     LGrid->setColumns(columns);
     AddButton({.icon = "draw-highlight", .hint = highlightHint, .click = [this] { highlightEntries(); }});
 }

@@ -140,4 +140,19 @@ TEST_F(OtherWindows, AFirmWithoutVatHasItsOwnLedger)
     EXPECT_EQ(user.take(), "");
     EXPECT_EQ(stored(R"(SELECT "Rozchod","Do zaplaty" FROM firm."KSIEGA")"), "50 -50");
     window.close();
+
+    TfrmKsgPozNV positions;
+    showAndActivate(positions);
+    picture(positions, "positions-without-vat");
+    const auto offered = [&positions] {
+        QStringList labels;
+        for (const Field *field : positions.offeredFields(false))
+            labels << field->label();
+        return labels;
+    };
+    EXPECT_TRUE(offered().contains("Kwota") && !offered().contains("Vat")) << offered().join(", ").toStdString();
+    database().exec(R"(UPDATE bin."VATTYPE" SET "EnableVat"=1)");
+    session().setFirm(session().firm()); // its card was changed
+    EXPECT_TRUE(offered().contains("Netto") && offered().contains("Vat")) << offered().join(", ").toStdString();
+    positions.close();
 }
