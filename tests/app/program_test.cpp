@@ -218,8 +218,9 @@ TEST_F(Program, StaysInItsFirmWhenTheOtherOneCannotBeOpened)
 TEST_F(Program, ChangesTheUserWithHisSettings)
 {
     start();
-    database().exec(R"(INSERT INTO bin."RIGHTS"("@I","NAZWA","GO_FI") VALUES(2,'Księgowość',1))");
-    database().exec(R"(INSERT INTO bin."TBRIGHTS"("@I","@I_WZOR","TABLENAME") VALUES(900,2,'FIRMY'))");
+    database().exec(R"(INSERT INTO bin."RIGHTS"("@I","NAZWA","GO_FI","GO_KO") VALUES(2,'Księgowość',1,1))");
+    database().exec(
+        R"(INSERT INTO bin."TBRIGHTS"("@I","@I_WZOR","TABLENAME") VALUES(900,2,'FIRMY'),(901,2,'KONTRAHENCI'))");
     storeUncounted(R"(INSERT INTO bin."USERS"("@I","Nazwa","@IRights","@PassChange") VALUES(2,'JAN',2,0))");
     database().exec(R"(UPDATE bin."USERS" SET "Haslo"=?1 WHERE "@I"=1)", {hashPassword("zima44")});
     IniStore(session().binFile("user2.ini")).update([](IniFile &ini) {
@@ -227,18 +228,18 @@ TEST_F(Program, ChangesTheUserWithHisSettings)
         ini.write(u"Daty", u"mainCurYear", 2025);
     });
 
-    WindowRegistry::instance().open("actUzytkownicy");
-    const auto widthOfName = [] {
-        auto *users = dynamic_cast<TLForm *>(WindowRegistry::instance().window("actUzytkownicy"));
-        return users->LGrid->columns().first().width;
+    const auto contractors = [] {
+        WindowRegistry &windows = WindowRegistry::instance();
+        if (!windows.isOpen("actKontrahenci"))
+            windows.open("actKontrahenci");
+        return dynamic_cast<TLForm *>(windows.window("actKontrahenci"))->LGrid;
     };
-    const int width = widthOfName();
-    dynamic_cast<TLForm *>(WindowRegistry::instance().window("actUzytkownicy"))
-        ->LGrid->changeColumn("Nazwa", [=](GridColumn &name) { name.width = width + 50; });
+    const GridColumn first = contractors()->columns().first();
+    contractors()->changeColumn(first.field, [](GridColumn &column) { column.width += 50; });
 
     EXPECT_TRUE(ChangeUser("JAN")); // an administrator needs no password
-    WindowRegistry::instance().open("actUzytkownicy");
-    EXPECT_EQ(widthOfName(), width) << "the columns of JAN";
+    EXPECT_EQ(contractors()->columns().first().width, first.width) << "the columns of JAN";
+    EXPECT_FALSE(mayOpen("actUzytkownicy"));
     EXPECT_EQ(session().user().name, "JAN");
     EXPECT_EQ(periodText(session().dates()), "Marzec 2025");
     EXPECT_EQ(offered("&Narzędzia").contains("Zmiana bazy danych"), false);

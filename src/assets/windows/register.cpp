@@ -40,6 +40,6 @@ void registerAssetWindows(WindowRegistry &windows)
                  .hint = "Klasyfikacja środków trwałych",
                  .icon = "view-list-tree",
                  .menu = "&Okna/&Biblioteki",
-                 .place = 745,
+                 .place = 805,
                  .window = kept<TfrmKST>});
 }

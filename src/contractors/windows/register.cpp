@@ -20,7 +20,7 @@ void registerContractorWindows(WindowRegistry &windows)
                  .caption = "&Kontrahenci - biblioteka kontrahentów",
                  .shortCaption = "&Kontrah.",
                  .icon = "view-pim-contacts",
-                 .place = 320,
+                 .place = 330,
                  .toolbar = "Dodatkowe okna",
                  .right = "GO_KO",
                  .window = kept<TfrmKontrah>});

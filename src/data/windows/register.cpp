@@ -1,6 +1,7 @@
 #include "data/windows/register.h"
 
 #include "core/program.h"
+#include "core/session.h"
 #include "data/banks.h"
 #include "data/dm.h"
 #include "data/fetchfile.h"
@@ -58,6 +59,7 @@ void registerDataWindows(WindowRegistry &windows)
                  .menu = "&Zbiory",
                  .place = 130,
                  .toolbar = "Firmy / Użytkownicy",
+                 .enabled = IsAdministrator,
                  .window = kept<TUserF>});
     windows.add({.name = "actGrupyUzytk",
                  .kind = dialog,
@@ -165,7 +167,7 @@ void registerDataWindows(WindowRegistry &windows)
                  .show = showOnce});
     windows.add({.name = "actOProgramie",
                  .kind = dialog,
-                 .caption = "&O programie",
+                 .caption = "&O programie ...",
                  .icon = "help-about",
                  .menu = "Pomo&c",
                  .place = 310,

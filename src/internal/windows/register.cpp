@@ -26,7 +26,7 @@ void registerInternalDocumentWindows(WindowRegistry &windows)
                  .caption = "&Dowody - ewidencja dowodów wewnętrznych",
                  .shortCaption = "&Dowody",
                  .icon = "document-edit",
-                 .place = 330,
+                 .place = 320,
                  .toolbar = "Dodatkowe okna",
                  .right = "GO_DW",
                  .window = kept<TfrmDW>});
