@@ -37,8 +37,7 @@ Payment instalmentOf(const PaymentsToImport &import, const ImportDocument::Payme
         payment.paid.amount = {rate.toPln(source.paid), source.paid};
         payment.paid.date = source.paidOn.isValid() ? source.paidOn : import.document.date;
     }
-    if (!import.paidInCash)
-        payment.paid.number = source.cashDocument.left(25);
+    payment.paid.number = source.cashDocument.left(25);
     if (source.setOffWith > 0) {
         const int partner = import.forms.named(source.formOfPartner);
         payment.before.form = partner > 0 ? partner : payment.paid.form;

@@ -238,7 +238,12 @@ TEST_F(DocumentImportTest, VatHasADay)
 TEST_F(DocumentImportTest, WhatIsPaid)
 {
     ImportDocument part = purchase("1"), set = sale("2"), cash = sale("3");
-    part.payments = {{.toPay = 123, .due = {2024, 5, 1}, .form = "Gotówka", .paid = 23, .paidOn = {2024, 4, 11}}};
+    part.payments = {{.toPay = 123,
+                      .due = {2024, 5, 1},
+                      .form = "Gotówka",
+                      .paid = 23,
+                      .paidOn = {2024, 4, 11},
+                      .cashDocument = "KW 7"}};
     set.payments = {{.toPay = 23, .due = {2024, 4, 12}, .form = "Przelew", .origin = 7, .setOffWith = 8},
                     {.toPay = 80, .due = {2024, 4, 13}, .form = "Karta", .origin = 8, .setOffWith = 7}};
     cash.cash = true;
@@ -262,6 +267,7 @@ TEST_F(DocumentImportTest, WhatIsPaid)
     intake.choices.paidInCash = true;
     read({part, cash});
     EXPECT_EQ(payments(), "1 1 123 123 2024-04-10 2024-05-01 Gotówka\n3 0 123 123 2024-04-10 2024-04-24 Gotówka");
+    EXPECT_EQ(stored(R"(SELECT "KP" FROM firm."PLATNOSC" WHERE "KP" IS NOT NULL)"), "KW 7");
 }
 
 /// An invoice in dollars can be paid in zł, and one in zł in dollars. 24.25 USD are 100 zł, and the VAT is 23 zł.
