@@ -85,6 +85,7 @@ void TSrDM::bindCard()
         tblST[column].onChange += [this](const Field &) { nameInventoryNumber(); };
     tblST["Nr ewidencyjny"].onChange += [this](const Field &number) { warnOfSameNumber(number); };
     tblST["Komplet"].onValidate += [this](const Field &set) { checkSet(set); };
+    tblST["Komplet"].onChange += [this](const Field &) { takeGroupOfSet(); };
 
     tblST.on.beforePost += [this] { checkCard(); };
     tblST.inside.afterWrite += [this] { cardStored(); };
@@ -183,6 +184,15 @@ int TSrDM::mainOfSet() const
     return database().value(R"(SELECT min("@I") FROM firm."ST" WHERE )" + condition, values).toInt();
 }
 
+/// A part belongs to the group of its main part, whatever was chosen.
+void TSrDM::takeGroupOfSet()
+{
+    if (tblST["Komplet"].asInteger() != Part)
+        return;
+    if (const int main = mainOfSet(); main != 0)
+        tblST["@I_Grupy"].setValue(database().value(R"(SELECT "@I_Grupy" FROM firm."ST" WHERE "@I"=?1)", {main}));
+}
+
 void TSrDM::checkSet(const Field &set) const
 {
     if (tblST.CopiedId() != 0)
@@ -247,9 +257,7 @@ void TSrDM::checkCard()
     // Once it is accepted, the card only shows what it is worth.
     const bool toBeAccepted = tblST.state() == DatasetState::Insert && has("Data przyjecia");
     const bool valued = has("Wartosc poczatkowa") || (separate && has("Wartosc poczatkowa P"));
-    if (tblST["Komplet"].asInteger() == Part)
-        if (const int main = mainOfSet(); main != 0)
-            tblST["@I_Grupy"].setValue(database().value(R"(SELECT "@I_Grupy" FROM firm."ST" WHERE "@I"=?1)", {main}));
+    takeGroupOfSet();
     numberAsset();
     if (!ImportMode)
         AskWithout(tblST,

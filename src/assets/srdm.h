@@ -102,6 +102,7 @@ private:
     void warnOfSameNumber(const Field &number) const;
     void checkSet(const Field &set) const;
     int mainOfSet() const;
+    void takeGroupOfSet();
     void checkCard();
     void numberAsset();
     void askAboutMethods() const;

@@ -182,13 +182,13 @@ void TdtmParam::DownloadParams()
     offerSets(fetchFile()(folder), true);
 }
 
-void TdtmParam::offerSets(const QByteArray &listing, bool tellsIfNone)
+void TdtmParam::offerSets(const QByteArray &listing, bool asked)
 {
     const QList<ParameterPeriod> listed = listedParameterFiles(listing);
-    if (listed.isEmpty())
+    if (listed.isEmpty() && asked)
         throw Error("Nie mogę odczytać zawartości katalogu serwisowego");
     const auto files = newParameterFiles(listed, periods());
-    if (files.isEmpty() && tellsIfNone)
+    if (files.isEmpty() && asked)
         InfoMsg("Brak nowszych parametrów do pobrania.");
     if (files.isEmpty())
         return;

@@ -24,8 +24,8 @@ public:
     /// "Parametry" in the section "Serwis" of program.ini; without it this throws.
     void DownloadParams();
     static QString serviceFolder(); ///< where they are listed; "" without that address
-    /// Offers what that list has and the table lacks. Throws for one without any.
-    void offerSets(const QByteArray &listing, bool tellsIfNone);
+    /// Offers what that list has and the table lacks. `asked`: the user waits for an answer also when there is nothing.
+    void offerSets(const QByteArray &listing, bool asked);
 
 private:
     void newSet();

@@ -6,8 +6,10 @@
 #include "maintenance/windows/newactual.h"
 #include "maintenance/windows/servicedata.h"
 #include "support/https_server.h"
+#include <QFileDialog>
 #include <QLineEdit>
 #include <QPlainTextEdit>
+#include <QTest>
 #include <gmock/gmock.h>
 
 using testing::HasSubstr;
@@ -82,4 +84,40 @@ TEST_F(Service, AnswersNothingYet)
         click(dialog, "&Zamknij");
     });
     run("&Pobieranie danych z serwisu");
+}
+
+TEST_F(Service, IsGivenCodedData)
+{
+    user.answer(Answer::Cancel);
+    run("&Aktualna firma");
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("tworzy plik archiwalny pozbawiony niektórych danych"));
+    user.answer(Answer::Ok);
+    inDialog<QFileDialog>([](QFileDialog &dialog) { QMetaObject::invokeMethod(&dialog, "accept"); });
+    run("&Aktualna firma");
+    EXPECT_TRUE(user.take().endsWith("I OK. Kodowanie zakończone pomyślnie"));
+    const QString file = home.path() + "/Dane" + QString::number(session().firm().number) + ".spa";
+    EXPECT_TRUE(QFileInfo::exists(file));
+
+    user.answer(Answer::Yes);
+    inDialog<TfrmNewActual>([&](TfrmNewActual &dialog) {
+        picture(dialog, "decode");
+        dialog.reject();
+    });
+    run("&Dekodowanie danych");
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("tylko w powiązaniu z pełnymi danymi"));
+}
+
+TEST_F(Service, HasNewerParameters)
+{
+    ProgIniWriteString(u"Serwis", u"Parametry", "https://" + server.host() + "/lista");
+    server.answer = "<a href=\"01-01-2098-31-12-2098.txt\">01-01-2098-31-12-2098.txt</a>";
+    server.requests.clear();
+    user.answer(Answer::No);
+    start();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !user.texts().isEmpty(); }, 60'000));
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("01-01-2098 - 31-12-2098\r\rPobrać te parametry?"));
+    server.requests.clear();
+    start();
+    QTest::qWait(200);
+    EXPECT_EQ(server.requests, "") << "once a day";
 }

@@ -117,6 +117,7 @@ TEST_F(Assets, PartsOfASetFollowItsMainPart)
     EXPECT_THAT([&] { assets["Komplet"] = 1; },
                 ThrowsMessage<Error>("Główny element kompletu o numerze kolejnym 1 już istnieje."));
     assets["Komplet"] = 2;
+    EXPECT_EQ(assets["@I_Grupy"].asInteger(), 1) << "and its number tells it at once";
     assets.post();
     EXPECT_EQ(assets["Grupa"].asString(), "A/Biuro");
     user.take(); // both have one number

@@ -70,6 +70,8 @@ TEST_F(ParameterFiles, OnlyNewOnesAreFetched)
     EXPECT_EQ(user.take(), "I Brak nowszych parametrów do pobrania.");
     fetchFile() = [](const QString &) { return QByteArray("<html>Not found</html>"); };
     EXPECT_THROW(module.DownloadParams(), Error) << "no list is no good news";
+    module.offerSets("<html>Not found</html>", false);
+    EXPECT_EQ(user.take(), "") << "nobody asked";
     fetchFile() = {};
 }
 

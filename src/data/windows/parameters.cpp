@@ -4,11 +4,13 @@
 #include "base/dates.h"
 #include "base/files.h"
 #include "core/messages.h"
+#include "core/opendatabase.h"
 #include "core/session.h"
 #include "core/settings.h"
 #include "core/sharedfiles.h"
 #include "data/dm.h"
 #include "data/parameters.h"
+#include "data/rights.h"
 #include "data/windows/onlineservice.h"
 #include "ui/controls/dateedit.h"
 #include "ui/controls/dbcontrols.h"
@@ -30,11 +32,12 @@ void CheckForParameters()
 {
     const QDate today = Clock::today();
     const QString folder = TdtmParam::serviceFolder();
-    if (folder.isEmpty() || today <= ProgIniReadDate(u"Serwis", u"ParametrySprawdzono", today.addDays(-1)))
+    if (folder.isEmpty() || !GroupAllows("NA_PS")
+        || today <= ProgIniReadDate(u"Serwis", u"ParametrySprawdzono", today.addDays(-1)))
         return;
     ProgIniWriteDate(u"Serwis", u"ParametrySprawdzono", today);
     download(folder, [](const QByteArray &listing, const QString &fault) {
-        if (fault.isEmpty()) // else tomorrow again: nobody asked
+        if (fault.isEmpty() && isDatabaseOpen()) // else tomorrow again: nobody asked
             module().offerSets(listing, false);
     });
 }

@@ -6,7 +6,8 @@
 class QLabel;
 class QTabWidget;
 
-void CheckForParameters(); ///< once a day, where the service's address is set: offers newer sets
+/// Once a day, where the service's address is set: offers newer sets to whoever may change the parameters.
+void CheckForParameters();
 
 /// "Parametry naliczania": what the law sets for taxes, contributions and allowances, by periods.
 class TParametryF : public TLPRForm {

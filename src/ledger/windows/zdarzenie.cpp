@@ -48,7 +48,9 @@ TfrmZdarzenie::TfrmZdarzenie(QWidget *parent)
         return box;
     };
     auto *rows = new QFormLayout(m_defaults);
-    rows->addRow("&Kolumna", choice("@IKolumna", [this] { return columnsOfBooks(BooksOfFirm()); }));
+    auto *column = choice("@IKolumna", [this] { return columnsOfBooks(BooksOfFirm()); });
+    column->setToolTip("Nr kolumny w księdze, w której jest księgowane to zdarzenie gospodarcze");
+    rows->addRow("&Kolumna", column);
     rows->addRow("&Vat%", choice("Vat%", vatRates));
     rows->addRow("Ko&ntrakt", contract);
     rows->addRow("&Termin (dni)", new QzDBEdit(Source, "Termin"));
