@@ -11,9 +11,3 @@ int ChooseFirm()
         return 0;
     return firms.Choose(0, session().firm().number);
 }
-
-void EditCurrentFirm()
-{
-    if (WindowRegistry::instance().open("actFirmy"))
-        static_cast<TFirmF &>(*kept<TFirmF>()).EditOrInsert();
-}

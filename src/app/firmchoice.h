@@ -2,4 +2,3 @@
 
 /// Lets the user pick a firm in the window of firms, which starts at the current one. 0: none.
 int ChooseFirm();
-void EditCurrentFirm(); ///< opens its card

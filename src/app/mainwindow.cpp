@@ -34,6 +34,7 @@
 #include "engine/server/serverlogins.h"
 #include "engine/server/serverwait.h"
 #include "firms/localities.h"
+#include "firms/windows/firmcard.h"
 #include "import/sqlserver/vendorserver.h"
 #include "maintenance/archiving.h"
 #include "maintenance/descriptions.h"

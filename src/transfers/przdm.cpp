@@ -67,7 +67,10 @@ void TPrzDM::bindFields()
             SplitRecipientAccount(account.asString());
     };
     NPrzelewT["@IRodzajRachunku"].onChange += [this](const Field &) {
-        if (const QString account = taxAccount(); !account.isEmpty())
+        // What an office lacks is typed: the account of another tax, or of another office, would take the money.
+        const bool isOffice =
+            NPrzelewT["Rodzaj"].asInteger() == int(TransferKind::Tax) && !NPrzelewT["@IOdbiorca"].isNull();
+        if (const QString account = taxAccount(); isOffice || !account.isEmpty())
             SplitRecipientAccount(account);
     };
 }

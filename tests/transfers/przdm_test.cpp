@@ -118,6 +118,9 @@ TEST_F(Transfers, OfTaxesTakeOverTheLastOffice)
                 ElementsAre("Urząd", "7", "VAT", "2223000000111122", "VAT7"));
     table["@IRodzajRachunku"] = 2;
     EXPECT_THAT(shown({"Lk"}), ElementsAre("06"));
+    table["@IRodzajRachunku"] = 3;
+    EXPECT_THAT(shown({"Lk", "Nr banku", "Nr rachunku odbiorcy"}), ElementsAre("", "", "")) << "the office has none";
+    table["@IRodzajRachunku"] = 2;
     table["Kwota"] = 10;
     table.post();
     EXPECT_EQ(user.take(), "W Wybrany rodzaj rachunku nie zgadza się z symbolem formularza");

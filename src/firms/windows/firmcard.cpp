@@ -367,3 +367,9 @@ void TFirmF::askAboutNumbering()
                       "spowoduje przenumerowanie dotychczasowych wpisów. Zmienić?"))
         monthly = !monthly.asBoolean();
 }
+
+void EditCurrentFirm()
+{
+    if (WindowRegistry::instance().open("actFirmy"))
+        static_cast<TFirmF &>(*kept<TFirmF>()).EditOrInsert();
+}

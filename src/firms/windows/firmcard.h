@@ -57,3 +57,5 @@ private:
     bool m_adds = false; ///< the row being posted is a new firm
     int m_newFirm = 0; ///< added here, and nobody was asked for its VAT periods yet
 };
+
+void EditCurrentFirm(); ///< opens its card

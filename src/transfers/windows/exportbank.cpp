@@ -26,8 +26,11 @@ TExportBankF::TExportBankF(const BankSystem &system, QzTable &transfers, QWidget
     setObjectName("ExportBankF");
     addHelpKey(*this, "1204");
     setSettings(makeOptions());
-    setFileName(
-        computerIni().read().readString(section, QString(system.fileKey), folderForFiles() + '/' + system.fileName));
+    setFileName(computerIni().read().readString(section, QString(system.fileKey), {}));
+    if (fileName().isEmpty()) {
+        setFileName(folderForFiles() + '/' + system.fileName);
+        followFormat();
+    }
     followOptions();
 }
 
@@ -69,7 +72,7 @@ QWidget *TExportBankF::makeOption(const SystemOption &option)
     case OptionLook::List: {
         auto *list = new QComboBox;
         list->addItems(look.items);
-        connect(list, &QComboBox::activated, this, [this] { followOptions(); });
+        connect(list, &QComboBox::activated, this, [this] { followFormat(); });
         return list;
     }
     case OptionLook::Line: {
@@ -100,7 +103,7 @@ ExportOptions TExportBankF::chosenOptions() const
     return options;
 }
 
-/// Some options say whether others mean anything, and one names the file.
+/// Some options say whether others mean anything.
 void TExportBankF::followOptions()
 {
     const ExportOptions options = chosenOptions();
@@ -114,11 +117,16 @@ void TExportBankF::followOptions()
     if (m_options.contains(int(Option::TransferDate)))
         for (const Option date : {Option::DateFormat, Option::DateSeparator})
             setControlReadOnly(*m_options[int(date)], !options.on(Option::TransferDate));
-    if (m_options.contains(int(Option::Kb24Format)) || m_options.contains(int(Option::CitiSystem))) {
-        const QFileInfo file(fileName());
-        const QString ending = options.choice(Option::Kb24Format) == 1 ? ".csv" : ".txt";
-        setFileName(file.path() + '/' + file.completeBaseName() + ending);
-    }
+}
+
+/// The ending tells the format.
+void TExportBankF::followFormat()
+{
+    if (!m_options.contains(int(Option::Kb24Format)) && !m_options.contains(int(Option::CitiSystem)))
+        return;
+    const QFileInfo file(fileName());
+    const QString ending = chosenOptions().choice(Option::Kb24Format) == 1 ? ".csv" : ".txt";
+    setFileName(file.path() + '/' + file.completeBaseName() + ending);
 }
 
 /// What the user is told at the end: a long list of transfers is cut.

@@ -22,6 +22,7 @@ private:
     QWidget *makeOption(const SystemOption &option);
     ExportOptions chosenOptions() const;
     void followOptions();
+    void followFormat();
 
     const BankSystem &m_system;
     QzTable &m_transfers;

@@ -7,6 +7,7 @@
 #include "core/session.h"
 #include "core/settings.h"
 #include "data/dm.h"
+#include "firms/windows/firmcard.h"
 #include "transfers/printconfig.h"
 #include "transfers/windows/printsettings.h"
 #include "transfers/windows/transferentry.h"
@@ -15,7 +16,6 @@
 #include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"
 #include "ui/controls/navigator.h"
-#include "ui/windows/registry.h"
 #include <QBoxLayout>
 #include <QCheckBox>
 #include <QGroupBox>
@@ -155,7 +155,7 @@ bool TKPrzelewF::offerFirmCard()
                       + "\r\n\r\nChcesz teraz wprowadzić te dane?")
             != Answer::Yes)
         return true;
-    WindowRegistry::instance().open("actFirmy");
+    EditCurrentFirm();
     return false;
 }
 

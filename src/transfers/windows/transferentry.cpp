@@ -25,6 +25,22 @@
 
 namespace {
 
+/// A code. `onChange` is told of another one, not of the same one chosen again.
+class CodeCombo : public QzDBComboBox {
+public:
+    using QzDBComboBox::QzDBComboBox;
+    std::function<void(const QString &code)> onChange;
+
+protected:
+    void storeField(Field &field) override
+    {
+        const QString before = field.asString();
+        QzDBComboBox::storeField(field);
+        if (const QString code = field.asString(); onChange && code != before)
+            onChange(code);
+    }
+};
+
 /// A double click in a title does what the button beside it does.
 class DoubleClickPicks : public QObject {
 public:
@@ -105,12 +121,19 @@ public:
         control->setFixedWidth(control->fontMetrics().horizontalAdvance(u'0') * characters + 14);
         return control;
     }
-    QWidget *codes(const char *field, const QStringList &codes, const char *hint = "")
+    CodeCombo *codes(const char *field, const QStringList &codes, const char *hint = "")
     {
-        auto *combo = new QzDBComboBox(m_entry.m_source, field);
+        auto *combo = new CodeCombo(m_entry.m_source, field);
         combo->SetItems(codes);
         combo->setObjectName(field);
         combo->setToolTip(hint);
+        return combo;
+    }
+    /// The same for kinds of identifiers.
+    QWidget *identifiers(const char *field, const QStringList &kinds, const char *hint)
+    {
+        CodeCombo *combo = codes(field, kinds, hint);
+        combo->onChange = [entry = &m_entry](const QString &kind) { entry->takeIdentifier(kind); };
         return combo;
     }
     /// Small labels stand before the controls behind the first one.
@@ -213,7 +236,9 @@ void TransferEntry::makeOrdinary()
     Lines lines(*this, page, Ordinary);
     lines.names("nazwa odbiorcy", "Nazwa odbiorcy 1", "Nazwa odbiorcy 2", "Kontrahenci", &TransferEntry::pickPayee);
     lines.add("rachunek odbiorcy", lines.account("Liczba kontrolna rachunku odbiorcy"));
-    page.pickPayeeAccount = lines.dots(page.fields->control("Nr banku"), "Rachunki", &TransferEntry::pickPayeeAccount);
+    QWidget *bank = page.fields->control("Nr banku");
+    page.pickPayeeAccount = lines.dots(bank, "Rachunki", &TransferEntry::pickPayeeAccount);
+    bank->parentWidget()->setSizePolicy(QSizePolicy::Maximum, QSizePolicy::Preferred); // room is for the number
     lines.form(false);
     addPayer(lines, page, "nr rachunku zleceniodawcy", "nazwa zleceniodawcy");
     lines.names("tytułem", "Tytułem 1", "Tytułem 2", "Biblioteka", &TransferEntry::pickTitle);
@@ -231,10 +256,9 @@ void TransferEntry::makeTax()
     lines.form(true);
     addPayer(lines, page, "nr rachunku bankowego zobowiązanego (przelew) / kwota słownie (wpłata)",
              "nazwa i adres zobowiązanego");
-    auto *type = static_cast<QComboBox *>(
-        lines.codes("Typ identyfikatora", {"N", "R", "P", "1", "2", "3"},
-                    "N - NIP, R - REGON, P - PESEL, 1 - dowód osobisty, 2 - paszport, 3 - inny dokument tożsamości"));
-    connect(type, &QComboBox::activated, this, [this] { guarded([this] { identifierTypeChosen(); }); });
+    QWidget *type = lines.identifiers(
+        "Typ identyfikatora", {"N", "R", "P", "1", "2", "3"},
+        "N - NIP, R - REGON, P - PESEL, 1 - dowód osobisty, 2 - paszport, 3 - inny dokument tożsamości");
     m_identifier = lines.field({"", "NIP płatnika"});
     lines.add("NIP lub identyfikator uzupełniający zobowiązanego",
               lines.row({{"", m_identifier.data()}, {"Typ ident.", type}}));
@@ -299,8 +323,8 @@ void TransferEntry::makeNewZus()
     lines.add("NIP płatnika",
               lines.row({{"", lines.narrow({"", "NIP płatnika"}, 10)},
                          {"Typ 2 ident.",
-                          lines.codes("Typ ident.uzupełn.", {"R", "P", "1", "2"},
-                                      "R - REGON, P - PESEL, 1 - dowód osobisty, 2 - paszport")},
+                          lines.identifiers("Typ ident.uzupełn.", {"R", "P", "1", "2"},
+                                            "R - REGON, P - PESEL, 1 - dowód osobisty, 2 - paszport")},
                          {"Drugi identyfikator płatnika", lines.narrow({"", "Identyfikator uzupełn."}, 14)}}));
     lines.add("Typ wpł.",
               lines.row({{"",
@@ -328,8 +352,8 @@ void TransferEntry::makeOldZus()
     lines.add("NIP płatnika",
               lines.row({{"", lines.narrow({"", "NIP płatnika"}, 10)},
                          {"Typ id.uzup.",
-                          lines.codes("Typ ident.uzupełn.", {"R", "P", "1", "2"},
-                                      "R - REGON, P - PESEL, 1 - dowód osobisty, 2 - paszport")},
+                          lines.identifiers("Typ ident.uzupełn.", {"R", "P", "1", "2"},
+                                            "R - REGON, P - PESEL, 1 - dowód osobisty, 2 - paszport")},
                          {"Identyfikator uzupełniający płatnika", lines.narrow({"", "Identyfikator uzupełn."}, 14)}}));
     lines.add("typ wpł.",
               lines.row({{"",
@@ -396,7 +420,7 @@ void TransferEntry::followForm()
         now.inWords->setText(
             CurrencyInWords(m_words ? Words::Hundredths : Words::Syllables, table()["Kwota"].asCurrency().rounded()));
     offer(now.pickPayerAccount, !isDeposit && isOwnFirm());
-    offer(now.pickPayeeAccount, HasBankAccountMarker() || paysItself());
+    offer(now.pickPayeeAccount, paysItself() || (HasBankAccountMarker() && !table()["@IOdbiorca"].isNull()));
     if (currentIndex() == Tax)
         now.fields->control("@IRodzajRachunku")->setEnabled(!table()["@IOdbiorca"].isNull());
     if (currentIndex() == NewZus) {
@@ -418,15 +442,13 @@ void TransferEntry::followIdentifier()
         edit.bind(&m_source, field);
 }
 
-void TransferEntry::identifierTypeChosen()
+/// The number of another kind: the firm's own, or one to be typed.
+void TransferEntry::takeIdentifier(const QString &kind)
 {
-    const QString type = table()["Typ identyfikatora"].asString();
-    if (!table().isEditing())
-        return;
-    if (type == "N")
+    if (kind == "N")
         table()["NIP płatnika"] = DigitsOnly(DM().CurrentFirmValue("NIP").toString());
     else
-        table()["Identyfikator uzupełn."] = type == "R" ? DM().CurrentFirmValue("REGON").toString() : QString();
+        table()["Identyfikator uzupełn."] = kind == "R" ? DM().CurrentFirmValue("REGON").toString() : QString();
 }
 
 // --- Hints

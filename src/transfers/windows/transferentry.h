@@ -57,7 +57,7 @@ private:
     void followHints();
     void hint(const char *field, const QString &text);
     QString bankHint(const QString &number);
-    void identifierTypeChosen();
+    void takeIdentifier(const QString &kind);
 
     // What is picked from other windows (transferentry_pickers.cpp)
     void pickPayee();

@@ -167,6 +167,23 @@ TEST_F(TransferWindow, EachKindHasItsOwnBoxes)
     }
 }
 
+TEST_F(TransferWindow, AnotherKindOfIdentifierAsksForItsNumber)
+{
+    exec(R"(UPDATE bin."FIRM" SET "REGON"='470123456')");
+    begin(Qt::Key_3);
+    const auto choose = [&](Qt::Key kind) {
+        for (QComboBox *kinds : window.findChildren<QComboBox *>("Typ ident.uzupełn."))
+            if (kinds->isVisible())
+                kinds->setFocus();
+        press(kind);
+        return table["Typ ident.uzupełn."].asString() + ' ' + table["Identyfikator uzupełn."].asString();
+    };
+    EXPECT_EQ(choose(Qt::Key_P), "P ");
+    table["Identyfikator uzupełn."] = "80010112345";
+    EXPECT_EQ(choose(Qt::Key_P), "P 80010112345");
+    EXPECT_EQ(choose(Qt::Key_R), "R 470123456");
+}
+
 TEST_F(TransferWindow, ChangesHighlightedTransfersTogether)
 {
     for (const char *date : {"2012-04-02", "2012-04-03", "2012-04-04"})
@@ -198,7 +215,7 @@ TEST_F(TransferWindow, ChangesHighlightedTransfersTogether)
 TEST_F(TransferWindow, ExportKeepsItsOptions)
 {
     add("2012-04-02", 0);
-    const QString file = db.folder() + "/Przelewy.csv";
+    const QString file = db.folder() + "/Przelewy.dat";
     {
         TExportBankF dialog(bankSystem("KB24"), table, &window);
         showAndActivate(dialog);
@@ -209,7 +226,7 @@ TEST_F(TransferWindow, ExportKeepsItsOptions)
     }
     EXPECT_EQ(user.take(), "I OK. Export zakończony pomyślnie");
     EXPECT_EQ(IniReadInteger(u"Przelew", u"KB24F", 1, 0), 1);
-    EXPECT_EQ(computerIni().read().readString(u"Przelew", u"KB24FN", {}), file);
+    EXPECT_EQ(TExportBankF(bankSystem("KB24"), table, &window).fileName(), file);
     EXPECT_THAT(stored(R"("Wyeksportowany")"), ElementsAre("1"));
     TExportBankF dialog(bankSystem("Multicash/Eliksir"), table, &window);
     showAndActivate(dialog);
