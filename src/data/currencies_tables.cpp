@@ -63,10 +63,14 @@ QSet<QString> TdtmWaluty::storeTable(const RateTable &table)
     QList<NewRate> rates;
     QString used;
     for (const auto &[code, quoted] : table.quotes) {
+        const int unit = CurrencyUnit(CurrencyPlace(code));
+        const Currency rate = quoted.rate.share(unit, quoted.unit);
+        if (rate.share(quoted.unit, unit)
+            != quoted.rate) // four decimals don't hold it: the user is told that it is missing
+            continue;
         const int currency = currencies.take(code);
         if (currency == 0)
             continue;
-        const Currency rate = quoted.rate.share(CurrencyUnit(CurrencyPlace(code)), quoted.unit);
         const auto present = rowOf<int, Currency, int>(
             R"(SELECT "@I","KURS","@UC" FROM bin."WALPOZ" WHERE "@I_WALUTY"=?1 AND "DATA"=?2)",
             {currency, table.published});

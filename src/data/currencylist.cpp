@@ -26,10 +26,11 @@ static const char countries[] =
     "Mauretania; Mozambik; Serbia; Sudan; Sierra Leone; Surinam; Sudan Południowy; Wyspy Św.Tom.Ks; Turkmenistan; "
     "Wenezuela; Zambia; Zimbabwe";
 
-// What the central bank quotes for more than one unit.
+// Rates of these are for more than one unit. Those of NGN, LKR, UZS and some others aren't, though the bank quotes them
+// so: all rates of earlier versions, and the documents with them, count these by one.
 static const QStringList perHundred =
     QString("ALL DZD AMD BDT BYR BIF CLP DJF GYD GNF INR IQD IRR ISK JPY YER KHR XAF KZT KES COP KMF CDF "
-            "KRW CRC LAK LBP MKD MWK MRO MNT MMK NPR NGN PYG XPF RWF XOF SLL SOS LKR TZS UGX UZS VUV HUF AFN MGA SSP")
+            "KRW CRC LAK LBP MKD MWK MRO XOF HUF AFN MGA SSP")
         .split(u' ');
 static const QStringList perTenThousand{"IDR", "VND", "STD"};
 

@@ -10,5 +10,5 @@ constexpr int noCurrency = 160;
 QString CurrencyCode(int place); ///< "EUR"; "" outside the list
 int CurrencyPlace(const QString &code); ///< in any case; the first one of two, -1 for none
 QString CurrencyCountry(int place);
-/// For how much of it the central bank quotes its rate: 1, 100 or 10000.
+/// For how much of it its rates are: 1, 100 or 10000. Stored rates depend on it, so it never changes.
 int CurrencyUnit(int place);

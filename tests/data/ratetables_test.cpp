@@ -26,6 +26,11 @@ QByteArray tableOf(const QString &number, const QString &published, const QStrin
 <kurs_sredni>0,0109</kurs_sredni>
 </pozycja>
 <pozycja>
+<przelicznik>100</przelicznik>
+<kod_waluty>LKR</kod_waluty>
+<kurs_sredni>1,2534</kurs_sredni>
+</pozycja>
+<pozycja>
 <przelicznik>1</przelicznik>
 <kod_waluty>XYZ</kod_waluty>
 <kurs_sredni>2,5</kurs_sredni>
@@ -78,10 +83,11 @@ struct RateTables : testing::Test {
 
 TEST_F(RateTables, TheCurrentOneGivesOurCurrenciesTheirRates)
 {
+    database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(5,127))");
     module.ReadCurrentTable();
     EXPECT_EQ(rates(2), "4.33 005");
     EXPECT_EQ(rates(3), "1.09 005"); // per 100, whatever the table quotes
-    EXPECT_TRUE(user.take().endsWith("wprowadzić ręcznie.\r\nUSD"));
+    EXPECT_TRUE(user.take().endsWith("wprowadzić ręcznie.\r\nLKR\r\nUSD")) << "what four decimals hold isn't the rate";
 
     files["/Kursy/KursyA.html"] = "strona w budowie";
     EXPECT_THROW(module.ReadCurrentTable(), Error);
