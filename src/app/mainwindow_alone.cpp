@@ -20,6 +20,7 @@
 #include "import/windows/hvdoseksport.h"
 #include "import/windows/konwerter.h"
 #include "import/windows/sqldlg.h"
+#include "maintenance/replaceddata.h"
 #include "maintenance/windows/newactual.h"
 #include "maintenance/windows/newarchiv.h"
 #include "maintenance/windows/servicedata.h"
@@ -288,7 +289,10 @@ void TPMainF::miKonwerterWINClick()
     bool converted = false;
     QString failure;
     try {
-        converted = RunConverter(Converter::Inside, ConverterParameters::ofSession("WINDOWS"));
+        ConverterParameters parameters = ConverterParameters::ofSession("WINDOWS");
+        parameters.copy = archiveOfReplaced();
+        parameters.keepPresent = [&] { keepReplaced(parameters.copy); };
+        converted = RunConverter(Converter::Inside, parameters);
     } catch (const Error &error) {
         failure = "Błąd konwersji danych" + (error.kind == ErrorKind::Aborted ? "" : " (" + reasonOf(error) + ")");
     }

@@ -1,10 +1,19 @@
 #include "firms/libraries.h"
 
+#include "engine/database.h"
 #include "engine/dataset.h"
 
 Libraries Libraries::of(const Dataset &firm)
 {
     return {firm["KontrGlobal"].asBoolean(), firm["ZdarzGlobal"].asBoolean(), firm["KontraktGlobal"].asBoolean()};
+}
+
+Libraries Libraries::of(Database &database, int firm)
+{
+    const QVariantList row =
+        database.select(R"(SELECT "KontrGlobal","ZdarzGlobal","KontraktGlobal" FROM bin."FIRM" WHERE "@I"=?1)", {firm})
+            .value(0);
+    return {row.value(0).toBool(), row.value(1).toBool(), row.value(2).toBool()};
 }
 
 Libraries Libraries::beforeEdit(const Dataset &firm)

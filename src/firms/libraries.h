@@ -2,6 +2,7 @@
 
 #include <QStringList>
 
+class Database;
 class Dataset;
 
 /// Which dictionaries a firm shares with the others, in the installation's library. The rest are its own.
@@ -11,6 +12,7 @@ struct Libraries {
     bool contracts = false;
 
     static Libraries of(const Dataset &firm); ///< as its row of FIRM says now
+    static Libraries of(Database &database, int firm); ///< as it is stored there
     static Libraries beforeEdit(const Dataset &firm);
     bool operator==(const Libraries &) const = default;
 };

@@ -7,6 +7,7 @@
 #include "core/copyfiles.h"
 #include "core/exceptions.h"
 #include "core/firmsections.h"
+#include "core/layoutpictures.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/secrets.h"
@@ -134,6 +135,9 @@ public:
         m_all = tablesIn("BIN") + tablesIn("DANE") * int(firms.size());
         m_engine.sourceFolders = firms;
         convertBin(bin, sameVersion); // its lock keeps programs out of the whole source
+        copyPictures();
+        if (!QFileInfo(findPath(bin.path() + "/program.ini")).isFile())
+            m_engine.faults.add("BIN/program.ini", "brak zbioru. Ustawienia firm i programu trzeba podać na nowo");
         nameFirmsWithoutFolder(firms);
         for (const QString &name : presentFirmFolders())
             m_replacement.remove(name);
@@ -191,11 +195,16 @@ public:
         if (m_engine.isWithoutPasswords() && !isDatabaseOnServer()) // there his login stays
             giveAdminPassword();
         noteBooks();
+        if (m_conversion.parameters.keepPresent)
+            m_conversion.parameters.keepPresent();
         m_replacement.putInPlace(m_conversion.together);
         if (!m_replacement.newUsers().isEmpty())
             InfoMsg("Serwer nie zna haseł tych użytkowników. Zalogują się, gdy ADMIN nada im nowe:\r\n"
                     + m_replacement.newUsers().join(", "));
         showErrors([this] { m_engine.Sprawdz_i_uzupelnij(); });
+        if (m_conversion.oldBooks)
+            for (const int firm : m_firms.keys())
+                showErrors([&] { MissingRows().addAll(database().root() + "/DANE." + QString::number(firm)); });
         showErrors(SettleReplacement);
     }
 
@@ -250,7 +259,7 @@ private:
         m_engine.Konwertuj_katalog(source, name, sameVersion);
         m_done = before + tablesIn(name);
         if (name != "BIN")
-            m_firms.insert(name.section(u'.', 1).toInt(), !source.hasTables());
+            m_firms.insert(name.section(u'.', 1).toInt(), m_conversion.oldBooks || !source.hasTables());
         for (const QString &plain : plainNames())
             if (!samePolishText(plain, FileNameWithoutExt(tableFilesOf(name).first())))
                 masks << plain + ".*";
@@ -275,6 +284,16 @@ private:
             if (belongsToUser(file)
                 && (strangers.contains("user") || strangers.contains("user " + number.match(file).captured())))
                 m_replacement.remove("BIN/" + file);
+    }
+
+    /// Those of layouts lie beside BIN. They come as archives bring them, to whatever place pictures have here.
+    void copyPictures()
+    {
+        for (const QFileInfo &picture : filesMatching(m_conversion.source + "/IMAGES/*")) {
+            const QString name = sharedNameOf(picture);
+            CopyFile(picture.filePath(), m_replacement.folder("BIN").entry(name));
+            m_replacement.add("BIN/" + name);
+        }
     }
 
     /// Firms and users made since the data were sent away: the next ones get their numbers.

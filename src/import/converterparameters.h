@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QStringList>
+#include <functional>
 
 /// What the converter is called with: by the menu for a whole earlier installation, or by the restoring of an archive
 /// for one folder.
@@ -16,6 +17,8 @@ struct ConverterParameters {
     Archive archive = Archive::None;
     QString archiveSource; ///< the folder that was unpacked
     QString archiveTarget; ///< BIN of the open database, or a firm's folder in it
+    QString copy; ///< the archive in which the present data stay; "": none
+    std::function<void()> keepPresent; ///< makes it, once the user has agreed to all. Throws to leave them in place
 
     static ConverterParameters ofSession(const QString &environment);
 

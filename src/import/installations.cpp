@@ -47,7 +47,8 @@ bool Installation::isValid() const
 {
     if (isServerPlace(folder))
         return true;
-    return !folder.isEmpty() && hasTables(folder + "/BIN") && settingsOf(folder).isFile();
+    return !folder.isEmpty() && hasTables(folder + "/BIN")
+        && (settingsOf(folder).isFile() || oldTablesIn(folder + "/BIN").contains("FIRM"));
 }
 
 bool hasTables(const QString &folder)

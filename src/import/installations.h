@@ -13,7 +13,7 @@ struct Installation {
     QDateTime changed; ///< when its users, firms or dictionaries were written last
 
     static Installation in(const QString &folder);
-    bool isValid() const; ///< it has tables and program.ini in BIN
+    bool isValid() const; ///< it has tables and program.ini in BIN; old ones may have lost that
 };
 
 /// Throws what the user is to be told of a folder that he typed, unless it is a valid installation.

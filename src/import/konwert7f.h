@@ -62,6 +62,7 @@ private:
     void makeUnique(const QString &place, Field &field, bool anyCase, QSet<QString> &taken);
     void forgive(FieldRules &rules, const QString &place, const QString &table);
     void completeOldFolder(Database &draft, const QString &name);
+    void tellMissingFiles(Database &draft, const QString &name);
     void convertTables(Database &draft, const QString &source, const QString &name);
     static void tellRefused(const QString &table, const Table &row, const Error &error);
     void Kopiuj_dane(Database &draft, const QString &folder, const QString &table);
@@ -71,6 +72,7 @@ private:
     MissingRows m_missing;
     bool m_old = false; ///< the folder at hand has tables that were files
     QStringList m_files; ///< that it has
+    QHash<QString, QStringList> m_columns; ///< that these have
     QStringList m_damaged; ///< tables of the folder at hand
     QHash<QString, QMap<int, int>> m_renumbered; ///< of the folder at hand: by table, new keys with what they were
     QHash<int, int> m_users; ///< whose numbers changed

@@ -9,6 +9,7 @@
 #include "engine/catalogue.h"
 #include "engine/files/repair.h"
 #include "engine/restructure.h"
+#include "firms/libraries.h"
 #include "firms/lostfirms.h"
 #include "import/fieldrules.h"
 #include "import/installations.h"
@@ -70,25 +71,38 @@ QString strangersName(const TableDef &declared, const QList<ColumnDef> &columns)
 /// over with that: until they are, it has this one.
 constexpr int landForNow = 10;
 
-/// Where a header is lost, the same table of another firm tells how it is built.
+/// Where a header is damaged, the same table of another firm tells how it is built, or the empty one from which new
+/// ones were made.
 std::unique_ptr<OldTable> openOldTable(const QString &file)
 {
-    try {
-        return std::make_unique<OldTable>(file);
-    } catch (const Error &error) {
-        const QFileInfo table(file);
-        const QString root = QFileInfo(table.path()).path();
-        for (const QString &firm : error.kind == ErrorKind::Corrupt ? firmFolderNames(root) : QStringList())
-            if (const QString twin = findPath(root + '/' + firm + '/' + table.fileName());
-                twin != file && QFileInfo(twin).isFile())
-                try {
-                    return std::make_unique<OldTable>(file, twin);
-                } catch (const Error &other) {
-                    if (other.kind != ErrorKind::Corrupt)
-                        throw;
-                }
-        throw;
-    }
+    std::unique_ptr<OldTable> best;
+    std::optional<Error> fault;
+    const auto open = [&](const QString &like) {
+        try {
+            auto table = std::make_unique<OldTable>(file, like);
+            const int more = best ? table->readableRows() - best->readableRows() : 1;
+            if (more > 0 || (more == 0 && !best->areColumnsSure() && table->areColumnsSure()))
+                best = std::move(table);
+        } catch (const Error &error) {
+            if (error.kind != ErrorKind::Corrupt)
+                throw;
+            if (!fault)
+                fault = error;
+        }
+    };
+    open({});
+    if (best && best->areColumnsSure() && 2 * best->readableRows() >= best->rowCount()) // else it isn't the header
+        return best;
+    const QFileInfo table(file);
+    const QString root = QFileInfo(table.path()).path();
+    const bool isInstallation = table.dir().dirName().compare("BIN", Qt::CaseInsensitive) == 0;
+    for (const QString &folder : isInstallation ? QStringList{"DB/BIN"} : firmFolderNames(root) + QStringList{"DB"})
+        if (const QString twin = findPath(root + '/' + folder + '/' + table.fileName());
+            twin != file && QFileInfo(twin).isFile())
+            open(twin);
+    if (!best)
+        throw *fault;
+    return best;
 }
 
 bool hasBooks(Database &draft, const QString &folder)
@@ -107,6 +121,7 @@ void TKonwert7F::takeOldTables(Database &draft, const QString &source, const QSt
     const UsesCountedByHand later(draft);
     m_damaged.clear();
     m_renumbered.clear();
+    m_columns.clear();
     const QMap<QString, QString> files = oldTablesIn(source);
     m_files = files.keys();
     for (const QFileInfo &file : filesMatching(source + "/*.db")) {
@@ -117,8 +132,9 @@ void TKonwert7F::takeOldTables(Database &draft, const QString &source, const QSt
                            .arg(file.fileName(), QFileInfo(files[table]).fileName()));
     }
     QList<DoubtfulRows> doubtful;
-    if (name == "BIN" && !files.contains("USERS"))
-        m_damaged << "USERS";
+    for (const char *table : {"USERS", "RIGHTS"})
+        if (name == "BIN" && !files.contains(table))
+            m_damaged << table;
     for (const auto &[table, file] : files.asKeyValueRange()) {
         const TableDef *declared = Catalogue::instance().find(table);
         if (!m_plainCopies.contains(table, Qt::CaseInsensitive)
@@ -170,6 +186,7 @@ TKonwert7F::DoubtfulRows TKonwert7F::takeOldTable(Database &draft, const QString
         if (samePolishText(column.name, declared ? declared->key : "@I"))
             doubtful.key = made.key = column.name;
     }
+    m_columns[table] = doubtful.columns;
     replaceTable(draft, folder, made, old.lastKey() <= greatestOldKey ? old.lastKey() : 0);
     doubtful.insert =
         QString("INSERT INTO %1.%2 VALUES(?%3)")
@@ -235,8 +252,10 @@ void TKonwert7F::restoreColumnNames(const QString &place, const TableDef &declar
         return std::ranges::any_of(columns, [&](const ColumnDef &one) { return samePolishText(one.name, name); });
     };
     for (ColumnDef &column : columns) {
-        if (declared.column(column.name))
+        if (const ColumnDef *known = declared.column(column.name)) {
+            column.name = known->name; // SQL tells Polish capitals from small letters
             continue;
+        }
         for (const ColumnDef &wanted : declared.columns)
             if (differInOneBit(column.name, wanted.name) && !isThere(wanted.name)) {
                 faults.add(place, "uszkodzona nazwa pola " + column.name + ", odczytano jako " + wanted.name);
@@ -244,6 +263,33 @@ void TKonwert7F::restoreColumnNames(const QString &place, const TableDef &declar
                 break;
             }
     }
+}
+
+/// Tables that no other one belongs to, and that each folder has had ever since: what others hold tells whether this
+/// one had rows.
+void TKonwert7F::tellMissingFiles(Database &draft, const QString &name)
+{
+    const QString folder = m_draft + '/' + name;
+    const auto isGone = [&](const char *table, const QString &others) {
+        return !m_files.contains(table) && hasRows(draft, draft.schema(folder) + '.' + others);
+    };
+    const auto tell = [&](const char *table, const char *what) { faults.add(name + '/' + table, what); };
+    if (name == "BIN") {
+        if (isGone("RIGHTS", R"("USERS" WHERE "@IRights" NOT IN (SELECT "@I" FROM bin."RIGHTS"))"))
+            tell("RIGHTS", "brak zbioru. Grupy użytkowników i ich prawa trzeba nadać na nowo");
+        if (isGone("PIT5", "\"OWNERS\""))
+            tell("PIT5", "brak zbioru. Miesiące właścicieli (PIT-5) nie zostaną przeniesione");
+        if (m_columns["FIRM"].contains("Vat7D") && isGone("VATTYPE", "\"FIRM\"")) // it is the older one
+            tell("VATTYPE", "brak zbioru. Okresy VAT firm trzeba sprawdzić: będą takie jak stan z ich kart");
+        return;
+    }
+    if (!m_files.contains("KSIEGA") && !isGone("KSIEGA", "\"KSIEGPOZ\"") && hasBooks(draft, folder))
+        tell("KSIEGA", "brak zbioru. Jeśli firma prowadziła księgę, jej katalog jest niepełny");
+    if (isGone("VAT7", "\"KSIEGVAT\""))
+        tell("VAT7", "brak zbioru. Deklaracje VAT-7 nie zostaną przeniesione");
+    if (!Libraries::of(m_withGeneralData ? draft : database(), firmOfFolder(folder)).contractors
+        && isGone("KONTRAH", R"("KSIEGA" WHERE "@IKontrah">0)"))
+        tell("KONTRAH", "brak zbioru, choć dokumenty mają kontrahentów. Trzeba ich wpisać na nowo");
 }
 
 void TKonwert7F::completeOldFolder(Database &draft, const QString &name)
@@ -255,12 +301,12 @@ void TKonwert7F::completeOldFolder(Database &draft, const QString &name)
     if (name != "BIN")
         restoreOldKeys(draft, folder, m_renumbered.value("KSIEGA"), faults);
     tellLostRows(draft, folder, m_files, faults);
-    if (name != "BIN" && !sourceFolders.isEmpty() && !m_files.contains("KSIEGA") && hasBooks(draft, folder))
-        faults.add(name + "/KSIEGA", "brak zbioru. Jeśli firma prowadziła księgę, jej katalog jest niepełny");
+    tellMissingFiles(draft, name);
     passNamedKeys(draft, folder);
     if (name != "BIN") {
         tellWrongSums(draft, folder, faults);
-        return CompleteOldLedger(draft, folder, m_withGeneralData ? draft : database());
+        return CompleteOldLedger(draft, folder, m_withGeneralData ? draft : database(),
+                                 m_columns["KSIEGA"].contains("DoZaplatyWaluta"));
     }
     draft.exec(R"(UPDATE bin."GKST" SET "@I"=0 WHERE "@I"=?1)", {landForNow});
     const bool hasCurrencies = !draft.value(R"(SELECT 1 FROM bin."WALUTY" LIMIT 1)").isNull();

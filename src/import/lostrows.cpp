@@ -1,10 +1,12 @@
 #include "import/lostrows.h"
 
+#include "core/opendatabase.h"
 #include "core/relations.h"
 #include "core/typedrows.h"
 #include "engine/catalogue.h"
 #include "engine/database.h"
 #include "engine/files/repair.h"
+#include "firms/libraries.h"
 #include <QFileInfo>
 
 namespace {
@@ -119,12 +121,12 @@ void tellLostRows(Database &draft, const QString &folder, const QStringList &fil
 
 void tellMissingRows(Database &draft, const QString &folder, FaultList &faults)
 {
+    const Libraries shared = Libraries::of(draft, firmOfFolder(folder));
     for (const auto &[detail, field, master] : tableRelations()) {
         if (master == "RIGHTS" || !draft.tableExists(folder, detail))
             continue;
-        const bool isOwn = draft.tableExists(folder, master)
-            && (Catalogue::instance().find(master)->folder != Folder::Either
-                || hasRows(draft, inSql(draft, folder, master)));
+        const Dictionary *kind = findDictionary(master);
+        const bool isOwn = draft.tableExists(folder, master) && !(kind && shared.*kind->shared);
         QStringList numbers;
         for (const QVariantList &row :
              draft.select(QString(R"(SELECT DISTINCT %1 FROM %2 WHERE %1>0 AND %1 NOT IN (SELECT "@I" FROM %3))")

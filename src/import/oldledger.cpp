@@ -32,8 +32,10 @@ constexpr const char *amountSteps[]{
          AND "NettoWaluta" IS NULL AND "BruttoWaluta" IS NULL)",
     R"(UPDATE %1."KSIEGA" SET "@PBWal"=round("@PB"*%3/"Kurs",2),"@RBWal"=round("@RB"*%3/"Kurs",2)
        WHERE "@IWaluta"=%2 AND "Kurs">0 AND "@PBWal" IS NULL AND "@RBWal" IS NULL)",
+};
+constexpr const char *restSteps[]{
     R"(UPDATE %1."KSIEGA" SET "DoZaplatyWaluta"=round("Do zaplaty"*%3/"Kurs",2)
-       WHERE "@IWaluta"=%2 AND "Kurs">0 AND "DoZaplatyWaluta" IS NULL AND "Do zaplaty"<>0)",
+       WHERE "@IWaluta"=%2 AND "Kurs">0 AND "Do zaplaty"<>0)",
 };
 
 /// %2 is payment by compensation, %4 and %5 the kinds of sales and purchases.
@@ -82,7 +84,7 @@ constexpr const char *otherSteps[]{
 
 } // namespace
 
-void CompleteOldLedger(Database &books, const QString &folder, Database &general)
+void CompleteOldLedger(Database &books, const QString &folder, Database &general, bool hasForeignRests)
 {
     const auto keyOf = [&](const QString &select) {
         const QVariant key = general.value(select);
@@ -101,8 +103,12 @@ void CompleteOldLedger(Database &books, const QString &folder, Database &general
     const UsesCountedByHand later(books);
     Transaction together(books, folder);
     run(currencySteps, zloty, keyOf(R"(SELECT min("@I") FROM bin."WALPOZ" WHERE "@I_WALUTY"=)" + zloty));
-    for (const QVariantList &currency : general.select(R"(SELECT "@I","NAZWA_NUM" FROM bin."WALUTY")"))
-        run(amountSteps, currency[0].toString(), QString::number(CurrencyUnit(currency[1].toInt())));
+    for (const QVariantList &currency : general.select(R"(SELECT "@I","NAZWA_NUM" FROM bin."WALUTY")")) {
+        const QString unit = QString::number(CurrencyUnit(currency[1].toInt()));
+        run(amountSteps, currency[0].toString(), unit);
+        if (!hasForeignRests)
+            run(restSteps, currency[0].toString(), unit);
+    }
     run(otherSteps, keyOf(R"(SELECT "@I" FROM bin."FORMA" WHERE lower("Forma")='kompensata')"));
     together.commit();
 }

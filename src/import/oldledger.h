@@ -7,8 +7,9 @@ class IniFile;
 /// Fills what books of earlier versions lack: the zloty as the currency of entries and payments, net totals, dates that
 /// had one column. Only empty columns are filled, so that newer books stay as they are. `folder` is the firm's in
 /// `books`; `general` has the currencies and forms of payment that it will work with. What doesn't add up is left for
-/// the check of the books, where their user sees it.
-void CompleteOldLedger(Database &books, const QString &folder, Database &general);
+/// the check of the books, where their user sees it. `hasForeignRests`: the entries tell what is left to pay in their
+/// currency, so that nothing is where they are empty.
+void CompleteOldLedger(Database &books, const QString &folder, Database &general, bool hasForeignRests);
 
 /// The same for users, firms and their accounts, once there are currencies.
 void CompleteOldInstallation(Database &general);

@@ -77,8 +77,36 @@ QList<UsualSum> usualSums()
     constexpr CodeSet<Purpose> alwaysApart{Purpose::Bp, Purpose::Bl};
     const QString fuelApart =
         R"(-CASE WHEN p."Cel" IN )" + alwaysApart.sql() + R"( THEN coalesce(p."Vat",0) ELSE 0 END)";
+    // Versions without such a total lack it in all entries.
+    const auto lacks = [](const char *total, const char *details, const QString &sum) {
+        return QString(R"(SELECT k."@I",k."Nr dowodu",k."Data wpisu",%2 FROM %1."KSIEGA" k
+                            JOIN %1."%3" p ON p."@IKsiega"=k."@I"
+                          WHERE k."Rodzaj" IS NULL OR k."Rodzaj" IN )"
+                       + (saleKinds | purchaseKinds).sql() + R"( GROUP BY k."@I" HAVING abs(%4)>=0.005)")
+            .replace("%2", total)
+            .replace("%3", details)
+            .replace("%4", sum);
+    };
     const QString differs = R"(abs(abs(coalesce(k."@PB",0)-coalesce(k."@RB",0))-abs(%1))>=0.005)";
     return {
+        {"KSIEGA",
+         {"@I", "Nr dowodu", "Data wpisu"},
+         "dokument ma pozycje, a nie ma ich sumy netto",
+         lacks(R"(k."PozSumaNetto" IS NULL)", "KSIEGPOZ", R"(sum(p."Netto"))")},
+        {"KSIEGA",
+         {"@I", "Nr dowodu", "Data wpisu"},
+         "dokument ma pozycje, a nie ma kwoty brutto",
+         lacks(R"(k."@PB" IS NULL AND k."@RB" IS NULL)", "KSIEGPOZ", asked.arg(QString()))},
+        {"KSIEGA",
+         {"@I", "Nr dowodu", "Data wpisu"},
+         "dokument ma stawki VAT, a nie ma ich sumy netto",
+         lacks(R"(k."VatSumaNetto" IS NULL)", "KSIEGVAT", R"(sum(CASE WHEN p."Debt" IS NULL THEN p."Netto" END))")},
+        {"VAT7",
+         {"@I", "Okres"},
+         "deklaracja nie ma kwot, choć są w rejestrze VAT",
+         R"(SELECT v."@I",v."Rok"||'-'||substr('0'||(v."Miesiac"+1),-2),v."Vs_razem" IS NULL AND v."Vz_razem" IS NULL
+            FROM %1."VAT7" v WHERE EXISTS(SELECT 1 FROM %1."KSIEGVAT" d WHERE abs(d."Vat")>=1
+              AND substr(d."Data Vat",1,7)=v."Rok"||'-'||substr('0'||(v."Miesiac"+1),-2)))"},
         {"KSIEGA",
          {"@I", "Nr dowodu", "Data wpisu"},
          "kwota brutto nie jest sumą pozycji",

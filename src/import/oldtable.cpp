@@ -6,6 +6,7 @@
 #include "base/polish.h"
 #include "base/systemreason.h"
 #include "import/faultlist.h"
+#include "import/lostsectors.h"
 #include "import/oldtable_p.h"
 #include <QSet>
 #include <QtEndian>
@@ -187,7 +188,8 @@ void OldTable::readColumns(const QByteArray &header, bool isLong)
     }
     if (place > m_rowSize)
         fail("kolumny");
-    if (place < m_rowSize)
+    m_areColumnsSure = place == m_rowSize;
+    if (!m_areColumnsSure)
         m_faults << QString("pola zajmują %1 z %2 bajtów pozycji, ich wartości mogą być przesunięte")
                         .arg(place)
                         .arg(m_rowSize);
@@ -236,8 +238,14 @@ QStringList OldTable::read(const std::function<void(const QVariantList &row)> &t
     QSet<QByteArray> known; ///< the keys of all rows so far, or these themselves
     int rows = 0;
     int repeated = 0;
+    QList<int> places;
+    for (const Cell &cell : m_cells)
+        places << cell.place;
+    LostSectors lostSectors(m_columns, places << m_rowSize, m_key.isSet());
     const auto takeRows = [&](int number, int from, int to, bool areSure) {
-        const QByteArray bytes = block(number, m_blockSize);
+        const QByteArray onDisk = stored(number, m_blockSize);
+        const QByteArray bytes = readable(onDisk, number);
+        lostSectors.enter(onDisk, placeOf(number));
         to = std::min(to, int(bytes.size() - OldBlockHead::size) / m_rowSize);
         for (int i = from; i < to; ++i) {
             const char *begin = bytes.constData() + OldBlockHead::size + i * m_rowSize;
@@ -257,6 +265,8 @@ QStringList OldTable::read(const std::function<void(const QVariantList &row)> &t
             const QVariantList row = rowAt(begin, faults);
             if (!areSure)
                 doubtful << "być może skasowana dawniej, została zachowana: " + rowInWords(names, row);
+            else
+                lostSectors.take(row, begin - bytes.constData());
             take(row);
             ++rows;
         }
@@ -278,7 +288,15 @@ QStringList OldTable::read(const std::function<void(const QVariantList &row)> &t
                     .arg(blocks.left);
     if (repeated > 0)
         told << QString("pominięto %1 dawnych zapisów pozycji, które są w zbiorze").arg(repeated);
-    return told + doubtful + faults;
+    return told + lostSectors.faults() + doubtful + faults;
+}
+
+int OldTable::readableRows()
+{
+    int rows = 0;
+    for (const OldBlockRows &block : plan().blocks)
+        rows += block.sure;
+    return rows;
 }
 
 OldBlockPlan OldTable::plan()
@@ -294,19 +312,34 @@ OldBlockHead OldTable::headOf(int number)
     return OldBlockHead::read(block(number, OldTableKey::pieceSize), m_rowSize, m_blockSize);
 }
 
-/// Its first `size` bytes. Where a sector was lost there are only zeros, which a password never leaves: made readable
-/// they would be noise that passes for rows.
-QByteArray OldTable::block(int number, int size)
+qint64 OldTable::placeOf(int number) const
 {
-    m_file.seek(m_headerSize + qint64(number - 1) * m_blockSize);
-    const QByteArray stored = m_file.read(size);
-    QByteArray readable = m_key.block(stored, number);
+    return m_headerSize + qint64(number - 1) * m_blockSize;
+}
+
+/// Its first `size` bytes, as they lie in the file.
+QByteArray OldTable::stored(int number, int size)
+{
+    m_file.seek(placeOf(number));
+    return m_file.read(size);
+}
+
+/// Where a sector was lost there are only zeros, which a password never leaves: made readable they would be noise that
+/// passes for rows.
+QByteArray OldTable::readable(const QByteArray &onDisk, int number) const
+{
+    QByteArray readable = m_key.block(onDisk, number);
     constexpr int piece = OldTableKey::pieceSize;
     static const QByteArray lost(piece, '\0');
     for (qsizetype at = 0; m_key.isSet() && at + piece <= readable.size(); at += piece)
-        if (QByteArrayView(stored).sliced(at, piece) == lost)
+        if (QByteArrayView(onDisk).sliced(at, piece) == lost)
             readable.replace(at, piece, lost);
     return readable;
+}
+
+QByteArray OldTable::block(int number, int size)
+{
+    return readable(stored(number, size), number);
 }
 
 QMap<QString, QString> oldTablesIn(const QString &folder)

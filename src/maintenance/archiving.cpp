@@ -146,10 +146,8 @@ private:
                         FileAccess::OnlyOwner);
         }
         if (part.firm != 0 && !m_order.coded) {
-            writeFirmCard(at("KARTA"), at(tablesFile), tablesAsFile(database().installationFolder(), at("ogolne.db")),
-                          part.firm, m_order.onlyTheirFirm);
-            RenameFileReplacing(at("KARTA/BIN/" + tablesFile), at(firmCardFile));
-            DeleteFolderTree(at("KARTA"));
+            addFirmCard(at(tablesFile), tablesAsFile(database().installationFolder(), at("ogolne.db")), part.firm,
+                        m_order.onlyTheirFirm);
             replaceFile(at(firmSettingsFile), settingsWithOnly(part.firm), FileAccess::OnlyOwner);
             files << at(firmCardFile) << at(firmSettingsFile);
         }

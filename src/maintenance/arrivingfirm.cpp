@@ -29,14 +29,6 @@ QStringList columnsOf(const TableDef &table)
     return names;
 }
 
-Libraries librariesOf(Database &database, int firm)
-{
-    const QVariantList row =
-        database.select(R"(SELECT "KontrGlobal","ZdarzGlobal","KontraktGlobal" FROM bin."FIRM" WHERE "@I"=?1)", {firm})
-            .value(0);
-    return {row.value(0).toBool(), row.value(1).toBool(), row.value(2).toBool()};
-}
-
 /// On the firm's row: how it stands to VAT now.
 const QStringList vatStatus{"EnableVat", "VAT7K", "Vat7D", "Vat7", "Taxi"};
 
@@ -76,7 +68,7 @@ public:
         const QVariantList firm = m_card.select(R"(SELECT "@I","Nazwa" FROM bin."FIRM")").value(0);
         m_archived = firm.value(0).toInt();
         m_name = firm.value(1).toString();
-        m_shared = librariesOf(m_card, m_archived);
+        m_shared = Libraries::of(m_card, m_archived);
         m_keys["FIRM"] = {{m_archived, number}};
     }
 
@@ -122,7 +114,7 @@ public:
 
     void settleLibraries(const QString &books)
     {
-        const Libraries present = m_isNew ? m_shared : librariesOf(database(), m_number);
+        const Libraries present = m_isNew ? m_shared : Libraries::of(database(), m_number);
         QList<Row> lost;
         if (m_isNew || present != m_shared || !findInLibrary(lost)) {
             takeFromLibrary(books);

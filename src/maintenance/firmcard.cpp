@@ -1,12 +1,14 @@
 #include "maintenance/firmcard.h"
 
 #include "base/files.h"
+#include "base/folders.h"
 #include "core/opendatabase.h"
 #include "core/sharedfiles.h"
 #include "engine/catalogue.h"
 #include "engine/copies.h"
 #include "engine/files/fileconnection.h"
 #include "engine/files/foreignfolder.h"
+#include "firms/libraries.h"
 
 const QString firmCardFile = "karta.db";
 const QString firmSettingsFile = "karta.ini";
@@ -59,18 +61,23 @@ namespace {
 /// A new or reduced file of general data, as "main", with the firm's tables beside it.
 class Card {
 public:
-    /// `general`: the schema in which all rows can be read.
-    Card(const QString &file, const QString &books, int firm, const QString &general)
-        : m_firm(firm), m_general(general), m_file(file)
+    /// `general`: the file in which all rows can be read, if that isn't `file` itself.
+    Card(const QString &file, const QString &books, int firm, const QString &general = {})
+        : m_firm(firm), m_general(general.isEmpty() ? "main" : "general"), m_file(file)
     {
         m_file.setTemporary();
         attach(books, "books");
+        if (!general.isEmpty())
+            attach(general, m_general);
         for (const QStringList &row : m_file.texts("SELECT name FROM books.sqlite_schema WHERE type='table'"))
             m_ofBooks << row.first();
-    }
-    void attach(const QString &file, const QString &name)
-    {
-        m_file.exec("ATTACH '" + QString(file).replace("'", "''") + "' AS " + name);
+        const QStringList shared =
+            m_file
+                .texts(QString(R"(SELECT "KontrGlobal","ZdarzGlobal","KontraktGlobal" FROM %1."FIRM" WHERE "@I"=?1)")
+                           .arg(m_general),
+                       QString::number(firm))
+                .value(0);
+        m_shared = {shared.value(0) == "1", shared.value(1) == "1", shared.value(2) == "1"};
     }
     void exec(const QString &sql) { m_file.exec(sql); }
 
@@ -88,7 +95,16 @@ public:
     }
 
 private:
-    bool isShared(const QString &table) const { return liesInInstallation(table, m_firm); }
+    void attach(const QString &file, const QString &name)
+    {
+        m_file.exec("ATTACH '" + QString(file).replace("'", "''") + "' AS " + name);
+    }
+    /// As these general data say: the open database can have another firm of that number.
+    bool isShared(const QString &table) const
+    {
+        const Dictionary *kind = findDictionary(table);
+        return kind ? m_shared.*kind->shared : Catalogue::instance().find(table)->folder == Folder::Installation;
+    }
     /// Where rows of a table name those of `named`; "" when they don't go along.
     QString placeOf(const QString &table, const CardTable &named) const
     {
@@ -104,6 +120,7 @@ private:
     QString m_general;
     FileConnection m_file;
     QStringList m_ofBooks;
+    Libraries m_shared;
 };
 
 QString columnsOf(const QString &table)
@@ -128,8 +145,7 @@ QString tablesAsFile(const QString &folder, const QString &copy)
 void writeFirmCard(const QString &folder, const QString &books, const QString &general, int firm, bool forClient)
 {
     Database::create(folder);
-    Card card(tableFilesOf(folder + "/BIN").first(), books, firm, "general");
-    card.attach(general, "general");
+    Card card(tableFilesOf(folder + "/BIN").first(), books, firm, general);
     const auto take = [&](const QString &table, const QString &columns, const QString &rows) {
         card.exec(QString("INSERT INTO main.%1(%2) SELECT %2 FROM general.%1 WHERE %3")
                       .arg(quotedName(table), columns, rows));
@@ -142,9 +158,18 @@ void writeFirmCard(const QString &folder, const QString &books, const QString &g
     card.exec("COMMIT");
 }
 
+void addFirmCard(const QString &books, const QString &general, int firm, bool forClient)
+{
+    const QString part = QFileInfo(books).path();
+    const QString card = part + "/KARTA";
+    writeFirmCard(card, books, general, firm, forClient);
+    RenameFileReplacing(tableFilesOf(card + "/BIN").first(), part + '/' + firmCardFile);
+    DeleteFolderTree(card);
+}
+
 void keepOnlyFirm(const QString &file, const QString &books, int firm)
 {
-    Card copy(file, books, firm, "main");
+    Card copy(file, books, firm);
     copy.exec("BEGIN");
     for (const CardTable &table : cardTables())
         if (const TableDef *declared = Catalogue::instance().find(table.table);

@@ -35,6 +35,8 @@ QString tablesAsFile(const QString &folder, const QString &copy);
 /// Makes a database folder whose general data are the firm's card. `books`: a copy of the firm's tables; `general`: the
 /// file of the installation's, or a copy. `forClient`: it doesn't say who entered what.
 void writeFirmCard(const QString &folder, const QString &books, const QString &general, int firm, bool forClient);
+/// The same as the file `firmCardFile` beside the books.
+void addFirmCard(const QString &books, const QString &general, int firm, bool forClient);
 
 /// Deletes from a copy of the general data what belongs to other firms, and those who keep their books: of the users
 /// only ADMIN stays, without his password. Dictionaries that name nobody stay whole.

@@ -28,6 +28,8 @@
 #include "maintenance/arrivingfirm.h"
 #include "maintenance/coding.h"
 #include "maintenance/keptrows.h"
+#include "maintenance/oldpacks.h"
+#include "maintenance/replaceddata.h"
 #include "maintenance/volumes.h"
 #include "maintenance/zipfile.h"
 #include <QDir>
@@ -61,70 +63,6 @@ ArchiveInfo::Part partOfSafetyCopy(const QString &file)
     return QFileInfo(file).fileName().startsWith("VDANE", Qt::CaseInsensitive)
         ? ArchiveInfo::Part{session().firm().number, session().firm().name}
         : ArchiveInfo::Part();
-}
-
-const QStringList packNames{"Bin.rpk", "Dane*.rpk"};
-
-QString packOf(const QString &file, const ArchiveInfo::Part &part)
-{
-    return findPath(QFileInfo(file).path() + (part.firm == 0 ? "/Bin" : "/Dane" + QString::number(part.firm)) + ".rpk");
-}
-
-/// A neighbour that is damaged is no part of it.
-QList<ArchiveInfo::Part> partsBeside(const QString &file)
-{
-    QList<ArchiveInfo::Part> parts;
-    for (const QFileInfo &pack : QFileInfo(file).dir().entryInfoList(packNames, QDir::Files, QDir::Name))
-        try {
-            const int firm = pack.baseName().mid(4).toInt();
-            const OldPack part(pack.filePath());
-            if (part.isGeneral() == (firm == 0))
-                parts.append({firm, firm == 0 ? QString() : part.firm});
-        } catch (const Error &) {
-        }
-    return parts;
-}
-
-ArchiveInfo readOldPacks(const QString &file)
-{
-    const OldPack chosen(file);
-    const QList<ArchiveInfo::Part> parts = partsBeside(file);
-    if (parts.isEmpty())
-        throw Error("Archiwum wcześniejszego programu musi mieć swoją nazwę: Bin.rpk albo Dane z numerem firmy, na "
-                    "przykład Dane1.rpk.");
-    return {chosen.program,
-            chosen.version.section(u' ', 0, 0),
-            chosen.user,
-            chosen.started.left(10),
-            chosen.started.mid(11),
-            false,
-            parts,
-            {chosen.description}};
-}
-
-void checkPackDates(const QString &file, const QList<Restoring::Choice> &choices)
-{
-    QSet<QString> days;
-    for (const auto &[part, firm] : choices)
-        days << OldPack(packOf(file, part)).started.left(10);
-    if (days.size() > 1
-        && ConfirmMsg("Data archiwizacji danych ogólnych (definicji) jest różna od daty archiwizacji danych firmy."
-                      "\r\nZezwolić na odtwarzanie danych?")
-            != Answer::Yes)
-        throw AbortError();
-}
-
-/// What the user is told of a pack as a whole; "" of a sound one. `unpacked`: its files, in a folder called as theirs.
-QString faultOf(OldPack::State state, const QString &unpacked)
-{
-    if (state == OldPack::State::Sound)
-        return {};
-    if (state == OldPack::State::Changed)
-        return "niezgodna suma kontrolna. Archiwum zmieniło się od czasu, gdy powstało: jego dane mogą być błędne, "
-               "także kwoty";
-    QStringList missing = tablesOfFolder(unpacked);
-    missing.removeIf([present = oldTablesIn(unpacked)](const QString &table) { return present.contains(table); });
-    return "archiwum jest niepełne. Nie ma w nim tabel: " + missing.join(", ");
 }
 
 void unpack(const QString &file, const QString &password, const QString &folder)
@@ -191,6 +129,16 @@ void refuseStrangersOnBooks(const Firms &archived, const QList<Restoring::Choice
                         "Po odtworzeniu danych ogólnych jej księgi nosiłyby nazwę innej firmy.\r\n\r\n"
                         "Odtwórz wybraną firmę bez danych ogólnych.")
                     .arg(QString::number(number), PolishUpperCase(archived[number].name), PolishUpperCase(firm.name)));
+}
+
+/// General data of another office have other contractors and currencies under the numbers that the books name.
+void refuseUnknownFirms(const Firms &archived, const QList<ArchiveInfo::Part> &firms)
+{
+    for (const ArchiveInfo::Part &firm : firms)
+        if (!archived.value(firm.firm).isSameAs({firm.name, {}}))
+            throw Error("Dane ogólne w Bin.rpk nie znają firmy " + PolishUpperCase(firm.name)
+                        + ": pochodzą z innej bazy danych.\r\n\r\n"
+                          "Obok archiwum firmy musi leżeć Bin.rpk, który powstał razem z nim.");
 }
 
 /// Those whose books stay, while their cards become the archive's.
@@ -291,6 +239,12 @@ ChosenArchive ChosenArchive::read(const QString &file, const std::function<QStri
     return chosen;
 }
 
+void ChosenArchive::check(const QList<ArchiveInfo::Part> &parts) const
+{
+    if (kind == Kind::OldPacks)
+        checkOldPacks(file, parts);
+}
+
 int compareGenerations(const QString &archive, const QString &program)
 {
     const auto generation = [](const QString &version) { return version.left(1) + version.mid(2, 1); };
@@ -344,10 +298,8 @@ static void extractPart(const ChosenArchive &archive, const ArchiveInfo::Part &p
     throw Error("Archiwum nie zawiera danych: " + part.text());
 }
 
-void Restoring::check() const
+void Restoring::checkPassword() const
 {
-    if (archive.kind == ChosenArchive::Kind::OldPacks)
-        checkPackDates(archive.file, choices);
     if (!archive.info.encrypted)
         return;
     const QString packed = workFolder() + "/haslo.bak";
@@ -396,43 +348,8 @@ static void takeSettings(const ArrivingFirms::Place &firm)
     });
 }
 
-static const QString replacedData = "Lidvar-zastapione-";
-
-QString archiveOfReplaced()
-{
-    QString file;
-    for (QDateTime time = Clock::now(); file.isEmpty() || pathExists(file); time = time.addSecs(1))
-        file = folderForFiles() + '/' + replacedData + time.toString("yyyy-MM-dd-HHmmss") + ".spx";
-    return file;
-}
-
-/// Damaged data may be what is to be replaced.
-static void keepReplaced(const QString &file, const QList<Restoring::Choice> &choices)
-{
-    Archiving copy{.file = file, .description = {"Dane zastąpione przez odtwarzanie z archiwum"}, .isNoted = false};
-    for (const Restoring::Choice &choice : choices)
-        if (choice.firm != Restoring::newFirm)
-            copy.parts.append({choice.firm, presentFirms().value(choice.firm).name});
-    if (copy.parts.isEmpty())
-        return;
-    try {
-        copy.run();
-    } catch (const Error &error) {
-        GoOnOnlyIfConfirmed("Obecnych danych nie udało się zachować.\r\n\r\n" + reasonOf(error)
-                            + "\r\n\r\nZastąpić je mimo to?");
-        return;
-    }
-    const QDir folder = QFileInfo(file).dir();
-    constexpr int most = 10;
-    for (const QString &old :
-         folder.entryList({replacedData + "*.spx"}, QDir::Files, QDir::Name | QDir::Reversed).mid(most))
-        DeleteFileOrRaise(folder.filePath(old));
-}
-
 void Restoring::run() const
 {
-    if (!copy.isEmpty())
-        keepReplaced(copy, choices);
     const QString staging = workFolder() + "/DANE";
     DeleteFolderTree(staging);
     const auto cleared = qScopeGuard([&] { showErrors([&] { DeleteFolderTree(staging); }); });
@@ -446,16 +363,24 @@ void Restoring::run() const
     QList<Choice> ordered = choices;
     std::ranges::stable_sort(ordered, {}, [](const Choice &choice) { return choice.part.firm; }); // BIN first
     const bool withGeneral = ordered.first().part.firm == 0;
+    if (archive.kind == ChosenArchive::Kind::OldPacks) {
+        QList<ArchiveInfo::Part> parts;
+        for (const Choice &choice : ordered)
+            parts << choice.part;
+        conversion.oldBooks = !withGeneral;
+        for (const ArchiveInfo::Part &part : withGeneral ? parts : QList{ArchiveInfo::Part()} + parts)
+            unpackOldPack(archive.file, part, staging + '/' + part.folder(), conversion.faults);
+        if (conversion.oldBooks) {
+            refuseUnknownFirms(firmsOf(staging + "/BIN"), parts);
+            convertOldBooks(staging, parts, conversion.faults);
+        }
+    }
     ArrivingFirms arriving;
     for (const auto &[part, chosen] : ordered) {
         const QString unpacked = staging + '/' + part.folder();
         if (archive.kind == ChosenArchive::Kind::SafetyCopy) {
             unpack(archive.file, password, unpacked);
-        } else if (archive.kind == ChosenArchive::Kind::OldPacks) {
-            const QString pack = packOf(archive.file, part);
-            if (const QString fault = faultOf(OldPack(pack).unpackInto(unpacked), unpacked); !fault.isEmpty())
-                conversion.faults.add(QFileInfo(pack).fileName(), fault);
-        } else {
+        } else if (archive.kind == ChosenArchive::Kind::Archive) {
             const QString packed = staging + '/' + part.file();
             ForceFolders(staging);
             extractPart(archive, part, packed);
@@ -475,7 +400,8 @@ void Restoring::run() const
                    !name.isEmpty() && !samePolishText(name, part.name)) {
             conversion.faults.add(part.folder(),
                                   "to dane firmy " + PolishUpperCase(part.name) + ", a firma o numerze "
-                                      + QString::number(part.firm) + " to " + PolishUpperCase(name));
+                                      + QString::number(part.firm) + " to " + PolishUpperCase(name)
+                                      + ". Jeżeli to inne firmy, jej dokumenty wskażą cudzych kontrahentów");
         }
         int firm = chosen;
         if (const QString card = takeCard(unpacked); !card.isEmpty() && !withGeneral) {
@@ -505,6 +431,14 @@ void Restoring::run() const
     ProgressStep("Odtwarzanie danych");
     conversion.onTable = [](const QString &, int done, int all) { ProgressSetPosition(done * 100 / std::max(all, 1)); };
     conversion.together = [&] { arriving.store(); };
+    if (!copy.isEmpty())
+        conversion.parameters.keepPresent = [&] {
+            QList<int> replaced;
+            for (const Choice &choice : choices)
+                if (choice.firm != newFirm)
+                    replaced << choice.firm;
+            keepReplaced(copy, replaced);
+        };
     conversion.run();
     for (const ArrivingFirms::Place &firm : arriving.places())
         showErrors([&] { takeSettings(firm); });

@@ -18,6 +18,8 @@ struct ChosenArchive {
 
     /// Throws what the user is to be told of a file that is none. `askFolder`: where its next volume is.
     static ChosenArchive read(const QString &file, const std::function<QString(const QString &name)> &askFolder);
+    /// Whether these parts of it can be restored. Throws what they lack; asks about old packs of different days.
+    void check(const QList<ArchiveInfo::Part> &parts) const;
 };
 
 /// Whether the archive was made by a program of another generation: below 0 by an older one.
@@ -42,14 +44,10 @@ struct Restoring {
 
     ConversionUser user;
 
-    /// For before anything is closed. Throws "Nieprawidłowe hasło"; asks about old packs of different days.
-    void check() const;
+    void checkPassword() const; ///< for before anything is closed. Throws "Nieprawidłowe hasło"
     /// Asks before firms are lost that the archive doesn't know.
     void run() const;
 };
-
-/// Its name, beside the database or in the user's documents. The last ten stay.
-QString archiveOfReplaced();
 
 /// The number of an archive's firm in the open database, when only its data come back; `Restoring::newFirm` when it is
 /// to be added. Asks where that isn't certain; throws when there is none, `AbortError` when the user gives up.

@@ -4,11 +4,14 @@
 #include "core/program.h"
 #include "core/secrets.h"
 #include "core/settings.h"
+#include "core/sharedfiles.h"
 #include "import/earlier.h"
 #include "import/windows/konwerter_p.h"
+#include "maintenance/restoring.h"
 #include "support/uncounted.h"
 #include "ui/windows/tlform.h"
 #include <QAction>
+#include <QDir>
 #include <gmock/gmock.h>
 
 // The conversion of an earlier installation, from the menu to the next logon.
@@ -76,6 +79,10 @@ TEST_F(ConverterInTheProgram, OpensTheConvertedDatabaseWithALogon)
     });
     EXPECT_EQ(user.take(), "I Konwersja danych zakończona.");
     EXPECT_EQ(session().user().name + ' ' + session().firm().name, "ADMIN DRUGA");
+    const QFileInfoList kept = QDir(folderForFiles()).entryInfoList({"Lidvar-zastapione-*.spx"});
+    ASSERT_EQ(kept.size(), 1);
+    EXPECT_EQ(ChosenArchive::read(kept.first().filePath(), {}).info.parts,
+              QList<ArchiveInfo::Part>({{}, {1, "Nazwa Twojej Firmy"}}));
     EXPECT_NO_THROW(program().checkSessionAlive());
     EXPECT_EQ(database().value(R"(SELECT group_concat(Nazwa||"@InUse") FROM bin.USERS)").toString(), "ADMIN1,EWA0");
     EXPECT_TRUE(IniReadBool(u"Przelew", u"ShowPrintConfigMessage", 1, false));

@@ -1,4 +1,5 @@
 #include "base/files.h"
+#include "core/layoutpictures.h"
 #include "core/secrets.h"
 #include "core/settings.h"
 #include "core/sharedfiles.h"
@@ -41,8 +42,10 @@ protected:
         OldFile{{{"@I", 'I'}, {"Nazwa", 'A', 60}, {"Katalog", 'A', 40}, {"EnableVat", 'L'}},
                 {{1, "STARA", "C:\\HV\\DANE.1", true}}}
             .write(old + "/BIN/FIRM.DB");
-        for (const char *details : {"KSIEGA", "KSIEGPOZ", "KSIEGVAT", "PLATNOSC"}) // each firm has them
-            write(details, {{{"@I", '+'}}, {}});
+        for (const char *table :
+             {"KSIEGA", "KSIEGPOZ", "KSIEGVAT", "PLATNOSC", "KONTRAH", "VAT7"}) // each firm has them
+            write(table, {{{"@I", '+'}}, {}});
+        OldFile{{{"@I", '+'}}, {}}.write(old + "/BIN/PIT5.DB");
     }
 
     void write(const QString &table, const OldFile &file) const { file.write(old + "/DANE.1/" + table + ".DB"); }
@@ -314,6 +317,17 @@ TEST_F(OldInstallation, HasItsForeignAmountsReckoned)
     EXPECT_EQ(rows(R"(SELECT "ToPayWaluta" FROM %1.PLATNOSC)"), "100 2000 ");
     EXPECT_EQ(rows(R"(SELECT "@PBWal" FROM %1.KSIEGA)"), "100 2000 ");
     EXPECT_EQ(rows(R"(SELECT "DoZaplatyWaluta" FROM %1.KSIEGA)"), "50  ");
+}
+
+/// Where the VAT is paid in zł, the currency can be paid while zł are left.
+TEST_F(OldInstallation, KeepsForeignRestsThatAreEmpty)
+{
+    OldFile{{{"@I", 'I'}, {"NAZWA_NUM", 'S'}}, {{3, 0}, {4, CurrencyPlace("EUR")}}}.write(old + "/BIN/WALUTY.DB");
+    write("KSIEGA",
+          {{{"@I", 'I'}, {"@IWaluta", 'I'}, {"Kurs", '$'}, {"Do zaplaty", '$'}, {"DoZaplatyWaluta", '$'}},
+           {{1, 4, 4.0, 92.0, {}}, {2, 4, 4.0, 400.0, 100.0}}});
+    EXPECT_EQ(convert(), done);
+    EXPECT_EQ(rows(R"(SELECT coalesce("DoZaplatyWaluta",'-') FROM %1.KSIEGA)"), "- 100");
 }
 
 /// It goes on with the currencies and forms of payment that are here.
@@ -590,6 +604,35 @@ TEST_F(OldInstallation, NamesTablesThatAreMissing)
     EXPECT_THAT(convert(), HasSubstr("DANE.1/KSIEGA: brak zbioru. Jeśli firma prowadziła księgę"));
 }
 
+/// Other tables tell that they were there.
+TEST_F(OldInstallation, NamesTablesThatStoodAlone)
+{
+    OldFile{{{"@I", 'I'}, {"Nazwa", 'A', 20}, {"@IRights", 'I'}}, {{1, "ADMIN", 1}, {2, "JAN", 2}}}.write(
+        old + "/BIN/Users.db");
+    OldFile{{{"@I", 'I'}, {"Nazwa", 'A', 60}, {"Katalog", 'A', 40}, {"Vat7D", 'L'}}, {{1, "STARA", "DANE.1", false}}}
+        .write(old + "/BIN/FIRM.DB");
+    OldFile{{{"@I", 'I'}, {"Nazwisko", 'A', 20}}, {{1, "Żak"}}}.write(old + "/BIN/OWNERS.DB");
+    OldFile{{{"@I", 'I'}, {"Skrot", 'A', 20}}, {{5, "INNEJ FIRMY"}}}.write(old + "/BIN/KONTRAH.DB");
+    write("KSIEGA", {{{"@I", 'I'}, {"@IKontrah", 'I'}}, {{1, 5}}});
+    write("KSIEGVAT", {{{"@I", '+'}, {"@IKsiega", 'I'}}, {{1, 1}}});
+    for (const char *table : {"/BIN/PIT5.DB", "/BIN/program.ini", "/DANE.1/VAT7.DB", "/DANE.1/KONTRAH.DB"})
+        QFile::remove(old + table);
+    user.answer(Answer::Yes);
+    const std::string list = convert();
+    for (const char *told : {"BIN/PIT5: brak zbioru", "BIN/RIGHTS: brak zbioru", "BIN/VATTYPE: brak zbioru",
+                             "BIN/program.ini: brak zbioru", "DANE.1/VAT7: brak zbioru", "DANE.1/KONTRAH: brak zbioru",
+                             "brak pozycji, do których odwołuje się KSIEGA: 5", "musi na nowo przydzielić grupę: JAN"})
+        EXPECT_THAT(list, HasSubstr(told));
+    EXPECT_THAT(rows("SELECT Skrot FROM %1.KONTRAH"), testing::StartsWith("NN")) << "nobody else's";
+}
+
+TEST_F(OldInstallation, BringsThePicturesOfItsLayouts)
+{
+    replaceFile(old + "/Images/logo.jpg", "logo");
+    EXPECT_EQ(convert(), done);
+    EXPECT_EQ(readFile(folderOfPictures() + "/logo.jpg"), "logo");
+}
+
 /// The ledger is newer than its positions, or these are gone, and this version kept no totals that would tell.
 TEST_F(OldInstallation, NamesDocumentsWithoutPositions)
 {
@@ -689,6 +732,36 @@ TEST_F(OldInstallation, TakesSoundBooksWithoutAQuestion)
     OldFile{{{"@I", 'I'}, {"Grupa", 'A', 51}}, {{0, "Grunty"}, {1, "Budynki"}}}.write(old + "/BIN/GKST.DB");
     EXPECT_EQ(convert(), done);
     EXPECT_EQ(database().value(R"(SELECT "Grupa" FROM bin."GKST" WHERE "@I"=0)").toString(), "Grunty");
+}
+
+/// What a damaged disk left of an entry or a declaration: no amounts, where all others have them.
+TEST_F(OldInstallation, NamesWhatLostItsTotals)
+{
+    const QDate may(2008, 5, 6), june(2008, 6, 6);
+    write("KSIEGA",
+          {{{"@I", 'I'},
+            {"Rodzaj", 'S'},
+            {"Nr dowodu", 'A', 20},
+            {"@PB", '$'},
+            {"PozSumaNetto", '$'},
+            {"VatSumaNetto", '$'}},
+           {{1, 1, "FV 1", 122.0, 100.0, 100.0}, {2, 1, "FV 2", 122.0, 100.0, 100.0}, {3, 1, "FV 3", {}, {}, {}}}});
+    write("KSIEGPOZ",
+          {{{"@I", '+'}, {"@IKsiega", 'I'}, {"Netto", '$'}, {"Vat", '$'}, {"Brutto", '$'}},
+           {{1, 1, 100.0, 22.0, 122.0}, {2, 2, 100.0, 22.0, 122.0}, {3, 3, 100.0, 22.0, 122.0}}});
+    write("KSIEGVAT",
+          {{{"@I", '+'}, {"@IKsiega", 'I'}, {"Netto", '$'}, {"Vat", '$'}, {"Data Vat", 'D'}},
+           {{1, 1, 100.0, 22.0, may}, {2, 2, 100.0, 22.0, june}, {3, 3, 100.0, 22.0, june}}});
+    write("PLATNOSC", {{{"@I", '+'}, {"@IDoc", 'I'}, {"ToPay", '$'}}, {{1, 1, 122.0}, {2, 2, 122.0}, {3, 3, 122.0}}});
+    write("VAT7",
+          {{{"@I", '+'}, {"Rok", 'I'}, {"Miesiac", 'S'}, {"Vs_razem", '$'}}, {{1, 2008, 4, 22.0}, {2, 2008, 5, {}}}});
+    user.answer(Answer::Yes);
+    convert();
+    EXPECT_EQ(readSharedFile("konwersja.txt").toStdString(),
+              "DANE.1/KSIEGA: dokument ma pozycje, a nie ma ich sumy netto: @I 3, Nr dowodu FV 3\r\n"
+              "DANE.1/KSIEGA: dokument ma pozycje, a nie ma kwoty brutto: @I 3, Nr dowodu FV 3\r\n"
+              "DANE.1/KSIEGA: dokument ma stawki VAT, a nie ma ich sumy netto: @I 3, Nr dowodu FV 3\r\n"
+              "DANE.1/VAT7: deklaracja nie ma kwot, choć są w rejestrze VAT: @I 2, Okres 2008-06\r\n");
 }
 
 /// Disks of other systems keep names apart that differ in their spelling only.

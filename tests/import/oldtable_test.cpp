@@ -5,7 +5,7 @@
 #include "support/oldfiles.h"
 #include "support/protectedfile.h"
 #include <QTemporaryDir>
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 #include <numeric>
 #include <random>
 
@@ -384,4 +384,30 @@ TEST_F(OldTables, ThatAreDamagedDoNoHarm)
         }
     }
     EXPECT_GT(refused, 50);
+}
+
+/// Empty fields are zeros, too: all other rows have the amount, and not all have an address.
+TEST_F(OldTables, TellWhichRowLostASectorOfTheDisk)
+{
+    OldFile file{
+        {{"@I", 'I'}, {"Skrot", 'A', 20}, {"Adres", 'A', 255}, {"Uwagi", 'A', 255}, {"Opis", 'A', 255}, {"Kwota", '$'}},
+        {}};
+    for (int i = 1; i <= 12; ++i)
+        file.rows.push_back({i, QString("K%1").arg(i), i == 3 ? "" : "ul. Leśna", {}, {}, i * 10.0});
+    const auto faults = [&](quint32 password, bool isDamaged) {
+        file.write(at("A.DB"));
+        if (password != 0)
+            protectOldFile(at("A.DB"), password);
+        if (isDamaged) {
+            const QByteArray bytes = readFile(at("A.DB"));
+            constexpr int rowSize = 4 + 20 + 3 * 255 + 8, header = 2048;
+            const qsizetype amount = header + 6 + 3 * rowSize - 8; // of the third row
+            replaceFile(at("A.DB"), QByteArray(bytes).replace(amount / 512 * 512, 512, QByteArray(512, '\0')));
+        }
+        return OldTable(at("A.DB")).read([](const QVariantList &) {}).join('\n').toStdString();
+    };
+    for (const quint32 password : {0U, 0x0001FFF0U}) {
+        EXPECT_EQ(faults(password, false), "");
+        EXPECT_THAT(faults(password, true), testing::HasSubstr("do Kwota: @I 3, Skrot K3")) << password;
+    }
 }

@@ -83,7 +83,7 @@ protected:
     {
         try {
             const Restoring chosen{ChosenArchive::read(file, anywhere), password, choices};
-            chosen.check();
+            chosen.checkPassword();
             chosen.run();
             return {};
         } catch (const Error &error) {
@@ -310,7 +310,9 @@ TEST_F(Archives, OfEarlierProgramsAreConverted)
                         {table("USERS.DB", {{{"@I", 'I'}, {"Nazwa", 'A', 20}}, {{1, "JAN"}}}),
                          table("FIRM.DB", {{{"@I", 'I'}, {"Nazwa", 'A', 20}}, {{1, "DAWNA"}, {2, "CIS"}}})}));
     replaceFile(disk.filePath("Dane1.rpk"),
-                oldPack("DAWNA", {table("KONTRAH.DB", {{{"@I", 'I'}, {"Skrot", 'A', 20}}, {{1, "STARY"}}})}));
+                oldPack("DAWNA",
+                        {table("KONTRAH.DB", {{{"@I", 'I'}, {"Skrot", 'A', 20}}, {{1, "STARY"}}}),
+                         table("KSIEGA.DB", {{{"@I", 'I'}}, {}})}));
     replaceFile(disk.filePath("Dane2.rpk"), "damaged");
     const ChosenArchive chosen = ChosenArchive::read(disk.filePath("Bin.rpk"), anywhere);
     EXPECT_EQ(chosen.info.parts, QList<Part>({general, {1, "DAWNA"}}));
@@ -342,7 +344,7 @@ TEST_F(Archives, OfEarlierProgramsAreConverted)
     EXPECT_EQ(contractor(1), "NOWY");
 
     user.answer(Answer::No);
-    EXPECT_THROW((Restoring{chosen, {}, {{general, 0}, {{1, "DAWNA"}, 1}}}.check()), AbortError);
+    EXPECT_THROW(chosen.check({general, {1, "DAWNA"}}), AbortError);
     EXPECT_THAT(user.take().toStdString(), HasSubstr("jest różna od daty archiwizacji danych firmy"));
 }
 

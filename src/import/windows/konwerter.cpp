@@ -119,9 +119,12 @@ TKonwert0F::TKonwert0F(Konwerter &owner) : KonwerterPage(owner)
     auto *text =
         new QLabel("KONWERTER wykonuje konwersję danych z wcześniejszych wersji do formatu akceptowanego "
                    "przez aktualną wersję.\n\nPrzed rozpoczęciem konwersji zamknij wcześniejszą wersję programu.");
+    const QString &copy = wizard.parameters.copy;
+    const QString replaced = QString("aktualnych danych") + (wizard.parameters.isArchive() ? "!" : " WSZYSTKICH FIRM!");
     auto *warning =
-        new QLabel(QString("Konwersja danych jest równoznaczna z bezpowrotnym skasowaniem aktualnych danych")
-                   + (wizard.parameters.isArchive() ? "!" : " WSZYSTKICH FIRM!"));
+        new QLabel(copy.isEmpty() ? "Konwersja danych jest równoznaczna z bezpowrotnym skasowaniem " + replaced
+                                  : "Przeniesione dane zajmą miejsce " + replaced
+                           + "\n\nObecne dane pozostaną w archiwum " + copy);
     warning->setStyleSheet("color: #b42318; font-weight: bold");
     auto *layout = new QVBoxLayout(this);
     layout->setSpacing(fontMetrics().lineSpacing());

@@ -9,6 +9,7 @@
 #include "core/typedrows.h"
 #include "data/databasefolder.h"
 #include "import/windows/conversionuser.h"
+#include "maintenance/replaceddata.h"
 #include "maintenance/windows/archiveparts.h"
 #include "ui/controls/guarded.h"
 #include <QCheckBox>
@@ -196,11 +197,12 @@ bool TfrmNewActual::isSure(const QString &copy) const
 
 void TfrmNewActual::OKBtnClick()
 {
+    m_archive.check(m_parts->ticked());
     const QString copy = archiveOfReplaced();
     if (!isSure(copy) || !acceptsVersion())
         return;
     const Restoring chosen{m_archive, Password->text(), choices(), m_decode->isChecked(), copy, conversionUser(this)};
-    chosen.check();
+    chosen.checkPassword();
     setEnabled(false);
     const auto closed = qScopeGuard([this] {
         setEnabled(true);

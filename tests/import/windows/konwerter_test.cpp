@@ -158,7 +158,11 @@ TEST_F(Wizard, AsksBeforeItEnds)
 {
     show();
     picture(*window, "konwerter-start");
-    EXPECT_THAT(shown(), testing::EndsWith("aktualnych danych WSZYSTKICH FIRM!"));
+    EXPECT_THAT(shown(), testing::EndsWith("bezpowrotnym skasowaniem aktualnych danych WSZYSTKICH FIRM!"));
+    parameters.copy = "/home/Ewa/Lidvar-zastapione-2024-05-06-120000.spx";
+    show();
+    picture(*window, "konwerter-start-with-copy");
+    EXPECT_THAT(shown(), testing::EndsWith("pozostaną w archiwum " + parameters.copy.toStdString()));
     QString topic;
     program().showHelp = [&](const QString &asked) { topic = asked; };
     press(Qt::Key_F1);

@@ -1,0 +1,51 @@
+#include "maintenance/replaceddata.h"
+
+#include "base/clock.h"
+#include "base/files.h"
+#include "base/folders.h"
+#include "core/exceptions.h"
+#include "core/opendatabase.h"
+#include "core/requiredvalues.h"
+#include "core/sharedfiles.h"
+#include "maintenance/archiving.h"
+#include <QDir>
+
+static const QString replacedData = "Lidvar-zastapione-";
+
+QString archiveOfReplaced()
+{
+    QString file;
+    for (QDateTime time = Clock::now(); file.isEmpty() || pathExists(file); time = time.addSecs(1))
+        file = folderForFiles() + '/' + replacedData + time.toString("yyyy-MM-dd-HHmmss") + ".spx";
+    return file;
+}
+
+void keepReplaced(const QString &file, const QList<int> &firms)
+{
+    Archiving copy{.file = file, .description = {"Dane zastąpione przez dane z archiwum"}, .isNoted = false};
+    for (const int firm : firms)
+        copy.parts.append(
+            {firm, database().value(R"(SELECT "Nazwa" FROM bin."FIRM" WHERE "@I"=?1)", {firm}).toString()});
+    if (copy.parts.isEmpty())
+        return;
+    try {
+        copy.run();
+    } catch (const Error &error) { // damaged data may be what is to be replaced
+        GoOnOnlyIfConfirmed("Obecnych danych nie udało się zachować.\r\n\r\n" + reasonOf(error)
+                            + "\r\n\r\nZastąpić je mimo to?");
+        return;
+    }
+    const QDir folder = QFileInfo(file).dir();
+    constexpr int most = 10;
+    for (const QString &old :
+         folder.entryList({replacedData + "*.spx"}, QDir::Files, QDir::Name | QDir::Reversed).mid(most))
+        DeleteFileOrRaise(folder.filePath(old));
+}
+
+void keepReplaced(const QString &file)
+{
+    QList<int> firms{0};
+    for (const QString &folder : firmFolders())
+        firms << firmOfFolder(folder);
+    keepReplaced(file, firms);
+}

@@ -1,0 +1,13 @@
+#pragma once
+
+#include <QList>
+#include <QString>
+
+// What restoring or a conversion replaces stays as an archive, beside the database or in the user's documents.
+
+QString archiveOfReplaced(); ///< the name of the next one
+
+/// Makes it, of firms by their numbers; 0 are the general data. The last ten archives stay. When it can't be made, the
+/// user decides whether he goes on without it.
+void keepReplaced(const QString &file, const QList<int> &firms);
+void keepReplaced(const QString &file); ///< of everything
