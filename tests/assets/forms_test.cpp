@@ -111,6 +111,9 @@ TEST_F(AssetForms, WTShowsValuesBeforeAndAfter)
     for (const char *text :
          {"ULEPSZENIE ŚRODKA TRWAŁEGO - modernizacja", "12~000,00", "14~000,00", "2~000,00", "Dokumenty zakupu"})
         EXPECT_THAT(page, HasSubstr(text));
+    addOperation(Correction, day("21.2.2014"), -500);
+    for (const char *text : {"Korekta", "14~000,00", "13~500,00", "Dokumenty zakupu", "Dostawca/Wykonawca"})
+        EXPECT_THAT(print(AssetForm::WT, operations), HasSubstr(text));
 }
 
 /// An improvement can be typed after a later one, and a filter of the list takes nothing out of the history.

@@ -31,17 +31,13 @@ Html AssetDocumentForm::operationMemo(const char *field, OperationKind kind)
 
 Html AssetDocumentForm::operationDocuments(int date, int number, int contractor, int amount) const
 {
-    const bool sale = operationKind() == Sale, purchase = operationKind() == Improvement;
+    const bool sale = operationKind() == Sale;
     const QString bold = sale ? "<B>#Kwota#</B>" : "#Kwota#";
     AssetFormTable form(QList<int>(date + number + contractor + amount - 1));
-    form.section(QString("Dokumenty ") + (sale ? "sprzedaży" : purchase ? "zakupu" : ""));
+    form.section(sale ? "Dokumenty sprzedaży" : "Dokumenty zakupu");
     form.headings({{"Data", {}, date},
                    {"Nr dowodu", {}, number},
-                   {sale           ? "Nabywca"
-                        : purchase ? "Dostawca/Wykonawca"
-                                   : "",
-                    {},
-                    contractor},
+                   {sale ? "Nabywca" : "Dostawca/Wykonawca", {}, contractor},
                    {"Wartość", {}, amount}});
     form.command("#LOOP Dokumenty#");
     form.entries({{{}, "#Data#", date, "center"},
