@@ -34,9 +34,9 @@ Html blanks(int count)
     return Html::markup(QStringLiteral("&nbsp;").repeated(count));
 }
 
-Html zlotyAndGrosze()
+Html zlotyAndGrosze(int gap)
 {
-    return Html("zł,") + blanks(7) + "gr";
+    return Html("zł,") + blanks(gap) + "gr";
 }
 
 FormPage::FormPage(Printout &printout, int document, const FormVariant &form, const FormLook &look, int number,

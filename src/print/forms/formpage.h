@@ -191,4 +191,4 @@ private:
 using FormPageWriter = QString(Printout &printout, int document, const Declaration &print);
 
 Html blanks(int count); ///< "&nbsp;&nbsp;..."
-Html zlotyAndGrosze(); ///< the unit above such amounts
+Html zlotyAndGrosze(int gap = 7); ///< the unit above such amounts

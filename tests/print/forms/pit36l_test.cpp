@@ -1,4 +1,5 @@
 #include "base/errors.h"
+#include "core/session.h"
 #include "sample.h"
 #include "support/formreading.h"
 #include "support/scripted_messages.h"
@@ -141,6 +142,19 @@ TEST(Pit36lForm, LeavesABlankFormEmpty)
         EXPECT_FALSE(text.contains(QRegularExpression("class=\"Wartosc[LT]\"[^>]*>[^<&]"))) << text.toStdString();
     }
     EXPECT_EQ(user.take(), "");
+}
+
+/// Who fills a return of a past year by hand sets the date of work back to it.
+TEST(Pit36lForm, IsBlankForTheYearOfWork)
+{
+    const WorkDates today = session().dates();
+    for (const auto &[year, tag] : {std::pair{2006, "PIT-36L(3) 1/4 "}, {2007, "PIT-36L(4) 1/3 "}}) {
+        WorkDates dates = today;
+        dates.date = QDate(year, 12, 31);
+        session().setDates(dates);
+        EXPECT_THAT(printed({})[0].toStdString(), HasSubstr(tag));
+    }
+    session().setDates(today);
 }
 
 TEST(Pit36lForm, ChecksTheDeductionsOnce)

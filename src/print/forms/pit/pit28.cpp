@@ -36,6 +36,11 @@ std::vector<GridTitle> rateTitles(const Html &mark)
     return titles;
 }
 
+Html pit28Unit(const FormPage &p)
+{
+    return zlotyAndGrosze(p.edition() < 14 ? 7 : 4);
+}
+
 static void head(FormPage &p, const Declaration &print)
 {
     const bool either = p.edition() >= 16; // before, only the NIP was asked for
@@ -105,7 +110,7 @@ void pit28Revenue(FormPage &p)
     p.grid({19, 30, 41, 52, 63, 74, 85, 100});
     p.titles({{"Przychody:", 1, 3}, {"według stawki:", 6}, {"<B>Ogółem<BR>przychody</B>", 1, 2}});
     p.titles(rateTitles(pit28Note(p, "rates")));
-    p.units({zlotyAndGrosze()});
+    p.units({pit28Unit(p)});
 
     constexpr int height = 48;
     p.height(height).gridRow("1. Z działalności prowadzonej na własne nazwisko", "D_p*6 D_razem");
@@ -131,7 +136,7 @@ void pit28Revenue(FormPage &p)
 
 void pit28Deductions(FormPage &p)
 {
-    const Html grosze = zlotyAndGrosze();
+    const Html grosze = pit28Unit(p);
     p.section("D. ODLICZENIA OD PRZYCHODÓW");
     p.group(Html("D.1 ODLICZENIA OD PRZYCHODÓW NA PODSTAWIE ART. 11 USTAWY ") + pit28Note(p, "article11"));
     p.text("Suma odliczeń nie może przekroczyć sumy przychodów z poz.{R_razem} i {A_razem}.", grosze);
@@ -202,7 +207,7 @@ void pit28Base(FormPage &p)
     p.text(p.edition() >= 15 ? Html("Kwoty przysługujących obliczeń od przychodów obliczone zgodnie z art.11 ust.3 "
                                     "ustawy.")
                              : Html(),
-           zlotyAndGrosze());
+           pit28Unit(p));
     rateRows(p, "Kwota wydatków<BR>podlegająca<BR>odliczeniu<BR>od przychodów<BR>opodatkowanych<BR>stawką ryczałtu:",
              p.pick({{12, "Kwota z poz.{O_ogolem}, pomnożona przez udział z poz.{UE_p#}."},
                      {17, "Kwota z poz.{O_ogolem} pomnożona przez udział z poz.{UE_p#}."}})

@@ -41,4 +41,5 @@ Pit28Section pit28Attachments; ///< M to R: what is attached or added, signature
 
 /// The footnotes of a page, 1 to 4.
 void pit28Notes(FormPage &p, int page);
+Html pit28Unit(const FormPage &p); ///< "zł, gr"
 Html pit28Note(const FormPage &p, const char *name); ///< its mark, "4)"; see pit28_notes.cpp

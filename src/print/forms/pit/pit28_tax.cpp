@@ -19,7 +19,7 @@ static std::vector<GridTitle> taxedAtRates(const FormPage &p, int first, int las
 
 void pit28Tax(FormPage &p)
 {
-    const Html grosze = zlotyAndGrosze(),
+    const Html grosze = pit28Unit(p),
                found = Html("Ryczałt od przychodów określonych przez organ podatkowy na podstawie art.17 ustawy ")
         + pit28Note(p, "tax");
     p.section(p.pick({{12, "G. OBLICZENIA RYCZAŁTU"}, {13, "G. OBLICZENIE RYCZAŁTU"}})

@@ -94,9 +94,10 @@ void pit36lTaxpayer(FormPage &p)
                   + " dokumentacji, o której mowa w art.25a ust.1 ustawy",
               true);
     statement("exemption",
-              "podatnik korzystał w jednym z pięciu lat poprzedzających rok wykazany w poz.{Rok} ze zwolnienia na "
-              "podstawie art.44 ust.7a ustawy i w roku "
-              "podatkowym wykazanym w poz.{Rok} dokonuje doliczenia na podstawie art.44 ust.7f ustawy",
+              Html("podatnik korzystał w jednym z pięciu lat poprzedzających rok wykazany w poz.{Rok} ze zwolnienia na "
+                   "podstawie art.44 ust.7a ustawy i w roku "
+                   "podatkowym wykazanym w poz.{Rok} dokonuje doliczenia na podstawie art.44 ust.7f ustawy")
+                  + p.pick({{2, "."}, {4, {}}}),
               false);
     p.text("Poz.{exemptionYear} wypełniają podatnicy, którzy zaznaczyli kwadrat w poz.{exemption}.");
     p.boxes({{"exemptionYear",

@@ -362,6 +362,18 @@ void pit5Advance(FormPage &p)
              "T_odsetki");
 }
 
+/// Long names are written smaller: the form has little room for them.
+static FormBox firmName(const FormPage &p, const QByteArray &box)
+{
+    const qsizetype length = p.values()[box].asString().size();
+    const int percent = length <= 33 ? 100 : length <= 65 ? 94 : 85;
+    return {.name = box,
+            .label = "Nazwa pełna",
+            .to = 50,
+            .content = Html("<SPAN style=\"font-size:") + percent + "%;\">" + p.value(box) + "</SPAN>",
+            .css = "WartoscT"};
+}
+
 void pit5FirmBoxes(FormPage &p, const QString &firm, bool rental)
 {
     const auto box = [&firm](const char *part) { return (firm + part).toLatin1(); };
@@ -375,7 +387,7 @@ void pit5FirmBoxes(FormPage &p, const QString &firm, bool rental)
         p.boxes({{box("name"), "Źródło przychodu", 50}, {box("place"), "Miejsce położenia źródła przychodu"}});
     } else {
         p.boxes({{box("nip"), "Numer Identyfikacji Podatkowej", 50}, {box("regon"), "Identyfikator REGON"}});
-        p.boxes({{box("name"), "Nazwa pełna", 50}, {box("place"), "Miejsce prowadzenia działalności"}});
+        p.boxes({firmName(p, box("name")), {box("place"), "Miejsce prowadzenia działalności"}});
     }
     FormBox share = amount("share", "Udział", 18);
     share.content = p.value(box("share")) + "<SPAN style=\"font-weight:normal;\"> %</SPAN>";

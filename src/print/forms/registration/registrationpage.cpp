@@ -101,9 +101,17 @@ void RegistrationPage::marks(int first, const std::vector<Mark> &marks)
 
 void RegistrationPage::markList(int number, const Html &label, const std::vector<Mark> &marks)
 {
-    Html lines;
+    std::vector<Html> checks;
     for (const auto &[value, text] : marks)
-        lines += div("Naglowek", check(text, isOn(value)));
+        checks.push_back(check(text, isOn(value)));
+    markList(number, label, checks);
+}
+
+void RegistrationPage::markList(int number, const Html &label, const std::vector<Html> &checks)
+{
+    Html lines;
+    for (const Html &check : checks)
+        lines += div("Naglowek", check);
     row({{.look = {.css = "stylLTR", .bg = CellBgWhite},
           .content = div("Naglowek", Html(number) + ". " + label) + lines}});
 }

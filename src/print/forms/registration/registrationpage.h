@@ -52,6 +52,7 @@ public:
     void marks(int first, const std::vector<Mark> &marks);
     /// Check marks of one box, a line each.
     void markList(int number, const Html &label, const std::vector<Mark> &marks);
+    void markList(int number, const Html &label, const std::vector<Html> &checks);
 
     // Contents of boxes
     FormBox office(const Html &label, int to = 0) const; ///< for the tax office to fill

@@ -71,12 +71,9 @@ void WriteVATR_11Page1(RegistrationPage &p)
              {"edtKodKraju", "Kod kraju organu podatkowego, o którym mowa w poz.6"}});
     p.text("Poz. 8 i 9 należy wypełnić tylko w przypadku zgłoszenia w celu aktualizacji danych.");
     const bool update = p.values()["Aktualizacja"].asInteger() == 1, moved = p.isOn("ZmianaWlasciwosciUS");
-    p.boxes(
-        8,
-        {{.name = "ZmianaWlasciwosciUS",
-          .label = "Zakres zmiany danych",
-          .content = p.check("1. zmiana nie spowodowała zmiany właściwości organu podatkowego<BR>", update && !moved)
-              + p.check("2. zmiana spowodowała zmianę właściwości organu podatkowego", update && moved)}});
+    p.markList(8, "Zakres zmiany danych",
+               {p.check("1. zmiana nie spowodowała zmiany właściwości organu podatkowego", update && !moved),
+                p.check("2. zmiana spowodowała zmianę właściwości organu podatkowego", update && moved)});
     p.boxes(9, {{"PoprzedniUS", "Poprzedni urząd skarbowy"}});
 
     p.section("B. DANE PODATNIKA");
