@@ -4,8 +4,7 @@
 #include "base/formats.h"
 #include "base/text.h"
 #include "transfers/accountforms.h"
-#include <QDir>
-#include <QRegularExpression>
+#include <QFileInfo>
 #include <map>
 
 namespace {
@@ -121,13 +120,15 @@ void storeBankFiles(const BankFiles &bankFiles, const QString &path)
 
     if (!bankFiles.numbered)
         return;
+    // Parts of an earlier export would be sent again. They are numbered from 1 on: others that end with digits stay.
     const FileName name(path);
-    QStringList kept;
-    for (const BankFiles::File &file : bankFiles.files)
-        kept << QFileInfo(findPath(file.path)).fileName();
-    const QRegularExpression numbered('^' + QRegularExpression::escape(name.name) + "[0-9]*"
-                                      + QRegularExpression::escape(name.extension) + '$');
-    for (const QString &found : QDir(name.folder).entryList(QDir::Files))
-        if (numbered.match(found).hasMatch() && !kept.contains(found))
-            QFile::remove(name.folder + found);
+    const auto isWritten = [&](const QString &file) {
+        return std::ranges::find(bankFiles.files, file, &BankFiles::File::path) != bankFiles.files.end();
+    };
+    if (!isWritten(path))
+        QFile::remove(findPath(path));
+    for (int part = 1;; ++part)
+        if (const QString file = name.beside(name.name + QString::number(part));
+            !isWritten(file) && !QFile::remove(findPath(file)))
+            break;
 }

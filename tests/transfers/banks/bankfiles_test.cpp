@@ -302,10 +302,10 @@ TEST(BankFiles, ReplaceEachOtherWholeAndLeaveTheUsersOwnFiles)
             files << file + ' ' + QString::number(readFile(folder.filePath(file)).count('\n'));
         return files.join(", ");
     };
-    replaceFile(folder.filePath("Przelewy-maj.txt"), "moje\n");
-    EXPECT_EQ(exportRows(45, "BZWBK24", {}), "Przelewy-maj.txt 1, Przelewy1.txt 21, Przelewy2.txt 21, Przelewy3.txt 6");
-    EXPECT_EQ(exportRows(20, "BZWBK24", {}), "Przelewy-maj.txt 1, Przelewy1.txt 21");
-    EXPECT_EQ(exportRows(19, "BZWBK24", {}), "Przelewy-maj.txt 1, Przelewy.txt 20");
+    replaceFile(folder.filePath("Przelewy2012.txt"), "moje\n");
+    EXPECT_EQ(exportRows(45, "BZWBK24", {}), "Przelewy1.txt 21, Przelewy2.txt 21, Przelewy2012.txt 1, Przelewy3.txt 6");
+    EXPECT_EQ(exportRows(20, "BZWBK24", {}), "Przelewy1.txt 21, Przelewy2012.txt 1");
+    EXPECT_EQ(exportRows(19, "BZWBK24", {}), "Przelewy.txt 20, Przelewy2012.txt 1");
     EXPECT_EQ(exportRows(2, "VideoTEL", {{Option::CommonFile, false}}),
-              "11112222.txt 2, Przelewy-maj.txt 1, Przelewy.txt 2");
+              "11112222.txt 2, Przelewy.txt 2, Przelewy2012.txt 1");
 }
