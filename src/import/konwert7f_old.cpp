@@ -80,8 +80,10 @@ std::unique_ptr<OldTable> openOldTable(const QString &file)
     const auto open = [&](const QString &like) {
         try {
             auto table = std::make_unique<OldTable>(file, like);
-            const int more = best ? table->readableRows() - best->readableRows() : 1;
-            if (more > 0 || (more == 0 && !best->areColumnsSure() && table->areColumnsSure()))
+            const int rows = table->readableRows();
+            const int before = best ? best->readableRows() : 0;
+            if (!best || (rows > before && (before == 0 || rows == best->rowCount())) // more could be deleted ones
+                || (rows == before && !best->areColumnsSure() && table->areColumnsSure()))
                 best = std::move(table);
         } catch (const Error &error) {
             if (error.kind != ErrorKind::Corrupt)
@@ -91,7 +93,7 @@ std::unique_ptr<OldTable> openOldTable(const QString &file)
         }
     };
     open({});
-    if (best && best->areColumnsSure() && 2 * best->readableRows() >= best->rowCount()) // else it isn't the header
+    if (best && best->areColumnsSure() && best->readableRows() >= best->rowCount())
         return best;
     const QFileInfo table(file);
     const QString root = QFileInfo(table.path()).path();

@@ -60,7 +60,8 @@ void checkGeneralData(const QString &file, const ArchiveInfo::Part &firm)
         }
     throw Error(QString("Obok %1 %2 danych ogólnych (Bin.rpk). Bez nich dokumenty firmy %3 wskazywałyby kontrahentów, "
                         "waluty i użytkowników tej bazy danych zamiast swoich.\r\n\r\n"
-                        "Skopiuj do katalogu %4 plik Bin.rpk, który powstał razem z %1, i odtwórz firmę ponownie.")
+                        "Skopiuj do katalogu %4 plik Bin.rpk, który powstał razem z %1 albo w innym dniu w tej samej "
+                        "bazie danych, i odtwórz firmę ponownie.")
                     .arg(nameOf(firm), fault, PolishUpperCase(firm.name), QFileInfo(file).path()));
 }
 

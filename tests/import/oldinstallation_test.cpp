@@ -803,10 +803,20 @@ TEST_F(OldInstallation, ReadsATableWhoseBeginningIsLost)
         contractors.rows.push_back({i, "K" + QString::number(i), "x"});
     write("KONTRAH", contractors);
     const QString file = old + "/DANE.1/KONTRAH.DB";
-    replaceFile(file, readFile(file).replace(0, 512, QByteArray(512, '\0')));
-    user.answer(Answer::Yes);
-    EXPECT_THAT(convert(), HasSubstr("DANE.1/KONTRAH: opis zbioru jest zniszczony"));
-    EXPECT_EQ(rows(R"(SELECT count(*),max("@I"),max("Skrot") FROM %1.KONTRAH)"), "200:200:OBCY");
+    const QByteArray sound = readFile(file);
+    const auto withBit = [&](int place, int bit) {
+        QByteArray turned = sound;
+        turned[place] = char(turned[place] ^ bit);
+        return turned;
+    };
+    constexpr int headerSize = 3, blockSize = 5;
+    for (const QByteArray &damaged :
+         {QByteArray(sound).replace(0, 512, QByteArray(512, '\0')), withBit(headerSize, 4), withBit(blockSize, 8)}) {
+        replaceFile(file, damaged);
+        user.answer(Answer::Yes);
+        EXPECT_THAT(convert(), HasSubstr("DANE.1/KONTRAH: opis zbioru jest zniszczony"));
+        EXPECT_EQ(rows(R"(SELECT count(*),max("@I"),max("Skrot") FROM %1.KONTRAH)"), "200:200:OBCY");
+    }
 }
 
 /// Other versions had other types and widths: what doesn't fit is told.

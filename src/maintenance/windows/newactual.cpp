@@ -192,7 +192,7 @@ bool TfrmNewActual::isSure(const QString &copy) const
     replaced.parts = m_parts->ticked();
     return confirmed("Na pewno odtworzyć dane?\r\n\r\nObecne dane zostaną zastąpione danymi z archiwum z dnia "
                      + m_archive.info.date + ", godz. " + m_archive.info.time + ":\r\n" + lines.join("\r\n")
-                     + laterWork(replaced) + "\r\n\r\nObecne dane pozostaną w archiwum " + copy);
+                     + laterWork(replaced) + "\r\n\r\nZastąpione dane pozostaną w archiwum " + copy);
 }
 
 void TfrmNewActual::OKBtnClick()
