@@ -56,6 +56,22 @@ TEST_F(BooksThatDisagree, AreShownAndMended)
     EXPECT_THAT(readFile(coherenceReportFile()).toStdString(), HasSubstr("- 1; FV 1; "));
 }
 
+TEST_F(BooksThatDisagree, MayKeepWhatNobodyCanMend)
+{
+    database().exec(R"(INSERT INTO firm."KSIEGPOZ"("@IKsiega") VALUES(1),(NULL))");
+    user.answer(Answer::Yes);
+    inDialog<TfrmVerifyCoherence>([&](TfrmVerifyCoherence &dialog) {
+        QApplication::processEvents();
+        user.take();
+        click(dialog, "&Napraw");
+        EXPECT_TRUE(
+            user.take().endsWith("\nE Wykonano ponowne sprawdzenie spójności danych, ale niestety nadal występują "
+                                 "błędy, których nie można naprawić."));
+        click(dialog, "&Zakończ");
+    });
+    run("Weryfikacja spójności danych");
+}
+
 TEST_F(BooksThatDisagree, StayAsTheyAreWhenTheUserDeclines)
 {
     database().exec(R"(UPDATE firm."KSIEGA" SET "VatSumaNetto"=NULL,"PozSumaNetto"=10)");
