@@ -38,8 +38,7 @@ void TSplashF::becomeBackground()
 
 void TSplashF::ApplyBackgroundSettings()
 {
-    const QString picture = IniReadString(u"PMainF", u"Pulpit", 1, {});
-    m_picture = QPixmap(picture.isEmpty() ? StandardBackground() : picture);
+    m_picture = backgroundPicture(IniReadString(u"PMainF", u"Pulpit", 1, {}));
     const int contrast = IniReadInteger(u"PMainF", u"Kontrast", 1, 64);
     setWindowOpacity(contrast >= 1 && contrast <= 63 ? (contrast * 4 - 1) / 255.0 : 1);
     update();

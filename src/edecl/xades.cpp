@@ -250,12 +250,20 @@ void allowOnlyPlainReading(xmlSecDSigCtx &context)
     context.flags |= XMLSEC_DSIG_FLAGS_IGNORE_MANIFESTS;
 }
 
+/// How often the document is read whole, at most: for each reference, and for each of its transformations.
+unsigned long readingsFor(xmlNodePtr info)
+{
+    unsigned long readings = 0;
+    for (xmlNodePtr part = xmlFirstElementChild(info); part; part = xmlNextElementSibling(part))
+        readings += 1 + xmlChildElementCount(xmlFirstElementChild(part));
+    return readings;
+}
+
 /// Nothing when the signature doesn't hold.
 SignedPart checkedPart(xmlNodePtr signature)
 {
-    constexpr int mostReferences = 10; // the document and who signed it: each is read whole
     const xmlNodePtr info = xmlFirstElementChild(signature);
-    if (!info || xmlChildElementCount(info) > mostReferences)
+    if (!info || readingsFor(info) > 20) // those of the document and of who signed it
         return {};
     const std::unique_ptr<xmlSecKeysMngr, decltype(&xmlSecKeysMngrDestroy)> keys(xmlSecKeysMngrCreate(),
                                                                                  xmlSecKeysMngrDestroy);

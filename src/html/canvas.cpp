@@ -224,6 +224,8 @@ const QImage &HtmlCanvas::picture(const QString &source)
     if (drawing)
         reader.setScaledSize(reader.size() * sharper);
     QImage image = reader.read();
+    constexpr int asOneElement = 50; // bytes: a few kilobytes become a hundred megabytes, and a page can have many
+    spend(image.sizeInBytes() / asOneElement);
     image.setDevicePixelRatio(drawing ? sharper : 1);
     return m_pictures[source] = image;
 }

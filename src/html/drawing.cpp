@@ -68,6 +68,8 @@ public:
     {
         if (stroke == Drawing::Stroke::Solid)
             return fill(strip, colour);
+        if (strip.isEmpty()) // its dashes would never reach the end
+            return;
         const bool across = strip.width() > strip.height();
         const int dash = std::min(strip.width(), strip.height()) * (stroke == Drawing::Stroke::Dashed ? 3 : 1);
         const int end = across ? strip.right() : strip.bottom();

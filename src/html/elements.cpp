@@ -39,6 +39,22 @@ template <class Base> struct Counted : Base {
         return Base::select(selector, withPseudo);
     }
 
+    /// What floats is looked through for each line beside it.
+    void add_float(const element::ptr &floating, int x, int y) override
+    {
+        constexpr int asOneElement = 10;
+        m_canvas.spend(qint64(this->m_floats_left.size() + this->m_floats_right.size()) / asOneElement);
+        Base::add_float(floating, x, y);
+    }
+
+    /// A list that begins with 2000000000 would write it with two million letters "m".
+    void set_attr(const char *name, const char *value) override
+    {
+        constexpr int highest = 9999;
+        Base::set_attr(name,
+                       t_strcasecmp(name, "start") ? value : std::to_string(std::min(atoi(value), highest)).c_str());
+    }
+
 protected:
     HtmlCanvas &m_canvas; ///< outlives the document
 };
@@ -49,7 +65,8 @@ template <class Base> struct Styled : Counted<Base> {
 
     void apply_stylesheet(const css &sheet) override
     {
-        this->m_canvas.rules(sheet).apply(*this, this->m_style);
+        constexpr int asOneElement = 10; // that a rule is for another tag is soon seen
+        this->m_canvas.spend(qint64(this->m_canvas.rules(sheet).apply(*this, this->m_style)) / asOneElement);
         for (const auto &child : this->m_children)
             child->apply_stylesheet(sheet);
     }

@@ -79,6 +79,32 @@ void refusePage()
                 "jeden w drugim. Sprawdź jej makietę.");
 }
 
+/// Where the tag that begins at `at` ends. Throws when it has too many attributes: the parser compares each with all
+/// before.
+static qsizetype endOfTag(QStringView text, qsizetype at)
+{
+    constexpr int mostAttributes = 1000;
+    int attributes = 0;
+    bool isValue = false;
+    QChar quote;
+    for (; at < text.size() && (text[at] != u'>' || !quote.isNull()); ++at) {
+        const QChar c = text[at];
+        if (!quote.isNull()) {
+            if (c == quote)
+                quote = {};
+        } else if (isValue && (c == u'"' || c == u'\'')) {
+            quote = c;
+        } else if (c == u'=') {
+            isValue = true;
+        } else if (c.isSpace() || (c == u'/' && !isValue)) {
+            isValue = false;
+            if (++attributes > mostAttributes)
+                refusePage();
+        }
+    }
+    return at;
+}
+
 void checkNesting(const QString &html)
 {
     constexpr qsizetype deepest = 500;
@@ -88,6 +114,7 @@ void checkNesting(const QString &html)
     static const QSet<QString> ofTable{"td", "th", "tr", "tbody", "thead", "tfoot"};
     QStringList open;
     const QStringView text = html;
+    qsizetype end = 0; // of the tag before
     for (qsizetype tag = text.indexOf(u'<'); tag >= 0; tag = text.indexOf(u'<', tag + 1)) {
         if (text.mid(tag).startsWith(u"<!--")) {
             tag = text.indexOf(u"-->", tag);
@@ -96,6 +123,8 @@ void checkNesting(const QString &html)
             continue;
         }
         const QString name = nameOf(text.mid(tag, 20));
+        if (!name.isEmpty() && tag >= end)
+            end = endOfTag(text, tag);
         const bool drawing = open.contains("svg") || open.contains("math"); // there nothing ends by itself
         if (!drawing && ofTable.contains(name)) { // ends what stood in the cell before
             open.resize(open.lastIndexOf("table") + 1);

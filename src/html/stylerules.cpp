@@ -35,12 +35,14 @@ std::vector<StyleRules::Step> StyleRules::stepsFor(html_tag &element) const
     return steps;
 }
 
-void StyleRules::apply(html_tag &element, style &style)
+size_t StyleRules::apply(html_tag &element, style &style)
 {
     const std::string key =
         std::string(element.get_tagName()) + '.' + element.get_attr("class", "") + '#' + element.get_attr("id", "");
     const auto known = m_steps.find(key);
-    for (const Step &step : known != m_steps.end() ? known->second : m_steps[key] = stepsFor(element))
+    const bool isNew = known == m_steps.end();
+    for (const Step &step : isNew ? m_steps[key] = stepsFor(element) : known->second)
         if (!step.condition || element.select(*step.condition, true) != select_no_match)
             style.combine(step.style);
+    return isNew ? m_sheet.selectors().size() : 0;
 }

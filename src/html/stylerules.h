@@ -10,8 +10,9 @@ class StyleRules {
 public:
     explicit StyleRules(const litehtml::css &sheet) : m_sheet(sheet) { }
 
-    /// Adds what applies to the element to its style, weakest rule first.
-    void apply(litehtml::html_tag &element, litehtml::style &style);
+    /// Adds what applies to the element to its style, weakest rule first. Answers how many rules were looked through
+    /// for it: none for one of a known sort.
+    size_t apply(litehtml::html_tag &element, litehtml::style &style);
 
 private:
     struct Step {

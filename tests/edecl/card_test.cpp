@@ -74,6 +74,7 @@ TEST(Signature, OfReceiptsRunsNothingOfAStranger)
     EXPECT_FALSE(isAccepted(xslt + plain, 1));
     EXPECT_FALSE(isAccepted(xpath + plain, 1));
     EXPECT_FALSE(isAccepted(plain, 100));
+    EXPECT_FALSE(isAccepted(plain.repeated(100), 1));
 }
 
 TEST(Signature, HoldsForStrangersAndBreaksWithOneLetter)

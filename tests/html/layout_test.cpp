@@ -1,5 +1,6 @@
 #include "base/errors.h"
 #include "html/htmlpage.h"
+#include <QBuffer>
 #include <QDir>
 #include <QImage>
 #include <QPainter>
@@ -51,15 +52,39 @@ TEST(PageLayout, RefusesWhatWouldNeverEnd)
 {
     const auto nested = [](const QByteArray &element, int times) { return element.repeated(times) + 'a'; };
     EXPECT_NO_THROW(laidOut(nested("<TABLE><TR><TD>", 8)));
+    QByteArray manyRules = "<STYLE>" + QByteArray("b{color:red}").repeated(30'000) + "</STYLE>";
+    for (int i = 0; i < 10'000; ++i)
+        manyRules += "<I class=x" + QByteArray::number(i) + ">a</I>";
+    QByteArray picture, pictures;
+    QBuffer file(&picture);
+    QImage white(5500, 5500, QImage::Format_Grayscale8); // 30 MB in 30 KB
+    white.fill(Qt::white);
+    white.save(&file, "PNG");
+    for (int i = 0; i < 20; ++i)
+        pictures += "<IMG src=\"data:" + QByteArray::number(i) + ',' + picture.toBase64() + "\">";
     for (const QByteArray &body : {
              nested("<TABLE><TR><TD>", 40),
              nested("<DIV style=\"display:table\"><DIV style=\"display:table-cell\">", 40),
              "<svg>" + nested("<a style=\"display:table\"><a style=\"display:table-cell\">", 40),
              "<STYLE>q " + QByteArray("div ").repeated(20) + "b{color:red}</STYLE>" + nested("<DIV>", 300) + "<B>b</B>",
              nested("<DIV style=\"height:10000px\">a</DIV>", 1'500),
+             nested("<DIV style=\"float:left\">a</DIV>", 20'000),
+             manyRules,
+             pictures,
          })
         EXPECT_THROW(laidOut(body), Error) << body.left(60);
     EXPECT_LT(laidOut("<DIV style=\"height:+999999999px\">a</DIV>").sheetCount(), 100);
+}
+
+/// Nothing is as wide as nothing, and yet its dots have to end.
+TEST(PageLayout, PaintsWhateverNumbersItIsTold)
+{
+    const auto image = [](const QByteArray &body) { return pageImage(laidOut(body), room, 0, 0.5); };
+    const QByteArray empty = "<DIV style=\"width:0px;border-top:1px dotted black\"></DIV>a";
+    EXPECT_TRUE(image(empty) == image("<DIV style=\"width:0px;border-top:1px none black\"></DIV>a")
+                || image(empty) == image("<DIV style=\"padding-top:1px\"></DIV>a"));
+    const QByteArray item = " style=\"list-style-type:lower-roman\"><LI>a</OL>";
+    EXPECT_TRUE(image("<OL start=2000000000" + item) == image("<OL start=9999" + item));
 }
 
 /// A long table names its columns on every sheet.

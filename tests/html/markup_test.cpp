@@ -31,11 +31,13 @@ TEST(ScaledMarkup, KnowsNoEndlessLengths)
 TEST(Nesting, IsRefusedWhereItWouldNeverEnd)
 {
     const auto repeated = [](const char *text, int times) { return QString(text).repeated(times); };
-    for (const QString &page : {repeated("<div>", 501), "<svg>" + repeated("<td>", 501)})
+    for (const QString &page : {repeated("<div>", 501), "<svg>" + repeated("<td>", 501),
+                                "<div" + repeated(" a=1", 1001), "<div" + repeated("/a", 1001) + '>'})
         EXPECT_THROW(checkNesting(page), Error) << page.left(20).toStdString();
     for (const QString &page : {repeated("<table><tr><td>", 100), repeated("<div><span></div>", 5000),
                                 repeated("<p>a<br><li>b", 5000), "<table>" + repeated("<tr><td><b>a<td><div>b", 5000),
-                                repeated("<!--<div>-->", 5000), repeated("<table><tr><td>a</table>", 5000)})
+                                repeated("<!--<div>-->", 5000), repeated("<table><tr><td>a</table>", 5000),
+                                "<img src=data:" + repeated("/a", 5000) + " alt='" + repeated("a > b ", 5000) + "'>"})
         EXPECT_NO_THROW(checkNesting(page)) << page.left(20).toStdString();
 }
 

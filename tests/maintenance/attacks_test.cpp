@@ -5,6 +5,7 @@
 #include "core/sharedfiles.h"
 #include "engine/copies.h"
 #include "engine/files/fileconnection.h"
+#include "engine/files/foreignfolder.h"
 #include "engine/files/repair.h"
 #include "maintenance/archiving.h"
 #include "maintenance/compress.h"
@@ -58,6 +59,18 @@ TEST_F(Attacks, WithALinkForAFirmAreRefused)
     EXPECT_THROW((Archiving{disk.filePath("kopia.spx"), {{2, "CIS"}}}.run()), Error);
     EXPECT_THROW(isFolderSound(firm), Error);
     EXPECT_EQ(inSecrets(), QStringList({"klucz.txt", "lidvar.db"}));
+}
+
+/// A client's database would bring the books of the one who takes it over.
+TEST_F(Attacks, WithALinkForTablesBringNoOthers)
+{
+    const QString sent = disk.filePath("DANE.1"), taken = disk.filePath("DANE.2");
+    copyTablesTo(database(), session().firm().folder, secrets + "/lidvar.db");
+    ForceFolders(sent);
+    ASSERT_TRUE(QFile::link(secrets + "/lidvar.db", sent + "/lidvar.db"));
+    EXPECT_THROW(ForeignFolder(sent).copyTablesInto(taken, false), Error);
+    EXPECT_EQ(FileSizeOf(taken + "/lidvar.db"), 0);
+    EXPECT_NO_THROW(ForeignFolder(secrets).copyTablesInto(taken, false));
 }
 
 /// Who holds a folder goes on in it, wherever its name leads by now.

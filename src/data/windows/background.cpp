@@ -1,5 +1,6 @@
 #include "data/windows/background.h"
 
+#include "base/errors.h"
 #include "base/files.h"
 #include "core/messages.h"
 #include "core/program.h"
@@ -8,6 +9,7 @@
 #include "ui/controls/guarded.h"
 #include "ui/dialogs/paneldialog.h"
 #include <QFileDialog>
+#include <QFileInfo>
 #include <QGridLayout>
 #include <QLabel>
 #include <QPushButton>
@@ -21,6 +23,18 @@ QString StandardBackground()
         if (const QString file = sharedFileOnDisk(name); !file.isEmpty())
             return file;
     return {};
+}
+
+QPixmap backgroundPicture(const QString &chosen)
+{
+    const QString file = chosen.isEmpty() ? StandardBackground() : chosen;
+    QPixmap picture;
+    try {
+        if (QFileInfo(file).isFile()) // a pipe would be waited for, and nobody could start the program
+            picture.loadFromData(readFile(file));
+    } catch (const Error &) { // one works without it, too
+    }
+    return picture;
 }
 
 TfrmSetTlo::TfrmSetTlo() : m_contrast(new QSlider(Qt::Horizontal)), m_preview(new QLabel)
@@ -42,7 +56,7 @@ TfrmSetTlo::TfrmSetTlo() : m_contrast(new QSlider(Qt::Horizontal)), m_preview(ne
 void TfrmSetTlo::show(const QString &picture)
 {
     m_picture = picture;
-    const QPixmap pixmap(picture.isEmpty() ? StandardBackground() : picture);
+    const QPixmap pixmap = backgroundPicture(picture);
     if (pixmap.isNull())
         m_preview->setText("(bez obrazu)");
     else

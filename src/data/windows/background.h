@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QPixmap>
 #include <QWidget>
 
 class QLabel;
@@ -24,3 +25,5 @@ private:
 
 /// The picture that everybody has who chose no other; "" when there is none.
 QString StandardBackground();
+/// The one that was chosen, or for "" the standard one; empty when it can't be shown.
+QPixmap backgroundPicture(const QString &chosen);

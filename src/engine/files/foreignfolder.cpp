@@ -2,11 +2,13 @@
 
 #include "base/filelock.h"
 #include "base/files.h"
+#include "base/systemreason.h"
 #include "engine/database_p.h"
 #include "engine/files/fileconnection.h"
 #include "engine/files/tablefiles.h"
 #include "engine/foldertables.h"
 #include <QFileInfo>
+#include <fcntl.h>
 #include <sqlite3.h>
 
 QStringList tableFilesOf(const QString &folder)
@@ -40,8 +42,9 @@ static void copyBytes(const QString &from, const QString &to)
     const HeldFolder held = HeldFolder::around(to);
     QFile source(from);
     QFile copy(held.entry(QFileInfo(to).fileName()));
-    if (!source.open(QIODevice::ReadOnly))
-        throwSqlError(SQLITE_CANTOPEN, source.errorString(), from);
+    if (const int opened = openOwnFile(from, O_RDONLY); // a folder that somebody sent can have a link there
+        opened < 0 || !source.open(opened, QIODevice::ReadOnly, QFileDevice::AutoCloseHandle))
+        throwSqlError(SQLITE_CANTOPEN, systemReason(), from);
     openOwnFile(copy, QIODevice::WriteOnly | QIODevice::Truncate | QIODevice::Unbuffered);
     while (!source.atEnd()) {
         const QByteArray bytes = source.read(1 << 20);

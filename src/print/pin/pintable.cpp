@@ -1,6 +1,7 @@
 #include "print/pin/pintable.h"
 
 #include "base/errors.h"
+#include "html/markup.h"
 #include <QRegularExpression>
 #include <algorithm>
 #include <gumbo.h>
@@ -9,6 +10,7 @@
 namespace {
 
 constexpr int pixelsOfLine = 16, pixelsOfCharacter = 5;
+constexpr int mostPixels = 10'000; ///< that a cell can ask for
 
 struct Cell {
     int row = 0, column = 0;
@@ -162,14 +164,14 @@ void Table::readCell(const GumboInternalNode &node, const GumboInternalNode &row
     if (cell.columns == 1)
         m_asked[cell.column] = std::max(m_asked[cell.column], measure(attribute(node, "width")));
     if (const QString height = attribute(node, "height"); cell.rows == 1 && !height.endsWith(u'%'))
-        m_pixels.back() = std::max(m_pixels.back(), height.toInt());
+        m_pixels.back() = std::max(m_pixels.back(), std::min(height.toInt(), mostPixels));
     m_cells.push_back(cell);
 }
 
 int Table::measure(const QString &length) const
 {
     static const QRegularExpression number("^[\\d.]+");
-    const double value = number.match(length).captured().toDouble();
+    const double value = std::min<double>(number.match(length).captured().toDouble(), mostPixels);
     return qRound(length.endsWith(u'%') ? m_settings.width * value / 100 : value / pixelsOfCharacter);
 }
 
@@ -178,6 +180,9 @@ void Table::closeGrid()
 {
     for (const Cell &cell : m_cells) // a span of 99 means all columns
         m_columns = std::max(m_columns, cell.column + 1);
+    constexpr qint64 mostPlaces = 20'000'000;
+    if (qint64(m_rows) * m_columns > mostPlaces)
+        refusePage();
     m_grid.assign(m_rows * m_columns, -1);
     const auto place = [&](int index) {
         Cell &cell = m_cells[index];

@@ -8,13 +8,13 @@ namespace {
 
 const QString lineEnd = "???"; ///< between the lines of a field
 
-/// The lines of a name or title; empty ones go.
+/// The lines of a name or title; empty ones go. Letters that the file lacks are "?", and three of them no end.
 QString videotelLines(const QStringList &lines, int width)
 {
     QStringList kept;
     for (const QString &line : lines)
         if (!line.isEmpty())
-            kept << line.left(width);
+            kept << line.left(width).replace(lineEnd, "...");
     return quoted(kept.join(lineEnd));
 }
 

@@ -20,6 +20,7 @@
 #include <QSpinBox>
 #include <QTest>
 #include <QTextBrowser>
+#include <sys/stat.h>
 
 class Dialogs : public testing::Test {
 protected:
@@ -123,6 +124,22 @@ TEST_F(Dialogs, AboutTheProgramOpensPagesOnly)
     QDesktopServices::unsetUrlHandler("file");
     EXPECT_EQ(opened.source(), QUrl());
     EXPECT_EQ(user.take(), "E Nieprawidłowy adres strony: file:///srv/biuro/obcy.desktop");
+}
+
+/// The picture for all lies where all may write: the program starts whatever is there.
+TEST_F(Dialogs, ABackgroundIsAPictureOrNothing)
+{
+    const QString standard = session().binFile("Tlo.png"), other = db.folder() + "/obcy.png";
+    QImage paper(8, 8, QImage::Format_RGB32);
+    paper.fill(Qt::white);
+    ASSERT_TRUE(paper.save(standard) && paper.save(other));
+    EXPECT_FALSE(backgroundPicture({}).isNull());
+    EXPECT_TRUE(QFile::remove(standard) && QFile::link(other, standard));
+    EXPECT_TRUE(backgroundPicture({}).isNull());
+    EXPECT_TRUE(QFile::remove(standard));
+    ASSERT_EQ(::mkfifo(qPrintable(standard), 0666), 0);
+    EXPECT_TRUE(backgroundPicture({}).isNull());
+    EXPECT_TRUE(backgroundPicture(standard).isNull());
 }
 
 TEST_F(Dialogs, LookAsTheyShould)

@@ -102,6 +102,18 @@ TEST(PinPage, GoesOnOverSheetsWithTheHeadings)
     EXPECT_EQ(textOf("a<BR>b<BR><BR>c", {.width = 10, .height = 2}), "a\nb\n=\nc\n") << "no sheet begins with nothing";
 }
 
+/// Layouts come from others, too.
+TEST(PinPage, EndsWhateverATableAsksFor)
+{
+    const PinSettings settings{.width = 80};
+    EXPECT_LT(pinSheets("<TABLE><TR><TD width=99999999999 height=2000000000>a<TD width=1999999999>b</TABLE>", settings)
+                  .size(),
+              100u);
+    const QString wide =
+        "<TABLE><TR>" + QString("<TD colspan=200>").repeated(5000) + QString("<TR><TD>").repeated(5000);
+    EXPECT_THROW(pinSheets(wide, settings), Error);
+}
+
 TEST(PinPage, SaysWhyItCannotBeText)
 {
     for (const auto &[html, why] : {std::pair{"<TABLE><TR><TD>Konstantynopolitańczykowianeczka<TD>i ja</TR></TABLE>",

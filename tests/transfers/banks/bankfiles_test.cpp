@@ -257,6 +257,8 @@ TEST(BankFiles, NamesAreNoPartsOfARecord)
                   exported(system, {samples()[0]}).lines.last().count(separator))
             << system;
     }
+    const Row foreign = like(1, {{"Nazwa odbiorcy 1", "Дом"}, {"Nazwa odbiorcy 2", "a???b"}});
+    EXPECT_TRUE(exported("VideoTEL", {foreign}).lines[0].contains("\"...???a...b\""));
 }
 
 TEST(BankFiles, NameWhatASystemDoesNotTake)
