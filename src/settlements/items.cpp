@@ -71,6 +71,8 @@ SettlementItems readSettlements(const QString &condition, const QVariantList &va
 
 static SettlementItems among(const char *column, const QList<int> &keys)
 {
+    if (keys.isEmpty())
+        return {};
     QStringList texts;
     for (const int key : keys)
         texts << QString::number(key);
