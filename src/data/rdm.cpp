@@ -169,7 +169,8 @@ void TRDM::SetAccessRights()
         RightsT[module.right] = open;
     for (const QString &right : tools)
         RightsT[right] = RightsT["NAD"].asBoolean();
-    for (const char *table : {"GRUPY", "FIRM", "OWNERS"}) // can be looked at whatever the level
+    setTableRights("KASA", open);
+    for (const char *table : {"GRUPY", "FIRM", "OWNERS", "DOCTYPE"}) // can be looked at whatever the level
         setTableRights(table, true);
 }
 

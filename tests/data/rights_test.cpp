@@ -135,6 +135,8 @@ TEST_F(Rights, WhatBelongsToARowIsChangedWithIt)
     EXPECT_TRUE(mayChangeAccounts(AccessLevel::Enter, 7));
     EXPECT_FALSE(mayChangeAccounts(AccessLevel::Enter, 3)) << "somebody else's contractor";
     EXPECT_FALSE(mayChangeAccounts(AccessLevel::View, 7));
+    for (const char *table : {"KASA", "DOCTYPE", "KSIEGA", "OWNERS"})
+        EXPECT_EQ(on(table), "-----") << table << ": who may only look";
 }
 
 TEST_F(Rights, AreSetByLevelAndSupervision)

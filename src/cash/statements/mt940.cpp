@@ -70,7 +70,6 @@ public:
             const FileLine &line = m_lines[m_at++];
             if (line.text.startsWith(":20:")) {
                 refuseIfOpen();
-                m_day = line.text.mid(4, 6);
                 m_number = "Brak";
             } else if (line.text.startsWith(":25:")) {
                 readAccount(line);
@@ -148,8 +147,7 @@ private:
         if (m_balance)
             *m_balance += movement.amount;
         StatementEntry entry{.line = line.number, .amount = movement.amount, .number = m_number};
-        const QString day = m_layout == Layout::Less ? movement.day : m_day;
-        entry.date = dateIn(line, "20" + day, "yyyyMMdd");
+        entry.date = dateIn(line, "20" + movement.day, "yyyyMMdd");
 
         // What follows ":61:" belongs to it: the bank's own words, which only plain lines need.
         QString words;
@@ -242,7 +240,6 @@ private:
     Layout m_layout;
     size_t m_at = 0; ///< the next line
     int m_openSince = 0; ///< the line in which a statement without its end began
-    QString m_day;
     QString m_number = QStringLiteral("Brak");
     std::optional<Currency> m_balance; ///< after the movements read so far
     BankStatement m_statement;

@@ -105,6 +105,16 @@ TEST(StatementReaders, TakeWhatABankAddsBehindTheEnd)
               2);
 }
 
+/// On the cash method they decide in which period its VAT is.
+TEST(StatementReaders, KnowTheDayOfEachPaymentInAMonthsStatement)
+{
+    const QByteArray movements = ":61:130103C1,00NTRF\r\nUznanie\r\n:86:A\r\n:61:130110D1,00NTRF\r\nZakup\r\n:86:B\r\n";
+    const auto paid = statementFormat("Multibank (MT940)").read(mt940(movements), {}).entries;
+    ASSERT_EQ(paid.size(), 2u);
+    EXPECT_EQ(paid[0].date.date(), QDate(2013, 1, 3));
+    EXPECT_EQ(paid[1].date.date(), QDate(2013, 1, 10));
+}
+
 TEST(StatementReaders, KeepFieldsAndLinesApart)
 {
     const QByteArray heading = "1|31-01-2013|20130131|FIRMA|X|97109025900000000001420077|PLN|5000,00|\r\n"
