@@ -26,6 +26,7 @@
 #include "core/sharedfiles.h"
 #include "core/workdates.h"
 #include "data/closingdates.h"
+#include "data/otherstarts.h"
 #include "data/users.h"
 #include "data/windows/newversion.h"
 #include "data/windows/parameters.h"
@@ -362,8 +363,8 @@ void TPMainF::start()
     update();
     ensurePolished();
     fitToToolbars();
-    move(pos()); // again after the size, or the system puts the title bar above the screen
     show();
+    answerOtherStarts([this] { BringToFront(*this); });
     QTimer::singleShot(0, this, [this] { guarded([this] { openTables(); }); });
 }
 
@@ -607,8 +608,10 @@ QPoint TPMainF::placeBelow() const
 void TPMainF::fitToToolbars()
 {
     const QSize needed = sizeHint().boundedTo(screen()->availableSize());
-    if (needed != size())
-        setFixedSize(needed);
+    if (needed == size())
+        return;
+    setFixedSize(needed);
+    move(pos()); // again after the size, or the system puts the title bar above the screen
 }
 
 bool TPMainF::event(QEvent *event)
@@ -641,7 +644,7 @@ void TPMainF::keyPressEvent(QKeyEvent *event)
 {
     const Qt::KeyboardModifiers keys = event->modifiers();
     if (event->key() == Qt::Key_F1 && program().showHelp)
-        program().showHelp("301");
+        program().showHelp({}); // its contents
     else if (event->key() == Qt::Key_F3 && keys == Qt::ControlModifier && program().runCalculator)
         program().runCalculator();
     else if (event->key() == Qt::Key_F12 && keys == (Qt::ControlModifier | Qt::AltModifier))

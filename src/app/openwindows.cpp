@@ -91,6 +91,20 @@ void ReopenRememberedWindows()
             window->activateWindow();
 }
 
+void BringToFront(QWidget &mainWindow)
+{
+    QWidget *last = QApplication::activeModalWidget();
+    for (GridWindow *window : gridWindows())
+        if (!last && window->isVisible() && window->objectName() == session().activeWindow)
+            last = window;
+    for (QWidget *window : {&mainWindow, last})
+        if (window) {
+            window->setWindowState(window->windowState() & ~Qt::WindowMinimized);
+            window->raise();
+            window->activateWindow();
+        }
+}
+
 void FollowColleagues()
 {
     for (GridWindow *window : gridWindows())

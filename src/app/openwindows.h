@@ -13,6 +13,7 @@ std::function<void()> KeepRememberedWindows();
 /// refused: its row can't be stored as it is, and the user stays with it.
 bool CloseAllWindows(const QWidget *except = nullptr);
 void ReopenRememberedWindows();
+void BringToFront(QWidget &mainWindow); ///< with the window in which the user worked last
 /// Shows in the open lists what colleagues have stored; while nobody is typing.
 void FollowColleagues();
 /// Module windows are made for the tables of one database; another one gets new windows.

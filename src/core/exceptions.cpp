@@ -37,19 +37,25 @@ QString generalText(const Error &error, const TableTitle &)
         + ")\r\n\r\nJeśli błąd będzie się powtarzał skontaktuj się z dealerem lub producentem programu.";
 }
 
+/// As the user reads it: "@Nr" is a column that lists don't show by themselves.
+QString fieldTitle(const QString &name)
+{
+    return PolishUpperCase(name.startsWith(u'@') ? name.mid(1) : name);
+}
+
 /// Field 'Nr dowodu' must have a value
 QString TranslateMustHaveValue(const Error &error, const TableTitle &)
 {
     const auto first = error.message.indexOf(u'\'');
     const auto last = error.message.lastIndexOf(u'\'');
     return "Nieokreślone pole "
-        + PolishUpperCase(error.message.mid(first + 1, std::clamp<qsizetype>(last - first - 1, 0, 49)));
+        + fieldTitle(error.message.mid(first + 1, std::clamp<qsizetype>(last - first - 1, 0, 49)));
 }
 
 /// Field value required … Field: Nr dowodu
 QString TranslateFieldValueRequired(const Error &error, const TableTitle &)
 {
-    return "Nieokreślone pole " + PolishUpperCase(after(error.message, "Field: ", 49));
+    return "Nieokreślone pole " + fieldTitle(after(error.message, "Field: ", 49));
 }
 
 /// … Table: path, line break, User: name
@@ -84,7 +90,7 @@ QString TranslateInvalidInteger(const Error &error, const TableTitle &)
     const QStringList parts = error.message.split(u'\'');
     if (parts.size() < 5)
         return error.message;
-    return "Źle wprowadzona lub zbyt duża liczba całkowita (" + parts[1] + ") w polu " + PolishUpperCase(parts[3]);
+    return "Źle wprowadzona lub zbyt duża liczba całkowita (" + parts[1] + ") w polu " + fieldTitle(parts[3]);
 }
 
 QString TranslateTableMissing(const Error &error, const TableTitle &)
@@ -94,7 +100,7 @@ QString TranslateTableMissing(const Error &error, const TableTitle &)
 
 QString invalidValue(const Error &error, const TableTitle &)
 {
-    return error.field.isEmpty() ? error.message : "Niedozwolona wartość w polu " + PolishUpperCase(error.field);
+    return error.field.isEmpty() ? error.message : "Niedozwolona wartość w polu " + fieldTitle(error.field);
 }
 
 QString typeMismatch(const Error &error, const TableTitle &tableTitle)

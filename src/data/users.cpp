@@ -10,6 +10,7 @@
 #include "core/sharedfiles.h"
 #include "core/typedrows.h"
 #include "core/usersettings.h"
+#include "data/otherstarts.h"
 #include "engine/server/serverconnection.h"
 #include "engine/server/serverlogins.h"
 #include <QCoreApplication>
@@ -61,7 +62,11 @@ QString checkedPassword;
 /// ADMIN can end his own session in another program; he gets in as soon as that program has let go.
 void endOtherSession(const User &user)
 {
-    if (user.number != 1 || !confirmed("Użytkownik " + user.name + " jest zablokowany\r\nOdblokować?"))
+    if (user.number != 1
+        || !confirmed(
+            "Użytkownik " + user.name
+            + " jest zablokowany\r\n\r\nPracuje już w innym programie, może na innym komputerze. Odblokowanie "
+              "zamknie tamten program, a to, co jest w nim właśnie wpisywane, przepadnie.\r\n\r\nOdblokować?"))
         throw blocked(user);
     ForceSessionEnd(user.number);
     for (int waits = 0; IsUserSessionLogInUse(user.number); ++waits) {
@@ -145,8 +150,13 @@ User CheckPassword(const QString &name, const QString &password)
 
 static void startSession(const User &user, const User &before)
 {
-    if (IsUserSessionLogInUse(user.number))
+    if (IsUserSessionLogInUse(user.number)) {
+        const QString connection =
+            database().value(R"(SELECT "@ConnectionId" FROM bin."USERS" WHERE "@I"=?1)", {user.number}).toString();
+        if (before.number == 0 && showRunningProgram(connection))
+            throw AbortError(); // he has just forgotten it
         endOtherSession(user);
+    }
     ApplyUserSettings(user);
     if (!OwnsSessionLog() && IsUserSessionLogInUse(user.number)) { // another program was faster
         ApplyUserSettings(before);

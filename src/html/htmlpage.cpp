@@ -138,6 +138,11 @@ private:
             breaks.push_back(taken.bottom);
         if (blocks.size() > first && taken.height() < room && asks("page-break-inside", "avoid"))
             blocks.push_back(taken);
+        if (element.get_tagName() == std::string_view("tr")) {
+            if (m_row.height() > 0 && asks("page-break-before", "avoid"))
+                blocks.push_back({m_row.top, taken.bottom});
+            m_row = taken;
+        }
     }
     Strip around(size_t first) const
     {
@@ -148,6 +153,7 @@ private:
     }
 
     Strip m_head; // of the table that is being read
+    Strip m_row; // the last one
 };
 
 HtmlPage::HtmlPage(const QByteArray &file, const QString &folder, const HtmlStyle &style)

@@ -26,8 +26,8 @@ public:
 
     /// Lays the page out for sheets with this much room inside their margins. Sheets end between the rows of tables and
     /// the lines of text, and begin with the THEAD of the table that they continue; "page-break-before" and "-after:
-    /// always" and "page-break-inside: avoid" hold. A page that is a little too tall
-    /// for one sheet is shrunk to fit it, and one that is too wide for any is shrunk to the width.
+    /// always" and "page-break-inside: avoid" hold, and "page-break-before: avoid" for rows of tables. A page that is a
+    /// little too tall for one sheet is shrunk to fit it, and one that is too wide for any is shrunk to the width.
     void layOut(QSizeF room);
     int sheetCount() const { return int(m_sheets.size()); }
     /// Paints what stands on a sheet, from 0, with the corner of its room at the painter's origin.

@@ -20,6 +20,8 @@ struct MailConnection::Talk {
     // Only read when the thread has ended
     QByteArray answer; ///< the last one
     QByteArray refusal; ///< the last one that began with 4 or 5
+    QByteArray recipient; ///< whom the server was told last, while nothing else is said
+    QByteArray refused; ///< the recipient whom that refusal concerns
     std::optional<std::chrono::steady_clock::time_point> lastWait; ///< for the answer, after the user stopped it
     std::atomic<qsizetype> sent = 0;
     std::atomic<bool> connected = false;
@@ -41,6 +43,7 @@ struct MailConnection::Talk {
         message = next;
         answer.clear();
         refusal.clear();
+        refused.clear();
         lastWait.reset();
         sent = 0;
         stopped = false;
@@ -63,10 +66,22 @@ struct MailConnection::Talk {
     {
         auto &talk = *static_cast<Talk *>(data);
         talk.answer = QByteArray(line, qsizetype(size * count)).trimmed();
-        if (talk.answer.startsWith('4') || talk.answer.startsWith('5'))
+        if (talk.answer.startsWith('4') || talk.answer.startsWith('5')) {
             talk.refusal = talk.answer;
+            talk.refused = talk.recipient;
+        }
         talk.connected = true;
         return size * count;
+    }
+    /// What is said besides the message. Answers don't tell which of several addresses they mean.
+    static int follow(CURL *, curl_infotype kind, char *text, size_t size, void *data)
+    {
+        if (kind == CURLINFO_HEADER_OUT) {
+            const QByteArray said = QByteArray(text, qsizetype(size)).trimmed();
+            const bool names = said.startsWith("RCPT TO:<");
+            static_cast<Talk *>(data)->recipient = names ? said.mid(9, said.indexOf('>') - 9) : QByteArray();
+        }
+        return 0;
     }
     static int goesOn(void *data, curl_off_t, curl_off_t, curl_off_t, curl_off_t)
     {
@@ -86,8 +101,8 @@ namespace {
 constexpr auto breath = std::chrono::milliseconds(50);
 constexpr long patience = 300; // seconds without any progress: servers look long at what they were sent
 
-/// `refusal` is what the server said, if it did.
-QString reasonOf(CURLcode code, const MailServer &server, const QByteArray &refusal)
+/// `refusal` is what the server said, if it did, and `refused` of whom.
+QString reasonOf(CURLcode code, const MailServer &server, const QByteArray &refusal, const QByteArray &refused)
 {
     switch (code) {
     case CURLE_COULDNT_RESOLVE_HOST:
@@ -105,7 +120,9 @@ QString reasonOf(CURLcode code, const MailServer &server, const QByteArray &refu
         return "serwer nie przyjął nazwy konta lub hasła";
     default:
         return refusal.isEmpty() ? "połączenie z serwerem zostało przerwane"
-                                 : "odpowiedź serwera: " + QString::fromUtf8(refusal);
+            : refused.isEmpty()
+            ? "odpowiedź serwera: " + QString::fromUtf8(refusal)
+            : "serwer nie przyjął adresu " + QString::fromUtf8(refused) + ": " + QString::fromUtf8(refusal);
     }
 }
 
@@ -174,6 +191,9 @@ MailConnection::MailConnection(MailServer server)
     set(CURLOPT_XFERINFOFUNCTION, &Talk::goesOn);
     set(CURLOPT_XFERINFODATA, m_talk.get());
     set(CURLOPT_NOPROGRESS, 0L);
+    set(CURLOPT_DEBUGFUNCTION, &Talk::follow);
+    set(CURLOPT_DEBUGDATA, m_talk.get());
+    set(CURLOPT_VERBOSE, 1L); // for that function
 }
 
 MailConnection::~MailConnection() = default;
@@ -204,7 +224,8 @@ void MailConnection::send(const MailMessage &message, const Listener &listener)
     const bool uncertain = talk.saidAll() && !talk.isAnswered();
     if (talk.stopped && !uncertain)
         throw AbortError();
-    MailError error(talk.stopped ? "przerwano, zanim serwer odpowiedział" : reasonOf(code, m_server, talk.refusal));
+    MailError error(talk.stopped ? "przerwano, zanim serwer odpowiedział"
+                                 : reasonOf(code, m_server, talk.refusal, talk.refused));
     error.uncertain = uncertain;
     error.ofServer = code == CURLE_LOGIN_DENIED || (talk.sent == 0 && talk.refusal.isEmpty());
     throw error;

@@ -104,6 +104,11 @@ void ColumnText::addWord(QString word, QStringList &lines, double &room)
         }
         if (fitting == word.size())
             break;
+        for (int part = fitting; part > 1; --part) // "5013/07/2013" in front of its year
+            if (word[part - 1] == u'/' || word[part - 1] == u'-') {
+                fitting = part;
+                break;
+            }
         lines.last() = word.left(fitting);
         lines.append(QString());
         word.remove(0, fitting);

@@ -23,16 +23,22 @@ const char *htmlAlignment(Qt::Alignment alignment)
     return alignment & Qt::AlignRight ? "right" : alignment & Qt::AlignHCenter ? "center" : "left";
 }
 
-void writeRow(PageText &page, const QList<ListEntry> &entries)
+/// An amount stays in one line.
+bool isWhole(const ListEntry &entry)
 {
-    page.line("<TR>");
+    return entry.alignment & Qt::AlignRight && entry.columns == 1;
+}
+
+void writeRow(PageText &page, const QList<ListEntry> &entries, bool withPrevious = false)
+{
+    page.line(withPrevious ? Html("<TR style=\"page-break-before:avoid\">") : Html("<TR>"));
     for (const ListEntry &entry : entries)
         page.cell({.css = "cell",
                    .colspan = entry.columns,
                    .align = htmlAlignment(entry.alignment),
                    .valign = "top",
                    .bg = entry.fill,
-                   .style = entry.style},
+                   .style = isWhole(entry) ? "white-space:nowrap;" + entry.style : entry.style},
                   NbspIfEmpty(Html::lines(entry.text)));
     page.line("</TR>");
 }
@@ -96,9 +102,12 @@ void ListRows::add(const QList<ListEntry> &entries, bool withPrevious)
     for (const ListEntry &entry : entries) {
         for (const int look : {int(entry.alignment.toInt()) + 1, entry.columns, entry.fill + 1})
             cells += QChar(look);
-        cells += entry.style + endOfText + QString(entry.text).remove(endOfText) + endOfText;
+        QString text = QString(entry.text).remove(endOfText);
+        cells += entry.style + endOfText + text + endOfText;
+        if (isWhole(entry))
+            text.replace(u' ', QChar::Nbsp); // for its width
         if (entry.columns == 1 && column < m_room.size())
-            lines = std::max(lines, linesOf(entry.text, column));
+            lines = std::max(lines, linesOf(text, column));
         column += size_t(entry.columns);
     }
     if (size() % rowsInBlock == 0)
@@ -225,15 +234,17 @@ size_t ListPages::endOfFile(const std::vector<Row> &rows, size_t first)
     if (rows.size() <= least)
         return rows.size();
     const auto &[sheet, above, head, row, line] = heights();
+    const auto heightOf = [&](size_t number) { return row + (rows[number].lines - 1) * line; };
     double taken = head + (first == 0 ? above : 0);
     for (size_t next = first; next < rows.size(); ++next) {
-        const double height = row + (rows[next].lines - 1) * line;
-        if (taken + height > sheet) {
+        if (taken + heightOf(next) > sheet) {
             if (next >= least && !rows[next].withPrevious)
                 return next;
             taken = head;
+            for (size_t moved = next; moved > first && rows[moved].withPrevious; --moved)
+                taken += heightOf(moved - 1);
         }
-        taken += height;
+        taken += heightOf(next);
     }
     return rows.size();
 }
@@ -253,7 +264,7 @@ void ListPages::end(const Html &footer)
                            below = end == rows->size() ? footer : Html()] {
             PageText page = head->begin(above);
             for (size_t row = first; row < end; ++row)
-                writeRow(page, entriesOf((*rows)[row].number));
+                writeRow(page, entriesOf((*rows)[row].number), (*rows)[row].withPrevious);
             page.line(Html("</TABLE>") + below);
             return page.end();
         };

@@ -25,7 +25,7 @@ public:
     const QList<ListColumn> &columns() const { return m_columns; }
 
     size_t size() const { return m_ends.size(); }
-    /// `withPrevious`: no page file begins with this row.
+    /// `withPrevious`: no sheet begins with this row.
     void add(const QList<ListEntry> &entries, bool withPrevious = false);
     QList<ListEntry> at(size_t row) const;
     int lines(size_t row) const { return m_lines[row]; }

@@ -5,8 +5,11 @@
 #include "core/secrets.h"
 #include "core/sessionlog.h"
 #include "data/dm.h"
+#include "data/otherstarts.h"
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
+#include <QCoreApplication>
+#include <future>
 #include <gmock/gmock.h>
 
 namespace {
@@ -76,6 +79,26 @@ TEST_F(Users, WorkInOneProgramAtATime)
     StartUserSession(UserOf(1)); // a change of user logs the other one off
     EXPECT_EQ(marks(), "ADMIN:ABC1234");
     EXPECT_FALSE(IsUserSessionLogInUse(2));
+}
+
+/// Who starts the program again while it is open gets that one, and nothing in it is lost.
+TEST_F(Users, GetTheProgramThatTheyHaveOpenHere)
+{
+    const FileLock other = atWorkElsewhere(1);
+    ScriptedMessages user;
+    user.answer(Answer::No);
+    EXPECT_THROW(StartUserSession(UserOf(1)), Error);
+    EXPECT_TRUE(user.take().contains("Odblokować?")) << "it isn't on this computer";
+
+    session().connectionId = "XYZ9999";
+    int shown = 0;
+    answerOtherStarts([&] { ++shown; });
+    session().connectionId = "ABC1234";
+    std::future<bool> start = std::async(std::launch::async, [] { return showRunningProgram("XYZ9999"); });
+    while (start.wait_for(std::chrono::milliseconds(1)) != std::future_status::ready)
+        QCoreApplication::processEvents();
+    EXPECT_TRUE(start.get());
+    EXPECT_EQ(shown, 1);
 }
 
 TEST_F(Users, WithoutAGroupAreToldSoAndStayOutside)

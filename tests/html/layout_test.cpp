@@ -139,6 +139,23 @@ TEST(PageLayout, EndsSheetsBetweenRows)
     }
 }
 
+/// As a heading with its first row, and a sum with its last one.
+TEST(PageLayout, KeepsRowsTogether)
+{
+    const auto blackOnFirst = [](const QByteArray &last) { // 950 pixels, a black row, and one without room
+        const HtmlPage page = laidOut("<TABLE cellspacing=0 cellpadding=0><TR><TD height=900></TD></TR>"
+                                      "<TR><TD height=50 width=100 bgcolor=#000000></TD></TR><TR"
+                                      + last + "><TD height=300></TD></TR></TABLE>");
+        QImage paper(10, int(room.height()), QImage::Format_RGB32);
+        paper.fill(Qt::white);
+        QPainter painter(&paper);
+        page.paintSheet(painter, 0);
+        return qGray(paper.pixel(5, 925)) == 0;
+    };
+    EXPECT_TRUE(blackOnFirst({}));
+    EXPECT_FALSE(blackOnFirst(" style=\"page-break-before:avoid\""));
+}
+
 /// One address without a blank must not make the whole list too small to read. What a form keeps together stays so.
 TEST(PageLayout, ObeysBreaksAndKeepsBlocksWhole)
 {

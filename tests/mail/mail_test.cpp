@@ -119,7 +119,7 @@ TEST_F(Sending, RefusesServersThatAreSomebodyElse)
 TEST_F(Sending, TellsWhatTheServerSays)
 {
     server.refused = "ty@x.pl";
-    EXPECT_EQ(sendingFails(), "odpowiedź serwera: 550 nie ma takiej skrzynki");
+    EXPECT_EQ(sendingFails(), "serwer nie przyjął adresu ty@x.pl: 550 nie ma takiej skrzynki");
     server.refused.clear();
     server.password = "inne";
     EXPECT_EQ(sendingFails(), "serwer nie przyjął nazwy konta lub hasła !");

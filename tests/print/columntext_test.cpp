@@ -3,6 +3,13 @@
 #include <gtest/gtest.h>
 #include <random>
 
+TEST(ColumnText, BreaksNumbersBetweenTheirParts)
+{
+    ColumnText column({}, 100);
+    column.setWidth(column.leastWidth("5013/07/201"));
+    EXPECT_EQ(column.wrap("FV 5013/07/2013"), "FV\n5013/07/\n2013");
+}
+
 /// Widths are remembered, and numbers of documents share theirs: that must not move a line's end.
 TEST(ColumnText, BreaksEachTextAsIfItWereTheFirst)
 {

@@ -110,6 +110,23 @@ TEST(ListPages, KeepTheSizeOfTheirLetters)
     }
 }
 
+/// Half an amount is another one.
+TEST(ListPages, KeepAmountsInOneLine)
+{
+    const OpenDatabase db;
+    const auto heightWith = [](const QString &amount) {
+        Printout printout(761, {});
+        ListPages pages(printout, "List", {{"Kwota", 1}, {"Opis", 30}}, true);
+        pages.begin({}, {});
+        pages.row({{amount, Qt::AlignRight}, {"Towar"}});
+        pages.end();
+        HtmlPage sheet = HtmlPage::load(printout.documents().front().pages.front().written());
+        sheet.layOut({ColumnText::sheetWidth(printout.settings), 1000});
+        return sheet.height();
+    };
+    EXPECT_EQ(heightWith("1 234 567,89"), heightWith("1"));
+}
+
 TEST(ListRows, KeepTheirCells)
 {
     ListRows rows({}, {{"A", 1}, {"B", 2}, {"C", 3}});

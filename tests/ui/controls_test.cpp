@@ -23,6 +23,7 @@
 #include <QLineEdit>
 #include <QListView>
 #include <QMenu>
+#include <QPlainTextEdit>
 #include <QPushButton>
 #include <QRadioButton>
 #include <QTimer>
@@ -417,6 +418,37 @@ TEST(Keyboard, IsSeenWithoutTabAndPressesButtons)
     EXPECT_NE(start.grab().toImage(), focused);
 }
 
+/// Also where the control holds several lines or nothing yet, in light and dark.
+TEST(Keyboard, IsSeenByOneFrame)
+{
+    PageStyle style;
+    for (const QColor &desktop : {QColor(239, 239, 239), QColor(40, 40, 40)}) {
+        QWidget window;
+        window.setPalette(QPalette(desktop));
+        QVBoxLayout layout(&window);
+        const QList<QWidget *> controls{new QLineEdit, new QPlainTextEdit, new QComboBox, new QListView};
+        for (QWidget *control : controls) {
+            control->setStyle(&style);
+            layout.addWidget(control);
+        }
+        showAndActivate(window);
+        const QColor marked = window.palette().color(QPalette::Highlight);
+        for (const QWidget *focused : controls) {
+            const_cast<QWidget *>(focused)->setFocus();
+            for (QWidget *control : controls) {
+                const QImage image = control->grab().toImage();
+                for (const QPoint &edge :
+                     {QPoint(image.width() / 2, 1), QPoint(image.width() / 2, image.height() - 1),
+                      QPoint(0, image.height() / 2), QPoint(image.width() - 1, image.height() / 2)})
+                    EXPECT_EQ(image.pixelColor(edge) == marked, control == focused)
+                        << control->metaObject()->className() << ' ' << edge.x() << ',' << edge.y();
+            }
+        }
+        for (QWidget *control : controls) // the style goes first
+            delete control;
+    }
+}
+
 TEST(Keyboard, TypesNoLetterThatWasMeantAsACommand)
 {
     makeWindowsWorkByKeyboard();
@@ -539,6 +571,41 @@ TEST_F(DataControls, NavigatorFollowsTheRows)
     const auto buttons = navigator.findChildren<QToolButton *>();
     EXPECT_EQ(buttons[nbxRW]->toolTip(), "20 pozycji do tylu");
     EXPECT_EQ(buttons[nbxFF]->toolTip(), "20 pozycji do przodu");
+}
+
+/// Amounts and numbers always have the width they need, texts where there is room; the layout keeps what was given.
+TEST_F(DataControls, ColumnsTakeTheRoomThatIsThere)
+{
+    QzTable documents("KSIEGA");
+    documents.EnsureOpen();
+    documents.append();
+    documents["Data wpisu"] = QDate(2014, 1, 2);
+    documents["Nr dowodu"] = "FV/12345/07/14";
+    documents["Okres Vat"] = "dwunasty M";
+    documents["Przychod"] = 123456789.12_zl;
+    documents.post();
+    DataSource of(&documents);
+    auto &grid = add(new DataGrid);
+    grid.setSource(&of);
+    const QList<GridColumn> given{{"Nr dowodu", 40, "Nr"}, {"Okres Vat", 40, "O"}, {"Przychod", 40, "P"}};
+    grid.setColumns(given);
+    const auto isWhole = [&](int column) {
+        const CellPaint cell = grid.cell(grid.model()->index(0, column));
+        return grid.columnWidth(column) > QFontMetrics(cell.font).horizontalAdvance(cell.text);
+    };
+    const auto wholeOn = [&](int width) {
+        window.resize(width, 200);
+        showAndActivate(window);
+        QApplication::processEvents();
+        QApplication::processEvents(); // the first painting told what they need
+        return std::array{isWhole(0), isWhole(1), isWhole(2)};
+    };
+    EXPECT_EQ(wholeOn(700), (std::array{true, true, true}));
+    EXPECT_EQ(wholeOn(290), (std::array{true, false, true}));
+    EXPECT_EQ(grid.columns(), given);
+    grid.setColumnWidth(0, 60);
+    EXPECT_EQ(wholeOn(700), (std::array{false, true, true})) << "the user sized it";
+    grid.setSource(nullptr);
 }
 
 TEST_F(DataControls, SpaceTicksACellOfTheGrid)

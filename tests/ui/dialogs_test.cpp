@@ -183,6 +183,22 @@ TEST(MessageBoxes, ShowTextsAsTheyAre)
     WarningMsg("a\rb\r\nc <b>\rkwota -3 335,21 zł z 2 faktur 2014 r.");
 }
 
+/// Whatever somebody pasted, its message can be answered.
+TEST(MessageBoxes, FitTheScreen)
+{
+    const MessageBoxes boxes;
+    for (const QString &pasted :
+         {QString("słowo ").repeated(50'000), QString(50'000, 'x'), QString("a\r\n").repeated(500)}) {
+        inDialog([](QWidget &dialog) {
+            EXPECT_LE(dialog.height(), dialog.screen()->availableSize().height());
+            EXPECT_LE(dialog.width(), dialog.screen()->availableSize().width());
+            EXPECT_TRUE(dynamic_cast<QMessageBox &>(dialog).text().endsWith("Kontynuować?"));
+            static_cast<QDialog &>(dialog).reject();
+        });
+        ConfirmMsg("Jest już: " + pasted + "\r\nKontynuować?");
+    }
+}
+
 TEST(DetailError, UnfoldsAndFoldsBack)
 {
     TDetailErrF dialog("Tej pozycji nie można usunąć.", "KSIĘGA: 3\r\nPŁATNOŚCI: 1", false);

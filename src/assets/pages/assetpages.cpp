@@ -19,7 +19,7 @@ int year()
 /// In one line: twelve months beside each other are narrow.
 Entry sum(Currency value)
 {
-    return {.text = formatAmount(value), .alignment = Qt::AlignRight, .style = "white-space:nowrap"};
+    return {.text = formatAmount(value), .alignment = Qt::AlignRight};
 }
 
 Entry amount(Currency value)

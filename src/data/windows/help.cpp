@@ -7,9 +7,11 @@
 #include <QDesktopServices>
 #include <QDialog>
 #include <QDir>
+#include <QLineEdit>
 #include <QPointer>
 #include <QRegularExpression>
 #include <QScrollBar>
+#include <QShortcut>
 #include <QTextBrowser>
 #include <QUrl>
 #include <QVBoxLayout>
@@ -28,6 +30,34 @@ static QString helpPage()
     return "<h2>Pomoc</h2><p>" + contents.join(" · ") + "</p>" + text;
 }
 
+/// Goes on from what was found last, and after the end from the beginning.
+static void findIn(QTextBrowser &page, const QString &text)
+{
+    if (!page.find(text)) {
+        page.moveCursor(QTextCursor::Start);
+        page.find(text);
+    }
+}
+
+static QLineEdit *makeSearch(QTextBrowser &page)
+{
+    QPalette found = page.palette(); // strongly marked while the keyboard is in the search
+    for (const auto role : {QPalette::Highlight, QPalette::HighlightedText})
+        found.setBrush(QPalette::Inactive, role, found.brush(QPalette::Active, role));
+    page.setPalette(found);
+    auto *search = new QLineEdit;
+    search->setPlaceholderText("Szukaj (Ctrl+F), dalej Enter");
+    search->setClearButtonEnabled(true);
+    QObject::connect(search, &QLineEdit::textEdited, &page, [&page](const QString &text) {
+        QTextCursor begin = page.textCursor();
+        begin.setPosition(begin.selectionStart()); // a longer word may stand there, too
+        page.setTextCursor(begin);
+        findIn(page, text);
+    });
+    QObject::connect(search, &QLineEdit::returnPressed, &page, [&page, search] { findIn(page, search->text()); });
+    return search;
+}
+
 QWidget *HelpWindow()
 {
     Q_INIT_RESOURCE(help);
@@ -43,7 +73,14 @@ QWidget *HelpWindow()
     page->setHtml(helpPage());
     auto *layout = new QVBoxLayout(window);
     layout->setContentsMargins(4, 4, 4, 4);
+    auto *search = makeSearch(*page);
+    layout->addWidget(search);
     layout->addWidget(page);
+    page->setFocus();
+    QObject::connect(new QShortcut(QKeySequence::Find, window), &QShortcut::activated, search, [search] {
+        search->setFocus();
+        search->selectAll();
+    });
     window->resize(page->fontMetrics().averageCharWidth() * 90, page->fontMetrics().lineSpacing() * 34);
     return window;
 }

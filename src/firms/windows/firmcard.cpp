@@ -51,7 +51,7 @@ TFirmF::TFirmF(QWidget *parent) : TLPRForm(parent), m_rules(dataModule<TdtmFirms
     DefaultIndexName = "Nazwa firmy";
     LGrid->setColumns({{"Nazwa", 160}, {"NazwaPelna", 300}, {"Katalog", 90, "Katalog"}});
     makeEntry();
-    m_shareholdersBtn = AddButton({"office-chart-pie", "Udziałowcy", [this] { toggleShareholders(); }});
+    m_shareholdersBtn = AddButton({{}, "Udziałowcy", [this] { toggleShareholders(); }});
     AddButton({"document-send", "Seryjne e-deklaracje VAT-7/7K", SignAndSendOfFirms});
     AddButton({"document-multiple", "Seryjny wydruk deklaracji VAT-7/7K", PrintVat7OfFirms});
     Source.listen([this](DataEvent event, Field *field) {

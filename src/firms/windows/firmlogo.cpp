@@ -7,7 +7,6 @@
 #include <QContextMenuEvent>
 #include <QFileDialog>
 #include <QMenu>
-#include <QPainter>
 #include <QPixmap>
 
 static constexpr QSize room(130, 55);
@@ -56,16 +55,6 @@ void FirmLogo::keyPressEvent(QKeyEvent *event)
         showMenu(mapToGlobal(QPoint(0, height())));
     else
         QLabel::keyPressEvent(event);
-}
-
-void FirmLogo::paintEvent(QPaintEvent *event)
-{
-    QLabel::paintEvent(event);
-    if (!hasFocus())
-        return;
-    QPainter painter(this);
-    painter.setPen(palette().color(QPalette::Highlight));
-    painter.drawRect(rect().adjusted(0, 0, -1, -1));
 }
 
 void FirmLogo::showMenu(QPoint at)

@@ -76,6 +76,8 @@ void TfrmOwners::enableCommands()
         QString hint = command.hint;
         if (button->isEnabled())
             command.refine(caption, hint);
+        else if (const QString why = chosen ? command.whyNot() : QString(); !why.isEmpty())
+            hint += "\n\n" + why;
         button->setText(caption);
         if (command.icon.isEmpty())
             button->setIconText(caption.remove(u'&'));

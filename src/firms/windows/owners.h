@@ -13,6 +13,7 @@ struct OwnerCommand {
     std::function<bool()> enabled; ///< for that owner
     std::function<void(QWidget &window)> run;
     bool onlyInPrintMenu = false;
+    std::function<QString()> whyNot = [] { return QString(); }; ///< for the hint, while it isn't enabled
     /// Adds to caption and hint what holds for that owner.
     std::function<void(QString &caption, QString &hint)> refine = [](QString &, QString &) {};
 };

@@ -2,11 +2,14 @@
 
 #include "base/errors.h"
 #include "core/messages.h"
+#include "core/progress.h"
 #include <QSqlDatabase>
 #include <QSqlError>
 #include <QSqlQuery>
 #include <QSqlRecord>
 #include <QUuid>
+#include <future>
+#include <thread>
 
 namespace {
 
@@ -55,6 +58,26 @@ private:
     QString m_name;
 };
 
+/// A server that isn't there is looked for half a minute, which nothing can cut short: so somebody else tries first,
+/// while the user sees it and may give up.
+void lookFor(const QString &server, const QString &connection)
+{
+    static QString found;
+    if (found == server)
+        return;
+    std::packaged_task<void()> attempt([connection] { const Connection tried(connection); });
+    std::future<void> answer = attempt.get_future();
+    std::thread(std::move(attempt)).detach();
+    const Progress progress(1, 1, "Szukanie serwera", server);
+    while (answer.wait_for(std::chrono::milliseconds(50)) != std::future_status::ready) {
+        ProgressBreathe();
+        if (progress.broken())
+            throw AbortError();
+    }
+    answer.get();
+    found = server;
+}
+
 QString quoted(const QString &value)
 {
     for (const QChar c : value)
@@ -86,6 +109,7 @@ QString VendorServer::connectionText(const QString &name) const
 
 VendorDatabase VendorServer::open(const QString &name) const
 {
+    lookFor(server, connectionText({}));
     const auto connection = std::make_shared<const Connection>(connectionText(name));
     return [connection](const QString &sql) { return connection->select(sql); };
 }

@@ -194,6 +194,8 @@ VendorDatabase TfrmSQLDlg::open(const QString &name) const
 {
     try {
         return connectTo(server(), name);
+    } catch (const AbortError &) {
+        throw;
     } catch (const Error &error) {
         throw Error("Nie udało się podłączenie do bazy danych MS-SQL. " + reasonOf(error));
     }
@@ -231,6 +233,8 @@ void TfrmSQLDlg::ListDatabases()
         Edit2->addItems(entitiesOf(m_program, [this](const QString &name) { return connectTo(server(), name); }));
     } catch (const Error &error) {
         m_listedFor.clear(); // so that it is tried again
+        if (error.kind == ErrorKind::Aborted)
+            throw;
         throw Error("Nie udało się podłączenie do baz danych programu INSERT-GT. " + reasonOf(error));
     }
 }

@@ -27,7 +27,7 @@ EntryHeader::EntryHeader(DataSource &entry)
     rows->setSpacing(4);
     auto *first = new QHBoxLayout;
     first->addWidget(m_fields.block({{"Lp", "Lp", "Liczba porządkowa"}}));
-    first->addWidget(m_fields.block({{"Nr &dowodu", "Nr dowodu", "Numer dowodu księgowego"}}), 1);
+    first->addWidget(m_fields.block({{"Nr &dowodu", "Nr dowodu", "Numer dowodu księgowego"}}));
     first->addStretch(1);
     first->addLayout(marks);
     m_locked = new QLabel;
@@ -40,7 +40,7 @@ EntryHeader::EntryHeader(DataSource &entry)
     rows->addWidget(makeAmounts());
     setControlReadOnly(*control("Lp"), true);
     control("Lp")->setMaximumWidth(60);
-    control("Nr dowodu")->setMinimumWidth(fontMetrics().averageCharWidth() * 24);
+    control("Nr dowodu")->setMinimumWidth(fontMetrics().averageCharWidth() * 40); // as long as it may be
 }
 
 QWidget *EntryHeader::makeParties()

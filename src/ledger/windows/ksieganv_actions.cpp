@@ -26,9 +26,9 @@
 void TfrmKsiegaNV::PrintMenuPopup()
 {
     TLPRForm::PrintMenuPopup();
-    addLedgerPrintouts(*PrintMenu, BooksOfFirm(), *this);
-    for (QAction *printout : PrintMenu->actions())
-        printout->setEnabled(!Table->isEmpty() || printout->text() == debtsMenu);
+    for (QAction *ofRows : PrintMenu->actions())
+        ofRows->setEnabled(!Table->isEmpty());
+    addLedgerPrintouts(*PrintMenu, BooksOfFirm(), *this); // a month without entries has its page
     addCashDocuments(*PrintMenu->addMenu("KP/KW"));
 }
 

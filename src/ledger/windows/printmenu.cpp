@@ -80,9 +80,9 @@ std::function<void(QWidget &)> receivables(ReceivablesOptions::Order order)
     return [order](QWidget &window) { PrintReceivables(order, &window); };
 }
 
-const char stocktakings[] = "Zestawienia remanentów", contractMenu[] = "Zestawienie kontraktów",
-           sales[] = "Rejestr sprzedaży VAT", purchases[] = "Rejestr zakupów VAT",
-           rates[] = "Rejestr zakupów VAT/Struktura zakupów wg stawek";
+const char debtsMenu[] = "Zestawienie należności i zobowiązań", stocktakings[] = "Zestawienia remanentów",
+           contractMenu[] = "Zestawienie kontraktów", sales[] = "Rejestr sprzedaży VAT",
+           purchases[] = "Rejestr zakupów VAT", rates[] = "Rejestr zakupów VAT/Struktura zakupów wg stawek";
 
 const Item bookItems[]{
     {"", "Księga przychodów i rozchodów", isLedger, book(Book::Ledger)},

@@ -5,8 +5,6 @@
 class QMenu;
 class QWidget;
 
-inline constexpr char debtsMenu[] = "Zestawienie należności i zobowiązań"; ///< of entries from all periods
-
 /// The books of the working period and their summaries.
 void addLedgerPrintouts(QMenu &menu, const Books &books, QWidget &window);
 /// The VAT registers, which may have rows of entries from other periods.

@@ -140,8 +140,8 @@ void TfrmSendAllFakt::sendAll(RunDialog &dialog)
         sendOne(run, chosen[i]);
     }
     m_status.end(run.ends ? "Przerwany" : "Rozłączony");
-    const QString summary = "Wysyłanie e-maili zakończone.\nWysłano: " + QString::number(run.sent)
-        + "\nPominięto: " + QString::number(all.size() - size_t(run.sent));
+    const QString summary = "Wysyłanie e-maili " + QString(run.ends ? "przerwane" : "zakończone")
+        + ".\nWysłano: " + QString::number(run.sent) + "\nPominięto: " + QString::number(all.size() - size_t(run.sent));
     log(summary);
     if (!run.left.isEmpty())
         log("Nie wysłano:\n" + run.left.join('\n'));

@@ -35,6 +35,15 @@ bool settles(TaxKind settlement)
     return !sourcesSettled(settlement).empty();
 }
 
+QString whyNotSettled()
+{
+    return SourcesOf(CurrentOwner()).empty()
+        ? QString("Ten właściciel nie ma jeszcze udziału w żadnej firmie. Wpisuje się go w oknie FIRMY przyciskiem "
+                  "Udziałowcy.")
+        : "W roku " + QString::number(DeclarationsWindow::Year())
+            + " ten właściciel nie ma dochodów, które się tak rozlicza.";
+}
+
 /// Says which income the scale is for; on the button too when the rest is taxed at 19 %.
 void nameIncomeByScale(QString &caption, QString &hint)
 {
@@ -68,7 +77,8 @@ OwnerCommand settlementCommand(TaxKind settlement, const QString &caption, const
     OwnerCommand command{.caption = caption,
                          .hint = hint,
                          .enabled = [settlement] { return settles(settlement); },
-                         .run = [settlement](QWidget &) { windowOf(settlement).OpenForOwner(); }};
+                         .run = [settlement](QWidget &) { windowOf(settlement).OpenForOwner(); },
+                         .whyNot = whyNotSettled};
     if (settlement == TaxKind::Pit5)
         command.refine = nameIncomeByScale;
     return command;
@@ -101,7 +111,12 @@ void registerTaxWindows(WindowRegistry &)
         << OwnerCommand{.caption = "&ZUS",
                         .hint = "Ewidencja składek ZUS",
                         .enabled = [] { return DM().OwnerT["EwidencjaSkladekZUS"].asBoolean(); },
-                        .run = [](QWidget &) { static_cast<TLForm *>(kept<TfrmZusOwners>())->ShowModalView(); }}
+                        .run = [](QWidget &) { static_cast<TLForm *>(kept<TfrmZusOwners>())->ShowModalView(); },
+                        .whyNot =
+                            [] {
+                                return QString("Ewidencję składek włącza się na karcie właściciela, na zakładce "
+                                               "Składki ZUS.");
+                            }}
         << OwnerCommand{.caption = "Prognoza PIT-5 i PIT-5L",
                         .enabled = always,
                         .run = [](QWidget &window) { TfrmPrognoza(&window).exec(); },

@@ -132,6 +132,14 @@ QByteArrayList pinBytes(std::span<const PinSheet> sheets, const PinFrame &frame,
     return bytes;
 }
 
+/// "2, 3, 4 i 96 innych"
+static QString someOf(const QStringList &names)
+{
+    constexpr int most = 10;
+    return QStringList(names.mid(0, most)).join(", ")
+        + (names.size() > most ? " i " + QString::number(names.size() - most) + " innych" : QString());
+}
+
 QByteArrayList pinPrintout(const Printout &printout, int document, const QString &footer, const PinSettings &settings,
                            const PinPrintCodes &codes, PinJobs jobs,
                            const std::function<void(const QString &why)> &onProblem)
@@ -148,7 +156,8 @@ QByteArrayList pinPrintout(const Printout &printout, int document, const QString
     Progress progress(20, int(documents.size()), "Drukowanie", "Drukowanie");
     QByteArrayList bytes;
     std::vector<PinSheet> sheets;
-    QStringList problems;
+    QList<std::pair<QString, QStringList>> problems; // with the pages that have them
+    int pages = 0;
     const auto write = [&] {
         bytes += pinBytes(sheets, frame, settings, codes, jobs);
         sheets.clear();
@@ -157,21 +166,25 @@ QByteArrayList pinPrintout(const Printout &printout, int document, const QString
         progress.step();
         if (progress.broken())
             throw AbortError();
-        for (const PrintoutPage &page : printed.pages)
+        for (const PrintoutPage &page : printed.pages) {
+            ++pages;
             try {
                 std::ranges::move(pinSheets(decodePage(readFile(page.written())), settings),
                                   std::back_inserter(sheets));
             } catch (const Error &error) {
-                if (!problems.contains(error.message)) { // a register has a hundred pages of one width
-                    problems += error.message;
-                    onProblem(error.message);
-                }
+                auto known = std::ranges::find(problems, error.message, &std::pair<QString, QStringList>::first);
+                if (known == problems.end())
+                    known = problems.insert(known, {error.message, {}});
+                known->second += QString::number(pages);
             }
+        }
         if (printout.frame.numberDocuments && !printed.pages.empty()) {
             frame.label = printed.pages.front().title + " strona ";
             write();
         }
     }
     write();
+    for (const auto &[why, leftOut] : problems) // a register has a hundred pages of one width
+        onProblem(bytes.isEmpty() ? why : why + "\r\rNie wydrukowano stron podglądu: " + someOf(leftOut) + '.');
     return jobs == PinJobs::One && !bytes.isEmpty() ? QByteArrayList{bytes.join()} : bytes;
 }

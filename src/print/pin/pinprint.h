@@ -20,8 +20,8 @@ QByteArrayList pinBytes(std::span<const PinSheet> sheets, const PinFrame &frame,
                         const PinPrintCodes &codes, PinJobs jobs = PinJobs::One);
 
 /// The jobs that such a printer gets for a document of a printout, or for all of them for -1. A page that can't be
-/// printed as text is left out, and `onProblem` hears each reason once. The user sees how a long one goes on, and can
-/// stop it.
+/// printed as text is left out, and `onProblem` hears each reason once, with the pages. The user sees how a long one
+/// goes on, and can stop it.
 QByteArrayList pinPrintout(const Printout &printout, int document, const QString &footer, const PinSettings &settings,
                            const PinPrintCodes &codes, PinJobs jobs,
                            const std::function<void(const QString &why)> &onProblem);

@@ -32,7 +32,7 @@ QString joined(const Row &transfer, const char *first, const char *second)
 
 Entry amountOf(Currency amount)
 {
-    return {.text = formatAmount(amount), .alignment = Qt::AlignRight, .style = "white-space: nowrap"};
+    return {.text = formatAmount(amount), .alignment = Qt::AlignRight};
 }
 
 } // namespace

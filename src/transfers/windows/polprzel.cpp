@@ -136,7 +136,10 @@ private:
             throw AbortError();
         const QVariantList account = m_account->currentData().toList();
         m_payable.from = {account.value(0).toInt(), account.value(1).toString(), date()};
-        if (m_payable.from.number.isEmpty() && ConfirmMsg("Nieokreślony nr rachunku. Kontynuować?") != Answer::Yes)
+        if (m_payable.from.number.isEmpty()
+            && ConfirmMsg("Nieokreślony nr rachunku.\r\n\r\nRachunek firmy " + m_firm->currentText()
+                          + " wpisuje się w oknie FIRMY, na zakładce Przelewy.\r\n\r\nKontynuować?")
+                != Answer::Yes)
             throw AbortError();
         m_payable.firm = firm();
         m_payable.tax = m_pit->isChecked();

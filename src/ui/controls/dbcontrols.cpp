@@ -129,7 +129,7 @@ void DBMemo::focusInEvent(QFocusEvent *event)
 {
     QPlainTextEdit::focusInEvent(event);
     if (event->reason() != Qt::ActiveWindowFocusReason && event->reason() != Qt::PopupFocusReason)
-        document()->setModified(false); // by this visit
+        document()->setModified(event->reason() == Qt::MouseFocusReason); // by this visit; else it may just pass by
     if (event->reason() == Qt::TabFocusReason || event->reason() == Qt::BacktabFocusReason)
         moveCursor(property("toRead").toBool() ? QTextCursor::Start : QTextCursor::End);
 }
@@ -140,6 +140,8 @@ void DBMemo::keyPressEvent(QKeyEvent *event)
         event->ignore();
     else
         QPlainTextEdit::keyPressEvent(event);
+    if (event->key() >= Qt::Key_Home && event->key() <= Qt::Key_Down) // who moves the cursor is about to write
+        document()->setModified(true);
 }
 
 // ---------------------------------------------------------------------------------------------------------------------

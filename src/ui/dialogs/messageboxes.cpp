@@ -12,6 +12,7 @@
 #include <QPointer>
 #include <QPushButton>
 #include <QRegularExpression>
+#include <QScreen>
 
 namespace {
 
@@ -61,7 +62,7 @@ Answer show(QMessageBox::Icon icon, const QString &caption, const QString &text,
             Answer byDefault = Answer::None)
 {
     const ArrowMeanwhile arrow;
-    QMessageBox box(icon, caption, withLineBreaks(text), QMessageBox::NoButton, owner());
+    QMessageBox box(icon, caption, messageText(text), QMessageBox::NoButton, owner());
     box.setTextFormat(Qt::PlainText);
     QHash<QAbstractButton *, Answer> answers;
     for (const BoxButton &one : buttons) {
@@ -85,6 +86,24 @@ QString withLineBreaks(QString text)
 {
     static const QRegularExpression blankInAmount("(?<=\\d) (?=\\d{3}(?!\\d)|zł)");
     return text.replace("\r\n", "\n").replace(u'\r', u'\n').replace(blankInAmount, QString(QChar::Nbsp));
+}
+
+QString messageText(const QString &text)
+{
+    static const QRegularExpression longWord("(\\S{60})");
+    constexpr qsizetype most = 10'000; // characters that a screen can hold
+    const QString whole = withLineBreaks(text).replace(longWord, "\\1\u200B"); // where a line may end
+    const QFontMetrics letters(QApplication::font("QLabel"));
+    const QSize screen = QGuiApplication::primaryScreen()->availableSize();
+    const QRect widest(0, 0, std::min(500, screen.width() / 2), 0); // as message boxes are
+    const auto isTall = [&](const QString &shown) {
+        return shown.size() > most
+            || letters.boundingRect(widest, Qt::TextWordWrap, shown).height() > screen.height() * 2 / 3;
+    };
+    QString shown = whole;
+    for (qsizetype kept = std::min(whole.size(), most); isTall(shown); kept = kept * 4 / 5)
+        shown = whole.left(kept * 2 / 3) + "\n[…]\n" + whole.right(kept / 3); // questions stand at the end
+    return shown;
 }
 
 void MessageBoxes::error(const QString &text, const QString &caption)

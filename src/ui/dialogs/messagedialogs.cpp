@@ -16,7 +16,7 @@ static const QString fold = "<< Bez szczegółów";
 /// As wide as its longest line, but never wider than half the screen.
 static QLabel *wrapped(const QString &text, const QWidget &dialog)
 {
-    auto *label = new QLabel(withLineBreaks(text));
+    auto *label = new QLabel(messageText(text));
     label->setTextFormat(Qt::PlainText);
     label->setWordWrap(true);
     const QRect widest(0, 0, dialog.screen()->availableSize().width() / 2, 0);

@@ -11,7 +11,6 @@
 static QWidget *makeEdit(DataGrid &grid, const GridColumn &column)
 {
     auto *edit = new QzDBEdit(*grid.source(), column.field, grid.viewport());
-    edit->setFrame(false);
     if (column.button == GridColumn::Ellipsis) {
         QAction *action = edit->addAction(themeIcon("view-more-horizontal-symbolic"), QLineEdit::TrailingPosition);
         QObject::connect(action, &QAction::triggered, &grid, [&grid, field = column.field] {

@@ -46,6 +46,13 @@ QFont fittingFont(QFont font, const QString &amount, int width)
     return font;
 }
 
+/// Half an amount, date or number says something else.
+static bool isWhole(const CellPaint &cell, const QString &title)
+{
+    return cell.alignment.testFlag(Qt::AlignRight) || (cell.field && cell.field->type() == FieldType::Date)
+        || title.startsWith("Nr") || title.startsWith("Numer");
+}
+
 /// Paints cells as the grid's rule says.
 class CellDelegate : public QStyledItemDelegate {
 public:
@@ -56,16 +63,24 @@ public:
         const CellPaint cell = m_grid.cell(index);
         painter->fillRect(option.rect, cell.background);
         painter->setPen(cell.color);
-        const auto inside = [&](int margin) { return option.rect.adjusted(margin, 0, -margin, 0); };
-        const bool whole = cell.alignment.testFlag(Qt::AlignRight) // half an amount or date says something else
-            || (cell.field && cell.field->type() == FieldType::Date);
-        const bool tight = QFontMetrics(cell.font).horizontalAdvance(cell.text) > inside(PageStyle::cellMargin).width();
-        QRect inner = inside(tight ? 2 : PageStyle::cellMargin); // in line with the titles where there is room
+        const bool whole = isWhole(cell, m_grid.m_model->title(index.column()));
+        const int needed = QFontMetrics(cell.font).horizontalAdvance(cell.text) + 2 * PageStyle::cellMargin;
+        m_grid.needRoom(index.column(), needed, whole);
+        QRect room = option.rect;
+        if (whole) { // of a column that the grid's edge cuts off, what can be seen
+            room.setLeft(std::max(room.left(), 0));
+            room.setRight(std::min(room.right(), m_grid.viewport()->width() - 1));
+        }
+        const int margin = needed > room.width() ? 2 : PageStyle::cellMargin; // in line with the titles, if it can be
+        QRect inner = room.adjusted(margin, 0, -margin, 0);
         if (!whole) // a text that is cut begins where all others do
-            inner.setLeft(option.rect.left() + PageStyle::cellMargin);
+            inner.setLeft(room.left() + PageStyle::cellMargin);
         const QFont font = whole ? fittingFont(cell.font, cell.text, inner.width()) : cell.font;
         painter->setFont(font);
-        const QString text = QFontMetrics(font).elidedText(cell.text, Qt::ElideRight, inner.width());
+        const bool fits = QFontMetrics(font).horizontalAdvance(cell.text) <= inner.width();
+        const QString text = fits ? cell.text
+            : whole               ? QString("…")
+                                  : QFontMetrics(font).elidedText(cell.text, Qt::ElideRight, inner.width());
         painter->drawText(inner, int(cell.alignment) | Qt::TextSingleLine, text);
     } catch (const std::exception &) { // a row that vanished meanwhile: the next refresh shows it
         painter->fillRect(option.rect, m_grid.palette().base());
@@ -134,8 +149,15 @@ DataGrid::DataGrid(QWidget *parent) : QTableView(parent), m_model(std::make_uniq
             columnsChanged();
     };
     connect(titles, &QHeaderView::sectionMoved, this, changed);
-    connect(titles, &QHeaderView::sectionResized, this, changed);
-    connect(horizontalScrollBar(), &QScrollBar::valueChanged, this, changed);
+    connect(titles, &QHeaderView::sectionResized, this, [this, changed](int column, int, int width) {
+        if (!m_givingRoom && column < m_room.size())
+            m_room[column] = {.given = width, .isUsers = true};
+        changed();
+    });
+    connect(horizontalScrollBar(), &QScrollBar::valueChanged, this, [this, changed] {
+        changed();
+        viewport()->update(); // other columns are cut off
+    });
     connect(verticalScrollBar(), &QScrollBar::valueChanged, this, [this] { placeEditor(); });
 }
 
@@ -190,12 +212,51 @@ void DataGrid::rebuild()
         m_model->setColumns(columnsOf(*dataset()));
     m_model->setDataset(dataset());
     const double scale = logicalDpiX() / 96.0;
-    for (int i = 0; i < m_model->columnCount(); ++i)
-        if (const int width = m_model->columns()[i].width; width > 0)
-            setColumnWidth(i, std::max(int(width * scale), m_widths == ForTitles ? widthOfTitle(i) : 0));
+    m_room.resize(m_model->columnCount());
+    for (int i = 0; i < m_model->columnCount(); ++i) {
+        int width = columnWidth(i);
+        if (const int given = m_model->columns()[i].width; given > 0)
+            width = std::max(int(given * scale), m_widths == ForTitles ? widthOfTitle(i) : 0);
         else if (m_model->field(i))
-            setColumnWidth(i, defaultWidth(i));
+            width = defaultWidth(i);
+        m_room[i] = {.given = width};
+    }
+    giveRoom();
     follow();
+}
+
+void DataGrid::needRoom(int column, int width, bool whole)
+{
+    Room &room = m_room[column];
+    if (width <= std::max(room.needed, room.given) || room.isUsers)
+        return;
+    room.needed = width;
+    room.whole = whole;
+    if (!std::exchange(m_lacksRoom, true))
+        QMetaObject::invokeMethod(this, &DataGrid::giveRoom, Qt::QueuedConnection);
+}
+
+void DataGrid::giveRoom()
+{
+    m_lacksRoom = false;
+    int left = viewport()->width();
+    QList<int> widths, texts;
+    for (const Room &room : m_room) {
+        widths << (room.whole ? std::max(room.given, std::min(room.needed, viewport()->width() / 2)) : room.given);
+        left -= widths.last();
+        if (!room.whole && room.needed > room.given)
+            texts << int(widths.size()) - 1;
+    }
+    const auto lack = [this](int column) { return m_room[column].needed - m_room[column].given; };
+    std::ranges::sort(texts, {}, lack); // who needs little leaves more to the others
+    for (qsizetype i = 0; i < texts.size(); ++i) {
+        const int more = std::clamp(left / int(texts.size() - i), 0, lack(texts[i]));
+        widths[texts[i]] += more;
+        left -= more;
+    }
+    const QScopedValueRollback giving(m_givingRoom, true);
+    for (int column = 0; column < widths.size(); ++column)
+        setColumnWidth(column, widths[column]);
 }
 
 int DataGrid::widthOfTitle(int column) const
@@ -246,6 +307,7 @@ void DataGrid::showCurrentRow()
 void DataGrid::resizeEvent(QResizeEvent *event)
 {
     QTableView::resizeEvent(event);
+    giveRoom();
     showCurrentRow();
 }
 
@@ -315,7 +377,7 @@ QList<GridColumn> DataGrid::columns() const
     for (int i = 0; i < m_model->columnCount(); ++i) {
         const int column = horizontalHeader()->logicalIndex(i);
         seen.append(m_model->columns()[column]);
-        seen.last().width = int(std::lround(columnWidth(column) / scale));
+        seen.last().width = int(std::lround(m_room[column].given / scale));
     }
     return seen;
 }

@@ -60,6 +60,9 @@ QFont fittingFont(QFont font, const QString &amount, int width);
 
 /// The rows of a dataset in columns; the current row of the one is that of the other. Shows any number of rows at once,
 /// and any number of grids can stand on one dataset. Cells are edited in place where `editable` is on.
+///
+/// Columns are wider than they were given where what they show needs it: those of amounts, dates and numbers always,
+/// those of other texts as far as the grid has room.
 class DataGrid : public QTableView {
     Q_OBJECT
     Q_PROPERTY(bool readOnly READ isReadOnly WRITE setReadOnly) // for `setControlReadOnly`
@@ -113,6 +116,9 @@ public:
     void setSortMarker(const QString &field, Qt::SortOrder order); ///< "" takes it away
     /// Where a column of `columns` stands now, in pixels of the viewport, for a sums row under the grid.
     QRect columnRect(int column) const;
+    /// Who paints a text into a column of the model tells its width, so that nothing is read for that; `whole`: it may
+    /// not be cut. The column gets it soon.
+    void needRoom(int column, int width, bool whole);
 
 protected:
     void currentChanged(const QModelIndex &current, const QModelIndex &previous) override;
@@ -144,6 +150,7 @@ private:
     void afterLeaving();
     int defaultWidth(int column) const;
     int widthOfTitle(int column) const;
+    void giveRoom();
 
     DataSource *m_source = nullptr;
     int m_listener = 0;
@@ -151,6 +158,15 @@ private:
     bool m_ownColumns = false;
     bool m_following = false;
     Widths m_widths = ForTitles;
+    struct Room {
+        int given = 0; ///< by the window or the user; the layout keeps it
+        int needed = 0; ///< by the widest cell seen
+        bool whole = false; ///< its values mustn't be cut
+        bool isUsers = false; ///< he has just sized it
+    };
+    QList<Room> m_room; ///< of each column, in pixels
+    bool m_givingRoom = false;
+    bool m_lacksRoom = false; ///< `giveRoom` is on its way
     QWidget *m_editor = nullptr;
     bool m_inside = false; ///< the keyboard is here
     int m_draggedRow = -1;

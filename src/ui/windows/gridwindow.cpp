@@ -5,6 +5,7 @@
 #include "core/messages.h"
 #include "core/program.h"
 #include "core/session.h"
+#include "ui/controls/dbcontrol.h"
 #include "ui/controls/guarded.h"
 #include "ui/dialogs/columnsdialog.h"
 #include <QAbstractButton>
@@ -234,10 +235,19 @@ void letsEnterPass(QWidget &control)
     control.setProperty("letsEnterPass", true);
 }
 
+/// A name that still lacks its address. The program may have put it there.
+static bool isNameAlone(const QPlainTextEdit &text)
+{
+    const auto *control = dynamic_cast<const DBControl *>(&text);
+    const Dataset *row = control && control->dataSource() ? control->dataSource()->dataset() : nullptr;
+    return row && row->isEditing() && text.blockCount() == 1 && !text.document()->isEmpty();
+}
+
 /// Whether Enter belongs to the text. The empty line at its end, on which it goes on, is taken back.
 static bool beginsLine(QPlainTextEdit &text)
 {
-    if (!text.property("beginsLines").toBool() || text.isReadOnly() || !text.document()->isModified())
+    if (!text.property("beginsLines").toBool() || text.isReadOnly()
+        || (!text.document()->isModified() && !isNameAlone(text)))
         return false;
     QTextCursor at = text.textCursor();
     if (at.hasSelection()) // which the line would replace

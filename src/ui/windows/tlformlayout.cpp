@@ -50,7 +50,8 @@ void TLForm::load(bool defaults)
         const double scale = logicalDpiX() / 96.0;
         const int columns = LGrid->horizontalHeader()->length() + LGrid->verticalHeader()->width()
             + style()->pixelMetric(QStyle::PM_ScrollBarExtent) + 8;
-        const int usual = std::clamp(columns, int(640 * scale), int(960 * scale)); // as many as one can see at once
+        const int widest = this->screen()->availableGeometry().width() - 8;
+        const int usual = std::min(std::max(columns, int(640 * scale)), widest);
         const int height = int((ListHeight > 0 ? ListHeight + 68 : 400) * scale);
         const int frame = style()->pixelMetric(QStyle::PM_TitleBarHeight) + 8; // still to come
         const int below = this->screen()->availableGeometry().bottom() + 1 - pos().y() - frame;

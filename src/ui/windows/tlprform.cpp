@@ -180,7 +180,8 @@ void TLPRForm::MySetFocus()
         TLForm::MySetFocus();
     else {
         RefreshHistory();
-        FocusControlOrFirst(Focus::Set, *PGroupBox, FirstEntryControl);
+        if (!FocusControlOrFirst(Focus::Set, *PGroupBox, FirstEntryControl))
+            PGroupBox->setFocus(); // nothing to type, but Esc and the others are heard
     }
 }
 

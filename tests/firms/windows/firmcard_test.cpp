@@ -102,6 +102,20 @@ TEST_F(FirmCard, ANewFirmIsTyped)
     EXPECT_EQ(firms["Nazwa 1"].asString(), "Abakus sp. j.");
 }
 
+/// The program has put the name into the heading of documents.
+TEST_F(FirmCard, TheAddressFollowsTheNameInALineOfItsOwn)
+{
+    press(Qt::Key_Insert);
+    type("Abakus");
+    for (int times = 0; times < 3; ++times) // past the group, into the heading, and there to the next line
+        press(Qt::Key_Return);
+    type("ul. Polna 1");
+    press(Qt::Key_Return);
+    press(Qt::Key_Return);
+    EXPECT_EQ(firms["NazwaPelna"].asString(), "Abakus\r\nul. Polna 1");
+    firms.cancel();
+}
+
 TEST_F(FirmCard, WhatIsMissingIsShownForTyping)
 {
     press(Qt::Key_F6);

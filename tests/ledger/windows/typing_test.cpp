@@ -155,17 +155,19 @@ TEST_F(LedgerWindow, CashFollowsADocumentThatIsBeingEntered)
 }
 
 /// On the second of January.
-TEST_F(LedgerWindow, DebtsArePrintedFromAnEmptyMonth)
+TEST_F(LedgerWindow, BooksAndDebtsArePrintedFromAnEmptyMonth)
 {
     QStringList offered;
     inDialog<QMenu>([&](QMenu &menu) {
         for (const QAction *printout : menu.actions())
-            if (printout->isEnabled() && printout->text().startsWith("Zestawienie"))
+            if (printout->isEnabled())
                 offered << printout->text();
         menu.close();
     });
     press(Qt::Key_F2);
-    EXPECT_EQ(offered, QStringList("Zestawienie należności i zobowiązań"));
+    EXPECT_TRUE(offered.contains("Księga przychodów i rozchodów"));
+    EXPECT_TRUE(offered.contains("Zestawienie należności i zobowiązań"));
+    EXPECT_FALSE(offered.contains("Zestawienia")) << "of the rows";
 }
 
 /// Who always pays a supplier in cash isn't asked for it each time.

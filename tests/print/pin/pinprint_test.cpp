@@ -114,12 +114,12 @@ TEST(PinPrint, NumbersThePagesAsOnOtherPaper)
     const auto headers = [&](int document) {
         QByteArrayList found;
         for (const QByteArray &sheet : pinPrintout(printout, document, {}, {.width = 40}, {}, PinJobs::OfEachSheet,
-                                                   [&](const QString &why) { problems += why.section(u'\r', 0, 0); }))
+                                                   [&](const QString &why) { problems += why.section(u'\r', -1); }))
             found += sheet.mid(sheet.indexOf("Firma")).left(40).simplified();
         return found.join(';').toStdString();
     };
     EXPECT_EQ(headers(-1), "Firma Strona 1/3;Firma Strona 2/3;Firma Strona 3/3");
-    EXPECT_EQ(problems, QStringList("Błąd konwersji wydruku do trybu znakowego.")) << "the others are printed";
+    EXPECT_EQ(problems, QStringList("Nie wydrukowano stron podglądu: 2.")) << "the others are printed";
     EXPECT_EQ(headers(1), "Firma Strona 1/2;Firma Strona 2/2");
     EXPECT_EQ(pinPrintout(printout, 1, {}, {}, {}, PinJobs::One, {}).size(), 1);
     printout.frame.numberDocuments = true;

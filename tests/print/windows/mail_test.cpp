@@ -172,11 +172,11 @@ TEST_F(PreviewMail, NobodyGetsADocumentTwice)
     EXPECT_EQ(log,
               QStringList({"Rozpoczęcie wysyłania", "Pismo 1 > OK", "Pismo 2 > Błąd: brak adresu e-mail",
                            "Pismo 3 > Błąd: nieprawidłowy adres e-mail: zly adres",
-                           "Pismo 4 > Błąd: odpowiedź serwera: 550 nie ma takiej skrzynki", "Pismo 5 > OK",
-                           "Wysyłanie e-maili zakończone.", "Wysłano: 2", "Pominięto: 4", "Nie wysłano:", "Pismo 2",
-                           "Pismo 3", "Pismo 4", "Pismo 6"}));
+                           "Pismo 4 > Błąd: serwer nie przyjął adresu nie@x.pl: 550 nie ma takiej skrzynki",
+                           "Pismo 5 > OK", "Wysyłanie e-maili przerwane.", "Wysłano: 2", "Pominięto: 4",
+                           "Nie wysłano:", "Pismo 2", "Pismo 3", "Pismo 4", "Pismo 6"}));
     EXPECT_EQ(recipients(), QStringList({"a@x.pl", "e@x.pl"}));
-    EXPECT_EQ(user.take(), "I Wysyłanie e-maili zakończone.\nWysłano: 2\nPominięto: 4");
+    EXPECT_EQ(user.take(), "I Wysyłanie e-maili przerwane.\nWysłano: 2\nPominięto: 4");
 
     server.onMail = {};
     server.refused.clear();
