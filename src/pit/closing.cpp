@@ -28,6 +28,11 @@ UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
                            + R"(."KSIEGA" WHERE "Zaliczka"<>0 AND coalesce("@IZalKoncowa",0)=0 AND "Data wpisu"<=?1)",
                        {end}))
             found.withAdvances << source.name;
+        if (end == QDate(year.year(), 12, 31)) {
+            const FirmBooks books(source.firm, year.year());
+            if (books.stocktakings.size() == 1 && books.stocktakings[0].date > QDate(year.year(), 1, 1))
+                found.withoutOpeningStock << source.name;
+        }
     }
     return found;
 }
@@ -59,6 +64,11 @@ void CheckBeforeClosing(const TaxYear &year, TaxKind settlement, const Row &row)
         ask(open + "firmach:" + named(books.open) + "\r\r" + how);
     if (!books.withAdvances.isEmpty())
         ask("W wymienionych niżej firmach występują nierozliczone zaliczki:" + listed(books.withAdvances));
+    if (!books.withoutOpeningStock.isEmpty() && settlement != TaxKind::Pit28)
+        ask("Koszty tego roku nie uwzględniają remanentu końcowego, bo nie ma początkowego:"
+            + named(books.withoutOpeningStock)
+            + "\r\rWpisz remanent początkowy, a jeżeli to pierwszy rok działalności, datę jej rozpoczęcia na karcie "
+              "firmy. Kontynuować mimo to?");
     if (const auto gap = year.firstGap(); gap && settlement != TaxKind::Pit28)
         throw Error(
             QString("W oknie \"DOCHODY DO PIT5%1\" brak pozycji z dochodami z firmy %2 za %3.")

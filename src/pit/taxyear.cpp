@@ -9,6 +9,7 @@
 #include "engine/catalogue.h"
 #include "pit/zusregister.h"
 #include <algorithm>
+#include <set>
 
 QString taxTable(TaxKind settlement)
 {
@@ -89,7 +90,9 @@ void TaxYear::gather()
     askAboutPayments();
     const std::vector<TaxPeriod> planned = taxPeriods(m_modes, m_settlement, m_year, WorkingDate());
     std::vector<TaxPeriod> open = openPeriods(planned);
-    if (const Row *settled = settledOtherwise(open)) {
+    const Row *settled = settledOtherwise(open);
+    const bool isAnew = settled != nullptr;
+    if (isAnew) {
         if (!changeFrequency(*settled))
             return;
         open = openPeriods(planned);
@@ -98,6 +101,8 @@ void TaxYear::gather()
     // Other firms' folders are read before, because a transaction holds on to those it began with.
     std::vector<TaxItem> items = itemsOfBooks(open);
     readParameters();
+    if (!isAnew)
+        askAboutTyped(items);
 
     Transaction together(database(), database().installationFolder());
     storePeriods(planned);
@@ -298,21 +303,83 @@ std::vector<TaxItem> TaxYear::itemsOfBooks(const std::vector<TaxPeriod> &open) c
     return items;
 }
 
-/// Rows that were typed into stay, as long as the owner still pays for their period.
+/// By his shares and his way of paying the owner doesn't pay for their periods any more.
+QList<Row> TaxYear::rowsNoLongerDue() const
+{
+    const std::vector<TaxPeriod> all = allPeriods();
+    QList<Row> rows = m_rows;
+    rows.removeIf([&](const Row &row) {
+        const TaxPeriod stored = taxPeriodOf(row);
+        return row["Closed"].asBoolean() || std::ranges::any_of(all, [&](const TaxPeriod &period) {
+                   return period.month == stored.month && period.quarterly == stored.quarterly;
+               });
+    });
+    return rows;
+}
+
+/// The new item that takes the place of a stored one; null without one.
+TaxItem *TaxYear::successorOf(const TaxItem &stored, std::vector<TaxItem> &wanted) const
+{
+    const auto isOfMonth = [&](const TaxItem &item) {
+        return item.source == stored.source && item.month == stored.month
+            && item.stock.has_value() == stored.stock.has_value();
+    };
+    auto same = std::ranges::find_if(wanted, [&](const TaxItem &item) {
+        return item.id == 0 && isOfMonth(item) && item.days.from == stored.days.from;
+    });
+    if (same == wanted.end() && stored.typed) // the days of his share have changed
+        same = std::ranges::find_if(wanted, [&](const TaxItem &item) {
+            return item.id == 0 && isOfMonth(item) && std::ranges::none_of(m_items, [&](const TaxItem &other) {
+                       return isOfMonth(other) && item.days.from == other.days.from;
+                   });
+        });
+    return same == wanted.end() ? nullptr : &*same;
+}
+
+/// Closed, or ahead of the day of work.
+bool TaxYear::isKept(const TaxItem &item) const
+{
+    return std::ranges::any_of(
+        m_rows, [&](const Row &row) { return row["Miesiac"].asInteger() == item.month && isLocked(row); });
+}
+
+/// A share or a period of tax may have been ended by mistake.
+void TaxYear::askAboutTyped(std::vector<TaxItem> wanted) const
+{
+    std::set<int> gone, typed; // months
+    for (const Row &row : rowsNoLongerDue()) {
+        gone.insert(row["Miesiac"].asInteger());
+        if (isTypedInto(row))
+            typed.insert(row["Miesiac"].asInteger());
+    }
+    for (const TaxItem &stored : m_items) {
+        if (isKept(stored) && !gone.contains(stored.month))
+            continue;
+        if (TaxItem *same = successorOf(stored, wanted))
+            same->id = stored.id;
+        else if (stored.typed)
+            typed.insert(stored.month);
+    }
+    QStringList periods;
+    for (const Row &row : m_rows)
+        if (typed.contains(row["Miesiac"].asInteger()))
+            periods << periodText(taxPeriodOf(row));
+    if (!periods.isEmpty()
+        && !confirmed("Według udziałów i parametrów podatku właściciel nie rozlicza już tych okresów, a wpisano w nich "
+                      "kwoty:\r- "
+                      + periods.join("\r- ")
+                      + "\r\rUsunąć je? \"Nie\" zostawia wszystko bez zmian, żeby można było poprawić udziały albo "
+                        "parametry (Właściciel - Podatki)."))
+        throw AbortError();
+}
+
 void TaxYear::storePeriods(const std::vector<TaxPeriod> &planned)
 {
     const QString table = taxTable(m_settlement);
-    const std::vector<TaxPeriod> all = allPeriods();
     const auto isOf = [](const TaxPeriod &period) {
         return [&](const Row &row) { return row["Miesiac"].asInteger() == period.month; };
     };
-    for (const Row &row : std::as_const(m_rows)) {
-        const TaxPeriod stored = taxPeriodOf(row);
-        const bool fits = std::ranges::any_of(all, [&](const TaxPeriod &period) {
-            return period.month == stored.month && period.quarterly == stored.quarterly;
-        });
-        if (fits || row["Closed"].asBoolean())
-            continue;
+    for (const Row &row : rowsNoLongerDue()) {
         if (m_settlement != TaxKind::Pit28)
             database().exec(R"(DELETE FROM bin."POZPIT5A" WHERE "@IPit5"=?1)", {row["@I"].value()});
         database().exec("DELETE FROM bin." + quotedName(table) + R"( WHERE "@I"=?1)", {row["@I"].value()});
@@ -336,29 +403,12 @@ void TaxYear::storePeriods(const std::vector<TaxPeriod> &planned)
 /// Replaces the items of open periods, and drops those of none. Amounts that were typed over the books stay.
 void TaxYear::storeItems(std::vector<TaxItem> wanted)
 {
-    const auto isKept = [&](const TaxItem &item) { // closed, or ahead of the day of work
-        return std::ranges::any_of(
-            m_rows, [&](const Row &row) { return row["Miesiac"].asInteger() == item.month && isLocked(row); });
-    };
-    const auto isOfMonth = [](const TaxItem &item, const TaxItem &stored) {
-        return item.source == stored.source && item.month == stored.month
-            && item.stock.has_value() == stored.stock.has_value();
-    };
-    const auto isSame = [&](const TaxItem &item, const TaxItem &stored) {
-        return isOfMonth(item, stored) && item.days.from == stored.days.from;
-    };
     const QString table = itemTable(m_settlement);
     for (const TaxItem &stored : m_items) {
         if (isKept(stored))
             continue;
-        auto same =
-            std::ranges::find_if(wanted, [&](const TaxItem &item) { return item.id == 0 && isSame(item, stored); });
-        if (same == wanted.end() && stored.typed) // the days of his share have changed
-            same = std::ranges::find_if(wanted, [&](const TaxItem &item) {
-                return item.id == 0 && isOfMonth(item, stored)
-                    && std::ranges::none_of(m_items, [&](const TaxItem &other) { return isSame(item, other); });
-            });
-        if (same == wanted.end()) {
+        TaxItem *same = successorOf(stored, wanted);
+        if (!same) {
             database().exec("DELETE FROM bin." + quotedName(table) + R"( WHERE "@I"=?1)", {stored.id});
             continue;
         }

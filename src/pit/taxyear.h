@@ -55,6 +55,10 @@ private:
     bool changeFrequency(const Row &settled);
     const FirmBooks &booksOf(int firm) const;
     std::vector<TaxItem> itemsOfBooks(const std::vector<TaxPeriod> &open) const;
+    QList<Row> rowsNoLongerDue() const;
+    TaxItem *successorOf(const TaxItem &stored, std::vector<TaxItem> &wanted) const;
+    bool isKept(const TaxItem &item) const;
+    void askAboutTyped(std::vector<TaxItem> wanted) const;
     void storePeriods(const std::vector<TaxPeriod> &planned);
     void storeItems(std::vector<TaxItem> wanted);
     void reckonRows(int fromMonth);

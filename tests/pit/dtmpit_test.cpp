@@ -162,6 +162,23 @@ TEST_F(IncomeTax, ASecondPaymentAboveWhatIsDueIsAskedAbout)
     }
 }
 
+TEST_F(IncomeTax, APaymentBeforeItsMonthIsAskedAbout)
+{
+    QzTable &rows = rules.tblZUS;
+    for (const auto &[paid, isAsked] : {std::pair{"15.1.2021", false}, {"15.1.2020", true}}) {
+        rows.append();
+        rows["Typ"] = int(SocialInsurance);
+        rows["Rok"] = 2021;
+        rows["MC"] = 1;
+        rows["Data"] = day(paid);
+        rows["Paid"] = Currency(60);
+        if (isAsked)
+            user.answer(Answer::Yes);
+        rows.post();
+        EXPECT_EQ(user.take().contains("jest wcześniejsza niż miesiąc"), isAsked) << paid;
+    }
+}
+
 TEST_F(IncomeTax, PaymentsAreCountedInWhatIsDue)
 {
     addFirm(1, Books::Ledger);

@@ -2,6 +2,7 @@
 
 #include "core/datamodule.h"
 #include "firms/firmfiles.h"
+#include "pit/closing.h"
 #include "pit/owner_fixture.h"
 #include <gmock/gmock.h>
 
@@ -199,10 +200,15 @@ TEST_F(OwnerYear, ABusinessBeginsWithAnEmptyStock)
         year.gather();
         return amounts(year, "D0_koszty").remove("0.00 ");
     };
+    const auto isAsked = [&] {
+        return !unfinishedBooks(TaxYear(owner, TaxKind::Pit5, 2021), {2021, 11}).withoutOpeningStock.isEmpty();
+    };
     EXPECT_EQ(costs("2021-03-15"), "5001.00 -400.00");
+    EXPECT_FALSE(isAsked());
     EXPECT_EQ(costs("2021-01-01"), "5001.00 -400.00");
     EXPECT_EQ(costs("2019-05-01"), "5001.00 0.00") << "its books of earlier years are elsewhere";
     EXPECT_EQ(costs(""), "5001.00 0.00");
+    EXPECT_TRUE(isAsked());
     book(1, "15.3.2021", {{17, "900"}}, EntryKind::Stocktaking);
     EXPECT_EQ(costs("2021-03-15"), "5001.00 500.00") << "taken on the first day";
 }
@@ -218,6 +224,25 @@ TEST_F(OwnerYear, TypedIncomeOutlivesAnotherShare)
     TaxYear year(owner, TaxKind::Pit5, 2021);
     year.gather();
     EXPECT_EQ(amounts(year, "D0_przychod"), "0.00 35.00 0.00");
+}
+
+/// A share that is ended by mistake costs nobody what he typed.
+TEST_F(OwnerYear, TypedAmountsGoOnlyWhenTheirUserKnows)
+{
+    addFirm(1, Books::FullAccounting);
+    addShare(1, 100, "1.1.2021");
+    TaxYear(owner, TaxKind::Pit5, 2021).gather();
+    exec(R"(UPDATE bin."POZPIT5" SET "Wpisany"=1,"F_przychod"=70 WHERE "Miesiac"=2)");
+    exec(R"(UPDATE bin."UDZIAL" SET "Do"='2021-02-10')");
+    TaxYear year(owner, TaxKind::Pit5, 2021);
+    user.take();
+    user.answer(Answer::No);
+    EXPECT_THROW(year.gather(), AbortError);
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("wpisano w nich kwoty:\r- Marzec 2021"));
+    exec(R"(UPDATE bin."UDZIAL" SET "Do"=NULL)");
+    TaxYear corrected(owner, TaxKind::Pit5, 2021);
+    corrected.gather();
+    EXPECT_EQ(amounts(corrected, "D0_przychod"), "0.00 0.00 70.00");
 }
 
 TEST_F(OwnerYear, LumpSumIsReckonedByRate)
