@@ -339,10 +339,11 @@ void updatePayments(const PayingItem &item, bool newRate)
     Transaction together(database(), database().firmFolder());
     for (const int id : paymentsOf(item.id)) {
         const auto update = [&](Payment &payment) {
-            payment.paid.number = item.number;
-            payment.paid.date = item.date;
-            if (!newRate)
+            if (!newRate) {
+                payment.paid.number = item.number;
+                payment.paid.date = item.date;
                 return;
+            }
             const auto paid = amountsAtRate(payment, item.money);
             if (!paid)
                 return;

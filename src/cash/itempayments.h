@@ -58,7 +58,7 @@ void releasePayment(int payment);
 void releasePayments(int item);
 void settleTyped(int payment); ///< after its paid amount was written: the rest or surplus becomes a payment of its own
 
-/// Its payments take number, date and contractor from the item, and after `newRate` their amounts in zł.
+/// Its payments take number, date and contractor from the item or, while it is typed, their amounts in zł at `newRate`.
 void updatePayments(const PayingItem &item, bool newRate);
 /// What follows for the item: turnovers and count, as columns of KP.
 ColumnValues turnoverColumns(const PayingItem &item);

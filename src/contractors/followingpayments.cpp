@@ -18,12 +18,15 @@ static bool isPaidByRule(const Payment &row, const ProposedTerms &terms, const C
 
 static bool isProposed(const Payment &row, const ProposedTerms &terms)
 {
-    return row.typed == 0 && row.due == terms.due && row.paid.form == terms.form;
+    return !row.isTyped() && row.due == terms.due && row.paid.form == terms.form;
 }
 
 Payments followDocument(Payments payments, const ProposedTerms &before, const ProposedTerms &now, const CashRule &cash,
                         const AlignPayments &align)
 {
+    for (Payment &row : payments)
+        if (row.isOpen() && cash.form != 0 && row.paid.form == cash.form) // left so by its user: whatever becomes of it
+            row.typed |= Payment::PaidTyped;
     if (now.vatInZloty != before.vatInZloty)
         std::erase_if(payments, [](const Payment &row) { return !row.isBooked(); });
     if (now.currency != before.currency) // what was only proposed in two currencies is proposed in one
@@ -41,8 +44,8 @@ Payments followDocument(Payments payments, const ProposedTerms &before, const Pr
     for (Payment &row : payments) {
         const bool isByRule = isPaidByRule(row, before, cash);
         const bool isFormProposed = row.paid.form == before.form && !row.isTyped(Payment::FormTyped);
-        const bool takesForm =
-            now.form != 0 && now.form != before.form && isFormProposed && (row.isOpen() || (isByRule && cash.isNew));
+        const bool takesForm = now.form != 0 && now.form != before.form && isFormProposed
+            && (row.isOpen() || (isByRule && (cash.isNew || row.isTyped(Payment::PaidByForm))));
         if (row.due == before.due && !row.isTyped(Payment::DueTyped))
             row.due = now.due;
         if (takesForm && !row.isTyped(Payment::PaidTyped)) // else he typed that it isn't paid
@@ -52,6 +55,8 @@ Payments followDocument(Payments payments, const ProposedTerms &before, const Pr
         else if (!takesForm)
             continue;
         row.paid = {.form = takesForm ? now.form : row.paid.form, .document = row.paid.document};
+        if (takesForm)
+            row.typed &= ~Payment::PaidByForm;
     }
     payments = align(payments);
     for (Payment &row : payments) {
@@ -66,6 +71,8 @@ Payments followDocument(Payments payments, const ProposedTerms &before, const Pr
             row.paid.rate = row.rate;
         row.paid.amount = row.toPay;
         row.paid.date = now.issued;
+        if (stays == paid.end())
+            row.typed |= Payment::PaidByForm;
     }
     return payments;
 }
@@ -75,7 +82,7 @@ Payments droppedFrom(const Payments &left, const Payments &now)
     Payments dropped;
     for (const Payment &payment : left) {
         const auto same = sameIn(now, payment);
-        if (same == now.end() ? payment.typed != 0 || payment.isPaid()
+        if (same == now.end() ? payment.isTyped() || (payment.isPaid() && !payment.isTyped(Payment::PaidByForm))
                               : payment.isPaid() && payment.currency != same->currency)
             dropped.push_back(payment);
     }

@@ -386,8 +386,10 @@ bool TdtmPlatnosc::writePayments(const PayingDocument &document, const Payments 
         else
             insertRow(document, payment, compensation);
     }
-    if (now.advance && now.advance->id == 0)
-        insertRow({.contractor = document.contractor, .number = document.number, .issued = document.issued},
+    if (now.advance && now.advance->id == 0) // the rest of a payment is for what that was
+        insertRow({.contractor = document.contractor,
+                   .number = now.advance->booking.automatic ? QString() : document.number,
+                   .issued = document.issued},
                   *now.advance, compensation);
     return true;
 }
@@ -424,13 +426,15 @@ void TdtmPlatnosc::MakeOneInstalment(const PayingDocument &document)
     });
 }
 
-/// What it was for says its cash item.
-static QString textOf(qint64 cashItem)
+/// What a payment was for before its document had it, where the payment doesn't tell: its cash item may do so.
+static QString purposeOf(const Payment &payment)
 {
     constexpr int longest = 100;
-    const auto item = rowOf<QString, QString>(R"(SELECT "Opis2","Notatki" FROM firm."KP" WHERE "@I"=?1)", {cashItem});
+    const auto item =
+        rowOf<QString, QString>(R"(SELECT "Opis2","Notatki" FROM firm."KP" WHERE "@I"=?1)", {payment.cashItem});
     const auto [text, notes] = item.value_or(std::tuple<QString, QString>());
-    return text.isEmpty() ? purposeIn(notes) : text.simplified().left(longest);
+    const QString purpose = text.isEmpty() ? purposeIn(notes) : text.simplified().left(longest);
+    return purpose.isEmpty() && payment.booking.fromDocument ? payment.before.document : purpose;
 }
 
 void TdtmPlatnosc::DetachPayment(const PayingDocument &document, int payment)
@@ -438,10 +442,9 @@ void TdtmPlatnosc::DetachPayment(const PayingDocument &document, int payment)
     Transaction together(database(), database().firmFolder());
     ChangePayments(document, [payment](const Payments &rows) {
         const auto row = std::ranges::find(rows, payment, &Payment::id);
-        const bool isKnown = row != rows.end() && row->knowsPurpose();
         Settlement apart = detachPayment(rows, payment);
-        if (apart.advance && !isKnown)
-            apart.advance->paid.document = textOf(apart.advance->cashItem);
+        if (apart.advance && !row->knowsPurpose())
+            apart.advance->paid.document = purposeOf(*row);
         return apart;
     });
     joinParts(payment);

@@ -39,6 +39,22 @@ static void addGrosze(Payments &payments, Currency pln, int currency)
     last->exchangeDifference = exchangeDifferenceOf(*last);
 }
 
+/// Where more was paid than the document asks for, and it asks for less still, the surplus grows. Answers what is
+/// still missing.
+static DualAmount addToSurplus(Payments &payments, const DualAmount &missing, int currency)
+{
+    for (Payment &payment : payments) {
+        const DualAmount less = signedToPay(payment) + missing;
+        if (payment.currency != currency || payment.isBooked() || payment.paid.amount.foreign <= payment.toPay.foreign
+            || sameDirection(signedToPay(payment), missing) || !sameDirection(signedToPay(payment), less))
+            continue;
+        setSignedToPay(payment, less);
+        payment.exchangeDifference = exchangeDifferenceOf(payment);
+        return {};
+    }
+    return missing;
+}
+
 /// What was paid above its instalment pays what the document asks for in addition. Answers what is still missing.
 static DualAmount takeFromSurplus(Payments &payments, DualAmount missing, int currency)
 {
@@ -80,7 +96,7 @@ Payments AlignInstalments(Payments payments, const DualAmount &toPay, const Paym
         missing = amount;
         payments.erase(payments.begin() + std::ptrdiff_t(i));
     }
-    missing = takeFromSurplus(payments, missing, added.currency);
+    missing = addToSurplus(payments, takeFromSurplus(payments, missing, added.currency), added.currency);
     if (missing.foreign.isZero()) {
         addGrosze(payments, missing.pln, added.currency);
     } else {
@@ -147,7 +163,7 @@ static Payment takeRest(Payment &payment)
     rest.before = {};
     rest.booking = {};
     if (!rest.isPaid())
-        rest.typed &= ~Payment::PaidTyped;
+        rest.typed &= ~(Payment::PaidTyped | Payment::PaidByForm);
     rest.exchangeDifference = exchangeDifferenceOf(rest);
     return rest;
 }

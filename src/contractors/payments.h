@@ -39,8 +39,9 @@ struct Payment {
     Currency exchangeDifference; ///< "RoznicaKurs"
     int type = 0; ///< "Typ"
     int cashCurrency = 0; ///< "@IWaluta"
-    /// "@Typed": what its user typed himself. The rest was proposed, and follows the document.
-    enum Typed { DueTyped = 1, FormTyped = 2, PaidTyped = 4, AmountTyped = 8 };
+    /// "@Typed": what its user typed himself, or that it is paid only because its form says so. The rest was proposed,
+    /// and follows the document.
+    enum Typed { DueTyped = 1, FormTyped = 2, PaidTyped = 4, AmountTyped = 8, PaidByForm = 16 };
     int typed = 0;
 
     /// What only a booked payment has; it goes when the cash item lets go.
@@ -61,6 +62,7 @@ struct Payment {
     bool isOpen() const { return !isPaid() && !isBooked(); }
     bool knowsPurpose() const { return booking.fromDocument && before.document != paid.document; }
     bool isTyped(Typed what) const { return (typed & what) != 0; }
+    bool isTyped() const { return (typed & ~PaidByForm) != 0; }
     bool operator==(const Payment &) const = default;
 };
 

@@ -46,12 +46,16 @@ void TdtmPlatnosc::formTyped(const Field &form)
     const bool isPaid = !tblPlatnosc["PaidWaluta"].asCurrency().isZero();
     const bool isTyped = (tblPlatnosc["@Typed"].asInteger() & Payment::PaidTyped) != 0;
     if (form.isNull() || form.asInteger() != CashFormId()) {
-        if (isPaid && documents->state() == DatasetState::Insert && !isTyped)
+        noteTyped(Payment::PaidByForm, false);
+        if (isPaid && (isTyped || documents->state() != DatasetState::Insert))
+            return noteTyped(Payment::PaidTyped, true);
+        if (isPaid)
             for (const char *column : {"PaidWaluta", "Paid", "Kurs", "Data"})
                 tblPlatnosc[column].clear();
     } else if (document.issued.isValid() && !isPaid) {
         tblPlatnosc["Data"] = document.issued;
         tblPlatnosc["PaidWaluta"] = tblPlatnosc["ToPayWaluta"].asCurrency();
+        noteTyped(Payment::PaidByForm, true);
     } else {
         return;
     }
@@ -77,7 +81,10 @@ void TdtmPlatnosc::bindTypedPayments()
     for (const char *name : {"ToPay", "ToPayWaluta", "Paid", "PaidWaluta", "Kurs"})
         tblPlatnosc[name].onChange += [this](const Field &field) { amountTyped(field); };
     for (const char *name : {"Paid", "PaidWaluta", "Kurs", "Data"})
-        tblPlatnosc[name].onChange += [this](const Field &) { noteTyped(Payment::PaidTyped, true); };
+        tblPlatnosc[name].onChange += [this](const Field &) {
+            noteTyped(Payment::PaidTyped, true);
+            noteTyped(Payment::PaidByForm, false);
+        };
     tblPlatnosc["Termin"].onChange +=
         [this](const Field &due) { noteTyped(Payment::DueTyped, due.asDate() != CurrentDocument().due); };
     tblPlatnosc["@IForma"].onChange += [this](const Field &form) { formTyped(form); };

@@ -145,6 +145,13 @@ Position changeExchange(Position p, const ExchangeRate &exchange)
     return now;
 }
 
+bool isAtRate(const Position &p, const ExchangeRate &exchange)
+{
+    const bool fromNet = p.from == From::Net;
+    const Currency pln = fromNet ? p.net : p.gross, foreign = fromNet ? p.netForeign : p.grossForeign;
+    return exchange.isKnown() && (exchange.toPln(foreign) == pln || exchange.fromPln(pln) == foreign);
+}
+
 QString amountWarning(const Position &p, Typed which)
 {
     struct Doubt {

@@ -54,6 +54,8 @@ Position changePurpose(Position position, Purpose purpose);
 Position changeColumn(Position position, int column);
 /// The position after its entry got another rate: the amounts in its currency stand.
 Position changeExchange(Position position, const ExchangeRate &exchange);
+/// Whether the amount typed is at that rate what it is in zł or in the currency, whichever was typed.
+bool isAtRate(const Position &position, const ExchangeRate &exchange);
 
 /// Warns of a typed amount that does not fit the others; "" when it does.
 QString amountWarning(const Position &position, Typed which);

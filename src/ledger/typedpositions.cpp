@@ -345,8 +345,11 @@ void TypedPositions::PastePositions(const QList<ColumnValues> &copied)
             database().exec(R"(UPDATE firm."KSIEGPOZ" SET "@IVatOf"=?3 WHERE "@IKsiega"=?1 AND "@IVatOf"=?2)",
                             {m_entry.id(), source, copy});
     }
-    if (m_entry.isForeign())
-        m_rates.recalcAtRate({}); // that of the new entry's day
+    if (m_entry.isForeign()) {
+        const ExchangeRate now = m_entry.exchange(); // that of the new entry's day
+        const auto isConverted = [&](const StoredPosition &stored) { return isAtRate(stored.position, now); };
+        m_rates.recalcAtRate(std::ranges::all_of(PositionsOf(m_entry.id()), isConverted) ? now : ExchangeRate());
+    }
     m_details.refresh();
     m_details.SetPositionsChanged();
 }

@@ -2,6 +2,7 @@
 
 #include "cash/cashfixture.h"
 #include "cash/itempayments.h"
+#include "ledger/booking.h"
 #include "ledger/offers.h"
 #include "settlements/operations.h"
 #include <random>
@@ -11,7 +12,11 @@ struct AnyMoney : CashTest {
     int number(int below) { return int(m_random() % unsigned(below)); }
     Currency amount() { return Currency::fromGrosze(number(100'000) + 1); }
     QString name() { return QStringList{"ANNA", "BASIA", "CELINA"}[number(3)]; }
-    QDate date() { return QDate(2013, 1, 14).addDays(number(4)); }
+    QDate date()
+    {
+        const int day = number(4 * m_months);
+        return {2013, 1 + day / 4, 14 + day % 4};
+    }
 
     /// One of the rows that a condition leaves; 0 when it leaves none.
     int anyOf(const QString &table, const QString &condition = "1=1")
@@ -28,7 +33,7 @@ struct AnyMoney : CashTest {
         const bool foreign = number(3) == 0;
         invoice(number(2) ? EntryKind::Sale : EntryKind::Purchase, "FV " + QString::number(++m_documents), name(),
                 number(6) ? amount() : -amount(), foreign ? euro : zloty,
-                foreign ? Currency::fromRaw(41'000 + number(999)) : 1);
+                foreign ? Currency::fromRaw(41'000 + number(999)) : 1, m_months > 1 ? date() : QDate(2013, 1, 5));
         if (number(3))
             return;
         entries.edit(); // with VAT, which is paid in zł where the user wants that
@@ -135,9 +140,12 @@ struct AnyMoney : CashTest {
         const int buyer = payment == 0 ? contractor(name()) : row["@IKontrah"].asInteger();
         const int currency = payment == 0 ? (number(3) ? zloty : euro) : row["@IWalutaToPay"].asInteger();
         const Currency part = payment != 0 && number(2) ? Currency() : amount();
+        const QDate day = date();
+        if (payment != 0)
+            AskAboutPaidVat({{payment, day, part}});
         item({.report = m_other != 0 && number(4) == 0 ? m_other : m_report,
               .kind = side == 0 ? CashItemKind::Receipt : CashItemKind::Payment,
-              .date = date().startOfDay(),
+              .date = day.startOfDay(),
               .contractor = buyer,
               .settlementCurrency = currency,
               .payments = {{.payment = payment, .amount = part, .side = side, .text = "zaliczka"}}});
@@ -174,13 +182,16 @@ struct AnyMoney : CashTest {
         }
         cash.tblKP.post();
     }
-    void settle()
+    /// An open instalment or a payment without a document, and the condition that others of its contractor fulfil.
+    std::pair<int, QString> anyUnsettled()
     {
         const int one = anyOf("PLATNOSC", number(2) ? isOpen : isFree);
-        if (one == 0)
-            return;
-        const int buyer = database().value(R"(SELECT "@IKontrah" FROM firm."PLATNOSC" WHERE "@I"=?1)", {one}).toInt();
-        const QString same = QString(R"("@IKontrah"=%1 AND "@I"<>%2 AND )").arg(buyer).arg(one);
+        const QVariant buyer = database().value(R"(SELECT "@IKontrah" FROM firm."PLATNOSC" WHERE "@I"=?1)", {one});
+        return {one, QString(R"("@IKontrah"=%1 AND "@I"<>%2 AND )").arg(buyer.toInt()).arg(one)};
+    }
+    void settle()
+    {
+        const auto [one, same] = anyUnsettled();
         switch (number(4)) {
         case 0:
             DivideItem(one, amount(), date().addDays(30));
@@ -190,12 +201,17 @@ struct AnyMoney : CashTest {
                 MergeItems({one, other}, one);
             break;
         default:
-            QList<int> chosen{one};
-            for (int i = number(3); i >= 0; --i)
-                if (const int other = anyOf("PLATNOSC", same + isOpen); other != 0 && !chosen.contains(other))
-                    chosen << other;
-            AssociateItems(chosen, date());
+            associate();
         }
+    }
+    void associate()
+    {
+        const auto [one, same] = anyUnsettled();
+        QList<int> chosen{one};
+        for (int i = number(3); i >= 0; --i)
+            if (const int other = anyOf("PLATNOSC", same + isOpen); other != 0 && !chosen.contains(other))
+                chosen << other;
+        AssociateItems(chosen, date());
     }
     void takeApart()
     {
@@ -233,6 +249,10 @@ struct AnyMoney : CashTest {
                                           *CASE "k"."VatInPLN" WHEN 1 THEN "NettoWaluta" ELSE "BruttoWaluta" END)
                                FROM firm."KSIEGPOZ" WHERE "@IKsiega"="k"."@I"))",
                            askedForeign)},
+            {"is converted at its rate", "KSIEGA",
+             R"("@IWaluta"=2 AND EXISTS (SELECT 1 FROM firm."KSIEGPOZ" AS "p" WHERE "@IKsiega"="k"."@I"
+                AND abs(round("p"."BruttoWaluta"*"k"."Kurs",2)-"p"."Brutto")>0.001
+                AND abs(round("p"."Brutto"/"k"."Kurs",2)-"p"."BruttoWaluta")>0.001))"},
             {"is open", "KSIEGA",
              differs(R"("Do zaplaty")", "(" + asked + "-" + sum("Paid", "@IDoc") + "+" + difference + ")")},
             {"is open in euros", "KSIEGA",
@@ -295,14 +315,27 @@ struct AnyMoney : CashTest {
         try {
             (this->*action)();
         } catch (const Error &) { // what the rules refuse changes nothing
-            for (QzTable *table : {&payments.tblPlatnosc, &positions, &cash.tblKPPoz, &cash.tblKP, &entries})
-                if (table->isEditing())
-                    table->cancel();
+            giveUp();
         }
         return name;
     }
+    void giveUp()
+    {
+        for (QzTable *table : {&payments.tblPlatnosc, &positions, &cash.tblKPPoz, &entries})
+            if (table->isEditing())
+                table->cancel();
+        if (!cash.tblKP.isEditing())
+            return;
+        try {
+            cash.tblKP.cancel();
+        } catch (const Error &) { // it has stored payments
+            cash.tblKP["Data"].setValue(cash.tblKP["Data"].oldValue());
+            cash.tblKP.post();
+        }
+    }
 
     int m_report = 0, m_documents = 0;
+    int m_months = 1; ///< in which anything is dated, from January on
     int m_other = 0; ///< the report of another desk
     std::mt19937 m_random{7};
 };

@@ -1,23 +1,9 @@
-// Whatever is paid, corrected, set off and taken back in whatever order: documents, cash items and reports agree.
+// Whatever was done in books before: many rows that are deleted together leave what they leave one by one.
 
 #include "cash/anymoney.h"
 #include "core/typedrows.h"
 #include "engine/catalogue.h"
 #include "support/agreeing_user.h"
-
-TEST_F(AnyMoney, DocumentsAndCashAgree)
-{
-    const AgreeingUser agreeing;
-    beginWork();
-    for (int step = 0; step < 150; ++step) {
-        const char *const name = work(step);
-        ASSERT_EQ(contradictions(), "") << name << " in step " << step;
-        const int entry = anyOf("KSIEGA");
-        const std::string reckoned = detailsOf(entry);
-        ledger.details.storeSettled(entry);
-        ASSERT_EQ(detailsOf(entry), reckoned) << "reckoned anew after " << name << " in step " << step;
-    }
-}
 
 namespace {
 

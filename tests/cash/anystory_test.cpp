@@ -1,8 +1,15 @@
-// Years of work in a few seconds: whatever is typed, corrected, paid, set off and deleted, in whatever order, the books
-// agree, a slip leaves no trace, and closed declarations stay.
+// Months of work in a few seconds: whatever is typed, corrected, paid, set off, closed and deleted, in whatever order,
+// the books agree, an undone step and a slip leave no trace, and closed declarations stay. LIDVAR_STORIES says how many
+// are told; a few are, when it doesn't.
 
 #include "cash/anymoney.h"
+#include "cash/bookable.h"
+#include "core/typedrows.h"
+#include "data/vatmodes.h"
 #include "settlements/items.h"
+#include "support/agreeing_user.h"
+#include "vat/vatdeclarations.h"
+#include <QSet>
 
 namespace {
 
@@ -12,34 +19,103 @@ struct CarefulUser : Messages {
     ~CarefulUser() override { setMessages(m_before); }
 
     void error(const QString &, const QString &) override { }
-    void warning(const QString &, const QString &) override { }
+    void warning(const QString &text, const QString &) override { told << text; }
     void info(const QString &, const QString &) override { }
     void detailError(const QString &, const QString &, bool) override { }
     Answer confirm(const QString &question, Buttons, Answer) override
     {
-        return question.startsWith("Deklaracja") ? Answer::No : Answer::Yes;
+        told << question;
+        return question.startsWith("Deklaracja") || question.startsWith("Zamknięte") ? Answer::No : Answer::Yes;
     }
     CondReply conditional(const QString &, CondKind) override { return {Answer::Yes}; }
+
+    QStringList told; ///< and asked
 
 private:
     Messages *m_before;
 };
 
-struct AnyStory : AnyMoney, testing::WithParamInterface<int> {
-    AnyStory()
+/// A firm in March, which keeps its books of January and February.
+struct Months : AnyMoney {
+    Months()
     {
-        m_random.seed(unsigned(GetParam()));
+        m_months = 2;
+        storeUncounted(R"(INSERT INTO bin."WALPOZ"("@I","@I_WALUTY","DATA","KURS")
+                          SELECT "@I"+1000,"@I_WALUTY",'2013-02-'||substr("DATA",9),"KURS"+0.01 FROM bin."WALPOZ"
+                          WHERE "DATA" IS NOT NULL)");
+        database().exec(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od","EnableVat") VALUES(1,1,'2000-01-01',1))");
+        WorkDates dates = session().dates();
+        dates.date = QDate(2013, 3, 10);
+        session().setDates(dates);
         beginWork();
+        cash.tblKasa.edit();
+        cash.tblKasa["Do"] = QDate(2013, 2, 28).startOfDay();
+        cash.tblKasa.post();
+        vat.tblVat7.BeforePostConfirmation = false;
     }
 
-    /// Something else is typed into a document, and then what stood there before, at once or in a second edit.
+    /// All that the books say, but for keys and the numbers that follow from the order of typing.
+    static std::string everything()
+    {
+        const auto part = [](const char *what, const QString &sql) { return what + (":\n" + stored(sql)) + '\n'; };
+        return part("documents",
+                    R"(SELECT k."Nr dowodu",c."Skrot",k."Data wpisu",k."Data wystawienia",k."Data otrzymania",
+                                           k."Data sprzedazy",k."Data otrzym./sprzed.",k."@IWaluta",
+                                           k."Kurs",k."Termin",k."Sposob rozlicz. vat",k."Okres Vat",k."Przychod",
+                                           k."Rozchod",k."Do zaplaty",k."DoZaplatyWaluta",k."RoznicaKurs",k."KasaBank"
+                                    FROM firm."KSIEGA" k LEFT JOIN firm."KONTRAH" c ON c."@I"=k."@IKontrah"
+                                    ORDER BY k."Nr dowodu")")
+            + part("payments", R"(SELECT k."Nr dowodu",c."Skrot",p."Rodzaj",p."@IWalutaToPay",p."Termin",p."@IForma",
+                                         p."Data",p."Kurs",p."Nr_faktury",CASE WHEN p."@IKP">0 THEN 'in a report' END,
+                                         CASE WHEN p."@IKomp">0 THEN 'set off' END,sum(p."ToPay"),sum(p."ToPayWaluta"),
+                                         sum(p."Paid"),sum(p."PaidWaluta"),sum(coalesce(p."RoznicaKurs",0))
+                                  FROM firm."PLATNOSC" p LEFT JOIN firm."KSIEGA" k ON k."@I"=p."@IDoc"
+                                  LEFT JOIN firm."KONTRAH" c ON c."@I"=p."@IKontrah"
+                                  GROUP BY 1,2,3,4,5,6,7,8,9,10,11 ORDER BY 1,2,3,4,5,6,7,8,9,10,11)")
+            + part("VAT", R"(SELECT k."Nr dowodu",v."Rodzaj",v."Vat%",v."Data Vat",sum(v."Netto"),sum(v."Vat")
+                             FROM firm."KSIEGVAT" v JOIN firm."KSIEGA" k ON k."@I"=v."@IKsiega"
+                             GROUP BY 1,2,3,4 ORDER BY 1,2,3,4)")
+            + part("cash", R"(SELECT c."Skrot",i."Data",i."Obrot_WN",i."Obrot_MA" FROM firm."KP" i
+                              LEFT JOIN firm."KONTRAH" c ON c."@I"=i."@IKontrah" ORDER BY 1,2,3,4)")
+            + part("desks", R"(SELECT "Saldo" FROM firm."KASA" ORDER BY "@I")");
+    }
+    std::string declarations()
+    {
+        vat.OpenVat7Year(2013, true);
+        return stored(R"(SELECT "Miesiac","Vs_razem","Vz_razem","V_do_zaplaty","V_do_przen"
+                         FROM firm."VAT7" ORDER BY "Miesiac")");
+    }
+    void declareJanuary()
+    {
+        vat.OpenVat7Year(2013);
+        vat.tblVat7.EnsureOpen();
+        ASSERT_TRUE(vat.tblVat7.Locate("Miesiac", {0}));
+        vat.tblVat7.edit();
+        vat.tblVat7["Closed"] = true;
+        vat.tblVat7.post();
+    }
+    static std::string declaredInJanuary()
+    {
+        return stored(R"(SELECT "@IKsiega","Rodzaj","Vat%","Netto","Vat" FROM firm."KSIEGVAT"
+                         WHERE "Data Vat" BETWEEN '2013-01-01' AND '2013-01-31'
+                         ORDER BY "@IKsiega","Rodzaj","Vat%","Netto","Vat")");
+    }
+
+    VatDeclarations &vat = dataModule<VatDeclarations>();
+};
+
+struct AnyStory : Months, testing::WithParamInterface<int> {
+    AnyStory() { m_random.seed(unsigned(GetParam())); }
+
+    // --- Something else is typed into a document, and then what stood there before, at once or in a second edit
     void slip()
     {
         const int entry = anyOf("KSIEGA", R"("KasaBank" IS NULL)");
         if (!goTo(entry) || positions.isEmpty())
             return;
         m_told = "edit";
-        const std::string before = books(entry);
+        m_mayStore = isPlain(entry);
+        const std::string before = everything();
         const bool isForeign = entries["@IWaluta"].asInteger() == euro;
         const char *const gross = isForeign ? "BruttoWaluta" : "Brutto";
         const auto retype = [&](Currency typed) {
@@ -47,12 +123,17 @@ struct AnyStory : AnyMoney, testing::WithParamInterface<int> {
             positions[gross] = typed;
             positions.post();
         };
+        const QVariant due = entries["Termin"].value();
         const auto typeBetween = [&](const char *column, const QVariant &typed) {
             const QVariant own = entries[column].value();
+            if (typed == own)
+                return;
             entries[column].setValue(typed);
-            if (number(2) && !isForeign) // its amounts would take another rate
+            if (!isForeign) // its amounts would take another rate
                 storeBetween();
             entries[column].setValue(own);
+            if (entries["Termin"].value() != due) // which he was told
+                entries["Termin"].setValue(due);
         };
         entries.edit();
         switch (number(5)) {
@@ -88,43 +169,109 @@ struct AnyStory : AnyMoney, testing::WithParamInterface<int> {
             ledger.positions.PastePositions(own);
         }
         entries.post();
-        EXPECT_EQ(books(entry), before) << m_told << " typed back";
+        EXPECT_EQ(everything(), before) << m_told << " typed back";
+    }
+    /// Else what follows from a stored slip is told, and its user has to correct that, too.
+    static bool isPlain(int entry)
+    {
+        return !hasRows(R"(firm."KSIEGA" k LEFT JOIN firm."KONTRAH" c ON c."@I"=k."@IKontrah"
+                           LEFT JOIN firm."PLATNOSC" p ON p."@IDoc"=k."@I"
+                           WHERE k."@I"=?1 AND (c."@IWaluta"<>k."@IWaluta" OR p."Termin"<>k."Termin"
+                                                OR p."PaidWaluta">p."ToPayWaluta"))",
+                        {entry});
     }
     void storeBetween()
     {
-        if (number(2))
+        if (!m_mayStore || number(2))
             return;
         m_told += ", in two edits,";
         entries.post();
         entries.edit();
     }
-    /// What others see of a document.
-    static std::string books(int entry)
-    {
-        const QString id = QString::number(entry);
-        return stored(R"(SELECT "Rodzaj","ToPay","ToPayWaluta","Termin","@IForma","Paid","PaidWaluta","Kurs","Data",
-                                "RoznicaKurs" FROM firm."PLATNOSC" WHERE "@IDoc"=)"
-                      + id + R"( ORDER BY "Rodzaj","ToPay","Paid","Termin","Data","@I")")
-            + "\n"
-            + stored(R"(SELECT "Netto","Vat","Data Vat" FROM firm."KSIEGVAT" WHERE "@IKsiega"=)" + id
-                     + R"( ORDER BY "Vat%","Netto","Data Vat")")
-            + "\n"
-            + stored(R"(SELECT "@IKontrah","@IWaluta","Kurs","Termin","Do zaplaty","DoZaplatyWaluta","Przychod",
-                                      "Rozchod","Okres Vat" FROM firm."KSIEGA" WHERE "@I"=)"
-                     + id);
-    }
 
-    void closeJanuary()
+    // --- Something is done and undone
+    void undo()
     {
-        database().exec(R"(INSERT INTO firm."VAT7"("@I","@Data","Rok","Miesiac","Closed")
-                           VALUES(1,'2013-01-01',2013,1,1))");
+        static const std::pair<const char *, void (AnyStory::*)()> steps[]{{"cash item", &AnyStory::payAndTakeBack},
+                                                                           {"receipt", &AnyStory::issueAndTakeBack},
+                                                                           {"association", &AnyStory::settleAndOpen},
+                                                                           {"division", &AnyStory::divideAndMerge},
+                                                                           {"document", &AnyStory::addAndRemove}};
+        const auto &[name, action] = steps[number(std::size(steps))];
+        m_told = name;
+        m_isUndoing = false;
+        const std::string before = everything();
+        (this->*action)();
+        EXPECT_EQ(everything(), before) << m_told << " undone";
     }
-    static std::string declared()
+    static QSet<int> keysOf(const QString &table, const QString &condition = "1=1")
     {
-        return stored(R"(SELECT "@IKsiega","Rodzaj","Vat%","Netto","Vat" FROM firm."KSIEGVAT"
-                         WHERE "Data Vat" BETWEEN '2013-01-01' AND '2013-01-31'
-                         ORDER BY "@IKsiega","Rodzaj","Vat%","Netto","Vat")");
+        QSet<int> keys;
+        for (const QVariantList &row :
+             database().select(R"(SELECT "@I" FROM firm.")" + table + R"(" WHERE )" + condition))
+            keys << row[0].toInt();
+        return keys;
     }
+    template <class Step> void withoutNewItems(Step step)
+    {
+        const QSet<int> before = keysOf("KP");
+        step();
+        m_isUndoing = true;
+        for (const int item : keysOf("KP") - before) {
+            cash.tblKP.refresh();
+            cash.tblKP.BeforeDeleteConfirmation = false;
+            if (cash.tblKP.Locate("@I", {item}))
+                cash.tblKP.remove();
+        }
+    }
+    void payAndTakeBack()
+    {
+        withoutNewItems([this] { payInCash(); });
+    }
+    void issueAndTakeBack()
+    {
+        withoutNewItems([this] {
+            if (const int payment = anyOf("PLATNOSC", isOutsideReports))
+                IssueCashDocument(payment);
+        });
+    }
+    void settleAndOpen()
+    {
+        const QString linked = R"("@IKomp">0 OR ("@IKP">0 AND "@IDoc">0))";
+        const QSet<int> before = keysOf("PLATNOSC", linked);
+        associate();
+        m_isUndoing = true;
+        for (;;) {
+            const QSet<int> since = keysOf("PLATNOSC", linked) - before;
+            if (since.isEmpty())
+                return;
+            TakeApart(*since.begin());
+        }
+    }
+    void divideAndMerge()
+    {
+        const int one = anyOf("PLATNOSC", isOpen);
+        if (one == 0)
+            return;
+        const QSet<int> before = keysOf("PLATNOSC");
+        DivideItem(one, amount(), date().addDays(90));
+        m_isUndoing = true;
+        for (const int part : keysOf("PLATNOSC") - before)
+            MergeItems({one, part}, one);
+    }
+    void addAndRemove()
+    {
+        const QSet<int> before = keysOf("KSIEGA");
+        addDocument();
+        m_isUndoing = true;
+        for (const int entry : keysOf("KSIEGA") - before) {
+            ASSERT_TRUE(goTo(entry));
+            entries.remove();
+        }
+    }
+    static inline const QString isOutsideReports = R"("@IDoc">0 AND coalesce("@IKP",0)=0 AND coalesce("@IKomp",0)=0)";
+
+    // --- What must hold
     static bool isForeign(int entry)
     {
         return database().value(R"(SELECT "@IWaluta" FROM firm."KSIEGA" WHERE "@I"=?1)", {entry}).toInt() != zloty;
@@ -149,37 +296,232 @@ struct AnyStory : AnyMoney, testing::WithParamInterface<int> {
         }
         return wrong;
     }
+    /// What an entry has is what it gets when it is reckoned anew.
+    std::string notAsReckoned()
+    {
+        const int entry = anyOf("KSIEGA");
+        const std::string before = detailsOf(entry);
+        ledger.details.storeSettled(entry);
+        const std::string now = detailsOf(entry);
+        return now == before ? std::string() : before + "\n\nreckoned anew:\n" + now;
+    }
 
     std::string m_told;
+    bool m_isUndoing = false, m_mayStore = false;
 };
 
 } // namespace
 
-TEST_P(AnyStory, DISABLED_TheBooksStayRight)
+TEST_P(AnyStory, TheBooksStayRight)
 {
-    const CarefulUser careful;
-    std::string closed;
+    CarefulUser user;
+    std::string declared;
+    const int declaredIn = 30 + number(60);
     for (int step = 0; step < 120; ++step) {
         m_told.clear();
-        if (step == 60) {
-            closeJanuary();
-            closed = declared();
+        user.told.clear();
+        if (step == declaredIn) {
+            declareJanuary();
+            declared = declaredInJanuary();
         }
-        if (step > 8 && number(3) == 0) {
-            try {
-                slip();
-            } catch (const Error &) {
-                for (QzTable *table : {&positions, &entries})
-                    table->cancel();
-            }
-        } else {
+        const int what = step < 9 ? 0 : number(6);
+        if (what < 3) {
             m_told = work(step);
+        } else {
+            try {
+                what == 3 ? undo() : slip();
+            } catch (const Error &error) { // what the rules refuse changes nothing
+                EXPECT_FALSE(what == 3 && m_isUndoing) << m_told << " can't be undone: " << error.message;
+                giveUp();
+            }
         }
         ASSERT_FALSE(HasFailure()) << "in step " << step;
         ASSERT_EQ(contradictions(), "") << m_told << " in step " << step;
         ASSERT_EQ(wrongBalances(), "") << m_told << " in step " << step;
-        ASSERT_TRUE(step < 60 || declared() == closed) << m_told << " in step " << step;
+        ASSERT_EQ(notAsReckoned(), "") << m_told << " in step " << step;
+        if (step >= declaredIn) {
+            ASSERT_EQ(declaredInJanuary(), declared) << m_told << " in step " << step << user.told.join('\n');
+        }
     }
+    user.told.clear();
+    vat.OpenVat7Year(2013);
+    EXPECT_FALSE(user.told.join(' ').contains("zmieniły się od czasu zamknięcia")) << user.told.join('\n');
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, AnyStory, testing::Range(1, 7));
+namespace {
+
+/// What a folder of papers tells of a document.
+struct Paper {
+    struct Payment {
+        QDate day;
+        Currency amount;
+        bool isInCash;
+    };
+    EntryKind kind;
+    QString number, buyer;
+    QDate day, due;
+    int currency;
+    Currency rate, net;
+    VatRate vat;
+    int vatMode;
+    std::vector<Payment> payments;
+};
+
+struct AnyPapers : Months {
+    std::vector<Paper> papers()
+    {
+        std::vector<Paper> papers;
+        for (int i = 0; i < 12; ++i) {
+            const auto kind = number(2) ? EntryKind::Sale : EntryKind::Purchase;
+            const Choices modes = offeredVatModes(BooksOfFirm(), kind, 2013);
+            papers.push_back({.kind = kind,
+                              .number = QString("FV %1").arg(i),
+                              .buyer = name(),
+                              .day = date(),
+                              .due = QDate(2013, 4, 1).addDays(i),
+                              .currency = number(4) ? zloty : euro,
+                              .rate = Currency::fromRaw(41'000 + number(999)),
+                              .net = number(6) ? amount() : -amount(),
+                              .vat = number(3) ? VatRate::R23 : VatRate::R8,
+                              .vatMode = modes[number(int(modes.size()))].code});
+            Paper &paper = papers.back();
+            for (int part = number(4); part > 0; --part)
+                paper.payments.push_back(
+                    {date(), number(2) ? paper.net.abs().share(1 + number(9), 10, 2) : amount(), number(2) == 0});
+        }
+        return papers;
+    }
+
+    void type(const Paper &paper)
+    {
+        const auto fill = [this](const char *column, const QVariant &value) {
+            if (entries[column].value() != value)
+                entries[column].setValue(value);
+        };
+        fill("Rodzaj", int(paper.kind));
+        fill("Data wpisu", paper.day);
+        fill("Nr dowodu", paper.number);
+        fill("@IKontrah", contractor(paper.buyer));
+        fill("@IWaluta", paper.currency);
+        const bool isForeign = paper.currency != zloty;
+        if (isForeign) {
+            entries["Kurs"] = paper.rate;
+            entries["VatInPLN"] = false;
+        }
+        positions.isEmpty() ? positions.append() : positions.edit();
+        positions["Vat%"] = int(paper.vat);
+        positions[isForeign ? "NettoWaluta" : "Netto"] = paper.net;
+        positions.post();
+        fill("Sposob rozlicz. vat", paper.vatMode);
+        if (vatMode(paper.vatMode).date == VatMode::DateOf::Settlement)
+            fill("Termin rozlicz. vat", paper.day);
+        fill("Termin", paper.due);
+        entries.post();
+    }
+    /// Who was tired typed something else first.
+    void add(const Paper &paper, bool isTired)
+    {
+        open();
+        entries.append();
+        if (isTired) {
+            Paper wrong = paper;
+            switch (number(6)) {
+            case 0:
+                wrong.net = -paper.net;
+                break;
+            case 1:
+                wrong.net = paper.net * 10;
+                break;
+            case 2:
+                wrong.buyer = name();
+                break;
+            case 3:
+                wrong.day = date();
+                break;
+            case 4:
+                wrong.currency = zloty + euro - paper.currency;
+                break;
+            case 5:
+                wrong.vat = VatRate::R5;
+            }
+            type(wrong);
+            entries.edit();
+        }
+        type(paper);
+    }
+    void pay(const Paper &paper, const Paper::Payment &payment)
+    {
+        const int entry =
+            database().value(R"(SELECT "@I" FROM firm."KSIEGA" WHERE "Nr dowodu"=?1)", {paper.number}).toInt();
+        const int open = anyOf("PLATNOSC", isOpen + " AND \"@IDoc\"=" + QString::number(entry));
+        if (open == 0)
+            return;
+        if (payment.isInCash) {
+            const Row row = StoredRows("PLATNOSC", R"("@I"=?1)", {open})[0];
+            item(
+                {.report = m_report,
+                 .kind = row["Rodzaj"].asInteger() == 0 ? CashItemKind::Receipt : CashItemKind::Payment,
+                 .date = payment.day.startOfDay(),
+                 .contractor = contractor(paper.buyer),
+                 .settlementCurrency = paper.currency,
+                 .payments = {{.payment = open, .amount = std::min(payment.amount, row["ToPayWaluta"].asCurrency())}}});
+            return;
+        }
+        ASSERT_TRUE(goTo(entry));
+        entries.edit();
+        QzTable &rows = payments.tblPlatnosc;
+        ASSERT_TRUE(rows.Locate("@I", {open}));
+        rows.edit();
+        rows["PaidWaluta"] = payment.amount;
+        rows["Data"] = payment.day;
+        rows.post();
+        entries.post();
+    }
+};
+
+/// The books of these papers, typed as they lie, mixed up, or by somebody tired.
+enum class Typist { Orderly, Mixed, Tired };
+std::string booksOf(int seed, Typist typist)
+{
+    struct Books : AnyPapers {
+        void TestBody() override { }
+    } books;
+    const AgreeingUser user;
+    books.m_random.seed(unsigned(seed));
+    std::vector<Paper> papers = books.papers();
+    if (typist == Typist::Mixed)
+        std::ranges::shuffle(papers, books.m_random);
+    for (const Paper &paper : papers) {
+        books.add(paper, typist == Typist::Tired);
+        if (typist != Typist::Mixed)
+            for (const Paper::Payment &payment : paper.payments)
+                books.pay(paper, payment);
+    }
+    if (typist == Typist::Mixed) {
+        std::ranges::shuffle(papers, books.m_random);
+        for (const Paper &paper : papers)
+            for (const Paper::Payment &payment : paper.payments)
+                books.pay(paper, payment);
+    }
+    return books.everything() + "declarations:\n" + books.declarations();
+}
+
+struct AnyOrder : testing::TestWithParam<int> { };
+
+} // namespace
+
+TEST_P(AnyOrder, GivesTheSameBooks)
+{
+    const std::string books = booksOf(GetParam(), Typist::Orderly);
+    EXPECT_EQ(booksOf(GetParam(), Typist::Mixed), books);
+    EXPECT_EQ(booksOf(GetParam(), Typist::Tired), books);
+}
+
+static int stories()
+{
+    const int asked = qEnvironmentVariableIntValue("LIDVAR_STORIES");
+    return asked > 0 ? asked : 6;
+}
+
+INSTANTIATE_TEST_SUITE_P(Seeds, AnyStory, testing::Range(1, 1 + stories()));
+INSTANTIATE_TEST_SUITE_P(Seeds, AnyOrder, testing::Range(1, 1 + stories()));

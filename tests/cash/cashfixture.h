@@ -59,14 +59,17 @@ struct CashTest : BooksTest {
         return contractor(name);
     }
 
-    /// A document of January that is due on its last day; answers the key of its one instalment.
+    /// A document that is due on the last day of January; answers the key of its one instalment.
     int invoice(EntryKind kind, const QString &number, const QString &buyer, Currency gross, int currency = zloty,
-                Currency rate = 1)
+                Currency rate = 1, QDate day = {2013, 1, 5})
     {
-        begin(kind, {2013, 1, 5});
+        begin(kind, day);
         entries["Nr dowodu"] = number;
         entries["@IKontrah"] = contractor(buyer, currency);
-        if (currency != zloty) {
+        if (currency == zloty) {
+            if (entries["@IWaluta"].asInteger() != zloty)
+                entries["@IWaluta"] = zloty;
+        } else {
             entries["@IWaluta"] = currency;
             entries["Kurs"] = rate;
             entries["VatInPLN"] = false;

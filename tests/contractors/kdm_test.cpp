@@ -181,6 +181,9 @@ TEST_F(Contractors, TheCountryStandsBeforeAForeignNumber)
         EXPECT_EQ(contractors["Nip1"].asString(), plain);
     }
     EXPECT_TRUE(contractors["UE"].asBoolean());
+    contractors["Kraj"].clear();
+    contractors["Nip"] = "DE123456789";
+    EXPECT_EQ(contractors["Kraj"].asInteger(), 17) << "the number tells it";
     contractors.cancel();
 }
 

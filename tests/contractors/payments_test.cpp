@@ -92,26 +92,28 @@ TEST(FollowDocument, CashIsPaidOnTheDayOfItsDocument)
         const char *what;
         Payments rows;
         int formBefore, form; ///< of the contractor
-        bool isNew, isTyped;
+        bool isNew;
+        int typed; ///< see `Payment`
         Currency toPay;
         const char *after;
     };
     for (const Case &each : std::initializer_list<Case>{
-             {"his first document", none, 0, cash, true, false, 100, "new: 100.00 paid"},
-             {"another contractor", toTransfer, transfer, cash, false, false, 100, "1: 100.00 paid"},
-             {"and back", paidInCash, cash, transfer, true, false, 100, "1: 100.00 open"},
-             {"back when it is stored", paidInCash, cash, transfer, false, false, 100, "1: 100.00 paid"},
-             {"a mistyped amount", paidInCash, cash, cash, false, false, 80, "1: 80.00 paid"},
-             {"a typed payment", paidInCash, cash, cash, true, true, 80, "1: 100.00 paid, new: -20.00 open"},
-             {"more than was transferred", transferred, cash, cash, false, false, 130,
-              "1: 100.00 paid, new: 30.00 paid"},
-             {"less", transferred, cash, cash, false, false, 80, "1: 100.00 paid, new: -20.00 open"},
-             {"left open by its user", toCash, cash, cash, false, false, 130, "1: 130.00 open"}}) {
+             {"his first document", none, 0, cash, true, 0, 100, "new: 100.00 paid"},
+             {"another contractor", toTransfer, transfer, cash, false, 0, 100, "1: 100.00 paid"},
+             {"and back", paidInCash, cash, transfer, true, 0, 100, "1: 100.00 open"},
+             {"back when it is stored", paidInCash, cash, transfer, false, Payment::PaidByForm, 100, "1: 100.00 open"},
+             {"in books that don't tell why it is paid", paidInCash, cash, transfer, false, 0, 100, "1: 100.00 paid"},
+             {"a mistyped amount", paidInCash, cash, cash, false, 0, 80, "1: 80.00 paid"},
+             {"a typed payment", paidInCash, cash, cash, true, Payment::PaidTyped, 80,
+              "1: 100.00 paid, new: -20.00 open"},
+             {"more than was transferred", transferred, cash, cash, false, 0, 130, "1: 100.00 paid, new: 30.00 paid"},
+             {"less", transferred, cash, cash, false, 0, 80, "1: 100.00 paid, new: -20.00 open"},
+             {"left open by its user", toCash, cash, cash, false, 0, 130, "1: 130.00 open"}}) {
         Payment added = open(0, 0);
         added.paid.form = each.form;
         Payments rows = each.rows;
-        if (each.isTyped)
-            rows[0].typed = Payment::PaidTyped;
+        if (!rows.empty())
+            rows[0].typed = each.typed;
         const auto align = [&](const Payments &rows) {
             return AlignInstalments(rows, {each.toPay, each.toPay}, added);
         };

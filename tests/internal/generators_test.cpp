@@ -406,6 +406,33 @@ TEST_F(DebtsTest, APurchaseTypedAfterTheCorrectionOfItsMonthGetsItsOwn)
     EXPECT_THAT(corrected(2014, 2), HasSubstr("wystawiono już"));
 }
 
+/// Else its revenue would be in no summary, and its cost would stay.
+TEST_F(DebtsTest, WhoTypesADocumentAfterTheOneThatShouldHaveItIsTold)
+{
+    entry(Sale, "FS 1", {2014, 3, 4}, 7, sold(810));
+    MakeSalesSummary(month(2014, 3));
+    purchase("FZ 1", {2014, 1, 10}, {2014, 1, 10}, 13, 1000);
+    asked(database().value(R"(SELECT max("@I") FROM firm."KSIEGA")").toInt(), 1230, {2014, 1, 24});
+    corrected(2014, 2);
+    const auto typed = [this](EntryKind kind, QDate day, bool isSummed) {
+        begin(kind, day);
+        positions.append();
+        if (isSummed)
+            positions["Kolumna"] = salesRegisterColumn;
+        positions["Netto"] = 100;
+        positions.post();
+        entries["Sprzedaz_okresowa"] = isSummed;
+        user.take();
+        entries.post();
+        return user.take().toStdString();
+    };
+    EXPECT_THAT(typed(Sale, {2014, 3, 10}, true), HasSubstr("zestawieniu sprzedaży nr 1/2014 z dnia 31-03-2014"));
+    EXPECT_EQ(typed(Sale, {2014, 4, 10}, true), "");
+    EXPECT_EQ(typed(Sale, {2014, 3, 10}, false), "");
+    EXPECT_THAT(typed(Purchase, {2014, 1, 10}, false), HasSubstr("podlegają korekcie od 23-02-2014"));
+    EXPECT_EQ(typed(Purchase, {2014, 3, 10}, false), "");
+}
+
 TEST_F(DebtsTest, WhoBreaksOffCorrectsNothing)
 {
     for (int i = 0; i < 100; ++i) {

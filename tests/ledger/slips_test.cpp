@@ -11,6 +11,7 @@ constexpr int euro = 2, other = 8, inEuro = 9; // contractors
 struct Slips : BooksTest {
     Slips()
     {
+        payments.tblForma.EnsureOpen();
         database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(?1,?2))", {euro, CurrencyPlace("EUR")});
         storeUncounted(R"(INSERT INTO bin."WALPOZ"("@I","@I_WALUTY","KURS","DATA") VALUES(2,2,4.2,'2014-02-28'))");
         storeUncounted(QString(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Termin","@IWaluta","@IForma")

@@ -9,12 +9,14 @@
 #include "support/accesskeys.h"
 #include "ui/controls/calcedit.h"
 #include "ui/controls/navigator.h"
+#include "ui/dialogs/messageboxes.h"
 #include "ui/dialogs/paneldialog.h"
 #include "ui/windows/registry.h"
 #include <QFile>
 #include <QHeaderView>
 #include <QLabel>
 #include <QLineEdit>
+#include <QMessageBox>
 #include <QPlainTextEdit>
 #include <QScopeGuard>
 #include <QToolButton>
@@ -522,6 +524,29 @@ TEST_F(LedgerWindow, WhoDoesNotConfirmGoesOnTyping)
     EXPECT_EQ(focused()->objectName(), "Kontrahent");
 }
 
+/// Questions take the keyboard, and a row whose keyboard is gone is stored: it must not be that row once more.
+TEST_F(LedgerWindow, AnsweredQuestionsStoreAPositionOnce)
+{
+    const MessageBoxes boxes;
+    int questions = 0;
+    QTimer user;
+    QObject::connect(&user, &QTimer::timeout, [&questions] {
+        auto *box = qobject_cast<QMessageBox *>(QApplication::activeModalWidget());
+        if (!box)
+            return;
+        ++questions;
+        box->buttons().first()->click(); // "Tak"
+    });
+    user.start(100);
+    begin("S");
+    fill({"S/1", "JEŻ", "Sprzedaż", "", "12-03-2014", "12-03-2014", "", "123,45", "7", "8"});
+    QTest::mouseClick(window.windowHandle(), Qt::LeftButton, {},
+                      window.OKBtn->mapTo(&window, window.OKBtn->rect().center()));
+    EXPECT_TRUE(QTest::qWaitFor([this] { return !entries.isEditing(); }));
+    EXPECT_GT(questions, 0);
+    EXPECT_EQ(stored(R"(SELECT "Kolumna","Vat%","Netto" FROM firm."KSIEGPOZ")"), "6 9 -");
+}
+
 TEST_F(LedgerWindow, PageDownStoresFromAnyPosition)
 {
     BooksTest::begin(EntryKind::Sale, QDate(2014, 3, 3));
@@ -752,11 +777,11 @@ TEST_F(LedgerWindow, TheFormOfPaymentFollowsTheContractor)
     }
     entries.post();
     EXPECT_EQ(rows(), "123 -");
-    for (const int corrected : {8, 7}) {
+    for (const auto &[corrected, payment] : {std::pair{8, "123 123"}, {7, "123 -"}}) {
         entries.edit();
         entries["@IKontrah"] = corrected;
         entries.post();
-        EXPECT_EQ(rows(), "123 123") << corrected;
+        EXPECT_EQ(rows(), payment) << corrected;
     }
 }
 

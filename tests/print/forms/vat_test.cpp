@@ -190,4 +190,8 @@ TEST(VatForms, WarnOfMissingNumbers)
               QStringList({"Nieokreślony PESEL właściciela - Jan Kowalski",
                            "Nieokreślona data urodzenia właściciela - Jan Kowalski"}));
     EXPECT_EQ(missingTaxpayerData(samplePrint(219)), QStringList());
+    Declaration quarterly = filled(265, 2009, 0);
+    quarterly.taxpayer.naturalPerson = true;
+    quarterly.taxpayer.town.clear();
+    EXPECT_EQ(missingTaxpayerData(quarterly), QStringList("Nieokreślony adres zamieszkania właściciela."));
 }
