@@ -90,7 +90,7 @@ QString withLineBreaks(QString text)
 
 QString messageText(const QString &text)
 {
-    static const QRegularExpression longWord("(\\S{60})");
+    static const QRegularExpression longWord("(\\S{80})");
     constexpr qsizetype most = 10'000; // characters that a screen can hold
     const QString whole = withLineBreaks(text).replace(longWord, "\\1\u200B"); // where a line may end
     const QFontMetrics letters(QApplication::font("QLabel"));
