@@ -9,7 +9,7 @@
 struct ImportChoices {
     bool skipOtherPeriods = true; ///< documents of another or a closed period are passed over, else they are refused
     bool skipDuplicates = true; ///< the same for those that the books have
-    bool paidInCash = false; ///< whatever the documents say
+    bool paidInCash = false; ///< but for what is paid by transfer
     bool enteredWhenSold = false; ///< sales are entered on the day of sale, not on that of issue
     bool internalInvoices = false; ///< issued for the documents that need one
     bool highlight = true;

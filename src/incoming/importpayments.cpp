@@ -169,7 +169,7 @@ PaymentsOfDocuments paymentsOf(const PaymentsToImport &import, const Payments &a
         for (Payment &payment : result.payments) {
             payment.due = import.entry.due;
             payment.paid.form = import.document.cash == true ? import.forms.cash : import.forms.transfer;
-            if (import.paidInCash)
+            if (import.paidInCash && import.document.cash != false)
                 payInCash(payment, import.entry.issued, import.forms.cash);
         }
         return result;

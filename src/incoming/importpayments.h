@@ -14,7 +14,7 @@ struct PaymentsToImport {
     const ImportDocument &document;
     PayingDocument entry;
     bool purchase = false;
-    bool paidInCash = false; ///< whatever the document says
+    bool paidInCash = false; ///< but for what is paid by transfer
     DualAmount toPay; ///< what the document asks for, above 0 what the firm receives
     PaymentForms forms;
 };

@@ -111,8 +111,8 @@ TEST_F(ImportWindowTest, ConvertsFirst)
         EXPECT_THAT(user.take().toStdString(), testing::HasSubstr("I OK. Import zakończony pomyślnie.")) << program;
     }
     EXPECT_EQ(entered(), "FS 12/2024\n881/24\nFV 1/04\nF/77\nRAP 5\nFV 1/06\nFV 2/06\n12/02\nF 9\nKASA 1");
-    EXPECT_EQ(stored(R"(SELECT count(*) FROM firm."PLATNOSC" WHERE "Paid" IS NULL)"), "0")
-        << "for a new user all is paid";
+    EXPECT_EQ(stored(R"(SELECT count(*) FROM firm."PLATNOSC" WHERE "Paid" IS NULL)"), "3")
+        << "for a new user all is paid but what its file says is paid by transfer";
 }
 
 TEST_F(ImportWindowTest, TellsWhatStopsIt)
