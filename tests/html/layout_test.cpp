@@ -80,9 +80,8 @@ TEST(PageLayout, RefusesWhatWouldNeverEnd)
 TEST(PageLayout, PaintsWhateverNumbersItIsTold)
 {
     const auto image = [](const QByteArray &body) { return pageImage(laidOut(body), room, 0, 0.5); };
-    const QByteArray empty = "<DIV style=\"width:0px;border-top:1px dotted black\"></DIV>a";
-    EXPECT_TRUE(image(empty) == image("<DIV style=\"width:0px;border-top:1px none black\"></DIV>a")
-                || image(empty) == image("<DIV style=\"padding-top:1px\"></DIV>a"));
+    EXPECT_TRUE(image("<DIV style=\"width:0px;border-top:1px dotted black\"></DIV>a")
+                == image("<DIV style=\"padding-top:1px\"></DIV>a"));
     const QByteArray item = " style=\"list-style-type:lower-roman\"><LI>a</OL>";
     EXPECT_TRUE(image("<OL start=2000000000" + item) == image("<OL start=9999" + item));
 }
