@@ -24,9 +24,12 @@ static bool isProposed(const Payment &row, const ProposedTerms &terms)
 Payments followDocument(Payments payments, const ProposedTerms &before, const ProposedTerms &now, const CashRule &cash,
                         const AlignPayments &align)
 {
-    for (Payment &row : payments)
-        if (row.isOpen() && cash.form != 0 && row.paid.form == cash.form) // left so by its user: whatever becomes of it
+    for (Payment &row : payments) { // what isn't as it would be proposed was left so by its user
+        if (row.isOpen() && cash.form != 0 && row.paid.form == cash.form)
             row.typed |= Payment::PaidTyped;
+        if (!row.isBooked() && before.form != 0 && row.paid.form != before.form)
+            row.typed |= Payment::FormTyped;
+    }
     if (now.vatInZloty != before.vatInZloty)
         std::erase_if(payments, [](const Payment &row) { return !row.isBooked(); });
     if (now.currency != before.currency) // what was only proposed in two currencies is proposed in one

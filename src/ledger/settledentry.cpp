@@ -130,19 +130,23 @@ std::set<QDate> SettledEntry::changedVatDays(const Payments &payments, int cashF
 {
     if (m_typedRows)
         return {};
-    std::vector<VatRow> gone = VatRowsOf(m_id), added = builtRows(payments, cashForm).rows;
-    std::erase_if(added, [&gone](const VatRow &row) {
-        const auto same = std::ranges::find(gone, row);
-        const bool isThere = same != gone.end();
-        if (isThere)
-            gone.erase(same);
-        return isThere;
-    });
+    std::vector<VatRow> changes; // one payment in two rows settles what it does in one
+    const auto add = [&changes](const VatRow &row, const VatAmounts &amounts) {
+        const auto same = std::ranges::find_if(
+            changes, [&row](const VatRow &other) { return other.group == row.group && other.date == row.date; });
+        if (same == changes.end())
+            changes.push_back({row.group, amounts, row.date});
+        else
+            same->amounts += amounts;
+    };
+    for (const VatRow &row : builtRows(payments, cashForm).rows)
+        add(row, row.amounts);
+    for (const VatRow &row : VatRowsOf(m_id))
+        add(row, -row.amounts);
     std::set<QDate> days;
-    for (const auto *rows : {&gone, &added})
-        for (const VatRow &row : *rows)
-            if (row.date.isValid())
-                days.insert(row.date);
+    for (const VatRow &row : changes)
+        if (row.date.isValid() && !row.amounts.isZero())
+            days.insert(row.date);
     return days;
 }
 

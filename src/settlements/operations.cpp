@@ -1,6 +1,7 @@
 #include "settlements/operations.h"
 
 #include "data/currencies.h"
+#include "ledger/booking.h"
 #include "ledger/dtmksiega.h"
 #include "settlements/items.h"
 #include "settlements/settling.h"
@@ -38,7 +39,18 @@ void checkDocuments(const SettlementItems &items, const QList<QDate> &paidOn = {
     for (const SettlementItem &item : items)
         if (item.document != 0)
             entries.insert(item.document);
-    dataModule<TdtmKsiega>().editChecks.CheckPaymentsEdit({entries.begin(), entries.end()}, paidOn);
+    auto &ledger = dataModule<TdtmKsiega>();
+    ledger.editChecks.CheckPaymentsEdit({entries.begin(), entries.end()}, paidOn);
+    if (paidOn.isEmpty())
+        return;
+    QList<int> chosen, open;
+    for (const SettlementItem &item : items)
+        chosen << item.id;
+    for (const SettlementItem &item : itemsOf(chosen)) // the others are overpaid
+        if (item.isOpen())
+            open << item.id;
+    for (const QDate day : paidOn) // a farmer's invoice that is paid late has its VAT earlier
+        AskAboutPaidVat(comingPayments(open, day), ledger.agreedDeclarations);
 }
 
 /// The chosen rows as far as they can be settled with each other.

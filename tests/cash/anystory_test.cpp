@@ -96,9 +96,10 @@ struct Months : AnyMoney {
     }
     static std::string declaredInJanuary()
     {
-        return stored(R"(SELECT "@IKsiega","Rodzaj","Vat%","Netto","Vat" FROM firm."KSIEGVAT"
+        return stored(
+            R"(SELECT "@IKsiega","Rodzaj","Vat%",round(sum("Netto"),2),round(sum("Vat"),2) FROM firm."KSIEGVAT"
                          WHERE "Data Vat" BETWEEN '2013-01-01' AND '2013-01-31'
-                         ORDER BY "@IKsiega","Rodzaj","Vat%","Netto","Vat")");
+                         GROUP BY "@IKsiega","Rodzaj","Vat%" ORDER BY "@IKsiega","Rodzaj","Vat%")");
     }
 
     VatDeclarations &vat = dataModule<VatDeclarations>();
@@ -330,8 +331,8 @@ TEST_P(AnyStory, TheBooksStayRight)
         } else {
             try {
                 what == 3 ? undo() : slip();
-            } catch (const Error &error) { // what the rules refuse changes nothing
-                EXPECT_FALSE(what == 3 && m_isUndoing) << m_told << " can't be undone: " << error.message;
+            } catch (const Error &) { // what the rules refuse changes nothing
+                EXPECT_FALSE(what == 3 && m_isUndoing) << m_told << " can't be undone: " << user.told.join('\n');
                 giveUp();
             }
         }
