@@ -18,7 +18,7 @@ struct EntryLook {
 
     bool settled = false; ///< in a cash or bank report, or set off against another document
     bool closed = false; ///< in a closed period
-    bool paid = false; ///< at least in part
+    bool paid = false; ///< at least in part, and in the currency that it had before
     bool fromInternalDocument = false;
     bool inSalesSummary = false; ///< an internal document has its revenue
     bool hasPositions = false;

@@ -201,8 +201,9 @@ EntryLook TfrmKsiegaNV::lookOfEntry() const
     look.editing = entry.isEditing();
     const QDate stored = entry["Data wpisu"].oldValue().toDate(); // one that is being typed can be typed anew
     look.closed = stored.isValid() && stored <= session().dates().generalClose;
-    // In a currency the payments stand while a rate is being typed.
-    look.paid = !entry[look.foreign ? "ZaplaconoWaluta" : "Zaplacono"].asCurrency().isZero();
+    // In a currency the payments stand while a rate is being typed. Another one needs its own rate.
+    look.paid = !entry[look.foreign ? "ZaplaconoWaluta" : "Zaplacono"].asCurrency().isZero()
+        && entry["@IWaluta"].value() == entry["@IWaluta"].oldValue();
     look.fromInternalDocument = !look.editing && entry["Powiazanie_DW"].asInteger() > 0;
     look.inSalesSummary = entry["@IDowod"].asInteger() > 0;
     look.hasPositions = m_ledger.tblKsgPoz.active() && !m_ledger.tblKsgPoz.isEmpty();

@@ -508,6 +508,25 @@ TEST_F(LedgerWindow, ARateThatNobodyKnowsCanBeTyped)
     EXPECT_EQ(entries["VatToPay"].asCurrency(), 2.53_zl);
 }
 
+TEST_F(LedgerWindow, APaidEntryTakesTheRateOfAnotherCurrency)
+{
+    addEuro();
+    database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(3,?1))", {CurrencyPlace("HUF")});
+    add(EntryKind::Sale, QDate(2014, 3, 5), 100);
+    storeUncounted(R"(UPDATE firm."PLATNOSC" SET "Paid"=123,"PaidWaluta"=123,"Data"='2014-03-05')");
+    ledger.RefreshPaymentSummary(entries["@I"].asInteger());
+    entries.refresh();
+    press(Qt::Key_F6);
+    user.answer(Answer::Yes); // the contractor has another one
+    entries["@IWaluta"] = 3;
+    EXPECT_TRUE(user.take().contains("Wpisz kurs ręcznie."));
+    goTo("Kurs");
+    type("1,1");
+    press(Qt::Key_Return);
+    EXPECT_EQ(entries["Kurs"].asCurrency(), 1.1_zl);
+    entries.cancel();
+}
+
 TEST_F(LedgerWindow, WhoDoesNotConfirmGoesOnTyping)
 {
     entries.BeforePostConfirmation = true;
