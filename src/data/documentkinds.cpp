@@ -23,13 +23,15 @@ int firstDefinition(int kind)
     return database().value(R"(SELECT min("@I") FROM firm."DOCTYPE" WHERE "Rodzaj"=?1)", {kind}).toInt();
 }
 
-/// The name and the numbers that a definition of its kind usually has.
+/// The name and the numbers that a definition of its kind usually has. A name that its user typed stays.
 static void proposeDefinition(QzTable &definition)
 {
     const DocumentKind *kind = findDocumentKind(definition["Rodzaj"].asInteger());
     if (!kind)
         return;
-    definition["Nazwa"] = kind->name;
+    const QString name = definition["Nazwa"].asString();
+    if (name.isEmpty() || std::ranges::any_of(kinds, [&](const DocumentKind &one) { return one.name == name; }))
+        definition["Nazwa"] = kind->name;
     for (const DocumentSeries &series : kind->series) {
         definition["Uklad" + series.suffix] = series.pattern;
         definition["Pierwszy" + series.suffix] = 1;

@@ -49,6 +49,11 @@ TEST(DocumentDefinitions, EachKindHasItsNumbers)
     EXPECT_TRUE(blocks().contains("Dowody KW"));
     picture(window, "definitions-desk");
     EXPECT_EQ(doubledNow(window), "");
+    EXPECT_EQ(definitions["Nazwa"].asString(), "Kasa") << "it was proposed, and follows the kind";
+    definitions["Nazwa"] = "Kasa trzecia";
+    for (const int slip : {5, 7})
+        definitions["Rodzaj"] = slip;
+    EXPECT_EQ(definitions["Nazwa"].asString(), "Kasa trzecia");
     definitions["UkladKW"] = "KW";
     EXPECT_THROW(definitions.post(), Error) << "without # every payment would have one number";
     definitions["UkladKW"] = "KW/#";
