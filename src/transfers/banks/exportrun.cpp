@@ -1,12 +1,15 @@
 #include "transfers/banks/exportrun.h"
 
 #include "base/errors.h"
+#include "base/files.h"
 #include "core/condmessages.h"
 #include "core/qztable.h"
+#include "core/requiredvalues.h"
 #include "core/session.h"
 #include "core/typedrows.h"
 #include "data/banks.h"
 #include "transfers/przdm.h"
+#include <QFileInfo>
 
 PayerData currentPayerData()
 {
@@ -65,6 +68,12 @@ BankFiles ExportTransfers(QzTable &transfers, const BankSystem &system, const Ex
         throw Error("Niektóre przelewy były już wcześniej eksportowane.");
 
     BankFiles files = makeBankFiles(rows, system, options, currentPayerData(), path, step);
+    const auto former = std::ranges::find_if(
+        files.files, [](const BankFiles::File &file) { return QFileInfo(findPath(file.path)).isFile(); });
+    if (former != files.files.end()) // no later file has its transfers
+        GoOnOnlyIfConfirmed("Plik " + former->path
+                            + " już istnieje. Jeżeli nie wczytano go jeszcze do banku, jego przelewy nie zostaną "
+                              "wykonane.\r\rZastąpić go?");
     storeBankFiles(files, path);
     if (!files.written.isEmpty()) {
         QStringList ids;

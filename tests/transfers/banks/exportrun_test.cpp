@@ -71,3 +71,15 @@ TEST_F(ExportRun, ThatFailsMarksNothing)
     EXPECT_EQ(readFile(path("old.txt")), "old");
     EXPECT_EQ(marks(), "0000");
 }
+
+/// Its transfers count as exported: nothing else would pay them.
+TEST_F(ExportRun, ReplacesAnEarlierFileOnlyWhenItsUserAgrees)
+{
+    replaceFile(path("old.txt"), "old");
+    user.answer(Answer::No);
+    EXPECT_THROW(run("old.txt"), AbortError);
+    EXPECT_EQ(readFile(path("old.txt")), "old");
+    EXPECT_EQ(marks(), "0000");
+    user.answer(Answer::Yes);
+    EXPECT_EQ(run("old.txt").written.size(), 3);
+}
