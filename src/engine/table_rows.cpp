@@ -427,7 +427,7 @@ static QString exactSumOf(const Field &number)
 QList<Currency> Table::columnSums(const QList<const Field *> &numbers, const QString &preferred) const
 {
     QList<Currency> sums(numbers.size());
-    if (m_t->master && !m_t->linked)
+    if (numbers.isEmpty() || (m_t->master && !m_t->linked))
         return sums;
     const auto answerTo = [&](const QString &select, const Condition &where) {
         const QString conditions = where.isEmpty() ? QString() : QStringLiteral(" WHERE ") + where.sql;

@@ -80,6 +80,7 @@ TEST_F(LongLists, ShowWhatTheTableHas)
         EXPECT_EQ(entries.columnSums(numbers), sumsWhere(conditions));
         EXPECT_EQ(entries.columnSums(numbers, R"("@P"=1)"), sumsWhere(conditions + R"( AND "@P"=1)"));
         EXPECT_EQ(entries.columnSums(numbers, R"("@P"=5)"), sumsWhere(conditions)) << "there is none";
+        EXPECT_TRUE(entries.columnSums({}).isEmpty()) << "a list without numbers";
         int count = 0;
         Currency sum;
         for (const auto &alike : entries.alikeRows({R"("Data wpisu")", R"("@P")"}, numbers, {})) {
