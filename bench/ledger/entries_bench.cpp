@@ -68,7 +68,8 @@ static void TypeASale(benchmark::State &state)
         type(books.ledger, date, ++number);
         books.ledger.tblKsiega.post();
     }
-    Limits::atMost(state, "sale_ms", double(time.nsecsElapsed()) / 1e6 / double(state.iterations()), 50);
+    const double limit = state.range(1) ? 1000 : 50; // one in January gives all behind it new numbers
+    Limits::atMost(state, "sale_ms", double(time.nsecsElapsed()) / 1e6 / double(state.iterations()), limit);
 }
 BENCHMARK(TypeASale)
     ->ArgNames({"entries", "january"})

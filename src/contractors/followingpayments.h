@@ -23,8 +23,8 @@ using AlignPayments = std::function<Payments(const Payments &)>;
 
 /// The payments of a document that had those terms `before` and has others now. What its user typed stays
 /// (`Payment::typed`); due dates and forms that were proposed are proposed anew. With another currency their amounts
-/// stand, as those of positions do. A payment that followed from the form alone follows the amount, too; only in a new
-/// document another form takes it back.
+/// stand, as those of positions do. A payment that followed from the form alone follows the amount, too, and another
+/// form takes it back; where earlier versions didn't note that it did, only in a new document.
 Payments followDocument(Payments payments, const ProposedTerms &before, const ProposedTerms &now, const CashRule &cash,
                         const AlignPayments &align);
 

@@ -13,8 +13,8 @@ public:
 
     /// A block of the file as it is stored, from that place on.
     void enter(const QByteArray &block, qint64 place);
-    void take(const QVariantList &row,
-              qsizetype begin); ///< the next row that was read, and where it begins in the block
+    /// The next row that was read, and where it begins in the block.
+    void take(const QVariantList &row, qsizetype begin);
     QStringList faults() const; ///< once all rows were taken, a line each
 
 private:

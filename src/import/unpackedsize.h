@@ -7,8 +7,8 @@
 class UnpackedSize {
 public:
     explicit UnpackedSize(const QString &archive);
-    void
-    add(qint64 bytes); ///< asks the user, once, before it is unusually much; throws an `AbortError` when he gives up
+    /// Asks the user, once, before it is unusually much; throws an `AbortError` when he gives up.
+    void add(qint64 bytes);
 
 private:
     QString m_archive;
