@@ -6,9 +6,10 @@
 #include "core/messages.h"
 #include "core/session.h"
 #include "core/typedrows.h"
-#include "data/banks.h"
 #include "data/currencies.h"
+#include "data/dm.h"
 #include "transfers/accountforms.h"
+#include "transfers/payeeaccounts.h"
 #include "transfers/przdm.h"
 
 namespace {
@@ -142,7 +143,10 @@ int CreateTaxTransfer(const TPrzelPitRec &tax, TaxOfPayer kind, int firm)
         const QString account = accountFor(tax, kind, office);
         tellOfMissingAccount(account, "o symbolu " + tax.symbol,
                              "Wpisz go w oknie przelewów, a dla następnych w oknie urzędów skarbowych.");
-        values << payeeAccountValues(account);
+        values << accountFromPayee(account);
+        if (tax.declaration.id != 0)
+            values << ColumnValues{{tax.declaration.column, tax.declaration.id},
+                                   {"@ToPay", QVariant::fromValue(tax.amount)}};
         values << ColumnValues{{"@IRodzajRachunku", int(kind)},
                                {"NIP płatnika", nip},
                                {"Typ identyfikatora", "N"},
@@ -200,7 +204,7 @@ int CreateZusTransfers(const TPrzelZusRec &zus, int firm)
         if (ownAccount) {
             const QString own = ownZusAccount(nip);
             tellOfMissingAccount(own, "do ZUS", "Wpisz go w oknie przelewów: następne dostaną go same.");
-            values << payeeAccountValues(own);
+            values << accountFromPayee(own);
         }
         Row row;
         for (const auto &[column, value] : values)
@@ -214,7 +218,7 @@ void CreateLedgerTransfer(const TPrzelZwyklyRec &payment)
 {
     const TransferPayer payer = currentPayer();
     ColumnValues values = commonValues(payment.from, TransferKind::Ordinary);
-    values << payeeAccountValues(payment.payeeAccount);
+    values << accountFromPayee(payment.payeeAccount);
     values << ColumnValues{{"Waluta", payment.currency},
                            {"Kwota", QVariant::fromValue(payment.amount)},
                            {"Nazwa zleceniodawcy 1", payer.name1.left(transferNameLength)},
@@ -222,67 +226,30 @@ void CreateLedgerTransfer(const TPrzelZwyklyRec &payment)
                            {"Nazwa odbiorcy 1", payment.payeeName1.left(transferNameLength)},
                            {"Nazwa odbiorcy 2", payment.payeeName2.left(transferNameLength)},
                            {"@IOdbiorca", payment.payee > 0 ? QVariant(payment.payee) : QVariant()},
+                           {"@IPlatnosc", payment.id > 0 ? QVariant(payment.id) : QVariant()},
+                           {"@ToPay", QVariant::fromValue(payment.amount)},
                            {"Tytułem 1", payment.title.left(transferNameLength)}};
     Orders(session().firm().number).replace({}, {values});
 }
 
 QDate preparedOn(const TPrzelZwyklyRec &payment)
 {
-    for (const auto &[date, amount] :
-         rowsOf<QDate, Currency>(R"(SELECT "Data","Kwota" FROM firm."NPRZELEW" WHERE "Rodzaj"=0 AND "@Kontrahent"=1
-                              AND "@IOdbiorca"=?1 AND "Tytułem 1"=?2 AND "Waluta"=?3 ORDER BY "@I" DESC)",
-                                 {payment.payee, payment.title.left(transferNameLength), payment.currency}))
-        if (amount == payment.amount)
+    for (const auto &[date, amount, instalment] : rowsOf<QDate, Currency, int>(
+             R"(SELECT "Data","Kwota","@IPlatnosc" FROM firm."NPRZELEW" WHERE "Rodzaj"=0 AND "@Kontrahent"=1
+                AND "@IOdbiorca"=?1 AND ("@IPlatnosc"=?2 OR ("@IPlatnosc" IS NULL AND "Tytułem 1"=?3 AND "Waluta"=?4))
+                ORDER BY "@I" DESC)",
+             {payment.payee, payment.id, payment.title.left(transferNameLength), payment.currency}))
+        if (instalment != 0 || amount == payment.amount) // its document may ask for another amount now
             return date;
     return {};
 }
 
 // --- Payments of the ledger
 
-namespace {
-
-struct ContractorAccount {
-    int id;
-    QString number;
-    int currency; ///< 0: any, which means złotys
-    bool isDefault;
-};
-
-/// The one that the entry names, else the default one, else another one in that currency, else `usual`.
-QString accountIn(int currency, const QList<ContractorAccount> &accounts, int chosen, const QString &usual)
-{
-    QString found = usual;
-    bool hasDefault = false;
-    for (const ContractorAccount &account : accounts) {
-        if ((account.currency == 0 ? DM().ZlotyId() : account.currency) != currency)
-            continue;
-        if (account.id == chosen)
-            return account.number;
-        if (account.isDefault || !hasDefault)
-            found = account.number;
-        hasDefault = hasDefault || account.isDefault;
-    }
-    return found;
-}
-
-QList<ContractorAccount> accountsOf(int contractor)
-{
-    QList<ContractorAccount> accounts;
-    const QString table = sqlNameOf("KONTAB");
-    for (const auto &[id, number, currency, isDefault] : rowsOf<int, QString, int, bool>(
-             R"(SELECT "@I","BankKonto","@IWaluta","Domyslny" FROM )" + table + R"( WHERE "@IKontr"=?1 ORDER BY "@I")",
-             {contractor}))
-        accounts << ContractorAccount{id, number, currency, isDefault};
-    return accounts;
-}
-
-} // namespace
-
 DuePayments duePayments(const QList<int> &payments)
 {
     DuePayments due;
     const QString contractors = sqlNameOf("KONTRAH");
-    const bool byCurrency = HasBankAccountMarker() && DM().CurrenciesOn();
     for (const int id : payments) {
         const auto payment = rowOf<Currency, int, QString, int, int>(
             R"(SELECT p."ToPayWaluta", p."@IWalutaToPay", coalesce(k."Nr dowodu", p."Nr_faktury"), k."@IKontoBankowe",
@@ -294,22 +261,18 @@ DuePayments duePayments(const QList<int> &payments)
         if (!payment)
             continue;
         const auto &[toPay, inCurrency, document, chosen, contractor] = *payment;
-        const auto payee = rowOf<QString, QString, QString>(
-            R"(SELECT "BankKonto","Nazwa 1","Nazwa 2" FROM )" + contractors + R"( WHERE "@I"=?1)", {contractor});
+        const auto payee = rowOf<QString, QString>(
+            R"(SELECT "Nazwa 1","Nazwa 2" FROM )" + contractors + R"( WHERE "@I"=?1)", {contractor});
         if (!payee) {
             due.leftOut << document;
             continue;
         }
         const int currency = inCurrency == 0 ? DM().ZlotyId() : inCurrency;
-        const QList<ContractorAccount> accounts = accountsOf(contractor);
         TPrzelZwyklyRec transfer;
+        transfer.id = id;
         transfer.payee = contractor;
-        std::tie(transfer.payeeAccount, transfer.payeeName1, transfer.payeeName2) = *payee;
-        if (byCurrency)
-            transfer.payeeAccount = accountIn(currency, accounts, chosen, transfer.payeeAccount);
-        else if (const auto named = std::ranges::find(accounts, chosen, &ContractorAccount::id);
-                 named != accounts.end())
-            transfer.payeeAccount = named->number;
+        std::tie(transfer.payeeName1, transfer.payeeName2) = *payee;
+        transfer.payeeAccount = contractorsAccount(contractor, currency, chosen);
         transfer.currency = dataModule<TdtmWaluty>().CodeOf(currency);
         transfer.amount = toPay.abs();
         transfer.title = document;

@@ -25,6 +25,10 @@ struct TPrzelPitRec {
     QString symbol; ///< "VAT7"
     QString nip;
     int taxOffice = 0; ///< "@I" of URZSKARB
+    struct {
+        QString column; ///< of NPRZELEW, which names it
+        int id = 0;
+    } declaration; ///< that asks for it
     QString payerName1, payerName2;
     PayingAccount from;
 };
@@ -54,10 +58,12 @@ struct TPrzelZwyklyRec {
     QString payeeName1, payeeName2;
     int payee = 0; ///< "@I" of KONTRAH; 0 for none
     QString title;
+    int id = 0; ///< "@I" of PLATNOSC; 0 for none
     PayingAccount from;
 };
 void CreateLedgerTransfer(const TPrzelZwyklyRec &payment);
-/// The day of an earlier transfer that pays the same document and amount; null without one.
+/// The day of an earlier transfer that pays the same instalment; null without one. Of transfers that were prepared by
+/// earlier versions only the document and the amount tell.
 QDate preparedOn(const TPrzelZwyklyRec &payment);
 
 /// Payments of the ledger that wait for a transfer.

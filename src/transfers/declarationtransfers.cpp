@@ -29,6 +29,7 @@ TPrzelPitRec vatTransfer(const Row &declaration, VatForm form)
     const bool is7K = declaration["@VAT7K"].asBoolean(), is7D = !is7K && declaration["@VAT7D"].asBoolean();
     TPrzelPitRec tax;
     setPeriod(tax, declaration, is7K || is7D);
+    tax.declaration = {form == VatForm::Vat12 ? "@IVat12" : "@IVat7", declaration["@I"].asInteger()};
     tax.symbol = form == VatForm::Vat12 ? "VAT12" : is7K ? "VAT7K" : is7D ? "VAT7D" : "VAT7";
     tax.amount = declaration[is7D ? "V7d_do_zaplaty" : "V_do_zaplaty"].asCurrency(); // without the advances
     return tax;

@@ -1,6 +1,5 @@
 #include "transfers/przdm.h"
 
-#include "base/accounts.h"
 #include "base/polish.h"
 #include "base/text.h"
 #include "core/closedperiod.h"
@@ -9,8 +8,9 @@
 #include "core/session.h"
 #include "core/settings.h"
 #include "core/typedrows.h"
-#include "data/banks.h"
+#include "data/dm.h"
 #include "transfers/accountforms.h"
+#include "transfers/payeeaccounts.h"
 #include <algorithm>
 
 TPrzDM::TPrzDM() : DataModule("PrzDM")
@@ -66,6 +66,10 @@ void TPrzDM::bindFields()
         if (isWholeAccount(account.asString()))
             SplitRecipientAccount(account.asString());
     };
+    for (const char *part : {"Lk", "Nr banku", "Nr rachunku odbiorcy"})
+        NPrzelewT[part].onChange +=
+            [this](const Field &) { NPrzelewT["@KontoOdbiorcy"] = DigitsOnly(accountOfPayee(CurrentRow(NPrzelewT))); };
+    NPrzelewT["@IOdbiorca"].onChange += [this](const Field &) { NPrzelewT["@IPlatnosc"].clear(); }; // it pays him now
     NPrzelewT["@IRodzajRachunku"].onChange += [this](const Field &) {
         // What an office lacks is typed: the account of another tax, or of another office, would take the money.
         const bool isOffice =
@@ -150,36 +154,9 @@ void TPrzDM::startZus()
         SplitRecipientAccount(ownZusAccount(NPrzelewT["NIP płatnika"].asString()));
 }
 
-static QString taxAccountOf(const Row &transfer)
-{
-    const int kind = transfer["@IRodzajRachunku"].asInteger();
-    if (transfer["Rodzaj"].asInteger() != int(TransferKind::Tax) || kind < 0 || kind > 3)
-        return {};
-    if (kind != int(OfficeAccount::Other) && transfer["Data"].asDate() >= ownTaxAccounts) {
-        const bool byNip = transfer["Typ identyfikatora"].asString() == "N";
-        return ownTaxAccount(transfer[byNip ? "NIP płatnika" : "Identyfikator uzupełn."].asString());
-    }
-    static constexpr const char *columns[]{"CIT", "VAT", "PIT", "INNE"};
-    return database()
-        .value(QString(R"(SELECT "%1" FROM bin."URZSKARB" WHERE "@I"=?1)").arg(columns[kind]),
-               {transfer["@IOdbiorca"].asInteger()})
-        .toString();
-}
-
 QString TPrzDM::taxAccount() const
 {
     return taxAccountOf(CurrentRow(NPrzelewT));
-}
-
-ColumnValues officeAccountValues(const Row &transfer)
-{
-    const QString payee = transfer["Nr rachunku odbiorcy"].asString();
-    if (isToOwnZusAccount(transfer) && (payee.isEmpty() || payee.startsWith("26-139-")))
-        return payeeAccountValues(ownZusAccount(transfer["NIP płatnika"].asString())); // empty until it is typed once
-    if (transfer["Rodzaj"].asInteger() == int(TransferKind::Tax) && transfer["Data"].asDate() >= ownTaxAccounts)
-        if (const QString account = taxAccountOf(transfer); !account.isEmpty())
-            return payeeAccountValues(account);
-    return {};
 }
 
 void TPrzDM::followDate()
@@ -228,21 +205,6 @@ void TPrzDM::checkTransfer()
         rememberTax();
     if (isToOwnZusAccount(CurrentRow(NPrzelewT)))
         rememberOwnZusAccount(NPrzelewT["NIP płatnika"].asString(), payeeAccountOnPaper(CurrentRow(NPrzelewT)));
-}
-
-// --- Accounts of payers at ZUS
-
-static const QString zusSection = "Rachunki ZUS";
-
-QString ownZusAccount(const QString &nip)
-{
-    return nip.isEmpty() ? QString() : ProgIniReadString(zusSection, nip);
-}
-
-void rememberOwnZusAccount(const QString &nip, const QString &account)
-{
-    if (!nip.isEmpty() && IsValidNrb(account) && ownZusAccount(nip) != account)
-        ProgIniWriteString(zusSection, nip, account);
 }
 
 // --- Tables

@@ -35,13 +35,5 @@ private:
     void maintainTextLibrary() const;
 };
 
-/// The account that its tax office, or ZUS, has on the day of the transfer, where that depends on it. Offices' accounts
-/// were others once.
-ColumnValues officeAccountValues(const Row &transfer);
-
 /// What the transfers of the current firm name as their payer.
 TransferPayer currentPayer();
-
-/// The payer's own account at ZUS, as it was typed first; by his NIP, for all firms.
-QString ownZusAccount(const QString &nip);
-void rememberOwnZusAccount(const QString &nip, const QString &account);

@@ -1,6 +1,7 @@
 #include "transfers/transferrules.h"
 
 #include "base/accounts.h"
+#include "base/formats.h"
 #include "base/text.h"
 #include "transfers/accountforms.h"
 
@@ -117,6 +118,18 @@ TransferFaults faultsOf(const Row &transfer)
     if (isOrder && wrongCheckDigits(transfer["ZLk"].asString(), payer))
         faults.doubtful << "Nieprawidłowa liczba kontrolna dla rachunku zleceniodawcy";
     return faults;
+}
+
+QString describedTransfer(const Row &transfer)
+{
+    return formatDate(transfer["Data"].asDate()) + ", " + transfer["Nazwa odbiorcy 1"].asString() + ", "
+        + formatAmount(transfer["Kwota"].asCurrency()) + ' ' + transfer["Waluta"].asString();
+}
+
+QString firstLines(const QStringList &lines, int most)
+{
+    return lines.mid(0, most).join("\r\n")
+        + (lines.size() > most ? QString("\r\n… (razem %1)").arg(lines.size()) : QString());
 }
 
 ColumnValues completedTransfer(const Row &transfer, QDate today)

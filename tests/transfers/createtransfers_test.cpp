@@ -6,6 +6,7 @@
 #include "support/refusing_table.h"
 #include "support/scripted_messages.h"
 #include "support/searches.h"
+#include "transfers/payeeaccounts.h"
 #include "transfers/przdm.h"
 #include <gmock/gmock.h>
 

@@ -1,9 +1,9 @@
 #include "transfers/banks/bankfiles.h"
 
 #include "base/files.h"
-#include "base/formats.h"
 #include "base/text.h"
 #include "transfers/accountforms.h"
+#include "transfers/transferrules.h"
 #include <QFileInfo>
 #include <map>
 
@@ -53,13 +53,18 @@ QString refusal(const Row &transfer, const BankSystem &system, const PayerData &
     return {};
 }
 
-QString described(const Row &transfer)
+/// Deposit forms aren't for banks' programs, and nothing goes there twice.
+bool isWaiting(const Row &transfer)
 {
-    return formatDate(transfer["Data"].asDate()) + ", " + transfer["Nazwa odbiorcy 1"].asString() + ", "
-        + formatAmount(transfer["Kwota"].asCurrency()) + ' ' + transfer["Waluta"].asString();
+    return transfer["WP"].asString() == "P" && !transfer["Wyeksportowany"].asBoolean();
 }
 
 } // namespace
+
+bool isTakenBy(const BankSystem &system, const Row &transfer, const PayerData &payer)
+{
+    return isWaiting(transfer) && refusal(asBanksTakeIt(transfer), system, payer).isEmpty();
+}
 
 BankFiles makeBankFiles(const QList<Row> &transfers, const BankSystem &system, const ExportOptions &options,
                         const PayerData &payer, const QString &path, const std::function<void()> &step)
@@ -78,10 +83,10 @@ BankFiles makeBankFiles(const QList<Row> &transfers, const BankSystem &system, c
             header << system.header(record);
         if (system.contractor)
             contractors << system.contractor(record);
-        if (transfer["WP"].asString() != "P" || transfer["Wyeksportowany"].asBoolean())
+        if (!isWaiting(transfer))
             continue;
         if (const QString reason = refusal(transfer, system, payer); !reason.isEmpty()) {
-            result.leftOut << described(transfer) + " - " + reason;
+            result.leftOut << describedTransfer(transfer) + " - " + reason;
             continue;
         }
         lines << system.line(record);

@@ -14,6 +14,9 @@ struct BankFiles {
     QStringList leftOut; ///< orders that the files can't take, a line each: which one, and why
 };
 
+/// Whether files for that system take the transfer.
+bool isTakenBy(const BankSystem &system, const Row &transfer, const PayerData &payer);
+
 /// Puts the files together; touches no disk and no table. Deposit forms and what was exported before are passed over.
 /// `step` is called for each row and may throw to stop.
 BankFiles makeBankFiles(const QList<Row> &transfers, const BankSystem &system, const ExportOptions &options,

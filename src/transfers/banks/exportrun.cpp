@@ -8,6 +8,7 @@
 #include "core/session.h"
 #include "core/typedrows.h"
 #include "data/banks.h"
+#include "transfers/laterchanges.h"
 #include "transfers/przdm.h"
 #include <QFileInfo>
 
@@ -55,7 +56,7 @@ QList<Row> transfersShown(QzTable &transfers)
 BankFiles ExportTransfers(QzTable &transfers, const BankSystem &system, const ExportOptions &options,
                           const QString &path, const std::function<void()> &step)
 {
-    const QList<Row> rows = transfersShown(transfers);
+    QList<Row> rows = transfersShown(transfers);
     ReenableCondWarning(11);
     const bool again = std::ranges::any_of(
         rows, [](const Row &row) { return row["WP"].asString() == "P" && row["Wyeksportowany"].asBoolean(); });
@@ -67,7 +68,11 @@ BankFiles ExportTransfers(QzTable &transfers, const BankSystem &system, const Ex
             != Answer::Yes)
         throw Error("Niektóre przelewy były już wcześniej eksportowane.");
 
-    BankFiles files = makeBankFiles(rows, system, options, currentPayerData(), path, step);
+    const PayerData payer = currentPayerData();
+    const QStringList heldBack =
+        askAboutLaterChanges(rows, [&](const Row &transfer) { return isTakenBy(system, transfer, payer); });
+    BankFiles files = makeBankFiles(rows, system, options, payer, path, step);
+    files.leftOut = heldBack + files.leftOut;
     const auto former = std::ranges::find_if(
         files.files, [](const BankFiles::File &file) { return QFileInfo(findPath(file.path)).isFile(); });
     if (former != files.files.end()) // no later file has its transfers

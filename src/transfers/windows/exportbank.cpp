@@ -7,6 +7,7 @@
 #include "core/settings.h"
 #include "core/sharedfiles.h"
 #include "transfers/banks/exportrun.h"
+#include "transfers/transferrules.h"
 #include "ui/controls/controllooks.h"
 #include "ui/controls/helpkey.h"
 #include <QCheckBox>
@@ -132,14 +133,10 @@ void TExportBankF::followFormat()
 /// What the user is told at the end: a long list of transfers is cut.
 static QString reportOf(const BankFiles &files)
 {
-    constexpr int most = 20;
     if (files.leftOut.isEmpty())
         return "OK. Export zakończony pomyślnie";
-    QString report = "Export zakończony. Wyeksportowano: " + QString::number(files.written.size())
-        + ".\r\n\r\nTe przelewy nie zostały wyeksportowane:\r\n" + files.leftOut.mid(0, most).join("\r\n");
-    if (files.leftOut.size() > most)
-        report += "\r\n… (razem " + QString::number(files.leftOut.size()) + ')';
-    return report;
+    return "Export zakończony. Wyeksportowano: " + QString::number(files.written.size())
+        + ".\r\n\r\nTe przelewy nie zostały wyeksportowane:\r\n" + firstLines(files.leftOut);
 }
 
 void TExportBankF::transfer()

@@ -236,6 +236,7 @@ void PayIncomeTax(const Dataset &declaration, IncomeTax kind, QWidget *parent)
     int count = 0;
     if (payable.tax) {
         TPrzelPitRec tax = incomeTaxTransfer(row, owner, symbolForTransfer(kind));
+        tax.declaration = {kind == IncomeTax::LumpSum ? "@IPit28" : "@IPit5", row["@I"].asInteger()};
         tax.from = payable.from;
         count += CreateTaxTransfer(tax, TaxOfPayer::Pit, payable.firm);
     }

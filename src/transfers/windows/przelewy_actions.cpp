@@ -13,6 +13,8 @@
 #include "transfers/accountforms.h"
 #include "transfers/banks/exportrun.h"
 #include "transfers/forms/transferlists.h"
+#include "transfers/laterchanges.h"
+#include "transfers/payeeaccounts.h"
 #include "transfers/transferrules.h"
 #include "transfers/windows/exportbank.h"
 #include "transfers/windows/printsettings.h"
@@ -229,6 +231,13 @@ static QList<Row> askForTransfers(QzTable &table, const QString &caption, QWidge
     return every->isChecked() ? all : some->isChecked() ? marked : QList<Row>{CurrentRow(table)};
 }
 
+/// What the user lets go of these, with the accounts that they have now.
+static QList<Row> withLaterChanges(QList<Row> transfers)
+{
+    askAboutLaterChanges(transfers, [](const Row &transfer) { return !transfer["Wyeksportowany"].asBoolean(); });
+    return transfers;
+}
+
 /// Paper gets check digits that suit the number. With them a wrong number looks right, and the money goes astray.
 static void askAboutWrongAccounts(const QList<Row> &transfers)
 {
@@ -252,7 +261,7 @@ void TKPrzelewF::printTransfers()
 {
     if (!remindOfPrintSettings(CurrentRow(*Table), this))
         return;
-    const QList<Row> transfers = askForTransfers(*Table, "Wydruk przelewów", this);
+    const QList<Row> transfers = withLaterChanges(askForTransfers(*Table, "Wydruk przelewów", this));
     askAboutWrongAccounts(transfers);
     QList<TransferSheets::Sheet> sheets;
     for (const Row &transfer : transfers)
@@ -277,6 +286,7 @@ void TKPrzelewF::printCollectiveOrder()
             || order["Waluta"].asString() != current["Waluta"].asString()
             || payerAccountOnPaper(order) != payerAccountOnPaper(current);
     });
+    orders = withLaterChanges(orders);
     askAboutWrongAccounts(orders);
     ShowPrintout(collectiveOrder(orders, account));
 }

@@ -84,8 +84,8 @@ const QList<BoxButton> onlyOk{{"&OK", Answer::Ok}};
 
 QString withLineBreaks(QString text)
 {
-    static const QRegularExpression blankInAmount("(?<=\\d) (?=\\d{3}(?!\\d)|zł)");
-    return text.replace("\r\n", "\n").replace(u'\r', u'\n').replace(blankInAmount, QString(QChar::Nbsp));
+    static const QRegularExpression blankInNumber("(?<=\\d) (?=\\d{3,4}(?!\\d)|zł)");
+    return text.replace("\r\n", "\n").replace(u'\r', u'\n').replace(blankInNumber, QString(QChar::Nbsp));
 }
 
 QString messageText(const QString &text)

@@ -21,7 +21,7 @@ private:
     Messages *m_before;
 };
 
-/// The program's texts as a widget shows them: "\r" and "\r\n" break the line, an amount stays in one.
+/// The program's texts as a widget shows them: "\r" and "\r\n" break the line, an amount or an account stays in one.
 QString withLineBreaks(QString text);
 /// The same for a message, which may repeat what somebody pasted: what is taller than the screen loses its middle.
 QString messageText(const QString &text);

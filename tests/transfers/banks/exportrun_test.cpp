@@ -72,6 +72,16 @@ TEST_F(ExportRun, ThatFailsMarksNothing)
     EXPECT_EQ(marks(), "0000");
 }
 
+TEST_F(ExportRun, SendsMoneyToTheAccountThatThePayeeHasNow)
+{
+    database().exec(R"(INSERT INTO firm."KONTRAH"("@I","BankKonto") VALUES(1,'15777788880000000000000017'))");
+    database().exec(R"(UPDATE firm."NPRZELEW" SET "@Kontrahent"=1,"@IOdbiorca"=1,"@KontoOdbiorcy"='x')");
+    user.answer(Answer::Yes);
+    EXPECT_EQ(run("a.txt").written.size(), 3);
+    EXPECT_EQ(user.take().count("w kartotece:  15 7777"), 3) << "those that don't go aren't asked about";
+    EXPECT_EQ(readFile(path("a.txt")).count("15777788880000000000000017"), 3);
+}
+
 /// Its transfers count as exported: nothing else would pay them.
 TEST_F(ExportRun, ReplacesAnEarlierFileOnlyWhenItsUserAgrees)
 {

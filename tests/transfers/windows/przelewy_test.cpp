@@ -323,7 +323,8 @@ TEST_F(TransferWindow, APaymentIsPreparedTwiceOnlyWhenTheUserWants)
               "? Utworzyć przelewy?\n? Te przelewy zostały już sporządzone:\r\nFV 1, 100,10 PLN, 10-04-2012\r\n\r\n"
               "Utworzyć je jeszcze raz?\nI OK. Utworzono 1 przelew.");
     EXPECT_THAT(stored(R"("Kwota")"), ElementsAre("100.1", "30"));
-    EXPECT_EQ(prepare({1}, {Answer::Yes, Answer::Yes}), 1);
+    exec(R"(UPDATE firm."PLATNOSC" SET "ToPayWaluta"=90 WHERE "@I"=1)");
+    EXPECT_EQ(prepare({1}, {Answer::Yes, Answer::Yes}), 1); // the bank may have the former amount already
 }
 
 TEST_F(TransferWindow, AMistypedAccountIsNotPrintedUnasked)

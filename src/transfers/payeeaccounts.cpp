@@ -1,0 +1,102 @@
+#include "transfers/payeeaccounts.h"
+
+#include "base/accounts.h"
+#include "base/text.h"
+#include "core/settings.h"
+#include "core/typedrows.h"
+#include "data/banks.h"
+#include "data/currencies.h"
+#include "transfers/accountforms.h"
+#include "transfers/transferrules.h"
+
+// --- Contractors
+
+QString contractorsAccount(int contractor, int currency, int chosen)
+{
+    QString found = database()
+                        .value("SELECT \"BankKonto\" FROM " + sqlNameOf("KONTRAH") + R"( WHERE "@I"=?1)", {contractor})
+                        .toString();
+    const bool byCurrency = HasBankAccountMarker() && DM().CurrenciesOn();
+    bool hasDefault = false;
+    for (const auto &[id, number, itsCurrency, isDefault] :
+         rowsOf<int, QString, int, bool>(R"(SELECT "@I","BankKonto","@IWaluta","Domyslny" FROM )" + sqlNameOf("KONTAB")
+                                             + R"( WHERE "@IKontr"=?1 ORDER BY "@I")",
+                                         {contractor})) {
+        if (byCurrency && (itsCurrency == 0 ? DM().ZlotyId() : itsCurrency) != currency)
+            continue;
+        if (id == chosen)
+            return number;
+        if (byCurrency && (isDefault || !hasDefault))
+            found = number;
+        hasDefault = hasDefault || isDefault;
+    }
+    return found;
+}
+
+// --- Tax offices
+
+QString taxAccountOf(const Row &transfer)
+{
+    const int kind = transfer["@IRodzajRachunku"].asInteger();
+    if (transfer["Rodzaj"].asInteger() != int(TransferKind::Tax) || kind < 0 || kind > 3)
+        return {};
+    if (kind != int(OfficeAccount::Other) && transfer["Data"].asDate() >= ownTaxAccounts) {
+        const bool byNip = transfer["Typ identyfikatora"].asString() == "N";
+        return ownTaxAccount(transfer[byNip ? "NIP płatnika" : "Identyfikator uzupełn."].asString());
+    }
+    static constexpr const char *columns[]{"CIT", "VAT", "PIT", "INNE"};
+    return database()
+        .value(QString(R"(SELECT "%1" FROM bin."URZSKARB" WHERE "@I"=?1)").arg(columns[kind]),
+               {transfer["@IOdbiorca"].asInteger()})
+        .toString();
+}
+
+ColumnValues officeAccountValues(const Row &transfer)
+{
+    const QString payee = transfer["Nr rachunku odbiorcy"].asString();
+    if (isToOwnZusAccount(transfer) && (payee.isEmpty() || payee.startsWith("26-139-")))
+        return payeeAccountValues(ownZusAccount(transfer["NIP płatnika"].asString())); // empty until it is typed once
+    if (transfer["Rodzaj"].asInteger() == int(TransferKind::Tax) && transfer["Data"].asDate() >= ownTaxAccounts)
+        if (const QString account = taxAccountOf(transfer); !account.isEmpty())
+            return payeeAccountValues(account);
+    return {};
+}
+
+// --- Payers at ZUS
+
+static const QString zusSection = "Rachunki ZUS";
+
+QString ownZusAccount(const QString &nip)
+{
+    return nip.isEmpty() ? QString() : ProgIniReadString(zusSection, nip);
+}
+
+void rememberOwnZusAccount(const QString &nip, const QString &account)
+{
+    if (!nip.isEmpty() && IsValidNrb(account) && ownZusAccount(nip) != account)
+        ProgIniWriteString(zusSection, nip, account);
+}
+
+// --- All of them
+
+QString accountOfPayee(const Row &transfer)
+{
+    if (transfer["Zus"].asBoolean())
+        return isToOwnZusAccount(transfer) ? ownZusAccount(transfer["NIP płatnika"].asString()) : QString();
+    if (transfer["Rodzaj"].asInteger() == int(TransferKind::Tax))
+        return taxAccountOf(transfer);
+    const int contractor = transfer["@Kontrahent"].asBoolean() ? transfer["@IOdbiorca"].asInteger() : 0;
+    if (contractor == 0)
+        return {};
+    const int named = database()
+                          .value(R"(SELECT k."@IKontoBankowe" FROM firm."PLATNOSC" p
+                                    JOIN firm."KSIEGA" k ON k."@I"=p."@IDoc" WHERE p."@I"=?1)",
+                                 {transfer["@IPlatnosc"].asInteger()})
+                          .toInt();
+    return contractorsAccount(contractor, dataModule<TdtmWaluty>().FindByCode(transfer["Waluta"].asString()), named);
+}
+
+ColumnValues accountFromPayee(const QString &account)
+{
+    return payeeAccountValues(account) + ColumnValues{{"@KontoOdbiorcy", DigitsOnly(account)}};
+}
