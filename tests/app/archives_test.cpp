@@ -173,8 +173,9 @@ TEST_F(ArchivesInTheProgram, AddAFirmThatIsNotThere)
     user.answer(Answer::Yes);
     restoreCopy(file);
     EXPECT_THAT(user.take().toStdString(),
-                AllOf(HasSubstr("Firmy BUK nie ma w tej bazie danych.\r\n\r\nDodać ją z archiwum?"),
-                      HasSubstr("zakończone pomyślnie")));
+                AllOf(StartsWith("? Firmy BUK nie ma w tej bazie danych.\r\n\r\nDodać ją z archiwum?\n"
+                                 "? Na pewno odtworzyć dane?\r\n\r\nDo obecnych danych zostaną dodane firmy"),
+                      Not(HasSubstr("zastąpione")), EndsWith("zakończone pomyślnie")));
     EXPECT_EQ(contractor(), "CIS");
     EXPECT_TRUE(ChangeFirm(2));
     EXPECT_EQ(session().firm().name, "BUK");

@@ -167,41 +167,52 @@ static QString laterClosed(const QDateTime &made)
 }
 
 /// What happened here since the archive was made: two people can have the same firm, or take yesterday's file.
-static QString laterWork(const ArchiveInfo &archive)
+static QString laterWork(const ArchiveInfo &archive, const QList<Restoring::Choice> &replaced)
 {
     const QDateTime made(QDate::fromString(archive.date, formats().date), QTime::fromString(archive.time, "HH:mm:ss"));
-    const bool restored =
-        std::ranges::find(archive.parts, session().firm().number, &ArchiveInfo::Part::firm) != archive.parts.end();
-    return made.isValid() && restored ? laterEntries(made) + laterClosed(made) : QString();
+    const bool isCurrent =
+        std::ranges::find(replaced, session().firm().number, &Restoring::Choice::firm) != replaced.end();
+    return made.isValid() && isCurrent ? laterEntries(made) + laterClosed(made) : QString();
 }
 
-/// What is lost by it stands in the question.
-bool TfrmNewActual::isSure(const QString &copy) const
+static QString namesOf(const QList<Restoring::Choice> &choices)
 {
     QStringList lines;
-    for (const ArchiveInfo::Part &part : m_parts->ticked())
-        lines << "- " + part.text();
+    for (const Restoring::Choice &choice : choices)
+        lines << "- " + choice.part.text();
     constexpr int most = 10;
     if (const qsizetype more = lines.size() - most; more > 0)
         lines = lines.mid(0, most) << QString("i innych (razem %1)").arg(lines.size());
+    return lines.join("\r\n");
+}
+
+/// What is lost by it stands in the question.
+bool TfrmNewActual::isSure(const QList<Restoring::Choice> &choices, const QString &copy) const
+{
     if (m_archive.info.coded && !m_decode->isChecked()
         && !confirmed("Zakodowane archiwum jest pozbawione niektórych danych. Odtworzenie takiego archiwum BEZ "
                       "DEKODOWANIA jest równoznaczne z BEZPOWROTNĄ UTRATĄ AKTUALNYCH DANYCH. Kontynuować?"))
         return false;
-    ArchiveInfo replaced = m_archive.info;
-    replaced.parts = m_parts->ticked();
-    return confirmed("Na pewno odtworzyć dane?\r\n\r\nObecne dane zostaną zastąpione danymi z archiwum z dnia "
-                     + m_archive.info.date + ", godz. " + m_archive.info.time + ":\r\n" + lines.join("\r\n")
-                     + laterWork(replaced) + "\r\n\r\nZastąpione dane pozostaną w archiwum " + copy);
+    QList<Restoring::Choice> added, replaced;
+    for (const Restoring::Choice &choice : choices)
+        (choice.firm == Restoring::newFirm ? added : replaced) << choice;
+    const QString archive = " z archiwum z dnia " + m_archive.info.date + ", godz. " + m_archive.info.time;
+    QString question = "Na pewno odtworzyć dane?";
+    if (!replaced.isEmpty())
+        question += "\r\n\r\nObecne dane zostaną zastąpione danymi" + archive + ":\r\n" + namesOf(replaced)
+            + laterWork(m_archive.info, replaced) + "\r\n\r\nZastąpione dane pozostaną w archiwum " + copy;
+    if (!added.isEmpty())
+        question += "\r\n\r\nDo obecnych danych zostaną dodane firmy" + archive + ":\r\n" + namesOf(added);
+    return confirmed(question);
 }
 
 void TfrmNewActual::OKBtnClick()
 {
     m_archive.check(m_parts->ticked());
     const QString copy = archiveOfReplaced();
-    if (!isSure(copy) || !acceptsVersion())
-        return;
     const Restoring chosen{m_archive, Password->text(), choices(), m_decode->isChecked(), copy, conversionUser(this)};
+    if (!isSure(chosen.choices, copy) || !acceptsVersion())
+        return;
     chosen.checkPassword();
     setEnabled(false);
     const auto closed = qScopeGuard([this] {

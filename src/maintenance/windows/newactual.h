@@ -30,7 +30,7 @@ private:
     void enableButtons();
     void OKBtnClick() override;
     QList<Restoring::Choice> choices() const;
-    bool isSure(const QString &copy) const;
+    bool isSure(const QList<Restoring::Choice> &choices, const QString &copy) const;
     bool acceptsVersion() const;
 
     ChosenArchive m_archive;

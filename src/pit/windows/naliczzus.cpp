@@ -11,12 +11,15 @@
 #include "pit/dtmpit.h"
 #include "pit/windows/monthedit.h"
 #include "pit/zusregister.h"
+#include "ui/controls/controllooks.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/helpkey.h"
 #include "ui/controls/radiobox.h"
+#include "ui/windows/gridwindow.h"
 #include <QCheckBox>
 #include <QDialogButtonBox>
 #include <QFormLayout>
+#include <QKeyEvent>
 #include <QPushButton>
 
 static const QString section = "NaliczSkladkiZUS";
@@ -35,7 +38,8 @@ TfrmNaliczZUS::TfrmNaliczZUS(QWidget *parent)
     rows->addRow(m_owners);
     rows->addRow(m_overwrite);
     auto *buttons = new QDialogButtonBox;
-    buttons->addButton("&OK", QDialogButtonBox::AcceptRole);
+    QPushButton *ok = buttons->addButton("&OK", QDialogButtonBox::AcceptRole);
+    stopsEnter(*ok);
     buttons->addButton("&Anuluj", QDialogButtonBox::RejectRole);
     rows->addRow(buttons);
     connect(buttons, &QDialogButtonBox::accepted, this, [this] { guarded([this] { run(); }); });
@@ -45,9 +49,20 @@ TfrmNaliczZUS::TfrmNaliczZUS(QWidget *parent)
     m_owners->choose(IniReadInteger(section, u"Zakres", 1, CurrentOwnerOnly));
     m_lastParameters = database().value(R"(SELECT max(coalesce("Do",'2050-12-31')) FROM bin."PARAM")").toDate();
     propose();
+    if (enterMovesFocus())
+        for (QWidget *control : findChildren<QWidget *>())
+            control->installEventFilter(this);
 }
 
-/// From the month behind the last one that was reckoned, to the end of the year of work or of the known parameters.
+/// Enter goes from field to field, and only then reckons.
+bool TfrmNaliczZUS::eventFilter(QObject *control, QEvent *event)
+{
+    return event->type() == QEvent::KeyPress && control == focusWidget()
+        && enterKey(static_cast<QWidget &>(*control), static_cast<QKeyEvent &>(*event));
+}
+
+/// From the month behind the last one that was reckoned, to the end of its year or of the known parameters, but never
+/// beyond the year of work: nobody means the next one before it begins.
 void TfrmNaliczZUS::propose()
 {
     QDate from = StartOfMonthDate(WorkingDate());
@@ -55,7 +70,7 @@ void TfrmNaliczZUS::propose()
          rowsOf<int, int>(R"(SELECT "Rok","MC" FROM bin."ZUSOWNER" WHERE "@IOwner"=?1 AND "Rodzaj"=?2
                              ORDER BY "Rok" DESC,"MC" DESC LIMIT 1)",
                           {CurrentOwner(), int(Due)}))
-        from = QDate(year, month, 1).addMonths(1);
+        from = std::min(QDate(year, month, 1).addMonths(1), QDate(WorkingDate().year(), 12, 1));
     m_from->setDate(from);
     m_to->setDate(std::max(from, std::min(StartOfMonthDate(m_lastParameters), QDate(from.year(), 12, 1))));
 }

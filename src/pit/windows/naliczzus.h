@@ -12,6 +12,9 @@ class TfrmNaliczZUS : public QDialog {
 public:
     explicit TfrmNaliczZUS(QWidget *parent = nullptr);
 
+protected:
+    bool eventFilter(QObject *control, QEvent *event) override;
+
 private:
     void propose();
     void run();

@@ -20,6 +20,7 @@
 #include <QAction>
 #include <QComboBox>
 #include <QLineEdit>
+#include <QSpinBox>
 #include <QTabWidget>
 
 namespace {
@@ -274,6 +275,22 @@ TEST_F(TaxWindows, ContributionsAreReckonedAndPaid)
     EXPECT_EQ((*window.Table)["Typ"].asInteger(), 52);
     EXPECT_EQ((*window.Table)["MC"].asInteger(), 3);
     window.close();
+}
+
+/// Who presses Enter too often gets no contributions of a year that he didn't mean.
+TEST_F(TaxWindows, ContributionsAreProposedWithinTheYearOfWork)
+{
+    exec(R"(UPDATE bin."PARAM" SET "Do"='2022-12-31')");
+    insert(R"("ZUSOWNER"("@I","@IOwner","Rodzaj","Rok","MC","Typ") VALUES(1,1,1,2021,12,51))");
+    TfrmNaliczZUS dialog;
+    showAndActivate(dialog);
+    QStringList proposed;
+    for (int field = 0; field < 4; ++field) {
+        proposed << static_cast<QSpinBox *>(focused())->text();
+        press(Qt::Key_Return);
+    }
+    EXPECT_EQ(proposed.join(' '), "12 2021 12 2021");
+    EXPECT_TRUE(dialog.isVisible());
 }
 
 TEST_F(TaxWindows, TheOwnersWindowOffersWhatAnOwnerSettles)
