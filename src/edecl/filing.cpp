@@ -67,12 +67,19 @@ static QString amountsOf(const Table &declarations)
     return QCryptographicHash::hash(amounts, QCryptographicHash::Md5).toHex();
 }
 
+/// Whether it has others than its e-declaration.
+static bool hasNewAmounts(const Table &declarations)
+{
+    const Field *filed = declarations.findField("@Zlozone");
+    return filed && !filed->isNull() && filed->asString() != amountsOf(declarations);
+}
+
 QString FilingText(const Table &declarations)
 {
     static const QStringList texts{"Niepodpisana", "Podpisana", "Wysłana", "Potwierdzona"};
-    const Field &status = declarations["STATUS"], &filed = declarations["@Zlozone"];
+    const Field &status = declarations["STATUS"];
     if (status.asInteger() == int(EdekStatus::Confirmed)
-        && (!declarations["Closed"].asBoolean() || (!filed.isNull() && filed.asString() != amountsOf(declarations))))
+        && (!declarations["Closed"].asBoolean() || hasNewAmounts(declarations)))
         return "Do korekty";
     return status.isNull() ? QString() : texts.value(status.asInteger());
 }
@@ -169,6 +176,11 @@ bool Filing::mayAsk() const
 bool Filing::isRefused() const
 {
     return m_stored.status == EdekStatus::Sent && verdictOf(m_stored.gateStatus) == Verdict::Refused;
+}
+
+bool Filing::isOutdated() const
+{
+    return m_stored.status == EdekStatus::Signed && suffixOf(m_type).isEmpty() && hasNewAmounts(m_row);
 }
 
 void Filing::Replace(const QByteArray &document, bool correction)

@@ -81,6 +81,9 @@ public:
     bool maySend() const;
     bool mayAsk() const; ///< for the receipt, also again for one that was damaged
     bool isRefused() const; ///< by the gateway, for good
+    /// The declaration was opened after it was signed, and has other amounts now: the tax office would get the former
+    /// ones. Whoever sends it tells so first.
+    bool isOutdated() const;
 
     /// Takes a new document in place of one that was never signed or sent. A correction also takes the place of one
     /// that the tax office has confirmed; the history keeps that one. Only such a document can be signed, or sent with

@@ -254,6 +254,9 @@ SerialReport SendVat7(const OfficeFirms &firms, TRokMiesiac month)
 {
     return eachFiling(firms, month, EdekStatus::Signed, "Wysyłanie dokumentów", "Wysyłanie",
                       [](const OfficeFirm &, Filing &filing, SerialReport &report) {
+                          if (filing.isOutdated())
+                              throw Error("Po podpisaniu e-deklaracji zmieniły się kwoty deklaracji. Usuń "
+                                          "e-deklarację w oknie VAT-7 i podpisz ją na nowo.");
                           filing.SendSignedDocument();
                           ++report.done;
                       });

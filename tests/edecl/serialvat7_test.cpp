@@ -28,7 +28,10 @@ TEST(SerialVat7, SignsSendsAndConfirmsForFirmsThatAreNotOpen)
         EXPECT_EQ(SignVat7(office.firms, declaredMonth, card).done, 0) << "they are signed";
     }
     EXPECT_EQ(missingForSending(office.firms, declaredMonth), QStringList());
-    EXPECT_EQ(SendVat7(office.firms, declaredMonth).done, 2);
+    database().exec(R"(UPDATE firm."VAT7" SET "@Zlozone"='other amounts')");
+    EXPECT_TRUE(SendVat7(office.firms, declaredMonth).problems.value(0).startsWith("FIRMA 1: Po podpisaniu"));
+    database().exec(R"(UPDATE firm."VAT7" SET "@Zlozone"=NULL)");
+    EXPECT_EQ(SendVat7(office.firms, declaredMonth).done, 1);
     EXPECT_EQ(SendVat7(office.firms, declaredMonth).done, 0);
     SerialReport report = FetchVat7Receipts(office.firms, declaredMonth);
     EXPECT_EQ(report.problems, (QStringList{"FIRMA 1: 302 - Opis 302", "FIRMA 2: 302 - Opis 302"}));

@@ -4,6 +4,7 @@
 #include "base/formats.h"
 #include "core/messages.h"
 #include "core/progress.h"
+#include "core/requiredvalues.h"
 #include "core/session.h"
 #include "edecl/receipt.h"
 #include "edecl/receiptpage.h"
@@ -139,6 +140,11 @@ void TfrmPodpis::sign()
 
 void TfrmPodpis::send()
 {
+    if (m_filing.isOutdated())
+        GoOnOnlyIfConfirmed("Po podpisaniu tej e-deklaracji zmieniły się kwoty deklaracji, a urząd dostanie poprzednie."
+                            "\r\n\r\nLepiej usunąć e-deklarację i utworzyć ją na nowo. Jeżeli próbowano ją już wysłać, "
+                            "mogła dotrzeć do urzędu: wtedy wyślij ją bez zmian, a potem złóż korektę."
+                            "\r\n\r\nWysłać ją mimo to?");
     const Progress waiting(0, 1, windowTitle(), "Wysyłanie dokumentu");
     m_filing.SendSignedDocument();
     m_questions = 0;

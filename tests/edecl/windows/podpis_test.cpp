@@ -1,5 +1,6 @@
 #include "edecl/windows/podpis.h"
 
+#include "edecl/card.h"
 #include "edecl/vatoffice.h"
 #include "edecl/windows/edekhist.h"
 #include "support/scripted_messages.h"
@@ -68,6 +69,30 @@ TEST(Podpis, LeadsFromTheCardToTheReceipt)
     TfrmEdekHist::ShowVatHistory(2013);
     EXPECT_EQ(user.take(), "I Za ten okres nie wystawiono żadnych e-deklaracji");
     computerIni().close();
+}
+
+/// Signed one evening, corrected the next morning.
+TEST(Podpis, SendsNoFormerAmountsUnasked)
+{
+    VatOffice office;
+    const HttpsServer::Trusted trusted;
+    SignatureCard card(TestCard::library);
+    card.login(card.certificates().front(), "1234");
+    office.filing(unsignedDocument)->SignDocument(card);
+    office.table.refresh();
+    office.table.edit();
+    NoteFiledAmounts(office.table); // it is opened again
+    office.table["V_do_zaplaty"] = 300;
+    office.table.post();
+    ScriptedMessages user{Answer::No, Answer::Yes};
+    const auto filing = office.filing();
+    TfrmPodpis window(*filing, EdekTyp::Vat7);
+    window.show();
+    click(window, "&Wyślij");
+    EXPECT_EQ(filing->stored().status, EdekStatus::Signed);
+    EXPECT_TRUE(user.take().startsWith("? Po podpisaniu tej e-deklaracji zmieniły się kwoty deklaracji"));
+    click(window, "&Wyślij");
+    EXPECT_EQ(filing->stored().status, EdekStatus::Sent);
 }
 
 TEST(Podpis, AsksByItselfForTheReceiptAndOffersToThrowARefusedDocumentAway)
