@@ -183,6 +183,32 @@ int TPrzDM::ownAccountOf(const Row &transfer)
     return account;
 }
 
+int TPrzDM::ownAccountOfPayee(const Row &transfer)
+{
+    return ownAccountOf({{"ZLk", transfer["Lk"].value()},
+                         {"Nr rachunku zleceniodawcy",
+                          transfer["Nr banku"].asString() + ' ' + transfer["Nr rachunku odbiorcy"].asString()}});
+}
+
+/// One whose number was corrected since is still the same, unless another number is typed here.
+void TPrzDM::linkOwnAccounts()
+{
+    const auto link = [this](const char *column, int own, std::initializer_list<const char *> parts) {
+        const bool isTyped =
+            NPrzelewT.state() == DatasetState::Edit && std::ranges::any_of(parts, [&](const char *part) {
+                return DigitsOnly(NPrzelewT[part].asString()) != DigitsOnly(NPrzelewT[part].oldValue().toString());
+            });
+        if (own != 0 || isTyped || NPrzelewT[column].isNull())
+            NPrzelewT[column] = own;
+    };
+    const Row transfer = CurrentRow(NPrzelewT);
+    link("@IBankAccZlec", ownAccountOf(transfer), {"ZLk", "Nr rachunku zleceniodawcy"});
+    const int payee = transfer["Rodzaj"].asInteger() == int(TransferKind::Ordinary) ? ownAccountOfPayee(transfer) : 0;
+    link("@IBankAccOdb", payee, {"Lk", "Nr banku", "Nr rachunku odbiorcy"});
+    if (payee != 0)
+        NPrzelewT["@KontoOdbiorcy"] = DigitsOnly(accountOfPayee(CurrentRow(NPrzelewT)));
+}
+
 void TPrzDM::checkTransfer()
 {
     const QDate day = NPrzelewT["Data"].isNull() ? WorkingDate() : NPrzelewT["Data"].asDate();
@@ -199,7 +225,7 @@ void TPrzDM::checkTransfer()
                  != Answer::Yes)
         throw AbortError();
     Put(completedTransfer(CurrentRow(NPrzelewT), WorkingDate()));
-    NPrzelewT["@IBankAccZlec"] = ownAccountOf(CurrentRow(NPrzelewT));
+    linkOwnAccounts();
 
     if (NPrzelewT.state() == DatasetState::Insert && NPrzelewT["Rodzaj"].asInteger() == int(TransferKind::Tax))
         rememberTax();

@@ -20,8 +20,9 @@ public:
     /// Of the tax office in "@IOdbiorca", for the kind of tax and the day of the row; "" for none.
     QString taxAccount() const;
 
-    /// The firm's own account that a transfer with these values is paid from; 0 for none.
+    // The firm's own account that a transfer with these values is paid from, or goes to; 0 for none.
     static int ownAccountOf(const Row &transfer);
+    static int ownAccountOfPayee(const Row &transfer);
 
 private:
     void startTransfer();
@@ -30,6 +31,7 @@ private:
     void rememberTax() const;
     void followDate();
     void checkTransfer();
+    void linkOwnAccounts();
     void bindFields();
     void convertTransfers() const;
     void maintainTextLibrary() const;

@@ -189,6 +189,27 @@ TEST_F(LaterChanges, AreLookedForAtOfficesAndInDeclarations)
     EXPECT_THAT(heldBack, ElementsAre("25-02-2014, Urząd, 300,00 PLN - deklarację usunięto"));
 }
 
+/// Its card had a slip. An edit of something else doesn't forget which account was meant.
+TEST_F(LaterChanges, AreFoundInTransfersBetweenOwnAccounts)
+{
+    database().exec(R"(INSERT INTO bin."BANKACC"("@I","@IFirma","Konto") VALUES(4,1,?1))", {former});
+    TPrzDM &module = dataModule<TPrzDM>();
+    QzTable &transfers = module.NPrzelewT;
+    transfers.BeforePostConfirmation = false;
+    transfers.EnsureOpen();
+    transfers.append();
+    module.Put({{"Nazwa odbiorcy 1", "Firma"}, {"Nazwa zleceniodawcy 1", "Firma"}, {"Kwota", 100}, {"Tytułem 1", "."}});
+    module.SplitPayerAccount("45 1111 2222 0000 0000 1234 5678");
+    module.SplitRecipientAccount(former);
+    transfers.post();
+    database().exec(R"(UPDATE bin."BANKACC" SET "Konto"=?1 WHERE "@I"=4)", {latter});
+    transfers.edit();
+    transfers["Tytułem 1"] = "Zasilenie";
+    transfers.post();
+    EXPECT_THAT(handOver({Answer::Yes}), ElementsAre(latter));
+    EXPECT_EQ(user.byDefault, Answer::Yes);
+}
+
 /// The usual way to pay the same supplier again.
 TEST_F(LaterChanges, AreFoundInACopyOfAnEarlierTransfer)
 {

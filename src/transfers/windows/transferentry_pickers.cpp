@@ -3,6 +3,7 @@
 #include "contractors/kdm.h"
 #include "contractors/windows/kontabankowe.h"
 #include "contractors/windows/kontrah.h"
+#include "core/fieldhelpers.h"
 #include "core/typedrows.h"
 #include "data/banks.h"
 #include "data/windows/banks.h"
@@ -116,11 +117,7 @@ void TransferEntry::pickPayeeAccount()
 {
     QString account;
     if (paysItself()) {
-        Row payee;
-        payee.set("ZLk", table()["Lk"].value());
-        payee.set("Nr rachunku zleceniodawcy",
-                  table()["Nr banku"].asString() + ' ' + table()["Nr rachunku odbiorcy"].asString());
-        account = chosenOwnAccount(TPrzDM::ownAccountOf(payee));
+        account = chosenOwnAccount(TPrzDM::ownAccountOfPayee(CurrentRow(table())));
     } else {
         QzTable &contractors = dataModule<TKDM>().KontrT;
         contractors.EnsureOpen();
