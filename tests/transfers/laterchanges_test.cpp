@@ -127,6 +127,11 @@ TEST_F(LaterChanges, HoldBackWhatItsDocumentDoesNotAskForAnyMore)
     };
     for (const auto &[reason, change] : std::initializer_list<Story>{
              {"", [&] { entries["Nr dowodu"] = "FV 1/2014"; }},
+             {"",
+              [&] {
+                  positions.remove();
+                  addPosition("Netto", 500); // typed again
+              }},
              {"do zapłaty jest teraz 492,00 PLN",
               [&] {
                   positions.edit();
