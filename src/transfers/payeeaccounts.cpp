@@ -85,11 +85,11 @@ QString accountOfPayee(const Row &transfer)
         return isToOwnZusAccount(transfer) ? ownZusAccount(transfer["NIP płatnika"].asString()) : QString();
     if (transfer["Rodzaj"].asInteger() == int(TransferKind::Tax))
         return taxAccountOf(transfer);
-    if (const int own = transfer["@IBankAccOdb"].asInteger(); own != 0)
-        return database().value(R"(SELECT "Konto" FROM bin."BANKACC" WHERE "@I"=?1)", {own}).toString();
     const int contractor = transfer["@Kontrahent"].asBoolean() ? transfer["@IOdbiorca"].asInteger() : 0;
     if (contractor == 0)
-        return {};
+        return database()
+            .value(R"(SELECT "Konto" FROM bin."BANKACC" WHERE "@I"=?1)", {transfer["@IBankAccOdb"].asInteger()})
+            .toString();
     const int named = database()
                           .value(R"(SELECT k."@IKontoBankowe" FROM firm."PLATNOSC" p
                                     JOIN firm."KSIEGA" k ON k."@I"=p."@IDoc" WHERE p."@I"=?1)",

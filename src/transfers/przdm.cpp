@@ -194,11 +194,10 @@ int TPrzDM::ownAccountOfPayee(const Row &transfer)
 void TPrzDM::linkOwnAccounts()
 {
     const auto link = [this](const char *column, int own, std::initializer_list<const char *> parts) {
-        const bool isTyped =
-            NPrzelewT.state() == DatasetState::Edit && std::ranges::any_of(parts, [&](const char *part) {
-                return DigitsOnly(NPrzelewT[part].asString()) != DigitsOnly(NPrzelewT[part].oldValue().toString());
-            });
-        if (own != 0 || isTyped || NPrzelewT[column].isNull())
+        const bool isTyped = std::ranges::any_of(parts, [&](const char *part) {
+            return DigitsOnly(NPrzelewT[part].asString()) != DigitsOnly(NPrzelewT[part].oldValue().toString());
+        });
+        if (own != 0 || isTyped || NPrzelewT.state() == DatasetState::Insert)
             NPrzelewT[column] = own;
     };
     const Row transfer = CurrentRow(NPrzelewT);
