@@ -7,6 +7,7 @@
 #include "core/messages.h"
 #include "core/typedrows.h"
 #include "data/currencies.h"
+#include "data/dm.h"
 #include "transfers/accountforms.h"
 #include "transfers/declarationtransfers.h"
 #include "transfers/payeeaccounts.h"
@@ -56,12 +57,26 @@ QString changeOfInstalment(const Row &transfer, int payment)
     return amountNow(transfer, now.amount, now.currency);
 }
 
+/// The tax office to which its payer belongs by now; 0 for none, and since it doesn't matter any more.
+int officeNow(const Row &transfer, const Row &declaration)
+{
+    if (transfer["Data"].asDate() >= ownTaxAccounts)
+        return 0;
+    const QVariant owner = declaration["@IOwner"].value();
+    return (owner.isNull() ? DM().CurrentFirmValue("@IUrzad")
+                           : database().value(R"(SELECT "@IUrządSkarbowy" FROM bin."OWNERS" WHERE "@I"=?1)", {owner}))
+        .toInt();
+}
+
 QString changeOfDeclaration(const Row &transfer, const char *table, int declaration)
 {
     const QList<Row> rows = StoredRows(table, R"("@I"=?1)", {declaration});
     if (rows.isEmpty())
         return "deklarację usunięto";
     const Row &now = rows.first();
+    if (const int office = officeNow(transfer, now); office != 0 && office != transfer["@IOdbiorca"].asInteger())
+        return "właściwy jest teraz "
+            + database().value(R"(SELECT "Nazwa 1" FROM bin."URZSKARB" WHERE "@I"=?1)", {office}).toString();
     const bool isVat = QString(table).startsWith("VAT");
     return amountNow(transfer, isVat ? vatTransfer(now, VatForm::Vat7).amount : now["T_do_zaplaty"].asCurrency(),
                      "PLN");
@@ -165,6 +180,7 @@ void askAbout(const QList<NewAccount> &accounts, const QString &reason, Answer b
             account.transfer->set(column, value);
     }
     together.commit();
+    dataModule<TPrzDM>().NPrzelewT.ShowWritten();
 }
 
 void askAboutAccounts(QList<Row> &transfers, const GoesAway &goes)

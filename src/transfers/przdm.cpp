@@ -69,7 +69,10 @@ void TPrzDM::bindFields()
     for (const char *part : {"Lk", "Nr banku", "Nr rachunku odbiorcy"})
         NPrzelewT[part].onChange +=
             [this](const Field &) { NPrzelewT["@KontoOdbiorcy"] = DigitsOnly(accountOfPayee(CurrentRow(NPrzelewT))); };
-    NPrzelewT["@IOdbiorca"].onChange += [this](const Field &) { NPrzelewT["@IPlatnosc"].clear(); }; // it pays him now
+    NPrzelewT["@IOdbiorca"].onChange += [this](const Field &) { // chosen by the user, whatever its document says
+        for (const char *document : {"@IPlatnosc", "@IVat7", "@IVat12", "@IPit5", "@IPit28"})
+            NPrzelewT[document].clear();
+    };
     NPrzelewT["@IRodzajRachunku"].onChange += [this](const Field &) {
         // What an office lacks is typed: the account of another tax, or of another office, would take the money.
         const bool isOffice =

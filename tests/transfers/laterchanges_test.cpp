@@ -80,7 +80,11 @@ TEST_F(LaterChanges, GiveATransferTheAccountThatItsPayeeHasNow)
               "? Odbiorcy tych przelewów mają teraz inne rachunki:\r\n\r\n10-03-2014, Jeż, 615,00 PLN\r\n"
               "    na przelewie:  94 5555 6666 0000 1234 0000 5678\r\n"
               "    w kartotece:  15 7777 8888 0000 0000 0000 0017\r\n\r\nWpisać do przelewów nowe rachunki?");
+    QzTable &shown = dataModule<TPrzDM>().NPrzelewT;
+    shown.EnsureOpen();
+    ASSERT_EQ(shown["Lk"].asString(), "94");
     EXPECT_THAT(handOver({Answer::Yes}), ElementsAre(latter));
+    EXPECT_EQ(shown["Lk"].asString(), "15") << "the list has it, too";
     EXPECT_THAT(handOver(), ElementsAre(latter));
 }
 
@@ -186,6 +190,12 @@ TEST_F(LaterChanges, AreLookedForAtOfficesAndInDeclarations)
                 HasSubstr("Rachunki, z których firma płaci te przelewy, mają teraz inne numery"));
     EXPECT_EQ(payerAccountOnPaper(StoredRows("NPRZELEW", "1=1", {}).first()), former);
 
+    const UsesCountedByHand counted(database());
+    database().exec(R"(INSERT INTO bin."URZSKARB"("@I","Nazwa 1") VALUES(8,'Drugi Urząd'))");
+    database().exec(R"(UPDATE bin."FIRM" SET "@IUrzad"=8)");
+    handOver({Answer::No});
+    EXPECT_THAT(heldBack, ElementsAre("25-02-2014, Urząd, 300,00 PLN - właściwy jest teraz Drugi Urząd"));
+    database().exec(R"(UPDATE bin."FIRM" SET "@IUrzad"=7)");
     database().exec(R"(UPDATE firm."VAT7" SET "V_do_zaplaty"=0)");
     handOver({Answer::No});
     EXPECT_THAT(heldBack, ElementsAre("25-02-2014, Urząd, 300,00 PLN - nie ma już nic do zapłaty"));
