@@ -272,14 +272,6 @@ void TKPrzelewF::printTransfers()
 void TKPrzelewF::printCollectiveOrder()
 {
     const Row current = CurrentRow(*Table);
-    const auto own = rowOf<QString, QString>(R"(SELECT "Konto","Nazwa" FROM bin."BANKACC" WHERE "@I"=?1)",
-                                             {current["@IBankAccZlec"].asInteger()});
-    const auto [number, name] = own.value_or(std::tuple(current["Nr rachunku zleceniodawcy"].asString(), QString()));
-    const QString account = number + " (" + name + ')';
-    if (ConfirmMsg("Drukujesz zbiorcze polecenie przelewu do przelewów\r\nz dnia " + (*Table)["Data"].asString()
-                   + "\r\nz rachunku nr " + account)
-        != Answer::Yes)
-        return;
     QList<Row> orders = transfersShown(*Table);
     orders.removeIf([&](const Row &order) {
         return order["WP"].asString() != "P" || order["Data"].asDate() != current["Data"].asDate()
@@ -287,6 +279,17 @@ void TKPrzelewF::printCollectiveOrder()
             || payerAccountOnPaper(order) != payerAccountOnPaper(current);
     });
     orders = withLaterChanges(orders);
+    if (orders.isEmpty())
+        return;
+    const Row &first = orders.first();
+    const auto own = rowOf<QString, QString>(R"(SELECT "Konto","Nazwa" FROM bin."BANKACC" WHERE "@I"=?1)",
+                                             {first["@IBankAccZlec"].asInteger()});
+    const auto [number, name] = own.value_or(std::tuple(first["Nr rachunku zleceniodawcy"].asString(), QString()));
+    const QString account = number + " (" + name + ')';
+    if (ConfirmMsg("Drukujesz zbiorcze polecenie przelewu do przelewów\r\nz dnia " + (*Table)["Data"].asString()
+                   + "\r\nz rachunku nr " + account)
+        != Answer::Yes)
+        return;
     askAboutWrongAccounts(orders);
     ShowPrintout(collectiveOrder(orders, account));
 }
