@@ -74,7 +74,8 @@ QString changeOfDeclaration(const Row &transfer, const char *table, int declarat
     if (rows.isEmpty())
         return "deklarację usunięto";
     const Row &now = rows.first();
-    if (const int office = officeNow(transfer, now); office != 0 && office != transfer["@IOdbiorca"].asInteger())
+    const int paid = transfer["@IOdbiorca"].asInteger();
+    if (const int office = officeNow(transfer, now); office != 0 && paid != 0 && office != paid)
         return "właściwy jest teraz "
             + database().value(R"(SELECT "Nazwa 1" FROM bin."URZSKARB" WHERE "@I"=?1)", {office}).toString();
     const bool isVat = QString(table).startsWith("VAT");
