@@ -2,6 +2,7 @@
 
 #include "core/datamodule.h"
 #include "core/exceptions.h"
+#include "core/messages.h"
 #include "core/progress.h"
 #include "core/relations.h"
 #include "core/session.h"
@@ -41,6 +42,21 @@ void settleOnServer()
     for (const QString &word : settleAbandoned(*current))
         UseCountChanges::fromWord(word, installation).apply(*current, installation);
     together.commit();
+}
+
+/// A computer that was switched off while its user was paying an invoice would keep it paid for a day.
+void askAboutAwaited()
+{
+    const QStringList names = awaitedUsers(*current);
+    if (names.isEmpty())
+        return;
+    const QString question =
+        "Połączenie przerwano w trakcie wpisywania: %1.\r\r"
+        "To, czego tam nie dokończono, czeka na powrót do pracy, a faktury, które właśnie opłacano, "
+        "wyglądają na zapłacone. Usunąć niedokończone wpisy?\r\r"
+        "Wybierz \"Tak\" tylko wtedy, gdy tamten program już nie działa.";
+    if (confirmed(question.arg(names.join(", "))))
+        awaitNoLonger(*current);
 }
 
 /// What a computer that stopped left half done. It disturbs nobody: when it fails, the next start tries again.
@@ -110,8 +126,11 @@ void openFirm(const QString &folder)
     for (const TableDef &table : Catalogue::instance().tables())
         if (table.folder == Folder::Either)
             folderOf(table.name);
-    if (!folder.isEmpty())
-        tidyUp(folder);
+    if (folder.isEmpty())
+        return;
+    if (isDatabaseOnServer())
+        showErrors(askAboutAwaited);
+    tidyUp(folder);
 }
 
 bool liesInInstallation(const QString &table, int firm)

@@ -50,6 +50,16 @@ QStringList settleAbandoned(Database &database)
     return database.d().store->settleAbandoned();
 }
 
+QStringList awaitedUsers(Database &database)
+{
+    return database.d().store->awaited();
+}
+
+void awaitNoLonger(Database &database)
+{
+    database.d().store->awaitNoLonger();
+}
+
 void leaveWord(Database &database, const QString &word)
 {
     database.d().store->leaveWord(word);

@@ -35,6 +35,10 @@ bool isTyped(Database &database, const QString &folder, const QString &table, in
 bool wasAbandoned(Database &database);
 /// What they may have left half done has been mended, or is in the transaction that runs: answers their last words.
 QStringList settleAbandoned(Database &database);
+/// Who was cut off from a server in the middle of typing over two minutes ago. What he has typed waits for him, and
+/// holds for others as if he were here: the invoice that he was paying is paid.
+QStringList awaitedUsers(Database &database);
+void awaitNoLonger(Database &database); ///< they were abandoned
 /// Kept on a server with the transaction that is stored next, until the one after it: what others have to do when this
 /// program doesn't get that far.
 void leaveWord(Database &database, const QString &word);

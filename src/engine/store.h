@@ -159,6 +159,8 @@ public:
     virtual void setUserName(const QString &name) = 0; ///< what others are told when they meet our locks
     virtual bool wasAbandoned() = 0; ///< somebody was killed at work since `settleAbandoned`
     virtual QStringList settleAbandoned() = 0;
+    virtual QStringList awaited() { return {}; } ///< who was cut off while he typed, and may still come back
+    virtual void awaitNoLonger() { } ///< they count as abandoned
     virtual void leaveWord(const QString &) { }
     /// Another one after others took us for gone: then they have removed what belonged to new rows of ours.
     virtual int life() const { return 0; }

@@ -389,12 +389,15 @@ void ServerStore::noteCommit(int number)
         {m_station, number, QString(u'{' + typed.join(u',') + u'}'), std::exchange(m_word, {})});
 }
 
-/// Who was cut off may come back for a day, unless he has begun anew elsewhere.
-static const QString gone =
-    QStringLiteral("FROM lidvar.stations s WHERE number<>$1 AND (name=$2 OR seen<now()-interval '1 day')"
-                   " AND NOT EXISTS(SELECT 1 FROM pg_locks l WHERE l.locktype='advisory'"
+static const QString notHere =
+    QStringLiteral(" number<>$1 AND NOT EXISTS(SELECT 1 FROM pg_locks l WHERE l.locktype='advisory'"
                    " AND l.objsubid=2 AND l.classid=2::oid AND l.objid=s.number::oid"
                    " AND l.database=(SELECT oid FROM pg_database WHERE datname=current_database()))");
+/// Who was cut off may come back for a day, unless he has begun anew elsewhere.
+static const QString gone =
+    QStringLiteral("FROM lidvar.stations s WHERE (name=$2 OR seen<now()-interval '1 day') AND") + notHere;
+/// A short break is no reason to ask others about it.
+static const QString missed = QStringLiteral(" WHERE typed<>'{}' AND seen<now()-interval '2 minutes' AND") + notHere;
 
 bool ServerStore::wasAbandoned()
 {
@@ -411,4 +414,19 @@ QStringList ServerStore::settleAbandoned()
         if (!word.isNull())
             words.append(word.toString());
     return words;
+}
+
+QStringList ServerStore::awaited()
+{
+    QStringList names;
+    for (const QVariant &name :
+         m_line.run(QStringLiteral("SELECT DISTINCT coalesce(name,'?') FROM lidvar.stations s") + missed, {m_station})
+             .cells)
+        names.append(name.toString());
+    return names;
+}
+
+void ServerStore::awaitNoLonger()
+{
+    m_line.run(QStringLiteral("UPDATE lidvar.stations s SET seen='-infinity'") + missed, {m_station});
 }

@@ -42,6 +42,8 @@ public:
     void setUserName(const QString &name) override;
     bool wasAbandoned() override;
     QStringList settleAbandoned() override;
+    QStringList awaited() override;
+    void awaitNoLonger() override;
     void leaveWord(const QString &word) override { m_word = word; }
     int life() const override { return m_station.toInt(); }
 

@@ -530,6 +530,36 @@ TEST_F(OnServer, WhoWasKilledMayComeBackUntilHisUserBeginsAnew)
     EXPECT_FALSE(isTyped(1));
 }
 
+/// Else an invoice that he was paying would look paid for a day.
+TEST_F(OnServer, AColleagueMayEndTheWaitForWhoeverWasCutOff)
+{
+    OtherProcess killed([&](const OtherProcess::Line &line) {
+        const auto jan = opened("JAN");
+        Table typed(*jan, "ZDARZEN");
+        typed.open();
+        typed.append();
+        addEvent(*jan, "stored");
+        line.tell();
+        line.await();
+    });
+    killed.await();
+    const auto anna = opened("ANNA");
+    dynamic_cast<ServerStore &>(*anna->d().store)
+        .line()
+        .run("UPDATE lidvar.stations SET seen=now()-interval '10 minutes'");
+    EXPECT_EQ(awaitedUsers(*anna), QStringList()) << "he is here";
+    killed.kill();
+    while (!anna->otherUsers().isEmpty()) // until the server has noticed
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    EXPECT_EQ(awaitedUsers(*anna), QStringList("JAN"));
+    EXPECT_FALSE(wasAbandoned(*anna));
+    awaitNoLonger(*anna);
+    EXPECT_TRUE(wasAbandoned(*anna));
+    settleAbandoned(*anna);
+    EXPECT_FALSE(isTyped(*anna, anna->firmFolder(), "ZDARZEN", 1));
+    EXPECT_EQ(awaitedUsers(*anna), QStringList());
+}
+
 /// A break frees the row that somebody types in. Whoever comes meanwhile must not lose what he stores.
 TEST_F(OnServer, NobodyStoresOverWhatOthersDidDuringABreak)
 {
