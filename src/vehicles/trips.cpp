@@ -1,6 +1,7 @@
 // Trips of a vehicle: their length from the odometer, their value from the legal rate, and their numbers.
 
 #include "base/dates.h"
+#include "core/detailrows.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/requiredvalues.h"
@@ -59,13 +60,12 @@ void VehicleRecords::rateTyped()
 {
     const QDate day = tblPrzej["Data"].asDate();
     if (!day.isNull())
-        tblPrzej["Stawka"] = rateAt(day).toDouble();
+        tblPrzej["Stawka"] = rateAt(day, tblSam["Pojemnosc"].asInteger()).toDouble();
 }
 
 /// The parameters of that day tell the rate; where there are none yet, the law does.
-Currency VehicleRecords::rateAt(QDate day) const
+Currency VehicleRecords::rateAt(QDate day, int engine)
 {
-    const int engine = tblSam["Pojemnosc"].asInteger();
     TdtmParam &parameters = dataModule<TdtmParam>();
     const bool known =
         !database()
@@ -74,6 +74,41 @@ Currency VehicleRecords::rateAt(QDate day) const
     const Currency chosen = known ? parameters.ParamAtDate(rateColumn(engine), day, true) : 0;
     const Currency legal = legalRate(engine, day);
     return !chosen.isZero() ? chosen : !legal.isZero() ? legal : parameters.ParamAtDate(rateColumn(engine), day);
+}
+
+/// The vehicle gets another engine: its trips have rates of that one, but for those that the user typed and those of
+/// closed months.
+void VehicleRecords::engineChanges()
+{
+    m_newRates.clear();
+    const Field &engine = tblSam["Pojemnosc"];
+    if (tblSam.state() != DatasetState::Edit || engine.value() == engine.oldValue())
+        return;
+    bool anyClosed = false;
+    for (const auto &[id, day, length, rate] : rowsOf<int, QDate, Currency, Currency>(
+             R"(SELECT "@I","Data","Dlugosc","Stawka" FROM firm."PRZEJ" WHERE "@ISamochodu"=?1 ORDER BY "Data","@I")",
+             {tblSam["@I"].value()})) {
+        const Currency now = rateAt(day, engine.asInteger());
+        if (rate != rateAt(day, engine.oldValue().toInt()) || rate == now)
+            continue;
+        const QDate closed = VehicleClosedDate(day.year());
+        if (closed.isNull() || day > closed)
+            m_newRates.push_back({id, day, now, tripValue(length, now)});
+        else
+            anyClosed = true;
+    }
+    if (anyClosed)
+        WarningMsg("Przejazdy zamkniętych miesięcy zachowają stawkę za kilometr dla poprzedniej pojemności silnika.");
+}
+
+void VehicleRecords::storeNewRates()
+{
+    m_months.clear();
+    for (const auto &[trip, day, rate, value] : std::exchange(m_newRates, {})) {
+        UpdateRow("PRZEJ", trip, {{"Stawka", rate.toDouble()}, {"Wartosc", QVariant::fromValue(value)}});
+        m_months << StartOfMonthDate(day);
+    }
+    settle(tblSam["@I"].asInteger(), m_months);
 }
 
 void VehicleRecords::valueFollows()

@@ -31,7 +31,15 @@ void VehicleRecords::bindVehicles()
         tblSam["Prywatny"] = costs;
         tblSam["Vat100Procent"] = !costs;
     };
-    tblSam.on.beforePost += [this] { checkVehicle(); };
+    tblSam.on.beforePost += [this] {
+        checkVehicle();
+        engineChanges();
+    };
+    tblSam.inside.afterWrite += [this] { storeNewRates(); };
+    tblSam.on.afterPost += [this] {
+        for (QzTable *rows : {&tblPrzej, &tblKosztPrzeb})
+            rows->ShowWritten();
+    };
     tblSam.on.beforeDelete += [this] { checkDeleteVehicle(); };
 }
 
