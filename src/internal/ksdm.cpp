@@ -79,7 +79,7 @@ TKsDM::TKsDM() : DataModule("KsDM")
     auto &ledger = dataModule<TdtmKsiega>();
     ledger.entryEvents.deleted += [this](int entry) { entryGoes(entry); };
     ledger.entryEvents.renumbered += takeNumbers;
-    ledger.tblKsiega.on.afterPost += [&ledger] { tellOfEarlierDocument(ledger); };
+    ledger.tblKsiega.on.afterPost += [&ledger] { tellOfInternalDocuments(ledger); };
 }
 
 void TKsDM::ShowWritten()

@@ -49,7 +49,26 @@ static void tellOfCostCorrection(const QzTable &purchase)
     }
 }
 
-void tellOfEarlierDocument(TdtmKsiega &ledger)
+/// The document that an entry was made from can't change any more while it is booked.
+static void tellOfOwnDocument(const QzTable &entry)
+{
+    const auto document = rowOf<int, QString, QDate>(
+        R"(SELECT "@I","Nr dowodu","Data" FROM firm."DOWWEW" WHERE "@I_KSIEGI"=?1)", {entry["@I"].value()});
+    if (!document)
+        return;
+    const auto &[id, number, date] = *document;
+    const auto amounts = [](const QString &sql, int of) { return rowsOf<int, Currency>(sql, {of}); };
+    if (date != entry["Data wpisu"].asDate()
+        || amounts(R"(SELECT "@IKolumna",sum("Kwota") FROM firm."DWPOZ" WHERE "@IDW"=?1 GROUP BY 1 ORDER BY 1)", id)
+            != amounts(
+                R"(SELECT "Kolumna",sum("Brutto") FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1 GROUP BY 1 ORDER BY 1)",
+                entry["@I"].asInteger()))
+        WarningMsg("Ten wpis pochodzi z dowodu wewnętrznego nr " + number
+                   + ", a ma inną kwotę, kolumnę lub datę. Żeby się zgadzały, usuń wpis, popraw dowód i zaksięguj go "
+                     "ponownie.");
+}
+
+void tellOfInternalDocuments(TdtmKsiega &ledger)
 {
     if (ledger.ImportMode)
         return;
@@ -58,4 +77,6 @@ void tellOfEarlierDocument(TdtmKsiega &ledger)
         tellOfSummary(ledger.tblKsiega);
     else if (isPurchase(kind))
         tellOfCostCorrection(ledger.tblKsiega);
+    else if (kind == EntryKind::InternalDocument)
+        tellOfOwnDocument(ledger.tblKsiega);
 }
