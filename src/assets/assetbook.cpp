@@ -1,9 +1,11 @@
 #include "assets/assetbook.h"
 
+#include "base/formats.h"
 #include "base/polish.h"
 #include "core/fieldhelpers.h"
 #include "core/opendatabase.h"
 #include "core/relations.h"
+#include "core/session.h"
 #include "core/tablehelpers.h"
 #include "engine/statement.h"
 
@@ -245,6 +247,34 @@ bool AssetBook::hasLater(TRokMiesiac month, TrackMask mask) const
 {
     return std::ranges::any_of(
         m_months, [&](const BookMonth &later) { return later.month() > month && later.isWrittenOff(mask); });
+}
+
+void AssetBook::refuseBelowWrittenOff(QList<Row> rows) const
+{
+    std::ranges::sort(rows, {}, [](const Row &row) { return std::pair(row["Data"].asDate(), row["@I"].asInteger()); });
+    for (const Track track : tracks) {
+        Currency written;
+        TRokMiesiac last;
+        for (const BookMonth &month : m_months)
+            if (const auto done = month.tracks[track].writtenOff) {
+                written += *done;
+                last = month.month();
+            }
+        QList<AssetOperation> operations;
+        for (const Row &row : std::as_const(rows))
+            operations << operationOf(row, isSeparate() ? track : BalanceTrack);
+        if (const Currency left = leastToWriteOff(operations, last) - written; !written.isZero() && left.sign() < 0)
+            throw Error("Wartość środka nie może być mniejsza od kwoty, która została już odpisana (brakuje "
+                        + formatAmount(-left) + ").");
+    }
+}
+
+QDate AssetBook::firstOpenDay() const
+{
+    QDate open = GeneralCloseDate().addDays(1);
+    for (const Track track : tracks)
+        open = std::max(open, m_card[nameIn(track, "Ostatni odpis")].asDate());
+    return open;
 }
 
 std::vector<BookMonth> AssetBook::bookedFrom(TRokMiesiac month) const

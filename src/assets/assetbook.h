@@ -57,6 +57,10 @@ public:
 
     /// Whether earlier months lack their write-off in one of these tracks. A plan of 0 is no write-off to wait for.
     bool lacksEarlier(TRokMiesiac month, TrackMask mask) const;
+    /// Throws when more is written off than these rows of OPERACST leave, which take the place of the stored ones.
+    void refuseBelowWrittenOff(QList<Row> operations) const;
+    /// Up to the day before, the closed period or a write-off holds its value.
+    QDate firstOpenDay() const;
     bool hasLater(TRokMiesiac month, TrackMask mask) const; ///< write-offs after that month
     std::vector<BookMonth> bookedFrom(TRokMiesiac month) const; ///< those that internal documents book
 

@@ -2,8 +2,7 @@
 
 #include "assets/srdm.h"
 
-#include "base/formats.h"
-#include "base/polish.h"
+#include "assets/operationvalue.h"
 #include "core/closedperiod.h"
 #include "core/exceptions.h"
 #include "core/fieldhelpers.h"
@@ -12,88 +11,6 @@
 #include "core/typedrows.h"
 
 using enum OperationKind;
-
-/// Which documents an operation takes; none for kinds that have no value of their own.
-static std::optional<AssetDocument> documentsOf(OperationKind kind)
-{
-    if (kind == Acceptance || kind == Improvement || kind == Correction)
-        return AssetDocument::Purchase;
-    return kind == Sale ? std::optional(AssetDocument::Sale) : std::nullopt;
-}
-
-/// What is sold has one price, in both tracks.
-static QStringList valueColumns(OperationKind kind, bool separate)
-{
-    const QString column = kind == Sale ? "WartoscSprz" : "Wartosc";
-    return kind == Sale || !separate ? QStringList{column, column + PVariantSuffix(TaxTrack)} : QStringList{column};
-}
-
-static OperationKind kindOf(int operation)
-{
-    return OperationKind(
-        database().value(R"(SELECT "Rodzaj" FROM firm."OPERACST" WHERE "@I"=?1)", {operation}).toInt());
-}
-
-/// None for 0: an operation without documents keeps its value.
-static QVariant sumOfDocuments(int operation)
-{
-    const QVariant sum = database().value(R"(SELECT sum(round("d"."Kwota",2)) FROM firm."OPERDOK" AS "o"
-                                             JOIN firm."DOKST" AS "d" ON "d"."@I"="o"."@IDoc" WHERE "o"."@IOper"=?1)",
-                                          {operation});
-    const Currency amount = Currency::fromDouble(sum.toDouble());
-    return amount.isZero() ? QVariant() : QVariant::fromValue(amount);
-}
-
-/// Each document names the operation that has it.
-static void markAssigned(int asset)
-{
-    database().exec(R"(UPDATE firm."DOKST" SET "@I_OPERACJI"=
-                           (SELECT min("o"."@IOper") FROM firm."OPERDOK" AS "o" WHERE "o"."@IDoc"="DOKST"."@I")
-                       WHERE "@I_ST"=?1)",
-                    {asset});
-}
-
-static Row acceptanceOf(int asset)
-{
-    return StoredRows("OPERACST", R"("@I_ST"=?1 AND "Rodzaj"=0)", {asset}).value(0);
-}
-
-/// Documents that wait for an operation of that kind. What was bought before the acceptance is no improvement.
-static QList<int> freeDocuments(int asset, OperationKind kind)
-{
-    const QDate accepted = kind == Improvement || kind == Correction ? acceptanceOf(asset)["Data"].asDate() : QDate();
-    QList<int> documents;
-    for (const auto &[document] : rowsOf<int>(
-             R"(SELECT "@I" FROM firm."DOKST" AS "d" WHERE "@I_ST"=?1 AND "Rodzaj"=?2 AND "Data">?3
-                AND NOT EXISTS(SELECT 1 FROM firm."OPERDOK" AS "o" WHERE "o"."@IDoc"="d"."@I") ORDER BY "Data","@I")",
-             {asset, int(*documentsOf(kind)), accepted.isValid() ? accepted : QDate(1900, 1, 1)}))
-        documents << document;
-    return documents;
-}
-
-static void assign(const QList<int> &documents, int operation)
-{
-    for (const int document : documents)
-        InsertRow("OPERDOK", {{"@IOper", operation}, {"@IDoc", document}});
-}
-
-/// An asset is accepted as soon as its card is stored, and its purchase documents are typed after that. They belong to
-/// the acceptance when together with those it has they make its value; else an improvement would take them.
-static void assignToAcceptance(int asset)
-{
-    const Row acceptance = acceptanceOf(asset);
-    const int operation = acceptance["@I"].asInteger();
-    if (operation == 0)
-        return;
-    const QList<int> documents = freeDocuments(asset, Acceptance);
-    auto sum = sumOfDocuments(operation).value<Currency>();
-    for (const int document : documents)
-        sum += StoredRows("DOKST", R"("@I"=?1)", {document}).value(0)["Kwota"].asCurrency();
-    if (sum.isZero() || sum != acceptance["Wartosc"].asCurrency())
-        return;
-    assign(documents, operation);
-    markAssigned(asset);
-}
 
 void TSrDM::bindDocuments()
 {
@@ -111,21 +28,24 @@ void TSrDM::bindDocuments()
                                        std::pair{&tblDokST.on.beforeEdit, RowOperation::Edit},
                                        std::pair{&tblDokST.on.beforeDelete, RowOperation::Delete}})
         *step += [this, action = action] { CheckClosedRow(action, tblDokST, true); };
-    tblDokST.on.beforePost +=
-        [this] { m_valueFollows = mayFollow(RowOperation::Edit, tblDokST["Kwota"].asCurrency()); };
-    tblDokST.on.beforeDelete += [this] { m_valueFollows = mayFollow(RowOperation::Delete, {}); };
+    tblDokST.on.beforePost += [this] { documentChanges(RowOperation::Edit, tblDokST["Kwota"].asCurrency()); };
+    tblDokST.on.beforeDelete += [this] { documentChanges(RowOperation::Delete, {}); };
     tblDokST.inside.afterWrite += [this] {
-        if (m_valueFollows)
-            followDocument(tblDokST["@I_OPERACJI"].asInteger());
+        if (tblDokST.state() == DatasetState::Edit) {
+            Row before;
+            for (const char *column : {"@I", "Data", "Kwota"})
+                before.set(column, tblDokST[column].oldValue());
+            followInParts(before);
+        }
+        storeValue(tblDokST["@I_OPERACJI"].asInteger(), m_followingValue);
         assignToAcceptance(tblDokST["@I_ST"].asInteger());
     };
     tblDokST.inside.beforeDelete += [this] {
         database().exec(R"(DELETE FROM firm."OPERDOK" WHERE "@IDoc"=?1)", {tblDokST["@I"].asInteger()});
-        if (m_valueFollows)
-            followDocument(tblDokST["@I_OPERACJI"].asInteger());
+        storeValue(tblDokST["@I_OPERACJI"].asInteger(), m_followingValue);
     };
     tblDokST.on.afterPost += tblDokST.on.afterDelete += [this] {
-        for (QzTable *table : {&tblDokLKP, &tblOperacST, &tblOperDok})
+        for (QzTable *table : {&tblDokLKP, &tblOperacST, &tblOperDok, &tblCzesciST})
             table->ShowWritten();
         tblDokST.RefreshKeepPosition();
         tblST.RefreshKeepPosition();
@@ -151,7 +71,7 @@ void TSrDM::bindDocuments()
         const int operation = tblOperDok.OwnerId();
         const OperationKind kind = tblOperacST.isEditing() && tblOperacST["@I"].asInteger() == operation
             ? OperationKind(tblOperacST["Rodzaj"].asInteger())
-            : kindOf(operation);
+            : OperationKind(storedOperation(operation)["Rodzaj"].asInteger());
         if (documentsOf(kind))
             for (const QString &column : valueColumns(kind, tblST["Oddzielna amortyzacja"].asBoolean()))
                 tblOperDok.SetInOwner(column, sumOfDocuments(operation));
@@ -200,58 +120,29 @@ void TSrDM::assignDocuments()
 /// The same for an operation that is stored already.
 void TSrDM::assignFreeDocuments(int asset, int operation)
 {
-    const OperationKind kind = kindOf(operation);
+    const auto kind = OperationKind(storedOperation(operation)["Rodzaj"].asInteger());
     if (!documentsOf(kind))
         return;
     assign(freeDocuments(asset, kind), operation);
     markAssigned(asset);
-    followDocument(operation);
+    followDocuments(operation);
 }
 
-/// The value of an operation is the sum of its documents.
-void TSrDM::followDocument(int operation) const
+/// The amount of the document being stored becomes `amount`, and the value of its operation may follow. An operation
+/// that can't be changed any more keeps the amounts of its documents.
+void TSrDM::documentChanges(RowOperation action, Currency amount)
 {
-    if (operation == 0)
+    const Row operation = storedOperation(tblDokST["@I_OPERACJI"].asInteger());
+    const Currency change = amount - tblDokST["Kwota"].oldValue().value<Currency>();
+    m_followingValue = followingValue(operation, change);
+    if (m_followingValue.isEmpty())
         return;
-    const Row row = StoredRows("OPERACST", R"("@I"=?1)", {operation}).value(0);
-    const auto kind = OperationKind(row["Rodzaj"].asInteger());
-    const QVariant sum = sumOfDocuments(operation);
-    if (row["@I"].isNull() || !documentsOf(kind) || sum.isNull())
-        return;
-    const int asset = row["@I_ST"].asInteger();
-    ColumnValues values;
-    for (const QString &column : valueColumns(kind, AssetBook(asset).isSeparate()))
-        values.emplaceBack(column, sum);
-    UpdateChanged("OPERACST", row, values);
-    AssetBook(asset).store();
-}
-
-/// Whether the value of its operation follows the document, whose amount becomes `amount`. The value of an acceptance
-/// was typed on the card, and its invoices may still be incomplete: the user decides. An operation that can't be
-/// changed any more keeps the amounts of its documents.
-bool TSrDM::mayFollow(RowOperation action, Currency amount) const
-{
-    const int operation = tblDokST["@I_OPERACJI"].asInteger();
-    const auto before = tblDokST["Kwota"].oldValue().value<Currency>();
-    const Row row = StoredRows("OPERACST", R"("@I"=?1)", {operation}).value(0);
-    const Currency sum = sumOfDocuments(operation).value<Currency>() - before + amount;
-    if (row["@I"].isNull() || amount == before || sum.isZero())
-        return false;
-    const auto kind = OperationKind(row["Rodzaj"].asInteger());
-    const QDate date = row["Data"].asDate();
-    if (kind == Acceptance) {
-        const Currency value = row["Wartosc"].asCurrency();
-        if (sum == value
-            || !confirmed("Dokumenty przyjęcia " + row["Numer dokumentu"].asString() + " dają razem "
-                          + formatAmount(sum) + ", a wartość środka " + PolishUpperCase(tblST["Skrot"].asString())
-                          + " wynosi " + formatAmount(value) + ". Zmienić wartość środka?"))
-            return false;
-    }
-    if (kind == Sale) // its price changes no write-off
+    const QDate date = operation["Data"].asDate();
+    if (OperationKind(operation["Rodzaj"].asInteger()) == Sale) // its price changes no write-off
         CheckClosedPeriod(action, false, date);
     else
         CheckWriteOffLock(action, date);
-    return true;
+    checkAgainstWrittenOff(operation, m_followingValue);
 }
 
 /// A correction of an operation is given up: its documents are those that it had before, whatever others it had

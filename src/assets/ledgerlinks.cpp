@@ -2,42 +2,30 @@
 
 #include "assets/srdm.h"
 
+#include "assets/operationvalue.h"
 #include "base/formats.h"
+#include "core/fieldhelpers.h"
 #include "core/opendatabase.h"
 #include "core/session.h"
 #include "core/typedrows.h"
-#include "data/dm.h"
+#include "data/currencies.h"
+#include "internal/document.h"
 #include "ledger/dtmksiega.h"
-#include "ledger/offers.h"
 
 namespace {
 
-/// What a row takes over from its ledger entry, by the place in `readEntry`.
+/// What a row takes over from its ledger entry.
 struct Link {
     const char *key, *date, *number, *ordinal, *contractor, *amount;
-    AssetDocument kind;
     const char *shown; ///< the field that names the entry
+    const char *use; ///< when its use begins or ends: on that date, unless the user typed another one
 };
-constexpr Link ofDocument{"@I_KSIEGI", "Data", "Nr dowodu", "Lp ksiega", "@I_KONTRAHENTA", "Kwota", {}, "Księga"};
-constexpr Link purchaseOfItem{"@I_KSIEGI",  "Data zakupu",       "Nr dowodu zakupu",      "Pozycja zakupu",
-                              "@IDostawca", "Wartosc przyjecia", AssetDocument::Purchase, "Księga"};
-constexpr Link saleOfItem{"@I_KsiegiS", "Data sprzedazy",     "Nr dowodu sprzedazy", "Pozycja sprzedazy",
-                          "@INabywca",  "Wartosc likwidacji", AssetDocument::Sale,   "KsięgaS"};
-
-/// The columns in which books have such purchases or sales.
-LedgerColumns ledgerColumns(AssetDocument kind, bool forAssets)
-{
-    const auto books = Books::Kind(DM().CurrentFirmValue("Ksiegowosc").toInt());
-    if (kind == AssetDocument::Purchase) {
-        const LedgerColumns costs{otherCostsColumnOf(books)};
-        return forAssets ? costs | LedgerColumns{fixedAssetColumn} : costs;
-    }
-    if (books == Books::Ledger)
-        return {otherRevenueColumn};
-    if (books == Books::LumpSum)
-        return {0, 1, 2, 3, 4, 5, 21, 22};
-    return {19, 21};
-}
+constexpr Link ofDocument{"@I_KSIEGI", "Data", "Nr dowodu", "Lp ksiega", "@I_KONTRAHENTA", "Kwota", "Księga", nullptr};
+constexpr Link purchaseOfItem{"@I_KSIEGI",  "Data zakupu",       "Nr dowodu zakupu", "Pozycja zakupu",
+                              "@IDostawca", "Wartosc przyjecia", "Księga",           "Data przyjecia"};
+constexpr Link saleOfItem{"@I_KsiegiS",        "Data sprzedazy", "Nr dowodu sprzedazy",
+                          "Pozycja sprzedazy", "@INabywca",      "Wartosc likwidacji",
+                          "KsięgaS",           "Data likwidacji"};
 
 struct LinkedEntry {
     QDate day;
@@ -75,15 +63,9 @@ QString describe(int id)
 void takeEntry(QzTable &row, const Link &link, AssetDocument kind, bool forAssets)
 {
     const int entry = row[link.key].asInteger();
-    const QVariant amount = entry == 0
-        ? QVariant()
-        : database().value(R"(SELECT sum(coalesce("Netto",0)+coalesce("Vat nieodliczany",0)) FROM firm."KSIEGPOZ"
-                              WHERE "@IKsiega"=?1 AND "Kolumna" IN )"
-                               + ledgerColumns(kind, forAssets).sql(),
-                           {entry});
+    const EntryAmounts amounts = entry == 0 ? EntryAmounts() : amountsOf(entry, kind, forAssets);
     writeLink(row, link, linkedEntry(entry).value_or(LinkedEntry()));
-    row[link.amount].setValue(amount.isNull() ? QVariant()
-                                              : QVariant::fromValue(Currency::fromDouble(amount.toDouble())));
+    row[link.amount].setValue(amounts.empty() ? QVariant() : QVariant::fromValue(totalOf(amounts)));
 }
 
 /// The entries know how many rows were taken from them: such an entry can't be deleted.
@@ -96,6 +78,19 @@ void countLinks(const QVariantList &entries)
                 "Powiazanie_WYP"=(SELECT nullif(count(*),0) FROM firm."WYP" WHERE "@I_KSIEGI"=?1 OR "@I_KsiegiS"=?1)
                 WHERE "@I"=?1)",
                             {entry});
+}
+
+/// Equipment is worth what its entry says, unless the user typed something else.
+void followInItems(int entry, AssetDocument kind, Currency before)
+{
+    const QVariant now = QVariant::fromValue(totalOf(amountsOf(entry, kind, false)));
+    const Link &link = kind == AssetDocument::Purchase ? purchaseOfItem : saleOfItem;
+    ColumnValues values{{link.amount, now}};
+    if (kind == AssetDocument::Purchase)
+        values.emplaceBack("Kwota zakupu", now);
+    for (const Row &item : StoredRows("WYP", quotedName(link.key) + "=?1", {entry}))
+        if (item[link.amount].asCurrency() == before)
+            UpdateChanged("WYP", item, values);
 }
 
 /// Entries get other numbers when one is added before them.
@@ -141,17 +136,34 @@ void TSrDM::bindLedgerLinks()
     bind(tblDokST, ofDocument, [this] { return AssetDocument(tblDokST["Rodzaj"].asInteger()); });
     bind(tblWYP, purchaseOfItem, [] { return AssetDocument::Purchase; });
     bind(tblWYP, saleOfItem, [] { return AssetDocument::Sale; });
+    tblDokST.inside.beforeWrite += [this] {
+        const int entry = tblDokST["@I_KSIEGI"].asInteger();
+        const auto isChanged = [this](const char *column) {
+            return tblDokST[column].value() != tblDokST[column].oldValue();
+        };
+        if (entry == 0)
+            tblDokST["@Kwota ksiegi"].clear();
+        else if (isChanged("@I_KSIEGI") || isChanged("Kwota"))
+            tblDokST["@Kwota ksiegi"] = totalOf(amountsOf(entry, AssetDocument(tblDokST["Rodzaj"].asInteger()), true));
+    };
     tblDokST.inside.beforeDelete += [this] { unlink(tblDokST, {"@I_KSIEGI"}); };
     tblWYP.inside.beforeDelete += [this] { unlink(tblWYP, {"@I_KSIEGI", "@I_KsiegiS"}); };
     for (const auto &[table, link] :
          {std::pair{&tblDokST, &ofDocument}, std::pair{&tblWYP, &purchaseOfItem}, std::pair{&tblWYP, &saleOfItem}})
         table->on.beforeOpen += [link = link, name = table->tableName()] { followOrdinals(name, *link); };
     QzTable &ledger = dataModule<TdtmKsiega>().tblKsiega;
-    ledger.on.afterPost += [this, &ledger] {
-        if (ledger["Powiazanie_ST"].asInteger() > 0 || ledger["Powiazanie_WYP"].asInteger() > 0)
-            UpdateLinkedAssetDocuments(ledger["@I"].asInteger());
-    };
+    ledger.on.beforeEdit += [this, &ledger] { noteAmounts(ledger["@I"].asInteger()); };
+    ledger.on.afterPost += [this, &ledger] { entryCorrected(ledger["@I"].asInteger()); };
     tblKsiegaST.setSqlLayer("needed", "0"); // nobody needs to read the whole book
+    tblKsiegaST["Kwota brutto"].onGetText = [this](const Field &typed, bool) {
+        if (!typed.isNull())
+            return formatAmount(typed.asCurrency());
+        const bool isForeign = isForeignCurrency(tblKsiegaST["@IWaluta"].asInteger());
+        Currency booked;
+        for (const char *column : {"@PB", "@RB"})
+            booked += tblKsiegaST[column + QString(isForeign ? "Wal" : "")].asCurrency();
+        return formatAmount(booked);
+    };
 }
 
 void TSrDM::ReopenLedgerEntryQuery(AssetDocument kind, bool forAssets)
@@ -160,8 +172,10 @@ void TSrDM::ReopenLedgerEntryQuery(AssetDocument kind, bool forAssets)
     tblKsiegaST.setSqlLayer("needed",
                             R"("@I" IN (SELECT "@IKsiega" FROM firm."KSIEGPOZ"
                                WHERE "Data wpisu" BETWEEN ? AND ? AND "Kolumna" IN )"
-                                + ledgerColumns(kind, forAssets).sql() + ')',
-                            {QDate(year, 1, 1), QDate(year, 12, 31)});
+                                + ledgerColumns(kind, forAssets).sql()
+                                + R"() AND "@I" NOT IN (SELECT "@I_KSIEGI" FROM firm."DOWWEW" WHERE "@I_KSIEGI">0
+                                                        AND "Rodzaj"<>?))",
+                            {QDate(year, 1, 1), QDate(year, 12, 31), int(InternalKind::Ordinary)});
     tblKsiegaST.EnsureOpen();
 }
 
@@ -175,12 +189,42 @@ void TSrDM::UpdateLinkedAssetDocuments(int entry)
         rows.SetSilentFlags(true);
         rows.setSqlLayer("entry", quotedName(link.key) + "=?", {entry});
         for (rows.open(); !rows.eof() && !rows.isEmpty(); rows.next()) {
-            rows.edit();
+            EditWithRetry(rows);
+            if (link.use && rows[link.use].value() == rows[link.date].value())
+                rows[link.use] = found->day;
+            const Row before = CurrentRow(rows);
             writeLink(rows, link, *found);
             rows.post();
+            if (&link == &ofDocument)
+                followInParts(before);
         }
     };
     carry("DOKST", ofDocument);
     carry("WYP", purchaseOfItem);
     carry("WYP", saleOfItem);
+}
+
+void TSrDM::noteAmounts(int entry)
+{
+    m_corrected = {.id = entry};
+    if (hasRows(R"(firm."DOKST" WHERE "@I_KSIEGI"=?1)", {entry})
+        || hasRows(R"(firm."WYP" WHERE "@I_KSIEGI"=?1 OR "@I_KsiegiS"=?1)", {entry}))
+        for (const AssetDocument kind : {AssetDocument::Purchase, AssetDocument::Sale})
+            m_corrected.before.push_back({kind, amountsOf(entry, kind, true), amountsOf(entry, kind, false)});
+}
+
+void TSrDM::entryCorrected(int entry)
+{
+    const CorrectedEntry corrected = std::exchange(m_corrected, {});
+    if (corrected.id != entry || corrected.before.empty())
+        return;
+    UpdateLinkedAssetDocuments(entry);
+    for (const auto &[kind, ofAssets, ofEquipment] : corrected.before) {
+        followInvoice(entry, kind, ofAssets);
+        followInItems(entry, kind, totalOf(ofEquipment));
+    }
+    countLinks({entry});
+    for (QzTable *table : {&tblDokST, &tblDokLKP, &tblOperacST, &tblOperDok, &tblCzesciST, &tblWYP, &tblST})
+        table->ShowWritten();
+    showChangedPlan();
 }

@@ -207,36 +207,13 @@ bool TSrDM::changesBooks() const
     return tblOperacST["Data"].value() != tblOperacST["Data"].oldValue();
 }
 
-/// As they will be by date when the one on which the table stands is stored or deleted.
-static QList<AssetOperation> operationsAfter(const QzTable &operations, RowOperation action, Track track)
-{
-    QList<Row> rows = StoredRows("OPERACST", R"("@I_ST"=?1 AND "@I"<>?2)",
-                                 {operations["@I_ST"].asInteger(), operations["@I"].asInteger()});
-    if (action != RowOperation::Delete)
-        rows << CurrentRow(operations);
-    std::ranges::sort(rows, {}, [](const Row &row) { return std::pair(row["Data"].asDate(), row["@I"].asInteger()); });
-    QList<AssetOperation> after;
-    for (const Row &row : std::as_const(rows))
-        after << operationOf(row, track);
-    return after;
-}
-
 void TSrDM::refuseBelowWrittenOff(RowOperation action) const
 {
-    const AssetBook book(tblST["@I"].asInteger());
-    for (const Track track : tracks) {
-        Currency written;
-        TRokMiesiac last;
-        for (const BookMonth &month : book.months())
-            if (const auto done = month.tracks[track].writtenOff) {
-                written += *done;
-                last = month.month();
-            }
-        const auto after = operationsAfter(tblOperacST, action, book.isSeparate() ? track : BalanceTrack);
-        if (const Currency left = leastToWriteOff(after, last) - written; !written.isZero() && left.sign() < 0)
-            throw Error("Wartość środka nie może być mniejsza od kwoty, która została już odpisana (brakuje "
-                        + formatAmount(-left) + ").");
-    }
+    QList<Row> after = StoredRows("OPERACST", R"("@I_ST"=?1 AND "@I"<>?2)",
+                                  {tblOperacST["@I_ST"].asInteger(), tblOperacST["@I"].asInteger()});
+    if (action != RowOperation::Delete)
+        after << CurrentRow(tblOperacST);
+    AssetBook(tblST["@I"].asInteger()).refuseBelowWrittenOff(after);
 }
 
 void TSrDM::CheckDisposalMonthWriteOff() const

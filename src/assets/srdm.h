@@ -1,6 +1,7 @@
 #pragma once
 
 #include "assets/assetbook.h"
+#include "assets/invoicechanges.h"
 #include "core/closedperiod.h"
 #include "core/datamodule.h"
 #include "core/numbering.h"
@@ -15,8 +16,6 @@ inline constexpr TableMessage LedgerLinkChanged{1325}; ///< an item of equipment
 
 /// How the write-offs of many assets go into the ledger.
 enum class WriteOffDocuments { Joint, OneEach, None };
-
-enum class AssetDocument { Purchase = 0, Sale = 1 };
 
 /// "491/BIU/7": classification, group and number; empty for the number 0.
 QString BuildInventoryNumber(const QString &classification, const QString &group, int number);
@@ -86,10 +85,10 @@ public:
 
     // --- Documents from the ledger (ledgerlinks.cpp)
     QzTable tblKsiegaST{*this, "tblKsiegaST", "KSIEGA"}; ///< entries to choose from; see `ReopenLedgerEntryQuery`
-    /// Offers the purchases or the sales of the year of work, the newest first; those of assets stand in a column of
-    /// their own, too.
+    /// Offers the purchases or the sales of the year of work, as they were entered; those of assets stand in a column
+    /// of their own, too. Costs that the program itself reckoned were bought from nobody.
     void ReopenLedgerEntryQuery(AssetDocument kind, bool forAssets);
-    /// Carries what was changed in a ledger entry over to the documents and equipment taken from it.
+    /// Carries what was changed in a ledger entry over to the documents and equipment taken from it; but for amounts.
     void UpdateLinkedAssetDocuments(int entry);
 
 private:
@@ -130,8 +129,7 @@ private:
     void bindDocuments();
     void assignDocuments();
     void assignFreeDocuments(int asset, int operation);
-    void followDocument(int operation) const;
-    bool mayFollow(RowOperation action, Currency amount) const;
+    void documentChanges(RowOperation action, Currency amount);
     void restoreAssigned();
 
     void bindParts(); // and costs (assetparts.cpp)
@@ -149,14 +147,27 @@ private:
 
     void bindDictionaries();
     void renewOldData(); // plansofold.cpp
+
+    // Entries from which amounts were taken (ledgerlinks.cpp)
     void bindLedgerLinks();
+    void noteAmounts(int entry);
+    void entryCorrected(int entry);
 
     struct SetKey {
         int number = 0, group = 0;
         bool operator==(const SetKey &) const = default;
     };
+    struct CorrectedEntry {
+        struct Amounts {
+            AssetDocument kind;
+            EntryAmounts ofAssets, ofEquipment;
+        };
+        int id = 0;
+        std::vector<Amounts> before{}; ///< none when nothing was taken from it
+    };
+    CorrectedEntry m_corrected; ///< the one whose correction began last
     SetKey m_setBefore; ///< of the main part of a set that is being changed
-    bool m_valueFollows = false; ///< the operation of the document being stored gets another value
+    ColumnValues m_followingValue; ///< of the operation that has the document being stored
     bool m_accepted = false; ///< by its card, which is being stored
     bool m_planAnew = false; ///< method or periodicity of the card being stored are new
     struct AssignedBefore {

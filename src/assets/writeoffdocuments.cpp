@@ -224,11 +224,6 @@ bool isDue(const AssetBook &book, TRokMiesiac month)
     return month < forgotten && book.lacksEarlier(next, BothTracks);
 }
 
-bool agrees(const QString &question)
-{
-    return ConfirmMsg(question, Buttons::YesNo, Answer::Yes) == Answer::Yes;
-}
-
 } // namespace
 
 std::optional<int> TSrDM::WriteOffAsset(TrackMask mask)

@@ -1,8 +1,14 @@
 #pragma once
 
 #include "assets/assetbook.h"
+#include "core/messages.h"
 
 class QzTable;
+
+inline bool agrees(const QString &question, bool isExpected = true) ///< else Enter says no
+{
+    return ConfirmMsg(question, Buttons::YesNo, isExpected ? Answer::Yes : Answer::No) == Answer::Yes;
+}
 
 // What the user is asked before write-offs change more months than the one that he means.
 

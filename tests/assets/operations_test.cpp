@@ -148,6 +148,35 @@ TEST_F(Assets, ANewNumberOfADocumentLeavesATypedValue)
     documents["Nr dowodu"] = "F/7";
     documents.post();
     EXPECT_EQ(assets["Wartosc zaktualizowana"].asCurrency(), 12650);
+    documents.edit();
+    documents["Kwota"] = 600;
+    user.answer(Answer::No);
+    documents.post();
+    EXPECT_EQ(user.take(),
+              "? Dokumenty operacji WT/2 dają razem 600,00, a wartość tej operacji dla środka PRASA wynosi 650,00. "
+              "Zmienić wartość operacji?");
+    EXPECT_EQ(assets["Wartosc zaktualizowana"].asCurrency(), 12650);
+}
+
+TEST_F(Assets, APartKeepsWhatItTookFromItsDocument)
+{
+    addAsset();
+    documents.append();
+    documents["Kwota"] = 400;
+    documents.post();
+    QzTable &parts = module.tblCzesciST;
+    for (const Currency typed : {Currency(), 350_zl}) {
+        parts.append();
+        parts["Nazwa"] = "Silnik";
+        parts["@IDokZ"] = documents["@I"];
+        if (!typed.isZero())
+            parts["Wartosc"] = typed;
+        parts.post();
+    }
+    documents.edit();
+    documents["Kwota"] = 420;
+    documents.post();
+    EXPECT_EQ(column(parts, "Wartosc"), QStringList({"420", "350"}));
 }
 
 TEST_F(Assets, ASaleWithoutAValueIsAskedAbout)

@@ -2,6 +2,7 @@
 // the books agree, an undone step and a slip leave no trace, and closed declarations stay. LIDVAR_STORIES says how many
 // are told; a few are, when it doesn't.
 
+#include "assets/srdm.h"
 #include "cash/anymoney.h"
 #include "cash/bookable.h"
 #include "core/typedrows.h"
@@ -54,6 +55,11 @@ struct Months : AnyMoney {
         vat.tblVat7.BeforePostConfirmation = false;
     }
 
+    /// What assets are worth, and what their invoices say. None becomes worth less than is written off.
+    static inline const QString assetsAndInvoices = R"((SELECT s."@I" AS "asset",s."Wartosc zaktualizowana" AS "value",
+        s."Dotychczasowy odpis" AS "written",(SELECT sum("Netto") FROM firm."KSIEGPOZ" WHERE "@IKsiega" IN
+            (SELECT "@I_KSIEGI" FROM firm."DOKST" WHERE "@I_ST"=s."@I")) AS "invoice" FROM firm."ST" s) AS assets)";
+
     /// All that the books say, but for keys and the numbers that follow from the order of typing.
     static std::string everything()
     {
@@ -77,7 +83,10 @@ struct Months : AnyMoney {
                              GROUP BY 1,2,3,4 ORDER BY 1,2,3,4)")
             + part("cash", R"(SELECT c."Skrot",i."Data",i."Obrot_WN",i."Obrot_MA" FROM firm."KP" i
                               LEFT JOIN firm."KONTRAH" c ON c."@I"=i."@IKontrah" ORDER BY 1,2,3,4)")
-            + part("desks", R"(SELECT "Saldo" FROM firm."KASA" ORDER BY "@I")");
+            + part("desks", R"(SELECT "Saldo" FROM firm."KASA" ORDER BY "@I")")
+            + part("assets",
+                   R"(SELECT "Rodzaj","Data","Wartosc" FROM firm."OPERACST" WHERE "@I_ST" IN (SELECT "asset" FROM )"
+                       + assetsAndInvoices + R"( WHERE "invoice">"written") ORDER BY "@I_ST","Data","Rodzaj")");
     }
     std::string declarations()
     {
@@ -106,7 +115,14 @@ struct Months : AnyMoney {
 };
 
 struct AnyStory : Months, testing::WithParamInterface<int> {
-    AnyStory() { m_random.seed(unsigned(GetParam())); }
+    AnyStory()
+    {
+        m_random.seed(unsigned(GetParam()));
+        for (QzTable *table : {&assets.tblST, &assets.tblDokST}) {
+            table->EnsureOpen();
+            table->BeforePostConfirmation = false;
+        }
+    }
 
     // --- Something else is typed into a document, and then what stood there before, at once or in a second edit
     void slip()
@@ -272,6 +288,33 @@ struct AnyStory : Months, testing::WithParamInterface<int> {
     }
     static inline const QString isOutsideReports = R"("@IDoc">0 AND coalesce("@IKP",0)=0 AND coalesce("@IKomp",0)=0)";
 
+    // --- Something is bought that will be written off
+    void buyAsset()
+    {
+        begin(EntryKind::Purchase, {2013, 1, 14});
+        entries["Nr dowodu"] = "ST " + QString::number(assets.tblST.recordCount());
+        positions.append();
+        positions["Kolumna"] = otherCostsColumn;
+        positions["Vat%"] = int(VatRate::Np);
+        positions["Brutto"] = amount();
+        positions.post();
+        entries.post();
+        assets.tblST.append();
+        assets.tblST["Nazwa"] = "Drukarka";
+        assets.tblST["Data przyjecia"] = QDate(2013, 1, 14);
+        assets.tblST["Wartosc poczatkowa"] = entries["Rozchod"];
+        assets.tblST["Stawka %"] = 30;
+        assets.tblST.post();
+        assets.tblDokST.append();
+        assets.tblDokST["@I_KSIEGI"] = entries["@I"];
+        assets.tblDokST.post();
+    }
+    static std::string wrongAssets()
+    {
+        return stored(R"(SELECT "asset","value","invoice" FROM )" + assetsAndInvoices
+                      + R"( WHERE "invoice">"written" AND abs("invoice"-"value")>0.001)");
+    }
+
     // --- What must hold
     static bool isForeign(int entry)
     {
@@ -307,6 +350,7 @@ struct AnyStory : Months, testing::WithParamInterface<int> {
         return now == before ? std::string() : before + "\n\nreckoned anew:\n" + now;
     }
 
+    TSrDM &assets = dataModule<TSrDM>();
     std::string m_told;
     bool m_isUndoing = false, m_mayStore = false;
 };
@@ -325,6 +369,10 @@ TEST_P(AnyStory, TheBooksStayRight)
             declareJanuary();
             declared = declaredInJanuary();
         }
+        if (step == 10 || step == 20)
+            buyAsset();
+        if (step == 40 || step == 80)
+            assets.WriteOffMonth(assets.tblST, {2013, 1 + step / 40}, WriteOffDocuments::None);
         const int what = step < 9 ? 0 : number(6);
         if (what < 3) {
             m_told = work(step);
@@ -338,6 +386,7 @@ TEST_P(AnyStory, TheBooksStayRight)
         }
         ASSERT_FALSE(HasFailure()) << "in step " << step;
         ASSERT_EQ(contradictions(), "") << m_told << " in step " << step;
+        ASSERT_EQ(wrongAssets(), "") << m_told << " in step " << step << user.told.join('\n');
         ASSERT_EQ(wrongBalances(), "") << m_told << " in step " << step;
         ASSERT_EQ(notAsReckoned(), "") << m_told << " in step " << step;
         if (step >= declaredIn) {

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "base/currency.h"
+#include "data/codes.h"
+#include <map>
+
+enum class AssetDocument { Purchase = 0, Sale = 1 };
+
+/// What a ledger entry has for assets or equipment, by the key of the position.
+using EntryAmounts = std::map<int, Currency>;
+Currency totalOf(const EntryAmounts &amounts);
+
+/// The columns in which books have such purchases or sales.
+LedgerColumns ledgerColumns(AssetDocument kind, bool forAssets);
+/// Without VAT, unless nobody deducts it. Where assets stand in a column of their own, only that one counts for them.
+EntryAmounts amountsOf(int entry, AssetDocument kind, bool forAssets);
+
+/// After a correction of the entry, which had `before` for assets: their documents follow it, and the values that these
+/// make, as far as its user agrees. As it is stored already, nothing is refused: where a value can't be changed any
+/// more, he is offered a correction of the asset.
+void followInvoice(int entry, AssetDocument kind, const EntryAmounts &before);

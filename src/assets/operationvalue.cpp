@@ -1,0 +1,185 @@
+#include "assets/operationvalue.h"
+
+#include "assets/writeoffquestions.h"
+#include "base/formats.h"
+#include "core/fieldhelpers.h"
+#include "core/messages.h"
+#include "core/typedrows.h"
+
+using enum OperationKind;
+
+std::optional<AssetDocument> documentsOf(OperationKind kind)
+{
+    if (kind == Acceptance || kind == Improvement || kind == Correction)
+        return AssetDocument::Purchase;
+    return kind == Sale ? std::optional(AssetDocument::Sale) : std::nullopt;
+}
+
+QStringList valueColumns(OperationKind kind, bool separate)
+{
+    const QString column = kind == Sale ? "WartoscSprz" : "Wartosc";
+    return kind == Sale || !separate ? QStringList{column, column + PVariantSuffix(TaxTrack)} : QStringList{column};
+}
+
+QVariant sumOfDocuments(int operation)
+{
+    const QVariant sum = database().value(R"(SELECT sum(round("d"."Kwota",2)) FROM firm."OPERDOK" AS "o"
+                                             JOIN firm."DOKST" AS "d" ON "d"."@I"="o"."@IDoc" WHERE "o"."@IOper"=?1)",
+                                          {operation});
+    const Currency amount = Currency::fromDouble(sum.toDouble());
+    return amount.isZero() ? QVariant() : QVariant::fromValue(amount);
+}
+
+void markAssigned(int asset)
+{
+    database().exec(R"(UPDATE firm."DOKST" SET "@I_OPERACJI"=
+                           (SELECT min("o"."@IOper") FROM firm."OPERDOK" AS "o" WHERE "o"."@IDoc"="DOKST"."@I")
+                       WHERE "@I_ST"=?1)",
+                    {asset});
+}
+
+Row acceptanceOf(int asset)
+{
+    return StoredRows("OPERACST", R"("@I_ST"=?1 AND "Rodzaj"=0)", {asset}).value(0);
+}
+
+QList<int> freeDocuments(int asset, OperationKind kind)
+{
+    const QDate accepted = kind == Improvement || kind == Correction ? acceptanceOf(asset)["Data"].asDate() : QDate();
+    QList<int> documents;
+    for (const auto &[document] : rowsOf<int>(
+             R"(SELECT "@I" FROM firm."DOKST" AS "d" WHERE "@I_ST"=?1 AND "Rodzaj"=?2 AND "Data">?3
+                AND NOT EXISTS(SELECT 1 FROM firm."OPERDOK" AS "o" WHERE "o"."@IDoc"="d"."@I") ORDER BY "Data","@I")",
+             {asset, int(*documentsOf(kind)), accepted.isValid() ? accepted : QDate(1900, 1, 1)}))
+        documents << document;
+    return documents;
+}
+
+void assign(const QList<int> &documents, int operation)
+{
+    for (const int document : documents)
+        InsertRow("OPERDOK", {{"@IOper", operation}, {"@IDoc", document}});
+}
+
+/// 0 when nothing was accepted, or nothing waits.
+static int acceptanceMadeBy(const QList<int> &documents, int asset, Currency change)
+{
+    const Row acceptance = acceptanceOf(asset);
+    auto sum = sumOfDocuments(acceptance["@I"].asInteger()).value<Currency>() + change;
+    for (const int document : documents)
+        sum += StoredRows("DOKST", R"("@I"=?1)", {document}).value(0)["Kwota"].asCurrency();
+    return sum.isZero() || sum != acceptance["Wartosc"].asCurrency() ? 0 : acceptance["@I"].asInteger();
+}
+
+bool makesAcceptance(int asset, Currency change)
+{
+    return acceptanceMadeBy(freeDocuments(asset, Acceptance), asset, change) != 0;
+}
+
+void assignToAcceptance(int asset)
+{
+    const QList<int> documents = freeDocuments(asset, Acceptance);
+    if (const int operation = acceptanceMadeBy(documents, asset, {}); operation != 0) {
+        assign(documents, operation);
+        markAssigned(asset);
+    }
+}
+
+void followInParts(const Row &before)
+{
+    const Row now = StoredRows("DOKST", R"("@I"=?1)", {before["@I"].value()}).value(0);
+    for (const auto &[document, ofPart, column] : {std::array{"@IDokZ", "Data od", "Data"},
+                                                   {"@IDokZ", "Wartosc", "Kwota"},
+                                                   {"@IDokS", "Data do", "Data"},
+                                                   {"@IDokS", "Wartosc_sprz", "Kwota"}})
+        if (now[column].value() != before[column].value())
+            database().exec(
+                QString(R"(UPDATE firm."CZESCIST" SET "%1"=?1 WHERE "%2"=?2 AND "%1"=?3)").arg(ofPart, document),
+                {now[column].value(), before["@I"].value(), before[column].value()});
+}
+
+Row storedOperation(int operation)
+{
+    return StoredRows("OPERACST", R"("@I"=?1)", {operation}).value(0);
+}
+
+/// `name` is the asset's.
+static QString valueQuestion(const Row &operation, Currency documents, Currency value, const QString &name)
+{
+    const bool accepts = OperationKind(operation["Rodzaj"].asInteger()) == Acceptance;
+    return (accepts ? "Dokumenty przyjęcia " : "Dokumenty operacji ") + operation["Numer dokumentu"].asString()
+        + " dają razem " + formatAmount(documents) + ", a wartość " + (accepts ? "" : "tej operacji dla ") + "środka "
+        + name + " wynosi " + formatAmount(value) + ". Zmienić wartość " + (accepts ? "środka?" : "operacji?");
+}
+
+bool taxedValueFollows(const AssetBook &book, Currency taxed, Currency value, Currency change)
+{
+    return agrees("Wartość podatkowa środka " + book.shoutedName() + " wynosi " + formatAmount(taxed)
+                      + ". Zmienić także ją, na " + formatAmount(taxed + change) + "?",
+                  taxed == value);
+}
+
+ColumnValues changedValue(const AssetBook &book, const Row &operation, Currency now)
+{
+    const auto kind = OperationKind(operation["Rodzaj"].asInteger());
+    const QStringList columns = valueColumns(kind, book.isSeparate());
+    ColumnValues values;
+    for (const QString &column : columns)
+        values.emplaceBack(column, QVariant::fromValue(now));
+    if (kind == Sale || !book.isSeparate())
+        return values;
+    const QString ofTaxes = columns.front() + PVariantSuffix(TaxTrack);
+    const Currency value = operation[columns.front()].asCurrency(), taxed = operation[ofTaxes].asCurrency();
+    if (taxedValueFollows(book, taxed, value, now - value))
+        values.emplaceBack(ofTaxes, QVariant::fromValue(taxed + now - value));
+    return values;
+}
+
+ColumnValues followingValue(const Row &operation, Currency change)
+{
+    const auto before = sumOfDocuments(operation["@I"].asInteger()).value<Currency>();
+    const Currency now = before + change;
+    const auto kind = OperationKind(operation["Rodzaj"].asInteger());
+    if (operation["@I"].isNull() || change.isZero() || now.isZero() || !documentsOf(kind))
+        return {};
+    const AssetBook book(operation["@I_ST"].asInteger());
+    const Currency value = operation[valueColumns(kind, book.isSeparate()).front()].asCurrency();
+    const bool isTyped = kind == Acceptance || value != before;
+    if (now == value || (isTyped && !agrees(valueQuestion(operation, now, value, book.shoutedName()), value == before)))
+        return {};
+    return changedValue(book, operation, now);
+}
+
+void checkAgainstWrittenOff(const Row &operation, const ColumnValues &values)
+{
+    if (values.isEmpty() || !changesValue(OperationKind(operation["Rodzaj"].asInteger())))
+        return;
+    const int asset = operation["@I_ST"].asInteger();
+    QList<Row> after = StoredRows("OPERACST", R"("@I_ST"=?1 AND "@I"<>?2)", {asset, operation["@I"].asInteger()});
+    after << operation;
+    for (const auto &[column, value] : values)
+        after.last().set(column, value);
+    AssetBook(asset).refuseBelowWrittenOff(after);
+}
+
+void storeValue(int operation, const ColumnValues &values)
+{
+    if (values.isEmpty())
+        return;
+    const Row row = storedOperation(operation);
+    UpdateChanged("OPERACST", row, values);
+    AssetBook(row["@I_ST"].asInteger()).store();
+}
+
+void followDocuments(int operation)
+{
+    const Row row = storedOperation(operation);
+    const auto kind = OperationKind(row["Rodzaj"].asInteger());
+    const QVariant sum = sumOfDocuments(operation);
+    if (row["@I"].isNull() || !documentsOf(kind) || sum.isNull())
+        return;
+    ColumnValues values;
+    for (const QString &column : valueColumns(kind, AssetBook(row["@I_ST"].asInteger()).isSeparate()))
+        values.emplaceBack(column, sum);
+    storeValue(operation, values);
+}

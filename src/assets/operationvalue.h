@@ -1,0 +1,40 @@
+#pragma once
+
+#include "assets/assetbook.h"
+#include "assets/invoicechanges.h"
+
+// The documents of an asset belong to the operations whose value they make.
+
+/// Which documents an operation takes; none for kinds that have no value of their own.
+std::optional<AssetDocument> documentsOf(OperationKind kind);
+/// Where its value stands. What is sold has one price, in both tracks.
+QStringList valueColumns(OperationKind kind, bool separate);
+/// Documents that wait for an operation of that kind. What was bought before the acceptance is no improvement.
+QList<int> freeDocuments(int asset, OperationKind kind);
+void assign(const QList<int> &documents, int operation);
+/// An asset is accepted as soon as its card is stored, and its purchase documents are typed after that. They belong to
+/// the acceptance when together with those it has they make its value; else an improvement would take them.
+void assignToAcceptance(int asset);
+bool makesAcceptance(int asset, Currency change); ///< they do when one of them changes by that much
+Row acceptanceOf(int asset);
+void markAssigned(int asset); ///< each document names the operation that has it
+
+/// A document was written, which was so before: parts of the asset took its date and amount, unless their user typed
+/// others.
+void followInParts(const Row &before);
+
+Row storedOperation(int operation);
+/// None for 0: an operation without documents keeps its value.
+QVariant sumOfDocuments(int operation);
+/// What an operation is worth when its documents change by that much. What its user typed there, he is asked about; the
+/// value of an acceptance was typed on the card, and its invoices may still be incomplete.
+ColumnValues followingValue(const Row &operation, Currency change);
+/// The value of an operation becomes `now`; whether that for taxes follows, its user is asked.
+ColumnValues changedValue(const AssetBook &book, const Row &operation, Currency now);
+/// That question; `value` is that of the books.
+bool taxedValueFollows(const AssetBook &book, Currency taxed, Currency value, Currency change);
+/// Throws when more is written off than the operation leaves with these values.
+void checkAgainstWrittenOff(const Row &operation, const ColumnValues &values);
+/// Writes it; nothing when there is nothing to write.
+void storeValue(int operation, const ColumnValues &values);
+void followDocuments(int operation); ///< it becomes worth their sum
