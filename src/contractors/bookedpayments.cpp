@@ -30,6 +30,16 @@ bool tellsItsDifferences(int document)
     return sums && std::get<0>(*sums) == std::get<1>(*sums);
 }
 
+/// The stored day of the payment's document; invalid for what belongs to none.
+QDate documentEntered(const Payment &payment)
+{
+    return database()
+        .value(R"(SELECT "k"."Data wpisu" FROM firm."PLATNOSC" AS "p" JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
+                  WHERE "p"."@I"=?1)",
+               {payment.id})
+        .toDate();
+}
+
 /// A day whose differences are in an internal document already gets no other one.
 QString differenceToldBy(const Payment &before, const Payment &now)
 {
@@ -37,9 +47,9 @@ QString differenceToldBy(const Payment &before, const Payment &now)
     const bool isOther = before.exchangeDifference != now.exchangeDifference;
     if (counted != 0 && isOther)
         return tellsItsDifferences(counted) ? QString() : documentWhere(R"("@I"=?1)", {counted});
-    const QDate day = now.paid.date;
-    if (now.exchangeDifference.isZero() || (!isOther && before.paid.date == day))
+    if (now.exchangeDifference.isZero() || (!isOther && before.paid.date == now.paid.date))
         return {};
+    const QDate day = std::max(now.paid.date, documentEntered(now));
     return counted != 0 ? documentWhere(R"("@I"=?1 AND ("DataOd">?2 OR "DataDo"<?2))", {counted, day})
                         : documentWhere(R"("Rodzaj"=4 AND "DataOd"<=?1 AND "DataDo">=?1)", {day});
 }

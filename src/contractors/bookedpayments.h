@@ -10,6 +10,11 @@ struct PaymentsChange {
 /// What a payment was for, where only the bank's notes about its cash item tell it.
 QString purposeIn(const QString &notes);
 
+/// The day to which the exchange difference of payment "p" of entry "k" belongs, for SQL: an advance has none until its
+/// invoice is in the books, when the month of the payment may be closed.
+inline const QString DifferenceDay =
+    R"(CASE WHEN "k"."Data wpisu">"p"."Data" THEN "k"."Data wpisu" ELSE "p"."Data" END)";
+
 /// Internal documents of exchange differences and interest notes keep what they have, whatever becomes of the payments
 /// that they were made of. Tells which of them aren't true any more after these changes.
 void tellWhatIsBooked(const std::vector<PaymentsChange> &changes);

@@ -1,6 +1,7 @@
 #include "internal/generators.h"
 
 #include "base/formats.h"
+#include "contractors/bookedpayments.h"
 #include "contractors/kdm.h"
 #include "core/detailrows.h"
 #include "core/progress.h"
@@ -270,8 +271,8 @@ static std::vector<PaidInCurrency> paidInCurrency(const DocumentPeriod &period)
                        "p"."RoznicaKurs"
                 FROM firm."PLATNOSC" AS "p" JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
                 LEFT JOIN )" + contractors() + R"( AS "c" ON "c"."@I"="k"."@IKontrah"
-                WHERE "p"."Data" BETWEEN ?1 AND ?2 AND "p"."@IWalutaToPay"<>?3 AND coalesce("p"."Paid",0)<>0
-                AND coalesce("p"."@IRozniceKursDW",0)=0 ORDER BY "p"."Data","k"."Lp","p"."@I")",
+                WHERE )" + DifferenceDay + R"( BETWEEN ?1 AND ?2 AND "p"."@IWalutaToPay"<>?3
+                AND coalesce("p"."Paid",0)<>0 AND coalesce("p"."@IRozniceKursDW",0)=0 ORDER BY "p"."Data","k"."Lp","p"."@I")",
                                               {period.from, period.to, DM().ZlotyId()}))
         if (isSale(kind) || isPurchase(kind))
             payments.push_back({isSale(kind), side, paid, entered, lp, number, contractor, currencies.CodeOf(currency),
@@ -298,8 +299,9 @@ StoredInternalDocument MakeExchangeDifferences(const DocumentPeriod &period)
         refuseSecond(documentsNamed(R"(SELECT "p"."@IRozniceKursDW" FROM firm."PLATNOSC" AS "p"
                                        JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
                                        JOIN firm."DOWWEW" AS "d" ON "d"."@I"="p"."@IRozniceKursDW"
-                                       WHERE "p"."Data" BETWEEN ?1 AND ?2 AND coalesce("p"."Paid",0)<>0
-                                       AND coalesce("d"."DataOd",?1)<=?2 AND coalesce("d"."DataDo",?2)>=?1)",
+                                       WHERE )"
+                                        + DifferenceDay + R"( BETWEEN ?1 AND ?2
+                                       AND coalesce("p"."Paid",0)<>0 AND coalesce("d"."DataOd",?1)<=?2 AND coalesce("d"."DataDo",?2)>=?1)",
                                     period),
                      "dowód wewnętrzny z różnicami kursowymi", "dowody wewnętrzne z różnicami kursowymi");
         const auto payments = paidInCurrency(period);
@@ -308,8 +310,11 @@ StoredInternalDocument MakeExchangeDifferences(const DocumentPeriod &period)
         return documentOf(InternalKind::ExchangeDifferences, period, exchangeDifferences(payments));
     };
     return make("Różnice kursowe", reckon, [&](const StoredInternalDocument &document) {
-        database().exec(R"(UPDATE firm."PLATNOSC" SET "@IRozniceKursDW"=?1 WHERE "Data" BETWEEN ?2 AND ?3
-                           AND coalesce("Paid",0)<>0 AND coalesce("@IRozniceKursDW",0)=0)",
+        database().exec(R"(UPDATE firm."PLATNOSC" SET "@IRozniceKursDW"=?1 WHERE "@I" IN
+                           (SELECT "p"."@I" FROM firm."PLATNOSC" AS "p" JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
+                            WHERE )"
+                            + DifferenceDay + R"( BETWEEN ?2 AND ?3 AND coalesce("p"."Paid",0)<>0
+                              AND coalesce("p"."@IRozniceKursDW",0)=0))",
                         {document.id, period.from, period.to});
     });
 }

@@ -1,6 +1,7 @@
 #include "internal/ksdm.h"
 
 #include "base/formats.h"
+#include "contractors/bookedpayments.h"
 #include "core/closedperiod.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
@@ -52,8 +53,10 @@ static void tellWhereDifferencesBelong(int document)
     QStringList others;
     for (const auto &[number, date] : rowsOf<QString, QDate>(
              R"(SELECT "Nr dowodu","Data" FROM firm."DOWWEW" AS "d" WHERE "Rodzaj"=?2 AND "@I"<>?1 AND EXISTS
-                (SELECT 1 FROM firm."PLATNOSC" AS "p" WHERE "p"."@IRozniceKursDW"=?1 AND coalesce("p"."RoznicaKurs",0)<>0
-                   AND "p"."Data" BETWEEN "d"."DataOd" AND "d"."DataDo") ORDER BY "Data","@I")",
+                (SELECT 1 FROM firm."PLATNOSC" AS "p" JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
+                 WHERE "p"."@IRozniceKursDW"=?1 AND coalesce("p"."RoznicaKurs",0)<>0
+                   AND )"
+                 + DifferenceDay + R"( BETWEEN "d"."DataOd" AND "d"."DataDo") ORDER BY "Data","@I")",
              {document, int(InternalKind::ExchangeDifferences)}))
         others << "nr " + number + " z dnia " + formatDate(date);
     if (!others.isEmpty())

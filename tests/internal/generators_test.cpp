@@ -244,6 +244,19 @@ TEST_F(DifferencesTest, EachPaymentCountsOnce)
                 HasSubstr("dowody wewnętrzne z różnicami kursowymi:\r- nr 2/2014 z dnia 30-04-2014 za okres od"));
 }
 
+/// The month of the payment was done before its invoice came.
+TEST_F(DifferencesTest, AnAdvanceCountsInTheMonthOfItsInvoice)
+{
+    entry(Purchase, "R-78", {2014, 3, 8}, 8, {{"Kurs", 3.5}});
+    entry(Sale, "FS 19", {2014, 1, 7}, 8, {{"Kurs", 4.1}});
+    paid(1, 1, 3000, 10500, {2014, 1, 10}, 3.05_zl, 9150, -1350);
+    paid(2, 0, 100, 410, {2014, 1, 20}, 4.2_zl, 420, 10);
+    EXPECT_EQ(document(MakeExchangeDifferences(month(2014, 1))),
+              "1/2014 2014-01-31 4 10 8 - pozost.przych. / 7 10 z dokumentów sprzedaży");
+    EXPECT_EQ(document(MakeExchangeDifferences(month(2014, 3))),
+              "2/2014 2014-03-31 4 1350 8 - pozost.przych. / 7 1350 z dokumentów zakupu");
+}
+
 /// What it had stays in the document, and its user is told.
 TEST_F(DifferencesTest, APaymentThatIsTakenBackCanBeCountedAgain)
 {
@@ -283,7 +296,7 @@ TEST_F(DifferencesTest, ADifferenceThatAgreesAgainIsNotTold)
 TEST_F(DifferencesTest, ADifferenceThatComesTooLateIsTold)
 {
     entry(Sale, "FS 21", {2014, 3, 5}, 8, {{"Kurs", 4.15}});
-    entry(Sale, "FS 22", {2014, 4, 5}, 8, {{"Kurs", 4.15}});
+    entry(Sale, "FS 22", {2014, 3, 6}, 8, {{"Kurs", 4.15}});
     paid(1, 0, 750, 3112.50_zl, {2014, 3, 28}, 4.221_zl, 3165.75_zl, 53.25_zl);
     for (const int sale : {1, 2})
         insert("PLATNOSC",
