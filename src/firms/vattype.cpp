@@ -49,16 +49,24 @@ QDate startOfBooks(int firm)
 /// A database of a time before there were periods gets one for each firm, with the firm's present status.
 void fillFromFirms()
 {
-    if (!database().value(R"(SELECT 1 FROM bin."VATTYPE")").isNull())
+    const auto isFilled = [] { return hasRows(R"(bin."VATTYPE")"); };
+    if (isFilled())
         return;
+    QList<QVariantList> periods;
     for (const auto &[firm, vatPayer, quarterly, withAdvances] :
          rowsOf<int, bool, bool, bool>(R"(SELECT "@I",coalesce("EnableVat",1),"VAT7K","Vat7D" FROM bin."FIRM")"))
+        periods.append({firm, startOfBooks(firm), vatPayer, quarterly, withAdvances,
+                        quarterly          ? 1
+                            : withAdvances ? 2
+                                           : 0});
+    Transaction together(database(), database().installationFolder());
+    if (isFilled()) // by a colleague who came at the same moment
+        return;
+    for (const QVariantList &period : std::as_const(periods))
         database().exec(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od","EnableVat","Vat7K","Vat7D","Vat7Typ")
                            VALUES(next_key('bin','VATTYPE'),?1,?2,?3,?4,?5,?6))",
-                        {firm, startOfBooks(firm), vatPayer, quarterly, withAdvances,
-                         quarterly          ? 1
-                             : withAdvances ? 2
-                                            : 0});
+                        period);
+    together.commit();
 }
 
 /// The status that a firm has from now on; without periods it is a VAT payer that declares monthly.

@@ -5,6 +5,7 @@
 #include "support/process.h"
 #include "support/scripted_messages.h"
 #include <gmock/gmock.h>
+#include <unistd.h>
 
 TEST(FirmOnTwoComputers, StaysWhileSomebodyWorksOnIt)
 {
@@ -47,6 +48,31 @@ TEST(FirmOnTwoComputers, StaysWhileSomebodyWorksOnIt)
     EXPECT_TRUE(ewa.finished());
     firms.remove();
     EXPECT_FALSE(pathExists(firmFolder));
+    closeDatabase();
+    session().clear();
+}
+
+/// Books of an earlier version get their VAT periods from whoever opens them first.
+TEST(FirmOnTwoComputers, GetsItsVatPeriodOnceWhenBothOpenItTogether)
+{
+    const QTemporaryDir folder;
+    makeDatabase(folder.path());
+    OtherProcess ewa([&](const OtherProcess::Line &line) {
+        line.await();
+        Database database(folder.path());
+        Transaction together(database, database.installationFolder());
+        database.exec(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od") VALUES(1,1,'2000-01-01'))");
+        line.tell();
+        ::usleep(300'000); // the other one waits for her
+        together.commit();
+    });
+    openDatabase(folder.path());
+    database().exec(R"(INSERT INTO bin."FIRM"("@I","Nazwa","Katalog") VALUES(1,'A','DANE.1'))");
+    ewa.tell();
+    ewa.await();
+    dataModule<TdtmFirms>().tblVatType.open();
+    EXPECT_EQ(database().value(R"(SELECT count(*) FROM bin."VATTYPE")"), 1);
+    EXPECT_TRUE(ewa.finished());
     closeDatabase();
     session().clear();
 }
