@@ -208,7 +208,7 @@ QList<Command> TPMainF::ownCommands()
     const auto mayMakeDatabase = [=] { return ready() && mayChangeDatabase(); };
     const auto mayConvert = [] { return CurrentUserNumber() == 1; };
     const auto chooseDatabase = [this] {
-        TBazaDanF dialog(session().databaseFolder, this);
+        TBazaDanF dialog(m_folder, this);
         if (dialog.exec() == QDialog::Accepted)
             changeDatabase(dialog.folder());
     };
@@ -370,6 +370,7 @@ void TPMainF::start()
 
 void TPMainF::open(const QString &folder, Report report, const User &known)
 {
+    m_folder = folder;
     OpenWorkplace(folder, m_line, report, known);
     if (HasDatabaseFailed())
         return;

@@ -108,6 +108,7 @@ private:
     void showLogo(bool ready);
 
     CommandLine m_line;
+    QString m_folder; ///< the database that is open, or that could not be opened
     TSplashF &m_splash;
     std::unique_ptr<CommandBars> m_bars;
     SessionChoices *m_choices;

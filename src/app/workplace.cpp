@@ -196,7 +196,8 @@ static void startWork()
     showErrors([] { QzTable::ReleaseAbandonedRows(); });
 }
 
-void OpenWorkplace(const QString &folder, const CommandLine &line, Report report, const User &known)
+/// Answers whether the user wants to try once more: what keeps a server's data closed may pass.
+static bool tryToOpen(const QString &folder, const CommandLine &line, Report report, const User &known)
 {
     static const QString intro = "BŁĄD W BAZIE DANYCH: \r\n\r\n";
     failed = true;
@@ -211,7 +212,7 @@ void OpenWorkplace(const QString &folder, const CommandLine &line, Report report
             SettleReplacementIn(folder);
             CheckGeneralTables(folder);
             if (!ValidateDatabaseDir(folder, report))
-                return;
+                return false;
             openFolder(folder, line, known);
         }
         startWork();
@@ -223,7 +224,9 @@ void OpenWorkplace(const QString &folder, const CommandLine &line, Report report
         CloseWorkplace();
         if (isBusy(error))
             throw askToLeave(error);
-        if (error.message.startsWith(intro) || (onServer && error.kind == ErrorKind::FileError)) { // a wrong folder
+        if (onServer && error.kind == ErrorKind::FileError)
+            return ConfirmMsg(error.message + "\r\n\r\nSpróbować ponownie?") == Answer::Yes;
+        if (error.message.startsWith(intro)) { // a wrong folder
             ErrorMsg(error.message);
         } else if (error.kind == ErrorKind::NewerSchema) {
             ErrorMsg((onServer ? QString() : intro) + error.message);
@@ -237,6 +240,12 @@ void OpenWorkplace(const QString &folder, const CommandLine &line, Report report
             throw;
         }
     }
+    return false;
+}
+
+void OpenWorkplace(const QString &folder, const CommandLine &line, Report report, const User &known)
+{
+    while (tryToOpen(folder, line, report, known)) { }
 }
 
 void CloseWorkplace()

@@ -15,8 +15,9 @@ QString FindDatabaseFolder(const CommandLine &line);
 void SaveDatabaseFolder(const CommandLine &line); ///< for the next start, unless the command line named it
 
 /// Opens the database, logs on and makes the user's last firm current. What is wrong with the database is told to the
-/// user, and then it counts as failed; throws when something else is wrong, or `AbortError` when nobody logged on. In
-/// both cases no database stays open. A `known` user has just been at work in this database, and needs no logon.
+/// user, who may try a server again; then it counts as failed. Throws when something else is wrong, or `AbortError`
+/// when nobody logged on. In both cases no database stays open. A `known` user has just been at work in this database,
+/// and needs no logon.
 void OpenWorkplace(const QString &folder, const CommandLine &line, Report report, const User &known = {});
 /// Logs off and closes the database. Windows must be closed before.
 void CloseWorkplace();

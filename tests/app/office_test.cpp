@@ -1,4 +1,5 @@
 #include "app/commandline.h"
+#include "app/databasedialog.h"
 #include "app/officeprogram.h"
 #include "app/openwindows.h"
 #include "app/serverwaitbox.h"
@@ -94,9 +95,31 @@ TEST_F(OfficeProgram, OpensNoHalfOfACopy)
         Database part(socket);
         markUnfinishedCopy(part, true);
     }
+    user.answer(Answer::No); // not again
     start(parseCommandLine({"/DB:" + root, "/U:ADMIN", "/H:PIERWSZE1"}));
     EXPECT_TRUE(HasDatabaseFailed());
-    EXPECT_TRUE(user.take().startsWith("E Kopiowanie danych na komputer 127.0.0.1"));
+    EXPECT_TRUE(user.take().startsWith("? Kopiowanie danych na komputer 127.0.0.1"));
+}
+
+/// Who comes first in the morning may find the server still off.
+TEST_F(OfficeProgram, TriesAgainWhileTheServerIsOffAndKeepsItsName)
+{
+    computerIni().write(u"Katalog główny", u"Katalog", "server:127.0.0.1:1/lidvar");
+    user.answer(Answer::Yes);
+    user.answer(Answer::No);
+    start();
+    const QString question =
+        "? Komputer 127.0.0.1:1 nie odpowiada. Sprawdź, czy jest włączony.\r\n\r\nSpróbować ponownie?";
+    EXPECT_EQ(user.take(), question + '\n' + question);
+    EXPECT_TRUE(HasDatabaseFailed());
+    QString offered;
+    inDialog<TBazaDanF>([&](TBazaDanF &dialog) {
+        offered = dialog.findChild<QLineEdit *>()->text();
+        picture(dialog, "office-away");
+        dialog.reject();
+    });
+    choose("Zmiana bazy danych");
+    EXPECT_EQ(offered, "127.0.0.1:1");
 }
 
 TEST_F(OfficeProgram, UsersChangeAndKeepTheirOwnRights)
