@@ -9,6 +9,7 @@
 #include "engine/server/serverstore.h"
 #include "ledger/dtmksiega.h"
 #include "relay.h"
+#include "storm.h"
 #include "support/agreeing_user.h"
 #include "support/books.h"
 #include "support/open_database.h"
@@ -328,8 +329,11 @@ BENCHMARK(office)
 
 } // namespace
 
+/// "bench_office storm 3600" is an hour of it.
 int main(int argc, char **argv)
 {
+    if (argc == 3 && std::strcmp(argv[1], "storm") == 0)
+        return storm(std::chrono::seconds(std::atoi(argv[2])));
     benchmark::Initialize(&argc, argv);
     benchmark::RunSpecifiedBenchmarks();
     return Limits::result();

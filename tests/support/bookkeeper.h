@@ -1,9 +1,6 @@
 #pragma once
 
-#include "core/relations.h"
-#include "core/typedrows.h"
-#include "ledger/dtmksiega.h"
-#include "maintenance/coherence.h"
+#include "support/agreement.h"
 #include <gtest/gtest.h>
 #include <random>
 
@@ -123,25 +120,12 @@ private:
     QzTable &m_entries = m_ledger.tblKsiega, &m_positions = m_ledger.tblKsgPoz;
 };
 
-/// The sums, links and numbers of all entries are right, however many have kept them and whatever happened.
+/// The books agree with themselves, and each entry with the sum that was noted in it.
 inline void expectAgreement()
 {
-    auto &books = dataModule<TdtmKsiega>();
-    books.tblKsiega.EnsureOpen();
-    books.finishPutOff();
-    const QString uses = R"(SELECT "@UC" FROM firm."KONTRAH" ORDER BY "@I")";
-    const auto counted = database().select(uses);
-    RebuildUseCounters([](int) {}, [](const QString &, const QString &) {}, true);
-    EXPECT_EQ(counted, database().select(uses));
-    for (const CoherenceCheck &check : coherenceChecks())
-        EXPECT_EQ(check.count(), 0) << check.name.toStdString();
+    EXPECT_EQ(disagreements(), QStringList());
     for (const auto &[entry, noted, sum] : rowsOf<int, QString, Currency>(
              R"(SELECT "@I","Uwagi",(SELECT sum("Netto") FROM firm."KSIEGPOZ" WHERE "@IKsiega"=k."@I")
                 FROM firm."KSIEGA" k)"))
         EXPECT_EQ(Currency::fromGrosze(noted.toLongLong()), sum) << entry;
-    EXPECT_TRUE(
-        database()
-            .select(R"(SELECT "@I" FROM (SELECT "@I","Lp",row_number() OVER (ORDER BY "Data wpisu","@I") AS "rank"
-                               FROM firm."KSIEGA") AS ranked WHERE "Lp" IS DISTINCT FROM "rank")")
-            .isEmpty());
 }
