@@ -3,6 +3,7 @@
 #include "engine/formertables.h"
 #include "engine/rowrules.h"
 #include <QCoreApplication>
+#include <optional>
 
 // How the catalogue's tables are declared in SQL. Those of a folder are made and upgraded when it is attached.
 
@@ -195,8 +196,11 @@ void Database::Private::createOrUpgrade(const QString &schema, const QString &fo
     checkVersion(version.size, stored.place());
     if (version == declaredVersion())
         return;
+    std::optional<AloneInDatabase> alone;
     if (version.size == 0)
         shape(programTables(schema).first()); // the transaction counts there
+    else if (schema == QLatin1String("bin"))
+        alone.emplace(q); // who types in an older program could neither store that any more nor give it up
     Transaction upgrade(q, folder);
     settleFormerTables(q, schema);
     addColumns(schema);

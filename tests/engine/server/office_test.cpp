@@ -221,6 +221,15 @@ TEST_F(OfficeServer, OtherVersionsAreToldWhatToDo)
     as("ANNA");
     Database anna(root);
     anna.setFirmFolder(root + "/DANE.1"); // all firms have the new tables now
+    onServer("UPDATE lidvar.folders SET version=" + QString::number(now - one));
+    as("ADMIN");
+    try {
+        Database admin(root);
+        ADD_FAILURE() << "under her hands";
+    } catch (const Error &error) {
+        EXPECT_EQ(error.kind, ErrorKind::TableBusy);
+        EXPECT_EQ(error.user, "ANNA");
+    }
 }
 
 /// All others stay: an office with many firms would wait for minutes.
