@@ -80,13 +80,14 @@ Payments followDocument(Payments payments, const ProposedTerms &before, const Pr
     return payments;
 }
 
-Payments droppedFrom(const Payments &left, const Payments &now)
+Payments droppedFrom(const Payments &left, const Payments &now, QDate proposedDue)
 {
     Payments dropped;
     for (const Payment &payment : left) {
         const auto same = sameIn(now, payment);
-        if (same == now.end() ? payment.isTyped() || (payment.isPaid() && !payment.isTyped(Payment::PaidByForm))
-                              : payment.isPaid() && payment.currency != same->currency)
+        const bool isHis = payment.isTyped()
+            || (payment.isPaid() ? !payment.isTyped(Payment::PaidByForm) : payment.due != proposedDue);
+        if (same == now.end() ? isHis : payment.isPaid() && payment.currency != same->currency)
             dropped.push_back(payment);
     }
     return dropped;

@@ -29,8 +29,8 @@ Payments followDocument(Payments payments, const ProposedTerms &before, const Pr
                         const AlignPayments &align);
 
 /// What the user had typed of `left` and isn't in `now`: instalments that nothing asks for any more, and payments that
-/// got another currency.
-Payments droppedFrom(const Payments &left, const Payments &now);
+/// got another currency. An instalment that isn't due when the document proposes it is his, too.
+Payments droppedFrom(const Payments &left, const Payments &now, QDate proposedDue);
 
 /// The payments of the document that is being typed. They are always reckoned from what its user left of them, and from
 /// what the document was like then: so a slip that is corrected before it is stored leaves no trace in them.
@@ -45,7 +45,7 @@ public:
 
     const Payments &left() const { return m_left; }
     /// To be asked about before the document is stored, see `droppedFrom`.
-    Payments dropped() const { return droppedFrom(m_left, m_followed); }
+    Payments dropped() const { return droppedFrom(m_left, m_followed, m_then.due); }
 
 private:
     Payments m_left; ///< by the user, or by who paid meanwhile

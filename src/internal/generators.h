@@ -14,6 +14,10 @@ StoredInternalDocument MakeSalesSummary(const DocumentPeriod &period);
 StoredInternalDocument MakeFarmPurchases(const DocumentPeriod &period);
 StoredInternalDocument MakeExchangeDifferences(const DocumentPeriod &period);
 
+/// Payments typed after their month was looked at: the first day of the year before the period whose exchange
+/// difference is in no document, though one could have it. Invalid when there is none.
+QDate earlierExchangeDifference(const DocumentPeriod &period);
+
 struct BadDebtDocument {
     StoredInternalDocument document;
     int count = 0; ///< of the purchases that it corrects

@@ -257,6 +257,19 @@ TEST_F(DifferencesTest, AnAdvanceCountsInTheMonthOfItsInvoice)
               "2/2014 2014-03-31 4 1350 8 - pozost.przych. / 7 1350 z dokumentów zakupu");
 }
 
+TEST_F(DifferencesTest, APaymentTypedAfterItsMonthIsFound)
+{
+    const auto earlier = [](int of) { return earlierExchangeDifference(month(2014, of)); };
+    entry(Sale, "FS 19", {2014, 1, 7}, 8, {{"Kurs", 4.1}});
+    paid(1, 0, 100, 410, {2014, 1, 20}, 4.2_zl, 420, 10);
+    EXPECT_EQ(earlier(1), QDate());
+    EXPECT_EQ(earlier(2), QDate(2014, 1, 20));
+    MakeExchangeDifferences(month(2014, 1));
+    EXPECT_EQ(earlier(2), QDate());
+    paid(1, 0, 100, 410, {2014, 1, 21}, 4.2_zl, 420, 10);
+    EXPECT_EQ(earlier(2), QDate()) << "January has its document, and this was told";
+}
+
 /// What it had stays in the document, and its user is told.
 TEST_F(DifferencesTest, APaymentThatIsTakenBackCanBeCountedAgain)
 {

@@ -146,6 +146,27 @@ TEST_F(Slips, TypedInstalmentsGoOnlyWhenTheirUserKnows)
     EXPECT_EQ(instalments(), typed);
 }
 
+/// Where an instalment was divided outside its document, only its due date tells.
+TEST_F(Slips, DividedInstalmentsGoOnlyWhenTheirUserKnows)
+{
+    sell(7);
+    entries.post();
+    payment.edit();
+    payment["ToPay"] = 83;
+    payment.post();
+    payment.last();
+    payment.edit();
+    payment["Termin"] = QDate(2014, 4, 30);
+    payment.post();
+    entries.post();
+    database().exec(R"(UPDATE firm."PLATNOSC" SET "@Typed"=NULL)");
+    entries.edit();
+    retype(10);
+    ScriptedMessages no{Answer::No};
+    EXPECT_THROW(entries.post(), AbortError);
+    EXPECT_TRUE(no.take().contains("- rata 40,00 PLN z terminem 30-04-2014"));
+}
+
 TEST_F(Slips, TheVatOfFuelGoesWithIt)
 {
     begin(EntryKind::Purchase, QDate(2014, 3, 5));

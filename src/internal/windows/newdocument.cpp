@@ -41,6 +41,16 @@ void checkDate(const DocumentPeriod &period)
         throw Error("Niepoprawna data. Okres do daty " + formatDate(closed) + " (włącznie) został już zamknięty.");
 }
 
+void checkDifferences(const DocumentPeriod &period)
+{
+    checkDate(period);
+    if (const QDate earlier = earlierExchangeDifference(period); earlier.isValid())
+        GoOnOnlyIfConfirmed("Są też różnice kursowe sprzed tego okresu, których nie ma w żadnym dowodzie wewnętrznym "
+                            "(pierwsza z dnia "
+                            + formatDate(earlier) + "). Żeby je ująć, wpisz wcześniejszą datę w polu \"od\".\r\r"
+                            + "Utworzyć dowód bez nich?");
+}
+
 void checkDebtYear()
 {
     if (WorkingPeriodEnd().year() < 2013)
@@ -78,7 +88,7 @@ StoredInternalDocument correctDebts(const DocumentPeriod &period)
 
 constexpr NewDocument newDocuments[]{
     {"actDWSprzedazOkresowa", "DW - Zestawienie sprzedaży", "view-calendar-month", "634", MakeSalesSummary},
-    {"actRozniceKurs", "DW - Różnice kursowe", "office-chart-line", "639", MakeExchangeDifferences, checkDate},
+    {"actRozniceKurs", "DW - Różnice kursowe", "office-chart-line", "639", MakeExchangeDifferences, checkDifferences},
     {"actPitDebtDW", "DW - Złe długi - korekta kosztów", "view-financial-category-expense", "644", correctDebts,
      checkDebtDate, checkDebtYear, true},
     {"actVatRR", "DW - VAT RR w koszty", "view-financial-list", "641", MakeFarmPurchases},
