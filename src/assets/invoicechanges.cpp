@@ -15,12 +15,12 @@
 #include "ledger/storedrows.h"
 #include <algorithm>
 
-Currency totalOf(const EntryAmounts &amounts)
+Currency EntryAmounts::total() const
 {
-    Currency total;
-    for (const auto &[position, amount] : amounts)
-        total += amount;
-    return total;
+    Currency sum;
+    for (const auto &[position, amount] : positions)
+        sum += amount;
+    return sum;
 }
 
 LedgerColumns ledgerColumns(AssetDocument kind, bool forAssets)
@@ -43,17 +43,18 @@ EntryAmounts amountsOf(int entry, AssetDocument kind, bool forAssets)
     for (const StoredPosition &stored : PositionsOf(entry))
         positions.push_back(stored.position);
     LedgerColumns columns = ledgerColumns(kind, forAssets);
-    if (columns.has(fixedAssetColumn)
-        && std::ranges::any_of(positions, [](const Position &p) { return p.column == fixedAssetColumn; }))
+    EntryAmounts amounts{
+        .inAssetColumn = columns.has(fixedAssetColumn)
+            && std::ranges::any_of(positions, [](const Position &p) { return p.column == fixedAssetColumn; })};
+    if (amounts.inAssetColumn)
         columns = {fixedAssetColumn}; // the rest is a cost at once
     const std::vector<bool> bookedBeside = vatBookedBeside(positions);
-    EntryAmounts amounts;
     for (std::size_t i = 0; i < positions.size(); ++i) {
         const Position &p = positions[i];
         if (!columns.has(p.column))
             continue;
         const bool costsVat = kind == AssetDocument::Purchase && !isDeducted(p.purpose) && !bookedBeside[i];
-        amounts[p.id] = p.net + (costsVat && p.vatNotDeducted.isZero() ? p.vat : p.vatNotDeducted);
+        amounts.positions[p.id] = p.net + (costsVat && p.vatNotDeducted.isZero() ? p.vat : p.vatNotDeducted);
     }
     return amounts;
 }
@@ -68,13 +69,70 @@ struct Change {
 /// Position by position, as long as they are the same ones.
 std::vector<Change> changedPositions(const EntryAmounts &before, const EntryAmounts &now)
 {
-    if (!std::ranges::equal(before, now, {}, &EntryAmounts::value_type::first, &EntryAmounts::value_type::first))
-        return {{totalOf(before), totalOf(now)}};
     std::vector<Change> changes;
-    for (const auto &[position, amount] : now)
-        if (before.at(position) != amount)
-            changes.push_back({before.at(position), amount});
+    for (const auto &[position, amount] : now.positions) {
+        const auto same = before.positions.find(position);
+        if (same == before.positions.end() || before.positions.size() != now.positions.size())
+            return {{before.total(), now.total()}};
+        if (same->second != amount)
+            changes.push_back({same->second, amount});
+    }
     return changes;
+}
+
+/// Corrects the value of the asset, with a document of its own like `invoice`. False: its user doesn't want it.
+bool offerCorrection(const AssetBook &book, const Row &invoice, Currency change, QDate date, const QString &question)
+{
+    const Row &card = book.card();
+    const QVariant difference = QVariant::fromValue(change);
+    const Row correction{{"@I_ST", book.asset}, {"Rodzaj", int(OperationKind::Correction)}, {"Data", date}};
+    ColumnValues values{{"Wartosc", difference}};
+    if (!book.isSeparate())
+        values.emplaceBack("Wartosc P", difference);
+    checkAgainstWrittenOff(correction, values);
+    if (!agrees(question))
+        return false;
+    if (book.isSeparate()
+        && taxedValueFollows(book, card["Wartosc zaktualizowana P"].asCurrency(),
+                             card["Wartosc zaktualizowana"].asCurrency(), change)) {
+        values.emplaceBack("Wartosc P", difference);
+        checkAgainstWrittenOff(correction, values);
+    }
+    const auto [number] =
+        *rowOf<int>(R"(SELECT max("Numer kolejny")+1 FROM firm."OPERACST" WHERE "@I_ST"=?1)", {book.asset});
+    values +=
+        {{"Numer kolejny", number}, {"Numer dokumentu", OperationDocumentNumber(OperationKind::Correction, number)}};
+    for (const char *column : {"@I_ST", "Rodzaj", "Data"})
+        values.emplaceBack(column, correction[column].value());
+    for (const char *column :
+         {"@I_Lokalizacji", "@I_Osoby", "Stawka %", "Wspolczynnik", "Stawka % P", "Wspolczynnik P"})
+        values.emplaceBack(column, card[column].value());
+
+    ColumnValues document{{"@I_ST", book.asset},
+                          {"Rodzaj", int(AssetDocument::Purchase)},
+                          {"Kwota", difference},
+                          {"@Kwota ksiegi", difference}};
+    for (const char *column : {"Data", "Nr dowodu", "@I_KONTRAHENTA", "@I_KSIEGI", "Lp ksiega"})
+        document.emplaceBack(column, invoice[column].value());
+    Transaction together(database(), folderOf("DOKST"));
+    assign({InsertCountedRow("DOKST", document)}, InsertCountedRow("OPERACST", values));
+    markAssigned(book.asset);
+    AssetBook(book.asset).store();
+    together.commit();
+    return true;
+}
+
+void tellOfDisposed(const AssetBook &book, Currency change, const QString &invoice)
+{
+    WarningMsg("Odpisy środka " + book.shoutedName() + ", którego nie ma już w ewidencji od "
+               + formatDate(book.card()["Data likwidacji"].asDate()) + ", nie obejmą różnicy " + formatAmount(change)
+               + " zł z faktury nr " + invoice + ". Jeśli jest kosztem, wpisz ją do księgi dowodem wewnętrznym.");
+}
+
+void tellOfRefusal(Currency change, const Error &refused)
+{
+    WarningMsg("Środek nie przejął różnicy " + formatAmount(change) + " zł z poprawionej faktury.\r\r" + refused.message
+               + "\r\rUsuń odpisy, a potem popraw kwotę dokumentu tego środka.");
 }
 
 /// A document that an asset took from a ledger entry, and the operation that has it.
@@ -99,12 +157,9 @@ public:
     /// Answers whether the asset has the change now, or its user was told what to do.
     bool change(Currency change) const
     {
-        const QDate disposed = m_book.card()["Data likwidacji"].asDate();
-        const bool isGone = m_kind == AssetDocument::Purchase && disposed.isValid();
+        const bool isGone = m_kind == AssetDocument::Purchase && !m_book.card()["Data likwidacji"].isNull();
         if (isGone)
-            WarningMsg("Odpisy " + m_name + ", którego nie ma już w ewidencji od " + formatDate(disposed)
-                       + ", nie obejmą różnicy " + formatAmount(change) + " zł z " + m_invoice
-                       + ". Jeśli jest kosztem, wpisz ją do księgi dowodem wewnętrznym.");
+            tellOfDisposed(m_book, change, m_document["Nr dowodu"].asString());
         const bool fitsNow = m_isBeside && makesAcceptance(m_book.asset, change);
         if (fitsNow || isOpen())
             changeDocument(change, fitsNow);
@@ -152,47 +207,16 @@ private:
         return changedValue(m_book, m_operation, value + change);
     }
 
-    /// The value of the operation stands since it was written off or its month was closed. False: its user doesn't want
-    /// another one.
+    /// The value of the operation stands since it was written off or its month was closed.
     bool addCorrection(Currency change) const
     {
-        const Row &card = m_book.card();
         const QDate date = m_book.firstOpenDay();
-        const QVariant difference = QVariant::fromValue(change);
-        const Row correction{{"@I_ST", m_book.asset}, {"Rodzaj", int(OperationKind::Correction)}, {"Data", date}};
-        ColumnValues values{{"Wartosc", difference}};
-        if (!m_book.isSeparate())
-            values.emplaceBack("Wartosc P", difference);
-        checkAgainstWrittenOff(correction, values);
-        if (!agrees("Wartości " + m_name + " z dnia " + formatDate(m_operation["Data"].asDate())
-                    + " nie można już zmienić, ponieważ dokonano odpisów albo okres jest zamknięty.\r\rDodać różnicę "
-                    + formatAmount(change) + " zł z " + m_invoice + " korektą z dnia " + formatDate(date) + '?'))
-            return false;
-        if (m_book.isSeparate()
-            && taxedValueFollows(m_book, card["Wartosc zaktualizowana P"].asCurrency(),
-                                 card["Wartosc zaktualizowana"].asCurrency(), change)) {
-            values.emplaceBack("Wartosc P", difference);
-            checkAgainstWrittenOff(correction, values);
-        }
-        const auto [number] =
-            *rowOf<int>(R"(SELECT max("Numer kolejny")+1 FROM firm."OPERACST" WHERE "@I_ST"=?1)", {m_book.asset});
-        values += {{"Numer kolejny", number},
-                   {"Numer dokumentu", OperationDocumentNumber(OperationKind::Correction, number)}};
-        for (const char *column : {"@I_ST", "Rodzaj", "Data"})
-            values.emplaceBack(column, correction[column].value());
-        for (const char *column :
-             {"@I_Lokalizacji", "@I_Osoby", "Stawka %", "Wspolczynnik", "Stawka % P", "Wspolczynnik P"})
-            values.emplaceBack(column, card[column].value());
-
-        ColumnValues document{{"Kwota", difference}};
-        for (const char *column : {"@I_ST", "Rodzaj", "Data", "Nr dowodu", "@I_KONTRAHENTA", "@I_KSIEGI", "Lp ksiega"})
-            document.emplaceBack(column, m_document[column].value());
-        Transaction together(database(), folderOf("DOKST"));
-        assign({InsertCountedRow("DOKST", document)}, InsertCountedRow("OPERACST", values));
-        markAssigned(m_book.asset);
-        AssetBook(m_book.asset).store();
-        together.commit();
-        return true;
+        return offerCorrection(m_book, m_document, change, date,
+                               "Wartości " + m_name + " z dnia " + formatDate(m_operation["Data"].asDate())
+                                   + " nie można już zmienić, ponieważ dokonano odpisów albo okres jest "
+                                     "zamknięty.\r\rDodać różnicę "
+                                   + formatAmount(change) + " zł z " + m_invoice + " korektą z dnia " + formatDate(date)
+                                   + '?');
     }
 
     /// The invoice has its first amount again.
@@ -253,9 +277,10 @@ const Share *ownerOf(const Change &change, std::vector<Share> &shares, const QSt
 void followInvoice(int entry, AssetDocument kind, const EntryAmounts &before)
 {
     const EntryAmounts amounts = amountsOf(entry, kind, true);
-    const Currency now = totalOf(amounts);
+    const bool isCostNow = before.inAssetColumn && !amounts.inAssetColumn;
+    const Currency now = isCostNow ? Currency() : amounts.total();
     std::vector<Share> shares = sharesIn(entry, kind);
-    if (shares.empty() || now == totalOf(before))
+    if (shares.empty() || now == before.total())
         return;
     const QVariantList documents{entry, int(kind)};
     const auto [invoice, noted] = *rowOf<QString, std::optional<Currency>>(
@@ -263,12 +288,14 @@ void followInvoice(int entry, AssetDocument kind, const EntryAmounts &before)
            WHERE d."@I_KSIEGI"=?1 AND d."Rodzaj"=?2 GROUP BY 1)",
         documents);
     // What followed no earlier correction is part of this one.
-    const Change whole{noted.value_or(totalOf(before)), now};
+    const Change whole{noted.value_or(before.total()), now};
     if (whole.difference().isZero())
         return;
     if (whole.before.sign() != now.sign())
-        return WarningMsg("We wpisie nr " + invoice + " nie ma już zakupu lub sprzedaży środka " + shares.front().name
-                          + ". Popraw wpis albo dokument środka.");
+        return WarningMsg("We wpisie nr " + invoice + " nie ma już "
+                          + (kind == AssetDocument::Sale ? "sprzedaży" : "zakupu") + " środka " + shares.front().name
+                          + ". Popraw wpis albo środek"
+                          + (isCostNow ? ", inaczej ten koszt będzie liczony dwa razy." : "."));
 
     std::map<int, Currency> changes; // by asset
     const bool isOnly = shares.size() == 1 && shares.front().amount == whole.before;
@@ -276,7 +303,7 @@ void followInvoice(int entry, AssetDocument kind, const EntryAmounts &before)
         changes[shares.front().asset] = whole.difference();
     else
         for (const Change &change :
-             whole.before == totalOf(before) ? changedPositions(before, amounts) : std::vector{whole})
+             whole.before == before.total() ? changedPositions(before, amounts) : std::vector{whole})
             if (const Share *owner = ownerOf(change, shares, invoice))
                 changes[owner->asset] += change.difference();
     bool isTaken = true;
@@ -285,11 +312,49 @@ void followInvoice(int entry, AssetDocument kind, const EntryAmounts &before)
             isTaken = InvoiceOfAsset(asset, entry, kind).change(change);
         } catch (const Error &refused) {
             isTaken = false;
-            WarningMsg("Środek nie przejął różnicy " + formatAmount(change) + " zł z poprawionej faktury.\r\r"
-                       + refused.message + "\r\rUsuń odpisy, a potem popraw kwotę dokumentu tego środka.");
+            tellOfRefusal(change, refused);
         }
     if (isOnly && !isTaken)
         return; // the next correction brings it along
     database().exec(R"(UPDATE firm."DOKST" SET "@Kwota ksiegi"=?3 WHERE "@I_KSIEGI"=?1 AND "Rodzaj"=?2)",
                     documents + QVariantList{QVariant::fromValue(now)});
+}
+
+bool followCorrectingInvoice(int entry)
+{
+    const Row stored = StoredRows("KSIEGA", R"("@I"=?1)", {entry}).value(0);
+    const int corrected = stored["@KorektaDoI"].asInteger();
+    const EntryAmounts amounts = amountsOf(entry, AssetDocument::Purchase, true);
+    const Currency change = amounts.total();
+    if (change.isZero()
+        || (!amounts.inAssetColumn && amountsOf(corrected, AssetDocument::Purchase, true).inAssetColumn))
+        return false;
+    const QString number = stored["Nr dowodu"].asString();
+    const QDate day = stored["Data wpisu"].asDate();
+    const Row invoice{{"Data", day},
+                      {"Nr dowodu", number},
+                      {"@I_KONTRAHENTA", stored["@IKontrah"].value()},
+                      {"@I_KSIEGI", entry},
+                      {"Lp ksiega", stored["Lp"].value()}};
+    for (const Share &share : sharesIn(corrected, AssetDocument::Purchase)) {
+        const AssetBook book(share.asset);
+        const QDate accepted = acceptanceOf(share.asset)["Data"].asDate();
+        if (accepted.isNull()) // its documents will make its value
+            continue;
+        const QDate date = std::max({day, book.firstOpenDay(), accepted});
+        if (!book.card()["Data likwidacji"].isNull()) {
+            tellOfDisposed(book, change, number);
+            continue;
+        }
+        try {
+            if (offerCorrection(book, invoice, change, date,
+                                "Faktura nr " + number + " koryguje zakup środka " + share.name + " o "
+                                    + formatAmount(change) + " zł.\r\rZmienić o tyle jego wartość korektą z dnia "
+                                    + formatDate(date) + '?'))
+                return true;
+        } catch (const Error &refused) {
+            tellOfRefusal(change, refused);
+        }
+    }
+    return false;
 }

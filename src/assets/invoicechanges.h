@@ -6,9 +6,13 @@
 
 enum class AssetDocument { Purchase = 0, Sale = 1 };
 
-/// What a ledger entry has for assets or equipment, by the key of the position.
-using EntryAmounts = std::map<int, Currency>;
-Currency totalOf(const EntryAmounts &amounts);
+/// What a ledger entry has for assets or equipment.
+struct EntryAmounts {
+    std::map<int, Currency> positions; ///< by their keys
+    bool inAssetColumn = false; ///< where it is no cost
+
+    Currency total() const;
+};
 
 /// The columns in which books have such purchases or sales.
 LedgerColumns ledgerColumns(AssetDocument kind, bool forAssets);
@@ -19,3 +23,6 @@ EntryAmounts amountsOf(int entry, AssetDocument kind, bool forAssets);
 /// make, as far as its user agrees. As it is stored already, nothing is refused: where a value can't be changed any
 /// more, he is offered a correction of the asset.
 void followInvoice(int entry, AssetDocument kind, const EntryAmounts &before);
+/// After a new entry that corrects another one: when that is the purchase of an asset, its user is offered a correction
+/// of the asset, too. Answers whether he took it.
+bool followCorrectingInvoice(int entry);

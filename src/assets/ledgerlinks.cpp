@@ -60,12 +60,24 @@ QString describe(int id)
     return QStringList{formatDate(entry->day), entry->number, contractor.toString()}.join(" / ").left(50);
 }
 
+/// What other assets leave of an invoice; all of it when they leave nothing.
+Currency restOf(Currency amount, int entry, AssetDocument kind, int document)
+{
+    const auto [taken] =
+        *rowOf<Currency>(R"(SELECT sum("Kwota") FROM firm."DOKST" WHERE "@I_KSIEGI"=?1 AND "Rodzaj"=?2 AND "@I"<>?3)",
+                         {entry, int(kind), document});
+    return taken.abs() < amount.abs() ? amount - taken : amount;
+}
+
 void takeEntry(QzTable &row, const Link &link, AssetDocument kind, bool forAssets)
 {
     const int entry = row[link.key].asInteger();
     const EntryAmounts amounts = entry == 0 ? EntryAmounts() : amountsOf(entry, kind, forAssets);
     writeLink(row, link, linkedEntry(entry).value_or(LinkedEntry()));
-    row[link.amount].setValue(amounts.empty() ? QVariant() : QVariant::fromValue(totalOf(amounts)));
+    if (amounts.positions.empty())
+        return row[link.amount].clear();
+    const Currency amount = amounts.total();
+    row[link.amount] = forAssets ? restOf(amount, entry, kind, row["@I"].asInteger()) : amount;
 }
 
 /// The entries know how many rows were taken from them: such an entry can't be deleted.
@@ -83,7 +95,10 @@ void countLinks(const QVariantList &entries)
 /// Equipment is worth what its entry says, unless the user typed something else.
 void followInItems(int entry, AssetDocument kind, Currency before)
 {
-    const QVariant now = QVariant::fromValue(totalOf(amountsOf(entry, kind, false)));
+    const Currency amount = amountsOf(entry, kind, false).total();
+    if (amount.isZero() || amount == before)
+        return;
+    const QVariant now = QVariant::fromValue(amount);
     const Link &link = kind == AssetDocument::Purchase ? purchaseOfItem : saleOfItem;
     ColumnValues values{{link.amount, now}};
     if (kind == AssetDocument::Purchase)
@@ -144,7 +159,7 @@ void TSrDM::bindLedgerLinks()
         if (entry == 0)
             tblDokST["@Kwota ksiegi"].clear();
         else if (isChanged("@I_KSIEGI") || isChanged("Kwota"))
-            tblDokST["@Kwota ksiegi"] = totalOf(amountsOf(entry, AssetDocument(tblDokST["Rodzaj"].asInteger()), true));
+            tblDokST["@Kwota ksiegi"] = amountsOf(entry, AssetDocument(tblDokST["Rodzaj"].asInteger()), true).total();
     };
     tblDokST.inside.beforeDelete += [this] { unlink(tblDokST, {"@I_KSIEGI"}); };
     tblWYP.inside.beforeDelete += [this] { unlink(tblWYP, {"@I_KSIEGI", "@I_KsiegiS"}); };
@@ -153,7 +168,7 @@ void TSrDM::bindLedgerLinks()
         table->on.beforeOpen += [link = link, name = table->tableName()] { followOrdinals(name, *link); };
     QzTable &ledger = dataModule<TdtmKsiega>().tblKsiega;
     ledger.on.beforeEdit += [this, &ledger] { noteAmounts(ledger["@I"].asInteger()); };
-    ledger.on.afterPost += [this, &ledger] { entryCorrected(ledger["@I"].asInteger()); };
+    ledger.on.afterPost += [this, &ledger] { entryStored(ledger); };
     tblKsiegaST.setSqlLayer("needed", "0"); // nobody needs to read the whole book
     tblKsiegaST["Kwota brutto"].onGetText = [this](const Field &typed, bool) {
         if (!typed.isNull())
@@ -213,16 +228,20 @@ void TSrDM::noteAmounts(int entry)
             m_corrected.before.push_back({kind, amountsOf(entry, kind, true), amountsOf(entry, kind, false)});
 }
 
-void TSrDM::entryCorrected(int entry)
+void TSrDM::entryStored(const QzTable &ledger)
 {
+    const int entry = ledger["@I"].asInteger();
     const CorrectedEntry corrected = std::exchange(m_corrected, {});
-    if (corrected.id != entry || corrected.before.empty())
+    const bool isNew = corrected.id != entry;
+    if (!isNew && !corrected.before.empty()) {
+        UpdateLinkedAssetDocuments(entry);
+        for (const auto &[kind, ofAssets, ofEquipment] : corrected.before) {
+            followInvoice(entry, kind, ofAssets);
+            followInItems(entry, kind, ofEquipment.total());
+        }
+    } else if (!isNew || ledger["@KorektaDoI"].asInteger() <= 0 || dataModule<TdtmKsiega>().ImportMode
+               || !followCorrectingInvoice(entry))
         return;
-    UpdateLinkedAssetDocuments(entry);
-    for (const auto &[kind, ofAssets, ofEquipment] : corrected.before) {
-        followInvoice(entry, kind, ofAssets);
-        followInItems(entry, kind, totalOf(ofEquipment));
-    }
     countLinks({entry});
     for (QzTable *table : {&tblDokST, &tblDokLKP, &tblOperacST, &tblOperDok, &tblCzesciST, &tblWYP, &tblST})
         table->ShowWritten();

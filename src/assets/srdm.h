@@ -151,7 +151,7 @@ private:
     // Entries from which amounts were taken (ledgerlinks.cpp)
     void bindLedgerLinks();
     void noteAmounts(int entry);
-    void entryCorrected(int entry);
+    void entryStored(const QzTable &ledger);
 
     struct SetKey {
         int number = 0, group = 0;

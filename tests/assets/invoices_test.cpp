@@ -202,7 +202,7 @@ TEST_F(AssetInvoices, OneForSeveralAssetsChangesThoseThatItsUserNames)
     addAsset("Drukarka", 2000);
     takeInvoice(invoice, 2000);
     addAsset("Komputer", 3000);
-    takeInvoice(invoice, 3000);
+    takeInvoice(invoice); // the rest
     EXPECT_THAT(correct(invoice, {2000, 3100}, {Answer::Yes, Answer::Yes}),
                 HasSubstr("? Kwota we wpisie nr FV 1 zmieniła się z 3 000,00 na 3 100,00 zł.\r\rCzy dotyczy to środka "
                           "KOMPUTER (3 000,00 zł)?"));
@@ -322,4 +322,46 @@ TEST_F(AssetInvoices, AValueWithMoreThanTheInvoiceKeepsTheRest)
     EXPECT_EQ(planned(), "5300 5300");
     EXPECT_EQ(correct(invoice, {5300}), "") << "now it is the whole value";
     EXPECT_EQ(book(), "OT/1 2014-01-20 5300 5300 FV 1 5300");
+}
+
+TEST_F(AssetInvoices, TheSuppliersCorrectionChangesTheValueFromItsDayOn)
+{
+    const int invoice = addBoughtAsset(5000);
+    entries.edit();
+    entries.cancel(); // what it began isn't about the next one
+    begin(EntryKind::Purchase, day("5.2.2014"));
+    entries["@KorektaDoI"] = invoice;
+    positions.append();
+    positions["Kolumna"] = fixedAssetColumn;
+    positions["Netto"] = -200;
+    positions.post();
+    user.answer(Answer::Yes);
+    entries.post();
+    EXPECT_EQ(user.take(),
+              "? Faktura nr FV 2 koryguje zakup środka DRUKARKA o -200,00 zł.\r\rZmienić o tyle jego wartość korektą z "
+              "dnia 05-02-2014?");
+    EXPECT_EQ(book(), "OT/1 2014-01-20 5000 5000 FV 1 5000\nWT/2 2014-02-05 -200 -200 FV 2 -200");
+    EXPECT_EQ(planned(), "4800 4800");
+    EXPECT_EQ(correct(entries["@I"].asInteger(), {-250}), "");
+    EXPECT_EQ(planned(), "4750 4750");
+}
+
+TEST_F(AssetInvoices, OneThatBecomesACostIsToldOf)
+{
+    const int invoice = addBoughtAsset(5000);
+    const auto moveTo = [&](int column) {
+        EXPECT_TRUE(entries.Locate("@I", {invoice}));
+        entries.edit();
+        positions.edit();
+        positions["Kolumna"] = column;
+        positions.post();
+        entries.post();
+        return user.take();
+    };
+    EXPECT_EQ(
+        moveTo(otherCostsColumn),
+        "W We wpisie nr FV 1 nie ma już zakupu środka DRUKARKA. Popraw wpis albo środek, inaczej ten koszt będzie "
+        "liczony dwa razy.");
+    EXPECT_EQ(moveTo(fixedAssetColumn), "");
+    EXPECT_EQ(book(), "OT/1 2014-01-20 5000 5000 FV 1 5000");
 }
