@@ -168,6 +168,7 @@ void TSrDM::bindLedgerLinks()
         table->on.beforeOpen += [link = link, name = table->tableName()] { followOrdinals(name, *link); };
     QzTable &ledger = dataModule<TdtmKsiega>().tblKsiega;
     ledger.on.beforeEdit += [this, &ledger] { noteAmounts(ledger["@I"].asInteger()); };
+    ledger.on.afterCancel += [this, &ledger] { m_corrected.erase(ledger["@I"].asInteger()); };
     ledger.on.afterPost += [this, &ledger] { entryStored(ledger); };
     tblKsiegaST.setSqlLayer("needed", "0"); // nobody needs to read the whole book
     tblKsiegaST["Kwota brutto"].onGetText = [this](const Field &typed, bool) {
@@ -221,25 +222,24 @@ void TSrDM::UpdateLinkedAssetDocuments(int entry)
 
 void TSrDM::noteAmounts(int entry)
 {
-    m_corrected = {.id = entry};
+    std::vector<TakenAmounts> &before = m_corrected[entry] = {};
     if (hasRows(R"(firm."DOKST" WHERE "@I_KSIEGI"=?1)", {entry})
         || hasRows(R"(firm."WYP" WHERE "@I_KSIEGI"=?1 OR "@I_KsiegiS"=?1)", {entry}))
         for (const AssetDocument kind : {AssetDocument::Purchase, AssetDocument::Sale})
-            m_corrected.before.push_back({kind, amountsOf(entry, kind, true), amountsOf(entry, kind, false)});
+            before.push_back({kind, amountsOf(entry, kind, true), amountsOf(entry, kind, false)});
 }
 
 void TSrDM::entryStored(const QzTable &ledger)
 {
     const int entry = ledger["@I"].asInteger();
-    const CorrectedEntry corrected = std::exchange(m_corrected, {});
-    const bool isNew = corrected.id != entry;
-    if (!isNew && !corrected.before.empty()) {
+    const auto corrected = m_corrected.extract(entry); // none for a new one
+    if (corrected && !corrected.mapped().empty()) {
         UpdateLinkedAssetDocuments(entry);
-        for (const auto &[kind, ofAssets, ofEquipment] : corrected.before) {
+        for (const auto &[kind, ofAssets, ofEquipment] : corrected.mapped()) {
             followInvoice(entry, kind, ofAssets);
             followInItems(entry, kind, ofEquipment.total());
         }
-    } else if (!isNew || ledger["@KorektaDoI"].asInteger() <= 0 || dataModule<TdtmKsiega>().ImportMode
+    } else if (corrected || ledger["@KorektaDoI"].asInteger() <= 0 || dataModule<TdtmKsiega>().ImportMode
                || !followCorrectingInvoice(entry))
         return;
     countLinks({entry});

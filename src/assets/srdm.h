@@ -157,15 +157,11 @@ private:
         int number = 0, group = 0;
         bool operator==(const SetKey &) const = default;
     };
-    struct CorrectedEntry {
-        struct Amounts {
-            AssetDocument kind;
-            EntryAmounts ofAssets, ofEquipment;
-        };
-        int id = 0;
-        std::vector<Amounts> before{}; ///< none when nothing was taken from it
+    struct TakenAmounts {
+        AssetDocument kind;
+        EntryAmounts ofAssets, ofEquipment;
     };
-    CorrectedEntry m_corrected; ///< the one whose correction began last
+    std::map<int, std::vector<TakenAmounts>> m_corrected; ///< entries being corrected, with what was taken from them
     SetKey m_setBefore; ///< of the main part of a set that is being changed
     ColumnValues m_followingValue; ///< of the operation that has the document being stored
     bool m_accepted = false; ///< by its card, which is being stored

@@ -365,3 +365,22 @@ TEST_F(AssetInvoices, OneThatBecomesACostIsToldOf)
     EXPECT_EQ(moveTo(fixedAssetColumn), "");
     EXPECT_EQ(book(), "OT/1 2014-01-20 5000 5000 FV 1 5000");
 }
+
+TEST_F(AssetInvoices, WhatIsWrittenOffWholeIsWrittenOffFurther)
+{
+    const int invoice = addInvoice({3000});
+    assets.append();
+    assets["Nazwa"] = "Drukarka";
+    assets["@I_KST"] = 491;
+    assets["Metoda"] = int(DepreciationMethod::OneOff);
+    assets["Data przyjecia"] = day("20.1.2014");
+    assets["Wartosc poczatkowa"] = 3000;
+    user.answer(Answer::Yes); // without its number
+    assets.post();
+    user.take();
+    takeInvoice(invoice);
+    module.WriteOffMonth(assets, {2014, 1}, WriteOffDocuments::None);
+    correct(invoice, {3100}, {Answer::Yes});
+    EXPECT_EQ(stored(R"(SELECT "Miesiac","Plan","Amortyzacja" FROM firm."AMORTST" ORDER BY "Rok","Miesiac")"),
+              "1 3000 3000\n2 100 -");
+}
