@@ -7,6 +7,7 @@
 #include "core/exceptions.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
+#include "core/requiredvalues.h"
 #include "core/session.h"
 #include "core/typedrows.h"
 
@@ -57,6 +58,7 @@ void TSrDM::bindDocuments()
             EditWithRetry(tblOperacST);
     };
     tblOperDok.on.beforePost += [this] {
+        RefuseWithout(tblOperDok, {{"Nr dowodu", tblOperDok["@IDoc"].asInteger() != 0}});
         const int other = database()
                               .value(R"(SELECT min("@IOper") FROM firm."OPERDOK" WHERE "@IDoc"=?1 AND "@I"<>?2)",
                                      {tblOperDok["@IDoc"].asInteger(), tblOperDok["@I"].asInteger()})

@@ -5,6 +5,7 @@
 #include "base/polish.h"
 #include "core/messages.h"
 #include "core/session.h"
+#include "core/typedrows.h"
 #include "internal/windows/dw.h"
 #include "ui/controls/guarded.h"
 #include "ui/windows/registry.h"
@@ -94,9 +95,13 @@ void TfrmAmortST::writeOff()
         showInternalDocument(document);
 }
 
+/// The month chosen in the list, unless this asset has none to choose from any more: the others go on.
 void TfrmAmortST::writeOffAll()
 {
-    WriteOffAllAssets(currentMonth(), this);
+    const TRokMiesiac working = TRokMiesiac::of(WorkingDate());
+    const bool isPlanned = hasRows(R"(firm."AMORTST" WHERE "@I_ST"=?1 AND "Rok"=?2 AND "Miesiac"=?3)",
+                                   {m_asset, working.rok, working.miesiac});
+    WriteOffAllAssets(isPlanned ? currentMonth() : working, this);
 }
 
 void TfrmAmortST::undo()

@@ -9,6 +9,7 @@
 #include "ui/grid/detailsbox.h"
 #include "ui/windows/offerrows.h"
 #include <QGroupBox>
+#include <QKeyEvent>
 #include <QLabel>
 #include <QMenu>
 
@@ -38,9 +39,11 @@ static const char notThisYear[] = "Nowa wartość zmienia odpisy dopiero od styc
 
 TfrmOperacjeST::TfrmOperacjeST(QWidget *parent)
     : AssetRecordWindow(dataModule<TSrDM>().tblOperacST, "OperacjeST", "803", "STO", parent),
-      m_documents(new DetailsBox("Do&kumenty zakupu / sprzedaży", m_module.tblOperDok,
-                                 {{"Nr dowodu", 120}, {"Data", 90}, {"Kontrahent", 180}, {"Kwota", 100}},
-                                 "Dokumenty, których kwoty składają się na wartość operacji"))
+      m_documents(
+          new DetailsBox("Do&kumenty zakupu / sprzedaży", m_module.tblOperDok,
+                         {{"Nr dowodu", 120}, {"Data", 90}, {"Kontrahent", 180}, {"Kwota", 100}},
+                         "Dokumenty, których kwoty składają się na wartość operacji. Wpisuje się je w oknie Dokumenty "
+                         "(Ctrl+Shift+D)."))
 {
     DefaultSearchField = "Numer dokumentu";
     ListWidth = 860;
@@ -109,6 +112,15 @@ void TfrmOperacjeST::FollowRow()
     m_rest->setVisible(isDisposal(kind) && !rest.isZero());
     m_documents->setVisible(kind == Acceptance || kind == Improvement || kind == Correction || kind == Sale);
     growToPage();
+}
+
+/// A new row in which no document was chosen is nothing to store.
+bool TfrmOperacjeST::GridKeyAction(DataGrid &grid, QKeyEvent &key, QWidget *previous, QWidget *next, QWidget *escape)
+{
+    QzTable &documents = m_module.tblOperDok;
+    if (key.key() == Qt::Key_PageDown && documents.state() == DatasetState::Insert && !documents.modified())
+        documents.cancel();
+    return AssetRecordWindow::GridKeyAction(grid, key, previous, next, escape);
 }
 
 void TfrmOperacjeST::PrintMenuPopup()

@@ -36,6 +36,7 @@ public:
 protected:
     void FollowRow() override;
     void PrintMenuPopup() override;
+    bool GridKeyAction(DataGrid &grid, QKeyEvent &key, QWidget *previous, QWidget *next, QWidget *escape) override;
 
 private:
     QWidget *m_values[2] = {}; ///< of the balance and of the tax track

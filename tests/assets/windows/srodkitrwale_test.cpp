@@ -10,6 +10,7 @@
 #include "html/htmlpage.h"
 #include "support/accesskeys.h"
 #include "support/windows.h"
+#include "ui/grid/detailsbox.h"
 #include "ui/windows/entryarea.h"
 #include <QLineEdit>
 #include <QTabWidget>
@@ -139,6 +140,44 @@ TEST_F(AssetWindows, AMonthIsWrittenOffForAllWhateverTheListShows)
     EXPECT_EQ(user.take(), "? Dokonujesz odpisu za LUTY 2014 dla WSZYSTKICH środków. Kontynuować?");
     EXPECT_EQ(database().value(R"(SELECT sum("Kwota") FROM firm."DWPOZ")").toInt(), 300);
     assets.PopFilter();
+}
+
+TEST_F(AssetWindows, AfterASaleTheOtherAssetsAreWrittenOffInTheMonthOfWork)
+{
+    addAsset(6000, "Wózek");
+    addAsset();
+    user.answer(Answer::Yes); // without a last write-off
+    addOperation(OperationKind::Liquidation, day("5.2.2014"));
+    WorkDates dates = session().dates();
+    dates.date = day("31.3.2014");
+    session().setDates(dates);
+    TfrmAmortST window;
+    showAndActivate(window);
+    user.take();
+    user.answer(Answer::No);
+    for (QAbstractButton *button : window.findChildren<QAbstractButton *>())
+        if (button->toolTip().startsWith("Dokonaj odpisów dla wszystkich"))
+            button->click();
+    EXPECT_EQ(user.take(), "? Dokonujesz odpisu za MARZEC 2014 dla WSZYSTKICH środków. Kontynuować?");
+}
+
+TEST_F(AssetWindows, AnOperationKeepsItsValueBesideAnEmptyRowOfDocuments)
+{
+    addAsset();
+    TfrmOperacjeST window;
+    showAndActivate(window);
+    press(Qt::Key_Insert);
+    window.Pozycja->findChild<QWidget *>("Wartosc")->setFocus();
+    type("6000");
+    press(Qt::Key_Tab);
+    for (QAbstractButton *button : window.findChild<DetailsBox *>()->findChildren<QAbstractButton *>())
+        if (button->toolTip() == "Nowy")
+            button->click();
+    EXPECT_EQ(module.tblOperDok.state(), DatasetState::Insert);
+    press(Qt::Key_PageDown);
+    EXPECT_FALSE(operations.isEditing());
+    EXPECT_EQ(assets["Wartosc zaktualizowana"].asCurrency(), 18000);
+    EXPECT_EQ(module.tblOperDok.recordCount(), 0);
 }
 
 TEST_F(AssetWindows, EachLetterReachesOneField)
