@@ -8,6 +8,23 @@
 #include "firms/firmfiles.h"
 #include <algorithm>
 
+/// Those whose amounts the ledger lacks; one with a number typed into "Lp" was entered there by hand.
+static QStringList unbookedDocuments(const QString &folder, QDate from, QDate until)
+{
+    QStringList numbers;
+    if (!database().tableExists(folder, "DOWWEW"))
+        return numbers;
+    const QString firm = database().schema(folder);
+    for (const auto &[number] :
+         rowsOf<QString>("SELECT \"Nr dowodu\" FROM " + firm + R"(."DOWWEW" AS "d" WHERE "Data" BETWEEN ?1 AND ?2
+                         AND coalesce("@I_KSIEGI",0)=0 AND "Lp" IS NULL AND EXISTS(SELECT 1 FROM )"
+                             + firm + R"(."DWPOZ" AS "p" WHERE "p"."@IDW"="d"."@I" AND "p"."Kwota"<>0)
+                         ORDER BY "Data","@I")",
+                         {from, until}))
+        numbers << number;
+    return numbers;
+}
+
 UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
 {
     const QDate end = EndOfMonthDate(period.date());
@@ -28,6 +45,8 @@ UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
                            + R"(."KSIEGA" WHERE "Zaliczka"<>0 AND coalesce("@IZalKoncowa",0)=0 AND "Data wpisu"<=?1)",
                        {end}))
             found.withAdvances << source.name;
+        if (const QStringList unbooked = unbookedDocuments(folder, {year.year(), 1, 1}, end); !unbooked.isEmpty())
+            found.withUnbookedDocuments << source.name + ": nr " + unbooked.join(", ");
         if (end == QDate(year.year(), 12, 31)) {
             const FirmBooks books(source.firm, year.year());
             if (books.stocktakings.size() == 1 && books.stocktakings[0].date > QDate(year.year(), 1, 1))
@@ -64,6 +83,10 @@ void CheckBeforeClosing(const TaxYear &year, TaxKind settlement, const Row &row)
         ask(open + "firmach:" + named(books.open) + "\r\r" + how);
     if (!books.withAdvances.isEmpty())
         ask("W wymienionych niżej firmach występują nierozliczone zaliczki:" + listed(books.withAdvances));
+    if (!books.withUnbookedDocuments.isEmpty())
+        ask("Nie zaksięgowano jeszcze dowodów wewnętrznych, więc ich kwot brakuje w tym rozliczeniu:"
+            + named(books.withUnbookedDocuments)
+            + "\r\rWpisuje je do księgi „Księguj” w oknie Dowody wewnętrzne. Kontynuować mimo to?");
     if (!books.withoutOpeningStock.isEmpty() && settlement != TaxKind::Pit28)
         ask("Koszty tego roku nie uwzględniają remanentu końcowego, bo nie ma początkowego:"
             + named(books.withoutOpeningStock)

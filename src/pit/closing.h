@@ -6,6 +6,8 @@
 struct UnfinishedBooks {
     QStringList open; ///< firms whose books aren't closed to its end
     QStringList withAdvances; ///< firms with advance payments that no final invoice settles yet
+    /// Firms with internal documents of the year so far that nobody has put into the ledger, with their numbers.
+    QStringList withUnbookedDocuments;
     /// At the end of a year: firms whose costs leave out the stock of that day, as nobody knows what they began with.
     QStringList withoutOpeningStock;
 };
