@@ -292,8 +292,10 @@ Storm::Storm()
         throw std::runtime_error("The office could not be prepared.");
     for (int i = 0; i < stations; ++i)
         m_stations.push_back(std::make_unique<Station>(m_server.port));
-    for (int i = 0; i < stations; ++i)
+    for (int i = 0; i < stations; ++i) {
         start(i);
+        std::this_thread::sleep_for(std::chrono::seconds(2)); // they share this computer's processors
+    }
 }
 
 void Storm::start(int number)

@@ -119,10 +119,12 @@ Cable::Cable(int serverPort, Kind kind)
 {
     if (kind == Real) {
         static int made = 0;
-        m_network = QStringLiteral("lidvar%1").arg(++made);
+        do // others may try something, too
+            m_network = QStringLiteral("lidvar%1").arg(++made);
+        while (::access(("/run/netns/" + m_network.toStdString()).c_str(), F_OK) == 0);
         m_host = QStringLiteral("10.203.%1.1").arg(made);
         m_port = serverPort;
-        run("ip netns del %1 2>/dev/null; ip netns add %1; ip link add %1 type veth peer name eth0 netns %1; ip link "
+        run("ip netns add %1; ip link add %1 type veth peer name eth0 netns %1; ip link "
             "set %1 up;"
             " ip -n %1 link set eth0 up; n=%1; n=${n#lidvar}; ip addr add 10.203.$n.1/24 dev %1;"
             " ip -n %1 addr add 10.203.$n.2/24 dev eth0",

@@ -524,14 +524,23 @@ StoreAnswer ServerConnection::run(const QString &sql, const QVariantList &values
         if (!isBroken() || !canRepeat)
             throw;
     }
-    const bool isReading = std::exchange(m_isReading, false);
-    open();
-    if (isReading) {
-        readTogether(true);
-        messages = std::exchange(m_waiting, {});
-        messages.push_back({sql, values});
+    const bool isReading = m_isReading;
+    for (int tries = 1;; ++tries) {
+        m_isReading = false;
+        open();
+        if (isReading) {
+            readTogether(true);
+            messages = std::exchange(m_waiting, {});
+            messages.push_back({sql, values});
+        }
+        try {
+            return exchange(messages);
+        } catch (const Error &) { // the new line may break, too
+            constexpr int atMost = 5; // else it is the question that breaks them
+            if (!isBroken() || tries == atMost)
+                throw;
+        }
     }
-    return exchange(messages);
 }
 
 QVariant ServerConnection::value(const QString &sql, const QVariantList &values)

@@ -166,6 +166,14 @@ TEST_F(Line, GoesOnAfterABreakButNotInsideATransaction)
     EXPECT_EQ(line.value("SELECT count(*) FROM t"), 0);
     EXPECT_NE(line.opening(), opening);
 
+    int breaks = 3; // the cable has a loose contact
+    line.onOpened = [&] {
+        if (--breaks >= 0)
+            other.run("SELECT pg_terminate_backend($1::int,5000)", {line.process()});
+    };
+    breakLine();
+    EXPECT_EQ(line.value("SELECT count(*) FROM t"), 0);
+
     line.run("BEGIN");
     line.run("INSERT INTO t VALUES(1)");
     breakLine();
