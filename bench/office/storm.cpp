@@ -1,47 +1,22 @@
 #include "storm.h"
 
-#include "app/application.h"
-#include "app/commandline.h"
-#include "app/mainwindow.h"
-#include "app/modules.h"
-#include "app/serverwaitbox.h"
-#include "app/services.h"
-#include "app/splash.h"
-#include "app/workplace.h"
-#include "base/clock.h"
-#include "cash/dtmkasa.h"
-#include "contractors/dtmplatnosc.h"
-#include "core/fieldhelpers.h"
-#include "core/settings.h"
-#include "core/sharedfiles.h"
-#include "data/databasefolder.h"
-#include "data/dm.h"
-#include "data/prefilled.h"
-#include "data/rdm.h"
-#include "data/users.h"
 #include "engine/server/serverconnection.h"
 #include "engine/server/serverlogins.h"
-#include "support/agreeing_user.h"
+#include "journal.h"
+#include "officestation.h"
 #include "support/cable.h"
 #include "support/server.h"
-#include "support/uncounted.h"
-#include "typist.h"
-#include "verdict.h"
-#include <QDir>
 #include <QProcess>
 #include <QRegularExpression>
 #include <QTemporaryDir>
-#include <array>
 #include <csignal>
 #include <map>
-#include <optional>
+#include <random>
 #include <thread>
 
 namespace {
 
-constexpr int stations = 8, firms = 3;
 constexpr double longestWait = 10; ///< seconds
-const QString password = "ZIMA 2014";
 
 struct Span {
     double begun, ended;
@@ -57,182 +32,6 @@ double outside(std::vector<Span> spans, const Span &wait)
         from = std::max(from, span.ended);
     }
     return left + std::max(0.0, wait.ended - from);
-}
-
-class NotingUser : public AgreeingUser {
-public:
-    explicit NotingUser(Journal &journal) : m_journal(journal) { }
-    void error(const QString &text, const QString &) override { m_journal.told("Error: " + text); }
-    void warning(const QString &text, const QString &) override { m_journal.told("Warning: " + text); }
-    void detailError(const QString &text, const QString &details, bool) override
-    {
-        m_journal.told("Error: " + text + ' ' + details);
-    }
-    Answer confirm(const QString &text, Buttons buttons, Answer byDefault) override
-    {
-        m_journal.told("Question: " + text);
-        std::this_thread::sleep_for(std::chrono::seconds(1)); // he reads it
-        return AgreeingUser::confirm(text, buttons, byDefault);
-    }
-
-private:
-    Journal &m_journal;
-};
-
-/// The day on which everybody works.
-void beInMarch()
-{
-    Clock::set(QDateTime({2014, 3, 31}, {9, 0}));
-}
-
-void workInMarch()
-{
-    WorkDates dates;
-    dates.date = QDate(2014, 3, 31);
-    dates.periodBegin = QDate(2014, 3, 1);
-    dates.periodEnd = dates.date;
-    dates.periodKind = 3;
-    dates.year = 2014;
-    dates.useSystemDate = false;
-    session().setDates(dates);
-}
-
-void logOn(const QString &root, const QString &user, const QString &itsPassword)
-{
-    EndUserSession();
-    closeDatabase();
-    session().clear();
-    hasSharedFile({}); // lets the server go
-    LogOnToServer(root, user, itsPassword);
-    if (!Database::isValid(root))
-        CreateDatabase(root);
-    openDatabase(root);
-    session().databaseFolder = root;
-    StartUserSession(UserNamed(serverUser()));
-}
-
-void openFirmNumber(int number)
-{
-    const QString folder = session().databaseFolder + "/DANE." + QString::number(number);
-    openFirm(folder);
-    session().setFirm({number, "FIRMA " + QString::number(number), folder});
-    workInMarch();
-}
-
-QString userOf(int station)
-{
-    return "S" + QString::number(station + 1);
-}
-
-/// With 50 contractors, a cash desk and internal invoices.
-void makeFirm(int number)
-{
-    database().exec(R"(INSERT INTO bin."FIRM"("@I","Nazwa","Katalog","EnableVat","Vat7","VS","VZ","CZ","Waluty",
-                                              "Transakcje zagraniczne","KasaWlaczona")
-                       VALUES(?1,?2,?3,1,1,10,10,1,1,1,1))",
-                    {number, "FIRMA " + QString::number(number), "DANE." + QString::number(number)});
-    openFirmNumber(number);
-    storeUncounted(R"(WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i+1 FROM n WHERE i<50)
-                      INSERT INTO firm."KONTRAH"("@I","Skrot","Termin","@IWaluta","UE")
-                      SELECT next_key('firm','KONTRAH'),'KONTRAHENT '||i,14,1,1 FROM n)");
-    auto &ledger = dataModule<TdtmKsiega>();
-    ledger.tblFWewType.EnsureOpen();
-    ledger.tblFWewType.append();
-    ledger.tblFWewType.post();
-    auto &payments = dataModule<TdtmPlatnosc>();
-    payments.tblForma.EnsureOpen();
-    QzTable desks("DOCTYPE");
-    desks.open();
-    desks.append();
-    const std::pair<const char *, QVariant> values[]{
-        {"Nazwa", "KASA"},   {"Rodzaj", 7},     {"@IWaluta", 1},   {"@IForma", payments.CashFormId()},
-        {"Uklad", "RK/#"},   {"Pierwszy", 1},   {"Wroku", 2014},   {"Wmiesiacu", 1},
-        {"UkladKP", "KP #"}, {"PierwszyKP", 1}, {"WrokuKP", 2014}, {"WmiesiacuKP", 1},
-        {"UkladKW", "KW #"}, {"PierwszyKW", 1}, {"WrokuKW", 2014}, {"WmiesiacuKW", 1}};
-    for (const auto &[field, value] : values)
-        desks[field].setValue(value);
-    desks.post();
-    auto &cash = dataModule<TdtmKasa>();
-    cash.open();
-    cash.tblKasa.append();
-    cash.tblKasa["Od"] = QDate(2014, 3, 1).startOfDay();
-    cash.tblKasa["Do"] = QDateTime(QDate(2014, 3, 31), QTime(23, 59));
-    cash.tblKasa.post();
-    DataModules::closeAllTables();
-}
-
-/// What the office's administrator does on the first day.
-void prepare(const QString &root)
-{
-    const AgreeingUser agreeing;
-    logOn(root, "ADMIN", password);
-    QzTable &groups = dataModule<TRDM>().RightsT, &users = DM().UserT;
-    for (QzTable *table : {&groups, &users}) {
-        table->EnsureOpen();
-        table->BeforePostConfirmation = false;
-    }
-    groups.append();
-    groups["NAZWA"] = "Księgowe";
-    groups.post();
-    for (int station = 0; station < stations; ++station) {
-        users.append();
-        users["Nazwa"] = userOf(station);
-        users["Haslo"].setText(password);
-        users["@IRights"] = groups["@I"].asInteger();
-        users.post();
-    }
-    for (int firm = 1; firm <= firms; ++firm)
-        makeFirm(firm);
-    FillDictionaries();
-    for (int station = 0; station < stations; ++station) {
-        logOn(root, userOf(station), password);
-        IniWriteInteger(u"PMainF", u"FirmaIde", 1, 1 + station % firms);
-        EndUserSession();
-    }
-}
-
-/// The program on a computer of its own, without a display.
-class Computer {
-public:
-    explicit Computer(const QString &home)
-    {
-        QDir().mkpath(home);
-        for (const char *place : {"HOME", "XDG_CONFIG_HOME", "XDG_RUNTIME_DIR"})
-            qputenv(place, home.toUtf8());
-        qputenv("QT_QPA_PLATFORM", "offscreen");
-        qInstallMessageHandler(
-            [](QtMsgType, const QMessageLogContext &, const QString &) {}); // on what such a one lacks
-        m_application.emplace(m_count, m_names.data());
-        beInMarch();
-        installServices();
-        registerModules();
-    }
-
-private:
-    int m_count = 1;
-    std::array<char *, 2> m_names{const_cast<char *>("lidvar"), nullptr};
-    std::optional<Application> m_application;
-};
-
-/// The whole program, until it is killed.
-[[noreturn]] void keepBooks(const QString &root, int station, const QString &folder, unsigned seed)
-{
-    const Computer computer(folder + "/home" + QString::number(station));
-    Journal journal(folder + '/' + userOf(station));
-    const NotingUser user(journal);
-    const ServerWaitBox serverWaits;
-    session().connectionId = userOf(station);
-    const double begun = now();
-    TSplashF splash;
-    TPMainF window({.userName = userOf(station), .password = password, .databaseFolder = root}, splash);
-    window.start();
-    QApplication::processEvents();
-    if (HasDatabaseFailed())
-        ::_exit(1);
-    workInMarch();
-    journal.waited("start of the program", begun, now());
-    for (Typist typist(journal, userOf(station), seed);;)
-        typist.work();
 }
 
 class Storm {
@@ -264,8 +63,9 @@ private:
     void tellMessages() const;
 
     const TestServer m_server = TestServer::own();
-    const QString m_socket = m_server.newOffice(password, TestServer::Empty);
+    const QString m_socket = m_server.newOffice(everybodysPassword, TestServer::Empty);
     const QString m_database = m_socket.section('/', -1);
+    const QString m_root = QString("server:127.0.0.1:%1/%2").arg(m_server.port).arg(m_database);
     QTemporaryDir m_folder;
     std::mt19937 m_random{2014};
     std::vector<std::unique_ptr<Station>> m_stations;
@@ -282,12 +82,7 @@ Storm::Storm()
         line.execute("ALTER SYSTEM SET autovacuum=on"); // it has to live for longer than a test's
     }
     m_server.listenEverywhere();
-    const QString root = QString("server:127.0.0.1:%1/%2").arg(m_server.port).arg(m_database);
-    OtherProcess administrator([&](const OtherProcess::Line &) {
-        const Computer computer(m_folder.path() + "/home");
-        prepare(root);
-        ::_exit(0);
-    });
+    OtherProcess administrator([&](const OtherProcess::Line &) { prepareOffice(m_root, m_folder.path() + "/home"); });
     if (!administrator.finished())
         throw std::runtime_error("The office could not be prepared.");
     for (int i = 0; i < stations; ++i)
@@ -305,7 +100,7 @@ void Storm::start(int number)
     const unsigned seed = unsigned(m_random());
     station.program = std::make_unique<OtherProcess>([&, seed](const OtherProcess::Line &) {
         station.cable.enter();
-        keepBooks(root, number, m_folder.path(), seed);
+        keepBooks(root, m_folder.path(), number, seed);
     });
 }
 
@@ -448,44 +243,18 @@ void Storm::tellMessages() const
         std::printf("%5d  %s\n", count, qPrintable(text));
 }
 
-/// In each firm. What a killed station left half done waits for its user, so everybody comes once more.
 bool Storm::judge()
 {
-    std::vector<StationsStory> stories;
     int stored = 0;
-    for (int i = 0; i < stations; ++i) {
-        stories.emplace_back(m_folder.path() + '/' + userOf(i));
-        stored += int(std::ranges::count(stories.back().attempts, StationsStory::Attempt::Stored,
-                                         &StationsStory::Attempt::outcome));
-    }
+    for (int i = 0; i < stations; ++i)
+        stored += int(std::ranges::count(StationsStory(m_folder.path() + '/' + userOf(i)).attempts,
+                                         StationsStory::Attempt::Stored, &StationsStory::Attempt::outcome));
     std::printf("%d changes were told to be stored, %d programs ended by themselves\n", stored, m_endedByThemselves);
     std::fflush(nullptr);
-    OtherProcess judge([&](const OtherProcess::Line &) {
-        const QString root = QString("server:127.0.0.1:%1/%2").arg(m_server.port).arg(m_database);
-        const Computer computer(m_folder.path() + "/home");
-        const AgreeingUser agreeing;
-        for (int i = 0; i < stations; ++i) {
-            logOn(root, userOf(i), password);
-            openFirmNumber(1 + i % firms);
-            DataModules::makeKept();
-            dataModule<TdtmKsiega>().tblKsiega.EnsureOpen();
-            DataModules::finishPutOff();
-        }
-        bool isSound = true;
-        logOn(root, "ADMIN", password);
-        for (int firm = 1; firm <= firms; ++firm) {
-            DataModules::closeAllTables();
-            openFirmNumber(firm);
-            DataModules::makeKept();
-            for (const QString &fault : faultsOfBooks(stories)) {
-                isSound = false;
-                std::printf("FAULT in firm %d: %s\n", firm, qPrintable(fault));
-            }
-        }
-        std::fflush(nullptr);
-        ::_exit(isSound ? 0 : 1);
-    });
-    const bool isSound = judge.finished();
+    const bool isSound = OtherProcess([&](const OtherProcess::Line &) {
+                             if (!judgeBooks(m_root, m_folder.path() + "/home", m_folder.path()))
+                                 throw std::runtime_error("The books don't agree.");
+                         }).finished();
     const bool isQuick = tellsWaits();
     tellMessages();
     if (!isSound) { // to look into
