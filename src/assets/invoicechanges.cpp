@@ -291,7 +291,7 @@ void followInvoice(int entry, AssetDocument kind, const EntryAmounts &before)
     const Change whole{noted.value_or(before.total()), now};
     if (whole.difference().isZero())
         return;
-    if (whole.before.sign() != now.sign())
+    if (now.isZero() || now.sign() == -whole.before.sign())
         return WarningMsg("We wpisie nr " + invoice + " nie ma już "
                           + (kind == AssetDocument::Sale ? "sprzedaży" : "zakupu") + " środka " + shares.front().name
                           + ". Popraw wpis albo środek"
@@ -301,7 +301,7 @@ void followInvoice(int entry, AssetDocument kind, const EntryAmounts &before)
     const bool isOnly = shares.size() == 1 && shares.front().amount == whole.before;
     if (isOnly)
         changes[shares.front().asset] = whole.difference();
-    else
+    else if (!whole.before.isZero()) // else all that they have was typed
         for (const Change &change :
              whole.before == before.total() ? changedPositions(before, amounts) : std::vector{whole})
             if (const Share *owner = ownerOf(change, shares, invoice))

@@ -87,6 +87,16 @@ struct AssetInvoices : BooksTest {
         assets.refresh();
         return user.take().toStdString();
     }
+    QString moveTo(int entry, int column)
+    {
+        EXPECT_TRUE(entries.Locate("@I", {entry}));
+        entries.edit();
+        positions.edit();
+        positions["Kolumna"] = column;
+        positions.post();
+        entries.post();
+        return user.take();
+    }
     void writeOffUntil(int last)
     {
         for (int month = 2; month <= last; ++month)
@@ -346,23 +356,25 @@ TEST_F(AssetInvoices, TheSuppliersCorrectionChangesTheValueFromItsDayOn)
     EXPECT_EQ(planned(), "4750 4750");
 }
 
+TEST_F(AssetInvoices, OneThatComesIntoTheRightColumnLaterLeavesWhatWasTyped)
+{
+    const int invoice = addInvoice({5000});
+    moveTo(invoice, purchaseRegisterColumn);
+    addAsset("Drukarka", 5000);
+    takeInvoice(invoice, 5000);
+    EXPECT_EQ(moveTo(invoice, fixedAssetColumn), "");
+    EXPECT_EQ(book(), "OT/1 2014-01-20 5000 5000 FV 1 5000");
+    EXPECT_THAT(correct(invoice, {5100}, {Answer::Yes}), HasSubstr("dają razem 5 100,00"));
+}
+
 TEST_F(AssetInvoices, OneThatBecomesACostIsToldOf)
 {
     const int invoice = addBoughtAsset(5000);
-    const auto moveTo = [&](int column) {
-        EXPECT_TRUE(entries.Locate("@I", {invoice}));
-        entries.edit();
-        positions.edit();
-        positions["Kolumna"] = column;
-        positions.post();
-        entries.post();
-        return user.take();
-    };
     EXPECT_EQ(
-        moveTo(otherCostsColumn),
+        moveTo(invoice, otherCostsColumn),
         "W We wpisie nr FV 1 nie ma już zakupu środka DRUKARKA. Popraw wpis albo środek, inaczej ten koszt będzie "
         "liczony dwa razy.");
-    EXPECT_EQ(moveTo(fixedAssetColumn), "");
+    EXPECT_EQ(moveTo(invoice, fixedAssetColumn), "");
     EXPECT_EQ(book(), "OT/1 2014-01-20 5000 5000 FV 1 5000");
 }
 
