@@ -5,6 +5,7 @@
 #include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/typedrows.h"
+#include "data/codes.h"
 #include "firms/firmfiles.h"
 #include <algorithm>
 
@@ -15,12 +16,14 @@ static QStringList unbookedDocuments(const QString &folder, QDate from, QDate un
     if (!database().tableExists(folder, "DOWWEW"))
         return numbers;
     const QString firm = database().schema(folder);
-    for (const auto &[number] :
-         rowsOf<QString>("SELECT \"Nr dowodu\" FROM " + firm + R"(."DOWWEW" AS "d" WHERE "Data" BETWEEN ?1 AND ?2
+    const LedgerColumns taxed = revenueColumns | ledgerCostColumns | LedgerColumns{rentalCostsColumn};
+    for (const auto &[number] : rowsOf<QString>(
+             "SELECT \"Nr dowodu\" FROM " + firm + R"(."DOWWEW" AS "d" WHERE "Data" BETWEEN ?1 AND ?2
                          AND coalesce("@I_KSIEGI",0)=0 AND "Lp" IS NULL AND EXISTS(SELECT 1 FROM )"
-                             + firm + R"(."DWPOZ" AS "p" WHERE "p"."@IDW"="d"."@I" AND "p"."Kwota"<>0)
+                 + firm + R"(."DWPOZ" AS "p" WHERE "p"."@IDW"="d"."@I" AND "p"."Kwota"<>0 AND "p"."@IKolumna" IN )"
+                 + taxed.sql() + R"()
                          ORDER BY "Data","@I")",
-                         {from, until}))
+             {from, until}))
         numbers << number;
     return numbers;
 }

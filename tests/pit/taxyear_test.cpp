@@ -221,12 +221,14 @@ TEST_F(OwnerYear, NamesInternalDocumentsThatTheLedgerLacks)
     const QString firm = database().schema(folderOfFirm(1));
     database().exec("INSERT INTO " + firm + R"(."DOWWEW"("@I","Data","Nr dowodu","@I_KSIEGI","Lp") VALUES
         (1,'2021-01-31','1/2021',NULL,NULL),(2,'2021-02-28','2/2021',7,1),(3,'2021-02-28','3/2021',NULL,4),
-        (4,'2021-02-28','4/2021',0,NULL),(5,'2021-03-31','5/2021',NULL,NULL),(6,'2020-12-31','9/2020',NULL,NULL))");
-    database().exec("INSERT INTO " + firm + R"(."DWPOZ"("@I","@IDW","Kwota") SELECT "@I","@I",100 FROM )" + firm
-                    + R"(."DOWWEW" WHERE "@I"<>4)");
+        (4,'2021-02-28','4/2021',0,NULL),(7,'2021-02-28','6/2021',NULL,NULL),(5,'2021-03-31','5/2021',NULL,NULL),(6,'2020-12-31','9/2020',NULL,NULL))");
+    database().exec("INSERT INTO " + firm + R"(."DWPOZ"("@I","@IDW","Kwota","@IKolumna")
+        SELECT "@I","@I",100,CASE "@I" WHEN 7 THEN 16 ELSE 13 END FROM )"
+                    + firm + R"(."DOWWEW" WHERE "@I"<>4)");
     TaxYear year(owner, TaxKind::Pit5, 2021);
     year.gather();
-    EXPECT_EQ(unfinishedBooks(year, {2021, 1}).withUnbookedDocuments.join(' ').section(": ", 1), "nr 1/2021");
+    EXPECT_EQ(unfinishedBooks(year, {2021, 1}).withUnbookedDocuments.join(' ').section(": ", 1), "nr 1/2021")
+        << "a lump sum has no costs";
 }
 
 /// The user's amounts stay with their month when the days of his share change.
