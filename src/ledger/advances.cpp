@@ -119,13 +119,18 @@ void takeOff(int advance, const std::vector<TaxedPart> &parts, int finalInvoice)
     }
 }
 
-/// Its VAT and its debt would count twice when the final invoice was typed with the whole amount.
-void offerToTakeOff(const QzTable &advance)
+QString numberOf(int entry)
 {
-    const int finalInvoice = advance["@IZalKoncowa"].asInteger();
-    if (finalInvoice == 0 || isForeignCurrency(advance["@IWaluta"].asInteger()) || vatTwice(finalInvoice) <= 0)
+    return database().value(R"(SELECT "Nr dowodu" FROM firm."KSIEGA" WHERE "@I"=?1)", {entry}).toString();
+}
+
+/// Its VAT and its debt would count twice when the final invoice was typed with the whole amount.
+void offerToTakeOff(int advance, int finalInvoice)
+{
+    const QVariant currency = database().value(R"(SELECT "@IWaluta" FROM firm."KSIEGA" WHERE "@I"=?1)", {advance});
+    if (finalInvoice == 0 || isForeignCurrency(currency.toInt()) || vatTwice(finalInvoice) <= 0)
         return;
-    const std::vector<TaxedPart> parts = taxedParts(advance["@I"].asInteger());
+    const std::vector<TaxedPart> parts = taxedParts(advance);
     Currency vat;
     for (const TaxedPart &part : parts)
         vat += part.vat;
@@ -133,16 +138,88 @@ void offerToTakeOff(const QzTable &advance)
     const bool takesOff = hasRows(R"(firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "Netto"<0)", {finalInvoice});
     if (!vat.isZero()
         && ConfirmMsg(
-               "VAT z faktury zaliczkowej nr " + advance["Nr dowodu"].asString() + " (" + formatAmount(vat)
+               "VAT z faktury zaliczkowej nr " + numberOf(advance) + " (" + formatAmount(vat)
                    + " zł) jest już w rejestrze. Jeśli fakturę końcową wpisano na całą kwotę, VAT i kwota do zapłaty "
                      "liczą się podwójnie.\r\rOdjąć zaliczkę w fakturze końcowej?",
                Buttons::YesNo, takesOff ? Answer::No : Answer::Yes)
             == Answer::Yes)
-        takeOff(advance["@I"].asInteger(), parts, finalInvoice);
+        takeOff(advance, parts, finalInvoice);
 }
 
-struct TakenOff {
+// --- Who belongs together
+
+/// An advance and the final invoice that settles it, or did so before.
+struct SettledAdvance {
     int advance, finalInvoice;
+    bool isSettled;
+    QString misfit; ///< why they can't belong together; empty when they can
+};
+
+std::vector<SettledAdvance> settledAdvancesOf(int entry)
+{
+    const auto side = [](EntryKind kind) { return int(isSale(kind)) - int(isPurchase(kind)); };
+    std::vector<SettledAdvance> found;
+    for (const auto &[advance, finalInvoice, settledBy, isAdvance, isAnother, contractor, finalContractor, kind,
+                      finalKind] :
+         rowsOf<int, int, int, bool, bool, int, int, EntryKind, EntryKind>(
+             R"(SELECT a."@I",f."@I",a."@IZalKoncowa",a."Zaliczka",f."Zaliczka",a."@IKontrah",f."@IKontrah",
+                       a."Rodzaj",f."Rodzaj" FROM firm."KSIEGA" a
+                JOIN firm."KSIEGA" f
+                  ON f."@I"=CASE WHEN a."@IZalKoncowa">0 THEN a."@IZalKoncowa" ELSE a."@ISettledBefore" END
+                WHERE a."@I" IN (SELECT "@I" FROM firm."KSIEGA" WHERE "@I"=?1
+                    UNION SELECT "@I" FROM firm."KSIEGA" WHERE "@IZalKoncowa">0 AND "@IZalKoncowa"=?1
+                    UNION SELECT "@I" FROM firm."KSIEGA" WHERE "@ISettledBefore">0 AND "@ISettledBefore"=?1)
+                ORDER BY 1)",
+             {entry})) {
+        const char *misfit = !isAdvance     ? "pierwsza nie jest już zaliczkowa"
+            : isAnother                     ? "druga też jest zaliczkowa"
+            : contractor != finalContractor ? "mają różnych kontrahentów"
+            : side(kind) != side(finalKind) ? "mają różny rodzaj wpisu"
+                                            : "";
+        found.push_back({advance, finalInvoice, settledBy > 0, misfit});
+    }
+    return found;
+}
+
+/// It is open again, and remembers where it was settled.
+void part(int advance)
+{
+    database().exec(R"(UPDATE firm."KSIEGA" SET "@ISettledBefore"="@IZalKoncowa","@IZalKoncowa"=0 WHERE "@I"=?1)",
+                    {advance});
+}
+
+void rejoin(int advance)
+{
+    database().exec(R"(UPDATE firm."KSIEGA" SET "@IZalKoncowa"="@ISettledBefore","@ISettledBefore"=NULL WHERE "@I"=?1)",
+                    {advance});
+}
+
+bool isTakenOff(int advance, int finalInvoice)
+{
+    return hasRows(R"(firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "@IAdvance"=?2)", {finalInvoice, advance});
+}
+
+/// A slip may be put right later, with the same invoices: so the user may leave them as they are.
+void askAboutMisfit(const SettledAdvance &pair)
+{
+    const auto &[advance, finalInvoice, isSettled, misfit] = pair;
+    const bool takenOff = isTakenOff(advance, finalInvoice);
+    if (ConfirmMsg("Faktura zaliczkowa nr " + numberOf(advance) + " jest rozliczona z fakturą końcową nr "
+                       + numberOf(finalInvoice) + ", ale " + misfit
+                       + ". Jeśli to pomyłka, odpowiedz \"Nie\" i popraw ją.\r\rUsunąć to rozliczenie"
+                       + (takenOff ? " i odjęcie zaliczki w fakturze końcowej?" : "?"),
+                   Buttons::YesNo, Answer::Yes)
+        != Answer::Yes)
+        return;
+    part(advance);
+    if (takenOff)
+        takeOff(advance, {}, finalInvoice);
+}
+
+// --- What is taken off
+
+struct TakenOff {
+    int advance, finalInvoice, settledBy;
 };
 
 /// The final invoices that take off another amount than the advance has now, or one that isn't theirs any more.
@@ -160,33 +237,52 @@ std::vector<TakenOff> outdated(int entry)
         for (TaxedPart &part : asked)
             part = {part.rate, part.purpose, part.branch, -part.net, -part.vat, -part.gross};
         if (asked != taxedParts(R"("@IKsiega"=?1 AND "@IAdvance"=?2)", {finalInvoice, advance}))
-            found.push_back({advance, finalInvoice});
+            found.push_back({advance, finalInvoice, settledBy});
     }
     return found;
 }
 
-QString numberOf(int entry)
+void followAmounts(int entry)
 {
-    return database().value(R"(SELECT "Nr dowodu" FROM firm."KSIEGA" WHERE "@I"=?1)", {entry}).toString();
+    for (const auto &[advance, finalInvoice, settledBy] : outdated(entry)) {
+        const QString told = "W fakturze końcowej nr " + numberOf(finalInvoice) + " odjęto zaliczkę"
+            + (hasRows(R"(firm."KSIEGA" WHERE "@I"=?1)", {advance})
+                   ? " nr " + numberOf(advance) + " w innej kwocie, niż trzeba odjąć teraz."
+                   : QString(", której faktury już nie ma. Jeśli wpiszesz tę fakturę jeszcze raz, odpowiedz \"Nie\"."));
+        if (ConfirmMsg(told + " Bez poprawki VAT i kwota do zapłaty będą nieprawidłowe.\r\rPoprawić fakturę końcową?",
+                       Buttons::YesNo, Answer::Yes)
+            == Answer::Yes)
+            takeOff(advance, settledBy == finalInvoice ? taxedParts(advance) : std::vector<TaxedPart>(), finalInvoice);
+    }
+}
+
+/// The final invoice may still take off an advance that was deleted and is typed again.
+void replaceDeleted(int advance, int finalInvoice)
+{
+    const QVariant deleted =
+        database().value(R"(SELECT "@ISettledBefore" FROM firm."KSIEGA" WHERE "@I"=?1)", {finalInvoice});
+    if (deleted.toInt() == 0)
+        return;
+    Transaction together(database(), database().firmFolder());
+    database().exec(R"(UPDATE firm."KSIEGPOZ" SET "@IAdvance"=?1 WHERE "@IKsiega"=?2 AND "@IAdvance"=?3)",
+                    {advance, finalInvoice, deleted});
+    database().exec(R"(UPDATE firm."KSIEGA" SET "@ISettledBefore"=NULL WHERE "@I"=?1)", {finalInvoice});
+    together.commit();
 }
 
 } // namespace
 
-void offerToFollowAdvance(int entry)
+void followAdvances(int entry)
 {
-    for (const auto &[advance, finalInvoice] : outdated(entry)) {
-        const QString number = numberOf(advance);
-        if (ConfirmMsg("W fakturze końcowej nr " + numberOf(finalInvoice) + " odjęto zaliczkę"
-                           + (number.isEmpty() ? QString() : " nr " + number)
-                           + " w innej kwocie, niż trzeba odjąć teraz. Bez poprawki VAT i kwota do zapłaty będą "
-                             "nieprawidłowe.\r\rPoprawić fakturę końcową?",
-                       Buttons::YesNo, Answer::Yes)
-            == Answer::Yes) {
-            const int settledBy =
-                database().value(R"(SELECT "@IZalKoncowa" FROM firm."KSIEGA" WHERE "@I"=?1)", {advance}).toInt();
-            takeOff(advance, settledBy == finalInvoice ? taxedParts(advance) : std::vector<TaxedPart>(), finalInvoice);
+    for (const SettledAdvance &pair : settledAdvancesOf(entry)) {
+        if (pair.isSettled && !pair.misfit.isEmpty()) {
+            askAboutMisfit(pair);
+        } else if (!pair.isSettled && pair.misfit.isEmpty()) {
+            rejoin(pair.advance);
+            offerToTakeOff(pair.advance, pair.finalInvoice);
         }
     }
+    followAmounts(entry);
 }
 
 void bindAdvances(QzTable &advances)
@@ -198,26 +294,25 @@ void bindAdvances(QzTable &advances)
         if (advances.Silent())
             return;
         const int before = advances["@IZalKoncowa"].oldValue().toInt();
+        const int advance = advances["@I"].asInteger(), chosen = advances["@IZalKoncowa"].asInteger();
+        advances["@ISettledBefore"].clear();
         PostWithFieldCheck(advances);
-        offerToFollowAdvance(advances["@I"].asInteger());
-        if (before > 0 && advances["@IZalKoncowa"].asInteger() != before && vatTwice(before) < 0)
+        replaceDeleted(advance, chosen);
+        followAdvances(advance);
+        if (before > 0 && chosen != before && vatTwice(before) < 0)
             InfoMsg("Jeśli w fakturze końcowej odjęto tę zaliczkę, usuń tam pozycję z minusem.");
         warnOfAdvanceInLedger(advances);
-        offerToTakeOff(advances);
+        offerToTakeOff(advance, chosen);
     };
     advances.on.beforeInsert += [] { throw Error("W tym oknie nie można dopisywać nowych dowodów."); };
 }
 
-void openAdvancesOf(int finalInvoice)
+void partAdvances(int deleted)
 {
-    database().exec(R"(UPDATE firm."KSIEGA" SET "@IZalKoncowa"=NULL WHERE "@IZalKoncowa">0 AND "@IZalKoncowa"=?1)",
-                    {finalInvoice});
-}
-
-void releaseAdvances(const CurrentEntry &entry)
-{
-    if (!entry.isCorrected() || !(entry.differs("@IKontrah") || entry.differs("Zaliczka")))
-        return;
-    SetFieldIfChanged(entry.tblKsiega["@IZalKoncowa"], 0);
-    openAdvancesOf(entry.id());
+    database().exec(R"(UPDATE firm."KSIEGA" SET "@ISettledBefore"="@IZalKoncowa","@IZalKoncowa"=NULL
+                       WHERE "@IZalKoncowa">0 AND "@IZalKoncowa"=?1)",
+                    {deleted});
+    database().exec(R"(UPDATE firm."KSIEGA" SET "@ISettledBefore"=?1
+                       WHERE "@I"=(SELECT "@IZalKoncowa" FROM firm."KSIEGA" WHERE "@I"=?1))",
+                    {deleted});
 }

@@ -5,14 +5,13 @@
 /// Advance invoices, in the window where the user chooses the final invoice that settles them.
 void bindAdvances(QzTable &tblZaliczkaKsg);
 
-/// After that entry was stored or deleted: where a final invoice takes off an advance as it was before, its user is
-/// asked whether it shall follow.
-void offerToFollowAdvance(int entry);
+/// After that entry was stored or deleted. An advance and its final invoice have one contractor and are of one side;
+/// where they don't fit any more, or the final invoice takes off an advance as it was before, the user is asked what
+/// shall follow. When they fit again, because a slip was put right, they belong together as before.
+void followAdvances(int entry);
 
 bool hasUntaxedPosition(int entry); ///< one without VAT
 
-void openAdvancesOf(int finalInvoice); ///< it goes, or is no longer their final one
-
-/// Inside the write of an entry: advances and their final invoice have one contractor. When either gets another one, or
-/// is no longer what it was, they are open again.
-void releaseAdvances(const CurrentEntry &entry);
+/// While that entry is being deleted: its advances are open again, and its final invoice remembers it, so that the
+/// user can be asked when he types the same one again.
+void partAdvances(int deleted);

@@ -41,10 +41,10 @@ TdtmKsiega::TdtmKsiega() : DataModule("dtmKsiega")
                 view->refresh();
     };
     tblKsiega.inside.beforeDelete += [this] { entryEvents.deleted(current.id()); };
-    entryEvents.deleted += openAdvancesOf;
+    entryEvents.deleted += partAdvances;
     tblKsiega.on.beforeDelete += [this] { m_deleted = current.id(); };
-    tblKsiega.on.afterDelete += [this] { offerToFollowAdvance(m_deleted); };
-    tblKsiega.on.afterPost += [this] { offerToFollowAdvance(current.id()); };
+    tblKsiega.on.afterDelete += [this] { followAdvances(m_deleted); };
+    tblKsiega.on.afterPost += [this] { followAdvances(current.id()); };
     tblRejestr.setIndexName("Oddział");
     bindViews();
     tblKsiega.on.afterOpen += [this] { labelColumns(); };

@@ -10,7 +10,6 @@
 #include "data/vatmodes.h"
 #include "data/vatrates.h"
 #include "engine/readtogether.h"
-#include "ledger/advances.h"
 #include "ledger/closeddeclarations.h"
 #include "ledger/earlierrules.h"
 #include "ledger/paymentlinks.h"
@@ -54,10 +53,7 @@ EntryDetails::EntryDetails(CurrentEntry &entry, QzTable &positions, QzTable &vat
         const auto refused = qScopeGuard([&] { ofPayments = ofPayments && tblKsiega.isEditing(); });
         EditWithRetry(tblKsiega);
     };
-    tblKsiega.inside.beforeWrite += [this] {
-        settleTyped();
-        releaseAdvances(m_entry);
-    };
+    tblKsiega.inside.beforeWrite += [this] { settleTyped(); };
     tblKsiega.inside.afterWrite += [this] {
         if (m_entry.isCorrected())
             forgetCorrection(m_entry.id());

@@ -39,5 +39,5 @@ private:
     QzTable &tblKsiega;
     bool m_completing = false; ///< the program itself writes into the position being typed
     QVariant m_lastColumn; ///< of the position stored last in this entry
-    QHash<int, int> m_usualColumns; ///< of positions that became an advance during this edit
+    QHash<int, int> m_usualColumns; ///< of positions that became an advance, in this firm
 };

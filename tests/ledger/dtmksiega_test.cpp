@@ -653,6 +653,8 @@ TEST_F(LedgerTest, AdvancesAndTheirFinalInvoiceHaveOneContractor)
         ASSERT_TRUE(entries.Locate("@I", {changed}));
         entries.edit();
         entries[column].setValue(value);
+        if (!staysSettled)
+            user.answer(Answer::Yes);
         entries.post();
         EXPECT_EQ(stored(R"(SELECT count(*) FROM firm."KSIEGA" WHERE "@IZalKoncowa"<>0)"), staysSettled ? "1" : "0");
     }
@@ -776,10 +778,21 @@ TEST_F(LedgerTest, PositionsFollowTheMarkOfAnAdvance)
         entries.edit();
         mark({false});
         entries.post();
-        EXPECT_EQ(booked(), std::to_string(usual) + " 100");
+        EXPECT_EQ(booked(), std::to_string(other) + " 100") << "noticed later";
         entries.edit();
         mark({true});
         entries.cancel();
+        EXPECT_EQ(booked(), std::to_string(other) + " 100");
+        const int entry = entries["@I"].asInteger();
+        entries.edit();
+        mark({true});
+        entries.post();
+        entries.close(); // as when the program ends
+        open();
+        ASSERT_TRUE(entries.Locate("@I", {entry}));
+        entries.edit();
+        mark({false});
+        entries.post();
         EXPECT_EQ(booked(), std::to_string(usual) + " 100");
     }
 }

@@ -35,6 +35,22 @@ struct Slips : BooksTest {
         positions["Netto"] = net;
         positions.post();
     }
+    int addAdvance()
+    {
+        begin(EntryKind::Sale, QDate(2014, 3, 3));
+        entries["Zaliczka"] = true;
+        addPosition("Netto", 1000);
+        entries.post();
+        return entries["@I"].asInteger();
+    }
+    void settle(int advance, int finalInvoice)
+    {
+        QzTable &advances = ledger.tblZaliczkaKsg;
+        advances.setSqlLayer("needed", R"("@I"=?)", {advance});
+        advances.EnsureOpen();
+        advances.edit();
+        advances["@IZalKoncowa"] = finalInvoice;
+    }
     /// Everything that is kept of the entry, but keys.
     static std::string books()
     {
@@ -205,24 +221,9 @@ TEST_F(Slips, TheVatOfFuelGoesWithIt)
 
 TEST_F(Slips, AFinalInvoiceFollowsItsAdvance)
 {
-    open();
-    entries.append();
-    entries["Rodzaj"] = int(EntryKind::Sale);
-    entries["Data wpisu"] = QDate(2014, 3, 3);
-    entries["Nr dowodu"] = "ZAL 1";
-    entries["@IKontrah"] = 7;
-    entries["Zaliczka"] = true;
-    addPosition("Netto", 1000);
-    entries.post();
-    const int advance = entries["@I"].asInteger();
+    const int advance = addAdvance();
     const int final = add(EntryKind::Sale, QDate(2014, 3, 20), Currency(5000));
-    QzTable &advances = ledger.tblZaliczkaKsg;
-    advances.setSqlLayer("needed", R"("@I"=?)", {advance});
-    advances.EnsureOpen();
-    const auto settleWith = [&](int invoice) {
-        advances.edit();
-        advances["@IZalKoncowa"] = invoice;
-    };
+    const auto settleWith = [&](int invoice) { settle(advance, invoice); };
     const auto vat = [] { return stored(R"(SELECT sum("Vat") FROM firm."KSIEGVAT")"); };
     settleWith(final);
     EXPECT_EQ(vat(), "1150");
@@ -240,4 +241,48 @@ TEST_F(Slips, AFinalInvoiceFollowsItsAdvance)
     ASSERT_TRUE(entries.Locate("@I", {advance}));
     entries.remove();
     EXPECT_EQ(vat(), "1150");
+}
+
+TEST_F(Slips, AnAdvanceComesBackToItsFinalInvoice)
+{
+    const int advance = addAdvance();
+    const int final = add(EntryKind::Sale, QDate(2014, 3, 20), Currency(5000));
+    settle(advance, final);
+    const auto all = [] {
+        return stored(R"(SELECT "Przychod","VatToPay","Do zaplaty","@IZalKoncowa" FROM firm."KSIEGA" ORDER BY "@I")");
+    };
+    const auto change = [this](int entry, const char *column, const QVariant &value) {
+        ASSERT_TRUE(entries.Locate("@I", {entry}));
+        entries.edit();
+        entries[column].setValue(value);
+        entries.post();
+    };
+    const std::string before = all();
+    EXPECT_EQ(before, "- 230 1230 " + std::to_string(final) + "\n5000 920 4920 0");
+    const int sale = int(EntryKind::Sale), purchase = int(EntryKind::Purchase);
+    struct Slip {
+        int entry;
+        const char *column;
+        QVariant wrong, right;
+    };
+    for (const auto &[entry, column, wrong, right] : std::initializer_list<Slip>{{final, "@IKontrah", other, 7},
+                                                                                 {final, "Zaliczka", true, false},
+                                                                                 {final, "Rodzaj", purchase, sale},
+                                                                                 {advance, "@IKontrah", other, 7},
+                                                                                 {advance, "Zaliczka", false, true},
+                                                                                 {advance, "Rodzaj", purchase, sale}}) {
+        SCOPED_TRACE(std::string(entry == final ? "final invoice, " : "advance, ") + column);
+        change(entry, column, wrong);
+        EXPECT_EQ(stored(R"(SELECT count(*) FROM firm."KSIEGA" WHERE "@IZalKoncowa">0)"), "0");
+        change(entry, column, right);
+        EXPECT_EQ(all(), before);
+        {
+            ScriptedMessages user{Answer::No};
+            change(entry, column, wrong);
+            EXPECT_TRUE(user.take().contains("Usunąć to rozliczenie i odjęcie zaliczki w fakturze końcowej?"));
+            change(entry, column, right);
+            EXPECT_EQ(user.take(), "");
+        }
+        EXPECT_EQ(all(), before);
+    }
 }

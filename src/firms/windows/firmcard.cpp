@@ -7,6 +7,7 @@
 #include "core/session.h"
 #include "data/windows/banks.h"
 #include "edecl/windows/edekhist.h"
+#include "firms/currentfirm.h"
 #include "firms/dtmfirms.h"
 #include "firms/dtmowners.h"
 #include "firms/windows/bankaccounts.h"
@@ -62,6 +63,36 @@ TFirmF::TFirmF(QWidget *parent) : TLPRForm(parent), m_rules(dataModule<TdtmFirms
 
 // --- The card
 
+namespace {
+
+/// An example gives way to the first key, also where a click has set the cursor into it.
+class ExamplesGiveWay : public QObject {
+public:
+    explicit ExamplesGiveWay(QWidget &card) : QObject(&card)
+    {
+        for (QWidget *part : card.findChildren<QWidget *>())
+            if (dynamic_cast<DBControl *>(part)) {
+                auto *memo = qobject_cast<QPlainTextEdit *>(part);
+                (memo ? memo->viewport() : part)->installEventFilter(this);
+            }
+    }
+
+    bool eventFilter(QObject *clicked, QEvent *event) override
+    {
+        if (event->type() != QEvent::MouseButtonRelease)
+            return false;
+        auto *control = dynamic_cast<DBControl *>(clicked);
+        if (!control)
+            control = dynamic_cast<DBControl *>(clicked->parent());
+        const Field *field = control ? control->field() : nullptr;
+        if (field && !control->isStoring() && IsSampleText(*field))
+            QMetaObject::invokeMethod(&control->widget(), "selectAll", Qt::QueuedConnection);
+        return false;
+    }
+};
+
+} // namespace
+
 void TFirmF::makeEntry()
 {
     auto *layout = new QVBoxLayout;
@@ -93,6 +124,7 @@ void TFirmF::makeEntry()
     SetEntryLayout(layout);
     beginsLines(static_cast<QPlainTextEdit &>(*m_pages.control("NazwaPelna")));
     setTabOrder(m_pages.control("Notatki"), m_logo); // after all that is typed
+    new ExamplesGiveWay(*PGroupBox);
 
     m_pages.control("EnableVat")->setEnabled(false); // the last of the VAT periods
     connect(static_cast<DBCheckBox *>(m_pages.control("LpMonthly")), &QCheckBox::clicked, this,

@@ -228,28 +228,32 @@ void TfrmKsiega::addListActions(QMenu &menu)
 
 // --- Advance invoices
 
-/// Those of the contractor that no final invoice has settled yet, of the same side as this entry.
-static std::vector<std::tuple<int, QString, QDate, Currency>> openAdvances(const Dataset &entry)
+/// Those of the contractor that no final invoice has settled yet, of the same side as this entry: all of them, or those
+/// that have lost theirs.
+static std::vector<std::tuple<int, QString, QDate, Currency>> openAdvances(const Dataset &entry, bool all)
 {
     const bool sale = isSale(EntryKind(entry["Rodzaj"].asInteger()));
-    return rowsOf<int, QString, QDate, Currency>(R"(SELECT "@I","Nr dowodu","Data wystawienia",
-                                       coalesce("Sprzedaz Netto",0)-coalesce("Zakup Netto",0)
-                                FROM firm."KSIEGA"
-                                WHERE "@IKontrah"=?1 AND "@I"<>?2 AND "Zaliczka"<>0 AND coalesce("@IZalKoncowa",0)=0
-                                  AND "Rodzaj" IN )" + (sale ? saleKinds : purchaseKinds).sql(),
-                                                 {entry["@IKontrah"].asInteger(), entry["@I"].asInteger()});
+    return rowsOf<int, QString, QDate, Currency>(
+        R"(SELECT "@I","Nr dowodu","Data wystawienia",coalesce("Sprzedaz Netto",0)-coalesce("Zakup Netto",0)
+           FROM firm."KSIEGA"
+           WHERE "@IKontrah"=?1 AND "@I"<>?2 AND "Zaliczka"<>0 AND coalesce("@IZalKoncowa",0)=0 AND "Rodzaj" IN )"
+            + (sale ? saleKinds : purchaseKinds).sql()
+            + (all ? "" : R"( AND "@I" IN (SELECT "@I" FROM firm."KSIEGA" WHERE "@ISettledBefore">0))")
+            + R"( ORDER BY "@I")",
+        {entry["@IKontrah"].asInteger(), entry["@I"].asInteger()});
 }
 
-/// An invoice without VAT positions of its own may be the final one of advances.
+/// An invoice without VAT positions of its own may be the final one of advances, and any may take the place of one that
+/// was deleted.
 void TfrmKsiega::offerAdvances()
 {
     const QzTable &entry = *Table;
     const EntryKind kind = m_ledger.current.Kind();
-    const bool mayBeFinal =
-        (isSale(kind) || isPurchase(kind)) && entry["@IKontrah"].asInteger() != 0 && !entry["Zaliczka"].asBoolean();
-    if (!mayBeFinal || !hasUntaxedPosition(entry["@I"].asInteger()))
+    if (!(isSale(kind) || isPurchase(kind)) || entry["@IKontrah"].asInteger() == 0)
         return;
-    const auto advances = openAdvances(entry);
+    if (entry["Zaliczka"].asBoolean())
+        return offerFinalInvoice();
+    const auto advances = openAdvances(entry, hasUntaxedPosition(entry["@I"].asInteger()));
     if (advances.size() > 1) {
         if (ConfirmMsg("Kontrahent " + PolishUpperCase(entry["Kontrahent"].asString())
                        + " ma kilka nierozliczonych faktur zaliczkowych. Czy chcesz je rozliczyć z tą fakturą?")
@@ -265,6 +269,25 @@ void TfrmKsiega::offerAdvances()
         settleAdvance(id, entry["@I"].asInteger());
         InfoMsg("Faktura zaliczkowa nr " + number + " została rozliczona.");
     }
+}
+
+/// An advance that was deleted is typed again.
+void TfrmKsiega::offerFinalInvoice()
+{
+    const QzTable &entry = *Table;
+    if (entry["@IZalKoncowa"].asInteger() > 0)
+        return;
+    const QString sameSide = (isSale(m_ledger.current.Kind()) ? saleKinds : purchaseKinds).sql();
+    for (const auto &[finalInvoice, number] : rowsOf<int, QString>(
+             R"(SELECT f."@I",f."Nr dowodu" FROM firm."KSIEGA" f
+                WHERE f."@IKontrah"=?1 AND f."@ISettledBefore">0 AND coalesce(f."Zaliczka",0)=0
+                  AND NOT EXISTS (SELECT 1 FROM firm."KSIEGA" a WHERE a."@I"=f."@ISettledBefore") AND f."Rodzaj" IN )"
+                 + sameSide + R"( ORDER BY f."@I")",
+             {entry["@IKontrah"].asInteger()}))
+        if (ConfirmMsg("Usunięto fakturę zaliczkową, którą rozliczała faktura końcowa nr " + PolishUpperCase(number)
+                       + ". Czy rozliczyć z nią tę fakturę zaliczkową?")
+            == Answer::Yes)
+            return settleAdvance(entry["@I"].asInteger(), finalInvoice);
 }
 
 void TfrmKsiega::showAdvances(bool onlyOpen)

@@ -26,6 +26,7 @@ private:
     void offerDeclarations();
     void openDeclarations(const QString &command);
     void offerAdvances();
+    void offerFinalInvoice();
     void showAdvances(bool onlyOpen);
 
     VatPage *m_vat;

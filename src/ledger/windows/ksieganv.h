@@ -79,7 +79,7 @@ private:
     EntryKind m_nextKind = EntryKind::None; ///< of the row that is about to be inserted; None leaves it as it is
     bool m_likeLast = false; ///< it begins with what the last entry left
     bool m_wasNew = false; ///< the row being posted
-    std::pair<int, QList<ColumnValues>> m_copied; ///< positions that a paste takes along, and their firm
+    std::tuple<int, int, QList<ColumnValues>> m_copied; ///< firm, entry, and its positions, which a paste takes along
 
     EntryFilter m_filter;
 };

@@ -19,6 +19,7 @@
 #include <QEvent>
 #include <QMenu>
 #include <QScopeGuard>
+#include <QScopedValueRollback>
 #include <map>
 
 // The ledger window's menus beside the typing of entries.
@@ -147,16 +148,25 @@ void TfrmKsiegaNV::editNotes()
 void TfrmKsiegaNV::CopyRecord()
 {
     TLPRForm::CopyRecord();
-    m_copied = {session().firm().number, m_ledger.positions.CopyPositions()};
+    m_copied = {session().firm().number, m_ledger.current.id(), m_ledger.positions.CopyPositions()};
 }
 
-/// The new entry takes along the positions of the one that was copied; in another firm they would name other columns,
-/// branches and contracts.
+/// The new entry takes along the positions of the one that was copied. Not those of an entry from elsewhere: in another
+/// firm they would name other columns, branches and contracts, and who pays no VAT has other amounts.
 void TfrmKsiegaNV::PasteRecord()
 {
     CheckClosedPeriod(RowOperation::Paste, false, WorkingDate());
+    const int source = [this] {
+        const QScopedValueRollback filling(Table->FillFromBuffer, true);
+        return Table->CopiedId();
+    }();
     TLPRForm::PasteRecord();
-    const auto [firm, positions] = std::exchange(m_copied, {});
-    if (firm == session().firm().number && Table->isEditing())
+    if (source == 0 || !Table->isEditing())
+        return;
+    const auto &[firm, entry, positions] = m_copied;
+    if (firm == session().firm().number && entry == source)
         m_ledger.positions.PastePositions(positions);
+    else
+        InfoMsg("Wklejono wpis bez pozycji, bo skopiowano go w innej firmie albo w okresie, w którym firma inaczej "
+                "rozliczała VAT. Pozycje trzeba wpisać.");
 }

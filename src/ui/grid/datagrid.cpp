@@ -682,6 +682,8 @@ void DataGrid::focusInEvent(QFocusEvent *event)
     QTableView::focusInEvent(event);
     viewport()->update();
     enter();
+    if (m_editor && event->reason() != Qt::MouseFocusReason) // a click chooses another cell
+        m_editor->setFocus(); // what is typed belongs there
 }
 
 void DataGrid::enter()

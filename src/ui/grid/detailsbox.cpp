@@ -4,6 +4,14 @@
 #include <QApplication>
 #include <QBoxLayout>
 
+void goToFirstCell(DataGrid &grid)
+{
+    grid.setCurrentField(grid.columns().value(0).field);
+    for (const int step : {1, -1})
+        if (const QString typed = grid.editable ? grid.editableField(step) : QString(); !typed.isEmpty())
+            grid.setCurrentField(typed);
+}
+
 DetailsBox::DetailsBox(const QString &title, Dataset &details, const QList<GridColumn> &columns, const QString &hint)
     : QGroupBox(title), source(&details), grid(new DataGrid), navigator(new TDBXNavigator)
 {
@@ -18,6 +26,8 @@ DetailsBox::DetailsBox(const QString &title, Dataset &details, const QList<GridC
     navigator->OnClick = [this](TNavigateBtnX button) { // what is typed next belongs to the row
         if (button == nbxInsert || !isAncestorOf(QApplication::focusWidget()))
             grid->setFocus();
+        if (button == nbxInsert)
+            goToFirstCell(*grid);
     };
     auto *layout = new QVBoxLayout(this);
     layout->addWidget(grid, 1);

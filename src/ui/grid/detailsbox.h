@@ -5,6 +5,9 @@
 
 class TDBXNavigator;
 
+/// From a row's number, which can't be typed, to the first cell that can.
+void goToFirstCell(DataGrid &grid);
+
 /// The details of an entry in a grid, with the buttons that move through them, add and delete them.
 class DetailsBox : public QGroupBox {
 public:

@@ -154,12 +154,12 @@ void TLPRForm::FormShow()
     UpdateEntryTitle();
 }
 
-/// OK comes behind the controls that the window added.
+/// OK comes behind the controls that the window added, also behind those that can't be typed into in the first row.
 void TLPRForm::orderTabs()
 {
     QWidget *last = nullptr;
     for (QWidget *next = nextInFocusChain(); next != this; next = next->nextInFocusChain())
-        if (m_entry->isAncestorOf(next) && next->focusPolicy() & Qt::TabFocus) // not a part of a memo
+        if (m_entry->isAncestorOf(next) && next->focusPolicy() != Qt::NoFocus) // not a part of a memo
             last = next;
     if (!last)
         return;

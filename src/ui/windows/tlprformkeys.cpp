@@ -6,6 +6,7 @@
 #include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"
 #include "ui/controls/navigator.h"
+#include "ui/grid/detailsbox.h"
 #include "ui/windows/tlprform.h"
 #include <QBoxLayout>
 #include <QGroupBox>
@@ -154,15 +155,6 @@ void TLPRForm::joinDetailGrids()
                 return done;
             };
     }
-}
-
-/// From a row's number, which can't be typed, to the first cell that can.
-static void goToFirstCell(DataGrid &grid)
-{
-    grid.setCurrentField(grid.columns().value(0).field);
-    for (const int step : {1, -1})
-        if (const QString typed = grid.editable ? grid.editableField(step) : QString(); !typed.isEmpty())
-            grid.setCurrentField(typed);
 }
 
 void TLPRForm::EnterDetailGrid(DataGrid &grid)

@@ -222,6 +222,21 @@ TEST_F(FirmCard, ControlsFollowTheSettings)
     firms.post();
 }
 
+TEST_F(FirmCard, AnExampleGivesWayToWhatIsTyped)
+{
+    database().exec(R"(UPDATE bin."FIRM" SET "NIP"='Twój NIP')");
+    firms.refresh();
+    press(Qt::Key_F6);
+    auto *nip = window.findChild<QLineEdit *>("NIP");
+    QTest::mouseClick(nip, Qt::LeftButton, {}, {20, 5});
+    QApplication::processEvents();
+    type("526");
+    QTest::mouseClick(nip, Qt::LeftButton, {}, {2, 5});
+    QApplication::processEvents();
+    type("1");
+    EXPECT_EQ(nip->text(), "1526");
+}
+
 TEST_F(FirmCard, CurrenciesAndMonthlyVatUeWaitForForeignTradeOnlyOnceItIsSwitchedOff)
 {
     const auto enabled = [&] {

@@ -275,6 +275,17 @@ TEST_F(TaxWindows, ContributionsAreReckonedAndPaid)
     EXPECT_EQ((*window.Table)["Typ"].asInteger(), 52);
     EXPECT_EQ((*window.Table)["MC"].asInteger(), 3);
     window.close();
+
+    window.Table->first(); // where nothing can be typed
+    TfrmZusOwners again;
+    again.ShowWindow();
+    showAndActivate(again);
+    press(Qt::Key_Insert);
+    again.findChild<QWidget *>("Data")->setFocus();
+    press(Qt::Key_Tab);
+    EXPECT_EQ(focused()->objectName(), "Paid");
+    again.Table->cancel();
+    again.close();
 }
 
 /// Who presses Enter too often gets no contributions of a year that he didn't mean.
