@@ -91,6 +91,19 @@ Contributions contributionsToPay(const Row &owner, const Row &declaration)
     return due;
 }
 
+Contributions contributionsRecorded(const Row &owner, const Row &declaration)
+{
+    const int year = declaration["Rok"].asInteger(), month = declaration["Miesiac"].asInteger() + 1;
+    Contributions recorded;
+    if (UsesZusRegisterAt(owner, QDate(year, month, 1)))
+        for (const auto &[type, paid] : rowsOf<int, Currency>(
+                 R"(SELECT "Typ",sum("Paid") FROM bin."ZUSOWNER" WHERE "@IOwner"=?1 AND "Rodzaj"=?2 AND "Rok"=?3
+                    AND "MC"=?4 GROUP BY "Typ")",
+                 {owner["@I"].value(), int(Payment), year, month}))
+            partOf(recorded, type) = paid;
+    return recorded;
+}
+
 QList<int> contributionTypesOf(const Row &owner)
 {
     QList<int> types;
@@ -116,15 +129,18 @@ void allocatePayments(int owner, int year, int month, int type)
         {owner, year, month, type, int(Payment), int(Due)});
 }
 
-void ComputeZusContributions(const Row &owner, QDate first, QDate last, bool overwrite)
+std::vector<std::pair<QDate, Contributions>> ComputeZusContributions(const Row &owner, QDate first, QDate last,
+                                                                     bool overwrite)
 {
     const int id = owner["@I"].asInteger();
     std::vector<std::pair<QDate, Contributions>> months;
     for (QDate month = first; month <= last; month = month.addMonths(1))
         months.emplace_back(month, contributionsDue(owner, month));
 
+    std::vector<std::pair<QDate, Contributions>> changes;
     Transaction together(database(), database().installationFolder());
-    for (const auto &[month, due] : months)
+    for (const auto &[month, due] : months) {
+        Contributions change;
         for (const int type : contributionTypesOf(owner)) {
             const Currency amount = type == SocialInsurance ? due.social
                 : type == HealthInsurance                   ? due.health
@@ -132,11 +148,11 @@ void ComputeZusContributions(const Row &owner, QDate first, QDate last, bool ove
             const ColumnValues values{
                 {"ToPay", QVariant::fromValue(amount)},
                 {"DoOdliczenia", type == HealthInsurance ? QVariant::fromValue(due.healthDeducted) : QVariant()}};
-            const QVariant stored =
-                database().value(R"(SELECT "@I" FROM bin."ZUSOWNER" WHERE "@IOwner"=?1 AND "Rodzaj"=?2
+            const auto stored =
+                rowOf<int, Currency>(R"(SELECT "@I","ToPay" FROM bin."ZUSOWNER" WHERE "@IOwner"=?1 AND "Rodzaj"=?2
                                                           AND "Rok"=?3 AND "MC"=?4 AND "Typ"=?5)",
-                                 {id, int(Due), month.year(), month.month(), type});
-            if (stored.isNull())
+                                     {id, int(Due), month.year(), month.month(), type});
+            if (!stored) {
                 InsertRow("ZUSOWNER",
                           values
                               + ColumnValues{{"@IOwner", id},
@@ -145,9 +161,16 @@ void ComputeZusContributions(const Row &owner, QDate first, QDate last, bool ove
                                              {"MC", month.month()},
                                              {"Typ", type},
                                              {"Closed", false}});
-            else if (overwrite)
-                UpdateRow("ZUSOWNER", stored.toInt(), values);
+            } else if (overwrite) {
+                const auto &[row, before] = *stored;
+                UpdateRow("ZUSOWNER", row, values);
+                partOf(change, type) = amount - before;
+            }
             allocatePayments(id, month.year(), month.month(), type);
         }
+        if (change != Contributions())
+            changes.emplace_back(month, change);
+    }
     together.commit();
+    return changes;
 }

@@ -17,12 +17,16 @@ Contributions contributionsPaid(int owner, QDate from, QDate to);
 /// paid month by month.
 Contributions contributionsToPay(const Row &owner, const Row &declaration);
 
+/// Payments for the month of a declaration that the register has: `contributionsToPay` leaves them out.
+Contributions contributionsRecorded(const Row &owner, const Row &declaration);
+
 /// The kinds that he pays, by his card.
 QList<int> contributionTypesOf(const Row &owner);
 
 /// Makes the rows of what is due for the months that begin from `first` to `last`. Those that are there already stay
-/// unless `overwrite`. All or nothing.
-void ComputeZusContributions(const Row &owner, QDate first, QDate last, bool overwrite);
+/// unless `overwrite`. All or nothing. Answers by how much the due of these months changed that were there already.
+std::vector<std::pair<QDate, Contributions>> ComputeZusContributions(const Row &owner, QDate first, QDate last,
+                                                                     bool overwrite);
 
 /// Counts all payments for a month and kind in the row of what was due then: its "Paid" and "Saldo".
 void allocatePayments(int owner, int year, int month, int type);

@@ -8,71 +8,13 @@
 #include "core/typedrows.h"
 #include "data/currencies.h"
 #include "data/dm.h"
+#include "engine/catalogue.h"
 #include "transfers/accountforms.h"
+#include "transfers/earliertransfers.h"
 #include "transfers/payeeaccounts.h"
 #include "transfers/przdm.h"
 
 namespace {
-
-struct EarlierTransfer {
-    int id;
-    QDate date;
-    Currency amount;
-    bool exported; ///< to the bank
-};
-
-/// The orders of one firm, which need not be the current one.
-class Orders {
-public:
-    explicit Orders(int firm)
-        : m_folder(database().root() + '/'
-                   + database().value(R"(SELECT "Katalog" FROM bin."FIRM" WHERE "@I"=?1)", {firm}).toString()),
-          m_isCurrent(firm == session().firm().number), m_table("NPRZELEW")
-    {
-        if (!database().tableExists(m_folder, "NPRZELEW"))
-            throw Error("Firma, z której rachunku mają być płacone przelewy, nie ma jeszcze swoich danych. "
-                        "Wybierz ją najpierw do pracy.");
-        m_table.KeepDatabaseName = true;
-        m_table.setDatabaseName(m_folder);
-        m_table.SetSilent(true);
-        m_table.open();
-    }
-
-    /// The transfers of earlier declarations with these values.
-    QList<EarlierTransfer> earlier(const QString &condition, const QVariantList &values) const
-    {
-        QList<EarlierTransfer> found;
-        for (const auto &[id, date, amount, exported] : rowsOf<int, QDate, Currency, bool>(
-                 R"(SELECT "@I","Data","Kwota","Wyeksportowany" FROM )" + database().schema(m_folder)
-                     + R"(."NPRZELEW" WHERE )" + condition + R"( ORDER BY "@I")",
-                 values))
-            found << EarlierTransfer{id, date, amount, exported};
-        return found;
-    }
-
-    /// Takes the old ones away and adds the new ones, all or nothing.
-    int replace(const QList<EarlierTransfer> &old, const QList<ColumnValues> &transfers)
-    {
-        Transaction transaction(database(), m_folder);
-        for (const EarlierTransfer &one : old)
-            database().exec("DELETE FROM " + database().schema(m_folder) + R"(."NPRZELEW" WHERE "@I"=?1)", {one.id});
-        for (const ColumnValues &values : transfers) {
-            m_table.append();
-            for (const auto &[column, value] : values)
-                m_table[column].setValue(value);
-            m_table.post();
-        }
-        transaction.commit();
-        if (m_isCurrent)
-            dataModule<TPrzDM>().NPrzelewT.ShowWritten();
-        return int(transfers.size());
-    }
-
-private:
-    QString m_folder;
-    bool m_isCurrent;
-    QzTable m_table;
-};
 
 ColumnValues commonValues(const PayingAccount &from, TransferKind kind)
 {
@@ -121,20 +63,37 @@ void tellOfMissingAccount(const QString &account, const QString &transfer, const
 
 int CreateTaxTransfer(const TPrzelPitRec &tax, TaxOfPayer kind, int firm)
 {
-    Orders orders(firm);
+    TransferOrders orders(firm);
     const QString nip = DigitsOnly(tax.nip);
     // Quarters of VAT-7D were "D" once, which is a period of ten days.
-    const auto old = orders.earlier(R"("Rodzaj"=1 AND "NIP płatnika"=?1 AND "Rok"=?2 AND "Nr okresu"=?3
-                                       AND "Tytułem 1"=?4 AND ("Typ okresu"=?5 OR ("Typ okresu"='D' AND ?5='K')))",
-                                    {nip, tax.year % 100, tax.period, tax.symbol, tax.periodType});
-    if (!old.isEmpty()
-        && ConfirmMsg("Przelew o symbolu " + tax.symbol + " za okres " + QString::number(tax.year) + tax.periodType
-                      + tax.period + " został już sporządzony w dniu " + formatDate(old[0].date) + " na kwotę "
-                      + formatAmount(old[0].amount) + ".\rUsunąć go i utworzyć nowy przelew?")
-            != Answer::Yes)
+    QString same = R"(("Rodzaj"=1 AND "NIP płatnika"=?1 AND "Rok"=?2 AND "Nr okresu"=?3
+                       AND "Tytułem 1"=?4 AND ("Typ okresu"=?5 OR ("Typ okresu"='D' AND ?5='K'))))";
+    QVariantList values{nip, tax.year % 100, tax.period, tax.symbol, tax.periodType};
+    if (tax.declaration.id != 0) { // its symbol or the payer's NIP may be others by now
+        same += " OR " + quotedName(tax.declaration.column) + "=?6";
+        values << tax.declaration.id;
+    }
+    auto old = orders.earlier(same, values);
+    const QString which =
+        "o symbolu " + tax.symbol + " za okres " + QString::number(tax.year) + tax.periodType + tax.period;
+    Currency amount = tax.amount;
+    if (old.isAnySent()) {
+        const Currency difference = tax.amount - old.sent();
+        const auto beside = askAboutSent("przelew " + which, old, tax.amount, difference);
+        if (!beside)
+            throw AbortError();
+        if (*beside == PaidBeside::Difference) {
+            amount = difference;
+            old = old.waiting();
+        }
+    } else if (!old.isEmpty()
+               && ConfirmMsg("Przelew " + which + " został już sporządzony w dniu " + formatDate(old[0].date)
+                             + " na kwotę " + formatAmount(old[0].amount) + ".\rUsunąć go i utworzyć nowy przelew?")
+                   != Answer::Yes) {
         throw AbortError();
+    }
     QList<ColumnValues> transfers;
-    if (tax.amount.sign() > 0) {
+    if (amount.sign() > 0) {
         const TaxOffice office = taxOffice(tax.taxOffice);
         ColumnValues values = commonValues(tax.from, TransferKind::Tax);
         if (office.id != 0)
@@ -154,7 +113,7 @@ int CreateTaxTransfer(const TPrzelPitRec &tax, TaxOfPayer kind, int firm)
                                {"Typ okresu", tax.periodType},
                                {"Nr okresu", tax.period},
                                {"Tytułem 1", tax.symbol},
-                               {"Kwota", QVariant::fromValue(tax.amount)},
+                               {"Kwota", QVariant::fromValue(amount)},
                                {"Nazwa zleceniodawcy 1", tax.payerName1.left(transferNameLength)},
                                {"Nazwa zleceniodawcy 2", tax.payerName2.left(transferNameLength)}};
         transfers << values;
@@ -162,32 +121,75 @@ int CreateTaxTransfer(const TPrzelPitRec &tax, TaxOfPayer kind, int firm)
     return orders.replace(old, transfers);
 }
 
+namespace {
+
+/// What goes to one of ZUS's accounts.
+struct ZusPart {
+    Currency toPay; ///< beside the payments that are recorded already
+    Currency recorded;
+    const char *account;
+};
+
+QList<ZusPart> partsOf(const TPrzelZusRec &zus)
+{
+    const QList<ZusPart> parts{{zus.social, zus.recorded.social, "US"},
+                               {zus.health, zus.recorded.health, "UZ"},
+                               {zus.labourFund + zus.guaranteedBenefits, zus.recorded.labourFund, "FP"}};
+    if (zus.from.date < ownZusAccounts)
+        return parts;
+    ZusPart all{{}, {}, "US"};
+    for (const ZusPart &part : parts) {
+        all.toPay += positive(part.toPay);
+        all.recorded += part.recorded;
+    }
+    return {all};
+}
+
+} // namespace
+
 int CreateZusTransfers(const TPrzelZusRec &zus, int firm)
 {
-    Orders orders(firm);
+    TransferOrders orders(firm);
     const QString nip = DigitsOnly(zus.nip), name = zus.payerName.left(transferNameLength);
     const QString period = QString::number(zus.month).rightJustified(2, u'0') + QString::number(zus.year);
     auto old = orders.earlier(R"("Zus"=1 AND "NIP płatnika"=?1 AND "Deklaracja"=?2
                                        AND "Numer deklaracji"=?3 AND "Nazwa zleceniodawcy 1"=?4)",
                               {nip, period, zus.declarationNumber, name});
-    const bool mayBePaid =
-        std::ranges::any_of(old, [&](const EarlierTransfer &one) { return one.exported || one.date < zus.from.date; });
-    if (!old.isEmpty()
-        && ConfirmMsg("Przelewy do ZUS za okres " + period + " zostały już sporządzone w dniu "
-                      + formatDate(old[0].date) + ".\rUsunąć je i utworzyć nowe przelewy?")
-            != Answer::Yes) {
+    const bool ownAccount = zus.from.date >= ownZusAccounts, isSent = old.isAnySent();
+    QList<ZusPart> parts = partsOf(zus);
+    std::optional<PaidBeside> beside = PaidBeside::Whole;
+    if (isSent) {
+        QList<ZusPart> rest = parts;
+        Currency due, difference;
+        for (int part = 0; part < parts.size(); ++part) {
+            parts[part].toPay += parts[part].recorded;
+            due += parts[part].toPay;
+            rest[part].toPay = positive(
+                parts[part].toPay - std::max(parts[part].recorded, old.sent(ownAccount ? "" : parts[part].account)));
+            difference += rest[part].toPay;
+        }
+        beside = askAboutSent("przelewy do ZUS za okres " + period, old, due, difference);
+        if (beside == PaidBeside::Difference) {
+            parts = rest;
+            old = old.waiting();
+        }
+    } else if (!old.isEmpty()
+               && ConfirmMsg("Przelewy do ZUS za okres " + period + " zostały już sporządzone w dniu "
+                             + formatDate(old[0].date) + ".\rUsunąć je i utworzyć nowe przelewy?")
+                   != Answer::Yes) {
+        beside = {};
+    }
+    if (!beside) {
+        const bool mayBePaid =
+            isSent || std::ranges::any_of(old, [&](const EarlierTransfer &one) { return one.date < zus.from.date; });
         if (!mayBePaid || !confirmed("Dodać nowe przelewy, a sporządzone wcześniej zostawić?"))
             throw AbortError();
+        parts = partsOf(zus);
         old.clear();
     }
 
-    const bool ownAccount = zus.from.date >= ownZusAccounts;
-    const Currency funds = zus.labourFund + zus.guaranteedBenefits;
-    QList<std::pair<Currency, const char *>> parts{{zus.social, "US"}, {zus.health, "UZ"}, {funds, "FP"}};
-    if (ownAccount)
-        parts = {{positive(zus.social) + positive(zus.health) + positive(funds), "US"}};
     QList<ColumnValues> transfers;
-    for (const auto &[amount, account] : parts) {
+    for (const auto &[amount, recorded, account] : parts) {
         if (amount.sign() <= 0)
             continue;
         ColumnValues values = commonValues(zus.from, TransferKind::Zus);
@@ -214,7 +216,7 @@ int CreateZusTransfers(const TPrzelZusRec &zus, int firm)
     return orders.replace(old, transfers);
 }
 
-void CreateLedgerTransfer(const TPrzelZwyklyRec &payment)
+void CreateLedgerTransfer(const TPrzelZwyklyRec &payment, const EarlierTransfers &replaced)
 {
     const TransferPayer payer = currentPayer();
     ColumnValues values = commonValues(payment.from, TransferKind::Ordinary);
@@ -227,21 +229,18 @@ void CreateLedgerTransfer(const TPrzelZwyklyRec &payment)
                            {"Nazwa odbiorcy 2", payment.payeeName2.left(transferNameLength)},
                            {"@IOdbiorca", payment.payee > 0 ? QVariant(payment.payee) : QVariant()},
                            {"@IPlatnosc", payment.id > 0 ? QVariant(payment.id) : QVariant()},
-                           {"@ToPay", QVariant::fromValue(payment.amount)},
+                           {"@ToPay", QVariant::fromValue(payment.toPay)},
                            {"Tytułem 1", payment.title.left(transferNameLength)}};
-    Orders(session().firm().number).replace({}, {values});
+    TransferOrders(session().firm().number).replace(replaced, {values});
 }
 
-QDate preparedOn(const TPrzelZwyklyRec &payment)
+EarlierTransfers preparedBefore(const TPrzelZwyklyRec &payment)
 {
-    for (const auto &[date, amount, instalment] : rowsOf<QDate, Currency, int>(
-             R"(SELECT "Data","Kwota","@IPlatnosc" FROM firm."NPRZELEW" WHERE "Rodzaj"=0 AND "@Kontrahent"=1
-                AND "@IOdbiorca"=?1 AND ("@IPlatnosc"=?2 OR ("@IPlatnosc" IS NULL AND "Tytułem 1"=?3 AND "Waluta"=?4))
-                ORDER BY "@I" DESC)",
-             {payment.payee, payment.id, payment.title.left(transferNameLength), payment.currency}))
-        if (instalment != 0 || amount == payment.amount) // its document may ask for another amount now
-            return date;
-    return {};
+    return TransferOrders(session().firm().number)
+        .earlier(R"("Rodzaj"=0 AND "@Kontrahent"=1 AND "@IOdbiorca"=?1
+                    AND ("@IPlatnosc"=?2 OR ("@IPlatnosc" IS NULL AND "Tytułem 1"=?3 AND "Waluta"=?4 AND "Kwota"=?5)))",
+                 {payment.payee, payment.id, payment.title.left(transferNameLength), payment.currency,
+                  QVariant::fromValue(payment.toPay)});
 }
 
 // --- Payments of the ledger
@@ -274,7 +273,7 @@ DuePayments duePayments(const QList<int> &payments)
         std::tie(transfer.payeeName1, transfer.payeeName2) = *payee;
         transfer.payeeAccount = contractorsAccount(contractor, currency, chosen);
         transfer.currency = dataModule<TdtmWaluty>().CodeOf(currency);
-        transfer.amount = toPay.abs();
+        transfer.amount = transfer.toPay = toPay.abs();
         transfer.title = document;
         due.transfers << transfer;
     }

@@ -1,11 +1,13 @@
 #pragma once
 
-#include "core/detailrows.h"
+#include "transfers/earliertransfers.h"
+#include "transfers/newamounts.h"
 #include "transfers/transferrules.h"
 
 // Transfers that other modules have made: of what their declarations and payments ask for. They are written into the
 // books of the firm that pays, whichever firm is current, and shown at once when it is. What was prepared before for
-// the same period gives way, once the user agreed; when he doesn't, an `AbortError` ends the operation.
+// the same period gives way, once the user agreed; when he doesn't, an `AbortError` ends the operation. What the bank
+// has already stays, and only the difference is paid, unless he says that the bank refused it.
 
 /// Which account pays, and when.
 struct PayingAccount {
@@ -25,10 +27,7 @@ struct TPrzelPitRec {
     QString symbol; ///< "VAT7"
     QString nip;
     int taxOffice = 0; ///< "@I" of URZSKARB
-    struct {
-        QString column; ///< of NPRZELEW, which names it
-        int id = 0;
-    } declaration; ///< that asks for it
+    DeclarationLink declaration; ///< that asks for it
     QString payerName1, payerName2;
     PayingAccount from;
 };
@@ -38,6 +37,9 @@ int CreateTaxTransfer(const TPrzelPitRec &tax, TaxOfPayer kind, int firm);
 /// The contributions of one month.
 struct TPrzelZusRec {
     Currency social, health, labourFund, guaranteedBenefits;
+    struct {
+        Currency social, health, labourFund;
+    } recorded; ///< payments of this month that the amounts above leave out already
     QString nip;
     QString identifierType, identifier; ///< the second one: "P" and the PESEL
     QString paymentType = "S";
@@ -54,6 +56,7 @@ int CreateZusTransfers(const TPrzelZusRec &zus, int firm);
 struct TPrzelZwyklyRec {
     QString currency = "PLN";
     Currency amount;
+    Currency toPay; ///< all that its document asks for: the bank may have a part of it already
     QString payeeAccount;
     QString payeeName1, payeeName2;
     int payee = 0; ///< "@I" of KONTRAH; 0 for none
@@ -61,10 +64,10 @@ struct TPrzelZwyklyRec {
     int id = 0; ///< "@I" of PLATNOSC; 0 for none
     PayingAccount from;
 };
-void CreateLedgerTransfer(const TPrzelZwyklyRec &payment);
-/// The day of an earlier transfer that pays the same instalment; null without one. Of transfers that were prepared by
-/// earlier versions only the document and the amount tell.
-QDate preparedOn(const TPrzelZwyklyRec &payment);
+void CreateLedgerTransfer(const TPrzelZwyklyRec &payment, const EarlierTransfers &replaced = {});
+/// Earlier transfers that pay the same instalment. Of those that were prepared by earlier versions only the document
+/// and the amount tell.
+EarlierTransfers preparedBefore(const TPrzelZwyklyRec &payment);
 
 /// Payments of the ledger that wait for a transfer.
 struct DuePayments {

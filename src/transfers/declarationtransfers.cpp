@@ -2,6 +2,8 @@
 
 #include "base/text.h"
 #include "core/messages.h"
+#include "core/session.h"
+#include "core/typedrows.h"
 
 namespace {
 
@@ -62,6 +64,16 @@ TPrzelZusRec zusTransfer(const Row &declaration, const Row &owner)
     zus.month = declaration["Miesiac"].asInteger() + 1;
     zus.payerName = withBlank(owner, "Nazwisko", "Imię");
     return zus;
+}
+
+QList<int> firmsThatPayFor(int owner)
+{
+    QList<int> firms;
+    for (const auto &[firm] : rowsOf<int>(R"(SELECT p."@IFirma" FROM bin."PRZYCH" p JOIN bin."FIRM" f
+                                             ON f."@I"=p."@IFirma" WHERE p."@IOwner"=?1 ORDER BY p."@I")",
+                                          {owner}))
+        firms << firm;
+    return firms.isEmpty() ? QList<int>{session().firm().number} : firms;
 }
 
 QString symbolForTransfer(IncomeTax tax)

@@ -11,5 +11,8 @@ TPrzelPitRec vatTransfer(const Row &declaration, VatForm form);
 TPrzelPitRec incomeTaxTransfer(const Row &declaration, const Row &owner, const QString &symbol);
 TPrzelZusRec zusTransfer(const Row &declaration, const Row &owner); ///< without its amounts
 
+/// The firms whose income the owner has, from whose accounts he can pay; without any the current one.
+QList<int> firmsThatPayFor(int owner);
+
 /// The symbol that users set for an income tax; warns when there is none, and proposes one.
 QString symbolForTransfer(IncomeTax tax);

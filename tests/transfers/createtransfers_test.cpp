@@ -92,6 +92,62 @@ TEST_F(CreateTransfers, PayATaxOnceAndNotTwice)
     EXPECT_THAT(stored(R"("Kwota")"), ElementsAre());
 }
 
+TEST_F(CreateTransfers, WhatTheBankHasIsNotPaidAgain)
+{
+    const auto pay = [&](const char *amount, std::initializer_list<Answer> answers) {
+        user.take();
+        for (const Answer answer : answers)
+            user.answer(answer);
+        TPrzelPitRec vat = tax("23.4.2012", amount);
+        vat.declaration = {"@IVat7", 5};
+        try {
+            return CreateTaxTransfer(vat, TaxOfPayer::Vat, 1);
+        } catch (const AbortError &) {
+            return -1;
+        }
+    };
+    pay("230", {});
+    exec(R"(UPDATE firm."NPRZELEW" SET "Wyeksportowany"=1)");
+    EXPECT_EQ(pay("230", {Answer::No}), -1);
+    EXPECT_EQ(user.byDefault, Answer::No);
+    EXPECT_EQ(pay("460", {Answer::Yes}), 1);
+    EXPECT_EQ(user.take(),
+              "? Do banku wysłano już przelew o symbolu VAT7D za okres 2012K01 na kwotę 230,00 (23-04-2012), a do "
+              "zapłaty jest 460,00.\rPrzygotować przelew na różnicę: 230,00?");
+    const QString columns = R"("Kwota","Wyeksportowany","@ToPay")";
+    EXPECT_THAT(stored(columns), ElementsAre("230 1 230", "230 0 460"));
+    EXPECT_EQ(pay("300", {Answer::Yes}), 1) << "it takes the place of what waits";
+    EXPECT_THAT(stored(columns), ElementsAre("230 1 230", "70 0 300"));
+    EXPECT_EQ(pay("200", {Answer::No, Answer::No}), -1);
+    EXPECT_EQ(pay("200", {Answer::Yes}), 0) << "what waits goes";
+    EXPECT_THAT(stored(columns), ElementsAre("230 1 230"));
+    EXPECT_EQ(pay("0", {}), -1);
+    EXPECT_EQ(pay("460", {Answer::No, Answer::Yes}), 1) << "the bank refused the first";
+    EXPECT_THAT(stored(columns), ElementsAre("460 0 460"));
+    user.take();
+}
+
+/// Also when the register of contributions has the payment already.
+TEST_F(CreateTransfers, TheRestOfContributionsIsPaidToEachAccount)
+{
+    for (const bool isRecorded : {false, true}) {
+        exec(R"(DELETE FROM firm."NPRZELEW")");
+        CreateZusTransfers(zus("10.4.2012"), 1);
+        exec(R"(UPDATE firm."NPRZELEW" SET "Wyeksportowany"=1)");
+        TPrzelZusRec more = zus("12.4.2012");
+        more.social += 50;
+        if (isRecorded) {
+            more.recorded = {900, more.health, 60};
+            more.social = 50, more.health = 0, more.labourFund = 0;
+        }
+        user.answer(Answer::Yes);
+        EXPECT_EQ(CreateZusTransfers(more, 1), 1);
+        EXPECT_TRUE(user.take().endsWith("na kwotę 1 214,55 (10-04-2012), a do zapłaty jest 1 264,55.\r"
+                                         "Przygotować przelew na różnicę: 50,00?"));
+        EXPECT_EQ(stored(R"("Nr rachunku ZUS","Kwota")").last(), "US 50");
+    }
+}
+
 TEST_F(CreateTransfers, AnEarlierOneStaysWhenTheNewOneFails)
 {
     CreateTaxTransfer(tax("20.4.2012", "100"), TaxOfPayer::Vat, 1);

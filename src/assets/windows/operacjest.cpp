@@ -54,6 +54,7 @@ TfrmOperacjeST::TfrmOperacjeST(QWidget *parent)
                        {"Amortyzacja", 100},
                        {"Stawka %", 80},
                        {"Wspolczynnik", 90}});
+    m_documents->grid->emptyText = "Ins wybiera z dokumentów środka (Ctrl+Shift+D), które czekają na operację.";
     m_documents->grid->lookupCells["Nr dowodu"].listFields = {"Nr dowodu", "Rodzaj", "Data", "Kontrahent", "Kwota"};
     FieldControls &fields = Fields();
     AddEntry(

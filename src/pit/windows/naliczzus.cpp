@@ -11,6 +11,7 @@
 #include "pit/dtmpit.h"
 #include "pit/windows/monthedit.h"
 #include "pit/zusregister.h"
+#include "transfers/declarationtransfers.h"
 #include "ui/controls/controllooks.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/helpkey.h"
@@ -101,6 +102,16 @@ void TfrmNaliczZUS::run()
     m_owners->chosen() == CurrentOwnerOnly || DM().OwnerT.recordCount() == 1 ? runForCurrent() : runForOwners();
 }
 
+/// Transfers that were prepared from the former amounts follow.
+void TfrmNaliczZUS::compute(const Row &owner, QDate from)
+{
+    QList<ContributionsChange> changes;
+    for (const auto &[month, more] : ComputeZusContributions(owner, from, m_to->date(), m_overwrite->isChecked()))
+        changes << ContributionsChange{owner["NIP"].asString(), month.year(), month.month(), more.social, more.health,
+                                       more.labourFund};
+    followContributions(changes, firmsThatPayFor(owner["@I"].asInteger()));
+}
+
 void TfrmNaliczZUS::runForCurrent()
 {
     const Row owner = CurrentRow(DM().OwnerT);
@@ -112,7 +123,7 @@ void TfrmNaliczZUS::runForCurrent()
     if (const QString closed = ClosedDeclarationFor(CurrentOwner(), m_from->date()); !closed.isEmpty())
         return ErrorMsg("Właściciel " + owner["NazwiskoImie"].asString() + " ma już zamkniętą deklarację " + closed
                         + '.');
-    ComputeZusContributions(owner, m_from->date(), m_to->date(), m_overwrite->isChecked());
+    compute(owner, m_from->date());
     InfoMsg("Składki ZUS zostały poprawnie naliczone.");
     accept();
 }
@@ -166,7 +177,7 @@ void TfrmNaliczZUS::runForOwners()
                 return;
             from = StartOfMonthDate(start);
         }
-        ComputeZusContributions(owner, from, m_to->date(), m_overwrite->isChecked());
+        compute(owner, from);
     }
     InfoMsg("Składki ZUS zostały poprawnie naliczone.");
     accept();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/row.h"
 #include <QDate>
 #include <QDialog>
 
@@ -19,6 +20,7 @@ private:
     void propose();
     void run();
     bool checkMonths();
+    void compute(const Row &owner, QDate from);
     void runForCurrent();
     void runForOwners();
 

@@ -36,13 +36,16 @@ TaxRecordsWindow::TaxRecordsWindow(TaxKind settlement, QWidget *parent)
     MakeCommands();
 }
 
+IncomeTax TaxRecordsWindow::kindOfTax() const
+{
+    return m_settlement == TaxKind::Pit5 ? IncomeTax::Scale
+        : m_settlement == TaxKind::Pit5L ? IncomeTax::Linear
+                                         : IncomeTax::LumpSum;
+}
+
 void TaxRecordsWindow::pay()
 {
-    PayIncomeTax(*Table,
-                 m_settlement == TaxKind::Pit5        ? IncomeTax::Scale
-                     : m_settlement == TaxKind::Pit5L ? IncomeTax::Linear
-                                                      : IncomeTax::LumpSum,
-                 this);
+    PayIncomeTax(*Table, kindOfTax(), this);
 }
 
 void TaxRecordsWindow::OpenForOwner()
@@ -108,6 +111,11 @@ void TaxRecordsWindow::checkBeforeClosing()
 {
     const Row row = CurrentRow(*Table);
     CheckBeforeClosing(TaxYear(CurrentOwner(), m_settlement, row["Rok"].asInteger()), m_settlement, row);
+}
+
+void TaxRecordsWindow::afterClosing()
+{
+    FollowIncomeTax(*Table, kindOfTax());
 }
 
 void TaxRecordsWindow::reckonAnew()

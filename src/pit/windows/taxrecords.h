@@ -7,6 +7,7 @@
 #include "tax/windows/declarationswindow.h"
 
 class TaxItemsWindow;
+enum class IncomeTax;
 
 /// The rows of an owner's income tax or lump sum in the working year. What PIT-5, PIT-5L and PIT-28 have in common:
 /// they are brought in line with the books when the window opens, and closed month by month.
@@ -38,10 +39,12 @@ protected:
     bool isQuarterly() const override { return taxPeriodOf(CurrentRow(*Table)).quarterly; }
     int firstMonth() const override;
     void checkBeforeClosing() override;
+    void afterClosing() override;
     void reckonAnew() override;
 
 private:
     void showItems();
+    IncomeTax kindOfTax() const; ///< as transfers name it
     void pay(); ///< prepares transfers of the tax and of the contributions
 
     TaxItemsWindow *m_items = nullptr;

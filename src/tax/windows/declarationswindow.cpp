@@ -217,7 +217,9 @@ void DeclarationsWindow::ToggleClosed()
         (*Table)["FullReady"] = false;
         closedChanged(closing);
     });
-    if (!closing)
+    if (closing)
+        afterClosing();
+    else
         reckonAnew();
 }
 

@@ -35,6 +35,7 @@ protected:
     virtual void checkBeforeClosing() { }
     /// Completes the row with what else changes; it is in edit and about to be stored.
     virtual void closedChanged(bool closed) { Q_UNUSED(closed) }
+    virtual void afterClosing() { } ///< what was prepared from the row before may have other amounts
     virtual void reckonAnew() { } ///< a row was opened, whose figures may be older than the books
 
     // --- Parts

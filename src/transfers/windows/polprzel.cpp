@@ -6,10 +6,12 @@
 #include "core/addressfields.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
+#include "core/requiredvalues.h"
 #include "core/session.h"
 #include "core/settings.h"
 #include "core/typedrows.h"
 #include "data/dm.h"
+#include "engine/catalogue.h"
 #include "pit/taxyear.h"
 #include "pit/zusregister.h"
 #include "ui/controls/dateedit.h"
@@ -189,6 +191,24 @@ void PayVat(const Dataset &declaration, VatForm form, QWidget *parent)
     tellCount(CreateTaxTransfer(tax, TaxOfPayer::Vat, payable.firm));
 }
 
+void FollowVat(const Dataset &declaration, VatForm form)
+{
+    const TPrzelPitRec tax = vatTransfer(CurrentRow(declaration), form);
+    followDeclaration(tax.declaration, tax.amount, {session().firm().number});
+}
+
+static DeclarationLink linkOfIncomeTax(const Row &declaration, IncomeTax kind)
+{
+    return {kind == IncomeTax::LumpSum ? "@IPit28" : "@IPit5", declaration["@I"].asInteger()};
+}
+
+void FollowIncomeTax(const Dataset &declaration, IncomeTax kind)
+{
+    const Row row = CurrentRow(declaration);
+    followDeclaration(linkOfIncomeTax(row, kind), row["T_do_zaplaty"].asCurrency(),
+                      firmsThatPayFor(DM().OwnerT["@I"].asInteger()));
+}
+
 /// Contributions are paid in the month after theirs.
 static QDate monthPaidOn(QDate day)
 {
@@ -198,6 +218,21 @@ static QDate monthPaidOn(QDate day)
 static QString nameOf(QDate month)
 {
     return MonthName(month.month()).toLower();
+}
+
+/// Each firm has its own list of transfers, and the owner one tax.
+static void askAboutOtherFirms(const DeclarationLink &declaration, const Payable &payable)
+{
+    for (const auto &[firm, name] : payable.firms) {
+        if (firm == payable.firm || !TransferOrders::exist(firm))
+            continue;
+        const EarlierTransfers earlier =
+            TransferOrders(firm).earlier(quotedName(declaration.column) + "=?1", {declaration.id});
+        if (!earlier.isEmpty())
+            GoOnOnlyIfConfirmed("Przelew na ten podatek jest już w firmie " + name + ": "
+                                + formatAmount(earlier.total()) + " (" + earlier.dates()
+                                + (earlier.isAnySent() ? ", wysłany do banku" : "") + ").\r\rUtworzyć drugi?");
+    }
 }
 
 void PayIncomeTax(const Dataset &declaration, IncomeTax kind, QWidget *parent)
@@ -224,19 +259,16 @@ void PayIncomeTax(const Dataset &declaration, IncomeTax kind, QWidget *parent)
         UsesZusRegisterAt(owner, taxPeriodOf(month).date()) && contributionTypesOf(owner).contains(LabourFund);
     if (quarterly && kind == IncomeTax::LumpSum)
         payable.payOn = payOn;
-    for (const auto &[id, name] : rowsOf<int, QString>(
-             R"(SELECT f."@I",f."Nazwa" FROM bin."PRZYCH" p JOIN bin."FIRM" f ON f."@I"=p."@IFirma"
-                WHERE p."@IOwner"=?1 ORDER BY p."@I")",
-             {owner["@I"].value()}))
-        payable.firms << std::pair(id, name);
-    if (payable.firms.isEmpty())
-        payable.firms << std::pair(session().firm().number, DM().CurrentFirmValue("Nazwa").toString());
+    for (const int firm : firmsThatPayFor(owner["@I"].asInteger()))
+        payable.firms << std::pair(
+            firm, database().value(R"(SELECT "Nazwa" FROM bin."FIRM" WHERE "@I"=?1)", {firm}).toString());
     if (!ask(payable, parent))
         return;
     int count = 0;
     if (payable.tax) {
         TPrzelPitRec tax = incomeTaxTransfer(row, owner, symbolForTransfer(kind));
-        tax.declaration = {kind == IncomeTax::LumpSum ? "@IPit28" : "@IPit5", row["@I"].asInteger()};
+        tax.declaration = linkOfIncomeTax(row, kind);
+        askAboutOtherFirms(tax.declaration, payable);
         tax.from = payable.from;
         count += CreateTaxTransfer(tax, TaxOfPayer::Pit, payable.firm);
     }
@@ -245,26 +277,79 @@ void PayIncomeTax(const Dataset &declaration, IncomeTax kind, QWidget *parent)
         zus.social = due.social;
         zus.health = payable.health;
         zus.labourFund = due.labourFund;
+        const Contributions recorded = contributionsRecorded(owner, month);
+        zus.recorded = {recorded.social, recorded.health, recorded.labourFund};
         zus.from = payable.from;
         count += CreateZusTransfers(zus, payable.firm);
     }
     tellCount(count);
 }
 
-/// A payment stays open until the bank has made it: nobody pays twice because he prepared it yesterday, too.
-static void leaveOutPrepared(QList<TPrzelZwyklyRec> &transfers)
+namespace {
+
+struct PreparedPayment {
+    TPrzelZwyklyRec transfer;
+    EarlierTransfers earlier;
+
+    /// What the bank hasn't got yet, when the document asks for another amount than its transfers have.
+    std::optional<Currency> difference() const
+    {
+        const bool isComparable =
+            std::ranges::all_of(earlier, [&](const EarlierTransfer &one) { return one.currency == transfer.currency; });
+        const Currency rest = transfer.toPay - earlier.sent();
+        return isComparable && rest.sign() > 0 && transfer.toPay != earlier.total() ? std::optional(rest)
+                                                                                    : std::nullopt;
+    }
+    QString text(Currency amount) const
+    {
+        return transfer.title + ", " + formatAmount(amount) + ' ' + transfer.currency + ", " + earlier.dates()
+            + (earlier.isAnySent() ? ", wysłano do banku" : "");
+    }
+};
+
+/// A payment stays open until the bank has made it: nobody pays twice because he prepared it yesterday, too. Answers
+/// which transfers are to be made, and what each replaces.
+QList<PreparedPayment> withoutPrepared(const QList<TPrzelZwyklyRec> &transfers)
 {
-    QStringList prepared;
-    for (const TPrzelZwyklyRec &transfer : transfers)
-        if (const QDate day = preparedOn(transfer); day.isValid())
-            prepared << transfer.title + ", " + formatAmount(transfer.amount) + ' ' + transfer.currency + ", "
-                    + formatDate(day);
+    QList<PreparedPayment> wanted, changed, prepared;
+    for (const TPrzelZwyklyRec &transfer : transfers) {
+        const PreparedPayment payment{transfer, preparedBefore(transfer)};
+        (payment.earlier.isEmpty() ? wanted : payment.difference() ? changed : prepared) << payment;
+    }
+    const auto texts = [](const QList<PreparedPayment> &payments, const auto &text) {
+        QStringList lines;
+        for (const PreparedPayment &payment : payments)
+            lines << text(payment);
+        return firstLines(lines);
+    };
+    const auto changes = [](const PreparedPayment &payment) {
+        return payment.text(payment.earlier.total()) + " - do zapłaty jest teraz "
+            + formatAmount(payment.transfer.toPay);
+    };
+    if (!changed.isEmpty()
+        && ConfirmMsg("Dokumenty tych przelewów mają teraz inne kwoty:\r\n" + texts(changed, changes)
+                      + "\r\n\r\nPrzygotować przelewy na to, czego jeszcze nie wysłano do banku?")
+            == Answer::Yes) {
+        for (PreparedPayment &payment : changed) {
+            payment.transfer.amount = *payment.difference();
+            payment.earlier = payment.earlier.waiting();
+        }
+        wanted << changed;
+    } else {
+        prepared << changed;
+    }
+    const auto asItIs = [](const PreparedPayment &payment) { return payment.text(payment.earlier.total()); };
     if (!prepared.isEmpty()
-        && ConfirmMsg("Te przelewy zostały już sporządzone:\r\n" + prepared.join("\r\n")
-                      + "\r\n\r\nUtworzyć je jeszcze raz?")
-            != Answer::Yes)
-        transfers.removeIf([](const TPrzelZwyklyRec &transfer) { return preparedOn(transfer).isValid(); });
+        && confirmed("Te przelewy zostały już sporządzone:\r\n" + texts(prepared, asItIs)
+                     + "\r\n\r\nUtworzyć je jeszcze raz?"))
+        for (PreparedPayment &payment : prepared) {
+            payment.earlier.clear();
+            wanted << payment;
+        }
+    return wanted;
 }
+
+} // namespace
 
 int PrepareTransfers(const QList<int> &payments, QWidget *parent)
 {
@@ -272,11 +357,11 @@ int PrepareTransfers(const QList<int> &payments, QWidget *parent)
     DuePayments due;
     if (Payable payable; ask(payable, parent)) {
         due = duePayments(payments);
-        leaveOutPrepared(due.transfers);
+        const QList<PreparedPayment> wanted = withoutPrepared(due.transfers);
         Transaction together(database(), database().firmFolder());
-        for (TPrzelZwyklyRec transfer : due.transfers) {
+        for (auto [transfer, replaced] : wanted) {
             transfer.from = payable.from;
-            CreateLedgerTransfer(transfer);
+            CreateLedgerTransfer(transfer, replaced);
             ++count;
         }
         together.commit();

@@ -66,6 +66,11 @@ void TfrmVAT12::OpenRegister()
     ShowModalView();
 }
 
+void TfrmVAT12::afterClosing()
+{
+    FollowVat(*Table, VatForm::Vat12);
+}
+
 void TfrmVAT12::reckonAnew()
 {
     m_vat.OpenVat12Year(Year());

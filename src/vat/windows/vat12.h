@@ -16,6 +16,7 @@ public:
 protected:
     bool isQuarterly() const override { return false; }
     int firstMonth() const override;
+    void afterClosing() override;
     void reckonAnew() override;
     void GridPopupMenuPopup() override;
     void PrintMenuPopup() override;

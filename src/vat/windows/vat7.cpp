@@ -224,6 +224,11 @@ void TfrmVAT7::closedChanged(bool closed)
         (*Table)["OtwieranaPoZamknieciu"] = true;
 }
 
+void TfrmVAT7::afterClosing()
+{
+    FollowVat(*Table, VatForm::Vat7);
+}
+
 void TfrmVAT7::reckonAnew()
 {
     m_vat.OpenVat7Year(Year(), true);

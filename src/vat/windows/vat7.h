@@ -19,6 +19,7 @@ protected:
     int firstMonth() const override;
     void checkBeforeClosing() override;
     void closedChanged(bool closed) override;
+    void afterClosing() override;
     void reckonAnew() override;
     void FollowRow() override;
     void GridPopupMenuPopup() override;

@@ -105,6 +105,16 @@ TEST_F(TaxWindows, AMonthIsCorrectedClosedAndOpenedAgain)
     window.ToggleClosed();
     EXPECT_EQ((*window.Table)["Okres"].asString(), "Styczeń 2021");
     EXPECT_EQ((*window.Table)["S_dochod"].asCurrency(), 15500) << "reckoned from the books as they are now";
+
+    exec(QString(R"(INSERT INTO firm."NPRZELEW"("@I","@IPit5","Kwota","@ToPay") VALUES(1,%1,7,7))")
+             .arg((*window.Table)["@I"].asInteger()));
+    for (int question = 0; question < 4; ++question)
+        user.answer(Answer::Yes);
+    user.take();
+    window.ToggleClosed();
+    EXPECT_TRUE(user.take().contains("czeka przelew na kwotę 7,00")) << "prepared before it was opened";
+    EXPECT_EQ(database().value(R"(SELECT "Kwota" FROM firm."NPRZELEW")").toDouble(),
+              (*window.Table)["T_do_zaplaty"].asCurrency().toDouble());
     window.close();
 }
 

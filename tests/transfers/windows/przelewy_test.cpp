@@ -324,7 +324,15 @@ TEST_F(TransferWindow, APaymentIsPreparedTwiceOnlyWhenTheUserWants)
               "Utworzyć je jeszcze raz?\nI OK. Utworzono 1 przelew.");
     EXPECT_THAT(stored(R"("Kwota")"), ElementsAre("100.1", "30"));
     exec(R"(UPDATE firm."PLATNOSC" SET "ToPayWaluta"=90 WHERE "@I"=1)");
-    EXPECT_EQ(prepare({1}, {Answer::Yes, Answer::Yes}), 1); // the bank may have the former amount already
+    EXPECT_EQ(prepare({1}, {Answer::Yes, Answer::Yes}), 1);
+    EXPECT_THAT(stored(R"("Kwota")"), ElementsAre("30", "90")) << "the former one never left";
+    exec(R"(UPDATE firm."NPRZELEW" SET "Wyeksportowany"=1)");
+    EXPECT_EQ(prepare({1}, {Answer::Yes, Answer::No}), 0);
+    EXPECT_TRUE(user.take().contains("FV 1, 90,00 PLN, 10-04-2012, wysłano do banku\r\n\r\nUtworzyć je jeszcze raz?"));
+    exec(R"(UPDATE firm."PLATNOSC" SET "ToPayWaluta"=110 WHERE "@I"=1)");
+    EXPECT_EQ(prepare({1}, {Answer::Yes, Answer::Yes}), 1);
+    EXPECT_THAT(stored(R"("Kwota","@ToPay")"), ElementsAre("30 30", "90 90", "20 110"));
+    EXPECT_EQ(prepare({1}, {Answer::Yes, Answer::Yes}), 1) << "the whole once more";
 }
 
 TEST_F(TransferWindow, AMistypedAccountIsNotPrintedUnasked)

@@ -1,0 +1,149 @@
+#include "transfers/earliertransfers.h"
+
+#include "base/errors.h"
+#include "base/formats.h"
+#include "core/messages.h"
+#include "core/session.h"
+#include "core/typedrows.h"
+#include "transfers/przdm.h"
+
+bool EarlierTransfers::isAnySent() const
+{
+    return std::ranges::any_of(*this, &EarlierTransfer::sent);
+}
+
+Currency EarlierTransfers::sent(const QString &zusAccount) const
+{
+    Currency sum;
+    for (const EarlierTransfer &one : *this)
+        if (one.sent && (zusAccount.isEmpty() || one.zusAccount == zusAccount))
+            sum += one.amount;
+    return sum;
+}
+
+EarlierTransfers EarlierTransfers::waiting() const
+{
+    EarlierTransfers left = *this;
+    left.removeIf([](const EarlierTransfer &one) { return one.sent; });
+    return left;
+}
+
+QString EarlierTransfers::dates() const
+{
+    QStringList dates;
+    for (const EarlierTransfer &one : *this)
+        dates << formatDate(one.date);
+    dates.removeDuplicates();
+    return dates.join(", ");
+}
+
+Currency EarlierTransfers::total() const
+{
+    Currency sum;
+    for (const EarlierTransfer &one : *this)
+        sum += one.amount;
+    return sum;
+}
+
+std::optional<PaidBeside> askAboutSent(const QString &what, const EarlierTransfers &earlier, Currency due,
+                                       Currency difference)
+{
+    EarlierTransfers sent = earlier;
+    sent.removeIf([](const EarlierTransfer &one) { return !one.sent; });
+    const EarlierTransfers waiting = earlier.waiting();
+    QString text = "Do banku wysłano już " + what + " na kwotę " + formatAmount(sent.total()) + " (" + sent.dates()
+        + "), a do zapłaty jest " + formatAmount(due) + '.';
+    const QString waits = " na kwotę " + formatAmount(waiting.total()) + ", który jeszcze nie został wysłany";
+    if (difference.sign() > 0 || !waiting.isEmpty()) {
+        QString question = text;
+        if (difference.sign() > 0)
+            question += "\rPrzygotować przelew na różnicę: " + formatAmount(difference) + '?'
+                + (waiting.isEmpty() ? QString() : "\rZastąpi on przelew" + waits + '.');
+        else
+            question += "\rUsunąć przelew" + waits + '?';
+        if (ConfirmMsg(question) == Answer::Yes)
+            return PaidBeside::Difference;
+        text.clear();
+    }
+    if (due.sign() <= 0) {
+        if (!text.isEmpty())
+            WarningMsg(text);
+        return {};
+    }
+    const bool isOne = sent.size() == 1;
+    const QString again = QString("Czy bank nie wykonał ")
+        + (isOne ? "wysłanego przelewu? Usunąć go" : "wysłanych przelewów? Usunąć je") + " i zapłacić całość, "
+        + formatAmount(due) + ", jeszcze raz?";
+    return confirmed(text.isEmpty() ? again : text + "\r\r" + again) ? std::optional(PaidBeside::Whole) : std::nullopt;
+}
+
+// --- Orders
+
+static QString folderOf(int firm)
+{
+    return database().root() + '/'
+        + database().value(R"(SELECT "Katalog" FROM bin."FIRM" WHERE "@I"=?1)", {firm}).toString();
+}
+
+bool TransferOrders::exist(int firm)
+{
+    return database().tableExists(folderOf(firm), "NPRZELEW");
+}
+
+TransferOrders::TransferOrders(int firm)
+    : m_folder(folderOf(firm)), m_isCurrent(firm == session().firm().number), m_table("NPRZELEW")
+{
+    if (!exist(firm))
+        throw Error("Firma, z której rachunku mają być płacone przelewy, nie ma jeszcze swoich danych. "
+                    "Wybierz ją najpierw do pracy.");
+    m_table.KeepDatabaseName = true;
+    m_table.setDatabaseName(m_folder);
+    m_table.SetSilent(true);
+    m_table.open();
+}
+
+EarlierTransfers TransferOrders::earlier(const QString &condition, const QVariantList &values) const
+{
+    EarlierTransfers found;
+    for (const auto &[id, date, amount, sent, toPay, account, currency] :
+         rowsOf<int, QDate, Currency, bool, Currency, QString, QString>(
+             R"(SELECT "@I","Data","Kwota","Wyeksportowany","@ToPay","Nr rachunku ZUS","Waluta" FROM )"
+                 + database().schema(m_folder) + R"(."NPRZELEW" WHERE )" + condition + R"( ORDER BY "@I")",
+             values))
+        found << EarlierTransfer{id, date, amount, sent, toPay, account, currency};
+    return found;
+}
+
+int TransferOrders::replace(const EarlierTransfers &old, const QList<ColumnValues> &transfers)
+{
+    Transaction transaction(database(), m_folder);
+    for (const EarlierTransfer &one : old)
+        database().exec("DELETE FROM " + database().schema(m_folder) + R"(."NPRZELEW" WHERE "@I"=?1)", {one.id});
+    for (const ColumnValues &values : transfers) {
+        m_table.append();
+        for (const auto &[column, value] : values)
+            m_table[column].setValue(value);
+        m_table.post();
+    }
+    transaction.commit();
+    show();
+    return int(transfers.size());
+}
+
+void TransferOrders::change(const EarlierTransfers &waiting, Currency amount, Currency toPay)
+{
+    EarlierTransfers gone = waiting;
+    Transaction transaction(database(), m_folder);
+    if (amount.sign() > 0)
+        database().exec("UPDATE " + database().schema(m_folder)
+                            + R"(."NPRZELEW" SET "Kwota"=?1,"@ToPay"=?2 WHERE "@I"=?3)",
+                        {QVariant::fromValue(amount), QVariant::fromValue(toPay), gone.takeFirst().id});
+    replace(gone, {});
+    transaction.commit();
+}
+
+void TransferOrders::show() const
+{
+    if (m_isCurrent)
+        dataModule<TPrzDM>().NPrzelewT.ShowWritten();
+}

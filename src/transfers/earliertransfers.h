@@ -1,0 +1,55 @@
+#pragma once
+
+#include "core/detailrows.h"
+#include "core/qztable.h"
+
+/// A transfer that was prepared before for what is to be paid now.
+struct EarlierTransfer {
+    int id = 0;
+    QDate date;
+    Currency amount;
+    bool sent = false; ///< to the bank, in a file: nobody takes it back
+    Currency toPay; ///< what its document asked for then
+    QString zusAccount; ///< "US"
+    QString currency;
+};
+
+class EarlierTransfers : public QList<EarlierTransfer> {
+public:
+    bool isAnySent() const;
+    Currency sent(const QString &zusAccount = {}) const; ///< in all, or to one of ZUS's accounts
+    EarlierTransfers waiting() const;
+    QString dates() const; ///< "10-04-2012, 12-04-2012"
+    Currency total() const;
+};
+
+/// What is paid beside transfers that the bank has already.
+enum class PaidBeside { Difference, Whole };
+
+/// Asks how a declaration is paid whose `earlier` transfers went to the bank, some or all. `Difference` and `Whole` say
+/// which of them give way: those that wait, or all because the bank refused them. Nothing when the user wants neither.
+/// `what`: "przelew o symbolu VAT7 za okres 2014M01". `due` is all there is to pay, `difference` what is left of it.
+std::optional<PaidBeside> askAboutSent(const QString &what, const EarlierTransfers &earlier, Currency due,
+                                       Currency difference);
+
+/// The transfers of one firm, which need not be the current one.
+class TransferOrders {
+public:
+    explicit TransferOrders(int firm); ///< throws where it has no books yet
+    static bool exist(int firm);
+
+    /// Those with these values, in their order.
+    EarlierTransfers earlier(const QString &condition, const QVariantList &values) const;
+    /// Takes the old ones away and adds the new ones, all or nothing. Answers how many are new.
+    int replace(const EarlierTransfers &old, const QList<ColumnValues> &transfers);
+    /// A document asks for another amount now. One transfer that waits for it takes `amount`, the others go; all do
+    /// when nothing is left to pay.
+    void change(const EarlierTransfers &waiting, Currency amount, Currency toPay);
+
+private:
+    void show() const;
+
+    QString m_folder;
+    bool m_isCurrent;
+    QzTable m_table;
+};
