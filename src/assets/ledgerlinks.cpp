@@ -170,6 +170,7 @@ void TSrDM::bindLedgerLinks()
     ledger.on.beforeEdit += [this, &ledger] { noteAmounts(ledger["@I"].asInteger()); };
     ledger.on.afterCancel += [this, &ledger] { m_corrected.erase(ledger["@I"].asInteger()); };
     ledger.on.afterPost += [this, &ledger] { entryStored(ledger); };
+    tblKsiegaST.setIndexName("@Newest first");
     tblKsiegaST.setSqlLayer("needed", "0"); // nobody needs to read the whole book
     tblKsiegaST["Kwota brutto"].onGetText = [this](const Field &typed, bool) {
         if (!typed.isNull())

@@ -85,8 +85,8 @@ public:
 
     // --- Documents from the ledger (ledgerlinks.cpp)
     QzTable tblKsiegaST{*this, "tblKsiegaST", "KSIEGA"}; ///< entries to choose from; see `ReopenLedgerEntryQuery`
-    /// Offers the purchases or the sales of the year of work, as they were entered; those of assets stand in a column
-    /// of their own, too. Costs that the program itself reckoned were bought from nobody.
+    /// Offers the purchases or the sales of the year of work, the newest first; those of assets stand in a column of
+    /// their own, too. Costs that the program itself reckoned were bought from nobody.
     void ReopenLedgerEntryQuery(AssetDocument kind, bool forAssets);
     /// Carries what was changed in a ledger entry over to the documents and equipment taken from it; but for amounts.
     void UpdateLinkedAssetDocuments(int entry);

@@ -262,7 +262,7 @@ TEST_F(AssetInvoices, AreOfferedWithTheirAmountsAndWithoutWriteOffs)
         const RowPeek peek(module.tblKsiegaST, row);
         offered << module.tblKsiegaST["Nr dowodu"].asString() + ' ' + module.tblKsiegaST["Kwota brutto"].displayText();
     }
-    EXPECT_EQ(offered, QStringList({"FV 1 6 150,00", "2/2014 70,00"}));
+    EXPECT_EQ(offered, QStringList({"2/2014 70,00", "FV 1 6 150,00"}));
 }
 
 TEST_F(AssetInvoices, TheSaleIsWorthItsInvoice)
