@@ -76,8 +76,19 @@ struct Completing {
 
     void useDefaultVatMode()
     {
-        if (const int mode = defaultVatMode(around.books, e.kind, e.entered.year()); mode >= 0)
+        if (const int mode = defaultVatMode(around.books, e.kind, e.entered.year(), around.contractorPaysVat);
+            mode >= 0)
             e.vatMode = mode;
+    }
+
+    /// Another contractor changes what was proposed, and not what was chosen.
+    void followBuyersVat()
+    {
+        const auto proposed = [&](bool paysVat) {
+            return defaultVatMode(around.books, e.kind, e.entered.year(), paysVat);
+        };
+        if (e.vatMode == proposed(!around.contractorPaysVat))
+            e.vatMode = proposed(around.contractorPaysVat);
     }
 
     void takeVatMode(const EntryDefaults &from)
@@ -124,6 +135,7 @@ EntryFields completeEntry(EntryFields entry, TypedField typed, const EntrySurrou
         c.startDates();
         if (around.contractor.currency != 0)
             c.e.currency = around.contractor.currency;
+        c.followBuyersVat();
         c.takeVatMode(around.contractor);
         if (around.contractor.event != 0) {
             c.e.event = around.contractor.event;

@@ -40,6 +40,7 @@ struct EntrySurroundings {
     bool hasPositions = false;
     bool vatLedger = true; ///< the entry is typed in the ledger of a VAT payer
     EntryDefaults contractor; ///< with the firm's usual term where he has none of his own
+    bool contractorPaysVat = true; ///< unless his card says no
     EntryDefaults event; ///< of the one that the entry has, or takes over from the contractor being typed
     int daysOfEventBefore = 0; ///< the term of the event in whose place another is typed
 };

@@ -277,11 +277,11 @@ Choices offeredVatModes(const Books &books, EntryKind kind, int year)
     return modes;
 }
 
-int defaultVatMode(const Books &books, EntryKind kind, int year)
+int defaultVatMode(const Books &books, EntryKind kind, int year, bool buyerPaysVat)
 {
     const bool cash = books.method == Books::Cash;
     if (isSale(kind))
-        return cash ? (year < 2013 ? 8 : 13) : year < 2014 ? 4 : 15;
+        return cash ? (year < 2013 ? 8 : buyerPaysVat ? 13 : 14) : year < 2014 ? 4 : 15;
     if (isPurchase(kind))
         return cash ? 2 : 0;
     return kind == InternalInvoice ? 4 : -1;

@@ -241,24 +241,51 @@ void tellReplaced(const QStringList &amounts)
                    + amounts.join('\r') + "\r\rJeżeli któraś z nich była wpisana ręcznie, wpisz ją ponownie.");
 }
 
+/// A line for each, with its number and a day.
+QString linesOf(const std::vector<std::tuple<QString, QDate>> &entries)
+{
+    constexpr std::size_t most = 10;
+    QStringList lines;
+    for (const auto &[number, day] : entries | std::views::take(most))
+        lines << "- " + number + " z " + formatDate(day);
+    if (entries.size() > most)
+        lines << QString("- i inne, razem %1").arg(entries.size());
+    return lines.join('\r');
+}
+
 /// Imported and older entries can have "inna data" without one.
 void warnOfUndated(int year)
 {
-    constexpr std::size_t most = 10;
-    QStringList undated;
     const auto entries = rowsOf<QString, QDate>(
         R"(SELECT "Nr dowodu","Data wpisu" FROM firm."KSIEGA" WHERE "Data wpisu" BETWEEN ?1 AND ?2 AND "Data wpisu">?3
            AND "Sposob rozlicz. vat" IN ()"
             + otherDateModes() + R"()
            AND "@I" IN (SELECT "@IKsiega" FROM firm."KSIEGVAT" WHERE "Data Vat" IS NULL) ORDER BY "Data wpisu","@I")",
         {QDate(year, 1, 1), QDate(year, 12, 31), std::max(GeneralCloseDate(), QDate(1900, 1, 1))});
-    for (const auto &[number, entered] : entries | std::views::take(most))
-        undated << "- " + number + " z " + formatDate(entered);
-    if (entries.size() > most)
-        undated << QString("- i inne, razem %1").arg(entries.size());
-    if (!undated.isEmpty())
+    if (!entries.empty())
         WarningMsg("VAT tych dokumentów nie ma daty rozliczenia, więc nie należy do żadnej deklaracji:\r"
-                   + undated.join('\r') + "\r\rWpisz ją w dokumencie na zakładce Rozliczenie VAT.");
+                   + linesOf(entries) + "\r\rWpisz ją w dokumencie na zakładce Rozliczenie VAT.");
+}
+
+/// On the cash method: who bought may have been taken for a taxpayer when the sale was typed.
+void warnOfUnpaidSales(int year)
+{
+    constexpr int whenPaid = 13, daysToPay = 180;
+    const auto entries = rowsOf<QString, QDate>(
+        R"(SELECT "k"."Nr dowodu","k"."Data wystawienia" FROM firm."KSIEGA" AS "k" JOIN )" + sqlNameOf("KONTRAH")
+            + R"( AS "c" ON "c"."@I"="k"."@IKontrah"
+              WHERE "k"."Sposob rozlicz. vat"=?1 AND "k"."Data wystawienia" BETWEEN ?2 AND ?3
+                AND "k"."Data wpisu">=?2 AND "c"."PlatnikVat"=0 AND coalesce("k"."KorektaVat",0)=0
+                AND "k"."@I" IN (SELECT "@IKsiega" FROM firm."KSIEGVAT" WHERE "Data Vat" IS NULL)
+              ORDER BY "k"."Data wystawienia","k"."@I")",
+        {whenPaid, QDate(year, 1, 1).addDays(-daysToPay),
+         std::min(WorkingDate(), QDate(year, 12, 31)).addDays(-daysToPay)});
+    if (!entries.empty())
+        WarningMsg("Nabywcy z tych dokumentów według ich kart nie są płatnikami VAT i nie zapłacili przez 180 dni. VAT "
+                   "od takiej sprzedaży trzeba już rozliczyć, a nie ma go w żadnej deklaracji:\r"
+                   + linesOf(entries)
+                   + "\r\rWybierz w dokumencie na zakładce Rozliczenie VAT \"data zapł., nie później niż 180 dni\". "
+                     "Jeżeli nie można go już tam zmienić, zaznacz Korekta VAT i wpisz datę rozliczenia.");
 }
 
 /// One share holds for a whole year. A declaration of a past one that is opened again keeps it, whatever the settings
@@ -404,6 +431,7 @@ void VatDeclarations::OpenVat7Year(int year, bool again)
     if (!again) {
         warnOfLaterChanges(year, plan.rows, registers);
         warnOfUndated(year);
+        warnOfUnpaidSales(year);
         if (!plan.rows.empty() && !plan.rows.front().closed && !plan.rows.front().typedOver.contains("Vz_poprz"))
             warnOfYearBefore(year, carriedBefore);
     }

@@ -154,3 +154,20 @@ TEST(VatPeriodText, SaysWhatTheDaysShare)
                                                                        {{march5, lastYear}, {"xx-xx-xx", true}}})
         EXPECT_EQ(vatPeriodText(settled, march5), expected) << settled.size();
 }
+
+TEST(CompleteEntry, OnTheCashMethodABuyerWithoutVatMayPayFor180Days)
+{
+    EntrySurroundings around = march;
+    around.books.method = Books::Cash;
+    const auto modeOf = [&](int before, bool paysVat) {
+        around.contractorPaysVat = paysVat;
+        EntryFields entry = entryOf(Sale, day);
+        entry.vatMode = before;
+        return completeEntry(entry, TypedField::Contractor, around).vatMode;
+    };
+    EXPECT_EQ(modeOf(13, false), 14);
+    EXPECT_EQ(modeOf(14, true), 13);
+    EXPECT_EQ(modeOf(9, false), 9) << "it was chosen";
+    around.contractor.vatMode = 13;
+    EXPECT_EQ(modeOf(13, false), 13) << "his card says so";
+}
