@@ -22,7 +22,7 @@
 #include "data/currencies.h"
 #include "data/dm.h"
 #include "ledger/booking.h"
-#include "ledger/dtmksiega.h"
+#include "ledger/pitdebts.h"
 #include "settlements/lateinterest.h"
 #include <QScopedValueRollback>
 
@@ -376,25 +376,8 @@ void TdtmKasa::warnOfBadDebts()
          rowsOf<int, Currency>(R"(SELECT "@IDoc","PaidWaluta" FROM firm."PLATNOSC" WHERE "@IKP"=?1 ORDER BY "@I")",
                                {tblKP["@I"].value()})) {
         ++place;
-        const PitDebtDocuments debts =
-            entry > 0 ? dataModule<TdtmKsiega>().PitDebtDocumentsOfEntry(entry) : PitDebtDocuments();
-        if (debts.list.isEmpty())
-            continue;
-        const QString text = "Płatność " + formatAmount(paid) + " (Lp.=" + QString::number(place)
-            + ") dotyczy faktury nr " + debts.number + " zaksięgowanej w dniu " + formatDate(debts.entered)
-            + ", która została już ujęta na dowodach wewnętrznych \"Złe długi - korekta kosztów\":" + debts.list
-            + "\r\r";
-        if (date > debts.last)
-            WarningMsg(text
-                       + "Pamiętaj, aby na koniec miesiąca utworzyć dowód wewnętrzny \"Złe długi - korekta kosztów\", "
-                         "który dokona odpowiedniej korekty kosztów w związku z tą płatnością.");
-        else if (ShowCondWarning(590,
-                                 text
-                                     + "Data płatności jest wcześniejsza od daty ww. dowodów, co może spowodować, że "
-                                       "przestaną one zawierać prawidłowe kwoty. Kontynuować?",
-                                 CondKind::Question)
-                 != Answer::Yes)
-            throw AbortError();
+        if (entry > 0)
+            tellOfPaidPitDebt(entry, "Płatność " + formatAmount(paid) + " (Lp.=" + QString::number(place) + ')', date);
     }
 }
 

@@ -4,6 +4,7 @@
 #include "core/messages.h"
 #include "core/typedrows.h"
 #include <algorithm>
+#include <map>
 
 namespace {
 
@@ -64,6 +65,33 @@ QString noteToldBy(const Payment &before, const Payment &now)
     return named(number ? std::get<0>(*number) : QString(), booking.interestNote);
 }
 
+Currency paidByFirm(const Payments &payments)
+{
+    Currency sum;
+    for (const Payment &payment : payments)
+        if (payment.side == 1)
+            sum += payment.paid.amount.pln;
+    return sum;
+}
+
+/// The documents that correct the costs of purchases for as long as they are unpaid: of those that are unpaid again.
+QStringList costsCorrectedBy(const std::vector<PaymentsChange> &changes)
+{
+    std::map<int, Currency> takenBack; ///< by entry
+    for (const auto &[before, now, entry] : changes)
+        if (entry != 0)
+            takenBack[entry] += paidByFirm(before) - paidByFirm(now);
+    QStringList documents;
+    for (const auto &[entry, amount] : takenBack)
+        if (amount > 0)
+            for (const auto &[number, date] : rowsOf<QString, QDate>(
+                     R"(SELECT "Nr dowodu","Data" FROM firm."DOWWEW" WHERE "@I" IN
+                        (SELECT "@IDW" FROM firm."DWPOZ" WHERE "@IKsiegaPitDebt"=?1) ORDER BY "Data","@I")",
+                     {entry}))
+                documents << named(number, date);
+    return documents;
+}
+
 void tell(QStringList documents, const QString &ofOne, const QString &ofSeveral)
 {
     documents.removeAll({});
@@ -89,7 +117,7 @@ void tellWhatIsBooked(const std::vector<PaymentsChange> &changes)
         return same == payments.end() ? none : *same;
     };
     QStringList differences, notes;
-    for (const auto &[before, now] : changes) {
+    for (const auto &[before, now, entry] : changes) {
         for (const Payment &payment : before) {
             differences << differenceToldBy(payment, sameIn(now, payment));
             notes << noteToldBy(payment, sameIn(now, payment));
@@ -108,4 +136,13 @@ void tellWhatIsBooked(const std::vector<PaymentsChange> &changes)
          "ponownie.",
          "Odsetki od tych zapłat są już w notach odsetkowych: %1. Jeśli mają być inne, usuń te noty i wystaw je "
          "ponownie.");
+    const QString next = " Pamiętaj, aby na koniec miesiąca utworzyć następny taki dowód, który dokona odpowiedniej "
+                         "korekty kosztów.";
+    tell(costsCorrectedBy(changes),
+         "Zakup, którego zapłata została cofnięta, jest ujęty na dowodzie wewnętrznym \"Złe długi - korekta kosztów\" "
+         "%1."
+             + next,
+         "Zakup, którego zapłata została cofnięta, jest ujęty na dowodach wewnętrznych \"Złe długi - korekta "
+         "kosztów\": %1."
+             + next);
 }

@@ -5,6 +5,7 @@
 /// The payments of a document.
 struct PaymentsChange {
     Payments before, now;
+    int entry = 0; ///< of the ledger, where it is one that stays
 };
 
 /// What a payment was for, where only the bank's notes about its cash item tell it.
@@ -15,6 +16,14 @@ QString purposeIn(const QString &notes);
 inline const QString DifferenceDay =
     R"(CASE WHEN "k"."Data wpisu">"p"."Data" THEN "k"."Data wpisu" ELSE "p"."Data" END)";
 
-/// Internal documents of exchange differences and interest notes keep what they have, whatever becomes of the payments
-/// that they were made of. Tells which of them aren't true any more after these changes.
+/// Whether a row of PLATNOSC is what somebody paid for an interest note, for SQL: no instalment asks for that. The note
+/// itself counts it, so that it is neither owed back nor pays anything else.
+inline QString paysInterestNote(const QString &payment)
+{
+    return QString(R"((coalesce(%1."@IDoc",0)=0 AND coalesce(%1."@INotaOds",0)>0 AND %1."Data wyst.noty ods." IS NULL))")
+        .arg(payment);
+}
+
+/// Internal documents of exchange differences and unpaid costs, and interest notes, keep what they have, whatever
+/// becomes of the payments that they were made of. Tells which of them aren't true any more after these changes.
 void tellWhatIsBooked(const std::vector<PaymentsChange> &changes);

@@ -331,8 +331,9 @@ std::vector<PaymentsChange> TdtmPlatnosc::changeTogether(const std::vector<Docum
         Settlement now = changes[i].change(stored[i]);
         if (!writePayments(changes[i].document, stored[i], now))
             continue;
-        changed.push_back({std::move(stored[i]), std::move(now.payments)});
-        documents.push_back(changes[i].document);
+        const PayingDocument &document = documents.emplace_back(changes[i].document);
+        changed.push_back(
+            {std::move(stored[i]), std::move(now.payments), document.column == "@IDoc" ? document.id : 0});
     }
     if (changed.empty())
         return changed;
@@ -455,7 +456,7 @@ void TdtmPlatnosc::DetachPayment(const PayingDocument &document, int payment)
 void TdtmPlatnosc::joinParts(int payment)
 {
     const auto like = [](const Payment &p) {
-        return std::tuple(p.side, p.currency, p.paid.rate, p.paid.form, p.paid.document);
+        return std::tuple(p.side, p.currency, p.paid.rate, p.paid.form, p.paid.document, p.booking.noteLetter);
     };
     const Payment free = PaymentAt(payment);
     Payments parts;

@@ -160,7 +160,7 @@ void TdtmPlatnosc::settleTyped()
     const auto typed = std::ranges::find(rows, m_typedId, &Payment::id);
     const Payments now = typed == rows.end() ? removeInstalment(before, m_typedId) : changeInstalment(before, *typed);
     writePayments(document, rows, {now, {}});
-    tellWhatIsBooked({{before, now}});
+    tellWhatIsBooked({{before, now, m_column == "@IDoc" ? document.id : 0}});
     PaymentsWritten({document});
 }
 

@@ -4,6 +4,7 @@
 #include "contractors/bookedpayments.h"
 #include "contractors/kdm.h"
 #include "core/detailrows.h"
+#include "core/messages.h"
 #include "core/progress.h"
 #include "core/requiredvalues.h"
 #include "core/settings.h"
@@ -11,11 +12,13 @@
 #include "data/currencies.h"
 #include "data/dm.h"
 #include "data/vatmodes.h"
+#include "engine/condition.h"
 #include "internal/baddebtcosts.h"
 #include "internal/summaries.h"
 #include "ledger/dtmksiega.h"
 #include "vat/baddebts.h"
 #include <QRegularExpression>
+#include <ranges>
 
 namespace {
 
@@ -398,24 +401,30 @@ Currency sumOf(const QString &sql, const CostDocument &document, QDate to, std::
     return std::get<0>(sums.front());
 }
 
-std::vector<InternalPosition> costCorrections(const DocumentPeriod &period)
+/// What the purchase still has to be corrected by, with its corrections that are in the books by now, if nothing was
+/// paid after `paidUntil`.
+Currency missingCorrection(const CostDocument &document, QDate to, QDate paidUntil)
+{
+    const OverdueShare share = overdueShare(document.purchase, instalmentsOf(document, to), paidUntil);
+    const Currency cost = sumOf(R"(SELECT sum("p"."Netto") FROM firm."KSIEGPOZ" AS "p" JOIN firm."KSIEGA" AS "k"
+                 ON "k"."@I"="p"."@IKsiega" WHERE "p"."Kolumna" IN )"
+                                    + ledgerCostColumns.sql() + " AND " + inLedger + " AND ",
+                                document, to, share.upTo);
+    const Currency before = sumOf(R"(SELECT sum("p"."Kwota") FROM firm."DWPOZ" AS "p" JOIN firm."KSIEGA" AS "k"
+                 ON "k"."@I"="p"."@IKsiegaPitDebt" JOIN firm."DOWWEW" AS "d" ON "d"."@I"="p"."@IDW"
+                 WHERE coalesce("d"."DataDo","d"."Data")<=?2 AND )",
+                                  document, to, share.upTo);
+    return costCorrection(cost, share, before);
+}
+
+std::vector<InternalPosition> costCorrections(const std::vector<CostDocument> &purchases, const DocumentPeriod &period)
 {
     std::vector<InternalPosition> corrections;
-    const std::vector<CostDocument> purchases = purchasesToCorrect(period);
     Reckoning reckoning(purchases.size(), "Złe długi - korekta kosztów",
                         "Sprawdzanie okresu od " + formatDate(period.from) + " do " + formatDate(period.to));
     for (const CostDocument &document : purchases) {
         reckoning.step();
-        const OverdueShare share = overdueShare(document.purchase, instalmentsOf(document, period.to), period.to);
-        const Currency cost = sumOf(R"(SELECT sum("p"."Netto") FROM firm."KSIEGPOZ" AS "p" JOIN firm."KSIEGA" AS "k"
-                     ON "k"."@I"="p"."@IKsiega" WHERE "p"."Kolumna" IN )"
-                                        + ledgerCostColumns.sql() + " AND " + inLedger + " AND ",
-                                    document, period.to, share.upTo);
-        const Currency before = sumOf(R"(SELECT sum("p"."Kwota") FROM firm."DWPOZ" AS "p" JOIN firm."KSIEGA" AS "k"
-                     ON "k"."@I"="p"."@IKsiegaPitDebt" JOIN firm."DOWWEW" AS "d" ON "d"."@I"="p"."@IDW"
-                     WHERE coalesce("d"."DataDo","d"."Data")<=?2 AND )",
-                                      document, period.to, share.upTo);
-        const Currency amount = costCorrection(cost, share, before);
+        const Currency amount = missingCorrection(document, period.to, period.to);
         if (!amount.isZero())
             corrections.push_back({.column = otherCostsColumn,
                                    .amount = amount,
@@ -426,11 +435,89 @@ std::vector<InternalPosition> costCorrections(const DocumentPeriod &period)
     return corrections;
 }
 
+/// The end of the last correction of each purchase that has one.
+QHash<int, QDate> lastCorrections()
+{
+    QHash<int, QDate> last;
+    for (const auto &[entry, day] : rowsOf<int, QDate>(
+             R"(SELECT "p"."@IKsiegaPitDebt",max(coalesce("d"."DataDo","d"."Data")) FROM firm."DWPOZ" AS "p"
+                JOIN firm."DOWWEW" AS "d" ON "d"."@I"="p"."@IDW" WHERE "p"."@IKsiegaPitDebt">0 GROUP BY 1)"))
+        last[entry] = day;
+    return last;
+}
+
+std::vector<CostDocument> documentsOf(const QList<int> &entries)
+{
+    std::vector<CostDocument> documents;
+    const auto [condition, values] = keyCondition(R"("k"."@I")", entries);
+    for (const auto &[id, corrects, number, entered, issued, contractor] :
+         rowsOf<int, int, QString, QDate, QDate, QString>(
+             R"(SELECT "k"."@I","k"."@KorektaDoI","k"."Nr dowodu","k"."Data wpisu","k"."Data wystawienia","c"."Skrot"
+                FROM firm."KSIEGA" AS "k" LEFT JOIN )"
+                 + contractors() + R"( AS "c" ON "c"."@I"="k"."@IKontrah" WHERE )" + condition + R"( ORDER BY "k"."@I")",
+             values))
+        documents.push_back({{id, entered, issued}, corrects, number, contractor});
+    return documents;
+}
+
+/// What the document of a period holds.
+struct ToCorrect {
+    std::vector<CostDocument> now; ///< it happened in the period
+    /// What the documents before should have, by the payments as they are now: one was taken off since, or found late.
+    std::vector<CostDocument> missed;
+};
+
+ToCorrect toCorrect(const DocumentPeriod &period)
+{
+    const QHash<int, QDate> corrected = lastCorrections();
+    const auto lastOf = [&](const CostDocument &document) { return corrected.value(document.purchase.id); };
+    ToCorrect found{.now = purchasesToCorrect(period)};
+    QSet<int> known;
+    for (const CostDocument &document : found.now)
+        known << document.purchase.id;
+    std::erase_if(found.now, [&](const CostDocument &document) { // a later one made up for it
+        const QDate last = lastOf(document);
+        return last > period.to && missingCorrection(document, last, last).isZero();
+    });
+
+    const QDate before = period.from.addDays(-1);
+    QList<int> earlier = corrected.keys();
+    if (before.year() == period.from.year())
+        for (const CostDocument &document : purchasesToCorrect({{}, QDate(before.year(), 1, 1), before}))
+            earlier << document.purchase.id;
+    earlier.removeIf([&](int entry) { return known.contains(entry) || corrected.value(entry) > period.to; });
+    if (!earlier.isEmpty())
+        found.missed = documentsOf(earlier);
+    std::erase_if(found.missed, [&](const CostDocument &document) {
+        return missingCorrection(document, period.to, std::max(before, lastOf(document))).isZero();
+    });
+    return found;
+}
+
+/// What was typed into the documents before may be meant so, and one of them may still be to come.
+bool takesMissed(const std::vector<InternalPosition> &corrections)
+{
+    constexpr size_t most = 10;
+    QStringList lines;
+    for (const InternalPosition &correction : corrections | std::views::take(most))
+        lines << "- " + correction.description + ": " + formatMoney(correction.amount);
+    if (corrections.size() > most)
+        lines << QString("- i inne, razem %1").arg(corrections.size());
+    return ConfirmMsg("Według obecnych zapłat i kwot tych zakupów ich koszty trzeba było skorygować we wcześniejszych "
+                      "okresach inaczej, niż jest w dowodach \"Złe długi - korekta kosztów\":\r"
+                          + lines.join('\r')
+                          + "\r\rUjąć te różnice w tym dowodzie? Jeżeli dowodu za któryś z tych okresów jeszcze nie ma, "
+                            "odpowiedz \"Nie\" i utwórz go najpierw.",
+                      Buttons::YesNo, Answer::Yes)
+        == Answer::Yes;
+}
+
 } // namespace
 
 BadDebtDocument CorrectCostsForBadDebts(const DocumentPeriod &period)
 {
     BadDebtDocument made;
+    std::optional<bool> withMissed; ///< asked once, before the transaction
     const auto reckon = [&] {
         const auto refuseOverlapping = [](const DocumentPeriod &days) {
             refuseSecond(documentsOverlapping(InternalKind::BadDebts, days, "z "), "DW \"Złe długi - korekta kosztów\"",
@@ -440,8 +527,15 @@ BadDebtDocument CorrectCostsForBadDebts(const DocumentPeriod &period)
         InternalDocument document = documentOf(InternalKind::BadDebts, period, {});
         document.from = period.from;
         document.to = period.to;
-        if (period.from.year() >= 2013)
-            document.positions = costCorrections(period);
+        if (period.from.year() >= 2013) {
+            const ToCorrect purchases = toCorrect(period);
+            document.positions = costCorrections(purchases.now, period);
+            const auto missed = costCorrections(purchases.missed, period);
+            if (!withMissed)
+                withMissed = !missed.empty() && takesMissed(missed);
+            if (*withMissed)
+                document.positions.insert(document.positions.end(), missed.begin(), missed.end());
+        }
         if (document.positions.empty()) { // else purchases were typed after a first correction
             refuseOverlapping(period);
             throw Error("Brak złych długów w wybranym okresie.");

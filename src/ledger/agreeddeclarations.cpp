@@ -4,6 +4,7 @@
 #include "core/messages.h"
 #include "core/requiredvalues.h"
 #include "core/typedrows.h"
+#include "data/vatmodes.h"
 #include "ledger/closeddeclarations.h"
 #include "ledger/currententry.h"
 #include <map>
@@ -46,13 +47,21 @@ void AgreedDeclarations::askAboutIncome(QDate entered)
         ask({name, QDate(entered.year(), entered.month(), 1)}, entered);
 }
 
+static bool isVatSettledByPayments(int entry)
+{
+    const QVariant mode =
+        database().value(R"(SELECT "Sposob rozlicz. vat" FROM firm."KSIEGA" WHERE "@I"=?1 AND "IsVat"<>0)", {entry});
+    return !mode.isNull() && vatMode(mode.toInt()).by == VatMode::By::Payments;
+}
+
 void AgreedDeclarations::askAboutEntry(int entry, EntryKind kind, QDate entered, QDate kept)
 {
     const auto mayChange = [kept](QDate day) { return kept.isNull() || day > kept; };
+    const bool followsPayments = !kept.isNull() && isVatSettledByPayments(entry);
     for (const auto &[settled] : rowsOf<QDate>(R"(SELECT DISTINCT "Data Vat" FROM firm."KSIEGVAT" WHERE "@IKsiega"=?1
                                                   AND "Data Vat" IS NOT NULL ORDER BY 1)",
                                                {entry}))
-        if (mayChange(settled))
+        if (mayChange(settled) || followsPayments)
             askAboutVat(settled, kind == EntryKind::Taxi);
     const bool changesIncome = !isPurchase(kind) || !BooksOfFirm().isLumpSum();
     if (mayChange(entered) && changesIncome)

@@ -11,7 +11,8 @@ public:
     void askAboutVat(QDate day, bool taxi = false);
     void askAboutVat(const std::set<QDate> &days); ///< one question for all their declarations
     void askAboutIncome(QDate entered);
-    /// Its VAT as it is stored, and its income. What is dated up to `kept` stays as it is and isn't asked about.
+    /// Its VAT as it is stored, and its income. Up to the day `kept` only its payments and relief can change, and with
+    /// them VAT that is settled by payments: the rest isn't asked about.
     void askAboutEntry(int entry, EntryKind kind, QDate entered, QDate kept = {});
     bool isAgreed(const ClosedDeclaration &declaration) const { return m_agreed.contains(declaration); }
     void clear() { m_agreed.clear(); }

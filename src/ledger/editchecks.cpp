@@ -100,8 +100,7 @@ void EditChecks::checkEdit()
     askAboutPitDebts(m_entry.id());
     CheckVatWindow(m_entry);
     m_agreed.clear();
-    m_agreed.askAboutEntry(m_entry.id(), m_entry.Kind(), date,
-                           ofPayments ? keptWhilePaymentsAreTyped(m_entry.id()) : QDate());
+    m_agreed.askAboutEntry(m_entry.id(), m_entry.Kind(), date, ofPayments ? GeneralCloseDate() : QDate());
     if (!ofPayments)
         askAboutSalesSummary(tblKsiega["@IDowod"].asInteger());
     askAboutFarmersVat(tblKsiega["Sposob rozlicz. vat"].asInteger(), tblKsiega["@IDW_VatRR"].asInteger());
@@ -121,43 +120,18 @@ void CheckVatWindow(const CurrentEntry &entry)
                 + ". Zamknij okno, wybierz odpowiedni okres i otwórz je ponownie.");
 }
 
-bool isVatSettledByPayments(int entry)
-{
-    const QVariant mode =
-        database().value(R"(SELECT "Sposob rozlicz. vat" FROM firm."KSIEGA" WHERE "@I"=?1 AND "IsVat"<>0)", {entry});
-    return !mode.isNull() && vatMode(mode.toInt()).by == VatMode::By::Payments;
-}
-
-QDate keptWhilePaymentsAreTyped(int entry)
-{
-    return isVatSettledByPayments(entry) ? QDate() : GeneralCloseDate();
-}
-
-void EditChecks::CheckPaymentsEdit(const QList<int> &entries, const QList<QDate> &paidOn)
+void EditChecks::CheckPaymentsEdit(const QList<int> &entries)
 {
     if (!tblKsiega.isEditing())
         m_agreed.clear();
     for (const int entry : entries)
-        if (!m_entry.isTyped(entry))
-            checkPaymentsOf(entry);
-    for (const QDate day : paidOn) {
-        const auto closed = day.isValid() ? ClosedVatDeclaration(day, false) : std::nullopt;
-        if (closed && !m_agreed.isAgreed(*closed) && std::ranges::any_of(entries, isVatSettledByPayments))
-            m_agreed.askAboutVat(day);
-    }
-}
-
-void EditChecks::checkPaymentsOf(int entry)
-{
-    for (const auto &[kind, entered, vatMode, farmersDocument] : rowsOf<EntryKind, QDate, int, int>(
-             R"(SELECT "Rodzaj","Data wpisu","Sposob rozlicz. vat","@IDW_VatRR" FROM firm."KSIEGA" WHERE "@I"=?1)",
-             {entry})) {
-        checkPaymentsOpen(entered);
-        askAboutPitDebts(entry);
-        if (isVatSettledByPayments(entry)) // else no declaration changes with them
-            m_agreed.askAboutEntry(entry, kind, entered);
-        askAboutFarmersVat(vatMode, farmersDocument);
-    }
+        if (const auto stored = rowOf<QDate, int, int>(
+                R"(SELECT "Data wpisu","Sposob rozlicz. vat","@IDW_VatRR" FROM firm."KSIEGA" WHERE "@I"=?1)", {entry});
+            stored && !m_entry.isTyped(entry)) {
+            const auto &[entered, vatMode, farmersDocument] = *stored;
+            checkPaymentsOpen(entered);
+            askAboutFarmersVat(vatMode, farmersDocument);
+        }
 }
 
 void EditChecks::checkDelete()

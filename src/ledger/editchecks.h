@@ -8,13 +8,13 @@ class EditChecks {
 public:
     EditChecks(CurrentEntry &entry, AgreedDeclarations &agreed);
 
-    /// Before payments of entries are changed past `tblKsiega`: refuses and asks what an edit of them would. One that
-    /// is being typed was asked about already. VAT that is settled by payments will be due on the days `paidOn`.
-    void CheckPaymentsEdit(const QList<int> &entries, const QList<QDate> &paidOn = {});
+    /// Before payments of entries are changed past `tblKsiega`: refuses closed ones, and asks about internal documents
+    /// with their VAT. One that is being typed was asked about already. Declarations are for the caller: income doesn't
+    /// follow payments, and only some VAT does (`EntryDetails::VatDaysChangedBy`).
+    void CheckPaymentsEdit(const QList<int> &entries);
 
 private:
     void checkEdit();
-    void checkPaymentsOf(int entry);
     void checkDelete();
 
     CurrentEntry &m_entry;
@@ -22,10 +22,5 @@ private:
     QzTable &tblKsiega;
 };
 
-/// Whether VAT of the entry is due when it is paid.
-bool isVatSettledByPayments(int entry);
-/// Up to which day neither income nor VAT of an entry changes while only its payments and relief are typed; null for
-/// none.
-QDate keptWhilePaymentsAreTyped(int entry);
 /// Throws when the entry belongs into the ledger window of the other kind.
 void CheckVatWindow(const CurrentEntry &entry);

@@ -1,6 +1,7 @@
 #include "ledger/pitdebts.h"
 
 #include "base/formats.h"
+#include "core/condmessages.h"
 #include "core/messages.h"
 #include "core/requiredvalues.h"
 #include "core/typedrows.h"
@@ -38,4 +39,25 @@ void askAboutPitDebts(int entry)
             "Ten wpis jest już ujęty na dowodach wewnętrznych \"Złe długi - korekta kosztów\":" + documents.list
             + "\r\rModyfikacja lub usunięcie takiego wpisu może spowodować, że wymienione dowody wewnętrzne przestaną "
               "zawierać prawidłowe kwoty. Kontynuować?");
+}
+
+void tellOfPaidPitDebt(int entry, const QString &payment, QDate paidOn)
+{
+    const PitDebtDocuments debts = PitDebtDocumentsOfEntry(entry);
+    if (debts.list.isEmpty())
+        return;
+    const QString text = payment + " dotyczy faktury nr " + debts.number + " zaksięgowanej w dniu "
+        + formatDate(debts.entered)
+        + ", która została już ujęta na dowodach wewnętrznych \"Złe długi - korekta kosztów\":" + debts.list + "\r\r";
+    if (paidOn > debts.last)
+        WarningMsg(text
+                   + "Pamiętaj, aby na koniec miesiąca utworzyć dowód wewnętrzny \"Złe długi - korekta kosztów\", "
+                     "który dokona odpowiedniej korekty kosztów w związku z tą płatnością.");
+    else if (ShowCondWarning(590,
+                             text
+                                 + "Data płatności jest wcześniejsza od daty ww. dowodów, co może spowodować, że "
+                                   "przestaną one zawierać prawidłowe kwoty. Kontynuować?",
+                             CondKind::Question)
+             != Answer::Yes)
+        throw AbortError();
 }

@@ -7,6 +7,7 @@
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/requiredvalues.h"
+#include "core/session.h"
 #include "core/settings.h"
 #include "core/typedrows.h"
 #include "data/currencies.h"
@@ -48,7 +49,7 @@ void PostChecks::beforePost()
     checkRateKnown();
     CheckVatWindow(m_entry);
     m_agreed.askAboutEntry(entry, m_entry.Kind(), tblKsiega["Data wpisu"].asDate(),
-                           m_entry.modes.PaymentsEditMode ? keptWhilePaymentsAreTyped(entry) : QDate());
+                           m_entry.modes.PaymentsEditMode ? GeneralCloseDate() : QDate());
     CheckPurposes(entry);
     CheckBadDebtMonths(entry);
     checkPeriodOpen();

@@ -1,8 +1,11 @@
 #include "settlements/operations.h"
 
+#include "base/formats.h"
+#include "core/condmessages.h"
 #include "data/currencies.h"
 #include "ledger/booking.h"
 #include "ledger/dtmksiega.h"
+#include "ledger/pitdebts.h"
 #include "settlements/items.h"
 #include "settlements/settling.h"
 #include <set>
@@ -33,16 +36,39 @@ private:
     Transaction m_transaction;
 };
 
-void checkDocuments(const SettlementItems &items, const QList<QDate> &paidOn = {})
+QList<int> documentsOf(const SettlementItems &items)
 {
     std::set<int> entries;
     for (const SettlementItem &item : items)
         if (item.document != 0)
             entries.insert(item.document);
+    return {entries.begin(), entries.end()};
+}
+
+void checkDocuments(const SettlementItems &items)
+{
+    dataModule<TdtmKsiega>().editChecks.CheckPaymentsEdit(documentsOf(items));
+}
+
+/// Instalments of one document that will be due on other days.
+void checkDueDates(const SettlementItems &items, const std::function<Payments(const Payments &)> &change)
+{
+    checkDocuments(items);
     auto &ledger = dataModule<TdtmKsiega>();
-    ledger.editChecks.CheckPaymentsEdit({entries.begin(), entries.end()}, paidOn);
-    if (paidOn.isEmpty())
-        return;
+    for (const int entry : documentsOf(items)) {
+        askAboutPitDebts(entry);
+        ledger.agreedDeclarations.askAboutVat(ledger.details.VatDaysChangedBy({{entry, change}}));
+    }
+}
+
+/// `paidOn` are the days of what pays them.
+void checkPaid(const SettlementItems &items, const QList<QDate> &paidOn)
+{
+    checkDocuments(items);
+    ReenableCondWarning(590);
+    const QDate first = std::ranges::min(paidOn);
+    for (const int entry : documentsOf(items))
+        tellOfPaidPitDebt(entry, "Płatność z dnia " + formatDate(first), first);
     QList<int> chosen, open;
     for (const SettlementItem &item : items)
         chosen << item.id;
@@ -50,7 +76,7 @@ void checkDocuments(const SettlementItems &items, const QList<QDate> &paidOn = {
         if (item.isOpen())
             open << item.id;
     for (const QDate day : paidOn) // a farmer's invoice that is paid late has its VAT earlier
-        AskAboutPaidVat(comingPayments(open, day), ledger.agreedDeclarations);
+        AskAboutPaidVat(comingPayments(open, day), dataModule<TdtmKsiega>().agreedDeclarations);
 }
 
 /// The chosen rows as far as they can be settled with each other.
@@ -195,17 +221,16 @@ void AssociateItems(const QList<int> &chosen, QDate day)
     QList<QDate> paidOn;
     for (const SettlementItem &item : rows.free)
         paidOn << item.paidOn;
-    checkDocuments(rows.instalments, paidOn.isEmpty() ? QList{day} : paidOn);
+    checkPaid(rows.instalments, paidOn.isEmpty() ? QList{day} : paidOn);
     rows.free.empty() ? compensate(rows.instalments, day) : payInstalments(rows);
 }
 
 void DivideItem(int payment, Currency amount, QDate due)
 {
-    checkDocuments(itemsOf({payment}));
+    const auto divide = [=](const Payments &rows) { return divideInstalment(rows, payment, amount, due); };
+    checkDueDates(itemsOf({payment}), divide);
     Together together;
-    together.change(payment, [&](const Payments &rows) -> Settlement {
-        return {divideInstalment(rows, payment, amount, due), {}};
-    });
+    together.change(payment, [&](const Payments &rows) -> Settlement { return {divide(rows), {}}; });
     together.commit();
 }
 
@@ -215,11 +240,12 @@ void MergeItems(const QList<int> &chosen, int kept)
     for (const SettlementItem &item : items)
         if (item.isFree() || item.document != items.front().document)
             throw Error("Połączyć można tylko raty jednego dokumentu.");
-    checkDocuments(items);
+    const auto merge = [&](const Payments &rows) {
+        return mergeInstalments(rows, {chosen.begin(), chosen.end()}, kept);
+    };
+    checkDueDates(items, merge);
     Together together;
-    together.change(kept, [&](const Payments &rows) -> Settlement {
-        return {mergeInstalments(rows, {chosen.begin(), chosen.end()}, kept), {}};
-    });
+    together.change(kept, [&](const Payments &rows) -> Settlement { return {merge(rows), {}}; });
     together.commit();
 }
 
@@ -232,6 +258,10 @@ void TakeApart(int payment)
     if (partner != 0)
         items = itemsOf({payment, partner});
     checkDocuments(items);
+    std::vector<ComingPayment> takenBack;
+    for (const SettlementItem &item : items)
+        takenBack.push_back({.payment = item.id});
+    AskAboutPaidVat(takenBack, dataModule<TdtmKsiega>().agreedDeclarations);
     Together together;
     if (partner != 0)
         payments().TakeBackCompensation(payment);

@@ -79,6 +79,7 @@ private:
     };
     struct Corrected {
         QDate last;
+        bool isDeductedAgain = false; ///< some of it, by the last
         Currency vat; ///< what is still taken back
     };
     void readCorrected();
@@ -140,6 +141,7 @@ void Purchases::readCorrected()
         if (isReplaced(entry, day))
             continue;
         Corrected &corrected = m_corrected[entry];
+        corrected.isDeductedAgain = (corrected.last == day && corrected.isDeductedAgain) || vat > 0;
         corrected.last = day;
         corrected.vat += vat;
     }
@@ -233,9 +235,11 @@ void Purchases::readDocuments(const QList<int> &purchases)
 
 bool Purchases::missesClosed(int entry, PeriodDays period) const
 {
+    const Corrected corrected = m_corrected.value(entry);
+    const QDate last = corrected.isDeductedAgain ? QDate() : corrected.last; // the payment may have been taken off
     return std::ranges::any_of(m_late.at(entry), [&](const Instalment &instalment) {
         const auto closed = std::ranges::lower_bound(m_closed, graceEnd(instalment.due), {}, &PeriodDays::to);
-        return closed != m_closed.end() && ::wasMissed(instalment, *closed, period, m_corrected.value(entry).last);
+        return closed != m_closed.end() && ::wasMissed(instalment, *closed, period, last);
     });
 }
 

@@ -3,6 +3,8 @@
 #include "core/progress.h"
 #include "core/settings.h"
 #include "internal/internalfixture.h"
+#include "support/agreeing_user.h"
+#include <random>
 
 using enum EntryKind;
 using testing::HasSubstr;
@@ -430,6 +432,66 @@ TEST_F(DebtsTest, APurchaseTypedAfterTheCorrectionOfItsMonthGetsItsOwn)
         EXPECT_THAT(corrected(2014, 2), HasSubstr(std::string("/ 13 -1000 ") + number + " z"));
     }
     EXPECT_THAT(corrected(2014, 2), HasSubstr("wystawiono już"));
+}
+
+/// By a payment that was taken off, or found late: the next correction makes up for it, if its user wants that.
+TEST_F(DebtsTest, WhatEarlierCorrectionsShouldHaveIsMadeUpFor)
+{
+    purchase("FZ 7", {2014, 1, 10}, {2014, 1, 10}, 13, 1000);
+    asked(1, 1230, {2014, 1, 24});
+    const std::string nothing = "Brak złych długów w wybranym okresie.";
+    EXPECT_THAT(corrected(2014, 2), HasSubstr("/ 13 -1000 FZ 7"));
+    pay(1, {2014, 4, 7});
+    EXPECT_THAT(corrected(2014, 4), HasSubstr("/ 13 1000 FZ 7"));
+    EXPECT_EQ(user.take(), "");
+
+    database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"=NULL,"Data"=NULL)");
+    user.answer(Answer::No);
+    EXPECT_EQ(corrected(2014, 5), nothing);
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("- FZ 7 z 10-01-2014 (Żuk GmbH): -1 000,00"));
+    user.answer(Answer::Yes);
+    EXPECT_THAT(corrected(2014, 6), HasSubstr("/ 13 -1000 FZ 7"));
+    user.take();
+
+    pay(1, {2014, 5, 10});
+    user.answer(Answer::Yes);
+    EXPECT_THAT(corrected(2014, 7), HasSubstr("/ 13 1000 FZ 7")) << "May has none yet";
+    user.take();
+    EXPECT_EQ(corrected(2014, 5), nothing) << "July has it";
+    EXPECT_EQ(user.take(), "");
+}
+
+/// Whatever is paid, taken off and found late: by the end of the year what is unpaid is no cost, and the rest is.
+TEST_F(DebtsTest, NoPaymentIsForgotten)
+{
+    const AgreeingUser agreed;
+    std::mt19937 random(7);
+    const auto number = [&](int below) { return int(random() % unsigned(below)); };
+    for (int year = 2013; year < 2019; ++year) {
+        const int first = database().value(R"(SELECT coalesce(max("@I"),0)+1 FROM firm."KSIEGA")").toInt();
+        for (int entry = first; entry < first + 4; ++entry) {
+            purchase("FZ " + QString::number(entry), {year, 1, 10}, {year, 1, 10}, 13, 1000);
+            asked(entry, 615, {year, 1 + number(5), 24});
+            asked(entry, 615, {year, 1 + number(5), 24});
+        }
+        for (int month = 1; month <= 12; ++month) {
+            for (int change = number(4); change > 0; --change) {
+                const int payment = database().value(R"(SELECT max("@I") FROM firm."PLATNOSC")").toInt() - number(8);
+                if (number(3) == 0)
+                    database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"=NULL,"Data"=NULL WHERE "@I"=?1)", {payment});
+                else
+                    pay(payment, {year, 1 + number(month), 15});
+            }
+            if (number(4) != 0 || month == 12)
+                corrected(year, month);
+        }
+        EXPECT_EQ(stored(QString(R"(SELECT "k"."@I" FROM firm."KSIEGA" AS "k" WHERE "k"."@I">=%1
+            AND (SELECT coalesce(sum("Kwota"),0) FROM firm."DWPOZ" WHERE "@IKsiegaPitDebt"="k"."@I")
+                <>(SELECT -500*count(*) FROM firm."PLATNOSC" WHERE "@IDoc"="k"."@I" AND "Paid" IS NULL))")
+                             .arg(first)),
+                  "")
+            << year;
+    }
 }
 
 /// Else its revenue would be in no summary, and its cost would stay.

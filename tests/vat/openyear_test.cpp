@@ -446,6 +446,48 @@ TEST_F(VatYearTest, VatOfADebtThatWasPaidInAClosedMonthIsDeductedAgainInTheFirst
     }
 }
 
+/// The payment belonged to another invoice after all.
+TEST_F(VatYearTest, VatThatWasDeductedAgainIsTakenBackWhenTheDebtIsStillUnpaid)
+{
+    setFirm("AutoVatDebt", true);
+    add(Purchase, QDate(2014, 1, 10), 1000);
+    database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"="ToPay","Data"='2014-07-10')");
+    setDay(QDate(2014, 7, 31));
+    for (int question = 0; question < 2; ++question)
+        user.answer(Answer::Yes);
+    vat.OpenVat7Year(2014);
+    const std::string registers = vatRows();
+    ASSERT_TRUE(registers.ends_with("0 -1000 -230 2014-06-30\n0 1000 230 2014-07-31")) << registers;
+    database().exec(R"(UPDATE firm."VAT7" SET "Closed"=1)");
+    database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"=NULL,"Data"=NULL)");
+    setDay(QDate(2014, 8, 31));
+    user.take();
+    for (int question = 0; question < 2; ++question)
+        user.answer(Answer::Yes);
+    vat.OpenVat7Year(2014);
+    EXPECT_TRUE(user.take().contains("JEŻ: -230,00 zł (Sierpień 2014)"));
+    EXPECT_EQ(vatRows(), registers + "\n0 -1000 -230 2014-08-31");
+    vat.OpenVat7Year(2014);
+    EXPECT_EQ(user.take(), "") << "nothing is new";
+}
+
+TEST_F(VatYearTest, WhoBoughtWithoutPayingVatIsNamedAfter180Days)
+{
+    setFirm("MetodaKasowaNew", int(Books::Cash));
+    add(Sale, QDate(2014, 1, 10), 1000);
+    database().exec(R"(UPDATE firm."KSIEGA" SET "Sposob rozlicz. vat"=13)");
+    database().exec(R"(UPDATE firm."KSIEGVAT" SET "Data Vat"=NULL)");
+    const auto told = [&](QDate day, bool paysVat) {
+        database().exec("UPDATE " + sqlNameOf("KONTRAH") + R"( SET "PlatnikVat"=?1)", {paysVat});
+        setDay(day);
+        vat.OpenVat7Year(2014);
+        return user.take().contains("nie są płatnikami VAT i nie zapłacili przez 180 dni");
+    };
+    EXPECT_FALSE(told(QDate(2014, 7, 8), false));
+    EXPECT_TRUE(told(QDate(2014, 7, 9), false));
+    EXPECT_FALSE(told(QDate(2014, 7, 9), true));
+}
+
 TEST_F(VatYearTest, WhatAColleagueDidWhileAQuestionWasOpenStays)
 {
     add(Purchase, QDate(2014, 1, 10), 1000); // to be corrected in June
