@@ -1,5 +1,6 @@
 #include "cash/itempayments.h"
 
+#include "contractors/bookedpayments.h"
 #include "contractors/dtmplatnosc.h"
 #include "core/typedrows.h"
 #include "data/currencies.h"
@@ -192,7 +193,8 @@ void releasePayment(int payment)
 /// `?2` is the zł. What was paid for a document in another currency, and taken off it, is no money for others.
 static const QString ofItemAlone = R"("@IKP"=?1 AND coalesce("@IDoc",0)=0 AND coalesce("@IDocPZ",0)=0
                                       AND coalesce("@IDocT",0)=0 AND coalesce("@IDoc1",0)=0
-                                      AND coalesce("@IWalutaToPay",?2) IN (0,?2))";
+                                      AND coalesce("@IWalutaToPay",?2) IN (0,?2) AND NOT )"
+    + paysInterestNote(R"("PLATNOSC")");
 
 UnassignedMoney unassignedMoney(const PayingItem &item, int side)
 {

@@ -20,7 +20,8 @@ inline const QString DifferenceDay =
 /// itself counts it, so that it is neither owed back nor pays anything else.
 inline QString paysInterestNote(const QString &payment)
 {
-    return QString(R"((coalesce(%1."@IDoc",0)=0 AND coalesce(%1."@INotaOds",0)>0 AND %1."Data wyst.noty ods." IS NULL))")
+    return QString(
+               R"((coalesce(%1."@IDoc",0)=0 AND coalesce(%1."@INotaOds",0)>0 AND %1."Data wyst.noty ods." IS NULL))")
         .arg(payment);
 }
 

@@ -454,7 +454,8 @@ std::vector<CostDocument> documentsOf(const QList<int> &entries)
          rowsOf<int, int, QString, QDate, QDate, QString>(
              R"(SELECT "k"."@I","k"."@KorektaDoI","k"."Nr dowodu","k"."Data wpisu","k"."Data wystawienia","c"."Skrot"
                 FROM firm."KSIEGA" AS "k" LEFT JOIN )"
-                 + contractors() + R"( AS "c" ON "c"."@I"="k"."@IKontrah" WHERE )" + condition + R"( ORDER BY "k"."@I")",
+                 + contractors() + R"( AS "c" ON "c"."@I"="k"."@IKontrah" WHERE )" + condition
+                 + R"( ORDER BY "k"."@I")",
              values))
         documents.push_back({{id, entered, issued}, corrects, number, contractor});
     return documents;
@@ -503,12 +504,13 @@ bool takesMissed(const std::vector<InternalPosition> &corrections)
         lines << "- " + correction.description + ": " + formatMoney(correction.amount);
     if (corrections.size() > most)
         lines << QString("- i inne, razem %1").arg(corrections.size());
-    return ConfirmMsg("Według obecnych zapłat i kwot tych zakupów ich koszty trzeba było skorygować we wcześniejszych "
-                      "okresach inaczej, niż jest w dowodach \"Złe długi - korekta kosztów\":\r"
-                          + lines.join('\r')
-                          + "\r\rUjąć te różnice w tym dowodzie? Jeżeli dowodu za któryś z tych okresów jeszcze nie ma, "
-                            "odpowiedz \"Nie\" i utwórz go najpierw.",
-                      Buttons::YesNo, Answer::Yes)
+    return ConfirmMsg(
+               "Według obecnych zapłat i kwot tych zakupów ich koszty trzeba było skorygować we wcześniejszych "
+               "okresach inaczej, niż jest w dowodach \"Złe długi - korekta kosztów\":\r"
+                   + lines.join('\r')
+                   + "\r\rUjąć te różnice w tym dowodzie? Jeżeli dowodu za któryś z tych okresów jeszcze nie ma, "
+                     "odpowiedz \"Nie\" i utwórz go najpierw.",
+               Buttons::YesNo, Answer::Yes)
         == Answer::Yes;
 }
 

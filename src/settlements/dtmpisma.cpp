@@ -10,6 +10,7 @@
 #include "data/documentkinds.h"
 #include "ledger/dtmksiega.h"
 #include "ledger/storedrows.h"
+#include "settlements/notepayments.h"
 #include "templates/datagroups.h"
 #include "templates/documents.h"
 #include <QScopeGuard>
@@ -61,6 +62,7 @@ TdtmPisma::TdtmPisma() : DataModule("dtmPisma")
     tblPisma.on.beforePost += [this] {
         if (!tblPisma["Zaplacono"].isNull() && LetterKind(tblPisma["Rodzaj"].asInteger()) != InterestNote)
             throw Error("Zapłatę odsetek wpisuje się przy nocie odsetkowej.");
+        m_notePayment = chooseNotePayment(tblPisma);
     };
     tblPisma.inside.afterWrite += [this] { notePaid(); };
     tblPismaPoz.inside.beforeDelete += [this] { forgetLine(); };
@@ -186,10 +188,11 @@ void TdtmPisma::markDocuments(const Letter &letter, const LetterTerms &terms, in
 // --- What becomes of them
 
 /// An entry whose latest note is paid in full shows when.
-void TdtmPisma::notePaid() const
+void TdtmPisma::notePaid()
 {
     if (LetterKind(tblPisma["Rodzaj"].asInteger()) != InterestNote)
         return;
+    storeNotePayment(tblPisma, std::exchange(m_notePayment, 0));
     const bool paid =
         !tblPisma["Odsetki"].isNull() && tblPisma["Zaplacono"].asCurrency() >= tblPisma["Odsetki"].asCurrency();
     database().exec(
@@ -206,7 +209,7 @@ void TdtmPisma::forgetLine() const
     const int document = tblPismaPoz["@IDok"].asInteger(), kind = tblPisma["Rodzaj"].asInteger();
     const LetterKindFacts &facts = factsOf(LetterKind(kind));
     database().exec(R"(UPDATE firm."PLATNOSC" SET "Data wyst.noty ods."=NULL,"@INotaOds"=NULL
-                       WHERE "@I"=?1 AND "@INotaOds"=?2)",
+                       WHERE ("@I"=?1 OR coalesce("@IDoc",0)=0) AND "@INotaOds"=?2)",
                     {tblPismaPoz["@IPlatnosc"].value(), letter});
     if (!*facts.entryColumn || document == 0)
         return;

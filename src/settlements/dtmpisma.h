@@ -34,11 +34,12 @@ private:
     void number();
     void markDocuments(const Letter &letter, const LetterTerms &terms, int key) const;
     void forgetLine() const;
-    void notePaid() const;
+    void notePaid();
     void showMarks() const;
 
     std::vector<std::unique_ptr<QzTable>> m_definitions; ///< by kind
     TNr m_numbers;
+    int m_notePayment = 0; ///< what pays the interest note that is being stored
 };
 
 /// "nr 3/14/Ko z 31-01-2014": the latest letter that told the contractor of this payment's set-off; "" without one.

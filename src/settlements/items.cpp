@@ -1,6 +1,6 @@
 #include "settlements/items.h"
 
-#include "contractors/payments.h"
+#include "contractors/bookedpayments.h"
 #include "core/typedrows.h"
 #include "data/dm.h"
 
@@ -49,8 +49,8 @@ SettlementItems readSettlements(const QString &condition, const QVariantList &va
                        "p"."Rodzaj","p"."ToPay","p"."Termin","p"."Paid","p"."Data","p"."@IKomp","p"."@IKP",
                        "p"."Data wyst.noty ods.",)"
                  + QStringList{sql.currency, sql.toPay, sql.paid}.join(',') + R"(
-                FROM firm."PLATNOSC" AS "p" LEFT JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc" WHERE )"
-                 + condition + R"( ORDER BY "p"."Termin","p"."@I")",
+                FROM firm."PLATNOSC" AS "p" LEFT JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc" WHERE ()"
+                 + condition + ") AND NOT " + paysInterestNote(R"("p")") + R"( ORDER BY "p"."Termin","p"."@I")",
              values))
         items.push_back({.id = id,
                          .document = document,

@@ -7,6 +7,7 @@
 #include "ledger/dtmksiega.h"
 #include "ledger/pitdebts.h"
 #include "settlements/items.h"
+#include "settlements/notepayments.h"
 #include "settlements/settling.h"
 #include <set>
 
@@ -218,6 +219,7 @@ PlannedAssociation planAssociation(const QList<int> &chosen)
 void AssociateItems(const QList<int> &chosen, QDate day)
 {
     const Chosen rows = readChosen(chosen);
+    askAboutNotePayments(rows.free);
     QList<QDate> paidOn;
     for (const SettlementItem &item : rows.free)
         paidOn << item.paidOn;

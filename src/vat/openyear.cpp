@@ -271,15 +271,15 @@ void warnOfUndated(int year)
 void warnOfUnpaidSales(int year)
 {
     constexpr int whenPaid = 13, daysToPay = 180;
-    const auto entries = rowsOf<QString, QDate>(
-        R"(SELECT "k"."Nr dowodu","k"."Data wystawienia" FROM firm."KSIEGA" AS "k" JOIN )" + sqlNameOf("KONTRAH")
-            + R"( AS "c" ON "c"."@I"="k"."@IKontrah"
+    const auto entries =
+        rowsOf<QString, QDate>(R"(SELECT "k"."Nr dowodu","k"."Data wystawienia" FROM firm."KSIEGA" AS "k" JOIN )"
+                                   + sqlNameOf("KONTRAH") + R"( AS "c" ON "c"."@I"="k"."@IKontrah"
               WHERE "k"."Sposob rozlicz. vat"=?1 AND "k"."Data wystawienia" BETWEEN ?2 AND ?3
                 AND "k"."Data wpisu">=?2 AND "c"."PlatnikVat"=0 AND coalesce("k"."KorektaVat",0)=0
                 AND "k"."@I" IN (SELECT "@IKsiega" FROM firm."KSIEGVAT" WHERE "Data Vat" IS NULL)
               ORDER BY "k"."Data wystawienia","k"."@I")",
-        {whenPaid, QDate(year, 1, 1).addDays(-daysToPay),
-         std::min(WorkingDate(), QDate(year, 12, 31)).addDays(-daysToPay)});
+                               {whenPaid, QDate(year, 1, 1).addDays(-daysToPay),
+                                std::min(WorkingDate(), QDate(year, 12, 31)).addDays(-daysToPay)});
     if (!entries.empty())
         WarningMsg("Nabywcy z tych dokumentów według ich kart nie są płatnikami VAT i nie zapłacili przez 180 dni. VAT "
                    "od takiej sprzedaży trzeba już rozliczyć, a nie ma go w żadnej deklaracji:\r"

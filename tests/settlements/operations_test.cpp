@@ -1,5 +1,6 @@
 #include "settlements/operations.h"
 
+#include "settlements/dtmpisma.h"
 #include "settlements/items.h"
 #include "settlements/letters.h"
 #include "support/booksfixture.h"
@@ -224,6 +225,63 @@ TEST_F(OperationsTest, PaymentsThatChangeNoDeclarationAreNotAskedAbout)
         R"(INSERT INTO firm."VAT7"("@I","Rok","Miesiac","@Data","Closed") VALUES(1,2014,2,'2014-03-01',1))");
     AssociateItems({instalment(sold), instalment(bought)}, {2014, 4, 15});
     EXPECT_EQ(user.take(), "");
+
+    for (const char *row : {R"(INSERT INTO bin."OWNERS"("@I","Imię","Nazwisko") VALUES(1,'Jan','Żak'))",
+                            R"(INSERT INTO bin."PRZYCH"("@I","@IOwner","@IFirma") VALUES(1,1,1))",
+                            R"(INSERT INTO bin."UDZIAL"("@I","@IPrzych","Od") VALUES(1,1,'2014-01-01'))"})
+        storeUncounted(row);
+    database().exec(R"(DELETE FROM firm."VAT7")");
+    const int paidLater = sale(1000);
+    database().exec(R"(UPDATE firm."KSIEGA" SET "Sposob rozlicz. vat"=13 WHERE "@I"=?1)", {paidLater});
+    dataModule<TdtmKsiega>().RebuildVatRows(paidLater);
+    storeUncounted(
+        R"(INSERT INTO bin."PIT5"("@I","@IOwner","@Data","@PIT5L","@Pit5K","Closed") VALUES(1,1,'2014-03-01',0,0,1))");
+    ASSERT_EQ(ClosedIncomeDeclarations({2014, 3, 3}).size(), 1);
+    const int payment = received(1230);
+    database().exec(R"(UPDATE firm."PLATNOSC" SET "Data"='2014-04-10' WHERE "@I"=?1)", {payment});
+    user.take();
+    AssociateItems({instalment(paidLater), payment}, {2014, 4, 15});
+    TakeApart(payment);
+    EXPECT_EQ(user.take(), "") << "income doesn't wait for payments";
+}
+
+/// Costs that were taken back return when their purchase is paid, and go again when that was a mistake.
+TEST_F(OperationsTest, PaymentsOfAPurchaseWithCorrectedCostsRemindOfTheNextCorrection)
+{
+    const int bought = purchase(500), sold = sale(500);
+    storeUncounted(R"(INSERT INTO firm."DOWWEW"("@I","Rodzaj","Nr dowodu","Data") VALUES(1,6,'1/2014','2014-05-31'))");
+    storeUncounted(R"(INSERT INTO firm."DWPOZ"("@I","@IDW","@IKsiegaPitDebt","Kwota") VALUES(1,1,?1,-500))", {bought});
+    AssociateItems({instalment(bought), instalment(sold)}, {2014, 6, 10});
+    EXPECT_TRUE(user.take().startsWith("W Płatność z dnia 10-06-2014 dotyczy faktury"));
+    TakeApart(database().value(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IDoc"=?1)", {bought}).toInt());
+    const QString told = user.take();
+    EXPECT_TRUE(told.startsWith("W Zakup, którego zapłata została cofnięta") && told.contains("nr 1/2014")) << told;
+    EXPECT_EQ(rowsOf(bought), "615 0 -");
+}
+
+/// It isn't owed back, and pays no invoice.
+TEST_F(OperationsTest, AnInterestNoteThatIsPaidTakesItsMoneyOutOfTheSettlements)
+{
+    const int sold = sale(1000), payment = received(19.28_zl);
+    storeUncounted(R"(INSERT INTO firm."PISMA"("@I","Rodzaj","@IKontrah","Numer","Data","Odsetki","@IWaluta")
+                      VALUES(1,2,7,'1/14/No','2014-03-01',19.28,1))");
+    user.answer(Answer::No);
+    EXPECT_THROW(AssociateItems({instalment(sold), payment}, {2014, 3, 15}), AbortError);
+    EXPECT_TRUE(user.take().contains("niezapłaconej noty odsetkowej nr 1/14/No"));
+
+    QzTable &letters = dataModule<TdtmPisma>().tblPisma;
+    letters.EnsureOpen();
+    letters.BeforePostConfirmation = false;
+    const auto type = [&](const QVariant &paid) {
+        letters.edit();
+        letters["Zaplacono"].setValue(paid);
+        letters.post();
+        return settlementsOf({7}).size();
+    };
+    user.answer(Answer::Yes);
+    EXPECT_EQ(type(QVariant::fromValue(19.28_zl)), 1u);
+    EXPECT_TRUE(user.take().contains("jest wpłata 19,28 z dnia 10-03-2014"));
+    EXPECT_EQ(type({}), 2u) << "it wasn't that note";
 }
 
 TEST_F(OperationsTest, MoneyThatAColleagueTookWhileAQuestionWasOpenIsHis)

@@ -2,6 +2,7 @@
 
 #include "base/formats.h"
 #include "base/polish.h"
+#include "contractors/bookedpayments.h"
 #include "contractors/dtmplatnosc.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
@@ -129,6 +130,7 @@ void ItemsWindow::AfterFilterChange()
 QString ItemsWindow::conditions() const
 {
     QStringList all = subject();
+    all << "NOT " + paysInterestNote("A");
     if (contractor())
         all << R"(A."@IKontrah"=:Contractor)";
     if (const Field &range = tblU["Range"]; !range.isNull())

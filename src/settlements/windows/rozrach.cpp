@@ -57,10 +57,23 @@ void TfrmRozrach::FormShow()
     if (!isBack())
         Highlighted.clear();
     ItemsWindow::FormShow();
-    if (Query.isEmpty())
+    if (Query.isEmpty() && !(OffersSettled && showSettled()))
         throw Error(nothingUnsettled);
     m_name = PolishUpperCase(Query["Kontrahent"].asString());
     setWindowTitle("ROZRACHUNKI - " + m_name);
+}
+
+/// What was associated by mistake can only be undone here.
+bool TfrmRozrach::showSettled()
+{
+    SetParameter("Range", {});
+    RunQuery();
+    if (Query.isEmpty())
+        return false;
+    if (ConfirmMsg(QString(nothingUnsettled) + ". Pokazać zapłacone i skompensowane?", Buttons::YesNo, Answer::Yes)
+        != Answer::Yes)
+        throw AbortError();
+    return true;
 }
 
 /// Statements have titles of their own.
@@ -205,6 +218,7 @@ public:
         SetContractor(contractor);
         IniSection = "RozrachWybor";
         OpenFirst = true;
+        OffersSettled = false;
         btnClose->setText("Wybierz");
         btnClose->setIcon(themeIcon("dialog-ok-apply"));
     }

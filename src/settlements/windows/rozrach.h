@@ -15,12 +15,14 @@ public:
     QString ShownRows() const override;
 
 protected:
+    bool OffersSettled = true; ///< when nothing is unsettled
     std::optional<int> contractor() const override { return m_contractor; }
     void FormShow() override;
     void showFailed(const Error &error) override;
     void ppmF3Popup(QMenu &menu) override;
 
 private:
+    bool showSettled(); ///< false when there is nothing at all
     void associate();
     void divide();
     void merge();

@@ -72,7 +72,8 @@ bool GridWindow::prepare()
 
 void GridWindow::showFailed(const Error &error)
 {
-    ErrorMsg(reasonOf(error));
+    if (error.kind != ErrorKind::Aborted) // its user said so
+        ErrorMsg(reasonOf(error));
 }
 
 int GridWindow::exec()

@@ -183,6 +183,22 @@ TEST_F(SettlementWindows, AContractorWithoutUnsettledPaymentsHasNoWindow)
     EXPECT_EQ(user.take(), "I Dla tego konta brak nierozliczonych płatności");
 }
 
+/// Where everything is set off, a mistake can be undone all the same.
+TEST_F(SettlementWindows, WhatIsSettledCanBeShown)
+{
+    database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"="ToPay","PaidWaluta"="ToPayWaluta","@IKP"=1)");
+    TfrmRozrach window;
+    window.SetContractor(7);
+    user.answer(Answer::No);
+    window.show();
+    EXPECT_FALSE(window.isVisible());
+    EXPECT_EQ(user.take(), "? Dla tego konta brak nierozliczonych płatności. Pokazać zapłacone i skompensowane?");
+    user.answer(Answer::Yes);
+    window.show();
+    EXPECT_EQ(column(window.Query, "NrDokumentu"), (QStringList{"FV 1", "FV 3", "FV 2"}));
+    window.close();
+}
+
 TEST_F(SettlementWindows, ACashItemChoosesWhatItPays)
 {
     QList<int> booked;
