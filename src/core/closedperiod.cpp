@@ -3,6 +3,7 @@
 #include "base/errors.h"
 #include "base/formats.h"
 #include "core/messages.h"
+#include "core/opendatabase.h"
 #include "core/qztable.h"
 #include "core/session.h"
 #include "engine/rowrules.h"
@@ -26,15 +27,41 @@ void CheckClosedPeriod(RowOperation operation, bool soft, QDate date)
         throw AbortError();
 }
 
+/// The date that guards the row; that of one in edit may have been moved out of a period which is closed by now.
+static QDate guardingDate(const QzTable &row, const QStringList &columns)
+{
+    QDate earliest;
+    const auto add = [&earliest](QDate date) {
+        if (date.isValid() && (earliest.isNull() || date < earliest))
+            earliest = date;
+    };
+    for (const QString &column : columns) {
+        add(row[column].asDate());
+        if (row.state() == DatasetState::Edit)
+            add(row[column].oldValue().toDate());
+    }
+    return earliest;
+}
+
 void CheckClosedRow(RowOperation operation, const QzTable &row, bool soft)
 {
     const QStringList &dates = rowRulesOf(row.tableName()).closed;
-    QDate earliest;
-    for (const QString &column : dates)
-        if (const QDate date = row[column].asDate(); date.isValid() && (earliest.isNull() || date < earliest))
-            earliest = date;
-    if (dates.size() == 1 || earliest.isValid())
-        CheckClosedPeriod(operation, soft, earliest);
+    const QDate date = guardingDate(row, dates);
+    if (dates.size() == 1 || date.isValid())
+        CheckClosedPeriod(operation, soft, date);
+}
+
+void RefuseClosedMeanwhile(const QzTable &row)
+{
+    const QStringList &dates = rowRulesOf(row.tableName()).closed;
+    const int firm = session().firm().number;
+    if (dates.isEmpty() || firm == 0)
+        return;
+    const QDate closed = database().value(R"(SELECT "CloseDate" FROM bin."FIRM" WHERE "@I"=?1)", {firm}).toDate();
+    const bool isNew = closed.isValid() && (GeneralCloseDate().isNull() || closed > GeneralCloseDate());
+    if (const QDate date = guardingDate(row, dates); isNew && date.isValid() && date <= closed)
+        throw Error("Inny użytkownik zamknął tymczasem okres do daty " + formatDate(closed)
+                    + " (włącznie), do którego należy ta pozycja.");
 }
 
 void NoteClosedPeriod(const Field &date)

@@ -14,5 +14,9 @@ void CheckClosedPeriod(RowOperation operation, bool soft, QDate date);
 /// The same for the current row. Its table's date stands in the catalogue (engine/rowrules.h).
 void CheckClosedRow(RowOperation operation, const QzTable &row, bool soft = false);
 
+/// In the transaction that writes the current row: throws when somebody on another computer has closed its period since
+/// it was checked.
+void RefuseClosedMeanwhile(const QzTable &row);
+
 /// For the date of a row that is being typed: says beside it at once that the row can't be stored there.
 void NoteClosedPeriod(const Field &date);

@@ -4,6 +4,7 @@
 #include "core/datamodule.h"
 #include "core/exceptions.h"
 #include "core/messages.h"
+#include "core/qztable_p.h"
 
 void EditWithRetry(Dataset &dataset, const QString &operation)
 {
@@ -22,6 +23,15 @@ void EditWithRetry(Dataset &dataset, const QString &operation)
     }
 }
 
+QString nameForUser(const Dataset &dataset, const QString &column)
+{
+    for (const auto &field : dataset.fields())
+        if (field->kind() == Field::Kind::Lookup && field->lookup.key == column && !field->label().startsWith('@'))
+            return field->label();
+    const Field *known = dataset.findField(column);
+    return known ? known->label() : column;
+}
+
 void PostWithFieldCheck(Dataset &dataset)
 {
     try {
@@ -29,12 +39,7 @@ void PostWithFieldCheck(Dataset &dataset)
     } catch (const Error &error) {
         if (error.kind != ErrorKind::FieldRequired || !error.isSystemText) // a rule names them itself
             throw;
-        const Field *empty = dataset.findField(error.field);
-        QString name = empty ? empty->label() : error.field;
-        for (const auto &field : dataset.fields()) // the user knows the name of the list, not of the key behind it
-            if (field->kind() == Field::Kind::Lookup && field->lookup.key == error.field)
-                name = field->label();
-        Error told(ErrorKind::FieldRequired, "Nieokreślone pole " + PolishUpperCase(name));
+        Error told(ErrorKind::FieldRequired, "Nieokreślone pole " + PolishUpperCase(nameForUser(dataset, error.field)));
         told.field = error.field;
         throw told;
     }

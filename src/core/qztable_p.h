@@ -5,6 +5,9 @@
 #include "engine/condition.h"
 #include <QScopeGuard>
 
+/// How users call a column: by the list in which they choose, not by the key behind it.
+QString nameForUser(const Dataset &dataset, const QString &column);
+
 /// What the files of `QzTable` share: state that lives between the steps of a call, and their helpers.
 struct QzTable::Private {
     explicit Private(QzTable &owner) : t(owner) { }
@@ -18,6 +21,12 @@ struct QzTable::Private {
     // --- The row being inserted or edited
     int orderBefore = 0; ///< "@J" of the row where the insert started, or of the row being edited
     UseCountChanges useCounts; ///< of the write in progress
+    struct Chosen {
+        QString field; ///< of this row
+        QString folder, master;
+        int id;
+    };
+    std::vector<Chosen> chosen; ///< rows of dictionaries that the write in progress begins to use
     bool orderShifted = false;
     struct Numbering {
         QString field;
@@ -96,6 +105,7 @@ struct QzTable::Private {
     int timesUsed() const;
     void refuseIfUsed() const;
     void collectUseCounts(bool deleting);
+    void refuseGone() const;
     void writeAndCount(const std::function<void()> &work);
     void write(const std::function<void()> &work);
 

@@ -1,6 +1,7 @@
 // What a table does at each step of an insert, edit, post, cancel, delete and move.
 
 #include "base/clock.h"
+#include "core/closedperiod.h"
 #include "core/messages.h"
 #include "core/numbering.h"
 #include "core/qztable_p.h"
@@ -132,6 +133,9 @@ void QzTable::insidePostBeforeWrite()
     m_q->keepOthersMarks();
     m_q->shiftOwnOrder();
     m_q->collectUseCounts(false);
+    m_q->refuseGone();
+    if (!m_silent)
+        RefuseClosedMeanwhile(*this);
 }
 
 void QzTable::insidePostAfterWrite()
@@ -208,6 +212,8 @@ void QzTable::insideDelete()
 {
     if (!m_silent && m_q->timesUsed() > 0) // since the question somebody began to use it
         throw Error("Tej pozycji nie można usunąć, gdyż jest ona używana.");
+    if (!m_silent)
+        RefuseClosedMeanwhile(*this);
     if (!m_q->details.empty())
         m_q->deleteDetails({(*this)["@I"].asInteger()});
     m_q->collectUseCounts(true);

@@ -1,6 +1,7 @@
 // How a table keeps the use counters of the rows that its own rows refer to.
 
 #include "base/plurals.h"
+#include "base/polish.h"
 #include "core/countedrows.h"
 #include "core/exceptions.h"
 #include "core/messages.h"
@@ -43,6 +44,7 @@ void QzTable::Private::refuseIfUsed() const
 void QzTable::Private::collectUseCounts(bool deleting)
 {
     useCounts = {};
+    chosen.clear();
     const QString folder = t.databaseName();
     const QString installation = t.database().installationFolder();
     const bool isShared = folder == installation;
@@ -62,7 +64,43 @@ void QzTable::Private::collectUseCounts(bool deleting)
         const QString masterFolder = masterIsShared ? installation : folder;
         useCounts.add(masterFolder, relation.master, before, -1);
         useCounts.add(masterFolder, relation.master, now, 1);
+        if (now > 0)
+            chosen.push_back({relation.field, masterFolder, relation.master, now});
     }
+    // What is written under a document that nobody else keeps from being deleted.
+    if (owner && !owner->isEditing() && !goesWithOwner && !release && t.state() == DatasetState::Insert)
+        chosen.push_back({ownerField, folder, owner->tableName(), t[ownerField].asInteger()});
+}
+
+/// A row may be deleted as long as nobody uses it, also while somebody types a document for which he has chosen it.
+/// Asked when the uses are counted: from then on nobody can delete it any more.
+void QzTable::Private::refuseGone() const
+{
+    if (t.m_silent || chosen.empty())
+        return;
+    QStringList missing;
+    QVariantList keys;
+    for (const Chosen &one : chosen) {
+        keys << one.id;
+        missing << QString(R"(SELECT %1 AS "Place" WHERE NOT EXISTS (SELECT 1 FROM %2.%3 WHERE "@I"=?%4))")
+                       .arg(keys.size() - 1)
+                       .arg(t.database().schema(one.folder), quotedName(one.master))
+                       .arg(keys.size());
+    }
+    const QVariant place = t.database().value(missing.join(" UNION ALL ") + " ORDER BY 1 LIMIT 1", keys);
+    if (place.isNull())
+        return;
+    const Chosen &gone = chosen[std::size_t(place.toInt())];
+    if (owner && gone.field == ownerField)
+        throw Error(ErrorKind::RecordDeleted,
+                    "Tej pozycji nie można zapisać, bo inny użytkownik usunął tymczasem to, do czego należy ("
+                        + owner->OutTableName() + ").");
+    const QString name = nameForUser(t, gone.field);
+    Error told(ErrorKind::InvalidValue,
+               "Inny użytkownik usunął tymczasem to, co wybrano w polu " + PolishUpperCase(name)
+                   + ". Wybierz coś innego i zapisz ponownie.");
+    told.field = gone.field;
+    throw told;
 }
 
 /// Waits for nobody where others can't have the rows.

@@ -214,6 +214,7 @@ TEST(Documents, OfAComputerThatStoppedLeaveNoDetails)
     OtherProcess other([&](const OtherProcess::Line &parent) {
         openDatabase(folder.path());
         openFirm(firm);
+        database().exec(R"(INSERT INTO firm."REJKS"("@I") VALUES(1))");
         Documents documents;
         documents.open();
         documents.tblEntries.insert();
@@ -241,6 +242,7 @@ TEST(Documents, OfAComputerThatStoppedInACorrectionAreNamed)
     OtherProcess other([&](const OtherProcess::Line &parent) {
         openDatabase(folder.path());
         openFirm(firm);
+        database().exec(R"(INSERT INTO firm."REJKS"("@I") VALUES(1))");
         Documents documents;
         documents.open();
         for (const char *number : {"FV 1", "FV 2"}) {

@@ -324,6 +324,7 @@ TEST_F(NumberingTest, CashDocumentsCountByTheirKind)
 
 TEST_F(NumberingTest, SimpleNumbersCountInTheirGroup)
 {
+    database().exec(R"(INSERT INTO firm."GRUPY"("@I") VALUES(5))");
     QzTable equipment("WYP");
     equipment.open();
     bool lastPlusOne = false;

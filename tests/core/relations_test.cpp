@@ -117,6 +117,40 @@ TEST_F(RelationsTest, ARowInUseStays)
     EXPECT_EQ(groups.recordCount(), 2);
 }
 
+/// Nobody uses a row that is only chosen: it may be deleted until the choice is stored.
+TEST_F(RelationsTest, AChoiceThatIsGoneIsNotStored)
+{
+    QzTable cash("KP");
+    cash.open();
+    database().exec(R"(INSERT INTO firm."KONTRAH"("@I","Skrot") VALUES(8,'ABC'))");
+    const struct {
+        QzTable &table;
+        const char *field;
+        int chosen;
+        const char *gone, *name;
+    } cases[]{{equipment, "@IGrupa", chairs, R"(DELETE FROM firm."GRUPY" WHERE "Nazwa"='Meble')", "GRUPA"},
+              {cash, "@IKontrah", 8, R"(DELETE FROM firm."KONTRAH")", "KONTRAHENT"}};
+    for (const auto &[table, field, chosen, gone, name] : cases) {
+        table.append();
+        table[field] = chosen;
+        storeUncounted(gone);
+        try {
+            table.post();
+            ADD_FAILURE() << name;
+        } catch (const Error &refused) {
+            EXPECT_THAT(refused.message.toStdString(), HasSubstr(name));
+            EXPECT_EQ(refused.field, field);
+        }
+        EXPECT_EQ(table.state(), DatasetState::Insert);
+        table[field].clear();
+        table.post();
+    }
+    equipment.edit();
+    equipment["@IGrupa"] = cars;
+    equipment.post();
+    EXPECT_EQ(uses(cars), 1);
+}
+
 TEST_F(RelationsTest, SharedMastersInAnotherFileAreCountedToo)
 {
     database().exec(R"(INSERT INTO bin."FIRM"("@I","KontrGlobal") VALUES(1,1))");
