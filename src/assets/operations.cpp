@@ -70,6 +70,10 @@ void TSrDM::bindOperations()
     tblOperacST.on.beforeEdit += [this] { checkOperationLock(RowOperation::Edit, tblOperacST["Data"].asDate()); };
     tblOperacST.on.beforePost += [this] { checkOperation(); };
     tblOperacST.on.beforeDelete += [this] { checkDeleteOperation(); };
+    tblOperacST.inside.beforeWrite += [this] { // once more, after all questions
+        if (!tblOperacST.Silent())
+            checkOperationLock(RowOperation::Post, tblOperacST["Data"].asDate());
+    };
     tblOperacST.inside.changed += [this] { AssetBook(tblOperacST.OwnerId()).store(); };
     tblOperacST.on.afterPost += tblOperacST.on.afterDelete += [this] {
         tblDokST.refresh();

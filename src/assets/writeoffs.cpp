@@ -12,6 +12,7 @@
 #include "core/opendatabase.h"
 #include "core/progress.h"
 #include "core/session.h"
+#include "core/typedrows.h"
 
 QString ShoutedMonth(TRokMiesiac month)
 {
@@ -63,8 +64,9 @@ void TSrDM::CheckWriteOffLock(RowOperation operation, QDate date) const
     static constexpr std::array verbs{"usunąć", "zatwierdzić", "poprawić"};
     const QDate closed = GeneralCloseDate();
     QDate lock = closed;
-    for (const char *column : {"Ostatni odpis", "Ostatni odpis P"})
-        lock = std::max(lock, tblST[column].asDate());
+    for (const auto &[last, ofTax] : rowsOf<QDate, QDate>( // somebody else may have written it off by now
+             R"(SELECT "Ostatni odpis","Ostatni odpis P" FROM firm."ST" WHERE "@I"=?1)", {tblST["@I"].asInteger()}))
+        lock = std::max({lock, last, ofTax});
     if (date > closed && date >= lock)
         return;
     const QString start = QString("Nie możesz ") + verbs.at(std::size_t(operation)) + " tej pozycji.\rOkres do daty "

@@ -55,6 +55,7 @@ private:
     void proposeFreePeriod(bool raise);
     void periodTyped(bool from);
     static void keepInPeriod(Field &end);
+    bool isReportLocked() const;
     void checkReport();
     void checkOverlap();
     void checkLaterClosed() const;

@@ -144,6 +144,7 @@ private:
     void addMissingForms() const;
     void protectForms();
 
+    void refusePaidMeanwhile() const;
     void openPartner(int payment); ///< the other one of another document, where this one goes with its own
     void openSetOff(int payment);
     void joinParts(int payment);

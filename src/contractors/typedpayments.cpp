@@ -15,11 +15,24 @@ void TdtmPlatnosc::BindTo(QzTable &documents, const QString &column)
         m_going.id = documents["@I"].asInteger();
         m_going.payments = PaymentsOf({.id = m_going.id, .column = column});
     };
+    tblPlatnosc.inside.beforeDelete += [this] { refusePaidMeanwhile(); };
     documents.inside.beforeDelete += [&documents, this] {
         if (m_going.id == documents["@I"].asInteger()) // else the program deletes it
             tellWhatIsBooked({{m_going.payments, {}}});
     };
     m_column = column;
+}
+
+/// What goes with its document must not have been paid while its user was still asked about it.
+void TdtmPlatnosc::refusePaidMeanwhile() const
+{
+    const bool isBooked = tblPlatnosc["@IKP"].asInteger() > 0 || tblPlatnosc["@IKomp"].asInteger() > 0;
+    if (!isBooked || m_going.id == 0 || tblPlatnosc[m_column].asInteger() != m_going.id)
+        return;
+    const auto before = std::ranges::find(m_going.payments, tblPlatnosc["@I"].asInteger(), &Payment::id);
+    if (before == m_going.payments.end() || !before->isBooked())
+        throw Error("Nie można usunąć tego dokumentu, bo inny użytkownik zaksięgował tymczasem jego zapłatę w raporcie "
+                    "kasowym lub bankowym albo ją skompensował.");
 }
 
 PayingDocument TdtmPlatnosc::CurrentDocument() const

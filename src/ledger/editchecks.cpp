@@ -3,6 +3,7 @@
 #include "base/formats.h"
 #include "base/row.h"
 #include "core/closedperiod.h"
+#include "core/detailrows.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/requiredvalues.h"
@@ -15,33 +16,6 @@
 #include "ledger/pitdebts.h"
 #include "ledger/storedchecks.h"
 #include "ledger/vatperiods.h"
-
-EditChecks::EditChecks(CurrentEntry &entry, AgreedDeclarations &agreed)
-    : m_entry(entry), m_agreed(agreed), tblKsiega(entry.tblKsiega)
-{
-    tblKsiega.on.newRecord += [this] { m_agreed.clear(); };
-    tblKsiega.on.beforeEdit += [this] { checkEdit(); };
-    tblKsiega.on.afterEdit += [this] {
-        if (!tblKsiega["@IDW_VatRR"].isNull()) // what the internal document holds may no longer fit
-            tblKsiega["@IDW_VatRR"].clear();
-    };
-    tblKsiega.on.afterPost += tblKsiega.on.afterCancel += [this] {
-        m_entry.modes.PaymentsEditMode = false;
-        m_agreed.clear();
-    };
-    tblKsiega.on.beforeDelete += [this] { checkDelete(); };
-    tblKsiega.on.afterDelete += [this] {
-        if (tblKsiega.isEmpty()) // the last highlighted one
-            m_agreed.clear();
-    };
-}
-
-static void checkPaymentsOpen(QDate entered)
-{
-    if (const QDate closed = PaymentsCloseDate(); closed.isValid() && entered <= closed)
-        throw Error("Nie możesz poprawić tej pozycji.\rPłatności do wpisów sporządzonych do daty " + formatDate(closed)
-                    + " (włącznie) są zamknięte.");
-}
 
 static QVariant numberOfInternal(int document)
 {
@@ -57,6 +31,45 @@ static void askAboutSalesSummary(int internalDocument)
                             + number.toString()
                             + ". \rModyfikacja może spowodować, że dowód wewnętrzny będzie zawierał nieprawidłowe "
                               "kwoty. \rCzy na pewno chcesz kontynuować?");
+}
+
+EditChecks::EditChecks(CurrentEntry &entry, AgreedDeclarations &agreed)
+    : m_entry(entry), m_agreed(agreed), tblKsiega(entry.tblKsiega)
+{
+    tblKsiega.on.newRecord += [this] { m_agreed.clear(); };
+    tblKsiega.on.beforeEdit += [this] { checkEdit(); };
+    tblKsiega.on.beforePost += [this] {
+        if (!m_entry.isCorrected() || m_entry.modes.PaymentsEditMode)
+            return;
+        const int summary = // made since the edit began
+            database().value(R"(SELECT "@IDowod" FROM firm."KSIEGA" WHERE "@I"=?1)", {m_entry.id()}).toInt();
+        if (summary != tblKsiega["@IDowod"].oldValue().toInt())
+            askAboutSalesSummary(summary);
+    };
+    tblKsiega.on.afterEdit += [this] {
+        if (!tblKsiega["@IDW_VatRR"].isNull()) // what the internal document holds may no longer fit
+            tblKsiega["@IDW_VatRR"].clear();
+    };
+    tblKsiega.on.afterPost += tblKsiega.on.afterCancel += [this] {
+        m_entry.modes.PaymentsEditMode = false;
+        m_agreed.clear();
+    };
+    tblKsiega.on.beforeDelete += [this] { checkDelete(); };
+    tblKsiega.inside.beforeDelete += [this] {
+        if (!tblKsiega.Silent())
+            CheckUnlinked(StoredRows("KSIEGA", R"("@I"=?1)", {m_entry.id()}).value(0)); // others may have used it
+    };
+    tblKsiega.on.afterDelete += [this] {
+        if (tblKsiega.isEmpty()) // the last highlighted one
+            m_agreed.clear();
+    };
+}
+
+static void checkPaymentsOpen(QDate entered)
+{
+    if (const QDate closed = PaymentsCloseDate(); closed.isValid() && entered <= closed)
+        throw Error("Nie możesz poprawić tej pozycji.\rPłatności do wpisów sporządzonych do daty " + formatDate(closed)
+                    + " (włącznie) są zamknięte.");
 }
 
 static void askAboutFarmersVat(int vatMode, int internalDocument)

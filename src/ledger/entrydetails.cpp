@@ -53,7 +53,11 @@ EntryDetails::EntryDetails(CurrentEntry &entry, QzTable &positions, QzTable &vat
         const auto refused = qScopeGuard([&] { ofPayments = ofPayments && tblKsiega.isEditing(); });
         EditWithRetry(tblKsiega);
     };
-    tblKsiega.inside.beforeWrite += [this] { settleTyped(); };
+    tblKsiega.inside.beforeWrite += [this] {
+        if (!m_isBooked)
+            RefuseIfPaidMeanwhile(m_entry);
+        settleTyped();
+    };
     tblKsiega.inside.afterWrite += [this] {
         if (m_entry.isCorrected())
             forgetCorrection(m_entry.id());
@@ -93,6 +97,7 @@ void EntryDetails::beginEdit()
     m_before.read(m_entry.id());
     beginFollowing(m_entry.id(), decidingRow(m_entry.id()));
     m_before.payments = m_following.left();
+    m_isBooked = std::ranges::any_of(m_before.payments, &Payment::isBooked);
 }
 
 void EntryDetails::beginFollowing(int entry, const Row &row)
@@ -306,8 +311,10 @@ void EntryDetails::paymentsWritten(const QList<int> &entries, bool closedVatStay
         SettledEntry details(entry, row, positions.value(entry), staysOwedOnPayment(entry, row, corrected(entry)));
         if (details.hasUndeductedVat())
             details.keepPaid(paidBefore(entry, row, corrected(entry)));
-        if (m_entry.isTyped(entry))
+        if (m_entry.isTyped(entry)) {
             keepWhatWasTakenOff(paid[i]);
+            m_isBooked = std::ranges::any_of(paid[i], &Payment::isBooked);
+        }
         ColumnValues values = summary(details.paidDocument(), paid[i], interest);
         const auto changesClosed = [&] {
             return std::ranges::any_of(details.changedVatDays(paid[i], payments().CashFormId()), IsVatClosed);

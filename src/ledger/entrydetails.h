@@ -60,6 +60,7 @@ private:
     CurrentEntry &m_entry;
     QzTable &tblKsiega, &tblKsgPoz, &tblKsgVat;
     DetailsBefore m_before; ///< of the entry being typed
+    bool m_isBooked = false; ///< one of its payments, as far as its user knows
     FollowingPayments m_following; ///< those of the entry being typed
     bool m_settling = false; ///< it brings the payments in line
 };

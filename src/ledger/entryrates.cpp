@@ -48,7 +48,7 @@ EntryRates::EntryRates(CurrentEntry &entry, EntryDetails &details, EntrySlips &s
 
 void EntryRates::checkCurrency(const Field &currency) const
 {
-    RefuseIfBooked(tblKsiega, "Nie można zmieniać waluty");
+    RefuseIfBooked(tblKsiega, currency, "Nie można zmieniać waluty");
     if (currency.asInteger() == 0)
         throw Error("Waluta nie może być nieokreślona.");
     askAboutCurrencies(m_entry.ofContractor("@IWaluta").toInt(), currency.asInteger());
@@ -63,12 +63,13 @@ void EntryRates::checkRate(const Field &rate) const
     const bool ofVat = rate.name().endsWith(u'V');
     if (ofVat && !tblKsiega["Zaplacono"].asCurrency().isZero())
         throw Error("Nie można zmieniać kursu walutowego VAT jeśli zostały już wpisane jakieś zapłaty.");
-    RefuseIfBooked(tblKsiega, ofVat ? "Nie można zmieniać kursu walutowego VAT" : "Nie można zmieniać kursu waluty");
+    RefuseIfBooked(tblKsiega, rate,
+                   ofVat ? "Nie można zmieniać kursu walutowego VAT" : "Nie można zmieniać kursu waluty");
 }
 
 void EntryRates::checkVatInPln(const Field &inPln) const
 {
-    RefuseIfBooked(tblKsiega, "Nie można zmieniać znacznika \"VAT w PLN\"");
+    RefuseIfBooked(tblKsiega, inPln, "Nie można zmieniać znacznika \"VAT w PLN\"");
     if (!tblKsiega["Zaplacono"].asCurrency().isZero())
         GoOnOnlyIfConfirmed(
             QString("Po zmianie znacznika \"VAT w PLN\" zapłaty wprowadzone na zakładce \"Płatności\" zostaną "

@@ -32,6 +32,28 @@ void CheckPaymentLinks(EntryDetails &details, int entry)
     details.refresh();
 }
 
+void RefuseIfPaidMeanwhile(const CurrentEntry &entry)
+{
+    if (!entry.isCorrected() || entry.tblKsiega.Silent())
+        return;
+    QStringList typed;
+    for (const auto &[column, name] : {std::pair{"Rodzaj", "rodzaju wpisu"},
+                                       {"@IKontrah", "kontrahenta"},
+                                       {"Nr dowodu", "numeru"},
+                                       {"Data wpisu", "daty wpisu"},
+                                       {"Data wystawienia", "daty wystawienia"},
+                                       {"@IWaluta", "waluty"},
+                                       {"Kurs", "kursu waluty"},
+                                       {"VatInPLN", "znacznika \"VAT w PLN\""}})
+        if (entry.differs(column))
+            typed << name;
+    if (!typed.isEmpty()
+        && !database().value(R"(SELECT "KasaBank" FROM firm."KSIEGA" WHERE "@I"=?1)", {entry.id()}).isNull())
+        throw Error("Inny użytkownik zaksięgował tymczasem zapłatę tego dokumentu w raporcie kasowym lub bankowym albo "
+                    "ją skompensował. Nie można już zmienić: "
+                    + typed.join(", ") + ".\r\rPrzywróć poprzednie dane albo zrezygnuj ze zmian (Esc).");
+}
+
 void RefuseWhenBooked(int entry, const QString &refusal)
 {
     if (!database()
@@ -53,9 +75,9 @@ void CheckBookedPayments(const QzTable &entry)
                     "skompensowane z płatnościami do innego dokumentu, można poprawiać tylko niektóre pola.");
 }
 
-void RefuseIfBooked(const QzTable &entry, const QString &what)
+void RefuseIfBooked(const QzTable &entry, const Field &typed, const QString &what)
 {
-    if (!entry["KasaBank"].isNull())
+    if (!entry["KasaBank"].isNull() && typed.value() != typed.oldValue())
         throw Error(what
                     + " jeśli płatności zostały powiązane z wpisami do raportu kasowego lub bankowego albo "
                       "skompensowane z płatnościami do innego dokumentu.");

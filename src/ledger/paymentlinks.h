@@ -2,7 +2,9 @@
 
 #include <QString>
 
+class CurrentEntry;
 class EntryDetails;
+class Field;
 class QzTable;
 
 // What the payments of an entry are linked to: items of cash and bank reports, and payments of other documents that
@@ -10,9 +12,13 @@ class QzTable;
 
 /// Of an entry whose edit begins: what it was paid with may be gone.
 void CheckPaymentLinks(EntryDetails &details, int entry);
+/// Before a corrected entry is written: throws when somebody has paid it since the edit began, and what his payment
+/// relies on is typed anew. Amounts may change: the payment then leaves a rest.
+void RefuseIfPaidMeanwhile(const CurrentEntry &entry);
 /// Throws when one is linked: the turnover of a report counts it, or the other document is paid with it.
 void RefuseWhenBooked(int entry, const QString &refusal);
 
 // The same by what the entry shows of them; most of it can't be changed any more.
 void CheckBookedPayments(const QzTable &entry);
-void RefuseIfBooked(const QzTable &entry, const QString &what); ///< "Nie można zmieniać waluty"
+/// "Nie można zmieniać waluty", but what was there before may come back.
+void RefuseIfBooked(const QzTable &entry, const Field &typed, const QString &what);

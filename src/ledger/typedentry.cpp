@@ -349,10 +349,10 @@ void TypedEntry::checkDueDate(const Field &due) const
         throw Error("Termin nie może być wcześniejszy od daty wystawienia.");
 }
 
-void TypedEntry::checkContractor(const Field &) const
+void TypedEntry::checkContractor(const Field &contractor) const
 {
     using enum EntryKind;
-    RefuseIfBooked(tblKsiega, "Nie można zmieniać kontrahenta");
+    RefuseIfBooked(tblKsiega, contractor, "Nie można zmieniać kontrahenta");
     const int currency = m_entry.ofContractor("@IWaluta").toInt();
     const EntryKind kind = m_entry.Kind();
     const bool onlyZloty = kind == InternalInvoice || kind == Payroll || kind == Stocktaking || kind == Taxi

@@ -32,6 +32,8 @@ void settleAdvance(int advance, int finalInvoice)
     advances.EnsureOpen();
     if (advances.isEmpty())
         throw Error("Nie odnaleziono faktury zaliczkowej.");
+    if (const int other = advances["@IZalKoncowa"].asInteger(); finalInvoice > 0 && other > 0 && other != finalInvoice)
+        throw Error("Tę fakturę zaliczkową rozliczył tymczasem inny użytkownik z inną fakturą końcową.");
     settleCurrent(advances, finalInvoice);
 }
 
