@@ -2,7 +2,7 @@
 
 #include "core/datamodule.h"
 #include "core/exceptions.h"
-#include "core/messages.h"
+#include "core/leftundone.h"
 #include "core/progress.h"
 #include "core/relations.h"
 #include "core/session.h"
@@ -30,42 +30,6 @@ void tellUserName()
 {
     if (current)
         current->setUserName(session().user().name);
-}
-
-/// What programs left to be done that ended at work and don't come back.
-void settleOnServer()
-{
-    if (!wasAbandoned(*current))
-        return;
-    const QString installation = current->installationFolder();
-    Transaction together(*current, installation);
-    for (const QString &word : settleAbandoned(*current))
-        UseCountChanges::fromWord(word, installation).apply(*current, installation);
-    together.commit();
-}
-
-/// A computer that was switched off while its user was paying an invoice would keep it paid for a day.
-void askAboutAwaited()
-{
-    const QStringList names = awaitedUsers(*current);
-    if (names.isEmpty())
-        return;
-    const QString question =
-        "Połączenie przerwano w trakcie wpisywania: %1.\r\r"
-        "To, czego tam nie dokończono, czeka na powrót do pracy, a faktury, które właśnie opłacano, "
-        "wyglądają na zapłacone. Usunąć niedokończone wpisy?\r\r"
-        "Wybierz \"Tak\" tylko wtedy, gdy tamten program już nie działa.";
-    if (confirmed(question.arg(names.join(", "))))
-        awaitNoLonger(*current);
-}
-
-/// What a computer that stopped left half done. It disturbs nobody: when it fails, the next start tries again.
-void tidyUp(const QString &folder)
-{
-    if (isDatabaseOnServer())
-        showErrors(settleOnServer);
-    showErrors([&] { QzTable::RemoveAbandonedDetails(folder); });
-    showErrors([&] { UseCountChanges::makeDue(database(), folder); });
 }
 
 /// A computer that stopped between two files may have left counters of shared rows too high, which protects these rows
@@ -110,7 +74,7 @@ void openDatabase(const QString &root)
     }
     static const auto following = QObject::connect(&session(), &Session::userChanged, tellUserName);
     tellUserName();
-    tidyUp(current->installationFolder());
+    FinishLeftUndone(current->installationFolder());
     countUsesAfterCrash();
 }
 
@@ -126,11 +90,8 @@ void openFirm(const QString &folder)
     for (const TableDef &table : Catalogue::instance().tables())
         if (table.folder == Folder::Either)
             folderOf(table.name);
-    if (folder.isEmpty())
-        return;
-    if (isDatabaseOnServer())
-        showErrors(askAboutAwaited);
-    tidyUp(folder);
+    if (!folder.isEmpty())
+        FinishLeftUndone(folder);
 }
 
 bool liesInInstallation(const QString &table, int firm)

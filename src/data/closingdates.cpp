@@ -4,6 +4,7 @@
 #include "core/program.h"
 #include "core/session.h"
 #include "core/typedrows.h"
+#include "data/typednow.h"
 
 void CheckClosingRights(QDate from, QDate to)
 {
@@ -41,6 +42,11 @@ void ChangeClosingDates(QDate general, QDate payments)
         general = payments;
     if (general == dates.generalClose && payments == dates.paymentsClose)
         return;
+    if (general.isValid() && (dates.generalClose.isNull() || general > dates.generalClose)) {
+        const QDate yearBefore = general.addYears(-1);
+        AskAboutTyping(dates.generalClose.isNull() ? yearBefore : std::max(dates.generalClose, yearBefore).addDays(1),
+                       general);
+    }
     // Past the firm's card, which may show another firm or have this one in edit.
     database().exec(R"(UPDATE bin."FIRM" SET "CloseDate"=?2,"CloseDateP"=?3 WHERE "@I"=?1)",
                     {session().firm().number, general, payments});

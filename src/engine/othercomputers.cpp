@@ -28,11 +28,21 @@ void refuseTypedRows(Database &database, const QString &folder, const QString &t
     QList<qint64> subjects;
     for (const int key : keys)
         subjects << Locks::row(place, key);
-    if (subjects.isEmpty())
-        return;
-    if (const int seat = database.d().store->locks(folder)->holderOfAny(subjects))
+    if (const auto held = database.d().store->locks(folder)->holders(subjects); !held.isEmpty())
         throwLocked(database, ErrorKind::RecordLocked, QStringLiteral("Record locked by another user."),
-                    folder + u'/' + table, seat);
+                    folder + u'/' + table, *held.begin());
+}
+
+QHash<int, QString> typistsOf(Database &database, const QString &folder, const QString &table, const QList<int> &keys)
+{
+    const qint64 place = Locks::table(table);
+    QHash<qint64, int> subjects;
+    for (const int key : keys)
+        subjects.insert(Locks::row(place, key), key);
+    QHash<int, QString> typists;
+    for (const auto &[subject, holder] : database.d().store->locks(folder)->holders(subjects.keys()).asKeyValueRange())
+        typists.insert(subjects[subject], database.d().store->nameOf(holder));
+    return typists;
 }
 
 bool isTyped(Database &database, const QString &folder, const QString &table, int key)

@@ -27,6 +27,9 @@ bool tidyUp(Database &database);
 /// Throws RecordLocked when somebody types in one of these rows, this process included: before SQL deletes them.
 void refuseTypedRows(Database &database, const QString &folder, const QString &table, const QList<int> &keys);
 
+/// Who types in these rows just now, this process included: his name by the row's key.
+QHash<int, QString> typistsOf(Database &database, const QString &folder, const QString &table, const QList<int> &keys);
+
 /// Whether somebody types in that row, or did so when he was cut off from the server, and may come back to it.
 bool isTyped(Database &database, const QString &folder, const QString &table, int key);
 

@@ -6,6 +6,7 @@
 #include "core/opendatabase.h"
 #include "core/typedrows.h"
 #include "data/codes.h"
+#include "data/typednow.h"
 #include "firms/firmfiles.h"
 #include <algorithm>
 
@@ -77,7 +78,11 @@ static QString listed(const QStringList &names)
 
 void CheckBeforeClosing(const TaxYear &year, TaxKind settlement, const Row &row)
 {
-    const UnfinishedBooks books = unfinishedBooks(year, taxPeriodOf(row));
+    const TaxPeriod period = taxPeriodOf(row);
+    for (const IncomeSource &source : year.sources())
+        AskAboutTyping(period.date().addMonths(period.quarterly ? -2 : 0), EndOfMonthDate(period.date()),
+                       folderOfFirm(source.firm));
+    const UnfinishedBooks books = unfinishedBooks(year, period);
     const QString open = "Okres rozliczany w tej deklaracji jest niezamknięty w ";
     const QString how = "Zamyka się go datą zamknięcia w oknie Daty (F12).\r\rKontynuować?";
     if (books.open.size() == 1)

@@ -4,8 +4,10 @@
 #include "core/condmessages.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
+#include "core/remembered.h"
 #include "core/session.h"
 #include "firms/dtmowners.h"
+#include "firms/firmfiles.h"
 #include "pit/annual.h"
 #include "pit/zusregister.h"
 #include <QScopeGuard>
@@ -108,10 +110,25 @@ void TdtmPIT::bindListedFirms()
     };
 }
 
+static QList<qint64> booksNow()
+{
+    QList<qint64> changes;
+    for (const IncomeSource &source : SourcesOf(CurrentOwner()))
+        if (const QString folder = folderOfFirm(source.firm); database().tableExists(folder, "KSIEGA"))
+            changes += changesOf({"KSIEGA", "KSIEGPOZ"}, folder);
+    return changes;
+}
+
+bool TdtmPIT::IsOutdated() const
+{
+    return !m_reckonedFrom.isEmpty() && m_reckonedFrom != booksNow();
+}
+
 void TdtmPIT::OpenYear(TaxKind settlement, int year)
 {
     TaxYear opened(CurrentOwner(), settlement, year);
     opened.gather();
+    m_reckonedFrom = booksNow();
     if (!rowsOf(settlement).Window) // who opens a closed period there was told before
         opened.tellChangedBooks();
     for (QzTable *table : {&rowsOf(settlement), &itemsOf(settlement)})

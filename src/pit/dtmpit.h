@@ -20,6 +20,7 @@ public:
 
     /// Brings a year of the owner in line with the books, and shows it. May end with `AbortError`.
     void OpenYear(TaxKind settlement, int year);
+    bool IsOutdated() const; ///< somebody has written in the books since then
     /// Takes the amounts of the item on which the table stands from the firm's books again.
     void TakeFromBooks(QzTable &items);
 
@@ -38,6 +39,7 @@ private:
     void calculatePit5Fields();
     void calculatePit28Fields();
 
+    QList<qint64> m_reckonedFrom; ///< the books of the owner's firms
     std::optional<TaxYear> m_edited; ///< that of the row or item being typed, as it was before
     bool m_reckoning = false;
     Currency m_proposedPayment; ///< by the program, as long as the user typed none

@@ -6,7 +6,9 @@
 #include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/session.h"
+#include "data/typednow.h"
 #include "engine/catalogue.h"
+#include "firms/firmfiles.h"
 #include "pit/zusregister.h"
 #include <algorithm>
 #include <set>
@@ -98,6 +100,8 @@ void TaxYear::gather()
         open = openPeriods(planned);
     }
     tellMissingPayments(open);
+    for (const IncomeSource &source : m_sources)
+        AskAboutCorrections(QDate(m_year, 1, 1), QDate(m_year, 12, 31), folderOfFirm(source.firm));
     // Other firms' folders are read before, because a transaction holds on to those it began with.
     std::vector<TaxItem> items = itemsOfBooks(open);
     readParameters();

@@ -18,6 +18,7 @@ public:
     /// `again`: they are open already, and he was told what has changed since they were closed.
     void OpenVat7Year(int year, bool again = false);
     void OpenVat12Year(int year);
+    bool IsOutdated() const; ///< somebody has written in the books since the declarations were reckoned
 
     /// Asks whether to go on when the firm's VAT periods leave out a part of the year.
     void CheckVatParamsCoverYear(int year) const;
@@ -46,5 +47,6 @@ private:
     void carryOn();
     std::vector<Vat7Row> carriedToCurrent() const; ///< those before it; none where the user typed the surplus himself
 
+    QList<qint64> m_reckonedFrom; ///< these books
     bool m_settling = false; ///< the module itself writes into the row being typed
 };

@@ -208,6 +208,7 @@ void TSetDateF::store()
         FollowClosingDates(); // somebody may have moved them meanwhile: only what was typed here changes
         ChangeClosingDates(CloseDate->date() == m_shownClose ? GeneralCloseDate() : CloseDate->date(),
                            CloseDateP->date() == m_shownCloseP ? PaymentsCloseDate() : CloseDateP->date());
+    } catch (const AbortError &) { // he waits with the closing
     } catch (const Error &refused) { // the other dates hold
         ErrorMsg(refused.message);
     }

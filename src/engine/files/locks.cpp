@@ -112,15 +112,18 @@ int LockFile::holder(qint64 subject, Mode mode)
     return seatOf(takenWithin(subject, subject + 1, mode));
 }
 
-int LockFile::holderOfAny(const QList<qint64> &subjects)
+QHash<qint64, int> LockFile::holders(const QList<qint64> &subjects)
 {
+    QHash<qint64, int> held;
+    if (subjects.isEmpty())
+        return held;
     const auto [first, last] = std::ranges::minmax(subjects);
     if (takenWithin(first, last + 1) == 0)
-        return 0;
+        return held;
     for (const qint64 subject : subjects)
         if (const int seat = holder(subject))
-            return seat;
-    return 0;
+            held.insert(subject, seat);
+    return held;
 }
 
 qint64 LockFile::takenWithin(qint64 first, qint64 end, Mode mode)

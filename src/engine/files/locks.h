@@ -37,7 +37,7 @@ public:
     bool tryLock(qint64 subject, Mode mode); ///< the same without asking who holds it
     void unlock(qint64 subject) override;
     int holder(qint64 subject, Mode mode = Exclusive) override;
-    int holderOfAny(const QList<qint64> &subjects) override;
+    QHash<qint64, int> holders(const QList<qint64> &subjects) override;
     bool areHeld() override { return true; } ///< the system takes none away
 
     static qint64 writing() { return table(QStringLiteral("=")); } ///< see `WritingTurn`

@@ -117,20 +117,23 @@ int ServerLocks::holder(qint64 subject, Mode mode)
     return m_line.value(mode == Exclusive ? any : exclusive, {key}).toInt();
 }
 
-int ServerLocks::holderOfAny(const QList<qint64> &subjects)
+QHash<qint64, int> ServerLocks::holders(const QList<qint64> &subjects)
 {
-    QSet<qint64> keys;
+    QHash<qint64, int> held;
+    QHash<qint64, qint64> byKey;
     for (const qint64 subject : subjects) {
         const qint64 key = keyOf(subject);
+        byKey.insert(key, subject);
         if (const int own = ownHolder(key, Exclusive))
-            return own;
-        keys.insert(key);
+            held.insert(subject, own);
     }
-    const StoreAnswer held = m_line.run(othersLocks.arg(QStringLiteral("pid,classid::bigint<<32|objid::bigint")));
-    for (size_t i = 0; i < held.cells.size(); i += 2)
-        if (keys.contains(held.cells[i + 1].toLongLong()))
-            return held.cells[i].toInt();
-    return 0;
+    if (subjects.isEmpty())
+        return held;
+    const StoreAnswer others = m_line.run(othersLocks.arg(QStringLiteral("pid,classid::bigint<<32|objid::bigint")));
+    for (size_t i = 0; i < others.cells.size(); i += 2)
+        if (const auto one = byKey.constFind(others.cells[i + 1].toLongLong()); one != byKey.constEnd())
+            held.insert(*one, others.cells[i].toInt());
+    return held;
 }
 
 bool ServerLocks::isTyped(qint64 subject)

@@ -12,7 +12,7 @@ public:
     int lock(qint64 subject, Mode mode) override;
     void unlock(qint64 subject) override;
     int holder(qint64 subject, Mode mode) override;
-    int holderOfAny(const QList<qint64> &subjects) override;
+    QHash<qint64, int> holders(const QList<qint64> &subjects) override;
     bool isTyped(qint64 subject) override;
     void lockNew(qint64 subject) override;
     bool areHeld() override;

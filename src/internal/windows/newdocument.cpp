@@ -6,6 +6,7 @@
 #include "core/messages.h"
 #include "core/requiredvalues.h"
 #include "core/session.h"
+#include "data/typednow.h"
 #include "internal/generators.h"
 #include "internal/windows/dw.h"
 #include "ui/controls/dateedit.h"
@@ -160,6 +161,7 @@ void run(const NewDocument &document)
     const auto period = askForPeriod(document, QApplication::activeWindow());
     if (!period)
         return;
+    AskAboutTyping(period->from, period->to);
     StoredInternalDocument made;
     {
         QApplication::setOverrideCursor(Qt::WaitCursor);

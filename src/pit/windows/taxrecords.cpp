@@ -118,6 +118,11 @@ void TaxRecordsWindow::afterClosing()
     FollowIncomeTax(*Table, kindOfTax());
 }
 
+bool TaxRecordsWindow::isOutdated() const
+{
+    return dataModule<TdtmPIT>().IsOutdated();
+}
+
 void TaxRecordsWindow::reckonAnew()
 {
     dataModule<TdtmPIT>().OpenYear(m_settlement, (*Table)["Rok"].asInteger());

@@ -40,6 +40,7 @@ protected:
     int firstMonth() const override;
     void checkBeforeClosing() override;
     void afterClosing() override;
+    bool isOutdated() const override;
     void reckonAnew() override;
 
 private:

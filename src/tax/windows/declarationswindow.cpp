@@ -182,6 +182,24 @@ void DeclarationsWindow::checkOrder()
         throw Error(first);
 }
 
+/// Answers whether the current row has other amounts now.
+bool DeclarationsWindow::followBooks()
+{
+    if (!isOutdated())
+        return false;
+    const auto amounts = [this] {
+        QList<Currency> all;
+        for (const auto &field : Table->fields())
+            if (field->type() == FieldType::Currency)
+                all << field->asCurrency();
+        return all;
+    };
+    const QList<Currency> before = amounts();
+    reckonAnew();
+    FollowRow();
+    return amounts() != before;
+}
+
 /// A closed row can't be edited by the user, so it is written past the rules of an edit.
 void DeclarationsWindow::store(const std::function<void()> &change)
 {
@@ -206,6 +224,9 @@ void DeclarationsWindow::ToggleClosed()
         throw Error(QString("Należysz do grupy użytkowników, która nie ma prawa do %1.")
                         .arg(closing ? "zamykania" : "otwierania"));
     checkOrder();
+    if (closing && followBooks())
+        return WarningMsg("Odkąd otwarto to okno, zmieniły się księgi, więc deklarację wyliczono na nowo. Sprawdź jej "
+                          "kwoty i zamknij ją jeszcze raz.");
     if (ConfirmMsg(closing ? "Zamknąć deklarację?" : "Otworzyć deklarację?") != Answer::Yes)
         return;
     if (closing)

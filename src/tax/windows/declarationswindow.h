@@ -36,7 +36,8 @@ protected:
     /// Completes the row with what else changes; it is in edit and about to be stored.
     virtual void closedChanged(bool closed) { Q_UNUSED(closed) }
     virtual void afterClosing() { } ///< what was prepared from the row before may have other amounts
-    virtual void reckonAnew() { } ///< a row was opened, whose figures may be older than the books
+    virtual bool isOutdated() const { return false; } ///< others have written in the books since it was reckoned
+    virtual void reckonAnew() { } ///< for a row whose figures may be older than the books
 
     // --- Parts
     void SetPages(QTabWidget &pages); ///< the entry: under the period and the state of the declaration
@@ -59,6 +60,7 @@ private:
     bool closeKey(const QKeyEvent &key);
     bool hasAmounts() const; ///< the current row
     void checkOrder();
+    bool followBooks();
     void store(const std::function<void()> &change);
 
     int m_year = 0; ///< shown

@@ -1,5 +1,7 @@
 #include "vat/windows/vat12.h"
 
+#include "base/dates.h"
+#include "data/typednow.h"
 #include "edecl/vat12.h"
 #include "edecl/vatoptions.h"
 #include "edecl/windows/edekhist.h"
@@ -69,6 +71,17 @@ void TfrmVAT12::OpenRegister()
 void TfrmVAT12::afterClosing()
 {
     FollowVat(*Table, VatForm::Vat12);
+}
+
+void TfrmVAT12::checkBeforeClosing()
+{
+    const QDate month((*Table)["Rok"].asInteger(), (*Table)["Miesiac"].asInteger() + 1, 1);
+    AskAboutTyping(month, EndOfMonthDate(month));
+}
+
+bool TfrmVAT12::isOutdated() const
+{
+    return m_vat.IsOutdated();
 }
 
 void TfrmVAT12::reckonAnew()

@@ -17,6 +17,8 @@ protected:
     bool isQuarterly() const override { return false; }
     int firstMonth() const override;
     void afterClosing() override;
+    void checkBeforeClosing() override;
+    bool isOutdated() const override;
     void reckonAnew() override;
     void GridPopupMenuPopup() override;
     void PrintMenuPopup() override;

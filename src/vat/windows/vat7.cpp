@@ -4,6 +4,7 @@
 #include "base/formats.h"
 #include "core/fieldhelpers.h"
 #include "core/requiredvalues.h"
+#include "data/typednow.h"
 #include "edecl/filing.h"
 #include "edecl/windows/edekhist.h"
 #include "edecl/windows/ordzu.h"
@@ -192,6 +193,8 @@ int TfrmVAT7::firstMonth() const
 
 void TfrmVAT7::checkBeforeClosing()
 {
+    const DeclarationPeriod period = m_vat.Vat7Period();
+    AskAboutTyping(period.from(), period.to());
     const Currency refund = (*Table)["V_do_zwrotu"].asCurrency(), surplus = (*Table)["V_nadwyzka"].asCurrency();
     if (refund > surplus)
         throw Error("\"Kwota do zwrotu na rachunek bankowy\" nie może być większa od " + formatAmount(surplus)
@@ -227,6 +230,11 @@ void TfrmVAT7::closedChanged(bool closed)
 void TfrmVAT7::afterClosing()
 {
     FollowVat(*Table, VatForm::Vat7);
+}
+
+bool TfrmVAT7::isOutdated() const
+{
+    return m_vat.IsOutdated();
 }
 
 void TfrmVAT7::reckonAnew()

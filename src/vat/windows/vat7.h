@@ -20,6 +20,7 @@ protected:
     void checkBeforeClosing() override;
     void closedChanged(bool closed) override;
     void afterClosing() override;
+    bool isOutdated() const override;
     void reckonAnew() override;
     void FollowRow() override;
     void GridPopupMenuPopup() override;

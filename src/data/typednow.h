@@ -1,0 +1,13 @@
+#pragma once
+
+#include <QDate>
+#include <QString>
+
+// Documents on which somebody works just now. Positions are stored while their entry is still being corrected, so that
+// until "OK" the books may lack some. Whoever takes amounts of a period from them asks here before: the user is told
+// who types what, and his "Nie" ends with `AbortError`. What a program that ended has left so goes back first.
+
+/// Before amounts are reckoned or printed: corrections that others would see.
+void AskAboutCorrections(QDate from, QDate to, const QString &folder = {}); ///< of the current firm, or another one
+/// Before the period is closed, or a document made that holds its amounts: everything that somebody types in it.
+void AskAboutTyping(QDate from, QDate to, const QString &folder = {});

@@ -1,0 +1,198 @@
+// Two people at the same books: what one of them stores holds for what the other is typing.
+
+#include "data/typednow.h"
+#include "support/agreeing_user.h"
+#include "support/booksfixture.h"
+#include "support/process.h"
+#include <gmock/gmock.h>
+
+using enum EntryKind;
+using testing::HasSubstr;
+
+namespace {
+
+/// A sale of March to contractor 7, and contractors 8 and 9 whom nobody has used yet.
+class Together : public BooksTest {
+protected:
+    Together()
+    {
+        storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Termin","@IWaluta") VALUES(8,'WILK',14,1),
+                                                                                             (9,'LIS',14,1))");
+        sale = add(Sale, {2014, 3, 5}, 100);
+    }
+
+    using Wait = std::function<void()>;
+    /// Our user works here; his colleague does his part elsewhere when he is waited for, and stays at it until the end.
+    void work(const std::function<void(TdtmKsiega &)> &colleague,
+              const std::function<void(TdtmKsiega &, const Wait &)> &own) const
+    {
+        DataModules::closeAllTables();
+        const QString folder = database().root(), firm = database().firmFolder();
+        closeDatabase();
+        const auto atSale = [&]() -> TdtmKsiega & {
+            openDatabase(folder);
+            openFirm(firm);
+            auto &books = dataModule<TdtmKsiega>();
+            books.tblKsiega.EnsureOpen();
+            books.tblKsiega.BeforePostConfirmation = books.tblKsiega.BeforeCancelConfirmation = false;
+            books.tblKsgPoz.BeforeDeleteConfirmation = false;
+            books.tblKsiega.Locate("@I", {sale});
+            return books;
+        };
+        OtherProcess other([&](const OtherProcess::Line &line) {
+            line.await();
+            OpenDatabase::setUser(2);
+            const AgreeingUser agrees;
+            colleague(atSale());
+            line.tell();
+            line.await();
+        });
+        own(atSale(), [&] {
+            other.tell();
+            other.await();
+        });
+        other.tell();
+        EXPECT_TRUE(other.finished());
+    }
+
+    /// What speaks against it, in words.
+    static std::string refusal(const std::function<void()> &work)
+    {
+        try {
+            work();
+        } catch (const AbortError &) {
+            return "given up";
+        } catch (const Error &error) {
+            return error.message.toStdString();
+        }
+        return "";
+    }
+    static std::string sales()
+    {
+        return stored(R"(SELECT "Nr dowodu","@IKontrah","Data wpisu",coalesce("KasaBank",'-') FROM firm."KSIEGA"
+                         ORDER BY "@I")");
+    }
+
+    int sale = 0;
+};
+
+/// As the cash desk does it.
+void payInCash(TdtmKsiega &books)
+{
+    storeUncounted(R"(INSERT INTO firm."KP"("@I") VALUES(5))");
+    dataModule<TdtmPlatnosc>().ChangePayments(books.details.DocumentToPay(), [](Payments rows) -> Settlement {
+        rows[0].paid.amount = rows[0].toPay;
+        rows[0].paid.date = QDate(2014, 3, 9);
+        rows[0].cashItem = 5;
+        return {rows, {}};
+    });
+}
+
+void closeMarch(TdtmKsiega &)
+{
+    database().exec(R"(UPDATE bin."FIRM" SET "CloseDate"='2014-03-31')");
+}
+
+void deleteWolf(TdtmKsiega &)
+{
+    QzTable contractors("KONTRAH");
+    contractors.open();
+    contractors.locate("@I", {8});
+    contractors.remove();
+}
+
+void deletePosition(TdtmKsiega &books)
+{
+    books.tblKsgPoz.remove();
+}
+
+} // namespace
+
+TEST_F(Together, WhatWasRefusedFromNowOnIsRefusedToWhoIsTyping)
+{
+    const struct {
+        const char *column;
+        int typed, instead; ///< what can still be stored
+        void (*colleague)(TdtmKsiega &);
+        const char *refused;
+        std::string left;
+    } cases[]{
+        {"@IKontrah", 8, 7, deleteWolf, "w polu KONTRAHENT", "FV 1 7 2014-03-05 -"},
+        {"@IKontrah", 9, 7, payInCash, "Nie można już zmienić: kontrahenta", "FV 1 7 2014-03-05 X"},
+    };
+    for (const auto &[column, typed, instead, colleague, refused, left] : cases) {
+        work(colleague, [&](TdtmKsiega &books, const Wait &wait) {
+            QzTable &entry = books.tblKsiega;
+            entry.edit();
+            entry[column] = typed;
+            wait();
+            EXPECT_THAT(refusal([&] { entry.post(); }), HasSubstr(refused));
+            EXPECT_EQ(entry.state(), DatasetState::Edit) << "his typing stays";
+            entry[column] = instead;
+            entry["Uwagi"] = refused;
+            EXPECT_EQ(refusal([&] { entry.post(); }), "");
+            EXPECT_EQ(sales(), left);
+        });
+    }
+}
+
+TEST_F(Together, AClosedMonthTakesNothingMore)
+{
+    work(closeMarch, [&](TdtmKsiega &books, const Wait &wait) {
+        QzTable &entry = books.tblKsiega;
+        entry.edit();
+        entry["Data wpisu"] = QDate(2014, 4, 1); // nor does it lose anything
+        wait();
+        EXPECT_THAT(refusal([&] { entry.post(); }), HasSubstr("zamknął tymczasem okres do daty 31-03-2014"));
+        entry.cancel();
+        EXPECT_THAT(refusal([&] { entry.remove(); }), HasSubstr("zamknął tymczasem okres"));
+        EXPECT_EQ(sales(), "FV 1 7 2014-03-05 -");
+    });
+}
+
+/// Questions can stay open for long.
+TEST_F(Together, APaidDocumentIsNotDeleted)
+{
+    work(payInCash, [&](TdtmKsiega &books, const Wait &wait) {
+        books.tblKsiega.on.beforeDelete += wait;
+        EXPECT_THAT(refusal([&] { books.tblKsiega.remove(); }), HasSubstr("zaksięgował tymczasem jego zapłatę"));
+        EXPECT_EQ(sales(), "FV 1 7 2014-03-05 X");
+        EXPECT_EQ(instalments(), "0 123 2014-03-19");
+    });
+}
+
+TEST_F(Together, WhoClosesAMonthHearsWhoIsTypingInIt)
+{
+    const QDate march(2014, 3, 1), april(2014, 4, 1);
+    const auto ask = [this](void (*about)(QDate, QDate, const QString &), QDate month) {
+        return refusal([&] { about(month, month.addMonths(1).addDays(-1), {}); });
+    };
+    const auto told = [this] { return user.take().toStdString(); };
+    work([](TdtmKsiega &books) { books.tblKsiega.edit(); },
+         [&](TdtmKsiega &, const Wait &wait) {
+             wait();
+             EXPECT_EQ(ask(AskAboutCorrections, march), "") << "the books still show what is stored";
+             EXPECT_EQ(ask(AskAboutTyping, april), "");
+             user.answer(Answer::No);
+             EXPECT_EQ(ask(AskAboutTyping, march), "given up");
+             EXPECT_THAT(told(), HasSubstr("- FV 1 z 05-03-2014: USER2\r"));
+         });
+    work(deletePosition, [&](TdtmKsiega &, const Wait &wait) {
+        wait();
+        EXPECT_EQ(ask(AskAboutCorrections, april), "");
+        user.answer(Answer::Yes);
+        EXPECT_EQ(ask(AskAboutCorrections, march), "");
+        EXPECT_THAT(told(), HasSubstr("- FV 1 z 05-03-2014: USER2\r"));
+    });
+    // His program ended in the middle of it.
+    EXPECT_EQ(stored(R"(SELECT count(*) FROM firm."KSIEGPOZ")"), "0");
+    if (areTestsOnServer()) { // to which he may come back
+        user.answer(Answer::No);
+        EXPECT_EQ(ask(AskAboutCorrections, march), "given up");
+        EXPECT_THAT(told(), HasSubstr("- FV 1 z 05-03-2014: połączenie przerwane\r"));
+        return;
+    }
+    EXPECT_EQ(ask(AskAboutCorrections, march), "");
+    EXPECT_THAT(told(), HasSubstr("Przywrócono dane sprzed poprawiania"));
+    EXPECT_EQ(stored(R"(SELECT "Netto" FROM firm."KSIEGPOZ")"), "100");
+}
