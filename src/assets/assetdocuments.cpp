@@ -10,6 +10,7 @@
 #include "core/requiredvalues.h"
 #include "core/session.h"
 #include "core/typedrows.h"
+#include "engine/othercomputers.h"
 
 using enum OperationKind;
 
@@ -91,6 +92,7 @@ void TSrDM::bindDocuments()
     };
     tblOperacST.on.beforeCancel += [this] {
         m_before.operation = tblOperacST.state() == DatasetState::Edit && tblOperacST.DetailsChanged()
+                && keepsEdit(tblOperacST)
             ? tblOperacST["@I"].asInteger()
             : 0;
     };

@@ -59,7 +59,7 @@ void QzTable::NoteDetailsChanged()
 
 bool QzTable::MayCancel() const
 {
-    return state() != DatasetState::Edit || !DetailsChanged() || !KeptDetails;
+    return state() != DatasetState::Edit || !DetailsChanged() || !KeptDetails || !keepsEdit(*this);
 }
 
 int QzTable::OwnerId() const
@@ -229,6 +229,8 @@ void QzTable::Private::cancelDetails()
     const Impatient quick(t.database());
     try {
         Transaction together(t.database(), t.databaseName());
+        if (!keepsEdit(t) && hasRows(t.database(), t.SqlName() + R"( WHERE "@I"=?1)", {t["@I"].asInteger()}))
+            return; // what is stored there has its details, and another user's list of them
         if (isNew)
             deleteDetails({t["@I"].asInteger()});
         forgetTyped();

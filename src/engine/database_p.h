@@ -92,7 +92,7 @@ struct Database::Private {
     void begin(const QString &schema, const QSet<QString> &ownRows = {});
     void commit();
     void rollBack();
-    void tellWatchers(const QSet<QString> &takenBack);
+    void tellCursors(const QSet<QString> &takenBack);
     bool isWritingTo(const QString &schema) const { return writing && writing->schema == schema; }
 
     Database &q;
@@ -125,8 +125,13 @@ struct Database::Private {
     std::vector<Part> parts;
     Part endPart(); ///< the next one has written its tables then, too
 
-    /// Cursors that are told when a transaction ends, and which tables were taken back to what they held.
-    std::vector<std::pair<const void *, std::function<void(const QSet<QString> &takenBack)>>> watchers;
+    struct Cursor {
+        const void *table;
+        /// Told when a transaction ends, and which tables were taken back to what they held.
+        std::function<void(const QSet<QString> &takenBack)> ended;
+        std::function<bool()> keepsEdit; ///< see othercomputers.h
+    };
+    std::vector<Cursor> cursors; ///< those that are open
 };
 
 /// The folder as the disk spells it, without "/" at its end.

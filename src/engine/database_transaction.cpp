@@ -165,7 +165,7 @@ void Database::Private::commit()
         ++writing->ownCommits[table];
     depth = 0;
     writing = nullptr;
-    tellWatchers({});
+    tellCursors({});
     for (const auto &action : std::exchange(afterCommit, {})) {
         try {
             action();
@@ -177,11 +177,11 @@ void Database::Private::commit()
 }
 
 /// Never throws: the transaction has ended. A cursor that the server couldn't answer reads its rows when it is asked.
-void Database::Private::tellWatchers(const QSet<QString> &takenBack)
+void Database::Private::tellCursors(const QSet<QString> &takenBack)
 {
-    for (const auto &[cursor, ended] : watchers) {
+    for (const Cursor &cursor : cursors) {
         try {
-            ended(takenBack);
+            cursor.ended(takenBack);
         } catch (const Error &) {
         }
     }
@@ -203,5 +203,5 @@ void Database::Private::rollBack()
     afterCommit.resize(std::min(afterCommit.size(), taken.after));
     if (depth == 0)
         writing = nullptr;
-    tellWatchers(taken.written);
+    tellCursors(taken.written);
 }

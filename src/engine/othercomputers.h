@@ -2,6 +2,8 @@
 
 #include "engine/database.h"
 
+class Table;
+
 // What a program has to do with the others that keep the same database.
 
 /// How long to wait for them before FileLocked is thrown, with the name of who is in the way.
@@ -32,6 +34,12 @@ QHash<int, QString> typistsOf(Database &database, const QString &folder, const Q
 
 /// Whether somebody types in that row, or did so when he was cut off from the server, and may come back to it.
 bool isTyped(Database &database, const QString &folder, const QString &table, int key);
+
+/// False when the row that is typed in that table was free for others meanwhile: we were cut off from the server. What
+/// they stored there stays then, whatever stood there when the edit began, and nothing more is written for it. To be
+/// asked behind a statement, which notices the break.
+bool keepsEdit(const Table &table);
+void confirmEdit(const Table &table); ///< throws, and tells the user to give it up
 
 /// Whether a process that worked here was killed, or its computer stopped, since `settleAbandoned`. On a server one
 /// that was only cut off looks the same: it counts when its user begins anew, or after a day.

@@ -173,19 +173,20 @@ void Table::openRows()
         closeRows();
         throw;
     }
-    t.db.d().watchers.emplace_back(this, [this](const QSet<QString> &tables) {
+    const auto ended = [this](const QSet<QString> &tables) {
         m_t->holdRow();
         const bool showsUses = m_t->cache.reads(QStringLiteral("@UC"));
         if (active()
             && (tables.contains(m_t->name) || (showsUses && tables.contains(Database::Private::usesOf(m_t->name)))))
             rowsChanged(true);
-    });
+    };
+    t.db.d().cursors.push_back({this, ended, [&t] { return !t.isLockLost(); }});
 }
 
 void Table::closeRows()
 {
     Private &t = *m_t;
-    std::erase_if(t.db.d().watchers, [this](const auto &watcher) { return watcher.first == this; });
+    std::erase_if(t.db.d().cursors, [this](const auto &cursor) { return cursor.table == this; });
     t.rows.clear();
     t.cache.clear();
     t.locks.reset();

@@ -1,6 +1,7 @@
 #include "engine/table_p.h"
 
 #include "base/polish.h"
+#include "engine/othercomputers.h"
 #include "engine/values.h"
 #include <typeinfo>
 
@@ -130,6 +131,25 @@ void Table::Private::holdRow()
     lockWasLost = !lockHeld || !wereKept;
 }
 
+static Error editLost()
+{
+    return Error(QStringLiteral("Połączenie z bazą danych było przez dłuższy czas przerwane i ktoś inny mógł tymczasem "
+                                "zmienić tę pozycję. Zrezygnuj ze zmian, sprawdź ją i wprowadź je ponownie."));
+}
+
+bool keepsEdit(const Table &table)
+{
+    const auto &cursors = table.database().d().cursors;
+    const auto cursor = std::ranges::find(cursors, &table, &Database::Private::Cursor::table);
+    return cursor == cursors.end() || cursor->keepsEdit();
+}
+
+void confirmEdit(const Table &table)
+{
+    if (!keepsEdit(table))
+        throw editLost();
+}
+
 /// A computer that was cut off from the server, or asleep, may have lost the lock of the row that is typed in. Writing
 /// it now could replace what somebody else has stored there. A new row is nobody else's; but was its program taken for
 /// gone, its details are, too.
@@ -138,7 +158,7 @@ void Table::Private::confirmLock(bool isNew, bool hasDetails)
     if (isNew && hasDetails && life != db.d().store->life())
         throw Error(QStringLiteral("Połączenie z bazą danych było przerwane tak długo, że usunięto szczegóły tego "
                                    "dokumentu. Zrezygnuj z niego i wprowadź go ponownie."));
-    lockWasLost = lockWasLost || (lockHeld && !locks->areHeld());
+    lockWasLost = isLockLost();
     if (!lockWasLost)
         return;
     locks = lockTable(db, folder, name, Locks::Shared);
@@ -151,15 +171,18 @@ void Table::Private::confirmLock(bool isNew, bool hasDetails)
                 .isNull(); // stored at the moment of the break
     if (!lockWasLost)
         return;
-    throw Error(QStringLiteral("Połączenie z bazą danych było przez dłuższy czas przerwane i ktoś inny mógł tymczasem "
-                               "zmienić tę pozycję. Zrezygnuj ze zmian, sprawdź ją i wprowadź je ponownie."));
+    throw editLost();
 }
 
 void Table::writeTogether(const std::function<void()> &work)
 {
     // Inside a longer transaction the row of a plain table needs none of its own: it is one statement, and nobody has
     // steps around it.
-    const auto confirm = [&] { m_t->confirmLock(m_state == DatasetState::Insert, hasDetails()); };
+    const auto confirm = [&] {
+        if (const auto *owner = dynamic_cast<const Table *>(m_t->master); owner && owner->state() == DatasetState::Edit)
+            confirmEdit(*owner); // else the detail would replace what somebody else has stored with that row
+        m_t->confirmLock(m_state == DatasetState::Insert, hasDetails());
+    };
     if (m_t->inMemory() || (m_t->db.d().isWritingTo(m_t->schema) && typeid(*this) == typeid(Table))) {
         confirm();
         work();

@@ -103,6 +103,7 @@ struct Table::Private {
                      const Condition &conditions);
     int placeBehind(const std::function<bool(int place)> &isBehind) const;
     void holdRow();
+    bool isLockLost() const { return lockWasLost || (lockHeld && !locks->areHeld()); }
     void confirmLock(bool isNew, bool hasDetails);
     qint64 ownWrites() const;
     const QString &

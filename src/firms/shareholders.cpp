@@ -6,6 +6,7 @@
 #include "base/polish.h"
 #include "core/messages.h"
 #include "core/typedrows.h"
+#include "engine/othercomputers.h"
 #include "firms/dtmowners.h"
 #include "firms/periods.h"
 
@@ -98,7 +99,7 @@ void TdtmOwners::bindShareholders()
     };
     holder.on.beforeCancel += [this, &holder] {
         tblUdzialy.cancel();
-        if (holder.state() == DatasetState::Edit && holder.DetailsChanged())
+        if (holder.state() == DatasetState::Edit && holder.DetailsChanged() && keepsEdit(holder))
             restoreShares();
     };
     holder.on.beforePost += [this] { checkShareholder(); };

@@ -9,6 +9,7 @@
 #include "data/dm.h"
 #include "data/vatmodes.h"
 #include "data/vatrates.h"
+#include "engine/othercomputers.h"
 #include "engine/readtogether.h"
 #include "ledger/closeddeclarations.h"
 #include "ledger/earlierrules.h"
@@ -71,7 +72,7 @@ EntryDetails::EntryDetails(CurrentEntry &entry, QzTable &positions, QzTable &vat
                 current,
                 "Nie możesz zrezygnować ze zmian jeśli płatności w tym wpisie zostały powiązane z wpisami "
                 "do raportu kasowego lub bankowego albo skompensowane z płatnościami do innego dokumentu.");
-        if (isCorrectionNoted(current))
+        if (isCorrectionNoted(current) && keepsEdit(tblKsiega))
             restore(current, m_before);
     };
 }
@@ -267,8 +268,10 @@ void EntryDetails::storeFollowing(const std::vector<std::pair<int, ColumnValues>
     for (const auto &[entry, values] : entries)
         if (!m_entry.isTyped(entry))
             UpdateRow("KSIEGA", entry, values);
-        else if (m_entry.isCorrected())
+        else if (m_entry.isCorrected()) {
+            confirmEdit(tblKsiega);
             noteCorrection(entry, m_before);
+        }
     Transaction::afterCommit(database(), [=, this] {
         for (const auto &[entry, values] : entries)
             showFollowing(entry, values);

@@ -11,6 +11,7 @@ UnfinishedCorrections::UnfinishedCorrections(QzTable &entries, EntryDetails &det
     tblKsiega.RestoresCorrections = true;
     tblKsiega.on.afterOpen += [this] { tryTakeBack(); };
     tblKsiega.on.beforeClose += [this] { tryTakeBack(); };
+    tblKsiega.on.afterCancel += [this] { tryTakeBack(); }; // it was cut off, and did not restore its own
     tblKsiega.on.beforeEdit += tblKsiega.on.beforeDelete += [this] {
         const int entry = tblKsiega["@I"].asInteger();
         if (takeBack(entry).contains(entry))

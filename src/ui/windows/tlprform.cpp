@@ -419,6 +419,7 @@ void TLPRForm::OkBtnClick()
         if (Table->isEditing())
             PostWithFieldCheck(*Table);
     } catch (const Error &error) {
+        updateEntryButtons(); // after a long break of the line only a cancel is left
         for (QWidget *widget : PGroupBox->findChildren<QWidget *>()) // to the field that it is about
             if (const auto *control = dynamic_cast<DBControl *>(widget);
                 control && control->dataSource() == &Source && shows(*control, error.field)) {
