@@ -5,12 +5,9 @@
 #include <QApplication>
 #include <QDialog>
 #include <QLabel>
+#include <QMouseEvent>
 #include <QPushButton>
-#include <QTimerEvent>
 #include <QVBoxLayout>
-
-static const QWidget *box = nullptr;
-static bool isWaiting = false;
 
 namespace {
 
@@ -18,14 +15,13 @@ class WaitDialog : public QDialog {
 public:
     explicit WaitDialog(bool &isGivenUp)
         : QDialog(nullptr, Qt::Dialog | Qt::CustomizeWindowHint | Qt::WindowTitleHint), text(new QLabel),
-          m_isGivenUp(isGivenUp)
+          giveUp(new QPushButton("&Przerwij")), m_isGivenUp(isGivenUp)
     {
         setObjectName("ServerWait");
         setWindowTitle(ProgramName);
         setWindowModality(Qt::ApplicationModal);
         text->setWordWrap(true);
         text->setMinimumWidth(fontMetrics().averageCharWidth() * 60);
-        auto *giveUp = new QPushButton("&Przerwij");
         giveUp->setAutoDefault(false);
         giveUp->setFocusPolicy(Qt::NoFocus); // the box comes while somebody types
         connect(giveUp, &QPushButton::clicked, this, &WaitDialog::reject);
@@ -37,6 +33,7 @@ public:
     void reject() override { m_isGivenUp = true; }
 
     QLabel *const text;
+    QPushButton *const giveUp;
 
 private:
     bool &m_isGivenUp;
@@ -76,38 +73,68 @@ bool ServerWaitBox::waits(const ServerWait &wait)
                 window->setUpdatesEnabled(false);
                 m_still.append(window);
             }
-    isWaiting = true;
+    QApplication::instance()->installEventFilter(this);
     if (wait.isCutOff || wait.seconds >= quietly)
         show(wait);
     QApplication::processEvents(m_box ? QEventLoop::AllEvents : QEventLoop::ExcludeUserInputEvents);
-    isWaiting = false;
+    QApplication::instance()->removeEventFilter(this);
     return !m_isGivenUp;
 }
 
 void ServerWaitBox::show(const ServerWait &wait)
 {
-    if (!m_box) {
+    if (!m_box)
         m_box = std::make_unique<WaitDialog>(m_isGivenUp);
-        box = m_box.get();
-    }
     static_cast<WaitDialog &>(*m_box).text->setText(textOf(wait));
     m_box->show();
 }
 
 void ServerWaitBox::isOver()
 {
-    box = nullptr;
     m_box.reset();
     m_isGivenUp = false;
     for (const QPointer<QWidget> &window : std::exchange(m_still, {}))
         if (window)
             window->setUpdatesEnabled(true);
+    for (const QPointer<QObject> &object : std::exchange(m_toDelete, {}))
+        if (object)
+            object->deleteLater();
 }
 
-bool ServerWaitBox::holdsBack(const QObject &receiver, const QEvent &event)
+/// Qt would close an open list when the box comes up, and who waits may be painting it.
+bool ServerWaitBox::eventFilter(QObject *receiver, QEvent *event)
 {
-    if (!isWaiting || event.type() != QEvent::Timer)
+    const auto *widget = qobject_cast<const QWidget *>(receiver);
+    if (m_box && (receiver == m_box.get() || (widget && m_box->isAncestorOf(widget))))
         return false;
-    const auto *widget = qobject_cast<const QWidget *>(&receiver);
-    return !widget || !box || (widget != box && !box->isAncestorOf(widget));
+    switch (event->type()) {
+    case QEvent::Timer: // comes again
+        return true;
+    case QEvent::DeferredDelete:
+        m_toDelete.append(receiver);
+        return true;
+    case QEvent::Close:
+        event->ignore();
+        return widget;
+    default:
+        if (!widget || !event->isInputEvent())
+            return false;
+        takeFromList(*event);
+        return true;
+    }
+}
+
+/// An open list has the mouse and the keys of the whole program.
+void ServerWaitBox::takeFromList(const QEvent &event)
+{
+    if (!m_box)
+        return;
+    auto &box = static_cast<WaitDialog &>(*m_box);
+    if (event.type() == QEvent::KeyPress && static_cast<const QKeyEvent &>(event).key() == Qt::Key_Escape)
+        box.reject();
+    if (event.type() != QEvent::MouseButtonPress)
+        return;
+    const QPointF at = static_cast<const QMouseEvent &>(event).globalPosition();
+    if (box.giveUp->rect().contains(box.giveUp->mapFromGlobal(at).toPoint()))
+        box.reject();
 }

@@ -5,8 +5,10 @@
 #include <QWidget>
 
 /// Says that the server keeps the program waiting, and why. The box goes by itself; who doesn't like to wait gives up.
-/// Other windows answer the system but stand still: they could ask the server nothing.
-class ServerWaitBox : public ServerWaitView {
+///
+/// A statement may be asked from anywhere: while a list is painted, while it drops down or closes. So all other windows
+/// stand still: nothing is typed into them, none closes, no timer calls them, and nothing of theirs is deleted.
+class ServerWaitBox : public QObject, public ServerWaitView {
 public:
     ServerWaitBox();
     ~ServerWaitBox() override;
@@ -14,12 +16,13 @@ public:
     bool waits(const ServerWait &wait) override;
     void isOver() override;
 
-    static bool holdsBack(const QObject &receiver, const QEvent &event); ///< for the application's `notify`
-
 private:
+    bool eventFilter(QObject *receiver, QEvent *event) override;
     void show(const ServerWait &wait);
+    void takeFromList(const QEvent &event);
 
     QList<QPointer<QWidget>> m_still;
+    QList<QPointer<QObject>> m_toDelete; ///< when it is over
     std::unique_ptr<QWidget> m_box;
     bool m_isGivenUp = false;
 };

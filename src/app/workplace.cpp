@@ -168,7 +168,15 @@ static void openServer(const QString &root, const CommandLine &line, const User 
     const User user = UserNamed(serverUser());
     if (user.number == 0)
         throw Error("W bazie danych nie ma użytkownika " + serverUser());
-    StartUserSession(user);
+    try {
+        StartUserSession(user);
+    } catch (const Error &error) {
+        if (error.kind != ErrorKind::General)
+            throw;
+        CloseWorkplace();
+        ErrorMsg(error.message); // as the logon to a folder does: somebody else may come in
+        return openServer(root, {}, {});
+    }
     showErrors(SettleServerRights);
 }
 

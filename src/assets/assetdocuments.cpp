@@ -91,8 +91,8 @@ void TSrDM::bindDocuments()
             m_before.values.emplaceBack(column, tblOperacST[column].value());
     };
     tblOperacST.on.beforeCancel += [this] {
-        m_before.operation = tblOperacST.state() == DatasetState::Edit && tblOperacST.DetailsChanged()
-                && keepsEdit(tblOperacST)
+        m_before.operation =
+            tblOperacST.state() == DatasetState::Edit && tblOperacST.DetailsChanged() && keepsEdit(tblOperacST)
             ? tblOperacST["@I"].asInteger()
             : 0;
     };
