@@ -3,6 +3,7 @@
 #include "assets/srdm.h"
 
 #include "assets/operationvalue.h"
+#include "assets/writeoffquestions.h"
 #include "core/closedperiod.h"
 #include "core/exceptions.h"
 #include "core/fieldhelpers.h"
@@ -13,6 +14,11 @@
 #include "engine/othercomputers.h"
 
 using enum OperationKind;
+
+static Currency amountOfDocument(const QVariant &document)
+{
+    return StoredRows("DOKST", R"("@I"=?1)", {document}).value(0)["Kwota"].asCurrency();
+}
 
 void TSrDM::bindDocuments()
 {
@@ -68,14 +74,17 @@ void TSrDM::bindDocuments()
             throw Error(other == tblOperDok["@IOper"].asInteger()
                             ? "Ten dokument jest już przypisany do tej operacji"
                             : "Ten dokument jest już przypisany do innej operacji");
+        assignmentChanges(amountOfDocument(tblOperDok["@IDoc"].value())
+                          - amountOfDocument(tblOperDok["@IDoc"].oldValue()));
     };
+    tblOperDok.on.beforeDelete += [this] { assignmentChanges(-amountOfDocument(tblOperDok["@IDoc"].value())); };
     tblOperDok.inside.changed += [this] {
         markAssigned(tblST["@I"].asInteger());
         const int operation = tblOperDok.OwnerId();
         const OperationKind kind = tblOperacST.isEditing() && tblOperacST["@I"].asInteger() == operation
             ? OperationKind(tblOperacST["Rodzaj"].asInteger())
             : OperationKind(storedOperation(operation)["Rodzaj"].asInteger());
-        if (documentsOf(kind))
+        if (!std::exchange(m_typedValueStays, false) && documentsOf(kind))
             for (const QString &column : valueColumns(kind, tblST["Oddzielna amortyzacja"].asBoolean()))
                 tblOperDok.SetInOwner(column, sumOfDocuments(operation));
     };
@@ -102,6 +111,21 @@ void TSrDM::bindDocuments()
     };
 }
 
+/// The documents of the operation that is being typed make its value, unless its user typed another one: then he is
+/// asked, and it stays when no document is left.
+void TSrDM::assignmentChanges(Currency change)
+{
+    const auto kind = OperationKind(tblOperacST["Rodzaj"].asInteger());
+    if (!documentsOf(kind))
+        return;
+    const AssetBook book(tblST["@I"].asInteger());
+    const Currency value = tblOperacST[valueColumns(kind, book.isSeparate()).front()].asCurrency();
+    const auto before = sumOfDocuments(tblOperDok.OwnerId()).value<Currency>();
+    const Currency now = before + change;
+    m_typedValueStays = !value.isZero() && value != before && value != now
+        && (now.isZero() || !agrees(valueQuestion(CurrentRow(tblOperacST), now, value, book.shoutedName()), false));
+}
+
 /// A new operation takes the documents that wait for one of its kind.
 void TSrDM::assignDocuments()
 {
@@ -109,6 +133,7 @@ void TSrDM::assignDocuments()
     if (tblOperacST.CopiedId() != 0)
         return;
     const SilentMeanwhile quiet(tblOperDok);
+    m_typedValueStays = false; // it is proposed anew
     while (!tblOperDok.isEmpty())
         tblOperDok.remove();
     const auto kind = OperationKind(tblOperacST["Rodzaj"].asInteger());

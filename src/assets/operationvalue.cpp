@@ -103,8 +103,7 @@ Row storedOperation(int operation)
     return StoredRows("OPERACST", R"("@I"=?1)", {operation}).value(0);
 }
 
-/// `name` is the asset's.
-static QString valueQuestion(const Row &operation, Currency documents, Currency value, const QString &name)
+QString valueQuestion(const Row &operation, Currency documents, Currency value, const QString &name)
 {
     const bool accepts = OperationKind(operation["Rodzaj"].asInteger()) == Acceptance;
     return (accepts ? "Dokumenty przyjęcia " : "Dokumenty operacji ") + operation["Numer dokumentu"].asString()

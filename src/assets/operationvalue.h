@@ -24,6 +24,8 @@ void markAssigned(int asset); ///< each document names the operation that has it
 void followInParts(const Row &before);
 
 Row storedOperation(int operation);
+/// Whether its value becomes that of its documents. `name` is the asset's.
+QString valueQuestion(const Row &operation, Currency documents, Currency value, const QString &name);
 /// None for 0: an operation without documents keeps its value.
 QVariant sumOfDocuments(int operation);
 /// What an operation is worth when its documents change by that much. What its user typed there, he is asked about; the

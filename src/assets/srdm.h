@@ -130,6 +130,7 @@ private:
     void assignDocuments();
     void assignFreeDocuments(int asset, int operation);
     void documentChanges(RowOperation action, Currency amount);
+    void assignmentChanges(Currency change);
     void restoreAssigned();
 
     void bindParts(); // and costs (assetparts.cpp)
@@ -164,6 +165,7 @@ private:
     std::map<int, std::vector<TakenAmounts>> m_corrected; ///< entries being corrected, with what was taken from them
     SetKey m_setBefore; ///< of the main part of a set that is being changed
     ColumnValues m_followingValue; ///< of the operation that has the document being stored
+    bool m_typedValueStays = false; ///< of the operation whose documents are being changed
     bool m_accepted = false; ///< by its card, which is being stored
     bool m_planAnew = false; ///< method or periodicity of the card being stored are new
     struct AssignedBefore {

@@ -63,8 +63,8 @@ TEST_F(AssetForms, OTShowsTheDocumentsOfItsOperation)
     operations.edit();
     module.tblOperDok.append();
     module.tblOperDok["@IDoc"] = documents["@I"];
+    user.answer(Answer::No); // it is worth 12 000 all the same
     module.tblOperDok.post();
-    operations["Wartosc"] = 12000;
     operations.post();
     const std::string page = print(AssetForm::OT, operations);
     for (const char *text : {"OT/1", "Prasa &amp; &lt;tłok&gt;<BR>hydrauliczna", "741/1", "Hala", "FV 2", "12~000,00",

@@ -141,7 +141,17 @@ TEST_F(Assets, ANewNumberOfADocumentLeavesATypedValue)
     operations.edit();
     module.tblOperDok.append();
     module.tblOperDok["@IDoc"] = documents["@I"];
+    user.answer(Answer::No);
     module.tblOperDok.post();
+    EXPECT_EQ(operations["Wartosc"].asCurrency(), 6000);
+    module.tblOperDok.remove();
+    EXPECT_EQ(operations["Wartosc"].asCurrency(), 6000) << "it never came from that document";
+    module.tblOperDok.append();
+    module.tblOperDok["@IDoc"] = documents["@I"];
+    user.answer(Answer::Yes);
+    module.tblOperDok.post();
+    EXPECT_EQ(operations["Wartosc"].asCurrency(), 500);
+    user.take();
     operations["Wartosc"] = 650; // with the work of one's own
     operations.post();
     documents.edit();
