@@ -7,6 +7,7 @@
 #include "data/currencies.h"
 #include "ledger/columns.h"
 #include "ledger/dtmksiega.h"
+#include <QScopeGuard>
 #include <QScopedValueRollback>
 
 /// The final invoice has the whole amount as revenue, or as cost: so an advance stands in the VAT register alone.
@@ -212,8 +213,10 @@ void askAboutMisfit(const SettledAdvance &pair)
         != Answer::Yes)
         return;
     part(advance);
+    auto refused = qScopeGuard([advance] { rejoin(advance); }); // he is asked again next time
     if (takenOff)
         takeOff(advance, {}, finalInvoice);
+    refused.dismiss();
 }
 
 // --- What is taken off

@@ -128,7 +128,7 @@ struct AnyStory : Months, testing::WithParamInterface<int> {
     void slip()
     {
         const int entry = anyOf("KSIEGA", R"("KasaBank" IS NULL)");
-        if (!goTo(entry) || positions.isEmpty())
+        if (!goTo(entry) || positions.isEmpty() || hasWrongAdvance(entry))
             return;
         m_told = "edit";
         m_mayStore = isPlain(entry);
@@ -196,6 +196,15 @@ struct AnyStory : Months, testing::WithParamInterface<int> {
                            WHERE k."@I"=?1 AND (c."@IWaluta"<>k."@IWaluta" OR p."Termin"<>k."Termin"
                                                 OR p."PaidWaluta">p."ToPayWaluta"))",
                         {entry});
+    }
+    /// The next edit asks about an advance that couldn't be taken out of its final invoice.
+    static bool hasWrongAdvance(int entry)
+    {
+        return hasRows(R"(firm."KSIEGPOZ" p JOIN firm."KSIEGA" f ON f."@I"=p."@IKsiega"
+                          LEFT JOIN firm."KSIEGA" a ON a."@I"=p."@IAdvance"
+                          WHERE p."@IAdvance">0 AND (p."@IAdvance"=?1 OR p."@IKsiega"=?1)
+                            AND (a."@IKontrah" IS NULL OR a."@IKontrah"<>f."@IKontrah" OR a."@IZalKoncowa"<>f."@I"))",
+                       {entry});
     }
     void storeBetween()
     {
@@ -309,6 +318,32 @@ struct AnyStory : Months, testing::WithParamInterface<int> {
         assets.tblDokST["@I_KSIEGI"] = entries["@I"];
         assets.tblDokST.post();
     }
+
+    // --- Something is paid in advance, and taken off its final invoice
+    void takeAdvance()
+    {
+        const auto sell = [this](const char *number, bool isAdvance, Currency gross) {
+            begin(EntryKind::Sale, {2013, 2, 14});
+            entries["Nr dowodu"] = number + QString::number(m_advances);
+            entries["@IKontrah"] = contractor("ANNA");
+            entries["@IWaluta"] = zloty;
+            entries["Zaliczka"] = isAdvance;
+            positions.append();
+            positions["Vat%"] = int(VatRate::R23);
+            positions["Brutto"] = gross;
+            positions.post();
+            entries.post();
+            return entries["@I"].asInteger();
+        };
+        const int advance = sell("FZ ", true, 123), finalInvoice = sell("FK ", false, 615);
+        ++m_advances;
+        QzTable &advances = ledger.tblZaliczkaKsg;
+        advances.setSqlLayer("needed", R"("@I"=?)", {advance});
+        advances.EnsureOpen();
+        advances.edit();
+        advances["@IZalKoncowa"] = finalInvoice;
+    }
+
     static std::string wrongAssets()
     {
         return stored(R"(SELECT "asset","value","invoice" FROM )" + assetsAndInvoices
@@ -352,6 +387,7 @@ struct AnyStory : Months, testing::WithParamInterface<int> {
 
     TSrDM &assets = dataModule<TSrDM>();
     std::string m_told;
+    int m_advances = 0;
     bool m_isUndoing = false, m_mayStore = false;
 };
 
@@ -371,6 +407,8 @@ TEST_P(AnyStory, TheBooksStayRight)
         }
         if (step == 10 || step == 20)
             buyAsset();
+        if (step == 15 || step == 25)
+            takeAdvance();
         if (step == 40 || step == 80)
             assets.WriteOffMonth(assets.tblST, {2013, 1 + step / 40}, WriteOffDocuments::None);
         const int what = step < 9 ? 0 : number(6);
