@@ -3,6 +3,14 @@
 #include "core/messages.h"
 #include "core/program.h"
 #include "core/qztable.h"
+#include "engine/catalogue.h"
+
+QString columnTypedInto(const QzTable &dictionary, const QString &shown)
+{
+    const TableDef &table = *Catalogue::instance().find(dictionary.tableName());
+    const auto needed = std::ranges::find_if(table.columns, &ColumnDef::required);
+    return table.column(shown) || needed == table.columns.end() ? shown : needed->name;
+}
 
 int AddToDictionary(QzTable &dictionary, const QString &field, const QString &text)
 {

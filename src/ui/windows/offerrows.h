@@ -8,6 +8,10 @@
 /// Asks whether the text shall be a new row of this table; answers its "@I", 0 when it shan't.
 int AddToDictionary(QzTable &dictionary, const QString &field, const QString &text);
 
+/// The column for what was typed into a list that shows `shown`: where that is made of others ("Symbol/Nazwa"), the one
+/// that every row needs.
+QString columnTypedInto(const QzTable &dictionary, const QString &shown);
+
 /// Offers the rows of that window in a lookup combo: F2 picks one there, and what was typed and isn't in the list
 /// becomes a new one. Where the window has entry pages, they show, so that the rest can be typed.
 template <class Window> void offerRows(QWidget &combo)
@@ -16,7 +20,7 @@ template <class Window> void offerRows(QWidget &combo)
     list.OnKartotekaClick = pickIn<Window>;
     list.OnUnknown = [&list](const QString &text) {
         auto &dictionary = static_cast<Window &>(*kept<Window>());
-        const QString field = list.field()->lookup.result;
+        const QString field = columnTypedInto(*dictionary.Table, list.field()->lookup.result);
         if constexpr (std::is_base_of_v<TLPRForm, Window>)
             return dictionary.ChooseNew(field, text);
         else

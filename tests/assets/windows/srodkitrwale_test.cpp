@@ -11,6 +11,7 @@
 #include "support/accesskeys.h"
 #include "support/windows.h"
 #include "ui/grid/detailsbox.h"
+#include "ui/windows/offerrows.h"
 #include "ui/windows/entryarea.h"
 #include <QLineEdit>
 #include <QTabWidget>
@@ -178,6 +179,12 @@ TEST_F(AssetWindows, AnOperationKeepsItsValueBesideAnEmptyRowOfDocuments)
     EXPECT_FALSE(operations.isEditing());
     EXPECT_EQ(assets["Wartosc zaktualizowana"].asCurrency(), 18000);
     EXPECT_EQ(module.tblOperDok.recordCount(), 0);
+}
+
+TEST_F(AssetWindows, ATypedGroupBecomesANewOneWithThatName)
+{
+    for (const char *shown : {"SymbolNazwa", "Nazwa"})
+        EXPECT_EQ(columnTypedInto(dataModule<TSrDM>().tblGrupy, shown), "Nazwa") << shown;
 }
 
 TEST_F(AssetWindows, EachLetterReachesOneField)
