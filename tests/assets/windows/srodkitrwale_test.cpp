@@ -11,8 +11,8 @@
 #include "support/accesskeys.h"
 #include "support/windows.h"
 #include "ui/grid/detailsbox.h"
-#include "ui/windows/offerrows.h"
 #include "ui/windows/entryarea.h"
+#include "ui/windows/offerrows.h"
 #include <QLineEdit>
 #include <QTabWidget>
 
