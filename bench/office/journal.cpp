@@ -3,10 +3,18 @@
 #include <chrono>
 #include <stdexcept>
 #include <unistd.h>
+#include <utility>
 
 double now()
 {
     return std::chrono::duration<double>(std::chrono::steady_clock::now().time_since_epoch()).count();
+}
+
+/// Seconds since its start in which this process could have worked, had there been a processor for it.
+static double starved()
+{
+    QFile scheduler("/proc/self/schedstat");
+    return scheduler.open(QIODevice::ReadOnly) ? scheduler.readAll().split(' ').value(1).toDouble() / 1e9 : 0;
 }
 
 Journal::Journal(const QString &file) : m_file(file)
@@ -44,7 +52,10 @@ void Journal::told(const QString &text)
 
 void Journal::waited(const QString &click, double begun, double ended)
 {
-    write({"waited", QString::number(begun, 'f', 3), QString::number(ended, 'f', 3), click}, false);
+    const double before = std::exchange(m_starved, starved());
+    write({"waited", QString::number(begun, 'f', 3), QString::number(ended, 'f', 3), click,
+           QString::number(std::min(m_starved - before, ended - begun), 'f', 3)},
+          false);
 }
 
 StationsStory::StationsStory(const QString &file)
@@ -68,7 +79,7 @@ StationsStory::StationsStory(const QString &file)
         } else if (what == "told") {
             texts.push_back({words.value(2), when});
         } else if (what == "waited") {
-            waits.push_back({words.value(3), when, words.value(2).toDouble()});
+            waits.push_back({words.value(3), when, words.value(2).toDouble(), words.value(4).toDouble()});
         }
     }
 }

@@ -28,13 +28,14 @@ public:
     void isRefused(const QString &mark) { write({"refused", time(), mark}); }
     void paid(int firm, int cashItem); ///< a receipt was written
     void told(const QString &text); ///< by a message
-    void waited(const QString &click, double begun, double ended);
+    void waited(const QString &click, double begun, double ended); ///< after each click
 
 private:
     static QString time() { return QString::number(now(), 'f', 3); }
     void write(const QStringList &words, bool isDurable = true);
 
     QFile m_file;
+    double m_starved = 0;
     int m_lines = 0;
     int m_marks = 0;
 };
@@ -53,6 +54,7 @@ struct StationsStory {
     struct Wait {
         QString click;
         double begun, ended;
+        double starved; ///< of it, seconds in which other programs had this computer's processors
     };
     struct Told {
         QString text;

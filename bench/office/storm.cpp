@@ -198,7 +198,8 @@ void Storm::blow(std::chrono::seconds duration)
     std::this_thread::sleep_for(std::chrono::seconds(12)); // until it has noticed whose cable was out
 }
 
-/// By kind of click; what an outage itself took is no waiting for others.
+/// By kind of click. What an outage itself took is no waiting for others; nor is what a station waited for a processor,
+/// because in an office each has its own.
 bool Storm::tellsWaits() const
 {
     struct Longest {
@@ -208,12 +209,13 @@ bool Storm::tellsWaits() const
     std::map<QString, Longest> kinds;
     bool isQuick = true;
     for (int i = 0; i < stations; ++i)
-        for (const auto &[click, begun, ended] : StationsStory(m_folder.path() + '/' + userOf(i)).waits) {
-            const double whole = ended - begun, waited = outside(m_stations[size_t(i)]->outages, {begun, ended});
+        for (const auto &[click, begun, ended, starved] : StationsStory(m_folder.path() + '/' + userOf(i)).waits) {
+            const double whole = ended - begun, sound = outside(m_stations[size_t(i)]->outages, {begun, ended});
+            const double waited = std::max(0.0, sound - starved);
             Longest &kind = kinds[click];
             ++kind.count;
             kind.whole = std::max(kind.whole, whole);
-            double &rest = waited < whole ? kind.afterOwn : kind.others;
+            double &rest = sound < whole ? kind.afterOwn : kind.others;
             rest = std::max(rest, waited);
             if (waited <= longestWait)
                 continue;
@@ -225,7 +227,7 @@ bool Storm::tellsWaits() const
                                 when.begun - begun, when.ended - begun);
         }
     std::printf("%-24s %7s %10s %18s %14s\n", "longest waits, seconds", "clicks", "usually", "around an outage",
-                "outage included");
+                "everything");
     for (const auto &[click, wait] : kinds)
         std::printf("%-24s %7d %10.1f %18.1f %14.1f\n", qPrintable(click), wait.count, wait.others, wait.afterOwn,
                     wait.whole);
