@@ -204,7 +204,13 @@ static void startWork()
     showErrors([] { QzTable::ReleaseAbandonedRows(); });
 }
 
-/// Answers whether the user wants to try once more: what keeps a server's data closed may pass.
+/// What keeps a server's data closed may pass.
+static bool isTriedAgain(const Error &error)
+{
+    return ConfirmMsg(error.message + "\r\n\r\nSpróbować ponownie?") == Answer::Yes;
+}
+
+/// Answers whether the user wants to try once more.
 static bool tryToOpen(const QString &folder, const CommandLine &line, Report report, const User &known)
 {
     static const QString intro = "BŁĄD W BAZIE DANYCH: \r\n\r\n";
@@ -233,7 +239,7 @@ static bool tryToOpen(const QString &folder, const CommandLine &line, Report rep
         if (isBusy(error))
             throw askToLeave(error);
         if (onServer && error.kind == ErrorKind::FileError)
-            return ConfirmMsg(error.message + "\r\n\r\nSpróbować ponownie?") == Answer::Yes;
+            return isTriedAgain(error);
         if (error.message.startsWith(intro)) { // a wrong folder
             ErrorMsg(error.message);
         } else if (error.kind == ErrorKind::NewerSchema) {
@@ -339,7 +345,12 @@ void OpenAllTables()
             QCoreApplication::exit(1);
             throw AbortError();
         }
+        const bool isServerAway = isDatabaseOnServer() && error.kind == ErrorKind::FileError;
+        if (isServerAway && isTriedAgain(error))
+            return OpenAllTables();
         failed = true;
+        if (isServerAway)
+            return;
         if (isDatabaseOnServer())
             throw;
         damaged = {session().databaseFolder, session().firm().number};

@@ -160,6 +160,21 @@ TEST_F(OfficeProgram, TellsWhoeverWorksElsewhereAndAsksAgain)
     EXPECT_EQ(user.take(), "");
 }
 
+TEST_F(OfficeProgram, TriesAgainWhenTheServerGoesWhileItOpensTheTables)
+{
+    user.answer(Answer::Yes); // to make the database there
+    start(parseCommandLine({"/DB:" + root, "/U:ADMIN", "/H:PIERWSZE1"}));
+    CloseAllWindows();
+    DataModules::closeAllTables();
+    user.take();
+    TestServer::instance().drop(socket);
+    user.answer(Answer::Yes);
+    user.answer(Answer::No);
+    OpenAllTables();
+    EXPECT_EQ(user.take().count("Spróbować ponownie?"), 2);
+    EXPECT_TRUE(HasDatabaseFailed());
+}
+
 TEST_F(OfficeProgram, UsersChangeAndKeepTheirOwnRights)
 {
     user.answer(Answer::Yes); // to make the database there
