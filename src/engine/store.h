@@ -42,8 +42,8 @@ public:
     virtual int lock(qint64 subject, Mode mode) = 0;
     virtual void unlock(qint64 subject) = 0;
     virtual int holder(qint64 subject, Mode mode = Exclusive) = 0; ///< one who would refuse the lock, 0
-    virtual QHash<qint64, int>
-    holders(const QList<qint64> &subjects) = 0; ///< the same for many, of those that are held
+    /// The same for many, of those that are held.
+    virtual QHash<qint64, int> holders(const QList<qint64> &subjects) = 0;
     /// Also of one who was cut off and may come back.
     virtual bool isTyped(qint64 subject) { return holder(subject) != 0; }
     /// For a row whose key nobody else knows yet.
