@@ -1,5 +1,6 @@
 #include "internal/baddebtcosts.h"
 
+#include "base/formats.h"
 #include "vat/baddebts.h"
 
 QDate overdueFrom(const UnpaidPurchase &purchase, QDate due)
@@ -37,4 +38,9 @@ OverdueShare overdueShare(const UnpaidPurchase &purchase, const std::vector<Grou
 Currency costCorrection(Currency cost, const OverdueShare &share, Currency correctedBefore)
 {
     return -cost.share(share.overdue, share.whole, 2) - correctedBefore;
+}
+
+QString correctedPurchase(const QString &number, QDate entered, const QString &contractor)
+{
+    return number + " z " + formatDate(entered) + " (" + contractor + ')';
 }

@@ -28,5 +28,8 @@ struct OverdueShare {
 /// At the end of the period, from the instalments in the order of their entries.
 OverdueShare overdueShare(const UnpaidPurchase &purchase, const std::vector<GroupInstalment> &instalments, QDate to);
 
+/// What the position of a correction says of its purchase: "FZ 7 z 10-01-2014 (JEŻ)".
+QString correctedPurchase(const QString &number, QDate entered, const QString &contractor);
+
 /// What the new document corrects: below 0 takes costs back.
 Currency costCorrection(Currency cost, const OverdueShare &share, Currency correctedBefore);

@@ -25,6 +25,8 @@ struct InternalPosition {
     int contract = 0;
     int correctedEntry = 0; ///< of `BadDebts`: the entry whose cost it corrects
 
+    static constexpr int longestDescription = 80;
+
     bool operator==(const InternalPosition &) const = default;
 };
 

@@ -66,7 +66,7 @@ StoredInternalDocument StoreInternalDocument(const InternalDocument &document,
                       + ColumnValues{{"@IDW", stored.id},
                                      {"@IKolumna", position.column},
                                      {"Kwota", QVariant::fromValue(position.amount)},
-                                     {"Opis", position.description.left(80)},
+                                     {"Opis", position.description.left(position.longestDescription)},
                                      {"@IKontrakt", keyOrNull(position.contract > 0 ? position.contract : contract)},
                                      {"@IKsiegaPitDebt", keyOrNull(position.correctedEntry)}});
     if (link)

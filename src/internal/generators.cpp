@@ -7,6 +7,7 @@
 #include "core/messages.h"
 #include "core/progress.h"
 #include "core/requiredvalues.h"
+#include "core/session.h"
 #include "core/settings.h"
 #include "core/typedrows.h"
 #include "data/currencies.h"
@@ -347,6 +348,12 @@ struct CostDocument {
 
 const QString inLedger = R"(coalesce("k"."Tylko rejestr VAT",0)=0)";
 
+/// Whether an entry still is what is corrected: a purchase among the costs of that day.
+QString isCorrected(const char *day)
+{
+    return R"("k"."Rodzaj" IN )" + purchaseKinds.sql() + " AND " + inLedger + R"( AND "k"."Data wpisu"<=)" + day;
+}
+
 /// Those whose instalments become overdue in the period, or are paid in it too late.
 std::vector<CostDocument> purchasesToCorrect(const DocumentPeriod &period)
 {
@@ -358,8 +365,8 @@ std::vector<CostDocument> purchasesToCorrect(const DocumentPeriod &period)
                 FROM firm."PLATNOSC" AS "p" JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
                 LEFT JOIN )"
                  + contractors() + R"( AS "c" ON "c"."@I"="k"."@IKontrah"
-                WHERE "k"."Rodzaj" IN )"
-                 + purchaseKinds.sql() + R"( AND "p"."Rodzaj"=1 AND )" + inLedger + R"( AND "p"."@I" IN (
+                WHERE )"
+                 + isCorrected("?6") + R"( AND "p"."Rodzaj"=1 AND "p"."@I" IN (
                     SELECT "@I" FROM firm."PLATNOSC" WHERE "Termin" BETWEEN ?1 AND ?2
                     UNION SELECT "@I" FROM firm."PLATNOSC" WHERE "Data" BETWEEN ?5 AND ?6
                     UNION SELECT "i"."@I" FROM firm."KSIEGA" AS "e" JOIN firm."PLATNOSC" AS "i" ON "i"."@IDoc"="e"."@I"
@@ -379,7 +386,8 @@ QString groupOf(const CostDocument &document)
 {
     const QString others =
         document.corrects > 0 ? R"( OR "k"."@KorektaDoI"=)" + QString::number(document.corrects) : QString();
-    return R"("k"."@I">=?1 AND "k"."Data wpisu"<=?2 AND ("k"."@I"=?1 OR "k"."@KorektaDoI"=?1)" + others + ')';
+    return inLedger + R"( AND "k"."@I">=?1 AND "k"."Data wpisu"<=?2 AND ("k"."@I"=?1 OR "k"."@KorektaDoI"=?1)" + others
+        + ')';
 }
 
 std::vector<GroupInstalment> instalmentsOf(const CostDocument &document, QDate to)
@@ -388,7 +396,7 @@ std::vector<GroupInstalment> instalmentsOf(const CostDocument &document, QDate t
     for (const auto &[entry, side, toPay, paid, due, paidOn] : rowsOf<int, int, Currency, Currency, QDate, QDate>(
              R"(SELECT "k"."@I","p"."Rodzaj","p"."ToPay","p"."Paid","p"."Termin","p"."Data" FROM firm."PLATNOSC" AS "p"
                 JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc" WHERE )"
-                 + groupOf(document) + " AND " + inLedger + R"( ORDER BY "k"."@I","p"."@I")",
+                 + groupOf(document) + R"( ORDER BY "k"."@I","p"."@I")",
              {document.purchase.id, to}))
         instalments.push_back({entry, side, toPay, paid, due, paidOn});
     return instalments;
@@ -408,13 +416,19 @@ Currency missingCorrection(const CostDocument &document, QDate to, QDate paidUnt
     const OverdueShare share = overdueShare(document.purchase, instalmentsOf(document, to), paidUntil);
     const Currency cost = sumOf(R"(SELECT sum("p"."Netto") FROM firm."KSIEGPOZ" AS "p" JOIN firm."KSIEGA" AS "k"
                  ON "k"."@I"="p"."@IKsiega" WHERE "p"."Kolumna" IN )"
-                                    + ledgerCostColumns.sql() + " AND " + inLedger + " AND ",
+                                    + ledgerCostColumns.sql() + " AND ",
                                 document, to, share.upTo);
     const Currency before = sumOf(R"(SELECT sum("p"."Kwota") FROM firm."DWPOZ" AS "p" JOIN firm."KSIEGA" AS "k"
                  ON "k"."@I"="p"."@IKsiegaPitDebt" JOIN firm."DOWWEW" AS "d" ON "d"."@I"="p"."@IDW"
                  WHERE coalesce("d"."DataDo","d"."Data")<=?2 AND )",
                                   document, to, share.upTo);
     return costCorrection(cost, share, before);
+}
+
+/// Below 0 takes costs back.
+InternalPosition costPosition(int entry, Currency amount, const QString &description)
+{
+    return {.column = otherCostsColumn, .amount = amount, .description = description, .correctedEntry = entry};
 }
 
 std::vector<InternalPosition> costCorrections(const std::vector<CostDocument> &purchases, const DocumentPeriod &period)
@@ -426,27 +440,33 @@ std::vector<InternalPosition> costCorrections(const std::vector<CostDocument> &p
         reckoning.step();
         const Currency amount = missingCorrection(document, period.to, period.to);
         if (!amount.isZero())
-            corrections.push_back({.column = otherCostsColumn,
-                                   .amount = amount,
-                                   .description = document.number + " z " + formatDate(document.purchase.entered) + " ("
-                                       + document.contractor + ')',
-                                   .correctedEntry = document.purchase.id});
+            corrections.push_back(
+                costPosition(document.purchase.id, amount,
+                             correctedPurchase(document.number, document.purchase.entered, document.contractor)));
     }
     return corrections;
 }
 
-/// The end of the last correction of each purchase that has one.
-QHash<int, QDate> lastCorrections()
+/// What the documents say of an entry, which may be gone.
+struct Corrected {
+    QDate last; ///< the end of the period of the last one
+    Currency amount;
+    QString description;
+};
+
+QMap<int, Corrected> correctedEntries()
 {
-    QHash<int, QDate> last;
-    for (const auto &[entry, day] : rowsOf<int, QDate>(
-             R"(SELECT "p"."@IKsiegaPitDebt",max(coalesce("d"."DataDo","d"."Data")) FROM firm."DWPOZ" AS "p"
-                JOIN firm."DOWWEW" AS "d" ON "d"."@I"="p"."@IDW" WHERE "p"."@IKsiegaPitDebt">0 GROUP BY 1)"))
-        last[entry] = day;
-    return last;
+    QMap<int, Corrected> entries;
+    for (const auto &[entry, last, amount, description] : rowsOf<int, QDate, Currency, QString>(
+             R"(SELECT "p"."@IKsiegaPitDebt",max(coalesce("d"."DataDo","d"."Data")),sum("p"."Kwota"),max("p"."Opis")
+                FROM firm."DWPOZ" AS "p" JOIN firm."DOWWEW" AS "d" ON "d"."@I"="p"."@IDW"
+                WHERE "p"."@IKsiegaPitDebt">0 GROUP BY 1)"))
+        entries[entry] = {last, amount, description};
+    return entries;
 }
 
-std::vector<CostDocument> documentsOf(const QList<int> &entries)
+/// Those of the entries that are corrected.
+std::vector<CostDocument> documentsOf(const QList<int> &entries, QDate to)
 {
     std::vector<CostDocument> documents;
     const auto [condition, values] = keyCondition(R"("k"."@I")", entries);
@@ -454,49 +474,80 @@ std::vector<CostDocument> documentsOf(const QList<int> &entries)
          rowsOf<int, int, QString, QDate, QDate, QString>(
              R"(SELECT "k"."@I","k"."@KorektaDoI","k"."Nr dowodu","k"."Data wpisu","k"."Data wystawienia","c"."Skrot"
                 FROM firm."KSIEGA" AS "k" LEFT JOIN )"
-                 + contractors() + R"( AS "c" ON "c"."@I"="k"."@IKontrah" WHERE )" + condition
-                 + R"( ORDER BY "k"."@I")",
-             values))
+                 + contractors() + R"( AS "c" ON "c"."@I"="k"."@IKontrah" WHERE )" + condition + " AND "
+                 + isCorrected("?") + R"( ORDER BY "k"."@I")",
+             values + QVariantList{to}))
         documents.push_back({{id, entered, issued}, corrects, number, contractor});
     return documents;
 }
 
+/// The first day whose purchases the documents before this period should have: the year before has its own when the
+/// firm made any then.
+QDate correctedSince(const DocumentPeriod &period)
+{
+    const QDate year(period.from.year(), 1, 1), before = year.addYears(-1);
+    return documentsOverlapping(InternalKind::BadDebts, {{}, before, year.addDays(-1)}).isEmpty() ? year : before;
+}
+
 /// What the document of a period holds.
-struct ToCorrect {
-    std::vector<CostDocument> now; ///< it happened in the period
-    /// What the documents before should have, by the payments as they are now: one was taken off since, or found late.
-    std::vector<CostDocument> missed;
+struct CostCorrections {
+    std::vector<InternalPosition> now; ///< it happened in the period
+    /// What the documents before should have, by the books as they are now: a payment was taken off since, or found
+    /// late, a purchase was changed, or it is gone and its correction stands alone.
+    std::vector<InternalPosition> missed;
 };
 
-ToCorrect toCorrect(const DocumentPeriod &period)
+CostCorrections toCorrect(const DocumentPeriod &period)
 {
-    const QHash<int, QDate> corrected = lastCorrections();
-    const auto lastOf = [&](const CostDocument &document) { return corrected.value(document.purchase.id); };
-    ToCorrect found{.now = purchasesToCorrect(period)};
+    const QMap<int, Corrected> corrected = correctedEntries();
+    const auto lastOf = [&](int entry) { return corrected.value(entry).last; };
+    std::vector<CostDocument> now = purchasesToCorrect(period), missed;
     QSet<int> known;
-    for (const CostDocument &document : found.now)
+    for (const CostDocument &document : now)
         known << document.purchase.id;
-    std::erase_if(found.now, [&](const CostDocument &document) { // a later one made up for it
-        const QDate last = lastOf(document);
+    std::erase_if(now, [&](const CostDocument &document) { // a later one made up for it
+        const QDate last = lastOf(document.purchase.id);
         return last > period.to && missingCorrection(document, last, last).isZero();
     });
 
-    const QDate before = period.from.addDays(-1);
+    const QDate before = period.from.addDays(-1), since = correctedSince(period);
     QList<int> earlier = corrected.keys();
-    if (before.year() == period.from.year())
-        for (const CostDocument &document : purchasesToCorrect({{}, QDate(before.year(), 1, 1), before}))
-            earlier << document.purchase.id;
-    earlier.removeIf([&](int entry) { return known.contains(entry) || corrected.value(entry) > period.to; });
+    if (since <= before)
+        for (const CostDocument &document : purchasesToCorrect({{}, since, before}))
+            if (!corrected.contains(document.purchase.id))
+                earlier << document.purchase.id;
+    earlier.removeIf([&](int entry) { return known.contains(entry) || lastOf(entry) > period.to; });
     if (!earlier.isEmpty())
-        found.missed = documentsOf(earlier);
-    std::erase_if(found.missed, [&](const CostDocument &document) {
-        return missingCorrection(document, period.to, std::max(before, lastOf(document))).isZero();
+        missed = documentsOf(earlier, period.to);
+    for (const CostDocument &document : missed)
+        earlier.removeOne(document.purchase.id);
+    std::erase_if(missed, [&](const CostDocument &document) {
+        return missingCorrection(document, period.to, std::max(before, lastOf(document.purchase.id))).isZero();
     });
+
+    CostCorrections found{costCorrections(now, period), costCorrections(missed, period)};
+    for (const int entry : std::as_const(earlier))
+        if (const Corrected alone = corrected.value(entry); !alone.amount.isZero())
+            found.missed.push_back(costPosition(entry, -alone.amount, alone.description));
     return found;
 }
 
+/// What one more document for the end of the year before would hold, if that is still open.
+Currency missedYearBefore(const DocumentPeriod &period)
+{
+    const QDate end(period.from.year() - 1, 12, 31);
+    Currency sum;
+    if (correctedSince(period) > end || GeneralCloseDate() >= end)
+        return sum;
+    const CostCorrections december = toCorrect({end, {end.year(), 12, 1}, end});
+    for (const auto &positions : {december.now, december.missed})
+        for (const InternalPosition &position : positions)
+            sum += position.amount;
+    return sum;
+}
+
 /// What was typed into the documents before may be meant so, and one of them may still be to come.
-bool takesMissed(const std::vector<InternalPosition> &corrections)
+bool takesMissed(const std::vector<InternalPosition> &corrections, const DocumentPeriod &period)
 {
     constexpr size_t most = 10;
     QStringList lines;
@@ -504,13 +555,17 @@ bool takesMissed(const std::vector<InternalPosition> &corrections)
         lines << "- " + correction.description + ": " + formatMoney(correction.amount);
     if (corrections.size() > most)
         lines << QString("- i inne, razem %1").arg(corrections.size());
-    return ConfirmMsg(
-               "Według obecnych zapłat i kwot tych zakupów ich koszty trzeba było skorygować we wcześniejszych "
-               "okresach inaczej, niż jest w dowodach \"Złe długi - korekta kosztów\":\r"
-                   + lines.join('\r')
-                   + "\r\rUjąć te różnice w tym dowodzie? Jeżeli dowodu za któryś z tych okresów jeszcze nie ma, "
-                     "odpowiedz \"Nie\" i utwórz go najpierw.",
-               Buttons::YesNo, Answer::Yes)
+    QString advice = "Jeżeli dowodu za któryś z tych okresów jeszcze nie ma, odpowiedz \"Nie\" i utwórz go najpierw.";
+    if (const Currency amount = missedYearBefore(period); !amount.isZero())
+        advice += QString("\r\r%1 należy z tego do kosztów roku %2. Żeby zmieniło jego dochód, odpowiedz \"Nie\", "
+                          "zmień okres (F12) na grudzień %2 i utwórz za niego jeszcze jeden taki dowód.")
+                      .arg(formatMoney(amount))
+                      .arg(period.from.year() - 1);
+    return ConfirmMsg("Według obecnych zapłat i kwot tych zakupów ich koszty trzeba było skorygować we wcześniejszych "
+                      "okresach inaczej, niż jest w dowodach \"Złe długi - korekta kosztów\", albo zakupu już nie "
+                      "ma:\r"
+                          + lines.join('\r') + "\r\rUjąć te różnice w tym dowodzie? " + advice,
+                      Buttons::YesNo, Answer::Yes)
         == Answer::Yes;
 }
 
@@ -530,11 +585,10 @@ BadDebtDocument CorrectCostsForBadDebts(const DocumentPeriod &period)
         document.from = period.from;
         document.to = period.to;
         if (period.from.year() >= 2013) {
-            const ToCorrect purchases = toCorrect(period);
-            document.positions = costCorrections(purchases.now, period);
-            const auto missed = costCorrections(purchases.missed, period);
+            const auto [now, missed] = toCorrect(period);
+            document.positions = now;
             if (!withMissed)
-                withMissed = !missed.empty() && takesMissed(missed);
+                withMissed = !missed.empty() && takesMissed(missed, period);
             if (*withMissed)
                 document.positions.insert(document.positions.end(), missed.begin(), missed.end());
         }

@@ -3,7 +3,7 @@
 #include "base/formats.h"
 #include "core/messages.h"
 #include "core/typedrows.h"
-#include "internal/document.h"
+#include "internal/baddebtcosts.h"
 #include "vat/baddebts.h"
 
 /// "nr 3/2014 z dnia 31-03-2014", the last one of that kind that covers the day; "" without one.
@@ -27,6 +27,17 @@ static void tellOfSummary(const QzTable &sale)
                    + ". Żeby znalazła się w przychodach, wystaw za ten okres jeszcze jedno zestawienie.");
 }
 
+/// One that was deleted and is typed again has its corrections back, which stood alone.
+static bool takesCorrectionsBack(const QzTable &purchase)
+{
+    const QString text = correctedPurchase(purchase["Nr dowodu"].asString(), purchase["Data wpisu"].asDate(),
+                                           purchase["Kontrahent"].asString());
+    return database().exec(R"(UPDATE firm."DWPOZ" SET "@IKsiegaPitDebt"=?1 WHERE "Opis"=?2 AND "@IKsiegaPitDebt">0
+                              AND NOT EXISTS (SELECT 1 FROM firm."KSIEGA" WHERE "@I"="DWPOZ"."@IKsiegaPitDebt"))",
+                           {purchase["@I"].value(), text.left(InternalPosition::longestDescription)})
+        > 0;
+}
+
 /// An instalment whose costs that document would have taken back.
 static void tellOfCostCorrection(const QzTable &purchase)
 {
@@ -42,11 +53,26 @@ static void tellOfCostCorrection(const QzTable &purchase)
         const QString earlier = documentCovering(InternalKind::BadDebts, deadline);
         if (earlier.isEmpty())
             continue;
+        if (takesCorrectionsBack(purchase))
+            return;
         WarningMsg("Koszty tego niezapłaconego zakupu podlegają korekcie od " + formatDate(deadline)
                    + ", a nie ma ich w korekcie kosztów " + earlier
                    + ". Wystaw za tamten okres jeszcze jedną korektę (\"DW - Złe długi - korekta kosztów\").");
         return;
     }
+}
+
+void tellOfLonelyCorrections(int deleted)
+{
+    const auto corrected = rowOf<Currency, QString>(
+        R"(SELECT sum("Kwota"),max("Opis") FROM firm."DWPOZ" WHERE "@IKsiegaPitDebt"=?1)", {deleted});
+    if (!corrected || std::get<0>(*corrected).isZero())
+        return;
+    const auto &[amount, purchase] = *corrected;
+    WarningMsg("Zakupu " + purchase + " już nie ma, ale w kosztach jest jego korekta: " + formatMoney(amount)
+               + ". Zniesie ją następny dowód wewnętrzny \"Złe długi - korekta kosztów\": pamiętaj, aby utworzyć go na "
+                 "koniec miesiąca. Jeżeli wpiszesz ten zakup jeszcze raz tak samo, korekta znów będzie do niego "
+                 "należeć.");
 }
 
 /// The document that an entry was made from can't change any more while it is booked.
