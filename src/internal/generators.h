@@ -14,6 +14,12 @@ StoredInternalDocument MakeSalesSummary(const DocumentPeriod &period);
 StoredInternalDocument MakeFarmPurchases(const DocumentPeriod &period);
 StoredInternalDocument MakeExchangeDifferences(const DocumentPeriod &period);
 
+/// How much more a summary of sales or a document of farmers' VAT holds than the entries that it was made from: some
+/// were deleted since, or corrected.
+Currency surplusOf(int document);
+/// Those that cover one of these days, a line for each.
+QStringList surplusDocuments(InternalKind kind, QDate from, QDate to);
+
 /// Payments typed after their month was looked at: the first day of the year before the period whose exchange
 /// difference is in no document, though one could have it. Invalid when there is none.
 QDate earlierExchangeDifference(const DocumentPeriod &period);

@@ -83,11 +83,11 @@ TKsDM::TKsDM() : DataModule("KsDM")
     ledger.entryEvents.deleted += [this](int entry) { entryGoes(entry); };
     ledger.entryEvents.renumbered += takeNumbers;
     ledger.tblKsiega.on.afterPost += [&ledger] { tellOfInternalDocuments(ledger); };
-    ledger.tblKsiega.on.beforeDelete +=
-        [this, &ledger] { m_deletedPurchase = isPurchase(ledger.current.Kind()) ? ledger.current.id() : 0; };
-    ledger.tblKsiega.on.afterDelete += [this] {
-        if (m_deletedPurchase > 0)
-            tellOfLonelyCorrections(m_deletedPurchase);
+    const auto going = std::make_shared<std::optional<GoingEntry>>();
+    ledger.tblKsiega.on.beforeDelete += [going, &ledger] { going->emplace(ledger.current); };
+    ledger.tblKsiega.on.afterDelete += [going] {
+        if (const auto gone = std::exchange(*going, {}))
+            gone->tellWhatStays();
     };
 }
 

@@ -44,7 +44,6 @@ private:
 
     int m_proposed = 0; ///< the number given to the document being typed; another one is its user's choice
     InternalKind m_deleted = InternalKind::Ordinary; ///< of the document that was deleted last
-    int m_deletedPurchase = 0; ///< the entry that was deleted last, if it was one
     int m_copied = 0; ///< the document whose copy the new one is
 };
 

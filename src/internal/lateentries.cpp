@@ -4,6 +4,7 @@
 #include "core/messages.h"
 #include "core/typedrows.h"
 #include "internal/baddebtcosts.h"
+#include "internal/generators.h"
 #include "vat/baddebts.h"
 
 /// "nr 3/2014 z dnia 31-03-2014", the last one of that kind that covers the day; "" without one.
@@ -62,7 +63,24 @@ static void tellOfCostCorrection(const QzTable &purchase)
     }
 }
 
-void tellOfLonelyCorrections(int deleted)
+GoingEntry::GoingEntry(const CurrentEntry &entry)
+    : purchase(isPurchase(entry.Kind()) ? entry.id() : 0),
+      summary(entry.tblKsiega[purchase ? "@IDW_VatRR" : "@IDowod"].asInteger())
+{
+}
+
+static void tellOfSurplus(int document)
+{
+    const Currency surplus = surplusOf(document);
+    if (surplus <= 0)
+        return;
+    const auto [number, date] =
+        *rowOf<QString, QDate>(R"(SELECT "Nr dowodu","Data" FROM firm."DOWWEW" WHERE "@I"=?1)", {document});
+    WarningMsg("W dowodzie wewnętrznym nr " + number + " z dnia " + formatDate(date) + " jest teraz o "
+               + formatMoney(surplus) + " za dużo. Żeby to poprawić, usuń ten dowód i wystaw go ponownie.");
+}
+
+static void tellOfCorrections(int deleted)
 {
     const auto corrected = rowOf<Currency, QString>(
         R"(SELECT sum("Kwota"),max("Opis") FROM firm."DWPOZ" WHERE "@IKsiegaPitDebt"=?1)", {deleted});
@@ -73,6 +91,14 @@ void tellOfLonelyCorrections(int deleted)
                + ". Zniesie ją następny dowód wewnętrzny \"Złe długi - korekta kosztów\": pamiętaj, aby utworzyć go na "
                  "koniec miesiąca. Jeżeli wpiszesz ten zakup jeszcze raz tak samo, korekta znów będzie do niego "
                  "należeć.");
+}
+
+void GoingEntry::tellWhatStays() const
+{
+    if (summary > 0)
+        tellOfSurplus(summary);
+    if (purchase > 0)
+        tellOfCorrections(purchase);
 }
 
 /// The document that an entry was made from can't change any more while it is booked.

@@ -470,7 +470,7 @@ void StoreDebtCorrections(const DebtsOfYear &debts)
     });
 }
 
-std::set<int> AskAboutMissedDebts(const DebtsOfYear &debts)
+std::set<int> AskAboutMissedDebts(const DebtsOfYear &debts, const QStringList &changed)
 {
     std::map<int, QString> unpaid, paid;
     for (const DebtCorrections &period : debts.periods)
@@ -489,7 +489,12 @@ std::set<int> AskAboutMissedDebts(const DebtsOfYear &debts)
     ask(unpaid,
         "Te zakupy nie są zapłacone, a podatek naliczony trzeba było skorygować w okresie, który jest już zamknięty",
         "Czy skorygować go teraz, w pierwszym otwartym okresie?\r\rJeżeli są zapłacone, odpowiedz \"Nie\" i uzupełnij "
-        "ich płatności.");
+        "ich płatności."
+            + (changed.isEmpty() ? QString()
+                                 : "\r\rRejestry VAT różnią się od zamkniętych deklaracji:\r" + changed.join('\r')
+                       + "\rJeżeli taki zakup usunięto i wpisano jeszcze raz, deklaracja ma już jego korektę: "
+                         "odpowiedz "
+                         "\"Nie\" i otwórz tamtą deklarację (Shift+F4)."));
     ask(paid,
         "Podatek naliczony z tych zakupów skorygowano jako zły dług, a według ewidencji płatności zapłacono je w "
         "okresie, który jest już zamknięty",

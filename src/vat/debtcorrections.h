@@ -37,7 +37,9 @@ QString creditNotesLeftOut(const DebtCorrections &corrections);
 void StoreDebtCorrections(const DebtsOfYear &debts);
 
 /// Asks whether to correct now what closed declarations missed. Answers the purchases that the user wants left out.
-std::set<int> AskAboutMissedDebts(const DebtsOfYear &debts);
+/// `changed` tells how the registers differ from what was declared: it may hold the correction of a purchase that was
+/// deleted since and typed again.
+std::set<int> AskAboutMissedDebts(const DebtsOfYear &debts, const QStringList &changed);
 /// Tells which corrections are no longer in the register, after they were stored.
 void ReportRemovedVatDebtCorrections(const DebtsOfYear &debts);
 /// Says that there are purchases to correct by hand, and lists them in the desktop's editor when the user wants that.

@@ -188,16 +188,6 @@ void askAboutDebts(DebtCorrections &corrections)
         corrections.rows = corrections.stored;
 }
 
-DebtsOfYear debtsOf(const Vat7Year &plan)
-{
-    const std::vector<DeclarationPeriod> open = plan.open();
-    DebtsOfYear debts = CorrectVatForBadDebts(open);
-    if (const std::set<int> refused = AskAboutMissedDebts(debts); !refused.empty())
-        debts = CorrectVatForBadDebts(open, refused);
-    std::ranges::for_each(debts.periods, askAboutDebts);
-    return debts;
-}
-
 void tellContradictions(const Vat7Year &plan)
 {
     const WarningsTogether warnings;
@@ -352,14 +342,30 @@ QStringList laterChanges(const std::vector<Vat7Row> &rows, const YearRegisters &
 }
 
 /// Also in the year before: a payment that moved from December to January would settle its VAT twice.
-void warnOfLaterChanges(int year, const std::vector<Vat7Row> &rows, const YearRegisters &registers)
+QStringList laterChangesUntil(int year, const std::vector<Vat7Row> &rows, const YearRegisters &registers)
 {
     const auto before = storedDeclarations<Vat7Figures>(R"("Rok"=?1)", {year - 1});
-    const QStringList changed = (before.empty() ? QStringList() : laterChanges(before, registersOfYear(year - 1)))
+    return (before.empty() ? QStringList() : laterChanges(before, registersOfYear(year - 1)))
         + laterChanges(rows, registers);
+}
+
+void warnOfLaterChanges(const QStringList &changed)
+{
     if (!changed.isEmpty())
         WarningMsg("Rejestry VAT zmieniły się od czasu zamknięcia deklaracji:\r" + changed.join('\r')
                    + "\r\rOtwórz taką deklarację (Shift+F4), a jeżeli była wysłana, złóż jej korektę.");
+}
+
+DebtsOfYear debtsOf(int year, const Vat7Year &plan)
+{
+    const std::vector<DeclarationPeriod> open = plan.open();
+    DebtsOfYear debts = CorrectVatForBadDebts(open);
+    const QStringList changed =
+        debts.missed.empty() ? QStringList() : laterChangesUntil(year, plan.rows, registersOfYear(year));
+    if (const std::set<int> refused = AskAboutMissedDebts(debts, changed); !refused.empty())
+        debts = CorrectVatForBadDebts(open, refused);
+    std::ranges::for_each(debts.periods, askAboutDebts);
+    return debts;
 }
 
 } // namespace
@@ -382,7 +388,7 @@ void VatDeclarations::OpenVat7Year(int year, bool again)
     Vat7Year plan = planYear(year, WorkingDate());
     tellContradictions(plan);
     keepTyped(plan.noLongerDue);
-    const DebtsOfYear debts = debtsOf(plan);
+    const DebtsOfYear debts = debtsOf(year, plan);
     YearRegisters registers = registersOfYear(year);
     if (!std::ranges::all_of(plan.rows, &Vat7Row::closed)) {
         ShareOfYear share(year, registers);
@@ -442,7 +448,7 @@ void VatDeclarations::OpenVat7Year(int year, bool again)
                    + "\r\rPopraw wpisane kwoty, jeżeli brakuje w nich nowych dokumentów.");
     warnOfRefunds(plan.rows);
     if (!again) {
-        warnOfLaterChanges(year, plan.rows, registers);
+        warnOfLaterChanges(laterChangesUntil(year, plan.rows, registers));
         warnOfUndated(year);
         warnOfUnpaidSales(year);
         if (!plan.rows.empty() && !plan.rows.front().closed && !plan.rows.front().typedOver.contains("Vz_poprz"))
@@ -503,7 +509,7 @@ void VatDeclarations::RefreshBadDebtCorrectionForYear(QDate from, QDate to)
     ReenableCondWarning(aboutDebts);
     const Vat7Year plan = planYear(from.year(), to);
     tellContradictions(plan);
-    const DebtsOfYear debts = debtsOf(plan);
+    const DebtsOfYear debts = debtsOf(from.year(), plan);
     std::optional<Transaction> together(std::in_place, database(), database().firmFolder());
     if (declarationsOf(from.year()) != plan.stored) {
         together.reset();

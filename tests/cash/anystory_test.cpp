@@ -7,6 +7,7 @@
 #include "cash/bookable.h"
 #include "core/typedrows.h"
 #include "data/vatmodes.h"
+#include "internal/generators.h"
 #include "settlements/items.h"
 #include "support/agreeing_user.h"
 #include "vat/vatdeclarations.h"
@@ -344,6 +345,23 @@ struct AnyStory : Months, testing::WithParamInterface<int> {
         advances["@IZalKoncowa"] = finalInvoice;
     }
 
+    // --- Costs of what is unpaid are taken out, and each change is made up for
+    static QString correctUnpaidCosts(int month)
+    {
+        const QDate from(2013, month, 1), to = from.addMonths(1).addDays(-1);
+        try {
+            CorrectCostsForBadDebts({to, from, to});
+        } catch (const Error &refused) {
+            return refused.message;
+        }
+        return {};
+    }
+    static std::string correctedAlone()
+    {
+        return stored(R"(SELECT "@IKsiegaPitDebt",sum("Kwota") FROM firm."DWPOZ" WHERE "@IKsiegaPitDebt" NOT IN
+                         (SELECT "@I" FROM firm."KSIEGA") GROUP BY 1 HAVING abs(sum("Kwota"))>0.001 ORDER BY 1)");
+    }
+
     static std::string wrongAssets()
     {
         return stored(R"(SELECT "asset","value","invoice" FROM )" + assetsAndInvoices
@@ -411,6 +429,8 @@ TEST_P(AnyStory, TheBooksStayRight)
             takeAdvance();
         if (step == 40 || step == 80)
             assets.WriteOffMonth(assets.tblST, {2013, 1 + step / 40}, WriteOffDocuments::None);
+        if (step == 60 || step == 90)
+            correctUnpaidCosts(step / 30);
         const int what = step < 9 ? 0 : number(6);
         if (what < 3) {
             m_told = work(step);
@@ -434,6 +454,9 @@ TEST_P(AnyStory, TheBooksStayRight)
     user.told.clear();
     vat.OpenVat7Year(2013);
     EXPECT_FALSE(user.told.join(' ').contains("zmieniły się od czasu zamknięcia")) << user.told.join('\n');
+    correctUnpaidCosts(4);
+    EXPECT_EQ(correctedAlone(), "");
+    EXPECT_NE(correctUnpaidCosts(4), "") << "nothing is left to correct";
 }
 
 namespace {

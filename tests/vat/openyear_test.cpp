@@ -403,6 +403,36 @@ TEST_F(VatYearTest, WhatAClosedMonthMissedIsCorrectedInTheFirstOpenOne)
     EXPECT_TRUE(user.take().contains("Usunięto korekty podatku naliczonego")) << "it was paid in time";
 }
 
+/// Who corrects it now gives the VAT back twice.
+TEST_F(VatYearTest, WhatAClosedDeclarationCorrectedOfADeletedPurchaseComesBackWhenItIsOpened)
+{
+    setFirm("AutoVatDebt", true);
+    add(Purchase, QDate(2014, 1, 10), 1000);
+    setDay(QDate(2014, 6, 30));
+    user.answer(Answer::Yes);
+    vat.OpenVat7Year(2014);
+    const std::string corrected = vatRows();
+    ASSERT_TRUE(corrected.ends_with("0 -1000 -230 2014-06-30"));
+    database().exec(R"(UPDATE firm."VAT7" SET "Closed"=1)");
+    for (const char *table : {"PLATNOSC", "KSIEGVAT", "KSIEGPOZ", "KSIEGA"})
+        storeUncounted(QString(R"(DELETE FROM firm."%1")").arg(table));
+    user.answer(Answer::Yes); // January is closed
+    add(Purchase, QDate(2014, 1, 10), 1000);
+    setDay(QDate(2014, 7, 31));
+    user.take();
+    user.answer(Answer::No);
+    vat.OpenVat7Year(2014);
+    const QString asked = user.take();
+    EXPECT_TRUE(asked.contains("Czerwiec 2014: podatek naliczony 230,00 zł, a w deklaracji 0,00 zł\rJeżeli taki"))
+        << asked;
+
+    database().exec(R"(UPDATE firm."VAT7" SET "Closed"=0 WHERE "Miesiac"=5)");
+    user.answer(Answer::Yes);
+    vat.OpenVat7Year(2014);
+    EXPECT_EQ(vatRows(), corrected);
+    user.take();
+}
+
 /// A bank statement that comes when its month is closed.
 TEST_F(VatYearTest, VatOfADebtThatWasPaidInAClosedMonthIsDeductedAgainInTheFirstOpenOne)
 {

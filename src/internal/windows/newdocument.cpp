@@ -42,6 +42,28 @@ void checkDate(const DocumentPeriod &period)
         throw Error("Niepoprawna data. Okres do daty " + formatDate(closed) + " (włącznie) został już zamknięty.");
 }
 
+/// An entry that was deleted and typed again would be in a second document.
+void checkSurplus(InternalKind kind, QDate from, QDate to)
+{
+    if (const QStringList documents = surplusDocuments(kind, from, to); !documents.isEmpty())
+        GoOnOnlyIfConfirmed(
+            "W tych dowodach jest więcej, niż wynika z ich wpisów, bo któryś usunięto albo poprawiono:\r- "
+            + documents.join("\r- ")
+            + "\r\rJeżeli wpisano go ponownie, nowy dowód zaksięgowałby go drugi raz. Usuń najpierw "
+              "tamten dowód i utwórz go jeszcze raz.\r\rUtworzyć mimo to nowy dowód?");
+}
+
+void checkSummary(const DocumentPeriod &period)
+{
+    checkSurplus(InternalKind::SalesSummary, period.from, period.to);
+}
+
+/// They also take what was due in the months before.
+void checkFarmPurchases(const DocumentPeriod &period)
+{
+    checkSurplus(InternalKind::FarmPurchases, QDate(period.from.year(), 1, 1), period.to);
+}
+
 void checkDifferences(const DocumentPeriod &period)
 {
     checkDate(period);
@@ -88,11 +110,12 @@ StoredInternalDocument correctDebts(const DocumentPeriod &period)
 }
 
 constexpr NewDocument newDocuments[]{
-    {"actDWSprzedazOkresowa", "DW - Zestawienie sprzedaży", "view-calendar-month", "634", MakeSalesSummary},
+    {"actDWSprzedazOkresowa", "DW - Zestawienie sprzedaży", "view-calendar-month", "634", MakeSalesSummary,
+     checkSummary},
     {"actRozniceKurs", "DW - Różnice kursowe", "office-chart-line", "639", MakeExchangeDifferences, checkDifferences},
     {"actPitDebtDW", "DW - Złe długi - korekta kosztów", "view-financial-category-expense", "644", correctDebts,
      checkDebtDate, checkDebtYear, true},
-    {"actVatRR", "DW - VAT RR w koszty", "view-financial-list", "641", MakeFarmPurchases},
+    {"actVatRR", "DW - VAT RR w koszty", "view-financial-list", "641", MakeFarmPurchases, checkFarmPurchases},
 };
 
 // --- The dialog

@@ -1,0 +1,285 @@
+// Costs of purchases that aren't paid in time are taken out, and come back when they are. For each purchase a document
+// holds the difference between what should be out at its end and what the documents in the books have taken out, so
+// that it makes up for whatever was changed since.
+
+#include "internal/generators_p.h"
+
+#include "base/formats.h"
+#include "core/messages.h"
+#include "core/session.h"
+#include "core/typedrows.h"
+#include "engine/condition.h"
+#include "internal/baddebtcosts.h"
+#include "ledger/dtmksiega.h"
+#include "vat/baddebts.h"
+#include <ranges>
+
+using namespace generators;
+
+namespace {
+
+struct CostDocument {
+    UnpaidPurchase purchase;
+    int corrects = 0; ///< "@KorektaDoI"
+    QString number, contractor;
+};
+
+const QString inLedger = R"(coalesce("k"."Tylko rejestr VAT",0)=0)";
+
+/// Whether an entry still is what is corrected: a purchase among the costs of that day.
+QString isCorrected(const char *day)
+{
+    return R"("k"."Rodzaj" IN )" + purchaseKinds.sql() + " AND " + inLedger + R"( AND "k"."Data wpisu"<=)" + day;
+}
+
+/// Those whose instalments become overdue in the period, or are paid in it too late.
+std::vector<CostDocument> purchasesToCorrect(const DocumentPeriod &period)
+{
+    std::vector<CostDocument> documents;
+    for (const auto &[id, corrects, number, entered, issued, contractor, toPay, due, paidOn] :
+         rowsOf<int, int, QString, QDate, QDate, QString, Currency, QDate, QDate>(
+             R"(SELECT "k"."@I","k"."@KorektaDoI","k"."Nr dowodu","k"."Data wpisu","k"."Data wystawienia","c"."Skrot",
+                       "p"."ToPay","p"."Termin",CASE WHEN coalesce("p"."Paid",0)<>0 THEN "p"."Data" END
+                FROM firm."PLATNOSC" AS "p" JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
+                LEFT JOIN )"
+                 + contractors() + R"( AS "c" ON "c"."@I"="k"."@IKontrah"
+                WHERE )"
+                 + isCorrected("?6") + R"( AND "p"."Rodzaj"=1 AND "p"."@I" IN (
+                    SELECT "@I" FROM firm."PLATNOSC" WHERE "Termin" BETWEEN ?1 AND ?2
+                    UNION SELECT "@I" FROM firm."PLATNOSC" WHERE "Data" BETWEEN ?5 AND ?6
+                    UNION SELECT "i"."@I" FROM firm."KSIEGA" AS "e" JOIN firm."PLATNOSC" AS "i" ON "i"."@IDoc"="e"."@I"
+                          WHERE "e"."Data wpisu" BETWEEN ?3 AND ?4)
+                ORDER BY "k"."@I","p"."@I")",
+             {period.from.addDays(-30), period.to.addDays(-30), period.from.addDays(-90), period.to.addDays(-90),
+              period.from, period.to})) {
+        const bool listed = !documents.empty() && documents.back().purchase.id == id;
+        if (!listed && callsForCostCorrection({toPay, due, paidOn}, issued, entered, {period.from, period.to}))
+            documents.push_back({{id, entered, issued}, corrects, number, contractor});
+    }
+    return documents;
+}
+
+/// The purchase with its corrections, and other corrections of what it corrects itself, up to the end of the period.
+QString groupOf(const CostDocument &document)
+{
+    const QString others =
+        document.corrects > 0 ? R"( OR "k"."@KorektaDoI"=)" + QString::number(document.corrects) : QString();
+    return inLedger + R"( AND "k"."@I">=?1 AND "k"."Data wpisu"<=?2 AND ("k"."@I"=?1 OR "k"."@KorektaDoI"=?1)" + others
+        + ')';
+}
+
+std::vector<GroupInstalment> instalmentsOf(const CostDocument &document, QDate to)
+{
+    std::vector<GroupInstalment> instalments;
+    for (const auto &[entry, side, toPay, paid, due, paidOn] : rowsOf<int, int, Currency, Currency, QDate, QDate>(
+             R"(SELECT "k"."@I","p"."Rodzaj","p"."ToPay","p"."Paid","p"."Termin","p"."Data" FROM firm."PLATNOSC" AS "p"
+                JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc" WHERE )"
+                 + groupOf(document) + R"( ORDER BY "k"."@I","p"."@I")",
+             {document.purchase.id, to}))
+        instalments.push_back({entry, side, toPay, paid, due, paidOn});
+    return instalments;
+}
+
+Currency sumOf(const QString &sql, const CostDocument &document, QDate to, std::optional<int> upTo)
+{
+    const QString cut = upTo ? R"( AND "k"."@I"<)" + QString::number(*upTo) : QString();
+    const auto sums = rowsOf<Currency>(sql + groupOf(document) + cut, {document.purchase.id, to});
+    return std::get<0>(sums.front());
+}
+
+/// What the purchase still has to be corrected by, with its corrections that are in the books by now, if nothing was
+/// paid after `paidUntil`.
+Currency missingCorrection(const CostDocument &document, QDate to, QDate paidUntil)
+{
+    const OverdueShare share = overdueShare(document.purchase, instalmentsOf(document, to), paidUntil);
+    const Currency cost = sumOf(R"(SELECT sum("p"."Netto") FROM firm."KSIEGPOZ" AS "p" JOIN firm."KSIEGA" AS "k"
+                 ON "k"."@I"="p"."@IKsiega" WHERE "p"."Kolumna" IN )"
+                                    + ledgerCostColumns.sql() + " AND ",
+                                document, to, share.upTo);
+    const Currency before = sumOf(R"(SELECT sum("p"."Kwota") FROM firm."DWPOZ" AS "p" JOIN firm."KSIEGA" AS "k"
+                 ON "k"."@I"="p"."@IKsiegaPitDebt" JOIN firm."DOWWEW" AS "d" ON "d"."@I"="p"."@IDW"
+                 WHERE coalesce("d"."DataDo","d"."Data")<=?2 AND )",
+                                  document, to, share.upTo);
+    return costCorrection(cost, share, before);
+}
+
+/// Below 0 takes costs back.
+InternalPosition costPosition(int entry, Currency amount, const QString &description)
+{
+    return {.column = otherCostsColumn, .amount = amount, .description = description, .correctedEntry = entry};
+}
+
+std::vector<InternalPosition> costCorrections(const std::vector<CostDocument> &purchases, const DocumentPeriod &period)
+{
+    std::vector<InternalPosition> corrections;
+    Reckoning reckoning(purchases.size(), "Złe długi - korekta kosztów",
+                        "Sprawdzanie okresu od " + formatDate(period.from) + " do " + formatDate(period.to));
+    for (const CostDocument &document : purchases) {
+        reckoning.step();
+        const Currency amount = missingCorrection(document, period.to, period.to);
+        if (!amount.isZero())
+            corrections.push_back(
+                costPosition(document.purchase.id, amount,
+                             correctedPurchase(document.number, document.purchase.entered, document.contractor)));
+    }
+    return corrections;
+}
+
+/// What the documents say of an entry, which may be gone.
+struct Corrected {
+    QDate last; ///< the end of the period of the last one
+    Currency amount;
+    QString description;
+};
+
+QMap<int, Corrected> correctedEntries()
+{
+    QMap<int, Corrected> entries;
+    for (const auto &[entry, last, amount, description] : rowsOf<int, QDate, Currency, QString>(
+             R"(SELECT "p"."@IKsiegaPitDebt",max(coalesce("d"."DataDo","d"."Data")),sum("p"."Kwota"),max("p"."Opis")
+                FROM firm."DWPOZ" AS "p" JOIN firm."DOWWEW" AS "d" ON "d"."@I"="p"."@IDW"
+                WHERE "p"."@IKsiegaPitDebt">0 GROUP BY 1)"))
+        entries[entry] = {last, amount, description};
+    return entries;
+}
+
+/// Those of the entries that are corrected.
+std::vector<CostDocument> documentsOf(const QList<int> &entries, QDate to)
+{
+    std::vector<CostDocument> documents;
+    const auto [condition, values] = keyCondition(R"("k"."@I")", entries);
+    for (const auto &[id, corrects, number, entered, issued, contractor] :
+         rowsOf<int, int, QString, QDate, QDate, QString>(
+             R"(SELECT "k"."@I","k"."@KorektaDoI","k"."Nr dowodu","k"."Data wpisu","k"."Data wystawienia","c"."Skrot"
+                FROM firm."KSIEGA" AS "k" LEFT JOIN )"
+                 + contractors() + R"( AS "c" ON "c"."@I"="k"."@IKontrah" WHERE )" + condition + " AND "
+                 + isCorrected("?") + R"( ORDER BY "k"."@I")",
+             values + QVariantList{to}))
+        documents.push_back({{id, entered, issued}, corrects, number, contractor});
+    return documents;
+}
+
+/// The first day whose purchases the documents before this period should have: the year before has its own when the
+/// firm made any then.
+QDate correctedSince(const DocumentPeriod &period)
+{
+    const QDate year(period.from.year(), 1, 1), before = year.addYears(-1);
+    return documentsOverlapping(InternalKind::BadDebts, {{}, before, year.addDays(-1)}).isEmpty() ? year : before;
+}
+
+/// What the document of a period holds.
+struct CostCorrections {
+    std::vector<InternalPosition> now; ///< it happened in the period
+    /// What the documents before should have, by the books as they are now: a payment was taken off since, or found
+    /// late, a purchase was changed, or it is gone and its correction stands alone.
+    std::vector<InternalPosition> missed;
+};
+
+CostCorrections toCorrect(const DocumentPeriod &period)
+{
+    const QMap<int, Corrected> corrected = correctedEntries();
+    const auto lastOf = [&](int entry) { return corrected.value(entry).last; };
+    std::vector<CostDocument> now = purchasesToCorrect(period), missed;
+    QSet<int> known;
+    for (const CostDocument &document : now)
+        known << document.purchase.id;
+    std::erase_if(now, [&](const CostDocument &document) { // a later one made up for it
+        const QDate last = lastOf(document.purchase.id);
+        return last > period.to && missingCorrection(document, last, last).isZero();
+    });
+
+    const QDate before = period.from.addDays(-1), since = correctedSince(period);
+    QList<int> earlier = corrected.keys();
+    if (since <= before)
+        for (const CostDocument &document : purchasesToCorrect({{}, since, before}))
+            if (!corrected.contains(document.purchase.id))
+                earlier << document.purchase.id;
+    earlier.removeIf([&](int entry) { return known.contains(entry) || lastOf(entry) > period.to; });
+    if (!earlier.isEmpty())
+        missed = documentsOf(earlier, period.to);
+    for (const CostDocument &document : missed)
+        earlier.removeOne(document.purchase.id);
+    std::erase_if(missed, [&](const CostDocument &document) {
+        return missingCorrection(document, period.to, std::max(before, lastOf(document.purchase.id))).isZero();
+    });
+
+    CostCorrections found{costCorrections(now, period), costCorrections(missed, period)};
+    for (const int entry : std::as_const(earlier))
+        if (const Corrected alone = corrected.value(entry); !alone.amount.isZero())
+            found.missed.push_back(costPosition(entry, -alone.amount, alone.description));
+    return found;
+}
+
+/// What one more document for the end of the year before would hold, if that is still open.
+Currency missedYearBefore(const DocumentPeriod &period)
+{
+    const QDate end(period.from.year() - 1, 12, 31);
+    Currency sum;
+    if (correctedSince(period) > end || GeneralCloseDate() >= end)
+        return sum;
+    const CostCorrections december = toCorrect({end, {end.year(), 12, 1}, end});
+    for (const auto &positions : {december.now, december.missed})
+        for (const InternalPosition &position : positions)
+            sum += position.amount;
+    return sum;
+}
+
+/// What was typed into the documents before may be meant so, and one of them may still be to come.
+bool takesMissed(const std::vector<InternalPosition> &corrections, const DocumentPeriod &period)
+{
+    constexpr size_t most = 10;
+    QStringList lines;
+    for (const InternalPosition &correction : corrections | std::views::take(most))
+        lines << "- " + correction.description + ": " + formatMoney(correction.amount);
+    if (corrections.size() > most)
+        lines << QString("- i inne, razem %1").arg(corrections.size());
+    QString advice = "Jeżeli dowodu za któryś z tych okresów jeszcze nie ma, odpowiedz \"Nie\" i utwórz go najpierw.";
+    if (const Currency amount = missedYearBefore(period); !amount.isZero())
+        advice += QString("\r\r%1 należy z tego do kosztów roku %2. Żeby zmieniło jego dochód, odpowiedz \"Nie\", "
+                          "zmień okres (F12) na grudzień %2 i utwórz za niego jeszcze jeden taki dowód.")
+                      .arg(formatMoney(amount))
+                      .arg(period.from.year() - 1);
+    return ConfirmMsg("Według obecnych zapłat i kwot tych zakupów ich koszty trzeba było skorygować we wcześniejszych "
+                      "okresach inaczej, niż jest w dowodach \"Złe długi - korekta kosztów\", albo zakupu już nie "
+                      "ma:\r"
+                          + lines.join('\r') + "\r\rUjąć te różnice w tym dowodzie? " + advice,
+                      Buttons::YesNo, Answer::Yes)
+        == Answer::Yes;
+}
+
+} // namespace
+
+BadDebtDocument CorrectCostsForBadDebts(const DocumentPeriod &period)
+{
+    BadDebtDocument made;
+    std::optional<bool> withMissed; ///< asked once, before the transaction
+    const auto reckon = [&] {
+        const auto refuseOverlapping = [](const DocumentPeriod &days) {
+            refuseSecond(documentsOverlapping(InternalKind::BadDebts, days, "z "), "DW \"Złe długi - korekta kosztów\"",
+                         "DW \"Złe długi - korekta kosztów\"");
+        };
+        refuseOverlapping({{}, period.to.addDays(1), period.to}); // one that goes on behind it has some of this
+        InternalDocument document = documentOf(InternalKind::BadDebts, period, {});
+        document.from = period.from;
+        document.to = period.to;
+        if (period.from.year() >= 2013) {
+            const auto [now, missed] = toCorrect(period);
+            document.positions = now;
+            if (!withMissed)
+                withMissed = !missed.empty() && takesMissed(missed, period);
+            if (*withMissed)
+                document.positions.insert(document.positions.end(), missed.begin(), missed.end());
+        }
+        if (document.positions.empty()) { // else purchases were typed after a first correction
+            refuseOverlapping(period);
+            throw Error("Brak złych długów w wybranym okresie.");
+        }
+        made.count = int(document.positions.size());
+        made.amount = 0;
+        for (const InternalPosition &position : document.positions)
+            made.amount += position.amount;
+        return document;
+    };
+    made.document = make("Złe długi - korekta kosztów", reckon, {});
+    return made;
+}
