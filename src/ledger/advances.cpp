@@ -102,11 +102,9 @@ void takeOff(int advance, const std::vector<TaxedPart> &parts, int finalInvoice)
             position["Cel"] = part.purpose;
             if (part.branch > 0)
                 position["@IRejestr"] = part.branch;
-            position["Netto"] = -part.net;
-            if (position["Vat"].asCurrency() != -part.vat) {
-                position["Vat"] = -part.vat;
-                position["Brutto"] = -part.gross;
-            }
+            for (const auto &[column, amount] :
+                 {std::pair{"Netto", part.net}, {"Vat", part.vat}, {"Brutto", part.gross}})
+                position[column] = -amount; // each typed, each converted: in a currency they may differ by a cent
             position["@IAdvance"] = advance;
             PostWithFieldCheck(position);
             changeWhole(-part.gross);

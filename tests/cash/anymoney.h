@@ -251,7 +251,6 @@ struct AnyMoney : CashTest {
                            askedForeign)},
             {"is converted at its rate", "KSIEGA",
              R"("@IWaluta"=2 AND EXISTS (SELECT 1 FROM firm."KSIEGPOZ" AS "p" WHERE "@IKsiega"="k"."@I"
-                AND "@IAdvance" IS NULL -- which has the zloty of the advance
                 AND abs(round("p"."BruttoWaluta"*"k"."Kurs",2)-"p"."Brutto")>0.001
                 AND abs(round("p"."Brutto"/"k"."Kurs",2)-"p"."BruttoWaluta")>0.001))"},
             {"is open", "KSIEGA",

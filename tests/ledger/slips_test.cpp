@@ -35,11 +35,11 @@ struct Slips : BooksTest {
         positions["Netto"] = net;
         positions.post();
     }
-    int addAdvance()
+    int addAdvance(Currency net = 1000)
     {
         begin(EntryKind::Sale, QDate(2014, 3, 3));
         entries["Zaliczka"] = true;
-        addPosition("Netto", 1000);
+        addPosition("Netto", net);
         entries.post();
         return entries["@I"].asInteger();
     }
@@ -241,6 +241,20 @@ TEST_F(Slips, AFinalInvoiceFollowsItsAdvance)
     ASSERT_TRUE(entries.Locate("@I", {advance}));
     entries.remove();
     EXPECT_EQ(vat(), "1150");
+}
+
+TEST_F(Slips, AnAdvanceInZlotyIsConvertedForAFinalInvoiceInEuro)
+{
+    const int advance = addAdvance(20);
+    const int final = add(EntryKind::Sale, QDate(2014, 3, 20), Currency(5000));
+    settle(advance, final);
+    ASSERT_TRUE(entries.Locate("@I", {final}));
+    entries.edit();
+    entries["@IWaluta"] = euro;
+    entries.post();
+    EXPECT_EQ(stored(R"(SELECT "Netto","Brutto","NettoWaluta","BruttoWaluta" FROM firm."KSIEGPOZ"
+                        WHERE "@IAdvance">0)"),
+              "-20 -24.6 -4.76 -5.86");
 }
 
 TEST_F(Slips, AnAdvanceComesBackToItsFinalInvoice)
