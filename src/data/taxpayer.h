@@ -3,7 +3,8 @@
 #include "tax/taxpayer.h"
 
 /// A firm as its declarations name it, a natural person by its first owner. A firm without a tax office is
-/// printed so, with a warning. Throws for a natural person without an owner.
+/// printed so, with a warning, and one whose NIP isn't its owner's is told of. Throws for a natural person without an
+/// owner.
 Taxpayer FirmTaxpayer(int firm);
 Taxpayer CurrentTaxpayer(); ///< the current firm
 /// An owner as he declares his own taxes; warns when he has no tax office.
