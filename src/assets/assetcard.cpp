@@ -2,6 +2,7 @@
 
 #include "assets/srdm.h"
 
+#include "assets/writeoffquestions.h"
 #include "core/exceptions.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
@@ -31,6 +32,11 @@ static bool isWrittenOff(const QzTable &assets)
                           WHERE "@I_ST"=?1 AND ("Amortyzacja" IS NOT NULL OR "Amortyzacja P" IS NOT NULL) LIMIT 1)",
                        {assets["@I"].asInteger()})
                 .isNull();
+}
+
+static QVariant rateOfKind(const QzTable &assets)
+{
+    return database().value(R"(SELECT "Stawka%" FROM bin."RKST" WHERE "@I"=?1)", {assets["@I_KST"].asInteger()});
 }
 
 static bool isChanged(const QzTable &row, const QString &column)
@@ -74,11 +80,10 @@ void TSrDM::bindCard()
             tblST["Metoda"] = int(DepreciationMethod::OneOff);
         nameInventoryNumber();
     };
-    tblST["@I_KST"].onChange += [this](const Field &kind) {
-        const QVariant rate = database().value(R"(SELECT "Stawka%" FROM bin."RKST" WHERE "@I"=?1)", {kind.asInteger()});
-        if (!rate.isNull() && !hasOperations(tblST))
-            for (const Track track : tracks)
-                tblST["Stawka %" + PVariantSuffix(track)].setValue(rate);
+    tblST.on.afterInsert += tblST.on.afterEdit += [this] { m_rateOfKind = rateOfKind(tblST); };
+    tblST["@I_KST"].onChange += [this](const Field &) {
+        if (!hasOperations(tblST))
+            takeRateOfKind();
         nameInventoryNumber();
     };
     for (const char *column : {"Nr kolejny", "@I_Grupy"})
@@ -112,6 +117,28 @@ void TSrDM::cardTyped(const Field &field)
 {
     if (!tblST["Oddzielna amortyzacja"].asBoolean())
         tblST[field.name() + PVariantSuffix(TaxTrack)] = field;
+}
+
+/// One that was typed stays unless its user agrees.
+void TSrDM::takeRateOfKind()
+{
+    const QVariant rate = rateOfKind(tblST);
+    if (rate.isNull())
+        return;
+    const QVariant before = std::exchange(m_rateOfKind, rate);
+    const auto percent = [](const QVariant &of) { return QString::number(of.toDouble()).replace('.', ',') + '%'; };
+    for (const Track track : tracks)
+        if (const QVariant now = tblST["Stawka %" + PVariantSuffix(track)].value();
+            !now.isNull() && now != before && now != rate) {
+            if (ImportMode
+                || !agrees("Wpisano stawkę " + percent(now) + ", a dla tego rodzaju KŚT jest to " + percent(rate)
+                               + ". Zmienić wpisaną stawkę?",
+                           false))
+                return;
+            break;
+        }
+    for (const Track track : tracks)
+        tblST["Stawka %" + PVariantSuffix(track)].setValue(rate);
 }
 
 void TSrDM::mirrorTracks()

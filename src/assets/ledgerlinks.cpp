@@ -167,7 +167,7 @@ void TSrDM::bindLedgerLinks()
          {std::pair{&tblDokST, &ofDocument}, std::pair{&tblWYP, &purchaseOfItem}, std::pair{&tblWYP, &saleOfItem}})
         table->on.beforeOpen += [link = link, name = table->tableName()] { followOrdinals(name, *link); };
     QzTable &ledger = dataModule<TdtmKsiega>().tblKsiega;
-    ledger.on.beforeEdit += [this, &ledger] { noteAmounts(ledger["@I"].asInteger()); };
+    ledger.on.beforeEdit += [this, &ledger] { noteAmounts(ledger); };
     ledger.on.afterCancel += [this, &ledger] { m_corrected.erase(ledger["@I"].asInteger()); };
     ledger.on.afterPost += [this, &ledger] { entryStored(ledger); };
     tblKsiegaST.setIndexName("@Newest first");
@@ -221,28 +221,33 @@ void TSrDM::UpdateLinkedAssetDocuments(int entry)
     carry("WYP", saleOfItem);
 }
 
-void TSrDM::noteAmounts(int entry)
+void TSrDM::noteAmounts(const QzTable &ledger)
 {
-    std::vector<TakenAmounts> &before = m_corrected[entry] = {};
+    const int entry = ledger["@I"].asInteger(), corrects = ledger["@KorektaDoI"].asInteger();
+    EntryBefore &before = m_corrected[entry] = {};
+    if (corrects > 0 && !amountsOf(entry, AssetDocument::Purchase, true).total().isZero())
+        before.corrects = corrects;
     if (hasRows(R"(firm."DOKST" WHERE "@I_KSIEGI"=?1)", {entry})
         || hasRows(R"(firm."WYP" WHERE "@I_KSIEGI"=?1 OR "@I_KsiegiS"=?1)", {entry}))
         for (const AssetDocument kind : {AssetDocument::Purchase, AssetDocument::Sale})
-            before.push_back({kind, amountsOf(entry, kind, true), amountsOf(entry, kind, false)});
+            before.taken.push_back({kind, amountsOf(entry, kind, true), amountsOf(entry, kind, false)});
 }
 
 void TSrDM::entryStored(const QzTable &ledger)
 {
     const int entry = ledger["@I"].asInteger();
     const auto corrected = m_corrected.extract(entry); // none for a new one
-    if (corrected && !corrected.mapped().empty()) {
+    const int corrects = ledger["@KorektaDoI"].asInteger();
+    if (corrected && !corrected.mapped().taken.empty()) {
         UpdateLinkedAssetDocuments(entry);
-        for (const auto &[kind, ofAssets, ofEquipment] : corrected.mapped()) {
+        for (const auto &[kind, ofAssets, ofEquipment] : corrected.mapped().taken) {
             followInvoice(entry, kind, ofAssets);
             followInItems(entry, kind, ofEquipment.total());
         }
-    } else if (corrected || ledger["@KorektaDoI"].asInteger() <= 0 || dataModule<TdtmKsiega>().ImportMode
-               || !followCorrectingInvoice(entry))
+    } else if (corrects <= 0 || (corrected && corrected.mapped().corrects == corrects)
+               || dataModule<TdtmKsiega>().ImportMode || !followCorrectingInvoice(entry)) {
         return;
+    }
     countLinks({entry});
     for (QzTable *table : {&tblDokST, &tblDokLKP, &tblOperacST, &tblOperDok, &tblCzesciST, &tblWYP, &tblST})
         table->ShowWritten();

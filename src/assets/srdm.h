@@ -95,6 +95,7 @@ private:
     // The card of an asset (assetcard.cpp)
     void bindCard();
     void cardTyped(const Field &field);
+    void takeRateOfKind();
     void mirrorTracks();
     void reckonCard(Track track);
     void nameInventoryNumber();
@@ -151,7 +152,7 @@ private:
 
     // Entries from which amounts were taken (ledgerlinks.cpp)
     void bindLedgerLinks();
-    void noteAmounts(int entry);
+    void noteAmounts(const QzTable &ledger);
     void entryStored(const QzTable &ledger);
 
     struct SetKey {
@@ -162,7 +163,12 @@ private:
         AssetDocument kind;
         EntryAmounts ofAssets, ofEquipment;
     };
-    std::map<int, std::vector<TakenAmounts>> m_corrected; ///< entries being corrected, with what was taken from them
+    struct EntryBefore {
+        std::vector<TakenAmounts> taken;
+        int corrects = 0; ///< the entry whose assets its user was asked about
+    };
+    std::map<int, EntryBefore> m_corrected; ///< entries being corrected
+    QVariant m_rateOfKind; ///< what the KŚT of the card being typed proposed
     SetKey m_setBefore; ///< of the main part of a set that is being changed
     ColumnValues m_followingValue; ///< of the operation that has the document being stored
     bool m_typedValueStays = false; ///< of the operation whose documents are being changed

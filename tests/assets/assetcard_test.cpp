@@ -39,6 +39,26 @@ TEST_F(Assets, BothTracksAreOneUntilTheyAreKeptSeparately)
     EXPECT_EQ(months["Plan P"].asCurrency(), 2500);
 }
 
+TEST_F(Assets, ATypedRateStaysUnlessItsUserAgrees)
+{
+    database().exec(R"(INSERT INTO bin."RKST"("@I","@I_GRUPY","@I_PODGRUPY","@RODZAJ","Rodzaj","Stawka%")
+                       VALUES(11,0,1,1,'Grunty',0))");
+    assets.append();
+    for (const auto &[kind, rate] : {std::pair{741, 20.0}, {11, 0.0}, {491, 30.0}}) {
+        assets["@I_KST"] = kind;
+        EXPECT_EQ(assets["Stawka % P"].asFloat(), rate);
+    }
+    EXPECT_EQ(user.take(), "");
+    assets["Stawka %"] = 12.5;
+    for (const auto &[answer, rate] : {std::pair{Answer::No, 12.5}, {Answer::Yes, 20.0}}) {
+        user.answer(answer);
+        assets["@I_KST"] = 741;
+        EXPECT_EQ(user.take(), "? Wpisano stawkę 12,5%, a dla tego rodzaju KŚT jest to 20%. Zmienić wpisaną stawkę?");
+        EXPECT_EQ(assets["Stawka %"].asFloat(), rate);
+    }
+    assets.cancel();
+}
+
 TEST_F(Assets, OneWithoutAValueHasNoPlanAndSaysSo)
 {
     addAsset(0);

@@ -356,6 +356,26 @@ TEST_F(AssetInvoices, TheSuppliersCorrectionChangesTheValueFromItsDayOn)
     EXPECT_EQ(planned(), "4750 4750");
 }
 
+TEST_F(AssetInvoices, ACorrectionThatNamesItsInvoiceLaterIsOfferedOnce)
+{
+    const int invoice = addBoughtAsset(5000);
+    const int correction = addInvoice({-200});
+    const auto edit = [&](const char *column, const QVariant &value) {
+        EXPECT_TRUE(entries.Locate("@I", {correction}));
+        entries.edit();
+        entries[column].setValue(value);
+        entries.post();
+        return user.take().toStdString();
+    };
+    user.answer(Answer::No);
+    EXPECT_THAT(edit("@KorektaDoI", invoice), HasSubstr("koryguje zakup środka DRUKARKA o -200,00 zł"));
+    EXPECT_EQ(edit("Uwagi", "rabat"), "");
+    EXPECT_EQ(edit("@KorektaDoI", QVariant()), "");
+    user.answer(Answer::Yes);
+    edit("@KorektaDoI", invoice);
+    EXPECT_EQ(planned(), "4800 4800");
+}
+
 TEST_F(AssetInvoices, OneThatComesIntoTheRightColumnLaterLeavesWhatWasTyped)
 {
     const int invoice = addInvoice({5000});
