@@ -192,8 +192,14 @@ void TKDM::checkNip()
     const int country = KontrT["Kraj"].asInteger();
     const bool elsewhere = KontrT["Kraj"].isNull() && !nip.startsWith(u"PL") && !nip.isEmpty() && nip[0].isLetter();
     const bool right = elsewhere || (country > 0 ? hasEuVatForm(country, nip.mid(2)) : isValidNip(nip));
-    if (onSameNip == SameNip::Warn)
-        FieldNote(KontrT["Nip"], right || nip.isEmpty() ? "" : "Nieprawidłowy numer NIP: " + nip);
+    if (onSameNip != SameNip::Warn)
+        return;
+    const bool isOwn = NormalizeNip(nip) == NormalizeNip(DM().CurrentFirmValue("NIP").toString());
+    FieldNote(KontrT["Nip"],
+              nip.isEmpty() ? ""
+                  : !right  ? "Nieprawidłowy numer NIP: " + nip
+                  : isOwn   ? "To jest NIP Twojej firmy: " + nip
+                            : "");
 }
 
 void TKDM::reportSameNip()

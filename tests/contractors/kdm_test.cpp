@@ -262,6 +262,9 @@ TEST_F(Contractors, NumbersAreCheckedAsTheyAreTyped)
 
 TEST_F(Contractors, TheSameNumberAndShortNameAreNoticed)
 {
+    database().exec(R"(INSERT INTO bin."FIRM"("@I","Nazwa","NIP") VALUES(1,'Bór','526-104-08-28'))");
+    add("Bór", "PL 5261040828");
+    EXPECT_EQ(user.take(), "W To jest NIP Twojej firmy: PL 5261040828");
     add("Tartak", "PL 5260001246");
     EXPECT_EQ(user.take(), "W Wpisany numer NIP (PL 5260001246) mają już kontrahenci:\r\n\r\nMłyn");
     contractors.append();

@@ -160,7 +160,8 @@ void TSetDateF::computePeriod()
     if (OkresCombo->currentIndex() < 0)
         OkresCombo->setCurrentIndex(WholeYear - 1);
     const int kind = OkresCombo->currentIndex() + 1;
-    const DatePeriod period = PeriodToDates(YearSpinEdit->value(), kind, BeginDate->date(), EndDate->date(),
+    const int year = YearSpinEdit->value();
+    const DatePeriod period = PeriodToDates(year, kind, BeginDate->date(), EndDate->date(),
                                             m_date->date().isValid() ? m_date->date() : Clock::today());
     YearSpinEdit->setValue(period.year);
     BeginDate->setDate(period.from);
@@ -168,6 +169,8 @@ void TSetDateF::computePeriod()
     for (QWidget *date : {BeginDate, EndDate})
         date->setEnabled(kind == FromTo);
     m_filling = false;
+    if (period.year != year)
+        WarningMsg(QString("Błędny rok: %1. Ustawiono okres w roku %2.").arg(year).arg(period.year));
 }
 
 /// Dates of another year than the chosen one become its first and last day.

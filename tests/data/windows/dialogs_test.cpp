@@ -51,7 +51,9 @@ TEST_F(Dialogs, DatesAreSet)
     EXPECT_EQ(WorkingDate(), QDate(2026, 3, 5));
     choose(FromTo, 2023);
     EXPECT_EQ(WorkingPeriodBegin(), QDate(2023, 2, 1));
+    EXPECT_EQ(user.take(), "");
     choose(WholeYear, 1850);
+    EXPECT_EQ(user.take(), "W Błędny rok: 1850. Ustawiono okres w roku 2026.");
     EXPECT_EQ(WorkingYear(), 2026) << "the year of the current date";
 }
 
