@@ -2,6 +2,7 @@
 
 #include "base/files.h"
 #include "base/formats.h"
+#include "core/firstlines.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/session.h"
@@ -223,13 +224,11 @@ private:
 /// "" when nobody has to be asked.
 QString namesOfDiffering(const std::vector<Later> &tables)
 {
-    constexpr int most = 10;
     QStringList names;
     for (const Later &later : tables)
         for (const Row &row : later.differing)
             names << QString("- %1 od %2").arg(later.kind.called, formatDate(row["Od"].toDate()));
-    const qsizetype all = names.size();
-    return names.mid(0, most).join("\r\n") + (all > most ? QString("\r\ni inne (razem %1)").arg(all) : QString());
+    return firstLines(names);
 }
 
 } // namespace

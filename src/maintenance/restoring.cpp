@@ -6,6 +6,7 @@
 #include "base/formats.h"
 #include "base/polish.h"
 #include "core/exceptions.h"
+#include "core/firstlines.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/progress.h"
@@ -187,10 +188,8 @@ void askAboutLostFirms(const Firms &archived)
         if (!archived.contains(number))
             lost << PolishUpperCase(firm.name);
     std::ranges::sort(lost, [](const QString &a, const QString &b) { return comparePolish(a, b) < 0; });
-    constexpr int most = 10;
     if (!lost.isEmpty()
-        && !confirmed("Archiwum nie zna firm, które są teraz w programie:\r\n" + lost.mid(0, most).join("\r\n")
-                      + (lost.size() > most ? QString("\r\ni innych (razem %1)").arg(lost.size()) : QString())
+        && !confirmed("Archiwum nie zna firm, które są teraz w programie:\r\n" + firstLines(lost)
                       + "\r\n\r\nPo odtworzeniu danych ogólnych nie będzie ich na liście. Kontynuować?"))
         throw AbortError();
 }

@@ -4,6 +4,7 @@
 #include "base/formats.h"
 #include "base/text.h"
 #include "contractors/dtmplatnosc.h"
+#include "core/firstlines.h"
 #include "core/messages.h"
 #include "core/typedrows.h"
 #include "data/currencies.h"

@@ -2,6 +2,7 @@
 
 #include "base/formats.h"
 #include "base/text.h"
+#include "core/firstlines.h"
 #include "core/messages.h"
 #include "engine/catalogue.h"
 #include "transfers/accountforms.h"

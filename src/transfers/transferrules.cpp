@@ -126,12 +126,6 @@ QString describedTransfer(const Row &transfer)
         + formatAmount(transfer["Kwota"].asCurrency()) + ' ' + transfer["Waluta"].asString();
 }
 
-QString firstLines(const QStringList &lines, int most)
-{
-    return lines.mid(0, most).join("\r\n")
-        + (lines.size() > most ? QString("\r\n… (razem %1)").arg(lines.size()) : QString());
-}
-
 ColumnValues completedTransfer(const Row &transfer, QDate today)
 {
     const QDate day = transfer["Data"].asDate().isValid() ? transfer["Data"].asDate() : today;

@@ -20,8 +20,6 @@ bool hasWrongPayeeAccount(const Row &transfer);
 bool lacksPayeeAccount(const Row &transfer);
 
 QString describedTransfer(const Row &transfer); ///< "10-04-2012, Młyn, 100,00 PLN"
-/// Of a long list that a message tells, and how long it is.
-QString firstLines(const QStringList &lines, int most = 20);
 
 /// What follows from the other values when a transfer is stored.
 ColumnValues completedTransfer(const Row &transfer, QDate today);

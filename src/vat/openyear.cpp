@@ -1,6 +1,7 @@
 #include "base/formats.h"
 #include "core/condmessages.h"
 #include "core/exceptions.h"
+#include "core/firstlines.h"
 #include "core/messages.h"
 #include "core/remembered.h"
 #include "core/session.h"
@@ -15,7 +16,6 @@
 #include "vat/vatdeclarations.h"
 #include "vat/yearplan.h"
 #include <algorithm>
-#include <ranges>
 
 // Making and reckoning the declarations of a year. Whatever has to be asked is asked first; then all is written in one
 // transaction.
@@ -236,13 +236,10 @@ void tellReplaced(const QStringList &amounts)
 /// A line for each, with its number and a day.
 QString linesOf(const std::vector<std::tuple<QString, QDate>> &entries)
 {
-    constexpr std::size_t most = 10;
     QStringList lines;
-    for (const auto &[number, day] : entries | std::views::take(most))
+    for (const auto &[number, day] : entries)
         lines << "- " + number + " z " + formatDate(day);
-    if (entries.size() > most)
-        lines << QString("- i inne, razem %1").arg(entries.size());
-    return lines.join('\r');
+    return firstLines(lines);
 }
 
 /// Imported and older entries can have "inna data" without one.

@@ -1,3 +1,4 @@
+#include "core/firstlines.h"
 #include "core/messages.h"
 #include "support/scripted_messages.h"
 
@@ -35,4 +36,10 @@ TEST(Messages, GoToWhoeverIsInstalled)
 TEST(Messages, AQuestionToNobodyThrows)
 {
     EXPECT_ANY_THROW(ConfirmMsg("Na pewno?"));
+}
+
+TEST(Messages, TellTheFirstLinesOfALongList)
+{
+    EXPECT_EQ(firstLines({"a", "b"}, 2), "a\r\nb");
+    EXPECT_EQ(firstLines({"a", "b", "c"}, 2), "a\r\nb\r\n… (razem 3)");
 }

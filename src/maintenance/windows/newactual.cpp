@@ -4,6 +4,7 @@
 #include "base/formats.h"
 #include "base/polish.h"
 #include "core/exceptions.h"
+#include "core/firstlines.h"
 #include "core/messages.h"
 #include "core/session.h"
 #include "core/typedrows.h"
@@ -180,10 +181,7 @@ static QString namesOf(const QList<Restoring::Choice> &choices)
     QStringList lines;
     for (const Restoring::Choice &choice : choices)
         lines << "- " + choice.part.text();
-    constexpr int most = 10;
-    if (const qsizetype more = lines.size() - most; more > 0)
-        lines = lines.mid(0, most) << QString("i innych (razem %1)").arg(lines.size());
-    return lines.join("\r\n");
+    return firstLines(lines);
 }
 
 /// What is lost by it stands in the question.

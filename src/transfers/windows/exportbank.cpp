@@ -2,6 +2,7 @@
 
 #include "base/errors.h"
 #include "base/folders.h"
+#include "core/firstlines.h"
 #include "core/qztable.h"
 #include "core/session.h"
 #include "core/settings.h"

@@ -5,6 +5,7 @@
 #include "base/plurals.h"
 #include "core/addressfields.h"
 #include "core/fieldhelpers.h"
+#include "core/firstlines.h"
 #include "core/messages.h"
 #include "core/requiredvalues.h"
 #include "core/session.h"
