@@ -6,6 +6,7 @@
 
 #include "base/formats.h"
 #include "core/messages.h"
+#include "core/requiredvalues.h"
 #include "core/session.h"
 #include "core/typedrows.h"
 #include "engine/condition.h"
@@ -210,22 +211,29 @@ CostCorrections toCorrect(const DocumentPeriod &period)
     return found;
 }
 
-/// What one more document for the end of the year before would hold, if that is still open.
-Currency missedYearBefore(const DocumentPeriod &period)
+/// Only a document of that year changes its income, and one more for its last month holds all that is missing.
+void askAboutYearBefore(const DocumentPeriod &period)
 {
     const QDate end(period.from.year() - 1, 12, 31);
-    Currency sum;
     if (correctedSince(period) > end || GeneralCloseDate() >= end)
-        return sum;
+        return;
     const CostCorrections december = toCorrect({end, {end.year(), 12, 1}, end});
+    Currency sum;
     for (const auto &positions : {december.now, december.missed})
         for (const InternalPosition &position : positions)
             sum += position.amount;
-    return sum;
+    if (!sum.isZero())
+        GoOnOnlyIfConfirmed(
+            QString("Zakupy i zapłaty roku %1 zmieniły się od jego ostatniego dowodu \"Złe długi - "
+                    "korekta kosztów\": w kosztach tego roku %2.\r\rŻeby zmieniło to jego "
+                    "dochód, zmień okres (F12) na grudzień %1 i utwórz najpierw jeszcze jeden taki "
+                    "dowód za ten miesiąc.\r\rUtworzyć teraz dowód bez tego?")
+                .arg(end.year())
+                .arg(sum > 0 ? "brakuje " + formatMoney(sum) : "jest o " + formatMoney(-sum) + " za dużo"));
 }
 
 /// What was typed into the documents before may be meant so, and one of them may still be to come.
-bool takesMissed(const std::vector<InternalPosition> &corrections, const DocumentPeriod &period)
+bool takesMissed(const std::vector<InternalPosition> &corrections)
 {
     constexpr size_t most = 10;
     QStringList lines;
@@ -233,17 +241,14 @@ bool takesMissed(const std::vector<InternalPosition> &corrections, const Documen
         lines << "- " + correction.description + ": " + formatMoney(correction.amount);
     if (corrections.size() > most)
         lines << QString("- i inne, razem %1").arg(corrections.size());
-    QString advice = "Jeżeli dowodu za któryś z tych okresów jeszcze nie ma, odpowiedz \"Nie\" i utwórz go najpierw.";
-    if (const Currency amount = missedYearBefore(period); !amount.isZero())
-        advice += QString("\r\r%1 należy z tego do kosztów roku %2. Żeby zmieniło jego dochód, odpowiedz \"Nie\", "
-                          "zmień okres (F12) na grudzień %2 i utwórz za niego jeszcze jeden taki dowód.")
-                      .arg(formatMoney(amount))
-                      .arg(period.from.year() - 1);
-    return ConfirmMsg("Według obecnych zapłat i kwot tych zakupów ich koszty trzeba było skorygować we wcześniejszych "
-                      "okresach inaczej, niż jest w dowodach \"Złe długi - korekta kosztów\", albo zakupu już nie "
-                      "ma:\r"
-                          + lines.join('\r') + "\r\rUjąć te różnice w tym dowodzie? " + advice,
-                      Buttons::YesNo, Answer::Yes)
+    return ConfirmMsg(
+               "Według obecnych zapłat i kwot tych zakupów ich koszty trzeba było skorygować we wcześniejszych "
+               "okresach inaczej, niż jest w dowodach \"Złe długi - korekta kosztów\", albo zakupu już nie "
+               "ma:\r"
+                   + lines.join('\r')
+                   + "\r\rUjąć te różnice w tym dowodzie? Jeżeli dowodu za któryś z tych okresów jeszcze nie ma, "
+                     "odpowiedz \"Nie\" i utwórz go najpierw.",
+               Buttons::YesNo, Answer::Yes)
         == Answer::Yes;
 }
 
@@ -266,7 +271,7 @@ BadDebtDocument CorrectCostsForBadDebts(const DocumentPeriod &period)
             const auto [now, missed] = toCorrect(period);
             document.positions = now;
             if (!withMissed)
-                withMissed = !missed.empty() && takesMissed(missed, period);
+                withMissed = !missed.empty() && takesMissed(missed);
             if (*withMissed)
                 document.positions.insert(document.positions.end(), missed.begin(), missed.end());
         }
@@ -280,6 +285,8 @@ BadDebtDocument CorrectCostsForBadDebts(const DocumentPeriod &period)
             made.amount += position.amount;
         return document;
     };
+    if (period.from.year() > 2013)
+        askAboutYearBefore(period);
     made.document = make("Złe długi - korekta kosztów", reckon, {});
     return made;
 }

@@ -575,16 +575,16 @@ TEST_F(DebtsTest, WhatBelongsToTheYearBeforeCanStillBeCorrectedThere)
     purchase("FZ 7", {2014, 11, 3}, {2014, 11, 3}, 13, 1000);
     asked(1, 1230, {2014, 11, 17});
     EXPECT_THAT(corrected(2014, 12), HasSubstr("/ 13 -1000 FZ 7"));
-    storeUncounted(R"(DELETE FROM firm."KSIEGA")");
-    const std::string nothing = "Brak złych długów w wybranym okresie.";
+    storeUncounted(R"(UPDATE firm."KSIEGA" SET "Data wpisu"='2015-01-02')");
     user.answer(Answer::No);
-    EXPECT_EQ(corrected(2015, 1), nothing);
-    EXPECT_THAT(user.take().toStdString(), HasSubstr("1 000,00 zł należy z tego do kosztów roku 2014."));
+    EXPECT_THROW(CorrectCostsForBadDebts(month(2015, 1)), AbortError);
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("w kosztach tego roku brakuje 1 000,00 zł."));
     user.answer(Answer::Yes);
     EXPECT_THAT(corrected(2014, 12), HasSubstr("2/2014 2014-12-31 6 -1000 13 - pozost.wydatki / 13 1000 FZ 7"));
     user.take();
-    EXPECT_EQ(corrected(2015, 1), nothing);
-    EXPECT_EQ(user.take(), "");
+    user.answer(Answer::Yes);
+    EXPECT_THAT(corrected(2015, 1), HasSubstr("/ 13 -1000 FZ 7"));
+    user.take();
 }
 
 /// Whatever is paid, taken off and found late, deleted and typed again: by the end of the year what is unpaid is no
@@ -594,6 +594,7 @@ TEST_F(DebtsTest, NothingIsForgotten)
     const AgreeingUser agreed;
     std::mt19937 random(7);
     const auto number = [&](int below) { return int(random() % unsigned(below)); };
+    std::vector<int> purchases;
     for (int year = 2013; year < 2019; ++year) {
         const auto buy = [&](size_t which) {
             purchase("FZ " + QString::number(which), {year, 1, 10}, {year, 1, 10}, 13, 1000);
@@ -631,12 +632,11 @@ TEST_F(DebtsTest, NothingIsForgotten)
                 pay(payment, {year, 1 + number(month), 15});
             }
         };
-        std::vector<int> purchases;
-        while (purchases.size() < 4)
+        for (int purchase = 0; purchase < 4; ++purchase)
             purchases.push_back(buy(purchases.size()));
         for (int month = 1; month <= 12; ++month) {
             for (int changes = number(4); changes > 0; --changes) {
-                const size_t which = size_t(number(4));
+                const size_t which = purchases.size() - 1 - size_t(number(year == 2013 ? 4 : 8));
                 change(purchases[which], which, month);
             }
             if (number(4) != 0 || month == 12)
