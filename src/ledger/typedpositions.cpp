@@ -33,6 +33,7 @@ TypedPositions::TypedPositions(CurrentEntry &entry, EntryDetails &details, Entry
         tblKsiega.NotifyWindow(LedgerMessage::PositionEdit);
         EditWithRetry(tblKsiega);
     };
+    tblKsgPoz.on.afterEdit += [this] { m_column = tblKsgPoz["Kolumna"].value(); };
     tblKsgPoz.on.beforeDelete += [this] {
         CheckBookedPayments(tblKsiega);
         if (tblKsgPoz.BeforeDeleteConfirmation)
@@ -118,7 +119,9 @@ void TypedPositions::columnTyped(const Field &column)
     if (!inForce)
         tblKsgPoz["Kolumna"] = defaultColumn(books, m_entry.Kind(), issued); // calls no rule inside itself
     positionTyped([&](const Position &p) { return changeColumn(p, column.asInteger()); });
-    proposeRate();
+    if (!hasChosenRate())
+        proposeRate();
+    m_column = tblKsgPoz["Kolumna"].value();
     if (!inForce)
         throw Error("Stawka 20% nie jest dostępna w tym roku podatkowym!");
 }
@@ -190,8 +193,10 @@ int TypedPositions::proposedColumn() const
 void TypedPositions::newPosition()
 {
     const QScopedValueRollback completing(m_completing, true);
+    m_column = {};
     if (const int column = proposeUsual(); column >= 0) {
         tblKsgPoz["Kolumna"] = column;
+        m_column = column;
         proposeRate();
     }
 }
@@ -211,16 +216,15 @@ int TypedPositions::proposeUsual()
     return proposedColumn();
 }
 
-std::optional<DefaultRate> TypedPositions::usualRate() const
+std::optional<DefaultRate> TypedPositions::usualRate(int column) const
 {
     const ReadTogether together(database());
     const auto firm = [](const char *column) { return rateFrom(DM().CurrentFirmValue(column)); };
     // What is paid in advance has the rate of what will be sold, and a company's revenue stands elsewhere.
     const bool isSaleOnAccount = isSale(m_entry.Kind())
-        && (tblKsiega["Zaliczka"].asBoolean()
-            || (DM().IsFullAccounting() && tblKsgPoz["Kolumna"].asInteger() == salesRegisterColumn));
+        && (tblKsiega["Zaliczka"].asBoolean() || (DM().IsFullAccounting() && column == salesRegisterColumn));
     return defaultVatRate({.kind = m_entry.Kind(),
-                           .column = isSaleOnAccount ? otherRevenueColumn : tblKsgPoz["Kolumna"].asInteger(),
+                           .column = isSaleOnAccount ? otherRevenueColumn : column,
                            .issued = tblKsiega["Data wystawienia"].asDate(),
                            .sale = tblKsiega["Data otrzym./sprzed."].asDate(),
                            .buyerIsTaxpayer = tblKsiega["NabywcaPodatnikiem"].asBoolean(),
@@ -232,9 +236,19 @@ std::optional<DefaultRate> TypedPositions::usualRate() const
                            .ofFirmOthers = firm("VZ")});
 }
 
+/// Whether the rate isn't the one that the column had before would have given: then it stays in the new column, too.
+bool TypedPositions::hasChosenRate() const
+{
+    const Field &rate = tblKsgPoz["Vat%"];
+    if (m_column.isNull() || rate.isNull())
+        return false;
+    const auto usual = usualRate(m_column.toInt());
+    return usual && rate.asInteger() != int(usual->rate) && !(usual->askToKeep && rate.asInteger() == int(VatRate::R8));
+}
+
 void TypedPositions::proposeRate()
 {
-    const auto proposed = usualRate();
+    const auto proposed = usualRate(tblKsgPoz["Kolumna"].asInteger());
     if (!proposed)
         return;
     const VatRate rate = proposed->askToKeep && !keepsFarmersRate() ? VatRate::R8 : proposed->rate;

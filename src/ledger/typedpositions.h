@@ -28,7 +28,8 @@ private:
     void newPosition();
     int proposeUsual();
     int proposedColumn() const;
-    std::optional<DefaultRate> usualRate() const;
+    std::optional<DefaultRate> usualRate(int column) const;
+    bool hasChosenRate() const;
     void proposeRate();
     void useRate(VatRate rate);
     bool keepsFarmersRate() const;
@@ -38,6 +39,7 @@ private:
     EntryRates &m_rates;
     QzTable &tblKsiega;
     bool m_completing = false; ///< the program itself writes into the position being typed
+    QVariant m_column; ///< for which the position being typed had its rate proposed
     QVariant m_lastColumn; ///< of the position stored last in this entry
     QHash<int, int> m_usualColumns; ///< of positions that became an advance, in this firm
 };

@@ -797,6 +797,24 @@ TEST_F(LedgerTest, PositionsFollowTheMarkOfAnAdvance)
     }
 }
 
+TEST_F(LedgerTest, PositionsKeepAChosenRateInAnotherColumn)
+{
+    const auto move = [&](int column) {
+        positions.edit();
+        positions["Kolumna"] = column;
+        positions.post();
+        return stored(R"(SELECT "Kolumna","Netto","Vat" FROM firm."KSIEGPOZ")");
+    };
+    begin(Purchase, QDate(2014, 3, 5));
+    addPosition("Netto", 100);
+    EXPECT_EQ(move(13), "13 100 23");
+    positions.edit();
+    positions["Vat%"] = int(VatRate::R5);
+    positions["Kolumna"] = 10; // noticed while it is being typed
+    positions.post();
+    EXPECT_EQ(move(13), "13 100 5");
+}
+
 /// A final invoice takes off in the register what was paid in advance.
 TEST_F(LedgerTest, PositionsOfTheRegisterAloneStayThereWhenAnAdvanceIsTickedByMistake)
 {
