@@ -127,8 +127,9 @@ bool TdtmPIT::IsOutdated() const
 void TdtmPIT::OpenYear(TaxKind settlement, int year)
 {
     TaxYear opened(CurrentOwner(), settlement, year);
+    const QList<qint64> books = booksNow(); // before they are read: others go on while it asks
     opened.gather();
-    m_reckonedFrom = booksNow();
+    m_reckonedFrom = books;
     if (!rowsOf(settlement).Window) // who opens a closed period there was told before
         opened.tellChangedBooks();
     for (QzTable *table : {&rowsOf(settlement), &itemsOf(settlement)})

@@ -434,8 +434,9 @@ void VatDeclarations::OpenVat7Year(int year, bool again)
         }
         carried = carriedOn(row);
     }
+    const QList<qint64> reckonedFrom = booksNow();
     together->commit();
-    m_reckonedFrom = booksNow();
+    m_reckonedFrom = reckonedFrom;
 
     if (tblVat7.active())
         tblVat7.RefreshKeepPosition();
@@ -538,8 +539,9 @@ void VatDeclarations::OpenVat12Year(int year)
         replaced << amountLines(row.period.text(), tblVat12, replacedAmounts(row, now));
         storeDeclaration(now, signatory(row.typedOver));
     }
+    const QList<qint64> reckonedFrom = booksNow();
     together.commit();
-    m_reckonedFrom = booksNow();
+    m_reckonedFrom = reckonedFrom;
     if (tblVat12.active())
         tblVat12.RefreshKeepPosition();
     tellReplaced(replaced);

@@ -23,6 +23,11 @@ VatDeclarations::VatDeclarations() : DataModule("dtmVat")
             if ((*table)["FullReady"].isNull())
                 (*table)["FullReady"] = false;
         };
+        table->inside.beforeWrite += [this, table] {
+            const Field &closed = (*table)["Closed"];
+            if (closed.asBoolean() && !closed.oldValue().toBool() && IsOutdated())
+                throw Error("Ktoś właśnie zapisał dokument w księgach. Zamknij deklarację jeszcze raz.");
+        };
         table->on.afterPost += [table] { table->refresh(); }; // the rows behind it
         for (const char *column : {"Imie", "Nazwisko", "Telefon", "Data_wyp"})
             (*table)[column].onChange += [table](const Field &typed) {

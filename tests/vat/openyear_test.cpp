@@ -540,6 +540,26 @@ TEST_F(VatYearTest, WhatAColleagueDidWhileAQuestionWasOpenStays)
     EXPECT_EQ(vatRows(), registers);
 }
 
+TEST_F(VatYearTest, ADeclarationIsClosedOnlyWithAllDocuments)
+{
+    add(Sale, QDate(2014, 1, 10), 1000);
+    vat.OpenVat7Year(2014);
+    vat.tblVat7.EnsureOpen();
+    const auto close = [this] { // as the window does it
+        const SilentMeanwhile silent(vat.tblVat7);
+        vat.tblVat7.first();
+        vat.tblVat7.edit();
+        vat.tblVat7["Closed"] = true;
+        vat.tblVat7.post();
+    };
+    add(Sale, QDate(2014, 1, 11), 100);
+    EXPECT_THROW(close(), Error);
+    vat.tblVat7.cancel();
+    vat.OpenVat7Year(2014);
+    close();
+    EXPECT_EQ(stored(R"(SELECT "Vs_razem","Closed" FROM firm."VAT7" WHERE "Miesiac"=0)"), "253 1");
+}
+
 TEST_F(VatYearTest, LaterChangesOfATypedAmountAreNamedToo)
 {
     add(Sale, QDate(2014, 1, 10), 1000);

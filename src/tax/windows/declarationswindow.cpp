@@ -92,6 +92,7 @@ void DeclarationsWindow::CheckMaySend() const
 void DeclarationsWindow::FileDeclaration(EdekTyp type, bool correction,
                                          const std::function<void(const QString &file)> &write)
 {
+    refuseChangedMeanwhile();
     QByteArray document;
     if (!IsSealed(*Table, type, correction)) {
         const QString file = session().tempFolder + "/e-deklaracja.xml";
@@ -182,22 +183,50 @@ void DeclarationsWindow::checkOrder()
         throw Error(first);
 }
 
+QList<Currency> DeclarationsWindow::amounts() const
+{
+    QList<Currency> all;
+    for (const auto &field : Table->fields())
+        if (field->type() == FieldType::Currency)
+            all << field->asCurrency();
+    return all;
+}
+
 /// Answers whether the current row has other amounts now.
 bool DeclarationsWindow::followBooks()
 {
     if (!isOutdated())
         return false;
-    const auto amounts = [this] {
-        QList<Currency> all;
-        for (const auto &field : Table->fields())
-            if (field->type() == FieldType::Currency)
-                all << field->asCurrency();
-        return all;
-    };
     const QList<Currency> before = amounts();
     reckonAnew();
     FollowRow();
     return amounts() != before;
+}
+
+/// What the user decides about is the row that he sees. It may be as old as the window.
+void DeclarationsWindow::refuseChangedMeanwhile()
+{
+    const auto shown = [this] {
+        return std::tuple((*Table)["@I"].asInteger(), (*Table)["Closed"].asBoolean(), amounts());
+    };
+    const auto before = shown();
+    Table->RefreshKeepPosition();
+    if (shown() == before)
+        return;
+    FollowRow();
+    throw Error("Inny użytkownik zmienił tymczasem tę deklarację. Sprawdź ją i spróbuj jeszcze raz.");
+}
+
+/// Whether it can be closed, or opened, as the user sees it: others may have worked on it, or in the books.
+bool DeclarationsWindow::isUpToDate(bool closing)
+{
+    refuseChangedMeanwhile();
+    checkOrder();
+    if (!closing || !followBooks())
+        return true;
+    WarningMsg("Odkąd otwarto to okno, zmieniły się księgi, więc deklarację wyliczono na nowo. Sprawdź jej kwoty i "
+               "zamknij ją jeszcze raz.");
+    return false;
 }
 
 /// A closed row can't be edited by the user, so it is written past the rules of an edit.
@@ -223,14 +252,12 @@ void DeclarationsWindow::ToggleClosed()
     if (!hasRight(closing ? "Zamykanie" : "Otwieranie"))
         throw Error(QString("Należysz do grupy użytkowników, która nie ma prawa do %1.")
                         .arg(closing ? "zamykania" : "otwierania"));
-    checkOrder();
-    if (closing && followBooks())
-        return WarningMsg("Odkąd otwarto to okno, zmieniły się księgi, więc deklarację wyliczono na nowo. Sprawdź jej "
-                          "kwoty i zamknij ją jeszcze raz.");
-    if (ConfirmMsg(closing ? "Zamknąć deklarację?" : "Otworzyć deklarację?") != Answer::Yes)
+    if (!isUpToDate(closing) || ConfirmMsg(closing ? "Zamknąć deklarację?" : "Otworzyć deklarację?") != Answer::Yes)
         return;
     if (closing)
         checkBeforeClosing();
+    if (!isUpToDate(closing)) // questions can stand open for long
+        return;
     store([&] {
         if (!closing)
             NoteFiledAmounts(*Table);

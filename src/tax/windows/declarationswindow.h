@@ -60,7 +60,10 @@ private:
     bool closeKey(const QKeyEvent &key);
     bool hasAmounts() const; ///< the current row
     void checkOrder();
+    QList<Currency> amounts() const;
     bool followBooks();
+    void refuseChangedMeanwhile();
+    bool isUpToDate(bool closing);
     void store(const std::function<void()> &change);
 
     int m_year = 0; ///< shown

@@ -15,6 +15,7 @@
 #include "pit/windows/taxitemswindow.h"
 #include "pit/windows/zusowners.h"
 #include "support/accesskeys.h"
+#include "support/slow_user.h"
 #include "support/windows.h"
 #include "ui/windows/registry.h"
 #include <QAction>
@@ -115,6 +116,21 @@ TEST_F(TaxWindows, AMonthIsCorrectedClosedAndOpenedAgain)
     EXPECT_TRUE(user.take().contains("czeka przelew na kwotę 7,00")) << "prepared before it was opened";
     EXPECT_EQ(database().value(R"(SELECT "Kwota" FROM firm."NPRZELEW")").toDouble(),
               (*window.Table)["T_do_zaplaty"].asCurrency().toDouble());
+    window.close();
+}
+
+TEST_F(TaxWindows, WhatComesWhileAMonthIsBeingClosedIsInIt)
+{
+    dataModule<TdtmPIT>().OpenYear(TaxKind::Pit5, 2021);
+    TfrmPIT5 window(TaxKind::Pit5);
+    window.ShowWindow();
+    window.Table->first();
+    const SlowUser asked([this] { book(1, "31.1.2021", {{7, "500"}}); });
+    for (const bool closed : {false, true}) {
+        window.ToggleClosed();
+        EXPECT_EQ((*window.Table)["Closed"].asBoolean(), closed);
+        EXPECT_EQ((*window.Table)["S_dochod"].asCurrency(), 16500);
+    }
     window.close();
 }
 

@@ -7,6 +7,7 @@
 #include "edecl/windows/vatuek.h"
 #include "print/printout.h"
 #include "support/booksfixture.h"
+#include "support/slow_user.h"
 #include "support/windows.h"
 #include "ui/dialogs/paneldialog.h"
 #include "ui/windows/registry.h"
@@ -134,6 +135,34 @@ TEST_F(VatWindows, AMonthIsCorrectedClosedAndOpenedAgain)
     EXPECT_EQ(state(), "Potwierdzona") << "it says again what was sent";
     user.take();
     window.close();
+}
+
+/// It is closed with the amounts that its user has seen, and with all documents.
+TEST_F(VatWindows, WhatComesWhileItIsBeingClosedIsInTheDeclaration)
+{
+    completeFirm();
+    add(EntryKind::Sale, QDate(2014, 1, 10), 1000);
+    dataModule<VatDeclarations>().OpenVat7Year(2014);
+    TfrmVAT7 window;
+    window.ShowWindow();
+    showAndActivate(window);
+    window.Table->first();
+    const auto january = [] { return stored(R"(SELECT "Vs_22","Closed" FROM firm."VAT7" WHERE "Miesiac"=0)"); };
+    {
+        const SlowUser asked([this] { add(EntryKind::Sale, QDate(2014, 1, 11), 100); });
+        window.ToggleClosed();
+        EXPECT_EQ(january(), "253 -");
+        window.ToggleClosed();
+        EXPECT_EQ(january(), "253 1");
+    }
+    // A colleague opens it again, and closes it with other amounts.
+    inDialog<TfrmEVatCel>([&](TfrmEVatCel &options) {
+        database().exec(R"(UPDATE firm."VAT7" SET "Vs_22"=276 WHERE "Miesiac"=0)");
+        options.accept();
+    });
+    trigger(window, "e-Deklaracja VAT");
+    EXPECT_TRUE(user.take().contains("Inny użytkownik zmienił tymczasem tę deklarację"));
+    EXPECT_EQ(stored(R"(SELECT "DOK_IMAGE" FROM firm."VAT7" WHERE "Miesiac"=0)"), "-");
 }
 
 TEST_F(VatWindows, AFirmThatCameLaterClosesItsFirstMonthAtOnce)
