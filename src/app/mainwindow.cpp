@@ -133,9 +133,11 @@ TPMainF::TPMainF(const CommandLine &line, TSplashF &splash) : dueArchives(::dueA
     connect(&m_sessionCheck, &QTimer::timeout, this, [this] {
         if (m_workingAlone) // the users in the database may be replaced under this one
             return;
-        if (!isServerThere())
-            return;
+        const bool isThere = isServerThere();
         try {
+            keepSharedLocks(); // by which others see that this user works here
+            if (!isThere)
+                return;
             FollowClosingDates();
             if (!isIdle())
                 return;

@@ -141,6 +141,12 @@ bool isSharedLockHeld(const QString &name)
     return onServer() ? onServer()->isLocked(name) : FileLock::isHeld(lockOf(name));
 }
 
+void keepSharedLocks()
+{
+    if (onServer())
+        onServer()->hearOthers();
+}
+
 QStringList heldSharedLocks(const QString &mask)
 {
     QStringList held;

@@ -22,6 +22,7 @@ IniStore sharedIni(const QString &name); ///< closed while no database is open
 using SharedLock = std::shared_ptr<void>;
 SharedLock tryLockShared(const QString &name); ///< nothing when another one holds it
 bool isSharedLockHeld(const QString &name);
+void keepSharedLocks(); ///< now and then: takes them again after a server was restarted, and never waits
 QStringList heldSharedLocks(const QString &mask); ///< those that can't be asked about included
 
 bool isDatabaseOnServer(); ///< then no disk has the session's folder, and whoever needs files there refuses

@@ -106,3 +106,21 @@ TEST_P(SharedFiles, AreLockedByOneAtATime)
     EXPECT_TRUE(isSharedLockHeld("log2.txt"));
     EXPECT_TRUE(tryLockShared("log1.txt"));
 }
+
+/// Nobody writes a file, and still others must not take them.
+TEST_P(SharedFiles, LocksComeBackAfterARestart)
+{
+    if (!isOnServer)
+        return;
+    const SharedLock own = tryLockShared("log1.txt");
+    ServerConnection line(ServerAddress::of(session().databaseFolder), serverLogon());
+    line.run("SELECT pg_terminate_backend(pid,5000) FROM pg_stat_activity"
+             " WHERE datname=current_database() AND pid<>pg_backend_pid()");
+    const auto other = std::make_shared<ServerFiles>(session().databaseFolder);
+    EXPECT_FALSE(other->isLocked("log1.txt"));
+    for (int waits = 0; waits < 100 && !other->isLocked("log1.txt"); ++waits) {
+        keepSharedLocks();
+        QThread::msleep(50);
+    }
+    EXPECT_FALSE(other->tryLock("log1.txt"));
+}

@@ -22,6 +22,8 @@ public:
 
     std::shared_ptr<void> tryLock(const QString &name); ///< nothing when somebody holds it
     bool isLocked(const QString &name);
+    /// Never waits. A line that broke is sought meanwhile: who calls this now and then has his locks again soon.
+    void hearOthers();
 
 private:
     struct File {
@@ -29,7 +31,6 @@ private:
         int stamp;
     };
     void introduce();
-    void hearOthers();
     const File &known(const QString &key);
     void unlock(const QString &key);
 

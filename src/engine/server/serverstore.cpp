@@ -397,7 +397,7 @@ static const QString notHere =
 static const QString gone =
     QStringLiteral("FROM lidvar.stations s WHERE (name=$2 OR seen<now()-interval '1 day') AND") + notHere;
 /// A short break is no reason to ask others about it.
-static const QString missed = QStringLiteral(" WHERE typed<>'{}' AND seen<now()-interval '2 minutes' AND") + notHere;
+static const QString missed = QStringLiteral(" WHERE typed<>'{}' AND seen<now()-interval '30 seconds' AND") + notHere;
 
 bool ServerStore::wasAbandoned()
 {

@@ -546,7 +546,7 @@ TEST_F(OnServer, AColleagueMayEndTheWaitForWhoeverWasCutOff)
     const auto anna = opened("ANNA");
     dynamic_cast<ServerStore &>(*anna->d().store)
         .line()
-        .run("UPDATE lidvar.stations SET seen=now()-interval '10 minutes'");
+        .run("UPDATE lidvar.stations SET seen=now()-interval '1 minute'");
     EXPECT_EQ(awaitedUsers(*anna), QStringList()) << "he is here";
     killed.kill();
     while (!anna->otherUsers().isEmpty()) // until the server has noticed
