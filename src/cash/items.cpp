@@ -103,11 +103,16 @@ void TdtmKasa::bindItems()
     tblKP.on.beforeDelete += [this] {
         CheckClosedRow(RowOperation::Delete, tblKP);
         CheckReportOpen();
-        AskAboutPaidVat(comingPayments(paymentsOf(tblKP["@I"].asInteger()), {}));
+        m_agreed.clear();
+        AskAboutPaidVat(comingPayments(paymentsOf(tblKP["@I"].asInteger()), {}), m_agreed);
         warnOfFarmersVat();
     };
     tblKP.on.afterDelete += [this] { ShowStored(); };
 
+    tblKP.inside.beforeWrite += tblKP.inside.beforeDelete += [this] {
+        if (!tblKP.Silent())
+            m_agreed.refuseClosedMeanwhile();
+    };
     tblKP.inside.afterWrite += [this] { updatePayments(CurrentItem(), false); };
     tblKP.inside.changed += [this] {
         if (!tblKP.Silent() && isReportLocked())
@@ -327,6 +332,7 @@ void TdtmKasa::checkItem()
     CheckClosedRow(RowOperation::Post, tblKP);
     const CashReport report = CurrentReport();
     const QList<int> payments = paymentsOf(tblKP["@I"].asInteger());
+    m_agreed.askAgain();
     AskAboutPaidVat(comingPayments(payments, tblKP["Data"].asDate()), m_agreed);
     AskBeforePaidOn(payments, tblKP["Data"].asDate());
     warnOfBadDebts();

@@ -51,14 +51,14 @@ void CheckClosedRow(RowOperation operation, const QzTable &row, bool soft)
         CheckClosedPeriod(operation, soft, date);
 }
 
-void RefuseClosedMeanwhile(const QzTable &row)
+void RefuseClosedMeanwhile(const QzTable &row, QDate known)
 {
     const QStringList &dates = rowRulesOf(row.tableName()).closed;
     const int firm = session().firm().number;
     if (dates.isEmpty() || firm == 0)
         return;
     const QDate closed = database().value(R"(SELECT "CloseDate" FROM bin."FIRM" WHERE "@I"=?1)", {firm}).toDate();
-    const bool isNew = closed.isValid() && (GeneralCloseDate().isNull() || closed > GeneralCloseDate());
+    const bool isNew = closed.isValid() && (known.isNull() || closed > known);
     if (const QDate date = guardingDate(row, dates); isNew && date.isValid() && date <= closed)
         throw Error("Inny użytkownik zamknął tymczasem okres do daty " + formatDate(closed)
                     + " (włącznie), do którego należy ta pozycja.");

@@ -15,8 +15,8 @@ void CheckClosedPeriod(RowOperation operation, bool soft, QDate date);
 void CheckClosedRow(RowOperation operation, const QzTable &row, bool soft = false);
 
 /// In the transaction that writes the current row: throws when somebody on another computer has closed its period since
-/// it was checked.
-void RefuseClosedMeanwhile(const QzTable &row);
+/// it was checked. Then the books were closed up to the day `known`: by now the session may have followed him.
+void RefuseClosedMeanwhile(const QzTable &row, QDate known);
 
 /// For the date of a row that is being typed: says beside it at once that the row can't be stored there.
 void NoteClosedPeriod(const Field &date);

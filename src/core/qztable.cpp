@@ -4,6 +4,7 @@
 #include "core/datamodule.h"
 #include "core/messages.h"
 #include "core/qztable_p.h"
+#include "core/session.h"
 #include "core/startupstatus.h"
 #include "engine/rowrules.h"
 #include <QScopedValueRollback>
@@ -169,6 +170,7 @@ void QzTable::doBeforeClose()
 
 void QzTable::doAfterClose()
 {
+    m_q->newDetails.reset();
     if (m_silent)
         return;
     Table::doAfterClose();
@@ -265,12 +267,14 @@ void QzTable::DeleteAll()
     if (wasClosed)
         open();
     // One row that has to stay keeps all of them: everybody is heard about each before the first one goes.
+    const QDate closedThen = GeneralCloseDate();
     if (!m_silent)
         for (first(); !eof(); next()) {
             doBeforeDelete();
             lockRow(recNo() - 1);
             unlockRow();
         }
+    m_q->closedThen = closedThen;
     const QScopedValueRollback heard(m_q->deletionHeard, true);
     last();
     std::optional<Transaction> together; // thousands of rows in one commit, where nobody is asked about each

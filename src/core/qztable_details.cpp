@@ -162,6 +162,25 @@ void QzTable::Private::forgetTyped()
                                {t.tableName(), t["@I"].asInteger()});
 }
 
+void QzTable::Private::noteNewDetail()
+{
+    if (!owner || owner->isEditing())
+        return;
+    auto &shown = owner->m_q->newDetails;
+    if (!shown)
+        shown = std::make_unique<NewDetails>(t.database(), owner->databaseName(), owner->tableName());
+    shown->begin(t[ownerField].asInteger());
+}
+
+void QzTable::Private::refuseNewDetails()
+{
+    if (details.empty())
+        return;
+    if (!newDetails)
+        newDetails = std::make_unique<NewDetails>(t.database(), t.databaseName(), t.tableName());
+    newDetails->refuseOthers(t["@I"].asInteger());
+}
+
 /// Deletes them whatever their tables show now. Their own rules hold, without a question.
 void QzTable::Private::deleteDetails(const QList<int> &ids)
 {

@@ -3,6 +3,7 @@
 #include "core/qztable.h"
 #include "core/relations.h"
 #include "engine/condition.h"
+#include "engine/newdetails.h"
 #include <QScopeGuard>
 
 /// How users call a column: by the list in which they choose, not by the key behind it.
@@ -20,6 +21,7 @@ struct QzTable::Private {
 
     // --- The row being inserted or edited
     int orderBefore = 0; ///< "@J" of the row where the insert started, or of the row being edited
+    QDate closedThen; ///< the general closing date when the checks of the write in progress began
     UseCountChanges useCounts; ///< of the write in progress
     struct Chosen {
         QString field; ///< of this row
@@ -64,6 +66,10 @@ struct QzTable::Private {
     void deleteOneByOne(int owner); ///< the details of that row
     void deleteTogether(const QList<int> &owners);
     void cancelDetails();
+    /// Those that are typed while their row itself isn't: a colleague could delete it as an empty one.
+    std::unique_ptr<NewDetails> newDetails;
+    void noteNewDetail();
+    void refuseNewDetails();
     void askAboutDetails() const;
     void forgetTyped();
     void listTyped() const;

@@ -50,6 +50,7 @@ void QzTable::doAfterInsert()
 {
     if (m_silent)
         return;
+    m_q->noteNewDetail();
     Table::doAfterInsert();
     NotifyWindow(TableMessage::AfterInsert);
 }
@@ -88,6 +89,7 @@ void QzTable::doAfterEdit()
 
 void QzTable::doBeforePost()
 {
+    m_q->closedThen = GeneralCloseDate();
     if (m_silent || m_postEventsOff)
         return;
     const bool lacking = m_q->lacksField(); // then there is nothing to confirm yet, unless the owner's rules fill it
@@ -135,7 +137,7 @@ void QzTable::insidePostBeforeWrite()
     m_q->collectUseCounts(false);
     m_q->refuseGone();
     if (!m_silent)
-        RefuseClosedMeanwhile(*this);
+        RefuseClosedMeanwhile(*this, m_q->closedThen);
 }
 
 void QzTable::insidePostAfterWrite()
@@ -193,6 +195,8 @@ void QzTable::doAfterCancel()
 void QzTable::doBeforeDelete()
 {
     m_q->forgetRow();
+    if (!m_q->deletionHeard)
+        m_q->closedThen = GeneralCloseDate();
     m_q->guardPayments();
     if (m_silent || isEmpty() || m_q->deletionHeard)
         return;
@@ -212,8 +216,10 @@ void QzTable::insideDelete()
 {
     if (!m_silent && m_q->timesUsed() > 0) // since the question somebody began to use it
         throw Error("Tej pozycji nie można usunąć, gdyż jest ona używana.");
-    if (!m_silent)
-        RefuseClosedMeanwhile(*this);
+    if (!m_silent) {
+        RefuseClosedMeanwhile(*this, m_q->closedThen);
+        m_q->refuseNewDetails();
+    }
     if (!m_q->details.empty())
         m_q->deleteDetails({(*this)["@I"].asInteger()});
     m_q->collectUseCounts(true);
@@ -264,6 +270,8 @@ void QzTable::Private::forgetRow()
     numberings.clear();
     detailsChanged = false;
     *listed = 0;
+    if (owner && owner->m_q->newDetails)
+        owner->m_q->newDetails->end();
 }
 
 void QzTable::Private::stampCreator()

@@ -2,6 +2,7 @@
 
 #include "data/codes.h"
 #include "ledger/closeddeclarations.h"
+#include <map>
 #include <set>
 
 /// Asks before something changes that is in a closed declaration. Whoever goes on is asked once for each of them,
@@ -15,10 +16,18 @@ public:
     /// them VAT that is settled by payments: the rest isn't asked about.
     void askAboutEntry(int entry, EntryKind kind, QDate entered, QDate kept = {});
     bool isAgreed(const ClosedDeclaration &declaration) const { return m_agreed.contains(declaration); }
-    void clear() { m_agreed.clear(); }
+    void askAgain(); ///< about the same days: somebody on another computer may have closed their declarations since
+    void refuseClosedMeanwhile() const; ///< in the transaction that writes, where nobody can be asked: throws then
+    void clear() { *this = {}; }
 
 private:
+    using Closed = std::map<ClosedDeclaration, QDate>; ///< with a day that it holds
     void ask(const ClosedDeclaration &declaration, QDate date);
+    void noteChanges();
+    Closed closedMeanwhile() const;
 
     std::set<ClosedDeclaration> m_agreed;
+    std::set<std::pair<QDate, bool>> m_vatDays; ///< asked about so far; true: in a taxi driver's declaration
+    std::set<QDate> m_incomeDays;
+    QList<qint64> m_changes; ///< of the declarations, when the first question was due
 };

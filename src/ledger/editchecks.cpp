@@ -56,8 +56,14 @@ EditChecks::EditChecks(CurrentEntry &entry, AgreedDeclarations &agreed)
     };
     tblKsiega.on.beforeDelete += [this] { checkDelete(); };
     tblKsiega.inside.beforeDelete += [this] {
+        if (tblKsiega.Silent())
+            return;
+        CheckUnlinked(StoredRows("KSIEGA", R"("@I"=?1)", {m_entry.id()}).value(0)); // others may have used it
+        m_agreed.refuseClosedMeanwhile();
+    };
+    tblKsiega.inside.beforeWrite += [this] {
         if (!tblKsiega.Silent())
-            CheckUnlinked(StoredRows("KSIEGA", R"("@I"=?1)", {m_entry.id()}).value(0)); // others may have used it
+            m_agreed.refuseClosedMeanwhile();
     };
     tblKsiega.on.afterDelete += [this] {
         if (tblKsiega.isEmpty()) // the last highlighted one
@@ -135,7 +141,9 @@ void CheckVatWindow(const CurrentEntry &entry)
 
 void EditChecks::CheckPaymentsEdit(const QList<int> &entries)
 {
-    if (!tblKsiega.isEditing())
+    if (tblKsiega.isEditing())
+        m_agreed.askAgain();
+    else
         m_agreed.clear();
     for (const int entry : entries)
         if (const auto stored = rowOf<QDate, int, int>(

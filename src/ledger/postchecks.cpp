@@ -48,6 +48,7 @@ void PostChecks::beforePost()
     checkStocktaking();
     checkRateKnown();
     CheckVatWindow(m_entry);
+    m_agreed.askAgain();
     m_agreed.askAboutEntry(entry, m_entry.Kind(), tblKsiega["Data wpisu"].asDate(),
                            m_entry.modes.PaymentsEditMode ? GeneralCloseDate() : QDate());
     CheckPurposes(entry);

@@ -21,7 +21,10 @@ TdtmPlatnosc &payments()
 /// The rows of several documents in one transaction. Its end shows what changed.
 class Together {
 public:
-    Together() : m_transaction(database(), database().firmFolder()) { }
+    Together() : m_transaction(database(), database().firmFolder())
+    {
+        dataModule<TdtmKsiega>().agreedDeclarations.refuseClosedMeanwhile();
+    }
 
     void change(int payment, const TdtmPlatnosc::PaymentChange &function)
     {

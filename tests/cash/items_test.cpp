@@ -4,7 +4,10 @@
 #include "contractors/kdm.h"
 #include "core/program.h"
 #include "core/settings.h"
+#include "data/closingdates.h"
+#include "engine/newdetails.h"
 #include "settlements/operations.h"
+#include "support/agreeing_user.h"
 #include "support/process.h"
 #include "support/refusing_table.h"
 #include <QScopeGuard>
@@ -69,6 +72,36 @@ TEST_F(CashTest, AnItemDoesNotGetIntoAPeriodThatWasClosedMeanwhile)
     database().exec(R"(UPDATE bin."FIRM" SET "CloseDate"='2013-01-31')");
     EXPECT_THROW(cash.tblKP.post(), Error);
     EXPECT_EQ(reports(), "1 0 0");
+}
+
+TEST_F(CashTest, NorWhileAQuestionStandsOpenAfterOk)
+{
+    report(1, 31);
+    typeItem(cash);
+    cash.tblKP.on.beforePost += [] { // the program follows meanwhile
+        database().exec(R"(UPDATE bin."FIRM" SET "CloseDate"='2013-01-31')");
+        FollowClosingDates();
+    };
+    EXPECT_THROW(cash.tblKP.post(), Error);
+    EXPECT_EQ(reports(), "1 0 0");
+}
+
+/// For others it is empty until the first item is stored.
+TEST_F(CashTest, AReportIsNotDeletedWhileSomebodyTypesInIt)
+{
+    const int id = report(1, 31);
+    NewDetails colleague(database(), database().firmFolder(), "KASA");
+    typeItem(cash);
+    EXPECT_THROW(colleague.refuseOthers(id), Error);
+    cash.tblKP.cancel();
+    colleague.refuseOthers(id);
+
+    colleague.begin(id);
+    const AgreeingUser agrees;
+    EXPECT_THROW(cash.tblKasa.remove(), Error);
+    colleague.end();
+    cash.tblKasa.remove();
+    EXPECT_EQ(reports(), "");
 }
 
 /// Else its money would stand in no report, and the invoice would stay paid.

@@ -1,5 +1,6 @@
 // Two people at the same books: what one of them stores holds for what the other is typing.
 
+#include "data/closingdates.h"
 #include "data/typednow.h"
 #include "support/agreeing_user.h"
 #include "support/booksfixture.h"
@@ -93,6 +94,11 @@ void closeMarch(TdtmKsiega &)
     database().exec(R"(UPDATE bin."FIRM" SET "CloseDate"='2014-03-31')");
 }
 
+void declareVat(TdtmKsiega &)
+{
+    storeUncounted(R"(INSERT INTO firm."VAT7"("@I","@Data","Rok","Miesiac","Closed") VALUES(1,'2014-03-01',2014,2,1))");
+}
+
 void deleteWolf(TdtmKsiega &)
 {
     QzTable contractors("KONTRAH");
@@ -148,6 +154,48 @@ TEST_F(Together, AClosedMonthTakesNothingMore)
         EXPECT_THAT(refusal([&] { entry.remove(); }), HasSubstr("zamknął tymczasem okres"));
         EXPECT_EQ(sales(), "FV 1 7 2014-03-05 -");
     });
+}
+
+/// Questions can stay open for long, and our program follows the closing date meanwhile.
+TEST_F(Together, WhatIsClosedDuringAQuestionTakesNothingMore)
+{
+    const struct {
+        void (*close)(TdtmKsiega &);
+        const char *refused;
+        const char *asked; ///< the next time
+    } cases[]{{closeMarch, "zamknął tymczasem okres do daty 31-03-2014", ""},
+              {declareVat, "Deklaracja VAT-7 obejmująca datę 05-03-2014 została tymczasem zamknięta",
+               "? Deklaracja VAT-7 obejmująca datę 05-03-2014 jest już zamknięta. Kontynuować?"}};
+    for (const auto &[close, refused, asked] : cases)
+        for (const bool deletes : {false, true}) {
+            SCOPED_TRACE(refused);
+            work(close, [&](TdtmKsiega &books, const Wait &wait) {
+                QzTable &entry = books.tblKsiega;
+                bool isFirst = true;
+                entry.on.beforePost += entry.on.beforeDelete += [&] {
+                    if (!std::exchange(isFirst, false))
+                        return;
+                    wait();
+                    FollowClosingDates();
+                };
+                const auto go = [&] { deletes ? entry.remove() : entry.post(); };
+                if (!deletes) {
+                    entry.edit();
+                    entry["Uwagi"] = "x";
+                }
+                EXPECT_THAT(refusal(go), HasSubstr(refused));
+                EXPECT_EQ(sales(), "FV 1 7 2014-03-05 -");
+                EXPECT_EQ(user.take(), "");
+                if (*asked)
+                    user.answer(Answer::No);
+                EXPECT_NE(refusal(go), "");
+                EXPECT_EQ(user.take(), asked);
+                entry.cancel();
+            });
+            database().exec(R"(UPDATE bin."FIRM" SET "CloseDate"=NULL)");
+            FollowClosingDates();
+            database().exec(R"(DELETE FROM firm."VAT7")");
+        }
 }
 
 /// Questions can stay open for long.
