@@ -43,6 +43,7 @@ private:
     void arrangePayments();
     void offerDescriptions();
     bool chooseKind();
+    void finishPayment();
     void payDocuments();
     void beginPayment(bool fromHead);
 

@@ -182,6 +182,41 @@ TEST_F(CashWindows, AnAmountTypedAheadIsPaid)
     EXPECT_EQ(paid(), "FV 1 60 60 KP 1\nFV 1 40 - -");
 }
 
+TEST_F(CashWindows, APaymentThatIsBeingTypedStaysWhenDocumentsAreChosen)
+{
+    const int first = invoice(EntryKind::Sale, "FV 1", "JEŻ", 100);
+    const int second = invoice(EntryKind::Sale, "FV 2", "JEŻ", 50);
+    report(1, 31);
+    window.ShowItems();
+    TLForm *items = this->items();
+    ASSERT_TRUE(items);
+    insert(*items, "P");
+    type("JEŻ");
+    auto *grid = items->findChild<DataGrid *>("grdPozycje");
+    const auto choose = [&](int instalment) {
+        inDialog<T_frmQueryForm>([&](T_frmQueryForm &choice) {
+            EXPECT_TRUE(choice.Query.locate("@I", {instalment}));
+            press(Qt::Key_Return);
+        });
+        press(Qt::Key_Return, Qt::ControlModifier);
+        showAndActivate(*items);
+        grid->setFocus();
+    };
+    for (int i = 0; i < 12 && cash.tblKPPoz.state() != DatasetState::Insert; ++i)
+        press(Qt::Key_Return);
+    type("zaliczka");
+    press(Qt::Key_Return);
+    type("61,50"); // and no Enter
+    choose(first);
+    ASSERT_TRUE(cash.tblKPPoz.Locate("Nr_faktury", {"FV 1"}));
+    cash.tblKPPoz.edit();
+    cash.tblKPPoz["Paid"] = 60;
+    user.answer(Answer::Yes); // less than is asked for
+    choose(second);
+    EXPECT_EQ(stored(R"(SELECT "Nr_faktury","Paid" FROM firm."PLATNOSC" WHERE "Paid">0 ORDER BY "Nr_faktury")"),
+              "FV 1 60\nFV 2 50\nzaliczka 61.5");
+}
+
 TEST_F(CashWindows, ItemsCanBeChangedAfterAnEmptyReport)
 {
     const int first = report(1, 1);
