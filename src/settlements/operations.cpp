@@ -182,7 +182,7 @@ void compensate(const SettlementItems &instalments, QDate day)
     if (isForeignCurrency(currency))
         rate = dataModule<TdtmWaluty>().RateAtDate(currency, day.addDays(-1)).rate;
     if (!rate.isKnown())
-        throw Error("Nieokreślony kurs waluty");
+        throw Error("Nieokreślony kurs waluty. Wpisz go w oknie WALUTY, a potem skojarz te pozycje jeszcze raz.");
 
     Together together;
     std::map<qint64, int> rows; ///< where the rest of a chosen row is now
