@@ -46,6 +46,10 @@ void ChangeClosingDates(QDate general, QDate payments)
         const QDate yearBefore = general.addYears(-1);
         AskAboutTyping(dates.generalClose.isNull() ? yearBefore : std::max(dates.generalClose, yearBefore).addDays(1),
                        general);
+        FollowClosingDates();
+        const WorkDates &now = session().dates();
+        if (now.generalClose != dates.generalClose || now.paymentsClose != dates.paymentsClose)
+            throw Error("Inny użytkownik zmienił tymczasem daty zamknięcia. Sprawdź je i spróbuj jeszcze raz.");
     }
     // Past the firm's card, which may show another firm or have this one in edit.
     database().exec(R"(UPDATE bin."FIRM" SET "CloseDate"=?2,"CloseDateP"=?3 WHERE "@I"=?1)",

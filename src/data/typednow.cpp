@@ -16,14 +16,16 @@ struct TypedEntry {
 };
 using TypedEntries = std::map<int, TypedEntry>; ///< by their keys
 
-/// `condition` chooses stored entries by the days ?1 to ?2.
-void addStored(TypedEntries &entries, const QString &schema, const QString &condition, QDate from, QDate to,
+const QString isCorrected = R"("@I" IN (SELECT entry FROM %1.lidvar_corrected))";
+
+/// `condition` chooses stored entries.
+void addStored(TypedEntries &entries, const QString &schema, const QString &condition, const QVariantList &values,
                bool mayLack)
 {
     for (const auto &[id, number, entered] :
          rowsOf<int, QString, QDate>(R"(SELECT "@I","Nr dowodu","Data wpisu" FROM )" + schema + R"(."KSIEGA" WHERE )"
                                          + condition + R"( ORDER BY "@I")",
-                                     {from, to}))
+                                     values))
         entries.try_emplace(id, number + " z " + formatDate(entered), mayLack);
 }
 
@@ -53,34 +55,40 @@ void takeBackAbandoned(const QString &folder)
     DataModules::finishPutOff();
 }
 
+/// With who types them.
+QStringList linesOf(const TypedEntries &entries, const QString &folder)
+{
+    QList<int> keys;
+    for (const auto &[id, entry] : entries)
+        keys << id;
+    const QHash<int, QString> typists = typistsOf(database(), folder, "KSIEGA", keys);
+    QStringList lines;
+    for (const auto &[id, entry] : entries)
+        if (typists.contains(id) || entry.mayLack)
+            lines << entry.name + ": " + typists.value(id, "połączenie przerwane");
+    return lines;
+}
+
 void ask(QDate from, QDate to, const QString &wanted, bool all)
 {
     const QString folder = wanted.isEmpty() ? database().firmFolder() : wanted;
     if (!database().tableExists(folder, "KSIEGA"))
         return;
-    const QString schema = database().schema(folder), corrected = schema + ".lidvar_corrected";
+    const QString schema = database().schema(folder);
     TypedEntries entries;
-    if (hasRows(corrected)) {
+    if (hasRows(schema + ".lidvar_corrected")) {
         takeBackAbandoned(folder);
         addStored(entries, schema,
-                  R"("@I" IN (SELECT entry FROM )" + corrected
-                      + R"() AND ("Data wpisu" BETWEEN ?1 AND ?2 OR "Termin rozlicz. vat" BETWEEN ?1 AND ?2))",
-                  from, to, true);
+                  isCorrected.arg(schema)
+                      + R"( AND ("Data wpisu" BETWEEN ?1 AND ?2 OR "Termin rozlicz. vat" BETWEEN ?1 AND ?2))",
+                  {from, to}, true);
     }
     if (all) {
-        addStored(entries, schema, R"("Data wpisu" BETWEEN ?1 AND ?2)", from, to, false);
+        addStored(entries, schema, R"("Data wpisu" BETWEEN ?1 AND ?2)", {from, to}, false);
         addNew(entries, schema, from, to);
     }
-    QList<int> keys;
-    for (const auto &[id, entry] : entries)
-        keys << id;
-    const QHash<int, QString> typists = typistsOf(database(), folder, "KSIEGA", keys);
-    QString typed;
-    for (const auto &[id, entry] : entries)
-        if (typists.contains(id) || entry.mayLack)
-            typed += "\r- " + entry.name + ": " + typists.value(id, "połączenie przerwane");
-    if (!typed.isEmpty())
-        GoOnOnlyIfConfirmed("Dokumenty z tego okresu są właśnie wpisywane lub poprawiane:" + typed
+    if (const QStringList typed = linesOf(entries, folder); !typed.isEmpty())
+        GoOnOnlyIfConfirmed("Dokumenty z tego okresu są właśnie wpisywane lub poprawiane:\r- " + typed.join("\r- ")
                             + "\r\rDopóki nie zostaną zapisane, kwoty mogą być nieprawidłowe. Kontynuować mimo to?");
 }
 
@@ -94,4 +102,13 @@ void AskAboutCorrections(QDate from, QDate to, const QString &folder)
 void AskAboutTyping(QDate from, QDate to, const QString &folder)
 {
     ask(from, to, folder, true);
+}
+
+QStringList CorrectedNow(std::optional<int> contractor)
+{
+    TypedEntries entries;
+    if (hasRows("firm.lidvar_corrected"))
+        addStored(entries, "firm", isCorrected.arg("firm") + (contractor ? R"( AND "@IKontrah"=?1)" : ""),
+                  contractor ? QVariantList{*contractor} : QVariantList(), true);
+    return linesOf(entries, database().firmFolder());
 }

@@ -2,6 +2,7 @@
 
 #include <QDate>
 #include <QString>
+#include <optional>
 
 // Documents on which somebody works just now. Positions are stored while their entry is still being corrected, so that
 // until "OK" the books may lack some. Whoever takes amounts of a period from them asks here before: the user is told
@@ -11,3 +12,7 @@
 void AskAboutCorrections(QDate from, QDate to, const QString &folder = {}); ///< of the current firm, or another one
 /// Before the period is closed, or a document made that holds its amounts: everything that somebody types in it.
 void AskAboutTyping(QDate from, QDate to, const QString &folder = {});
+
+/// For lists, which ask nothing and say it beside their rows: "FZ 2/05 z 05-05-2014: ANNA" for each correction of the
+/// current firm that others would see.
+QStringList CorrectedNow(std::optional<int> contractor = {}); ///< all, or those of that contractor

@@ -33,6 +33,13 @@ static void askAboutSalesSummary(int internalDocument)
                               "kwoty. \rCzy na pewno chcesz kontynuować?");
 }
 
+static void checkPaymentsOpen(QDate entered)
+{
+    if (const QDate closed = PaymentsCloseDate(); closed.isValid() && entered <= closed)
+        throw Error("Nie możesz poprawić tej pozycji.\rPłatności do wpisów sporządzonych do daty " + formatDate(closed)
+                    + " (włącznie) są zamknięte.");
+}
+
 EditChecks::EditChecks(CurrentEntry &entry, AgreedDeclarations &agreed)
     : m_entry(entry), m_agreed(agreed), tblKsiega(entry.tblKsiega)
 {
@@ -62,20 +69,16 @@ EditChecks::EditChecks(CurrentEntry &entry, AgreedDeclarations &agreed)
         m_agreed.refuseClosedMeanwhile();
     };
     tblKsiega.inside.beforeWrite += [this] {
-        if (!tblKsiega.Silent())
-            m_agreed.refuseClosedMeanwhile();
+        if (tblKsiega.Silent())
+            return;
+        if (m_entry.modes.PaymentsEditMode) // they may have been closed since the edit began
+            checkPaymentsOpen(tblKsiega["Data wpisu"].oldValue().toDate());
+        m_agreed.refuseClosedMeanwhile();
     };
     tblKsiega.on.afterDelete += [this] {
         if (tblKsiega.isEmpty()) // the last highlighted one
             m_agreed.clear();
     };
-}
-
-static void checkPaymentsOpen(QDate entered)
-{
-    if (const QDate closed = PaymentsCloseDate(); closed.isValid() && entered <= closed)
-        throw Error("Nie możesz poprawić tej pozycji.\rPłatności do wpisów sporządzonych do daty " + formatDate(closed)
-                    + " (włącznie) są zamknięte.");
 }
 
 static void askAboutFarmersVat(int vatMode, int internalDocument)

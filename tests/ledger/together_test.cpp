@@ -1,10 +1,12 @@
 // Two people at the same books: what one of them stores holds for what the other is typing.
 
+#include "core/program.h"
 #include "data/closingdates.h"
 #include "data/typednow.h"
 #include "support/agreeing_user.h"
 #include "support/booksfixture.h"
 #include "support/process.h"
+#include "support/slow_user.h"
 #include <gmock/gmock.h>
 
 using enum EntryKind;
@@ -196,6 +198,36 @@ TEST_F(Together, WhatIsClosedDuringAQuestionTakesNothingMore)
             FollowClosingDates();
             database().exec(R"(DELETE FROM firm."VAT7")");
         }
+}
+
+TEST_F(Together, PaymentsThatAreClosedMeanwhileStayAsTheyWere)
+{
+    const auto closePayments = [](TdtmKsiega &) {
+        database().exec(R"(UPDATE bin."FIRM" SET "CloseDate"='2014-03-31',"CloseDateP"='2014-03-31')");
+    };
+    work(closePayments, [&](TdtmKsiega &books, const Wait &wait) {
+        QzTable &payment = dataModule<TdtmPlatnosc>().tblPlatnosc;
+        payment.edit();
+        payment["Paid"] = 23;
+        payment["Data"] = QDate(2014, 3, 9);
+        payment.post();
+        wait();
+        FollowClosingDates();
+        EXPECT_THAT(refusal([&] { books.tblKsiega.post(); }), HasSubstr("Płatności do wpisów"));
+        books.tblKsiega.cancel();
+        EXPECT_EQ(instalments(), "0 123 2014-03-19");
+    });
+}
+
+TEST_F(Together, ADateThatAColleagueClosedDuringTheQuestionStays)
+{
+    open();
+    entries.edit(); // by which the question comes
+    program().hasRight = [](const QString &) { return true; };
+    const auto reset = qScopeGuard([] { program().hasRight = {}; });
+    const SlowUser closes([] { database().exec(R"(UPDATE bin."FIRM" SET "CloseDate"='2014-04-30')"); });
+    EXPECT_THAT(refusal([] { ChangeClosingDates({2014, 3, 31}, {}); }), HasSubstr("zmienił tymczasem"));
+    EXPECT_EQ(stored(R"(SELECT "CloseDate" FROM bin."FIRM")"), "2014-04-30");
 }
 
 /// Questions can stay open for long.

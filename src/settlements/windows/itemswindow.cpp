@@ -11,6 +11,7 @@
 #include "core/typedrows.h"
 #include "data/currencies.h"
 #include "data/dm.h"
+#include "data/typednow.h"
 #include "settlements/items.h"
 #include "settlements/windows/itemssql.h"
 #include "ui/controls/choicebox.h"
@@ -46,13 +47,16 @@ const QString paidUntil =
 
 } // namespace
 
-ItemsWindow::ItemsWindow(QWidget *parent) : T_frmQueryForm(parent), m_sumsLabel(new QLabel)
+ItemsWindow::ItemsWindow(QWidget *parent) : T_frmQueryForm(parent), m_sumsLabel(new QLabel), m_correctedLabel(new QLabel)
 {
     setWindowFlag(Qt::Window);
     Query.rowKey = "@I";
     m_sumsLabel->setTextInteractionFlags(Qt::TextSelectableByMouse);
     auto &rows = static_cast<QBoxLayout &>(*layout());
-    rows.insertWidget(rows.indexOf(StatusBar), m_sumsLabel);
+    m_correctedLabel->setTextFormat(Qt::PlainText);
+    m_correctedLabel->setWordWrap(true);
+    for (QLabel *label : {m_correctedLabel, m_sumsLabel})
+        rows.insertWidget(rows.indexOf(StatusBar), label);
 
     tblU.addColumn({"Range", FieldType::Smallint});
     tblU.addColumn({"Rodzaj", FieldType::Smallint});
@@ -196,7 +200,16 @@ CAST(CASE WHEN A."@IDoc">0 AND A."Paid"<>0 THEN 1 ELSE 0 END AS INTEGER) AS "Zap
         QString(R"(A."@IWalutaToPay",%1,sum(%2))").arg(balance.side, balance.amount), "GROUP BY 1,2");
     showState();
     showSums();
+    showCorrected();
     UpdateButtons();
+}
+
+/// Positions are stored while they are retyped, and what is to be paid for them follows.
+void ItemsWindow::showCorrected()
+{
+    const QStringList corrected = CorrectedNow(contractor());
+    m_correctedLabel->setText("Właśnie poprawiane, więc ich płatności może tu brakować: " + corrected.join("; "));
+    m_correctedLabel->setVisible(!corrected.isEmpty());
 }
 
 /// With "?1" in the place of ":Name".

@@ -495,6 +495,33 @@ TEST_F(SettlementWindows, WhatWasPaidMeanwhileIsGone)
     window.close();
 }
 
+/// Without its position the invoice asks for nothing, and isn't in the list.
+TEST_F(SettlementWindows, WhatIsBeingCorrectedIsNamedBesideTheList)
+{
+    entries.first();
+    entries.edit();
+    positions.remove();
+    TfrmRozrach window;
+    window.SetContractor(7);
+    showAndActivate(window);
+    picture(window, "rozrachunki-corrected");
+    EXPECT_EQ(window.Query.recordCount(), 2);
+    const auto named = [&window] {
+        return std::ranges::any_of(window.findChildren<QLabel *>(), [](const QLabel *label) {
+            return label->isVisible() && label->text().contains("brakować: FV 1 z 02-01-2014");
+        });
+    };
+    EXPECT_TRUE(named());
+    TfrmPisma other;
+    showAndActivate(other);
+    entries.cancel();
+    showAndActivate(window);
+    EXPECT_EQ(window.Query.recordCount(), 3);
+    EXPECT_FALSE(named());
+    other.close();
+    window.close();
+}
+
 TEST_F(SettlementWindows, DebtorsAreChosenByNameAndGroup)
 {
     storeUncounted(R"(INSERT INTO firm."GRKONTR"("@I","Nazwa") VALUES(1,'STALI'))");
