@@ -8,14 +8,22 @@
 #include "core/session.h"
 #include "engine/rowrules.h"
 
-void CheckClosedPeriod(RowOperation operation, bool soft, QDate date)
+/// As a colleague may have set it since the session took it over.
+static QDate storedCloseDate()
+{
+    const int firm = session().firm().number;
+    if (firm == 0)
+        return {};
+    return database().value(R"(SELECT "CloseDate" FROM bin."FIRM" WHERE "@I"=?1)", {firm}).toDate();
+}
+
+static void check(RowOperation operation, bool soft, QDate date, QDate closed)
 {
     static const struct {
         const char *once;
         const char *ever;
     } verbs[]{{"usunąć", "usuwać"}, {"zatwierdzić", "zatwierdzać"}, {"poprawić", "poprawiać"}, {"wkleić", "wklejać"}};
 
-    const QDate closed = GeneralCloseDate();
     if (closed.isNull() || date > closed)
         return;
     const auto &verb = verbs[int(operation)];
@@ -25,6 +33,11 @@ void CheckClosedPeriod(RowOperation operation, bool soft, QDate date)
         throw Error(QString("Nie możesz ") + verb.once + rest);
     if (!confirmed(QString("Nie powinieneś ") + verb.ever + rest + " Kontynuować?"))
         throw AbortError();
+}
+
+void CheckClosedPeriod(RowOperation operation, bool soft, QDate date)
+{
+    check(operation, soft, date, std::max(GeneralCloseDate(), storedCloseDate()));
 }
 
 /// The date that guards the row; that of one in edit may have been moved out of a period which is closed by now.
@@ -48,16 +61,15 @@ void CheckClosedRow(RowOperation operation, const QzTable &row, bool soft)
     const QStringList &dates = rowRulesOf(row.tableName()).closed;
     const QDate date = guardingDate(row, dates);
     if (dates.size() == 1 || date.isValid())
-        CheckClosedPeriod(operation, soft, date);
+        check(operation, soft, date, GeneralCloseDate()); // see `RefuseClosedMeanwhile`
 }
 
 void RefuseClosedMeanwhile(const QzTable &row, QDate known)
 {
     const QStringList &dates = rowRulesOf(row.tableName()).closed;
-    const int firm = session().firm().number;
-    if (dates.isEmpty() || firm == 0)
+    if (dates.isEmpty())
         return;
-    const QDate closed = database().value(R"(SELECT "CloseDate" FROM bin."FIRM" WHERE "@I"=?1)", {firm}).toDate();
+    const QDate closed = storedCloseDate();
     const bool isNew = closed.isValid() && (known.isNull() || closed > known);
     if (const QDate date = guardingDate(row, dates); isNew && date.isValid() && date <= closed)
         throw Error("Inny użytkownik zamknął tymczasem okres do daty " + formatDate(closed)

@@ -129,6 +129,7 @@ TEST_F(BookingTest, WhatTypingRefusesIsRefused)
     WorkDates dates = session().dates();
     dates.generalClose = QDate(2014, 1, 31);
     session().setDates(dates);
+    setFirm("CloseDate", QDate(2014, 2, 28)); // by a colleague, just now
     database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(2,?1))", {CurrencyPlace("EUR")});
     BookEntry({.kind = EntryKind::Stocktaking, .entered = {2014, 3, 1}, .positions = {{9, 50}}});
     const auto refusal = [](const EntryToBook &entry) {
@@ -142,6 +143,7 @@ TEST_F(BookingTest, WhatTypingRefusesIsRefused)
     const QDate day(2014, 3, 1);
     for (const auto &[entry, text] : std::initializer_list<std::pair<EntryToBook, const char *>>{
              {{.entered = {2014, 1, 31}, .positions = {{13, 50}}}, "Nie możesz zatwierdzić tej pozycji"},
+             {{.entered = {2014, 2, 28}, .positions = {{13, 50}}}, "Okres do daty 28-02-2014"},
              {{.entered = day, .positions = {{.amount = 50}}}, "Kolumna"},
              {{.kind = EntryKind::Stocktaking, .entered = day, .positions = {{9, 50}}}, "został już wprowadzony"},
              {{.kind = EntryKind::EuSupply, .entered = day, .positions = {{6, 50}}}, "Nieokreślony kontrahent"},

@@ -47,7 +47,8 @@ const QString paidUntil =
 
 } // namespace
 
-ItemsWindow::ItemsWindow(QWidget *parent) : T_frmQueryForm(parent), m_sumsLabel(new QLabel), m_correctedLabel(new QLabel)
+ItemsWindow::ItemsWindow(QWidget *parent)
+    : T_frmQueryForm(parent), m_sumsLabel(new QLabel), m_correctedLabel(new QLabel)
 {
     setWindowFlag(Qt::Window);
     Query.rowKey = "@I";
