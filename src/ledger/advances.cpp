@@ -74,7 +74,7 @@ Currency vatTwice(int finalInvoice)
 
 /// The positions that take the advance off its final invoice, in the VAT register alone, so that its revenue or cost
 /// stays whole. They replace those that were made for it before.
-void takeOff(int advance, const std::vector<TaxedPart> &parts, int finalInvoice)
+void replaceTakenOff(int advance, const std::vector<TaxedPart> &parts, int finalInvoice)
 {
     auto &ledger = dataModule<TdtmKsiega>();
     QzTable &entry = ledger.tblKsiega, &position = ledger.tblKsgPoz;
@@ -121,6 +121,24 @@ void takeOff(int advance, const std::vector<TaxedPart> &parts, int finalInvoice)
 QString numberOf(int entry)
 {
     return database().value(R"(SELECT "Nr dowodu" FROM firm."KSIEGA" WHERE "@I"=?1)", {entry}).toString();
+}
+
+/// After an invoice was stored, which stands whether the final one can follow or not: that may be paid already. Answers
+/// whether it did; else its user was told.
+bool takeOff(int advance, const std::vector<TaxedPart> &parts, int finalInvoice)
+{
+    try {
+        replaceTakenOff(advance, parts, finalInvoice);
+        return true;
+    } catch (const Error &refused) {
+        if (refused.isSystemText)
+            throw;
+        WarningMsg("Faktura końcowa nr " + numberOf(finalInvoice)
+                   + " nie została poprawiona, więc VAT i kwota do zapłaty są w niej nieprawidłowe."
+                   + (refused.kind == ErrorKind::Aborted ? QString() : "\r\r" + refused.message)
+                   + "\r\rGdy będzie można ją poprawić, otwórz ją i zapisz: program zapyta o to jeszcze raz.");
+        return false;
+    }
 }
 
 /// Its VAT and its debt would count twice when the final invoice was typed with the whole amount.
@@ -212,9 +230,8 @@ void askAboutMisfit(const SettledAdvance &pair)
         return;
     part(advance);
     auto refused = qScopeGuard([advance] { rejoin(advance); }); // he is asked again next time
-    if (takenOff)
-        takeOff(advance, {}, finalInvoice);
-    refused.dismiss();
+    if (!takenOff || takeOff(advance, {}, finalInvoice))
+        refused.dismiss();
 }
 
 // --- What is taken off

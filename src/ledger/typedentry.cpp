@@ -198,6 +198,8 @@ EntryFields TypedEntry::complete(TypedField what, const EntryFields &typed, cons
         const int proposed = ofEvent > 0 ? ofEvent : std::max(then.contractor.days.value_or(0), 0);
         if (typed.due.isValid() && typed.due != typed.issued.addDays(proposed))
             now.due = typed.due; // agreed upon for this document
+        if (!tblKsiega["KasaBank"].isNull()) // paid in the currency that it had
+            now.currency = tblKsiega["@IWaluta"].oldValue().toInt();
     }
     const auto completing = m_entry.completing();
     writeFields(typed, now);

@@ -189,27 +189,31 @@ struct AnyStory : Months, testing::WithParamInterface<int> {
         entries.post();
         EXPECT_EQ(everything(), before) << m_told << " typed back";
     }
-    /// Else what follows from a stored slip is told, and its user has to correct that, too.
+    /// Else what follows from a stored slip is told, and its user has to correct that, too. The final invoice of an
+    /// advance follows it.
     static bool isPlain(int entry)
     {
         return !hasRows(R"(firm."KSIEGA" k LEFT JOIN firm."KONTRAH" c ON c."@I"=k."@IKontrah"
                            LEFT JOIN firm."PLATNOSC" p ON p."@IDoc"=k."@I"
-                           WHERE k."@I"=?1 AND (c."@IWaluta"<>k."@IWaluta" OR p."Termin"<>k."Termin"
-                                                OR p."PaidWaluta">p."ToPayWaluta"))",
+                           WHERE k."@I" IN (SELECT ?1 UNION SELECT "@IZalKoncowa" FROM firm."KSIEGA" WHERE "@I"=?1)
+                             AND (c."@IWaluta"<>k."@IWaluta" OR p."Termin"<>k."Termin"
+                                  OR p."PaidWaluta">p."ToPayWaluta"))",
                         {entry});
     }
-    /// The next edit asks about an advance that couldn't be taken out of its final invoice.
+    /// The next edit asks about an advance that its final invoice couldn't follow.
     static bool hasWrongAdvance(int entry)
     {
         return hasRows(R"(firm."KSIEGPOZ" p JOIN firm."KSIEGA" f ON f."@I"=p."@IKsiega"
                           LEFT JOIN firm."KSIEGA" a ON a."@I"=p."@IAdvance"
                           WHERE p."@IAdvance">0 AND (p."@IAdvance"=?1 OR p."@IKsiega"=?1)
-                            AND (a."@IKontrah" IS NULL OR a."@IKontrah"<>f."@IKontrah" OR a."@IZalKoncowa"<>f."@I"))",
+                            AND (a."@IKontrah" IS NULL OR a."@IKontrah"<>f."@IKontrah" OR a."@IZalKoncowa"<>f."@I"
+                                 OR abs(p."Vat"+(SELECT sum("Vat") FROM firm."KSIEGPOZ"
+                                                 WHERE "@IKsiega"=a."@I"))>0.001))",
                        {entry});
     }
     void storeBetween()
     {
-        if (!m_mayStore || number(2))
+        if (!m_mayStore || number(2) || !ledger.details.droppedPayments().empty()) // which he was told
             return;
         m_told += ", in two edits,";
         entries.post();

@@ -86,6 +86,25 @@ TEST_F(CashTest, AEuroInvoiceAtTheZlotyDesk)
     EXPECT_EQ(stored(R"(SELECT "Saldo","SaldoWaluta","Stan" FROM firm."KASA")"), "4128 4128 4128");
 }
 
+TEST_F(CashTest, APaidInvoiceStaysInEuroWhenItsContractorIsChosenAgain)
+{
+    user.answer(Answer::Yes); // his own currency is zł
+    const int asked = invoice(Sale, "FV 6", "JEŻ", 1000, euro, 4.1_zl);
+    item({.report = report(1, 31),
+          .date = day(16),
+          .contractor = contractor("JEŻ"),
+          .settlementCurrency = euro,
+          .payments = {{asked, 400}}});
+    const std::string before = paid(), owed = documents();
+    ASSERT_TRUE(entries.Locate("Nr dowodu", {"FV 6"}));
+    user.answer(Answer::Yes);
+    entries.edit();
+    entries["@IKontrah"] = contractor("JEŻ");
+    entries.post();
+    EXPECT_EQ(paid(), before);
+    EXPECT_EQ(documents(), owed);
+}
+
 TEST_F(CashTest, ForintAreQuotedForAHundred)
 {
     const int asked = invoice(Purchase, "SZ-77", "GULYÁS KFT", 250000, forint, 1.42_zl);

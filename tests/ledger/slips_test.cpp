@@ -243,6 +243,38 @@ TEST_F(Slips, AFinalInvoiceFollowsItsAdvance)
     EXPECT_EQ(vat(), "1150");
 }
 
+TEST_F(Slips, APaidFinalInvoiceFollowsItsAdvanceLater)
+{
+    const int advance = addAdvance();
+    const int final = add(EntryKind::Sale, QDate(2014, 3, 20), Currency(5000));
+    settle(advance, final);
+    const auto markPaid = [&](const QVariant &mark) {
+        storeUncounted(R"(UPDATE firm."KSIEGA" SET "KasaBank"=?2 WHERE "@I"=?1)", {final, mark});
+        entries.refresh();
+    };
+    const auto vat = [] { return stored(R"(SELECT sum("Vat") FROM firm."KSIEGVAT")"); };
+    const auto advanceOf = [&](Currency net) {
+        ASSERT_TRUE(entries.Locate("@I", {advance}));
+        retype(net);
+        entries.post();
+    };
+    markPaid("X");
+    for (const auto &[net, isTold, sum] :
+         {std::tuple{Currency(2000), true, "1380"}, {Currency(1000), false, "1150"}, {Currency(2000), true, "1380"}}) {
+        ScriptedMessages correcting;
+        if (isTold)
+            correcting.answer(Answer::Yes);
+        advanceOf(net);
+        EXPECT_EQ(correcting.take().contains("W Faktura końcowa"), isTold) << net.toString().toStdString();
+        EXPECT_EQ(vat(), sum);
+    }
+    markPaid({});
+    ASSERT_TRUE(entries.Locate("@I", {final}));
+    entries.edit();
+    entries.post();
+    EXPECT_EQ(vat(), "1150");
+}
+
 TEST_F(Slips, AnAdvanceInZlotyIsConvertedForAFinalInvoiceInEuro)
 {
     const int advance = addAdvance(20);
