@@ -1,6 +1,7 @@
 #include "contractors/bookedpayments.h"
 
 #include "base/formats.h"
+#include "core/detailrows.h"
 #include "core/messages.h"
 #include "core/typedrows.h"
 #include <algorithm>
@@ -20,15 +21,40 @@ QString documentWhere(const QString &condition, const QVariantList &values)
     return row ? named(std::get<0>(*row), std::get<1>(*row)) : QString();
 }
 
-/// Whether the document tells what its payments come to by now: one may have been changed there and back.
-bool tellsItsDifferences(int document)
+/// As internal documents of exchange differences count that of payment "p".
+const QString countedDifference = R"((CASE WHEN "p"."Rodzaj"=1 THEN -"p"."RoznicaKurs" ELSE "p"."RoznicaKurs" END))";
+
+/// What the document tells beyond the differences of its payments; 0 also after one was changed there and back.
+Currency toldBeyond(int document)
 {
-    const auto sums = rowOf<Currency, Currency>(
-        R"(SELECT "d"."Kwota",(SELECT sum(CASE WHEN "p"."Rodzaj"=1 THEN -"p"."RoznicaKurs" ELSE "p"."RoznicaKurs" END)
-                               FROM firm."PLATNOSC" AS "p" WHERE "p"."@IRozniceKursDW"="d"."@I")
-           FROM firm."DOWWEW" AS "d" WHERE "d"."@I"=?1)",
-        {document});
-    return sums && std::get<0>(*sums) == std::get<1>(*sums);
+    const auto sums = rowOf<Currency, Currency>(R"(SELECT "d"."Kwota",(SELECT sum)" + countedDifference
+                                                    + R"( FROM firm."PLATNOSC" AS "p"
+                                                         WHERE "p"."@IRozniceKursDW"="d"."@I")
+                                                    FROM firm."DOWWEW" AS "d" WHERE "d"."@I"=?1)",
+                                                {document});
+    return sums ? std::get<0>(*sums) - std::get<1>(*sums) : Currency();
+}
+
+/// Payments that were taken back and are made again as they were belong to the document that still tells of them.
+bool takesBack(int document)
+{
+    Currency sum;
+    QList<int> payments;
+    for (const auto &[payment, difference] : rowsOf<int, Currency>(
+             R"(SELECT "p"."@I",)" + countedDifference + R"( FROM firm."DOWWEW" AS "d" JOIN firm."PLATNOSC" AS "p"
+                  ON coalesce("p"."@IRozniceKursDW",0)=0 AND coalesce("p"."RoznicaKurs",0)<>0
+                JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
+                WHERE "d"."@I"=?1 AND )"
+                 + DifferenceDay + R"( BETWEEN "d"."DataOd" AND "d"."DataDo")",
+             {document})) {
+        sum += difference;
+        payments << payment;
+    }
+    if (sum != toldBeyond(document))
+        return false;
+    for (const int payment : payments)
+        UpdateRow("PLATNOSC", payment, {{"@IRozniceKursDW", document}});
+    return true;
 }
 
 /// The stored day of the payment's document; invalid for what belongs to none.
@@ -47,12 +73,17 @@ QString differenceToldBy(const Payment &before, const Payment &now)
     const int counted = before.booking.differences != 0 ? before.booking.differences : now.booking.differences;
     const bool isOther = before.exchangeDifference != now.exchangeDifference;
     if (counted != 0 && isOther)
-        return tellsItsDifferences(counted) ? QString() : documentWhere(R"("@I"=?1)", {counted});
+        return toldBeyond(counted).isZero() ? QString() : documentWhere(R"("@I"=?1)", {counted});
     if (now.exchangeDifference.isZero() || (!isOther && before.paid.date == now.paid.date))
         return {};
     const QDate day = std::max(now.paid.date, documentEntered(now));
-    return counted != 0 ? documentWhere(R"("@I"=?1 AND ("DataOd">?2 OR "DataDo"<?2))", {counted, day})
-                        : documentWhere(R"("Rodzaj"=4 AND "DataOd"<=?1 AND "DataDo">=?1)", {day});
+    if (counted != 0)
+        return documentWhere(R"("@I"=?1 AND ("DataOd">?2 OR "DataDo"<?2))", {counted, day});
+    const QString ofThatDay = R"("Rodzaj"=4 AND "DataOd"<=?1 AND "DataDo">=?1)";
+    for (const auto &[document] : rowsOf<int>(R"(SELECT "@I" FROM firm."DOWWEW" WHERE )" + ofThatDay, {day}))
+        if (takesBack(document))
+            return {};
+    return documentWhere(ofThatDay, {day});
 }
 
 QString noteToldBy(const Payment &before, const Payment &now)

@@ -26,5 +26,6 @@ inline QString paysInterestNote(const QString &payment)
 }
 
 /// Internal documents of exchange differences and unpaid costs, and interest notes, keep what they have, whatever
-/// becomes of the payments that they were made of. Tells which of them aren't true any more after these changes.
+/// becomes of the payments that they were made of. Tells which of them aren't true any more after these changes; an
+/// exchange difference that is there again belongs to its document as before.
 void tellWhatIsBooked(const std::vector<PaymentsChange> &changes);

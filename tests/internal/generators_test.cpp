@@ -349,6 +349,16 @@ TEST_F(DifferencesTest, ADifferenceThatAgreesAgainIsNotTold)
     };
     EXPECT_THAT(change(60), HasSubstr("z dowodem wewnętrznym nr 1/2014"));
     EXPECT_EQ(change(53.25_zl), "");
+
+    payments.ChangePayments(payments.DocumentOf(1),
+                            [](const Payments &rows) -> Settlement { return {takeBackPayment(rows, 1), {}}; });
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("z dowodem wewnętrznym nr 1/2014"));
+    payments.ChangePayments(payments.DocumentOf(1), [](const Payments &rows) {
+        return payInstalment(rows, rows.front().id, 750, {4.221_zl, 1}, {2014, 3, 28}, 0);
+    });
+    EXPECT_EQ(user.take(), "") << "the same payment again";
+    EXPECT_EQ(earlierExchangeDifference(month(2014, 4)), QDate());
+    EXPECT_EQ(stored(R"(SELECT "@IRozniceKursDW" FROM firm."PLATNOSC")"), "1");
 }
 
 /// Its month has its document already, and gets no other.
