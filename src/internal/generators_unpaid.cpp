@@ -5,6 +5,7 @@
 #include "internal/generators_p.h"
 
 #include "base/formats.h"
+#include "core/firstlines.h"
 #include "core/messages.h"
 #include "core/requiredvalues.h"
 #include "core/session.h"
@@ -13,7 +14,6 @@
 #include "internal/baddebtcosts.h"
 #include "ledger/dtmksiega.h"
 #include "vat/baddebts.h"
-#include <ranges>
 
 using namespace generators;
 
@@ -235,17 +235,14 @@ void askAboutYearBefore(const DocumentPeriod &period)
 /// What was typed into the documents before may be meant so, and one of them may still be to come.
 bool takesMissed(const std::vector<InternalPosition> &corrections)
 {
-    constexpr size_t most = 10;
     QStringList lines;
-    for (const InternalPosition &correction : corrections | std::views::take(most))
+    for (const InternalPosition &correction : corrections)
         lines << "- " + correction.description + ": " + formatMoney(correction.amount);
-    if (corrections.size() > most)
-        lines << QString("- i inne, razem %1").arg(corrections.size());
     return ConfirmMsg(
                "Według obecnych zapłat i kwot tych zakupów ich koszty trzeba było skorygować we wcześniejszych "
                "okresach inaczej, niż jest w dowodach \"Złe długi - korekta kosztów\", albo zakupu już nie "
                "ma:\r"
-                   + lines.join('\r')
+                   + firstLines(lines)
                    + "\r\rUjąć te różnice w tym dowodzie? Jeżeli dowodu za któryś z tych okresów jeszcze nie ma, "
                      "odpowiedz \"Nie\" i utwórz go najpierw.",
                Buttons::YesNo, Answer::Yes)

@@ -350,8 +350,9 @@ TEST_F(DifferencesTest, ADifferenceThatAgreesAgainIsNotTold)
     EXPECT_THAT(change(60), HasSubstr("z dowodem wewnętrznym nr 1/2014"));
     EXPECT_EQ(change(53.25_zl), "");
 
-    payments.ChangePayments(payments.DocumentOf(1),
-                            [](const Payments &rows) -> Settlement { return {takeBackPayment(rows, 1), {}}; });
+    payments.ChangePayments(payments.DocumentOf(1), [](const Payments &rows) -> Settlement {
+        return {takeBackPayment(rows, 1), {}};
+    });
     EXPECT_THAT(user.take().toStdString(), HasSubstr("z dowodem wewnętrznym nr 1/2014"));
     payments.ChangePayments(payments.DocumentOf(1), [](const Payments &rows) {
         return payInstalment(rows, rows.front().id, 750, {4.221_zl, 1}, {2014, 3, 28}, 0);
