@@ -189,10 +189,16 @@ ServerOpening::Settings ServerConnection::settings() const
     };
 }
 
-void ServerConnection::open()
+/// Before it is opened anew: its user may have another password since.
+void ServerConnection::renewLogon()
 {
     if (m_opening > 0 && m_logon.user == serverLogon().user)
-        m_logon = serverLogon(); // he may have a new password since
+        m_logon = serverLogon();
+}
+
+void ServerConnection::open()
+{
+    renewLogon();
     m_next.reset();
     begin(connect());
 }
@@ -263,6 +269,7 @@ bool ServerConnection::comesBack()
         return !isBroken();
     constexpr int often = 2'000; // milliseconds
     if (!m_next && m_nextTry.hasExpired()) {
+        renewLogon();
         m_next = std::make_unique<ServerOpening>(settings(), m_logon.fingerprint);
         m_nextTry.setRemainingTime(often);
     }

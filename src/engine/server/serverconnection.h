@@ -122,6 +122,7 @@ private:
     };
     using Messages = std::vector<Message>;
     std::vector<std::pair<const char *, QByteArray>> settings() const;
+    void renewLogon();
     void open();
     PGconn *connect();
     PGconn *take(ServerOpening &opening); ///< throws when it is another server

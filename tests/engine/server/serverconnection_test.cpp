@@ -4,6 +4,8 @@
 #include "base/errors.h"
 #include "support/server.h"
 #include <QDateTime>
+#include <QScopeGuard>
+#include <QThread>
 #include <arpa/inet.h>
 #include <gmock/gmock.h>
 #include <sys/socket.h>
@@ -181,6 +183,25 @@ TEST_F(Line, GoesOnAfterABreakButNotInsideATransaction)
     EXPECT_EQ(kindOf([&] { line.run("INSERT INTO t VALUES(3)"); }), ErrorKind::FileError); // else it would stand alone
     line.forgetTransaction();
     EXPECT_EQ(line.value("SELECT count(*) FROM t"), 0);
+}
+
+/// Everybody chooses a password at his first logon, and nobody may have to click before his program is back.
+TEST_F(Line, ComesBackWithTheNewPasswordOfItsUser)
+{
+    const QString user = "jan" + QString::number(::getpid());
+    line.execute("CREATE ROLE " + user + " LOGIN PASSWORD 'tajne'");
+    const ServerLogon before = serverLogon();
+    const auto restore = qScopeGuard([&] { setServerLogon(before); });
+    setServerLogon({user, "tajne"});
+    ServerConnection own({"127.0.0.1", TestServer::instance().port, root.section(u'/', -1)}, serverLogon());
+    line.execute("ALTER ROLE " + user + " PASSWORD 'nowe'");
+    setServerLogon({user, "nowe"});
+    line.run("SELECT pg_terminate_backend($1::int,5000)", {own.process()});
+    while (!own.isBroken())
+        own.notices(); // by which it sees the break
+    for (int waits = 0; waits < 100 && !own.comesBack(); ++waits)
+        QThread::msleep(50);
+    EXPECT_TRUE(own.comesBack());
 }
 
 TEST_F(Line, SendsLaterWritesWithTheNextQuestion)
