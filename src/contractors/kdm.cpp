@@ -359,13 +359,7 @@ void TKDM::AddAccount(int contractor, const QString &number)
 {
     Transaction together(database(), folderOf("KONTAB"));
     keepAccount(contractor);
-    const int account =
-        accountAmongHis(contractor, number, {{"BankNazwa", bankName(bankOfAccount(number))}, {"Wlasne", true}});
-    if (database()
-            .value("SELECT \"BankKonto\" FROM " + KontrT.SqlName() + R"( WHERE "@I"=?1)", {contractor})
-            .toString()
-            .isEmpty())
-        chooseDefaultAccount(contractor, account);
+    accountAmongHis(contractor, number, {{"BankNazwa", bankName(bankOfAccount(number))}, {"Wlasne", true}});
     together.commit();
 }
 
@@ -377,14 +371,15 @@ void TKDM::ReplaceAccount(int contractor, const QString &number)
     together.commit();
 }
 
-/// Makes `account` the contractor's default one; 0 keeps the one there is, or takes the first.
+/// Makes `account` the contractor's default one; 0 keeps the one there is, or takes the first that somebody typed.
 void TKDM::chooseDefaultAccount(int contractor, int account)
 {
     const QString accounts = KontaBankoweT.SqlName();
     if (account == 0)
         account = database()
                       .value("SELECT \"@I\" FROM " + accounts
-                                 + R"( WHERE "@IKontr"=?1 ORDER BY "Domyslny" DESC,"@I" LIMIT 1)",
+                                 + R"( WHERE "@IKontr"=?1 AND (coalesce("Wlasne",0)=0 OR "Domyslny"=1)
+                                       ORDER BY "Domyslny" DESC,"@I" LIMIT 1)",
                              {contractor})
                       .toInt();
     database().exec("UPDATE " + accounts + R"( SET "Domyslny"=CASE WHEN "@I"=?2 THEN 1 ELSE 0 END WHERE "@IKontr"=?1

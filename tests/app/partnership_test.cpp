@@ -65,7 +65,7 @@ protected:
             contractors.append();
             set(contractors, {{"Skrot", name}, {"Termin", 14}, {"@IWaluta", abroad ? euro : 1}, {"UE", abroad}});
             if (accounts.contains(name))
-                dataModule<TKDM>().AddAccount(contractor(name), accounts.at(name));
+                dataModule<TKDM>().ReplaceAccount(contractor(name), accounts.at(name));
         }
     }
 

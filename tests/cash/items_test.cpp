@@ -969,7 +969,7 @@ TEST_F(CashTest, TheAccountOfAnIdentifiedPayerIsKept)
 {
     const int unknown = NewImportContractor(), payer = contractor("ŻÓŁW"), other = contractor("LIS");
     const QString before = "94109015220000000052255177", now = "83101010230000261395100000";
-    dataModule<TKDM>().AddAccount(payer, before);
+    dataModule<TKDM>().ReplaceAccount(payer, before);
     const int report = this->report(1, 31);
     const auto identify = [&](std::initializer_list<int> contractors, Answer replace) {
         item({.report = report,

@@ -119,9 +119,9 @@ TEST_F(Contractors, HaveOneTruthAboutTheirAccount)
     };
     const int id = contractors["@I"].asInteger();
     kdm.AddAccount(id, "11");
-    EXPECT_EQ(told(), "11 11 11*") << "the only one that is known";
-    kdm.AddAccount(id, "2 2");
-    EXPECT_EQ(told(), "11 11 11*, 11 11 22");
+    EXPECT_EQ(told(), "  11") << "somebody may have paid for him";
+    kdm.ReplaceAccount(id, "2 2");
+    EXPECT_EQ(told(), "2 2 22 11, 2 2 22 22*");
     kdm.ReplaceAccount(id, "33");
     EXPECT_EQ(told(), "33 33 11, 33 33 22, 33 33 33*");
     change("Uwagi", "nowy adres");
