@@ -30,10 +30,18 @@ std::vector<IncomeSource> SourcesOf(int owner)
     return sources;
 }
 
+/// When the owner's business in a firm began. A share from 1 January, as the program proposes it, may be as old as the
+/// firm.
+static QDate firstDayIn(const IncomeSource &source)
+{
+    const QDate joined = source.shares.empty() ? QDate() : source.shares.front().period.from;
+    return joined.isValid() && joined != YearStartDate(joined) ? std::max(source.begun, joined) : source.begun;
+}
+
 QDate firstBusinessDay(const std::vector<IncomeSource> &sources)
 {
-    const auto first = std::ranges::min_element(sources, {}, &IncomeSource::begun); // null comes before all days
-    return first == sources.end() ? QDate() : first->begun;
+    const auto first = std::ranges::min_element(sources, {}, firstDayIn); // null comes before all days
+    return first == sources.end() ? QDate() : firstDayIn(*first);
 }
 
 TaxModes TaxModesOf(int owner)

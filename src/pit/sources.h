@@ -32,7 +32,8 @@ struct IncomeSource {
     bool isActiveIn(int year) const;
 };
 std::vector<IncomeSource> SourcesOf(int owner);
-/// On which the first of these firms began its business; null when that isn't known of each.
+/// On which their owner's business began: that of the first of these firms, or his share in it when he joined later.
+/// Null when that isn't known of each.
 QDate firstBusinessDay(const std::vector<IncomeSource> &sources);
 
 /// How an owner's income is taxed (PITTYPE).

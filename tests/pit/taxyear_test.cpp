@@ -329,6 +329,11 @@ TEST_F(OwnerYear, AQuarterOfTheLumpSumDeductsThreeMonths)
     TaxYear first(owner, TaxKind::Pit28, 2021);
     first.gather();
     EXPECT_EQ(amounts(first, "O0_spoleczne"), "400.00 600.00") << "nothing was due for December";
+
+    exec(R"(UPDATE bin."UDZIAL" SET "Od"='2021-04-16')");
+    TaxYear joined(owner, TaxKind::Pit28, 2021);
+    joined.gather();
+    EXPECT_EQ(amounts(joined, "O0_spoleczne"), "0.00 400.00") << "nor before somebody joined a partnership";
 }
 
 TEST_F(OwnerYear, ANoChangesNothing)
