@@ -49,8 +49,8 @@ public:
 
     /// "@I" of the address in force, the latest one; 0 without one. A document stores it beside the contractor.
     int CurrentAddressId(int contractor) const;
-    /// One more account from which a contractor's documents were paid. It tells who pays, and no transfer goes there: it
-    /// can be his wife's or a courier's.
+    /// One more account from which a contractor's documents were paid. It tells who pays, and no transfer goes there:
+    /// it can be his wife's or a courier's.
     void AddAccount(int contractor, const QString &number);
     /// Puts it on his card: from now on transfers go there. The one before stays among his accounts.
     void ReplaceAccount(int contractor, const QString &number);

@@ -18,10 +18,10 @@ QString contractorsAccount(int contractor, int currency, int chosen)
                         .toString();
     const bool byCurrency = HasBankAccountMarker() && DM().CurrenciesOn();
     bool hasDefault = false;
-    for (const auto &[id, number, itsCurrency, isDefault, ofStatement] : rowsOf<int, QString, int, bool, bool>(
-             R"(SELECT "@I","BankKonto","@IWaluta","Domyslny","Wlasne" FROM )" + sqlNameOf("KONTAB")
-                 + R"( WHERE "@IKontr"=?1 ORDER BY "@I")",
-             {contractor})) {
+    for (const auto &[id, number, itsCurrency, isDefault, ofStatement] :
+         rowsOf<int, QString, int, bool, bool>(R"(SELECT "@I","BankKonto","@IWaluta","Domyslny","Wlasne" FROM )"
+                                                   + sqlNameOf("KONTAB") + R"( WHERE "@IKontr"=?1 ORDER BY "@I")",
+                                               {contractor})) {
         if (byCurrency && (itsCurrency == 0 ? DM().ZlotyId() : itsCurrency) != currency)
             continue;
         if (id == chosen)

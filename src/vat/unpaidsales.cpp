@@ -1,5 +1,6 @@
 #include "vat/unpaidsales.h"
 
+#include "base/formats.h"
 #include "core/typedrows.h"
 
 std::vector<UnpaidSale> UnpaidSalesOf(const DeclarationPeriod &period, const Firm &firm)
@@ -25,5 +26,28 @@ std::vector<UnpaidSale> UnpaidSalesOf(const DeclarationPeriod &period, const Fir
     for (const auto &[number, issued, due, buyer, nip, net, vat] :
          rowsOf<QString, QDate, QDate, QString, QString, Currency, Currency>(sql, {period.from(), period.to()}))
         sales.push_back({number, issued, due, buyer, nip, net, vat});
+    return sales;
+}
+
+QStringList PaidAfterRelief(const DeclarationPeriod &period)
+{
+    QStringList sales;
+    for (const auto &[entry, number, buyer, gross, vat] : rowsOf<int, QString, QString, Currency, Currency>(
+             R"(SELECT k."@I",k."Nr dowodu",c."Skrot",-sum(v."Netto"+v."Vat"),-sum(v."Vat")
+                FROM firm."KSIEGVAT" AS v JOIN firm."KSIEGA" AS k ON k."@I"=v."@IKsiega"
+                LEFT JOIN )"
+                 + sqlNameOf("KONTRAH") + R"( AS c ON c."@I"=k."@IKontrah"
+                WHERE v."Debt"=1 AND v."Data Vat"<=?1 AND v."Rodzaj"=1 AND k."Rodzaj"=1
+                GROUP BY k."@I",k."Nr dowodu",c."Skrot" HAVING sum(v."Vat")<0 ORDER BY k."@I")",
+             {period.to()})) {
+        Currency unpaid;
+        for (const auto &[toPay, foreign, paid] : rowsOf<Currency, Currency, Currency>(
+                 R"(SELECT "ToPay","ToPayWaluta",CASE WHEN "Data"<=?2 THEN "PaidWaluta" END FROM firm."PLATNOSC"
+                    WHERE "@IDoc"=?1 AND "ToPay"<>0)",
+                 {entry, period.to()}))
+            unpaid += foreign.isZero() ? toPay : toPay.share(foreign - std::min(paid, foreign), foreign, 2);
+        if (const Currency due = vat.share(gross - unpaid, gross, 2); due > 0)
+            sales << number + (buyer.isEmpty() ? QString() : " (" + buyer + ')') + ": " + formatAmount(due) + " zł";
+    }
     return sales;
 }

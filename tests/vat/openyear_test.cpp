@@ -6,6 +6,7 @@
 #include "support/server.h"
 #include "support/slow_user.h"
 #include "vat/debtcorrections.h"
+#include "vat/unpaidsales.h"
 #include "vat/vatdeclarations.h"
 #include "vat/yearplan.h"
 #include <gmock/gmock.h>
@@ -73,6 +74,25 @@ private:
 };
 
 } // namespace
+
+/// The VAT that was taken off comes back with the money.
+TEST_F(VatYearTest, SalesPaidAfterTheirReliefAreTold)
+{
+    const int sale = add(Sale, QDate(2014, 1, 10), 1000);
+    const auto correct = [&](int key, double sign, const char *day) {
+        database().exec(R"(INSERT INTO firm."KSIEGVAT"("@I","@IKsiega","Rodzaj","Netto","Vat","Data Vat","Debt")
+                           VALUES(?1,?2,1,?3,?4,?5,1))",
+                        {key, sale, 1000 * sign, 230 * sign, day});
+    };
+    const auto told = [](int month) { return PaidAfterRelief({2014, month - 1}).join(' ').toStdString(); };
+    correct(100, -1, "2014-07-31");
+    EXPECT_EQ(told(7), "") << "nobody has paid";
+    database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"=307.5,"PaidWaluta"=307.5,"Data"='2014-09-05')");
+    EXPECT_EQ(told(8), "");
+    EXPECT_EQ(told(9), "FV 1 (JEŻ): 57,50 zł") << "a quarter";
+    correct(101, 0.25, "2014-09-05");
+    EXPECT_EQ(told(9), "");
+}
 
 TEST_F(VatYearTest, EachMonthFollowsFromTheRegistersAndTheMonthBefore)
 {

@@ -3,6 +3,7 @@
 #include "base/errors.h"
 #include "base/formats.h"
 #include "core/fieldhelpers.h"
+#include "core/firstlines.h"
 #include "core/requiredvalues.h"
 #include "data/typednow.h"
 #include "edecl/filing.h"
@@ -18,6 +19,7 @@
 #include "ui/controls/entryparts.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"
+#include "vat/unpaidsales.h"
 #include "vat/vatdeclarations.h"
 #include "vat/windows/vatcel.h"
 #include <QBoxLayout>
@@ -199,6 +201,12 @@ void TfrmVAT7::checkBeforeClosing()
     if (refund > surplus)
         throw Error("\"Kwota do zwrotu na rachunek bankowy\" nie może być większa od " + formatAmount(surplus)
                     + " (\"Razem nadw.pod.naliczonego nad należnym\")");
+    if (const QStringList sales = PaidAfterRelief(period); !sales.isEmpty())
+        GoOnOnlyIfConfirmed("Od tych sprzedaży zmniejszono podatek należny jako od złych długów, a potem zapłacono za "
+                            "nie. Ten podatek trzeba zapłacić w okresie, w którym wpłynęły pieniądze:\r"
+                            + firstLines(sales)
+                            + "\r\rDopisz go na zakładce \"Rozliczenie VAT\" tych wpisów, z plusem, datą zapłaty i "
+                              "znakiem \"Tak\" w kolumnie ZD. Zamknąć mimo to?");
     askAboutYearBefore();
 }
 
