@@ -6,6 +6,7 @@
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/requiredvalues.h"
+#include "core/session.h"
 #include "core/typedrows.h"
 #include "core/workdates.h"
 #include "data/dm.h"
@@ -13,6 +14,7 @@
 #include "internal/links.h"
 #include "ledger/columns.h"
 #include "ledger/dtmksiega.h"
+#include "ledger/offers.h"
 
 std::vector<InternalPosition> PositionsOfDocument(int document)
 {
@@ -149,20 +151,31 @@ void TKsDM::bindDocuments()
 
 void TKsDM::newDocument()
 {
-    m_copied = tblDowWew.FillFromBuffer ? tblDowWew.CopiedId() : 0;
+    m_isCopy = tblDowWew.FillFromBuffer;
     tblDowWew["Rodzaj"] = int(InternalKind::Ordinary);
     tblDowWew["Data"] = DateInWorkingPeriod();
 }
 
-/// A copy is about the same amounts.
+void TKsDM::CopyDocument()
+{
+    tblDowWew.StoreBuffer();
+    m_copied = {session().firm().number, PositionsOfDocument(tblDowWew["@I"].asInteger())};
+}
+
+/// A copy is about the same amounts. Contracts are each firm's own, and not every firm has all columns.
 void TKsDM::copyPositions()
 {
-    for (const InternalPosition &position : PositionsOfDocument(std::exchange(m_copied, 0))) {
+    if (!std::exchange(m_isCopy, false))
+        return;
+    const bool ofThisFirm = m_copied.firm == session().firm().number;
+    const Choices columns = offeredColumns(BooksOfFirm(), EntryKind::InternalDocument);
+    for (const InternalPosition &position : m_copied.positions) {
         tblDWPoz.append();
-        SetFieldIfChanged(tblDWPoz["@IKolumna"], position.column);
+        if (ofThisFirm || isOffered(columns, position.column))
+            SetFieldIfChanged(tblDWPoz["@IKolumna"], position.column);
         tblDWPoz["Kwota"] = position.amount;
         tblDWPoz["Opis"] = position.description;
-        SetFieldOrNull(tblDWPoz["@IKontrakt"], position.contract);
+        SetFieldOrNull(tblDWPoz["@IKontrakt"], ofThisFirm ? position.contract : 0);
         tblDWPoz.post();
     }
 }

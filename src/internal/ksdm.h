@@ -20,6 +20,7 @@ public:
 
     InternalKind Kind() const { return InternalKind(tblDowWew["Rodzaj"].asInteger()); }
     bool IsBooked() const { return tblDowWew["@I_KSIEGI"].asInteger() > 0; }
+    void CopyDocument(); ///< with its positions: it may be gone, or in another firm, when its copy is made
     void ShowWritten(); ///< documents were written past its tables, which stay on their rows
 
 private:
@@ -44,7 +45,12 @@ private:
 
     int m_proposed = 0; ///< the number given to the document being typed; another one is its user's choice
     InternalKind m_deleted = InternalKind::Ordinary; ///< of the document that was deleted last
-    int m_copied = 0; ///< the document whose copy the new one is
+    struct Copied {
+        int firm = 0;
+        std::vector<InternalPosition> positions{};
+    };
+    Copied m_copied; ///< the document that was copied last
+    bool m_isCopy = false; ///< the new document
 };
 
 // Documents as the file has them.

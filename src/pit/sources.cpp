@@ -44,6 +44,18 @@ QDate firstBusinessDay(const std::vector<IncomeSource> &sources)
     return first == sources.end() ? QDate() : firstDayIn(*first);
 }
 
+QDate lastBusinessDay(const std::vector<IncomeSource> &sources)
+{
+    QDate last;
+    for (const IncomeSource &source : sources)
+        for (const ShareOfFirm &share : source.shares) {
+            if (share.period.to.isNull())
+                return {};
+            last = std::max(last, share.period.to);
+        }
+    return last;
+}
+
 TaxModes TaxModesOf(int owner)
 {
     TaxModes modes;

@@ -35,6 +35,7 @@ std::vector<IncomeSource> SourcesOf(int owner);
 /// On which their owner's business began: that of the first of these firms, or his share in it when he joined later.
 /// Null when that isn't known of each.
 QDate firstBusinessDay(const std::vector<IncomeSource> &sources);
+QDate lastBusinessDay(const std::vector<IncomeSource> &sources); ///< of his last share; null while one is open
 
 /// How an owner's income is taxed (PITTYPE).
 struct IncomeTaxMode {

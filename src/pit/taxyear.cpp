@@ -465,9 +465,9 @@ Contributions TaxYear::deductedIn(const TaxPeriod &period) const
 {
     if (!deductsContributions(m_settlement, m_sources, m_year, isLinear()))
         return {};
-    const QDate begun = firstBusinessDay(m_sources); // nothing was due before it
-    return contributionsDeducted(m_ownerRow, period, [this, begun](QDate month) {
-        if (begun.isValid() && EndOfMonthDate(month) < begun)
+    const QDate begun = firstBusinessDay(m_sources), ended = lastBusinessDay(m_sources); // nothing is due outside
+    return contributionsDeducted(m_ownerRow, period, [this, begun, ended](QDate month) {
+        if ((begun.isValid() && EndOfMonthDate(month) < begun) || (ended.isValid() && StartOfMonthDate(month) > ended))
             return Contributions();
         const auto known = m_due.find(month);
         return known != m_due.end() ? known->second : m_due[month] = contributionsDue(m_ownerRow, month, true);

@@ -147,13 +147,21 @@ TEST_F(TypedDocumentTest, ACopyHasItsPositionsAndIsNotBooked)
     add(13, 30, "paliwo");
     document.post();
     BookInternalDocument(document["@I"].asInteger());
-    document.StoreBuffer();
-    document.FillFromBuffer = true;
-    document.append();
-    document.FillFromBuffer = false;
-    document.post();
+    const auto paste = [this] {
+        document.FillFromBuffer = true;
+        document.append();
+        document.FillFromBuffer = false;
+        document.post();
+    };
+    documents.CopyDocument();
+    paste();
     EXPECT_EQ(stored(R"(SELECT "Nr dowodu","Kwota","Lp","@I_KSIEGI" FROM firm."DOWWEW" ORDER BY "@I")"),
               "1/2014 -30 1 1\n2/2014 -30 - -");
+    EXPECT_EQ(stored(R"(SELECT "Kwota","Opis" FROM firm."DWPOZ" ORDER BY "@I")"), "30 paliwo\n30 paliwo");
+    documents.CopyDocument();
+    document.BeforeDeleteConfirmation = false;
+    document.remove(); // to have it in another month, or in another firm
+    paste();
     EXPECT_EQ(stored(R"(SELECT "Kwota","Opis" FROM firm."DWPOZ" ORDER BY "@I")"), "30 paliwo\n30 paliwo");
 }
 

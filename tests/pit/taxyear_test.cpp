@@ -334,6 +334,10 @@ TEST_F(OwnerYear, AQuarterOfTheLumpSumDeductsThreeMonths)
     TaxYear joined(owner, TaxKind::Pit28, 2021);
     joined.gather();
     EXPECT_EQ(amounts(joined, "O0_spoleczne"), "0.00 400.00") << "nor before somebody joined a partnership";
+    exec(R"(UPDATE bin."UDZIAL" SET "Do"='2021-04-30')");
+    TaxYear left(owner, TaxKind::Pit28, 2021);
+    left.gather();
+    EXPECT_EQ(amounts(left, "O0_spoleczne"), "0.00 200.00") << "nor after he left it";
 }
 
 TEST_F(OwnerYear, ANoChangesNothing)

@@ -6,6 +6,7 @@
 #include "support/server.h"
 #include "support/slow_user.h"
 #include "vat/debtcorrections.h"
+#include "vat/openadvances.h"
 #include "vat/unpaidsales.h"
 #include "vat/vatdeclarations.h"
 #include "vat/yearplan.h"
@@ -92,6 +93,24 @@ TEST_F(VatYearTest, SalesPaidAfterTheirReliefAreTold)
     EXPECT_EQ(told(9), "FV 1 (JEŻ): 57,50 zł") << "a quarter";
     correct(101, 0.25, "2014-09-05");
     EXPECT_EQ(told(9), "");
+}
+
+TEST_F(VatYearTest, AdvancesWhoseFinalInvoiceMayHaveTheirVatAgainAreTold)
+{
+    const auto told = [](int month) { return AdvancesBesideInvoices({2014, month - 1}).join(' ').toStdString(); };
+    add(Sale, QDate(2014, 1, 5), 10);
+    begin(Sale, QDate(2014, 1, 10));
+    entries["Zaliczka"] = true;
+    addPosition("Netto", 100);
+    entries.post();
+    const int advance = entries["@I"].asInteger();
+    add(Purchase, QDate(2014, 2, 10), 1000);
+    EXPECT_EQ(told(1) + told(2), "");
+    const int finalInvoice = add(Sale, QDate(2014, 3, 10), 1000);
+    EXPECT_EQ(told(2), "");
+    EXPECT_EQ(told(3), "FV 2 (JEŻ), potem FV 4");
+    database().exec(R"(UPDATE firm."KSIEGA" SET "@IZalKoncowa"=?2 WHERE "@I"=?1)", {advance, finalInvoice});
+    EXPECT_EQ(told(3), "");
 }
 
 TEST_F(VatYearTest, EachMonthFollowsFromTheRegistersAndTheMonthBefore)

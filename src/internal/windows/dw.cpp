@@ -401,6 +401,12 @@ void TfrmDW::bookAll()
 
 // --- Menus
 
+void TfrmDW::CopyRecord()
+{
+    TLPRForm::CopyRecord();
+    m_documents.CopyDocument();
+}
+
 void TfrmDW::GridPopupMenuPopup()
 {
     TLPRForm::GridPopupMenuPopup();

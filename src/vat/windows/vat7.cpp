@@ -19,6 +19,7 @@
 #include "ui/controls/entryparts.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"
+#include "vat/openadvances.h"
 #include "vat/unpaidsales.h"
 #include "vat/vatdeclarations.h"
 #include "vat/windows/vatcel.h"
@@ -207,6 +208,11 @@ void TfrmVAT7::checkBeforeClosing()
                             + firstLines(sales)
                             + "\r\rDopisz go na zakładce \"Rozliczenie VAT\" tych wpisów, z plusem, datą zapłaty i "
                               "znakiem \"Tak\" w kolumnie ZD. Zamknąć mimo to?");
+    if (const QStringList advances = AdvancesBesideInvoices(period); !advances.isEmpty())
+        GoOnOnlyIfConfirmed("Tych faktur zaliczkowych nie rozliczono, a ich kontrahenci mają w tym okresie następne:\r"
+                            + firstLines(advances)
+                            + "\r\rJeżeli to faktury końcowe, VAT od zaliczek jest policzony drugi raz. Rozlicza je w "
+                              "księdze \"Rozliczenie faktur zaliczkowych\" (F3). Zamknąć mimo to?");
     askAboutYearBefore();
 }
 

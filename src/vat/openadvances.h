@@ -1,0 +1,8 @@
+#pragma once
+
+#include "ledger/vatstatus.h"
+#include <QStringList>
+
+/// Advances that no final invoice has settled, though their contractor has had another invoice since, in the period: if
+/// that is the final one, it has their VAT a second time. "FZ 1/02 (ŻÓŁW), potem FV 7/03".
+QStringList AdvancesBesideInvoices(const DeclarationPeriod &period);
