@@ -154,8 +154,12 @@ TEST_F(TaxWindows, ABusinessThatBeginsInTheYearClosesItsFirstMonthAtOnce)
     addShare(1, 100, "1.3.2021");
     exec(R"(DELETE FROM "firm"."KSIEGA")");
     TfrmPIT5 window(TaxKind::Pit5);
-    for (const auto &[begun, refused] : {std::pair{"2020-03-01", true}, {"2021-03-01", false}}) {
+    for (const auto &[begun, joined, refused] : {std::tuple{"2020-03-01", "2021-01-01", true},
+                                                 {"2021-03-01", "2021-01-01", false},
+                                                 {"2020-03-01", "2021-03-01", false}}) {
         exec(QString(R"(UPDATE bin."FIRM" SET "Data rozp. działalności"='%1')").arg(begun));
+        exec(QString(R"(UPDATE bin."UDZIAL" SET "Od"='%1')").arg(joined));
+        exec(R"(DELETE FROM bin."PIT5")");
         dataModule<TdtmPIT>().OpenYear(TaxKind::Pit5, 2021);
         window.ShowWindow();
         ASSERT_EQ((*window.Table)["Okres"].asString(), "Marzec 2021");
