@@ -49,6 +49,8 @@ private:
     // VAT status (vattype.cpp)
     void bindVatPeriods();
     void bindVatFields();
+    void proposeTaxedShare();
+    Currency taxedShareOfYear() const; ///< of the period being typed; 0 without sales
     void newVatPeriod();
     void vatPeriodsChanged();
 
@@ -65,5 +67,6 @@ private:
     QString m_keptCopy; ///< where an old folder of a new firm's number was put
     bool m_isTakenBack = false;
     int m_deletedFirm = 0;
+    Currency m_proposedShare; ///< of taxed sales, for the VAT period being typed
     UseCountChanges m_uses; ///< what the data of the firm that goes use of the installation's dictionaries
 };

@@ -108,6 +108,7 @@ void TdtmFirms::bindVatPeriods()
     };
     tblVatType.on.beforeInsert += tblVatType.on.beforeEdit += tblVatType.on.beforeDelete += editFirm;
     tblVatType.on.newRecord += [this] { newVatPeriod(); };
+    tblVatType.on.afterEdit += [this] { m_proposedShare = taxedShareOfYear(); };
     tblVatType.on.beforePost += [this] { checkVatPeriod(periodOf(tblVatType), othersThan(tblVatType)); };
     tblVatType.inside.afterWrite += [this] { storeStatus(tblVatType["@IFirma"].asInteger()); };
     tblVatType.on.afterPost += [this] {
@@ -140,10 +141,22 @@ void TdtmFirms::bindVatFields()
         tblVatType["Vat7K"] = kind.asInteger() == int(VatDeclaration::Quarterly);
         tblVatType["Vat7D"] = kind.asInteger() == int(VatDeclaration::WithAdvances);
     };
-    tblVatType["Od"].onChange += [this](Field &from) {
-        const auto share = TaxedShareOf(DM().FirmT["@I"].asInteger(), from.asDate().year());
-        SetFieldOrNull(tblVatType["ProcSO"], share.value_or(0));
-    };
+    tblVatType["Od"].onChange += [this](Field &) { proposeTaxedShare(); };
+}
+
+/// One that was typed stays, whatever day the period begins.
+void TdtmFirms::proposeTaxedShare()
+{
+    Field &share = tblVatType["ProcSO"];
+    if (!share.isNull() && share.asCurrency() != m_proposedShare)
+        return;
+    m_proposedShare = taxedShareOfYear();
+    SetFieldOrNull(share, m_proposedShare);
+}
+
+Currency TdtmFirms::taxedShareOfYear() const
+{
+    return TaxedShareOf(DM().FirmT["@I"].asInteger(), tblVatType["Od"].asDate().year()).value_or(0);
 }
 
 void TdtmFirms::newVatPeriod()

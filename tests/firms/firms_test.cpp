@@ -399,6 +399,9 @@ TEST_F(Firms, VatPeriodsBelongToTheFirmsEdit)
         periods["Od"] = QDate(year, 1, 1);
         EXPECT_EQ(periods["ProcSO"].asCurrency(), share) << "the share of taxed sales in " << year;
     }
+    periods["ProcSO"] = 35;
+    periods["Od"] = QDate(2024, 1, 1);
+    EXPECT_EQ(periods["ProcSO"].asCurrency(), 35) << "what was typed stays";
     periods.cancel();
     firms.post();
 
