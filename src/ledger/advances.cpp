@@ -1,6 +1,7 @@
 #include "ledger/advances.h"
 
 #include "base/formats.h"
+#include "core/detailrows.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/typedrows.h"
@@ -56,6 +57,14 @@ std::vector<TaxedPart> taxedParts(const QString &positions, const QVariantList &
 std::vector<TaxedPart> taxedParts(int advance)
 {
     return taxedParts(R"("@IKsiega"=?1)", {advance});
+}
+/// The same as its final invoice has it.
+std::vector<TaxedPart> partsToTakeOff(int advance)
+{
+    std::vector<TaxedPart> parts = taxedParts(advance);
+    for (TaxedPart &part : parts)
+        part = {part.rate, part.purpose, part.branch, -part.net, -part.vat, -part.gross};
+    return parts;
 }
 
 /// The VAT of its advances that a final invoice doesn't take off yet; below 0 when it takes off more. One with a part
@@ -136,7 +145,8 @@ bool takeOff(int advance, const std::vector<TaxedPart> &parts, int finalInvoice)
         WarningMsg("Faktura końcowa nr " + numberOf(finalInvoice)
                    + " nie została poprawiona, więc VAT i kwota do zapłaty są w niej nieprawidłowe."
                    + (refused.kind == ErrorKind::Aborted ? QString() : "\r\r" + refused.message)
-                   + "\r\rGdy będzie można ją poprawić, otwórz ją i zapisz: program zapyta o to jeszcze raz.");
+                   + "\r\rJeśli ma powiązane zapłaty, odłącz je w rozrachunkach (prawy klawisz myszy, Usuń "
+                     "skojarzenie). Potem otwórz ją i zapisz: program zapyta o poprawkę jeszcze raz.");
         return false;
     }
 }
@@ -251,13 +261,34 @@ std::vector<TakenOff> outdated(int entry)
                                  UNION SELECT "@I" FROM firm."KSIEGPOZ" WHERE "@IAdvance">0 AND "@IKsiega"=?1)
                 ORDER BY 1,2)",
              {entry})) {
-        std::vector<TaxedPart> asked = settledBy == finalInvoice ? taxedParts(advance) : std::vector<TaxedPart>();
-        for (TaxedPart &part : asked)
-            part = {part.rate, part.purpose, part.branch, -part.net, -part.vat, -part.gross};
+        const auto asked = settledBy == finalInvoice ? partsToTakeOff(advance) : std::vector<TaxedPart>();
         if (asked != taxedParts(R"("@IKsiega"=?1 AND "@IAdvance"=?2)", {finalInvoice, advance}))
             found.push_back({advance, finalInvoice, settledBy});
     }
     return found;
+}
+
+/// Whoever types another amount into what is taken off makes it his own. Typed back, it follows the advance again.
+void linkTypedBack(int advance, int finalInvoice)
+{
+    if (isTakenOff(advance, finalInvoice))
+        return;
+    std::vector<TaxedPart> missing = partsToTakeOff(advance);
+    QList<int> typedBack;
+    for (const auto &[position, rate, purpose, branch, net, vat, gross] :
+         rowsOf<int, int, int, int, Currency, Currency, Currency>(
+             R"(SELECT "@I","Vat%",coalesce("Cel",0),coalesce("@IRejestr",0),"Netto","Vat","Brutto"
+                FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND coalesce("@IAdvance",0)=0 AND "Netto"<0 AND "Kolumna" IN )"
+                 + registerOnlyColumns.sql() + R"( ORDER BY "@I")",
+             {finalInvoice}))
+        if (const auto same = std::ranges::find(missing, TaxedPart{rate, purpose, branch, net, vat, gross});
+            same != missing.end()) {
+            missing.erase(same);
+            typedBack << position;
+        }
+    if (missing.empty())
+        for (const int position : typedBack)
+            UpdateRow("KSIEGPOZ", position, {{"@IAdvance", advance}});
 }
 
 void followAmounts(int entry)
@@ -295,9 +326,12 @@ void followAdvances(int entry)
     for (const SettledAdvance &pair : settledAdvancesOf(entry)) {
         if (pair.isSettled && !pair.misfit.isEmpty()) {
             askAboutMisfit(pair);
-        } else if (!pair.isSettled && pair.misfit.isEmpty()) {
-            rejoin(pair.advance);
-            offerToTakeOff(pair.advance, pair.finalInvoice);
+        } else if (pair.misfit.isEmpty()) {
+            if (!pair.isSettled)
+                rejoin(pair.advance);
+            linkTypedBack(pair.advance, pair.finalInvoice);
+            if (!pair.isSettled)
+                offerToTakeOff(pair.advance, pair.finalInvoice);
         }
     }
     followAmounts(entry);

@@ -24,9 +24,11 @@ struct CarefulUser : Messages {
     void warning(const QString &text, const QString &) override { told << text; }
     void info(const QString &, const QString &) override { }
     void detailError(const QString &, const QString &, bool) override { }
-    Answer confirm(const QString &question, Buttons, Answer) override
+    Answer confirm(const QString &question, Buttons, Answer byDefault) override
     {
         told << question;
+        if (question.startsWith("VAT z faktury zaliczkowej"))
+            return byDefault; // he knows what he has taken off
         return question.startsWith("Deklaracja") || question.startsWith("Zamknięte") ? Answer::No : Answer::Yes;
     }
     CondReply conditional(const QString &, CondKind) override { return {Answer::Yes}; }
@@ -61,9 +63,12 @@ struct Months : AnyMoney {
         s."Dotychczasowy odpis" AS "written",(SELECT sum("Netto") FROM firm."KSIEGPOZ" WHERE "@IKsiega" IN
             (SELECT "@I_KSIEGI" FROM firm."DOKST" WHERE "@I_ST"=s."@I")) AS "invoice" FROM firm."ST" s) AS assets)";
 
-    /// All that the books say, but for keys and the numbers that follow from the order of typing.
-    static std::string everything()
+    /// All that the books say, but for keys and the numbers that follow from the order of typing. Instalments that are
+    /// open on one day may count as one: so they are joined when a payment is taken back.
+    enum class Open { Apart, Together };
+    static std::string everything(Open instalments = Open::Apart)
     {
+        const QString isApart = instalments == Open::Apart ? "1=1" : R"(coalesce(p."Paid",0)<>0)";
         const auto part = [](const char *what, const QString &sql) { return what + (":\n" + stored(sql)) + '\n'; };
         return part("documents",
                     R"(SELECT k."Nr dowodu",c."Skrot",k."Data wpisu",k."Data wystawienia",k."Data otrzymania",
@@ -72,13 +77,19 @@ struct Months : AnyMoney {
                                            k."Rozchod",k."Do zaplaty",k."DoZaplatyWaluta",k."RoznicaKurs",k."KasaBank"
                                     FROM firm."KSIEGA" k LEFT JOIN firm."KONTRAH" c ON c."@I"=k."@IKontrah"
                                     ORDER BY k."Nr dowodu")")
-            + part("payments", R"(SELECT k."Nr dowodu",c."Skrot",p."Rodzaj",p."@IWalutaToPay",p."Termin",p."@IForma",
-                                         p."Data",p."Kurs",p."Nr_faktury",CASE WHEN p."@IKP">0 THEN 'in a report' END,
-                                         CASE WHEN p."@IKomp">0 THEN 'set off' END,sum(p."ToPay"),sum(p."ToPayWaluta"),
-                                         sum(p."Paid"),sum(p."PaidWaluta"),sum(coalesce(p."RoznicaKurs",0))
-                                  FROM firm."PLATNOSC" p LEFT JOIN firm."KSIEGA" k ON k."@I"=p."@IDoc"
-                                  LEFT JOIN firm."KONTRAH" c ON c."@I"=p."@IKontrah"
-                                  GROUP BY 1,2,3,4,5,6,7,8,9,10,11 ORDER BY 1,2,3,4,5,6,7,8,9,10,11)")
+            + part("payments",
+                   QString(R"(SELECT k."Nr dowodu",c."Skrot",CASE WHEN %1 THEN p."Rodzaj" END,p."@IWalutaToPay",
+                                     p."Termin",CASE WHEN %1 THEN p."@IForma" END,p."Data",p."Kurs",p."Nr_faktury",
+                                     CASE WHEN p."@IKP">0 THEN 'in a report' END,
+                                     CASE WHEN p."@IKomp">0 THEN 'set off' END,
+                                     round(sum(CASE WHEN %1 OR p."Rodzaj"=0 THEN p."ToPay" ELSE -p."ToPay" END),2),
+                                     round(sum(CASE WHEN %1 OR p."Rodzaj"=0 THEN p."ToPayWaluta"
+                                                    ELSE -p."ToPayWaluta" END),2),
+                                     sum(p."Paid"),sum(p."PaidWaluta"),sum(coalesce(p."RoznicaKurs",0))
+                              FROM firm."PLATNOSC" p LEFT JOIN firm."KSIEGA" k ON k."@I"=p."@IDoc"
+                              LEFT JOIN firm."KONTRAH" c ON c."@I"=p."@IKontrah"
+                              GROUP BY 1,2,3,4,5,6,7,8,9,10,11 ORDER BY 1,2,3,4,5,6,7,8,9,10,11)")
+                       .arg(isApart))
             + part("VAT", R"(SELECT k."Nr dowodu",v."Rodzaj",v."Vat%",v."Data Vat",sum(v."Netto"),sum(v."Vat")
                              FROM firm."KSIEGVAT" v JOIN firm."KSIEGA" k ON k."@I"=v."@IKsiega"
                              GROUP BY 1,2,3,4 ORDER BY 1,2,3,4)")
@@ -231,9 +242,9 @@ struct AnyStory : Months, testing::WithParamInterface<int> {
         const auto &[name, action] = steps[number(std::size(steps))];
         m_told = name;
         m_isUndoing = false;
-        const std::string before = everything();
+        const std::string before = everything(Open::Together);
         (this->*action)();
-        EXPECT_EQ(everything(), before) << m_told << " undone";
+        EXPECT_EQ(everything(Open::Together), before) << m_told << " undone";
     }
     static QSet<int> keysOf(const QString &table, const QString &condition = "1=1")
     {

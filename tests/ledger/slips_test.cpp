@@ -275,6 +275,25 @@ TEST_F(Slips, APaidFinalInvoiceFollowsItsAdvanceLater)
     EXPECT_EQ(vat(), "1150");
 }
 
+TEST_F(Slips, WhatIsTakenOffFollowsItsAdvanceAgainWhenItIsTypedBack)
+{
+    const int advance = addAdvance();
+    const int final = add(EntryKind::Sale, QDate(2014, 3, 20), Currency(5000));
+    settle(advance, final);
+    const auto typeInto = [this](int entry, Currency net) {
+        ASSERT_TRUE(entries.Locate("@I", {entry}));
+        positions.last();
+        retype(net);
+        entries.post();
+    };
+    for (const auto &[typed, following] : {std::pair{-900, "-900"}, {-1000, "-2000"}}) {
+        typeInto(final, typed);
+        typeInto(advance, 2000);
+        EXPECT_EQ(stored(R"(SELECT "Netto" FROM firm."KSIEGPOZ" WHERE "Netto"<0)"), following);
+        typeInto(advance, 1000);
+    }
+}
+
 TEST_F(Slips, AnAdvanceInZlotyIsConvertedForAFinalInvoiceInEuro)
 {
     const int advance = addAdvance(20);
