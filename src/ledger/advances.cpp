@@ -151,28 +151,6 @@ bool takeOff(int advance, const std::vector<TaxedPart> &parts, int finalInvoice)
     }
 }
 
-/// Its VAT and its debt would count twice when the final invoice was typed with the whole amount.
-void offerToTakeOff(int advance, int finalInvoice)
-{
-    const QVariant currency = database().value(R"(SELECT "@IWaluta" FROM firm."KSIEGA" WHERE "@I"=?1)", {advance});
-    if (finalInvoice == 0 || isForeignCurrency(currency.toInt()) || vatTwice(finalInvoice) <= 0)
-        return;
-    const std::vector<TaxedPart> parts = taxedParts(advance);
-    Currency vat;
-    for (const TaxedPart &part : parts)
-        vat += part.vat;
-    // Typed whole, as it should be, it needs this; whoever took something off already may have meant it all.
-    const bool takesOff = hasRows(R"(firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "Netto"<0)", {finalInvoice});
-    if (!vat.isZero()
-        && ConfirmMsg(
-               "VAT z faktury zaliczkowej nr " + numberOf(advance) + " (" + formatAmount(vat)
-                   + " zł) jest już w rejestrze. Jeśli fakturę końcową wpisano na całą kwotę, VAT i kwota do zapłaty "
-                     "liczą się podwójnie.\r\rOdjąć zaliczkę w fakturze końcowej?",
-               Buttons::YesNo, takesOff ? Answer::No : Answer::Yes)
-            == Answer::Yes)
-        takeOff(advance, parts, finalInvoice);
-}
-
 // --- Who belongs together
 
 /// An advance and the final invoice that settles it, or did so before.
@@ -224,6 +202,29 @@ void rejoin(int advance)
 bool isTakenOff(int advance, int finalInvoice)
 {
     return hasRows(R"(firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "@IAdvance"=?2)", {finalInvoice, advance});
+}
+
+/// Its VAT and its debt would count twice when the final invoice was typed with the whole amount.
+void offerToTakeOff(int advance, int finalInvoice)
+{
+    const QVariant currency = database().value(R"(SELECT "@IWaluta" FROM firm."KSIEGA" WHERE "@I"=?1)", {advance});
+    if (finalInvoice == 0 || isForeignCurrency(currency.toInt()) || vatTwice(finalInvoice) <= 0)
+        return;
+    const std::vector<TaxedPart> parts = taxedParts(advance);
+    Currency vat;
+    for (const TaxedPart &part : parts)
+        vat += part.vat;
+    // Typed whole, as it should be, it needs this; whoever took something off already may have meant it all.
+    const bool takesOff = hasRows(R"(firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "Netto"<0)", {finalInvoice});
+    if (!vat.isZero()
+        && ConfirmMsg(
+               "VAT z faktury zaliczkowej nr " + numberOf(advance) + " (" + formatAmount(vat)
+                   + " zł) jest już w rejestrze. Jeśli fakturę końcową wpisano na całą kwotę, VAT i kwota do zapłaty "
+                     "liczą się podwójnie.\r\rOdjąć zaliczkę w fakturze końcowej?",
+               Buttons::YesNo, takesOff ? Answer::No : Answer::Yes)
+            == Answer::Yes
+        && !takeOff(advance, parts, finalInvoice))
+        part(advance); // he is asked again next time
 }
 
 /// A slip may be put right later, with the same invoices: so the user may leave them as they are.
@@ -355,6 +356,7 @@ void bindAdvances(QzTable &advances)
             InfoMsg("Jeśli w fakturze końcowej odjęto tę zaliczkę, usuń tam pozycję z minusem.");
         warnOfAdvanceInLedger(advances);
         offerToTakeOff(advance, chosen);
+        advances.ShowWritten();
     };
     advances.on.beforeInsert += [] { throw Error("W tym oknie nie można dopisywać nowych dowodów."); };
 }

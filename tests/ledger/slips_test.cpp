@@ -268,10 +268,20 @@ TEST_F(Slips, APaidFinalInvoiceFollowsItsAdvanceLater)
         EXPECT_EQ(correcting.take().contains("W Faktura końcowa"), isTold) << net.toString().toStdString();
         EXPECT_EQ(vat(), sum);
     }
-    markPaid({});
-    ASSERT_TRUE(entries.Locate("@I", {final}));
-    entries.edit();
-    entries.post();
+    const auto storeFinal = [&] {
+        markPaid({});
+        ASSERT_TRUE(entries.Locate("@I", {final}));
+        entries.edit();
+        entries.post();
+    };
+    storeFinal();
+    EXPECT_EQ(vat(), "1150");
+
+    settle(advance, 0);
+    markPaid("X");
+    settle(advance, final);
+    EXPECT_EQ(vat(), "1610") << "which is told";
+    storeFinal();
     EXPECT_EQ(vat(), "1150");
 }
 
