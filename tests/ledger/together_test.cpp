@@ -96,6 +96,13 @@ void closeMarch(TdtmKsiega &)
     database().exec(R"(UPDATE bin."FIRM" SET "CloseDate"='2014-03-31')");
 }
 
+/// As the program does every two seconds. A server's notice may still be on its way.
+void followClosedMarch()
+{
+    while (GeneralCloseDate().isNull())
+        FollowClosingDates();
+}
+
 void declareVat(TdtmKsiega &)
 {
     storeUncounted(R"(INSERT INTO firm."VAT7"("@I","@Data","Rok","Miesiac","Closed") VALUES(1,'2014-03-01',2014,2,1))");
@@ -178,7 +185,8 @@ TEST_F(Together, WhatIsClosedDuringAQuestionTakesNothingMore)
                     if (!std::exchange(isFirst, false))
                         return;
                     wait();
-                    FollowClosingDates();
+                    if (close == closeMarch)
+                        followClosedMarch();
                 };
                 const auto go = [&] { deletes ? entry.remove() : entry.post(); };
                 if (!deletes) {
@@ -212,7 +220,7 @@ TEST_F(Together, PaymentsThatAreClosedMeanwhileStayAsTheyWere)
         payment["Data"] = QDate(2014, 3, 9);
         payment.post();
         wait();
-        FollowClosingDates();
+        followClosedMarch();
         EXPECT_THAT(refusal([&] { books.tblKsiega.post(); }), HasSubstr("Płatności do wpisów"));
         books.tblKsiega.cancel();
         EXPECT_EQ(instalments(), "0 123 2014-03-19");
