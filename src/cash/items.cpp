@@ -300,16 +300,28 @@ void TdtmKasa::contractorChanged()
     SetFieldOrNull(tblKP["@IKontrAdr"], dataModule<TKDM>().CurrentAddressId(contractor));
 }
 
+static QString shortNameOf(int contractor)
+{
+    return StoredRows("KONTRAH", R"("@I"=?1)", {contractor}).value(0)["Skrot"].asString();
+}
+
 /// An item of a statement whose contractor wasn't known brings the account from which he pays. The next statement knows
-/// him by it, whichever account stands on his card.
+/// him by it, whichever account stands on his card. The same when he was told wrongly.
 void TdtmKasa::keepContractorsAccount()
 {
     const int contractor = tblKP["@IKontrah"].asInteger(), before = std::exchange(m_contractorBefore, contractor);
     const QString paidFrom = tblKP["KontoBankowe"].asString();
-    if (!isFromStatement() || contractor == 0 || contractor == before || before != ImportContractor()
-        || accountDigits(paidFrom).isEmpty())
+    if (!isFromStatement() || contractor == 0 || contractor == before || accountDigits(paidFrom).isEmpty())
         return;
     auto &contractors = dataModule<TKDM>();
+    if (before != ImportContractor()) {
+        if (contractors.IsPayersAccount(before, paidFrom)
+            && confirmed("Konto " + paidFrom + " program zna jako konto kontrahenta " + shortNameOf(before)
+                         + ". Czy następne płatności z tego konta przypisywać kontrahentowi " + shortNameOf(contractor)
+                         + '?'))
+            contractors.MovePayersAccount(before, contractor, paidFrom);
+        return;
+    }
     const QString known =
         database()
             .value("SELECT \"BankKonto\" FROM " + contractors.KontrT.SqlName() + R"( WHERE "@I"=?1)", {contractor})
