@@ -96,6 +96,20 @@ void keepInside(BankStatement &statement, const StatementFormat &format, const S
     }
 }
 
+QString toText(const KnownOperation &operation)
+{
+    return QStringList{operation.day.toString(Qt::ISODate), operation.amount.toString(), operation.otherSide,
+                       operation.number, operation.texts}
+        .join('\n');
+}
+
+KnownOperation operationFrom(const QString &text)
+{
+    const auto line = [&text](int number) { return text.section('\n', number, number); };
+    return {QDate::fromString(line(0), Qt::ISODate), Currency::fromText(line(1)).value_or(0), line(2), line(3),
+            text.section('\n', 4)};
+}
+
 std::vector<bool> readBefore(const std::vector<StatementEntry> &entries, const std::vector<KnownOperation> &known,
                              OperationMark mark)
 {

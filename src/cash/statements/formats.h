@@ -48,7 +48,7 @@ void checkAccounts(const BankStatement &statement, const StatementFormat &format
 /// any, one with others where it doesn't, and what is booked up to `closed` (null: nothing is).
 void keepInside(BankStatement &statement, const StatementFormat &format, const StatementReport &report, QDate closed);
 
-/// An item that was read from a file before.
+/// An item that was read from a file before, as the file told it: users may have put it right since.
 struct KnownOperation {
     QDate day;
     Currency amount;
@@ -56,6 +56,8 @@ struct KnownOperation {
     QString number;
     QString texts;
 };
+QString toText(const KnownOperation &operation); ///< as an item keeps it, "@Wyciag"; it begins with the day
+KnownOperation operationFrom(const QString &text);
 
 /// Which entries were read before. One item stands for one payment: equal ones in a file are all real.
 std::vector<bool> readBefore(const std::vector<StatementEntry> &entries, const std::vector<KnownOperation> &known,

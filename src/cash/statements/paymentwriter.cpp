@@ -79,6 +79,9 @@ static CashItemValues itemOf(const PlannedPayment &payment, const StatementRepor
                         .payments = paymentsOf(payment),
                         .more = {{"Notatki", entry.texts},
                                  {"KontoBankowe", entry.otherSide()},
+                                 {"@Wyciag",
+                                  toText({entry.date.date(), entry.amount, entry.otherSide(), entry.number,
+                                          entry.texts})},
                                  {"@F7", ReadFromStatement},
                                  {"@F7DataCzas", Clock::now()}}};
     if (!entry.desk.contractorCode.isNull()) // 2: each payment tells its side

@@ -51,14 +51,16 @@ StatementReport statementReport(int report)
 static std::vector<KnownOperation> knownOperations(const StatementReport &report)
 {
     std::vector<KnownOperation> known;
-    for (const auto &[date, received, paid, account, number, notes] :
-         rowsOf<QDate, Currency, Currency, QString, QString, QString>(
-             QString(R"(SELECT substr(k."Data",1,10),k."Obrot_WN",k."Obrot_MA",k."KontoBankowe",k."@NrInny",k."Notatki"
+    for (const auto &[said, date, received, paid, account, number, notes] :
+         rowsOf<QString, QDate, Currency, Currency, QString, QString, QString>(
+             QString(R"(SELECT k."@Wyciag",substr(k."Data",1,10),k."Obrot_WN",k."Obrot_MA",k."KontoBankowe",
+                               k."@NrInny",k."Notatki"
                         FROM firm."KP" k JOIN firm."KASA" r ON r."@I"=k."@IKB"
-                        WHERE k."@F7"=?1 AND r."%1"=?2 AND k."Data">=?3 ORDER BY k."@I")")
+                        WHERE k."@F7"=?1 AND r."%1"=?2 AND coalesce(k."@Wyciag",k."Data")>=?3 ORDER BY k."@I")")
                  .arg(report.ofBank ? "@IBankAcc" : "@IKasa"),
              {ReadFromStatement, report.owner, report.from.date()}))
-        known.push_back({date, received - paid, account, number, notes});
+        known.push_back(said.isEmpty() ? KnownOperation{date, received - paid, account, number, notes}
+                                       : operationFrom(said)); // the others were read before it was kept
     return known;
 }
 

@@ -198,6 +198,23 @@ TEST(StatementImport, AsksAboutPaymentsOfAnotherStatement)
     EXPECT_EQ(again.skipped, read);
 }
 
+TEST(StatementImport, KnowsPaymentsAgainThatWerePutRight)
+{
+    const SampleFirm firm;
+    const StatementReport report = statementReport(SampleFirm::reportOf("MULTI", "2013-01-01", "2013-01-31"));
+    const auto read = [&report] {
+        Agreeing user;
+        return importStatement(SAMPLES "files/mt940-a.sta", "Multibank (MT940)", report, user).read;
+    };
+    const int payments = read();
+    EXPECT_GT(payments, 1);
+    database().exec(R"(UPDATE firm."KP" SET "Obrot_WN"="Obrot_WN"+100,"Obrot_MA"="Obrot_MA"+100.01,"Data"='2012-12-31',
+                                            "KontoBankowe"='1',"@NrInny"='2',"Notatki"='3')");
+    EXPECT_EQ(read(), 0);
+    storeUncounted(R"(DELETE FROM firm."KP" WHERE "@I"=(SELECT min("@I") FROM firm."KP"))");
+    EXPECT_EQ(read(), 1) << "who deletes one gets it back";
+}
+
 TEST(TransferImport, DoesWithEachSampleWhatIsListed)
 {
     std::unique_ptr<SampleFirm> firm;
