@@ -150,7 +150,7 @@ void TaxYear::tellChangedBooks() const
         const auto differs = [&](const TaxItem &item) {
             return item.month == row["Miesiac"].asInteger() && !item.typed && !item.stock && item.days.from.isValid()
                 && item.typedIsKnown && !withFullAccounts(m_sources, item) && booksOf(item.firm).areThere
-                && amountsOfBooks(m_settlement, item, booksOf(item.firm)) != item.firms;
+                && (amountsOfBooks(m_settlement, item, booksOf(item.firm)) != item.firms || hasOtherStock(item));
         };
         if (row["Closed"].asBoolean() && std::ranges::any_of(m_items, differs))
             changed << periodText(taxPeriodOf(row));
@@ -284,6 +284,35 @@ const FirmBooks &TaxYear::booksOf(int firm) const
     return m_books.try_emplace(firm, firm, m_year).first->second;
 }
 
+/// The change of stock that the books tell of the item's days.
+std::optional<TaxItem> TaxYear::stockItemOf(const TaxItem &item) const
+{
+    if (m_settlement == TaxKind::Pit28 || item.kind != BusinessIncome)
+        return {};
+    const FirmBooks &books = booksOf(item.firm);
+    TaxItem change = item;
+    change.stock = stockChange(books.stocktakings, item.days);
+    if (!change.stock)
+        return {};
+    change.days = {change.stock->from, change.stock->closing.date};
+    change.firms = amountsOfBooks(m_settlement, change, books);
+    return change;
+}
+
+/// Whether stocktakings were entered, corrected or deleted since.
+bool TaxYear::hasOtherStock(const TaxItem &closed) const
+{
+    const auto stored = std::ranges::find_if(m_items, [&](const TaxItem &item) {
+        return item.stock && item.source == closed.source && item.month == closed.month
+            && item.days.to >= closed.days.from && item.days.to <= closed.days.to;
+    });
+    if (stored != m_items.end() && stored->typed)
+        return false;
+    const std::vector<Currency> none(closed.firms.size());
+    const std::optional<TaxItem> now = stockItemOf(closed);
+    return (now ? now->firms : none) != (stored == m_items.end() ? none : stored->firms);
+}
+
 std::vector<TaxItem> TaxYear::itemsOfBooks(const std::vector<TaxPeriod> &open) const
 {
     std::vector<TaxItem> items = plannedItems(m_settlement, m_sources, isLinear(), open);
@@ -294,15 +323,8 @@ std::vector<TaxItem> TaxYear::itemsOfBooks(const std::vector<TaxPeriod> &open) c
         }
         const FirmBooks &books = booksOf(items[i].firm);
         items[i].firms = amountsOfBooks(m_settlement, items[i], books);
-        if (m_settlement == TaxKind::Pit28 || items[i].kind != BusinessIncome)
-            continue;
-        TaxItem change = items[i];
-        change.stock = stockChange(books.stocktakings, change.days);
-        if (!change.stock)
-            continue;
-        change.days = {change.stock->from, change.stock->closing.date};
-        change.firms = amountsOfBooks(m_settlement, change, books);
-        items.push_back(change);
+        if (const auto change = stockItemOf(items[i]))
+            items.push_back(*change);
     }
     return items;
 }

@@ -54,6 +54,8 @@ private:
     const Row *settledOtherwise(const std::vector<TaxPeriod> &open) const;
     bool changeFrequency(const Row &settled);
     const FirmBooks &booksOf(int firm) const;
+    std::optional<TaxItem> stockItemOf(const TaxItem &item) const;
+    bool hasOtherStock(const TaxItem &closed) const;
     std::vector<TaxItem> itemsOfBooks(const std::vector<TaxPeriod> &open) const;
     QList<Row> rowsNoLongerDue() const;
     TaxItem *successorOf(const TaxItem &stored, std::vector<TaxItem> &wanted) const;

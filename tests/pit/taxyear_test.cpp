@@ -62,6 +62,37 @@ TEST_F(OwnerYear, KeepsWhatWasTypedAndWhatIsClosed)
     EXPECT_EQ(user.take(), "") << "an earlier program didn't say what was typed";
 }
 
+TEST_F(OwnerYear, TellsOfStocktakingsThatChangedAfterTheirMonthWasClosed)
+{
+    addFirm(1, Books::Ledger);
+    addShare(1, 50, "1.1.2021");
+    book(1, "1.1.2021", {{17, "70"}}, EntryKind::Stocktaking);
+    book(1, "10.2.2021", {{7, "1000"}});
+    book(1, "28.2.2021", {{17, "50"}}, EntryKind::Stocktaking);
+    TaxYear year(owner, TaxKind::Pit5, 2021);
+    year.gather();
+    exec(R"(UPDATE bin."PIT5" SET "Closed"=1)");
+    const auto told = [&] {
+        user.take();
+        year.gather();
+        year.tellChangedBooks();
+        return user.take().section('\r', 1).section("\r\r", 0, 0);
+    };
+    EXPECT_EQ(told(), "");
+    const QString positions = "UPDATE " + database().schema(folderOfFirm(1)) + R"(."KSIEGPOZ" SET "Netto"=%1
+                                                                               WHERE "Netto"=%2)";
+    exec(positions.arg(60).arg(50));
+    EXPECT_EQ(told(), "Luty 2021");
+    exec(positions.arg(80).arg(70));
+    EXPECT_EQ(told(), "") << "the same change of stock";
+    exec(positions.arg(50).arg(60));
+    exec(R"(UPDATE bin."POZPIT5" SET "Wpisany"=1 WHERE "Remanent"=1)");
+    EXPECT_EQ(told(), "") << "what was typed doesn't come from the books";
+    exec(R"(UPDATE bin."POZPIT5" SET "Wpisany"=0)");
+    book(1, "31.1.2021", {{17, "65"}}, EntryKind::Stocktaking);
+    EXPECT_EQ(told(), "Styczeń 2021\rLuty 2021");
+}
+
 /// Its sums begin with the months before it, and it may be closed next.
 TEST_F(OwnerYear, AnOpenMonthAheadOfTheDayOfWorkFollowsTheOnesBefore)
 {
