@@ -93,6 +93,18 @@ TEST_F(OperationsTest, WhatIsAssociatedAndTakenApartIsAsBefore)
     EXPECT_EQ(all(), before);
 }
 
+/// Whichever of both is older: the payment comes first, and what it leaves is set off.
+TEST_F(OperationsTest, AnInvoiceIsPaidLessACreditNote)
+{
+    for (const QDate credited : {QDate(2014, 3, 1), QDate(2014, 3, 5)}) {
+        const int invoice = sale(1000), credit = sale(-100, credited); // 1230 and -123
+        AssociateItems({instalment(invoice), instalment(credit), received(1107)}, {2014, 3, 15});
+        EXPECT_EQ(leftToPay(invoice), "123 x") << credited.day();
+        AssociateItems({instalment(invoice), instalment(credit)}, {2014, 3, 15});
+        EXPECT_EQ(leftToPay(invoice) + ", " + leftToPay(credit), "- X, - X") << credited.day();
+    }
+}
+
 /// Typed in the grid of its invoice, it is worth as much as one that came through the bank.
 TEST_F(OperationsTest, AnOverpaymentPaysAnotherDocument)
 {
