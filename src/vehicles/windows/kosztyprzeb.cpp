@@ -58,6 +58,7 @@ void TfrmKosztyPrzeb::FormShow()
     VehicleRecordWindow::FormShow();
     const QDate month = WorkingPeriodEnd();
     Table->Locate("Rok;Miesiac", {month.year(), month.month()}); // and not on January, whose costs are booked
+    FollowRow();
 }
 
 // --- The internal document

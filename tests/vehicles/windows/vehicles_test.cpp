@@ -248,7 +248,8 @@ TEST_F(VehicleWindows, TheCostOfAMonthIsBookedFromItsRow)
     ASSERT_TRUE(costs);
     const QAction *document = button(*costs, "Utwórz dowód wewnętrzny");
     EXPECT_FALSE(document->isEnabled()) << "January cost nothing";
-    records.tblKosztPrzeb.Locate("Miesiac", {3});
+    costs->close();
+    costs->ShowWindow(); // on the month of work
     ASSERT_TRUE(document->isEnabled());
     user.answer(Answer::Yes);
     button(*costs, "Utwórz")->trigger();
