@@ -107,8 +107,8 @@ Chosen readChosen(const QList<int> &chosen)
     if (rows.instalments.empty())
         throw Error("Zaznacz też należność lub zobowiązanie, które ma być zapłacone.");
     const auto isPaid = [&](const SettlementItem &instalment) {
-        return std::ranges::any_of(
-            rows.free, [&](const SettlementItem &payment) { return payment.side == instalment.side; });
+        return std::ranges::any_of(rows.free,
+                                   [&](const SettlementItem &payment) { return payment.side == instalment.side; });
     };
     if (std::ranges::any_of(rows.instalments, isPaid)) // a credit note among them is set off next
         std::erase_if(rows.instalments, std::not_fn(isPaid));

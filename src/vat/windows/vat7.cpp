@@ -20,6 +20,8 @@
 #include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"
 #include "vat/openadvances.h"
+#include "vat/sharecorrection.h"
+#include "vat/storeddeclarations.h"
 #include "vat/unpaidsales.h"
 #include "vat/vatdeclarations.h"
 #include "vat/windows/vatcel.h"
@@ -214,6 +216,9 @@ void TfrmVAT7::checkBeforeClosing()
                             + "\r\rJeżeli to faktury końcowe, VAT od zaliczek jest policzony drugi raz. Rozlicza je w "
                               "księdze \"Rozliczenie faktur zaliczkowych\" (F3). Zamknąć mimo to?");
     askAboutYearBefore();
+    if (const QString question = questionAboutShareCorrection(declarationOf<Vat7Figures>(CurrentRow(*Table)));
+        !question.isEmpty())
+        GoOnOnlyIfConfirmed(question);
 }
 
 /// Within a year the window itself keeps the order. Books of earlier programs can have old years that nobody will

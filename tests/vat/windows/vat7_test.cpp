@@ -226,6 +226,62 @@ TEST_F(VatWindows, AYearIsClosedAfterTheOneBefore)
     window.close();
 }
 
+/// The VAT of 2014 was deducted by another share than its sales have.
+TEST_F(VatWindows, JanuaryAsksForTheCorrectionOfAYearsShare)
+{
+    database().exec(R"(UPDATE bin."VATTYPE" SET "Do"='2012-12-31')");
+    database().exec(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od","EnableVat","ProcSO")
+                       VALUES(2,1,'2013-01-01',1,35))");
+    const auto addWith = [this](EntryKind kind, const char *column, int value, Currency net) {
+        begin(kind, QDate(2014, 2, 10));
+        positions.append();
+        positions[column] = value;
+        positions["Netto"] = net;
+        positions.post();
+        entries.post();
+    };
+    addWith(EntryKind::Purchase, "Cel", int(Purpose::Sm), 1000);
+    addWith(EntryKind::Sale, "Vat%", int(VatRate::Zw), 850);
+    add(EntryKind::Sale, QDate(2014, 2, 11), 150);
+    auto &vat = dataModule<VatDeclarations>();
+    const auto open = [&vat](QDate day) {
+        WorkDates dates = session().dates();
+        dates.date = day;
+        dates.periodBegin = QDate(day.year(), 1, 1);
+        dates.periodEnd = QDate(day.year(), 12, 31);
+        session().setDates(dates);
+        vat.OpenVat7Year(day.year());
+    };
+    open(QDate(2014, 12, 31));
+    database().exec(R"(UPDATE firm."VAT7" SET "Closed"=1)");
+    user.answer(Answer::Yes); // January deducts by the real one
+    user.answer(Answer::No); // and the firm's card keeps what it has
+    open(QDate(2015, 2, 28));
+    TfrmVAT7 window;
+    window.ShowWindow();
+    window.Table->first();
+    user.take();
+    user.answer(Answer::Yes);
+    user.answer(Answer::No);
+    EXPECT_THROW(window.ToggleClosed(), AbortError);
+    const QString told = user.take();
+    EXPECT_TRUE(told.contains("za rok 2014 wynosi 15%, a podatek")) << told.toStdString();
+    EXPECT_TRUE(told.contains("według 35%.")) << told.toStdString();
+    EXPECT_TRUE(told.contains(":\r- Korekta podatku od pozostałych zakupów: -46,00 zł\r\r")) << told.toStdString();
+    window.Table->BeforePostConfirmation = false;
+    window.Table->edit();
+    (*window.Table)["Vz_kor_pz"] = -46;
+    window.Table->post();
+    user.take();
+    for (int month = 0; month < 2; ++month) {
+        user.answer(Answer::Yes);
+        window.ToggleClosed();
+        EXPECT_EQ(user.take(), "? Zamknąć deklarację?");
+        window.Table->next();
+    }
+    window.close();
+}
+
 TEST_F(VatWindows, TheListOpensOnThePeriodOfWork)
 {
     const struct {
