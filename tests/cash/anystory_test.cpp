@@ -338,10 +338,12 @@ struct AnyStory : Months, testing::WithParamInterface<int> {
     // --- Something is paid in advance, and taken off its final invoice
     void takeAdvance()
     {
-        const auto sell = [this](const char *number, bool isAdvance, Currency gross) {
-            begin(EntryKind::Sale, {2013, 2, 14});
+        const EntryKind kind = number(3) ? EntryKind::Sale : EntryKind::Purchase;
+        const int partner = contractor(name());
+        const auto type = [=, this](const char *number, bool isAdvance, Currency gross) {
+            begin(kind, {2013, 2, 14});
             entries["Nr dowodu"] = number + QString::number(m_advances);
-            entries["@IKontrah"] = contractor("ANNA");
+            entries["@IKontrah"] = partner;
             entries["@IWaluta"] = zloty;
             entries["Zaliczka"] = isAdvance;
             positions.append();
@@ -351,7 +353,7 @@ struct AnyStory : Months, testing::WithParamInterface<int> {
             entries.post();
             return entries["@I"].asInteger();
         };
-        const int advance = sell("FZ ", true, 123), finalInvoice = sell("FK ", false, 615);
+        const int advance = type("FZ ", true, 123), finalInvoice = type("FK ", false, 615);
         ++m_advances;
         QzTable &advances = ledger.tblZaliczkaKsg;
         advances.setSqlLayer("needed", R"("@I"=?)", {advance});
@@ -440,7 +442,7 @@ TEST_P(AnyStory, TheBooksStayRight)
         }
         if (step == 10 || step == 20)
             buyAsset();
-        if (step == 15 || step == 25)
+        if (step % 20 == 15)
             takeAdvance();
         if (step == 40 || step == 80)
             assets.WriteOffMonth(assets.tblST, {2013, 1 + step / 40}, WriteOffDocuments::None);
