@@ -283,6 +283,8 @@ static QString documentName(const QString &folder, const QString &table, const Q
         if (const Field *field = document.findField(column); field && field->kind() == Field::Kind::Data)
             name << field->displayText();
     name.removeAll(QString());
+    if (const Field *firm = document.findField("Firma"); firm && name.size() == 1) // an owner's share in one
+        name << firm->displayText();
     return name.join(", ");
 }
 

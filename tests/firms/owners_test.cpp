@@ -389,3 +389,12 @@ TEST_F(Owners, AShareholderOfAClosedDeclarationStays)
     holders.remove();
     EXPECT_EQ(count("PRZYCH") + count("UDZIAL"), 0);
 }
+
+TEST_F(Owners, AShareWhoseCorrectionWasBrokenOffIsToldByItsFirm)
+{
+    addHolder(addOwner("Żak"));
+    database().exec("INSERT INTO bin.lidvar_typed VALUES('PRZYCH',?1,'UDZIAL','@IPrzych')", {holders["@I"].value()});
+    user.take();
+    QzTable::RemoveAbandonedDetails(database().installationFolder());
+    EXPECT_THAT(user.take().toStdString(), HasSubstr(", SPÓŁKA\r"));
+}
