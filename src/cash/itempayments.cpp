@@ -2,6 +2,7 @@
 
 #include "contractors/bookedpayments.h"
 #include "contractors/dtmplatnosc.h"
+#include "contractors/typeddocuments.h"
 #include "core/typedrows.h"
 #include "data/currencies.h"
 #include "data/dm.h"
@@ -114,6 +115,7 @@ void payInstalments(const std::vector<InstalmentToPay> &instalments)
     QList<int> ids;
     for (const InstalmentToPay &instalment : instalments)
         ids << instalment.payment;
+    RefuseDocumentsTypedElsewhere(ids);
     std::vector<TdtmPlatnosc::DocumentChange> changes;
     for (const PayingDocument &document : payments().DocumentsOf(ids))
         changes.push_back({document, [&instalment = instalments[changes.size()]](const Payments &rows) {
@@ -316,6 +318,7 @@ void settleTyped(int payment)
     const PayingDocument document = payments().DocumentOf(payment);
     if (document.id == 0)
         return;
+    RefuseDocumentsTypedElsewhere({payment});
     payments().ChangePayments(document, [payment](const Payments &rows) { return settled(rows, payment); });
     payments().PaymentsWritten({document});
 }

@@ -14,6 +14,9 @@
 /// Highlights are the users' own, and change without an edit.
 static const QStringList notRestored{"@P", "@PS"};
 
+/// Who changed a row, and when.
+static const QStringList stamps{"@F7", "@F6", "@F7DataCzas", "@F6DataCzas"};
+
 static QList<ColumnValues> rowsOf(const QString &table, int entry, QStringList leftOut)
 {
     leftOut += notRestored;
@@ -37,7 +40,15 @@ static QList<ColumnValues> rowsOf(const QString &table, int entry, QStringList l
 void DetailsBefore::read(int entry)
 {
     positions = rowsOf("KSIEGPOZ", entry, {});
-    vatRows = rowsOf("KSIEGVAT", entry, {"@I", "@IKsiega", "@F7", "@F6", "@F7DataCzas", "@F6DataCzas"});
+    vatRows = rowsOf("KSIEGVAT", entry, QStringList{"@I", "@IKsiega"} + stamps);
+}
+
+bool DetailsBefore::hasPositionsOf(int entry) const
+{
+    QList<ColumnValues> before = positions;
+    for (ColumnValues &row : before)
+        row.removeIf([](const auto &value) { return stamps.contains(value.first); });
+    return before == rowsOf("KSIEGPOZ", entry, stamps);
 }
 
 std::vector<VatRow> DetailsBefore::registerRows() const

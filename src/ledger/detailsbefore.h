@@ -12,6 +12,7 @@ struct DetailsBefore {
 
     void read(int entry); ///< positions and VAT rows
     std::vector<VatRow> registerRows() const; ///< the VAT rows, without corrections of bad debts
+    bool hasPositionsOf(int entry) const; ///< they are still, or again, what the entry has
     void restore(int entry) const; ///< the same; to be called in the transaction that restores the entry
 
     /// All of them, with their columns by name: a later program understands it.

@@ -56,7 +56,7 @@ EntryDetails::EntryDetails(CurrentEntry &entry, QzTable &positions, QzTable &vat
     };
     tblKsiega.inside.beforeWrite += [this] {
         if (!m_isBooked)
-            RefuseIfPaidMeanwhile(m_entry);
+            RefuseIfPaidMeanwhile(m_entry, m_before);
         settleTyped();
     };
     tblKsiega.inside.afterWrite += [this] {

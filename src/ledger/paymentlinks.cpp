@@ -32,9 +32,10 @@ void CheckPaymentLinks(EntryDetails &details, int entry)
     details.refresh();
 }
 
-void RefuseIfPaidMeanwhile(const CurrentEntry &entry)
+void RefuseIfPaidMeanwhile(const CurrentEntry &entry, const DetailsBefore &before)
 {
-    if (!entry.isCorrected() || entry.tblKsiega.Silent())
+    if (!entry.isCorrected() || entry.tblKsiega.Silent()
+        || database().value(R"(SELECT "KasaBank" FROM firm."KSIEGA" WHERE "@I"=?1)", {entry.id()}).isNull())
         return;
     QStringList typed;
     for (const auto &[column, name] : {std::pair{"Rodzaj", "rodzaju wpisu"},
@@ -47,11 +48,15 @@ void RefuseIfPaidMeanwhile(const CurrentEntry &entry)
                                        {"VatInPLN", "znacznika \"VAT w PLN\""}})
         if (entry.differs(column))
             typed << name;
-    if (!typed.isEmpty()
-        && !database().value(R"(SELECT "KasaBank" FROM firm."KSIEGA" WHERE "@I"=?1)", {entry.id()}).isNull())
+    QString wayOut = "Przywróć poprzednie dane albo zrezygnuj ze zmian (Esc).";
+    if (!before.hasPositionsOf(entry.id())) { // they can't be typed back, either
+        typed << "kwot";
+        wayOut = "Zrezygnuj ze zmian (Esc).";
+    }
+    if (!typed.isEmpty())
         throw Error("Inny użytkownik zaksięgował tymczasem zapłatę tego dokumentu w raporcie kasowym lub bankowym albo "
                     "ją skompensował. Nie można już zmienić: "
-                    + typed.join(", ") + ".\r\rPrzywróć poprzednie dane albo zrezygnuj ze zmian (Esc).");
+                    + typed.join(", ") + ".\r\r" + wayOut);
 }
 
 void RefuseWhenBooked(int entry, const QString &refusal)

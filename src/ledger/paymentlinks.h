@@ -3,6 +3,7 @@
 #include <QString>
 
 class CurrentEntry;
+struct DetailsBefore;
 class EntryDetails;
 class Field;
 class QzTable;
@@ -13,8 +14,8 @@ class QzTable;
 /// Of an entry whose edit begins: what it was paid with may be gone.
 void CheckPaymentLinks(EntryDetails &details, int entry);
 /// Before a corrected entry is written: throws when somebody has paid it since the edit began, and what his payment
-/// relies on is typed anew. Amounts may change: the payment then leaves a rest.
-void RefuseIfPaidMeanwhile(const CurrentEntry &entry);
+/// relies on is typed anew, its amounts included.
+void RefuseIfPaidMeanwhile(const CurrentEntry &entry, const DetailsBefore &before);
 /// Throws when one is linked: the turnover of a report counts it, or the other document is paid with it.
 void RefuseWhenBooked(int entry, const QString &refusal);
 

@@ -1,6 +1,7 @@
 #include "settlements/operations.h"
 
 #include "base/formats.h"
+#include "contractors/typeddocuments.h"
 #include "core/condmessages.h"
 #include "data/currencies.h"
 #include "ledger/booking.h"
@@ -18,11 +19,20 @@ TdtmPlatnosc &payments()
     return dataModule<TdtmPlatnosc>();
 }
 
+QList<int> keysOf(const SettlementItems &items)
+{
+    QList<int> keys;
+    for (const SettlementItem &item : items)
+        keys << item.id;
+    return keys;
+}
+
 /// The rows of several documents in one transaction. Its end shows what changed.
 class Together {
 public:
-    Together() : m_transaction(database(), database().firmFolder())
+    explicit Together(const SettlementItems &items) : m_transaction(database(), database().firmFolder())
     {
+        RefuseDocumentsTypedElsewhere(keysOf(items));
         dataModule<TdtmKsiega>().agreedDeclarations.refuseClosedMeanwhile();
     }
 
@@ -73,10 +83,8 @@ void checkPaid(const SettlementItems &items, const QList<QDate> &paidOn)
     const QDate first = std::ranges::min(paidOn);
     for (const int entry : documentsOf(items))
         tellOfPaidPitDebt(entry, "Płatność z dnia " + formatDate(first), first);
-    QList<int> chosen, open;
-    for (const SettlementItem &item : items)
-        chosen << item.id;
-    for (const SettlementItem &item : itemsOf(chosen)) // the others are overpaid
+    QList<int> open;
+    for (const SettlementItem &item : itemsOf(keysOf(items))) // the others are overpaid
         if (item.isOpen())
             open << item.id;
     for (const QDate day : paidOn) // a farmer's invoice that is paid late has its VAT earlier
@@ -139,7 +147,7 @@ Payment withCurrency(Payment free, const Payments &rows, int instalment)
 
 void payInstalments(const Chosen &chosen)
 {
-    Together together;
+    Together together(chosen.instalments);
     auto open = chosen.instalments.begin();
     for (const SettlementItem &item : chosen.free) {
         if (payments().DocumentOf(item.id).id != 0)
@@ -190,7 +198,7 @@ void compensate(const SettlementItems &instalments, QDate day)
     if (!rate.isKnown())
         throw Error("Nieokreślony kurs waluty. Wpisz go w oknie WALUTY, a potem skojarz te pozycje jeszcze raz.");
 
-    Together together;
+    Together together(instalments);
     std::map<qint64, int> rows; ///< where the rest of a chosen row is now
     for (const SettlementItem &item : instalments)
         rows[item.id] = !itemsOf({item.id})[0].isOverpaid()
@@ -239,8 +247,9 @@ void AssociateItems(const QList<int> &chosen, QDate day)
 void DivideItem(int payment, Currency amount, QDate due)
 {
     const auto divide = [=](const Payments &rows) { return divideInstalment(rows, payment, amount, due); };
-    checkDueDates(itemsOf({payment}), divide);
-    Together together;
+    const SettlementItems items = itemsOf({payment});
+    checkDueDates(items, divide);
+    Together together(items);
     together.change(payment, [&](const Payments &rows) -> Settlement { return {divide(rows), {}}; });
     together.commit();
 }
@@ -255,7 +264,7 @@ void MergeItems(const QList<int> &chosen, int kept)
         return mergeInstalments(rows, {chosen.begin(), chosen.end()}, kept);
     };
     checkDueDates(items, merge);
-    Together together;
+    Together together(items);
     together.change(kept, [&](const Payments &rows) -> Settlement { return {merge(rows), {}}; });
     together.commit();
 }
@@ -273,7 +282,7 @@ void TakeApart(int payment)
     for (const SettlementItem &item : items)
         takenBack.push_back({.payment = item.id});
     AskAboutPaidVat(takenBack, dataModule<TdtmKsiega>().agreedDeclarations);
-    Together together;
+    Together together(items);
     if (partner != 0)
         payments().TakeBackCompensation(payment);
     else

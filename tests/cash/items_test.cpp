@@ -606,6 +606,36 @@ TEST_F(CashTest, SomebodyElseMayHaveBookedThePaymentMeanwhile)
     EXPECT_EQ(stored(R"(SELECT "NumerKp" FROM firm."KP" ORDER BY "@I")"), "KP 1\nKP 2") << "no number was used up";
 }
 
+/// He may still give up what the invoice asks for now.
+TEST_F(CashTest, AnInvoiceThatSomebodyElseTypesIsNotPaid)
+{
+    const int asked = invoice(Sale, "FV 1", "ŻÓŁW", 100), begun = invoice(Sale, "FV 2", "ŻÓŁW", 50);
+    const int report = this->report(1, 31);
+    cash.tblKP.append();
+    cash.tblKP["@IKontrah"] = contractor("ŻÓŁW");
+    cash.PayInstalments({begun});
+    const std::string before = paid();
+    QzTable colleague("KSIEGA");
+    colleague.open();
+    const auto type = [&](const char *number) {
+        colleague.locate("Nr dowodu", {number});
+        colleague.edit();
+    };
+    type("FV 1");
+    EXPECT_THROW(item({.report = report, .payments = {{asked}}}), Error);
+    EXPECT_THROW(cash.PayInstalments({asked}), Error);
+    colleague.cancel();
+    type("FV 2");
+    cash.tblKPPoz.edit();
+    cash.tblKPPoz["Paid"] = 20;
+    user.answer(Answer::Yes); // less than is asked for
+    EXPECT_THROW(cash.tblKPPoz.post(), Error);
+    cash.tblKPPoz.cancel();
+    EXPECT_EQ(paid(), before);
+    cash.tblKP.cancel(); // which is always possible
+    EXPECT_EQ(documents(), "FV 1 100 -\nFV 2 50 -");
+}
+
 /// Two computers at one report.
 TEST_F(CashTest, TheBalanceCountsWhatOthersStored)
 {

@@ -1,5 +1,6 @@
 // Two people at the same books: what one of them stores holds for what the other is typing.
 
+#include "contractors/typeddocuments.h"
 #include "core/program.h"
 #include "data/closingdates.h"
 #include "data/typednow.h"
@@ -79,7 +80,7 @@ protected:
     int sale = 0;
 };
 
-/// As the cash desk does it.
+/// As the cash desk does it, which had begun before the entry's edit did.
 void payInCash(TdtmKsiega &books)
 {
     storeUncounted(R"(INSERT INTO firm."KP"("@I") VALUES(5))");
@@ -149,6 +150,57 @@ TEST_F(Together, WhatWasRefusedFromNowOnIsRefusedToWhoIsTyping)
             EXPECT_EQ(sales(), left);
         });
     }
+}
+
+TEST_F(Together, AmountsOfADocumentThatWasPaidMeanwhileStay)
+{
+    work(payInCash, [&](TdtmKsiega &books, const Wait &wait) {
+        books.tblKsgPoz.edit();
+        wait();
+        books.tblKsgPoz["Netto"] = 200;
+        books.tblKsgPoz.post();
+        EXPECT_THAT(refusal([&] { books.tblKsiega.post(); }), HasSubstr("Nie można już zmienić: kwot."));
+        EXPECT_EQ(books.tblKsiega.state(), DatasetState::Edit);
+        books.tblKsiega.cancel();
+        EXPECT_EQ(stored(R"(SELECT "Netto" FROM firm."KSIEGPOZ")"), "100");
+        EXPECT_EQ(stored(R"(SELECT "ToPay","Paid","@IKP" FROM firm."PLATNOSC")"), "123 123 5");
+    });
+}
+
+/// He may still give it up.
+TEST_F(Together, WhatAColleagueTypesIsPaidByNobodyElse)
+{
+    const auto pay = [](const QString &entry) {
+        const int payment = database().value(R"(SELECT max("@I") FROM firm."PLATNOSC" WHERE "@IDoc")" + entry).toInt();
+        return refusal([=] { RefuseDocumentsTypedElsewhere({payment}); });
+    };
+    const QString stored = '=' + QString::number(sale), added = '>' + QString::number(sale);
+    const auto addSale = [](TdtmKsiega &books) {
+        books.tblKsiega.append();
+        books.tblKsiega["Rodzaj"] = int(Sale);
+        books.tblKsiega["Data wpisu"] = QDate(2014, 3, 6);
+        books.tblKsiega["@IKontrah"] = 7;
+        books.tblKsgPoz.append();
+        books.tblKsgPoz["Netto"] = 50;
+        books.tblKsgPoz.post();
+    };
+    work(addSale, [&](TdtmKsiega &books, const Wait &wait) {
+        wait();
+        EXPECT_THAT(pay(added), HasSubstr("User: USER2"));
+        books.tblKsiega.edit();
+        EXPECT_EQ(pay(stored), "") << "his own typing is in nobody's way";
+        books.tblKsiega.cancel();
+    });
+    const auto correctSale = [](TdtmKsiega &books) {
+        books.tblKsgPoz.edit();
+        books.tblKsgPoz["Netto"] = 90;
+        books.tblKsgPoz.post();
+    };
+    work(correctSale, [&](TdtmKsiega &, const Wait &wait) {
+        wait();
+        EXPECT_THAT(pay(stored), HasSubstr("User: USER2"));
+    });
+    EXPECT_THAT(pay(stored), HasSubstr("zakończył się w trakcie poprawiania dokumentu FV 1,"));
 }
 
 TEST_F(Together, AClosedMonthTakesNothingMore)

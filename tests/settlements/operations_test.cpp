@@ -200,6 +200,40 @@ TEST_F(OperationsTest, WhatAColleaguePaidMeanwhileIsRefusedWhole)
     EXPECT_THROW(DivideItem(theirs, 100, {2014, 5, 1}), Error);
 }
 
+TEST_F(OperationsTest, PaymentsOfADocumentThatSomebodyElseTypesStayAsTheyAre)
+{
+    const int sold = sale(1000), bought = purchase(500);
+    const int row = instalment(sold), other = instalment(bought);
+    DivideItem(row, 230, {2014, 5, 1});
+    const int part = database().value(R"(SELECT max("@I") FROM firm."PLATNOSC" WHERE "@IDoc"=?1)", {sold}).toInt();
+    const int payment = received(1300), taken = received(100);
+    AssociateItems({part, taken}, {2014, 3, 15});
+    const std::string before = rowsOf(sold) + rowsOf(bought);
+    QzTable colleague("KSIEGA");
+    colleague.open();
+    colleague.locate("@I", {sold});
+    colleague.edit();
+    const std::function<void()> operations[]{[=] {
+                                                 AssociateItems({row, payment}, {2014, 3, 15});
+                                             },
+                                             [=] {
+                                                 AssociateItems({row, other}, {2014, 3, 15});
+                                             },
+                                             [=] {
+                                                 DivideItem(row, 100, {2014, 6, 1});
+                                             },
+                                             [=] { TakeApart(taken); }};
+    for (const auto &operation : operations) {
+        try {
+            operation();
+            ADD_FAILURE();
+        } catch (const Error &refused) {
+            EXPECT_EQ(refused.kind, ErrorKind::RecordLocked);
+        }
+        EXPECT_EQ(rowsOf(sold) + rowsOf(bought), before);
+    }
+}
+
 TEST_F(OperationsTest, ClosedPaymentsStayAsTheyAre)
 {
     const int entry = sale(1000);

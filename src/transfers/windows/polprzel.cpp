@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "base/formats.h"
 #include "base/plurals.h"
+#include "contractors/typeddocuments.h"
 #include "core/addressfields.h"
 #include "core/fieldhelpers.h"
 #include "core/firstlines.h"
@@ -357,6 +358,7 @@ int PrepareTransfers(const QList<int> &payments, QWidget *parent)
     int count = 0;
     DuePayments due;
     if (Payable payable; ask(payable, parent)) {
+        RefuseDocumentsTypedElsewhere(payments);
         due = duePayments(payments);
         const QList<PreparedPayment> wanted = withoutPrepared(due.transfers);
         Transaction together(database(), database().firmFolder());

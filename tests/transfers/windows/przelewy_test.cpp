@@ -333,6 +333,10 @@ TEST_F(TransferWindow, APaymentIsPreparedTwiceOnlyWhenTheUserWants)
     EXPECT_EQ(prepare({1}, {Answer::Yes, Answer::Yes}), 1);
     EXPECT_THAT(stored(R"("Kwota","@ToPay")"), ElementsAre("30 30", "90 90", "20 110"));
     EXPECT_EQ(prepare({1}, {Answer::Yes, Answer::Yes}), 1) << "the whole once more";
+    QzTable colleague("KSIEGA"); // who may still give up the amount that he types
+    colleague.open();
+    colleague.edit();
+    EXPECT_THROW(prepare({2}, {Answer::Yes}), Error);
 }
 
 TEST_F(TransferWindow, AMistypedAccountIsNotPrintedUnasked)

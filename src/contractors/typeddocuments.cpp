@@ -1,0 +1,36 @@
+#include "contractors/typeddocuments.h"
+
+#include "contractors/dtmplatnosc.h"
+#include "core/typedrows.h"
+#include "engine/condition.h"
+#include "engine/othercomputers.h"
+
+/// What somebody typed whose program ended stands in the books until it is taken back.
+static void refuseCutOff(const QList<int> &entries)
+{
+    const auto [condition, values] = keyCondition(R"("@I")", entries);
+    const auto left = rowOf<QString>(R"(SELECT "Nr dowodu" FROM firm."KSIEGA" WHERE "@I" IN
+                                        (SELECT entry FROM firm.lidvar_corrected) AND )"
+                                         + condition + R"( ORDER BY "@I")",
+                                     values);
+    if (left)
+        throw Error("Program innego użytkownika zakończył się w trakcie poprawiania dokumentu " + std::get<0>(*left)
+                    + ", więc kwota do zapłaty może być nieprawidłowa.\r\rOtwórz ten dokument w księdze do poprawiania "
+                      "(F6), żeby przywrócić dane sprzed zmian, a potem spróbuj ponownie.");
+}
+
+void RefuseDocumentsTypedElsewhere(const QList<int> &payments)
+{
+    const auto *typed = dynamic_cast<const QzTable *>(dataModule<TdtmPlatnosc>().tblPlatnosc.master());
+    const int own = typed && typed->isEditing() ? (*typed)["@I"].asInteger() : 0;
+    const auto [condition, values] = keyCondition(R"("@I")", payments);
+    QList<int> others;
+    for (const auto &[entry] :
+         rowsOf<int>(R"(SELECT DISTINCT "@IDoc" FROM firm."PLATNOSC" WHERE "@IDoc">0 AND )" + condition, values))
+        if (entry != own)
+            others << entry;
+    if (others.isEmpty())
+        return;
+    refuseTypedRows(database(), database().firmFolder(), "KSIEGA", others);
+    refuseCutOff(others);
+}

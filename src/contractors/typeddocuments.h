@@ -1,0 +1,8 @@
+#pragma once
+
+#include <QList>
+
+/// Before payments are made, set off, divided or prepared: throws when somebody else types the document that asks for
+/// one of them, as for any row that is locked. What it asks for follows his typing before he stores it, and he may
+/// still give it up. To be called in the transaction that changes the payments, or right before their amounts are read.
+void RefuseDocumentsTypedElsewhere(const QList<int> &payments);
