@@ -2,12 +2,14 @@
 
 #include "base/formats.h"
 #include "base/polish.h"
+#include "base/text.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/typedrows.h"
 #include "engine/catalogue.h"
 #include "engine/files/fileconnection.h"
 #include "engine/files/foreignfolder.h"
+#include "maintenance/sameaccounts.h"
 
 namespace {
 
@@ -31,6 +33,16 @@ QStringList columnsOf(const TableDef &table)
 
 /// On the firm's row: how it stands to VAT now.
 const QStringList vatStatus{"EnableVat", "VAT7K", "Vat7D", "Vat7", "Taxi"};
+
+/// On an account's row: its number, with what belongs to it.
+const QStringList accountNumber{"@IBank", "Konto", "Prefix", "Swift"};
+
+const QString ifKeptElsewhere = " Zwykle tak, jeżeli firmę prowadzono ostatnio na innym komputerze.";
+
+const CardTable &cardOf(const QString &table)
+{
+    return *std::ranges::find(cardTables(), table, &CardTable::table);
+}
 
 /// A line for each period: "od 01-04-2014: kwartalnie".
 QString vatPeriodsOf(Database &database, int firm)
@@ -85,10 +97,64 @@ public:
         for (const CardTable &card : cardTables())
             if (card.goes == CardTable::WasSent)
                 settleSent(card);
-            else if (m_isNew ? card.goes != CardTable::WhenNamed : card.table == "BANKACC")
+            else if (m_isNew && card.goes != CardTable::WhenNamed)
                 settle(card);
-        if (!m_isNew)
+        if (!m_isNew) {
+            settleAccounts();
             settleVatPeriods();
+        }
+    }
+
+    /// A firm that comes back goes on with the accounts that it has here: a second one would begin without their
+    /// balance.
+    void settleAccounts()
+    {
+        const CardTable &card = cardOf("BANKACC");
+        QList<Row> arriving = rowsOf(card.table), missing;
+        for (Row &account : arriving)
+            adapt(account);
+        const std::vector<OwnAccount> here =
+            ownAccounts(rowsIn(database(), card.table, QString(R"("@IFirma"=%1)").arg(m_number)));
+        const QHash<int, int> same = sameAccounts(ownAccounts(arriving), here);
+        settleNumbers(arriving, here, same);
+        for (Row &account : arriving) {
+            if (same.contains(account["@I"].toInt()))
+                continue;
+            if (std::ranges::any_of(here, [&](const OwnAccount &other) {
+                    return other.isDefault && other.currency == account["@IWaluta"].toInt();
+                }))
+                account["Domyślny"] = 0; // each currency has one
+            missing << account;
+        }
+        m_keys[card.table] = same;
+        add(card, missing);
+    }
+
+    /// A number that isn't known here is taken over. For another one the user is asked: either can be the older.
+    void settleNumbers(const QList<Row> &arriving, const std::vector<OwnAccount> &here, const QHash<int, int> &same)
+    {
+        QHash<int, QVariantList> others;
+        QString told;
+        for (const Row &account : arriving) {
+            const auto present = std::ranges::find(here, same.value(account["@I"].toInt()), &OwnAccount::key);
+            const QString number = account["Konto"].toString();
+            if (present == here.end() || number.isEmpty()
+                || StripSeparators(number) == StripSeparators(present->number))
+                continue;
+            const bool isOther = !present->number.isEmpty();
+            QVariantList &values = (isOther ? others : m_all.m_accountNumbers)[present->key];
+            for (const QString &column : accountNumber)
+                values << account[column];
+            if (isOther)
+                told += "\r\n- " + present->name + ": " + number + ", a nie " + present->number;
+        }
+        if (!others.isEmpty()
+            && ConfirmMsg("Firma " + PolishUpperCase(m_name)
+                              + " ma w archiwum inne numery rachunków niż w tej bazie danych:" + told
+                              + "\r\n\r\nPrzyjąć numery z archiwum?" + ifKeptElsewhere,
+                          Buttons::YesNo, Answer::No)
+                == Answer::Yes)
+            m_all.m_accountNumbers.insert(others);
     }
 
     /// A firm that comes back may declare its VAT otherwise than when it left. Books of an older day may not.
@@ -98,12 +164,11 @@ public:
         if (archived.isEmpty() || archived == present
             || ConfirmMsg("Firma " + PolishUpperCase(m_name) + " ma w archiwum inne okresy VAT:\r\n" + archived
                               + "\r\n\r\nniż w tej bazie danych:\r\n" + (present.isEmpty() ? "- żadnych" : present)
-                              + "\r\n\r\nPrzyjąć okresy z archiwum? Zwykle tak, jeżeli firmę prowadzono ostatnio na "
-                                "innym komputerze.",
+                              + "\r\n\r\nPrzyjąć okresy z archiwum?" + ifKeptElsewhere,
                           Buttons::YesNo, Answer::No)
                 != Answer::Yes)
             return;
-        const CardTable &periods = *std::ranges::find(cardTables(), QString("VATTYPE"), &CardTable::table);
+        const CardTable &periods = cardOf("VATTYPE");
         QList<Row> rows = rowsOf(periods.table);
         for (Row &row : rows)
             adapt(row);
@@ -171,15 +236,28 @@ private:
         return false;
     }
 
-    QList<Row> rowsOf(const QString &table, const QString &which = "1=1")
+    QList<Row> rowsOf(const QString &table, const QString &which = "1=1") { return rowsIn(m_card, table, which); }
+    static QList<Row> rowsIn(Database &general, const QString &table, const QString &which)
     {
         const TableDef *definition = Catalogue::instance().find(table);
         QList<Row> rows;
         for (const QVariantList &values :
-             m_card.select(QString(R"(SELECT %1 FROM bin.%2 WHERE %3 ORDER BY "@I")")
-                               .arg(listed(columnsOf(*definition)), quotedName(definition->name), which)))
+             general.select(QString(R"(SELECT %1 FROM bin.%2 WHERE %3 ORDER BY "@I")")
+                                .arg(listed(columnsOf(*definition)), quotedName(definition->name), which)))
             rows.append({definition, values});
         return rows;
+    }
+    static std::vector<OwnAccount> ownAccounts(const QList<Row> &rows)
+    {
+        std::vector<OwnAccount> accounts;
+        for (const Row &row : rows)
+            accounts.push_back({.key = row["@I"].toInt(),
+                                .name = row["Nazwa"].toString(),
+                                .number = row["Konto"].toString(),
+                                .currency = row["@IWaluta"].toInt(),
+                                .made = row["@F7DataCzas"].toDateTime(),
+                                .isDefault = row["Domyślny"].toBool()});
+        return accounts;
     }
 
     /// The owners of a firm that comes back, whose names and numbers can have changed on either side.
@@ -223,7 +301,10 @@ private:
             adapt(row);
             if (card.goes == CardTable::WithOwner && card.table != "OWNERS" && !belongsToNewOwner(row))
                 continue;
-            if (const int key = sameRow(row, card.identity))
+            int key = sameRow(row, card.identity);
+            if (key == 0 && card.table == "OWNERS")
+                key = samePerson(row);
+            if (key != 0)
                 keys[was] = key;
             else
                 missing << row;
@@ -307,6 +388,17 @@ private:
                        .arg(quotedName(row.table->name), same),
                    values)
             .toInt();
+    }
+
+    /// An owner who is known here under another name or with fewer numbers; 0 for none. A second one would be taxed
+    /// apart from the first.
+    static int samePerson(const Row &owner)
+    {
+        for (const QString &number : {QString("PESEL"), QString("NIP")})
+            for (const Row &present : rowsIn(database(), "OWNERS", quotedName(number) + "<>''"))
+                if (StripSeparators(present[number].toString()) == StripSeparators(owner[number].toString()))
+                    return present["@I"].toInt();
+        return 0;
     }
 
     // --- What it shared
@@ -404,6 +496,9 @@ void ArrivingFirms::store() const
         database().exec("UPDATE bin.\"FIRM\" SET (" + listed(vatStatus) + R"()=(?2,?3,?4,?5,?6) WHERE "@I"=?1)",
                         QVariantList{firm} + status);
     }
+    for (const auto &[account, number] : m_accountNumbers.asKeyValueRange())
+        database().exec("UPDATE bin.\"BANKACC\" SET (" + listed(accountNumber) + R"()=(?2,?3,?4,?5) WHERE "@I"=?1)",
+                        QVariantList{account} + number);
     for (const Row &row : m_missing) {
         QStringList places;
         for (qsizetype i = 1; i <= row.values.size(); ++i)

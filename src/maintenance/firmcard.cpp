@@ -31,7 +31,7 @@ const QList<CardTable> &cardTables()
         {"PIT5", WithOwner, ofOwner},
         {"FIRM", WithFirm, R"("@I"=%1)"},
         {"ADRMPD", WithFirm, ofFirm},
-        {"BANKACC", WithFirm, ofFirm, {"Konto", "@IFirma"}},
+        {"BANKACC", WithFirm, ofFirm},
         {"VATTYPE", WithFirm, ofFirm},
         {"PRZYCH", WithFirm, ofFirm},
         {"UDZIAL", WithFirm, R"("@IPrzych" IN (SELECT "@I")" + ofShares},

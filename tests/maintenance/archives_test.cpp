@@ -765,6 +765,50 @@ TEST_F(MovedFirm, BringsItsVatPeriodsBackWhenItsUserSaysSo)
     EXPECT_THAT(user.take().toStdString(), HasSubstr("deklaracje miesięczne, udział SO 80,00%"));
 }
 
+/// A second account of that name would begin without the balance of the reports that stand on the first one.
+TEST_F(MovedFirm, GoesOnWithItsBankAccounts)
+{
+    storeUncounted(R"(INSERT INTO firm.KASA("@I","@IBankAcc") VALUES(1,6))");
+    const char *accounts = R"(SELECT a.Nazwa||' '||coalesce(a.Konto,'-')||' '||a."Domyślny"||' '||
+                                     (SELECT count(*) FROM firm.KASA WHERE "@IBankAcc"=a."@I")
+                              FROM bin.BANKACC a WHERE a."@IFirma"=2 ORDER BY a."@I")";
+    const auto bringBack = [&](const QString &there, const QString &here) {
+        storeUncounted(R"(UPDATE bin.BANKACC SET "Domyślny"=1)");
+        storeUncounted("UPDATE bin.BANKACC SET " + there);
+        archive({second});
+        storeUncounted("UPDATE bin.BANKACC SET " + here);
+        EXPECT_EQ(restore({{second, 2}}), "");
+        books.setFirm(2);
+        return text(accounts);
+    };
+    EXPECT_EQ(bringBack("Konto='0411'", "Konto=NULL"), "Główny 0411 1 1") << "its number was typed elsewhere";
+    EXPECT_EQ(bringBack("Konto=NULL", "Konto='0411'"), "Główny 0411 1 1") << "or here";
+    EXPECT_EQ(user.take(), "");
+    user.answer(Answer::No);
+    EXPECT_EQ(bringBack("Konto='0422'", "Konto='0411'"), "Główny 0411 1 1");
+    EXPECT_THAT(user.take().toStdString(),
+                HasSubstr("inne numery rachunków niż w tej bazie danych:\r\n"
+                          "- Główny: 0422, a nie 0411\r\n"));
+    user.answer(Answer::Yes);
+    EXPECT_EQ(bringBack("Konto='0422'", "Konto='0411'"), "Główny 0422 1 1");
+    EXPECT_EQ(bringBack(R"(Nazwa='Nowy',Konto='0433',"@I"=9; UPDATE firm.KASA SET "@IBankAcc"=9)",
+                        R"(Nazwa='Główny',Konto='0422',"@I"=6)"),
+              "Główny 0422 1 0,Nowy 0433 0 1")
+        << "another account is another one, and no second default";
+}
+
+TEST_F(MovedFirm, KnowsItsOwnerByHisNumbers)
+{
+    storeUncounted(R"(UPDATE bin.OWNERS SET PESEL='70010112345' WHERE "@I"=3)");
+    archive({second});
+    goHome();
+    storeUncounted(R"(INSERT INTO bin.OWNERS("@I",Nazwisko,"Imię",PESEL) VALUES(8,'Cisowska-Lipa','Anna','70010112345'),
+                                                                               (9,'Cisowska','Anna','88010112345'))");
+    EXPECT_EQ(restore({{second, Restoring::newFirm}}), "");
+    EXPECT_EQ(text(R"(SELECT "@IOwner" FROM bin.PRZYCH)"), "8");
+    EXPECT_EQ(text("SELECT count(*) FROM bin.OWNERS"), "2");
+}
+
 TEST_F(MovedFirm, TakesNothingOfTheOthersAlong)
 {
     Archiving{file, {general, second}, true}.run();
