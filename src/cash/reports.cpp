@@ -171,16 +171,18 @@ void TdtmKasa::newReport()
     tblKasa["@AutoUklad"] = true;
     tblKasa["F7Faktury"] = 0;
     tblKasa["Sporzadzil"] = (session().user().firstName + ' ' + session().user().lastName).trimmed();
-    if (!tblKasa.FillFromBuffer) {
+    if (!tblKasa.FillFromBuffer)
         tblKasa["Rodzaj"] = int(NewIsOfBank);
-        Table &places = NewIsOfBank ? DM().BankAccT : tblKasy;
+    if (tblKasa["@IBankAcc"].isNull() && tblKasa["@IKasa"].isNull()) { // a copy has its own, but for another firm's
+        const bool ofBank = tblKasa["Rodzaj"].asInteger() != 0;
+        Table &places = ofBank ? DM().BankAccT : tblKasy;
         places.open();
         places.refresh(); // another window may have made the first one
-        int usual = NewIsOfBank ? defaultAccount() : 0;
+        int usual = ofBank ? defaultAccount() : 0;
         if (usual == 0 && !places.isEmpty())
             usual = places["@I"].asInteger();
         if (usual > 0)
-            tblKasa[NewIsOfBank ? "@IBankAcc" : "@IKasa"] = withoutReport(usual, NewIsOfBank);
+            tblKasa[ofBank ? "@IBankAcc" : "@IKasa"] = withoutReport(usual, ofBank);
     }
     tblKasa.NotifyWindow(CashDatesChanged);
 }

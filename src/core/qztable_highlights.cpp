@@ -6,6 +6,7 @@
 #include "core/progress.h"
 #include "core/qztable_p.h"
 #include "core/session.h"
+#include "engine/catalogue.h"
 #include "engine/rowrules.h"
 #include "engine/steps.h"
 
@@ -212,13 +213,32 @@ int QzTable::Private::deleteMarked()
 
 // --- Copy and paste
 
+/// Whether a field names rows that only the current firm has: in its own tables, or its accounts among those of all.
+static bool namesRowsOfFirm(const QzTable &table, const Field &field)
+{
+    const ColumnDef *column = table.definition() ? table.definition()->column(field.name()) : nullptr;
+    const TableDef *named = column ? Catalogue::instance().find(column->refersTo) : nullptr;
+    if (!named)
+        return false;
+    const auto isOfAll = [&](const QString &name) {
+        return table.database().folderOf(name) == table.database().installationFolder();
+    };
+    return !isOfAll(named->name)
+        || (!isOfAll(table.tableName())
+            && std::ranges::count(named->columns, QStringLiteral("FIRM"), &ColumnDef::refersTo) > 0);
+}
+
 void QzTable::StoreBuffer()
 {
     m_q->buffer.clear();
+    m_q->bufferKeys.clear();
     m_q->bufferFirm = database().firmFolder();
     for (const auto &field : fields())
-        if (field->kind() == Field::Kind::Data && !field->isNull())
+        if (field->kind() == Field::Kind::Data && !field->isNull()) {
             m_q->buffer[field->name()] = field->value();
+            if (namesRowsOfFirm(*this, *field))
+                m_q->bufferKeys << field->name();
+        }
 }
 
 int QzTable::CopiedId() const
@@ -227,14 +247,12 @@ int QzTable::CopiedId() const
 }
 
 /// A copy as it was, without the handlers that complete what a user types. In another firm the keys of the firm's own
-/// tables name other rows, or none.
+/// rows name other ones, or none. One of the two may share its contractors.
 void QzTable::Private::fillFromBuffer()
 {
-    Database &db = t.database();
-    const bool otherFirm = bufferFirm != db.firmFolder();
+    const bool otherFirm = bufferFirm != t.database().firmFolder();
     const auto isForeign = [&](const Field &field) {
-        const ColumnDef *column = otherFirm && t.definition() ? t.definition()->column(field.name()) : nullptr;
-        return column && !column->refersTo.isEmpty() && db.folderOf(column->refersTo) != db.installationFolder();
+        return otherFirm && (bufferKeys.contains(field.name()) || namesRowsOfFirm(t, field));
     };
     const QStringList &own = rowRulesOf(t.tableName()).own;
     for (const auto &field : t.fields())

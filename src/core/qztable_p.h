@@ -47,6 +47,7 @@ struct QzTable::Private {
     std::vector<Numbering> numberings;
     QHash<QString, QVariant> buffer; ///< the row remembered for a copy
     QString bufferFirm; ///< the folder of the firm that was current then
+    QStringList bufferKeys; ///< its fields that name rows of that firm
 
     void forgetRow();
     bool lacksField() const; ///< one that is required

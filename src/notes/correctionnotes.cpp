@@ -104,19 +104,30 @@ void CorrectionNotes::offerEntry()
         WarningMsg("Do tego dokumentu wystawiono już notę korygującą \r\nnr: " + numbers.join(", "));
 }
 
+void CorrectionNotes::CopyNote()
+{
+    NotyKoT.StoreBuffer();
+    m_copiedIn = session().firm().number;
+}
+
+/// A copy is another note of the same wording, but for what it says of the firm itself.
 void CorrectionNotes::newNote()
 {
     const int entry = std::exchange(m_entry, 0);
-    if (NotyKoT.FillFromBuffer) { // another note of the same wording
+    const bool isCopy = NotyKoT.FillFromBuffer;
+    if (!isCopy || m_copiedIn != session().firm().number) {
+        const QString data = buyersData();
+        const QString withNip = buyersNip().isEmpty() ? data : data + "\r\nNIP: " + buyersNip();
+        NotyKoT["Dane"] = data;
+        NotyKoT["Bledna"] = withNip;
+        NotyKoT["Poprawna"] = withNip;
+    }
+    if (isCopy) {
         NotyKoT["Data"] = WorkingDate();
         return;
     }
     const User &user = session().user();
-    const QString data = buyersData(), name = (user.firstName + ' ' + user.lastName).trimmed();
-    const QString withNip = buyersNip().isEmpty() ? data : data + "\r\nNIP: " + buyersNip();
-    NotyKoT["Dane"] = data;
-    NotyKoT["Bledna"] = withNip;
-    NotyKoT["Poprawna"] = withNip;
+    const QString name = (user.firstName + ' ' + user.lastName).trimmed();
     NotyKoT["Wystawil"] = name.isEmpty() ? user.name : name;
     NotyKoT["@AutoUklad"] = true;
     NotyKoT["Data"] = WorkingDate();

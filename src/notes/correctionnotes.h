@@ -21,6 +21,8 @@ public:
 
     QzTable NotyKoT{*this, "NotyKoT", "NOTYKO"};
 
+    void CopyNote(); ///< remembers the current one for a copy
+
     bool ForLedgerEntry = false; ///< a new note offers to take over the ledger's current entry
 
 private:
@@ -35,4 +37,5 @@ private:
 
     TNr m_numbers;
     int m_entry = 0; ///< the ledger entry that the next note corrects
+    int m_copiedIn = 0; ///< the firm of the note that was copied last
 };

@@ -98,6 +98,8 @@ void TPrzDM::startTransfer()
 {
     NPrzelewT["Data"] = WorkingDate();
     NPrzelewT["Wyeksportowany"] = false;
+    if (IsCopyFromOtherFirm())
+        changePayer();
     if (NPrzelewT.FillFromBuffer)
         return;
     Put(newTransfer(currentPayer(), WorkingDate()));
@@ -107,6 +109,44 @@ void TPrzDM::startTransfer()
         startTax();
     if (newKind == TransferKind::Zus)
         startZus();
+}
+
+void TPrzDM::CopyTransfer()
+{
+    NPrzelewT.StoreBuffer();
+    m_copiedIn = session().firm().number;
+    m_copied = CurrentRow(NPrzelewT);
+}
+
+bool TPrzDM::IsCopyFromOtherFirm() const
+{
+    return NPrzelewT.FillFromBuffer && m_copiedIn != 0 && m_copiedIn != session().firm().number;
+}
+
+/// What went to the former payer himself, or to his own account at an office, goes to this firm's.
+void TPrzDM::changePayer()
+{
+    if (!m_copied["@Kontrahent"].asBoolean())
+        NPrzelewT["@IOdbiorca"].setValue(m_copied["@IOdbiorca"].value()); // offices are the same for all firms
+    const bool toTaxAccount = !taxAccount().isEmpty();
+    QStringList columns{"Nazwa zleceniodawcy 1",     "Nazwa zleceniodawcy 2", "ZLk",
+                        "Nr rachunku zleceniodawcy", "NIP płatnika",          "Identyfikator uzupełn.",
+                        "Typ ident.uzupełn.",        "Typ identyfikatora",    "@IZleceniodawca"};
+    if (m_copied["@IBankAccOdb"].asInteger() > 0)
+        columns << "Nazwa odbiorcy 1"
+                << "Nazwa odbiorcy 2"
+                << "Lk"
+                << "Nr banku"
+                << "Nr rachunku odbiorcy";
+    Row own;
+    for (const auto &[column, value] : newTransfer(currentPayer(), WorkingDate()))
+        own.set(column, value);
+    for (const QString &column : columns)
+        NPrzelewT[column].setValue(own[column].value());
+    if (NPrzelewT["Rodzaj"].asInteger() == int(TransferKind::Zus))
+        startZus();
+    else if (toTaxAccount)
+        SplitRecipientAccount(taxAccount());
 }
 
 namespace {

@@ -13,6 +13,9 @@ public:
     QzTable TrescT{*this, "TrescT", "TRESC"};
 
     TransferKind newKind = TransferKind::Ordinary; ///< of the next new row that is not a copy
+    void CopyTransfer(); ///< remembers the current one for a copy
+    /// The new row is a copy of another firm's transfer. This firm pays it, from its own account.
+    bool IsCopyFromOtherFirm() const;
     /// Writes them into the row that is being typed.
     void Put(const ColumnValues &values);
     void SplitRecipientAccount(const QString &account) { Put(payeeAccountValues(account)); }
@@ -26,6 +29,7 @@ public:
 
 private:
     void startTransfer();
+    void changePayer();
     void startTax();
     void startZus();
     void rememberTax() const;
@@ -35,6 +39,9 @@ private:
     void bindFields();
     void convertTransfers() const;
     void maintainTextLibrary() const;
+
+    int m_copiedIn = 0; ///< the firm of the transfer that was copied last
+    Row m_copied;
 };
 
 /// What the transfers of the current firm name as their payer.

@@ -416,6 +416,30 @@ TEST_F(QzTableTest, ACopyTakesNoKeysIntoAnotherFirm)
     }
 }
 
+/// Their keys stand in the tables of all firms, and name something else there, too.
+TEST_F(QzTableTest, ACopyLeavesTheAccountsAndContractorsOfItsFirmBehind)
+{
+    groups.close();
+    QzTable transfers("NPRZELEW");
+    transfers.open();
+    transfers.append();
+    for (const char *key : {"@IBankAccZlec", "@IZleceniodawca"})
+        transfers[key] = 3;
+    transfers.StoreBuffer();
+    transfers.cancel();
+    for (const int firm : {1, 2}) {
+        transfers.close();
+        db.setFirm(firm);
+        database().placeInInstallation("KONTRAH", firm == 2); // which shares them with others
+        transfers.open();
+        transfers.FillFromBuffer = true;
+        transfers.append();
+        for (const char *key : {"@IBankAccZlec", "@IZleceniodawca"})
+            EXPECT_EQ(transfers[key].asInteger(), firm == 1 ? 3 : 0) << key;
+        transfers.cancel();
+    }
+}
+
 TEST_F(QzTableTest, ModulesKnowTheirTables)
 {
     struct Assets : DataModule {

@@ -47,6 +47,26 @@ struct Notes : testing::Test {
 
 } // namespace
 
+TEST_F(Notes, PastedInAnotherFirmNameThatFirmAsTheBuyer)
+{
+    database().exec(R"(INSERT INTO bin."FIRM"("@I","Nazwa","NazwaPelna") VALUES(2,'Tartak','Tartak, 81-700 Sopot'))");
+    write("1.6.2014");
+    module.CopyNote();
+    for (const auto &[firm, buyer, wrong] :
+         {std::tuple{1, "Młyn s.c. 00-950 Warszawa", "błędna"}, {2, "Tartak, 81-700 Sopot", "Tartak, 81-700 Sopot"}}) {
+        notes.close();
+        db.setFirm(firm);
+        notes.open();
+        notes.FillFromBuffer = true;
+        notes.append();
+        EXPECT_EQ(notes["Dane"].asString(), buyer);
+        EXPECT_EQ(notes["Bledna"].asString(), wrong);
+        EXPECT_EQ(notes["Sprzedawca"].asString(), "Jeż S.A.");
+        notes.cancel();
+        notes.FillFromBuffer = false;
+    }
+}
+
 TEST_F(Notes, AreNumberedInTheirYear)
 {
     database().exec(R"(INSERT INTO firm."NOTYKO"("@I","Data","@Nr") VALUES(1,'2014-05-06',1),(2,'2014-09-01',2))");

@@ -7,6 +7,7 @@
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
 #include "transfers/accountforms.h"
+#include "transfers/payeeaccounts.h"
 #include <gmock/gmock.h>
 
 namespace {
@@ -100,6 +101,51 @@ TEST_F(Transfers, BeginWithTheFirmAndItsAccount)
     add(TransferKind::Zus);
     EXPECT_THAT(shown({"Nr rachunku ZUS", "Deklaracja"}), ElementsAre("51", "200403"));
     table.cancel();
+}
+
+/// An office prepares the transfers of all its clients: none may be drawn from another one's account, or pay his taxes.
+TEST_F(Transfers, PastedInAnotherFirmArePaidByThatOne)
+{
+    database().exec(R"(INSERT INTO bin."FIRM"("@I","Nazwa","Nazwa 1","Nazwa 2","NIP","Katalog")
+                       VALUES(2,'BETA','Firma BETA','Sopot','526-000-12-46','DANE.2'))");
+    database().exec(R"(INSERT INTO bin."BANKACC"("@I","@IFirma","Nazwa","Konto","Domyślny")
+                       VALUES(4,2,'Główny','85 3333 4444 0000 0000 9876 5432',1))");
+    at("1.2.2021");
+    const auto pasted = [&](TransferKind kind, std::initializer_list<std::pair<const char *, QVariant>> values,
+                            std::initializer_list<const char *> columns) {
+        add(kind, values);
+        table["Kwota"] = 10;
+        table.post();
+        module.CopyTransfer();
+        table.close();
+        db.setFirm(2);
+        table.open();
+        table.FillFromBuffer = true;
+        table.append();
+        const QStringList copy = shown(columns);
+        table.cancel();
+        table.FillFromBuffer = false;
+        table.close();
+        db.setFirm(1);
+        table.open();
+        user.take();
+        return copy;
+    };
+    const char *payer = "Nr rachunku zleceniodawcy", *payee = "Nr rachunku odbiorcy";
+    EXPECT_THAT(
+        pasted(TransferKind::Ordinary,
+               {{"Nazwa odbiorcy 1", "Telkom"}, {payee, "11 5555 6666 0000 0000 0000 0001"}, {"Tytułem 1", "FV 7"}},
+               {"Nazwa zleceniodawcy 1", "ZLk", payer, "Nazwa odbiorcy 1", "Nr banku", "Tytułem 1"}),
+        ElementsAre("Firma BETA", "85", "33334444 0000 0000 9876 5432", "Telkom", "55556666", "FV 7"));
+    EXPECT_THAT(pasted(TransferKind::Ordinary, {{"Tytułem 1", "Wpłata własna"}}, {"Nazwa odbiorcy 1", "Nr banku"}),
+                ElementsAre("Firma BETA", "33334444"))
+        << "to the payer's own account";
+    EXPECT_THAT(pasted(TransferKind::Tax, {{"@IOdbiorca", 7}, {"NIP płatnika", "5260250274"}, {"@IRodzajRachunku", 1}},
+                       {"@IOdbiorca", "NIP płatnika", "Nr banku", payee}),
+                ElementsAre("7", "5260001246", "10100071", "2222526000124600"));
+    rememberOwnZusAccount("5260001246", "83101010230000261395100000");
+    EXPECT_THAT(pasted(TransferKind::Zus, {}, {"Nazwa zleceniodawcy 1", "NIP płatnika", "Lk"}),
+                ElementsAre("BETA", "5260001246", "83"));
 }
 
 TEST_F(Transfers, OfTaxesTakeOverTheLastOffice)

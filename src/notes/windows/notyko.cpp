@@ -244,6 +244,12 @@ void registerCorrectionNote()
     RegisterDocument(std::make_shared<CorrectionNote>());
 }
 
+void TNotyKoF::CopyRecord()
+{
+    TLPRForm::CopyRecord();
+    m_notes.CopyNote();
+}
+
 void TNotyKoF::PrintMenuPopup()
 {
     TLPRForm::PrintMenuPopup();

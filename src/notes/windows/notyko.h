@@ -20,6 +20,7 @@ public:
 
 protected:
     void FollowRow() override;
+    void CopyRecord() override;
     void PrintMenuPopup() override;
     void BeforeCallStatus() override;
     void AfterCallStatus() override;

@@ -65,7 +65,7 @@ TKPrzelewF::TKPrzelewF(QWidget *parent) : TLPRForm(parent), m_transfers(dataModu
 
     const auto before = Navigator->BeforeAction;
     Navigator->BeforeAction = [before, this](TNavigateBtnX button) {
-        return before(button) || (button == nbxInsert && !Table->FillFromBuffer && !(chooseKind() && offerFirmCard()));
+        return before(button) || (button == nbxInsert && !prepareNew());
     };
     m_export = AddButton(
         {.icon = "document-export", .hint = "Eksport do systemów bankowych", .click = [this] { dropExportMenu(); }});
@@ -117,6 +117,19 @@ void TKPrzelewF::ReadPrintSettings()
 }
 
 // --- New transfers
+
+void TKPrzelewF::CopyRecord()
+{
+    TLPRForm::CopyRecord();
+    m_transfers.CopyTransfer();
+}
+
+bool TKPrzelewF::prepareNew()
+{
+    if (Table->FillFromBuffer)
+        return !m_transfers.IsCopyFromOtherFirm() || offerFirmCard();
+    return chooseKind() && offerFirmCard();
+}
 
 bool TKPrzelewF::chooseKind()
 {

@@ -24,6 +24,7 @@ protected:
     void UpdateEntryTitle() override;
     void MySetFocus() override;
     void DrawCell(CellPaint &cell) const override;
+    void CopyRecord() override;
     void GridPopupMenuPopup() override;
     void PrintMenuPopup() override;
     void ReadFormStatus() override;
@@ -33,6 +34,7 @@ protected:
 
 private:
     void makeProperties();
+    bool prepareNew();
     bool chooseKind();
     bool offerFirmCard();
 
