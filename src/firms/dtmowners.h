@@ -1,6 +1,7 @@
 #pragma once
 
 #include "data/dm.h"
+#include "firms/periods.h"
 
 /// The rules of the owners in `DM().OwnerT`, of the periods of their income tax, and of their shares in firms. An owner
 /// is a person of the whole installation; a shareholder's row joins him to one firm.
@@ -48,6 +49,8 @@ IncomeKinds OwnerIncomeKinds(int owner);
 QList<int> ShareholdersOf(int firm);
 /// Throws when the firm that `FirmT` stands on is of a kind that has none.
 void CheckMayHaveShareholders();
+/// The first of these days on which the shares that owners have in the firm aren't the whole of it, with their sum.
+std::optional<std::pair<QDate, double>> FirstUnevenShares(int firm, const DateSpan &days);
 /// When all partners are entered: on some day nobody has a part of the partnership that `FirmT` stands on.
 void WarnOfLackingShares();
 

@@ -1,12 +1,14 @@
 #include "pit/closing.h"
 
 #include "base/dates.h"
+#include "base/formats.h"
 #include "base/polish.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/typedrows.h"
 #include "data/codes.h"
 #include "data/typednow.h"
+#include "firms/dtmowners.h"
 #include "firms/firmfiles.h"
 #include <algorithm>
 
@@ -51,6 +53,10 @@ UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
             found.withAdvances << source.name;
         if (const QStringList unbooked = unbookedDocuments(folder, {year.year(), 1, 1}, end); !unbooked.isEmpty())
             found.withUnbookedDocuments << source.name + ": nr " + unbooked.join(", ");
+        const QDate begin = period.date().addMonths(period.quarterly ? -2 : 0);
+        if (const auto uneven = source.partnership ? FirstUnevenShares(source.firm, {begin, end}) : std::nullopt)
+            found.withUnevenShares << source.name + ": od " + formatDate(uneven->first) + " łącznie "
+                    + formatAmount(Currency::fromDouble(uneven->second)) + '%';
         if (end == QDate(year.year(), 12, 31)) {
             const FirmBooks books(source.firm, year.year());
             if (books.stocktakings.size() == 1 && books.stocktakings[0].date > QDate(year.year(), 1, 1))
@@ -95,6 +101,11 @@ void CheckBeforeClosing(const TaxYear &year, TaxKind settlement, const Row &row)
         ask("Nie zaksięgowano jeszcze dowodów wewnętrznych, więc ich kwot brakuje w tym rozliczeniu:"
             + named(books.withUnbookedDocuments)
             + "\r\rWpisuje je do księgi „Księguj” w oknie Dowody wewnętrzne. Kontynuować mimo to?");
+    if (!books.withUnevenShares.isEmpty())
+        ask("Udziały wspólników nie dają razem 100%, więc część dochodu zostanie nieopodatkowana albo opodatkowana "
+            "dwa razy:"
+            + named(books.withUnevenShares)
+            + "\r\rPoprawia się je w oknie Udziałowcy (karta firmy). Kontynuować mimo to?");
     if (!books.withoutOpeningStock.isEmpty() && settlement != TaxKind::Pit28)
         ask("Koszty tego roku nie uwzględniają remanentu końcowego, bo nie ma początkowego:"
             + named(books.withoutOpeningStock)

@@ -142,26 +142,49 @@ void TaxYear::tellMissingIncome() const
                             + missing.join('\r'));
 }
 
+/// Whether his share in the firm, or its days, are others by now.
+bool TaxYear::hasOtherShare(const TaxItem &closed) const
+{
+    const auto source = std::ranges::find(m_sources, closed.source, &IncomeSource::id);
+    const auto row =
+        std::ranges::find_if(m_rows, [&](const Row &of) { return of["Miesiac"].asInteger() == closed.month; });
+    if (source == m_sources.end() || row == m_rows.end() || !belongsTo(m_settlement, *source, isLinear()))
+        return false;
+    return std::ranges::none_of(
+        plannedItems(m_settlement, {*source}, isLinear(), {taxPeriodOf(*row)}), [&](const TaxItem &now) {
+            return now.share == closed.share && now.days.from == closed.days.from && now.days.to == closed.days.to;
+        });
+}
+
 /// Closed periods stay as they were declared.
 void TaxYear::tellChangedBooks() const
 {
-    QStringList changed;
+    QStringList changed, shared;
     for (const Row &row : m_rows) {
         const auto differs = [&](const TaxItem &item) {
             return item.month == row["Miesiac"].asInteger() && !item.typed && !item.stock && item.days.from.isValid()
                 && item.typedIsKnown && !withFullAccounts(m_sources, item) && booksOf(item.firm).areThere
                 && (amountsOfBooks(m_settlement, item, booksOf(item.firm)) != item.firms || hasOtherStock(item));
         };
+        const auto isSharedOtherwise = [&](const TaxItem &item) {
+            return item.month == row["Miesiac"].asInteger() && !item.stock && item.days.from.isValid()
+                && item.typedIsKnown && hasOtherShare(item);
+        };
         if (row["Closed"].asBoolean() && std::ranges::any_of(m_items, differs))
             changed << periodText(taxPeriodOf(row));
+        if (row["Closed"].asBoolean() && std::ranges::any_of(m_items, isSharedOtherwise))
+            shared << periodText(taxPeriodOf(row));
     }
+    QString told;
+    for (const auto &[what, periods] : {std::pair{"kwoty w księgach", changed}, {"udziały właściciela", shared}})
+        if (!periods.isEmpty())
+            told += QString("Od zamknięcia tych okresów zmieniły się %1:\r").arg(what) + periods.join('\r') + "\r\r";
     constexpr int number = 29;
-    if (!changed.isEmpty())
-        ShowCondWarning(
-            number,
-            "Od zamknięcia tych okresów zmieniły się kwoty w księgach:\r" + changed.join('\r')
-                + "\r\rPodatek za nie jest obliczony według poprzednich. Otwórz je (Shift+F4) od ostatniego, "
-                  "a jeżeli deklaracja była wysłana, złóż jej korektę.");
+    if (!told.isEmpty())
+        ShowCondWarning(number,
+                        told
+                            + "Podatek za nie jest obliczony według poprzednich. Otwórz je (Shift+F4) od ostatniego, "
+                              "a jeżeli deklaracja była wysłana, złóż jej korektę.");
 }
 
 std::vector<TaxPeriod> TaxYear::openPeriods(const std::vector<TaxPeriod> &planned) const

@@ -17,7 +17,7 @@ public:
     /// Brings everything in line with the books, the owner's shares and his way of paying, all or nothing. What users
     /// typed stays. May ask first; a "Nie" throws `AbortError` and changes nothing.
     void gather();
-    /// Warns when the books of closed periods changed since.
+    /// Warns when the books of closed periods changed since, or the owner's shares in them.
     void tellChangedBooks() const;
     /// Reckons the rows from a month on anew, and the owner's part of their items, from what is stored. Inside a
     /// transaction only after `readParameters`.
@@ -50,6 +50,7 @@ private:
     void askAboutPayments() const;
     void tellMissingPayments(const std::vector<TaxPeriod> &open) const;
     void tellMissingIncome() const;
+    bool hasOtherShare(const TaxItem &closed) const;
     std::vector<TaxPeriod> openPeriods(const std::vector<TaxPeriod> &planned) const;
     const Row *settledOtherwise(const std::vector<TaxPeriod> &open) const;
     bool changeFrequency(const Row &settled);

@@ -262,6 +262,37 @@ TEST_F(OwnerYear, NamesInternalDocumentsThatTheLedgerLacks)
         << "a lump sum has no costs";
 }
 
+/// A part of the income that nobody has, or that two have, is taxed wrongly without another sign.
+TEST_F(OwnerYear, TellsOfSharesThatChangedOrDontMakeTheWhole)
+{
+    addFirm(1, Books::Ledger, true);
+    addShare(1, 50, "1.1.2021");
+    insert(R"("PRZYCH"("@I","@IOwner","@IFirma") VALUES(2,2,1))");
+    insert(R"("UDZIAL"("@I","@IPrzych","Od","Udzial") VALUES(9,2,'2020-01-01',50))");
+    TaxYear(owner, TaxKind::Pit5, 2021).gather();
+    exec(R"(UPDATE bin."PIT5" SET "Closed"=1 WHERE "Miesiac"<2)");
+    user.take();
+    const auto told = [&] {
+        TaxYear year(owner, TaxKind::Pit5, 2021);
+        year.gather();
+        year.tellChangedBooks();
+        return user.take().toStdString();
+    };
+    const auto uneven = [&](int month) {
+        return unfinishedBooks(TaxYear(owner, TaxKind::Pit5, 2021), {2021, month}).withUnevenShares.join(' ');
+    };
+    EXPECT_EQ(told(), "");
+    EXPECT_EQ(uneven(2), "");
+
+    exec(R"(UPDATE bin."UDZIAL" SET "Do"='2021-01-31' WHERE "@IPrzych"=1)");
+    addShare(1, 45, "1.2.2021");
+    EXPECT_THAT(told(), HasSubstr("zmieniły się udziały właściciela:\rLuty 2021\r\r")) << "January's is the same";
+    EXPECT_EQ(uneven(0), "");
+    EXPECT_EQ(uneven(2), "FIRMA 1: od 01-03-2021 łącznie 95,00%");
+    exec(R"(UPDATE bin."UDZIAL" SET "Udzial"=60 WHERE "@IPrzych"=2)");
+    EXPECT_EQ(uneven(2), "FIRMA 1: od 01-03-2021 łącznie 105,00%");
+}
+
 /// The user's amounts stay with their month when the days of his share change.
 TEST_F(OwnerYear, TypedIncomeOutlivesAnotherShare)
 {

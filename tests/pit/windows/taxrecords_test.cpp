@@ -42,6 +42,8 @@ protected:
         addShare(1, 100, "1.1.2021");
         addShare(2, 50, "1.1.2021");
         addShare(3, 100, "1.1.2021");
+        insert(R"("PRZYCH"("@I","@IOwner","@IFirma") VALUES(9,2,2))"); // his partner
+        insert(R"("UDZIAL"("@I","@IPrzych","Od","Udzial") VALUES(9,9,'2021-01-01',50))");
         book(1, "10.1.2021", {{7, "20000"}, {13, "4000"}});
         book(2, "10.2.2021", {{7, "8000"}, {10, "1500"}});
         book(3, "10.1.2021", {{2, "12000"}});
