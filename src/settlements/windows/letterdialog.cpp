@@ -32,13 +32,19 @@ static int leaveSmallNotes(std::vector<Letter> &notes)
     return int(left);
 }
 
-static void checkCosts(const std::vector<Letter> &letters, Currency costs)
+/// `lowered`: by what the contractors owe less, when that is settled first.
+static void checkCosts(const std::vector<Letter> &letters, Currency costs, const std::vector<Credits> &lowered = {})
 {
-    for (const Letter &letter : letters)
-        if (letter.amount > costs)
+    for (const Letter &letter : letters) {
+        Currency claim = letter.amount;
+        for (const Credits &credits : lowered)
+            if (credits.contractor == letter.contractor && credits.currency == letter.currency)
+                claim -= credits.sum;
+        if (claim > costs)
             throw Error("Przewidywane koszty (" + formatAmount(costs) + ") są niższe od wierzytelności ("
-                        + formatAmount(letter.amount)
+                        + formatAmount(claim)
                         + "). Protokół można sporządzić tylko wtedy, gdy są od niej równe albo wyższe.");
+    }
 }
 
 /// A note isn't older than what it charges for.
@@ -60,15 +66,17 @@ static QString nameOf(int contractor)
 
 /// Letters that ask for more than a contractor owes are named first. Answers which of them were set off against what
 /// the firm owes; nothing when all stays as it is.
-static std::optional<QList<int>> offerToSettle(const std::vector<Letter> &letters, QDate day)
+static std::optional<QList<int>> offerToSettle(const std::vector<Letter> &letters, const LetterTerms &terms)
 {
     constexpr size_t named = 8;
     QList<int> contractors;
     for (const Letter &letter : letters)
         contractors << letter.contractor;
-    const std::vector<Credits> all = creditsBeside(letters, settlementsOf(contractors), day);
+    const std::vector<Credits> all = creditsBeside(letters, settlementsOf(contractors), terms.day);
     if (all.empty())
         return {};
+    if (terms.kind == Uncollectable)
+        checkCosts(letters, terms.costs, all); // nothing is settled for a protocol that can't be written
     QString text;
     for (const Credits &credits : all | std::views::take(named))
         text += "\r- " + nameOf(credits.contractor) + ": " + creditsText(credits);
@@ -84,7 +92,7 @@ static std::optional<QList<int>> offerToSettle(const std::vector<Letter> &letter
         throw AbortError();
     QList<int> setOff;
     for (const Credits &credits : all)
-        if (settleCredits(credits, day))
+        if (settleCredits(credits, terms.day))
             setOff << credits.contractor;
     return setOff;
 }
@@ -133,6 +141,7 @@ bool WriteLetters(LetterKind kind, const SettlementItems &items, QWidget *parent
         rows->addRow("Przewidywane &koszty:", costs);
 
     std::vector<Letter> letters;
+    SettlementItems asked = items; ///< OK can be chosen again, after some were settled
     QList<int> setOff; ///< contractors who have to be told of it
     LetterTerms terms{.kind = kind};
     PanelDialog dialog(facts.name, panel, parent);
@@ -145,11 +154,12 @@ bool WriteLetters(LetterKind kind, const SettlementItems &items, QWidget *parent
         terms.daysToPay = days->value();
         terms.costs = costs->value();
         const InterestRules rules = payments.InterestRulesOf(InterestKind(interest->currentIndex()));
-        letters = composeLetters(items, terms, rules);
+        letters = composeLetters(asked, terms, rules);
         if (kind == Reminder || kind == Demand || kind == Uncollectable)
-            if (const auto settled = offerToSettle(letters, terms.day)) {
-                setOff = *settled;
-                letters = composeLetters(asTheyAreNow(items), terms, rules);
+            if (const auto settled = offerToSettle(letters, terms)) {
+                setOff += *settled;
+                asked = asTheyAreNow(asked);
+                letters = composeLetters(asked, terms, rules);
                 if (letters.empty())
                     return InfoMsg("Po rozliczeniu nic nie zostało do zapłaty.");
             }
@@ -170,13 +180,12 @@ bool WriteLetters(LetterKind kind, const SettlementItems &items, QWidget *parent
                 != Answer::Yes)
             throw AbortError();
     };
-    if (dialog.Execute() != PanelDialog::Ok)
-        return false;
-    if (!letters.empty())
+    const bool confirmed = dialog.Execute() == PanelDialog::Ok;
+    if (confirmed && !letters.empty())
         ShowPrintout(dataModule<TdtmPisma>().IssueAndPrint(letters, terms));
     for (const int contractor : setOff)
         OfferSetOffNotice(contractor, terms.day, parent);
-    return true;
+    return confirmed;
 }
 
 void addLetters(QMenu &menu, const std::function<void(LetterKind)> &write)

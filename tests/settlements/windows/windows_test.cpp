@@ -13,6 +13,7 @@
 #include "support/rows.h"
 #include "support/searches.h"
 #include "support/windows.h"
+#include "ui/controls/calcedit.h"
 #include "ui/dialogs/paneldialog.h"
 #include "ui/windows/registry.h"
 #include "ui/windows/tlform.h"
@@ -299,6 +300,33 @@ TEST_F(SettlementWindows, DebtCollectionWritesToAllHighlighted)
     press(Qt::Key_Return);
     picture(letters, "pismo");
     letters.close();
+}
+
+/// It proves a cost: it claims what is left after all that was settled before, whenever OK was chosen.
+TEST_F(SettlementWindows, AProtocolClaimsWhatIsStillOwed)
+{
+    storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot") VALUES(8,'ŻAK'))");
+    const int other = add(EntryKind::Sale, {2014, 1, 3}, 100);
+    storeUncounted(R"(UPDATE firm."PLATNOSC" SET "@IKontrah"=8 WHERE "@IDoc"=?1)", {other});
+    storeUncounted(R"(UPDATE firm."KSIEGA" SET "@IKontrah"=8 WHERE "@I"=?1)", {other});
+    const std::string before = paid();
+    inDialog<PanelDialog>([&](PanelDialog &dialog) {
+        auto *costs = dialog.findChild<CalcEdit *>();
+        costs->setValue(10);
+        press(Qt::Key_PageDown);
+        EXPECT_TRUE(user.take().contains("niższe od wierzytelności (615,00)"));
+        EXPECT_EQ(paid(), before) << "nothing is settled for it";
+        costs->setValue(5000);
+        user.answer(Answer::Yes); // settle
+        user.answer(Answer::No); // two letters
+        press(Qt::Key_PageDown);
+        EXPECT_NE(paid(), before);
+        ASSERT_TRUE(dialog.isVisible());
+        user.answer(Answer::Yes);
+        press(Qt::Key_PageDown);
+    });
+    WriteLetters(LetterKind::Uncollectable, itemsOfDocuments({1, other}), nullptr);
+    EXPECT_EQ(stored(R"(SELECT "Kwota" FROM firm."PISMA" ORDER BY "@IKontrah")"), "615\n123");
 }
 
 TEST_F(SettlementWindows, InterestNotesAreForWhatWasPaidLate)
