@@ -86,8 +86,8 @@ TKDM::TKDM() : DataModule("KDM")
         CheckUniqueSkrot(KontrT);
         checkOldAccount(KontrT);
     };
-    KontrT.inside.beforeWrite += [this] { // imports are silent, and of two alike neither could be edited
-        if (const Field &skrot = KontrT["Skrot"]; KontrT.Silent() && skrot.value() != skrot.oldValue())
+    KontrT.inside.beforeWrite += [this] { // two people may type one at once, and of two alike neither could be edited
+        if (const Field &skrot = KontrT["Skrot"]; skrot.value() != skrot.oldValue())
             CheckUniqueSkrot(KontrT);
     };
     KontrT.inside.afterWrite += [this] {

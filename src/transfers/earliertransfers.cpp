@@ -111,12 +111,20 @@ EarlierTransfers TransferOrders::earlier(const QString &condition, const QVarian
                  + database().schema(m_folder) + R"(."NPRZELEW" WHERE )" + condition + R"( ORDER BY "@I")",
              values))
         found << EarlierTransfer{id, date, amount, sent, toPay, account, currency};
+    found.search = {condition, values, {}};
+    for (const EarlierTransfer &one : std::as_const(found))
+        found.search.found << one.id;
     return found;
 }
 
 int TransferOrders::replace(const EarlierTransfers &old, const QList<ColumnValues> &transfers)
 {
     Transaction transaction(database(), m_folder);
+    if (const auto &[condition, values, known] = old.search; !transfers.isEmpty() && !condition.isEmpty())
+        for (const EarlierTransfer &one : earlier(condition, values))
+            if (!known.contains(one.id))
+                throw Error("Inny użytkownik przygotował właśnie te same przelewy. Sprawdź je w oknie PRZELEWY i "
+                            "spróbuj ponownie.");
     for (const EarlierTransfer &one : old)
         database().exec("DELETE FROM " + database().schema(m_folder) + R"(."NPRZELEW" WHERE "@I"=?1)", {one.id});
     for (const ColumnValues &values : transfers) {

@@ -21,6 +21,13 @@ public:
     EarlierTransfers waiting() const;
     QString dates() const; ///< "10-04-2012, 12-04-2012"
     Currency total() const;
+
+    struct Search {
+        QString condition;
+        QVariantList values;
+        QList<int> found;
+    };
+    Search search; ///< how all were looked for, also those that no longer stand here
 };
 
 /// What is paid beside transfers that the bank has already.
@@ -40,7 +47,8 @@ public:
 
     /// Those with these values, in their order.
     EarlierTransfers earlier(const QString &condition, const QVariantList &values) const;
-    /// Takes the old ones away and adds the new ones, all or nothing. Answers how many are new.
+    /// Takes the old ones away and adds the new ones, all or nothing. Answers how many are new. Throws when a colleague
+    /// has made the same ones since the old ones were looked for.
     int replace(const EarlierTransfers &old, const QList<ColumnValues> &transfers);
     /// A document asks for another amount now. One transfer that waits for it takes `amount`, the others go; all do
     /// when nothing is left to pay.

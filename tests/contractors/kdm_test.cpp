@@ -46,6 +46,14 @@ struct Contractors : testing::Test {
 
 } // namespace
 
+TEST_F(Contractors, TwoPeopleWhoTypeOneAtOnceMakeOne)
+{
+    contractors.on.beforePost +=
+        [] { database().exec(R"(INSERT INTO firm."KONTRAH"("@I","Skrot") VALUES(90,'Tartak'))"); };
+    EXPECT_THAT([this] { add("Tartak", ""); }, ThrowsMessage<Error>(HasSubstr("już istnieje")));
+    contractors.cancel();
+}
+
 TEST_F(Contractors, AnImportMakesNoSecondOneOfTheSameName)
 {
     contractors.SetSilentFlags(true);

@@ -244,7 +244,9 @@ TEST_F(CreateTransfers, PayWhatIsOpenInTheLedger)
     ASSERT_EQ(due.transfers.size(), 2);
     for (TPrzelZwyklyRec transfer : due.transfers) {
         transfer.from = {3, "10101023-26-139-51", day("1.2.2012")};
-        CreateLedgerTransfer(transfer);
+        const EarlierTransfers seen = preparedBefore(transfer);
+        CreateLedgerTransfer(transfer, seen);
+        EXPECT_THROW(CreateLedgerTransfer(transfer, seen), Error) << "two people who pay it at the same moment";
     }
     EXPECT_THAT(stored(R"("Kwota","Waluta","Lk","Nr banku","Tytułem 1","Nazwa odbiorcy 1")"),
                 ElementsAre("100 PLN 94 55556666 FV 1 Młyn Sp. z o.o.", "30.5 PLN 15 77778888 FV 2 Młyn Sp. z o.o."));
