@@ -208,7 +208,7 @@ struct AnyStory : Months, testing::WithParamInterface<int> {
                            LEFT JOIN firm."PLATNOSC" p ON p."@IDoc"=k."@I"
                            WHERE k."@I" IN (SELECT ?1 UNION SELECT "@IZalKoncowa" FROM firm."KSIEGA" WHERE "@I"=?1)
                              AND (c."@IWaluta"<>k."@IWaluta" OR p."Termin"<>k."Termin"
-                                  OR p."PaidWaluta">p."ToPayWaluta"))",
+                                  OR p."PaidWaluta">p."ToPayWaluta" OR (k."@I"<>?1 AND p."@Typed">0)))",
                         {entry});
     }
     /// The next edit asks about an advance that its final invoice couldn't follow.
