@@ -27,6 +27,9 @@ PostChecks::PostChecks(CurrentEntry &entry, const EntryDetails &details, AgreedD
     : m_entry(entry), m_details(details), m_agreed(agreed), m_invoices(invoices), tblKsiega(entry.tblKsiega)
 {
     tblKsiega.on.beforePost += [this] { beforePost(); };
+    tblKsiega.on.afterInsert += [this] { m_vatBefore.reset(); };
+    tblKsiega.on.afterEdit +=
+        [this] { m_vatBefore = tblKsiega["KorektaVat"].asBoolean() ? std::optional(typedVat()) : std::nullopt; };
 }
 
 /// Others wait while an entry is stored: what that has to know is asked at once.
@@ -59,6 +62,7 @@ void PostChecks::beforePost()
     askAboutFarDates();
     askAboutMissing();
     askAboutRest();
+    askAboutTypedVat();
     askAboutDroppedPayments();
     askAboutSameDocument();
     m_invoices.askForInvoice();
@@ -129,6 +133,30 @@ void PostChecks::askForVatDate() const
     if (isOtherDate(vatMode(mode.asInteger())))
         throw Error("Wybrano sposób rozliczenia VAT \"inna data\", ale nie podano tej daty. Wpisz ją na zakładce "
                     "Rozliczenie VAT.");
+}
+
+/// Gross, in the registers without bad debts.
+PostChecks::TypedVat PostChecks::typedVat() const
+{
+    const auto [positions, registers] = *rowOf<Currency, Currency>(
+        R"(SELECT (SELECT sum("Brutto") FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1),
+                  (SELECT sum(coalesce("Netto",0)+coalesce("Vat",0)) FROM firm."KSIEGVAT"
+                   WHERE "@IKsiega"=?1 AND coalesce("Debt",0)=0))",
+        {m_entry.id()});
+    return {positions, registers};
+}
+
+/// Rows of the registers that were typed don't follow the positions.
+void PostChecks::askAboutTypedVat() const
+{
+    if (m_entry.modes.ImportMode || !m_vatBefore || !tblKsiega["KorektaVat"].asBoolean())
+        return;
+    const TypedVat now = typedVat();
+    const Currency more = now.positions - m_vatBefore->positions;
+    if (!more.isZero() && now.registers - m_vatBefore->registers != more)
+        GoOnOnlyIfConfirmed("Kwota pozycji zmieniła się o " + formatMoney(more)
+                            + ", a na zakładce \"Rozliczenie VAT\" są nadal kwoty wpisane wcześniej (\"Korekta VAT\"). "
+                              "Popraw je tam, bo z nich jest liczona deklaracja VAT.\r\rZatwierdzić mimo to?");
 }
 
 /// A slip in the year takes an entry's VAT out of every declaration.

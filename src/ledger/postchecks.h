@@ -18,6 +18,11 @@ private:
     void checkPeriodOpen() const;
     void completeDates();
     void askForVatDate() const;
+    struct TypedVat {
+        Currency positions, registers;
+    };
+    TypedVat typedVat() const;
+    void askAboutTypedVat() const;
     void askAboutFarDates() const;
     void askAboutMissing() const;
     void askAboutRest() const;
@@ -31,4 +36,5 @@ private:
     AgreedDeclarations &m_agreed;
     InternalInvoices &m_invoices;
     QzTable &tblKsiega;
+    std::optional<TypedVat> m_vatBefore; ///< when the edit began of an entry whose VAT is typed
 };

@@ -1057,7 +1057,17 @@ TEST_F(LedgerTest, AVatCorrectionKeepsWhatIsTyped)
     entries.post();
     EXPECT_EQ(vatRows(), "1 100 20 2014-03-05");
     EXPECT_EQ(stored(R"(SELECT "VatToPay" FROM firm."KSIEGA")"), "20");
+    user.take();
     entries.edit();
+    positions.edit();
+    positions["Netto"] = 200;
+    positions.post();
+    user.answer(Answer::No);
+    EXPECT_THROW(entries.post(), AbortError) << "the registers still have 120";
+    EXPECT_TRUE(user.take().contains("Kwota pozycji zmieniła się o 123,00 zł"));
+    positions.edit();
+    positions["Netto"] = 100;
+    positions.post();
     entries["KorektaVat"] = false;
     entries.post();
     EXPECT_EQ(vatRows(), "1 100 23 2014-03-05");
