@@ -47,6 +47,20 @@ struct VatYearTest : BooksTest {
         vat.tblVat7.post();
     }
 
+    /// Declarations up to that day are closed, and June's took back the VAT of January's purchase. Answers its rows.
+    std::string closeWithUnpaidPurchase(QDate day)
+    {
+        setFirm("AutoVatDebt", true);
+        add(Purchase, QDate(2014, 1, 10), 1000);
+        setDay(day);
+        user.answer(Answer::Yes);
+        vat.OpenVat7Year(2014);
+        const std::string corrected = vatRows();
+        EXPECT_TRUE(corrected.ends_with("0 -1000 -230 2014-06-30"));
+        database().exec(R"(UPDATE firm."VAT7" SET "Closed"=1)");
+        return corrected;
+    }
+
     VatDeclarations &vat = dataModule<VatDeclarations>();
 };
 
@@ -445,14 +459,7 @@ TEST_F(VatYearTest, WhatAClosedMonthMissedIsCorrectedInTheFirstOpenOne)
 /// Who corrects it now gives the VAT back twice.
 TEST_F(VatYearTest, WhatAClosedDeclarationCorrectedOfADeletedPurchaseComesBackWhenItIsOpened)
 {
-    setFirm("AutoVatDebt", true);
-    add(Purchase, QDate(2014, 1, 10), 1000);
-    setDay(QDate(2014, 6, 30));
-    user.answer(Answer::Yes);
-    vat.OpenVat7Year(2014);
-    const std::string corrected = vatRows();
-    ASSERT_TRUE(corrected.ends_with("0 -1000 -230 2014-06-30"));
-    database().exec(R"(UPDATE firm."VAT7" SET "Closed"=1)");
+    const std::string corrected = closeWithUnpaidPurchase(QDate(2014, 6, 30));
     for (const char *table : {"PLATNOSC", "KSIEGVAT", "KSIEGPOZ", "KSIEGA"})
         storeUncounted(QString(R"(DELETE FROM firm."%1")").arg(table));
     user.answer(Answer::Yes); // January is closed
@@ -475,14 +482,8 @@ TEST_F(VatYearTest, WhatAClosedDeclarationCorrectedOfADeletedPurchaseComesBackWh
 /// A bank statement that comes when its month is closed.
 TEST_F(VatYearTest, VatOfADebtThatWasPaidInAClosedMonthIsDeductedAgainInTheFirstOpenOne)
 {
-    setFirm("AutoVatDebt", true);
-    add(Purchase, QDate(2014, 1, 10), 1000);
-    setDay(QDate(2014, 7, 31));
-    user.answer(Answer::Yes);
-    vat.OpenVat7Year(2014);
-    const std::string corrected = vatRows(), again = corrected + "\n0 1000 230 2014-08-31";
-    ASSERT_TRUE(corrected.ends_with("0 -1000 -230 2014-06-30"));
-    database().exec(R"(UPDATE firm."VAT7" SET "Closed"=1)");
+    const std::string corrected = closeWithUnpaidPurchase(QDate(2014, 7, 31)),
+                      again = corrected + "\n0 1000 230 2014-08-31";
     setDay(QDate(2014, 9, 30));
     user.take();
     vat.OpenVat7Year(2014);

@@ -49,6 +49,19 @@ struct CashWindows : CashTest {
         showAndActivate(window); // without a display it doesn't get the keyboard back
     }
 
+    /// The window of a new report, in which a receipt from JEŻ was begun.
+    TLForm *beginReceipt()
+    {
+        report(1, 31);
+        window.ShowItems();
+        TLForm *items = this->items();
+        if (!items)
+            throw std::runtime_error("no window shows the items");
+        insert(*items, "P");
+        type("JEŻ");
+        return items;
+    }
+
     TfrmKasa window;
 };
 
@@ -165,12 +178,7 @@ TEST_F(CashWindows, PaymentsWithoutADocumentAreTypedWithEnter)
 TEST_F(CashWindows, AnAmountTypedAheadIsPaid)
 {
     const int instalment = invoice(EntryKind::Sale, "FV 1", "JEŻ", 100);
-    report(1, 31);
-    window.ShowItems();
-    TLForm *items = this->items();
-    ASSERT_TRUE(items);
-    insert(*items, "P");
-    type("JEŻ");
+    TLForm *items = beginReceipt();
     press(Qt::Key_Return);
     cash.PayInstalments({instalment});
     showAndActivate(*items);
@@ -186,12 +194,7 @@ TEST_F(CashWindows, APaymentThatIsBeingTypedStaysWhenDocumentsAreChosen)
 {
     const int first = invoice(EntryKind::Sale, "FV 1", "JEŻ", 100);
     const int second = invoice(EntryKind::Sale, "FV 2", "JEŻ", 50);
-    report(1, 31);
-    window.ShowItems();
-    TLForm *items = this->items();
-    ASSERT_TRUE(items);
-    insert(*items, "P");
-    type("JEŻ");
+    TLForm *items = beginReceipt();
     auto *grid = items->findChild<DataGrid *>("grdPozycje");
     const auto choose = [&](int instalment) {
         inDialog<T_frmQueryForm>([&](T_frmQueryForm &choice) {

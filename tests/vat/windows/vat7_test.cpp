@@ -40,6 +40,9 @@ struct VatWindows : BooksTest, PrintoutViewer {
     void show(Printout printout) override { shown = decodeWin1250(readFile(printout.firstFile())); }
     void print(Printout) override { }
 
+    /// The declarations of a complete firm, which has sold for 1000 in January; the window stands on that month.
+    std::unique_ptr<TfrmVAT7> showJanuary();
+
     QString shown; ///< first page of the last printout
 };
 
@@ -66,6 +69,18 @@ void trigger(const QWidget &window, const QString &hint)
         if (action->toolTip() == hint)
             return action->trigger();
     ADD_FAILURE() << "no command is called " << hint;
+}
+
+std::unique_ptr<TfrmVAT7> VatWindows::showJanuary()
+{
+    completeFirm();
+    add(EntryKind::Sale, QDate(2014, 1, 10), 1000);
+    dataModule<VatDeclarations>().OpenVat7Year(2014);
+    auto window = std::make_unique<TfrmVAT7>();
+    window->ShowWindow();
+    showAndActivate(*window);
+    window->Table->first();
+    return window;
 }
 
 } // namespace
@@ -140,13 +155,8 @@ TEST_F(VatWindows, AMonthIsCorrectedClosedAndOpenedAgain)
 /// It is closed with the amounts that its user has seen, and with all documents.
 TEST_F(VatWindows, WhatComesWhileItIsBeingClosedIsInTheDeclaration)
 {
-    completeFirm();
-    add(EntryKind::Sale, QDate(2014, 1, 10), 1000);
-    dataModule<VatDeclarations>().OpenVat7Year(2014);
-    TfrmVAT7 window;
-    window.ShowWindow();
-    showAndActivate(window);
-    window.Table->first();
+    const auto open = showJanuary();
+    TfrmVAT7 &window = *open;
     const auto january = [] { return stored(R"(SELECT "Vs_22","Closed" FROM firm."VAT7" WHERE "Miesiac"=0)"); };
     {
         const SlowUser asked([this] { add(EntryKind::Sale, QDate(2014, 1, 11), 100); });
@@ -320,13 +330,8 @@ TEST_F(VatWindows, Vat12Opens)
 
 TEST_F(VatWindows, WhatIsPrintedIsWhatIsSent)
 {
-    completeFirm();
-    add(EntryKind::Sale, QDate(2014, 1, 10), 1000);
-    dataModule<VatDeclarations>().OpenVat7Year(2014);
-    TfrmVAT7 window;
-    window.ShowWindow();
-    showAndActivate(window);
-    window.Table->first();
+    const auto open = showJanuary();
+    TfrmVAT7 &window = *open;
     user.answer(Answer::Yes);
     window.ToggleClosed();
 
