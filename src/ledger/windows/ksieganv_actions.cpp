@@ -4,7 +4,9 @@
 #include "core/messages.h"
 #include "core/session.h"
 #include "core/typedrows.h"
+#include "data/vatmodes.h"
 #include "ledger/dtmksiega.h"
+#include "ledger/offers.h"
 #include "ledger/windows/entryheader.h"
 #include "ledger/windows/internalcommands.h"
 #include "ledger/windows/ksieganv.h"
@@ -151,6 +153,26 @@ void TfrmKsiegaNV::CopyRecord()
     m_copied = {session().firm().number, m_ledger.current.id(), m_ledger.positions.CopyPositions()};
 }
 
+/// The firm may have changed its way of settling VAT since the entry that was copied.
+void TfrmKsiegaNV::askAboutCopiedVatMode()
+{
+    const EntryKind kind = m_ledger.current.Kind();
+    const int year = (*Table)["Data wpisu"].asDate().year(), copied = (*Table)["Sposob rozlicz. vat"].asInteger();
+    const QVariant paysVat = m_ledger.current.ofContractor("PlatnikVat");
+    Books books = BooksOfFirm();
+    const int usual = defaultVatMode(books, kind, year, paysVat.isNull() || paysVat.toBool());
+    if (usual < 0 || copied == usual || books.method == Books::CashAndAccrual)
+        return;
+    books.method = books.method == Books::Cash ? Books::Accrual : Books::Cash;
+    const bool isOfOtherMethod =
+        copied == defaultVatMode(books, kind, year, true) || copied == defaultVatMode(books, kind, year, false);
+    if (isOfOtherMethod
+        && confirmed(QString("Skopiowany wpis rozlicza VAT sposobem \"%1\", a zwykły w tej firmie jest teraz \"%2\". "
+                             "Zmienić go na zwykły?")
+                         .arg(vatMode(copied).name, vatMode(usual).name)))
+        (*Table)["Sposob rozlicz. vat"] = usual;
+}
+
 /// The new entry takes along the positions of the one that was copied. Not those of an entry from elsewhere: in another
 /// firm they would name other columns, branches and contracts, and who pays no VAT has other amounts.
 void TfrmKsiegaNV::PasteRecord()
@@ -163,6 +185,7 @@ void TfrmKsiegaNV::PasteRecord()
     TLPRForm::PasteRecord();
     if (source == 0 || !Table->isEditing())
         return;
+    askAboutCopiedVatMode();
     const auto &[firm, entry, positions] = m_copied;
     if (firm == session().firm().number && entry == source)
         m_ledger.positions.PastePositions(positions);

@@ -1113,3 +1113,19 @@ TEST_F(LedgerWindow, ACopyTakesItsPositionsAlongOrSaysThatTheyStayBehind)
     EXPECT_EQ(paste(), 0);
     EXPECT_TRUE(user.take().contains("Wklejono wpis bez pozycji"));
 }
+
+TEST_F(LedgerWindow, ACopyAsksWhetherItsVatFollowsThePresentMethod)
+{
+    add(EntryKind::Sale, QDate(2014, 3, 3), 100);
+    entries.edit();
+    entries["Sposob rozlicz. vat"] = 13; // as the cash method has it
+    entries.post();
+    user.take();
+    press(Qt::Key_Insert, Qt::ControlModifier);
+    for (const auto &[answer, mode] : {std::pair{Answer::Yes, 15}, {Answer::No, 13}}) {
+        user.answer(answer);
+        press(Qt::Key_Insert, Qt::ShiftModifier);
+        EXPECT_EQ(entries["Sposob rozlicz. vat"].asInteger(), mode);
+        entries.cancel();
+    }
+}
