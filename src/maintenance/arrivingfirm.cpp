@@ -5,6 +5,7 @@
 #include "base/text.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"
+#include "core/requiredvalues.h"
 #include "core/typedrows.h"
 #include "engine/catalogue.h"
 #include "engine/files/fileconnection.h"
@@ -86,6 +87,23 @@ public:
 
     int archivedNumber() const { return m_archived; }
     bool isNew() const { return m_isNew; }
+
+    /// A firm that got another name here meanwhile would be taxed twice beside itself.
+    void askAboutSameNip()
+    {
+        const QString nip =
+            StripSeparators(m_card.select(R"(SELECT "NIP" FROM bin."FIRM")").value(0).value(0).toString());
+        if (!m_isNew || nip.isEmpty())
+            return;
+        for (const auto &[name, number] :
+             ::rowsOf<QString, QString>(R"(SELECT "Nazwa","NIP" FROM bin."FIRM" WHERE "NIP"<>'' ORDER BY "@I")"))
+            if (StripSeparators(number) == nip)
+                GoOnOnlyIfConfirmed(
+                    "Firma " + PolishUpperCase(m_name) + " z archiwum ma ten sam NIP co " + PolishUpperCase(name)
+                    + ", która już jest w tej bazie danych. Dochody dodanej liczyłyby się drugi raz. Aby "
+                      "odtworzyć jej dane w tamtej, nadaj jej najpierw na karcie skróconą nazwę "
+                    + PolishUpperCase(m_name) + ".\r\n\r\nDodać drugą firmę mimo to?");
+    }
 
     void settleGeneralData()
     {
@@ -482,6 +500,7 @@ private:
 void ArrivingFirms::add(const QString &card, int number, const QString &books)
 {
     Arrival firm(*this, card, number);
+    firm.askAboutSameNip();
     firm.settleGeneralData();
     firm.settleLibraries(books);
     firm.remap(books);

@@ -669,6 +669,17 @@ TEST_F(MovedFirm, IsWholeOnAnotherComputer)
     EXPECT_THAT(user.take().toStdString(), HasSubstr("własnymi bibliotekami firmy:\r\nCIS"));
 }
 
+TEST_F(MovedFirm, IsNotAddedUnaskedBesideItselfUnderAnotherName)
+{
+    archive({second});
+    goHome();
+    storeUncounted(R"(UPDATE bin.FIRM SET Nazwa='CIS Anna Cisowska',NIP='584-000-00-00')");
+    user.answer(Answer::No);
+    restore({{second, Restoring::newFirm}});
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("ten sam NIP co CIS ANNA CISOWSKA"));
+    EXPECT_EQ(text("SELECT count(*) FROM bin.FIRM"), "1");
+}
+
 /// Whenever the power fails, it is there whole with its card, or not at all.
 TEST_F(MovedFirm, OutlivesAKilledProgramOnItsWayIn)
 {
