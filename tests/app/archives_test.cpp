@@ -171,6 +171,7 @@ TEST_F(ArchivesInTheProgram, AddAFirmThatIsNotThere)
     Archiving{file, {{1, "BUK"}}}.run();
     rename("CIS");
     user.answer(Answer::Yes);
+    user.answer(Answer::Yes); // though its NIP is that of CIS
     restoreCopy(file);
     EXPECT_THAT(user.take().toStdString(),
                 AllOf(StartsWith("? Firmy BUK nie ma w tej bazie danych.\r\n\r\nDodać ją z archiwum?\n"
