@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "core/opendatabase.h"
 #include "data/parameters.h"
+#include "firms/earliercard.h"
 #include "pit/zusregister.h"
 
 Contributions &Contributions::operator+=(const Contributions &other)
@@ -56,7 +57,7 @@ static ContributionRates ratesAt(QDate day, bool quiet)
 
 Contributions contributionsDue(const Row &owner, QDate month, bool quiet)
 {
-    return reckonContributions(owner, ratesAt(EndOfMonthDate(month), quiet));
+    return reckonContributions(cardOn(owner, month), ratesAt(EndOfMonthDate(month), quiet));
 }
 
 bool UsesZusRegisterAt(const Row &owner, QDate day)
@@ -73,7 +74,7 @@ Contributions contributionsDeducted(const Row &owner, const TaxPeriod &period,
         if (UsesZusRegisterAt(owner, month))
             sum += contributionsPaid(owner["@I"].asInteger(), month, EndOfMonthDate(month));
         else
-            sum += due(month.addMonths(owner["ZusDataZapl"].asBoolean() ? -1 : 0));
+            sum += due(month.addMonths(cardOn(owner, month)["ZusDataZapl"].asBoolean() ? -1 : 0));
     }
     return sum;
 }

@@ -131,7 +131,7 @@ void TdtmPIT::OpenYear(TaxKind settlement, int year)
     opened.gather();
     m_reckonedFrom = books;
     if (!rowsOf(settlement).Window) // who opens a closed period there was told before
-        opened.tellChangedBooks();
+        opened.tellChangesSinceClosing();
     for (QzTable *table : {&rowsOf(settlement), &itemsOf(settlement)})
         if (!table->EnsureOpen())
             table->refresh();

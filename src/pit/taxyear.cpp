@@ -5,6 +5,7 @@
 #include "core/condmessages.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"
+#include "core/requiredvalues.h"
 #include "core/session.h"
 #include "data/typednow.h"
 #include "engine/catalogue.h"
@@ -89,6 +90,7 @@ void TaxYear::gather()
 {
     m_books.clear();
     read();
+    askAboutOtherForm();
     askAboutPayments();
     const std::vector<TaxPeriod> planned = taxPeriods(m_modes, m_settlement, m_year, WorkingDate());
     std::vector<TaxPeriod> open = openPeriods(planned);
@@ -156,10 +158,22 @@ bool TaxYear::hasOtherShare(const TaxItem &closed) const
         });
 }
 
-/// Closed periods stay as they were declared.
-void TaxYear::tellChangedBooks() const
+/// Whether one of these amounts would come out otherwise now, from the same income.
+bool TaxYear::isReckonedOtherwise(const Row &closed, std::initializer_list<const char *> amounts) const
 {
-    QStringList changed, shared;
+    const auto isOfPeriod = [&](const TaxItem &item) { return item.month == closed["Miesiac"].asInteger(); };
+    const auto isOfEarlierProgram = [&](const TaxItem &item) { return isOfPeriod(item) && !item.typedIsKnown; };
+    if (std::ranges::none_of(m_items, isOfPeriod) || std::ranges::any_of(m_items, isOfEarlierProgram))
+        return false;
+    const Row now = withValues(closed, reckon(closed));
+    return std::ranges::any_of(
+        amounts, [&](const char *amount) { return now[amount].asCurrency() != closed[amount].asCurrency(); });
+}
+
+/// Closed periods stay as they were declared.
+void TaxYear::tellChangesSinceClosing() const
+{
+    QStringList changed, shared, insured, taxed;
     for (const Row &row : m_rows) {
         const auto differs = [&](const TaxItem &item) {
             return item.month == row["Miesiac"].asInteger() && !item.typed && !item.stock && item.days.from.isValid()
@@ -174,9 +188,16 @@ void TaxYear::tellChangedBooks() const
             changed << periodText(taxPeriodOf(row));
         if (row["Closed"].asBoolean() && std::ranges::any_of(m_items, isSharedOtherwise))
             shared << periodText(taxPeriodOf(row));
+        if (row["Closed"].asBoolean() && isReckonedOtherwise(row, {"O0_spoleczne", "L0_zdrowotne"}))
+            insured << periodText(taxPeriodOf(row));
+        else if (row["Closed"].asBoolean() && isReckonedOtherwise(row, {"P_podatek", "L_ryczalt", "T_do_zaplaty"}))
+            taxed << periodText(taxPeriodOf(row));
     }
     QString told;
-    for (const auto &[what, periods] : {std::pair{"kwoty w księgach", changed}, {"udziały właściciela", shared}})
+    for (const auto &[what, periods] : {std::pair{"kwoty w księgach", changed},
+                                        {"udziały właściciela", shared},
+                                        {"odliczane składki ZUS (karta właściciela, parametry naliczania)", insured},
+                                        {"zasady obliczania podatku (karta właściciela, parametry naliczania)", taxed}})
         if (!periods.isEmpty())
             told += QString("Od zamknięcia tych okresów zmieniły się %1:\r").arg(what) + periods.join('\r') + "\r\r";
     constexpr int number = 29;
@@ -272,6 +293,29 @@ const Row *TaxYear::settledOtherwise(const std::vector<TaxPeriod> &open) const
             found = &row;
     }
     return found;
+}
+
+/// Who changes the form of tax of a period that is there already, in place of entering a new one, changes it for the
+/// years behind him, too.
+void TaxYear::askAboutOtherForm() const
+{
+    if (m_settlement == TaxKind::Pit28 || (m_settlement == TaxKind::Pit5 && isLinear()))
+        return;
+    const bool wasLinear = m_settlement == TaxKind::Pit5;
+    const QString form = wasLinear ? "PIT-5L" : "PIT-5";
+    QStringList closed;
+    for (const Row &row : StoredRows("PIT5",
+                                     R"("@IOwner"=?1 AND "Rok"=?2 AND coalesce("@PIT5L",0)=?3 AND "Closed"<>0
+                                        AND "D_przychod"<>0 ORDER BY "Miesiac")",
+                                     {m_owner, m_year, int(wasLinear)}))
+        closed << periodText(taxPeriodOf(row));
+    if (!closed.isEmpty())
+        GoOnOnlyIfConfirmed(
+            "Za ten rok zamknięto już deklaracje " + form + ":\r- " + closed.join("\r- ")
+            + "\r\rWedług parametrów podatku ten sam dochód rozlicza się teraz " + (wasLinear ? "wg skali" : "liniowo")
+            + ", więc byłby opodatkowany drugi raz. Jeżeli forma opodatkowania zmieniła się z nowym rokiem, przywróć "
+              "dawną w jej okresie, zakończ go datą \"Do\" i wpisz nowy (Właściciel - Podatki - Podatek dochodowy - "
+              "Parametry).\r\rKontynuować mimo to?");
 }
 
 /// When a month was closed the other way, all of its year has to be done anew. False: it stays as it is.

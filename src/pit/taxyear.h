@@ -17,8 +17,9 @@ public:
     /// Brings everything in line with the books, the owner's shares and his way of paying, all or nothing. What users
     /// typed stays. May ask first; a "Nie" throws `AbortError` and changes nothing.
     void gather();
-    /// Warns when the books of closed periods changed since, or the owner's shares in them.
-    void tellChangedBooks() const;
+    /// Warns when closed periods would come out otherwise now: their books changed since, or the owner's shares, his
+    /// contributions or his tax.
+    void tellChangesSinceClosing() const;
     /// Reckons the rows from a month on anew, and the owner's part of their items, from what is stored. Inside a
     /// transaction only after `readParameters`.
     void recalculate(int fromMonth);
@@ -47,10 +48,12 @@ private:
     void read();
     std::vector<TaxPeriod> allPeriods() const;
     bool isLinear() const;
+    void askAboutOtherForm() const;
     void askAboutPayments() const;
     void tellMissingPayments(const std::vector<TaxPeriod> &open) const;
     void tellMissingIncome() const;
     bool hasOtherShare(const TaxItem &closed) const;
+    bool isReckonedOtherwise(const Row &closed, std::initializer_list<const char *> amounts) const;
     std::vector<TaxPeriod> openPeriods(const std::vector<TaxPeriod> &planned) const;
     const Row *settledOtherwise(const std::vector<TaxPeriod> &open) const;
     bool changeFrequency(const Row &settled);

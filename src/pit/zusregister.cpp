@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "core/detailrows.h"
 #include "core/typedrows.h"
+#include "firms/earliercard.h"
 #include "pit/sources.h"
 
 Contributions contributionsPaid(int owner, QDate from, QDate to)
@@ -44,7 +45,7 @@ static Contributions leftToPay(const Row &owner, QDate month)
     if (isReckoned)
         return left;
     Contributions due = contributionsDue(owner, month);
-    for (const int type : contributionTypesOf(owner))
+    for (const int type : contributionTypesOf(cardOn(owner, month)))
         partOf(left, type) = positive(partOf(due, type) - partOf(paid, type));
     return left;
 }
@@ -79,7 +80,7 @@ Contributions contributionsToPay(const Row &owner, const Row &declaration)
     Contributions due{.social = declaration["O0_spoleczne"].asCurrency(), .health = proposedHealth};
     if (proposedHealth.isZero() && declaration["L0_zdrowotne"].asCurrency().sign() > 0) // the tax gives back a part
         due.health = std::max(contributionsDue(owner, month).health, declaration["L0_zdrowotne"].asCurrency());
-    if (!owner["ZusDataZapl"].asBoolean())
+    if (!cardOn(owner, month)["ZusDataZapl"].asBoolean())
         return due;
     const Contributions ofMonth = contributionsDue(owner, month);
     if (due == Contributions() && isFirstMonth(owner["@I"].asInteger(), declaration, month))
@@ -141,7 +142,7 @@ std::vector<std::pair<QDate, Contributions>> ComputeZusContributions(const Row &
     Transaction together(database(), database().installationFolder());
     for (const auto &[month, due] : months) {
         Contributions change;
-        for (const int type : contributionTypesOf(owner)) {
+        for (const int type : contributionTypesOf(cardOn(owner, month))) {
             const Currency amount = type == SocialInsurance ? due.social
                 : type == HealthInsurance                   ? due.health
                                                             : due.labourFund;

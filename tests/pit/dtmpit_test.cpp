@@ -1,7 +1,7 @@
 #include "pit/dtmpit.h"
 
 #include "core/fieldhelpers.h"
-
+#include "firms/dtmowners.h"
 #include "pit/owner_fixture.h"
 #include "pit/zusregister.h"
 #include <gmock/gmock.h>
@@ -59,6 +59,60 @@ TEST_F(IncomeTax, WhatIsTypedIsWorkedUpToTheEndOfTheYear)
     EXPECT_THAT([&] { rows.edit(); }, ThrowsMessage<Error>(HasSubstr("Miesiąc zamknięty")));
     EXPECT_EQ(ClosedDeclarationFor(owner, day("31.1.2021")), "PIT-5 za Styczeń 2021");
     EXPECT_EQ(ClosedDeclarationFor(owner, day("1.2.2021")), "");
+}
+
+/// The reduced bases of a new business end one day. Months before that keep them, whenever they are opened again.
+TEST_F(IncomeTax, AChangedCardLeavesTheMonthsBeforeAsTheyWere)
+{
+    addFirm(1, Books::Ledger);
+    addShare(1, 100, "1.1.2021");
+    addParameters("2019-01-01", "2021-12-31", 1000);
+    exec(R"(UPDATE bin."PARAM" SET "Podst_wlasciciel_ER_o"=300)");
+    exec(R"(UPDATE bin."OWNERS" SET "Obnizone_podstawy_ERCW"=1,"ZusDataZapl"=1)");
+    dataModule<TdtmOwners>();
+    QzTable &card = DM().OwnerT;
+    card.BeforePostConfirmation = false;
+    card.refresh();
+    const auto correct = [&](bool isReduced, std::optional<Answer> answer) {
+        if (answer)
+            user.answer(*answer);
+        card.edit();
+        card["Obnizone_podstawy_ERCW"] = isReduced;
+        card.post();
+        EXPECT_EQ(user.take().contains("dopiero od marca 2021?"), answer.has_value());
+    };
+    const auto reckoned = [&] {
+        TaxYear year(owner, TaxKind::Pit5, 2021);
+        year.gather();
+        year.tellChangesSinceClosing();
+        return amounts(year, "O0_spoleczne");
+    };
+    correct(false, {}); // nothing was reckoned by it yet
+    correct(true, {});
+    EXPECT_EQ(reckoned(), "30.00 30.00 30.00");
+    exec(R"(UPDATE bin."PIT5" SET "Closed"=1 WHERE "Miesiac"<2)");
+    correct(false, Answer::Yes);
+    EXPECT_EQ(user.byDefault, Answer::Yes);
+    exec(R"(UPDATE bin."PIT5" SET "Closed"=0)");
+    EXPECT_EQ(reckoned(), "30.00 30.00 30.00") << "March deducts what was due for February";
+    setToday("30.4.2021");
+    EXPECT_EQ(reckoned(), "30.00 30.00 30.00 100.00");
+    setToday("31.3.2021");
+
+    exec(R"(UPDATE bin."PIT5" SET "Closed"=1 WHERE "Miesiac"<2)");
+    correct(true, Answer::Yes); // typed back
+    EXPECT_TRUE(card["@CardBefore"].isNull());
+    user.take();
+    correct(false, Answer::No); // it was wrong all along
+    EXPECT_EQ(reckoned(), "30.00 30.00 100.00 100.00");
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("parametry naliczania):\rStyczeń 2021\rLuty 2021\r\r"));
+    user.answer(Answer::Cancel);
+    card.edit();
+    card["Ubezp. E."] = false;
+    EXPECT_THROW(card.post(), AbortError);
+    EXPECT_EQ(card.state(), DatasetState::Edit);
+    card.cancel();
+    user.take();
 }
 
 TEST_F(IncomeTax, AQuarterIsKnownByItsLastMonth)

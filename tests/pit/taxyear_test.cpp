@@ -49,7 +49,7 @@ TEST_F(OwnerYear, KeepsWhatWasTypedAndWhatIsClosed)
 
     EXPECT_THAT(user.take().toStdString(), Not(HasSubstr("Od zamknięcia")));
     year.gather();
-    year.tellChangedBooks();
+    year.tellChangesSinceClosing();
     EXPECT_THAT(user.take().toStdString(), AllOf(HasSubstr("W Od zamknięcia"), HasSubstr("Styczeń 2021\r\r")));
     EXPECT_EQ(amounts(year, "D0_przychod"), "10000.00 70.00 1.00");
     EXPECT_EQ(amounts(year, "O_spoleczne"), "0.00 123.00 123.00");
@@ -58,7 +58,7 @@ TEST_F(OwnerYear, KeepsWhatWasTypedAndWhatIsClosed)
 
     exec(R"(UPDATE bin."POZPIT5" SET "Wpisany"=NULL WHERE "Miesiac"=0)");
     year.gather();
-    year.tellChangedBooks();
+    year.tellChangesSinceClosing();
     EXPECT_EQ(user.take(), "") << "an earlier program didn't say what was typed";
 }
 
@@ -75,7 +75,7 @@ TEST_F(OwnerYear, TellsOfStocktakingsThatChangedAfterTheirMonthWasClosed)
     const auto told = [&] {
         user.take();
         year.gather();
-        year.tellChangedBooks();
+        year.tellChangesSinceClosing();
         return user.take().section('\r', 1).section("\r\r", 0, 0);
     };
     EXPECT_EQ(told(), "");
@@ -91,6 +91,64 @@ TEST_F(OwnerYear, TellsOfStocktakingsThatChangedAfterTheirMonthWasClosed)
     exec(R"(UPDATE bin."POZPIT5" SET "Wpisany"=0)");
     book(1, "31.1.2021", {{17, "65"}}, EntryKind::Stocktaking);
     EXPECT_EQ(told(), "Styczeń 2021\rLuty 2021");
+}
+
+TEST_F(OwnerYear, TellsOfClosedMonthsThatWouldBeReckonedOtherwise)
+{
+    addFirm(1, Books::Ledger);
+    addShare(1, 100, "1.1.2021");
+    addParameters("2019-01-01", "2021-12-31", 1000);
+    insert(R"("PITTYPE"("@I","@IOwner","Od") VALUES(1,1,'2021-01-01'))");
+    book(1, "10.1.2021", {{7, "10000"}});
+    TaxYear(owner, TaxKind::Pit5, 2021).gather();
+    exec(R"(UPDATE bin."PIT5" SET "Closed"=1 WHERE "Miesiac"=0)");
+    for (const auto &[change, back, told] :
+         {std::tuple{"", "", ""},
+          {R"("PARAM" SET "Podst_wlasciciel_ER"=900)", R"("PARAM" SET "Podst_wlasciciel_ER"=1000)", "składki ZUS"},
+          {R"("FIRM" SET "Data rozp. działalności"='2021-02-01')", R"("FIRM" SET "Data rozp. działalności"=NULL)",
+           "składki ZUS"},
+          {R"("PARAM" SET "procent1"=18)", R"("PARAM" SET "procent1"=10)", "zasady obliczania podatku"},
+          {R"("PITTYPE" SET "KwotaUpr"=500)", R"("PITTYPE" SET "KwotaUpr"=NULL)", "zasady obliczania podatku"},
+          {R"("OWNERS" SET "Nazwisko"='Żuk')", R"("OWNERS" SET "Nazwisko"='Żak')", ""}}) {
+        const auto says = [&](const char *update) {
+            if (*update)
+                exec(QString("UPDATE bin.") + update);
+            DataModules::clear();
+            user.take();
+            TaxYear year(owner, TaxKind::Pit5, 2021);
+            year.gather();
+            year.tellChangesSinceClosing();
+            return user.take().toStdString();
+        };
+        if (*told)
+            EXPECT_THAT(says(change), AllOf(HasSubstr(told), HasSubstr("\rStyczeń 2021\r\r"))) << change;
+        else
+            EXPECT_EQ(says(change), "") << change;
+        EXPECT_EQ(says(back), "") << back;
+    }
+}
+
+/// The new form of tax was typed over that of the years before.
+TEST_F(OwnerYear, AsksBeforeADeclaredYearIsTaxedOnceMoreInAnotherWay)
+{
+    addFirm(1, Books::Ledger);
+    addShare(1, 100, "1.1.2021");
+    book(1, "10.1.2021", {{7, "10000"}});
+    TaxYear(owner, TaxKind::Pit5, 2021).gather();
+    const auto isAsked = [&] {
+        user.take();
+        user.answer(Answer::No);
+        EXPECT_THROW(TaxYear(owner, TaxKind::Pit5L, 2021).gather(), AbortError);
+        return user.take().contains("- Styczeń 2021\r\rWedług parametrów podatku ten sam dochód rozlicza się teraz "
+                                    "liniowo");
+    };
+    insert(R"("PITTYPE"("@I","@IOwner","Od","Pit5L") VALUES(1,1,'2021-01-01',1))");
+    exec(R"(UPDATE bin."PIT5" SET "Closed"=1 WHERE "Miesiac"=0)");
+    EXPECT_TRUE(isAsked());
+    EXPECT_EQ(column("PIT5", "@PIT5L"), "0 0 0");
+    exec(R"(UPDATE bin."PIT5" SET "Closed"=0)");
+    TaxYear(owner, TaxKind::Pit5L, 2021).gather();
+    EXPECT_EQ(column("PIT5", "@PIT5L"), "0 0 0 1 1 1");
 }
 
 /// Its sums begin with the months before it, and it may be closed next.
@@ -275,7 +333,7 @@ TEST_F(OwnerYear, TellsOfSharesThatChangedOrDontMakeTheWhole)
     const auto told = [&] {
         TaxYear year(owner, TaxKind::Pit5, 2021);
         year.gather();
-        year.tellChangedBooks();
+        year.tellChangesSinceClosing();
         return user.take().toStdString();
     };
     const auto uneven = [&](int month) {
