@@ -116,20 +116,40 @@ static void reckonRevenue(Pit28Row &r, const Pit28PriorSums &prior)
     r.total.O_straty = std::min(r.total.O_straty, r.revenue.all());
 }
 
+/// The part of the deductions that goes to each share. Shares are rounded percentages that needn't make 100, so the
+/// largest one takes the rest.
+static std::array<ByRate, 2> spread(Currency deductions, const ByRate &recorded, const ByRate &raised)
+{
+    std::array<ByRate, 2> parts{};
+    Currency largest, rest = deductions, *ofLargest = nullptr;
+    for (const auto &[shares, part] : {std::pair(&recorded, &parts[0]), {&raised, &parts[1]}})
+        for (std::size_t i = 0; i < rates.size(); ++i) {
+            (*part)[i] = deductions.share((*shares)[i], 100, 2);
+            rest -= (*part)[i];
+            if ((*shares)[i] > largest) {
+                largest = (*shares)[i];
+                ofLargest = &(*part)[i];
+            }
+        }
+    if (ofLargest)
+        *ofLargest += rest;
+    return parts;
+}
+
 /// Spreads deductions over the rates and taxes what is left of the revenue.
 static void reckonLumpSum(Pit28Row &r, const Pit28Revenue &revenue, Currency deductions)
 {
     const ByRate recorded = revenue.R();
+    const auto [ofRecorded, ofRaised] = spread(deductions, r.UE, r.UA);
+    r.OR = ofRecorded;
     const int raised = r.period.year <= 2003 ? 4 : 5;
     r.OA_razem = r.PA_razem = r.RA_razem = 0;
     for (std::size_t i = 0; i < rates.size(); ++i) {
-        r.OR[i] = deductions.share(r.UE[i], 100, 2);
         r.PR[i] = (recorded[i] - r.OR[i]).rounded(0);
         r.RR[i] = r.PR[i].share(rates[i], 100, 2);
 
-        const Currency deducted = deductions.share(r.UA[i], 100, 2);
-        const Currency base = (revenue.A[i] - deducted).rounded(0);
-        r.OA_razem += deducted;
+        const Currency base = (revenue.A[i] - ofRaised[i]).rounded(0);
+        r.OA_razem += ofRaised[i];
         r.PA_razem += base;
         r.RA_razem += base.share(std::min(rates[i] * raised, Currency(75)), 100, 2);
     }

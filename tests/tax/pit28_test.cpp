@@ -25,6 +25,15 @@ TEST(Pit28, TaxesAMonthByItself)
     EXPECT_EQ(row.I[0], 866);
 }
 
+/// Though the shares make 99.99 %.
+TEST(Pit28, SpreadsAllOfTheDeductions)
+{
+    const Pit28Row row =
+        reckon(period(2014, 11, {1983.33_zl, 27100, 14750.50_zl}, {.O_spoleczne = 8597.56_zl}), {}, throughTheYear);
+    EXPECT_EQ(row.UE, (ByRate{4.52_zl, 61.82_zl, 33.65_zl}));
+    EXPECT_EQ(row.OR, (ByRate{388.61_zl, 5315.87_zl, 2893.08_zl})) << "8597.56 together";
+}
+
 TEST(Pit28, CorrectionOfRevenueLeavesAnOverpayment)
 {
     const std::vector january{reckon(period(2012, 0, {0, 0, 10000}), {}, throughTheYear)};
