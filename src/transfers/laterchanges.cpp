@@ -69,6 +69,18 @@ int officeNow(const Row &transfer, const Row &declaration)
         .toInt();
 }
 
+/// The number by which the tax office knows its payer, when it is another one by now.
+QString newPayerNumber(const Row &transfer, const Row &declaration)
+{
+    const QVariant owner = declaration["@IOwner"].value();
+    const QString now =
+        DigitsOnly((owner.isNull() ? DM().CurrentFirmValue("NIP")
+                                   : database().value(R"(SELECT "NIP" FROM bin."OWNERS" WHERE "@I"=?1)", {owner}))
+                       .toString());
+    const bool isNip = transfer["Typ identyfikatora"].asString() == "N";
+    return isNip && now != DigitsOnly(transfer["NIP płatnika"].asString()) ? now : QString();
+}
+
 QString changeOfDeclaration(const Row &transfer, const char *table, int declaration)
 {
     const QList<Row> rows = StoredRows(table, R"("@I"=?1)", {declaration});
@@ -79,6 +91,8 @@ QString changeOfDeclaration(const Row &transfer, const char *table, int declarat
     if (const int office = officeNow(transfer, now); office != 0 && paid != 0 && office != paid)
         return "właściwy jest teraz "
             + database().value(R"(SELECT "Nazwa 1" FROM bin."URZSKARB" WHERE "@I"=?1)", {office}).toString();
+    if (const QString number = newPayerNumber(transfer, now); !number.isEmpty())
+        return "płatnik ma teraz NIP " + number;
     const bool isVat = QString(table).startsWith("VAT");
     return amountNow(transfer, isVat ? vatTransfer(now, VatForm::Vat7).amount : now["T_do_zaplaty"].asCurrency(),
                      "PLN");

@@ -195,7 +195,10 @@ TEST_F(LaterChanges, AreLookedForAtOfficesAndInDeclarations)
     database().exec(R"(UPDATE bin."FIRM" SET "@IUrzad"=8)");
     handOver({Answer::No});
     EXPECT_THAT(heldBack, ElementsAre("25-02-2014, Urząd, 300,00 PLN - właściwy jest teraz Drugi Urząd"));
-    database().exec(R"(UPDATE bin."FIRM" SET "@IUrzad"=7)");
+    database().exec(R"(UPDATE bin."FIRM" SET "@IUrzad"=7,"NIP"='584-111-22-33')");
+    handOver({Answer::No});
+    EXPECT_THAT(heldBack, ElementsAre("25-02-2014, Urząd, 300,00 PLN - płatnik ma teraz NIP 5841112233"));
+    database().exec(R"(UPDATE bin."FIRM" SET "NIP"=NULL)");
     database().exec(R"(UPDATE firm."VAT7" SET "V_do_zaplaty"=0)");
     handOver({Answer::No});
     EXPECT_THAT(heldBack, ElementsAre("25-02-2014, Urząd, 300,00 PLN - nie ma już nic do zapłaty"));
