@@ -283,8 +283,9 @@ static QString documentName(const QString &folder, const QString &table, const Q
         if (const Field *field = document.findField(column); field && field->kind() == Field::Kind::Data)
             name << field->displayText();
     name.removeAll(QString());
-    if (const Field *firm = document.findField("Firma"); firm && name.size() == 1) // an owner's share in one
-        name << firm->displayText();
+    for (const char *column : {"Firma", "Nazwa"}) // an owner's share in one, and a firm
+        if (const Field *field = document.findField(column); field && name.size() == 1)
+            name << field->displayText();
     return name.join(", ");
 }
 

@@ -97,7 +97,7 @@ void TdtmFirms::bindVatPeriods()
 {
     tblVatType.SetOutTableName("PARAMETRY VAT");
     tblVatType.BeforeDeleteConfirmation = false;
-    tblVatType.setMaster(&DM().FirmT, "@I", "@IFirma");
+    DM().FirmT.OwnDetails(tblVatType, "@IFirma");
     tblVatType.setIndexName("Od daty");
     tblVatType.on.beforeOpen += fillFromFirms;
     tblVatType.on.afterOpen += [this] { bindVatFields(); };

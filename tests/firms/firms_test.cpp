@@ -410,6 +410,24 @@ TEST_F(Firms, VatPeriodsBelongToTheFirmsEdit)
     firms.cancel();
 }
 
+/// The program may end before the card is confirmed, and its periods stay.
+TEST_F(Firms, VatPeriodsOfACardThatWasLeftAreTold)
+{
+    const auto left = [] { return database().select("SELECT master,id,detail,field FROM bin.lidvar_typed"); };
+    rules.tblVatType.append();
+    rules.tblVatType.post();
+    const QVariantList card = left().value(0);
+    ASSERT_EQ(card.value(0), "FIRM");
+    firms.post();
+    EXPECT_TRUE(left().isEmpty());
+
+    database().exec("INSERT INTO bin.lidvar_typed VALUES(?1,?2,?3,?4)", card);
+    user.take();
+    QzTable::RemoveAbandonedDetails(database().installationFolder());
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("FIRMY, PIERWSZA\r"));
+    EXPECT_EQ(rows("VATTYPE", 1), 1);
+}
+
 TEST_F(Firms, OnePlaceOfBusinessIsTheDefault)
 {
     database().exec(R"(INSERT INTO bin."KRAJ"("@I","Nazwa") VALUES(1,'Polska'))");
