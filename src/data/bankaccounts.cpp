@@ -9,6 +9,7 @@
 #include "core/session.h"
 #include "core/typedrows.h"
 #include "data/banks.h"
+#include "data/currencies.h"
 
 namespace {
 
@@ -101,6 +102,38 @@ void completeAccount(QzTable &account)
 }
 
 } // namespace
+
+/// Where the reports of the account lie, and those of its firm: it need not be the current one. "" where it has none.
+static QString reportsOf(const QzTable &account)
+{
+    const QString folder = database().root() + '/'
+        + database()
+              .value(R"(SELECT "Katalog" FROM bin."FIRM" WHERE "@I"=?1)", {account["@IFirma"].value()})
+              .toString();
+    return database().tableExists(folder, "KASA") ? database().schema(folder) + R"(."KASA")" : QString();
+}
+
+/// The next report begins with the balance of the last one, whatever its currency.
+static void askAboutCurrency(const QzTable &account)
+{
+    const Field &currency = account["@IWaluta"];
+    if (account.state() != DatasetState::Edit || currency.value() == currency.oldValue())
+        return;
+    const int zloty = DM().ZlotyId(), now = currency.asInteger() == 0 ? zloty : currency.asInteger();
+    const QString reports = reportsOf(account);
+    const QVariant other = reports.isEmpty()
+        ? QVariant()
+        : database().value(R"(SELECT coalesce("@IWaluta",?3) FROM )" + reports
+                               + R"( WHERE "@IBankAcc"=?1 AND coalesce("@IKasa",0)<1 AND coalesce("@IWaluta",?3)<>?2
+                                   ORDER BY "Od" DESC,"@I" LIMIT 1)",
+                           {account["@I"].value(), now, zloty});
+    if (other.isNull())
+        return;
+    const auto code = [](int key) { return dataModule<TdtmWaluty>().CodeOf(key); };
+    GoOnOnlyIfConfirmed("Raporty bankowe tego rachunku są w " + code(other.toInt()) + ". Następne będą w " + code(now)
+                        + ", ale zaczną się od tej samej kwoty. Dla innej waluty dodaj osobny rachunek.\r\rZmienić "
+                          "walutę mimo to?");
+}
 
 void SetAccountDefaults(Table &account)
 {
@@ -219,6 +252,7 @@ void TdtmBanks::checkAccount()
     else
         CheckBankAccountField(account, "Konto", "Lk");
     completeAccount(account);
+    askAboutCurrency(account);
 }
 
 void TdtmBanks::checkNumbering()
@@ -243,16 +277,11 @@ void TdtmBanks::KeepOneDefaultBankAccount()
                         {account["@IFirma"].value(), account["@IWaluta"].value(), account["@I"].value()});
 }
 
-/// The account's reports lie in the folder of its firm, which need not be the current one.
 void TdtmBanks::PropagateDivideIntoUsers()
 {
     const QzTable &account = DM().BankAccT;
-    const QString folder = database().root() + '/'
-        + database()
-              .value(R"(SELECT "Katalog" FROM bin."FIRM" WHERE "@I"=?1)", {account["@IFirma"].value()})
-              .toString();
-    if (database().tableExists(folder, "KASA"))
-        database().exec("UPDATE " + database().schema(folder) + R"(."KASA" SET "DivideIntoUsers"=?2
+    if (const QString reports = reportsOf(account); !reports.isEmpty())
+        database().exec("UPDATE " + reports + R"( SET "DivideIntoUsers"=?2
                             WHERE "@IBankAcc"=?1 AND coalesce("DivideIntoUsers",0)<>?2)",
                         {account["@I"].value(), account["DivideIntoUsers"].asBoolean()});
 }

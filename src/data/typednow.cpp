@@ -40,6 +40,18 @@ void addNew(TypedEntries &entries, const QString &schema, QDate from, QDate to)
         entries.try_emplace(id, "nowy dokument z " + formatDate(entered));
 }
 
+/// New ones ask for their payments already.
+void addNewPaid(TypedEntries &entries, std::optional<int> contractor)
+{
+    const QString sql = R"(SELECT p."@IDoc",min(p."Nr_faktury") FROM firm.lidvar_typed AS t
+                           JOIN firm."PLATNOSC" AS p ON p."@IDoc"=t.id
+                           WHERE t.master='KSIEGA' AND t.detail='PLATNOSC' AND p."@IDoc" NOT IN
+                                 (SELECT k."@I" FROM firm."KSIEGA" AS k)%1 GROUP BY p."@IDoc" ORDER BY p."@IDoc")";
+    for (const auto &[id, number] : rowsOf<int, QString>(sql.arg(contractor ? R"( AND p."@IKontrah"=?1)" : ""),
+                                                         contractor ? QVariantList{*contractor} : QVariantList()))
+        entries.try_emplace(id, ("nowy dokument " + number).trimmed());
+}
+
 /// Those of programs that ended go back when the ledger is opened or read whole.
 void takeBackAbandoned(const QString &folder)
 {
@@ -104,9 +116,10 @@ void AskAboutTyping(QDate from, QDate to, const QString &folder)
     ask(from, to, folder, true);
 }
 
-QStringList CorrectedNow(std::optional<int> contractor)
+QStringList PaymentsTypedNow(std::optional<int> contractor)
 {
     TypedEntries entries;
+    addNewPaid(entries, contractor);
     if (hasRows("firm.lidvar_corrected"))
         addStored(entries, "firm", isCorrected.arg("firm") + (contractor ? R"( AND "@IKontrah"=?1)" : ""),
                   contractor ? QVariantList{*contractor} : QVariantList(), true);

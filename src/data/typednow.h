@@ -13,6 +13,6 @@ void AskAboutCorrections(QDate from, QDate to, const QString &folder = {}); ///<
 /// Before the period is closed, or a document made that holds its amounts: everything that somebody types in it.
 void AskAboutTyping(QDate from, QDate to, const QString &folder = {});
 
-/// For lists, which ask nothing and say it beside their rows: "FZ 2/05 z 05-05-2014: ANNA" for each correction of the
-/// current firm that others would see.
-QStringList CorrectedNow(std::optional<int> contractor = {}); ///< all, or those of that contractor
+/// For lists of payments, which ask nothing and say it beside their rows: "FZ 2/05 z 05-05-2014: ANNA" for each
+/// document of the current firm whose payments may still change.
+QStringList PaymentsTypedNow(std::optional<int> contractor = {}); ///< all, or those of that contractor

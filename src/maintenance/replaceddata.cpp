@@ -20,6 +20,11 @@ QString archiveOfReplaced()
     return file;
 }
 
+bool isArchiveOfReplaced(const QString &file)
+{
+    return QFileInfo(file).fileName().startsWith(replacedData);
+}
+
 void keepReplaced(const QString &file, const QList<int> &firms)
 {
     Archiving copy{.file = file, .description = {"Dane zastąpione przez dane z archiwum"}, .isNoted = false};

@@ -4,6 +4,24 @@
 #include "settlements/operations.h"
 #include <ranges>
 
+/// What came by mistake and was sent back pays nothing any more.
+static void leaveOutReturned(Credits &credits, const SettlementItems &all, QDate day)
+{
+    for (const SettlementItem &item : all) {
+        const Currency returned = item.balance(day).foreign;
+        if (!item.isFree() || returned <= 0 || item.contractor != credits.contractor
+            || item.currency != credits.currency)
+            continue;
+        const auto received = std::ranges::find_if(credits.items, [&](const SettlementItem &credit) {
+            return credit.isFree() && credit.balance(day).foreign == -returned;
+        });
+        if (received == credits.items.end())
+            continue;
+        credits.items.erase(received);
+        credits.sum -= returned;
+    }
+}
+
 std::vector<Credits> creditsBeside(const std::vector<Letter> &letters, const SettlementItems &all, QDate day)
 {
     std::vector<Credits> found;
@@ -17,6 +35,7 @@ std::vector<Credits> creditsBeside(const std::vector<Letter> &letters, const Set
                 credits.items.push_back(item);
                 credits.sum -= balance;
             }
+        leaveOutReturned(credits, all, day);
         if (!credits.items.empty())
             found.push_back(credits);
     }

@@ -237,8 +237,10 @@ void CreateLedgerTransfer(const TPrzelZwyklyRec &payment, const EarlierTransfers
 EarlierTransfers preparedBefore(const TPrzelZwyklyRec &payment)
 {
     return TransferOrders(session().firm().number)
-        .earlier(R"("Rodzaj"=0 AND "@Kontrahent"=1 AND "@IOdbiorca"=?1
-                    AND ("@IPlatnosc"=?2 OR ("@IPlatnosc" IS NULL AND "Tytułem 1"=?3 AND "Waluta"=?4 AND "Kwota"=?5)))",
+        .earlier(R"("Rodzaj"=0 AND "@Kontrahent"=1
+                    AND ("@IPlatnosc"=?2 OR ("@IOdbiorca"=?1 AND "Tytułem 1"=?3 AND "Waluta"=?4
+                         AND CASE WHEN "@IPlatnosc" IS NULL THEN "Kwota"=?5
+                                  ELSE "@IPlatnosc" NOT IN (SELECT p."@I" FROM firm."PLATNOSC" p) END)))",
                  {payment.payee, payment.id, payment.title.left(transferNameLength), payment.currency,
                   QVariant::fromValue(payment.toPay)});
 }

@@ -105,12 +105,13 @@ TransferOrders::TransferOrders(int firm)
 EarlierTransfers TransferOrders::earlier(const QString &condition, const QVariantList &values) const
 {
     EarlierTransfers found;
-    for (const auto &[id, date, amount, sent, toPay, account, currency] :
-         rowsOf<int, QDate, Currency, bool, Currency, QString, QString>(
-             R"(SELECT "@I","Data","Kwota","Wyeksportowany","@ToPay","Nr rachunku ZUS","Waluta" FROM )"
+    for (const auto &[id, date, amount, sent, toPay, account, currency, payee, payeeName, payment] :
+         rowsOf<int, QDate, Currency, bool, Currency, QString, QString, int, QString, int>(
+             R"(SELECT "@I","Data","Kwota","Wyeksportowany","@ToPay","Nr rachunku ZUS","Waluta","@IOdbiorca",
+                       "Nazwa odbiorcy 1","@IPlatnosc" FROM )"
                  + database().schema(m_folder) + R"(."NPRZELEW" WHERE )" + condition + R"( ORDER BY "@I")",
              values))
-        found << EarlierTransfer{id, date, amount, sent, toPay, account, currency};
+        found << EarlierTransfer{id, date, amount, sent, toPay, account, currency, payee, payeeName, payment};
     found.search = {condition, values, {}};
     for (const EarlierTransfer &one : std::as_const(found))
         found.search.found << one.id;

@@ -12,6 +12,9 @@ struct EarlierTransfer {
     Currency toPay; ///< what its document asked for then
     QString zusAccount; ///< "US"
     QString currency;
+    int payee = 0; ///< "@I" of KONTRAH or URZSKARB
+    QString payeeName;
+    int payment = 0; ///< "@I" of PLATNOSC, which may be gone; 0 for none
 };
 
 class EarlierTransfers : public QList<EarlierTransfer> {

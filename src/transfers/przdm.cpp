@@ -251,6 +251,21 @@ void TPrzDM::linkOwnAccounts()
         NPrzelewT["@KontoOdbiorcy"] = DigitsOnly(accountOfPayee(CurrentRow(NPrzelewT)));
 }
 
+/// The bank's file keeps what was exported, and the next one leaves the transfer out.
+void TPrzDM::askAboutExported()
+{
+    const auto isOther = [this](const char *column) {
+        return NPrzelewT[column].value() != NPrzelewT[column].oldValue();
+    };
+    Field &exported = NPrzelewT["Wyeksportowany"];
+    if (NPrzelewT.state() == DatasetState::Edit && exported.asBoolean() && !isOther("Wyeksportowany")
+        && std::ranges::any_of(std::array{"Kwota", "Waluta", "Lk", "Nr banku", "Nr rachunku odbiorcy"}, isOther)
+        && confirmed("Ten przelew wyeksportowano już do banku takim, jaki był. Jeżeli bank nie wczytał jeszcze tego "
+                     "pliku, wyeksportuj go ponownie, a tamtego nie wczytuj.\r\rUmieścić przelew w następnym "
+                     "eksporcie?"))
+        exported = false;
+}
+
 void TPrzDM::checkTransfer()
 {
     const QDate day = NPrzelewT["Data"].isNull() ? WorkingDate() : NPrzelewT["Data"].asDate();
@@ -268,6 +283,7 @@ void TPrzDM::checkTransfer()
         throw AbortError();
     Put(completedTransfer(CurrentRow(NPrzelewT), WorkingDate()));
     linkOwnAccounts();
+    askAboutExported();
 
     if (NPrzelewT.state() == DatasetState::Insert && NPrzelewT["Rodzaj"].asInteger() == int(TransferKind::Tax))
         rememberTax();

@@ -14,15 +14,20 @@ struct CreditsTest : BooksTest {
         add(EntryKind::Sale, {2014, 1, 2}, 1000);
         add(EntryKind::Sale, {2014, 1, 3}, 100);
         add(EntryKind::Sale, {2014, 1, 10}, -200); // a credit note
+        transfer(0);
+    }
+    /// 300 zł that nobody asked for; 0 is received, 1 is sent.
+    static void transfer(int side)
+    {
         InsertRow("PLATNOSC",
                   {{"@IKontrah", 7},
                    {"@IKP", 900},
-                   {"Rodzaj", 0},
+                   {"Rodzaj", side},
                    {"@IWalutaToPay", 1},
                    {"Paid", 300},
                    {"PaidWaluta", 300},
                    {"Kurs", 1},
-                   {"Data", QDate(2014, 2, 10)},
+                   {"Data", QDate(2014, 2, 10 + side)},
                    {"Nr_faktury", "przelew"}});
     }
     static std::vector<Letter> demands()
@@ -52,6 +57,14 @@ TEST_F(CreditsTest, WhatIsDemandedIsTheBalanceOnceTheyAreSettled)
     EXPECT_EQ(demands()[0].amount, 807);
     EXPECT_EQ(balance(), 807);
     EXPECT_TRUE(creditsBeside(demands(), settlementsOf({7}), day).empty());
+}
+
+TEST_F(CreditsTest, MoneyThatWasSentBackPaysNothing)
+{
+    transfer(1);
+    const auto all = creditsBeside(demands(), settlementsOf({7}), day);
+    ASSERT_EQ(all.size(), 1u);
+    EXPECT_EQ(creditsText(all[0]), "do zapłaty 1 353,00, na korzyść kontrahenta 246,00 (FV 3 246,00)");
 }
 
 TEST_F(CreditsTest, TheReportOfReceivablesAddsUpToTheBalance)

@@ -220,6 +220,29 @@ TEST_F(Transfers, AreCheckedBeforeTheyAreStored)
     EXPECT_THROW(table.edit(), Error);
 }
 
+/// The file for the bank has the former amount, and later ones leave the transfer out.
+TEST_F(Transfers, ThatWereExportedGoAgainWhenTheUserWants)
+{
+    add(TransferKind::Ordinary, {{"Kwota", 100}, {"Tytułem 1", "FV 1"}});
+    table.post();
+    table.edit();
+    table["Wyeksportowany"] = true;
+    table.post();
+    user.take();
+    const auto isExportedAfter = [this](const char *column, const QVariant &value) {
+        table.edit();
+        table[column].setValue(value);
+        table.post();
+        return table["Wyeksportowany"].asBoolean();
+    };
+    EXPECT_TRUE(isExportedAfter("Tytułem 2", "część druga"));
+    EXPECT_EQ(user.take(), "");
+    user.answer(Answer::No);
+    EXPECT_TRUE(isExportedAfter("Kwota", 90));
+    user.answer(Answer::Yes);
+    EXPECT_FALSE(isExportedAfter("Kwota", 80));
+}
+
 TEST_F(Transfers, WithoutAWindowAskWhetherToGoOn)
 {
     table.Window = nullptr;

@@ -96,6 +96,11 @@ void keepInside(BankStatement &statement, const StatementFormat &format, const S
     }
 }
 
+KnownOperation operationOf(const StatementEntry &entry)
+{
+    return {entry.date.date(), entry.amount, entry.otherSide(), entry.number, entry.texts};
+}
+
 QString toText(const KnownOperation &operation)
 {
     return QStringList{operation.day.toString(Qt::ISODate), operation.amount.toString(), operation.otherSide,

@@ -56,6 +56,7 @@ struct KnownOperation {
     QString number;
     QString texts;
 };
+KnownOperation operationOf(const StatementEntry &entry);
 QString toText(const KnownOperation &operation); ///< as an item keeps it, "@Wyciag"; it begins with the day
 KnownOperation operationFrom(const QString &text);
 

@@ -70,19 +70,18 @@ std::vector<CashPayment> paymentsOf(const PlannedPayment &payment)
 static CashItemValues itemOf(const PlannedPayment &payment, const StatementReport &report)
 {
     const StatementEntry &entry = payment.entry;
-    CashItemValues item{
-        .report = report.id,
-        .kind = entry.amount > 0 ? CashItemKind::Receipt : CashItemKind::Payment,
-        .date = std::clamp(entry.date, report.from, report.to),
-        .contractor = payment.contractor,
-        .text = entry.description,
-        .number = entry.number,
-        .payments = paymentsOf(payment),
-        .more = {{"Notatki", entry.texts},
-                 {"KontoBankowe", entry.otherSide()},
-                 {"@Wyciag", toText({entry.date.date(), entry.amount, entry.otherSide(), entry.number, entry.texts})},
-                 {"@F7", ReadFromStatement},
-                 {"@F7DataCzas", Clock::now()}}};
+    CashItemValues item{.report = report.id,
+                        .kind = entry.amount > 0 ? CashItemKind::Receipt : CashItemKind::Payment,
+                        .date = std::clamp(entry.date, report.from, report.to),
+                        .contractor = payment.contractor,
+                        .text = entry.description,
+                        .number = entry.number,
+                        .payments = paymentsOf(payment),
+                        .more = {{"Notatki", entry.texts},
+                                 {"KontoBankowe", entry.otherSide()},
+                                 {"@Wyciag", toText(operationOf(entry))},
+                                 {"@F7", ReadFromStatement},
+                                 {"@F7DataCzas", Clock::now()}}};
     if (!entry.desk.contractorCode.isNull()) // 2: each payment tells its side
         item.more << std::pair{QString("RodzajKonta"), QVariant(entry.desk.invoice > 0 ? 0 : 2)};
     return item;

@@ -7,11 +7,15 @@
 #include "cash/statements/payers.h"
 #include "cash/statements/paymentwriter.h"
 #include "core/condmessages.h"
+#include "core/detailrows.h"
+#include "core/firstlines.h"
 #include "core/messages.h"
+#include "core/opendatabase.h"
 #include "core/session.h"
 #include "core/typedrows.h"
 #include "data/currencies.h"
 #include "data/dm.h"
+#include "engine/othercomputers.h"
 #include <QFileInfo>
 
 using Who = PlannedPayment::Who;
@@ -47,17 +51,23 @@ StatementReport statementReport(int report)
     return found;
 }
 
-/// What was read into the reports of this account or desk before.
+/// The items "k" of this account or desk (?2) from a day on (?3).
+static QString itemsOfSeries(const StatementReport &report)
+{
+    return QString(R"( FROM firm."KP" k JOIN firm."KASA" r ON r."@I"=k."@IKB"
+                       WHERE r."%1"=?2 AND coalesce(k."@Wyciag",k."Data")>=?3 AND )")
+        .arg(report.ofBank ? "@IBankAcc" : "@IKasa");
+}
+
+/// What was read into its reports before, and what was typed there and recognised since.
 static std::vector<KnownOperation> knownOperations(const StatementReport &report)
 {
     std::vector<KnownOperation> known;
     for (const auto &[said, date, received, paid, account, number, notes] :
          rowsOf<QString, QDate, Currency, Currency, QString, QString, QString>(
-             QString(R"(SELECT k."@Wyciag",substr(k."Data",1,10),k."Obrot_WN",k."Obrot_MA",k."KontoBankowe",
-                               k."@NrInny",k."Notatki"
-                        FROM firm."KP" k JOIN firm."KASA" r ON r."@I"=k."@IKB"
-                        WHERE k."@F7"=?1 AND r."%1"=?2 AND coalesce(k."@Wyciag",k."Data")>=?3 ORDER BY k."@I")")
-                 .arg(report.ofBank ? "@IBankAcc" : "@IKasa"),
+             R"(SELECT k."@Wyciag",substr(k."Data",1,10),k."Obrot_WN",k."Obrot_MA",k."KontoBankowe",k."@NrInny",
+                       k."Notatki")"
+                 + itemsOfSeries(report) + R"((k."@F7"=?1 OR k."@Wyciag" IS NOT NULL) ORDER BY k."@I")",
              {ReadFromStatement, report.owner, report.from.date()}))
         known.push_back(said.isEmpty() ? KnownOperation{date, received - paid, account, number, notes}
                                        : operationFrom(said)); // the others were read before it was kept
@@ -80,6 +90,41 @@ static void askAboutOtherStatements(const std::vector<StatementEntry> &entries,
         return;
     for (size_t i = 0; i < again.size(); ++i)
         before[i] = before[i] || again[i];
+}
+
+/// Payments that were typed before their statement came. Those that the user recognises are known from then on.
+static void askAboutTyped(const std::vector<StatementEntry> &entries, const StatementReport &report,
+                          std::vector<bool> &before)
+{
+    std::multimap<std::pair<QDate, qint64>, std::pair<int, QString>> typed;
+    for (const auto &[id, day, received, paid, contractor] : rowsOf<int, QDate, Currency, Currency, QString>(
+             R"(SELECT k."@I",substr(k."Data",1,10),k."Obrot_WN",k."Obrot_MA",
+                       (SELECT c."Skrot" FROM )"
+                 + sqlNameOf("KONTRAH") + R"( c WHERE c."@I"=k."@IKontrah"))" + itemsOfSeries(report)
+                 + R"(coalesce(k."@F7",0)<>?1 AND k."@Wyciag" IS NULL ORDER BY k."@I")",
+             {ReadFromStatement, report.owner, report.from.date()}))
+        typed.emplace(std::pair(day, (received - paid).raw()), std::pair(id, contractor));
+    std::vector<std::pair<int, size_t>> same; ///< items and entries
+    QStringList texts;
+    for (size_t i = 0; i < entries.size(); ++i) {
+        const StatementEntry &entry = entries[i];
+        const auto item = before[i] ? typed.end() : typed.find({entry.date.date(), entry.amount.raw()});
+        if (item == typed.end())
+            continue;
+        const auto &[id, contractor] = item->second;
+        same.emplace_back(id, i);
+        texts << formatDate(entry.date.date()) + ", " + formatAmount(entry.amount) + ' ' + contractor;
+        typed.erase(item);
+    }
+    if (same.empty()
+        || ConfirmMsg("Te płatności są już wpisane ręcznie, z tym samym dniem i kwotą:\r\n" + firstLines(texts)
+                      + "\r\n\r\nPominąć je w wyciągu?")
+            != Answer::Yes)
+        return;
+    for (const auto &[item, i] : same) {
+        UpdateRow("KP", item, {{"@Wyciag", toText(operationOf(entries[i]))}});
+        before[i] = true;
+    }
 }
 
 /// A number that stands for another operation already gets a "!".
@@ -143,6 +188,23 @@ static void identify(StatementPlan &plan, Payers &payers, StatementUser &user)
     }
 }
 
+/// Payments of documents that somebody types just now wait until the file is read again. Answers who types which.
+static QStringList leaveOutTyped(StatementPlan &plan)
+{
+    QList<int> documents;
+    for (const PlannedPayment &payment : plan)
+        if (payment.document > 0)
+            documents << payment.document;
+    const QHash<int, QString> typists = typistsOf(database(), database().firmFolder(), "KSIEGA", documents);
+    QStringList left;
+    for (const PlannedPayment &payment : plan)
+        if (typists.contains(payment.document))
+            left << payment.documentNumber + ", " + formatAmount(payment.entry.amount.abs()) + ": "
+                    + typists[payment.document];
+    std::erase_if(plan, [&](const PlannedPayment &payment) { return typists.contains(payment.document); });
+    return left;
+}
+
 ImportedPayments importStatement(const QString &file, const QString &system, const StatementReport &report,
                                  StatementUser &user, bool highlight)
 {
@@ -165,6 +227,7 @@ ImportedPayments importStatement(const QString &file, const QString &system, con
     std::vector<bool> before = readBefore(statement.entries, known, format.mark);
     if (format.mark == OperationMark::StatementNumber)
         askAboutOtherStatements(statement.entries, known, before);
+    askAboutTyped(statement.entries, report, before);
     ImportedPayments counts{.skipped = statement.skipped() + int(std::ranges::count(before, true))};
     if (format.mark == OperationMark::NumberAndTexts)
         tellApart(statement.entries, known);
@@ -193,6 +256,8 @@ ImportedPayments importStatement(const QString &file, const QString &system, con
     identify(plan, payers, user);
 
     std::erase_if(plan, &PlannedPayment::readBefore);
+    const QStringList typedNow = leaveOutTyped(plan);
+    counts.skipped += int(typedNow.size());
     std::vector<ComingPayment> paid;
     for (const PlannedPayment &payment : plan)
         std::ranges::copy(comingPayments(paymentsOf(payment), payment.entry.date.date()), std::back_inserter(paid));
@@ -205,6 +270,9 @@ ImportedPayments importStatement(const QString &file, const QString &system, con
     const QList<int> items = writePayments(plan, report);
     if (highlight)
         highlightRows("KP", items);
+    if (!typedNow.isEmpty())
+        WarningMsg("Nie odczytano zapłat dokumentów, które są właśnie wpisywane lub poprawiane:\r\n"
+                   + firstLines(typedNow) + "\r\n\r\nGdy zostaną zapisane, odczytaj ten plik jeszcze raz.");
     counts.read = int(plan.size());
     return counts;
 }

@@ -75,8 +75,10 @@ void TfrmNewActual::readArchive(const std::function<QString(const QString &name)
     m_archive = {};
     const auto shown = qScopeGuard([this] { showInfo(); });
     m_archive = ChosenArchive::read(file, askFolder);
-    // The next archive is offered this name. Copies, and what the service sent, lie where none may be made.
-    if (file.endsWith(".spx", Qt::CaseInsensitive) && !file.startsWith(session().tempFolder + '/'))
+    // The next archive is offered this name. Copies, and what the service sent, lie where none may be made; of those
+    // that hold replaced data only the latest stay.
+    if (file.endsWith(".spx", Qt::CaseInsensitive) && !file.startsWith(session().tempFolder + '/')
+        && !isArchiveOfReplaced(file))
         rememberArchive(file);
 }
 

@@ -9,6 +9,15 @@
 
 static const char unpaid[] = R"(coalesce(A."Paid",0)=0 AND A."@IDoc">0)";
 
+/// Whether a payment without a document waits for none: its contractor is the owner, an office or a bank, who neither
+/// buys nor sells. One who has documents all the same may have paid them.
+static QString waitsForNone()
+{
+    return R"((coalesce(A."@IKontrah",0) IN (SELECT C."@I" FROM )" + sqlNameOf("KONTRAH")
+        + R"( C WHERE C."Inny"=1 AND coalesce(C."Odbiorca",0)=0 AND coalesce(C."Dostawca",0)=0)
+AND NOT EXISTS (SELECT 1 FROM firm."PLATNOSC" D WHERE D."@IKontrah"=A."@IKontrah" AND D."@IDoc">0)))";
+}
+
 QString rangeCondition(int range)
 {
     switch (range) {
@@ -19,7 +28,8 @@ QString rangeCondition(int range)
     case ItemsWindow::Overdue:
         return QString(unpaid) + R"( AND A."Termin"<:Today)";
     default: // Unsettled
-        return R"((coalesce(A."@IDoc",0)=0 OR (coalesce(A."@IKP",0)=0 AND coalesce(A."@IKomp",0)=0)))";
+        return R"(((coalesce(A."@IDoc",0)=0 AND NOT )" + waitsForNone()
+            + R"() OR (coalesce(A."@IKP",0)=0 AND coalesce(A."@IKomp",0)=0)))";
     }
 }
 

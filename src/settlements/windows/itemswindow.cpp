@@ -47,16 +47,15 @@ const QString paidUntil =
 
 } // namespace
 
-ItemsWindow::ItemsWindow(QWidget *parent)
-    : T_frmQueryForm(parent), m_sumsLabel(new QLabel), m_correctedLabel(new QLabel)
+ItemsWindow::ItemsWindow(QWidget *parent) : T_frmQueryForm(parent), m_sumsLabel(new QLabel), m_typedLabel(new QLabel)
 {
     setWindowFlag(Qt::Window);
     Query.rowKey = "@I";
     m_sumsLabel->setTextInteractionFlags(Qt::TextSelectableByMouse);
     auto &rows = static_cast<QBoxLayout &>(*layout());
-    m_correctedLabel->setTextFormat(Qt::PlainText);
-    m_correctedLabel->setWordWrap(true);
-    for (QLabel *label : {m_correctedLabel, m_sumsLabel})
+    m_typedLabel->setTextFormat(Qt::PlainText);
+    m_typedLabel->setWordWrap(true);
+    for (QLabel *label : {m_typedLabel, m_sumsLabel})
         rows.insertWidget(rows.indexOf(StatusBar), label);
 
     tblU.addColumn({"Range", FieldType::Smallint});
@@ -201,16 +200,17 @@ CAST(CASE WHEN A."@IDoc">0 AND A."Paid"<>0 THEN 1 ELSE 0 END AS INTEGER) AS "Zap
         QString(R"(A."@IWalutaToPay",%1,sum(%2))").arg(balance.side, balance.amount), "GROUP BY 1,2");
     showState();
     showSums();
-    showCorrected();
+    showTyped();
     UpdateButtons();
 }
 
-/// Positions are stored while they are retyped, and what is to be paid for them follows.
-void ItemsWindow::showCorrected()
+/// Positions are stored while they are typed, and what is to be paid for them follows.
+void ItemsWindow::showTyped()
 {
-    const QStringList corrected = CorrectedNow(contractor());
-    m_correctedLabel->setText("Właśnie poprawiane, więc ich płatności może tu brakować: " + corrected.join("; "));
-    m_correctedLabel->setVisible(!corrected.isEmpty());
+    const QStringList typed = PaymentsTypedNow(contractor());
+    m_typedLabel->setText("Właśnie wpisywane lub poprawiane, więc ich płatności mogą się jeszcze zmienić: "
+                          + typed.join("; "));
+    m_typedLabel->setVisible(!typed.isEmpty());
 }
 
 /// With "?1" in the place of ":Name".

@@ -59,7 +59,7 @@ protected:
 private:
     QString conditions() const;
     ColumnValues parameters() const; ///< what they name as `:Name`
-    void showCorrected();
+    void showTyped();
     void showCalculated();
     std::vector<int> keysWhere(const Field &calculated, const std::function<bool(Currency value)> &matches) const;
     const LateInterest &lateness(QDate due, QDate until) const;
@@ -67,7 +67,7 @@ private:
     QString codeSql(const QString &currency) const;
     std::pair<QString, QVariantList> itemsSql(const QString &columns, const QString &end) const;
 
-    QLabel *m_correctedLabel; ///< which documents are being corrected just now
+    QLabel *m_typedLabel; ///< which documents are being corrected just now
     std::vector<std::tuple<int, int, Currency>> m_balances; ///< by currency and side
     qint64 m_payments = 0; ///< which state of them the rows are from
     PeriodBox *m_dueBox;

@@ -293,19 +293,35 @@ struct PreparedPayment {
     TPrzelZwyklyRec transfer;
     EarlierTransfers earlier;
 
+    bool isToSamePayee(const EarlierTransfer &one) const { return one.payee == transfer.payee; }
     /// What the bank hasn't got yet, when the document asks for another amount than its transfers have.
     std::optional<Currency> difference() const
     {
-        const bool isComparable =
-            std::ranges::all_of(earlier, [&](const EarlierTransfer &one) { return one.currency == transfer.currency; });
+        const bool isComparable = std::ranges::all_of(earlier, [&](const EarlierTransfer &one) {
+            return one.currency == transfer.currency && isToSamePayee(one);
+        });
         const Currency rest = transfer.toPay - earlier.sent();
         return isComparable && rest.sign() > 0 && transfer.toPay != earlier.total() ? std::optional(rest)
                                                                                     : std::nullopt;
     }
     QString text(Currency amount) const
     {
+        QStringList others;
+        for (const EarlierTransfer &one : earlier)
+            if (!isToSamePayee(one) && !others.contains(one.payeeName))
+                others << one.payeeName;
         return transfer.title + ", " + formatAmount(amount) + ' ' + transfer.currency + ", " + earlier.dates()
+            + (others.isEmpty() ? QString() : ", odbiorca " + others.join(", "))
             + (earlier.isAnySent() ? ", wysłano do banku" : "");
+    }
+    /// Those that never left, and pay somebody else or a document that was deleted.
+    EarlierTransfers outdated() const
+    {
+        EarlierTransfers left = earlier.waiting();
+        left.removeIf([this](const EarlierTransfer &one) {
+            return one.payment == 0 || (one.payment == transfer.id && isToSamePayee(one));
+        });
+        return left;
     }
 };
 
@@ -345,7 +361,7 @@ QList<PreparedPayment> withoutPrepared(const QList<TPrzelZwyklyRec> &transfers)
         && confirmed("Te przelewy zostały już sporządzone:\r\n" + texts(prepared, asItIs)
                      + "\r\n\r\nUtworzyć je jeszcze raz?"))
         for (PreparedPayment &payment : prepared) {
-            payment.earlier.clear();
+            payment.earlier = payment.outdated();
             wanted << payment;
         }
     return wanted;

@@ -215,6 +215,24 @@ TEST(StatementImport, KnowsPaymentsAgainThatWerePutRight)
     EXPECT_EQ(read(), 1) << "who deletes one gets it back";
 }
 
+TEST(StatementImport, DoesNotDoubleWhatWasTypedBefore)
+{
+    const SampleFirm firm;
+    const StatementReport report = statementReport(SampleFirm::reportOf("MULTI", "2013-01-01", "2013-01-31"));
+    Agreeing user;
+    const auto read = [&] {
+        user.told.clear();
+        return importStatement(SAMPLES "files/mt940-a.sta", "Multibank (MT940)", report, user).read;
+    };
+    read();
+    database().exec(R"(UPDATE firm."KP" SET "@F7"=1,"@Wyciag"=NULL,"KontoBankowe"=NULL
+                       WHERE "@I"=(SELECT min("@I") FROM firm."KP"))");
+    EXPECT_EQ(read(), 0);
+    EXPECT_THAT(user.told.toStdString(), testing::StartsWith("Te płatności są już wpisane ręcznie"));
+    EXPECT_EQ(read(), 0);
+    EXPECT_EQ(user.told, "") << "it is known by now";
+}
+
 TEST(TransferImport, DoesWithEachSampleWhatIsListed)
 {
     std::unique_ptr<SampleFirm> firm;
@@ -385,6 +403,31 @@ TEST(StatementImport, PaysInvoicesThatADeskNames)
               (QStringList{"KP 1|500.00|1", "KP 2|1500.00|1", "KP 2|100.00|0", "KP 3|7.00|0"}))
         << "what the first leaves open is paid by the second, and its surplus is an advance";
     EXPECT_EQ(importStatement(path, "ProfiPIEK", statementReport(report), user).skipped, 3) << "a second time";
+}
+
+TEST(StatementImport, LeavesOutWhatPaysADocumentThatIsBeingTyped)
+{
+    const SampleFirm firm;
+    const QString path = firm.db.folder() + "/piek.txt";
+    const auto line = [](const char *amount, const char *invoice) {
+        return "|K|,1,,,|KASA GŁÓWNA ŻORY|,,,," + QByteArray(amount) + ",,,18,20130110,18,," + invoice
+            + ",,,,|PLN|\r\n";
+    };
+    replaceFile(path, line("500.00", "102") + line("7.00", ""));
+    Agreeing user;
+    const StatementReport report =
+        statementReport(SampleFirm::reportOf("KASA GŁÓWNA ŻORY", "2013-01-01", "2013-01-31"));
+    const auto read = [&] { return importStatement(path, "ProfiPIEK", report, user).read; };
+    QzTable colleague("KSIEGA");
+    colleague.open();
+    ASSERT_TRUE(colleague.locate("@IFakt", {102}));
+    colleague.edit();
+    EXPECT_EQ(read(), 1);
+    EXPECT_THAT(user.told.toStdString(), testing::HasSubstr("właśnie wpisywane lub poprawiane:\r\n"));
+    colleague.cancel();
+    EXPECT_EQ(read(), 1) << "the other one";
+    EXPECT_EQ(rowsOfSql(R"(SELECT sum("Paid")+0.0 FROM firm."PLATNOSC" WHERE "@IKP">0 AND "@IDoc">0)"),
+              QStringList("500.00"));
 }
 
 /// Accounts of full accounting aren't kept: who is found by one elsewhere has his name here.

@@ -184,6 +184,25 @@ TEST_F(SettlementWindows, AContractorWithoutUnsettledPaymentsHasNoWindow)
     EXPECT_EQ(user.take(), "I Dla tego konta brak nierozliczonych płatności");
 }
 
+/// Each withdrawal of the owner would wait there for good.
+TEST_F(SettlementWindows, MoneyOfWhoNeitherBuysNorSellsIsSettled)
+{
+    storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Inny") VALUES(8,'WŁAŚCICIEL',1))");
+    InsertRow("PLATNOSC", {{"@IKontrah", 8}, {"@IKP", 900}, {"Rodzaj", 1}, {"Paid", 300}, {"PaidWaluta", 300}});
+    const auto shown = [this](const char *change) {
+        database().exec(change);
+        TfrmRozrach window;
+        window.SetContractor(8);
+        window.show();
+        const bool isOpen = window.isVisible();
+        window.close();
+        return isOpen;
+    };
+    user.answer(Answer::No);
+    EXPECT_FALSE(shown(R"(UPDATE firm."KONTRAH" SET "Odbiorca"=0 WHERE "@I"=8)"));
+    EXPECT_TRUE(shown(R"(UPDATE firm."KONTRAH" SET "Odbiorca"=1 WHERE "@I"=8)"));
+}
+
 /// Where everything is set off, a mistake can be undone all the same.
 TEST_F(SettlementWindows, WhatIsSettledCanBeShown)
 {
@@ -524,7 +543,7 @@ TEST_F(SettlementWindows, WhatWasPaidMeanwhileIsGone)
 }
 
 /// Without its position the invoice asks for nothing, and isn't in the list.
-TEST_F(SettlementWindows, WhatIsBeingCorrectedIsNamedBesideTheList)
+TEST_F(SettlementWindows, WhatIsBeingTypedIsNamedBesideTheList)
 {
     entries.first();
     entries.edit();
@@ -534,18 +553,25 @@ TEST_F(SettlementWindows, WhatIsBeingCorrectedIsNamedBesideTheList)
     showAndActivate(window);
     picture(window, "rozrachunki-corrected");
     EXPECT_EQ(window.Query.recordCount(), 2);
-    const auto named = [&window] {
-        return std::ranges::any_of(window.findChildren<QLabel *>(), [](const QLabel *label) {
-            return label->isVisible() && label->text().contains("brakować: FV 1 z 02-01-2014");
+    const auto named = [&window](const char *document) {
+        return std::ranges::any_of(window.findChildren<QLabel *>(), [document](const QLabel *label) {
+            return label->isVisible() && label->text().contains(QString("zmienić: ") + document);
         });
     };
-    EXPECT_TRUE(named());
+    EXPECT_TRUE(named("FV 1 z 02-01-2014"));
     TfrmPisma other;
     showAndActivate(other);
     entries.cancel();
     showAndActivate(window);
     EXPECT_EQ(window.Query.recordCount(), 3);
-    EXPECT_FALSE(named());
+    EXPECT_FALSE(named(""));
+
+    showAndActivate(other);
+    begin(EntryKind::Sale, {2014, 1, 5});
+    addPosition("Netto", 50);
+    showAndActivate(window);
+    EXPECT_TRUE(named("nowy dokument"));
+    entries.cancel();
     other.close();
     window.close();
 }

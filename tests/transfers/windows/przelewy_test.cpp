@@ -72,6 +72,27 @@ struct TransferWindow : testing::Test {
                  .arg(account));
         window.RefreshTable();
     }
+    /// FV 1 of the mill asks for 100,10 and 30.
+    static void addPurchase()
+    {
+        exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") SELECT 1,0
+                WHERE NOT EXISTS (SELECT 1 FROM bin."WALUTY"))");
+        exec(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Nazwa 1","BankKonto")
+                VALUES(1,'Młyn','Młyn Sp. z o.o.','94555566660000123400005678'))");
+        {
+            const UsesCountedByHand counted(database());
+            exec(R"(INSERT INTO firm."KSIEGA"("@I","Nr dowodu","@IKontrah") VALUES(1,'FV 1',1))");
+        }
+        exec(R"(INSERT INTO firm."PLATNOSC"("@I","@IDoc","Rodzaj","ToPayWaluta") VALUES(1,1,1,100.1),(2,1,1,30))");
+    }
+    int prepare(const QList<int> &payments, std::initializer_list<Answer> answers)
+    {
+        user.take();
+        for (const Answer answer : answers)
+            user.answer(answer);
+        inDialog<PanelDialog>([](PanelDialog &dialog) { dialog.okButton->click(); });
+        return PrepareTransfers(payments, &window);
+    }
     static QStringList stored(const char *columns)
     {
         QStringList rows;
@@ -302,21 +323,7 @@ TEST_F(TransferWindow, AVatDeclarationIsPaid)
 
 TEST_F(TransferWindow, APaymentIsPreparedTwiceOnlyWhenTheUserWants)
 {
-    exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") SELECT 1,0 WHERE NOT EXISTS (SELECT 1 FROM bin."WALUTY"))");
-    exec(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Nazwa 1","BankKonto")
-            VALUES(1,'Młyn','Młyn Sp. z o.o.','94555566660000123400005678'))");
-    {
-        const UsesCountedByHand counted(database());
-        exec(R"(INSERT INTO firm."KSIEGA"("@I","Nr dowodu","@IKontrah") VALUES(1,'FV 1',1))");
-    }
-    exec(R"(INSERT INTO firm."PLATNOSC"("@I","@IDoc","Rodzaj","ToPayWaluta") VALUES(1,1,1,100.1),(2,1,1,30))");
-    const auto prepare = [&](const QList<int> &payments, std::initializer_list<Answer> answers) {
-        user.take();
-        for (const Answer answer : answers)
-            user.answer(answer);
-        inDialog<PanelDialog>([](PanelDialog &dialog) { dialog.okButton->click(); });
-        return PrepareTransfers(payments, &window);
-    };
+    addPurchase();
     EXPECT_EQ(prepare({1}, {Answer::Yes}), 1);
     EXPECT_EQ(prepare({1, 2}, {Answer::Yes, Answer::No}), 1); // the other instalment
     EXPECT_EQ(user.take(),
@@ -337,6 +344,29 @@ TEST_F(TransferWindow, APaymentIsPreparedTwiceOnlyWhenTheUserWants)
     colleague.open();
     colleague.edit();
     EXPECT_THROW(prepare({2}, {Answer::Yes}), Error);
+}
+
+/// The bank may have the money already, to whomever it went.
+TEST_F(TransferWindow, APaymentIsKnownAgainInACorrectedDocument)
+{
+    addPurchase();
+    prepare({1}, {Answer::Yes});
+    exec(R"(UPDATE firm."PLATNOSC" SET "@I"=3 WHERE "@I"=1)"); // deleted, and typed again
+    EXPECT_EQ(prepare({3}, {Answer::Yes, Answer::No}), 0);
+    EXPECT_THAT(user.take().toStdString(), testing::HasSubstr("FV 1, 100,10 PLN, 10-04-2012\r\n\r\nUtworzyć je"));
+    EXPECT_EQ(prepare({3}, {Answer::Yes, Answer::Yes}), 1);
+    EXPECT_THAT(stored(R"("Kwota","@IPlatnosc")"), ElementsAre("100.1 3")) << "the former one never left";
+
+    exec(R"(UPDATE firm."NPRZELEW" SET "Wyeksportowany"=1)");
+    exec(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Nazwa 1") VALUES(2,'Tartak','Tartak S.A.'))");
+    {
+        const UsesCountedByHand counted(database());
+        exec(R"(UPDATE firm."KSIEGA" SET "@IKontrah"=2)");
+    }
+    EXPECT_EQ(prepare({3}, {Answer::Yes, Answer::Yes}), 1);
+    EXPECT_THAT(user.take().toStdString(),
+                testing::HasSubstr("FV 1, 100,10 PLN, 10-04-2012, odbiorca Młyn Sp. z o.o., wysłano do banku\r\n"));
+    EXPECT_THAT(stored(R"("Nazwa odbiorcy 1")"), ElementsAre("Młyn Sp. z o.o.", "Tartak S.A."));
 }
 
 TEST_F(TransferWindow, AMistypedAccountIsNotPrintedUnasked)
