@@ -3,6 +3,7 @@
 #include "core/relations.h"
 #include "data/dm.h"
 #include "firms/libraries.h"
+#include "ledger/vatstatus.h"
 
 /// The rules of the firms in `DM().FirmT`, and of what belongs to each: the periods of its VAT status and its places of
 /// business. A firm's own data lie in its folder, DANE.<n>; it comes and goes with the firm.
@@ -68,5 +69,6 @@ private:
     bool m_isTakenBack = false;
     int m_deletedFirm = 0;
     Currency m_proposedShare; ///< of taxed sales, for the VAT period being typed
+    std::vector<VatPeriod> m_periodsBefore; ///< before that one is stored or deleted
     UseCountChanges m_uses; ///< what the data of the firm that goes use of the installation's dictionaries
 };

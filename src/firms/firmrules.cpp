@@ -1,6 +1,8 @@
 // What holds for the data of a firm while it is entered and changed.
 
 #include "base/accounts.h"
+#include "base/dates.h"
+#include "base/formats.h"
 #include "base/text.h"
 #include "core/exceptions.h"
 #include "core/fieldhelpers.h"
@@ -93,6 +95,51 @@ bool sharesNothingYet(const Libraries &wanted, const Libraries &before)
         return wanted.*kind.shared == before.*kind.shared
             || (wanted.*kind.shared && !hasRows("firm." + quotedName(kind.table)));
     });
+}
+
+bool hasEntries(const QzTable &firm)
+{
+    const QString folder = folderOfFirm(firm["@I"].asInteger());
+    return firm.state() == DatasetState::Edit && database().tableExists(folder, "KSIEGA")
+        && hasRows(database().schema(folder) + R"(."KSIEGA")");
+}
+
+bool changesVatMethod(const QzTable &firm)
+{
+    const Field &method = firm["MetodaKasowaNew"];
+    return method.asInteger() != method.oldValue().toInt();
+}
+
+/// Another way of settling VAT begins with a quarter: the nearest one is proposed.
+void proposeVatMethodStart(QzTable &firm)
+{
+    const QDate near = WorkingDate().addDays(45);
+    Field &from = firm["MetodaKasowaOd"];
+    if (!changesVatMethod(firm))
+        from.setValue(from.oldValue());
+    else if (hasEntries(firm))
+        from = QDate(near.year(), QuarterFirstMonth(near.month()), 1);
+}
+
+/// What was sold before that day keeps the method of its time, also when it is entered later.
+void keepVatMethodBefore(QzTable &firm)
+{
+    const Field &method = firm["MetodaKasowaNew"];
+    Field &from = firm["MetodaKasowaOd"], &before = firm["MetodaKasowaPrzed"];
+    const QDate lastChange = from.oldValue().toDate();
+    const bool isCorrected = lastChange.isValid() && from.asDate() <= lastChange; // that change was a slip
+    before = (changesVatMethod(firm) && !isCorrected ? method : before).oldValue().toInt();
+    if (from.isNull() || before.asInteger() == method.asInteger()) {
+        from.clear();
+        before.clear();
+    } else if (changesVatMethod(firm)) {
+        GoOnOnlyIfConfirmed(
+            QString("Metoda rozliczania VAT \"%1\" będzie dotyczyć sprzedaży i zakupów od %2. "
+                    "Wcześniejsze, także wpisane dopiero teraz, zostaną przy metodzie \"%3\".\r\rJeżeli "
+                    "zmiana obowiązuje od innego dnia, popraw go najpierw obok pola METODA "
+                    "(Ustawienia-VAT). Kontynuować?")
+                .arg(method.displayText(), formatDate(from.asDate()), before.displayText()));
+    }
 }
 
 /// Earlier saves of the card added line ends to full names, which printed headings showed.
@@ -205,6 +252,7 @@ void TdtmFirms::bindFirmFields()
                         "podatnika jest \"osoba fizyczna\"");
     };
     firm["Metoda kasowa"].onChange += [&firm](Field &cash) { firm["MetodaKasowaNew"] = cash.asBoolean() ? 1 : 0; };
+    firm["MetodaKasowaNew"].onChange += [&firm](Field &) { proposeVatMethodStart(firm); };
     firm["srMPK"].onChange += [&firm](Field &on) {
         if (!on.asBoolean())
             firm["srPMPK"] = false;
@@ -226,9 +274,7 @@ void TdtmFirms::bindFirmFields()
 /// The kind of books has no date: another one holds for all years that the firm has, whose columns it doesn't know.
 static void askAboutOtherBooks(const QzTable &firm)
 {
-    const QString folder = folderOfFirm(firm["@I"].asInteger());
-    if (firm.state() == DatasetState::Edit && isChanged(firm["Ksiegowosc"]) && database().tableExists(folder, "KSIEGA")
-        && hasRows(database().schema(folder) + R"(."KSIEGA")"))
+    if (isChanged(firm["Ksiegowosc"]) && hasEntries(firm))
         GoOnOnlyIfConfirmed(
             "Firma ma już wpisy, a pole ROZLICZENIA dotyczy wszystkich jej lat: dotychczasowych ksiąg i "
             "deklaracji właścicieli nie będzie można obejrzeć ani wydrukować, dopóki nie wrócisz do "
@@ -253,6 +299,7 @@ void TdtmFirms::checkFirm()
         firm["NazwaPelna"] = firm["Nazwa 1"].asString() + "\r\n" + firm["Nazwa 2"].asString();
     checkLibraries();
     askAboutOtherBooks(firm);
+    keepVatMethodBefore(firm);
     applyKindOfBooks();
     if (firm["EnableVat"].asBoolean() && !firm["Taxi"].asBoolean() && !firm["Vat7"].asBoolean())
         throw Error("Płatnik VAT powinien mieć zaznaczony typ VAT7 i/lub VAT12 (zakładka Ustawienia-VAT). Jeżeli firma "

@@ -7,7 +7,9 @@
 #include "core/messages.h"
 #include "core/session.h"
 #include "core/typedrows.h"
+#include "data/codes.h"
 #include "firms/dtmfirms.h"
+#include "firms/firmfiles.h"
 #include "firms/periods.h"
 #include "ledger/vatperiods.h"
 
@@ -91,6 +93,33 @@ void storeStatus(int firm)
         {firm, last.vatPayer, declares(last, VatDeclaration::Quarterly), declares(last, VatDeclaration::WithAdvances)});
 }
 
+/// Positions were typed with VAT or without it, as the firm's status was then.
+void warnOfDocuments(int firm, const std::vector<VatPeriod> &before)
+{
+    const QString folder = folderOfFirm(firm);
+    if (!database().tableExists(folder, "KSIEGA"))
+        return;
+    const std::vector<VatPeriod> now = VatPeriodsOf(firm);
+    QDate first, last;
+    int count = 0;
+    for (const auto &[day, documents] :
+         rowsOf<QDate, int>(QString(R"(SELECT "Data wpisu",count(*) FROM %1."KSIEGA" WHERE "Rodzaj" IN (%2,%3)
+                        GROUP BY "Data wpisu" ORDER BY "Data wpisu")")
+                                .arg(database().schema(folder))
+                                .arg(int(EntryKind::Sale))
+                                .arg(int(EntryKind::Purchase))))
+        if (vatStatusAt(before, day).vatPayer != vatStatusAt(now, day).vatPayer) {
+            first = first.isValid() ? first : day;
+            last = day;
+            count += documents;
+        }
+    if (count > 0)
+        WarningMsg(QString("Ta zmiana dotyczy też dni, z których firma ma już dokumenty (%1, od %2 do %3). Wpisano je "
+                           "%4 VAT i takie pozostają: jeżeli powinno być inaczej, popraw ich pozycje.")
+                       .arg(QString::number(count), formatDate(first), formatDate(last),
+                            vatStatusAt(before, first).vatPayer ? "z" : "bez"));
+}
+
 } // namespace
 
 void TdtmFirms::bindVatPeriods()
@@ -110,6 +139,8 @@ void TdtmFirms::bindVatPeriods()
     tblVatType.on.newRecord += [this] { newVatPeriod(); };
     tblVatType.on.afterEdit += [this] { m_proposedShare = taxedShareOfYear(); };
     tblVatType.on.beforePost += [this] { checkVatPeriod(periodOf(tblVatType), othersThan(tblVatType)); };
+    tblVatType.on.beforePost += tblVatType.on.beforeDelete +=
+        [this] { m_periodsBefore = VatPeriodsOf(DM().FirmT["@I"].asInteger()); };
     tblVatType.inside.afterWrite += [this] { storeStatus(tblVatType["@IFirma"].asInteger()); };
     tblVatType.on.afterPost += [this] {
         vatPeriodsChanged();
@@ -176,4 +207,5 @@ void TdtmFirms::vatPeriodsChanged()
     firm["Vat7K"] = declares(last, VatDeclaration::Quarterly);
     firm["Vat7D"] = declares(last, VatDeclaration::WithAdvances);
     firm["EnableVat"] = last.vatPayer;
+    warnOfDocuments(firm["@I"].asInteger(), m_periodsBefore);
 }

@@ -20,6 +20,8 @@ Books BooksOfFirm()
     Books books;
     books.kind = Books::Kind(firm("Ksiegowosc").toInt());
     books.method = Books::Method(firm("MetodaKasowaNew").toInt());
+    books.methodFrom = firm("MetodaKasowaOd").toDate();
+    books.methodBefore = Books::Method(firm("MetodaKasowaPrzed").toInt());
     books.vatPayer = isOn("EnableVat", true);
     books.vatPayerAtEnd = VatStatusAt(WorkingPeriodEnd()).vatPayer;
     books.taxi = isOn("Taxi", false);
@@ -56,6 +58,17 @@ bool CurrentEntry::IsOpeningBalance() const
 QDate CurrentEntry::RateDay() const
 {
     return rateDay(Kind(), tblKsiega["Data otrzym./sprzed."].asDate(), tblKsiega["Data wystawienia"].asDate());
+}
+
+std::optional<Books::Method> CurrentEntry::MethodOfCorrected() const
+{
+    const int corrected = tblKsiega["@KorektaDoI"].asInteger();
+    if (corrected <= 0 || Kind() != EntryKind::Purchase)
+        return {};
+    const QVariant deducted = database().value(
+        R"(SELECT min(CASE WHEN "Data Vat" IS NULL THEN 0 ELSE 1 END) FROM firm."KSIEGVAT" WHERE "@IKsiega"=?1)",
+        {corrected});
+    return deducted.isNull() ? std::nullopt : std::optional(deducted.toInt() == 1 ? Books::Accrual : Books::Cash);
 }
 
 bool CurrentEntry::IsSaleOrPurchase() const
@@ -121,7 +134,10 @@ Choices CurrentEntry::Rates() const
 
 Choices CurrentEntry::VatModes() const
 {
-    return offeredVatModes(BooksOfFirm(), Kind(), tblKsiega["Data wpisu"].asDate().year());
+    const Books books = BooksOfFirm();
+    const QDate sold = tblKsiega["Data sprzedazy"].asDate();
+    const Books::Method ofDay = books.methodOn(sold.isValid() ? sold : tblKsiega["Data wystawienia"].asDate());
+    return offeredVatModes(books, MethodOfCorrected().value_or(ofDay), Kind(), tblKsiega["Data wpisu"].asDate().year());
 }
 
 bool CurrentEntry::differs(const QString &column) const

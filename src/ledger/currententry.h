@@ -39,6 +39,9 @@ public:
     bool IsVatLedger() const; ///< it is kept as that of a VAT payer
     bool HasPositions() const;
     QDate RateDay() const; ///< on whose VAT rates it is reckoned
+    /// A supplier's credit note lowers the VAT on receipt, as on the accrual method, when that of its invoice was
+    /// deducted already; else together with it, as it is paid. Nothing for an entry that corrects none.
+    std::optional<Books::Method> MethodOfCorrected() const;
 
     bool isForeign() const; ///< in another currency than zł
     bool IsCurrencyVatInPln() const; ///< its VAT is paid in zł, with instalments of its own

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/datamodule.h"
+#include "ledger/cardchanges.h"
 #include "ledger/economicevents.h"
 #include "ledger/editchecks.h"
 #include "ledger/entryevents.h"
@@ -60,6 +61,7 @@ public:
     UndeductedVat undeductedVat{current, details, positions};
     TypedVatRows typedVatRows{current, details, tblKsgVat};
     EconomicEvents events{tblZdarzenie};
+    CardChanges cardChanges{current, details};
 
     /// Shows the positions as those of the current entry, or all positions by date for a list of its own.
     void BindPositionsToLedger();

@@ -353,6 +353,22 @@ std::set<QDate> EntryDetails::VatDaysChangedBy(const std::vector<PaymentsChange>
     return days;
 }
 
+std::set<QDate> EntryDetails::VatDaysChangedBy(int entry, int vatMode) const
+{
+    Row row = decidingRow(entry);
+    row.set("Sposob rozlicz. vat", vatMode);
+    return settledEntry(entry, row)
+        .changedVatDays(payments().PaymentsOf(documentOf(entry, row)), payments().CashFormId());
+}
+
+void EntryDetails::SettleVatBy(int entry, int vatMode)
+{
+    Transaction together(database(), database().firmFolder());
+    UpdateRow("KSIEGA", entry, {{"Sposob rozlicz. vat", vatMode}});
+    RebuildVatRows(entry);
+    together.commit();
+}
+
 /// The edit of an entry that lost a booked payment can't be given up any more.
 void EntryDetails::keepWhatWasTakenOff(const Payments &now)
 {

@@ -71,24 +71,34 @@ struct Completing {
 
     bool mayHave(int vatMode) const
     {
-        return isOffered(offeredVatModes(around.books, e.kind, e.entered.year()), vatMode);
+        return isOffered(offeredVatModes(around.books, vatMethodOf(e, around.books), e.kind, e.entered.year()),
+                         vatMode);
+    }
+
+    int proposedVatMode(Books::Method method, bool buyerPaysVat) const
+    {
+        return defaultVatMode(method, e.kind, e.entered.year(), buyerPaysVat);
     }
 
     void useDefaultVatMode()
     {
-        if (const int mode = defaultVatMode(around.books, e.kind, e.entered.year(), around.contractorPaysVat);
-            mode >= 0)
+        if (const int mode = proposedVatMode(vatMethodOf(e, around.books), around.contractorPaysVat); mode >= 0)
             e.vatMode = mode;
     }
 
     /// Another contractor changes what was proposed, and not what was chosen.
     void followBuyersVat()
     {
-        const auto proposed = [&](bool paysVat) {
-            return defaultVatMode(around.books, e.kind, e.entered.year(), paysVat);
-        };
-        if (e.vatMode == proposed(!around.contractorPaysVat))
-            e.vatMode = proposed(around.contractorPaysVat);
+        if (e.vatMode == proposedVatMode(vatMethodOf(e, around.books), !around.contractorPaysVat))
+            useDefaultVatMode();
+    }
+
+    /// So does another method, as of a day before the firm changed it.
+    void followMethod(Books::Method before)
+    {
+        if (before != vatMethodOf(e, around.books)
+            && (e.vatMode == proposedVatMode(before, around.contractorPaysVat) || !mayHave(e.vatMode)))
+            useDefaultVatMode();
     }
 
     void takeVatMode(const EntryDefaults &from)
@@ -99,6 +109,11 @@ struct Completing {
 };
 
 } // namespace
+
+Books::Method vatMethodOf(const EntryFields &entry, const Books &books)
+{
+    return entry.methodOfCorrected.value_or(books.methodOn(entry.day()));
+}
 
 EntryFields completeEntry(EntryFields entry, TypedField typed, const EntrySurroundings &around)
 {
@@ -113,9 +128,9 @@ EntryFields completeEntry(EntryFields entry, TypedField typed, const EntrySurrou
         break;
     case TypedField::Entered:
         c.e.goodsImport33a &= c.mayBeGoodsImport33a();
+        c.dateLikeEntry();
         if (!c.mayHave(entry.vatMode)) // the law of that year doesn't know it
             c.useDefaultVatMode();
-        c.dateLikeEntry();
         if (c.e.issued != entry.issued || !entry.due.isValid())
             c.dateDue();
         break;
@@ -151,7 +166,14 @@ EntryFields completeEntry(EntryFields entry, TypedField typed, const EntrySurrou
             c.dateDue();
         }
         break;
+    case TypedField::Corrected:
+        for (const Books::Method method : {Books::Accrual, Books::Cash})
+            c.followMethod(method);
+        break;
     }
+    if (!entry.methodOfCorrected)
+        c.followMethod(around.books.methodOn(entry.methodDay));
+    c.e.methodDay = c.e.day();
     return c.e;
 }
 

@@ -13,15 +13,21 @@ struct EntryFields {
     QDate receiptOrSale; ///< "Data otrzym./sprzed.": the one of both that counts
     QDate due; ///< "Termin"
     int vatMode = -1;
+    QDate methodDay; ///< the `day` by whose method `vatMode` was proposed
     int contractor = 0;
     int event = 0;
     int currency = 0;
     bool goodsImport33a = false; ///< "ImpTow"
 
+    /// Of a purchase that corrects another one, see `CurrentEntry::MethodOfCorrected`.
+    std::optional<Books::Method> methodOfCorrected;
+
+    /// Of the sale or purchase: the firm's method of that day holds, whenever the document is entered.
+    QDate day() const { return sold.isValid() ? sold : issued.isValid() ? issued : entered; }
     bool operator==(const EntryFields &) const = default;
 };
 
-enum class TypedField { Kind, Entered, Issued, Sold, Received, ReceiptOrSale, Contractor, Event };
+enum class TypedField { Kind, Entered, Issued, Sold, Received, ReceiptOrSale, Contractor, Event, Corrected };
 
 /// What an entry takes over from its contractor or its economic event. Nothing: that one doesn't say.
 struct EntryDefaults {
@@ -44,6 +50,8 @@ struct EntrySurroundings {
     EntryDefaults event; ///< of the one that the entry has, or takes over from the contractor being typed
     int daysOfEventBefore = 0; ///< the term of the event in whose place another is typed
 };
+
+Books::Method vatMethodOf(const EntryFields &entry, const Books &books);
 
 /// The entry after one of its fields was typed: dates, due date, VAT settlement, currency and economic event follow.
 /// This is the only place where one field of an entry decides on another.

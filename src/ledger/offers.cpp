@@ -266,20 +266,20 @@ static bool isModeInForce(Books::Method method, int mode, EntryKind kind, int ye
     }
 }
 
-Choices offeredVatModes(const Books &books, EntryKind kind, int year)
+Choices offeredVatModes(const Books &books, Books::Method method, EntryKind kind, int year)
 {
     const VatModeFirm firm{books.vatPayer, books.kind == Books::FullAccounting};
     Choices modes;
     for (int position = 0; position < int(vatModes().size()); ++position)
         if (const int code = SrvFromListOrder(position);
-            isVatModeOffered(code, kind, firm) && isModeInForce(books.method, code, kind, year))
+            isVatModeOffered(code, kind, firm) && isModeInForce(method, code, kind, year))
             modes << Choice{code, vatMode(code).name};
     return modes;
 }
 
-int defaultVatMode(const Books &books, EntryKind kind, int year, bool buyerPaysVat)
+int defaultVatMode(Books::Method method, EntryKind kind, int year, bool buyerPaysVat)
 {
-    const bool cash = books.method == Books::Cash;
+    const bool cash = method == Books::Cash;
     if (isSale(kind))
         return cash ? (year < 2013 ? 8 : buyerPaysVat ? 13 : 14) : year < 2014 ? 4 : 15;
     if (isPurchase(kind))

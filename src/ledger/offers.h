@@ -18,12 +18,16 @@ struct Books {
     bool foreignTrade = true;
     bool foreignEntries = false; ///< the period of work has some already
     Method method = Accrual;
+    QDate methodFrom; ///< the first day on which it holds; null: it always did
+    Method methodBefore = Accrual;
     int year = 0; ///< in which the period of work begins
 
     bool isLedger() const { return kind == Ledger || kind == FullAccounting; }
     bool isRental() const { return kind == Rental || kind == RentalAtLumpSum; }
     bool isLumpSum() const { return kind == LumpSum || kind == RentalAtLumpSum; } ///< taxed on revenue alone
     bool onlyVat12() const { return taxi && !vat7; }
+    /// How the VAT of what was sold on that day is settled.
+    Method methodOn(QDate sold) const { return sold.isValid() && sold < methodFrom ? methodBefore : method; }
 };
 
 /// "Z - Zakup". The long ones are those of messages.
@@ -52,12 +56,12 @@ Choices columnsOfBooks(const Books &books, bool internalDocuments = false);
 Choices offeredRates(const Books &books, EntryKind kind, bool buyerIsTaxpayer = false);
 Choices offeredPurposes(EntryKind kind);
 Choices offeredEuMarks(EntryKind kind); ///< "X" and "-"; empty for kinds that can't be either
-Choices offeredVatModes(const Books &books, EntryKind kind, int year);
+Choices offeredVatModes(const Books &books, Books::Method method, EntryKind kind, int year);
 Choices offeredVatRowKinds(EntryKind kind); ///< of a VAT correction, whose rows are typed
 
 /// The mode that an entry of that kind and year begins with; -1 for kinds without VAT. On the cash method VAT is due
 /// when it is paid, but 180 days after a sale to somebody who pays no VAT at the latest.
-int defaultVatMode(const Books &books, EntryKind kind, int year, bool buyerPaysVat = true);
+int defaultVatMode(Books::Method method, EntryKind kind, int year, bool buyerPaysVat = true);
 /// What stands in the VAT registers alone; not every kind of entry can.
 constexpr int registerColumnOf(EntryKind kind)
 {

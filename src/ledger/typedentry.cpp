@@ -39,6 +39,7 @@ TypedEntry::TypedEntry(CurrentEntry &entry, EntryDetails &details, EntryRates &r
         m_term = due.isValid() ? int(tblKsiega["Data wystawienia"].asDate().daysTo(due)) : -1;
         m_entered = tblKsiega["Data wpisu"].oldValue().toDate();
         m_event = tblKsiega["@IZdarzenie1"].asInteger();
+        m_methodDay = fields().day();
     };
     for (const auto &[column, typed] : completing)
         tblKsiega[column].onChange += [this, what = typed](Field &) { fieldTyped(what); };
@@ -65,6 +66,7 @@ TypedEntry::TypedEntry(CurrentEntry &entry, EntryDetails &details, EntryRates &r
     validate("@KorektaDoI", &TypedEntry::checkCorrectedEntry);
 
     tblKsiega["Termin"].onChange += [this](Field &) { dueDateTyped(); };
+    tblKsiega["@KorektaDoI"].onChange += [this](Field &) { correctedTyped(); };
     for (const char *column : {"Sposob rozlicz. vat", "Termin rozlicz. vat"})
         tblKsiega[column].onChange += [this](Field &) { vatModeTyped(); };
     tblKsiega["Tylko rejestr VAT"].onChange += [this](const Field &onlyRegister) {
@@ -126,10 +128,12 @@ EntryFields TypedEntry::fields() const
             .receiptOrSale = date("Data otrzym./sprzed."),
             .due = date("Termin"),
             .vatMode = mode.isNull() ? -1 : mode.asInteger(),
+            .methodDay = m_methodDay,
             .contractor = tblKsiega["@IKontrah"].asInteger(),
             .event = tblKsiega["@IZdarzenie1"].asInteger(),
             .currency = tblKsiega["@IWaluta"].asInteger(),
-            .goodsImport33a = tblKsiega["ImpTow"].asBoolean()};
+            .goodsImport33a = tblKsiega["ImpTow"].asBoolean(),
+            .methodOfCorrected = m_entry.MethodOfCorrected()};
 }
 
 void TypedEntry::writeFields(const EntryFields &before, const EntryFields &now)
@@ -168,6 +172,7 @@ void TypedEntry::fieldTyped(TypedField what)
     }
     const EntryFields now = isTakenBack ? fields() : complete(what, typed, around);
     m_event = now.event;
+    m_methodDay = now.day();
     m_slips.followed();
     if (around.hasPositions) { // the pages of payments and VAT may show them
         m_details.storeSettled(m_entry.id());
@@ -221,7 +226,8 @@ void TypedEntry::CorrectEntryDate(QDate date)
 
 void TypedEntry::beginCopy()
 {
-    const EntryFields copied = fields();
+    EntryFields copied = fields();
+    copied.methodDay = copied.entered; // whether it keeps the other method is asked (`askAboutCopiedVatMode`)
     writeFields(copied, completeEntry(copied, TypedField::Entered, surroundingsOf(copied, TypedField::Entered)));
 }
 
@@ -269,7 +275,8 @@ void TypedEntry::warnOfDefaults(TypedField what, const EntryFields &entry, const
         if (defaults.column > 0 && !isOffered(offeredColumns(around.books, entry.kind), defaults.column))
             WarningMsg(subject + " ma określoną domyślną kolumnę (" + LedgerColumnName(defaults.column)
                        + "), która jest niedozwolona dla tego rodzaju wpisu" + kind);
-        const Choices modes = offeredVatModes(around.books, entry.kind, entry.entered.year());
+        const Choices modes =
+            offeredVatModes(around.books, vatMethodOf(entry, around.books), entry.kind, entry.entered.year());
         if (around.vatLedger && !modes.isEmpty() && defaults.vatMode && !isOffered(modes, *defaults.vatMode))
             WarningMsg(subject + " ma określony domyślny sposób rozliczenia VAT (" + vatMode(*defaults.vatMode).name
                        + "), który jest niedozwolony dla tego rodzaju wpisu" + kind
@@ -313,6 +320,16 @@ void TypedEntry::warnOfContractorRoles(const EntryFields &entry) const
 }
 
 // --- The VAT settlement and the due date
+
+void TypedEntry::correctedTyped()
+{
+    if (!m_entry.followsTyping())
+        return;
+    const EntryFields typed = fields();
+    const EntryFields now = completeEntry(typed, TypedField::Corrected, surroundingsOf(typed, TypedField::Corrected));
+    if (now.vatMode != typed.vatMode)
+        tblKsiega["Sposob rozlicz. vat"] = now.vatMode; // its VAT rows follow
+}
 
 void TypedEntry::vatModeTyped()
 {

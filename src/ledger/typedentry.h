@@ -16,6 +16,7 @@ public:
 
 private:
     void fieldTyped(TypedField what);
+    void correctedTyped();
     void vatModeTyped();
     void dueDateTyped();
 
@@ -42,4 +43,5 @@ private:
     int m_term = -1; ///< days until the entry being typed is due; -1 while that isn't agreed upon
     QDate m_entered; ///< the day of entry that its other dates know
     int m_event = 0; ///< and the economic event
+    QDate m_methodDay; ///< see `EntryFields`
 };

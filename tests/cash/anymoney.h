@@ -42,7 +42,8 @@ struct AnyMoney : CashTest {
         positions.post();
         if (foreign && number(2))
             entries["VatInPLN"] = true;
-        const Choices modes = offeredVatModes(BooksOfFirm(), EntryKind(entries["Rodzaj"].asInteger()), 2013);
+        const Choices modes =
+            offeredVatModes(BooksOfFirm(), BooksOfFirm().method, EntryKind(entries["Rodzaj"].asInteger()), 2013);
         entries["Sposob rozlicz. vat"] = modes[number(int(modes.size()))].code;
         entries.post();
     }

@@ -501,7 +501,7 @@ struct AnyPapers : Months {
         std::vector<Paper> papers;
         for (int i = 0; i < 12; ++i) {
             const auto kind = number(2) ? EntryKind::Sale : EntryKind::Purchase;
-            const Choices modes = offeredVatModes(BooksOfFirm(), kind, 2013);
+            const Choices modes = offeredVatModes(BooksOfFirm(), BooksOfFirm().method, kind, 2013);
             papers.push_back({.kind = kind,
                               .number = QString("FV %1").arg(i),
                               .buyer = name(),

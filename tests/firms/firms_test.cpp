@@ -353,6 +353,33 @@ TEST_F(Firms, OtherBooksAreAskedAboutWhereThereAreEntries)
     EXPECT_FALSE(firms["Waluty"].asBoolean());
 }
 
+TEST_F(Firms, AnotherVatMethodHoldsFromADay)
+{
+    session().setDates({.date = QDate(2026, 1, 20)});
+    const auto choose = [&](int method, std::optional<QDate> from = {}) {
+        firms.edit();
+        firms["MetodaKasowaNew"] = method;
+        if (from)
+            firms["MetodaKasowaOd"] = *from;
+        PostWithFieldCheck(firms);
+        return firms["MetodaKasowaOd"].asString() + ' ' + firms["MetodaKasowaPrzed"].displayText();
+    };
+    EXPECT_EQ(choose(1), " ") << "it has no entries";
+    database().exec(R"(INSERT INTO firm."KSIEGA"("@I","Data wpisu") VALUES(1,'2025-12-03'))");
+    user.answer(Answer::No);
+    EXPECT_THROW(choose(0), AbortError);
+    firms.cancel();
+    user.take();
+    user.answer(Answer::Yes);
+    EXPECT_EQ(choose(0), "01-01-2026 kasowa");
+    EXPECT_TRUE(user.take().contains("od 01-01-2026"));
+    EXPECT_EQ(choose(1), " ") << "that was a slip";
+    user.answer(Answer::Yes);
+    EXPECT_EQ(choose(0, QDate(2025, 10, 1)), "01-10-2025 kasowa");
+    user.answer(Answer::Yes);
+    EXPECT_EQ(choose(2), "01-01-2026 memoriałowa");
+}
+
 TEST_F(Firms, VatPeriodsBelongToTheFirmsEdit)
 {
     QzTable &periods = rules.tblVatType;
@@ -376,7 +403,11 @@ TEST_F(Firms, VatPeriodsBelongToTheFirmsEdit)
     EXPECT_THAT([&] { periods.post(); }, ThrowsMessage<Error>(HasSubstr("pokrywa się")));
     periods["Od"] = QDate(2026, 4, 15);
     periods["EnableVat"].setText("nie");
+    database().exec(
+        R"(INSERT INTO firm."KSIEGA"("@I","Rodzaj","Data wpisu") VALUES(2,1,'2026-03-20'),(3,5,'2026-04-20'))");
+    user.take();
     periods.post();
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("dokumenty (1, od 20-04-2026 do 20-04-2026). Wpisano je z VAT"));
     EXPECT_FALSE(firms["EnableVat"].asBoolean());
     EXPECT_FALSE(database().value(R"(SELECT "EnableVat" FROM bin."FIRM" WHERE "@I"=1)").toBool())
         << "stored with the period: the program may end before the firm is confirmed";

@@ -1,5 +1,6 @@
 // Documents typed into the books: what stands there afterwards, on the disk.
 
+#include "contractors/kdm.h"
 #include "core/settings.h"
 #include "data/currencylist.h"
 #include "data/vatmodes.h"
@@ -266,6 +267,78 @@ TEST_F(LedgerTest, VatByPaymentsFollowsThePayments)
     entries.post();
     EXPECT_EQ(vatRows(), "1 33.33 7.67 2014-04-10\n1 33.33 7.67 2014-04-20\n1 33.34 7.66 -");
     EXPECT_EQ(stored(R"(SELECT "Do zaplaty","Okres Vat" FROM firm."KSIEGA")"), "41 !");
+}
+
+TEST_F(LedgerTest, UnpaidSalesFollowTheCardThatTellsWhetherTheBuyerPaysVat)
+{
+    setFirm("MetodaKasowaNew", 1);
+    add(Sale, QDate(2014, 3, 5), 100);
+    const int paid = add(Sale, QDate(2014, 3, 6), 100);
+    QzTable &payment = dataModule<TdtmPlatnosc>().tblPlatnosc;
+    payment.edit();
+    payment["Paid"] = 123;
+    payment["Data"] = QDate(2014, 3, 20);
+    payment.post();
+    entries.post();
+    add(Sale, QDate(2014, 1, 7), 100);
+    add(Purchase, QDate(2014, 3, 7), 100);
+    QzTable &cards = dataModule<TKDM>().KontrT;
+    cards.BeforePostConfirmation = false;
+    const auto paysVat = [&](bool pays) {
+        user.take();
+        cards.Locate("@I", {7});
+        cards.edit();
+        cards["PlatnikVat"] = pays;
+        cards.post();
+        return user.take().toStdString();
+    };
+    const auto datesOfSales = [] {
+        return stored(R"(SELECT "Data Vat" FROM firm."KSIEGVAT" WHERE "Rodzaj"=1 ORDER BY "@IKsiega")");
+    };
+    user.answer(Answer::No);
+    const std::string question = paysVat(false);
+    EXPECT_THAT(question, testing::HasSubstr("- FV 1 z 05-03-2014: data zapł., nie później niż 180 dni\r\r"));
+    EXPECT_THAT(question, testing::HasSubstr("- FV 3 z 07-01-2014: "));
+    EXPECT_EQ(datesOfSales(), "-\n2014-03-20\n-");
+    paysVat(true);
+
+    database().exec(R"(INSERT INTO firm."VAT7"("@I","@Data","Closed") VALUES(1,'2014-07-01',1))");
+    user.answer(Answer::Yes);
+    EXPECT_THAT(paysVat(false), testing::HasSubstr("należy do zamkniętego okresu")) << "6 July is the last day of FV 3";
+    EXPECT_EQ(datesOfSales(), "2014-09-01\n2014-03-20\n-");
+    EXPECT_EQ(stored(R"(SELECT "Do zaplaty" FROM firm."KSIEGA" WHERE "@I"=)" + QString::number(paid)), "-");
+    user.answer(Answer::Yes);
+    paysVat(true);
+    EXPECT_EQ(datesOfSales(), "-\n2014-03-20\n-");
+}
+
+TEST_F(LedgerTest, ACreditNoteLowersVatOnReceiptWhenItWasDeducted)
+{
+    setFirm("MetodaKasowaNew", 1);
+    const int invoice = add(Purchase, QDate(2014, 3, 5), 100);
+    const auto vatOfCreditNote = [&] {
+        add(Purchase, QDate(2014, 4, 7), -10);
+        entries.edit();
+        entries["@KorektaDoI"] = invoice;
+        entries.post();
+        const std::string rows = stored(R"(SELECT "Vat","Data Vat" FROM firm."KSIEGVAT" WHERE "Vat"<0)");
+        entries.edit();
+        entries["Data wpisu"] = QDate(2014, 4, 9);
+        entries["@KorektaDoI"].clear();
+        EXPECT_EQ(ledger.current.VatModes().first().code, 2);
+        entries.cancel();
+        entries.remove();
+        return rows;
+    };
+    EXPECT_EQ(vatOfCreditNote(), "-2.3 -") << "with the payment of both";
+    entries.Locate("@I", {invoice});
+    QzTable &payment = dataModule<TdtmPlatnosc>().tblPlatnosc;
+    payment.edit();
+    payment["Paid"] = 123;
+    payment["Data"] = QDate(2014, 3, 20);
+    payment.post();
+    entries.post();
+    EXPECT_EQ(vatOfCreditNote(), "-2.3 2014-04-07");
 }
 
 TEST_F(LedgerTest, WhatWasTypedBackIsStoredSo)

@@ -171,3 +171,28 @@ TEST(CompleteEntry, OnTheCashMethodABuyerWithoutVatMayPayFor180Days)
     around.contractor.vatMode = 13;
     EXPECT_EQ(modeOf(13, false), 13) << "his card says so";
 }
+
+TEST(CompleteEntry, TheMethodOfADocumentsDaySettlesItsVat)
+{
+    const auto modeOf = [](EntryKind kind, Books::Method before, Books::Method now, int mode, QDate issued) {
+        EntrySurroundings around = march;
+        around.books.methodBefore = before;
+        around.books.method = now;
+        around.books.methodFrom = QDate(2014, 3, 1);
+        EntryFields entry = completeEntry({.kind = kind, .entered = day, .issued = day}, TypedField::Kind, around);
+        if (mode >= 0)
+            entry.vatMode = mode;
+        entry.issued = issued;
+        return completeEntry(entry, TypedField::Issued, around).vatMode;
+    };
+    using enum Books::Method;
+    constexpr int proposed = -1;
+    const QDate february(2014, 2, 27);
+    EXPECT_EQ(modeOf(Purchase, Cash, Accrual, proposed, day), 0);
+    EXPECT_EQ(modeOf(Purchase, Cash, Accrual, proposed, february), 2);
+    EXPECT_EQ(modeOf(Sale, Cash, Accrual, proposed, february), 13);
+    EXPECT_EQ(modeOf(Purchase, Accrual, Cash, proposed, february), 0);
+    EXPECT_EQ(modeOf(Sale, Accrual, Cash, proposed, february), 15);
+    EXPECT_EQ(modeOf(Sale, Accrual, Cash, 9, february), 9) << "it was chosen";
+    EXPECT_EQ(modeOf(Purchase, Cash, Accrual, 2, day.addDays(1)), 2) << "chosen, and the method is the same";
+}

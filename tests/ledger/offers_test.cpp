@@ -92,9 +92,8 @@ TEST(Offers, VatModesFollowTheMethodAndTheYear)
                                                               {CashAndAccrual, Sale, 2012, 4, "4 13 5 6 8 7 11 9"},
                                                               {Cash, Purchase, 2013, 2, "2 12 3"},
                                                               {Accrual, Payroll, 2014, -1, ""}}) {
-        const Books books{.method = method};
-        EXPECT_EQ(codes(offeredVatModes(books, kind, year)), modes) << int(kind) << ' ' << year;
-        EXPECT_EQ(defaultVatMode(books, kind, year), byDefault) << int(kind) << ' ' << year;
+        EXPECT_EQ(codes(offeredVatModes({}, method, kind, year)), modes) << int(kind) << ' ' << year;
+        EXPECT_EQ(defaultVatMode(method, kind, year), byDefault) << int(kind) << ' ' << year;
     }
 }
 

@@ -166,6 +166,9 @@ QWidget *TFirmF::makeVatPage()
                          "ponad 150 dni, według przepisów od 01.01.2013"}},
                        3));
     layout->addWidget(m_pages.fields({{"Metoda", "MetodaKasowaNew", "Memoriałowa, kasowa lub obie jednocześnie"},
+                                      {"od dnia", "MetodaKasowaOd",
+                                       "Pierwszy dzień tej metody. Wcześniejsze dokumenty, także wpisane później, "
+                                       "rozlicza poprzednia. Puste pole: firma miała zawsze tę metodę."},
                                       {"Vat sprzedaż", "VS"},
                                       {"Vat zakup", "VZ"},
                                       {"Cel zakupu", "CZ"}},
@@ -337,7 +340,7 @@ void TFirmF::onField(const Field *changed)
     const QString name = changed ? changed->name() : QString();
     if (name == "NazwaPelna")
         fillTransferNames();
-    if (name == "EnableVat" || name == "Vat7" || !changed)
+    if (name == "EnableVat" || name == "Vat7" || name == "MetodaKasowaNew" || !changed)
         UpdateVatControls();
     // A switch that is turned decides on those behind it, until the row is shown anew.
     if (name == "Vat7" || name == "Transakcje zagraniczne")
@@ -356,6 +359,7 @@ void TFirmF::UpdateVatControls()
     const bool declares = payer && firm["Vat7"].asBoolean();
     enable({"Transakcje zagraniczne", "Waluty", "MetodaKasowaNew", "VS", "VZ", "CZ"}, declares);
     enable({"Vat7", "Taxi", "UEMiesieczny"}, payer);
+    enable({"MetodaKasowaOd"}, declares && !firm["MetodaKasowaOd"].isNull());
 }
 
 void TFirmF::UpdateOfficeFields()

@@ -159,13 +159,13 @@ void TfrmKsiegaNV::askAboutCopiedVatMode()
     const EntryKind kind = m_ledger.current.Kind();
     const int year = (*Table)["Data wpisu"].asDate().year(), copied = (*Table)["Sposob rozlicz. vat"].asInteger();
     const QVariant paysVat = m_ledger.current.ofContractor("PlatnikVat");
-    Books books = BooksOfFirm();
-    const int usual = defaultVatMode(books, kind, year, paysVat.isNull() || paysVat.toBool());
-    if (usual < 0 || copied == usual || books.method == Books::CashAndAccrual)
+    const Books::Method method = BooksOfFirm().methodOn((*Table)["Data wystawienia"].asDate());
+    const int usual = defaultVatMode(method, kind, year, paysVat.isNull() || paysVat.toBool());
+    if (usual < 0 || copied == usual || method == Books::CashAndAccrual)
         return;
-    books.method = books.method == Books::Cash ? Books::Accrual : Books::Cash;
+    const Books::Method other = method == Books::Cash ? Books::Accrual : Books::Cash;
     const bool isOfOtherMethod =
-        copied == defaultVatMode(books, kind, year, true) || copied == defaultVatMode(books, kind, year, false);
+        copied == defaultVatMode(other, kind, year, true) || copied == defaultVatMode(other, kind, year, false);
     if (isOfOtherMethod
         && confirmed(QString("Skopiowany wpis rozlicza VAT sposobem \"%1\", a zwykły w tej firmie jest teraz \"%2\". "
                              "Zmienić go na zwykły?")
