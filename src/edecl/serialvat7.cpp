@@ -4,6 +4,7 @@
 #include "base/files.h"
 #include "core/condmessages.h"
 #include "core/exceptions.h"
+#include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/progress.h"
 #include "core/settings.h"
@@ -120,6 +121,7 @@ DeclarationOptions optionsOf(const OfficeFirm &firm, const Found &found)
 void overFirms(const OfficeFirms &firms, const QString &caption, const QString &message,
                const std::function<bool(const OfficeFirm &firm)> &work)
 {
+    const WarningsTogether warnings;
     Progress progress(0, int(firms.size()), caption, message);
     readFilings(foldersOf(firms));
     for (const OfficeFirm &firm : firms) {

@@ -14,12 +14,14 @@ namespace {
 
 void refuseIfTaxed(int shareholder)
 {
-    const int uses = database()
-                         .value(R"(SELECT count(*) FROM bin."POZPIT5" a
-                                   JOIN bin."PIT5" b USING ("@IOwner","Rok","Miesiac","@PIT5L")
-                                   WHERE a."@IPrzychod"=?1 AND b."Closed"<>0)",
-                                {shareholder})
-                         .toInt();
+    int uses = 0;
+    for (const auto &[items, rows, series] : {std::tuple{"POZPIT5", "PIT5", R"(,"@PIT5L")"}, {"POZPIT28", "PIT28", ""}})
+        uses += database()
+                    .value(QString(R"(SELECT count(*) FROM bin."%1" a JOIN bin."%2" b
+                                      USING ("@IOwner","Rok","Miesiac"%3) WHERE a."@IPrzychod"=?1 AND b."Closed"<>0)")
+                               .arg(items, rows, series),
+                           {shareholder})
+                    .toInt();
     if (uses > 0)
         throw Error("Nie można usunąć powiązania z tym udziałowcem gdyż jest ono wykorzystane " + QString::number(uses)
                     + ' ' + PluralRaz(uses) + " w obliczaniu dochodów dla tego udziałowca.");

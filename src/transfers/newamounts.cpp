@@ -9,11 +9,25 @@
 #include "transfers/earliertransfers.h"
 #include "transfers/transferrules.h"
 
+static bool isForOtherAmount(const EarlierTransfers &transfers, Currency toPay)
+{
+    return std::ranges::any_of(transfers, [&](const EarlierTransfer &one) { return one.toPay != toPay; });
+}
+
 /// Those that wait were made for another amount, and nobody has corrected them since.
 static bool needsChange(const EarlierTransfers &waiting, Currency toPay, Currency left)
 {
-    return waiting.total() != positive(left)
-        && std::ranges::any_of(waiting, [&](const EarlierTransfer &one) { return one.toPay != toPay; });
+    return waiting.total() != positive(left) && isForOtherAmount(waiting, toPay);
+}
+
+/// The bank has it all, so there is nothing to change.
+static void tellOfDifference(Currency toPay, Currency sent)
+{
+    const Currency left = toPay - sent;
+    InfoMsg("Na zapłatę tej deklaracji wysłano już do banku " + formatAmount(sent) + ", a do zapłaty jest teraz "
+            + formatAmount(toPay) + ".\r"
+            + (left.sign() > 0 ? "Brakujące " + formatAmount(left) + " przygotuje przycisk \"Przelewy\"."
+                               : "Nadpłata wynosi " + formatAmount(-left) + '.'));
 }
 
 void followDeclaration(const DeclarationLink &declaration, Currency toPay, const QList<int> &firms)
@@ -25,6 +39,8 @@ void followDeclaration(const DeclarationLink &declaration, Currency toPay, const
         const EarlierTransfers earlier = orders.earlier(quotedName(declaration.column) + "=?1", {declaration.id});
         const EarlierTransfers waiting = earlier.waiting();
         const Currency sent = earlier.sent(), left = toPay - sent;
+        if (waiting.isEmpty() && !left.isZero() && isForOtherAmount(earlier, toPay))
+            tellOfDifference(toPay, sent);
         if (!needsChange(waiting, toPay, left))
             continue;
         const bool isTyped = sent.isZero()

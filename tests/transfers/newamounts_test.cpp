@@ -68,7 +68,12 @@ TEST_F(NewAmounts, OfADeclarationReachTheTransferThatWaits)
 TEST_F(NewAmounts, LeaveOutWhatTheBankHas)
 {
     add("(1,'2014-01-31',5,230,230,1)");
+    follow(230);
+    EXPECT_EQ(user.take(), "");
     follow(460);
+    EXPECT_TRUE(user.take().endsWith("jest teraz 460,00.\rBrakujące 230,00 przygotuje przycisk \"Przelewy\"."));
+    follow(200);
+    EXPECT_TRUE(user.take().endsWith("Nadpłata wynosi 30,00."));
     add("(2,'2014-02-02',5,230,460,0)");
     follow(460);
     follow(300, {Answer::Yes});

@@ -11,6 +11,7 @@
 #include "pit/windows/prognoza.h"
 #include "pit/windows/przychody.h"
 #include "pit/windows/zusowners.h"
+#include "pit/windows/zustransfers.h"
 #include "ui/windows/registry.h"
 #include <algorithm>
 
@@ -94,6 +95,7 @@ bool always()
 void registerTaxWindows(WindowRegistry &)
 {
     keepDataModule<TdtmPIT>();
+    keepDataModule<ZusTransfers>();
     registerOwnerStatements();
     ownerCommands()
         << OwnerCommand{.icon = "office-chart-pie",

@@ -14,6 +14,7 @@
 #include "pit/windows/register.h"
 #include "pit/windows/taxitemswindow.h"
 #include "pit/windows/zusowners.h"
+#include "pit/windows/zustransfers.h"
 #include "support/accesskeys.h"
 #include "support/slow_user.h"
 #include "support/windows.h"
@@ -70,6 +71,27 @@ protected:
 };
 
 } // namespace
+
+TEST_F(TaxWindows, ACardWithOtherContributionsChangesTransfersThatWait)
+{
+    dataModule<ZusTransfers>();
+    QzTable &card = DM().OwnerT;
+    card.BeforePostConfirmation = false;
+    exec(R"(UPDATE bin."OWNERS" SET "NIP"='5260250274')");
+    exec(R"(INSERT INTO firm."NPRZELEW"("@I","Data","Zus","NIP płatnika","Deklaracja","Nr rachunku ZUS","Kwota",
+                                        "Wyeksportowany")
+            VALUES(1,'2021-03-10',1,'5260250274','022021','US',570,0),(2,'2021-02-10',1,'5260250274','012021','US',570,1))");
+    card.refresh();
+    card.edit();
+    card["Telefon"] = "1";
+    card.post();
+    user.answer(Answer::Yes);
+    card.edit();
+    card["Ubezp. E."] = false;
+    card.post();
+    EXPECT_TRUE(user.take().contains("02/2021, US: 570,00 - teraz 270,00"));
+    EXPECT_EQ(database().value(R"(SELECT sum("Kwota") FROM firm."NPRZELEW")").toInt(), 840);
+}
 
 TEST_F(TaxWindows, AMonthIsCorrectedClosedAndOpenedAgain)
 {
