@@ -31,6 +31,21 @@ static QStringList unbookedDocuments(const QString &folder, QDate from, QDate un
     return numbers;
 }
 
+/// "Styczeń 300,00"
+static QStringList missingWriteOffs(const QString &folder, int year, int untilMonth)
+{
+    QStringList months;
+    if (!database().tableExists(folder, "AMORTST"))
+        return months;
+    for (const auto &[month, planned] : rowsOf<int, Currency>(
+             R"(SELECT "Miesiac",sum("Plan P") FROM )" + database().schema(folder)
+                 + R"(."AMORTST" WHERE "Rok"=?1 AND "Miesiac"<=?2 AND "Plan P">0 AND "Amortyzacja P" IS NULL
+                       GROUP BY "Miesiac" ORDER BY "Miesiac")",
+             {year, untilMonth}))
+        months << MonthName(month) + ' ' + formatAmount(planned);
+    return months;
+}
+
 UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
 {
     const QDate end = EndOfMonthDate(period.date());
@@ -53,6 +68,9 @@ UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
             found.withAdvances << source.name;
         if (const QStringList unbooked = unbookedDocuments(folder, {year.year(), 1, 1}, end); !unbooked.isEmpty())
             found.withUnbookedDocuments << source.name + ": nr " + unbooked.join(", ");
+        if (const QStringList missing = missingWriteOffs(folder, year.year(), end.month());
+            !missing.isEmpty() && (source.books == Books::Ledger || source.books == Books::Rental))
+            found.withoutWriteOffs << source.name + ": " + missing.join(", ");
         const QDate begin = period.date().addMonths(period.quarterly ? -2 : 0);
         if (const auto uneven = source.partnership ? FirstUnevenShares(source.firm, {begin, end}) : std::nullopt)
             found.withUnevenShares << source.name + ": od " + formatDate(uneven->first) + " łącznie "
@@ -101,6 +119,10 @@ void CheckBeforeClosing(const TaxYear &year, TaxKind settlement, const Row &row)
         ask("Nie zaksięgowano jeszcze dowodów wewnętrznych, więc ich kwot brakuje w tym rozliczeniu:"
             + named(books.withUnbookedDocuments)
             + "\r\rWpisuje je do księgi „Księguj” w oknie Dowody wewnętrzne. Kontynuować mimo to?");
+    if (!books.withoutWriteOffs.isEmpty())
+        ask("Nie dokonano jeszcze planowanych odpisów amortyzacyjnych, więc brakuje ich w kosztach:"
+            + named(books.withoutWriteOffs)
+            + "\r\rWykonuje je „Dokonaj odpisów za miesiąc...” w oknie Środki trwałe. Kontynuować mimo to?");
     if (!books.withUnevenShares.isEmpty())
         ask("Udziały wspólników nie dają razem 100%, więc część dochodu zostanie nieopodatkowana albo opodatkowana "
             "dwa razy:"

@@ -386,7 +386,8 @@ TEST_F(Owners, AShareholderOfAClosedDeclarationStays)
     EXPECT_THAT([&] { holders.remove(); }, ThrowsMessage<Error>(HasSubstr("wykorzystane 1 raz w obliczaniu")));
     EXPECT_EQ(count("UDZIAL"), 1);
     database().exec(R"(UPDATE bin."PIT5" SET "Closed"=0 WHERE "@I"=1)");
-    insert(QString(R"("PIT28"("@I","@IOwner","Rok","Miesiac","Closed") VALUES(1,%1,2026,0,1),(2,%1,2026,1,1))").arg(owner));
+    insert(QString(R"("PIT28"("@I","@IOwner","Rok","Miesiac","Closed") VALUES(1,%1,2026,0,1),(2,%1,2026,1,1))")
+               .arg(owner));
     insert(QString(R"("POZPIT28"("@I","@IOwner","@IPrzychod","Rok","Miesiac") VALUES(1,%1,%2,2026,0),(2,%1,%2,2026,1))")
                .arg(owner)
                .arg(holders["@I"].asInteger()));

@@ -320,6 +320,28 @@ TEST_F(OwnerYear, NamesInternalDocumentsThatTheLedgerLacks)
         << "a lump sum has no costs";
 }
 
+/// Whoever corrects an asset takes its write-offs back, and may forget to make them again.
+TEST_F(OwnerYear, NamesWriteOffsThatAreMissing)
+{
+    addFirm(1, Books::Ledger);
+    addFirm(2, Books::LumpSum);
+    for (const int firm : {1, 2}) {
+        addShare(firm, 100, "1.1.2021");
+        database().exec("INSERT INTO " + database().schema(folderOfFirm(firm))
+                        + R"(."AMORTST"("@I","@I_ST","Rok","Miesiac","Plan P","Amortyzacja P") VALUES
+                             (1,1,2020,12,30,NULL),(2,1,2021,1,30,30),(3,1,2021,2,30,NULL),(4,2,2021,2,12.5,NULL),
+                             (5,2,2021,3,30,NULL),(6,3,2021,2,0,NULL))");
+    }
+    const auto missing = [&](TaxKind settlement, int month) {
+        TaxYear year(owner, settlement, 2021);
+        year.gather();
+        return unfinishedBooks(year, {2021, month}).withoutWriteOffs.join('|');
+    };
+    EXPECT_EQ(missing(TaxKind::Pit5, 0), "");
+    EXPECT_EQ(missing(TaxKind::Pit5, 1), "FIRMA 1: Luty 42,50");
+    EXPECT_EQ(missing(TaxKind::Pit28, 1), "") << "a lump sum has no costs";
+}
+
 /// A part of the income that nobody has, or that two have, is taxed wrongly without another sign.
 TEST_F(OwnerYear, TellsOfSharesThatChangedOrDontMakeTheWhole)
 {

@@ -31,7 +31,8 @@ void ZusTransfers::follow() const
     for (QDate month = last.addMonths(-2); month <= last; month = month.addMonths(1)) { // earlier ones are paid
         if (UsesZusRegisterAt(owner, month))
             continue;
-        const Contributions before = contributionsDue(*m_before, month, true), now = contributionsDue(owner, month, true);
+        const Contributions before = contributionsDue(*m_before, month, true),
+                            now = contributionsDue(owner, month, true);
         if (now.social != before.social || now.health != before.health)
             changes << ContributionsChange{.nip = owner["NIP"].asString(),
                                            .year = month.year(),
