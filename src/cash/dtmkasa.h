@@ -77,6 +77,7 @@ private:
     void checkContractor(int contractor) const;
     void contractorChanged();
     void keepContractorsAccount();
+    void forgetPayersAccount();
     void checkItem();
     void warnOfEmptyDesk() const;
     void warnOfBadDebts();
@@ -99,6 +100,7 @@ private:
     int m_unlocked = 0; ///< the closed report that the user chose to change
     QList<std::pair<int, int>> m_series; ///< desks and accounts whose balances change with the report being written
     int m_contractorBefore = 0;
+    std::pair<int, QString> m_deletedPayer; ///< contractor and account of the item from a statement that is deleted
     GivenRate m_rate; ///< of the item being typed
     AgreedDeclarations m_agreed; ///< in this edit: closed ones in which VAT changes
     bool m_typing = false; ///< a field follows another one

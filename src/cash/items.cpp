@@ -106,8 +106,13 @@ void TdtmKasa::bindItems()
         m_agreed.clear();
         AskAboutPaidVat(comingPayments(paymentsOf(tblKP["@I"].asInteger()), {}), m_agreed);
         warnOfFarmersVat();
+        if (!tblKP.Silent() && isFromStatement()) // with its report all go, and nobody was wrong
+            m_deletedPayer = {tblKP["@IKontrah"].asInteger(), tblKP["KontoBankowe"].asString()};
     };
-    tblKP.on.afterDelete += [this] { ShowStored(); };
+    tblKP.on.afterDelete += [this] {
+        ShowStored();
+        forgetPayersAccount();
+    };
 
     tblKP.inside.beforeWrite += tblKP.inside.beforeDelete += [this] {
         if (!tblKP.Silent())
@@ -334,6 +339,18 @@ void TdtmKasa::keepContractorsAccount()
                            CondKind::Question)
             == Answer::Yes;
     replaces ? contractors.ReplaceAccount(contractor, paidFrom) : contractors.AddAccount(contractor, paidFrom);
+}
+
+/// Who deletes the only payment from an account, and reads its statement again, is asked once more whose it is.
+void TdtmKasa::forgetPayersAccount()
+{
+    const auto [contractor, account] = std::exchange(m_deletedPayer, {});
+    if (!accountDigits(account).isEmpty()
+        && database()
+               .value(R"(SELECT 1 FROM firm."KP" WHERE "@IKontrah"=?1 AND "KontoBankowe"=?2 LIMIT 1)",
+                      {contractor, account})
+               .isNull())
+        dataModule<TKDM>().ForgetPayersAccount(contractor, account);
 }
 
 // --- Before it is stored

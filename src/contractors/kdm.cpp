@@ -372,10 +372,15 @@ bool TKDM::IsPayersAccount(int contractor, const QString &number) const
         .toBool();
 }
 
+void TKDM::ForgetPayersAccount(int contractor, const QString &number)
+{
+    database().exec("DELETE FROM " + KontaBankoweT.SqlName() + " WHERE " + ofPayer, {contractor, DigitsOnly(number)});
+}
+
 void TKDM::MovePayersAccount(int from, int to, const QString &number)
 {
     Transaction together(database(), folderOf("KONTAB"));
-    database().exec("DELETE FROM " + KontaBankoweT.SqlName() + " WHERE " + ofPayer, {from, DigitsOnly(number)});
+    ForgetPayersAccount(from, number);
     AddAccount(to, number);
     together.commit();
 }

@@ -1,25 +1,33 @@
 #include "settlements/credits.h"
 
 #include "base/formats.h"
+#include "core/detailrows.h"
+#include "data/codes.h"
 #include "settlements/operations.h"
+#include <map>
 #include <ranges>
 
-/// What came by mistake and was sent back pays nothing any more.
-static void leaveOutReturned(Credits &credits, const SettlementItems &all, QDate day)
+/// `sign` is -1 for what speaks in the contractor's favour, 1 for the firm's. What came by mistake and was sent back
+/// pays nothing any more.
+static void addCredits(Credits &credits, const SettlementItems &all, QDate day, int sign)
 {
+    const auto isOfSame = [&](const SettlementItem &item) {
+        return item.contractor == credits.contractor && item.currency == credits.currency;
+    };
+    for (const SettlementItem &item : all)
+        if (isOfSame(item) && item.balance(day).foreign.sign() == sign)
+            credits.items.push_back(item);
     for (const SettlementItem &item : all) {
-        const Currency returned = item.balance(day).foreign;
-        if (!item.isFree() || returned <= 0 || item.contractor != credits.contractor
-            || item.currency != credits.currency)
+        if (!isOfSame(item) || !item.isFree() || item.balance(day).foreign.sign() != -sign)
             continue;
-        const auto received = std::ranges::find_if(credits.items, [&](const SettlementItem &credit) {
-            return credit.isFree() && credit.balance(day).foreign == -returned;
+        const auto returned = std::ranges::find_if(credits.items, [&](const SettlementItem &credit) {
+            return credit.isFree() && credit.balance(day).foreign == -item.balance(day).foreign;
         });
-        if (received == credits.items.end())
-            continue;
-        credits.items.erase(received);
-        credits.sum -= returned;
+        if (returned != credits.items.end())
+            credits.items.erase(returned);
     }
+    for (const SettlementItem &item : credits.items)
+        credits.sum += item.balance(day).foreign.abs();
 }
 
 std::vector<Credits> creditsBeside(const std::vector<Letter> &letters, const SettlementItems &all, QDate day)
@@ -29,25 +37,19 @@ std::vector<Credits> creditsBeside(const std::vector<Letter> &letters, const Set
         Credits credits{.contractor = letter.contractor, .currency = letter.currency, .amount = letter.amount};
         for (const LetterLine &line : letter.lines)
             credits.asked << line.payment;
-        for (const SettlementItem &item : all)
-            if (const Currency balance = item.balance(day).foreign;
-                balance < 0 && item.contractor == letter.contractor && item.currency == letter.currency) {
-                credits.items.push_back(item);
-                credits.sum -= balance;
-            }
-        leaveOutReturned(credits, all, day);
+        addCredits(credits, all, day, -1);
         if (!credits.items.empty())
             found.push_back(credits);
     }
     return found;
 }
 
-QString creditsText(const Credits &credits)
+static QString itemsText(const Credits &credits)
 {
     constexpr size_t named = 5;
     QStringList items;
     for (const SettlementItem &item : credits.items | std::views::take(named)) {
-        const QString what = item.isFree() ? "wpłata z " + formatDate(item.paidOn)
+        const QString what = item.isFree() ? (item.side == 0 ? "wpłata z " : "wypłata z ") + formatDate(item.paidOn)
             : item.isOverpaid()            ? "nadpłata " + item.number
                                            : item.number;
         const DualAmount &amount = item.isFree() ? item.paid : item.isOverpaid() ? item.refund().toPay : item.toPay;
@@ -55,8 +57,38 @@ QString creditsText(const Credits &credits)
     }
     if (credits.items.size() > named)
         items << "i inne";
+    return items.join(", ");
+}
+
+QString creditsText(const Credits &credits)
+{
     return "do zapłaty " + formatAmount(credits.amount) + ", na korzyść kontrahenta " + formatAmount(credits.sum) + " ("
-        + items.join(", ") + ')';
+        + itemsText(credits) + ')';
+}
+
+QStringList creditsOfSuppliers(const QList<int> &payments, QDate day)
+{
+    std::map<std::pair<int, int>, QString> texts; ///< by contractor and currency
+    for (const SettlementItem &asked : itemsOf(payments)) {
+        const std::pair who(asked.contractor, asked.currency);
+        if (!asked.isOpen() || asked.side != 1 || asked.contractor == 0 || texts.contains(who))
+            continue;
+        Credits credits{.contractor = asked.contractor, .currency = asked.currency};
+        addCredits(credits,
+                   readSettlements(R"("p"."@IKontrah"=?1 AND (coalesce("p"."@IDoc",0)=0 OR "k"."Rodzaj" IN )"
+                                       + purchaseKinds.sql() + ')',
+                                   {asked.contractor}),
+                   day, 1);
+        texts[who] = credits.items.empty()
+            ? QString()
+            : StoredRows("KONTRAH", R"("@I"=?1)", {asked.contractor}).value(0)["Skrot"].asString() + ": "
+                + itemsText(credits);
+    }
+    QStringList lines;
+    for (const auto &[who, text] : texts)
+        if (!text.isEmpty())
+            lines << text;
+    return lines;
 }
 
 bool settleCredits(const Credits &credits, QDate day)

@@ -18,6 +18,10 @@ std::vector<Credits> creditsBeside(const std::vector<Letter> &letters, const Set
 /// "do zapłaty 1 230,00, na korzyść kontrahenta 300,00 (FK 1 100,00, wpłata z 05-03-2014 200,00)"
 QString creditsText(const Credits &credits);
 
+/// "GAMMA: wypłata z 10-02-2014 300,00, KOR 1 123,00": who is to be paid these instalments, and owes the firm credit
+/// notes or money that he got without a document.
+QStringList creditsOfSuppliers(const QList<int> &payments, QDate day);
+
 /// Pays what the letter asks for with them, the oldest due dates first. Answers whether documents were set off against
 /// each other, which the contractor has to be told of.
 bool settleCredits(const Credits &credits, QDate day);

@@ -25,6 +25,8 @@ struct SettlementItem {
 
     bool isFree() const { return document == 0; }
     bool isOpen() const { return document != 0 && paid.isZero() && setOff == 0 && !booked; }
+    /// Paid, as its user typed in the document: no report tells of it yet.
+    bool isPaidByHand() const { return document != 0 && !paid.isZero() && setOff == 0 && !booked; }
     /// What was typed as paid above what is asked for. Of a cash item it is a payment of its own.
     bool isOverpaid() const { return document != 0 && setOff == 0 && !booked && paid.foreign > toPay.foreign; }
     SettlementItem refund() const; ///< an overpayment as what it is: asked back since that day

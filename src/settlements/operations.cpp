@@ -84,8 +84,8 @@ void checkPaid(const SettlementItems &items, const QList<QDate> &paidOn)
     for (const int entry : documentsOf(items))
         tellOfPaidPitDebt(entry, "Płatność z dnia " + formatDate(first), first);
     QList<int> open;
-    for (const SettlementItem &item : itemsOf(keysOf(items))) // the others are overpaid
-        if (item.isOpen())
+    for (const SettlementItem &item : itemsOf(keysOf(items)))
+        if (!item.isOverpaid())
             open << item.id;
     for (const QDate day : paidOn) // a farmer's invoice that is paid late has its VAT earlier
         AskAboutPaidVat(comingPayments(open, day), dataModule<TdtmKsiega>().agreedDeclarations);
@@ -96,14 +96,22 @@ struct Chosen {
     SettlementItems free, instalments;
 };
 
+/// What was typed as paid can be the money that is free.
 Chosen readChosen(const QList<int> &chosen)
 {
     Chosen rows;
-    for (const SettlementItem &item : itemsOf(chosen)) {
+    const SettlementItems items = itemsOf(chosen);
+    const bool hasFree = std::ranges::any_of(items, &SettlementItem::isFree);
+    const bool hasOpen = std::ranges::any_of(items, &SettlementItem::isOpen);
+    for (const SettlementItem &item : items) {
         if (item.isOverpaid())
             rows.instalments.push_back(item.refund());
-        else if (!item.isFree() && !item.isOpen())
+        else if (!item.isFree() && !item.isOpen() && !(hasFree && item.isPaidByHand()))
             throw Error("Dokument nr " + item.number + " jest już zapłacony albo skompensowany.");
+        else if (item.isPaidByHand() && hasOpen)
+            throw Error("Dokument nr " + item.number
+                        + " ma już wpisaną zapłatę. Jeżeli to ta sama wpłata, zaznacz tylko "
+                          "ją i ten dokument.");
         else
             (item.isFree() ? rows.free : rows.instalments).push_back(item);
     }

@@ -5,12 +5,20 @@
 
 namespace {
 
-Payment &openRow(Payments &payments, qint64 id)
+Payment &unbookedRow(Payments &payments, qint64 id)
 {
     const auto row = std::ranges::find(payments, id, &Payment::id);
-    if (row == payments.end() || !row->isOpen() || row->toPay.foreign.isZero())
+    if (row == payments.end() || row->isBooked() || row->toPay.foreign.isZero())
         throw Error("Ta płatność nie jest już otwarta. Ktoś ją zapłacił albo skompensował.");
     return *row;
+}
+
+Payment &openRow(Payments &payments, qint64 id)
+{
+    Payment &row = unbookedRow(payments, id);
+    if (row.isPaid())
+        throw Error("Ta płatność nie jest już otwarta. Ktoś ją zapłacił albo skompensował.");
+    return row;
 }
 
 /// Leaves `foreign` in the row and returns the rest as a new one like it.
@@ -32,7 +40,7 @@ bool isDueBefore(const Payment &a, const Payment &b)
 
 Settlement associatePayment(Payments payments, qint64 instalment, const Payment &free)
 {
-    Payment &row = openRow(payments, instalment);
+    Payment &row = unbookedRow(payments, instalment);
     if (free.side != row.side || free.currency != row.currency)
         throw Error("Skojarzyć można tylko płatności w tej samej walucie i po tej samej stronie.");
     Payment joined = free;
@@ -50,11 +58,14 @@ Settlement associatePayment(Payments payments, qint64 instalment, const Payment 
     joined.rate = row.rate;
     joined.due = row.due;
     joined.before = row.paid; // what it is again when its cash item lets go
+    joined.before.amount = row.isPaid() ? partOf(row.paid.amount, joined.toPay.foreign) : DualAmount();
+    joined.typed = row.typed;
     joined.before.document = free.paid.document;
     joined.paid.document = row.paid.document;
     joined.booking.fromDocument = true;
     joined.exchangeDifference = exchangeDifferenceOf(joined);
     row.toPay = row.toPay - joined.toPay;
+    row.paid.amount = row.paid.amount - joined.before.amount;
     if (row.toPay.foreign.isZero())
         std::erase_if(payments, [=](const Payment &p) { return p.id == instalment; });
     payments.push_back(joined);

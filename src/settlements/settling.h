@@ -5,8 +5,9 @@
 // What users do with open items by hand. As in contractors/payments.h, the functions take the rows of one document and
 // return them as they should be. Each throws, with a text for the user, when the rows can't be treated so.
 
-/// Joins a payment that no document asked for to an open instalment of its side and currency. What it doesn't cover
-/// stays open; what it has too much stays free, as `advance`, which is a new row.
+/// Joins a payment that no document asked for to an instalment of its side and currency. What it doesn't cover stays as
+/// it is; what it has too much stays free, as `advance`, which is a new row. An instalment that its user typed as paid
+/// takes it for that money.
 Settlement associatePayment(Payments payments, qint64 instalment, const Payment &free);
 
 /// Takes a part off an open instalment, to be paid on another day. `foreign` counts in its currency.

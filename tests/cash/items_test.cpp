@@ -1061,4 +1061,9 @@ TEST_F(CashTest, TheAccountOfAPayerFollowsWhoIsNamedAfterAll)
         EXPECT_TRUE(user.take().contains("Czy następne płatności z tego konta"));
         EXPECT_EQ(stored(R"(SELECT "@IKontr" FROM firm."KONTAB")"), std::to_string(payer));
     }
+    cash.tblKP.edit();
+    cash.tblKP["@IKontrah"] = payer;
+    cash.tblKP.post();
+    cash.tblKP.remove(); // to read it again
+    EXPECT_EQ(stored(R"(SELECT "@IKontr" FROM firm."KONTAB")"), "") << "nobody paid from it";
 }

@@ -67,6 +67,18 @@ TEST_F(CreditsTest, MoneyThatWasSentBackPaysNothing)
     EXPECT_EQ(creditsText(all[0]), "do zapłaty 1 353,00, na korzyść kontrahenta 246,00 (FV 3 246,00)");
 }
 
+/// What a transfer to a supplier should be lower by. Sales to him are another matter.
+TEST_F(CreditsTest, SuppliersOweCreditNotesAndMoneyThatNoInvoiceAskedFor)
+{
+    const int invoice = add(EntryKind::Purchase, {2014, 1, 20}, 500);
+    const QList<int> asked{database().value(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IDoc"=?1)", {invoice}).toInt()};
+    EXPECT_EQ(creditsOfSuppliers(asked, day).join('\n'), "");
+    add(EntryKind::Purchase, {2014, 1, 25}, -100);
+    transfer(1); // the one that came is sent back
+    transfer(1);
+    EXPECT_EQ(creditsOfSuppliers(asked, day).join('\n'), "JEŻ: wypłata z 11-02-2014 300,00, FV 5 123,00");
+}
+
 TEST_F(CreditsTest, TheReportOfReceivablesAddsUpToTheBalance)
 {
     Currency sum;

@@ -105,6 +105,34 @@ TEST_F(OperationsTest, AnInvoiceIsPaidLessACreditNote)
     }
 }
 
+/// The bank tells of money that was typed in the invoice before: it is paid once.
+TEST_F(OperationsTest, APaymentIsTheOneThatWasTypedInItsDocument)
+{
+    const int entry = sale(100), open = sale(200, {2014, 3, 5});
+    entries.Locate("@I", {entry});
+    QzTable &typed = dataModule<TdtmPlatnosc>().tblPlatnosc;
+    typed.edit();
+    typed["PaidWaluta"] = 123;
+    typed["Data"] = QDate(2014, 3, 8);
+    typed.post();
+    entries.post();
+    const std::string before = rowsOf(entry);
+    const int paid = database().value(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IDoc"=?1)", {entry}).toInt();
+    const int payment = received(150);
+    EXPECT_THROW(AssociateItems({payment, paid, instalment(open)}, {2014, 3, 15}), Error) << "which of them is it?";
+    AssociateItems({payment, paid}, {2014, 3, 15});
+    EXPECT_EQ(stored(R"(SELECT "Paid","Data","@IKP" FROM firm."PLATNOSC" WHERE "Paid">0 ORDER BY "Paid")"),
+              "27 2014-03-10 900\n123 2014-03-10 900");
+    EXPECT_EQ(leftToPay(entry), "- X");
+
+    auto &payments = dataModule<TdtmPlatnosc>(); // the item goes
+    payments.ChangePayments(payments.DocumentOf(payment), [payment](const Payments &rows) -> Settlement {
+        return {takeBackPayment(rows, payment), {}};
+    });
+    EXPECT_EQ(rowsOf(entry), before);
+    EXPECT_EQ(stored(R"(SELECT "Data" FROM firm."PLATNOSC" WHERE "Paid"=123)"), "2014-03-08");
+}
+
 /// Typed in the grid of its invoice, it is worth as much as one that came through the bank.
 TEST_F(OperationsTest, AnOverpaymentPaysAnotherDocument)
 {

@@ -92,37 +92,54 @@ static void askAboutOtherStatements(const std::vector<StatementEntry> &entries,
         before[i] = before[i] || again[i];
 }
 
-/// Payments that were typed before their statement came. Those that the user recognises are known from then on.
-static void askAboutTyped(const std::vector<StatementEntry> &entries, const StatementReport &report,
-                          std::vector<bool> &before)
+/// An item that no statement told of.
+struct TypedItem {
+    int id;
+    QDate day;
+    Currency amount;
+    QString contractor;
+};
+
+static std::vector<TypedItem> typedItems(const StatementReport &report)
 {
-    std::multimap<std::pair<QDate, qint64>, std::pair<int, QString>> typed;
+    std::vector<TypedItem> typed;
     for (const auto &[id, day, received, paid, contractor] : rowsOf<int, QDate, Currency, Currency, QString>(
              R"(SELECT k."@I",substr(k."Data",1,10),k."Obrot_WN",k."Obrot_MA",
                        (SELECT c."Skrot" FROM )"
                  + sqlNameOf("KONTRAH") + R"( c WHERE c."@I"=k."@IKontrah"))" + itemsOfSeries(report)
                  + R"(coalesce(k."@F7",0)<>?1 AND k."@Wyciag" IS NULL ORDER BY k."@I")",
              {ReadFromStatement, report.owner, report.from.date()}))
-        typed.emplace(std::pair(day, (received - paid).raw()), std::pair(id, contractor));
-    std::vector<std::pair<int, size_t>> same; ///< items and entries
+        typed.push_back({id, day, received - paid, contractor});
+    return typed;
+}
+
+/// Payments that were typed before their statement came, on that day or a weekend apart. Those that the user recognises
+/// are known from then on.
+static void askAboutTyped(const std::vector<StatementEntry> &entries, const StatementReport &report,
+                          std::vector<bool> &before)
+{
+    std::vector<TypedItem> typed = typedItems(report);
+    std::map<size_t, TypedItem> same; ///< by the place of the entry
+    for (const int daysApart : {0, 3})
+        for (size_t i = 0; i < entries.size(); ++i) {
+            const auto item = std::ranges::find_if(typed, [&](const TypedItem &one) {
+                return one.amount == entries[i].amount && std::abs(one.day.daysTo(entries[i].date.date())) <= daysApart;
+            });
+            if (before[i] || same.contains(i) || item == typed.end())
+                continue;
+            same.emplace(i, *item);
+            typed.erase(item);
+        }
     QStringList texts;
-    for (size_t i = 0; i < entries.size(); ++i) {
-        const StatementEntry &entry = entries[i];
-        const auto item = before[i] ? typed.end() : typed.find({entry.date.date(), entry.amount.raw()});
-        if (item == typed.end())
-            continue;
-        const auto &[id, contractor] = item->second;
-        same.emplace_back(id, i);
-        texts << formatDate(entry.date.date()) + ", " + formatAmount(entry.amount) + ' ' + contractor;
-        typed.erase(item);
-    }
+    for (const auto &[i, item] : same)
+        texts << formatDate(item.day) + ", " + formatAmount(item.amount) + ' ' + item.contractor;
     if (same.empty()
-        || ConfirmMsg("Te płatności są już wpisane ręcznie, z tym samym dniem i kwotą:\r\n" + firstLines(texts)
+        || ConfirmMsg("Te płatności z wyciągu są już chyba wpisane ręcznie:\r\n" + firstLines(texts)
                       + "\r\n\r\nPominąć je w wyciągu?")
             != Answer::Yes)
         return;
-    for (const auto &[item, i] : same) {
-        UpdateRow("KP", item, {{"@Wyciag", toText(operationOf(entries[i]))}});
+    for (const auto &[i, item] : same) {
+        UpdateRow("KP", item.id, {{"@Wyciag", toText(operationOf(entries[i]))}});
         before[i] = true;
     }
 }

@@ -16,6 +16,7 @@
 #include "engine/catalogue.h"
 #include "pit/taxyear.h"
 #include "pit/zusregister.h"
+#include "settlements/credits.h"
 #include "ui/controls/dateedit.h"
 #include "ui/dialogs/paneldialog.h"
 #include <QCheckBox>
@@ -371,6 +372,10 @@ QList<PreparedPayment> withoutPrepared(const QList<TPrzelZwyklyRec> &transfers)
 
 int PrepareTransfers(const QList<int> &payments, QWidget *parent)
 {
+    if (const QStringList credits = creditsOfSuppliers(payments, WorkingDate()); !credits.isEmpty())
+        GoOnOnlyIfConfirmed("Odbiorcy tych przelewów mają do rozliczenia na korzyść firmy:\r\n" + firstLines(credits)
+                            + "\r\n\r\nŻeby przelać o tyle mniej, skojarz to najpierw z fakturami w rozrachunkach. "
+                              "Przygotować przelewy na całe kwoty?");
     int count = 0;
     DuePayments due;
     if (Payable payable; ask(payable, parent)) {

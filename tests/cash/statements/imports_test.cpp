@@ -225,10 +225,12 @@ TEST(StatementImport, DoesNotDoubleWhatWasTypedBefore)
         return importStatement(SAMPLES "files/mt940-a.sta", "Multibank (MT940)", report, user).read;
     };
     read();
-    database().exec(R"(UPDATE firm."KP" SET "@F7"=1,"@Wyciag"=NULL,"KontoBankowe"=NULL
+    database().exec(R"(UPDATE firm."KP" SET "@F7"=1,"@Wyciag"=NULL,"KontoBankowe"=NULL,"Data"='2013-01-14'
                        WHERE "@I"=(SELECT min("@I") FROM firm."KP"))");
     EXPECT_EQ(read(), 0);
-    EXPECT_THAT(user.told.toStdString(), testing::StartsWith("Te płatności są już wpisane ręcznie"));
+    EXPECT_THAT(user.told.toStdString(),
+                testing::StartsWith(
+                    "Te płatności z wyciągu są już chyba wpisane ręcznie:\r\n14-01-2013, 1 230,00 ŻÓŁW\r\n\r\n"));
     EXPECT_EQ(read(), 0);
     EXPECT_EQ(user.told, "") << "it is known by now";
 }
