@@ -115,9 +115,12 @@ void warnOfDocuments(int firm, const std::vector<VatPeriod> &before)
         }
     if (count > 0)
         WarningMsg(QString("Ta zmiana dotyczy też dni, z których firma ma już dokumenty (%1, od %2 do %3). Wpisano je "
-                           "%4 VAT i takie pozostają: jeżeli powinno być inaczej, popraw ich pozycje.")
+                           "%4 VAT i takie pozostają. Jeżeli powinno być inaczej, popraw %5.")
                        .arg(QString::number(count), formatDate(first), formatDate(last),
-                            vatStatusAt(before, first).vatPayer ? "z" : "bez"));
+                            vatStatusAt(before, first).vatPayer ? "z" : "bez",
+                            vatStatusAt(before, first).vatPayer
+                                ? "każdy w księdze (F6, OK): program zaproponuje kwoty razem z VAT"
+                                : "ich pozycje"));
 }
 
 } // namespace

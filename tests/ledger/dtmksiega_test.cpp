@@ -63,6 +63,29 @@ TEST_F(LedgerTest, ADocumentIsCompleteInEveryKindOfBooks)
     }
 }
 
+TEST_F(LedgerTest, VatOfAFirmThatPaidNoneIsBookedWithTheAmounts)
+{
+    const QString costs = R"(SELECT "Rozchod","IsVat","Do zaplaty" FROM firm."KSIEGA")";
+    add(Purchase, QDate(2014, 3, 5), 100);
+    positions.edit();
+    positions["Cel"] = int(Purpose::Bl); // a part of its VAT stands among the costs already
+    positions.post();
+    entries.post();
+    EXPECT_EQ(stored(costs), "123 1 -123");
+    database().exec(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od","EnableVat") VALUES(1,1,'2000-01-01',0))");
+    entries.edit();
+    entries["Uwagi"] = "Telefon";
+    user.answer(Answer::Yes);
+    entries.post();
+    EXPECT_THAT(user.take().toStdString(), testing::HasSubstr("wpisano z VAT (23,00 zł)"));
+    EXPECT_EQ(stored(costs), "123 0 -123");
+    EXPECT_EQ(stored(R"(SELECT "Netto","Vat","Brutto" FROM firm."KSIEGPOZ")"), "123 - 123");
+    entries.edit();
+    entries["Uwagi"] = "Telefony";
+    entries.post();
+    EXPECT_EQ(user.take(), "");
+}
+
 TEST_F(LedgerTest, ACompanysInvoiceNeedsNoRevenueBesideItsVat)
 {
     setFirm("Ksiegowosc", 4);

@@ -13,7 +13,7 @@ std::span<const InternalDocumentCommand> internalDocumentCommands()
     static constexpr InternalDocumentCommand commands[]{
         {"actDWSprzedazOkresowa", "DW - Zestawienie sprzedaży", "view-calendar-month", true,
          [](Books::Kind books) { return books == Books::Ledger; }},
-        {"actRozniceKurs", "DW - Różnice kursowe", "office-chart-line", true,
+        {"actRozniceKurs", "DW - Różnice kursowe", "office-chart-line", false,
          [](Books::Kind books) { return books == Books::Ledger && DM().CurrenciesOn(); }},
         {"actPitDebtDW", "DW - Złe długi - korekta kosztów", "view-financial-category-expense", false,
          [](Books::Kind books) { return books == Books::Ledger || books == Books::FullAccounting; }},
