@@ -4,6 +4,7 @@
 #include "cash/dtmkasa.h"
 #include "contractors/dtmplatnosc.h"
 #include "core/exceptions.h"
+#include "core/firstlines.h"
 #include "core/messages.h"
 #include "core/requiredvalues.h"
 #include "core/session.h"
@@ -12,6 +13,7 @@
 #include "engine/condition.h"
 #include "ledger/booking.h"
 #include "settlements/items.h"
+#include "settlements/operations.h"
 #include <algorithm>
 #include <map>
 
@@ -165,9 +167,54 @@ static std::map<int, QDate> paidInReport(const CashReport &report)
     return days;
 }
 
-QList<int> BookAutomatically(const CashReport &report, int side, const QList<int> &chosen,
+/// Money of no document that the desk or account has already may be what these payments tell of, as after a bank
+/// statement: it is joined to them then, and these are booked already. Answers its rows.
+static QList<int> joinReported(const CashReport &report, QList<int> &payments)
+{
+    using Money = std::tuple<int, int, int, qint64>; ///< contractor, side, currency and amount
+    std::multimap<Money, int> reported;
+    const PaymentSql sql = paymentSql("p");
+    for (const auto &[id, contractor, side, currency, amount] : rowsOf<int, int, int, int, Currency>(
+             QString(R"(SELECT p."@I",p."@IKontrah",p."Rodzaj",%1,%2 FROM firm."PLATNOSC" p
+                        JOIN firm."KP" k ON k."@I"=p."@IKP" JOIN firm."KASA" r ON r."@I"=k."@IKB"
+                        WHERE r."%3"=?1 AND coalesce(p."@IDoc",0)=0 AND p."@IKontrah">0 ORDER BY p."@I")")
+                 .arg(sql.currency, sql.paid, report.desk > 0 ? "@IKasa" : "@IBankAcc"),
+             {report.numbering()}))
+        reported.emplace(Money{contractor, side, currency, amount.raw()}, id);
+    std::vector<std::pair<int, int>> pairs; ///< what is reported, and the payment that it is
+    QStringList texts;
+    for (const SettlementItem &item : itemsOf(payments)) {
+        const Currency amount = (item.paid.isZero() ? item.toPay : item.paid).foreign;
+        const auto same = reported.find({item.contractor, item.side, item.currency, amount.raw()});
+        if (same == reported.end())
+            continue;
+        pairs.emplace_back(same->second, item.id);
+        texts << item.number + ", " + formatAmount(amount);
+        reported.erase(same);
+    }
+    if (pairs.empty())
+        return {};
+    const Answer answer =
+        ConfirmMsg("W raportach są już wpłaty lub wypłaty na te same kwoty, bez dokumentów:\r\n" + firstLines(texts)
+                       + "\r\n\r\nPołączyć je z tymi dokumentami? \"Nie\" księguje te kwoty jeszcze raz.",
+                   Buttons::YesNoCancel, Answer::Yes);
+    if (answer == Answer::No)
+        return {};
+    if (answer != Answer::Yes)
+        throw AbortError();
+    QList<int> joined;
+    for (const auto &[free, payment] : pairs) {
+        AssociateItems({free, payment}, WorkingDate());
+        payments.removeOne(payment);
+        joined << free;
+    }
+    return joined;
+}
+
+QList<int> BookAutomatically(const CashReport &report, int side, const QList<int> &all,
                              const std::function<bool(int done)> &goOn)
 {
+    QList<int> chosen = all, booked = joinReported(report, chosen);
     const QDateTime now = dateInReport(report, workingTime());
     const std::map<int, QDate> days = paidInReport(report);
     const auto isPaid = [&](int payment) { return days.contains(payment); };
@@ -179,7 +226,6 @@ QList<int> BookAutomatically(const CashReport &report, int side, const QList<int
     AskAboutPaidVat(comingPayments(paidNow, now.date()));
     payments.removeIf([&](int payment) { return !isPaid(payment) && !paidNow.contains(payment); });
     std::ranges::stable_sort(payments, {}, dayOf); // their numbers follow their days
-    QList<int> booked;
     const QString bankNumber = report.ofBank ? TdtmKasa::LastBankNumber(report.id) : QString();
     const auto book = [&](const QList<int> &some) {
         std::map<int, int> contractors;

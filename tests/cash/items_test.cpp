@@ -363,6 +363,18 @@ TEST_F(CashTest, AutomaticItemsKeepTheDayOfAPayment)
     EXPECT_EQ(items(), "KP 1 1 07 ŻÓŁW 30 0 1\nKP 2 1 08 ŻÓŁW 50 0 1\nKP 3 1 10 ŻÓŁW 100 0 1");
 }
 
+/// As a bank statement told of it, before anybody said what it is for.
+TEST_F(CashTest, MoneyThatAReportHasAlreadyIsNotBookedAgain)
+{
+    const int first = invoice(Sale, "FV 1", "ŻÓŁW", 100), second = invoice(Sale, "FV 2", "ŻÓŁW", 100);
+    const int report = this->report(1, 31);
+    item({.report = report, .contractor = contractor("ŻÓŁW"), .payments = {{.amount = 100}}});
+    user.answer(Answer::Yes);
+    BookAutomatically(cashReport(report), 0, {first, second});
+    EXPECT_EQ(documents(), "FV 1 0 X\nFV 2 0 X");
+    EXPECT_EQ(reports(), "1 200 200");
+}
+
 /// VAT that is settled by payments comes into the declaration of their day.
 TEST_F(CashTest, PaymentsThatChangeAClosedDeclarationAreAskedAbout)
 {

@@ -358,6 +358,14 @@ TEST_F(TransferWindow, APaymentIsKnownAgainInACorrectedDocument)
     EXPECT_THAT(stored(R"("Kwota","@IPlatnosc")"), ElementsAre("100.1 3")) << "the former one never left";
 
     exec(R"(UPDATE firm."NPRZELEW" SET "Wyeksportowany"=1)");
+    exec(R"(UPDATE firm."PLATNOSC" SET "ToPayWaluta"=20,"Paid"=20,"PaidWaluta"=20 WHERE "@I"=3)"); // a credit note
+    exec(R"(INSERT INTO firm."PLATNOSC"("@I","@IDoc","Rodzaj","ToPayWaluta") VALUES(4,1,1,80.1))");
+    EXPECT_EQ(prepare({4}, {Answer::Yes, Answer::No}), 0);
+    exec(R"(UPDATE firm."PLATNOSC" SET "PaidWaluta"=100.1 WHERE "@I"=3)"); // by the bank
+    EXPECT_EQ(prepare({4}, {Answer::Yes}), 1);
+    exec(R"(DELETE FROM firm."NPRZELEW" WHERE "@IPlatnosc"=4)");
+    exec(R"(UPDATE firm."PLATNOSC" SET "ToPayWaluta"=100.1,"Paid"=0,"PaidWaluta"=0 WHERE "@I"=3)");
+
     exec(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Nazwa 1") VALUES(2,'Tartak','Tartak S.A.'))");
     {
         const UsesCountedByHand counted(database());
