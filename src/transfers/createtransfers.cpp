@@ -72,6 +72,8 @@ int CreateTaxTransfer(const TPrzelPitRec &tax, TaxOfPayer kind, int firm)
     if (tax.declaration.id != 0) { // its symbol or the payer's NIP may be others by now
         same += " OR " + quotedName(tax.declaration.column) + "=?6";
         values << tax.declaration.id;
+        if (tax.declaration.column == QLatin1String("@IPit5")) // of another form, until that was put right
+            same += R"( OR ("@IPit5"<>0 AND "NIP płatnika"=?1 AND "Rok"=?2 AND "Nr okresu"=?3 AND "Typ okresu"=?5))";
     }
     auto old = orders.earlier(same, values);
     const QString which =

@@ -92,6 +92,19 @@ TEST_F(CreateTransfers, PayATaxOnceAndNotTwice)
     EXPECT_THAT(stored(R"("Kwota")"), ElementsAre());
 }
 
+TEST_F(CreateTransfers, AnOwnerPaysHisAdvanceInOneForm)
+{
+    TPrzelPitRec advance = tax("20.4.2012", "1656");
+    advance.symbol = "PIT-5L";
+    advance.declaration = {"@IPit5", 1};
+    CreateTaxTransfer(advance, TaxOfPayer::Pit, 1);
+    advance.symbol = "PIT-5";
+    advance.declaration.id = 2;
+    user.answer(Answer::Yes);
+    CreateTaxTransfer(advance, TaxOfPayer::Pit, 1);
+    EXPECT_THAT(stored(R"("Tytułem 1")"), ElementsAre("PIT-5"));
+}
+
 TEST_F(CreateTransfers, WhatTheBankHasIsNotPaidAgain)
 {
     const auto pay = [&](const char *amount, std::initializer_list<Answer> answers) {
