@@ -2,14 +2,16 @@
 
 #include "core/detailrows.h"
 #include "core/typedrows.h"
+#include "ledger/dtmksiega.h"
 #include <QHash>
 
 void LinkImportedCorrections(const QList<int> &entries)
 {
     if (entries.isEmpty())
         return;
-    const auto corrections = rowsOf<int, int, int>(
-        R"(SELECT "@I","@IFKor","@IPKor" FROM firm."KSIEGA" WHERE "@I">=?1 AND "Rodzaj" IN (5,8)
+    const auto corrections = rowsOf<int, int, int, EntryKind, int, QDate>(
+        R"(SELECT "@I","@IFKor","@IPKor","Rodzaj","Sposob rozlicz. vat","Data wpisu" FROM firm."KSIEGA"
+           WHERE "@I">=?1 AND "Rodzaj" IN (5,8)
            AND (coalesce("@IFKor",0)>0 OR coalesce("@IPKor",0)>0))",
         {*std::ranges::min_element(entries)});
     if (corrections.empty())
@@ -21,10 +23,16 @@ void LinkImportedCorrections(const QList<int> &entries)
         byReceipt[receipt] = id;
     }
     Transaction together(database(), database().firmFolder());
-    for (const auto &[id, invoice, receipt] : corrections) {
+    for (const auto &[id, invoice, receipt, kind, mode, entered] : corrections) {
         const int corrected = invoice > 0 ? byInvoice.value(invoice) : byReceipt.value(receipt);
-        if (corrected > 0 && corrected != id)
-            UpdateRow("KSIEGA", id, {{"@KorektaDoI", corrected}});
+        if (corrected <= 0 || corrected == id)
+            continue;
+        UpdateRow("KSIEGA", id, {{"@KorektaDoI", corrected}});
+        const bool waitsForPayment = mode == defaultVatMode(Books::Cash, kind, entered.year());
+        if (waitsForPayment && kind == EntryKind::Purchase && MethodOfCorrected(corrected) == Books::Accrual) {
+            UpdateRow("KSIEGA", id, {{"Sposob rozlicz. vat", defaultVatMode(Books::Accrual, kind, entered.year())}});
+            dataModule<TdtmKsiega>().RebuildVatRows(id);
+        }
     }
     together.commit();
 }

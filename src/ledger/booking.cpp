@@ -155,10 +155,10 @@ public:
             {"VatInPLN", true},
             {"@IZalKoncowa", 0},
             {"@IDowod", 0}};
-        for (const char *off :
+        for (const char *off : // but for the mark of a service between taxpayers of the EU
              {"Korekta", "Zaliczka", "Tylko rejestr VAT", "Paragon_fiskalny", "ImpUsl28b", "WewExpUsl",
               "NabywcaPodatnikiem", "SprzedazST", "Sprzedaz_okresowa", "KorektaVat", "FWew"})
-            values.emplaceBack(off, false);
+            values.emplaceBack(off, m_around.contractorHasEuNumber && off == QLatin1String(euServiceMark(f)));
         for (const auto &[column, value] : m_given.others) {
             const auto same = std::ranges::find(values, column, &ColumnValues::value_type::first);
             same == values.end() ? void(values.emplaceBack(column, value)) : void(same->second = value);

@@ -63,11 +63,14 @@ QDate CurrentEntry::RateDay() const
 std::optional<Books::Method> CurrentEntry::MethodOfCorrected() const
 {
     const int corrected = tblKsiega["@KorektaDoI"].asInteger();
-    if (corrected <= 0 || Kind() != EntryKind::Purchase)
-        return {};
+    return corrected > 0 && Kind() == EntryKind::Purchase ? ::MethodOfCorrected(corrected) : std::nullopt;
+}
+
+std::optional<Books::Method> MethodOfCorrected(int purchase)
+{
     const QVariant deducted = database().value(
         R"(SELECT min(CASE WHEN "Data Vat" IS NULL THEN 0 ELSE 1 END) FROM firm."KSIEGVAT" WHERE "@IKsiega"=?1)",
-        {corrected});
+        {purchase});
     return deducted.isNull() ? std::nullopt : std::optional(deducted.toInt() == 1 ? Books::Accrual : Books::Cash);
 }
 

@@ -39,9 +39,7 @@ public:
     bool IsVatLedger() const; ///< it is kept as that of a VAT payer
     bool HasPositions() const;
     QDate RateDay() const; ///< on whose VAT rates it is reckoned
-    /// A supplier's credit note lowers the VAT on receipt, as on the accrual method, when that of its invoice was
-    /// deducted already; else together with it, as it is paid. Nothing for an entry that corrects none.
-    std::optional<Books::Method> MethodOfCorrected() const;
+    std::optional<Books::Method> MethodOfCorrected() const; ///< see below; nothing for an entry that corrects none
 
     bool isForeign() const; ///< in another currency than zł
     bool IsCurrencyVatInPln() const; ///< its VAT is paid in zł, with instalments of its own
@@ -73,6 +71,10 @@ public:
 private:
     bool m_completing = false;
 };
+
+/// A supplier's credit note lowers the VAT on receipt, as on the accrual method, when that of the purchase was deducted
+/// already; else together with it, as it is paid.
+std::optional<Books::Method> MethodOfCorrected(int purchase);
 
 /// What the books of the current firm are like in the period of work.
 Books BooksOfFirm();

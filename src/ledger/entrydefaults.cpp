@@ -30,12 +30,13 @@ EntrySurroundings SurroundingsOf(const EntryFields &entry, TypedField typed, con
     around.contractor.days = dataModule<TdtmPlatnosc>().PaymentTermsOf(entry.contractor).days;
     const bool purchaseInAccounts = books.kind == Books::FullAccounting && !isSale(entry.kind);
     if (entry.contractor != 0)
-        for (const auto &[currency, event, paysVat] : knownRowsOf<int, int, bool>(
-                 QString(R"(SELECT "@IWaluta","%1",coalesce("PlatnikVat",1) FROM %2 WHERE "@I"=?1)")
+        for (const auto &[currency, event, paysVat, country, nip] : knownRowsOf<int, int, bool, int, QString>(
+                 QString(R"(SELECT "@IWaluta","%1",coalesce("PlatnikVat",1),"Kraj","Nip" FROM %2 WHERE "@I"=?1)")
                      .arg(purchaseInAccounts ? "@IZdarzenieZ" : "@IZdarzenie", sqlNameOf("KONTRAH")),
                  {entry.contractor})) {
             std::tie(around.contractor.currency, around.contractor.event) = std::tie(currency, event);
             around.contractorPaysVat = paysVat;
+            around.contractorHasEuNumber = country > 0 && !nip.isEmpty();
         }
     const bool usual = typed == TypedField::Contractor && around.contractor.event != 0;
     around.event = defaultsOf("ZDARZEN", usual ? around.contractor.event : entry.event);

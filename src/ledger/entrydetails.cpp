@@ -353,20 +353,13 @@ std::set<QDate> EntryDetails::VatDaysChangedBy(const std::vector<PaymentsChange>
     return days;
 }
 
-std::set<QDate> EntryDetails::VatDaysChangedBy(int entry, int vatMode) const
+std::set<QDate> EntryDetails::VatDaysChangedBy(int entry, const ColumnValues &values) const
 {
     Row row = decidingRow(entry);
-    row.set("Sposob rozlicz. vat", vatMode);
+    for (const auto &[column, value] : values)
+        row.set(column, value);
     return settledEntry(entry, row)
         .changedVatDays(payments().PaymentsOf(documentOf(entry, row)), payments().CashFormId());
-}
-
-void EntryDetails::SettleVatBy(int entry, int vatMode)
-{
-    Transaction together(database(), database().firmFolder());
-    UpdateRow("KSIEGA", entry, {{"Sposob rozlicz. vat", vatMode}});
-    RebuildVatRows(entry);
-    together.commit();
 }
 
 /// The edit of an entry that lost a booked payment can't be given up any more.

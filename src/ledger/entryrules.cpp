@@ -177,6 +177,14 @@ EntryFields completeEntry(EntryFields entry, TypedField typed, const EntrySurrou
     return c.e;
 }
 
+const char *euServiceMark(const EntryFields &entry)
+{
+    return entry.entered < QDate(2010, 1, 1) ? nullptr
+        : entry.kind == ServiceExport        ? "WewExpUsl"
+        : entry.kind == ServiceImport        ? "ImpUsl28b"
+                                             : nullptr;
+}
+
 VatPeriodText vatPeriodText(const QList<QDate> &settled, QDate entered)
 {
     if (settled.isEmpty())

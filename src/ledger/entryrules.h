@@ -47,6 +47,7 @@ struct EntrySurroundings {
     bool vatLedger = true; ///< the entry is typed in the ledger of a VAT payer
     EntryDefaults contractor; ///< with the firm's usual term where he has none of his own
     bool contractorPaysVat = true; ///< unless his card says no
+    bool contractorHasEuNumber = false; ///< for VAT, of another member state
     EntryDefaults event; ///< of the one that the entry has, or takes over from the contractor being typed
     int daysOfEventBefore = 0; ///< the term of the event in whose place another is typed
 };
@@ -56,6 +57,10 @@ Books::Method vatMethodOf(const EntryFields &entry, const Books &books);
 /// The entry after one of its fields was typed: dates, due date, VAT settlement, currency and economic event follow.
 /// This is the only place where one field of an entry decides on another.
 EntryFields completeEntry(EntryFields entry, TypedField typed, const EntrySurroundings &around);
+
+/// The column that marks a service between taxpayers of the EU, which is declared apart since 2010; null for what can't
+/// be one. Nearly all with a VAT number of another member state are such, so that the few others are unmarked by hand.
+const char *euServiceMark(const EntryFields &entry);
 
 /// "MM-RRRR" when all VAT is settled on the day of the entry, else the day, or as much as the days share: "xx-03-2013".
 /// "!" stands for VAT that is not settled yet.

@@ -65,6 +65,7 @@ void PostChecks::beforePost()
     askAboutTypedVat();
     askAboutDroppedPayments();
     askAboutSameDocument();
+    askAboutCreditNote();
     m_invoices.askForInvoice();
     warnOfFarmersDocuments();
     completeStored();
@@ -260,6 +261,19 @@ void PostChecks::askAboutSameDocument() const
 }
 
 /// The internal documents that already hold the VAT of farmers' invoices paid in these days.
+/// On the cash method its VAT waits for the money like that of any purchase, unless the invoice is known.
+void PostChecks::askAboutCreditNote() const
+{
+    const bool waits = tblKsiega["Sposob rozlicz. vat"].asInteger() == defaultVatMode(Books::Cash, Purchase, 2013);
+    if (m_entry.modes.ImportMode || m_entry.isCorrected() || m_entry.Kind() != Purchase || !waits
+        || tblKsiega["@KorektaDoI"].asInteger() > 0 || tblKsiega["VatToPay"].asCurrency() >= 0)
+        return;
+    GoOnOnlyIfConfirmed(
+        "VAT z tej korekty zmniejszy odliczenie dopiero wtedy, gdy wrócą pieniądze. Jeżeli VAT z "
+        "korygowanej faktury był już odliczony, trzeba go zmniejszyć w dniu otrzymania korekty: wybierz "
+        "tę fakturę w polu Korekta do (zakładka Inne).\r\rZatwierdzić bez niej?");
+}
+
 void PostChecks::warnOfFarmersDocuments() const
 {
     if (tblKsiega["Sposob rozlicz. vat"].asInteger() != farmerInvoiceMode || tblKsiega["@IDW_VatRR"].asInteger() > 0)

@@ -28,6 +28,7 @@ private:
     void askAboutRest() const;
     void askAboutDroppedPayments() const;
     void askAboutSameDocument() const;
+    void askAboutCreditNote() const;
     void warnOfFarmersDocuments() const;
     void completeStored();
 

@@ -213,7 +213,7 @@ EntryFields TypedEntry::complete(TypedField what, const EntryFields &typed, cons
     if (what == TypedField::Contractor)
         takeAddress(now.contractor);
     if (what == TypedField::Contractor || what == TypedField::Kind)
-        markServices(now);
+        markService(now, around.contractorHasEuNumber);
     m_rates.followDates();
     return now;
 }
@@ -231,17 +231,13 @@ void TypedEntry::beginCopy()
     writeFields(copied, completeEntry(copied, TypedField::Entered, surroundingsOf(copied, TypedField::Entered)));
 }
 
-/// Services between taxpayers of the EU are declared apart. Nearly all with a VAT number of another member state are
-/// such, so that the few others are unmarked by hand.
-void TypedEntry::markServices(const EntryFields &entry)
+void TypedEntry::markService(const EntryFields &entry, bool hasEuNumber)
 {
     if (m_entry.modes.ImportMode || m_entry.isCorrected())
         return;
-    const bool isService = entry.kind == EntryKind::ServiceExport || entry.kind == EntryKind::ServiceImport;
-    const bool inUnion = isService && entry.contractor != 0 && entry.entered >= QDate(2010, 1, 1)
-        && m_entry.ofContractor("Kraj").toInt() > 0 && !m_entry.ofContractor("Nip").toString().isEmpty();
-    tblKsiega["WewExpUsl"] = inUnion && entry.kind == EntryKind::ServiceExport;
-    tblKsiega["ImpUsl28b"] = inUnion && entry.kind == EntryKind::ServiceImport;
+    const QLatin1String mark(hasEuNumber ? euServiceMark(entry) : nullptr);
+    for (const char *column : {"WewExpUsl", "ImpUsl28b"})
+        tblKsiega[column] = column == mark;
 }
 
 /// The entry names the address that its contractor has now.

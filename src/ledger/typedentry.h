@@ -25,7 +25,7 @@ private:
     void writeFields(const EntryFields &before, const EntryFields &now);
     EntrySurroundings surroundingsOf(const EntryFields &entry, TypedField typed) const;
     void takeAddress(int contractor);
-    void markServices(const EntryFields &entry);
+    void markService(const EntryFields &entry, bool hasEuNumber);
     void tellTyped(TypedField what, const EntryFields &before, const EntryFields &now);
 
     void warnOfDefaults(TypedField what, const EntryFields &entry, const EntrySurroundings &around) const;

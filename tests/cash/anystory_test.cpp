@@ -5,6 +5,7 @@
 #include "assets/srdm.h"
 #include "cash/anymoney.h"
 #include "cash/bookable.h"
+#include "contractors/kdm.h"
 #include "core/typedrows.h"
 #include "data/vatmodes.h"
 #include "internal/generators.h"
@@ -335,6 +336,17 @@ struct AnyStory : Months, testing::WithParamInterface<int> {
         assets.tblDokST.post();
     }
 
+    // --- Whether a contractor pays VAT was wrong on his card: his documents follow
+    void correctCard(const QString &name)
+    {
+        QzTable &cards = dataModule<TKDM>().KontrT;
+        cards.BeforePostConfirmation = false;
+        ASSERT_TRUE(cards.Locate("@I", {contractor(name)}));
+        cards.edit();
+        cards["PlatnikVat"] = !cards["PlatnikVat"].isNull() && !cards["PlatnikVat"].asBoolean();
+        cards.post();
+    }
+
     // --- Something is paid in advance, and taken off its final invoice
     void takeAdvance()
     {
@@ -444,6 +456,8 @@ TEST_P(AnyStory, TheBooksStayRight)
             buyAsset();
         if (step % 20 == 15)
             takeAdvance();
+        if (step % 20 == 5)
+            correctCard(step % 40 == 5 ? "ANNA" : "BASIA");
         if (step == 40 || step == 80)
             assets.WriteOffMonth(assets.tblST, {2013, 1 + step / 40}, WriteOffDocuments::None);
         if (step == 60 || step == 90)

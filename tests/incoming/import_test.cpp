@@ -416,6 +416,31 @@ TEST_F(DocumentImportTest, CorrectionsNameWhatTheyCorrect)
               "2 1\n3 1");
 }
 
+TEST_F(DocumentImportTest, AServiceForATaxpayerOfTheEuIsMarked)
+{
+    ImportDocument service = sale("1"), atHome = sale("2");
+    service.kind = atHome.kind = EntryKind::ServiceExport;
+    service.contractor = {.shortName = "HANS", .name = {"Hans GmbH"}, .nip = "DE811907980"};
+    for (ImportDocument *document : {&service, &atHome})
+        document->rows[0] = {.column = "7", .net = 100, .rate = "np", .gross = 100};
+    read({service, atHome});
+    EXPECT_EQ(stored(R"(SELECT k."Nr dowodu",k."WewExpUsl",v."UE" FROM firm."KSIEGA" k
+                        JOIN firm."KSIEGVAT" v ON v."@IKsiega"=k."@I" ORDER BY k."@I")"),
+              "1 1 0\n2 0 1");
+}
+
+TEST_F(DocumentImportTest, CorrectionsOfDeductedVatLowerItOnReceipt)
+{
+    database().exec(R"(UPDATE bin."FIRM" SET "MetodaKasowaNew"=1)");
+    ImportDocument first = purchase("1"), correction = purchase("2");
+    first.origin = {.invoice = 50};
+    correction.origin = {.invoice = 51, .corrected = 50};
+    read({first});
+    database().exec(R"(UPDATE firm."KSIEGVAT" SET "Data Vat"='2024-04-11')"); // it was paid
+    read({correction});
+    EXPECT_EQ(stored(R"(SELECT "Data Vat" FROM firm."KSIEGVAT" ORDER BY "@I")"), "2024-04-11\n2024-04-10");
+}
+
 /// A document of books that the firm doesn't keep is the user's decision.
 TEST_F(DocumentImportTest, ColumnsOfOtherBooks)
 {

@@ -335,11 +335,30 @@ TEST_F(LedgerTest, UnpaidSalesFollowTheCardThatTellsWhetherTheBuyerPaysVat)
     EXPECT_EQ(datesOfSales(), "-\n2014-03-20\n-");
 }
 
+TEST_F(LedgerTest, ServicesAreMarkedWhenTheirBuyerGetsHisEuNumber)
+{
+    add(ServiceExport, QDate(2014, 3, 5), 100);
+    QzTable &cards = dataModule<TKDM>().KontrT;
+    cards.BeforePostConfirmation = false;
+    const auto marks = [] {
+        return stored(R"(SELECT "WewExpUsl","UE" FROM firm."KSIEGA" k JOIN firm."KSIEGVAT" v ON v."@IKsiega"=k."@I")");
+    };
+    EXPECT_EQ(marks(), "0 1");
+    cards.Locate("@I", {7});
+    cards.edit();
+    cards["Nip"] = "DE811907980";
+    user.answer(Answer::Yes);
+    cards.post();
+    EXPECT_THAT(user.take().toStdString(), testing::HasSubstr("- FV 1 z 05-03-2014: pole W.św.usł. zaznaczone"));
+    EXPECT_EQ(marks(), "1 0");
+}
+
 TEST_F(LedgerTest, ACreditNoteLowersVatOnReceiptWhenItWasDeducted)
 {
     setFirm("MetodaKasowaNew", 1);
     const int invoice = add(Purchase, QDate(2014, 3, 5), 100);
     const auto vatOfCreditNote = [&] {
+        user.answer(Answer::Yes); // without its invoice at first
         add(Purchase, QDate(2014, 4, 7), -10);
         entries.edit();
         entries["@KorektaDoI"] = invoice;
