@@ -67,18 +67,26 @@ std::vector<TaxedPart> partsToTakeOff(int advance)
     return parts;
 }
 
-/// The VAT of its advances that a final invoice doesn't take off yet; below 0 when it takes off more. One with a part
-/// without VAT was typed for what was still to be taxed.
+/// The VAT of its advances that a final invoice doesn't take off yet; below 0 when it takes off more. Where the net
+/// amount of an advance stands without VAT, it was typed for what was still to be taxed.
 Currency vatTwice(int finalInvoice)
 {
-    const auto sum = [finalInvoice](const QString &condition) {
-        return std::get<0>(
-            rowsOf<Currency>(R"(SELECT sum("Vat") FROM firm."KSIEGPOZ" WHERE )" + condition, {finalInvoice})[0]);
-    };
-    return hasUntaxedPosition(finalInvoice)
-        ? Currency()
-        : sum(R"("@IKsiega" IN (SELECT "@I" FROM firm."KSIEGA" WHERE "@IZalKoncowa">0 AND "@IZalKoncowa"=?1))")
-            + sum(R"("@IKsiega"=?1 AND "Netto"<0 AND "Kolumna" IN )" + registerOnlyColumns.sql());
+    const auto [untaxed, advances, vat, takenOff] = *rowOf<Currency, Currency, Currency, Currency>(
+        R"(WITH advance AS (SELECT "@IKsiega",sum("Netto") AS net,sum("Vat") AS vat FROM firm."KSIEGPOZ"
+                            WHERE "Vat"<>0 AND "@IKsiega" IN (SELECT "@I" FROM firm."KSIEGA"
+                                                              WHERE "@IZalKoncowa">0 AND "@IZalKoncowa"=?1)
+                            GROUP BY "@IKsiega")
+           SELECT (SELECT sum("Netto") FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "Vat%"=)"
+            + QString::number(int(VatRate::Np)) + R"(),
+                  (SELECT sum(net) FROM advance),
+                  (SELECT sum(vat) FROM advance
+                   WHERE net NOT IN (SELECT "Netto" FROM firm."KSIEGPOZ"
+                                     WHERE "@IKsiega"=?1 AND "Netto" IS NOT NULL AND "Vat%"=)"
+            + QString::number(int(VatRate::Np)) + R"()),
+                  (SELECT sum("Vat") FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "Netto"<0 AND "Kolumna" IN )"
+            + registerOnlyColumns.sql() + ")",
+        {finalInvoice});
+    return !untaxed.isZero() && untaxed == advances ? Currency() : vat + takenOff;
 }
 
 /// The positions that take the advance off its final invoice, in the VAT register alone, so that its revenue or cost

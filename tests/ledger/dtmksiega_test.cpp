@@ -946,6 +946,32 @@ TEST_F(LedgerTest, PositionsOfTheRegisterAloneStayThereWhenAnAdvanceIsTickedByMi
 }
 
 /// The final invoice has the whole amount as revenue, or as cost.
+TEST_F(LedgerTest, AFinalInvoiceHasItsAdvanceWithoutVatOrTakesItOff)
+{
+    begin(Sale, QDate(2014, 3, 5));
+    entries["Zaliczka"] = true;
+    addPosition("Netto", 100);
+    entries.post();
+    QzTable &advances = ledger.tblZaliczkaKsg;
+    advances.setSqlLayer("needed", R"("@I"=?)", {entries["@I"].value()});
+    for (const auto &[untaxed, isAsked] : {std::pair{100, false}, {480, true}}) { // 480: a compensation
+        begin(Sale, QDate(2014, 3, 20));
+        addPosition("Netto", 900);
+        addPosition("Netto", untaxed);
+        positions.edit();
+        positions["Vat%"] = int(VatRate::Np);
+        positions.post();
+        entries.post();
+        user.take();
+        if (isAsked)
+            user.answer(Answer::No);
+        advances.EnsureOpen();
+        advances.edit();
+        advances["@IZalKoncowa"] = entries["@I"].asInteger();
+        EXPECT_EQ(user.take().contains("Odjąć zaliczkę w fakturze końcowej?"), isAsked) << untaxed;
+    }
+}
+
 TEST_F(LedgerTest, AdvancesAreProposedForTheRegisterAlone)
 {
     for (const auto &[kind, column] : {std::pair{Sale, 8}, {Purchase, 14}}) {
