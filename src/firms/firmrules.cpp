@@ -11,6 +11,7 @@
 #include "core/settings.h"
 #include "core/typedrows.h"
 #include "data/closingdates.h"
+#include "data/codes.h"
 #include "data/serverusers.h"
 #include "data/users.h"
 #include "engine/catalogue.h"
@@ -282,6 +283,25 @@ static void askAboutOtherBooks(const QzTable &firm)
             "nową firmę. Kontynuować?");
 }
 
+/// A partnership that takes over a sole trader's books is younger than they are.
+static void askAboutLaterStart(const QzTable &firm)
+{
+    const Field &begun = firm["Data rozp. działalności"];
+    if (!isChanged(begun) || !hasEntries(firm))
+        return;
+    const QDate sold =
+        database()
+            .value("SELECT min(\"Data wpisu\") FROM " + database().schema(folderOfFirm(firm["@I"].asInteger()))
+                       + R"(."KSIEGA" WHERE "Data wpisu"<?1 AND "Rodzaj" IN )" + saleKinds.sql(),
+                   {begun.value()})
+            .toDate();
+    if (sold.isValid())
+        GoOnOnlyIfConfirmed("Firma ma już sprzedaż sprzed " + formatDate(begun.asDate()) + " (od " + formatDate(sold)
+                            + "). Od daty rozpoczęcia działalności liczą się składki ZUS właścicieli i pierwszy "
+                              "remanent, więc wcześniejsze miesiące, gdy się je otworzy, nie będą miały odliczeń.\r\r"
+                              "Jeżeli działalność trwa dłużej, wpisz datę jej pierwszego dnia. Kontynuować?");
+}
+
 void TdtmFirms::checkFirm()
 {
     QzTable &firm = DM().FirmT;
@@ -299,6 +319,7 @@ void TdtmFirms::checkFirm()
         firm["NazwaPelna"] = firm["Nazwa 1"].asString() + "\r\n" + firm["Nazwa 2"].asString();
     checkLibraries();
     askAboutOtherBooks(firm);
+    askAboutLaterStart(firm);
     keepVatMethodBefore(firm);
     applyKindOfBooks();
     if (firm["EnableVat"].asBoolean() && !firm["Taxi"].asBoolean() && !firm["Vat7"].asBoolean())

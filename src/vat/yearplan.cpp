@@ -2,6 +2,8 @@
 
 #include "core/opendatabase.h"
 #include "core/session.h"
+#include "core/typedrows.h"
+#include "data/codes.h"
 #include "vat/storeddeclarations.h"
 #include <algorithm>
 
@@ -12,6 +14,21 @@ bool isOwed(const DeclarationPeriod &period, std::span<const VatPeriod> periods)
                 .value(R"(SELECT 1 FROM firm."KSIEGVAT" WHERE "Data Vat" BETWEEN ?1 AND ?2 LIMIT 1)",
                        {period.from(), period.to()})
                 .isNull();
+}
+
+/// Sales and purchases that were typed with VAT, though the firm paid none then.
+static QStringList formerVat(const DeclarationPeriod &period, std::span<const VatPeriod> periods)
+{
+    if (vatStatusAt(periods, period.from()).vatPayer || vatStatusAt(periods, period.to()).vatPayer
+        || !hasRows(R"(firm."KSIEGVAT" v JOIN firm."KSIEGA" k ON k."@I"=v."@IKsiega"
+                       WHERE v."Data Vat" BETWEEN ?1 AND ?2 AND k."Data wpisu" BETWEEN ?1 AND ?2 AND k."Rodzaj" IN )"
+                        + EntryKinds{EntryKind::Sale, EntryKind::Purchase}.sql(),
+                    {period.from(), period.to()}))
+        return {};
+    return {"Za okres " + period.text()
+            + " firma NIE JEST płatnikiem VAT wg parametrów (Firma-Ustawienia-Vat), a w rejestrze są dokumenty wpisane "
+              "z VAT. Popraw je w księdze (F6, OK): program zaproponuje kwoty razem z VAT. Inaczej ich VAT przejdzie "
+              "na następne okresy."};
 }
 
 static bool isSent(int declaration)
@@ -89,5 +106,7 @@ Vat7Year planYear(int year, QDate until)
         if (std::ranges::none_of(plan.rows, [&](const Vat7Row &row) { return row.period.month == period.month; }))
             plan.rows.push_back({.period = period});
     std::ranges::sort(plan.rows, {}, [](const Vat7Row &row) { return row.period.month; });
+    for (const DeclarationPeriod &period : plan.open())
+        plan.contradictions << formerVat(period, periods);
     return plan;
 }

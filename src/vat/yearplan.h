@@ -8,7 +8,7 @@
 struct Vat7Year {
     std::vector<Vat7Row> stored; ///< as they were found
     std::vector<Vat7Row> rows, noLongerDue;
-    QStringList contradictions; ///< between closed ones and how the firm declares now
+    QStringList contradictions; ///< between what was closed or typed and how the firm declares now
 
     std::vector<DeclarationPeriod> open() const;
 };

@@ -353,6 +353,20 @@ TEST_F(Firms, OtherBooksAreAskedAboutWhereThereAreEntries)
     EXPECT_FALSE(firms["Waluty"].asBoolean());
 }
 
+TEST_F(Firms, AStartBehindItsFirstSalesIsAskedAbout)
+{
+    database().exec(
+        R"(INSERT INTO firm."KSIEGA"("@I","Rodzaj","Data wpisu") VALUES(1,5,'2014-01-05'),(2,1,'2014-03-05'))");
+    for (const auto &[begun, isAsked] : {std::pair{QDate(2014, 3, 1), false}, {QDate(2014, 10, 1), true}}) {
+        firms.edit();
+        firms["Data rozp. działalności"] = begun;
+        if (isAsked)
+            user.answer(Answer::Yes);
+        firms.post();
+        EXPECT_EQ(user.take().contains("sprzedaż sprzed 01-10-2014 (od 05-03-2014)"), isAsked);
+    }
+}
+
 TEST_F(Firms, AnotherVatMethodHoldsFromADay)
 {
     session().setDates({.date = QDate(2026, 1, 20)});

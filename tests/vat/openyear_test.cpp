@@ -249,6 +249,11 @@ TEST_F(VatYearTest, AFirmThatBeginsInTheMiddleOfTheYearOwesNothingForTheMonthsBe
     add(Sale, QDate(2014, 1, 10), 100);
     vat.OpenVat7Year(2014);
     EXPECT_EQ(declarations(), "0 23 - 23 -\n2 - - 0 -") << "what the registers have is declared all the same";
+    EXPECT_EQ(user.take(), "");
+    database().exec(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od","Do","EnableVat")
+                       VALUES(2,1,'2000-01-01','2014-03-09',0))");
+    vat.OpenVat7Year(2014);
+    EXPECT_TRUE(user.take().contains("Za okres Styczeń 2014 firma NIE JEST płatnikiem VAT"));
 }
 
 TEST_F(VatYearTest, AFirmThatEndedOwesNothingAfterwards)

@@ -152,6 +152,19 @@ static QString laterEntries(const QDateTime &made)
         .arg(PolishUpperCase(session().firm().name), QString::number(later.size()), std::get<0>(later.front()));
 }
 
+static QString laterMoney(const QDateTime &made)
+{
+    const auto later = rowsOf<QDate, Currency, Currency>(
+        R"(SELECT "Data","Obrot_WN","Obrot_MA" FROM firm."KP" WHERE coalesce("@F6DataCzas","@F7DataCzas")>?1
+           ORDER BY coalesce("@F6DataCzas","@F7DataCzas") DESC,"@I" DESC)",
+        {made});
+    if (later.empty())
+        return {};
+    const auto &[day, received, spent] = later.front();
+    return QString("\r\n\r\nPrzepadną też pozycje raportów kasowych i bankowych: %1 (ostatnia: %2 z %3).")
+        .arg(QString::number(later.size()), formatMoney(received - spent), formatDate(day));
+}
+
 static QString laterClosed(const QDateTime &made)
 {
     QStringList closed;
@@ -175,7 +188,7 @@ static QString laterWork(const ArchiveInfo &archive, const QList<Restoring::Choi
     const QDateTime made(QDate::fromString(archive.date, formats().date), QTime::fromString(archive.time, "HH:mm:ss"));
     const bool isCurrent =
         std::ranges::find(replaced, session().firm().number, &Restoring::Choice::firm) != replaced.end();
-    return made.isValid() && isCurrent ? laterEntries(made) + laterClosed(made) : QString();
+    return made.isValid() && isCurrent ? laterEntries(made) + laterMoney(made) + laterClosed(made) : QString();
 }
 
 static QString namesOf(const QList<Restoring::Choice> &choices)
