@@ -68,25 +68,26 @@ std::vector<TaxedPart> partsToTakeOff(int advance)
 }
 
 /// The VAT of its advances that a final invoice doesn't take off yet; below 0 when it takes off more. Where the net
-/// amount of an advance stands without VAT, it was typed for what was still to be taxed.
+/// amount of one, or of all that its contractor paid for it, stands without VAT, it was typed for what was still to be
+/// taxed.
 Currency vatTwice(int finalInvoice)
 {
-    const auto [untaxed, advances, vat, takenOff] = *rowOf<Currency, Currency, Currency, Currency>(
-        R"(WITH advance AS (SELECT "@IKsiega",sum("Netto") AS net,sum("Vat") AS vat FROM firm."KSIEGPOZ"
-                            WHERE "Vat"<>0 AND "@IKsiega" IN (SELECT "@I" FROM firm."KSIEGA"
-                                                              WHERE "@IZalKoncowa">0 AND "@IZalKoncowa"=?1)
-                            GROUP BY "@IKsiega")
-           SELECT (SELECT sum("Netto") FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "Vat%"=)"
-            + QString::number(int(VatRate::Np)) + R"(),
-                  (SELECT sum(net) FROM advance),
-                  (SELECT sum(vat) FROM advance
-                   WHERE net NOT IN (SELECT "Netto" FROM firm."KSIEGPOZ"
-                                     WHERE "@IKsiega"=?1 AND "Netto" IS NOT NULL AND "Vat%"=)"
-            + QString::number(int(VatRate::Np)) + R"()),
+    const QString untaxed = R"(firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "Vat%"=)" + QString::number(int(VatRate::Np));
+    const auto [without, advances, vat, takenOff] = *rowOf<Currency, Currency, Currency, Currency>(
+        R"(WITH advance AS (SELECT a."@IZalKoncowa">0 AS settled,sum(p."Netto") AS net,sum(p."Vat") AS vat
+                            FROM firm."KSIEGA" f
+                            JOIN firm."KSIEGA" a ON a."@IKontrah"=f."@IKontrah" AND a."Zaliczka"<>0
+                             AND coalesce(a."@IZalKoncowa",0) IN (0,f."@I")
+                            JOIN firm."KSIEGPOZ" p ON p."@IKsiega"=a."@I" AND p."Vat"<>0
+                            WHERE f."@I"=?1 GROUP BY a."@I",a."@IZalKoncowa")
+           SELECT (SELECT sum("Netto") FROM )"
+            + untaxed + R"(),(SELECT sum(net) FROM advance),
+                  (SELECT sum(vat) FROM advance WHERE settled AND net NOT IN (SELECT coalesce("Netto",0) FROM )"
+            + untaxed + R"()),
                   (SELECT sum("Vat") FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "Netto"<0 AND "Kolumna" IN )"
             + registerOnlyColumns.sql() + ")",
         {finalInvoice});
-    return !untaxed.isZero() && untaxed == advances ? Currency() : vat + takenOff;
+    return !without.isZero() && without == advances ? Currency() : vat + takenOff;
 }
 
 /// The positions that take the advance off its final invoice, in the VAT register alone, so that its revenue or cost
