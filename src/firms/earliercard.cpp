@@ -12,18 +12,36 @@
 namespace {
 
 /// New ones go to the end: the cards that were remembered before have none.
-const QStringList settings{
-    "Ubezp. E.",    "Ubezp. R.",           "Ubezp. C.",           "Ubezp. W.",       "Ubezp. Z.",
-    "Podstawa E-R", "Podstawa C-W",        "Podstawa Zdr",        "PStInd",          "Obnizone_podstawy_ERCW",
-    "ZusDataZapl",  "Ilosc_skladek",       "Ilosc_skladek_zdrow", "Skl_wypadk_proc", "CzyZUS53",
-    "Kwota_wolna",  "Ograniczenie_podatku"};
+const QStringList settings{"Ubezp. E.",
+                           "Ubezp. R.",
+                           "Ubezp. C.",
+                           "Ubezp. W.",
+                           "Ubezp. Z.",
+                           "Podstawa E-R",
+                           "Podstawa C-W",
+                           "Podstawa Zdr",
+                           "PStInd",
+                           "Obnizone_podstawy_ERCW",
+                           "ZusDataZapl",
+                           "Ilosc_skladek",
+                           "Ilosc_skladek_zdrow",
+                           "Skl_wypadk_proc",
+                           "CzyZUS53",
+                           "Kwota_wolna",
+                           "Ograniczenie_podatku",
+                           "EwidencjaSkladekZUS",
+                           "DataStartZus"};
 
 struct EarlierCard {
     QDate until;
     QStringList values; ///< of `settings`
-
-    bool operator==(const EarlierCard &) const = default;
 };
+
+/// The register of payments tells by itself when it begins, but not when it was given up.
+bool isOfRegister(const QString &setting)
+{
+    return setting == "EwidencjaSkladekZUS" || setting == "DataStartZus";
+}
 
 QStringList settingsOf(const Row &owner)
 {
@@ -34,6 +52,15 @@ QStringList settingsOf(const Row &owner)
         values << (isOff ? QString() : value.asString());
     }
     return values;
+}
+
+/// Whether the earlier card needn't be remembered beside the present one.
+bool saysTheSame(const QStringList &earlier, const QStringList &now)
+{
+    for (qsizetype i = 0; i < settings.size(); ++i)
+        if (earlier.value(i) != now[i] && !(isOfRegister(settings[i]) && earlier.value(i).isEmpty()))
+            return false;
+    return true;
 }
 
 /// "2014-06-30;true;…", a line each, in their order.
@@ -75,6 +102,24 @@ Reckoned reckonedBefore(int owner, QDate month)
     return found;
 }
 
+bool holdsOnlyFrom(QDate month, int owner)
+{
+    const Reckoned reckoned = reckonedBefore(owner, month);
+    if (reckoned == Reckoned::None)
+        return false;
+    const Answer answer = ConfirmMsg(
+        QString("Zmieniono składki ZUS albo podatek na karcie właściciela. Czy to, co wpisano, obowiązuje dopiero od "
+                "%1 %2?\r\r\"Tak\" - wcześniejsze miesiące zostają przy tym, co było na karcie, także po "
+                "otwarciu ich deklaracji.\r\"Nie\" - karta była błędna, więc wszystkie niezamknięte deklaracje będą "
+                "obliczone na nowo.\r\"Anuluj\" - powrót do karty. Inny miesiąc wybiera data bieżąca (F12).")
+            .arg(MonthName(month.month(), MonthCase::Genitive))
+            .arg(month.year()),
+        Buttons::YesNoCancel, reckoned == Reckoned::Closed ? Answer::Yes : Answer::No);
+    if (answer != Answer::Yes && answer != Answer::No)
+        throw AbortError();
+    return answer == Answer::Yes;
+}
+
 } // namespace
 
 Row cardOn(const Row &owner, QDate day)
@@ -83,7 +128,10 @@ Row cardOn(const Row &owner, QDate day)
     for (const EarlierCard &earlier : earlierCards(owner))
         if (day <= earlier.until) {
             for (qsizetype i = 0; i < std::min(settings.size(), earlier.values.size()); ++i)
-                card.set(settings[i], earlier.values[i].isEmpty() ? QVariant() : QVariant(earlier.values[i]));
+                if (const QString &value = earlier.values[i]; !value.isEmpty())
+                    card.set(settings[i], value);
+                else if (!isOfRegister(settings[i]))
+                    card.set(settings[i], QVariant());
             break;
         }
     return card;
@@ -95,30 +143,16 @@ void keepEarlierCard(QzTable &owner)
         return;
     const QStringList now = settingsOf(CurrentRow(owner));
     const Row before = rowBeforeEdit(owner);
-    if (now == settingsOf(before))
-        return;
-    const QDate month = StartOfMonthDate(WorkingDate());
-    const Reckoned reckoned = reckonedBefore(owner["@I"].asInteger(), month);
-    if (reckoned == Reckoned::None)
-        return;
-    const Answer answer = ConfirmMsg(
-        QString("Zmieniono składki ZUS albo podatek na karcie właściciela. Czy to, co wpisano, obowiązuje dopiero od "
-                "%1 %2?\r\r\"Tak\" - wcześniejsze miesiące zostają przy tym, co było na karcie, także po "
-                "otwarciu ich deklaracji.\r\"Nie\" - karta była błędna, więc wszystkie niezamknięte deklaracje będą "
-                "obliczone na nowo.\r\"Anuluj\" - powrót do karty. Inny miesiąc wybiera data bieżąca (F12).")
-            .arg(MonthName(month.month(), MonthCase::Genitive))
-            .arg(month.year()),
-        Buttons::YesNoCancel, reckoned == Reckoned::Closed ? Answer::Yes : Answer::No);
-    if (answer != Answer::Yes && answer != Answer::No)
-        throw AbortError();
     std::vector<EarlierCard> cards = earlierCards(before);
-    if (answer == Answer::Yes) {
+    if (const QDate month = StartOfMonthDate(WorkingDate());
+        !saysTheSame(settingsOf(before), now) && holdsOnlyFrom(month, owner["@I"].asInteger())) {
         const QDate until = month.addDays(-1);
         const QStringList values = settingsOf(cardOn(before, until));
         std::erase_if(cards, [until](const EarlierCard &card) { return card.until >= until; });
         cards.push_back({until, values});
     }
-    while (!cards.empty() && cards.back().values == now) // it was put back
+    while (!cards.empty() && saysTheSame(cards.back().values, now)) // it was put back
         cards.pop_back();
-    owner["@CardBefore"] = toText(cards);
+    if (const QString text = toText(cards); text != before["@CardBefore"].asString())
+        owner["@CardBefore"] = text;
 }

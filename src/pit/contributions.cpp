@@ -62,7 +62,8 @@ Contributions contributionsDue(const Row &owner, QDate month, bool quiet)
 
 bool UsesZusRegisterAt(const Row &owner, QDate day)
 {
-    return owner["EwidencjaSkladekZUS"].asBoolean() && owner["DataStartZus"].asDate() <= day; // a null date is early
+    const Row card = cardOn(owner, day);
+    return card["EwidencjaSkladekZUS"].asBoolean() && card["DataStartZus"].asDate() <= day; // a null date is early
 }
 
 Contributions contributionsDeducted(const Row &owner, const TaxPeriod &period,

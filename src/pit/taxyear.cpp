@@ -9,6 +9,7 @@
 #include "core/session.h"
 #include "data/typednow.h"
 #include "engine/catalogue.h"
+#include "firms/earliercard.h"
 #include "firms/firmfiles.h"
 #include "pit/zusregister.h"
 #include <algorithm>
@@ -247,7 +248,7 @@ void TaxYear::askAboutPayments() const
 /// Where he keeps the register, a payment that nobody entered would raise his tax without a word.
 void TaxYear::tellMissingPayments(const std::vector<TaxPeriod> &open) const
 {
-    if (!deductsContributions(m_settlement, m_sources, m_year, isLinear()) || contributionTypesOf(m_ownerRow).isEmpty())
+    if (!deductsContributions(m_settlement, m_sources, m_year, isLinear()))
         return;
     const QDate asked = StartOfMonthDate(m_ownerRow["DataStartZus"].asDate()); // by the question above
     QStringList missing;
@@ -255,6 +256,7 @@ void TaxYear::tellMissingPayments(const std::vector<TaxPeriod> &open) const
         for (int back = period.quarterly ? 2 : 0; back >= 0; --back)
             if (const QDate month = period.date().addMonths(-back), end = EndOfMonthDate(month); month > asked
                 && end < WorkingDate() && UsesZusRegisterAt(m_ownerRow, month)
+                && !contributionTypesOf(cardOn(m_ownerRow, month)).isEmpty()
                 && contributionsPaid(m_owner, month, end) == Contributions())
                 missing << MonthName(month.month()).toLower();
     constexpr int number = 23;

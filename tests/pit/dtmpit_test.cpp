@@ -115,6 +115,41 @@ TEST_F(IncomeTax, AChangedCardLeavesTheMonthsBeforeAsTheyWere)
     user.take();
 }
 
+/// Who no longer wants to enter his payments leaves those of the months before as they are.
+TEST_F(IncomeTax, ARegisterThatWasGivenUpHoldsForItsMonths)
+{
+    addFirm(1, Books::Ledger);
+    addShare(1, 100, "1.1.2021");
+    addParameters("2019-01-01", "2021-12-31", 1000);
+    exec(R"(UPDATE bin."OWNERS" SET "EwidencjaSkladekZUS"=1,"DataStartZus"='2020-01-01')");
+    insert(R"("ZUSOWNER"("@I","@IOwner","Rodzaj","Typ","Rok","MC","Data","Paid")
+              VALUES(1,1,0,51,2020,12,'2021-01-10',77),(2,1,0,51,2021,1,'2021-02-10',88))");
+    dataModule<TdtmOwners>();
+    QzTable &card = DM().OwnerT;
+    card.BeforePostConfirmation = false;
+    card.refresh();
+    const auto reckoned = [&] {
+        TaxYear year(owner, TaxKind::Pit5, 2021);
+        year.gather();
+        year.tellChangesSinceClosing();
+        return amounts(year, "O0_spoleczne");
+    };
+    EXPECT_EQ(reckoned(), "77.00 88.00 0.00");
+    user.take();
+    user.answer(Answer::Yes);
+    card.edit();
+    card["EwidencjaSkladekZUS"] = false;
+    card.post();
+    exec(R"(UPDATE bin."PIT5" SET "Closed"=1 WHERE "Miesiac"=0)");
+    user.take();
+    EXPECT_EQ(reckoned(), "77.00 88.00 100.00");
+    EXPECT_EQ(user.take(), "");
+    card.edit();
+    card["EwidencjaSkladekZUS"] = true; // unasked: it begins with its own date
+    card.post();
+    EXPECT_TRUE(card["@CardBefore"].isNull());
+}
+
 TEST_F(IncomeTax, AQuarterIsKnownByItsLastMonth)
 {
     insert(R"("PIT5"("@I","@IOwner","Rok","Miesiac","@Pit5K") VALUES(1,1,2021,5,1))");
