@@ -2,6 +2,7 @@
 
 #include "base/clock.h"
 #include "base/dates.h"
+#include "base/formats.h"
 #include "core/condmessages.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"
@@ -14,6 +15,7 @@
 #include "pit/zusregister.h"
 #include <algorithm>
 #include <set>
+#include <span>
 
 QString taxTable(TaxKind settlement)
 {
@@ -118,6 +120,7 @@ void TaxYear::gather()
     reckonRows(0);
     together.commit();
     tellMissingIncome();
+    tellEarlyRevenue();
 }
 
 /// The firm, where its income has to be typed: full accounts aren't kept here, only VAT registers beside them.
@@ -143,6 +146,33 @@ void TaxYear::tellMissingIncome() const
                         "Program nie zna dochodów firm, które prowadzą pełną księgowość. Wpisz je w oknie \"Dochody\" "
                         "(menu pod prawym klawiszem myszy), bo podatek jest obliczony bez nich:\r\r"
                             + missing.join('\r'));
+}
+
+/// Contributions are due from the beginning of the business on. Where its date is mistaken, nobody deducts or pays
+/// those of the months before.
+void TaxYear::tellEarlyRevenue() const
+{
+    const QDate begun = firstBusinessDay(m_sources);
+    if (!begun.isValid() || !deductsContributions(m_settlement, m_sources, m_year, isLinear()))
+        return;
+    QStringList early;
+    for (const Row &row : m_rows) {
+        const auto isEarly = [&](const TaxItem &item) {
+            return item.month == row["Miesiac"].asInteger() && EndOfMonthDate(item.days.to) < begun && !item.stock
+                && std::ranges::any_of(m_settlement == TaxKind::Pit28 ? std::span(item.firms)
+                                                                      : std::span(item.firms).first(1),
+                                       [](Currency revenue) { return !revenue.isZero(); });
+        };
+        if (!row["Closed"].asBoolean() && std::ranges::any_of(m_items, isEarly))
+            early << periodText(taxPeriodOf(row));
+    }
+    constexpr int number = 31;
+    if (!early.isEmpty())
+        ShowCondWarning(number,
+                        "Według kart firm działalność zaczęła się " + formatDate(begun)
+                            + ", a w księgach są wcześniejsze przychody:\r" + early.join('\r')
+                            + "\r\rSkładki ZUS za te miesiące nie są odliczane ani płacone. Jeśli data rozpoczęcia "
+                              "działalności jest błędna, popraw ją na karcie firmy.");
 }
 
 /// Whether his share in the firm, or its days, are others by now.

@@ -52,6 +52,7 @@ private:
     void askAboutPayments() const;
     void tellMissingPayments(const std::vector<TaxPeriod> &open) const;
     void tellMissingIncome() const;
+    void tellEarlyRevenue() const;
     bool hasOtherShare(const TaxItem &closed) const;
     bool isReckonedOtherwise(const Row &closed, std::initializer_list<const char *> amounts) const;
     std::vector<TaxPeriod> openPeriods(const std::vector<TaxPeriod> &planned) const;

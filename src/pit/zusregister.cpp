@@ -50,11 +50,13 @@ static Contributions leftToPay(const Row &owner, QDate month)
     return left;
 }
 
-/// In the first month of an owner's business nothing is deducted yet, and yet its contributions are due.
-static bool isFirstMonth(int owner, const Row &declaration, QDate month)
+/// Whether the contributions of the month are paid with this declaration. It may deduct none: those of the month before
+/// were none.
+static bool belongTo(const Row &declaration, int owner, QDate month)
 {
     const std::vector<IncomeSource> sources = SourcesOf(owner);
-    if (StartOfMonthDate(firstBusinessDay(sources)) != month)
+    const QDate begun = firstBusinessDay(sources), ended = lastBusinessDay(sources);
+    if (begun > EndOfMonthDate(month) || (ended.isValid() && ended < month)) // an unknown beginning is long ago
         return false;
     const RowValue linear = declaration["@PIT5L"];
     const TaxKind settlement = linear.isNull() ? TaxKind::Pit28 : linear.asBoolean() ? TaxKind::Pit5L : TaxKind::Pit5;
@@ -67,13 +69,17 @@ Contributions contributionsToPay(const Row &owner, const Row &declaration)
     const QDate month(declaration["Rok"].asInteger(), declaration["Miesiac"].asInteger() + 1, 1);
     if (UsesZusRegisterAt(owner, month))
         return leftToPay(owner, month);
+    const auto isAsProposed = [&](const QString &column) {
+        return declaration[column].asCurrency() == declaration["Default" + column].asCurrency();
+    };
+    const bool isProposed = isAsProposed("O0_spoleczne") && isAsProposed("L0_zdrowotne");
     if (declaration["@PIT28K"].asBoolean()) { // a quarter deducts three months, and each is paid by itself
         if (firstBusinessDay(SourcesOf(owner["@I"].asInteger())) > EndOfMonthDate(month))
             return {};
         const Contributions ofMonth = contributionsDue(owner, month);
         const bool deducts = declaration["O0_spoleczne"].asCurrency().sign() > 0
             || declaration["L0_zdrowotne"].asCurrency().sign() > 0
-            || isFirstMonth(owner["@I"].asInteger(), declaration, month);
+            || (isProposed && belongTo(declaration, owner["@I"].asInteger(), month));
         return deducts ? Contributions{.social = ofMonth.social, .health = ofMonth.health} : Contributions();
     }
     const Currency proposedHealth = declaration["L0_zdrowotne_zapl"].asCurrency();
@@ -83,7 +89,7 @@ Contributions contributionsToPay(const Row &owner, const Row &declaration)
     if (!cardOn(owner, month)["ZusDataZapl"].asBoolean())
         return due;
     const Contributions ofMonth = contributionsDue(owner, month);
-    if (due == Contributions() && isFirstMonth(owner["@I"].asInteger(), declaration, month))
+    if (isProposed && belongTo(declaration, owner["@I"].asInteger(), month))
         return {.social = ofMonth.social, .health = ofMonth.health};
     if (due.social.sign() > 0 && due.social == declaration["DefaultO0_spoleczne"].asCurrency())
         due.social = ofMonth.social;

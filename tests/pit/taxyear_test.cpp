@@ -128,6 +128,24 @@ TEST_F(OwnerYear, TellsOfClosedMonthsThatWouldBeReckonedOtherwise)
     }
 }
 
+/// Day and month are soon mistaken for one another.
+TEST_F(OwnerYear, TellsOfRevenueBeforeTheBusinessBegan)
+{
+    addFirm(1, Books::Ledger);
+    addShare(1, 100, "1.1.2021");
+    book(1, "10.1.2021", {{13, "70"}}, EntryKind::Purchase);
+    book(1, "10.2.2021", {{7, "100"}});
+    for (const auto &[begun, told] : {std::pair{"2021-02-28", false}, {"2021-03-01", true}}) {
+        exec(QString(R"(UPDATE bin."FIRM" SET "Data rozp. działalności"='%1')").arg(begun));
+        user.take();
+        TaxYear(owner, TaxKind::Pit5, 2021).gather();
+        EXPECT_EQ(user.take().contains("wcześniejsze przychody:\rLuty 2021\r\r"), told) << begun;
+    }
+    exec(R"(UPDATE bin."PIT5" SET "Closed"=1)");
+    TaxYear(owner, TaxKind::Pit5, 2021).gather();
+    EXPECT_EQ(user.take(), "");
+}
+
 /// The new form of tax was typed over that of the years before.
 TEST_F(OwnerYear, AsksBeforeADeclaredYearIsTaxedOnceMoreInAnotherWay)
 {

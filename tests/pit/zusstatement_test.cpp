@@ -78,12 +78,15 @@ TEST_F(ZusStatement, ContributionsArePaidForTheirOwnMonth)
 
     addFirm(1, Books::Ledger);
     addShare(1, 100, "1.1.2021");
-    const Row first{{"@PIT5L", false}};
-    EXPECT_EQ(toPay(false, 1, first), Contributions());
-    exec(R"(UPDATE bin."FIRM" SET "Data rozp. działalności"='2021-01-04')");
-    EXPECT_EQ(toPay(false, 1, first), (Contributions{.social = 300, .health = 270})) << "the business began";
-    EXPECT_EQ(toPay(false, 2, first), Contributions());
+    const Row first{{"@PIT5L", false}}, healthBefore{{"@PIT5L", false}, {"L0_zdrowotne_zapl", 90}};
+    const Contributions both{.social = 300, .health = 270};
+    EXPECT_EQ(toPay(false, 1, first), both) << "none were due for December";
+    EXPECT_EQ(toPay(false, 1, healthBefore), both) << "he was employed elsewhere until then";
+    EXPECT_EQ(toPay(false, 1, {{"@PIT5L", false}, {"DefaultO0_spoleczne", 100}}), Contributions()) << "typed";
+    EXPECT_EQ(toPay(false, 1, {{"@PIT5L", true}}), Contributions()) << "he is taxed by the scale";
     exec(R"(UPDATE bin."FIRM" SET "Data rozp. działalności"='2021-02-15')");
+    EXPECT_EQ(toPay(false, 1, first), Contributions()) << "before the business";
+    EXPECT_EQ(toPay(false, 2, first), both);
     EXPECT_EQ(toPay(false, 1, quarter), Contributions()) << "a month of the quarter before the business";
     exec(R"(UPDATE bin."FIRM" SET "Data rozp. działalności"='2021-01-04')");
 
