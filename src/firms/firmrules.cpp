@@ -298,8 +298,18 @@ static void askAboutLaterStart(const QzTable &firm)
     if (sold.isValid())
         GoOnOnlyIfConfirmed("Firma ma już sprzedaż sprzed " + formatDate(begun.asDate()) + " (od " + formatDate(sold)
                             + "). Od daty rozpoczęcia działalności liczą się składki ZUS właścicieli i pierwszy "
-                              "remanent, więc wcześniejsze miesiące, gdy się je otworzy, nie będą miały odliczeń.\r\r"
+                              "remanent.\r\r"
                               "Jeżeli działalność trwa dłużej, wpisz datę jej pierwszego dnia. Kontynuować?");
+}
+
+/// Who the taxpayer is has no date either: declarations of earlier periods would name another one.
+static void askAboutOtherTaxpayer(const QzTable &firm)
+{
+    if (isChanged(firm["RodzajPodatnika"]) && !isChanged(firm["Ksiegowosc"]) && hasEntries(firm))
+        GoOnOnlyIfConfirmed(
+            "Firma ma już wpisy, a pole RODZAJ PODATNIKA dotyczy wszystkich jej lat: także deklaracje za wcześniejsze "
+            "okresy będą miały na wydrukach i w plikach nowego podatnika.\r\rSpółka, która przejmuje firmę jednej "
+            "osoby, jest innym podatnikiem, tak samo odwrotnie: załóż dla niej nową firmę. Kontynuować?");
 }
 
 void TdtmFirms::checkFirm()
@@ -320,6 +330,7 @@ void TdtmFirms::checkFirm()
     checkLibraries();
     askAboutOtherBooks(firm);
     askAboutLaterStart(firm);
+    askAboutOtherTaxpayer(firm);
     keepVatMethodBefore(firm);
     applyKindOfBooks();
     if (firm["EnableVat"].asBoolean() && !firm["Taxi"].asBoolean() && !firm["Vat7"].asBoolean())

@@ -54,6 +54,17 @@ static QString seriesOf(TaxKind settlement)
                                         : R"("@IOwner"=?1 AND "Rok"=?2 AND coalesce("@PIT5L",0)=0)";
 }
 
+static void deleteSeries(TaxKind settlement, int owner, int year)
+{
+    const QVariantList values{owner, year};
+    if (settlement != TaxKind::Pit28)
+        database().exec(R"(DELETE FROM bin."POZPIT5A" WHERE "@IPit5" IN (SELECT "@I" FROM bin."PIT5" WHERE )"
+                            + seriesOf(settlement) + ')',
+                        values);
+    for (const QString &table : {itemTable(settlement), taxTable(settlement)})
+        database().exec("DELETE FROM bin." + quotedName(table) + " WHERE " + seriesOf(settlement), values);
+}
+
 TaxYear::TaxYear(int owner, TaxKind settlement, int year)
     : m_owner(owner), m_settlement(settlement), m_year(year),
       m_ownerRow(StoredRows("OWNERS", R"("@I"=?1)", {owner}).value(0)), m_modes(TaxModesOf(owner)),
@@ -93,7 +104,7 @@ void TaxYear::gather()
 {
     m_books.clear();
     read();
-    askAboutOtherForm();
+    const std::optional<TaxKind> givenUp = formGivenUp();
     askAboutPayments();
     const std::vector<TaxPeriod> planned = taxPeriods(m_modes, m_settlement, m_year, WorkingDate());
     std::vector<TaxPeriod> open = openPeriods(planned);
@@ -114,6 +125,8 @@ void TaxYear::gather()
         askAboutTyped(items);
 
     Transaction together(database(), database().installationFolder());
+    if (givenUp)
+        deleteSeries(*givenUp, m_owner, m_year);
     storePeriods(planned);
     storeItems(std::move(items));
     read();
@@ -148,31 +161,39 @@ void TaxYear::tellMissingIncome() const
                             + missing.join('\r'));
 }
 
-/// Contributions are due from the beginning of the business on. Where its date is mistaken, nobody deducts or pays
-/// those of the months before.
+/// The first period with revenue in a firm's books.
+std::optional<TaxPeriod> TaxYear::firstRevenue() const
+{
+    for (const Row &row : m_rows)
+        for (const TaxItem &item : m_items) {
+            const std::size_t revenues = m_settlement == TaxKind::Pit28 ? item.firms.size() : 1;
+            if (item.month == row["Miesiac"].asInteger() && !item.stock
+                && std::ranges::any_of(std::span(item.firms).first(revenues),
+                                       [](Currency revenue) { return !revenue.isZero(); }))
+                return taxPeriodOf(row);
+        }
+    return {};
+}
+
+/// A day that the books contradict says nothing: it is mistaken, or that of a partnership that took over the business.
+QDate TaxYear::businessBegun() const
+{
+    const QDate begun = firstBusinessDay(m_sources);
+    const auto revenue = firstRevenue();
+    return revenue && EndOfMonthDate(revenue->date()) < begun ? QDate() : begun;
+}
+
 void TaxYear::tellEarlyRevenue() const
 {
     const QDate begun = firstBusinessDay(m_sources);
-    if (!begun.isValid() || !deductsContributions(m_settlement, m_sources, m_year, isLinear()))
+    if (begun == businessBegun() || !deductsContributions(m_settlement, m_sources, m_year, isLinear()))
         return;
-    QStringList early;
-    for (const Row &row : m_rows) {
-        const auto isEarly = [&](const TaxItem &item) {
-            return item.month == row["Miesiac"].asInteger() && EndOfMonthDate(item.days.to) < begun && !item.stock
-                && std::ranges::any_of(m_settlement == TaxKind::Pit28 ? std::span(item.firms)
-                                                                      : std::span(item.firms).first(1),
-                                       [](Currency revenue) { return !revenue.isZero(); });
-        };
-        if (!row["Closed"].asBoolean() && std::ranges::any_of(m_items, isEarly))
-            early << periodText(taxPeriodOf(row));
-    }
     constexpr int number = 31;
-    if (!early.isEmpty())
-        ShowCondWarning(number,
-                        "Według kart firm działalność zaczęła się " + formatDate(begun)
-                            + ", a w księgach są wcześniejsze przychody:\r" + early.join('\r')
-                            + "\r\rSkładki ZUS za te miesiące nie są odliczane ani płacone. Jeśli data rozpoczęcia "
-                              "działalności jest błędna, popraw ją na karcie firmy.");
+    ShowCondWarning(number,
+                    "Według karty firmy działalność zaczęła się " + formatDate(begun)
+                        + ", a w księgach są przychody za " + periodText(*firstRevenue())
+                        + ". Składki ZUS są więc odliczane tak, jakby tej daty nie było.\r\rPopraw datę rozpoczęcia "
+                          "działalności na karcie firmy albo datę tych wpisów.");
 }
 
 /// Whether his share in the firm, or its days, are others by now.
@@ -327,27 +348,31 @@ const Row *TaxYear::settledOtherwise(const std::vector<TaxPeriod> &open) const
     return found;
 }
 
-/// Who changes the form of tax of a period that is there already, in place of entering a new one, changes it for the
-/// years behind him, too.
-void TaxYear::askAboutOtherForm() const
+/// Declarations in the other form of tax, when the same income is settled in this one by now: they would be paid beside
+/// it, and no window shows them any more. Who changes the form of a period that is there already, in place of entering
+/// a new one, changes it for the years behind him, too.
+std::optional<TaxKind> TaxYear::formGivenUp() const
 {
     if (m_settlement == TaxKind::Pit28 || (m_settlement == TaxKind::Pit5 && isLinear()))
-        return;
-    const bool wasLinear = m_settlement == TaxKind::Pit5;
-    const QString form = wasLinear ? "PIT-5L" : "PIT-5";
+        return {};
+    const TaxKind other = m_settlement == TaxKind::Pit5 ? TaxKind::Pit5L : TaxKind::Pit5;
     QStringList closed;
-    for (const Row &row : StoredRows("PIT5",
-                                     R"("@IOwner"=?1 AND "Rok"=?2 AND coalesce("@PIT5L",0)=?3 AND "Closed"<>0
-                                        AND "D_przychod"<>0 ORDER BY "Miesiac")",
-                                     {m_owner, m_year, int(wasLinear)}))
-        closed << periodText(taxPeriodOf(row));
+    for (const Row &row : StoredRows("PIT5", seriesOf(other) + R"( ORDER BY "Miesiac")", {m_owner, m_year}))
+        if (row["Closed"].asBoolean() && !row["D_przychod"].asCurrency().isZero())
+            closed << periodText(taxPeriodOf(row));
+    const QString form = other == TaxKind::Pit5 ? "PIT-5" : "PIT-5L";
     if (!closed.isEmpty())
         GoOnOnlyIfConfirmed(
             "Za ten rok zamknięto już deklaracje " + form + ":\r- " + closed.join("\r- ")
-            + "\r\rWedług parametrów podatku ten sam dochód rozlicza się teraz " + (wasLinear ? "wg skali" : "liniowo")
-            + ", więc byłby opodatkowany drugi raz. Jeżeli forma opodatkowania zmieniła się z nowym rokiem, przywróć "
-              "dawną w jej okresie, zakończ go datą \"Do\" i wpisz nowy (Właściciel - Podatki - Podatek dochodowy - "
-              "Parametry).\r\rKontynuować mimo to?");
+            + "\r\rWedług parametrów podatku ten sam dochód rozlicza się teraz "
+            + (other == TaxKind::Pit5 ? "liniowo" : "wg skali")
+            + ". Jeżeli forma opodatkowania zmieniła się dopiero z nowym rokiem, wybierz \"Nie\", przywróć dawną w jej "
+              "okresie, zakończ go datą \"Do\" i wpisz nowy (Właściciel - Podatki - Podatek dochodowy - "
+              "Parametry).\r\rUSUNĄĆ deklaracje "
+            + form + " za " + QString::number(m_year) + " rok?");
+    const bool hasRental =
+        std::ranges::any_of(m_sources, [](const IncomeSource &source) { return source.books == Books::Rental; });
+    return other == TaxKind::Pit5 && hasRental ? std::nullopt : std::optional(other); // rental stays on the scale
 }
 
 /// When a month was closed the other way, all of its year has to be done anew. False: it stays as it is.
@@ -371,8 +396,7 @@ bool TaxYear::changeFrequency(const Row &settled)
     if (!isClosed)
         return true; // those that no longer fit go by themselves, and the closed months before them stay
     Transaction together(database(), database().installationFolder());
-    for (const QString &table : {itemTable(m_settlement), taxTable(m_settlement)})
-        database().exec("DELETE FROM bin." + quotedName(table) + " WHERE " + seriesOf(m_settlement), {m_owner, m_year});
+    deleteSeries(m_settlement, m_owner, m_year);
     together.commit();
     read();
     return true;
@@ -586,7 +610,7 @@ Contributions TaxYear::deductedIn(const TaxPeriod &period) const
 {
     if (!deductsContributions(m_settlement, m_sources, m_year, isLinear()))
         return {};
-    const QDate begun = firstBusinessDay(m_sources), ended = lastBusinessDay(m_sources); // nothing is due outside
+    const QDate begun = businessBegun(), ended = lastBusinessDay(m_sources); // nothing is due outside
     return contributionsDeducted(m_ownerRow, period, [this, begun, ended](QDate month) {
         if ((begun.isValid() && EndOfMonthDate(month) < begun) || (ended.isValid() && StartOfMonthDate(month) > ended))
             return Contributions();

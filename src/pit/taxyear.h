@@ -48,10 +48,12 @@ private:
     void read();
     std::vector<TaxPeriod> allPeriods() const;
     bool isLinear() const;
-    void askAboutOtherForm() const;
+    std::optional<TaxKind> formGivenUp() const;
     void askAboutPayments() const;
     void tellMissingPayments(const std::vector<TaxPeriod> &open) const;
     void tellMissingIncome() const;
+    std::optional<TaxPeriod> firstRevenue() const;
+    QDate businessBegun() const;
     void tellEarlyRevenue() const;
     bool hasOtherShare(const TaxItem &closed) const;
     bool isReckonedOtherwise(const Row &closed, std::initializer_list<const char *> amounts) const;

@@ -351,6 +351,14 @@ TEST_F(Firms, OtherBooksAreAskedAboutWhereThereAreEntries)
     user.answer(Answer::Yes);
     keepRent();
     EXPECT_FALSE(firms["Waluty"].asBoolean());
+
+    user.take();
+    user.answer(Answer::No);
+    firms.edit();
+    firms["RodzajPodatnika"] = 1;
+    EXPECT_THROW(firms.post(), AbortError) << "a partnership took over";
+    EXPECT_TRUE(user.take().contains("RODZAJ PODATNIKA dotyczy wszystkich jej lat"));
+    firms.cancel();
 }
 
 TEST_F(Firms, AStartBehindItsFirstSalesIsAskedAbout)

@@ -105,8 +105,6 @@ TEST_F(OwnerYear, TellsOfClosedMonthsThatWouldBeReckonedOtherwise)
     for (const auto &[change, back, told] :
          {std::tuple{"", "", ""},
           {R"("PARAM" SET "Podst_wlasciciel_ER"=900)", R"("PARAM" SET "Podst_wlasciciel_ER"=1000)", "składki ZUS"},
-          {R"("FIRM" SET "Data rozp. działalności"='2021-02-01')", R"("FIRM" SET "Data rozp. działalności"=NULL)",
-           "składki ZUS"},
           {R"("PARAM" SET "procent1"=18)", R"("PARAM" SET "procent1"=10)", "zasady obliczania podatku"},
           {R"("PITTYPE" SET "KwotaUpr"=500)", R"("PITTYPE" SET "KwotaUpr"=NULL)", "zasady obliczania podatku"},
           {R"("OWNERS" SET "Nazwisko"='Żuk')", R"("OWNERS" SET "Nazwisko"='Żak')", ""}}) {
@@ -128,45 +126,55 @@ TEST_F(OwnerYear, TellsOfClosedMonthsThatWouldBeReckonedOtherwise)
     }
 }
 
-/// Day and month are soon mistaken for one another.
-TEST_F(OwnerYear, TellsOfRevenueBeforeTheBusinessBegan)
+/// Day and month are soon mistaken for one another, and a partnership takes over a business that was there.
+TEST_F(OwnerYear, ABeginningThatTheBooksContradictTakesNoContributions)
 {
     addFirm(1, Books::Ledger);
     addShare(1, 100, "1.1.2021");
+    addParameters("2019-01-01", "2021-12-31", 1000);
     book(1, "10.1.2021", {{13, "70"}}, EntryKind::Purchase);
     book(1, "10.2.2021", {{7, "100"}});
-    for (const auto &[begun, told] : {std::pair{"2021-02-28", false}, {"2021-03-01", true}}) {
+    for (const auto &[begun, deducted, told] :
+         {std::tuple{"2021-02-28", "0.00 0.00 100.00", false}, {"2021-03-01", "100.00 100.00 100.00", true}}) {
         exec(QString(R"(UPDATE bin."FIRM" SET "Data rozp. działalności"='%1')").arg(begun));
         user.take();
-        TaxYear(owner, TaxKind::Pit5, 2021).gather();
-        EXPECT_EQ(user.take().contains("wcześniejsze przychody:\rLuty 2021\r\r"), told) << begun;
+        TaxYear year(owner, TaxKind::Pit5, 2021);
+        year.gather();
+        EXPECT_EQ(user.take().contains("w księgach są przychody za Luty 2021."), told) << begun;
+        EXPECT_EQ(amounts(year, "O0_spoleczne"), deducted) << begun;
     }
-    exec(R"(UPDATE bin."PIT5" SET "Closed"=1)");
-    TaxYear(owner, TaxKind::Pit5, 2021).gather();
-    EXPECT_EQ(user.take(), "");
 }
 
-/// The new form of tax was typed over that of the years before.
-TEST_F(OwnerYear, AsksBeforeADeclaredYearIsTaxedOnceMoreInAnotherWay)
+/// It was typed over that of the years before, or put right.
+TEST_F(OwnerYear, AnotherFormOfTaxTakesThePlaceOfTheFirst)
 {
     addFirm(1, Books::Ledger);
     addShare(1, 100, "1.1.2021");
     book(1, "10.1.2021", {{7, "10000"}});
     TaxYear(owner, TaxKind::Pit5, 2021).gather();
-    const auto isAsked = [&] {
-        user.take();
-        user.answer(Answer::No);
-        EXPECT_THROW(TaxYear(owner, TaxKind::Pit5L, 2021).gather(), AbortError);
-        return user.take().contains("- Styczeń 2021\r\rWedług parametrów podatku ten sam dochód rozlicza się teraz "
-                                    "liniowo");
-    };
     insert(R"("PITTYPE"("@I","@IOwner","Od","Pit5L") VALUES(1,1,'2021-01-01',1))");
     exec(R"(UPDATE bin."PIT5" SET "Closed"=1 WHERE "Miesiac"=0)");
-    EXPECT_TRUE(isAsked());
-    EXPECT_EQ(column("PIT5", "@PIT5L"), "0 0 0");
-    exec(R"(UPDATE bin."PIT5" SET "Closed"=0)");
+    user.take();
+    const auto change = [&](TaxKind form, Answer answer) {
+        user.answer(answer);
+        try {
+            TaxYear(owner, form, 2021).gather();
+        } catch (const AbortError &) {
+        }
+        EXPECT_THAT(user.take().toStdString(), HasSubstr("- Styczeń 2021\r\rWedług parametrów podatku ten sam dochód"));
+        return column("PIT5", "@PIT5L") + '|' + column("POZPIT5", "@PIT5L");
+    };
+    EXPECT_EQ(change(TaxKind::Pit5L, Answer::No), "0 0 0|0 0 0");
+    EXPECT_EQ(change(TaxKind::Pit5L, Answer::Yes), "1 1 1|1 1 1");
+    exec(R"(UPDATE bin."PITTYPE" SET "Pit5L"=0)");
+    TaxYear(owner, TaxKind::Pit5, 2021).gather();
+    EXPECT_EQ(column("PIT5", "@PIT5L"), "0 0 0") << "nothing was closed";
+
+    addFirm(2, Books::Rental);
+    addShare(2, 100, "1.1.2021");
+    exec(R"(UPDATE bin."PITTYPE" SET "Pit5L"=1)");
     TaxYear(owner, TaxKind::Pit5L, 2021).gather();
-    EXPECT_EQ(column("PIT5", "@PIT5L"), "0 0 0 1 1 1");
+    EXPECT_EQ(column("PIT5", "@PIT5L"), "0 0 0 1 1 1") << "his rental is taxed by the scale";
 }
 
 /// Its sums begin with the months before it, and it may be closed next.
