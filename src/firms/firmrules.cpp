@@ -283,6 +283,18 @@ static void askAboutOtherBooks(const QzTable &firm)
             "nową firmę. Kontynuować?");
 }
 
+/// Printouts and declarations of all years take the taxpayer from the card.
+static void askAboutOtherTaxpayer(const QzTable &firm)
+{
+    const QString before = StripSeparators(firm["NIP"].oldValue().toString());
+    if (!isChanged(firm["NIP"]) || !isValidNip(before) || before == StripSeparators(firm["NIP"].asString())
+        || !hasEntries(firm))
+        return;
+    GoOnOnlyIfConfirmed("Firma ma już wpisy, a jej NIP się zmienia. Dane z karty dotyczą wszystkich lat: także wydruki "
+                        "i deklaracje za wcześniejsze okresy będą miały nowy NIP.\r\rJeżeli to inny podatnik, na "
+                        "przykład spółka w miejsce przedsiębiorcy, załóż dla niego nową firmę. Kontynuować?");
+}
+
 /// A partnership that takes over a sole trader's books is younger than they are.
 static void askAboutLaterStart(const QzTable &firm)
 {
@@ -329,6 +341,7 @@ void TdtmFirms::checkFirm()
         firm["NazwaPelna"] = firm["Nazwa 1"].asString() + "\r\n" + firm["Nazwa 2"].asString();
     checkLibraries();
     askAboutOtherBooks(firm);
+    askAboutOtherTaxpayer(firm);
     askAboutLaterStart(firm);
     askAboutOtherTaxpayer(firm);
     keepVatMethodBefore(firm);

@@ -154,9 +154,10 @@ int CreateZusTransfers(const TPrzelZusRec &zus, int firm)
     TransferOrders orders(firm);
     const QString nip = DigitsOnly(zus.nip), name = zus.payerName.left(transferNameLength);
     const QString period = QString::number(zus.month).rightJustified(2, u'0') + QString::number(zus.year);
-    auto old = orders.earlier(R"("Zus"=1 AND "NIP płatnika"=?1 AND "Deklaracja"=?2
-                                       AND "Numer deklaracji"=?3 AND "Nazwa zleceniodawcy 1"=?4)",
-                              {nip, period, zus.declarationNumber, name});
+    auto old = orders.earlier( // his NIP may have been missing, or another one
+        R"("Zus"=1 AND "Deklaracja"=?2 AND "Numer deklaracji"=?3 AND "Nazwa zleceniodawcy 1"=?4
+           AND (coalesce("NIP płatnika",'') IN ('',?1) OR (?5<>'' AND "Identyfikator uzupełn."=?5)))",
+        {nip, period, zus.declarationNumber, name, zus.identifier});
     const bool ownAccount = zus.from.date >= ownZusAccounts, isSent = old.isAnySent();
     QList<ZusPart> parts = partsOf(zus);
     std::optional<PaidBeside> beside = PaidBeside::Whole;

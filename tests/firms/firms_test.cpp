@@ -361,6 +361,20 @@ TEST_F(Firms, OtherBooksAreAskedAboutWhereThereAreEntries)
     firms.cancel();
 }
 
+TEST_F(Firms, AnotherTaxpayerIsAskedAbout)
+{
+    database().exec(R"(INSERT INTO firm."KSIEGA"("@I","Data wpisu") VALUES(1,'2014-01-05'))");
+    for (const auto &[nip, isAsked] :
+         {std::pair{"526-025-02-74", false}, {"5260250274", false}, {"777-777-77-77", true}}) {
+        firms.edit();
+        firms["NIP"] = nip;
+        if (isAsked)
+            user.answer(Answer::Yes);
+        firms.post();
+        EXPECT_EQ(user.take().contains("załóż dla niego nową firmę"), isAsked) << nip;
+    }
+}
+
 TEST_F(Firms, AStartBehindItsFirstSalesIsAskedAbout)
 {
     database().exec(

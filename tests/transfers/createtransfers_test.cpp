@@ -212,6 +212,18 @@ TEST_F(CreateTransfers, WithoutAnAccountAreToldOf)
     EXPECT_THAT(stored(R"("Kwota")"), ElementsAre("100", "1214.55"));
 }
 
+TEST_F(CreateTransfers, ContributionsAreKnownAgainWithoutTheNipOrWithAnother)
+{
+    TPrzelZusRec contributions = zus("10.4.2012");
+    for (const char *nip : {"", "526-025-02-74", "777-777-77-77"}) {
+        contributions.nip = nip;
+        if (*nip)
+            user.answer(Answer::Yes);
+        EXPECT_EQ(CreateZusTransfers(contributions, 1), 3);
+        EXPECT_THAT(stored(R"("Kwota")"), ElementsAre("900", "254.55", "60")) << nip;
+    }
+}
+
 TEST_F(CreateTransfers, TheRestOfAMonthIsAddedToWhatTheBankHasPaid)
 {
     rememberOwnZusAccount("5260250274", "94555566660000123400005678");
