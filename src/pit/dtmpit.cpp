@@ -130,8 +130,12 @@ void TdtmPIT::OpenYear(TaxKind settlement, int year)
     const QList<qint64> books = booksNow(); // before they are read: others go on while it asks
     opened.gather();
     m_reckonedFrom = books;
-    if (!rowsOf(settlement).Window) // who opens a closed period there was told before
+    if (!rowsOf(settlement).Window) { // who opens a closed period there was told before
+        const bool isReturnDue = WorkingDate().month() <= 4; // late documents of December come in January
+        if (isReturnDue)
+            TaxYear(CurrentOwner(), settlement, year - 1).tellChangesSinceClosing();
         opened.tellChangesSinceClosing();
+    }
     for (QzTable *table : {&rowsOf(settlement), &itemsOf(settlement)})
         if (!table->EnsureOpen())
             table->refresh();

@@ -61,6 +61,22 @@ TEST_F(IncomeTax, WhatIsTypedIsWorkedUpToTheEndOfTheYear)
     EXPECT_EQ(ClosedDeclarationFor(owner, day("1.2.2021")), "");
 }
 
+TEST_F(IncomeTax, LateDocumentsOfDecemberAreToldInJanuary)
+{
+    addFirm(1, Books::Ledger);
+    addShare(1, 100, "1.1.2020");
+    setToday("31.12.2020");
+    book(1, "10.12.2020", {{7, "1000"}});
+    rules.OpenYear(TaxKind::Pit5, 2020);
+    exec(R"(UPDATE bin."PIT5" SET "Closed"=1)");
+    setToday("31.1.2021");
+    rules.OpenYear(TaxKind::Pit5, 2021);
+    EXPECT_FALSE(user.take().contains("Od zamknięcia"));
+    book(1, "31.12.2020", {{7, "500"}});
+    rules.OpenYear(TaxKind::Pit5, 2021);
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("zmieniły się kwoty w księgach:\rGrudzień 2020"));
+}
+
 /// The reduced bases of a new business end one day. Months before that keep them, whenever they are opened again.
 TEST_F(IncomeTax, AChangedCardLeavesTheMonthsBeforeAsTheyWere)
 {
