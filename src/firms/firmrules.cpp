@@ -283,18 +283,6 @@ static void askAboutOtherBooks(const QzTable &firm)
             "nową firmę. Kontynuować?");
 }
 
-/// Printouts and declarations of all years take the taxpayer from the card.
-static void askAboutOtherTaxpayer(const QzTable &firm)
-{
-    const QString before = StripSeparators(firm["NIP"].oldValue().toString());
-    if (!isChanged(firm["NIP"]) || !isValidNip(before) || before == StripSeparators(firm["NIP"].asString())
-        || !hasEntries(firm))
-        return;
-    GoOnOnlyIfConfirmed("Firma ma już wpisy, a jej NIP się zmienia. Dane z karty dotyczą wszystkich lat: także wydruki "
-                        "i deklaracje za wcześniejsze okresy będą miały nowy NIP.\r\rJeżeli to inny podatnik, na "
-                        "przykład spółka w miejsce przedsiębiorcy, załóż dla niego nową firmę. Kontynuować?");
-}
-
 /// A partnership that takes over a sole trader's books is younger than they are.
 static void askAboutLaterStart(const QzTable &firm)
 {
@@ -317,11 +305,14 @@ static void askAboutLaterStart(const QzTable &firm)
 /// Who the taxpayer is has no date either: declarations of earlier periods would name another one.
 static void askAboutOtherTaxpayer(const QzTable &firm)
 {
-    if (isChanged(firm["RodzajPodatnika"]) && !isChanged(firm["Ksiegowosc"]) && hasEntries(firm))
-        GoOnOnlyIfConfirmed(
-            "Firma ma już wpisy, a pole RODZAJ PODATNIKA dotyczy wszystkich jej lat: także deklaracje za wcześniejsze "
-            "okresy będą miały na wydrukach i w plikach nowego podatnika.\r\rSpółka, która przejmuje firmę jednej "
-            "osoby, jest innym podatnikiem, tak samo odwrotnie: załóż dla niej nową firmę. Kontynuować?");
+    const QString before = firm["NIP"].oldValue().toString();
+    const bool hasOtherNip = isValidNip(before) && StripSeparators(before) != StripSeparators(firm["NIP"].asString());
+    const bool isOtherKind = isChanged(firm["RodzajPodatnika"]) && !isChanged(firm["Ksiegowosc"]);
+    if ((hasOtherNip || isOtherKind) && hasEntries(firm))
+        GoOnOnlyIfConfirmed("Firma ma już wpisy, a pole " + QString(isOtherKind ? "RODZAJ PODATNIKA" : "NIP")
+                            + " dotyczy wszystkich jej lat: także deklaracje za wcześniejsze okresy będą miały na "
+                              "wydrukach i w plikach nowego podatnika.\r\rSpółka, która przejmuje firmę jednej osoby, "
+                              "jest innym podatnikiem, tak samo odwrotnie: załóż dla niej nową firmę. Kontynuować?");
 }
 
 void TdtmFirms::checkFirm()
@@ -343,7 +334,6 @@ void TdtmFirms::checkFirm()
     askAboutOtherBooks(firm);
     askAboutOtherTaxpayer(firm);
     askAboutLaterStart(firm);
-    askAboutOtherTaxpayer(firm);
     keepVatMethodBefore(firm);
     applyKindOfBooks();
     if (firm["EnableVat"].asBoolean() && !firm["Taxi"].asBoolean() && !firm["Vat7"].asBoolean())

@@ -371,7 +371,7 @@ TEST_F(Firms, AnotherTaxpayerIsAskedAbout)
         if (isAsked)
             user.answer(Answer::Yes);
         firms.post();
-        EXPECT_EQ(user.take().contains("załóż dla niego nową firmę"), isAsked) << nip;
+        EXPECT_EQ(user.take().contains("pole NIP dotyczy wszystkich jej lat"), isAsked) << nip;
     }
 }
 
