@@ -89,7 +89,8 @@ struct Completing {
     /// Another contractor changes what was proposed, and not what was chosen.
     void followBuyersVat()
     {
-        if (e.vatMode == proposedVatMode(vatMethodOf(e, around.books), !around.contractorPaysVat))
+        if (e.vatMode == proposedVatMode(vatMethodOf(e, around.books), !around.contractorPaysVat)
+            || e.vatMode == around.vatModeOfContractorBefore)
             useDefaultVatMode();
     }
 

@@ -48,6 +48,7 @@ struct EntrySurroundings {
     EntryDefaults contractor; ///< with the firm's usual term where he has none of his own
     bool contractorPaysVat = true; ///< unless his card says no
     bool contractorHasEuNumber = false; ///< for VAT, of another member state
+    std::optional<int> vatModeOfContractorBefore; ///< of the one in whose place another is typed
     EntryDefaults event; ///< of the one that the entry has, or takes over from the contractor being typed
     int daysOfEventBefore = 0; ///< the term of the event in whose place another is typed
 };

@@ -39,6 +39,7 @@ TypedEntry::TypedEntry(CurrentEntry &entry, EntryDetails &details, EntryRates &r
         m_term = due.isValid() ? int(tblKsiega["Data wystawienia"].asDate().daysTo(due)) : -1;
         m_entered = tblKsiega["Data wpisu"].oldValue().toDate();
         m_event = tblKsiega["@IZdarzenie1"].asInteger();
+        m_contractor = tblKsiega["@IKontrah"].asInteger();
         m_methodDay = fields().day();
     };
     for (const auto &[column, typed] : completing)
@@ -172,6 +173,7 @@ void TypedEntry::fieldTyped(TypedField what)
     }
     const EntryFields now = isTakenBack ? fields() : complete(what, typed, around);
     m_event = now.event;
+    m_contractor = now.contractor;
     m_methodDay = now.day();
     m_slips.followed();
     if (around.hasPositions) { // the pages of payments and VAT may show them
@@ -188,13 +190,16 @@ void TypedEntry::fieldTyped(TypedField what)
 /// The fields that follow from the typed one.
 EntryFields TypedEntry::complete(TypedField what, const EntryFields &typed, const EntrySurroundings &around)
 {
-    EntrySurroundings withEvent = around;
+    EntrySurroundings withBefore = around;
+    EntryFields earlier = typed;
     if (what == TypedField::Event) {
-        EntryFields withEventBefore = typed;
-        withEventBefore.event = m_event;
-        withEvent.daysOfEventBefore = surroundingsOf(withEventBefore, what).event.days.value_or(0);
+        earlier.event = m_event;
+        withBefore.daysOfEventBefore = surroundingsOf(earlier, what).event.days.value_or(0);
+    } else if (what == TypedField::Contractor) {
+        earlier.contractor = m_contractor;
+        withBefore.vatModeOfContractorBefore = surroundingsOf(earlier, what).contractor.vatMode;
     }
-    EntryFields now = completeEntry(typed, what, withEvent);
+    EntryFields now = completeEntry(typed, what, withBefore);
     if (const int before = tblKsiega["@IKontrah"].oldValue().toInt(); what == TypedField::Contractor && before != 0) {
         EntryFields ofBefore = typed;
         ofBefore.contractor = before;

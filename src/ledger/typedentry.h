@@ -43,5 +43,6 @@ private:
     int m_term = -1; ///< days until the entry being typed is due; -1 while that isn't agreed upon
     QDate m_entered; ///< the day of entry that its other dates know
     int m_event = 0; ///< and the economic event
+    int m_contractor = 0; ///< from whom it took what it has
     QDate m_methodDay; ///< see `EntryFields`
 };

@@ -93,6 +93,18 @@ TEST(CompleteEntry, TheContractorBringsHisWays)
     EXPECT_EQ(completeEntry(entryOf(Sale, day), TypedField::Contractor, around).vatMode, 15);
 }
 
+TEST(CompleteEntry, AContractorChosenByMistakeTakesHisWayOfVatWithHim)
+{
+    EntrySurroundings around = march;
+    around.vatModeOfContractorBefore = 13;
+    EntryFields entry = entryOf(Sale, day);
+    const int usual = entry.vatMode;
+    for (const auto &[before, after] : {std::pair{13, usual}, {9, 9}}) { // the user chose the other one
+        entry.vatMode = before;
+        EXPECT_EQ(completeEntry(entry, TypedField::Contractor, around).vatMode, after);
+    }
+}
+
 TEST(CompleteEntry, TheContractorsEventDecidesOnTheTermAtOnce)
 {
     EntrySurroundings around = march;
