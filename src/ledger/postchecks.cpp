@@ -1,5 +1,6 @@
 #include "ledger/postchecks.h"
 
+#include "base/dates.h"
 #include "base/formats.h"
 #include "contractors/dtmplatnosc.h"
 #include "core/closedperiod.h"
@@ -28,8 +29,11 @@ PostChecks::PostChecks(CurrentEntry &entry, const EntryDetails &details, AgreedD
 {
     tblKsiega.on.beforePost += [this] { beforePost(); };
     tblKsiega.on.afterInsert += [this] { m_vatBefore.reset(); };
-    tblKsiega.on.afterEdit +=
-        [this] { m_vatBefore = tblKsiega["KorektaVat"].asBoolean() ? std::optional(typedVat()) : std::nullopt; };
+    tblKsiega.on.afterEdit += [this] {
+        m_vatBefore = tblKsiega["KorektaVat"].asBoolean() ? std::optional(typedVat()) : std::nullopt;
+        m_vatDayBefore = vatDay();
+    };
+    tblKsiega["KorektaVat"].onChange += [this](const Field &) { m_vatDayBefore = vatDay(); };
 }
 
 /// Others wait while an entry is stored: what that has to know is asked at once.
@@ -63,6 +67,7 @@ void PostChecks::beforePost()
     askAboutMissing();
     askAboutRest();
     askAboutTypedVat();
+    askAboutTypedVatDays();
     askAboutDroppedPayments();
     askAboutSameDocument();
     askAboutCreditNote();
@@ -158,6 +163,31 @@ void PostChecks::askAboutTypedVat() const
         GoOnOnlyIfConfirmed("Kwota pozycji zmieniła się o " + formatMoney(more)
                             + ", a na zakładce \"Rozliczenie VAT\" są nadal kwoty wpisane wcześniej (\"Korekta VAT\"). "
                               "Popraw je tam, bo z nich jest liczona deklaracja VAT.\r\rZatwierdzić mimo to?");
+}
+
+QDate PostChecks::vatDay() const
+{
+    const Field &mode = tblKsiega["Sposob rozlicz. vat"];
+    return mode.isNull() ? QDate() : vatDate(vatMode(mode.asInteger()), vatDatesOf(tblKsiega));
+}
+
+/// Nor do typed rows follow the entry into another month.
+void PostChecks::askAboutTypedVatDays() const
+{
+    const QDate day = vatDay(), before = m_vatDayBefore;
+    if (m_entry.modes.ImportMode || !tblKsiega["KorektaVat"].asBoolean() || !day.isValid() || !before.isValid()
+        || StartOfMonthDate(day) == StartOfMonthDate(before))
+        return;
+    const QVariant left = database().value(R"(SELECT min("Data Vat") FROM firm."KSIEGVAT"
+                                              WHERE "@IKsiega"=?1 AND coalesce("Debt",0)=0
+                                                AND "Data Vat" BETWEEN ?2 AND ?3)",
+                                           {m_entry.id(), StartOfMonthDate(before), EndOfMonthDate(before)});
+    if (!left.isNull())
+        GoOnOnlyIfConfirmed("Po zmianie dat VAT tego dokumentu przypada na " + formatDate(day)
+                            + ", a na zakładce \"Rozliczenie VAT\" jest nadal data wpisana wcześniej ("
+                            + formatDate(left.toDate())
+                            + ", \"Korekta VAT\"). Popraw ją tam, bo według niej VAT trafia do deklaracji.\r\r"
+                              "Zatwierdzić mimo to?");
 }
 
 /// A slip in the year takes an entry's VAT out of every declaration.

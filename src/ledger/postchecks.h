@@ -23,6 +23,8 @@ private:
     };
     TypedVat typedVat() const;
     void askAboutTypedVat() const;
+    void askAboutTypedVatDays() const;
+    QDate vatDay() const; ///< on which its VAT would be settled
     void askAboutFarDates() const;
     void askAboutMissing() const;
     void askAboutRest() const;
@@ -38,4 +40,5 @@ private:
     InternalInvoices &m_invoices;
     QzTable &tblKsiega;
     std::optional<TypedVat> m_vatBefore; ///< when the edit began of an entry whose VAT is typed
+    QDate m_vatDayBefore; ///< `vatDay` when the edit began, or when its user began to type the VAT
 };

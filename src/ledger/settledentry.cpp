@@ -211,13 +211,9 @@ EntryVat SettledEntry::builtRows(const Payments &payments, int cashForm) const
 {
     if (!hasVatRows(kind()))
         return {};
-    const auto date = [this](const char *column) { return m_row[column].asDate(); };
     VatEntry entry{.kind = kind(),
                    .mode = m_row["Sposob rozlicz. vat"].asInteger(),
-                   .dates = {.receiptOrSale = date("Data otrzym./sprzed."),
-                             .due = date("Termin"),
-                             .issued = date("Data wystawienia"),
-                             .settlement = date("Termin rozlicz. vat")},
+                   .dates = vatDatesOf(m_row),
                    .buyerIsTaxpayer = m_row["NabywcaPodatnikiem"].asBoolean(),
                    .euService = m_row["WewExpUsl"].asBoolean(),
                    .lateFarmerInvoiceOnPayment = ProgIniReadInteger(u"OgólneCfg", u"KiedyVatRRkoszty") != 0,

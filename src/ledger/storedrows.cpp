@@ -34,6 +34,24 @@ EntryFacts factsOf(const QzTable &entries)
     return readFacts(entries);
 }
 
+template <typename Source> static EntryDates readVatDates(const Source &entry)
+{
+    return {.receiptOrSale = entry["Data otrzym./sprzed."].asDate(),
+            .due = entry["Termin"].asDate(),
+            .issued = entry["Data wystawienia"].asDate(),
+            .settlement = entry["Termin rozlicz. vat"].asDate()};
+}
+
+EntryDates vatDatesOf(const Row &entry)
+{
+    return readVatDates(entry);
+}
+
+EntryDates vatDatesOf(const QzTable &entries)
+{
+    return readVatDates(entries);
+}
+
 // --- Positions
 
 static constexpr const char *positionColumns[]{"@IKsiega", "@I",     "Kolumna",          "Vat%",         "Cel",

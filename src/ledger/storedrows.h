@@ -12,6 +12,8 @@
 
 EntryFacts factsOf(const Row &entry);
 EntryFacts factsOf(const QzTable &entries);
+EntryDates vatDatesOf(const Row &entry); ///< on which its VAT may be settled
+EntryDates vatDatesOf(const QzTable &entries);
 
 /// A position from a row of KSIEGPOZ, stored or typed.
 Position positionOf(const Row &row);

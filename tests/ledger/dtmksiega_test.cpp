@@ -1209,9 +1209,19 @@ TEST_F(LedgerTest, AVatCorrectionKeepsWhatIsTyped)
     positions.edit();
     positions["Netto"] = 100;
     positions.post();
+    entries["Data wpisu"] = QDate(2014, 2, 5);
+    user.answer(Answer::No);
+    EXPECT_THROW(entries.post(), AbortError) << "the registers still have it in March";
+    EXPECT_TRUE(user.take().contains("VAT tego dokumentu przypada na 05-02-2014"));
+    rows.edit();
+    rows["Data Vat"] = QDate(2014, 2, 5);
+    rows.post();
+    entries.post();
+    EXPECT_EQ(vatRows(), "1 100 20 2014-02-05");
+    entries.edit();
     entries["KorektaVat"] = false;
     entries.post();
-    EXPECT_EQ(vatRows(), "1 100 23 2014-03-05");
+    EXPECT_EQ(vatRows(), "1 100 23 2014-02-05");
 }
 
 TEST_F(LedgerTest, ServicesBetweenTaxpayersOfTheUnionAreMarked)
