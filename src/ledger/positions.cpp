@@ -141,7 +141,8 @@ Position changeExchange(Position p, const ExchangeRate &exchange)
         return changeAmount(p, fromNet ? Typed::Net : Typed::Gross, fromNet ? p.net : p.gross, exchange);
     Position now = changeAmount(p, fromNet ? Typed::NetForeign : Typed::GrossForeign, foreign, exchange);
     const Currency other = fromNet ? p.grossForeign : p.netForeign;
-    if (other != (fromNet ? now.grossForeign : now.netForeign) && !other.isZero()) { // a VAT, or the other one, was typed
+    if (other != (fromNet ? now.grossForeign : now.netForeign)
+        && !other.isZero()) { // a VAT, or the other one, was typed
         if (p.gross == p.net + p.vat)
             now = changeAmount(now, Typed::Vat, exchange.toPln(p.grossForeign - p.netForeign), exchange);
         else

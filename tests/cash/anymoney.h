@@ -44,7 +44,8 @@ struct AnyMoney : CashTest {
             entries["VatInPLN"] = true;
         const Choices modes =
             offeredVatModes(BooksOfFirm(), BooksOfFirm().method, EntryKind(entries["Rodzaj"].asInteger()), 2013);
-        entries["Sposob rozlicz. vat"] = modes[number(int(modes.size()))].code;
+        if (!modes.isEmpty()) // the firm pays VAT
+            entries["Sposob rozlicz. vat"] = modes[number(int(modes.size()))].code;
         entries.post();
     }
     bool goTo(int entry)

@@ -1,133 +1,19 @@
 // Months of work in a few seconds: whatever is typed, corrected, paid, set off, closed and deleted, in whatever order,
-// the books agree, an undone step and a slip leave no trace, and closed declarations stay. LIDVAR_STORIES says how many
-// are told; a few are, when it doesn't.
+// the books agree, an undone step and a slip leave no trace, and closed declarations stay.
 
 #include "assets/srdm.h"
-#include "cash/anymoney.h"
+#include "cash/anysetting.h"
 #include "cash/bookable.h"
 #include "contractors/kdm.h"
 #include "core/typedrows.h"
 #include "data/vatmodes.h"
 #include "internal/generators.h"
 #include "settlements/items.h"
-#include "support/agreeing_user.h"
-#include "vat/vatdeclarations.h"
 #include <QSet>
 
 namespace {
 
-/// Who goes on whenever he is asked, but not where a declaration is closed.
-struct CarefulUser : Messages {
-    CarefulUser() : m_before(setMessages(this)) { }
-    ~CarefulUser() override { setMessages(m_before); }
-
-    void error(const QString &, const QString &) override { }
-    void warning(const QString &text, const QString &) override { told << text; }
-    void info(const QString &, const QString &) override { }
-    void detailError(const QString &, const QString &, bool) override { }
-    Answer confirm(const QString &question, Buttons, Answer byDefault) override
-    {
-        told << question;
-        if (question.startsWith("VAT z faktury zaliczkowej"))
-            return byDefault; // he knows what he has taken off
-        return question.startsWith("Deklaracja") || question.startsWith("Zamknięte") ? Answer::No : Answer::Yes;
-    }
-    CondReply conditional(const QString &, CondKind) override { return {Answer::Yes}; }
-
-    QStringList told; ///< and asked
-
-private:
-    Messages *m_before;
-};
-
-/// A firm in March, which keeps its books of January and February.
-struct Months : AnyMoney {
-    Months()
-    {
-        m_months = 2;
-        storeUncounted(R"(INSERT INTO bin."WALPOZ"("@I","@I_WALUTY","DATA","KURS")
-                          SELECT "@I"+1000,"@I_WALUTY",'2013-02-'||substr("DATA",9),"KURS"+0.01 FROM bin."WALPOZ"
-                          WHERE "DATA" IS NOT NULL)");
-        database().exec(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od","EnableVat") VALUES(1,1,'2000-01-01',1))");
-        WorkDates dates = session().dates();
-        dates.date = QDate(2013, 3, 10);
-        session().setDates(dates);
-        beginWork();
-        cash.tblKasa.edit();
-        cash.tblKasa["Do"] = QDate(2013, 2, 28).startOfDay();
-        cash.tblKasa.post();
-        vat.tblVat7.BeforePostConfirmation = false;
-    }
-
-    /// What assets are worth, and what their invoices say. None becomes worth less than is written off.
-    static inline const QString assetsAndInvoices = R"((SELECT s."@I" AS "asset",s."Wartosc zaktualizowana" AS "value",
-        s."Dotychczasowy odpis" AS "written",(SELECT sum("Netto") FROM firm."KSIEGPOZ" WHERE "@IKsiega" IN
-            (SELECT "@I_KSIEGI" FROM firm."DOKST" WHERE "@I_ST"=s."@I")) AS "invoice" FROM firm."ST" s) AS assets)";
-
-    /// All that the books say, but for keys and the numbers that follow from the order of typing. Instalments that are
-    /// open on one day may count as one: so they are joined when a payment is taken back.
-    enum class Open { Apart, Together };
-    static std::string everything(Open instalments = Open::Apart)
-    {
-        const QString isApart = instalments == Open::Apart ? "1=1" : R"(coalesce(p."Paid",0)<>0)";
-        const auto part = [](const char *what, const QString &sql) { return what + (":\n" + stored(sql)) + '\n'; };
-        return part("documents",
-                    R"(SELECT k."Nr dowodu",c."Skrot",k."Data wpisu",k."Data wystawienia",k."Data otrzymania",
-                                           k."Data sprzedazy",k."Data otrzym./sprzed.",k."@IWaluta",
-                                           k."Kurs",k."Termin",k."Sposob rozlicz. vat",k."Okres Vat",k."Przychod",
-                                           k."Rozchod",k."Do zaplaty",k."DoZaplatyWaluta",k."RoznicaKurs",k."KasaBank"
-                                    FROM firm."KSIEGA" k LEFT JOIN firm."KONTRAH" c ON c."@I"=k."@IKontrah"
-                                    ORDER BY k."Nr dowodu")")
-            + part("payments",
-                   QString(R"(SELECT k."Nr dowodu",c."Skrot",CASE WHEN %1 THEN p."Rodzaj" END,p."@IWalutaToPay",
-                                     p."Termin",CASE WHEN %1 THEN p."@IForma" END,p."Data",p."Kurs",p."Nr_faktury",
-                                     CASE WHEN p."@IKP">0 THEN 'in a report' END,
-                                     CASE WHEN p."@IKomp">0 THEN 'set off' END,
-                                     round(sum(CASE WHEN %1 OR p."Rodzaj"=0 THEN p."ToPay" ELSE -p."ToPay" END),2),
-                                     round(sum(CASE WHEN %1 OR p."Rodzaj"=0 THEN p."ToPayWaluta"
-                                                    ELSE -p."ToPayWaluta" END),2),
-                                     sum(p."Paid"),sum(p."PaidWaluta"),sum(coalesce(p."RoznicaKurs",0))
-                              FROM firm."PLATNOSC" p LEFT JOIN firm."KSIEGA" k ON k."@I"=p."@IDoc"
-                              LEFT JOIN firm."KONTRAH" c ON c."@I"=p."@IKontrah"
-                              GROUP BY 1,2,3,4,5,6,7,8,9,10,11 ORDER BY 1,2,3,4,5,6,7,8,9,10,11)")
-                       .arg(isApart))
-            + part("VAT", R"(SELECT k."Nr dowodu",v."Rodzaj",v."Vat%",v."Data Vat",sum(v."Netto"),sum(v."Vat")
-                             FROM firm."KSIEGVAT" v JOIN firm."KSIEGA" k ON k."@I"=v."@IKsiega"
-                             GROUP BY 1,2,3,4 ORDER BY 1,2,3,4)")
-            + part("cash", R"(SELECT c."Skrot",i."Data",i."Obrot_WN",i."Obrot_MA" FROM firm."KP" i
-                              LEFT JOIN firm."KONTRAH" c ON c."@I"=i."@IKontrah" ORDER BY 1,2,3,4)")
-            + part("desks", R"(SELECT "Saldo" FROM firm."KASA" ORDER BY "@I")")
-            + part("assets",
-                   R"(SELECT "Rodzaj","Data","Wartosc" FROM firm."OPERACST" WHERE "@I_ST" IN (SELECT "asset" FROM )"
-                       + assetsAndInvoices + R"( WHERE "invoice">"written") ORDER BY "@I_ST","Data","Rodzaj")");
-    }
-    std::string declarations()
-    {
-        vat.OpenVat7Year(2013, true);
-        return stored(R"(SELECT "Miesiac","Vs_razem","Vz_razem","V_do_zaplaty","V_do_przen"
-                         FROM firm."VAT7" ORDER BY "Miesiac")");
-    }
-    void declareJanuary()
-    {
-        vat.OpenVat7Year(2013);
-        vat.tblVat7.EnsureOpen();
-        ASSERT_TRUE(vat.tblVat7.Locate("Miesiac", {0}));
-        vat.tblVat7.edit();
-        vat.tblVat7["Closed"] = true;
-        vat.tblVat7.post();
-    }
-    static std::string declaredInJanuary()
-    {
-        return stored(
-            R"(SELECT "@IKsiega","Rodzaj","Vat%",round(sum("Netto"),2),round(sum("Vat"),2) FROM firm."KSIEGVAT"
-                         WHERE "Data Vat" BETWEEN '2013-01-01' AND '2013-01-31'
-                         GROUP BY "@IKsiega","Rodzaj","Vat%" ORDER BY "@IKsiega","Rodzaj","Vat%")");
-    }
-
-    VatDeclarations &vat = dataModule<VatDeclarations>();
-};
-
-struct AnyStory : Months, testing::WithParamInterface<int> {
+struct AnyStory : AnySetting, testing::WithParamInterface<int> {
     AnyStory()
     {
         m_random.seed(unsigned(GetParam()));
@@ -201,8 +87,8 @@ struct AnyStory : Months, testing::WithParamInterface<int> {
         entries.post();
         EXPECT_EQ(everything(), before) << m_told << " typed back";
     }
-    /// Else what follows from a stored slip is told, and its user has to correct that, too. The final invoice of an
-    /// advance follows it.
+    /// Else what follows from a stored slip is told or shown, and its user has to correct that, too. The final invoice
+    /// of an advance follows it.
     static bool isPlain(int entry)
     {
         return !hasRows(R"(firm."KSIEGA" k LEFT JOIN firm."KONTRAH" c ON c."@I"=k."@IKontrah"
@@ -210,7 +96,8 @@ struct AnyStory : Months, testing::WithParamInterface<int> {
                            WHERE k."@I" IN (SELECT ?1 UNION SELECT "@IZalKoncowa" FROM firm."KSIEGA" WHERE "@I"=?1)
                              AND (c."@IWaluta"<>k."@IWaluta" OR p."Termin"<>k."Termin"
                                   OR p."PaidWaluta">p."ToPayWaluta" OR (k."@I"<>?1 AND p."@Typed">0)))",
-                        {entry});
+                        {entry})
+            && !hasRows(R"(firm."KONTRAH" WHERE "Kiedy vat">=0)");
     }
     /// The next edit asks about an advance that its final invoice couldn't follow.
     static bool hasWrongAdvance(int entry)
@@ -448,6 +335,8 @@ TEST_P(AnyStory, TheBooksStayRight)
     for (int step = 0; step < 120; ++step) {
         m_told.clear();
         user.told.clear();
+        if (step % 5 == 0 || step == declaredIn)
+            putBackSetting();
         if (step == declaredIn) {
             declareJanuary();
             declared = declaredInJanuary();
@@ -462,6 +351,8 @@ TEST_P(AnyStory, TheBooksStayRight)
             assets.WriteOffMonth(assets.tblST, {2013, 1 + step / 40}, WriteOffDocuments::None);
         if (step == 60 || step == 90)
             correctUnpaidCosts(step / 30);
+        if (step >= 10 && step % 5 == 0)
+            changeSetting();
         const int what = step < 9 ? 0 : number(6);
         if (what < 3) {
             m_told = work(step);
@@ -490,180 +381,4 @@ TEST_P(AnyStory, TheBooksStayRight)
     EXPECT_NE(correctUnpaidCosts(4), "") << "nothing is left to correct";
 }
 
-namespace {
-
-/// What a folder of papers tells of a document.
-struct Paper {
-    struct Payment {
-        QDate day;
-        Currency amount;
-        bool isInCash;
-    };
-    EntryKind kind;
-    QString number, buyer;
-    QDate day, due;
-    int currency;
-    Currency rate, net;
-    VatRate vat;
-    int vatMode;
-    std::vector<Payment> payments;
-};
-
-struct AnyPapers : Months {
-    std::vector<Paper> papers()
-    {
-        std::vector<Paper> papers;
-        for (int i = 0; i < 12; ++i) {
-            const auto kind = number(2) ? EntryKind::Sale : EntryKind::Purchase;
-            const Choices modes = offeredVatModes(BooksOfFirm(), BooksOfFirm().method, kind, 2013);
-            papers.push_back({.kind = kind,
-                              .number = QString("FV %1").arg(i),
-                              .buyer = name(),
-                              .day = date(),
-                              .due = QDate(2013, 4, 1).addDays(i),
-                              .currency = number(4) ? zloty : euro,
-                              .rate = Currency::fromRaw(41'000 + number(999)),
-                              .net = number(6) ? amount() : -amount(),
-                              .vat = number(3) ? VatRate::R23 : VatRate::R8,
-                              .vatMode = modes[number(int(modes.size()))].code});
-            Paper &paper = papers.back();
-            for (int part = number(4); part > 0; --part)
-                paper.payments.push_back(
-                    {date(), number(2) ? paper.net.abs().share(1 + number(9), 10, 2) : amount(), number(2) == 0});
-        }
-        return papers;
-    }
-
-    void type(const Paper &paper)
-    {
-        const auto fill = [this](const char *column, const QVariant &value) {
-            if (entries[column].value() != value)
-                entries[column].setValue(value);
-        };
-        fill("Rodzaj", int(paper.kind));
-        fill("Data wpisu", paper.day);
-        fill("Nr dowodu", paper.number);
-        fill("@IKontrah", contractor(paper.buyer));
-        fill("@IWaluta", paper.currency);
-        const bool isForeign = paper.currency != zloty;
-        if (isForeign) {
-            entries["Kurs"] = paper.rate;
-            entries["VatInPLN"] = false;
-        }
-        positions.isEmpty() ? positions.append() : positions.edit();
-        positions["Vat%"] = int(paper.vat);
-        positions[isForeign ? "NettoWaluta" : "Netto"] = paper.net;
-        positions.post();
-        fill("Sposob rozlicz. vat", paper.vatMode);
-        if (vatMode(paper.vatMode).date == VatMode::DateOf::Settlement)
-            fill("Termin rozlicz. vat", paper.day);
-        fill("Termin", paper.due);
-        entries.post();
-    }
-    /// Who was tired typed something else first.
-    void add(const Paper &paper, bool isTired)
-    {
-        open();
-        entries.append();
-        if (isTired) {
-            Paper wrong = paper;
-            switch (number(6)) {
-            case 0:
-                wrong.net = -paper.net;
-                break;
-            case 1:
-                wrong.net = paper.net * 10;
-                break;
-            case 2:
-                wrong.buyer = name();
-                break;
-            case 3:
-                wrong.day = date();
-                break;
-            case 4:
-                wrong.currency = zloty + euro - paper.currency;
-                break;
-            case 5:
-                wrong.vat = VatRate::R5;
-            }
-            type(wrong);
-            entries.edit();
-        }
-        type(paper);
-    }
-    void pay(const Paper &paper, const Paper::Payment &payment)
-    {
-        const int entry =
-            database().value(R"(SELECT "@I" FROM firm."KSIEGA" WHERE "Nr dowodu"=?1)", {paper.number}).toInt();
-        const int open = anyOf("PLATNOSC", isOpen + " AND \"@IDoc\"=" + QString::number(entry));
-        if (open == 0)
-            return;
-        if (payment.isInCash) {
-            const Row row = StoredRows("PLATNOSC", R"("@I"=?1)", {open})[0];
-            item(
-                {.report = m_report,
-                 .kind = row["Rodzaj"].asInteger() == 0 ? CashItemKind::Receipt : CashItemKind::Payment,
-                 .date = payment.day.startOfDay(),
-                 .contractor = contractor(paper.buyer),
-                 .settlementCurrency = paper.currency,
-                 .payments = {{.payment = open, .amount = std::min(payment.amount, row["ToPayWaluta"].asCurrency())}}});
-            return;
-        }
-        ASSERT_TRUE(goTo(entry));
-        entries.edit();
-        QzTable &rows = payments.tblPlatnosc;
-        ASSERT_TRUE(rows.Locate("@I", {open}));
-        rows.edit();
-        rows["PaidWaluta"] = payment.amount;
-        rows["Data"] = payment.day;
-        rows.post();
-        entries.post();
-    }
-};
-
-/// The books of these papers, typed as they lie, mixed up, or by somebody tired.
-enum class Typist { Orderly, Mixed, Tired };
-std::string booksOf(int seed, Typist typist)
-{
-    struct Books : AnyPapers {
-        void TestBody() override { }
-    } books;
-    const AgreeingUser user;
-    books.m_random.seed(unsigned(seed));
-    std::vector<Paper> papers = books.papers();
-    if (typist == Typist::Mixed)
-        std::ranges::shuffle(papers, books.m_random);
-    for (const Paper &paper : papers) {
-        books.add(paper, typist == Typist::Tired);
-        if (typist != Typist::Mixed)
-            for (const Paper::Payment &payment : paper.payments)
-                books.pay(paper, payment);
-    }
-    if (typist == Typist::Mixed) {
-        std::ranges::shuffle(papers, books.m_random);
-        for (const Paper &paper : papers)
-            for (const Paper::Payment &payment : paper.payments)
-                books.pay(paper, payment);
-    }
-    return books.everything() + "declarations:\n" + books.declarations();
-}
-
-struct AnyOrder : testing::TestWithParam<int> { };
-
-} // namespace
-
-TEST_P(AnyOrder, GivesTheSameBooks)
-{
-    const std::string books = booksOf(GetParam(), Typist::Orderly);
-    EXPECT_EQ(booksOf(GetParam(), Typist::Mixed), books);
-    EXPECT_EQ(booksOf(GetParam(), Typist::Tired), books);
-}
-
-static int stories()
-{
-    const int asked = qEnvironmentVariableIntValue("LIDVAR_STORIES");
-    return asked > 0 ? asked : 6;
-}
-
 INSTANTIATE_TEST_SUITE_P(Seeds, AnyStory, testing::Range(1, 1 + stories()));
-INSTANTIATE_TEST_SUITE_P(Seeds, AnyOrder, testing::Range(1, 1 + stories()));

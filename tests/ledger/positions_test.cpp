@@ -130,10 +130,11 @@ TEST(Position, FollowsTheRateOfItsEntry)
     EXPECT_EQ(changeExchange(changeAmount({.rate = VatRate::R23}, NetForeign, 1000, {}), before).grossForeign, 1230)
         << "no rate was known before";
     EXPECT_EQ(changeExchange(net, ExchangeRate()), net);
-    for (const Position &typed : {changeAmount(changeAmount({.rate = VatRate::R23}, Net, 100, {1}), Vat, 22.99_zl, {1}),
-                                  changeAmount(changeAmount({.rate = VatRate::R23}, Gross, 123, {1}), Vat, 22.99_zl, {1}),
-                                  changeAmount(changeAmount({.rate = VatRate::R23}, Net, -100, {1}), Gross, 396, {1}),
-                                  changeAmount(changeAmount({.rate = VatRate::R23}, Gross, 123, {1}), Net, 50, {1})})
+    for (const Position &typed :
+         {changeAmount(changeAmount({.rate = VatRate::R23}, Net, 100, {1}), Vat, 22.99_zl, {1}),
+          changeAmount(changeAmount({.rate = VatRate::R23}, Gross, 123, {1}), Vat, 22.99_zl, {1}),
+          changeAmount(changeAmount({.rate = VatRate::R23}, Net, -100, {1}), Gross, 396, {1}),
+          changeAmount(changeAmount({.rate = VatRate::R23}, Gross, 123, {1}), Net, 50, {1})})
         EXPECT_EQ(changeExchange(changeExchange(typed, now), {1}), typed) << "chosen by mistake, and put right";
     const Position withoutRate = changeAmount({.rate = VatRate::R23}, Net, 100, ExchangeRate());
     EXPECT_EQ(changeExchange(withoutRate, {4}).netForeign, 25) << "the zł were typed first";
