@@ -169,7 +169,7 @@ static std::map<int, QDate> paidInReport(const CashReport &report)
 
 /// Money of no document that the desk or account has already may be what these payments tell of, as after a bank
 /// statement: it is joined to them then, and these are booked already. Answers its rows.
-static QList<int> joinReported(const CashReport &report, QList<int> &payments)
+static QList<int> joinReported(const CashReport &report, QList<int> &payments, const QString &otherwise)
 {
     using Money = std::tuple<int, int, int, qint64>; ///< contractor, side, currency and amount
     std::multimap<Money, int> reported;
@@ -186,7 +186,7 @@ static QList<int> joinReported(const CashReport &report, QList<int> &payments)
     for (const SettlementItem &item : itemsOf(payments)) {
         const Currency amount = (item.paid.isZero() ? item.toPay : item.paid).foreign;
         const auto same = reported.find({item.contractor, item.side, item.currency, amount.raw()});
-        if (same == reported.end())
+        if (same == reported.end() || item.isOverpaid())
             continue;
         pairs.emplace_back(same->second, item.id);
         texts << item.number + ", " + formatAmount(amount);
@@ -195,8 +195,8 @@ static QList<int> joinReported(const CashReport &report, QList<int> &payments)
     if (pairs.empty())
         return {};
     const Answer answer =
-        ConfirmMsg("W raportach są już wpłaty lub wypłaty na te same kwoty, bez dokumentów:\r\n" + firstLines(texts)
-                       + "\r\n\r\nPołączyć je z tymi dokumentami? \"Nie\" księguje te kwoty jeszcze raz.",
+        ConfirmMsg("Na kwoty tych dokumentów są już w raportach wpłaty lub wypłaty bez dokumentu:\r\n" + firstLines(texts)
+                       + "\r\n\r\nPołączyć je z tymi dokumentami? " + otherwise,
                    Buttons::YesNoCancel, Answer::Yes);
     if (answer == Answer::No)
         return {};
@@ -211,10 +211,22 @@ static QList<int> joinReported(const CashReport &report, QList<int> &payments)
     return joined;
 }
 
+void JoinReportedPayments(const CashReport &report)
+{
+    QList<int> payments;
+    for (const int side : {0, 1})
+        for (const auto &[payment] :
+             rowsOf<int>(R"(SELECT A."@I" FROM firm."PLATNOSC" A JOIN firm."KSIEGA" B ON B."@I"=A."@IDoc" WHERE )"
+                         + bookableCondition(report, {.side = side}) + R"( ORDER BY A."Data",A."@I")"))
+            payments << payment;
+    if (!payments.isEmpty())
+        joinReported(report, payments, "\"Nie\" zostawia te kwoty jako nadpłaty.");
+}
+
 QList<int> BookAutomatically(const CashReport &report, int side, const QList<int> &all,
                              const std::function<bool(int done)> &goOn)
 {
-    QList<int> chosen = all, booked = joinReported(report, chosen);
+    QList<int> chosen = all, booked = joinReported(report, chosen, "\"Nie\" księguje te kwoty jeszcze raz.");
     const QDateTime now = dateInReport(report, workingTime());
     const std::map<int, QDate> days = paidInReport(report);
     const auto isPaid = [&](int payment) { return days.contains(payment); };

@@ -323,6 +323,11 @@ Settlement detachPayment(Payments payments, qint64 id)
     Payment asked = like; // again, on its own day
     asked.side = payment->side;
     asked.toPay = payment->toPay;
+    if (const Payment::State typed = stateBefore(*payment);
+        payment->booking.fromDocument && !typed.amount.isZero()) { // it was another payment after all
+        asked.paid = typed;
+        asked.typed = payment->typed;
+    }
     payments.erase(payment);
     payments.push_back(asked);
     return {AlignInstalments(MergeOpenInstalments(payments, like.due, like.paid.form, like.currency), whole, like),

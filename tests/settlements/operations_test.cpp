@@ -125,6 +125,12 @@ TEST_F(OperationsTest, APaymentIsTheOneThatWasTypedInItsDocument)
               "27 2014-03-10 900\n123 2014-03-10 900");
     EXPECT_EQ(leftToPay(entry), "- X");
 
+    TakeApart(payment); // it was another one after all
+    EXPECT_EQ(rowsOf(entry), before);
+    EXPECT_EQ(stored(R"(SELECT sum("Paid") FROM firm."PLATNOSC" WHERE "@IKP"=900)"), "150");
+    AssociateItems({payment, database().value(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IDoc"=?1)", {entry}).toInt()},
+                   {2014, 3, 15});
+
     auto &payments = dataModule<TdtmPlatnosc>(); // the item goes
     payments.ChangePayments(payments.DocumentOf(payment), [payment](const Payments &rows) -> Settlement {
         return {takeBackPayment(rows, payment), {}};

@@ -3,11 +3,13 @@
 #include "base/files.h"
 #include "base/formats.h"
 #include "base/text.h"
+#include "cash/bookable.h"
 #include "cash/importcontractor.h"
 #include "cash/statements/payers.h"
 #include "cash/statements/paymentwriter.h"
 #include "core/condmessages.h"
 #include "core/detailrows.h"
+#include "core/exceptions.h"
 #include "core/firstlines.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"
@@ -109,18 +111,19 @@ static std::vector<TypedItem> typedItems(const StatementReport &report)
                  + sqlNameOf("KONTRAH") + R"( c WHERE c."@I"=k."@IKontrah"))" + itemsOfSeries(report)
                  + R"(coalesce(k."@F7",0)<>?1 AND k."@Wyciag" IS NULL ORDER BY k."@I")",
              {ReadFromStatement, report.owner, report.from.date()}))
-        typed.push_back({id, day, received - paid, contractor});
+        if (day <= report.to.date())
+            typed.push_back({id, day, received - paid, contractor});
     return typed;
 }
 
-/// Payments that were typed before their statement came, on that day or a weekend apart. Those that the user recognises
-/// are known from then on.
+/// Payments that were typed before their statement came, perhaps with the day on which they were due. Those that the
+/// user recognises are known from then on.
 static void askAboutTyped(const std::vector<StatementEntry> &entries, const StatementReport &report,
                           std::vector<bool> &before)
 {
     std::vector<TypedItem> typed = typedItems(report);
     std::map<size_t, TypedItem> same; ///< by the place of the entry
-    for (const int daysApart : {0, 3})
+    for (const int daysApart : {0, 3, 31})
         for (size_t i = 0; i < entries.size(); ++i) {
             const auto item = std::ranges::find_if(typed, [&](const TypedItem &one) {
                 return one.amount == entries[i].amount && std::abs(one.day.daysTo(entries[i].date.date())) <= daysApart;
@@ -131,8 +134,11 @@ static void askAboutTyped(const std::vector<StatementEntry> &entries, const Stat
             typed.erase(item);
         }
     QStringList texts;
-    for (const auto &[i, item] : same)
-        texts << formatDate(item.day) + ", " + formatAmount(item.amount) + ' ' + item.contractor;
+    for (const auto &[i, item] : same) {
+        const QDate day = entries[i].date.date();
+        texts << formatDate(item.day) + ", " + formatAmount(item.amount) + ' ' + item.contractor
+                + (item.day == day ? "" : " (w wyciągu " + formatDate(day) + ')');
+    }
     if (same.empty()
         || ConfirmMsg("Te płatności z wyciągu są już chyba wpisane ręcznie:\r\n" + firstLines(texts)
                       + "\r\n\r\nPominąć je w wyciągu?")
@@ -290,6 +296,7 @@ ImportedPayments importStatement(const QString &file, const QString &system, con
     if (!typedNow.isEmpty())
         WarningMsg("Nie odczytano zapłat dokumentów, które są właśnie wpisywane lub poprawiane:\r\n"
                    + firstLines(typedNow) + "\r\n\r\nGdy zostaną zapisane, odczytaj ten plik jeszcze raz.");
+    showErrors([&] { JoinReportedPayments(cashReport(report.id)); });
     counts.read = int(plan.size());
     return counts;
 }

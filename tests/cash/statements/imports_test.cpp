@@ -230,9 +230,25 @@ TEST(StatementImport, DoesNotDoubleWhatWasTypedBefore)
     EXPECT_EQ(read(), 0);
     EXPECT_THAT(user.told.toStdString(),
                 testing::StartsWith(
-                    "Te płatności z wyciągu są już chyba wpisane ręcznie:\r\n14-01-2013, 1 230,00 ŻÓŁW\r\n\r\n"));
+                    "Te płatności z wyciągu są już chyba wpisane ręcznie:\r\n14-01-2013, 1 230,00 ŻÓŁW (w wyciągu 15-01-2013)\r\n"));
     EXPECT_EQ(read(), 0);
     EXPECT_EQ(user.told, "") << "it is known by now";
+}
+
+TEST(StatementImport, JoinsWhatWasTypedInItsDocument)
+{
+    SampleFirm firm;
+    const int paid = firm.invoice(EntryKind::Sale, "FV 99", "ŻÓŁW", 1230);
+    firm.payments.ChangePayments(firm.payments.DocumentOf(paid), [&](const Payments &rows) {
+        return payInstalment(rows, paid, 1230, {1}, {2013, 1, 14}, firm.payments.TransferFormId());
+    });
+    Agreeing user;
+    importStatement(SAMPLES "files/mt940-a.sta", "Multibank (MT940)",
+                    statementReport(SampleFirm::reportOf("MULTI", "2013-01-01", "2013-01-31")), user);
+    EXPECT_THAT(user.told.toStdString(), testing::HasSubstr("wpłaty lub wypłaty bez dokumentu:\r\nFV 99, 1 230,00\r\n"));
+    EXPECT_EQ(rowsOfSql(R"(SELECT "PaidWaluta"+0.0,"@IKP">0 FROM firm."PLATNOSC" WHERE "@IKontrah"=
+                           (SELECT "@I" FROM firm."KONTRAH" WHERE "Skrot"='ŻÓŁW') AND "PaidWaluta"=1230)"),
+              QStringList("1230.00|1"));
 }
 
 TEST(TransferImport, DoesWithEachSampleWhatIsListed)
