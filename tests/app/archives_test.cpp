@@ -153,12 +153,15 @@ TEST_F(ArchivesInTheProgram, NameWhatWasTypedSinceThen)
     database().exec(R"(INSERT INTO firm."KP"("@I","Data","Obrot_MA","@F7DataCzas")
                        VALUES(1,'2014-12-03',500,?1))",
                     {now.addSecs(3600)});
+    database().exec(R"(INSERT INTO firm."NPRZELEW"("@I","Wyeksportowany","Data") VALUES(1,1,?1),(2,0,?1))",
+                    {now.addDays(1).date()});
     restoreCopy(file);
     const QString told = user.take();
     EXPECT_THAT(told.toStdString(),
                 AllOf(HasSubstr("firmy BUK dokumenty, które przepadną: 2 (ostatni: NOWY/2)."),
                       HasSubstr("bankowych: 1 (ostatnia: -500,00 zł z 03-12-2014)."),
-                      HasSubstr("deklaracje nie będą zamknięte: VAT-7 11/2014.")));
+                      HasSubstr("deklaracje nie będą zamknięte: VAT-7 11/2014."),
+                      HasSubstr("w plikach dla banku: 1.")));
     const auto count = [](const char *rows) {
         return database().value(QString("SELECT count(*) FROM ") + rows).toInt();
     };

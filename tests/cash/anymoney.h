@@ -27,6 +27,8 @@ struct AnyMoney : CashTest {
     }
     static inline const QString isOpen = R"(coalesce("Paid",0)=0 AND coalesce("@IKP",0)=0 AND "@IDoc">0)";
     static inline const QString isFree = R"("@IKP">0 AND coalesce("@IDoc",0)=0)";
+    static inline const QString isPaidByHand =
+        R"("Paid">0 AND "@IDoc">0 AND coalesce("@IKP",0)=0 AND coalesce("@IKomp",0)=0)";
 
     void addDocument()
     {
@@ -210,6 +212,8 @@ struct AnyMoney : CashTest {
     {
         const auto [one, same] = anyUnsettled();
         QList<int> chosen{one};
+        if (const int typed = number(4) == 0 ? anyOf("PLATNOSC", same + isPaidByHand) : 0)
+            return AssociateItems({one, typed}, date());
         for (int i = number(3); i >= 0; --i)
             if (const int other = anyOf("PLATNOSC", same + isOpen); other != 0 && !chosen.contains(other))
                 chosen << other;

@@ -182,13 +182,28 @@ static QString laterClosed(const QDateTime &made)
         : "\r\n\r\nZamknięte od tego czasu deklaracje nie będą zamknięte: " + closed.join(", ") + '.';
 }
 
+/// Transfers have no time of their export, and nobody prepares them for days that are gone.
+static QString laterSent(QDate made)
+{
+    const int sent =
+        database()
+            .value(R"(SELECT count(*) FROM firm."NPRZELEW" WHERE "Wyeksportowany"=1 AND "Data">=?1)", {made})
+            .toInt();
+    return sent == 0 ? QString()
+                     : QString("\r\n\r\nPrzelewy z datą od tego dnia, które są już w plikach dla banku: %1. Program nie "
+                               "będzie o tym wiedział. Sprawdź potem, żeby nie wysłać ich drugi raz.")
+                           .arg(sent);
+}
+
 /// What happened here since the archive was made: two people can have the same firm, or take yesterday's file.
 static QString laterWork(const ArchiveInfo &archive, const QList<Restoring::Choice> &replaced)
 {
     const QDateTime made(QDate::fromString(archive.date, formats().date), QTime::fromString(archive.time, "HH:mm:ss"));
     const bool isCurrent =
         std::ranges::find(replaced, session().firm().number, &Restoring::Choice::firm) != replaced.end();
-    return made.isValid() && isCurrent ? laterEntries(made) + laterMoney(made) + laterClosed(made) : QString();
+    return made.isValid() && isCurrent
+        ? laterEntries(made) + laterMoney(made) + laterClosed(made) + laterSent(made.date())
+        : QString();
 }
 
 static QString namesOf(const QList<Restoring::Choice> &choices)
