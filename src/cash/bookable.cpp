@@ -167,9 +167,20 @@ static std::map<int, QDate> paidInReport(const CashReport &report)
     return days;
 }
 
-/// Money of no document that the desk or account has already may be what these payments tell of, as after a bank
-/// statement: it is joined to them then, and these are booked already. Answers its rows.
-static QList<int> joinReported(const CashReport &report, QList<int> &payments, const QString &otherwise)
+/// Where money of no document is looked for: SQL over its payment "p" and report "r", with ?1.
+struct MoneyReported {
+    QString condition;
+    int value;
+};
+
+static MoneyReported inSeriesOf(const CashReport &report)
+{
+    return {report.desk > 0 ? R"(r."@IKasa"=?1)" : R"(r."@IBankAcc"=?1)", report.numbering()};
+}
+
+/// That money may be what these payments tell of, as after a bank statement: it is joined to them then, and they are
+/// booked already. Answers its rows.
+static QList<int> joinReported(const MoneyReported &where, QList<int> &payments, const QString &otherwise)
 {
     using Money = std::tuple<int, int, int, qint64>; ///< contractor, side, currency and amount
     std::multimap<Money, int> reported;
@@ -177,9 +188,9 @@ static QList<int> joinReported(const CashReport &report, QList<int> &payments, c
     for (const auto &[id, contractor, side, currency, amount] : rowsOf<int, int, int, int, Currency>(
              QString(R"(SELECT p."@I",p."@IKontrah",p."Rodzaj",%1,%2 FROM firm."PLATNOSC" p
                         JOIN firm."KP" k ON k."@I"=p."@IKP" JOIN firm."KASA" r ON r."@I"=k."@IKB"
-                        WHERE r."%3"=?1 AND coalesce(p."@IDoc",0)=0 AND p."@IKontrah">0 ORDER BY p."@I")")
-                 .arg(sql.currency, sql.paid, report.desk > 0 ? "@IKasa" : "@IBankAcc"),
-             {report.numbering()}))
+                        WHERE %3 AND coalesce(p."@IDoc",0)=0 AND p."@IKontrah">0 ORDER BY p."@I")")
+                 .arg(sql.currency, sql.paid, where.condition),
+             {where.value}))
         reported.emplace(Money{contractor, side, currency, amount.raw()}, id);
     std::vector<std::pair<int, int>> pairs; ///< what is reported, and the payment that it is
     QStringList texts;
@@ -194,10 +205,9 @@ static QList<int> joinReported(const CashReport &report, QList<int> &payments, c
     }
     if (pairs.empty())
         return {};
-    const Answer answer =
-        ConfirmMsg("Na kwoty tych dokumentów są już w raportach wpłaty lub wypłaty bez dokumentu:\r\n" + firstLines(texts)
-                       + "\r\n\r\nPołączyć je z tymi dokumentami? " + otherwise,
-                   Buttons::YesNoCancel, Answer::Yes);
+    const Answer answer = ConfirmMsg("Na kwoty tych dokumentów są już w raportach wpłaty lub wypłaty bez dokumentu:\r\n"
+                                         + firstLines(texts) + "\r\n\r\nPołączyć je z tymi dokumentami? " + otherwise,
+                                     Buttons::YesNoCancel, Answer::Yes);
     if (answer == Answer::No)
         return {};
     if (answer != Answer::Yes)
@@ -211,6 +221,18 @@ static QList<int> joinReported(const CashReport &report, QList<int> &payments, c
     return joined;
 }
 
+static const QString leftFree = "\"Nie\" zostawia te kwoty jako nadpłaty.";
+
+void JoinTypedPayments(QList<int> payments)
+{
+    const SettlementItems items = itemsOf(payments);
+    if (!items.empty()) // of one document, paid as it says
+        joinReported({R"(EXISTS (SELECT 1 FROM firm."PLATNOSC" t WHERE t."@IDoc"=?1 AND t."@IKontrah"=p."@IKontrah"
+                                 AND t."@IForma"=p."@IForma"))",
+                      items.front().document},
+                     payments, leftFree);
+}
+
 void JoinReportedPayments(const CashReport &report)
 {
     QList<int> payments;
@@ -220,13 +242,14 @@ void JoinReportedPayments(const CashReport &report)
                          + bookableCondition(report, {.side = side}) + R"( ORDER BY A."Data",A."@I")"))
             payments << payment;
     if (!payments.isEmpty())
-        joinReported(report, payments, "\"Nie\" zostawia te kwoty jako nadpłaty.");
+        joinReported(inSeriesOf(report), payments, leftFree);
 }
 
 QList<int> BookAutomatically(const CashReport &report, int side, const QList<int> &all,
                              const std::function<bool(int done)> &goOn)
 {
-    QList<int> chosen = all, booked = joinReported(report, chosen, "\"Nie\" księguje te kwoty jeszcze raz.");
+    QList<int> chosen = all,
+               booked = joinReported(inSeriesOf(report), chosen, "\"Nie\" księguje te kwoty jeszcze raz.");
     const QDateTime now = dateInReport(report, workingTime());
     const std::map<int, QDate> days = paidInReport(report);
     const auto isPaid = [&](int payment) { return days.contains(payment); };

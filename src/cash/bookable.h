@@ -42,6 +42,7 @@ void AskBeforeMovingTo(const QList<int> &payments, QDate day);
 /// After a statement: payments that somebody typed in their documents, and money of no document that the report has
 /// now, may be the same. Asks, and joins them.
 void JoinReportedPayments(const CashReport &report);
+void JoinTypedPayments(QList<int> payments); ///< the same after some were typed in their document
 
 /// Books each of these payments as an item of its own, in the order of their days: a paid one keeps its amount, and its
 /// day where the report covers it, an open one is paid now. One that can't be booked is told and left out. Answers

@@ -1,7 +1,10 @@
 #include "cash/dtmkasa.h"
 
+#include "cash/bookable.h"
+#include "contractors/dtmplatnosc.h"
 #include "core/exceptions.h"
 #include "data/documentkinds.h"
+#include "ledger/dtmksiega.h"
 
 TdtmKasa::TdtmKasa() : DataModule("dtmKasa")
 {
@@ -16,6 +19,22 @@ TdtmKasa::TdtmKasa() : DataModule("dtmKasa")
     bindReports();
     bindItems();
     bindPayments();
+    bindLedger();
+}
+
+/// What is typed as paid in its document may stand in a report already.
+void TdtmKasa::bindLedger()
+{
+    QzTable &typed = dataModule<TdtmPlatnosc>().tblPlatnosc, &entries = dataModule<TdtmKsiega>().tblKsiega;
+    typed.on.afterPost += [this, &typed] {
+        if (!typed["Paid"].asCurrency().isZero() && typed["@IKP"].asInteger() == 0 && typed["@IKomp"].asInteger() == 0)
+            m_paidByHand << typed["@I"].asInteger();
+    };
+    entries.on.afterCancel += [this] { m_paidByHand.clear(); };
+    entries.on.afterPost += [this] {
+        if (const QList<int> paid = std::exchange(m_paidByHand, {}); !paid.isEmpty())
+            JoinTypedPayments(paid);
+    };
 }
 
 void TdtmKasa::open()

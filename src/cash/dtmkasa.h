@@ -49,6 +49,7 @@ public:
     static QString ItemsWithoutPayments();
 
 private:
+    void bindLedger();
     void bindReports();
     void newReport();
     void deskChanged();
@@ -99,6 +100,7 @@ private:
     TNr m_numbers;
     int m_unlocked = 0; ///< the closed report that the user chose to change
     QList<std::pair<int, int>> m_series; ///< desks and accounts whose balances change with the report being written
+    QList<int> m_paidByHand; ///< payments typed as paid in the entry that is being edited
     int m_contractorBefore = 0;
     std::pair<int, QString> m_deletedPayer; ///< contractor and account of the item from a statement that is deleted
     GivenRate m_rate; ///< of the item being typed

@@ -373,6 +373,20 @@ TEST_F(CashTest, MoneyThatAReportHasAlreadyIsNotBookedAgain)
     BookAutomatically(cashReport(report), 0, {first, second});
     EXPECT_EQ(documents(), "FV 1 0 X\nFV 2 0 X");
     EXPECT_EQ(reports(), "1 200 200");
+
+    invoice(Sale, "FV 3", "ŻÓŁW", 50); // who types that it is paid, because it still stood open
+    item({.report = report, .contractor = contractor("ŻÓŁW"), .payments = {{.amount = 50}}});
+    user.take();
+    entries.Locate("Nr dowodu", {"FV 3"});
+    payments.tblPlatnosc.edit();
+    payments.tblPlatnosc["PaidWaluta"] = 50;
+    payments.tblPlatnosc["@IForma"] = payments.CashFormId();
+    payments.tblPlatnosc.post();
+    user.answer(Answer::Yes);
+    entries.post();
+    EXPECT_TRUE(user.take().contains("FV 3, 50,00"));
+    EXPECT_EQ(documents(), "FV 1 0 X\nFV 2 0 X\nFV 3 0 X");
+    EXPECT_EQ(reports(), "1 250 250");
 }
 
 /// VAT that is settled by payments comes into the declaration of their day.

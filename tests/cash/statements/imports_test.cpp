@@ -229,8 +229,8 @@ TEST(StatementImport, DoesNotDoubleWhatWasTypedBefore)
                        WHERE "@I"=(SELECT min("@I") FROM firm."KP"))");
     EXPECT_EQ(read(), 0);
     EXPECT_THAT(user.told.toStdString(),
-                testing::StartsWith(
-                    "Te płatności z wyciągu są już chyba wpisane ręcznie:\r\n14-01-2013, 1 230,00 ŻÓŁW (w wyciągu 15-01-2013)\r\n"));
+                testing::StartsWith("Te płatności z wyciągu są już chyba wpisane ręcznie:\r\n14-01-2013, 1 230,00 ŻÓŁW "
+                                    "(w wyciągu 15-01-2013)\r\n"));
     EXPECT_EQ(read(), 0);
     EXPECT_EQ(user.told, "") << "it is known by now";
 }
@@ -245,7 +245,8 @@ TEST(StatementImport, JoinsWhatWasTypedInItsDocument)
     Agreeing user;
     importStatement(SAMPLES "files/mt940-a.sta", "Multibank (MT940)",
                     statementReport(SampleFirm::reportOf("MULTI", "2013-01-01", "2013-01-31")), user);
-    EXPECT_THAT(user.told.toStdString(), testing::HasSubstr("wpłaty lub wypłaty bez dokumentu:\r\nFV 99, 1 230,00\r\n"));
+    EXPECT_THAT(user.told.toStdString(),
+                testing::HasSubstr("wpłaty lub wypłaty bez dokumentu:\r\nFV 99, 1 230,00\r\n"));
     EXPECT_EQ(rowsOfSql(R"(SELECT "PaidWaluta"+0.0,"@IKP">0 FROM firm."PLATNOSC" WHERE "@IKontrah"=
                            (SELECT "@I" FROM firm."KONTRAH" WHERE "Skrot"='ŻÓŁW') AND "PaidWaluta"=1230)"),
               QStringList("1230.00|1"));
