@@ -5,11 +5,16 @@
 
 namespace {
 
+[[noreturn]] void refuseSettled()
+{
+    throw Error("Ta płatność nie jest już otwarta. Ktoś ją zapłacił albo skompensował.");
+}
+
 Payment &unbookedRow(Payments &payments, qint64 id)
 {
     const auto row = std::ranges::find(payments, id, &Payment::id);
     if (row == payments.end() || row->isBooked() || row->toPay.foreign.isZero())
-        throw Error("Ta płatność nie jest już otwarta. Ktoś ją zapłacił albo skompensował.");
+        refuseSettled();
     return *row;
 }
 
@@ -17,7 +22,7 @@ Payment &openRow(Payments &payments, qint64 id)
 {
     Payment &row = unbookedRow(payments, id);
     if (row.isPaid())
-        throw Error("Ta płatność nie jest już otwarta. Ktoś ją zapłacił albo skompensował.");
+        refuseSettled();
     return row;
 }
 
@@ -41,6 +46,8 @@ bool isDueBefore(const Payment &a, const Payment &b)
 Settlement associatePayment(Payments payments, qint64 instalment, const Payment &free)
 {
     Payment &row = unbookedRow(payments, instalment);
+    if (row.isPaid() && row.paid.amount.foreign != row.toPay.foreign)
+        refuseSettled(); // what was typed above it is no money of this instalment
     if (free.side != row.side || free.currency != row.currency)
         throw Error("Skojarzyć można tylko płatności w tej samej walucie i po tej samej stronie.");
     Payment joined = free;

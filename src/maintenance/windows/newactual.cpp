@@ -189,10 +189,11 @@ static QString laterSent(QDate made)
         database()
             .value(R"(SELECT count(*) FROM firm."NPRZELEW" WHERE "Wyeksportowany"=1 AND "Data">=?1)", {made})
             .toInt();
-    return sent == 0 ? QString()
-                     : QString("\r\n\r\nPrzelewy z datą od tego dnia, które są już w plikach dla banku: %1. Program nie "
-                               "będzie o tym wiedział. Sprawdź potem, żeby nie wysłać ich drugi raz.")
-                           .arg(sent);
+    return sent == 0
+        ? QString()
+        : QString("\r\n\r\nPrzelewy z datą od tego dnia, które są już w plikach dla banku: %1. Program nie "
+                  "będzie o tym wiedział. Sprawdź potem, żeby nie wysłać ich drugi raz.")
+              .arg(sent);
 }
 
 /// What happened here since the archive was made: two people can have the same firm, or take yesterday's file.
