@@ -298,8 +298,8 @@ static void askAboutLaterStart(const QzTable &firm)
     if (sold.isValid())
         GoOnOnlyIfConfirmed("Firma ma już sprzedaż sprzed " + formatDate(begun.asDate()) + " (od " + formatDate(sold)
                             + "). Od daty rozpoczęcia działalności liczą się składki ZUS właścicieli i pierwszy "
-                              "remanent.\r\r"
-                              "Jeżeli działalność trwa dłużej, wpisz datę jej pierwszego dnia. Kontynuować?");
+                              "remanent.\r\rJeżeli działalność trwa dłużej, wpisz datę jej pierwszego dnia. "
+                              "Kontynuować?");
 }
 
 /// Who the taxpayer is has no date either: declarations of earlier periods would name another one.

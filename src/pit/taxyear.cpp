@@ -301,7 +301,8 @@ void TaxYear::tellMissingPayments(const std::vector<TaxPeriod> &open) const
 {
     if (!deductsContributions(m_settlement, m_sources, m_year, isLinear()))
         return;
-    const QDate asked = StartOfMonthDate(m_ownerRow["DataStartZus"].asDate()); // by the question above
+    const QDate asked = std::max(StartOfMonthDate(m_ownerRow["DataStartZus"].asDate()), // by the question above
+                                 StartOfMonthDate(businessBegun())); // the first ones are paid in the month after
     QStringList missing;
     for (const TaxPeriod &period : open)
         for (int back = period.quarterly ? 2 : 0; back >= 0; --back)
@@ -348,6 +349,22 @@ const Row *TaxYear::settledOtherwise(const std::vector<TaxPeriod> &open) const
     return found;
 }
 
+/// The periods of PIT-5 or PIT-5L whose business income was declared, and those into which something was typed.
+static QStringList worthAsking(TaxKind settlement, int owner, int year, bool typedToo)
+{
+    const QVariantList values{owner, year};
+    std::set<int> typed; // months
+    for (const Row &item : StoredRows(itemTable(settlement), seriesOf(settlement) + R"( AND "Wpisany"<>0)", values))
+        typed.insert(item["Miesiac"].asInteger());
+    QStringList periods;
+    for (const Row &row : StoredRows("PIT5", seriesOf(settlement) + R"( ORDER BY "Miesiac")", values)) {
+        const bool isDeclared = row["Closed"].asBoolean() && !row["D_przychod"].asCurrency().isZero();
+        if (isDeclared || (typedToo && (isTypedInto(row) || typed.contains(row["Miesiac"].asInteger()))))
+            periods << periodText(taxPeriodOf(row));
+    }
+    return periods;
+}
+
 /// Declarations in the other form of tax, when the same income is settled in this one by now: they would be paid beside
 /// it, and no window shows them any more. Who changes the form of a period that is there already, in place of entering
 /// a new one, changes it for the years behind him, too.
@@ -356,23 +373,26 @@ std::optional<TaxKind> TaxYear::formGivenUp() const
     if (m_settlement == TaxKind::Pit28 || (m_settlement == TaxKind::Pit5 && isLinear()))
         return {};
     const TaxKind other = m_settlement == TaxKind::Pit5 ? TaxKind::Pit5L : TaxKind::Pit5;
-    QStringList closed;
-    for (const Row &row : StoredRows("PIT5", seriesOf(other) + R"( ORDER BY "Miesiac")", {m_owner, m_year}))
-        if (row["Closed"].asBoolean() && !row["D_przychod"].asCurrency().isZero())
-            closed << periodText(taxPeriodOf(row));
+    const bool hasRental = other == TaxKind::Pit5 && std::ranges::any_of(m_sources, [this](const IncomeSource &source) {
+                               return source.books == Books::Rental && source.isActiveIn(m_year);
+                           });
+    const QStringList kept = worthAsking(other, m_owner, m_year, !hasRental);
+    if (hasRental && !kept.isEmpty())
+        WarningMsg("Te deklaracje PIT-5 mają jeszcze dochód z działalności, który rozlicza się teraz liniowo:\r- "
+                   + kept.join("\r- ") + "\r\rOtwórz je (Shift+F4) od ostatniej, żeby został w nich sam najem.");
+    if (hasRental)
+        return {};
     const QString form = other == TaxKind::Pit5 ? "PIT-5" : "PIT-5L";
-    if (!closed.isEmpty())
+    if (!kept.isEmpty())
         GoOnOnlyIfConfirmed(
-            "Za ten rok zamknięto już deklaracje " + form + ":\r- " + closed.join("\r- ")
+            "Za ten rok są już deklaracje " + form + ", zamknięte albo z wpisanymi kwotami:\r- " + kept.join("\r- ")
             + "\r\rWedług parametrów podatku ten sam dochód rozlicza się teraz "
             + (other == TaxKind::Pit5 ? "liniowo" : "wg skali")
             + ". Jeżeli forma opodatkowania zmieniła się dopiero z nowym rokiem, wybierz \"Nie\", przywróć dawną w jej "
               "okresie, zakończ go datą \"Do\" i wpisz nowy (Właściciel - Podatki - Podatek dochodowy - "
               "Parametry).\r\rUSUNĄĆ deklaracje "
             + form + " za " + QString::number(m_year) + " rok?");
-    const bool hasRental =
-        std::ranges::any_of(m_sources, [](const IncomeSource &source) { return source.books == Books::Rental; });
-    return other == TaxKind::Pit5 && hasRental ? std::nullopt : std::optional(other); // rental stays on the scale
+    return other;
 }
 
 /// When a month was closed the other way, all of its year has to be done anew. False: it stays as it is.

@@ -73,7 +73,8 @@ int CreateTaxTransfer(const TPrzelPitRec &tax, TaxOfPayer kind, int firm)
         same += " OR " + quotedName(tax.declaration.column) + "=?6";
         values << tax.declaration.id;
         if (tax.declaration.column == QLatin1String("@IPit5")) // of another form, until that was put right
-            same += R"( OR ("@IPit5"<>0 AND "NIP płatnika"=?1 AND "Rok"=?2 AND "Nr okresu"=?3 AND "Typ okresu"=?5))";
+            same += R"( OR ("@IPit5"<>0 AND "NIP płatnika"=?1 AND "Rok"=?2 AND "Nr okresu"=?3 AND "Typ okresu"=?5
+                        AND "@IPit5" NOT IN (SELECT "@I" FROM bin."PIT5")))"; // rental has a form of its own
     }
     auto old = orders.earlier(same, values);
     const QString which =

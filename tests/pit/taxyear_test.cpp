@@ -169,12 +169,20 @@ TEST_F(OwnerYear, AnotherFormOfTaxTakesThePlaceOfTheFirst)
     exec(R"(UPDATE bin."PITTYPE" SET "Pit5L"=0)");
     TaxYear(owner, TaxKind::Pit5, 2021).gather();
     EXPECT_EQ(column("PIT5", "@PIT5L"), "0 0 0") << "nothing was closed";
+    exec(R"(UPDATE bin."PITTYPE" SET "Pit5L"=1)");
+    exec(R"(UPDATE bin."POZPIT5" SET "Wpisany"=1 WHERE "Miesiac"=0)");
+    EXPECT_EQ(change(TaxKind::Pit5L, Answer::No), "0 0 0|0 0 0");
+    exec(R"(UPDATE bin."POZPIT5" SET "Wpisany"=0)");
 
     addFirm(2, Books::Rental);
     addShare(2, 100, "1.1.2021");
     exec(R"(UPDATE bin."PITTYPE" SET "Pit5L"=1)");
     TaxYear(owner, TaxKind::Pit5L, 2021).gather();
     EXPECT_EQ(column("PIT5", "@PIT5L"), "0 0 0 1 1 1") << "his rental is taxed by the scale";
+    EXPECT_EQ(user.take(), "");
+    exec(R"(UPDATE bin."PIT5" SET "Closed"=1 WHERE "@PIT5L"=0 AND "Miesiac"=0)");
+    TaxYear(owner, TaxKind::Pit5L, 2021).gather();
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("liniowo:\r- Styczeń 2021\r\rOtwórz je"));
 }
 
 /// Its sums begin with the months before it, and it may be closed next.
@@ -634,6 +642,9 @@ TEST_F(OwnerYear, TellsMonthsWithoutAPaymentInTheRegister)
     TaxYear(owner, TaxKind::Pit5, 2021).gather();
     const std::string told = user.take().toStdString();
     EXPECT_THAT(told, HasSubstr("nie ma wpłat z miesięcy: luty 2021.")) << "March isn't over";
+    exec(R"(UPDATE bin."UDZIAL" SET "Od"='2021-02-10')");
+    TaxYear(owner, TaxKind::Pit5, 2021).gather();
+    EXPECT_EQ(user.take(), "") << "he has just joined";
 }
 
 /// Months were declared until 2006, with attachments for the firms that the form has no room for.

@@ -103,6 +103,11 @@ TEST_F(CreateTransfers, AnOwnerPaysHisAdvanceInOneForm)
     user.answer(Answer::Yes);
     CreateTaxTransfer(advance, TaxOfPayer::Pit, 1);
     EXPECT_THAT(stored(R"("Tytułem 1")"), ElementsAre("PIT-5"));
+    database().exec(R"(INSERT INTO bin."PIT5"("@I") VALUES(2),(3))");
+    advance.symbol = "PIT-5L";
+    advance.declaration.id = 3;
+    CreateTaxTransfer(advance, TaxOfPayer::Pit, 1);
+    EXPECT_THAT(stored(R"("Tytułem 1")"), ElementsAre("PIT-5", "PIT-5L")) << "one is of his rental";
 }
 
 TEST_F(CreateTransfers, WhatTheBankHasIsNotPaidAgain)
