@@ -31,10 +31,13 @@ TEST_F(Assets, ASaleEndsThePlanAndIsTakenBack)
     operations["Rodzaj"] = int(Sale);
     EXPECT_EQ(operations["WartoscSprz"].asCurrency(), 9000) << "its documents";
     operations["Data"] = day("5.3.2014");
+    const Currency left = 12600 - 200 - 210; // February's and March's write-offs are still to be made
+    EXPECT_EQ(module.ValueLeftAtDisposal(), left);
     user.answer(Answer::Yes);
     operations.post();
     EXPECT_EQ(user.take(),
               "? Dla środka PRASA nie dokonano odpisu za miesiąc MARZEC 2014. Kontynuować operację SPRZEDAŻ?");
+    EXPECT_EQ(module.ValueLeftAtDisposal(), left);
     EXPECT_EQ(operations["WartoscSprz P"].asCurrency(), 9000);
     EXPECT_EQ(assets["Status"].displayText(), "Sprzedany");
     EXPECT_EQ(assets["Data likwidacji"].asDate(), day("5.3.2014"));

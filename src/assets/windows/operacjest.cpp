@@ -106,9 +106,8 @@ void TfrmOperacjeST::FollowRow()
     show("Osoba odpowiedzialna", kind == Acceptance || kind == NewPerson);
     show("Przekazano do", kind == Transfer);
     show("Przyczyny likwidacji", isDisposal(kind));
-    const QzTable &asset = m_module.tblST;
-    const Currency rest = asset["Wartosc zaktualizowana P"].asCurrency() - asset["Dotychczasowy odpis P"].asCurrency();
-    m_rest->setText("Wartość, której nie objęły dotychczasowe odpisy (" + formatMoney(rest)
+    const Currency rest = isDisposal(kind) ? m_module.ValueLeftAtDisposal() : Currency();
+    m_rest->setText("Wartość, której nie obejmują odpisy, także jeszcze niewykonane (" + formatMoney(rest)
                     + "), nie trafia do księgi sama.\nJeśli jest kosztem, wpisz ją dowodem wewnętrznym.");
     m_rest->setVisible(isDisposal(kind) && !rest.isZero());
     m_documents->setVisible(kind == Acceptance || kind == Improvement || kind == Correction || kind == Sale);
