@@ -34,6 +34,12 @@ CardChanges::CardChanges(CurrentEntry &entry, EntryDetails &details) : m_entry(e
     };
 }
 
+/// Such a day belongs to one document.
+static bool isDayTyped(int mode)
+{
+    return vatMode(mode).date == VatMode::DateOf::Settlement;
+}
+
 /// None for what was chosen otherwise in the entry.
 ColumnValues CardChanges::changesOf(const Entry &entry, const Card &now, const Books &books) const
 {
@@ -45,8 +51,8 @@ ColumnValues CardChanges::changesOf(const Entry &entry, const Card &now, const B
             : defaultVatMode(method, entry.kind, year, card.paysVat);
     };
     for (const Books::Method method : {books.methodOn(entry.day()), Books::Cash}) // earlier versions kept no such day
-        if (const int wanted = proposed(now, method);
-            changes.isEmpty() && entry.vatMode == proposed(*m_before, method) && entry.vatMode != wanted)
+        if (const int wanted = proposed(now, method); changes.isEmpty() && entry.vatMode == proposed(*m_before, method)
+            && entry.vatMode != wanted && !isDayTyped(entry.vatMode) && !isDayTyped(wanted))
             changes.emplaceBack("Sposob rozlicz. vat", wanted);
     if (const char *mark = euServiceMark(entry);
         mark && entry.isEuService == m_before->hasEuNumber && entry.isEuService != now.hasEuNumber)
@@ -102,11 +108,12 @@ std::pair<CardChanges::Changes, CardChanges::Changes> CardChanges::changesOfStor
         if (changes.back().first == u"ImpUsl28b") // its register rows are the same, but not the declaration
             for (const VatRow &row : VatRowsOf(id))
                 days.insert(row.date);
-        if (days.empty())
+        if (days.empty() && now.vatMode != m_before->vatMode) // another usual way may be meant for new documents only
             continue;
         Changes &all = std::ranges::any_of(days, IsVatClosed) ? closed : open;
         all.entries.emplace_back(id, changes);
-        all.lines << "- " + number + " z " + formatDate(issued) + ": " + inWords(changes);
+        if (!days.empty()) // else nothing depends on it yet
+            all.lines << "- " + number + " z " + formatDate(issued) + ": " + inWords(changes);
     }
     return {open, closed};
 }
@@ -124,13 +131,14 @@ void CardChanges::follow(const Card &now, const QString &name)
             + firstLines(closed.lines)
             + "\r\rSprawdź, czy jest we właściwej deklaracji. Jeżeli nie, zaznacz w dokumencie na zakładce "
               "Rozliczenie VAT pole Korekta VAT i wpisz datę rozliczenia.");
-    // What was wrong on the card was so before, but another usual way may be meant for new documents only.
     const bool isOnlyUsual = now.paysVat == m_before->paysVat && now.hasEuNumber == m_before->hasEuNumber;
     if (open.entries.isEmpty()
-        || ConfirmMsg("Według zmienionej karty kontrahenta " + name + " VAT z tych dokumentów rozlicza się inaczej:\r"
-                          + firstLines(open.lines) + "\r\rZmienić to w nich?",
-                      Buttons::YesNo, isOnlyUsual ? Answer::No : Answer::Yes)
-            != Answer::Yes)
+        || (!open.lines.isEmpty()
+            && ConfirmMsg("Według zmienionej karty kontrahenta " + name
+                              + " VAT z tych dokumentów rozlicza się inaczej:\r" + firstLines(open.lines)
+                              + "\r\rZmienić to w nich?",
+                          Buttons::YesNo, isOnlyUsual ? Answer::No : Answer::Yes)
+                != Answer::Yes))
         return;
     QList<int> changed;
     for (const auto &[entry, changes] : open.entries)

@@ -2,6 +2,7 @@
 
 #include "core/datamodule.h"
 #include "ledger/cardchanges.h"
+#include "ledger/cardpayments.h"
 #include "ledger/economicevents.h"
 #include "ledger/editchecks.h"
 #include "ledger/entryevents.h"
@@ -64,6 +65,7 @@ public:
     TypedVatRows typedVatRows{current, details, tblKsgVat};
     EconomicEvents events{tblZdarzenie};
     CardChanges cardChanges{current, details};
+    CardPayments cardPayments{current, details};
 
     /// Shows the positions as those of the current entry, or all positions by date for a list of its own.
     void BindPositionsToLedger();

@@ -232,7 +232,7 @@ void TypedEntry::CorrectEntryDate(QDate date)
 void TypedEntry::beginCopy()
 {
     EntryFields copied = fields();
-    copied.methodDay = copied.entered; // whether it keeps the other method is asked (`askAboutCopiedVatMode`)
+    copied.methodDay = copied.day(); // that of the entry that was copied
     writeFields(copied, completeEntry(copied, TypedField::Entered, surroundingsOf(copied, TypedField::Entered)));
 }
 

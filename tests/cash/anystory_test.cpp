@@ -17,6 +17,7 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
     AnyStory()
     {
         m_random.seed(unsigned(GetParam()));
+        setFirm("MetodaKasowaNew", GetParam() % 2 == 0 ? Books::Accrual : Books::Cash);
         for (QzTable *table : {&assets.tblST, &assets.tblDokST}) {
             table->EnsureOpen();
             table->BeforePostConfirmation = false;
@@ -88,13 +89,13 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
         EXPECT_EQ(everything(), before) << m_told << " typed back";
     }
     /// Else what follows from a stored slip is told or shown, and its user has to correct that, too. The final invoice
-    /// of an advance follows it.
+    /// of an advance follows it. In the modes 13 and 14 a sale waits for its payment as its buyer's VAT has it.
     static bool isPlain(int entry)
     {
         return !hasRows(R"(firm."KSIEGA" k LEFT JOIN firm."KONTRAH" c ON c."@I"=k."@IKontrah"
                            LEFT JOIN firm."PLATNOSC" p ON p."@IDoc"=k."@I"
                            WHERE k."@I" IN (SELECT ?1 UNION SELECT "@IZalKoncowa" FROM firm."KSIEGA" WHERE "@I"=?1)
-                             AND (c."@IWaluta"<>k."@IWaluta" OR p."Termin"<>k."Termin"
+                             AND (k."Sposob rozlicz. vat" IN (13,14) OR c."@IWaluta"<>k."@IWaluta" OR p."Termin"<>k."Termin"
                                   OR p."PaidWaluta">p."ToPayWaluta" OR (k."@I"<>?1 AND p."@Typed">0)))",
                         {entry})
             && !hasRows(R"(firm."KONTRAH" WHERE "Kiedy vat">=0)");
@@ -223,14 +224,17 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
         assets.tblDokST.post();
     }
 
-    // --- Whether a contractor pays VAT was wrong on his card: his documents follow
-    void correctCard(const QString &name)
+    // --- Whether a contractor pays VAT, and in cash, was wrong on his card: his documents follow
+    void correctCard(const QString &name, CarefulUser &user)
     {
+        const QScopedValueRollback correcting(user.isCorrectingCard, true);
         QzTable &cards = dataModule<TKDM>().KontrT;
         cards.BeforePostConfirmation = false;
         ASSERT_TRUE(cards.Locate("@I", {contractor(name)}));
         cards.edit();
         cards["PlatnikVat"] = !cards["PlatnikVat"].isNull() && !cards["PlatnikVat"].asBoolean();
+        const bool paidInCash = cards["@IForma"].asInteger() == payments.CashFormId();
+        cards["@IForma"] = paidInCash ? payments.TransferFormId() : payments.CashFormId();
         cards.post();
     }
 
@@ -346,7 +350,7 @@ TEST_P(AnyStory, TheBooksStayRight)
         if (step % 20 == 15)
             takeAdvance();
         if (step % 20 == 5)
-            correctCard(step % 40 == 5 ? "ANNA" : "BASIA");
+            correctCard(step % 40 == 5 ? "ANNA" : "BASIA", user);
         if (step == 40 || step == 80)
             assets.WriteOffMonth(assets.tblST, {2013, 1 + step / 40}, WriteOffDocuments::None);
         if (step == 60 || step == 90)

@@ -15,7 +15,8 @@ struct CarefulUser : Messages {
     Answer confirm(const QString &question, Buttons, Answer byDefault) override
     {
         told << question;
-        if (question.startsWith("VAT z faktury zaliczkowej") || question.startsWith("Według zmienionej karty"))
+        const bool isAboutCard = question.startsWith("Według zmienionej karty") || question.contains("według karty");
+        if (question.startsWith("VAT z faktury zaliczkowej") || (isAboutCard && !isCorrectingCard))
             return byDefault; // he knows what he has taken off, and means new documents
         for (const char *mistake : {"Deklaracja", "Zamknięte", "Firma nie jest tego dnia płatnikiem VAT"})
             if (question.startsWith(mistake))
@@ -25,6 +26,7 @@ struct CarefulUser : Messages {
     CondReply conditional(const QString &, CondKind) override { return {Answer::Yes}; }
 
     QStringList told; ///< and asked
+    bool isCorrectingCard = false; ///< which was wrong for the documents that there are, too
 
 private:
     Messages *m_before;

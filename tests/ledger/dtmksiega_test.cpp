@@ -335,6 +335,41 @@ TEST_F(LedgerTest, UnpaidSalesFollowTheCardThatTellsWhetherTheBuyerPaysVat)
     EXPECT_EQ(datesOfSales(), "-\n2014-03-20\n-");
 }
 
+TEST_F(LedgerTest, WhetherDocumentsWerePaidInCashIsAskedWhenTheCardChanges)
+{
+    auto &payments = dataModule<TdtmPlatnosc>();
+    payments.tblForma.EnsureOpen();
+    const int cash = payments.CashFormId(), transfer = payments.TransferFormId();
+    add(Sale, QDate(2014, 3, 5), 100);
+    add(Purchase, QDate(2014, 3, 6), 100);
+    entries.edit();
+    QzTable &payment = payments.tblPlatnosc;
+    payment.edit();
+    payment["Termin"] = QDate(2014, 5, 5); // was agreed upon
+    payment.post();
+    entries.post();
+    QzTable &cards = dataModule<TKDM>().KontrT;
+    cards.BeforePostConfirmation = false;
+    const auto paysBy = [&](int form, std::optional<Answer> answer = {}) {
+        user.take();
+        if (answer)
+            user.answer(*answer);
+        cards.Locate("@I", {7});
+        cards.edit();
+        cards["@IForma"] = form;
+        cards.post();
+        return user.take().toStdString();
+    };
+    const auto open = [] { return stored(R"(SELECT "Do zaplaty" FROM firm."KSIEGA" ORDER BY "@I")"); };
+    EXPECT_THAT(paysBy(cash, Answer::Yes), testing::HasSubstr("niezapłacone:\r- FV 1 z 05-03-2014\r\rZapłacono"));
+    EXPECT_EQ(open(), "-\n-123");
+    EXPECT_THAT(paysBy(transfer, Answer::No), testing::HasSubstr("- FV 1 z 05-03-2014\r\rCzy są niezapłacone?"));
+    EXPECT_EQ(open(), "-\n-123");
+    paysBy(cash);
+    paysBy(transfer, Answer::Yes);
+    EXPECT_EQ(open(), "123\n-123");
+}
+
 TEST_F(LedgerTest, ServicesAreMarkedWhenTheirBuyerGetsHisEuNumber)
 {
     add(ServiceExport, QDate(2014, 3, 5), 100);

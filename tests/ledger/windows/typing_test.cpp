@@ -1128,4 +1128,11 @@ TEST_F(LedgerWindow, ACopyAsksWhetherItsVatFollowsThePresentMethod)
         EXPECT_EQ(entries["Sposob rozlicz. vat"].asInteger(), mode);
         entries.cancel();
     }
+
+    setFirm("MetodaKasowaPrzed", int(Books::Cash));
+    setFirm("MetodaKasowaOd", QDate(2014, 3, 10));
+    add(EntryKind::Sale, QDate(2014, 3, 12), 100); // the copy gets that day
+    press(Qt::Key_Insert, Qt::ShiftModifier);
+    EXPECT_EQ(entries["Sposob rozlicz. vat"].asInteger(), 15) << "it is known by which method each day goes";
+    entries.cancel();
 }
