@@ -5,6 +5,7 @@
 #include "core/closedperiod.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
+#include "core/requiredvalues.h"
 #include "core/session.h"
 #include "core/settings.h"
 #include "core/typedrows.h"
@@ -23,7 +24,10 @@ TPrzDM::TPrzDM() : DataModule("PrzDM")
     };
     NPrzelewT.on.newRecord += [this] { startTransfer(); };
     NPrzelewT.on.beforeEdit += [this] { CheckClosedRow(RowOperation::Edit, NPrzelewT); };
-    NPrzelewT.on.beforeDelete += [this] { CheckClosedRow(RowOperation::Delete, NPrzelewT); };
+    NPrzelewT.on.beforeDelete += [this] {
+        CheckClosedRow(RowOperation::Delete, NPrzelewT);
+        askAboutDeleted();
+    };
     NPrzelewT.on.beforePost += [this] { checkTransfer(); };
     NPrzelewT.on.calcFields += [this] {
         const bool isZus = NPrzelewT["Rodzaj"].asInteger() == int(TransferKind::Zus);
@@ -249,6 +253,19 @@ void TPrzDM::linkOwnAccounts()
     link("@IBankAccOdb", payee, {"Lk", "Nr banku", "Nr rachunku odbiorcy"});
     if (payee != 0)
         NPrzelewT["@KontoOdbiorcy"] = DigitsOnly(accountOfPayee(CurrentRow(NPrzelewT)));
+}
+
+/// Only the transfer tells that the bank has an order for what is still open.
+void TPrzDM::askAboutDeleted() const
+{
+    if (NPrzelewT["Wyeksportowany"].asBoolean()
+        && !database()
+                .value(R"(SELECT 1 FROM firm."PLATNOSC" WHERE "@I"=?1 AND coalesce("Paid",0)=0)",
+                       {NPrzelewT["@IPlatnosc"].asInteger()})
+                .isNull())
+        GoOnOnlyIfConfirmed("Przelew " + NPrzelewT["Tytułem 1"].asString()
+                            + " jest już w pliku dla banku, a jego dokument czeka jeszcze na zapłatę. Bez tego przelewu "
+                              "program nie ostrzeże przed drugim. Usunąć go mimo to?");
 }
 
 /// The bank's file keeps what was exported, and the next one leaves the transfer out.

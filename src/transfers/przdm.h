@@ -34,6 +34,7 @@ private:
     void startZus();
     void rememberTax() const;
     void followDate();
+    void askAboutDeleted() const;
     void askAboutExported();
     void checkTransfer();
     void linkOwnAccounts();

@@ -239,6 +239,14 @@ TEST_F(Transfers, ThatWereExportedGoAgainWhenTheUserWants)
     EXPECT_EQ(user.take(), "");
     user.answer(Answer::No);
     EXPECT_TRUE(isExportedAfter("Kwota", 90));
+    database().exec(R"(INSERT INTO firm."PLATNOSC"("@I","ToPay") VALUES(5,80))");
+    table.edit();
+    table["@IPlatnosc"] = 5;
+    table.post();
+    table.BeforeDeleteConfirmation = false;
+    user.answer(Answer::No);
+    EXPECT_THROW(table.remove(), AbortError) << "nobody else knows of it";
+
     user.answer(Answer::Yes);
     EXPECT_FALSE(isExportedAfter("Kwota", 80));
 }

@@ -99,44 +99,48 @@ struct TypedItem {
     int id;
     QDate day;
     Currency amount;
-    QString contractor;
+    int contractor;
+    QString name; ///< of him
 };
 
 static std::vector<TypedItem> typedItems(const StatementReport &report)
 {
     std::vector<TypedItem> typed;
-    for (const auto &[id, day, received, paid, contractor] : rowsOf<int, QDate, Currency, Currency, QString>(
-             R"(SELECT k."@I",substr(k."Data",1,10),k."Obrot_WN",k."Obrot_MA",
+    for (const auto &[id, day, received, paid, contractor, name] :
+         rowsOf<int, QDate, Currency, Currency, int, QString>(
+             R"(SELECT k."@I",substr(k."Data",1,10),k."Obrot_WN",k."Obrot_MA",k."@IKontrah",
                        (SELECT c."Skrot" FROM )"
                  + sqlNameOf("KONTRAH") + R"( c WHERE c."@I"=k."@IKontrah"))" + itemsOfSeries(report)
                  + R"(coalesce(k."@F7",0)<>?1 AND k."@Wyciag" IS NULL ORDER BY k."@I")",
              {ReadFromStatement, report.owner, report.from.date()}))
         if (day <= report.to.date())
-            typed.push_back({id, day, received - paid, contractor});
+            typed.push_back({id, day, received - paid, contractor, name});
     return typed;
 }
 
-/// Payments that were typed before their statement came, perhaps with the day on which they were due. Those that the
-/// user recognises are known from then on.
-static void askAboutTyped(const std::vector<StatementEntry> &entries, const StatementReport &report,
-                          std::vector<bool> &before)
+/// Payments that were typed before their statement came: on that day, a weekend apart or, by that contractor, on the
+/// day when they were due. Those that the user recognises are known from then on.
+static void askAboutTyped(StatementPlan &plan, const StatementReport &report)
 {
     std::vector<TypedItem> typed = typedItems(report);
-    std::map<size_t, TypedItem> same; ///< by the place of the entry
+    std::map<size_t, TypedItem> same; ///< by the place of the payment
     for (const int daysApart : {0, 3, 31})
-        for (size_t i = 0; i < entries.size(); ++i) {
+        for (size_t i = 0; i < plan.size(); ++i) {
+            const PlannedPayment &payment = plan[i];
             const auto item = std::ranges::find_if(typed, [&](const TypedItem &one) {
-                return one.amount == entries[i].amount && std::abs(one.day.daysTo(entries[i].date.date())) <= daysApart;
+                return one.amount == payment.entry.amount
+                    && std::abs(one.day.daysTo(payment.entry.date.date())) <= daysApart
+                    && (daysApart <= 3 || (one.contractor > 0 && one.contractor == payment.contractor));
             });
-            if (before[i] || same.contains(i) || item == typed.end())
+            if (payment.readBefore || same.contains(i) || item == typed.end())
                 continue;
             same.emplace(i, *item);
             typed.erase(item);
         }
     QStringList texts;
     for (const auto &[i, item] : same) {
-        const QDate day = entries[i].date.date();
-        texts << formatDate(item.day) + ", " + formatAmount(item.amount) + ' ' + item.contractor
+        const QDate day = plan[i].entry.date.date();
+        texts << formatDate(item.day) + ", " + formatAmount(item.amount) + ' ' + item.name
                 + (item.day == day ? "" : " (w wyciągu " + formatDate(day) + ')');
     }
     if (same.empty()
@@ -145,8 +149,8 @@ static void askAboutTyped(const std::vector<StatementEntry> &entries, const Stat
             != Answer::Yes)
         return;
     for (const auto &[i, item] : same) {
-        UpdateRow("KP", item.id, {{"@Wyciag", toText(operationOf(entries[i]))}});
-        before[i] = true;
+        UpdateRow("KP", item.id, {{"@Wyciag", toText(operationOf(plan[i].entry))}});
+        plan[i].readBefore = true;
     }
 }
 
@@ -250,14 +254,17 @@ ImportedPayments importStatement(const QString &file, const QString &system, con
     std::vector<bool> before = readBefore(statement.entries, known, format.mark);
     if (format.mark == OperationMark::StatementNumber)
         askAboutOtherStatements(statement.entries, known, before);
-    askAboutTyped(statement.entries, report, before);
-    ImportedPayments counts{.skipped = statement.skipped() + int(std::ranges::count(before, true))};
     if (format.mark == OperationMark::NumberAndTexts)
         tellApart(statement.entries, known);
     StatementPlan plan;
     for (size_t i = 0; i < statement.entries.size(); ++i)
         plan.push_back({statement.entries[i], before[i]});
-    if (std::ranges::all_of(plan, &PlannedPayment::readBefore))
+    ImportedPayments counts;
+    const auto allRead = [&] {
+        counts.skipped = statement.skipped() + int(std::ranges::count_if(plan, &PlannedPayment::readBefore));
+        return std::ranges::all_of(plan, &PlannedPayment::readBefore);
+    };
+    if (allRead())
         return counts;
 
     ReenableCondWarning(572);
@@ -267,6 +274,9 @@ ImportedPayments importStatement(const QString &file, const QString &system, con
         if (!payment.readBefore)
             askAboutMissing(payment);
     }
+    askAboutTyped(plan, report);
+    if (allRead())
+        return counts;
     if (!user.agree(plan))
         throw AbortError();
     if (statement.cashMachines)
