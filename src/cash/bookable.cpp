@@ -233,13 +233,14 @@ void JoinTypedPayments(QList<int> payments)
                      payments, leftFree);
 }
 
-void JoinReportedPayments(const CashReport &report)
+void JoinReportedPayments(const CashReport &report, int contractor)
 {
+    const QString ofHim = contractor == 0 ? QString() : R"( AND A."@IKontrah"=)" + QString::number(contractor);
     QList<int> payments;
     for (const int side : {0, 1})
         for (const auto &[payment] :
              rowsOf<int>(R"(SELECT A."@I" FROM firm."PLATNOSC" A JOIN firm."KSIEGA" B ON B."@I"=A."@IDoc" WHERE )"
-                         + bookableCondition(report, {.side = side}) + R"( ORDER BY A."Data",A."@I")"))
+                         + bookableCondition(report, {.side = side}) + ofHim + R"( ORDER BY A."Data",A."@I")"))
             payments << payment;
     if (!payments.isEmpty())
         joinReported(inSeriesOf(report), payments, leftFree);

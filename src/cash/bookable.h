@@ -39,9 +39,9 @@ int IssueCashDocument(int payment);
 /// Asks before payments that somebody typed with their day get another one.
 void AskBeforeMovingTo(const QList<int> &payments, QDate day);
 
-/// After a statement: payments that somebody typed in their documents, and money of no document that the report has
-/// now, may be the same. Asks, and joins them.
-void JoinReportedPayments(const CashReport &report);
+/// Payments that somebody typed in their documents, and money of no document that the report has now, may be the same.
+/// Asks, and joins them: of all contractors, as after a statement, or of one.
+void JoinReportedPayments(const CashReport &report, int contractor = 0);
 void JoinTypedPayments(QList<int> payments); ///< the same after some were typed in their document
 
 /// Books each of these payments as an item of its own, in the order of their days: a paid one keeps its amount, and its

@@ -95,6 +95,11 @@ void TdtmKasa::bindItems()
         ShowStored();
         keepContractorsAccount();
         CheckOdsetki(std::exchange(m_maybeLate, {}));
+        if (const int contractor = tblKP["@IKontrah"].asInteger();
+            contractor > 0 && !tblKP.Silent() && !hasDocuments()) {
+            JoinReportedPayments(CurrentReport(), contractor);
+            ShowStored();
+        }
     };
     tblKP.on.afterCancel += [this] {
         tblKPPoz.refresh();

@@ -327,6 +327,7 @@ Settlement detachPayment(Payments payments, qint64 id)
         payment->booking.fromDocument && !typed.amount.isZero()) { // it was another payment after all
         asked.paid = typed;
         asked.typed = payment->typed;
+        asked.exchangeDifference = exchangeDifferenceOf(asked);
     }
     payments.erase(payment);
     payments.push_back(asked);

@@ -73,6 +73,7 @@ Settlement associatePayment(Payments payments, qint64 instalment, const Payment 
     joined.exchangeDifference = exchangeDifferenceOf(joined);
     row.toPay = row.toPay - joined.toPay;
     row.paid.amount = row.paid.amount - joined.before.amount;
+    row.exchangeDifference = exchangeDifferenceOf(row);
     if (row.toPay.foreign.isZero())
         std::erase_if(payments, [=](const Payment &p) { return p.id == instalment; });
     payments.push_back(joined);

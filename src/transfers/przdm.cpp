@@ -263,9 +263,10 @@ void TPrzDM::askAboutDeleted() const
                 .value(R"(SELECT 1 FROM firm."PLATNOSC" WHERE "@I"=?1 AND coalesce("Paid",0)=0)",
                        {NPrzelewT["@IPlatnosc"].asInteger()})
                 .isNull())
-        GoOnOnlyIfConfirmed("Przelew " + NPrzelewT["Tytułem 1"].asString()
-                            + " jest już w pliku dla banku, a jego dokument czeka jeszcze na zapłatę. Bez tego przelewu "
-                              "program nie ostrzeże przed drugim. Usunąć go mimo to?");
+        GoOnOnlyIfConfirmed(
+            "Przelew " + NPrzelewT["Tytułem 1"].asString()
+            + " jest już w pliku dla banku, a jego dokument czeka jeszcze na zapłatę. Bez tego przelewu "
+              "program nie ostrzeże przed drugim. Usunąć go mimo to?");
 }
 
 /// The bank's file keeps what was exported, and the next one leaves the transfer out.

@@ -387,6 +387,20 @@ TEST_F(CashTest, MoneyThatAReportHasAlreadyIsNotBookedAgain)
     EXPECT_TRUE(user.take().contains("FV 3, 50,00"));
     EXPECT_EQ(documents(), "FV 1 0 X\nFV 2 0 X\nFV 3 0 X");
     EXPECT_EQ(reports(), "1 250 250");
+
+    const int paid = invoice(Sale, "FV 4", "ŻÓŁW", 70); // the other way round
+    payments.ChangePayments(payments.DocumentOf(paid), [&](const Payments &rows) {
+        return payInstalment(rows, paid, 70, {1}, {2013, 1, 9}, payments.CashFormId());
+    });
+    cash.tblKP.append();
+    cash.tblKP["@IKontrah"] = contractor("ŻÓŁW");
+    cash.tblKPPoz.append();
+    cash.tblKPPoz["Paid"] = 70;
+    cash.tblKPPoz.post();
+    user.answer(Answer::Yes);
+    cash.tblKP.post();
+    EXPECT_TRUE(user.take().contains("FV 4, 70,00"));
+    EXPECT_EQ(documents(), "FV 1 0 X\nFV 2 0 X\nFV 3 0 X\nFV 4 0 X");
 }
 
 /// VAT that is settled by payments comes into the declaration of their day.

@@ -106,8 +106,7 @@ struct TypedItem {
 static std::vector<TypedItem> typedItems(const StatementReport &report)
 {
     std::vector<TypedItem> typed;
-    for (const auto &[id, day, received, paid, contractor, name] :
-         rowsOf<int, QDate, Currency, Currency, int, QString>(
+    for (const auto &[id, day, received, paid, contractor, name] : rowsOf<int, QDate, Currency, Currency, int, QString>(
              R"(SELECT k."@I",substr(k."Data",1,10),k."Obrot_WN",k."Obrot_MA",k."@IKontrah",
                        (SELECT c."Skrot" FROM )"
                  + sqlNameOf("KONTRAH") + R"( c WHERE c."@I"=k."@IKontrah"))" + itemsOfSeries(report)
