@@ -3,6 +3,7 @@
 #include "base/formats.h"
 #include "base/polish.h"
 #include "core/fieldhelpers.h"
+#include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/relations.h"
 #include "core/session.h"
@@ -194,10 +195,7 @@ static void mergeDoubled(BookMonth &month, const BookMonth &again)
 AssetBook::AssetBook(int ofAsset) : asset(ofAsset)
 {
     m_card = StoredRows("ST", R"("@I"=?1)", {asset}).value(0);
-    m_operationRows = StoredRows("OPERACST", R"("@I_ST"=?1 ORDER BY "Data","@I")", {asset});
-    for (const Row &row : m_operationRows)
-        for (const Track track : tracks)
-            m_operations[track] << operationOf(row, isSeparate() ? track : BalanceTrack);
+    takeOperations(StoredRows("OPERACST", R"("@I_ST"=?1 ORDER BY "Data","@I")", {asset}));
     m_stored = readMonths(asset);
     for (const BookMonth &row : m_stored)
         if (m_months.empty() || m_months.back().month() != row.month())
@@ -212,6 +210,16 @@ AssetBook::AssetBook(int ofAsset) : asset(ofAsset)
     for (BookMonth &row : m_months) // a write-off that the user cleared in the list leaves its document behind
         if (!row.isWrittenOff(BothTracks))
             row.forgetDocument();
+}
+
+void AssetBook::takeOperations(const QList<Row> &rows)
+{
+    m_operationRows = rows;
+    for (const Track track : tracks) {
+        m_operations[track].clear();
+        for (const Row &row : rows)
+            m_operations[track] << operationOf(row, isSeparate() ? track : BalanceTrack);
+    }
 }
 
 QString AssetBook::shoutedName() const
@@ -429,7 +437,7 @@ void AssetBook::plan()
 
 // --- Storing
 
-void AssetBook::store()
+void AssetBook::store(const std::optional<Remainder> &before)
 {
     plan();
     Transaction together(database(), folderOf("AMORTST"));
@@ -448,6 +456,8 @@ void AssetBook::store()
     storeCard();
     together.commit();
     m_stored = m_months;
+    if (m_disposalsFollow)
+        tellOfChangedRest(before);
 }
 
 void AssetBook::renew()
@@ -543,6 +553,7 @@ void AssetBook::storeCard()
     const UsesCountedByHand counted(database());
     UpdateChanged("ST", stored, values);
     uses.apply(database(), folderOf("ST"));
+    m_card = StoredRows("ST", R"("@I"=?1)", {asset}).value(0);
     if (m_disposalsFollow)
         followWriteOffs(stored);
 }
@@ -551,7 +562,6 @@ void AssetBook::storeCard()
 /// what the user typed there stays.
 void AssetBook::followWriteOffs(const Row &before) const
 {
-    const Row now = StoredRows("ST", R"("@I"=?1)", {asset}).value(0);
     const auto left = [](const Row &card, Track track) {
         return card[nameIn(track, "Wartosc zaktualizowana")].asCurrency()
             - card[nameIn(track, "Dotychczasowy odpis")].asCurrency();
@@ -561,5 +571,56 @@ void AssetBook::followWriteOffs(const Row &before) const
             for (const Track track : tracks)
                 if (const QString column = nameIn(track, "WartoscSprz");
                     row[column].asCurrency() == left(before, track))
-                    UpdateChanged("OPERACST", row, {{column, QVariant::fromValue(left(now, track))}});
+                    UpdateChanged("OPERACST", row, {{column, QVariant::fromValue(left(m_card, track))}});
+}
+
+// --- What a disposal leaves
+
+static std::optional<Remainder> remainderOf(const Row &card, const std::vector<BookMonth> &months)
+{
+    if (card["Data likwidacji"].isNull())
+        return {};
+    const auto valueIn = [&](Track track) { return card[nameIn(track, "Wartosc zaktualizowana")].asCurrency(); };
+    // Taxes write off only a part of a dear car. When it is sold, the whole of it counts.
+    const bool isSold = card["Status"].asInteger() == statusAfter({{.kind = OperationKind::Sale}}, 0);
+    const Track track = isSold && valueIn(TaxTrack) < valueIn(BalanceTrack) ? BalanceTrack : TaxTrack;
+    Remainder left;
+    for (const BookMonth &month : months)
+        if (month.isMissing(track))
+            left.planned += *month.tracks[track].plan;
+    left.rest = valueIn(track) - card[nameIn(track, "Dotychczasowy odpis")].asCurrency() - left.planned;
+    return left;
+}
+
+std::optional<Remainder> AssetBook::remainder() const
+{
+    return remainderOf(m_card, m_stored);
+}
+
+Remainder AssetBook::remainderAfter(const Row &disposal) const
+{
+    AssetBook after = *this;
+    QList<Row> operations = m_operationRows;
+    operations.removeIf([](const Row &row) { return isDisposal(OperationKind(row["Rodzaj"].asInteger())); });
+    after.takeOperations(operations << disposal);
+    after.plan();
+    for (const auto &[column, value] : after.fromOperations() + after.reckoned(BalanceTrack) + after.reckoned(TaxTrack))
+        after.m_card.set(column, value);
+    return remainderOf(after.m_card, after.m_months).value_or(Remainder());
+}
+
+/// The rest may be a cost already, by a document that only its user knows.
+void AssetBook::tellOfChangedRest(const std::optional<Remainder> &before) const
+{
+    const std::optional<Remainder> now = remainder();
+    if (!before || before->rest == now.value_or(Remainder()).rest)
+        return;
+    const QString rest = formatAmount(before->rest) + " zł";
+    if (now)
+        WarningMsg("Wartość środka " + shoutedName() + ", której nie obejmą odpisy, wynosi teraz "
+                   + formatAmount(now->rest) + " zł zamiast " + rest
+                   + ".\rJeśli jest kosztem, wpisz albo popraw jej dowód wewnętrzny.");
+    else
+        WarningMsg("Środek " + shoutedName() + " jest znowu w ewidencji i odpisy obejmą całą jego wartość.\rJeśli "
+                   + rest + ", których miały nie objąć, wpisano już do kosztów, usuń ten dowód wewnętrzny.");
 }

@@ -35,6 +35,12 @@ struct BookMonth {
     bool operator==(const BookMonth &) const = default;
 };
 
+/// What becomes of the value of an asset that leaves the books, beside the write-offs that were done.
+struct Remainder {
+    Currency planned; ///< write-offs up to the disposal that are still to be done
+    Currency rest; ///< what no write-off takes; if it is cost, its user enters it
+};
+
 /// The depreciation of one asset: read whole, changed as values and written whole, with what its card shows of it.
 /// While the tracks aren't kept separately, the tax track is the same as the balance track, and what is done to one is
 /// done to both.
@@ -63,6 +69,9 @@ public:
     QDate firstOpenDay() const;
     bool hasLater(TRokMiesiac month, TrackMask mask) const; ///< write-offs after that month
     std::vector<BookMonth> bookedFrom(TRokMiesiac month) const; ///< those that internal documents book
+    std::optional<Remainder> remainder() const; ///< as it is stored; none while the asset is in the books
+    /// As it will be when this row of OPERACST, a disposal, is stored.
+    Remainder remainderAfter(const Row &disposal) const;
 
     /// Writes off what is planned up to that month; answers the first month that lacked it.
     std::optional<TRokMiesiac> writeOff(TRokMiesiac month, TrackMask mask);
@@ -76,8 +85,10 @@ public:
     /// Whether the declining balance still declines in that year; it comes to the straight line and stays there.
     bool declinesIn(int year, Track track) const;
     bool canBePlanned() const; ///< a month's write-off is more than 0 in one track
-    /// Plans, and writes rows and card in one transaction. Only what differs is written.
-    void store();
+    /// Plans, and writes rows and card in one transaction. Only what differs is written. The user hears when what he
+    /// may have entered as the rest of a sold asset isn't its rest any more.
+    void store() { store(remainder()); }
+    void store(const std::optional<Remainder> &before); ///< for rows that were changed already
     /// The same for rows of an earlier program, whose documents stay as they were printed.
     void renew();
 
@@ -86,8 +97,10 @@ private:
     QList<PlanMonth> decided(Track track) const;
     ColumnValues reckoned(Track track) const;
     ColumnValues fromOperations() const;
+    void takeOperations(const QList<Row> &rows);
     void storeCard();
     void followWriteOffs(const Row &before) const;
+    void tellOfChangedRest(const std::optional<Remainder> &before) const;
     void dropZeros();
 
     bool m_disposalsFollow = true;

@@ -157,18 +157,20 @@ public:
     /// Answers whether the asset has the change now, or its user was told what to do.
     bool change(Currency change) const
     {
-        const bool isGone = m_kind == AssetDocument::Purchase && !m_book.card()["Data likwidacji"].isNull();
-        if (isGone)
-            tellOfDisposed(m_book, change, m_document["Nr dowodu"].asString());
         const bool fitsNow = m_isBeside && makesAcceptance(m_book.asset, change);
-        if (fitsNow || isOpen())
+        if (fitsNow || isOpen()) {
             changeDocument(change, fitsNow);
-        else if (m_kind == AssetDocument::Purchase)
-            return isGone || addCorrection(change);
-        else
+            return true;
+        }
+        if (m_kind == AssetDocument::Sale) {
             WarningMsg("Wartość sprzedaży " + m_name + " pozostaje bez różnicy " + formatAmount(change) + " zł z "
                        + m_invoice + ", ponieważ okres do " + formatDate(GeneralCloseDate()) + " jest zamknięty.");
-        return fitsNow || isOpen();
+            return false;
+        }
+        if (m_book.card()["Data likwidacji"].isNull())
+            return addCorrection(change);
+        tellOfDisposed(m_book, change, m_document["Nr dowodu"].asString());
+        return true;
     }
 
 private:

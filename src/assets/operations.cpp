@@ -244,19 +244,6 @@ void TSrDM::CheckDisposalMonthWriteOff() const
         throw AbortError();
 }
 
-Currency TSrDM::ValueLeftAtDisposal() const
-{
-    const TRokMiesiac disposal = TRokMiesiac::of(tblOperacST["Data"].asDate());
-    const bool inItsMonth = GetFirmBoolean("OdpisWMiesiacuLikwidacji");
-    Currency left = tblST["Wartosc zaktualizowana P"].asCurrency() - tblST["Dotychczasowy odpis P"].asCurrency();
-    const AssetBook book(tblST["@I"].asInteger());
-    for (const BookMonth &month : book.months())
-        if (const PlanMonth &row = month.tracks[TaxTrack];
-            !row.writtenOff && (month.month() < disposal || (inItsMonth && month.month() == disposal)))
-            left -= row.plan.value_or(Currency());
-    return left;
-}
-
 void TSrDM::checkDeleteOperation() const
 {
     if (kindOf(tblOperacST) == Acceptance && tblOperacST.recordCount() > 1)

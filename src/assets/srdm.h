@@ -64,9 +64,6 @@ public:
 
     /// What was written off in the period of work, in both tracks.
     std::pair<Currency, Currency> CurrentPeriodWriteOffs(int asset) const;
-    /// What write-offs leave of the asset's value for taxes on the day of the current operation, a disposal: those that
-    /// are done, and those that are still to be made for the time before.
-    Currency ValueLeftAtDisposal() const;
 
     // --- Write-offs (writeoffs.cpp, writeoffdocuments.cpp). All questions come first; then all is written, or nothing.
     /// Writes off the month on which `tblAmortST` stands, and what is missing before it, and makes internal documents
@@ -183,6 +180,7 @@ private:
         ColumnValues values;
     } m_before; ///< the correction of an operation began
     struct TypedMonth {
+        std::optional<Remainder> before;
         TrackMask planned = NoTrack, done = NoTrack, removed = NoTrack;
     } m_typedMonth;
     mutable QHash<int, std::pair<Currency, Currency>> m_periodSums; ///< by asset

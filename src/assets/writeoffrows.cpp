@@ -101,6 +101,7 @@ void TSrDM::checkTypedMonth()
         throw AbortError();
     }
     const AssetBook book(tblST["@I"].asInteger());
+    m_typedMonth.before = book.remainder();
     const TRokMiesiac month{tblAmortST["Rok"].asInteger(), tblAmortST["Miesiac"].asInteger()};
     std::vector<TypedTrack> typed{{tblAmortST, BalanceTrack, book}};
     if (separate)
@@ -173,5 +174,5 @@ void TSrDM::typedMonthStored()
         book.writeOff(month, typed.done);
     if (typed.removed != NoTrack)
         book.undoFrom(month, typed.removed);
-    book.store();
+    book.store(typed.before);
 }

@@ -163,3 +163,19 @@ TEST_F(Assets, OneIsDeletedWithAllThatBelongsToIt)
     for (const char *table : {"ST", "OPERACST", "AMORTST", "DOKST", "OPERDOK"})
         EXPECT_EQ(database().value(QString("SELECT count(*) FROM firm.\"%1\"").arg(table)).toInt(), 0) << table;
 }
+
+TEST_F(Assets, ACopyOfASoldAssetBeginsItsOwnLife)
+{
+    addAsset();
+    module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::None);
+    addOperation(OperationKind::Liquidation, day("28.2.2014"));
+    assets.StoreBuffer();
+    assets.FillFromBuffer = true;
+    assets.append();
+    assets.FillFromBuffer = false;
+    EXPECT_EQ(assets["Status"].displayText(), "Przygotowywany");
+    EXPECT_TRUE(assets["Ostatni odpis"].isNull());
+    assets.post();
+    EXPECT_EQ(user.take(), "W Wprowadzony numer (1) jest już wykorzystany. Nadany został pierwszy wolny numer (2).");
+    EXPECT_EQ(shown(201401, 201402), "201401 0.00; 201402 200.00");
+}

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "assets/srdm.h"
+#include "core/fieldhelpers.h"
 #include "data/prefilled.h"
 #include "support/day.h"
 #include "support/open_database.h"
@@ -47,6 +48,8 @@ struct Assets : testing::Test {
             operations["Wartosc"] = value;
         operations.post();
     }
+    /// As the current operation, a disposal, leaves it.
+    Remainder left() const { return AssetBook(assets["@I"].asInteger()).remainderAfter(CurrentRow(operations)); }
     void closeUpTo(const char *date)
     {
         WorkDates dates = session().dates();

@@ -31,13 +31,12 @@ TEST_F(Assets, ASaleEndsThePlanAndIsTakenBack)
     operations["Rodzaj"] = int(Sale);
     EXPECT_EQ(operations["WartoscSprz"].asCurrency(), 9000) << "its documents";
     operations["Data"] = day("5.3.2014");
-    const Currency left = 12600 - 200 - 210; // February's and March's write-offs are still to be made
-    EXPECT_EQ(module.ValueLeftAtDisposal(), left);
+    EXPECT_EQ(left().rest, 12600 - 200 - 210) << "February's and March's write-offs are still to be made";
     user.answer(Answer::Yes);
     operations.post();
     EXPECT_EQ(user.take(),
               "? Dla środka PRASA nie dokonano odpisu za miesiąc MARZEC 2014. Kontynuować operację SPRZEDAŻ?");
-    EXPECT_EQ(module.ValueLeftAtDisposal(), left);
+    EXPECT_EQ(left().rest, 12600 - 200 - 210);
     EXPECT_EQ(operations["WartoscSprz P"].asCurrency(), 9000);
     EXPECT_EQ(assets["Status"].displayText(), "Sprzedany");
     EXPECT_EQ(assets["Data likwidacji"].asDate(), day("5.3.2014"));
@@ -73,6 +72,68 @@ TEST_F(Assets, WhatALiquidationLeavesFollowsTheLastWriteOff)
     user.answer(Answer::Yes);
     module.UndoMonthWriteOffs(assets, {2014, 3}, BothTracks);
     EXPECT_EQ(operations["WartoscSprz"].asCurrency(), 0);
+}
+
+struct Disposals : Assets, testing::WithParamInterface<OperationKind> { };
+
+TEST_P(Disposals, WriteOffsAndTheRestAreTheValueInAnyOrder)
+{
+    user.answer(Answer::Yes);
+    if (GetParam() == Sale)
+        user.answer(Answer::Yes); // at no price
+    addAsset();
+    module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
+    operations.append();
+    operations["Rodzaj"] = int(GetParam());
+    operations["Data"] = day("20.3.2014");
+    const Currency rest = left().rest;
+    EXPECT_EQ(rest, 11600);
+    EXPECT_EQ(left().planned, 200) << "March is still to be written off";
+    operations.post();
+    module.WriteOffMonth(assets, {2014, 3}, WriteOffDocuments::Joint);
+    EXPECT_EQ(assets["Dotychczasowy odpis P"].asCurrency() + rest, 12000);
+    user.take();
+
+    if (GetParam() == Sale)
+        user.answer(Answer::Yes);
+    operations.edit();
+    operations["Data"] = day("2.4.2014");
+    operations.post();
+    EXPECT_EQ(
+        user.take().section('\n', -1),
+        "W Wartość środka PRASA, której nie obejmą odpisy, wynosi teraz 11 400,00 zł zamiast 11 600,00 zł.\rJeśli "
+        "jest kosztem, wpisz albo popraw jej dowód wewnętrzny.");
+    operations.remove();
+    EXPECT_EQ(user.take(),
+              "W Środek PRASA jest znowu w ewidencji i odpisy obejmą całą jego wartość.\rJeśli 11 400,00 zł, których "
+              "miały nie objąć, wpisano już do kosztów, usuń ten dowód wewnętrzny.");
+    operations.append();
+    operations["Rodzaj"] = int(GetParam());
+    operations["Data"] = day("31.3.2014");
+    EXPECT_EQ(left().rest, 11600);
+    EXPECT_EQ(left().planned, 0);
+    operations.cancel();
+}
+
+INSTANTIATE_TEST_SUITE_P(Any, Disposals, testing::Values(Liquidation, Sale, Transfer));
+
+TEST_F(Assets, AllThatACarCostCountsAtItsSale)
+{
+    assets.append();
+    assets["Nazwa"] = "Samochód";
+    assets["@I_KST"] = 741;
+    assets["Wartosc poczatkowa"] = 240000;
+    assets["Oddzielna amortyzacja"] = true;
+    assets["Wartosc poczatkowa P"] = 150000;
+    assets.post();
+    module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::None);
+    for (const auto &[kind, rest] : {std::pair{Sale, 236000}, std::pair{Liquidation, 147500}}) {
+        operations.append();
+        operations["Rodzaj"] = int(kind);
+        operations["Data"] = day("28.2.2014");
+        EXPECT_EQ(left().rest, rest);
+        operations.cancel();
+    }
 }
 
 TEST_F(Assets, APurchaseIsNotTakenForAnImprovement)

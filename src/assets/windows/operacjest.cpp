@@ -106,12 +106,32 @@ void TfrmOperacjeST::FollowRow()
     show("Osoba odpowiedzialna", kind == Acceptance || kind == NewPerson);
     show("Przekazano do", kind == Transfer);
     show("Przyczyny likwidacji", isDisposal(kind));
-    const Currency rest = isDisposal(kind) ? m_module.ValueLeftAtDisposal() : Currency();
-    m_rest->setText("Wartość, której nie obejmują odpisy, także jeszcze niewykonane (" + formatMoney(rest)
-                    + "), nie trafia do księgi sama.\nJeśli jest kosztem, wpisz ją dowodem wewnętrznym.");
-    m_rest->setVisible(isDisposal(kind) && !rest.isZero());
+    showRest();
     m_documents->setVisible(kind == Acceptance || kind == Improvement || kind == Correction || kind == Sale);
     growToPage();
+}
+
+/// What leaves the asset without a write-off is no cost until its user enters it. Write-offs that are still to come are
+/// booked by themselves: entered, too, they would be a cost twice.
+void TfrmOperacjeST::showRest()
+{
+    const auto kind = OperationKind((*Table)["Rodzaj"].asInteger());
+    const Currency change = (*Table)["Wartosc P"].asCurrency();
+    QString text;
+    if (kind == Correction && change.sign() < 0 && m_module.tblOperDok.isEmpty()) {
+        text = "Wartość, o którą środek zmaleje (" + formatMoney(-change)
+            + "), nie trafia do księgi sama.\nJeśli to reszta odłączonej części, która jest kosztem, wpisz ją dowodem "
+              "wewnętrznym.";
+    } else if (isDisposal(kind) && !(*Table)["Data"].isNull()) {
+        const Remainder left = AssetBook((*Table)["@I_ST"].asInteger()).remainderAfter(CurrentRow(*Table));
+        if (!left.rest.isZero())
+            text = "Wartość, której nie obejmą odpisy (" + formatMoney(left.rest)
+                + "), nie trafia do księgi sama.\nJeśli jest kosztem, wpisz ją dowodem wewnętrznym.";
+        if (!left.rest.isZero() && !left.planned.isZero())
+            text += "\nNie ma w niej odpisów, które trzeba jeszcze wykonać (" + formatMoney(left.planned) + ").";
+    }
+    m_rest->setText(text);
+    m_rest->setVisible(!text.isEmpty());
 }
 
 /// A new row in which no document was chosen is nothing to store.

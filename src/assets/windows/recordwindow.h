@@ -39,9 +39,11 @@ protected:
     bool GridKeyAction(DataGrid &grid, QKeyEvent &key, QWidget *previous, QWidget *next, QWidget *escape) override;
 
 private:
+    void showRest();
+
     QWidget *m_values[2] = {}; ///< of the balance and of the tax track
     QWidget *m_sale[2] = {};
-    QLabel *m_rest; ///< what becomes of the value that was never written off
+    QLabel *m_rest; ///< what becomes of the value that no write-off takes
     DetailsBox *m_documents;
 };
 

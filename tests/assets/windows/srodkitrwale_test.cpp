@@ -81,8 +81,7 @@ TEST_F(AssetWindows, ANewAssetIsTypedAndHasItsPlan)
     operations["Rodzaj"] = int(OperationKind::Sale);
     picture(*operationsWindow, "operation-sale");
     EXPECT_TRUE(std::ranges::any_of(operationsWindow->findChildren<QLabel *>(), [](const QLabel *label) {
-        return label->isVisible()
-            && label->text().contains("nie obejmują odpisy, także jeszcze niewykonane (12 000,00 zł)");
+        return label->isVisible() && label->text().contains("nie obejmą odpisy (12 000,00 zł)");
     }));
     operations.cancel();
     window.close();
