@@ -2,15 +2,13 @@
 
 #include "base/clock.h"
 #include "base/dates.h"
-#include "base/formats.h"
-#include "core/condmessages.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/requiredvalues.h"
 #include "core/session.h"
+#include "core/typedrows.h"
 #include "data/typednow.h"
 #include "engine/catalogue.h"
-#include "firms/earliercard.h"
 #include "firms/firmfiles.h"
 #include "pit/zusregister.h"
 #include <algorithm>
@@ -136,31 +134,6 @@ void TaxYear::gather()
     tellEarlyRevenue();
 }
 
-/// The firm, where its income has to be typed: full accounts aren't kept here, only VAT registers beside them.
-static const IncomeSource *withFullAccounts(const std::vector<IncomeSource> &sources, const TaxItem &item)
-{
-    const auto source = std::ranges::find(sources, item.source, &IncomeSource::id);
-    return source != sources.end() && source->books == Books::FullAccounting ? &*source : nullptr;
-}
-
-/// Without it the tax is too low, and nothing else shows that.
-void TaxYear::tellMissingIncome() const
-{
-    QStringList missing;
-    for (const Row &row : m_rows)
-        for (const TaxItem &item : m_items)
-            if (const IncomeSource *firm = withFullAccounts(m_sources, item); firm
-                && item.month == row["Miesiac"].asInteger() && !item.typed && item.days.to < WorkingDate()
-                && !row["Closed"].asBoolean())
-                missing << firm->name + " - " + periodText(taxPeriodOf(row));
-    constexpr int number = 27;
-    if (!missing.isEmpty())
-        ShowCondWarning(number,
-                        "Program nie zna dochodów firm, które prowadzą pełną księgowość. Wpisz je w oknie \"Dochody\" "
-                        "(menu pod prawym klawiszem myszy), bo podatek jest obliczony bez nich:\r\r"
-                            + missing.join('\r'));
-}
-
 /// The first period with revenue in a firm's books.
 std::optional<TaxPeriod> TaxYear::firstRevenue() const
 {
@@ -183,83 +156,6 @@ QDate TaxYear::businessBegun() const
     return revenue && EndOfMonthDate(revenue->date()) < begun ? QDate() : begun;
 }
 
-void TaxYear::tellEarlyRevenue() const
-{
-    const QDate begun = firstBusinessDay(m_sources);
-    if (begun == businessBegun() || !deductsContributions(m_settlement, m_sources, m_year, isLinear()))
-        return;
-    constexpr int number = 31;
-    ShowCondWarning(number,
-                    "Według karty firmy działalność zaczęła się " + formatDate(begun)
-                        + ", a w księgach są przychody za " + periodText(*firstRevenue())
-                        + ". Składki ZUS są więc odliczane tak, jakby tej daty nie było.\r\rPopraw datę rozpoczęcia "
-                          "działalności na karcie firmy albo datę tych wpisów.");
-}
-
-/// Whether his share in the firm, or its days, are others by now.
-bool TaxYear::hasOtherShare(const TaxItem &closed) const
-{
-    const auto source = std::ranges::find(m_sources, closed.source, &IncomeSource::id);
-    const auto row =
-        std::ranges::find_if(m_rows, [&](const Row &of) { return of["Miesiac"].asInteger() == closed.month; });
-    if (source == m_sources.end() || row == m_rows.end() || !belongsTo(m_settlement, *source, isLinear()))
-        return false;
-    return std::ranges::none_of(
-        plannedItems(m_settlement, {*source}, isLinear(), {taxPeriodOf(*row)}), [&](const TaxItem &now) {
-            return now.share == closed.share && now.days.from == closed.days.from && now.days.to == closed.days.to;
-        });
-}
-
-/// Whether one of these amounts would come out otherwise now, from the same income.
-bool TaxYear::isReckonedOtherwise(const Row &closed, std::initializer_list<const char *> amounts) const
-{
-    const auto isOfPeriod = [&](const TaxItem &item) { return item.month == closed["Miesiac"].asInteger(); };
-    const auto isOfEarlierProgram = [&](const TaxItem &item) { return isOfPeriod(item) && !item.typedIsKnown; };
-    if (std::ranges::none_of(m_items, isOfPeriod) || std::ranges::any_of(m_items, isOfEarlierProgram))
-        return false;
-    const Row now = withValues(closed, reckon(closed));
-    return std::ranges::any_of(
-        amounts, [&](const char *amount) { return now[amount].asCurrency() != closed[amount].asCurrency(); });
-}
-
-/// Closed periods stay as they were declared.
-void TaxYear::tellChangesSinceClosing() const
-{
-    QStringList changed, shared, insured, taxed;
-    for (const Row &row : m_rows) {
-        const auto differs = [&](const TaxItem &item) {
-            return item.month == row["Miesiac"].asInteger() && !item.typed && !item.stock && item.days.from.isValid()
-                && item.typedIsKnown && !withFullAccounts(m_sources, item) && booksOf(item.firm).areThere
-                && (amountsOfBooks(m_settlement, item, booksOf(item.firm)) != item.firms || hasOtherStock(item));
-        };
-        const auto isSharedOtherwise = [&](const TaxItem &item) {
-            return item.month == row["Miesiac"].asInteger() && !item.stock && item.days.from.isValid()
-                && item.typedIsKnown && hasOtherShare(item);
-        };
-        if (row["Closed"].asBoolean() && std::ranges::any_of(m_items, differs))
-            changed << periodText(taxPeriodOf(row));
-        if (row["Closed"].asBoolean() && std::ranges::any_of(m_items, isSharedOtherwise))
-            shared << periodText(taxPeriodOf(row));
-        if (row["Closed"].asBoolean() && isReckonedOtherwise(row, {"O0_spoleczne", "L0_zdrowotne"}))
-            insured << periodText(taxPeriodOf(row));
-        else if (row["Closed"].asBoolean() && isReckonedOtherwise(row, {"P_podatek", "L_ryczalt", "T_do_zaplaty"}))
-            taxed << periodText(taxPeriodOf(row));
-    }
-    QString told;
-    for (const auto &[what, periods] : {std::pair{"kwoty w księgach", changed},
-                                        {"udziały właściciela", shared},
-                                        {"odliczane składki ZUS (karta właściciela, parametry naliczania)", insured},
-                                        {"zasady obliczania podatku (karta właściciela, parametry naliczania)", taxed}})
-        if (!periods.isEmpty())
-            told += QString("Od zamknięcia tych okresów zmieniły się %1:\r").arg(what) + periods.join('\r') + "\r\r";
-    constexpr int number = 29;
-    if (!told.isEmpty())
-        ShowCondWarning(number,
-                        told
-                            + "Podatek za nie jest obliczony według poprzednich. Otwórz je (Shift+F4) od ostatniego, "
-                              "a jeżeli deklaracja była wysłana, złóż jej korektę.");
-}
-
 std::vector<TaxPeriod> TaxYear::openPeriods(const std::vector<TaxPeriod> &planned) const
 {
     std::vector<TaxPeriod> open;
@@ -269,56 +165,6 @@ std::vector<TaxPeriod> TaxYear::openPeriods(const std::vector<TaxPeriod> &planne
         });
     });
     return open;
-}
-
-/// From the month on with which the register of contributions begins, only payments that stand in it are deducted.
-void TaxYear::askAboutPayments() const
-{
-    const QDate begin = m_ownerRow["DataStartZus"].asDate();
-    if (!UsesZusRegisterAt(m_ownerRow, QDate(m_year, 12, 31)) || begin.year() != m_year || begin > WorkingDate())
-        return;
-    const bool isClosed = std::ranges::any_of(m_rows, [&](const Row &row) {
-        return row["Closed"].asBoolean() && row["Miesiac"].asInteger() + 1 >= begin.month();
-    });
-    const QDate before = begin.addMonths(-1);
-    const int payments =
-        database()
-            .value(R"(SELECT count(*) FROM bin."ZUSOWNER" WHERE "@IOwner"=?1 AND "Rodzaj"=?2
-                                       AND "Rok"=?3 AND "MC"=?4 AND "Typ" IN (?5,?6))",
-                   {m_owner, int(Payment), before.year(), before.month(), int(SocialInsurance), int(HealthInsurance)})
-            .toInt();
-    const QString month = MonthName(before.month()) + ' ' + QString::number(before.year());
-    if (!isClosed && payments == 0
-        && !confirmed("Brak zapłaconych składek ZUS za " + month + ".\rSkładki za " + month
-                      + " zapłacone po dacie rozpoczęcia ewidencji ZUS powinny być wpisywane do ewidencji składek "
-                        "ZUS: w oknie ZUS klawiszem Ins, bez naliczania.\rCzy jesteś pewien, że nie zapomniałeś wpisać "
-                        "tych składek?"))
-        throw AbortError();
-}
-
-/// Where he keeps the register, a payment that nobody entered would raise his tax without a word.
-void TaxYear::tellMissingPayments(const std::vector<TaxPeriod> &open) const
-{
-    if (!deductsContributions(m_settlement, m_sources, m_year, isLinear()))
-        return;
-    const QDate asked = std::max(StartOfMonthDate(m_ownerRow["DataStartZus"].asDate()), // by the question above
-                                 StartOfMonthDate(businessBegun())); // the first ones are paid in the month after
-    QStringList missing;
-    for (const TaxPeriod &period : open)
-        for (int back = period.quarterly ? 2 : 0; back >= 0; --back)
-            if (const QDate month = period.date().addMonths(-back), end = EndOfMonthDate(month); month > asked
-                && end < WorkingDate() && UsesZusRegisterAt(m_ownerRow, month)
-                && !contributionTypesOf(cardOn(m_ownerRow, month)).isEmpty()
-                && contributionsPaid(m_owner, month, end) == Contributions())
-                missing << MonthName(month.month()).toLower();
-    constexpr int number = 23;
-    if (!missing.isEmpty())
-        ShowCondWarning(
-            number,
-            QString("W ewidencji składek ZUS nie ma wpłat z miesięcy: %1 %2.\r\rPodatek za te miesiące "
-                    "zostanie obliczony bez odliczenia składek. Jeśli były zapłacone, wpisz je w oknie ZUS.")
-                .arg(missing.join(", "))
-                .arg(m_year));
 }
 
 static bool isTypedInto(const Row &row)
@@ -373,6 +219,8 @@ std::optional<TaxKind> TaxYear::formGivenUp() const
     if (m_settlement == TaxKind::Pit28 || (m_settlement == TaxKind::Pit5 && isLinear()))
         return {};
     const TaxKind other = m_settlement == TaxKind::Pit5 ? TaxKind::Pit5L : TaxKind::Pit5;
+    if (!hasRows(R"(bin."PIT5" WHERE )" + seriesOf(other), {m_owner, m_year}))
+        return {};
     const bool hasRental = other == TaxKind::Pit5 && std::ranges::any_of(m_sources, [this](const IncomeSource &source) {
                                return source.books == Books::Rental && source.isActiveIn(m_year);
                            });
@@ -442,25 +290,18 @@ std::optional<TaxItem> TaxYear::stockItemOf(const TaxItem &item) const
     return change;
 }
 
-/// Whether stocktakings were entered, corrected or deleted since.
-bool TaxYear::hasOtherStock(const TaxItem &closed) const
+/// The firm, where its income has to be typed: full accounts aren't kept here, only VAT registers beside them.
+const IncomeSource *TaxYear::withFullAccounts(const TaxItem &item) const
 {
-    const auto stored = std::ranges::find_if(m_items, [&](const TaxItem &item) {
-        return item.stock && item.source == closed.source && item.month == closed.month
-            && item.days.to >= closed.days.from && item.days.to <= closed.days.to;
-    });
-    if (stored != m_items.end() && stored->typed)
-        return false;
-    const std::vector<Currency> none(closed.firms.size());
-    const std::optional<TaxItem> now = stockItemOf(closed);
-    return (now ? now->firms : none) != (stored == m_items.end() ? none : stored->firms);
+    const auto source = std::ranges::find(m_sources, item.source, &IncomeSource::id);
+    return source != m_sources.end() && source->books == Books::FullAccounting ? &*source : nullptr;
 }
 
 std::vector<TaxItem> TaxYear::itemsOfBooks(const std::vector<TaxPeriod> &open) const
 {
     std::vector<TaxItem> items = plannedItems(m_settlement, m_sources, isLinear(), open);
     for (std::size_t i = 0, planned = items.size(); i < planned; ++i) {
-        if (withFullAccounts(m_sources, items[i])) {
+        if (withFullAccounts(items[i])) {
             items[i].firms.resize(itemColumns(m_settlement).size());
             continue;
         }

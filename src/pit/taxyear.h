@@ -61,6 +61,7 @@ private:
     const Row *settledOtherwise(const std::vector<TaxPeriod> &open) const;
     bool changeFrequency(const Row &settled);
     const FirmBooks &booksOf(int firm) const;
+    const IncomeSource *withFullAccounts(const TaxItem &item) const;
     std::optional<TaxItem> stockItemOf(const TaxItem &item) const;
     bool hasOtherStock(const TaxItem &closed) const;
     std::vector<TaxItem> itemsOfBooks(const std::vector<TaxPeriod> &open) const;
