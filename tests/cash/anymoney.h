@@ -41,6 +41,8 @@ struct AnyMoney : CashTest {
         entries.edit(); // with VAT, which is paid in zł where the user wants that
         positions.edit();
         positions["Vat%"] = int(VatRate::R23);
+        if (number(3) == 0) // as the seller rounded it
+            positions["Vat"] = positions["Vat"].asCurrency() + Currency::fromGrosze(1 - 2 * number(2));
         positions.post();
         if (foreign && number(2))
             entries["VatInPLN"] = true;
@@ -276,6 +278,10 @@ struct AnyMoney : CashTest {
                            R"((SELECT sum("Netto") FROM firm."KSIEGPOZ" WHERE "@IKsiega"="k"."@I" AND "Vat%">0))")},
             {"turns over what it pays", "KP",
              differs(R"((coalesce("Obrot_WN",0)-coalesce("Obrot_MA",0)))", sum("Paid", "@IKP"))},
+            {"has a number of its own", "KP",
+             R"(EXISTS (SELECT 1 FROM firm."KP" AS "o" JOIN firm."KASA" AS "r" ON "r"."@I"="o"."@IKB"
+                        WHERE "o"."NumerKp"="k"."NumerKp" AND "o"."@I"<>"k"."@I"
+                          AND "r"."@IKasa"=(SELECT "@IKasa" FROM firm."KASA" WHERE "@I"="k"."@IKB")))"},
             {"counts its payments", "KP",
              differs(R"("Liczba_pozycji")", R"((SELECT count(*) FROM firm."PLATNOSC" WHERE "@IKP"="k"."@I"))")},
             {"has the balance of its items", "KASA",

@@ -5,7 +5,7 @@
 #include "firms/dtmfirms.h"
 
 /// A card or a setting from which documents take something is changed, and put back later. Neither changes what is in
-/// the books.
+/// the books, nor what is declared afterwards.
 struct AnySetting : Months {
     AnySetting()
     {
@@ -48,6 +48,7 @@ struct AnySetting : Months {
             return;
         }
         EXPECT_EQ(everything(), before) << m_setting.toStdString() << " changed";
+        declare();
         m_putBack = [this, &cards, column, own] {
             cards.refresh();
             ASSERT_TRUE(cards.Locate("@I", {own["@I"]}));
@@ -66,6 +67,19 @@ struct AnySetting : Months {
         const std::string before = everything();
         std::exchange(m_putBack, nullptr)();
         EXPECT_EQ(everything(), before) << m_setting.toStdString() << " put back";
+        const std::string declared = declare(); // those that were opened meanwhile, and new ones in their place
+        database().exec(R"(DELETE FROM firm."VAT7" WHERE coalesce("Closed",0)=0)");
+        vat.tblVat7.ShowWritten();
+        EXPECT_EQ(declared, declare()) << m_setting.toStdString() << " was wrong when VAT-7 was opened";
+    }
+    /// What VAT-7 says now, or why it can't be opened.
+    std::string declare()
+    {
+        try {
+            return declarations();
+        } catch (const Error &refused) {
+            return refused.message.toStdString();
+        }
     }
     void store(QzTable &card)
     {
@@ -112,6 +126,10 @@ private:
         {&desks, "Nazwa", {"KASA X"}},
         {&desks, "@IWaluta", {zloty, euro}},
         {&desks, "@IForma", {payments.CashFormId(), payments.TransferFormId()}},
+        {&desks, "UkladKP", {"KP #", "KP #/RRRR", "KP MM/#"}},
+        {&desks, "PierwszyKP", {1, 5}},
+        {&desks, "WmiesiacuKP", {1, 2}},
+        {&desks, "PozwolNaLukiKP", {true, false}},
         {&rates, "KURS", {3.9, 4.5}},
         {&events, "Zdarzenie", {"INNE"}},
     };

@@ -6,6 +6,7 @@
 #include "cash/bookable.h"
 #include "contractors/kdm.h"
 #include "core/typedrows.h"
+#include "data/closingdates.h"
 #include "data/vatmodes.h"
 #include "internal/generators.h"
 #include "settlements/items.h"
@@ -35,9 +36,12 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
         const std::string before = everything();
         const bool isForeign = entries["@IWaluta"].asInteger() == euro;
         const char *const gross = isForeign ? "BruttoWaluta" : "Brutto";
-        const auto retype = [&](Currency typed) {
+        const QVariant ownVat = positions["Vat"].value();
+        const auto retype = [&](Currency typed, const QVariant &vat = {}) {
             positions.edit();
             positions[gross] = typed;
+            if (!vat.isNull() && positions["Vat"].value() != vat) // the seller has rounded it
+                positions["Vat"].setValue(vat);
             positions.post();
         };
         const QVariant due = entries["Termin"].value();
@@ -59,7 +63,7 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
             m_told = "amount";
             retype(own * 3);
             storeBetween();
-            retype(own);
+            retype(own, ownVat);
             break;
         }
         case 1: {
@@ -67,7 +71,7 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
             m_told = "sign";
             retype(-own);
             storeBetween();
-            retype(own);
+            retype(own, ownVat);
             break;
         }
         case 2:
@@ -202,6 +206,31 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
     }
     static inline const QString isOutsideReports = R"("@IDoc">0 AND coalesce("@IKP",0)=0 AND coalesce("@IKomp",0)=0)";
 
+    // --- A part of the books is closed for a while: nothing changes there
+    void closeBooks()
+    {
+        const QDate until = number(2) ? QDate(2013, 1, 31) : date();
+        ChangeClosingDates(until, number(2) ? until : QDate());
+        m_closed = inClosedBooks();
+    }
+    void openBooks()
+    {
+        ChangeClosingDates({}, {});
+        m_closed.reset();
+    }
+    static std::string inClosedBooks()
+    {
+        const QString closed = session().dates().generalClose.toString(Qt::ISODate);
+        return stored(QString(R"(SELECT k."Nr dowodu",k."@IKontrah",k."Data wpisu",k."Przychod",k."Rozchod",
+                                        (SELECT sum("Vat") FROM firm."KSIEGPOZ" WHERE "@IKsiega"=k."@I")
+                                 FROM firm."KSIEGA" k WHERE k."Data wpisu"<='%1' ORDER BY k."@I")")
+                          .arg(closed))
+            + "\ncash:\n"
+            + stored(QString(R"(SELECT "@I","Data","Obrot_WN","Obrot_MA" FROM firm."KP"
+                                WHERE substr("Data",1,10)<='%1' ORDER BY "@I")")
+                         .arg(closed));
+    }
+
     // --- Something is bought that will be written off
     void buyAsset()
     {
@@ -325,6 +354,7 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
 
     TSrDM &assets = dataModule<TSrDM>();
     std::string m_told;
+    std::optional<std::string> m_closed; ///< what was in the books up to the day to which they are closed
     int m_advances = 0;
     bool m_isUndoing = false, m_mayStore = false;
 };
@@ -357,6 +387,10 @@ TEST_P(AnyStory, TheBooksStayRight)
             correctUnpaidCosts(step / 30);
         if (step >= 10 && step % 5 == 0)
             changeSetting();
+        if (step % 10 == 6 && step > 10)
+            closeBooks();
+        if (step % 10 == 9)
+            openBooks();
         const int what = step < 9 ? 0 : number(6);
         if (what < 3) {
             m_told = work(step);
@@ -369,6 +403,9 @@ TEST_P(AnyStory, TheBooksStayRight)
             }
         }
         ASSERT_FALSE(HasFailure()) << "in step " << step;
+        if (m_closed) {
+            ASSERT_EQ(inClosedBooks(), *m_closed) << m_told << " in step " << step << user.told.join('\n');
+        }
         ASSERT_EQ(contradictions(), "") << m_told << " in step " << step;
         ASSERT_EQ(wrongAssets(), "") << m_told << " in step " << step << user.told.join('\n');
         ASSERT_EQ(wrongBalances(), "") << m_told << " in step " << step;
