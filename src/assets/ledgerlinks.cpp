@@ -5,6 +5,7 @@
 #include "assets/operationvalue.h"
 #include "base/formats.h"
 #include "core/fieldhelpers.h"
+#include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/session.h"
 #include "core/typedrows.h"
@@ -157,9 +158,19 @@ void TSrDM::bindLedgerLinks()
             return tblDokST[column].value() != tblDokST[column].oldValue();
         };
         if (entry == 0)
-            tblDokST["@Kwota ksiegi"].clear();
-        else if (isChanged("@I_KSIEGI") || isChanged("Kwota"))
-            tblDokST["@Kwota ksiegi"] = amountsOf(entry, AssetDocument(tblDokST["Rodzaj"].asInteger()), true).total();
+            return tblDokST["@Kwota ksiegi"].clear();
+        if (!isChanged("@I_KSIEGI") && !isChanged("Kwota"))
+            return;
+        const auto kind = AssetDocument(tblDokST["Rodzaj"].asInteger());
+        const EntryAmounts amounts = amountsOf(entry, kind, true);
+        tblDokST["@Kwota ksiegi"] = amounts.total();
+        if (isChanged("@I_KSIEGI") && kind == AssetDocument::Purchase && !amounts.inAssetColumn
+            && amounts.total().sign() > 0)
+            WarningMsg(
+                "Zakup z wpisu nr " + tblDokST["Nr dowodu"].asString() + " jest w księdze już kosztem ("
+                + formatAmount(amounts.total())
+                + " zł). Razem z odpisami byłby nim dwa razy.\rPrzenieś go tam do kolumny środków trwałych, która "
+                  "nie jest kosztem. Firma bez VAT usuwa taki wpis, a dokument środka wpisuje ręcznie.");
     };
     tblDokST.inside.beforeDelete += [this] { unlink(tblDokST, {"@I_KSIEGI"}); };
     tblWYP.inside.beforeDelete += [this] { unlink(tblWYP, {"@I_KSIEGI", "@I_KsiegiS"}); };

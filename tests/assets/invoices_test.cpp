@@ -25,12 +25,12 @@ struct AssetInvoices : BooksTest {
         }
     }
     /// With a position for each of these amounts.
-    int addInvoice(const std::vector<Currency> &nets, const char *date = "20.1.2014")
+    int addInvoice(const std::vector<Currency> &nets, const char *date = "20.1.2014", int column = fixedAssetColumn)
     {
         begin(EntryKind::Purchase, day(date));
         for (const Currency net : nets) {
             positions.append();
-            positions["Kolumna"] = fixedAssetColumn;
+            positions["Kolumna"] = column;
             positions["Netto"] = net;
             positions.post();
         }
@@ -415,4 +415,17 @@ TEST_F(AssetInvoices, WhatIsWrittenOffWholeIsWrittenOffFurther)
     correct(invoice, {3100}, {Answer::Yes});
     EXPECT_EQ(stored(R"(SELECT "Miesiac","Plan","Amortyzacja" FROM firm."AMORTST" ORDER BY "Rok","Miesiac")"),
               "1 3000 3000\n2 100 -");
+}
+
+TEST_F(AssetInvoices, ACostIsNoPurchaseToWriteOff)
+{
+    addAsset("Drukarka", 5000);
+    takeInvoice(addInvoice({5000}, "20.1.2014", otherCostsColumn));
+    EXPECT_THAT(user.take().toStdString(),
+                HasSubstr("W Zakup z wpisu nr FV 1 jest w księdze już kosztem (5 000,00 zł)."));
+    documents.edit();
+    documents["Kwota"] = 4000;
+    user.answer(Answer::No); // the asset keeps its value
+    documents.post();
+    EXPECT_THAT(user.take().toStdString(), Not(HasSubstr("już kosztem"))) << "told once";
 }

@@ -57,6 +57,9 @@ struct AssetLife : Assets, testing::WithParamInterface<int> {
             assets[QString("Odpisy") + track] = below(3);
         }
         assets.post();
+        operations.edit();
+        operations["Amortyzacja"] = operations["Amortyzacja P"] = takenOver;
+        operations.post();
     }
 
     /// As the help says: first the documents, then the write-offs.
@@ -69,6 +72,17 @@ struct AssetLife : Assets, testing::WithParamInterface<int> {
             documentsOfMonths.remove();
         }
         module.UndoMonthWriteOffs(assets, month, BothTracks);
+    }
+
+    /// The next run offers what lost its document.
+    void deleteDocument()
+    {
+        documentsOfMonths.refresh();
+        if (documentsOfMonths.isEmpty())
+            return;
+        documentsOfMonths.first();
+        documentsOfMonths.moveBy(below(documentsOfMonths.recordCount()));
+        documentsOfMonths.remove();
     }
 
     void changeValue()
@@ -118,8 +132,8 @@ struct AssetLife : Assets, testing::WithParamInterface<int> {
 
     void step()
     {
-        const int kind = below(7);
-        did = std::array{"write off", "write off", "take back", "value", "dispose", "disposal", "type"}[kind];
+        const int kind = below(8);
+        did = std::array{"write off", "write off", "take back", "value", "dispose", "disposal", "delete", "type"}[kind];
         const TRokMiesiac open = TRokMiesiac::of(std::max(AssetBook(assetId()).firstOpenDay(), day("31.1.2014")));
         switch (kind) {
         case 0:
@@ -134,6 +148,8 @@ struct AssetLife : Assets, testing::WithParamInterface<int> {
             return dispose();
         case 5:
             return changeDisposal();
+        case 6:
+            return deleteDocument();
         default:
             return typeMonth();
         }
@@ -154,6 +170,7 @@ struct AssetLife : Assets, testing::WithParamInterface<int> {
     std::mt19937 random{unsigned(GetParam())};
     Bookkeeper bookkeeper;
     QzTable &documentsOfMonths = dataModule<TKsDM>().tblDowWew;
+    const Currency takenOver = below(2) * 4000; ///< written off by a former owner
     Currency restInCosts; ///< typed by hand, as the program said
 };
 
@@ -189,7 +206,7 @@ TEST_P(AssetLife, CostsWhatItWasWorth)
     ASSERT_TRUE(remainder()) << story;
     module.WriteOffMonth(assets, TRokMiesiac::of(assets["Data likwidacji"].asDate()), WriteOffDocuments::Joint);
     const auto booked = database().value(R"(SELECT -sum("Kwota") FROM firm."DOWWEW")").toDouble();
-    EXPECT_EQ(Currency::fromDouble(booked) + restInCosts, assets["Wartosc zaktualizowana P"].asCurrency())
+    EXPECT_EQ(Currency::fromDouble(booked) + restInCosts + takenOver, assets["Wartosc zaktualizowana P"].asCurrency())
         << story
         << stored(R"(SELECT "Rok","Miesiac","Plan P","Amortyzacja P","Nr dowodu","Amortyzacja" FROM firm."AMORTST")")
         << '\n'
