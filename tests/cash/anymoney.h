@@ -27,8 +27,8 @@ struct AnyMoney : CashTest {
     }
     static inline const QString isOpen = R"(coalesce("Paid",0)=0 AND coalesce("@IKP",0)=0 AND "@IDoc">0)";
     static inline const QString isFree = R"("@IKP">0 AND coalesce("@IDoc",0)=0)";
-    static inline const QString isPaidByHand =
-        R"("Paid">0 AND "@IDoc">0 AND coalesce("@IKP",0)=0 AND coalesce("@IKomp",0)=0)";
+    static inline const QString isPaidByHand = // without a surplus, which stays apart once it was set off
+        R"("PaidWaluta"="ToPayWaluta" AND "Paid">0 AND "@IDoc">0 AND coalesce("@IKP",0)=0 AND coalesce("@IKomp",0)=0)";
 
     void addDocument()
     {
