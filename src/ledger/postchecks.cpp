@@ -290,20 +290,38 @@ void PostChecks::askAboutSameDocument() const
     GoOnOnlyIfConfirmed(found.text + "\rCzy na pewno zapisać ten dokument jeszcze raz?");
 }
 
-/// The internal documents that already hold the VAT of farmers' invoices paid in these days.
-/// On the cash method its VAT waits for the money like that of any purchase, unless the invoice is known.
+/// On the cash method the VAT of a credit note waits for the money like that of any document, unless the invoice is
+/// known; once that method has ended it doesn't, though that of its invoice may.
 void PostChecks::askAboutCreditNote() const
 {
-    const bool waits = tblKsiega["Sposob rozlicz. vat"].asInteger() == defaultVatMode(Books::Cash, Purchase, 2013);
-    if (m_entry.modes.ImportMode || m_entry.isCorrected() || m_entry.Kind() != Purchase || !waits
-        || tblKsiega["@KorektaDoI"].asInteger() > 0 || tblKsiega["VatToPay"].asCurrency() >= 0)
+    const EntryKind kind = m_entry.Kind();
+    const VatMode &mode = vatMode(tblKsiega["Sposob rozlicz. vat"].asInteger());
+    const bool ofPurchase = kind == Purchase, ofFarmer = m_entry.isFromFarmer(),
+               waits = mode.by == VatMode::By::Payments;
+    if (m_entry.modes.ImportMode || m_entry.isCorrected() || !(ofPurchase || kind == Sale) || ofFarmer
+        || isOtherDate(mode) || tblKsiega["@KorektaDoI"].asInteger() > 0 || tblKsiega["VatToPay"].asCurrency() >= 0)
         return;
-    GoOnOnlyIfConfirmed(
-        "VAT z tej korekty zmniejszy odliczenie dopiero wtedy, gdy wrócą pieniądze. Jeżeli VAT z "
-        "korygowanej faktury był już odliczony, trzeba go zmniejszyć w dniu otrzymania korekty: wybierz "
-        "tę fakturę w polu Korekta do (zakładka Inne).\r\rZatwierdzić bez niej?");
+    if (ofPurchase && waits)
+        GoOnOnlyIfConfirmed(
+            "VAT z tej korekty zmniejszy odliczenie dopiero wtedy, gdy wrócą pieniądze. Jeżeli VAT z "
+            "korygowanej faktury był już odliczony, trzeba go zmniejszyć w dniu otrzymania korekty: wybierz "
+            "tę fakturę w polu Korekta do (zakładka Inne).\r\rZatwierdzić bez niej?");
+    else if (waits)
+        GoOnOnlyIfConfirmed(
+            "VAT z tej korekty zmniejszy podatek należny dopiero wtedy, gdy oddasz pieniądze. Jeżeli VAT z korygowanej "
+            "faktury był już w deklaracji, wybierz na zakładce Rozliczenie VAT \"inna data\" i dzień, w którym nabywca "
+            "dostał korektę.\r\rZatwierdzić bez tego?");
+    else if (!ofPurchase
+             && hasRows(R"(firm."KSIEGA" k JOIN firm."KSIEGVAT" v ON v."@IKsiega"=k."@I" AND v."Data Vat" IS NULL
+                           WHERE k."@IKontrah"=?1 AND k."Rodzaj"=?2 AND v."Vat">0)",
+                        {tblKsiega["@IKontrah"].value(), int(Sale)}))
+        GoOnOnlyIfConfirmed(
+            "VAT z tej korekty zmniejszy podatek należny od razu, a VAT z wcześniejszych faktur tego kontrahenta czeka "
+            "jeszcze na zapłatę. Jeżeli korygujesz jedną z nich, wybierz na zakładce Rozliczenie VAT \"data "
+            "zapłaty\".\r\rZatwierdzić bez tego?");
 }
 
+/// The internal documents that already hold the VAT of farmers' invoices paid in these days.
 void PostChecks::warnOfFarmersDocuments() const
 {
     if (tblKsiega["Sposob rozlicz. vat"].asInteger() != farmerInvoiceMode || tblKsiega["@IDW_VatRR"].asInteger() > 0)

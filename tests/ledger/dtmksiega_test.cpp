@@ -418,6 +418,21 @@ TEST_F(LedgerTest, ACreditNoteLowersVatOnReceiptWhenItWasDeducted)
     EXPECT_EQ(vatOfCreditNote(), "-2.3 2014-04-07");
 }
 
+TEST_F(LedgerTest, ACreditNoteToACustomerTellsWhenItLowersVat)
+{
+    setFirm("MetodaKasowaNew", 1);
+    add(Sale, QDate(2014, 3, 5), 100);
+    const auto asked = [this] {
+        user.take();
+        user.answer(Answer::Yes);
+        add(Sale, QDate(2014, 4, 7), -10);
+        return user.take().toStdString();
+    };
+    EXPECT_THAT(asked(), testing::HasSubstr("dopiero wtedy, gdy oddasz pieniądze"));
+    setFirm("MetodaKasowaNew", 0);
+    EXPECT_THAT(asked(), testing::HasSubstr("czeka jeszcze na zapłatę"));
+}
+
 TEST_F(LedgerTest, WhatWasTypedBackIsStoredSo)
 {
     add(Sale, QDate(2014, 3, 5), 100);
