@@ -84,12 +84,14 @@ static std::vector<PaidPart> partsPaid(const VatEntry &entry, Currency whole, st
 {
     const VatMode &mode = vatMode(entry.mode);
     const QDate latest = vatDate(mode, entry.dates);
+    const bool waitsForInvoice = entry.kind == EntryKind::Purchase && entry.mode != farmerInvoiceMode;
+    const QDate earliest = waitsForInvoice ? entry.dates.receiptOrSale : QDate(); // nobody deducts without it
     std::vector<PaidPart> parts;
     Currency rest = whole;
     for (const VatPayment &payment : payments) {
         const Currency amount = payment.side == mode.side ? payment.amount : -payment.amount;
         const bool late = latest.isValid() && payment.date >= latest;
-        parts.push_back({amount, late ? latest : payment.date, !payment.cash});
+        parts.push_back({amount, late ? latest : std::max(payment.date, earliest), !payment.cash});
         rest -= amount;
     }
     if (!rest.isZero())

@@ -67,6 +67,17 @@ TEST(VatRows, PaymentsSettleTheirPart)
         testing::ElementsAre("1500.00 + 345.00 = 1845.00 on 2013-03-01", "-500.00 + -115.00 = -615.00 on 2013-03-31"));
 }
 
+TEST(VatRows, APurchaseThatWasPaidInAdvanceIsDeductedWithItsInvoice)
+{
+    const std::array payments{VatPayment{QDate(2013, 2, 20), 615, 1}, VatPayment{QDate(2013, 3, 10), 615, 1}};
+    for (const auto &[mode, first] : {std::pair{2, "2013-03-01"}, {farmerInvoiceMode, "2013-02-20"}})
+        EXPECT_THAT(shown(buildVatRows({.kind = Purchase, .mode = mode, .dates = dates, .toPay = -1230},
+                                       std::array{position(9, 1000)}, payments)
+                              .rows),
+                    testing::ElementsAre(std::string("500.00 + 115.00 = 615.00 on ") + first,
+                                         "500.00 + 115.00 = 615.00 on 2013-03-10"));
+}
+
 TEST(VatRows, WhatTheBuyerOwesDoesNotWaitForHisPayment)
 {
     const std::array bought{position(10, 100)};
