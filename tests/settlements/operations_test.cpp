@@ -282,7 +282,7 @@ TEST_F(OperationsTest, ClosedPaymentsStayAsTheyAre)
 /// Their VAT is deducted in the month of payment.
 TEST_F(OperationsTest, PaymentsThatChangeAClosedDeclarationAreAskedAbout)
 {
-    begin(EntryKind::Purchase, {2014, 3, 3});
+    begin(EntryKind::Purchase, {2014, 2, 3});
     entries["Sposob rozlicz. vat"] = 2;
     addPosition("Netto", 1000);
     entries.post();
