@@ -251,8 +251,10 @@ void TKDM::countryChanged()
 
 void TKDM::dataChanged()
 {
-    if (KontrT["Nazwa 1"].isNull())
-        KontrT["Nazwa 1"] = MemoFieldLine(KontrT["Dane"], 1);
+    Field &onTransfers = KontrT["Nazwa 1"];
+    const QString before = KontrT["Dane"].oldValue().toString().section(u'\n', 0, 0).trimmed();
+    if (onTransfers.isNull() || onTransfers.asString() == before.left(onTransfers.size()))
+        onTransfers = MemoFieldLine(KontrT["Dane"], 1);
     const QString code = ExtractPostalCode(KontrT["Dane"].asString());
     KontrT["KodPocztowy"] = code;
     if (!code.isEmpty())

@@ -65,6 +65,17 @@ TEST_F(Contractors, AnImportMakesNoSecondOneOfTheSameName)
     EXPECT_EQ(contractors["Uwagi"].asString(), "x");
 }
 
+TEST_F(Contractors, TransfersHaveTheNewNameUnlessTheirsWasTyped)
+{
+    for (const auto &[name, onTransfers] : {std::pair{"Młyn", "Młyn"}, {"Młyn i Syn sp. j.", "Młyn i Syn sp. j."}}) {
+        change("Dane", QString(name) + "\r\n00-950 Warszawa");
+        EXPECT_EQ(contractors["Nazwa 1"].asString(), onTransfers);
+    }
+    change("Nazwa 1", "MLYN");
+    change("Dane", "Młyn s.c.");
+    EXPECT_EQ(contractors["Nazwa 1"].asString(), "MLYN");
+}
+
 TEST_F(Contractors, ADocumentKeepsTheAddressThatItWasIssuedWith)
 {
     change("Dane", "Młyn\r\n00-950 Warszawa");
