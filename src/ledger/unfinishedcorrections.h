@@ -12,6 +12,7 @@ public:
     void tryTakeBack(); ///< for those who only read. It disturbs nobody: the next edit tries again.
 
 private:
+    void askAboutCutOff(int entry) const;
     /// The wanted entry's also where somebody was cut off who may come back: he is told that it has changed.
     QList<int> takeBack(int wanted);
 

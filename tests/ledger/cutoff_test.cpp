@@ -31,7 +31,7 @@ protected:
                  " WHERE datname=current_database() AND application_name LIKE 'Lidvar %'");
     }
 
-    const ScriptedMessages messages;
+    ScriptedMessages messages;
     const QString root = TestServer::instance().newBooks();
 };
 
@@ -108,6 +108,10 @@ TEST_P(CorrectionCutOff, LeavesWhatAColleagueStoredMeanwhile)
         openBooksAs(2);
         QzTable &entries = openLedger();
         if (hasTypedBefore) {
+            messages.answer(Answer::No);
+            EXPECT_THROW(entries.edit(), AbortError);
+            EXPECT_EQ(BooksTest::stored(R"(SELECT "Netto" FROM firm."KSIEGPOZ")"), "111") << "still his";
+            messages.answer(Answer::Yes);
             EXPECT_THROW(entries.edit(), AbortError); // she first sees what went back
         }
         entries.edit();
