@@ -5,6 +5,7 @@
 #include "core/messages.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include <array>
 
 static const QString section = "Daty";
 
@@ -82,7 +83,8 @@ QDate DateInWorkingPeriod()
 {
     const QDate begin = WorkingPeriodBegin(), end = WorkingPeriodEnd(), today = WorkingDate();
     const QDate date = std::clamp(today, begin, std::max(begin, end));
-    if (date != today)
+    static std::array<QDate, 3> told; // once: at each document it would swallow what is being typed
+    if (const std::array now{today, begin, end}; date != today && std::exchange(told, now) != now)
         WarningMsg("Bieżąca data (" + formatDate(today) + ") nie mieści się w okresie przeglądania ("
                    + formatDate(begin) + " - " + formatDate(end) + "). Zostanie użyta data " + formatDate(date) + ".");
     return date;

@@ -298,6 +298,18 @@ TEST_F(LedgerWindow, ADateOutsideThePeriodIsToldAndTakenIntoIt)
                                        "(01-01-2014 - 31-12-2014). Zostanie użyta data 01-01-2014."));
 }
 
+TEST_F(LedgerWindow, ADayOutsideThePeriodIsToldOnceAndSwallowsNoLaterTyping)
+{
+    WorkDates dates = session().dates();
+    dates.date = QDate(2013, 10, 28);
+    session().setDates(dates);
+    for (const bool isTold : {true, false}) {
+        begin("S");
+        EXPECT_EQ(user.take().startsWith("W Bieżąca data (28-10-2013)"), isTold);
+        entries.cancel();
+    }
+}
+
 TEST_F(LedgerWindow, ADateTakenIntoThePeriodIsTypedAnew)
 {
     begin("S");
