@@ -53,7 +53,13 @@ struct AnySetting : Months {
             cards.refresh();
             ASSERT_TRUE(cards.Locate("@I", {own["@I"]}));
             cards.edit();
-            cards[column].setValue(own[column]);
+            try {
+                cards[column].setValue(own[column]);
+            } catch (const Error &) { // documents took the new rate meanwhile
+                cards.cancel();
+                EXPECT_EQ(&cards, &rates);
+                return;
+            }
             for (const auto &[name, value] : own.asKeyValueRange()) // what followed from it
                 if (cards[name].value() != value)
                     cards[name].setValue(value);
