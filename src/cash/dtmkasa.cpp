@@ -32,8 +32,8 @@ void TdtmKasa::bindLedger()
     };
     entries.on.afterCancel += [this] { m_paidByHand.clear(); };
     entries.on.afterPost += [this] {
-        if (const QList<int> paid = std::exchange(m_paidByHand, {}); !paid.isEmpty())
-            JoinTypedPayments(paid);
+        if (const QList<int> paid = std::exchange(m_paidByHand, {}); !paid.isEmpty()) // the entry is stored
+            showErrors([&] { JoinTypedPayments(paid); });
     };
 }
 

@@ -97,7 +97,7 @@ void TdtmKasa::bindItems()
         CheckOdsetki(std::exchange(m_maybeLate, {}));
         if (const int contractor = tblKP["@IKontrah"].asInteger();
             contractor > 0 && !tblKP.Silent() && !hasDocuments()) {
-            JoinReportedPayments(CurrentReport(), contractor);
+            showErrors([&] { JoinReportedPayments(CurrentReport(), contractor); });
             ShowStored();
         }
     };

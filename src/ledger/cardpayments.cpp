@@ -73,8 +73,7 @@ void CardPayments::follow(int contractor, const QString &name, int formBefore)
         ? "Kontrahent %1 według karty płaci teraz gotówką, a te jego dokumenty są jeszcze niezapłacone:\r%2\r\r"
           "Zapłacono je gotówką w dniu wystawienia?"
         : "Kontrahent %1 według karty nie płaci już gotówką, a te jego dokumenty uznano za zapłacone w dniu "
-          "wystawienia "
-          "tylko dlatego, że nią płacił:\r%2\r\rCzy są niezapłacone?";
+          "wystawienia tylko dlatego, że nią płacił:\r%2\r\rCzy są niezapłacone?";
     if (changes.empty() || !confirmed(question.arg(name, firstLines(open))))
         return;
     Transaction together(database(), database().firmFolder());

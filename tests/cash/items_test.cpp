@@ -403,6 +403,20 @@ TEST_F(CashTest, MoneyThatAReportHasAlreadyIsNotBookedAgain)
     EXPECT_EQ(documents(), "FV 1 0 X\nFV 2 0 X\nFV 3 0 X\nFV 4 0 X");
 }
 
+TEST_F(CashTest, AStoredDocumentOutlivesTheQuestionWhoseMoneyItIs)
+{
+    invoice(Sale, "FV 1", "ŻÓŁW", 50);
+    item({.report = report(1, 31), .contractor = contractor("ŻÓŁW"), .payments = {{.amount = 50}}});
+    payments.tblPlatnosc.edit();
+    payments.tblPlatnosc["PaidWaluta"] = 50;
+    payments.tblPlatnosc["@IForma"] = payments.CashFormId();
+    payments.tblPlatnosc.post();
+    user.take();
+    user.answer(Answer::Cancel);
+    EXPECT_NO_THROW(entries.post()) << "its window would go on as if it weren't stored";
+    EXPECT_TRUE(user.take().contains("FV 1, 50,00"));
+}
+
 /// VAT that is settled by payments comes into the declaration of their day.
 TEST_F(CashTest, PaymentsThatChangeAClosedDeclarationAreAskedAbout)
 {

@@ -12,7 +12,17 @@ using enum EntryKind;
 
 namespace {
 
-struct LedgerTest : BooksTest { };
+struct LedgerTest : BooksTest {
+    /// Types into the current entry that its instalment was paid on 20 March.
+    static void typePaid(int amount)
+    {
+        QzTable &payment = dataModule<TdtmPlatnosc>().tblPlatnosc;
+        payment.edit();
+        payment["Paid"] = amount;
+        payment["Data"] = QDate(2014, 3, 20);
+        payment.post();
+    }
+};
 
 } // namespace
 
@@ -297,11 +307,7 @@ TEST_F(LedgerTest, UnpaidSalesFollowTheCardThatTellsWhetherTheBuyerPaysVat)
     setFirm("MetodaKasowaNew", 1);
     add(Sale, QDate(2014, 3, 5), 100);
     const int paid = add(Sale, QDate(2014, 3, 6), 100);
-    QzTable &payment = dataModule<TdtmPlatnosc>().tblPlatnosc;
-    payment.edit();
-    payment["Paid"] = 123;
-    payment["Data"] = QDate(2014, 3, 20);
-    payment.post();
+    typePaid(123);
     entries.post();
     add(Sale, QDate(2014, 1, 7), 100);
     add(Purchase, QDate(2014, 3, 7), 100);
@@ -409,11 +415,7 @@ TEST_F(LedgerTest, ACreditNoteLowersVatOnReceiptWhenItWasDeducted)
     };
     EXPECT_EQ(vatOfCreditNote(), "-2.3 -") << "with the payment of both";
     entries.Locate("@I", {invoice});
-    QzTable &payment = dataModule<TdtmPlatnosc>().tblPlatnosc;
-    payment.edit();
-    payment["Paid"] = 123;
-    payment["Data"] = QDate(2014, 3, 20);
-    payment.post();
+    typePaid(123);
     entries.post();
     EXPECT_EQ(vatOfCreditNote(), "-2.3 2014-04-07");
 }
@@ -453,25 +455,18 @@ TEST_F(LedgerTest, AnEntryShowsWhatIsLeftToPay)
         return stored(R"(SELECT "Do zaplaty","DniZwloki","Terminowy","KasaBank" FROM firm."KSIEGA")");
     };
     EXPECT_EQ(summary(), "123 - 1 -");
-    QzTable &payment = dataModule<TdtmPlatnosc>().tblPlatnosc;
-    payment.edit();
-    payment["Paid"] = 100;
-    payment["Data"] = QDate(2014, 3, 20);
-    payment.post();
+    typePaid(100);
     EXPECT_EQ(entries["Do zaplaty"].asCurrency(), 23);
     EXPECT_EQ(entries["Zaplacono"].asCurrency(), 100);
     entries.cancel();
     EXPECT_EQ(summary(), "123 - 1 -");
-    payment.edit();
-    payment["Paid"] = 100;
-    payment["Data"] = QDate(2014, 3, 20);
-    payment.post();
+    typePaid(100);
     entries.post();
     EXPECT_EQ(summary(), "23 5 1 -");
 
-    payment.first();
-    storeUncounted(R"(UPDATE firm."PLATNOSC" SET "@IKP"=9 WHERE "Paid">0)"); // booked in a cash report
     auto &payments = dataModule<TdtmPlatnosc>();
+    payments.tblPlatnosc.first();
+    storeUncounted(R"(UPDATE firm."PLATNOSC" SET "@IKP"=9 WHERE "Paid">0)"); // booked in a cash report
     payments.SetAllDueDates(ledger.details.DocumentToPay(), QDate(2014, 3, 25));
     EXPECT_EQ(summary(), "23 - 1 x");
     entries.refresh();
