@@ -239,7 +239,8 @@ static void askAboutNothingLeft(const PayingItem &item, int side, const Payments
     const auto isDeducted = [side](const Payment &instalment) { return instalment.side != side; };
     if (std::ranges::none_of(instalments, isDeducted))
         return;
-    Currency sum = item.money.exchange().fromPln(side == 0 ? balanceOf(item) : -balanceOf(item));
+    const ExchangeRate exchange = item.money.exchange(); // without one, nothing is settled yet
+    Currency sum = exchange.isKnown() ? exchange.fromPln(side == 0 ? balanceOf(item) : -balanceOf(item)) : Currency();
     for (const Payment &instalment : instalments)
         sum += (instalment.isPaid() ? instalment.paid.amount : instalment.toPay).foreign * SignOfSide(side, instalment);
     if (sum > 0)

@@ -266,6 +266,21 @@ TEST_F(CashTest, MoneyThatWentOutPaysAReceivableOnlyWhenTheUserWants)
     EXPECT_EQ(paid(), "FV 1 100 100 KW 1\nKOR 1 120 120 KW 1");
 }
 
+TEST_F(CashTest, ACreditNoteInEuroCanBeChosenBeforeItsRateIsTyped)
+{
+    const int sale = invoice(Sale, "FV 1", "HANS", 100, euro, 4.1_zl),
+              credited = invoice(Sale, "KOR 1", "HANS", -10, euro, 4.1_zl);
+    storeUncounted(R"(UPDATE firm."DOCTYPE" SET "@IWaluta"=?1)", {euro});
+    report(1, 31);
+    cash.tblKP.append();
+    cash.tblKP["@IKontrah"] = contractor("HANS");
+    cash.tblKP["Kurs"].clear();
+    cash.PayInstalments({sale, credited});
+    cash.tblKP["Kurs"] = 4;
+    EXPECT_EQ(cash.tblKP["SaldoKP_waluta"].asCurrency(), 90);
+    EXPECT_EQ(cash.tblKP["SaldoKP"].asCurrency(), 360);
+}
+
 /// The customer pays what is left after his credit note, as the bank shows it.
 TEST_F(CashTest, ACreditNoteIsTakenOffInOneItem)
 {
