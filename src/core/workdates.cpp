@@ -5,6 +5,7 @@
 #include "core/messages.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include "engine/field.h"
 #include <array>
 
 static const QString section = "Daty";
@@ -81,11 +82,18 @@ void OfferNewYear()
 
 QDate DateInWorkingPeriod()
 {
-    const QDate begin = WorkingPeriodBegin(), end = WorkingPeriodEnd(), today = WorkingDate();
-    const QDate date = std::clamp(today, begin, std::max(begin, end));
-    static std::array<QDate, 3> told; // once: at each document it would swallow what is being typed
-    if (const std::array now{today, begin, end}; date != today && std::exchange(told, now) != now)
-        WarningMsg("Bieżąca data (" + formatDate(today) + ") nie mieści się w okresie przeglądania ("
-                   + formatDate(begin) + " - " + formatDate(end) + "). Zostanie użyta data " + formatDate(date) + ".");
-    return date;
+    const QDate begin = WorkingPeriodBegin(), end = WorkingPeriodEnd(), today = std::max(WorkingDate(), begin);
+    return end.isValid() && today > end ? std::max(begin, end) : today;
+}
+
+void NoteDayOutsidePeriod(const Field &date)
+{
+    const QDate today = WorkingDate(), inside = DateInWorkingPeriod();
+    static std::array<QDate, 3> told;
+    const std::array now{today, WorkingPeriodBegin(), WorkingPeriodEnd()};
+    if (inside != today && date.asDate() == inside && std::exchange(told, now) != now)
+        FieldNote(date,
+                  "Bieżąca data (" + formatDate(today) + ") nie mieści się w okresie przeglądania ("
+                      + formatDate(WorkingPeriodBegin()) + " - " + formatDate(WorkingPeriodEnd())
+                      + "). Zostanie użyta data " + formatDate(inside) + ".");
 }

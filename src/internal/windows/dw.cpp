@@ -8,6 +8,7 @@
 #include "core/messages.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include "core/workdates.h"
 #include "internal/ksdm.h"
 #include "internal/posting.h"
 #include "internal/windows/ksieguj.h"
@@ -239,6 +240,8 @@ void TfrmDW::tableMessage(QzTable &table, TableMessage message)
     if (&table == Table && message == DocumentDateTyped)
         checkDate();
     TLPRForm::tableMessage(table, message);
+    if (&table == Table && message == TableMessage::AfterInsert && isVisible())
+        NoteDayOutsidePeriod(table["Data"]);
 }
 
 /// A document outside the period would vanish from the list.

@@ -8,6 +8,7 @@
 #include "core/progress.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include "core/workdates.h"
 #include "data/banks.h"
 #include "data/currencies.h"
 #include "data/dm.h"
@@ -305,6 +306,8 @@ void TfrmKsiegaNV::tableMessage(QzTable &table, TableMessage message)
         return;
     if (message == TableMessage::NewRecord)
         fillNewEntry();
+    else if (message == TableMessage::AfterInsert)
+        NoteDayOutsidePeriod((*Table)["Data wpisu"]);
     else if (message == TableMessage::AfterPost)
         continueTyping();
     else if (message == LedgerMessage::EntryDateChanged)

@@ -3,6 +3,7 @@
 #include "base/formats.h"
 #include "core/messages.h"
 #include "core/session.h"
+#include "core/workdates.h"
 
 VehicleRecordWindow::VehicleRecordWindow(QzTable &table, const QString &title, QWidget *parent)
     : RecordForm(table, dataModule<VehicleRecords>().tblSam, "Skrot nazwy", title, parent),
@@ -27,7 +28,7 @@ void TfrmPF::SetDate()
 
 void TfrmPF::proposeWorkingDate()
 {
-    m_next = WorkingDate();
+    m_next = DateInWorkingPeriod();
     m_fromStored = false;
 }
 
@@ -48,17 +49,17 @@ void TfrmPF::tableMessage(QzTable &table, TableMessage message)
     VehicleRecordWindow::tableMessage(table, message);
     if (&table != Table || !isVisible())
         return;
-    if (message == TableMessage::BeforeInsert && !m_fromStored)
-        m_next = dateInPeriod(m_next);
-    else if (message == TableMessage::NewRecord)
+    if (message == TableMessage::NewRecord)
         table["Data"] = m_next;
+    else if (message == TableMessage::AfterInsert)
+        NoteDayOutsidePeriod(table["Data"]);
     else if (message == VehicleMessage::DateTyped)
         correctDate();
     else if (message == TableMessage::BeforePost) {
         m_next = table["Data"].asDate();
         m_fromStored = true;
     } else if (message == TableMessage::BeforeCancel && !m_fromStored)
-        m_next = WorkingDate();
+        m_next = DateInWorkingPeriod();
 }
 
 /// A row outside the period would vanish from the list.

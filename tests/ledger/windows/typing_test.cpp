@@ -298,16 +298,19 @@ TEST_F(LedgerWindow, ADateOutsideThePeriodIsToldAndTakenIntoIt)
                                        "(01-01-2014 - 31-12-2014). Zostanie użyta data 01-01-2014."));
 }
 
-TEST_F(LedgerWindow, ADayOutsideThePeriodIsToldOnceAndSwallowsNoLaterTyping)
+TEST_F(LedgerWindow, ADayOutsideThePeriodIsToldWhileTypingGoesOn)
 {
     WorkDates dates = session().dates();
     dates.date = QDate(2013, 10, 28);
     session().setDates(dates);
-    for (const bool isTold : {true, false}) {
-        begin("S");
-        EXPECT_EQ(user.take().startsWith("W Bieżąca data (28-10-2013)"), isTold);
-        entries.cancel();
-    }
+    const MessageBoxes boxes; // a box would take the first letters
+    begin("S");
+    const auto *note = window.findChild<QLabel *>("ControlNote");
+    ASSERT_TRUE(note);
+    EXPECT_TRUE(note->text().startsWith("Bieżąca data (28-10-2013) nie mieści się w okresie"));
+    EXPECT_EQ(entries["Data wpisu"].asDate(), QDate(2014, 1, 1));
+    picture(window, "ledger-day-outside");
+    entries.cancel();
 }
 
 TEST_F(LedgerWindow, ADateTakenIntoThePeriodIsTypedAnew)
