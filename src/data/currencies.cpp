@@ -1,10 +1,10 @@
 #include "data/currencies.h"
 
-#include "base/clock.h"
 #include "base/dates.h"
 #include "base/formats.h"
 #include "core/messages.h"
 #include "core/requiredvalues.h"
+#include "core/session.h"
 #include "core/typedrows.h"
 #include "data/currencylist.h"
 #include "data/dm.h"
@@ -88,13 +88,19 @@ void TdtmWaluty::checkRate(const QzTable &rate)
         throw Error("Kurs z tego dnia już istnieje.");
 }
 
-/// The day after the last one and its rate, which mostly differs by little. A first rate has to be typed.
+/// The day that a document lacks, else the one after the last. The rate before it mostly differs by little; a first one
+/// has to be typed.
 void TdtmWaluty::proposeRate(QzTable &rate)
 {
-    const DayRate last = rateFound(R"("@I_WALUTY"=?1 ORDER BY "DATA" DESC)", {rate["@I_WALUTY"].value()});
-    rate["DATA"] = last.day.isValid() ? last.day.addDays(1) : Clock::today();
-    if (last.rate.isKnown())
-        rate["KURS"] = last.rate.rate;
+    const int currency = rate["@I_WALUTY"].asInteger();
+    QDate day = m_missing.value(currency);
+    if (!day.isValid() || QuotedRate(currency, day).rate.isKnown()) {
+        const DayRate last = rateFound(R"("@I_WALUTY"=?1 ORDER BY "DATA" DESC)", {currency});
+        day = last.day.isValid() ? last.day.addDays(1) : WorkingDate();
+    }
+    rate["DATA"] = day;
+    if (const DayRate near = nearestRate(currency, day); near.rate.isKnown())
+        rate["KURS"] = near.rate.rate;
 }
 
 // --- Rates of documents
@@ -165,10 +171,12 @@ DayRate TdtmWaluty::RateAtDate(int currency, QDate day, const RateLookup &how)
         if (found = QuotedRate(currency, day); found.rate.isKnown())
             return found;
     found = nearestRate(currency, day);
-    if (!how.quiet)
+    if (!how.quiet) {
+        m_missing[currency] = quoted;
         WarningMsg(reason()
                    + (found.rate.isKnown() ? " Zostanie przyjęty kurs na dzień " + formatDate(found.day) + '.'
                                            : " Wpisz kurs ręcznie."));
+    }
     return found;
 }
 

@@ -3,6 +3,7 @@
 #include "base/exchange.h"
 #include "core/datamodule.h"
 #include "data/ratetables.h"
+#include <QHash>
 #include <QSet>
 
 /// The rate of a currency, and where it comes from.
@@ -71,6 +72,8 @@ private:
     QSet<QString> storeTable(const RateTable &table);
     DayRate nearestRate(int currency, QDate day);
     DayRate rateFound(const QString &condition, const QVariantList &values);
+
+    QHash<int, QDate> m_missing; ///< the day whose rate of that currency the user was last told to be missing
 };
 
 bool isForeignCurrency(int currency); ///< another one than the zł, which 0 stands for as well

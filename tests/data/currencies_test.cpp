@@ -102,6 +102,27 @@ TEST_F(Currencies, RatesAreProposedAndChecked)
     EXPECT_THROW(rates.post(), Error);
 }
 
+TEST_F(Currencies, TheRateThatADocumentLacksIsProposedFirst)
+{
+    module.RateAtDate(2, day("10.2.2024")); // a Saturday
+    currencies.Locate("@I", {2});
+    rates.append();
+    EXPECT_EQ(rates["DATA"].asDate(), day("9.2.2024"));
+    rates.post();
+    rates.append();
+    EXPECT_EQ(rates["DATA"].asDate(), day("13.3.2024")) << "it has one now";
+    rates.cancel();
+    currencies.post();
+
+    WorkDates dates;
+    dates.date = day("20.3.2014");
+    session().setDates(dates);
+    currencies.Locate("@I", {3});
+    rates.append();
+    EXPECT_EQ(rates["DATA"].asDate(), day("20.3.2014"));
+    rates.cancel();
+}
+
 TEST_F(Currencies, ARateInUseStays)
 {
     database().exec(R"(UPDATE bin."WALPOZ" SET "@UC"=3 WHERE "@I"=2)");

@@ -1,4 +1,5 @@
 #include "base/clock.h"
+#include "core/session.h"
 #include "data/currencies.h"
 #include "data/dm.h"
 #include "data/parameters.h"
@@ -20,6 +21,7 @@ struct RateWindows : testing::Test {
         database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(1,0))");
         database().exec(R"(INSERT INTO bin."WALPOZ"("@I","@I_WALUTY","KURS") VALUES(1,1,1))");
         Clock::set(QDateTime(day("12.3.2024"), QTime(12, 0)));
+        session().setDates(WorkDates::atStart());
     }
     ~RateWindows() override { Clock::set({}); }
 
