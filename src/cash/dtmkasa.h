@@ -87,6 +87,7 @@ private:
 
     void bindPayments();
     void newPayment();
+    bool isRateKnown() const;
     void amountTyped(CashTyped which);
     void checkPayment();
     bool isFromStatement() const;

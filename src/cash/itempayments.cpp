@@ -341,33 +341,35 @@ static std::optional<CashAmounts> amountsAtRate(const Payment &payment, CashItem
 
 void updatePayments(const PayingItem &item, bool newRate)
 {
+    const auto update = [&](Payment &payment) {
+        if (!newRate) {
+            payment.paid.number = item.number;
+            payment.paid.date = item.date;
+            return;
+        }
+        const auto paid = amountsAtRate(payment, item.money);
+        if (!paid)
+            return;
+        payment.paid.amount = paid->paid;
+        payment.booking.inReport = paid->inReport;
+        payment.paid.rate.rate = item.money.rate;
+        payment.exchangeDifference = exchangeDifferenceOf(payment);
+    };
     Transaction together(database(), database().firmFolder());
+    std::vector<TdtmPlatnosc::DocumentChange> changes; // together: what isn't true any more is told once
     for (const int id : paymentsOf(item.id)) {
-        const auto update = [&](Payment &payment) {
-            if (!newRate) {
-                payment.paid.number = item.number;
-                payment.paid.date = item.date;
-                return;
-            }
-            const auto paid = amountsAtRate(payment, item.money);
-            if (!paid)
-                return;
-            payment.paid.amount = paid->paid;
-            payment.booking.inReport = paid->inReport;
-            payment.paid.rate.rate = item.money.rate;
-            payment.exchangeDifference = exchangeDifferenceOf(payment);
-        };
         PayingDocument document = payments().DocumentOf(id);
         if (document.id == 0) { // it stands alone
             document.id = id;
             document.column = "@I";
             UpdateRow("PLATNOSC", id, {{"@IKontrah", item.contractor == 0 ? QVariant() : item.contractor}});
         }
-        payments().ChangePayments(document, [&](Payments rows) -> Settlement {
-            update(*std::ranges::find(rows, id, &Payment::id));
-            return {rows, {}};
-        });
+        changes.push_back({document, [&update, id](Payments rows) -> Settlement {
+                               update(*std::ranges::find(rows, id, &Payment::id));
+                               return {rows, {}};
+                           }});
     }
+    payments().ChangePayments(changes);
     together.commit();
 }
 

@@ -36,8 +36,13 @@ void TdtmKasa::bindPayments()
     tblKPPoz.on.newRecord += [this] { newPayment(); };
     for (const auto &[name, which] : {std::pair{"Paid", CashTyped::Zloty},
                                       {"PaidWaluta", CashTyped::Foreign},
-                                      {"PaidWalutaKP", CashTyped::InReport}})
+                                      {"PaidWalutaKP", CashTyped::InReport}}) {
+        tblKPPoz[name].onValidate += [this, which](const Field &amount) {
+            if (!m_typing && which != CashTyped::Foreign && !amount.isNull() && !isRateKnown())
+                throw Error("Nieokreślony kurs waluty. Wpisz go przed kwotą.");
+        };
         tblKPPoz[name].onChange += [this, which](const Field &) { amountTyped(which); };
+    }
     tblKPPoz["Rodzaj"].onValidate += [this](const Field &side) {
         if (belongsToDocument(tblKPPoz) && side.asInteger() != side.oldValue().toInt())
             throw AbortError(); // the document says who pays
@@ -98,6 +103,13 @@ void TdtmKasa::newPayment()
     SetFieldOrNull(tblKPPoz["@IKontrah"], item.contractor);
 }
 
+/// Before it is, only what is paid in the currency of the documents can be typed. The other amounts follow the rate.
+bool TdtmKasa::isRateKnown() const
+{
+    const CashItem money = CurrentItem().money;
+    return money.rate > 0 || (money.report.key == money.zloty && money.settlement.key == money.zloty);
+}
+
 void TdtmKasa::amountTyped(CashTyped which)
 {
     if (m_typing)
@@ -120,7 +132,8 @@ void TdtmKasa::checkPayment()
         throw Error(
             "Waluta rozrachunków może się różnić od waluty raportu tylko w przypadku powiązania z należnościami "
             "lub zobowiązaniami istniejącymi już w rozrachunkach z kontrahentem.");
-    if (tblKPPoz["Paid"].asCurrency().isZero())
+    const bool followsRate = !isRateKnown() && !tblKPPoz["PaidWaluta"].asCurrency().isZero();
+    if (tblKPPoz["Paid"].asCurrency().isZero() && !followsRate)
         throw Error("Nieokreślone pole KWOTA");
     const bool compensation = tblKPPoz["Kompensata"].asBoolean();
     if (compensation)

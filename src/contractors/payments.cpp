@@ -205,9 +205,9 @@ static void payRestToo(Payments &payments, qint64 id)
         if (surplus <= 0 || !rest.isOpen() || rest.due != payment.due || rest.side != payment.side
             || rest.currency != payment.currency)
             continue;
-        const DualAmount taken = partOf(rest.toPay, std::min(surplus, rest.toPay.foreign));
-        payment.toPay += taken;
-        rest.toPay = rest.toPay - taken;
+        const DualAmount whole = payment.toPay + rest.toPay; // divided anew, as if the smaller one had never been
+        payment.toPay = partOf(whole, payment.toPay.foreign + std::min(surplus, rest.toPay.foreign));
+        rest.toPay = whole - payment.toPay;
     }
     std::erase_if(payments, [](const Payment &rest) { return rest.isOpen() && rest.toPay.foreign.isZero(); });
 }
@@ -413,7 +413,7 @@ Payments changeInstalment(Payments payments, const Payment &changed)
 Currency exchangeDifferenceOf(const Payment &payment)
 {
     const DualAmount &paid = payment.paid.amount;
-    if (payment.toPay.isZero() || paid.isZero())
+    if (payment.toPay.isZero() || paid.pln.isZero()) // its rate isn't known yet
         return 0;
     return paid.pln - (paid.foreign == payment.toPay.foreign ? payment.toPay.pln : payment.rate.toPln(paid.foreign));
 }

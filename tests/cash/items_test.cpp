@@ -281,6 +281,47 @@ TEST_F(CashTest, ACreditNoteInEuroCanBeChosenBeforeItsRateIsTyped)
     EXPECT_EQ(cash.tblKP["SaldoKP"].asCurrency(), 360);
 }
 
+TEST_F(CashTest, APartInEuroCanBeTypedBeforeItsRate)
+{
+    const int sale = invoice(Sale, "FV 1", "HANS", 1500, euro, 4.2_zl);
+    storeUncounted(R"(UPDATE firm."DOCTYPE" SET "@IWaluta"=?1)", {euro});
+    report(1, 31);
+    cash.tblKP.append();
+    cash.tblKP["@IKontrah"] = contractor("HANS");
+    cash.tblKP["Kurs"].clear();
+    cash.PayInstalments({sale});
+    cash.tblKPPoz.edit();
+    EXPECT_THROW(cash.tblKPPoz["Paid"] = 4000, Error) << "it follows the rate";
+    cash.tblKPPoz["PaidWaluta"] = 1000;
+    user.answer(Answer::Yes); // less than it asks for
+    cash.tblKPPoz.post();
+    cash.tblKP["Kurs"] = 4.1_zl;
+    cash.tblKP.post();
+    EXPECT_EQ(stored(R"(SELECT "ToPayWaluta","PaidWaluta","Paid","RoznicaKurs" FROM firm."PLATNOSC" ORDER BY "@I")"),
+              "1000 1000 4100 -100\n500 - - -");
+}
+
+TEST_F(CashTest, AnExchangeDifferenceThatComesTooLateIsToldOnceTheRateIsTyped)
+{
+    const int one = invoice(Sale, "FV 1", "HANS", 100, euro, 4.2_zl),
+              other = invoice(Sale, "FV 2", "HANS", 200, euro, 4.2_zl);
+    storeUncounted(R"(INSERT INTO firm."DOWWEW"("@I","Rodzaj","Nr dowodu","Data","DataOd","DataDo","Kwota")
+                       VALUES(1,4,'1/2013','2013-01-31','2013-01-01','2013-01-31',5))");
+    storeUncounted(R"(UPDATE firm."DOCTYPE" SET "@IWaluta"=?1)", {euro});
+    report(1, 31);
+    cash.tblKP.append();
+    cash.tblKP["@IKontrah"] = contractor("HANS");
+    cash.tblKP["Kurs"].clear();
+    user.take();
+    cash.PayInstalments({one});
+    cash.PayInstalments({other});
+    EXPECT_EQ(user.take(), "");
+    cash.tblKP["Kurs"] = 4;
+    EXPECT_EQ(user.take().count("1/2013"), 1);
+    cash.tblKP.post();
+    EXPECT_EQ(user.take(), "");
+}
+
 /// The customer pays what is left after his credit note, as the bank shows it.
 TEST_F(CashTest, ACreditNoteIsTakenOffInOneItem)
 {
