@@ -9,12 +9,14 @@
 #include "cash/statements/transfercontractors.h"
 #include "contractors/dtmplatnosc.h"
 #include "core/condmessages.h"
+#include "core/firstlines.h"
 #include "core/messages.h"
 #include "core/numbering.h"
 #include "core/session.h"
 #include "data/banks.h"
 #include "data/currencies.h"
 #include "data/dm.h"
+#include "engine/othercomputers.h"
 #include <map>
 
 namespace {
@@ -70,6 +72,7 @@ void TransferImport::run(const QString &file)
         throw AbortError();
     }
     askToRead(content);
+    refuseTypedNow(content);
     for (const TransferReport &report : content.reports) {
         if (!isOfOtherPeriod(report.row)) {
             importReport(report);
@@ -105,6 +108,27 @@ void TransferImport::askToRead(const TransferFile &file) const
     }
     if (!agree(plan, question + (file.damage.isEmpty() ? QString() : "\r\r" + file.damage)))
         throw AbortError();
+}
+
+/// A report comes in whole, and the next time it would stop the file that has it. So nothing is read while somebody
+/// types a document that one of them pays.
+void TransferImport::refuseTypedNow(const TransferFile &file) const
+{
+    QMap<int, QString> paid; ///< numbers of entries
+    for (const TransferReport &report : file.reports)
+        for (const TransferItem &item : report.items)
+            for (const TransferPayment &payment : item.payments)
+                if (const ImportedInvoice invoice = invoiceOf(payment.settled); !isOfOtherPeriod(report.row))
+                    paid.insert(invoice.id, invoice.number);
+    paid.remove(0);
+    const QHash<int, QString> typists = typistsOf(database(), database().firmFolder(), "KSIEGA", paid.keys());
+    QStringList typed;
+    for (const auto &[entry, number] : paid.asKeyValueRange())
+        if (typists.contains(entry))
+            typed << number + ": " + typists[entry];
+    if (!typed.isEmpty())
+        throw Error("Raporty zawierają zapłaty dokumentów, które są właśnie wpisywane lub poprawiane:\r\n" + firstLines(typed)
+                    + "\r\n\r\nGdy zostaną zapisane, odczytaj ten plik jeszcze raz.");
 }
 
 bool TransferImport::isOfOtherPeriod(const Row &report) const
@@ -430,9 +454,9 @@ static void takeRest(int document, const std::vector<Row> &rest)
         takeRest(document, key.first, key.second, rows);
 }
 
-int TransferImport::entryOf(const Row &payment) const
+ImportedInvoice TransferImport::invoiceOf(const Row &payment) const
 {
-    return m_ledger.entryOf(payment["@IFakt"].asInteger(), payment["@IPz"].asInteger()).id;
+    return m_ledger.entryOf(payment["@IFakt"].asInteger(), payment["@IPz"].asInteger());
 }
 
 int TransferImport::currencyOf(const Row &item, const Owner &owner)

@@ -40,6 +40,7 @@ private:
 
     bool isOfOtherPeriod(const Row &report) const;
     void askToRead(const TransferFile &file) const;
+    void refuseTypedNow(const TransferFile &file) const;
     static Owner knownOwner(const Row &report); ///< id 0: there is none of that name
     static Owner findOwner(const Row &report);
     static Owner makeOwner(const Row &report, const QString &name);
@@ -59,7 +60,8 @@ private:
     static int currencyOf(const Row &item, const Owner &owner); ///< in which it settles documents
     /// How an item in that currency pays what one of its rows names.
     std::vector<CashPayment> paymentsOf(const Row &settled, int currency) const;
-    int entryOf(const Row &payment) const; ///< the ledger entry that it pays; 0 for none
+    ImportedInvoice invoiceOf(const Row &payment) const; ///< that it pays
+    int entryOf(const Row &payment) const { return invoiceOf(payment).id; }
 
     LedgerLinks m_ledger;
     QList<int> m_payments; ///< those read so far, by their keys in the invoicing program

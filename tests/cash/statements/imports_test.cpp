@@ -500,6 +500,23 @@ TEST(TransferImport, LeavesOutOtherPeriodsAndKeepsReportsClosed)
     }
 }
 
+TEST(TransferImport, WaitsForDocumentsThatAreBeingTyped)
+{
+    const SampleFirm firm;
+    Agreeing user;
+    QzTable colleague("KSIEGA");
+    colleague.open();
+    ASSERT_TRUE(colleague.locate("Nr dowodu", {"FV 2/2013"}));
+    colleague.edit();
+    EXPECT_THAT([] { TransferImport().run(SAMPLES "files/kasa-a.buf"); },
+                testing::ThrowsMessage<Error>(testing::HasSubstr("poprawiane:\r\nFV 2/2013: ")));
+    EXPECT_EQ(rowsOfSql(R"(SELECT count(*) FROM firm."KP")"), QStringList{"0"}) << "the other report waits, too";
+    colleague.cancel();
+    TransferImport import;
+    import.run(SAMPLES "files/kasa-a.buf");
+    EXPECT_EQ(import.imported, 2);
+}
+
 TEST(TransferImport, TakesRestsAsTheyAreDueThere)
 {
     const SampleFirm firm;
