@@ -55,6 +55,8 @@ EntryAmounts amountsOf(int entry, AssetDocument kind, bool forAssets)
             continue;
         const bool costsVat = kind == AssetDocument::Purchase && !isDeducted(p.purpose) && !bookedBeside[i];
         amounts.positions[p.id] = p.net + (costsVat && p.vatNotDeducted.isZero() ? p.vat : p.vatNotDeducted);
+        if (kind == AssetDocument::Purchase && p.purpose == Purpose::Sm)
+            amounts.partlyDeducted += p.vat;
     }
     return amounts;
 }
@@ -260,6 +262,16 @@ std::vector<Share> sharesIn(int entry, AssetDocument kind)
     return shares;
 }
 
+/// The whole percent of VAT, deducted in part, that the user of an asset has added to its value; 0 for none.
+int percentOfVatIn(const Share &share, const EntryAmounts &invoice)
+{
+    const Currency added = share.amount - invoice.total(), vat = invoice.partlyDeducted;
+    for (int percent = 1; percent <= 100 && added > 0; ++percent)
+        if ((vat.share(percent, 100, 2) - added).abs() <= 0.01_zl)
+            return percent;
+    return 0;
+}
+
 /// Whose the change is; first of all that of an asset with the whole position.
 const Share *ownerOf(const Change &change, std::vector<Share> &shares, const QString &invoice)
 {
@@ -308,6 +320,10 @@ void followInvoice(int entry, AssetDocument kind, const EntryAmounts &before)
              whole.before == before.total() ? changedPositions(before, amounts) : std::vector{whole})
             if (const Share *owner = ownerOf(change, shares, invoice))
                 changes[owner->asset] += change.difference();
+    if (shares.size() == 1 && !changes.empty())
+        if (const int percent = percentOfVatIn(shares.front(), before))
+            changes.begin()->second +=
+                amounts.partlyDeducted.share(percent, 100, 2) - before.partlyDeducted.share(percent, 100, 2);
     bool isTaken = true;
     for (const auto &[asset, change] : changes)
         try {
@@ -326,10 +342,9 @@ bool followCorrectingInvoice(int entry)
 {
     const Row stored = StoredRows("KSIEGA", R"("@I"=?1)", {entry}).value(0);
     const int corrected = stored["@KorektaDoI"].asInteger();
-    const EntryAmounts amounts = amountsOf(entry, AssetDocument::Purchase, true);
-    const Currency change = amounts.total();
-    if (change.isZero()
-        || (!amounts.inAssetColumn && amountsOf(corrected, AssetDocument::Purchase, true).inAssetColumn))
+    const EntryAmounts amounts = amountsOf(entry, AssetDocument::Purchase, true),
+                       purchase = amountsOf(corrected, AssetDocument::Purchase, true);
+    if (amounts.total().isZero() || (!amounts.inAssetColumn && purchase.inAssetColumn))
         return false;
     const QString number = stored["Nr dowodu"].asString();
     const QDate day = stored["Data wpisu"].asDate();
@@ -339,6 +354,8 @@ bool followCorrectingInvoice(int entry)
                       {"@I_KSIEGI", entry},
                       {"Lp ksiega", stored["Lp"].value()}};
     for (const Share &share : sharesIn(corrected, AssetDocument::Purchase)) {
+        const Currency change =
+            amounts.total() + amounts.partlyDeducted.share(percentOfVatIn(share, purchase), 100, 2);
         const AssetBook book(share.asset);
         const QDate accepted = acceptanceOf(share.asset)["Data"].asDate();
         if (accepted.isNull()) // its documents will make its value

@@ -10,6 +10,7 @@ enum class AssetDocument { Purchase = 0, Sale = 1 };
 struct EntryAmounts {
     std::map<int, Currency> positions; ///< by their keys
     bool inAssetColumn = false; ///< where it is no cost
+    Currency partlyDeducted; ///< VAT of purchases for taxed and exempt sales, beside them
 
     Currency total() const;
 };

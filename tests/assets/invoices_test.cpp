@@ -137,6 +137,22 @@ TEST_F(AssetInvoices, ACorrectedOneChangesTheValueWhenItsUserAgrees)
     EXPECT_EQ(book(), "OT/1 2014-01-20 5100 5100 FV 1 5100");
 }
 
+/// Half of its VAT isn't deducted.
+TEST_F(AssetInvoices, VatThatItsUserAddedToTheValueChangesWithTheInvoice)
+{
+    const int invoice = addInvoice({5000});
+    entries.edit();
+    positions.edit();
+    positions["Cel"] = int(Purpose::Sm);
+    positions.post();
+    entries.post();
+    addAsset("Drukarka", 5575);
+    takeInvoice(invoice, 5575);
+    user.take();
+    correct(invoice, {6000}, {Answer::Yes, Answer::Yes});
+    EXPECT_EQ(book(), "OT/1 2014-01-20 6690 6690 FV 1 6690");
+}
+
 TEST_F(AssetInvoices, AfterWriteOffsACorrectionTakesTheDifference)
 {
     const int invoice = addBoughtAsset(5000);
