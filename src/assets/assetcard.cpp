@@ -5,6 +5,7 @@
 #include "assets/writeoffquestions.h"
 #include "core/exceptions.h"
 #include "core/fieldhelpers.h"
+#include "core/firstlines.h"
 #include "core/messages.h"
 #include "core/relations.h"
 #include "core/requiredvalues.h"
@@ -454,4 +455,15 @@ void TSrDM::checkDeleteAsset() const
     if (documents > 0)
         GoOnOnlyIfConfirmed("Dla środka " + tblST["Skrot"].asString() + " utworzono " + QString::number(documents)
                             + " dowodów wewnętrznych z odpisami. Na pewno usunąć?");
+    const AssetBook book(tblST["@I"].asInteger());
+    if (book.months().empty())
+        return;
+    constexpr int longestInDocument = 40;
+    const QStringList left = DocumentsOfTakenBack(book.months().front().month().FirstDayDate(),
+                                                  book.months().back().month().LastDayDate(),
+                                                  tblST["Nazwa"].asString().simplified().left(longestInDocument));
+    if (!left.isEmpty())
+        GoOnOnlyIfConfirmed("Odpisy środka " + book.shoutedName()
+                            + ", które zostały usunięte, są nadal ujęte na dowodach wewnętrznych:\r\n"
+                            + firstLines(left) + "\r\nUsuń także te dowody, inaczej pozostaną kosztem. Na pewno usunąć ten środek?");
 }

@@ -79,15 +79,7 @@ bool mayBookAgain(const QList<TRokMiesiac> &months)
 {
     QStringList left;
     for (const TRokMiesiac month : months)
-        for (const auto &[number, amount] : rowsOf<QString, Currency>(
-                 R"(SELECT "d"."Nr dowodu",-"d"."Kwota"-coalesce("w"."Booked",0) FROM firm."DOWWEW" AS "d"
-                    LEFT JOIN (SELECT "@I_NR_DOWODU" AS "Document",sum("Amortyzacja P") AS "Booked" FROM firm."AMORTST"
-                               WHERE "Rok"=?1 AND "Miesiac"=?2 GROUP BY "@I_NR_DOWODU") AS "w" ON "w"."Document"="d"."@I"
-                    WHERE "d"."Rodzaj"=?3 AND "d"."Data" BETWEEN ?4 AND ?5 ORDER BY "d"."Nr kolejny","d"."@I")",
-                 {month.rok, month.miesiac, int(InternalKind::Depreciation), month.FirstDayDate(),
-                  month.LastDayDate()}))
-            if (amount.sign() > 0)
-                left << "- nr " + number + " za " + ShoutedMonth(month) + ": " + formatAmount(amount);
+        left << DocumentsOfTakenBack(month.FirstDayDate(), month.LastDayDate());
     return left.isEmpty()
         || confirmed("Odpisy, które zostały usunięte, są nadal ujęte na dowodach wewnętrznych:\r" + left.join('\r')
                      + "\rNowy dowód zaliczyłby je do kosztów drugi raz. Najpierw usuń tamte dowody.\r\r"
@@ -225,6 +217,21 @@ bool isDue(const AssetBook &book, TRokMiesiac month)
 }
 
 } // namespace
+
+QStringList DocumentsOfTakenBack(QDate from, QDate to, const QString &asset)
+{
+    QStringList documents;
+    for (const auto &[number, date, text, amount] : rowsOf<QString, QDate, QString, Currency>(
+             R"(SELECT "d"."Nr dowodu","d"."Data","d"."Tresc",-"d"."Kwota"-coalesce("w"."Booked",0)
+                FROM firm."DOWWEW" AS "d"
+                LEFT JOIN (SELECT "@I_NR_DOWODU" AS "Document",sum("Amortyzacja P") AS "Booked" FROM firm."AMORTST"
+                           WHERE "@I_NR_DOWODU">0 GROUP BY "@I_NR_DOWODU") AS "w" ON "w"."Document"="d"."@I"
+                WHERE "d"."Rodzaj"=?1 AND "d"."Data" BETWEEN ?2 AND ?3 ORDER BY "d"."Data","d"."Nr kolejny","d"."@I")",
+             {int(InternalKind::Depreciation), from, to}))
+        if (amount.sign() > 0 && text.contains(asset))
+            documents << "- nr " + number + " za " + ShoutedMonth(TRokMiesiac::of(date)) + ": " + formatAmount(amount);
+    return documents;
+}
 
 std::optional<int> TSrDM::WriteOffAsset(TrackMask mask)
 {

@@ -1,4 +1,5 @@
 #include "assets/assets.h"
+#include "support/uncounted.h"
 
 using testing::HasSubstr;
 using testing::ThrowsMessage;
@@ -162,6 +163,25 @@ TEST_F(Assets, OneIsDeletedWithAllThatBelongsToIt)
     assets.remove();
     for (const char *table : {"ST", "OPERACST", "AMORTST", "DOKST", "OPERDOK"})
         EXPECT_EQ(database().value(QString("SELECT count(*) FROM firm.\"%1\"").arg(table)).toInt(), 0) << table;
+}
+
+TEST_F(Assets, WhoDeletesOneHearsOfDocumentsThatStillHoldItsWriteOffs)
+{
+    addAsset(12000, "Waga");
+    addAsset(12000, "Prasa");
+    module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
+    module.WriteOffMonth(assets, {2014, 3}, WriteOffDocuments::OneEach);
+    for (int answer = 0; answer < 2; ++answer)
+        user.answer(Answer::Yes);
+    module.UndoAssetWriteOff({2014, 2}, BothTracks);
+    user.take();
+    user.answer(Answer::No);
+    EXPECT_THROW(assets.remove(), AbortError);
+    EXPECT_THAT(user.take().toStdString(),
+                testing::HasSubstr("- nr 1/2014 za LUTY 2014: 200,00\r\n- nr 3/2014 za MARZEC 2014: 200,00\r\n"));
+    storeUncounted(R"(DELETE FROM firm."DOWWEW")");
+    assets.remove();
+    EXPECT_EQ(user.take(), "");
 }
 
 TEST_F(Assets, ACopyOfASoldAssetBeginsItsOwnLife)
