@@ -37,6 +37,9 @@ struct EarlierCard {
     QStringList values; ///< of `settings`
 };
 
+/// "Until" of a card that was corrected because it had never been true: no month asks for it.
+const QDate neverTrue(1900, 1, 1);
+
 /// The register of payments tells by itself when it begins, but not when it was given up.
 bool isOfRegister(const QString &setting)
 {
@@ -102,11 +105,12 @@ Reckoned reckonedBefore(int owner, QDate month)
     return found;
 }
 
-bool holdsOnlyFrom(QDate month, int owner)
+/// Nothing where no earlier month was reckoned.
+std::optional<bool> holdsOnlyFrom(QDate month, int owner)
 {
     const Reckoned reckoned = reckonedBefore(owner, month);
     if (reckoned == Reckoned::None)
-        return false;
+        return {};
     const Answer answer = ConfirmMsg(
         QString("Zmieniono składki ZUS albo podatek na karcie właściciela. Czy to, co wpisano, obowiązuje dopiero od "
                 "%1 %2?\r\r\"Tak\" - wcześniejsze miesiące zostają przy tym, co było na karcie, także po "
@@ -118,6 +122,17 @@ bool holdsOnlyFrom(QDate month, int owner)
     if (answer != Answer::Yes && answer != Answer::No)
         throw AbortError();
     return answer == Answer::Yes;
+}
+
+/// Whoever types the card that he had corrected again may only take the correction back: then no month has that.
+bool takesCorrectionBack(const std::vector<EarlierCard> &cards, const QStringList &now)
+{
+    return !cards.empty() && cards.front().until == neverTrue && saysTheSame(cards.front().values, now)
+        && ConfirmMsg("Karta właściciela jest znowu taka jak przed ostatnią poprawką. Czy tamta poprawka była "
+                      "pomyłką?\r\r\"Tak\" - wszystkie niezamknięte miesiące będą obliczone jak przed nią.\r\"Nie\" - "
+                      "program zapyta, od kiedy obowiązuje to, co wpisano.",
+                      Buttons::YesNo, Answer::Yes)
+        == Answer::Yes;
 }
 
 } // namespace
@@ -144,12 +159,17 @@ void keepEarlierCard(QzTable &owner)
     const QStringList now = settingsOf(CurrentRow(owner));
     const Row before = rowBeforeEdit(owner);
     std::vector<EarlierCard> cards = earlierCards(before);
-    if (const QDate month = StartOfMonthDate(WorkingDate());
-        !saysTheSame(settingsOf(before), now) && holdsOnlyFrom(month, owner["@I"].asInteger())) {
-        const QDate until = month.addDays(-1);
+    const QDate month = StartOfMonthDate(WorkingDate()), until = month.addDays(-1);
+    if (saysTheSame(settingsOf(before), now)) {
+    } else if (takesCorrectionBack(cards, now)) {
+        cards.erase(cards.begin());
+    } else if (const auto onlyFrom = holdsOnlyFrom(month, owner["@I"].asInteger()); onlyFrom == true) {
         const QStringList values = settingsOf(cardOn(before, until));
         std::erase_if(cards, [until](const EarlierCard &card) { return card.until >= until; });
         cards.push_back({until, values});
+    } else if (onlyFrom == false) {
+        std::erase_if(cards, [](const EarlierCard &card) { return card.until == neverTrue; });
+        cards.insert(cards.begin(), {neverTrue, settingsOf(before)});
     }
     while (!cards.empty() && saysTheSame(cards.back().values, now)) // it was put back
         cards.pop_back();

@@ -2,6 +2,7 @@
 
 #include "core/fieldhelpers.h"
 #include "firms/dtmowners.h"
+#include "firms/earliercard.h"
 #include "pit/owner_fixture.h"
 #include "pit/zusregister.h"
 #include <gmock/gmock.h>
@@ -122,6 +123,13 @@ TEST_F(IncomeTax, AChangedCardLeavesTheMonthsBeforeAsTheyWere)
     correct(false, Answer::No); // it was wrong all along
     EXPECT_EQ(reckoned(), "30.00 30.00 100.00 100.00");
     EXPECT_THAT(user.take().toStdString(), HasSubstr("parametry naliczania):\rStyczeń 2021\rLuty 2021\r\r"));
+    user.answer(Answer::Yes); // that was a slip
+    correct(true, {});
+    EXPECT_TRUE(card["@CardBefore"].isNull());
+    correct(false, Answer::No);
+    user.answer(Answer::No); // it wasn't: the reduced bases begin in March
+    correct(true, Answer::Yes);
+    EXPECT_FALSE(cardOn(CurrentRow(card), day("28.2.2021"))["Obnizone_podstawy_ERCW"].asBoolean());
     user.answer(Answer::Cancel);
     card.edit();
     card["Ubezp. E."] = false;
