@@ -459,11 +459,12 @@ void TSrDM::checkDeleteAsset() const
     if (book.months().empty())
         return;
     constexpr int longestInDocument = 40;
-    const QStringList left = DocumentsOfTakenBack(book.months().front().month().FirstDayDate(),
-                                                  book.months().back().month().LastDayDate(),
-                                                  tblST["Nazwa"].asString().simplified().left(longestInDocument));
+    const QStringList left =
+        DocumentsOfTakenBack(book.months().front().month().FirstDayDate(), book.months().back().month().LastDayDate(),
+                             tblST["Nazwa"].asString().simplified().left(longestInDocument));
     if (!left.isEmpty())
         GoOnOnlyIfConfirmed("Odpisy środka " + book.shoutedName()
                             + ", które zostały usunięte, są nadal ujęte na dowodach wewnętrznych:\r\n"
-                            + firstLines(left) + "\r\nUsuń także te dowody, inaczej pozostaną kosztem. Na pewno usunąć ten środek?");
+                            + firstLines(left)
+                            + "\r\nUsuń także te dowody, inaczej pozostaną kosztem. Na pewno usunąć ten środek?");
 }

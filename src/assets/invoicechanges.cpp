@@ -354,8 +354,7 @@ bool followCorrectingInvoice(int entry)
                       {"@I_KSIEGI", entry},
                       {"Lp ksiega", stored["Lp"].value()}};
     for (const Share &share : sharesIn(corrected, AssetDocument::Purchase)) {
-        const Currency change =
-            amounts.total() + amounts.partlyDeducted.share(percentOfVatIn(share, purchase), 100, 2);
+        const Currency change = amounts.total() + amounts.partlyDeducted.share(percentOfVatIn(share, purchase), 100, 2);
         const AssetBook book(share.asset);
         const QDate accepted = acceptanceOf(share.asset)["Data"].asDate();
         if (accepted.isNull()) // its documents will make its value

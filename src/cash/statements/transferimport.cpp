@@ -127,8 +127,8 @@ void TransferImport::refuseTypedNow(const TransferFile &file) const
         if (typists.contains(entry))
             typed << number + ": " + typists[entry];
     if (!typed.isEmpty())
-        throw Error("Raporty zawierają zapłaty dokumentów, które są właśnie wpisywane lub poprawiane:\r\n" + firstLines(typed)
-                    + "\r\n\r\nGdy zostaną zapisane, odczytaj ten plik jeszcze raz.");
+        throw Error("Raporty zawierają zapłaty dokumentów, które są właśnie wpisywane lub poprawiane:\r\n"
+                    + firstLines(typed) + "\r\n\r\nGdy zostaną zapisane, odczytaj ten plik jeszcze raz.");
 }
 
 bool TransferImport::isOfOtherPeriod(const Row &report) const

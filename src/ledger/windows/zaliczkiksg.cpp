@@ -104,6 +104,17 @@ void TfrmZaliczkiKsg::FormShow()
 {
     Table->setSqlLayer("needed", {});
     TLForm::FormShow();
+    goToWanted();
+}
+
+/// The advance from which it opened, or the oldest one that its final invoice can settle.
+void TfrmZaliczkiKsg::goToWanted()
+{
+    const QVariant open = database().value(
+        R"(SELECT "@I" FROM firm."KSIEGA" WHERE "Zaliczka"=1 AND coalesce("@IZalKoncowa",0)=0 AND "@IKontrah"=?1
+                                            AND "Typ"=?2 ORDER BY "Data wystawienia","@I" LIMIT 1)",
+        {m_entry.contractor, m_entry.side});
+    Table->Locate("@I", {m_entry.isAdvance ? m_entry.id : open});
 }
 
 void TfrmZaliczkiKsg::FormClose()

@@ -26,6 +26,7 @@ protected:
     void AfterColumnsChanged() override;
 
 private:
+    void goToWanted();
     void arrangeColumns();
     void settle();
     bool isSettled() const { return (*Table)["@IZalKoncowa"].asInteger() > 0; }

@@ -249,6 +249,26 @@ TEST_F(Month, AnAdvanceGetsItsFinalInvoiceInTheList)
     EXPECT_TRUE(user.take().contains("jest już w przychodach (100,00 zł)"));
 }
 
+TEST_F(Month, AnInvoiceIsOfferedAnAdvanceThatIsOpen)
+{
+    for (const int day : {3, 4, 5})
+        add(EntryKind::Sale, QDate(2014, 3, day), 100);
+    const int final = add(EntryKind::Sale, QDate(2014, 3, 20), 900);
+    database().exec(R"(UPDATE firm."KSIEGA" SET "Zaliczka"=1 WHERE "@I"<>?1)", {final});
+    storeUncounted(R"(UPDATE firm."KSIEGA" SET "@IZalKoncowa"=?1 WHERE "@I" IN (SELECT min("@I") FROM firm."KSIEGA"))",
+                   {final});
+    entries.refresh();
+    TfrmZaliczkiKsg advances;
+    for (const auto &[entry, number] : {std::pair{final, "FV 2"}, {final - 1, "FV 3"}}) {
+        ASSERT_TRUE(entries.Locate("@I", {entry}));
+        inDialog<TfrmZaliczkiKsg>([number = QString(number)](TfrmZaliczkiKsg &list) {
+            EXPECT_EQ((*list.Table)["Nr dowodu"].asString(), number);
+            list.close();
+        });
+        advances.showFor(entries, false);
+    }
+}
+
 TEST_F(Month, VatFollowsThePaymentsOfTheCashMethod)
 {
     setFirm("MetodaKasowaNew", 1);
