@@ -41,8 +41,9 @@ PayingItem payingItem(const Dataset &item, const CashReport &report)
 }
 
 /// The instalment as the item pays it.
-static Payment paidBy(const PayingItem &item, Payment payment, Currency amount, Currency pln)
+static Payment paidBy(const InstalmentToPay &instalment, Payment payment)
 {
+    const auto &[item, id, amount, pln, paysFrom] = instalment;
     const bool byHand = payment.isPaid();
     payment.before = payment.paid;
     if (byHand) {
@@ -54,6 +55,7 @@ static Payment paidBy(const PayingItem &item, Payment payment, Currency amount, 
         payment.paid.amount = {pln.isZero() ? paid.paid.pln : pln, paid.paid.foreign};
         payment.paid.rate = {item.money.rate, payment.rate.unit};
         payment.booking.inReport = paid.inReport;
+        payment.booking.paysFrom = paysFrom;
     }
     payment.paid.date = item.date;
     payment.paid.number = item.number;
@@ -97,14 +99,15 @@ static Settlement settled(const Payments &rows, qint64 payment)
 
 static Settlement paid(const InstalmentToPay &instalment, Payments rows)
 {
-    const auto &[item, payment, amount, pln] = instalment;
+    const PayingItem &item = instalment.item;
+    const int payment = instalment.payment;
     const auto row = std::ranges::find(rows, payment, &Payment::id);
     if (row == rows.end() || row->isBooked())
         throw Error("Ta płatność jest już zaksięgowana w raporcie kasowym lub bankowym albo skompensowana z "
                     "płatnością do innego dokumentu.");
     if ((row->currency == 0 ? item.money.zloty : row->currency) != item.money.settlement.key)
         throw Error("Ta płatność jest w innej walucie niż rozrachunki tej pozycji raportu.");
-    *row = paidBy(item, *row, amount, pln);
+    *row = paidBy(instalment, *row);
     const Currency asked = askedFor(rows, *row, row->paid.amount.foreign);
     settlementQuestion(row->paid.amount.foreign, asked, {}, item.money); // refuses some surpluses
     return settled(rows, payment);
@@ -204,6 +207,8 @@ UnassignedMoney unassignedMoney(const PayingItem &item, int side)
     for (const Row &row : StoredRows("PLATNOSC", ofItemAlone, {item.id, item.money.zloty})) {
         const Currency amount = row["Paid"].asCurrency();
         money.amount += row["Rodzaj"].asInteger() == side ? amount : -amount;
+        if (row["Nr_faktury"].isNull())
+            money.payment = row["@I"].asInteger();
     }
     return money;
 }
@@ -270,7 +275,7 @@ void assignMoney(const PayingItem &item, const UnassignedMoney &money, Payments 
                            : DualAmount();
         if (paid.foreign <= 0)
             continue;
-        planned.push_back({item, int(instalment.id), paid.foreign, paid.pln});
+        planned.push_back({item, int(instalment.id), paid.foreign, paid.pln, instalment.booking.paysFrom});
         left += isCorrection ? paid.pln : -paid.pln;
     }
     storeUnassigned(item, money.side, left); // before surpluses come as advances

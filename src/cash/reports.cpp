@@ -268,6 +268,9 @@ void TdtmKasa::periodTyped(bool from)
     for (const auto &[field, time] : {std::pair{"Od", period.from}, {"Do", period.to}})
         if (tblKasa[field].asDateTime() != time)
             tblKasa[field].setValue(time.isNull() ? QVariant() : time);
+    if (const QDateTime before = tblKasa[from ? "Od" : "Do"].oldValue().toDateTime();
+        !refused.isEmpty() && before.date() != (from ? period.from : period.to).date())
+        refused += " Tę datę ma teraz raport. Przedtem miał " + FormatReportDate(before) + '.';
     if (!refused.isEmpty())
         WarningMsg(refused);
     NoteClosedPeriod(tblKasa["Od"]);

@@ -102,6 +102,8 @@ const Column columns[]{
      [](Payment &p, const QVariant &v) { p.booking.fromDocument = v.toBool(); }},
     {"Auto", [](const Payment &p) { return mark(p.booking.automatic); },
      [](Payment &p, const QVariant &v) { p.booking.automatic = v.toBool(); }},
+    {"@PaysFrom", [](const Payment &p) -> QVariant { return p.booking.paysFrom; },
+     [](Payment &p, const QVariant &v) { p.booking.paysFrom = date(v); }},
     {"Data wyst.noty ods.", [](const Payment &p) -> QVariant { return p.booking.interestNote; },
      [](Payment &p, const QVariant &v) { p.booking.interestNote = date(v); }},
     {"@INotaOds", [](const Payment &p) { return key(p.booking.noteLetter); },

@@ -19,6 +19,7 @@
 #include "firms/dtmfirms.h"
 #include "firms/firmfiles.h"
 #include "firms/questions.h"
+#include "ledger/vatmethods.h"
 #include <QRegularExpression>
 
 namespace {
@@ -105,18 +106,16 @@ bool hasEntries(const QzTable &firm)
         && hasRows(database().schema(folder) + R"(."KSIEGA")");
 }
 
-bool changesVatMethod(const QzTable &firm)
+bool isAnother(const Field &setting)
 {
-    const Field &method = firm["MetodaKasowaNew"];
-    return method.asInteger() != method.oldValue().toInt();
+    return setting.asInteger() != setting.oldValue().toInt();
 }
 
-/// Another way of settling VAT begins with a quarter: the nearest one is proposed.
-void proposeVatMethodStart(QzTable &firm)
+/// Another way of settling or declaring VAT begins with a quarter: the nearest one is proposed.
+void proposeStart(const QzTable &firm, const Field &setting, Field &from)
 {
     const QDate near = WorkingDate().addDays(45);
-    Field &from = firm["MetodaKasowaOd"];
-    if (!changesVatMethod(firm))
+    if (!isAnother(setting))
         from.setValue(from.oldValue());
     else if (hasEntries(firm))
         from = QDate(near.year(), QuarterFirstMonth(near.month()), 1);
@@ -125,22 +124,39 @@ void proposeVatMethodStart(QzTable &firm)
 /// What was sold before that day keeps the method of its time, also when it is entered later.
 void keepVatMethodBefore(QzTable &firm)
 {
-    const Field &method = firm["MetodaKasowaNew"];
-    Field &from = firm["MetodaKasowaOd"], &before = firm["MetodaKasowaPrzed"];
-    const QDate lastChange = from.oldValue().toDate();
-    const bool isCorrected = lastChange.isValid() && from.asDate() <= lastChange; // that change was a slip
-    before = (changesVatMethod(firm) && !isCorrected ? method : before).oldValue().toInt();
-    if (from.isNull() || before.asInteger() == method.asInteger()) {
-        from.clear();
-        before.clear();
-    } else if (changesVatMethod(firm)) {
+    const Field &method = firm["MetodaKasowaNew"], &from = firm["MetodaKasowaOd"];
+    const QDate day = from.asDate();
+    if (!isAnother(method) && day == from.oldValue().toDate())
+        return;
+    auto methods = vatMethodsBefore([&firm](const char *column) { return firm[column].oldValue(); });
+    auto last = Books::Method(method.oldValue().toInt());
+    // The same method since another day; and what began later, or on that day, was a slip.
+    for (bool isMoved = !isAnother(method);
+         !methods.empty() && (isMoved || day.isNull() || methods.back().until >= day); isMoved = false) {
+        last = methods.back().method;
+        methods.pop_back();
+    }
+    const bool isNew = day.isValid() && last != method.asInteger();
+    if (isNew)
+        methods.push_back({day, last});
+    for (const auto &[column, value] : storedVatMethods(methods))
+        firm[column].setValue(value);
+    if (isNew && isAnother(method))
         GoOnOnlyIfConfirmed(
             QString("Metoda rozliczania VAT \"%1\" będzie dotyczyć sprzedaży i zakupów od %2. "
                     "Wcześniejsze, także wpisane dopiero teraz, zostaną przy metodzie \"%3\".\r\rJeżeli "
                     "zmiana obowiązuje od innego dnia, popraw go najpierw obok pola METODA "
                     "(Ustawienia-VAT). Kontynuować?")
-                .arg(method.displayText(), formatDate(from.asDate()), before.displayText()));
-    }
+                .arg(method.displayText(), formatDate(day), firm["MetodaKasowaPrzed"].displayText()));
+}
+
+/// Turned back by the day since when it was to hold, that was a slip.
+void keepEuPeriodsBefore(QzTable &firm)
+{
+    Field &from = firm["UEMiesiecznyOd"];
+    const QDate lastChange = from.oldValue().toDate();
+    if (isAnother(firm["UEMiesieczny"]) && lastChange.isValid() && from.asDate() <= lastChange)
+        from.clear();
 }
 
 /// Earlier saves of the card added line ends to full names, which printed headings showed.
@@ -253,7 +269,12 @@ void TdtmFirms::bindFirmFields()
                         "podatnika jest \"osoba fizyczna\"");
     };
     firm["Metoda kasowa"].onChange += [&firm](Field &cash) { firm["MetodaKasowaNew"] = cash.asBoolean() ? 1 : 0; };
-    firm["MetodaKasowaNew"].onChange += [&firm](Field &) { proposeVatMethodStart(firm); };
+    firm["MetodaKasowaNew"].onChange += [&firm](Field &method) {
+        proposeStart(firm, method, firm["MetodaKasowaOd"]);
+    };
+    firm["UEMiesieczny"].onChange += [&firm](Field &monthly) {
+        proposeStart(firm, monthly, firm["UEMiesiecznyOd"]);
+    };
     firm["srMPK"].onChange += [&firm](Field &on) {
         if (!on.asBoolean())
             firm["srPMPK"] = false;
@@ -335,6 +356,7 @@ void TdtmFirms::checkFirm()
     askAboutOtherTaxpayer(firm);
     askAboutLaterStart(firm);
     keepVatMethodBefore(firm);
+    keepEuPeriodsBefore(firm);
     applyKindOfBooks();
     if (firm["EnableVat"].asBoolean() && !firm["Taxi"].asBoolean() && !firm["Vat7"].asBoolean())
         throw Error("Płatnik VAT powinien mieć zaznaczony typ VAT7 i/lub VAT12 (zakładka Ustawienia-VAT). Jeżeli firma "

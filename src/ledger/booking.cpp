@@ -51,11 +51,11 @@ void AskAboutClosedDeclarations(const QList<QDate> &entered, const QList<QDate> 
         asked.askAboutIncome(date);
 }
 
-std::vector<ComingPayment> comingPayments(const QList<int> &payments, QDate day)
+std::vector<ComingPayment> comingPayments(const QList<int> &payments, QDate day, const QHash<int, QDate> &paysFrom)
 {
     std::vector<ComingPayment> coming;
     for (const int payment : payments)
-        coming.push_back({payment, day});
+        coming.push_back({.payment = payment, .day = day, .paysFrom = paysFrom.value(payment)});
     return coming;
 }
 
@@ -72,7 +72,29 @@ static Payments withPayment(Payments rows, const ComingPayment &coming)
         row->paid.amount = {row->rate.toPln(amount), amount};
     }
     row->paid.date = coming.day;
+    row->booking.paysFrom = coming.paysFrom;
     return settlePayment(rows, coming.payment).payments;
+}
+
+QHash<int, QDate> SurplusPaysFrom(int payment, const QList<int> &instalments)
+{
+    QHash<int, QDate> days;
+    const auto [condition, values] = keyCondition(R"(i."@I")", instalments);
+    for (const auto &[instalment, paid, sold, mode] : rowsOf<int, QDate, QDate, int>(
+             QString(R"(SELECT i."@I",p."Data",k."Data otrzym./sprzed.",k."Sposob rozlicz. vat"
+                        FROM firm."PLATNOSC" i JOIN firm."KSIEGA" k ON k."@I"=i."@IDoc"
+                        JOIN firm."PLATNOSC" p ON p."@I"=%1
+                        WHERE coalesce(k."Zaliczka",0)=0 AND EXISTS (SELECT 1 FROM firm."KSIEGA" d
+                            WHERE d."@IKontrah"=k."@IKontrah" AND d."@I"<>k."@I" AND d."Data wystawienia"<=p."Data"
+                              AND (d."Nr dowodu"=p."Nr_faktury" OR (p."Nr_faktury" IS NULL AND d."@I" IN
+                                   (SELECT o."@IDoc" FROM firm."PLATNOSC" o WHERE o."@IKP"=p."@IKP")))) AND )")
+                     .arg(payment)
+                 + condition,
+             values)) {
+        const bool isDeclared = vatMode(mode).by == VatMode::By::Payments && IsVatClosed(std::max(paid, sold));
+        days[instalment] = isDeclared ? std::max(paid, WorkingDate()) : paid;
+    }
+    return days;
 }
 
 void AskAboutPaidVat(const std::vector<ComingPayment> &payments, AgreedDeclarations &agreed)

@@ -74,8 +74,13 @@ struct ComingPayment {
     int payment = 0; ///< its key in PLATNOSC
     QDate day; ///< on which it is made, or to which it moves; null: it is taken back
     Currency amount; ///< in its currency; 0: as it was, or all that is asked for
+    QDate paysFrom; ///< of the money, see `Payment::Booking`
 };
-std::vector<ComingPayment> comingPayments(const QList<int> &payments, QDate day);
+std::vector<ComingPayment> comingPayments(const QList<int> &payments, QDate day,
+                                          const QHash<int, QDate> &paysFrom = {});
+/// Since when a payment pays each of these instalments, where another document was paid too much with it: since its own
+/// day, but not in a declaration that is closed. Advances and documents that were open then are paid with it at once.
+QHash<int, QDate> SurplusPaysFrom(int payment, const QList<int> &instalments);
 /// Asks before that, once for all closed declarations in which VAT changes with it: where it was settled until now, and
 /// where it will be. `agreed` remembers them.
 void AskAboutPaidVat(const std::vector<ComingPayment> &payments, AgreedDeclarations &agreed);

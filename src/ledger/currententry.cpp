@@ -7,6 +7,7 @@
 #include "data/vatmodes.h"
 #include "data/vatrates.h"
 #include "engine/readtogether.h"
+#include "ledger/vatmethods.h"
 #include "ledger/vatperiods.h"
 
 Books BooksOfFirm()
@@ -20,8 +21,7 @@ Books BooksOfFirm()
     Books books;
     books.kind = Books::Kind(firm("Ksiegowosc").toInt());
     books.method = Books::Method(firm("MetodaKasowaNew").toInt());
-    books.methodFrom = firm("MetodaKasowaOd").toDate();
-    books.methodBefore = Books::Method(firm("MetodaKasowaPrzed").toInt());
+    books.methodsBefore = vatMethodsBefore(firm);
     books.vatPayer = isOn("EnableVat", true);
     books.vatPayerAtEnd = VatStatusAt(WorkingPeriodEnd()).vatPayer;
     books.taxi = isOn("Taxi", false);

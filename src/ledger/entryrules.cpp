@@ -116,6 +116,16 @@ Books::Method vatMethodOf(const EntryFields &entry, const Books &books)
     return entry.methodOfCorrected.value_or(books.methodOn(entry.day()));
 }
 
+bool isVatModeChosen(const EntryFields &entry, const EntrySurroundings &around)
+{
+    const auto isProposed = [&](bool buyerPaysVat) {
+        return entry.vatMode
+            == defaultVatMode(vatMethodOf(entry, around.books), entry.kind, entry.entered.year(), buyerPaysVat);
+    };
+    return entry.vatMode >= 0 && !isProposed(true) && !isProposed(false) && entry.vatMode != around.contractor.vatMode
+        && entry.vatMode != around.event.vatMode;
+}
+
 EntryFields completeEntry(EntryFields entry, TypedField typed, const EntrySurroundings &around)
 {
     Completing c{entry, around};

@@ -54,6 +54,8 @@ struct EntrySurroundings {
 };
 
 Books::Method vatMethodOf(const EntryFields &entry, const Books &books);
+/// Whether its user chose how its VAT is settled: neither the firm's method nor a card proposes that.
+bool isVatModeChosen(const EntryFields &entry, const EntrySurroundings &around);
 
 /// The entry after one of its fields was typed: dates, due date, VAT settlement, currency and economic event follow.
 /// This is the only place where one field of an entry decides on another.

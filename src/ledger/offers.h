@@ -4,11 +4,17 @@
 #include "data/codes.h"
 #include <QDate>
 #include <QStringList>
+#include <algorithm>
+#include <vector>
 
 /// What a firm's books are like, as far as it decides what an entry may be.
 struct Books {
     enum Kind { Ledger, LumpSum, Rental, RentalAtLumpSum, FullAccounting }; ///< "Ksiegowosc"; the numbers are stored
     enum Method { Accrual, Cash, CashAndAccrual }; ///< "MetodaKasowaNew"
+    struct MethodBefore {
+        QDate until; ///< the first day of the next one
+        Method method;
+    };
 
     Kind kind = Ledger;
     bool vatPayer = true; ///< of the firm's card
@@ -18,8 +24,7 @@ struct Books {
     bool foreignTrade = true;
     bool foreignEntries = false; ///< the period of work has some already
     Method method = Accrual;
-    QDate methodFrom; ///< the first day on which it holds; null: it always did
-    Method methodBefore = Accrual;
+    std::vector<MethodBefore> methodsBefore; ///< the oldest first
     int year = 0; ///< in which the period of work begins
 
     bool isLedger() const { return kind == Ledger || kind == FullAccounting; }
@@ -27,7 +32,11 @@ struct Books {
     bool isLumpSum() const { return kind == LumpSum || kind == RentalAtLumpSum; } ///< taxed on revenue alone
     bool onlyVat12() const { return taxi && !vat7; }
     /// How the VAT of what was sold on that day is settled.
-    Method methodOn(QDate sold) const { return sold.isValid() && sold < methodFrom ? methodBefore : method; }
+    Method methodOn(QDate sold) const
+    {
+        const auto before = std::ranges::find_if(methodsBefore, [sold](const auto &m) { return sold < m.until; });
+        return sold.isValid() && before != methodsBefore.end() ? before->method : method;
+    }
 };
 
 /// "Z - Zakup". The long ones are those of messages.

@@ -207,6 +207,15 @@ ColumnValues SettledEntry::totals() const
     return values;
 }
 
+/// What came too much for another document was no advance for this one.
+static QDate settlesVatOn(const Payment &payment, const VatEntry &entry)
+{
+    const QDate since = payment.booking.paysFrom;
+    if (since.isNull() || entry.mode == farmerInvoiceMode)
+        return payment.paid.date;
+    return std::max({payment.paid.date, since, entry.dates.receiptOrSale});
+}
+
 EntryVat SettledEntry::builtRows(const Payments &payments, int cashForm) const
 {
     if (!hasVatRows(kind()))
@@ -225,7 +234,7 @@ EntryVat SettledEntry::builtRows(const Payments &payments, int cashForm) const
     for (const Payment &payment : payments) {
         entry.toPay += payment.side == 0 ? payment.toPay.pln : -payment.toPay.pln;
         if (payment.isPaid())
-            paid.push_back({payment.paid.date, payment.toPay.pln, payment.side, payment.paid.form == cashForm});
+            paid.push_back({settlesVatOn(payment, entry), payment.toPay.pln, payment.side, payment.paid.form == cashForm});
     }
     return buildVatRows(entry, m_positions, paid);
 }

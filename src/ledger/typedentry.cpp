@@ -192,14 +192,22 @@ EntryFields TypedEntry::complete(TypedField what, const EntryFields &typed, cons
 {
     EntrySurroundings withBefore = around;
     EntryFields earlier = typed;
+    bool isOwnVatMode = false;
     if (what == TypedField::Event) {
         earlier.event = m_event;
         withBefore.daysOfEventBefore = surroundingsOf(earlier, what).event.days.value_or(0);
     } else if (what == TypedField::Contractor) {
         earlier.contractor = m_contractor;
-        withBefore.vatModeOfContractorBefore = surroundingsOf(earlier, what).contractor.vatMode;
+        const EntrySurroundings before = surroundingsOf(earlier, what);
+        withBefore.vatModeOfContractorBefore = before.contractor.vatMode;
+        isOwnVatMode = m_contractor != 0 && !m_entry.modes.ImportMode && isVatModeChosen(earlier, before);
     }
     EntryFields now = completeEntry(typed, what, withBefore);
+    if (isOwnVatMode && now.vatMode != typed.vatMode
+        && !confirmed(QString("Dla tego dokumentu wybrano sposób rozliczenia VAT \"%1\", a wybrany kontrahent ma zwykle "
+                              "\"%2\". Zmienić?")
+                          .arg(vatMode(typed.vatMode).name, vatMode(now.vatMode).name)))
+        now.vatMode = typed.vatMode;
     if (const int before = tblKsiega["@IKontrah"].oldValue().toInt(); what == TypedField::Contractor && before != 0) {
         EntryFields ofBefore = typed;
         ofBefore.contractor = before;

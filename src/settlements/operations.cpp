@@ -75,26 +75,29 @@ void checkDueDates(const SettlementItems &items, const std::function<Payments(co
     }
 }
 
-/// `paidOn` are the days of what pays them.
-void checkPaid(const SettlementItems &items, const QList<QDate> &paidOn)
-{
-    checkDocuments(items);
-    ReenableCondWarning(590);
-    const QDate first = std::ranges::min(paidOn);
-    for (const int entry : documentsOf(items))
-        tellOfPaidPitDebt(entry, "Płatność z dnia " + formatDate(first), first);
-    QList<int> open;
-    for (const SettlementItem &item : itemsOf(keysOf(items)))
-        if (!item.isOverpaid())
-            open << item.id;
-    for (const QDate day : paidOn) // a farmer's invoice that is paid late has its VAT earlier
-        AskAboutPaidVat(comingPayments(open, day), dataModule<TdtmKsiega>().agreedDeclarations);
-}
-
 /// The chosen rows as far as they can be settled with each other.
 struct Chosen {
     SettlementItems free, instalments;
 };
+
+/// Without free payments, they are set off on `day`.
+void checkPaid(const Chosen &chosen, QDate day)
+{
+    checkDocuments(chosen.instalments);
+    ReenableCondWarning(590);
+    const QDate first = chosen.free.empty() ? day : std::ranges::min(chosen.free, {}, &SettlementItem::paidOn).paidOn;
+    for (const int entry : documentsOf(chosen.instalments))
+        tellOfPaidPitDebt(entry, "Płatność z dnia " + formatDate(first), first);
+    QList<int> open;
+    for (const SettlementItem &item : itemsOf(keysOf(chosen.instalments)))
+        if (!item.isOverpaid())
+            open << item.id;
+    auto &agreed = dataModule<TdtmKsiega>().agreedDeclarations;
+    if (chosen.free.empty())
+        AskAboutPaidVat(comingPayments(open, day), agreed);
+    for (const SettlementItem &payment : chosen.free) // a farmer's invoice that is paid late has its VAT earlier
+        AskAboutPaidVat(comingPayments(open, payment.paidOn, SurplusPaysFrom(payment.id, open)), agreed);
+}
 
 /// What was typed as paid can be the money that is free.
 Chosen readChosen(const QList<int> &chosen)
@@ -160,9 +163,11 @@ void payInstalments(const Chosen &chosen)
     for (const SettlementItem &item : chosen.free) {
         if (payments().DocumentOf(item.id).id != 0)
             throw Error("Tę płatność skojarzono już z innym dokumentem. Odśwież okno i spróbuj ponownie.");
+        const QHash<int, QDate> paysFrom = SurplusPaysFrom(item.id, keysOf(chosen.instalments));
         for (std::optional<Payment> left = payments().PaymentAt(item.id); left && open != chosen.instalments.end();) {
-            const Payment payment = *std::exchange(left, std::nullopt);
+            Payment payment = *std::exchange(left, std::nullopt);
             const int instalment = open->id;
+            payment.booking.paysFrom = paysFrom.value(instalment);
             const bool isLast = open + 1 == chosen.instalments.end();
             bool paidOff = false;
             together.change(instalment, [&](const Payments &rows) {
@@ -245,10 +250,7 @@ void AssociateItems(const QList<int> &chosen, QDate day)
 {
     const Chosen rows = readChosen(chosen);
     askAboutNotePayments(rows.free);
-    QList<QDate> paidOn;
-    for (const SettlementItem &item : rows.free)
-        paidOn << item.paidOn;
-    checkPaid(rows.instalments, paidOn.isEmpty() ? QList{day} : paidOn);
+    checkPaid(rows, day);
     rows.free.empty() ? compensate(rows.instalments, day) : payInstalments(rows);
 }
 

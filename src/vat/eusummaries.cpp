@@ -5,6 +5,7 @@
 #include "core/tablehelpers.h"
 #include "core/typedrows.h"
 #include "data/codes.h"
+#include "data/dm.h"
 #include <QHash>
 
 static EuTransaction transactionOf(EntryKind entry)
@@ -58,9 +59,10 @@ QList<EuSummary> EuSummariesOf(const DeclarationPeriod &period)
     return summaries;
 }
 
-bool FilesEuSummariesMonthly(int year)
+bool FilesEuSummariesMonthly(QDate day)
 {
-    return year >= 2017 || (year >= 2010 && GetFirmBoolean("UEMiesieczny"));
+    const bool isBeforeChange = day < DM().CurrentFirmValue("UEMiesiecznyOd").toDate();
+    return day.year() >= 2017 || (day.year() >= 2010 && GetFirmBoolean("UEMiesieczny") != isBeforeChange);
 }
 
 QStringList EuContractorsWithoutNumber(const DeclarationPeriod &period)

@@ -47,7 +47,8 @@ struct AnyMoney : CashTest {
         if (foreign && number(2))
             entries["VatInPLN"] = true;
         const Choices modes =
-            offeredVatModes(BooksOfFirm(), BooksOfFirm().method, EntryKind(entries["Rodzaj"].asInteger()), 2013);
+            offeredVatModes(BooksOfFirm(), BooksOfFirm().methodOn(entries["Data sprzedazy"].asDate()),
+                            EntryKind(entries["Rodzaj"].asInteger()), 2013);
         if (!modes.isEmpty()) // the firm pays VAT
             entries["Sposob rozlicz. vat"] = modes[number(int(modes.size()))].code;
         entries.post();
@@ -154,7 +155,7 @@ struct AnyMoney : CashTest {
               .date = day.startOfDay(),
               .contractor = buyer,
               .settlementCurrency = currency,
-              .payments = {{.payment = payment, .amount = part, .side = side, .text = "zaliczka"}}});
+              .payments = {{.payment = payment, .amount = part, .side = side, .text = number(2) ? "zaliczka" : ""}}});
     }
     void changeItem()
     {
@@ -294,6 +295,14 @@ struct AnyMoney : CashTest {
              R"("@IKomp">0 AND NOT EXISTS (SELECT 1 FROM firm."PLATNOSC" AS "o" WHERE "o"."@I"="k"."@IKomp"
                 AND "o"."@IKomp"="k"."@I" AND "o"."PaidWaluta"="k"."PaidWaluta" AND "o"."Rodzaj"<>"k"."Rodzaj"))"},
             {"is paid as a whole", "PLATNOSC", R"("@IDoc">0 AND "Paid">0 AND "PaidWaluta"<"ToPayWaluta")"},
+            {"declares no VAT before its sale with what another one was paid too much", "KSIEGA",
+             R"("Sposob rozlicz. vat" IN (2,13) AND coalesce("Zaliczka",0)=0
+                AND EXISTS (SELECT 1 FROM firm."KSIEGVAT" WHERE "@IKsiega"="k"."@I"
+                            AND "Data Vat"<"k"."Data otrzym./sprzed.")
+                AND NOT EXISTS (SELECT 1 FROM firm."PLATNOSC" AS "p" WHERE "p"."@IDoc"="k"."@I"
+                    AND "p"."Data"<"k"."Data otrzym./sprzed." AND NOT ("p"."@ConnectedFromDoc"<>0
+                        AND EXISTS (SELECT 1 FROM firm."KSIEGA" AS "o" WHERE "o"."Nr dowodu"="p"."@Nr_faktury"
+                                    AND "o"."@I"<>"k"."@I"))))"},
             {"is dated", "PLATNOSC", R"("Paid">0 AND "Data" IS NULL)"},
             {"tells its difference", "PLATNOSC",
              R"("@IDoc">0 AND coalesce("Paid",0)=0 AND coalesce("RoznicaKurs",0)<>0)"},

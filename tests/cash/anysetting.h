@@ -122,6 +122,8 @@ private:
         {&firm, "VZ", {int(VatRate::R8), int(VatRate::Zw)}},
         {&firm, "CZ", {0, 2}},
         {&firm, "AutoVatDebt", {true, false}},
+        {&firm, "UEMiesieczny", {true, false}},
+        {&firm, "MetodaKasowaNew", {Books::Accrual, Books::Cash, Books::CashAndAccrual}},
         {&firm, "Waluty", {true, false}},
         {&firm, "Transakcje zagraniczne", {true, false}},
         {&firm, "KasaWlaczona", {true, false}},

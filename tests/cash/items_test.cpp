@@ -935,6 +935,13 @@ TEST_F(CashTest, AReportTakesAFreePeriod)
     cash.tblKasa.edit();
     cash.tblKasa["Od"] = QDate(2013, 1, 14).startOfDay();
     EXPECT_EQ(user.take(), "W Nie można zmienić daty. Pierwsza pozycja tego dokumentu jest z 13-01-2013.");
+    cash.tblKasa["Do"] = QDate(2013, 1, 31).startOfDay();
+    cash.tblKasa.post();
+    cash.tblKasa.edit();
+    cash.tblKasa["Do"] = QDate(2013, 1, 12).startOfDay();
+    EXPECT_EQ(user.take(),
+              "W Nie można zmienić daty. Ostatnia pozycja tego dokumentu jest z 13-01-2013. Tę datę ma teraz raport. "
+              "Przedtem miał 31-01-2013.");
     EXPECT_THROW(cash.tblKasa["@IKasa"] = 0, Error) << "it has items";
     cash.tblKasa.cancel();
 }

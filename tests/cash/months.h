@@ -1,6 +1,7 @@
 #pragma once
 
 #include "cash/anymoney.h"
+#include "vat/eusummaries.h"
 #include "vat/vatdeclarations.h"
 
 /// Who goes on whenever he is asked, but not where a declaration is closed.
@@ -86,6 +87,7 @@ struct Months : AnyMoney {
             + part("VAT", R"(SELECT k."Nr dowodu",v."Rodzaj",v."Vat%",v."Data Vat",sum(v."Netto"),sum(v."Vat")
                              FROM firm."KSIEGVAT" v JOIN firm."KSIEGA" k ON k."@I"=v."@IKsiega"
                              GROUP BY 1,2,3,4 ORDER BY 1,2,3,4)")
+            + "VAT-UE: " + (FilesEuSummariesMonthly({2013, 1, 1}) ? "months\n" : "quarters\n")
             + part("cash", R"(SELECT c."Skrot",i."Data",i."Obrot_WN",i."Obrot_MA" FROM firm."KP" i
                               LEFT JOIN firm."KONTRAH" c ON c."@I"=i."@IKontrah" ORDER BY 1,2,3,4)")
             + part("desks", R"(SELECT "Saldo" FROM firm."KASA" ORDER BY "@I")")

@@ -7,13 +7,16 @@
 #include "engine/firmfolder.h"
 #include "firms/currentfirm.h"
 #include "firms/dtmfirms.h"
+#include "ledger/vatmethods.h"
 #include "ledger/vatperiods.h"
+#include "support/agreeing_user.h"
 #include "support/open_database.h"
 #include "support/process.h"
 #include "support/refusing_table.h"
 #include "support/scripted_messages.h"
 #include <QScopeGuard>
 #include <gmock/gmock.h>
+#include <random>
 
 namespace {
 
@@ -414,6 +417,53 @@ TEST_F(Firms, AnotherVatMethodHoldsFromADay)
     EXPECT_EQ(choose(0, QDate(2025, 10, 1)), "01-10-2025 kasowa");
     user.answer(Answer::Yes);
     EXPECT_EQ(choose(2), "01-01-2026 memoriałowa");
+    EXPECT_EQ(firms["@MethodsBefore"].asString(), "2025-10-01 1");
+    EXPECT_EQ(choose(2, QDate(2026, 4, 1)), "01-04-2026 memoriałowa");
+    EXPECT_EQ(choose(0), "01-10-2025 kasowa") << "it has never changed again";
+    EXPECT_EQ(firms["@MethodsBefore"].asString(), "");
+}
+
+/// However often it changes, and whatever change gets another day.
+TEST_F(Firms, EachQuarterKeepsItsVatMethod)
+{
+    database().exec(R"(INSERT INTO firm."KSIEGA"("@I","Data wpisu") VALUES(1,'2025-12-03'))");
+    const auto begin = [](int quarter) { return QDate(2020, 1, 1).addMonths(3 * quarter); };
+    std::vector<int> methods(12);
+    std::mt19937 random(5);
+    const AgreeingUser agreeing;
+    for (int step = 0; step < 300; ++step) {
+        const int method = int(random() % 3), from = 1 + int(random() % 11), last = methods.back();
+        if (method == last) { // the same change, on another day
+            const auto before = std::find_if(methods.rbegin(), methods.rend(), [=](int m) { return m != last; });
+            if (before == methods.rend())
+                continue;
+            std::fill(before.base(), methods.end(), *before);
+        }
+        std::fill(methods.begin() + from, methods.end(), method);
+        firms.edit();
+        firms["MetodaKasowaNew"] = method;
+        firms["MetodaKasowaOd"] = begin(from);
+        PostWithFieldCheck(firms);
+        const Books books{.method = Books::Method(firms["MetodaKasowaNew"].asInteger()),
+                          .methodsBefore =
+                              vatMethodsBefore([&](const char *column) { return firms[column].value(); })};
+        for (int quarter = 0; quarter < 12; ++quarter)
+            ASSERT_EQ(books.methodOn(begin(quarter)), methods[size_t(quarter)]) << step << ": " << quarter;
+    }
+}
+
+TEST_F(Firms, MonthlyVatUeHoldsFromADay)
+{
+    session().setDates({.date = QDate(2014, 5, 20)});
+    database().exec(R"(INSERT INTO firm."KSIEGA"("@I","Data wpisu") VALUES(1,'2014-02-03'))");
+    const auto choose = [&](bool monthly) {
+        firms.edit();
+        firms["UEMiesieczny"] = monthly;
+        PostWithFieldCheck(firms);
+        return firms["UEMiesiecznyOd"].asString();
+    };
+    EXPECT_EQ(choose(true), "01-07-2014");
+    EXPECT_EQ(choose(false), "") << "that was a slip";
 }
 
 TEST_F(Firms, VatPeriodsBelongToTheFirmsEdit)

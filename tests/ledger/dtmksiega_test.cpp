@@ -837,6 +837,32 @@ TEST_F(LedgerTest, ACopyTakesOverThePositions)
               "1 FV 1 100 23 123\n2 FV 2 100 23 123");
 }
 
+TEST_F(LedgerTest, AChosenWayOfSettlingVatStaysWhenAnotherContractorIsTypedByMistake)
+{
+    storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Termin","@IWaluta","Kiedy vat") VALUES(8,'LIS',14,1,15))");
+    const int entry = add(Sale, {2014, 3, 5}, 100);
+    const auto choose = [&](int contractor) {
+        entries.edit();
+        entries["@IKontrah"] = contractor;
+        entries.post();
+        return entries["Sposob rozlicz. vat"].asInteger();
+    };
+    const int proposed = entries["Sposob rozlicz. vat"].asInteger();
+    EXPECT_EQ(choose(8), 15);
+    EXPECT_EQ(choose(7), proposed);
+    EXPECT_EQ(user.take(), "");
+    entries.edit();
+    entries["Sposob rozlicz. vat"] = 10;
+    entries.post();
+    user.answer(Answer::No);
+    EXPECT_EQ(choose(8), 10);
+    EXPECT_TRUE(user.take().contains("Zmienić?"));
+    EXPECT_EQ(choose(7), 10);
+    user.answer(Answer::Yes);
+    EXPECT_EQ(choose(8), 15);
+    ASSERT_TRUE(entries.Locate("@I", {entry}));
+}
+
 TEST_F(LedgerTest, APositionBeginsWhereItsEventAndContractorHaveIt)
 {
     open();

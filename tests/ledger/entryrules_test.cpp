@@ -188,9 +188,8 @@ TEST(CompleteEntry, TheMethodOfADocumentsDaySettlesItsVat)
 {
     const auto modeOf = [](EntryKind kind, Books::Method before, Books::Method now, int mode, QDate issued) {
         EntrySurroundings around = march;
-        around.books.methodBefore = before;
+        around.books.methodsBefore = {{QDate(2013, 10, 1), now}, {QDate(2014, 3, 1), before}};
         around.books.method = now;
-        around.books.methodFrom = QDate(2014, 3, 1);
         EntryFields entry = completeEntry({.kind = kind, .entered = day, .issued = day}, TypedField::Kind, around);
         if (mode >= 0)
             entry.vatMode = mode;

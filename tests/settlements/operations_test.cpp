@@ -165,6 +165,49 @@ TEST_F(OperationsTest, AnOverpaymentPaysAnotherDocument)
     EXPECT_EQ(balance(), 219);
 }
 
+/// On the cash method: nobody had agreed on the second document when the first one was paid too much.
+TEST_F(OperationsTest, ASurplusSettlesVatOfADocumentNoEarlierThanItsSale)
+{
+    setFirm("MetodaKasowaNew", int(Books::Cash));
+    using enum EntryKind;
+    struct Case {
+        EntryKind kind;
+        const char *what; ///< of the second document
+        QDate second;
+        int closed; ///< the month whose VAT is declared when they are joined; 0: none
+        std::string settled;
+    };
+    const QDate before{2014, 3, 5}, april{2014, 4, 7};
+    for (const Case &c : {Case{Sale, "", april, 0, "2014-04-07"}, Case{Sale, "Zaliczka", april, 0, "2014-03-10"},
+                          Case{Sale, "", before, 0, "2014-03-10"}, Case{Purchase, "", april, 0, "2014-04-07"},
+                          Case{Sale, "", april, 4, "2014-05-12"}, Case{Purchase, "", april, 4, "2014-05-12"}}) {
+        const int first = add(c.kind, {2014, 3, 3}, 100), payment = received(1353);
+        database().exec(R"(UPDATE firm."PLATNOSC" SET "Rodzaj"=?2 WHERE "@I"=?1)", {payment, int(c.kind == Purchase)});
+        AssociateItems({payment, instalment(first)}, {2014, 3, 15});
+        begin(c.kind, c.second);
+        if (*c.what)
+            entries[c.what] = true;
+        addPosition("Netto", 1000);
+        entries.post();
+        const int second = entries["@I"].asInteger();
+        database().exec(R"(DELETE FROM firm."VAT7")");
+        if (c.closed)
+            database().exec(R"(INSERT INTO firm."VAT7"("@I","Rok","Miesiac","@Data","Closed")
+                               VALUES(1,2014,3,'2014-04-01',1))");
+        WorkDates dates = session().dates();
+        dates.date = QDate(2014, 5, 12);
+        session().setDates(dates);
+        const std::string open = stored(R"(SELECT max("@I") FROM firm."PLATNOSC" WHERE "@IDoc" IS NULL)");
+        AssociateItems({std::stoi(open), instalment(second)}, {2014, 5, 12});
+        const QString vat = R"(SELECT "Vat","Data Vat" FROM firm."KSIEGVAT" WHERE "@IKsiega"=)";
+        EXPECT_EQ(stored(vat + QString::number(second)), "230 " + c.settled) << c.what << c.closed;
+        EXPECT_EQ(user.take(), "");
+        database().exec(R"(DELETE FROM firm."VAT7")");
+        TakeApart(std::stoi(open));
+        EXPECT_EQ(stored(vat + QString::number(second)), "230 -") << c.what << c.closed;
+    }
+}
+
 /// Such payments name no currency, and have no amount in it.
 TEST_F(OperationsTest, APaymentOfOldBooksPaysAsAnyOther)
 {

@@ -171,7 +171,10 @@ QWidget *TFirmF::makeVatPage()
                                        "rozlicza poprzednia. Puste pole: firma miała zawsze tę metodę."},
                                       {"Vat sprzedaż", "VS"},
                                       {"Vat zakup", "VZ"},
-                                      {"Cel zakupu", "CZ"}},
+                                      {"Cel zakupu", "CZ"},
+                                      {"Vat-UE od dnia", "UEMiesiecznyOd",
+                                       "Pierwszy dzień, którego dotyczy pole VAT-UE MIES. Wcześniejsze VAT-UE pozostają "
+                                       "takie, jak składano je wtedy. Puste pole: zawsze tak było."}},
                                      2));
     return page;
 }
@@ -340,7 +343,7 @@ void TFirmF::onField(const Field *changed)
     const QString name = changed ? changed->name() : QString();
     if (name == "NazwaPelna")
         fillTransferNames();
-    if (name == "EnableVat" || name == "Vat7" || name == "MetodaKasowaNew" || !changed)
+    if (QStringList{"EnableVat", "Vat7", "MetodaKasowaNew", "UEMiesieczny"}.contains(name) || !changed)
         UpdateVatControls();
     // A switch that is turned decides on those behind it, until the row is shown anew.
     if (name == "Vat7" || name == "Transakcje zagraniczne")
@@ -360,6 +363,7 @@ void TFirmF::UpdateVatControls()
     enable({"Transakcje zagraniczne", "Waluty", "MetodaKasowaNew", "VS", "VZ", "CZ"}, declares);
     enable({"Vat7", "Taxi", "UEMiesieczny"}, payer);
     enable({"MetodaKasowaOd"}, declares && !firm["MetodaKasowaOd"].isNull());
+    enable({"UEMiesiecznyOd"}, payer && !firm["UEMiesiecznyOd"].isNull());
 }
 
 void TFirmF::UpdateOfficeFields()

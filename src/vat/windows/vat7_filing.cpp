@@ -23,7 +23,7 @@
 std::optional<int> TfrmVAT7::euMonth()
 {
     const int month = (*Table)["Miesiac"].asInteger() + 1;
-    if (!FilesEuSummariesMonthly((*Table)["Rok"].asInteger()))
+    if (!FilesEuSummariesMonthly({(*Table)["Rok"].asInteger(), month, 1}))
         return {};
     if (!isQuarterly())
         return month;

@@ -78,6 +78,9 @@ TEST_F(VatUeSource, CoversTheMonthThatWasChosen)
     EXPECT_EQ(may.row["Imie"].asString(), "Anna");
     EXPECT_EQ(user.take(), "");
     EXPECT_THROW(make(), Error) << "no month was chosen";
+    database().exec(R"(UPDATE bin."FIRM" SET "UEMiesiecznyOd"='2013-07-01')");
+    EXPECT_EQ(make().eu.month, std::nullopt) << "that quarter was declared as a whole";
+    EXPECT_EQ(user.take(), "W Brak ostatniego miesiąca kwartału.");
 }
 
 TEST_F(VatUeSource, HasNoQuartersSince2017)

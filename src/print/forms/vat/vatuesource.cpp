@@ -26,7 +26,7 @@ Declaration begin(const Dataset &vat7, const QString &form, std::optional<int> m
 {
     Declaration print = {.row = CurrentRow(vat7), .taxpayer = CurrentTaxpayer()};
     print.form = form;
-    if (!FilesEuSummariesMonthly(print.year()))
+    if (!FilesEuSummariesMonthly({print.year(), print.month() + 1, 1}))
         return print;
     if (!month || *month < 1 || *month > 12)
         throw Error("Proszę wybrać miesiąc, za który ma być złożona informacja " + form + '.');
