@@ -269,12 +269,8 @@ void TdtmFirms::bindFirmFields()
                         "podatnika jest \"osoba fizyczna\"");
     };
     firm["Metoda kasowa"].onChange += [&firm](Field &cash) { firm["MetodaKasowaNew"] = cash.asBoolean() ? 1 : 0; };
-    firm["MetodaKasowaNew"].onChange += [&firm](Field &method) {
-        proposeStart(firm, method, firm["MetodaKasowaOd"]);
-    };
-    firm["UEMiesieczny"].onChange += [&firm](Field &monthly) {
-        proposeStart(firm, monthly, firm["UEMiesiecznyOd"]);
-    };
+    firm["MetodaKasowaNew"].onChange += [&firm](Field &method) { proposeStart(firm, method, firm["MetodaKasowaOd"]); };
+    firm["UEMiesieczny"].onChange += [&firm](Field &monthly) { proposeStart(firm, monthly, firm["UEMiesiecznyOd"]); };
     firm["srMPK"].onChange += [&firm](Field &on) {
         if (!on.asBoolean())
             firm["srPMPK"] = false;

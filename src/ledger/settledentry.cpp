@@ -234,7 +234,8 @@ EntryVat SettledEntry::builtRows(const Payments &payments, int cashForm) const
     for (const Payment &payment : payments) {
         entry.toPay += payment.side == 0 ? payment.toPay.pln : -payment.toPay.pln;
         if (payment.isPaid())
-            paid.push_back({settlesVatOn(payment, entry), payment.toPay.pln, payment.side, payment.paid.form == cashForm});
+            paid.push_back(
+                {settlesVatOn(payment, entry), payment.toPay.pln, payment.side, payment.paid.form == cashForm});
     }
     return buildVatRows(entry, m_positions, paid);
 }

@@ -204,9 +204,10 @@ EntryFields TypedEntry::complete(TypedField what, const EntryFields &typed, cons
     }
     EntryFields now = completeEntry(typed, what, withBefore);
     if (isOwnVatMode && now.vatMode != typed.vatMode
-        && !confirmed(QString("Dla tego dokumentu wybrano sposób rozliczenia VAT \"%1\", a wybrany kontrahent ma zwykle "
-                              "\"%2\". Zmienić?")
-                          .arg(vatMode(typed.vatMode).name, vatMode(now.vatMode).name)))
+        && !confirmed(
+            QString("Dla tego dokumentu wybrano sposób rozliczenia VAT \"%1\", a wybrany kontrahent ma zwykle "
+                    "\"%2\". Zmienić?")
+                .arg(vatMode(typed.vatMode).name, vatMode(now.vatMode).name)))
         now.vatMode = typed.vatMode;
     if (const int before = tblKsiega["@IKontrah"].oldValue().toInt(); what == TypedField::Contractor && before != 0) {
         EntryFields ofBefore = typed;

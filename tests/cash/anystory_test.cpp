@@ -101,8 +101,7 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
                            WHERE k."@I" IN (SELECT ?1 UNION SELECT "@IZalKoncowa" FROM firm."KSIEGA" WHERE "@I"=?1)
                              AND (k."Sposob rozlicz. vat" IN (13,14) OR c."@IWaluta"<>k."@IWaluta" OR p."Termin"<>k."Termin"
                                   OR p."PaidWaluta">p."ToPayWaluta" OR (k."@I"<>?1 AND p."@Typed">0)))",
-                        {entry})
-            && !hasRows(R"(firm."KONTRAH" WHERE "Kiedy vat">=0)");
+                        {entry});
     }
     /// The next edit asks about an advance that its final invoice couldn't follow.
     static bool hasWrongAdvance(int entry)
@@ -267,25 +266,63 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
         cards.post();
     }
 
+    struct Taxed {
+        EntryKind kind;
+        int partner;
+        QString number;
+        QDate day{2013, 2, 14};
+    };
+    int type(const Taxed &document, Currency gross, bool isAdvance = false)
+    {
+        begin(document.kind, document.day);
+        entries["Nr dowodu"] = document.number;
+        entries["@IKontrah"] = document.partner;
+        entries["@IWaluta"] = zloty;
+        entries["Zaliczka"] = isAdvance;
+        positions.append();
+        positions["Vat%"] = int(VatRate::R23);
+        positions["Brutto"] = gross;
+        positions.post();
+        entries.post();
+        return entries["@I"].asInteger();
+    }
+
+    // --- A document is paid too much in January, and the rest pays one of February
+    void payTooMuch()
+    {
+        const EntryKind kind = number(2) ? EntryKind::Sale : EntryKind::Purchase;
+        const int partner = contractor(name());
+        const QString count = QString::number(++m_surpluses);
+        const auto instalmentOf = [](int entry) {
+            return database()
+                .value(R"(SELECT max("@I") FROM firm."PLATNOSC" WHERE coalesce("Paid",0)=0 AND "@IDoc"=?1)", {entry})
+                .toInt();
+        };
+        const int first = instalmentOf(type({kind, partner, "FN " + count, {2013, 1, 14}}, 100)),
+                  second = instalmentOf(type({kind, partner, "FP " + count}, 246));
+        if (first == 0 || second == 0) // paid in cash, as the contractor's card says
+            return;
+        AskAboutPaidVat({{first, {2013, 1, 16}}});
+        item({.report = m_report,
+              .kind = kind == EntryKind::Sale ? CashItemKind::Receipt : CashItemKind::Payment,
+              .date = QDate(2013, 1, 16).startOfDay(),
+              .contractor = partner,
+              .settlementCurrency = zloty,
+              .payments = {{.payment = first, .amount = 300}}});
+        AssociateItems({anyOf("PLATNOSC", isFree + QString(R"( AND "Nr_faktury"='FN %1')").arg(count)), second},
+                       date());
+    }
+
     // --- Something is paid in advance, and taken off its final invoice
     void takeAdvance()
     {
-        const EntryKind kind = number(3) ? EntryKind::Sale : EntryKind::Purchase;
-        const int partner = contractor(name());
-        const auto type = [=, this](const char *number, bool isAdvance, Currency gross) {
-            begin(kind, {2013, 2, 14});
-            entries["Nr dowodu"] = number + QString::number(m_advances);
-            entries["@IKontrah"] = partner;
-            entries["@IWaluta"] = zloty;
-            entries["Zaliczka"] = isAdvance;
-            positions.append();
-            positions["Vat%"] = int(VatRate::R23);
-            positions["Brutto"] = gross;
-            positions.post();
-            entries.post();
-            return entries["@I"].asInteger();
+        const Taxed document{number(3) ? EntryKind::Sale : EntryKind::Purchase, contractor(name())};
+        const auto numbered = [&](const char *letters) {
+            Taxed one = document;
+            one.number = letters + QString::number(m_advances);
+            return one;
         };
-        const int advance = type("FZ ", true, 123), finalInvoice = type("FK ", false, 615);
+        const int advance = type(numbered("FZ "), 123, true), finalInvoice = type(numbered("FK "), 615);
         ++m_advances;
         QzTable &advances = ledger.tblZaliczkaKsg;
         advances.setSqlLayer("needed", R"("@I"=?)", {advance});
@@ -355,7 +392,7 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
     TSrDM &assets = dataModule<TSrDM>();
     std::string m_told;
     std::optional<std::string> m_closed; ///< what was in the books up to the day to which they are closed
-    int m_advances = 0;
+    int m_advances = 0, m_surpluses = 0;
     bool m_isUndoing = false, m_mayStore = false;
 };
 
@@ -392,7 +429,14 @@ TEST_P(AnyStory, TheBooksStayRight)
         if (step % 10 == 9)
             openBooks();
         const int what = step < 9 ? 0 : number(6);
-        if (what < 3) {
+        if (step % 20 == 2) {
+            m_told = "surplus";
+            try {
+                payTooMuch();
+            } catch (const Error &) { // a part of it stays free
+                giveUp();
+            }
+        } else if (what < 3) {
             m_told = work(step);
         } else {
             try {

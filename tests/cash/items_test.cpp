@@ -203,6 +203,37 @@ TEST_F(CashTest, AnItemFromAStatementKeepsItsAmount)
     EXPECT_EQ(reports(), "1 270 270");
 }
 
+/// What came too much for the first document is no advance for one that was sold later.
+TEST_F(CashTest, TheRestOfAnItemSettlesVatNoEarlierThanItsDocumentIsSold)
+{
+    setFirm("MetodaKasowaNew", int(Books::Cash));
+    const int first = invoice(Sale, "FV 1", "ŻÓŁW", 100);
+    const QDate sold{2013, 1, 25};
+    for (const auto &[others, settled] : {std::pair{QList<int>{first}, sold}, {QList<int>(), QDate(2013, 1, 10)}}) {
+        const int later = invoice(Sale, others.isEmpty() ? "FV 3" : "FV 2", "ŻÓŁW", 123, zloty, 1, sold);
+        entries.edit();
+        positions.edit();
+        positions["Vat%"] = int(VatRate::R23);
+        positions["Brutto"] = 123;
+        positions.post();
+        entries.post();
+        cash.tblKP.Locate("@I",
+                          {item({.report = others.isEmpty() ? cash.tblKasa["@I"].asInteger() : report(1, 31),
+                                 .contractor = contractor("ŻÓŁW"),
+                                 .payments = {{.amount = 223}},
+                                 .more = {{"@F7", ReadFromStatement}}})});
+        if (!others.isEmpty())
+            cash.PayInstalments(others);
+        user.answer(Answer::Yes); // issued after that day
+        cash.PayInstalments({later});
+        cash.tblKP.post();
+        EXPECT_EQ(
+            database().value(R"(SELECT "Data Vat" FROM firm."KSIEGVAT" WHERE "@IKsiega"=?1)", {entries["@I"].value()}),
+            settled.toString(Qt::ISODate));
+        user.take();
+    }
+}
+
 /// What one document gives back waits for the next one, and no document gets what isn't there.
 TEST_F(CashTest, DocumentsShareWhatTheBankBooked)
 {

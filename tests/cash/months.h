@@ -19,7 +19,8 @@ struct CarefulUser : Messages {
         const bool isAboutCard = question.startsWith("Według zmienionej karty") || question.contains("według karty");
         if (question.startsWith("VAT z faktury zaliczkowej") || (isAboutCard && !isCorrectingCard))
             return byDefault; // he knows what he has taken off, and means new documents
-        for (const char *mistake : {"Deklaracja", "Zamknięte", "Firma nie jest tego dnia płatnikiem VAT"})
+        for (const char *mistake : {"Deklaracja", "Zamknięte", "Firma nie jest tego dnia płatnikiem VAT",
+                                    "Dla tego dokumentu wybrano sposób rozliczenia VAT"})
             if (question.startsWith(mistake))
                 return Answer::No;
         return Answer::Yes;

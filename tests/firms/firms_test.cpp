@@ -445,8 +445,7 @@ TEST_F(Firms, EachQuarterKeepsItsVatMethod)
         firms["MetodaKasowaOd"] = begin(from);
         PostWithFieldCheck(firms);
         const Books books{.method = Books::Method(firms["MetodaKasowaNew"].asInteger()),
-                          .methodsBefore =
-                              vatMethodsBefore([&](const char *column) { return firms[column].value(); })};
+                          .methodsBefore = vatMethodsBefore([&](const char *column) { return firms[column].value(); })};
         for (int quarter = 0; quarter < 12; ++quarter)
             ASSERT_EQ(books.methodOn(begin(quarter)), methods[size_t(quarter)]) << step << ": " << quarter;
     }

@@ -839,7 +839,8 @@ TEST_F(LedgerTest, ACopyTakesOverThePositions)
 
 TEST_F(LedgerTest, AChosenWayOfSettlingVatStaysWhenAnotherContractorIsTypedByMistake)
 {
-    storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Termin","@IWaluta","Kiedy vat") VALUES(8,'LIS',14,1,15))");
+    storeUncounted(
+        R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Termin","@IWaluta","Kiedy vat") VALUES(8,'LIS',14,1,15))");
     const int entry = add(Sale, {2014, 3, 5}, 100);
     const auto choose = [&](int contractor) {
         entries.edit();

@@ -165,17 +165,18 @@ QWidget *TFirmF::makeVatPage()
                          "Automatyczna korekta podatku naliczonego od faktur zakupu przeterminowanych o "
                          "ponad 150 dni, według przepisów od 01.01.2013"}},
                        3));
-    layout->addWidget(m_pages.fields({{"Metoda", "MetodaKasowaNew", "Memoriałowa, kasowa lub obie jednocześnie"},
-                                      {"od dnia", "MetodaKasowaOd",
-                                       "Pierwszy dzień tej metody. Wcześniejsze dokumenty, także wpisane później, "
-                                       "rozlicza poprzednia. Puste pole: firma miała zawsze tę metodę."},
-                                      {"Vat sprzedaż", "VS"},
-                                      {"Vat zakup", "VZ"},
-                                      {"Cel zakupu", "CZ"},
-                                      {"Vat-UE od dnia", "UEMiesiecznyOd",
-                                       "Pierwszy dzień, którego dotyczy pole VAT-UE MIES. Wcześniejsze VAT-UE pozostają "
-                                       "takie, jak składano je wtedy. Puste pole: zawsze tak było."}},
-                                     2));
+    layout->addWidget(
+        m_pages.fields({{"Metoda", "MetodaKasowaNew", "Memoriałowa, kasowa lub obie jednocześnie"},
+                        {"od dnia", "MetodaKasowaOd",
+                         "Pierwszy dzień tej metody. Wcześniejsze dokumenty, także wpisane później, "
+                         "rozlicza poprzednia. Puste pole: firma miała zawsze tę metodę."},
+                        {"Vat sprzedaż", "VS"},
+                        {"Vat zakup", "VZ"},
+                        {"Cel zakupu", "CZ"},
+                        {"Vat-UE od dnia", "UEMiesiecznyOd",
+                         "Pierwszy dzień, którego dotyczy pole VAT-UE MIES. Wcześniejsze VAT-UE pozostają "
+                         "takie, jak składano je wtedy. Puste pole: zawsze tak było."}},
+                       2));
     return page;
 }
 
