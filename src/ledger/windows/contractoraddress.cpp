@@ -73,10 +73,11 @@ void ContractorAddress::follow()
 {
     const Dataset &entry = *m_entry.dataset();
     const std::pair now{entry["@IKontrah"].asInteger(), entry["@IKontrAdr"].asInteger()};
-    if (now == m_shown)
+    const QString firm = database().firmFolder(); // each may have contractors of its own, with the same keys
+    if (now == m_shown && firm == m_firm)
         return;
     TKDM &contractors = dataModule<TKDM>();
-    if (now.first != m_shown.first) {
+    if (std::exchange(m_firm, firm) != firm || now.first != m_shown.first) {
         m_versions.clear();
         QzTable addresses("KONTRADR");
         addresses.SetBin(contractors.AllAdresKontrT.Bin());

@@ -32,5 +32,6 @@ private:
     QWidget *m_buttons;
     QToolButton *m_before, *m_after, *m_present;
     QList<Version> m_versions; ///< oldest first
+    QString m_firm; ///< its folder
     std::pair<int, int> m_shown{-1, -1}; ///< the contractor and the version that the entry names
 };

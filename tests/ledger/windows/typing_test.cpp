@@ -678,6 +678,23 @@ TEST_F(LedgerWindow, AnEntryMayHaveAnEarlierAddress)
     EXPECT_EQ(entries["@IKontrAdr"].asInteger(), 1);
 }
 
+TEST_F(LedgerWindow, AnotherFirmsContractorOfTheSameKeyHasHisOwnAddress)
+{
+    const auto *address = window.Pozycja->findChild<ContractorAddress *>();
+    for (const QString name : {"Alfa", "Beta", "Alfa"}) {
+        DataModules::closeAllTables();
+        openFirm(session().databaseFolder + '/' + name);
+        storeUncounted(
+            R"(INSERT OR IGNORE INTO firm."KONTRAH"("@I","Skrot","@IWaluta","Dane") VALUES(7,'JEDYNY',1,?1))", {name});
+        open();
+        if (entries.isEmpty())
+            add(EntryKind::Sale, QDate(2014, 3, 3), 1000);
+        press(Qt::Key_Return);
+        EXPECT_EQ(address->findChild<QPlainTextEdit *>()->toPlainText(), name);
+        press(Qt::Key_Escape);
+    }
+}
+
 TEST_F(LedgerWindow, ACellThatWasClickedIsTypedInTheFirstEntryToo)
 {
     add(EntryKind::Purchase, QDate(2014, 3, 3), 1000);
