@@ -121,7 +121,8 @@ static std::vector<BookMonth> readMonths(int asset)
         months.push_back({int(row.integer(0)),
                           int(row.integer(3)),
                           row.value(4).toString(),
-                          {readMonth(row, month, 5), readMonth(row, month, 5 + ofTrack)}});
+                          {readMonth(row, month, 5), readMonth(row, month, 5 + ofTrack)},
+                          !row.value(3).isNull() && row.integer(3) == 0});
     }
     return months;
 }
@@ -129,7 +130,8 @@ static std::vector<BookMonth> readMonths(int asset)
 /// The values of `monthColumns`.
 static QVariantList writtenMonth(const BookMonth &month)
 {
-    QVariantList values{month.document == 0 ? QVariant() : month.document, month.documentNumber};
+    QVariantList values{month.document != 0 || month.wasBooked ? QVariant(month.document) : QVariant(),
+                        month.documentNumber};
     for (const PlanMonth &planned : month.tracks) {
         values << money(planned.plan) << money(planned.writtenOff) << (planned.typed ? QVariant() : planned.rate)
                << planned.factor;
@@ -429,6 +431,7 @@ void AssetBook::plan()
             row.id = m_months[place].id;
             row.document = m_months[place].document;
             row.documentNumber = m_months[place].documentNumber;
+            row.wasBooked = m_months[place].wasBooked;
         }
         months.push_back(row);
     }

@@ -27,11 +27,17 @@ struct BookMonth {
     int document = 0; ///< the internal document that books its write-off
     QString documentNumber;
     std::array<PlanMonth, 2> tracks;
+    bool wasBooked = false; ///< by a document that is gone, or for a write-off that was taken back
 
     TRokMiesiac month() const { return tracks[BalanceTrack].month; }
     bool isWrittenOff(TrackMask mask) const; ///< in one of these
     bool isMissing(Track track) const; ///< something is planned and not written off
-    void forgetDocument() { document = 0, documentNumber.clear(); }
+    void forgetDocument()
+    {
+        wasBooked = wasBooked || document != 0;
+        document = 0;
+        documentNumber.clear();
+    }
     bool operator==(const BookMonth &) const = default;
 };
 

@@ -3,6 +3,7 @@
 #include "assets/srdm.h"
 
 #include "assets/writeoffquestions.h"
+#include "base/polish.h"
 #include "core/exceptions.h"
 #include "core/fieldhelpers.h"
 #include "core/firstlines.h"
@@ -455,15 +456,10 @@ void TSrDM::checkDeleteAsset() const
     if (documents > 0)
         GoOnOnlyIfConfirmed("Dla środka " + tblST["Skrot"].asString() + " utworzono " + QString::number(documents)
                             + " dowodów wewnętrznych z odpisami. Na pewno usunąć?");
-    const AssetBook book(tblST["@I"].asInteger());
-    if (book.months().empty())
-        return;
     constexpr int longestInDocument = 40;
-    const QStringList left =
-        DocumentsOfTakenBack(book.months().front().month().FirstDayDate(), book.months().back().month().LastDayDate(),
-                             tblST["Nazwa"].asString().simplified().left(longestInDocument));
-    if (!left.isEmpty())
-        GoOnOnlyIfConfirmed("Odpisy środka " + book.shoutedName()
+    const QString name = tblST["Nazwa"].asString().simplified().left(longestInDocument);
+    if (const QStringList left = DocumentsOfTakenBack(name); !left.isEmpty())
+        GoOnOnlyIfConfirmed("Odpisy środka " + PolishUpperCase(tblST["Skrot"].asString())
                             + ", które zostały usunięte, są nadal ujęte na dowodach wewnętrznych:\r\n"
                             + firstLines(left)
                             + "\r\nUsuń także te dowody, inaczej pozostaną kosztem. Na pewno usunąć ten środek?");

@@ -79,7 +79,7 @@ bool mayBookAgain(const QList<TRokMiesiac> &months)
 {
     QStringList left;
     for (const TRokMiesiac month : months)
-        left << DocumentsOfTakenBack(month.FirstDayDate(), month.LastDayDate());
+        left << DocumentsOfTakenBack(month);
     return left.isEmpty()
         || confirmed("Odpisy, które zostały usunięte, są nadal ujęte na dowodach wewnętrznych:\r" + left.join('\r')
                      + "\rNowy dowód zaliczyłby je do kosztów drugi raz. Najpierw usuń tamte dowody.\r\r"
@@ -194,7 +194,8 @@ private:
     /// the year's months are asked about.
     static TRokMiesiac bookedSince(const AssetBook &book, TRokMiesiac month)
     {
-        const auto first = std::ranges::find_if(book.months(), [](const BookMonth &row) { return row.document != 0; });
+        const auto first =
+            std::ranges::find_if(book.months(), [](const BookMonth &row) { return row.document != 0 || row.wasBooked; });
         return first == book.months().end() ? TRokMiesiac() : std::min(first->month(), TRokMiesiac{month.rok, 1});
     }
 
@@ -218,7 +219,7 @@ bool isDue(const AssetBook &book, TRokMiesiac month)
 
 } // namespace
 
-QStringList DocumentsOfTakenBack(QDate from, QDate to, const QString &asset)
+static QStringList documentsOfTakenBack(const QString &condition, const QVariantList &values, const QString &asset)
 {
     QStringList documents;
     for (const auto &[number, date, text, amount] : rowsOf<QString, QDate, QString, Currency>(
@@ -226,11 +227,23 @@ QStringList DocumentsOfTakenBack(QDate from, QDate to, const QString &asset)
                 FROM firm."DOWWEW" AS "d"
                 LEFT JOIN (SELECT "@I_NR_DOWODU" AS "Document",sum("Amortyzacja P") AS "Booked" FROM firm."AMORTST"
                            WHERE "@I_NR_DOWODU">0 GROUP BY "@I_NR_DOWODU") AS "w" ON "w"."Document"="d"."@I"
-                WHERE "d"."Rodzaj"=?1 AND "d"."Data" BETWEEN ?2 AND ?3 ORDER BY "d"."Data","d"."Nr kolejny","d"."@I")",
-             {int(InternalKind::Depreciation), from, to}))
+                WHERE "d"."Rodzaj"=?1)"
+                 + condition + R"( ORDER BY "d"."Data","d"."Nr kolejny","d"."@I")",
+             QVariantList{int(InternalKind::Depreciation)} + values))
         if (amount.sign() > 0 && text.contains(asset))
             documents << "- nr " + number + " za " + ShoutedMonth(TRokMiesiac::of(date)) + ": " + formatAmount(amount);
     return documents;
+}
+
+QStringList DocumentsOfTakenBack(TRokMiesiac month)
+{
+    return documentsOfTakenBack(R"( AND "d"."Data" BETWEEN ?2 AND ?3)", {month.FirstDayDate(), month.LastDayDate()},
+                                {});
+}
+
+QStringList DocumentsOfTakenBack(const QString &asset)
+{
+    return documentsOfTakenBack({}, {}, asset);
 }
 
 std::optional<int> TSrDM::WriteOffAsset(TrackMask mask)

@@ -12,11 +12,12 @@ struct Link {
     const char *table;
     const char *document; ///< the column with its key
     const char *number; ///< the one with its number, if any
+    const char *released = "NULL"; ///< what takes the place of the key
 };
 
 constexpr Link links[]{
     {InternalKind::VehicleCosts, "KOSPRZEB", "@IDowodu", "Nr Dowodu"},
-    {InternalKind::Depreciation, "AMORTST", "@I_NR_DOWODU", "Nr dowodu"},
+    {InternalKind::Depreciation, "AMORTST", "@I_NR_DOWODU", "Nr dowodu", "0"}, // it is asked about later
     {InternalKind::SalesSummary, "KSIEGA", "@IDowod", nullptr},
     {InternalKind::ExchangeDifferences, "PLATNOSC", "@IRozniceKursDW", nullptr},
     {InternalKind::FarmPurchases, "KSIEGA", "@IDW_VatRR", nullptr},
@@ -45,7 +46,8 @@ bool isLinked(InternalKind kind, int document)
 void releaseLinks(InternalKind kind, int document)
 {
     update(kind, document, [](const Link &link) {
-        return quotedName(link.document) + "=NULL" + (link.number ? "," + quotedName(link.number) + "=NULL" : "");
+        return quotedName(link.document) + '=' + link.released
+            + (link.number ? "," + quotedName(link.number) + "=NULL" : "");
     });
 }
 

@@ -21,13 +21,15 @@ struct Bookkeeper : Messages {
     void detailError(const QString &text, const QString &, bool) override { told += text; }
     Answer confirm(const QString &question, Buttons, Answer) override
     {
-        return question.contains("nie spowoduje modyfikacji") ? Answer::No : Answer::Yes;
+        told += question;
+        return question.contains("nie spowoduje modyfikacji") && !leavesDocuments ? Answer::No : Answer::Yes;
     }
     CondReply conditional(const QString &, CondKind) override { return {Answer::Yes, false}; }
     void beep() override { }
 
     Messages *before;
-    QStringList told;
+    QStringList told; ///< and asked
+    bool leavesDocuments = false; ///< when he takes write-offs back
 };
 
 struct AssetLife : Assets, testing::WithParamInterface<int> {
@@ -212,6 +214,27 @@ TEST_P(AssetLife, CostsWhatItWasWorth)
         << '\n'
         << stored(R"(SELECT "Nr dowodu","Data","Kwota" FROM firm."DOWWEW")") << '\n'
         << stored(R"(SELECT "Data","Rodzaj","Wartosc","Wartosc P","Stawka %","Stawka % P" FROM firm."OPERACST")");
+}
+
+TEST_P(AssetLife, GoesWithAWordOfWhatItsDocumentsStillHold)
+{
+    buy();
+    for (int i = 0; i < 10; ++i) {
+        try {
+            step();
+        } catch (const Error &) {
+        }
+        for (QzTable *table : {&operations, &months, &assets})
+            if (table->isEditing())
+                table->cancel();
+    }
+    bookkeeper.leavesDocuments = true;
+    module.UndoMonthWriteOffs(assets, {2014, 1}, BothTracks);
+    bookkeeper.told.clear();
+    assets.remove();
+    const QString told = bookkeeper.told.join('|');
+    for (const auto &[number, amount] : rowsOf<QString, Currency>(R"(SELECT "Nr dowodu","Kwota" FROM firm."DOWWEW")"))
+        EXPECT_TRUE(told.contains("nr " + number + " za ") || told.contains("(razem ")) << number << amount.toString();
 }
 
 INSTANTIATE_TEST_SUITE_P(Any, AssetLife, testing::Range(1, 31));

@@ -276,7 +276,7 @@ TEST_F(Assets, AClearedWriteOffForgetsItsDocument)
     user.answer(Answer::Yes);
     user.answer(Answer::Yes);
     typeInto("Amortyzacja", {});
-    EXPECT_TRUE(months["@I_NR_DOWODU"].isNull()) << "what is written off now may be another amount";
+    EXPECT_EQ(months["@I_NR_DOWODU"].asInteger(), 0) << "what is written off now may be another amount";
     typeInto("Amortyzacja", 150);
     EXPECT_EQ(shown(201402, 201403), "201402 200.00 done 150.00; 201403 200.00");
 }
