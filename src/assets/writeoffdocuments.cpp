@@ -194,8 +194,8 @@ private:
     /// the year's months are asked about.
     static TRokMiesiac bookedSince(const AssetBook &book, TRokMiesiac month)
     {
-        const auto first =
-            std::ranges::find_if(book.months(), [](const BookMonth &row) { return row.document != 0 || row.wasBooked; });
+        const auto first = std::ranges::find_if(
+            book.months(), [](const BookMonth &row) { return row.document != 0 || row.wasBooked; });
         return first == book.months().end() ? TRokMiesiac() : std::min(first->month(), TRokMiesiac{month.rok, 1});
     }
 

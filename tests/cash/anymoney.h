@@ -156,11 +156,48 @@ struct AnyMoney : CashTest {
               .settlementCurrency = currency,
               .payments = {{.payment = payment, .amount = part, .side = side, .text = number(2) ? "zaliczka" : ""}}});
     }
+    /// Field by field, as a cashier does: the rate may come last.
+    void typeItem()
+    {
+        cash.tblKasa.refresh();
+        if (!cash.tblKasa.Locate("@I", {m_other != 0 && number(2) ? m_other : m_report}))
+            return;
+        const int buyer = contractor(name()), currency = number(2) ? zloty : euro;
+        const QString ofBuyer = QString(R"( AND "@IKontrah"=%1 AND "@IWalutaToPay"=%2)").arg(buyer).arg(currency);
+        cash.NewKind = number(2) ? CashItemKind::Receipt : CashItemKind::Payment;
+        cash.tblKP.append();
+        cash.tblKP["Data"] = date().startOfDay();
+        cash.tblKP["@IKontrah"] = buyer;
+        if (cash.tblKP["@IWalutaR"].asInteger() != currency)
+            cash.tblKP["@IWalutaR"] = currency;
+        const QVariant rate = cash.tblKP["Kurs"].value();
+        const bool isRateLast = number(2);
+        if (isRateLast)
+            cash.tblKP["Kurs"].clear();
+        for (int chosen = number(3); chosen >= 0; --chosen)
+            if (const int instalment = anyOf("PLATNOSC", isOpen + ofBuyer))
+                cash.PayInstalments({instalment});
+        if (number(2)) {
+            cash.tblKPPoz.isEmpty() || number(3) == 0 ? cash.tblKPPoz.append() : cash.tblKPPoz.edit();
+            cash.tblKPPoz["PaidWaluta"] = amount();
+            cash.tblKPPoz.post();
+        }
+        if (isRateLast)
+            cash.tblKP["Kurs"].setValue(rate);
+        if (cash.tblKPPoz.isEmpty())
+            return giveUp();
+        cash.tblKP.post();
+    }
+    bool goToItem(int item)
+    {
+        cash.tblKasa.refresh();
+        cash.tblKasa.Locate("@I", {database().value(R"(SELECT "@IKB" FROM firm."KP" WHERE "@I"=?1)", {item})});
+        cash.tblKP.refresh();
+        return item != 0 && cash.tblKP.Locate("@I", {item});
+    }
     void changeItem()
     {
-        const int item = anyOf("KP");
-        cash.tblKP.refresh();
-        if (item == 0 || !cash.tblKP.Locate("@I", {item}))
+        if (!goToItem(anyOf("KP")))
             return;
         cash.tblKP.BeforeDeleteConfirmation = false;
         switch (number(4)) {
@@ -330,7 +367,7 @@ struct AnyMoney : CashTest {
         static const std::pair<const char *, void (AnyMoney::*)()> steps[]{
             {"add", &AnyMoney::addDocument}, {"correct", &AnyMoney::correctDocument}, {"by hand", &AnyMoney::payByHand},
             {"cash", &AnyMoney::payInCash},  {"item", &AnyMoney::changeItem},         {"settle", &AnyMoney::settle},
-            {"apart", &AnyMoney::takeApart}, {"remove", &AnyMoney::removeDocument}};
+            {"apart", &AnyMoney::takeApart}, {"remove", &AnyMoney::removeDocument},   {"type", &AnyMoney::typeItem}};
         const auto &[name, action] = steps[step < 8 ? 0 : number(std::size(steps))];
         try {
             (this->*action)();

@@ -4,6 +4,7 @@
 #include "assets/srdm.h"
 #include "cash/anysetting.h"
 #include "cash/bookable.h"
+#include "contractors/bookedpayments.h"
 #include "contractors/kdm.h"
 #include "core/typedrows.h"
 #include "data/closingdates.h"
@@ -19,6 +20,12 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
     {
         m_random.seed(unsigned(GetParam()));
         setFirm("MetodaKasowaNew", GetParam() % 2 == 0 ? Books::Accrual : Books::Cash);
+        const int euros = addDesk("EURO");
+        storeUncounted(R"(UPDATE firm."DOCTYPE" SET "@IWaluta"=?1 WHERE "@I"=?2)", {euro, euros});
+        m_other = report(1, 31, euros);
+        cash.tblKasa.edit();
+        cash.tblKasa["Do"] = QDate(2013, 2, 28).startOfDay();
+        cash.tblKasa.post();
         for (QzTable *table : {&assets.tblST, &assets.tblDokST}) {
             table->EnsureOpen();
             table->BeforePostConfirmation = false;
@@ -100,7 +107,8 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
                            LEFT JOIN firm."PLATNOSC" p ON p."@IDoc"=k."@I"
                            WHERE k."@I" IN (SELECT ?1 UNION SELECT "@IZalKoncowa" FROM firm."KSIEGA" WHERE "@I"=?1)
                              AND (k."Sposob rozlicz. vat" IN (13,14) OR c."@IWaluta"<>k."@IWaluta" OR p."Termin"<>k."Termin"
-                                  OR p."PaidWaluta">p."ToPayWaluta" OR (k."@I"<>?1 AND p."@Typed">0)))",
+                                  OR p."PaidWaluta">p."ToPayWaluta" OR p."@IForma"<>c."@IForma"
+                                  OR (k."@I"<>?1 AND p."@Typed">0)))",
                         {entry});
     }
     /// The next edit asks about an advance that its final invoice couldn't follow.
@@ -152,9 +160,8 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
         step();
         m_isUndoing = true;
         for (const int item : keysOf("KP") - before) {
-            cash.tblKP.refresh();
             cash.tblKP.BeforeDeleteConfirmation = false;
-            if (cash.tblKP.Locate("@I", {item}))
+            if (goToItem(item))
                 cash.tblKP.remove();
         }
     }
@@ -348,6 +355,38 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
                          (SELECT "@I" FROM firm."KSIEGA") GROUP BY 1 HAVING abs(sum("Kwota"))>0.001 ORDER BY 1)");
     }
 
+    // --- Exchange differences of a month are booked, and payments change after that
+    static void bookDifferences(int month)
+    {
+        const QDate from(2013, month, 1), to = from.addMonths(1).addDays(-1);
+        try {
+            MakeExchangeDifferences({to, from, to});
+        } catch (const Error &) { // there are none
+        }
+    }
+    /// What such documents have too much, by their numbers.
+    static std::map<QString, Currency> wrongDifferences()
+    {
+        std::map<QString, Currency> wrong;
+        for (const auto &[number, amount] : rowsOf<QString, Currency>(
+                 R"(SELECT "d"."Nr dowodu",round("d"."Kwota"-coalesce(
+                      (SELECT sum(CASE "p"."Rodzaj" WHEN 1 THEN -"p"."RoznicaKurs" ELSE "p"."RoznicaKurs" END)
+                       FROM firm."PLATNOSC" AS "p" JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
+                       WHERE )"
+                 + DifferenceDay + R"( BETWEEN "d"."DataOd" AND "d"."DataDo"),0),2)
+                    FROM firm."DOWWEW" AS "d" WHERE "d"."Rodzaj"=4)"))
+            wrong[number] = amount;
+        return wrong;
+    }
+    /// Each change of theirs is told, but for what is right again.
+    void checkDifferences(const QStringList &told)
+    {
+        for (const auto &[number, amount] : wrongDifferences())
+            if (std::exchange(m_wrongDifferences[number], amount) != amount && !amount.isZero()) {
+                EXPECT_TRUE(told.join(' ').contains(number)) << number << " has too much: " << amount.toString();
+            }
+    }
+
     static std::string wrongAssets()
     {
         return stored(R"(SELECT "asset","value","invoice" FROM )" + assetsAndInvoices
@@ -392,6 +431,7 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
     TSrDM &assets = dataModule<TSrDM>();
     std::string m_told;
     std::optional<std::string> m_closed; ///< what was in the books up to the day to which they are closed
+    std::map<QString, Currency> m_wrongDifferences;
     int m_advances = 0, m_surpluses = 0;
     bool m_isUndoing = false, m_mayStore = false;
 };
@@ -422,6 +462,8 @@ TEST_P(AnyStory, TheBooksStayRight)
             assets.WriteOffMonth(assets.tblST, {2013, 1 + step / 40}, WriteOffDocuments::None);
         if (step == 60 || step == 90)
             correctUnpaidCosts(step / 30);
+        if (step == 50 || step == 70)
+            bookDifferences(step / 20 - 1);
         if (step >= 10 && step % 5 == 0)
             changeSetting();
         if (step % 10 == 6 && step > 10)
@@ -453,6 +495,8 @@ TEST_P(AnyStory, TheBooksStayRight)
         ASSERT_EQ(contradictions(), "") << m_told << " in step " << step;
         ASSERT_EQ(wrongAssets(), "") << m_told << " in step " << step << user.told.join('\n');
         ASSERT_EQ(wrongBalances(), "") << m_told << " in step " << step;
+        checkDifferences(user.told);
+        ASSERT_FALSE(HasFailure()) << m_told << " in step " << step << user.told.join('\n');
         ASSERT_EQ(notAsReckoned(), "") << m_told << " in step " << step;
         if (step >= declaredIn) {
             ASSERT_EQ(declaredInJanuary(), declared) << m_told << " in step " << step << user.told.join('\n');
