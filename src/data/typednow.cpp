@@ -5,6 +5,7 @@
 #include "core/leftundone.h"
 #include "core/requiredvalues.h"
 #include "core/typedrows.h"
+#include "data/vatmodes.h"
 #include "engine/othercomputers.h"
 #include <map>
 
@@ -52,14 +53,21 @@ void addNewPaid(TypedEntries &entries, std::optional<int> contractor)
         entries.try_emplace(id, ("nowy dokument " + number).trimmed());
 }
 
-/// Those of programs that ended go back when the ledger is opened or read whole.
+/// Items of cash and bank reports whose payments are there already.
+const QString typedItems = R"(%1.lidvar_typed AS t WHERE t.master='KP')";
+
+/// What programs that ended have left goes back when the ledger is opened or read whole.
 void takeBackAbandoned(const QString &folder)
 {
-    const auto corrected = rowsOf<int>("SELECT entry FROM " + database().schema(folder) + ".lidvar_corrected");
-    QList<int> entries;
-    for (const auto &[entry] : corrected)
-        entries << entry;
-    if (folder != database().firmFolder() || typistsOf(database(), folder, "KSIEGA", entries).size() == entries.size())
+    const QString schema = database().schema(folder);
+    const auto isAbandoned = [&](const QString &table, const QString &typed) {
+        QList<int> keys;
+        for (const auto &[key] : rowsOf<int>("SELECT DISTINCT " + typed.arg(schema)))
+            keys << key;
+        return typistsOf(database(), folder, table, keys).size() < keys.size();
+    };
+    if (folder != database().firmFolder()
+        || !(isAbandoned("KSIEGA", "entry FROM %1.lidvar_corrected") || isAbandoned("KP", "t.id FROM " + typedItems)))
         return;
     FinishLeftUndone(folder);
     if (QzTable *ledger = DataModules::findTable("KSIEGA"))
@@ -81,6 +89,25 @@ QStringList linesOf(const TypedEntries &entries, const QString &folder)
     return lines;
 }
 
+/// VAT that is due when it is paid follows a payment that somebody is only typing.
+QStringList paidNow(const QString &folder, QDate from, QDate to)
+{
+    QMap<QString, int> items; ///< by the names of what they pay
+    const QString sql = R"(SELECT p."@IKP",k."Nr dowodu",k."Data wpisu",k."Sposob rozlicz. vat" FROM %1."PLATNOSC" AS p
+                           JOIN %1."KSIEGA" AS k ON k."@I"=p."@IDoc"
+                           WHERE p."Data" BETWEEN ?1 AND ?2 AND p."@IKP" IN (SELECT t.id FROM )"
+        + typedItems + ')';
+    for (const auto &[item, number, entered, mode] :
+         rowsOf<int, QString, QDate, int>(sql.arg(database().schema(folder)), {from, to}))
+        if (vatMode(mode).by == VatMode::By::Payments)
+            items.insert("zapłata " + number + " z " + formatDate(entered), item);
+    const QHash<int, QString> typists = typistsOf(database(), folder, "KP", items.values());
+    QStringList lines;
+    for (const auto &[name, item] : items.asKeyValueRange())
+        lines << name + ": " + typists.value(item, "połączenie przerwane");
+    return lines;
+}
+
 void ask(QDate from, QDate to, const QString &wanted, bool all)
 {
     const QString folder = wanted.isEmpty() ? database().firmFolder() : wanted;
@@ -88,18 +115,22 @@ void ask(QDate from, QDate to, const QString &wanted, bool all)
         return;
     const QString schema = database().schema(folder);
     TypedEntries entries;
-    if (hasRows(schema + ".lidvar_corrected")) {
+    const bool isCorrecting = hasRows(schema + ".lidvar_corrected"), isPaying = hasRows(typedItems.arg(schema));
+    if (isCorrecting || isPaying)
         takeBackAbandoned(folder);
+    if (isCorrecting)
         addStored(entries, schema,
                   isCorrected.arg(schema)
                       + R"( AND ("Data wpisu" BETWEEN ?1 AND ?2 OR "Termin rozlicz. vat" BETWEEN ?1 AND ?2))",
                   {from, to}, true);
-    }
     if (all) {
         addStored(entries, schema, R"("Data wpisu" BETWEEN ?1 AND ?2)", {from, to}, false);
         addNew(entries, schema, from, to);
     }
-    if (const QStringList typed = linesOf(entries, folder); !typed.isEmpty())
+    QStringList typed = linesOf(entries, folder);
+    if (isPaying)
+        typed << paidNow(folder, from, to);
+    if (!typed.isEmpty())
         GoOnOnlyIfConfirmed("Dokumenty z tego okresu są właśnie wpisywane lub poprawiane:\r- " + typed.join("\r- ")
                             + "\r\rDopóki nie zostaną zapisane, kwoty mogą być nieprawidłowe. Kontynuować mimo to?");
 }

@@ -5,8 +5,9 @@
 #include <optional>
 
 // Documents on which somebody works just now. Positions are stored while their entry is still being corrected, so that
-// until "OK" the books may lack some. Whoever takes amounts of a period from them asks here before: the user is told
-// who types what, and his "Nie" ends with `AbortError`. What a program that ended has left so goes back first.
+// until "OK" the books may lack some. Payments are stored while their cash item is being typed, so that VAT may be due
+// already. Whoever takes amounts of a period from them asks here before: the user is told who types what, and his "Nie"
+// ends with `AbortError`. What a program that ended has left so goes back first.
 
 /// Before amounts are reckoned or printed: corrections that others would see.
 void AskAboutCorrections(QDate from, QDate to, const QString &folder = {}); ///< of the current firm, or another one

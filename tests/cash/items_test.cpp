@@ -5,6 +5,8 @@
 #include "core/program.h"
 #include "core/settings.h"
 #include "data/closingdates.h"
+#include "data/typednow.h"
+#include "data/vatmodes.h"
 #include "engine/newdetails.h"
 #include "settlements/operations.h"
 #include "support/agreeing_user.h"
@@ -330,6 +332,30 @@ TEST_F(CashTest, APartInEuroCanBeTypedBeforeItsRate)
     cash.tblKP.post();
     EXPECT_EQ(stored(R"(SELECT "ToPayWaluta","PaidWaluta","Paid","RoznicaKurs" FROM firm."PLATNOSC" ORDER BY "@I")"),
               "1000 1000 4100 -100\n500 - - -");
+}
+
+/// Its VAT is deducted when it is paid.
+TEST_F(CashTest, WhoClosesAMonthHearsOfAPaymentThatIsBeingTyped)
+{
+    const int farmers = invoice(Purchase, "RR 1", "KOWALSKI", 100), other = invoice(Purchase, "FV 2", "KOWALSKI", 100);
+    storeUncounted(R"(UPDATE firm."KSIEGA" SET "Sposob rozlicz. vat"=?1 WHERE "Nr dowodu"='RR 1')",
+                   {farmerInvoiceMode});
+    const auto ask = [this](int month) {
+        AskAboutTyping(QDate(2013, month, 1), QDate(2013, month, 28));
+        return user.take();
+    };
+    report(1, 31);
+    cash.NewKind = CashItemKind::Payment;
+    cash.tblKP.append();
+    cash.tblKP["@IKontrah"] = contractor("KOWALSKI");
+    cash.PayInstalments({farmers, other});
+    EXPECT_EQ(ask(2), "");
+    user.answer(Answer::Yes);
+    const QString question = ask(1);
+    EXPECT_TRUE(question.contains("\r- zapłata RR 1 z 05-01-2013: ")) << question;
+    EXPECT_FALSE(question.contains("FV 2"));
+    cash.tblKP.post();
+    EXPECT_EQ(ask(1), "");
 }
 
 TEST_F(CashTest, AnExchangeDifferenceThatComesTooLateIsToldOnceTheRateIsTyped)
