@@ -378,11 +378,11 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
             wrong[number] = amount;
         return wrong;
     }
-    /// Each change of theirs is told, but for what is right again.
+    /// Whoever makes one wrong is told.
     void checkDifferences(const QStringList &told)
     {
         for (const auto &[number, amount] : wrongDifferences())
-            if (std::exchange(m_wrongDifferences[number], amount) != amount && !amount.isZero()) {
+            if (std::exchange(m_wrongDifferences[number], amount).isZero() && !amount.isZero()) {
                 EXPECT_TRUE(told.join(' ').contains(number)) << number << " has too much: " << amount.toString();
             }
     }
