@@ -244,18 +244,23 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
         entries["Nr dowodu"] = "ST " + QString::number(assets.tblST.recordCount());
         positions.append();
         positions["Kolumna"] = otherCostsColumn;
-        positions["Vat%"] = int(VatRate::Np);
+        const bool isMixed = number(2); // half of its VAT is deducted
+        positions["Vat%"] = int(isMixed ? VatRate::R23 : VatRate::Np);
+        if (isMixed)
+            positions["Cel"] = int(Purpose::Sm);
         positions["Brutto"] = amount();
+        const Currency value = positions["Netto"].asCurrency() + positions["Vat"].asCurrency().share(50, 100, 2);
         positions.post();
         entries.post();
         assets.tblST.append();
         assets.tblST["Nazwa"] = "Drukarka";
         assets.tblST["Data przyjecia"] = QDate(2013, 1, 14);
-        assets.tblST["Wartosc poczatkowa"] = entries["Rozchod"];
+        assets.tblST["Wartosc poczatkowa"] = value;
         assets.tblST["Stawka %"] = 30;
         assets.tblST.post();
         assets.tblDokST.append();
         assets.tblDokST["@I_KSIEGI"] = entries["@I"];
+        assets.tblDokST["Kwota"] = value;
         assets.tblDokST.post();
     }
 
@@ -390,7 +395,7 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
     static std::string wrongAssets()
     {
         return stored(R"(SELECT "asset","value","invoice" FROM )" + assetsAndInvoices
-                      + R"( WHERE "invoice">"written" AND abs("invoice"-"value")>0.001)");
+                      + R"( WHERE "invoice">"written" AND abs("invoice"-"value")>0.006)");
     }
 
     // --- What must hold

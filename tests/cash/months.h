@@ -55,7 +55,7 @@ struct Months : AnyMoney {
 
     /// What assets are worth, and what their invoices say. None becomes worth less than is written off.
     static inline const QString assetsAndInvoices = R"((SELECT s."@I" AS "asset",s."Wartosc zaktualizowana" AS "value",
-        s."Dotychczasowy odpis" AS "written",(SELECT sum("Netto") FROM firm."KSIEGPOZ" WHERE "@IKsiega" IN
+        s."Dotychczasowy odpis" AS "written",(SELECT sum("Netto"+coalesce("Vat",0)/2) FROM firm."KSIEGPOZ" WHERE "@IKsiega" IN
             (SELECT "@I_KSIEGI" FROM firm."DOKST" WHERE "@I_ST"=s."@I")) AS "invoice" FROM firm."ST" s) AS assets)";
 
     /// All that the books say, but for keys and the numbers that follow from the order of typing. Instalments that are
