@@ -109,7 +109,10 @@ public:
         int expected = m_first;
         for (const QVariantList &used : m_db.select("SELECT " + m_field + m_from + m_rows + " ORDER BY 1", m_values)) {
             const int number = used[0].toInt();
-            if (number < expected && last < next)
+            const bool isThereTwice = number < expected && last < next;
+            if (isThereTwice && m_document.state() == DatasetState::Edit) // it has one, and could never be stored
+                return m_document[m_field.mid(1, m_field.size() - 2)].oldValue().toInt();
+            if (isThereTwice)
                 throw Error("Wykryto zdublowane numery dokumentów (" + QString::number(number)
                             + "). Określenie numeru kolejnego jest niemożliwe.");
             if (number > expected)

@@ -67,12 +67,13 @@ static Payments withPayment(Payments rows, const ComingPayment &coming)
     const auto row = std::ranges::find(rows, coming.payment, &Payment::id);
     if (row == rows.end())
         return rows;
+    if (coming.paysFrom.isValid() && !row->isPaid())
+        row->booking.paysFrom = coming.paysFrom;
     if (!coming.amount.isZero() || !row->isPaid()) {
         const Currency amount = coming.amount.isZero() ? row->toPay.foreign : coming.amount;
         row->paid.amount = {row->rate.toPln(amount), amount};
     }
     row->paid.date = coming.day;
-    row->booking.paysFrom = coming.paysFrom;
     return settlePayment(rows, coming.payment).payments;
 }
 

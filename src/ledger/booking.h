@@ -74,7 +74,7 @@ struct ComingPayment {
     int payment = 0; ///< its key in PLATNOSC
     QDate day; ///< on which it is made, or to which it moves; null: it is taken back
     Currency amount; ///< in its currency; 0: as it was, or all that is asked for
-    QDate paysFrom; ///< of the money, see `Payment::Booking`
+    QDate paysFrom; ///< of money that comes now, see `Payment::Booking`
 };
 std::vector<ComingPayment> comingPayments(const QList<int> &payments, QDate day,
                                           const QHash<int, QDate> &paysFrom = {});

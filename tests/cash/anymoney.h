@@ -336,9 +336,7 @@ struct AnyMoney : CashTest {
                 AND EXISTS (SELECT 1 FROM firm."KSIEGVAT" WHERE "@IKsiega"="k"."@I"
                             AND "Data Vat"<"k"."Data otrzym./sprzed.")
                 AND NOT EXISTS (SELECT 1 FROM firm."PLATNOSC" AS "p" WHERE "p"."@IDoc"="k"."@I"
-                    AND "p"."Data"<"k"."Data otrzym./sprzed." AND NOT ("p"."@ConnectedFromDoc"<>0
-                        AND EXISTS (SELECT 1 FROM firm."KSIEGA" AS "o" WHERE "o"."Nr dowodu"="p"."@Nr_faktury"
-                                    AND "o"."@I"<>"k"."@I"))))"},
+                    AND "p"."Data"<"k"."Data otrzym./sprzed." AND "p"."@PaysFrom" IS NULL))"},
             {"is dated", "PLATNOSC", R"("Paid">0 AND "Data" IS NULL)"},
             {"tells its difference", "PLATNOSC",
              R"("@IDoc">0 AND coalesce("Paid",0)=0 AND coalesce("RoznicaKurs",0)<>0)"},
@@ -387,7 +385,12 @@ struct AnyMoney : CashTest {
             cash.tblKP.cancel();
         } catch (const Error &) { // it has stored payments
             cash.tblKP["Data"].setValue(cash.tblKP["Data"].oldValue());
-            cash.tblKP.post();
+            try {
+                cash.tblKP.post();
+            } catch (const Error &) { // each month began anew for a while, so that its number is there twice
+                cash.tblKP["@Nr"] = 1000 + cash.tblKP["@I"].asInteger();
+                cash.tblKP.post();
+            }
         }
     }
 

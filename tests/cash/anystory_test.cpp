@@ -106,9 +106,9 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
         return !hasRows(R"(firm."KSIEGA" k LEFT JOIN firm."KONTRAH" c ON c."@I"=k."@IKontrah"
                            LEFT JOIN firm."PLATNOSC" p ON p."@IDoc"=k."@I"
                            WHERE k."@I" IN (SELECT ?1 UNION SELECT "@IZalKoncowa" FROM firm."KSIEGA" WHERE "@I"=?1)
-                             AND (k."Sposob rozlicz. vat" IN (13,14) OR c."@IWaluta"<>k."@IWaluta" OR p."Termin"<>k."Termin"
-                                  OR p."PaidWaluta">p."ToPayWaluta" OR p."@IForma"<>c."@IForma"
-                                  OR (k."@I"<>?1 AND p."@Typed">0)))",
+                             AND (k."Sposob rozlicz. vat" IN (13,14) OR c."Kiedy vat">=0 OR c."@IWaluta"<>k."@IWaluta"
+                                  OR p."Termin"<>k."Termin" OR p."PaidWaluta">p."ToPayWaluta"
+                                  OR p."@IForma"<>c."@IForma" OR (k."@I"<>?1 AND p."@Typed">0)))",
                         {entry});
     }
     /// The next edit asks about an advance that its final invoice couldn't follow.
@@ -323,6 +323,10 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
               .payments = {{.payment = first, .amount = 300}}});
         AssociateItems({anyOf("PLATNOSC", isFree + QString(R"( AND "Nr_faktury"='FN %1')").arg(count)), second},
                        date());
+        const int joined = entries["@I"].asInteger();
+        EXPECT_FALSE(hasRows(R"(firm."KSIEGVAT" v JOIN firm."KSIEGA" k ON k."@I"=v."@IKsiega" WHERE k."@I"=?1
+                                AND k."Sposob rozlicz. vat" IN (2,13) AND v."Data Vat"<k."Data otrzym./sprzed.")",
+                             {joined}));
     }
 
     // --- Something is paid in advance, and taken off its final invoice

@@ -136,6 +136,16 @@ TEST_F(NumberingTest, RefusesWhatCantBeCounted)
                     {definition});
     EXPECT_THAT([&] { add(march); }, ThrowsMessage<Error>(HasSubstr("zdublowane numery dokumentów (2)")));
     documents.cancel();
+    database().exec(R"(UPDATE firm."KP" SET "@Nr"=1+"@I"/903)"); // 1, 1, 2, 2
+    documents.refresh();
+    for (const int document : {904, 902}) {
+        ASSERT_TRUE(documents.Locate("@I", {document}));
+        const int own = documents["@Nr"].asInteger();
+        documents.edit();
+        documents["Osoba"] = "Jan";
+        documents.post();
+        EXPECT_EQ(documents["@Nr"].asInteger(), own) << "it can be stored all the same";
+    }
     definition = 77;
     EXPECT_THAT([&] { add(march); }, ThrowsMessage<Error>(HasSubstr("błędną definicję dokumentu")));
 }
