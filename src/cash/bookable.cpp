@@ -2,6 +2,7 @@
 
 #include "base/formats.h"
 #include "cash/dtmkasa.h"
+#include "contractors/bookedpayments.h"
 #include "contractors/dtmplatnosc.h"
 #include "core/exceptions.h"
 #include "core/firstlines.h"
@@ -188,8 +189,8 @@ static QList<int> joinReported(const MoneyReported &where, QList<int> &payments,
     for (const auto &[id, contractor, side, currency, amount] : rowsOf<int, int, int, int, Currency>(
              QString(R"(SELECT p."@I",p."@IKontrah",p."Rodzaj",%1,%2 FROM firm."PLATNOSC" p
                         JOIN firm."KP" k ON k."@I"=p."@IKP" JOIN firm."KASA" r ON r."@I"=k."@IKB"
-                        WHERE %3 AND coalesce(p."@IDoc",0)=0 AND p."@IKontrah">0 ORDER BY p."@I")")
-                 .arg(sql.currency, sql.paid, where.condition),
+                        WHERE %3 AND coalesce(p."@IDoc",0)=0 AND p."@IKontrah">0 AND NOT %4 ORDER BY p."@I")")
+                 .arg(sql.currency, sql.paid, where.condition, isReturned("p")),
              {where.value}))
         reported.emplace(Money{contractor, side, currency, amount.raw()}, id);
     std::vector<std::pair<int, int>> pairs; ///< what is reported, and the payment that it is

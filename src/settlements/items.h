@@ -19,7 +19,7 @@ struct SettlementItem {
     QDate due;
     DualAmount paid;
     QDate paidOn;
-    int setOff = 0; ///< the payment that it was set off against
+    int setOff = 0; ///< the payment that it was set off against, or that gave it back
     bool booked = false; ///< in a cash or bank report
     bool hasNote = false; ///< an interest note was issued for it
 
@@ -29,6 +29,7 @@ struct SettlementItem {
     bool isPaidByHand() const { return document != 0 && !paid.isZero() && setOff == 0 && !booked; }
     /// What was typed as paid above what is asked for. Of a cash item it is a payment of its own.
     bool isOverpaid() const { return document != 0 && setOff == 0 && !booked && paid.foreign > toPay.foreign; }
+    bool isLinked() const { return setOff != 0 || (booked && !isFree()); }
     SettlementItem refund() const; ///< an overpayment as what it is: asked back since that day
     /// Open, and due before that day.
     bool isOverdue(QDate day) const { return isOpen() && due.isValid() && due < day; }

@@ -258,6 +258,23 @@ struct AnyMoney : CashTest {
                 chosen << other;
         AssociateItems(chosen, date());
     }
+    /// Somebody paid by mistake, and has his money back.
+    void giveBack()
+    {
+        const int buyer = contractor(name());
+        const Currency sum = amount();
+        QList<int> both;
+        for (const auto kind : {CashItemKind::Receipt, CashItemKind::Payment})
+            both << paymentsOf(item({.report = m_report,
+                                     .kind = kind,
+                                     .date = QDate(2013, 1, kind == CashItemKind::Receipt ? 15 : 16).startOfDay(),
+                                     .contractor = buyer,
+                                     .settlementCurrency = zloty,
+                                     .payments = {{.amount = sum, .side = int(kind)}}}));
+        const int open = anyOf("PLATNOSC", isOpen + QString(R"( AND "Rodzaj"=0 AND "@IKontrah"=%1)").arg(buyer));
+        AssociateItems(open == 0 ? both : both + QList{open}, date());
+        EXPECT_TRUE(open == 0 || anyOf("PLATNOSC", isOpen + " AND \"@I\"=" + QString::number(open)) == open);
+    }
     void takeApart()
     {
         if (const int one = anyOf("PLATNOSC", R"("@IKomp">0 OR ("@IKP">0 AND "@IDoc">0))"))
@@ -328,7 +345,7 @@ struct AnyMoney : CashTest {
             {"came from somewhere", "PLATNOSC", R"(coalesce("@IDoc",0)=0 AND coalesce("@IKP",0)=0)"},
             {"is above 0", "PLATNOSC", R"("ToPay"<0 OR "Paid"<0 OR "PaidWaluta"<0 OR "ToPayWaluta"<0)"},
             {"has a partner", "PLATNOSC",
-             R"("@IKomp">0 AND NOT EXISTS (SELECT 1 FROM firm."PLATNOSC" AS "o" WHERE "o"."@I"="k"."@IKomp"
+             R"("@IDoc">0 AND "@IKomp">0 AND NOT EXISTS (SELECT 1 FROM firm."PLATNOSC" AS "o" WHERE "o"."@I"="k"."@IKomp"
                 AND "o"."@IKomp"="k"."@I" AND "o"."PaidWaluta"="k"."PaidWaluta" AND "o"."Rodzaj"<>"k"."Rodzaj"))"},
             {"is paid as a whole", "PLATNOSC", R"("@IDoc">0 AND "Paid">0 AND "PaidWaluta"<"ToPayWaluta")"},
             {"declares no VAT before its sale with what another one was paid too much", "KSIEGA",
@@ -363,9 +380,11 @@ struct AnyMoney : CashTest {
     const char *work(int step)
     {
         static const std::pair<const char *, void (AnyMoney::*)()> steps[]{
-            {"add", &AnyMoney::addDocument}, {"correct", &AnyMoney::correctDocument}, {"by hand", &AnyMoney::payByHand},
-            {"cash", &AnyMoney::payInCash},  {"item", &AnyMoney::changeItem},         {"settle", &AnyMoney::settle},
-            {"apart", &AnyMoney::takeApart}, {"remove", &AnyMoney::removeDocument},   {"type", &AnyMoney::typeItem}};
+            {"add", &AnyMoney::addDocument},       {"correct", &AnyMoney::correctDocument},
+            {"by hand", &AnyMoney::payByHand},     {"cash", &AnyMoney::payInCash},
+            {"item", &AnyMoney::changeItem},       {"settle", &AnyMoney::settle},
+            {"apart", &AnyMoney::takeApart},       {"back", &AnyMoney::giveBack},
+            {"remove", &AnyMoney::removeDocument}, {"type", &AnyMoney::typeItem}};
         const auto &[name, action] = steps[step < 8 ? 0 : number(std::size(steps))];
         try {
             (this->*action)();

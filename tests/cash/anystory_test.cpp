@@ -178,7 +178,7 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
     }
     void settleAndOpen()
     {
-        const QString linked = R"("@IKomp">0 OR ("@IKP">0 AND "@IDoc">0))";
+        const QString linked = R"("@IDoc">0 AND ("@IKomp">0 OR "@IKP">0))";
         const QSet<int> before = keysOf("PLATNOSC", linked);
         associate();
         m_isUndoing = true;

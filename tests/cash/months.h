@@ -76,7 +76,7 @@ struct Months : AnyMoney {
                    QString(R"(SELECT k."Nr dowodu",c."Skrot",CASE WHEN %1 THEN p."Rodzaj" END,p."@IWalutaToPay",
                                      p."Termin",CASE WHEN %1 THEN p."@IForma" END,p."Data",p."Kurs",p."Nr_faktury",
                                      CASE WHEN p."@IKP">0 THEN 'in a report' END,
-                                     CASE WHEN p."@IKomp">0 THEN 'set off' END,
+                                     CASE WHEN p."@IKomp">0 AND p."@IDoc">0 THEN 'set off' END,
                                      round(sum(CASE WHEN %1 OR p."Rodzaj"=0 THEN p."ToPay" ELSE -p."ToPay" END),2),
                                      round(sum(CASE WHEN %1 OR p."Rodzaj"=0 THEN p."ToPayWaluta"
                                                     ELSE -p."ToPayWaluta" END),2),

@@ -100,6 +100,7 @@ void TfrmRozrach::ppmF3Popup(QMenu &menu)
         return;
     const bool several = chosen().size() > 1;
     const bool open = Query["Paid"].asCurrency().isZero() && entryOfRow() != 0;
+    const SettlementItems row = itemsOf({Query["@I"].asInteger()});
     const bool mayTransfer = open && (several || Query["Rodzaj"].asInteger() == 1);
     menu.addSeparator();
     addEntry(menu, "&Skojarz", [this] { associate(); })->setEnabled(several);
@@ -107,7 +108,7 @@ void TfrmRozrach::ppmF3Popup(QMenu &menu)
     addEntry(menu, "Połą&cz", [this] { merge(); })->setEnabled(open && several);
     addEntry(menu, "&Usuń skojarzenie", [this] {
         takeApart();
-    })->setEnabled(!several && entryOfRow() != 0 && !Query["K"].isNull());
+    })->setEnabled(!several && !row.empty() && row.front().isLinked());
     menu.addSeparator();
     addEntry(menu, "Przygotuj prze&lew", [this] { PrepareTransfers(chosen(), this); })->setEnabled(mayTransfer);
     addEntry(menu, "Pokaż &dokument", [this] { showEntry(); })->setEnabled(entryOfRow() != 0);
