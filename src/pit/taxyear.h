@@ -56,6 +56,7 @@ private:
     QDate businessBegun() const;
     void tellEarlyRevenue() const;
     bool hasOtherShare(const TaxItem &closed) const;
+    bool lacksShare(const Row &closed) const;
     bool isReckonedOtherwise(const Row &closed, std::initializer_list<const char *> amounts) const;
     std::vector<TaxPeriod> openPeriods(const std::vector<TaxPeriod> &planned) const;
     const Row *settledOtherwise(const std::vector<TaxPeriod> &open) const;

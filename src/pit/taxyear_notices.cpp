@@ -10,6 +10,7 @@
 #include "pit/taxyear.h"
 #include "pit/zusregister.h"
 #include <algorithm>
+#include <set>
 
 /// Without it the tax is too low, and nothing else shows that.
 void TaxYear::tellMissingIncome() const
@@ -105,6 +106,19 @@ bool TaxYear::hasOtherShare(const TaxItem &closed) const
         });
 }
 
+/// Whether he has a share now in a firm whose income the period doesn't have.
+bool TaxYear::lacksShare(const Row &closed) const
+{
+    std::set<int> known; // sources
+    for (const TaxItem &item : m_items)
+        if (item.month == closed["Miesiac"].asInteger() && item.typedIsKnown)
+            known.insert(item.source);
+    return !known.empty()
+        && std::ranges::any_of(
+            plannedItems(m_settlement, m_sources, isLinear(), {taxPeriodOf(closed)}),
+            [&](const TaxItem &now) { return now.share > 0 && !known.contains(now.source); });
+}
+
 /// Whether stocktakings were entered, corrected or deleted since.
 bool TaxYear::hasOtherStock(const TaxItem &closed) const
 {
@@ -147,7 +161,7 @@ void TaxYear::tellChangesSinceClosing() const
         };
         if (row["Closed"].asBoolean() && std::ranges::any_of(m_items, differs))
             changed << periodText(taxPeriodOf(row));
-        if (row["Closed"].asBoolean() && std::ranges::any_of(m_items, isSharedOtherwise))
+        if (row["Closed"].asBoolean() && (std::ranges::any_of(m_items, isSharedOtherwise) || lacksShare(row)))
             shared << periodText(taxPeriodOf(row));
         if (row["Closed"].asBoolean() && isReckonedOtherwise(row, {"O0_spoleczne", "L0_zdrowotne"}))
             insured << periodText(taxPeriodOf(row));

@@ -397,6 +397,11 @@ TEST_F(OwnerYear, TellsOfSharesThatChangedOrDontMakeTheWhole)
     };
     EXPECT_EQ(told(), "");
     EXPECT_EQ(uneven(2), "");
+    addFirm(3, Books::Ledger);
+    addShare(3, 30, "1.2.2021"); // in another firm
+    EXPECT_THAT(told(), HasSubstr("zmieniły się udziały właściciela:\rLuty 2021\r\r"));
+    exec(R"(DELETE FROM bin."UDZIAL" WHERE "@IPrzych"=3)");
+    EXPECT_EQ(told(), "");
 
     exec(R"(UPDATE bin."UDZIAL" SET "Do"='2021-01-31' WHERE "@IPrzych"=1)");
     addShare(1, 45, "1.2.2021");
