@@ -43,6 +43,8 @@ public:
     /// See `CheckOdsetki`. While the item is typed its payments may still change, so it is asked once that is stored.
     void CheckInterestOf(const QList<int> &payments);
     void TakeNewRate(); ///< after rates were typed elsewhere
+    /// Until it is, only what is paid in the currency of the documents can be typed: the other amounts follow the rate.
+    bool IsRateKnown() const;
     CashItemKind KindToChangeTo() const; ///< the item's own when there is none
     void ChangeKind(CashItemKind kind);
     /// Items of this year whose payments were lost, a line each; "" when there are none.
@@ -87,7 +89,6 @@ private:
 
     void bindPayments();
     void newPayment();
-    bool isRateKnown() const;
     void amountTyped(CashTyped which);
     void checkPayment();
     bool isFromStatement() const;

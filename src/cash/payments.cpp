@@ -38,7 +38,7 @@ void TdtmKasa::bindPayments()
                                       {"PaidWaluta", CashTyped::Foreign},
                                       {"PaidWalutaKP", CashTyped::InReport}}) {
         tblKPPoz[name].onValidate += [this, which](const Field &amount) {
-            if (!m_typing && which != CashTyped::Foreign && !amount.isNull() && !isRateKnown())
+            if (!m_typing && which != CashTyped::Foreign && !amount.isNull() && !IsRateKnown())
                 throw Error("Nieokreślony kurs waluty. Wpisz go przed kwotą.");
         };
         tblKPPoz[name].onChange += [this, which](const Field &) { amountTyped(which); };
@@ -103,8 +103,7 @@ void TdtmKasa::newPayment()
     SetFieldOrNull(tblKPPoz["@IKontrah"], item.contractor);
 }
 
-/// Before it is, only what is paid in the currency of the documents can be typed. The other amounts follow the rate.
-bool TdtmKasa::isRateKnown() const
+bool TdtmKasa::IsRateKnown() const
 {
     const CashItem money = CurrentItem().money;
     return money.rate > 0 || (money.report.key == money.zloty && money.settlement.key == money.zloty);
@@ -132,7 +131,7 @@ void TdtmKasa::checkPayment()
         throw Error(
             "Waluta rozrachunków może się różnić od waluty raportu tylko w przypadku powiązania z należnościami "
             "lub zobowiązaniami istniejącymi już w rozrachunkach z kontrahentem.");
-    const bool followsRate = !isRateKnown() && !tblKPPoz["PaidWaluta"].asCurrency().isZero();
+    const bool followsRate = !IsRateKnown() && !tblKPPoz["PaidWaluta"].asCurrency().isZero();
     if (tblKPPoz["Paid"].asCurrency().isZero() && !followsRate)
         throw Error("Nieokreślone pole KWOTA");
     const bool compensation = tblKPPoz["Kompensata"].asBoolean();

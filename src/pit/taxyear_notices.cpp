@@ -114,9 +114,8 @@ bool TaxYear::lacksShare(const Row &closed) const
         if (item.month == closed["Miesiac"].asInteger() && item.typedIsKnown)
             known.insert(item.source);
     return !known.empty()
-        && std::ranges::any_of(
-            plannedItems(m_settlement, m_sources, isLinear(), {taxPeriodOf(closed)}),
-            [&](const TaxItem &now) { return now.share > 0 && !known.contains(now.source); });
+        && std::ranges::any_of(plannedItems(m_settlement, m_sources, isLinear(), {taxPeriodOf(closed)}),
+                               [&](const TaxItem &now) { return now.share > 0 && !known.contains(now.source); });
 }
 
 /// Whether stocktakings were entered, corrected or deleted since.

@@ -911,7 +911,9 @@ TEST_F(CashTest, MoneyInEuroNeedsItsRate)
     storeUncounted(R"(UPDATE firm."DOCTYPE" SET "@IWaluta"=?1 WHERE "@I"=?2)", {euro, desk});
     database().exec(R"(DELETE FROM bin."WALPOZ")");
     report(1, 31, desk);
+    user.take();
     cash.tblKP.append();
+    EXPECT_EQ(user.take(), "W Waluta EUR ma nieokreślone kursy. Wpisz kurs ręcznie.") << "once";
     cash.PayInstalments({asked});
     EXPECT_THROW(cash.tblKP.post(), Error);
     cash.tblKP["Kurs"] = 4.2_zl;

@@ -213,6 +213,9 @@ void TfrmKP::FollowRow()
         side.readOnly = CashItemKind(item["Rodzaj"].asInteger()) != CashItemKind::Other;
     });
     arrangePayments();
+    for (const char *amount : {"Paid", "PaidWalutaKP"})
+        m_payments->grid->changeColumn(
+            amount, [isKnown = m_cash.IsRateKnown()](GridColumn &column) { column.readOnly = !isKnown; });
     nameReport();
 }
 
