@@ -94,18 +94,18 @@ static void askAboutOtherStatements(const std::vector<StatementEntry> &entries,
         before[i] = before[i] || again[i];
 }
 
-/// An item that no statement told of.
-struct TypedItem {
-    int id;
+/// Items that no statement told of: one, or a contractor's several ones of a day, which he may have paid together.
+struct TypedPayment {
+    QList<int> items;
     QDate day;
     Currency amount;
     int contractor;
     QString name; ///< of him
 };
 
-static std::vector<TypedItem> typedItems(const StatementReport &report)
+static std::vector<TypedPayment> typedPayments(const StatementReport &report)
 {
-    std::vector<TypedItem> typed;
+    std::vector<TypedPayment> typed;
     for (const auto &[id, day, received, paid, contractor, name] : rowsOf<int, QDate, Currency, Currency, int, QString>(
              R"(SELECT k."@I",substr(k."Data",1,10),k."Obrot_WN",k."Obrot_MA",k."@IKontrah",
                        (SELECT c."Skrot" FROM )"
@@ -113,42 +113,65 @@ static std::vector<TypedItem> typedItems(const StatementReport &report)
                  + R"(coalesce(k."@F7",0)<>?1 AND k."@Wyciag" IS NULL ORDER BY k."@I")",
              {ReadFromStatement, report.owner, report.from.date()}))
         if (day <= report.to.date())
-            typed.push_back({id, day, received - paid, contractor, name});
+            typed.push_back({{id}, day, received - paid, contractor, name});
     return typed;
+}
+
+static std::vector<TypedPayment> paidTogether(const std::vector<TypedPayment> &typed)
+{
+    std::map<std::pair<QDate, int>, TypedPayment> together;
+    for (const TypedPayment &one : typed) {
+        const auto [sum, isFirst] = together.emplace(std::pair(one.day, one.contractor), one);
+        if (isFirst)
+            continue;
+        sum->second.items << one.items;
+        sum->second.amount += one.amount;
+    }
+    std::vector<TypedPayment> payments;
+    for (const auto &[key, payment] : together)
+        payments.push_back(payment);
+    return payments;
 }
 
 /// Payments that were typed before their statement came: on that day, a weekend apart or, by that contractor, on the
 /// day when they were due. Those that the user recognises are known from then on.
 static void askAboutTyped(StatementPlan &plan, const StatementReport &report)
 {
-    std::vector<TypedItem> typed = typedItems(report);
-    std::map<size_t, TypedItem> same; ///< by the place of the payment
-    for (const int daysApart : {0, 3, 31})
-        for (size_t i = 0; i < plan.size(); ++i) {
-            const PlannedPayment &payment = plan[i];
-            const auto item = std::ranges::find_if(typed, [&](const TypedItem &one) {
-                return one.amount == payment.entry.amount
-                    && std::abs(one.day.daysTo(payment.entry.date.date())) <= daysApart
-                    && (daysApart <= 3 || (one.contractor > 0 && one.contractor == payment.contractor));
-            });
-            if (payment.readBefore || same.contains(i) || item == typed.end())
-                continue;
-            same.emplace(i, *item);
-            typed.erase(item);
-        }
+    std::map<size_t, TypedPayment> same; ///< by the place of the payment
+    const auto recognise = [&](std::vector<TypedPayment> typed) {
+        for (const int daysApart : {0, 3, 31})
+            for (size_t i = 0; i < plan.size(); ++i) {
+                const PlannedPayment &payment = plan[i];
+                const auto found = std::ranges::find_if(typed, [&](const TypedPayment &one) {
+                    return one.amount == payment.entry.amount
+                        && std::abs(one.day.daysTo(payment.entry.date.date())) <= daysApart
+                        && (daysApart <= 3 || (one.contractor > 0 && one.contractor == payment.contractor));
+                });
+                if (payment.readBefore || same.contains(i) || found == typed.end())
+                    continue;
+                same.emplace(i, *found);
+                typed.erase(found);
+            }
+        return typed;
+    };
+    recognise(paidTogether(recognise(typedPayments(report))));
     QStringList texts;
-    for (const auto &[i, item] : same) {
+    for (const auto &[i, payment] : same) {
         const QDate day = plan[i].entry.date.date();
-        texts << formatDate(item.day) + ", " + formatAmount(item.amount) + ' ' + item.name
-                + (item.day == day ? "" : " (w wyciągu " + formatDate(day) + ')');
+        texts << formatDate(payment.day) + ", " + formatAmount(payment.amount) + ' ' + payment.name
+                + (payment.day == day ? "" : " (w wyciągu " + formatDate(day) + ')');
     }
     if (same.empty()
         || ConfirmMsg("Te płatności z wyciągu są już chyba wpisane ręcznie:\r\n" + firstLines(texts)
                       + "\r\n\r\nPominąć je w wyciągu?")
             != Answer::Yes)
         return;
-    for (const auto &[i, item] : same) {
-        UpdateRow("KP", item.id, {{"@Wyciag", toText(operationOf(plan[i].entry))}});
+    for (const auto &[i, payment] : same) {
+        KnownOperation operation = operationOf(plan[i].entry);
+        for (const int item : payment.items) {
+            UpdateRow("KP", item, {{"@Wyciag", toText(operation)}});
+            operation.amount = {}; // the others stand for no second one
+        }
         plan[i].readBefore = true;
     }
 }

@@ -233,6 +233,16 @@ TEST(StatementImport, DoesNotDoubleWhatWasTypedBefore)
                                     "(w wyciągu 15-01-2013)\r\n"));
     EXPECT_EQ(read(), 0);
     EXPECT_EQ(user.told, "") << "it is known by now";
+
+    // As one item for each of the invoices that he paid with it.
+    database().exec(R"(UPDATE firm."KP" SET "@Wyciag"=NULL,"Obrot_WN"=1000 WHERE "@F7"=1)");
+    storeUncounted(R"(INSERT INTO firm."KP"("@I","@IKB","@IKontrah","Data","@F7","Obrot_WN")
+                       SELECT "@I"+900,"@IKB","@IKontrah","Data",1,230 FROM firm."KP" WHERE "@F7"=1)");
+    for (const char *told : {"14-01-2013, 1 230,00 ŻÓŁW", ""}) {
+        EXPECT_EQ(read(), 0);
+        EXPECT_THAT(user.told.toStdString(), testing::HasSubstr(told));
+    }
+    EXPECT_EQ(user.told, "");
 }
 
 TEST(StatementImport, JoinsWhatWasTypedInItsDocument)
