@@ -161,7 +161,7 @@ void TdtmKasa::checkPayment()
     tblKPPoz["KP"] = item.number;
 }
 
-/// What a document asked for is given back to it and stays.
+/// What a document asked for is given back to it and stays, and so does money that was typed before it had one.
 void TdtmKasa::deletePayment()
 {
     if (tblKPPoz.BeforeDeleteConfirmation) {
@@ -176,9 +176,14 @@ void TdtmKasa::deletePayment()
     if (!belongsToDocument(tblKPPoz))
         return;
     AskAboutPaidVat({{.payment = tblKPPoz["@I"].asInteger()}}, m_agreed);
+    const int payment = tblKPPoz["@I"].asInteger();
+    auto &payments = dataModule<TdtmPlatnosc>();
     const Currency balance = balanceOf(CurrentItem());
     Transaction together(database(), database().firmFolder());
-    releasePayment(tblKPPoz["@I"].asInteger());
+    if (payments.PaymentAt(payment).booking.fromDocument && !isFromStatement())
+        payments.DetachPayment(payments.DocumentOf(payment), payment);
+    else
+        releasePayment(payment);
     keepAmount(balance);
     storeTurnover();
     together.commit();

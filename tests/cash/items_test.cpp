@@ -334,6 +334,26 @@ TEST_F(CashTest, APartInEuroCanBeTypedBeforeItsRate)
               "1000 1000 4100 -100\n500 - - -");
 }
 
+/// It was another customer's.
+TEST_F(CashTest, MoneyThatWasTypedStaysWhenItsDocumentIsTakenOff)
+{
+    const int sale = invoice(Sale, "FV 1", "LIS", 100);
+    const int received = item({.report = report(1, 31),
+                               .date = day(14),
+                               .contractor = contractor("LIS"),
+                               .payments = {{.amount = 100, .text = "wpłata"}}});
+    AssociateItems({sale, paymentsOf(received).first()}, {2013, 1, 14});
+    cash.ShowStored();
+    cash.tblKP.Locate("@I", {received});
+    cash.tblKP.edit();
+    cash.tblKPPoz.BeforeDeleteConfirmation = false;
+    EXPECT_THROW(cash.tblKPPoz.remove(), AbortError);
+    EXPECT_EQ(paid(), "FV 1 100 - -\nwpłata - 100 KP 1");
+    cash.tblKP["@IKontrah"] = contractor("WILK");
+    cash.tblKP.post();
+    EXPECT_EQ(items(), "KP 1 1 14 WILK 100 0 1");
+}
+
 /// Its VAT is deducted when it is paid.
 TEST_F(CashTest, WhoClosesAMonthHearsOfAPaymentThatIsBeingTyped)
 {
