@@ -3,12 +3,14 @@
 #include "base/errors.h"
 #include "base/formats.h"
 #include "core/fieldhelpers.h"
+#include "core/condmessages.h"
 #include "core/firstlines.h"
 #include "core/requiredvalues.h"
 #include "data/typednow.h"
 #include "edecl/filing.h"
 #include "edecl/windows/edekhist.h"
 #include "edecl/windows/ordzu.h"
+#include "ledger/currententry.h"
 #include "print/books/books.h"
 #include "print/forms/declarations.h"
 #include "print/forms/vat/vatsource.h"
@@ -249,6 +251,24 @@ void TfrmVAT7::closedChanged(bool closed)
 void TfrmVAT7::afterClosing()
 {
     FollowVat(*Table, VatForm::Vat7);
+    tellVatThatIsCost();
+}
+
+/// Only the declaration knows how much VAT of purchases for taxed and exempt sales isn't deducted.
+void TfrmVAT7::tellVatThatIsCost() const
+{
+    const Vat7Figures figures = declarationOf<Vat7Figures>(CurrentRow(*Table)).figures;
+    const auto left = [&](Currency vat) { return vat - vat.share(figures.Udzial_so, 100, 2); };
+    const Currency cost = BooksOfFirm().isLedger() ? left(figures.Vzm_pz) : Currency(), value = left(figures.Vzm_st);
+    if (cost.isZero() && value.isZero())
+        return;
+    QString text = "VAT od zakupów do sprzedaży opodatkowanej i zwolnionej (sm), którego ta deklaracja nie odlicza:";
+    if (!cost.isZero())
+        text += "\r- " + formatMoney(cost) + " jest kosztem: wpisz go do księgi dowodem wewnętrznym";
+    if (!value.isZero())
+        text += "\r- " + formatMoney(value) + " powiększa wartość początkową środków trwałych";
+    constexpr int undeductedVat = 32;
+    ShowCondWarning(undeductedVat, text);
 }
 
 bool TfrmVAT7::isOutdated() const

@@ -29,6 +29,7 @@ protected:
 private:
     QTabWidget *makePages();
     void askAboutYearBefore();
+    void tellVatThatIsCost() const;
     int printout() const; ///< the kind of the current row's form
     bool isCorrection() const; ///< the tax office has the declaration already
     bool isCopyOfFirst() const; ///< and it hasn't changed since

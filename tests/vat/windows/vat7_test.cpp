@@ -152,6 +152,24 @@ TEST_F(VatWindows, AMonthIsCorrectedClosedAndOpenedAgain)
     window.close();
 }
 
+TEST_F(VatWindows, ClosingTellsTheVatThatIsACost)
+{
+    database().exec(R"(UPDATE bin."VATTYPE" SET "ProcSO"=60)");
+    begin(EntryKind::Purchase, QDate(2014, 1, 8));
+    positions.append();
+    positions["Netto"] = 1000;
+    positions["Cel"] = int(Purpose::Sm);
+    positions.post();
+    entries.post();
+    const auto window = showJanuary();
+    user.answer(Answer::Yes);
+    window->ToggleClosed();
+    EXPECT_EQ(user.take(),
+              "? Zamknąć deklarację?\nW VAT od zakupów do sprzedaży opodatkowanej i zwolnionej (sm), którego ta "
+              "deklaracja nie odlicza:\r- 92,00 zł jest kosztem: wpisz go do księgi dowodem wewnętrznym");
+    window->close();
+}
+
 /// It is closed with the amounts that its user has seen, and with all documents.
 TEST_F(VatWindows, WhatComesWhileItIsBeingClosedIsInTheDeclaration)
 {
