@@ -48,11 +48,11 @@ static const char differencesHead[] =
     "|--------|--------|------|------------------|------------------------------|-----||------------|------|-----------"
     "-||------|------------||-------------|";
 
-/// What the payment brought more to a seller, or cost more to a buyer.
-static Currency differenceOf(const PaidInCurrency &payment)
+/// What the payment brought more to a seller, or cost more to a buyer; `amount` is the difference or its part.
+static Currency signedOf(const PaidInCurrency &payment, Currency amount)
 {
     const bool usual = payment.side == (payment.sale ? 0 : 1); // of a correction it is the other way round
-    return usual ? payment.difference : -payment.difference;
+    return usual ? amount : -amount;
 }
 
 static QString differencesText(const std::vector<PaidInCurrency> &payments, bool sales, Currency &total)
@@ -60,19 +60,25 @@ static QString differencesText(const std::vector<PaidInCurrency> &payments, bool
     QStringList text{sales ? "SPRZEDAŻ" : "ZAKUP", line(152), differencesHead};
     const qsizetype head = text.size();
     const auto day = [](QDate date) { return date.toString("dd-MM-yy"); };
+    Currency ofVat;
     for (const PaidInCurrency &p : payments) {
         if (p.sale != sales)
             continue;
+        const Currency difference = signedOf(p, p.difference);
         text << textLine("|<8|<8|>6|^18|<30|^5||>12|>6|>12||>6|>12||>13|",
                          {day(p.paid), day(p.entered), p.lp == 0 ? "" : QString::number(p.lp), p.number, p.contractor,
                           p.currency, formatAmount(p.asked), formatAmount(p.rate, 4), formatAmount(p.askedPln),
-                          formatAmount(p.ratePaid, 4), formatAmount(p.paidPln), formatAmount(differenceOf(p))});
-        total += differenceOf(p);
+                          formatAmount(p.ratePaid, 4), formatAmount(p.paidPln), formatAmount(difference)});
+        total += difference;
+        ofVat += signedOf(p, p.ofVat);
     }
     if (text.size() == head)
         return text.first() + newLine + "brak wpisów";
-    text << line(137) + '|' + line(13) + '|' << textLine(">137|>13|", {"RAZEM ", formatAmount(total)})
-         << QString(137, u' ') + line(15);
+    text << line(137) + '|' + line(13) + '|';
+    if (!ofVat.isZero())
+        text << textLine(">137|>13|", {"VAT w tych różnicach nie jest przychodem ani kosztem ", formatAmount(-ofVat)});
+    total -= ofVat;
+    text << textLine(">137|>13|", {"RAZEM ", formatAmount(total)}) << QString(137, u' ') + line(15);
     return text.join(newLine);
 }
 

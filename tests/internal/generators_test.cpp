@@ -279,6 +279,24 @@ TEST_F(DifferencesTest, EachPaymentCountsOnce)
                 HasSubstr("dowody wewnętrzne z różnicami kursowymi:\r- nr 2/2014 z dnia 30-04-2014 za okres od"));
 }
 
+/// The buyer pays all in euro, the VAT in the registers stays as it was.
+TEST_F(DifferencesTest, VatIsNeitherRevenueNorCost)
+{
+    for (const bool inZloty : {false, true}) {
+        const int month = inZloty ? 4 : 3;
+        entry(Sale, "FS 22", {2014, month, 5}, 8, {{"Kurs", 4}, {"VatInPLN", inZloty}});
+        const int id = database().value(R"(SELECT max("@I") FROM firm."KSIEGA")").toInt();
+        insert("KSIEGPOZ", {{"@IKsiega", id}, {"Netto", 4000}, {"Vat", 920}, {"Brutto", 4920}});
+        paid(id, 0, 1230, 4920, {2014, month, 28}, 4.2_zl, 5166, 246);
+    }
+    const auto made = MakeExchangeDifferences(month(2014, 3));
+    EXPECT_EQ(document(made), "1/2014 2014-03-31 4 200 8 - pozost.przych. / 7 200 z dokumentów sprzedaży");
+    EXPECT_EQ(content(made).split('\n')[8].trimmed(),
+              "VAT w tych różnicach nie jest przychodem ani kosztem |       -46,00|");
+    EXPECT_EQ(document(MakeExchangeDifferences(month(2014, 4))),
+              "2/2014 2014-04-30 4 246 8 - pozost.przych. / 7 246 z dokumentów sprzedaży");
+}
+
 /// The month of the payment was done before its invoice came.
 TEST_F(DifferencesTest, AnAdvanceCountsInTheMonthOfItsInvoice)
 {

@@ -2,8 +2,8 @@
 
 #include "base/errors.h"
 #include "base/formats.h"
-#include "core/fieldhelpers.h"
 #include "core/condmessages.h"
+#include "core/fieldhelpers.h"
 #include "core/firstlines.h"
 #include "core/requiredvalues.h"
 #include "data/typednow.h"
