@@ -174,10 +174,14 @@ void TSrDM::bindLedgerLinks()
     };
     tblDokST.inside.beforeDelete += [this] { unlink(tblDokST, {"@I_KSIEGI"}); };
     tblWYP.inside.beforeDelete += [this] { unlink(tblWYP, {"@I_KSIEGI", "@I_KsiegiS"}); };
+    auto &books = dataModule<TdtmKsiega>();
     for (const auto &[table, link] :
-         {std::pair{&tblDokST, &ofDocument}, std::pair{&tblWYP, &purchaseOfItem}, std::pair{&tblWYP, &saleOfItem}})
-        table->on.beforeOpen += [link = link, name = table->tableName()] { followOrdinals(name, *link); };
-    QzTable &ledger = dataModule<TdtmKsiega>().tblKsiega;
+         {std::pair{&tblDokST, &ofDocument}, std::pair{&tblWYP, &purchaseOfItem}, std::pair{&tblWYP, &saleOfItem}}) {
+        const auto follow = [link = link, name = table->tableName()] { followOrdinals(name, *link); };
+        books.entryEvents.renumbered += [follow](QDate, QDate) { follow(); };
+        table->on.beforeOpen += follow; // books of earlier versions
+    }
+    QzTable &ledger = books.tblKsiega;
     ledger.on.beforeEdit += [this, &ledger] { noteAmounts(ledger); };
     ledger.on.afterCancel += [this, &ledger] { m_corrected.erase(ledger["@I"].asInteger()); };
     ledger.on.afterPost += [this, &ledger] { entryStored(ledger); };

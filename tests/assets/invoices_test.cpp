@@ -334,6 +334,10 @@ TEST_F(AssetInvoices, EquipmentIsWorthItsInvoice)
     entries.post();
     items.refresh();
     EXPECT_EQ(items["Data przyjecia"].asDate(), day("20.2.2014"));
+    EXPECT_EQ(items["Pozycja zakupu"].asInteger(), 1);
+    addInvoice({10}, "3.2.2014", otherCostsColumn); // it was forgotten
+    items.refresh();
+    EXPECT_EQ(items["Pozycja zakupu"].asInteger(), 2);
 }
 
 TEST_F(AssetInvoices, AValueWithMoreThanTheInvoiceKeepsTheRest)
