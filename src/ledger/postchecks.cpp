@@ -28,6 +28,7 @@ PostChecks::PostChecks(CurrentEntry &entry, const EntryDetails &details, AgreedD
     : m_entry(entry), m_details(details), m_agreed(agreed), m_invoices(invoices), tblKsiega(entry.tblKsiega)
 {
     tblKsiega.on.beforePost += [this] { beforePost(); };
+    tblKsiega.inside.beforeWrite += [this] { checkStocktaking(); }; // another one may have come during the questions
     tblKsiega.on.afterInsert += [this] { m_vatBefore.reset(); };
     tblKsiega.on.afterEdit += [this] {
         m_vatBefore = tblKsiega["KorektaVat"].asBoolean() ? std::optional(typedVat()) : std::nullopt;

@@ -279,6 +279,27 @@ TEST_F(Together, PaymentsThatAreClosedMeanwhileStayAsTheyWere)
     });
 }
 
+TEST_F(Together, ADayHasOneStocktakingWhoeverAsks)
+{
+    const auto takeStock = [](TdtmKsiega &books) {
+        books.tblKsiega.append();
+        books.tblKsiega["Rodzaj"] = int(Stocktaking);
+        books.tblKsiega["Data wpisu"] = QDate(2014, 12, 31);
+        books.tblKsiega["Nr dowodu"] = "REM";
+    };
+    work(
+        [&](TdtmKsiega &books) {
+            takeStock(books);
+            books.tblKsiega.post();
+        },
+        [&](TdtmKsiega &books, const Wait &wait) {
+            takeStock(books);
+            books.tblKsiega.on.beforePost += wait; // the last question
+            EXPECT_THAT(refusal([&] { books.tblKsiega.post(); }), HasSubstr("Nie można utworzyć dwóch remanentów"));
+            books.tblKsiega.cancel();
+        });
+}
+
 TEST_F(Together, ADateThatAColleagueClosedDuringTheQuestionStays)
 {
     open();
