@@ -28,7 +28,7 @@ PostChecks::PostChecks(CurrentEntry &entry, const EntryDetails &details, AgreedD
     : m_entry(entry), m_details(details), m_agreed(agreed), m_invoices(invoices), tblKsiega(entry.tblKsiega)
 {
     tblKsiega.on.beforePost += [this] { beforePost(); };
-    tblKsiega.inside.beforeWrite += [this] { checkStocktaking(); }; // another one may have come during the questions
+    tblKsiega.inside.beforeWrite += [this] { refuseTypedMeanwhile(); };
     tblKsiega.on.afterInsert += [this] { m_vatBefore.reset(); };
     tblKsiega.on.afterEdit += [this] {
         m_vatBefore = tblKsiega["KorektaVat"].asBoolean() ? std::optional(typedVat()) : std::nullopt;
@@ -38,10 +38,13 @@ PostChecks::PostChecks(CurrentEntry &entry, const EntryDetails &details, AgreedD
 }
 
 /// Others wait while an entry is stored: what that has to know is asked at once.
-static void askAheadForStoring(int entry, QDate date)
+void PostChecks::askAheadForStoring() const
 {
     const Numbering numbering = Numbering::ofFirm();
+    const int entry = m_entry.id();
+    const QDate date = tblKsiega["Data wpisu"].asDate();
     askAhead(database(), [&] {
+        entriesOfNumber(m_entry);
         PositionsOf(entry);
         dataModule<TdtmPlatnosc>().PaymentsOf({.id = entry});
         placeInBooks(numbering, date, entry);
@@ -76,7 +79,7 @@ void PostChecks::beforePost()
     warnOfFarmersDocuments();
     completeStored();
     if (tblKsiega.state() == DatasetState::Insert)
-        askAheadForStoring(entry, tblKsiega["Data wpisu"].asDate());
+        askAheadForStoring();
 }
 
 void PostChecks::checkStocktaking() const
@@ -280,8 +283,21 @@ void PostChecks::askAboutDroppedPayments() const
                             + dropped + "\r\rKontynuować?");
 }
 
-void PostChecks::askAboutSameDocument() const
+/// Somebody else may have stored the same while the questions stood open.
+void PostChecks::refuseTypedMeanwhile() const
 {
+    checkStocktaking();
+    if (tblKsiega.state() != DatasetState::Insert || m_entry.modes.ImportMode || tblKsiega.Silent()
+        || entriesOfNumber(m_entry) <= m_ofSameNumber)
+        return;
+    if (const SameDocument found = findSameDocument(m_entry); found.exactly)
+        throw Error(found.text + "\rZapisano go tymczasem na innym komputerze. Jeżeli to nie ten sam dokument, zapisz "
+                                 "go jeszcze raz.");
+}
+
+void PostChecks::askAboutSameDocument()
+{
+    m_ofSameNumber = entriesOfNumber(m_entry);
     const SameDocument found = findSameDocument(m_entry);
     if (found.text.isEmpty())
         return;

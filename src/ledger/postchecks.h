@@ -29,7 +29,9 @@ private:
     void askAboutMissing() const;
     void askAboutRest() const;
     void askAboutDroppedPayments() const;
-    void askAboutSameDocument() const;
+    void askAboutSameDocument();
+    void refuseTypedMeanwhile() const;
+    void askAheadForStoring() const;
     void askAboutCreditNote() const;
     void warnOfFarmersDocuments() const;
     void completeStored();
@@ -39,6 +41,7 @@ private:
     AgreedDeclarations &m_agreed;
     InternalInvoices &m_invoices;
     QzTable &tblKsiega;
+    int m_ofSameNumber = 0; ///< entries, when its user was asked about them
     std::optional<TypedVat> m_vatBefore; ///< when the edit began of an entry whose VAT is typed
     QDate m_vatDayBefore; ///< `vatDay` when the edit began, or when its user began to type the VAT
 };

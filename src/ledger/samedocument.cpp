@@ -68,6 +68,14 @@ SameDocument findSameDocument(const CurrentEntry &entry)
     return {};
 }
 
+int entriesOfNumber(const CurrentEntry &entry)
+{
+    return database()
+        .value(R"(SELECT count(*) FROM firm."KSIEGA" WHERE "Nr dowodu"=?1 AND "@I"<>?2)",
+               {entry.tblKsiega["Nr dowodu"].asString(), entry.id()})
+        .toInt();
+}
+
 void noteSameDocument(const CurrentEntry &entry)
 {
     const QzTable &tblKsiega = entry.tblKsiega;

@@ -9,5 +9,6 @@ struct SameDocument {
     bool exactly = false; ///< the number is the same to the letter
 };
 SameDocument findSameDocument(const CurrentEntry &entry);
+int entriesOfNumber(const CurrentEntry &entry); ///< others, of whomever
 /// Tells of it as soon as it is typed, without keeping the user from typing on.
 void noteSameDocument(const CurrentEntry &entry);

@@ -300,6 +300,33 @@ TEST_F(Together, ADayHasOneStocktakingWhoeverAsks)
         });
 }
 
+TEST_F(Together, AnInvoiceThatTwoPeopleTypeIsStoredTwiceOnlyWhenTheyWant)
+{
+    const auto type = [](TdtmKsiega &books) {
+        books.tblKsiega.append();
+        for (const auto &[column, value] : std::initializer_list<std::pair<const char *, QVariant>>{
+                 {"Rodzaj", int(Purchase)}, {"Data wpisu", QDate(2014, 3, 6)}, {"Nr dowodu", "FZ 9"}, {"@IKontrah", 8}})
+            books.tblKsiega[column].setValue(value);
+    };
+    work(
+        [&](TdtmKsiega &books) {
+            type(books);
+            books.tblKsiega.post();
+        },
+        [&](TdtmKsiega &books, const Wait &wait) {
+            type(books);
+            bool isFirst = true;
+            books.tblKsiega.on.beforePost += [&] { // the last question
+                if (std::exchange(isFirst, false))
+                    wait();
+            };
+            EXPECT_THAT(refusal([&] { books.tblKsiega.post(); }), HasSubstr("Zapisano go tymczasem"));
+            user.answer(Answer::Yes);
+            books.tblKsiega.post();
+            EXPECT_THAT(user.take().toStdString(), HasSubstr("Czy na pewno zapisać ten dokument jeszcze raz?"));
+        });
+}
+
 TEST_F(Together, ADateThatAColleagueClosedDuringTheQuestionStays)
 {
     open();
