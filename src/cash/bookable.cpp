@@ -179,6 +179,28 @@ static MoneyReported inSeriesOf(const CashReport &report)
     return {report.desk > 0 ? R"(r."@IKasa"=?1)" : R"(r."@IBankAcc"=?1)", report.numbering()};
 }
 
+void AskAboutReported(const CashReport &report, const PayingItem &item)
+{
+    constexpr int daysApart = 3; // a weekend
+    const Currency balance = balanceOf(item);
+    const MoneyReported series = inSeriesOf(report);
+    const auto found =
+        rowOf<QDate>(QString(R"(SELECT p."Data" FROM firm."PLATNOSC" p JOIN firm."KP" k ON k."@I"=p."@IKP"
+                   JOIN firm."KASA" r ON r."@I"=k."@IKB"
+                   WHERE %1 AND p."@IKontrah"=?2 AND p."Rodzaj"=?3 AND abs(p."Paid"-?4)<0.001 AND p."@IKP"<>?5
+                     AND p."Data" BETWEEN ?6 AND ?7 AND coalesce(p."@IDoc",0)=0 AND NOT %2 AND NOT %3 ORDER BY p."@I")")
+                         .arg(series.condition, isReturned("p"), paysInterestNote("p")),
+                     {series.value, item.contractor, int(balance < 0), balance.abs().toDouble(), item.id,
+                      item.date.addDays(-daysApart), item.date.addDays(daysApart)});
+    if (found)
+        GoOnOnlyIfConfirmed(
+            QString(
+                "W raporcie jest już %1 tego kontrahenta na tę kwotę (%2) z %3, bez dokumentu. Jeżeli to ta sama, "
+                "zrezygnuj z tej pozycji i połącz tamtą z dokumentem w rozrachunkach (\"Skojarz\").\r\rZapisać mimo "
+                "to jeszcze jedną?")
+                .arg(balance < 0 ? "wypłata" : "wpłata", formatAmount(balance.abs()), formatDate(std::get<0>(*found))));
+}
+
 /// That money may be what these payments tell of, as after a bank statement: it is joined to them then, and they are
 /// booked already. Answers its rows.
 static QList<int> joinReported(const MoneyReported &where, QList<int> &payments, const QString &otherwise)

@@ -2,6 +2,8 @@
 
 #include "cash/report.h"
 
+struct PayingItem;
+
 /// Payments of ledger entries that no report has yet, for "Automatyczne KP" and "KW".
 enum class BookableRange {
     Paid,
@@ -38,6 +40,9 @@ int IssueCashDocument(int payment);
 
 /// Asks before payments that somebody typed with their day get another one.
 void AskBeforeMovingTo(const QList<int> &payments, QDate day);
+
+/// Asks before an item pays documents with money that its reports may have already, as a statement brought it.
+void AskAboutReported(const CashReport &report, const PayingItem &item);
 
 /// Payments that somebody typed in their documents, and money of no document that the report has now, may be the same.
 /// Asks, and joins them: of all contractors, as after a statement, or of one.

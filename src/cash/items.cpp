@@ -368,6 +368,8 @@ void TdtmKasa::checkItem()
     m_agreed.askAgain();
     AskAboutPaidVat(comingPayments(payments, tblKP["Data"].asDate()), m_agreed);
     AskBeforePaidOn(payments, tblKP["Data"].asDate());
+    if (tblKP.state() == DatasetState::Insert && !tblKP.Silent() && hasDocuments())
+        AskAboutReported(report, CurrentItem());
     warnOfBadDebts();
     if (isForeignCurrency(report.currency) && tblKP["@IKontrah"].asInteger() > 0
         && !database()

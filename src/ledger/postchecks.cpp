@@ -291,8 +291,9 @@ void PostChecks::refuseTypedMeanwhile() const
         || entriesOfNumber(m_entry) <= m_ofSameNumber)
         return;
     if (const SameDocument found = findSameDocument(m_entry); found.exactly)
-        throw Error(found.text + "\rZapisano go tymczasem na innym komputerze. Jeżeli to nie ten sam dokument, zapisz "
-                                 "go jeszcze raz.");
+        throw Error(found.text
+                    + "\rZapisano go tymczasem na innym komputerze. Jeżeli to nie ten sam dokument, zapisz "
+                      "go jeszcze raz.");
 }
 
 void PostChecks::askAboutSameDocument()

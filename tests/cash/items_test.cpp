@@ -334,6 +334,29 @@ TEST_F(CashTest, APartInEuroCanBeTypedBeforeItsRate)
               "1000 1000 4100 -100\n500 - - -");
 }
 
+TEST_F(CashTest, MoneyThatTheReportHasIsNotTypedAgainUnasked)
+{
+    const int sale = invoice(Sale, "FV 1", "LIS", 100), other = invoice(Sale, "FV 2", "LIS", 120);
+    item({.report = report(1, 31),
+          .date = day(14),
+          .contractor = contractor("LIS"),
+          .payments = {{.amount = 100, .text = "z wyciągu"}}});
+    for (const int paid : {other, sale}) {
+        cash.tblKP.append();
+        cash.tblKP["Data"] = day(15);
+        cash.tblKP["@IKontrah"] = contractor("LIS");
+        cash.PayInstalments({paid});
+        if (paid == sale) {
+            user.answer(Answer::No);
+            EXPECT_THROW(cash.tblKP.post(), AbortError);
+            EXPECT_TRUE(user.take().contains("wpłata tego kontrahenta na tę kwotę (100,00) z 14-01-2013"));
+            cash.tblKP.cancel();
+        } else {
+            cash.tblKP.post();
+        }
+    }
+}
+
 /// It was another customer's.
 TEST_F(CashTest, MoneyThatWasTypedStaysWhenItsDocumentIsTakenOff)
 {
