@@ -302,7 +302,7 @@ void TdtmKasa::PayInstalments(const QList<int> &chosen)
     AskBeforeMovingTo(payments, item.date);
     const bool sharesMoney = isFromStatement() && !tblKPPoz.isEmpty();
     const UnassignedMoney money = sharesMoney ? unassignedMoney(item, sideOfStatement()) : UnassignedMoney();
-    const auto paysFrom = money.payment == 0 ? QHash<int, QDate>() : SurplusPaysFrom(money.payment, payments);
+    const auto paysFrom = money.payment == 0 ? QHash<int, QDate>() : AskPaysFrom(money.payment, payments);
     Payments instalments;
     for (const int payment : payments) {
         instalments.push_back(dataModule<TdtmPlatnosc>().PaymentAt(payment));

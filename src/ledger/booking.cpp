@@ -6,6 +6,7 @@
 #include "core/closedperiod.h"
 #include "core/countedrows.h"
 #include "core/detailrows.h"
+#include "core/messages.h"
 #include "core/requiredvalues.h"
 #include "core/session.h"
 #include "core/typedrows.h"
@@ -77,23 +78,47 @@ static Payments withPayment(Payments rows, const ComingPayment &coming)
     return settlePayment(rows, coming.payment).payments;
 }
 
-QHash<int, QDate> SurplusPaysFrom(int payment, const QList<int> &instalments)
+/// Whether money of that day was meant for a document that was sold later.
+static bool wasAdvance(const QString &number, QDate paid, QDate sold)
+{
+    const auto declared = [](QDate day) { // since when
+        return DeclarationPeriod{day.year(), day.month() - 1, VatDeclarationOf(day)}.from();
+    };
+    if (paid >= sold || declared(paid) == declared(sold))
+        return true;
+    const Answer answer = ConfirmMsg(
+        QString("Sprzedaż nr %1 jest z %2, a wpłata z %3. Czy była to zaliczka na tę sprzedaż?\r\r\"Tak\" - VAT od niej "
+                "należy do okresu, w którym wpłynęła.\r\"Nie\" - to nadpłata: VAT należy do okresu sprzedaży.")
+            .arg(number, formatDate(sold), formatDate(paid)),
+        Buttons::YesNoCancel, Answer::No);
+    if (answer != Answer::Yes && answer != Answer::No)
+        throw AbortError();
+    return answer == Answer::Yes;
+}
+
+QHash<int, QDate> AskPaysFrom(int payment, const QList<int> &instalments)
 {
     QHash<int, QDate> days;
     const auto [condition, values] = keyCondition(R"(i."@I")", instalments);
-    for (const auto &[instalment, paid, sold, mode] : rowsOf<int, QDate, QDate, int>(
-             QString(R"(SELECT i."@I",p."Data",k."Data otrzym./sprzed.",k."Sposob rozlicz. vat"
+    for (const auto &[instalment, number, kind, paid, sold, mode, isSurplus] :
+         rowsOf<int, QString, EntryKind, QDate, QDate, int, bool>(
+             QString(R"(SELECT i."@I",k."Nr dowodu",k."Rodzaj",p."Data",k."Data otrzym./sprzed.",k."Sposob rozlicz. vat",
+                               CASE WHEN EXISTS (SELECT 1 FROM firm."KSIEGA" d
+                                   WHERE d."@IKontrah"=k."@IKontrah" AND d."@I"<>k."@I" AND d."Data wystawienia"<=p."Data"
+                                     AND (d."Nr dowodu"=p."Nr_faktury" OR (p."Nr_faktury" IS NULL AND d."@I" IN
+                                          (SELECT o."@IDoc" FROM firm."PLATNOSC" o WHERE o."@IKP"=p."@IKP"))))
+                                    THEN 1 ELSE 0 END
                         FROM firm."PLATNOSC" i JOIN firm."KSIEGA" k ON k."@I"=i."@IDoc"
                         JOIN firm."PLATNOSC" p ON p."@I"=%1
-                        WHERE coalesce(k."Zaliczka",0)=0 AND EXISTS (SELECT 1 FROM firm."KSIEGA" d
-                            WHERE d."@IKontrah"=k."@IKontrah" AND d."@I"<>k."@I" AND d."Data wystawienia"<=p."Data"
-                              AND (d."Nr dowodu"=p."Nr_faktury" OR (p."Nr_faktury" IS NULL AND d."@I" IN
-                                   (SELECT o."@IDoc" FROM firm."PLATNOSC" o WHERE o."@IKP"=p."@IKP")))) AND )")
+                        WHERE coalesce(k."Zaliczka",0)=0 AND coalesce(i."Paid",0)=0 AND )")
                      .arg(payment)
                  + condition,
              values)) {
-        const bool isDeclared = vatMode(mode).by == VatMode::By::Payments && IsVatClosed(std::max(paid, sold));
-        days[instalment] = isDeclared ? std::max(paid, WorkingDate()) : paid;
+        const bool isByPayments = vatMode(mode).by == VatMode::By::Payments;
+        if (!isSurplus && (!isByPayments || !isSale(kind) || wasAdvance(number, paid, sold)))
+            continue;
+        days[instalment] =
+            isByPayments && IsVatClosed(std::max(paid, sold)) ? std::max(paid, WorkingDate()) : paid;
     }
     return days;
 }

@@ -78,9 +78,10 @@ struct ComingPayment {
 };
 std::vector<ComingPayment> comingPayments(const QList<int> &payments, QDate day,
                                           const QHash<int, QDate> &paysFrom = {});
-/// Since when a payment pays each of these instalments, where another document was paid too much with it: since its own
-/// day, but not in a declaration that is closed. Advances and documents that were open then are paid with it at once.
-QHash<int, QDate> SurplusPaysFrom(int payment, const QList<int> &instalments);
+/// "@PaysFrom" of instalments that are to be paid with money that came before: since when it pays them, where it was no
+/// advance for their sale. What another document was paid too much never was one. Else its user is asked when it
+/// decides on the declaration that has the VAT. No declaration that is closed gets any.
+QHash<int, QDate> AskPaysFrom(int payment, const QList<int> &instalments);
 /// Asks before that, once for all closed declarations in which VAT changes with it: where it was settled until now, and
 /// where it will be. `agreed` remembers them.
 void AskAboutPaidVat(const std::vector<ComingPayment> &payments, AgreedDeclarations &agreed);

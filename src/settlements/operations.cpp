@@ -80,6 +80,7 @@ void checkDueDates(const SettlementItems &items, const std::function<Payments(co
 struct Chosen {
     SettlementItems free, instalments;
     std::vector<std::pair<int, int>> returned; ///< money that came, or went, and was given back
+    std::map<int, QHash<int, QDate>> paysFrom{}; ///< of the free ones, see `AskPaysFrom`
 };
 
 /// Without free payments, they are set off on `day`.
@@ -98,7 +99,7 @@ void checkPaid(const Chosen &chosen, QDate day)
     if (chosen.free.empty())
         AskAboutPaidVat(comingPayments(open, day), agreed);
     for (const SettlementItem &payment : chosen.free) // a farmer's invoice that is paid late has its VAT earlier
-        AskAboutPaidVat(comingPayments(open, payment.paidOn, SurplusPaysFrom(payment.id, open)), agreed);
+        AskAboutPaidVat(comingPayments(open, payment.paidOn, chosen.paysFrom.at(payment.id)), agreed);
 }
 
 bool isReturnOf(const SettlementItem &back, const SettlementItem &money)
@@ -218,7 +219,7 @@ void payInstalments(const Chosen &chosen)
     for (const SettlementItem &item : chosen.free) {
         if (payments().DocumentOf(item.id).id != 0)
             throw Error("Tę płatność skojarzono już z innym dokumentem. Odśwież okno i spróbuj ponownie.");
-        const QHash<int, QDate> paysFrom = SurplusPaysFrom(item.id, keysOf(chosen.instalments));
+        const QHash<int, QDate> paysFrom = chosen.paysFrom.at(item.id);
         for (std::optional<Payment> left = payments().PaymentAt(item.id); left && open != chosen.instalments.end();) {
             Payment payment = *std::exchange(left, std::nullopt);
             const int instalment = open->id;
@@ -304,9 +305,11 @@ PlannedAssociation planAssociation(const QList<int> &chosen)
 
 void AssociateItems(const QList<int> &chosen, QDate day)
 {
-    const Chosen rows = readChosen(chosen);
+    Chosen rows = readChosen(chosen);
     askAboutNotePayments(rows.free);
     askAboutReturned(rows.free);
+    for (const SettlementItem &payment : rows.free)
+        rows.paysFrom[payment.id] = AskPaysFrom(payment.id, keysOf(rows.instalments));
     checkPaid(rows, day);
     rows.free.empty() && rows.returned.empty() ? compensate(rows.instalments, day) : payInstalments(rows);
 }

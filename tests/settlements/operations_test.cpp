@@ -207,6 +207,16 @@ TEST_F(OperationsTest, ASurplusSettlesVatOfADocumentNoEarlierThanItsSale)
         EXPECT_EQ(stored(vat + QString::number(second)), "230 -") << c.what << c.closed;
         database().exec(R"(DELETE FROM firm."PLATNOSC" WHERE "@IDoc" IS NULL)");
     }
+
+    const int sold = sale(1000, april), payment = received(1230); // for what, only its user knows
+    database().exec(R"(UPDATE firm."PLATNOSC" SET "@IKP"=901 WHERE "@I"=?1)", {payment});
+    for (const auto &[answer, settled] : {std::pair{Answer::Yes, "2014-03-10"}, {Answer::No, "2014-04-07"}}) {
+        user.answer(answer);
+        AssociateItems({payment, instalment(sold)}, {2014, 5, 12});
+        EXPECT_TRUE(user.take().contains("Czy była to zaliczka na tę sprzedaż?"));
+        EXPECT_EQ(stored(R"(SELECT "Data Vat" FROM firm."KSIEGVAT" WHERE "@IKsiega"=)" + QString::number(sold)), settled);
+        TakeApart(payment);
+    }
 }
 
 TEST_F(OperationsTest, WhatWasGivenBackIsSettledWithItsReturn)
