@@ -25,6 +25,16 @@ static void warnOfAdvanceInLedger(const QzTable &advance)
                + LedgerColumnName(sale ? salesRegisterColumn : purchaseRegisterColumn) + "\".");
 }
 
+QString isOpenAdvance(const QString &entry, const QString &ledger)
+{
+    const QString isOpen = R"(%1."Zaliczka"<>0 AND coalesce(%1."@IZalKoncowa",0)=0)";
+    return '(' + isOpen.arg(entry)
+        + QString(R"( AND coalesce((SELECT abs(sum(coalesce("o"."@PB",0)-coalesce("o"."@RB",0))) FROM %2 AS "o"
+                                    WHERE "o"."@IKontrah"=%1."@IKontrah" AND "o"."Rodzaj"=%1."Rodzaj" AND %3),1)
+                      >0.001))")
+              .arg(entry, ledger, isOpen.arg(R"("o")"));
+}
+
 bool hasUntaxedPosition(int entry)
 {
     return !database()

@@ -10,6 +10,10 @@ void bindAdvances(QzTable &tblZaliczkaKsg);
 /// shall follow. When they fit again, because a slip was put right, they belong together as before.
 void followAdvances(int entry);
 
+/// Whether an entry of that ledger is an advance that waits for its final invoice, for SQL. One that was given back, by
+/// a credit note of the same kind, doesn't.
+QString isOpenAdvance(const QString &entry, const QString &ledger = R"(firm."KSIEGA")");
+
 bool hasUntaxedPosition(int entry); ///< one without VAT
 
 /// While that entry is being deleted: its advances are open again, and its final invoice remembers it, so that the

@@ -87,8 +87,9 @@ static bool wasAdvance(const QString &number, QDate paid, QDate sold)
     if (paid >= sold || declared(paid) == declared(sold))
         return true;
     const Answer answer = ConfirmMsg(
-        QString("Sprzedaż nr %1 jest z %2, a wpłata z %3. Czy była to zaliczka na tę sprzedaż?\r\r\"Tak\" - VAT od niej "
-                "należy do okresu, w którym wpłynęła.\r\"Nie\" - to nadpłata: VAT należy do okresu sprzedaży.")
+        QString(
+            "Sprzedaż nr %1 jest z %2, a wpłata z %3. Czy była to zaliczka na tę sprzedaż?\r\r\"Tak\" - VAT od niej "
+            "należy do okresu, w którym wpłynęła.\r\"Nie\" - to nadpłata: VAT należy do okresu sprzedaży.")
             .arg(number, formatDate(sold), formatDate(paid)),
         Buttons::YesNoCancel, Answer::No);
     if (answer != Answer::Yes && answer != Answer::No)
@@ -102,7 +103,8 @@ QHash<int, QDate> AskPaysFrom(int payment, const QList<int> &instalments)
     const auto [condition, values] = keyCondition(R"(i."@I")", instalments);
     for (const auto &[instalment, number, kind, paid, sold, mode, isSurplus] :
          rowsOf<int, QString, EntryKind, QDate, QDate, int, bool>(
-             QString(R"(SELECT i."@I",k."Nr dowodu",k."Rodzaj",p."Data",k."Data otrzym./sprzed.",k."Sposob rozlicz. vat",
+             QString(
+                 R"(SELECT i."@I",k."Nr dowodu",k."Rodzaj",p."Data",k."Data otrzym./sprzed.",k."Sposob rozlicz. vat",
                                CASE WHEN EXISTS (SELECT 1 FROM firm."KSIEGA" d
                                    WHERE d."@IKontrah"=k."@IKontrah" AND d."@I"<>k."@I" AND d."Data wystawienia"<=p."Data"
                                      AND (d."Nr dowodu"=p."Nr_faktury" OR (p."Nr_faktury" IS NULL AND d."@I" IN
@@ -117,8 +119,7 @@ QHash<int, QDate> AskPaysFrom(int payment, const QList<int> &instalments)
         const bool isByPayments = vatMode(mode).by == VatMode::By::Payments;
         if (!isSurplus && (!isByPayments || !isSale(kind) || wasAdvance(number, paid, sold)))
             continue;
-        days[instalment] =
-            isByPayments && IsVatClosed(std::max(paid, sold)) ? std::max(paid, WorkingDate()) : paid;
+        days[instalment] = isByPayments && IsVatClosed(std::max(paid, sold)) ? std::max(paid, WorkingDate()) : paid;
     }
     return days;
 }

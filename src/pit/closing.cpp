@@ -10,6 +10,7 @@
 #include "data/typednow.h"
 #include "firms/dtmowners.h"
 #include "firms/firmfiles.h"
+#include "ledger/advances.h"
 #include <algorithm>
 
 /// Those whose amounts the ledger lacks; one with a number typed into "Lp" was entered there by hand.
@@ -60,11 +61,9 @@ UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
             database().value(R"(SELECT "CloseDate" FROM bin."FIRM" WHERE "@I"=?1)", {source.firm}).toDate();
         if (closed.isNull() || closed < end)
             found.open << source.name;
-        const QString folder = folderOfFirm(source.firm);
+        const QString folder = folderOfFirm(source.firm), ledger = database().schema(folder) + R"(."KSIEGA")";
         if (database().tableExists(folder, "KSIEGA")
-            && hasRows(database().schema(folder)
-                           + R"(."KSIEGA" WHERE "Zaliczka"<>0 AND coalesce("@IZalKoncowa",0)=0 AND "Data wpisu"<=?1)",
-                       {end}))
+            && hasRows(ledger + " AS a WHERE " + isOpenAdvance("a", ledger) + R"( AND a."Data wpisu"<=?1)", {end}))
             found.withAdvances << source.name;
         if (const QStringList unbooked = unbookedDocuments(folder, {year.year(), 1, 1}, end); !unbooked.isEmpty())
             found.withUnbookedDocuments << source.name + ": nr " + unbooked.join(", ");

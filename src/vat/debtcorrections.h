@@ -16,6 +16,7 @@ struct DebtCorrections {
     bool changed() const { return rows != stored; }
     Currency vat() const; ///< all of it; below 0 lowers what is deducted
     bool increased() const; ///< some is deducted again
+    bool hasMixedPurposes() const; ///< of some, the declaration takes the share of taxed sales
 };
 
 struct DebtsOfYear {

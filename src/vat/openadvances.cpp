@@ -2,22 +2,23 @@
 
 #include "core/typedrows.h"
 #include "data/codes.h"
+#include "ledger/advances.h"
 
 QStringList AdvancesBesideInvoices(const DeclarationPeriod &period)
 {
     QStringList advances;
-    for (const auto &[advance, invoice, contractor] :
-         rowsOf<QString, QString, QString>(QString(R"(SELECT a."Nr dowodu",f."Nr dowodu",c."Skrot"
+    for (const auto &[advance, invoice, contractor] : rowsOf<QString, QString, QString>(
+             QString(R"(SELECT a."Nr dowodu",f."Nr dowodu",c."Skrot"
                         FROM firm."KSIEGA" AS a JOIN firm."KSIEGA" AS f ON f."@I"=
                             (SELECT min(i."@I") FROM firm."KSIEGA" AS i
                              WHERE i."@IKontrah"=a."@IKontrah" AND coalesce(i."Zaliczka",0)=0
                                AND i."Data wpisu" BETWEEN ?1 AND ?2 AND i."Data wpisu">=a."Data wpisu"
                                AND (i."Rodzaj" IN %1)=(a."Rodzaj" IN %1) AND (i."Rodzaj" IN %2)=(a."Rodzaj" IN %2))
                         JOIN %3 AS c ON c."@I"=a."@IKontrah"
-                        WHERE a."Zaliczka"<>0 AND coalesce(a."@IZalKoncowa",0)=0 AND a."Data wpisu"<=?2
+                        WHERE %4 AND a."Data wpisu"<=?2
                         ORDER BY a."Data wpisu",a."@I")")
-                                               .arg(saleKinds.sql(), purchaseKinds.sql(), sqlNameOf("KONTRAH")),
-                                           {period.from(), period.to()}))
+                 .arg(saleKinds.sql(), purchaseKinds.sql(), sqlNameOf("KONTRAH"), isOpenAdvance("a")),
+             {period.from(), period.to()}))
         advances << advance + " (" + contractor + "), potem " + invoice;
     return advances;
 }

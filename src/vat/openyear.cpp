@@ -170,6 +170,9 @@ void askAboutDebts(DebtCorrections &corrections)
             "Na podstawie prowadzonej ewidencji płatności za okres " + formatDate(corrections.period.from()) + " - "
                 + formatDate(corrections.period.to())
                 + " naliczono korekty podatku naliczonego VAT od złych długów w wysokości " + amount + '.'
+                + (corrections.hasMixedPurposes()
+                       ? " Z zakupów \"sm\" deklaracja obejmie tylko udział sprzedaży opodatkowanej."
+                       : "")
                 + (leftOut.isEmpty() ? QString()
                                      : "\r\rNie obniżają jej niezapłacone korekty, w których nie wskazano zakupu "
                                        "(zakładka Inne, pole "

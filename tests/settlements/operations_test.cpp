@@ -214,7 +214,8 @@ TEST_F(OperationsTest, ASurplusSettlesVatOfADocumentNoEarlierThanItsSale)
         user.answer(answer);
         AssociateItems({payment, instalment(sold)}, {2014, 5, 12});
         EXPECT_TRUE(user.take().contains("Czy była to zaliczka na tę sprzedaż?"));
-        EXPECT_EQ(stored(R"(SELECT "Data Vat" FROM firm."KSIEGVAT" WHERE "@IKsiega"=)" + QString::number(sold)), settled);
+        EXPECT_EQ(stored(R"(SELECT "Data Vat" FROM firm."KSIEGVAT" WHERE "@IKsiega"=)" + QString::number(sold)),
+                  settled);
         TakeApart(payment);
     }
 }

@@ -125,6 +125,15 @@ TEST_F(VatYearTest, AdvancesWhoseFinalInvoiceMayHaveTheirVatAgainAreTold)
     EXPECT_EQ(told(3), "FV 2 (JEŻ), potem FV 4");
     database().exec(R"(UPDATE firm."KSIEGA" SET "@IZalKoncowa"=?2 WHERE "@I"=?1)", {advance, finalInvoice});
     EXPECT_EQ(told(3), "");
+    for (const auto &[amount, open] : {std::pair{200, "FV 5 (JEŻ), potem FV 6"}, {-200, ""}}) { // given back
+        begin(Sale, QDate(2014, 4, 10));
+        entries["Zaliczka"] = true;
+        addPosition("Netto", amount);
+        entries.post();
+        if (amount > 0)
+            add(Sale, QDate(2014, 4, 12), 1000);
+        EXPECT_EQ(told(4), open);
+    }
 }
 
 TEST_F(VatYearTest, EachMonthFollowsFromTheRegistersAndTheMonthBefore)
