@@ -75,6 +75,7 @@ void PostChecks::beforePost()
     askAboutDroppedPayments();
     askAboutSameDocument();
     askAboutCreditNote();
+    askAboutCorrectedWhole();
     m_invoices.askForInvoice();
     warnOfFarmersDocuments();
     completeStored();
@@ -337,6 +338,25 @@ void PostChecks::askAboutCreditNote() const
             "VAT z tej korekty zmniejszy podatek należny od razu, a VAT z wcześniejszych faktur tego kontrahenta czeka "
             "jeszcze na zapłatę. Jeżeli korygujesz jedną z nich, wybierz na zakładce Rozliczenie VAT \"data "
             "zapłaty\".\r\rZatwierdzić bez tego?");
+}
+
+/// A credit note for several purchases names one of them. Until it is settled with the others, nobody knows that they
+/// are smaller, too.
+void PostChecks::askAboutCorrectedWhole() const
+{
+    const int corrected = tblKsiega["@KorektaDoI"].asInteger();
+    if (corrected == 0 || m_entry.modes.ImportMode || m_entry.Kind() != Purchase
+        || (m_entry.isCorrected() && !m_entry.differs("@KorektaDoI") && !m_entry.differs("@RB")))
+        return;
+    const auto left = rowOf<Currency>(R"(SELECT sum("Brutto") FROM firm."KSIEGPOZ" WHERE "@IKsiega" IN (?1,?2)
+                                         OR "@IKsiega" IN (SELECT "@I" FROM firm."KSIEGA" WHERE "@KorektaDoI"=?2))",
+                                      {m_entry.id(), corrected});
+    if (const Currency more = left ? -std::get<0>(*left) : Currency(); more > 0)
+        GoOnOnlyIfConfirmed("Ta korekta jest o " + formatMoney(more) + " większa od dokumentu "
+                            + tblKsiega["KorektaDo"].asString().simplified()
+                            + ", który koryguje. Jeżeli dotyczy też innych zakupów, skojarz ją z nimi w rozrachunkach "
+                              "kontrahenta: inaczej korekty kosztów i VAT od złych długów policzą je w całości.\r\r"
+                              "Zatwierdzić?");
 }
 
 /// The internal documents that already hold the VAT of farmers' invoices paid in these days.

@@ -33,6 +33,7 @@ private:
     void refuseTypedMeanwhile() const;
     void askAheadForStoring() const;
     void askAboutCreditNote() const;
+    void askAboutCorrectedWhole() const;
     void warnOfFarmersDocuments() const;
     void completeStored();
 

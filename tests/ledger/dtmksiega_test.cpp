@@ -420,6 +420,32 @@ TEST_F(LedgerTest, ACreditNoteLowersVatOnReceiptWhenItWasDeducted)
     EXPECT_EQ(vatOfCreditNote(), "-2.3 2014-04-07");
 }
 
+TEST_F(LedgerTest, ACreditNoteThatIsLargerThanItsInvoiceIsAskedAbout)
+{
+    const int invoice = add(Purchase, QDate(2014, 3, 5), 1000);
+    const auto corrected = [&](Currency net) {
+        begin(Purchase, QDate(2014, 3, 10));
+        addPosition("Netto", net);
+        entries["@KorektaDoI"] = invoice;
+        user.take();
+        entries.post();
+        return user.take();
+    };
+    EXPECT_EQ(corrected(-600), "");
+    user.answer(Answer::Yes);
+    EXPECT_THAT(corrected(-500).toStdString(), testing::HasSubstr("Ta korekta jest o 123,00 zł większa od"));
+    entries.edit();
+    entries["Uwagi"] = "nr 2";
+    entries.post();
+    EXPECT_EQ(user.take(), "") << "that was answered";
+    entries.edit();
+    positions.edit();
+    positions["Netto"] = -700;
+    positions.post();
+    user.answer(Answer::Yes);
+    entries.post();
+}
+
 TEST_F(LedgerTest, ACreditNoteToACustomerTellsWhenItLowersVat)
 {
     setFirm("MetodaKasowaNew", 1);

@@ -117,7 +117,7 @@ bool MasterForm::recordKey(const QKeyEvent &key)
         activateWindow();
         return true;
     }
-    if (!key.modifiers().testFlag(Qt::ShiftModifier))
+    if (!key.modifiers().testFlag(Qt::ShiftModifier) || Table->state() == DatasetState::Insert)
         return false;
     const bool all = key.key() == Qt::Key_W;
     bool done = all;

@@ -109,6 +109,16 @@ TEST_F(VehicleWindows, ATripIsTypedForANewVehicle)
     press(Qt::Key_Escape);
 }
 
+/// Given up, it would take them along.
+TEST_F(VehicleWindows, TripsAreTypedOnceTheirVehicleIsStored)
+{
+    press(Qt::Key_Insert);
+    type("WX 12345");
+    press(Qt::Key_P, Qt::ControlModifier | Qt::ShiftModifier);
+    EXPECT_FALSE(shown("frmPrzejazdy"));
+    records.tblSam.cancel();
+}
+
 TEST_F(VehicleWindows, APurposeThatIsNotInTheListIsAddedOnTheWay)
 {
     typeVehicle();
