@@ -253,6 +253,28 @@ TEST_F(Assets, APartKeepsWhatItTookFromItsDocument)
     EXPECT_EQ(column(parts, "Wartosc"), QStringList({"420", "350"}));
 }
 
+TEST_F(Assets, WhoTakesAPartOffHearsWhatTheValueHasForIt)
+{
+    addAsset(); // 200 a month
+    QzTable &parts = module.tblCzesciST;
+    parts.append();
+    parts["Nazwa"] = "Silnik";
+    parts["Data od"] = day("10.1.2014");
+    parts["Wartosc"] = 6000;
+    parts.post();
+    EXPECT_EQ(user.take(), "");
+    parts.edit();
+    parts["Data do"] = day("15.3.2014");
+    parts.post();
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("operację \"Korekta\" z 31-03-2014 na kwotę -5 800,00 zł"));
+    parts.edit();
+    parts["Uwagi"] = "sprzedany";
+    parts.post();
+    EXPECT_EQ(user.take(), "");
+    addOperation(Correction, day("31.3.2014"), -5800);
+    EXPECT_EQ(shown(201403, 201404), "201403 200.00; 201404 103.33");
+}
+
 TEST_F(Assets, ASaleWithoutAValueIsAskedAbout)
 {
     addAsset();
