@@ -1,13 +1,30 @@
 #include "ledger/newentries.h"
 
+#include "base/dates.h"
 #include "core/session.h"
 #include "core/workdates.h"
 #include "data/dm.h"
+
+/// Stock that is taken a day before the year's end isn't that of the next morning, too.
+static QDate stocktakingDate()
+{
+    const QDate end = WorkingPeriodEnd();
+    return end.isValid() && end == YearEndDate(end) ? end : QDate();
+}
 
 NewEntries::NewEntries(CurrentEntry &entry, TypedEntry &typed, EntryRates &rates)
     : m_entry(entry), m_typed(typed), m_rates(rates), tblKsiega(entry.tblKsiega)
 {
     tblKsiega.on.newRecord += [this] { begin(); };
+    tblKsiega["Rodzaj"].onChange += [this, proposed = QDate()](const Field &) mutable {
+        if (!m_entry.followsTyping() || tblKsiega.state() != DatasetState::Insert)
+            return;
+        const QDate usual = DefaultEntryDate(), before = proposed.isValid() ? proposed : usual;
+        proposed = m_entry.Kind() == EntryKind::Stocktaking ? stocktakingDate() : QDate();
+        const QDate now = proposed.isValid() ? proposed : usual;
+        if (Field &date = tblKsiega["Data wpisu"]; date.asDate() == before && now != before)
+            date = now;
+    };
     tblKsiega.on.afterPost += [this] { m_lastPosted = tblKsiega["Data wpisu"].asDate(); };
 }
 

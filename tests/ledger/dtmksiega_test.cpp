@@ -534,6 +534,20 @@ TEST_F(LedgerTest, NumbersAreInDateOrderWithoutHoles)
     EXPECT_EQ(numbers(), "1 FV 4\n- FV 1\n40 FV 3\n1 FV 5");
 }
 
+TEST_F(LedgerTest, StockIsTakenAtTheEndOfTheYearUnlessAnotherDayWasTyped)
+{
+    add(Sale, QDate(2014, 12, 30), 100);
+    entries.append();
+    for (const auto &[kind, date] : {std::pair{Sale, "30-12-2014"}, {Stocktaking, "31-12-2014"}, {Sale, "30-12-2014"}}) {
+        entries["Rodzaj"] = int(kind);
+        EXPECT_EQ(entries["Data wpisu"].displayText(), date);
+    }
+    entries["Data wpisu"] = QDate(2014, 6, 30);
+    entries["Rodzaj"] = int(Stocktaking);
+    EXPECT_EQ(entries["Data wpisu"].asDate(), QDate(2014, 6, 30));
+    entries.cancel();
+}
+
 TEST_F(LedgerTest, AForeignInvoiceWithoutADayOfIssueKeepsItsRate)
 {
     database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(2,?1))", {CurrencyPlace("EUR")});
