@@ -48,10 +48,11 @@ static void tellOfPartTakenOff(const Dataset &part)
     if (book.months().empty() || !book.card()["Data likwidacji"].isNull() || rest <= 0)
         return;
     const QDate day = std::max(EndOfMonthDate(part["Data do"].asDate()), book.firstOpenDay());
-    WarningMsg("Część nie należy już do środka " + book.shoutedName()
-               + ", ale jego wartość i odpisy pozostają bez zmian. Jeżeli była w nich ujęta, dodaj operację \"Korekta\" z "
-               + formatDate(day) + " na kwotę -" + formatAmount(rest) + " zł (wartość części bez odpisów, które na nią "
-               + "przypadły).");
+    WarningMsg(
+        "Część nie należy już do środka " + book.shoutedName()
+        + ", ale jego wartość i odpisy pozostają bez zmian. Jeżeli była w nich ujęta, dodaj operację \"Korekta\" z "
+        + formatDate(day) + " na kwotę -" + formatAmount(rest) + " zł (wartość części bez odpisów, które na nią "
+        + "przypadły).");
 }
 
 void TSrDM::bindParts()

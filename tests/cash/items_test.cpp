@@ -947,6 +947,19 @@ TEST_F(CashTest, AReportIsInTheOrderOfDays)
     EXPECT_EQ(days, std::vector({14, 20, 22}));
 }
 
+TEST_F(CashTest, AReportThatAColleagueAddsMeanwhileIsNotDoubled)
+{
+    cash.tblKasa.append();
+    cash.tblKasa["Od"] = day(1);
+    cash.tblKasa["Do"] = day(31);
+    cash.tblKasa.on.beforePost += [this] {
+        database().exec(R"(INSERT INTO firm."KASA"("@I","@IKasa","Rodzaj","@Nr","Od","Do") VALUES(900,?1,0,1,?2,?3))",
+                        {cash.tblKasa["@IKasa"].value(), day(1), day(31)});
+    };
+    EXPECT_THROW(cash.tblKasa.post(), Error);
+    cash.tblKasa.cancel();
+}
+
 TEST_F(CashTest, MoneyInEuroNeedsItsRate)
 {
     const int asked = invoice(Sale, "FV 6", "MUELLER", 1000, euro, 4.1_zl);

@@ -538,7 +538,8 @@ TEST_F(LedgerTest, StockIsTakenAtTheEndOfTheYearUnlessAnotherDayWasTyped)
 {
     add(Sale, QDate(2014, 12, 30), 100);
     entries.append();
-    for (const auto &[kind, date] : {std::pair{Sale, "30-12-2014"}, {Stocktaking, "31-12-2014"}, {Sale, "30-12-2014"}}) {
+    for (const auto &[kind, date] :
+         {std::pair{Sale, "30-12-2014"}, {Stocktaking, "31-12-2014"}, {Sale, "30-12-2014"}}) {
         entries["Rodzaj"] = int(kind);
         EXPECT_EQ(entries["Data wpisu"].displayText(), date);
     }
