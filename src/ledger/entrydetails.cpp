@@ -95,6 +95,7 @@ void EntryDetails::beginEdit()
     if (!m_entry.isCorrected())
         return m_following.begin({}, {});
     const ReadTogether together(database());
+    refresh(); // others may have changed them since the entry was shown
     m_before.read(m_entry.id());
     beginFollowing(m_entry.id(), decidingRow(m_entry.id()));
     m_before.payments = m_following.left();

@@ -878,6 +878,19 @@ TEST_F(LedgerTest, ACopyTakesOverThePositions)
               "1 FV 1 100 23 123\n2 FV 2 100 23 123");
 }
 
+TEST_F(LedgerTest, AnEditBeginsWithThePositionsThatAColleagueLeft)
+{
+    const int entry = add(Sale, {2014, 3, 5}, 100);
+    ASSERT_EQ(positions.recordCount(), 1);
+    InsertRow("KSIEGPOZ", {{"@IKsiega", entry}, {"Netto", 50}, {"Brutto", 50}, {"Vat%", int(VatRate::Np)}});
+    database().exec(R"(UPDATE firm."KSIEGPOZ" SET "Netto"=120 WHERE "Netto"=100)");
+    entries.edit();
+    EXPECT_EQ(positions.recordCount(), 2);
+    positions.first();
+    EXPECT_EQ(positions["Netto"].asCurrency(), 120);
+    entries.cancel();
+}
+
 TEST_F(LedgerTest, AChosenWayOfSettlingVatStaysWhenAnotherContractorIsTypedByMistake)
 {
     storeUncounted(
