@@ -152,6 +152,27 @@ Row cardOn(const Row &owner, QDate day)
     return card;
 }
 
+/// After the card was changed: what of it holds for earlier months.
+static void noteChange(std::vector<EarlierCard> &cards, const Row &before, const QStringList &now, int owner)
+{
+    if (takesCorrectionBack(cards, now)) {
+        cards.erase(cards.begin());
+        return;
+    }
+    const QDate month = StartOfMonthDate(WorkingDate()), until = month.addDays(-1);
+    const auto onlyFrom = holdsOnlyFrom(month, owner);
+    if (!onlyFrom)
+        return;
+    if (*onlyFrom) {
+        const QStringList values = settingsOf(cardOn(before, until));
+        std::erase_if(cards, [until](const EarlierCard &card) { return card.until >= until; });
+        cards.push_back({until, values});
+    } else {
+        std::erase_if(cards, [](const EarlierCard &card) { return card.until == neverTrue; });
+        cards.insert(cards.begin(), {neverTrue, settingsOf(before)});
+    }
+}
+
 void keepEarlierCard(QzTable &owner)
 {
     if (owner.state() != DatasetState::Edit || owner.Silent())
@@ -159,18 +180,8 @@ void keepEarlierCard(QzTable &owner)
     const QStringList now = settingsOf(CurrentRow(owner));
     const Row before = rowBeforeEdit(owner);
     std::vector<EarlierCard> cards = earlierCards(before);
-    const QDate month = StartOfMonthDate(WorkingDate()), until = month.addDays(-1);
-    if (saysTheSame(settingsOf(before), now)) {
-    } else if (takesCorrectionBack(cards, now)) {
-        cards.erase(cards.begin());
-    } else if (const auto onlyFrom = holdsOnlyFrom(month, owner["@I"].asInteger()); onlyFrom == true) {
-        const QStringList values = settingsOf(cardOn(before, until));
-        std::erase_if(cards, [until](const EarlierCard &card) { return card.until >= until; });
-        cards.push_back({until, values});
-    } else if (onlyFrom == false) {
-        std::erase_if(cards, [](const EarlierCard &card) { return card.until == neverTrue; });
-        cards.insert(cards.begin(), {neverTrue, settingsOf(before)});
-    }
+    if (!saysTheSame(settingsOf(before), now))
+        noteChange(cards, before, now, owner["@I"].asInteger());
     while (!cards.empty() && saysTheSame(cards.back().values, now)) // it was put back
         cards.pop_back();
     if (const QString text = toText(cards); text != before["@CardBefore"].asString())

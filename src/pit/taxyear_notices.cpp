@@ -78,7 +78,7 @@ void TaxYear::tellMissingPayments(const std::vector<TaxPeriod> &open) const
     for (const TaxPeriod &period : open)
         for (int back = period.quarterly ? 2 : 0; back >= 0; --back)
             if (const QDate month = period.date().addMonths(-back), end = EndOfMonthDate(month); month > asked
-                && end < WorkingDate() && UsesZusRegisterAt(m_ownerRow, month)
+                && end <= WorkingDate() && UsesZusRegisterAt(m_ownerRow, month)
                 && !contributionTypesOf(cardOn(m_ownerRow, month)).isEmpty()
                 && contributionsPaid(m_owner, month, end) == Contributions())
                 missing << MonthName(month.month()).toLower();

@@ -647,6 +647,10 @@ TEST_F(OwnerYear, TellsMonthsWithoutAPaymentInTheRegister)
     TaxYear(owner, TaxKind::Pit5, 2021).gather();
     const std::string told = user.take().toStdString();
     EXPECT_THAT(told, HasSubstr("nie ma wpłat z miesięcy: luty 2021.")) << "March isn't over";
+    setToday("31.3.2021"); // it is about to be closed
+    TaxYear(owner, TaxKind::Pit5, 2021).gather();
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("nie ma wpłat z miesięcy: luty, marzec 2021."));
+    setToday("15.3.2021");
     exec(R"(UPDATE bin."UDZIAL" SET "Od"='2021-02-10')");
     TaxYear(owner, TaxKind::Pit5, 2021).gather();
     EXPECT_EQ(user.take(), "") << "he has just joined";
