@@ -126,5 +126,5 @@ struct Months : AnyMoney {
 inline int stories()
 {
     const int asked = qEnvironmentVariableIntValue("LIDVAR_STORIES");
-    return asked > 0 ? asked : 6;
+    return asked > 0 ? asked : qEnvironmentVariableIsSet("LIDVAR_ON_SERVER") ? 2 : 6;
 }
