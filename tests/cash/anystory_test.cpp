@@ -365,16 +365,27 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
     }
 
     // --- Exchange differences of a month are booked, and payments change after that
-    static void bookDifferences(int month)
+    void bookDifferences(int month)
     {
         const QDate from(2013, month, 1), to = from.addMonths(1).addDays(-1);
         try {
             MakeExchangeDifferences({to, from, to});
         } catch (const Error &) { // there are none
         }
+        for (const auto &[number, amount] : ofVatAndWrong())
+            m_ofVat.emplace(number, amount);
     }
     /// What such documents have too much, by their numbers.
-    static std::map<QString, Currency> wrongDifferences()
+    std::map<QString, Currency> wrongDifferences() const
+    {
+        std::map<QString, Currency> wrong = ofVatAndWrong();
+        for (auto &[number, amount] : wrong)
+            if (const auto ofVat = m_ofVat.find(number); ofVat != m_ofVat.end())
+                amount -= ofVat->second;
+        return wrong;
+    }
+    /// The same with the part of VAT, which they leave out.
+    static std::map<QString, Currency> ofVatAndWrong()
     {
         std::map<QString, Currency> wrong;
         for (const auto &[number, amount] : rowsOf<QString, Currency>(
@@ -441,6 +452,7 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
     std::string m_told;
     std::optional<std::string> m_closed; ///< what was in the books up to the day to which they are closed
     std::map<QString, Currency> m_wrongDifferences;
+    std::map<QString, Currency> m_ofVat; ///< in documents of exchange differences, when they were made
     int m_advances = 0, m_surpluses = 0;
     bool m_isUndoing = false, m_mayStore = false;
 };
