@@ -4,8 +4,19 @@
 #include "core/detailrows.h"
 #include "core/messages.h"
 #include "core/typedrows.h"
+#include "data/codes.h"
 #include <algorithm>
 #include <map>
+
+const QString BookedDifference = QString(
+                                     R"((CASE WHEN "p"."Rodzaj"=1 THEN -1 ELSE 1 END*("p"."RoznicaKurs"-coalesce(round(
+    "p"."RoznicaKurs"*(SELECT sum("v"."Vat") FROM firm."KSIEGPOZ" AS "v" JOIN firm."KSIEGA" AS "e" ON "e"."@I"="v"."@IKsiega"
+                       WHERE "v"."@IKsiega"="p"."@IDoc" AND "e"."VatInPLN"=0
+                         AND ("e"."Rodzaj"=%1 OR ("e"."Rodzaj"=%2 AND "v"."Cel"=%3)))
+    /nullif((SELECT sum("g"."Brutto") FROM firm."KSIEGPOZ" AS "g" WHERE "g"."@IKsiega"="p"."@IDoc"),0),2),0))))")
+                                     .arg(int(EntryKind::Sale))
+                                     .arg(int(EntryKind::Purchase))
+                                     .arg(int(Purpose::So));
 
 namespace {
 
@@ -21,13 +32,10 @@ QString documentWhere(const QString &condition, const QVariantList &values)
     return row ? named(std::get<0>(*row), std::get<1>(*row)) : QString();
 }
 
-/// As internal documents of exchange differences count that of payment "p".
-const QString countedDifference = R"((CASE WHEN "p"."Rodzaj"=1 THEN -"p"."RoznicaKurs" ELSE "p"."RoznicaKurs" END))";
-
 /// What the document tells beyond the differences of its payments; 0 also after one was changed there and back.
 Currency toldBeyond(int document)
 {
-    const auto sums = rowOf<Currency, Currency>(R"(SELECT "d"."Kwota",(SELECT sum)" + countedDifference
+    const auto sums = rowOf<Currency, Currency>(R"(SELECT "d"."Kwota",(SELECT sum)" + BookedDifference
                                                     + R"( FROM firm."PLATNOSC" AS "p"
                                                          WHERE "p"."@IRozniceKursDW"="d"."@I")
                                                     FROM firm."DOWWEW" AS "d" WHERE "d"."@I"=?1)",
@@ -41,7 +49,7 @@ bool takesBack(int document)
     Currency sum;
     QList<int> payments;
     for (const auto &[payment, difference] : rowsOf<int, Currency>(
-             R"(SELECT "p"."@I",)" + countedDifference + R"( FROM firm."DOWWEW" AS "d" JOIN firm."PLATNOSC" AS "p"
+             R"(SELECT "p"."@I",)" + BookedDifference + R"( FROM firm."DOWWEW" AS "d" JOIN firm."PLATNOSC" AS "p"
                   ON coalesce("p"."@IRozniceKursDW",0)=0 AND coalesce("p"."RoznicaKurs",0)<>0
                 JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
                 WHERE "d"."@I"=?1 AND )"

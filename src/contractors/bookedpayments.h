@@ -16,6 +16,10 @@ QString purposeIn(const QString &notes);
 inline const QString DifferenceDay =
     R"(CASE WHEN "k"."Data wpisu">"p"."Data" THEN "k"."Data wpisu" ELSE "p"."Data" END)";
 
+/// The exchange difference of payment "p" as its internal document counts it, for SQL: without the part of VAT that is
+/// neither revenue nor cost.
+extern const QString BookedDifference;
+
 /// Whether a row of PLATNOSC is what somebody paid for an interest note, for SQL: no instalment asks for that. The note
 /// itself counts it, so that it is neither owed back nor pays anything else.
 inline QString paysInterestNote(const QString &payment)

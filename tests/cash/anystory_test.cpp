@@ -390,8 +390,8 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
         std::map<QString, Currency> wrong;
         for (const auto &[number, amount] : rowsOf<QString, Currency>(
                  R"(SELECT "d"."Nr dowodu",round("d"."Kwota"-coalesce(
-                      (SELECT sum(CASE "p"."Rodzaj" WHEN 1 THEN -"p"."RoznicaKurs" ELSE "p"."RoznicaKurs" END)
-                       FROM firm."PLATNOSC" AS "p" JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
+                      (SELECT sum)"
+                 + BookedDifference + R"( FROM firm."PLATNOSC" AS "p" JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
                        WHERE )"
                  + DifferenceDay + R"( BETWEEN "d"."DataOd" AND "d"."DataDo"),0),2)
                     FROM firm."DOWWEW" AS "d" WHERE "d"."Rodzaj"=4)"))
