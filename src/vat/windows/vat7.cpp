@@ -11,6 +11,7 @@
 #include "edecl/windows/edekhist.h"
 #include "edecl/windows/ordzu.h"
 #include "ledger/currententry.h"
+#include "ledger/registerrows.h"
 #include "print/books/books.h"
 #include "print/forms/declarations.h"
 #include "print/forms/vat/vatsource.h"
@@ -254,12 +255,21 @@ void TfrmVAT7::afterClosing()
     tellVatThatIsCost();
 }
 
-/// Only the declaration knows how much VAT of purchases for taxed and exempt sales isn't deducted.
+/// Only the declaration knows how much VAT of purchases for taxed and exempt sales isn't deducted. While such a
+/// purchase is unpaid, what was deducted changes, but not its cost.
 void TfrmVAT7::tellVatThatIsCost() const
 {
-    const Vat7Figures figures = declarationOf<Vat7Figures>(CurrentRow(*Table)).figures;
-    const auto left = [&](Currency vat) { return vat - vat.share(figures.Udzial_so, 100, 2); };
-    const Currency cost = BooksOfFirm().isLedger() ? left(figures.Vzm_pz) : Currency(), value = left(figures.Vzm_st);
+    const Vat7Row closed = declarationOf<Vat7Figures>(CurrentRow(*Table));
+    const auto left = [&](VatGroup::Kind kind) {
+        Currency vat;
+        for (const RegisterRow &row :
+             rowsOfPeriod(registersOfYear(closed.period.year, RegisterPart::Entries), closed.period))
+            if (isPurchase(row.entry) && row.purpose == Purpose::Sm && row.kind == kind)
+                vat += row.vat;
+        return vat - vat.share(closed.figures.Udzial_so, 100, 2);
+    };
+    const Currency cost = BooksOfFirm().isLedger() ? left(VatGroup::Kind::Purchase) : Currency(),
+                   value = left(VatGroup::Kind::FixedAssets);
     if (cost.isZero() && value.isZero())
         return;
     QString text = "VAT od zakupów do sprzedaży opodatkowanej i zwolnionej (sm), którego ta deklaracja nie odlicza:";

@@ -161,7 +161,13 @@ TEST_F(VatWindows, ClosingTellsTheVatThatIsACost)
     positions["Cel"] = int(Purpose::Sm);
     positions.post();
     entries.post();
+    // The correction of an earlier one that isn't paid changes what was deducted, not its cost.
+    database().exec(R"(UPDATE firm."KSIEGA" SET "KorektaVat"=1)");
+    storeUncounted(R"(INSERT INTO firm."KSIEGVAT"("@IKsiega","Rodzaj","Vat%","Cel","Netto","Vat","Data Vat","Debt")
+                      SELECT "@IKsiega","Rodzaj","Vat%","Cel",-"Netto",-"Vat","Data Vat",1 FROM firm."KSIEGVAT")");
     const auto window = showJanuary();
+    EXPECT_EQ((*window->Table)["Vzm_pz"].asCurrency(), 0);
+    user.take();
     user.answer(Answer::Yes);
     window->ToggleClosed();
     EXPECT_EQ(user.take(),
