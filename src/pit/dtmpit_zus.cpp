@@ -77,9 +77,10 @@ static void askAboutOverpaid(const QzTable &row)
                 WHERE "@IOwner"=?1 AND "Rok"=?2 AND "MC"=?3 AND "Typ"=?4 GROUP BY "Rodzaj")",
              {row["@IOwner"].value(), row["Rok"].value(), row["MC"].value(), row["Typ"].value()}))
         (kind == Due ? due : paid) = kind == Due ? toPay : payment;
-    if (due.sign() > 0 && paid.sign() > 0 && paid + row["Paid"].asCurrency() > due)
-        GoOnOnlyIfConfirmed("Za ten miesiąc wpłacono już " + formatMoney(paid) + ", a należna składka to "
-                            + formatMoney(due) + ". Czy zapisać jeszcze jedną wpłatę?");
+    if (paid.sign() > 0 && paid + row["Paid"].asCurrency() > due)
+        GoOnOnlyIfConfirmed("Za ten miesiąc wpłacono już " + formatMoney(paid)
+                            + (due.isZero() ? QString() : ", a należna składka to " + formatMoney(due))
+                            + ". Czy zapisać jeszcze jedną wpłatę?");
 }
 
 static void checkPayment(const QzTable &row)

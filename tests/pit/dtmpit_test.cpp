@@ -275,6 +275,20 @@ TEST_F(IncomeTax, ASecondPaymentAboveWhatIsDueIsAskedAbout)
     }
 }
 
+TEST_F(IncomeTax, ASecondPaymentOfAMonthThatWasNeverReckonedIsAskedAbout)
+{
+    QzTable &rows = rules.tblZUS;
+    for (const bool again : {false, true}) {
+        rows.append();
+        rows["Typ"] = int(SocialInsurance);
+        rows["Paid"] = Currency(100);
+        if (again)
+            user.answer(Answer::Yes);
+        rows.post();
+        EXPECT_EQ(user.take().contains("wpłacono już 100,00"), again);
+    }
+}
+
 TEST_F(IncomeTax, APaymentBeforeItsMonthIsAskedAbout)
 {
     QzTable &rows = rules.tblZUS;
@@ -282,7 +296,7 @@ TEST_F(IncomeTax, APaymentBeforeItsMonthIsAskedAbout)
         rows.append();
         rows["Typ"] = int(SocialInsurance);
         rows["Rok"] = 2021;
-        rows["MC"] = 1;
+        rows["MC"] = isAsked ? 2 : 1;
         rows["Data"] = day(paid);
         rows["Paid"] = Currency(60);
         if (isAsked)
