@@ -274,28 +274,25 @@ static std::vector<PaidInCurrency> paidInCurrency(const DocumentPeriod &period)
     std::vector<PaidInCurrency> payments;
     auto &currencies = dataModule<TdtmWaluty>();
     for (const auto &[kind, side, paid, entered, lp, number, contractor, currency, asked, rate, askedPln, ratePaid,
-                      paidPln, difference, gross, vat] :
+                      paidPln, difference, booked] :
          rowsOf<EntryKind, int, QDate, QDate, int, QString, QString, int, Currency, Currency, Currency, Currency,
-                Currency, Currency, Currency, Currency>(
+                Currency, Currency, Currency>(
              R"(SELECT "k"."Rodzaj","p"."Rodzaj","p"."Data","k"."Data wpisu","k"."Lp",
                        "k"."Nr dowodu","c"."Skrot",
                        "p"."@IWalutaToPay","p"."ToPayWaluta","k"."Kurs","p"."ToPay","p"."Kurs","p"."Paid",
-                       "p"."RoznicaKurs",
-                       (SELECT sum("Brutto") FROM firm."KSIEGPOZ" WHERE "@IKsiega"="k"."@I"),
-                       (SELECT sum("Vat") FROM firm."KSIEGPOZ" WHERE "@IKsiega"="k"."@I" AND "k"."VatInPLN"=0
-                          AND ("k"."Rodzaj"=?4 OR ("k"."Rodzaj"=?5 AND "Cel"=?6)))
+                       "p"."RoznicaKurs",)"
+                 + BookedDifference + R"(
                 FROM firm."PLATNOSC" AS "p" JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
                 LEFT JOIN )"
                  + contractors() + R"( AS "c" ON "c"."@I"="k"."@IKontrah"
                 WHERE )"
                  + DifferenceDay + R"( BETWEEN ?1 AND ?2 AND "p"."@IWalutaToPay"<>?3
                 AND coalesce("p"."Paid",0)<>0 AND coalesce("p"."@IRozniceKursDW",0)=0 ORDER BY "p"."Data","k"."Lp","p"."@I")",
-             {period.from, period.to, DM().ZlotyId(), int(EntryKind::Sale), int(EntryKind::Purchase),
-              int(Purpose::So)}))
+             {period.from, period.to, DM().ZlotyId()}))
         if (isSale(kind) || isPurchase(kind))
             payments.push_back({isSale(kind), side, paid, entered, lp, number, contractor, currencies.CodeOf(currency),
                                 asked, rate, askedPln, ratePaid, paidPln, difference,
-                                gross.isZero() ? Currency() : difference.share(vat, gross, 2)});
+                                difference - (side == 1 ? -booked : booked)});
     return payments;
 }
 
