@@ -8,6 +8,7 @@
 #include "support/booksfixture.h"
 #include "support/process.h"
 #include "support/slow_user.h"
+#include <QThread>
 #include <gmock/gmock.h>
 
 using enum EntryKind;
@@ -200,7 +201,12 @@ TEST_F(Together, WhatAColleagueTypesIsPaidByNobodyElse)
         wait();
         EXPECT_THAT(pay(stored), HasSubstr("User: USER2"));
     });
-    EXPECT_THAT(pay(stored), HasSubstr("zakończył się w trakcie poprawiania dokumentu FV 1,"));
+    std::string told = pay(stored);
+    for (int wait = 0; wait < 100 && told.find("User: USER2") != std::string::npos; ++wait) {
+        QThread::msleep(100); // a busy server notices a little later that he is gone
+        told = pay(stored);
+    }
+    EXPECT_THAT(told, HasSubstr("zakończył się w trakcie poprawiania dokumentu FV 1,"));
 }
 
 TEST_F(Together, AClosedMonthTakesNothingMore)
