@@ -1,5 +1,6 @@
 #include "cash/itempayments.h"
 
+#include "cash/correcteditems.h"
 #include "contractors/bookedpayments.h"
 #include "contractors/dtmplatnosc.h"
 #include "contractors/typeddocuments.h"
@@ -313,7 +314,11 @@ void releasePayments(int item)
     auto items = current.lock();
     if (!items) {
         current = items = std::make_shared<QList<int>>();
-        beforeCommit(database(), [items] { release(paymentsLeftBy(std::exchange(*items, {}))); });
+        beforeCommit(database(), [items] {
+            const QList<int> all = std::exchange(*items, {});
+            release(paymentsLeftBy(all));
+            takeBackCorrections(all);
+        });
     }
     *items << item;
 }

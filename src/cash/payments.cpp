@@ -3,6 +3,7 @@
 #include "base/formats.h"
 #include "cash/balances.h"
 #include "cash/bookable.h"
+#include "cash/correcteditems.h"
 #include "cash/dtmkasa.h"
 #include "contractors/dtmplatnosc.h"
 #include "core/fieldhelpers.h"
@@ -22,6 +23,13 @@ static bool belongsToDocument(const Dataset &payment)
 {
     return std::ranges::any_of(std::array{"@IDoc", "@IDocPZ", "@IDocT", "@IDoc1"},
                                [&](const char *column) { return payment[column].asInteger() > 0; });
+}
+
+/// Before what a stored item pays changes, in that transaction.
+static void noteBefore(const QzTable &items)
+{
+    if (items.state() == DatasetState::Edit)
+        noteCorrectedItem(items["@I"].asInteger());
 }
 
 void TdtmKasa::bindPayments()
@@ -60,6 +68,7 @@ void TdtmKasa::bindPayments()
             tblKPPoz["PaidWalutaKP"].isNull() ? tblKPPoz["PaidWaluta"] : tblKPPoz["PaidWalutaKP"];
     };
     tblKPPoz.on.beforePost += [this] { checkPayment(); };
+    tblKPPoz.inside.beforeWrite += tblKPPoz.inside.beforeDelete += [this] { noteBefore(tblKP); };
     tblKPPoz.inside.beforeWrite += [this] {
         m_typedPayment = tblKPPoz["@I"].asInteger();
         m_balanceBefore.reset();
@@ -180,6 +189,7 @@ void TdtmKasa::deletePayment()
     auto &payments = dataModule<TdtmPlatnosc>();
     const Currency balance = balanceOf(CurrentItem());
     Transaction together(database(), database().firmFolder());
+    noteBefore(tblKP);
     if (payments.PaymentAt(payment).booking.fromDocument && !isFromStatement())
         payments.DetachPayment(payments.DocumentOf(payment), payment);
     else
@@ -225,6 +235,7 @@ void TdtmKasa::keepAmount(Currency balance)
 void TdtmKasa::followRate()
 {
     Transaction together(database(), database().firmFolder());
+    noteBefore(tblKP);
     const PayingItem item = CurrentItem();
     const Currency balance = balanceOf(item);
     updatePayments(item, true);
@@ -317,6 +328,7 @@ void TdtmKasa::PayInstalments(const QList<int> &chosen)
     }
     AskAboutPaidVat(comingPayments(payments, item.date, paysFrom), m_agreed);
     Transaction together(database(), database().firmFolder());
+    noteBefore(tblKP);
     if (sharesMoney)
         assignMoney(item, money, instalments);
     else

@@ -150,8 +150,8 @@ public:
     /// Makes `held` show the rows whose `field` names the current row, but which belong to another document as well:
     /// the payment of an invoice in the cash item that pays it. Where details go with their row, these stay: `release`
     /// lets go of those that the row with this "@I" holds, inside the transaction that deletes it or gives up a new
-    /// one, and at the next start after a crash, when there is no such row. It may not ask anything. Totals are kept as
-    /// for details.
+    /// one, and at the next start after a crash. Where a stored row is still there then, its correction was cut short:
+    /// what it held before goes back. It may not ask anything. Totals are kept as for details.
     ///
     ///     tblKP.HoldRows(tblKPPoz, "@IKP", [this](int item) { releasePayments(item); });
     ///

@@ -298,14 +298,12 @@ void QzTable::RemoveAbandonedDetails(const QString &folder)
     QStringList unfinished;
     Transaction together(db, folder); // nobody can store such a row meanwhile
     for (const QVariantList &row : db.select("SELECT master,id,detail,field FROM " + list)) {
-        if (isTyped(db, folder, row[0].toString(), row[1].toInt()))
-            continue;
+        if (row[3].isNull() || isTyped(db, folder, row[0].toString(), row[1].toInt()))
+            continue; // what is held waits for its module
         const QString document = db.schema(folder) + '.' + quotedName(row[0].toString());
         if (hasRows(db, document + R"( WHERE "@I"=?1)", {row[1]})) {
             if (const QString name = documentName(folder, row[0].toString(), row[1]); !unfinished.contains(name))
                 unfinished << name;
-        } else if (row[3].isNull()) {
-            continue; // held rows
         } else {
             QzTable detail(row[2].toString());
             detail.SetSilentFlags(true);
@@ -338,8 +336,8 @@ void QzTable::ReleaseAbandonedRows()
     for (const QVariantList &row : heldRows()) {
         const QString holder = row[0].toString();
         const int id = row[1].toInt();
-        if (isTyped(db, folder, holder, id) || hasRows(db, "firm." + quotedName(holder) + R"( WHERE "@I"=?1)", {id}))
-            continue; // somebody is still typing it, or was correcting it
+        if (isTyped(db, folder, holder, id))
+            continue;
         DataModules::forEachTable([&](const QzTable &held) {
             if (!held.m_q->release || held.tableName() != row[2].toString() || held.m_q->owner->tableName() != holder)
                 return;

@@ -70,6 +70,7 @@ void takeBackAbandoned(const QString &folder)
         || !(isAbandoned("KSIEGA", "entry FROM %1.lidvar_corrected") || isAbandoned("KP", "t.id FROM " + typedItems)))
         return;
     FinishLeftUndone(folder);
+    QzTable::ReleaseAbandonedRows();
     if (QzTable *ledger = DataModules::findTable("KSIEGA"))
         ledger->EnsureOpen();
     DataModules::finishPutOff();

@@ -152,6 +152,8 @@ QStringList programTables(const QString &schema)
                        "(master TEXT, id INTEGER, more INTEGER, UNIQUE(master, id))"),
         QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_corrected" // ledger/detailsbefore.cpp
                        "(entry INTEGER PRIMARY KEY, before BLOB)"),
+        QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_paid" // cash/correcteditems.cpp
+                       "(item INTEGER PRIMARY KEY, before BLOB)"),
     };
     for (QString &sql : tables)
         sql = sql.arg(schema);

@@ -99,8 +99,9 @@ void CodeTexts(const QString &file)
                                              " AND name NOT GLOB 'sqlite_*' AND name NOT GLOB 'lidvar_*'"))
         if (!Catalogue::instance().find(row.first())) // somebody's own: nothing tells what stands there
             copy.exec("DROP TABLE " + quotedName(row.first()));
-    if (!copy.texts("SELECT 1 FROM sqlite_schema WHERE name='lidvar_corrected'").isEmpty())
-        copy.exec("DELETE FROM lidvar_corrected"); // positions as they were before a correction that was cut off
+    for (const char *before : {"lidvar_corrected", "lidvar_paid"}) // what stood there before a correction was cut off
+        if (!copy.texts(QString("SELECT 1 FROM sqlite_schema WHERE name='%1'").arg(before)).isEmpty())
+            copy.exec(QString("DELETE FROM ") + before);
     forEachTable(copy, [&](const TableDef &table, const QStringList &texts) {
         QStringList changes;
         for (const QString &column : texts)
