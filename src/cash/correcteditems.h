@@ -17,3 +17,5 @@ void takeBackCorrections(const QList<int> &items);
 /// The same for the current item, outside a transaction: throws when there was anything, as the user first has to see
 /// it.
 void TakeBackBeforeChange(QzTable &items);
+/// Before a report is closed: what its items pay may no longer go back then. Throws while one is being corrected.
+void RefuseWhileCorrected(int report);

@@ -3,6 +3,7 @@
 #include "base/clock.h"
 #include "base/formats.h"
 #include "cash/balances.h"
+#include "cash/correcteditems.h"
 #include "cash/dtmkasa.h"
 #include "cash/oldbooks.h"
 #include "cash/periods.h"
@@ -429,6 +430,8 @@ void TdtmKasa::ToggleClosed()
     if (other && other->closed == closed)
         throw Error((closed ? "Najpierw otwórz następny raport (" : "Najpierw zamknij poprzedni raport (")
                     + other->number + ").");
+    if (!closed)
+        RefuseWhileCorrected(tblKasa["@I"].asInteger());
     if (ConfirmMsg((closed ? "Otworzyć raport " : "Zamknąć raport ") + tblKasa["Numer"].asString() + '?')
         != Answer::Yes)
         return;
