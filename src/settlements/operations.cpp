@@ -339,26 +339,34 @@ void MergeItems(const QList<int> &chosen, int kept)
     together.commit();
 }
 
-void TakeApart(int payment)
+void TakeApart(const QList<int> &chosen)
 {
-    SettlementItems items = itemsOf({payment});
-    if (items.empty() || !items[0].isLinked())
+    SettlementItems linked = itemsOf(chosen);
+    std::erase_if(linked, std::not_fn(&SettlementItem::isLinked));
+    if (linked.empty())
         throw Error("Ta płatność nie jest z niczym skojarzona.");
-    const int partner = items[0].setOff;
-    if (partner != 0)
-        items = itemsOf({payment, partner});
-    checkDocuments(items);
+    QList<int> keys;
+    for (const SettlementItem &item : linked)
+        keys << item.id << item.setOff;
+    const SettlementItems changed = itemsOf(keys);
+    checkDocuments(changed);
     std::vector<ComingPayment> takenBack;
-    for (const SettlementItem &item : items)
+    for (const SettlementItem &item : changed)
         takenBack.push_back({.payment = item.id});
     AskAboutPaidVat(takenBack, dataModule<TdtmKsiega>().agreedDeclarations);
-    Together together(items);
-    if (items[0].isFree())
-        for (const int one : {payment, partner})
-            UpdateRow("PLATNOSC", one, {{"@IKomp", QVariant()}});
-    else if (partner != 0)
-        payments().TakeBackCompensation(payment);
-    else
-        payments().DetachPayment(payments().DocumentOf(payment), payment);
+    Together together(changed);
+    std::set<std::pair<int, int>> apart;
+    for (const SettlementItem &item : linked) {
+        if (apart.contains({item.setOff, item.id})) // with its partner
+            continue;
+        if (item.isFree())
+            for (const int one : {item.id, item.setOff})
+                UpdateRow("PLATNOSC", one, {{"@IKomp", QVariant()}});
+        else if (item.setOff != 0)
+            payments().TakeBackCompensation(item.id);
+        else
+            payments().DetachPayment(payments().DocumentOf(item.id), item.id);
+        apart.emplace(item.id, item.setOff);
+    }
     together.commit();
 }

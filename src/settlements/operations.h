@@ -22,4 +22,4 @@ PlannedAssociation planAssociation(const QList<int> &payments);
 
 void DivideItem(int payment, Currency amount, QDate due); ///< "Podziel"
 void MergeItems(const QList<int> &payments, int kept); ///< "Połącz"
-void TakeApart(int payment); ///< "Usuń skojarzenie"
+void TakeApart(const QList<int> &payments); ///< "Usuń skojarzenie", of those that have one

@@ -278,7 +278,7 @@ struct AnyMoney : CashTest {
     void takeApart()
     {
         if (const int one = anyOf("PLATNOSC", R"("@IKomp">0 OR ("@IKP">0 AND "@IDoc">0))"))
-            TakeApart(one);
+            TakeApart({one});
     }
     void removeDocument()
     {

@@ -186,7 +186,7 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
             const QSet<int> since = keysOf("PLATNOSC", linked) - before;
             if (since.isEmpty())
                 return;
-            TakeApart(*since.begin());
+            TakeApart({*since.begin()});
         }
     }
     void divideAndMerge()

@@ -36,6 +36,13 @@ struct OperationsTest : BooksTest {
             .value(R"(SELECT min("@I") FROM firm."PLATNOSC" WHERE "@IDoc"=?1 AND coalesce("Paid",0)=0)", {entry})
             .toInt();
     }
+    static QList<int> keys(const QString &condition)
+    {
+        QList<int> keys;
+        for (const QVariantList &row : database().select(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE )" + condition))
+            keys << row[0].toInt();
+        return keys;
+    }
     /// "1230 0 -, …": asked, paid and whether it was set off, for each row of an entry
     static std::string rowsOf(int entry)
     {
@@ -64,7 +71,7 @@ TEST_F(OperationsTest, APaymentWithoutADocumentPaysInstalmentsAndComesOffAgain)
     storeUncounted(R"(INSERT INTO firm."KP"("@I","Notatki") VALUES(900,?1))",
                    {"Operacja: za obie faktury\r\nKonto: 1"});
     database().exec(R"(UPDATE firm."PLATNOSC" SET "@Nr_faktury"="Nr_faktury")"); // earlier versions kept no purpose
-    TakeApart(payment);
+    TakeApart({payment});
     EXPECT_EQ(rowsOf(first), "1230 0 -");
     EXPECT_EQ(leftToPay(first), "1230 -");
     EXPECT_EQ(stored(R"(SELECT "@I","Paid","@IKP","Nr_faktury","DataW" FROM firm."PLATNOSC"
@@ -83,13 +90,11 @@ TEST_F(OperationsTest, WhatIsAssociatedAndTakenApartIsAsBefore)
     };
     const std::string before = all();
     AssociateItems({instalment(first), instalment(second), payment}, {2014, 3, 15});
-    for (const int entry : {first, second})
-        TakeApart(
-            database().value(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IDoc"=?1 AND "Paid">0)", {entry}).toInt());
+    TakeApart(keys(R"("Paid">0)"));
     EXPECT_EQ(all(), before);
 
     AssociateItems({instalment(first), payment}, {2014, 3, 15}); // a part of it stays without a document
-    TakeApart(database().value(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IDoc"=?1 AND "Paid">0)", {first}).toInt());
+    TakeApart(keys(R"("Paid">0)"));
     EXPECT_EQ(all(), before);
 }
 
@@ -125,7 +130,7 @@ TEST_F(OperationsTest, APaymentIsTheOneThatWasTypedInItsDocument)
               "27 2014-03-10 900\n123 2014-03-10 900");
     EXPECT_EQ(leftToPay(entry), "- X");
 
-    TakeApart(payment); // it was another one after all
+    TakeApart({payment}); // it was another one after all
     EXPECT_EQ(rowsOf(entry), before);
     EXPECT_EQ(stored(R"(SELECT sum("Paid") FROM firm."PLATNOSC" WHERE "@IKP"=900)"), "150");
     AssociateItems({payment, database().value(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IDoc"=?1)", {entry}).toInt()},
@@ -203,7 +208,7 @@ TEST_F(OperationsTest, ASurplusSettlesVatOfADocumentNoEarlierThanItsSale)
         EXPECT_EQ(stored(vat + QString::number(second)), "230 " + c.settled) << c.what << c.closed;
         EXPECT_EQ(user.take(), "");
         database().exec(R"(DELETE FROM firm."VAT7")");
-        TakeApart(std::stoi(open));
+        TakeApart({std::stoi(open)});
         EXPECT_EQ(stored(vat + QString::number(second)), "230 -") << c.what << c.closed;
         database().exec(R"(DELETE FROM firm."PLATNOSC" WHERE "@IDoc" IS NULL)");
     }
@@ -216,7 +221,7 @@ TEST_F(OperationsTest, ASurplusSettlesVatOfADocumentNoEarlierThanItsSale)
         EXPECT_TRUE(user.take().contains("Czy była to zaliczka na tę sprzedaż?"));
         EXPECT_EQ(stored(R"(SELECT "Data Vat" FROM firm."KSIEGVAT" WHERE "@IKsiega"=)" + QString::number(sold)),
                   settled);
-        TakeApart(payment);
+        TakeApart({payment});
     }
 }
 
@@ -231,7 +236,7 @@ TEST_F(OperationsTest, WhatWasGivenBackIsSettledWithItsReturn)
         AssociateItems(chosen, {2014, 3, 15});
         EXPECT_EQ(rowsOf(sold), "1230 0 -");
         EXPECT_THROW(AssociateItems({money, instalment(sold)}, {2014, 3, 15}), Error);
-        TakeApart(back);
+        TakeApart({back});
         EXPECT_EQ(stored(R"(SELECT count(*) FROM firm."PLATNOSC" WHERE "@IKomp">0)"), "0");
     }
     AssociateItems({money, back}, {2014, 3, 15});
@@ -253,7 +258,7 @@ TEST_F(OperationsTest, APaymentOfOldBooksPaysAsAnyOther)
     AssociateItems({payment, instalment(entry)}, {2014, 3, 15});
     EXPECT_EQ(rowsOf(entry), "1230 1230 -");
     EXPECT_EQ(stored(R"(SELECT "Paid","PaidWaluta" FROM firm."PLATNOSC" WHERE coalesce("@IDoc",0)=0)"), "70 70");
-    TakeApart(payment);
+    TakeApart({payment});
     EXPECT_EQ(leftToPay(entry), "1230 -");
 }
 
@@ -279,10 +284,15 @@ TEST_F(OperationsTest, BothSidesAreSetOffAndOpenedAgain)
                         JOIN bin."FORMA" AS "f" ON "f"."@I"="p"."@IForma" WHERE "p"."@IKomp">0)"),
               "Kompensata 1 2014-03-15");
 
-    TakeApart(database().value(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IDoc"=?1)", {bought}).toInt());
+    TakeApart({database().value(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IDoc"=?1)", {bought}).toInt()});
     EXPECT_EQ(rowsOf(bought), "615 0 -");
     EXPECT_EQ(leftToPay(bought), "-615 -");
     EXPECT_EQ(leftToPay(sold), "1107 x");
+
+    AssociateItems({instalment(sold), instalment(bought)}, {2014, 3, 15});
+    TakeApart(keys(R"("@IDoc">0)")); // both sides of each, and what is open
+    EXPECT_EQ(rowsOf(sold), "1230 0 -");
+    EXPECT_EQ(leftToPay(sold) + ", " + leftToPay(bought) + ", " + leftToPay(boughtLater), "1230 -, -615 -, -123 -");
 }
 
 TEST_F(OperationsTest, AnEntryThatWasSetOffIsDeletedAfterTakingItApart)
@@ -292,7 +302,7 @@ TEST_F(OperationsTest, AnEntryThatWasSetOffIsDeletedAfterTakingItApart)
     ASSERT_TRUE(entries.Locate("@I", {bought}));
     EXPECT_THROW(entries.remove(), Error);
     EXPECT_EQ(rowsOf(sold), "615 615 X\n615 0 -");
-    TakeApart(database().value(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IDoc"=?1)", {bought}).toInt());
+    TakeApart({database().value(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IDoc"=?1)", {bought}).toInt()});
     entries.remove();
     EXPECT_EQ(rowsOf(sold), "1230 0 -");
     EXPECT_EQ(leftToPay(sold), "1230 -");
@@ -331,7 +341,7 @@ TEST_F(OperationsTest, PaymentsOfADocumentThatSomebodyElseTypesStayAsTheyAre)
                                              [=] {
                                                  DivideItem(row, 100, {2014, 6, 1});
                                              },
-                                             [=] { TakeApart(taken); }};
+                                             [=] { TakeApart({taken}); }};
     for (const auto &operation : operations) {
         try {
             operation();
@@ -396,7 +406,7 @@ TEST_F(OperationsTest, PaymentsThatChangeNoDeclarationAreNotAskedAbout)
     database().exec(R"(UPDATE firm."PLATNOSC" SET "Data"='2014-04-10' WHERE "@I"=?1)", {payment});
     user.take();
     AssociateItems({instalment(paidLater), payment}, {2014, 4, 15});
-    TakeApart(payment);
+    TakeApart({payment});
     EXPECT_EQ(user.take(), "") << "income doesn't wait for payments";
 }
 
@@ -408,7 +418,7 @@ TEST_F(OperationsTest, PaymentsOfAPurchaseWithCorrectedCostsRemindOfTheNextCorre
     storeUncounted(R"(INSERT INTO firm."DWPOZ"("@I","@IDW","@IKsiegaPitDebt","Kwota") VALUES(1,1,?1,-500))", {bought});
     AssociateItems({instalment(bought), instalment(sold)}, {2014, 6, 10});
     EXPECT_TRUE(user.take().startsWith("W Płatność z dnia 10-06-2014 dotyczy faktury"));
-    TakeApart(database().value(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IDoc"=?1)", {bought}).toInt());
+    TakeApart({database().value(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IDoc"=?1)", {bought}).toInt()});
     const QString told = user.take();
     EXPECT_TRUE(told.startsWith("W Zakup, którego zapłata została cofnięta") && told.contains("nr 1/2014")) << told;
     EXPECT_EQ(rowsOf(bought), "615 0 -");

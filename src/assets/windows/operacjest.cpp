@@ -116,10 +116,10 @@ void TfrmOperacjeST::FollowRow()
 void TfrmOperacjeST::showRest()
 {
     const auto kind = OperationKind((*Table)["Rodzaj"].asInteger());
-    const Currency change = (*Table)["Wartosc P"].asCurrency();
+    const Currency change = (*Table)["Wartosc P"].asCurrency() - (*Table)["Amortyzacja P"].asCurrency();
     QString text;
     if (kind == Correction && change.sign() < 0 && m_module.tblOperDok.isEmpty()) {
-        text = "Wartość, o którą środek zmaleje (" + formatMoney(-change)
+        text = "Wartość bez odpisów, o którą środek zmaleje (" + formatMoney(-change)
             + "), nie trafia do księgi sama.\nJeśli to reszta odłączonej części, która jest kosztem, wpisz ją dowodem "
               "wewnętrznym.";
     } else if (isDisposal(kind) && !(*Table)["Data"].isNull()) {

@@ -46,6 +46,7 @@ protected:
     virtual void showState(); ///< what is chosen, in the status bar
     virtual void showSums();
     QString sumsText() const; ///< of all rows shown
+    QString codeOf(int currency) const;
     /// Columns of the payments shown, "A". `end` follows the conditions.
     template <typename... T>
     std::vector<std::tuple<T...>> itemsAs(const QString &columns, const QString &end = {}) const
@@ -63,7 +64,6 @@ private:
     void showCalculated();
     std::vector<int> keysWhere(const Field &calculated, const std::function<bool(Currency value)> &matches) const;
     const LateInterest &lateness(QDate due, QDate until) const;
-    QString codeOf(int currency) const;
     QString codeSql(const QString &currency) const;
     std::pair<QString, QVariantList> itemsSql(const QString &columns, const QString &end) const;
 

@@ -98,17 +98,17 @@ void TfrmRozrach::ppmF3Popup(QMenu &menu)
     ItemsWindow::ppmF3Popup(menu);
     if (Query.isEmpty())
         return;
+    const SettlementItems rows = itemsOf(chosen());
     const bool several = chosen().size() > 1;
-    const bool open = Query["Paid"].asCurrency().isZero() && entryOfRow() != 0;
-    const SettlementItems row = itemsOf({Query["@I"].asInteger()});
-    const bool mayTransfer = open && (several || Query["Rodzaj"].asInteger() == 1);
+    const bool open = std::ranges::any_of(rows, &SettlementItem::isOpen);
+    const bool mayTransfer = open && (several || rows.front().side == 1);
     menu.addSeparator();
     addEntry(menu, "&Skojarz", [this] { associate(); })->setEnabled(several);
     addEntry(menu, "&Podziel", [this] { divide(); })->setEnabled(open && !several);
     addEntry(menu, "Połą&cz", [this] { merge(); })->setEnabled(open && several);
     addEntry(menu, "&Usuń skojarzenie", [this] {
         takeApart();
-    })->setEnabled(!several && !row.empty() && row.front().isLinked());
+    })->setEnabled(std::ranges::any_of(rows, &SettlementItem::isLinked));
     menu.addSeparator();
     addEntry(menu, "Przygotuj prze&lew", [this] { PrepareTransfers(chosen(), this); })->setEnabled(mayTransfer);
     addEntry(menu, "Pokaż &dokument", [this] { showEntry(); })->setEnabled(entryOfRow() != 0);
@@ -166,14 +166,22 @@ void TfrmRozrach::associate()
         CheckOdsetki(item.document, 0); // an instalment can be another row now
 }
 
+static SettlementItem itemAt(int payment)
+{
+    const SettlementItems items = itemsOf({payment});
+    if (items.empty())
+        throw Error("Tej płatności już nie ma: inny użytkownik zmienił jej dokument.");
+    return items.front();
+}
+
 void TfrmRozrach::divide()
 {
-    const int row = Query["@I"].asInteger();
+    const int row = chosen().front();
     QWidget panel;
     auto *rows = new QFormLayout(&panel);
     auto *amount = new CalcEdit;
     auto *due = new QzDateEdit;
-    due->setDate(Query["Termin"].asDate());
+    due->setDate(itemAt(row).due);
     rows->addRow("&Kwota nowej raty:", amount);
     rows->addRow("&Termin płatności:", due);
     PanelDialog dialog("Podział raty", panel, this);
@@ -192,17 +200,32 @@ void TfrmRozrach::merge()
     showAnew(row);
 }
 
+/// Shift+arrow leaves the cursor on another row than those it highlights, so the question names what it is about.
 void TfrmRozrach::takeApart()
 {
-    const int row = Query["@I"].asInteger();
-    const QString notice = noticeOfSetOff(row);
-    const QString outdated = notice.isEmpty() ? QString()
-                                              : "Kontrahent dostał zawiadomienie o tej kompensacie (" + notice
+    constexpr qsizetype named = 12;
+    QStringList names, notices;
+    for (const SettlementItem &item : itemsOf(chosen())) {
+        if (!item.isLinked())
+            continue;
+        names << item.number + ", " + formatAmount(item.paid.foreign) + ' ' + codeOf(item.currency) + " z "
+                + formatDate(item.paidOn);
+        if (const QString notice = noticeOfSetOff(item.id); !notice.isEmpty() && !notices.contains(notice))
+            notices << notice;
+    }
+    QString question = "Na pewno usunąć skojarzenie płatności " + names.value(0) + '?';
+    if (names.size() > 1)
+        question = QString("Na pewno usunąć skojarzenia tych płatności (%1)?\r- ").arg(names.size())
+            + names.first(std::min(named, names.size())).join("\r- ") + (names.size() > named ? "\r- i inne" : "");
+    if (!notices.isEmpty())
+        question = "Kontrahent dostał zawiadomienie o tej kompensacie (" + notices.join(", ")
             + "), które przestanie być aktualne. Usuń je potem w oknie Pisma do kontrahentów, a jeśli zostało wysłane, "
-              "powiadom kontrahenta.\r\r";
-    if (!confirmed(outdated + "Na pewno usunąć skojarzenie tej płatności?"))
+              "powiadom kontrahenta.\r\r"
+            + question;
+    if (!confirmed(question))
         return;
-    TakeApart(row);
+    const int row = Query["@I"].asInteger();
+    TakeApart(chosen());
     showAnew(row);
 }
 
@@ -324,10 +347,7 @@ AND (A."Rodzaj"=%1 OR %2))")
 
 bool ChooseForDocument(int payment)
 {
-    const SettlementItems items = readSettlements(R"("p"."@I"=?1)", {payment});
-    if (items.empty())
-        throw Error("Tej płatności już nie ma: inny użytkownik zmienił jej dokument.");
-    const SettlementItem &item = items.front();
+    const SettlementItem item = itemAt(payment);
     if (item.booked || item.setOff != 0)
         throw Error("Ta płatność jest już zaksięgowana w raporcie kasowym lub bankowym albo skompensowana z "
                     "płatnością do innego dokumentu.");

@@ -2,6 +2,7 @@
 #include "data/currencies.h"
 #include "engine/columnsearch.h"
 #include "settlements/dtmpisma.h"
+#include "settlements/items.h"
 #include "settlements/operations.h"
 #include "settlements/receivables.h"
 #include "settlements/windows/letterdialog.h"
@@ -98,6 +99,46 @@ TEST_F(SettlementWindows, SettlementsAreSetOffByKeyboard)
     window.close();
 }
 
+/// Highlighting moves the cursor on, here to the other paid invoice.
+TEST_F(SettlementWindows, TheHighlightedPaymentsAreTakenApart)
+{
+    for (const auto &[entry, side, amount] : {std::tuple{1, 0, 1230}, {2, 0, 369}, {3, 1, 615}}) {
+        const int payment = InsertRow("PLATNOSC",
+                                      {{"@IKontrah", 7},
+                                       {"@IKP", 900 + entry},
+                                       {"Rodzaj", side},
+                                       {"@IWalutaToPay", 1},
+                                       {"Paid", amount},
+                                       {"PaidWaluta", amount},
+                                       {"Kurs", 1},
+                                       {"Data", QDate(2014, 3, 12)}});
+        const int instalment = itemsOfDocuments({entry}).front().id;
+        AssociateItems({payment, instalment}, {2014, 3, 15});
+    }
+    const auto takeApart = [this](Qt::Key key, Qt::KeyboardModifiers modifiers) {
+        TfrmRozrach window;
+        window.SetContractor(7);
+        window.DefaultRange = ItemsWindow::Paid;
+        showAndActivate(window);
+        press(key, modifiers);
+        user.answer(Answer::Yes);
+        choose("U");
+        window.close();
+        return user.take();
+    };
+    const auto left = [] {
+        return stored(R"(SELECT "@IDoc",coalesce("Paid",0) FROM firm."PLATNOSC" WHERE "@IDoc">0 ORDER BY "@IDoc")");
+    };
+    EXPECT_EQ(takeApart(Qt::Key_Down, Qt::ShiftModifier),
+              "? Na pewno usunąć skojarzenie płatności FV 1, 1 230,00 PLN z 12-03-2014?");
+    EXPECT_EQ(left(), "1 0\n2 369\n3 615");
+    EXPECT_EQ(
+        takeApart(Qt::Key_A, Qt::ControlModifier),
+        "? Na pewno usunąć skojarzenia tych płatności (2)?\r- FV 3, 615,00 PLN z 12-03-2014\r- FV 2, 369,00 PLN z "
+        "12-03-2014");
+    EXPECT_EQ(left(), "1 0\n2 0\n3 0");
+}
+
 TEST_F(SettlementWindows, BackFromADocumentTheListIsAsItWas)
 {
     struct Ledger : TLForm {
@@ -169,7 +210,7 @@ TEST_F(SettlementWindows, ACompensationOffersItsNotice)
     EXPECT_EQ(printer.shown[0].kind, 742);
     const int setOff = database().value(R"(SELECT min("@I") FROM firm."PLATNOSC" WHERE "@IKomp">0)").toInt();
     EXPECT_TRUE(noticeOfSetOff(setOff).startsWith("nr 1/")) << noticeOfSetOff(setOff);
-    TakeApart(setOff);
+    TakeApart({setOff});
     EXPECT_EQ(noticeOfSetOff(setOff), "");
     window.close();
 }
