@@ -209,9 +209,9 @@ void TKsDM::dateTyped()
 
 void TKsDM::checkPost()
 {
+    RefuseWithout(tblDowWew, {{"Data", !tblDowWew["Data"].isNull()}}); // no month would show it
     AskWithout(tblDowWew,
-               {{"Data", !tblDowWew["Data"].isNull()},
-                {"Treść", !tblDowWew["Tresc"].isNull() || Kind() == InternalKind::BadDebts},
+               {{"Treść", !tblDowWew["Tresc"].isNull() || Kind() == InternalKind::BadDebts},
                 {"Kwota", !tblDowWew["Kwota"].asCurrency().isZero() || Kind() != InternalKind::Ordinary}});
     CheckClosedRow(RowOperation::Post, tblDowWew);
     if (tblDowWew.state() == DatasetState::Edit)

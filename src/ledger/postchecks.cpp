@@ -216,10 +216,11 @@ void PostChecks::askAboutFarDates() const
 
 void PostChecks::askAboutMissing() const
 {
+    const auto lacks = [this](const char *column) { return tblKsiega[column].isNull(); };
+    RefuseWithout(tblKsiega, {{"Data wpisu", !lacks("Data wpisu")}}); // no month would show it
     if (!tblKsiega.BeforePostConfirmation)
         return;
     const EntryKind kind = m_entry.Kind();
-    const auto lacks = [this](const char *column) { return tblKsiega[column].isNull(); };
     const bool hasContractor = tblKsiega["@IKontrah"].asInteger() != 0;
     const bool forSummary = kind == Sale && tblKsiega["Sprzedaz_okresowa"].asBoolean();
     if (!hasContractor && (forSummary || kind == EuSupply || kind == EuAcquisition))
@@ -233,7 +234,6 @@ void PostChecks::askAboutMissing() const
         {"Uwagi", kind != InternalDocument || !hasContractor || lacks("@U") || !lacks("Uwagi")},
         {"Kontrahent", !ofSomebody || hasContractor},
         {"Nr dowodu", !isDocument || !lacks("Nr dowodu")},
-        {"Data wpisu", !lacks("Data wpisu")},
         {"Data wystawienia", !isDocument || !lacks("Data wystawienia")},
         {"Opis zdarzenia gospodarczego", !tblKsiega["Zdarzenie"].asString().trimmed().isEmpty(), "Zdarzenie1"},
         {"Przychód", hasAmounts},

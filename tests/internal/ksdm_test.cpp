@@ -227,6 +227,17 @@ TEST_F(InternalTest, EntriesWithoutTheirMonthGetIt)
     EXPECT_EQ(stored(R"(SELECT "@Miesiac" FROM firm."KSIEGA" ORDER BY "@I")"), "3\n11\n-");
 }
 
+TEST_F(TypedDocumentTest, HasItsDate)
+{
+    StoreInternalDocument({.date = {2014, 3, 1}, .positions = {{13, 5}}});
+    document.refresh();
+    document.edit();
+    document["Data"].clear();
+    EXPECT_THROW(document.post(), Error);
+    document.cancel();
+    EXPECT_EQ(stored(R"(SELECT "Data" FROM firm."DOWWEW")"), "2014-03-01");
+}
+
 TEST_F(TypedDocumentTest, TellsWhenTheMonthOfItsVehicleIsGone)
 {
     const auto costs = [](const char *description) {

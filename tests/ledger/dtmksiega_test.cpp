@@ -111,6 +111,17 @@ TEST_F(LedgerTest, ACompanysInvoiceNeedsNoRevenueBesideItsVat)
     EXPECT_EQ(user.take(), "? Zatwierdzić nową pozycję w oknie KSIĘGA HANDLOWA?") << "and no more";
 }
 
+/// No month would show it, and nobody could mend or delete it.
+TEST_F(LedgerTest, AnEntryHasItsDate)
+{
+    add(Sale, QDate(2014, 3, 5), 100);
+    entries.edit();
+    entries["Data wpisu"].clear();
+    EXPECT_THROW(entries.post(), Error);
+    entries.cancel();
+    EXPECT_EQ(stored(R"(SELECT "Data wpisu" FROM firm."KSIEGA")"), "2014-03-05");
+}
+
 TEST_F(LedgerTest, EverythingFollowsTheDatesAsTheyAreTyped)
 {
     add(Sale, QDate(2014, 3, 5), 100);
