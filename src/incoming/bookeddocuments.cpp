@@ -2,27 +2,61 @@
 
 #include "core/typedrows.h"
 #include "data/currencies.h"
+#include "ledger/samedocument.h"
 
-static QString keyOf(const QString &number, QDate issued, int contractor)
+static QDate issuedOn(const EntryToBook &entry)
 {
-    return QString::number(contractor) + '\n' + issued.toString(Qt::ISODate) + '\n' + number.trimmed();
+    return entry.issued.isValid() ? entry.issued : entry.entered;
+}
+
+BookedDocuments::BookedDocuments()
+{
+    readNew();
+    m_before = m_last;
 }
 
 void BookedDocuments::readNew()
 {
-    for (const auto &[id, number, issued, contractor, gross, currency, inPln, foreign] :
-         rowsOf<int, QString, QDate, int, Currency, int, Currency, Currency>(
+    for (const auto &[id, number, issued, contractor, gross, currency, inPln, foreign, isSale] :
+         rowsOf<int, QString, QDate, int, Currency, int, Currency, Currency, bool>(
              R"(SELECT "@I","Nr dowodu","Data wystawienia","@IKontrah","Kwota brutto","@IWaluta",
-                       coalesce("@PB",0)+coalesce("@RB",0),coalesce("@PBWal",0)+coalesce("@RBWal",0)
+                       coalesce("@PB",0)+coalesce("@RB",0),coalesce("@PBWal",0)+coalesce("@RBWal",0),"Typ"=0
                 FROM firm."KSIEGA" WHERE "@I">?1 ORDER BY "@I")",
              {m_last})) {
         m_last = id;
         const Currency counted = isForeignCurrency(currency) ? foreign : inPln;
-        m_booked[::keyOf(number, issued, contractor)] << (gross.isZero() ? counted : gross);
+        m_booked[number.trimmed()] << Booked{id, contractor, issued, gross.isZero() ? counted : gross, isSale};
     }
 }
 
-QString BookedDocuments::keyOf(const EntryToBook &entry)
+bool BookedDocuments::hasLike(const EntryToBook &entry) const
 {
-    return ::keyOf(entry.number, entry.issued.isValid() ? entry.issued : entry.entered, entry.contractor);
+    return std::ranges::any_of(m_booked.value(entry.number.trimmed()), [&](const Booked &booked) {
+        return booked.contractor == entry.contractor && booked.issued == issuedOn(entry);
+    });
+}
+
+bool BookedDocuments::has(const EntryToBook &entry, Currency gross) const
+{
+    return std::ranges::any_of(m_booked.value(entry.number.trimmed()), [&](const Booked &booked) {
+        return booked.contractor == entry.contractor && booked.issued == issuedOn(entry) && booked.gross == gross;
+    });
+}
+
+const BookedDocuments::Booked *BookedDocuments::earlierState(const EntryToBook &entry) const
+{
+    const auto found = m_booked.constFind(entry.number.trimmed());
+    if (found == m_booked.cend() || found.key().isEmpty() || isNumberOfTakings(found.key()))
+        return nullptr;
+    const auto booked = std::ranges::find_if(*found, [&](const Booked &booked) {
+        return booked.entry <= m_before && booked.issued.year() == issuedOn(entry).year()
+            && (booked.contractor == entry.contractor || (booked.isSale && isSale(entry.kind)));
+    });
+    return booked == found->end() ? nullptr : &*booked;
+}
+
+bool BookedDocuments::areAlike(const EntryToBook &one, const EntryToBook &other)
+{
+    return one.number.trimmed() == other.number.trimmed() && one.contractor == other.contractor
+        && issuedOn(one) == issuedOn(other);
 }

@@ -3,18 +3,31 @@
 #include "ledger/booking.h"
 #include <QHash>
 
-/// The documents that the books have, by number, day of issue and contractor, and with their gross amounts.
+/// The documents that the books have.
 class BookedDocuments {
 public:
-    BookedDocuments() { readNew(); } ///< of the current firm
+    struct Booked {
+        int entry = 0;
+        int contractor = 0;
+        QDate issued;
+        Currency gross;
+        bool isSale = false;
+    };
+
+    BookedDocuments(); ///< of the current firm
     void readNew(); ///< those that came since, from whomever
 
-    bool hasLike(const EntryToBook &entry) const { return m_booked.contains(keyOf(entry)); } ///< of whatever amount
-    bool has(const EntryToBook &entry, Currency gross) const { return m_booked.value(keyOf(entry)).contains(gross); }
+    /// With its number, day of issue and contractor, of whatever amount.
+    bool hasLike(const EntryToBook &entry) const;
+    bool has(const EntryToBook &entry, Currency gross) const;
+    /// One that was there from the beginning and has the number, but another day, amount or buyer: it may be what the
+    /// document was before somebody corrected it.
+    const Booked *earlierState(const EntryToBook &entry) const;
 
-    static QString keyOf(const EntryToBook &entry);
+    static bool areAlike(const EntryToBook &one, const EntryToBook &other);
 
 private:
-    QHash<QString, QList<Currency>> m_booked;
+    QHash<QString, QList<Booked>> m_booked; ///< by their numbers
     int m_last = 0; ///< "@I" of the newest entry
+    int m_before = 0; ///< the same at the beginning
 };

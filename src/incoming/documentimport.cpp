@@ -1,6 +1,7 @@
 #include "incoming/documentimport.h"
 
 #include "base/files.h"
+#include "base/formats.h"
 #include "core/condmessages.h"
 #include "core/exceptions.h"
 #include "core/messages.h"
@@ -83,6 +84,7 @@ public:
         for (auto next = prepared.begin(); next != prepared.end();) {
             m_named.clear();
             next = nameContractors(next, prepared.end());
+            askAboutCorrected();
             write(std::exchange(m_named, {}));
         }
     }
@@ -175,6 +177,34 @@ private:
         return true;
     }
 
+    /// Of a document that its program corrected after it had come in, the books would have both states.
+    void askAboutCorrected()
+    {
+        QStringList texts;
+        std::vector<Prepared *> others, corrected;
+        for (Prepared *document : m_named) {
+            const BookedDocuments::Booked *before = m_booked.earlierState(document->entry);
+            (before ? corrected : others).push_back(document);
+            if (!before)
+                continue;
+            texts << "- " + document->entry.number + ", " + nameOf(document->entry.contractor) + ", "
+                    + formatAmount(grossWhenBooked(document->entry)) + " (w księdze " + nameOf(before->contractor)
+                    + ", " + formatDate(before->issued) + ", " + formatAmount(before->gross) + ')';
+        }
+        if (corrected.empty()
+            || ConfirmMsg("Księga ma już dokumenty o tych numerach, ale z inną datą, kwotą lub kontrahentem:\r\r"
+                              + texts.join(u'\r')
+                              + "\r\rJeśli je potem poprawiono, popraw je w księdze albo usuń z niej i zaimportuj plik "
+                                "jeszcze raz.\r\rZaimportować je mimo to, obok tamtych?",
+                          Buttons::YesNo, Answer::No)
+                == Answer::Yes)
+            return;
+        for (Prepared *document : corrected)
+            attempt(document->found, document->outcome, "N",
+                    [] { throw Error("Księga ma już dokument o tym numerze, z inną datą, kwotą lub kontrahentem."); });
+        m_named = others;
+    }
+
     void write(const std::vector<Prepared *> &documents)
     {
         if (documents.empty())
@@ -223,10 +253,9 @@ private:
     /// Or is about to be.
     bool isBooked(const EntryToBook &entry)
     {
-        const QString key = BookedDocuments::keyOf(entry);
         std::vector<const Prepared *> alike;
         for (const Prepared *other : m_named)
-            if (other->entry.number == entry.number && BookedDocuments::keyOf(other->entry) == key)
+            if (BookedDocuments::areAlike(other->entry, entry))
                 alike.push_back(other);
         if (alike.empty() && !m_booked.hasLike(entry))
             return false;

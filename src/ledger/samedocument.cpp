@@ -18,12 +18,18 @@ static QString similarNumbers(const QString &number)
     return pattern;
 }
 
+bool isNumberOfTakings(const QString &number)
+{
+    return number.compare(u"Paragony", Qt::CaseInsensitive) == 0
+        || number.compare(u"Sprzedaż dzienna", Qt::CaseInsensitive) == 0;
+}
+
 SameDocument findSameDocument(const CurrentEntry &entry)
 {
     const QzTable &tblKsiega = entry.tblKsiega;
     const QString number = tblKsiega["Nr dowodu"].asString(), contractor = tblKsiega["Kontrahent"].asString();
     const bool ownNumber = isSale(entry.Kind());
-    if (number.isEmpty() || (contractor.isEmpty() && !ownNumber))
+    if (number.isEmpty() || isNumberOfTakings(number) || (contractor.isEmpty() && !ownNumber))
         return {};
     constexpr int monthsLate = 3; // that a document of December may come
     const QDate date = tblKsiega["Data wpisu"].asDate(), yearBegin = YearStartDate(date), yearEnd = YearEndDate(date);
@@ -38,7 +44,6 @@ SameDocument findSameDocument(const CurrentEntry &entry)
                                    FROM firm."KSIEGA"
                                    WHERE "@I"<>?2 AND ("@IKontrah"=?1%1) AND "Data wpisu" BETWEEN ?3 AND ?4
                                      AND upper("Nr dowodu") LIKE upper(?5)
-                                     AND "Nr dowodu" NOT IN ('Paragony','Sprzedaż dzienna')
                                    ORDER BY "Data wpisu","@I")")
                             .arg(ownNumber ? R"( OR ("Typ"=0 AND "Nr dowodu"=?6))" : "");
     QString same, similar, ofOthers;

@@ -2,6 +2,8 @@
 
 #include "ledger/currententry.h"
 
+bool isNumberOfTakings(const QString &number); ///< which those of each day share
+
 /// Entries that seem to hold the document of the current one already: the same number of the same contractor, or of
 /// another own sale.
 struct SameDocument {

@@ -59,6 +59,35 @@ TEST_F(DocumentImportTest, TheSameFileTwiceAddsNothingTwice)
               "123.00");
 }
 
+/// A shop corrects an invoice that its office has already, and sends the month again.
+TEST_F(DocumentImportTest, ADocumentThatWasCorrectedMeanwhileIsAskedAbout)
+{
+    read({sale("FV 1"), sale("Paragony"), purchase("FV 5")});
+    user.take();
+    ImportDocument date = sale("FV 1"), buyer = sale("FV 1"), nextYear = sale("FV 1"), ofAnother = purchase("FV 5");
+    date.date = date.other = {2024, 4, 11};
+    buyer.contractor = ofAnother.contractor = {.shortName = "KLON", .name = {"Klon"}, .nip = "5210000109"};
+    nextYear.date = nextYear.other = {2025, 4, 10};
+    WorkDates dates = session().dates();
+    dates.periodEnd = QDate(2025, 12, 31);
+    session().setDates(dates);
+    const std::string before = stored(R"(SELECT count(*) FROM firm."KSIEGA")");
+    for (const ImportDocument &corrected : {sale("FV 1", 50), date, buyer}) {
+        user.answer(Answer::No);
+        read({corrected});
+        EXPECT_THAT(outcomes(), testing::StartsWith("- FV 1 (Księga ma już dokument o tym numerze"));
+        EXPECT_THAT(user.take().toStdString(), testing::HasSubstr("(w księdze BUK, 10-04-2024, 123,00)"));
+    }
+    EXPECT_EQ(stored(R"(SELECT count(*) FROM firm."KSIEGA")"), before);
+    user.answer(Answer::Yes);
+    read({sale("FV 1", 50)});
+    EXPECT_EQ(outcomes(), "+ FV 1");
+    user.take();
+    read({nextYear, sale("Paragony", 50), ofAnother});
+    EXPECT_EQ(outcomes(), "+ FV 1, + Paragony, + FV 5");
+    EXPECT_EQ(user.take(), "");
+}
+
 /// Takings of a day name nobody.
 TEST_F(DocumentImportTest, DocumentsWithoutAContractorComeInOnce)
 {
