@@ -1,7 +1,9 @@
 // How an owner's income is taxed from when to when, which the owner's card edits as a part of the owner.
 
 #include "base/dates.h"
+#include "base/formats.h"
 #include "core/fieldhelpers.h"
+#include "core/requiredvalues.h"
 #include "firms/dtmowners.h"
 #include "firms/periods.h"
 
@@ -56,7 +58,10 @@ void TdtmOwners::bindTaxPeriods(QzTable &periods, const QStringList &switches)
 {
     DM().OwnerT.OwnDetails(periods, "@IOwner");
     periods.setIndexName("Od daty");
-    periods.BeforeDeleteConfirmation = false;
+    periods.on.beforeDelete += [&periods] { // afterwards the owner's change can't be given up
+        if (periods.BeforeDeleteConfirmation)
+            GoOnOnlyIfConfirmed("Na pewno usunąć parametry od " + formatDate(periods["Od"].asDate()) + '?');
+    };
     periods.on.beforeInsert += periods.on.beforeEdit += periods.on.beforeDelete += [] { EditWithRetry(DM().OwnerT); };
     periods.on.afterInsert += [&periods, switches] { // counts as typed: a period needs no more to be stored
         periods["Od"] = nextPeriodStart(otherPeriods(periods, "@IOwner"));

@@ -217,7 +217,11 @@ TEST_F(Owners, TheLastPeriodTellsHowTheyAreTaxed)
     owners.post();
 
     periods.last();
+    user.answer(Answer::No);
+    EXPECT_THROW(periods.remove(), AbortError);
+    user.answer(Answer::Yes);
     periods.remove();
+    EXPECT_TRUE(user.take().endsWith("? Na pewno usunąć parametry od 01-01-2027?"));
     owners.post();
     EXPECT_FALSE(owners["PIT5L"].asBoolean());
 
