@@ -4,7 +4,7 @@
 #include "data/currencies.h"
 #include "ledger/samedocument.h"
 
-static QDate issuedOn(const EntryToBook &entry)
+QDate BookedDocuments::issuedOn(const EntryToBook &entry)
 {
     return entry.issued.isValid() ? entry.issued : entry.entered;
 }
@@ -48,11 +48,14 @@ const BookedDocuments::Booked *BookedDocuments::earlierState(const EntryToBook &
     const auto found = m_booked.constFind(entry.number.trimmed());
     if (found == m_booked.cend() || found.key().isEmpty() || isNumberOfTakings(found.key()))
         return nullptr;
-    const auto booked = std::ranges::find_if(*found, [&](const Booked &booked) {
-        return booked.entry <= m_before && booked.issued.year() == issuedOn(entry).year()
-            && (booked.contractor == entry.contractor || (booked.isSale && isSale(entry.kind)));
-    });
-    return booked == found->end() ? nullptr : &*booked;
+    const auto daysFrom = [&](const Booked &booked) { return std::abs(booked.issued.daysTo(issuedOn(entry))); };
+    const Booked *nearest = nullptr; // numbers may begin anew each month
+    for (const Booked &booked : *found)
+        if (booked.entry <= m_before && booked.issued.year() == issuedOn(entry).year()
+            && (booked.contractor == entry.contractor || (booked.isSale && isSale(entry.kind)))
+            && (!nearest || daysFrom(booked) < daysFrom(*nearest)))
+            nearest = &booked;
+    return nearest;
 }
 
 bool BookedDocuments::areAlike(const EntryToBook &one, const EntryToBook &other)

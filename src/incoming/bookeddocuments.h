@@ -24,6 +24,7 @@ public:
     /// document was before somebody corrected it.
     const Booked *earlierState(const EntryToBook &entry) const;
 
+    static QDate issuedOn(const EntryToBook &entry);
     static bool areAlike(const EntryToBook &one, const EntryToBook &other);
 
 private:

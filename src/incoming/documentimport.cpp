@@ -1,5 +1,6 @@
 #include "incoming/documentimport.h"
 
+#include "base/dates.h"
 #include "base/files.h"
 #include "base/formats.h"
 #include "core/condmessages.h"
@@ -65,7 +66,7 @@ public:
                 throw ImportFault(*found.fault);
             auto entry = entryOf(found, m_choices, m_firm);
             if (!entry)
-                return;
+                return refuseCorrected(found.document, outside(found));
             const QString question = otherBooksQuestion(*entry, m_firm.books.kind);
             if (!question.isEmpty() && !confirmed(question))
                 throw AbortError();
@@ -177,6 +178,41 @@ private:
         return true;
     }
 
+    /// A document that is passed over because of its date, as it would be booked; nothing when it can't be read.
+    std::optional<EntryToBook> outside(const TextDocument &found)
+    {
+        ImportingFirm firm = m_firm;
+        firm.periodBegin = firm.periodEnd = firm.closed = {};
+        try {
+            std::optional<EntryToBook> entry = entryOf(found, m_choices, firm);
+            if (entry)
+                entry->contractor = m_contractors.find(found.document.contractor);
+            return entry;
+        } catch (const ImportFault &) {
+        } catch (const Error &) {
+        }
+        return {};
+    }
+
+    /// Passed over like those that the books have, a correction of another month would never get there.
+    void refuseCorrected(const ImportDocument &document, std::optional<EntryToBook> entry)
+    {
+        const BookedDocuments::Booked *before = entry ? m_booked.earlierState(*entry) : nullptr;
+        if (!before || StartOfMonthDate(before->issued) != StartOfMonthDate(BookedDocuments::issuedOn(*entry)))
+            return;
+        takeCurrency(*entry, document);
+        const Currency gross = grossWhenBooked(*entry);
+        if (!m_booked.has(*entry, gross))
+            throw Error("Dokument z innego lub zamkniętego okresu (" + formatAmount(gross)
+                        + ") nie jest importowany, ale w księdze jest inny: " + textOf(*before)
+                        + ". Jeśli go potem poprawiono, popraw go też w księdze.");
+    }
+
+    static QString textOf(const BookedDocuments::Booked &booked)
+    {
+        return nameOf(booked.contractor) + ", " + formatDate(booked.issued) + ", " + formatAmount(booked.gross);
+    }
+
     /// Of a document that its program corrected after it had come in, the books would have both states.
     void askAboutCorrected()
     {
@@ -188,8 +224,7 @@ private:
             if (!before)
                 continue;
             texts << "- " + document->entry.number + ", " + nameOf(document->entry.contractor) + ", "
-                    + formatAmount(grossWhenBooked(document->entry)) + " (w księdze " + nameOf(before->contractor)
-                    + ", " + formatDate(before->issued) + ", " + formatAmount(before->gross) + ')';
+                    + formatAmount(grossWhenBooked(document->entry)) + " (w księdze " + textOf(*before) + ')';
         }
         if (corrected.empty()
             || ConfirmMsg("Księga ma już dokumenty o tych numerach, ale z inną datą, kwotą lub kontrahentem:\r\r"

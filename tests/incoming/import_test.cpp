@@ -88,6 +88,22 @@ TEST_F(DocumentImportTest, ADocumentThatWasCorrectedMeanwhileIsAskedAbout)
     EXPECT_EQ(user.take(), "");
 }
 
+/// Whoever works in the next month would take it for one that the books have.
+TEST_F(DocumentImportTest, ACorrectedDocumentOfAnotherPeriodIsTold)
+{
+    read({sale("FV 1"), sale("FV 2")});
+    WorkDates dates = session().dates();
+    dates.periodBegin = QDate(2024, 5, 1);
+    session().setDates(dates);
+    ImportDocument later = sale("FV 1", 70); // numbers begin anew each month
+    later.date = later.other = {2024, 3, 10};
+    read({sale("FV 1"), sale("FV 2", 50), sale("FV 3"), later});
+    EXPECT_EQ(
+        outcomes(),
+        ". FV 1, - FV 2 (Dokument z innego lub zamkniętego okresu (61,50) nie jest importowany, ale w księdze "
+        "jest inny: BUK, 10-04-2024, 123,00. Jeśli go potem poprawiono, popraw go też w księdze.), . FV 3, . FV 1");
+}
+
 /// Takings of a day name nobody.
 TEST_F(DocumentImportTest, DocumentsWithoutAContractorComeInOnce)
 {
