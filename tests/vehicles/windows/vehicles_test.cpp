@@ -38,7 +38,7 @@ struct VehicleWindows : testing::Test {
     void typeVehicle()
     {
         press(Qt::Key_Insert);
-        type("WX 12345");
+        type("WPI 12345");
         press(Qt::Key_Return);
         type("Skoda");
         window.Fields().control("Data Od")->setFocus();
@@ -71,7 +71,7 @@ struct VehicleWindows : testing::Test {
 TEST_F(VehicleWindows, ATripIsTypedForANewVehicle)
 {
     typeVehicle();
-    ASSERT_EQ(records.tblSam["Skrot nazwy"].asString(), "WX 12345 Skoda");
+    ASSERT_EQ(records.tblSam["Skrot nazwy"].asString(), "WPI 12345 Skoda");
     picture(window, "vehicles-list");
     press(Qt::Key_F6);
     picture(window, "vehicles-entry");
@@ -81,7 +81,7 @@ TEST_F(VehicleWindows, ATripIsTypedForANewVehicle)
     press(Qt::Key_P, Qt::ControlModifier | Qt::ShiftModifier);
     TLForm *trips = shown("frmPrzejazdy");
     ASSERT_TRUE(trips);
-    EXPECT_EQ(trips->windowTitle(), "PRZEJAZDY - WX 12345 Skoda");
+    EXPECT_EQ(trips->windowTitle(), "PRZEJAZDY - WPI 12345 Skoda");
     press(Qt::Key_Insert);
     EXPECT_EQ(user.take(),
               "W Bieżąca data (10-04-2014) nie mieści się w okresie przeglądania (01-03-2014 - "
@@ -113,7 +113,7 @@ TEST_F(VehicleWindows, ATripIsTypedForANewVehicle)
 TEST_F(VehicleWindows, TripsAreTypedOnceTheirVehicleIsStored)
 {
     press(Qt::Key_Insert);
-    type("WX 12345");
+    type("WPI 12345");
     press(Qt::Key_P, Qt::ControlModifier | Qt::ShiftModifier);
     EXPECT_FALSE(shown("frmPrzejazdy"));
     records.tblSam.cancel();
