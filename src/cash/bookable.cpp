@@ -179,26 +179,56 @@ static MoneyReported inSeriesOf(const CashReport &report)
     return {report.desk > 0 ? R"(r."@IKasa"=?1)" : R"(r."@IBankAcc"=?1)", report.numbering()};
 }
 
-void AskAboutReported(const CashReport &report, const PayingItem &item)
+/// The day of such money that came a weekend apart and belongs to no document, or "".
+static QString moneyWithoutDocument(const MoneyReported &where, const PayingItem &item, Currency balance)
 {
-    constexpr int daysApart = 3; // a weekend
-    const Currency balance = balanceOf(item);
-    const MoneyReported series = inSeriesOf(report);
+    constexpr int daysApart = 3;
     const auto found =
         rowOf<QDate>(QString(R"(SELECT p."Data" FROM firm."PLATNOSC" p JOIN firm."KP" k ON k."@I"=p."@IKP"
                    JOIN firm."KASA" r ON r."@I"=k."@IKB"
                    WHERE %1 AND p."@IKontrah"=?2 AND p."Rodzaj"=?3 AND abs(p."Paid"-?4)<0.001 AND p."@IKP"<>?5
                      AND p."Data" BETWEEN ?6 AND ?7 AND coalesce(p."@IDoc",0)=0 AND NOT %2 AND NOT %3 ORDER BY p."@I")")
-                         .arg(series.condition, isReturned("p"), paysInterestNote("p")),
-                     {series.value, item.contractor, int(balance < 0), balance.abs().toDouble(), item.id,
+                         .arg(where.condition, isReturned("p"), paysInterestNote("p")),
+                     {where.value, item.contractor, int(balance < 0), balance.abs().toDouble(), item.id,
                       item.date.addDays(-daysApart), item.date.addDays(daysApart)});
-    if (found)
-        GoOnOnlyIfConfirmed(
-            QString(
-                "W raporcie jest już %1 tego kontrahenta na tę kwotę (%2) z %3, bez dokumentu. Jeżeli to ta sama, "
-                "zrezygnuj z tej pozycji i połącz tamtą z dokumentem w rozrachunkach (\"Skojarz\").\r\rZapisać mimo "
-                "to jeszcze jedną?")
-                .arg(balance < 0 ? "wypłata" : "wpłata", formatAmount(balance.abs()), formatDate(std::get<0>(*found))));
+    return found ? formatDate(std::get<0>(*found))
+            + ", bez dokumentu. Jeżeli to ta sama, zrezygnuj z tej pozycji i połącz tamtą z dokumentem w rozrachunkach "
+              "(\"Skojarz\")."
+                 : QString();
+}
+
+/// The day of another item like this one, and what it paid, or "".
+static QString itemOfSameDay(const MoneyReported &where, const PayingItem &item, Currency balance)
+{
+    const auto found =
+        rowOf<int>(QString(R"(SELECT k."@I" FROM firm."KP" k JOIN firm."KASA" r ON r."@I"=k."@IKB"
+                   WHERE %1 AND k."@IKontrah"=?2 AND k."@I"<>?3 AND k."Data">=?4 AND k."Data"<?5
+                     AND abs(k."Obrot_WN"-k."Obrot_MA"-?6)<0.001
+                     AND EXISTS (SELECT 1 FROM firm."PLATNOSC" p WHERE p."@IKP"=k."@I" AND NOT %2) ORDER BY k."@I")")
+                       .arg(where.condition, isReturned("p")),
+                   {where.value, item.contractor, item.id, item.date, item.date.addDays(1), balance.toDouble()});
+    if (!found)
+        return {};
+    QStringList documents;
+    for (const Row &payment :
+         StoredRows("PLATNOSC", R"("@IKP"=?1 AND "Nr_faktury" IS NOT NULL)", {std::get<0>(*found)}))
+        documents << payment["Nr_faktury"].asString();
+    return formatDate(item.date) + (documents.isEmpty() ? QString() : ": " + listed(documents)) + '.';
+}
+
+void AskAboutReported(const CashReport &report, const PayingItem &item, bool paysDocuments)
+{
+    const Currency balance = balanceOf(item);
+    if (item.contractor == 0 || balance.isZero())
+        return;
+    const MoneyReported series = inSeriesOf(report);
+    QString found = paysDocuments ? moneyWithoutDocument(series, item, balance) : QString();
+    if (found.isEmpty())
+        found = itemOfSameDay(series, item, balance);
+    if (!found.isEmpty())
+        GoOnOnlyIfConfirmed(QString("W raporcie jest już %1 tego kontrahenta na tę kwotę (%2) z %3\r\rZapisać tę "
+                                    "pozycję mimo to?")
+                                .arg(balance < 0 ? "wypłata" : "wpłata", formatAmount(balance.abs()), found));
 }
 
 /// That money may be what these payments tell of, as after a bank statement: it is joined to them then, and they are

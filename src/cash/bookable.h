@@ -41,8 +41,9 @@ int IssueCashDocument(int payment);
 /// Asks before payments that somebody typed with their day get another one.
 void AskBeforeMovingTo(const QList<int> &payments, QDate day);
 
-/// Asks before an item pays documents with money that its reports may have already, as a statement brought it.
-void AskAboutReported(const CashReport &report, const PayingItem &item);
+/// Asks before an item is stored whose contractor, day and amount its reports have already, and before one pays
+/// documents with money that a statement may have brought a weekend apart.
+void AskAboutReported(const CashReport &report, const PayingItem &item, bool paysDocuments);
 
 /// Payments that somebody typed in their documents, and money of no document that the report has now, may be the same.
 /// Asks, and joins them: of all contractors, as after a statement, or of one.

@@ -104,8 +104,7 @@ static Settlement paid(const InstalmentToPay &instalment, Payments rows)
     const int payment = instalment.payment;
     const auto row = std::ranges::find(rows, payment, &Payment::id);
     if (row == rows.end() || row->isBooked())
-        throw Error("Ta płatność jest już zaksięgowana w raporcie kasowym lub bankowym albo skompensowana z "
-                    "płatnością do innego dokumentu.");
+        RefuseBookedPayment(payment);
     if ((row->currency == 0 ? item.money.zloty : row->currency) != item.money.settlement.key)
         throw Error("Ta płatność jest w innej walucie niż rozrachunki tej pozycji raportu.");
     *row = paidBy(instalment, *row);

@@ -34,3 +34,11 @@ void RefuseDocumentsTypedElsewhere(const QList<int> &payments)
     refuseTypedRows(database(), database().firmFolder(), "KSIEGA", others);
     refuseCutOff(others);
 }
+
+void RefuseBookedPayment(int payment)
+{
+    if (const auto item = rowOf<int>(R"(SELECT "@IKP" FROM firm."PLATNOSC" WHERE "@I"=?1 AND "@IKP">0)", {payment}))
+        refuseTypedRows(database(), database().firmFolder(), "KP", {std::get<0>(*item)});
+    throw Error("Ta płatność jest już zaksięgowana w raporcie kasowym lub bankowym albo skompensowana z "
+                "płatnością do innego dokumentu.");
+}

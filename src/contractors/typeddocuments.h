@@ -6,3 +6,7 @@
 /// one of them, as for any row that is locked. What it asks for follows his typing before he stores it, and he may
 /// still give it up. To be called in the transaction that changes the payments, or right before their amounts are read.
 void RefuseDocumentsTypedElsewhere(const QList<int> &payments);
+
+/// Throws: a report or a set-off has this payment already, or somebody is only typing the item that pays it. He is
+/// named then, as for any row that is locked.
+[[noreturn]] void RefuseBookedPayment(int payment);

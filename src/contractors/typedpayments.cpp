@@ -2,6 +2,7 @@
 
 #include "contractors/bookedpayments.h"
 #include "contractors/dtmplatnosc.h"
+#include "contractors/typeddocuments.h"
 #include "core/fieldhelpers.h"
 #include "core/session.h"
 #include "data/dm.h"
@@ -87,8 +88,7 @@ void TdtmPlatnosc::bindTypedPayments()
     tblPlatnosc.on.beforeInsert += [] { throw AbortError(); }; // instalments follow from what their document asks for
     tblPlatnosc.on.beforeEdit += tblPlatnosc.on.beforeDelete += [this] {
         if (tblPlatnosc["@IKP"].asInteger() > 0 || tblPlatnosc["@IKomp"].asInteger() > 0)
-            throw Error("Ta płatność jest już zaksięgowana w raporcie kasowym lub bankowym albo skompensowana z "
-                        "płatnością do innego dokumentu.");
+            RefuseBookedPayment(tblPlatnosc["@I"].asInteger());
         EditDocument();
     };
     for (const char *name : {"ToPay", "ToPayWaluta", "Paid", "PaidWaluta", "Kurs"})

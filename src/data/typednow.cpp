@@ -7,6 +7,7 @@
 #include "core/typedrows.h"
 #include "data/vatmodes.h"
 #include "engine/othercomputers.h"
+#include <functional>
 #include <map>
 
 namespace {
@@ -56,6 +57,17 @@ void addNewPaid(TypedEntries &entries, std::optional<int> contractor)
 /// Items of cash and bank reports whose payments are there already.
 const QString typedItems = R"(%1.lidvar_typed AS t WHERE t.master='KP')";
 
+struct TypedKinds {
+    int corrections, items;
+};
+TypedKinds typedKinds(const QString &schema)
+{
+    const auto [corrections, items] =
+        *rowOf<int, int>("SELECT (SELECT count(*) FROM " + schema + ".lidvar_corrected),(SELECT count(*) FROM "
+                         + typedItems.arg(schema) + ')');
+    return {corrections, items};
+}
+
 /// What programs that ended have left goes back when the ledger is opened or read whole.
 void takeBackAbandoned(const QString &folder)
 {
@@ -90,17 +102,17 @@ QStringList linesOf(const TypedEntries &entries, const QString &folder)
     return lines;
 }
 
-/// VAT that is due when it is paid follows a payment that somebody is only typing.
-QStringList paidNow(const QString &folder, QDate from, QDate to)
+/// What somebody is only typing pays documents already. `condition` chooses payments "p".
+QStringList paidNow(const QString &folder, const QString &condition, const QVariantList &values,
+                    const std::function<bool(int vatMode)> &counts)
 {
     QMap<QString, int> items; ///< by the names of what they pay
     const QString sql = R"(SELECT p."@IKP",k."Nr dowodu",k."Data wpisu",k."Sposob rozlicz. vat" FROM %1."PLATNOSC" AS p
-                           JOIN %1."KSIEGA" AS k ON k."@I"=p."@IDoc"
-                           WHERE p."Data" BETWEEN ?1 AND ?2 AND p."@IKP" IN (SELECT t.id FROM )"
-        + typedItems + ')';
+                           JOIN %1."KSIEGA" AS k ON k."@I"=p."@IDoc" WHERE p."@IKP" IN (SELECT t.id FROM )"
+        + typedItems + ") AND " + condition;
     for (const auto &[item, number, entered, mode] :
-         rowsOf<int, QString, QDate, int>(sql.arg(database().schema(folder)), {from, to}))
-        if (vatMode(mode).by == VatMode::By::Payments)
+         rowsOf<int, QString, QDate, int>(sql.arg(database().schema(folder)), values))
+        if (counts(mode))
             items.insert("zapłata " + number + " z " + formatDate(entered), item);
     const QHash<int, QString> typists = typistsOf(database(), folder, "KP", items.values());
     QStringList lines;
@@ -116,10 +128,10 @@ void ask(QDate from, QDate to, const QString &wanted, bool all)
         return;
     const QString schema = database().schema(folder);
     TypedEntries entries;
-    const bool isCorrecting = hasRows(schema + ".lidvar_corrected"), isPaying = hasRows(typedItems.arg(schema));
-    if (isCorrecting || isPaying)
+    const auto [corrections, items] = typedKinds(schema);
+    if (corrections + items > 0)
         takeBackAbandoned(folder);
-    if (isCorrecting)
+    if (corrections > 0)
         addStored(entries, schema,
                   isCorrected.arg(schema)
                       + R"( AND ("Data wpisu" BETWEEN ?1 AND ?2 OR "Termin rozlicz. vat" BETWEEN ?1 AND ?2))",
@@ -129,8 +141,9 @@ void ask(QDate from, QDate to, const QString &wanted, bool all)
         addNew(entries, schema, from, to);
     }
     QStringList typed = linesOf(entries, folder);
-    if (isPaying)
-        typed << paidNow(folder, from, to);
+    if (items > 0)
+        typed << paidNow(folder, R"(p."Data" BETWEEN ?1 AND ?2)", {from, to},
+                         [](int mode) { return vatMode(mode).by == VatMode::By::Payments; });
     if (!typed.isEmpty())
         GoOnOnlyIfConfirmed("Dokumenty z tego okresu są właśnie wpisywane lub poprawiane:\r- " + typed.join("\r- ")
                             + "\r\rDopóki nie zostaną zapisane, kwoty mogą być nieprawidłowe. Kontynuować mimo to?");
@@ -152,8 +165,16 @@ QStringList PaymentsTypedNow(std::optional<int> contractor)
 {
     TypedEntries entries;
     addNewPaid(entries, contractor);
-    if (hasRows("firm.lidvar_corrected"))
+    const auto [corrections, items] = typedKinds("firm");
+    if (corrections > 0)
         addStored(entries, "firm", isCorrected.arg("firm") + (contractor ? R"( AND "@IKontrah"=?1)" : ""),
                   contractor ? QVariantList{*contractor} : QVariantList(), true);
-    return linesOf(entries, database().firmFolder());
+    QStringList typed = linesOf(entries, database().firmFolder());
+    if (items == 0)
+        return typed;
+    const QzTable *own = DataModules::findTable("KP"); // whoever chooses what it pays knows it
+    const int item = own && own->isEditing() ? (*own)["@I"].asInteger() : 0;
+    return typed << paidNow(
+               database().firmFolder(), contractor ? R"(p."@IKP"<>?1 AND p."@IKontrah"=?2)" : R"(p."@IKP"<>?1)",
+               contractor ? QVariantList{item, *contractor} : QVariantList{item}, [](int) { return true; });
 }

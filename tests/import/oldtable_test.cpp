@@ -386,6 +386,32 @@ TEST_F(OldTables, ThatAreDamagedDoNoHarm)
     EXPECT_GT(refused, 50);
 }
 
+/// Months without income were stored with hardly a figure.
+TEST_F(OldTables, TellNoLossInRowsThatWereLeftBlank)
+{
+    constexpr int amounts = 200, blank = 3, filled = 7, rowSize = 4 + 8 * amounts;
+    OldFile file{{{"@I", 'I'}}, {}};
+    for (int i = 1; i <= amounts; ++i)
+        file.columns.push_back({QString("K%1").arg(i), '$'});
+    for (int i = 1; i <= 10; ++i) {
+        file.rows.push_back({i});
+        for (int amount = 1; amount <= amounts; ++amount)
+            file.rows.back().push_back(i == blank && amount < amounts ? QVariant() : 10.0);
+    }
+    file.write(at("A.DB"));
+    const QByteArray sound = readFile(at("A.DB"));
+    const int header = uchar(sound[2]) + 256 * uchar(sound[3]), blockSize = sound[5] * 1024,
+              inBlock = (blockSize - 6) / rowSize;
+    const auto faultsWithout = [&](int row, int byte) {
+        const int place = header + (row - 1) / inBlock * blockSize + 6 + (row - 1) % inBlock * rowSize + byte;
+        replaceFile(at("A.DB"), QByteArray(sound).replace(place / 512 * 512, 512, QByteArray(512, '\0')));
+        return OldTable(at("A.DB")).read([](const QVariantList &) {}).join('\n').toStdString();
+    };
+    EXPECT_EQ(faultsWithout(blank, 800), "");
+    EXPECT_THAT(faultsWithout(filled, 800), testing::HasSubstr("zgubiona część pozycji"));
+    EXPECT_THAT(faultsWithout(blank, 0), testing::HasSubstr("od pola @I"));
+}
+
 /// Empty fields are zeros, too: all other rows have the amount, and not all have an address.
 TEST_F(OldTables, TellWhichRowLostASectorOfTheDisk)
 {

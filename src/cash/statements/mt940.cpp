@@ -112,16 +112,19 @@ private:
     struct Balance {
         QString currency;
         std::optional<Currency> amount;
+        QDate day = {};
     };
     /// ":60F:C130115PLN10000,00"
     static Balance balanceOf(const FileLine &line)
     {
-        static const QRegularExpression balance(QStringLiteral("^:6[02][FM]?:([CD])\\d{6}([A-Z]{3})(\\d+,\\d{0,2})?"));
+        static const QRegularExpression balance(
+            QStringLiteral("^:6[02][FM]?:([CD])(\\d{6})([A-Z]{3})(\\d+,\\d{0,2})?"));
         const auto found = balance.match(line.text);
-        if (found.captured(3).isEmpty())
-            return {found.captured(2), {}};
-        const Currency amount = amountIn(line, found.captured(3));
-        return {found.captured(2), found.captured(1) == u"C" ? amount : -amount};
+        if (found.captured(4).isEmpty())
+            return {found.captured(3), {}};
+        const Currency amount = amountIn(line, found.captured(4));
+        return {found.captured(3), found.captured(1) == u"C" ? amount : -amount,
+                QDate::fromString("20" + found.captured(2), "yyyyMMdd")};
     }
     void openBalance(const FileLine &line)
     {
@@ -139,6 +142,9 @@ private:
                        badFormat + "Saldo końcowe " + closing.amount->toString() + " nie wynika z operacji ("
                            + m_balance->toString() + "). Plik jest niekompletny.");
         m_balance.reset();
+        if (closing.amount && closing.day.isValid()
+            && (!m_statement.closing || closing.day >= m_statement.closing->day))
+            m_statement.closing = {closing.day, *closing.amount};
     }
 
     void readMovement(const FileLine &line)

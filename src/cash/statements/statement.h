@@ -4,6 +4,7 @@
 #include "base/currency.h"
 #include <QDateTime>
 #include <QString>
+#include <optional>
 #include <vector>
 
 /// One payment, as the file of a bank or of another program's cash desk tells it.
@@ -36,6 +37,11 @@ struct BankStatement {
     };
     std::vector<Account> accounts;
     std::vector<StatementEntry> entries;
+    struct Balance {
+        QDate day;
+        Currency amount;
+    };
+    std::optional<Balance> closing; ///< where the file tells it
     int lines = 0; ///< with those that are no payment of this report: trailers, other desks, other currencies, 0 zł
     int empty = 0; ///< of these, the ones without an amount in zł
     bool cashMachines = false; ///< some were taken out of a machine: nobody's account

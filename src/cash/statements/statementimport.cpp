@@ -254,6 +254,31 @@ static QStringList leaveOutTyped(StatementPlan &plan)
     return left;
 }
 
+/// The report may have begun with a wrong balance, or what was typed there may be wrong.
+static void compareBalance(const BankStatement &statement, int report)
+{
+    if (!statement.closing)
+        return;
+    const auto &[closed, amount] = *statement.closing;
+    QDate day = closed;
+    for (const StatementEntry &entry : statement.entries) // the bank may date them later than their statement
+        day = std::max(day, entry.date.date());
+    const Currency reported = std::get<0>(rowsOf<Currency>(
+                                              R"(SELECT coalesce(r."Stan",0)-coalesce(r."Saldo",0)
+                                                        +coalesce((SELECT sum(k."Obrot_WN"-k."Obrot_MA") FROM firm."KP" k
+                                                                   WHERE k."@IKB"=r."@I" AND k."Data"<?2),0)
+                                                 FROM firm."KASA" r WHERE r."@I"=?1)",
+                                              {report, day.addDays(1)})
+                                              .front())
+                                  .rounded();
+    if (reported != amount)
+        WarningMsg(
+            QString("Saldo końcowe wyciągu z %1 to %2, a raport ma na ten dzień %3 (różnica %4).\r\rSprawdź stan "
+                    "początkowy raportu, pozycje wpisane ręcznie i czy odczytano wszystkie wcześniejsze wyciągi.")
+                .arg(formatDate(closed), formatAmount(amount), formatAmount(reported),
+                     formatAmount((reported - amount).abs())));
+}
+
 ImportedPayments importStatement(const QString &file, const QString &system, const StatementReport &report,
                                  StatementUser &user, bool highlight)
 {
@@ -297,8 +322,10 @@ ImportedPayments importStatement(const QString &file, const QString &system, con
             askAboutMissing(payment);
     }
     askAboutTyped(plan, report);
-    if (allRead())
+    if (allRead()) {
+        compareBalance(statement, report.id);
         return counts;
+    }
     if (!user.agree(plan))
         throw AbortError();
     if (statement.cashMachines)
@@ -328,6 +355,8 @@ ImportedPayments importStatement(const QString &file, const QString &system, con
     if (!typedNow.isEmpty())
         WarningMsg("Nie odczytano zapłat dokumentów, które są właśnie wpisywane lub poprawiane:\r\n"
                    + firstLines(typedNow) + "\r\n\r\nGdy zostaną zapisane, odczytaj ten plik jeszcze raz.");
+    else
+        compareBalance(statement, report.id);
     showErrors([&] { JoinReportedPayments(cashReport(report.id)); });
     counts.read = int(plan.size());
     return counts;

@@ -326,6 +326,26 @@ TEST(TransferImport, DoesWithEachSampleWhatIsListed)
     }
 }
 
+TEST(StatementImport, TellsWhenTheBankHasAnotherBalance)
+{
+    const SampleFirm firm;
+    const int january = SampleFirm::reportOf("MULTI", "2013-01-01", "2013-01-31");
+    const QString path = firm.db.folder() + "/plik.sta";
+    const auto told = [&](const QByteArray &day, const QByteArray &closing) {
+        replaceFile(path,
+                    ":20:1\r\n:25:74114020170000004002300011\r\n:28C:" + day + "\r\n:61:1301" + day
+                        + "CN10,00NTRF\r\n:86:020<20A\r\n:62F:C1301" + day + "PLN" + closing + "\r\n");
+        Agreeing user;
+        importStatement(path, "Multibank (MT940)", statementReport(january), user);
+        return user.told;
+    };
+    EXPECT_EQ(told("15", "10,00"), "");
+    EXPECT_EQ(told("17", "20,00"), "");
+    EXPECT_EQ(told("16", "20,00"), "") << "later ones don't count";
+    EXPECT_TRUE(
+        told("18", "1035,50").contains("z 18-01-2013 to 1 035,50, a raport ma na ten dzień 40,00 (różnica 995,50)"));
+}
+
 TEST(StatementImport, AsksWhoseTheUnknownAccountsAre)
 {
     const SampleFirm firm;

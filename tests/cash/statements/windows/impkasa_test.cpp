@@ -77,6 +77,9 @@ TEST(TfrmImpKasa, ShowsWhatWillHappenAndAsksWhoPaid)
     ImportWindow::read("mt940-b.txt", [&] { inDialog<QDialog>(preview); });
     TfrmImpKasa::Execute(report, "Multibank (MT940)", nullptr);
     EXPECT_EQ(user.take(),
+              "W Saldo końcowe wyciągu z 17-01-2013 to 13 973,02, a raport ma na ten dzień -1 744,99 (różnica "
+              "15 718,01).\r\rSprawdź stan początkowy raportu, pozycje wpisane ręcznie i czy odczytano wszystkie "
+              "wcześniejsze wyciągi.\n"
               "W Uwaga! W trakcie importu program nie mógł zidentyfikować niektórych kontrahentów. Pozycje te "
               "zostały przypisane do specjalnego kontrahenta o nazwie NIEZNANY (IMPORT PŁATNOŚCI).\r\rAby "
               "księgowania i rozrachunki były poprawne, należy w tych pozycjach wpisać odpowiedniego "
