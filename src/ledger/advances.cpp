@@ -2,6 +2,7 @@
 
 #include "base/formats.h"
 #include "core/detailrows.h"
+#include "core/exceptions.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/typedrows.h"
@@ -159,11 +160,11 @@ bool takeOff(int advance, const std::vector<TaxedPart> &parts, int finalInvoice)
         replaceTakenOff(advance, parts, finalInvoice);
         return true;
     } catch (const Error &refused) {
-        if (refused.isSystemText)
+        if (refused.isSystemText && refused.kind != ErrorKind::RecordLocked) // somebody else has it open
             throw;
         WarningMsg("Faktura końcowa nr " + numberOf(finalInvoice)
                    + " nie została poprawiona, więc VAT i kwota do zapłaty są w niej nieprawidłowe."
-                   + (refused.kind == ErrorKind::Aborted ? QString() : "\r\r" + refused.message)
+                   + (refused.kind == ErrorKind::Aborted ? QString() : "\r\r" + reasonOf(refused))
                    + "\r\rJeśli ma powiązane zapłaty, odłącz je w rozrachunkach (prawy klawisz myszy, Usuń "
                      "skojarzenie). Potem otwórz ją i zapisz: program zapyta o poprawkę jeszcze raz.");
         return false;
