@@ -4,6 +4,7 @@
 
 #include "assets/operationvalue.h"
 #include "base/formats.h"
+#include "core/countedrows.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"
@@ -43,12 +44,12 @@ std::optional<LinkedEntry> linkedEntry(int entry)
     return {};
 }
 
-void writeLink(QzTable &row, const Link &link, const LinkedEntry &entry)
+ColumnValues valuesFrom(const LinkedEntry &entry, const Link &link)
 {
-    row[link.date] = entry.day;
-    row[link.number] = entry.number;
-    row[link.ordinal].setValue(entry.ordinal ? QVariant(*entry.ordinal) : QVariant());
-    row[link.contractor].setValue(entry.contractor == 0 ? QVariant() : entry.contractor);
+    return {{link.date, entry.day},
+            {link.number, entry.number},
+            {link.ordinal, entry.ordinal ? QVariant(*entry.ordinal) : QVariant()},
+            {link.contractor, entry.contractor == 0 ? QVariant() : entry.contractor}};
 }
 
 QString describe(int id)
@@ -74,7 +75,8 @@ void takeEntry(QzTable &row, const Link &link, AssetDocument kind, bool forAsset
 {
     const int entry = row[link.key].asInteger();
     const EntryAmounts amounts = entry == 0 ? EntryAmounts() : amountsOf(entry, kind, forAssets);
-    writeLink(row, link, linkedEntry(entry).value_or(LinkedEntry()));
+    for (const auto &[column, value] : valuesFrom(linkedEntry(entry).value_or(LinkedEntry()), link))
+        row[column].setValue(value);
     if (amounts.positions.empty())
         return row[link.amount].clear();
     const Currency amount = amounts.total();
@@ -217,23 +219,20 @@ void TSrDM::UpdateLinkedAssetDocuments(int entry)
     if (!found)
         return;
     const auto carry = [&](const char *table, const Link &link) {
-        QzTable rows(table);
-        rows.SetSilentFlags(true);
-        rows.setSqlLayer("entry", quotedName(link.key) + "=?", {entry});
-        for (rows.open(); !rows.eof() && !rows.isEmpty(); rows.next()) {
-            EditWithRetry(rows);
-            if (link.use && rows[link.use].value() == rows[link.date].value())
-                rows[link.use] = found->day;
-            const Row before = CurrentRow(rows);
-            writeLink(rows, link, *found);
-            rows.post();
+        for (const Row &row : StoredRows(table, quotedName(link.key) + "=?1", {entry})) {
+            ColumnValues values = valuesFrom(*found, link);
+            if (link.use && row[link.use].value() == row[link.date].value())
+                values.emplaceBack(link.use, found->day);
+            UpdateCountedRows(table, values, R"("@I"=?1)", {row["@I"].value()});
             if (&link == &ofDocument)
-                followInParts(before);
+                followInParts(row);
         }
     };
+    Transaction together(database(), folderOf("DOKST")); // whoever has such a row open keeps what he types
     carry("DOKST", ofDocument);
     carry("WYP", purchaseOfItem);
     carry("WYP", saleOfItem);
+    together.commit();
 }
 
 void TSrDM::noteAmounts(const QzTable &ledger)

@@ -74,7 +74,9 @@ TEST_F(Equipment, TakesItsPurchaseFromTheLedger)
     EXPECT_EQ(links(1), 1);
 
     database().exec(R"(UPDATE firm."KSIEGA" SET "Nr dowodu"='FV 1a' WHERE "@I"=1)");
+    items.edit(); // at another window
     module.UpdateLinkedAssetDocuments(1);
+    items.cancel();
     items.refresh();
     EXPECT_EQ(items["Nr dowodu zakupu"].asString(), "FV 1a");
     EXPECT_EQ(items["Księga"].asString(), "20-01-2014 / FV 1a / ");
