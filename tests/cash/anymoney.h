@@ -277,8 +277,12 @@ struct AnyMoney : CashTest {
     }
     void takeApart()
     {
-        if (const int one = anyOf("PLATNOSC", R"("@IKomp">0 OR ("@IKP">0 AND "@IDoc">0))"))
-            TakeApart({one});
+        QSet<int> chosen;
+        for (int i = number(3); i >= 0; --i)
+            if (const int one = anyOf("PLATNOSC", R"("@IKomp">0 OR ("@IKP">0 AND "@IDoc">0))"))
+                chosen << one;
+        if (!chosen.isEmpty())
+            TakeApart(chosen.values());
     }
     void removeDocument()
     {

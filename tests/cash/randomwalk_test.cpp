@@ -91,7 +91,7 @@ struct RandomWalk : CashTest, testing::WithParamInterface<int> {
         else if (action == 2)
             AssociateItems(some(open, 5), {2013, 1, 17});
         else if (action == 3)
-            TakeApart({items[size_t(below(qsizetype(items.size())))].id});
+            TakeApart(some(keys([](const SettlementItem &) { return true; }), 4));
         else if (action == 8)
             removeItem();
         else if (action == 9)
