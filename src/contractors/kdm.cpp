@@ -4,6 +4,7 @@
 #include "base/clock.h"
 #include "base/countries.h"
 #include "base/dates.h"
+#include "base/polish.h"
 #include "base/text.h"
 #include "contractors/dtmplatnosc.h"
 #include "core/addressfields.h"
@@ -146,6 +147,24 @@ bool TKDM::FindKontrahent(QzTable &table, const QString &skrot, int identify, co
     }
     }
     throw Error("Nieznany sposób identyfikacji kontrahenta: " + QString::number(identify));
+}
+
+/// Of the first line, as the address follows.
+static QSet<QString> wordsOfName(const QString &data)
+{
+    static const QRegularExpression others(R"([^\p{L}\d]+)");
+    QSet<QString> words;
+    for (const QString &word : PolishUpperCase(data.trimmed().section(u'\n', 0, 0)).split(others))
+        if (word.size() > 2 && word != u"SPÓŁKA" && word != u"FIRMA")
+            words << word;
+    return words;
+}
+
+bool TKDM::MayBeSame(const QzTable &table, const QString &nip, const QString &data)
+{
+    const QSet<QString> known = wordsOfName(table["Dane"].asString()), named = wordsOfName(data);
+    return DigitsOnly(nip).isEmpty() == table["Nip1"].asString().isEmpty() || known.isEmpty() || named.isEmpty()
+        || known.intersects(named);
 }
 
 void TKDM::CheckUniqueSkrot(QzTable &table) const

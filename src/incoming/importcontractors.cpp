@@ -75,10 +75,11 @@ int ImportContractors::findAnew(const Contractor &contractor, const QString &skr
     }
     if (skrot.isEmpty() && DigitsOnly(nip).isEmpty())
         return 0;
-    if (locate(skrot, m_identify, nip))
-        return id();
-    // The same name, and nothing speaks against it.
-    return !skrot.isEmpty() && locate(skrot, TKDM::BySkrot) && m_table["Nip1"].asString().isEmpty() ? id() : 0;
+    // The same short name counts where nothing speaks against it.
+    const bool isFound = locate(skrot, m_identify, nip)
+        || (!skrot.isEmpty() && locate(skrot, TKDM::BySkrot) && m_table["Nip1"].asString().isEmpty());
+    return isFound && (m_identify == TKDM::BySkrot || TKDM::MayBeSame(m_table, nip, contractor.name.join(u'\n'))) ? id()
+                                                                                                                  : 0;
 }
 
 void ImportContractors::noteOtherName(const Contractor &contractor, const QString &known)

@@ -378,6 +378,23 @@ TEST_F(DocumentImportTest, ContractorsAreFoundOrMade)
     EXPECT_EQ(stored(R"(SELECT "Uwagi" FROM firm."KONTRAH" WHERE "@I"=21)"), "stały odbiorca");
 }
 
+/// Else a supplier's card would take the name of a customer whom a shop calls the same for short, and keep its account.
+TEST_F(DocumentImportTest, AShortNameAloneTellsNobodyElse)
+{
+    database().exec(R"(UPDATE firm."KONTRAH" SET "Dane"='Miś Hurt Sp. z o.o.' WHERE "@I"=21)"); // with a NIP
+    storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Dane") VALUES(31,'OSA','Anna Osa'))");
+    const auto from = [](const char *number, const char *shortName, const char *name, const char *nip) {
+        ImportDocument document = sale(number);
+        document.contractor = {.shortName = shortName, .name = {name, "ul. Leśna 1"}, .nip = nip};
+        return document;
+    };
+    read({from("1", "ŻÓŁĆ", "Jan Misiak", ""), from("2", "ŻÓŁĆ", "MIŚ HURT", ""),
+          from("3", "OSA", "Firma Zielona Sp. z o.o.", "9670000308"), from("4", "OSA", "Osa, sklep", "9670000308")});
+    const std::string refused = " (Nie można zatwierdzić kontrahenta:), ";
+    EXPECT_EQ(outcomes(), "- 1" + refused + "+ 2, - 3" + refused + "+ 4");
+    EXPECT_EQ(stored(R"(SELECT "@IKontrah" FROM firm."KSIEGA" ORDER BY "Nr dowodu")"), "21\n31");
+}
+
 /// Branches have one tax number.
 TEST_F(DocumentImportTest, SeveralContractorsMayHaveOneNumber)
 {

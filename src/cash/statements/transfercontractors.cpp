@@ -11,19 +11,20 @@
 static bool find(QzTable &contractors, const QString &name, const QString &nip, const Row &item)
 {
     TKDM &kdm = dataModule<TKDM>();
-    if (DM().CurrentFirmValue("ImportIdent").toInt() == TKDM::ByAccount) {
+    const int identify = DM().CurrentFirmValue("ImportIdent").toInt();
+    if (identify == TKDM::ByAccount) {
         const QString buyers = item["KontoOdbiorcy"].asString(), suppliers = item["KontoDostawcy"].asString();
         if (buyers.isEmpty() && suppliers.isEmpty())
             throw Error("Brak konta rozrachunkowego kontrahenta " + name);
         for (const QString &account : {buyers, suppliers})
             if (!account.isEmpty() && kdm.FindKontrahent(contractors, name, TKDM::ByAccount, account, nip))
                 return true;
-    } else if (kdm.FindKontrahent(contractors, name, TKDM::ByFirmSetting, {}, nip)) {
-        return true;
     }
-    // The same name, and nothing speaks against it.
-    return kdm.FindKontrahent(contractors, name, TKDM::BySkrot, {}, nip)
-        && (nip.isEmpty() || contractors["Nip1"].asString().isEmpty());
+    // The same short name counts where nothing speaks against it.
+    const bool isFound = (identify != TKDM::ByAccount && kdm.FindKontrahent(contractors, name, identify, {}, nip))
+        || (kdm.FindKontrahent(contractors, name, TKDM::BySkrot, {}, nip)
+            && (nip.isEmpty() || contractors["Nip1"].asString().isEmpty()));
+    return isFound && (identify == TKDM::BySkrot || TKDM::MayBeSame(contractors, nip, item["Dane"].asString()));
 }
 
 static void takeRoles(QzTable &contractors, const Row &item)
