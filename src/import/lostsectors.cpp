@@ -39,19 +39,17 @@ void LostSectors::take(const QVariantList &row, qsizetype begin)
             m_always[size_t(i)] = false;
 }
 
-/// Whoever left fields blank left some beside the sector blank, too. No row is without its key.
-bool LostSectors::isBlankThere(const Doubtful &doubtful) const
+/// Such a row lacks other fields, too, that all others have: a month without income. None is without its number.
+bool LostSectors::isBlank(const Doubtful &doubtful) const
 {
     const auto &[row, lost] = doubtful;
-    if (std::ranges::any_of(lost, [&](qsizetype i) { return m_columns[i].name == "@I" && row[i].isNull(); }))
-        return false;
-    const auto isBlankBeside = [&](qsizetype column, int step) {
-        for (column += step; column >= 0 && column < row.size(); column += step)
-            if (m_always[size_t(column)])
-                return row[column].isNull();
-        return false;
-    };
-    return isBlankBeside(lost.first(), -1) || isBlankBeside(lost.last(), 1);
+    bool lacksMore = false;
+    for (qsizetype i = 0; i < row.size(); ++i)
+        if (!lost.contains(i))
+            lacksMore = lacksMore || (m_always[size_t(i)] && row[i].isNull());
+        else if (m_columns[i].name == "@I" && row[i].isNull())
+            return false;
+    return lacksMore;
 }
 
 QStringList LostSectors::faults() const
@@ -63,7 +61,7 @@ QStringList LostSectors::faults() const
     for (const Doubtful &doubtful : m_doubtful) {
         const auto &[row, lost] = doubtful;
         const auto isAlwaysFilled = [this](qsizetype column) { return m_always[size_t(column)]; };
-        if (m_protected || (m_sound >= fewest && std::ranges::any_of(lost, isAlwaysFilled) && !isBlankThere(doubtful)))
+        if (m_protected || (m_sound >= fewest && std::ranges::any_of(lost, isAlwaysFilled) && !isBlank(doubtful)))
             found << QString("zgubiona część pozycji, od pola %1 do %2: %3")
                          .arg(names[lost.first()], names[lost.last()], rowInWords(names, row));
     }

@@ -22,7 +22,7 @@ private:
         QVariantList row;
         QList<qsizetype> lost; ///< columns
     };
-    bool isBlankThere(const Doubtful &doubtful) const;
+    bool isBlank(const Doubtful &doubtful) const;
 
     const QList<ColumnDef> &m_columns;
     QList<int> m_places;

@@ -390,13 +390,16 @@ TEST_F(OldTables, ThatAreDamagedDoNoHarm)
 TEST_F(OldTables, TellNoLossInRowsThatWereLeftBlank)
 {
     constexpr int amounts = 200, blank = 3, filled = 7, rowSize = 4 + 8 * amounts;
+    const auto has = [](int row, int amount) {
+        return amount == 190 || (row != blank && (amount % 100 == 0 || amount % 10 == row % 10));
+    };
     OldFile file{{{"@I", 'I'}}, {}};
     for (int i = 1; i <= amounts; ++i)
         file.columns.push_back({QString("K%1").arg(i), '$'});
     for (int i = 1; i <= 10; ++i) {
         file.rows.push_back({i});
         for (int amount = 1; amount <= amounts; ++amount)
-            file.rows.back().push_back(i == blank && amount < amounts ? QVariant() : 10.0);
+            file.rows.back().push_back(has(i, amount) ? 10.0 : QVariant());
     }
     file.write(at("A.DB"));
     const QByteArray sound = readFile(at("A.DB"));
