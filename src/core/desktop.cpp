@@ -23,7 +23,7 @@ void ShowInEditor(const QString &fileName, const QString &text)
     const QString file = session().tempFolder + '/' + fileName;
     replaceFile(file, text.toUtf8());
     if (!QProcess::startDetached("xdg-open", {file}))
-        ErrorMsg("Nie można otworzyć pliku " + file);
+        DetailErrorMsg("Nie można otworzyć pliku " + file, text, true);
 }
 
 void OpenInNotepad(const QString &file)
