@@ -66,7 +66,7 @@ public:
                 throw ImportFault(*found.fault);
             auto entry = entryOf(found, m_choices, m_firm);
             if (!entry)
-                return refuseCorrected(found.document, outside(found));
+                return leaveOut(found.document, outside(found));
             const QString question = otherBooksQuestion(*entry, m_firm.books.kind);
             if (!question.isEmpty() && !confirmed(question))
                 throw AbortError();
@@ -194,18 +194,25 @@ private:
         return {};
     }
 
-    /// Passed over like those that the books have, a correction of another month would never get there.
-    void refuseCorrected(const ImportDocument &document, std::optional<EntryToBook> entry)
+    /// What came too late for its month, or was corrected since, would never get there if it were passed over like
+    /// those that the books have.
+    void leaveOut(const ImportDocument &document, std::optional<EntryToBook> entry)
     {
-        const BookedDocuments::Booked *before = entry ? m_booked.earlierState(*entry) : nullptr;
-        if (!before || StartOfMonthDate(before->issued) != StartOfMonthDate(BookedDocuments::issuedOn(*entry)))
+        if (!entry)
             return;
-        takeCurrency(*entry, document);
-        const Currency gross = grossWhenBooked(*entry);
-        if (!m_booked.has(*entry, gross))
-            throw Error("Dokument z innego lub zamkniętego okresu (" + formatAmount(gross)
-                        + ") nie jest importowany, ale w księdze jest inny: " + textOf(*before)
-                        + ". Jeśli go potem poprawiono, popraw go też w księdze.");
+        const BookedDocuments::Booked *before = m_booked.earlierState(*entry);
+        if (before && StartOfMonthDate(before->issued) == StartOfMonthDate(BookedDocuments::issuedOn(*entry))) {
+            takeCurrency(*entry, document);
+            if (entry->contractor == 0) // he may be called otherwise here
+                entry->contractor = before->contractor;
+            const Currency gross = grossWhenBooked(*entry);
+            if (!m_booked.has(*entry, gross))
+                throw Error("Dokument z innego lub zamkniętego okresu (" + formatAmount(gross)
+                            + ") nie jest importowany, ale w księdze jest inny: " + textOf(*before)
+                            + ". Jeśli go potem poprawiono, popraw go też w księdze.");
+        } else if (DateInPeriod(entry->entered, m_booksBegin, m_firm.periodEnd) && !m_booked.hasLike(*entry)) {
+            m_results.missing.push_back({entry->entered, entry->number, document.contractor.shortName});
+        }
     }
 
     static QString textOf(const BookedDocuments::Booked &booked)
@@ -382,6 +389,9 @@ private:
     ImportResults &m_results;
     ImportContractors m_contractors;
     BookedDocuments m_booked;
+    /// What the file has from before nobody expects there.
+    const QDate m_booksBegin = StartOfMonthDate(
+        database().value(R"(SELECT coalesce(min("Data wpisu"),'9999-12-31') FROM firm."KSIEGA")").toDate());
     PaymentForms m_forms = paymentForms();
     DictionaryKeys m_events{dataModule<TdtmKsiega>().tblZdarzenie, "Zdarzenie"};
     DictionaryKeys m_contracts{dataModule<TKDM>().tblKontrakt, "Kontrakt"};

@@ -2,6 +2,7 @@
 
 #include "base/plurals.h"
 #include "base/polish.h"
+#include "core/firstlines.h"
 
 int ImportResults::count(DocumentOutcome::What what) const
 {
@@ -84,6 +85,18 @@ static ResultList otherNames(const ImportResults &r)
     return list;
 }
 
+static ResultList missingDocuments(const ImportResults &r)
+{
+    ResultList list{{}, "BrakWKs.txt", {}};
+    for (const ImportResults::Noted &document : r.missing)
+        list.lines << document.number + " z " + shown(document.date) + ' ' + document.contractor;
+    list.question = "Tych dokumentów nie ma w księdze, ale nie zostały zaimportowane, bo należą do wcześniejszego lub "
+                    "zamkniętego okresu:\r"
+        + firstLines(list.lines)
+        + "\r\rŻeby je zaimportować, wybierz ich okres (F12) i powtórz import. Pokazać listę tych dokumentów?";
+    return list;
+}
+
 /// Lines are counted as in the file that is left: without the documents that came in.
 static ResultList errors(const ImportResults &r)
 {
@@ -111,7 +124,7 @@ static ResultList errors(const ImportResults &r)
 std::vector<ResultList> listsToOffer(const ImportResults &results)
 {
     std::vector<ResultList> lists{advancesAndFinals(results), emptyDocuments(results), otherNames(results),
-                                  errors(results)};
+                                  errors(results), missingDocuments(results)};
     std::erase_if(lists, [](const ResultList &list) { return list.lines.isEmpty(); });
     return lists;
 }

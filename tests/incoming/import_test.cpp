@@ -88,20 +88,28 @@ TEST_F(DocumentImportTest, ADocumentThatWasCorrectedMeanwhileIsAskedAbout)
     EXPECT_EQ(user.take(), "");
 }
 
-/// Whoever works in the next month would take it for one that the books have.
-TEST_F(DocumentImportTest, ACorrectedDocumentOfAnotherPeriodIsTold)
+/// Whoever works in the next month would take them for documents that the books have.
+TEST_F(DocumentImportTest, WhatWasCorrectedOrCameTooLateForItsPeriodIsTold)
 {
-    read({sale("FV 1"), sale("FV 2")});
+    const auto on = [](QDate day, const char *number) {
+        ImportDocument document = sale(number);
+        document.date = document.other = day;
+        return document;
+    };
+    read({on({2024, 3, 5}, "FV 9"), sale("FV 1"), sale("FV 2")});
     WorkDates dates = session().dates();
     dates.periodBegin = QDate(2024, 5, 1);
     session().setDates(dates);
-    ImportDocument later = sale("FV 1", 70); // numbers begin anew each month
-    later.date = later.other = {2024, 3, 10};
-    read({sale("FV 1"), sale("FV 2", 50), sale("FV 3"), later});
+    ImportDocument known = sale("FV 1");
+    known.contractor = {.shortName = "BUCZEK", .name = {"Buczek"}};
+    read({known, sale("FV 2", 50), sale("FV 3"), on({2024, 3, 10}, "FV 1"), // numbers begin anew each month
+          on({2024, 2, 29}, "FV 7"), on({2025, 1, 2}, "FV 8")}); // before these books, and still to come
     EXPECT_EQ(
         outcomes(),
         ". FV 1, - FV 2 (Dokument z innego lub zamkniętego okresu (61,50) nie jest importowany, ale w księdze "
-        "jest inny: BUK, 10-04-2024, 123,00. Jeśli go potem poprawiono, popraw go też w księdze.), . FV 3, . FV 1");
+        "jest inny: BUK, 10-04-2024, 123,00. Jeśli go potem poprawiono, popraw go też w księdze.), . FV 3, . FV 1, "
+        ". FV 7, . FV 8");
+    EXPECT_EQ(listsToOffer(intake.results).back().lines, QStringList({"FV 3 z 10-04-24 BUK", "FV 1 z 10-03-24 BUK"}));
 }
 
 /// Takings of a day name nobody.
