@@ -478,8 +478,18 @@ void DocumentImport::keepRest() const
     for (const DocumentOutcome &outcome : results.outcomes)
         if (outcome.what == What::Imported)
             taken.emplace_back(outcome.firstLine, outcome.lastLine);
+    if (taken.empty())
+        return;
     const QFileInfo info(m_file);
-    const QString old = info.path() + '/' + info.completeBaseName() + ".old";
-    replaceFile(old == m_file ? m_file + ".old" : old, m_content);
+    QString old = info.path() + '/' + info.completeBaseName() + ".old";
+    if (old == m_file)
+        old += ".old";
+    if (QFileInfo(old).isFile()) { // what an earlier import took from the file is only there
+        int number = 2;
+        while (pathExists(old + QString::number(number)))
+            ++number;
+        RenameFileReplacing(old, old + QString::number(number));
+    }
+    replaceFile(old, m_content);
     replaceFile(m_file, withoutLines(m_content, taken));
 }

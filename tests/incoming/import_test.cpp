@@ -556,6 +556,15 @@ TEST_F(DocumentImportTest, ABreakLeavesWholeDocumentsAndTheRestOfTheFile)
               QStringList({"Błędy w pliku " + file + ':', "1.",
                            "Linia: 3, kontrahent: , nr dow.: ", "Nieprawidłowa data: 40-04-24"}))
         << "counted in the file that is left";
+
+    intake.onDocument = {};
+    for (int run = 0; run < 2; ++run) { // the second one finds nothing new
+        intake.run(file);
+        intake.keepRest();
+        EXPECT_EQ(readFile(file), bad);
+        EXPECT_EQ(readFile(db.folder() + "/faktury.old"), bad + four);
+        EXPECT_EQ(readFile(db.folder() + "/faktury.old2"), one + bad + three + four);
+    }
 }
 
 TEST_F(DocumentImportTest, AFileThatIsWrittenAnewMeanwhileStays)
