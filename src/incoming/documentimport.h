@@ -20,8 +20,8 @@ public:
     ImportResults results;
 
     void run(const QString &file);
-    /// The file as it was gets the ending ".old", and an older one of that name a number behind it. Nothing happens when
-    /// no document came in.
+    /// The file as it was gets the ending ".old", and an older one of that name a number behind it. Nothing happens
+    /// when no document came in.
     void keepRest() const;
 
 private:

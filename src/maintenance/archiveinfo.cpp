@@ -2,6 +2,7 @@
 
 #include "base/codepages.h"
 #include "base/files.h"
+#include "base/formats.h"
 #include "base/text.h"
 #include <QRegularExpression>
 
@@ -21,6 +22,11 @@ QString ArchiveInfo::Part::file() const
 QString ArchiveInfo::Part::folder() const
 {
     return firm == 0 ? "BIN" : "DANE." + QString::number(firm);
+}
+
+QDateTime ArchiveInfo::made() const
+{
+    return {QDate::fromString(date, formats().date), QTime::fromString(time, "HH:mm:ss")};
 }
 
 QByteArray ArchiveInfo::written() const

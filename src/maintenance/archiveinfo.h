@@ -1,7 +1,7 @@
 #pragma once
 
 #include <QByteArray>
-#include <QDate>
+#include <QDateTime>
 #include <QList>
 #include <QStringList>
 
@@ -28,6 +28,7 @@ struct ArchiveInfo {
     bool coded = false; ///< see coding.h
     bool hasCards = false; ///< firms can be added from it to a database that doesn't know them
 
+    QDateTime made() const;
     QByteArray written() const;
     static ArchiveInfo read(const QByteArray &file); ///< what is unknown is passed by
 };

@@ -194,6 +194,51 @@ void askAboutLostFirms(const Firms &archived)
         throw AbortError();
 }
 
+/// "dokumenty: 4 (m.in. Z 1/08 z 05-08-2014)": the rows that were stored until then and aren't there.
+QString missingRows(FileConnection &archived, const char *called, const QString &schema, const QString &table,
+                    const QString &columns, const QDateTime &until)
+{
+    QSet<QString> known;
+    const QString select = "SELECT " + columns + " FROM ";
+    for (const QStringList &row : archived.texts(select + table))
+        known << row[0] + row[1].left(10);
+    QStringList missing;
+    for (const auto &[number, day] : rowsOf<QString, QDate>(
+             select + schema + '.' + table + R"( WHERE coalesce("@F6DataCzas","@F7DataCzas")<=?1 ORDER BY "@I" DESC)",
+             {until}))
+        if (!known.contains(number + day.toString(Qt::ISODate)))
+            missing << number + " z " + formatDate(day);
+    return missing.isEmpty() ? QString()
+                             : QString("%1: %2 (m.in. %3)").arg(called).arg(missing.size()).arg(missing.first());
+}
+
+/// What a firm has and its archive lacks. Two people can have the same firm: what only one of them typed may be older
+/// than the archive of the other. What is younger was told already, for the current firm.
+QString missingIn(const QString &archive, const Restoring::Choice &firm, const QDateTime &made)
+{
+    try {
+        FileConnection archived(archive, FileConnection::Read);
+        const QString schema = database().schema(folderOfFirm(firm.firm));
+        const QDateTime until = firm.firm == session().firm().number ? made : Clock::now();
+        QStringList missing{
+            missingRows(archived, "dokumenty", schema, R"("KSIEGA")", R"("Nr dowodu","Data wpisu")", until),
+            missingRows(archived, "pozycje raportów kasowych i bankowych", schema, R"("KP")", R"("NumerKp","Data")",
+                        until)};
+        missing.removeAll({});
+        return missing.isEmpty() ? QString() : "- " + PolishUpperCase(firm.part.name) + ", " + missing.join(", ");
+    } catch (const Error &) { // what is damaged can't be compared
+        return {};
+    }
+}
+
+void askAboutMissing(const QStringList &firms)
+{
+    if (!firms.isEmpty()
+        && !confirmed("Archiwum nie zna tego, co jest teraz w księgach:\r\n" + firstLines(firms)
+                      + "\r\n\r\nPrzepadnie to razem ze wszystkim, co wpisano tylko tutaj. Kontynuować?"))
+        throw AbortError();
+}
+
 } // namespace
 
 ChosenArchive ChosenArchive::read(const QString &file, const std::function<QString(const QString &name)> &askFolder)
@@ -358,6 +403,7 @@ void Restoring::run() const
     conversion.sameUsers = archive.info.coded && decode;
     Firms archived; ///< of the general data that come along
     QStringList strangers; ///< users whom only the archive knows
+    QStringList lost; ///< of the firms that are replaced
     const Progress progress(1, 100, "Odtwarzanie", "Dekompresja archiwum", Progress::NoBreak);
     QList<Choice> ordered = choices;
     std::ranges::stable_sort(ordered, {}, [](const Choice &choice) { return choice.part.firm; }); // BIN first
@@ -416,8 +462,12 @@ void Restoring::run() const
             if (const QString settings = unpacked + "/program.ini"; pathExists(settings))
                 replaceFile(settings, decodedSettings(IniFile::load(settings).contents(), programIni().read()));
         }
+        if (const QString file = unpacked + '/' + tablesFile; part.firm != 0 && chosen != newFirm && pathExists(file))
+            if (const QString missing = missingIn(file, {part, firm}, archive.info.made()); !missing.isEmpty())
+                lost << missing;
         conversion.folders.append({unpacked, place});
     }
+    askAboutMissing(lost);
     qint64 size = 0;
     for (const DataConversion::Folder &folder : conversion.folders)
         size += SumFileSizes(folder.source + "/*.*");

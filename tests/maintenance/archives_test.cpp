@@ -505,6 +505,28 @@ TEST_F(Archives, LeaveTheOldestWhenOnlySomeAreKept)
               QStringList({"a.spx", "a[12-11].spx", "a[2024-12-10].spx", "b[12-01].spx"}));
 }
 
+/// One person goes on with the archive of another one, who had the same firm and made it later.
+TEST_F(Archives, AskAboutWhatTheyNeverHad)
+{
+    const auto type = [](int id, const char *number) {
+        database().exec(R"(INSERT INTO firm."KSIEGA"("@I","Nr dowodu","Data wpisu","@F7DataCzas")
+                           VALUES(?1,?2,'2014-08-05','2014-08-05T10:00:00'))",
+                        {id, number});
+    };
+    type(1, "FV 1/07");
+    archive({first, second});
+    type(2, "Z 1/08");
+    database().exec(R"(INSERT INTO firm."KP"("@I","NumerKp","Data","@F7DataCzas")
+                       VALUES(1,'KP/5','2014-08-06T00:00:00','2014-08-06T10:00:00'))");
+    user.answer(Answer::No);
+    EXPECT_THAT(restore({{first, 1}, {second, 2}}), HasSubstr("abort"));
+    EXPECT_THAT(user.take().toStdString(),
+                HasSubstr("w księgach:\r\n- BUK, dokumenty: 1 (m.in. Z 1/08 z 05-08-2014), pozycje raportów kasowych i "
+                          "bankowych: 1 (m.in. KP/5 z 06-08-2014)\r\n\r\n"));
+    EXPECT_EQ(column(R"(SELECT count(*) FROM firm."KSIEGA")"), QStringList{"2"});
+    EXPECT_EQ(restore({{second, 2}}), "");
+}
+
 TEST_F(Archives, AreCutIntoVolumesAndJoinedAgain)
 {
     Archiving order{file, {general, first}};

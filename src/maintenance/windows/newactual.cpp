@@ -196,10 +196,10 @@ static QString laterSent(QDate made)
               .arg(sent);
 }
 
-/// What happened here since the archive was made: two people can have the same firm, or take yesterday's file.
+/// What happened here since the archive was made. What it lacks from before is asked about once it is unpacked.
 static QString laterWork(const ArchiveInfo &archive, const QList<Restoring::Choice> &replaced)
 {
-    const QDateTime made(QDate::fromString(archive.date, formats().date), QTime::fromString(archive.time, "HH:mm:ss"));
+    const QDateTime made = archive.made();
     const bool isCurrent =
         std::ranges::find(replaced, session().firm().number, &Restoring::Choice::firm) != replaced.end();
     return made.isValid() && isCurrent
