@@ -422,6 +422,26 @@ void DocumentImport::askAboutDeclarations(const std::vector<TextDocument> &docum
     AskAboutClosedDeclarations({entered.begin(), entered.end()}, {vat.begin(), vat.end()});
 }
 
+/// A later day of payment that names no form of it: whoever has that option on may still want to be paid.
+static void askAboutPaidInCash(std::vector<TextDocument> &documents)
+{
+    std::vector<ImportDocument *> later;
+    for (TextDocument &found : documents)
+        if (ImportDocument &document = found.document; !document.cash && document.payments.empty()
+            && document.kind != EntryKind::InternalDocument && document.due > document.date)
+            later.push_back(&document);
+    if (later.empty()
+        || ConfirmMsg(QString("Są tu dokumenty bez formy płatności, z terminem późniejszym niż dzień wystawienia (%1). "
+                              "Opcja \"Zaznacz płatności jako zapłacone gotówką\" zapisałaby je jako zapłacone.\r\rCzy "
+                              "są już zapłacone?")
+                          .arg(later.size()),
+                      Buttons::YesNo, Answer::No)
+            == Answer::Yes)
+        return;
+    for (ImportDocument *document : later)
+        document->cash = false;
+}
+
 void DocumentImport::run(const QString &file)
 {
     results = {.file = file};
@@ -437,7 +457,7 @@ void DocumentImport::run(const QString &file)
             throw Error("Nie można otworzyć pliku " + file + "\r(" + reasonOf(error) + ')');
         }
     }();
-    const std::vector<TextDocument> documents = readImportText(content);
+    std::vector<TextDocument> documents = readImportText(content);
     results.documents = int(
         std::ranges::count_if(documents, [](const TextDocument &document) { return document.lines.contains("A"); }));
     if (results.documents == 0) {
@@ -446,6 +466,8 @@ void DocumentImport::run(const QString &file)
     }
     if (agree && !agree(results.documents))
         throw AbortError();
+    if (choices.paidInCash)
+        askAboutPaidInCash(documents);
     const ImportingFirm firm = ImportingFirm::current();
     askAboutDeclarations(documents, firm);
     ReenableCondWarning(577);

@@ -321,6 +321,15 @@ TEST_F(DocumentImportTest, WhatIsPaid)
     read({part, cash});
     EXPECT_EQ(payments(), "1 1 123 123 2024-04-10 2024-05-01 Gotówka\n3 0 123 123 2024-04-10 2024-04-24 Gotówka");
     EXPECT_EQ(stored(R"(SELECT "KP" FROM firm."PLATNOSC" WHERE "KP" IS NOT NULL)"), "KW 7");
+
+    user.take();
+    for (const auto &[answer, paid] : {std::pair{Answer::No, "0"}, {Answer::Yes, "123"}}) {
+        database().exec(R"(DELETE FROM firm."PLATNOSC")");
+        user.answer(answer);
+        read({sale(answer == Answer::No ? "4" : "5")});
+        EXPECT_EQ(stored(R"(SELECT coalesce("Paid",0) FROM firm."PLATNOSC")"), paid);
+        EXPECT_THAT(user.take().toStdString(), testing::HasSubstr("dokumenty bez formy płatności"));
+    }
 }
 
 /// An invoice in dollars can be paid in zł, and one in zł in dollars. 24.25 USD are 100 zł, and the VAT is 23 zł.

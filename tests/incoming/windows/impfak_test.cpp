@@ -100,7 +100,8 @@ TEST_F(ImportWindowTest, ConvertsFirst)
           {ImportProgram::ProfiPiek, {"profipiek/dokumenty.txt", "profipiek/dokumenty-pozycje.txt"}},
           {ImportProgram::Comarch, {"comarch/dokumenty.txt"}}}) {
         if (program == ImportProgram::Subiekt)
-            user.answer(Answer::Yes);
+            for (int i = 0; i < 2; ++i) // this file, and it is paid
+                user.answer(Answer::Yes);
         open(program, [&](TfrmImpFak &window) {
             const auto edits = window.findChildren<QLineEdit *>();
             for (qsizetype i = 0; i < names.size(); ++i)
@@ -193,6 +194,7 @@ TEST_F(ImportWindowTest, TellsWhatCameInWhenTheFileStays)
     const QString file = fileOf(sampleFile("import-text/documents.txt"), "cudze/faktury.buf");
     QDir().mkdir(db.folder() + "/cudze/faktury.old"); // where the former content would go
     user.answer(Answer::Yes); // count
+    user.answer(Answer::Yes); // paid
     open(ImportProgram::Dos, [&](TfrmImpFak &window) {
         window.findChild<QLineEdit *>()->setText(file);
         click(window, "&Start");
