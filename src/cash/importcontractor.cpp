@@ -27,17 +27,17 @@ void SetImportContractor(int contractor)
     ProgIniWriteInteger(session().firm().section(), key, existing(contractor));
 }
 
-int NewImportContractor()
+/// Two people may need him at the same moment.
+static int addedOnce()
 {
     const QString name = "Nieznany (import płatności)";
-    const QString known = "SELECT min(\"@I\") FROM " + dataModule<TKDM>().KontrT.SqlName() + R"( WHERE "Skrot"=?1)";
-    if (const int shared = database().value(known, {name}).toInt(); shared > 0) { // another firm's
-        SetImportContractor(shared);
-        return shared;
-    }
     QzTable contractors("KONTRAH");
     contractors.SetSilentFlags(true);
     contractors.open();
+    Transaction together(database(), database().folderOf("KONTRAH"));
+    const QString known = "SELECT min(\"@I\") FROM " + contractors.SqlName() + R"( WHERE "Skrot"=?1)";
+    if (const int there = database().value(known, {name}).toInt(); there > 0) // also another firm's
+        return there;
     contractors.append();
     contractors["Skrot"] = name;
     contractors["Dane"] =
@@ -49,8 +49,15 @@ int NewImportContractor()
     contractors["@F7"] = 253;
     contractors["@F7DataCzas"] = Clock::now();
     contractors.post();
-    SetImportContractor(contractors["@I"].asInteger());
+    together.commit();
     return contractors["@I"].asInteger();
+}
+
+int NewImportContractor()
+{
+    const int contractor = addedOnce();
+    SetImportContractor(contractor);
+    return contractor;
 }
 
 QString accountDigits(const QString &otherSide)

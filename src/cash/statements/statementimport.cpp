@@ -61,6 +61,13 @@ static QString itemsOfSeries(const StatementReport &report)
         .arg(report.ofBank ? "@IBankAcc" : "@IKasa");
 }
 
+static int newestItem(const StatementReport &report)
+{
+    return database()
+        .value(R"(SELECT max(k."@I"))" + itemsOfSeries(report) + R"(k."@I">?1)", {0, report.owner, report.from.date()})
+        .toInt();
+}
+
 /// What was read into its reports before, and what was typed there and recognised since.
 static std::vector<KnownOperation> knownOperations(const StatementReport &report)
 {
@@ -117,54 +124,92 @@ static std::vector<TypedPayment> typedPayments(const StatementReport &report)
     return typed;
 }
 
+/// All that a contractor may have paid together on a day.
 static std::vector<TypedPayment> paidTogether(const std::vector<TypedPayment> &typed)
 {
-    std::map<std::pair<QDate, int>, TypedPayment> together;
+    constexpr size_t most = 1000; // of ten payments
+    std::map<std::pair<QDate, int>, std::vector<TypedPayment>> together;
     for (const TypedPayment &one : typed) {
-        const auto [sum, isFirst] = together.emplace(std::pair(one.day, one.contractor), one);
-        if (isFirst)
-            continue;
-        sum->second.items << one.items;
-        sum->second.amount += one.amount;
+        std::vector<TypedPayment> &sums = together[{one.day, one.contractor}];
+        const size_t before = sums.size();
+        for (size_t i = 0; i < before && before < most && one.contractor > 0; ++i) {
+            sums.push_back(sums[i]);
+            sums.back().items << one.items;
+            sums.back().amount += one.amount;
+        }
+        sums.push_back(one);
     }
     std::vector<TypedPayment> payments;
-    for (const auto &[key, payment] : together)
-        payments.push_back(payment);
+    for (const auto &[key, sums] : together)
+        std::ranges::copy(sums, std::back_inserter(payments));
     return payments;
 }
 
-/// Payments that were typed before their statement came: on that day, a weekend apart or, by that contractor, on the
-/// day when they were due. Those that the user recognises are known from then on.
-static void askAboutTyped(StatementPlan &plan, const StatementReport &report)
+enum class Payer { Same, Unknown, Other };
+
+static Payer payerOf(const TypedPayment &typed, const PlannedPayment &payment)
+{
+    if (typed.contractor <= 0 || payment.contractor <= 0)
+        return Payer::Unknown;
+    return typed.contractor == payment.contractor ? Payer::Same : Payer::Other;
+}
+
+/// What a typed payment and one of a statement have in common beside their amount, the most likely first, and how the
+/// user is asked about them. 3 days apart: a weekend; 31: it was typed on the day when it was due.
+struct Likeness {
+    std::vector<std::pair<Payer, int>> alike;
+    const char *told, *question;
+    Answer proposed;
+};
+static const Likeness isSame{
+    {{Payer::Same, 0}, {Payer::Same, 3}, {Payer::Unknown, 0}, {Payer::Unknown, 3}, {Payer::Same, 31}},
+    "Te płatności z wyciągu są już chyba wpisane ręcznie",
+    "Pominąć je w wyciągu?",
+    Answer::Yes};
+/// Where many pay the same amount, these aren't the same.
+static const Likeness isOfAnother{
+    {{Payer::Other, 0}, {Payer::Other, 3}},
+    "Te płatności są wpisane ręcznie, ale w wyciągu na te kwoty są tylko płatności innego kontrahenta",
+    "Czy to pomyłka we wpisanych i pominąć te z wyciągu?",
+    Answer::No};
+
+/// Payments that were typed before their statement came. Those that the user recognises are known from then on.
+static void askAboutTyped(StatementPlan &plan, const StatementReport &report, const Likeness &likeness)
 {
     std::map<size_t, TypedPayment> same; ///< by the place of the payment
     const auto recognise = [&](std::vector<TypedPayment> typed) {
-        for (const int daysApart : {0, 3, 31})
+        for (const auto &[payer, daysApart] : likeness.alike)
             for (size_t i = 0; i < plan.size(); ++i) {
                 const PlannedPayment &payment = plan[i];
                 const auto found = std::ranges::find_if(typed, [&](const TypedPayment &one) {
-                    return one.amount == payment.entry.amount
-                        && std::abs(one.day.daysTo(payment.entry.date.date())) <= daysApart
-                        && (daysApart <= 3 || (one.contractor > 0 && one.contractor == payment.contractor));
+                    return one.amount == payment.entry.amount && payerOf(one, payment) == payer
+                        && std::abs(one.day.daysTo(payment.entry.date.date())) <= daysApart;
                 });
                 if (payment.readBefore || same.contains(i) || found == typed.end())
                     continue;
                 same.emplace(i, *found);
-                typed.erase(found);
+                std::erase_if(typed, [items = found->items](const TypedPayment &one) {
+                    return std::ranges::any_of(one.items, [&](int item) { return items.contains(item); });
+                });
             }
         return typed;
     };
     recognise(paidTogether(recognise(typedPayments(report))));
+    if (same.empty())
+        return;
     QStringList texts;
     for (const auto &[i, payment] : same) {
-        const QDate day = plan[i].entry.date.date();
+        QStringList differs;
+        if (const QDate day = plan[i].entry.date.date(); payment.day != day)
+            differs << formatDate(day);
+        if (payerOf(payment, plan[i]) == Payer::Other)
+            differs << StoredRows("KONTRAH", R"("@I"=?1)", {plan[i].contractor}).value(0)["Skrot"].asString();
         texts << formatDate(payment.day) + ", " + formatAmount(payment.amount) + ' ' + payment.name
-                + (payment.day == day ? "" : " (w wyciągu " + formatDate(day) + ')');
+                + (differs.isEmpty() ? "" : " (w wyciągu " + differs.join(", ") + ')');
     }
-    if (same.empty()
-        || ConfirmMsg("Te płatności z wyciągu są już chyba wpisane ręcznie:\r\n" + firstLines(texts)
-                      + "\r\n\r\nPominąć je w wyciągu?")
-            != Answer::Yes)
+    if (ConfirmMsg(QString(likeness.told) + ":\r\n" + firstLines(texts) + "\r\n\r\n" + likeness.question,
+                   Buttons::YesNo, likeness.proposed)
+        != Answer::Yes)
         return;
     for (const auto &[i, payment] : same) {
         KnownOperation operation = operationOf(plan[i].entry);
@@ -254,7 +299,8 @@ static QStringList leaveOutTyped(StatementPlan &plan)
     return left;
 }
 
-/// The report may have begun with a wrong balance, or what was typed there may be wrong.
+/// The report may have begun with a wrong balance, or what was typed there may be wrong. What the bank booked counts on
+/// its day.
 static void compareBalance(const BankStatement &statement, int report)
 {
     if (!statement.closing)
@@ -263,14 +309,12 @@ static void compareBalance(const BankStatement &statement, int report)
     QDate day = closed;
     for (const StatementEntry &entry : statement.entries) // the bank may date them later than their statement
         day = std::max(day, entry.date.date());
-    const Currency reported = std::get<0>(rowsOf<Currency>(
-                                              R"(SELECT coalesce(r."Stan",0)-coalesce(r."Saldo",0)
-                                                        +coalesce((SELECT sum(k."Obrot_WN"-k."Obrot_MA") FROM firm."KP" k
-                                                                   WHERE k."@IKB"=r."@I" AND k."Data"<?2),0)
-                                                 FROM firm."KASA" r WHERE r."@I"=?1)",
-                                              {report, day.addDays(1)})
-                                              .front())
-                                  .rounded();
+    const auto [before, booked] = *rowOf<Currency, Currency>(R"(SELECT coalesce(r."Stan",0)-coalesce(r."Saldo",0),
+                                             (SELECT sum(k."Obrot_WN"-k."Obrot_MA") FROM firm."KP" k WHERE k."@IKB"=r."@I"
+                                              AND substr(coalesce(k."@Wyciag",k."Data"),1,10)<=?2)
+                                      FROM firm."KASA" r WHERE r."@I"=?1)",
+                                                             {report, day.toString(Qt::ISODate)});
+    const Currency reported = (before + booked).rounded();
     if (reported != amount)
         WarningMsg(
             QString("Saldo końcowe wyciągu z %1 to %2, a raport ma na ten dzień %3 (różnica %4).\r\rSprawdź stan "
@@ -297,6 +341,7 @@ ImportedPayments importStatement(const QString &file, const QString &system, con
             entry.number = formatDate(report.from.date());
     keepInside(statement, format, report, GeneralCloseDate());
 
+    const int newest = newestItem(report);
     const std::vector<KnownOperation> known = knownOperations(report);
     std::vector<bool> before = readBefore(statement.entries, known, format.mark);
     if (format.mark == OperationMark::StatementNumber)
@@ -321,7 +366,8 @@ ImportedPayments importStatement(const QString &file, const QString &system, con
         if (!payment.readBefore)
             askAboutMissing(payment);
     }
-    askAboutTyped(plan, report);
+    for (const Likeness &likeness : {isSame, isOfAnother})
+        askAboutTyped(plan, report, likeness);
     if (allRead()) {
         compareBalance(statement, report.id);
         return counts;
@@ -349,7 +395,12 @@ ImportedPayments importStatement(const QString &file, const QString &system, con
             payment.contractor = nobodyKnown;
             ++counts.unidentified;
         }
+    Transaction together(database(), database().firmFolder());
+    if (newestItem(report) != newest)
+        throw Error("Podczas tego importu ktoś zapisał nowe pozycje tej kasy lub tego rachunku, może z tego samego "
+                    "wyciągu. Odczytaj plik jeszcze raz.");
     const QList<int> items = writePayments(plan, report);
+    together.commit();
     if (highlight)
         highlightRows("KP", items);
     if (!typedNow.isEmpty())

@@ -245,6 +245,31 @@ TEST(StatementImport, DoesNotDoubleWhatWasTypedBefore)
     EXPECT_EQ(user.told, "");
 }
 
+TEST(StatementImport, ReadsNothingThatAColleagueReadsMeanwhile)
+{
+    const SampleFirm firm;
+    const StatementReport report = statementReport(SampleFirm::reportOf("MULTI", "2013-01-01", "2013-01-31"));
+    const auto read = [&report](StatementUser &user) {
+        return importStatement(SAMPLES "files/mt940-a.sta", "Multibank (MT940)", report, user).read;
+    };
+    struct Slow : Agreeing {
+        bool agree(const StatementPlan &) override
+        {
+            meanwhile();
+            return true;
+        }
+        std::function<void()> meanwhile;
+    } slow;
+    int payments = 0;
+    slow.meanwhile = [&] {
+        Agreeing colleague;
+        payments = read(colleague);
+    };
+    EXPECT_THROW(read(slow), Error);
+    EXPECT_EQ(rowsOfSql(readItems).size(), payments);
+    EXPECT_EQ(read(slow), 0);
+}
+
 TEST(StatementImport, JoinsWhatWasTypedInItsDocument)
 {
     SampleFirm firm;
