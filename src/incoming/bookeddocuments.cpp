@@ -9,12 +9,6 @@ QDate BookedDocuments::issuedOn(const EntryToBook &entry)
     return entry.issued.isValid() ? entry.issued : entry.entered;
 }
 
-BookedDocuments::BookedDocuments()
-{
-    readNew();
-    m_before = m_last;
-}
-
 void BookedDocuments::readNew()
 {
     for (const auto &[id, number, issued, contractor, gross, currency, inPln, foreign, isSale] :
@@ -25,7 +19,7 @@ void BookedDocuments::readNew()
              {m_last})) {
         m_last = id;
         const Currency counted = isForeignCurrency(currency) ? foreign : inPln;
-        m_booked[number.trimmed()] << Booked{id, contractor, issued, gross.isZero() ? counted : gross, isSale};
+        m_booked[number.trimmed()] << Booked{contractor, issued, gross.isZero() ? counted : gross, isSale};
     }
 }
 
@@ -43,17 +37,34 @@ bool BookedDocuments::has(const EntryToBook &entry, Currency gross) const
     });
 }
 
+/// Of one number: whether `entry` can be a later state of that document.
+static bool mayFollow(const BookedDocuments::Booked &before, const EntryToBook &entry)
+{
+    return before.issued.year() == BookedDocuments::issuedOn(entry).year()
+        && (before.contractor == entry.contractor || (before.isSale && isSale(entry.kind)));
+}
+
+static bool namesOne(const QString &number)
+{
+    return !number.isEmpty() && !isNumberOfTakings(number);
+}
+
+bool BookedDocuments::areStatesOfOne(const EntryToBook &one, const EntryToBook &other)
+{
+    const QString number = one.number.trimmed();
+    return namesOne(number) && number == other.number.trimmed()
+        && mayFollow({.contractor = one.contractor, .issued = issuedOn(one), .isSale = isSale(one.kind)}, other);
+}
+
 const BookedDocuments::Booked *BookedDocuments::earlierState(const EntryToBook &entry) const
 {
     const auto found = m_booked.constFind(entry.number.trimmed());
-    if (found == m_booked.cend() || found.key().isEmpty() || isNumberOfTakings(found.key()))
+    if (found == m_booked.cend() || !namesOne(found.key()))
         return nullptr;
     const auto daysFrom = [&](const Booked &booked) { return std::abs(booked.issued.daysTo(issuedOn(entry))); };
     const Booked *nearest = nullptr; // numbers may begin anew each month
     for (const Booked &booked : *found)
-        if (booked.entry <= m_before && booked.issued.year() == issuedOn(entry).year()
-            && (booked.contractor == entry.contractor || (booked.isSale && isSale(entry.kind)))
-            && (!nearest || daysFrom(booked) < daysFrom(*nearest)))
+        if (mayFollow(booked, entry) && (!nearest || daysFrom(booked) < daysFrom(*nearest)))
             nearest = &booked;
     return nearest;
 }

@@ -7,28 +7,27 @@
 class BookedDocuments {
 public:
     struct Booked {
-        int entry = 0;
         int contractor = 0;
         QDate issued;
         Currency gross;
         bool isSale = false;
     };
 
-    BookedDocuments(); ///< of the current firm
+    BookedDocuments() { readNew(); } ///< of the current firm
     void readNew(); ///< those that came since, from whomever
 
     /// With its number, day of issue and contractor, of whatever amount.
     bool hasLike(const EntryToBook &entry) const;
     bool has(const EntryToBook &entry, Currency gross) const;
-    /// One that was there from the beginning and has the number, but another day, amount or buyer: it may be what the
-    /// document was before somebody corrected it.
+    /// One that has the number, but another day, amount or buyer: it may be what the document was before somebody
+    /// corrected it.
     const Booked *earlierState(const EntryToBook &entry) const;
 
     static QDate issuedOn(const EntryToBook &entry);
+    static bool areStatesOfOne(const EntryToBook &one, const EntryToBook &other); ///< in the same sense
     static bool areAlike(const EntryToBook &one, const EntryToBook &other);
 
 private:
     QHash<QString, QList<Booked>> m_booked; ///< by their numbers
     int m_last = 0; ///< "@I" of the newest entry
-    int m_before = 0; ///< the same at the beginning
 };

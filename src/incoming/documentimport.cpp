@@ -226,15 +226,18 @@ private:
         QStringList texts;
         std::vector<Prepared *> others, corrected;
         for (Prepared *document : m_named) {
-            const BookedDocuments::Booked *before = m_booked.earlierState(document->entry);
-            (before ? corrected : others).push_back(document);
-            if (!before)
-                continue;
-            texts << "- " + document->entry.number + ", " + nameOf(document->entry.contractor) + ", "
-                    + formatAmount(grossWhenBooked(document->entry)) + " (w księdze " + textOf(*before) + ')';
+            const EntryToBook &entry = document->entry;
+            const BookedDocuments::Booked *before = m_booked.earlierState(entry);
+            const bool isInFile = std::ranges::any_of(
+                others, [&](const Prepared *other) { return BookedDocuments::areStatesOfOne(other->entry, entry); });
+            (before || isInFile ? corrected : others).push_back(document);
+            if (before || isInFile)
+                texts << "- " + entry.number + ", " + nameOf(entry.contractor) + ", "
+                        + formatAmount(grossWhenBooked(entry))
+                        + (before ? " (w księdze " + textOf(*before) + ')' : " (drugi raz w tym pliku)");
         }
         if (corrected.empty()
-            || ConfirmMsg("Księga ma już dokumenty o tych numerach, ale z inną datą, kwotą lub kontrahentem:\r\r"
+            || ConfirmMsg("Dokumenty o tych numerach już są, ale z inną datą, kwotą lub kontrahentem:\r\r"
                               + texts.join(u'\r')
                               + "\r\rJeśli je potem poprawiono, popraw je w księdze albo usuń z niej i zaimportuj plik "
                                 "jeszcze raz.\r\rZaimportować je mimo to, obok tamtych?",

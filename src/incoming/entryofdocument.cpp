@@ -1,6 +1,7 @@
 #include "incoming/entryofdocument.h"
 
 #include "base/dates.h"
+#include "base/formats.h"
 #include "base/polish.h"
 #include "core/session.h"
 #include "data/dm.h"
@@ -240,6 +241,10 @@ private:
             p.netForeign = row.grossForeign;
             return p;
         }
+        if (!row.gross.isZero() && row.net + row.vat != row.gross) // the books and the buyer would have two sums
+            refuse("X",
+                   "Netto " + formatAmount(row.net) + " i VAT " + formatAmount(row.vat) + " nie dają brutto "
+                       + formatAmount(row.gross));
         p.rate = rateOf(row, p.column);
         p.vat = row.vat;
         p.gross = row.gross;

@@ -66,17 +66,30 @@ static void refuseIfDeclared(const QzTable &row)
                         + closed + '.');
 }
 
-/// Two rows are soon typed twice, and each lowers the tax.
-static void askAboutOverpaid(const QzTable &row)
-{
-    if (row.state() != DatasetState::Insert || row["Rodzaj"].asInteger() != Payment)
-        return;
+struct Contribution {
     Currency due, paid;
+};
+
+static Contribution contributionOf(const QzTable &row)
+{
+    Contribution all;
     for (const auto &[kind, toPay, payment] : rowsOf<int, Currency, Currency>(
              R"(SELECT "Rodzaj",sum("ToPay"),sum("Paid") FROM bin."ZUSOWNER"
                 WHERE "@IOwner"=?1 AND "Rok"=?2 AND "MC"=?3 AND "Typ"=?4 GROUP BY "Rodzaj")",
              {row["@IOwner"].value(), row["Rok"].value(), row["MC"].value(), row["Typ"].value()}))
-        (kind == Due ? due : paid) = kind == Due ? toPay : payment;
+        (kind == Due ? all.due : all.paid) = kind == Due ? toPay : payment;
+    return all;
+}
+
+static bool isNewPayment(const QzTable &row)
+{
+    return row.state() == DatasetState::Insert && row["Rodzaj"].asInteger() == Payment;
+}
+
+/// Two rows are soon typed twice, and each lowers the tax.
+static void askAboutOverpaid(const QzTable &row, const Contribution &stored)
+{
+    const auto &[due, paid] = stored;
     if (paid.sign() > 0 && paid + row["Paid"].asCurrency() > due)
         GoOnOnlyIfConfirmed("Za ten miesiąc wpłacono już " + formatMoney(paid)
                             + (due.isZero() ? QString() : ", a należna składka to " + formatMoney(due))
@@ -144,10 +157,19 @@ void TdtmPIT::bindContributions()
         row[column].onChange += [this](Field &) { proposePayment(); };
     for (const char *column : {"Paid", "Typ", "MC", "Rok"})
         row[column].onChange += [&row](Field &) { splitHealthPayment(row); };
-    row.on.beforePost += [&row] {
+    const auto paidBefore = std::make_shared<Currency>();
+    row.on.beforePost += [&row, paidBefore] {
         checkPayment(row);
         refuseIfDeclared(row);
-        askAboutOverpaid(row);
+        if (isNewPayment(row)) {
+            const Contribution stored = contributionOf(row);
+            *paidBefore = stored.paid;
+            askAboutOverpaid(row, stored);
+        }
+    };
+    row.inside.beforeWrite += [&row, paidBefore] { // nobody else writes any more
+        if (isNewPayment(row) && !row.Silent() && contributionOf(row).paid != *paidBefore)
+            throw Error("Inny użytkownik zapisał tymczasem wpłatę tej składki. Zobacz ją, zanim zapiszesz tę.");
     };
     row.on.beforeDelete += [&row] { refuseIfDeclared(row); };
 

@@ -42,7 +42,9 @@ struct DocumentImportTest : IncomingTest {
 TEST_F(DocumentImportTest, TheSameFileTwiceAddsNothingTwice)
 {
     const std::vector<ImportDocument> documents{sale("FV 1"), sale("FV 1"), sale("FV 1", 50), purchase("FV 2")};
+    user.answer(Answer::Yes);
     read(documents);
+    EXPECT_THAT(user.take().toStdString(), testing::HasSubstr("- FV 1, BUK, 61,50 (drugi raz w tym pliku)"));
     EXPECT_EQ(outcomes(), "+ FV 1, . FV 1, + FV 1, + FV 2") << "another amount is another document";
     const auto everything = [] {
         return stored(R"(SELECT count(*) FROM firm."KSIEGA")") + stored(R"(SELECT count(*) FROM firm."PLATNOSC")")
@@ -110,6 +112,15 @@ TEST_F(DocumentImportTest, WhatWasCorrectedOrCameTooLateForItsPeriodIsTold)
         "jest inny: BUK, 10-04-2024, 123,00. Jeśli go potem poprawiono, popraw go też w księdze.), . FV 3, . FV 1, "
         ". FV 7, . FV 8");
     EXPECT_EQ(listsToOffer(intake.results).back().lines, QStringList({"FV 3 z 10-04-24 BUK", "FV 1 z 10-03-24 BUK"}));
+}
+
+/// The ledger would have one sum, and its buyer would owe another.
+TEST_F(DocumentImportTest, ADocumentWhoseSumIsWrongStaysOut)
+{
+    ImportDocument wrong = sale("FV 1");
+    wrong.rows[0].gross = 130;
+    read({wrong});
+    EXPECT_EQ(outcomes(), "- FV 1 (Netto 100,00 i VAT 23,00 nie dają brutto 130,00)");
 }
 
 /// Takings of a day name nobody.

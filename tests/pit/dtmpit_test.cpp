@@ -289,6 +289,19 @@ TEST_F(IncomeTax, ASecondPaymentOfAMonthThatWasNeverReckonedIsAskedAbout)
     }
 }
 
+TEST_F(IncomeTax, APaymentThatAColleagueStoresMeanwhileIsNotDoubled)
+{
+    QzTable &rows = rules.tblZUS;
+    rows.append();
+    rows["Typ"] = int(SocialInsurance);
+    rows["Paid"] = Currency(100);
+    rows.on.beforePost +=
+        [&] { insert(R"("ZUSOWNER"("@I","@IOwner","Rodzaj","Typ","Rok","MC","Paid") VALUES(9,1,0,51,2021,2,100))"); };
+    EXPECT_THROW(rows.post(), Error);
+    rows.cancel();
+    EXPECT_EQ(database().value(R"(SELECT sum("Paid") FROM bin."ZUSOWNER" WHERE "Rodzaj"=0)").toInt(), 100);
+}
+
 TEST_F(IncomeTax, APaymentBeforeItsMonthIsAskedAbout)
 {
     QzTable &rows = rules.tblZUS;
