@@ -15,6 +15,9 @@ struct Completing {
     /// Since 2014 the tax is due when goods are delivered, whoever issued the document.
     bool hasBothDates() const { return e.entered.isValid() && e.entered.year() >= 2014; }
 
+    /// What was typed apart from the day that it would follow stays.
+    static bool isTyped(QDate date, QDate before) { return date.isValid() && before.isValid() && date != before; }
+
     void startDates()
     {
         if (!e.entered.isValid())
@@ -32,16 +35,16 @@ struct Completing {
             return;
         for (QDate *date : {&e.issued, &e.receiptOrSale, isPurchase(e.kind) ? &e.received : nullptr,
                             hasBothDates() || isSale(e.kind) ? &e.sold : nullptr})
-            if (date && (!around.enteredBefore.isValid() || !date->isValid() || *date == around.enteredBefore))
-                *date = e.entered; // a stored document keeps the days of its own
-        if (isPurchase(e.kind) && !hasBothDates() && !around.enteredBefore.isValid())
+            if (date && !isTyped(*date, around.enteredBefore))
+                *date = e.entered;
+        if (isPurchase(e.kind) && !hasBothDates() && !isTyped(e.sold, around.enteredBefore))
             e.sold = {}; // of a later year that was typed first
         dateReceiptOrSale();
     }
 
     void dateSale()
     {
-        if (hasBothDates() || isSale(e.kind))
+        if ((hasBothDates() || isSale(e.kind)) && !isTyped(e.sold, around.issuedBefore))
             e.sold = e.issued;
         dateReceiptOrSale();
     }

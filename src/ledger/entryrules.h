@@ -42,7 +42,7 @@ struct EntryDefaults {
 struct EntrySurroundings {
     Books books;
     QDate today, periodBegin, periodEnd; ///< the date and period of work
-    QDate enteredBefore; ///< the day of entry that is corrected; none for a new entry
+    QDate enteredBefore, issuedBefore; ///< the days in whose place others are typed: dates unlike them were typed, too
     bool hasPositions = false;
     bool vatLedger = true; ///< the entry is typed in the ledger of a VAT payer
     EntryDefaults contractor; ///< with the firm's usual term where he has none of his own

@@ -37,7 +37,8 @@ TypedEntry::TypedEntry(CurrentEntry &entry, EntryDetails &details, EntryRates &r
     tblKsiega.on.afterInsert += tblKsiega.on.afterEdit += [this] {
         const QDate due = tblKsiega["Termin"].oldValue().toDate();
         m_term = due.isValid() ? int(tblKsiega["Data wystawienia"].asDate().daysTo(due)) : -1;
-        m_entered = tblKsiega["Data wpisu"].oldValue().toDate();
+        m_entered = tblKsiega["Data wpisu"].asDate();
+        m_issued = tblKsiega["Data wystawienia"].asDate();
         m_event = tblKsiega["@IZdarzenie1"].asInteger();
         m_contractor = tblKsiega["@IKontrah"].asInteger();
         m_methodDay = fields().day();
@@ -164,14 +165,15 @@ void TypedEntry::fieldTyped(TypedField what)
         return;
     const EntryFields typed = fields();
     EntrySurroundings around = surroundingsOf(typed, what);
-    if (const QDate entered = std::exchange(m_entered, typed.entered); m_entry.isCorrected())
-        around.enteredBefore = entered;
+    around.enteredBefore = std::exchange(m_entered, typed.entered);
+    around.issuedBefore = m_issued;
     const bool isTakenBack = m_slips.takeBack(std::ranges::find(completing, what, &Completing::second)->first);
     if (isTakenBack) {
         m_rates.noteRates();
         m_term = termOf(fields());
     }
     const EntryFields now = isTakenBack ? fields() : complete(what, typed, around);
+    m_issued = now.issued;
     m_event = now.event;
     m_contractor = now.contractor;
     m_methodDay = now.day();

@@ -41,7 +41,7 @@ private:
     EntrySlips &m_slips;
     QzTable &tblKsiega;
     int m_term = -1; ///< days until the entry being typed is due; -1 while that isn't agreed upon
-    QDate m_entered; ///< the day of entry that its other dates know
+    QDate m_entered, m_issued; ///< the days that its other dates know
     int m_event = 0; ///< and the economic event
     int m_contractor = 0; ///< from whom it took what it has
     QDate m_methodDay; ///< see `EntryFields`

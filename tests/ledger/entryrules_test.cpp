@@ -51,6 +51,27 @@ TEST(CompleteEntry, ANewDateOutsideThePeriodLeavesTheDocumentsDates)
     EXPECT_EQ(moved.receiptOrSale, day.addDays(1));
 }
 
+/// Else the VAT of a sale would go to another month when only the day of its invoice is put right.
+TEST(CompleteEntry, DatesThatWereTypedApartStay)
+{
+    const QDate earlier = day.addDays(-2), later = day.addDays(1);
+    for (const EntryKind kind : {Sale, Purchase}) {
+        EntryFields entry = entryOf(kind, day), apart = entry;
+        apart.sold = earlier;
+        EntrySurroundings around = march;
+        around.issuedBefore = entry.issued;
+        entry.issued = apart.issued = later;
+        EXPECT_EQ(completeEntry(entry, TypedField::Issued, around).sold, later);
+        EXPECT_EQ(completeEntry(apart, TypedField::Issued, around).sold, earlier);
+
+        around.enteredBefore = entry.entered;
+        apart.entered = later.addDays(1);
+        const EntryFields moved = completeEntry(apart, TypedField::Entered, around);
+        EXPECT_EQ(moved.sold, earlier);
+        EXPECT_EQ(moved.issued, later);
+    }
+}
+
 TEST(CompleteEntry, AYearTypedByMistakeLeavesNoDateBehind)
 {
     EntryFields entry = entryOf(Purchase, before2014);
