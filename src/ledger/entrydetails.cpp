@@ -115,6 +115,20 @@ const DetailsBefore *EntryDetails::corrected(int entry) const
     return m_entry.isTyped(entry) && m_entry.isCorrected() ? &m_before : nullptr;
 }
 
+static bool isByPayments(const Row &entry)
+{
+    const int mode = entry["Sposob rozlicz. vat"].asInteger();
+    return hasVatRows(EntryKind(entry["Rodzaj"].asInteger())) && vatMode(mode).by == VatMode::By::Payments;
+}
+
+/// Whether these values change the day on which the VAT of a purchase is deducted that waits for its payment.
+static bool isDeductedAnew(const Row &purchase, const ColumnValues &values)
+{
+    const auto settled = std::ranges::find(values, "Termin rozlicz. vat", &ColumnValues::value_type::first);
+    return EntryKind(purchase["Rodzaj"].asInteger()) == EntryKind::Purchase && isByPayments(purchase)
+        && settled != values.end() && settled->second.toDate() != purchase["Termin rozlicz. vat"].asDate();
+}
+
 /// The details follow the entry that is about to be written.
 void EntryDetails::settleTyped()
 {
@@ -122,9 +136,12 @@ void EntryDetails::settleTyped()
     const auto differs = [this](const QString &column) { return m_entry.differs(column); };
     if (m_entry.isCorrected() && !isCorrectionNoted(entry) && std::ranges::none_of(decidingColumns, differs))
         return;
-    const ColumnValues values = settle(entry, decidingRow(entry));
+    const Row row = decidingRow(entry);
+    const ColumnValues values = settle(entry, row);
     if (m_entry.isCorrected()) // the post compares with the row before the edit, but others may have paid since
         UpdateRow("KSIEGA", entry, values);
+    if (isDeductedAnew(row, values))
+        settleCreditNotesOf(entry);
     showFollowing(entry, values);
     // Copies that lists of positions and payments show
     database().execLater(R"(UPDATE firm."KSIEGPOZ" SET "Data wpisu"=?2 WHERE "@IKsiega"=?1)",
@@ -185,12 +202,6 @@ std::vector<PayingDocument> EntryDetails::payingDocuments(const QList<int> &entr
     for (PayingDocument &document : documents)
         document.form = terms[document.contractor].form;
     return documents;
-}
-
-static bool isByPayments(const Row &entry)
-{
-    const int mode = entry["Sposob rozlicz. vat"].asInteger();
-    return hasVatRows(EntryKind(entry["Rodzaj"].asInteger())) && vatMode(mode).by == VatMode::By::Payments;
 }
 
 /// What the entry tells of its payments.
@@ -262,10 +273,31 @@ void EntryDetails::storeSettled(int entry)
     together.commit();
 }
 
+/// Those that still wait for their money: they lower its VAT from the day on which that is deducted.
+void EntryDetails::settleCreditNotesOf(int purchase)
+{
+    std::vector<std::pair<int, ColumnValues>> following;
+    for (const auto &[note] :
+         rowsOf<int>(R"(SELECT "@I" FROM firm."KSIEGA" WHERE "@KorektaDoI"=?1 AND "Rodzaj"=?2 ORDER BY "@I")",
+                     {purchase, int(EntryKind::Purchase)}))
+        if (const Row row = decidingRow(note); isByPayments(row))
+            following.emplace_back(note, settleVat(note, row));
+    storeFollowing(following);
+}
+
 /// What follows from the details of an entry that is being typed is stored by its post: until then others number and
 /// print it as it was.
 void EntryDetails::storeFollowing(const std::vector<std::pair<int, ColumnValues>> &entries)
 {
+    if (entries.empty())
+        return;
+    QList<int> ids, deducted;
+    for (const auto &[entry, values] : entries)
+        ids << entry;
+    const QHash<int, Row> rows = decidingRows(ids);
+    for (const auto &[entry, values] : entries)
+        if (isDeductedAnew(rows[entry], values))
+            deducted << entry;
     for (const auto &[entry, values] : entries)
         if (!m_entry.isTyped(entry))
             UpdateRow("KSIEGA", entry, values);
@@ -279,6 +311,8 @@ void EntryDetails::storeFollowing(const std::vector<std::pair<int, ColumnValues>
         if (tblKsgVat.active() && !tblKsgVat.isEditing())
             tblKsgVat.refresh();
     });
+    for (const int purchase : deducted)
+        settleCreditNotesOf(purchase);
 }
 
 void EntryDetails::showFollowing(int entry, const ColumnValues &values)
@@ -479,6 +513,7 @@ void EntryDetails::restore(int entry, const DetailsBefore &before)
     const QScopedValueRollback settling(m_settling, true);
     Transaction together(database(), database().firmFolder());
     const Row row = StoredEntry(entry);
+    const QDate typed = settledOn(VatRowsOf(entry));
     before.restore(entry);
     bool bookedMeanwhile = false;
     const auto asBefore = [&](const Payments &now) -> Settlement {
@@ -491,6 +526,8 @@ void EntryDetails::restore(int entry, const DetailsBefore &before)
         beginFollowing(entry, row);
         UpdateRow("KSIEGA", entry, settle(entry, row));
     }
+    if (settledOn(VatRowsOf(entry)) != typed)
+        settleCreditNotesOf(entry);
     forgetCorrection(entry);
     together.commit();
 }

@@ -80,10 +80,17 @@ struct PaidPart {
     bool deducted = true;
 };
 
+/// On which VAT is settled that isn't paid until then.
+static QDate latestDate(const VatEntry &entry)
+{
+    return entry.correctedDeducted.isValid() ? std::max(entry.correctedDeducted, entry.dates.receiptOrSale)
+                                             : vatDate(vatMode(entry.mode), entry.dates);
+}
+
 static std::vector<PaidPart> partsPaid(const VatEntry &entry, Currency whole, std::span<const VatPayment> payments)
 {
     const VatMode &mode = vatMode(entry.mode);
-    const QDate latest = vatDate(mode, entry.dates);
+    const QDate latest = latestDate(entry);
     const bool waitsForInvoice = entry.kind == EntryKind::Purchase && entry.mode != farmerInvoiceMode;
     const QDate earliest = waitsForInvoice ? entry.dates.receiptOrSale : QDate(); // nobody deducts without it
     std::vector<PaidPart> parts;
@@ -114,8 +121,7 @@ static std::vector<VatRow> splitByPayments(const VatEntry &entry, const std::vec
 {
     const Currency whole = vatMode(entry.mode).side == 0 ? entry.toPay : -entry.toPay;
     // With nothing to pay no payment is a part of it: the groups stay whole, and unpaid.
-    const auto parts = whole.isZero() ? std::vector{PaidPart{1, vatDate(vatMode(entry.mode), entry.dates)}}
-                                      : partsPaid(entry, whole, payments);
+    const auto parts = whole.isZero() ? std::vector{PaidPart{1, latestDate(entry)}} : partsPaid(entry, whole, payments);
     std::vector<VatRow> rows;
     std::vector<VatAmounts> left;
     for (const VatRow &group : groups)
@@ -178,8 +184,7 @@ bool isOwedOnPayment(std::span<const VatRow> rows, QDate received)
     return !later.isZero();
 }
 
-/// The day on which the last row is settled.
-static QDate lastDate(const std::vector<VatRow> &rows)
+QDate settledOn(std::span<const VatRow> rows)
 {
     QDate last;
     for (const VatRow &row : rows) {
@@ -199,7 +204,7 @@ EntryVat buildVatRows(const VatEntry &entry, std::span<const Position> positions
         rows = splitByPayments(entry, rows, payments);
         if (isOwedOnReceipt(entry.kind, entry.mode) && !entry.owedOnPayment && entry.dates.receiptOrSale.isValid())
             rows = dueOnReceipt(rows, entry.dates.receiptOrSale);
-        return {rows, dateIsTyped ? std::nullopt : std::optional(lastDate(rows))};
+        return {rows, dateIsTyped ? std::nullopt : std::optional(settledOn(rows))};
     }
     const QDate date = vatDate(mode, entry.dates);
     for (VatRow &row : rows)

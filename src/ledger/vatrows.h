@@ -55,6 +55,9 @@ struct VatEntry {
     bool lateFarmerInvoiceOnPayment =
         false; ///< a farmer's invoice paid late: on that day, not the day after it was due
     bool owedOnPayment = false; ///< an old entry whose VAT the buyer goes on declaring as he pays
+    /// Of a credit note: the day on which the VAT of the purchase that it lowers was deducted. Then its own counts,
+    /// too, though no money has come back yet.
+    QDate correctedDeducted;
 };
 
 /// An instalment that was paid.
@@ -77,6 +80,8 @@ struct EntryVat {
 /// grosze left over, so that the rows add up to the positions.
 EntryVat buildVatRows(const VatEntry &entry, std::span<const Position> positions, std::span<const VatPayment> payments);
 
+/// The day on which the last of them is settled; null when some isn't.
+QDate settledOn(std::span<const VatRow> rows);
 /// Whether the buyer owes the VAT of such an entry from its receipt on, although he deducts it as he pays.
 bool isOwedOnReceipt(EntryKind kind, int mode);
 /// Whether rows of such an entry declare some of it only as it is paid: so did earlier versions.

@@ -431,6 +431,39 @@ TEST_F(LedgerTest, ACreditNoteLowersVatOnReceiptWhenItWasDeducted)
     EXPECT_EQ(vatOfCreditNote(), "-2.3 2014-04-07");
 }
 
+/// The same papers, typed in the other order: the credit note came before the payment did.
+TEST_F(LedgerTest, ACreditNoteLowersVatOnceItsInvoiceIsDeducted)
+{
+    setFirm("MetodaKasowaNew", 1);
+    const int invoice = add(Purchase, QDate(2014, 3, 5), 100);
+    begin(Purchase, QDate(2014, 4, 7));
+    addPosition("Netto", -10);
+    entries["@KorektaDoI"] = invoice;
+    entries.post();
+    const auto vat = [] { return stored(R"(SELECT "Vat","Data Vat" FROM firm."KSIEGVAT" WHERE "Vat"<0)"); };
+    EXPECT_EQ(vat(), "-2.3 -");
+    entries.Locate("@I", {invoice});
+    QzTable &payment = dataModule<TdtmPlatnosc>().tblPlatnosc;
+    const auto pay = [&](QDate day) {
+        typePaid(123);
+        payment.edit();
+        payment["Data"] = day;
+        payment.post();
+    };
+    for (const auto &[day, since] :
+         {std::pair{QDate(2014, 3, 20), "-2.3 2014-04-07"}, {{2014, 5, 12}, "-2.3 2014-05-12"}}) {
+        pay(day);
+        entries.post();
+        EXPECT_EQ(vat(), since);
+    }
+    pay({2014, 6, 10});
+    entries.cancel();
+    EXPECT_EQ(vat(), "-2.3 2014-05-12") << "given up";
+    typePaid(50);
+    entries.post();
+    EXPECT_EQ(vat(), "-2.3 -") << "some of it isn't deducted yet";
+}
+
 TEST_F(LedgerTest, ACreditNoteThatIsLargerThanItsInvoiceIsAskedAbout)
 {
     const int invoice = add(Purchase, QDate(2014, 3, 5), 1000);
