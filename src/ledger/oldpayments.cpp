@@ -11,7 +11,8 @@
 #include "ledger/closeddeclarations.h"
 #include "ledger/dtmksiega.h"
 
-static constexpr auto doneKey = u"CheckKsiega_1_20_3", acquisitionsKey = u"VatNabywcyPoOtrzymaniu";
+static constexpr auto doneKey = u"CheckKsiega_1_20_3", acquisitionsKey = u"VatNabywcyPoOtrzymaniu",
+                      creditNotesKey = u"VatKorektPoOdliczeniu";
 
 void noteOldPayments(IniFile &settings, int firm)
 {
@@ -22,7 +23,7 @@ void noteOldPayments(IniFile &settings, int firm)
 
 void forgetOldPayments(IniFile &settings, int firm)
 {
-    for (const char16_t *key : {doneKey, acquisitionsKey})
+    for (const char16_t *key : {doneKey, acquisitionsKey, creditNotesKey})
         settings.deleteKey(Firm{firm, {}, {}}.section(), key);
 }
 
@@ -91,4 +92,19 @@ void declareOldAcquisitions(TdtmKsiega &ledger)
     if (!entries.isEmpty())
         updateEach(entries, "VAT", [&](int entry) { ledger.RebuildVatRows(entry); });
     ProgIniWriteBool(section, acquisitionsKey, true);
+}
+
+void settleOldCreditNotes(TdtmKsiega &ledger)
+{
+    const QString section = session().firm().section();
+    if (ProgIniReadBool(section, creditNotesKey))
+        return;
+    QList<int> notes;
+    for (const auto &[note] : rowsOf<int>(R"(SELECT "@I" FROM firm."KSIEGA" WHERE "@KorektaDoI">0 AND "Rodzaj"=5
+                                             AND "@I" IN (SELECT "@IKsiega" FROM firm."KSIEGVAT" WHERE "Data Vat" IS NULL)
+                                             AND "@I" NOT IN (SELECT "@IKsiega" FROM firm."KSIEGVAT" WHERE "Debt" IS NOT NULL))"))
+        notes << note;
+    if (!notes.isEmpty())
+        updateEach(notes, "VAT", [&](int note) { ledger.details.SettleOldPayments(note); });
+    ProgIniWriteBool(section, creditNotesKey, true);
 }

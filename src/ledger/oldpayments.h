@@ -18,3 +18,7 @@ void settleOldPayments(TdtmKsiega &ledger);
 /// VAT that the buyer owes, of imported services above all, used to wait for his payment. Entries of that time declare
 /// it on receipt now, once for each firm; those that were to be declared already stay as they are.
 void declareOldAcquisitions(TdtmKsiega &ledger);
+
+/// The VAT of credit notes used to wait for their money though their purchase was deducted. They lower it now, once for
+/// each firm, but for closed declarations.
+void settleOldCreditNotes(TdtmKsiega &ledger);

@@ -320,16 +320,18 @@ void PostChecks::askAboutCreditNote() const
     if (m_entry.modes.ImportMode || m_entry.isCorrected() || !(ofPurchase || kind == Sale) || ofFarmer
         || isOtherDate(mode) || tblKsiega["@KorektaDoI"].asInteger() > 0 || tblKsiega["VatToPay"].asCurrency() >= 0)
         return;
+    const QDate latest = vatDate(mode, vatDatesOf(tblKsiega));
     if (ofPurchase && waits)
         GoOnOnlyIfConfirmed(
             "VAT z tej korekty zmniejszy odliczenie dopiero wtedy, gdy wrócą pieniądze. Jeżeli VAT z "
             "korygowanej faktury był już odliczony, trzeba go zmniejszyć w dniu otrzymania korekty: wybierz "
             "tę fakturę w polu Korekta do (zakładka Inne).\r\rZatwierdzić bez niej?");
     else if (waits)
-        GoOnOnlyIfConfirmed(
-            "VAT z tej korekty zmniejszy podatek należny dopiero wtedy, gdy oddasz pieniądze. Jeżeli VAT z korygowanej "
-            "faktury był już w deklaracji, wybierz na zakładce Rozliczenie VAT \"inna data\" i dzień, w którym nabywca "
-            "dostał korektę.\r\rZatwierdzić bez tego?");
+        GoOnOnlyIfConfirmed("VAT z tej korekty zmniejszy podatek należny dopiero wtedy, gdy oddasz pieniądze"
+                            + (latest.isValid() ? ", a najpóźniej " + formatDate(latest) : QString())
+                            + ". Jeżeli VAT z korygowanej faktury był już w deklaracji, wybierz na zakładce "
+                              "Rozliczenie VAT \"inna data\" i dzień, w którym nabywca "
+                              "dostał korektę.\r\rZatwierdzić bez tego?");
     else if (!ofPurchase
              && hasRows(R"(firm."KSIEGA" k JOIN firm."KSIEGVAT" v ON v."@IKsiega"=k."@I" AND v."Data Vat" IS NULL
                            WHERE k."@IKontrah"=?1 AND k."Rodzaj"=?2 AND v."Vat">0)",

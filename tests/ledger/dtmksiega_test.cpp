@@ -462,6 +462,15 @@ TEST_F(LedgerTest, ACreditNoteLowersVatOnceItsInvoiceIsDeducted)
     typePaid(50);
     entries.post();
     EXPECT_EQ(vat(), "-2.3 -") << "some of it isn't deducted yet";
+
+    entries.edit();
+    typePaid(123);
+    entries.post();
+    database().exec(R"(UPDATE firm."KSIEGVAT" SET "Data Vat"=NULL WHERE "Vat"<0)"); // as it used to be
+    ProgIniWriteBool(session().firm().section(), u"VatKorektPoOdliczeniu", false);
+    entries.close();
+    entries.open();
+    EXPECT_EQ(vat(), "-2.3 2014-04-07");
 }
 
 TEST_F(LedgerTest, ACreditNoteThatIsLargerThanItsInvoiceIsAskedAbout)
