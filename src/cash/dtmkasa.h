@@ -75,6 +75,7 @@ private:
     void bindItemFields();
     void newItem();
     void dateTyped();
+    bool isRateTyped() const;
     void setRate();
     void checkSettlementCurrency(int currency) const;
     void checkContractor(int contractor) const;

@@ -243,7 +243,21 @@ void TdtmKasa::dateTyped()
     }
     NoteClosedPeriod(tblKP["Data"]);
     tblKP.NotifyWindow(CashItemDateChanged);
-    setRate();
+    if (!isRateTyped())
+        setRate();
+}
+
+/// The bank's own rate stays when the item gets another date.
+bool TdtmKasa::isRateTyped() const
+{
+    const Currency rate = tblKP["Kurs"].asCurrency();
+    if (rate <= 0 || (m_rate.currency == 0 && tblKP.state() != DatasetState::Edit))
+        return false;
+    const auto stored = [this] {
+        return cashRate(cashCurrencies(CurrentReport(), tblKP["@IWalutaR"].asInteger(), {}),
+                        tblKP["Data"].oldValue().toDate(), true);
+    };
+    return rate != (m_rate.currency == 0 ? stored() : m_rate).given.rate.rate;
 }
 
 void TdtmKasa::setRate()

@@ -77,13 +77,13 @@ void EntryRates::checkVatInPln(const Field &inPln) const
                 .arg(inPln.asBoolean() ? "włączyć" : "wyłączyć"));
 }
 
-void EntryRates::askAboutCurrencies(int ofContractor, int ofEntry) const
+void EntryRates::askAboutCurrencies(int ofContractor, int ofEntry, const QString &whatFollows) const
 {
     if (ofContractor == 0 || ofEntry == 0 || ofContractor == ofEntry || m_entry.modes.ImportMode)
         return;
     GoOnOnlyIfConfirmed("Waluta kontrahenta (" + dataModule<TdtmWaluty>().CodeOf(ofContractor)
-                        + ") różni się od waluty wpisu (" + dataModule<TdtmWaluty>().CodeOf(ofEntry)
-                        + "). Kontynuować?");
+                        + ") różni się od waluty wpisu (" + dataModule<TdtmWaluty>().CodeOf(ofEntry) + "). "
+                        + whatFollows + "Kontynuować?");
 }
 
 // --- Rates

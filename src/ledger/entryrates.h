@@ -17,7 +17,7 @@ public:
     /// The amounts in the currency stand, those in zł follow the rate unless it is the same as `before`: converted to
     /// and fro they would lose a grosz.
     void recalcAtRate(const ExchangeRate &before);
-    void askAboutCurrencies(int ofContractor, int ofEntry) const; ///< when they differ
+    void askAboutCurrencies(int ofContractor, int ofEntry, const QString &whatFollows = {}) const; ///< when they differ
 
 private:
     GivenRate ratesWanted() const;

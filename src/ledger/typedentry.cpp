@@ -392,7 +392,9 @@ void TypedEntry::checkContractor(const Field &contractor) const
         throw Error("Waluta tego kontrahenta to " + dataModule<TdtmWaluty>().CodeOf(currency) + ", a we wpisach \""
                     + PolishUpperCase(EntryKindLongName(kind)) + "\" nie można używać innych walut niż PLN.");
     if (m_entry.HasPositions())
-        m_rates.askAboutCurrencies(currency, tblKsiega["@IWaluta"].asInteger());
+        m_rates.askAboutCurrencies(currency, tblKsiega["@IWaluta"].asInteger(),
+                                   "Wpisane kwoty staną się kwotami w " + dataModule<TdtmWaluty>().CodeOf(currency)
+                                       + ", bez przeliczenia; potem można wrócić do poprzedniej waluty. ");
 }
 
 void TypedEntry::checkCorrectedEntry(const Field &corrected) const

@@ -951,6 +951,28 @@ TEST_F(CashTest, ANewerRateIsTakenUnlessOneWasTyped)
     }
 }
 
+TEST_F(CashTest, ATypedRateStaysWhenTheDateIsCorrected)
+{
+    const int desk = addDesk("EURO");
+    storeUncounted(R"(UPDATE firm."DOCTYPE" SET "@IWaluta"=?1 WHERE "@I"=?2)", {euro, desk});
+    report(1, 31, desk);
+    for (const bool typed : {false, true}) {
+        cash.tblKP.append();
+        if (typed)
+            cash.tblKP["Kurs"] = 4.11_zl;
+        cash.tblKPPoz.append();
+        cash.tblKPPoz["Nr_faktury"] = "wpłata";
+        cash.tblKPPoz["Paid"] = 10;
+        cash.tblKPPoz.post();
+        cash.tblKP.post();
+        cash.tblKP.edit();
+        for (const int date : {17, 18})
+            cash.tblKP["Data"] = day(date);
+        EXPECT_EQ(cash.tblKP["Kurs"].asCurrency(), typed ? 4.11_zl : 4.14_zl);
+        cash.tblKP.post();
+    }
+}
+
 TEST_F(CashTest, ABankReportIsOfTheDefaultAccount)
 {
     storeUncounted(R"(INSERT INTO bin."BANKACC"("@I","@IFirma","Nazwa","Uklad","@IWaluta","Domyślny")
