@@ -47,7 +47,7 @@ TaxOffice taxOffice(int office)
 QString accountFor(const TPrzelPitRec &tax, TaxOfPayer kind, const TaxOffice &office)
 {
     if (tax.from.date >= ownTaxAccounts)
-        if (const QString own = ownTaxAccount(tax.nip); !own.isEmpty())
+        if (const QString own = ownTaxAccount(tax.nip.isEmpty() ? tax.pesel : tax.nip); !own.isEmpty())
             return own;
     return kind == TaxOfPayer::Vat ? office.vatAccount : office.pitAccount;
 }
@@ -109,9 +109,11 @@ int CreateTaxTransfer(const TPrzelPitRec &tax, TaxOfPayer kind, int firm)
         if (tax.declaration.id != 0)
             values << ColumnValues{{tax.declaration.column, tax.declaration.id},
                                    {"@ToPay", QVariant::fromValue(tax.amount)}};
+        const bool byPesel = nip.isEmpty() && !tax.pesel.isEmpty();
         values << ColumnValues{{"@IRodzajRachunku", int(kind)},
                                {"NIP płatnika", nip},
-                               {"Typ identyfikatora", "N"},
+                               {"Typ identyfikatora", byPesel ? "P" : "N"},
+                               {"Identyfikator uzupełn.", byPesel ? tax.pesel : QString()},
                                {"Rok", tax.year % 100},
                                {"Typ okresu", tax.periodType},
                                {"Nr okresu", tax.period},

@@ -26,6 +26,7 @@ struct TPrzelPitRec {
     QString period; ///< "01"
     QString symbol; ///< "VAT7"
     QString nip;
+    QString pesel; ///< tells who pays when there is no NIP
     int taxOffice = 0; ///< "@I" of URZSKARB
     DeclarationLink declaration; ///< that asks for it
     QString payerName1, payerName2;

@@ -44,6 +44,7 @@ TPrzelPitRec incomeTaxTransfer(const Row &declaration, const Row &owner, const Q
     tax.symbol = symbol;
     tax.amount = declaration["T_do_zaplaty"].asCurrency();
     tax.nip = owner["NIP"].asString();
+    tax.pesel = DigitsOnly(owner["PESEL"].asString());
     tax.taxOffice = owner["@IUrządSkarbowy"].asInteger();
     tax.payerName1 = owner["Nazwa 1"].asString();
     tax.payerName2 = owner["Nazwa 2"].asString();

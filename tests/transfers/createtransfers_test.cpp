@@ -110,6 +110,16 @@ TEST_F(CreateTransfers, AnOwnerPaysHisAdvanceInOneForm)
     EXPECT_THAT(stored(R"("Tytułem 1")"), ElementsAre("PIT-5", "PIT-5L")) << "one is of his rental";
 }
 
+TEST_F(CreateTransfers, WhoHasNoNipIsKnownByHisPesel)
+{
+    TPrzelPitRec advance = tax("20.4.2012", "1656");
+    advance.nip.clear();
+    advance.pesel = "80010112345";
+    CreateTaxTransfer(advance, TaxOfPayer::Pit, 1);
+    EXPECT_THAT(stored(R"("NIP płatnika","Typ identyfikatora","Identyfikator uzupełn.")"),
+                ElementsAre(" P 80010112345"));
+}
+
 TEST_F(CreateTransfers, WhatTheBankHasIsNotPaidAgain)
 {
     const auto pay = [&](const char *amount, std::initializer_list<Answer> answers) {
