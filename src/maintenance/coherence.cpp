@@ -13,6 +13,7 @@
 #include "engine/catalogue.h"
 #include "import/missingrows.h"
 #include "ledger/dtmksiega.h"
+#include "ledger/ordinals.h"
 #include "ledger/storedchecks.h"
 #include <QFileInfo>
 
@@ -49,6 +50,29 @@ bool rebuildVat(int entry)
     if (can)
         ledger().RebuildVatRows(entry);
     return can;
+}
+
+/// Neither a month nor the whole year shows them.
+QString undated()
+{
+    return R"(SELECT "@I", "Nr dowodu", "Data wystawienia", "Zdarzenie2", "Przychod", "Rozchod" FROM firm."KSIEGA"
+              WHERE "Data wpisu" IS NULL)";
+}
+
+/// On the day of issue, or the first one that isn't closed.
+bool dateEntry(int entry)
+{
+    const QVariant issued = database().value(R"(SELECT "Data wystawienia" FROM firm."KSIEGA" WHERE "@I"=?1)", {entry});
+    const QDate day = std::max(issued.isNull() ? WorkingDate() : issued.toDate(),
+                               GeneralCloseDate().isValid() ? GeneralCloseDate().addDays(1) : QDate());
+    Transaction together(database(), database().firmFolder());
+    UpdateRow("KSIEGA", entry, {{"Data wpisu", day}});
+    database().exec(R"(UPDATE firm."KSIEGPOZ" SET "Data wpisu"=?2 WHERE "@IKsiega"=?1)", {entry, day});
+    if (hasPositions(entry))
+        ledger().details.storeSettled(entry);
+    numberWritten(Numbering::ofFirm(), entry);
+    together.commit();
+    return true;
 }
 
 /// Only their user can tell whose they were.
@@ -196,6 +220,15 @@ const QList<CoherenceCheck> &coherenceChecks()
     const QString wrong = "Liczba niezgodnych pozycji: ";
     const QString lost = "Liczba zagubionych pozycji: ";
     static const QList<CoherenceCheck> checks{
+        {"BezDaty",
+         "Dokumenty bez daty wpisu",
+         wrong,
+         undated,
+         dateEntry,
+         {},
+         "Tych dokumentów nie widać w żadnym okresie. Dostaną datę wystawienia (albo pierwszą po zamkniętym okresie) i "
+         "będą od niej liczone w księdze, PIT i VAT. Jeżeli któryś wpisano potem drugi raz, usuń go w "
+         "księdze.\r\n\r\nKontynuować?"},
         {"NiezgodnyVAT",
          "Rozliczenie VAT niezgodne z dokumentem",
          wrong,

@@ -33,7 +33,7 @@ protected:
     static std::string books()
     {
         return stored(
-                   R"(SELECT "VatSumaNetto","PozSumaNetto","Do zaplaty","Kwota brutto" FROM firm."KSIEGA" ORDER BY "@I")")
+                   R"(SELECT "Lp","Data wpisu","VatSumaNetto","PozSumaNetto","Do zaplaty","Kwota brutto" FROM firm."KSIEGA" ORDER BY "@I")")
             + "; " + stored(R"(SELECT "Netto","Vat","Data Vat" FROM firm."KSIEGVAT" ORDER BY "@IKsiega")") + "; "
             + instalments() + "; " + stored(R"(SELECT "@I","Paid","Data" FROM firm."PLATNOSC" ORDER BY "@I")") + "; "
             + stored(R"(SELECT "@I","@UC" FROM firm."KONTRAH" ORDER BY "@I")");
@@ -53,6 +53,7 @@ TEST_F(Coherence, FindsAndMendsWhatDisagrees)
         const char *damage;
         std::string found;
     } cases[]{
+        {R"(UPDATE firm."KSIEGA" SET "Data wpisu"=NULL WHERE "@I"=%1)", "BezDaty 1"},
         {R"(UPDATE firm."KSIEGA" SET "VatSumaNetto"=10 WHERE "@I"=%1)", "NiezgodnyVAT 1"},
         {R"(DELETE FROM firm."KSIEGVAT" WHERE "@IKsiega"=%1)", "NiezgodnyVAT 1"},
         {R"(UPDATE firm."KSIEGA" SET "PozSumaNetto"=NULL)", "NiezgodnePozycje 2"},
