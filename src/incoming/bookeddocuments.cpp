@@ -56,6 +56,13 @@ bool BookedDocuments::areStatesOfOne(const EntryToBook &one, const EntryToBook &
         && mayFollow({.contractor = one.contractor, .issued = issuedOn(one), .isSale = isSale(one.kind)}, other);
 }
 
+bool BookedDocuments::hasFromAnybody(const EntryToBook &entry, Currency gross) const
+{
+    return std::ranges::any_of(m_booked.value(entry.number.trimmed()), [&](const Booked &booked) {
+        return booked.issued == issuedOn(entry) && booked.gross == gross;
+    });
+}
+
 const BookedDocuments::Booked *BookedDocuments::earlierState(const EntryToBook &entry) const
 {
     const auto found = m_booked.constFind(entry.number.trimmed());

@@ -19,6 +19,7 @@ public:
     /// With its number, day of issue and contractor, of whatever amount.
     bool hasLike(const EntryToBook &entry) const;
     bool has(const EntryToBook &entry, Currency gross) const;
+    bool hasFromAnybody(const EntryToBook &entry, Currency gross) const; ///< while its contractor isn't known yet
     /// One that has the number, but another day, amount or buyer: it may be what the document was before somebody
     /// corrected it.
     const Booked *earlierState(const EntryToBook &entry) const;

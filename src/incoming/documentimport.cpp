@@ -34,6 +34,11 @@ Currency grossOf(const EntryTotals &totals, int currency)
     return isForeignCurrency(currency) ? totals.PBWal + totals.RBWal : totals.PB + totals.RB;
 }
 
+Currency grossWhenBooked(const EntryToBook &entry)
+{
+    return grossOf(totalsOf(PositionsWhenBooked(entry), entry.kind), entry.currency);
+}
+
 PaymentForms paymentForms()
 {
     auto &payments = dataModule<TdtmPlatnosc>();
@@ -49,8 +54,8 @@ PaymentForms paymentForms()
 /// themselves are written many at once: then the disk and the numbers of later entries wait for them once.
 class Run {
 public:
-    Run(const ImportChoices &choices, const ImportingFirm &firm, ImportResults &results)
-        : m_choices(choices), m_firm(firm), m_results(results)
+    Run(const ImportChoices &choices, const ImportingFirm &firm, BookedDocuments &booked, ImportResults &results)
+        : m_choices(choices), m_firm(firm), m_results(results), m_booked(booked)
     {
         m_contractors.mayChange = [this](int id) {
             return std::none_of(m_named.begin(), m_named.end(),
@@ -290,11 +295,6 @@ private:
             position.contract = contract;
     }
 
-    static Currency grossWhenBooked(const EntryToBook &entry)
-    {
-        return grossOf(totalsOf(PositionsWhenBooked(entry), entry.kind), entry.currency);
-    }
-
     /// Or is about to be.
     bool isBooked(const EntryToBook &entry)
     {
@@ -391,7 +391,7 @@ private:
     const ImportingFirm &m_firm;
     ImportResults &m_results;
     ImportContractors m_contractors;
-    BookedDocuments m_booked;
+    BookedDocuments &m_booked;
     /// What the file has from before nobody expects there.
     const QDate m_booksBegin = StartOfMonthDate(
         database().value(R"(SELECT coalesce(min("Data wpisu"),'9999-12-31') FROM firm."KSIEGA")").toDate());
@@ -407,14 +407,16 @@ private:
 
 } // namespace
 
-/// Asked before anything is written, once for each.
-void DocumentImport::askAboutDeclarations(const std::vector<TextDocument> &documents, const ImportingFirm &firm) const
+/// Asked before anything is written, once for each. What the books have already changes none.
+void DocumentImport::askAboutDeclarations(const std::vector<TextDocument> &documents, const ImportingFirm &firm,
+                                          const BookedDocuments &booked) const
 {
     std::set<QDate> entered, vat;
     for (const TextDocument &document : documents)
         if (!document.fault)
             try {
-                if (const auto entry = entryOf(document, choices, firm)) {
+                if (const auto entry = entryOf(document, choices, firm);
+                    entry && !booked.hasFromAnybody(*entry, grossWhenBooked(*entry))) {
                     entered.insert(entry->entered);
                     if (firm.books.vatPayer)
                         vat.insert(VatDayWhenBooked(*entry));
@@ -472,12 +474,13 @@ void DocumentImport::run(const QString &file)
     if (choices.paidInCash)
         askAboutPaidInCash(documents);
     const ImportingFirm firm = ImportingFirm::current();
-    askAboutDeclarations(documents, firm);
+    BookedDocuments booked;
+    askAboutDeclarations(documents, firm, booked);
     ReenableCondWarning(577);
 
     m_content = content;
     results.outcomes.reserve(documents.size()); // they are filled in where they stand
-    Run run(choices, firm, results);
+    Run run(choices, firm, booked, results);
     bool broken = false;
     for (const TextDocument &document : documents) {
         const QString &number = document.document.number, &name = document.document.contractor.shortName;

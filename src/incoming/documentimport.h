@@ -3,6 +3,8 @@
 #include "incoming/entryofdocument.h"
 #include "incoming/importresults.h"
 
+class BookedDocuments;
+
 /// Books the documents of an import text into the ledger, each with its contractor and payments, all or nothing. The
 /// same document doesn't come in twice.
 ///
@@ -25,7 +27,8 @@ public:
     void keepRest() const;
 
 private:
-    void askAboutDeclarations(const std::vector<TextDocument> &documents, const ImportingFirm &firm) const;
+    void askAboutDeclarations(const std::vector<TextDocument> &documents, const ImportingFirm &firm,
+                              const BookedDocuments &booked) const;
 
     QString m_file;
     QByteArray m_content;

@@ -205,6 +205,12 @@ TEST_F(DocumentImportTest, AsksBeforeAClosedDeclarationChanges)
     read({settledInApril});
     EXPECT_EQ(user.take(), "");
     EXPECT_EQ(stored(R"(SELECT "Data Vat" FROM firm."KSIEGVAT")"), "2024-04-10");
+
+    user.answer(Answer::Yes);
+    read({soldInMarch});
+    user.take();
+    read({soldInMarch}); // it is there by now
+    EXPECT_EQ(user.take(), "");
 }
 
 /// What the user chose about kinds, columns and dates.
