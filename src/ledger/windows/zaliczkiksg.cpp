@@ -105,6 +105,7 @@ void TfrmZaliczkiKsg::FormShow()
     Table->setSqlLayer("needed", {});
     TLForm::FormShow();
     goToWanted();
+    FollowRow();
 }
 
 /// The advance from which it opened, or the oldest one that its final invoice can settle.
