@@ -155,10 +155,10 @@ EntryFields completeEntry(EntryFields entry, TypedField typed, const EntrySurrou
     case TypedField::Sold:
     case TypedField::Received:
         c.dateReceiptOrSale();
-        c.dateDue();
-        break;
+        [[fallthrough]];
     case TypedField::ReceiptOrSale:
-        c.dateDue();
+        if (!entry.due.isValid()) // it counts from the day of issue
+            c.dateDue();
         break;
     case TypedField::Contractor:
         c.startDates();

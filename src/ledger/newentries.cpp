@@ -25,13 +25,16 @@ NewEntries::NewEntries(CurrentEntry &entry, TypedEntry &typed, EntryRates &rates
         if (Field &date = tblKsiega["Data wpisu"]; date.asDate() == before && now != before)
             date = now;
     };
-    tblKsiega.on.afterPost += [this] { m_lastPosted = tblKsiega["Data wpisu"].asDate(); };
+    tblKsiega.on.afterPost += [this] {
+        m_lastPosted = tblKsiega["Data wpisu"].asDate();
+        m_postedOn = WorkingDate();
+    };
 }
 
 QDate NewEntries::DefaultEntryDate() const
 {
     const QDate begin = WorkingPeriodBegin(), end = WorkingPeriodEnd();
-    if (m_lastPosted.isValid() && m_lastPosted >= begin && m_lastPosted <= end)
+    if (m_lastPosted.isValid() && m_lastPosted >= begin && m_lastPosted <= end && m_postedOn == WorkingDate())
         return m_lastPosted;
     return DateInWorkingPeriod();
 }

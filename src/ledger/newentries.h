@@ -7,7 +7,8 @@ class NewEntries {
 public:
     NewEntries(CurrentEntry &entry, TypedEntry &typed, EntryRates &rates);
 
-    /// The day of the entry before, as long as it is one of the period that the user works on.
+    /// The day of the entry before, as long as it is one of the period that the user works on and he set no other day
+    /// of work since.
     QDate DefaultEntryDate() const;
     void firmChanged() { m_lastPosted = {}; }
 
@@ -18,5 +19,5 @@ private:
     TypedEntry &m_typed;
     EntryRates &m_rates;
     QzTable &tblKsiega;
-    QDate m_lastPosted; ///< the date of the entry stored last
+    QDate m_lastPosted, m_postedOn; ///< the date of the entry stored last, and the day of work then
 };

@@ -176,6 +176,15 @@ TEST_F(LedgerTest, TheFirstEntryOfAnotherFirmHasTheCurrentDate)
     EXPECT_EQ(ledger.DefaultEntryDate(), WorkingDate());
 }
 
+TEST_F(LedgerTest, ADayOfWorkThatWasSetSinceIsProposed)
+{
+    add(Purchase, WorkingDate().addDays(-1), 100);
+    WorkDates dates = session().dates();
+    dates.date = dates.date.addDays(2);
+    session().setDates(dates);
+    EXPECT_EQ(ledger.DefaultEntryDate(), dates.date);
+}
+
 TEST_F(LedgerTest, ACorrectedDayOfEntryLeavesTheDocumentItsOwnDays)
 {
     add(Purchase, QDate(2014, 3, 20), 100);
@@ -520,7 +529,8 @@ TEST_F(LedgerTest, WhatWasTypedBackIsStoredSo)
     for (const int day : {3, 4}) { // the first time the table still reads columns that it didn't need before
         entries.edit();
         entries["Termin"] = QDate(2014, 4, 1); // stored at once, with the instalment
-        entries["Data sprzedazy"] = QDate(2014, 3, day); // due 14 days after the issue again
+        entries["Data sprzedazy"] = QDate(2014, 3, day);
+        entries["Termin"] = QDate(2014, 3, 19); // 14 days after the issue again
         entries.post();
     }
     EXPECT_EQ(stored(R"(SELECT k."Termin",p."Termin" FROM firm."KSIEGA" k, firm."PLATNOSC" p)"),

@@ -69,6 +69,9 @@ TEST(CompleteEntry, DatesThatWereTypedApartStay)
         const EntryFields moved = completeEntry(apart, TypedField::Entered, around);
         EXPECT_EQ(moved.sold, earlier);
         EXPECT_EQ(moved.issued, later);
+
+        entry.due = later.addDays(90); // agreed upon
+        EXPECT_EQ(completeEntry(entry, TypedField::Received, around).due, entry.due);
     }
 }
 
