@@ -220,15 +220,6 @@ const QList<CoherenceCheck> &coherenceChecks()
     const QString wrong = "Liczba niezgodnych pozycji: ";
     const QString lost = "Liczba zagubionych pozycji: ";
     static const QList<CoherenceCheck> checks{
-        {"BezDaty",
-         "Dokumenty bez daty wpisu",
-         wrong,
-         undated,
-         dateEntry,
-         {},
-         "Tych dokumentów nie widać w żadnym okresie. Dostaną datę wystawienia (albo pierwszą po zamkniętym okresie) i "
-         "będą od niej liczone w księdze, PIT i VAT. Jeżeli któryś wpisano potem drugi raz, usuń go w "
-         "księdze.\r\n\r\nKontynuować?"},
         {"NiezgodnyVAT",
          "Rozliczenie VAT niezgodne z dokumentem",
          wrong,
@@ -255,6 +246,15 @@ const QList<CoherenceCheck> &coherenceChecks()
          [] { MissingRows().addAll(database().firmFolder()); },
          {}},
         {"Liczniki", "Liczniki użycia niezgodne z powiązaniami", wrong, wrongUseCounts, {}, countUsesAnew, {}},
+        {"BezDaty",
+         "Dokumenty bez daty wpisu",
+         wrong,
+         undated,
+         dateEntry,
+         {},
+         "Tych dokumentów nie widać w żadnym okresie. Dostaną datę wystawienia (albo pierwszą po zamkniętym okresie) i "
+         "będą od niej liczone w księdze, PIT i VAT. Jeżeli któryś wpisano potem drugi raz, usuń go w "
+         "księdze.\r\n\r\nKontynuować?"},
         {"WatpliweDaty",
          "Daty dokumentów odległe od daty wpisu",
          "Liczba wpisów do sprawdzenia: ",
