@@ -162,9 +162,16 @@ static QSet<QString> wordsOfName(const QString &data)
 
 bool TKDM::MayBeSame(const QzTable &table, const QString &nip, const QString &data)
 {
-    const QSet<QString> known = wordsOfName(table["Dane"].asString()), named = wordsOfName(data);
-    return DigitsOnly(nip).isEmpty() == table["Nip1"].asString().isEmpty() || known.isEmpty() || named.isEmpty()
-        || known.intersects(named);
+    const QString ofTable = table["Dane"].asString();
+    const QSet<QString> known = wordsOfName(ofTable), named = wordsOfName(data);
+    const bool hasNumber = !table["Nip1"].asString().isEmpty(), hasToo = !DigitsOnly(nip).isEmpty();
+    if (known.isEmpty() || named.isEmpty() || (hasNumber && hasToo))
+        return true;
+    const auto addressOf = [](const QString &text) { return text.trimmed().section(u'\n', 1).simplified(); };
+    const bool bothLive = !addressOf(ofTable).isEmpty() && !addressOf(data).isEmpty();
+    if (hasNumber || hasToo || !bothLive)
+        return known.intersects(named);
+    return known == named || samePolishText(addressOf(ofTable), addressOf(data)); // else another one of the family
 }
 
 void TKDM::CheckUniqueSkrot(QzTable &table) const

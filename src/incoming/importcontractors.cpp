@@ -40,7 +40,8 @@ void ImportContractors::expect(const Contractor &contractor)
 
 static QString keyOf(const Contractor &contractor)
 {
-    return NormalizeNip(contractor.nip) + '\n' + contractor.account + '\n' + contractor.shortName;
+    return (QStringList{NormalizeNip(contractor.nip), contractor.account, contractor.shortName} + contractor.name)
+        .join(u'\n');
 }
 
 bool ImportContractors::locate(const QString &skrot, int identify, const QString &nip)

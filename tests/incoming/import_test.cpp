@@ -417,9 +417,10 @@ TEST_F(DocumentImportTest, AShortNameAloneTellsNobodyElse)
 {
     database().exec(R"(UPDATE firm."KONTRAH" SET "Dane"='Miś Hurt Sp. z o.o.' WHERE "@I"=21)"); // with a NIP
     storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Dane") VALUES(31,'OSA','Anna Osa'))");
-    const auto from = [](const char *number, const char *shortName, const char *name, const char *nip) {
+    const auto from = [](const char *number, const char *shortName, const char *name, const char *nip,
+                         const char *street = "ul. Leśna 1") {
         ImportDocument document = sale(number);
-        document.contractor = {.shortName = shortName, .name = {name, "ul. Leśna 1"}, .nip = nip};
+        document.contractor = {.shortName = shortName, .name = {name, street}, .nip = nip};
         return document;
     };
     read({from("1", "ŻÓŁĆ", "Jan Misiak", ""), from("2", "ŻÓŁĆ", "MIŚ HURT", ""),
@@ -427,6 +428,10 @@ TEST_F(DocumentImportTest, AShortNameAloneTellsNobodyElse)
     const std::string refused = " (Nie można zatwierdzić kontrahenta:), ";
     EXPECT_EQ(outcomes(), "- 1" + refused + "+ 2, - 3" + refused + "+ 4");
     EXPECT_EQ(stored(R"(SELECT "@IKontrah" FROM firm."KSIEGA" ORDER BY "Nr dowodu")"), "21\n31");
+
+    read({from("5", "KWIATEK", "Anna Kwiatek", ""), from("6", "KWIATEK", "Jan Kwiatek", "", "ul. Polna 2"),
+          from("7", "KWIATEK", "Anna Kwiatek", "", "ul. Nowa 3"), from("8", "KWIATEK", "Anna Lis", "", "ul. Nowa 3")});
+    EXPECT_EQ(outcomes(), "+ 5, - 6" + refused + "+ 7, + 8") << "she moved, then she married";
 }
 
 /// Branches have one tax number.
