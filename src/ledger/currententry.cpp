@@ -2,6 +2,7 @@
 
 #include "contractors/kdm.h"
 #include "core/session.h"
+#include "core/typedrows.h"
 #include "data/currencies.h"
 #include "data/dm.h"
 #include "data/vatmodes.h"
@@ -68,10 +69,14 @@ std::optional<Books::Method> CurrentEntry::MethodOfCorrected() const
 
 std::optional<Books::Method> MethodOfCorrected(int purchase)
 {
-    const QVariant deducted = database().value(
-        R"(SELECT min(CASE WHEN "Data Vat" IS NULL THEN 0 ELSE 1 END) FROM firm."KSIEGVAT" WHERE "@IKsiega"=?1)",
-        {purchase});
-    return deducted.isNull() ? std::nullopt : std::optional(deducted.toInt() == 1 ? Books::Accrual : Books::Cash);
+    const auto found = rowOf<int>(R"(SELECT "Sposob rozlicz. vat" FROM firm."KSIEGA" WHERE "@I"=?1
+                                     AND "@I" IN (SELECT "@IKsiega" FROM firm."KSIEGVAT"))",
+                                  {purchase});
+    if (!found)
+        return {};
+    const VatMode &mode = vatMode(std::get<0>(*found));
+    const bool waits = mode.by == VatMode::By::Payments && mode.date != VatMode::DateOf::Settlement;
+    return waits ? Books::Cash : Books::Accrual;
 }
 
 bool CurrentEntry::IsSaleOrPurchase() const

@@ -72,8 +72,8 @@ private:
     bool m_completing = false;
 };
 
-/// A supplier's credit note lowers the VAT on receipt, as on the accrual method, when that of the purchase was deducted
-/// already; else together with it, as it is paid.
+/// A supplier's credit note lowers the VAT on receipt, as on the accrual method, unless that of the purchase waits for
+/// its payment: then it does so once that is deducted.
 std::optional<Books::Method> MethodOfCorrected(int purchase);
 
 /// What the books of the current firm are like in the period of work.

@@ -21,6 +21,7 @@ struct Paper {
     VatRate vat;
     int vatMode;
     std::vector<Payment> payments;
+    QString corrects = {}; ///< a purchase; then its VAT is settled as the program proposes it
 };
 
 struct AnyPapers : Months {
@@ -45,6 +46,16 @@ struct AnyPapers : Months {
                 paper.payments.push_back(
                     {date(), number(2) ? paper.net.abs().share(1 + number(9), 10, 2) : amount(), number(2) == 0});
         }
+        for (const Paper &paper : std::vector(papers))
+            if (paper.kind == EntryKind::Purchase && paper.net > 10 && number(3) == 0) {
+                Paper note = paper;
+                note.number = "KOR " + paper.number;
+                note.day = std::max(paper.day, date());
+                note.net = -paper.net.share(1 + number(5), 10, 2);
+                note.payments.clear();
+                note.corrects = paper.number;
+                papers.push_back(note);
+            }
         return papers;
     }
 
@@ -68,9 +79,14 @@ struct AnyPapers : Months {
         positions["Vat%"] = int(paper.vat);
         positions[isForeign ? "NettoWaluta" : "Netto"] = paper.net;
         positions.post();
-        fill("Sposob rozlicz. vat", paper.vatMode);
-        if (vatMode(paper.vatMode).date == VatMode::DateOf::Settlement)
-            fill("Termin rozlicz. vat", paper.day);
+        if (!paper.corrects.isEmpty()) {
+            fill("@KorektaDoI",
+                 database().value(R"(SELECT "@I" FROM firm."KSIEGA" WHERE "Nr dowodu"=?1)", {paper.corrects}));
+        } else {
+            fill("Sposob rozlicz. vat", paper.vatMode);
+            if (vatMode(paper.vatMode).date == VatMode::DateOf::Settlement)
+                fill("Termin rozlicz. vat", paper.day);
+        }
         fill("Termin", paper.due);
         entries.post();
     }
@@ -89,7 +105,8 @@ struct AnyPapers : Months {
                 wrong.net = paper.net * 10;
                 break;
             case 2:
-                wrong.buyer = name();
+                if (paper.corrects.isEmpty())
+                    wrong.buyer = name();
                 break;
             case 3:
                 wrong.day = date();
@@ -147,6 +164,7 @@ std::string booksOf(int seed, Typist typist)
     std::vector<Paper> papers = books.papers();
     if (typist == Typist::Mixed)
         std::ranges::shuffle(papers, books.m_random);
+    std::ranges::stable_partition(papers, [](const Paper &paper) { return paper.corrects.isEmpty(); });
     for (const Paper &paper : papers) {
         books.add(paper, typist == Typist::Tired);
         if (typist != Typist::Mixed)

@@ -537,9 +537,9 @@ TEST_F(DocumentImportTest, CorrectionsOfDeductedVatLowerItOnReceipt)
     first.origin = {.invoice = 50};
     correction.origin = {.invoice = 51, .corrected = 50};
     read({first});
-    database().exec(R"(UPDATE firm."KSIEGVAT" SET "Data Vat"='2024-04-11')"); // it was paid
+    database().exec(R"(UPDATE firm."KSIEGVAT" SET "Data Vat"='2024-04-09')"); // it was paid
     read({correction});
-    EXPECT_EQ(stored(R"(SELECT "Data Vat" FROM firm."KSIEGVAT" ORDER BY "@I")"), "2024-04-11\n2024-04-10");
+    EXPECT_EQ(stored(R"(SELECT "Data Vat" FROM firm."KSIEGVAT" ORDER BY "@I")"), "2024-04-09\n2024-04-10");
 }
 
 /// A document of books that the firm doesn't keep is the user's decision.
