@@ -19,7 +19,7 @@ void BookedDocuments::readNew()
              {m_last})) {
         m_last = id;
         const Currency counted = isForeignCurrency(currency) ? foreign : inPln;
-        m_booked[number.trimmed()] << Booked{contractor, issued, gross.isZero() ? counted : gross, isSale};
+        m_booked[number.trimmed()] << Booked{id, contractor, issued, gross.isZero() ? counted : gross, isSale};
     }
 }
 
@@ -30,10 +30,27 @@ bool BookedDocuments::hasLike(const EntryToBook &entry) const
     });
 }
 
+/// A corrected rate leaves the gross amount as it was, and another day of sale takes its VAT to another month.
+static bool isUnchanged(int booked, const EntryToBook &entry)
+{
+    const auto found = rowOf<Currency, QDate>(
+        R"(SELECT (SELECT sum("Vat") FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1),"Data sprzedazy"
+           FROM firm."KSIEGA" WHERE "@I"=?1)",
+        {booked});
+    if (!found)
+        return false;
+    const auto &[bookedVat, sold] = *found;
+    Currency vat;
+    for (const Position &position : PositionsWhenBooked(entry))
+        vat += position.vat;
+    return vat == bookedVat && (!isSale(entry.kind) || !entry.sold.isValid() || sold.isNull() || sold == entry.sold);
+}
+
 bool BookedDocuments::has(const EntryToBook &entry, Currency gross) const
 {
     return std::ranges::any_of(m_booked.value(entry.number.trimmed()), [&](const Booked &booked) {
-        return booked.contractor == entry.contractor && booked.issued == issuedOn(entry) && booked.gross == gross;
+        return booked.contractor == entry.contractor && booked.issued == issuedOn(entry) && booked.gross == gross
+            && isUnchanged(booked.entry, entry);
     });
 }
 

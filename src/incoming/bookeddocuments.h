@@ -7,6 +7,7 @@
 class BookedDocuments {
 public:
     struct Booked {
+        int entry = 0;
         int contractor = 0;
         QDate issued;
         Currency gross;
@@ -18,7 +19,7 @@ public:
 
     /// With its number, day of issue and contractor, of whatever amount.
     bool hasLike(const EntryToBook &entry) const;
-    bool has(const EntryToBook &entry, Currency gross) const;
+    bool has(const EntryToBook &entry, Currency gross) const; ///< the same, also by its VAT and its day of sale
     bool hasFromAnybody(const EntryToBook &entry, Currency gross) const; ///< while its contractor isn't known yet
     /// One that has the number, but another day, amount or buyer: it may be what the document was before somebody
     /// corrected it.

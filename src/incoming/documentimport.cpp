@@ -242,7 +242,7 @@ private:
                         + (before ? " (w księdze " + textOf(*before) + ')' : " (drugi raz w tym pliku)");
         }
         if (corrected.empty()
-            || ConfirmMsg("Dokumenty o tych numerach już są, ale z inną datą, kwotą lub kontrahentem:\r\r"
+            || ConfirmMsg("Dokumenty o tych numerach już są, ale z inną datą, kwotą, VAT lub kontrahentem:\r\r"
                               + texts.join(u'\r')
                               + "\r\rJeśli je potem poprawiono, popraw je w księdze albo usuń z niej i zaimportuj plik "
                                 "jeszcze raz.\r\rZaimportować je mimo to, obok tamtych?",
@@ -250,8 +250,9 @@ private:
                 == Answer::Yes)
             return;
         for (Prepared *document : corrected)
-            attempt(document->found, document->outcome, "N",
-                    [] { throw Error("Księga ma już dokument o tym numerze, z inną datą, kwotą lub kontrahentem."); });
+            attempt(document->found, document->outcome, "N", [] {
+                throw Error("Księga ma już dokument o tym numerze, z inną datą, kwotą, VAT lub kontrahentem.");
+            });
         m_named = others;
     }
 

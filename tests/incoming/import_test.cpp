@@ -70,11 +70,14 @@ TEST_F(DocumentImportTest, ADocumentThatWasCorrectedMeanwhileIsAskedAbout)
     date.date = date.other = {2024, 4, 11};
     buyer.contractor = ofAnother.contractor = {.shortName = "KLON", .name = {"Klon"}, .nip = "5210000109"};
     nextYear.date = nextYear.other = {2025, 4, 10};
+    ImportDocument rate = sale("FV 1"), sold = sale("FV 1");
+    rate.rows = {{.column = "7", .net = 113.89_zl, .rate = "8", .vat = 9.11_zl, .gross = 123}};
+    sold.other = {2024, 3, 31};
     WorkDates dates = session().dates();
     dates.periodEnd = QDate(2025, 12, 31);
     session().setDates(dates);
     const std::string before = stored(R"(SELECT count(*) FROM firm."KSIEGA")");
-    for (const ImportDocument &corrected : {sale("FV 1", 50), date, buyer}) {
+    for (const ImportDocument &corrected : {sale("FV 1", 50), date, buyer, rate, sold}) {
         user.answer(Answer::No);
         read({corrected});
         EXPECT_THAT(outcomes(), testing::StartsWith("- FV 1 (Księga ma już dokument o tym numerze"));
