@@ -202,7 +202,7 @@ TEST_F(Together, WhatAColleagueTypesIsPaidByNobodyElse)
         EXPECT_THAT(pay(stored), HasSubstr("User: USER2"));
     });
     std::string told = pay(stored);
-    for (int wait = 0; wait < 100 && told.find("User: USER2") != std::string::npos; ++wait) {
+    for (int wait = 0; wait < 100 && told.starts_with("Record locked"); ++wait) {
         QThread::msleep(100); // a busy server notices a little later that he is gone
         told = pay(stored);
     }
