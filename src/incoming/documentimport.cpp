@@ -215,7 +215,7 @@ private:
                 throw Error("Dokument z innego lub zamkniętego okresu (" + formatAmount(gross)
                             + ") nie jest importowany, ale w księdze jest inny: " + textOf(*before)
                             + ". Jeśli go potem poprawiono, popraw go też w księdze.");
-        } else if (DateInPeriod(entry->entered, m_booksBegin, m_firm.periodEnd) && !m_booked.hasLike(*entry)) {
+        } else if (entry->entered >= m_booksBegin && !m_booked.hasLike(*entry)) {
             m_results.missing.push_back({entry->entered, entry->number, document.contractor.shortName});
         }
     }

@@ -2,10 +2,12 @@
 
 #include "base/accounts.h"
 #include "base/files.h"
+#include "base/polish.h"
 #include "base/text.h"
 #include "core/exceptions.h"
 #include "core/messages.h"
 #include "core/session.h"
+#include "core/typedrows.h"
 #include "data/dm.h"
 #include "data/prefilled.h"
 
@@ -79,8 +81,24 @@ int ImportContractors::findAnew(const Contractor &contractor, const QString &skr
     // The same short name counts where nothing speaks against it.
     const bool isFound = locate(skrot, m_identify, nip)
         || (!skrot.isEmpty() && locate(skrot, TKDM::BySkrot) && m_table["Nip1"].asString().isEmpty());
-    return isFound && (m_identify == TKDM::BySkrot || TKDM::MayBeSame(m_table, nip, contractor.name.join(u'\n'))) ? id()
-                                                                                                                  : 0;
+    if (!isFound || m_identify == TKDM::BySkrot || TKDM::MayBeSame(m_table, nip, contractor.name.join(u'\n')))
+        return isFound ? id() : 0;
+    if (const int namesake = DigitsOnly(nip).isEmpty() ? withoutNipAt(contractor.name) : 0; namesake > 0)
+        return namesake;
+    throw Error(
+        "Skrót " + skrot + " ma w kartotece inny kontrahent: " + m_table["Dane"].asString().simplified()
+        + ". Dopisz tego pod innym skrótem, z taką samą nazwą i adresem jak w pliku, albo popraw skrót w pliku.");
+}
+
+/// Who was entered by hand with this name and address, whatever he is called for short.
+int ImportContractors::withoutNipAt(const QStringList &name) const
+{
+    const QString wanted = name.join(u' ').simplified();
+    for (const auto &[id, data] : rowsOf<int, QString>(R"(SELECT "@I","Dane" FROM )" + m_kdm.KontrT.SqlName()
+                                                       + R"( WHERE coalesce("Nip1",'')='' ORDER BY "@I")"))
+        if (!wanted.isEmpty() && samePolishText(data.simplified(), wanted))
+            return id;
+    return 0;
 }
 
 void ImportContractors::noteOtherName(const Contractor &contractor, const QString &known)

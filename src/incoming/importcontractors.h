@@ -32,6 +32,7 @@ public:
 
 private:
     int findAnew(const ImportDocument::Contractor &contractor, const QString &skrot);
+    int withoutNipAt(const QStringList &name) const;
     bool locate(const QString &skrot, int identify, const QString &nip = {});
     int addressOf(int contractor, const QString &name); ///< 0 when he has none like it
     void noteOtherName(const ImportDocument::Contractor &contractor, const QString &known);

@@ -90,7 +90,7 @@ static ResultList missingDocuments(const ImportResults &r)
     ResultList list{{}, "BrakWKs.txt", {}};
     for (const ImportResults::Noted &document : r.missing)
         list.lines << document.number + " z " + shown(document.date) + ' ' + document.contractor;
-    list.question = "Tych dokumentów nie ma w księdze, ale nie zostały zaimportowane, bo należą do wcześniejszego lub "
+    list.question = "Tych dokumentów nie ma w księdze, ale nie zostały zaimportowane, bo należą do innego lub "
                     "zamkniętego okresu:\r"
         + firstLines(list.lines)
         + "\r\rŻeby je zaimportować, wybierz ich okres (F12) i powtórz import. Pokazać listę tych dokumentów?";

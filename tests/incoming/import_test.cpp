@@ -114,7 +114,8 @@ TEST_F(DocumentImportTest, WhatWasCorrectedOrCameTooLateForItsPeriodIsTold)
         ". FV 1, - FV 2 (Dokument z innego lub zamkniętego okresu (61,50) nie jest importowany, ale w księdze "
         "jest inny: BUK, 10-04-2024, 123,00. Jeśli go potem poprawiono, popraw go też w księdze.), . FV 3, . FV 1, "
         ". FV 7, . FV 8");
-    EXPECT_EQ(listsToOffer(intake.results).back().lines, QStringList({"FV 3 z 10-04-24 BUK", "FV 1 z 10-03-24 BUK"}));
+    EXPECT_EQ(listsToOffer(intake.results).back().lines,
+              QStringList({"FV 3 z 10-04-24 BUK", "FV 1 z 10-03-24 BUK", "FV 8 z 02-01-25 BUK"}));
 }
 
 /// The ledger would have one sum, and its buyer would owe another.
@@ -428,13 +429,25 @@ TEST_F(DocumentImportTest, AShortNameAloneTellsNobodyElse)
     };
     read({from("1", "ŻÓŁĆ", "Jan Misiak", ""), from("2", "ŻÓŁĆ", "MIŚ HURT", ""),
           from("3", "OSA", "Firma Zielona Sp. z o.o.", "9670000308"), from("4", "OSA", "Osa, sklep", "9670000308")});
-    const std::string refused = " (Nie można zatwierdzić kontrahenta:), ";
-    EXPECT_EQ(outcomes(), "- 1" + refused + "+ 2, - 3" + refused + "+ 4");
+    const auto came = [this] {
+        std::string all;
+        for (const DocumentOutcome &outcome : intake.results.outcomes)
+            all += "+.-"[outcome.what] + outcome.number.toStdString() + ' ';
+        return all;
+    };
+    EXPECT_EQ(came(), "-1 +2 -3 +4 ");
+    EXPECT_THAT(outcomes(), testing::HasSubstr("Skrót ŻÓŁĆ ma w kartotece inny kontrahent: Miś Hurt Sp. z o.o."));
     EXPECT_EQ(stored(R"(SELECT "@IKontrah" FROM firm."KSIEGA" ORDER BY "Nr dowodu")"), "21\n31");
 
     read({from("5", "KWIATEK", "Anna Kwiatek", ""), from("6", "KWIATEK", "Jan Kwiatek", "", "ul. Polna 2"),
           from("7", "KWIATEK", "Anna Kwiatek", "", "ul. Nowa 3"), from("8", "KWIATEK", "Anna Lis", "", "ul. Nowa 3")});
-    EXPECT_EQ(outcomes(), "+ 5, - 6" + refused + "+ 7, + 8") << "she moved, then she married";
+    EXPECT_EQ(came(), "+5 -6 +7 +8 ") << "she moved, then she married";
+
+    storeUncounted(
+        R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Dane") VALUES(99,'KWIATEK J','Jan Kwiatek ul. Polna 2'))");
+    read({from("6", "KWIATEK", "Jan Kwiatek", "", "ul. Polna 2")});
+    EXPECT_EQ(came(), "+6 ");
+    EXPECT_EQ(stored(R"(SELECT "@IKontrah" FROM firm."KSIEGA" WHERE "Nr dowodu"='6')"), "99");
 }
 
 /// Branches have one tax number.
