@@ -1,5 +1,6 @@
 #include "incoming/bookeddocuments.h"
 
+#include "base/text.h"
 #include "core/typedrows.h"
 #include "data/currencies.h"
 #include "ledger/samedocument.h"
@@ -19,7 +20,9 @@ void BookedDocuments::readNew()
              {m_last})) {
         m_last = id;
         const Currency counted = isForeignCurrency(currency) ? foreign : inPln;
-        m_booked[number.trimmed()] << Booked{id, contractor, issued, gross.isZero() ? counted : gross, isSale};
+        const Booked booked{id, contractor, issued, gross.isZero() ? counted : gross, isSale};
+        m_booked[number.trimmed()] << booked;
+        m_alike[LettersAndDigitsOnly(number)] << booked;
     }
 }
 
@@ -82,9 +85,18 @@ bool BookedDocuments::hasFromAnybody(const EntryToBook &entry, Currency gross) c
 
 const BookedDocuments::Booked *BookedDocuments::earlierState(const EntryToBook &entry) const
 {
-    const auto found = m_booked.constFind(entry.number.trimmed());
-    if (found == m_booked.cend() || !namesOne(found.key()))
+    if (!namesOne(entry.number.trimmed()))
         return nullptr;
+    const auto found = m_booked.constFind(entry.number.trimmed());
+    if (found == m_booked.cend()) {
+        const auto alike = m_alike.constFind(LettersAndDigitsOnly(entry.number));
+        if (alike == m_alike.cend())
+            return nullptr;
+        const auto same = std::ranges::find_if(*alike, [&](const Booked &booked) {
+            return booked.contractor == entry.contractor && booked.issued == issuedOn(entry);
+        });
+        return same == alike->end() ? nullptr : &*same;
+    }
     const auto daysFrom = [&](const Booked &booked) { return std::abs(booked.issued.daysTo(issuedOn(entry))); };
     const Booked *nearest = nullptr; // numbers may begin anew each month
     for (const Booked &booked : *found)

@@ -22,7 +22,7 @@ public:
     bool has(const EntryToBook &entry, Currency gross) const; ///< the same, also by its VAT and its day of sale
     bool hasFromAnybody(const EntryToBook &entry, Currency gross) const; ///< while its contractor isn't known yet
     /// One that has the number, but another day, amount or buyer: it may be what the document was before somebody
-    /// corrected it.
+    /// corrected it. Or one of the same day and contractor whose number is only written in another way.
     const Booked *earlierState(const EntryToBook &entry) const;
 
     static QDate issuedOn(const EntryToBook &entry);
@@ -31,5 +31,6 @@ public:
 
 private:
     QHash<QString, QList<Booked>> m_booked; ///< by their numbers
+    QHash<QString, QList<Booked>> m_alike; ///< by the letters and digits of these: "FS60/2014" is "FS 60/2014"
     int m_last = 0; ///< "@I" of the newest entry
 };

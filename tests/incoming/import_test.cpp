@@ -77,10 +77,10 @@ TEST_F(DocumentImportTest, ADocumentThatWasCorrectedMeanwhileIsAskedAbout)
     dates.periodEnd = QDate(2025, 12, 31);
     session().setDates(dates);
     const std::string before = stored(R"(SELECT count(*) FROM firm."KSIEGA")");
-    for (const ImportDocument &corrected : {sale("FV 1", 50), date, buyer, rate, sold}) {
+    for (const ImportDocument &corrected : {sale("FV 1", 50), date, buyer, rate, sold, sale("FV1")}) {
         user.answer(Answer::No);
         read({corrected});
-        EXPECT_THAT(outcomes(), testing::StartsWith("- FV 1 (Księga ma już dokument o tym numerze"));
+        EXPECT_THAT(outcomes(), testing::HasSubstr(" (Księga ma już dokument o tym numerze"));
         EXPECT_THAT(user.take().toStdString(), testing::HasSubstr("(w księdze BUK, 10-04-2024, 123,00)"));
     }
     EXPECT_EQ(stored(R"(SELECT count(*) FROM firm."KSIEGA")"), before);
