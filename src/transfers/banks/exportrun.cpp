@@ -73,6 +73,8 @@ BankFiles ExportTransfers(QzTable &transfers, const BankSystem &system, const Ex
         askAboutLaterChanges(rows, [&](const Row &transfer) { return isTakenBy(system, transfer, payer); });
     BankFiles files = makeBankFiles(rows, system, options, payer, path, step);
     files.leftOut = heldBack + files.leftOut;
+    if (files.written.isEmpty())
+        return files; // a former file stays: its transfers may still be on their way
     const auto former = std::ranges::find_if(
         files.files, [](const BankFiles::File &file) { return QFileInfo(findPath(file.path)).isFile(); });
     if (former != files.files.end()) // no later file has its transfers

@@ -93,3 +93,15 @@ TEST_F(ExportRun, ReplacesAnEarlierFileOnlyWhenItsUserAgrees)
     user.answer(Answer::Yes);
     EXPECT_EQ(run("old.txt").written.size(), 3);
 }
+
+TEST_F(ExportRun, WithoutTransfersLeavesAnEarlierFile)
+{
+    replaceFile(path("old.txt"), "old");
+    table.setFilter("[@I]=4"); // which is printed
+    table.setFiltered(true);
+    EXPECT_TRUE(run("old.txt").written.empty());
+    EXPECT_EQ(user.take(), "");
+    EXPECT_EQ(readFile(path("old.txt")), "old");
+    run("new.txt");
+    EXPECT_FALSE(pathExists(path("new.txt")));
+}
