@@ -121,6 +121,18 @@ void proposeStart(const QzTable &firm, const Field &setting, Field &from)
         from = QDate(near.year(), QuarterFirstMonth(near.month()), 1);
 }
 
+/// Only the documents of the current firm are at hand, to follow its method.
+void askAboutDocumentsOfOtherFirm(const QzTable &firm, QDate since)
+{
+    if (firm["@I"].asInteger() != session().firm().number && hasEntries(firm)
+        && hasRows(database().schema(folderOfFirm(firm["@I"].asInteger())) + R"(."KSIEGA" WHERE "Data wpisu">=?1)",
+                   {since.isValid() ? since : QDate(1900, 1, 1)}))
+        GoOnOnlyIfConfirmed(
+            "Firma ma już dokumenty z czasu, którego dotyczy zmiana metody rozliczania VAT. Pozostaną "
+            "one przy dotychczasowym sposobie rozliczania, ponieważ pracujesz teraz w innej firmie."
+            "\r\rJeżeli program ma je zmienić, wybierz najpierw tę firmę (Zbiory-Wybór firmy). Kontynuować?");
+}
+
 /// What was sold before that day keeps the method of its time, also when it is entered later.
 void keepVatMethodBefore(QzTable &firm)
 {
@@ -148,6 +160,8 @@ void keepVatMethodBefore(QzTable &firm)
                     "zmiana obowiązuje od innego dnia, popraw go najpierw obok pola METODA "
                     "(Ustawienia-VAT). Kontynuować?")
                 .arg(method.displayText(), formatDate(day), firm["MetodaKasowaPrzed"].displayText()));
+    const QDate dayBefore = from.oldValue().toDate();
+    askAboutDocumentsOfOtherFirm(firm, isAnother(method) ? day : std::min(day, dayBefore)); // null is the earliest
 }
 
 /// Turned back by the day since when it was to hold, that was a slip.

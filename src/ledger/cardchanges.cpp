@@ -5,9 +5,9 @@
 #include "contractors/kdm.h"
 #include "core/exceptions.h"
 #include "core/firstlines.h"
-#include "core/messages.h"
 #include "core/session.h"
 #include "core/typedrows.h"
+#include "data/dm.h"
 #include "engine/othercomputers.h"
 #include "ledger/closeddeclarations.h"
 
@@ -15,11 +15,7 @@ CardChanges::CardChanges(CurrentEntry &entry, EntryDetails &details) : m_entry(e
 {
     QzTable &card = dataModule<TKDM>().KontrT;
     const auto read = [&card](QVariant (Field::*value)() const) {
-        const auto of = [&](const char *column) { return (card[column].*value)(); };
-        const QVariant paysVat = of("PlatnikVat"), mode = of("Kiedy vat");
-        return Card{card["@I"].asInteger(), paysVat.isNull() || paysVat.toBool(),
-                    mode.isNull() ? std::nullopt : std::optional(mode.toInt()),
-                    of("Kraj").toInt() > 0 && !of("Nip").toString().isEmpty()};
+        return cardOf([&](const char *column) { return (card[column].*value)(); });
     };
     card.on.beforePost += [this, &card, read] {
         m_before.reset();
@@ -29,35 +25,80 @@ CardChanges::CardChanges(CurrentEntry &entry, EntryDetails &details) : m_entry(e
     };
     card.on.afterPost += [this, &card, read] {
         if (m_before) // the card is stored, whatever becomes of this
-            showErrors([&] { follow(read(&Field::value), PolishUpperCase(card["Skrot"].asString())); });
+            showErrors([&] { followContractor(read(&Field::value), PolishUpperCase(card["Skrot"].asString())); });
         m_before.reset();
     };
-}
-
-/// Such a day belongs to one document.
-static bool isDayTyped(int mode)
-{
-    return vatMode(mode).date == VatMode::DateOf::Settlement;
-}
-
-/// None for what was chosen otherwise in the entry.
-ColumnValues CardChanges::changesOf(const Entry &entry, const Card &now, const Books &books) const
-{
-    ColumnValues changes;
-    const int year = entry.entered.year();
-    const auto proposed = [&](const Card &card, Books::Method method) {
-        return card.vatMode && isOffered(offeredVatModes(books, method, entry.kind, year), *card.vatMode)
-            ? *card.vatMode
-            : defaultVatMode(method, entry.kind, year, card.paysVat);
+    QzTable &firm = DM().FirmT;
+    firm.on.beforePost += [this, &firm] {
+        m_booksBefore.reset();
+        if (firm.state() == DatasetState::Edit && firm["@I"].asInteger() == session().firm().number)
+            m_booksBefore = BooksOfFirm();
     };
+    firm.on.afterPost += [this] {
+        if (const auto before = std::exchange(m_booksBefore, {}))
+            showErrors([&] { followMethod(*before, BooksOfFirm()); });
+    };
+}
+
+CardChanges::Card CardChanges::cardOf(const std::function<QVariant(const char *column)> &column)
+{
+    const QVariant paysVat = column("PlatnikVat"), mode = column("Kiedy vat");
+    return {column("@I").toInt(), paysVat.isNull() || paysVat.toBool(),
+            mode.isNull() ? std::nullopt : std::optional(mode.toInt()),
+            column("Kraj").toInt() > 0 && !column("Nip").toString().isEmpty()};
+}
+
+/// As when its economic event and its contractor are chosen.
+int CardChanges::proposedVatMode(const Entry &entry, const Card &card, const Books &books, Books::Method method)
+{
+    const int year = entry.entered.year();
+    const Choices offered = offeredVatModes(books, method, entry.kind, year);
+    for (const std::optional<int> &usual : {entry.vatModeOfEvent, card.vatMode})
+        if (usual && isOffered(offered, *usual))
+            return *usual;
+    return defaultVatMode(method, entry.kind, year, card.paysVat);
+}
+
+/// None for what was chosen otherwise in the entry, or belongs to it alone, as a typed day does.
+static ColumnValues changedVatMode(const EntryFields &entry, int proposedBefore, int proposed)
+{
+    const auto isDayTyped = [](int mode) { return vatMode(mode).date == VatMode::DateOf::Settlement; };
+    if (entry.vatMode != proposedBefore || entry.vatMode == proposed || isDayTyped(entry.vatMode)
+        || isDayTyped(proposed))
+        return {};
+    return {{"Sposob rozlicz. vat", proposed}};
+}
+
+ColumnValues CardChanges::changesByCard(const Entry &entry, const Books &books) const
+{
+    if (entry.card.contractor != m_before->contractor)
+        return {};
+    ColumnValues changes;
     for (const Books::Method method : {books.methodOn(entry.day()), Books::Cash}) // earlier versions kept no such day
-        if (const int wanted = proposed(now, method); changes.isEmpty() && entry.vatMode == proposed(*m_before, method)
-            && entry.vatMode != wanted && !isDayTyped(entry.vatMode) && !isDayTyped(wanted))
-            changes.emplaceBack("Sposob rozlicz. vat", wanted);
+        if (changes.isEmpty())
+            changes = changedVatMode(entry, proposedVatMode(entry, *m_before, books, method),
+                                     proposedVatMode(entry, entry.card, books, method));
     if (const char *mark = euServiceMark(entry);
-        mark && entry.isEuService == m_before->hasEuNumber && entry.isEuService != now.hasEuNumber)
-        changes.emplaceBack(mark, now.hasEuNumber);
+        mark && entry.isEuService == m_before->hasEuNumber && entry.isEuService != entry.card.hasEuNumber)
+        changes.emplaceBack(mark, entry.card.hasEuNumber);
     return changes;
+}
+
+ColumnValues CardChanges::changesByMethod(const Entry &entry, const Changes &open, const Books &before,
+                                          const Books &now)
+{
+    Books::Method methodBefore = before.methodOn(entry.day()), method = now.methodOn(entry.day());
+    if (const auto ofCorrected = entry.kind == EntryKind::Purchase && entry.corrected > 0
+            ? MethodOfCorrected(entry.corrected)
+            : std::nullopt) {
+        const bool follows = std::ranges::any_of(
+            open.entries, [&entry](const auto &changed) { return changed.first == entry.corrected; });
+        methodBefore = method = *ofCorrected;
+        if (follows)
+            method = methodBefore == Books::Cash ? Books::Accrual : Books::Cash;
+    }
+    return changedVatMode(entry, proposedVatMode(entry, entry.card, before, methodBefore),
+                          proposedVatMode(entry, entry.card, now, method));
 }
 
 /// "data zapłaty, pole W.św.usł. zaznaczone"
@@ -73,42 +114,56 @@ static QString inWords(const ColumnValues &changes)
 }
 
 /// The entry being typed follows unasked, as when its contractor is chosen.
-void CardChanges::changeTyped(const Card &now, const Books &books)
+void CardChanges::changeTyped(const ChangesOf &changesOf)
 {
     QzTable &entries = m_entry.tblKsiega;
-    if (!entries.isEditing() || entries["@IKontrah"].asInteger() != now.contractor)
+    if (!entries.isEditing())
         return;
+    const QVariant modeOfEvent = m_entry.ofEvent("Kiedy vat");
     const Entry typed{{.kind = m_entry.Kind(),
                        .entered = entries["Data wpisu"].asDate(),
                        .issued = entries["Data wystawienia"].asDate(),
+                       .sold = entries["Data sprzedazy"].asDate(),
                        .vatMode = entries["Sposob rozlicz. vat"].asInteger()},
-                      entries["WewExpUsl"].asBoolean() || entries["ImpUsl28b"].asBoolean()};
-    for (const auto &[column, value] : changesOf(typed, now, books))
+                      entries["WewExpUsl"].asBoolean() || entries["ImpUsl28b"].asBoolean(),
+                      cardOf([this](const char *column) { return m_entry.ofContractor(column); }),
+                      modeOfEvent.isNull() ? std::nullopt : std::optional(modeOfEvent.toInt()),
+                      entries["@KorektaDoI"].asInteger()};
+    for (const auto &[column, value] : changesOf(typed, {}))
         entries[column].setValue(value);
 }
 
-/// Those of the working year, and older ones that nobody has paid yet.
-std::pair<CardChanges::Changes, CardChanges::Changes> CardChanges::changesOfStored(const Card &now,
-                                                                                   const Books &books) const
+std::pair<CardChanges::Changes, CardChanges::Changes> CardChanges::changesOfStored(const AskedEntries &entries,
+                                                                                   const ChangesOf &changesOf) const
 {
     Changes open, closed;
-    for (const auto &[id, kind, entered, issued, mode, isEuService, number] :
-         rowsOf<int, EntryKind, QDate, QDate, int, bool, QString>(
-             R"(SELECT "@I","Rodzaj","Data wpisu","Data wystawienia","Sposob rozlicz. vat",
-                       CASE WHEN "WewExpUsl"=1 OR "ImpUsl28b"=1 THEN 1 ELSE 0 END,"Nr dowodu"
-                FROM firm."KSIEGA" WHERE "@IKontrah"=?1 AND "@I"<>?2 AND coalesce("KorektaVat",0)=0
-                  AND ("Data wpisu">=?3 OR coalesce("Do zaplaty",0)<>0) ORDER BY "Data wystawienia","@I")",
-             {now.contractor, m_entry.tblKsiega.isEditing() ? m_entry.id() : 0,
-              QDate(WorkingPeriodBegin().year(), 1, 1)})) {
-        const Entry entry{{.kind = kind, .entered = entered, .issued = issued, .vatMode = mode}, isEuService};
-        const ColumnValues changes = changesOf(entry, now, books);
+    for (const auto &[id, kind, entered, issued, sold, mode, isEuService, number, corrected, modeOfEvent, contractor,
+                      paysVat, modeOfCard, country, nip] :
+         rowsOf<int, EntryKind, QDate, QDate, QDate, int, bool, QString, int, std::optional<int>, int, bool,
+                std::optional<int>, int, QString>(
+             R"(SELECT k."@I",k."Rodzaj",k."Data wpisu",k."Data wystawienia",k."Data sprzedazy",k."Sposob rozlicz. vat",
+                       CASE WHEN k."WewExpUsl"=1 OR k."ImpUsl28b"=1 THEN 1 ELSE 0 END,k."Nr dowodu",k."@KorektaDoI",
+                       z."Kiedy vat",k."@IKontrah",coalesce(c."PlatnikVat",1),c."Kiedy vat",c."Kraj",c."Nip"
+                FROM firm."KSIEGA" k LEFT JOIN )"
+                 + sqlNameOf("KONTRAH") + R"( c ON c."@I"=k."@IKontrah" LEFT JOIN )" + sqlNameOf("ZDARZEN")
+                 + R"( z ON z."@I"=k."@IZdarzenie1" WHERE coalesce(k."KorektaVat",0)=0 AND )" + entries.condition
+                 + R"( ORDER BY k."Data wystawienia",k."@I")",
+             entries.values)) {
+        if (m_entry.isTyped(id))
+            continue;
+        const Entry entry{{.kind = kind, .entered = entered, .issued = issued, .sold = sold, .vatMode = mode},
+                          isEuService,
+                          {contractor, paysVat, modeOfCard, country > 0 && !nip.isEmpty()},
+                          modeOfEvent,
+                          corrected};
+        const ColumnValues changes = changesOf(entry, open);
         if (changes.isEmpty())
             continue;
         std::set<QDate> days = m_details.VatDaysChangedBy(id, changes);
         if (changes.back().first == u"ImpUsl28b") // its register rows are the same, but not the declaration
             for (const VatRow &row : VatRowsOf(id))
                 days.insert(row.date);
-        if (days.empty() && now.vatMode != m_before->vatMode) // another usual way may be meant for new documents only
+        if (days.empty() && entries.onlyWithVat)
             continue;
         Changes &all = std::ranges::any_of(days, IsVatClosed) ? closed : open;
         all.entries.emplace_back(id, changes);
@@ -118,26 +173,63 @@ std::pair<CardChanges::Changes, CardChanges::Changes> CardChanges::changesOfStor
     return {open, closed};
 }
 
-void CardChanges::follow(const Card &now, const QString &name)
+void CardChanges::followContractor(const Card &now, const QString &name)
 {
-    const Books books = BooksOfFirm();
-    changeTyped(now, books);
-    const auto [open, closed] = changesOfStored(now, books);
+    const ChangesOf changes = [this, books = BooksOfFirm()](const Entry &entry, const Changes &) {
+        return changesByCard(entry, books);
+    };
+    changeTyped(changes);
+    const bool isOnlyUsual = now.paysVat == m_before->paysVat && now.hasEuNumber == m_before->hasEuNumber;
+    // Those of the working year, and older ones that nobody has paid yet. Another usual way may be meant for new
+    // documents only.
+    changeStored({R"(k."@IKontrah"=?1 AND (k."Data wpisu">=?2 OR coalesce(k."Do zaplaty",0)<>0))",
+                  {now.contractor, QDate(WorkingPeriodBegin().year(), 1, 1)},
+                  now.vatMode != m_before->vatMode},
+                 changes, "kontrahenta " + name, isOnlyUsual ? Answer::No : Answer::Yes);
+}
+
+/// Since when another method holds; no day when all documents keep theirs.
+static QDate firstDayOfAnother(const Books &before, const Books &now)
+{
+    std::set<QDate> begins{QDate(1900, 1, 1)};
+    for (const Books *books : {&before, &now})
+        for (const Books::MethodBefore &earlier : books->methodsBefore)
+            begins.insert(earlier.until);
+    const auto first =
+        std::ranges::find_if(begins, [&](QDate day) { return before.methodOn(day) != now.methodOn(day); });
+    return first == begins.end() ? QDate() : *first;
+}
+
+void CardChanges::followMethod(const Books &before, const Books &now)
+{
+    const QDate since = firstDayOfAnother(before, now);
+    if (!since.isValid())
+        return;
+    const ChangesOf changes = [&](const Entry &entry, const Changes &open) {
+        return changesByMethod(entry, open, before, now);
+    };
+    changeTyped(changes);
+    changeStored({R"(coalesce(k."Data sprzedazy",k."Data wystawienia",k."Data wpisu")>=?1)", {since}}, changes, "firmy",
+                 Answer::Yes);
+}
+
+void CardChanges::changeStored(const AskedEntries &entries, const ChangesOf &changesOf, const QString &card,
+                               Answer proposed)
+{
+    const auto [open, closed] = changesOfStored(entries, changesOf);
     if (!closed.entries.isEmpty())
         WarningMsg(
-            "Według zmienionej karty kontrahenta " + name
+            "Według zmienionej karty " + card
             + " VAT z tych dokumentów rozlicza się inaczej, ale należy do zamkniętego okresu, więc pozostaje bez "
               "zmian:\r"
             + firstLines(closed.lines)
             + "\r\rSprawdź, czy jest we właściwej deklaracji. Jeżeli nie, zaznacz w dokumencie na zakładce "
               "Rozliczenie VAT pole Korekta VAT i wpisz datę rozliczenia.");
-    const bool isOnlyUsual = now.paysVat == m_before->paysVat && now.hasEuNumber == m_before->hasEuNumber;
     if (open.entries.isEmpty()
         || (!open.lines.isEmpty()
-            && ConfirmMsg("Według zmienionej karty kontrahenta " + name
-                              + " VAT z tych dokumentów rozlicza się inaczej:\r" + firstLines(open.lines)
-                              + "\r\rZmienić to w nich?",
-                          Buttons::YesNo, isOnlyUsual ? Answer::No : Answer::Yes)
+            && ConfirmMsg("Według zmienionej karty " + card + " VAT z tych dokumentów rozlicza się inaczej:\r"
+                              + firstLines(open.lines) + "\r\rZmienić to w nich?",
+                          Buttons::YesNo, proposed)
                 != Answer::Yes))
         return;
     QList<int> changed;

@@ -1,11 +1,12 @@
 #pragma once
 
+#include "core/messages.h"
 #include "ledger/entrydetails.h"
 #include "ledger/entryrules.h"
 
-/// Documents take their way of settling VAT from the contractor's card when they are typed, and so do services between
-/// taxpayers of the EU their mark. When the card is put right later, the user is asked whether those of open periods
-/// follow.
+/// Documents take their way of settling VAT from the firm's method and the contractor's card when they are typed, and
+/// services between taxpayers of the EU their mark from the latter. When one of these cards is put right later, the
+/// user is asked whether those of open periods follow.
 class CardChanges {
 public:
     CardChanges(CurrentEntry &entry, EntryDetails &details);
@@ -21,17 +22,35 @@ private:
     };
     struct Entry : EntryFields {
         bool isEuService = false;
+        Card card; ///< of its contractor, as it is now
+        std::optional<int> vatModeOfEvent;
+        int corrected = 0; ///< the document that it corrects
     };
     struct Changes {
         QList<std::pair<int, ColumnValues>> entries;
         QStringList lines; ///< that name them
     };
-    ColumnValues changesOf(const Entry &entry, const Card &now, const Books &books) const;
-    void changeTyped(const Card &now, const Books &books);
-    std::pair<Changes, Changes> changesOfStored(const Card &now, const Books &books) const; ///< open and closed ones
-    void follow(const Card &now, const QString &name);
+    struct AskedEntries {
+        QString condition; ///< on KSIEGA "k"
+        QVariantList values;
+        bool onlyWithVat = false; ///< that is settled otherwise then
+    };
+    /// What changes in an entry, when the open ones before it follow.
+    using ChangesOf = std::function<ColumnValues(const Entry &entry, const Changes &open)>;
+
+    static Card cardOf(const std::function<QVariant(const char *column)> &column);
+    static int proposedVatMode(const Entry &entry, const Card &card, const Books &books, Books::Method method);
+    ColumnValues changesByCard(const Entry &entry, const Books &books) const;
+    static ColumnValues changesByMethod(const Entry &entry, const Changes &open, const Books &before, const Books &now);
+    void followContractor(const Card &now, const QString &name);
+    void followMethod(const Books &before, const Books &now);
+    void changeTyped(const ChangesOf &changesOf);
+    void changeStored(const AskedEntries &entries, const ChangesOf &changesOf, const QString &card, Answer proposed);
+    std::pair<Changes, Changes> changesOfStored(const AskedEntries &entries,
+                                                const ChangesOf &changesOf) const; ///< open and closed ones
 
     CurrentEntry &m_entry;
     EntryDetails &m_details;
     std::optional<Card> m_before; ///< of the card being posted, when this differs
+    std::optional<Books> m_booksBefore; ///< the firm's, while its card is being posted
 };

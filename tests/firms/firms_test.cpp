@@ -421,6 +421,15 @@ TEST_F(Firms, AnotherVatMethodHoldsFromADay)
     EXPECT_EQ(choose(2, QDate(2026, 4, 1)), "01-04-2026 memoriałowa");
     EXPECT_EQ(choose(0), "01-10-2025 kasowa") << "it has never changed again";
     EXPECT_EQ(firms["@MethodsBefore"].asString(), "");
+
+    session().setFirm({2, "DRUGA", folder(2)});
+    user.take();
+    user.answer(Answer::No);
+    EXPECT_THROW(choose(0, QDate(2025, 12, 1)), AbortError);
+    EXPECT_TRUE(user.take().contains("pracujesz teraz w innej firmie"));
+    firms.cancel();
+    user.answer(Answer::Yes);
+    EXPECT_EQ(choose(1, QDate(2026, 1, 1)), "01-01-2026 memoriałowa") << "it has no documents since then";
 }
 
 /// However often it changes, and whatever change gets another day.
