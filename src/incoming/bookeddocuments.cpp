@@ -1,5 +1,6 @@
 #include "incoming/bookeddocuments.h"
 
+#include "base/dates.h"
 #include "base/text.h"
 #include "core/typedrows.h"
 #include "data/currencies.h"
@@ -57,11 +58,14 @@ bool BookedDocuments::has(const EntryToBook &entry, Currency gross) const
     });
 }
 
-/// Of one number: whether `entry` can be a later state of that document.
+/// Of one number: whether `entry` can be a later state of that document. Shops whose numbers begin anew each month have
+/// the same one for somebody else in the next.
 static bool mayFollow(const BookedDocuments::Booked &before, const EntryToBook &entry)
 {
-    return before.issued.year() == BookedDocuments::issuedOn(entry).year()
-        && (before.contractor == entry.contractor || (before.isSale && isSale(entry.kind)));
+    const QDate issued = BookedDocuments::issuedOn(entry);
+    return before.contractor == entry.contractor
+        ? before.issued.year() == issued.year()
+        : before.isSale && isSale(entry.kind) && StartOfMonthDate(before.issued) == StartOfMonthDate(issued);
 }
 
 static bool namesOne(const QString &number)

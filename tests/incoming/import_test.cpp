@@ -67,9 +67,12 @@ TEST_F(DocumentImportTest, ADocumentThatWasCorrectedMeanwhileIsAskedAbout)
     read({sale("FV 1"), sale("Paragony"), purchase("FV 5")});
     user.take();
     ImportDocument date = sale("FV 1"), buyer = sale("FV 1"), nextYear = sale("FV 1"), ofAnother = purchase("FV 5");
+    ImportDocument month = sale("FV 1"), buyersMonth = sale("FV 1");
     date.date = date.other = {2024, 4, 11};
     buyer.contractor = ofAnother.contractor = {.shortName = "KLON", .name = {"Klon"}, .nip = "5210000109"};
     nextYear.date = nextYear.other = {2025, 4, 10};
+    buyersMonth.contractor = buyer.contractor;
+    month.date = month.other = buyersMonth.date = buyersMonth.other = {2024, 5, 2};
     ImportDocument rate = sale("FV 1"), sold = sale("FV 1");
     rate.rows = {{.column = "7", .net = 113.89_zl, .rate = "8", .vat = 9.11_zl, .gross = 123}};
     sold.other = {2024, 3, 31};
@@ -77,7 +80,7 @@ TEST_F(DocumentImportTest, ADocumentThatWasCorrectedMeanwhileIsAskedAbout)
     dates.periodEnd = QDate(2025, 12, 31);
     session().setDates(dates);
     const std::string before = stored(R"(SELECT count(*) FROM firm."KSIEGA")");
-    for (const ImportDocument &corrected : {sale("FV 1", 50), date, buyer, rate, sold, sale("FV1")}) {
+    for (const ImportDocument &corrected : {sale("FV 1", 50), date, month, buyer, rate, sold, sale("FV1")}) {
         user.answer(Answer::No);
         read({corrected});
         EXPECT_THAT(outcomes(), testing::HasSubstr(" (Księga ma już dokument o tym numerze"));
@@ -88,8 +91,8 @@ TEST_F(DocumentImportTest, ADocumentThatWasCorrectedMeanwhileIsAskedAbout)
     read({sale("FV 1", 50)});
     EXPECT_EQ(outcomes(), "+ FV 1");
     user.take();
-    read({nextYear, sale("Paragony", 50), ofAnother});
-    EXPECT_EQ(outcomes(), "+ FV 1, + Paragony, + FV 5");
+    read({nextYear, sale("Paragony", 50), ofAnother, buyersMonth}); // numbers may begin anew each month
+    EXPECT_EQ(outcomes(), "+ FV 1, + Paragony, + FV 5, + FV 1");
     EXPECT_EQ(user.take(), "");
 }
 
