@@ -7,6 +7,7 @@
 #include "core/requiredvalues.h"
 #include "core/session.h"
 #include "core/typedrows.h"
+#include "ledger/storedchecks.h"
 #include "pit/dtmpit.h"
 #include "pit/zusregister.h"
 
@@ -108,9 +109,11 @@ static void checkPayment(const QzTable &row)
         throw WrongField("Data", "Nieokreślone pole Data wpłaty.");
     if (row["Paid"].isNull())
         throw WrongField("Paid", "Nieokreślone pole Kwota.");
-    if (const QDate month(row["Rok"].asInteger(), row["MC"].asInteger(), 1), paid = row["Data"].asDate(); paid < month)
-        GoOnOnlyIfConfirmed("Wpłata z dnia " + formatDate(paid)
-                            + " jest wcześniejsza niż miesiąc, za który jest składka (" + MonthName(month.month()) + ' '
+    if (const QDate month(row["Rok"].asInteger(), row["MC"].asInteger(), 1), paid = row["Data"].asDate();
+        paid < month || isFarFrom(month, paid))
+        GoOnOnlyIfConfirmed("Wpłata z dnia " + formatDate(paid) + " jest "
+                            + (paid < month ? "wcześniejsza" : "o ponad pół roku późniejsza")
+                            + " niż miesiąc, za który jest składka (" + MonthName(month.month()) + ' '
                             + QString::number(month.year()) + "). Zapisać ją tak?");
 }
 

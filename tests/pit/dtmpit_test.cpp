@@ -302,20 +302,22 @@ TEST_F(IncomeTax, APaymentThatAColleagueStoresMeanwhileIsNotDoubled)
     EXPECT_EQ(database().value(R"(SELECT sum("Paid") FROM bin."ZUSOWNER" WHERE "Rodzaj"=0)").toInt(), 100);
 }
 
-TEST_F(IncomeTax, APaymentBeforeItsMonthIsAskedAbout)
+TEST_F(IncomeTax, APaymentFarFromItsMonthIsAskedAbout)
 {
     QzTable &rows = rules.tblZUS;
-    for (const auto &[paid, isAsked] : {std::pair{"15.1.2021", false}, {"15.1.2020", true}}) {
+    for (const auto &[month, paid, asked] : {std::tuple{1, "15.1.2021", ""},
+                                             {2, "15.1.2020", "jest wcześniejsza niż"},
+                                             {3, "10.4.2022", "o ponad pół roku późniejsza"}}) {
         rows.append();
         rows["Typ"] = int(SocialInsurance);
         rows["Rok"] = 2021;
-        rows["MC"] = isAsked ? 2 : 1;
+        rows["MC"] = month;
         rows["Data"] = day(paid);
         rows["Paid"] = Currency(60);
-        if (isAsked)
+        if (*asked)
             user.answer(Answer::Yes);
         rows.post();
-        EXPECT_EQ(user.take().contains("jest wcześniejsza niż miesiąc"), isAsked) << paid;
+        EXPECT_TRUE(user.take().contains(asked)) << paid;
     }
 }
 
