@@ -100,9 +100,11 @@ void settleOldCreditNotes(TdtmKsiega &ledger)
     if (ProgIniReadBool(section, creditNotesKey))
         return;
     QList<int> notes;
-    for (const auto &[note] : rowsOf<int>(R"(SELECT "@I" FROM firm."KSIEGA" WHERE "@KorektaDoI">0 AND "Rodzaj"=5
-                                             AND "@I" IN (SELECT "@IKsiega" FROM firm."KSIEGVAT" WHERE "Data Vat" IS NULL)
-                                             AND "@I" NOT IN (SELECT "@IKsiega" FROM firm."KSIEGVAT" WHERE "Debt" IS NOT NULL))"))
+    for (const auto &[note] : rowsOf<int>(
+             R"(SELECT "@I" FROM firm."KSIEGA" WHERE "@KorektaDoI">0 AND "Rodzaj"=?1
+                  AND "@I" IN (SELECT "@IKsiega" FROM firm."KSIEGVAT" WHERE "Data Vat" IS NULL)
+                  AND "@I" NOT IN (SELECT "@IKsiega" FROM firm."KSIEGVAT" WHERE "Debt" IS NOT NULL))",
+             {int(EntryKind::Purchase)}))
         notes << note;
     if (!notes.isEmpty())
         updateEach(notes, "VAT", [&](int note) { ledger.details.SettleOldPayments(note); });
