@@ -30,13 +30,18 @@ static void tellOfDifference(Currency toPay, Currency sent)
                                : "Nadpłata wynosi " + formatAmount(-left) + '.'));
 }
 
+static EarlierTransfers transfersFor(const DeclarationLink &declaration, const TransferOrders &orders)
+{
+    return orders.earlier(quotedName(declaration.column) + "=?1", {declaration.id});
+}
+
 void followDeclaration(const DeclarationLink &declaration, Currency toPay, const QList<int> &firms)
 {
     for (const int firm : firms) {
         if (!TransferOrders::exist(firm))
             continue;
         TransferOrders orders(firm);
-        const EarlierTransfers earlier = orders.earlier(quotedName(declaration.column) + "=?1", {declaration.id});
+        const EarlierTransfers earlier = transfersFor(declaration, orders);
         const EarlierTransfers waiting = earlier.waiting();
         const Currency sent = earlier.sent(), left = toPay - sent;
         if (waiting.isEmpty() && !left.isZero() && isForOtherAmount(earlier, toPay))
@@ -53,6 +58,19 @@ void followDeclaration(const DeclarationLink &declaration, Currency toPay, const
         if (ConfirmMsg(question, Buttons::YesNo, isTyped ? Answer::No : Answer::Yes) == Answer::Yes)
             orders.change(waiting, left, toPay);
     }
+}
+
+bool isTransferWanted(const DeclarationLink &declaration, Currency toPay, const QList<int> &firms)
+{
+    return toPay.sign() > 0
+        && std::ranges::none_of(firms,
+                                [&](int firm) {
+                                    return TransferOrders::exist(firm)
+                                        && !transfersFor(declaration, TransferOrders(firm)).isEmpty();
+                                })
+        && ConfirmMsg("Ta deklaracja nie miała przedtem nic do zapłaty, a teraz ma " + formatAmount(toPay)
+                      + ". Przelewu na to nie ma.\rPrzygotować go?")
+        == Answer::Yes;
 }
 
 /// The part of the change that goes to the account of this transfer.

@@ -14,6 +14,9 @@ struct DeclarationLink {
     int id = 0;
 };
 void followDeclaration(const DeclarationLink &declaration, Currency toPay, const QList<int> &firms);
+/// Of a declaration that had nothing to pay before it was corrected: whether a transfer is to be prepared, which none
+/// of the firms has.
+bool isTransferWanted(const DeclarationLink &declaration, Currency toPay, const QList<int> &firms);
 
 /// How much more is due for a month, or less.
 struct ContributionsChange {

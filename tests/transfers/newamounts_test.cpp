@@ -65,6 +65,16 @@ TEST_F(NewAmounts, OfADeclarationReachTheTransferThatWaits)
     EXPECT_THAT(amounts("DANE.2"), ElementsAre("150")) << "another firm of the owner pays";
 }
 
+TEST_F(NewAmounts, AskForATransferWhereNoFirmHasOne)
+{
+    const auto isWanted = [](Currency toPay) { return isTransferWanted({"@IPit5", 5}, toPay, {1, 2, 3}); };
+    EXPECT_FALSE(isWanted(0));
+    user.answer(Answer::Yes);
+    EXPECT_TRUE(isWanted(230));
+    add("(1,'2014-01-31',5,230,230,1)", "DANE.2");
+    EXPECT_FALSE(isWanted(230));
+}
+
 TEST_F(NewAmounts, LeaveOutWhatTheBankHas)
 {
     add("(1,'2014-01-31',5,230,230,1)");

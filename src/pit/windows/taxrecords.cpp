@@ -115,7 +115,7 @@ void TaxRecordsWindow::checkBeforeClosing()
 
 void TaxRecordsWindow::afterClosing()
 {
-    FollowIncomeTax(*Table, kindOfTax());
+    FollowIncomeTax(*Table, kindOfTax(), this);
 }
 
 bool TaxRecordsWindow::isOutdated() const

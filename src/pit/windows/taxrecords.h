@@ -37,6 +37,7 @@ protected:
     void AfterCallStatus() override;
     QString SumText(const Field &field, Currency sum) const override;
     bool isQuarterly() const override { return taxPeriodOf(CurrentRow(*Table)).quarterly; }
+    Currency toPay() const override { return (*Table)["T_do_zaplaty"].asCurrency(); }
     int firstMonth() const override;
     void checkBeforeClosing() override;
     void afterClosing() override;

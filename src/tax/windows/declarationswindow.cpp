@@ -259,8 +259,10 @@ void DeclarationsWindow::ToggleClosed()
     if (!isUpToDate(closing)) // questions can stand open for long
         return;
     store([&] {
-        if (!closing)
+        if (!closing) {
             NoteFiledAmounts(*Table);
+            (*Table)["@BezWplaty"] = toPay().sign() <= 0;
+        }
         (*Table)["Closed"] = closing;
         (*Table)["FullReady"] = false;
         closedChanged(closing);

@@ -29,6 +29,7 @@ protected:
     // --- What a window says of its rows. The table stands on the row that is meant
     virtual bool isQuarterly() const = 0;
     virtual bool isFiled() const { return true; } ///< it is handed in, not only reckoned
+    virtual Currency toPay() const = 0; ///< to the tax office
     /// The first month of the year, from 0, in which the firm was here: empty ones before it needn't be closed.
     virtual int firstMonth() const { return 0; }
     /// What speaks against closing: throws, or asks and ends with `AbortError`.

@@ -194,22 +194,25 @@ void PayVat(const Dataset &declaration, VatForm form, QWidget *parent)
     tellCount(CreateTaxTransfer(tax, TaxOfPayer::Vat, payable.firm));
 }
 
-void FollowVat(const Dataset &declaration, VatForm form)
+/// Answers whether a new transfer is wanted.
+static bool followAndOffer(const Row &closed, const DeclarationLink &declaration, Currency toPay,
+                           const QList<int> &firms)
 {
-    const TPrzelPitRec tax = vatTransfer(CurrentRow(declaration), form);
-    followDeclaration(tax.declaration, tax.amount, {session().firm().number});
+    followDeclaration(declaration, toPay, firms);
+    return closed["@BezWplaty"].asBoolean() && isTransferWanted(declaration, toPay, firms);
+}
+
+void FollowVat(const Dataset &declaration, VatForm form, QWidget *parent)
+{
+    const Row row = CurrentRow(declaration);
+    const TPrzelPitRec tax = vatTransfer(row, form);
+    if (followAndOffer(row, tax.declaration, tax.amount, {session().firm().number}))
+        PayVat(declaration, form, parent);
 }
 
 static DeclarationLink linkOfIncomeTax(const Row &declaration, IncomeTax kind)
 {
     return {kind == IncomeTax::LumpSum ? "@IPit28" : "@IPit5", declaration["@I"].asInteger()};
-}
-
-void FollowIncomeTax(const Dataset &declaration, IncomeTax kind)
-{
-    const Row row = CurrentRow(declaration);
-    followDeclaration(linkOfIncomeTax(row, kind), row["T_do_zaplaty"].asCurrency(),
-                      firmsThatPayFor(DM().OwnerT["@I"].asInteger()));
 }
 
 /// Contributions are paid in the month after theirs.
@@ -238,7 +241,9 @@ static void askAboutOtherFirms(const DeclarationLink &declaration, const Payable
     }
 }
 
-void PayIncomeTax(const Dataset &declaration, IncomeTax kind, QWidget *parent)
+enum class Paid { TaxAndContributions, TaxOnly };
+
+static void payIncomeTax(const Dataset &declaration, IncomeTax kind, Paid what, QWidget *parent)
 {
     Row row = CurrentRow(declaration), owner = CurrentRow(DM().OwnerT);
     owner.set("Z adres", FormatAddress(DM().OwnerT, "Z "));
@@ -257,11 +262,13 @@ void PayIncomeTax(const Dataset &declaration, IncomeTax kind, QWidget *parent)
         payable.month = nameOf(taxPeriodOf(month).date());
         payable.health = due.health;
     };
-    payOn(WorkingDate());
-    payable.withFund =
-        UsesZusRegisterAt(owner, taxPeriodOf(month).date()) && contributionTypesOf(owner).contains(LabourFund);
-    if (quarterly && kind == IncomeTax::LumpSum)
-        payable.payOn = payOn;
+    if (what == Paid::TaxAndContributions) {
+        payOn(WorkingDate());
+        payable.withFund =
+            UsesZusRegisterAt(owner, taxPeriodOf(month).date()) && contributionTypesOf(owner).contains(LabourFund);
+        if (quarterly && kind == IncomeTax::LumpSum)
+            payable.payOn = payOn;
+    }
     for (const int firm : firmsThatPayFor(owner["@I"].asInteger()))
         payable.firms << std::pair(
             firm, database().value(R"(SELECT "Nazwa" FROM bin."FIRM" WHERE "@I"=?1)", {firm}).toString());
@@ -286,6 +293,19 @@ void PayIncomeTax(const Dataset &declaration, IncomeTax kind, QWidget *parent)
         count += CreateZusTransfers(zus, payable.firm);
     }
     tellCount(count);
+}
+
+void PayIncomeTax(const Dataset &declaration, IncomeTax kind, QWidget *parent)
+{
+    payIncomeTax(declaration, kind, Paid::TaxAndContributions, parent);
+}
+
+void FollowIncomeTax(const Dataset &declaration, IncomeTax kind, QWidget *parent)
+{
+    const Row row = CurrentRow(declaration);
+    if (followAndOffer(row, linkOfIncomeTax(row, kind), row["T_do_zaplaty"].asCurrency(),
+                       firmsThatPayFor(DM().OwnerT["@I"].asInteger())))
+        payIncomeTax(declaration, kind, Paid::TaxOnly, parent);
 }
 
 namespace {

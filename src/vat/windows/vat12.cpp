@@ -1,6 +1,7 @@
 #include "vat/windows/vat12.h"
 
 #include "base/dates.h"
+#include "core/fieldhelpers.h"
 #include "data/typednow.h"
 #include "edecl/vat12.h"
 #include "edecl/vatoptions.h"
@@ -68,9 +69,14 @@ void TfrmVAT12::OpenRegister()
     ShowModalView();
 }
 
+Currency TfrmVAT12::toPay() const
+{
+    return vatTransfer(CurrentRow(*Table), VatForm::Vat12).amount;
+}
+
 void TfrmVAT12::afterClosing()
 {
-    FollowVat(*Table, VatForm::Vat12);
+    FollowVat(*Table, VatForm::Vat12, this);
 }
 
 void TfrmVAT12::checkBeforeClosing()

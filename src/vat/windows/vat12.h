@@ -15,6 +15,7 @@ public:
 
 protected:
     bool isQuarterly() const override { return false; }
+    Currency toPay() const override;
     int firstMonth() const override;
     void afterClosing() override;
     void checkBeforeClosing() override;

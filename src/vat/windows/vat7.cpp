@@ -199,6 +199,11 @@ int TfrmVAT7::firstMonth() const
     return m_vat.FirstMonthHere(Year());
 }
 
+Currency TfrmVAT7::toPay() const
+{
+    return vatTransfer(CurrentRow(*Table), VatForm::Vat7).amount;
+}
+
 void TfrmVAT7::checkBeforeClosing()
 {
     const DeclarationPeriod period = m_vat.Vat7Period();
@@ -251,8 +256,8 @@ void TfrmVAT7::closedChanged(bool closed)
 
 void TfrmVAT7::afterClosing()
 {
-    FollowVat(*Table, VatForm::Vat7);
     tellVatThatIsCost();
+    FollowVat(*Table, VatForm::Vat7, this);
 }
 
 /// Only the declaration knows how much VAT of purchases for taxed and exempt sales isn't deducted. While such a

@@ -16,6 +16,7 @@ public:
 
 protected:
     bool isQuarterly() const override;
+    Currency toPay() const override;
     int firstMonth() const override;
     void checkBeforeClosing() override;
     void closedChanged(bool closed) override;

@@ -18,10 +18,12 @@
 #include "support/accesskeys.h"
 #include "support/slow_user.h"
 #include "support/windows.h"
+#include "ui/dialogs/paneldialog.h"
 #include "ui/windows/registry.h"
 #include <QAction>
 #include <QComboBox>
 #include <QLineEdit>
+#include <QPushButton>
 #include <QSpinBox>
 #include <QTabWidget>
 
@@ -139,6 +141,43 @@ TEST_F(TaxWindows, AMonthIsCorrectedClosedAndOpenedAgain)
     window.ToggleClosed();
     EXPECT_TRUE(user.take().contains("czeka przelew na kwotę 7,00")) << "prepared before it was opened";
     EXPECT_EQ(database().value(R"(SELECT "Kwota" FROM firm."NPRZELEW")").toDouble(),
+              (*window.Table)["T_do_zaplaty"].asCurrency().toDouble());
+    window.close();
+}
+
+/// Losses that were typed by mistake took the tax.
+TEST_F(TaxWindows, ATaxThatComesBackIsOfferedItsTransferWithoutContributions)
+{
+    TfrmPIT5 window(TaxKind::Pit5);
+    dataModule<TdtmPIT>().OpenYear(TaxKind::Pit5, 2021);
+    window.ShowWindow();
+    showAndActivate(window);
+    window.Table->first();
+    const auto enterLosses = [&](int losses) {
+        user.answer(Answer::Yes);
+        window.Table->edit();
+        (*window.Table)["S0_straty"] = losses;
+        window.Table->post();
+    };
+    const auto toggle = [&](int questions) {
+        for (int question = 0; question < questions; ++question)
+            user.answer(Answer::Yes);
+        window.ToggleClosed();
+    };
+    enterLosses(16000);
+    toggle(3); // books are open, losses were typed
+    toggle(1);
+    enterLosses(0);
+    user.take();
+    inDialog<PanelDialog>([this](PanelDialog &dialog) {
+        picture(dialog, "tax-again");
+        for (int question = 0; question < 2; ++question)
+            user.answer(Answer::Yes); // also without an account
+        dialog.okButton->click();
+    });
+    toggle(3);
+    EXPECT_TRUE(user.take().contains("nie miała przedtem nic do zapłaty"));
+    EXPECT_EQ(database().value(R"(SELECT sum("Kwota") FROM firm."NPRZELEW")").toDouble(),
               (*window.Table)["T_do_zaplaty"].asCurrency().toDouble());
     window.close();
 }
