@@ -48,15 +48,13 @@ CardChanges::Card CardChanges::cardOf(const std::function<QVariant(const char *c
             column("Kraj").toInt() > 0 && !column("Nip").toString().isEmpty()};
 }
 
-/// As when its economic event and its contractor are chosen.
-int CardChanges::proposedVatMode(const Entry &entry, const Card &card, const Books &books, Books::Method method)
+int CardChanges::proposedVatMode(const Entry &entry, const Card &card, const Books &books)
 {
-    const int year = entry.entered.year();
-    const Choices offered = offeredVatModes(books, method, entry.kind, year);
-    for (const std::optional<int> &usual : {entry.vatModeOfEvent, card.vatMode})
-        if (usual && isOffered(offered, *usual))
-            return *usual;
-    return defaultVatMode(method, entry.kind, year, card.paysVat);
+    return vatModeFor(entry,
+                      {.books = books,
+                       .contractor = {.vatMode = card.vatMode},
+                       .contractorPaysVat = card.paysVat,
+                       .event = {.vatMode = entry.vatModeOfEvent}});
 }
 
 /// None for what was chosen otherwise in the entry, or belongs to it alone, as a typed day does.
@@ -73,11 +71,14 @@ ColumnValues CardChanges::changesByCard(const Entry &entry, const Books &books) 
 {
     if (entry.card.contractor != m_before->contractor)
         return {};
+    Books onCash = books; // earlier versions didn't keep until when
+    onCash.method = Books::Cash;
+    onCash.methodsBefore.clear();
     ColumnValues changes;
-    for (const Books::Method method : {books.methodOn(entry.day()), Books::Cash}) // earlier versions kept no such day
+    for (const Books &then : {books, onCash})
         if (changes.isEmpty())
-            changes = changedVatMode(entry, proposedVatMode(entry, *m_before, books, method),
-                                     proposedVatMode(entry, entry.card, books, method));
+            changes = changedVatMode(entry, proposedVatMode(entry, *m_before, then),
+                                     proposedVatMode(entry, entry.card, then));
     if (const char *mark = euServiceMark(entry);
         mark && entry.isEuService == m_before->hasEuNumber && entry.isEuService != entry.card.hasEuNumber)
         changes.emplaceBack(mark, entry.card.hasEuNumber);
@@ -87,18 +88,16 @@ ColumnValues CardChanges::changesByCard(const Entry &entry, const Books &books) 
 ColumnValues CardChanges::changesByMethod(const Entry &entry, const Changes &open, const Books &before,
                                           const Books &now)
 {
-    Books::Method methodBefore = before.methodOn(entry.day()), method = now.methodOn(entry.day());
-    if (const auto ofCorrected = entry.kind == EntryKind::Purchase && entry.corrected > 0
-            ? MethodOfCorrected(entry.corrected)
-            : std::nullopt) {
-        const bool follows = std::ranges::any_of(
+    Entry then = entry, following = entry;
+    if (entry.kind == EntryKind::Purchase && entry.corrected > 0) {
+        then.methodOfCorrected = following.methodOfCorrected = MethodOfCorrected(entry.corrected);
+        const bool isFollowed = std::ranges::any_of(
             open.entries, [&entry](const auto &changed) { return changed.first == entry.corrected; });
-        methodBefore = method = *ofCorrected;
-        if (follows)
-            method = methodBefore == Books::Cash ? Books::Accrual : Books::Cash;
+        if (then.methodOfCorrected && isFollowed)
+            following.methodOfCorrected = then.methodOfCorrected == Books::Cash ? Books::Accrual : Books::Cash;
     }
-    return changedVatMode(entry, proposedVatMode(entry, entry.card, before, methodBefore),
-                          proposedVatMode(entry, entry.card, now, method));
+    return changedVatMode(entry, proposedVatMode(then, entry.card, before),
+                          proposedVatMode(following, entry.card, now));
 }
 
 /// "data zapłaty, pole W.św.usł. zaznaczone"

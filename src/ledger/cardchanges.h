@@ -39,7 +39,7 @@ private:
     using ChangesOf = std::function<ColumnValues(const Entry &entry, const Changes &open)>;
 
     static Card cardOf(const std::function<QVariant(const char *column)> &column);
-    static int proposedVatMode(const Entry &entry, const Card &card, const Books &books, Books::Method method);
+    static int proposedVatMode(const Entry &entry, const Card &card, const Books &books);
     ColumnValues changesByCard(const Entry &entry, const Books &books) const;
     static ColumnValues changesByMethod(const Entry &entry, const Changes &open, const Books &before, const Books &now);
     void followContractor(const Card &now, const QString &name);

@@ -1,11 +1,19 @@
 #include "ledger/entryrules.h"
 
+#include "data/vatmodes.h"
 #include "ledger/totals.h"
 #include <algorithm>
+#include <array>
 
 using enum EntryKind;
 
 namespace {
+
+bool mayHave(const EntryFields &entry, const EntrySurroundings &around, int vatMode)
+{
+    return isOffered(offeredVatModes(around.books, vatMethodOf(entry, around.books), entry.kind, entry.entered.year()),
+                     vatMode);
+}
 
 /// One entry while it is completed: each rule sets what follows from the fields before it.
 struct Completing {
@@ -72,43 +80,29 @@ struct Completing {
     /// Since December 2008 the VAT on imports may be settled in the declaration.
     bool mayBeGoodsImport33a() const { return e.kind == GoodsImport && e.entered >= QDate(2008, 12, 1); }
 
-    bool mayHave(int vatMode) const
+    /// A way of settling VAT that was chosen stays while it is possible, and nobody who is typed now has one of his
+    /// own.
+    void settleVat(TypedField typed)
     {
-        return isOffered(offeredVatModes(around.books, vatMethodOf(e, around.books), e.kind, e.entered.year()),
-                         vatMode);
+        const int proposed = vatModeFor(e, around);
+        const auto isSaidBy = [proposed](const EntryDefaults &typedNow) { return typedNow.vatMode == proposed; };
+        const bool isFollowing = typed == TypedField::Kind || e.vatMode == e.proposedVatMode
+            || (typed == TypedField::Contractor
+                && (isSaidBy(around.contractor) || (around.contractor.event != 0 && isSaidBy(around.event))))
+            || (typed == TypedField::Event && isSaidBy(around.event))
+            || (typed == TypedField::Corrected && isOfMethod())
+            || ((typed == TypedField::Entered || proposed != e.proposedVatMode) && !mayHave(e, around, e.vatMode));
+        if (isFollowing && proposed >= 0)
+            e.vatMode = proposed;
+        e.proposedVatMode = proposed;
     }
 
-    int proposedVatMode(Books::Method method, bool buyerPaysVat) const
+    /// A credit note may have been typed long before its invoice is named.
+    bool isOfMethod() const
     {
-        return defaultVatMode(method, e.kind, e.entered.year(), buyerPaysVat);
-    }
-
-    void useDefaultVatMode()
-    {
-        if (const int mode = proposedVatMode(vatMethodOf(e, around.books), around.contractorPaysVat); mode >= 0)
-            e.vatMode = mode;
-    }
-
-    /// Another contractor changes what was proposed, and not what was chosen.
-    void followBuyersVat()
-    {
-        if (e.vatMode == proposedVatMode(vatMethodOf(e, around.books), !around.contractorPaysVat)
-            || e.vatMode == around.vatModeOfContractorBefore)
-            useDefaultVatMode();
-    }
-
-    /// So does another method, as of a day before the firm changed it.
-    void followMethod(Books::Method before)
-    {
-        if (before != vatMethodOf(e, around.books)
-            && (e.vatMode == proposedVatMode(before, around.contractorPaysVat) || !mayHave(e.vatMode)))
-            useDefaultVatMode();
-    }
-
-    void takeVatMode(const EntryDefaults &from)
-    {
-        if (around.vatLedger && from.vatMode && mayHave(*from.vatMode))
-            e.vatMode = *from.vatMode;
+        return std::ranges::any_of(std::array{Books::Accrual, Books::Cash}, [this](Books::Method method) {
+            return e.vatMode == defaultVatMode(method, e.kind, e.entered.year(), around.contractorPaysVat);
+        });
     }
 };
 
@@ -119,14 +113,17 @@ Books::Method vatMethodOf(const EntryFields &entry, const Books &books)
     return entry.methodOfCorrected.value_or(books.methodOn(entry.day()));
 }
 
-bool isVatModeChosen(const EntryFields &entry, const EntrySurroundings &around)
+int vatModeFor(const EntryFields &entry, const EntrySurroundings &around)
 {
-    const auto isProposed = [&](bool buyerPaysVat) {
-        return entry.vatMode
-            == defaultVatMode(vatMethodOf(entry, around.books), entry.kind, entry.entered.year(), buyerPaysVat);
+    // What was deducted on receipt is lowered so, too, whenever the supplier is paid.
+    const auto waitsInVain = [&entry](int mode) {
+        return entry.methodOfCorrected == Books::Accrual && vatMode(mode).by == VatMode::By::Payments;
     };
-    return entry.vatMode >= 0 && !isProposed(true) && !isProposed(false) && entry.vatMode != around.contractor.vatMode
-        && entry.vatMode != around.event.vatMode;
+    if (around.vatLedger)
+        for (const std::optional<int> &usual : {around.event.vatMode, around.contractor.vatMode})
+            if (usual && mayHave(entry, around, *usual) && !waitsInVain(*usual))
+                return *usual;
+    return defaultVatMode(vatMethodOf(entry, around.books), entry.kind, entry.entered.year(), around.contractorPaysVat);
 }
 
 EntryFields completeEntry(EntryFields entry, TypedField typed, const EntrySurroundings &around)
@@ -136,15 +133,12 @@ EntryFields completeEntry(EntryFields entry, TypedField typed, const EntrySurrou
     case TypedField::Kind:
         c.e.received = isPurchase(entry.kind) ? entry.entered : QDate();
         c.e.goodsImport33a = c.mayBeGoodsImport33a();
-        c.useDefaultVatMode();
         c.dateSale();
         c.dateDue();
         break;
     case TypedField::Entered:
         c.e.goodsImport33a &= c.mayBeGoodsImport33a();
         c.dateLikeEntry();
-        if (!c.mayHave(entry.vatMode)) // the law of that year doesn't know it
-            c.useDefaultVatMode();
         if (c.e.issued != entry.issued || !entry.due.isValid())
             c.dateDue();
         break;
@@ -164,16 +158,11 @@ EntryFields completeEntry(EntryFields entry, TypedField typed, const EntrySurrou
         c.startDates();
         if (around.contractor.currency != 0)
             c.e.currency = around.contractor.currency;
-        c.followBuyersVat();
-        c.takeVatMode(around.contractor);
-        if (around.contractor.event != 0) {
+        if (around.contractor.event != 0)
             c.e.event = around.contractor.event;
-            c.takeVatMode(around.event);
-        }
         c.dateDue();
         break;
     case TypedField::Event:
-        c.takeVatMode(around.event);
         if (around.event.days.value_or(0) > 0
             || (around.daysOfEventBefore > 0 && entry.due == entry.issued.addDays(around.daysOfEventBefore))) {
             c.startDates();
@@ -181,13 +170,9 @@ EntryFields completeEntry(EntryFields entry, TypedField typed, const EntrySurrou
         }
         break;
     case TypedField::Corrected:
-        for (const Books::Method method : {Books::Accrual, Books::Cash})
-            c.followMethod(method);
         break;
     }
-    if (!entry.methodOfCorrected)
-        c.followMethod(around.books.methodOn(entry.methodDay));
-    c.e.methodDay = c.e.day();
+    c.settleVat(typed);
     return c.e;
 }
 

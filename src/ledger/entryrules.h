@@ -13,7 +13,7 @@ struct EntryFields {
     QDate receiptOrSale; ///< "Data otrzym./sprzed.": the one of both that counts
     QDate due; ///< "Termin"
     int vatMode = -1;
-    QDate methodDay; ///< the `day` by whose method `vatMode` was proposed
+    int proposedVatMode = -1; ///< before the last field was typed: whoever has another `vatMode` chose it
     int contractor = 0;
     int event = 0;
     int currency = 0;
@@ -48,14 +48,14 @@ struct EntrySurroundings {
     EntryDefaults contractor; ///< with the firm's usual term where he has none of his own
     bool contractorPaysVat = true; ///< unless his card says no
     bool contractorHasEuNumber = false; ///< for VAT, of another member state
-    std::optional<int> vatModeOfContractorBefore; ///< of the one in whose place another is typed
     EntryDefaults event; ///< of the one that the entry has, or takes over from the contractor being typed
     int daysOfEventBefore = 0; ///< the term of the event in whose place another is typed
 };
 
 Books::Method vatMethodOf(const EntryFields &entry, const Books &books);
-/// Whether its user chose how its VAT is settled: neither the firm's method nor a card proposes that.
-bool isVatModeChosen(const EntryFields &entry, const EntrySurroundings &around);
+/// How the VAT of an entry is settled unless its user chooses otherwise, in whichever order its fields were typed: as
+/// its economic event says, else its contractor's card, else the firm's method. -1 for kinds without VAT.
+int vatModeFor(const EntryFields &entry, const EntrySurroundings &around);
 
 /// The entry after one of its fields was typed: dates, due date, VAT settlement, currency and economic event follow.
 /// This is the only place where one field of an entry decides on another.

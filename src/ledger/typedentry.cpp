@@ -37,11 +37,7 @@ TypedEntry::TypedEntry(CurrentEntry &entry, EntryDetails &details, EntryRates &r
     tblKsiega.on.afterInsert += tblKsiega.on.afterEdit += [this] {
         const QDate due = tblKsiega["Termin"].oldValue().toDate();
         m_term = due.isValid() ? int(tblKsiega["Data wystawienia"].asDate().daysTo(due)) : -1;
-        m_entered = tblKsiega["Data wpisu"].asDate();
-        m_issued = tblKsiega["Data wystawienia"].asDate();
-        m_event = tblKsiega["@IZdarzenie1"].asInteger();
-        m_contractor = tblKsiega["@IKontrah"].asInteger();
-        m_methodDay = fields().day();
+        m_before = fields();
     };
     for (const auto &[column, typed] : completing)
         tblKsiega[column].onChange += [this, what = typed](Field &) { fieldTyped(what); };
@@ -130,7 +126,6 @@ EntryFields TypedEntry::fields() const
             .receiptOrSale = date("Data otrzym./sprzed."),
             .due = date("Termin"),
             .vatMode = mode.isNull() ? -1 : mode.asInteger(),
-            .methodDay = m_methodDay,
             .contractor = tblKsiega["@IKontrah"].asInteger(),
             .event = tblKsiega["@IZdarzenie1"].asInteger(),
             .currency = tblKsiega["@IWaluta"].asInteger(),
@@ -153,6 +148,12 @@ EntrySurroundings TypedEntry::surroundingsOf(const EntryFields &entry, TypedFiel
     return SurroundingsOf(entry, typed, BooksOfFirm(), m_entry.IsVatLedger(), m_entry.HasPositions());
 }
 
+int TypedEntry::UsualVatMode() const
+{
+    const EntryFields now = fields();
+    return vatModeFor(now, surroundingsOf(now, TypedField::Event));
+}
+
 /// Days until it is due; -1 while that isn't agreed upon.
 static int termOf(const EntryFields &entry)
 {
@@ -163,20 +164,20 @@ void TypedEntry::fieldTyped(TypedField what)
 {
     if (!m_entry.followsTyping())
         return;
-    const EntryFields typed = fields();
+    EntryFields typed = fields();
+    const EntrySurroundings before = surroundingsOf(m_before, TypedField::Event);
+    typed.proposedVatMode = vatModeFor(m_before, before);
     EntrySurroundings around = surroundingsOf(typed, what);
-    around.enteredBefore = std::exchange(m_entered, typed.entered);
-    around.issuedBefore = m_issued;
+    around.enteredBefore = m_before.entered;
+    around.issuedBefore = m_before.issued;
+    around.daysOfEventBefore = before.event.days.value_or(0);
     const bool isTakenBack = m_slips.takeBack(std::ranges::find(completing, what, &Completing::second)->first);
     if (isTakenBack) {
         m_rates.noteRates();
         m_term = termOf(fields());
     }
     const EntryFields now = isTakenBack ? fields() : complete(what, typed, around);
-    m_issued = now.issued;
-    m_event = now.event;
-    m_contractor = now.contractor;
-    m_methodDay = now.day();
+    m_before = now;
     m_slips.followed();
     if (around.hasPositions) { // the pages of payments and VAT may show them
         m_details.storeSettled(m_entry.id());
@@ -192,24 +193,15 @@ void TypedEntry::fieldTyped(TypedField what)
 /// The fields that follow from the typed one.
 EntryFields TypedEntry::complete(TypedField what, const EntryFields &typed, const EntrySurroundings &around)
 {
-    EntrySurroundings withBefore = around;
-    EntryFields earlier = typed;
-    bool isOwnVatMode = false;
-    if (what == TypedField::Event) {
-        earlier.event = m_event;
-        withBefore.daysOfEventBefore = surroundingsOf(earlier, what).event.days.value_or(0);
-    } else if (what == TypedField::Contractor) {
-        earlier.contractor = m_contractor;
-        const EntrySurroundings before = surroundingsOf(earlier, what);
-        withBefore.vatModeOfContractorBefore = before.contractor.vatMode;
-        isOwnVatMode = m_contractor != 0 && !m_entry.modes.ImportMode && isVatModeChosen(earlier, before);
-    }
-    EntryFields now = completeEntry(typed, what, withBefore);
-    if (isOwnVatMode && now.vatMode != typed.vatMode
+    EntryFields now = completeEntry(typed, what, around);
+    const bool replacesContractor = what == TypedField::Contractor && m_before.contractor != 0;
+    if ((replacesContractor || what == TypedField::Event) && !m_entry.modes.ImportMode && typed.vatMode >= 0
+        && typed.vatMode != typed.proposedVatMode && now.vatMode != typed.vatMode
         && !confirmed(
-            QString("Dla tego dokumentu wybrano sposób rozliczenia VAT \"%1\", a wybrany kontrahent ma zwykle "
-                    "\"%2\". Zmienić?")
-                .arg(vatMode(typed.vatMode).name, vatMode(now.vatMode).name)))
+            QString("Dla tego dokumentu wybrano sposób rozliczenia VAT \"%1\", a %2 ma zwykle \"%3\". Zmienić?")
+                .arg(vatMode(typed.vatMode).name,
+                     what == TypedField::Event ? "wybrane zdarzenie" : "wybrany kontrahent",
+                     vatMode(now.vatMode).name)))
         now.vatMode = typed.vatMode;
     if (const int before = tblKsiega["@IKontrah"].oldValue().toInt(); what == TypedField::Contractor && before != 0) {
         EntryFields ofBefore = typed;
@@ -243,7 +235,9 @@ void TypedEntry::CorrectEntryDate(QDate date)
 void TypedEntry::beginCopy()
 {
     EntryFields copied = fields();
-    copied.methodDay = copied.day(); // that of the entry that was copied
+    EntryFields original = copied;
+    original.entered = copied.day();
+    copied.proposedVatMode = vatModeFor(original, surroundingsOf(original, TypedField::Event));
     writeFields(copied, completeEntry(copied, TypedField::Entered, surroundingsOf(copied, TypedField::Entered)));
 }
 
@@ -337,8 +331,10 @@ void TypedEntry::correctedTyped()
 {
     if (!m_entry.followsTyping())
         return;
-    const EntryFields typed = fields();
+    EntryFields typed = fields();
+    typed.proposedVatMode = vatModeFor(m_before, surroundingsOf(m_before, TypedField::Event));
     const EntryFields now = completeEntry(typed, TypedField::Corrected, surroundingsOf(typed, TypedField::Corrected));
+    m_before = now;
     if (now.vatMode != typed.vatMode)
         tblKsiega["Sposob rozlicz. vat"] = now.vatMode; // its VAT rows follow
 }

@@ -13,6 +13,7 @@ public:
     void CorrectEntryDate(QDate date);
     /// A copy is of the same kind and about the same, but its dates are new.
     void beginCopy();
+    int UsualVatMode() const; ///< what is proposed for the entry as it is now
 
 private:
     void fieldTyped(TypedField what);
@@ -41,8 +42,5 @@ private:
     EntrySlips &m_slips;
     QzTable &tblKsiega;
     int m_term = -1; ///< days until the entry being typed is due; -1 while that isn't agreed upon
-    QDate m_entered, m_issued; ///< the days that its other dates know
-    int m_event = 0; ///< and the economic event
-    int m_contractor = 0; ///< from whom it took what it has
-    QDate m_methodDay; ///< see `EntryFields`
+    EntryFields m_before; ///< what its other fields follow from, until the next one is typed
 };

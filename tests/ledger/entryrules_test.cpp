@@ -1,4 +1,5 @@
 #include "ledger/entryrules.h"
+#include <algorithm>
 #include <gtest/gtest.h>
 
 using enum EntryKind;
@@ -119,13 +120,53 @@ TEST(CompleteEntry, TheContractorBringsHisWays)
 
 TEST(CompleteEntry, AContractorChosenByMistakeTakesHisWayOfVatWithHim)
 {
-    EntrySurroundings around = march;
-    around.vatModeOfContractorBefore = 13;
     EntryFields entry = entryOf(Sale, day);
     const int usual = entry.vatMode;
+    entry.proposedVatMode = 13;
     for (const auto &[before, after] : {std::pair{13, usual}, {9, 9}}) { // the user chose the other one
         entry.vatMode = before;
-        EXPECT_EQ(completeEntry(entry, TypedField::Contractor, around).vatMode, after);
+        EXPECT_EQ(completeEntry(entry, TypedField::Contractor, march).vatMode, after);
+    }
+}
+
+/// Else VAT would be deducted before a small supplier is paid, because a date was put right.
+TEST(CompleteEntry, TheSameWayOfVatIsProposedInWhicheverOrderItIsTyped)
+{
+    struct Case {
+        EntryKind kind;
+        std::optional<int> ofContractor, ofEvent;
+        int onAccrual, onCash;
+    };
+    const QDate onCash(2014, 2, 27), onAccrual(2014, 3, 6);
+    const auto wayOf = [&](const Case &with, const std::vector<TypedField> &order, QDate slip, QDate issued) {
+        EntrySurroundings around = march;
+        around.books.methodsBefore = {{QDate(2014, 3, 1), Books::Cash}};
+        EntryFields entry{.kind = with.kind, .entered = day, .issued = slip};
+        entry = completeEntry(entry, TypedField::Kind, around);
+        for (const TypedField typed : order) {
+            if (typed == TypedField::Contractor)
+                around.contractor.vatMode = with.ofContractor;
+            else if (typed == TypedField::Event)
+                around.event.vatMode = with.ofEvent;
+            else
+                entry.issued = issued;
+            entry = completeEntry(entry, typed, around);
+        }
+        return entry.vatMode;
+    };
+    for (const Case &with : std::initializer_list<Case>{{Purchase, {}, {}, 0, 2},
+                                                        {Purchase, 2, {}, 2, 2},
+                                                        {Purchase, 0, {}, 0, 2},
+                                                        {Purchase, 2, 16, 16, 2},
+                                                        {Sale, {}, 4, 4, 13},
+                                                        {Sale, 13, {}, 13, 13},
+                                                        {Sale, 14, 15, 15, 14}}) {
+        std::vector<TypedField> order{TypedField::Issued, TypedField::Contractor, TypedField::Event};
+        std::ranges::sort(order);
+        do {
+            EXPECT_EQ(wayOf(with, order, onCash, onAccrual), with.onAccrual) << with.ofContractor.value_or(-1);
+            EXPECT_EQ(wayOf(with, order, onAccrual, onCash), with.onCash) << with.ofContractor.value_or(-1);
+        } while (std::ranges::next_permutation(order).found);
     }
 }
 
@@ -199,6 +240,7 @@ TEST(CompleteEntry, OnTheCashMethodABuyerWithoutVatMayPayFor180Days)
         around.contractorPaysVat = paysVat;
         EntryFields entry = entryOf(Sale, day);
         entry.vatMode = before;
+        entry.proposedVatMode = paysVat ? 14 : 13;
         return completeEntry(entry, TypedField::Contractor, around).vatMode;
     };
     EXPECT_EQ(modeOf(13, false), 14);

@@ -158,9 +158,8 @@ void TfrmKsiegaNV::askAboutCopiedVatMode()
 {
     const EntryKind kind = m_ledger.current.Kind();
     const int year = (*Table)["Data wpisu"].asDate().year(), copied = (*Table)["Sposob rozlicz. vat"].asInteger();
-    const QVariant paysVat = m_ledger.current.ofContractor("PlatnikVat");
     const Books::Method method = BooksOfFirm().methodOn((*Table)["Data wystawienia"].asDate());
-    const int usual = defaultVatMode(method, kind, year, paysVat.isNull() || paysVat.toBool());
+    const int usual = m_ledger.typed.UsualVatMode();
     if (usual < 0 || copied == usual || method == Books::CashAndAccrual)
         return;
     const Books::Method other = method == Books::Cash ? Books::Accrual : Books::Cash;
