@@ -40,11 +40,13 @@ struct TypedDocument {
     bool recurs = false; ///< from month to month
 };
 
-/// Agrees to everything but internal invoices.
+/// Agrees to everything but internal invoices, and to settle an advance with an invoice that doesn't look like its
+/// last.
 struct Bookkeeper : ScriptedMessages {
     Answer confirm(const QString &text, Buttons set, Answer first) override
     {
-        answer(text == "Wystawić fakturę wewnętrzną?" ? Answer::No : Answer::Yes);
+        const bool isOtherInvoice = text.startsWith("Czy chcesz rozliczyć fakturę zaliczkową") && first == Answer::No;
+        answer(text == "Wystawić fakturę wewnętrzną?" || isOtherInvoice ? Answer::No : Answer::Yes);
         return ScriptedMessages::confirm(text, set, first);
     }
     CondReply conditional(const QString &text, CondKind kind) override

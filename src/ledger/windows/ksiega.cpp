@@ -201,6 +201,8 @@ void TfrmKsiega::goOn()
 
 void TfrmKsiega::tableMessage(QzTable &table, TableMessage message)
 {
+    if (&table == Table && message == TableMessage::BeforePost)
+        m_isNewInvoice = m_ledger.current.differs("@IKontrah") || m_ledger.current.differs("Zaliczka");
     TfrmKsiegaNV::tableMessage(table, message);
     if (&table != Table || !isVisible())
         return;
@@ -235,16 +237,24 @@ static std::vector<std::tuple<int, QString, QDate, Currency>> openAdvances(const
     const bool sale = isSale(EntryKind(entry["Rodzaj"].asInteger()));
     return rowsOf<int, QString, QDate, Currency>(
         R"(SELECT "@I","Nr dowodu","Data wystawienia",coalesce("Sprzedaz Netto",0)-coalesce("Zakup Netto",0)
-           FROM firm."KSIEGA"
-           WHERE "@IKontrah"=?1 AND "@I"<>?2 AND "Zaliczka"<>0 AND coalesce("@IZalKoncowa",0)=0 AND "Rodzaj" IN )"
-            + (sale ? saleKinds : purchaseKinds).sql()
+           FROM firm."KSIEGA" AS a
+           WHERE "@IKontrah"=?1 AND "@I"<>?2 AND "Data wystawienia"<=?3 AND )"
+            + isOpenAdvance("a") + R"( AND "Rodzaj" IN )" + (sale ? saleKinds : purchaseKinds).sql()
             + (all ? "" : R"( AND "@I" IN (SELECT "@I" FROM firm."KSIEGA" WHERE "@ISettledBefore">0))")
             + R"( ORDER BY "@I")",
-        {entry["@IKontrah"].asInteger(), entry["@I"].asInteger()});
+        {entry["@IKontrah"].asInteger(), entry["@I"].asInteger(), entry["Data wystawienia"].asDate()});
 }
 
-/// An invoice without VAT positions of its own may be the final one of advances, and any may take the place of one that
-/// was deleted.
+/// A new invoice may be the final one of any advance, but mostly isn't.
+bool TfrmKsiega::maySettleAdvances() const
+{
+    const QzTable &entry = *Table;
+    return m_isNewInvoice && entry["@KorektaDoI"].asInteger() == 0
+        && entry["Sprzedaz Netto"].asCurrency() + entry["Zakup Netto"].asCurrency() >= 0;
+}
+
+/// An invoice without VAT positions of its own is the final one of advances, and any may take the place of one that was
+/// deleted.
 void TfrmKsiega::offerAdvances()
 {
     const QzTable &entry = *Table;
@@ -253,17 +263,24 @@ void TfrmKsiega::offerAdvances()
         return;
     if (entry["Zaliczka"].asBoolean())
         return offerFinalInvoice();
-    const auto advances = openAdvances(entry, hasUntaxedPosition(entry["@I"].asInteger()));
+    Answer proposed = Answer::Yes;
+    auto advances = openAdvances(entry, hasUntaxedPosition(entry["@I"].asInteger()));
+    if (advances.empty() && maySettleAdvances()) {
+        proposed = Answer::No;
+        advances = openAdvances(entry, true);
+    }
     if (advances.size() > 1) {
         if (ConfirmMsg("Kontrahent " + PolishUpperCase(entry["Kontrahent"].asString())
-                       + " ma kilka nierozliczonych faktur zaliczkowych. Czy chcesz je rozliczyć z tą fakturą?")
+                           + " ma kilka nierozliczonych faktur zaliczkowych. Czy chcesz je rozliczyć z tą fakturą?",
+                       Buttons::YesNo, proposed)
             == Answer::Yes)
             showAdvances(true);
     } else if (advances.size() == 1) {
         const auto &[id, advance, issued, net] = advances.front();
         const QString number = PolishUpperCase(advance);
         if (ConfirmMsg("Czy chcesz rozliczyć fakturę zaliczkową nr " + number + " z dnia " + formatDate(issued)
-                       + " na kwotę netto " + formatAmount(net) + " z bieżącą fakturą?")
+                           + " na kwotę netto " + formatAmount(net) + " z bieżącą fakturą?",
+                       Buttons::YesNo, proposed)
             != Answer::Yes)
             return;
         settleAdvance(id, entry["@I"].asInteger());

@@ -232,6 +232,7 @@ TEST_F(Month, AnAdvanceGetsItsFinalInvoiceInTheList)
 {
     const int advance = add(EntryKind::Sale, QDate(2014, 3, 3), 100);
     database().exec(R"(UPDATE firm."KSIEGA" SET "Zaliczka"=TRUE)");
+    user.answer(Answer::No); // it is settled in the list
     const int final = add(EntryKind::Sale, QDate(2014, 3, 20), 900);
     add(EntryKind::Purchase, QDate(2014, 3, 21), 900);
     TfrmZaliczkiKsg advances;
