@@ -87,8 +87,10 @@ static QDate latestDate(const VatEntry &entry)
                                              : vatDate(vatMode(entry.mode), entry.dates);
 }
 
-static std::vector<PaidPart> partsPaid(const VatEntry &entry, Currency whole, std::span<const VatPayment> payments)
+/// In the order of their days, however their rows stand: what is paid later leaves earlier declarations as they are.
+static std::vector<PaidPart> partsPaid(const VatEntry &entry, Currency whole, std::vector<VatPayment> payments)
 {
+    std::ranges::stable_sort(payments, {}, &VatPayment::date);
     const VatMode &mode = vatMode(entry.mode);
     const QDate latest = latestDate(entry);
     const bool waitsForInvoice = entry.kind == EntryKind::Purchase && entry.mode != farmerInvoiceMode;
@@ -121,7 +123,8 @@ static std::vector<VatRow> splitByPayments(const VatEntry &entry, const std::vec
 {
     const Currency whole = vatMode(entry.mode).side == 0 ? entry.toPay : -entry.toPay;
     // With nothing to pay no payment is a part of it: the groups stay whole, and unpaid.
-    const auto parts = whole.isZero() ? std::vector{PaidPart{1, latestDate(entry)}} : partsPaid(entry, whole, payments);
+    const auto parts = whole.isZero() ? std::vector{PaidPart{1, latestDate(entry)}}
+                                      : partsPaid(entry, whole, {payments.begin(), payments.end()});
     std::vector<VatRow> rows;
     std::vector<VatAmounts> left;
     for (const VatRow &group : groups)

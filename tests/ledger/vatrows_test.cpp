@@ -131,11 +131,11 @@ TEST(VatRows, LatestDateAndSideOfEachMode)
     }
 }
 
-TEST(VatRows, TheLastPartTakesTheGroszeLeftOver)
+TEST(VatRows, ThePartPaidLastTakesTheGroszeLeftOver)
 {
     Position purchase = position(13, 100, VatRate::R23, Purpose::Bo);
     const VatEntry entry{.kind = Purchase, .mode = 2, .dates = dates, .toPay = -123};
-    const std::array thirds{VatPayment{sold, 41, 1}, VatPayment{issued, 41, 1}, VatPayment{due, 41, 1}};
+    const std::array thirds{VatPayment{due, 41, 1}, VatPayment{sold, 41, 1}, VatPayment{issued, 41, 1}};
     const auto rows = buildVatRows(entry, std::array{purchase}, thirds).rows;
     EXPECT_THAT(shown(rows),
                 testing::ElementsAre("33.33 + 7.67 = 41.00 on 2013-03-01", "33.33 + 7.67 = 41.00 on 2013-03-02",
@@ -186,7 +186,7 @@ TEST(VatRows, FarmerInvoiceIsDeductedWhenPaidInTimeByTransfer)
     };
     using P = std::pair<Purpose, QDate>;
     EXPECT_THAT(purposes(),
-                testing::ElementsAre(P{Purpose::So, due}, P{Purpose::Bo, sold}, P{Purpose::Bo, due.addDays(1)},
+                testing::ElementsAre(P{Purpose::Bo, sold}, P{Purpose::So, due}, P{Purpose::Bo, due.addDays(1)},
                                      P{Purpose::Bo, QDate()}));
     entry.lateFarmerInvoiceOnPayment = true;
     EXPECT_EQ(purposes()[2].second, due.addDays(9));
