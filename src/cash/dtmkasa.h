@@ -29,7 +29,8 @@ public:
     CashReport CurrentReport() const;
     void ToggleClosed(); ///< closes the current report or opens it, after a question; in the order of their dates
     /// Throws for a closed report, or asks once who may change it all the same.
-    void CheckReportOpen();
+    void CheckReportOpen(int report);
+    void CheckReportOpen(); ///< the current one
 
     // --- Items
     CashItemKind NewKind = CashItemKind::Receipt; ///< of the next new item
@@ -58,7 +59,7 @@ private:
     void proposeFreePeriod(bool raise);
     void periodTyped(bool from);
     static void keepInPeriod(Field &end);
-    bool isReportLocked() const;
+    bool isReportLocked(int report) const;
     void checkReport();
     void checkOverlap();
     void checkLaterClosed() const;

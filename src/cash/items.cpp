@@ -134,7 +134,7 @@ void TdtmKasa::bindItems()
             forgetCorrectedItem(tblKP["@I"].asInteger());
     };
     tblKP.inside.changed += [this] {
-        if (!tblKP.Silent() && isReportLocked())
+        if (!tblKP.Silent() && isReportLocked(tblKP.OwnerId()))
             throw Error("Inny użytkownik zamknął tymczasem ten raport.");
         settleReport(tblKP.OwnerId());
     };

@@ -198,6 +198,36 @@ TEST(StatementImport, AsksAboutPaymentsOfAnotherStatement)
     EXPECT_EQ(again.skipped, read);
 }
 
+TEST(StatementImport, AsksBeforeItChangesAClosedReport)
+{
+    const SampleFirm firm;
+    const int report = SampleFirm::reportOf("MULTI", "2013-01-01", "2013-01-31");
+    const auto close = [report] { database().exec(R"(UPDATE firm."KASA" SET "Closed"=1 WHERE "@I"=?1)", {report}); };
+    struct : Agreeing {
+        Answer confirm(const QString &text, Buttons buttons, Answer byDefault) override
+        {
+            Agreeing::confirm(text, buttons, byDefault);
+            return text.startsWith("Raport jest zamknięty") ? Answer::No : Answer::Yes;
+        }
+        bool agree(const StatementPlan &) override
+        {
+            meanwhile();
+            return true;
+        }
+        std::function<void()> meanwhile;
+    } user;
+    user.meanwhile = close;
+    for (const char *when : {"meanwhile", "before"}) {
+        user.told.clear();
+        EXPECT_THROW(importStatement(SAMPLES "files/mt940-a.sta", "Multibank (MT940)", statementReport(report), user),
+                     AbortError)
+            << when;
+        EXPECT_THAT(user.told.toStdString(), testing::HasSubstr("Na pewno chcesz go zmodyfikować?")) << when;
+        EXPECT_EQ(rowsOfSql(readItems), QStringList()) << when;
+        user.meanwhile = [] { ADD_FAILURE() << "it is asked about first"; };
+    }
+}
+
 TEST(StatementImport, KnowsPaymentsAgainThatWerePutRight)
 {
     const SampleFirm firm;
