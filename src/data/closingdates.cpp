@@ -1,7 +1,9 @@
 #include "data/closingdates.h"
 
+#include "base/formats.h"
 #include "core/opendatabase.h"
 #include "core/program.h"
+#include "core/requiredvalues.h"
 #include "core/session.h"
 #include "core/typedrows.h"
 #include "data/typednow.h"
@@ -38,8 +40,13 @@ void ChangeClosingDates(QDate general, QDate payments)
     WorkDates dates = session().dates();
     CheckClosingRights(dates.generalClose, general);
     CheckClosingRights(dates.paymentsClose, payments);
-    if (payments.isValid() && (general.isNull() || general < payments))
+    if (payments.isValid() && (general.isNull() || general < payments)) {
+        if (payments != dates.generalClose)
+            GoOnOnlyIfConfirmed("Zamknięcie płatności do " + formatDate(payments)
+                                + " zamyka do tego dnia całą księgę, nie tylko płatności: jej wpisów nie będzie można "
+                                  "dodawać, poprawiać ani usuwać. Kontynuować?");
         general = payments;
+    }
     if (general == dates.generalClose && payments == dates.paymentsClose)
         return;
     if (general.isValid() && (dates.generalClose.isNull() || general > dates.generalClose)) {

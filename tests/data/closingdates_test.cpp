@@ -1,6 +1,7 @@
 #include "core/program.h"
 #include "data/closingdates.h"
 #include "support/open_database.h"
+#include "support/scripted_messages.h"
 #include <gmock/gmock.h>
 
 using testing::HasSubstr;
@@ -20,6 +21,9 @@ TEST(ClosingDates, ClosingAndOpeningAreRightsOfTheirOwn)
 
     EXPECT_THAT([&] { ChangeClosingDates(march, {}); }, ThrowsMessage<Error>(HasSubstr("do zamykania")));
     rights = {"Zamykanie"};
+    ScriptedMessages user{Answer::No, Answer::Yes};
+    EXPECT_THROW(ChangeClosingDates(march, april), AbortError);
+    EXPECT_EQ(stored(), "//");
     ChangeClosingDates(march, april);
     EXPECT_EQ(stored(), "2026-04-30/2026-04-30/") << "the books are closed as far as the payments";
     EXPECT_EQ(GeneralCloseDate(), april);
