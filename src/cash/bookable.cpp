@@ -2,6 +2,7 @@
 
 #include "base/formats.h"
 #include "cash/dtmkasa.h"
+#include "cash/paidtogether.h"
 #include "contractors/bookedpayments.h"
 #include "contractors/dtmplatnosc.h"
 #include "core/exceptions.h"
@@ -231,33 +232,99 @@ void AskAboutReported(const CashReport &report, const PayingItem &item, bool pay
                                 .arg(balance < 0 ? "wypłata" : "wpłata", formatAmount(balance.abs()), found));
 }
 
-/// That money may be what these payments tell of, as after a bank statement: it is joined to them then, and they are
-/// booked already. Answers its rows.
+namespace {
+
+/// Payments of documents, as their user typed them, that may be one.
+struct TypedPayments {
+    QList<int> payments;
+    Currency amount;
+    QStringList numbers; ///< of the documents
+
+    TypedPayments &operator+=(const TypedPayments &other)
+    {
+        payments << other.payments;
+        amount += other.amount;
+        numbers << other.numbers;
+        return *this;
+    }
+};
+
+/// Finds money of no document that may be what these tell of.
+class ReportedMoney {
+public:
+    using Payer = std::tuple<int, int, int>; ///< contractor, side and currency
+
+    explicit ReportedMoney(const MoneyReported &where)
+    {
+        const PaymentSql sql = paymentSql("p");
+        for (const auto &[id, day, contractor, side, currency, amount] : rowsOf<int, QDate, int, int, int, Currency>(
+                 QString(R"(SELECT p."@I",p."Data",p."@IKontrah",p."Rodzaj",%1,%2 FROM firm."PLATNOSC" p
+                            JOIN firm."KP" k ON k."@I"=p."@IKP" JOIN firm."KASA" r ON r."@I"=k."@IKB"
+                            WHERE %3 AND coalesce(p."@IDoc",0)=0 AND p."@IKontrah">0 AND NOT %4 ORDER BY p."@I")")
+                     .arg(sql.currency, sql.paid, where.condition, isReturned("p")),
+                 {where.value}))
+            m_free.emplace(std::pair{Payer{contractor, side, currency}, amount.raw()}, std::pair{id, day});
+    }
+
+    /// Its row, which stands for nothing else then; 0 without any. Money of several payments came about their day.
+    int take(const Payer &payer, const TypedPayments &typed, QDate day)
+    {
+        constexpr int daysApart = 3; // a weekend
+        const auto [first, last] = m_free.equal_range({payer, typed.amount.raw()});
+        const auto found = std::find_if(first, last, [&](const auto &money) {
+            return typed.payments.size() == 1 || std::abs(day.daysTo(money.second.second)) <= daysApart;
+        });
+        return found == last ? 0 : m_free.extract(found).mapped().first;
+    }
+
+private:
+    std::multimap<std::pair<Payer, qint64>, std::pair<int, QDate>> m_free; ///< rows and days, also by amount
+};
+
+} // namespace
+
+/// Such money with the payments that it may be: each by itself first, then several that were typed with one day.
+static std::vector<std::pair<int, TypedPayments>> recogniseReported(const MoneyReported &where,
+                                                                    const QList<int> &payments)
+{
+    ReportedMoney reported(where);
+    std::vector<std::pair<int, TypedPayments>> same;
+    std::map<std::pair<ReportedMoney::Payer, QDate>, std::vector<TypedPayments>> left;
+    for (const SettlementItem &item : itemsOf(payments)) {
+        if (item.isOverpaid())
+            continue;
+        const ReportedMoney::Payer payer{item.contractor, item.side, item.currency};
+        const TypedPayments typed{{item.id}, (item.paid.isZero() ? item.toPay : item.paid).foreign, {item.number}};
+        if (const int money = reported.take(payer, typed, item.paidOn))
+            same.emplace_back(money, typed);
+        else if (item.isPaidByHand())
+            left[{payer, item.paidOn}].push_back(typed);
+    }
+    for (const auto &[of, typed] : left) {
+        QSet<int> known;
+        for (const TypedPayments &sum : paidTogether(typed)) {
+            const QSet<int> rows(sum.payments.begin(), sum.payments.end());
+            if (rows.size() == 1 || known.intersects(rows))
+                continue;
+            if (const int money = reported.take(of.first, sum, of.second)) {
+                same.emplace_back(money, sum);
+                known.unite(rows);
+            }
+        }
+    }
+    return same;
+}
+
+/// What is reported is joined to these payments, as after a bank statement, and they are booked already. Answers its
+/// rows.
 static QList<int> joinReported(const MoneyReported &where, QList<int> &payments, const QString &otherwise)
 {
-    using Money = std::tuple<int, int, int, qint64>; ///< contractor, side, currency and amount
-    std::multimap<Money, int> reported;
-    const PaymentSql sql = paymentSql("p");
-    for (const auto &[id, contractor, side, currency, amount] : rowsOf<int, int, int, int, Currency>(
-             QString(R"(SELECT p."@I",p."@IKontrah",p."Rodzaj",%1,%2 FROM firm."PLATNOSC" p
-                        JOIN firm."KP" k ON k."@I"=p."@IKP" JOIN firm."KASA" r ON r."@I"=k."@IKB"
-                        WHERE %3 AND coalesce(p."@IDoc",0)=0 AND p."@IKontrah">0 AND NOT %4 ORDER BY p."@I")")
-                 .arg(sql.currency, sql.paid, where.condition, isReturned("p")),
-             {where.value}))
-        reported.emplace(Money{contractor, side, currency, amount.raw()}, id);
-    std::vector<std::pair<int, int>> pairs; ///< what is reported, and the payment that it is
-    QStringList texts;
-    for (const SettlementItem &item : itemsOf(payments)) {
-        const Currency amount = (item.paid.isZero() ? item.toPay : item.paid).foreign;
-        const auto same = reported.find({item.contractor, item.side, item.currency, amount.raw()});
-        if (same == reported.end() || item.isOverpaid())
-            continue;
-        pairs.emplace_back(same->second, item.id);
-        texts << item.number + ", " + formatAmount(amount);
-        reported.erase(same);
-    }
-    if (pairs.empty())
+    const auto same = recogniseReported(where, payments);
+    if (same.empty())
         return {};
+    QStringList texts;
+    for (const auto &[money, typed] : same)
+        texts << typed.numbers.join(", ") + ", " + formatAmount(typed.amount);
     const Answer answer = ConfirmMsg("Na kwoty tych dokumentów są już w raportach wpłaty lub wypłaty bez dokumentu:\r\n"
                                          + firstLines(texts) + "\r\n\r\nPołączyć je z tymi dokumentami? " + otherwise,
                                      Buttons::YesNoCancel, Answer::Yes);
@@ -266,10 +333,10 @@ static QList<int> joinReported(const MoneyReported &where, QList<int> &payments,
     if (answer != Answer::Yes)
         throw AbortError();
     QList<int> joined;
-    for (const auto &[free, payment] : pairs) {
-        AssociateItems({free, payment}, WorkingDate());
-        payments.removeOne(payment);
-        joined << free;
+    for (const auto &[money, typed] : same) {
+        AssociateItems(QList{money} + typed.payments, WorkingDate());
+        payments.removeIf([&typed](int payment) { return typed.payments.contains(payment); });
+        joined << money;
     }
     return joined;
 }

@@ -6,6 +6,7 @@
 #include "cash/bookable.h"
 #include "cash/dtmkasa.h"
 #include "cash/importcontractor.h"
+#include "cash/paidtogether.h"
 #include "cash/statements/payers.h"
 #include "cash/statements/paymentwriter.h"
 #include "core/condmessages.h"
@@ -109,6 +110,13 @@ struct TypedPayment {
     Currency amount;
     int contractor;
     QString name; ///< of him
+
+    TypedPayment &operator+=(const TypedPayment &other)
+    {
+        items << other.items;
+        amount += other.amount;
+        return *this;
+    }
 };
 
 static std::vector<TypedPayment> typedPayments(const StatementReport &report)
@@ -126,23 +134,15 @@ static std::vector<TypedPayment> typedPayments(const StatementReport &report)
 }
 
 /// All that a contractor may have paid together on a day.
-static std::vector<TypedPayment> paidTogether(const std::vector<TypedPayment> &typed)
+static std::vector<TypedPayment> paidInADay(const std::vector<TypedPayment> &typed)
 {
-    constexpr size_t most = 1000; // of ten payments
-    std::map<std::pair<QDate, int>, std::vector<TypedPayment>> together;
-    for (const TypedPayment &one : typed) {
-        std::vector<TypedPayment> &sums = together[{one.day, one.contractor}];
-        const size_t before = sums.size();
-        for (size_t i = 0; i < before && before < most && one.contractor > 0; ++i) {
-            sums.push_back(sums[i]);
-            sums.back().items << one.items;
-            sums.back().amount += one.amount;
-        }
-        sums.push_back(one);
-    }
+    std::map<std::pair<QDate, int>, std::vector<TypedPayment>> days;
+    for (const TypedPayment &one : typed)
+        if (one.contractor > 0)
+            days[{one.day, one.contractor}].push_back(one);
     std::vector<TypedPayment> payments;
-    for (const auto &[key, sums] : together)
-        std::ranges::copy(sums, std::back_inserter(payments));
+    for (const auto &[key, ofDay] : days)
+        std::ranges::copy(paidTogether(ofDay), std::back_inserter(payments));
     return payments;
 }
 
@@ -195,7 +195,7 @@ static void askAboutTyped(StatementPlan &plan, const StatementReport &report, co
             }
         return typed;
     };
-    recognise(paidTogether(recognise(typedPayments(report))));
+    recognise(paidInADay(recognise(typedPayments(report))));
     if (same.empty())
         return;
     QStringList texts;

@@ -300,21 +300,28 @@ TEST(StatementImport, ReadsNothingThatAColleagueReadsMeanwhile)
     EXPECT_EQ(read(slow), 0);
 }
 
-TEST(StatementImport, JoinsWhatWasTypedInItsDocument)
+TEST(StatementImport, JoinsWhatWasTypedInItsDocuments)
 {
-    SampleFirm firm;
-    const int paid = firm.invoice(EntryKind::Sale, "FV 99", "ŻÓŁW", 1230);
-    firm.payments.ChangePayments(firm.payments.DocumentOf(paid), [&](const Payments &rows) {
-        return payInstalment(rows, paid, 1230, {1}, {2013, 1, 14}, firm.payments.TransferFormId());
-    });
-    Agreeing user;
-    importStatement(SAMPLES "files/mt940-a.sta", "Multibank (MT940)",
-                    statementReport(SampleFirm::reportOf("MULTI", "2013-01-01", "2013-01-31")), user);
-    EXPECT_THAT(user.told.toStdString(),
-                testing::HasSubstr("wpłaty lub wypłaty bez dokumentu:\r\nFV 99, 1 230,00\r\n"));
-    EXPECT_EQ(rowsOfSql(R"(SELECT "PaidWaluta"+0.0,"@IKP">0 FROM firm."PLATNOSC" WHERE "@IKontrah"=
-                           (SELECT "@I" FROM firm."KONTRAH" WHERE "Skrot"='ŻÓŁW') AND "PaidWaluta"=1230)"),
-              QStringList("1230.00|1"));
+    for (const std::vector<Currency> &amounts : {std::vector<Currency>{1230}, {1000, 55, 230}}) { // one transfer
+        SampleFirm firm;
+        for (const Currency amount : amounts) {
+            const int paid = firm.invoice(EntryKind::Sale, "FV " + amount.toString(0), "ŻÓŁW", amount);
+            firm.payments.ChangePayments(firm.payments.DocumentOf(paid), [&](const Payments &rows) {
+                return payInstalment(rows, paid, amount, {1}, {2013, 1, 14}, firm.payments.TransferFormId());
+            });
+        }
+        Agreeing user;
+        importStatement(SAMPLES "files/mt940-a.sta", "Multibank (MT940)",
+                        statementReport(SampleFirm::reportOf("MULTI", "2013-01-01", "2013-01-31")), user);
+        EXPECT_THAT(user.told.toStdString(),
+                    testing::HasSubstr(amounts.size() == 1 ? "bez dokumentu:\r\nFV 1230, 1 230,00\r\n"
+                                                           : "bez dokumentu:\r\nFV 1000, FV 230, 1 230,00\r\n"));
+        EXPECT_EQ(rowsOfSql(R"(SELECT "PaidWaluta"+0.0,coalesce("@IKP",0)>0,coalesce("@IDoc",0)>0 FROM firm."PLATNOSC"
+                               WHERE "@IKontrah"=(SELECT "@I" FROM firm."KONTRAH" WHERE "Skrot"='ŻÓŁW')
+                                 AND "PaidWaluta"<>0 ORDER BY 1 DESC)"),
+                  amounts.size() == 1 ? QStringList("1230.00|1|1")
+                                      : QStringList({"1000.00|1|1", "230.00|1|1", "55.00|0|1"}));
+    }
 }
 
 TEST(TransferImport, DoesWithEachSampleWhatIsListed)
