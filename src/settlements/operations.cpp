@@ -11,6 +11,7 @@
 #include "settlements/items.h"
 #include "settlements/notepayments.h"
 #include "settlements/settling.h"
+#include <QRegularExpression>
 #include <set>
 
 namespace {
@@ -148,6 +149,39 @@ void askAboutReturned(const SettlementItems &free)
     }
 }
 
+/// "Zapłata L 12" names "L 12", not "L 1".
+bool isNamedIn(const QString &text, const QString &document)
+{
+    const QString edge = R"([\p{L}\d/])";
+    return !document.isEmpty()
+        && text.contains(
+            QRegularExpression("(?<!" + edge + ")" + QRegularExpression::escape(document) + "(?!" + edge + ')',
+                               QRegularExpression::CaseInsensitiveOption));
+}
+
+/// Money pays the document of its amount, first the one that it names. What is left pays in the order of days.
+void pairAlike(Chosen &rows)
+{
+    std::ptrdiff_t paired = 0;
+    const auto bringForward = [&paired](SettlementItems &items, SettlementItems::iterator item) {
+        std::rotate(items.begin() + paired, item, item + 1);
+    };
+    for (const bool named : {true, false})
+        for (auto i = paired; i < std::ssize(rows.free); ++i) {
+            const SettlementItem &money = rows.free[std::size_t(i)];
+            const auto document =
+                std::find_if(rows.instalments.begin() + paired, rows.instalments.end(), [&](const auto &item) {
+                    return item.side == money.side && item.currency == money.currency
+                        && item.toPay.foreign == money.paid.foreign && (!named || isNamedIn(money.number, item.number));
+                });
+            if (document == rows.instalments.end())
+                continue;
+            bringForward(rows.instalments, document);
+            bringForward(rows.free, rows.free.begin() + i);
+            ++paired;
+        }
+}
+
 /// What was typed as paid can be the money that is free.
 Chosen readChosen(const QList<int> &chosen)
 {
@@ -174,6 +208,7 @@ Chosen readChosen(const QList<int> &chosen)
     for (const SettlementItem &item : all)
         if (item.contractor != all.front().contractor)
             throw Error("Kojarzyć można tylko płatności jednego kontrahenta.");
+    std::ranges::stable_sort(rows.free, {}, &SettlementItem::paidOn);
     takeReturned(rows);
     if (rows.instalments.empty() && rows.returned.empty())
         throw Error("Zaznacz też należność lub zobowiązanie, które ma być zapłacone.");
@@ -183,6 +218,7 @@ Chosen readChosen(const QList<int> &chosen)
     };
     if (std::ranges::any_of(rows.instalments, isPaid)) // a credit note among them is set off next
         std::erase_if(rows.instalments, std::not_fn(isPaid));
+    pairAlike(rows);
     return rows;
 }
 

@@ -15,7 +15,7 @@ struct OperationsTest : BooksTest {
     int purchase(Currency net, QDate date = {2014, 3, 3}) { return add(EntryKind::Purchase, date, net); }
 
     /// Money that came to the cash desk without a document.
-    int received(Currency amount)
+    int received(Currency amount, QDate day = {2014, 3, 10}, const char *text = "")
     {
         const int key = InsertRow("PLATNOSC",
                                   {{"@IKontrah", 7},
@@ -25,7 +25,8 @@ struct OperationsTest : BooksTest {
                                    {"Paid", QVariant::fromValue(amount)},
                                    {"PaidWaluta", QVariant::fromValue(amount)},
                                    {"Kurs", 1},
-                                   {"Data", QDate(2014, 3, 10)},
+                                   {"Data", day},
+                                   {"Nr_faktury", text},
                                    {"@IForma", 1},
                                    {"KP", "KP/5"}});
         return key;
@@ -77,6 +78,33 @@ TEST_F(OperationsTest, APaymentWithoutADocumentPaysInstalmentsAndComesOffAgain)
     EXPECT_EQ(stored(R"(SELECT "@I","Paid","@IKP","Nr_faktury","DataW" FROM firm."PLATNOSC"
                         WHERE coalesce("@IDoc",0)=0)"),
               std::to_string(payment) + " 1230 900 za obie faktury -"); // it stays in its cash report
+}
+
+/// Who types December's bank before November's would pay the wrong months.
+TEST_F(OperationsTest, SeveralPaymentsPayTheirDocumentsInWhateverOrderTheyWereTyped)
+{
+    QList<int> chosen;
+    const auto bill = [&](Currency net, QDate day) {
+        const int entry = sale(net, day);
+        chosen << instalment(entry);
+        return entry;
+    };
+    const int january = bill(1000, {2014, 1, 5}), february = bill(1000, {2014, 2, 5}), named = bill(1000, {2014, 3, 5});
+    const int other = bill(500, {2014, 1, 2}), rest = bill(100, {2014, 3, 6});
+    storeUncounted(QString(R"(UPDATE firm."KSIEGA" SET "Nr dowodu"='L 1' WHERE "@I"=%1)").arg(january));
+    storeUncounted(QString(R"(UPDATE firm."KSIEGA" SET "Nr dowodu"='L 12' WHERE "@I"=%1)").arg(named));
+    chosen << received(1230, {2014, 3, 12}) << received(100, {2014, 3, 13}) << received(1230, {2014, 2, 11})
+           << received(615, {2014, 3, 14}) << received(1230, {2014, 1, 10}, "Zapłata l 12");
+    AssociateItems(chosen, {2014, 3, 15});
+    const auto paidOn = [](int entry) {
+        return stored(
+            QString(R"(SELECT "Data","Paid" FROM firm."PLATNOSC" WHERE "@IDoc"=%1 ORDER BY "@I")").arg(entry));
+    };
+    EXPECT_EQ(paidOn(january), "2014-02-11 1230");
+    EXPECT_EQ(paidOn(february), "2014-03-12 1230");
+    EXPECT_EQ(paidOn(named), "2014-01-10 1230");
+    EXPECT_EQ(paidOn(other), "2014-03-14 615");
+    EXPECT_EQ(paidOn(rest), "- -\n2014-03-13 100");
 }
 
 TEST_F(OperationsTest, WhatIsAssociatedAndTakenApartIsAsBefore)
