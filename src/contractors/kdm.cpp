@@ -164,14 +164,17 @@ bool TKDM::MayBeSame(const QzTable &table, const QString &nip, const QString &da
 {
     const QString ofTable = table["Dane"].asString();
     const QSet<QString> known = wordsOfName(ofTable), named = wordsOfName(data);
-    const bool hasNumber = !table["Nip1"].asString().isEmpty(), hasToo = !DigitsOnly(nip).isEmpty();
+    const bool hasNumber = !table["Nip1"].asString().isEmpty(), hasToo = !DigitsOnly(nip).isEmpty(),
+               oneTrades = hasNumber != hasToo;
     if (known.isEmpty() || named.isEmpty() || (hasNumber && hasToo))
         return true;
     const auto addressOf = [](const QString &text) { return text.trimmed().section(u'\n', 1).simplified(); };
-    const bool bothLive = !addressOf(ofTable).isEmpty() && !addressOf(data).isEmpty();
-    if (hasNumber || hasToo || !bothLive)
+    const QString here = addressOf(ofTable), there = addressOf(data);
+    if (here.isEmpty() || there.isEmpty())
         return known.intersects(named);
-    return known == named || samePolishText(addressOf(ofTable), addressOf(data)); // else another one of the family
+    if (samePolishText(here, there))
+        return !oneTrades || known.intersects(named);
+    return known == named || (oneTrades && (known.contains(named) || named.contains(known))); // else of the family
 }
 
 void TKDM::CheckUniqueSkrot(QzTable &table) const

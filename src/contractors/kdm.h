@@ -45,8 +45,8 @@ public:
     /// Puts `table` (contractors) on the one that is meant; false, and no move, when there is none.
     bool FindKontrahent(QzTable &table, const QString &skrot, int identify, const QString &account, const QString &nip);
     /// Whether the contractor on whom `table` stands, found by his short name, can be the one with this tax number and
-    /// these data. Where one of both has no number their names have to be alike, and where neither has, name or address
-    /// the same: somebody else may be called so for short.
+    /// these data: somebody else may be called so for short. Where one of both has no number, one name has to hold the
+    /// other unless they live together; where neither has, name or address have to be the same.
     static bool MayBeSame(const QzTable &table, const QString &nip, const QString &data);
     /// Refuses the row being typed when another contractor has its short name.
     void CheckUniqueSkrot(QzTable &table) const;

@@ -1,7 +1,6 @@
 #include "incoming/bookeddocuments.h"
 
 #include "base/dates.h"
-#include "base/text.h"
 #include "core/typedrows.h"
 #include "data/currencies.h"
 #include "ledger/samedocument.h"
@@ -23,7 +22,7 @@ void BookedDocuments::readNew()
         const Currency counted = isForeignCurrency(currency) ? foreign : inPln;
         const Booked booked{id, contractor, issued, gross.isZero() ? counted : gross, isSale};
         m_booked[number.trimmed()] << booked;
-        m_alike[LettersAndDigitsOnly(number)] << booked;
+        m_alike[numberInAnyWriting(number)] << booked;
     }
 }
 
@@ -91,21 +90,16 @@ const BookedDocuments::Booked *BookedDocuments::earlierState(const EntryToBook &
 {
     if (!namesOne(entry.number.trimmed()))
         return nullptr;
-    const auto found = m_booked.constFind(entry.number.trimmed());
-    if (found == m_booked.cend()) {
-        const auto alike = m_alike.constFind(LettersAndDigitsOnly(entry.number));
-        if (alike == m_alike.cend())
-            return nullptr;
-        const auto same = std::ranges::find_if(*alike, [&](const Booked &booked) {
-            return booked.contractor == entry.contractor && booked.issued == issuedOn(entry);
-        });
-        return same == alike->end() ? nullptr : &*same;
-    }
     const auto daysFrom = [&](const Booked &booked) { return std::abs(booked.issued.daysTo(issuedOn(entry))); };
     const Booked *nearest = nullptr; // numbers may begin anew each month
-    for (const Booked &booked : *found)
-        if (mayFollow(booked, entry) && (!nearest || daysFrom(booked) < daysFrom(*nearest)))
-            nearest = &booked;
+    if (const auto found = m_booked.constFind(entry.number.trimmed()); found != m_booked.cend())
+        for (const Booked &booked : *found)
+            if (mayFollow(booked, entry) && (!nearest || daysFrom(booked) < daysFrom(*nearest)))
+                nearest = &booked;
+    if (const auto alike = m_alike.constFind(numberInAnyWriting(entry.number)); !nearest && alike != m_alike.cend())
+        for (const Booked &booked : *alike)
+            if (booked.contractor == entry.contractor && booked.issued == issuedOn(entry))
+                nearest = &booked;
     return nearest;
 }
 

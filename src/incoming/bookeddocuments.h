@@ -31,6 +31,6 @@ public:
 
 private:
     QHash<QString, QList<Booked>> m_booked; ///< by their numbers
-    QHash<QString, QList<Booked>> m_alike; ///< by the letters and digits of these: "FS60/2014" is "FS 60/2014"
+    QHash<QString, QList<Booked>> m_alike; ///< by these in any writing
     int m_last = 0; ///< "@I" of the newest entry
 };

@@ -188,15 +188,15 @@ private:
     {
         ImportingFirm firm = m_firm;
         firm.periodBegin = firm.periodEnd = firm.closed = {};
+        std::optional<EntryToBook> entry;
         try {
-            std::optional<EntryToBook> entry = entryOf(found, m_choices, firm);
+            entry = entryOf(found, m_choices, firm);
             if (entry)
                 entry->contractor = m_contractors.find(found.document.contractor);
-            return entry;
         } catch (const ImportFault &) {
-        } catch (const Error &) {
+        } catch (const Error &) { // somebody else may have the contractor's short name
         }
-        return {};
+        return entry;
     }
 
     /// What came too late for its month, or was corrected since, would never get there if it were passed over like

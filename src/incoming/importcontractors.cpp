@@ -141,16 +141,18 @@ std::optional<ImportContractors::Found> ImportContractors::take(const Contractor
     const bool otherCountry = contractor.country && (isNew || m_table["Kraj"].asInteger() != *contractor.country);
     const bool otherName = !name.isEmpty() && (isNew || addressOf(id, name) == 0);
     const bool otherRemarks = !remarks.trimmed().isEmpty() && (isNew || m_table["Uwagi"].asString() != remarks);
-    if (isNew || otherCountry || otherName || otherRemarks) {
+    const bool newNumber = isNew || (m_table["Nip1"].asString().isEmpty() && !DigitsOnly(contractor.nip).isEmpty());
+    if (newNumber || otherCountry || otherName || otherRemarks) {
         if (!isNew && mayChange && !mayChange(id))
             return {};
         isNew ? m_table.append() : m_table.edit(); // nobody is asked while others wait for the table
         try {
             if (isNew) {
                 m_table["Skrot"] = skrot;
-                m_table["Nip"] = contractor.nip.left(m_table["Nip"].size());
                 m_table["@IWaluta"] = currency;
             }
+            if (newNumber) // registers name it
+                m_table["Nip"] = contractor.nip.left(m_table["Nip"].size());
             if (otherCountry)
                 m_table["Kraj"] = *contractor.country;
             if (otherName) { // perhaps in the place of one that nothing names

@@ -8,12 +8,19 @@
 #include "core/messages.h"
 #include "core/settings.h"
 #include "core/typedrows.h"
+#include <QRegularExpression>
 
-/// "F%V%1%2": what a number like that one has in any writing.
+QString numberInAnyWriting(const QString &number)
+{
+    static const QRegularExpression leadingZeros(R"((?<!\d)0+(?=\d))");
+    return LettersAndDigitsOnly(PolishUpperCase(number).remove(leadingZeros));
+}
+
+/// "%F%V%1%2%"
 static QString similarNumbers(const QString &number)
 {
     QString pattern = "%";
-    for (const QChar sign : LettersAndDigitsOnly(number))
+    for (const QChar sign : numberInAnyWriting(number))
         pattern += sign + QString("%");
     return pattern;
 }
@@ -54,7 +61,7 @@ SameDocument findSameDocument(const CurrentEntry &entry)
         const QString where = "Data wpisu: " + formatDate(entered) + ", Lp: " + QString::number(ordinal) + "\r";
         if (other == number)
             (buyer == tblKsiega["@IKontrah"].asInteger() ? same : ofOthers) += "- " + where;
-        else if (!contractor.isEmpty() && LettersAndDigitsOnly(other) == LettersAndDigitsOnly(number))
+        else if (!contractor.isEmpty() && numberInAnyWriting(other) == numberInAnyWriting(number))
             similar += "- Nr dowodu: \"" + other + "\", " + where;
     }
     const QString who = PolishUpperCase(contractor);

@@ -80,7 +80,8 @@ TEST_F(DocumentImportTest, ADocumentThatWasCorrectedMeanwhileIsAskedAbout)
     dates.periodEnd = QDate(2025, 12, 31);
     session().setDates(dates);
     const std::string before = stored(R"(SELECT count(*) FROM firm."KSIEGA")");
-    for (const ImportDocument &corrected : {sale("FV 1", 50), date, month, buyer, rate, sold, sale("FV1")}) {
+    for (const ImportDocument &corrected :
+         {sale("FV 1", 50), date, month, buyer, rate, sold, sale("FV1"), sale("fv 01")}) {
         user.answer(Answer::No);
         read({corrected});
         EXPECT_THAT(outcomes(), testing::HasSubstr(" (Księga ma już dokument o tym numerze"));
@@ -417,6 +418,7 @@ TEST_F(DocumentImportTest, ContractorsAreFoundOrMade)
               "1 21 Żółć\n2 30 Dąb\n4 - -\n5 21 Żółć\r\nRadom")
         << "each document names the address that stands on it";
     EXPECT_EQ(stored(R"(SELECT "Uwagi" FROM firm."KONTRAH" WHERE "@I"=21)"), "stały odbiorca");
+    EXPECT_EQ(stored(R"(SELECT "Nip" FROM firm."KONTRAH" WHERE "@I"=30)"), "9670000308") << "he has one now";
 }
 
 /// Else a supplier's card would take the name of a customer whom a shop calls the same for short, and keep its account.

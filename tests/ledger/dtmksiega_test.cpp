@@ -1530,11 +1530,13 @@ TEST_F(LedgerTest, TheSameDocumentTwiceIsNoticed)
     add(Sale, QDate(2014, 3, 5), 100);
     begin(Sale, QDate(2014, 3, 9));
     addPosition("Netto", 100);
-    user.take();
-    entries["Nr dowodu"] = "FV-1";
-    entries.post();
-    EXPECT_TRUE(user.take().startsWith("W Nr dowodu podobny do wpisanego"));
-    entries.edit();
+    for (const char *similar : {"FV-1", "fv 01"}) {
+        user.take();
+        entries["Nr dowodu"] = similar;
+        entries.post();
+        EXPECT_TRUE(user.take().startsWith("W Nr dowodu podobny do wpisanego")) << similar;
+        entries.edit();
+    }
     entries["Nr dowodu"] = "FV 1";
     user.answer(Answer::No);
     EXPECT_THROW(entries.post(), AbortError);
