@@ -47,8 +47,23 @@ QString amountNow(const Row &transfer, Currency amount, const QString &currency)
                              : QString("nie ma już nic do zapłaty");
 }
 
-QString changeOfInstalment(const Row &transfer, int payment)
+/// Of the same document, which was deleted and typed again, when no other transfer pays it; else the one that is gone.
+int typedAgain(const Row &transfer, int payment)
 {
+    const QVariant found = hasRows(R"(firm."PLATNOSC" WHERE "@I"=?1)", {payment})
+        ? QVariant()
+        : database().value(
+            R"(SELECT p."@I" FROM firm."PLATNOSC" p JOIN firm."KSIEGA" k ON k."@I"=p."@IDoc"
+               WHERE k."@IKontrah"=?1 AND k."Nr dowodu"=?2 AND p."Rodzaj"=1 AND coalesce(p."Paid",0)=0
+                 AND NOT EXISTS (SELECT 1 FROM firm."NPRZELEW" t WHERE t."@IPlatnosc"=p."@I")
+               ORDER BY CASE WHEN abs(p."ToPayWaluta")=?3 THEN 0 ELSE 1 END,p."@I" LIMIT 1)",
+            {transfer["@IOdbiorca"].value(), transfer["Tytułem 1"].value(), transfer["@ToPay"].value()});
+    return found.isNull() ? payment : found.toInt();
+}
+
+QString changeOfInstalment(const Row &transfer, int kept)
+{
+    const int payment = typedAgain(transfer, kept);
     const DuePayments due = duePayments({payment});
     if (due.transfers.isEmpty())
         return due.leftOut.isEmpty() ? endOfInstalment(payment) : "dokument nie ma już kontrahenta";
