@@ -28,6 +28,7 @@ TdtmKsiega::TdtmKsiega() : DataModule("dtmKsiega")
         tblKsiega.SetOutTableName(LedgerTitle(BooksOfFirm().kind));
         settleOldPayments(*this);
         declareOldAcquisitions(*this);
+        declareOldSalesAbroad(*this);
         settleOldCreditNotes(*this);
     };
     tblKsiega.on.afterOpen += [this] {

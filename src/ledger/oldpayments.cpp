@@ -10,9 +10,10 @@
 #include "data/dm.h"
 #include "ledger/closeddeclarations.h"
 #include "ledger/dtmksiega.h"
+#include <QMap>
 
 static constexpr auto doneKey = u"CheckKsiega_1_20_3", acquisitionsKey = u"VatNabywcyPoOtrzymaniu",
-                      creditNotesKey = u"VatKorektPoOdliczeniu";
+                      creditNotesKey = u"VatKorektPoOdliczeniu", salesAbroadKey = u"VatSprzedazyZagranicznej";
 
 void noteOldPayments(IniFile &settings, int firm)
 {
@@ -23,7 +24,7 @@ void noteOldPayments(IniFile &settings, int firm)
 
 void forgetOldPayments(IniFile &settings, int firm)
 {
-    for (const char16_t *key : {doneKey, acquisitionsKey, creditNotesKey})
+    for (const char16_t *key : {doneKey, acquisitionsKey, creditNotesKey, salesAbroadKey})
         settings.deleteKey(Firm{firm, {}, {}}.section(), key);
 }
 
@@ -92,6 +93,30 @@ void declareOldAcquisitions(TdtmKsiega &ledger)
     if (!entries.isEmpty())
         updateEach(entries, "VAT", [&](int entry) { ledger.RebuildVatRows(entry); });
     ProgIniWriteBool(section, acquisitionsKey, true);
+}
+
+void declareOldSalesAbroad(TdtmKsiega &ledger)
+{
+    const QString section = session().firm().section();
+    if (ProgIniReadBool(section, salesAbroadKey))
+        return;
+    const Books books = BooksOfFirm();
+    QMap<int, int> modes;
+    for (const auto &[entry, kind, entered, sold, mode] : rowsOf<int, EntryKind, QDate, QDate, int>(
+             R"(SELECT "@I","Rodzaj","Data wpisu","Data otrzym./sprzed.","Sposob rozlicz. vat" FROM firm."KSIEGA"
+                WHERE "Rodzaj" IN (?1,?2) AND coalesce("KorektaVat",0)=0
+                  AND "@I" IN (SELECT "@IKsiega" FROM firm."KSIEGPOZ")
+                  AND "@I" NOT IN (SELECT "@IKsiega" FROM firm."KSIEGVAT" WHERE "Debt" IS NOT NULL))",
+             {int(EntryKind::EuSupply), int(EntryKind::ServiceExport)}))
+        if (sold.isValid() && books.methodOn(sold) == Books::Cash && vatMode(mode).by == VatMode::By::Payments
+            && !IsVatDeclared(sold))
+            modes[entry] = defaultVatMode(Books::Cash, kind, entered.year());
+    if (!modes.isEmpty())
+        updateEach(modes.keys(), "VAT", [&](int entry) {
+            UpdateRow("KSIEGA", entry, {{"Sposob rozlicz. vat", modes[entry]}});
+            ledger.RebuildVatRows(entry);
+        });
+    ProgIniWriteBool(section, salesAbroadKey, true);
 }
 
 void settleOldCreditNotes(TdtmKsiega &ledger)

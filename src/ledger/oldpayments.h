@@ -19,6 +19,10 @@ void settleOldPayments(TdtmKsiega &ledger);
 /// it on receipt now, once for each firm; those that were to be declared already stay as they are.
 void declareOldAcquisitions(TdtmKsiega &ledger);
 
+/// On the cash method, supplies to the EU and services that are taxed abroad used to wait for their payment, too. They
+/// are declared when they were made now, once for each firm, but for months that were declared already.
+void declareOldSalesAbroad(TdtmKsiega &ledger);
+
 /// The VAT of credit notes used to wait for their money though their purchase was deducted. They lower it now, once for
 /// each firm, but for closed declarations.
 void settleOldCreditNotes(TdtmKsiega &ledger);

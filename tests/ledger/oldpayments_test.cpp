@@ -72,6 +72,22 @@ TEST_F(BooksTest, OldAcquisitionsAreDeclaredOnReceiptWhereTheirMonthIsOpen)
     EXPECT_EQ(openBooks(), waiting + '\n' + waiting) << "once";
 }
 
+TEST_F(BooksTest, OldSalesAbroadAreDeclaredWhenTheyWereMadeOnTheCashMethodToo)
+{
+    Clock::set(QDate(2014, 2, 20).startOfDay());
+    const auto realDay = qScopeGuard([] { Clock::set({}); });
+    setFirm("MetodaKasowaNew", int(Books::Cash));
+    for (const int month : {1, 2})
+        add(EntryKind::ServiceExport, QDate(2014, month, 10), 100);
+    entries.close();
+    storeUncounted(R"(UPDATE firm."KSIEGA" SET "Sposob rozlicz. vat"=13)");
+    storeUncounted(R"(UPDATE firm."KSIEGVAT" SET "Data Vat"=NULL)");
+    storeUncounted(R"(INSERT INTO firm."VAT7"("@I","Rok","Miesiac","@Data","Closed") VALUES(1,2014,0,'2014-01-01',1))");
+    programIni().update([](IniFile &settings) { forgetOldPayments(settings, 1); });
+    entries.EnsureOpen();
+    EXPECT_EQ(stored(R"(SELECT "Data Vat" FROM firm."KSIEGVAT" ORDER BY "@IKsiega")"), "-\n2014-02-10");
+}
+
 TEST_F(OldPayments, LeaveWhatDoesntAddUp)
 {
     converted();
