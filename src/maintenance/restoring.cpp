@@ -29,6 +29,7 @@
 #include "maintenance/arrivingfirm.h"
 #include "maintenance/coding.h"
 #include "maintenance/keptrows.h"
+#include "maintenance/lostrows.h"
 #include "maintenance/oldpacks.h"
 #include "maintenance/replaceddata.h"
 #include "maintenance/volumes.h"
@@ -192,43 +193,6 @@ void askAboutLostFirms(const Firms &archived)
         && !confirmed("Archiwum nie zna firm, które są teraz w programie:\r\n" + firstLines(lost)
                       + "\r\n\r\nPo odtworzeniu danych ogólnych nie będzie ich na liście. Kontynuować?"))
         throw AbortError();
-}
-
-/// "dokumenty: 4 (m.in. Z 1/08 z 05-08-2014)": the rows that were stored until then and aren't there.
-QString missingRows(FileConnection &archived, const char *called, const QString &schema, const QString &table,
-                    const QString &columns, const QDateTime &until)
-{
-    QSet<QString> known;
-    const QString select = "SELECT " + columns + " FROM ";
-    for (const QStringList &row : archived.texts(select + table))
-        known << row[0] + row[1].left(10);
-    QStringList missing;
-    for (const auto &[number, day] : rowsOf<QString, QDate>(
-             select + schema + '.' + table + R"( WHERE coalesce("@F6DataCzas","@F7DataCzas")<=?1 ORDER BY "@I" DESC)",
-             {until}))
-        if (!known.contains(number + day.toString(Qt::ISODate)))
-            missing << number + " z " + formatDate(day);
-    return missing.isEmpty() ? QString()
-                             : QString("%1: %2 (m.in. %3)").arg(called).arg(missing.size()).arg(missing.first());
-}
-
-/// What a firm has and its archive lacks. Two people can have the same firm: what only one of them typed may be older
-/// than the archive of the other. What is younger was told already, for the current firm.
-QString missingIn(const QString &archive, const Restoring::Choice &firm, const QDateTime &made)
-{
-    try {
-        FileConnection archived(archive, FileConnection::Read);
-        const QString schema = database().schema(folderOfFirm(firm.firm));
-        const QDateTime until = firm.firm == session().firm().number ? made : Clock::now();
-        QStringList missing{
-            missingRows(archived, "dokumenty", schema, R"("KSIEGA")", R"("Nr dowodu","Data wpisu")", until),
-            missingRows(archived, "pozycje raportów kasowych i bankowych", schema, R"("KP")", R"("NumerKp","Data")",
-                        until)};
-        missing.removeAll({});
-        return missing.isEmpty() ? QString() : "- " + PolishUpperCase(firm.part.name) + ", " + missing.join(", ");
-    } catch (const Error &) { // what is damaged can't be compared
-        return {};
-    }
 }
 
 void askAboutMissing(const QStringList &firms)
@@ -462,9 +426,13 @@ void Restoring::run() const
             if (const QString settings = unpacked + "/program.ini"; pathExists(settings))
                 replaceFile(settings, decodedSettings(IniFile::load(settings).contents(), programIni().read()));
         }
-        if (const QString file = unpacked + '/' + tablesFile; part.firm != 0 && chosen != newFirm && pathExists(file))
-            if (const QString missing = missingIn(file, {part, firm}, archive.info.made()); !missing.isEmpty())
-                lost << missing;
+        if (const QString file = unpacked + '/' + tablesFile; chosen != newFirm && pathExists(file)) {
+            const bool isCurrent = part.firm != 0 && firm == session().firm().number;
+            const QString folder = part.firm == 0 ? database().installationFolder() : folderOfFirm(firm);
+            if (const QString rows = rowsLostBy(file, folder, isCurrent ? archive.info.made() : QDateTime());
+                !rows.isEmpty())
+                lost << "- " + (part.firm == 0 ? "dane ogólne" : PolishUpperCase(part.name)) + ", " + rows;
+        }
         conversion.folders.append({unpacked, place});
     }
     askAboutMissing(lost);

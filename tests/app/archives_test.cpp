@@ -155,6 +155,7 @@ TEST_F(ArchivesInTheProgram, NameWhatWasTypedSinceThen)
                     {now.addSecs(3600)});
     database().exec(R"(INSERT INTO firm."NPRZELEW"("@I","Wyeksportowany","Data") VALUES(1,1,?1),(2,0,?1))",
                     {now.addDays(1).date()});
+    user.answer(Answer::Yes); // the transfers
     restoreCopy(file);
     const QString told = user.take();
     EXPECT_THAT(told.toStdString(),

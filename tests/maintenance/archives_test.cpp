@@ -508,22 +508,27 @@ TEST_F(Archives, LeaveTheOldestWhenOnlySomeAreKept)
 /// One person goes on with the archive of another one, who had the same firm and made it later.
 TEST_F(Archives, AskAboutWhatTheyNeverHad)
 {
-    const auto type = [](int id, const char *number) {
-        database().exec(R"(INSERT INTO firm."KSIEGA"("@I","Nr dowodu","Data wpisu","@F7DataCzas")
-                           VALUES(?1,?2,'2014-08-05','2014-08-05T10:00:00'))",
-                        {id, number});
+    const auto type = [](const char *table, int id, const char *columns, const char *values) {
+        database().exec(QString(R"(INSERT INTO %1("@I",%2,"@F7DataCzas") VALUES(?1,%3,'2014-08-05T10:00:00'))")
+                            .arg(table, columns, values),
+                        {id});
     };
-    type(1, "FV 1/07");
-    archive({first, second});
-    type(2, "Z 1/08");
-    database().exec(R"(INSERT INTO firm."KP"("@I","NumerKp","Data","@F7DataCzas")
-                       VALUES(1,'KP/5','2014-08-06T00:00:00','2014-08-06T10:00:00'))");
+    type(R"(firm."KSIEGA")", 1, R"("Nr dowodu","Data wpisu")", "'FV 1/07','2014-07-01'");
+    type(R"(firm."KSIEGA")", 2, R"("Nr dowodu","Data wpisu")", "'FV 2/07','2014-07-02'");
+    archive({general, first, second});
+    type(R"(firm."KSIEGA")", 3, R"("Nr dowodu","Data wpisu")", "'Z 1/08','2014-08-05'");
+    type(R"(firm."KP")", 1, R"("NumerKp","Data")", "'KP/5','2014-08-06T00:00:00'");
+    type(R"(firm."ST")", 1, R"("Nazwa","Data przyjecia")", "'Tokarka','2014-08-01'");
+    type(R"(bin."ZUSOWNER")", 1, R"("Typ","MC","Rok","Data")", "52,7,2014,'2014-08-10'");
+    database().exec(R"(UPDATE firm."KSIEGA" SET "Rozchod"=2000,"@F6DataCzas"='2014-08-05T11:00:00' WHERE "@I"=2)");
     user.answer(Answer::No);
-    EXPECT_THAT(restore({{first, 1}, {second, 2}}), HasSubstr("abort"));
+    EXPECT_THAT(restore({{general, 0}, {first, 1}, {second, 2}}), HasSubstr("abort"));
     EXPECT_THAT(user.take().toStdString(),
-                HasSubstr("w księgach:\r\n- BUK, dokumenty: 1 (m.in. Z 1/08 z 05-08-2014), pozycje raportów kasowych i "
-                          "bankowych: 1 (m.in. KP/5 z 06-08-2014)\r\n\r\n"));
-    EXPECT_EQ(column(R"(SELECT count(*) FROM firm."KSIEGA")"), QStringList{"2"});
+                HasSubstr("w księgach:\r\n- dane ogólne, składki ZUS: 1 (m.in. 52 7/2014 z 10-08-2014)\r\n"
+                          "- BUK, dokumenty: 1 (m.in. Z 1/08 z 05-08-2014), dokumenty z późniejszą poprawką: 1 (m.in. "
+                          "FV 2/07 z 02-07-2014), pozycje raportów kasowych i bankowych: 1 (m.in. KP/5 z 06-08-2014), "
+                          "środki trwałe: 1 (m.in. Tokarka z 01-08-2014)\r\n\r\n"));
+    EXPECT_EQ(column(R"(SELECT count(*) FROM firm."KSIEGA")"), QStringList{"3"});
     EXPECT_EQ(restore({{second, 2}}), "");
 }
 
