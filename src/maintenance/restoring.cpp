@@ -29,7 +29,7 @@
 #include "maintenance/arrivingfirm.h"
 #include "maintenance/coding.h"
 #include "maintenance/keptrows.h"
-#include "maintenance/lostrows.h"
+#include "maintenance/lostbyrestoring.h"
 #include "maintenance/oldpacks.h"
 #include "maintenance/replaceddata.h"
 #include "maintenance/volumes.h"
@@ -198,8 +198,8 @@ void askAboutLostFirms(const Firms &archived)
 void askAboutMissing(const QStringList &firms)
 {
     if (!firms.isEmpty()
-        && !confirmed("Archiwum nie zna tego, co jest teraz w księgach:\r\n" + firstLines(firms)
-                      + "\r\n\r\nPrzepadnie to razem ze wszystkim, co wpisano tylko tutaj. Kontynuować?"))
+        && !confirmed("Archiwum różni się od tego, co jest teraz w księgach:\r\n" + firstLines(firms)
+                      + "\r\n\r\nPrzepadnie to razem ze wszystkim, co zmieniono tylko tutaj. Kontynuować?"))
         throw AbortError();
 }
 
@@ -342,6 +342,20 @@ static int freeNumberAfter(const QList<ArrivingFirms::Place> &taken)
     return number;
 }
 
+// When the archive was made from which a firm came last. Until then another computer had the same.
+
+static const char16_t restored[] = u"Odtworzono z archiwum";
+
+static QString sectionOf(int firm)
+{
+    return "Firma_" + QString::number(firm);
+}
+
+static QDateTime restoredUntil(int firm)
+{
+    return QDateTime::fromString(ProgIniReadString(sectionOf(firm), restored), Qt::ISODate);
+}
+
 /// What program.ini said of them where they come from.
 static void takeSettings(const ArrivingFirms::Place &firm)
 {
@@ -349,10 +363,10 @@ static void takeSettings(const ArrivingFirms::Place &firm)
     if (!firm.isNew || !pathExists(file))
         return;
     const IniFile archived = IniFile::load(file);
-    const QString section = "Firma_" + QString::number(firm.archivedNumber);
+    const QString section = sectionOf(firm.archivedNumber);
     programIni().update([&](IniFile &settings) {
         for (const QString &key : archived.keys(section))
-            settings.write("Firma_" + QString::number(firm.number), key, archived.readString(section, key));
+            settings.write(sectionOf(firm.number), key, archived.readString(section, key));
     });
 }
 
@@ -427,10 +441,11 @@ void Restoring::run() const
                 replaceFile(settings, decodedSettings(IniFile::load(settings).contents(), programIni().read()));
         }
         if (const QString file = unpacked + '/' + tablesFile; chosen != newFirm && pathExists(file)) {
-            const bool isCurrent = part.firm != 0 && firm == session().firm().number;
-            const QString folder = part.firm == 0 ? database().installationFolder() : folderOfFirm(firm);
-            if (const QString rows = rowsLostBy(file, folder, isCurrent ? archive.info.made() : QDateTime());
-                !rows.isEmpty())
+            BooksHere here{.folder = database().installationFolder()};
+            if (part.firm != 0)
+                here = {folderOfFirm(firm), firm == session().firm().number ? archive.info.made() : QDateTime(),
+                        restoredUntil(firm)};
+            if (const QString rows = lostByRestoring(file, here); !rows.isEmpty())
                 lost << "- " + (part.firm == 0 ? "dane ogólne" : PolishUpperCase(part.name)) + ", " + rows;
         }
         conversion.folders.append({unpacked, place});
@@ -457,6 +472,11 @@ void Restoring::run() const
             keepReplaced(copy, replaced);
         };
     conversion.run();
+    for (const auto &[part, firm] : choices)
+        if (part.firm != 0 && firm != newFirm)
+            showErrors([&, number = firm] {
+                ProgIniWriteString(sectionOf(number), restored, archive.info.made().toString(Qt::ISODate));
+            });
     for (const ArrivingFirms::Place &firm : arriving.places())
         showErrors([&] { takeSettings(firm); });
     if (!strangers.isEmpty())

@@ -1,8 +1,11 @@
 // Documents that were typed before their firm's card told by which method their VAT is settled.
 
+#include "contractors/kdm.h"
 #include "firms/dtmfirms.h"
+#include "support/agreeing_user.h"
 #include "support/booksfixture.h"
 #include <gmock/gmock.h>
+#include <random>
 
 using enum EntryKind;
 using testing::AllOf;
@@ -103,4 +106,48 @@ TEST_F(VatMethodTest, TheDocumentBeingTypedFollowsUnasked)
     choose(Books::Accrual, {2014, 4, 1}, {Answer::Yes});
     entries.post();
     EXPECT_EQ(vatDays(), "1 2014-04-08");
+}
+
+/// Whatever was wrong on the cards, and in whichever order it is put right.
+TEST_F(VatMethodTest, DocumentsFollowAnyCorrectionOfTheCards)
+{
+    const AgreeingUser agreeing;
+    std::mt19937 random{7};
+    const auto number = [&random](int below) { return int(random() % unsigned(below)); };
+    const auto day = [&] { return QDate(2014, 1, 1).addDays(number(360)); };
+    storeUncounted(R"(INSERT INTO firm."ZDARZEN"("@I","Zdarzenie","Kiedy vat") VALUES(1,'A',16),(2,'B',4))");
+    storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Termin","@IWaluta","Kiedy vat","PlatnikVat")
+                      VALUES(1,'A',14,1,NULL,1),(2,'B',7,1,2,1),(3,'C',14,1,NULL,0),(4,'D',30,1,13,1))");
+    for (int i = 0; i < 30; ++i) {
+        begin(number(2) ? Sale : Purchase, day());
+        entries["@IKontrah"] = 1 + number(4);
+        if (number(3) == 0)
+            entries["@IZdarzenie1"] = 1 + number(2);
+        addPosition("Netto", 100);
+        entries.post();
+    }
+    QzTable &cards = dataModule<TKDM>().KontrT;
+    cards.BeforePostConfirmation = false;
+    cards.EnsureOpen();
+    for (int step = 0; step < 20; ++step) {
+        QzTable &card = number(3) ? firm : cards;
+        if (&card == &cards) {
+            ASSERT_TRUE(cards.Locate("@I", {1 + number(4)}));
+        }
+        card.edit();
+        if (&card == &firm) {
+            firm["MetodaKasowaNew"] = number(3);
+            firm["MetodaKasowaOd"].setValue(number(4) ? QVariant(day()) : QVariant());
+        } else if (number(2)) {
+            cards["PlatnikVat"] = number(2) == 1;
+        } else {
+            cards["Kiedy vat"].setValue(QVariantList{QVariant(), 2, 13, 0, 15}[number(5)]);
+        }
+        card.post();
+        for (entries.first(); !entries.eof(); entries.next()) {
+            entries.edit();
+            ASSERT_EQ(entries["Sposob rozlicz. vat"].asInteger(), ledger.typed.UsualVatMode()) << "in step " << step;
+            entries.cancel();
+        }
+    }
 }

@@ -530,6 +530,16 @@ TEST_F(Archives, AskAboutWhatTheyNeverHad)
                           "środki trwałe: 1 (m.in. Tokarka z 01-08-2014)\r\n\r\n"));
     EXPECT_EQ(column(R"(SELECT count(*) FROM firm."KSIEGA")"), QStringList{"3"});
     EXPECT_EQ(restore({{second, 2}}), "");
+
+    user.answer(Answer::Yes);
+    EXPECT_EQ(restore({{first, 1}}), "");
+    user.take();
+    books.setFirm(1);
+    storeUncounted(R"(DELETE FROM firm."KSIEGA" WHERE "@I"=2)");
+    user.answer(Answer::No);
+    EXPECT_THAT(restore({{first, 1}}), HasSubstr("abort"));
+    EXPECT_THAT(user.take().toStdString(),
+                HasSubstr("- BUK, dokumenty usunięte tutaj, które wrócą: 1 (m.in. FV 2/07 z 02-07-2014)\r\n"));
 }
 
 TEST_F(Archives, AreCutIntoVolumesAndJoinedAgain)
