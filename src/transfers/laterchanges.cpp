@@ -19,7 +19,7 @@ namespace {
 // --- Documents
 
 /// What became of an instalment that nothing is to be paid of any more.
-QString endOfInstalment(int payment)
+QString endOfInstalment(const Row &transfer, int payment)
 {
     const auto row = rowOf<QDate, Currency, int, int, int, int>(
         R"(SELECT "Data","PaidWaluta","@IWalutaToPay","@IForma","@IKP","@IKomp" FROM firm."PLATNOSC" WHERE "@I"=?1)",
@@ -29,8 +29,8 @@ QString endOfInstalment(int payment)
     const auto &[date, paid, currency, form, cashItem, compensation] = *row;
     if (paid.isZero())
         return "nie ma już nic do zapłaty";
-    const bool isByThisTransfer =
-        form == dataModule<TdtmPlatnosc>().TransferFormId() && cashItem == 0 && compensation == 0;
+    const bool isByThisTransfer = form == dataModule<TdtmPlatnosc>().TransferFormId() && cashItem == 0
+        && compensation == 0 && paid.abs() == transfer["Kwota"].asCurrency();
     return isByThisTransfer ? QString()
                             : "zapłacono już " + formatAmount(paid) + ' ' + dataModule<TdtmWaluty>().CodeOf(currency)
             + ", " + formatDate(date);
@@ -66,7 +66,7 @@ QString changeOfInstalment(const Row &transfer, int kept)
     const int payment = typedAgain(transfer, kept);
     const DuePayments due = duePayments({payment});
     if (due.transfers.isEmpty())
-        return due.leftOut.isEmpty() ? endOfInstalment(payment) : "dokument nie ma już kontrahenta";
+        return due.leftOut.isEmpty() ? endOfInstalment(transfer, payment) : "dokument nie ma już kontrahenta";
     const TPrzelZwyklyRec &now = due.transfers.first();
     if (now.payee != transfer["@IOdbiorca"].asInteger())
         return "kontrahentem jest teraz " + now.payeeName1;

@@ -325,12 +325,24 @@ struct PreparedPayment {
         return isComparable && rest.sign() > 0 && transfer.toPay != earlier.total() ? std::optional(rest)
                                                                                     : std::nullopt;
     }
-    QString text(Currency amount) const
+    /// None went to the bank, nor would pay what the document asks for now to whom it is due.
+    bool isStale() const
+    {
+        return std::ranges::none_of(earlier, [this](const EarlierTransfer &one) {
+            return one.sent || (isToSamePayee(one) && (one.toPay == transfer.toPay || one.amount == transfer.toPay));
+        });
+    }
+    QStringList othersPaid() const
     {
         QStringList others;
         for (const EarlierTransfer &one : earlier)
             if (!isToSamePayee(one) && !others.contains(one.payeeName))
                 others << one.payeeName;
+        return others;
+    }
+    QString text(Currency amount) const
+    {
+        const QStringList others = othersPaid();
         return transfer.title + ", " + formatAmount(amount) + ' ' + transfer.currency + ", " + earlier.dates()
             + (others.isEmpty() ? QString() : ", odbiorca " + others.join(", "))
             + (earlier.isAnySent() ? ", wysłano do banku" : "");
@@ -353,7 +365,10 @@ QList<PreparedPayment> withoutPrepared(const QList<TPrzelZwyklyRec> &transfers)
     QList<PreparedPayment> wanted, changed, prepared;
     for (const TPrzelZwyklyRec &transfer : transfers) {
         const PreparedPayment payment{transfer, preparedBefore(transfer)};
-        (payment.earlier.isEmpty() ? wanted : payment.difference() ? changed : prepared) << payment;
+        (payment.earlier.isEmpty()                       ? wanted
+             : payment.difference() || payment.isStale() ? changed
+                                                         : prepared)
+            << payment;
     }
     const auto texts = [](const QList<PreparedPayment> &payments, const auto &text) {
         QStringList lines;
@@ -363,14 +378,15 @@ QList<PreparedPayment> withoutPrepared(const QList<TPrzelZwyklyRec> &transfers)
     };
     const auto changes = [](const PreparedPayment &payment) {
         return payment.text(payment.earlier.total()) + " - do zapłaty jest teraz "
-            + formatAmount(payment.transfer.toPay);
+            + formatAmount(payment.transfer.toPay)
+            + (payment.othersPaid().isEmpty() ? QString() : " dla " + payment.transfer.payeeName1);
     };
     if (!changed.isEmpty()
-        && ConfirmMsg("Dokumenty tych przelewów mają teraz inne kwoty:\r\n" + texts(changed, changes)
+        && ConfirmMsg("Dokumenty tych przelewów mają teraz inne kwoty lub kontrahentów:\r\n" + texts(changed, changes)
                       + "\r\n\r\nPrzygotować przelewy na to, czego jeszcze nie wysłano do banku?")
             == Answer::Yes) {
         for (PreparedPayment &payment : changed) {
-            payment.transfer.amount = *payment.difference();
+            payment.transfer.amount = payment.difference().value_or(payment.transfer.toPay);
             payment.earlier = payment.earlier.waiting();
         }
         wanted << changed;
