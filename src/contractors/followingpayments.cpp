@@ -87,7 +87,10 @@ Payments droppedFrom(const Payments &left, const Payments &now, QDate proposedDu
         const auto same = sameIn(now, payment);
         const bool isHis = payment.isTyped()
             || (payment.isPaid() ? !payment.isTyped(Payment::PaidByForm) : payment.due != proposedDue);
-        if (same == now.end() ? isHis : payment.isPaid() && payment.currency != same->currency)
+        const bool isOneOfSeveral = std::ranges::count_if(left, &Payment::isOpen) > 1;
+        if (same == now.end()      ? isHis
+                : payment.isPaid() ? payment.currency != same->currency
+                                   : isHis && isOneOfSeveral && payment.toPay.foreign != same->toPay.foreign)
             dropped.push_back(payment);
     }
     return dropped;

@@ -28,8 +28,9 @@ using AlignPayments = std::function<Payments(const Payments &)>;
 Payments followDocument(Payments payments, const ProposedTerms &before, const ProposedTerms &now, const CashRule &cash,
                         const AlignPayments &align);
 
-/// What the user had typed of `left` and isn't in `now`: instalments that nothing asks for any more, and payments that
-/// got another currency. An instalment that isn't due when the document proposes it is his, too.
+/// What the user had typed of `left` and isn't in `now`: instalments that nothing asks for any more, those of several
+/// that ask for another amount, and payments that got another currency. An instalment that isn't due when the document
+/// proposes it is his, too.
 Payments droppedFrom(const Payments &left, const Payments &now, QDate proposedDue);
 
 /// The payments of the document that is being typed. They are always reckoned from what its user left of them, and from

@@ -84,9 +84,18 @@ Payments AlignInstalments(Payments payments, const DualAmount &toPay, const Paym
         addGrosze(payments, missing.pln, added.currency);
         return payments;
     }
+    const auto isOpen = [&added](const Payment &p) { return p.isOpen() && p.currency == added.currency; };
+    // What was divided from it, to be paid another day, was agreed upon.
+    const auto rest = std::ranges::find_if(payments.rbegin(), payments.rend(), [&](const Payment &p) {
+        return isOpen(p) && p.due == added.due && !p.isTyped(Payment::AmountTyped);
+    });
+    if (rest != payments.rend() && sameDirection(signedToPay(*rest) + missing, signedToPay(*rest))) {
+        setSignedToPay(*rest, signedToPay(*rest) + missing);
+        return payments;
+    }
     for (auto i = payments.size(); i-- > 0 && !missing.foreign.isZero();) {
         Payment &payment = payments[i];
-        if (!payment.isOpen() || payment.currency != added.currency)
+        if (!isOpen(payment))
             continue;
         const DualAmount amount = signedToPay(payment) + missing;
         if (sameDirection(amount, signedToPay(payment))) {

@@ -87,8 +87,9 @@ inline int SignOfSide(int side, const Payment &payment)
 DualAmount sumToPay(const Payments &payments, int currency);
 
 /// Brings the instalments in one currency in line with what the document asks for, in zł and in the currency. Paid ones
-/// stay. The last open ones grow or shrink; what is missing becomes a new one like `added` (its due date, form,
-/// currency and rate), and what was paid too much one of the other side.
+/// stay. That grows or shrinks which is due as `added` is and whose amount nobody typed, else the last open ones; what
+/// is missing becomes a new one like `added` (its due date, form, currency and rate), and what was paid too much one of
+/// the other side.
 Payments AlignInstalments(Payments payments, const DualAmount &toPay, const Payment &added);
 
 /// The same amounts in another currency.

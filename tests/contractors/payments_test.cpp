@@ -35,6 +35,8 @@ static std::string shown(const Payments &payments)
 TEST(AlignInstalments, AddUpToWhatTheDocumentAsksFor)
 {
     const Payments none, two{open(1, 60), open(2, 40)}, partPaid{paid(1, 60), open(2, 40)}, allPaid{paid(1, 100)};
+    Payments withDeposit = two; // kept back for two years
+    withDeposit[1].due = due.addYears(2);
     struct Case {
         Payments before;
         Currency toPay;
@@ -51,6 +53,9 @@ TEST(AlignInstalments, AddUpToWhatTheDocumentAsksFor)
              {two, 45, "1: 45.00 open"},
              {two, 0, ""},
              {two, -10, "new: -10.00 open"},
+             {withDeposit, 130, "1: 90.00 open, 2: 40.00 open"},
+             {withDeposit, 50, "1: 10.00 open, 2: 40.00 open"},
+             {withDeposit, 30, "1: 30.00 open"},
              {partPaid, 80, "1: 60.00 paid, 2: 20.00 open"},
              {partPaid, 50, "1: 60.00 paid, new: -10.00 open"}, // paid too much: the firm gives it back
              {allPaid, 123, "1: 100.00 paid, new: 23.00 open"}})
