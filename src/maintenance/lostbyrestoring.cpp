@@ -39,6 +39,7 @@ constexpr KeptRows keptRows[]{
     {"FAKTSAM", "rachunki pojazdów", R"("Dowod")", R"("Data")"},
     {"NOTYKO", "noty korygujące", R"("Numer")", R"("Data")"},
     {"PISMA", "pisma do kontrahentów", R"("Numer")", R"("Data")"},
+    {"KONTRAH", "kontrahenci", R"("Skrot")", "NULL", R"("@F7DataCzas" IS NOT NULL)"}, // with their bank accounts
 };
 
 struct Row {
