@@ -12,6 +12,7 @@ QStringList AdvancesBesideInvoices(const DeclarationPeriod &period)
                         FROM firm."KSIEGA" AS a JOIN firm."KSIEGA" AS f ON f."@I"=
                             (SELECT min(i."@I") FROM firm."KSIEGA" AS i
                              WHERE i."@IKontrah"=a."@IKontrah" AND coalesce(i."Zaliczka",0)=0
+                               AND coalesce(i."Sprzedaz Netto",0)+coalesce(i."Zakup Netto",0)>=0
                                AND i."Data wpisu" BETWEEN ?1 AND ?2 AND i."Data wpisu">=a."Data wpisu"
                                AND (i."Rodzaj" IN %1)=(a."Rodzaj" IN %1) AND (i."Rodzaj" IN %2)=(a."Rodzaj" IN %2))
                         JOIN %3 AS c ON c."@I"=a."@IKontrah"

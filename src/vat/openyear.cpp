@@ -337,12 +337,25 @@ QStringList laterChanges(const std::vector<Vat7Row> &rows, const YearRegisters &
     return changed;
 }
 
+/// A closed declaration keeps the surplus that the one before it carried on then.
+QStringList laterSurpluses(const std::vector<Vat7Row> &rows)
+{
+    QStringList changed;
+    for (std::size_t i = 1; i < rows.size(); ++i)
+        if (const Vat7Row &row = rows[i]; row.closed && !row.isFromBefore && !row.typedOver.contains("Vz_poprz")
+            && row.figures.Vz_poprz != carriedOn(rows[i - 1]))
+            changed << "- " + row.period.text() + ": nadwyżka z poprzedniej deklaracji "
+                    + formatMoney(carriedOn(rows[i - 1])) + ", a w deklaracji " + formatMoney(row.figures.Vz_poprz);
+    return changed;
+}
+
 /// Also in the year before: a payment that moved from December to January would settle its VAT twice.
 QStringList laterChangesUntil(int year, const std::vector<Vat7Row> &rows, const YearRegisters &registers)
 {
-    const auto before = storedDeclarations<Vat7Figures>(R"("Rok"=?1)", {year - 1});
-    return (before.empty() ? QStringList() : laterChanges(before, registersOfYear(year - 1)))
-        + laterChanges(rows, registers);
+    std::vector<Vat7Row> all = storedDeclarations<Vat7Figures>(R"("Rok"=?1)", {year - 1});
+    const QStringList before = all.empty() ? QStringList() : laterChanges(all, registersOfYear(year - 1));
+    all.insert(all.end(), rows.begin(), rows.end());
+    return before + laterChanges(rows, registers) + laterSurpluses(all);
 }
 
 void warnOfLaterChanges(const QStringList &changed)

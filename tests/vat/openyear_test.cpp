@@ -246,6 +246,9 @@ TEST_F(VatYearTest, AClosedJanuaryIsNamedWhenTheYearBeforeCarriesOnAnotherSurplu
     EXPECT_TRUE(user.take().contains("Styczeń 2015 jest zamknięta, a przejęła nadwyżkę 230,00 zł"));
     vat.OpenVat7Year(2014);
     EXPECT_TRUE(user.take().contains("przenosi 200,00 zł"));
+    vat.OpenVat7Year(2015);
+    EXPECT_TRUE(
+        user.take().contains("- Styczeń 2015: nadwyżka z poprzedniej deklaracji 200,00 zł, a w deklaracji 230"));
 }
 
 TEST_F(VatYearTest, AFirmThatBeginsInTheMiddleOfTheYearOwesNothingForTheMonthsBefore)
