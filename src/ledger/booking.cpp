@@ -18,6 +18,7 @@
 #include "ledger/dtmksiega.h"
 #include "ledger/entrydefaults.h"
 #include "ledger/ordinals.h"
+#include "ledger/samedocument.h"
 #include "ledger/storedchecks.h"
 #include "ledger/storedrows.h"
 #include "ledger/vatperiods.h"
@@ -101,22 +102,23 @@ QHash<int, QDate> AskPaysFrom(int payment, const QList<int> &instalments)
 {
     QHash<int, QDate> days;
     const auto [condition, values] = keyCondition(R"(i."@I")", instalments);
-    for (const auto &[instalment, number, kind, paid, sold, mode, isSurplus] :
-         rowsOf<int, QString, EntryKind, QDate, QDate, int, bool>(
+    for (const auto &[instalment, number, kind, paid, sold, mode, isBesideOther, purpose] :
+         rowsOf<int, QString, EntryKind, QDate, QDate, int, bool, QString>(
              QString(
                  R"(SELECT i."@I",k."Nr dowodu",k."Rodzaj",p."Data",k."Data otrzym./sprzed.",k."Sposob rozlicz. vat",
                                CASE WHEN EXISTS (SELECT 1 FROM firm."KSIEGA" d
                                    WHERE d."@IKontrah"=k."@IKontrah" AND d."@I"<>k."@I" AND d."Data wystawienia"<=p."Data"
                                      AND (d."Nr dowodu"=p."Nr_faktury" OR (p."Nr_faktury" IS NULL AND d."@I" IN
                                           (SELECT o."@IDoc" FROM firm."PLATNOSC" o WHERE o."@IKP"=p."@IKP"))))
-                                    THEN 1 ELSE 0 END
+                                    THEN 1 ELSE 0 END,coalesce(m."Opis2",'')||' '||coalesce(m."Notatki",'')
                         FROM firm."PLATNOSC" i JOIN firm."KSIEGA" k ON k."@I"=i."@IDoc"
-                        JOIN firm."PLATNOSC" p ON p."@I"=%1
+                        JOIN firm."PLATNOSC" p ON p."@I"=%1 LEFT JOIN firm."KP" m ON m."@I"=p."@IKP"
                         WHERE coalesce(k."Zaliczka",0)=0 AND coalesce(i."Paid",0)=0 AND )")
                      .arg(payment)
                  + condition,
              values)) {
         const bool isByPayments = vatMode(mode).by == VatMode::By::Payments;
+        const bool isSurplus = isBesideOther && !isNamedIn(purpose, number); // else it was meant for both
         if (!isSurplus && (!isByPayments || !isSale(kind) || wasAdvance(number, paid, sold)))
             continue;
         days[instalment] = isByPayments && IsVatClosed(std::max(paid, sold)) ? std::max(paid, WorkingDate()) : paid;

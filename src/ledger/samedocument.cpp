@@ -16,6 +16,15 @@ QString numberInAnyWriting(const QString &number)
     return LettersAndDigitsOnly(PolishUpperCase(number).remove(leadingZeros));
 }
 
+bool isNamedIn(const QString &text, const QString &number)
+{
+    const QString edge = R"([\p{L}\d/])";
+    return !number.isEmpty()
+        && text.contains(
+            QRegularExpression("(?<!" + edge + ")" + QRegularExpression::escape(number) + "(?!" + edge + ')',
+                               QRegularExpression::CaseInsensitiveOption));
+}
+
 /// "%F%V%1%2%"
 static QString similarNumbers(const QString &number)
 {

@@ -7,6 +7,9 @@ bool isNumberOfTakings(const QString &number); ///< which those of each day shar
 /// What a number has in whatever writing: "FV332014" for "FV 3/03/2014" and "fv3/3/2014".
 QString numberInAnyWriting(const QString &number);
 
+/// "Zapłata L 12" names "L 12", not "L 1".
+bool isNamedIn(const QString &text, const QString &number);
+
 /// Entries that seem to hold the document of the current one already: the same number of the same contractor, or of
 /// another own sale.
 struct SameDocument {

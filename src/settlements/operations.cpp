@@ -8,10 +8,10 @@
 #include "ledger/booking.h"
 #include "ledger/dtmksiega.h"
 #include "ledger/pitdebts.h"
+#include "ledger/samedocument.h"
 #include "settlements/items.h"
 #include "settlements/notepayments.h"
 #include "settlements/settling.h"
-#include <QRegularExpression>
 #include <set>
 
 namespace {
@@ -147,16 +147,6 @@ void askAboutReturned(const SettlementItems &free)
                             "dokumentem?"))
             throw AbortError();
     }
-}
-
-/// "Zapłata L 12" names "L 12", not "L 1".
-bool isNamedIn(const QString &text, const QString &document)
-{
-    const QString edge = R"([\p{L}\d/])";
-    return !document.isEmpty()
-        && text.contains(
-            QRegularExpression("(?<!" + edge + ")" + QRegularExpression::escape(document) + "(?!" + edge + ')',
-                               QRegularExpression::CaseInsensitiveOption));
 }
 
 /// Money pays the document of its amount, first the one that it names. What is left pays in the order of days.

@@ -253,6 +253,29 @@ TEST_F(OperationsTest, ASurplusSettlesVatOfADocumentNoEarlierThanItsSale)
     }
 }
 
+/// A link that is removed by mistake and made again leaves VAT in the declaration that has it.
+TEST_F(OperationsTest, MoneyThatNamesBothItsDocumentsIsNoSurplusOfOne)
+{
+    setFirm("MetodaKasowaNew", int(Books::Cash));
+    const int first = sale(100), second = sale(200, {2014, 3, 5}), payment = received(369);
+    database().exec(R"(INSERT INTO firm."KP"("@I","Notatki") VALUES(77,'zapłata za FV 1 i FV 2'))");
+    storeUncounted(R"(UPDATE firm."PLATNOSC" SET "@IKP"=77 WHERE "@I"=?1)", {payment});
+    AssociateItems({payment, instalment(first), instalment(second)}, {2014, 3, 15});
+    const auto vat = [] { return stored(R"(SELECT "Vat","Data Vat" FROM firm."KSIEGVAT" ORDER BY "@IKsiega")"); };
+    const std::string settled = vat();
+    EXPECT_EQ(settled, "23 2014-03-10\n46 2014-03-10");
+    database().exec(
+        R"(INSERT INTO firm."VAT7"("@I","Rok","Miesiac","@Data","Closed") VALUES(1,2014,2,'2014-03-01',1))");
+    for (const int document : {first, second}) {
+        const int linked = database().value(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IDoc"=?1)", {document}).toInt();
+        user.answer(Answer::Yes); // the declaration is closed
+        TakeApart({linked});
+        user.answer(Answer::Yes);
+        AssociateItems({linked, instalment(document)}, {2014, 5, 12});
+        EXPECT_EQ(vat(), settled) << document;
+    }
+}
+
 TEST_F(OperationsTest, WhatWasGivenBackIsSettledWithItsReturn)
 {
     const int sold = sale(1000, {2014, 3, 12}), money = received(1230), back = received(1230);
