@@ -319,11 +319,28 @@ void TKDM::keepAddress()
     }
     if (latest.isEmpty() && data.toString().isEmpty())
         return;
+    addAddress(contractor, data);
+}
+
+/// It is the latest one from now on.
+int TKDM::addAddress(int contractor, const QVariant &data)
+{
+    const QString addresses = AdresKontrT.SqlName();
     const QDateTime now = Clock::now();
-    if (!latest.isEmpty())
-        database().exec("UPDATE " + addresses + R"( SET "DataDo"=?2 WHERE "@I"=?1)", {latest[0][0], now});
+    const int key = database().nextKey(KontrT.databaseName(), "KONTRADR");
+    database().exec("UPDATE " + addresses + R"( SET "DataDo"=?2 WHERE "@I"=?1)", {CurrentAddressId(contractor), now});
     database().exec("INSERT INTO " + addresses + R"( ("@I","@IKontr","DataOd","Dane") VALUES (?1,?2,?3,?4))",
-                    {database().nextKey(KontrT.databaseName(), "KONTRADR"), contractor, now, data});
+                    {key, contractor, now, data});
+    return key;
+}
+
+int TKDM::AddFormerAddress(int contractor, const QString &data)
+{
+    const QVariant present =
+        database().value("SELECT \"Dane\" FROM " + KontrT.SqlName() + R"( WHERE "@I"=?1)", {contractor});
+    const int former = addAddress(contractor, data);
+    addAddress(contractor, present);
+    return former;
 }
 
 int TKDM::CurrentAddressId(int contractor) const

@@ -53,6 +53,8 @@ public:
 
     /// "@I" of the address in force, the latest one; 0 without one. A document stores it beside the contractor.
     int CurrentAddressId(int contractor) const;
+    /// The version of an earlier document, which leaves his card as it is. Answers its key.
+    int AddFormerAddress(int contractor, const QString &data);
     /// One more account from which a contractor's documents were paid. It tells who pays, and no transfer goes there:
     /// it can be his wife's or a courier's.
     void AddAccount(int contractor, const QString &number);
@@ -75,6 +77,7 @@ private:
     void dataChanged();
     void reportSameNip();
     void keepAddress();
+    int addAddress(int contractor, const QVariant &data);
     int accountAmongHis(int contractor, const QString &number, const ColumnValues &ofNew) const;
     void keepAccount(int contractor);
     void settleAccounts();

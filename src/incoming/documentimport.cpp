@@ -161,7 +161,7 @@ private:
         entry.contractor = m_contractors.find(named);
         if (entry.contractor != 0 && isSecond(entry))
             return true;
-        const auto contractor = m_contractors.take(named, entry.currency);
+        const auto contractor = m_contractors.take(named, entry.currency, BookedDocuments::issuedOn(entry));
         if (!contractor)
             return false;
         entry.contractor = contractor->id;

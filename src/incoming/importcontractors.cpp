@@ -124,7 +124,16 @@ int ImportContractors::addressOf(int contractor, const QString &name)
     return address;
 }
 
-std::optional<ImportContractors::Found> ImportContractors::take(const Contractor &contractor, int currency)
+/// Else a file that comes late would bring back the address from which he has moved.
+bool ImportContractors::hasLaterDocument(int contractor, QDate issued) const
+{
+    return m_latest.value(contractor) > issued
+        || hasRows(R"(firm."KSIEGA" WHERE "@IKontrah"=?1 AND coalesce("Data wystawienia","Data wpisu")>?2)",
+                   {contractor, issued});
+}
+
+std::optional<ImportContractors::Found> ImportContractors::take(const Contractor &contractor, int currency,
+                                                                QDate issued)
 {
     const QString skrot = contractor.shortName.left(m_table["Skrot"].size()).trimmed();
     QStringList lines = contractor.name;
@@ -139,7 +148,8 @@ std::optional<ImportContractors::Found> ImportContractors::take(const Contractor
     if (!isNew)
         m_table.Locate("@I", {id});
     const bool otherCountry = contractor.country && (isNew || m_table["Kraj"].asInteger() != *contractor.country);
-    const bool otherName = !name.isEmpty() && (isNew || addressOf(id, name) == 0);
+    const bool isUnknown = !name.isEmpty() && (isNew || addressOf(id, name) == 0);
+    const bool otherName = isUnknown && (isNew || !hasLaterDocument(id, issued));
     const bool otherRemarks = !remarks.trimmed().isEmpty() && (isNew || m_table["Uwagi"].asString() != remarks);
     const bool newNumber = isNew || (m_table["Nip1"].asString().isEmpty() && !DigitsOnly(contractor.nip).isEmpty());
     if (newNumber || otherCountry || otherName || otherRemarks) {
@@ -170,6 +180,9 @@ std::optional<ImportContractors::Found> ImportContractors::take(const Contractor
         m_found.insert(keyOf(contractor), id);
     }
     noteOtherName(contractor, m_table["Skrot"].asString());
+    m_latest[id] = std::max(m_latest.value(id), issued);
+    if (isUnknown && !otherName)
+        m_addresses[{id, name}] = m_kdm.AddFormerAddress(id, name);
     const int address = addressOf(id, name);
     return Found{id, address > 0 ? address : m_kdm.CurrentAddressId(id)};
 }

@@ -18,8 +18,9 @@ public:
     /// "@I" of the one that is meant, by the firm's setting; 0 when he isn't known yet. Throws without his account,
     /// where contractors are known by it.
     int find(const ImportDocument::Contractor &contractor);
-    /// Makes him when he is new, and notes what the document says about him. Nothing when he may not be changed yet.
-    std::optional<Found> take(const ImportDocument::Contractor &contractor, int currency);
+    /// Makes him when he is new, and notes what the document of that day says about him. Nothing when he may not be
+    /// changed yet.
+    std::optional<Found> take(const ImportDocument::Contractor &contractor, int currency, QDate issued);
     /// Whether one that was known may be changed now. What names his address has to be stored before: one that nothing
     /// names is overwritten.
     std::function<bool(int id)> mayChange;
@@ -35,6 +36,7 @@ private:
     int withoutNipAt(const QStringList &name) const;
     bool locate(const QString &skrot, int identify, const QString &nip = {});
     int addressOf(int contractor, const QString &name); ///< 0 when he has none like it
+    bool hasLaterDocument(int contractor, QDate issued) const;
     void noteOtherName(const ImportDocument::Contractor &contractor, const QString &known);
 
     TKDM &m_kdm = dataModule<TKDM>();
@@ -46,4 +48,5 @@ private:
     bool m_knowsPostalCodes = false;
     QHash<QString, int> m_found; ///< by what documents say
     QHash<std::pair<int, QString>, int> m_addresses; ///< of a contractor with that name
+    QHash<int, QDate> m_latest; ///< document that was taken, of a contractor
 };

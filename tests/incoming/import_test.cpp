@@ -455,6 +455,25 @@ TEST_F(DocumentImportTest, AShortNameAloneTellsNobodyElse)
     EXPECT_EQ(stored(R"(SELECT "@IKontrah" FROM firm."KSIEGA" WHERE "Nr dowodu"='6')"), "99");
 }
 
+/// A late file would bring back the address from which he has moved.
+TEST_F(DocumentImportTest, AnOlderDocumentLeavesTheCardAsItIs)
+{
+    const auto from = [](int day, const char *number, const char *street) {
+        ImportDocument document = sale(number);
+        document.date = document.other = {2024, 4, day};
+        document.contractor.name = {"Buk", street};
+        return document;
+    };
+    read({from(22, "1", "Nowa"), from(2, "2", "Stara")});
+    read({from(3, "3", "Dawna"), from(25, "4", "Nowa"), from(21, "5", "Stara")});
+    EXPECT_EQ(stored(R"(SELECT "Dane" FROM firm."KONTRAH" WHERE "Skrot"='BUK')"), "Buk\r\nNowa");
+    EXPECT_EQ(stored(R"(SELECT "Nr dowodu",replace("Dane",char(13)||char(10),' ') FROM firm."KSIEGA"
+                        JOIN firm."KONTRADR" "a" ON "a"."@I"="@IKontrAdr" ORDER BY 1)"),
+              "1 Buk Nowa\n2 Buk Stara\n3 Buk Dawna\n4 Buk Nowa\n5 Buk Stara");
+    read({from(26, "6", "Nowsza")});
+    EXPECT_EQ(stored(R"(SELECT "Dane" FROM firm."KONTRAH" WHERE "Skrot"='BUK')"), "Buk\r\nNowsza");
+}
+
 /// Branches have one tax number.
 TEST_F(DocumentImportTest, SeveralContractorsMayHaveOneNumber)
 {

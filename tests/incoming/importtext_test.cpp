@@ -3,6 +3,7 @@
 #include "base/clock.h"
 #include "base/codepages.h"
 #include "base/files.h"
+#include "incoming/filetext.h"
 #include "incoming/importtext.h"
 #include <gmock/gmock.h>
 
@@ -198,6 +199,8 @@ TEST(ImportText, MayBeInUtf8)
     const int lines = documents[0].lastLine;
     EXPECT_EQ(withoutLines(two, {{1, lines}}), one) << "what is left says so, too";
     EXPECT_EQ(withoutLines(two, {{1, 2 * lines}}), "");
+    EXPECT_EQ(readImportText(one.sliced(3)).at(0).document.contractor.shortName, "Ślusarz") << "unmarked";
+    EXPECT_EQ(textOfFile("SP\xD3\xA3KA", CodePage::Win1250), "SPÓŁKA") << "would be valid in UTF-8, too";
 }
 
 TEST(ImportText, IsAsTheHelpShowsIt)
