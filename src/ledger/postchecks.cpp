@@ -6,6 +6,7 @@
 #include "core/closedperiod.h"
 #include "core/condmessages.h"
 #include "core/fieldhelpers.h"
+#include "core/firstlines.h"
 #include "core/messages.h"
 #include "core/requiredvalues.h"
 #include "core/session.h"
@@ -76,6 +77,7 @@ void PostChecks::beforePost()
     askAboutSameDocument();
     askAboutCreditNote();
     askAboutCorrectedWhole();
+    askAboutCorrectionsOfOthers();
     m_invoices.askForInvoice();
     warnOfFarmersDocuments();
     completeStored();
@@ -359,6 +361,23 @@ void PostChecks::askAboutCorrectedWhole() const
                             + ", który koryguje. Jeżeli dotyczy też innych zakupów, skojarz ją z nimi w rozrachunkach "
                               "kontrahenta: inaczej korekty kosztów i VAT od złych długów policzą je w całości.\r\r"
                               "Zatwierdzić?");
+}
+
+/// The contractor was put right, in the invoice or in its credit note alone.
+void PostChecks::askAboutCorrectionsOfOthers() const
+{
+    const int corrected = tblKsiega["@KorektaDoI"].asInteger();
+    if (m_entry.modes.ImportMode || (m_entry.isCorrected() ? !m_entry.differs("@IKontrah") : corrected == 0))
+        return;
+    QStringList others;
+    for (const auto &[number, entered] : rowsOf<QString, QDate>(
+             R"(SELECT "Nr dowodu","Data wpisu" FROM firm."KSIEGA"
+                WHERE ("@KorektaDoI"=?1 OR "@I"=?2) AND "@IKontrah"<>?3 ORDER BY "Data wpisu","@I")",
+             {m_entry.id(), corrected, tblKsiega["@IKontrah"].asInteger()}))
+        others << "- " + number + ", " + formatDate(entered);
+    if (!others.isEmpty())
+        GoOnOnlyIfConfirmed("Faktura i jej korekta mają różnych kontrahentów. Innego niż ten dokument ma:\r"
+                            + firstLines(others) + "\r\rZatwierdzić? Popraw potem kontrahenta także tam.");
 }
 
 /// The internal documents that already hold the VAT of farmers' invoices paid in these days.

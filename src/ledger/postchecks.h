@@ -34,6 +34,7 @@ private:
     void askAheadForStoring() const;
     void askAboutCreditNote() const;
     void askAboutCorrectedWhole() const;
+    void askAboutCorrectionsOfOthers() const;
     void warnOfFarmersDocuments() const;
     void completeStored();
 

@@ -1523,6 +1523,13 @@ TEST_F(LedgerTest, ACorrectionNamesAnotherPurchaseOfItsContractor)
     entries["@IKontrah"] = 8;
     EXPECT_THROW(entries["@KorektaDoI"] = purchase, Error) << "of another contractor";
     entries.cancel();
+    entries.Locate("@I", {purchase});
+    entries.edit();
+    entries["@IKontrah"] = 8;
+    user.answer(Answer::No);
+    EXPECT_THROW(entries.post(), AbortError);
+    EXPECT_TRUE(user.take().contains("mają różnych kontrahentów. Innego niż ten dokument ma:\r- FV 3, 06-03-2014"));
+    entries.cancel();
 }
 
 TEST_F(LedgerTest, TheSameDocumentTwiceIsNoticed)
