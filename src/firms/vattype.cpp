@@ -93,7 +93,7 @@ void storeStatus(int firm)
         {firm, last.vatPayer, declares(last, VatDeclaration::Quarterly), declares(last, VatDeclaration::WithAdvances)});
 }
 
-/// Positions were typed with VAT or without it, as the firm's status was then.
+/// Positions were typed with VAT or without it, as the firm's status was then. Those that fit it by now need nothing.
 void warnOfDocuments(int firm, const std::vector<VatPeriod> &before)
 {
     const QString folder = folderOfFirm(firm);
@@ -102,25 +102,29 @@ void warnOfDocuments(int firm, const std::vector<VatPeriod> &before)
     const std::vector<VatPeriod> now = VatPeriodsOf(firm);
     QDate first, last;
     int count = 0;
-    for (const auto &[day, documents] :
-         rowsOf<QDate, int>(QString(R"(SELECT "Data wpisu",count(*) FROM %1."KSIEGA" WHERE "Rodzaj" IN (%2,%3)
-                        GROUP BY "Data wpisu" ORDER BY "Data wpisu")")
-                                .arg(database().schema(folder))
-                                .arg(int(EntryKind::Sale))
-                                .arg(int(EntryKind::Purchase))))
-        if (vatStatusAt(before, day).vatPayer != vatStatusAt(now, day).vatPayer) {
-            first = first.isValid() ? first : day;
-            last = day;
-            count += documents;
-        }
+    bool withVat = false;
+    for (const auto &[day, hasVat, documents] : rowsOf<QDate, bool, int>(QString(R"(SELECT day,has_vat,count(*) FROM (
+                            SELECT "Data wpisu" AS day,CASE WHEN "@I" IN (SELECT "@IKsiega" FROM %1."KSIEGVAT") THEN 1
+                                                            ELSE 0 END AS has_vat
+                            FROM %1."KSIEGA" WHERE "Rodzaj" IN (%2,%3)) AS typed
+                        GROUP BY day,has_vat ORDER BY day)")
+                                                                             .arg(database().schema(folder))
+                                                                             .arg(int(EntryKind::Sale))
+                                                                             .arg(int(EntryKind::Purchase)))) {
+        const bool paysVat = vatStatusAt(now, day).vatPayer;
+        if (vatStatusAt(before, day).vatPayer == paysVat || hasVat == paysVat)
+            continue;
+        first = first.isValid() ? first : day;
+        last = day;
+        count += documents;
+        withVat = hasVat;
+    }
     if (count > 0)
-        WarningMsg(QString("Ta zmiana dotyczy też dni, z których firma ma już dokumenty (%1, od %2 do %3). Wpisano je "
-                           "%4 VAT i takie pozostają. Jeżeli powinno być inaczej, popraw %5.")
-                       .arg(QString::number(count), formatDate(first), formatDate(last),
-                            vatStatusAt(before, first).vatPayer ? "z" : "bez",
-                            vatStatusAt(before, first).vatPayer
-                                ? "każdy w księdze (F6, OK): program zaproponuje kwoty razem z VAT"
-                                : "ich pozycje"));
+        WarningMsg(
+            QString("Ta zmiana dotyczy też dni, z których firma ma już dokumenty (%1, od %2 do %3). Wpisano je "
+                    "%4 VAT i takie pozostają. Jeżeli powinno być inaczej, popraw %5.")
+                .arg(QString::number(count), formatDate(first), formatDate(last), withVat ? "z" : "bez",
+                     withVat ? "każdy w księdze (F6, OK): program zaproponuje kwoty razem z VAT" : "ich pozycje"));
 }
 
 } // namespace

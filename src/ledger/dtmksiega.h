@@ -88,11 +88,11 @@ public:
     int AddZdarzenie(const QString &text) { return events.AddZdarzenie(text); }
 
     void firmChanged() override { newEntries.firmChanged(); }
+    void labelColumns(); ///< by whether the firm pays VAT, which its card may have changed since
     void finishPutOff() override { unfinished.tryTakeBack(); } ///< what a crash left half corrected
 
 private:
     void bindViews();
-    void labelColumns(); ///< by whether the firm pays VAT
     QObject m_dates; ///< follows the session's
     int m_deleted = 0; ///< the entry that is being deleted
 };

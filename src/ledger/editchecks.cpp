@@ -139,7 +139,8 @@ void CheckVatWindow(const CurrentEntry &entry)
     throw Error("W dniu wpisu (" + formatDate(date) + ") firma " + (payer ? "JEST" : "NIE JEST")
                 + " płatnikiem VAT, a okno KSIĘGA PRZYCHODÓW I ROZCHODÓW "
                 + (payer ? "nie zawiera informacji dotyczących VAT" : "zawiera informacje dotyczące VAT")
-                + ". Zamknij okno, wybierz odpowiedni okres i otwórz je ponownie.");
+                + ". Zamknij okno, wybierz odpowiedni okres i otwórz je ponownie. O tym, jakie jest to okno, decyduje "
+                  "data bieżąca (F12).");
 }
 
 void EditChecks::CheckPaymentsEdit(const QList<int> &entries)

@@ -497,8 +497,9 @@ TEST_F(Firms, VatPeriodsBelongToTheFirmsEdit)
     EXPECT_THAT([&] { periods.post(); }, ThrowsMessage<Error>(HasSubstr("pokrywa się")));
     periods["Od"] = QDate(2026, 4, 15);
     periods["EnableVat"].setText("nie");
-    database().exec(
-        R"(INSERT INTO firm."KSIEGA"("@I","Rodzaj","Data wpisu") VALUES(2,1,'2026-03-20'),(3,5,'2026-04-20'))");
+    database().exec(R"(INSERT INTO firm."KSIEGA"("@I","Rodzaj","Data wpisu")
+                       VALUES(2,1,'2026-03-20'),(3,5,'2026-04-20'),(4,5,'2026-04-21'))");
+    database().exec(R"(INSERT INTO firm."KSIEGVAT"("@I","@IKsiega") VALUES(3,3))"); // the other one has no VAT already
     user.take();
     periods.post();
     EXPECT_THAT(user.take().toStdString(), HasSubstr("dokumenty (1, od 20-04-2026 do 20-04-2026). Wpisano je z VAT"));

@@ -141,6 +141,8 @@ void TfrmKsiegaNV::FormShow()
         : DM().IsFullAccounting()                         ? "PozKolFK"
                                                           : "PozKolKsiega";
     m_ledger.VatWindowActive = m_withVat;
+    if (Table->active())
+        m_ledger.labelColumns();
     m_ledger.BindPositionsToLedger();
     m_ledger.numbers.RenumberIfDue();
     setWindowTitle(LedgerTitle(BooksOfFirm().kind));
