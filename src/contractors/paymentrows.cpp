@@ -476,6 +476,7 @@ void TdtmPlatnosc::joinParts(int payment)
         if (part.id != whole.id && isDivided(part)) {
             whole.paid.amount += part.paid.amount;
             whole.booking.inReport += part.booking.inReport;
+            whole.booking.paysFrom = std::max(whole.booking.paysFrom, part.booking.paysFrom);
             database().exec(R"(DELETE FROM firm."PLATNOSC" WHERE "@I"=?1)", {part.id});
         }
     UpdateRow("PLATNOSC", int(whole.id), changedColumns(PaymentAt(int(whole.id)), whole, CompensationFormId()));

@@ -102,10 +102,11 @@ QHash<int, QDate> AskPaysFrom(int payment, const QList<int> &instalments)
 {
     QHash<int, QDate> days;
     const auto [condition, values] = keyCondition(R"(i."@I")", instalments);
-    for (const auto &[instalment, number, kind, paid, sold, mode, isBesideOther, purpose] :
-         rowsOf<int, QString, EntryKind, QDate, QDate, int, bool, QString>(
+    for (const auto &[instalment, number, kind, paid, sold, mode, paidBefore, isBesideOther, purpose] :
+         rowsOf<int, QString, EntryKind, QDate, QDate, int, QDate, bool, QString>(
              QString(
                  R"(SELECT i."@I",k."Nr dowodu",k."Rodzaj",p."Data",k."Data otrzym./sprzed.",k."Sposob rozlicz. vat",
+                               p."@PaysFrom",
                                CASE WHEN EXISTS (SELECT 1 FROM firm."KSIEGA" d
                                    WHERE d."@IKontrah"=k."@IKontrah" AND d."@I"<>k."@I" AND d."Data wystawienia"<=p."Data"
                                      AND (d."Nr dowodu"=p."Nr_faktury" OR (p."Nr_faktury" IS NULL AND d."@I" IN
@@ -118,7 +119,11 @@ QHash<int, QDate> AskPaysFrom(int payment, const QList<int> &instalments)
                  + condition,
              values)) {
         const bool isByPayments = vatMode(mode).by == VatMode::By::Payments;
-        const bool isSurplus = isBesideOther && !isNamedIn(purpose, number); // else it was meant for both
+        if (paidBefore > paid) { // a surplus that was joined with the wrong document
+            days[instalment] = paidBefore;
+            continue;
+        }
+        const bool isSurplus = isBesideOther && paidBefore.isNull() && !isNamedIn(purpose, number); // not for both
         if (!isSurplus && (!isByPayments || !isSale(kind) || wasAdvance(number, paid, sold)))
             continue;
         days[instalment] = isByPayments && IsVatClosed(std::max(paid, sold)) ? std::max(paid, WorkingDate()) : paid;

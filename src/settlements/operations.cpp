@@ -249,6 +249,7 @@ void payInstalments(const Chosen &chosen)
         for (std::optional<Payment> left = payments().PaymentAt(item.id); left && open != chosen.instalments.end();) {
             Payment payment = *std::exchange(left, std::nullopt);
             const int instalment = open->id;
+            const QDate paidBefore = payment.booking.paysFrom;
             payment.compensation = 0; // its return isn't there any more
             payment.booking.paysFrom = paysFrom.value(instalment);
             const bool isLast = open + 1 == chosen.instalments.end();
@@ -256,6 +257,8 @@ void payInstalments(const Chosen &chosen)
             together.change(instalment, [&](const Payments &rows) {
                 Settlement joined = associatePayment(rows, instalment, withCurrency(payment, rows, instalment));
                 paidOff = std::ranges::find(joined.payments, instalment, &Payment::id) == joined.payments.end();
+                if (joined.advance)
+                    joined.advance->booking.paysFrom = paidBefore;
                 if (!isLast)
                     std::swap(left, joined.advance);
                 return joined;

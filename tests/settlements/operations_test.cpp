@@ -253,27 +253,48 @@ TEST_F(OperationsTest, ASurplusSettlesVatOfADocumentNoEarlierThanItsSale)
     }
 }
 
-/// A link that is removed by mistake and made again leaves VAT in the declaration that has it.
+/// Though its second document is found only when the VAT of that day is declared.
 TEST_F(OperationsTest, MoneyThatNamesBothItsDocumentsIsNoSurplusOfOne)
 {
     setFirm("MetodaKasowaNew", int(Books::Cash));
     const int first = sale(100), second = sale(200, {2014, 3, 5}), payment = received(369);
     database().exec(R"(INSERT INTO firm."KP"("@I","Notatki") VALUES(77,'zapłata za FV 1 i FV 2'))");
     storeUncounted(R"(UPDATE firm."PLATNOSC" SET "@IKP"=77 WHERE "@I"=?1)", {payment});
-    AssociateItems({payment, instalment(first), instalment(second)}, {2014, 3, 15});
-    const auto vat = [] { return stored(R"(SELECT "Vat","Data Vat" FROM firm."KSIEGVAT" ORDER BY "@IKsiega")"); };
-    const std::string settled = vat();
-    EXPECT_EQ(settled, "23 2014-03-10\n46 2014-03-10");
+    AssociateItems({payment, instalment(first)}, {2014, 3, 15});
     database().exec(
         R"(INSERT INTO firm."VAT7"("@I","Rok","Miesiac","@Data","Closed") VALUES(1,2014,2,'2014-03-01',1))");
-    for (const int document : {first, second}) {
-        const int linked = database().value(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IDoc"=?1)", {document}).toInt();
-        user.answer(Answer::Yes); // the declaration is closed
-        TakeApart({linked});
-        user.answer(Answer::Yes);
-        AssociateItems({linked, instalment(document)}, {2014, 5, 12});
-        EXPECT_EQ(vat(), settled) << document;
+    user.answer(Answer::Yes); // the declaration is closed
+    AssociateItems({keys(R"(coalesce("@IDoc",0)=0)").front(), instalment(second)}, {2014, 5, 12});
+    EXPECT_EQ(stored(R"(SELECT "Vat","Data Vat" FROM firm."KSIEGVAT" ORDER BY "@IKsiega")"),
+              "23 2014-03-10\n46 2014-03-10");
+}
+
+/// On the cash method: money for two documents went to a wrong one by mistake, which is put right when VAT is declared.
+TEST_F(OperationsTest, MoneyThatPaidADocumentPaysItAgainSinceTheSameDay)
+{
+    setFirm("MetodaKasowaNew", int(Books::Cash));
+    const int first = sale(100, {2014, 3, 3}), second = sale(200, {2014, 3, 5}), wrong = sale(300, {2014, 3, 6});
+    const auto declared = [](int entry) {
+        return stored(R"(SELECT "Data Vat" FROM firm."KSIEGVAT" WHERE "@IKsiega"=)" + QString::number(entry));
+    };
+    AssociateItems({received(369), instalment(first), instalment(second)}, {2014, 3, 15});
+    ASSERT_EQ(declared(second), "2014-03-10");
+    database().exec(
+        R"(INSERT INTO firm."VAT7"("@I","Rok","Miesiac","@Data","Closed") VALUES(1,2014,2,'2014-03-01',1))");
+    WorkDates dates = session().dates();
+    dates.date = QDate(2014, 5, 12);
+    session().setDates(dates);
+
+    const auto part = [] { return keys(R"("Paid"=246)").front(); };
+    for (const int entry : {wrong, second}) {
+        for (int i = 0; i < 2; ++i)
+            user.answer(Answer::Yes); // it concerns the closed declaration
+        TakeApart({part()});
+        AssociateItems({part(), instalment(entry)}, {2014, 5, 12});
     }
+    EXPECT_EQ(declared(second), "2014-03-10");
+    EXPECT_EQ(declared(wrong), "-");
+    user.take();
 }
 
 TEST_F(OperationsTest, WhatWasGivenBackIsSettledWithItsReturn)
