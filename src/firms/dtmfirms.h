@@ -69,6 +69,6 @@ private:
     bool m_isTakenBack = false;
     int m_deletedFirm = 0;
     Currency m_proposedShare; ///< of taxed sales, for the VAT period being typed
-    std::vector<VatPeriod> m_periodsBefore; ///< before that one is stored or deleted
+    std::optional<std::vector<VatPeriod>> m_periodsBefore; ///< as the edit of the card found them, once it changed any
     UseCountChanges m_uses; ///< what the data of the firm that goes use of the installation's dictionaries
 };

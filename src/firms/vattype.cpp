@@ -146,8 +146,15 @@ void TdtmFirms::bindVatPeriods()
     tblVatType.on.newRecord += [this] { newVatPeriod(); };
     tblVatType.on.afterEdit += [this] { m_proposedShare = taxedShareOfYear(); };
     tblVatType.on.beforePost += [this] { checkVatPeriod(periodOf(tblVatType), othersThan(tblVatType)); };
-    tblVatType.on.beforePost += tblVatType.on.beforeDelete +=
-        [this] { m_periodsBefore = VatPeriodsOf(DM().FirmT["@I"].asInteger()); };
+    tblVatType.on.beforePost += tblVatType.on.beforeDelete += [this] {
+        if (!m_periodsBefore)
+            m_periodsBefore = VatPeriodsOf(DM().FirmT["@I"].asInteger());
+    };
+    DM().FirmT.on.afterEdit += [this] { m_periodsBefore.reset(); };
+    DM().FirmT.on.afterPost += [this] { // a day is often moved in two steps, from one period to the other
+        if (const auto before = std::exchange(m_periodsBefore, {}))
+            warnOfDocuments(DM().FirmT["@I"].asInteger(), *before);
+    };
     tblVatType.inside.afterWrite += [this] { storeStatus(tblVatType["@IFirma"].asInteger()); };
     tblVatType.on.afterPost += [this] {
         vatPeriodsChanged();
@@ -214,5 +221,4 @@ void TdtmFirms::vatPeriodsChanged()
     firm["Vat7K"] = declares(last, VatDeclaration::Quarterly);
     firm["Vat7D"] = declares(last, VatDeclaration::WithAdvances);
     firm["EnableVat"] = last.vatPayer;
-    warnOfDocuments(firm["@I"].asInteger(), m_periodsBefore);
 }

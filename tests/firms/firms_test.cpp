@@ -502,11 +502,12 @@ TEST_F(Firms, VatPeriodsBelongToTheFirmsEdit)
     database().exec(R"(INSERT INTO firm."KSIEGVAT"("@I","@IKsiega") VALUES(3,3))"); // the other one has no VAT already
     user.take();
     periods.post();
-    EXPECT_THAT(user.take().toStdString(), HasSubstr("dokumenty (1, od 20-04-2026 do 20-04-2026). Wpisano je z VAT"));
     EXPECT_FALSE(firms["EnableVat"].asBoolean());
     EXPECT_FALSE(database().value(R"(SELECT "EnableVat" FROM bin."FIRM" WHERE "@I"=1)").toBool())
         << "stored with the period: the program may end before the firm is confirmed";
+    EXPECT_EQ(user.take(), "");
     firms.post();
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("dokumenty (1, od 20-04-2026 do 20-04-2026). Wpisano je z VAT"));
     periods.append();
     periods["Od"] = QDate(2026, 7, 1);
     EXPECT_THAT([&] { periods.post(); },
