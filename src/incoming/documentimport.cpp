@@ -416,8 +416,10 @@ void DocumentImport::askAboutDeclarations(const std::vector<TextDocument> &docum
     for (const TextDocument &document : documents)
         if (!document.fault)
             try {
-                if (const auto entry = entryOf(document, choices, firm);
-                    entry && !booked.hasFromAnybody(*entry, grossWhenBooked(*entry))) {
+                auto entry = entryOf(document, choices, firm);
+                if (entry)
+                    noteCurrency(*entry, document.document);
+                if (entry && !booked.hasFromAnybody(*entry, grossWhenBooked(*entry))) {
                     entered.insert(entry->entered);
                     if (firm.books.vatPayer)
                         vat.insert(VatDayWhenBooked(*entry));

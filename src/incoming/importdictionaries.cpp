@@ -60,17 +60,30 @@ static int rowOfRate(int currency, const ImportDocument::Rate &rate)
         {{"@I_WALUTY", currency}, {"DATA", rate.day}, {"KURS", rate.rate.toDouble()}, {"Tabela", rate.table.left(20)}});
 }
 
+static const ImportDocument::Rate &rateOf(const ImportDocument &document)
+{
+    return document.rate.rate.isZero() ? document.vatRate : document.rate;
+}
+
+void noteCurrency(EntryToBook &entry, const ImportDocument &document)
+{
+    entry.currency =
+        document.currency.isEmpty() ? DM().ZlotyId() : dataModule<TdtmWaluty>().FindByCode(document.currency);
+    if (isForeignCurrency(entry.currency) && !rateOf(document).rate.isZero())
+        entry.rate = rateOf(document).rate; // else the bank's one of that day
+}
+
 void takeCurrency(EntryToBook &entry, const ImportDocument &document)
 {
-    entry.currency = importedCurrency(document.currency);
+    importedCurrency(document.currency); // may be a new one
+    noteCurrency(entry, document);
     if (!isForeignCurrency(entry.currency))
         return;
     entry.others.emplaceBack("VatInPLN", document.vatInPln);
-    const ImportDocument::Rate &rate = document.rate.rate.isZero() ? document.vatRate : document.rate;
+    const ImportDocument::Rate &rate = rateOf(document);
     const ImportDocument::Rate &vatRate = document.vatRate.rate.isZero() ? rate : document.vatRate;
     if (rate.rate.isZero())
-        return; // the bank's rate of that day
-    entry.rate = rate.rate;
+        return;
     const int row = rowOfRate(entry.currency, rate), vatRow = rowOfRate(entry.currency, vatRate);
     entry.others << ColumnValues{{"@IKurs", row},
                                  {"@IKursV", vatRow},

@@ -22,5 +22,7 @@ private:
 
 /// "@I" of a currency by its code; "" is the zł.
 int importedCurrency(const QString &code);
-/// The entry gets the currency and the rates of its document.
+/// The entry gets the currency of its document, where it is known, and the rate.
+void noteCurrency(EntryToBook &entry, const ImportDocument &document);
+/// The same, but the dictionaries get what they lack, and the entry names its rates there.
 void takeCurrency(EntryToBook &entry, const ImportDocument &document);

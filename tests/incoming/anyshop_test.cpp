@@ -53,6 +53,12 @@ protected:
         document.event = "towar";
         document.rows = {
             {.column = "7", .net = invoice.net, .rate = invoice.rate, .vat = vat, .gross = invoice.net + vat}};
+        if (buyer.shortName == "CAFE") {
+            document.currency = "EUR";
+            document.rate = {4, invoice.issued.addDays(-1), "1/A"};
+            document.rows[0].netForeign = invoice.net.share(1, 4, 2);
+            document.rows[0].grossForeign = document.rows[0].gross.share(1, 4, 2);
+        }
         return document;
     }
 
@@ -208,7 +214,8 @@ protected:
                                 {"KOWALSKI", "Piotr Kowalski", "ul. Długa 3", ""},
                                 {"NOWAK", "Ewa Nowak", "ul. Krótka 4", ""},
                                 {"KAWIARNIA", "Kawiarnia Ziarno", "Rynek 5", "5260250274"},
-                                {"BAR", "Bar Mleczny", "Rynek 6", ""}};
+                                {"BAR", "Bar Mleczny", "Rynek 6", ""},
+                                {"CAFE", "Café Wien", "Ringstrasse 4", ""}};
     std::vector<Invoice> m_invoices;
     std::map<int, std::pair<int, Invoice>> m_booked; ///< entry and state, by the invoice
     std::map<int, int> m_cards; ///< typed by hand, by the buyers

@@ -214,11 +214,17 @@ TEST_F(DocumentImportTest, AsksBeforeAClosedDeclarationChanges)
     EXPECT_EQ(user.take(), "");
     EXPECT_EQ(stored(R"(SELECT "Data Vat" FROM firm."KSIEGVAT")"), "2024-04-10");
 
-    user.answer(Answer::Yes);
-    read({soldInMarch});
-    user.take();
-    read({soldInMarch}); // it is there by now
-    EXPECT_EQ(user.take(), "");
+    ImportDocument inEuro = soldInMarch;
+    inEuro.number = "4";
+    inEuro.currency = "EUR";
+    inEuro.rate = {4, {2024, 4, 9}, "1/A"};
+    for (const ImportDocument &document : {soldInMarch, inEuro}) {
+        user.answer(Answer::Yes);
+        read({document});
+        user.take();
+        read({document}); // it is there by now
+        EXPECT_EQ(user.take(), "");
+    }
 }
 
 /// What the user chose about kinds, columns and dates.
