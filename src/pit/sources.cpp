@@ -4,10 +4,10 @@
 #include "core/typedrows.h"
 #include <algorithm>
 
-bool IncomeSource::isActiveIn(int year) const
+bool IncomeSource::isActiveIn(const DateSpan &days) const
 {
-    return std::ranges::any_of(shares, [year](const ShareOfFirm &share) {
-        return share.period.from.year() <= year && (share.period.to.isNull() || share.period.to.year() >= year);
+    return std::ranges::any_of(shares, [&days](const ShareOfFirm &share) {
+        return share.period.from <= days.to && (share.period.to.isNull() || share.period.to >= days.from);
     });
 }
 
@@ -119,17 +119,24 @@ bool belongsTo(TaxKind settlement, const IncomeSource &source, bool linear)
     return source.books == Books::LumpSum || source.books == Books::RentalAtLumpSum;
 }
 
-bool deductsContributions(TaxKind settlement, const std::vector<IncomeSource> &sources, int year, bool linear)
+bool deductsContributions(TaxKind settlement, const std::vector<IncomeSource> &sources, QDate month, bool linear)
 {
-    const auto hasSource = [&](TaxKind of, bool rental) {
+    const auto hasSource = [&](TaxKind of, bool rental, QDate in) {
         return std::ranges::any_of(sources, [&](const IncomeSource &source) {
             const bool isRental = source.books == Books::Rental || source.books == Books::RentalAtLumpSum;
-            return belongsTo(of, source, linear) && isRental == rental && source.isActiveIn(year);
+            return belongsTo(of, source, linear) && isRental == rental
+                && source.isActiveIn({StartOfMonthDate(in), EndOfMonthDate(in)});
         });
     };
+    std::vector<QDate> nearest; // in that year, those before first
+    for (int of = month.month(); of >= 1; --of)
+        nearest.emplace_back(month.year(), of, 1);
+    for (int of = month.month() + 1; of <= 12; ++of)
+        nearest.emplace_back(month.year(), of, 1);
     for (const bool rental : {false, true})
-        for (const TaxKind of : {linear ? TaxKind::Pit5L : TaxKind::Pit5, TaxKind::Pit28, TaxKind::Pit5})
-            if (hasSource(of, rental))
-                return of == settlement;
+        for (const QDate in : nearest)
+            for (const TaxKind of : {linear ? TaxKind::Pit5L : TaxKind::Pit5, TaxKind::Pit28, TaxKind::Pit5})
+                if (hasSource(of, rental, in))
+                    return of == settlement;
     return false;
 }

@@ -29,7 +29,8 @@ struct IncomeSource {
     QDate begun; ///< the firm's business; null: unknown
     std::vector<ShareOfFirm> shares; ///< in the order of their beginning
 
-    bool isActiveIn(int year) const;
+    bool isActiveIn(const DateSpan &days) const; ///< on some of them
+    bool isActiveIn(int year) const { return isActiveIn({{year, 1, 1}, {year, 12, 31}}); }
 };
 std::vector<IncomeSource> SourcesOf(int owner);
 /// On which their owner's business began: that of the first of these firms, or his share in it when he joined later.
@@ -83,6 +84,7 @@ std::vector<TaxPeriod> taxPeriods(const TaxModes &modes, TaxKind settlement, int
 /// Which of an owner's sources a settlement takes. Rental income stays on the scale when the business is taxed at 19 %.
 bool belongsTo(TaxKind settlement, const IncomeSource &source, bool linear);
 
-/// Whether his insurance contributions of a year lower this settlement. They are deducted once: from the income of a
-/// business where he has one then, else from its lump sum, else from what his rental brings.
-bool deductsContributions(TaxKind settlement, const std::vector<IncomeSource> &sources, int year, bool linear);
+/// Whether his insurance contributions of a month lower this settlement. They are deducted once: from the income of a
+/// business where he has one then, else from its lump sum, else from what his rental brings. What is paid when a
+/// business has ended still belongs to it in that year.
+bool deductsContributions(TaxKind settlement, const std::vector<IncomeSource> &sources, QDate month, bool linear);

@@ -469,7 +469,7 @@ const TaxScale &TaxYear::scaleOf(const TaxPeriod &period) const
 
 Contributions TaxYear::deductedIn(const TaxPeriod &period) const
 {
-    if (!deductsContributions(m_settlement, m_sources, m_year, isLinear()))
+    if (!deductsContributions(m_settlement, m_sources, period.date(), isLinear()))
         return {};
     const QDate begun = businessBegun(), ended = lastBusinessDay(m_sources); // nothing is due outside
     return contributionsDeducted(m_ownerRow, period, [this, begun, ended](QDate month) {

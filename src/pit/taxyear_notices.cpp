@@ -32,7 +32,7 @@ void TaxYear::tellMissingIncome() const
 void TaxYear::tellEarlyRevenue() const
 {
     const QDate begun = firstBusinessDay(m_sources);
-    if (begun == businessBegun() || !deductsContributions(m_settlement, m_sources, m_year, isLinear()))
+    if (begun == businessBegun() || !deductsContributions(m_settlement, m_sources, firstRevenue()->date(), isLinear()))
         return;
     constexpr int number = 31;
     ShowCondWarning(number,
@@ -70,16 +70,14 @@ void TaxYear::askAboutPayments() const
 /// Where he keeps the register, a payment that nobody entered would raise his tax without a word.
 void TaxYear::tellMissingPayments(const std::vector<TaxPeriod> &open) const
 {
-    if (!deductsContributions(m_settlement, m_sources, m_year, isLinear()))
-        return;
     const QDate asked = std::max(StartOfMonthDate(m_ownerRow["DataStartZus"].asDate()), // by the question above
                                  StartOfMonthDate(businessBegun())); // the first ones are paid in the month after
     QStringList missing;
     for (const TaxPeriod &period : open)
         for (int back = period.quarterly ? 2 : 0; back >= 0; --back)
             if (const QDate month = period.date().addMonths(-back), end = EndOfMonthDate(month); month > asked
-                && end <= WorkingDate() && UsesZusRegisterAt(m_ownerRow, month)
-                && !contributionTypesOf(cardOn(m_ownerRow, month)).isEmpty()
+                && end <= WorkingDate() && deductsContributions(m_settlement, m_sources, month, isLinear())
+                && UsesZusRegisterAt(m_ownerRow, month) && !contributionTypesOf(cardOn(m_ownerRow, month)).isEmpty()
                 && contributionsPaid(m_owner, month, end) == Contributions())
                 missing << MonthName(month.month()).toLower();
     constexpr int number = 23;

@@ -60,7 +60,7 @@ static bool belongTo(const Row &declaration, int owner, QDate month)
         return false;
     const RowValue linear = declaration["@PIT5L"];
     const TaxKind settlement = linear.isNull() ? TaxKind::Pit28 : linear.asBoolean() ? TaxKind::Pit5L : TaxKind::Pit5;
-    return deductsContributions(settlement, sources, month.year(),
+    return deductsContributions(settlement, sources, month,
                                 modeAt(TaxModesOf(owner).income, YearStartDate(month)).linear);
 }
 

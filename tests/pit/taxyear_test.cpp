@@ -145,6 +145,24 @@ TEST_F(OwnerYear, ABeginningThatTheBooksContradictTakesNoContributions)
     }
 }
 
+/// Each month deducts them once, also when the lump-sum firm is kept for what it still has to settle.
+TEST_F(OwnerYear, ContributionsFollowAChangeFromTheLumpSumToTheScale)
+{
+    addParameters("2019-01-01", "2021-12-31", 1000);
+    addFirm(1, Books::LumpSum);
+    addShare(1, 100, "1.1.2020");
+    const auto deducted = [this](TaxKind settlement) {
+        TaxYear year(owner, settlement, 2021);
+        year.gather();
+        return amounts(year, "O0_spoleczne");
+    };
+    EXPECT_EQ(deducted(TaxKind::Pit28), "100.00 100.00 100.00");
+    addFirm(2, Books::Ledger);
+    addShare(2, 100, "1.2.2021");
+    EXPECT_EQ(deducted(TaxKind::Pit28), "100.00 0.00 0.00");
+    EXPECT_EQ(deducted(TaxKind::Pit5), "0.00 100.00 100.00");
+}
+
 /// It was typed over that of the years before, or put right.
 TEST_F(OwnerYear, AnotherFormOfTaxTakesThePlaceOfTheFirst)
 {
