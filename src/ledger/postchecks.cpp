@@ -64,7 +64,8 @@ void PostChecks::beforePost()
     m_agreed.askAboutEntry(entry, m_entry.Kind(), tblKsiega["Data wpisu"].asDate(),
                            m_entry.modes.PaymentsEditMode ? GeneralCloseDate() : QDate());
     CheckPurposes(entry);
-    CheckBadDebtMonths(entry);
+    if (tblKsiega["KorektaVat"].asBoolean()) // else the next declaration makes them anew
+        CheckBadDebtMonths(entry);
     checkPeriodOpen();
     completeDates();
     askForVatDate();

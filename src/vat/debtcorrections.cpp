@@ -485,7 +485,7 @@ std::set<int> AskAboutMissedDebts(const DebtsOfYear &debts, const QStringList &c
         for (const auto &[entry, rows] : period.rows)
             if (debts.missed.contains(entry) && !unpaid.contains(entry) && !paid.contains(entry))
                 (vatOf(rows) > 0 ? paid : unpaid)[entry] =
-                    nameOf(entry) + ": " + formatMoney(vatOf(rows)) + " (" + period.period.text() + ')';
+                    nameOf(entry) + ": " + formatMoney(vatOf(rows)) + " (teraz " + period.period.text() + ')';
     std::set<int> refused;
     const auto ask = [&](const std::map<int, QString> &entries, const QString &before, const QString &after) {
         const auto names = std::views::values(entries);

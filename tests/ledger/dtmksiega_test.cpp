@@ -296,7 +296,7 @@ TEST_F(LedgerTest, BadDebtsAreCorrectedInAnotherMonthThanTheirVat)
     database().exec(R"(INSERT INTO firm."KSIEGVAT"("@I","@IKsiega","Rodzaj","Vat","Data Vat","Debt")
                        VALUES(99,1,0,-23,'2014-03-31',1))");
     entries.edit();
-    entries["Uwagi"] = "x";
+    entries["KorektaVat"] = true; // they are typed
     EXPECT_THAT([this] { entries.post(); },
                 testing::ThrowsMessage<Error>(testing::HasSubstr("(marzec 2014) co zwykłe pozycje")));
     database().exec(R"(UPDATE firm."KSIEGVAT" SET "Data Vat"='2014-08-31' WHERE "Debt")");

@@ -434,6 +434,21 @@ TEST_F(VatYearTest, ACreditNoteLowersTheCorrectionOfThePurchaseThatItNames)
 }
 
 /// Books of a time when the correction was due after 150 days: 90 of them ended in a month that is closed.
+TEST_F(VatYearTest, APurchaseWhoseVatWasTakenBackCanBeDatedInThatMonth)
+{
+    setFirm("AutoVatDebt", true);
+    add(Purchase, QDate(2014, 1, 10), 1000);
+    setDay(QDate(2014, 7, 31));
+    user.answer(Answer::Yes);
+    vat.OpenVat7Year(2014);
+    EXPECT_EQ(vatRows(), "0 1000 230 2014-01-10\n0 -1000 -230 2014-06-30");
+    entries.edit();
+    entries["Data wpisu"] = QDate(2014, 6, 10);
+    entries.post();
+    vat.OpenVat7Year(2014);
+    EXPECT_EQ(vatRows(), "0 1000 230 2014-06-10");
+}
+
 TEST_F(VatYearTest, WhatAClosedMonthMissedIsCorrectedInTheFirstOpenOne)
 {
     setDay(QDate(2020, 6, 30));
@@ -448,8 +463,9 @@ TEST_F(VatYearTest, WhatAClosedMonthMissedIsCorrectedInTheFirstOpenOne)
     vat.OpenVat7Year(2020);
     EXPECT_EQ(vatRows(), registers);
     const QString asked = user.take();
-    EXPECT_TRUE(asked.contains("okresie, który jest już zamknięty:\rLp. 1 - FV 1 z 10-02-2020 JEŻ: -230,00 zł (Lipiec "
-                               "2020)"))
+    EXPECT_TRUE(
+        asked.contains("okresie, który jest już zamknięty:\rLp. 1 - FV 1 z 10-02-2020 JEŻ: -230,00 zł (teraz Lipiec "
+                       "2020)"))
         << asked;
     EXPECT_FALSE(asked.contains("Usunięto")) << asked;
 
@@ -511,7 +527,7 @@ TEST_F(VatYearTest, VatOfADebtThatWasPaidInAClosedMonthIsDeductedAgainInTheFirst
         database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"="ToPay","Data"=?1)", {QString(paid)});
         user.answer(Answer::No);
         vat.OpenVat7Year(2014);
-        EXPECT_TRUE(user.take().contains("JEŻ: 230,00 zł (Sierpień 2014)"));
+        EXPECT_TRUE(user.take().contains("JEŻ: 230,00 zł (teraz Sierpień 2014)"));
         EXPECT_EQ(vatRows(), corrected);
         user.answer(Answer::Yes); // now?
         user.answer(Answer::Yes); // 230.00 more in August
@@ -552,7 +568,7 @@ TEST_F(VatYearTest, VatThatWasDeductedAgainIsTakenBackWhenTheDebtIsStillUnpaid)
     for (int question = 0; question < 2; ++question)
         user.answer(Answer::Yes);
     vat.OpenVat7Year(2014);
-    EXPECT_TRUE(user.take().contains("JEŻ: -230,00 zł (Sierpień 2014)"));
+    EXPECT_TRUE(user.take().contains("JEŻ: -230,00 zł (teraz Sierpień 2014)"));
     EXPECT_EQ(vatRows(), registers + "\n0 -1000 -230 2014-08-31");
     vat.OpenVat7Year(2014);
     EXPECT_EQ(user.take(), "") << "nothing is new";
