@@ -1,0 +1,106 @@
+// A year in which documents are typed, corrected, paid and deleted while its declarations are closed and opened again.
+// In the end they are as if they had been made once.
+
+#include "contractors/dtmplatnosc.h"
+#include "support/agreeing_user.h"
+#include "support/booksfixture.h"
+#include "vat/vatdeclarations.h"
+#include <random>
+
+namespace {
+
+struct AnyYear : BooksTest, testing::WithParamInterface<int> {
+    AnyYear()
+    {
+        database().exec(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od","EnableVat") VALUES(1,1,'2000-01-01',1))");
+        setFirm("AutoVatDebt", true);
+        setFirm("MetodaKasowaNew", GetParam() % 2);
+        WorkDates dates = session().dates();
+        dates.date = QDate(2014, 12, 31);
+        session().setDates(dates);
+        open();
+        entries.BeforeDeleteConfirmation = false;
+    }
+
+    int number(int below) { return int(m_random() % unsigned(below)); }
+    QDate day() { return QDate(2014, 1, 1).addDays(number(360)); }
+    Currency amount() { return (1 + number(30)) * 100; }
+
+    void addDocument()
+    {
+        begin(number(2) ? EntryKind::Sale : EntryKind::Purchase, day());
+        positions.append();
+        if (ledger.current.Kind() == EntryKind::Purchase && number(3) == 0)
+            positions["Cel"] = int(Purpose::Sm); // partly deducted
+        else if (number(4) == 0)
+            positions["Vat%"] = int(number(2) ? VatRate::R8 : VatRate::Zw);
+        positions["Netto"] = amount();
+        positions.post();
+        entries.post();
+    }
+    void change()
+    {
+        entries.setRecNo(1 + number(entries.recordCount()));
+        switch (number(4)) {
+        case 0:
+            entries.remove();
+            break;
+        case 1:
+            entries.edit();
+            entries["Data wpisu"] = day();
+            positions.edit();
+            positions["Netto"] = amount();
+            positions.post();
+            entries.post();
+            break;
+        default:
+            dataModule<TdtmPlatnosc>().ChangePayments(
+                ledger.details.DocumentToPay(), [&](const Payments &rows) -> Settlement {
+                    const auto open = std::ranges::find_if(rows, &Payment::isOpen);
+                    if (open == rows.end())
+                        return {rows, {}};
+                    return payInstalment(rows, open->id, open->toPay.foreign.share(1 + number(3), 3, 2), {1}, day(), 2);
+                });
+            entries.refresh();
+        }
+    }
+    std::string declared()
+    {
+        for (int i = 0; i < 2; ++i) // the share of taxed sales may follow
+            vat.OpenVat7Year(2014);
+        return stored(R"(SELECT "Miesiac","Vs_razem","Vz_razem","V_do_zaplaty","V_do_przen" FROM firm."VAT7"
+                         ORDER BY "Miesiac")")
+            + '\n' + stored(R"(SELECT "@IKsiega","Netto","Vat","Data Vat" FROM firm."KSIEGVAT" WHERE "Debt"=1
+                               ORDER BY "@IKsiega","Data Vat","Vat")");
+    }
+
+    VatDeclarations &vat = dataModule<VatDeclarations>();
+
+private:
+    const AgreeingUser m_agreeing;
+    std::mt19937 m_random{unsigned(GetParam())};
+};
+
+} // namespace
+
+TEST_P(AnyYear, ClosingLeavesNoTrace)
+{
+    for (int step = 0; step < 60; ++step) {
+        const int what = number(4);
+        if (entries.recordCount() < 8 || what == 0)
+            addDocument();
+        else if (what < 3)
+            change();
+        else if (number(2))
+            vat.OpenVat7Year(2014);
+        else
+            database().exec(R"(UPDATE firm."VAT7" SET "Closed"=?2 WHERE "Miesiac"=?1)", {number(12), number(2)});
+    }
+    database().exec(R"(UPDATE firm."VAT7" SET "Closed"=0)");
+    const std::string kept = declared();
+    database().exec(R"(DELETE FROM firm."VAT7")");
+    storeUncounted(R"(DELETE FROM firm."KSIEGVAT" WHERE "Debt"=1)");
+    EXPECT_EQ(kept, declared());
+}
+
+INSTANTIATE_TEST_SUITE_P(Seeds, AnyYear, testing::Range(1, 5));
