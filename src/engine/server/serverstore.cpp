@@ -107,12 +107,11 @@ void ServerStore::introduce()
             taken.push_back(locks);
         else if (locks == m_use.get())
             throwBusy(m_use->holder(Locks::table({}), Locks::Shared));
-    bool isSame = true; // afterwards nobody can change what they guard
-    for (ServerFolder *folder : m_folders)
-        isSame = !folder->hasMissedCommits() && isSame;
+    for (ServerFolder *folder : m_folders) // afterwards nobody can change what they guard
+        if (folder->hasMissedCommits())
+            std::erase_if(taken, [folder](const ServerLocks *locks) { return locks->areOf(folder->serverSchema()); });
     for (ServerLocks *locks : taken)
-        if (isSame)
-            locks->wereKept();
+        locks->wereKept();
 }
 
 /// Somebody took the database for himself while we were cut off.

@@ -599,6 +599,22 @@ TEST_F(OnServer, NobodyStoresOverWhatOthersDidDuringABreak)
     }
 }
 
+/// As each logon does.
+TEST_F(OnServer, AnEditOutlivesABreakWhenOthersWroteOnlyInAnotherFolder)
+{
+    const auto jan = opened("JAN"), anna = opened("ANNA");
+    addEvent(*anna, "first");
+    Table typed(*jan, "ZDARZEN");
+    typed.open();
+    typed.edit();
+    typed["Zdarzenie"] = "JAN";
+    jan->changeOf(jan->installationFolder(), "BANK");
+    breakLineOf("JAN");
+    anna->exec(R"(INSERT INTO bin."BANK"("@I","Nazwa") VALUES(900,'ANNA'))");
+    typed.post();
+    EXPECT_EQ(events(*anna), QStringList("JAN"));
+}
+
 /// Whoever writes many rows looks first whether somebody types in one of them. During a break nobody does.
 TEST_F(OnServer, WhoComesBackWaitsForThoseWhoWrite)
 {
