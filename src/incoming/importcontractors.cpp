@@ -81,13 +81,24 @@ int ImportContractors::findAnew(const Contractor &contractor, const QString &skr
     // The same short name counts where nothing speaks against it.
     const bool isFound = locate(skrot, m_identify, nip)
         || (!skrot.isEmpty() && locate(skrot, TKDM::BySkrot) && m_table["Nip1"].asString().isEmpty());
-    if (!isFound || m_identify == TKDM::BySkrot || TKDM::MayBeSame(m_table, nip, contractor.name.join(u'\n')))
-        return isFound ? id() : 0;
-    if (const int namesake = DigitsOnly(nip).isEmpty() ? withoutNipAt(contractor.name) : 0; namesake > 0)
+    if (isFound && (m_identify == TKDM::BySkrot || TKDM::MayBeSame(m_table, nip, contractor.name.join(u'\n'))))
+        return id();
+    if (!isFound && (skrot.isEmpty() || !locate(skrot, TKDM::BySkrot)))
+        return 0;
+    // Somebody else has his short name, so he may stand here under another one.
+    const int namesake = DigitsOnly(nip).isEmpty() ? withoutNipAt(contractor.name) : withNip(nip);
+    if (namesake > 0 || !isFound)
         return namesake;
     throw Error(
         "Skrót " + skrot + " ma w kartotece inny kontrahent: " + m_table["Dane"].asString().simplified()
         + ". Dopisz tego pod innym skrótem, z taką samą nazwą i adresem jak w pliku, albo popraw skrót w pliku.");
+}
+
+int ImportContractors::withNip(const QString &nip) const
+{
+    return database()
+        .value("SELECT min(\"@I\") FROM " + m_kdm.KontrT.SqlName() + R"( WHERE "Nip1"=?1)", {NormalizeNip(nip)})
+        .toInt();
 }
 
 /// Who was entered by hand with this name and address, whatever he is called for short.

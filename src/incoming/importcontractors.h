@@ -33,6 +33,7 @@ public:
 
 private:
     int findAnew(const ImportDocument::Contractor &contractor, const QString &skrot);
+    int withNip(const QString &nip) const; ///< 0 for none
     int withoutNipAt(const QStringList &name) const;
     bool locate(const QString &skrot, int identify, const QString &nip = {});
     int addressOf(int contractor, const QString &name); ///< 0 when he has none like it

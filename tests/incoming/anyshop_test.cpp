@@ -226,6 +226,7 @@ protected:
 
 TEST_P(AnyShop, HasEachInvoiceOnce)
 {
+    setFirm("ImportIdent", number(3));
     add(EntryKind::Sale, {2024, 1, 1}, 1); // where the books begin
     std::vector<File> files;
     for (int month = 1; month <= 5; ++month) {
