@@ -1,9 +1,11 @@
 // Payments as they are typed in the grid of their document.
 
+#include "base/formats.h"
 #include "contractors/bookedpayments.h"
 #include "contractors/dtmplatnosc.h"
 #include "contractors/typeddocuments.h"
 #include "core/fieldhelpers.h"
+#include "core/messages.h"
 #include "core/session.h"
 #include "data/dm.h"
 
@@ -49,7 +51,7 @@ void TdtmPlatnosc::EditDocument()
 }
 
 /// Who takes "Gotówka" for an instalment has paid it, on the day of the document. While that is new, another form takes
-/// this back, but no payment that he typed himself.
+/// this back, but no payment that he typed himself; later he is asked.
 void TdtmPlatnosc::formTyped(const Field &form)
 {
     const QzTable *documents = dynamic_cast<QzTable *>(tblPlatnosc.master());
@@ -58,10 +60,20 @@ void TdtmPlatnosc::formTyped(const Field &form)
     const PayingDocument document = CurrentDocument();
     noteTyped(Payment::FormTyped, form.asInteger() != document.form);
     const bool isPaid = !tblPlatnosc["PaidWaluta"].asCurrency().isZero();
-    const bool isTyped = (tblPlatnosc["@Typed"].asInteger() & Payment::PaidTyped) != 0;
+    const int typed = tblPlatnosc["@Typed"].asInteger();
+    const auto isStillPaid = [&] {
+        if (const bool isOwn = (typed & Payment::PaidTyped) != 0; isOwn || documents->state() == DatasetState::Insert)
+            return isOwn;
+        return (typed & Payment::PaidByForm) == 0
+            || ConfirmMsg("Zapłatę " + formatAmount(tblPlatnosc["PaidWaluta"].asCurrency()) + " z "
+                              + formatDate(tblPlatnosc["Data"].asDate())
+                              + " wpisał program, bo formą była gotówka. Czy mimo zmiany formy jest zapłacona?",
+                          Buttons::YesNo, Answer::No)
+            == Answer::Yes;
+    };
     if (form.isNull() || form.asInteger() != CashFormId()) {
         noteTyped(Payment::PaidByForm, false);
-        if (isPaid && (isTyped || documents->state() != DatasetState::Insert))
+        if (isPaid && isStillPaid())
             return noteTyped(Payment::PaidTyped, true);
         if (isPaid)
             for (const char *column : {"PaidWaluta", "Paid", "Kurs", "Data"})

@@ -396,6 +396,27 @@ TEST_F(LedgerTest, WhetherDocumentsWerePaidInCashIsAskedWhenTheCardChanges)
     EXPECT_EQ(open(), "123\n-123");
 }
 
+TEST_F(LedgerTest, AStoredDocumentIsNoLongerPaidInCashWhenItsFormIsPutRight)
+{
+    auto &payments = dataModule<TdtmPlatnosc>();
+    payments.tblForma.EnsureOpen();
+    add(Sale, QDate(2014, 3, 5), 100);
+    const auto leftAfter = [&](const char *column, const QVariant &typed) {
+        entries.edit();
+        payments.tblPlatnosc.edit();
+        payments.tblPlatnosc[column].setValue(typed);
+        payments.tblPlatnosc.post();
+        entries.post();
+        return stored(R"(SELECT "Do zaplaty" FROM firm."KSIEGA")");
+    };
+    EXPECT_EQ(leftAfter("@IForma", payments.CashFormId()), "-");
+    user.answer(Answer::No);
+    EXPECT_EQ(leftAfter("@IForma", payments.TransferFormId()), "123");
+    leftAfter("@IForma", payments.CashFormId());
+    leftAfter("Data", QDate(2014, 3, 6));
+    EXPECT_EQ(leftAfter("@IForma", payments.TransferFormId()), "-") << "its day was typed";
+}
+
 TEST_F(LedgerTest, ServicesAreMarkedWhenTheirBuyerGetsHisEuNumber)
 {
     add(ServiceExport, QDate(2014, 3, 5), 100);

@@ -108,8 +108,9 @@ TEST_F(LedgerWindow, CashIsPaidOnTheDayOfTheDocument)
     press(Qt::Key_F6);
     choose("Gotówka");
     EXPECT_TRUE(paid().ends_with("61.5 61.5 2014-03-03")) << paid();
+    user.answer(Answer::Yes);
     choose("Karta");
-    EXPECT_TRUE(paid().ends_with("61.5 61.5 2014-03-03")) << "it stays paid once it is stored";
+    EXPECT_TRUE(paid().ends_with("61.5 61.5 2014-03-03")) << "another way of having paid";
     entries.cancel();
 }
 
