@@ -214,6 +214,13 @@ void CheckSessionAlive()
     DataModules::forEachTable([](QzTable &table) { // nobody may be there to answer
         table.BeforePostConfirmation = table.BeforeCancelConfirmation = false;
     });
+    DataModules::forEachTable([](QzTable &table) { // nobody approved it, and who sent him away was told that it goes
+        try {
+            if (table.active() && table.isEditing())
+                table.cancel();
+        } catch (const Error &) { // what can't be given up is stored
+        }
+    });
     // Logged off first: the message may stand unread on an empty desk, and others need the database.
     DataModules::closeAllTables();
     EndUserSession();

@@ -119,30 +119,19 @@ TEST_F(Users, MarksOfCrashedProgramsGoAtTheNextLogon)
     EXPECT_EQ(marks(), "ADMIN:ABC1234");
 }
 
-TEST_F(Users, ARowIsStoredWhenItsUserIsDisconnected)
+TEST_F(Users, WhatNobodyApprovedIsGivenUpWhenItsUserIsDisconnected)
 {
     StartUserSession(UserOf(2));
-    QzTable &banks = DM().BankT;
     QzTable &offices = DM().UrzSkarbT;
-    banks.open();
     offices.open();
-    offices.BeforePostConfirmation = true;
+    offices.BeforeCancelConfirmation = true;
     offices.append();
-    offices["Nazwa 1"] = "Urząd";
+    offices["Nazwa"] = "US KRAKÓW";
     ForceSessionEnd(2);
     ScriptedMessages user;
-    try {
-        CheckSessionAlive();
-        ADD_FAILURE() << "a tax office without a name can't be stored";
-    } catch (const Error &error) {
-        EXPECT_NE(error.kind, ErrorKind::Aborted);
-    }
-    EXPECT_TRUE(banks.active() && offices.isEditing()) << "he can go on with it";
-
-    offices["Nazwa"] = "US KRAKÓW";
     EXPECT_THROW(CheckSessionAlive(), AbortError);
     EXPECT_EQ(user.take().count('?'), 0) << "nobody may be there to answer";
-    EXPECT_EQ(database().value(R"(SELECT "Nazwa 1" FROM bin."URZSKARB")").toString(), "Urząd");
+    EXPECT_EQ(database().value(R"(SELECT count(*) FROM bin."URZSKARB")").toInt(), 0);
 }
 
 TEST_F(Users, AreDisconnectedByTheAdministrator)
