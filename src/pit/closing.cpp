@@ -11,6 +11,7 @@
 #include "firms/dtmowners.h"
 #include "firms/firmfiles.h"
 #include "ledger/advances.h"
+#include "ledger/offers.h"
 #include <algorithm>
 
 /// Those whose amounts the ledger lacks; one with a number typed into "Lp" was entered there by hand.
@@ -28,6 +29,24 @@ static QStringList unbookedDocuments(const QString &folder, QDate from, QDate un
                  + taxed.sql() + R"()
                          ORDER BY "Data","@I")",
              {from, until}))
+        numbers << number;
+    return numbers;
+}
+
+/// Typed while the firm's card had other books: this settlement doesn't read those columns.
+static QStringList documentsOfOtherBooks(const IncomeSource &source, const DateSpan &days)
+{
+    QStringList columns, numbers;
+    for (int column = 0; column <= remarkColumn; ++column)
+        if (revenueColumns.has(column) && !columnsOf(source.books).has(column))
+            columns << QString::number(column);
+    const QString firm = database().schema(folderOfFirm(source.firm));
+    for (const auto &[number] : rowsOf<QString>(
+             "SELECT k.\"Nr dowodu\" FROM " + firm + R"(."KSIEGA" AS k WHERE k."Data wpisu" BETWEEN ?1 AND ?2
+                 AND EXISTS(SELECT 1 FROM )"
+                 + firm + R"(."KSIEGPOZ" AS p WHERE p."@IKsiega"=k."@I" AND p."Netto"<>0 AND p."Kolumna" IN ()"
+                 + columns.join(',') + R"()) ORDER BY k."Data wpisu",k."@I")",
+             {days.from, days.to}))
         numbers << number;
     return numbers;
 }
@@ -71,6 +90,11 @@ UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
             !missing.isEmpty() && (source.books == Books::Ledger || source.books == Books::Rental))
             found.withoutWriteOffs << source.name + ": " + missing.join(", ");
         const QDate begin = period.date().addMonths(period.quarterly ? -2 : 0);
+        const QStringList others =
+            database().tableExists(folder, "KSIEGA") ? documentsOfOtherBooks(source, {begin, end}) : QStringList();
+        if (constexpr int shown = 10; !others.isEmpty())
+            found.withOtherColumns << source.name + ": nr " + others.mid(0, shown).join(", ")
+                    + (others.size() > shown ? QString(" … (razem %1)").arg(others.size()) : QString());
         if (const auto uneven = source.partnership ? FirstUnevenShares(source.firm, {begin, end}) : std::nullopt)
             found.withUnevenShares << source.name + ": od " + formatDate(uneven->first) + " łącznie "
                     + formatAmount(Currency::fromDouble(uneven->second)) + '%';
@@ -118,6 +142,9 @@ void CheckBeforeClosing(const TaxYear &year, TaxKind settlement, const Row &row)
         ask("Nie zaksięgowano jeszcze dowodów wewnętrznych, więc ich kwot brakuje w tym rozliczeniu:"
             + named(books.withUnbookedDocuments)
             + "\r\rWpisuje je do księgi „Księguj” w oknie Dowody wewnętrzne. Kontynuować mimo to?");
+    if (!books.withOtherColumns.isEmpty())
+        ask("Przychodu z tych dokumentów brakuje w tym rozliczeniu, bo stoi w kolumnach innej formy opodatkowania:"
+            + named(books.withOtherColumns) + "\r\rPopraw ich kolumny w księdze (F6). Kontynuować mimo to?");
     if (!books.withoutWriteOffs.isEmpty())
         ask("Nie dokonano jeszcze planowanych odpisów amortyzacyjnych, więc brakuje ich w kosztach:"
             + named(books.withoutWriteOffs)

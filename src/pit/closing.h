@@ -8,6 +8,8 @@ struct UnfinishedBooks {
     QStringList withAdvances; ///< firms with advance payments that no final invoice settles yet
     /// Firms with internal documents of the year so far that nobody has put into the ledger, with their numbers.
     QStringList withUnbookedDocuments;
+    /// Firms with documents of the period whose revenue stands in columns of another form of tax, with their numbers.
+    QStringList withOtherColumns;
     QStringList withoutWriteOffs; ///< firms whose assets lack a planned one of the year so far, with their months
     QStringList withUnevenShares; ///< partnerships whose partners don't have 100 % together on each of its days
     /// At the end of a year: firms whose costs leave out the stock of that day, as nobody knows what they began with.

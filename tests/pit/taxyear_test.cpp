@@ -145,6 +145,20 @@ TEST_F(OwnerYear, ABeginningThatTheBooksContradictTakesNoContributions)
     }
 }
 
+/// They were typed before anybody knew that he had lost the right to the lump sum.
+TEST_F(OwnerYear, RevenueInColumnsOfAnotherFormOfTaxIsTold)
+{
+    addFirm(1, Books::Ledger);
+    addShare(1, 100, "1.1.2021");
+    book(1, "10.1.2021", {{3, "100"}});
+    book(1, "10.2.2021", {{7, "100"}});
+    exec(R"(UPDATE "firm"."KSIEGA" SET "Nr dowodu"='S '||"@I")");
+    TaxYear year(owner, TaxKind::Pit5, 2021);
+    year.gather();
+    EXPECT_EQ(unfinishedBooks(year, {2021, 0}).withOtherColumns.join(' '), "FIRMA 1: nr S 1");
+    EXPECT_EQ(unfinishedBooks(year, {2021, 1}).withOtherColumns.join(' '), "");
+}
+
 /// Each month deducts them once, also when the lump-sum firm is kept for what it still has to settle.
 TEST_F(OwnerYear, ContributionsFollowAChangeFromTheLumpSumToTheScale)
 {
