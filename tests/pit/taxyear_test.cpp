@@ -152,7 +152,7 @@ TEST_F(OwnerYear, RevenueInColumnsOfAnotherFormOfTaxIsTold)
     addShare(1, 100, "1.1.2021");
     book(1, "10.1.2021", {{3, "100"}});
     book(1, "10.2.2021", {{7, "100"}});
-    exec(R"(UPDATE "firm"."KSIEGA" SET "Nr dowodu"='S '||"@I")");
+    exec(R"(UPDATE firm."KSIEGA" SET "Nr dowodu"='S '||"@I")");
     TaxYear year(owner, TaxKind::Pit5, 2021);
     year.gather();
     EXPECT_EQ(unfinishedBooks(year, {2021, 0}).withOtherColumns.join(' '), "FIRMA 1: nr S 1");
