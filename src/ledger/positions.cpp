@@ -111,7 +111,7 @@ Position changeAmount(Position p, Typed which, Currency amount, const ExchangeRa
 Position changeRate(Position p, VatRate rate, const ExchangeRate &exchange)
 {
     p.rate = rate;
-    if (rate == VatRate::Np || rate == VatRate::Zw)
+    if (isUntaxed(rate))
         p.purpose = Purpose::Bo;
     derive(p, Typed::Rate, exchange);
     return p;

@@ -46,6 +46,12 @@ struct Position {
     bool operator==(const Position &) const = default;
 };
 
+/// "np" and "zw": there is no VAT to deduct.
+constexpr bool isUntaxed(VatRate rate)
+{
+    return rate == VatRate::Np || rate == VatRate::Zw;
+}
+
 /// The position after the user typed `amount`, rounded to the grosz. A VAT, or the other one of net and gross, stays as
 /// typed even when it does not fit: see `amountWarning`. Without a known exchange rate the foreign amounts stay.
 Position changeAmount(Position position, Typed which, Currency amount, const ExchangeRate &exchange);

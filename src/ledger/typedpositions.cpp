@@ -67,8 +67,8 @@ TypedPositions::TypedPositions(CurrentEntry &entry, EntryDetails &details, Entry
             positionTyped([&](const Position &p) { return rule(p, code.asInteger(), m_entry.exchange()); });
         };
     };
-    onTyped("Vat%",
-            [](const Position &p, int code, const ExchangeRate &rate) { return changeRate(p, vatRateOf(code), rate); });
+    tblKsgPoz.on.afterEdit += [this] { m_rate = vatRateOf(tblKsgPoz["Vat%"].asInteger()); };
+    tblKsgPoz["Vat%"].onChange += [this](const Field &rate) { rateTyped(vatRateOf(rate.asInteger())); };
     onTyped("Cel", [](const Position &p, int code, const ExchangeRate &) { return changePurpose(p, Purpose(code)); });
     tblKsgPoz["Kolumna"].onChange += [this](const Field &column) { columnTyped(column); };
     tblKsgPoz["Kolumna"].onGetText = [this](const Field &column, bool) {
@@ -107,6 +107,18 @@ void TypedPositions::amountTyped(Typed which, const Field &amount)
     }
     if (!m_entry.modes.ImportMode)
         FieldNote(amount, amountWarning(positionOf(tblKsgPoz), which));
+}
+
+/// Without VAT a position has no purpose. With the VAT it has the usual one again, or the VAT of a purchase would be
+/// neither deducted nor a cost.
+void TypedPositions::rateTyped(VatRate rate)
+{
+    const VatRate before = std::exchange(m_rate, rate);
+    positionTyped([&](const Position &p) {
+        const Position now = changeRate(p, rate, m_entry.exchange());
+        const bool hasVatAgain = isUntaxed(before) && !isUntaxed(rate) && now.purpose == Purpose::Bo;
+        return hasVatAgain ? changePurpose(now, usualPurpose()) : now;
+    });
 }
 
 void TypedPositions::columnTyped(const Field &column)
@@ -201,13 +213,18 @@ void TypedPositions::newPosition()
     }
 }
 
+Purpose TypedPositions::usualPurpose() const
+{
+    return isPurchase(m_entry.Kind()) ? Purpose(DM().CurrentFirmValue("CZ").toInt()) : Purpose::So;
+}
+
 /// All but the rate, about which the user may be asked. Answers the column.
 int TypedPositions::proposeUsual()
 {
     const ReadTogether together(database());
     const EntryKind kind = m_entry.Kind();
     tblKsgPoz["R"] = 0;
-    tblKsgPoz["Cel"] = isPurchase(kind) ? DM().CurrentFirmValue("CZ").toInt() : int(Purpose::So);
+    tblKsgPoz["Cel"] = int(usualPurpose());
     tblKsgPoz["UE"] = kind == EntryKind::EuSupply || kind == EntryKind::EuAcquisition ? 0 : 1;
     tblKsgPoz["@IKontrakt"].setValue(
         firstSet({numberAbove0(m_entry.ofEvent("@IKontrakt")), numberAbove0(m_entry.ofContractor("@IKontrakt"))}));

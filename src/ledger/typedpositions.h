@@ -23,9 +23,11 @@ public:
 private:
     void positionTyped(const std::function<Position(const Position &)> &rule);
     void amountTyped(Typed which, const Field &amount);
+    void rateTyped(VatRate rate);
     void columnTyped(const Field &column);
     void advanceTyped();
     void newPosition();
+    Purpose usualPurpose() const;
     int proposeUsual();
     int proposedColumn() const;
     std::optional<DefaultRate> usualRate(int column) const;
@@ -39,6 +41,7 @@ private:
     EntryRates &m_rates;
     QzTable &tblKsiega;
     bool m_completing = false; ///< the program itself writes into the position being typed
+    VatRate m_rate = VatRate::Np; ///< of the position being typed
     QVariant m_column; ///< for which the position being typed had its rate proposed
     QVariant m_lastColumn; ///< of the position stored last in this entry
     QHash<int, int> m_usualColumns; ///< of positions that became an advance, in this firm

@@ -96,6 +96,29 @@ TEST_F(LedgerTest, VatOfAFirmThatPaidNoneIsBookedWithTheAmounts)
     EXPECT_EQ(user.take(), "");
 }
 
+/// Typed by mistake, and put right at once or later.
+TEST_F(LedgerTest, APurchaseThatIsTaxedAgainIsDeductedAsBefore)
+{
+    add(Purchase, QDate(2014, 3, 5), 100);
+    const auto position = [] { return stored(R"(SELECT "Vat%","Vat","Cel" FROM firm."KSIEGPOZ")"); };
+    const std::string before = position(), vat = vatRows();
+    for (const bool storedBetween : {false, true}) {
+        positions.edit();
+        positions["Vat%"] = int(VatRate::Zw);
+        if (storedBetween) {
+            positions.post();
+            entries.post();
+            EXPECT_NE(position(), before);
+            positions.edit();
+        }
+        positions["Vat%"] = int(VatRate::R23);
+        positions.post();
+        entries.post();
+        EXPECT_EQ(position(), before);
+        EXPECT_EQ(vatRows(), vat);
+    }
+}
+
 TEST_F(LedgerTest, ACompanysInvoiceNeedsNoRevenueBesideItsVat)
 {
     setFirm("Ksiegowosc", 4);
