@@ -93,6 +93,7 @@ private:
     void newPayment();
     void amountTyped(CashTyped which);
     void checkPayment();
+    void checkSettledCurrency() const;
     bool isFromStatement() const;
     int sideOfStatement() const; ///< from which its money comes
     Currency takenFromStatement() const; ///< by the payment being typed, beside what it had

@@ -9,6 +9,7 @@
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/requiredvalues.h"
+#include "core/typedrows.h"
 #include "data/currencies.h"
 #include "data/dm.h"
 #include "ledger/booking.h"
@@ -18,6 +19,10 @@
 static const QString nothingLeft =
     QStringLiteral("Cała kwota odczytana z pliku jest już przypisana do dokumentów tej pozycji. Usuń najpierw z listy "
                    "dokument, którego ta płatność nie dotyczy, albo zmniejsz jego kwotę.");
+
+static const QString onlyForDocuments =
+    QStringLiteral("Waluta rozrachunków może się różnić od waluty raportu tylko w przypadku powiązania z należnościami "
+                   "lub zobowiązaniami istniejącymi już w rozrachunkach z kontrahentem.");
 
 static bool belongsToDocument(const Dataset &payment)
 {
@@ -137,9 +142,7 @@ void TdtmKasa::checkPayment()
     const PayingItem item = CurrentItem();
     const bool ofDocument = belongsToDocument(tblKPPoz);
     if (!ofDocument && item.money.report.key != item.money.settlement.key)
-        throw Error(
-            "Waluta rozrachunków może się różnić od waluty raportu tylko w przypadku powiązania z należnościami "
-            "lub zobowiązaniami istniejącymi już w rozrachunkach z kontrahentem.");
+        throw Error(onlyForDocuments);
     const bool followsRate = !IsRateKnown() && !tblKPPoz["PaidWaluta"].asCurrency().isZero();
     if (tblKPPoz["Paid"].asCurrency().isZero() && !followsRate)
         throw Error("Nieokreślone pole KWOTA");
@@ -168,6 +171,16 @@ void TdtmKasa::checkPayment()
     SetFieldOrNull(tblKPPoz["@IForma"], compensation ? dataModule<TdtmPlatnosc>().CompensationFormId() : item.form);
     tblKPPoz["Data"] = item.date;
     tblKPPoz["KP"] = item.number;
+}
+
+/// Money that was typed before the currency stays in that of the report until a document takes it.
+void TdtmKasa::checkSettledCurrency() const
+{
+    const PayingItem item = CurrentItem();
+    if (item.money.report.key != item.money.settlement.key && !tblKPPoz.isEmpty()
+        && !hasRows(R"(firm."PLATNOSC" WHERE "@IKP"=?1 AND coalesce(nullif("@IWalutaToPay",0),?2)=?3)",
+                    {item.id, item.money.zloty, item.money.settlement.key}))
+        throw WrongField("@IWalutaR", onlyForDocuments);
 }
 
 /// What a document asked for is given back to it and stays, and so does money that was typed before it had one.

@@ -68,6 +68,16 @@ ShareChoice chooseTaxedShare(std::optional<Currency> computed, std::optional<Cur
     return previous ? ShareChoice{*previous, AskSavePrevious} : ShareChoice{0, NoneForYear};
 }
 
+VatPeriod periodOfShareFor(std::span<const VatPeriod> periods, int year)
+{
+    return vatStatusAt(periods, QDate(year - 1, 1, 1));
+}
+
+QString percent(Currency share)
+{
+    return share.toString(0).replace('.', ',') + '%';
+}
+
 std::vector<VatPeriod> withTaxedShare(std::vector<VatPeriod> periods, int year, Currency share, bool isFirstYear)
 {
     if (isFirstYear && !periods.empty() && periods.front().from == QDate(year, 1, 1)

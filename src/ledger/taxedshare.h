@@ -42,6 +42,11 @@ struct ShareChoice {
 ShareChoice chooseTaxedShare(std::optional<Currency> computed, std::optional<Currency> stored,
                              std::optional<Currency> previous);
 
+/// In whose "ProcSO" stands the share by which VAT is deducted in a year: that of the sales of the year before.
+VatPeriod periodOfShareFor(std::span<const VatPeriod> periods, int year);
+
+QString percent(Currency share); ///< "15%"
+
 /// The firm's VAT periods with the share of a year written into them, in a new period when none starts in that year.
 /// The share of a firm's first year, which it agreed with the tax office, stays: it moves to the year before. Throws
 /// when later periods leave no room for one.

@@ -36,7 +36,9 @@ public:
         for (const auto &month : registers)
             m_matters |= std::ranges::any_of(
                 month, [](const RegisterRow &row) { return isPurchase(row.entry) && row.purpose == Purpose::Sm; });
-        m_stored = vatStatusAt(VatPeriodsOf(session().firm().number), QDate(year - 1, 1, 1)).taxedShare;
+        const VatPeriod place = periodOfShareFor(VatPeriodsOf(session().firm().number), year);
+        m_stored = place.taxedShare;
+        m_placeFrom = place.from;
     }
 
     Currency choose(const Vat7Row &row, const Vat7Row *previous)
@@ -57,6 +59,7 @@ private:
     const int m_year;
     bool m_matters = false; ///< there are purchases for taxed and exempt sales
     std::optional<Currency> m_computed, m_stored;
+    QDate m_placeFrom; ///< of the period in whose row a share is typed for this year
     std::optional<ShareChoice> m_asked;
     Currency m_taken;
 };
@@ -95,7 +98,12 @@ Currency ShareOfYear::ask(const ShareChoice &choice, const QString &period, cons
         break;
     case NoneForYear:
         if (m_matters)
-            ShowCondWarning(aboutShare, none);
+            ShowCondWarning(aboutShare,
+                            none
+                                + " Od zakupów \"sm\" nie zostanie odliczony żaden VAT.\r\rJeżeli udział jest inny, "
+                                  "wpisz go w danych firmy na zakładce Ustawienia-VAT, w kolumnie Udz.SO[%]"
+                                + (m_placeFrom.isValid() ? " okresu od " + formatDate(m_placeFrom) : QString())
+                                + ": udział z roku " + before + " obowiązuje w " + QString::number(m_year) + '.');
         break;
     case AskSavePrevious:
         if (choice.share.isZero()) // there is nothing to take over

@@ -2,6 +2,7 @@
 
 #include "base/formats.h"
 #include "core/session.h"
+#include "ledger/taxedshare.h"
 #include "ledger/vatperiods.h"
 #include "vat/storeddeclarations.h"
 
@@ -18,11 +19,6 @@ ShareCorrection correctionByShare(std::span<const Vat7Row> year, Currency share)
         correction.others += f.Vzm_pz.share(share - f.Udzial_so, 100);
     }
     return correction;
-}
-
-QString percent(Currency share)
-{
-    return share.toString(0).replace('.', ',') + '%';
 }
 
 QString questionAboutShareCorrection(const Vat7Row &closing)

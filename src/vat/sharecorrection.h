@@ -14,4 +14,3 @@ ShareCorrection correctionByShare(std::span<const Vat7Row> year, Currency share)
 
 /// For who closes that first declaration without having typed the correction; "" when none is missing.
 QString questionAboutShareCorrection(const Vat7Row &closing);
-QString percent(Currency share); ///< "15%"

@@ -745,11 +745,13 @@ TEST_F(CashTest, ZlotysPayAnInvoiceInEuro)
     cash.tblKP.post();
     EXPECT_EQ(reports(), "1 4118.37 4118.37");
 
-    cash.tblKP.append(); // the same by hand
+    cash.tblKP.append(); // by hand, and its document is forgotten
     cash.tblKPPoz.append();
     cash.tblKPPoz["Paid"] = 500;
     cash.tblKPPoz.post();
     cash.tblKP["@IWalutaR"] = euro;
+    EXPECT_THROW(cash.tblKP.post(), Error);
+    cash.tblKP["@IWalutaR"] = zloty;
     cash.tblKP.post();
     EXPECT_EQ(reports(), "1 4618.37 4618.37");
 }

@@ -671,6 +671,19 @@ TEST_F(VatYearTest, TheShareOfTaxedSalesIsAskedForOnce)
               "2000-01-01 2012-12-31 90\n2013-01-01 - 100");
 }
 
+/// What is typed "from 1 January" is taken for the share to deduct by in that year; it holds for the next one.
+TEST_F(VatYearTest, WithoutAShareItsPeriodIsNamed)
+{
+    database().exec(R"(UPDATE bin."VATTYPE" SET "Do"='2013-12-31')");
+    database().exec(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od","EnableVat","ProcSO")
+                       SELECT 9,"@IFirma",'2014-01-01',1,34 FROM bin."VATTYPE")");
+    add(Purchase, QDate(2014, 1, 10), 1000);
+    database().exec(R"(UPDATE firm."KSIEGVAT" SET "Cel"=?1)", {int(Purpose::Sm)});
+    vat.OpenVat7Year(2014);
+    EXPECT_TRUE(
+        user.take().contains("w kolumnie Udz.SO[%] okresu od 01-01-2000: udział z roku 2013 obowiązuje w 2014"));
+}
+
 /// The share reckoned from a firm's first year holds for the next one, not for corrections of the first.
 TEST_F(VatYearTest, APastYearKeepsItsShareOfTaxedSales)
 {

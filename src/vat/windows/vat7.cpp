@@ -282,6 +282,10 @@ void TfrmVAT7::tellVatThatIsCost() const
         text += "\r- " + formatMoney(cost) + " jest kosztem: wpisz go do księgi dowodem wewnętrznym";
     if (!value.isZero())
         text += "\r- " + formatMoney(value) + " powiększa wartość początkową środków trwałych";
+    if ((*Table)["OtwieranaPoZamknieciu"].asBoolean())
+        text +=
+            "\r\rTa deklaracja była już zamknięta. Jeżeli te kwoty są już zaksięgowane, popraw je tylko wtedy, gdy się "
+            "zmieniły.";
     constexpr int undeductedVat = 32;
     ShowCondWarning(undeductedVat, text);
 }

@@ -208,6 +208,11 @@ TEST_F(VatWindows, ClosingTellsTheVatThatIsACost)
     EXPECT_EQ(user.take(),
               "? Zamknąć deklarację?\nW VAT od zakupów do sprzedaży opodatkowanej i zwolnionej (sm), którego ta "
               "deklaracja nie odlicza:\r- 92,00 zł jest kosztem: wpisz go do księgi dowodem wewnętrznym");
+    for (int again = 0; again < 2; ++again) {
+        user.answer(Answer::Yes);
+        window->ToggleClosed();
+    }
+    EXPECT_TRUE(user.take().contains("Ta deklaracja była już zamknięta. Jeżeli te kwoty są już zaksięgowane"));
     window->close();
 }
 
