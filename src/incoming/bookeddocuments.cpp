@@ -1,29 +1,54 @@
 #include "incoming/bookeddocuments.h"
 
 #include "base/dates.h"
+#include "core/detailrows.h"
 #include "core/typedrows.h"
 #include "data/currencies.h"
 #include "ledger/samedocument.h"
+#include <QRegularExpression>
 
 QDate BookedDocuments::issuedOn(const EntryToBook &entry)
 {
     return entry.issued.isValid() ? entry.issued : entry.entered;
 }
 
-void BookedDocuments::readNew()
+static std::vector<BookedDocuments::Booked> bookedWhere(const QString &condition, int key)
 {
+    std::vector<BookedDocuments::Booked> found;
     for (const auto &[id, number, issued, contractor, gross, currency, inPln, foreign, isSale] :
          rowsOf<int, QString, QDate, int, Currency, int, Currency, Currency, bool>(
              R"(SELECT "@I","Nr dowodu","Data wystawienia","@IKontrah","Kwota brutto","@IWaluta",
                        coalesce("@PB",0)+coalesce("@RB",0),coalesce("@PBWal",0)+coalesce("@RBWal",0),"Typ"=0
-                FROM firm."KSIEGA" WHERE "@I">?1 ORDER BY "@I")",
-             {m_last})) {
-        m_last = id;
+                FROM firm."KSIEGA" WHERE )"
+                 + condition + R"( ORDER BY "@I")",
+             {key})) {
         const Currency counted = isForeignCurrency(currency) ? foreign : inPln;
-        const Booked booked{id, contractor, issued, gross.isZero() ? counted : gross, isSale};
-        m_booked[number.trimmed()] << booked;
-        m_alike[numberInAnyWriting(number)] << booked;
+        found.push_back({id, number.trimmed(), contractor, issued, gross.isZero() ? counted : gross, isSale});
     }
+    return found;
+}
+
+void BookedDocuments::readNew()
+{
+    for (const Booked &booked : bookedWhere(R"("@I">?1)", m_last)) {
+        m_last = booked.entry;
+        m_booked[booked.number] << booked;
+        m_alike[numberInAnyWriting(booked.number)] << booked;
+    }
+    for (const auto &[id, entry, number, contractor, issued, gross, kind] :
+         rowsOf<int, int, QString, int, QDate, Currency, int>(
+             R"(SELECT "@I","@IKsiega","Nr dowodu","@IKontrah","Data wystawienia","Kwota brutto","Rodzaj"
+                FROM firm."DOKIMP" WHERE "@I">?1 ORDER BY "@I")",
+             {m_lastImported})) {
+        m_lastImported = id;
+        m_imported[number] << Booked{entry, number, contractor, issued, gross, isSale(EntryKind(kind))};
+    }
+}
+
+std::optional<BookedDocuments::Booked> BookedDocuments::stateOf(int entry)
+{
+    const auto found = bookedWhere(R"("@I"=?1)", entry);
+    return found.empty() ? std::nullopt : std::optional(found.front());
 }
 
 bool BookedDocuments::hasLike(const EntryToBook &entry) const
@@ -57,6 +82,17 @@ bool BookedDocuments::has(const EntryToBook &entry, Currency gross) const
     });
 }
 
+/// Whether no other month can have that number: "FV 3/04/2024".
+static bool namesMonth(const QString &number, QDate day)
+{
+    static const QRegularExpression notDigits("\\D+");
+    QList<int> parts;
+    for (const QString &digits : number.split(notDigits, Qt::SkipEmptyParts))
+        parts << digits.toInt();
+    return parts.size() >= 3 && parts.contains(day.month())
+        && (parts.contains(day.year()) || parts.contains(day.year() % 100));
+}
+
 /// Of one number: whether `entry` can be a later state of that document. Shops whose numbers begin anew each month have
 /// the same one for somebody else in the next.
 static bool mayFollow(const BookedDocuments::Booked &before, const EntryToBook &entry)
@@ -64,7 +100,9 @@ static bool mayFollow(const BookedDocuments::Booked &before, const EntryToBook &
     const QDate issued = BookedDocuments::issuedOn(entry);
     return before.contractor == entry.contractor
         ? before.issued.year() == issued.year()
-        : before.isSale && isSale(entry.kind) && StartOfMonthDate(before.issued) == StartOfMonthDate(issued);
+        : before.isSale && isSale(entry.kind)
+            && (StartOfMonthDate(before.issued) == StartOfMonthDate(issued)
+                || namesMonth(entry.number, before.issued));
 }
 
 static bool namesOne(const QString &number)
@@ -101,6 +139,29 @@ const BookedDocuments::Booked *BookedDocuments::earlierState(const EntryToBook &
             if (booked.contractor == entry.contractor && booked.issued == issuedOn(entry))
                 nearest = &booked;
     return nearest;
+}
+
+void BookedDocuments::noteImported(int entry, const EntryToBook &as, Currency gross)
+{
+    InsertRow("DOKIMP",
+              {{"@IKsiega", entry},
+               {"Rodzaj", int(as.kind)},
+               {"Nr dowodu", as.number.trimmed()},
+               {"Data wystawienia", issuedOn(as)},
+               {"@IKontrah", as.contractor},
+               {"Kwota brutto", QVariant::fromValue(gross)}});
+}
+
+const BookedDocuments::Booked *BookedDocuments::importedBefore(const EntryToBook &entry, Currency gross) const
+{
+    const auto found = m_imported.constFind(entry.number.trimmed());
+    if (found == m_imported.cend())
+        return nullptr;
+    const auto same = std::find_if(found->crbegin(), found->crend(), [&](const Booked &before) {
+        return before.issued == issuedOn(entry) && before.gross == gross && before.isSale == isSale(entry.kind)
+            && (before.contractor == entry.contractor || (before.isSale && namesOne(before.number)));
+    });
+    return same == found->crend() ? nullptr : &*same;
 }
 
 bool BookedDocuments::areAlike(const EntryToBook &one, const EntryToBook &other)

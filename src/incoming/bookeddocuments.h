@@ -2,12 +2,14 @@
 
 #include "ledger/booking.h"
 #include <QHash>
+#include <optional>
 
 /// The documents that the books have.
 class BookedDocuments {
 public:
     struct Booked {
         int entry = 0;
+        QString number{};
         int contractor = 0;
         QDate issued;
         Currency gross;
@@ -25,6 +27,11 @@ public:
     /// corrected it. Or one of the same day and contractor whose number is only written in another way.
     const Booked *earlierState(const EntryToBook &entry) const;
 
+    void noteImported(int entry, const EntryToBook &as, Currency gross); ///< inside the transaction that books it
+    /// The same document as a file brought it before: its entry may have been changed or deleted here since.
+    const Booked *importedBefore(const EntryToBook &entry, Currency gross) const;
+    static std::optional<Booked> stateOf(int entry); ///< as it is now; nothing when it was deleted
+
     static QDate issuedOn(const EntryToBook &entry);
     static bool areStatesOfOne(const EntryToBook &one, const EntryToBook &other); ///< in the same sense
     static bool areAlike(const EntryToBook &one, const EntryToBook &other);
@@ -32,5 +39,6 @@ public:
 private:
     QHash<QString, QList<Booked>> m_booked; ///< by their numbers
     QHash<QString, QList<Booked>> m_alike; ///< by these in any writing
-    int m_last = 0; ///< "@I" of the newest entry
+    QHash<QString, QList<Booked>> m_imported; ///< as files brought them, by their numbers
+    int m_last = 0, m_lastImported = 0; ///< "@I" of the newest row of each
 };

@@ -15,6 +15,7 @@
 #include "incoming/importdictionaries.h"
 #include "incoming/importpayments.h"
 #include "ledger/dtmksiega.h"
+#include "ledger/samedocument.h"
 #include "ledger/storedrows.h"
 #include <QFileInfo>
 #include <set>
@@ -90,7 +91,7 @@ public:
         for (auto next = prepared.begin(); next != prepared.end();) {
             m_named.clear();
             next = nameContractors(next, prepared.end());
-            askAboutCorrected();
+            askAboutKnown();
             write(std::exchange(m_named, {}));
         }
     }
@@ -205,55 +206,88 @@ private:
     {
         if (!entry)
             return;
+        noteCurrency(*entry, document);
+        const Currency gross = grossWhenBooked(*entry);
         const BookedDocuments::Booked *before = m_booked.earlierState(*entry);
         if (before && StartOfMonthDate(before->issued) == StartOfMonthDate(BookedDocuments::issuedOn(*entry))) {
-            takeCurrency(*entry, document);
             if (entry->contractor == 0) // he may be called otherwise here
                 entry->contractor = before->contractor;
-            const Currency gross = grossWhenBooked(*entry);
             if (!m_booked.has(*entry, gross))
                 throw Error("Dokument z innego lub zamkniętego okresu (" + formatAmount(gross)
-                            + ") nie jest importowany, ale w księdze jest inny: " + textOf(*before)
+                            + ") nie jest importowany, ale w księdze jest inny: " + textOf(*before, *entry)
                             + ". Jeśli go potem poprawiono, popraw go też w księdze.");
-        } else if (entry->entered >= m_booksBegin && !m_booked.hasLike(*entry)) {
+        } else if (entry->entered >= m_booksBegin && !m_booked.hasLike(*entry)
+                   && !m_booked.importedBefore(*entry, gross)) {
             m_results.missing.push_back({entry->entered, entry->number, document.contractor.shortName});
         }
     }
 
-    static QString textOf(const BookedDocuments::Booked &booked)
+    static QString textOf(const BookedDocuments::Booked &booked, const EntryToBook &entry)
     {
-        return nameOf(booked.contractor) + ", " + formatDate(booked.issued) + ", " + formatAmount(booked.gross);
+        const bool isNumberChanged = numberInAnyWriting(booked.number) != numberInAnyWriting(entry.number);
+        return (isNumberChanged ? booked.number + ", " : QString()) + nameOf(booked.contractor) + ", "
+            + formatDate(booked.issued) + ", " + formatAmount(booked.gross);
     }
 
-    /// Of a document that its program corrected after it had come in, the books would have both states.
-    void askAboutCorrected()
-    {
+    /// Documents that somebody has to decide about, and what he is shown of them.
+    struct Asked {
+        std::vector<Prepared *> documents;
         QStringList texts;
-        std::vector<Prepared *> others, corrected;
+
+        void add(Prepared *document, const QString &remark)
+        {
+            documents.push_back(document);
+            texts << "- " + document->entry.number + ", " + nameOf(document->entry.contractor) + ", "
+                    + formatAmount(grossWhenBooked(document->entry)) + remark;
+        }
+    };
+
+    /// Of a document that was corrected after it had come in, here or in its own program, the books would have both
+    /// states; one that was deleted here would come back with each file that overlaps.
+    void askAboutKnown()
+    {
+        Asked corrected, deleted;
+        std::vector<const Prepared *> others;
         for (Prepared *document : m_named) {
             const EntryToBook &entry = document->entry;
-            const BookedDocuments::Booked *before = m_booked.earlierState(entry);
-            const bool isInFile = std::ranges::any_of(
-                others, [&](const Prepared *other) { return BookedDocuments::areStatesOfOne(other->entry, entry); });
-            (before || isInFile ? corrected : others).push_back(document);
-            if (before || isInFile)
-                texts << "- " + entry.number + ", " + nameOf(entry.contractor) + ", "
-                        + formatAmount(grossWhenBooked(entry))
-                        + (before ? " (w księdze " + textOf(*before) + ')' : " (drugi raz w tym pliku)");
+            std::optional<BookedDocuments::Booked> before;
+            const BookedDocuments::Booked *imported = nullptr;
+            if (const auto *earlier = m_booked.earlierState(entry))
+                before = *earlier;
+            else if ((imported = m_booked.importedBefore(entry, grossWhenBooked(entry))))
+                before = BookedDocuments::stateOf(imported->entry);
+            if (before)
+                corrected.add(document, " (w księdze " + textOf(*before, entry) + ')');
+            else if (std::ranges::any_of(others, [&](const Prepared *other) {
+                         return BookedDocuments::areStatesOfOne(other->entry, entry);
+                     }))
+                corrected.add(document, " (drugi raz w tym pliku)");
+            else if (imported && imported->contractor == entry.contractor) // else it was deleted to come in corrected
+                deleted.add(document, {});
+            else
+                others.push_back(document);
         }
-        if (corrected.empty()
-            || ConfirmMsg("Dokumenty o tych numerach już są, ale z inną datą, kwotą, VAT lub kontrahentem:\r\r"
-                              + texts.join(u'\r')
-                              + "\r\rJeśli je potem poprawiono, popraw je w księdze albo usuń z niej i zaimportuj plik "
-                                "jeszcze raz.\r\rZaimportować je mimo to, obok tamtych?",
-                          Buttons::YesNo, Answer::No)
-                == Answer::Yes)
+        leaveOutUnless(corrected,
+                       "Te dokumenty już są, ale z inną datą, kwotą, VAT, numerem lub kontrahentem:\r\r%1\r\rJeśli je "
+                       "potem poprawiono, popraw je w księdze albo usuń z niej i zaimportuj plik jeszcze raz.\r\r"
+                       "Zaimportować je mimo to, obok tamtych?",
+                       "Księga ma już ten dokument, z inną datą, kwotą, VAT, numerem lub kontrahentem.");
+        leaveOutUnless(deleted,
+                       "Te dokumenty były już zaimportowane, a potem usunięto je z księgi:\r\r%1\r\rZaimportować je "
+                       "jeszcze raz?",
+                       "Dokument był już zaimportowany, a potem usunięto go z księgi.");
+    }
+
+    /// The user wants them after all.
+    void leaveOutUnless(const Asked &asked, const QString &question, const char *reason)
+    {
+        if (asked.documents.empty()
+            || ConfirmMsg(question.arg(asked.texts.join(u'\r')), Buttons::YesNo, Answer::No) == Answer::Yes)
             return;
-        for (Prepared *document : corrected)
-            attempt(document->found, document->outcome, "N", [] {
-                throw Error("Księga ma już dokument o tym numerze, z inną datą, kwotą, VAT lub kontrahentem.");
-            });
-        m_named = others;
+        for (Prepared *document : asked.documents) {
+            attempt(document->found, document->outcome, "N", [&] { throw Error(reason); });
+            std::erase(m_named, document);
+        }
     }
 
     void write(const std::vector<Prepared *> &documents)
@@ -334,6 +368,7 @@ private:
         const EntryTotals totals = totalsOf(positions, entry.kind);
         gross = grossOf(totals, entry.currency);
         UpdateRow("KSIEGA", id, {{"Kwota brutto", valueOrNull(gross)}});
+        m_booked.noteImported(id, entry, gross);
         storePayments(prepared, id, amountDue(totals));
         return id;
     }

@@ -29,7 +29,7 @@ struct ShopsBookkeeper : AgreeingUser {
     {
         told << question;
         const bool isKnown = std::ranges::any_of(known, [&](const QString &text) { return question.contains(text); });
-        return question.startsWith("Dokumenty o tych numerach") && isKnown ? Answer::No : Answer::Yes;
+        return question.startsWith("Te dokumenty już są") && isKnown ? Answer::No : Answer::Yes;
     }
     QStringList told;
     QStringList known; ///< how the question names invoices that the books have

@@ -84,16 +84,53 @@ TEST_F(DocumentImportTest, ADocumentThatWasCorrectedMeanwhileIsAskedAbout)
          {sale("FV 1", 50), date, month, buyer, rate, sold, sale("FV1"), sale("fv 01")}) {
         user.answer(Answer::No);
         read({corrected});
-        EXPECT_THAT(outcomes(), testing::HasSubstr(" (Księga ma już dokument o tym numerze"));
+        EXPECT_THAT(outcomes(), testing::HasSubstr(" (Księga ma już ten dokument"));
         EXPECT_THAT(user.take().toStdString(), testing::HasSubstr("(w księdze BUK, 10-04-2024, 123,00)"));
     }
     EXPECT_EQ(stored(R"(SELECT count(*) FROM firm."KSIEGA")"), before);
+    ImportDocument other = sale("FV 1/04/2024"), buyerAndMonth = other;
+    buyerAndMonth.contractor = buyer.contractor;
+    buyerAndMonth.date = buyerAndMonth.other = {2024, 5, 2};
+    read({other});
+    user.answer(Answer::No);
+    read({buyerAndMonth});
+    EXPECT_THAT(outcomes(), testing::HasSubstr(" (Księga ma już ten dokument")) << "no other month has that number";
+    user.take();
     user.answer(Answer::Yes);
     read({sale("FV 1", 50)});
     EXPECT_EQ(outcomes(), "+ FV 1");
     user.take();
     read({nextYear, sale("Paragony", 50), ofAnother, buyersMonth}); // numbers may begin anew each month
     EXPECT_EQ(outcomes(), "+ FV 1, + Paragony, + FV 5, + FV 1");
+    EXPECT_EQ(user.take(), "");
+}
+
+/// Files overlap, and what was put right here is in them as it was.
+TEST_F(DocumentImportTest, WhatWasDeletedOrCorrectedHereDoesNotComeBackUnasked)
+{
+    const std::vector<ImportDocument> file{sale("FV 1"), sale("FV 2"), sale("FV 3"), purchase("Z 4")};
+    read(file);
+    user.take();
+    const auto entryOf = [this](int place) { return intake.results.outcomes[std::size_t(place)].entry; };
+    const int moved = entryOf(1), renamed = entryOf(3);
+    storeUncounted(QString(R"(DELETE FROM firm."KSIEGA" WHERE "@I"=%1)").arg(entryOf(0)));
+    storeUncounted(QString(R"(UPDATE firm."KSIEGA" SET "@IKontrah"=21,"Data wystawienia"='2024-05-02' WHERE "@I"=%1)")
+                       .arg(moved));
+    storeUncounted(QString(R"(UPDATE firm."KSIEGA" SET "Nr dowodu"='Z 44' WHERE "@I"=%1)").arg(renamed));
+    user.answer(Answer::No);
+    user.answer(Answer::No);
+    read(file);
+    EXPECT_EQ(outcomes(),
+              "- FV 1 (Dokument był już zaimportowany, a potem usunięto go z księgi.), "
+              "- FV 2 (Księga ma już ten dokument, z inną datą, kwotą, VAT, numerem lub kontrahentem.), . FV 3, "
+              "- Z 4 (Księga ma już ten dokument, z inną datą, kwotą, VAT, numerem lub kontrahentem.)");
+    const std::string asked = user.take().toStdString();
+    EXPECT_THAT(asked, testing::HasSubstr("- FV 2, BUK, 123,00 (w księdze ŻÓŁĆ, 02-05-2024, 123,00)\r"
+                                          "- Z 4, BUK, 123,00 (w księdze Z 44, BUK, 10-04-2024, 123,00)\r\r"));
+    EXPECT_THAT(asked, testing::HasSubstr("usunięto je z księgi:\r\r- FV 1, BUK, 123,00\r\r"));
+
+    read({sale("FV 1", 50)}); // it was deleted to come in corrected
+    EXPECT_EQ(outcomes(), "+ FV 1");
     EXPECT_EQ(user.take(), "");
 }
 
@@ -235,6 +272,7 @@ TEST_F(DocumentImportTest, Choices)
     sold.date = untold.date = {2024, 4, 12};
     const auto entered = [&](const ImportChoices &choices) {
         storeUncounted(R"(DELETE FROM firm."KSIEGA")");
+        database().exec(R"(DELETE FROM firm."DOKIMP")"); // nobody remembers them
         intake.choices = choices;
         read({sold, bought, untold});
         return stored(R"(SELECT "Nr dowodu","Rodzaj","Kolumna",substr("k"."Data wpisu",9,2) FROM firm."KSIEGA" "k"
@@ -347,7 +385,8 @@ TEST_F(DocumentImportTest, WhatIsPaid)
               "7 7\n8 8");
 
     storeUncounted(R"(DELETE FROM firm."KSIEGA")");
-    database().exec(R"(DELETE FROM firm."PLATNOSC")");
+    for (const char *table : {"PLATNOSC", "DOKIMP"})
+        database().exec(QString(R"(DELETE FROM firm."%1")").arg(table));
     intake.choices.paidInCash = true;
     read({part, cash});
     EXPECT_EQ(payments(), "1 1 123 123 2024-04-10 2024-05-01 Gotówka\n3 0 123 123 2024-04-10 2024-04-24 Gotówka");
