@@ -1,5 +1,6 @@
 #include "assets/assetbook.h"
 
+#include "assets/writeofftext.h"
 #include "base/formats.h"
 #include "base/polish.h"
 #include "core/fieldhelpers.h"
@@ -457,6 +458,8 @@ void AssetBook::store(const std::optional<Remainder> &before)
         if (std::ranges::find(kept, row.id) == kept.end())
             database().exec(R"(DELETE FROM firm."AMORTST" WHERE "@I"=?1)", {row.id});
     storeCard();
+    if (m_disposalsFollow)
+        followInDocuments();
     together.commit();
     m_stored = m_months;
     if (m_disposalsFollow)
@@ -575,6 +578,23 @@ void AssetBook::followWriteOffs(const Row &before) const
                 if (const QString column = nameIn(track, "WartoscSprz");
                     row[column].asCurrency() == left(before, track))
                     UpdateChanged("OPERACST", row, {{column, QVariant::fromValue(left(m_card, track))}});
+}
+
+/// What a write-off's document says of the asset's value is as true as the write-off, but for what was typed there.
+void AssetBook::followInDocuments() const
+{
+    const auto amounts = [](const BookMonth &month) {
+        return std::pair(month.tracks[BalanceTrack].writtenOff, month.tracks[TaxTrack].writtenOff);
+    };
+    for (const BookMonth &before : m_stored) {
+        const int place = find(before.month());
+        if (before.document == 0 || place < 0 || m_months[std::size_t(place)] == before
+            || amounts(m_months[std::size_t(place)]) != amounts(before))
+            continue;
+        database().exec(R"(UPDATE firm."DOWWEW" SET "Tresc"=?1 WHERE "@I"=?2 AND "Tresc"=?3)",
+                        {WriteOffDescription(*this, m_months[std::size_t(place)]), before.document,
+                         WriteOffDescription(*this, before)});
+    }
 }
 
 // --- What a disposal leaves

@@ -106,6 +106,7 @@ private:
     void takeOperations(const QList<Row> &rows);
     void storeCard();
     void followWriteOffs(const Row &before) const;
+    void followInDocuments() const;
     void tellOfChangedRest(const std::optional<Remainder> &before) const;
     void dropZeros();
 

@@ -30,10 +30,8 @@ using WriteOffs = QList<WriteOff>;
 
 WriteOff writeOffOf(const AssetBook &book, const BookMonth &month)
 {
-    const QString number = book.card()["Nr ewidencyjny"].asString(),
-                  name = book.card()["Nazwa"].asString().simplified();
-    return {month.id, number, name, month.tracks[TaxTrack].writtenOff.value_or(Currency()),
-            WriteOffDescription(number, name, month, DM().SeparateDepreciationOn() || book.isSeparate())};
+    return {month.id, book.card()["Nr ewidencyjny"].asString(), book.card()["Nazwa"].asString().simplified(),
+            month.tracks[TaxTrack].writtenOff.value_or(Currency()), WriteOffDescription(book, month)};
 }
 
 /// Written off in both tracks, as far as both have something planned, and in no document yet. Nothing has to be booked

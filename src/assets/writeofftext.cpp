@@ -2,6 +2,7 @@
 
 #include "base/formats.h"
 #include "base/text.h"
+#include "data/dm.h"
 
 namespace {
 
@@ -71,4 +72,10 @@ QString WriteOffDescription(const QString &number, const QString &name, const Bo
     if (separate)
         rows += QStringList{{}, {}, indent + "PODATKOWO:"} + table(linesOf(month.tracks[TaxTrack]), first, second);
     return rows.join('\r') + '\r';
+}
+
+QString WriteOffDescription(const AssetBook &book, const BookMonth &month)
+{
+    return WriteOffDescription(book.card()["Nr ewidencyjny"].asString(), book.card()["Nazwa"].asString().simplified(),
+                               month, DM().SeparateDepreciationOn() || book.isSeparate());
 }

@@ -98,11 +98,9 @@ static bool namesMonth(const QString &number, QDate day)
 static bool mayFollow(const BookedDocuments::Booked &before, const EntryToBook &entry)
 {
     const QDate issued = BookedDocuments::issuedOn(entry);
-    return before.contractor == entry.contractor
-        ? before.issued.year() == issued.year()
-        : before.isSale && isSale(entry.kind)
-            && (StartOfMonthDate(before.issued) == StartOfMonthDate(issued)
-                || namesMonth(entry.number, before.issued));
+    return before.contractor == entry.contractor ? before.issued.year() == issued.year()
+                                                 : before.isSale && isSale(entry.kind)
+            && (StartOfMonthDate(before.issued) == StartOfMonthDate(issued) || namesMonth(entry.number, before.issued));
 }
 
 static bool namesOne(const QString &number)

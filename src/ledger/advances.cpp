@@ -23,7 +23,10 @@ static void warnOfAdvanceInLedger(const QzTable &advance)
                + (sale ? "przychodach" : "kosztach") + " (" + formatAmount(sale ? revenue : cost)
                + " zł). Jeśli faktura końcowa też ma tę kwotę w " + (sale ? "przychodach" : "kosztach")
                + ", liczy się ona podwójnie: zmień wtedy w fakturze zaliczkowej kolumnę na \""
-               + LedgerColumnName(sale ? salesRegisterColumn : purchaseRegisterColumn) + "\".");
+               + LedgerColumnName(sale ? salesRegisterColumn : purchaseRegisterColumn) + "\"."
+               + (advance["KasaBank"].isNull() ? ""
+                                               : " Jej płatność jest w raporcie albo skompensowana: usuń przedtem jej "
+                                                 "skojarzenie (okno Rozrachunki) i skojarz ją potem ponownie."));
 }
 
 QString isOpenAdvance(const QString &entry, const QString &ledger)

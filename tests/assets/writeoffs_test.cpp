@@ -1,5 +1,6 @@
 #include "assets/assets.h"
 #include "assets/writeofftext.h"
+#include "core/typedrows.h"
 #include "internal/ksdm.h"
 #include "internal/posting.h"
 
@@ -432,6 +433,23 @@ TEST_F(Assets, OnlyTheCostOfASeparateTrackIsBooked)
     EXPECT_EQ(number(), "") << "what is written off now may be another amount";
     const QString text = database().value(R"(SELECT "Tresc" FROM firm."DOWWEW")").toString();
     EXPECT_THAT(text.toStdString(), HasSubstr("PODATKOWO:"));
+}
+
+TEST_F(Assets, ADocumentFollowsTheValueThatIsPutRight)
+{
+    addAsset();
+    addOperation(OperationKind::Improvement, {2014, 2, 28}, 36000); // ten times too much
+    module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::OneEach);
+    const auto textAfter = [this](Currency value) {
+        user.answer(Answer::Yes); // the month is written off
+        operations.edit();
+        operations["Wartosc"] = value;
+        operations.post();
+        return database().value(R"(SELECT "Tresc" FROM firm."DOWWEW")").toString().toStdString();
+    };
+    EXPECT_THAT(textAfter(3600), testing::AllOf(HasSubstr("|15.600,00|"), testing::Not(HasSubstr("48.000,00"))));
+    database().exec(R"(UPDATE firm."DOWWEW" SET "Tresc"='wpisane')");
+    EXPECT_EQ(textAfter(4800), "wpisane");
 }
 
 TEST_F(Assets, TheCostOfATrackIsBookedWhenTheOtherHasNoPlan)

@@ -114,8 +114,8 @@ TEST_F(DocumentImportTest, WhatWasDeletedOrCorrectedHereDoesNotComeBackUnasked)
     const auto entryOf = [this](int place) { return intake.results.outcomes[std::size_t(place)].entry; };
     const int moved = entryOf(1), renamed = entryOf(3);
     storeUncounted(QString(R"(DELETE FROM firm."KSIEGA" WHERE "@I"=%1)").arg(entryOf(0)));
-    storeUncounted(QString(R"(UPDATE firm."KSIEGA" SET "@IKontrah"=21,"Data wystawienia"='2024-05-02' WHERE "@I"=%1)")
-                       .arg(moved));
+    storeUncounted(
+        QString(R"(UPDATE firm."KSIEGA" SET "@IKontrah"=21,"Data wystawienia"='2024-05-02' WHERE "@I"=%1)").arg(moved));
     storeUncounted(QString(R"(UPDATE firm."KSIEGA" SET "Nr dowodu"='Z 44' WHERE "@I"=%1)").arg(renamed));
     user.answer(Answer::No);
     user.answer(Answer::No);
@@ -125,8 +125,9 @@ TEST_F(DocumentImportTest, WhatWasDeletedOrCorrectedHereDoesNotComeBackUnasked)
               "- FV 2 (Księga ma już ten dokument, z inną datą, kwotą, VAT, numerem lub kontrahentem.), . FV 3, "
               "- Z 4 (Księga ma już ten dokument, z inną datą, kwotą, VAT, numerem lub kontrahentem.)");
     const std::string asked = user.take().toStdString();
-    EXPECT_THAT(asked, testing::HasSubstr("- FV 2, BUK, 123,00 (w księdze ŻÓŁĆ, 02-05-2024, 123,00)\r"
-                                          "- Z 4, BUK, 123,00 (w księdze Z 44, BUK, 10-04-2024, 123,00)\r\r"));
+    EXPECT_THAT(asked,
+                testing::HasSubstr("- FV 2, BUK, 123,00 (w księdze ŻÓŁĆ, 02-05-2024, 123,00)\r"
+                                   "- Z 4, BUK, 123,00 (w księdze Z 44, BUK, 10-04-2024, 123,00)\r\r"));
     EXPECT_THAT(asked, testing::HasSubstr("usunięto je z księgi:\r\r- FV 1, BUK, 123,00\r\r"));
 
     read({sale("FV 1", 50)}); // it was deleted to come in corrected
@@ -512,9 +513,9 @@ TEST_F(DocumentImportTest, AnOlderDocumentLeavesTheCardAsItIs)
     read({from(22, "1", "Nowa"), from(2, "2", "Stara")});
     read({from(3, "3", "Dawna"), from(25, "4", "Nowa"), from(21, "5", "Stara")});
     EXPECT_EQ(stored(R"(SELECT "Dane" FROM firm."KONTRAH" WHERE "Skrot"='BUK')"), "Buk\r\nNowa");
-    EXPECT_EQ(stored(R"(SELECT "Nr dowodu",replace("Dane",char(13)||char(10),' ') FROM firm."KSIEGA"
+    EXPECT_EQ(stored(R"(SELECT "Nr dowodu",substr("Dane",6) FROM firm."KSIEGA"
                         JOIN firm."KONTRADR" "a" ON "a"."@I"="@IKontrAdr" ORDER BY 1)"),
-              "1 Buk Nowa\n2 Buk Stara\n3 Buk Dawna\n4 Buk Nowa\n5 Buk Stara");
+              "1 Nowa\n2 Stara\n3 Dawna\n4 Nowa\n5 Stara");
     read({from(26, "6", "Nowsza")});
     EXPECT_EQ(stored(R"(SELECT "Dane" FROM firm."KONTRAH" WHERE "Skrot"='BUK')"), "Buk\r\nNowsza");
 }
