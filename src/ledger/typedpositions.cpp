@@ -67,7 +67,10 @@ TypedPositions::TypedPositions(CurrentEntry &entry, EntryDetails &details, Entry
             positionTyped([&](const Position &p) { return rule(p, code.asInteger(), m_entry.exchange()); });
         };
     };
-    tblKsgPoz.on.afterEdit += [this] { m_rate = vatRateOf(tblKsgPoz["Vat%"].asInteger()); };
+    tblKsgPoz.on.afterEdit += [this] {
+        m_rate = vatRateOf(tblKsgPoz["Vat%"].asInteger());
+        m_purpose = {};
+    };
     tblKsgPoz["Vat%"].onChange += [this](const Field &rate) { rateTyped(vatRateOf(rate.asInteger())); };
     onTyped("Cel", [](const Position &p, int code, const ExchangeRate &) { return changePurpose(p, Purpose(code)); });
     tblKsgPoz["Kolumna"].onChange += [this](const Field &column) { columnTyped(column); };
@@ -109,15 +112,17 @@ void TypedPositions::amountTyped(Typed which, const Field &amount)
         FieldNote(amount, amountWarning(positionOf(tblKsgPoz), which));
 }
 
-/// Without VAT a position has no purpose. With the VAT it has the usual one again, or the VAT of a purchase would be
-/// neither deducted nor a cost.
+/// Without VAT a position has no purpose. With the VAT it has the one from before again, or where nobody knows it the
+/// usual one: else the VAT of a purchase would be neither deducted nor a cost.
 void TypedPositions::rateTyped(VatRate rate)
 {
     const VatRate before = std::exchange(m_rate, rate);
     positionTyped([&](const Position &p) {
+        if (!isUntaxed(before))
+            m_purpose = p.purpose;
         const Position now = changeRate(p, rate, m_entry.exchange());
         const bool hasVatAgain = isUntaxed(before) && !isUntaxed(rate) && now.purpose == Purpose::Bo;
-        return hasVatAgain ? changePurpose(now, usualPurpose()) : now;
+        return hasVatAgain ? changePurpose(now, m_purpose.value_or(usualPurpose())) : now;
     });
 }
 
@@ -206,6 +211,7 @@ void TypedPositions::newPosition()
 {
     const QScopedValueRollback completing(m_completing, true);
     m_column = {};
+    m_purpose = {};
     if (const int column = proposeUsual(); column >= 0) {
         tblKsgPoz["Kolumna"] = column;
         m_column = column;

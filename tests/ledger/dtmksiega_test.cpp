@@ -117,6 +117,12 @@ TEST_F(LedgerTest, APurchaseThatIsTaxedAgainIsDeductedAsBefore)
         EXPECT_EQ(position(), before);
         EXPECT_EQ(vatRows(), vat);
     }
+    positions.edit();
+    positions["Cel"] = int(Purpose::Bo); // a dinner
+    for (const VatRate rate : {VatRate::Zw, VatRate::Np, VatRate::R23})
+        positions["Vat%"] = int(rate);
+    EXPECT_EQ(positions["Cel"].asInteger(), int(Purpose::Bo));
+    positions.cancel();
 }
 
 TEST_F(LedgerTest, ACompanysInvoiceNeedsNoRevenueBesideItsVat)

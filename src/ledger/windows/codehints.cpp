@@ -19,7 +19,7 @@ static QString purposeMeaning(Purpose purpose)
     case Purpose::Bp:
         return "paliwo: VAT nie jest odliczany";
     case Purpose::Bl:
-        return "samochód: odliczana jest część VAT";
+        return "samochód: ta część, której VAT nie jest odliczany (F4 dzieli zakup)";
     }
     return {};
 }
