@@ -351,9 +351,18 @@ static QString sectionOf(int firm)
     return "Firma_" + QString::number(firm);
 }
 
-static QDateTime restoredUntil(int firm)
+static QDateTime restoredUntil(const IniFile &settings, int firm)
 {
-    return QDateTime::fromString(ProgIniReadString(sectionOf(firm), restored), Qt::ISODate);
+    return QDateTime::fromString(settings.readString(sectionOf(firm), restored), Qt::ISODate);
+}
+
+/// Until when the archive's computer and this one had the same books: either may have got them from the other.
+static QDateTime sharedUntil(const QString &archivedSettings, int archivedFirm, int firm)
+{
+    const QDateTime here = restoredUntil(programIni().read(), firm);
+    const QDateTime there =
+        pathExists(archivedSettings) ? restoredUntil(IniFile::load(archivedSettings), archivedFirm) : QDateTime();
+    return !here.isValid() || (there.isValid() && there > here) ? there : here;
 }
 
 /// What program.ini said of them where they come from.
@@ -427,7 +436,8 @@ void Restoring::run() const
                                       + ". Jeżeli to inne firmy, jej dokumenty wskażą cudzych kontrahentów");
         }
         int firm = chosen;
-        if (const QString card = takeCard(unpacked); !card.isEmpty() && !withGeneral) {
+        const QString card = takeCard(unpacked);
+        if (!card.isEmpty() && !withGeneral) {
             firm = chosen == newFirm ? freeNumberAfter(arriving.places()) : chosen;
             arriving.add(card, firm, unpacked + '/' + tablesFile);
         }
@@ -444,7 +454,8 @@ void Restoring::run() const
             BooksHere here{.folder = database().installationFolder()};
             if (part.firm != 0)
                 here = {folderOfFirm(firm), firm == session().firm().number ? archive.info.made() : QDateTime(),
-                        restoredUntil(firm)};
+                        sharedUntil(withGeneral ? staging + "/BIN/program.ini" : card + '/' + firmSettingsFile, part.firm,
+                                    firm)};
             if (const QString rows = lostByRestoring(file, here); !rows.isEmpty())
                 lost << "- " + (part.firm == 0 ? "dane ogólne" : PolishUpperCase(part.name)) + ", " + rows;
         }
@@ -472,13 +483,16 @@ void Restoring::run() const
             keepReplaced(copy, replaced);
         };
     conversion.run();
+    const auto noteOrigin = [&](int firm) {
+        showErrors([&] { ProgIniWriteString(sectionOf(firm), restored, archive.info.made().toString(Qt::ISODate)); });
+    };
     for (const auto &[part, firm] : choices)
         if (part.firm != 0 && firm != newFirm)
-            showErrors([&, number = firm] {
-                ProgIniWriteString(sectionOf(number), restored, archive.info.made().toString(Qt::ISODate));
-            });
-    for (const ArrivingFirms::Place &firm : arriving.places())
+            noteOrigin(firm);
+    for (const ArrivingFirms::Place &firm : arriving.places()) {
         showErrors([&] { takeSettings(firm); });
+        noteOrigin(firm.number);
+    }
     if (!strangers.isEmpty())
         InfoMsg("Archiwum nie zawiera haseł. Ci użytkownicy zalogują się, gdy ADMIN nada im nowe:\r\n"
                 + strangers.join(", "));

@@ -542,6 +542,31 @@ TEST_F(Archives, AskAboutWhatTheyNeverHad)
                 HasSubstr("- BUK, dokumenty usunięte tutaj, które wrócą: 1 (m.in. FV 2/07 z 02-07-2014)\r\n"));
 }
 
+/// The books go to another computer and come back, as between a firm and its office.
+TEST_F(Archives, TellOfWhatWasDeletedWhileTheBooksWereAway)
+{
+    const auto type = [](int id, const char *number, const char *time) {
+        database().exec(
+            R"(INSERT INTO firm."KSIEGA"("@I","Nr dowodu","Data wpisu","@F7DataCzas") VALUES(?1,?2,'2014-07-01',?3))",
+            {id, number, time});
+    };
+    type(1, "FV 1", "2014-08-05T10:00:00");
+    type(2, "FV 2", "2014-08-05T10:00:00");
+    archive({first});
+    database().exec(R"(UPDATE bin."FIRM" SET "Nazwa"='TUTAJ' WHERE "@I"=1)");
+    EXPECT_EQ(restore({{first, Restoring::newFirm}}), ""); // there
+    constexpr int there = 3;
+    books.setFirm(there);
+    type(3, "FV 3", "2050-01-01T10:00:00");
+    archive({{there, "BUK"}});
+    books.setFirm(1);
+    storeUncounted(R"(DELETE FROM firm."KSIEGA" WHERE "@I"=1)");
+    user.take();
+    user.answer(Answer::No);
+    EXPECT_THAT(restore({{{there, "BUK"}, 1}}), HasSubstr("abort"));
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("- BUK, dokumenty usunięte tutaj, które wrócą: 1 (m.in. FV 1 z"));
+}
+
 TEST_F(Archives, AreCutIntoVolumesAndJoinedAgain)
 {
     Archiving order{file, {general, first}};
