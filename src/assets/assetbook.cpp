@@ -235,6 +235,12 @@ bool AssetBook::isSeparate() const
     return m_card["Oddzielna amortyzacja"].asBoolean();
 }
 
+bool AssetBook::hasEqualTracks() const
+{
+    return std::ranges::all_of(
+        m_months, [](const BookMonth &month) { return month.tracks[BalanceTrack] == month.tracks[TaxTrack]; });
+}
+
 int AssetBook::find(TRokMiesiac month) const
 {
     const auto found = std::ranges::find(m_months, month, &BookMonth::month);

@@ -62,6 +62,7 @@ public:
     const Row &card() const { return m_card; }
     QString shoutedName() const; ///< "SKROT" in capitals, as messages name it
     bool isSeparate() const;
+    bool hasEqualTracks() const; ///< nothing is lost when they become one
     const std::vector<BookMonth> &months() const { return m_months; }
     int find(TRokMiesiac month) const; ///< its place; -1 for none
     const QList<AssetOperation> &operations(Track track) const { return m_operations[track]; }

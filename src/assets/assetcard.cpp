@@ -73,7 +73,9 @@ void TSrDM::bindCard()
         tblST[column].onChange += [this](const Field &field) { cardTyped(field); };
     tblST["Oddzielna amortyzacja"].onChange += [this](const Field &separate) {
         if (!separate.asBoolean())
-            mirrorTracks();
+            return mirrorTracks();
+        for (const auto &[column, value] : std::exchange(m_taxTrack, {})) // it was typed already
+            tblST[column].setValue(value);
     };
     tblST["Rodzaj"].onChange += [this](const Field &kind) {
         if (kind.asInteger() == Intangible)
@@ -82,7 +84,10 @@ void TSrDM::bindCard()
             tblST["Metoda"] = int(DepreciationMethod::OneOff);
         nameInventoryNumber();
     };
-    tblST.on.afterInsert += tblST.on.afterEdit += [this] { m_rateOfKind = rateOfKind(tblST); };
+    tblST.on.afterInsert += tblST.on.afterEdit += [this] {
+        m_rateOfKind = rateOfKind(tblST);
+        m_taxTrack.clear();
+    };
     tblST["@I_KST"].onChange += [this](const Field &) {
         if (!hasOperations(tblST))
             takeRateOfKind();
@@ -145,8 +150,12 @@ void TSrDM::takeRateOfKind()
 
 void TSrDM::mirrorTracks()
 {
-    for (const QString &column : twins)
-        tblST[column + PVariantSuffix(TaxTrack)] = tblST[column];
+    m_taxTrack.clear();
+    for (const QString &column : twins) {
+        Field &ofTax = tblST[column + PVariantSuffix(TaxTrack)];
+        m_taxTrack.emplaceBack(ofTax.name(), ofTax.value());
+        ofTax = tblST[column];
+    }
 }
 
 void TSrDM::reckonCard(Track track)
@@ -340,7 +349,8 @@ void TSrDM::refuseMethodChange() const
          {std::pair{"Metoda", "metody amortyzacji"}, std::pair{"Odpisy", "częstości odpisów"}})
         if (std::ranges::any_of(inTracks(tblST, {column}), [this](const QString &c) { return isChanged(tblST, c); }))
             changed << name;
-    if (isChanged(tblST, "Oddzielna amortyzacja") && !tblST["Oddzielna amortyzacja"].asBoolean())
+    if (isChanged(tblST, "Oddzielna amortyzacja") && !tblST["Oddzielna amortyzacja"].asBoolean()
+        && !AssetBook(tblST["@I"].asInteger()).hasEqualTracks())
         changed << "oddzielnej amortyzacji";
     if (!changed.isEmpty())
         throw Error("Nie można zmienić " + changed.join(" i ") + ", ponieważ dokonano już odpisów.");

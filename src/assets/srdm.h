@@ -169,6 +169,7 @@ private:
     };
     std::map<int, EntryBefore> m_corrected; ///< entries being corrected
     QVariant m_rateOfKind; ///< what the KŚT of the card being typed proposed
+    ColumnValues m_taxTrack; ///< of the card being typed, until it was no longer kept separately
     SetKey m_setBefore; ///< of the main part of a set that is being changed
     ColumnValues m_followingValue; ///< of the operation that has the document being stored
     bool m_typedValueStays = false; ///< of the operation whose documents are being changed

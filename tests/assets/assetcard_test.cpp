@@ -199,3 +199,17 @@ TEST_F(Assets, ACopyOfASoldAssetBeginsItsOwnLife)
     EXPECT_EQ(user.take(), "W Wprowadzony numer (1) jest już wykorzystany. Nadany został pierwszy wolny numer (2).");
     EXPECT_EQ(shown(201401, 201402), "201401 0.00; 201402 200.00");
 }
+
+/// The mark is set and taken off by one key.
+TEST_F(Assets, ATaxTrackOfItsOwnComesBackWithItsMark)
+{
+    assets.append();
+    assets["Nazwa"] = "Samochód";
+    assets["Wartosc poczatkowa"] = 200000;
+    assets["Oddzielna amortyzacja"] = true;
+    assets["Wartosc poczatkowa P"] = 150000;
+    for (const bool separate : {false, true})
+        assets["Oddzielna amortyzacja"] = separate;
+    EXPECT_EQ(assets["Wartosc poczatkowa P"].asCurrency(), 150000);
+    assets.cancel();
+}
