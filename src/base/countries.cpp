@@ -63,7 +63,12 @@ bool hasEuVatForm(int country, const QString &number)
 QString euVatNumber(int country, const QString &typed)
 {
     QString number = typed.trimmed();
-    if (EuCountryOf(QStringView(number).left(2)) >= 0 && !hasEuVatForm(country, number))
+    const auto isBehindCountry = [&] {
+        const int named = EuCountryOf(QStringView(number).left(2));
+        const bool isKept = number.mid(2, 1) == u' ' && hasEuVatForm(named, number.mid(2)); // "DE 123456789"
+        return named >= 0 && (isKept || !hasEuVatForm(country, number)); // French numbers begin with letters, too
+    };
+    while (isBehindCountry())
         number = number.mid(2).trimmed();
     return country > 0 && !number.isEmpty() ? EuCountryCode(country) + ' ' + number : number;
 }

@@ -203,6 +203,9 @@ TEST_F(Contractors, TheCountryStandsBeforeAForeignNumber)
     contractors["Kraj"].clear();
     contractors["Nip"] = "DE123456789";
     EXPECT_EQ(contractors["Kraj"].asInteger(), 17) << "the number tells it";
+    for (const int country : {8, 17}) // France's numbers may begin with letters, too
+        contractors["Kraj"] = country;
+    EXPECT_EQ(contractors["Nip"].asString(), "DE 123456789");
     contractors.cancel();
 }
 
