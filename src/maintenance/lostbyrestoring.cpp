@@ -84,7 +84,8 @@ QString listed(const QString &called, const QStringList &rows)
 
 QStringList lostRows(FileConnection &file, const KeptRows &kept, const BooksHere &here)
 {
-    const bool haveTimes = Catalogue::instance().find(kept.table)->column("@F7DataCzas");
+    const bool haveTimes = Catalogue::instance().find(kept.table)->column("@F7DataCzas")
+        && !file.texts("SELECT 1 FROM pragma_table_info(?1) WHERE name='@F7DataCzas'", kept.table).isEmpty();
     const QString select = QString(R"(SELECT "@I",%1,%2,%3 FROM )")
                                .arg(kept.name, kept.day,
                                     haveTimes ? R"("@F7DataCzas",coalesce("@F6DataCzas","@F7DataCzas"))" : "NULL,NULL"),
@@ -118,6 +119,31 @@ QStringList lostRows(FileConnection &file, const KeptRows &kept, const BooksHere
 }
 
 } // namespace
+
+void keepSentMarks(const QString &archived, const QString &folder)
+{
+    if (!database().tableExists(folder, "NPRZELEW"))
+        return;
+    QHash<int, std::pair<QString, Currency>> sent;
+    for (const auto &[id, payee, amount] : rowsOf<int, QString, Currency>(
+             R"(SELECT "@I","Nazwa odbiorcy 1","Kwota" FROM )" + database().schema(folder)
+             + R"(."NPRZELEW" WHERE "Wyeksportowany"=1)"))
+        sent[id] = {payee, amount};
+    if (sent.isEmpty())
+        return;
+    try {
+        FileConnection file(archived);
+        QStringList waiting;
+        for (const QStringList &row : file.texts(
+                 R"(SELECT "@I","Nazwa odbiorcy 1","Kwota" FROM NPRZELEW WHERE coalesce("Wyeksportowany",0)=0)"))
+            if (const auto same = sent.constFind(row[0].toInt());
+                same != sent.cend() && *same == std::pair(row[1], Currency::fromDouble(row[2].toDouble())))
+                waiting << row[0];
+        if (!waiting.isEmpty())
+            file.exec(R"(UPDATE NPRZELEW SET "Wyeksportowany"=1 WHERE "@I" IN ()" + waiting.join(',') + ')');
+    } catch (const Error &) { // damaged, or of an earlier version: its transfers are told as unlike these
+    }
+}
 
 QString lostByRestoring(const QString &archived, const BooksHere &here)
 {

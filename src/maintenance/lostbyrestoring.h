@@ -15,3 +15,7 @@ struct BooksHere {
 /// trwałe: 1 (…)". Two people can have the same books, and what only one of them typed may be older than the archive of
 /// the other.
 QString lostByRestoring(const QString &archived, const BooksHere &here);
+
+/// Transfers that the bank got from here since `archived` was made are marked as sent there, too: it must not get them
+/// again. `folder`: of the books whose place it takes.
+void keepSentMarks(const QString &archived, const QString &folder);

@@ -452,10 +452,12 @@ void Restoring::run() const
         }
         if (const QString file = unpacked + '/' + tablesFile; chosen != newFirm && pathExists(file)) {
             BooksHere here{.folder = database().installationFolder()};
-            if (part.firm != 0)
+            if (part.firm != 0) {
+                keepSentMarks(file, folderOfFirm(firm));
                 here = {folderOfFirm(firm), firm == session().firm().number ? archive.info.made() : QDateTime(),
                         sharedUntil(withGeneral ? staging + "/BIN/program.ini" : card + '/' + firmSettingsFile, part.firm,
                                     firm)};
+            }
             if (const QString rows = lostByRestoring(file, here); !rows.isEmpty())
                 lost << "- " + (part.firm == 0 ? "dane ogólne" : PolishUpperCase(part.name)) + ", " + rows;
         }

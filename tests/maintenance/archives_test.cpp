@@ -542,6 +542,21 @@ TEST_F(Archives, AskAboutWhatTheyNeverHad)
                 HasSubstr("- BUK, dokumenty usunięte tutaj, które wrócą: 1 (m.in. FV 2/07 z 02-07-2014)\r\n"));
 }
 
+/// The bank would get them twice.
+TEST_F(Archives, TransfersThatWereSentSinceStaySent)
+{
+    for (const char *values : {"1,'HURT',1230", "2,'DETAL',50"})
+        database().exec(
+            QString(R"(INSERT INTO firm."NPRZELEW"("@I","Nazwa odbiorcy 1","Kwota","Wyeksportowany") VALUES(%1,0))")
+                .arg(values));
+    archive({first});
+    database().exec(R"(UPDATE firm."NPRZELEW" SET "Wyeksportowany"=1 WHERE "@I"=1)");
+    EXPECT_EQ(restore({{first, 1}}), "");
+    books.setFirm(1);
+    EXPECT_EQ(column(R"(SELECT "Wyeksportowany" FROM firm."NPRZELEW" ORDER BY "@I")"), QStringList({"1", "0"}));
+    EXPECT_EQ(user.take(), "");
+}
+
 /// The books go to another computer and come back, as between a firm and its office.
 TEST_F(Archives, TellOfWhatWasDeletedWhileTheBooksWereAway)
 {
@@ -558,13 +573,16 @@ TEST_F(Archives, TellOfWhatWasDeletedWhileTheBooksWereAway)
     constexpr int there = 3;
     books.setFirm(there);
     type(3, "FV 3", "2050-01-01T10:00:00");
+    database().exec(R"(INSERT INTO firm."NPRZELEW"("@I","Nazwa odbiorcy 1","@F7DataCzas")
+                       VALUES(1,'HURT','2014-08-05T10:00:00'))"); // as it came, and was deleted here since
     archive({{there, "BUK"}});
     books.setFirm(1);
     storeUncounted(R"(DELETE FROM firm."KSIEGA" WHERE "@I"=1)");
     user.take();
     user.answer(Answer::No);
     EXPECT_THAT(restore({{{there, "BUK"}, 1}}), HasSubstr("abort"));
-    EXPECT_THAT(user.take().toStdString(), HasSubstr("- BUK, dokumenty usunięte tutaj, które wrócą: 1 (m.in. FV 1 z"));
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("- BUK, dokumenty usunięte tutaj, które wrócą: 1 (m.in. FV 1 z 01-07-2014), "
+                          "przelewy usunięte tutaj, które wrócą: 1 (m.in. HURT)"));
 }
 
 TEST_F(Archives, AreCutIntoVolumesAndJoinedAgain)

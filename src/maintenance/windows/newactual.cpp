@@ -191,8 +191,8 @@ static QString laterSent(QDate made)
             .toInt();
     return sent == 0
         ? QString()
-        : QString("\r\n\r\nPrzelewy z datą od tego dnia, które są już w plikach dla banku: %1. Program nie "
-                  "będzie o tym wiedział. Sprawdź potem, żeby nie wysłać ich drugi raz.")
+        : QString("\r\n\r\nPrzelewy z datą od tego dnia, które są już w plikach dla banku: %1. O tych, których "
+                  "archiwum nie ma, program nie będzie wiedział. Sprawdź potem, żeby nie wysłać ich drugi raz.")
               .arg(sent);
 }
 
