@@ -125,17 +125,17 @@ void keepSentMarks(const QString &archived, const QString &folder)
     if (!database().tableExists(folder, "NPRZELEW"))
         return;
     QHash<int, std::pair<QString, Currency>> sent;
-    for (const auto &[id, payee, amount] : rowsOf<int, QString, Currency>(
-             R"(SELECT "@I","Nazwa odbiorcy 1","Kwota" FROM )" + database().schema(folder)
-             + R"(."NPRZELEW" WHERE "Wyeksportowany"=1)"))
+    for (const auto &[id, payee, amount] :
+         rowsOf<int, QString, Currency>(R"(SELECT "@I","Nazwa odbiorcy 1","Kwota" FROM )" + database().schema(folder)
+                                        + R"(."NPRZELEW" WHERE "Wyeksportowany"=1)"))
         sent[id] = {payee, amount};
     if (sent.isEmpty())
         return;
     try {
         FileConnection file(archived);
         QStringList waiting;
-        for (const QStringList &row : file.texts(
-                 R"(SELECT "@I","Nazwa odbiorcy 1","Kwota" FROM NPRZELEW WHERE coalesce("Wyeksportowany",0)=0)"))
+        for (const QStringList &row :
+             file.texts(R"(SELECT "@I","Nazwa odbiorcy 1","Kwota" FROM NPRZELEW WHERE coalesce("Wyeksportowany",0)=0)"))
             if (const auto same = sent.constFind(row[0].toInt());
                 same != sent.cend() && *same == std::pair(row[1], Currency::fromDouble(row[2].toDouble())))
                 waiting << row[0];

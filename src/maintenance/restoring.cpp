@@ -455,8 +455,8 @@ void Restoring::run() const
             if (part.firm != 0) {
                 keepSentMarks(file, folderOfFirm(firm));
                 here = {folderOfFirm(firm), firm == session().firm().number ? archive.info.made() : QDateTime(),
-                        sharedUntil(withGeneral ? staging + "/BIN/program.ini" : card + '/' + firmSettingsFile, part.firm,
-                                    firm)};
+                        sharedUntil(withGeneral ? staging + "/BIN/program.ini" : card + '/' + firmSettingsFile,
+                                    part.firm, firm)};
             }
             if (const QString rows = lostByRestoring(file, here); !rows.isEmpty())
                 lost << "- " + (part.firm == 0 ? "dane ogólne" : PolishUpperCase(part.name)) + ", " + rows;

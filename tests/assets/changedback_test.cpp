@@ -19,8 +19,8 @@ struct AssetChangedBack : Assets, testing::WithParamInterface<int> {
         assets["Nazwa"] = "Prasa";
         assets["@I_KST"] = 741;
         assets["Oddzielna amortyzacja"] = below(3) == 0;
-        for (const QString column : {"Data przyjecia", "Wartosc poczatkowa", "Metoda", "Odpisy", "Stawka %",
-                                     "Metoda P", "Odpisy P", "Stawka % P"})
+        for (const QString column : {"Data przyjecia", "Wartosc poczatkowa", "Metoda", "Odpisy", "Stawka %", "Metoda P",
+                                     "Odpisy P", "Stawka % P"})
             if (isSeparate() || !column.endsWith(" P"))
                 assets[column].setValue(anyOf(column));
         assets["Wspolczynnik"] = assets["Wspolczynnik P"] = 2;
@@ -72,9 +72,9 @@ TEST_P(AssetChangedBack, LeavesNoTrace)
     const AgreeingUser agreeing;
     buy();
     const std::pair<QzTable &, const char *> cells[]{
-        {assets, "Metoda"},         {assets, "Odpisy"},     {assets, "Metoda P"},
-        {assets, "Stawka %"},       {assets, "Stawka % P"}, {assets, "Oddzielna amortyzacja"},
-        {assets, "Data przyjecia"}, {operations, "Data"},   {operations, "Wartosc"},
+        {assets, "Metoda"},         {assets, "Odpisy"},       {assets, "Metoda P"},
+        {assets, "Stawka %"},       {assets, "Stawka % P"},   {assets, "Oddzielna amortyzacja"},
+        {assets, "Data przyjecia"}, {operations, "Data"},     {operations, "Wartosc"},
         {operations, "Stawka %"},   {operations, "Wartosc P"}};
     for (int i = 0; i < 12; ++i) {
         const auto &[table, name] = cells[below(std::size(cells))];

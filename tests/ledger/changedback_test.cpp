@@ -101,19 +101,26 @@ struct ChangedBack : BooksTest {
     /// A position without VAT keeps no purpose, and VAT that became a cost stays one where nobody deducts it.
     bool isForgotten(const QString &column, const QVariant &right) const
     {
-        const bool isDeducted = positions["Cel"].asInteger() == int(Purpose::So)
-            && !isUntaxed(vatRateOf(positions["Vat%"].asInteger()));
+        const bool isDeducted =
+            positions["Cel"].asInteger() == int(Purpose::So) && !isUntaxed(vatRateOf(positions["Vat%"].asInteger()));
         return (column == "Vat%" && !isDeducted) || (column == "Cel" && right == int(Purpose::Bo));
     }
     /// Answers what was changed, and back; "" when nothing could be.
     std::string slipAndPutRight()
     {
-        static const std::pair<QzTable &, const char *> cells[]{
-            {entries, "Rodzaj"},     {entries, "Data wpisu"},   {entries, "Data wystawienia"},
-            {entries, "@IKontrah"},  {entries, "@IZdarzenie1"}, {entries, "Termin"},
-            {positions, "Kolumna"},  {positions, "Vat%"},       {positions, "Cel"},
-            {positions, "Netto"},    {positions, "@IKontrakt"}, {payments, "Termin"},
-            {entries, "Sposob rozlicz. vat"}};
+        static const std::pair<QzTable &, const char *> cells[]{{entries, "Rodzaj"},
+                                                                {entries, "Data wpisu"},
+                                                                {entries, "Data wystawienia"},
+                                                                {entries, "@IKontrah"},
+                                                                {entries, "@IZdarzenie1"},
+                                                                {entries, "Termin"},
+                                                                {positions, "Kolumna"},
+                                                                {positions, "Vat%"},
+                                                                {positions, "Cel"},
+                                                                {positions, "Netto"},
+                                                                {positions, "@IKontrakt"},
+                                                                {payments, "Termin"},
+                                                                {entries, "Sposob rozlicz. vat"}};
         const auto &[table, column] = cells[number(std::size(cells))];
         table.first();
         const QVariant right = table[column].value(), wrong = anyOther(column);

@@ -19,10 +19,12 @@
 #include "support/process.h"
 #include "support/scripted_messages.h"
 #include "support/uncounted.h"
+#include <QRegularExpression>
 #include <QScopeGuard>
 #include <QThread>
 #include <csignal>
 #include <gmock/gmock.h>
+#include <random>
 #include <sys/resource.h>
 #include <sys/stat.h>
 
@@ -581,8 +583,108 @@ TEST_F(Archives, TellOfWhatWasDeletedWhileTheBooksWereAway)
     user.take();
     user.answer(Answer::No);
     EXPECT_THAT(restore({{{there, "BUK"}, 1}}), HasSubstr("abort"));
-    EXPECT_THAT(user.take().toStdString(), HasSubstr("- BUK, dokumenty usunięte tutaj, które wrócą: 1 (m.in. FV 1 z 01-07-2014), "
+    EXPECT_THAT(user.take().toStdString(),
+                HasSubstr("- BUK, dokumenty usunięte tutaj, które wrócą: 1 (m.in. FV 1 z 01-07-2014), "
                           "przelewy usunięte tutaj, które wrócą: 1 (m.in. HURT)"));
+}
+
+namespace {
+
+/// Books that lie on one of two computers, by turns changed there and taken over from the other.
+struct Computer {
+    int firm;
+    QString name;
+    std::map<int, QDateTime> rows{}; ///< when they were changed last
+    std::set<int> known{}; ///< all that it ever had
+};
+
+/// What is lost, lost in its last state, and comes back when `here` takes over the books of `there`.
+std::array<int, 3> changesOf(const Computer &here, const Computer &there)
+{
+    std::array<int, 3> changes{};
+    for (const auto &[row, changed] : here.rows) {
+        const auto same = there.rows.find(row);
+        changes[0] += same == there.rows.end();
+        changes[1] += same != there.rows.end() && changed > same->second;
+    }
+    for (const auto &[row, changed] : there.rows)
+        changes[2] += !here.rows.contains(row) && here.known.contains(row);
+    return changes;
+}
+
+std::array<int, 3> toldChanges(const QString &question)
+{
+    static const QRegularExpression list(R"(([^,]+): (\d+) \(m\.in\.)");
+    std::array<int, 3> told{};
+    for (auto found = list.globalMatch(question); found.hasNext();) {
+        const QRegularExpressionMatch match = found.next();
+        const QString what = match.captured(1);
+        told[what.endsWith("wrócą") ? 2 : what.endsWith("poprawką") ? 1 : 0] += match.captured(2).toInt();
+    }
+    return told;
+}
+
+} // namespace
+
+TEST_F(Archives, OfTwoComputersInTurnTellWhatTheyChange)
+{
+    std::mt19937 random{7};
+    const auto below = [&random](std::size_t end) { return int(random() % end); };
+    const auto realTime = qScopeGuard([] { Clock::set({}); });
+    QDateTime now(QDate(2024, 5, 10), QTime(8, 0));
+    const auto wait = [&] { Clock::set(now = now.addSecs(60 * (1 + below(90)))); };
+    wait();
+    archive({first});
+    database().exec(R"(UPDATE bin."FIRM" SET "Nazwa"='TUTAJ' WHERE "@I"=1)");
+    ASSERT_EQ(restore({{first, Restoring::newFirm}}), "");
+    Computer here{1, "TUTAJ"}, there{3, "BUK"};
+
+    static constexpr std::pair<const char *, const char *> tables[]{
+        {"KSIEGA", "Nr dowodu"}, {"ST", "Nazwa"}, {"NPRZELEW", "Nazwa odbiorcy 1"}, {"KONTRAH", "Skrot"}};
+    int newest = 0;
+    const auto work = [&](Computer &at) {
+        const auto old =
+            at.rows.empty() || below(2) ? at.rows.end() : std::next(at.rows.begin(), below(at.rows.size()));
+        const int row = old == at.rows.end() ? ++newest : old->first;
+        const auto &[table, name] = tables[std::size_t(row) % std::size(tables)];
+        const QString of = QString(R"(firm."%1")").arg(table), called = QString("'R%1'").arg(row);
+        const QString which = QString(R"( WHERE "%1"=)").arg(name) + called,
+                      time = now.toString("''yyyy-MM-ddTHH:mm:ss''");
+        if (old != at.rows.end() && below(2)) {
+            storeUncounted("DELETE FROM " + of + which);
+            at.rows.erase(old);
+            return;
+        }
+        storeUncounted(old != at.rows.end()
+                           ? "UPDATE " + of + R"( SET "@F6DataCzas"=)" + time + which
+                           : "INSERT INTO " + of + QString(R"(("@I","%1","@F7DataCzas"))").arg(name) // the same keys
+                               + R"( SELECT coalesce(max("@I"),0)+1,)" + called + ',' + time + " FROM " + of);
+        at.rows[row] = now;
+        at.known.insert(row);
+    };
+    std::array<int, 3> all{};
+    for (int step = 0; step < 80; ++step) {
+        wait();
+        auto &at = below(2) ? here : there, &other = &at == &here ? there : here;
+        books.setFirm(at.firm);
+        if (below(4) != 0) {
+            work(at);
+            continue;
+        }
+        archive({{at.firm, at.name}});
+        wait();
+        const auto changes = changesOf(other, at);
+        if (changes != std::array<int, 3>{})
+            user.answer(Answer::Yes);
+        ASSERT_EQ(restore({{{at.firm, at.name}, other.firm}}), "");
+        const QString question = user.take();
+        ASSERT_EQ(toldChanges(question), changes) << question.toStdString();
+        other.rows = at.rows;
+        for (const auto &[row, changed] : at.rows)
+            other.known.insert(row);
+        std::ranges::transform(all, changes, all.begin(), std::plus());
+    }
+    EXPECT_GT(*std::ranges::min_element(all), 0);
 }
 
 TEST_F(Archives, AreCutIntoVolumesAndJoinedAgain)
