@@ -180,6 +180,7 @@ bool takeOff(int advance, const std::vector<TaxedPart> &parts, int finalInvoice)
 struct SettledAdvance {
     int advance, finalInvoice;
     bool isSettled;
+    bool hadNoVat; ///< while it was settled: its final invoice had nothing to take off
     QString misfit; ///< why they can't belong together; empty when they can
 };
 
@@ -187,10 +188,11 @@ std::vector<SettledAdvance> settledAdvancesOf(int entry)
 {
     const auto side = [](EntryKind kind) { return int(isSale(kind)) - int(isPurchase(kind)); };
     std::vector<SettledAdvance> found;
-    for (const auto &[advance, finalInvoice, settledBy, isAdvance, isAnother, contractor, finalContractor, kind,
-                      finalKind] :
-         rowsOf<int, int, int, bool, bool, int, int, EntryKind, EntryKind>(
-             R"(SELECT a."@I",f."@I",a."@IZalKoncowa",a."Zaliczka",f."Zaliczka",a."@IKontrah",f."@IKontrah",
+    for (
+        const auto &[advance, finalInvoice, settledBy, before, isAdvance, isAnother, contractor, finalContractor, kind,
+                     finalKind] :
+        rowsOf<int, int, int, int, bool, bool, int, int, EntryKind, EntryKind>(
+            R"(SELECT a."@I",f."@I",a."@IZalKoncowa",a."@ISettledBefore",a."Zaliczka",f."Zaliczka",a."@IKontrah",f."@IKontrah",
                        a."Rodzaj",f."Rodzaj" FROM firm."KSIEGA" a
                 JOIN firm."KSIEGA" f
                   ON f."@I"=CASE WHEN a."@IZalKoncowa">0 THEN a."@IZalKoncowa" ELSE a."@ISettledBefore" END
@@ -198,13 +200,13 @@ std::vector<SettledAdvance> settledAdvancesOf(int entry)
                     UNION SELECT "@I" FROM firm."KSIEGA" WHERE "@IZalKoncowa">0 AND "@IZalKoncowa"=?1
                     UNION SELECT "@I" FROM firm."KSIEGA" WHERE "@ISettledBefore">0 AND "@ISettledBefore"=?1)
                 ORDER BY 1)",
-             {entry})) {
+            {entry})) {
         const char *misfit = !isAdvance     ? "pierwsza nie jest już zaliczkowa"
             : isAnother                     ? "druga też jest zaliczkowa"
             : contractor != finalContractor ? "mają różnych kontrahentów"
             : side(kind) != side(finalKind) ? "mają różny rodzaj wpisu"
                                             : "";
-        found.push_back({advance, finalInvoice, settledBy > 0, misfit});
+        found.push_back({advance, finalInvoice, settledBy > 0, settledBy > 0 && before == settledBy, misfit});
     }
     return found;
 }
@@ -220,6 +222,13 @@ void rejoin(int advance)
 {
     database().exec(R"(UPDATE firm."KSIEGA" SET "@IZalKoncowa"="@ISettledBefore","@ISettledBefore"=NULL WHERE "@I"=?1)",
                     {advance});
+}
+
+void noteVat(int settledAdvance, bool hasVat)
+{
+    database().exec(QString(R"(UPDATE firm."KSIEGA" SET "@ISettledBefore"=%1 WHERE "@I"=?1)")
+                        .arg(hasVat ? "NULL" : R"("@IZalKoncowa")"),
+                    {settledAdvance});
 }
 
 bool isTakenOff(int advance, int finalInvoice)
@@ -253,7 +262,7 @@ void offerToTakeOff(int advance, int finalInvoice)
 /// A slip may be put right later, with the same invoices: so the user may leave them as they are.
 void askAboutMisfit(const SettledAdvance &pair)
 {
-    const auto &[advance, finalInvoice, isSettled, misfit] = pair;
+    const auto &[advance, finalInvoice, isSettled, hadNoVat, misfit] = pair;
     const bool takenOff = isTakenOff(advance, finalInvoice);
     if (ConfirmMsg("Faktura zaliczkowa nr " + numberOf(advance) + " jest rozliczona z fakturą końcową nr "
                        + numberOf(finalInvoice) + ", ale " + misfit
@@ -351,10 +360,13 @@ void followAdvances(int entry)
         if (pair.isSettled && !pair.misfit.isEmpty()) {
             askAboutMisfit(pair);
         } else if (pair.misfit.isEmpty()) {
+            const bool hasVat = !taxedParts(pair.advance).empty();
             if (!pair.isSettled)
                 rejoin(pair.advance);
+            if (hasVat == pair.hadNoVat)
+                noteVat(pair.advance, hasVat);
             linkTypedBack(pair.advance, pair.finalInvoice);
-            if (!pair.isSettled)
+            if (!pair.isSettled || (hasVat && pair.hadNoVat))
                 offerToTakeOff(pair.advance, pair.finalInvoice);
         }
     }

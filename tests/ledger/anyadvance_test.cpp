@@ -1,0 +1,197 @@
+// An advance and its final invoice, typed with any slips that are put right later, are in the books as if typed once.
+
+#include "support/agreeing_user.h"
+#include "support/booksfixture.h"
+#include <random>
+
+namespace {
+
+struct AnyAdvance : BooksTest {
+    explicit AnyAdvance(unsigned seed)
+    {
+        m_random.seed(seed);
+        storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Termin","@IWaluta") VALUES(8,'KOT',14,1))");
+        open();
+        entries.BeforeDeleteConfirmation = false;
+        const EntryKind kind = below(2) ? EntryKind::Sale : EntryKind::Purchase;
+        const int rate = int(below(3) ? VatRate::R23 : VatRate::R8);
+        const Currency net = (1 + below(40)) * 25;
+        for (const bool isAdvance : {true, false}) {
+            Document &document = m_documents[isAdvance ? 0 : 1];
+            document.columns = {{"Rodzaj", int(kind)},
+                                {"Nr dowodu", isAdvance ? "FZ 1" : "FK 1"},
+                                {"@IKontrah", 7},
+                                {"Zaliczka", isAdvance},
+                                {"Data wpisu", QDate(2014, isAdvance ? 2 : 3, 1 + below(28))}};
+            document.position = {{"Vat%", rate},
+                                 {"Netto", QVariant::fromValue(isAdvance ? net : net * (2 + below(3)))}};
+        }
+    }
+    void TestBody() override { }
+
+    using Values = QMap<QString, QVariant>;
+    struct Document {
+        QString number() const { return columns["Nr dowodu"].toString(); }
+        Values columns, position;
+        int id = 0;
+    };
+
+    static constexpr const char *inOrder[]{"Rodzaj", "Data wpisu", "Nr dowodu", "@IKontrah", "Zaliczka"};
+
+    int below(int limit) { return int(m_random() % unsigned(limit)); }
+
+    /// The one that its user typed, not what was taken off.
+    bool goToPosition()
+    {
+        for (positions.first(); !positions.eof(); positions.next())
+            if (positions["@IAdvance"].asInteger() == 0 && positions["Netto"].asCurrency() > 0)
+                return true;
+        return false;
+    }
+    static bool put(QzTable &row, const Values &values, const QString &column)
+    {
+        if (row[column].value() == values[column])
+            return false;
+        row[column].setValue(values[column]);
+        return true;
+    }
+    void type(Document &document)
+    {
+        entries.append();
+        for (const char *column : inOrder)
+            put(entries, document.columns, column);
+        positions.append();
+        for (const char *column : {"Vat%", "Netto"})
+            put(positions, document.position, column);
+        positions.post();
+        entries.post();
+        document.id = entries["@I"].asInteger();
+    }
+    void settle()
+    {
+        QzTable &advances = ledger.tblZaliczkaKsg;
+        advances.setSqlLayer("needed", R"("@I"=?)", {m_documents[0].id});
+        advances.EnsureOpen();
+        if (advances.isEmpty() || advances["@IZalKoncowa"].asInteger() == m_documents[1].id)
+            return; // it isn't one now, or is settled
+        advances.edit();
+        advances["@IZalKoncowa"] = m_documents[1].id;
+    }
+
+    void slip()
+    {
+        Document &document = m_documents[below(2)];
+        m_told += " " + document.number().toStdString() + " ";
+        if (below(8) == 0) {
+            m_told += "deleted;";
+            entries.Locate("@I", {document.id});
+            entries.remove();
+            type(document);
+            return settle();
+        }
+        ASSERT_TRUE(entries.Locate("@I", {document.id}));
+        entries.edit();
+        for (int i = below(2); i >= 0; --i)
+            typeWrong(document);
+        entries.post();
+        m_told += ";";
+    }
+    void typeWrong(const Document &document)
+    {
+        const int what = below(7);
+        m_told += std::to_string(what) + " ";
+        switch (what) {
+        case 0:
+            entries["@IKontrah"] = 8;
+            break;
+        case 1:
+            entries["Data wpisu"] = QDate(2014, 1 + below(3), 1 + below(28));
+            break;
+        case 2:
+            entries["Zaliczka"] = !entries["Zaliczka"].asBoolean();
+            break;
+        case 3:
+            entries["Nr dowodu"] = document.number() + "a";
+            break;
+        default:
+            if (!goToPosition())
+                return;
+            positions.edit();
+            if (what == 4)
+                positions["Vat%"] = int(below(2) ? VatRate::R5 : VatRate::Zw);
+            else
+                positions["Netto"] = (1 + below(100)) * 10;
+            positions.post();
+        }
+    }
+    void putRight(Document &document)
+    {
+        ASSERT_TRUE(entries.Locate("@I", {document.id}));
+        entries.edit();
+        for (const char *column : inOrder)
+            put(entries, document.columns, column);
+        if (goToPosition()) {
+            positions.edit();
+            for (const char *column : {"Vat%", "Netto"})
+                put(positions, document.position, column);
+            positions.post();
+        }
+        entries.post();
+    }
+
+    std::string books(int slips)
+    {
+        for (Document &document : m_documents)
+            type(document);
+        settle();
+        for (int i = 0; i < slips; ++i) {
+            slip();
+            if (below(2))
+                putRight(m_documents[below(2)]);
+        }
+        if (slips > 0) {
+            const int first = below(2);
+            for (const int which : {first, 1 - first, first}) // the other one may have had to wait for it
+                putRight(m_documents[which]);
+            settle();
+        }
+        return stored(R"(SELECT k."Nr dowodu",k."Rodzaj",k."@IKontrah",k."Data wpisu",k."Zaliczka",f."Nr dowodu",
+                                k."Przychod",k."Rozchod",k."VatToPay",k."Do zaplaty",k."Termin"
+                         FROM firm."KSIEGA" k LEFT JOIN firm."KSIEGA" f ON f."@I"=k."@IZalKoncowa"
+                         ORDER BY k."Nr dowodu" DESC)")
+            + "\npositions\n" + stored(R"(SELECT k."Nr dowodu",p."Kolumna",p."Vat%",p."Cel",p."Netto",p."Vat",p."Brutto"
+                        FROM firm."KSIEGPOZ" p JOIN firm."KSIEGA" k ON k."@I"=p."@IKsiega" ORDER BY 1 DESC,p."Netto" DESC)")
+            + "\nregister\n"
+            + stored(R"(SELECT k."Nr dowodu",v."Rodzaj",v."Vat%",sum(v."Netto"),sum(v."Vat"),v."Data Vat"
+                        FROM firm."KSIEGVAT" v JOIN firm."KSIEGA" k ON k."@I"=v."@IKsiega" GROUP BY 1,2,3,6
+                        ORDER BY 1 DESC,4 DESC)")
+            + "\ninstalments\n" + stored(R"(SELECT k."Nr dowodu",p."Rodzaj",p."ToPay",p."Termin" FROM firm."PLATNOSC" p
+                        JOIN firm."KSIEGA" k ON k."@I"=p."@IDoc" ORDER BY 1 DESC,3)");
+    }
+
+    std::string m_told;
+
+private:
+    const AgreeingUser m_agreeing;
+    Document m_documents[2];
+    std::mt19937 m_random;
+};
+
+std::string booksAfter(unsigned seed, int slips, std::string &told)
+{
+    AnyAdvance story(seed);
+    const std::string books = story.books(slips);
+    told = story.m_told;
+    return books;
+}
+
+} // namespace
+
+TEST(AnyAdvanceAndItsFinalInvoice, LoseNothingBySlips)
+{
+    for (int seed = 1; seed <= 20; ++seed) {
+        std::string told;
+        const std::string expected = booksAfter(unsigned(seed), 0, told);
+        EXPECT_EQ(booksAfter(unsigned(seed), 1 + seed % 4, told), expected) << "seed " << seed << ":" << told;
+    }
+}
