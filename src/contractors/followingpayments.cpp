@@ -21,6 +21,14 @@ static bool isProposed(const Payment &row, const ProposedTerms &terms)
     return !row.isTyped() && row.due == terms.due && row.paid.form == terms.form;
 }
 
+/// That of the document; where it asked for nothing, of what was paid for it before.
+static int signOf(const ProposedTerms &terms, const Payments &payments)
+{
+    const auto paid =
+        std::ranges::find_if(payments, [](const Payment &row) { return row.isPaid() && !row.isBooked(); });
+    return terms.sign != 0 || paid == payments.end() ? terms.sign : SignOfSide(0, *paid);
+}
+
 Payments followDocument(Payments payments, const ProposedTerms &before, const ProposedTerms &now, const CashRule &cash,
                         const AlignPayments &align)
 {
@@ -30,6 +38,7 @@ Payments followDocument(Payments payments, const ProposedTerms &before, const Pr
         if (!row.isBooked() && before.form != 0 && row.paid.form != before.form)
             row.typed |= Payment::FormTyped;
     }
+    const bool isTurned = now.sign * signOf(before, payments) < 0; // a wrong sign was typed, or corrected
     if (now.vatInZloty != before.vatInZloty)
         std::erase_if(payments, [](const Payment &row) { return !row.isBooked(); });
     if (now.currency != before.currency) // what was only proposed in two currencies is proposed in one
@@ -37,7 +46,7 @@ Payments followDocument(Payments payments, const ProposedTerms &before, const Pr
     for (Payment &row : payments) {
         if (row.isBooked())
             continue;
-        if (now.sign * before.sign < 0) // a wrong sign was typed, or corrected
+        if (isTurned)
             row.side = 1 - row.side;
         if (now.currency != before.currency && row.currency == before.currency)
             row = inCurrency(row, now.currency, now.rate);

@@ -1,5 +1,6 @@
 // An advance and its final invoice, typed with any slips that are put right later, are in the books as if typed once.
 
+#include "contractors/dtmplatnosc.h"
 #include "support/agreeing_user.h"
 #include "support/booksfixture.h"
 #include <random>
@@ -11,6 +12,7 @@ struct AnyAdvance : BooksTest {
     {
         m_random.seed(seed);
         storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Termin","@IWaluta") VALUES(8,'KOT',14,1))");
+        setFirm("MetodaKasowaNew", below(2) ? Books::Cash : Books::Accrual);
         open();
         entries.BeforeDeleteConfirmation = false;
         const EntryKind kind = below(2) ? EntryKind::Sale : EntryKind::Purchase;
@@ -18,6 +20,7 @@ struct AnyAdvance : BooksTest {
         const Currency net = (1 + below(40)) * 25;
         for (const bool isAdvance : {true, false}) {
             Document &document = m_documents[isAdvance ? 0 : 1];
+            document.isPaid = below(2);
             document.columns = {{"Rodzaj", int(kind)},
                                 {"Nr dowodu", isAdvance ? "FZ 1" : "FK 1"},
                                 {"@IKontrah", 7},
@@ -33,6 +36,7 @@ struct AnyAdvance : BooksTest {
     struct Document {
         QString number() const { return columns["Nr dowodu"].toString(); }
         Values columns, position;
+        bool isPaid = false;
         int id = 0;
     };
 
@@ -48,12 +52,10 @@ struct AnyAdvance : BooksTest {
                 return true;
         return false;
     }
-    static bool put(QzTable &row, const Values &values, const QString &column)
+    static void put(QzTable &row, const Values &values, const QString &column)
     {
-        if (row[column].value() == values[column])
-            return false;
-        row[column].setValue(values[column]);
-        return true;
+        if (row[column].value() != values[column])
+            row[column].setValue(values[column]);
     }
     void type(Document &document)
     {
@@ -66,6 +68,17 @@ struct AnyAdvance : BooksTest {
         positions.post();
         entries.post();
         document.id = entries["@I"].asInteger();
+    }
+    void pay(const Document &document)
+    {
+        entries.Locate("@I", {document.id});
+        entries.edit();
+        QzTable &instalments = dataModule<TdtmPlatnosc>().tblPlatnosc;
+        instalments.edit();
+        instalments["Paid"] = instalments["ToPay"].asCurrency();
+        instalments["Data"] = document.columns["Data wpisu"].toDate().addDays(10);
+        instalments.post();
+        entries.post();
     }
     void settle()
     {
@@ -82,7 +95,7 @@ struct AnyAdvance : BooksTest {
     {
         Document &document = m_documents[below(2)];
         m_told += " " + document.number().toStdString() + " ";
-        if (below(8) == 0) {
+        if (!document.isPaid && below(8) == 0) {
             m_told += "deleted;";
             entries.Locate("@I", {document.id});
             entries.remove();
@@ -144,6 +157,9 @@ struct AnyAdvance : BooksTest {
         for (Document &document : m_documents)
             type(document);
         settle();
+        for (const Document &document : m_documents)
+            if (document.isPaid)
+                pay(document);
         for (int i = 0; i < slips; ++i) {
             slip();
             if (below(2))
@@ -165,7 +181,8 @@ struct AnyAdvance : BooksTest {
             + stored(R"(SELECT k."Nr dowodu",v."Rodzaj",v."Vat%",sum(v."Netto"),sum(v."Vat"),v."Data Vat"
                         FROM firm."KSIEGVAT" v JOIN firm."KSIEGA" k ON k."@I"=v."@IKsiega" GROUP BY 1,2,3,6
                         ORDER BY 1 DESC,4 DESC)")
-            + "\ninstalments\n" + stored(R"(SELECT k."Nr dowodu",p."Rodzaj",p."ToPay",p."Termin" FROM firm."PLATNOSC" p
+            + "\ninstalments\n"
+            + stored(R"(SELECT k."Nr dowodu",p."Rodzaj",p."ToPay",p."Termin",p."Paid",p."Data" FROM firm."PLATNOSC" p
                         JOIN firm."KSIEGA" k ON k."@I"=p."@IDoc" ORDER BY 1 DESC,3)");
     }
 
@@ -189,7 +206,7 @@ std::string booksAfter(unsigned seed, int slips, std::string &told)
 
 TEST(AnyAdvanceAndItsFinalInvoice, LoseNothingBySlips)
 {
-    for (int seed = 1; seed <= 20; ++seed) {
+    for (int seed = 1; seed <= 30; ++seed) {
         std::string told;
         const std::string expected = booksAfter(unsigned(seed), 0, told);
         EXPECT_EQ(booksAfter(unsigned(seed), 1 + seed % 4, told), expected) << "seed " << seed << ":" << told;
