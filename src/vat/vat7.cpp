@@ -184,6 +184,7 @@ Vat7Figures settleVat7(Vat7Figures f, const DeclarationPeriod &period, std::opti
     settlePurchases(f, rounding);
     settleSales(f, period);
     f.V_do_zaplaty = positive(f.Vs_razem - f.Vz_razem - f.V_kf_do_odlicz - f.V_zaniech);
+    f.V7d_Zaliczka = f.V7d_do_zaplaty = f.V7d_nadplata = 0; // also of what was a VAT-7D once
     if (period.declaration == VatDeclaration::WithAdvances) {
         f.V7d_Zaliczka = f.V7d_zaliczka_1m + f.V7d_zaliczka_2m;
         const Currency due = f.V_do_zaplaty - f.V7d_Zaliczka - f.V7d_nadplata_poprzednia;

@@ -1,4 +1,5 @@
-// A year in which documents are typed, corrected, paid and deleted while its declarations are closed and opened again.
+// A year in which documents are typed, corrected, paid and deleted while its declarations are closed and opened again,
+// and while the card says otherwise how often there is one.
 // In the end they are as if they had been made once.
 
 #include "contractors/dtmplatnosc.h"
@@ -12,7 +13,7 @@ namespace {
 struct AnyYear : BooksTest, testing::WithParamInterface<int> {
     AnyYear()
     {
-        database().exec(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od","EnableVat") VALUES(1,1,'2000-01-01',1))");
+        declareAnyhow();
         setFirm("AutoVatDebt", true);
         setFirm("MetodaKasowaNew", GetParam() % 2);
         WorkDates dates = session().dates();
@@ -25,6 +26,18 @@ struct AnyYear : BooksTest, testing::WithParamInterface<int> {
     int number(int below) { return int(m_random() % unsigned(below)); }
     QDate day() { return QDate(2014, 1, 1).addDays(number(360)); }
     Currency amount() { return (1 + number(30)) * 100; }
+    void declareAnyhow()
+    {
+        database().exec(R"(DELETE FROM bin."VATTYPE")");
+        const QDate change(2014, 4 + 3 * number(3), 1);
+        for (const auto &[from, to] : {std::pair{QDate(2000, 1, 1), change.addDays(-1)}, {change, QDate()}}) {
+            const auto kind = VatDeclaration(number(3));
+            database().exec(
+                R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od","Do","EnableVat","Vat7K","Vat7D")
+                               VALUES(?1,1,?2,?3,1,?4,?5))",
+                {from.year(), from, to, kind == VatDeclaration::Quarterly, kind == VatDeclaration::WithAdvances});
+        }
+    }
 
     void addDocument()
     {
@@ -68,7 +81,8 @@ struct AnyYear : BooksTest, testing::WithParamInterface<int> {
     {
         for (int i = 0; i < 2; ++i) // the share of taxed sales may follow
             vat.OpenVat7Year(2014);
-        return stored(R"(SELECT "Miesiac","Vs_razem","Vz_razem","V_do_zaplaty","V_do_przen" FROM firm."VAT7"
+        return stored(
+                   R"(SELECT "Miesiac","Vs_razem","Vz_razem","V_do_zaplaty","V_do_przen","V7d_do_zaplaty" FROM firm."VAT7"
                          ORDER BY "Miesiac")")
             + '\n' + stored(R"(SELECT "@IKsiega","Netto","Vat","Data Vat" FROM firm."KSIEGVAT" WHERE "Debt"=1
                                ORDER BY "@IKsiega","Data Vat","Vat")");
@@ -91,6 +105,8 @@ TEST_P(AnyYear, ClosingLeavesNoTrace)
             addDocument();
         else if (what < 3)
             change();
+        else if (number(12) == 0)
+            declareAnyhow();
         else if (number(2))
             vat.OpenVat7Year(2014);
         else

@@ -137,7 +137,7 @@ TEST(Vat7, AdvancesOfTheQuarter)
     const F paidTooMuch = settleVat7(f, quarter);
     EXPECT_EQ(paidTooMuch.V7d_do_zaplaty, 0);
     EXPECT_EQ(paidTooMuch.V7d_nadplata, 150);
-    EXPECT_EQ(settleVat7(f, {2013, 5, VatDeclaration::Quarterly}).V7d_Zaliczka, 0);
+    EXPECT_EQ(settleVat7(paidTooMuch, {2013, 5, VatDeclaration::Quarterly}).V7d_nadplata, 0) << "no VAT-7D any more";
 }
 
 TEST(Vat12, IsForTaxis)
