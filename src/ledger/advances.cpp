@@ -72,6 +72,13 @@ std::vector<TaxedPart> taxedParts(int advance)
 {
     return taxedParts(R"("@IKsiega"=?1)", {advance});
 }
+Currency vatOf(const std::vector<TaxedPart> &parts)
+{
+    Currency vat;
+    for (const TaxedPart &part : parts)
+        vat += part.vat;
+    return vat;
+}
 /// The same as its final invoice has it.
 std::vector<TaxedPart> partsToTakeOff(int advance)
 {
@@ -180,7 +187,6 @@ bool takeOff(int advance, const std::vector<TaxedPart> &parts, int finalInvoice)
 struct SettledAdvance {
     int advance, finalInvoice;
     bool isSettled;
-    bool hadNoVat; ///< while it was settled: its final invoice had nothing to take off
     QString misfit; ///< why they can't belong together; empty when they can
 };
 
@@ -188,11 +194,10 @@ std::vector<SettledAdvance> settledAdvancesOf(int entry)
 {
     const auto side = [](EntryKind kind) { return int(isSale(kind)) - int(isPurchase(kind)); };
     std::vector<SettledAdvance> found;
-    for (
-        const auto &[advance, finalInvoice, settledBy, before, isAdvance, isAnother, contractor, finalContractor, kind,
-                     finalKind] :
-        rowsOf<int, int, int, int, bool, bool, int, int, EntryKind, EntryKind>(
-            R"(SELECT a."@I",f."@I",a."@IZalKoncowa",a."@ISettledBefore",a."Zaliczka",f."Zaliczka",a."@IKontrah",f."@IKontrah",
+    for (const auto &[advance, finalInvoice, settledBy, isAdvance, isAnother, contractor, finalContractor, kind,
+                      finalKind] :
+         rowsOf<int, int, int, bool, bool, int, int, EntryKind, EntryKind>(
+             R"(SELECT a."@I",f."@I",a."@IZalKoncowa",a."Zaliczka",f."Zaliczka",a."@IKontrah",f."@IKontrah",
                        a."Rodzaj",f."Rodzaj" FROM firm."KSIEGA" a
                 JOIN firm."KSIEGA" f
                   ON f."@I"=CASE WHEN a."@IZalKoncowa">0 THEN a."@IZalKoncowa" ELSE a."@ISettledBefore" END
@@ -200,13 +205,13 @@ std::vector<SettledAdvance> settledAdvancesOf(int entry)
                     UNION SELECT "@I" FROM firm."KSIEGA" WHERE "@IZalKoncowa">0 AND "@IZalKoncowa"=?1
                     UNION SELECT "@I" FROM firm."KSIEGA" WHERE "@ISettledBefore">0 AND "@ISettledBefore"=?1)
                 ORDER BY 1)",
-            {entry})) {
+             {entry})) {
         const char *misfit = !isAdvance     ? "pierwsza nie jest już zaliczkowa"
             : isAnother                     ? "druga też jest zaliczkowa"
             : contractor != finalContractor ? "mają różnych kontrahentów"
             : side(kind) != side(finalKind) ? "mają różny rodzaj wpisu"
                                             : "";
-        found.push_back({advance, finalInvoice, settledBy > 0, settledBy > 0 && before == settledBy, misfit});
+        found.push_back({advance, finalInvoice, settledBy > 0, misfit});
     }
     return found;
 }
@@ -224,13 +229,6 @@ void rejoin(int advance)
                     {advance});
 }
 
-void noteVat(int settledAdvance, bool hasVat)
-{
-    database().exec(QString(R"(UPDATE firm."KSIEGA" SET "@ISettledBefore"=%1 WHERE "@I"=?1)")
-                        .arg(hasVat ? "NULL" : R"("@IZalKoncowa")"),
-                    {settledAdvance});
-}
-
 bool isTakenOff(int advance, int finalInvoice)
 {
     return hasRows(R"(firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "@IAdvance"=?2)", {finalInvoice, advance});
@@ -243,9 +241,7 @@ void offerToTakeOff(int advance, int finalInvoice)
     if (finalInvoice == 0 || isForeignCurrency(currency.toInt()) || vatTwice(finalInvoice) <= 0)
         return;
     const std::vector<TaxedPart> parts = taxedParts(advance);
-    Currency vat;
-    for (const TaxedPart &part : parts)
-        vat += part.vat;
+    const Currency vat = vatOf(parts);
     // Typed whole, as it should be, it needs this; whoever took something off already may have meant it all.
     const bool takesOff = hasRows(R"(firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "Netto"<0)", {finalInvoice});
     if (!vat.isZero()
@@ -262,7 +258,7 @@ void offerToTakeOff(int advance, int finalInvoice)
 /// A slip may be put right later, with the same invoices: so the user may leave them as they are.
 void askAboutMisfit(const SettledAdvance &pair)
 {
-    const auto &[advance, finalInvoice, isSettled, hadNoVat, misfit] = pair;
+    const auto &[advance, finalInvoice, isSettled, misfit] = pair;
     const bool takenOff = isTakenOff(advance, finalInvoice);
     if (ConfirmMsg("Faktura zaliczkowa nr " + numberOf(advance) + " jest rozliczona z fakturą końcową nr "
                        + numberOf(finalInvoice) + ", ale " + misfit
@@ -354,19 +350,32 @@ void replaceDeleted(int advance, int finalInvoice)
 
 } // namespace
 
-void followAdvances(int entry)
+/// Its final invoice takes off none of it. Who typed another amount there meant it.
+static bool isWholeVatTwice(const SettledAdvance &pair)
+{
+    return !isTakenOff(pair.advance, pair.finalInvoice)
+        && vatTwice(pair.finalInvoice) >= vatOf(taxedParts(pair.advance));
+}
+
+QSet<int> finalInvoicesWithVatOnce(int entry)
+{
+    QSet<int> found;
+    for (const SettledAdvance &pair : settledAdvancesOf(entry))
+        if (pair.isSettled && vatTwice(pair.finalInvoice) <= 0)
+            found << pair.finalInvoice;
+    return found;
+}
+
+void followAdvances(int entry, const QSet<int> &hadVatOnce)
 {
     for (const SettledAdvance &pair : settledAdvancesOf(entry)) {
         if (pair.isSettled && !pair.misfit.isEmpty()) {
             askAboutMisfit(pair);
         } else if (pair.misfit.isEmpty()) {
-            const bool hasVat = !taxedParts(pair.advance).empty();
             if (!pair.isSettled)
                 rejoin(pair.advance);
-            if (hasVat == pair.hadNoVat)
-                noteVat(pair.advance, hasVat);
             linkTypedBack(pair.advance, pair.finalInvoice);
-            if (!pair.isSettled || (hasVat && pair.hadNoVat))
+            if (!pair.isSettled || (hadVatOnce.contains(pair.finalInvoice) && isWholeVatTwice(pair)))
                 offerToTakeOff(pair.advance, pair.finalInvoice);
         }
     }

@@ -35,6 +35,8 @@ TdtmKsiega::TdtmKsiega() : DataModule("dtmKsiega")
         for (QzTable *table : {&dataModule<TKDM>().KontrT, &tblZdarzenie})
             table->EnsureOpen();
     };
+    const auto hadVatOnce = std::make_shared<QSet<int>>(); // the final invoices of what is typed
+    tblKsiega.on.afterEdit += [this, hadVatOnce] { *hadVatOnce = finalInvoicesWithVatOnce(current.id()); };
     tblKsiega.on.afterEdit += [this] { CheckPaymentLinks(); }; // it may throw: after all that an edit notes
     tblKsiega.on.afterPost += tblKsiega.on.afterDelete += [this] { numbers.showMoved(); };
     tblKsiega.on.afterPost += [this] {
@@ -46,7 +48,7 @@ TdtmKsiega::TdtmKsiega() : DataModule("dtmKsiega")
     entryEvents.deleted += partAdvances;
     tblKsiega.on.beforeDelete += [this] { m_deleted = current.id(); };
     tblKsiega.on.afterDelete += [this] { followAdvances(m_deleted); };
-    tblKsiega.on.afterPost += [this] { followAdvances(current.id()); };
+    tblKsiega.on.afterPost += [this, hadVatOnce] { followAdvances(current.id(), std::exchange(*hadVatOnce, {})); };
     tblRejestr.setIndexName("Oddział");
     bindViews();
     tblKsiega.on.afterOpen += [this] { labelColumns(); };

@@ -304,6 +304,30 @@ TEST_F(Slips, WhatIsTakenOffFollowsItsAdvanceAgainWhenItIsTypedBack)
     }
 }
 
+/// Its positions are deleted and typed again, without what took the advance off.
+TEST_F(Slips, AnAdvanceIsTakenOffAFinalInvoiceThatIsTypedAgain)
+{
+    const int final = add(EntryKind::Sale, QDate(2014, 3, 20), Currency(5000));
+    settle(addAdvance(), final);
+    const auto typeAgain = [&] {
+        ASSERT_TRUE(entries.Locate("@I", {final}));
+        entries.edit();
+        while (!positions.isEmpty())
+            positions.remove();
+        addPosition("Netto", 5000);
+        entries.post();
+    };
+    const auto vat = [&] { return stored(R"(SELECT sum("Vat") FROM firm."KSIEGPOZ")"); };
+    typeAgain();
+    EXPECT_EQ(vat(), "1150");
+    ScriptedMessages user{Answer::No};
+    typeAgain();
+    EXPECT_TRUE(user.take().contains("Odjąć zaliczkę w fakturze końcowej?"));
+    typeAgain();
+    EXPECT_EQ(user.take(), "") << "he knows";
+    EXPECT_EQ(vat(), "1380");
+}
+
 TEST_F(Slips, AnAdvanceInZlotyIsConvertedForAFinalInvoiceInEuro)
 {
     const int advance = addAdvance(20);
