@@ -73,13 +73,21 @@ void noteCurrency(EntryToBook &entry, const ImportDocument &document)
         entry.rate = rateOf(document).rate; // else the bank's one of that day
 }
 
+/// Unless the gross amount in the currency has the VAT, too: then all of it is owed so.
+static bool isVatOwedInPln(const ImportDocument &document)
+{
+    return document.vatInPln.value_or(std::ranges::none_of(document.rows, [](const ImportDocument::Row &row) {
+        return row.netForeign && row.grossForeign && *row.netForeign != *row.grossForeign;
+    }));
+}
+
 void takeCurrency(EntryToBook &entry, const ImportDocument &document)
 {
     importedCurrency(document.currency); // may be a new one
     noteCurrency(entry, document);
     if (!isForeignCurrency(entry.currency))
         return;
-    entry.others.emplaceBack("VatInPLN", document.vatInPln);
+    entry.others.emplaceBack("VatInPLN", isVatOwedInPln(document));
     const ImportDocument::Rate &rate = rateOf(document);
     const ImportDocument::Rate &vatRate = document.vatRate.rate.isZero() ? rate : document.vatRate;
     if (rate.rate.isZero())

@@ -64,7 +64,7 @@ struct ImportDocument {
     EntryKind kind = EntryKind::None; ///< None: the direction and the user's choice decide
     QString currency{}; ///< "EUR"; "" for the zł
     Rate rate{}, vatRate{};
-    bool vatInPln = true;
+    std::optional<bool> vatInPln{}; ///< its VAT is owed in zł; nothing: the rows tell it
     bool buyerIsTaxpayer = false;
     bool fiscalReceipt = false;
     std::optional<QDate> entered{}; ///< the day of entry, where the document names one

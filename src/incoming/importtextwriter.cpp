@@ -54,7 +54,7 @@ private:
             for (const auto &[tag, rate] : {std::pair{"Kurs", &d.rate}, {"KursV", &d.vatRate}})
                 if (!rate->rate.isZero())
                     line(tag, {rate->rate.toString(4), shown(rate->day), rate->table});
-            line("VPLN", {d.vatInPln ? "1" : "0"});
+            line("VPLN", {d.vatInPln.value_or(true) ? "1" : "0"});
         }
         if (d.buyerIsTaxpayer)
             line("VNPD", {"1"});

@@ -447,6 +447,23 @@ TEST_F(DocumentImportTest, WhatIsPaidInAnotherCurrency)
         "1 - - 5\n2 63 9.7 -\n3 23 - -3\n4 50 12.12 -\n5 50 12.12 -\n6 - - -");
 }
 
+/// Files of shops don't say in which currency the VAT is owed, but what the invoice comes to.
+TEST_F(DocumentImportTest, AnInvoiceInEuroIsOwedAsItSays)
+{
+    ImportDocument document = sale("");
+    document.currency = "EUR";
+    document.rate = {4, {2024, 4, 9}, "070/A/NBP/2024"};
+    document.rows[0].netForeign = 25;
+    for (const auto &[number, gross, owed] : {std::tuple{"1", 30.75_zl, "30.75"}, {"2", 25_zl, "23\n25"}}) {
+        document.number = number;
+        document.rows[0].grossForeign = gross;
+        IncomingTest::read(writeImportText({document}).replace("VPLN\t1\r\n", ""));
+        EXPECT_EQ(stored(QString(R"(SELECT "ToPayWaluta" FROM firm."PLATNOSC" WHERE "Nr_faktury"='%1' ORDER BY 1)")
+                             .arg(number)),
+                  owed);
+    }
+}
+
 TEST_F(DocumentImportTest, ContractorsAreFoundOrMade)
 {
     setFirm("ImportIdent", 0);
