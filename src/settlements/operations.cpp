@@ -172,6 +172,18 @@ void pairAlike(Chosen &rows)
         }
 }
 
+/// The money may be used up before it comes to the last ones, which are nobody's matter then.
+void leaveOutUnpaid(Chosen &rows)
+{
+    Currency left;
+    for (const SettlementItem &money : rows.free)
+        left += money.paid.foreign;
+    auto unpaid = rows.instalments.begin();
+    for (; unpaid != rows.instalments.end() && left.sign() > 0; ++unpaid)
+        left -= unpaid->toPay.foreign;
+    rows.instalments.erase(unpaid, rows.instalments.end());
+}
+
 /// What was typed as paid can be the money that is free.
 Chosen readChosen(const QList<int> &chosen)
 {
@@ -209,6 +221,8 @@ Chosen readChosen(const QList<int> &chosen)
     if (std::ranges::any_of(rows.instalments, isPaid)) // a credit note among them is set off next
         std::erase_if(rows.instalments, std::not_fn(isPaid));
     pairAlike(rows);
+    if (!rows.free.empty())
+        leaveOutUnpaid(rows);
     return rows;
 }
 

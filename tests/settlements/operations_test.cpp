@@ -494,6 +494,12 @@ TEST_F(OperationsTest, PaymentsOfAPurchaseWithCorrectedCostsRemindOfTheNextCorre
     const QString told = user.take();
     EXPECT_TRUE(told.startsWith("W Zakup, którego zapłata została cofnięta") && told.contains("nr 1/2014")) << told;
     EXPECT_EQ(rowsOf(bought), "615 0 -");
+
+    const int other = purchase(300, {2014, 4, 3}), payment = received(369);
+    database().exec(R"(UPDATE firm."PLATNOSC" SET "Rodzaj"=1 WHERE "@I"=?1)", {payment});
+    AssociateItems({instalment(bought), instalment(other), payment}, {2014, 6, 10});
+    EXPECT_EQ(rowsOf(other), "369 369 -");
+    EXPECT_EQ(user.take(), "") << "it was chosen, but isn't paid";
 }
 
 /// It isn't owed back, and pays no invoice.
