@@ -122,10 +122,10 @@ bool BookedDocuments::hasFromAnybody(const EntryToBook &entry, Currency gross) c
     });
 }
 
-const BookedDocuments::Booked *BookedDocuments::earlierState(const EntryToBook &entry) const
+std::optional<BookedDocuments::Booked> BookedDocuments::earlierState(const EntryToBook &entry) const
 {
     if (!namesOne(entry.number.trimmed()))
-        return nullptr;
+        return {};
     const auto daysFrom = [&](const Booked &booked) { return std::abs(booked.issued.daysTo(issuedOn(entry))); };
     const Booked *nearest = nullptr; // numbers may begin anew each month
     if (const auto found = m_booked.constFind(entry.number.trimmed()); found != m_booked.cend())
@@ -136,7 +136,13 @@ const BookedDocuments::Booked *BookedDocuments::earlierState(const EntryToBook &
         for (const Booked &booked : *alike)
             if (booked.contractor == entry.contractor && booked.issued == issuedOn(entry))
                 nearest = &booked;
-    return nearest;
+    if (nearest)
+        return *nearest;
+    for (const Booked &imported : m_imported.value(entry.number.trimmed()))
+        if (mayFollow(imported, entry))
+            if (const auto now = stateOf(imported.entry))
+                return now;
+    return {};
 }
 
 void BookedDocuments::noteImported(int entry, const EntryToBook &as, Currency gross)

@@ -24,8 +24,9 @@ public:
     bool has(const EntryToBook &entry, Currency gross) const; ///< the same, also by its VAT and its day of sale
     bool hasFromAnybody(const EntryToBook &entry, Currency gross) const; ///< while its contractor isn't known yet
     /// One that has the number, but another day, amount or buyer: it may be what the document was before somebody
-    /// corrected it. Or one of the same day and contractor whose number is only written in another way.
-    const Booked *earlierState(const EntryToBook &entry) const;
+    /// corrected it, here or in its own program. Or one of the same day and contractor whose number is only written in
+    /// another way.
+    std::optional<Booked> earlierState(const EntryToBook &entry) const;
 
     void noteImported(int entry, const EntryToBook &as, Currency gross); ///< inside the transaction that books it
     /// The same document as a file brought it before: its entry may have been changed or deleted here since.

@@ -208,7 +208,7 @@ private:
             return;
         noteCurrency(*entry, document);
         const Currency gross = grossWhenBooked(*entry);
-        const BookedDocuments::Booked *before = m_booked.earlierState(*entry);
+        const std::optional<BookedDocuments::Booked> before = m_booked.earlierState(*entry);
         if (before && StartOfMonthDate(before->issued) == StartOfMonthDate(BookedDocuments::issuedOn(*entry))) {
             if (entry->contractor == 0) // he may be called otherwise here
                 entry->contractor = before->contractor;
@@ -216,10 +216,16 @@ private:
                 throw Error("Dokument z innego lub zamkniętego okresu (" + formatAmount(gross)
                             + ") nie jest importowany, ale w księdze jest inny: " + textOf(*before, *entry)
                             + ". Jeśli go potem poprawiono, popraw go też w księdze.");
-        } else if (entry->entered >= m_booksBegin && !m_booked.hasLike(*entry)
-                   && !m_booked.importedBefore(*entry, gross)) {
+        } else if (entry->entered >= m_booksBegin && !m_booked.hasLike(*entry) && !isMovedHere(*entry, gross)) {
             m_results.missing.push_back({entry->entered, entry->number, document.contractor.shortName});
         }
+    }
+
+    /// To another buyer or day than its file says.
+    bool isMovedHere(const EntryToBook &entry, Currency gross) const
+    {
+        const BookedDocuments::Booked *imported = m_booked.importedBefore(entry, gross);
+        return imported && BookedDocuments::stateOf(imported->entry);
     }
 
     static QString textOf(const BookedDocuments::Booked &booked, const EntryToBook &entry)
@@ -250,11 +256,10 @@ private:
         std::vector<const Prepared *> others;
         for (Prepared *document : m_named) {
             const EntryToBook &entry = document->entry;
-            std::optional<BookedDocuments::Booked> before;
-            const BookedDocuments::Booked *imported = nullptr;
-            if (const auto *earlier = m_booked.earlierState(entry))
-                before = *earlier;
-            else if ((imported = m_booked.importedBefore(entry, grossWhenBooked(entry))))
+            std::optional<BookedDocuments::Booked> before = m_booked.earlierState(entry);
+            const BookedDocuments::Booked *imported =
+                before ? nullptr : m_booked.importedBefore(entry, grossWhenBooked(entry));
+            if (imported)
                 before = BookedDocuments::stateOf(imported->entry);
             if (before)
                 corrected.add(document, " (w księdze " + textOf(*before, entry) + ')');

@@ -458,9 +458,10 @@ TEST_F(DocumentImportTest, AnInvoiceInEuroIsOwedAsItSays)
         document.number = number;
         document.rows[0].grossForeign = gross;
         IncomingTest::read(writeImportText({document}).replace("VPLN\t1\r\n", ""));
-        EXPECT_EQ(stored(QString(R"(SELECT "ToPayWaluta" FROM firm."PLATNOSC" WHERE "Nr_faktury"='%1' ORDER BY 1)")
-                             .arg(number)),
-                  owed);
+        EXPECT_EQ(
+            stored(
+                QString(R"(SELECT "ToPayWaluta" FROM firm."PLATNOSC" WHERE "Nr_faktury"='%1' ORDER BY 1)").arg(number)),
+            owed);
     }
 }
 
