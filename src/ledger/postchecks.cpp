@@ -18,6 +18,7 @@
 #include "engine/askahead.h"
 #include "ledger/editchecks.h"
 #include "ledger/ordinals.h"
+#include "ledger/pitdebts.h"
 #include "ledger/samedocument.h"
 #include "ledger/storedchecks.h"
 #include "ledger/storedrows.h"
@@ -79,6 +80,7 @@ void PostChecks::beforePost()
     askAboutCreditNote();
     askAboutCorrectedWhole();
     askAboutCorrectionsOfOthers();
+    warnOfCorrectedCosts();
     m_invoices.askForInvoice();
     warnOfFarmersDocuments();
     completeStored();
@@ -379,6 +381,14 @@ void PostChecks::askAboutCorrectionsOfOthers() const
     if (!others.isEmpty())
         GoOnOnlyIfConfirmed("Faktura i jej korekta mają różnych kontrahentów. Innego niż ten dokument ma:\r"
                             + firstLines(others) + "\r\rZatwierdzić? Popraw potem kontrahenta także tam.");
+}
+
+/// Who changes one that is stored was asked before.
+void PostChecks::warnOfCorrectedCosts() const
+{
+    if (const int corrected = tblKsiega["@KorektaDoI"].asInteger();
+        corrected > 0 && (!m_entry.isCorrected() || m_entry.differs("@KorektaDoI")))
+        tellOfCorrectedPitDebt(corrected, tblKsiega["Nr dowodu"].asString());
 }
 
 /// The internal documents that already hold the VAT of farmers' invoices paid in these days.

@@ -35,6 +35,7 @@ private:
     void askAboutCreditNote() const;
     void askAboutCorrectedWhole() const;
     void askAboutCorrectionsOfOthers() const;
+    void warnOfCorrectedCosts() const;
     void warnOfFarmersDocuments() const;
     void completeStored();
 

@@ -974,6 +974,25 @@ TEST_F(LedgerTest, AdvancesAndTheirFinalInvoiceHaveOneContractor)
     }
 }
 
+/// The part that it takes off was taken back with the whole cost already.
+TEST_F(LedgerTest, ACreditNoteRemindsOfItsPurchaseWhoseCostsWereTakenBack)
+{
+    const int bought = add(Purchase, QDate(2014, 1, 8), 1000);
+    storeUncounted(R"(INSERT INTO firm."DOWWEW"("@I","Rodzaj","Nr dowodu","Data") VALUES(1,6,'1/2014','2014-02-28'))");
+    storeUncounted(R"(INSERT INTO firm."DWPOZ"("@I","@IDW","@IKsiegaPitDebt","Kwota") VALUES(1,1,?1,-1000))", {bought});
+    begin(Purchase, QDate(2014, 3, 5));
+    entries["@KorektaDoI"] = bought;
+    addPosition("Netto", -200);
+    user.take();
+    entries.post();
+    EXPECT_TRUE(user.take().contains("kwota tej korekty jest odjęta od kosztów dwa razy"));
+    for (const auto &change : {std::function([this] { entries.edit(); }), std::function([this] { entries.remove(); })}) {
+        user.answer(Answer::No);
+        EXPECT_THROW(change(), AbortError);
+        EXPECT_TRUE(user.take().contains("Ten wpis jest już ujęty na dowodach"));
+    }
+}
+
 TEST_F(LedgerTest, ACopyTakesOverThePositions)
 {
     add(Sale, QDate(2014, 3, 5), 100);

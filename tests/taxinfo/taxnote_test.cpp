@@ -189,9 +189,10 @@ TEST_F(Office, TellsTheTaxOfTaxisEachMonth)
 TEST_F(Office, AsksForAThirdOfTheQuarterBefore)
 {
     set(R"("VATTYPE" SET "Vat7D"=1,"Vat7Typ"=2)");
-    closeVat(1, 2012, 12, "V7d_do_zaplaty", 1000.5);
-    closeVat(1, 2013, 3, "V7d_do_zaplaty", 1000);
-    for (const auto &[month, amount] : {std::pair(2, "334,00"), {3, "1 000,00"}, {5, "333,00"}})
+    closeVat(1, 2012, 12, "V_do_zaplaty", 1000.5);
+    closeVat(1, 2013, 3, "V_do_zaplaty", 1000);
+    database().exec("UPDATE " + database().schema(folderOfFirm(1)) + R"(."VAT7" SET "V7d_do_zaplaty"=332)");
+    for (const auto &[month, amount] : {std::pair(2, "334,00"), {3, "332,00"}, {5, "333,00"}})
         EXPECT_TRUE(
             ownersNote({.year = 2013, .month = month, .incomeTax = false}).contains(QString("DO ZAPŁATY: ") + amount))
             << month;
