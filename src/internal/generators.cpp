@@ -335,15 +335,15 @@ StoredInternalDocument MakeExchangeDifferences(const DocumentPeriod &period)
     });
 }
 
-QDate earlierExchangeDifference(const DocumentPeriod &period)
+QDate missingExchangeDifference(QDate from, QDate to)
 {
     storeDescribedPeriods();
     return database()
         .value(R"(SELECT min("day") FROM (SELECT )" + DifferenceDay + R"( AS "day" FROM firm."PLATNOSC" AS "p"
                   JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
                   WHERE coalesce("p"."RoznicaKurs",0)<>0 AND coalesce("p"."@IRozniceKursDW",0)=0) AS "late"
-                  WHERE "day">=?1 AND "day"<?2 AND NOT EXISTS(SELECT 1 FROM firm."DOWWEW" AS "d"
+                  WHERE "day" BETWEEN ?1 AND ?2 AND NOT EXISTS(SELECT 1 FROM firm."DOWWEW" AS "d"
                     WHERE "d"."Rodzaj"=4 AND "day" BETWEEN "d"."DataOd" AND "d"."DataDo"))",
-               {QDate(period.from.year(), 1, 1), period.from})
+               {from, to})
         .toDate();
 }

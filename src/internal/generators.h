@@ -20,9 +20,9 @@ Currency surplusOf(int document);
 /// Those that cover one of these days, a line for each.
 QStringList surplusDocuments(InternalKind kind, QDate from, QDate to);
 
-/// Payments typed after their month was looked at: the first day of the year before the period whose exchange
-/// difference is in no document, though one could have it. Invalid when there is none.
-QDate earlierExchangeDifference(const DocumentPeriod &period);
+/// The first of these days whose exchange difference is in no document, though one could have it: payments may be typed
+/// after their month was looked at. Invalid when there is none.
+QDate missingExchangeDifference(QDate from, QDate to);
 
 struct BadDebtDocument {
     StoredInternalDocument document;
@@ -30,3 +30,5 @@ struct BadDebtDocument {
     Currency amount; ///< of their costs; below 0 it takes more back than it returns
 };
 BadDebtDocument CorrectCostsForBadDebts(const DocumentPeriod &period);
+/// What another such document of the period would change its costs by, with what earlier ones lack. Changes nothing.
+Currency missingCostCorrections(const DocumentPeriod &period);

@@ -217,12 +217,7 @@ void askAboutYearBefore(const DocumentPeriod &period)
     const QDate end(period.from.year() - 1, 12, 31);
     if (correctedSince(period) > end || GeneralCloseDate() >= end)
         return;
-    const CostCorrections december = toCorrect({end, {end.year(), 12, 1}, end});
-    Currency sum;
-    for (const auto &positions : {december.now, december.missed})
-        for (const InternalPosition &position : positions)
-            sum += position.amount;
-    if (!sum.isZero())
+    if (const Currency sum = missingCostCorrections({end, {end.year(), 12, 1}, end}); !sum.isZero())
         GoOnOnlyIfConfirmed(
             QString("Zakupy i zapłaty roku %1 zmieniły się od jego ostatniego dowodu \"Złe długi - "
                     "korekta kosztów\": w kosztach tego roku %2.\r\rŻeby zmieniło to jego "
@@ -250,6 +245,16 @@ bool takesMissed(const std::vector<InternalPosition> &corrections)
 }
 
 } // namespace
+
+Currency missingCostCorrections(const DocumentPeriod &period)
+{
+    Currency sum;
+    const CostCorrections missing = toCorrect(period);
+    for (const auto &positions : {missing.now, missing.missed})
+        for (const InternalPosition &position : positions)
+            sum += position.amount;
+    return sum;
+}
 
 BadDebtDocument CorrectCostsForBadDebts(const DocumentPeriod &period)
 {

@@ -5,11 +5,14 @@
 #include "base/polish.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"
+#include "core/session.h"
+#include "core/tablehelpers.h"
 #include "core/typedrows.h"
 #include "data/codes.h"
 #include "data/typednow.h"
 #include "firms/dtmowners.h"
 #include "firms/firmfiles.h"
+#include "internal/generators.h"
 #include "ledger/advances.h"
 #include "ledger/offers.h"
 #include <algorithm>
@@ -66,6 +69,43 @@ static QStringList missingWriteOffs(const QString &folder, int year, int untilMo
     return months;
 }
 
+/// "WX 12345: Styczeń 200,00". Behind a month that has its document none can be made any more.
+static QStringList missingTripCosts(const QString &folder, int year, int untilMonth)
+{
+    QStringList vehicles;
+    if (!database().tableExists(folder, "KOSPRZEB"))
+        return vehicles;
+    const QString firm = database().schema(folder);
+    int last = 0;
+    for (const auto &[vehicle, number, month, cost] : rowsOf<int, QString, int, Currency>(
+             R"(SELECT s."@I",s."Nr rej",k."Miesiac",k."Koszty" FROM )" + firm + R"(."KOSPRZEB" AS k JOIN )" + firm
+                 + R"(."SAM" AS s ON s."@I"=k."@ISamochodu"
+                    WHERE s."Prywatny"=1 AND k."Rok"=?1 AND k."Miesiac"<=?2 AND coalesce(k."Koszty",0)<>0
+                      AND k."Miesiac">coalesce((SELECT max(d."Miesiac") FROM )"
+                 + firm + R"(."KOSPRZEB" AS d WHERE d."@ISamochodu"=s."@I" AND d."Rok"=?1
+                                                 AND (d."@IDowodu">0 OR d."Nr Dowodu" IS NOT NULL)),0)
+                    ORDER BY s."Nr rej",s."@I",k."Miesiac")",
+             {year, untilMonth})) {
+        const QString ofMonth = MonthName(month) + ' ' + formatAmount(cost);
+        if (std::exchange(last, vehicle) == vehicle)
+            vehicles.last() += ", " + ofMonth;
+        else
+            vehicles << number + ": " + ofMonth;
+    }
+    return vehicles;
+}
+
+/// Only the current firm's books tell it. The law asked for them from 2013 to 2015, and they need its payments: who
+/// keeps none has no corrections of VAT, either.
+static Currency missingCostCorrectionsOf(const IncomeSource &source, const DateSpan &days)
+{
+    const int year = days.to.year();
+    if (source.firm != session().firm().number || source.books != Books::Ledger || year < 2013 || year > 2015
+        || !GetFirmBoolean("AutoVatDebt"))
+        return {};
+    return missingCostCorrections({days.to, days.from, days.to});
+}
+
 UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
 {
     const QDate end = EndOfMonthDate(period.date());
@@ -86,10 +126,17 @@ UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
             found.withAdvances << source.name;
         if (const QStringList unbooked = unbookedDocuments(folder, {year.year(), 1, 1}, end); !unbooked.isEmpty())
             found.withUnbookedDocuments << source.name + ": nr " + unbooked.join(", ");
+        const bool hasCosts = source.books == Books::Ledger || source.books == Books::Rental;
         if (const QStringList missing = missingWriteOffs(folder, year.year(), end.month());
-            !missing.isEmpty() && (source.books == Books::Ledger || source.books == Books::Rental))
+            !missing.isEmpty() && hasCosts)
             found.withoutWriteOffs << source.name + ": " + missing.join(", ");
+        if (const QStringList missing = missingTripCosts(folder, year.year(), end.month());
+            !missing.isEmpty() && hasCosts)
+            found.withoutTripCosts << source.name + ", " + missing.join("; ");
         const QDate begin = period.date().addMonths(period.quarterly ? -2 : 0);
+        found.withoutCostCorrections += missingCostCorrectionsOf(source, {begin, end});
+        if (source.firm == session().firm().number && hasCosts)
+            found.withoutDifference = missingExchangeDifference({year.year(), 1, 1}, end);
         const QStringList others =
             database().tableExists(folder, "KSIEGA") ? documentsOfOtherBooks(source, {begin, end}) : QStringList();
         if (constexpr int shown = 10; !others.isEmpty())
@@ -100,6 +147,11 @@ UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
                     + formatAmount(Currency::fromDouble(uneven->second)) + '%';
         if (end == QDate(year.year(), 12, 31)) {
             const FirmBooks books(source.firm, year.year());
+            const bool hasGoods =
+                !books.stocktakings.empty() || !books.sum(QDate(year.year(), 1, 1), end, goodsColumns).isZero();
+            if (source.books == Books::Ledger && hasGoods
+                && (books.stocktakings.empty() || books.stocktakings.back().date != end))
+                found.withoutClosingStock << source.name;
             if (books.stocktakings.size() == 1 && books.stocktakings[0].date > QDate(year.year(), 1, 1))
                 found.withoutOpeningStock << source.name;
         }
@@ -149,6 +201,20 @@ void CheckBeforeClosing(const TaxYear &year, TaxKind settlement, const Row &row)
         ask("Nie dokonano jeszcze planowanych odpisów amortyzacyjnych, więc brakuje ich w kosztach:"
             + named(books.withoutWriteOffs)
             + "\r\rWykonuje je „Dokonaj odpisów za miesiąc...” w oknie Środki trwałe. Kontynuować mimo to?");
+    if (!books.withoutTripCosts.isEmpty())
+        ask("Kosztów przejazdów pojazdami prywatnymi nie ma jeszcze w księdze:" + named(books.withoutTripCosts)
+            + "\r\rDowód z nimi tworzy „Utwórz dowód wewnętrzny” w oknie Zestawienie kosztów (Pojazdy). Kontynuować "
+              "mimo to?");
+    if (books.withoutDifference.isValid())
+        ask("Różnic kursowych od " + formatDate(books.withoutDifference)
+            + " nie ma jeszcze w księdze.\r\rDowód z nimi tworzy „DW - Różnice kursowe” w oknie księgi. Kontynuować "
+              "mimo "
+              "to?");
+    if (const Currency missing = books.withoutCostCorrections; !missing.isZero())
+        ask("W kosztach "
+            + (missing > 0 ? "brakuje " + formatMoney(missing) : "jest o " + formatMoney(-missing) + " za dużo")
+            + ", bo nie skorygowano ich o zakupy, których nie zapłacono w terminie albo które zapłacono po korekcie."
+              "\r\rRobi to „DW - Złe długi - korekta kosztów” w oknie księgi. Kontynuować mimo to?");
     if (!books.withUnevenShares.isEmpty())
         ask("Udziały wspólników nie dają razem 100%, więc część dochodu zostanie nieopodatkowana albo opodatkowana "
             "dwa razy:"
@@ -159,6 +225,9 @@ void CheckBeforeClosing(const TaxYear &year, TaxKind settlement, const Row &row)
             + named(books.withoutOpeningStock)
             + "\r\rWpisz remanent początkowy, a jeżeli to pierwszy rok działalności, datę jej rozpoczęcia na karcie "
               "firmy. Kontynuować mimo to?");
+    if (!books.withoutClosingStock.isEmpty() && settlement != TaxKind::Pit28)
+        ask("Nie ma remanentu z 31 grudnia, więc w kosztach są też towary, których firma nie sprzedała:"
+            + named(books.withoutClosingStock) + "\r\rWpisuje się go w księdze (Ins, R). Kontynuować mimo to?");
     if (const auto gap = year.firstGap(); gap && settlement != TaxKind::Pit28)
         throw Error(
             QString("W oknie \"DOCHODY DO PIT5%1\" brak pozycji z dochodami z firmy %2 za %3.")

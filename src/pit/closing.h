@@ -10,8 +10,14 @@ struct UnfinishedBooks {
     QStringList withUnbookedDocuments;
     /// Firms with documents of the period whose revenue stands in columns of another form of tax, with their numbers.
     QStringList withOtherColumns;
+    /// Firms whose private vehicles cost something in the year so far that no internal document has, with their months.
+    QStringList withoutTripCosts;
+    QDate withoutDifference; ///< the first day of the year whose exchange differences the current firm's books lack
+    /// What the costs of the current firm lack, or have too much, for purchases that weren't paid in time.
+    Currency withoutCostCorrections;
     QStringList withoutWriteOffs; ///< firms whose assets lack a planned one of the year so far, with their months
     QStringList withUnevenShares; ///< partnerships whose partners don't have 100 % together on each of its days
+    QStringList withoutClosingStock; ///< at the end of a year: firms with goods, but no stocktaking of that day
     /// At the end of a year: firms whose costs leave out the stock of that day, as nobody knows what they began with.
     QStringList withoutOpeningStock;
 };

@@ -57,7 +57,8 @@ std::optional<Currency> vatToPay(int firm, const QString &form, int year, int mo
     if (!closed)
         return {};
     const auto [tax, left] = *closed;
-    const Currency amount = tax > Currency() && !(advances && quarterEnd) ? tax : left; // which advances have paid in part
+    const Currency amount =
+        tax > Currency() && !(advances && quarterEnd) ? tax : left; // which advances have paid in part
     // A third of the quarter before is paid in each month that ends none.
     return advances && !quarterEnd ? Currency::fromDouble(std::nearbyint(amount.toDouble() / 3)) : amount;
 }

@@ -322,7 +322,7 @@ TEST_F(DifferencesTest, AnAdvanceCountsInTheMonthOfItsInvoice)
 
 TEST_F(DifferencesTest, APaymentTypedAfterItsMonthIsFound)
 {
-    const auto earlier = [](int of) { return earlierExchangeDifference(month(2014, of)); };
+    const auto earlier = [](int of) { return missingExchangeDifference({2014, 1, 1}, QDate(2014, of, 1).addDays(-1)); };
     entry(Sale, "FS 19", {2014, 1, 7}, 8, {{"Kurs", 4.1}});
     paid(1, 0, 100, 410, {2014, 1, 20}, 4.2_zl, 420, 10);
     EXPECT_EQ(earlier(1), QDate());
@@ -386,7 +386,7 @@ TEST_F(DifferencesTest, ADifferenceThatAgreesAgainIsNotTold)
         return payInstalment(rows, rows.front().id, 750, {4.221_zl, 1}, {2014, 3, 28}, 0);
     });
     EXPECT_EQ(user.take(), "") << "the same payment again";
-    EXPECT_EQ(earlierExchangeDifference(month(2014, 4)), QDate());
+    EXPECT_EQ(missingExchangeDifference({2014, 1, 1}, {2014, 3, 31}), QDate());
     EXPECT_EQ(stored(R"(SELECT "@IRozniceKursDW" FROM firm."PLATNOSC")"), "1");
 }
 
@@ -494,11 +494,14 @@ TEST_F(DebtsTest, CostsAreTakenBackUntilTheyArePaid)
     asked(1, 1230, {2014, 1, 24});
     const std::string nothing = "Brak złych długów w wybranym okresie.";
     EXPECT_EQ(corrected(2014, 1), nothing);
+    EXPECT_EQ(missingCostCorrections(month(2014, 2)), -1000);
     EXPECT_EQ(corrected(2014, 2),
               "1/2014 2014-02-28 6 1000 13 - pozost.wydatki / 13 -1000 FZ 7 z 10-01-2014 (Żuk GmbH)");
     EXPECT_EQ(booked(1), "11 2014-02-28 1/2014 1 - -1000 1000: 13 -1000");
+    EXPECT_EQ(missingCostCorrections(month(2014, 2)), 0);
     pay(1, {2014, 4, 7});
     EXPECT_EQ(corrected(2014, 3), nothing);
+    EXPECT_EQ(missingCostCorrections(month(2014, 5)), 1000) << "April's isn't made yet";
     EXPECT_EQ(corrected(2014, 4),
               "2/2014 2014-04-30 6 -1000 13 - pozost.wydatki / 13 1000 FZ 7 z 10-01-2014 (Żuk GmbH)");
     EXPECT_THAT(refusal([] {

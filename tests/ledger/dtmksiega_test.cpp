@@ -986,7 +986,8 @@ TEST_F(LedgerTest, ACreditNoteRemindsOfItsPurchaseWhoseCostsWereTakenBack)
     user.take();
     entries.post();
     EXPECT_TRUE(user.take().contains("kwota tej korekty jest odjęta od kosztów dwa razy"));
-    for (const auto &change : {std::function([this] { entries.edit(); }), std::function([this] { entries.remove(); })}) {
+    for (const auto &change :
+         {std::function([this] { entries.edit(); }), std::function([this] { entries.remove(); })}) {
         user.answer(Answer::No);
         EXPECT_THROW(change(), AbortError);
         EXPECT_TRUE(user.take().contains("Ten wpis jest już ujęty na dowodach"));

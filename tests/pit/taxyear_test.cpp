@@ -408,6 +408,40 @@ TEST_F(OwnerYear, NamesWriteOffsThatAreMissing)
     EXPECT_EQ(missing(TaxKind::Pit28, 1), "") << "a lump sum has no costs";
 }
 
+/// What trips with private vehicles cost is a cost once its document is in the ledger.
+TEST_F(OwnerYear, NamesCostsOfTripsThatAreMissing)
+{
+    addFirm(1, Books::Ledger);
+    addShare(1, 100, "1.1.2021");
+    exec(R"(INSERT INTO firm."SAM"("@I","Nr rej","Prywatny") VALUES(1,'WX 1',1),(2,'WX 2',0),(3,'WX 3',1))");
+    exec(R"(INSERT INTO firm."KOSPRZEB"("@I","@ISamochodu","Rok","Miesiac","Koszty","@IDowodu")
+            VALUES(1,1,2021,1,30,NULL),(2,1,2021,2,40,7),(3,1,2021,3,50,NULL),(4,2,2021,1,60,NULL),(5,3,2021,1,70,NULL),
+                  (6,3,2021,2,0,NULL),(7,3,2021,3,80,NULL),(8,3,2020,3,90,NULL))");
+    TaxYear year(owner, TaxKind::Pit5, 2021);
+    year.gather();
+    EXPECT_EQ(unfinishedBooks(year, {2021, 1}).withoutTripCosts.join('|'), "FIRMA 1, WX 3: Styczeń 70,00");
+    EXPECT_EQ(unfinishedBooks(year, {2021, 2}).withoutTripCosts.join('|'),
+              "FIRMA 1, WX 1: Marzec 50,00; WX 3: Styczeń 70,00, Marzec 80,00")
+        << "behind a month with a document none can be made";
+}
+
+TEST_F(OwnerYear, AsksForTheStocktakingOfGoodsAtItsEnd)
+{
+    addFirm(1, Books::Ledger);
+    addShare(1, 100, "1.1.2021");
+    const auto isAsked = [this](int month) {
+        return !unfinishedBooks(TaxYear(owner, TaxKind::Pit5, 2021), {2021, month}).withoutClosingStock.isEmpty();
+    };
+    setToday("31.12.2021");
+    TaxYear(owner, TaxKind::Pit5, 2021).gather();
+    EXPECT_FALSE(isAsked(11)) << "it sells no goods";
+    book(1, "10.2.2021", {{9, "500"}}, EntryKind::Purchase);
+    EXPECT_FALSE(isAsked(10));
+    EXPECT_TRUE(isAsked(11));
+    book(1, "31.12.2021", {{17, "100"}}, EntryKind::Stocktaking);
+    EXPECT_FALSE(isAsked(11));
+}
+
 /// A part of the income that nobody has, or that two have, is taxed wrongly without another sign.
 TEST_F(OwnerYear, TellsOfSharesThatChangedOrDontMakeTheWhole)
 {

@@ -67,7 +67,8 @@ void checkFarmPurchases(const DocumentPeriod &period)
 void checkDifferences(const DocumentPeriod &period)
 {
     checkDate(period);
-    if (const QDate earlier = earlierExchangeDifference(period); earlier.isValid())
+    if (const QDate earlier = missingExchangeDifference({period.from.year(), 1, 1}, period.from.addDays(-1));
+        earlier.isValid())
         GoOnOnlyIfConfirmed("Są też różnice kursowe sprzed tego okresu, których nie ma w żadnym dowodzie wewnętrznym "
                             "(pierwsza z dnia "
                             + formatDate(earlier) + "). Żeby je ująć, wpisz wcześniejszą datę w polu \"od\".\r\r"
