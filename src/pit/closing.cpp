@@ -54,6 +54,26 @@ static QStringList documentsOfOtherBooks(const IncomeSource &source, const DateS
     return numbers;
 }
 
+/// They are in the VAT register alone: their revenue comes with the summary.
+static QStringList salesWithoutSummary(const QString &folder, int year, QDate until)
+{
+    QStringList numbers;
+    for (const auto &[number] : rowsOf<QString>("SELECT \"Nr dowodu\" FROM " + database().schema(folder)
+                                                    + R"(."KSIEGA" WHERE "Sprzedaz_okresowa"=1 AND "Tylko rejestr VAT"=1
+                                AND coalesce("@IDowod",0)=0 AND "Data wpisu" BETWEEN ?1 AND ?2 ORDER BY "Data wpisu","@I")",
+                                                {QDate(year, 1, 1), until}))
+        numbers << number;
+    return numbers;
+}
+
+/// "FIRMA: nr 1, 2": the first ones of many.
+static QString numbered(const QString &firm, const QStringList &numbers)
+{
+    constexpr int shown = 10;
+    return firm + ": nr " + numbers.mid(0, shown).join(", ")
+        + (numbers.size() > shown ? QString(" … (razem %1)").arg(numbers.size()) : QString());
+}
+
 /// "Styczeń 300,00"
 static QStringList missingWriteOffs(const QString &folder, int year, int untilMonth)
 {
@@ -137,11 +157,12 @@ UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
         found.withoutCostCorrections += missingCostCorrectionsOf(source, {begin, end});
         if (source.firm == session().firm().number && hasCosts)
             found.withoutDifference = missingExchangeDifference({year.year(), 1, 1}, end);
-        const QStringList others =
-            database().tableExists(folder, "KSIEGA") ? documentsOfOtherBooks(source, {begin, end}) : QStringList();
-        if (constexpr int shown = 10; !others.isEmpty())
-            found.withOtherColumns << source.name + ": nr " + others.mid(0, shown).join(", ")
-                    + (others.size() > shown ? QString(" … (razem %1)").arg(others.size()) : QString());
+        if (database().tableExists(folder, "KSIEGA")) {
+            if (const QStringList others = documentsOfOtherBooks(source, {begin, end}); !others.isEmpty())
+                found.withOtherColumns << numbered(source.name, others);
+            if (const QStringList sales = salesWithoutSummary(folder, year.year(), end); !sales.isEmpty())
+                found.withoutSummary << numbered(source.name, sales);
+        }
         if (const auto uneven = source.partnership ? FirstUnevenShares(source.firm, {begin, end}) : std::nullopt)
             found.withUnevenShares << source.name + ": od " + formatDate(uneven->first) + " łącznie "
                     + formatAmount(Currency::fromDouble(uneven->second)) + '%';
@@ -197,6 +218,10 @@ void CheckBeforeClosing(const TaxYear &year, TaxKind settlement, const Row &row)
     if (!books.withOtherColumns.isEmpty())
         ask("Przychodu z tych dokumentów brakuje w tym rozliczeniu, bo stoi w kolumnach innej formy opodatkowania:"
             + named(books.withOtherColumns) + "\r\rPopraw ich kolumny w księdze (F6). Kontynuować mimo to?");
+    if (!books.withoutSummary.isEmpty())
+        ask("Tej sprzedaży nie ma jeszcze w przychodach, bo czeka na zestawienie sprzedaży:"
+            + named(books.withoutSummary)
+            + "\r\rTworzy je „DW - Zestawienie sprzedaży” w oknie księgi. Kontynuować mimo to?");
     if (!books.withoutWriteOffs.isEmpty())
         ask("Nie dokonano jeszcze planowanych odpisów amortyzacyjnych, więc brakuje ich w kosztach:"
             + named(books.withoutWriteOffs)

@@ -10,6 +10,8 @@ struct UnfinishedBooks {
     QStringList withUnbookedDocuments;
     /// Firms with documents of the period whose revenue stands in columns of another form of tax, with their numbers.
     QStringList withOtherColumns;
+    /// Firms with sales of the year so far that wait for a summary of sales, with their numbers.
+    QStringList withoutSummary;
     /// Firms whose private vehicles cost something in the year so far that no internal document has, with their months.
     QStringList withoutTripCosts;
     QDate withoutDifference; ///< the first day of the year whose exchange differences the current firm's books lack

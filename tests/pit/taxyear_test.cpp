@@ -425,6 +425,20 @@ TEST_F(OwnerYear, NamesCostsOfTripsThatAreMissing)
         << "behind a month with a document none can be made";
 }
 
+TEST_F(OwnerYear, NamesSalesThatWaitForTheirSummary)
+{
+    addFirm(1, Books::Ledger);
+    addShare(1, 100, "1.1.2021");
+    for (const char *day : {"5.1.2021", "5.2.2021", "6.2.2021", "7.2.2021"})
+        book(1, day, {});
+    exec(R"(UPDATE firm."KSIEGA" SET "Nr dowodu"='RD '||"@I","Sprzedaz_okresowa"=CASE "@I" WHEN 4 THEN 0 ELSE 1 END,
+                                     "Tylko rejestr VAT"=1,"@IDowod"=CASE "@I" WHEN 1 THEN 7 END)");
+    TaxYear year(owner, TaxKind::Pit5, 2021);
+    year.gather();
+    EXPECT_EQ(unfinishedBooks(year, {2021, 0}).withoutSummary.join('|'), "");
+    EXPECT_EQ(unfinishedBooks(year, {2021, 2}).withoutSummary.join('|'), "FIRMA 1: nr RD 2, RD 3");
+}
+
 TEST_F(OwnerYear, AsksForTheStocktakingOfGoodsAtItsEnd)
 {
     addFirm(1, Books::Ledger);
