@@ -341,6 +341,13 @@ QStringList laterChanges(const std::vector<Vat7Row> &rows, const YearRegisters &
         tell("sprzedaż", Vat7SalesTotal(then), Vat7SalesTotal(now));
         tell("podatek należny", then.Vs_razem, now.Vs_razem);
         tell("podatek naliczony", then.Vz_razem, now.Vz_razem);
+        // These may change places while the sums stay, and VAT-UE follows some of them.
+        tell("sprzedaż zwolniona", then.S_zw, now.S_zw);
+        tell("sprzedaż ze stawką 0%", then.S_0, now.S_0);
+        tell("eksport", then.S_eksp, now.S_eksp);
+        tell("dostawy do UE", then.S_wdt, now.S_wdt);
+        tell("nabycia z UE", then.S_wnt, now.S_wnt);
+        tell("usługi dla podatników z UE", then.S_WewExpUsl, now.S_WewExpUsl);
     }
     return changed;
 }

@@ -53,11 +53,30 @@ struct AnyTaxYear : OwnerYear, testing::WithParamInterface<int> {
         return months.toStdString();
     }
 
+    /// Revenue and costs of each month, and whether it is closed.
+    static QList<QVariantList> months()
+    {
+        return database().select(R"(SELECT "Miesiac","Closed",coalesce("D0_przychod",0),coalesce("D0_koszty",0)
+                                    FROM bin."PIT5" ORDER BY "Miesiac")");
+    }
+    static void deleteDeclarations()
+    {
+        for (const char *table : {"PIT5", "POZPIT5", "POZPIT5A"})
+            exec(QString(R"(DELETE FROM bin."%1")").arg(table));
+    }
+
     const TaxKind kind = GetParam() % 2 ? TaxKind::Pit5 : TaxKind::Pit5L;
     int m_month = 1;
+    struct : AgreeingUser {
+        CondReply conditional(const QString &text, CondKind) override
+        {
+            told += text;
+            return {Answer::Yes};
+        }
+        QString told;
+    } m_user;
 
 private:
-    const AgreeingUser m_agreeing;
     std::mt19937 m_random{unsigned(GetParam())};
 };
 
@@ -81,9 +100,31 @@ TEST_P(AnyTaxYear, ClosingLeavesNoTrace)
     goTo(12);
     exec(R"(UPDATE bin."PIT5" SET "Closed"=0)");
     const std::string kept = declared();
-    for (const char *table : {"PIT5", "POZPIT5", "POZPIT5A"})
-        exec(QString(R"(DELETE FROM bin."%1")").arg(table));
+    deleteDeclarations();
     EXPECT_EQ(kept, declared());
+}
+
+TEST_P(AnyTaxYear, OpeningTellsWhichClosedMonthsChanged)
+{
+    goTo(9);
+    for (int step = 0; step < 30; ++step)
+        number(4) ? bookSomething() : deleteOldest();
+    declared();
+    exec(R"(UPDATE bin."PIT5" SET "Closed"=1 WHERE "Miesiac"<7)");
+    for (int step = 0; step < 4; ++step)
+        number(4) ? bookSomething() : deleteOldest();
+    m_user.told.clear();
+    declared();
+    const QString told = m_user.told;
+    const auto then = months();
+    deleteDeclarations();
+    declared();
+    const auto now = months();
+    ASSERT_EQ(then.size(), now.size());
+    for (qsizetype i = 0; i < then.size(); ++i)
+        EXPECT_EQ(told.contains(MonthName(int(i) + 1), Qt::CaseInsensitive),
+                  then[i][1].toBool() && then[i].mid(2) != now[i].mid(2))
+            << i << told;
 }
 
 INSTANTIATE_TEST_SUITE_P(Seeds, AnyTaxYear, testing::Range(1, 5));

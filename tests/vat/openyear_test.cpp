@@ -654,6 +654,20 @@ TEST_F(VatYearTest, LaterChangesOfATypedAmountAreNamedToo)
     EXPECT_EQ(user.take(), "") << "he knows";
 }
 
+/// The sums of VAT-7 stay, but its positions don't.
+TEST_F(VatYearTest, ASaleThatChangesItsPlaceInAClosedDeclarationIsTold)
+{
+    add(Sale, QDate(2014, 1, 10), 100);
+    database().exec(R"(UPDATE firm."KSIEGVAT" SET "Vat%"=?1,"Vat"=0)", {int(VatRate::R0)});
+    vat.OpenVat7Year(2014);
+    database().exec(R"(UPDATE firm."VAT7" SET "Closed"=1 WHERE "Miesiac"=0)");
+    database().exec(R"(UPDATE firm."KSIEGVAT" SET "Vat%"=?1)", {int(VatRate::Zw)});
+    user.take();
+    vat.OpenVat7Year(2014);
+    EXPECT_TRUE(user.take().contains("- Styczeń 2014: sprzedaż zwolniona 100,00 zł, a w deklaracji 0,00 zł\r- Styczeń "
+                                     "2014: sprzedaż ze stawką 0% 0,00 zł, a w deklaracji 100,00 zł"));
+}
+
 TEST_F(VatYearTest, TheShareOfTaxedSalesIsAskedForOnce)
 {
     setDay(QDate(2013, 3, 15));
