@@ -558,11 +558,15 @@ void VatDeclarations::OpenVat12Year(int year)
 
     Transaction together(database(), database().firmFolder());
     const YearRegisters registers = registersOfYear(year);
-    QStringList replaced;
+    QStringList replaced, changed;
     for (const Vat12Row &row : rows) {
-        if (row.closed)
-            continue;
         const Vat12Row now = reckoned(row, gatherVat12(rowsOfPeriod(registers, row.period)));
+        if (row.closed) {
+            if (!row.isFromBefore && now.figures.S_3 != row.figures.S_3)
+                changed << "- " + row.period.text() + ": sprzedaż " + formatMoney(now.figures.S_3) + ", a w deklaracji "
+                        + formatMoney(row.figures.S_3);
+            continue;
+        }
         replaced << amountLines(row.period.text(), tblVat12, replacedAmounts(row, now));
         storeDeclaration(now, signatory(row.typedOver));
     }
@@ -572,4 +576,5 @@ void VatDeclarations::OpenVat12Year(int year)
     if (tblVat12.active())
         tblVat12.RefreshKeepPosition();
     tellReplaced(replaced);
+    warnOfLaterChanges(changed);
 }

@@ -730,4 +730,12 @@ TEST_F(VatYearTest, TaxiDriversDeclareTheirOwnSales)
     vat.OpenVat12Year(2014);
     EXPECT_EQ(stored(R"(SELECT "Miesiac","S_3","Vs_3","V_do_zaplaty" FROM firm."VAT12" ORDER BY "Miesiac")"),
               "0 - - -\n1 1000 40 40\n2 - - -");
+    database().exec(R"(UPDATE firm."VAT12" SET "Closed"=1 WHERE "Miesiac"=1)");
+    vat.OpenVat12Year(2014);
+    EXPECT_EQ(user.take(), "");
+    user.answer(Answer::Yes); // into a closed one
+    add(Taxi, QDate(2014, 2, 11), 500);
+    user.take();
+    vat.OpenVat12Year(2014);
+    EXPECT_TRUE(user.take().contains("- Luty 2014: sprzedaż 1 500,00 zł, a w deklaracji 1 000,00 zł"));
 }
