@@ -64,6 +64,30 @@ QString vatPeriodsOf(Database &database, int firm)
     return lines.join("\r\n");
 }
 
+using Share = std::tuple<int, QDate, QDate, double>; ///< an owner's part, in percent, from one day to another
+
+std::vector<Share> sharesOf(Database &database, int firm)
+{
+    return rowsOf<int, QDate, QDate, double>(database,
+                                             R"(SELECT p."@IOwner",u."Od",u."Do",u."Udzial" FROM bin."UDZIAL" u
+                                                JOIN bin."PRZYCH" p ON p."@I"=u."@IPrzych" WHERE p."@IFirma"=?1)",
+                                             {firm});
+}
+
+/// A line for each: "RYŚ ANNA od 01-04-2014: 60%".
+QString textOf(const std::vector<Share> &shares)
+{
+    QStringList lines;
+    for (const auto &[owner, from, to, percent] : shares) {
+        const auto name =
+            rowOf<QString, QString>(R"(SELECT "Nazwisko","Imię" FROM bin."OWNERS" WHERE "@I"=?1)", {owner});
+        lines << "- " + (name ? PolishUpperCase(std::get<0>(*name) + ' ' + std::get<1>(*name)) : "osoba nieznana tutaj")
+                + " od " + formatDate(from) + (to.isValid() ? " do " + formatDate(to) : QString()) + ": "
+                + QString::number(percent) + '%';
+    }
+    return lines.isEmpty() ? "- żadnych" : lines.join("\r\n");
+}
+
 } // namespace
 
 QVariant &ArrivingFirms::Row::operator[](const QString &column)
@@ -120,6 +144,7 @@ public:
         if (!m_isNew) {
             settleAccounts();
             settleVatPeriods();
+            settleShares();
         }
     }
 
@@ -193,6 +218,40 @@ public:
         add(periods, rows);
         m_all.m_vatStatus[m_number] =
             m_card.select("SELECT " + listed(vatStatus) + R"( FROM bin."FIRM" WHERE "@I"=?1)", {m_archived}).first();
+    }
+
+    /// The same for what its owners are taxed by. A partner who isn't one here has to be entered first.
+    void settleShares()
+    {
+        std::vector<Share> archived = sharesOf(m_card, m_archived), present = sharesOf(database(), m_number);
+        const Keys owners = presentOwners();
+        for (Share &share : archived)
+            std::get<0>(share) = owners.value(std::get<0>(share));
+        std::ranges::sort(archived);
+        std::ranges::sort(present);
+        if (archived.empty() || archived == present)
+            return;
+        Keys sources;
+        for (const Row &source : rowsOf("PRZYCH"))
+            sources[source["@I"].toInt()] =
+                database()
+                    .value(R"(SELECT "@I" FROM bin."PRZYCH" WHERE "@IFirma"=?1 AND "@IOwner"=?2)",
+                           {m_number, owners.value(source["@IOwner"].toInt())})
+                    .toInt();
+        const QString told = "Firma " + PolishUpperCase(m_name) + " ma w archiwum inne udziały właścicieli:\r\n"
+            + textOf(archived) + "\r\n\r\nniż w tej bazie danych:\r\n" + textOf(present) + "\r\n\r\n";
+        if (sources.values().contains(0))
+            return WarningMsg(told
+                              + "Zostają te, które są tutaj. Jeżeli archiwum ma nowsze, wpisz je (Firmy, Udziałowcy).");
+        if (ConfirmMsg(told + "Przyjąć udziały z archiwum?" + ifKeptElsewhere, Buttons::YesNo, Answer::No)
+            != Answer::Yes)
+            return;
+        m_keys["PRZYCH"] = sources;
+        QList<Row> shares = rowsOf("UDZIAL");
+        for (Row &share : shares)
+            adapt(share);
+        add(cardOf("UDZIAL"), shares);
+        m_all.m_otherShares << m_number;
     }
 
     void settleLibraries(const QString &books)
@@ -515,6 +574,10 @@ void ArrivingFirms::store() const
         database().exec("UPDATE bin.\"FIRM\" SET (" + listed(vatStatus) + R"()=(?2,?3,?4,?5,?6) WHERE "@I"=?1)",
                         QVariantList{firm} + status);
     }
+    for (const int firm : m_otherShares)
+        database().exec(
+            R"(DELETE FROM bin."UDZIAL" WHERE "@IPrzych" IN (SELECT "@I" FROM bin."PRZYCH" WHERE "@IFirma"=?1))",
+            {firm});
     for (const auto &[account, number] : m_accountNumbers.asKeyValueRange())
         database().exec("UPDATE bin.\"BANKACC\" SET (" + listed(accountNumber) + R"()=(?2,?3,?4,?5) WHERE "@I"=?1)",
                         QVariantList{account} + number);

@@ -45,6 +45,7 @@ private:
     QList<Place> m_places;
     /// "FIRM" columns with their values, for firms whose VAT periods are replaced by those in `m_missing`.
     QHash<int, QVariantList> m_vatStatus;
+    QList<int> m_otherShares; ///< firms whose owners get those in `m_missing`
     QHash<int, QVariantList> m_accountNumbers; ///< of accounts that are here, in the columns that make up a number
     QHash<QString, int> m_made; ///< the keys of missing rows, by what they are
     QList<Row> m_missing;

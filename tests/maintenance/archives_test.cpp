@@ -521,12 +521,14 @@ TEST_F(Archives, AskAboutWhatTheyNeverHad)
     type(R"(firm."KSIEGA")", 3, R"("Nr dowodu","Data wpisu")", "'Z 1/08','2014-08-05'");
     type(R"(firm."KP")", 1, R"("NumerKp","Data")", "'KP/5','2014-08-06T00:00:00'");
     type(R"(firm."ST")", 1, R"("Nazwa","Data przyjecia")", "'Tokarka','2014-08-01'");
+    type(R"(bin."UDZIAL")", 1, R"("Udzial","Od")", "60,'2014-08-01'");
     type(R"(bin."ZUSOWNER")", 1, R"("Typ","MC","Rok","Data")", "52,7,2014,'2014-08-10'");
     database().exec(R"(UPDATE firm."KSIEGA" SET "Rozchod"=2000,"@F6DataCzas"='2014-08-05T11:00:00' WHERE "@I"=2)");
     user.answer(Answer::No);
     EXPECT_THAT(restore({{general, 0}, {first, 1}, {second, 2}}), HasSubstr("abort"));
     EXPECT_THAT(user.take().toStdString(),
-                HasSubstr("w księgach:\r\n- dane ogólne, składki ZUS: 1 (m.in. 52 7/2014 z 10-08-2014)\r\n"
+                HasSubstr("w księgach:\r\n- dane ogólne, udziały właścicieli: 1 (m.in. 60% z 01-08-2014), składki "
+                          "ZUS: 1 (m.in. 52 7/2014 z 10-08-2014)\r\n"
                           "- BUK, dokumenty: 1 (m.in. Z 1/08 z 05-08-2014), dokumenty z późniejszą poprawką: 1 (m.in. "
                           "FV 2/07 z 02-07-2014), pozycje raportów kasowych i bankowych: 1 (m.in. KP/5 z 06-08-2014), "
                           "środki trwałe: 1 (m.in. Tokarka z 01-08-2014)\r\n\r\n"));
@@ -956,6 +958,28 @@ TEST_F(MovedFirm, BringsItsVatPeriodsBackWhenItsUserSaysSo)
     user.answer(Answer::No);
     EXPECT_EQ(restore({{second, 2}}), "");
     EXPECT_THAT(user.take().toStdString(), HasSubstr("deklaracje miesięczne, udział SO 80,00%"));
+}
+
+/// By which its owners are taxed.
+TEST_F(MovedFirm, BringsItsSharesBackWhenItsUserSaysSo)
+{
+    const char *shares = R"(SELECT "@IPrzych"||' '||"Udzial" FROM bin.UDZIAL ORDER BY "@IPrzych","@I")";
+    const std::string before = text(shares);
+    archive({second});
+    storeUncounted(R"(UPDATE bin.UDZIAL SET "Udzial"=40 WHERE "Udzial"=60)");
+    const std::string present = text(shares);
+    ASSERT_NE(present, before);
+    user.answer(Answer::No);
+    EXPECT_EQ(restore({{second, 2}}), "");
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("inne udziały właścicieli:\r\n- CISOWSKA ANNA od "));
+    EXPECT_EQ(text(shares), present);
+    user.answer(Answer::Yes);
+    EXPECT_EQ(restore({{second, 2}}), "");
+    EXPECT_EQ(text(shares), before);
+    user.take();
+    storeUncounted(R"(DELETE FROM bin.UDZIAL WHERE "Udzial"=60; DELETE FROM bin.PRZYCH WHERE "@IFirma"=2)");
+    EXPECT_EQ(restore({{second, 2}}), "");
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("- żadnych\r\n\r\nZostają te, które są tutaj."));
 }
 
 /// A second account of that name would begin without the balance of the reports that stand on the first one.
