@@ -1,9 +1,11 @@
 #include "settlements/operations.h"
 
+#include "base/clock.h"
 #include "base/formats.h"
 #include "contractors/bookedpayments.h"
 #include "contractors/typeddocuments.h"
 #include "core/condmessages.h"
+#include "core/session.h"
 #include "data/currencies.h"
 #include "ledger/booking.h"
 #include "ledger/dtmksiega.h"
@@ -29,10 +31,21 @@ QList<int> keysOf(const SettlementItems &items)
     return keys;
 }
 
-/// The rows of several documents in one transaction. Its end shows what changed.
+QList<int> documentsOf(const SettlementItems &items)
+{
+    std::set<int> entries;
+    for (const SettlementItem &item : items)
+        if (item.document != 0)
+            entries.insert(item.document);
+    return {entries.begin(), entries.end()};
+}
+
+/// The rows of several documents in one transaction. Its end shows what changed, and notes when: an archive that was
+/// made before has these documents as they were.
 class Together {
 public:
-    explicit Together(const SettlementItems &items) : m_transaction(database(), database().firmFolder())
+    explicit Together(const SettlementItems &items)
+        : m_documents(documentsOf(items)), m_transaction(database(), database().firmFolder())
     {
         RefuseDocumentsTypedElsewhere(keysOf(items));
         dataModule<TdtmKsiega>().agreedDeclarations.refuseClosedMeanwhile();
@@ -44,22 +57,16 @@ public:
     }
     void commit()
     {
+        for (const int document : m_documents)
+            UpdateRow("KSIEGA", document, {{"@F6", CurrentUserNumber()}, {"@F6DataCzas", Clock::now()}});
         m_transaction.commit();
         dataModule<TdtmKsiega>().tblKsiega.ShowWritten();
     }
 
 private:
+    const QList<int> m_documents;
     Transaction m_transaction;
 };
-
-QList<int> documentsOf(const SettlementItems &items)
-{
-    std::set<int> entries;
-    for (const SettlementItem &item : items)
-        if (item.document != 0)
-            entries.insert(item.document);
-    return {entries.begin(), entries.end()};
-}
 
 void checkDocuments(const SettlementItems &items)
 {

@@ -80,6 +80,17 @@ TEST_F(OperationsTest, APaymentWithoutADocumentPaysInstalmentsAndComesOffAgain)
               std::to_string(payment) + " 1230 900 za obie faktury -"); // it stays in its cash report
 }
 
+/// Whoever restores an older archive hears of them.
+TEST_F(OperationsTest, DocumentsThatAreSettledAnewWereChanged)
+{
+    const int sold = sale(500), bought = purchase(300), other = sale(100);
+    AssociateItems({instalment(sold), instalment(bought)}, {2014, 3, 15});
+    DivideItem(instalment(sold), 50, {2014, 6, 1});
+    EXPECT_EQ(stored(R"(SELECT "@I" FROM firm."KSIEGA" WHERE "@F6DataCzas" IS NOT NULL ORDER BY 1)"),
+              std::to_string(sold) + '\n' + std::to_string(bought))
+        << "and not " << other;
+}
+
 /// Who types December's bank before November's would pay the wrong months.
 TEST_F(OperationsTest, SeveralPaymentsPayTheirDocumentsInWhateverOrderTheyWereTyped)
 {
