@@ -3,6 +3,7 @@
 #include "base/formats.h"
 #include "base/polish.h"
 #include "base/text.h"
+#include "core/firstlines.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/requiredvalues.h"
@@ -74,17 +75,19 @@ std::vector<Share> sharesOf(Database &database, int firm)
                                              {firm});
 }
 
+QString nameOfOwner(int owner)
+{
+    const auto name = rowOf<QString, QString>(R"(SELECT "Nazwisko","Imię" FROM bin."OWNERS" WHERE "@I"=?1)", {owner});
+    return name ? PolishUpperCase(std::get<0>(*name) + ' ' + std::get<1>(*name)) : "osoba nieznana tutaj";
+}
+
 /// A line for each: "RYŚ ANNA od 01-04-2014: 60%".
 QString textOf(const std::vector<Share> &shares)
 {
     QStringList lines;
-    for (const auto &[owner, from, to, percent] : shares) {
-        const auto name =
-            rowOf<QString, QString>(R"(SELECT "Nazwisko","Imię" FROM bin."OWNERS" WHERE "@I"=?1)", {owner});
-        lines << "- " + (name ? PolishUpperCase(std::get<0>(*name) + ' ' + std::get<1>(*name)) : "osoba nieznana tutaj")
-                + " od " + formatDate(from) + (to.isValid() ? " do " + formatDate(to) : QString()) + ": "
-                + QString::number(percent) + '%';
-    }
+    for (const auto &[owner, from, to, percent] : shares)
+        lines << "- " + nameOfOwner(owner) + " od " + formatDate(from)
+                + (to.isValid() ? " do " + formatDate(to) : QString()) + ": " + QString::number(percent) + '%';
     return lines.isEmpty() ? "- żadnych" : lines.join("\r\n");
 }
 
@@ -145,6 +148,7 @@ public:
             settleAccounts();
             settleVatPeriods();
             settleShares();
+            tellOfMissingContributions();
         }
     }
 
@@ -252,6 +256,28 @@ public:
             adapt(share);
         add(cardOf("UDZIAL"), shares);
         m_all.m_otherShares << m_number;
+    }
+
+    /// Paid contributions are their owner's, who may have other firms here. Without them his tax is too high.
+    void tellOfMissingContributions()
+    {
+        const Keys owners = presentOwners();
+        QStringList missing;
+        for (const auto &[archivedOwner, type, month, year, paid] : ::rowsOf<int, int, int, int, Currency>(
+                 m_card, R"(SELECT "@IOwner","Typ","MC","Rok","Paid" FROM bin."ZUSOWNER" WHERE "Rodzaj"=0 AND "Paid"<>0
+                            ORDER BY "Rok" DESC,"MC" DESC,"Typ","@I")"))
+            if (const int owner = owners.value(archivedOwner); owner > 0
+                && !hasRows(R"(bin."ZUSOWNER" WHERE "@IOwner"=?1 AND "Rodzaj"=0 AND "Typ"=?2 AND "MC"=?3 AND "Rok"=?4)",
+                            {owner, type, month, year}))
+                missing << QString("- %1: %2 za %3/%4 (%5)")
+                               .arg(nameOfOwner(owner), formatAmount(paid), QString::number(month),
+                                    QString::number(year), QString::number(type));
+        if (!missing.isEmpty())
+            WarningMsg(
+                "Archiwum firmy " + PolishUpperCase(m_name)
+                + " ma zapłacone składki ZUS, których nie ma w tej bazie danych:\r\n" + firstLines(missing)
+                + "\r\n\r\nNależą do właścicieli i nie przychodzą z firmą. Wpisz je tutaj, bo bez nich zaliczki na "
+                  "podatek będą za wysokie.");
     }
 
     void settleLibraries(const QString &books)

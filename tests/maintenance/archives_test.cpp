@@ -960,6 +960,19 @@ TEST_F(MovedFirm, BringsItsVatPeriodsBackWhenItsUserSaysSo)
     EXPECT_THAT(user.take().toStdString(), HasSubstr("deklaracje miesięczne, udział SO 80,00%"));
 }
 
+/// They belong to her, and are deducted from her tax.
+TEST_F(MovedFirm, TellsOfContributionsThatWerePaidElsewhere)
+{
+    storeUncounted(R"(INSERT INTO bin.ZUSOWNER("@I","@IOwner",Typ,Rodzaj,MC,Rok,Paid)
+                      VALUES(1,3,51,0,6,2024,700),(2,3,51,0,7,2024,716.99),(3,3,52,1,7,2024,270))");
+    archive({second});
+    storeUncounted(R"(DELETE FROM bin.ZUSOWNER WHERE "@I">1)");
+    EXPECT_EQ(restore({{second, 2}}), "");
+    EXPECT_THAT(user.take().toStdString(),
+                HasSubstr("bazie danych:\r\n- CISOWSKA ANNA: 716,99 za 7/2024 (51)\r\n\r\n"));
+    EXPECT_EQ(text("SELECT count(*) FROM bin.ZUSOWNER"), "1");
+}
+
 /// By which its owners are taxed.
 TEST_F(MovedFirm, BringsItsSharesBackWhenItsUserSaysSo)
 {
