@@ -415,11 +415,13 @@ void Dataset::remove()
     doBeforeScroll();
     const int row = m_row;
     lockRow(row);
-    const auto unlock = qScopeGuard([this] { unlockRow(); });
-    writeTogether([this, row] {
-        insideDelete();
-        deleteRow(row);
-    });
+    {
+        const auto unlock = qScopeGuard([this] { unlockRow(); }); // what follows may lock rows of its own
+        writeTogether([this, row] {
+            insideDelete();
+            deleteRow(row);
+        });
+    }
     dropDeleted(row);
     moveAfterEdit(-1);
     doAfterDelete();

@@ -39,6 +39,23 @@ TEST(Locks, SetEveryRowApart)
             EXPECT_TRUE(places.insert(LockFile::row(table.name, key)).second) << table.name.toStdString();
 }
 
+/// It may come back under its key.
+TEST(Locks, LetGoOfADeletedRowAlsoWhenOthersGoWithIt)
+{
+    TestDatabase db;
+    db->exec("INSERT INTO firm.\"KSIEGA\"(\"@I\") VALUES(1),(2),(3)");
+    Table entries(db, "KSIEGA");
+    entries.open();
+    entries.on.afterDelete += [&] {
+        if (entries.recordCount() == 2)
+            entries.remove();
+    };
+    entries.remove();
+    EXPECT_EQ(entries.recordCount(), 1);
+    for (const int key : {1, 2})
+        EXPECT_FALSE(db->isRowHeld(db.firmFolder(), "KSIEGA", key)) << key;
+}
+
 TEST(Locks, TellWhoEditsARow)
 {
     TestDatabase db;

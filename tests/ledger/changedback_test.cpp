@@ -174,3 +174,42 @@ TEST_F(ChangedBack, LeavesNoTrace)
     }
     EXPECT_GT(changes, 75);
 }
+
+/// Details are stored while they are typed, and go back with their entry.
+TEST_F(ChangedBack, WhatIsGivenUpLeavesNoTrace)
+{
+    const auto typeAnything = [this] {
+        static const QStringList ofEntry{"Rodzaj", "Data wpisu", "@IKontrah", "Sposob rozlicz. vat", "Termin"};
+        const int kind = number(5);
+        if (kind == 0) {
+            const QString column = ofEntry[number(int(ofEntry.size()))];
+            if (const QVariant value = anyOther(column); !value.isNull())
+                entries[column].setValue(value);
+            return;
+        }
+        QzTable &rows = kind == 1 ? payments : positions;
+        if (kind == 2 || rows.isEmpty())
+            return addPosition("Netto", 100 * (1 + number(9)));
+        rows.first();
+        if (kind == 3)
+            return rows.remove();
+        rows.edit();
+        rows[kind == 1 ? "Paid" : "Netto"] = 100 * (1 + number(9));
+        rows.post();
+    };
+    for (int i = 0; i < 150; ++i) {
+        addDocument();
+        const std::string before = state();
+        entries.edit();
+        for (int steps = 1 + number(6); steps > 0; --steps)
+            try {
+                typeAnything();
+            } catch (const Error &) { // refused
+                positions.cancel();
+                payments.cancel();
+            }
+        entries.cancel();
+        ASSERT_EQ(state(), before) << "document " << i;
+        entries.remove(); // nobody holds a part of it
+    }
+}
