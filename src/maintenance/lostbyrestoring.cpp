@@ -18,6 +18,7 @@ struct KeptRows {
     const char *name, *day; ///< SQL by which users know a row; each computer gives it a key of its own
     const char *condition = "1=1";
     bool isToldByTime = false;
+    bool areMissingAsked = false; ///< by a question of its own
 };
 
 const char month[] = R"(("Miesiac"+1)||'/'||"Rok")", closed[] = R"("Closed"=1)";
@@ -28,7 +29,7 @@ constexpr KeptRows keptRows[]{
     {"VAT12", "zamknięte deklaracje VAT-12", month, R"("@Data")", closed, true},
     {"PIT5", "zamknięte deklaracje PIT-5", month, R"("@Data")", closed},
     {"PIT28", "zamknięte deklaracje PIT-28", month, R"("@Data")", closed},
-    {"FIRM", "karty firm", R"("Nazwa")", "NULL"},
+    {"FIRM", "karty firm", R"("Nazwa")", "NULL", "1=1", false, true},
     {"OWNERS", "karty właścicieli", R"("Nazwisko"||' '||"Imię")", "NULL"},
     {"UDZIAL", "udziały właścicieli", R"(cast(round("Udzial") AS integer)||'%')", R"("Od")"},
     {"ZUSOWNER", "składki ZUS", R"("Typ"||' '||"MC"||'/'||"Rok")", R"("Data")"},
@@ -107,7 +108,7 @@ QStringList lostRows(FileConnection &file, const KeptRows &kept, const BooksHere
         if (kept.isToldByTime && here.told.isValid() && row.changed > here.told)
             continue;
         const Row *same = archived.same(row);
-        if (!archived.has(row))
+        if (!archived.has(row) && !kept.areMissingAsked)
             missing << row.name;
         else if (same && same->changed.secsTo(row.changed) > 1)
             corrected << row.name;
