@@ -18,13 +18,13 @@ static constexpr std::array<VatMode, 17> modes{{
     {10, "data zapł., nie później niż termin płatności",     "SDEUM",  Payments, Date::Due},
     {11, "data zapł., nie później niż 30 dni od d.sprz.",    "SDEUM",  Payments, Date::ReceiptOrSale,  30},
     {14, "data zapł., nie później niż ...",                  "SDEUM",  Payments, Date::Settlement},
-    {12, "data zapł., nie później niż 90 dni",               "SDEUM",  Payments, Date::Issued,          90},
+    {12, "data zapł., nie później niż 90 dni",               "SDEUM",  Payments, Date::SaleOrIssue,     90},
     {16, "inna data",                                        "SDEUFM", OneDate,  Date::Settlement},
     { 4, "data zapł., nie później niż 30 dni od d.otrz.",    "IP",     Payments, Date::ReceiptOrSale,  30, 1},
     {15, "termin płatności",                                 "S",      OneDate,  Date::Due},
     { 3, "data zapłaty (faktura RR)",                        "Z",      Payments, Date::None,            0, 1},
     { 9, "data zapłaty",                                     "SDEUM",  Payments, Date::None},
-    {13, "data zapł., nie później niż 180 dni",              "SDEUM",  Payments, Date::Issued,         180},
+    {13, "data zapł., nie później niż 180 dni",              "SDEUM",  Payments, Date::SaleOrIssue,    180},
     { 7, "data sprzedaży (dost.tow. lub wykon.usł.)",        "SDEUFM", OneDate,  Date::ReceiptOrSale},
     { 1, "data wystawienia",                                 "ZNIPT",  OneDate,  Date::Issued},
 }};
@@ -115,6 +115,9 @@ QDate vatDate(const VatMode &mode, const EntryDates &dates)
         break;
     case Date::Issued:
         date = dates.issued;
+        break;
+    case Date::SaleOrIssue: // the days run from the sale, whose invoice may be issued weeks later
+        date = dates.receiptOrSale.isValid() && dates.receiptOrSale < dates.issued ? dates.receiptOrSale : dates.issued;
         break;
     case Date::Settlement:
         date = dates.settlement;

@@ -15,7 +15,7 @@ struct VatMode {
         OneDate, ///< all VAT on one date
         Payments, ///< each part when it is paid, `date` + `days` at the latest
     };
-    enum class DateOf { None, ReceiptOrSale, Due, Issued, Settlement }; ///< a date of the entry
+    enum class DateOf { None, ReceiptOrSale, Due, Issued, SaleOrIssue, Settlement }; ///< a date of the entry
 
     int listPosition; ///< in the list that shows purchase modes first
     const char *name; ///< not unique: a purchase mode and a sales mode may share it

@@ -368,6 +368,10 @@ QSet<int> finalInvoicesWithVatOnce(int entry)
 
 void followAdvances(int entry, const QSet<int> &hadVatOnce)
 {
+    static bool isFollowing = false; // a final invoice that is corrected here is stored, too
+    if (isFollowing)
+        return;
+    const QScopedValueRollback following(isFollowing, true);
     for (const SettledAdvance &pair : settledAdvancesOf(entry)) {
         if (pair.isSettled && !pair.misfit.isEmpty()) {
             askAboutMisfit(pair);

@@ -30,6 +30,7 @@ TdtmKsiega::TdtmKsiega() : DataModule("dtmKsiega")
         declareOldAcquisitions(*this);
         declareOldSalesAbroad(*this);
         settleOldCreditNotes(*this);
+        bringOldDeadlinesForward(*this);
     };
     tblKsiega.on.afterOpen += [this] {
         for (QzTable *table : {&dataModule<TKDM>().KontrT, &tblZdarzenie})

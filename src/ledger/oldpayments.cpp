@@ -13,7 +13,8 @@
 #include <QMap>
 
 static constexpr auto doneKey = u"CheckKsiega_1_20_3", acquisitionsKey = u"VatNabywcyPoOtrzymaniu",
-                      creditNotesKey = u"VatKorektPoOdliczeniu", salesAbroadKey = u"VatSprzedazyZagranicznej";
+                      creditNotesKey = u"VatKorektPoOdliczeniu", salesAbroadKey = u"VatSprzedazyZagranicznej",
+                      deadlinesKey = u"VatOdDniaSprzedazy";
 
 void noteOldPayments(IniFile &settings, int firm)
 {
@@ -24,7 +25,7 @@ void noteOldPayments(IniFile &settings, int firm)
 
 void forgetOldPayments(IniFile &settings, int firm)
 {
-    for (const char16_t *key : {doneKey, acquisitionsKey, creditNotesKey, salesAbroadKey})
+    for (const char16_t *key : {doneKey, acquisitionsKey, creditNotesKey, salesAbroadKey, deadlinesKey})
         settings.deleteKey(Firm{firm, {}, {}}.section(), key);
 }
 
@@ -117,6 +118,23 @@ void declareOldSalesAbroad(TdtmKsiega &ledger)
             ledger.RebuildVatRows(entry);
         });
     ProgIniWriteBool(section, salesAbroadKey, true);
+}
+
+void bringOldDeadlinesForward(TdtmKsiega &ledger)
+{
+    const QString section = session().firm().section();
+    if (ProgIniReadBool(section, deadlinesKey))
+        return;
+    QList<int> sales;
+    for (const auto &[sale, sold, mode] : rowsOf<int, QDate, int>(
+             R"(SELECT "@I","Data otrzym./sprzed.","Sposob rozlicz. vat" FROM firm."KSIEGA"
+                WHERE "Sposob rozlicz. vat" IN (8,14) AND "Data otrzym./sprzed."<"Data wystawienia"
+                  AND coalesce("KorektaVat",0)=0 AND "@I" IN (SELECT "@IKsiega" FROM firm."KSIEGVAT"))"))
+        if (!IsVatDeclared(sold.addDays(vatMode(mode).days)))
+            sales << sale;
+    if (!sales.isEmpty())
+        updateEach(sales, "VAT", [&](int sale) { ledger.RebuildVatRows(sale); });
+    ProgIniWriteBool(section, deadlinesKey, true);
 }
 
 void settleOldCreditNotes(TdtmKsiega &ledger)

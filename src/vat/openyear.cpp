@@ -267,10 +267,14 @@ void warnOfUndated(int year)
 void warnOfUnpaidSales(int year)
 {
     constexpr int whenPaid = 13, daysToPay = 180;
+    const QString sold = // see `VatMode::DateOf::SaleOrIssue`
+        R"((CASE WHEN "k"."Data otrzym./sprzed."<"k"."Data wystawienia" THEN "k"."Data otrzym./sprzed."
+                 ELSE "k"."Data wystawienia" END))";
     const auto entries =
         rowsOf<QString, QDate>(R"(SELECT "k"."Nr dowodu","k"."Data wystawienia" FROM firm."KSIEGA" AS "k" JOIN )"
                                    + sqlNameOf("KONTRAH") + R"( AS "c" ON "c"."@I"="k"."@IKontrah"
-              WHERE "k"."Sposob rozlicz. vat"=?1 AND "k"."Data wystawienia" BETWEEN ?2 AND ?3
+              WHERE "k"."Sposob rozlicz. vat"=?1 AND )"
+                                   + sold + R"( BETWEEN ?2 AND ?3
                 AND "k"."Data wpisu">=?2 AND "c"."PlatnikVat"=0 AND coalesce("k"."KorektaVat",0)=0
                 AND "k"."@I" IN (SELECT "@IKsiega" FROM firm."KSIEGVAT" WHERE "Data Vat" IS NULL)
               ORDER BY "k"."Data wystawienia","k"."@I")",

@@ -88,6 +88,30 @@ TEST_F(BooksTest, OldSalesAbroadAreDeclaredWhenTheyWereMadeOnTheCashMethodToo)
     EXPECT_EQ(stored(R"(SELECT "Data Vat" FROM firm."KSIEGVAT" ORDER BY "@IKsiega")"), "-\n2014-02-10");
 }
 
+/// On the cash method; its buyers pay no VAT.
+TEST_F(BooksTest, TheDaysToDeclareAnUnpaidSaleRunFromItAndNotFromItsInvoice)
+{
+    Clock::set(QDate(2014, 3, 20).startOfDay());
+    const auto realDay = qScopeGuard([] { Clock::set({}); });
+    const auto sell = [this](QDate sold) {
+        begin(EntryKind::Sale, QDate(2014, 3, 10));
+        entries["Data sprzedazy"] = sold;
+        entries["Sposob rozlicz. vat"] = 14;
+        addPosition("Netto", 100);
+        entries.post();
+    };
+    sell({2014, 2, 20});
+    sell({2014, 3, 15}); // invoiced before
+    const std::string right = "2014-08-19\n2014-09-06";
+    const auto days = [] { return stored(R"(SELECT "Data Vat" FROM firm."KSIEGVAT" ORDER BY "@IKsiega")"); };
+    EXPECT_EQ(days(), right);
+    entries.close();
+    storeUncounted(R"(UPDATE firm."KSIEGVAT" SET "Data Vat"='2014-09-06')"); // as an earlier version reckoned
+    programIni().update([](IniFile &settings) { forgetOldPayments(settings, 1); });
+    entries.EnsureOpen();
+    EXPECT_EQ(days(), right);
+}
+
 TEST_F(OldPayments, LeaveWhatDoesntAddUp)
 {
     converted();

@@ -304,6 +304,23 @@ TEST_F(Slips, WhatIsTakenOffFollowsItsAdvanceAgainWhenItIsTypedBack)
     }
 }
 
+TEST_F(Slips, EachAdvanceOfAFinalInvoiceIsAskedAboutOnce)
+{
+    const int final = add(EntryKind::Sale, QDate(2014, 3, 20), Currency(5000));
+    for (const int net : {1000, 2000})
+        settle(addAdvance(net), final);
+    ScriptedMessages user{Answer::Yes};
+    user.answer(Answer::Yes);
+    ASSERT_TRUE(entries.Locate("@I", {final}));
+    entries.edit();
+    entries["@IKontrah"] = other;
+    entries.post();
+    EXPECT_EQ(user.take().count("Usunąć to rozliczenie"), 2);
+    const std::string id = std::to_string(final);
+    EXPECT_EQ(stored(R"(SELECT "@ISettledBefore" FROM firm."KSIEGA" WHERE "Zaliczka"=1)"), id + "\n" + id)
+        << "both are offered to the next one";
+}
+
 /// Its positions are deleted and typed again, without what took the advance off.
 TEST_F(Slips, AnAdvanceIsTakenOffAFinalInvoiceThatIsTypedAgain)
 {

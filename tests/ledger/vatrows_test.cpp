@@ -114,11 +114,11 @@ TEST(VatRows, LatestDateAndSideOfEachMode)
                                                                               {5, Sale, due, 0},
                                                                               {6, Sale, sold.addDays(30), 0},
                                                                               {7, Sale, typed, 0},
-                                                                              {8, Sale, issued.addDays(90), 0},
+                                                                              {8, Sale, sold.addDays(90), 0},
                                                                               {10, ServiceImport, sold.addDays(30), 1},
                                                                               {12, Purchase, {}, 1},
                                                                               {13, Sale, {}, 0},
-                                                                              {14, Sale, issued.addDays(180), 0}}) {
+                                                                              {14, Sale, sold.addDays(180), 0}}) {
         const VatEntry entry{.kind = kind, .mode = mode, .dates = dates, .toPay = side ? -123 : 123};
         const std::array positions{position(side ? 13 : 7, 100)};
         const auto vat = buildVatRows(entry, positions, std::array{VatPayment{sold, 41, side}});

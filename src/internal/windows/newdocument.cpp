@@ -53,20 +53,33 @@ void checkSurplus(InternalKind kind, QDate from, QDate to)
               "tamten dowód i utwórz go jeszcze raz.\r\rUtworzyć mimo to nowy dowód?");
 }
 
+/// Its revenue and costs count on the day of the document.
+void checkMonth(const DocumentPeriod &period)
+{
+    if (EndOfMonthDate(period.date) != EndOfMonthDate(period.to))
+        GoOnOnlyIfConfirmed("Dowód będzie miał datę " + formatDate(period.date) + ", a obejmuje okres do "
+                            + formatDate(period.to) + ". Jego kwoty znajdą się w przychodach i kosztach miesiąca "
+                            + MonthName(period.date.month()) + ' ' + QString::number(period.date.year())
+                            + ".\r\rUtworzyć go z tą datą?");
+}
+
 void checkSummary(const DocumentPeriod &period)
 {
+    checkMonth(period);
     checkSurplus(InternalKind::SalesSummary, period.from, period.to);
 }
 
 /// They also take what was due in the months before.
 void checkFarmPurchases(const DocumentPeriod &period)
 {
+    checkMonth(period);
     checkSurplus(InternalKind::FarmPurchases, QDate(period.from.year(), 1, 1), period.to);
 }
 
 void checkDifferences(const DocumentPeriod &period)
 {
     checkDate(period);
+    checkMonth(period);
     if (const QDate earlier = missingExchangeDifference({period.from.year(), 1, 1}, period.from.addDays(-1));
         earlier.isValid())
         GoOnOnlyIfConfirmed("Są też różnice kursowe sprzed tego okresu, których nie ma w żadnym dowodzie wewnętrznym "
