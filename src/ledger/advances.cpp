@@ -105,7 +105,8 @@ Currency vatTwice(int finalInvoice)
             + untaxed + R"(),(SELECT sum(net) FROM advance),
                   (SELECT sum(vat) FROM advance WHERE settled AND net NOT IN (SELECT coalesce("Netto",0) FROM )"
             + untaxed + R"()),
-                  (SELECT sum("Vat") FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "Netto"<0 AND "Kolumna" IN )"
+                  (SELECT sum("Vat") FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND ("Netto"<0 OR "@IAdvance">0)
+                                                 AND "Kolumna" IN )"
             + registerOnlyColumns.sql() + ")",
         {finalInvoice});
     return !without.isZero() && without == advances ? Currency() : vat + takenOff;
@@ -234,22 +235,28 @@ bool isTakenOff(int advance, int finalInvoice)
     return hasRows(R"(firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "@IAdvance"=?2)", {finalInvoice, advance});
 }
 
-/// Its VAT and its debt would count twice when the final invoice was typed with the whole amount.
+/// Its VAT and its debt would count twice when the final invoice was typed with the whole amount. A credit note for an
+/// advance makes what is taken off smaller.
 void offerToTakeOff(int advance, int finalInvoice)
 {
     const QVariant currency = database().value(R"(SELECT "@IWaluta" FROM firm."KSIEGA" WHERE "@I"=?1)", {advance});
-    if (finalInvoice == 0 || isForeignCurrency(currency.toInt()) || vatTwice(finalInvoice) <= 0)
+    if (finalInvoice == 0 || isForeignCurrency(currency.toInt()))
         return;
     const std::vector<TaxedPart> parts = taxedParts(advance);
     const Currency vat = vatOf(parts);
+    if (vat.isZero() || vatTwice(finalInvoice).sign() != vat.sign())
+        return;
+    const QString number = numberOf(advance) + " (" + formatAmount(vat) + " zł) jest już w rejestrze. ";
     // Typed whole, as it should be, it needs this; whoever took something off already may have meant it all.
-    const bool takesOff = hasRows(R"(firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "Netto"<0)", {finalInvoice});
-    if (!vat.isZero()
-        && ConfirmMsg(
-               "VAT z faktury zaliczkowej nr " + numberOf(advance) + " (" + formatAmount(vat)
-                   + " zł) jest już w rejestrze. Jeśli fakturę końcową wpisano na całą kwotę, VAT i kwota do zapłaty "
-                     "liczą się podwójnie.\r\rOdjąć zaliczkę w fakturze końcowej?",
-               Buttons::YesNo, takesOff ? Answer::No : Answer::Yes)
+    const bool takesOff = vat > 0 && hasRows(R"(firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "Netto"<0)", {finalInvoice});
+    if (ConfirmMsg(
+            vat > 0 ? "VAT z faktury zaliczkowej nr " + number
+                    + "Jeśli fakturę końcową wpisano na całą kwotę, VAT i kwota do zapłaty liczą się podwójnie."
+                      "\r\rOdjąć zaliczkę w fakturze końcowej?"
+                    : "VAT z korekty zaliczki nr " + number
+                    + "Jeśli w fakturze końcowej odjęto całą zaliczkę, bez tej korekty, VAT i kwota do zapłaty są "
+                      "za małe.\r\rUwzględnić korektę w fakturze końcowej?",
+            Buttons::YesNo, takesOff ? Answer::No : Answer::Yes)
             == Answer::Yes
         && !takeOff(advance, parts, finalInvoice))
         part(advance); // he is asked again next time
@@ -353,20 +360,20 @@ void replaceDeleted(int advance, int finalInvoice)
 /// Its final invoice takes off none of it. Who typed another amount there meant it.
 static bool isWholeVatTwice(const SettledAdvance &pair)
 {
-    return !isTakenOff(pair.advance, pair.finalInvoice)
-        && vatTwice(pair.finalInvoice) >= vatOf(taxedParts(pair.advance));
+    const Currency vat = vatOf(taxedParts(pair.advance)), twice = vatTwice(pair.finalInvoice);
+    return !isTakenOff(pair.advance, pair.finalInvoice) && (vat > 0 ? twice >= vat : vat < 0 && twice <= vat);
 }
 
-QSet<int> finalInvoicesWithVatOnce(int entry)
+QSet<int> advancesWithVatTwice(int entry)
 {
     QSet<int> found;
     for (const SettledAdvance &pair : settledAdvancesOf(entry))
-        if (pair.isSettled && vatTwice(pair.finalInvoice) <= 0)
-            found << pair.finalInvoice;
+        if (pair.isSettled && isWholeVatTwice(pair))
+            found << pair.advance;
     return found;
 }
 
-void followAdvances(int entry, const QSet<int> &hadVatOnce)
+void followAdvances(int entry, const std::optional<QSet<int>> &hadVatTwice)
 {
     static bool isFollowing = false; // a final invoice that is corrected here is stored, too
     if (isFollowing)
@@ -379,7 +386,7 @@ void followAdvances(int entry, const QSet<int> &hadVatOnce)
             if (!pair.isSettled)
                 rejoin(pair.advance);
             linkTypedBack(pair.advance, pair.finalInvoice);
-            if (!pair.isSettled || (hadVatOnce.contains(pair.finalInvoice) && isWholeVatTwice(pair)))
+            if (!pair.isSettled || (hadVatTwice && !hadVatTwice->contains(pair.advance) && isWholeVatTwice(pair)))
                 offerToTakeOff(pair.advance, pair.finalInvoice);
         }
     }

@@ -9,9 +9,9 @@ void bindAdvances(QzTable &tblZaliczkaKsg);
 /// where they don't fit any more, or the final invoice takes off an advance as it was before, the user is asked what
 /// shall follow. When they fit again, because a slip was put right, they belong together as before. The same where the
 /// VAT of an advance counts twice since this edit, because what took it off is gone, or because it had none before.
-void followAdvances(int entry, const QSet<int> &hadVatOnce = {});
-/// To be asked for when the edit of that entry begins.
-QSet<int> finalInvoicesWithVatOnce(int entry);
+void followAdvances(int entry, const std::optional<QSet<int>> &hadVatTwice = {});
+/// To be asked for when the edit of that entry begins: those about which its user knows.
+QSet<int> advancesWithVatTwice(int entry);
 
 /// Whether an entry of that ledger is an advance that waits for its final invoice, for SQL. One that was given back, by
 /// a credit note of the same kind, doesn't.

@@ -36,8 +36,8 @@ TdtmKsiega::TdtmKsiega() : DataModule("dtmKsiega")
         for (QzTable *table : {&dataModule<TKDM>().KontrT, &tblZdarzenie})
             table->EnsureOpen();
     };
-    const auto hadVatOnce = std::make_shared<QSet<int>>(); // the final invoices of what is typed
-    tblKsiega.on.afterEdit += [this, hadVatOnce] { *hadVatOnce = finalInvoicesWithVatOnce(current.id()); };
+    const auto hadVatTwice = std::make_shared<QSet<int>>(); // of the advances that belong to what is typed
+    tblKsiega.on.afterEdit += [this, hadVatTwice] { *hadVatTwice = advancesWithVatTwice(current.id()); };
     tblKsiega.on.afterEdit += [this] { CheckPaymentLinks(); }; // it may throw: after all that an edit notes
     tblKsiega.on.afterPost += tblKsiega.on.afterDelete += [this] { numbers.showMoved(); };
     tblKsiega.on.afterPost += [this] {
@@ -49,7 +49,7 @@ TdtmKsiega::TdtmKsiega() : DataModule("dtmKsiega")
     entryEvents.deleted += partAdvances;
     tblKsiega.on.beforeDelete += [this] { m_deleted = current.id(); };
     tblKsiega.on.afterDelete += [this] { followAdvances(m_deleted); };
-    tblKsiega.on.afterPost += [this, hadVatOnce] { followAdvances(current.id(), std::exchange(*hadVatOnce, {})); };
+    tblKsiega.on.afterPost += [this, hadVatTwice] { followAdvances(current.id(), std::exchange(*hadVatTwice, {})); };
     tblRejestr.setIndexName("Oddział");
     bindViews();
     tblKsiega.on.afterOpen += [this] { labelColumns(); };

@@ -510,6 +510,18 @@ TEST_F(DebtsTest, CostsAreTakenBackUntilTheyArePaid)
                 HasSubstr("korekta kosztów\":\r- nr 1/2014 z 28-02-2014 za okres od 01-02-2014 do 28-02-2014\r- nr 2"));
 }
 
+/// Its final invoice holds the whole cost, but asks only for the rest.
+TEST_F(DebtsTest, AnAdvanceThatWasPaidStaysACost)
+{
+    purchase("FZ 7", {2014, 1, 10}, {2014, 1, 10}, 13, 5000);
+    asked(1, 4920, {2014, 1, 24});
+    storeUncounted(R"(INSERT INTO firm."KSIEGPOZ"("@I","@IKsiega","Kolumna","Netto","Vat","Brutto","@IAdvance")
+                      VALUES(99,1,14,-1000,-230,-1230,7))");
+    EXPECT_THAT(corrected(2014, 2), HasSubstr("/ 13 -4000 FZ 7"));
+    pay(1, {2014, 4, 7});
+    EXPECT_THAT(corrected(2014, 4), HasSubstr("/ 13 4000 FZ 7"));
+}
+
 TEST_F(DebtsTest, APurchaseTypedAfterTheCorrectionOfItsMonthGetsItsOwn)
 {
     for (const char *number : {"FZ 1", "FZ 2"}) {

@@ -304,6 +304,20 @@ TEST_F(Slips, WhatIsTakenOffFollowsItsAdvanceAgainWhenItIsTypedBack)
     }
 }
 
+TEST_F(Slips, ACreditNoteForAnAdvanceIsTakenIntoItsFinalInvoice)
+{
+    const auto toPay = [](int entry) {
+        return stored(QString(R"(SELECT "VatToPay","Do zaplaty" FROM firm."KSIEGA" WHERE "@I"=%1)").arg(entry));
+    };
+    for (const bool isNoteFirst : {false, true}) {
+        const int advance = addAdvance(1000), note = addAdvance(-300),
+                  final = add(EntryKind::Sale, QDate(2014, 3, 20), Currency(5000));
+        for (const int one : {isNoteFirst ? note : advance, isNoteFirst ? advance : note})
+            settle(one, final);
+        EXPECT_EQ(toPay(final), "989 5289") << "of 1150 and 6150";
+    }
+}
+
 TEST_F(Slips, EachAdvanceOfAFinalInvoiceIsAskedAboutOnce)
 {
     const int final = add(EntryKind::Sale, QDate(2014, 3, 20), Currency(5000));
