@@ -235,6 +235,22 @@ bool isTakenOff(int advance, int finalInvoice)
     return hasRows(R"(firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "@IAdvance"=?2)", {finalInvoice, advance});
 }
 
+QString questionToTakeOff(int advance, Currency vat, Currency vatOfFinalInvoice)
+{
+    const QString inRegister = numberOf(advance) + " (" + formatAmount(vat) + " zł) jest już w rejestrze. ";
+    if (vat < 0)
+        return "VAT z korekty zaliczki nr " + inRegister
+            + "Jeśli w fakturze końcowej odjęto całą zaliczkę, bez tej korekty, VAT i kwota do zapłaty są za "
+              "małe.\r\rUwzględnić korektę w fakturze końcowej?";
+    return "VAT z faktury zaliczkowej nr " + inRegister
+        + "Jeśli fakturę końcową wpisano na całą kwotę, VAT i kwota do zapłaty liczą się podwójnie.\r\r"
+        + (vat > vatOfFinalInvoice ? "Zaliczka jest większa od tej faktury. Jeśli rozliczają ją też następne, "
+                                     "odpowiedz \"Nie\" i dopisz tu "
+                                     "pozycję z minusem na samą część, która do niej należy.\r\r"
+                                   : "")
+        + "Odjąć zaliczkę w fakturze końcowej?";
+}
+
 /// Its VAT and its debt would count twice when the final invoice was typed with the whole amount. A credit note for an
 /// advance makes what is taken off smaller.
 void offerToTakeOff(int advance, int finalInvoice)
@@ -246,17 +262,11 @@ void offerToTakeOff(int advance, int finalInvoice)
     const Currency vat = vatOf(parts);
     if (vat.isZero() || vatTwice(finalInvoice).sign() != vat.sign())
         return;
-    const QString number = numberOf(advance) + " (" + formatAmount(vat) + " zł) jest już w rejestrze. ";
+    const Currency ofFinalInvoice = vatOf(taxedParts(finalInvoice));
     // Typed whole, as it should be, it needs this; whoever took something off already may have meant it all.
-    const bool takesOff = vat > 0 && hasRows(R"(firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "Netto"<0)", {finalInvoice});
-    if (ConfirmMsg(
-            vat > 0 ? "VAT z faktury zaliczkowej nr " + number
-                    + "Jeśli fakturę końcową wpisano na całą kwotę, VAT i kwota do zapłaty liczą się podwójnie."
-                      "\r\rOdjąć zaliczkę w fakturze końcowej?"
-                    : "VAT z korekty zaliczki nr " + number
-                    + "Jeśli w fakturze końcowej odjęto całą zaliczkę, bez tej korekty, VAT i kwota do zapłaty są "
-                      "za małe.\r\rUwzględnić korektę w fakturze końcowej?",
-            Buttons::YesNo, takesOff ? Answer::No : Answer::Yes)
+    const bool takesOff = vat > 0
+        && (vat > ofFinalInvoice || hasRows(R"(firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "Netto"<0)", {finalInvoice}));
+    if (ConfirmMsg(questionToTakeOff(advance, vat, ofFinalInvoice), Buttons::YesNo, takesOff ? Answer::No : Answer::Yes)
             == Answer::Yes
         && !takeOff(advance, parts, finalInvoice))
         part(advance); // he is asked again next time

@@ -318,6 +318,14 @@ TEST_F(Slips, ACreditNoteForAnAdvanceIsTakenIntoItsFinalInvoice)
     }
 }
 
+TEST_F(Slips, AnAdvanceForSeveralInvoicesIsNotTakenOffTheFirstUnasked)
+{
+    const int advance = addAdvance(10000), first = add(EntryKind::Sale, QDate(2014, 3, 20), Currency(6000));
+    ScriptedMessages user{Answer::No};
+    settle(advance, first);
+    EXPECT_TRUE(user.take().contains("Zaliczka jest większa od tej faktury."));
+}
+
 TEST_F(Slips, EachAdvanceOfAFinalInvoiceIsAskedAboutOnce)
 {
     const int final = add(EntryKind::Sale, QDate(2014, 3, 20), Currency(5000));
