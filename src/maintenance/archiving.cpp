@@ -20,6 +20,7 @@
 #include "engine/readtogether.h"
 #include "maintenance/coding.h"
 #include "maintenance/firmcard.h"
+#include "maintenance/sharedstate.h"
 #include "maintenance/volumes.h"
 #include "maintenance/zipfile.h"
 #include <QDir>
@@ -81,6 +82,9 @@ public:
                          m_order.description,
                          m_order.coded,
                          !m_order.coded};
+        for (const ArchiveInfo::Part &part : m_order.parts)
+            if (hasData(part) && !isCleared(part))
+                unlessDamaged([&] { m_signs[part.firm] = signArchive(folderOf(part)); });
         std::optional<ReadTogether> oneMoment; // all parts are as they were then, while others go on
         if (isDatabaseOnServer())
             oneMoment.emplace(database());
@@ -99,8 +103,25 @@ public:
         return whole;
     }
 
+    /// The archive is in its place.
+    void noteStates() const
+    {
+        for (const auto &[firm, state] : m_states.asKeyValueRange())
+            unlessDamaged([&] { noteState(folderOf({firm, {}}), m_signs[firm], state); });
+    }
+
 private:
     QString at(const QString &name) const { return m_folder + '/' + name; }
+    /// Of the general data, all that isn't one firm's stays here.
+    bool isCleared(const ArchiveInfo::Part &part) const { return part.firm == 0 && m_order.onlyTheirFirm; }
+    /// Books that can't be written to are archived all the same.
+    static void unlessDamaged(const std::function<void()> &sign)
+    {
+        try {
+            sign();
+        } catch (const Error &) {
+        }
+    }
     static QString folderOf(const ArchiveInfo::Part &part) { return database().root() + '/' + part.folder(); }
     static bool hasData(const ArchiveInfo::Part &part)
     {
@@ -124,14 +145,16 @@ private:
         return files;
     }
 
-    void packPart(const ArchiveInfo::Part &part) const
+    void packPart(const ArchiveInfo::Part &part)
     {
         const QString folder = folderOf(part);
         const std::unique_ptr<const HeldFolder> held( // nobody puts a link in its way
             isDatabaseOnServer() ? nullptr : new HeldFolder(HeldFolder::around(findPath(folder) + '/' + tablesFile)));
-        const bool cleared = part.firm == 0 && m_order.onlyTheirFirm;
+        const bool cleared = isCleared(part);
         const int theirs = m_order.parts.last().firm;
         copyTablesTo(database(), folder, at(tablesFile));
+        if (m_signs.contains(part.firm))
+            m_states[part.firm] = stateOfTables(at(tablesFile));
         if (cleared) {
             copyTablesTo(database(), folderOf(m_order.parts.last()), at("firma.db"));
             keepOnlyFirm(at(tablesFile), at("firma.db"), theirs);
@@ -185,6 +208,8 @@ private:
 
     const Archiving &m_order;
     QString m_folder;
+    QHash<int, int> m_signs; ///< by firm, see sharedstate.h
+    QHash<int, QString> m_states;
 };
 
 void stamp(const Archiving &order)
@@ -209,6 +234,7 @@ void Archiving::run() const
     const QString archive = work.make();
     ProgressStep("Kopiowanie archiwum");
     writeVolumes(archive, file, volumeSize, askFolder);
+    work.noteStates();
     if (isNoted && !coded)
         stamp(*this);
 }

@@ -86,7 +86,8 @@ QString listed(const QString &called, const QStringList &rows)
     return rows.isEmpty() ? QString() : QString("%1: %2 (m.in. %3)").arg(called).arg(rows.size()).arg(rows.first());
 }
 
-QStringList lostRows(FileConnection &file, const KeptRows &kept, const BooksHere &here)
+/// `told`: whether anything is, here or before.
+QStringList lostRows(FileConnection &file, const KeptRows &kept, const BooksHere &here, bool &told)
 {
     const bool haveTimes = Catalogue::instance().find(kept.table)->column("@F7DataCzas")
         && !file.texts("SELECT 1 FROM pragma_table_info(?1) WHERE name='@F7DataCzas'", kept.table).isEmpty();
@@ -105,8 +106,10 @@ QStringList lostRows(FileConnection &file, const KeptRows &kept, const BooksHere
 
     QStringList missing, corrected, deleted;
     for (const Row &row : present.all) {
-        if (kept.isToldByTime && here.told.isValid() && row.changed > here.told)
+        if (kept.isToldByTime && here.told.isValid() && row.changed > here.told) {
+            told = true;
             continue;
+        }
         const Row *same = archived.same(row);
         if (!archived.has(row) && !kept.areMissingAsked)
             missing << row.name;
@@ -114,12 +117,28 @@ QStringList lostRows(FileConnection &file, const KeptRows &kept, const BooksHere
             corrected << row.name;
     }
     for (const Row &row : archived.all)
-        if (here.shared.isValid() && row.typed.isValid() && row.typed <= here.shared && !present.has(row)
+        if (here.shared.until.isValid() && row.typed.isValid() && row.typed <= here.shared.until && !present.has(row)
             && QLatin1String(kept.condition) != closed)
             deleted << row.name;
     const QString called = kept.called;
+    told = told || !(missing + corrected + deleted).isEmpty();
     return {listed(called, missing), listed(called + " z późniejszą poprawką", corrected),
             listed(called + " usunięte tutaj, które wrócą", deleted)};
+}
+
+/// The windows of what was changed here, unless a line tells it already, of itself or of the documents it belongs to.
+QString otherChanges(const QStringList &changed, const QStringList &told)
+{
+    QStringList windows;
+    for (const QString &table : changed) {
+        bool isTold = told.contains(table);
+        for (const Reference &use : Catalogue::instance().references())
+            isTold = isTold || (use.table == table && !use.counted && told.contains(use.master));
+        if (!isTold)
+            windows << Catalogue::instance().find(table)->label;
+    }
+    windows.removeDuplicates();
+    return windows.isEmpty() ? QString() : "zmiany w: " + windows.join(", ");
 }
 
 } // namespace
@@ -151,16 +170,22 @@ void keepSentMarks(const QString &archived, const QString &folder)
 
 QString lostByRestoring(const QString &archived, const BooksHere &here)
 {
-    QStringList lost;
+    if (here.shared.until.isValid() && here.shared.changed.isEmpty())
+        return {}; // whatever the archive has otherwise is newer
+    QStringList lost, told;
     FileConnection file(archived, FileConnection::Read);
     for (const KeptRows &kept : keptRows) {
         if (!database().tableExists(here.folder, kept.table))
             continue;
         try {
-            lost << lostRows(file, kept, here);
+            bool isTold = false;
+            lost << lostRows(file, kept, here, isTold);
+            if (isTold)
+                told << kept.table;
         } catch (const Error &) { // what is damaged, or of an earlier version, can't be compared
         }
     }
+    lost << otherChanges(here.shared.changed, told);
     lost.removeAll({});
     return lost.join(", ");
 }

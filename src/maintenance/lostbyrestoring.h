@@ -1,19 +1,18 @@
 #pragma once
 
-#include <QDateTime>
-#include <QString>
+#include "maintenance/sharedstate.h"
 
 /// What an archive of the same books is compared with.
 struct BooksHere {
     QString folder; ///< of the open database
     QDateTime told; ///< documents, money and VAT declarations that are younger were told already; null: none
-    QDateTime shared; ///< until then both had the same: what is missing here since was deleted. Null: nobody knows
+    SharedState shared;
 };
 
 /// What is lost, or comes back, when the database file `archived` takes their place: what it lacks, what it has as it
 /// was before it was corrected here, and what was deleted here. "dokumenty: 4 (m.in. Z 1/08 z 05-08-2014), środki
-/// trwałe: 1 (…)". Two people can have the same books, and what only one of them typed may be older than the archive of
-/// the other.
+/// trwałe: 1 (…), zmiany w: TRASY". Two people can have the same books, and what only one of them typed may be older
+/// than the archive of the other.
 QString lostByRestoring(const QString &archived, const BooksHere &here);
 
 /// Transfers that the bank got from here since `archived` was made are marked as sent there, too: it must not get them

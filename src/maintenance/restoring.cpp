@@ -32,6 +32,7 @@
 #include "maintenance/lostbyrestoring.h"
 #include "maintenance/oldpacks.h"
 #include "maintenance/replaceddata.h"
+#include "maintenance/sharedstate.h"
 #include "maintenance/volumes.h"
 #include "maintenance/zipfile.h"
 #include <QDir>
@@ -342,27 +343,9 @@ static int freeNumberAfter(const QList<ArrivingFirms::Place> &taken)
     return number;
 }
 
-// When the archive was made from which a firm came last. Until then another computer had the same.
-
-static const char16_t restored[] = u"Odtworzono z archiwum";
-
 static QString sectionOf(int firm)
 {
     return "Firma_" + QString::number(firm);
-}
-
-static QDateTime restoredUntil(const IniFile &settings, int firm)
-{
-    return QDateTime::fromString(settings.readString(sectionOf(firm), restored), Qt::ISODate);
-}
-
-/// Until when the archive's computer and this one had the same books: either may have got them from the other.
-static QDateTime sharedUntil(const QString &archivedSettings, int archivedFirm, int firm)
-{
-    const QDateTime here = restoredUntil(programIni().read(), firm);
-    const QDateTime there =
-        pathExists(archivedSettings) ? restoredUntil(IniFile::load(archivedSettings), archivedFirm) : QDateTime();
-    return !here.isValid() || (there.isValid() && there > here) ? there : here;
 }
 
 /// What program.ini said of them where they come from.
@@ -454,10 +437,11 @@ void Restoring::run() const
             BooksHere here{.folder = database().installationFolder()};
             if (part.firm != 0) {
                 keepSentMarks(file, folderOfFirm(firm));
-                here = {folderOfFirm(firm), firm == session().firm().number ? archive.info.made() : QDateTime(),
-                        sharedUntil(withGeneral ? staging + "/BIN/program.ini" : card + '/' + firmSettingsFile,
-                                    part.firm, firm)};
+                here.folder = folderOfFirm(firm);
+                if (firm == session().firm().number)
+                    here.told = archive.info.made();
             }
+            here.shared = lastSharedState(file, here.folder, staging + "/obecne.db");
             if (const QString rows = lostByRestoring(file, here); !rows.isEmpty())
                 lost << "- " + (part.firm == 0 ? "dane ogólne" : PolishUpperCase(part.name)) + ", " + rows;
         }
@@ -472,6 +456,10 @@ void Restoring::run() const
         conversion.complete = [&](Database &draft) {
             keepLaterRates(draft);
             keepWhatBooksName(draft, firmsThatStay(archived, choices));
+            const QDateTime made = archive.info.made(); // the cards are from before it
+            for (const auto &[part, firm] : choices)
+                draft.exec(R"(UPDATE bin."FIRM" SET "LastArchiveDate"=?1,"LastArchiveTime"=?2 WHERE "@I"=?3)",
+                           {made.date(), made.time(), part.firm});
         };
     ProgressStep("Odtwarzanie danych");
     conversion.onTable = [](const QString &, int done, int all) { ProgressSetPosition(done * 100 / std::max(all, 1)); };
@@ -485,16 +473,10 @@ void Restoring::run() const
             keepReplaced(copy, replaced);
         };
     conversion.run();
-    const auto noteOrigin = [&](int firm) {
-        showErrors([&] { ProgIniWriteString(sectionOf(firm), restored, archive.info.made().toString(Qt::ISODate)); });
-    };
-    for (const auto &[part, firm] : choices)
-        if (part.firm != 0 && firm != newFirm)
-            noteOrigin(firm);
-    for (const ArrivingFirms::Place &firm : arriving.places()) {
+    for (const ArrivingFirms::Place &firm : arriving.places())
         showErrors([&] { takeSettings(firm); });
-        noteOrigin(firm.number);
-    }
+    for (const DataConversion::Folder &folder : conversion.folders)
+        showErrors([&] { noteStateOfArrived(folder.target, workFolder() + "/nowe.db"); });
     if (!strangers.isEmpty())
         InfoMsg("Archiwum nie zawiera haseł. Ci użytkownicy zalogują się, gdy ADMIN nada im nowe:\r\n"
                 + strangers.join(", "));

@@ -104,9 +104,11 @@ TEST_F(ArchivesInTheProgram, AreWrittenAndReadByTheirWindows)
                 AllOf(HasSubstr("- Dane firmy (1) [BUK]\r\n"), EndsWith("\nE Nieprawidłowe hasło")));
     EXPECT_EQ(contractor(), "CIS");
     user.answer(Answer::Yes);
+    user.answer(Answer::Yes);
     restore("Żółw 1");
     EXPECT_THAT(user.take().toStdString(),
                 AllOf(StartsWith("? Na pewno odtworzyć dane?\r\n\r\nObecne dane zostaną"),
+                      HasSubstr("- BUK, zmiany w: KONTRAHENCI\r\n\r\nPrzepadnie"),
                       EndsWith("\nI OK. Odtwarzanie zakończone pomyślnie")));
     EXPECT_EQ(contractor(), "BUK");
     EXPECT_EQ(session().firm().name, "BUK");

@@ -12,6 +12,7 @@
 #include "maintenance/archiving.h"
 #include "maintenance/restoring.h"
 #include "maintenance/zipfile.h"
+#include "support/agreeing_user.h"
 #include "support/day.h"
 #include "support/oldfiles.h"
 #include "support/open_database.h"
@@ -45,6 +46,15 @@ QStringList column(const QString &sql)
         values << row.first().toString();
     return values;
 }
+
+/// Many tests write rows past the program, which then tells of changed tables. What it says is tested apart.
+struct WhoRestores : ScriptedMessages {
+    Answer confirm(const QString &question, Buttons set, Answer first) override
+    {
+        const bool isOfTables = question.contains(", zmiany w: ") && !question.contains(" (m.in. ");
+        return isOfTables ? Answer::Yes : ScriptedMessages::confirm(question, set, first);
+    }
+};
 
 /// The firms BUK (1) and CIS (2), with a contractor each.
 class Archives : public testing::Test {
@@ -96,7 +106,7 @@ protected:
     QTemporaryDir disk;
     OwnSettings settings;
     OpenDatabase books;
-    ScriptedMessages user;
+    WhoRestores user;
     const QString file = disk.filePath("kopia.spx");
 };
 
@@ -590,6 +600,91 @@ TEST_F(Archives, TellOfWhatWasDeletedWhileTheBooksWereAway)
                           "przelewy usunięte tutaj, które wrócą: 1 (m.in. HURT)"));
 }
 
+/// Nobody deleted here what the older one lacked.
+TEST_F(Archives, LoseNothingOnTheWayBackFromAnOlderOne)
+{
+    const QString older = disk.filePath("dawne.spx"), newest = disk.filePath("nowe.spx");
+    const auto type = [](int id) {
+        database().exec(R"(INSERT INTO firm."ST"("@I","Nazwa","@F7DataCzas") VALUES(?1,?2,?3))",
+                        {id, QString("ST %1").arg(id), Clock::now()});
+    };
+    const auto realTime = qScopeGuard([] { Clock::set({}); });
+    const auto setDay = [](int day) { Clock::set(QDateTime(QDate(2024, 5, day), QTime(8, 0))); };
+    setDay(1);
+    archive({first});
+    QFile::copy(file, older);
+    setDay(2);
+    type(1);
+    setDay(3);
+    archive({first});
+    QFile::rename(file, newest);
+
+    QFile::rename(older, file);
+    user.answer(Answer::Yes);
+    EXPECT_EQ(restore({{first, 1}}), "");
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("środki trwałe: 1 (m.in. ST 1)"));
+    books.setFirm(1);
+    QFile::remove(file);
+    QFile::rename(newest, file);
+    EXPECT_EQ(restore({{first, 1}}), "");
+    EXPECT_EQ(user.take(), "");
+
+    books.setFirm(1);
+    setDay(4);
+    QFile::rename(file, newest);
+    type(2);
+    archive({first}); // older books go on
+    storeUncounted(R"(DELETE FROM firm."ST" WHERE "@I"=1)");
+    QFile::remove(file);
+    QFile::rename(newest, file);
+    user.answer(Answer::Yes);
+    EXPECT_EQ(restore({{first, 1}}), "");
+    EXPECT_THAT(user.take().toStdString(),
+                AllOf(HasSubstr("środki trwałe: 1 (m.in. ST 2)"), HasSubstr("wrócą: 1 (m.in. ST 1)")));
+}
+
+/// Also of what no line of its own is written for.
+TEST_F(Archives, TellOfAnyFieldOfAnyTableThatWasChangedSince)
+{
+    struct : AgreeingUser {
+        QString asked;
+        Answer confirm(const QString &question, Buttons, Answer) override
+        {
+            asked = question;
+            return Answer::No;
+        }
+    } user;
+    static const QRegularExpression marks("^(@P|@PS|@UC|@F6.*|@F7.*|Wyeksportowany)$");
+    std::mt19937 random{7};
+    QList<const TableDef *> tables;
+    for (const TableDef &table : Catalogue::instance().tables())
+        if (table.folder != Folder::Installation && !QStringList{"ARCHKS", "QUERY", "DEFPODSW"}.contains(table.name))
+            tables << &table;
+    for (const TableDef *table : tables)
+        storeUncounted(
+            QString("INSERT INTO firm.%1(%2) SELECT 99").arg(quotedName(table->name), quotedName(table->key)));
+    for (const char *reckoned : {"VAT7", "VAT12"}) // until somebody types something there
+        storeUncounted(
+            QString(R"(UPDATE firm.%1 SET "@F6DataCzas"='2014-01-31 10:00:00' WHERE "@I"=99)").arg(reckoned));
+    archive({first});
+    for (const TableDef *table : tables) {
+        QList<ColumnDef> columns = table->columns;
+        columns.removeIf(
+            [&](const ColumnDef &one) { return one.name == table->key || marks.match(one.name).hasMatch(); });
+        const ColumnDef &column = columns[int(random() % unsigned(columns.size()))];
+        const auto set = [&](const char *value) {
+            storeUncounted(QString("UPDATE firm.%1 SET %2=%3 WHERE %4=99")
+                               .arg(quotedName(table->name), quotedName(column.name), value, quotedName(table->key)));
+        };
+        user.asked.clear();
+        set(column.type == FieldType::Date || column.type == FieldType::DateTime ? "'2024-05-05'" : "1");
+        EXPECT_THAT(restore({{first, 1}}), HasSubstr("abort")) << table->name << ' ' << column.name;
+        EXPECT_TRUE(user.asked.contains("- BUK, ")) << table->name << ' ' << column.name << ": " << user.asked;
+        set("NULL");
+    }
+    EXPECT_EQ(restore({{first, 1}}), "") << "nothing is lost now";
+}
+
 namespace {
 
 /// Books that lie on one of two computers, by turns changed there and taken over from the other.
@@ -598,12 +693,15 @@ struct Computer {
     QString name;
     std::map<int, QDateTime> rows{}; ///< when they were changed last
     std::set<int> known{}; ///< all that it ever had
+    std::map<int, QDateTime> shared{}; ///< what both had last
 };
 
 /// What is lost, lost in its last state, and comes back when `here` takes over the books of `there`.
 std::array<int, 3> changesOf(const Computer &here, const Computer &there)
 {
     std::array<int, 3> changes{};
+    if (here.rows == here.shared)
+        return changes; // all was done there
     for (const auto &[row, changed] : here.rows) {
         const auto same = there.rows.find(row);
         changes[0] += same == there.rows.end();
@@ -641,14 +739,16 @@ TEST_F(Archives, OfTwoComputersInTurnTellWhatTheyChange)
     ASSERT_EQ(restore({{first, Restoring::newFirm}}), "");
     Computer here{1, "TUTAJ"}, there{3, "BUK"};
 
-    static constexpr std::pair<const char *, const char *> tables[]{
-        {"KSIEGA", "Nr dowodu"}, {"ST", "Nazwa"}, {"NPRZELEW", "Nazwa odbiorcy 1"}, {"KONTRAH", "Skrot"}};
+    static constexpr std::array<const char *, 3> tables[]{{"KSIEGA", "Nr dowodu", "Uwagi"},
+                                                          {"ST", "Nazwa", "Uwagi"},
+                                                          {"NPRZELEW", "Nazwa odbiorcy 1", "Tytułem 1"},
+                                                          {"KONTRAH", "Skrot", "Uwagi"}};
     int newest = 0;
     const auto work = [&](Computer &at) {
         const auto old =
             at.rows.empty() || below(2) ? at.rows.end() : std::next(at.rows.begin(), below(at.rows.size()));
         const int row = old == at.rows.end() ? ++newest : old->first;
-        const auto &[table, name] = tables[std::size_t(row) % std::size(tables)];
+        const auto &[table, name, text] = tables[std::size_t(row) % std::size(tables)];
         const QString of = QString(R"(firm."%1")").arg(table), called = QString("'R%1'").arg(row);
         const QString which = QString(R"( WHERE "%1"=)").arg(name) + called,
                       time = now.toString("''yyyy-MM-ddTHH:mm:ss''");
@@ -658,7 +758,7 @@ TEST_F(Archives, OfTwoComputersInTurnTellWhatTheyChange)
             return;
         }
         storeUncounted(old != at.rows.end()
-                           ? "UPDATE " + of + R"( SET "@F6DataCzas"=)" + time + which
+                           ? "UPDATE " + of + QString(R"( SET "%1"=%2,"@F6DataCzas"=%2)").arg(text, time) + which
                            : "INSERT INTO " + of + QString(R"(("@I","%1","@F7DataCzas"))").arg(name) // the same keys
                                + R"( SELECT coalesce(max("@I"),0)+1,)" + called + ',' + time + " FROM " + of);
         at.rows[row] = now;
@@ -681,7 +781,7 @@ TEST_F(Archives, OfTwoComputersInTurnTellWhatTheyChange)
         ASSERT_EQ(restore({{{at.firm, at.name}, other.firm}}), "");
         const QString question = user.take();
         ASSERT_EQ(toldChanges(question), changes) << question.toStdString();
-        other.rows = at.rows;
+        other.rows = other.shared = at.shared = at.rows;
         for (const auto &[row, changed] : at.rows)
             other.known.insert(row);
         std::ranges::transform(all, changes, all.begin(), std::plus());
@@ -1117,6 +1217,15 @@ TEST_F(Archives, ThatAreCodedNameNobody)
         }
         QFile::remove(inner);
     }
+}
+
+TEST_F(Archives, AreKnownAfterTheyWereRestored)
+{
+    const auto realTime = qScopeGuard([] { Clock::set({}); });
+    Clock::set(QDateTime(QDate(2024, 5, 10), QTime(8, 0)));
+    archive({general, first});
+    EXPECT_EQ(restore({{general, 0}, {first, 1}}), "");
+    EXPECT_EQ(column(R"(SELECT "LastArchiveDate" FROM bin."FIRM" ORDER BY "@I")"), QStringList({"2024-05-10", ""}));
 }
 
 TEST_F(Archives, AreRemindedOfWhenTheyAreOld)

@@ -48,6 +48,8 @@ protected:
         Shown all;
         for (const QString &name : tablesOfFolder(folder)) {
             const TableDef &table = *Catalogue::instance().find(name);
+            if (table.name.startsWith("ARCH")) // an archive leaves its sign there
+                continue;
             QStringList columns;
             for (const ColumnDef &column : table.columns)
                 if (!column.name.startsWith("LastArchive")

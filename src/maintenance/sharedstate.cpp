@@ -1,0 +1,138 @@
+#include "maintenance/sharedstate.h"
+
+#include "base/clock.h"
+#include "base/errors.h"
+#include "core/opendatabase.h"
+#include "core/typedrows.h"
+#include "engine/catalogue.h"
+#include "engine/copies.h"
+#include "engine/files/fileconnection.h"
+#include <QFile>
+#include <QSet>
+#include <QUuid>
+
+/// Marks and counters that change while nobody types, and what restoring keeps.
+static const QStringList passing{
+    "@P",     "@PS",           "@UC", "@F6", "@F7", "@F6DataCzas", "@F7DataCzas", "LastArchiveDate", "LastArchiveTime",
+    "@InUse", "Wyeksportowany"};
+/// What the program fills in by itself or restoring treats apart, and what users only look at things with.
+static const QStringList ownTables{"ARCHKS", "ARCHOG", "QUERY", "DEFPODSW", "USERS", "PARAM", "ODSETKI",
+                                   "WALUTY", "WALPOZ", "KOD",   "MSC",      "GMN",   "POW",   "WOJ",
+                                   "KRAJ",   "GKST",   "PGKST", "RKST",     "KST",   "BANK"};
+
+/// Declarations are reckoned when their windows open: only what users typed or closed is a change of theirs.
+static QString typedRows(const QString &table)
+{
+    if (QStringList{"VAT7", "VAT12", "PIT5", "PIT28"}.contains(table))
+        return R"( WHERE "@F6DataCzas" IS NOT NULL OR "Closed"=1)";
+    if (table.startsWith("POZPIT"))
+        return R"( WHERE coalesce("@F6DataCzas","@F7DataCzas") IS NOT NULL)";
+    return {};
+}
+
+static QString signsOf(const QString &folder)
+{
+    return folder == database().installationFolder() ? "ARCHOG" : "ARCHKS";
+}
+
+static QString placeOfSigns(const QString &folder)
+{
+    return database().schema(folder) + '.' + quotedName(signsOf(folder));
+}
+
+int signArchive(const QString &folder)
+{
+    constexpr int kept = 200;
+    const int key = database().nextKey(folder, signsOf(folder));
+    Transaction together(database(), folder);
+    database().exec("INSERT INTO " + placeOfSigns(folder) + R"(("@I","Znak","Czas") VALUES(?1,?2,?3))",
+                    {key, QUuid::createUuid().toString(QUuid::WithoutBraces), Clock::now()});
+    database().exec("DELETE FROM " + placeOfSigns(folder) + R"( WHERE "@I"<=?1)", {key - kept});
+    together.commit();
+    return key;
+}
+
+void noteState(const QString &folder, int sign, const QString &state)
+{
+    database().exec("UPDATE " + placeOfSigns(folder) + R"( SET "Stan"=?1 WHERE "@I"=?2)", {state, sign});
+}
+
+/// A line for each table that has rows: "KSIEGA 17293822569102704640". A later version's new columns don't change it.
+QString stateOfTables(const QString &file)
+{
+    FileConnection tables(file, FileConnection::Read);
+    quint64 sum = 0; // in whatever order the rows come
+    tables.addFunction("digest", [&sum](const QString &row) {
+        quint64 hash = 14695981039346656037u;
+        for (const QChar sign : row)
+            hash = (hash ^ sign.unicode()) * 1099511628211u;
+        sum += hash;
+        return QString();
+    });
+    QStringList lines;
+    for (const TableDef &table : Catalogue::instance().tables()) {
+        if (ownTables.contains(table.name))
+            continue;
+        QStringList values;
+        for (const QStringList &column : tables.texts("SELECT name FROM pragma_table_info(?1)", table.name))
+            if (!passing.contains(column[0]))
+                values << QString("coalesce('|%1='||%2,'')")
+                              .arg(QString(column[0]).replace("'", "''"), quotedName(column[0]));
+        if (values.isEmpty())
+            continue;
+        sum = 0;
+        tables.texts("SELECT count(digest(" + values.join("||") + ")) FROM " + quotedName(table.name)
+                     + typedRows(table.name));
+        if (sum != 0)
+            lines << table.name + ' ' + QString::number(sum);
+    }
+    return lines.join(u'\n');
+}
+
+static QString stateOfFolder(const QString &folder, const QString &copy)
+{
+    copyTablesTo(database(), folder, copy);
+    const QString state = stateOfTables(copy);
+    QFile::remove(copy);
+    return state;
+}
+
+void noteStateOfArrived(const QString &folder, const QString &copy)
+{
+    const int newest = database().value(R"(SELECT max("@I") FROM )" + placeOfSigns(folder)).toInt();
+    if (newest > 0)
+        noteState(folder, newest, stateOfFolder(folder, copy));
+}
+
+static SharedState readShared(const QString &archived, const QString &folder, const QString &copy)
+{
+    FileConnection file(archived, FileConnection::Read);
+    QSet<QString> signs;
+    if (!file.texts("SELECT 1 FROM pragma_table_info(?1)", signsOf(folder)).isEmpty())
+        for (const QStringList &sign : file.texts(R"(SELECT "Znak" FROM )" + signsOf(folder)))
+            signs << sign[0];
+    for (const auto &[sign, until, state] :
+         rowsOf<QString, QDateTime, QString>(R"(SELECT "Znak","Czas","Stan" FROM )" + placeOfSigns(folder)
+                                             + R"( WHERE "Stan" IS NOT NULL ORDER BY "@I" DESC)")) {
+        if (!signs.contains(sign))
+            continue;
+        SharedState shared{until, {}};
+        const QStringList then = state.split(u'\n'), now = stateOfFolder(folder, copy).split(u'\n');
+        for (const QString &table : then + now)
+            if (then.contains(table) != now.contains(table))
+                shared.changed << table.section(u' ', 0, 0);
+        shared.changed.removeIf([](const QString &name) { return !Catalogue::instance().find(name); });
+        shared.changed.removeDuplicates();
+        return shared;
+    }
+    return {};
+}
+
+SharedState lastSharedState(const QString &archived, const QString &folder, const QString &copy)
+{
+    try {
+        return database().tableExists(folder, signsOf(folder)) ? readShared(archived, folder, copy) : SharedState();
+    } catch (const Error &) { // restoring is also the cure for what is damaged
+        return {};
+    }
+}

@@ -1,0 +1,23 @@
+#pragma once
+
+#include <QDateTime>
+#include <QStringList>
+
+// Books can go on in two places: as an archive, and where it was made. Each archive leaves a sign in the books and
+// takes it along, so that both know later which was the last one that they have in common. What their tables were like
+// then stands beside it: whatever differs since was changed here, and is lost when the other ones take their place.
+
+int signArchive(const QString &folder); ///< before it is copied; answers the sign's key
+QString stateOfTables(const QString &file); ///< of an archive's copy, or of one that is made like it
+void noteState(const QString &folder, int sign, const QString &state);
+/// The archive's own sign holds for its books as they arrived here.
+void noteStateOfArrived(const QString &folder, const QString &copy);
+
+/// When both had the same for the last time. Null when nobody knows: the archive is older than these signs, or of other
+/// books.
+struct SharedState {
+    QDateTime until;
+    QStringList changed; ///< the tables that are different here since
+};
+/// Of a folder here and the database file `archived`. `copy`: where a file may be made.
+SharedState lastSharedState(const QString &archived, const QString &folder, const QString &copy);
