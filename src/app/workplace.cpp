@@ -112,7 +112,9 @@ static bool isBusy(const Error &error)
 static Error askToLeave(const Error &error)
 {
     return Error(translateError(error, DataModules::displayName).text + "\r\rPoproś użytkownika "
-                 + PolishUpperCase(error.user) + " żeby opuścił program i spróbuj ponownie.");
+                 + PolishUpperCase(error.user)
+                 + " żeby opuścił program i spróbuj ponownie.\r\rNowa wersja programu przy pierwszym uruchomieniu "
+                   "dostosowuje dane: nikt inny nie może wtedy w nich pracować.");
 }
 
 /// A garbled name of a column shows only as an error in the program's own SQL.
