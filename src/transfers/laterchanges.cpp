@@ -37,14 +37,16 @@ QString endOfInstalment(const Row &transfer, int payment)
 }
 
 /// What the document of the transfer asks for now, when that is another amount than then and than the transfer has.
-QString amountNow(const Row &transfer, Currency amount, const QString &currency)
+/// `sent`: what the bank got by others.
+QString amountNow(const Row &transfer, Currency amount, const QString &currency, Currency sent = 0)
 {
+    const Currency left = amount - sent;
     const bool isSame = currency == transfer["Waluta"].asString()
-        && (amount == transfer["@ToPay"].asCurrency() || amount == transfer["Kwota"].asCurrency());
+        && (amount == transfer["@ToPay"].asCurrency() || left == transfer["Kwota"].asCurrency());
     if (isSame)
         return {};
-    return amount.sign() > 0 ? "do zapłaty jest teraz " + formatAmount(amount) + ' ' + currency
-                             : QString("nie ma już nic do zapłaty");
+    return left.sign() > 0 ? "do zapłaty jest teraz " + formatAmount(left) + ' ' + currency
+                           : QString("nie ma już nic do zapłaty");
 }
 
 /// Of the same document, which was deleted and typed again, when no other transfer pays it; else the one that is gone.
@@ -70,7 +72,10 @@ QString changeOfInstalment(const Row &transfer, int kept)
     const TPrzelZwyklyRec &now = due.transfers.first();
     if (now.payee != transfer["@IOdbiorca"].asInteger())
         return "kontrahentem jest teraz " + now.payeeName1;
-    return amountNow(transfer, now.amount, now.currency);
+    const auto sent = rowOf<Currency>(R"(SELECT sum("Kwota") FROM firm."NPRZELEW"
+                                         WHERE "@IPlatnosc"=?1 AND "Waluta"=?2 AND "Wyeksportowany"=1 AND "@I"<>?3)",
+                                      {payment, now.currency, transfer["@I"].value()});
+    return amountNow(transfer, now.amount, now.currency, sent ? std::get<0>(*sent) : Currency());
 }
 
 /// The tax office to which its payer belongs by now; 0 for none, and since it doesn't matter any more.

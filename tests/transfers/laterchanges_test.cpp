@@ -57,7 +57,7 @@ struct LaterChanges : BooksTest {
     {
         for (const Answer answer : answers)
             user.answer(answer);
-        QList<Row> transfers = StoredRows("NPRZELEW", R"(1=1 ORDER BY "@I")", {});
+        QList<Row> transfers = StoredRows("NPRZELEW", R"(coalesce("Wyeksportowany",0)=0 ORDER BY "@I")", {});
         heldBack = askAboutLaterChanges(transfers, [](const Row &) { return true; });
         QStringList accounts;
         for (const Row &transfer : transfers)
@@ -167,6 +167,36 @@ TEST_F(LaterChanges, HoldBackWhatItsDocumentDoesNotAskForAnyMore)
         if (isChanged) {
             EXPECT_EQ(handOver({Answer::Yes}).size(), 1) << reason;
         }
+    }
+}
+
+/// The rest of an invoice that was dearer for a while.
+TEST_F(LaterChanges, LeaveOutWhatTheBankHasAlready)
+{
+    const auto setNet = [&](Currency net) {
+        entries.edit();
+        positions.edit();
+        positions["Netto"] = net;
+        positions.post();
+        entries.post();
+    };
+    const int entry = buyAndPrepare(500);
+    database().exec(R"(UPDATE firm."NPRZELEW" SET "Wyeksportowany"=1)");
+    entries.Locate("@I", {entry});
+    setNet(600);
+    TPrzelZwyklyRec rest =
+        duePayments({database().value(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE coalesce("Paid",0)=0)").toInt()})
+            .transfers.first();
+    ASSERT_EQ(rest.toPay, 738);
+    rest.amount = 123;
+    rest.from = {3, "45 1111 2222 0000 0000 1234 5678", day("10.3.2014")};
+    CreateLedgerTransfer(rest);
+    EXPECT_EQ(handOver().size(), 1);
+    for (const auto &[net, reason] :
+         {std::pair{550, "do zapłaty jest teraz 61,50 PLN"}, {500, "nie ma już nic do zapłaty"}}) {
+        setNet(net);
+        handOver({Answer::No});
+        EXPECT_THAT(heldBack, ElementsAre(QString("10-03-2014, Jeż, 123,00 PLN - ") + reason));
     }
 }
 
