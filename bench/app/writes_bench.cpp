@@ -171,7 +171,7 @@ void makeTransfers()
 {
     Transaction together(database(), database().firmFolder());
     for (const TPrzelZwyklyRec &transfer : duePayments(chosen).transfers)
-        if (!preparedOn(transfer).isValid())
+        if (preparedBefore(transfer).isEmpty())
             CreateLedgerTransfer(transfer);
     together.commit();
 }

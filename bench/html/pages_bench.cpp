@@ -76,14 +76,13 @@ void printLedger(benchmark::State &state)
         Sheets sheets(printout);
         const PrintRun run = sheets.run({.document = -1});
         double early = 0, late = 0;
-        writePdf(sheets, run, printout.workFolder() + "/ledger.pdf", "Księga", PdfProtection::PrintOnly,
-                 [&](const Side &side) {
-                     if (side.number == 50)
-                         early = memory();
-                     if (side.number == 500)
-                         late = memory();
-                     return true;
-                 });
+        writePdf(sheets, run, printout.workFolder() + "/ledger.pdf", "Księga", protectedPdf, [&](const Side &side) {
+            if (side.number == 50)
+                early = memory();
+            if (side.number == 500)
+                late = memory();
+            return true;
+        });
         state.counters["MB_at_50_pages"] = early;
         state.counters["MB_at_500_pages"] = late;
     }

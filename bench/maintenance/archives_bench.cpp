@@ -75,8 +75,10 @@ static void oldTableRead(benchmark::State &state)
     for (int i = 1; i <= 200'000; ++i)
         file.rows.push_back({i, "FV 123/2008", QDate(2008, 1, 1), 12.34});
     file.write(disk.filePath("KSIEGA.DB"));
+    int rows = 0;
     for (auto _ : state)
-        state.counters["rows"] = OldTable(disk.filePath("KSIEGA.DB")).read([](const QVariantList &) {});
+        OldTable(disk.filePath("KSIEGA.DB")).read([&rows](const QVariantList &) { ++rows; });
+    state.counters["rows"] = rows;
 }
 BENCHMARK(oldTableRead)->Apply(once);
 
