@@ -245,8 +245,8 @@ QString questionToTakeOff(int advance, Currency vat, Currency vatOfFinalInvoice)
     return "VAT z faktury zaliczkowej nr " + inRegister
         + "Jeśli fakturę końcową wpisano na całą kwotę, VAT i kwota do zapłaty liczą się podwójnie.\r\r"
         + (vat > vatOfFinalInvoice ? "Zaliczka jest większa od tej faktury. Jeśli rozliczają ją też następne, "
-                                     "odpowiedz \"Nie\" i dopisz tu "
-                                     "pozycję z minusem na samą część, która do niej należy.\r\r"
+                                     "odpowiedz \"Nie\" i dopisz tu pozycję z minusem na samą część, która do niej "
+                                     "należy.\r\r"
                                    : "")
         + "Odjąć zaliczkę w fakturze końcowej?";
 }

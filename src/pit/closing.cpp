@@ -228,13 +228,12 @@ void CheckBeforeClosing(const TaxYear &year, TaxKind settlement, const Row &row)
             + "\r\rWykonuje je „Dokonaj odpisów za miesiąc...” w oknie Środki trwałe. Kontynuować mimo to?");
     if (!books.withoutTripCosts.isEmpty())
         ask("Kosztów przejazdów pojazdami prywatnymi nie ma jeszcze w księdze:" + named(books.withoutTripCosts)
-            + "\r\rDowód z nimi tworzy „Utwórz dowód wewnętrzny” w oknie Zestawienie kosztów (Pojazdy). Kontynuować "
-              "mimo to?");
+            + "\r\rDowód z nimi tworzy „Utwórz dowód wewnętrzny” w oknie Zestawienie kosztów (Pojazdy). "
+              "Kontynuować mimo to?");
     if (books.withoutDifference.isValid())
         ask("Różnic kursowych od " + formatDate(books.withoutDifference)
-            + " nie ma jeszcze w księdze.\r\rDowód z nimi tworzy „DW - Różnice kursowe” w oknie księgi. Kontynuować "
-              "mimo "
-              "to?");
+            + " nie ma jeszcze w księdze.\r\rDowód z nimi tworzy „DW - Różnice kursowe” w oknie księgi. "
+              "Kontynuować mimo to?");
     if (const Currency missing = books.withoutCostCorrections; !missing.isZero())
         ask("W kosztach "
             + (missing > 0 ? "brakuje " + formatMoney(missing) : "jest o " + formatMoney(-missing) + " za dużo")
