@@ -251,16 +251,34 @@ QString questionToTakeOff(int advance, Currency vat, Currency vatOfFinalInvoice)
         + "Odjąć zaliczkę w fakturze końcowej?";
 }
 
+/// One in a currency, or without VAT, is taken off by hand: a position with minus for each.
+void tellToTakeOff(int advance, int finalInvoice)
+{
+    const bool isInRegister =
+        hasRows(R"(firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "Netto">0 AND "Kolumna" IN )" + registerOnlyColumns.sql(),
+                {advance});
+    const bool isMissing = hasRows(R"((SELECT count(*) AS "all" FROM firm."KSIEGA" WHERE "@IZalKoncowa"=?1) AS "settled"
+                                      WHERE "all">(SELECT count(*) FROM firm."KSIEGPOZ"
+                                                   WHERE "@IKsiega"=?1 AND "Netto"<0))",
+                                   {finalInvoice});
+    if (isInRegister && isMissing)
+        WarningMsg("Zaliczki nr " + numberOf(advance) + " nie odjęto w fakturze końcowej nr " + numberOf(finalInvoice)
+                   + ". Jeśli wpisano ją na całą kwotę, ta część liczy się podwójnie w rejestrze VAT i w kwocie do "
+                     "zapłaty.\r\rDopisz w niej wtedy pozycję z minusem: z kolumną, stawką i kwotą tej zaliczki.");
+}
+
 /// Its VAT and its debt would count twice when the final invoice was typed with the whole amount. A credit note for an
 /// advance makes what is taken off smaller.
 void offerToTakeOff(int advance, int finalInvoice)
 {
-    const QVariant currency = database().value(R"(SELECT "@IWaluta" FROM firm."KSIEGA" WHERE "@I"=?1)", {advance});
-    if (finalInvoice == 0 || isForeignCurrency(currency.toInt()))
+    if (finalInvoice == 0)
         return;
+    const QVariant currency = database().value(R"(SELECT "@IWaluta" FROM firm."KSIEGA" WHERE "@I"=?1)", {advance});
     const std::vector<TaxedPart> parts = taxedParts(advance);
     const Currency vat = vatOf(parts);
-    if (vat.isZero() || vatTwice(finalInvoice).sign() != vat.sign())
+    if (isForeignCurrency(currency.toInt()) || vat.isZero())
+        return tellToTakeOff(advance, finalInvoice);
+    if (vatTwice(finalInvoice).sign() != vat.sign())
         return;
     const Currency ofFinalInvoice = vatOf(taxedParts(finalInvoice));
     // Typed whole, as it should be, it needs this; whoever took something off already may have meant it all.

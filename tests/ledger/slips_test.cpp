@@ -367,6 +367,27 @@ TEST_F(Slips, AnAdvanceIsTakenOffAFinalInvoiceThatIsTypedAgain)
     EXPECT_EQ(vat(), "1380");
 }
 
+/// The program takes off only what has VAT.
+TEST_F(Slips, AnExemptAdvanceThatItsFinalInvoiceDoesNotTakeOffIsTold)
+{
+    const int advance = addAdvance();
+    ASSERT_TRUE(entries.Locate("@I", {advance}));
+    entries.edit();
+    positions.edit();
+    positions["Vat%"] = int(VatRate::Zw);
+    positions.post();
+    entries.post();
+    const int whole = add(EntryKind::Sale, QDate(2014, 3, 20), Currency(5000));
+    const int reduced = add(EntryKind::Sale, QDate(2014, 3, 21), Currency(5000));
+    addPosition("Netto", -1000);
+    entries.post();
+    for (const auto &[final, isTold] : {std::pair{whole, true}, {reduced, false}}) {
+        ScriptedMessages user;
+        settle(advance, final);
+        EXPECT_EQ(user.take().contains("nie odjęto w fakturze końcowej"), isTold);
+    }
+}
+
 TEST_F(Slips, AnAdvanceInZlotyIsConvertedForAFinalInvoiceInEuro)
 {
     const int advance = addAdvance(20);
