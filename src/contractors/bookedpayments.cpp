@@ -9,7 +9,9 @@
 #include <map>
 
 const QString BookedDifference = QString(
-                                     R"((CASE WHEN "p"."Rodzaj"=1 THEN -1 ELSE 1 END*("p"."RoznicaKurs"-coalesce(round(
+                                     R"((CASE WHEN EXISTS(SELECT 1 FROM firm."KSIEGA" AS "a" WHERE "a"."@I"="p"."@IDoc"
+                           AND "a"."Zaliczka"<>0 AND coalesce("a"."Przychod",0)=0 AND coalesce("a"."Rozchod",0)=0) THEN 0
+      WHEN "p"."Rodzaj"=1 THEN -1 ELSE 1 END*("p"."RoznicaKurs"-coalesce(round(
     "p"."RoznicaKurs"*(SELECT sum("v"."Vat") FROM firm."KSIEGPOZ" AS "v" JOIN firm."KSIEGA" AS "e" ON "e"."@I"="v"."@IKsiega"
                        WHERE "v"."@IKsiega"="p"."@IDoc" AND "e"."VatInPLN"=0
                          AND ("e"."Rodzaj"=%1 OR ("e"."Rodzaj"=%2 AND "v"."Cel"=%3)))

@@ -17,7 +17,7 @@ inline const QString DifferenceDay =
     R"(CASE WHEN "k"."Data wpisu">"p"."Data" THEN "k"."Data wpisu" ELSE "p"."Data" END)";
 
 /// The exchange difference of payment "p" as its internal document counts it, for SQL: without the part of VAT that is
-/// neither revenue nor cost.
+/// neither revenue nor cost, and without advances that stand in the VAT register alone.
 extern const QString BookedDifference;
 
 /// Whether a row of PLATNOSC is what somebody paid for an interest note, for SQL: no instalment asks for that. The note

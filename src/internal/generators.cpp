@@ -341,7 +341,8 @@ QDate missingExchangeDifference(QDate from, QDate to)
     return database()
         .value(R"(SELECT min("day") FROM (SELECT )" + DifferenceDay + R"( AS "day" FROM firm."PLATNOSC" AS "p"
                   JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
-                  WHERE coalesce("p"."RoznicaKurs",0)<>0 AND coalesce("p"."@IRozniceKursDW",0)=0) AS "late"
+                  WHERE coalesce()"
+                   + BookedDifference + R"(,0)<>0 AND coalesce("p"."@IRozniceKursDW",0)=0) AS "late"
                   WHERE "day" BETWEEN ?1 AND ?2 AND NOT EXISTS(SELECT 1 FROM firm."DOWWEW" AS "d"
                     WHERE "d"."Rodzaj"=4 AND "day" BETWEEN "d"."DataOd" AND "d"."DataDo"))",
                {from, to})

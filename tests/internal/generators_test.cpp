@@ -258,6 +258,18 @@ TEST_F(DifferencesTest, GainsAreRevenueAndLossesCosts)
     EXPECT_EQ(booked(made.id), "11 2014-03-31 1/2014 3 71 43 28: 7 71\n13 43");
 }
 
+TEST_F(DifferencesTest, AnAdvanceInTheRegisterAloneHasNone)
+{
+    entry(Sale, "FZ 1", {2014, 3, 5}, 8, {{"Kurs", 4.2}, {"Zaliczka", true}});
+    entry(Sale, "FZ 2", {2014, 3, 5}, 8, {{"Kurs", 4.2}, {"Zaliczka", true}, {"Przychod", 4200}});
+    for (const int advance : {1, 2})
+        paid(advance, 0, 1000, 4200, {2014, 3, 28}, 4.1_zl, 4100, -100);
+    EXPECT_EQ(missingExchangeDifference({2014, 3, 1}, {2014, 3, 31}), QDate(2014, 3, 28));
+    EXPECT_EQ(document(MakeExchangeDifferences(month(2014, 3))),
+              "1/2014 2014-03-31 4 -100 13 - pozost.wydatki / 13 100 z dokumentów sprzedaży");
+    EXPECT_FALSE(missingExchangeDifference({2014, 3, 1}, {2014, 3, 31}).isValid());
+}
+
 TEST_F(DifferencesTest, EachPaymentCountsOnce)
 {
     entry(Sale, "FS 21", {2014, 3, 5}, 8, {{"Kurs", 4.15}});
@@ -292,7 +304,7 @@ TEST_F(DifferencesTest, VatIsNeitherRevenueNorCost)
     const auto made = MakeExchangeDifferences(month(2014, 3));
     EXPECT_EQ(document(made), "1/2014 2014-03-31 4 200 8 - pozost.przych. / 7 200 z dokumentów sprzedaży");
     EXPECT_EQ(content(made).split('\n')[8].trimmed(),
-              "VAT w tych różnicach nie jest przychodem ani kosztem |       -46,00|");
+              "VAT i zaliczki w rejestrze VAT nie są przychodem ani kosztem |       -46,00|");
     EXPECT_EQ(document(MakeExchangeDifferences(month(2014, 4))),
               "2/2014 2014-04-30 4 246 8 - pozost.przych. / 7 246 z dokumentów sprzedaży");
 
