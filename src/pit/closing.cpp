@@ -199,6 +199,9 @@ static QString listed(const QStringList &names)
 void CheckBeforeClosing(const TaxYear &year, TaxKind settlement, const Row &row)
 {
     const TaxPeriod period = taxPeriodOf(row);
+    if (year.isLocked(row)) // only periods up to the month of work are reckoned when the window opens
+        throw Error("Ten okres jest późniejszy niż miesiąc, w którym pracujesz, więc jego kwoty mogą być nieaktualne. "
+                    "Wybierz go najpierw w oknie Daty (F12) i otwórz to rozliczenie jeszcze raz.");
     for (const IncomeSource &source : year.sources())
         AskAboutTyping(period.date().addMonths(period.quarterly ? -2 : 0), EndOfMonthDate(period.date()),
                        folderOfFirm(source.firm));

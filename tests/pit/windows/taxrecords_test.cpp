@@ -197,6 +197,25 @@ TEST_F(TaxWindows, WhatComesWhileAMonthIsBeingClosedIsInIt)
     window.close();
 }
 
+TEST_F(TaxWindows, AMonthAfterThatOfWorkIsNotClosed)
+{
+    dataModule<TdtmPIT>().OpenYear(TaxKind::Pit5, 2021);
+    exec(R"(UPDATE bin."PIT5" SET "Closed"=1 WHERE "Miesiac"<2)");
+    setToday("15.2.2021");
+    TfrmPIT5 window(TaxKind::Pit5);
+    window.ShowWindow();
+    window.Table->last(); // March was reckoned before
+    user.answer(Answer::Yes);
+    try {
+        window.ToggleClosed();
+        FAIL();
+    } catch (const Error &refused) {
+        EXPECT_TRUE(refused.message.contains("późniejszy niż miesiąc, w którym pracujesz"));
+    }
+    EXPECT_FALSE((*window.Table)["Closed"].asBoolean());
+    window.close();
+}
+
 TEST_F(TaxWindows, OpensOnTheStateOfTheMonthOfWork)
 {
     dataModule<TdtmPIT>().OpenYear(TaxKind::Pit5, 2021);
