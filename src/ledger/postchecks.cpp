@@ -81,6 +81,7 @@ void PostChecks::beforePost()
     askAboutCorrectedWhole();
     askAboutCorrectionsOfOthers();
     warnOfCorrectedCosts();
+    warnOfOtherStock();
     m_invoices.askForInvoice();
     warnOfFarmersDocuments();
     completeStored();
@@ -389,6 +390,25 @@ void PostChecks::warnOfCorrectedCosts() const
     if (const int corrected = tblKsiega["@KorektaDoI"].asInteger();
         corrected > 0 && (!m_entry.isCorrected() || m_entry.differs("@KorektaDoI")))
         tellOfCorrectedPitDebt(corrected, tblKsiega["Nr dowodu"].asString());
+}
+
+/// One year ends with the stock with which the next begins: what differs between both is in the income of neither.
+void PostChecks::warnOfOtherStock() const
+{
+    const QDate date = tblKsiega["Data wpisu"].asDate();
+    const QDate other = date.addDays(date.month() == 12 ? 1 : -1);
+    if (m_entry.Kind() != Stocktaking || date.year() == other.year())
+        return;
+    for (const auto &[stock, otherStock] : rowsOf<Currency, Currency>(
+             R"(SELECT (SELECT sum("Netto") FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "Kolumna"=?2),
+                       (SELECT sum("Netto") FROM firm."KSIEGPOZ" WHERE "@IKsiega"="k"."@I" AND "Kolumna"=?2)
+                FROM firm."KSIEGA" AS "k" WHERE "k"."Data wpisu"=?3 AND "k"."Rodzaj"=?4)",
+             {m_entry.id(), stocktakingColumn, other, int(Stocktaking)}))
+        if (stock != otherStock)
+            WarningMsg("Remanent z " + formatDate(date) + " (" + formatAmount(stock) + " zł) różni się od remanentu z "
+                       + formatDate(other) + " (" + formatAmount(otherStock)
+                       + " zł).\rRemanent końcowy roku jest zarazem remanentem początkowym następnego. Popraw ten, "
+                         "który jest błędny, bo różnicy nie będzie w dochodzie żadnego z tych lat.");
 }
 
 /// The internal documents that already hold the VAT of farmers' invoices paid in these days.

@@ -36,6 +36,7 @@ private:
     void askAboutCorrectedWhole() const;
     void askAboutCorrectionsOfOthers() const;
     void warnOfCorrectedCosts() const;
+    void warnOfOtherStock() const;
     void warnOfFarmersDocuments() const;
     void completeStored();
 

@@ -1322,6 +1322,39 @@ TEST_F(LedgerTest, AnEmptyStoreIsWorthNothing)
     entries.cancel();
 }
 
+TEST_F(LedgerTest, TellsWhenAYearBeginsWithAnotherStockThanTheOneBeforeEndedWith)
+{
+    WorkDates dates = session().dates();
+    dates.periodEnd = QDate(2015, 12, 31);
+    session().setDates(dates);
+    const auto heard = [this] { return user.take().toStdString(); };
+    add(Stocktaking, QDate(2014, 12, 30), 7);
+    const int closing = add(Stocktaking, QDate(2014, 12, 31), 9650.40_zl);
+    const int opening = add(Stocktaking, QDate(2015, 1, 1), 9650.40_zl);
+    add(Stocktaking, QDate(2015, 1, 2), 8);
+    add(Sale, QDate(2014, 12, 31), 9);
+    EXPECT_EQ(heard(), "") << "both are the same, and other days have their own";
+
+    const auto correct = [this](int entry, Currency stock) {
+        entries.Locate("@I", {entry});
+        entries.edit();
+        positions.edit();
+        positions["Netto"] = stock;
+        positions.post();
+        entries.post();
+    };
+    correct(closing, 9560.40_zl);
+    EXPECT_THAT(heard(),
+                testing::HasSubstr("Remanent z 31-12-2014 (9 560,40 zł) różni się od remanentu z 01-01-2015 "
+                                   "(9 650,40 zł)"));
+    correct(opening, 9506.40_zl);
+    EXPECT_THAT(heard(),
+                testing::HasSubstr("Remanent z 01-01-2015 (9 506,40 zł) różni się od remanentu z 31-12-2014 "
+                                   "(9 560,40 zł)"));
+    correct(opening, 9560.40_zl);
+    EXPECT_EQ(heard(), "");
+}
+
 TEST_F(LedgerTest, WhoWantsNoQuestionAboutOldRatesIsNotRefused)
 {
     userIni(1).open(session().binFile("user1.ini"));
