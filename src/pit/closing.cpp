@@ -175,6 +175,9 @@ UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
                 found.withoutClosingStock << source.name;
             if (books.stocktakings.size() == 1 && books.stocktakings[0].date > QDate(year.year(), 1, 1))
                 found.withoutOpeningStock << source.name;
+            if (books.stockBefore && *books.stockBefore != books.stocktakings.front().value)
+                found.withOtherOpeningStock << source.name + ": " + formatMoney(*books.stockBefore) + " i "
+                        + formatMoney(books.stocktakings.front().value);
         }
     }
     return found;
@@ -252,6 +255,11 @@ void CheckBeforeClosing(const TaxYear &year, TaxKind settlement, const Row &row)
             + named(books.withoutOpeningStock)
             + "\r\rWpisz remanent początkowy, a jeżeli to pierwszy rok działalności, datę jej rozpoczęcia na karcie "
               "firmy. Kontynuować mimo to?");
+    if (!books.withOtherOpeningStock.isEmpty() && settlement != TaxKind::Pit28)
+        ask("Remanent z 31 grudnia poprzedniego roku różni się od remanentu z 1 stycznia, a różnicy nie ma w dochodzie "
+            "żadnego z tych lat:"
+            + named(books.withOtherOpeningStock)
+            + "\r\rPopraw w księdze (F6) ten, który jest błędny. Kontynuować mimo to?");
     if (!books.withoutClosingStock.isEmpty() && settlement != TaxKind::Pit28)
         ask("Nie ma remanentu z 31 grudnia, więc w kosztach są też towary, których firma nie sprzedała:"
             + named(books.withoutClosingStock) + "\r\rWpisuje się go w księdze (Ins, R). Kontynuować mimo to?");

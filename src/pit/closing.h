@@ -22,6 +22,7 @@ struct UnfinishedBooks {
     QStringList withoutClosingStock; ///< at the end of a year: firms with goods, but no stocktaking of that day
     /// At the end of a year: firms whose costs leave out the stock of that day, as nobody knows what they began with.
     QStringList withoutOpeningStock;
+    QStringList withOtherOpeningStock; ///< at the end of a year: firms that began it with another stock than they had
 };
 UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period);
 

@@ -338,8 +338,16 @@ TEST_F(OwnerYear, BeginsWithTheStockOfTheYearBefore)
     for (const char *value : {"4000", "5000"}) // imported twice: the last one counts
         book(1, "31.12.2020", {{17, value}}, EntryKind::Stocktaking);
     EXPECT_EQ(costs(), "2000.00");
+    const auto differing = [&] {
+        return unfinishedBooks(TaxYear(owner, TaxKind::Pit5, 2021), {2021, 11}).withOtherOpeningStock.size();
+    };
+    EXPECT_EQ(differing(), 0);
     book(1, "1.1.2021", {{17, "5000"}}, EntryKind::Stocktaking);
     EXPECT_EQ(costs(), "2000.00");
+    EXPECT_EQ(differing(), 0);
+    book(1, "31.12.2020", {{17, "4910"}}, EntryKind::Stocktaking); // put right afterwards
+    EXPECT_EQ(costs(), "2000.00");
+    EXPECT_EQ(differing(), 1);
 }
 
 TEST_F(OwnerYear, ABusinessBeginsWithAnEmptyStock)
