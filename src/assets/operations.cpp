@@ -142,6 +142,19 @@ void TSrDM::operationKindChosen()
 
 // --- Before it is stored
 
+/// Write-offs are booked month by month; what a correction changes of them has no document.
+static void tellOfCorrectedCosts(const QzTable &operations, const QString &asset)
+{
+    const Field &corrected = operations["Amortyzacja P"];
+    const Currency change = corrected.asCurrency() - corrected.oldValue().value<Currency>();
+    if (!change.isZero())
+        WarningMsg(
+            QString("Korekta ") + (change.sign() < 0 ? "zmniejsza" : "zwiększa") + " odpisy środka "
+            + PolishUpperCase(asset) + " o " + formatAmount(change.abs())
+            + " zł, ale nie trafia do księgi sama.\rJeśli odpisy te są kosztem, popraw koszty o tę kwotę dowodem "
+              "wewnętrznym.");
+}
+
 /// The day that a write-off may not lie behind. A disposal waits for the write-off of its own month.
 void TSrDM::checkOperationLock(RowOperation action, QDate date) const
 {
@@ -171,6 +184,8 @@ void TSrDM::checkOperation()
                    {{"Wartość sprzedaży", !tblOperacST["WartoscSprz"].asCurrency().isZero(), "WartoscSprz"}});
     if (isDisposal(kind))
         CheckDisposalMonthWriteOff();
+    if (kind == Correction && !ImportMode)
+        tellOfCorrectedCosts(tblOperacST, tblST["Skrot"].asString());
 }
 
 /// The acceptance comes first, and nothing after a disposal.
