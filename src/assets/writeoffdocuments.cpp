@@ -47,6 +47,17 @@ int eventOfWriteOffs()
     return EventNamed("Odpis amortyzacyjny środka trwałego");
 }
 
+void nameDocument(int row, const StoredInternalDocument &document)
+{
+    UpdateRow("AMORTST", row, {{"@I_NR_DOWODU", document.id}, {"Nr dowodu", document.number}});
+}
+
+/// As a document of several write-offs names it.
+QString lineOf(const WriteOff &one)
+{
+    return PadRight(one.number, 20) + ' ' + PadRight(one.name, 40) + ' ' + PadLeft(formatAmount(one.amount), 14) + '\r';
+}
+
 /// One document for all of them.
 StoredInternalDocument CreateWriteOffDocument(TRokMiesiac month, int event, const WriteOffs &writeOffs)
 {
@@ -54,8 +65,7 @@ StoredInternalDocument CreateWriteOffDocument(TRokMiesiac month, int event, cons
     QString joint;
     for (const WriteOff &one : writeOffs) {
         amount += one.amount;
-        joint += PadRight(one.number, 20) + ' ' + PadRight(one.name, 40) + ' ' + PadLeft(formatAmount(one.amount), 14)
-            + '\r';
+        joint += lineOf(one);
     }
     const int column = otherCostsColumnOf(Books::Kind(DM().CurrentFirmValue("Ksiegowosc").toInt()));
     return StoreInternalDocument(
@@ -67,45 +77,74 @@ StoredInternalDocument CreateWriteOffDocument(TRokMiesiac month, int event, cons
          .positions = {{column, amount}}},
         [&](const StoredInternalDocument &document) {
             for (const WriteOff &one : writeOffs)
-                UpdateRow("AMORTST", one.row, {{"@I_NR_DOWODU", document.id}, {"Nr dowodu", document.number}});
+                nameDocument(one.row, document);
         });
 }
 
-/// Write-offs that were taken back leave their documents as they are. Booked again, they would be cost twice: the user
-/// hears of documents that hold more than the write-offs that name them. False: don't book.
-bool mayBookAgain(const QList<TRokMiesiac> &months)
+/// An internal document that holds more than the write-offs that name it, because others were taken back.
+struct Holder {
+    StoredInternalDocument document;
+    TRokMiesiac month;
+    QString text;
+    Currency takenBack;
+
+    QString line() const
+    {
+        return "- nr " + document.number + " za " + ShoutedMonth(month) + ": " + formatAmount(takenBack);
+    }
+    /// Whether that write-off, done again, is the one that was taken back.
+    bool holds(const WriteOff &again) const
+    {
+        const QString numberAndName = again.description.section('\r', 0, 1) + '\r';
+        return (takenBack >= again.amount && text.contains(lineOf(again)))
+            || (takenBack == again.amount && text.startsWith(numberAndName));
+    }
+};
+
+QList<Holder> holders(const QString &condition, const QVariantList &values)
 {
-    QStringList left;
-    for (const TRokMiesiac month : months)
-        left << DocumentsOfTakenBack(month);
-    return left.isEmpty()
-        || confirmed("Odpisy, które zostały usunięte, są nadal ujęte na dowodach wewnętrznych:\r" + left.join('\r')
-                     + "\rNowy dowód zaliczyłby je do kosztów drugi raz. Najpierw usuń tamte dowody.\r\r"
-                       "Utworzyć mimo to nowy dowód?");
+    QList<Holder> found;
+    for (const auto &[id, number, date, text, amount] : rowsOf<int, QString, QDate, QString, Currency>(
+             R"(SELECT "d"."@I","d"."Nr dowodu","d"."Data","d"."Tresc",-"d"."Kwota"-coalesce("w"."Booked",0)
+                FROM firm."DOWWEW" AS "d"
+                LEFT JOIN (SELECT "@I_NR_DOWODU" AS "Document",sum("Amortyzacja P") AS "Booked" FROM firm."AMORTST"
+                           WHERE "@I_NR_DOWODU">0 GROUP BY "@I_NR_DOWODU") AS "w" ON "w"."Document"="d"."@I"
+                WHERE "d"."Rodzaj"=?1)"
+                 + condition + R"( ORDER BY "d"."Data","d"."Nr kolejny","d"."@I")",
+             QVariantList{int(InternalKind::Depreciation)} + values))
+        if (amount.sign() > 0)
+            found << Holder{{id, number}, TRokMiesiac::of(date), text, amount};
+    return found;
 }
 
 /// The documents that a run of write-offs makes: gathered and asked about before anything is written.
 class Booking {
 public:
+    explicit Booking(TRokMiesiac month) : m_month(month) { }
+
     /// `first`: where the run begins to write that asset off.
-    void add(const AssetBook &book, std::optional<TRokMiesiac> first, TRokMiesiac month)
+    void add(const AssetBook &book, std::optional<TRokMiesiac> first)
     {
-        const TRokMiesiac since = bookedSince(book, month);
+        const TRokMiesiac since = bookedSince(book, m_month);
         m_names[book.asset] = book.shoutedName();
         for (const BookMonth &row : book.months()) {
-            if (row.month() > month || !waitsForDocument(row))
+            if (row.month() > m_month || !waitsForDocument(row))
                 continue;
-            if (row.month() == month || (first && row.month() >= *first)) {
+            const bool isOfRun = row.month() == m_month || (first && row.month() >= *first);
+            if ((!isOfRun && (row.month() < since || isClosed(row.month()))) || isHeld(book, row))
+                continue;
+            if (isOfRun) {
                 m_chosen[book.asset].insert(row.month());
-            } else if (row.month() >= since && !isClosed(row.month())) {
+            } else {
                 m_leftOut[book.asset].insert(row.month());
                 m_leftOutAmount += *row.tracks[TaxTrack].writtenOff;
             }
         }
     }
-    bool isEmpty() const { return m_chosen.empty(); }
+    bool makesDocuments() const { return !m_chosen.empty(); }
+    bool isEmpty() const { return m_chosen.empty() && m_held.empty(); }
     TRokMiesiac last() const { return months(m_chosen).back(); }
-    void clear() { m_chosen.clear(), m_leftOut.clear(); }
+    void makeNoDocuments() { m_chosen.clear(), m_leftOut.clear(); }
 
     /// Offers what earlier runs left out, too. False: the user leaves it all.
     bool mayBook()
@@ -121,13 +160,18 @@ public:
                 for (const auto &[asset, ofAsset] : m_leftOut)
                     m_chosen[asset].insert(ofAsset.begin(), ofAsset.end());
         }
-        return isEmpty() || mayBookAgain(months(m_chosen));
+        return mayBookAgain();
     }
-    bool contains(int asset) const { return m_chosen.contains(asset); }
+    bool contains(int asset) const { return m_chosen.contains(asset) || m_held.contains(asset); }
 
     /// As it is stored now: two computers can't book one write-off.
     void take(const AssetBook &book)
     {
+        if (const auto held = m_held.find(book.asset); held != m_held.end())
+            for (const BookMonth &row : book.months())
+                if (const auto document = held->second.find(row.month());
+                    document != held->second.end() && waitsForDocument(row))
+                    nameDocument(row.id, document->second);
         const auto chosen = m_chosen.find(book.asset);
         if (chosen != m_chosen.end())
             for (const BookMonth &row : book.months())
@@ -156,6 +200,48 @@ private:
         for (const auto &[asset, ofAsset] : ofAssets)
             all.insert(ofAsset.begin(), ofAsset.end());
         return {all.begin(), all.end()};
+    }
+    QList<Holder> &holdersOf(TRokMiesiac month)
+    {
+        const auto [found, isNew] = m_holders.try_emplace(month);
+        if (isNew)
+            found->second =
+                holders(R"( AND "d"."Data" BETWEEN ?2 AND ?3)", {month.FirstDayDate(), month.LastDayDate()});
+        return found->second;
+    }
+    /// A write-off that was taken back and done again is still in its document, and belongs to it again.
+    bool isHeld(const AssetBook &book, const BookMonth &row)
+    {
+        const WriteOff again = writeOffOf(book, row);
+        for (Holder &holder : holdersOf(row.month()))
+            if (holder.holds(again)) {
+                holder.takenBack -= again.amount;
+                m_held[book.asset].emplace(row.month(), holder.document);
+                return true;
+            }
+        return false;
+    }
+    /// Other write-offs that were taken back would be cost twice. Who doesn't want that goes on without the documents
+    /// of such months. False: the month of the run is one of them.
+    bool mayBookAgain()
+    {
+        QStringList left;
+        std::set<TRokMiesiac> doubled;
+        for (const TRokMiesiac month : months(m_chosen))
+            for (const Holder &holder : holdersOf(month))
+                if (!holder.takenBack.isZero()) {
+                    left << holder.line();
+                    doubled.insert(month);
+                }
+        if (left.isEmpty()
+            || confirmed("Odpisy, które zostały usunięte, są nadal ujęte na dowodach wewnętrznych:\r" + left.join('\r')
+                         + "\rNowy dowód zaliczyłby je do kosztów drugi raz. Najpierw usuń tamte dowody.\r\r"
+                           "Utworzyć mimo to nowy dowód?"))
+            return true;
+        for (auto &[asset, ofAsset] : m_chosen)
+            std::erase_if(ofAsset, [&](TRokMiesiac month) { return doubled.contains(month); });
+        std::erase_if(m_chosen, [](const auto &ofAsset) { return ofAsset.second.empty(); });
+        return !doubled.contains(m_month);
     }
     static QString span(TRokMiesiac first, TRokMiesiac last)
     {
@@ -197,7 +283,10 @@ private:
         return first == book.months().end() ? TRokMiesiac() : std::min(first->month(), TRokMiesiac{month.rok, 1});
     }
 
+    const TRokMiesiac m_month; ///< of the run
     Months m_chosen, m_leftOut;
+    std::map<int, std::map<TRokMiesiac, StoredInternalDocument>> m_held; ///< by asset: in documents already
+    std::map<TRokMiesiac, QList<Holder>> m_holders;
     std::map<int, QString> m_names;
     Currency m_leftOutAmount;
     std::map<TRokMiesiac, WriteOffs> m_writeOffs;
@@ -217,31 +306,13 @@ bool isDue(const AssetBook &book, TRokMiesiac month)
 
 } // namespace
 
-static QStringList documentsOfTakenBack(const QString &condition, const QVariantList &values, const QString &asset)
-{
-    QStringList documents;
-    for (const auto &[number, date, text, amount] : rowsOf<QString, QDate, QString, Currency>(
-             R"(SELECT "d"."Nr dowodu","d"."Data","d"."Tresc",-"d"."Kwota"-coalesce("w"."Booked",0)
-                FROM firm."DOWWEW" AS "d"
-                LEFT JOIN (SELECT "@I_NR_DOWODU" AS "Document",sum("Amortyzacja P") AS "Booked" FROM firm."AMORTST"
-                           WHERE "@I_NR_DOWODU">0 GROUP BY "@I_NR_DOWODU") AS "w" ON "w"."Document"="d"."@I"
-                WHERE "d"."Rodzaj"=?1)"
-                 + condition + R"( ORDER BY "d"."Data","d"."Nr kolejny","d"."@I")",
-             QVariantList{int(InternalKind::Depreciation)} + values))
-        if (amount.sign() > 0 && text.contains(asset))
-            documents << "- nr " + number + " za " + ShoutedMonth(TRokMiesiac::of(date)) + ": " + formatAmount(amount);
-    return documents;
-}
-
-QStringList DocumentsOfTakenBack(TRokMiesiac month)
-{
-    return documentsOfTakenBack(R"( AND "d"."Data" BETWEEN ?2 AND ?3)", {month.FirstDayDate(), month.LastDayDate()},
-                                {});
-}
-
 QStringList DocumentsOfTakenBack(const QString &asset)
 {
-    return documentsOfTakenBack({}, {}, asset);
+    QStringList documents;
+    for (const Holder &holder : holders({}, {}))
+        if (holder.text.contains(asset))
+            documents << holder.line();
+    return documents;
 }
 
 std::optional<int> TSrDM::WriteOffAsset(TrackMask mask)
@@ -263,16 +334,16 @@ std::optional<int> TSrDM::WriteOffAsset(TrackMask mask)
             return {};
         first = book.writeOff(month, mask);
     }
-    Booking booking;
-    booking.add(book, first, month);
-    if (!booking.isEmpty()
+    Booking booking(month);
+    booking.add(book, first);
+    if (booking.makesDocuments()
         && !agrees("Utworzyć dowód wewnętrzny z odpisem za miesiąc " + ShoutedMonth(booking.last())
                    + "? Do księgi wpisze go potem „Księguj” w oknie Dowody wewnętrzne."))
-        booking.clear();
+        booking.makeNoDocuments();
     if (!booking.mayBook() || (!first && booking.isEmpty()))
         return {};
 
-    const int event = booking.isEmpty() ? 0 : eventOfWriteOffs();
+    const int event = booking.makesDocuments() ? eventOfWriteOffs() : 0;
     Transaction together(database(), folderOf("AMORTST"));
     AssetBook now(book.asset); // others may have been quicker
     if (first) {
@@ -296,7 +367,7 @@ void TSrDM::WriteOffMonth(const QzTable &assets, TRokMiesiac month, WriteOffDocu
     ReenableCondWarning(24);
     const QList<int> shown = ShownAssets(assets);
     std::set<int> due;
-    Booking booking;
+    Booking booking(month);
     for (const int asset : shown) {
         AssetBook book(asset);
         std::optional<TRokMiesiac> first;
@@ -308,14 +379,14 @@ void TSrDM::WriteOffMonth(const QzTable &assets, TRokMiesiac month, WriteOffDocu
             due.insert(asset);
         }
         if (booked)
-            booking.add(book, first, month);
+            booking.add(book, first);
     }
     if (!booking.mayBook())
         return;
     if (due.empty() && booking.isEmpty())
         return InfoMsg("Za miesiąc " + ShoutedMonth(month) + " nie ma już odpisów do wykonania.");
 
-    const int event = booking.isEmpty() ? 0 : eventOfWriteOffs();
+    const int event = booking.makesDocuments() ? eventOfWriteOffs() : 0;
     Progress progress(20, int(shown.size()), "Odpisy amortyzacyjne", "Odpisy amortyzacyjne");
     Transaction together(database(), folderOf("AMORTST"));
     for (const int asset : shown) {

@@ -5,6 +5,8 @@
 #include "internal/posting.h"
 
 using testing::HasSubstr;
+using testing::Not;
+using testing::StartsWith;
 using testing::ThrowsMessage;
 
 TEST_F(Assets, AMonthTakesAlongWhatIsMissingBeforeIt)
@@ -341,6 +343,7 @@ TEST_F(Assets, WhatIsStillInADocumentIsNotBookedTwiceUnasked)
     goToMonth(2014, 2);
     user.answer(Answer::Yes);
     module.UndoAssetWriteOff({2014, 2}, BothTracks);
+    typeInto("Plan", 150);
     user.take();
 
     const QString question = "? Odpisy, które zostały usunięte, są nadal ujęte na dowodach wewnętrznych:\r"
@@ -350,22 +353,55 @@ TEST_F(Assets, WhatIsStillInADocumentIsNotBookedTwiceUnasked)
     user.answer(Answer::No);
     module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
     EXPECT_EQ(user.take(), question);
-    EXPECT_EQ(shown(201402, 201402), "201402 200.00") << "nothing was begun";
+    EXPECT_EQ(shown(201402, 201402), "201402 150.00") << "nothing was begun";
     goToMonth(2014, 3);
     for (const Answer answer : {Answer::Yes, Answer::Yes, Answer::Yes, Answer::No})
         user.answer(answer);
-    EXPECT_FALSE(module.WriteOffAsset(BothTracks));
+    EXPECT_TRUE(module.WriteOffAsset(BothTracks));
     EXPECT_THAT(user.take().toStdString(), HasSubstr(question.toStdString()));
-    EXPECT_EQ(shown(201402, 201403), "201402 200.00; 201403 200.00") << "nothing was begun";
-    EXPECT_EQ(internalDocuments().size(), 1);
+    EXPECT_EQ(shown(201402, 201403), "201402 150.00 done 150.00; 201403 200.00 done 200.00");
+    EXPECT_EQ(shownDocuments(), "2014-02-28 13 400.00; 2014-03-31 13 200.00") << "only the old month has no new one";
+
+    for (const Answer answer : {Answer::Yes, Answer::Yes, Answer::No}) // February's, too; but not twice
+        user.answer(answer);
+    module.WriteOffMonth(assets, {2014, 4}, WriteOffDocuments::Joint);
+    EXPECT_THAT(user.take().toStdString(), HasSubstr(question.toStdString()));
+    EXPECT_THAT(shownDocuments(), HasSubstr("2014-04-30 13 400.00"));
 
     QzTable &dowwew = dataModule<TKsDM>().tblDowWew;
     dowwew.EnsureOpen();
+    dowwew.Locate("Nr dowodu", {"1/2014"});
     dowwew.remove();
     user.take();
     module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
     EXPECT_EQ(user.take(), "") << "the document is gone";
-    EXPECT_EQ(shownDocuments(), "2014-02-28 13 400.00");
+    EXPECT_THAT(shownDocuments(), StartsWith("2014-02-28 13 350.00; "));
+}
+
+TEST_F(Assets, AWriteOffDoneAgainBelongsToTheDocumentThatHoldsIt)
+{
+    for (const WriteOffDocuments kind : {WriteOffDocuments::Joint, WriteOffDocuments::OneEach}) {
+        const TRokMiesiac month{2014, kind == WriteOffDocuments::Joint ? 2 : 3};
+        if (assets.isEmpty())
+            for (const char *name : {"Prasa", "Tokarka"})
+                addAsset(12000, name);
+        module.WriteOffMonth(assets, month, kind);
+        const std::string before = shownDocuments();
+        goToMonth(month.rok, month.miesiac);
+        const QString number = months["Nr dowodu"].asString();
+        EXPECT_NE(number, "");
+        user.answer(Answer::Yes);
+        module.UndoAssetWriteOff(month, BothTracks);
+        user.take();
+        user.answer(Answer::Yes);
+        module.WriteOffAsset(BothTracks);
+        EXPECT_THAT(user.take().toStdString(), Not(HasSubstr("dowód")));
+        goToMonth(month.rok, month.miesiac);
+        EXPECT_EQ(months["Nr dowodu"].asString(), number);
+        EXPECT_EQ(shownDocuments(), before);
+    }
+    module.WriteOffMonth(assets, {2014, 4}, WriteOffDocuments::Joint);
+    EXPECT_EQ(user.take(), "") << "no earlier month lacks its document";
 }
 
 TEST_F(Assets, WhatEarlierRunsLeftOutIsOffered)
