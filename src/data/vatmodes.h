@@ -59,6 +59,7 @@ struct EntryDates {
     QDate due;
     QDate issued;
     QDate settlement; ///< "Termin rozlicz. vat", typed in the modes "inna data" and "nie później niż ..."
+    QDate sold = {}; ///< of purchases known since 2014
 };
 
 /// The date of a one-date mode, or the latest date of a mode by payments. Null when the mode has none or the entry

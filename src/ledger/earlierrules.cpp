@@ -8,22 +8,28 @@
 #include "ledger/settledentry.h"
 #include "ledger/storedrows.h"
 
-bool staysOwedOnPayment(int entry, const Row &now, const DetailsBefore *corrected)
+OwedVat owedVatOf(int entry, const Row &now, const DetailsBefore *corrected)
 {
-    const auto isOwed = [](const Row &row) {
-        return isOwedOnReceipt(EntryKind(row["Rodzaj"].asInteger()), row["Sposob rozlicz. vat"].asInteger());
+    using enum OwedVat;
+    const auto dayOf = [](const Row &row, OwedVat rule) {
+        VatEntry owed = vatEntryOf(row);
+        owed.owed = rule;
+        return dayOwed(owed);
     };
-    if (!isOwed(now))
-        return false;
+    if (!dayOf(now, WhenBought).isValid())
+        return WhenBought;
     const Row before = StoredEntry(entry);
-    if (before["Rodzaj"].isNull() || !isOwed(before))
-        return false;
+    if (before["Rodzaj"].isNull() || !dayOf(before, WhenBought).isValid())
+        return WhenBought;
     const std::vector<VatRow> rows = corrected ? corrected->registerRows() : VatRowsOf(entry);
-    const QDate received = before["Data otrzym./sprzed."].asDate();
-    return received.isValid() && isOwedOnPayment(rows, received)
-        && (IsVatDeclared(now["Data otrzym./sprzed."].asDate()) || std::ranges::any_of(rows, [](const VatRow &row) {
-                return row.date.isValid() && IsVatDeclared(row.date);
-            }));
+    const auto wasOwed = [&](OwedVat rule) { return !isOwedLater(rows, dayOf(before, rule)); };
+    const OwedVat stored = wasOwed(WhenBought) ? WhenBought : wasOwed(OnReceipt) ? OnReceipt : OnPayment;
+    if (std::ranges::any_of(rows, [](const VatRow &row) { return row.date.isValid() && IsVatDeclared(row.date); }))
+        return stored;
+    for (const OwedVat rule : {WhenBought, OnReceipt})
+        if (rule == stored || !IsVatDeclared(dayOf(now, rule)))
+            return rule;
+    return OnPayment;
 }
 
 std::optional<DualAmount> paidBefore(int entry, const Row &now, const DetailsBefore *corrected)

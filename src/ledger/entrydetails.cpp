@@ -223,7 +223,7 @@ static ColumnValues summary(const PaidDocument &document, const Payments &paid, 
 
 SettledEntry EntryDetails::settledEntry(int entry, const Row &row) const
 {
-    return {entry, row, PositionsOf(entry), staysOwedOnPayment(entry, row, corrected(entry))};
+    return {entry, row, PositionsOf(entry), owedVatOf(entry, row, corrected(entry))};
 }
 
 Payments EntryDetails::follow(const Payments &rows, const PayingDocument &document, const Row &row,
@@ -346,7 +346,7 @@ void EntryDetails::paymentsWritten(const QList<int> &entries, bool closedVatStay
     for (std::size_t i = 0; i < documents.size(); ++i) {
         const int entry = documents[i].id;
         const Row row = rows[entry];
-        SettledEntry details(entry, row, positions.value(entry), staysOwedOnPayment(entry, row, corrected(entry)));
+        SettledEntry details(entry, row, positions.value(entry), owedVatOf(entry, row, corrected(entry)));
         if (details.hasUndeductedVat())
             details.keepPaid(paidBefore(entry, row, corrected(entry)));
         if (m_entry.isTyped(entry)) {
@@ -383,7 +383,7 @@ std::set<QDate> EntryDetails::VatDaysChangedBy(const std::vector<PaymentsChange>
     const QHash<int, std::vector<StoredPosition>> positions = PositionsOf(rows.keys());
     std::set<QDate> days;
     for (const auto &[entry, row] : rows.asKeyValueRange())
-        days.merge(SettledEntry(entry, row, positions.value(entry), staysOwedOnPayment(entry, row, corrected(entry)))
+        days.merge(SettledEntry(entry, row, positions.value(entry), owedVatOf(entry, row, corrected(entry)))
                        .changedVatDays(paid[entry], payments().CashFormId()));
     return days;
 }

@@ -12,7 +12,7 @@
 #include "ledger/dtmksiega.h"
 #include <QMap>
 
-static constexpr auto doneKey = u"CheckKsiega_1_20_3", acquisitionsKey = u"VatNabywcyPoOtrzymaniu",
+static constexpr auto doneKey = u"CheckKsiega_1_20_3", acquisitionsKey = u"VatNabywcyPoZakupie",
                       creditNotesKey = u"VatKorektPoOdliczeniu", salesAbroadKey = u"VatSprzedazyZagranicznej",
                       deadlinesKey = u"VatOdDniaSprzedazy";
 
@@ -86,7 +86,7 @@ void declareOldAcquisitions(TdtmKsiega &ledger)
     QList<int> entries;
     for (const auto &[entry, received] : rowsOf<int, QDate>(
              R"(SELECT "@I","Data otrzym./sprzed." FROM firm."KSIEGA"
-                WHERE "Rodzaj" IN (6,7,8) AND "Sposob rozlicz. vat"=2 AND coalesce("KorektaVat",0)=0
+                WHERE ("Rodzaj" IN (6,7,8) OR ("Rodzaj"=14 AND "ImpTow"<>0)) AND "Sposob rozlicz. vat"=2 AND coalesce("KorektaVat",0)=0
                   AND "@I" IN (SELECT "@IKsiega" FROM firm."KSIEGPOZ")
                   AND "@I" NOT IN (SELECT "@IKsiega" FROM firm."KSIEGVAT" WHERE "Debt" IS NOT NULL))"))
         if (received.isValid() && !IsVatDeclared(received))

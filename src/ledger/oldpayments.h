@@ -15,8 +15,9 @@ void forgetOldPayments(IniFile &settings, int firm); ///< the firm gets other bo
 /// Lets the payments of the current firm settle their entries, where that is noted.
 void settleOldPayments(TdtmKsiega &ledger);
 
-/// VAT that the buyer owes, of imported services above all, used to wait for his payment. Entries of that time declare
-/// it on receipt now, once for each firm; those that were to be declared already stay as they are.
+/// VAT that the buyer owes, of imported services above all, used to wait for his payment or the seller's invoice.
+/// Entries of that time declare it when they were bought, once for each firm; what was to be declared already stays as
+/// it is.
 void declareOldAcquisitions(TdtmKsiega &ledger);
 
 /// On the cash method, supplies to the EU and services that are taxed abroad used to wait for their payment, too. They

@@ -15,6 +15,7 @@ const QStringList decidingColumns{"Rodzaj",
                                   "Data wpisu",
                                   "Data wystawienia",
                                   "Data otrzym./sprzed.",
+                                  "Data sprzedazy",
                                   "Termin",
                                   "Termin rozlicz. vat",
                                   "Nr dowodu",
@@ -26,6 +27,7 @@ const QStringList decidingColumns{"Rodzaj",
                                   "VatInPLN",
                                   "NabywcaPodatnikiem",
                                   "WewExpUsl",
+                                  "ImpTow",
                                   "KorektaVat",
                                   "@KorektaDoI"};
 
@@ -61,8 +63,8 @@ static VatAmounts sumOf(const std::vector<VatRow> &rows)
     return sum;
 }
 
-SettledEntry::SettledEntry(int id, const Row &row, const std::vector<StoredPosition> &positions, bool owedOnPayment)
-    : m_id(id), m_row(row), m_owedOnPayment(owedOnPayment)
+SettledEntry::SettledEntry(int id, const Row &row, const std::vector<StoredPosition> &positions, OwedVat owed)
+    : m_id(id), m_row(row), m_owed(owed)
 {
     m_foreign = isForeignCurrency(m_row["@IWaluta"].asInteger());
     m_facts = factsOf(m_row);
@@ -221,13 +223,9 @@ EntryVat SettledEntry::builtRows(const Payments &payments, int cashForm) const
 {
     if (!hasVatRows(kind()))
         return {};
-    VatEntry entry{.kind = kind(),
-                   .mode = m_row["Sposob rozlicz. vat"].asInteger(),
-                   .dates = vatDatesOf(m_row),
-                   .buyerIsTaxpayer = m_row["NabywcaPodatnikiem"].asBoolean(),
-                   .euService = m_row["WewExpUsl"].asBoolean(),
-                   .lateFarmerInvoiceOnPayment = ProgIniReadInteger(u"OgólneCfg", u"KiedyVatRRkoszty") != 0,
-                   .owedOnPayment = m_owedOnPayment};
+    VatEntry entry = vatEntryOf(m_row);
+    entry.lateFarmerInvoiceOnPayment = ProgIniReadInteger(u"OgólneCfg", u"KiedyVatRRkoszty") != 0;
+    entry.owed = m_owed;
     if (m_foreign && m_row["KursV"].asCurrency() != m_row["Kurs"].asCurrency()) // else the VAT is as typed
         entry.exchange =
             ExchangeRate{m_row["KursV"].asCurrency(), dataModule<TdtmWaluty>().UnitOf(m_row["@IWaluta"].asInteger())};

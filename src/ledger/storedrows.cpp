@@ -39,7 +39,8 @@ template <typename Source> static EntryDates readVatDates(const Source &entry)
     return {.receiptOrSale = entry["Data otrzym./sprzed."].asDate(),
             .due = entry["Termin"].asDate(),
             .issued = entry["Data wystawienia"].asDate(),
-            .settlement = entry["Termin rozlicz. vat"].asDate()};
+            .settlement = entry["Termin rozlicz. vat"].asDate(),
+            .sold = entry["Data sprzedazy"].asDate()};
 }
 
 EntryDates vatDatesOf(const Row &entry)
@@ -50,6 +51,16 @@ EntryDates vatDatesOf(const Row &entry)
 EntryDates vatDatesOf(const QzTable &entries)
 {
     return readVatDates(entries);
+}
+
+VatEntry vatEntryOf(const Row &entry)
+{
+    return {.kind = EntryKind(entry["Rodzaj"].asInteger()),
+            .mode = entry["Sposob rozlicz. vat"].asInteger(),
+            .dates = vatDatesOf(entry),
+            .buyerIsTaxpayer = entry["NabywcaPodatnikiem"].asBoolean(),
+            .euService = entry["WewExpUsl"].asBoolean(),
+            .goodsImport33a = entry["ImpTow"].asBoolean()};
 }
 
 // --- Positions

@@ -142,47 +142,67 @@ static std::vector<VatRow> splitByPayments(const VatEntry &entry, const std::vec
     return rows;
 }
 
-bool isOwedOnReceipt(EntryKind kind, int mode)
+static bool isOwedByBuyer(const VatEntry &entry)
 {
-    const bool buyerOwesVat =
-        kind == EntryKind::EuAcquisition || kind == EntryKind::ServiceImport || kind == EntryKind::BuyerIsTaxpayer;
-    return buyerOwesVat && vatMode(mode).by == VatMode::By::Payments && vatMode(mode).date == VatMode::DateOf::None;
+    const bool buyerOwesVat = entry.kind == EntryKind::EuAcquisition || entry.kind == EntryKind::ServiceImport
+        || entry.kind == EntryKind::BuyerIsTaxpayer || (entry.kind == EntryKind::GoodsImport && entry.goodsImport33a);
+    const VatMode &mode = vatMode(entry.mode);
+    return buyerOwesVat && mode.by == VatMode::By::Payments && mode.date == VatMode::DateOf::None;
 }
 
-static bool isAfterMonthOf(QDate received, QDate settled)
+/// Goods from the EU: with their invoice, but on the 15th of the month after their delivery at the latest. All others:
+/// on the day of their sale.
+static QDate dayBought(EntryKind kind, const EntryDates &dates)
 {
-    return !settled.isValid() || settled > EndOfMonthDate(received);
+    if (kind != EntryKind::EuAcquisition)
+        return dates.sold;
+    return dates.sold.isValid() ? std::min(std::max(dates.issued, dates.sold), EndOfMonthDate(dates.sold).addDays(15))
+                                : dates.issued;
 }
 
-/// What is paid after the month of receipt is declared as due in that month all the same, and only deducted later. A
+QDate dayOwed(const VatEntry &entry)
+{
+    if (!isOwedByBuyer(entry) || entry.owed == OwedVat::OnPayment)
+        return {};
+    const QDate received = entry.dates.receiptOrSale, bought = dayBought(entry.kind, entry.dates);
+    const bool isInOtherMonth = bought.isValid() && StartOfMonthDate(bought) != StartOfMonthDate(received);
+    return entry.owed == OwedVat::WhenBought && isInOtherMonth ? bought : received;
+}
+
+static bool isAfterMonthOf(QDate owed, QDate settled)
+{
+    return !settled.isValid() || settled > EndOfMonthDate(owed);
+}
+
+/// What is paid after the month in which it is owed is declared as due then all the same, and only deducted later. A
 /// row counts as both, so that one without deduction declares it first and is taken back when it is paid.
-static std::vector<VatRow> dueOnReceipt(const std::vector<VatRow> &byPayments, QDate received)
+static std::vector<VatRow> dueUnpaid(const std::vector<VatRow> &byPayments, QDate owed)
 {
     std::vector<VatRow> rows;
     for (const VatRow &row : byPayments) {
-        if (!isAfterMonthOf(received, row.date)) {
+        if (!isAfterMonthOf(owed, row.date)) {
             rows.push_back(row);
             continue;
         }
-        VatRow owed = row;
-        owed.group.purpose = Purpose::Bo;
-        owed.date = received;
-        rows.push_back(owed);
+        VatRow due = row;
+        due.group.purpose = Purpose::Bo;
+        due.date = owed;
+        rows.push_back(due);
         if (row.group.purpose == Purpose::Bo)
             continue;
         rows.push_back(row);
-        owed.date = row.date;
-        owed.amounts = -owed.amounts;
-        rows.push_back(owed);
+        due.date = row.date;
+        due.amounts = -due.amounts;
+        rows.push_back(due);
     }
     return rows;
 }
 
-bool isOwedOnPayment(std::span<const VatRow> rows, QDate received)
+bool isOwedLater(std::span<const VatRow> rows, QDate owed)
 {
-    VatAmounts later; // what was declared on receipt is taken back there
+    VatAmounts later; // what was declared before is taken back there
     for (const VatRow &row : rows)
-        if (isAfterMonthOf(received, row.date))
+        if (isAfterMonthOf(owed, row.date))
             later += row.amounts;
     return !later.isZero();
 }
@@ -205,8 +225,8 @@ EntryVat buildVatRows(const VatEntry &entry, std::span<const Position> positions
     const bool dateIsTyped = mode.date == VatMode::DateOf::Settlement;
     if (mode.by == VatMode::By::Payments) {
         rows = splitByPayments(entry, rows, payments);
-        if (isOwedOnReceipt(entry.kind, entry.mode) && !entry.owedOnPayment && entry.dates.receiptOrSale.isValid())
-            rows = dueOnReceipt(rows, entry.dates.receiptOrSale);
+        if (const QDate owed = dayOwed(entry); owed.isValid())
+            rows = dueUnpaid(rows, owed);
         return {rows, dateIsTyped ? std::nullopt : std::optional(settledOn(rows))};
     }
     const QDate date = vatDate(mode, entry.dates);

@@ -42,6 +42,9 @@ struct VatRow {
     bool operator==(const VatRow &) const = default;
 };
 
+/// When VAT is declared as due that the buyer owes, and deducts only as he pays. Earlier versions did so later.
+enum class OwedVat { WhenBought, OnReceipt, OnPayment };
+
 struct VatEntry {
     EntryKind kind = EntryKind::None;
     int mode = 0; ///< see `vatMode`
@@ -54,7 +57,8 @@ struct VatEntry {
     Currency toPay;
     bool lateFarmerInvoiceOnPayment =
         false; ///< a farmer's invoice paid late: on that day, not the day after it was due
-    bool owedOnPayment = false; ///< an old entry whose VAT the buyer goes on declaring as he pays
+    bool goodsImport33a = false; ///< "ImpTow": their VAT is settled in the declaration
+    OwedVat owed = OwedVat::WhenBought; ///< another one for old entries that were declared so
     /// Of a credit note: the day on which the VAT of the purchase that it lowers was deducted. Then its own counts,
     /// too, though no money has come back yet.
     QDate correctedDeducted;
@@ -82,10 +86,10 @@ EntryVat buildVatRows(const VatEntry &entry, std::span<const Position> positions
 
 /// The day on which the last of them is settled; null when some isn't.
 QDate settledOn(std::span<const VatRow> rows);
-/// Whether the buyer owes the VAT of such an entry from its receipt on, although he deducts it as he pays.
-bool isOwedOnReceipt(EntryKind kind, int mode);
-/// Whether rows of such an entry declare some of it only as it is paid: so did earlier versions.
-bool isOwedOnPayment(std::span<const VatRow> rows, QDate received);
+/// The day on which VAT is due that the buyer owes, and deducts only as he pays. Null: not before he pays.
+QDate dayOwed(const VatEntry &entry);
+/// Whether rows of such an entry declare some of it only after the month of that day.
+bool isOwedLater(std::span<const VatRow> rows, QDate owed);
 
 /// Payrolls, internal documents, stocktakings, opening balances and transfers of the result have no VAT: build no rows.
 bool hasVatRows(EntryKind kind);

@@ -25,6 +25,13 @@ struct Declared : BooksTest {
         storeUncounted(R"(DELETE FROM firm."KSIEGVAT" WHERE "Data Vat" IS NOT NULL OR "Cel"=0)");
         ASSERT_EQ(vatRows(), "0 100 23 -");
     }
+    /// For a user who agrees to issue them.
+    void defineInternalInvoices()
+    {
+        ledger.tblFWewType.EnsureOpen();
+        ledger.tblFWewType.append();
+        ledger.tblFWewType.post();
+    }
     static void closeMonth(int month, bool closed = true)
     {
         const QDate first(2014, month, 1);
@@ -58,9 +65,7 @@ struct Declared : BooksTest {
 TEST_F(Declared, AnOldAcquisitionOfAClosedMonthGoesOnWaitingForItsPayment)
 {
     addOldImport({2014, 1, 10});
-    ledger.tblFWewType.EnsureOpen();
-    ledger.tblFWewType.append();
-    ledger.tblFWewType.post();
+    defineInternalInvoices();
     const AgreeingUser agrees;
     closeMonth(1);
     open();
@@ -86,6 +91,38 @@ TEST_F(Declared, AnOldAcquisitionOfAClosedMonthGoesOnWaitingForItsPayment)
               "9.2 2014-01-10\n13.8 2014-01-10\n-9.2 2014-02-05\n9.2 2014-02-05\n-13.8 2014-03-06\n13.8 2014-03-06");
     closeMonth(1);
     EXPECT_EQ(renumbered("F").substr(0, 14), "9.2 2014-01-10") << "so January declared it";
+}
+
+/// Invoiced in February, as books had it when January's VAT waited for the invoice.
+TEST_F(Declared, AServiceFromAbroadStaysInTheMonthThatDeclaredIt)
+{
+    begin(EntryKind::ServiceImport, QDate(2014, 2, 5));
+    entries["Data sprzedazy"] = QDate(2014, 1, 28);
+    entries["Sposob rozlicz. vat"] = 2;
+    addPosition("Netto", 100);
+    user.answer(Answer::No); // an internal invoice
+    entries.post();
+    user.take();
+    defineInternalInvoices();
+    const AgreeingUser agrees;
+    const std::string january = "-23 -\n23 -\n23 2014-01-28", february = "-23 -\n23 -\n23 2014-02-05";
+    EXPECT_EQ(renumbered("A"), january);
+    const auto openOldBooks = [this] {
+        entries.close();
+        storeUncounted(R"(UPDATE firm."KSIEGVAT" SET "Data Vat"='2014-02-05' WHERE "Data Vat" IS NOT NULL)");
+        programIni().update([](IniFile &settings) { forgetOldPayments(settings, 1); });
+        open();
+    };
+    openOldBooks();
+    EXPECT_EQ(renumbered("B"), february);
+    Clock::set(QDate(2014, 2, 20).startOfDay()); // January is due on the 25th
+    closeMonth(1);
+    EXPECT_EQ(renumbered("C"), february);
+    pay(100, {2014, 3, 6});
+    EXPECT_EQ(renumbered("D"), "23 2014-02-05\n-23 2014-03-06\n23 2014-03-06");
+    closeMonth(1, false);
+    openOldBooks();
+    EXPECT_EQ(stored(R"(SELECT min("Data Vat") FROM firm."KSIEGVAT")"), "2014-01-28");
 }
 
 TEST_F(Declared, ClosedMonthsOfConvertedBooksStayAsTheyWereDeclared)

@@ -102,6 +102,36 @@ TEST(VatRows, WhatTheBuyerOwesDoesNotWaitForHisPayment)
     }
 }
 
+TEST(VatRows, WhatTheBuyerOwesIsDueWhenHeBuysWhoeverInvoicesLater)
+{
+    struct Case {
+        EntryKind kind;
+        QDate sold, issued, received, owed;
+    };
+    const auto day = [](int month, int day) { return QDate(2014, month, day); };
+    for (const auto &[kind, sold, issued, received, owed] : std::initializer_list<Case>{
+             {ServiceImport, day(3, 28), day(4, 5), day(4, 5), day(3, 28)},
+             {ServiceImport, {}, day(3, 28), day(4, 5), day(4, 5)}, // not known before 2014
+             {BuyerIsTaxpayer, day(3, 28), day(4, 5), day(4, 5), day(3, 28)},
+             {GoodsImport, day(3, 28), day(3, 28), day(4, 5), day(3, 28)},
+             {EuAcquisition, day(3, 20), day(3, 28), day(4, 5), day(3, 28)},
+             {EuAcquisition, day(3, 20), day(4, 20), day(5, 5), day(4, 15)},
+             {EuAcquisition, day(3, 20), day(2, 28), day(4, 5), day(3, 20)},
+             {EuAcquisition, day(4, 1), day(4, 2), day(4, 5), day(4, 5)},
+         }) {
+        const VatEntry entry{.kind = kind,
+                             .mode = 2,
+                             .dates = {.receiptOrSale = received, .issued = issued, .sold = sold},
+                             .toPay = -100,
+                             .goodsImport33a = true};
+        EXPECT_EQ(dayOwed(entry), owed) << int(kind) << ' ' << qPrintable(issued.toString());
+        const std::string amounts = "100.00 + 23.00 = 123.00 on ", day = qPrintable(owed.toString(Qt::ISODate));
+        EXPECT_THAT(shown(buildVatRows(entry, std::array{position(10, 100)}, {}).rows),
+                    testing::ElementsAre(amounts + day, amounts + "-", "-100.00 + -23.00 = -123.00 on -"));
+    }
+    EXPECT_EQ(dayOwed({.kind = GoodsImport, .mode = 2, .dates = dates}), QDate()) << "paid at the border";
+}
+
 TEST(VatRows, LatestDateAndSideOfEachMode)
 {
     struct Case {
