@@ -52,12 +52,6 @@ void nameDocument(int row, const StoredInternalDocument &document)
     UpdateRow("AMORTST", row, {{"@I_NR_DOWODU", document.id}, {"Nr dowodu", document.number}});
 }
 
-/// As a document of several write-offs names it.
-QString lineOf(const WriteOff &one)
-{
-    return PadRight(one.number, 20) + ' ' + PadRight(one.name, 40) + ' ' + PadLeft(formatAmount(one.amount), 14) + '\r';
-}
-
 /// One document for all of them.
 StoredInternalDocument CreateWriteOffDocument(TRokMiesiac month, int event, const WriteOffs &writeOffs)
 {
@@ -65,7 +59,8 @@ StoredInternalDocument CreateWriteOffDocument(TRokMiesiac month, int event, cons
     QString joint;
     for (const WriteOff &one : writeOffs) {
         amount += one.amount;
-        joint += lineOf(one);
+        joint += PadRight(one.number, 20) + ' ' + PadRight(one.name, 40) + ' ' + PadLeft(formatAmount(one.amount), 14)
+            + '\r';
     }
     const int column = otherCostsColumnOf(Books::Kind(DM().CurrentFirmValue("Ksiegowosc").toInt()));
     return StoreInternalDocument(
@@ -87,17 +82,20 @@ struct Holder {
     TRokMiesiac month;
     QString text;
     Currency takenBack;
+    Currency doneAgain{}; ///< of what was taken back
 
-    QString line() const
+    QString line(Currency amount) const
     {
-        return "- nr " + document.number + " za " + ShoutedMonth(month) + ": " + formatAmount(takenBack);
+        return "- nr " + document.number + " za " + ShoutedMonth(month) + ": " + formatAmount(amount);
     }
-    /// Whether that write-off, done again, is the one that was taken back.
+    /// Whether that write-off, done again, is one that was taken back. Its asset may have another number by now, or
+    /// another name.
     bool holds(const WriteOff &again) const
     {
-        const QString numberAndName = again.description.section('\r', 0, 1) + '\r';
-        return (takenBack >= again.amount && text.contains(lineOf(again)))
-            || (takenBack == again.amount && text.startsWith(numberAndName));
+        const bool isNamed = (!again.number.isEmpty() && text.contains(again.number)) || text.contains(again.name.left(40));
+        return isNamed
+            && (takenBack == again.amount
+                || (takenBack > again.amount && text.contains(' ' + formatAmount(again.amount) + '\r')));
     }
 };
 
@@ -149,6 +147,7 @@ public:
     /// Offers what earlier runs left out, too. False: the user leaves it all.
     bool mayBook()
     {
+        askAboutHeld();
         refuseClosedMonths();
         if (!m_leftOut.empty()) {
             const QList<TRokMiesiac> earlier = months(m_leftOut);
@@ -216,10 +215,30 @@ private:
         for (Holder &holder : holdersOf(row.month()))
             if (holder.holds(again)) {
                 holder.takenBack -= again.amount;
+                holder.doneAgain += again.amount;
                 m_held[book.asset].emplace(row.month(), holder.document);
                 return true;
             }
         return false;
+    }
+    /// Whoever cancelled their cost in another way needs new documents.
+    void askAboutHeld()
+    {
+        QStringList documents;
+        for (const auto &[month, ofMonth] : m_holders)
+            for (const Holder &holder : ofMonth)
+                if (!holder.doneAgain.isZero())
+                    documents << holder.line(holder.doneAgain);
+        if (documents.isEmpty()
+            || agrees("Odpisy, które wykonujesz ponownie, są nadal ujęte na dowodach wewnętrznych:\r"
+                      + documents.join('\r')
+                      + "\rNowy dowód zaliczyłby je do kosztów drugi raz. Jest potrzebny tylko wtedy, gdy ich koszt "
+                        "został wycofany innym dowodem lub wpisem.\r\rPozostawić je na tych dowodach?"))
+            return;
+        for (const auto &[asset, ofAsset] : m_held)
+            for (const auto &[month, document] : ofAsset)
+                m_chosen[asset].insert(month);
+        m_held.clear();
     }
     /// Other write-offs that were taken back would be cost twice. Who doesn't want that goes on without the documents
     /// of such months. False: the month of the run is one of them.
@@ -230,7 +249,7 @@ private:
         for (const TRokMiesiac month : months(m_chosen))
             for (const Holder &holder : holdersOf(month))
                 if (!holder.takenBack.isZero()) {
-                    left << holder.line();
+                    left << holder.line(holder.takenBack);
                     doubled.insert(month);
                 }
         if (left.isEmpty()
@@ -311,7 +330,7 @@ QStringList DocumentsOfTakenBack(const QString &asset)
     QStringList documents;
     for (const Holder &holder : holders({}, {}))
         if (holder.text.contains(asset))
-            documents << holder.line();
+            documents << holder.line(holder.takenBack);
     return documents;
 }
 

@@ -1,6 +1,7 @@
 #include "assets/assets.h"
 #include "assets/writeofftext.h"
 #include "core/typedrows.h"
+#include "internal/generated.h"
 #include "internal/ksdm.h"
 #include "internal/posting.h"
 
@@ -380,28 +381,50 @@ TEST_F(Assets, WhatIsStillInADocumentIsNotBookedTwiceUnasked)
 
 TEST_F(Assets, AWriteOffDoneAgainBelongsToTheDocumentThatHoldsIt)
 {
-    for (const WriteOffDocuments kind : {WriteOffDocuments::Joint, WriteOffDocuments::OneEach}) {
-        const TRokMiesiac month{2014, kind == WriteOffDocuments::Joint ? 2 : 3};
-        if (assets.isEmpty())
-            for (const char *name : {"Prasa", "Tokarka"})
-                addAsset(12000, name);
-        module.WriteOffMonth(assets, month, kind);
+    for (const char *name : {"Prasa", "Tokarka"})
+        addAsset(12000, name);
+    for (const auto &[month, kind] : {std::pair(2, WriteOffDocuments::Joint), std::pair(3, WriteOffDocuments::OneEach)}) {
+        module.WriteOffMonth(assets, {2014, month}, kind);
         const std::string before = shownDocuments();
-        goToMonth(month.rok, month.miesiac);
+        goToMonth(2014, month);
         const QString number = months["Nr dowodu"].asString();
         EXPECT_NE(number, "");
         user.answer(Answer::Yes);
-        module.UndoAssetWriteOff(month, BothTracks);
+        module.UndoAssetWriteOff({2014, month}, BothTracks);
+        assets.edit();
+        assets[month == 2 ? "Nazwa" : "Nr ewidencyjny"] = "inaczej";
+        assets.post();
         user.take();
+        goToMonth(2014, month);
+        user.answer(Answer::Yes);
         user.answer(Answer::Yes);
         module.WriteOffAsset(BothTracks);
-        EXPECT_THAT(user.take().toStdString(), Not(HasSubstr("dowód")));
-        goToMonth(month.rok, month.miesiac);
+        EXPECT_THAT(user.take().toStdString(),
+                    HasSubstr(("są nadal ujęte na dowodach wewnętrznych:\r- nr " + number + " za ").toStdString()));
+        goToMonth(2014, month);
         EXPECT_EQ(months["Nr dowodu"].asString(), number);
         EXPECT_EQ(shownDocuments(), before);
     }
     module.WriteOffMonth(assets, {2014, 4}, WriteOffDocuments::Joint);
     EXPECT_EQ(user.take(), "") << "no earlier month lacks its document";
+}
+
+TEST_F(Assets, AWriteOffWhoseCostWasCancelledGetsANewDocument)
+{
+    addAsset();
+    module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
+    goToMonth(2014, 2);
+    user.answer(Answer::Yes);
+    module.UndoAssetWriteOff({2014, 2}, BothTracks);
+    StoreInternalDocument({.date = {2014, 2, 28}, .positions = {{13, -200}}});
+    user.answer(Answer::No); // the first document doesn't make it a cost any more
+    module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
+    EXPECT_EQ(shownDocuments(), "2014-02-28 13 200.00; 2014-02-28 13 -200.00; 2014-02-28 13 200.00");
+    goToMonth(2014, 2);
+    EXPECT_EQ(months["Nr dowodu"].asString(), "3/2014");
+    user.take();
+    module.WriteOffMonth(assets, {2014, 3}, WriteOffDocuments::Joint);
+    EXPECT_EQ(user.take(), "");
 }
 
 TEST_F(Assets, WhatEarlierRunsLeftOutIsOffered)
