@@ -155,6 +155,16 @@ static void tellOfCorrectedCosts(const QzTable &operations, const QString &asset
               "wewnętrznym.");
 }
 
+static void tellOfFormerCorrection(const QzTable &operations, const QString &asset)
+{
+    const Currency change = operations["Amortyzacja P"].asCurrency();
+    if (!change.isZero())
+        WarningMsg(QString("Usuwana korekta ") + (change.sign() < 0 ? "zmniejszała" : "zwiększała")
+                   + " odpisy środka " + PolishUpperCase(asset) + " o " + formatAmount(change.abs())
+                   + " zł.\rJeśli o tę kwotę poprawiono koszty dowodem wewnętrznym, usuń także ten dowód i jego wpis "
+                     "w księdze.");
+}
+
 /// The day that a write-off may not lie behind. A disposal waits for the write-off of its own month.
 void TSrDM::checkOperationLock(RowOperation action, QDate date) const
 {
@@ -270,6 +280,8 @@ void TSrDM::checkDeleteOperation() const
     checkOperationLock(RowOperation::Delete, date);
     if (changesValue(kindOf(tblOperacST)))
         refuseBelowWrittenOff(RowOperation::Delete);
+    if (kindOf(tblOperacST) == Correction)
+        tellOfFormerCorrection(tblOperacST, tblST["Skrot"].asString());
 }
 
 void TSrDM::WarnPlanNotCreated() const

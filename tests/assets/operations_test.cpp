@@ -298,6 +298,8 @@ TEST_F(Assets, WhoCorrectsWriteOffsHearsThatTheLedgerKeepsTheirCost)
     operations["Uwagi"] = "rabat";
     operations.post();
     EXPECT_EQ(user.take(), "");
+    operations.remove();
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("korekta zmniejszała odpisy środka PRASA o 100,00 zł."));
 }
 
 TEST_F(Assets, ASaleWithoutAValueIsAskedAbout)
