@@ -136,11 +136,15 @@ void CheckVatWindow(const CurrentEntry &entry)
     const bool payer = VatStatusAt(date).vatPayer;
     if (!window || !tblKsiega.Window || payer == *window)
         return;
+    const bool isMoved = entry.isCorrected() && date != tblKsiega["Data wpisu"].oldValue().toDate();
     throw Error("W dniu wpisu (" + formatDate(date) + ") firma " + (payer ? "JEST" : "NIE JEST")
                 + " płatnikiem VAT, a okno KSIĘGA PRZYCHODÓW I ROZCHODÓW "
                 + (payer ? "nie zawiera informacji dotyczących VAT" : "zawiera informacje dotyczące VAT")
                 + ". Zamknij okno, wybierz odpowiedni okres i otwórz je ponownie. O tym, jakie jest to okno, decyduje "
-                  "data bieżąca (F12).");
+                  "data bieżąca (F12)."
+                + (isMoved ? "\r\rDokumentu z innego okresu nie można przenieść na ten dzień: usuń go i wpisz "
+                             "ponownie w tamtym oknie."
+                           : ""));
 }
 
 void EditChecks::CheckPaymentsEdit(const QList<int> &entries)

@@ -4,6 +4,7 @@
 #include "core/countedrows.h"
 #include "core/detailrows.h"
 #include "core/messages.h"
+#include "ledger/editchecks.h"
 #include "ledger/storedrows.h"
 #include "ledger/totals.h"
 #include "ledger/vatperiods.h"
@@ -31,6 +32,7 @@ void FormerVat::askToBook()
         || m_entry.modes.PaymentsEditMode || m_entry.modes.ImportMode
         || VatStatusAt(tblKsiega["Data wpisu"].asDate()).vatPayer)
         return;
+    CheckVatWindow(m_entry); // it may refuse the day: then the VAT stays
     std::vector<Position> positions;
     Currency vat;
     for (const StoredPosition &stored : PositionsOf(m_entry.id())) {

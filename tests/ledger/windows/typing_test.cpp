@@ -18,6 +18,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QMessageBox>
+#include <gmock/gmock.h>
 #include <QPlainTextEdit>
 #include <QScopeGuard>
 #include <QToolButton>
@@ -342,6 +343,20 @@ TEST_F(LedgerWindow, AnEntryOutlivesAChangeToAPeriodWithoutVat)
         EXPECT_TRUE(user.take().contains("NIE JEST płatnikiem VAT"));
     }
     EXPECT_FALSE(entries.active());
+}
+
+TEST_F(LedgerWindow, ADocumentKeepsItsVatWhenADayWithoutVatIsRefused)
+{
+    add(EntryKind::Purchase, QDate(2014, 3, 5), 100);
+    database().exec(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od","Do","EnableVat")
+                       VALUES(1,1,'2000-01-01','2014-06-30',1),(2,1,'2014-07-01',NULL,0))");
+    user.take();
+    entries.edit();
+    entries["Data wpisu"] = QDate(2014, 7, 5);
+    EXPECT_THAT([&] { entries.post(); }, testing::ThrowsMessage<Error>(testing::HasSubstr("usuń go i wpisz ponownie")));
+    entries["Data wpisu"] = QDate(2014, 3, 6);
+    entries.post();
+    EXPECT_EQ(stored(R"(SELECT "Netto","Vat" FROM firm."KSIEGPOZ")"), "100 23");
 }
 
 TEST_F(LedgerWindow, ADateInAClosedMonthCanBeTypedAnew)
