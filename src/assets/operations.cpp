@@ -159,8 +159,8 @@ static void tellOfFormerCorrection(const QzTable &operations, const QString &ass
 {
     const Currency change = operations["Amortyzacja P"].asCurrency();
     if (!change.isZero())
-        WarningMsg(QString("Usuwana korekta ") + (change.sign() < 0 ? "zmniejszała" : "zwiększała")
-                   + " odpisy środka " + PolishUpperCase(asset) + " o " + formatAmount(change.abs())
+        WarningMsg(QString("Usuwana korekta ") + (change.sign() < 0 ? "zmniejszała" : "zwiększała") + " odpisy środka "
+                   + PolishUpperCase(asset) + " o " + formatAmount(change.abs())
                    + " zł.\rJeśli o tę kwotę poprawiono koszty dowodem wewnętrznym, usuń także ten dowód i jego wpis "
                      "w księdze.");
 }

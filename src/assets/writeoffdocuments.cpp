@@ -92,7 +92,8 @@ struct Holder {
     /// another name.
     bool holds(const WriteOff &again) const
     {
-        const bool isNamed = (!again.number.isEmpty() && text.contains(again.number)) || text.contains(again.name.left(40));
+        const bool isNamed =
+            (!again.number.isEmpty() && text.contains(again.number)) || text.contains(again.name.left(40));
         return isNamed
             && (takenBack == again.amount
                 || (takenBack > again.amount && text.contains(' ' + formatAmount(again.amount) + '\r')));

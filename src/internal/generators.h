@@ -32,3 +32,6 @@ struct BadDebtDocument {
 BadDebtDocument CorrectCostsForBadDebts(const DocumentPeriod &period);
 /// What another such document of the period would change its costs by, with what earlier ones lack. Changes nothing.
 Currency missingCostCorrections(const DocumentPeriod &period);
+/// Purchases of fixed assets that became overdue in the period, or were paid in it too late. Their cost are write-offs,
+/// which no such document corrects.
+QStringList overdueAssets(const DocumentPeriod &period);

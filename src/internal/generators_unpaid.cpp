@@ -260,6 +260,16 @@ Currency missingCostCorrections(const DocumentPeriod &period)
     return sum;
 }
 
+QStringList overdueAssets(const DocumentPeriod &period)
+{
+    QStringList assets;
+    for (const CostDocument &document : purchasesToCorrect(period))
+        if (hasRows(R"(firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "Kolumna"=?2)",
+                    {document.purchase.id, fixedAssetColumn}))
+            assets << correctedPurchase(document.number, document.purchase.entered, document.contractor);
+    return assets;
+}
+
 BadDebtDocument CorrectCostsForBadDebts(const DocumentPeriod &period)
 {
     BadDebtDocument made;

@@ -383,7 +383,8 @@ TEST_F(Assets, AWriteOffDoneAgainBelongsToTheDocumentThatHoldsIt)
 {
     for (const char *name : {"Prasa", "Tokarka"})
         addAsset(12000, name);
-    for (const auto &[month, kind] : {std::pair(2, WriteOffDocuments::Joint), std::pair(3, WriteOffDocuments::OneEach)}) {
+    for (const auto &[month, kind] :
+         {std::pair(2, WriteOffDocuments::Joint), std::pair(3, WriteOffDocuments::OneEach)}) {
         module.WriteOffMonth(assets, {2014, month}, kind);
         const std::string before = shownDocuments();
         goToMonth(2014, month);

@@ -522,6 +522,15 @@ TEST_F(DebtsTest, CostsAreTakenBackUntilTheyArePaid)
                 HasSubstr("korekta kosztów\":\r- nr 1/2014 z 28-02-2014 za okres od 01-02-2014 do 28-02-2014\r- nr 2"));
 }
 
+TEST_F(DebtsTest, AssetsThatArentPaidInTimeAreNamed)
+{
+    purchase("FZ 7", {2014, 1, 10}, {2014, 1, 10}, fixedAssetColumn, 1000);
+    asked(1, 1230, {2014, 1, 24});
+    EXPECT_THAT(overdueAssets(month(2014, 1)), testing::IsEmpty());
+    EXPECT_EQ(overdueAssets(month(2014, 2)), QStringList("FZ 7 z 10-01-2014 (Żuk GmbH)"));
+    EXPECT_EQ(corrected(2014, 2), "Brak złych długów w wybranym okresie.");
+}
+
 /// Its final invoice holds the whole cost, but asks only for the rest.
 TEST_F(DebtsTest, AnAdvanceThatWasPaidStaysACost)
 {

@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "base/formats.h"
 #include "base/plurals.h"
+#include "core/firstlines.h"
 #include "core/messages.h"
 #include "core/requiredvalues.h"
 #include "core/session.h"
@@ -112,6 +113,11 @@ void checkDebtDate(const DocumentPeriod &period)
     if (period.date < WorkingPeriodBegin() || period.date > WorkingPeriodEnd())
         throw Error("Wybrana data utworzenia DW nie należy do aktualnego okresu przeglądania (F12 lub menu Ustawienia "
                     "- Bieżąca data i okres).");
+    if (const QStringList assets = overdueAssets(period); !assets.isEmpty())
+        InfoMsg("Za te środki trwałe nie zapłacono w terminie albo zapłacono w tym okresie po terminie:\r"
+                + firstLines(assets)
+                + "\r\rOdpisy amortyzacyjne od niezapłaconej części też nie są kosztem, dopóki nie zapłacisz, ale tego "
+                  "dowód nie obejmuje. Popraw ich koszty zwykłym dowodem wewnętrznym.");
 }
 
 StoredInternalDocument correctDebts(const DocumentPeriod &period)

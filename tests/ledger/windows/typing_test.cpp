@@ -18,10 +18,10 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QMessageBox>
-#include <gmock/gmock.h>
 #include <QPlainTextEdit>
 #include <QScopeGuard>
 #include <QToolButton>
+#include <gmock/gmock.h>
 
 TEST_F(LedgerWindow, APurchaseIsTypedWithoutTheMouse)
 {
