@@ -32,6 +32,7 @@ private:
     void askAboutSameDocument();
     void refuseTypedMeanwhile() const;
     void askAheadForStoring() const;
+    void askAboutCustomsVat() const;
     void askAboutCreditNote() const;
     void askAboutCorrectedWhole() const;
     void askAboutCorrectionsOfOthers() const;

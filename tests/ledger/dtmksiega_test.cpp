@@ -1389,6 +1389,24 @@ TEST_F(LedgerTest, FlatRateFarmersHaveTheOldRate)
     entries.cancel();
 }
 
+TEST_F(LedgerTest, VatPaidAtCustomsIsNotDeclaredOnceMore)
+{
+    const auto import = [this](std::initializer_list<Answer> answers) {
+        begin(GoodsImport, QDate(2014, 3, 5));
+        addPosition("Netto", 100);
+        for (const Answer answer : answers)
+            user.answer(answer);
+        entries.post();
+        user.take();
+        return stored(R"(SELECT "ImpTow" FROM firm."KSIEGA" ORDER BY "@I" DESC LIMIT 1)");
+    };
+    EXPECT_THROW(import({Answer::Cancel}), AbortError);
+    entries.cancel();
+    EXPECT_EQ(import({Answer::No}), "0");
+    EXPECT_EQ(import({Answer::Yes, Answer::No}), "1") << "declared, and no internal invoice";
+    EXPECT_EQ(import({Answer::No}), "1") << "asked about its internal invoice alone";
+}
+
 TEST_F(LedgerTest, FuelHasItsVatAmongTheCosts)
 {
     begin(Purchase, QDate(2014, 3, 5));
