@@ -136,11 +136,13 @@ Payment inCurrency(Payment payment, int currency, const ExchangeRate &rate)
 
 Payments RecalcPaymentRates(Payments payments, int currency, const ExchangeRate &rate, int vatCurrency)
 {
-    for (Payment &payment : payments)
+    for (Payment &payment : payments) {
+        const bool isPaidAtItsRate = !payment.isBooked() && payment.isPaid() && payment.paid.rate == payment.rate;
         if (payment.currency == currency)
-            payment = atRate(payment, rate);
+            payment = isPaidAtItsRate ? inCurrency(payment, currency, rate) : atRate(payment, rate);
         else if (!payment.isBooked() && (vatCurrency == 0 || payment.currency != vatCurrency))
             payment = inCurrency(payment, currency, rate);
+    }
     return payments;
 }
 

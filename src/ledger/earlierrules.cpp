@@ -11,23 +11,24 @@
 OwedVat owedVatOf(int entry, const Row &now, const DetailsBefore *corrected)
 {
     using enum OwedVat;
-    const auto dayOf = [](const Row &row, OwedVat rule) {
-        VatEntry owed = vatEntryOf(row);
-        owed.owed = rule;
-        return dayOwed(owed);
+    const auto by = [](const Row &row, OwedVat rule) {
+        VatEntry entry = vatEntryOf(row);
+        entry.owed = rule;
+        return entry;
     };
-    if (!dayOf(now, WhenBought).isValid())
+    if (!dayOwed(by(now, WhenBought)).isValid())
         return WhenBought;
     const Row before = StoredEntry(entry);
-    if (before["Rodzaj"].isNull() || !dayOf(before, WhenBought).isValid())
+    if (before["Rodzaj"].isNull() || !dayOwed(by(before, WhenBought)).isValid())
         return WhenBought;
     const std::vector<VatRow> rows = corrected ? corrected->registerRows() : VatRowsOf(entry);
-    const auto wasOwed = [&](OwedVat rule) { return !isOwedLater(rows, dayOf(before, rule)); };
-    const OwedVat stored = wasOwed(WhenBought) ? WhenBought : wasOwed(OnReceipt) ? OnReceipt : OnPayment;
+    const OwedVat stored = isDeclaredSo(by(before, WhenBought), rows) ? WhenBought
+        : isDeclaredSo(by(before, OnReceipt), rows)                   ? OnReceipt
+                                                                      : OnPayment;
     if (std::ranges::any_of(rows, [](const VatRow &row) { return row.date.isValid() && IsVatDeclared(row.date); }))
         return stored;
     for (const OwedVat rule : {WhenBought, OnReceipt})
-        if (rule == stored || !IsVatDeclared(dayOf(now, rule)))
+        if (rule == stored || !IsVatDeclared(dayOwed(by(now, rule))))
             return rule;
     return OnPayment;
 }

@@ -132,6 +132,8 @@ EntryFields completeEntry(EntryFields entry, TypedField typed, const EntrySurrou
     switch (typed) {
     case TypedField::Kind:
         c.e.received = isPurchase(entry.kind) ? entry.entered : QDate();
+        if (isPurchase(entry.kind) && !c.hasBothDates())
+            c.e.sold = {}; // it was a sale until now
         c.e.goodsImport33a = c.mayBeGoodsImport33a();
         c.dateSale();
         c.dateDue();

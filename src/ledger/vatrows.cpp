@@ -174,12 +174,26 @@ static bool isAfterMonthOf(QDate owed, QDate settled)
     return !settled.isValid() || settled > EndOfMonthDate(owed);
 }
 
+static bool isBeforeMonthOf(QDate owed, QDate settled)
+{
+    return settled.isValid() && settled < StartOfMonthDate(owed);
+}
+
+/// Whoever pays for a service or a domestic purchase before he gets it owes its VAT then; not so for goods from abroad.
+static bool isOwedAhead(const VatEntry &entry)
+{
+    return entry.owed != OwedVat::WhenBought
+        || (entry.kind != EntryKind::EuAcquisition && entry.kind != EntryKind::GoodsImport);
+}
+
 /// What is paid after the month in which it is owed is declared as due then all the same, and only deducted later. A
 /// row counts as both, so that one without deduction declares it first and is taken back when it is paid.
-static std::vector<VatRow> dueUnpaid(const std::vector<VatRow> &byPayments, QDate owed)
+static std::vector<VatRow> dueWhenOwed(const std::vector<VatRow> &byPayments, QDate owed, bool isOwedAhead)
 {
     std::vector<VatRow> rows;
-    for (const VatRow &row : byPayments) {
+    for (VatRow row : byPayments) {
+        if (!isOwedAhead && isBeforeMonthOf(owed, row.date))
+            row.date = owed;
         if (!isAfterMonthOf(owed, row.date)) {
             rows.push_back(row);
             continue;
@@ -198,13 +212,16 @@ static std::vector<VatRow> dueUnpaid(const std::vector<VatRow> &byPayments, QDat
     return rows;
 }
 
-bool isOwedLater(std::span<const VatRow> rows, QDate owed)
+bool isDeclaredSo(const VatEntry &entry, std::span<const VatRow> rows)
 {
-    VatAmounts later; // what was declared before is taken back there
+    const QDate owed = dayOwed(entry);
+    VatAmounts before, after; // what was declared before is taken back there
     for (const VatRow &row : rows)
         if (isAfterMonthOf(owed, row.date))
-            later += row.amounts;
-    return !later.isZero();
+            after += row.amounts;
+        else if (isBeforeMonthOf(owed, row.date))
+            before += row.amounts;
+    return after.isZero() && (before.isZero() || isOwedAhead(entry));
 }
 
 QDate settledOn(std::span<const VatRow> rows)
@@ -226,7 +243,7 @@ EntryVat buildVatRows(const VatEntry &entry, std::span<const Position> positions
     if (mode.by == VatMode::By::Payments) {
         rows = splitByPayments(entry, rows, payments);
         if (const QDate owed = dayOwed(entry); owed.isValid())
-            rows = dueUnpaid(rows, owed);
+            rows = dueWhenOwed(rows, owed, isOwedAhead(entry));
         return {rows, dateIsTyped ? std::nullopt : std::optional(settledOn(rows))};
     }
     const QDate date = vatDate(mode, entry.dates);

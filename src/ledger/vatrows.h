@@ -42,7 +42,8 @@ struct VatRow {
     bool operator==(const VatRow &) const = default;
 };
 
-/// When VAT is declared as due that the buyer owes, and deducts only as he pays. Earlier versions did so later.
+/// When VAT is declared as due that the buyer owes, and deducts only as he pays. Earlier versions did so later, but for
+/// goods from abroad that were paid in advance.
 enum class OwedVat { WhenBought, OnReceipt, OnPayment };
 
 struct VatEntry {
@@ -88,8 +89,8 @@ EntryVat buildVatRows(const VatEntry &entry, std::span<const Position> positions
 QDate settledOn(std::span<const VatRow> rows);
 /// The day on which VAT is due that the buyer owes, and deducts only as he pays. Null: not before he pays.
 QDate dayOwed(const VatEntry &entry);
-/// Whether rows of such an entry declare some of it only after the month of that day.
-bool isOwedLater(std::span<const VatRow> rows, QDate owed);
+/// Whether these rows of such an entry declare its VAT as due in the month of that day.
+bool isDeclaredSo(const VatEntry &entry, std::span<const VatRow> rows);
 
 /// Payrolls, internal documents, stocktakings, opening balances and transfers of the result have no VAT: build no rows.
 bool hasVatRows(EntryKind kind);

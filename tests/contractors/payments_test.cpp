@@ -141,6 +141,21 @@ TEST(RecalcPaymentRates, KeepsTheVatThatIsPaidInZloty)
     EXPECT_EQ(inOther.toPay, (DualAmount{310, 100})) << "the amount in the currency stands";
 }
 
+TEST(RecalcPaymentRates, APaymentLeavesNoDifferenceThatNobodyTyped)
+{
+    Payment proposed{.currency = euro, .toPay = {410, 100}, .rate = {4.1_zl}, .paid = {{410, 100}, {4.1_zl}, today}};
+    Payment typed = proposed, booked = proposed;
+    typed.paid.rate = {4.3_zl};
+    typed.paid.amount.pln = 430;
+    booked.cashItem = 1;
+    const auto differenceOf = [](const Payment &payment) {
+        return RecalcPaymentRates({payment}, euro, {4.2_zl})[0].exchangeDifference;
+    };
+    EXPECT_EQ(differenceOf(proposed), 0);
+    EXPECT_EQ(differenceOf(typed), 10);
+    EXPECT_EQ(differenceOf(booked), -10) << "its zł stand in the report";
+}
+
 TEST(Payment, PartLeavesTheRestOpenAndComesBack)
 {
     Payments rows = payInstalment({open(1, 100)}, 1, 60, one, today, cash).payments;

@@ -125,9 +125,13 @@ TEST(VatRows, WhatTheBuyerOwesIsDueWhenHeBuysWhoeverInvoicesLater)
                              .toPay = -100,
                              .goodsImport33a = true};
         EXPECT_EQ(dayOwed(entry), owed) << int(kind) << ' ' << qPrintable(issued.toString());
+        const std::array bought{position(10, 100)};
         const std::string amounts = "100.00 + 23.00 = 123.00 on ", day = qPrintable(owed.toString(Qt::ISODate));
-        EXPECT_THAT(shown(buildVatRows(entry, std::array{position(10, 100)}, {}).rows),
+        EXPECT_THAT(shown(buildVatRows(entry, bought, {}).rows),
                     testing::ElementsAre(amounts + day, amounts + "-", "-100.00 + -23.00 = -123.00 on -"));
+        const bool isOwedAhead = kind == ServiceImport || kind == BuyerIsTaxpayer;
+        EXPECT_THAT(shown(buildVatRows(entry, bought, std::array{VatPayment{QDate(2014, 1, 9), 100, 1}}).rows),
+                    testing::ElementsAre(amounts + (isOwedAhead ? "2014-01-09" : day)));
     }
     EXPECT_EQ(dayOwed({.kind = GoodsImport, .mode = 2, .dates = dates}), QDate()) << "paid at the border";
 }

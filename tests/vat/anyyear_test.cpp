@@ -14,6 +14,8 @@ struct AnyYear : BooksTest, testing::WithParamInterface<int> {
     AnyYear()
     {
         declareAnyhow();
+        database().exec(R"(INSERT INTO firm."DOCTYPE"("@I","Nazwa","Rodzaj","Uklad","Pierwszy","Wroku")
+                           VALUES(1,'FW',5,'#/RRRR',1,2014))");
         setFirm("AutoVatDebt", true);
         setFirm("MetodaKasowaNew", GetParam() % 2);
         WorkDates dates = session().dates();
@@ -41,7 +43,11 @@ struct AnyYear : BooksTest, testing::WithParamInterface<int> {
 
     void addDocument()
     {
-        begin(number(2) ? EntryKind::Sale : EntryKind::Purchase, day());
+        using enum EntryKind;
+        static constexpr EntryKind kinds[]{Sale, Sale, Purchase, Purchase, EuAcquisition, ServiceImport};
+        begin(kinds[number(std::size(kinds))], day());
+        if (number(3) == 0) // its invoice comes later
+            entries["Data sprzedazy"] = entries["Data wpisu"].asDate().addDays(-number(40));
         positions.append();
         if (ledger.current.Kind() == EntryKind::Purchase && number(3) == 0)
             positions["Cel"] = int(Purpose::Sm); // partly deducted
