@@ -22,9 +22,9 @@ static QDate lastMonthOfQuarter(QDate day, bool ofVat)
     return QDate(day.year(), (day.month() + 2) / 3 * 3, 1);
 }
 
-static QDate lastMonthOf(VatDeclaration kind, QDate day)
+QDate LastMonthOfVatDeclaration(QDate day)
 {
-    return kind == VatDeclaration::Monthly ? monthOf(day) : lastMonthOfQuarter(day, true);
+    return VatDeclarationOf(day) == VatDeclaration::Monthly ? monthOf(day) : lastMonthOfQuarter(day, true);
 }
 
 namespace {
@@ -42,7 +42,7 @@ static std::optional<Vat7Row> vat7Of(QDate day)
     for (const auto &[month, quarterly, withAdvances, closed, status] : rowsOf<QDate, bool, bool, bool, int>(
              R"(SELECT "@Data","@VAT7K","@VAT7D","Closed","STATUS" FROM firm."VAT7"
                 WHERE "@Data" IN (?1,?2) OR ("@Data"=?3 AND ("@VAT7K"<>0 OR "@VAT7D"<>0)) ORDER BY "@Data","@I" LIMIT 1)",
-             {monthOf(day), lastMonthOf(VatDeclarationOf(day), day), lastMonthOfQuarter(day, true)}))
+             {monthOf(day), LastMonthOfVatDeclaration(day), lastMonthOfQuarter(day, true)}))
         return Vat7Row{month, quarterly, withAdvances, closed, status >= sent};
     return {};
 }
@@ -69,7 +69,7 @@ bool IsVatClosed(QDate day)
 
 bool IsVatDeclared(QDate day)
 {
-    const QDate month = lastMonthOf(VatDeclarationOf(day), day);
+    const QDate month = LastMonthOfVatDeclaration(day);
     return Clock::today() > EndOfMonthDate(month).addDays(25) || IsVatClosed(day);
 }
 

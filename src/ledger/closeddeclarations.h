@@ -10,6 +10,8 @@ using ClosedDeclaration = std::pair<QString, QDate>; ///< what it is called, and
 
 /// "VAT-7K", when the declaration of the current firm that holds the day is closed.
 std::optional<ClosedDeclaration> ClosedVatDeclaration(QDate day, bool taxi);
+/// The first day of the last month for which the VAT of that day is declared.
+QDate LastMonthOfVatDeclaration(QDate day);
 /// Whether the books or the VAT declaration of this day are closed, or the declaration was sent.
 bool IsVatClosed(QDate day);
 /// The same, or it was to be declared by now: who prints declarations needn't close them.

@@ -16,6 +16,7 @@
 #include "data/dm.h"
 #include "data/vatmodes.h"
 #include "engine/askahead.h"
+#include "ledger/closeddeclarations.h"
 #include "ledger/editchecks.h"
 #include "ledger/ordinals.h"
 #include "ledger/pitdebts.h"
@@ -75,6 +76,7 @@ void PostChecks::beforePost()
     askAboutRest();
     askAboutTypedVat();
     askAboutTypedVatDays();
+    askAboutLateVat();
     askAboutDroppedPayments();
     askAboutSameDocument();
     askAboutCustomsVat();
@@ -200,6 +202,29 @@ void PostChecks::askAboutTypedVatDays() const
                             + formatDate(left.toDate())
                             + ", \"Korekta VAT\"). Popraw ją tam, bo według niej VAT trafia do deklaracji.\r\r"
                               "Zatwierdzić mimo to?");
+}
+
+/// What the buyer owes is due when he buys, and not when the invoice comes. Nobody loses by that where all of it is
+/// deducted with it or stands in the same declaration, unless a summary of trade with the EU tells its month.
+void PostChecks::askAboutLateVat() const
+{
+    const VatEntry entry = vatEntryOf(tblKsiega);
+    const QDate declared = vatDay(), owed = dayBought(entry);
+    if (m_entry.modes.ImportMode || m_entry.isCorrected() || !tblKsiega["IsVat"].asBoolean()
+        || tblKsiega["KorektaVat"].asBoolean() || vatMode(entry.mode).date != VatMode::DateOf::ReceiptOrSale
+        || !declared.isValid() || !owed.isValid() || owed >= StartOfMonthDate(declared))
+        return;
+    const auto isLate = [&] {
+        return LastMonthOfVatDeclaration(owed) != LastMonthOfVatDeclaration(declared)
+            && std::ranges::any_of(PositionsOf(m_entry.id()), [](const StoredPosition &stored) {
+                   return stored.position.purpose != Purpose::So && !stored.position.vat.isZero();
+               });
+    };
+    if (entry.kind == EuAcquisition || isLate())
+        GoOnOnlyIfConfirmed("VAT od tego zakupu jest należny już " + formatDate(owed)
+                            + ", a trafi do deklaracji z datą " + formatDate(declared)
+                            + ". Żeby był we właściwym miesiącu, wybierz na zakładce Rozliczenie VAT \"inna data\" i "
+                              "wpisz dzień, w którym jest należny.\r\rZatwierdzić bez tego?");
 }
 
 /// A slip in the year takes an entry's VAT out of every declaration.

@@ -24,6 +24,7 @@ private:
     TypedVat typedVat() const;
     void askAboutTypedVat() const;
     void askAboutTypedVatDays() const;
+    void askAboutLateVat() const;
     QDate vatDay() const; ///< on which its VAT would be settled
     void askAboutFarDates() const;
     void askAboutMissing() const;

@@ -53,14 +53,24 @@ EntryDates vatDatesOf(const QzTable &entries)
     return readVatDates(entries);
 }
 
-VatEntry vatEntryOf(const Row &entry)
+template <typename Source> static VatEntry readVatEntry(const Source &entry)
 {
     return {.kind = EntryKind(entry["Rodzaj"].asInteger()),
             .mode = entry["Sposob rozlicz. vat"].asInteger(),
-            .dates = vatDatesOf(entry),
+            .dates = readVatDates(entry),
             .buyerIsTaxpayer = entry["NabywcaPodatnikiem"].asBoolean(),
             .euService = entry["WewExpUsl"].asBoolean(),
             .goodsImport33a = entry["ImpTow"].asBoolean()};
+}
+
+VatEntry vatEntryOf(const Row &entry)
+{
+    return readVatEntry(entry);
+}
+
+VatEntry vatEntryOf(const QzTable &entries)
+{
+    return readVatEntry(entries);
 }
 
 // --- Positions

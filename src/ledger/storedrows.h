@@ -15,6 +15,7 @@ EntryFacts factsOf(const QzTable &entries);
 EntryDates vatDatesOf(const Row &entry); ///< on which its VAT may be settled
 EntryDates vatDatesOf(const QzTable &entries);
 VatEntry vatEntryOf(const Row &entry); ///< what its own columns tell of it
+VatEntry vatEntryOf(const QzTable &entries);
 
 /// A position from a row of KSIEGPOZ, stored or typed.
 Position positionOf(const Row &row);

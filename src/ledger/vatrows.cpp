@@ -142,31 +142,27 @@ static std::vector<VatRow> splitByPayments(const VatEntry &entry, const std::vec
     return rows;
 }
 
-static bool isOwedByBuyer(const VatEntry &entry)
+QDate dayBought(const VatEntry &entry)
 {
-    const bool buyerOwesVat = entry.kind == EntryKind::EuAcquisition || entry.kind == EntryKind::ServiceImport
-        || entry.kind == EntryKind::BuyerIsTaxpayer || (entry.kind == EntryKind::GoodsImport && entry.goodsImport33a);
-    const VatMode &mode = vatMode(entry.mode);
-    return buyerOwesVat && mode.by == VatMode::By::Payments && mode.date == VatMode::DateOf::None;
-}
-
-/// Goods from the EU: with their invoice, but on the 15th of the month after their delivery at the latest. All others:
-/// on the day of their sale.
-static QDate dayBought(EntryKind kind, const EntryDates &dates)
-{
+    const auto &[kind, dates] = std::tie(entry.kind, entry.dates);
+    if (kind == EntryKind::ServiceImport || kind == EntryKind::BuyerIsTaxpayer
+        || (kind == EntryKind::GoodsImport && entry.goodsImport33a))
+        return dates.sold.isValid() ? dates.sold : dates.receiptOrSale;
     if (kind != EntryKind::EuAcquisition)
-        return dates.sold;
+        return {};
     return dates.sold.isValid() ? std::min(std::max(dates.issued, dates.sold), EndOfMonthDate(dates.sold).addDays(15))
                                 : dates.issued;
 }
 
 QDate dayOwed(const VatEntry &entry)
 {
-    if (!isOwedByBuyer(entry) || entry.owed == OwedVat::OnPayment)
+    const VatMode &mode = vatMode(entry.mode);
+    const QDate received = entry.dates.receiptOrSale, bought = dayBought(entry);
+    if (!bought.isValid() || mode.by != VatMode::By::Payments || mode.date != VatMode::DateOf::None
+        || entry.owed == OwedVat::OnPayment)
         return {};
-    const QDate received = entry.dates.receiptOrSale, bought = dayBought(entry.kind, entry.dates);
-    const bool isInOtherMonth = bought.isValid() && StartOfMonthDate(bought) != StartOfMonthDate(received);
-    return entry.owed == OwedVat::WhenBought && isInOtherMonth ? bought : received;
+    return entry.owed == OwedVat::WhenBought && StartOfMonthDate(bought) != StartOfMonthDate(received) ? bought
+                                                                                                       : received;
 }
 
 static bool isAfterMonthOf(QDate owed, QDate settled)

@@ -87,7 +87,10 @@ EntryVat buildVatRows(const VatEntry &entry, std::span<const Position> positions
 
 /// The day on which the last of them is settled; null when some isn't.
 QDate settledOn(std::span<const VatRow> rows);
-/// The day on which VAT is due that the buyer owes, and deducts only as he pays. Null: not before he pays.
+/// The day on which a purchase is taxed whose VAT the buyer owes: goods from the EU with their invoice, but on the 15th
+/// of the month after their delivery at the latest, all others when they are sold. Null for other entries.
+QDate dayBought(const VatEntry &entry);
+/// The same for VAT that he deducts only as he pays, as it is declared. Null: not before he pays.
 QDate dayOwed(const VatEntry &entry);
 /// Whether these rows of such an entry declare its VAT as due in the month of that day.
 bool isDeclaredSo(const VatEntry &entry, std::span<const VatRow> rows);

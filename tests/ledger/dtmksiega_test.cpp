@@ -573,6 +573,36 @@ TEST_F(LedgerTest, ACreditNoteToACustomerTellsWhenItLowersVat)
     EXPECT_THAT(asked(), testing::HasSubstr("czeka jeszcze na zapłatę"));
 }
 
+TEST_F(LedgerTest, VatThatWasDueBeforeItsInvoiceCameIsAskedAboutWhereItsMonthMatters)
+{
+    struct Case {
+        EntryKind kind;
+        Purpose purpose;
+        bool quarterly, isAsked;
+    };
+    for (const auto &[kind, purpose, quarterly, isAsked] :
+         std::initializer_list<Case>{{EuAcquisition, Purpose::So, true, true},
+                                     {ServiceImport, Purpose::So, false, false},
+                                     {ServiceImport, Purpose::Bo, false, true},
+                                     {ServiceImport, Purpose::Bo, true, false},
+                                     {Purchase, Purpose::Bo, false, false}}) {
+        storeUncounted(R"(DELETE FROM bin."VATTYPE")");
+        storeUncounted(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od","EnableVat","Vat7K")
+                          VALUES(1,1,'2000-01-01',1,?1))",
+                       {int(quarterly)});
+        begin(kind, {2014, 3, 5});
+        entries["Data wystawienia"] = QDate(2014, 2, 26);
+        positions.append();
+        positions["Cel"] = int(purpose);
+        positions["Netto"] = 100;
+        positions.post();
+        for (int answers = int(isAsked) + int(kind != Purchase); answers > 0; --answers) // an internal invoice, too
+            user.answer(answers == 1 && kind != Purchase ? Answer::No : Answer::Yes);
+        entries.post();
+        EXPECT_EQ(user.take().contains("jest należny już 26-02-2014"), isAsked) << int(kind) << ' ' << quarterly;
+    }
+}
+
 TEST_F(LedgerTest, WhatWasTypedBackIsStoredSo)
 {
     add(Sale, QDate(2014, 3, 5), 100);
