@@ -66,6 +66,27 @@ static QStringList salesWithoutSummary(const QString &folder, int year, QDate un
     return numbers;
 }
 
+/// What stands in the column of assets is never a cost by itself. Whoever lists his assets without their documents has
+/// them with the same value.
+static QStringList boughtAssetsNotListed(const QString &folder, const DateSpan &days)
+{
+    QStringList numbers;
+    if (!database().tableExists(folder, "DOKST"))
+        return numbers;
+    const QString firm = database().schema(folder);
+    for (const auto &[number] :
+         rowsOf<QString>("SELECT DISTINCT k.\"Nr dowodu\" FROM " + firm + R"(."KSIEGA" AS k JOIN )" + firm
+                             + R"(."KSIEGPOZ" AS p ON p."@IKsiega"=k."@I" AND p."Kolumna"=?3 AND p."Netto">0
+                    WHERE k."Data wpisu" BETWEEN ?1 AND ?2
+                      AND NOT EXISTS(SELECT 1 FROM )"
+                             + firm + R"(."DOKST" AS d WHERE d."@I_KSIEGI"=k."@I" OR d."Nr dowodu"=k."Nr dowodu")
+                      AND NOT EXISTS(SELECT 1 FROM )"
+                             + firm + R"(."ST" AS s WHERE s."Wartosc poczatkowa"=p."Netto") ORDER BY k."Nr dowodu")",
+                         {days.from, days.to, fixedAssetColumn}))
+        numbers << number;
+    return numbers;
+}
+
 /// "FIRMA: nr 1, 2": the first ones of many.
 static QString numbered(const QString &firm, const QStringList &numbers)
 {
@@ -162,6 +183,8 @@ UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
                 found.withOtherColumns << numbered(source.name, others);
             if (const QStringList sales = salesWithoutSummary(folder, year.year(), end); !sales.isEmpty())
                 found.withoutSummary << numbered(source.name, sales);
+            if (const QStringList bought = boughtAssetsNotListed(folder, {begin, end}); !bought.isEmpty() && hasCosts)
+                found.withoutAssets << numbered(source.name, bought);
         }
         if (const auto uneven = source.partnership ? FirstUnevenShares(source.firm, {begin, end}) : std::nullopt)
             found.withUnevenShares << source.name + ": od " + formatDate(uneven->first) + " łącznie "
@@ -232,6 +255,10 @@ void CheckBeforeClosing(const TaxYear &year, TaxKind settlement, const Row &row)
         ask("Nie dokonano jeszcze planowanych odpisów amortyzacyjnych, więc brakuje ich w kosztach:"
             + named(books.withoutWriteOffs)
             + "\r\rWykonuje je „Dokonaj odpisów za miesiąc...” w oknie Środki trwałe. Kontynuować mimo to?");
+    if (!books.withoutAssets.isEmpty())
+        ask("Te zakupy stoją w księdze w kolumnie ST, a nie ma ich wśród środków trwałych, więc w kosztach nie "
+            "będzie odpisów od nich:"
+            + named(books.withoutAssets) + "\r\rWpisuje się je w oknie Środki trwałe. Kontynuować mimo to?");
     if (!books.withoutTripCosts.isEmpty())
         ask("Kosztów przejazdów pojazdami prywatnymi nie ma jeszcze w księdze:" + named(books.withoutTripCosts)
             + "\r\rDowód z nimi tworzy „Utwórz dowód wewnętrzny” w oknie Zestawienie kosztów (Pojazdy). "

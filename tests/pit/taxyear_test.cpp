@@ -433,6 +433,22 @@ TEST_F(OwnerYear, NamesCostsOfTripsThatAreMissing)
         << "behind a month with a document none can be made";
 }
 
+/// They are written off only from the list of assets, so that one that isn't there is never a cost.
+TEST_F(OwnerYear, NamesBoughtAssetsThatNobodyListed)
+{
+    addFirm(1, Books::Ledger);
+    addShare(1, 100, "1.1.2021");
+    for (const char *amount : {"5000", "6000", "7000", "8000", "-5000"})
+        book(1, "5.2.2021", {{18, amount}}, EntryKind::Purchase);
+    exec(R"(UPDATE firm."KSIEGA" SET "Nr dowodu"='FZ '||"@I")");
+    exec(R"(INSERT INTO firm."DOKST"("@I","@I_ST","@I_KSIEGI","Nr dowodu") VALUES(1,1,2,'FZ 2'),(2,1,NULL,'FZ 3'))");
+    exec(R"(INSERT INTO firm."ST"("@I","Wartosc poczatkowa") VALUES(1,13000),(2,8000))");
+    TaxYear year(owner, TaxKind::Pit5, 2021);
+    year.gather();
+    EXPECT_EQ(unfinishedBooks(year, {2021, 1}).withoutAssets.join('|'), "FIRMA 1: nr FZ 1");
+    EXPECT_EQ(unfinishedBooks(year, {2021, 2}).withoutAssets.join('|'), "") << "asked once";
+}
+
 TEST_F(OwnerYear, NamesSalesThatWaitForTheirSummary)
 {
     addFirm(1, Books::Ledger);
