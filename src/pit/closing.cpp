@@ -87,6 +87,29 @@ static QStringList boughtAssetsNotListed(const QString &folder, const DateSpan &
     return numbers;
 }
 
+/// What wasn't written off of a sold asset is a cost once its list tells the sale. Any disposal of those days can be
+/// it.
+static QStringList soldAssetsStillListed(const QString &folder, const DateSpan &days)
+{
+    QStringList numbers;
+    if (!database().tableExists(folder, "DOKST"))
+        return numbers;
+    const QString firm = database().schema(folder),
+                  disposals = firm + R"(."OPERACST" AS o WHERE o."Rodzaj" IN (6,7,8))";
+    for (const auto &[number] : rowsOf<QString>(
+             "SELECT k.\"Nr dowodu\" FROM " + firm + R"(."KSIEGA" AS k
+                    WHERE k."Data wpisu" BETWEEN ?1 AND ?2 AND k."SprzedazST"=1 AND k."@PB">0
+                      AND EXISTS(SELECT 1 FROM )"
+                 + firm + R"(."ST" AS s WHERE s."@I" NOT IN (SELECT o."@I_ST" FROM )" + disposals + R"())
+                      AND NOT EXISTS(SELECT 1 FROM )"
+                 + firm + R"(."DOKST" AS d WHERE d."Rodzaj"=1 AND (d."@I_KSIEGI"=k."@I" OR d."Nr dowodu"=k."Nr dowodu"))
+                      AND NOT EXISTS(SELECT 1 FROM )"
+                 + disposals + R"( AND o."Data" BETWEEN ?1 AND ?2) ORDER BY k."Data wpisu",k."@I")",
+             {days.from, days.to}))
+        numbers << number;
+    return numbers;
+}
+
 /// "FIRMA: nr 1, 2": the first ones of many.
 static QString numbered(const QString &firm, const QStringList &numbers)
 {
@@ -185,6 +208,8 @@ UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
                 found.withoutSummary << numbered(source.name, sales);
             if (const QStringList bought = boughtAssetsNotListed(folder, {begin, end}); !bought.isEmpty() && hasCosts)
                 found.withoutAssets << numbered(source.name, bought);
+            if (const QStringList sold = soldAssetsStillListed(folder, {begin, end}); !sold.isEmpty() && hasCosts)
+                found.withSoldAssets << numbered(source.name, sold);
         }
         if (const auto uneven = source.partnership ? FirstUnevenShares(source.firm, {begin, end}) : std::nullopt)
             found.withUnevenShares << source.name + ": od " + formatDate(uneven->first) + " łącznie "
@@ -259,6 +284,10 @@ void CheckBeforeClosing(const TaxYear &year, TaxKind settlement, const Row &row)
         ask("Te zakupy stoją w księdze w kolumnie ST, a nie ma ich wśród środków trwałych, więc w kosztach nie "
             "będzie odpisów od nich:"
             + named(books.withoutAssets) + "\r\rWpisuje się je w oknie Środki trwałe. Kontynuować mimo to?");
+    if (!books.withSoldAssets.isEmpty())
+        ask("To sprzedaż środków trwałych, ale żaden z nich nie jest jeszcze sprzedany w oknie Środki trwałe, więc w "
+            "kosztach brakuje tego, czego nie odpisano:"
+            + named(books.withSoldAssets) + "\r\rWpisuje się ją tam wśród operacji środka. Kontynuować mimo to?");
     if (!books.withoutTripCosts.isEmpty())
         ask("Kosztów przejazdów pojazdami prywatnymi nie ma jeszcze w księdze:" + named(books.withoutTripCosts)
             + "\r\rDowód z nimi tworzy „Utwórz dowód wewnętrzny” w oknie Zestawienie kosztów (Pojazdy). "

@@ -18,6 +18,8 @@ struct UnfinishedBooks {
     /// What the costs of the current firm lack, or have too much, for purchases that weren't paid in time.
     Currency withoutCostCorrections;
     QStringList withoutAssets; ///< firms that bought some in the period which they haven't listed, with their documents
+    QStringList
+        withSoldAssets; ///< firms that sold some in the period which they still list as theirs, with the invoices
     QStringList withoutWriteOffs; ///< firms whose assets lack a planned one of the year so far, with their months
     QStringList withUnevenShares; ///< partnerships whose partners don't have 100 % together on each of its days
     QStringList withoutClosingStock; ///< at the end of a year: firms with goods, but no stocktaking of that day

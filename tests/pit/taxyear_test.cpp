@@ -449,6 +449,28 @@ TEST_F(OwnerYear, NamesBoughtAssetsThatNobodyListed)
     EXPECT_EQ(unfinishedBooks(year, {2021, 2}).withoutAssets.join('|'), "") << "asked once";
 }
 
+TEST_F(OwnerYear, NamesSoldAssetsThatAreStillListed)
+{
+    addFirm(1, Books::Ledger);
+    addShare(1, 100, "1.1.2021");
+    for (const char *day : {"5.2.2021", "6.2.2021", "7.2.2021", "5.3.2021"})
+        book(1, day, {{7, "5000"}});
+    exec(
+        R"(UPDATE firm."KSIEGA" SET "Nr dowodu"='FV '||"@I","@PB"=5000,"SprzedazST"=CASE "@I" WHEN 3 THEN 0 ELSE 1 END)");
+    TaxYear year(owner, TaxKind::Pit5, 2021);
+    year.gather();
+    const auto named = [&](int month) { return unfinishedBooks(year, {2021, month}).withSoldAssets.join('|'); };
+    EXPECT_EQ(named(1), "") << "it was bought as a cost";
+    exec(R"(INSERT INTO firm."ST"("@I") VALUES(1),(2),(3))");
+    exec(
+        R"(INSERT INTO firm."DOKST"("@I","@I_ST","@I_KSIEGI","Rodzaj","Nr dowodu") VALUES(1,1,2,1,'FV 2'),(2,1,NULL,0,'FV 1'))");
+    EXPECT_EQ(named(1), "FIRMA 1: nr FV 1");
+    exec(
+        R"(INSERT INTO firm."OPERACST"("@I","@I_ST","Rodzaj","Data") VALUES(1,1,0,'2021-02-05'),(2,2,7,'2021-03-31'))");
+    EXPECT_EQ(named(1), "FIRMA 1: nr FV 1");
+    EXPECT_EQ(named(2), "");
+}
+
 TEST_F(OwnerYear, NamesSalesThatWaitForTheirSummary)
 {
     addFirm(1, Books::Ledger);
