@@ -1,6 +1,7 @@
 #include "assets/assetbook.h"
 
 #include "assets/writeofftext.h"
+#include "base/clock.h"
 #include "base/formats.h"
 #include "base/polish.h"
 #include "core/fieldhelpers.h"
@@ -452,18 +453,23 @@ void AssetBook::store(const std::optional<Remainder> &before)
     plan();
     Transaction together(database(), folderOf("AMORTST"));
     std::vector<int> kept;
+    bool isChanged = false;
     for (BookMonth &row : m_months) {
         const auto stored = std::ranges::find(m_stored, row.id, &BookMonth::id);
-        if (row.id == 0 || stored == m_stored.end())
+        if (row.id == 0 || stored == m_stored.end()) {
             row.id = insertMonth(asset, row);
-        else if (*stored != row)
+        } else if (*stored != row) {
             updateMonth(row);
+            isChanged = true;
+        }
         kept.push_back(row.id);
     }
     for (const BookMonth &row : m_stored)
         if (std::ranges::find(kept, row.id) == kept.end())
             database().exec(R"(DELETE FROM firm."AMORTST" WHERE "@I"=?1)", {row.id});
     storeCard();
+    if (isChanged && m_disposalsFollow) // an older archive has its write-offs as they were
+        UpdateRow("ST", asset, {{"@F6", CurrentUserNumber()}, {"@F6DataCzas", Clock::now()}});
     if (m_disposalsFollow)
         followInDocuments();
     together.commit();

@@ -5,8 +5,12 @@
 #include "core/opendatabase.h"
 #include "core/typedrows.h"
 #include "engine/catalogue.h"
+#include "engine/copies.h"
 #include "engine/files/fileconnection.h"
+#include "maintenance/sharedstate.h"
+#include <QFile>
 #include <QHash>
+#include <QScopeGuard>
 #include <QSet>
 
 namespace {
@@ -19,9 +23,11 @@ struct KeptRows {
     const char *condition = "1=1";
     bool isToldByTime = false;
     bool areMissingAsked = false; ///< by a question of its own
+    const char *details = "NULL"; ///< SQL for what else tells apart what two people typed
 };
 
 const char month[] = R"(("Miesiac"+1)||'/'||"Rok")", closed[] = R"("Closed"=1)";
+const char accounts[] = R"((SELECT group_concat("BankKonto1") FROM KONTAB WHERE "@IKontr"=KONTRAH."@I"))";
 constexpr KeptRows keptRows[]{
     {"KSIEGA", "dokumenty", R"("Nr dowodu")", R"("Data wpisu")", "1=1", true},
     {"KP", "pozycje raportów kasowych i bankowych", R"("NumerKp")", R"("Data")", "1=1", true},
@@ -43,42 +49,74 @@ constexpr KeptRows keptRows[]{
     {"FAKTSAM", "rachunki pojazdów", R"("Dowod")", R"("Data")"},
     {"NOTYKO", "noty korygujące", R"("Numer")", R"("Data")"},
     {"PISMA", "pisma do kontrahentów", R"("Numer")", R"("Data")"},
-    {"KONTRAH", "kontrahenci", R"("Skrot")", "NULL", R"("@F7DataCzas" IS NOT NULL)"}, // with their bank accounts
+    {"KONTRAH", "kontrahenci", R"("Skrot")", "NULL", R"("@F7DataCzas" IS NOT NULL)", false, false, accounts},
 };
 
 struct Row {
     int key = 0;
     QString name;
     QDateTime typed, changed;
+    QString contents; ///< a digest of all that users typed into it
 };
 
+/// The rows of one table, newest first.
 class Rows {
 public:
-    explicit Rows(bool haveTimes) : m_haveTimes(haveTimes) { }
-
-    void add(int key, const QString &name, QDate day, const QDateTime &typed, const QDateTime &changed)
+    Rows(FileConnection &file, const KeptRows &kept, const QStringList &columns)
+        : m_haveTimes(!file.texts("SELECT 1 FROM pragma_table_info(?1) WHERE name='@F7DataCzas'", kept.table).isEmpty())
     {
-        const Row row{key, day.isValid() ? (name + " z " + formatDate(day)).trimmed() : name, typed, changed};
-        all.push_back(row);
-        m_byKey[key] = row;
-        m_names << row.name;
+        const auto time = [](const QString &text) { return QDateTime::fromString(text, Qt::ISODate); };
+        for (const QStringList &row :
+             file.texts(QString(R"(SELECT "@I",%1,%2,%3,%4 FROM %5 WHERE %6 ORDER BY "@I" DESC)")
+                            .arg(kept.name, kept.day,
+                                 m_haveTimes ? R"("@F7DataCzas",coalesce("@F6DataCzas","@F7DataCzas"))" : "NULL,NULL",
+                                 "digest(" + textOfColumns(columns) + "||coalesce(" + kept.details + ",''))",
+                                 kept.table, kept.condition))) {
+            const QDate day = QDate::fromString(row[2].left(10), Qt::ISODate);
+            all.push_back({row[0].toInt(), day.isValid() ? (row[1] + " z " + formatDate(day)).trimmed() : row[1],
+                           time(row[3]), time(row[4]), row[5]});
+            m_names << all.back().name;
+        }
+        for (const Row &row : all)
+            m_byKey[row.key] = &row;
     }
-    /// The same row on another computer, whatever its name is now. The keys of those typed apart can be the same.
+
+    /// The same row on another computer, whatever became of it. The keys of those typed apart can be the same.
     const Row *same(const Row &other) const
     {
-        const auto found = m_byKey.constFind(other.key);
-        const bool isSame = m_haveTimes && found != m_byKey.cend() && found->typed.isValid() == other.typed.isValid()
+        const Row *found = m_byKey.value(other.key);
+        const bool isSame = m_haveTimes && found && found->typed.isValid() == other.typed.isValid()
             && std::abs(found->typed.secsTo(other.typed)) <= 1;
-        return isSame ? &*found : nullptr;
+        return isSame ? found : nullptr;
     }
-    bool has(const Row &other) const { return same(other) || m_names.contains(other.name); }
+    bool isNamed(const Row &other) const { return m_names.contains(other.name); }
 
     std::vector<Row> all;
 
 private:
     bool m_haveTimes;
-    QHash<int, Row> m_byKey;
+    QHash<int, const Row *> m_byKey;
     QSet<QString> m_names;
+};
+
+/// Rows that stand on one computer only. The same may have been typed on the other, too.
+class RowsOfOne {
+public:
+    RowsOfOne(const Rows &rows, const Rows &others)
+    {
+        for (const Row &row : rows.all)
+            if (!others.same(row))
+                ++m_contents[row.contents];
+    }
+    /// Takes one that says the same, which then stands for no other.
+    bool takeEqual(const Row &row)
+    {
+        const auto found = m_contents.find(row.contents);
+        return found != m_contents.end() && (*found)-- > 0;
+    }
+
+private:
+    QHash<QString, int> m_contents;
 };
 
 QString listed(const QString &called, const QStringList &rows)
@@ -86,43 +124,41 @@ QString listed(const QString &called, const QStringList &rows)
     return rows.isEmpty() ? QString() : QString("%1: %2 (m.in. %3)").arg(called).arg(rows.size()).arg(rows.first());
 }
 
+/// Of a table that was changed here. `until`: when both had the same for the last time. What was typed or changed here
+/// is lost then, unless the archive says the same; without such a time, names and days tell which rows are the same.
 /// `told`: whether anything is, here or before.
-QStringList lostRows(FileConnection &file, const KeptRows &kept, const BooksHere &here, bool &told)
+QStringList lostRows(FileConnection &file, FileConnection &now, const KeptRows &kept, QDateTime until,
+                     QDateTime toldBefore, bool &told)
 {
-    const bool haveTimes = Catalogue::instance().find(kept.table)->column("@F7DataCzas")
-        && !file.texts("SELECT 1 FROM pragma_table_info(?1) WHERE name='@F7DataCzas'", kept.table).isEmpty();
-    const QString select = QString(R"(SELECT "@I",%1,%2,%3 FROM )")
-                               .arg(kept.name, kept.day,
-                                    haveTimes ? R"("@F7DataCzas",coalesce("@F6DataCzas","@F7DataCzas"))" : "NULL,NULL"),
-                  where = QString(R"( WHERE %1 ORDER BY "@I" DESC)").arg(kept.condition);
-    Rows archived(haveTimes), present(haveTimes);
-    const auto timeOf = [](const QString &text) { return QDateTime::fromString(text, Qt::ISODate); };
-    for (const QStringList &row : file.texts(select + kept.table + where))
-        archived.add(row[0].toInt(), row[1], QDate::fromString(row[2].left(10), Qt::ISODate), timeOf(row[3]),
-                     timeOf(row[4]));
-    for (const auto &[key, name, day, typed, changed] : rowsOf<int, QString, QDate, QDateTime, QDateTime>(
-             select + database().schema(here.folder) + '.' + kept.table + where))
-        present.add(key, name, day, typed, changed);
+    QStringList columns = typedColumns(now, kept.table);
+    const QStringList theirs = typedColumns(file, kept.table);
+    columns.removeIf([&](const QString &column) { // numbers follow from the other rows
+        return column == "@I" || column == "Lp" || !theirs.contains(column);
+    });
+    const Rows archived(file, kept, columns), present(now, kept, columns);
+    RowsOfOne onlyThere(archived, present), onlyHere(present, archived);
 
     QStringList missing, corrected, deleted;
     for (const Row &row : present.all) {
-        if (kept.isToldByTime && here.told.isValid() && row.changed > here.told) {
+        if (kept.isToldByTime && toldBefore.isValid() && row.changed > toldBefore) {
             told = true;
             continue;
         }
-        const Row *same = archived.same(row);
-        if (!archived.has(row) && !kept.areMissingAsked)
+        if (const Row *same = archived.same(row)) {
+            const qint64 later = same->changed.secsTo(row.changed);
+            if (later > 1 || (later < -1 && until.isValid() && row.changed > until)) // whoever came last
+                corrected << row.name;
+        } else if (!onlyThere.takeEqual(row) && (until.isValid() || !archived.isNamed(row)) && !kept.areMissingAsked) {
             missing << row.name;
-        else if (same && same->changed.secsTo(row.changed) > 1)
-            corrected << row.name;
+        }
     }
     for (const Row &row : archived.all)
-        if (here.shared.until.isValid() && row.typed.isValid() && row.typed <= here.shared.until && !present.has(row)
-            && QLatin1String(kept.condition) != closed)
+        if (until.isValid() && row.typed.isValid() && row.typed <= until && !present.same(row)
+            && !onlyHere.takeEqual(row) && QLatin1String(kept.condition) != closed)
             deleted << row.name;
     const QString called = kept.called;
     told = told || !(missing + corrected + deleted).isEmpty();
-    return {listed(called, missing), listed(called + " z późniejszą poprawką", corrected),
+    return {listed(called, missing), listed(called + " z poprawką wpisaną tutaj", corrected),
             listed(called + " usunięte tutaj, które wrócą", deleted)};
 }
 
@@ -170,22 +206,32 @@ void keepSentMarks(const QString &archived, const QString &folder)
 
 QString lostByRestoring(const QString &archived, const BooksHere &here)
 {
-    if (here.shared.until.isValid() && here.shared.changed.isEmpty())
+    try {
+        copyTablesTo(database(), here.folder, here.copy);
+    } catch (const Error &) { // restoring is also the cure for what is damaged
+        return {};
+    }
+    const auto removed = qScopeGuard([&] { QFile::remove(here.copy); });
+    const SharedState shared = lastSharedState(archived, here.folder, here.copy);
+    if (shared.until.isValid() && shared.changed.isEmpty())
         return {}; // whatever the archive has otherwise is newer
     QStringList lost, told;
-    FileConnection file(archived, FileConnection::Read);
+    FileConnection file(archived, FileConnection::Read), now(here.copy, FileConnection::Read);
+    for (FileConnection *one : {&file, &now})
+        one->addFunction("digest", [](const QString &text) { return QString::number(digestOf(text)); });
     for (const KeptRows &kept : keptRows) {
-        if (!database().tableExists(here.folder, kept.table))
+        if (typedColumns(now, kept.table).isEmpty()
+            || (shared.until.isValid() && !shared.changed.contains(QLatin1String(kept.table))))
             continue;
         try {
             bool isTold = false;
-            lost << lostRows(file, kept, here, isTold);
+            lost << lostRows(file, now, kept, shared.until, here.told, isTold);
             if (isTold)
                 told << kept.table;
         } catch (const Error &) { // what is damaged, or of an earlier version, can't be compared
         }
     }
-    lost << otherChanges(here.shared.changed, told);
+    lost << otherChanges(shared.changed, told);
     lost.removeAll({});
     return lost.join(", ");
 }

@@ -1,12 +1,12 @@
 #pragma once
 
-#include "maintenance/sharedstate.h"
+#include <QDateTime>
 
 /// What an archive of the same books is compared with.
 struct BooksHere {
     QString folder; ///< of the open database
+    QString copy; ///< where a file may be made
     QDateTime told; ///< documents, money and VAT declarations that are younger were told already; null: none
-    SharedState shared;
 };
 
 /// What is lost, or comes back, when the database file `archived` takes their place: what it lacks, what it has as it

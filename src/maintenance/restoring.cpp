@@ -434,14 +434,13 @@ void Restoring::run() const
                 replaceFile(settings, decodedSettings(IniFile::load(settings).contents(), programIni().read()));
         }
         if (const QString file = unpacked + '/' + tablesFile; chosen != newFirm && pathExists(file)) {
-            BooksHere here{.folder = database().installationFolder()};
+            BooksHere here{.folder = database().installationFolder(), .copy = staging + "/tutaj.db"};
             if (part.firm != 0) {
                 keepSentMarks(file, folderOfFirm(firm));
                 here.folder = folderOfFirm(firm);
                 if (firm == session().firm().number)
                     here.told = archive.info.made();
             }
-            here.shared = lastSharedState(file, here.folder, staging + "/obecne.db");
             if (const QString rows = lostByRestoring(file, here); !rows.isEmpty())
                 lost << "- " + (part.firm == 0 ? "dane ogólne" : PolishUpperCase(part.name)) + ", " + rows;
         }

@@ -30,6 +30,31 @@ static QString typedRows(const QString &table)
     return {};
 }
 
+quint64 digestOf(const QString &text)
+{
+    quint64 hash = 14695981039346656037u;
+    for (const QChar sign : text)
+        hash = (hash ^ sign.unicode()) * 1099511628211u;
+    return hash;
+}
+
+QStringList typedColumns(FileConnection &file, const QString &table)
+{
+    QStringList columns;
+    for (const QStringList &column : file.texts("SELECT name FROM pragma_table_info(?1)", table))
+        if (!passing.contains(column[0]))
+            columns << column[0];
+    return columns;
+}
+
+QString textOfColumns(const QStringList &columns)
+{
+    QStringList values;
+    for (const QString &column : columns)
+        values << QString("coalesce('|%1='||%2,'')").arg(QString(column).replace("'", "''"), quotedName(column));
+    return values.isEmpty() ? "''" : values.join("||");
+}
+
 static QString signsOf(const QString &folder)
 {
     return folder == database().installationFolder() ? "ARCHOG" : "ARCHKS";
@@ -63,25 +88,18 @@ QString stateOfTables(const QString &file)
     FileConnection tables(file, FileConnection::Read);
     quint64 sum = 0; // in whatever order the rows come
     tables.addFunction("digest", [&sum](const QString &row) {
-        quint64 hash = 14695981039346656037u;
-        for (const QChar sign : row)
-            hash = (hash ^ sign.unicode()) * 1099511628211u;
-        sum += hash;
+        sum += digestOf(row);
         return QString();
     });
     QStringList lines;
     for (const TableDef &table : Catalogue::instance().tables()) {
         if (ownTables.contains(table.name))
             continue;
-        QStringList values;
-        for (const QStringList &column : tables.texts("SELECT name FROM pragma_table_info(?1)", table.name))
-            if (!passing.contains(column[0]))
-                values << QString("coalesce('|%1='||%2,'')")
-                              .arg(QString(column[0]).replace("'", "''"), quotedName(column[0]));
-        if (values.isEmpty())
+        const QStringList columns = typedColumns(tables, table.name);
+        if (columns.isEmpty())
             continue;
         sum = 0;
-        tables.texts("SELECT count(digest(" + values.join("||") + ")) FROM " + quotedName(table.name)
+        tables.texts("SELECT count(digest(" + textOfColumns(columns) + ")) FROM " + quotedName(table.name)
                      + typedRows(table.name));
         if (sum != 0)
             lines << table.name + ' ' + QString::number(sum);
@@ -89,19 +107,14 @@ QString stateOfTables(const QString &file)
     return lines.join(u'\n');
 }
 
-static QString stateOfFolder(const QString &folder, const QString &copy)
-{
-    copyTablesTo(database(), folder, copy);
-    const QString state = stateOfTables(copy);
-    QFile::remove(copy);
-    return state;
-}
-
 void noteStateOfArrived(const QString &folder, const QString &copy)
 {
     const int newest = database().value(R"(SELECT max("@I") FROM )" + placeOfSigns(folder)).toInt();
-    if (newest > 0)
-        noteState(folder, newest, stateOfFolder(folder, copy));
+    if (newest == 0)
+        return;
+    copyTablesTo(database(), folder, copy);
+    noteState(folder, newest, stateOfTables(copy));
+    QFile::remove(copy);
 }
 
 static SharedState readShared(const QString &archived, const QString &folder, const QString &copy)
@@ -117,7 +130,7 @@ static SharedState readShared(const QString &archived, const QString &folder, co
         if (!signs.contains(sign))
             continue;
         SharedState shared{until, {}};
-        const QStringList then = state.split(u'\n'), now = stateOfFolder(folder, copy).split(u'\n');
+        const QStringList then = state.split(u'\n'), now = stateOfTables(copy).split(u'\n');
         for (const QString &table : then + now)
             if (then.contains(table) != now.contains(table))
                 shared.changed << table.section(u' ', 0, 0);

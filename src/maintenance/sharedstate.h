@@ -3,9 +3,16 @@
 #include <QDateTime>
 #include <QStringList>
 
+class FileConnection;
+
 // Books can go on in two places: as an archive, and where it was made. Each archive leaves a sign in the books and
 // takes it along, so that both know later which was the last one that they have in common. What their tables were like
 // then stands beside it: whatever differs since was changed here, and is lost when the other ones take their place.
+
+/// The columns of a table in a file that hold what users typed, and not marks, counters or what restoring keeps.
+QStringList typedColumns(FileConnection &file, const QString &table);
+QString textOfColumns(const QStringList &columns); ///< SQL for their values as one text
+quint64 digestOf(const QString &text);
 
 int signArchive(const QString &folder); ///< before it is copied; answers the sign's key
 QString stateOfTables(const QString &file); ///< of an archive's copy, or of one that is made like it
@@ -19,5 +26,5 @@ struct SharedState {
     QDateTime until;
     QStringList changed; ///< the tables that are different here since
 };
-/// Of a folder here and the database file `archived`. `copy`: where a file may be made.
+/// Of a folder here, with a copy of its tables, and the database file `archived`.
 SharedState lastSharedState(const QString &archived, const QString &folder, const QString &copy);

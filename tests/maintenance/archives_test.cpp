@@ -536,12 +536,13 @@ TEST_F(Archives, AskAboutWhatTheyNeverHad)
     database().exec(R"(UPDATE firm."KSIEGA" SET "Rozchod"=2000,"@F6DataCzas"='2014-08-05T11:00:00' WHERE "@I"=2)");
     user.answer(Answer::No);
     EXPECT_THAT(restore({{general, 0}, {first, 1}, {second, 2}}), HasSubstr("abort"));
-    EXPECT_THAT(user.take().toStdString(),
-                HasSubstr("w księgach:\r\n- dane ogólne, udziały właścicieli: 1 (m.in. 60% z 01-08-2014), składki "
-                          "ZUS: 1 (m.in. 52 7/2014 z 10-08-2014)\r\n"
-                          "- BUK, dokumenty: 1 (m.in. Z 1/08 z 05-08-2014), dokumenty z późniejszą poprawką: 1 (m.in. "
-                          "FV 2/07 z 02-07-2014), pozycje raportów kasowych i bankowych: 1 (m.in. KP/5 z 06-08-2014), "
-                          "środki trwałe: 1 (m.in. Tokarka z 01-08-2014)\r\n\r\n"));
+    EXPECT_THAT(
+        user.take().toStdString(),
+        HasSubstr("w księgach:\r\n- dane ogólne, udziały właścicieli: 1 (m.in. 60% z 01-08-2014), składki "
+                  "ZUS: 1 (m.in. 52 7/2014 z 10-08-2014)\r\n"
+                  "- BUK, dokumenty: 1 (m.in. Z 1/08 z 05-08-2014), dokumenty z poprawką wpisaną tutaj: 1 (m.in. "
+                  "FV 2/07 z 02-07-2014), pozycje raportów kasowych i bankowych: 1 (m.in. KP/5 z 06-08-2014), "
+                  "środki trwałe: 1 (m.in. Tokarka z 01-08-2014)\r\n\r\n"));
     EXPECT_EQ(column(R"(SELECT count(*) FROM firm."KSIEGA")"), QStringList{"3"});
     EXPECT_EQ(restore({{second, 2}}), "");
 
@@ -581,23 +582,57 @@ TEST_F(Archives, TellOfWhatWasDeletedWhileTheBooksWereAway)
     };
     type(1, "FV 1", "2014-08-05T10:00:00");
     type(2, "FV 2", "2014-08-05T10:00:00");
+    database().exec(R"(INSERT INTO firm."NPRZELEW"("@I","Nazwa odbiorcy 1","@F7DataCzas")
+                       VALUES(1,'HURT','2014-08-05T10:00:00'))");
     archive({first});
     database().exec(R"(UPDATE bin."FIRM" SET "Nazwa"='TUTAJ' WHERE "@I"=1)");
     EXPECT_EQ(restore({{first, Restoring::newFirm}}), ""); // there
     constexpr int there = 3;
     books.setFirm(there);
     type(3, "FV 3", "2050-01-01T10:00:00");
-    database().exec(R"(INSERT INTO firm."NPRZELEW"("@I","Nazwa odbiorcy 1","@F7DataCzas")
-                       VALUES(1,'HURT','2014-08-05T10:00:00'))"); // as it came, and was deleted here since
     archive({{there, "BUK"}});
     books.setFirm(1);
     storeUncounted(R"(DELETE FROM firm."KSIEGA" WHERE "@I"=1)");
+    database().exec(R"(DELETE FROM firm."NPRZELEW")");
     user.take();
     user.answer(Answer::No);
     EXPECT_THAT(restore({{{there, "BUK"}, 1}}), HasSubstr("abort"));
     EXPECT_THAT(user.take().toStdString(),
                 HasSubstr("- BUK, dokumenty usunięte tutaj, które wrócą: 1 (m.in. FV 1 z 01-07-2014), "
                           "przelewy usunięte tutaj, które wrócą: 1 (m.in. HURT)"));
+}
+
+TEST_F(Archives, TellOfWhatHasTheSameNumberAndDayThere)
+{
+    const auto type = [](const char *account, double amount) {
+        const QDateTime now = Clock::now();
+        database().exec(R"(INSERT INTO firm."KSIEGA"("@I","Nr dowodu","Data wpisu","Rozchod","@F7DataCzas")
+                           VALUES(1,'1/09','2014-09-18',?1,?2))",
+                        {amount, now});
+        storeUncounted(QString(R"(INSERT INTO firm."KP"("@I","Data","Kwota","@F7DataCzas")
+                                  VALUES(1,'2014-09-18',%1,'%2'))")
+                           .arg(amount)
+                           .arg(now.toString(Qt::ISODate)));
+        database().exec(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","@F7DataCzas") VALUES(5,'ROZA',?1))", {now});
+        database().exec(R"(INSERT INTO firm."KONTAB"("@IKontr","BankKonto1") VALUES(5,?1))", {account});
+    };
+    const auto realTime = qScopeGuard([] { Clock::set({}); });
+    Clock::set(QDateTime(QDate(2024, 5, 10), QTime(8, 0)));
+    archive({first});
+    database().exec(R"(UPDATE bin."FIRM" SET "Nazwa"='TUTAJ' WHERE "@I"=1)");
+    ASSERT_EQ(restore({{first, Restoring::newFirm}}), "");
+    for (const auto &[firm, account, amount] : {std::tuple{1, "11", 1234.}, {3, "22", 200.}}) {
+        Clock::set(Clock::now().addSecs(3600));
+        books.setFirm(firm);
+        type(account, amount);
+    }
+    archive({{3, "BUK"}});
+    user.take();
+    user.answer(Answer::No);
+    EXPECT_THAT(restore({{{3, "BUK"}, 1}}), HasSubstr("abort"));
+    EXPECT_THAT(user.take().toStdString(),
+                HasSubstr("- BUK, dokumenty: 1 (m.in. 1/09 z 18-09-2014), pozycje raportów kasowych i bankowych: 1 "
+                          "(m.in. z 18-09-2014), kontrahenci: 1 (m.in. ROZA)"));
 }
 
 /// Nobody deleted here what the older one lacked.
@@ -696,19 +731,31 @@ struct Computer {
     std::map<int, QDateTime> shared{}; ///< what both had last
 };
 
+int kindOf(int row)
+{
+    return row % 4;
+}
+
 /// What is lost, lost in its last state, and comes back when `here` takes over the books of `there`.
 std::array<int, 3> changesOf(const Computer &here, const Computer &there)
 {
     std::array<int, 3> changes{};
-    if (here.rows == here.shared)
-        return changes; // all was done there
-    for (const auto &[row, changed] : here.rows) {
-        const auto same = there.rows.find(row);
-        changes[0] += same == there.rows.end();
-        changes[1] += same != there.rows.end() && changed > same->second;
+    for (int kind = 0; kind < 4; ++kind) {
+        const auto ofKind = [kind](std::map<int, QDateTime> rows) {
+            std::erase_if(rows, [kind](const auto &row) { return kindOf(row.first) != kind; });
+            return rows;
+        };
+        const auto rows = ofKind(here.rows), theirs = ofKind(there.rows), shared = ofKind(here.shared);
+        if (rows == shared)
+            continue; // all was done there
+        for (const auto &[row, changed] : rows) {
+            const auto same = theirs.find(row), before = shared.find(row);
+            changes[0] += same == theirs.end();
+            changes[1] += same != theirs.end() && changed != same->second && changed != before->second;
+        }
+        for (const auto &[row, changed] : theirs)
+            changes[2] += !rows.contains(row) && here.known.contains(row);
     }
-    for (const auto &[row, changed] : there.rows)
-        changes[2] += !here.rows.contains(row) && here.known.contains(row);
     return changes;
 }
 
@@ -719,7 +766,7 @@ std::array<int, 3> toldChanges(const QString &question)
     for (auto found = list.globalMatch(question); found.hasNext();) {
         const QRegularExpressionMatch match = found.next();
         const QString what = match.captured(1);
-        told[what.endsWith("wrócą") ? 2 : what.endsWith("poprawką") ? 1 : 0] += match.captured(2).toInt();
+        told[what.endsWith("wrócą") ? 2 : what.contains("poprawką") ? 1 : 0] += match.captured(2).toInt();
     }
     return told;
 }
@@ -746,13 +793,13 @@ TEST_F(Archives, OfTwoComputersInTurnTellWhatTheyChange)
     int newest = 0;
     const auto work = [&](Computer &at) {
         const auto old =
-            at.rows.empty() || below(2) ? at.rows.end() : std::next(at.rows.begin(), below(at.rows.size()));
+            at.rows.empty() || below(3) == 0 ? at.rows.end() : std::next(at.rows.begin(), below(at.rows.size()));
         const int row = old == at.rows.end() ? ++newest : old->first;
-        const auto &[table, name, text] = tables[std::size_t(row) % std::size(tables)];
+        const auto &[table, name, text] = tables[kindOf(row)];
         const QString of = QString(R"(firm."%1")").arg(table), called = QString("'R%1'").arg(row);
         const QString which = QString(R"( WHERE "%1"=)").arg(name) + called,
                       time = now.toString("''yyyy-MM-ddTHH:mm:ss''");
-        if (old != at.rows.end() && below(2)) {
+        if (old != at.rows.end() && below(3) == 0) {
             storeUncounted("DELETE FROM " + of + which);
             at.rows.erase(old);
             return;

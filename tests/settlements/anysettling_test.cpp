@@ -14,6 +14,7 @@ struct AnySettling : BooksTest, testing::WithParamInterface<int> {
     {
         dataModule<TdtmPlatnosc>().tblForma.EnsureOpen();
         storeUncounted(R"(INSERT INTO firm."KP"("@I") VALUES(900),(901),(902))");
+        storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Termin","@IWaluta") VALUES(8,'WĄŻ',14,1))");
     }
 
     int below(int end) { return int(m_random() % unsigned(end)); }
@@ -83,10 +84,19 @@ struct AnySettling : BooksTest, testing::WithParamInterface<int> {
         if (below(3) == 0)
             return entries.remove();
         entries.edit();
-        positions.first();
-        positions.edit();
-        positions["Netto"] = 100 * (1 + below(10));
-        positions.post();
+        switch (below(4)) {
+        case 0:
+            entries["Data wpisu"] = day();
+            break;
+        case 1:
+            entries["@IKontrah"] = 7 + below(2);
+            break;
+        default:
+            positions.first();
+            positions.edit();
+            positions["Netto"] = 100 * (1 + below(10));
+            positions.post();
+        }
         entries.post();
     }
     std::string contradictions() const
@@ -104,6 +114,8 @@ struct AnySettling : BooksTest, testing::WithParamInterface<int> {
             + found("money of reports",
                     stored("SELECT * FROM (SELECT " + sum.arg("Paid", R"("@IKP">0)") + " AS sum) s WHERE abs(sum-("
                            + m_money.toString() + "))>0.001"))
+            + found("payments of another contractor than their document", stored(R"(SELECT p."@I" FROM firm."PLATNOSC" p
+                               JOIN firm."KSIEGA" k ON k."@I"=p."@IDoc" WHERE p."@IKontrah"<>k."@IKontrah")"))
             + found("set off against nothing", stored(R"(SELECT a."@I" FROM firm."PLATNOSC" a
                                LEFT JOIN firm."PLATNOSC" b ON b."@I"=a."@IKomp"
                                WHERE a."@IKomp">0 AND (b."@IKomp" IS NULL OR b."@IKomp"<>a."@I"
