@@ -49,7 +49,8 @@ std::vector<CostDocument> purchasesToCorrect(const DocumentPeriod &period)
                     SELECT "@I" FROM firm."PLATNOSC" WHERE "Termin" BETWEEN ?1 AND ?2
                     UNION SELECT "@I" FROM firm."PLATNOSC" WHERE "Data" BETWEEN ?5 AND ?6
                     UNION SELECT "i"."@I" FROM firm."KSIEGA" AS "e" JOIN firm."PLATNOSC" AS "i" ON "i"."@IDoc"="e"."@I"
-                          WHERE "e"."Data wpisu" BETWEEN ?3 AND ?4)
+                          WHERE "e"."Data wpisu" BETWEEN ?3 AND ?4
+                            OR ("e"."Data wpisu" BETWEEN ?5 AND ?6 AND "i"."Termin"<"e"."Data wpisu"))
                 ORDER BY "k"."@I","p"."@I")",
              {period.from.addDays(-30), period.to.addDays(-30), period.from.addDays(-90), period.to.addDays(-90),
               period.from, period.to})) {

@@ -52,7 +52,7 @@ bool wasMissed(const Instalment &i, PeriodDays closed, PeriodDays period, QDate 
 
 QDate costDeadline(QDate issued, QDate due, QDate entered)
 {
-    return issued.daysTo(due) <= 60 ? due.addDays(30) : entered.addDays(90);
+    return issued.daysTo(due) <= 60 ? std::max(due.addDays(30), entered) : entered.addDays(90);
 }
 
 bool callsForCostCorrection(const Instalment &i, QDate issued, QDate entered, PeriodDays period)

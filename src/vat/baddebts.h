@@ -31,8 +31,8 @@ bool callsForCorrection(const Instalment &instalment, PeriodDays period, int sid
 /// Whether what a closed declaration should have corrected is still to be done in this later period: the instalment
 /// passed its deadline then, is unpaid, and `corrected`, the day of its document's last correction, is before that.
 bool wasMissed(const Instalment &instalment, PeriodDays closed, PeriodDays period, QDate corrected);
-/// The day from which an unpaid instalment takes back the cost of a purchase: 30 days after it was due; of terms above
-/// 60 days, 90 days after the cost was entered.
+/// The day from which an unpaid instalment takes back the cost of a purchase: 30 days after it was due, but not before
+/// the cost was entered; of terms above 60 days, 90 days after that.
 QDate costDeadline(QDate issued, QDate due, QDate entered);
 /// The same as `callsForCorrection` for the costs of a purchase.
 bool callsForCostCorrection(const Instalment &instalment, QDate issued, QDate entered, PeriodDays period);

@@ -47,4 +47,6 @@ TEST(OverdueFrom, DependsOnTheTerm)
     const UnpaidPurchase purchase{document, {2014, 1, 20}, {2014, 1, 10}};
     EXPECT_EQ(overdueFrom(purchase, {2014, 3, 11}), QDate(2014, 4, 10)) << "60 days";
     EXPECT_EQ(overdueFrom(purchase, {2014, 3, 12}), QDate(2014, 4, 20)) << "90 days from its entry";
+    const UnpaidPurchase late{document, {2014, 4, 12}, {2014, 1, 12}};
+    EXPECT_EQ(overdueFrom(late, {2014, 1, 26}), QDate(2014, 4, 12)) << "it was no cost before";
 }

@@ -531,6 +531,19 @@ TEST_F(DebtsTest, AssetsThatArentPaidInTimeAreNamed)
     EXPECT_EQ(corrected(2014, 2), "Brak złych długów w wybranym okresie.");
 }
 
+/// The documents of the months before can't have it.
+TEST_F(DebtsTest, ACostThatIsEnteredLateIsTakenBackInThatMonth)
+{
+    purchase("FZ 7", {2014, 1, 10}, {2014, 1, 10}, 13, 1000);
+    asked(1, 1230, {2014, 1, 24});
+    corrected(2014, 2);
+    purchase("FZ 8", {2014, 1, 12}, {2014, 4, 12}, 13, 900);
+    asked(3, 1107, {2014, 1, 26}); // February's document is the second entry
+    EXPECT_EQ(missingCostCorrections(month(2014, 3)), 0);
+    EXPECT_EQ(corrected(2014, 4),
+              "2/2014 2014-04-30 6 900 13 - pozost.wydatki / 13 -900 FZ 8 z 12-04-2014 (Żuk GmbH)");
+}
+
 /// Its final invoice holds the whole cost, but asks only for the rest.
 TEST_F(DebtsTest, AnAdvanceThatWasPaidStaysACost)
 {
@@ -657,9 +670,7 @@ TEST_F(DebtsTest, WhatBelongsToTheYearBeforeCanStillBeCorrectedThere)
     user.answer(Answer::Yes);
     EXPECT_THAT(corrected(2014, 12), HasSubstr("2/2014 2014-12-31 6 -1000 13 - pozost.wydatki / 13 1000 FZ 7"));
     user.take();
-    user.answer(Answer::Yes);
     EXPECT_THAT(corrected(2015, 1), HasSubstr("/ 13 -1000 FZ 7"));
-    user.take();
 }
 
 /// Whatever is paid, taken off and found late, deleted and typed again: by the end of the year what is unpaid is no
