@@ -49,43 +49,63 @@ bool hasUntaxedPosition(int entry)
 
 namespace {
 
-/// What an advance has in the VAT register.
-struct TaxedPart {
+/// What an advance has in the VAT register, and its final invoice takes off: in zł, but in the currency that both have.
+struct AdvancePart {
     int rate, purpose, branch;
     Currency net, vat, gross;
 
-    bool operator==(const TaxedPart &) const = default;
+    AdvancePart operator-() const { return {rate, purpose, branch, -net, -vat, -gross}; }
+    bool operator==(const AdvancePart &) const = default;
 };
 
-std::vector<TaxedPart> taxedParts(const QString &positions, const QVariantList &values)
+/// "" for zł, else the end of the names of its columns.
+QString currencyOfBoth(int advance, int finalInvoice)
 {
-    std::vector<TaxedPart> parts;
-    for (const auto &[rate, purpose, branch, net, vat, gross] : rowsOf<int, int, int, Currency, Currency, Currency>(
-             R"(SELECT "Vat%",coalesce("Cel",0),coalesce("@IRejestr",0),sum("Netto"),sum("Vat"),sum("Brutto")
-                FROM firm."KSIEGPOZ" WHERE "Vat"<>0 AND )"
-                 + positions + " GROUP BY 1,2,3 ORDER BY 1,2,3",
-             values))
-        parts.push_back({rate, purpose, branch, net, vat, gross});
+    const QVariant currency = database().value(
+        R"(SELECT a."@IWaluta" FROM firm."KSIEGA" a JOIN firm."KSIEGA" f ON f."@IWaluta"=a."@IWaluta"
+           WHERE a."@I"=?1 AND f."@I"=?2)",
+        {advance, finalInvoice});
+    return isForeignCurrency(currency.toInt()) ? "Waluta" : "";
+}
+
+/// By rates, of what has VAT; where nothing has any, of what isn't in the ledger.
+std::vector<AdvancePart> partsOf(const QString &currency, const QString &positions, const QVariantList &values)
+{
+    const QString vat = currency.isEmpty() ? R"("Vat")" : R"("BruttoWaluta"-"NettoWaluta")";
+    std::vector<AdvancePart> parts;
+    for (const QString &condition : {QString(R"("Vat"<>0)"), R"("Kolumna" IN )" + registerOnlyColumns.sql()}) {
+        for (const auto &[rate, purpose, branch, net, vat, gross] : rowsOf<int, int, int, Currency, Currency, Currency>(
+                 QString(
+                     R"(SELECT "Vat%",coalesce("Cel",0),coalesce("@IRejestr",0),sum("Netto%1"),sum(%2),sum("Brutto%1")
+                            FROM firm."KSIEGPOZ" WHERE %3 AND %4 GROUP BY 1,2,3 ORDER BY 1,2,3)")
+                     .arg(currency, vat, condition, positions),
+                 values))
+            parts.push_back({rate, purpose, branch, net, vat, gross});
+        if (!parts.empty())
+            break;
+    }
     return parts;
 }
-std::vector<TaxedPart> taxedParts(int advance)
+std::vector<AdvancePart> partsOf(int advance, int finalInvoice)
 {
-    return taxedParts(R"("@IKsiega"=?1)", {advance});
-}
-Currency vatOf(const std::vector<TaxedPart> &parts)
-{
-    Currency vat;
-    for (const TaxedPart &part : parts)
-        vat += part.vat;
-    return vat;
+    return partsOf(currencyOfBoth(advance, finalInvoice), R"("@IKsiega"=?1)", {advance});
 }
 /// The same as its final invoice has it.
-std::vector<TaxedPart> partsToTakeOff(int advance)
+std::vector<AdvancePart> partsToTakeOff(int advance, int finalInvoice)
 {
-    std::vector<TaxedPart> parts = taxedParts(advance);
-    for (TaxedPart &part : parts)
-        part = {part.rate, part.purpose, part.branch, -part.net, -part.vat, -part.gross};
+    std::vector<AdvancePart> parts = partsOf(advance, finalInvoice);
+    std::ranges::transform(parts, parts.begin(), std::negate());
     return parts;
+}
+
+Currency sumOf(const char *amount, int entry)
+{
+    return std::get<0>(
+        *rowOf<Currency>(QString(R"(SELECT sum("%1") FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1)").arg(amount), {entry}));
+}
+Currency vatOf(int entry)
+{
+    return sumOf("Vat", entry);
 }
 
 /// The VAT of its advances that a final invoice doesn't take off yet; below 0 when it takes off more. Where the net
@@ -114,7 +134,7 @@ Currency vatTwice(int finalInvoice)
 
 /// The positions that take the advance off its final invoice, in the VAT register alone, so that its revenue or cost
 /// stays whole. They replace those that were made for it before.
-void replaceTakenOff(int advance, const std::vector<TaxedPart> &parts, int finalInvoice)
+void replaceTakenOff(int advance, const std::vector<AdvancePart> &parts, int finalInvoice)
 {
     auto &ledger = dataModule<TdtmKsiega>();
     QzTable &entry = ledger.tblKsiega, &position = ledger.tblKsgPoz;
@@ -126,28 +146,32 @@ void replaceTakenOff(int advance, const std::vector<TaxedPart> &parts, int final
         uncancelled(entry.BeforeCancelConfirmation, false), undeleted(position.BeforeDeleteConfirmation, false);
     EditWithRetry(entry);
     const bool sale = isSale(ledger.current.Kind());
-    const auto changeWhole = [&entry](Currency gross) {
+    const bool isInCurrency = !currencyOfBoth(advance, finalInvoice).isEmpty();
+    const char *const gross = ledger.current.isForeign() ? "BruttoWaluta" : "Brutto";
+    const auto changeWhole = [&entry](Currency by) {
         if (!entry["Kwota brutto"].isNull())
-            entry["Kwota brutto"] = entry["Kwota brutto"].asCurrency() + gross;
+            entry["Kwota brutto"] = entry["Kwota brutto"].asCurrency() + by;
     };
     try {
         while (position.Locate("@IAdvance", {advance})) {
-            changeWhole(-position["Brutto"].asCurrency());
+            changeWhole(-position[gross].asCurrency());
             position.remove();
         }
-        for (const TaxedPart &part : parts) {
+        for (const AdvancePart &part : parts) {
             position.append();
             position["Kolumna"] = sale ? salesRegisterColumn : purchaseRegisterColumn;
             position["Vat%"] = part.rate;
             position["Cel"] = part.purpose;
             if (part.branch > 0)
                 position["@IRejestr"] = part.branch;
-            for (const auto &[column, amount] :
-                 {std::pair{"Netto", part.net}, {"Vat", part.vat}, {"Brutto", part.gross}})
+            using Amounts = std::vector<std::pair<const char *, Currency>>;
+            const Amounts inZloty{{"Netto", part.net}, {"Vat", part.vat}, {"Brutto", part.gross}},
+                inCurrency{{"NettoWaluta", part.net}, {"BruttoWaluta", part.gross}}; // its VAT follows from the rate
+            for (const auto &[column, amount] : isInCurrency ? inCurrency : inZloty)
                 position[column] = -amount; // each typed, each converted: in a currency they may differ by a cent
             position["@IAdvance"] = advance;
             PostWithFieldCheck(position);
-            changeWhole(-part.gross);
+            changeWhole(position[gross].asCurrency());
         }
         PostWithFieldCheck(entry);
     } catch (...) {
@@ -165,7 +189,7 @@ QString numberOf(int entry)
 
 /// After an invoice was stored, which stands whether the final one can follow or not: that may be paid already. Answers
 /// whether it did; else its user was told.
-bool takeOff(int advance, const std::vector<TaxedPart> &parts, int finalInvoice)
+bool takeOff(int advance, const std::vector<AdvancePart> &parts, int finalInvoice)
 {
     try {
         replaceTakenOff(advance, parts, finalInvoice);
@@ -235,56 +259,68 @@ bool isTakenOff(int advance, int finalInvoice)
     return hasRows(R"(firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "@IAdvance"=?2)", {finalInvoice, advance});
 }
 
-QString questionToTakeOff(int advance, Currency vat, Currency vatOfFinalInvoice)
+QString questionToTakeOff(int advance, Currency vat, Currency gross, bool isLarger)
 {
-    const QString inRegister = numberOf(advance) + " (" + formatAmount(vat) + " zł) jest już w rejestrze. ";
-    if (vat < 0)
-        return "VAT z korekty zaliczki nr " + inRegister
-            + "Jeśli w fakturze końcowej odjęto całą zaliczkę, bez tej korekty, VAT i kwota do zapłaty są za "
-              "małe.\r\rUwzględnić korektę w fakturze końcowej?";
-    return "VAT z faktury zaliczkowej nr " + inRegister
-        + "Jeśli fakturę końcową wpisano na całą kwotę, VAT i kwota do zapłaty liczą się podwójnie.\r\r"
-        + (vat > vatOfFinalInvoice ? "Zaliczka jest większa od tej faktury. Jeśli rozliczają ją też następne, "
-                                     "odpowiedz \"Nie\" i dopisz tu pozycję z minusem na samą część, która do niej "
-                                     "należy.\r\r"
-                                   : "")
+    const bool hasVat = !vat.isZero();
+    const QString of = hasVat ? "VAT z " : "Kwota z ", counted = hasVat ? "VAT" : "kwota w rejestrze",
+                  inRegister = " nr " + numberOf(advance) + " (" + formatAmount(hasVat ? vat : gross)
+        + " zł) jest już w rejestrze. ";
+    if (gross < 0)
+        return of + "korekty zaliczki" + inRegister
+            + "Jeśli w fakturze końcowej odjęto całą zaliczkę, bez tej korekty, " + counted
+            + " i kwota do zapłaty są za małe.\r\rUwzględnić korektę w fakturze końcowej?";
+    return of + "faktury zaliczkowej" + inRegister + "Jeśli fakturę końcową wpisano na całą kwotę, " + counted
+        + " i kwota do zapłaty liczą się podwójnie.\r\r"
+        + (isLarger ? "Zaliczka jest większa od tej faktury. Jeśli rozliczają ją też następne, odpowiedz \"Nie\" i "
+                      "dopisz tu pozycję z minusem na samą część, która do niej należy.\r\r"
+                    : "")
         + "Odjąć zaliczkę w fakturze końcowej?";
 }
 
-/// One in a currency, or without VAT, is taken off by hand: a position with minus for each.
+/// Whether the final invoice takes off fewer amounts than it has advances.
+bool isOneMissing(int finalInvoice)
+{
+    return hasRows(R"((SELECT count(*) AS "all" FROM firm."KSIEGA" WHERE "@IZalKoncowa"=?1) AS "settled"
+                      WHERE "all">(SELECT count(*) FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND ("Netto"<0 OR "@IAdvance">0)))",
+                   {finalInvoice});
+}
+
+/// Whether its amounts count twice when the final invoice was typed with the whole amount.
+bool countsTwice(int advance, int finalInvoice)
+{
+    const Currency vat = vatOf(advance);
+    return vat.isZero() ? isOneMissing(finalInvoice) : vatTwice(finalInvoice).sign() == vat.sign();
+}
+
+/// One in another currency is taken off by hand: a position with minus for each.
 void tellToTakeOff(int advance, int finalInvoice)
 {
-    const bool isInRegister =
-        hasRows(R"(firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "Netto">0 AND "Kolumna" IN )" + registerOnlyColumns.sql(),
-                {advance});
-    const bool isMissing = hasRows(R"((SELECT count(*) AS "all" FROM firm."KSIEGA" WHERE "@IZalKoncowa"=?1) AS "settled"
-                                      WHERE "all">(SELECT count(*) FROM firm."KSIEGPOZ"
-                                                   WHERE "@IKsiega"=?1 AND "Netto"<0))",
-                                   {finalInvoice});
-    if (isInRegister && isMissing)
+    if (isOneMissing(finalInvoice))
         WarningMsg("Zaliczki nr " + numberOf(advance) + " nie odjęto w fakturze końcowej nr " + numberOf(finalInvoice)
                    + ". Jeśli wpisano ją na całą kwotę, ta część liczy się podwójnie w rejestrze VAT i w kwocie do "
                      "zapłaty.\r\rDopisz w niej wtedy pozycję z minusem: z kolumną, stawką i kwotą tej zaliczki.");
 }
 
-/// Its VAT and its debt would count twice when the final invoice was typed with the whole amount. A credit note for an
-/// advance makes what is taken off smaller.
+/// A credit note for an advance makes what is taken off smaller.
 void offerToTakeOff(int advance, int finalInvoice)
 {
     if (finalInvoice == 0)
         return;
-    const QVariant currency = database().value(R"(SELECT "@IWaluta" FROM firm."KSIEGA" WHERE "@I"=?1)", {advance});
-    const std::vector<TaxedPart> parts = taxedParts(advance);
-    const Currency vat = vatOf(parts);
-    if (isForeignCurrency(currency.toInt()) || vat.isZero())
-        return tellToTakeOff(advance, finalInvoice);
-    if (vatTwice(finalInvoice).sign() != vat.sign())
+    const std::vector<AdvancePart> parts = partsOf(advance, finalInvoice);
+    if (parts.empty()) // it is revenue or cost already, without VAT
         return;
-    const Currency ofFinalInvoice = vatOf(taxedParts(finalInvoice));
+    const QVariant currency = database().value(R"(SELECT "@IWaluta" FROM firm."KSIEGA" WHERE "@I"=?1)", {advance});
+    if (isForeignCurrency(currency.toInt()) && currencyOfBoth(advance, finalInvoice).isEmpty())
+        return tellToTakeOff(advance, finalInvoice);
+    if (isTakenOff(advance, finalInvoice) || !countsTwice(advance, finalInvoice))
+        return;
+    const Currency gross = sumOf("Brutto", advance);
+    const bool isLarger = gross > sumOf("Brutto", finalInvoice);
     // Typed whole, as it should be, it needs this; whoever took something off already may have meant it all.
-    const bool takesOff = vat > 0
-        && (vat > ofFinalInvoice || hasRows(R"(firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "Netto"<0)", {finalInvoice}));
-    if (ConfirmMsg(questionToTakeOff(advance, vat, ofFinalInvoice), Buttons::YesNo, takesOff ? Answer::No : Answer::Yes)
+    const bool takesOff =
+        gross > 0 && (isLarger || hasRows(R"(firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "Netto"<0)", {finalInvoice}));
+    if (ConfirmMsg(questionToTakeOff(advance, vatOf(advance), gross, isLarger), Buttons::YesNo,
+                   takesOff ? Answer::No : Answer::Yes)
             == Answer::Yes
         && !takeOff(advance, parts, finalInvoice))
         part(advance); // he is asked again next time
@@ -325,8 +361,11 @@ std::vector<TakenOff> outdated(int entry)
                                  UNION SELECT "@I" FROM firm."KSIEGPOZ" WHERE "@IAdvance">0 AND "@IKsiega"=?1)
                 ORDER BY 1,2)",
              {entry})) {
-        const auto asked = settledBy == finalInvoice ? partsToTakeOff(advance) : std::vector<TaxedPart>();
-        if (asked != taxedParts(R"("@IKsiega"=?1 AND "@IAdvance"=?2)", {finalInvoice, advance}))
+        const auto asked =
+            settledBy == finalInvoice ? partsToTakeOff(advance, finalInvoice) : std::vector<AdvancePart>();
+        if (asked
+            != partsOf(currencyOfBoth(advance, finalInvoice), R"("@IKsiega"=?1 AND "@IAdvance"=?2)",
+                       {finalInvoice, advance}))
             found.push_back({advance, finalInvoice, settledBy});
     }
     return found;
@@ -337,15 +376,15 @@ void linkTypedBack(int advance, int finalInvoice)
 {
     if (isTakenOff(advance, finalInvoice))
         return;
-    std::vector<TaxedPart> missing = partsToTakeOff(advance);
+    const QString currency = currencyOfBoth(advance, finalInvoice);
+    std::vector<AdvancePart> missing = partsToTakeOff(advance, finalInvoice);
     QList<int> typedBack;
-    for (const auto &[position, rate, purpose, branch, net, vat, gross] :
-         rowsOf<int, int, int, int, Currency, Currency, Currency>(
-             R"(SELECT "@I","Vat%",coalesce("Cel",0),coalesce("@IRejestr",0),"Netto","Vat","Brutto"
-                FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND coalesce("@IAdvance",0)=0 AND "Netto"<0 AND "Kolumna" IN )"
+    for (const auto &[position] : rowsOf<int>(
+             R"(SELECT "@I" FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND coalesce("@IAdvance",0)=0 AND "Netto"<0
+                AND "Kolumna" IN )"
                  + registerOnlyColumns.sql() + R"( ORDER BY "@I")",
              {finalInvoice}))
-        if (const auto same = std::ranges::find(missing, TaxedPart{rate, purpose, branch, net, vat, gross});
+        if (const auto same = std::ranges::find(missing, partsOf(currency, R"("@I"=?1)", {position}).front());
             same != missing.end()) {
             missing.erase(same);
             typedBack << position;
@@ -365,7 +404,8 @@ void followAmounts(int entry)
         if (ConfirmMsg(told + " Bez poprawki VAT i kwota do zapłaty będą nieprawidłowe.\r\rPoprawić fakturę końcową?",
                        Buttons::YesNo, Answer::Yes)
             == Answer::Yes)
-            takeOff(advance, settledBy == finalInvoice ? taxedParts(advance) : std::vector<TaxedPart>(), finalInvoice);
+            takeOff(advance, settledBy == finalInvoice ? partsOf(advance, finalInvoice) : std::vector<AdvancePart>(),
+                    finalInvoice);
     }
 }
 
@@ -388,8 +428,11 @@ void replaceDeleted(int advance, int finalInvoice)
 /// Its final invoice takes off none of it. Who typed another amount there meant it.
 static bool isWholeVatTwice(const SettledAdvance &pair)
 {
-    const Currency vat = vatOf(taxedParts(pair.advance)), twice = vatTwice(pair.finalInvoice);
-    return !isTakenOff(pair.advance, pair.finalInvoice) && (vat > 0 ? twice >= vat : vat < 0 && twice <= vat);
+    const auto &[advance, finalInvoice, isSettled, misfit] = pair;
+    if (isTakenOff(advance, finalInvoice) || partsOf(advance, finalInvoice).empty())
+        return false;
+    const Currency vat = vatOf(advance), twice = vatTwice(finalInvoice);
+    return vat.isZero() ? isOneMissing(finalInvoice) : vat > 0 ? twice >= vat : twice <= vat;
 }
 
 QSet<int> advancesWithVatTwice(int entry)

@@ -230,7 +230,7 @@ Payments EntryDetails::follow(const Payments &rows, const PayingDocument &docume
                               const SettledEntry &details)
 {
     const bool isByHand = !tblKsiega.Silent() && !m_entry.modes.ImportMode;
-    ProposedTerms terms = termsOf(document, row, details.paidDocument().amount.foreign);
+    ProposedTerms terms = termsOf(document, row, details.asksForPayments() ? details.toPay().foreign : 0);
     if (!isByHand)
         terms.form = 0;
     const CashRule cash{isByHand && details.asksForPayments() ? payments().CashFormId() : 0, !m_entry.isCorrected()};

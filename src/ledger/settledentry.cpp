@@ -112,7 +112,7 @@ Payments SettledEntry::alignedInstalments(Payments rows, const PayingDocument &d
         rows = RecalcPaymentRates(rows, document.currency, document.rate, m_vatInPln ? zloty : 0);
     Payment added{
         .currency = document.currency, .rate = document.rate, .due = document.due, .paid = {.form = document.form}};
-    rows = AlignInstalments(rows, amountDue(m_totals, m_vatInPln), added);
+    rows = AlignInstalments(rows, toPay(), added);
     if (!m_vatInPln)
         return rows;
     added.currency = zloty;

@@ -25,6 +25,7 @@ public:
     /// The instalments as the entry asks for them: in its currency, and in zł for VAT that is paid so.
     Payments alignedInstalments(Payments rows, const PayingDocument &document) const;
     PaidDocument paidDocument() const;
+    DualAmount toPay() const { return amountDue(m_totals, m_vatInPln); } ///< but for VAT that is paid in zł
     bool asksForPayments() const { return hasInstalments(m_facts) && !m_positions.empty(); }
     /// The days for which `settleVat` would write other rows.
     std::set<QDate> changedVatDays(const Payments &payments, int cashForm) const;

@@ -96,15 +96,17 @@ static std::vector<PaidPart> partsPaid(const VatEntry &entry, Currency whole, st
     const bool waitsForInvoice = entry.kind == EntryKind::Purchase && entry.mode != farmerInvoiceMode;
     const QDate earliest = waitsForInvoice ? entry.dates.receiptOrSale : QDate(); // nobody deducts without it
     std::vector<PaidPart> parts;
-    Currency rest = whole;
+    Currency paid, counted; // what is paid too much, and comes back, isn't for this entry
     for (const VatPayment &payment : payments) {
-        const Currency amount = payment.side == mode.side ? payment.amount : -payment.amount;
+        paid += payment.side == mode.side ? payment.amount : -payment.amount;
+        const Currency now = std::clamp(paid, std::min(whole, Currency()), std::max(whole, Currency()));
         const bool late = latest.isValid() && payment.date >= latest;
-        parts.push_back({amount, late ? latest : std::max(payment.date, earliest), !payment.cash});
-        rest -= amount;
+        if (now != counted)
+            parts.push_back({now - counted, late ? latest : std::max(payment.date, earliest), !payment.cash});
+        counted = now;
     }
-    if (!rest.isZero())
-        parts.push_back({rest, latest});
+    if (counted != whole)
+        parts.push_back({whole - counted, latest});
     return parts;
 }
 

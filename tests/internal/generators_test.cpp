@@ -540,8 +540,7 @@ TEST_F(DebtsTest, ACostThatIsEnteredLateIsTakenBackInThatMonth)
     purchase("FZ 8", {2014, 1, 12}, {2014, 4, 12}, 13, 900);
     asked(3, 1107, {2014, 1, 26}); // February's document is the second entry
     EXPECT_EQ(missingCostCorrections(month(2014, 3)), 0);
-    EXPECT_EQ(corrected(2014, 4),
-              "2/2014 2014-04-30 6 900 13 - pozost.wydatki / 13 -900 FZ 8 z 12-04-2014 (Żuk GmbH)");
+    EXPECT_EQ(corrected(2014, 4), "2/2014 2014-04-30 6 900 13 - pozost.wydatki / 13 -900 FZ 8 z 12-04-2014 (Żuk GmbH)");
 }
 
 /// Its final invoice holds the whole cost, but asks only for the rest.

@@ -1,9 +1,11 @@
 // An advance and its final invoice, typed with any slips that are put right later, are in the books as if typed once.
 
 #include "contractors/dtmplatnosc.h"
+#include "data/currencylist.h"
 #include "support/agreeing_user.h"
 #include "support/booksfixture.h"
 #include <random>
+#include <ranges>
 
 namespace {
 
@@ -13,21 +15,24 @@ struct AnyAdvance : BooksTest {
         m_random.seed(seed);
         storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Termin","@IWaluta") VALUES(8,'KOT',14,1))");
         setFirm("MetodaKasowaNew", below(2) ? Books::Cash : Books::Accrual);
+        database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(2,?1))", {CurrencyPlace("EUR")});
+        storeUncounted(R"(INSERT INTO bin."WALPOZ"("@I","@I_WALUTY","DATA","KURS")
+                          VALUES(3,2,'2013-01-01',4.1),(4,2,'2014-02-15',4.2),(5,2,'2014-03-10',4.35))");
         open();
         entries.BeforeDeleteConfirmation = false;
         const EntryKind kind = below(2) ? EntryKind::Sale : EntryKind::Purchase;
-        const int rate = int(below(3) ? VatRate::R23 : VatRate::R8);
+        const int rate = int(std::array{VatRate::R23, VatRate::R23, VatRate::R8, VatRate::Zw}[below(4)]);
+        const int currency = below(3) ? 1 : 2;
         const Currency net = (1 + below(40)) * 25;
         for (const bool isAdvance : {true, false}) {
             Document &document = m_documents[isAdvance ? 0 : 1];
             document.isPaid = below(2);
-            document.columns = {{"Rodzaj", int(kind)},
-                                {"Nr dowodu", isAdvance ? "FZ 1" : "FK 1"},
-                                {"@IKontrah", 7},
-                                {"Zaliczka", isAdvance},
-                                {"Data wpisu", QDate(2014, isAdvance ? 2 : 3, 1 + below(28))}};
-            document.position = {{"Vat%", rate},
-                                 {"Netto", QVariant::fromValue(isAdvance ? net : net * (2 + below(3)))}};
+            document.columns = {{"Rodzaj", int(kind)},   {"Nr dowodu", isAdvance ? "FZ 1" : "FK 1"},
+                                {"@IKontrah", 7},        {"@IWaluta", currency},
+                                {"Zaliczka", isAdvance}, {"Data wpisu", QDate(2014, isAdvance ? 2 : 3, 1 + below(28))}};
+            document.position = {
+                {"Vat%", rate},
+                {currency == 1 ? "Netto" : "NettoWaluta", QVariant::fromValue(isAdvance ? net : net * (2 + below(3)))}};
         }
     }
     void TestBody() override { }
@@ -40,7 +45,7 @@ struct AnyAdvance : BooksTest {
         int id = 0;
     };
 
-    static constexpr const char *inOrder[]{"Rodzaj", "Data wpisu", "Nr dowodu", "@IKontrah", "Zaliczka"};
+    static constexpr const char *inOrder[]{"Rodzaj", "Data wpisu", "Nr dowodu", "@IKontrah", "@IWaluta", "Zaliczka"};
 
     int below(int limit) { return int(m_random() % unsigned(limit)); }
 
@@ -63,7 +68,7 @@ struct AnyAdvance : BooksTest {
         for (const char *column : inOrder)
             put(entries, document.columns, column);
         positions.append();
-        for (const char *column : {"Vat%", "Netto"})
+        for (const QString &column : document.position.keys() | std::views::reverse)
             put(positions, document.position, column);
         positions.post();
         entries.post();
@@ -145,7 +150,7 @@ struct AnyAdvance : BooksTest {
             put(entries, document.columns, column);
         if (goToPosition()) {
             positions.edit();
-            for (const char *column : {"Vat%", "Netto"})
+            for (const QString &column : document.position.keys() | std::views::reverse)
                 put(positions, document.position, column);
             positions.post();
         }

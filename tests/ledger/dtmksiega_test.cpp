@@ -617,6 +617,20 @@ TEST_F(LedgerTest, WhatWasTypedBackIsStoredSo)
               "2014-03-19 2014-03-19");
 }
 
+TEST_F(LedgerTest, NoMoreVatIsDeductedThanAnInvoiceHasThatWasPaidTooMuch)
+{
+    setFirm("MetodaKasowaNew", 1);
+    add(Purchase, QDate(2014, 3, 1), 1000);
+    typePaid(1230);
+    entries.post();
+    positions.edit();
+    positions["Netto"] = 100;
+    positions.post();
+    entries.post();
+    EXPECT_EQ(vatRows(), "0 100 23 " + stored(R"(SELECT "Data" FROM firm."PLATNOSC" WHERE "Paid">0)"));
+    EXPECT_EQ(stored(R"(SELECT "Do zaplaty" FROM firm."KSIEGA")"), "1107");
+}
+
 TEST_F(LedgerTest, AnEntryShowsWhatIsLeftToPay)
 {
     add(Sale, QDate(2014, 3, 1), 100);

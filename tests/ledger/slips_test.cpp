@@ -6,7 +6,7 @@
 
 namespace {
 
-constexpr int euro = 2, other = 8, inEuro = 9; // contractors
+constexpr int zloty = 1, euro = 2, other = 8, inEuro = 9; // contractors
 
 struct Slips : BooksTest {
     Slips()
@@ -367,15 +367,43 @@ TEST_F(Slips, AnAdvanceIsTakenOffAFinalInvoiceThatIsTypedAgain)
     EXPECT_EQ(vat(), "1380");
 }
 
-/// The program takes off only what has VAT.
-TEST_F(Slips, AnExemptAdvanceThatItsFinalInvoiceDoesNotTakeOffIsTold)
+TEST_F(Slips, AnExemptAdvanceIsTakenOffAFinalInvoiceThatHasTheWholeAmount)
+{
+    for (const int currency : {zloty, euro}) {
+        const auto sell = [&](bool isAdvance, std::initializer_list<int> amounts) {
+            begin(EntryKind::Sale, QDate(2014, 3, isAdvance ? 5 : 20));
+            entries["@IWaluta"] = currency;
+            entries["Zaliczka"] = isAdvance;
+            for (const int amount : amounts) {
+                positions.append();
+                positions["Vat%"] = int(VatRate::Zw);
+                positions[currency == euro ? "NettoWaluta" : "Netto"] = amount;
+                positions.post();
+            }
+            entries.post();
+            return entries["@I"].asInteger();
+        };
+        const int advance = sell(true, {1000}), reduced = sell(false, {5000, -1000}), whole = sell(false, {5000});
+        for (const auto &[final, isAsked, left] :
+             {std::tuple{reduced, false, "4000 4000"}, {whole, true, "5000 4000"}}) {
+            ScriptedMessages user;
+            if (isAsked)
+                user.answer(Answer::Yes);
+            settle(advance, final);
+            EXPECT_EQ(user.take().contains("Kwota z faktury zaliczkowej"), isAsked);
+            EXPECT_EQ(stored(QString(R"(SELECT "Przychod"/"Kurs","DoZaplatyWaluta" FROM firm."KSIEGA" WHERE "@I"=%1)")
+                                 .arg(final)),
+                      left);
+        }
+    }
+}
+
+TEST_F(Slips, AnAdvanceInAnotherCurrencyThatItsFinalInvoiceDoesNotTakeOffIsTold)
 {
     const int advance = addAdvance();
     ASSERT_TRUE(entries.Locate("@I", {advance}));
     entries.edit();
-    positions.edit();
-    positions["Vat%"] = int(VatRate::Zw);
-    positions.post();
+    entries["@IWaluta"] = euro;
     entries.post();
     const int whole = add(EntryKind::Sale, QDate(2014, 3, 20), Currency(5000));
     const int reduced = add(EntryKind::Sale, QDate(2014, 3, 21), Currency(5000));

@@ -61,10 +61,9 @@ TEST(VatRows, PaymentsSettleTheirPart)
     const auto late = buildVatRows(entry, sale, std::array{VatPayment{QDate(2013, 6, 1), 1230}});
     EXPECT_THAT(shown(late.rows), testing::ElementsAre("1000.00 + 230.00 = 1230.00 on 2013-03-31"));
 
-    const auto overpaid = buildVatRows(entry, sale, std::array{VatPayment{sold, 1845}});
-    EXPECT_THAT(
-        shown(overpaid.rows),
-        testing::ElementsAre("1500.00 + 345.00 = 1845.00 on 2013-03-01", "-500.00 + -115.00 = -615.00 on 2013-03-31"));
+    const std::array overpaid{VatPayment{sold, 1845}, VatPayment{sold.addDays(9), 615, 1}}; // and given back
+    EXPECT_THAT(shown(buildVatRows(entry, sale, overpaid).rows),
+                testing::ElementsAre("1000.00 + 230.00 = 1230.00 on 2013-03-01"));
 }
 
 TEST(VatRows, APurchaseThatWasPaidInAdvanceIsDeductedWithItsInvoice)
