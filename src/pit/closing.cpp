@@ -16,6 +16,7 @@
 #include "ledger/advances.h"
 #include "ledger/offers.h"
 #include <algorithm>
+#include <set>
 
 /// Those whose amounts the ledger lacks; one with a number typed into "Lp" was entered there by hand.
 static QStringList unbookedDocuments(const QString &folder, QDate from, QDate until)
@@ -87,7 +88,7 @@ static QStringList boughtAssetsNotListed(const QString &folder, const DateSpan &
     return numbers;
 }
 
-/// What wasn't written off of a sold asset is a cost once its list tells the sale. Any disposal of those days can be
+/// What wasn't written off of a sold asset is a cost once its list tells the sale. Any disposal of that month can be
 /// it.
 static QStringList soldAssetsStillListed(const QString &folder, const DateSpan &days)
 {
@@ -96,17 +97,21 @@ static QStringList soldAssetsStillListed(const QString &folder, const DateSpan &
         return numbers;
     const QString firm = database().schema(folder),
                   disposals = firm + R"(."OPERACST" AS o WHERE o."Rodzaj" IN (6,7,8))";
-    for (const auto &[number] : rowsOf<QString>(
-             "SELECT k.\"Nr dowodu\" FROM " + firm + R"(."KSIEGA" AS k
+    std::set<int> months;
+    for (const auto &[day] : rowsOf<QDate>("SELECT o.\"Data\" FROM " + disposals + R"( AND o."Data" BETWEEN ?1 AND ?2)",
+                                           {days.from, days.to}))
+        months.insert(day.month());
+    for (const auto &[number, day] : rowsOf<QString, QDate>(
+             "SELECT k.\"Nr dowodu\",k.\"Data wpisu\" FROM " + firm + R"(."KSIEGA" AS k
                     WHERE k."Data wpisu" BETWEEN ?1 AND ?2 AND k."SprzedazST"=1 AND k."@PB">0
                       AND EXISTS(SELECT 1 FROM )"
                  + firm + R"(."ST" AS s WHERE s."@I" NOT IN (SELECT o."@I_ST" FROM )" + disposals + R"())
                       AND NOT EXISTS(SELECT 1 FROM )"
                  + firm + R"(."DOKST" AS d WHERE d."Rodzaj"=1 AND (d."@I_KSIEGI"=k."@I" OR d."Nr dowodu"=k."Nr dowodu"))
-                      AND NOT EXISTS(SELECT 1 FROM )"
-                 + disposals + R"( AND o."Data" BETWEEN ?1 AND ?2) ORDER BY k."Data wpisu",k."@I")",
+                    ORDER BY k."Data wpisu",k."@I")",
              {days.from, days.to}))
-        numbers << number;
+        if (!months.contains(day.month()))
+            numbers << number;
     return numbers;
 }
 
@@ -198,6 +203,7 @@ UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
             !missing.isEmpty() && hasCosts)
             found.withoutTripCosts << source.name + ", " + missing.join("; ");
         const QDate begin = period.date().addMonths(period.quarterly ? -2 : 0);
+        const DateSpan yearSoFar{{year.year(), 1, 1}, end};
         found.withoutCostCorrections += missingCostCorrectionsOf(source, {begin, end});
         if (source.firm == session().firm().number && hasCosts)
             found.withoutDifference = missingExchangeDifference({year.year(), 1, 1}, end);
@@ -206,9 +212,9 @@ UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
                 found.withOtherColumns << numbered(source.name, others);
             if (const QStringList sales = salesWithoutSummary(folder, year.year(), end); !sales.isEmpty())
                 found.withoutSummary << numbered(source.name, sales);
-            if (const QStringList bought = boughtAssetsNotListed(folder, {begin, end}); !bought.isEmpty() && hasCosts)
+            if (const QStringList bought = boughtAssetsNotListed(folder, yearSoFar); !bought.isEmpty() && hasCosts)
                 found.withoutAssets << numbered(source.name, bought);
-            if (const QStringList sold = soldAssetsStillListed(folder, {begin, end}); !sold.isEmpty() && hasCosts)
+            if (const QStringList sold = soldAssetsStillListed(folder, yearSoFar); !sold.isEmpty() && hasCosts)
                 found.withSoldAssets << numbered(source.name, sold);
         }
         if (const auto uneven = source.partnership ? FirstUnevenShares(source.firm, {begin, end}) : std::nullopt)

@@ -17,9 +17,8 @@ struct UnfinishedBooks {
     QDate withoutDifference; ///< the first day of the year whose exchange differences the current firm's books lack
     /// What the costs of the current firm lack, or have too much, for purchases that weren't paid in time.
     Currency withoutCostCorrections;
-    QStringList withoutAssets; ///< firms that bought some in the period which they haven't listed, with their documents
-    QStringList
-        withSoldAssets; ///< firms that sold some in the period which they still list as theirs, with the invoices
+    QStringList withoutAssets; ///< firms that bought some this year which they haven't listed, with their documents
+    QStringList withSoldAssets; ///< firms that sold some this year which they still list as theirs, with the invoices
     QStringList withoutWriteOffs; ///< firms whose assets lack a planned one of the year so far, with their months
     QStringList withUnevenShares; ///< partnerships whose partners don't have 100 % together on each of its days
     QStringList withoutClosingStock; ///< at the end of a year: firms with goods, but no stocktaking of that day

@@ -446,7 +446,7 @@ TEST_F(OwnerYear, NamesBoughtAssetsThatNobodyListed)
     TaxYear year(owner, TaxKind::Pit5, 2021);
     year.gather();
     EXPECT_EQ(unfinishedBooks(year, {2021, 1}).withoutAssets.join('|'), "FIRMA 1: nr FZ 1");
-    EXPECT_EQ(unfinishedBooks(year, {2021, 2}).withoutAssets.join('|'), "") << "asked once";
+    EXPECT_EQ(unfinishedBooks(year, {2021, 2}).withoutAssets.join('|'), "FIRMA 1: nr FZ 1");
 }
 
 TEST_F(OwnerYear, NamesSoldAssetsThatAreStillListed)
@@ -465,10 +465,10 @@ TEST_F(OwnerYear, NamesSoldAssetsThatAreStillListed)
     exec(
         R"(INSERT INTO firm."DOKST"("@I","@I_ST","@I_KSIEGI","Rodzaj","Nr dowodu") VALUES(1,1,2,1,'FV 2'),(2,1,NULL,0,'FV 1'))");
     EXPECT_EQ(named(1), "FIRMA 1: nr FV 1");
+    EXPECT_EQ(named(2), "FIRMA 1: nr FV 1, FV 4");
     exec(
         R"(INSERT INTO firm."OPERACST"("@I","@I_ST","Rodzaj","Data") VALUES(1,1,0,'2021-02-05'),(2,2,7,'2021-03-31'))");
-    EXPECT_EQ(named(1), "FIRMA 1: nr FV 1");
-    EXPECT_EQ(named(2), "");
+    EXPECT_EQ(named(2), "FIRMA 1: nr FV 1");
 }
 
 TEST_F(OwnerYear, NamesSalesThatWaitForTheirSummary)
