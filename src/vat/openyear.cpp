@@ -398,9 +398,11 @@ DebtsOfYear debtsOf(int year, const Vat7Year &plan)
 
 } // namespace
 
+/// Payments count, too, as the VAT of unpaid purchases is corrected.
 static QList<qint64> booksNow()
 {
-    return changesOf({"KSIEGA", "KSIEGPOZ", "KSIEGVAT"});
+    return changesOf({"KSIEGA", "KSIEGPOZ", "KSIEGVAT"})
+        + (DM().CurrentFirmValue("AutoVatDebt").toBool() ? changesOf({"PLATNOSC"}) : QList<qint64>());
 }
 
 bool VatDeclarations::IsOutdated() const

@@ -613,8 +613,9 @@ TEST_F(VatYearTest, WhatAColleagueDidWhileAQuestionWasOpenStays)
     EXPECT_EQ(vatRows(), registers);
 }
 
-TEST_F(VatYearTest, ADeclarationIsClosedOnlyWithAllDocuments)
+TEST_F(VatYearTest, ADeclarationIsClosedOnlyWithAllDocumentsAndPayments)
 {
+    setFirm("AutoVatDebt", true); // so that payments decide, too
     add(Sale, QDate(2014, 1, 10), 1000);
     vat.OpenVat7Year(2014);
     vat.tblVat7.EnsureOpen();
@@ -626,6 +627,10 @@ TEST_F(VatYearTest, ADeclarationIsClosedOnlyWithAllDocuments)
         vat.tblVat7.post();
     };
     add(Sale, QDate(2014, 1, 11), 100);
+    EXPECT_THROW(close(), Error);
+    vat.tblVat7.cancel();
+    vat.OpenVat7Year(2014);
+    storeUncounted(R"(UPDATE firm."PLATNOSC" SET "Paid"="ToPay","Data"='2014-01-20')");
     EXPECT_THROW(close(), Error);
     vat.tblVat7.cancel();
     vat.OpenVat7Year(2014);
