@@ -11,15 +11,18 @@ QDate overdueFrom(const UnpaidPurchase &purchase, QDate due)
 OverdueShare overdueShare(const UnpaidPurchase &purchase, const std::vector<GroupInstalment> &instalments, QDate to)
 {
     OverdueShare share;
+    Currency givenBack; ///< credit notes that were paid out, or set off against other purchases
     for (auto row = instalments.begin(); row != instalments.end();) {
         const int entry = row->entry;
-        Currency whole, overdue;
+        Currency whole, overdue, back;
         for (; row != instalments.end() && row->entry == entry; ++row) {
             const Currency toPay = row->side == 1 ? row->toPay : -row->toPay;
             const bool isPaid = !row->paid.isZero() && row->paidOn <= to;
             whole += toPay;
             if (!isPaid && row->due.isValid() && overdueFrom(purchase, row->due) <= to)
                 overdue += toPay;
+            if (isPaid && toPay < 0)
+                back -= toPay;
         }
         if (entry > purchase.id && whole > 0) {
             share.upTo = entry;
@@ -27,11 +30,12 @@ OverdueShare overdueShare(const UnpaidPurchase &purchase, const std::vector<Grou
         }
         share.whole += whole;
         share.overdue += overdue;
+        givenBack += back;
     }
     if (share.overdue <= 0 || share.whole.isZero())
         share.overdue = 0, share.whole = 1;
-    else if (share.overdue > share.whole)
-        share.overdue = share.whole;
+    else
+        share.overdue = std::min(share.overdue, share.whole + givenBack);
     return share;
 }
 

@@ -76,6 +76,7 @@ bool isBadDebtCandidate(std::span<const Instalment> instalments, PeriodDays peri
 
 struct Debt {
     Currency whole, overdue;
+    Currency givenBack; ///< of it: credit notes that were paid out, or set off against other purchases
 };
 
 static Debt debtOf(const DebtDocument &document, QDate periodEnd)
@@ -88,6 +89,8 @@ static Debt debtOf(const DebtDocument &document, QDate periodEnd)
         debt.whole += amount;
         if (unpaid && overdue)
             debt.overdue += amount;
+        if (!unpaid && amount < 0)
+            debt.givenBack -= amount;
     }
     return debt;
 }
@@ -117,6 +120,7 @@ std::vector<VatRow> badDebtRows(std::span<const DebtDocument> documents, QDate p
             break;
         debt.whole += own.whole;
         debt.overdue += own.overdue;
+        debt.givenBack += own.givenBack;
         for (const VatRow &row : document.rows)
             if (isDeducted(row))
                 addToGroups(groups, row);
@@ -125,12 +129,12 @@ std::vector<VatRow> badDebtRows(std::span<const DebtDocument> documents, QDate p
     }
 
     const bool nothing = debt.overdue <= 0 || debt.whole.isZero();
-    const bool everything = debt.overdue > debt.whole;
+    debt.overdue = std::min(debt.overdue, debt.whole + debt.givenBack);
     std::vector<VatRow> rows;
     for (const VatRow &group : groups) {
         VatAmounts amounts;
         if (!nothing)
-            amounts = everything ? -group.amounts : -group.amounts.share(debt.overdue, debt.whole);
+            amounts = -group.amounts.share(debt.overdue, debt.whole);
         const auto before = std::ranges::find(corrected, group.group, &VatRow::group);
         if (before != corrected.end())
             amounts = amounts - before->amounts;

@@ -91,6 +91,10 @@ TEST(BadDebts, CorrectionsOfThePurchaseCountWithIt)
     const auto rows = badDebtRows(std::array{purchase, discount, surcharge}, july.to);
     ASSERT_EQ(rows.size(), 1u) << "what was not deducted is not given back";
     EXPECT_EQ(rows[0].amounts, (VatAmounts{-500, -115, -615})) << "a surcharge is a debt of its own";
+    const DebtDocument setOffElsewhere{{{615, due, due, 0}}, {row(-500, -115)}, {}};
+    EXPECT_EQ(badDebtRows(std::array{purchase, setOffElsewhere}, july.to).at(0).amounts,
+              (VatAmounts{-1000, -230, -1230}))
+        << "the purchase is still owed whole";
     const DebtDocument refunded{{{1230, due, {}, 0}}, {row(-1000, -230)}, {}};
     EXPECT_THAT(badDebtRows(std::array{purchase, refunded}, july.to), testing::IsEmpty());
 }
