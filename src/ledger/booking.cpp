@@ -119,14 +119,15 @@ QHash<int, QDate> AskPaysFrom(int payment, const QList<int> &instalments)
                  + condition,
              values)) {
         const bool isByPayments = vatMode(mode).by == VatMode::By::Payments;
-        if (paidBefore > paid) { // a surplus that was joined with the wrong document
-            days[instalment] = paidBefore;
+        const QDate now = isByPayments && IsVatClosed(std::max(paid, sold)) ? std::max(paid, WorkingDate()) : paid;
+        if (paidBefore > paid) { // a surplus that was joined before: with the wrong document, or on a wrong day
+            days[instalment] = IsVatClosed(paidBefore) ? paidBefore : std::min(paidBefore, now);
             continue;
         }
         const bool isSurplus = isBesideOther && paidBefore.isNull() && !isNamedIn(purpose, number); // not for both
         if (!isSurplus && (!isByPayments || !isSale(kind) || wasAdvance(number, paid, sold)))
             continue;
-        days[instalment] = isByPayments && IsVatClosed(std::max(paid, sold)) ? std::max(paid, WorkingDate()) : paid;
+        days[instalment] = now;
     }
     return days;
 }

@@ -238,11 +238,18 @@ TEST_F(OperationsTest, ASurplusSettlesVatOfADocumentNoEarlierThanItsSale)
         if (c.closed)
             database().exec(R"(INSERT INTO firm."VAT7"("@I","Rok","Miesiac","@Data","Closed")
                                VALUES(1,2014,3,'2014-04-01',1))");
-        WorkDates dates = session().dates();
-        dates.date = QDate(2014, 5, 12);
-        session().setDates(dates);
         const std::string open = stored(R"(SELECT max("@I") FROM firm."PLATNOSC" WHERE "@IDoc" IS NULL)");
-        AssociateItems({std::stoi(open), instalment(second)}, {2014, 5, 12});
+        const auto join = [&](QDate day) {
+            WorkDates dates = session().dates();
+            dates.date = day;
+            session().setDates(dates);
+            AssociateItems({std::stoi(open), instalment(second)}, day);
+        };
+        if (c.closed) {
+            join({2015, 1, 31}); // by mistake
+            TakeApart({std::stoi(open)});
+        }
+        join({2014, 5, 12});
         const QString vat = R"(SELECT "Vat","Data Vat" FROM firm."KSIEGVAT" WHERE "@IKsiega"=)";
         EXPECT_EQ(stored(vat + QString::number(second)), "230 " + c.settled) << c.what << c.closed;
         EXPECT_EQ(user.take(), "");
