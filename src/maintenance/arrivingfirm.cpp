@@ -267,17 +267,19 @@ public:
                  m_card, R"(SELECT "@IOwner","Typ","MC","Rok","Paid" FROM bin."ZUSOWNER" WHERE "Rodzaj"=0 AND "Paid"<>0
                             ORDER BY "Rok" DESC,"MC" DESC,"Typ","@I")"))
             if (const int owner = owners.value(archivedOwner); owner > 0
-                && !hasRows(R"(bin."ZUSOWNER" WHERE "@IOwner"=?1 AND "Rodzaj"=0 AND "Typ"=?2 AND "MC"=?3 AND "Rok"=?4)",
-                            {owner, type, month, year}))
+                && !hasRows(R"(bin."ZUSOWNER" WHERE "@IOwner"=?1 AND "Rodzaj"=0 AND "Typ"=?2 AND "MC"=?3 AND "Rok"=?4
+                               AND abs("Paid"-?5)<0.005)",
+                            {owner, type, month, year, QVariant::fromValue(paid)}))
                 missing << QString("- %1: %2 za %3/%4 (%5)")
                                .arg(nameOfOwner(owner), formatAmount(paid), QString::number(month),
                                     QString::number(year), QString::number(type));
         if (!missing.isEmpty())
             WarningMsg(
                 "Archiwum firmy " + PolishUpperCase(m_name)
-                + " ma zapłacone składki ZUS, których nie ma w tej bazie danych:\r\n" + firstLines(missing)
-                + "\r\n\r\nNależą do właścicieli i nie przychodzą z firmą. Wpisz je tutaj, bo bez nich zaliczki na "
-                  "podatek będą za wysokie.");
+                + " ma zapłacone składki ZUS, których nie ma w tej bazie danych albo są w innej kwocie:\r\n"
+                + firstLines(missing)
+                + "\r\n\r\nNależą do właścicieli i nie przychodzą z firmą. Sprawdź je tutaj i wpisz, bo od nich zależą "
+                  "zaliczki na podatek.");
     }
 
     void settleLibraries(const QString &books)

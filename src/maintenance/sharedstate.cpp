@@ -42,7 +42,7 @@ QStringList typedColumns(FileConnection &file, const QString &table)
 {
     QStringList columns;
     for (const QStringList &column : file.texts("SELECT name FROM pragma_table_info(?1)", table))
-        if (!passing.contains(column[0]))
+        if (!passing.contains(column[0]) && (table != "UDZIAL" || column[0] != "@I")) // they come back under new keys
             columns << column[0];
     return columns;
 }

@@ -1113,10 +1113,13 @@ TEST_F(MovedFirm, TellsOfContributionsThatWerePaidElsewhere)
     storeUncounted(R"(INSERT INTO bin.ZUSOWNER("@I","@IOwner",Typ,Rodzaj,MC,Rok,Paid)
                       VALUES(1,3,51,0,6,2024,700),(2,3,51,0,7,2024,716.99),(3,3,52,1,7,2024,270))");
     archive({second});
+    const std::string told = "kwocie:\r\n- CISOWSKA ANNA: 716,99 za 7/2024 (51)\r\n\r\n";
+    storeUncounted(R"(UPDATE bin.ZUSOWNER SET "Paid"=416.99 WHERE "@I"=2)");
+    EXPECT_EQ(restore({{second, 2}}), "");
+    EXPECT_THAT(user.take().toStdString(), HasSubstr(told));
     storeUncounted(R"(DELETE FROM bin.ZUSOWNER WHERE "@I">1)");
     EXPECT_EQ(restore({{second, 2}}), "");
-    EXPECT_THAT(user.take().toStdString(),
-                HasSubstr("bazie danych:\r\n- CISOWSKA ANNA: 716,99 za 7/2024 (51)\r\n\r\n"));
+    EXPECT_THAT(user.take().toStdString(), HasSubstr(told));
     EXPECT_EQ(text("SELECT count(*) FROM bin.ZUSOWNER"), "1");
 }
 
