@@ -261,6 +261,18 @@ Currency missingCostCorrections(const DocumentPeriod &period)
     return sum;
 }
 
+std::set<int> suppliersToCorrect(const DocumentPeriod &period)
+{
+    QList<int> entries;
+    for (const CostDocument &document : purchasesToCorrect(period))
+        entries << document.purchase.id;
+    const auto [condition, values] = keyCondition(R"("@I")", entries);
+    std::set<int> suppliers;
+    for (const auto &[supplier] : rowsOf<int>(R"(SELECT "@IKontrah" FROM firm."KSIEGA" WHERE )" + condition, values))
+        suppliers.insert(supplier);
+    return suppliers;
+}
+
 QStringList overdueAssets(const DocumentPeriod &period)
 {
     QStringList assets;

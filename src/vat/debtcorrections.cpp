@@ -531,6 +531,20 @@ QString creditNotesLeftOut(const DebtCorrections &corrections)
     return lines.isEmpty() ? QString() : '\r' + firstOf(lines);
 }
 
+QString paymentsLeftOut(const std::set<int> &suppliers, QDate to)
+{
+    QStringList lines;
+    if (!suppliers.empty())
+        for (const auto &[name, paid] : rowsOf<QString, Currency>(
+                 R"(SELECT "c"."Skrot",sum("p"."Paid") FROM firm."PLATNOSC" AS "p" JOIN )" + sqlNameOf("KONTRAH")
+                     + R"( AS "c" ON "c"."@I"="p"."@IKontrah" WHERE "p"."@IKontrah")" + areThese
+                     + R"( AND coalesce("p"."@IDoc",0)=0 AND coalesce("p"."@IKomp",0)=0 AND "p"."Rodzaj"=1
+                           AND "p"."Paid">0 AND "p"."Data"<=?2 GROUP BY "c"."@I","c"."Skrot" ORDER BY "c"."Skrot")",
+                 {jsonOf(suppliers), to}))
+            lines << name + ' ' + formatMoney(paid);
+    return lines.isEmpty() ? QString() : '\r' + firstOf(lines);
+}
+
 void ReportRemovedVatDebtCorrections(const DebtsOfYear &debts)
 {
     QStringList lines;

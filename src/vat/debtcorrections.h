@@ -33,6 +33,9 @@ DebtsOfYear CorrectVatForBadDebts(std::span<const DeclarationPeriod> open, const
 /// Unpaid credit notes of the suppliers whose purchases are corrected, which lower no correction because they name no
 /// purchase ("Korekta do"). A line each, after a line break.
 QString creditNotesLeftOut(const DebtCorrections &corrections);
+/// What these suppliers were paid up to that day without a document, which may have been for their purchases. A line
+/// each, after a line break.
+QString paymentsLeftOut(const std::set<int> &suppliers, QDate to);
 
 /// Puts them into the VAT register in place of those that are there; a part of the caller's transaction.
 void StoreDebtCorrections(const DebtsOfYear &debts);

@@ -4,6 +4,7 @@
 #include "core/settings.h"
 #include "internal/internalfixture.h"
 #include "support/agreeing_user.h"
+#include "vat/debtcorrections.h"
 #include <random>
 
 using enum EntryKind;
@@ -520,6 +521,17 @@ TEST_F(DebtsTest, CostsAreTakenBackUntilTheyArePaid)
                     CorrectCostsForBadDebts({{2014, 12, 31}, {2014, 1, 1}, {2014, 12, 31}});
                 }),
                 HasSubstr("korekta kosztów\":\r- nr 1/2014 z 28-02-2014 za okres od 01-02-2014 do 28-02-2014\r- nr 2"));
+}
+
+TEST_F(DebtsTest, MoneyThatItsSupplierHadWithoutADocumentIsTold)
+{
+    purchase("FZ 7", {2014, 1, 10}, {2014, 1, 10}, 13, 1000);
+    asked(1, 1230, {2014, 1, 24});
+    const auto told = [](QDate to) { return paymentsLeftOut(suppliersToCorrect(month(2014, 2)), to).toStdString(); };
+    EXPECT_EQ(told({2014, 2, 28}), "");
+    insert("PLATNOSC", {{"@IKontrah", 8}, {"Rodzaj", 1}, {"Paid", 1230}, {"Data", QDate(2014, 2, 20)}});
+    EXPECT_EQ(told({2014, 2, 28}), "\rŻuk GmbH 1 230,00 zł");
+    EXPECT_EQ(told({2014, 2, 19}), "");
 }
 
 TEST_F(DebtsTest, AssetsThatArentPaidInTimeAreNamed)

@@ -14,6 +14,7 @@
 #include "ui/controls/icons.h"
 #include "ui/dialogs/paneldialog.h"
 #include "ui/windows/registry.h"
+#include "vat/debtcorrections.h"
 #include <QApplication>
 #include <QFormLayout>
 #include <QGroupBox>
@@ -113,6 +114,11 @@ void checkDebtDate(const DocumentPeriod &period)
     if (period.date < WorkingPeriodBegin() || period.date > WorkingPeriodEnd())
         throw Error("Wybrana data utworzenia DW nie należy do aktualnego okresu przeglądania (F12 lub menu Ustawienia "
                     "- Bieżąca data i okres).");
+    if (const QString payments = paymentsLeftOut(suppliersToCorrect(period), period.to); !payments.isEmpty())
+        GoOnOnlyIfConfirmed(
+            "Dostawcom niezapłaconych zakupów zapłacono kwoty, których nie powiązano z żadnym dokumentem:" + payments
+            + "\r\rJeżeli to zapłaty za te zakupy, skojarz je najpierw w rozrachunkach: inaczej dowód "
+              "zmniejszy koszty, które zapłacono. Utworzyć go mimo to?");
     if (const QStringList assets = overdueAssets(period); !assets.isEmpty())
         InfoMsg("Za te środki trwałe nie zapłacono w terminie albo zapłacono w tym okresie po terminie:\r"
                 + firstLines(assets)
