@@ -9,6 +9,7 @@
 #include "core/sharedfiles.h"
 #include "core/typedrows.h"
 #include "data/databasefolder.h"
+#include "data/otherstarts.h"
 #include "data/windows/passwordedit.h"
 #include "engine/server/serverconnection.h"
 #include "engine/server/serverlogins.h"
@@ -74,6 +75,8 @@ void TUserPass::OkBtnClick()
     try {
         logOn(m_name->text(), m_password->text());
         accept();
+    } catch (const ShownElsewhere &) {
+        reject();
     } catch (const AbortError &) {
         throw;
     } catch (const Error &error) {

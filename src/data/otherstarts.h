@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/errors.h"
 #include <QString>
 #include <functional>
 
@@ -10,3 +11,6 @@ void answerOtherStarts(const std::function<void()> &show);
 
 /// Asks the running program with that connection; false when it isn't on this computer or doesn't answer.
 bool showRunningProgram(const QString &connectionId);
+
+/// Ends a start that led to the running program.
+class ShownElsewhere : public AbortError { };

@@ -154,7 +154,7 @@ static void startSession(const User &user, const User &before)
         const QString connection =
             database().value(R"(SELECT "@ConnectionId" FROM bin."USERS" WHERE "@I"=?1)", {user.number}).toString();
         if (before.number == 0 && showRunningProgram(connection))
-            throw AbortError(); // he has just forgotten it
+            throw ShownElsewhere(); // he has just forgotten it
         endOtherSession(user);
     }
     ApplyUserSettings(user);

@@ -13,6 +13,7 @@
 #include "core/session.h"
 #include "core/settings.h"
 #include "data/dm.h"
+#include "data/otherstarts.h"
 #include "data/windows/help.h"
 #include "firms/windows/firmcard.h"
 #include "support/searches.h"
@@ -270,6 +271,9 @@ TEST_F(Program, ChangesTheUserWithHisSettings)
     press(Qt::Key_F1);
     EXPECT_TRUE(HelpWindow()->isVisible());
     HelpWindow()->close();
+    dialog.logOn = [](const QString &, const QString &) { throw ShownElsewhere(); };
+    QTest::keyClick(edits.last(), Qt::Key_Return);
+    EXPECT_FALSE(dialog.isVisible()) << "he works in the other one";
 }
 
 TEST_F(Program, TheNextUserSeesNothingOfTheOneBefore)
