@@ -121,7 +121,9 @@ QStringList paidNow(const QString &folder, const QString &condition, const QVari
     return lines;
 }
 
-void ask(QDate from, QDate to, const QString &wanted, bool all)
+enum class Asked { Corrections, Typing, TypingAndPayments };
+
+void ask(QDate from, QDate to, const QString &wanted, Asked what)
 {
     const QString folder = wanted.isEmpty() ? database().firmFolder() : wanted;
     if (!database().tableExists(folder, "KSIEGA"))
@@ -136,14 +138,15 @@ void ask(QDate from, QDate to, const QString &wanted, bool all)
                   isCorrected.arg(schema)
                       + R"( AND ("Data wpisu" BETWEEN ?1 AND ?2 OR "Termin rozlicz. vat" BETWEEN ?1 AND ?2))",
                   {from, to}, true);
-    if (all) {
+    if (what != Asked::Corrections) {
         addStored(entries, schema, R"("Data wpisu" BETWEEN ?1 AND ?2)", {from, to}, false);
         addNew(entries, schema, from, to);
     }
     QStringList typed = linesOf(entries, folder);
+    const bool paysAny = what == Asked::TypingAndPayments;
     if (items > 0)
-        typed << paidNow(folder, R"(p."Data" BETWEEN ?1 AND ?2)", {from, to},
-                         [](int mode) { return vatMode(mode).by == VatMode::By::Payments; });
+        typed << paidNow(folder, R"(p."Data" BETWEEN ?1 AND ?2)", {paysAny ? QDate(1900, 1, 1) : from, to},
+                         [paysAny](int mode) { return paysAny || vatMode(mode).by == VatMode::By::Payments; });
     if (!typed.isEmpty())
         GoOnOnlyIfConfirmed("Dokumenty z tego okresu są właśnie wpisywane lub poprawiane:\r- " + typed.join("\r- ")
                             + "\r\rDopóki nie zostaną zapisane, kwoty mogą być nieprawidłowe. Kontynuować mimo to?");
@@ -153,12 +156,17 @@ void ask(QDate from, QDate to, const QString &wanted, bool all)
 
 void AskAboutCorrections(QDate from, QDate to, const QString &folder)
 {
-    ask(from, to, folder, false);
+    ask(from, to, folder, Asked::Corrections);
 }
 
 void AskAboutTyping(QDate from, QDate to, const QString &folder)
 {
-    ask(from, to, folder, true);
+    ask(from, to, folder, Asked::Typing);
+}
+
+void AskAboutTypingAndPayments(QDate from, QDate to)
+{
+    ask(from, to, {}, Asked::TypingAndPayments);
 }
 
 QStringList PaymentsTypedNow(std::optional<int> contractor)

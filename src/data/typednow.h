@@ -13,6 +13,8 @@
 void AskAboutCorrections(QDate from, QDate to, const QString &folder = {}); ///< of the current firm, or another one
 /// Before the period is closed, or a document made that holds its amounts: everything that somebody types in it.
 void AskAboutTyping(QDate from, QDate to, const QString &folder = {});
+/// Before a document is made that depends on what was paid until the last day, whenever.
+void AskAboutTypingAndPayments(QDate from, QDate to);
 
 /// For lists of payments, which ask nothing and say it beside their rows: "FZ 2/05 z 05-05-2014: ANNA" for each
 /// document of the current firm whose payments may still change.

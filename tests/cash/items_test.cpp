@@ -444,6 +444,9 @@ TEST_F(CashTest, WhoClosesAMonthHearsOfAPaymentThatIsBeingTyped)
     const QString question = ask(1);
     EXPECT_TRUE(question.contains("\r- zapłata RR 1 z 05-01-2013: ")) << question;
     EXPECT_FALSE(question.contains("FV 2"));
+    user.answer(Answer::Yes);
+    AskAboutTypingAndPayments({2013, 2, 1}, {2013, 2, 28});
+    EXPECT_TRUE(user.take().contains("\r- zapłata FV 2 z 05-01-2013: ")) << "its costs depend on it";
     cash.tblKP.post();
     EXPECT_EQ(ask(1), "");
 }

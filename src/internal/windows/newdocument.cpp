@@ -31,6 +31,7 @@ struct NewDocument {
     /// What keeps the dialog open, and the questions that come before.
     void (*check)(const DocumentPeriod &period) = nullptr;
     void (*checkStart)() = nullptr;
+    bool countsPayments = false; ///< also of documents before the period
     bool byMonths = false; ///< a first day of a month brings its last one along, and the document stays in the year
 };
 
@@ -138,9 +139,10 @@ StoredInternalDocument correctDebts(const DocumentPeriod &period)
 constexpr NewDocument newDocuments[]{
     {"actDWSprzedazOkresowa", "DW - Zestawienie sprzedaży", "view-calendar-month", "634", MakeSalesSummary,
      checkSummary},
-    {"actRozniceKurs", "DW - Różnice kursowe", "office-chart-line", "639", MakeExchangeDifferences, checkDifferences},
+    {"actRozniceKurs", "DW - Różnice kursowe", "office-chart-line", "639", MakeExchangeDifferences, checkDifferences,
+     nullptr, true},
     {"actPitDebtDW", "DW - Złe długi - korekta kosztów", "view-financial-category-expense", "644", correctDebts,
-     checkDebtDate, checkDebtYear, true},
+     checkDebtDate, checkDebtYear, true, true},
     {"actVatRR", "DW - VAT RR w koszty", "view-financial-list", "641", MakeFarmPurchases, checkFarmPurchases},
 };
 
@@ -210,7 +212,8 @@ void run(const NewDocument &document)
     const auto period = askForPeriod(document, QApplication::activeWindow());
     if (!period)
         return;
-    AskAboutTyping(period->from, period->to);
+    (document.countsPayments ? AskAboutTypingAndPayments(period->from, period->to)
+                             : AskAboutTyping(period->from, period->to));
     StoredInternalDocument made;
     {
         QApplication::setOverrideCursor(Qt::WaitCursor);

@@ -208,9 +208,16 @@ CAST(CASE WHEN A."@IDoc">0 AND A."Paid"<>0 THEN 1 ELSE 0 END AS INTEGER) AS "Zap
 void ItemsWindow::showTyped()
 {
     const QStringList typed = PaymentsTypedNow(contractor());
-    m_typedLabel->setText("Właśnie wpisywane lub poprawiane, więc ich płatności mogą się jeszcze zmienić: "
-                          + typed.join("; "));
+    m_typedLabel->setText(typed.isEmpty()
+                              ? QString()
+                              : "Właśnie wpisywane lub poprawiane, więc ich płatności mogą się jeszcze zmienić: "
+                                  + typed.join("; "));
     m_typedLabel->setVisible(!typed.isEmpty());
+}
+
+QString ItemsWindow::typedNow() const
+{
+    return m_typedLabel->text();
 }
 
 /// With "?1" in the place of ":Name".

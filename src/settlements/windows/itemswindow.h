@@ -47,6 +47,7 @@ protected:
     virtual void showSums();
     QString sumsText() const; ///< of all rows shown
     QString codeOf(int currency) const;
+    QString typedNow() const; ///< documents whose payments may still change
     /// Columns of the payments shown, "A". `end` follows the conditions.
     template <typename... T>
     std::vector<std::tuple<T...>> itemsAs(const QString &columns, const QString &end = {}) const

@@ -59,9 +59,15 @@ void TfrmRozrach::FormShow()
         Highlighted.clear();
     ItemsWindow::FormShow();
     if (Query.isEmpty() && !(OffersSettled && showSettled()))
-        throw Error(nothingUnsettled);
+        throw Error(nothingLeft());
     m_name = PolishUpperCase(Query["Kontrahent"].asString());
     setWindowTitle("ROZRACHUNKI - " + m_name);
+}
+
+/// What somebody is just paying may come back.
+QString TfrmRozrach::nothingLeft() const
+{
+    return typedNow().isEmpty() ? QString(nothingUnsettled) : nothingUnsettled + (". " + typedNow());
 }
 
 /// What was associated by mistake can only be undone here.
@@ -71,8 +77,7 @@ bool TfrmRozrach::showSettled()
     RunQuery();
     if (Query.isEmpty())
         return false;
-    if (ConfirmMsg(QString(nothingUnsettled) + ". Pokazać zapłacone i skompensowane?", Buttons::YesNo, Answer::Yes)
-        != Answer::Yes)
+    if (ConfirmMsg(nothingLeft() + ". Pokazać zapłacone i skompensowane?", Buttons::YesNo, Answer::Yes) != Answer::Yes)
         throw AbortError();
     return true;
 }
@@ -86,7 +91,7 @@ QString TfrmRozrach::ShownRows() const
 /// Nothing to show is no error.
 void TfrmRozrach::showFailed(const Error &error)
 {
-    if (error.message == nothingUnsettled)
+    if (error.message.startsWith(nothingUnsettled))
         InfoMsg(error.message);
     else
         ItemsWindow::showFailed(error);

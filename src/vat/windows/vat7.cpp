@@ -6,6 +6,7 @@
 #include "core/fieldhelpers.h"
 #include "core/firstlines.h"
 #include "core/requiredvalues.h"
+#include "data/dm.h"
 #include "data/typednow.h"
 #include "edecl/filing.h"
 #include "edecl/windows/edekhist.h"
@@ -207,7 +208,9 @@ Currency TfrmVAT7::toPay() const
 void TfrmVAT7::checkBeforeClosing()
 {
     const DeclarationPeriod period = m_vat.Vat7Period();
-    AskAboutTyping(period.from(), period.to());
+    const bool correctsUnpaid = DM().CurrentFirmValue("AutoVatDebt").toBool();
+    (correctsUnpaid ? AskAboutTypingAndPayments(period.from(), period.to())
+                    : AskAboutTyping(period.from(), period.to()));
     const Currency refund = (*Table)["V_do_zwrotu"].asCurrency(), surplus = (*Table)["V_nadwyzka"].asCurrency();
     if (refund > surplus)
         throw Error("\"Kwota do zwrotu na rachunek bankowy\" nie może być większa od " + formatAmount(surplus)

@@ -244,6 +244,18 @@ TEST_F(SettlementWindows, MoneyOfWhoNeitherBuysNorSellsIsSettled)
     EXPECT_TRUE(shown(R"(UPDATE firm."KONTRAH" SET "Odbiorca"=1 WHERE "@I"=8)"));
 }
 
+/// Its payments are stored while their cash item is typed, here by somebody who was cut off.
+TEST_F(SettlementWindows, WhoFindsEverythingPaidHearsOfPaymentsThatAreBeingTyped)
+{
+    database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"="ToPay","PaidWaluta"="ToPayWaluta","@IKP"=1)");
+    database().exec("INSERT INTO firm.lidvar_typed(master,id,detail) VALUES('KP',1,'PLATNOSC')");
+    TfrmRozrach window;
+    window.SetContractor(7);
+    user.answer(Answer::No);
+    window.show();
+    EXPECT_TRUE(user.take().contains("zapłata FV 1 z 02-01-2014: połączenie przerwane"));
+}
+
 /// Where everything is set off, a mistake can be undone all the same.
 TEST_F(SettlementWindows, WhatIsSettledCanBeShown)
 {
