@@ -168,7 +168,7 @@ void TypedEntry::fieldTyped(TypedField what)
     const EntrySurroundings before = surroundingsOf(m_before, TypedField::Event);
     typed.proposedVatMode = vatModeFor(m_before, before);
     EntrySurroundings around = surroundingsOf(typed, what);
-    around.enteredBefore = m_before.entered;
+    m_enteredBefore = around.enteredBefore = m_before.entered;
     around.issuedBefore = m_before.issued;
     around.daysOfEventBefore = before.event.days.value_or(0);
     const bool isTakenBack = m_slips.takeBack(std::ranges::find(completing, what, &Completing::second)->first);
@@ -228,8 +228,10 @@ EntryFields TypedEntry::complete(TypedField what, const EntryFields &typed, cons
 
 void TypedEntry::CorrectEntryDate(QDate date)
 {
-    tblKsiega["Data wpisu"] = date; // calls no rule while it tells of the typed one
-    fieldTyped(TypedField::Entered);
+    for (const QDate day : {m_enteredBefore, date}) { // first goes back what followed the typed one
+        tblKsiega["Data wpisu"] = day; // calls no rule while it tells of that
+        fieldTyped(TypedField::Entered);
+    }
 }
 
 void TypedEntry::beginCopy()

@@ -43,4 +43,5 @@ private:
     QzTable &tblKsiega;
     int m_term = -1; ///< days until the entry being typed is due; -1 while that isn't agreed upon
     EntryFields m_before; ///< what its other fields follow from, until the next one is typed
+    QDate m_enteredBefore; ///< the day of entry before that
 };

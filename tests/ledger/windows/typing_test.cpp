@@ -325,6 +325,18 @@ TEST_F(LedgerWindow, ADateTakenIntoThePeriodIsTypedAnew)
     EXPECT_EQ(focused()->objectName(), "Data wystawienia");
 }
 
+TEST_F(LedgerWindow, ADateTakenIntoThePeriodLeavesOtherTypedDates)
+{
+    begin("S");
+    fill({"S/1", "JEŻ", "Sprzedaż"});
+    const QDate issued(2015, 3, 20); // as the day of entry that is typed by mistake
+    entries["Data wystawienia"] = issued;
+    entries["Data wpisu"] = issued;
+    EXPECT_EQ(entries["Data wpisu"].asDate(), QDate(2014, 12, 31));
+    EXPECT_EQ(entries["Data wystawienia"].asDate(), issued);
+    user.take();
+}
+
 TEST_F(LedgerWindow, AnEntryOutlivesAChangeToAPeriodWithoutVat)
 {
     database().exec(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od","Do","EnableVat")
