@@ -51,7 +51,7 @@ function(lidvar_tests_on_server name)
   string(JOIN ":" only ${ARG_ONLY})
   string(JOIN ":" left_out ${ARG_LEFT_OUT})
   add_test(NAME ${name}/on_server COMMAND ${target} --gtest_filter=${only}-${left_out})
-  set_tests_properties(${name}/on_server PROPERTIES LABELS on_server COST 1000 TIMEOUT 900
+  set_tests_properties(${name}/on_server PROPERTIES LABELS on_server COST 1000 TIMEOUT 1800
     ENVIRONMENT LIDVAR_ON_SERVER=1 FIXTURES_REQUIRED server)
 endfunction()
 

@@ -164,15 +164,35 @@ static QStringList missingTripCosts(const QString &folder, int year, int untilMo
     return vehicles;
 }
 
-/// Only the current firm's books tell it. The law asked for them from 2013 to 2015, and they need its payments: who
-/// keeps none has no corrections of VAT, either.
-static Currency missingCostCorrectionsOf(const IncomeSource &source, const DateSpan &days)
+/// The law asked for them from 2013 to 2015, and they need payments: who keeps none has no corrections of VAT, either.
+static bool correctsUnpaidCosts(const IncomeSource &source, int year)
 {
-    const int year = days.to.year();
-    if (source.firm != session().firm().number || source.books != Books::Ledger || year < 2013 || year > 2015
-        || !GetFirmBoolean("AutoVatDebt"))
-        return {};
-    return missingCostCorrections({days.to, days.from, days.to});
+    return source.books == Books::Ledger && year >= 2013 && year <= 2015
+        && !database().value(R"(SELECT 1 FROM bin."FIRM" WHERE "@I"=?1 AND "AutoVatDebt"=1)", {source.firm}).isNull();
+}
+
+/// Of another firm it is only known that there are some.
+static QStringList unpaidCosts(const QString &folder, int year, QDate end)
+{
+    constexpr int daysOfGrace = 30;
+    QStringList numbers;
+    if (!database().tableExists(folder, "PLATNOSC") || !database().tableExists(folder, "DWPOZ"))
+        return numbers;
+    const QString firm = database().schema(folder);
+    for (const auto &[number] : rowsOf<QString>(
+             "SELECT k.\"Nr dowodu\" FROM " + firm + R"(."KSIEGA" AS k
+                    WHERE EXISTS(SELECT 1 FROM )"
+                 + firm + R"(."PLATNOSC" AS p WHERE p."@IDoc"=k."@I" AND p."Rodzaj"=1 AND p."ToPay">0
+                                     AND coalesce(p."Paid",0)=0 AND p."Termin" BETWEEN ?1 AND ?2)
+                      AND EXISTS(SELECT 1 FROM )"
+                 + firm + R"(."KSIEGPOZ" AS z WHERE z."@IKsiega"=k."@I" AND z."Netto">0 AND z."Kolumna" IN )"
+                 + ledgerCostColumns.sql() + R"()
+                      AND NOT EXISTS(SELECT 1 FROM )"
+                 + firm + R"(."DWPOZ" AS d WHERE d."@IKsiegaPitDebt"=k."@I")
+                    ORDER BY k."Data wpisu",k."@I")",
+             {QDate(year, 1, 1).addDays(-daysOfGrace), end.addDays(-daysOfGrace)}))
+        numbers << number;
+    return numbers;
 }
 
 UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
@@ -204,8 +224,14 @@ UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
             found.withoutTripCosts << source.name + ", " + missing.join("; ");
         const QDate begin = period.date().addMonths(period.quarterly ? -2 : 0);
         const DateSpan yearSoFar{{year.year(), 1, 1}, end};
-        found.withoutCostCorrections += missingCostCorrectionsOf(source, {begin, end});
-        if (source.firm == session().firm().number && hasCosts)
+        const bool isOpenFirm = source.firm == session().firm().number;
+        if (correctsUnpaidCosts(source, end.year())) {
+            if (isOpenFirm)
+                found.withoutCostCorrections = missingCostCorrections({end, begin, end});
+            else if (const QStringList unpaid = unpaidCosts(folder, end.year(), end); !unpaid.isEmpty())
+                found.othersWithoutCostCorrections << numbered(source.name, unpaid);
+        }
+        if (isOpenFirm && hasCosts)
             found.withoutDifference = missingExchangeDifference({year.year(), 1, 1}, end);
         if (database().tableExists(folder, "KSIEGA")) {
             if (const QStringList others = documentsOfOtherBooks(source, {begin, end}); !others.isEmpty())
@@ -307,6 +333,10 @@ void CheckBeforeClosing(const TaxYear &year, TaxKind settlement, const Row &row)
             + (missing > 0 ? "brakuje " + formatMoney(missing) : "jest o " + formatMoney(-missing) + " za dużo")
             + ", bo nie skorygowano ich o zakupy, których nie zapłacono w terminie albo które zapłacono po korekcie."
               "\r\rRobi to „DW - Złe długi - korekta kosztów” w oknie księgi. Kontynuować mimo to?");
+    if (!books.othersWithoutCostCorrections.isEmpty())
+        ask("Za te zakupy innych firm nie zapłacono w ciągu 30 dni od terminu, a ich kosztów nie skorygowano:"
+            + named(books.othersWithoutCostCorrections)
+            + "\r\rOtwórz tę firmę i zrób w jej księdze „DW - Złe długi - korekta kosztów”. Kontynuować mimo to?");
     if (!books.withUnevenShares.isEmpty())
         ask("Udziały wspólników nie dają razem 100%, więc część dochodu zostanie nieopodatkowana albo opodatkowana "
             "dwa razy:"

@@ -17,6 +17,8 @@ struct UnfinishedBooks {
     QDate withoutDifference; ///< the first day of the year whose exchange differences the current firm's books lack
     /// What the costs of the current firm lack, or have too much, for purchases that weren't paid in time.
     Currency withoutCostCorrections;
+    /// The others, whose costs can only be corrected there: with purchases that weren't paid in time.
+    QStringList othersWithoutCostCorrections;
     QStringList withoutAssets; ///< firms that bought some this year which they haven't listed, with their documents
     QStringList withSoldAssets; ///< firms that sold some this year which they still list as theirs, with the invoices
     QStringList withoutWriteOffs; ///< firms whose assets lack a planned one of the year so far, with their months

@@ -471,6 +471,31 @@ TEST_F(OwnerYear, NamesSoldAssetsThatAreStillListed)
     EXPECT_EQ(named(2), "FIRMA 1: nr FV 1");
 }
 
+/// Only the firm that is open can reckon how much they are.
+TEST_F(OwnerYear, NamesUnpaidCostsOfTheOwnersOtherFirms)
+{
+    addFirm(1, Books::Ledger);
+    addFirm(2, Books::Ledger);
+    addShare(1, 100, "1.1.2014");
+    addShare(2, 100, "1.1.2014");
+    exec(R"(UPDATE bin."FIRM" SET "AutoVatDebt"=1)");
+    const QString other = database().schema(folderOfFirm(2));
+    exec("INSERT INTO " + other + R"(."KSIEGA"("@I","Nr dowodu","Data wpisu") VALUES
+            (1,'FZ 1','2014-01-05'),(2,'FZ 2','2014-01-05'),(3,'FZ 3','2014-01-05'),(4,'FZ 4','2014-01-05'))");
+    exec("INSERT INTO " + other + R"(."KSIEGPOZ"("@I","@IKsiega","Kolumna","Netto") VALUES
+            (1,1,13,100),(2,2,13,100),(3,3,13,100),(4,4,18,100))");
+    exec("INSERT INTO " + other + R"(."PLATNOSC"("@I","@IDoc","Rodzaj","ToPay","Paid","Termin") VALUES
+            (1,1,1,123,NULL,'2014-01-19'),(2,2,1,123,123,'2014-01-19'),(3,3,1,123,NULL,'2014-01-19'),(4,4,1,123,NULL,'2014-01-19'))");
+    exec("INSERT INTO " + other + R"(."DWPOZ"("@I","@IKsiegaPitDebt") VALUES(1,3))");
+    TaxYear year(owner, TaxKind::Pit5, 2014);
+    year.gather();
+    const auto named = [&](int month) {
+        return unfinishedBooks(year, {2014, month}).othersWithoutCostCorrections.join('|');
+    };
+    EXPECT_EQ(named(0), "") << "their 30 days last";
+    EXPECT_EQ(named(1), "FIRMA 2: nr FZ 1");
+}
+
 TEST_F(OwnerYear, NamesSalesThatWaitForTheirSummary)
 {
     addFirm(1, Books::Ledger);
