@@ -97,8 +97,8 @@ Payments AlignInstalments(Payments payments, const DualAmount &toPay, const Paym
 Payment inCurrency(Payment payment, int currency, const ExchangeRate &rate);
 
 /// After the document got another rate: its rows take it, also for what was paid at the one before: that was proposed.
-/// `vatCurrency` is the zł for a document whose VAT is paid in
-/// zł: these rows stay as they are, all others are in its currency from now on. Align them afterwards.
+/// `vatCurrency` is the zł for a document whose VAT is paid in zł: these rows stay as they are, all others are in its
+/// currency from now on. Align them afterwards.
 Payments RecalcPaymentRates(Payments payments, int currency, const ExchangeRate &rate, int vatCurrency = 0);
 
 /// The rows after a payment of another amount than the instalment asked for. Paid in part, the rest is open again and

@@ -341,26 +341,26 @@ void PostChecks::askAboutSameDocument()
     GoOnOnlyIfConfirmed(found.text + "\rCzy na pewno zapisać ten dokument jeszcze raz?");
 }
 
-/// On the cash method the VAT of a credit note waits for the money like that of any document, unless the invoice is
-/// known; once that method has ended it doesn't, though that of its invoice may.
-/// The first time: what was paid at customs would be paid once more with the declaration.
+/// Until one was declared so: what was paid at customs would be paid once more with the declaration.
 void PostChecks::askAboutCustomsVat() const
 {
     const Field &declared = tblKsiega["ImpTow"];
     if (m_entry.modes.ImportMode || !declared.asBoolean() || declared.oldValue().toBool()
         || hasRows(R"(firm."KSIEGA" WHERE "Rodzaj"=?1 AND "ImpTow"=1)", {int(GoodsImport)}))
         return;
-    const Answer answer = ConfirmMsg("Pole art.33a jest zaznaczone: VAT od tego importu będzie w deklaracji także "
-                                     "podatkiem należnym. Tak rozliczają "
-                                     "go firmy, które nie płacą go w urzędzie celnym.\r\r\"Tak\" - VAT rozlicza się w "
-                                     "deklaracji.\r\"Nie\" - zapłacono "
-                                     "go w urzędzie celnym: pole zostanie odznaczone, a VAT tylko odliczony.",
-                                     Buttons::YesNoCancel, Answer::No);
+    const Answer answer =
+        ConfirmMsg("Pole art.33a jest zaznaczone: VAT od tego importu będzie w deklaracji także podatkiem należnym. "
+                   "Tak rozliczają go firmy, które nie płacą go w urzędzie celnym.\r\r"
+                   "\"Tak\" - VAT rozlicza się w deklaracji.\r"
+                   "\"Nie\" - zapłacono go w urzędzie celnym: pole zostanie odznaczone, a VAT tylko odliczony.",
+                   Buttons::YesNoCancel, Answer::No);
     if (answer != Answer::Yes && answer != Answer::No)
         throw AbortError();
     tblKsiega["ImpTow"] = answer == Answer::Yes;
 }
 
+/// On the cash method the VAT of a credit note waits for the money like that of any document, unless the invoice is
+/// known; once that method has ended it doesn't, though that of its invoice may.
 void PostChecks::askAboutCreditNote() const
 {
     const EntryKind kind = m_entry.Kind();

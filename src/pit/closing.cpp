@@ -18,74 +18,70 @@
 #include <algorithm>
 #include <set>
 
+/// The first column of each row.
+static QStringList numbersOf(const QString &sql, const QVariantList &values)
+{
+    QStringList numbers;
+    for (const auto &[number] : rowsOf<QString>(sql, values))
+        numbers << number;
+    return numbers;
+}
+
 /// Those whose amounts the ledger lacks; one with a number typed into "Lp" was entered there by hand.
 static QStringList unbookedDocuments(const QString &folder, QDate from, QDate until)
 {
-    QStringList numbers;
     if (!database().tableExists(folder, "DOWWEW"))
-        return numbers;
+        return {};
     const QString firm = database().schema(folder);
     const LedgerColumns taxed = revenueColumns | ledgerCostColumns | LedgerColumns{rentalCostsColumn};
-    for (const auto &[number] : rowsOf<QString>(
-             "SELECT \"Nr dowodu\" FROM " + firm + R"(."DOWWEW" AS "d" WHERE "Data" BETWEEN ?1 AND ?2
+    return numbersOf("SELECT \"Nr dowodu\" FROM " + firm + R"(."DOWWEW" AS "d" WHERE "Data" BETWEEN ?1 AND ?2
                          AND coalesce("@I_KSIEGI",0)=0 AND "Lp" IS NULL AND EXISTS(SELECT 1 FROM )"
-                 + firm + R"(."DWPOZ" AS "p" WHERE "p"."@IDW"="d"."@I" AND "p"."Kwota"<>0 AND "p"."@IKolumna" IN )"
-                 + taxed.sql() + R"()
+                         + firm
+                         + R"(."DWPOZ" AS "p" WHERE "p"."@IDW"="d"."@I" AND "p"."Kwota"<>0 AND "p"."@IKolumna" IN )"
+                         + taxed.sql() + R"()
                          ORDER BY "Data","@I")",
-             {from, until}))
-        numbers << number;
-    return numbers;
+                     {from, until});
 }
 
 /// Typed while the firm's card had other books: this settlement doesn't read those columns.
 static QStringList documentsOfOtherBooks(const IncomeSource &source, const DateSpan &days)
 {
-    QStringList columns, numbers;
+    QStringList columns;
     for (int column = 0; column <= remarkColumn; ++column)
         if (revenueColumns.has(column) && !columnsOf(source.books).has(column))
             columns << QString::number(column);
     const QString firm = database().schema(folderOfFirm(source.firm));
-    for (const auto &[number] : rowsOf<QString>(
-             "SELECT k.\"Nr dowodu\" FROM " + firm + R"(."KSIEGA" AS k WHERE k."Data wpisu" BETWEEN ?1 AND ?2
+    return numbersOf("SELECT k.\"Nr dowodu\" FROM " + firm + R"(."KSIEGA" AS k WHERE k."Data wpisu" BETWEEN ?1 AND ?2
                  AND EXISTS(SELECT 1 FROM )"
-                 + firm + R"(."KSIEGPOZ" AS p WHERE p."@IKsiega"=k."@I" AND p."Netto"<>0 AND p."Kolumna" IN ()"
-                 + columns.join(',') + R"()) ORDER BY k."Data wpisu",k."@I")",
-             {days.from, days.to}))
-        numbers << number;
-    return numbers;
+                         + firm + R"(."KSIEGPOZ" AS p WHERE p."@IKsiega"=k."@I" AND p."Netto"<>0 AND p."Kolumna" IN ()"
+                         + columns.join(',') + R"()) ORDER BY k."Data wpisu",k."@I")",
+                     {days.from, days.to});
 }
 
 /// They are in the VAT register alone: their revenue comes with the summary.
 static QStringList salesWithoutSummary(const QString &folder, int year, QDate until)
 {
-    QStringList numbers;
-    for (const auto &[number] : rowsOf<QString>("SELECT \"Nr dowodu\" FROM " + database().schema(folder)
-                                                    + R"(."KSIEGA" WHERE "Sprzedaz_okresowa"=1 AND "Tylko rejestr VAT"=1
+    return numbersOf("SELECT \"Nr dowodu\" FROM " + database().schema(folder)
+                         + R"(."KSIEGA" WHERE "Sprzedaz_okresowa"=1 AND "Tylko rejestr VAT"=1
                                 AND coalesce("@IDowod",0)=0 AND "Data wpisu" BETWEEN ?1 AND ?2 ORDER BY "Data wpisu","@I")",
-                                                {QDate(year, 1, 1), until}))
-        numbers << number;
-    return numbers;
+                     {QDate(year, 1, 1), until});
 }
 
 /// What stands in the column of assets is never a cost by itself. Whoever lists his assets without their documents has
 /// them with the same value.
 static QStringList boughtAssetsNotListed(const QString &folder, const DateSpan &days)
 {
-    QStringList numbers;
     if (!database().tableExists(folder, "DOKST"))
-        return numbers;
+        return {};
     const QString firm = database().schema(folder);
-    for (const auto &[number] :
-         rowsOf<QString>("SELECT DISTINCT k.\"Nr dowodu\" FROM " + firm + R"(."KSIEGA" AS k JOIN )" + firm
-                             + R"(."KSIEGPOZ" AS p ON p."@IKsiega"=k."@I" AND p."Kolumna"=?3 AND p."Netto">0
+    return numbersOf("SELECT DISTINCT k.\"Nr dowodu\" FROM " + firm + R"(."KSIEGA" AS k JOIN )" + firm
+                         + R"(."KSIEGPOZ" AS p ON p."@IKsiega"=k."@I" AND p."Kolumna"=?3 AND p."Netto">0
                     WHERE k."Data wpisu" BETWEEN ?1 AND ?2
                       AND NOT EXISTS(SELECT 1 FROM )"
-                             + firm + R"(."DOKST" AS d WHERE d."@I_KSIEGI"=k."@I" OR d."Nr dowodu"=k."Nr dowodu")
+                         + firm + R"(."DOKST" AS d WHERE d."@I_KSIEGI"=k."@I" OR d."Nr dowodu"=k."Nr dowodu")
                       AND NOT EXISTS(SELECT 1 FROM )"
-                             + firm + R"(."ST" AS s WHERE s."Wartosc poczatkowa"=p."Netto") ORDER BY k."Nr dowodu")",
-                         {days.from, days.to, fixedAssetColumn}))
-        numbers << number;
-    return numbers;
+                         + firm + R"(."ST" AS s WHERE s."Wartosc poczatkowa"=p."Netto") ORDER BY k."Nr dowodu")",
+                     {days.from, days.to, fixedAssetColumn});
 }
 
 /// What wasn't written off of a sold asset is a cost once its list tells the sale. Any disposal of that month can be
@@ -175,24 +171,20 @@ static bool correctsUnpaidCosts(const IncomeSource &source, int year)
 static QStringList unpaidCosts(const QString &folder, int year, QDate end)
 {
     constexpr int daysOfGrace = 30;
-    QStringList numbers;
     if (!database().tableExists(folder, "PLATNOSC") || !database().tableExists(folder, "DWPOZ"))
-        return numbers;
+        return {};
     const QString firm = database().schema(folder);
-    for (const auto &[number] : rowsOf<QString>(
-             "SELECT k.\"Nr dowodu\" FROM " + firm + R"(."KSIEGA" AS k
+    return numbersOf("SELECT k.\"Nr dowodu\" FROM " + firm + R"(."KSIEGA" AS k
                     WHERE EXISTS(SELECT 1 FROM )"
-                 + firm + R"(."PLATNOSC" AS p WHERE p."@IDoc"=k."@I" AND p."Rodzaj"=1 AND p."ToPay">0
+                         + firm + R"(."PLATNOSC" AS p WHERE p."@IDoc"=k."@I" AND p."Rodzaj"=1 AND p."ToPay">0
                                      AND coalesce(p."Paid",0)=0 AND p."Termin" BETWEEN ?1 AND ?2)
                       AND EXISTS(SELECT 1 FROM )"
-                 + firm + R"(."KSIEGPOZ" AS z WHERE z."@IKsiega"=k."@I" AND z."Netto">0 AND z."Kolumna" IN )"
-                 + ledgerCostColumns.sql() + R"()
+                         + firm + R"(."KSIEGPOZ" AS z WHERE z."@IKsiega"=k."@I" AND z."Netto">0 AND z."Kolumna" IN )"
+                         + ledgerCostColumns.sql() + R"()
                       AND NOT EXISTS(SELECT 1 FROM )"
-                 + firm + R"(."DWPOZ" AS d WHERE d."@IKsiegaPitDebt"=k."@I")
+                         + firm + R"(."DWPOZ" AS d WHERE d."@IKsiegaPitDebt"=k."@I")
                     ORDER BY k."Data wpisu",k."@I")",
-             {QDate(year, 1, 1).addDays(-daysOfGrace), end.addDays(-daysOfGrace)}))
-        numbers << number;
-    return numbers;
+                     {QDate(year, 1, 1).addDays(-daysOfGrace), end.addDays(-daysOfGrace)});
 }
 
 UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
