@@ -340,7 +340,7 @@ QString choose(const QString &way)
         if (!chosen)
             return "no entry " + name;
         if (chosen->menu()) {
-            emit chosen->menu()->aboutToShow();
+            chosen->menu()->aboutToShow();
             offered = chosen->menu()->actions();
         }
     }

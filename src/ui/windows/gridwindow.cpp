@@ -284,8 +284,9 @@ static void enterInGrid(DataGrid &grid)
         return dataset->edit();
     if (const QString next = grid.editableField(1); !next.isEmpty())
         return grid.setCurrentField(next);
+    const bool isNew = dataset->state() == DatasetState::Insert;
     dataset->next();
-    if (dataset->eof())
+    if (dataset->eof() || isNew) // whose place may be above others: who goes on typing means none of those
         dataset->append();
     grid.setCurrentField(grid.columns().value(0).field);
 }
