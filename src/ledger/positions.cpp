@@ -102,8 +102,13 @@ Position changeAmount(Position p, Typed which, Currency amount, const ExchangeRa
     case Typed::Rate:
         return p;
     }
-    if (p.from == From::Nothing)
+    if (p.from == From::Nothing) {
         p.from = which == Typed::Net || which == Typed::NetForeign ? From::Net : From::Gross;
+        if (which == Typed::Vat && percentOf(p.rate) != 0) { // alone it tells of what it is
+            p.gross = amount.share(100 + percentOf(p.rate), percentOf(p.rate), 2);
+            convertToForeign(p.grossForeign, p.gross, exchange);
+        }
+    }
     derive(p, which, exchange);
     return p;
 }

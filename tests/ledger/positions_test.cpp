@@ -73,6 +73,10 @@ TEST(Position, TheFirstAmountDecidesTheDirection)
     EXPECT_EQ(amountsOf(fromGross), (PositionAmounts{90, 20, 123}));
     EXPECT_EQ(amountWarning(fromGross, Net),
               "Wprowadzona kwota NETTO (90,00) różni się od różnicy kwot BRUTTO i VAT (103,00).");
+
+    const Position fromVat = changeAmount({.rate = VatRate::R23}, Vat, 69, pln);
+    EXPECT_EQ(amountsOf(fromVat), (PositionAmounts{300, 69, 369}));
+    EXPECT_EQ(amountsOf(changeAmount(fromVat, Gross, 369.02_zl, pln)), (PositionAmounts{300.02_zl, 69, 369.02_zl}));
 }
 
 TEST(Position, WhatIsClearedCanBeTypedTheOtherWay)
