@@ -35,6 +35,10 @@ inline bool isOtherDate(const VatMode &mode) ///< "inna data": the user types it
 {
     return mode.by == VatMode::By::OneDate && mode.date == VatMode::DateOf::Settlement;
 }
+inline bool isWhenPaid(const VatMode &mode) ///< VAT of what isn't paid is in no declaration
+{
+    return mode.by == VatMode::By::Payments && mode.date == VatMode::DateOf::None;
+}
 inline constexpr int farmerInvoiceMode = 12;
 
 int SrvToListOrder(int code);

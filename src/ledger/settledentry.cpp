@@ -229,9 +229,8 @@ EntryVat SettledEntry::builtRows(const Payments &payments, int cashForm) const
     if (m_foreign && m_row["KursV"].asCurrency() != m_row["Kurs"].asCurrency()) // else the VAT is as typed
         entry.exchange =
             ExchangeRate{m_row["KursV"].asCurrency(), dataModule<TdtmWaluty>().UnitOf(m_row["@IWaluta"].asInteger())};
-    const VatMode &mode = vatMode(entry.mode);
-    if (const int corrected = m_row["@KorektaDoI"].asInteger(); corrected > 0 && kind() == EntryKind::Purchase
-        && mode.by == VatMode::By::Payments && mode.date == VatMode::DateOf::None)
+    if (const int corrected = m_row["@KorektaDoI"].asInteger();
+        corrected > 0 && kind() == EntryKind::Purchase && isWhenPaid(vatMode(entry.mode)))
         entry.correctedDeducted = settledOn(VatRowsOf(corrected));
     std::vector<VatPayment> paid;
     for (const Payment &payment : payments) {

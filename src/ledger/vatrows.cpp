@@ -158,10 +158,8 @@ QDate dayBought(const VatEntry &entry)
 
 QDate dayOwed(const VatEntry &entry)
 {
-    const VatMode &mode = vatMode(entry.mode);
     const QDate received = entry.dates.receiptOrSale, bought = dayBought(entry);
-    if (!bought.isValid() || mode.by != VatMode::By::Payments || mode.date != VatMode::DateOf::None
-        || entry.owed == OwedVat::OnPayment)
+    if (!bought.isValid() || !isWhenPaid(vatMode(entry.mode)) || entry.owed == OwedVat::OnPayment)
         return {};
     return entry.owed == OwedVat::WhenBought && StartOfMonthDate(bought) != StartOfMonthDate(received) ? bought
                                                                                                        : received;

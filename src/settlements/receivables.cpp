@@ -280,7 +280,7 @@ std::vector<BadDebt> badDebts(const BadDebtOptions &options)
     std::vector<BadDebt> debts;
     QSet<int> documents;
     for (
-        const auto &[entry, kind, vatMode, contractor, number, issued, entered, side, toPay, due, paidOn, corrected,
+        const auto &[entry, kind, mode, contractor, number, issued, entered, side, toPay, due, paidOn, corrected,
                      correctedBefore] : rowsOf<int, EntryKind, int, QString, QString, QDate, QDate, int, Currency,
                                                QDate, QDate, std::optional<Currency>, QDate>(
             R"(SELECT "k"."@I","k"."Rodzaj","k"."Sposob rozlicz. vat","c"."Skrot","k"."Nr dowodu","k"."Data wystawienia",
@@ -300,8 +300,10 @@ std::vector<BadDebt> badDebts(const BadDebtOptions &options)
         const bool wasPaidBefore = paidOn.isValid() && paidOn < options.from;
         const bool isCorrectedLate = purchases && corrected
             && (wasPaidBefore ? correctedBefore < paidOn : wasMissed(instalment, before, period, correctedBefore));
-        const bool byVat = options.vat && (purchases ? isCorrectedWhenUnpaid(kind, vatMode) : kind == EntryKind::Sale)
-            && (callsForCorrection(instalment, period, purchases ? 1 : 0) || isCorrectedLate);
+        const bool isDeclared =
+            purchases ? isCorrectedWhenUnpaid(kind, mode) : kind == EntryKind::Sale && !isWhenPaid(vatMode(mode));
+        const bool byVat =
+            options.vat && isDeclared && (callsForCorrection(instalment, period, purchases ? 1 : 0) || isCorrectedLate);
         const bool byCosts =
             options.costs && isPurchase(kind) && callsForCostCorrection(instalment, issued, entered, period);
         if (!byVat && !byCosts)

@@ -1,6 +1,7 @@
 #include "vat/baddebts.h"
 
 #include "base/dates.h"
+#include "data/vatmodes.h"
 #include <algorithm>
 
 static const QDate firstDay(2013, 1, 1);
@@ -62,10 +63,9 @@ bool callsForCostCorrection(const Instalment &i, QDate issued, QDate entered, Pe
     return passesDeadline(costDeadline(issued, i.due, entered), i.paid, period);
 }
 
-bool isCorrectedWhenUnpaid(EntryKind kind, int vatMode)
+bool isCorrectedWhenUnpaid(EntryKind kind, int mode)
 {
-    constexpr int whenPaid = 2;
-    return kind == EntryKind::Purchase && vatMode != whenPaid;
+    return kind == EntryKind::Purchase && !isWhenPaid(vatMode(mode));
 }
 
 bool isBadDebtCandidate(std::span<const Instalment> instalments, PeriodDays period)

@@ -1,6 +1,7 @@
 #include "settlements/receivables.h"
 
 #include "base/codepages.h"
+#include "data/vatmodes.h"
 #include "print/html.h"
 #include "support/booksfixture.h"
 #include "vat/vatdeclarations.h"
@@ -145,6 +146,23 @@ TEST_F(ReceivablesTest, BadDebtsThatAClosedMonthMissedAreInTheOneThatCorrectsThe
     ASSERT_EQ(badDebts(september).size(), 1u);
     EXPECT_EQ(badDebts(september)[0].vat, 230);
     EXPECT_TRUE(badDebts({{2014, 10, 1}, {2014, 10, 31}}).empty());
+}
+
+TEST_F(ReceivablesTest, BadDebtsAreNotThoseWhoseVatWaitsForItsPayment)
+{
+    const BadDebtOptions purchases{{2014, 6, 1}, {2014, 6, 30}}, sales{purchases.from, purchases.to, true, false};
+    for (const auto &[kind, mode, options] : {std::tuple{EntryKind::Purchase, farmerInvoiceMode, purchases},
+                                              {EntryKind::Purchase, 2, purchases},
+                                              {EntryKind::Sale, 13, sales}}) {
+        begin(kind, {2014, 1, 2});
+        addPosition("Netto", 1000);
+        entries.post();
+        EXPECT_EQ(badDebts(options).size(), 1u);
+        entries.edit();
+        entries["Sposob rozlicz. vat"] = mode;
+        entries.post();
+        EXPECT_TRUE(badDebts(options).empty()) << mode;
+    }
 }
 
 /// A page without its tags, and as a file where pictures are wanted.

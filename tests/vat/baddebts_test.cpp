@@ -1,4 +1,6 @@
 #include "vat/baddebts.h"
+
+#include "data/vatmodes.h"
 #include <gmock/gmock.h>
 
 static const QDate due(2013, 3, 1), deadline(2013, 7, 29);
@@ -21,7 +23,8 @@ TEST(BadDebts, AreDueAfter150Days)
     EXPECT_TRUE(is(unpaid, july));
     EXPECT_FALSE(is(unpaid, august));
     EXPECT_FALSE(is(unpaid, july, EntryKind::Sale));
-    EXPECT_FALSE(is(unpaid, july, EntryKind::Purchase, 2)) << "deducted when paid";
+    for (const int mode : {2, farmerInvoiceMode})
+        EXPECT_FALSE(is(unpaid, july, EntryKind::Purchase, mode)) << "deducted when paid";
     EXPECT_FALSE(is({100, due, {}, 0}, july));
     EXPECT_TRUE(is({100, due, QDate(2013, 8, 5)}, july)) << "unpaid at the end of July";
     EXPECT_TRUE(is({100, due, QDate(2013, 8, 5)}, august)) << "paid after all";
