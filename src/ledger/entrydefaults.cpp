@@ -40,5 +40,10 @@ EntrySurroundings SurroundingsOf(const EntryFields &entry, TypedField typed, con
         }
     const bool usual = typed == TypedField::Contractor && around.contractor.event != 0;
     around.event = defaultsOf("ZDARZEN", usual ? around.contractor.event : entry.event);
+    if (typed == TypedField::Kind && entry.kind == EntryKind::GoodsImport)
+        if (const auto last = rowOf<bool>(R"(SELECT "ImpTow" FROM firm."KSIEGA" WHERE "Rodzaj"=?1 AND "Data wpisu">=?2
+                                             ORDER BY "@I" DESC LIMIT 1)",
+                                          {int(EntryKind::GoodsImport), firstDeclaredImports}))
+            around.declaresImports = std::get<0>(*last);
     return around;
 }

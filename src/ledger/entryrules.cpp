@@ -77,8 +77,7 @@ struct Completing {
         e.due = e.issued.addDays(ofEvent > 0 ? ofEvent : std::max(around.contractor.days.value_or(0), 0));
     }
 
-    /// Since December 2008 the VAT on imports may be settled in the declaration.
-    bool mayBeGoodsImport33a() const { return e.kind == GoodsImport && e.entered >= QDate(2008, 12, 1); }
+    bool mayBeGoodsImport33a() const { return e.kind == GoodsImport && e.entered >= firstDeclaredImports; }
 
     /// A way of settling VAT that was chosen stays while it is possible, and nobody who is typed now has one of his
     /// own.
@@ -134,7 +133,7 @@ EntryFields completeEntry(EntryFields entry, TypedField typed, const EntrySurrou
         c.e.received = isPurchase(entry.kind) ? entry.entered : QDate();
         if (isPurchase(entry.kind) && !c.hasBothDates())
             c.e.sold = {}; // it was a sale until now
-        c.e.goodsImport33a = c.mayBeGoodsImport33a();
+        c.e.goodsImport33a = c.mayBeGoodsImport33a() && around.declaresImports;
         c.dateSale();
         c.dateDue();
         break;

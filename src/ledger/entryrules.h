@@ -27,6 +27,8 @@ struct EntryFields {
     bool operator==(const EntryFields &) const = default;
 };
 
+inline const QDate firstDeclaredImports(2008, 12, 1); ///< since then their VAT may be settled in the declaration
+
 enum class TypedField { Kind, Entered, Issued, Sold, Received, ReceiptOrSale, Contractor, Event, Corrected };
 
 /// What an entry takes over from its contractor or its economic event. Nothing: that one doesn't say.
@@ -49,6 +51,7 @@ struct EntrySurroundings {
     bool contractorPaysVat = true; ///< unless his card says no
     bool contractorHasEuNumber = false; ///< for VAT, of another member state
     EntryDefaults event; ///< of the one that the entry has, or takes over from the contractor being typed
+    bool declaresImports = true; ///< "ImpTow" of the last import of goods
     int daysOfEventBefore = 0; ///< the term of the event in whose place another is typed
 };
 

@@ -18,6 +18,7 @@
 #include "engine/askahead.h"
 #include "ledger/closeddeclarations.h"
 #include "ledger/editchecks.h"
+#include "ledger/entryrules.h"
 #include "ledger/ordinals.h"
 #include "ledger/pitdebts.h"
 #include "ledger/samedocument.h"
@@ -341,12 +342,12 @@ void PostChecks::askAboutSameDocument()
     GoOnOnlyIfConfirmed(found.text + "\rCzy na pewno zapisać ten dokument jeszcze raz?");
 }
 
-/// Until one was declared so: what was paid at customs would be paid once more with the declaration.
+/// Of the first one, which the next ones follow: what was paid at customs would be paid once more with the declaration.
 void PostChecks::askAboutCustomsVat() const
 {
     const Field &declared = tblKsiega["ImpTow"];
     if (m_entry.modes.ImportMode || !declared.asBoolean() || declared.oldValue().toBool()
-        || hasRows(R"(firm."KSIEGA" WHERE "Rodzaj"=?1 AND "ImpTow"=1)", {int(GoodsImport)}))
+        || hasRows(R"(firm."KSIEGA" WHERE "Rodzaj"=?1 AND "Data wpisu">=?2)", {int(GoodsImport), firstDeclaredImports}))
         return;
     const Answer answer =
         ConfirmMsg("Pole art.33a jest zaznaczone: VAT od tego importu będzie w deklaracji także podatkiem należnym. "

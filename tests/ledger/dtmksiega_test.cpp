@@ -1435,20 +1435,23 @@ TEST_F(LedgerTest, FlatRateFarmersHaveTheOldRate)
 
 TEST_F(LedgerTest, VatPaidAtCustomsIsNotDeclaredOnceMore)
 {
-    const auto import = [this](std::initializer_list<Answer> answers) {
+    const auto import = [this](std::initializer_list<Answer> answers, bool isTicked = false) {
         begin(GoodsImport, QDate(2014, 3, 5));
         addPosition("Netto", 100);
+        if (isTicked)
+            entries["ImpTow"] = true;
         for (const Answer answer : answers)
             user.answer(answer);
         entries.post();
         user.take();
-        return stored(R"(SELECT "ImpTow" FROM firm."KSIEGA" ORDER BY "@I" DESC LIMIT 1)");
+        return stored(R"(SELECT coalesce("ImpTow",0) FROM firm."KSIEGA" ORDER BY "@I" DESC LIMIT 1)");
     };
     EXPECT_THROW(import({Answer::Cancel}), AbortError);
     entries.cancel();
     EXPECT_EQ(import({Answer::No}), "0");
-    EXPECT_EQ(import({Answer::Yes, Answer::No}), "1") << "declared, and no internal invoice";
-    EXPECT_EQ(import({Answer::No}), "1") << "asked about its internal invoice alone";
+    EXPECT_EQ(import({}), "0") << "as the one before";
+    EXPECT_EQ(import({Answer::No}, true), "1") << "asked about its internal invoice alone";
+    EXPECT_EQ(import({Answer::No}), "1");
 }
 
 TEST_F(LedgerTest, FuelHasItsVatAmongTheCosts)
