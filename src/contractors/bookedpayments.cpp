@@ -8,17 +8,33 @@
 #include <algorithm>
 #include <map>
 
-const QString BookedDifference = QString(
-                                     R"((CASE WHEN EXISTS(SELECT 1 FROM firm."KSIEGA" AS "a" WHERE "a"."@I"="p"."@IDoc"
-                           AND "a"."Zaliczka"<>0 AND coalesce("a"."Przychod",0)=0 AND coalesce("a"."Rozchod",0)=0) THEN 0
-      WHEN "p"."Rodzaj"=1 THEN -1 ELSE 1 END*("p"."RoznicaKurs"-coalesce(round(
-    "p"."RoznicaKurs"*(SELECT sum("v"."Vat") FROM firm."KSIEGPOZ" AS "v" JOIN firm."KSIEGA" AS "e" ON "e"."@I"="v"."@IKsiega"
-                       WHERE "v"."@IKsiega"="p"."@IDoc" AND "e"."VatInPLN"=0
-                         AND ("e"."Rodzaj"=%1 OR ("e"."Rodzaj"=%2 AND "v"."Cel"=%3)))
-    /nullif((SELECT sum("g"."Brutto") FROM firm."KSIEGPOZ" AS "g" WHERE "g"."@IKsiega"="p"."@IDoc"),0),2),0))))")
-                                     .arg(int(EntryKind::Sale))
-                                     .arg(int(EntryKind::Purchase))
-                                     .arg(int(Purpose::So));
+static QString isAdvanceInRegister(const QString &entry)
+{
+    return QString(R"((%1."Zaliczka"<>0 AND coalesce(%1."Przychod",0)=0 AND coalesce(%1."Rozchod",0)=0))").arg(entry);
+}
+
+const QString DifferenceDay = "CASE WHEN " + isAdvanceInRegister(R"("k")")
+    + R"( THEN (SELECT CASE WHEN "f"."Data wpisu">"p"."Data" THEN "f"."Data wpisu" ELSE "p"."Data" END
+                FROM firm."KSIEGA" AS "f" WHERE "f"."@I"="k"."@IZalKoncowa")
+      WHEN "k"."Data wpisu">"p"."Data" THEN "k"."Data wpisu" ELSE "p"."Data" END)";
+
+const QString MayHaveDifference = R"((coalesce("p"."RoznicaKurs",0)<>0 OR "k"."Zaliczka"<>0))";
+
+const QString WholeDifference = R"((SELECT CASE WHEN )" + isAdvanceInRegister(R"("a")") + R"( THEN coalesce(
+        (SELECT coalesce("p"."RoznicaKurs",0)+"p"."ToPay"-round("p"."ToPay"*"f"."Kurs"/"a"."Kurs",2)
+         FROM firm."KSIEGA" AS "f" WHERE "f"."@I"="a"."@IZalKoncowa" AND "f"."@IWaluta"="p"."@IWalutaToPay"
+           AND "a"."@IWaluta"="p"."@IWalutaToPay" AND "f"."Kurs">0 AND "a"."Kurs">0),0)
+      ELSE "p"."RoznicaKurs" END FROM firm."KSIEGA" AS "a" WHERE "a"."@I"="p"."@IDoc"))";
+
+const QString BookedDifference =
+    R"(((SELECT CASE WHEN "p"."Rodzaj"=1 THEN -1 ELSE 1 END*("of"."whole"-coalesce(round("of"."whole"
+        *(SELECT sum("v"."Vat") FROM firm."KSIEGPOZ" AS "v" JOIN firm."KSIEGA" AS "e" ON "e"."@I"="v"."@IKsiega"
+          WHERE "v"."@IKsiega"="p"."@IDoc" AND "e"."VatInPLN"=0 AND ("e"."Rodzaj"=)"
+    + QString::number(int(EntryKind::Sale)) + R"( OR ("e"."Rodzaj"=)" + QString::number(int(EntryKind::Purchase))
+    + R"( AND "v"."Cel"=)" + QString::number(int(Purpose::So)) + R"()))
+        /nullif((SELECT sum("g"."Brutto") FROM firm."KSIEGPOZ" AS "g" WHERE "g"."@IKsiega"="p"."@IDoc"),0),2),0))
+        FROM (SELECT )"
+    + WholeDifference + R"( AS "whole") AS "of")))";
 
 namespace {
 
@@ -52,10 +68,10 @@ bool takesBack(int document)
     QList<int> payments;
     for (const auto &[payment, difference] : rowsOf<int, Currency>(
              R"(SELECT "p"."@I",)" + BookedDifference + R"( FROM firm."DOWWEW" AS "d" JOIN firm."PLATNOSC" AS "p"
-                  ON coalesce("p"."@IRozniceKursDW",0)=0 AND coalesce("p"."RoznicaKurs",0)<>0
+                  ON coalesce("p"."@IRozniceKursDW",0)=0
                 JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
                 WHERE "d"."@I"=?1 AND )"
-                 + DifferenceDay + R"( BETWEEN "d"."DataOd" AND "d"."DataDo")",
+                 + MayHaveDifference + " AND " + DifferenceDay + R"( BETWEEN "d"."DataOd" AND "d"."DataDo")",
              {document})) {
         sum += difference;
         payments << payment;
@@ -78,6 +94,15 @@ QDate documentEntered(const Payment &payment)
 }
 
 /// A day whose differences are in an internal document already gets no other one.
+QString documentWithout(QDate day)
+{
+    const QString ofThatDay = R"("Rodzaj"=4 AND "DataOd"<=?1 AND "DataDo">=?1)";
+    for (const auto &[document] : rowsOf<int>(R"(SELECT "@I" FROM firm."DOWWEW" WHERE )" + ofThatDay, {day}))
+        if (takesBack(document))
+            return {};
+    return documentWhere(ofThatDay, {day});
+}
+
 QString differenceToldBy(const Payment &before, const Payment &now)
 {
     const int counted = before.booking.differences != 0 ? before.booking.differences : now.booking.differences;
@@ -89,11 +114,7 @@ QString differenceToldBy(const Payment &before, const Payment &now)
     const QDate day = std::max(now.paid.date, documentEntered(now));
     if (counted != 0)
         return documentWhere(R"("@I"=?1 AND ("DataOd">?2 OR "DataDo"<?2))", {counted, day});
-    const QString ofThatDay = R"("Rodzaj"=4 AND "DataOd"<=?1 AND "DataDo">=?1)";
-    for (const auto &[document] : rowsOf<int>(R"(SELECT "@I" FROM firm."DOWWEW" WHERE )" + ofThatDay, {day}))
-        if (takesBack(document))
-            return {};
-    return documentWhere(ofThatDay, {day});
+    return documentWithout(day);
 }
 
 QString noteToldBy(const Payment &before, const Payment &now)
@@ -141,6 +162,15 @@ void tell(QStringList documents, const QString &ofOne, const QString &ofSeveral)
         WarningMsg((documents.size() == 1 ? ofOne : ofSeveral).arg(documents.join(", ")));
 }
 
+void tellOfDifferences(const QStringList &documents)
+{
+    tell(documents,
+         "Różnica kursowa tej zapłaty nie zgadza się z dowodem wewnętrznym %1. Żeby to poprawić, usuń ten dowód i "
+         "wystaw go ponownie.",
+         "Różnice kursowe tych zapłat nie zgadzają się z dowodami wewnętrznymi: %1. Żeby to poprawić, usuń te dowody i "
+         "wystaw je ponownie.");
+}
+
 } // namespace
 
 QString purposeIn(const QString &notes)
@@ -167,11 +197,7 @@ void tellWhatIsBooked(const std::vector<PaymentsChange> &changes)
             if (&sameIn(before, payment) == &none)
                 differences << differenceToldBy(none, payment);
     }
-    tell(differences,
-         "Różnica kursowa tej zapłaty nie zgadza się z dowodem wewnętrznym %1. Żeby to poprawić, usuń ten dowód i "
-         "wystaw go ponownie.",
-         "Różnice kursowe tych zapłat nie zgadzają się z dowodami wewnętrznymi: %1. Żeby to poprawić, usuń te dowody i "
-         "wystaw je ponownie.");
+    tellOfDifferences(differences);
     tell(notes,
          "Odsetki od tej zapłaty są już w nocie odsetkowej %1. Jeśli mają być inne, usuń tę notę i wystaw ją "
          "ponownie.",
@@ -186,4 +212,48 @@ void tellWhatIsBooked(const std::vector<PaymentsChange> &changes)
          "Zakup, którego zapłata została cofnięta, jest ujęty na dowodach wewnętrznych \"Złe długi - korekta "
          "kosztów\": %1."
              + next);
+}
+
+static QList<int> paymentsOfAdvances(int entry)
+{
+    QList<int> payments;
+    for (const auto &[payment] : rowsOf<int>(
+             R"(SELECT "p"."@I" FROM firm."KSIEGA" AS "k" JOIN firm."PLATNOSC" AS "p" ON "p"."@IDoc"="k"."@I"
+                WHERE "k"."Zaliczka"<>0 AND ("k"."@I"=?1 OR ("k"."@IZalKoncowa">0 AND "k"."@IZalKoncowa"=?1))
+                  AND coalesce("p"."Paid",0)<>0 ORDER BY "p"."@I")",
+             {entry}))
+        payments << payment;
+    return payments;
+}
+
+AdvanceDifferences::Difference AdvanceDifferences::differenceOf(int payment)
+{
+    const auto now = rowOf<int, Currency, QDate>(
+        R"(SELECT "p"."@IRozniceKursDW",)" + BookedDifference + ',' + DifferenceDay
+            + R"( FROM firm."PLATNOSC" AS "p" JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc" WHERE "p"."@I"=?1)",
+        {payment});
+    return now ? Difference{std::get<0>(*now), std::get<1>(*now), std::get<2>(*now)} : Difference{};
+}
+
+AdvanceDifferences::AdvanceDifferences(int entry)
+{
+    for (const int payment : paymentsOfAdvances(entry))
+        m_before[payment] = differenceOf(payment);
+}
+
+QString AdvanceDifferences::toldBy(const Difference &now)
+{
+    if (now.document != 0)
+        return toldBeyond(now.document).isZero() ? QString() : documentWhere(R"("@I"=?1)", {now.document});
+    return now.amount.isZero() ? QString() : documentWithout(now.day);
+}
+
+void AdvanceDifferences::tellWhatIsBooked(int entry) const
+{
+    QStringList differences;
+    const QList<int> known = m_before.keys(), now = paymentsOfAdvances(entry);
+    for (const int payment : QSet(known.begin(), known.end()) + QSet(now.begin(), now.end()))
+        if (const Difference difference = differenceOf(payment); difference != m_before.value(payment))
+            differences << toldBy(difference);
+    tellOfDifferences(differences);
 }

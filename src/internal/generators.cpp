@@ -279,10 +279,12 @@ static std::vector<PaidInCurrency> paidInCurrency(const DocumentPeriod &period)
                 Currency, Currency, Currency>(
              R"(SELECT "k"."Rodzaj","p"."Rodzaj","p"."Data","k"."Data wpisu","k"."Lp",
                        "k"."Nr dowodu","c"."Skrot",
-                       "p"."@IWalutaToPay","p"."ToPayWaluta","k"."Kurs","p"."ToPay","p"."Kurs","p"."Paid",
-                       "p"."RoznicaKurs",)"
-                 + BookedDifference + R"(
+                       "p"."@IWalutaToPay","p"."ToPayWaluta",coalesce("f"."Kurs","k"."Kurs"),
+                       CASE WHEN "f"."@I" IS NULL THEN "p"."ToPay" ELSE "p"."Paid"-)"
+                 + WholeDifference + R"( END,"p"."Kurs","p"."Paid",)" + WholeDifference + ',' + BookedDifference + R"(
                 FROM firm."PLATNOSC" AS "p" JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
+                LEFT JOIN firm."KSIEGA" AS "f" ON "f"."@I"="k"."@IZalKoncowa" AND coalesce("k"."Przychod",0)=0
+                  AND coalesce("k"."Rozchod",0)=0
                 LEFT JOIN )"
                  + contractors() + R"( AS "c" ON "c"."@I"="k"."@IKontrah"
                 WHERE )"
@@ -341,8 +343,9 @@ QDate missingExchangeDifference(QDate from, QDate to)
     return database()
         .value(R"(SELECT min("day") FROM (SELECT )" + DifferenceDay + R"( AS "day" FROM firm."PLATNOSC" AS "p"
                   JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
-                  WHERE coalesce()"
-                   + BookedDifference + R"(,0)<>0 AND coalesce("p"."@IRozniceKursDW",0)=0) AS "late"
+                  WHERE )"
+                   + MayHaveDifference + " AND coalesce(" + BookedDifference
+                   + R"(,0)<>0 AND coalesce("p"."@IRozniceKursDW",0)=0) AS "late"
                   WHERE "day" BETWEEN ?1 AND ?2 AND NOT EXISTS(SELECT 1 FROM firm."DOWWEW" AS "d"
                     WHERE "d"."Rodzaj"=4 AND "day" BETWEEN "d"."DataOd" AND "d"."DataDo"))",
                {from, to})

@@ -56,9 +56,9 @@ static void tellWhereDifferencesBelong(int document)
     for (const auto &[number, date] : rowsOf<QString, QDate>(
              R"(SELECT "Nr dowodu","Data" FROM firm."DOWWEW" AS "d" WHERE "Rodzaj"=?2 AND "@I"<>?1 AND EXISTS
                 (SELECT 1 FROM firm."PLATNOSC" AS "p" JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
-                 WHERE "p"."@IRozniceKursDW"=?1 AND coalesce("p"."RoznicaKurs",0)<>0
-                   AND )"
-                 + DifferenceDay + R"( BETWEEN "d"."DataOd" AND "d"."DataDo") ORDER BY "Data","@I")",
+                 WHERE "p"."@IRozniceKursDW"=?1 AND coalesce()"
+                 + BookedDifference + ",0)<>0 AND " + DifferenceDay
+                 + R"( BETWEEN "d"."DataOd" AND "d"."DataDo") ORDER BY "Data","@I")",
              {document, int(InternalKind::ExchangeDifferences)}))
         others << "nr " + number + " z dnia " + formatDate(date);
     if (!others.isEmpty())

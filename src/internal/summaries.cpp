@@ -76,8 +76,7 @@ static QString differencesText(const std::vector<PaidInCurrency> &payments, bool
         return text.first() + newLine + "brak wpisów";
     text << line(137) + '|' + line(13) + '|';
     if (!ofVat.isZero())
-        text << textLine(">137|>13|",
-                         {"VAT i zaliczki w rejestrze VAT nie są przychodem ani kosztem ", formatAmount(-ofVat)});
+        text << textLine(">137|>13|", {"VAT w tych różnicach nie jest przychodem ani kosztem ", formatAmount(-ofVat)});
     total -= ofVat;
     text << textLine(">137|>13|", {"RAZEM ", formatAmount(total)}) << QString(137, u' ') + line(15);
     return text.join(newLine);

@@ -53,10 +53,35 @@ namespace {
 struct AdvancePart {
     int rate, purpose, branch;
     Currency net, vat, gross;
+    int contract; ///< which its user may change in the final invoice
 
-    AdvancePart operator-() const { return {rate, purpose, branch, -net, -vat, -gross}; }
-    bool operator==(const AdvancePart &) const = default;
+    AdvancePart operator-() const { return {rate, purpose, branch, -net, -vat, -gross, contract}; }
+    bool operator==(const AdvancePart &other) const { return asTuple() == other.asTuple(); }
+
+private:
+    std::tuple<int, int, int, Currency, Currency, Currency> asTuple() const
+    {
+        return {rate, purpose, branch, net, vat, gross};
+    }
 };
+
+/// By rates, purposes and branches alone.
+std::vector<AdvancePart> ofAllContracts(const std::vector<AdvancePart> &parts)
+{
+    std::vector<AdvancePart> sums;
+    for (const AdvancePart &part : parts) {
+        if (!sums.empty()
+            && std::tie(sums.back().rate, sums.back().purpose, sums.back().branch)
+                == std::tie(part.rate, part.purpose, part.branch)) {
+            sums.back().net += part.net;
+            sums.back().vat += part.vat;
+            sums.back().gross += part.gross;
+        } else {
+            sums.push_back(part);
+        }
+    }
+    return sums;
+}
 
 /// "" for zł, else the end of the names of its columns.
 QString currencyOfBoth(int advance, int finalInvoice)
@@ -74,13 +99,14 @@ std::vector<AdvancePart> partsOf(const QString &currency, const QString &positio
     const QString vat = currency.isEmpty() ? R"("Vat")" : R"("BruttoWaluta"-"NettoWaluta")";
     std::vector<AdvancePart> parts;
     for (const QString &condition : {QString(R"("Vat"<>0)"), R"("Kolumna" IN )" + registerOnlyColumns.sql()}) {
-        for (const auto &[rate, purpose, branch, net, vat, gross] : rowsOf<int, int, int, Currency, Currency, Currency>(
-                 QString(
-                     R"(SELECT "Vat%",coalesce("Cel",0),coalesce("@IRejestr",0),sum("Netto%1"),sum(%2),sum("Brutto%1")
-                            FROM firm."KSIEGPOZ" WHERE %3 AND %4 GROUP BY 1,2,3 ORDER BY 1,2,3)")
+        for (const auto &[rate, purpose, branch, contract, net, vat, gross] :
+             rowsOf<int, int, int, int, Currency, Currency, Currency>(
+                 QString(R"(SELECT "Vat%",coalesce("Cel",0),coalesce("@IRejestr",0),coalesce("@IKontrakt",0),
+                                   sum("Netto%1"),sum(%2),sum("Brutto%1")
+                            FROM firm."KSIEGPOZ" WHERE %3 AND %4 GROUP BY 1,2,3,4 ORDER BY 1,2,3,4)")
                      .arg(currency, vat, condition, positions),
                  values))
-            parts.push_back({rate, purpose, branch, net, vat, gross});
+            parts.push_back({rate, purpose, branch, net, vat, gross, contract});
         if (!parts.empty())
             break;
     }
@@ -164,6 +190,7 @@ void replaceTakenOff(int advance, const std::vector<AdvancePart> &parts, int fin
             position["Cel"] = part.purpose;
             if (part.branch > 0)
                 position["@IRejestr"] = part.branch;
+            SetFieldOrNull(position["@IKontrakt"], part.contract);
             using Amounts = std::vector<std::pair<const char *, Currency>>;
             const Amounts inZloty{{"Netto", part.net}, {"Vat", part.vat}, {"Brutto", part.gross}},
                 inCurrency{{"NettoWaluta", part.net}, {"BruttoWaluta", part.gross}}; // its VAT follows from the rate
@@ -292,6 +319,12 @@ bool countsTwice(int advance, int finalInvoice)
     return vat.isZero() ? isOneMissing(finalInvoice) : vatTwice(finalInvoice).sign() == vat.sign();
 }
 
+bool isInAnotherCurrency(int advance, int finalInvoice)
+{
+    const QVariant currency = database().value(R"(SELECT "@IWaluta" FROM firm."KSIEGA" WHERE "@I"=?1)", {advance});
+    return isForeignCurrency(currency.toInt()) && currencyOfBoth(advance, finalInvoice).isEmpty();
+}
+
 /// One in another currency is taken off by hand: a position with minus for each.
 void tellToTakeOff(int advance, int finalInvoice)
 {
@@ -309,8 +342,7 @@ void offerToTakeOff(int advance, int finalInvoice)
     const std::vector<AdvancePart> parts = partsOf(advance, finalInvoice);
     if (parts.empty()) // it is revenue or cost already, without VAT
         return;
-    const QVariant currency = database().value(R"(SELECT "@IWaluta" FROM firm."KSIEGA" WHERE "@I"=?1)", {advance});
-    if (isForeignCurrency(currency.toInt()) && currencyOfBoth(advance, finalInvoice).isEmpty())
+    if (isInAnotherCurrency(advance, finalInvoice))
         return tellToTakeOff(advance, finalInvoice);
     if (isTakenOff(advance, finalInvoice) || !countsTwice(advance, finalInvoice))
         return;
@@ -363,9 +395,9 @@ std::vector<TakenOff> outdated(int entry)
              {entry})) {
         const auto asked =
             settledBy == finalInvoice ? partsToTakeOff(advance, finalInvoice) : std::vector<AdvancePart>();
-        if (asked
-            != partsOf(currencyOfBoth(advance, finalInvoice), R"("@IKsiega"=?1 AND "@IAdvance"=?2)",
-                       {finalInvoice, advance}))
+        if (ofAllContracts(asked)
+            != ofAllContracts(partsOf(currencyOfBoth(advance, finalInvoice), R"("@IKsiega"=?1 AND "@IAdvance"=?2)",
+                                      {finalInvoice, advance})))
             found.push_back({advance, finalInvoice, settledBy});
     }
     return found;
@@ -435,16 +467,23 @@ static bool isWholeVatTwice(const SettledAdvance &pair)
     return vat.isZero() ? isOneMissing(finalInvoice) : vat > 0 ? twice >= vat : twice <= vat;
 }
 
-QSet<int> advancesWithVatTwice(int entry)
+AdvancesBefore advancesBefore(int entry)
 {
-    QSet<int> found;
+    AdvancesBefore before{{}, AdvanceDifferences(entry)};
     for (const SettledAdvance &pair : settledAdvancesOf(entry))
         if (pair.isSettled && isWholeVatTwice(pair))
-            found << pair.advance;
-    return found;
+            before.vatTwice[pair.advance] = !isInAnotherCurrency(pair.advance, pair.finalInvoice);
+    return before;
 }
 
-void followAdvances(int entry, const std::optional<QSet<int>> &hadVatTwice)
+static bool isNowVatTwice(const SettledAdvance &pair, const AdvancesBefore &before)
+{
+    const auto known = before.vatTwice.find(pair.advance);
+    return (known == before.vatTwice.end() || (!*known && !isInAnotherCurrency(pair.advance, pair.finalInvoice)))
+        && isWholeVatTwice(pair);
+}
+
+void followAdvances(int entry, const std::optional<AdvancesBefore> &before)
 {
     static bool isFollowing = false; // a final invoice that is corrected here is stored, too
     if (isFollowing)
@@ -457,11 +496,13 @@ void followAdvances(int entry, const std::optional<QSet<int>> &hadVatTwice)
             if (!pair.isSettled)
                 rejoin(pair.advance);
             linkTypedBack(pair.advance, pair.finalInvoice);
-            if (!pair.isSettled || (hadVatTwice && !hadVatTwice->contains(pair.advance) && isWholeVatTwice(pair)))
+            if (!pair.isSettled || (before && isNowVatTwice(pair, *before)))
                 offerToTakeOff(pair.advance, pair.finalInvoice);
         }
     }
     followAmounts(entry);
+    if (before)
+        before->differences.tellWhatIsBooked(entry);
 }
 
 void bindAdvances(QzTable &advances)
@@ -474,6 +515,7 @@ void bindAdvances(QzTable &advances)
             return;
         const int before = advances["@IZalKoncowa"].oldValue().toInt();
         const int advance = advances["@I"].asInteger(), chosen = advances["@IZalKoncowa"].asInteger();
+        const AdvanceDifferences differences(advance);
         advances["@ISettledBefore"].clear();
         PostWithFieldCheck(advances);
         replaceDeleted(advance, chosen);
@@ -482,6 +524,7 @@ void bindAdvances(QzTable &advances)
             InfoMsg("Jeśli w fakturze końcowej odjęto tę zaliczkę, usuń tam pozycję z minusem.");
         warnOfAdvanceInLedger(advances);
         offerToTakeOff(advance, chosen);
+        differences.tellWhatIsBooked(advance);
         advances.ShowWritten();
     };
     advances.on.beforeInsert += [] { throw Error("W tym oknie nie można dopisywać nowych dowodów."); };

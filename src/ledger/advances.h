@@ -1,17 +1,23 @@
 #pragma once
 
+#include "contractors/bookedpayments.h"
 #include "ledger/currententry.h"
 
 /// Advance invoices, in the window where the user chooses the final invoice that settles them.
 void bindAdvances(QzTable &tblZaliczkaKsg);
 
+/// What their user knows of the advances that belong to an entry, when its edit begins.
+struct AdvancesBefore {
+    QMap<int, bool> vatTwice; ///< those whose VAT counts twice: false where he has to take them off by hand
+    AdvanceDifferences differences;
+};
+AdvancesBefore advancesBefore(int entry);
+
 /// After that entry was stored or deleted. An advance and its final invoice have one contractor and are of one side;
 /// where they don't fit any more, or the final invoice takes off an advance as it was before, the user is asked what
 /// shall follow. When they fit again, because a slip was put right, they belong together as before. The same where the
 /// VAT of an advance counts twice since this edit, because what took it off is gone, or because it had none before.
-void followAdvances(int entry, const std::optional<QSet<int>> &hadVatTwice = {});
-/// To be asked for when the edit of that entry begins: those about which its user knows.
-QSet<int> advancesWithVatTwice(int entry);
+void followAdvances(int entry, const std::optional<AdvancesBefore> &before = {});
 
 /// Whether an entry of that ledger is an advance that waits for its final invoice, for SQL. One that was given back, by
 /// a credit note of the same kind, doesn't.

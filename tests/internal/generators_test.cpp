@@ -1,5 +1,6 @@
 // Internal documents that the program makes of a month's entries, from the first to what the ledger says afterwards.
 
+#include "contractors/bookedpayments.h"
 #include "core/progress.h"
 #include "core/settings.h"
 #include "internal/internalfixture.h"
@@ -271,6 +272,34 @@ TEST_F(DifferencesTest, AnAdvanceInTheRegisterAloneHasNone)
     EXPECT_FALSE(missingExchangeDifference({2014, 3, 1}, {2014, 3, 31}).isValid());
 }
 
+TEST_F(DifferencesTest, AnAdvanceHasTheRateOfItsFinalInvoice)
+{
+    const auto inEuro = [](int id, Currency rate) {
+        return ColumnValues{{"@I", id}, {"@IWaluta", 2}, {"Kurs", QVariant::fromValue(rate)}};
+    };
+    entry(Sale, "FZ 1", {2014, 3, 5}, 8, inEuro(1, 4.2_zl) + ColumnValues{{"Zaliczka", true}});
+    entry(Sale, "FS 1", {2014, 3, 6}, 8, inEuro(2, 4.2_zl));
+    entry(Sale, "FK 1", {2014, 5, 20}, 8, inEuro(3, 4.15_zl) + ColumnValues{{"Przychod", 20750}});
+    paid(1, 0, 1000, 4200, {2014, 3, 4}, 4.2_zl, 4200, 0);
+    paid(2, 0, 100, 420, {2014, 3, 28}, 4.3_zl, 430, 10);
+    MakeExchangeDifferences(month(2014, 3));
+    database().exec(R"(UPDATE firm."KSIEGA" SET "@IZalKoncowa"=3 WHERE "@I"=1)");
+    EXPECT_EQ(missingExchangeDifference({2014, 3, 1}, {2014, 5, 31}), QDate(2014, 5, 20));
+    const auto made = MakeExchangeDifferences(month(2014, 5));
+    EXPECT_EQ(document(made), "2/2014 2014-05-31 4 50 8 - pozost.przych. / 7 50 z dokumentów sprzedaży");
+    EXPECT_TRUE(content(made).contains("4,1500|    4 150,00||4,2000|    4 200,00||        50,00|"));
+    EXPECT_FALSE(missingExchangeDifference({2014, 3, 1}, {2014, 5, 31}).isValid());
+
+    const auto tellsAfter = [&](Currency rate) {
+        const AdvanceDifferences before(3);
+        database().exec(R"(UPDATE firm."KSIEGA" SET "Kurs"=?1 WHERE "@I"=3)", {QVariant::fromValue(rate)});
+        before.tellWhatIsBooked(3);
+        return user.take().contains("dowodem wewnętrznym nr 2/2014 z dnia 31-05-2014");
+    };
+    EXPECT_TRUE(tellsAfter(4.1_zl));
+    EXPECT_FALSE(tellsAfter(4.15_zl)) << "put right";
+}
+
 TEST_F(DifferencesTest, EachPaymentCountsOnce)
 {
     entry(Sale, "FS 21", {2014, 3, 5}, 8, {{"Kurs", 4.15}});
@@ -305,7 +334,7 @@ TEST_F(DifferencesTest, VatIsNeitherRevenueNorCost)
     const auto made = MakeExchangeDifferences(month(2014, 3));
     EXPECT_EQ(document(made), "1/2014 2014-03-31 4 200 8 - pozost.przych. / 7 200 z dokumentów sprzedaży");
     EXPECT_EQ(content(made).split('\n')[8].trimmed(),
-              "VAT i zaliczki w rejestrze VAT nie są przychodem ani kosztem |       -46,00|");
+              "VAT w tych różnicach nie jest przychodem ani kosztem |       -46,00|");
     EXPECT_EQ(document(MakeExchangeDifferences(month(2014, 4))),
               "2/2014 2014-04-30 4 246 8 - pozost.przych. / 7 246 z dokumentów sprzedaży");
 

@@ -243,6 +243,37 @@ TEST_F(Slips, AFinalInvoiceFollowsItsAdvance)
     EXPECT_EQ(vat(), "1150");
 }
 
+TEST_F(Slips, AnAdvanceIsTakenOffTheContractsThatItHad)
+{
+    storeUncounted(R"(INSERT INTO firm."KNTRKTKS"("@I","Kontrakt") VALUES(1,'DOM'),(2,'MOST'))");
+    begin(EntryKind::Sale, QDate(2014, 3, 3));
+    entries["Zaliczka"] = true;
+    for (const int contract : {1, 2}) {
+        positions.append();
+        positions["@IKontrakt"] = contract;
+        positions["Netto"] = contract * 1000;
+        positions.post();
+    }
+    entries.post();
+    const int advance = entries["@I"].asInteger();
+    const int final = add(EntryKind::Sale, QDate(2014, 3, 20), Currency(5000));
+    settle(advance, final);
+    const auto takenOff = [] {
+        return stored(R"(SELECT "@IKontrakt","Netto" FROM firm."KSIEGPOZ" WHERE "@IAdvance">0 ORDER BY "Netto" DESC)");
+    };
+    EXPECT_EQ(takenOff(), "1 -1000\n2 -2000");
+
+    ASSERT_TRUE(entries.Locate("@I", {final}) && positions.Locate("@IKontrakt", {1}));
+    positions.edit();
+    positions["@IKontrakt"] = 2;
+    positions.post();
+    entries.post();
+    ASSERT_TRUE(entries.Locate("@I", {advance}));
+    entries.edit();
+    entries.post();
+    EXPECT_EQ(takenOff(), "2 -1000\n2 -2000") << "its user may choose";
+}
+
 TEST_F(Slips, APaidFinalInvoiceFollowsItsAdvanceLater)
 {
     const int advance = addAdvance();
@@ -428,6 +459,35 @@ TEST_F(Slips, AnAdvanceInZlotyIsConvertedForAFinalInvoiceInEuro)
     EXPECT_EQ(stored(R"(SELECT "Netto","Brutto","NettoWaluta","BruttoWaluta" FROM firm."KSIEGPOZ"
                         WHERE "@IAdvance">0)"),
               "-20 -24.6 -4.76 -5.86");
+}
+
+TEST_F(Slips, AnAdvanceInEuroIsTakenOffAFinalInvoiceThatIsPutRightToEuro)
+{
+    const auto sell = [&](bool isAdvance, int currency) {
+        begin(EntryKind::Sale, QDate(2014, 3, isAdvance ? 5 : 20));
+        entries["@IWaluta"] = currency;
+        entries["Zaliczka"] = isAdvance;
+        addPosition(currency == euro ? "NettoWaluta" : "Netto", isAdvance ? 1000 : 5000);
+        entries.post();
+        return entries["@I"].asInteger();
+    };
+    const int advance = sell(true, euro), final = sell(false, zloty);
+    ScriptedMessages user;
+    settle(advance, final);
+    EXPECT_TRUE(user.take().contains("nie odjęto w fakturze końcowej"));
+    const auto store = [&](int currency) {
+        ASSERT_TRUE(entries.Locate("@I", {final}));
+        entries.edit();
+        entries["@IWaluta"] = currency;
+        entries.post();
+    };
+    store(zloty);
+    EXPECT_EQ(user.take(), "") << "he knows";
+    for (const Answer answer : {Answer::Yes, Answer::Yes}) // first to the currency that its buyer hasn't
+        user.answer(answer);
+    store(euro);
+    EXPECT_TRUE(user.take().contains("Odjąć zaliczkę w fakturze końcowej?"));
+    EXPECT_EQ(stored(R"(SELECT "DoZaplatyWaluta" FROM firm."KSIEGA" WHERE "Zaliczka"=0)"), "4000");
 }
 
 TEST_F(Slips, AnAdvanceComesBackToItsFinalInvoice)
