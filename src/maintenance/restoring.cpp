@@ -82,11 +82,17 @@ void unpack(const QString &file, const QString &password, const QString &folder)
 struct FirmIdentity {
     QString name;
     QString nip;
+    QDateTime made; ///< when its card was
 
     bool isSameAs(const FirmIdentity &other) const
     {
         const auto digits = [](QString number) { return number.remove(u'-').remove(u' '); };
         return samePolishText(name, other.name) || (!nip.isEmpty() && digits(nip) == digits(other.nip));
+    }
+    /// With the same number, its card tells it even under another name.
+    bool isSameCardAs(const FirmIdentity &other) const
+    {
+        return isSameAs(other) || (made.isValid() && made == other.made);
     }
 };
 
@@ -100,25 +106,37 @@ Firms firmsOf(const QString &unpacked)
         const auto place = [&](const char *column) {
             return std::ranges::find(table.columns(), column, &ColumnDef::name) - table.columns().begin();
         };
-        const qsizetype key = place("@I"), name = place("Nazwa"), nip = place("NIP");
+        const qsizetype key = place("@I"), name = place("Nazwa"), nip = place("NIP"), made = place("@F7DataCzas");
         table.read([&](const QVariantList &row) {
-            firms.insert(row.value(key).toInt(), {row.value(name).toString(), row.value(nip).toString()});
+            firms.insert(row.value(key).toInt(),
+                         {row.value(name).toString(), row.value(nip).toString(), row.value(made).toDateTime()});
         });
         return firms;
     }
     FileConnection archived(unpacked + '/' + tablesFile, FileConnection::Read);
-    for (const QStringList &row : archived.texts(R"(SELECT "@I","Nazwa","NIP" FROM FIRM)"))
-        firms.insert(row[0].toInt(), {row[1], row[2]});
+    for (const QStringList &row : archived.texts(R"(SELECT "@I","Nazwa","NIP","@F7DataCzas" FROM FIRM)"))
+        firms.insert(row[0].toInt(), {row[1], row[2], QDateTime::fromString(row[3], Qt::ISODate)});
     return firms;
 }
 
 Firms presentFirms()
 {
     Firms firms;
-    for (const auto &[number, name, nip] :
-         rowsOf<int, QString, QString>(R"(SELECT "@I","Nazwa","NIP" FROM bin."FIRM")"))
-        firms.insert(number, {name, nip});
+    for (const auto &[number, name, nip, made] :
+         rowsOf<int, QString, QString, QDateTime>(R"(SELECT "@I","Nazwa","NIP","@F7DataCzas" FROM bin."FIRM")"))
+        firms.insert(number, {name, nip, made});
     return firms;
+}
+
+/// Its number among `others`, where it can have another one; 0 when it isn't there.
+int numberAmong(const Firms &others, int number, const FirmIdentity &firm)
+{
+    if (others.contains(number) && others[number].isSameCardAs(firm))
+        return number;
+    for (const auto &[other, identity] : others.asKeyValueRange())
+        if (identity.isSameAs(firm))
+            return other;
+    return 0;
 }
 
 /// Books that stay would get the name, the tax number and the owners of the archive's firm of that number.
@@ -138,7 +156,7 @@ void refuseStrangersOnBooks(const Firms &archived, const QList<Restoring::Choice
 void refuseUnknownFirms(const Firms &archived, const QList<ArchiveInfo::Part> &firms)
 {
     for (const ArchiveInfo::Part &firm : firms)
-        if (!archived.value(firm.firm).isSameAs({firm.name, {}}))
+        if (!archived.value(firm.firm).isSameAs({firm.name, {}, {}}))
             throw Error("Dane ogólne w Bin.rpk nie znają firmy " + PolishUpperCase(firm.name)
                         + ": pochodzą z innej bazy danych.\r\n\r\n"
                           "Obok archiwum firmy musi leżeć Bin.rpk, który powstał razem z nim.");
@@ -187,8 +205,11 @@ void askAboutLostFirms(const Firms &archived)
 {
     QStringList lost;
     for (const auto &[number, firm] : presentFirms().asKeyValueRange())
-        if (!archived.contains(number))
-            lost << PolishUpperCase(firm.name);
+        if (numberAmong(archived, number, firm) == 0)
+            lost << PolishUpperCase(firm.name)
+                    + (archived.contains(number)
+                           ? " (jej miejsce zajmie " + PolishUpperCase(archived[number].name) + ')'
+                           : QString());
     std::ranges::sort(lost, [](const QString &a, const QString &b) { return comparePolish(a, b) < 0; });
     if (!lost.isEmpty()
         && !confirmed("Archiwum nie zna firm, które są teraz w programie:\r\n" + firstLines(lost)
@@ -371,6 +392,7 @@ void Restoring::run() const
     conversion.parameters.archive = ConverterParameters::Archive::Dane;
     conversion.user = user;
     conversion.sameUsers = archive.info.coded && decode;
+    const Firms present = presentFirms();
     Firms archived; ///< of the general data that come along
     QStringList strangers; ///< users whom only the archive knows
     QStringList lost; ///< of the firms that are replaced
@@ -433,16 +455,24 @@ void Restoring::run() const
             if (const QString settings = unpacked + "/program.ini"; pathExists(settings))
                 replaceFile(settings, decodedSettings(IniFile::load(settings).contents(), programIni().read()));
         }
-        if (const QString file = unpacked + '/' + tablesFile; chosen != newFirm && pathExists(file)) {
+        // Firms of another office can have other numbers here. One that it lacks was asked about.
+        const int same = part.firm != 0 && withGeneral
+            ? numberAmong(present, firm, archived.value(part.firm, {part.name, {}, {}}))
+            : firm;
+        const bool isReplaced = part.firm == 0 || (chosen != newFirm && same != 0);
+        if (const QString file = unpacked + '/' + tablesFile; isReplaced && pathExists(file)) {
             BooksHere here{.folder = database().installationFolder(), .copy = staging + "/tutaj.db"};
             if (part.firm != 0) {
-                keepSentMarks(file, folderOfFirm(firm));
-                here.folder = folderOfFirm(firm);
-                if (firm == session().firm().number)
+                keepSentMarks(file, folderOfFirm(same));
+                here.folder = folderOfFirm(same);
+                if (same == session().firm().number && std::ranges::find(choices, same, &Choice::firm) != choices.end())
                     here.told = archive.info.made();
             }
             if (const QString rows = lostByRestoring(file, here); !rows.isEmpty())
-                lost << "- " + (part.firm == 0 ? "dane ogólne" : PolishUpperCase(part.name)) + ", " + rows;
+                lost << "- "
+                        + (part.firm == 0 ? "dane ogólne"
+                                          : PolishUpperCase(present.value(same, {part.name, {}, {}}).name))
+                        + ", " + rows;
         }
         conversion.folders.append({unpacked, place});
     }

@@ -140,6 +140,7 @@ TEST_F(Archives, RestoreAFirmOrEverything)
 {
     replaceFile(disk.filePath("logo.png"), "logo");
     addPicture(disk.filePath("logo.png"));
+    database().exec(R"(UPDATE bin.FIRM SET "@F7DataCzas"='2023-05-08T10:00:00' WHERE "@I"=1)"); // whatever its name is
     archive({general, first, second});
     isDatabaseOnServer() ? deleteSharedFile("images.logo.png") : DeleteFolderTree(database().root() + "/images");
     DeleteFolderTree(session().tempFolder + "/images");
@@ -302,12 +303,36 @@ TEST_F(Archives, OfAnotherComputerRenameNobodysBooks)
     EXPECT_THAT(restore({{general, 0}, {first, 1}}),
                 HasSubstr("Firma o numerze 2 to w archiwum CIS, a w tej bazie danych JODŁA"));
     EXPECT_EQ(contractor(1), "NOWY");
+    user.answer(Answer::Yes); // JODŁA goes
     EXPECT_EQ(restore({{general, 0}, {first, 1}, {second, 2}}), "") << "with its own books";
 
     database().exec("UPDATE bin.FIRM SET NIP='526-000-12-46'");
     archive({general});
     database().exec("UPDATE bin.FIRM SET Nazwa='JODŁA',NIP='5260001246' WHERE \"@I\"=2");
     EXPECT_EQ(restore({{general, 0}}), "") << "it has only changed its name";
+}
+
+/// Whole archives bring their own firms, whatever numbers these have here.
+TEST_F(Archives, OfAnotherOfficeNameTheFirmsThatGo)
+{
+    const auto document = [&](int firm, const char *number) {
+        books.setFirm(firm);
+        storeUncounted(
+            QString(R"(INSERT INTO firm.KSIEGA("Nr dowodu","Data wpisu") VALUES('%1','2024-05-08'))").arg(number));
+    };
+    archive({general, first, second});
+    storeUncounted(R"(UPDATE bin.FIRM SET "@I"=9 WHERE "@I"=1)");
+    storeUncounted(R"(UPDATE bin.FIRM SET "@I"=1 WHERE "@I"=2)"); // CIS
+    storeUncounted(R"(UPDATE bin.FIRM SET "@I"=2,Nazwa='KOWAL' WHERE "@I"=9)");
+    document(1, "CIS/1");
+    document(2, "KOWAL/1");
+    user.answer(Answer::Yes);
+    user.answer(Answer::No);
+    EXPECT_NE(restore({{general, 0}, {first, 1}, {second, 2}}), "");
+    const std::string asked = user.take().toStdString();
+    EXPECT_THAT(asked, HasSubstr("nie zna firm, które są teraz w programie:\r\nKOWAL (jej miejsce zajmie CIS)\r\n"));
+    EXPECT_THAT(asked, HasSubstr("- CIS, dokumenty: 1 (m.in. CIS/1 z 08-05-2024)"));
+    EXPECT_THAT(asked, Not(HasSubstr("KOWAL/1")));
 }
 
 /// Those of earlier programs lie side by side, one for the general data and one for each firm.
@@ -328,6 +353,7 @@ TEST_F(Archives, OfEarlierProgramsAreConverted)
     replaceFile(disk.filePath("Dane2.rpk"), "damaged");
     const ChosenArchive chosen = ChosenArchive::read(disk.filePath("Bin.rpk"), anywhere);
     EXPECT_EQ(chosen.info.parts, QList<Part>({general, {1, "DAWNA"}}));
+    user.answer(Answer::Yes); // BUK goes
     Restoring{chosen, {}, {{general, 0}, {{1, "DAWNA"}, 1}}}.run();
     EXPECT_EQ(contractor(1) + contractor(2), "STARYDAWNY");
     EXPECT_EQ(database().value("SELECT Nazwa FROM bin.FIRM WHERE \"@I\"=1"), "DAWNA");
@@ -598,7 +624,7 @@ TEST_F(Archives, TellOfWhatWasDeletedWhileTheBooksWereAway)
     user.answer(Answer::No);
     EXPECT_THAT(restore({{{there, "BUK"}, 1}}), HasSubstr("abort"));
     EXPECT_THAT(user.take().toStdString(),
-                HasSubstr("- BUK, dokumenty usunięte tutaj, które wrócą: 1 (m.in. FV 1 z 01-07-2014), "
+                HasSubstr("- TUTAJ, dokumenty usunięte tutaj, które wrócą: 1 (m.in. FV 1 z 01-07-2014), "
                           "przelewy usunięte tutaj, które wrócą: 1 (m.in. HURT)"));
 }
 
@@ -631,7 +657,7 @@ TEST_F(Archives, TellOfWhatHasTheSameNumberAndDayThere)
     user.answer(Answer::No);
     EXPECT_THAT(restore({{{3, "BUK"}, 1}}), HasSubstr("abort"));
     EXPECT_THAT(user.take().toStdString(),
-                HasSubstr("- BUK, dokumenty: 1 (m.in. 1/09 z 18-09-2014), pozycje raportów kasowych i bankowych: 1 "
+                HasSubstr("- TUTAJ, dokumenty: 1 (m.in. 1/09 z 18-09-2014), pozycje raportów kasowych i bankowych: 1 "
                           "(m.in. z 18-09-2014), kontrahenci: 1 (m.in. ROZA)"));
 }
 
