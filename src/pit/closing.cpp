@@ -68,7 +68,7 @@ static QStringList salesWithoutSummary(const QString &folder, int year, QDate un
 }
 
 /// What stands in the column of assets is never a cost by itself. Whoever lists his assets without their documents has
-/// them with the same value.
+/// them with the same value, and whatever VAT isn't deducted.
 static QStringList boughtAssetsNotListed(const QString &folder, const DateSpan &days)
 {
     if (!database().tableExists(folder, "DOKST"))
@@ -80,7 +80,8 @@ static QStringList boughtAssetsNotListed(const QString &folder, const DateSpan &
                       AND NOT EXISTS(SELECT 1 FROM )"
                          + firm + R"(."DOKST" AS d WHERE d."@I_KSIEGI"=k."@I" OR d."Nr dowodu"=k."Nr dowodu")
                       AND NOT EXISTS(SELECT 1 FROM )"
-                         + firm + R"(."ST" AS s WHERE s."Wartosc poczatkowa"=p."Netto") ORDER BY k."Nr dowodu")",
+                         + firm + R"(."ST" AS s WHERE round(s."Wartosc poczatkowa"-p."Netto",2) BETWEEN 0 AND coalesce(p."Vat",0))
+                    ORDER BY k."Nr dowodu")",
                      {days.from, days.to, fixedAssetColumn});
 }
 

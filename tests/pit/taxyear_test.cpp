@@ -438,15 +438,16 @@ TEST_F(OwnerYear, NamesBoughtAssetsThatNobodyListed)
 {
     addFirm(1, Books::Ledger);
     addShare(1, 100, "1.1.2021");
-    for (const char *amount : {"5000", "6000", "7000", "8000", "-5000"})
+    for (const char *amount : {"5000", "6000", "7000", "8000", "-5000", "9000", "9500"})
         book(1, "5.2.2021", {{18, amount}}, EntryKind::Purchase);
+    exec(R"(UPDATE firm."KSIEGPOZ" SET "Vat"=2070 WHERE "Netto">=9000)");
     exec(R"(UPDATE firm."KSIEGA" SET "Nr dowodu"='FZ '||"@I")");
     exec(R"(INSERT INTO firm."DOKST"("@I","@I_ST","@I_KSIEGI","Nr dowodu") VALUES(1,1,2,'FZ 2'),(2,1,NULL,'FZ 3'))");
-    exec(R"(INSERT INTO firm."ST"("@I","Wartosc poczatkowa") VALUES(1,13000),(2,8000))");
+    exec(R"(INSERT INTO firm."ST"("@I","Wartosc poczatkowa") VALUES(1,13000),(2,8000),(3,9483.33))"); // a car's VAT
     TaxYear year(owner, TaxKind::Pit5, 2021);
     year.gather();
-    EXPECT_EQ(unfinishedBooks(year, {2021, 1}).withoutAssets.join('|'), "FIRMA 1: nr FZ 1");
-    EXPECT_EQ(unfinishedBooks(year, {2021, 2}).withoutAssets.join('|'), "FIRMA 1: nr FZ 1");
+    EXPECT_EQ(unfinishedBooks(year, {2021, 1}).withoutAssets.join('|'), "FIRMA 1: nr FZ 1, FZ 7");
+    EXPECT_EQ(unfinishedBooks(year, {2021, 2}).withoutAssets.join('|'), "FIRMA 1: nr FZ 1, FZ 7");
 }
 
 TEST_F(OwnerYear, NamesSoldAssetsThatAreStillListed)
