@@ -12,5 +12,6 @@ struct ShareCorrection {
 };
 ShareCorrection correctionByShare(std::span<const Vat7Row> year, Currency share);
 
-/// For who closes that first declaration without having typed the correction; "" when none is missing.
+/// For who closes that first declaration without the correction, or with one that was typed before the sales or
+/// purchases of the year changed; "" when it is right.
 QString questionAboutShareCorrection(const Vat7Row &closing);

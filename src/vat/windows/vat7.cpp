@@ -263,8 +263,8 @@ void TfrmVAT7::afterClosing()
     FollowVat(*Table, VatForm::Vat7, this);
 }
 
-/// Only the declaration knows how much VAT of purchases for taxed and exempt sales isn't deducted. While such a
-/// purchase is unpaid, what was deducted changes, but not its cost.
+/// Only the declaration knows how much VAT of purchases for taxed and exempt sales isn't deducted, at once or when the
+/// year is over. While such a purchase is unpaid, what was deducted changes, but not its cost.
 void TfrmVAT7::tellVatThatIsCost() const
 {
     const Vat7Row closed = declarationOf<Vat7Figures>(CurrentRow(*Table));
@@ -276,15 +276,23 @@ void TfrmVAT7::tellVatThatIsCost() const
                 vat += row.vat;
         return vat - vat.share(closed.figures.Udzial_so, 100, 2);
     };
-    const Currency cost = BooksOfFirm().isLedger() ? left(VatGroup::Kind::Purchase) : Currency(),
-                   value = left(VatGroup::Kind::FixedAssets);
-    if (cost.isZero() && value.isZero())
-        return;
-    QString text = "VAT od zakupów do sprzedaży opodatkowanej i zwolnionej (sm), którego ta deklaracja nie odlicza:";
+    const bool isLedger = BooksOfFirm().isLedger(), isFirst = closed.period.from().month() == 1;
+    const Currency cost = isLedger ? left(VatGroup::Kind::Purchase) : Currency(),
+                   value = left(VatGroup::Kind::FixedAssets),
+                   corrected = isLedger && isFirst ? closed.figures.Vz_kor_pz + closed.figures.Vz_kor_st : Currency();
+    QStringList told;
+    if (!cost.isZero() || !value.isZero())
+        told << "VAT od zakupów do sprzedaży opodatkowanej i zwolnionej (sm), którego ta deklaracja nie odlicza:";
     if (!cost.isZero())
-        text += "\r- " + formatMoney(cost) + " jest kosztem: wpisz go do księgi dowodem wewnętrznym";
+        told << "- " + formatMoney(cost) + " jest kosztem: wpisz go do księgi dowodem wewnętrznym";
     if (!value.isZero())
-        text += "\r- " + formatMoney(value) + " powiększa wartość początkową środków trwałych";
+        told << "- " + formatMoney(value) + " powiększa wartość początkową środków trwałych";
+    if (!corrected.isZero())
+        told << "Roczna korekta VAT (art.91), " + formatMoney(corrected.abs()) + ", jest "
+                + (corrected < 0 ? "kosztem" : "przychodem") + ": wpisz ją do księgi dowodem wewnętrznym";
+    if (told.isEmpty())
+        return;
+    QString text = told.join('\r');
     if ((*Table)["OtwieranaPoZamknieciu"].asBoolean())
         text +=
             "\r\rTa deklaracja była już zamknięta. Jeżeli te kwoty są już zaksięgowane, popraw je tylko wtedy, gdy się "

@@ -343,14 +343,24 @@ TEST_F(VatWindows, JanuaryAsksForTheCorrectionOfAYearsShare)
     EXPECT_TRUE(told.contains("według 35%.")) << told.toStdString();
     EXPECT_TRUE(told.contains(":\r- Korekta podatku od pozostałych zakupów: -46,00 zł\r\r")) << told.toStdString();
     window.Table->BeforePostConfirmation = false;
-    window.Table->edit();
-    (*window.Table)["Vz_kor_pz"] = -46;
-    window.Table->post();
-    user.take();
-    for (int month = 0; month < 2; ++month) {
+    const auto type = [&](int correction) {
+        window.Table->edit();
+        (*window.Table)["Vz_kor_pz"] = correction;
+        window.Table->post();
+        user.take();
+    };
+    type(46);
+    user.answer(Answer::Yes);
+    user.answer(Answer::No);
+    EXPECT_THROW(window.ToggleClosed(), AbortError);
+    EXPECT_TRUE(user.take().contains(": -46,00 zł (wpisano 46,00 zł)\r\rZamknąć mimo to?"));
+    type(-46);
+    for (const char *told : {"\nW Roczna korekta VAT (art.91), 46,00 zł, jest kosztem: wpisz ją do księgi dowodem "
+                             "wewnętrznym",
+                             ""}) {
         user.answer(Answer::Yes);
         window.ToggleClosed();
-        EXPECT_EQ(user.take(), "? Zamknąć deklarację?");
+        EXPECT_EQ(user.take(), QString("? Zamknąć deklarację?") + told);
         window.Table->next();
     }
     window.close();
