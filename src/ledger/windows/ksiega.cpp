@@ -166,10 +166,11 @@ void TfrmKsiega::arrangeEntry(const EntryLook &look)
     int place = 0;
     for (const Mark &mark : marks) {
         QWidget *box = Fields().control(mark.field);
-        box->setVisible(mark.shown(look));
+        QWidget *cell = box->parentWidget() == m_summary->parentWidget() ? box->parentWidget() : box;
+        for (QWidget *part : {box, cell}) // an empty one would take the clicks of what comes into its place
+            part->setVisible(mark.shown(look));
         setControlReadOnly(*box, closed || box == Fields().control("Tylko rejestr VAT"));
         if (mark.shown(look)) {
-            QWidget *cell = box->parentWidget() == m_summary->parentWidget() ? box->parentWidget() : box;
             m_marks->addWidget(cell, place % 2, place / 2);
             ++place;
         }

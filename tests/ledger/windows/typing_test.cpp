@@ -13,6 +13,7 @@
 #include "ui/dialogs/messageboxes.h"
 #include "ui/dialogs/paneldialog.h"
 #include "ui/windows/registry.h"
+#include <QCheckBox>
 #include <QFile>
 #include <QHeaderView>
 #include <QLabel>
@@ -286,6 +287,22 @@ TEST_F(LedgerWindow, EachAccessKeyLeadsToOneControl)
                 picture(window, "ledger-foreign-" + kind.name.left(1));
             entries.cancel();
         }
+}
+
+/// Nothing of the kind before lies over them.
+TEST_F(LedgerWindow, EachMarkTakesItsClicks)
+{
+    entries.BeforeCancelConfirmation = window.ConfirmCancel = false;
+    for (const Choice &kind : ledger.current.Kinds()) {
+        begin(kind.name.left(1));
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
+        for (QCheckBox *mark : window.Pozycja->findChildren<QCheckBox *>())
+            if (mark->isVisible()) {
+                EXPECT_EQ(window.childAt(mark->mapTo(&window, QPoint(8, mark->height() / 2))), mark)
+                    << kind.name.toStdString() << ": " << mark->text().toStdString();
+            }
+        entries.cancel();
+    }
 }
 
 TEST_F(LedgerWindow, ADateOutsideThePeriodIsToldAndTakenIntoIt)
