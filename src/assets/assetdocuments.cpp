@@ -46,7 +46,7 @@ void TSrDM::bindDocuments()
             followInParts(before);
         }
         storeValue(tblDokST["@I_OPERACJI"].asInteger(), m_followingValue);
-        assignToAcceptance(tblDokST["@I_ST"].asInteger());
+        assignWaiting(tblDokST["@I_ST"].asInteger());
     };
     tblDokST.inside.beforeDelete += [this] {
         database().exec(R"(DELETE FROM firm."OPERDOK" WHERE "@IDoc"=?1)", {tblDokST["@I"].asInteger()});

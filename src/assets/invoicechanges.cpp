@@ -197,7 +197,7 @@ private:
         UpdateRow("DOKST", m_document["@I"].asInteger(), {{"Kwota", QVariant::fromValue(amount)}});
         storeValue(m_operation["@I"].asInteger(), value);
         followInParts(m_document);
-        assignToAcceptance(m_book.asset);
+        assignWaiting(m_book.asset);
         together.commit();
     }
 

@@ -61,28 +61,44 @@ void assign(const QList<int> &documents, int operation)
         InsertRow("OPERDOK", {{"@IOper", operation}, {"@IDoc", document}});
 }
 
-/// 0 when nothing was accepted, or nothing waits.
-static int acceptanceMadeBy(const QList<int> &documents, int asset, Currency change)
+Currency valueWithoutDocument(int asset)
 {
     const Row acceptance = acceptanceOf(asset);
-    auto sum = sumOfDocuments(acceptance["@I"].asInteger()).value<Currency>() + change;
-    for (const int document : documents)
-        sum += StoredRows("DOKST", R"("@I"=?1)", {document}).value(0)["Kwota"].asCurrency();
-    return sum.isZero() || sum != acceptance["Wartosc"].asCurrency() ? 0 : acceptance["@I"].asInteger();
+    Currency rest = acceptance["Wartosc"].asCurrency() - sumOfDocuments(acceptance["@I"].asInteger()).value<Currency>();
+    for (const int document : freeDocuments(asset, Acceptance))
+        rest -= StoredRows("DOKST", R"("@I"=?1)", {document}).value(0)["Kwota"].asCurrency();
+    return rest;
 }
 
 bool makesAcceptance(int asset, Currency change)
 {
-    return acceptanceMadeBy(freeDocuments(asset, Acceptance), asset, change) != 0;
+    return !acceptanceOf(asset)["Wartosc"].asCurrency().isZero() && valueWithoutDocument(asset) == change;
 }
 
-void assignToAcceptance(int asset)
+/// One that waits, or all of them, when they make what the operation is worth beyond those that it has.
+static QList<int> missingDocuments(const Row &operation)
 {
-    const QList<int> documents = freeDocuments(asset, Acceptance);
-    if (const int operation = acceptanceMadeBy(documents, asset, {}); operation != 0) {
-        assign(documents, operation);
-        markAssigned(asset);
+    const auto kind = OperationKind(operation["Rodzaj"].asInteger());
+    const Currency value = documentsOf(kind) ? operation[valueColumns(kind, true).front()].asCurrency() : Currency(),
+                   missing = value - sumOfDocuments(operation["@I"].asInteger()).value<Currency>();
+    if (value.isZero() || missing.isZero())
+        return {};
+    const QList<int> waiting = freeDocuments(operation["@I_ST"].asInteger(), kind);
+    Currency sum;
+    for (const int document : waiting) {
+        const Currency amount = StoredRows("DOKST", R"("@I"=?1)", {document}).value(0)["Kwota"].asCurrency();
+        if (amount == missing)
+            return {document};
+        sum += amount;
     }
+    return sum == missing ? waiting : QList<int>();
+}
+
+void assignWaiting(int asset)
+{
+    for (const Row &operation : StoredRows("OPERACST", R"("@I_ST"=?1 ORDER BY "Data","@I")", {asset}))
+        assign(missingDocuments(operation), operation["@I"].asInteger());
+    markAssigned(asset);
 }
 
 void followInParts(const Row &before)

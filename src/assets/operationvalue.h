@@ -12,10 +12,11 @@ QStringList valueColumns(OperationKind kind, bool separate);
 /// Documents that wait for an operation of that kind. What was bought before the acceptance is no improvement.
 QList<int> freeDocuments(int asset, OperationKind kind);
 void assign(const QList<int> &documents, int operation);
-/// An asset is accepted as soon as its card is stored, and its purchase documents are typed after that. They belong to
-/// the acceptance when together with those it has they make its value; else an improvement would take them.
-void assignToAcceptance(int asset);
+/// An asset is accepted as soon as its card is stored, and its documents are typed after that, as those of an
+/// improvement may be. They belong to the operation whose value they make; else the next one would take them.
+void assignWaiting(int asset);
 bool makesAcceptance(int asset, Currency change); ///< they do when one of them changes by that much
+Currency valueWithoutDocument(int asset); ///< what the acceptance is worth beyond them
 Row acceptanceOf(int asset);
 void markAssigned(int asset); ///< each document names the operation that has it
 

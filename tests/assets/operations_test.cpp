@@ -156,6 +156,27 @@ TEST_F(Assets, APurchaseIsNotTakenForAnImprovement)
     }
 }
 
+TEST_F(Assets, AnInvoiceThatComesLaterBelongsToItsImprovement)
+{
+    addAsset();
+    const auto addPurchase = [this](const char *date, Currency amount) {
+        documents.append();
+        documents["Data"] = day(date);
+        documents["Kwota"] = amount;
+        documents.post();
+    };
+    addOperation(Improvement, day("20.2.2014"), 600);
+    addOperation(Improvement, day("20.3.2014"), 700);
+    addPurchase("25.3.2014", 700);
+    EXPECT_EQ(documents["Operacja"].asString(), "WT/3");
+    addPurchase("26.3.2014", 400);
+    addPurchase("27.3.2014", 200);
+    EXPECT_EQ(documents["Operacja"].asString(), "WT/2") << "together they make it";
+    addPurchase("20.4.2014", 50);
+    addOperation(Improvement, day("20.4.2014"));
+    EXPECT_EQ(assets["Wartosc zaktualizowana"].asCurrency(), 12000 + 600 + 700 + 50);
+}
+
 TEST_F(Assets, APurchaseTypedForTheWrongAssetIsDeletedInSpiteOfWriteOffs)
 {
     addAsset();
