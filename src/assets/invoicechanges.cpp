@@ -156,14 +156,19 @@ public:
         }
     }
 
-    /// Answers whether the asset has the change now, or its user was told what to do.
-    bool change(Currency change) const
+    /// `vat` is the change of what isn't deducted of it, as far as the value has that. Answers whether the asset has
+    /// the change now, or its user was told what to do.
+    bool change(Currency change, Currency vat) const
     {
-        const bool fitsNow = m_isBeside && makesAcceptance(m_book.asset, change);
+        const bool isAcceptance = OperationKind(m_operation["Rodzaj"].asInteger()) == OperationKind::Acceptance;
+        if (!isAcceptance || valueWithoutDocument(m_book.asset).isZero())
+            change += std::exchange(vat, {}); // the document has it, too
+        const bool fitsNow = m_isBeside && vat.isZero() && makesAcceptance(m_book.asset, change);
         if (fitsNow || isOpen()) {
-            changeDocument(change, fitsNow);
+            changeDocument(change, vat, fitsNow);
             return true;
         }
+        change += vat;
         if (m_kind == AssetDocument::Sale) {
             WarningMsg("Wartość sprzedaży " + m_name + " pozostaje bez różnicy " + formatAmount(change) + " zł z "
                        + m_invoice + ", ponieważ okres do " + formatDate(GeneralCloseDate()) + " jest zamknięty.");
@@ -183,14 +188,14 @@ private:
             || (m_kind == AssetDocument::Sale ? date > GeneralCloseDate() : date >= m_book.firstOpenDay());
     }
 
-    void changeDocument(Currency change, bool isValueRight) const
+    void changeDocument(Currency change, Currency vat, bool isValueRight) const
     {
         const Currency amount = m_document["Kwota"].asCurrency() + change;
         if (amount.isZero() && OperationKind(m_operation["Rodzaj"].asInteger()) == OperationKind::Correction
             && m_operation["Wartosc"].asCurrency() == -change)
             return takeBackCorrection();
         const ColumnValues value = isValueRight ? ColumnValues()
-            : m_isBeside                        ? valueBeside(change)
+            : m_isBeside || !vat.isZero()       ? valueBeside(change, vat)
                                                 : followingValue(m_operation, change);
         checkAgainstWrittenOff(m_operation, value);
         Transaction together(database(), folderOf("DOKST"));
@@ -202,13 +207,16 @@ private:
     }
 
     /// The value has more than this invoice, or than all documents together: its user typed it on the card.
-    ColumnValues valueBeside(Currency change) const
+    ColumnValues valueBeside(Currency change, Currency vat) const
     {
-        const Currency value = m_operation["Wartosc"].asCurrency();
-        if (!agrees("Kwota " + m_invoice + " zmieniła się o " + formatAmount(change) + " zł. Zmienić wartość " + m_name
-                    + " z " + formatAmount(value) + " na " + formatAmount(value + change) + " zł?"))
+        const Currency value = m_operation["Wartosc"].asCurrency(), now = value + change + vat;
+        if (now == value
+            || !agrees((vat.isZero() ? "Kwota " + m_invoice + " zmieniła się o " + formatAmount(change) + " zł."
+                                     : "Zmieniły się kwoty albo odliczenie VAT " + m_invoice + '.')
+                       + " Zmienić wartość " + m_name + " z " + formatAmount(value) + " na " + formatAmount(now)
+                       + " zł?"))
             return {};
-        return changedValue(m_book, m_operation, value + change);
+        return changedValue(m_book, m_operation, now);
     }
 
     /// The value of the operation stands since it was written off or its month was closed.
@@ -262,10 +270,14 @@ std::vector<Share> sharesIn(int entry, AssetDocument kind)
     return shares;
 }
 
-/// The whole percent of VAT, deducted in part, that the user of an asset has added to its value; 0 for none.
+/// The whole percent of VAT, deducted in part, that the user of an asset has added to its document or to its value
+/// alone; 0 for none.
 int percentOfVatIn(const Share &share, const EntryAmounts &invoice)
 {
-    const Currency added = share.amount - invoice.total(), vat = invoice.partlyDeducted;
+    const Currency vat = invoice.partlyDeducted;
+    if (vat.isZero())
+        return 0;
+    const Currency added = share.amount + valueWithoutDocument(share.asset) - invoice.total();
     for (int percent = 1; percent <= 100 && added > 0; ++percent)
         if ((vat.share(percent, 100, 2) - added).abs() <= 0.01_zl)
             return percent;
@@ -294,7 +306,7 @@ void followInvoice(int entry, AssetDocument kind, const EntryAmounts &before)
     const bool isCostNow = before.inAssetColumn && !amounts.inAssetColumn;
     const Currency now = isCostNow ? Currency() : amounts.total();
     std::vector<Share> shares = sharesIn(entry, kind);
-    if (shares.empty() || now == before.total())
+    if (shares.empty() || (now == before.total() && amounts.partlyDeducted == before.partlyDeducted))
         return;
     const QVariantList documents{entry, int(kind)};
     const auto [invoice, noted] = *rowOf<QString, std::optional<Currency>>(
@@ -303,7 +315,10 @@ void followInvoice(int entry, AssetDocument kind, const EntryAmounts &before)
         documents);
     // What followed no earlier correction is part of this one.
     const Change whole{noted.value_or(before.total()), now};
-    if (whole.difference().isZero())
+    const int percent =
+        kind == AssetDocument::Purchase && shares.size() == 1 ? percentOfVatIn(shares.front(), before) : 0;
+    const Change vat{before.partlyDeducted.share(percent, 100, 2), amounts.partlyDeducted.share(percent, 100, 2)};
+    if (whole.difference().isZero() && vat.difference().isZero())
         return;
     if (now.isZero() || now.sign() == -whole.before.sign())
         return WarningMsg("We wpisie nr " + invoice + " nie ma już "
@@ -312,7 +327,7 @@ void followInvoice(int entry, AssetDocument kind, const EntryAmounts &before)
                           + (isCostNow ? ", inaczej ten koszt będzie liczony dwa razy." : "."));
 
     std::map<int, Currency> changes; // by asset
-    const bool isOnly = shares.size() == 1 && shares.front().amount == whole.before;
+    const bool isOnly = shares.size() == 1 && (shares.front().amount == whole.before || percent > 0);
     if (isOnly)
         changes[shares.front().asset] = whole.difference();
     else if (!whole.before.isZero()) // else all that they have was typed
@@ -320,14 +335,10 @@ void followInvoice(int entry, AssetDocument kind, const EntryAmounts &before)
              whole.before == before.total() ? changedPositions(before, amounts) : std::vector{whole})
             if (const Share *owner = ownerOf(change, shares, invoice))
                 changes[owner->asset] += change.difference();
-    if (shares.size() == 1 && !changes.empty())
-        if (const int percent = percentOfVatIn(shares.front(), before))
-            changes.begin()->second +=
-                amounts.partlyDeducted.share(percent, 100, 2) - before.partlyDeducted.share(percent, 100, 2);
     bool isTaken = true;
     for (const auto &[asset, change] : changes)
         try {
-            isTaken = InvoiceOfAsset(asset, entry, kind).change(change);
+            isTaken = InvoiceOfAsset(asset, entry, kind).change(change, vat.difference());
         } catch (const Error &refused) {
             isTaken = false;
             tellOfRefusal(change, refused);

@@ -139,20 +139,41 @@ TEST_F(AssetInvoices, ACorrectedOneChangesTheValueWhenItsUserAgrees)
     EXPECT_EQ(book(), "OT/1 2014-01-20 5100 5100 FV 1 5100");
 }
 
-/// Half of its VAT isn't deducted.
+/// Half of its VAT isn't deducted. Some have it in the document, too, others in the value alone.
 TEST_F(AssetInvoices, VatThatItsUserAddedToTheValueChangesWithTheInvoice)
 {
-    const int invoice = addInvoice({5000});
-    entries.edit();
-    positions.edit();
-    positions["Cel"] = int(Purpose::Sm);
-    positions.post();
-    entries.post();
-    addAsset("Drukarka", 5575);
-    takeInvoice(invoice, 5575);
-    user.take();
-    correct(invoice, {6000}, {Answer::Yes, Answer::Yes});
-    EXPECT_EQ(book(), "OT/1 2014-01-20 6690 6690 FV 1 6690");
+    for (const auto &[inDocument, purpose, last] : std::initializer_list<std::tuple<bool, Purpose, Currency>>{
+             {true, Purpose::So, 6000},
+             {true, Purpose::Bo, 6480},
+             {false, Purpose::So, 6000},
+             {false, Purpose::Bo, 6480},
+         }) {
+        const int invoice = addInvoice({5000});
+        const auto change = [&](const char *column, const QVariant &value) {
+            EXPECT_TRUE(entries.Locate("@I", {invoice}));
+            entries.edit();
+            positions.first();
+            positions.edit();
+            positions[column].setValue(value);
+            positions.post();
+            entries.post();
+            assets.refresh();
+        };
+        const auto value = [&] { return assets["Wartosc zaktualizowana"].asCurrency(); };
+        change("Cel", int(Purpose::Sm));
+        addAsset("Drukarka", 5575);
+        takeInvoice(invoice, inDocument ? 5575 : 5000);
+        user.take();
+        for (const auto &[column, typed, worth] : std::initializer_list<std::tuple<const char *, QVariant, Currency>>{
+                 {"Netto", 6000, 6690},
+                 {"Vat%", int(VatRate::R8), 6240},
+                 {"Cel", int(purpose), last},
+             }) {
+            user.answer(Answer::Yes);
+            change(column, typed);
+            EXPECT_EQ(value(), worth) << column << '\n' << user.take().toStdString();
+        }
+    }
 }
 
 TEST_F(AssetInvoices, AfterWriteOffsACorrectionTakesTheDifference)
