@@ -108,7 +108,7 @@ TEST_F(ArchivesInTheProgram, AreWrittenAndReadByTheirWindows)
     restore("Żółw 1");
     EXPECT_THAT(user.take().toStdString(),
                 AllOf(StartsWith("? Na pewno odtworzyć dane?\r\n\r\nObecne dane zostaną"),
-                      HasSubstr("- BUK, zmiany w: KONTRAHENCI\r\n\r\nPrzepadnie"),
+                      HasSubstr("- CIS, zmiany w: KONTRAHENCI\r\n\r\nPrzepadnie"),
                       EndsWith("\nI OK. Odtwarzanie zakończone pomyślnie")));
     EXPECT_EQ(contractor(), "BUK");
     EXPECT_EQ(session().firm().name, "BUK");
