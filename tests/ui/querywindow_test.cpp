@@ -179,6 +179,17 @@ TEST_F(QueryWindow, HighlightsRowsByKeyboard)
 }
 
 /// Long lists show how far their printing is. The menu that was clicked still has to end its click afterwards.
+TEST_F(QueryWindow, ShowsWhatOthersStoredMeanwhile)
+{
+    Limits window;
+    showAndActivate(window);
+    const QString before = window.names();
+    database().exec(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","LimitKredytu") VALUES(99,'NOWY',5))");
+    EXPECT_EQ(window.names(), before);
+    press(Qt::Key_F5, Qt::ControlModifier);
+    EXPECT_EQ(window.names(), before + " NOWY");
+}
+
 TEST_F(QueryWindow, AMenuOutlivesItsCommand)
 {
     Limits window;

@@ -44,7 +44,9 @@ bool T_frmQueryForm::FormKeyDown(QKeyEvent &key)
     case Qt::Key_F5:
         if (plain)
             isMaximized() ? showNormal() : showMaximized();
-        return plain;
+        else if (ctrl && page() == Lista)
+            RunQuery(); // what others stored meanwhile
+        return plain || ctrl;
     case Qt::Key_F6:
         return plain && (m_edit->trigger(), true);
     case Qt::Key_F7:
