@@ -780,4 +780,12 @@ TEST_F(DataControls, AListThatIsReadOnlyLooksLikeAnEdit)
     };
     EXPECT_EQ(rightEnd(bank), rightEnd(name));
     picture(window, "read-only");
+
+    bank.setFocus(); // by a click
+    const QVariant before = table["@IBank"].value();
+    type("B");
+    EXPECT_EQ(table["@IBank"].value(), before);
+    QKeyEvent escape(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier);
+    QApplication::sendEvent(&bank, &escape);
+    EXPECT_FALSE(escape.isAccepted()) << "commands are the window's";
 }

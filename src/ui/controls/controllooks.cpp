@@ -30,7 +30,9 @@ public:
         case QEvent::MouseButtonPress:
         case QEvent::MouseButtonDblClick:
         case QEvent::Wheel:
+            return true;
         case QEvent::KeyPress:
+            event->ignore(); // the window's: Esc leaves it also from here
             return true;
         default:
             return false;
