@@ -53,8 +53,9 @@ EntryAmounts amountsOf(int entry, AssetDocument kind, bool forAssets)
         const Position &p = positions[i];
         if (!columns.has(p.column))
             continue;
-        const bool costsVat = kind == AssetDocument::Purchase && !isDeducted(p.purpose) && !bookedBeside[i];
-        amounts.positions[p.id] = p.net + (costsVat && p.vatNotDeducted.isZero() ? p.vat : p.vatNotDeducted);
+        const bool costsVat = kind == AssetDocument::Purchase && !isDeducted(p.purpose);
+        const Currency vat = costsVat && p.vatNotDeducted.isZero() ? p.vat : p.vatNotDeducted;
+        amounts.positions[p.id] = p.net + (bookedBeside[i] ? Currency() : vat);
         if (kind == AssetDocument::Purchase && p.purpose == Purpose::Sm)
             amounts.partlyDeducted += p.vat;
     }
