@@ -10,10 +10,9 @@
 bool isOwed(const DeclarationPeriod &period, std::span<const VatPeriod> periods)
 {
     return owesVatDeclaration(periods, period)
-        || !database()
-                .value(R"(SELECT 1 FROM firm."KSIEGVAT" WHERE "Data Vat" BETWEEN ?1 AND ?2 LIMIT 1)",
-                       {period.from(), period.to()})
-                .isNull();
+        || hasRows(R"(firm."KSIEGVAT" v JOIN firm."KSIEGA" k ON k."@I"=v."@IKsiega"
+                      WHERE v."Data Vat" BETWEEN ?1 AND ?2 AND (v."Vat"<>0 OR k."Rodzaj"<>?3))",
+                   {period.from(), period.to(), int(EntryKind::Sale)}); // which may be invoiced after that time
 }
 
 /// Sales and purchases that were typed with VAT, though the firm paid none then.

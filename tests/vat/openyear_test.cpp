@@ -258,6 +258,16 @@ TEST_F(VatYearTest, AFirmThatBeginsInTheMiddleOfTheYearOwesNothingForTheMonthsBe
     database().exec(R"(UPDATE bin."VATTYPE" SET "Od"='2014-03-10')");
     vat.OpenVat7Year(2014);
     EXPECT_EQ(declarations(), "2 - - 0 -");
+    begin(Sale, QDate(2014, 3, 12)); // of what was sold without VAT
+    entries["Data otrzym./sprzed."] = QDate(2014, 1, 31);
+    positions.append();
+    positions["Vat%"] = int(VatRate::Zw);
+    positions["Netto"] = 50;
+    positions.post();
+    entries.post();
+    EXPECT_EQ(stored(R"(SELECT "Netto","Vat","Data Vat" FROM firm."KSIEGVAT")"), "50 - 2014-01-31");
+    vat.OpenVat7Year(2014);
+    EXPECT_EQ(declarations(), "2 - - 0 -");
     add(Sale, QDate(2014, 1, 10), 100);
     vat.OpenVat7Year(2014);
     EXPECT_EQ(declarations(), "0 23 - 23 -\n2 - - 0 -") << "what the registers have is declared all the same";
