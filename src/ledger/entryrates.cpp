@@ -119,14 +119,15 @@ void EntryRates::RefreshEntryRates()
         Currency rate = 1, ofVat = 1;
         int row = 0, rowOfVat = 0;
     } now;
-    const int currencyBefore = std::exchange(m_rate, ratesWanted()).currency;
+    const GivenRate known = std::exchange(m_rate, ratesWanted());
     const int currency = m_rate.currency;
     const QDate day = m_rate.day;
+    const bool isTold = known.currency == currency && known.day == day && known.given.rate.isKnown();
     if (m_entry.isForeign() && !m_entry.IsOpeningBalance()) {
         if (!tblKsiega["NBP"].asBoolean())
             return; // they are typed
         if (day.isValid())
-            m_rate.given = dataModule<TdtmWaluty>().RateAtDate(currency, day);
+            m_rate.given = dataModule<TdtmWaluty>().RateAtDate(currency, day, {.quiet = isTold});
         const DayRate &rate = m_rate.given;
         // Without a rate nothing may be reckoned: the entry can't be stored before one is typed.
         now = {rate.rate.rate, rate.rate.rate, rate.row, rate.row};
@@ -139,8 +140,8 @@ void EntryRates::RefreshEntryRates()
     SetFieldOrNull(tblKsiega["@IKursV"], now.rowOfVat);
     SetFieldOrNull(tblKsiega["Kurs"], now.rate);
     SetFieldOrNull(tblKsiega["KursV"], now.ofVat);
-    if (now.rate != before || now.ofVat != ofVatBefore || currency != currencyBefore) {
-        recalcAtRate({before, dataModule<TdtmWaluty>().UnitOf(currencyBefore)});
+    if (now.rate != before || now.ofVat != ofVatBefore || currency != known.currency) {
+        recalcAtRate({before, dataModule<TdtmWaluty>().UnitOf(known.currency)});
         tblKsiega.NotifyWindow(LedgerMessage::RateChanged);
     }
 }
