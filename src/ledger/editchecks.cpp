@@ -138,7 +138,7 @@ void CheckVatWindow(const CurrentEntry &entry)
         return;
     const bool isMoved = entry.isCorrected() && date != tblKsiega["Data wpisu"].oldValue().toDate();
     throw Error("W dniu wpisu (" + formatDate(date) + ") firma " + (payer ? "JEST" : "NIE JEST")
-                + " płatnikiem VAT, a okno KSIĘGA PRZYCHODÓW I ROZCHODÓW "
+                + " płatnikiem VAT, a okno " + tblKsiega.OutTableName() + ' '
                 + (payer ? "nie zawiera informacji dotyczących VAT" : "zawiera informacje dotyczące VAT")
                 + ". Zamknij okno, wybierz odpowiedni okres i otwórz je ponownie. O tym, jakie jest to okno, decyduje "
                   "data bieżąca (F12)."

@@ -24,6 +24,7 @@
 #include "ledger/samedocument.h"
 #include "ledger/storedchecks.h"
 #include "ledger/storedrows.h"
+#include "ledger/vatperiods.h"
 
 using enum EntryKind;
 
@@ -73,6 +74,7 @@ void PostChecks::beforePost()
     completeDates();
     askForVatDate();
     askAboutFarDates();
+    askAboutSaleWithVat();
     askAboutMissing();
     askAboutRest();
     askAboutTypedVat();
@@ -245,6 +247,20 @@ void PostChecks::askAboutFarDates() const
     if (!far.isEmpty())
         GoOnOnlyIfConfirmed("Data wpisu to " + formatDate(entered) + ", a daleko od niej leży:" + far
                             + "\r\rCzy rok i miesiąc są prawidłowe?");
+}
+
+/// VAT is owed for what is sold since the firm pays it, also when the invoice was made before.
+void PostChecks::askAboutSaleWithVat() const
+{
+    const Field &sold = tblKsiega["Data sprzedazy"];
+    const bool isTyped = tblKsiega.state() == DatasetState::Insert || sold.value() != sold.oldValue();
+    if (m_entry.modes.ImportMode || m_entry.Kind() != Sale || !isTyped || sold.isNull()
+        || VatStatusAt(tblKsiega["Data wpisu"].asDate()).vatPayer || !VatStatusAt(sold.asDate()).vatPayer)
+        return;
+    GoOnOnlyIfConfirmed("W dniu sprzedaży (" + formatDate(sold.asDate())
+                        + ") firma JEST płatnikiem VAT, więc należy się od niej VAT, a ten wpis nie trafi do żadnej "
+                          "deklaracji VAT. Wpisz tu kwotę bez VAT, a VAT osobnym wpisem z datą od dnia sprzedaży, w "
+                          "kolumnie \"S - tylko rej.VAT\".\r\rZatwierdzić?");
 }
 
 void PostChecks::askAboutMissing() const

@@ -27,6 +27,7 @@ private:
     void askAboutLateVat() const;
     QDate vatDay() const; ///< on which its VAT would be settled
     void askAboutFarDates() const;
+    void askAboutSaleWithVat() const;
     void askAboutMissing() const;
     void askAboutRest() const;
     void askAboutDroppedPayments() const;

@@ -96,6 +96,22 @@ TEST_F(LedgerTest, VatOfAFirmThatPaidNoneIsBookedWithTheAmounts)
     EXPECT_EQ(user.take(), "");
 }
 
+TEST_F(LedgerTest, ASaleThatTheFirmOwesVatForIsAskedAboutBeforeItPaysAny)
+{
+    database().exec(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od","Do","EnableVat")
+                       VALUES(1,1,'2000-01-01','2014-02-28',0),(2,1,'2014-03-01',NULL,1))");
+    const auto store = [&](QDate sold) {
+        begin(Sale, QDate(2014, 2, 27));
+        entries["Data sprzedazy"] = sold;
+        addPosition("Netto", 500);
+        entries.post();
+        return user.take().toStdString();
+    };
+    EXPECT_EQ(store(QDate(2014, 2, 28)), "");
+    user.answer(Answer::Yes);
+    EXPECT_THAT(store(QDate(2014, 3, 2)), testing::HasSubstr("W dniu sprzedaży (02-03-2014) firma JEST płatnikiem"));
+}
+
 /// Typed by mistake, and put right at once or later.
 TEST_F(LedgerTest, APurchaseThatIsTaxedAgainIsDeductedAsBefore)
 {
@@ -792,8 +808,9 @@ TEST_F(LedgerTest, AMissingRateIsToldOnceForEachEntry)
         for (const char *field : {"Data wpisu", "@IWaluta"}) // like the last one
             entries[field].setValue(entries[field].value());
         ledger.rates.RefreshEntryRates();
-        EXPECT_EQ(user.take(), "W Nie można określić kursu EUR na dzień 07-03-2014. Zostanie przyjęty kurs na dzień "
-                               "03-03-2014.");
+        EXPECT_EQ(user.take(),
+                  "W Nie można określić kursu EUR na dzień 07-03-2014. Zostanie przyjęty kurs na dzień "
+                  "03-03-2014.");
         entries.cancel();
     }
 }
