@@ -11,18 +11,19 @@ QDate overdueFrom(const UnpaidPurchase &purchase, QDate due)
 OverdueShare overdueShare(const UnpaidPurchase &purchase, const std::vector<GroupInstalment> &instalments, QDate to)
 {
     OverdueShare share;
-    Currency givenBack; ///< credit notes that were paid out, or set off against other purchases
+    Currency unpaid; ///< also what isn't overdue yet: credit notes lower it from the day that they are entered
     for (auto row = instalments.begin(); row != instalments.end();) {
         const int entry = row->entry;
-        Currency whole, overdue, back;
+        Currency whole, overdue, open;
         for (; row != instalments.end() && row->entry == entry; ++row) {
             const Currency toPay = row->side == 1 ? row->toPay : -row->toPay;
             const bool isPaid = !row->paid.isZero() && row->paidOn <= to;
             whole += toPay;
-            if (!isPaid && row->due.isValid() && overdueFrom(purchase, row->due) <= to)
+            if (isPaid)
+                continue;
+            open += toPay;
+            if (row->due.isValid() && overdueFrom(purchase, row->due) <= to)
                 overdue += toPay;
-            if (isPaid && toPay < 0)
-                back -= toPay;
         }
         if (entry > purchase.id && whole > 0) {
             share.upTo = entry;
@@ -30,12 +31,11 @@ OverdueShare overdueShare(const UnpaidPurchase &purchase, const std::vector<Grou
         }
         share.whole += whole;
         share.overdue += overdue;
-        givenBack += back;
+        unpaid += open;
     }
+    share.overdue = std::min(share.overdue, unpaid);
     if (share.overdue <= 0 || share.whole.isZero())
         share.overdue = 0, share.whole = 1;
-    else
-        share.overdue = std::min(share.overdue, share.whole + givenBack);
     return share;
 }
 

@@ -76,7 +76,7 @@ bool isBadDebtCandidate(std::span<const Instalment> instalments, PeriodDays peri
 
 struct Debt {
     Currency whole, overdue;
-    Currency givenBack; ///< of it: credit notes that were paid out, or set off against other purchases
+    Currency unpaid; ///< also what isn't overdue yet: credit notes lower it from the day that they are entered
 };
 
 static Debt debtOf(const DebtDocument &document, QDate periodEnd)
@@ -89,8 +89,8 @@ static Debt debtOf(const DebtDocument &document, QDate periodEnd)
         debt.whole += amount;
         if (unpaid && overdue)
             debt.overdue += amount;
-        if (!unpaid && amount < 0)
-            debt.givenBack -= amount;
+        if (unpaid)
+            debt.unpaid += amount;
     }
     return debt;
 }
@@ -120,7 +120,7 @@ std::vector<VatRow> badDebtRows(std::span<const DebtDocument> documents, QDate p
             break;
         debt.whole += own.whole;
         debt.overdue += own.overdue;
-        debt.givenBack += own.givenBack;
+        debt.unpaid += own.unpaid;
         for (const VatRow &row : document.rows)
             if (isDeducted(row))
                 addToGroups(groups, row);
@@ -128,8 +128,8 @@ std::vector<VatRow> badDebtRows(std::span<const DebtDocument> documents, QDate p
             addToGroups(corrected, row);
     }
 
+    debt.overdue = std::min(debt.overdue, debt.unpaid);
     const bool nothing = debt.overdue <= 0 || debt.whole.isZero();
-    debt.overdue = std::min(debt.overdue, debt.whole + debt.givenBack);
     std::vector<VatRow> rows;
     for (const VatRow &group : groups) {
         VatAmounts amounts;

@@ -94,6 +94,10 @@ TEST(BadDebts, CorrectionsOfThePurchaseCountWithIt)
     const auto rows = badDebtRows(std::array{purchase, discount, surcharge}, july.to);
     ASSERT_EQ(rows.size(), 1u) << "what was not deducted is not given back";
     EXPECT_EQ(rows[0].amounts, (VatAmounts{-500, -115, -615})) << "a surcharge is a debt of its own";
+    const DebtDocument paidInPart{{{430, due, due}, {800, due}}, {row(1000, 230)}, {}},
+        later{{{615, due.addDays(14), {}, 0}}, {row(-500, -115)}, {}};
+    EXPECT_EQ(badDebtRows(std::array{paidInPart, later}, july.to).at(0).amounts.gross, -185)
+        << "the discount lowers the debt before it is as old";
     const DebtDocument setOffElsewhere{{{615, due, due, 0}}, {row(-500, -115)}, {}};
     EXPECT_EQ(badDebtRows(std::array{purchase, setOffElsewhere}, july.to).at(0).amounts,
               (VatAmounts{-1000, -230, -1230}))
