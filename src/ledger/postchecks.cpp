@@ -83,6 +83,7 @@ void PostChecks::beforePost()
     askAboutDroppedPayments();
     askAboutSameDocument();
     askAboutCustomsVat();
+    askAboutAdvanceInUnion();
     askAboutCreditNote();
     askAboutCorrectedWhole();
     askAboutCorrectionsOfOthers();
@@ -374,6 +375,20 @@ void PostChecks::askAboutCustomsVat() const
     if (answer != Answer::Yes && answer != Answer::No)
         throw AbortError();
     tblKsiega["ImpTow"] = answer == Answer::Yes;
+}
+
+/// Since 2013 goods that move within the EU are declared whole when they are delivered, whoever paid before.
+void PostChecks::askAboutAdvanceInUnion() const
+{
+    const EntryKind kind = m_entry.Kind();
+    const bool isTyped = !m_entry.isCorrected() || m_entry.differs("Zaliczka") || m_entry.differs("Rodzaj");
+    if (m_entry.modes.ImportMode || !tblKsiega["Zaliczka"].asBoolean() || !isTyped
+        || (kind != EuSupply && kind != EuAcquisition) || tblKsiega["Data wpisu"].asDate() < QDate(2013, 1, 1))
+        return;
+    GoOnOnlyIfConfirmed(QString("Zaliczka na %1 nie należy do VAT-7 ani VAT-UE: cała kwota jest w deklaracjach za "
+                                "miesiąc dostawy. Zamiast faktury zaliczkowej wpisz samą zapłatę (Kasa/Bank), a potem "
+                                "fakturę na całą kwotę, i skojarz je w rozrachunkach.\r\rZatwierdzić mimo to?")
+                            .arg(kind == EuSupply ? "dostawę towarów do Unii" : "zakup towarów z Unii"));
 }
 
 /// On the cash method the VAT of a credit note waits for the money like that of any document, unless the invoice is

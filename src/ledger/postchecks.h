@@ -35,6 +35,7 @@ private:
     void refuseTypedMeanwhile() const;
     void askAheadForStoring() const;
     void askAboutCustomsVat() const;
+    void askAboutAdvanceInUnion() const;
     void askAboutCreditNote() const;
     void askAboutCorrectedWhole() const;
     void askAboutCorrectionsOfOthers() const;

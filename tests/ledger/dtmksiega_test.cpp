@@ -1467,6 +1467,25 @@ TEST_F(LedgerTest, FlatRateFarmersHaveTheOldRate)
     entries.cancel();
 }
 
+TEST_F(LedgerTest, AnAdvanceForGoodsWithinTheUnionIsNotDeclared)
+{
+    for (const auto &[kind, year, isAsked] :
+         {std::tuple{EuSupply, 2014, true}, {EuAcquisition, 2014, true}, {EuSupply, 2012, false}, {Sale, 2014, false}}) {
+        begin(kind, QDate(year, 3, 5));
+        entries["Zaliczka"] = true;
+        addPosition("Netto", 100);
+        if (isAsked)
+            user.answer(Answer::No);
+        try {
+            entries.post();
+            EXPECT_FALSE(isAsked);
+        } catch (const AbortError &) {
+            entries.cancel();
+        }
+        EXPECT_EQ(user.take().contains("nie należy do VAT-7 ani VAT-UE"), isAsked) << int(kind) << ' ' << year;
+    }
+}
+
 TEST_F(LedgerTest, VatPaidAtCustomsIsNotDeclaredOnceMore)
 {
     const auto import = [this](std::initializer_list<Answer> answers, bool isTicked = false) {
