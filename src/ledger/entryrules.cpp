@@ -74,7 +74,14 @@ struct Completing {
         if (!e.issued.isValid() || !hasDueDate({e.kind, around.books.kind == Books::FullAccounting, e.contractor != 0}))
             return;
         const int ofEvent = around.event.days.value_or(0);
-        e.due = e.issued.addDays(ofEvent > 0 ? ofEvent : std::max(around.contractor.days.value_or(0), 0));
+        e.due = e.dueFrom().addDays(ofEvent > 0 ? ofEvent : std::max(around.contractor.days.value_or(0), 0));
+    }
+
+    /// With the day from which it counts.
+    void moveDue(QDate from)
+    {
+        if (e.due.isValid() && from.isValid() && e.dueFrom().isValid())
+            e.due = e.due.addDays(from.daysTo(e.dueFrom()));
     }
 
     bool mayBeGoodsImport33a() const { return e.kind == GoodsImport && e.entered >= firstDeclaredImports; }
@@ -150,6 +157,8 @@ EntryFields completeEntry(EntryFields entry, TypedField typed, const EntrySurrou
     case TypedField::Sold:
     case TypedField::Received:
         c.dateReceiptOrSale();
+        if (entry.vatMode == farmerInvoiceMode)
+            c.moveDue(around.dueFromBefore);
         [[fallthrough]];
     case TypedField::ReceiptOrSale:
         if (!entry.due.isValid()) // it counts from the day of issue
@@ -165,7 +174,7 @@ EntryFields completeEntry(EntryFields entry, TypedField typed, const EntrySurrou
         break;
     case TypedField::Event:
         if (around.event.days.value_or(0) > 0
-            || (around.daysOfEventBefore > 0 && entry.due == entry.issued.addDays(around.daysOfEventBefore))) {
+            || (around.daysOfEventBefore > 0 && entry.due == entry.dueFrom().addDays(around.daysOfEventBefore))) {
             c.startDates();
             c.dateDue();
         }
@@ -173,7 +182,9 @@ EntryFields completeEntry(EntryFields entry, TypedField typed, const EntrySurrou
     case TypedField::Corrected:
         break;
     }
+    const QDate from = c.e.dueFrom();
     c.settleVat(typed);
+    c.moveDue(from);
     return c.e;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "data/vatmodes.h"
 #include "ledger/offers.h"
 #include <optional>
 
@@ -24,6 +25,9 @@ struct EntryFields {
 
     /// Of the sale or purchase: the firm's method of that day holds, whenever the document is entered.
     QDate day() const { return sold.isValid() ? sold : issued.isValid() ? issued : entered; }
+    /// On which the days until it is due begin: a farmer's VAT is deducted when he is paid so many days after the
+    /// purchase, whenever its invoice was issued.
+    QDate dueFrom() const { return vatMode == farmerInvoiceMode && sold.isValid() ? sold : issued; }
     bool operator==(const EntryFields &) const = default;
 };
 
@@ -45,6 +49,7 @@ struct EntrySurroundings {
     Books books;
     QDate today, periodBegin, periodEnd; ///< the date and period of work
     QDate enteredBefore, issuedBefore; ///< the days in whose place others are typed: dates unlike them were typed, too
+    QDate dueFromBefore; ///< the same of the day on which the days until it is due begin
     bool hasPositions = false;
     bool vatLedger = true; ///< the entry is typed in the ledger of a VAT payer
     EntryDefaults contractor; ///< with the firm's usual term where he has none of his own

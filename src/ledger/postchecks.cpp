@@ -75,6 +75,8 @@ void PostChecks::beforePost()
     askForVatDate();
     askAboutFarDates();
     askAboutSaleWithVat();
+    askAboutLateRevenue();
+    askAboutMissingRevenue();
     askAboutMissing();
     askAboutRest();
     askAboutTypedVat();
@@ -264,6 +266,45 @@ void PostChecks::askAboutSaleWithVat() const
                           "kolumnie \"S - tylko rej.VAT\".\r\rZatwierdzić?");
 }
 
+/// Goods are revenue when they are delivered, unless they are invoiced before; rents when they are paid.
+void PostChecks::askAboutLateRevenue() const
+{
+    const QDate entered = tblKsiega["Data wpisu"].asDate(), sold = tblKsiega["Data sprzedazy"].asDate(),
+                issued = tblKsiega["Data wystawienia"].asDate();
+    const QDate earned = issued.isValid() ? std::min(issued, sold) : sold;
+    const auto differs = [this](const char *column) { return m_entry.differs(column); };
+    const bool isTyped = !m_entry.isCorrected() || differs("Data wpisu") || differs("Data sprzedazy");
+    if (m_entry.modes.ImportMode || !isTyped || !isSale(m_entry.Kind()) || tblKsiega["Przychod"].asCurrency() <= 0
+        || tblKsiega["Zaliczka"].asBoolean() || tblKsiega["@KorektaDoI"].asInteger() > 0 || !earned.isValid()
+        || isFarFrom(entered, earned) || StartOfMonthDate(earned) >= StartOfMonthDate(entered)
+        || BooksOfFirm().isRental())
+        return;
+    const auto monthOf = [](QDate date) {
+        return MonthName(date.month()).toLower() + ' ' + QString::number(date.year());
+    };
+    GoOnOnlyIfConfirmed("Ta sprzedaż jest przychodem z dnia " + formatDate(earned)
+                        + " (dostawa, wykonanie usługi albo "
+                          "wcześniejsza faktura), a z datą wpisu "
+                        + formatDate(entered) + " będzie w podatku dochodowym za " + monthOf(entered)
+                        + ". Żeby była w podatku za " + monthOf(earned)
+                        + ", odpowiedz \"Nie\" i zmień datę wpisu.\r\rZatwierdzić z datą " + formatDate(entered) + "?");
+}
+
+/// It is revenue only with the till's takings, or with a summary.
+void PostChecks::askAboutMissingRevenue() const
+{
+    const auto isTicked = [this](const char *column) { return tblKsiega[column].asBoolean(); };
+    const Currency net = tblKsiega["Sprzedaz Netto"].asCurrency();
+    if (m_entry.modes.ImportMode || !isSale(m_entry.Kind()) || !isTicked("Tylko rejestr VAT") || net <= 0
+        || isTicked("Paragon_fiskalny") || isTicked("Sprzedaz_okresowa") || isTicked("Zaliczka")
+        || DM().IsFullAccounting() || (m_entry.isCorrected() && !m_entry.differs("Tylko rejestr VAT")))
+        return;
+    GoOnOnlyIfConfirmed("Ta sprzedaż jest tylko w rejestrze VAT, więc " + formatMoney(net)
+                        + " nie będzie z niej w przychodach. Tak ma być, gdy są już w innym wpisie: w utargu z kasy "
+                          "fiskalnej (zaznacz wtedy \"Paragon fisk.\") albo w zestawieniu sprzedaży "
+                          "(\"Zest.sprzedaży\"). W innym razie zmień kolumnę pozycji.\r\rZatwierdzić?");
+}
+
 void PostChecks::askAboutMissing() const
 {
     const auto lacks = [this](const char *column) { return tblKsiega[column].isNull(); };
@@ -405,13 +446,13 @@ void PostChecks::askAboutCreditNote() const
     const QDate latest = vatDate(mode, vatDatesOf(tblKsiega));
     if (ofPurchase && waits)
         GoOnOnlyIfConfirmed(
-            "VAT z tej korekty zmniejszy odliczenie dopiero wtedy, gdy wrócą pieniądze. Jeżeli VAT z "
-            "korygowanej faktury był już odliczony, trzeba go zmniejszyć w dniu otrzymania korekty: wybierz "
-            "tę fakturę w polu Korekta do (zakładka Inne).\r\rZatwierdzić bez niej?");
+            "VAT z tej korekty zmniejszy odliczenie dopiero wtedy, gdy wrócą pieniądze. Jeżeli "
+            "korygowana faktura była już zapłacona albo odliczona, trzeba go zmniejszyć w dniu otrzymania korekty: "
+            "wybierz tę fakturę w polu Korekta do (zakładka Inne).\r\rZatwierdzić bez niej?");
     else if (waits)
         GoOnOnlyIfConfirmed("VAT z tej korekty zmniejszy podatek należny dopiero wtedy, gdy oddasz pieniądze"
                             + (latest.isValid() ? ", a najpóźniej " + formatDate(latest) : QString())
-                            + ". Jeżeli VAT z korygowanej faktury był już w deklaracji, wybierz na zakładce "
+                            + ". Jeżeli korygowana faktura była już zapłacona, wybierz na zakładce "
                               "Rozliczenie VAT \"inna data\" i dzień, w którym nabywca "
                               "dostał korektę.\r\rZatwierdzić bez tego?");
     else if (!ofPurchase

@@ -28,6 +28,8 @@ private:
     QDate vatDay() const; ///< on which its VAT would be settled
     void askAboutFarDates() const;
     void askAboutSaleWithVat() const;
+    void askAboutLateRevenue() const;
+    void askAboutMissingRevenue() const;
     void askAboutMissing() const;
     void askAboutRest() const;
     void askAboutDroppedPayments() const;

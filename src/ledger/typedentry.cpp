@@ -35,9 +35,9 @@ TypedEntry::TypedEntry(CurrentEntry &entry, EntryDetails &details, EntryRates &r
     : m_entry(entry), m_details(details), m_rates(rates), m_slips(slips), tblKsiega(entry.tblKsiega)
 {
     tblKsiega.on.afterInsert += tblKsiega.on.afterEdit += [this] {
-        const QDate due = tblKsiega["Termin"].oldValue().toDate();
-        m_term = due.isValid() ? int(tblKsiega["Data wystawienia"].asDate().daysTo(due)) : -1;
         m_before = fields();
+        const QDate due = tblKsiega["Termin"].oldValue().toDate();
+        m_term = due.isValid() ? int(m_before.dueFrom().daysTo(due)) : -1;
     };
     for (const auto &[column, typed] : completing)
         tblKsiega[column].onChange += [this, what = typed](Field &) { fieldTyped(what); };
@@ -157,7 +157,7 @@ int TypedEntry::UsualVatMode() const
 /// Days until it is due; -1 while that isn't agreed upon.
 static int termOf(const EntryFields &entry)
 {
-    return entry.due.isValid() && entry.contractor != 0 ? int(entry.issued.daysTo(entry.due)) : -1;
+    return entry.due.isValid() && entry.contractor != 0 ? int(entry.dueFrom().daysTo(entry.due)) : -1;
 }
 
 void TypedEntry::fieldTyped(TypedField what)
@@ -170,6 +170,7 @@ void TypedEntry::fieldTyped(TypedField what)
     EntrySurroundings around = surroundingsOf(typed, what);
     m_enteredBefore = around.enteredBefore = m_before.entered;
     around.issuedBefore = m_before.issued;
+    around.dueFromBefore = m_before.dueFrom();
     around.daysOfEventBefore = before.event.days.value_or(0);
     const bool isTakenBack = m_slips.takeBack(std::ranges::find(completing, what, &Completing::second)->first);
     if (isTakenBack) {
@@ -209,7 +210,7 @@ EntryFields TypedEntry::complete(TypedField what, const EntryFields &typed, cons
         const EntrySurroundings then = surroundingsOf(ofBefore, what);
         const int ofEvent = then.event.days.value_or(0);
         const int proposed = ofEvent > 0 ? ofEvent : std::max(then.contractor.days.value_or(0), 0);
-        if (typed.due.isValid() && typed.due != typed.issued.addDays(proposed))
+        if (typed.due.isValid() && typed.due != typed.dueFrom().addDays(proposed))
             now.due = typed.due; // agreed upon for this document
         if (!tblKsiega["KasaBank"].isNull()) // paid in the currency that it had
             now.currency = tblKsiega["@IWaluta"].oldValue().toInt();
@@ -345,6 +346,10 @@ void TypedEntry::vatModeTyped()
 {
     if (!m_entry.followsTyping())
         return;
+    const QDate from = m_before.dueFrom();
+    m_before.vatMode = fields().vatMode;
+    if (Field &due = tblKsiega["Termin"]; !due.isNull() && from.isValid() && m_before.dueFrom() != from)
+        due = due.asDate().addDays(from.daysTo(m_before.dueFrom()));
     if (m_entry.HasPositions()) {
         m_details.BuildEntryVatRows();
         m_details.SetPositionsChanged();
@@ -357,7 +362,7 @@ void TypedEntry::dueDateTyped()
 {
     if (!m_entry.followsTyping())
         return;
-    m_term = int(tblKsiega["Data wystawienia"].asDate().daysTo(tblKsiega["Termin"].asDate()));
+    m_term = int(fields().dueFrom().daysTo(tblKsiega["Termin"].asDate()));
     m_details.dueDateTyped();
     if (m_entry.HasPositions()) {
         m_details.storeSettled(m_entry.id());
@@ -374,7 +379,7 @@ void TypedEntry::checkDueDate(const Field &due) const
         return;
     if (due.isNull())
         throw Error("Nieokreślony termin płatności");
-    if (!m_entry.modes.ImportMode && due.asDate() < tblKsiega["Data wystawienia"].asDate())
+    if (!m_entry.modes.ImportMode && due.asDate() < fields().dueFrom())
         throw Error("Termin nie może być wcześniejszy od daty wystawienia.");
 }
 

@@ -692,6 +692,7 @@ TEST_F(LedgerTest, NumbersAreInDateOrderWithoutHoles)
     positions.edit();
     positions["Kolumna"] = 8; // only in the VAT register
     positions.post();
+    user.answer(Answer::Yes);
     entries.post();
     EXPECT_EQ(numbers(), "1 FV 4\n- FV 1\n1 FV 2\n2 FV 3");
     entries.Locate("Nr dowodu", {"FV 2"});
@@ -1467,10 +1468,44 @@ TEST_F(LedgerTest, FlatRateFarmersHaveTheOldRate)
     entries.cancel();
 }
 
+TEST_F(LedgerTest, ASaleIsRevenueOfItsMonth)
+{
+    struct Case {
+        QDate sold, issued;
+        int column;
+        const char *asked;
+    };
+    const QDate day(2014, 3, 5), before(2014, 2, 27);
+    for (const auto &[sold, issued, column, asked] :
+         std::initializer_list<Case>{{day, day, 6, ""},
+                                     {before, day, 6, "jest przychodem z dnia 27-02-2014"},
+                                     {day, before, 6, "jest przychodem z dnia 27-02-2014"},
+                                     {before, day, salesRegisterColumn, "100,00 zł nie będzie z niej w przychodach"}}) {
+        begin(Sale, day);
+        entries["Data wystawienia"] = issued;
+        entries["Data sprzedazy"] = sold;
+        positions.append();
+        positions["Kolumna"] = column;
+        positions["Netto"] = 100;
+        positions.post();
+        if (*asked)
+            user.answer(Answer::No);
+        try {
+            entries.post();
+            EXPECT_STREQ(asked, "");
+        } catch (const AbortError &) {
+            entries.cancel();
+        }
+        EXPECT_TRUE(user.take().contains(asked)) << asked;
+    }
+}
+
 TEST_F(LedgerTest, AnAdvanceForGoodsWithinTheUnionIsNotDeclared)
 {
-    for (const auto &[kind, year, isAsked] :
-         {std::tuple{EuSupply, 2014, true}, {EuAcquisition, 2014, true}, {EuSupply, 2012, false}, {Sale, 2014, false}}) {
+    for (const auto &[kind, year, isAsked] : {std::tuple{EuSupply, 2014, true},
+                                              {EuAcquisition, 2014, true},
+                                              {EuSupply, 2012, false},
+                                              {Sale, 2014, false}}) {
         begin(kind, QDate(year, 3, 5));
         entries["Zaliczka"] = true;
         addPosition("Netto", 100);

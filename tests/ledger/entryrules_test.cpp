@@ -39,6 +39,24 @@ TEST(CompleteEntry, DatesFollowTheKindAndTheYear)
     }
 }
 
+TEST(CompleteEntry, AFarmerIsPaidInTimeFromTheDayOfThePurchase)
+{
+    EntrySurroundings around = march;
+    around.contractor.days = 14;
+    EntryFields invoice = entryOf(Purchase, day);
+    invoice.contractor = 7;
+    invoice.sold = day.addDays(-11);
+    around.contractor.vatMode = farmerInvoiceMode;
+    invoice = completeEntry(invoice, TypedField::Contractor, around);
+    EXPECT_EQ(invoice.due, day.addDays(3));
+
+    around.dueFromBefore = invoice.dueFrom();
+    invoice.sold = day.addDays(-5);
+    EXPECT_EQ(completeEntry(invoice, TypedField::Sold, around).due, day.addDays(9));
+    around.contractor.vatMode.reset();
+    EXPECT_EQ(completeEntry(invoice, TypedField::Contractor, around).due, day.addDays(14));
+}
+
 TEST(CompleteEntry, ANewDateOutsideThePeriodLeavesTheDocumentsDates)
 {
     EntrySurroundings around = march;
