@@ -253,6 +253,13 @@ private:
     const QString m_name, m_invoice;
 };
 
+/// What the documents of assets follow until the entry changes again.
+void noteAmount(int entry, AssetDocument kind, Currency amount)
+{
+    database().exec(R"(UPDATE firm."DOKST" SET "@Kwota ksiegi"=?3 WHERE "@I_KSIEGI"=?1 AND "Rodzaj"=?2)",
+                    {entry, int(kind), QVariant::fromValue(amount)});
+}
+
 /// An asset, and what its documents took from an entry.
 struct Share {
     int asset;
@@ -275,13 +282,13 @@ std::vector<Share> sharesIn(int entry, AssetDocument kind)
 /// alone; 0 for none.
 int percentOfVatIn(const Share &share, const EntryAmounts &invoice)
 {
-    const Currency vat = invoice.partlyDeducted;
+    const Currency vat = invoice.partlyDeducted, inDocument = share.amount - invoice.total();
     if (vat.isZero())
         return 0;
-    const Currency added = share.amount + valueWithoutDocument(share.asset) - invoice.total();
-    for (int percent = 1; percent <= 100 && added > 0; ++percent)
-        if ((vat.share(percent, 100, 2) - added).abs() <= 0.01_zl)
-            return percent;
+    for (const Currency added : {inDocument, inDocument + valueWithoutDocument(share.asset)})
+        for (int percent = 1; percent <= 100; ++percent)
+            if ((vat.share(percent, 100, 2) - added).abs() <= 0.01_zl)
+                return percent;
     return 0;
 }
 
@@ -346,8 +353,7 @@ void followInvoice(int entry, AssetDocument kind, const EntryAmounts &before)
         }
     if (isOnly && !isTaken)
         return; // the next correction brings it along
-    database().exec(R"(UPDATE firm."DOKST" SET "@Kwota ksiegi"=?3 WHERE "@I_KSIEGI"=?1 AND "Rodzaj"=?2)",
-                    documents + QVariantList{QVariant::fromValue(now)});
+    noteAmount(entry, kind, now);
 }
 
 bool followCorrectingInvoice(int entry)
@@ -380,8 +386,10 @@ bool followCorrectingInvoice(int entry)
             if (offerCorrection(book, invoice, change, date,
                                 "Faktura nr " + number + " koryguje zakup środka " + share.name + " o "
                                     + formatAmount(change) + " zł.\r\rZmienić o tyle jego wartość korektą z dnia "
-                                    + formatDate(date) + '?'))
+                                    + formatDate(date) + '?')) {
+                noteAmount(entry, AssetDocument::Purchase, amounts.total());
                 return true;
+            }
         } catch (const Error &refused) {
             tellOfRefusal(change, refused);
         }
