@@ -124,7 +124,7 @@ std::vector<AdvancePart> partsToTakeOff(int advance, int finalInvoice)
     return parts;
 }
 
-Currency sumOf(const char *amount, int entry)
+Currency sumOf(const QString &amount, int entry)
 {
     return std::get<0>(
         *rowOf<Currency>(QString(R"(SELECT sum("%1") FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1)").arg(amount), {entry}));
@@ -347,7 +347,8 @@ void offerToTakeOff(int advance, int finalInvoice)
     if (isTakenOff(advance, finalInvoice) || !countsTwice(advance, finalInvoice))
         return;
     const Currency gross = sumOf("Brutto", advance);
-    const bool isLarger = gross > sumOf("Brutto", finalInvoice);
+    const QString inBoth = "Brutto" + currencyOfBoth(advance, finalInvoice); // whatever became of its rate
+    const bool isLarger = sumOf(inBoth, advance) > sumOf(inBoth, finalInvoice);
     // Typed whole, as it should be, it needs this; whoever took something off already may have meant it all.
     const bool takesOff =
         gross > 0 && (isLarger || hasRows(R"(firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "Netto"<0)", {finalInvoice}));

@@ -357,6 +357,25 @@ TEST_F(Slips, AnAdvanceForSeveralInvoicesIsNotTakenOffTheFirstUnasked)
     EXPECT_TRUE(user.take().contains("Zaliczka jest większa od tej faktury."));
 }
 
+TEST_F(Slips, AnAdvanceForTheWholeInvoiceIsNotLargerWhenTheRateFalls)
+{
+    storeUncounted(R"(INSERT INTO bin."WALPOZ"("@I","@I_WALUTY","KURS","DATA") VALUES(3,2,4.1,'2014-03-10'))");
+    const auto exportGoods = [&](bool isAdvance, int day) {
+        begin(EntryKind::GoodsExport, QDate(2014, 3, day));
+        entries["@IWaluta"] = euro;
+        entries["Zaliczka"] = isAdvance;
+        addPosition("NettoWaluta", 9000);
+        entries.post();
+        return entries["@I"].asInteger();
+    };
+    const int advance = exportGoods(true, 5), final = exportGoods(false, 20);
+    ScriptedMessages user{Answer::Yes};
+    settle(advance, final);
+    EXPECT_EQ(user.byDefault, Answer::Yes);
+    EXPECT_FALSE(user.take().contains("większa"));
+    EXPECT_EQ(stored(QString(R"(SELECT "DoZaplatyWaluta" FROM firm."KSIEGA" WHERE "@I"=%1)").arg(final)), "-");
+}
+
 TEST_F(Slips, EachAdvanceOfAFinalInvoiceIsAskedAboutOnce)
 {
     const int final = add(EntryKind::Sale, QDate(2014, 3, 20), Currency(5000));
