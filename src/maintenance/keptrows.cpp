@@ -11,10 +11,13 @@
 #include "engine/files/repair.h"
 #include "engine/firmfolder.h"
 #include "firms/firmfiles.h"
+#include "firms/libraries.h"
+#include "import/installations.h"
 #include "maintenance/firmcard.h"
 #include <QHash>
 #include <QSet>
 #include <QTemporaryDir>
+#include <map>
 #include <vector>
 
 namespace {
@@ -266,8 +269,120 @@ static void addNamed(GeneralTable &table, Row row)
     }
 }
 
+namespace {
+
+/// Rows of the archive under the keys by which staying books name others of the same dictionary: they give these up.
+class RowsThatMove {
+public:
+    RowsThatMove(Database &draft, const CardTable &card) : m_table(draft, card.table), m_card(card)
+    {
+        for (Row &row : m_table.rows())
+            m_rows.emplace(row["@I"].toInt(), std::move(row));
+        for (const auto &[key, row] : m_rows)
+            m_places[toldBy(row)] << key;
+    }
+
+    /// The key of a row that books name is to mean the same one here, or nothing yet.
+    void makeRoomFor(const Row &named)
+    {
+        const int key = named["@I"].toInt();
+        m_taken << key;
+        auto there = m_rows.extract(key);
+        if (there && isSame(named, there.mapped())) {
+            m_rows.insert(std::move(there));
+            return;
+        }
+        auto same = m_rows.extract(placeOf(named));
+        const int left = same ? same.key() : there ? m_table.nextKey() : 0;
+        for (const auto &[node, place] : {std::pair{&same, key}, {&there, left}})
+            if (*node) {
+                node->key() = place;
+                m_rows.insert(std::move(*node));
+            }
+    }
+
+    /// With all that names them, there and in the books that came along.
+    void store()
+    {
+        QHash<int, int> places;
+        for (const auto &[place, row] : m_rows)
+            if (row["@I"].toInt() != place)
+                places[row["@I"].toInt()] = place;
+        if (places.isEmpty())
+            return;
+        Database &draft = m_table.database();
+        const Dictionary *kind = findDictionary(m_card.table);
+        QStringList folders{draft.installationFolder()};
+        for (const QString &name : firmFolderNames(draft.root()))
+            if (!kind || Libraries::of(draft, firmOfFolder(name)).*kind->shared)
+                folders << draft.root() + '/' + name;
+        for (const QString &folder : folders) {
+            Transaction together(draft, folder);
+            for (const Reference &use : Catalogue::instance().referencesTo(m_card.table))
+                if (draft.tableExists(folder, use.table))
+                    move(folder, use, places);
+            if (folder == draft.installationFolder())
+                move(folder, {m_card.table, "@I"}, places);
+            together.commit();
+        }
+    }
+
+private:
+    /// By way of numbers that nobody has: two may change places.
+    void move(const QString &folder, const Reference &use, const QHash<int, int> &places) const
+    {
+        constexpr int aside = 1'000'000'000;
+        Database &draft = m_table.database();
+        const QString change = "UPDATE " + draft.schema(folder) + '.' + quotedName(use.table) + " SET "
+            + quotedName(use.column) + "=%1 WHERE " + quotedName(use.column);
+        for (const auto &[was, becomes] : places.asKeyValueRange())
+            draft.exec(change.arg("?2") + "=?1 AND " + use.when, {was, becomes + aside});
+        draft.exec(change.arg(quotedName(use.column) + "-?1") + ">?1", {aside});
+    }
+    /// Addresses and accounts are the same when they say the same of one contractor, others by what names them.
+    QString toldBy(const Row &row) const
+    {
+        const bool isDetail = m_card.identity == QStringList{"@IKontr"};
+        QStringList parts;
+        for (const ColumnDef &column : Catalogue::instance().find(m_card.table)->columns)
+            if (isDetail ? column.name == "@IKontr" || !column.name.startsWith(u'@')
+                         : m_card.identity.contains(column.name) && column.name != "@F7DataCzas")
+                parts << row[column.name].toString();
+        return parts.join(u'\n');
+    }
+    /// One may have been renamed on either side. Contractors, events and contracts change more than their names.
+    bool isSame(const Row &named, const Row &other) const
+    {
+        const auto agree = [&](const QString &column) {
+            return !named[column].isNull() && named[column] == other[column];
+        };
+        const bool isStamped = Catalogue::instance().find(m_card.table)->column("@F7DataCzas");
+        return m_card.identity.isEmpty() || named.identity(m_card.identity) == other.identity(m_card.identity)
+            || (isStamped && agree("@F7DataCzas"))
+            || (m_card.identity.contains("@F7DataCzas") && std::ranges::any_of(m_card.identity, agree));
+    }
+    /// 0 when the archive doesn't have it under another key.
+    int placeOf(const Row &named) const
+    {
+        for (const int place : m_places.value(toldBy(named)))
+            if (const auto row = m_rows.find(place);
+                row != m_rows.end() && row->second["@I"].toInt() == place && !m_taken.contains(place))
+                return place;
+        return 0;
+    }
+
+    GeneralTable m_table;
+    const CardTable &m_card;
+    std::map<int, Row> m_rows; ///< by the keys that they are to have
+    QHash<QString, QList<int>> m_places; ///< by what tells a row
+    QSet<int> m_taken;
+};
+
+/// Rows of shared dictionaries that the books of staying firms name, by table and key.
+using NamedRows = QHash<QString, std::map<int, Row>>;
+
 /// `copies`: where those of a server's tables are made.
-static void keepWhatBooksName(Database &draft, int firm, const QString &copies)
+void addNamedRows(NamedRows &named, int firm, const QString &copies)
 {
     const QString folder = folderOfFirm(firm);
     if (!hasTables(database(), folder))
@@ -279,32 +394,58 @@ static void keepWhatBooksName(Database &draft, int firm, const QString &copies)
                   tablesAsFile(database().installationFolder(), copies + "/ogolne.db"), firm, false);
     QFile::remove(copy);
     Database card(made.path());
-    const UsesCountedByHand later(draft);
-    Transaction together(draft, draft.installationFolder());
-    for (const CardTable &named : cardTables()) {
-        if (named.goes != CardTable::WhenNamed)
-            continue;
-        GeneralTable target(draft, named.table);
-        const QSet<int> known = target.keys();
-        for (const Row &row : GeneralTable(card, named.table).rows())
-            if (!known.contains(row["@I"].toInt()))
-                addNamed(target, row);
-    }
-    const QList<QVariantList> shared = database().select(
-        R"(SELECT "KontrGlobal","ZdarzGlobal","KontraktGlobal" FROM bin."FIRM" WHERE "@I"=?1)", {firm});
-    draft.exec(R"(UPDATE bin."FIRM" SET "KontrGlobal"=?2,"ZdarzGlobal"=?3,"KontraktGlobal"=?4 WHERE "@I"=?1)",
-               QVariantList{firm} + shared.value(0));
-    together.commit();
+    for (const CardTable &table : cardTables())
+        if (table.goes == CardTable::WhenNamed)
+            for (const Row &row : GeneralTable(card, table.table).rows())
+                named[table.table].emplace(row["@I"].toInt(), row);
 }
+
+/// Those that are told by what they belong to come behind that.
+QList<CardTable> inOrderOfKeys()
+{
+    QList<CardTable> tables;
+    for (const bool isDetail : {false, true})
+        for (const CardTable &table : cardTables())
+            if (table.goes == CardTable::WhenNamed
+                && isDetail == (table.identity.value(0) == "@IKontr" || table.identity.value(0) == "@I_WALUTY"))
+                tables << table;
+    return tables;
+}
+
+} // namespace
 
 void keepWhatBooksName(Database &draft, const QList<int> &firms)
 {
     const QTemporaryDir copies(session().tempFolder + "/kopie-XXXXXX");
+    NamedRows named;
     for (const int firm : firms)
         try {
-            keepWhatBooksName(draft, firm, copies.path());
+            addNamedRows(named, firm, copies.path());
         } catch (const Error &error) {
             if (error.kind != ErrorKind::Corrupt) // books that are damaged wait for their own repair
                 throw;
         }
+    const UsesCountedByHand later(draft);
+    for (const CardTable &table : inOrderOfKeys()) {
+        GeneralTable(draft, table.table).passKeysOf(GeneralTable(database(), table.table));
+        RowsThatMove archived(draft, table);
+        for (const auto &[key, row] : named[table.table])
+            archived.makeRoomFor(row);
+        archived.store();
+    }
+    Transaction together(draft, draft.installationFolder());
+    for (const auto &[name, rows] : named.asKeyValueRange()) {
+        GeneralTable target(draft, name);
+        const QSet<int> known = target.keys();
+        for (const auto &[key, row] : rows)
+            if (!known.contains(key))
+                addNamed(target, row);
+    }
+    for (const int firm : firms) {
+        const QList<QVariantList> shared = database().select(
+            R"(SELECT "KontrGlobal","ZdarzGlobal","KontraktGlobal" FROM bin."FIRM" WHERE "@I"=?1)", {firm});
+        draft.exec(R"(UPDATE bin."FIRM" SET "KontrGlobal"=?2,"ZdarzGlobal"=?3,"KontraktGlobal"=?4 WHERE "@I"=?1)",
+                   QVariantList{firm} + shared.value(0));
+    }
+    together.commit();
 }

@@ -11,5 +11,6 @@ class Database;
 /// Of parameters that he changed since, the user is asked by their names.
 void keepLaterRates(Database &draft);
 
-/// The books of these firms stay, so what they name in shared dictionaries does too, and so does what they share.
+/// The books of these firms stay, so what they name in shared dictionaries does too, and so does what they share. Rows
+/// that the archive has under the same keys get others.
 void keepWhatBooksName(Database &draft, const QList<int> &firms);

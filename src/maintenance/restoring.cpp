@@ -483,8 +483,8 @@ void Restoring::run() const
     checkRoomFor(isDatabaseOnServer() ? staging : database().installationFolder() + '/' + tablesFile, size);
     if (withGeneral)
         conversion.complete = [&](Database &draft) {
-            keepLaterRates(draft);
             keepWhatBooksName(draft, firmsThatStay(archived, choices));
+            keepLaterRates(draft);
             const QDateTime made = archive.info.made(); // the cards are from before it
             for (const auto &[part, firm] : choices)
                 draft.exec(R"(UPDATE bin."FIRM" SET "LastArchiveDate"=?1,"LastArchiveTime"=?2 WHERE "@I"=?3)",

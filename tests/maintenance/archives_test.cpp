@@ -294,6 +294,40 @@ TEST_F(Archives, OfGeneralDataLeaveBooksWhatTheyName)
     EXPECT_EQ(names(R"(SELECT KontrGlobal FROM bin.FIRM WHERE "@I"=1)"), "1");
 }
 
+/// On another computer the same keys were given to others. Whatever the archive has under them moves.
+TEST_F(Archives, OfGeneralDataLeaveBooksWhatTheyNameUnderTheirKeys)
+{
+    const auto library = [](const QStringList &forms, const QString &contractor) {
+        storeUncounted("DELETE FROM bin.FORMA");
+        storeUncounted("DELETE FROM bin.KONTRAH");
+        for (int i = 0; i < forms.size(); ++i)
+            storeUncounted(QString(R"(INSERT INTO bin.FORMA("@I",Forma) VALUES(%1,'%2'))").arg(6 + i).arg(forms[i]));
+        storeUncounted(QString(R"(INSERT INTO bin.KONTRAH("@I",Skrot,"@IForma") VALUES(7,'%1',6))").arg(contractor));
+        storeUncounted(QString(R"(INSERT INTO bin.KONTRADR("@I","@IKontr",Dane) VALUES(%1,7,'%2, Gdynia')
+                                  ON CONFLICT("@I") DO UPDATE SET Dane=excluded.Dane)")
+                           .arg(5)
+                           .arg(contractor));
+    };
+    const auto pays = [](const QString &condition) {
+        return column(
+                   R"(SELECT k.Skrot||' '||f.Forma||' '||a.Dane FROM bin.KONTRAH k JOIN bin.FORMA f ON f."@I"=k."@IForma"
+                         JOIN bin.KONTRADR a ON a."@IKontr"=k."@I" WHERE )"
+                   + condition)
+            .join(',')
+            .toStdString();
+    };
+    library({"Czek", "Bon", "Weksel"}, "MŁYN");
+    archive({general});
+    library({"Bon", "Kartka"}, "ŻAGIEL");
+    storeUncounted(R"(UPDATE bin.FIRM SET KontrGlobal=1 WHERE "@I"=1)");
+    storeUncounted(R"(INSERT INTO firm.KSIEGA("@I","@IKontrah","@IKontrAdr") VALUES(1,7,5))");
+    storeUncounted(R"(INSERT INTO firm.PLATNOSC("@I","@IDoc","@IForma") VALUES(1,1,7))");
+    EXPECT_EQ(restore({{general, 0}}), "");
+    EXPECT_EQ(pays(R"(k."@I"=7 AND a."@I"=5)"), "ŻAGIEL Bon ŻAGIEL, Gdynia");
+    EXPECT_EQ(pays(R"(k.Skrot='MŁYN')"), "MŁYN Czek MŁYN, Gdynia");
+    EXPECT_EQ(column(R"(SELECT Forma FROM bin.FORMA ORDER BY "@I")").join(','), "Bon,Kartka,Weksel,Czek");
+}
+
 /// Its general data would have put the name of one firm on the books of another.
 TEST_F(Archives, OfAnotherComputerRenameNobodysBooks)
 {
