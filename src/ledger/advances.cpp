@@ -349,9 +349,11 @@ void offerToTakeOff(int advance, int finalInvoice)
     const Currency gross = sumOf("Brutto", advance);
     const QString inBoth = "Brutto" + currencyOfBoth(advance, finalInvoice); // whatever became of its rate
     const bool isLarger = sumOf(inBoth, advance) > sumOf(inBoth, finalInvoice);
-    // Typed whole, as it should be, it needs this; whoever took something off already may have meant it all.
-    const bool takesOff =
-        gross > 0 && (isLarger || hasRows(R"(firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "Netto"<0)", {finalInvoice}));
+    // Typed whole, as it should be, it needs this; whoever took something off by hand may have meant it all.
+    const bool takesOff = gross > 0
+        && (isLarger
+            || hasRows(R"(firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "Netto"<0 AND coalesce("@IAdvance",0)=0)",
+                       {finalInvoice}));
     if (ConfirmMsg(questionToTakeOff(advance, vatOf(advance), gross, isLarger), Buttons::YesNo,
                    takesOff ? Answer::No : Answer::Yes)
             == Answer::Yes

@@ -379,8 +379,11 @@ TEST_F(Slips, AnAdvanceForTheWholeInvoiceIsNotLargerWhenTheRateFalls)
 TEST_F(Slips, EachAdvanceOfAFinalInvoiceIsAskedAboutOnce)
 {
     const int final = add(EntryKind::Sale, QDate(2014, 3, 20), Currency(5000));
-    for (const int net : {1000, 2000})
+    for (const int net : {1000, 2000}) {
+        ScriptedMessages asked{Answer::Yes};
         settle(addAdvance(net), final);
+        EXPECT_EQ(asked.byDefault, Answer::Yes) << net;
+    }
     ScriptedMessages user{Answer::Yes};
     user.answer(Answer::Yes);
     ASSERT_TRUE(entries.Locate("@I", {final}));
