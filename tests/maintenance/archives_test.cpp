@@ -25,6 +25,7 @@
 #include <QThread>
 #include <csignal>
 #include <gmock/gmock.h>
+#include <numeric>
 #include <random>
 #include <sys/resource.h>
 #include <sys/stat.h>
@@ -327,6 +328,73 @@ TEST_F(Archives, OfGeneralDataLeaveBooksWhatTheyNameUnderTheirKeys)
     EXPECT_EQ(pays(R"(k.Skrot='MŁYN')"), "MŁYN Czek MŁYN, Gdynia");
     EXPECT_EQ(column(R"(SELECT Forma FROM bin.FORMA ORDER BY "@I")").join(','), "Bon,Kartka,Weksel,Czek");
 }
+
+struct AnyLibraries : Archives, testing::WithParamInterface<int> { };
+
+/// Contractors, payment forms and events of two computers, under whatever keys: the books go on with theirs, and each
+/// contractor of the archive has what he had there.
+TEST_P(AnyLibraries, KeepWhatBooksAndContractorsName)
+{
+    std::mt19937 random{unsigned(GetParam())};
+    constexpr int most = 9, made = 6;
+    using Keys = QMap<QString, QList<int>>;
+    const auto anyOf = [&random](const QList<int> &keys) { return keys[int(random() % unsigned(keys.size()))]; };
+    const auto shuffled = [&random] {
+        QList<int> numbers(most);
+        std::iota(numbers.begin(), numbers.end(), 1);
+        std::ranges::shuffle(numbers, random);
+        return numbers.mid(0, made);
+    };
+    const auto fill = [&] {
+        Keys keys;
+        for (const auto &[table, name] :
+             {std::pair{"FORMA", "Forma"}, {"ZDARZEN", "Zdarzenie"}, {"KONTRAH", "Skrot"}, {"KONTAB", "BankKonto"}}) {
+            keys[table] = shuffled();
+            const QList<int> names = shuffled();
+            storeUncounted(QString("DELETE FROM bin.%1").arg(table));
+            for (int i = 0; i < made; ++i)
+                storeUncounted(
+                    QString(R"(INSERT INTO bin.%1("@I",%2) VALUES(%3,'%4 %5'))")
+                        .arg(table, name, QString::number(keys[table][i]), QString(table), QString::number(names[i])));
+        }
+        for (int i = 0; i < made; ++i) {
+            const int contractor = keys["KONTRAH"][i];
+            storeUncounted(R"(UPDATE bin.KONTRAH SET "@IForma"=?1 WHERE "@I"=?2)", {anyOf(keys["FORMA"]), contractor});
+            storeUncounted(R"(UPDATE bin.KONTAB SET "@IKontr"=?1 WHERE "@I"=?2)", {contractor, keys["KONTAB"][i]});
+        }
+        return keys;
+    };
+    const auto contractors = [] {
+        return column(R"(SELECT k.Skrot||', '||f.Forma||', '||a.BankKonto FROM bin.KONTRAH k
+                         JOIN bin.FORMA f ON f."@I"=k."@IForma" JOIN bin.KONTAB a ON a."@IKontr"=k."@I")");
+    };
+    const auto documents = [] {
+        return column(R"(SELECT d."@I"||', '||k.Skrot||', '||z.Zdarzenie||', '||f.Forma FROM firm.KSIEGA d
+                         JOIN bin.KONTRAH k ON k."@I"=d."@IKontrah" JOIN bin.ZDARZEN z ON z."@I"=d."@IZdarzenie1"
+                         JOIN firm.PLATNOSC p ON p."@IDoc"=d."@I" JOIN bin.FORMA f ON f."@I"=p."@IForma" ORDER BY 1)");
+    };
+    fill();
+    const QStringList archived = contractors();
+    archive({general});
+    const Keys here = fill();
+    storeUncounted(R"(UPDATE bin.FIRM SET KontrGlobal=1,ZdarzGlobal=1 WHERE "@I"=1)");
+    for (int i = 1; i <= 4; ++i) {
+        storeUncounted(R"(INSERT INTO firm.KSIEGA("@I","@IKontrah","@IZdarzenie1") VALUES(?1,?2,?3))",
+                       {i, anyOf(here["KONTRAH"]), anyOf(here["ZDARZEN"])});
+        storeUncounted(R"(INSERT INTO firm.PLATNOSC("@I","@IDoc","@IForma") VALUES(?1,?1,?2))",
+                       {i, anyOf(here["FORMA"])});
+    }
+    const QStringList before = documents();
+    EXPECT_EQ(before.size(), 4);
+    EXPECT_EQ(restore({{general, 0}}), "");
+    EXPECT_EQ(documents(), before);
+    const QStringList after = contractors();
+    for (const QString &contractor : archived)
+        EXPECT_TRUE(after.contains(contractor)) << contractor.toStdString() << " isn't in\n"
+                                                << after.join('\n').toStdString();
+}
+
+INSTANTIATE_TEST_SUITE_P(Any, AnyLibraries, testing::Range(1, 9));
 
 /// Its general data would have put the name of one firm on the books of another.
 TEST_F(Archives, OfAnotherComputerRenameNobodysBooks)
