@@ -121,19 +121,39 @@ static QString numbered(const QString &firm, const QStringList &numbers)
         + (numbers.size() > shown ? QString(" … (razem %1)").arg(numbers.size()) : QString());
 }
 
-/// "Styczeń 300,00"
-static QStringList missingWriteOffs(const QString &folder, int year, int untilMonth)
+/// "Styczeń 300,00": the sums of a column of write-offs. `condition` finds them in "%1" as "a".
+static QStringList writeOffs(const QString &folder, int year, int untilMonth, const QString &amount,
+                             const QString &condition)
 {
     QStringList months;
     if (!database().tableExists(folder, "AMORTST"))
         return months;
-    for (const auto &[month, planned] : rowsOf<int, Currency>(
-             R"(SELECT "Miesiac",sum("Plan P") FROM )" + database().schema(folder)
-                 + R"(."AMORTST" WHERE "Rok"=?1 AND "Miesiac"<=?2 AND "Plan P">0 AND "Amortyzacja P" IS NULL
-                       GROUP BY "Miesiac" ORDER BY "Miesiac")",
-             {year, untilMonth}))
-        months << MonthName(month) + ' ' + formatAmount(planned);
+    const QString table = database().schema(folder) + R"(."AMORTST")";
+    for (const auto &[month, sum] :
+         rowsOf<int, Currency>(QString(R"(SELECT a."Miesiac",sum(a."%2") FROM %1 AS a
+                                          WHERE a."Rok"=?1 AND a."Miesiac"<=?2 AND )"
+                                       + condition + R"( GROUP BY a."Miesiac" ORDER BY a."Miesiac")")
+                                   .arg(table, amount),
+                               {year, untilMonth}))
+        months << MonthName(month) + ' ' + formatAmount(sum);
     return months;
+}
+
+static QStringList missingWriteOffs(const QString &folder, int year, int untilMonth)
+{
+    return writeOffs(folder, year, untilMonth, "Plan P", R"(a."Plan P">0 AND a."Amortyzacja P" IS NULL)");
+}
+
+/// Carried out, but in no internal document: it was deleted, or its user put it off. Before the first one, of the asset
+/// or of them all, they were booked by hand or by an earlier program.
+static QStringList writeOffsWithoutDocument(const QString &folder, int year, int untilMonth)
+{
+    return writeOffs(folder, year, untilMonth, "Amortyzacja P",
+                     R"(a."Amortyzacja P">0 AND (a."@I_NR_DOWODU"=0 OR (a."@I_NR_DOWODU" IS NULL
+                        AND EXISTS(SELECT 1 FROM %1 AS b WHERE b."@I_NR_DOWODU" IS NOT NULL
+                                   AND (b."Rok"<a."Rok" OR (b."Rok"=a."Rok" AND b."Miesiac"<=a."Miesiac"))
+                                   AND (b."@I_ST"=a."@I_ST" OR NOT EXISTS(SELECT 1 FROM %1 AS c
+                                        WHERE c."@I_ST"=a."@I_ST" AND c."@I_NR_DOWODU" IS NOT NULL))))))");
 }
 
 /// "WX 12345: Styczeń 200,00". Behind a month that has its document none can be made any more.
@@ -213,6 +233,9 @@ UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
         if (const QStringList missing = missingWriteOffs(folder, year.year(), end.month());
             !missing.isEmpty() && hasCosts)
             found.withoutWriteOffs << source.name + ": " + missing.join(", ");
+        if (const QStringList unbooked = writeOffsWithoutDocument(folder, year.year(), end.month());
+            !unbooked.isEmpty() && hasCosts)
+            found.withUnbookedWriteOffs << source.name + ": " + unbooked.join(", ");
         if (const QStringList missing = missingTripCosts(folder, year.year(), end.month());
             !missing.isEmpty() && hasCosts)
             found.withoutTripCosts << source.name + ", " + missing.join("; ");
@@ -306,6 +329,11 @@ void CheckBeforeClosing(const TaxYear &year, TaxKind settlement, const Row &row)
         ask("Nie dokonano jeszcze planowanych odpisów amortyzacyjnych, więc brakuje ich w kosztach:"
             + named(books.withoutWriteOffs)
             + "\r\rWykonuje je „Dokonaj odpisów za miesiąc...” w oknie Środki trwałe. Kontynuować mimo to?");
+    if (!books.withUnbookedWriteOffs.isEmpty())
+        ask("Tych odpisów amortyzacyjnych dokonano, ale nie ma ich na żadnym dowodzie wewnętrznym, więc brakuje ich w "
+            "kosztach, chyba że zaksięgowano je inaczej:"
+            + named(books.withUnbookedWriteOffs)
+            + "\r\rDowód tworzy „Dokonaj odpisów za miesiąc...” w oknie Środki trwałe. Kontynuować mimo to?");
     if (!books.withoutAssets.isEmpty())
         ask("Te zakupy stoją w księdze w kolumnie ST, a nie ma ich wśród środków trwałych, więc w kosztach nie "
             "będzie odpisów od nich:"

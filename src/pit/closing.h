@@ -22,6 +22,7 @@ struct UnfinishedBooks {
     QStringList withoutAssets; ///< firms that bought some this year which they haven't listed, with their documents
     QStringList withSoldAssets; ///< firms that sold some this year which they still list as theirs, with the invoices
     QStringList withoutWriteOffs; ///< firms whose assets lack a planned one of the year so far, with their months
+    QStringList withUnbookedWriteOffs; ///< the same for those that no internal document has
     QStringList withUnevenShares; ///< partnerships whose partners don't have 100 % together on each of its days
     QStringList withoutClosingStock; ///< at the end of a year: firms with goods, but no stocktaking of that day
     /// At the end of a year: firms whose costs leave out the stock of that day, as nobody knows what they began with.

@@ -497,6 +497,20 @@ TEST_F(OwnerYear, NamesUnpaidCostsOfTheOwnersOtherFirms)
     EXPECT_EQ(named(1), "FIRMA 2: nr FZ 1");
 }
 
+TEST_F(OwnerYear, NamesWriteOffsWithoutTheirDocument)
+{
+    addFirm(1, Books::Ledger);
+    addShare(1, 100, "1.1.2021");
+    exec(R"(INSERT INTO firm."AMORTST"("@I","@I_ST","Rok","Miesiac","Amortyzacja P","@I_NR_DOWODU") VALUES
+            (1,1,2020,12,1,NULL),(2,1,2021,1,2,71),(3,1,2021,2,4,0),(4,1,2021,3,8,NULL),
+            (5,2,2020,12,16,NULL),(6,2,2021,1,32,NULL),(7,2,2021,2,0,NULL))");
+    TaxYear year(owner, TaxKind::Pit5, 2021);
+    year.gather();
+    for (const auto &[month, named] :
+         {std::pair{0, "Styczeń 32,00"}, {1, "Styczeń 32,00, Luty 4,00"}, {2, "Styczeń 32,00, Luty 4,00, Marzec 8,00"}})
+        EXPECT_EQ(unfinishedBooks(year, {2021, month}).withUnbookedWriteOffs.join('|'), QString("FIRMA 1: ") + named);
+}
+
 TEST_F(OwnerYear, NamesSalesThatWaitForTheirSummary)
 {
     addFirm(1, Books::Ledger);
