@@ -173,14 +173,16 @@ void replaceTakenOff(int advance, const std::vector<AdvancePart> &parts, int fin
     EditWithRetry(entry);
     const bool sale = isSale(ledger.current.Kind());
     const bool isInCurrency = !currencyOfBoth(advance, finalInvoice).isEmpty();
-    const char *const gross = ledger.current.isForeign() ? "BruttoWaluta" : "Brutto";
+    const char *const whole = ledger.current.IsCurrencyVatInPln() ? "NettoWaluta"
+        : ledger.current.isForeign()                              ? "BruttoWaluta"
+                                                                  : "Brutto";
     const auto changeWhole = [&entry](Currency by) {
         if (!entry["Kwota brutto"].isNull())
             entry["Kwota brutto"] = entry["Kwota brutto"].asCurrency() + by;
     };
     try {
         while (position.Locate("@IAdvance", {advance})) {
-            changeWhole(-position[gross].asCurrency());
+            changeWhole(-position[whole].asCurrency());
             position.remove();
         }
         for (const AdvancePart &part : parts) {
@@ -198,7 +200,7 @@ void replaceTakenOff(int advance, const std::vector<AdvancePart> &parts, int fin
                 position[column] = -amount; // each typed, each converted: in a currency they may differ by a cent
             position["@IAdvance"] = advance;
             PostWithFieldCheck(position);
-            changeWhole(position[gross].asCurrency());
+            changeWhole(position[whole].asCurrency());
         }
         PostWithFieldCheck(entry);
     } catch (...) {

@@ -376,6 +376,27 @@ TEST_F(Slips, AnAdvanceForTheWholeInvoiceIsNotLargerWhenTheRateFalls)
     EXPECT_EQ(stored(QString(R"(SELECT "DoZaplatyWaluta" FROM firm."KSIEGA" WHERE "@I"=%1)").arg(final)), "-");
 }
 
+/// Their total is without VAT then.
+TEST_F(Slips, AnAdvanceInEuroWithVatInZlotyIsTakenOffTheTotal)
+{
+    const auto sell = [&](bool isAdvance, int net) {
+        begin(EntryKind::Sale, QDate(2014, 3, isAdvance ? 5 : 20));
+        entries["@IWaluta"] = euro;
+        entries["VatInPLN"] = true;
+        entries["Zaliczka"] = isAdvance;
+        entries["Kwota brutto"] = net;
+        addPosition("NettoWaluta", net);
+        entries.post();
+        return entries["@I"].asInteger();
+    };
+    const int advance = sell(true, 1000), final = sell(false, 5000);
+    ScriptedMessages user{Answer::Yes};
+    settle(advance, final);
+    EXPECT_TRUE(entries.Locate("@I", {final}));
+    EXPECT_EQ(entries["Kwota brutto"].asCurrency(), 4000);
+    EXPECT_TRUE(entries["Pozostalo"].asCurrency().isZero());
+}
+
 TEST_F(Slips, EachAdvanceOfAFinalInvoiceIsAskedAboutOnce)
 {
     const int final = add(EntryKind::Sale, QDate(2014, 3, 20), Currency(5000));
