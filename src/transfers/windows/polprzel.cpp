@@ -12,6 +12,7 @@
 #include "core/session.h"
 #include "core/settings.h"
 #include "core/typedrows.h"
+#include "data/currencies.h"
 #include "data/dm.h"
 #include "engine/catalogue.h"
 #include "pit/taxyear.h"
@@ -25,6 +26,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
+#include <set>
 
 namespace {
 
@@ -39,6 +41,7 @@ struct Payable {
     Currency health;
     bool withFund = false; ///< the Labour Fund's, which only the register knows
     std::function<void(QDate)> payOn; ///< takes the month that is paid on that day, where a declaration has three
+    int currency = 0; ///< of all that is paid; 0: zł, or several
 
     int firm = 0;
     PayingAccount from;
@@ -119,19 +122,22 @@ private:
                                                             : "\nW tym dniu płaci się składki za "
                                     + m_payable.monthBefore + ": ich przelewy są w poprzednim kwartale."));
     }
-    /// Those of the firm that pays, on its default one.
+    /// Those of the firm that pays, on its default one in the currency that is paid.
     void offerAccounts()
     {
         m_account->clear();
-        int chosen = -1;
-        for (const auto &[id, name, number, isDefault] : rowsOf<int, QString, QString, bool>(
-                 R"(SELECT "@I","Nazwa","Konto","Domyślny" FROM bin."BANKACC" WHERE "@IFirma"=?1 ORDER BY "@I")",
+        int chosen = -1, inCurrency = -1;
+        for (const auto &[id, name, number, isDefault, currency] : rowsOf<int, QString, QString, bool, int>(
+                 R"(SELECT "@I","Nazwa","Konto","Domyślny","@IWaluta" FROM bin."BANKACC" WHERE "@IFirma"=?1
+                    ORDER BY "@I")",
                  {firm()})) {
             if (chosen < 0 && isDefault)
                 chosen = m_account->count();
+            if (isDefault && (isForeignCurrency(currency) ? currency : 0) == m_payable.currency)
+                inCurrency = m_account->count();
             m_account->addItem(name + "  " + number, QVariantList{id, number});
         }
-        m_account->setCurrentIndex(chosen);
+        m_account->setCurrentIndex(inCurrency < 0 ? chosen : inCurrency);
     }
     void confirm()
     {
@@ -406,6 +412,16 @@ QList<PreparedPayment> withoutPrepared(const QList<TPrzelZwyklyRec> &transfers)
 
 } // namespace
 
+/// 0 for zł, and when they have several.
+static int currencyOf(const QList<int> &payments)
+{
+    std::set<int> currencies;
+    for (const int payment : payments)
+        currencies.insert(
+            database().value(R"(SELECT "@IWalutaToPay" FROM firm."PLATNOSC" WHERE "@I"=?1)", {payment}).toInt());
+    return currencies.size() == 1 && isForeignCurrency(*currencies.begin()) ? *currencies.begin() : 0;
+}
+
 int PrepareTransfers(const QList<int> &payments, QWidget *parent)
 {
     if (const QStringList credits = creditsOfSuppliers(payments, WorkingDate()); !credits.isEmpty())
@@ -414,7 +430,7 @@ int PrepareTransfers(const QList<int> &payments, QWidget *parent)
                               "Przygotować przelewy na całe kwoty?");
     int count = 0;
     DuePayments due;
-    if (Payable payable; ask(payable, parent)) {
+    if (Payable payable{.currency = currencyOf(payments)}; ask(payable, parent)) {
         RefuseDocumentsTypedElsewhere(payments);
         due = duePayments(payments);
         const QList<PreparedPayment> wanted = withoutPrepared(due.transfers);

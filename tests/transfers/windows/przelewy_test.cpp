@@ -346,6 +346,20 @@ TEST_F(TransferWindow, APaymentIsPreparedTwiceOnlyWhenTheUserWants)
     EXPECT_THROW(prepare({2}, {Answer::Yes}), Error);
 }
 
+TEST_F(TransferWindow, EachCurrencyIsPaidFromItsOwnAccount)
+{
+    addPurchase();
+    exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(2,1))");
+    {
+        const UsesCountedByHand counted(database());
+        exec(R"(UPDATE bin."BANKACC" SET "@IWaluta"=2,"Domyślny"=1 WHERE "@I"=4)");
+        exec(R"(UPDATE firm."PLATNOSC" SET "@IWalutaToPay"=2 WHERE "@I"=1)");
+    }
+    for (const int payment : {1, 2})
+        prepare({payment}, {Answer::Yes});
+    EXPECT_THAT(stored(R"("@IBankAccZlec")"), ElementsAre("4", "3"));
+}
+
 /// The bank may have the money already, to whomever it went.
 TEST_F(TransferWindow, APaymentIsKnownAgainInACorrectedDocument)
 {
