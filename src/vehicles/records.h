@@ -37,7 +37,7 @@ public:
     VehicleYear YearOfCosts(int year) const;
 
     /// The highest reading after a trip of the vehicle; -1 when there is none.
-    double LastOdometerReading() const;
+    double LastOdometerReading(QDate until = {9999, 12, 31}) const;
 
 private:
     bool settlesCosts() const { return tblSam["Prywatny"].asBoolean(); }
@@ -58,6 +58,8 @@ private:
     void bindTrips();
     void newTrip();
     void rateTyped();
+    void firstReadingFollows();
+    QString tripAgainstReadings() const;
     static Currency rateAt(QDate day, int engine);
     void engineChanges();
     void storeNewRates();

@@ -1,6 +1,7 @@
 // Trips of a vehicle: their length from the odometer, their value from the legal rate, and their numbers.
 
 #include "base/dates.h"
+#include "base/formats.h"
 #include "core/detailrows.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
@@ -10,13 +11,18 @@
 #include "data/parameters.h"
 #include "vehicles/records.h"
 #include <QScopedValueRollback>
+#include <algorithm>
+#include <array>
 
 static const char otherLength[] = "Długość trasy nie zgadza się z różnicą stanów licznika";
 
 void VehicleRecords::bindTrips()
 {
     tblPrzej.on.newRecord += [this] { newTrip(); };
-    tblPrzej["Data"].onChange += [this](Field &) { rateTyped(); };
+    tblPrzej["Data"].onChange += [this](Field &) {
+        rateTyped();
+        firstReadingFollows();
+    };
     for (const char *factor : {"Stawka", "Dlugosc"})
         tblPrzej[factor].onChange += [this](Field &) { valueFollows(); };
     tblPrzej["Dlugosc"].onChange += [this](Field &) { readingFollows(); };
@@ -34,11 +40,11 @@ void VehicleRecords::bindTrips()
     };
 }
 
-double VehicleRecords::LastOdometerReading() const
+double VehicleRecords::LastOdometerReading(QDate until) const
 {
     const QVariant last = database().value(R"(SELECT max("StanPo") FROM firm."PRZEJ"
-                                              WHERE "@ISamochodu"=?1 AND "StanPrzed" IS NOT NULL)",
-                                           {tblSam["@I"].value()});
+                                              WHERE "@ISamochodu"=?1 AND "StanPrzed" IS NOT NULL AND "Data"<=?2)",
+                                           {tblSam["@I"].value(), until});
     return last.isNull() ? -1 : last.toDouble();
 }
 
@@ -61,6 +67,17 @@ void VehicleRecords::rateTyped()
     const QDate day = tblPrzej["Data"].asDate();
     if (!day.isNull())
         tblPrzej["Stawka"] = rateAt(day, tblSam["Pojemnosc"].asInteger()).toDouble();
+}
+
+/// A forgotten trip begins where the last one before it ended.
+void VehicleRecords::firstReadingFollows()
+{
+    const double last = LastOdometerReading(), then = LastOdometerReading(tblPrzej["Data"].asDate());
+    if (provesVat() && tblPrzej.state() == DatasetState::Insert && then > 0 && then != last
+        && tblPrzej["StanPrzed"].asFloat() == last) {
+        tblPrzej["StanPrzed"] = then;
+        readingFollows();
+    }
 }
 
 /// The parameters of that day tell the rate; where there are none yet, the law does.
@@ -138,6 +155,21 @@ bool VehicleRecords::contradictsReadings() const
                                  tblPrzej["StanPo"].asFloat());
 }
 
+/// "z dnia 09-10-2014 (10 350 - 10 600)": a trip that has some of the same kilometres, or begins with fewer than an
+/// earlier one ended with. "" when there is none.
+QString VehicleRecords::tripAgainstReadings() const
+{
+    for (const auto &[day, before, after] : rowsOf<QDate, double, double>(
+             R"(SELECT "Data","StanPrzed","StanPo" FROM firm."PRZEJ"
+                WHERE "@ISamochodu"=?1 AND "@I"<>?2 AND "StanPrzed">0 AND "StanPo">"StanPrzed"
+                  AND (("Data"<=?3 AND "StanPo">?4 AND ("Data"<?3 OR "StanPrzed"<?5))
+                       OR ("Data">?3 AND "StanPrzed"<?5)) ORDER BY "Data","@I" LIMIT 1)",
+             {tblPrzej["@ISamochodu"].asInteger(), tblPrzej["@I"].asInteger(), tblPrzej["Data"].asDate(),
+              tblPrzej["StanPrzed"].asFloat(), tblPrzej["StanPo"].asFloat()}))
+        return QString("z dnia %1 (%2 - %3)").arg(formatDate(day)).arg(before).arg(after);
+    return {};
+}
+
 // --- What is stored
 
 void VehicleRecords::checkTrip()
@@ -157,6 +189,14 @@ void VehicleRecords::checkTrip()
                 {"Stawka", !settlesCosts() || !tblPrzej["Stawka"].asCurrency().isZero()}});
     if (provesVat() && (before > 0 || after > 0) && contradictsReadings())
         GoOnOnlyIfConfirmed(QString(otherLength) + "\rKontynuować?");
+    const bool isRead = std::ranges::any_of(std::array{"Data", "StanPrzed", "StanPo"}, [this](const char *column) {
+        return tblPrzej[column].value() != tblPrzej[column].oldValue();
+    });
+    if (const QString other = provesVat() && isRead && before > 0 && after > before ? tripAgainstReadings() : QString();
+        !other.isEmpty())
+        GoOnOnlyIfConfirmed("Stan licznika nie zgadza się z przejazdem " + other
+                            + ", a ewidencja do pełnego odliczenia VAT musi być ciągła. Popraw go tutaj albo tam."
+                              "\r\rZapisać ten przejazd mimo to?");
     valueFollows();
 }
 
