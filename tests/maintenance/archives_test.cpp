@@ -387,6 +387,7 @@ TEST_P(AnyLibraries, KeepWhatBooksAndContractorsName)
     const QStringList before = documents();
     EXPECT_EQ(before.size(), 4);
     EXPECT_EQ(restore({{general, 0}}), "");
+    books.setFirm(1);
     EXPECT_EQ(documents(), before);
     const QStringList after = contractors();
     for (const QString &contractor : archived)
