@@ -1669,6 +1669,28 @@ TEST_F(LedgerTest, AVatCorrectionKeepsWhatIsTyped)
     EXPECT_EQ(vatRows(), "1 100 23 2014-02-05");
 }
 
+TEST_F(LedgerTest, VatTakenBackMonthsLaterIsMarkedAsThatOfADebtAndNotTakenTwice)
+{
+    add(Sale, QDate(2014, 3, 5), 100);
+    entries.edit();
+    entries["KorektaVat"] = true;
+    QzTable &rows = ledger.tblKsgVat;
+    const auto takeBack = [&](QVariant ofDebt) {
+        rows.append();
+        rows["Debt"].setValue(ofDebt);
+        rows["Vat%"] = int(VatRate::R23);
+        rows["Netto"] = -100;
+        rows["UE"] = 1;
+        rows["Data Vat"] = QDate(2014, 9, 30);
+        user.answer(Answer::Yes);
+        rows.post();
+        return user.take().toStdString();
+    };
+    EXPECT_THAT(takeBack({}), testing::HasSubstr("Ta pozycja odejmuje 23,00 zł VAT"));
+    EXPECT_TRUE(rows["Debt"].asBoolean());
+    EXPECT_THAT(takeBack(true), testing::HasSubstr("razem 46,00 zł VAT, a ma on tylko 23,00 zł"));
+}
+
 TEST_F(LedgerTest, ServicesBetweenTaxpayersOfTheUnionAreMarked)
 {
     storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Kraj","Nip","UE","@IWaluta")

@@ -60,6 +60,14 @@ void later(const std::function<void()> &act)
     });
 }
 
+/// Not by `QTest::sendKeyEvent`, which presses Shift first and lets the next key pass by.
+void click(Qt::Key key, Qt::KeyboardModifiers modifiers, const QString &text)
+{
+    QWindow *window = windowWithKeyboard();
+    for (const bool down : {true, false})
+        QTest::simulateEvent(window, down, key, modifiers, text, false);
+}
+
 void press(const QString &name)
 {
     const QKeySequence sequence = QKeySequence::fromString(name, QKeySequence::PortableText);
@@ -70,14 +78,12 @@ void press(const QString &name)
     QString text;
     if (key < Qt::Key_Escape && !(modifiers & (Qt::ControlModifier | Qt::AltModifier)))
         text = modifiers & Qt::ShiftModifier ? QChar(key) : QChar(key).toLower();
-    QTest::sendKeyEvent(QTest::Click, windowWithKeyboard(), key, text, modifiers, 0);
+    click(key, modifiers, text);
 }
 
 void type(QChar character)
 {
-    const Qt::Key key = character == '\n' ? Qt::Key_Return : Qt::Key(character.toUpper().unicode());
-    QTest::sendKeyEvent(QTest::Click, windowWithKeyboard(), key, character,
-                        character.isUpper() ? Qt::ShiftModifier : Qt::NoModifier, 0);
+    click(character == '\n' ? Qt::Key_Return : Qt::Key(character.toUpper().unicode()), Qt::NoModifier, character);
 }
 
 // --- What they show
