@@ -63,9 +63,10 @@ void later(const std::function<void()> &act)
 /// Not by `QTest::sendKeyEvent`, which presses Shift first and lets the next key pass by.
 void click(Qt::Key key, Qt::KeyboardModifiers modifiers, const QString &text)
 {
-    QWindow *window = windowWithKeyboard();
+    const QPointer<QWindow> window = windowWithKeyboard();
     for (const bool down : {true, false})
-        QTest::simulateEvent(window, down, key, modifiers, text, false);
+        if (window) // which the key may have closed
+            QTest::simulateEvent(window.data(), down, key, modifiers, text, false);
 }
 
 void press(const QString &name)

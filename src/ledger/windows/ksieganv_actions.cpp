@@ -206,4 +206,6 @@ void TfrmKsiegaNV::PasteRecord()
     else
         InfoMsg("Wklejono wpis bez pozycji, bo skopiowano go w innej firmie albo w okresie, w którym firma inaczej "
                 "rozliczała VAT. Pozycje trzeba wpisać.");
+    if (m_ledger.current.isForeign())
+        (*Table)["NBP"] = true; // a typed rate was that of the other day
 }

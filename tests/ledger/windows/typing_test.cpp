@@ -1225,6 +1225,23 @@ TEST_F(LedgerWindow, ACopyTakesItsPositionsAlongOrSaysThatTheyStayBehind)
     EXPECT_TRUE(user.take().contains("Wklejono wpis bez pozycji"));
 }
 
+TEST_F(LedgerWindow, ACopyHasTheRateOfItsOwnDay)
+{
+    addEuro();
+    storeUncounted(R"(UPDATE firm."KONTRAH" SET "@IWaluta"=2)");
+    BooksTest::begin(EntryKind::Sale, QDate(2014, 3, 3));
+    entries["NBP"] = false;
+    entries["Kurs"] = 4.1_zl;
+    addPosition("NettoWaluta", 100);
+    entries.post();
+    user.take();
+    press(Qt::Key_Insert, Qt::ControlModifier);
+    press(Qt::Key_Insert, Qt::ShiftModifier); // on the 15th
+    EXPECT_EQ(entries["Kurs"].asCurrency(), 4);
+    EXPECT_EQ(positions["Netto"].asCurrency(), 400);
+    entries.cancel();
+}
+
 TEST_F(LedgerWindow, ACopyAsksWhetherItsVatFollowsThePresentMethod)
 {
     add(EntryKind::Sale, QDate(2014, 3, 3), 100);
