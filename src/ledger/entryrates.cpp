@@ -119,15 +119,14 @@ void EntryRates::RefreshEntryRates()
         Currency rate = 1, ofVat = 1;
         int row = 0, rowOfVat = 0;
     } now;
-    const GivenRate known = std::exchange(m_rate, ratesWanted());
+    const int currencyBefore = std::exchange(m_rate, ratesWanted()).currency;
     const int currency = m_rate.currency;
     const QDate day = m_rate.day;
-    const bool isTold = known.currency == currency && known.day == day && known.given.rate.isKnown();
     if (m_entry.isForeign() && !m_entry.IsOpeningBalance()) {
         if (!tblKsiega["NBP"].asBoolean())
             return; // they are typed
         if (day.isValid())
-            m_rate.given = dataModule<TdtmWaluty>().RateAtDate(currency, day, {.quiet = isTold});
+            m_rate.given = dataModule<TdtmWaluty>().RateAtDate(currency, day);
         const DayRate &rate = m_rate.given;
         // Without a rate nothing may be reckoned: the entry can't be stored before one is typed.
         now = {rate.rate.rate, rate.rate.rate, rate.row, rate.row};
@@ -140,8 +139,8 @@ void EntryRates::RefreshEntryRates()
     SetFieldOrNull(tblKsiega["@IKursV"], now.rowOfVat);
     SetFieldOrNull(tblKsiega["Kurs"], now.rate);
     SetFieldOrNull(tblKsiega["KursV"], now.ofVat);
-    if (now.rate != before || now.ofVat != ofVatBefore || currency != known.currency) {
-        recalcAtRate({before, dataModule<TdtmWaluty>().UnitOf(known.currency)});
+    if (now.rate != before || now.ofVat != ofVatBefore || currency != currencyBefore) {
+        recalcAtRate({before, dataModule<TdtmWaluty>().UnitOf(currencyBefore)});
         tblKsiega.NotifyWindow(LedgerMessage::RateChanged);
     }
 }

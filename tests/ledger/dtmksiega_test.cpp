@@ -798,24 +798,6 @@ TEST_F(LedgerTest, ANewerRateIsTakenUnlessAnotherWasChosen)
     entries.cancel();
 }
 
-TEST_F(LedgerTest, AMissingRateIsToldOnceForEachEntry)
-{
-    database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(2,?1))", {CurrencyPlace("EUR")});
-    storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","@IWaluta") VALUES(8,'MÜLLER',2))");
-    storeUncounted(R"(INSERT INTO bin."WALPOZ"("@I","@I_WALUTY","DATA","KURS") VALUES(2,2,'2014-03-03',4.2))");
-    for (int entry = 0; entry < 2; ++entry) {
-        begin(Sale, QDate(2014, 3, 10));
-        entries["@IKontrah"] = 8;
-        for (const char *field : {"Data wpisu", "@IWaluta"}) // like the last one
-            entries[field].setValue(entries[field].value());
-        ledger.rates.RefreshEntryRates();
-        EXPECT_EQ(user.take(),
-                  "W Nie można określić kursu EUR na dzień 07-03-2014. Zostanie przyjęty kurs na dzień "
-                  "03-03-2014.");
-        entries.cancel();
-    }
-}
-
 TEST_F(LedgerTest, AForeignInvoiceNeedsARate)
 {
     database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(2,?1))", {CurrencyPlace("EUR")});
