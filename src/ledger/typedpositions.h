@@ -42,7 +42,7 @@ private:
     QzTable &tblKsiega;
     bool m_completing = false; ///< the program itself writes into the position being typed
     VatRate m_rate = VatRate::Np; ///< of the position being typed
-    std::optional<Purpose> m_purpose; ///< that it had with VAT
+    QHash<int, Purpose> m_purposes; ///< that positions had with VAT, in this firm; 0: the new one
     QVariant m_column; ///< for which the position being typed had its rate proposed
     QVariant m_lastColumn; ///< of the position stored last in this entry
     QHash<int, int> m_usualColumns; ///< of positions that became an advance, in this firm

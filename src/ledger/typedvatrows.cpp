@@ -89,7 +89,8 @@ TypedVatRows::VatBeside TypedVatRows::vatBeside() const
 bool TypedVatRows::isDebt(const VatBeside &beside) const
 {
     const Currency vat = tblKsgVat["Vat"].asCurrency();
-    if (vat.isZero() || vat.sign() != -beside.own.sign() || tblKsgVat["Data Vat"].asDate() < tblKsiega["Termin"].asDate()
+    if (vat.isZero() || vat.sign() != -beside.own.sign()
+        || tblKsgVat["Data Vat"].asDate() < tblKsiega["Termin"].asDate()
         || !confirmed("Ta pozycja odejmuje " + formatMoney(vat.abs())
                       + " VAT długo po wystawieniu dokumentu. Czy to korekta od złego długu, bo nikt nie zapłacił?\r\r"
                         "Po odpowiedzi \"Tak\" program zaznaczy to w kolumnie ZD i przypomni o tym VAT po zapłacie."))

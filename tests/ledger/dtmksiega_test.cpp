@@ -116,6 +116,10 @@ TEST_F(LedgerTest, ASaleThatTheFirmOwesVatForIsAskedAboutBeforeItPaysAny)
 TEST_F(LedgerTest, APurchaseThatIsTaxedAgainIsDeductedAsBefore)
 {
     add(Purchase, QDate(2014, 3, 5), 100);
+    positions.edit();
+    positions["Cel"] = int(Purpose::Sm);
+    positions.post();
+    entries.post();
     const auto position = [] { return stored(R"(SELECT "Vat%","Vat","Cel" FROM firm."KSIEGPOZ")"); };
     const std::string before = position(), vat = vatRows();
     for (const bool storedBetween : {false, true}) {
@@ -139,6 +143,22 @@ TEST_F(LedgerTest, APurchaseThatIsTaxedAgainIsDeductedAsBefore)
         positions["Vat%"] = int(rate);
     EXPECT_EQ(positions["Cel"].asInteger(), int(Purpose::Bo));
     positions.cancel();
+}
+
+TEST_F(LedgerTest, APositionAddedLaterFollowsTheOnesBefore)
+{
+    begin(InternalDocument, QDate(2014, 3, 5));
+    entries["@IKontrah"].clear();
+    positions.append();
+    positions["Kolumna"] = otherCostsColumn;
+    positions["Netto"] = 100;
+    positions.post();
+    entries.post();
+    entries.edit();
+    positions.append();
+    EXPECT_EQ(positions["Kolumna"].asInteger(), otherCostsColumn);
+    entries.cancel();
+    user.take();
 }
 
 TEST_F(LedgerTest, ACompanysInvoiceNeedsNoRevenueBesideItsVat)
