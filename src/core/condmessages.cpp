@@ -2,6 +2,7 @@
 
 #include "core/opendatabase.h"
 #include "core/settings.h"
+#include <QCryptographicHash>
 
 static const QString section = "Komunikaty";
 
@@ -15,13 +16,12 @@ bool CondWarningEnabled(int number, CondScope scope)
     return storeOf(scope).read().readBool(section, QString::number(number), true);
 }
 
-Answer ShowCondWarning(int number, const QString &text, CondKind kind, CondScope scope)
+static Answer showUnlessOff(const QString &key, const QString &text, CondKind kind, CondScope scope)
 {
-    const QString key = QString::number(number);
-    if (!CondWarningEnabled(number, scope))
-        return Answer(storeOf(scope).read().readInteger(section, '_' + key, int(Answer::Yes)));
+    if (const IniFile &ini = storeOf(scope).read(); !ini.readBool(section, key, true))
+        return Answer(ini.readInteger(section, '_' + key, int(Answer::Yes)));
     if (kind == CondKind::Warning && isDatabaseOpen() && database().inTransaction()) { // no answer is needed
-        Transaction::afterCommit(database(), [=] { ShowCondWarning(number, text, kind, scope); });
+        Transaction::afterCommit(database(), [=] { showUnlessOff(key, text, kind, scope); });
         return Answer::Ok;
     }
     const CondReply reply = showConditional(text, kind);
@@ -31,6 +31,19 @@ Answer ShowCondWarning(int number, const QString &text, CondKind kind, CondScope
             ini.write(section, '_' + key, int(reply.answer));
         });
     return reply.answer;
+}
+
+Answer ShowCondWarning(int number, const QString &text, CondKind kind, CondScope scope)
+{
+    return showUnlessOff(QString::number(number), text, kind, scope);
+}
+
+void ShowAmountsWarning(int number, const QString &text, const QString &about)
+{
+    constexpr int enough = 16;
+    const QByteArray told = QCryptographicHash::hash((text + '\n' + about).toUtf8(), QCryptographicHash::Sha256);
+    showUnlessOff(QString::number(number) + '.' + QString::fromLatin1(told.toHex().left(enough)), text,
+                  CondKind::Warning, CondScope::User);
 }
 
 void ReenableCondWarning(int number, CondScope scope)

@@ -58,6 +58,7 @@ private:
     bool hasOtherShare(const TaxItem &closed) const;
     bool lacksShare(const Row &closed) const;
     bool isReckonedOtherwise(const Row &closed, std::initializer_list<const char *> amounts) const;
+    QString basisNow(const Row &closed) const;
     std::vector<TaxPeriod> openPeriods(const std::vector<TaxPeriod> &planned) const;
     const Row *settledOtherwise(const std::vector<TaxPeriod> &open) const;
     bool changeFrequency(const Row &settled);

@@ -23,10 +23,11 @@ void TaxYear::tellMissingIncome() const
                 missing << firm->name + " - " + periodText(taxPeriodOf(row));
     constexpr int number = 27;
     if (!missing.isEmpty())
-        ShowCondWarning(number,
-                        "Program nie zna dochodów firm, które prowadzą pełną księgowość. Wpisz je w oknie \"Dochody\" "
-                        "(menu pod prawym klawiszem myszy), bo podatek jest obliczony bez nich:\r\r"
-                            + missing.join('\r'));
+        ShowAmountsWarning(number,
+                           "Program nie zna dochodów firm, które prowadzą pełną księgowość. Wpisz je w oknie "
+                           "\"Dochody\" (menu pod prawym klawiszem myszy), bo podatek jest obliczony bez nich:\r\r"
+                               + missing.join('\r'),
+                           QString::number(m_owner));
 }
 
 void TaxYear::tellEarlyRevenue() const
@@ -82,12 +83,13 @@ void TaxYear::tellMissingPayments(const std::vector<TaxPeriod> &open) const
                 missing << MonthName(month.month()).toLower();
     constexpr int number = 23;
     if (!missing.isEmpty())
-        ShowCondWarning(
+        ShowAmountsWarning(
             number,
             QString("W ewidencji składek ZUS nie ma wpłat z miesięcy: %1 %2.\r\rPodatek za te miesiące "
                     "zostanie obliczony bez odliczenia składek. Jeśli były zapłacone, wpisz je w oknie ZUS.")
                 .arg(missing.join(", "))
-                .arg(m_year));
+                .arg(m_year),
+            QString::number(m_owner));
 }
 
 /// Whether his share in the firm, or its days, are others by now.
@@ -142,6 +144,28 @@ bool TaxYear::isReckonedOtherwise(const Row &closed, std::initializer_list<const
         amounts, [&](const char *amount) { return now[amount].asCurrency() != closed[amount].asCurrency(); });
 }
 
+/// Changes with everything that would make a closed period come out otherwise.
+QString TaxYear::basisNow(const Row &closed) const
+{
+    QStringList basis{QString::number(m_owner)};
+    const auto add = [&basis](const std::vector<Currency> &amounts) {
+        for (const Currency amount : amounts)
+            basis << amount.toString();
+    };
+    for (const TaxItem &item : plannedItems(m_settlement, m_sources, isLinear(), {taxPeriodOf(closed)})) {
+        add({item.share});
+        if (withFullAccounts(item) || !booksOf(item.firm).areThere)
+            continue;
+        add(amountsOfBooks(m_settlement, item, booksOf(item.firm)));
+        if (const auto change = stockItemOf(item))
+            add(change->firms);
+    }
+    const Row now = withValues(closed, reckon(closed));
+    for (const char *amount : {"O0_spoleczne", "L0_zdrowotne", "P_podatek", "L_ryczalt", "T_do_zaplaty"})
+        add({now[amount].asCurrency()});
+    return basis.join(' ');
+}
+
 /// Closed periods stay as they were declared.
 void TaxYear::tellChangesSinceClosing() const
 {
@@ -165,7 +189,11 @@ void TaxYear::tellChangesSinceClosing() const
         else if (row["Closed"].asBoolean() && isReckonedOtherwise(row, {"P_podatek", "L_ryczalt", "T_do_zaplaty"}))
             taxed << periodText(taxPeriodOf(row));
     }
-    QString told;
+    QString told, amounts;
+    for (const Row &row : m_rows)
+        if (const QString period = periodText(taxPeriodOf(row));
+            changed.contains(period) || shared.contains(period) || insured.contains(period) || taxed.contains(period))
+            amounts += basisNow(row) + '\n';
     for (const auto &[what, periods] : {std::pair{"kwoty w księgach", changed},
                                         {"udziały właściciela", shared},
                                         {"odliczane składki ZUS (karta właściciela, parametry naliczania)", insured},
@@ -174,8 +202,9 @@ void TaxYear::tellChangesSinceClosing() const
             told += QString("Od zamknięcia tych okresów zmieniły się %1:\r").arg(what) + periods.join('\r') + "\r\r";
     constexpr int number = 29;
     if (!told.isEmpty())
-        ShowCondWarning(number,
-                        told
-                            + "Podatek za nie jest obliczony według poprzednich. Otwórz je (Shift+F4) od ostatniego, "
-                              "a jeżeli deklaracja była wysłana, złóż jej korektę.");
+        ShowAmountsWarning(number,
+                           told
+                               + "Podatek za nie jest obliczony według poprzednich. Otwórz je (Shift+F4) od "
+                                 "ostatniego, a jeżeli deklaracja była wysłana, złóż jej korektę.",
+                           amounts);
 }

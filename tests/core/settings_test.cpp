@@ -73,6 +73,22 @@ TEST_F(Settings, AMessageSwitchedOffKeepsItsAnswer)
     EXPECT_EQ(ShowCondWarning(14, "Na pewno?", CondKind::Question), Answer::Yes);
 }
 
+/// Otherwise next month's amount would never be told.
+TEST_F(Settings, AWarningOfAmountsIsSwitchedOffOnlyWhileTheyAreTheSame)
+{
+    ScriptedMessages user;
+    user.dontShowAgain = true;
+    for (const char *about : {"1", "1", "2", "1", "2"})
+        ShowAmountsWarning(29, "Zmieniły się kwoty: styczeń", about);
+    EXPECT_EQ(user.texts().size(), 2);
+    ShowAmountsWarning(29, "Zmieniły się kwoty: styczeń, luty", "1");
+    EXPECT_EQ(user.texts().size(), 3);
+    EXPECT_TRUE(CondWarningEnabled(29));
+    ReenableAllCondWarnings();
+    ShowAmountsWarning(29, "Zmieniły się kwoty: styczeń", "1");
+    EXPECT_EQ(user.texts().size(), 4);
+}
+
 TEST_F(Settings, RestoredFirmSectionsReplaceTheOldOnes)
 {
     replaceFile(session().binFile("program.ini"),

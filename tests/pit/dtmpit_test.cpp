@@ -1,10 +1,12 @@
 #include "pit/dtmpit.h"
 
 #include "core/fieldhelpers.h"
+#include "core/settings.h"
 #include "firms/dtmowners.h"
 #include "firms/earliercard.h"
 #include "pit/owner_fixture.h"
 #include "pit/zusregister.h"
+#include <QScopeGuard>
 #include <gmock/gmock.h>
 
 namespace {
@@ -76,6 +78,16 @@ TEST_F(IncomeTax, LateDocumentsOfDecemberAreToldInJanuary)
     book(1, "31.12.2020", {{7, "500"}});
     rules.OpenYear(TaxKind::Pit5, 2021);
     EXPECT_THAT(user.take().toStdString(), HasSubstr("zmieniły się kwoty w księgach:\rGrudzień 2020"));
+
+    userIni(1).open(session().binFile("user1.ini"));
+    const auto closed = qScopeGuard([] { userIni(1).close(); });
+    user.dontShowAgain = true; // of this change, not of the next one
+    for (const bool isTold : {true, false, true}) {
+        if (isTold)
+            book(1, "31.12.2020", {{7, "70"}});
+        rules.OpenYear(TaxKind::Pit5, 2021);
+        EXPECT_EQ(user.take().contains("Od zamknięcia"), isTold);
+    }
 }
 
 /// The reduced bases of a new business end one day. Months before that keep them, whenever they are opened again.

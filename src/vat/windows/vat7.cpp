@@ -2,9 +2,9 @@
 
 #include "base/errors.h"
 #include "base/formats.h"
-#include "core/condmessages.h"
 #include "core/fieldhelpers.h"
 #include "core/firstlines.h"
+#include "core/messages.h"
 #include "core/requiredvalues.h"
 #include "data/dm.h"
 #include "data/typednow.h"
@@ -297,8 +297,7 @@ void TfrmVAT7::tellVatThatIsCost() const
         text +=
             "\r\rTa deklaracja była już zamknięta. Jeżeli te kwoty są już zaksięgowane, popraw je tylko wtedy, gdy się "
             "zmieniły.";
-    constexpr int undeductedVat = 32;
-    ShowCondWarning(undeductedVat, text);
+    WarningMsg(text); // each month has its own amount: nobody may switch that off
 }
 
 bool TfrmVAT7::isOutdated() const

@@ -2,6 +2,7 @@
 
 #include "base/codepages.h"
 #include "base/files.h"
+#include "core/settings.h"
 #include "edecl/windows/evatcel.h"
 #include "edecl/windows/podpis.h"
 #include "edecl/windows/vatuek.h"
@@ -23,6 +24,7 @@
 #include <QMenu>
 #include <QPlainTextEdit>
 #include <QPushButton>
+#include <QScopeGuard>
 #include <QSpinBox>
 #include <QTabWidget>
 #include <QTableView>
@@ -203,6 +205,9 @@ TEST_F(VatWindows, ClosingTellsTheVatThatIsACost)
     const auto window = showJanuary();
     EXPECT_EQ((*window->Table)["Vzm_pz"].asCurrency(), 0);
     user.take();
+    userIni(1).open(session().binFile("user1.ini"));
+    const auto closed = qScopeGuard([] { userIni(1).close(); });
+    user.dontShowAgain = true; // would lose the next month's cost
     user.answer(Answer::Yes);
     window->ToggleClosed();
     EXPECT_EQ(user.take(),
