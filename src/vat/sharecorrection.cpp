@@ -44,7 +44,7 @@ bool hadAssetsBefore(int year)
 
 } // namespace
 
-QString questionAboutShareCorrection(const Vat7Row &closing)
+QString questionAboutShareCorrection(const Vat7Row &closing, Currency ofSold)
 {
     const int before = closing.period.year - 1;
     if (closing.period.from() != QDate(before + 1, 1, 1))
@@ -56,7 +56,8 @@ QString questionAboutShareCorrection(const Vat7Row &closing)
     if (!share || year.empty())
         return {};
     const ShareCorrection correction = correctionByShare(year, *share);
-    const Currency others = closing.figures.Vz_kor_pz, assets = closing.figures.Vz_kor_st;
+    const Currency others = closing.figures.Vz_kor_pz, typedOfAssets = closing.figures.Vz_kor_st,
+                   assets = typedOfAssets.isZero() ? typedOfAssets : typedOfAssets - ofSold;
     const bool isWhole = year.front().period.from() == QDate(before, 1, 1); // else some was deducted elsewhere
     const auto hasAny = [&](Currency Vat7Figures::*vat) {
         return isWhole && std::ranges::any_of(year, [&](const Vat7Row &row) { return !(row.figures.*vat).isZero(); });

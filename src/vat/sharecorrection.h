@@ -13,5 +13,5 @@ struct ShareCorrection {
 ShareCorrection correctionByShare(std::span<const Vat7Row> year, Currency share);
 
 /// For who closes that first declaration without the correction, or with one that was typed before the sales or
-/// purchases of the year changed; "" when it is right.
-QString questionAboutShareCorrection(const Vat7Row &closing);
+/// purchases of the year changed; "" when it is right. `ofSold` is typed together with it: that of sold assets.
+QString questionAboutShareCorrection(const Vat7Row &closing, Currency ofSold = {});

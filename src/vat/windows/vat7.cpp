@@ -25,6 +25,7 @@
 #include "ui/controls/icons.h"
 #include "vat/openadvances.h"
 #include "vat/sharecorrection.h"
+#include "vat/soldassets.h"
 #include "vat/storeddeclarations.h"
 #include "vat/unpaidsales.h"
 #include "vat/vatdeclarations.h"
@@ -227,9 +228,12 @@ void TfrmVAT7::checkBeforeClosing()
                             + "\r\rJeżeli to faktury końcowe, VAT od zaliczek jest policzony drugi raz. Rozlicza je w "
                               "księdze \"Rozliczenie faktur zaliczkowych\" (F3). Zamknąć mimo to?");
     askAboutYearBefore();
-    if (const QString question = questionAboutShareCorrection(declarationOf<Vat7Figures>(CurrentRow(*Table)));
-        !question.isEmpty())
-        GoOnOnlyIfConfirmed(question);
+    const Vat7Row closing = declarationOf<Vat7Figures>(CurrentRow(*Table));
+    const std::vector<SoldAsset> sold = soldAssets(period);
+    for (const QString &question :
+         {questionAboutShareCorrection(closing, correctionBySales(sold)), questionAboutSoldAssets(sold, closing)})
+        if (!question.isEmpty())
+            GoOnOnlyIfConfirmed(question);
 }
 
 /// Within a year the window itself keeps the order. Books of earlier programs can have old years that nobody will
@@ -276,10 +280,11 @@ void TfrmVAT7::tellVatThatIsCost() const
                 vat += row.vat;
         return vat - vat.share(closed.figures.Udzial_so, 100, 2);
     };
-    const bool isLedger = BooksOfFirm().isLedger(), isFirst = closed.period.from().month() == 1;
+    const bool isLedger = BooksOfFirm().isLedger(), isFirst = closed.period.from().month() == 1,
+               isCorrected = isLedger && (isFirst || !soldAssets(closed.period).empty());
     const Currency cost = isLedger ? left(VatGroup::Kind::Purchase) : Currency(),
                    value = left(VatGroup::Kind::FixedAssets),
-                   corrected = isLedger && isFirst ? closed.figures.Vz_kor_pz + closed.figures.Vz_kor_st : Currency();
+                   corrected = isCorrected ? closed.figures.Vz_kor_pz + closed.figures.Vz_kor_st : Currency();
     QStringList told;
     if (!cost.isZero() || !value.isZero())
         told << "VAT od zakupów do sprzedaży opodatkowanej i zwolnionej (sm), którego ta deklaracja nie odlicza:";
@@ -288,8 +293,8 @@ void TfrmVAT7::tellVatThatIsCost() const
     if (!value.isZero())
         told << "- " + formatMoney(value) + " powiększa wartość początkową środków trwałych";
     if (!corrected.isZero())
-        told << "Roczna korekta VAT (art.91), " + formatMoney(corrected.abs()) + ", jest "
-                + (corrected < 0 ? "kosztem" : "przychodem") + ": wpisz ją do księgi dowodem wewnętrznym";
+        told << (isFirst ? "Roczna korekta" : "Korekta") + QString(" VAT (art.91), ") + formatMoney(corrected.abs())
+                + ", jest " + (corrected < 0 ? "kosztem" : "przychodem") + ": wpisz ją do księgi dowodem wewnętrznym";
     if (told.isEmpty())
         return;
     QString text = told.join('\r');
