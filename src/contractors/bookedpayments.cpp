@@ -26,7 +26,7 @@ const QString WholeDifference = R"((SELECT CASE WHEN )" + isAdvanceInRegister(R"
            AND "a"."@IWaluta"="p"."@IWalutaToPay" AND "f"."Kurs">0 AND "a"."Kurs">0),0)
       ELSE "p"."RoznicaKurs" END FROM firm."KSIEGA" AS "a" WHERE "a"."@I"="p"."@IDoc"))";
 
-const QString BookedDifference =
+const QString UntaxedDifference =
     R"(((SELECT CASE WHEN "p"."Rodzaj"=1 THEN -1 ELSE 1 END*("of"."whole"-coalesce(round("of"."whole"
         *(SELECT sum("v"."Vat") FROM firm."KSIEGPOZ" AS "v" JOIN firm."KSIEGA" AS "e" ON "e"."@I"="v"."@IKsiega"
           WHERE "v"."@IKsiega"="p"."@IDoc" AND "e"."VatInPLN"=0 AND ("e"."Rodzaj"=)"
@@ -35,6 +35,15 @@ const QString BookedDifference =
         /nullif((SELECT sum("g"."Brutto") FROM firm."KSIEGPOZ" AS "g" WHERE "g"."@IKsiega"="p"."@IDoc"),0),2),0))
         FROM (SELECT )"
     + WholeDifference + R"( AS "whole") AS "of")))";
+
+const QString AssetDifference = "coalesce(round(" + UntaxedDifference + R"(*(SELECT sum(CASE WHEN "a"."Kolumna"=)"
+    + QString::number(fixedAssetColumn)
+    + R"( THEN "a"."Netto" END)/nullif(sum("a"."Netto"),0) FROM firm."KSIEGPOZ" AS "a"
+       WHERE "a"."@IKsiega"="p"."@IDoc" AND EXISTS (SELECT 1 FROM firm."DOKST" AS "d" JOIN firm."ST" AS "s"
+         ON "s"."@I"="d"."@I_ST" WHERE "d"."@I_KSIEGI"="p"."@IDoc" AND "d"."Rodzaj"=0
+           AND ("s"."Data przyjecia" IS NULL OR "s"."Data przyjecia">="p"."Data"))),2),0))";
+
+const QString BookedDifference = '(' + UntaxedDifference + '-' + AssetDifference + ')';
 
 namespace {
 

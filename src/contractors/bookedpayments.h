@@ -19,6 +19,9 @@ QString purposeIn(const QString &notes);
 /// payment may be closed. Null for an advance without a final invoice.
 extern const QString DifferenceDay;
 extern const QString WholeDifference, BookedDifference; ///< these need no "k"
+/// Without the part of VAT: what is booked, and what changes the value of a fixed asset, because it was paid before the
+/// asset was put to use. What the firm lost is below 0.
+extern const QString UntaxedDifference, AssetDifference;
 /// Most payments have none: this is the quick question.
 extern const QString MayHaveDifference;
 

@@ -274,14 +274,15 @@ static std::vector<PaidInCurrency> paidInCurrency(const DocumentPeriod &period)
     std::vector<PaidInCurrency> payments;
     auto &currencies = dataModule<TdtmWaluty>();
     for (const auto &[kind, side, paid, entered, lp, number, contractor, currency, asked, rate, askedPln, ratePaid,
-                      paidPln, difference, booked] :
+                      paidPln, difference, untaxed, ofAssets] :
          rowsOf<EntryKind, int, QDate, QDate, int, QString, QString, int, Currency, Currency, Currency, Currency,
-                Currency, Currency, Currency>(
+                Currency, Currency, Currency, Currency>(
              R"(SELECT "k"."Rodzaj","p"."Rodzaj","p"."Data","k"."Data wpisu","k"."Lp",
                        "k"."Nr dowodu","c"."Skrot",
                        "p"."@IWalutaToPay","p"."ToPayWaluta",coalesce("f"."Kurs","k"."Kurs"),
                        CASE WHEN "f"."@I" IS NULL THEN "p"."ToPay" ELSE "p"."Paid"-)"
-                 + WholeDifference + R"( END,"p"."Kurs","p"."Paid",)" + WholeDifference + ',' + BookedDifference + R"(
+                 + WholeDifference + R"( END,"p"."Kurs","p"."Paid",)" + WholeDifference + ',' + UntaxedDifference + ','
+                 + AssetDifference + R"(
                 FROM firm."PLATNOSC" AS "p" JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
                 LEFT JOIN firm."KSIEGA" AS "f" ON "f"."@I"="k"."@IZalKoncowa" AND coalesce("k"."Przychod",0)=0
                   AND coalesce("k"."Rozchod",0)=0
@@ -294,7 +295,7 @@ static std::vector<PaidInCurrency> paidInCurrency(const DocumentPeriod &period)
         if (isSale(kind) || isPurchase(kind))
             payments.push_back({isSale(kind), side, paid, entered, lp, number, contractor, currencies.CodeOf(currency),
                                 asked, rate, askedPln, ratePaid, paidPln, difference,
-                                difference - (side == 1 ? -booked : booked)});
+                                difference - (side == 1 ? -untaxed : untaxed), side == 1 ? -ofAssets : ofAssets});
     return payments;
 }
 
@@ -308,6 +309,25 @@ static void storeDescribedPeriods()
             const auto day = [&](int which) { return QDate::fromString(period.captured(which), formats().date); };
             UpdateRow("DOWWEW", id, {{"DataOd", day(1)}, {"DataDo", day(2)}});
         }
+}
+
+/// Their user changes the value: he knows whether it has the difference already.
+static void tellOfAssets(int document)
+{
+    QStringList told;
+    for (const auto &[number, difference] :
+         rowsOf<QString, Currency>(R"(SELECT "k"."Nr dowodu",sum()" + AssetDifference + R"() FROM firm."PLATNOSC" AS "p"
+                JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc" WHERE "p"."@IRozniceKursDW"=?1
+                GROUP BY "k"."@I","k"."Nr dowodu" ORDER BY "k"."@I")",
+                                   {document}))
+        if (!difference.isZero())
+            told << "faktura nr " + number + ": " + (difference < 0 ? "zwiększ o " : "zmniejsz o ")
+                    + formatMoney(difference.abs());
+    if (!told.isEmpty())
+        WarningMsg("Różnice kursowe od środków trwałych, które zapłacono przed przyjęciem do używania, zmieniają ich "
+                   "wartość początkową i nie ma ich w tym dowodzie. Popraw wartość w operacji przyjęcia, a po odpisach "
+                   "korektą, jeżeli jeszcze ich nie obejmuje:\r- "
+                   + told.join("\r- "));
 }
 
 StoredInternalDocument MakeExchangeDifferences(const DocumentPeriod &period)
@@ -327,7 +347,7 @@ StoredInternalDocument MakeExchangeDifferences(const DocumentPeriod &period)
             throw Error("W wybranym okresie nie ma wpisów z różnicami kursowymi.");
         return documentOf(InternalKind::ExchangeDifferences, period, exchangeDifferences(payments));
     };
-    return make("Różnice kursowe", reckon, [&](const StoredInternalDocument &document) {
+    const StoredInternalDocument made = make("Różnice kursowe", reckon, [&](const StoredInternalDocument &document) {
         database().exec(R"(UPDATE firm."PLATNOSC" SET "@IRozniceKursDW"=?1 WHERE "@I" IN
                            (SELECT "p"."@I" FROM firm."PLATNOSC" AS "p" JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
                             WHERE )"
@@ -335,6 +355,8 @@ StoredInternalDocument MakeExchangeDifferences(const DocumentPeriod &period)
                               AND coalesce("p"."@IRozniceKursDW",0)=0))",
                         {document.id, period.from, period.to});
     });
+    tellOfAssets(made.id);
+    return made;
 }
 
 QDate missingExchangeDifference(QDate from, QDate to)
@@ -344,7 +366,7 @@ QDate missingExchangeDifference(QDate from, QDate to)
         .value(R"(SELECT min("day") FROM (SELECT )" + DifferenceDay + R"( AS "day" FROM firm."PLATNOSC" AS "p"
                   JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
                   WHERE )"
-                   + MayHaveDifference + " AND coalesce(" + BookedDifference
+                   + MayHaveDifference + " AND coalesce(" + UntaxedDifference
                    + R"(,0)<>0 AND coalesce("p"."@IRozniceKursDW",0)=0) AS "late"
                   WHERE "day" BETWEEN ?1 AND ?2 AND NOT EXISTS(SELECT 1 FROM firm."DOWWEW" AS "d"
                     WHERE "d"."Rodzaj"=4 AND "day" BETWEEN "d"."DataOd" AND "d"."DataDo"))",

@@ -349,6 +349,22 @@ TEST_F(DifferencesTest, VatIsNeitherRevenueNorCost)
     EXPECT_EQ(user.take(), "") << "the same payment again";
 }
 
+/// A machine and its manual; only what was paid once it worked is a cost.
+TEST_F(DifferencesTest, WhatIsPaidBeforeAnAssetIsUsedBelongsToItsValue)
+{
+    entry(Purchase, "R-80", {2014, 3, 3}, 8, {{"Kurs", 4}});
+    for (const auto &[column, net] : {std::pair{18, 3000}, {13, 1000}})
+        insert("KSIEGPOZ", {{"@IKsiega", 1}, {"Kolumna", column}, {"Netto", net}, {"Brutto", net}});
+    insert("ST", {{"@I", 1}, {"Nazwa", "Piła"}, {"Data przyjecia", QDate(2014, 3, 20)}});
+    insert("DOKST", {{"@I", 1}, {"@I_ST", 1}, {"Rodzaj", 0}, {"@I_KSIEGI", 1}});
+    paid(1, 1, 500, 2000, {2014, 3, 20}, 4.1_zl, 2050, 50);
+    paid(1, 1, 500, 2000, {2014, 3, 21}, 4.2_zl, 2100, 100);
+    const auto made = MakeExchangeDifferences(month(2014, 3));
+    EXPECT_EQ(document(made), "1/2014 2014-03-31 4 -112.5 13 - pozost.wydatki / 13 112.5 z dokumentów zakupu");
+    EXPECT_TRUE(content(made).contains("Do wartości początkowej środków trwałych |       -37,50|"));
+    EXPECT_THAT(user.take().toStdString(), HasSubstr(":\r- faktura nr R-80: zwiększ o 37,50 zł"));
+}
+
 /// The month of the payment was done before its invoice came.
 TEST_F(DifferencesTest, AnAdvanceCountsInTheMonthOfItsInvoice)
 {
