@@ -378,8 +378,24 @@ private:
     QSet<int> m_taken;
 };
 
-/// Rows of shared dictionaries that the books of staying firms name, by table and key.
+/// Rows of general data that the books of staying firms name, by table and key.
 using NamedRows = QHash<QString, std::map<int, Row>>;
+
+/// A firm's own bank accounts come with its card, which is the archive's now; but for those on which it has reports or
+/// transfers.
+const CardTable accounts{"BANKACC", CardTable::WithFirm, {}, {"@IFirma", "Nazwa"}};
+
+QSet<int> usedAccounts(const QString &folder)
+{
+    QSet<int> used;
+    for (const Reference &use : Catalogue::instance().referencesTo(accounts.table))
+        if (database().tableExists(folder, use.table))
+            for (const auto &[account] : rowsOf<int>(
+                     QString("SELECT DISTINCT %1 FROM %2.%3 WHERE %1>0 AND %4")
+                         .arg(quotedName(use.column), database().schema(folder), quotedName(use.table), use.when)))
+                used << account;
+    return used;
+}
 
 /// `copies`: where those of a server's tables are made.
 void addNamedRows(NamedRows &named, int firm, const QString &copies)
@@ -394,16 +410,18 @@ void addNamedRows(NamedRows &named, int firm, const QString &copies)
                   tablesAsFile(database().installationFolder(), copies + "/ogolne.db"), firm, false);
     QFile::remove(copy);
     Database card(made.path());
+    const QSet<int> used = usedAccounts(folder);
     for (const CardTable &table : cardTables())
-        if (table.goes == CardTable::WhenNamed)
+        if (table.goes == CardTable::WhenNamed || table.table == accounts.table)
             for (const Row &row : GeneralTable(card, table.table).rows())
-                named[table.table].emplace(row["@I"].toInt(), row);
+                if (const int key = row["@I"].toInt(); table.table != accounts.table || used.contains(key))
+                    named[table.table].emplace(key, row);
 }
 
 /// Those that are told by what they belong to come behind that.
 QList<CardTable> inOrderOfKeys()
 {
-    QList<CardTable> tables;
+    QList<CardTable> tables{accounts};
     for (const bool isDetail : {false, true})
         for (const CardTable &table : cardTables())
             if (table.goes == CardTable::WhenNamed
@@ -437,9 +455,17 @@ void keepWhatBooksName(Database &draft, const QList<int> &firms)
     for (const auto &[name, rows] : named.asKeyValueRange()) {
         GeneralTable target(draft, name);
         const QSet<int> known = target.keys();
-        for (const auto &[key, row] : rows)
-            if (!known.contains(key))
-                addNamed(target, row);
+        for (auto [key, row] : rows) {
+            if (known.contains(key))
+                continue;
+            if (name == accounts.table
+                && draft
+                       .value(R"(SELECT 1 FROM bin."BANKACC" WHERE "Domyślny"=1 AND "@IFirma"=?1 AND "@IWaluta" IS ?2)",
+                              {row["@IFirma"], row["@IWaluta"]})
+                       .toBool())
+                row["Domyślny"] = 0; // each currency has one
+            addNamed(target, row);
+        }
     }
     for (const int firm : firms) {
         const QList<QVariantList> shared = database().select(

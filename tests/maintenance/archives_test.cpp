@@ -329,6 +329,24 @@ TEST_F(Archives, OfGeneralDataLeaveBooksWhatTheyNameUnderTheirKeys)
     EXPECT_EQ(column(R"(SELECT Forma FROM bin.FORMA ORDER BY "@I")").join(','), "Bon,Kartka,Weksel,Czek");
 }
 
+TEST_F(Archives, OfGeneralDataLeaveReportsTheirBankAccounts)
+{
+    const auto account = [](int key, const char *name) {
+        storeUncounted(R"(INSERT INTO bin.BANKACC("@I","@IFirma",Nazwa,"@IWaluta","Domyślny") VALUES(?1,1,?2,1,1))",
+                       {key, name});
+    };
+    account(4, "Główny");
+    account(5, "PKO");
+    archive({general});
+    storeUncounted(R"(UPDATE bin.BANKACC SET Nazwa='mBank' WHERE "@I"=5)"); // another one that got this key here
+    account(6, "Pusty");
+    storeUncounted(R"(INSERT INTO firm.KASA("@I","@IBankAcc") VALUES(1,4),(2,5))");
+    EXPECT_EQ(restore({{general, 0}}), "");
+    EXPECT_EQ(column(R"(SELECT "@I"||Nazwa||"Domyślny" FROM bin.BANKACC WHERE "@I"<6 ORDER BY 1)").join(','),
+              "4Główny1,5mBank0");
+    EXPECT_EQ(column(R"(SELECT Nazwa FROM bin.BANKACC WHERE "@I">5)").join(','), "PKO");
+}
+
 struct AnyLibraries : Archives, testing::WithParamInterface<int> { };
 
 /// Contractors, payment forms and events of two computers, under whatever keys: the books go on with theirs, and each
