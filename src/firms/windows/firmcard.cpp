@@ -392,7 +392,10 @@ void TFirmF::fillTransferNames()
 {
     QzTable &firm = *Table;
     const auto names = [&firm] { return std::pair(firm["Nazwa 1"].asString(), firm["Nazwa 2"].asString()); };
-    if (!firm.isEditing() || (!firm["Nazwa 1"].isNull() && names() != m_transferNames))
+    const QStringList before = firm["NazwaPelna"].oldValue().toString().remove(u'\r').split(u'\n');
+    const auto stored = [&](int line) { return before.value(line).left(firm["Nazwa 1"].size()); };
+    if (!firm.isEditing()
+        || (!firm["Nazwa 1"].isNull() && names() != m_transferNames && names() != std::pair(stored(0), stored(1))))
         return;
     const QString second = MemoFieldLine(firm["NazwaPelna"], 2); // the first one may change the full name
     firm["Nazwa 1"] = MemoFieldLine(firm["NazwaPelna"], 1);

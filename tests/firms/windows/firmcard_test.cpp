@@ -116,6 +116,23 @@ TEST_F(FirmCard, TheAddressFollowsTheNameInALineOfItsOwn)
     firms.cancel();
 }
 
+TEST_F(FirmCard, ACorrectedNameReachesTheTransfersUnlessTheyHaveTheirOwn)
+{
+    const auto correct = [&](const char *name) {
+        press(Qt::Key_F6);
+        firms["NazwaPelna"] = QString(name) + "\r\nul. Polna 1";
+        press(Qt::Key_PageDown, Qt::AltModifier);
+        return firms["Nazwa 1"].asString() + ", " + firms["Nazwa 2"].asString();
+    };
+    database().exec(R"(UPDATE bin."FIRM" SET "Nazwa 1"=NULL,"Nazwa 2"=NULL)");
+    firms.refresh();
+    EXPECT_EQ(correct("Abakuss"), "Abakuss, ul. Polna 1");
+    EXPECT_EQ(correct("Abakus"), "Abakus, ul. Polna 1");
+    database().exec(R"(UPDATE bin."FIRM" SET "Nazwa 1"='ABAKUS',"Nazwa 2"='Łódź')");
+    firms.refresh();
+    EXPECT_EQ(correct("Abakus sp. j."), "ABAKUS, Łódź");
+}
+
 TEST_F(FirmCard, WhatIsMissingIsShownForTyping)
 {
     press(Qt::Key_F6);
