@@ -33,8 +33,9 @@ QString isCorrected(const char *day)
     return R"("k"."Rodzaj" IN )" + purchaseKinds.sql() + " AND " + inLedger + R"( AND "k"."Data wpisu"<=)" + day;
 }
 
-/// Those whose instalments become overdue in the period, or are paid in it too late.
-std::vector<CostDocument> purchasesToCorrect(const DocumentPeriod &period)
+/// Those whose instalments become overdue in the period, or are paid in it too late. `which`: SQL of the entries that
+/// are asked for up to the day ?6.
+std::vector<CostDocument> purchasesToCorrect(const DocumentPeriod &period, const QString &which = isCorrected("?6"))
 {
     std::vector<CostDocument> documents;
     for (const auto &[id, corrects, number, entered, issued, contractor, toPay, due, paidOn] :
@@ -45,7 +46,7 @@ std::vector<CostDocument> purchasesToCorrect(const DocumentPeriod &period)
                 LEFT JOIN )"
                  + contractors() + R"( AS "c" ON "c"."@I"="k"."@IKontrah"
                 WHERE )"
-                 + isCorrected("?6") + R"( AND "p"."Rodzaj"=1 AND "p"."@I" IN (
+                 + which + R"( AND "p"."Rodzaj"=1 AND "p"."@I" IN (
                     SELECT "@I" FROM firm."PLATNOSC" WHERE "Termin" BETWEEN ?1 AND ?2
                     UNION SELECT "@I" FROM firm."PLATNOSC" WHERE "Data" BETWEEN ?5 AND ?6
                     UNION SELECT "i"."@I" FROM firm."KSIEGA" AS "e" JOIN firm."PLATNOSC" AS "i" ON "i"."@IDoc"="e"."@I"
@@ -275,11 +276,12 @@ std::set<int> suppliersToCorrect(const DocumentPeriod &period)
 
 QStringList overdueAssets(const DocumentPeriod &period)
 {
+    const QString bought = R"("k"."Data wpisu"<=?6 AND "k"."Rodzaj" IN )" + purchaseKinds.sql()
+        + R"( AND EXISTS(SELECT 1 FROM firm."KSIEGPOZ" AS "z" WHERE "z"."@IKsiega"="k"."@I" AND "z"."Kolumna"=)"
+        + QString::number(fixedAssetColumn) + ')'; // which leaves most of them out of the ledger's costs
     QStringList assets;
-    for (const CostDocument &document : purchasesToCorrect(period))
-        if (hasRows(R"(firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "Kolumna"=?2)",
-                    {document.purchase.id, fixedAssetColumn}))
-            assets << correctedPurchase(document.number, document.purchase.entered, document.contractor);
+    for (const CostDocument &document : purchasesToCorrect(period, bought))
+        assets << correctedPurchase(document.number, document.purchase.entered, document.contractor);
     return assets;
 }
 

@@ -243,9 +243,10 @@ UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
         const DateSpan yearSoFar{{year.year(), 1, 1}, end};
         const bool isOpenFirm = source.firm == session().firm().number;
         if (correctsUnpaidCosts(source, end.year())) {
-            if (isOpenFirm)
+            if (isOpenFirm) {
                 found.withoutCostCorrections = missingCostCorrections({end, begin, end});
-            else if (const QStringList unpaid = unpaidCosts(folder, end.year(), end); !unpaid.isEmpty())
+                found.overdueAssets = overdueAssets({end, begin, end});
+            } else if (const QStringList unpaid = unpaidCosts(folder, end.year(), end); !unpaid.isEmpty())
                 found.othersWithoutCostCorrections << numbered(source.name, unpaid);
         }
         if (isOpenFirm && hasCosts)
@@ -355,6 +356,11 @@ void CheckBeforeClosing(const TaxYear &year, TaxKind settlement, const Row &row)
             + (missing > 0 ? "brakuje " + formatMoney(missing) : "jest o " + formatMoney(-missing) + " za dużo")
             + ", bo nie skorygowano ich o zakupy, których nie zapłacono w terminie albo które zapłacono po korekcie."
               "\r\rRobi to „DW - Złe długi - korekta kosztów” w oknie księgi. Kontynuować mimo to?");
+    if (!books.overdueAssets.isEmpty())
+        ask("Za te środki trwałe nie zapłacono w terminie albo zapłacono w tym okresie po terminie:"
+            + named(books.overdueAssets)
+            + "\r\rOdpisy amortyzacyjne od niezapłaconej części nie są kosztem, dopóki nie zapłacisz. Koszty poprawia "
+              "się zwykłym dowodem wewnętrznym. Kontynuować?");
     if (!books.othersWithoutCostCorrections.isEmpty())
         ask("Za te zakupy innych firm nie zapłacono w ciągu 30 dni od terminu, a ich kosztów nie skorygowano:"
             + named(books.othersWithoutCostCorrections)

@@ -583,6 +583,7 @@ TEST_F(DebtsTest, AssetsThatArentPaidInTimeAreNamed)
 {
     purchase("FZ 7", {2014, 1, 10}, {2014, 1, 10}, fixedAssetColumn, 1000);
     asked(1, 1230, {2014, 1, 24});
+    database().exec(R"(UPDATE firm."KSIEGA" SET "Tylko rejestr VAT"=1)"); // as such columns make it
     EXPECT_THAT(overdueAssets(month(2014, 1)), testing::IsEmpty());
     EXPECT_EQ(overdueAssets(month(2014, 2)), QStringList("FZ 7 z 10-01-2014 (Żuk GmbH)"));
     EXPECT_EQ(corrected(2014, 2), "Brak złych długów w wybranym okresie.");
