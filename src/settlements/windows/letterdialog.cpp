@@ -141,7 +141,7 @@ bool WriteLetters(LetterKind kind, const SettlementItems &items, QWidget *parent
         rows->addRow("Przewidywane &koszty:", costs);
 
     std::vector<Letter> letters;
-    SettlementItems asked = items; ///< OK can be chosen again, after some were settled
+    const bool asksForMoney = kind == Reminder || kind == Demand || kind == Uncollectable;
     QList<int> setOff; ///< contractors who have to be told of it
     LetterTerms terms{.kind = kind};
     PanelDialog dialog(facts.name, panel, parent);
@@ -154,12 +154,12 @@ bool WriteLetters(LetterKind kind, const SettlementItems &items, QWidget *parent
         terms.daysToPay = days->value();
         terms.costs = costs->value();
         const InterestRules rules = payments.InterestRulesOf(InterestKind(interest->currentIndex()));
-        letters = composeLetters(asked, terms, rules);
-        if (kind == Reminder || kind == Demand || kind == Uncollectable)
+        // OK can be chosen after some were settled, here or by others.
+        letters = composeLetters(asksForMoney ? asTheyAreNow(items) : items, terms, rules);
+        if (asksForMoney)
             if (const auto settled = offerToSettle(letters, terms)) {
                 setOff += *settled;
-                asked = asTheyAreNow(asked);
-                letters = composeLetters(asked, terms, rules);
+                letters = composeLetters(asTheyAreNow(items), terms, rules);
                 if (letters.empty())
                     return InfoMsg("Po rozliczeniu nic nie zostało do zapłaty.");
             }

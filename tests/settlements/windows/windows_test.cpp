@@ -401,6 +401,19 @@ TEST_F(SettlementWindows, AProtocolClaimsWhatIsStillOwed)
     EXPECT_EQ(stored(R"(SELECT "Kwota" FROM firm."PISMA" ORDER BY "@IKontrah")"), "615\n123");
 }
 
+TEST_F(SettlementWindows, NobodyIsAskedForWhatHePaidWhileTheLetterWasChosen)
+{
+    inDialog<PanelDialog>([&](PanelDialog &dialog) {
+        database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"="ToPay","PaidWaluta"="ToPay","Data"='2014-03-10'
+                           WHERE "@IDoc"=1)");
+        press(Qt::Key_PageDown);
+        EXPECT_TRUE(user.take().contains("Brak płatności, których dotyczyłoby to pismo."));
+        dialog.reject();
+    });
+    WriteLetters(LetterKind::Demand, itemsOfDocuments({1}), nullptr);
+    EXPECT_EQ(stored(R"(SELECT "Kwota" FROM firm."PISMA")"), "");
+}
+
 TEST_F(SettlementWindows, InterestNotesAreForWhatWasPaidLate)
 {
     setFirm("MinOdsetki", 10);
