@@ -349,8 +349,8 @@ TEST_F(Archives, OfGeneralDataLeaveReportsTheirBankAccounts)
 
 struct AnyLibraries : Archives, testing::WithParamInterface<int> { };
 
-/// Contractors, payment forms and events of two computers, under whatever keys: the books go on with theirs, and each
-/// contractor of the archive has what he had there.
+/// Contractors, payment forms and events of two computers, under whatever keys: the books that stay go on with theirs,
+/// and those that come along, as each contractor of the archive, have what they had there.
 TEST_P(AnyLibraries, KeepWhatBooksAndContractorsName)
 {
     std::mt19937 random{unsigned(GetParam())};
@@ -391,22 +391,26 @@ TEST_P(AnyLibraries, KeepWhatBooksAndContractorsName)
                          JOIN bin.KONTRAH k ON k."@I"=d."@IKontrah" JOIN bin.ZDARZEN z ON z."@I"=d."@IZdarzenie1"
                          JOIN firm.PLATNOSC p ON p."@IDoc"=d."@I" JOIN bin.FORMA f ON f."@I"=p."@IForma" ORDER BY 1)");
     };
-    fill();
-    const QStringList archived = contractors();
-    archive({general});
-    const Keys here = fill();
-    storeUncounted(R"(UPDATE bin.FIRM SET KontrGlobal=1,ZdarzGlobal=1 WHERE "@I"=1)");
-    for (int i = 1; i <= 4; ++i) {
-        storeUncounted(R"(INSERT INTO firm.KSIEGA("@I","@IKontrah","@IZdarzenie1") VALUES(?1,?2,?3))",
-                       {i, anyOf(here["KONTRAH"]), anyOf(here["ZDARZEN"])});
-        storeUncounted(R"(INSERT INTO firm.PLATNOSC("@I","@IDoc","@IForma") VALUES(?1,?1,?2))",
-                       {i, anyOf(here["FORMA"])});
+    const auto typeInto = [&](int firm, const Keys &library) {
+        books.setFirm(firm);
+        for (int i = 1; i <= 4; ++i) {
+            storeUncounted(R"(INSERT INTO firm.KSIEGA("@I","@IKontrah","@IZdarzenie1") VALUES(?1,?2,?3))",
+                           {i, anyOf(library["KONTRAH"]), anyOf(library["ZDARZEN"])});
+            storeUncounted(R"(INSERT INTO firm.PLATNOSC("@I","@IDoc","@IForma") VALUES(?1,?1,?2))",
+                           {i, anyOf(library["FORMA"])});
+        }
+        return documents();
+    };
+    storeUncounted(R"(UPDATE bin.FIRM SET KontrGlobal=1,ZdarzGlobal=1)");
+    const QStringList coming = typeInto(2, fill()), archived = contractors();
+    archive({general, second});
+    const QStringList staying = typeInto(1, fill());
+    EXPECT_EQ(coming.size() + staying.size(), 8);
+    EXPECT_EQ(restore({{general, 0}, {second, 2}}), "");
+    for (const auto &[firm, before] : {std::pair{1, staying}, {2, coming}}) {
+        books.setFirm(firm);
+        EXPECT_EQ(documents(), before) << firm;
     }
-    const QStringList before = documents();
-    EXPECT_EQ(before.size(), 4);
-    EXPECT_EQ(restore({{general, 0}}), "");
-    books.setFirm(1);
-    EXPECT_EQ(documents(), before);
     const QStringList after = contractors();
     for (const QString &contractor : archived)
         EXPECT_TRUE(after.contains(contractor)) << contractor.toStdString() << " isn't in\n"
