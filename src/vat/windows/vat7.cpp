@@ -23,6 +23,7 @@
 #include "ui/controls/entryparts.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"
+#include "vat/eusummaries.h"
 #include "vat/openadvances.h"
 #include "vat/sharecorrection.h"
 #include "vat/soldassets.h"
@@ -264,6 +265,9 @@ void TfrmVAT7::closedChanged(bool closed)
 void TfrmVAT7::afterClosing()
 {
     tellVatThatIsCost();
+    if (const QString tooMuch = TooMuchForQuarterlyEuSummary(m_vat.Vat7Period()); !tooMuch.isEmpty())
+        WarningMsg("VAT-UE trzeba składać co miesiąc, bo przekroczono kwotę dla kwartalnych:\r" + tooMuch
+                   + ".\r\rZaznacz \"Vat-UE mies.\" w danych firmy (Ustawienia, VAT) i wpisz, od kiedy.");
     FollowVat(*Table, VatForm::Vat7, this);
 }
 
