@@ -10,7 +10,7 @@ Currency CarDeduction::of(Currency vat) const
 
 CarDeduction carDeduction(QDate issued)
 {
-    if (issued <= QDate(2014, 3, 31))
+    if (issued <= lastDayOfCarLimit)
         return {60, 6000};
     return {50, {}};
 }

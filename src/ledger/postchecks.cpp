@@ -16,6 +16,7 @@
 #include "data/dm.h"
 #include "data/vatmodes.h"
 #include "engine/askahead.h"
+#include "ledger/carpositions.h"
 #include "ledger/closeddeclarations.h"
 #include "ledger/editchecks.h"
 #include "ledger/entryrules.h"
@@ -77,6 +78,7 @@ void PostChecks::beforePost()
     askAboutSaleWithVat();
     askAboutLateRevenue();
     askAboutMissingRevenue();
+    askAboutCarsShare();
     askAboutMissing();
     askAboutRest();
     askAboutTypedVat();
@@ -303,6 +305,28 @@ void PostChecks::askAboutMissingRevenue() const
                         + " nie będzie z niej w przychodach. Tak ma być, gdy są już w innym wpisie: w utargu z kasy "
                           "fiskalnej (zaznacz wtedy \"Paragon fisk.\") albo w zestawieniu sprzedaży "
                           "(\"Zest.sprzedaży\"). W innym razie zmień kolumnę pozycji.\r\rZatwierdzić?");
+}
+
+/// The VAT of a car was divided as the law had it before the day of the document was put right.
+void PostChecks::askAboutCarsShare() const
+{
+    const Field &issued = tblKsiega["Data wystawienia"];
+    if (m_entry.modes.ImportMode || (m_entry.isCorrected() && !m_entry.differs("Data wystawienia")))
+        return;
+    const auto [deducted, whole] = *rowOf<Currency, Currency>(
+        R"(SELECT sum(CASE WHEN "Cel"<>?2 THEN "Vat" END),sum("Vat") FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1
+           AND EXISTS (SELECT 1 FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "Cel"=?2))",
+        {m_entry.id(), int(Purpose::Bl)});
+    const CarDeduction now = carDeduction(issued.asDate());
+    for (const QDate day : {lastDayOfCarLimit, lastDayOfCarLimit.addDays(1)})
+        if (const CarDeduction other = carDeduction(day);
+            !whole.isZero() && other.percent != now.percent && deducted == other.of(whole) && deducted != now.of(whole))
+            GoOnOnlyIfConfirmed("Odliczenie VAT od samochodu (" + formatMoney(deducted) + ") to "
+                                + formatAmount(other.percent, 0) + "%, a przy dacie wystawienia "
+                                + formatDate(issued.asDate()) + " odlicza się " + formatAmount(now.percent, 0)
+                                + "%: " + formatMoney(now.of(whole))
+                                + ". Żeby to poprawić, odpowiedz \"Nie\", usuń pozycje i wpisz je ponownie (F4, "
+                                  "Samochód).\r\rZatwierdzić mimo to?");
 }
 
 void PostChecks::askAboutMissing() const

@@ -30,6 +30,7 @@ private:
     void askAboutSaleWithVat() const;
     void askAboutLateRevenue() const;
     void askAboutMissingRevenue() const;
+    void askAboutCarsShare() const;
     void askAboutMissing() const;
     void askAboutRest() const;
     void askAboutDroppedPayments() const;

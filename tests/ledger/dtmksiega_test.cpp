@@ -1502,6 +1502,25 @@ TEST_F(LedgerTest, ASaleIsRevenueOfItsMonth)
     }
 }
 
+TEST_F(LedgerTest, TheVatOfACarIsDividedAsOnTheDayOfItsDocument)
+{
+    for (const auto &[day, deducted, isAsked] :
+         {std::tuple{31, 138, false}, {32, 138, true}, {32, 115, false}, {31, 115, true}}) {
+        begin(Purchase, QDate(2014, 3, 1).addDays(day - 1));
+        for (const auto &[purpose, vat] : {std::pair{Purpose::So, deducted}, {Purpose::Bl, 230 - deducted}}) {
+            positions.append();
+            positions["Cel"] = int(purpose);
+            positions["Netto"] = Currency(vat * 100).share(1, 23, 2);
+            positions["Vat"] = vat;
+            positions.post();
+        }
+        if (isAsked)
+            user.answer(Answer::Yes);
+        entries.post();
+        EXPECT_EQ(user.take().contains("Odliczenie VAT od samochodu"), isAsked) << day << ' ' << deducted;
+    }
+}
+
 TEST_F(LedgerTest, AnAdvanceForGoodsWithinTheUnionIsNotDeclared)
 {
     for (const auto &[kind, year, isAsked] : {std::tuple{EuSupply, 2014, true},
