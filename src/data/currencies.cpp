@@ -86,6 +86,23 @@ void TdtmWaluty::checkRate(const QzTable &rate)
                        {rate["@I_WALUTY"].value(), rate["DATA"].value(), rate["@I"].value()})
                 .isNull())
         throw Error("Kurs z tego dnia już istnieje.");
+    if (!zloty && rate["KURS"].value() != rate["KURS"].oldValue())
+        askAboutFarRate(rate);
+}
+
+/// A comma in the wrong place: once documents have the rate, it can't be put right.
+void TdtmWaluty::askAboutFarRate(const QzTable &rate)
+{
+    constexpr int daysNear = 31;
+    const Currency typed = rate["KURS"].asCurrency();
+    const QDate day = rate["DATA"].asDate();
+    for (const auto &[near, nearDay] : rowsOf<Currency, QDate>(
+             R"(SELECT "KURS","DATA" FROM bin."WALPOZ" WHERE "@I_WALUTY"=?1 AND "@I"<>?2 AND "DATA" BETWEEN ?3 AND ?4
+                ORDER BY "DATA" DESC LIMIT 1)",
+             {rate["@I_WALUTY"].value(), rate["@I"].value(), day.addDays(-daysNear), day.addDays(daysNear)}))
+        if (typed > near * 2 || near > typed * 2)
+            GoOnOnlyIfConfirmed("Kurs " + formatAmount(typed, 4) + " bardzo różni się od kursu " + formatAmount(near, 4)
+                                + " z dnia " + formatDate(nearDay) + ". Czy jest prawidłowy?");
 }
 
 /// The day that a document lacks, else the one after the last. The rate before it mostly differs by little; a first one

@@ -64,6 +64,7 @@ private:
     void bindCurrencies();
     void bindRates();
     static void checkRate(const QzTable &rate);
+    static void askAboutFarRate(const QzTable &rate);
     void proposeRate(QzTable &rate);
     static bool hasService();
     QByteArray fetch(const QString &path) const;

@@ -89,6 +89,11 @@ TEST_F(Currencies, RatesAreProposedAndChecked)
     rates.append();
     EXPECT_EQ(rates["DATA"].asDate(), day("13.3.2024"));
     EXPECT_EQ(rates["KURS"].asCurrency(), 4.2853_zl);
+    rates["KURS"] = 42.853_zl;
+    user.answer(Answer::No);
+    EXPECT_THROW(rates.post(), AbortError);
+    EXPECT_EQ(user.take(), "? Kurs 42,8530 bardzo różni się od kursu 4,2853 z dnia 12-03-2024. Czy jest prawidłowy?");
+    rates["KURS"] = 4.2853_zl;
     rates["DATA"] = day("12.3.2024");
     EXPECT_THROW(rates.post(), Error); // there is one
     rates["DATA"].clear();
