@@ -1,5 +1,6 @@
 // An advance and its final invoice, typed with any slips that are put right later, are in the books as if typed once.
 
+#include "contractors/bookedpayments.h"
 #include "contractors/dtmplatnosc.h"
 #include "data/currencylist.h"
 #include "support/agreeing_user.h"
@@ -116,7 +117,7 @@ struct AnyAdvance : BooksTest {
     }
     void typeWrong(const Document &document)
     {
-        const int what = below(7);
+        const int what = below(8);
         m_told += std::to_string(what) + " ";
         switch (what) {
         case 0:
@@ -130,6 +131,10 @@ struct AnyAdvance : BooksTest {
             break;
         case 3:
             entries["Nr dowodu"] = document.number() + "a";
+            break;
+        case 7:
+            if (!document.isPaid)
+                entries["@IWaluta"] = entries["@IWaluta"].asInteger() == 1 ? 2 : 1;
             break;
         default:
             if (!goToPosition())
@@ -188,7 +193,11 @@ struct AnyAdvance : BooksTest {
                         ORDER BY 1 DESC,4 DESC)")
             + "\ninstalments\n"
             + stored(R"(SELECT k."Nr dowodu",p."Rodzaj",p."ToPay",p."Termin",p."Paid",p."Data" FROM firm."PLATNOSC" p
-                        JOIN firm."KSIEGA" k ON k."@I"=p."@IDoc" ORDER BY 1 DESC,3)");
+                        JOIN firm."KSIEGA" k ON k."@I"=p."@IDoc" ORDER BY 1 DESC,3)")
+            + "\nexchange differences\n"
+            + stored(R"(SELECT "k"."Nr dowodu",)" + DifferenceDay + ',' + BookedDifference
+                     + R"( FROM firm."PLATNOSC" AS "p" JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
+                          ORDER BY 1 DESC,"p"."ToPay")");
     }
 
     std::string m_told;
