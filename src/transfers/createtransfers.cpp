@@ -8,6 +8,7 @@
 #include "core/typedrows.h"
 #include "data/currencies.h"
 #include "data/dm.h"
+#include "data/vatmodes.h"
 #include "engine/catalogue.h"
 #include "transfers/accountforms.h"
 #include "transfers/earliertransfers.h"
@@ -259,16 +260,16 @@ DuePayments duePayments(const QList<int> &payments)
     DuePayments due;
     const QString contractors = sqlNameOf("KONTRAH");
     for (const int id : payments) {
-        const auto payment = rowOf<Currency, int, QString, int, int>(
+        const auto payment = rowOf<Currency, int, QString, int, int, int, QDate>(
             R"(SELECT p."ToPayWaluta", p."@IWalutaToPay", coalesce(k."Nr dowodu", p."Nr_faktury"), k."@IKontoBankowe",
-                      coalesce(k."@IKontrah", p."@IKontrah")
+                      coalesce(k."@IKontrah", p."@IKontrah"), k."Sposob rozlicz. vat", k."Data wystawienia"
                FROM firm."PLATNOSC" p LEFT JOIN firm."KSIEGA" k ON k."@I"=p."@IDoc"
                WHERE p."@I"=?1 AND p."Rodzaj"=1 AND coalesce(p."Paid",0)=0 AND coalesce(p."@IKP",0)=0
                      AND coalesce(p."@IKomp",0)=0)",
             {id});
         if (!payment)
             continue;
-        const auto &[toPay, inCurrency, document, chosen, contractor] = *payment;
+        const auto &[toPay, inCurrency, document, chosen, contractor, mode, issued] = *payment;
         const auto payee = rowOf<QString, QString>(
             R"(SELECT "Nazwa 1","Nazwa 2" FROM )" + contractors + R"( WHERE "@I"=?1)", {contractor});
         if (!payee) {
@@ -284,6 +285,8 @@ DuePayments duePayments(const QList<int> &payments)
         transfer.currency = dataModule<TdtmWaluty>().CodeOf(currency);
         transfer.amount = transfer.toPay = toPay.abs();
         transfer.title = document;
+        if (mode == farmerInvoiceMode) // the proof of payment names both, else its VAT can't be deducted
+            transfer.title += " z " + formatDate(issued);
         due.transfers << transfer;
     }
     return due;

@@ -13,6 +13,7 @@
 #include "transfers/declarationtransfers.h"
 #include "transfers/payeeaccounts.h"
 #include "transfers/przdm.h"
+#include <QRegularExpression>
 
 namespace {
 
@@ -52,14 +53,16 @@ QString amountNow(const Row &transfer, Currency amount, const QString &currency,
 /// Of the same document, which was deleted and typed again, when no other transfer pays it; else the one that is gone.
 int typedAgain(const Row &transfer, int payment)
 {
+    static const QRegularExpression day(R"( z \d\d-\d\d-\d{4}$)"); // beside the number of a farmer's invoice
+    const QString title = transfer["Tytułem 1"].asString();
     const QVariant found = hasRows(R"(firm."PLATNOSC" WHERE "@I"=?1)", {payment})
         ? QVariant()
         : database().value(
             R"(SELECT p."@I" FROM firm."PLATNOSC" p JOIN firm."KSIEGA" k ON k."@I"=p."@IDoc"
-               WHERE k."@IKontrah"=?1 AND k."Nr dowodu"=?2 AND p."Rodzaj"=1 AND coalesce(p."Paid",0)=0
+               WHERE k."@IKontrah"=?1 AND k."Nr dowodu" IN (?2,?4) AND p."Rodzaj"=1 AND coalesce(p."Paid",0)=0
                  AND NOT EXISTS (SELECT 1 FROM firm."NPRZELEW" t WHERE t."@IPlatnosc"=p."@I")
                ORDER BY CASE WHEN abs(p."ToPayWaluta")=?3 THEN 0 ELSE 1 END,p."@I" LIMIT 1)",
-            {transfer["@IOdbiorca"].value(), transfer["Tytułem 1"].value(), transfer["@ToPay"].value()});
+            {transfer["@IOdbiorca"].value(), title, transfer["@ToPay"].value(), QString(title).remove(day)});
     return found.isNull() ? payment : found.toInt();
 }
 

@@ -274,8 +274,9 @@ TEST_F(CreateTransfers, PayWhatIsOpenInTheLedger)
     exec(R"(INSERT INTO firm."KONTAB"("@I","@IKontr","BankKonto") VALUES(5,1,'15 7777 8888 0000 0000 0000 0017'))");
     {
         const UsesCountedByHand counted(database());
-        exec(R"(INSERT INTO firm."KSIEGA"("@I","Nr dowodu","@IKontrah","@IKontoBankowe")
-                VALUES(1,'FV 1',1,NULL),(2,'FV 2',1,5),(3,'FV 3',9,NULL))");
+        exec(R"(INSERT INTO firm."KSIEGA"("@I","Nr dowodu","@IKontrah","@IKontoBankowe","Sposob rozlicz. vat",
+                                          "Data wystawienia")
+                VALUES(1,'RR 1',1,NULL,12,'2012-01-20'),(2,'FV 2',1,5,0,'2012-01-20'),(3,'FV 3',9,NULL,0,NULL))");
     }
     exec(R"(INSERT INTO firm."PLATNOSC"("@I","@IDoc","Rodzaj","ToPayWaluta","Paid")
             VALUES(1,1,1,100,0),(2,1,1,50,50),(3,2,1,30.5,NULL),(4,3,1,7,0),(5,2,0,8,0))");
@@ -289,5 +290,6 @@ TEST_F(CreateTransfers, PayWhatIsOpenInTheLedger)
         EXPECT_THROW(CreateLedgerTransfer(transfer, seen), Error) << "two people who pay it at the same moment";
     }
     EXPECT_THAT(stored(R"("Kwota","Waluta","Lk","Nr banku","Tytułem 1","Nazwa odbiorcy 1")"),
-                ElementsAre("100 PLN 94 55556666 FV 1 Młyn Sp. z o.o.", "30.5 PLN 15 77778888 FV 2 Młyn Sp. z o.o."));
+                ElementsAre("100 PLN 94 55556666 RR 1 z 20-01-2012 Młyn Sp. z o.o.",
+                            "30.5 PLN 15 77778888 FV 2 Młyn Sp. z o.o."));
 }
