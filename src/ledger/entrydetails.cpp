@@ -126,7 +126,9 @@ static bool isDeductedAnew(const Row &purchase, const ColumnValues &values)
 {
     const auto settled = std::ranges::find(values, "Termin rozlicz. vat", &ColumnValues::value_type::first);
     return EntryKind(purchase["Rodzaj"].asInteger()) == EntryKind::Purchase && isByPayments(purchase)
-        && settled != values.end() && settled->second.toDate() != purchase["Termin rozlicz. vat"].asDate();
+        && settled != values.end()
+        && (settled->second.toDate() != purchase["Termin rozlicz. vat"].asDate()
+            || purchase["Sposob rozlicz. vat"].asInteger() == farmerInvoiceMode); // in cash it isn't, the same day
 }
 
 /// The details follow the entry that is about to be written.

@@ -462,13 +462,17 @@ void PostChecks::askAboutCreditNote() const
 {
     const EntryKind kind = m_entry.Kind();
     const VatMode &mode = vatMode(tblKsiega["Sposob rozlicz. vat"].asInteger());
-    const bool ofPurchase = kind == Purchase, ofFarmer = m_entry.isFromFarmer(),
-               waits = mode.by == VatMode::By::Payments;
-    if (m_entry.modes.ImportMode || m_entry.isCorrected() || !(ofPurchase || kind == Sale) || ofFarmer
-        || isOtherDate(mode) || tblKsiega["@KorektaDoI"].asInteger() > 0 || tblKsiega["VatToPay"].asCurrency() >= 0)
+    const bool ofPurchase = kind == Purchase, waits = mode.by == VatMode::By::Payments;
+    if (m_entry.modes.ImportMode || m_entry.isCorrected() || !(ofPurchase || kind == Sale) || isOtherDate(mode)
+        || tblKsiega["@KorektaDoI"].asInteger() > 0 || tblKsiega["VatToPay"].asCurrency() >= 0)
         return;
     const QDate latest = vatDate(mode, vatDatesOf(tblKsiega));
-    if (ofPurchase && waits)
+    if (m_entry.isFromFarmer())
+        GoOnOnlyIfConfirmed(
+            "VAT z tej korekty zmniejszy odliczenie dopiero wtedy, gdy wrócą pieniądze, i to także wtedy, gdy VAT z "
+            "korygowanej faktury RR nie był odliczony. Żeby rozliczyć ją tak jak tę fakturę, wybierz fakturę w polu "
+            "Korekta do (zakładka Inne).\r\rZatwierdzić bez niej?");
+    else if (ofPurchase && waits)
         GoOnOnlyIfConfirmed(
             "VAT z tej korekty zmniejszy odliczenie dopiero wtedy, gdy wrócą pieniądze. Jeżeli "
             "korygowana faktura była już zapłacona albo odliczona, trzeba go zmniejszyć w dniu otrzymania korekty: "

@@ -4,6 +4,7 @@
 #include "core/opendatabase.h"
 #include "core/remembered.h"
 #include "core/settings.h"
+#include "core/typedrows.h"
 #include "data/currencies.h"
 #include "data/dm.h"
 #include "engine/condition.h"
@@ -219,6 +220,56 @@ static QDate settlesVatOn(const Payment &payment, const VatEntry &entry)
     return std::max({payment.paid.date, since, entry.dates.receiptOrSale});
 }
 
+static bool isDeducted(const VatRow &row)
+{
+    return row.group.purpose && isDeducted(*row.group.purpose);
+}
+
+static Currency deductedGross(const std::vector<VatRow> &rows)
+{
+    Currency gross;
+    for (const VatRow &row : rows)
+        if (isDeducted(row))
+            gross += row.amounts.gross;
+    return gross;
+}
+
+/// What a farmer's invoice, with its corrections before this one, would deduct if he were paid in time, and doesn't.
+static Currency undeductedOfFarmer(int invoice, int correction)
+{
+    Currency undeducted;
+    for (const auto &[entry] : rowsOf<int>(
+             R"(SELECT k."@I" FROM firm."KSIEGA" k JOIN firm."KSIEGA" f ON f."@I"=?1 AND f."Sposob rozlicz. vat"=?3
+                WHERE k."@I"=?1 OR (k."@KorektaDoI"=?1 AND k."@I"<?2) ORDER BY k."@I")",
+             {invoice, correction, farmerInvoiceMode})) {
+        std::vector<Position> positions;
+        for (const StoredPosition &stored : PositionsOf(entry))
+            positions.push_back(stored.position);
+        const EntryVat inTime = buildVatRows({.kind = EntryKind::Purchase}, positions, {});
+        undeducted += deductedGross(inTime.rows) - deductedGross(VatRowsOf(entry));
+    }
+    return undeducted;
+}
+
+/// The rows of a credit note, whose amounts are below 0.
+static std::vector<VatRow> lowerUndeductedFirst(const std::vector<VatRow> &rows, Currency undeducted)
+{
+    std::vector<VatRow> lowered;
+    for (VatRow row : rows) {
+        if (const Currency first = std::min(undeducted, -row.amounts.gross); isDeducted(row) && first > 0) {
+            VatRow part = row;
+            part.group.purpose = Purpose::Bo;
+            part.amounts = row.amounts.share(first, -row.amounts.gross);
+            row.amounts = row.amounts - part.amounts;
+            undeducted -= first;
+            lowered.push_back(part);
+        }
+        if (!row.amounts.isZero())
+            lowered.push_back(row);
+    }
+    return lowered;
+}
+
 EntryVat SettledEntry::builtRows(const Payments &payments, int cashForm) const
 {
     if (!hasVatRows(kind()))
@@ -229,9 +280,6 @@ EntryVat SettledEntry::builtRows(const Payments &payments, int cashForm) const
     if (m_foreign && m_row["KursV"].asCurrency() != m_row["Kurs"].asCurrency()) // else the VAT is as typed
         entry.exchange =
             ExchangeRate{m_row["KursV"].asCurrency(), dataModule<TdtmWaluty>().UnitOf(m_row["@IWaluta"].asInteger())};
-    if (const int corrected = m_row["@KorektaDoI"].asInteger();
-        corrected > 0 && kind() == EntryKind::Purchase && isWhenPaid(vatMode(entry.mode)))
-        entry.correctedDeducted = settledOn(VatRowsOf(corrected));
     std::vector<VatPayment> paid;
     for (const Payment &payment : payments) {
         entry.toPay += payment.side == 0 ? payment.toPay.pln : -payment.toPay.pln;
@@ -239,5 +287,11 @@ EntryVat SettledEntry::builtRows(const Payments &payments, int cashForm) const
             paid.push_back(
                 {settlesVatOn(payment, entry), payment.toPay.pln, payment.side, payment.paid.form == cashForm});
     }
-    return buildVatRows(entry, m_positions, paid);
+    const int corrected = m_row["@KorektaDoI"].asInteger();
+    if (corrected <= 0 || entry.toPay < 0 || kind() != EntryKind::Purchase || !isWhenPaid(vatMode(entry.mode)))
+        return buildVatRows(entry, m_positions, paid);
+    entry.correctedDeducted = settledOn(VatRowsOf(corrected));
+    EntryVat vat = buildVatRows(entry, m_positions, paid);
+    vat.rows = lowerUndeductedFirst(vat.rows, undeductedOfFarmer(corrected, m_id));
+    return vat;
 }

@@ -110,9 +110,12 @@ static std::vector<PaidPart> partsPaid(const VatEntry &entry, Currency whole, st
     return parts;
 }
 
-/// A farmer's invoice is deducted only when it is paid by transfer and in time.
+/// A farmer's invoice is deducted only when it is paid by transfer and in time. When and how he gives money back
+/// doesn't matter.
 static void settleFarmerInvoice(VatRow &row, const VatEntry &entry, const PaidPart &part)
 {
+    if (entry.toPay > 0)
+        return;
     const bool late = entry.dates.due.isValid() && entry.dates.due < part.date;
     if (late || !part.deducted || !part.date.isValid())
         row.group.purpose = Purpose::Bo;

@@ -526,6 +526,20 @@ TEST_F(LedgerTest, ACreditNoteLowersVatOnReceiptWhenItWasDeducted)
     EXPECT_EQ(vatOfCreditNote(), "-2.3 2014-04-07");
 }
 
+TEST_F(LedgerTest, ACorrectionThatRaisesThePriceIsDeductedWhenItIsPaid)
+{
+    setFirm("MetodaKasowaNew", 1);
+    const int invoice = add(Purchase, QDate(2014, 3, 5), 100);
+    entries.edit();
+    typePaid(123);
+    entries.post();
+    begin(Purchase, QDate(2014, 4, 7));
+    addPosition("Netto", 10);
+    entries["@KorektaDoI"] = invoice;
+    entries.post();
+    EXPECT_EQ(stored(R"(SELECT "Vat","Data Vat" FROM firm."KSIEGVAT" ORDER BY "@I")"), "23 2014-03-20\n2.3 -");
+}
+
 /// The same papers, typed in the other order: the credit note came before the payment did.
 TEST_F(LedgerTest, ACreditNoteLowersVatOnceItsInvoiceIsDeducted)
 {
@@ -1468,6 +1482,77 @@ TEST_F(LedgerTest, FlatRateFarmersHaveTheOldRate)
     EXPECT_EQ(user.take(), "");
     EXPECT_EQ(stored(R"(SELECT "Vat","Brutto" FROM firm."KSIEGPOZ")"), "70 1070");
     entries.cancel();
+}
+
+TEST_F(LedgerTest, AFarmersRateAsksForHisWayOfVat)
+{
+    const auto typed = [this](std::initializer_list<Answer> answers) {
+        begin(Purchase, QDate(2014, 3, 20));
+        for (const Answer answer : answers)
+            user.answer(answer);
+        for (int i = 0; i < 2; ++i) { // only the first one is asked about
+            positions.append();
+            positions["Vat%"] = int(VatRate::R7);
+            positions["Netto"] = 1000;
+            positions.post();
+        }
+        const QString asked = user.take();
+        entries.post();
+        const int mode = entries["Sposob rozlicz. vat"].asInteger();
+        entries.remove();
+        user.take();
+        return std::pair(asked.toStdString(), mode);
+    };
+    const auto [asked, mode] = typed({Answer::Yes});
+    EXPECT_THAT(asked, testing::HasSubstr("Rozliczyć VAT tego dokumentu jak z faktury RR?"));
+    EXPECT_EQ(mode, farmerInvoiceMode);
+    const auto [oldRate, other] = typed({Answer::No, Answer::Yes, Answer::Yes});
+    EXPECT_THAT(oldRate, testing::HasSubstr("Wybrano STARĄ stawkę"));
+    EXPECT_EQ(other, 0);
+    database().exec(R"(UPDATE firm."KONTRAH" SET "Kiedy vat"=?1)", {farmerInvoiceMode});
+    EXPECT_EQ(typed({}), std::pair(std::string(), farmerInvoiceMode));
+}
+
+/// Its invoice may be deducted, paid late, or wait for the money.
+TEST_F(LedgerTest, AFarmersCreditNoteFollowsItsInvoice)
+{
+    database().exec(R"(UPDATE firm."KONTRAH" SET "Kiedy vat"=?1)", {farmerInvoiceMode});
+    const auto buy = [this](QDate day, Currency net) {
+        begin(Purchase, day);
+        positions.append();
+        positions["Vat%"] = int(VatRate::R7);
+        positions["Netto"] = net;
+        positions.post();
+    };
+    const auto deducted = [] {
+        return stored(R"(SELECT sum("Vat") FROM firm."KSIEGVAT" WHERE "Cel"<>0 AND "Data Vat" IS NOT NULL)");
+    };
+    auto &payments = dataModule<TdtmPlatnosc>();
+    payments.tblForma.EnsureOpen();
+    QzTable &payment = payments.tblPlatnosc;
+    buy({2014, 3, 5}, 4000);
+    entries.post();
+    const int invoice = entries["@I"].asInteger();
+    buy({2014, 3, 9}, -400);
+    user.answer(Answer::Yes);
+    entries.post();
+    EXPECT_THAT(user.take().toStdString(), testing::HasSubstr("wybierz fakturę w polu Korekta do"));
+    entries.edit();
+    entries["@KorektaDoI"] = invoice;
+    entries.post();
+    EXPECT_EQ(deducted(), "-");
+    for (const auto &[paid, vat] :
+         {std::pair{QDate(2014, 3, 12), "252"}, {{2014, 3, 21}, "-"}, {{2014, 3, 19}, "252"}}) {
+        entries.Locate("@I", {invoice});
+        entries.edit();
+        payment.edit();
+        payment["Paid"] = 4280;
+        payment["@IForma"] = payments.TransferFormId();
+        payment["Data"] = paid;
+        payment.post();
+        entries.post();
+        EXPECT_EQ(deducted(), vat) << qPrintable(paid.toString(Qt::ISODate));
+    }
 }
 
 TEST_F(LedgerTest, ASaleIsRevenueOfItsMonth)

@@ -223,6 +223,12 @@ TEST(VatRows, FarmerInvoiceIsDeductedWhenPaidInTimeByTransfer)
                                      P{Purpose::Bo, QDate()}));
     entry.lateFarmerInvoiceOnPayment = true;
     EXPECT_EQ(purposes()[2].second, due.addDays(9));
+
+    const VatEntry note{.kind = Purchase, .mode = farmerInvoiceMode, .dates = dates, .toPay = 107};
+    const std::array back{VatPayment{due.addDays(9), 107, 0, true}};
+    const auto lowered = buildVatRows(note, std::array{position(13, -100, VatRate::R7)}, back).rows;
+    EXPECT_EQ(lowered.front().group.purpose, Purpose::So) << "however he gives money back";
+    EXPECT_EQ(lowered.front().date, due.addDays(9));
 }
 
 TEST(VatRows, EachColumnHasItsRegister)
