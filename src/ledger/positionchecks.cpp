@@ -39,8 +39,11 @@ static void askAboutFarmer(const CurrentEntry &entry, const Position &p)
                return stored.position.rate == p.rate && stored.id != p.id;
            }))
         return;
-    if (confirmed("Stawkę 7% mają obecnie tylko faktury RR od rolników ryczałtowych. VAT z nich odlicza się wtedy, gdy "
-                  "rolnik dostał pieniądze przelewem i w terminie.\r\rRozliczyć VAT tego dokumentu jak z faktury RR?"))
+    if (ConfirmMsg(
+            "Stawkę 7% mają obecnie tylko faktury RR od rolników ryczałtowych. VAT z nich odlicza się wtedy, gdy "
+            "rolnik dostał pieniądze przelewem i w terminie.\r\rRozliczyć VAT tego dokumentu jak z faktury RR?",
+            Buttons::YesNo, Answer::Yes)
+        == Answer::Yes)
         entry.tblKsiega["Sposob rozlicz. vat"] = farmerInvoiceMode;
 }
 

@@ -18,9 +18,9 @@ struct DocumentImportTest : IncomingTest {
         d.rows = {{.column = "7", .net = net, .rate = "23", .vat = net.share(23, 100), .gross = net.share(123, 100)}};
         return d;
     }
-    static ImportDocument purchase(const QString &number)
+    static ImportDocument purchase(const QString &number, Currency net = 100)
     {
-        ImportDocument d = sale(number);
+        ImportDocument d = sale(number, net);
         d.kind = EntryKind::Purchase;
         d.rows[0].column = "10";
         return d;
@@ -637,7 +637,7 @@ TEST_F(DocumentImportTest, AServiceForATaxpayerOfTheEuIsMarked)
 TEST_F(DocumentImportTest, CorrectionsOfDeductedVatLowerItOnReceipt)
 {
     database().exec(R"(UPDATE bin."FIRM" SET "MetodaKasowaNew"=1)");
-    ImportDocument first = purchase("1"), correction = purchase("2");
+    ImportDocument first = purchase("1"), correction = purchase("2", -40);
     first.origin = {.invoice = 50};
     correction.origin = {.invoice = 51, .corrected = 50};
     read({first});
