@@ -50,6 +50,7 @@ void TdtmKasa::bindPayments()
     for (const auto &[name, which] : {std::pair{"Paid", CashTyped::Zloty},
                                       {"PaidWaluta", CashTyped::Foreign},
                                       {"PaidWalutaKP", CashTyped::InReport}}) {
+        RefuseThirdDecimal(tblKPPoz[name]);
         tblKPPoz[name].onValidate += [this, which](const Field &amount) {
             if (!m_typing && which != CashTyped::Foreign && !amount.isNull() && !IsRateKnown())
                 throw Error("Nieokreślony kurs waluty. Wpisz go przed kwotą.");

@@ -6,6 +6,7 @@
 #include "base/row.h"
 #include "base/text.h"
 #include "engine/table.h"
+#include <QRegularExpression>
 #include <algorithm>
 
 Row CurrentRow(const Dataset &dataset)
@@ -58,6 +59,20 @@ void SetFieldOrNull(Field &field, int value)
 void SetFieldOrNull(Field &field, Currency value)
 {
     setOrClear(field, value);
+}
+
+void RefuseThirdDecimal(Field &amount)
+{
+    amount.onSetText = [](Field &field, const QString &text) {
+        static const QRegularExpression thirdDecimal("^[-+]?\\d+[.,]\\d{3}$");
+        const QString typed = text.trimmed();
+        if (thirdDecimal.match(typed).hasMatch())
+            throw Error(ErrorKind::InvalidFloat,
+                        "Kwota \"" + typed
+                            + "\" ma trzy cyfry po przecinku. Wpisz tysiące bez kropki, a grosze dwiema "
+                              "cyframi.");
+        field.setValue(typed);
+    };
 }
 
 void ClearZeroCurrencyFields(Dataset &dataset)

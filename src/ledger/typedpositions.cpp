@@ -28,6 +28,7 @@ TypedPositions::TypedPositions(CurrentEntry &entry, EntryDetails &details, Entry
     };
     tblKsiega["Zaliczka"].onChange += [this](const Field &) { advanceTyped(); };
     tblKsgPoz.SetOutTableName("KSIĘGA - POZYCJE");
+    RefuseThirdDecimal(tblKsiega["Kwota brutto"]);
     tblKsgPoz.on.newRecord += [this] { newPosition(); };
     tblKsgPoz.on.beforeInsert += [this] {
         CheckBookedPayments(tblKsiega);
@@ -66,8 +67,10 @@ TypedPositions::TypedPositions(CurrentEntry &entry, EntryDetails &details, Entry
         {"NettoWaluta", Typed::NetForeign},
         {"BruttoWaluta", Typed::GrossForeign},
     };
-    for (const auto &[column, which] : amounts)
+    for (const auto &[column, which] : amounts) {
+        RefuseThirdDecimal(tblKsgPoz[column]);
         tblKsgPoz[column].onChange += [this, which = which](const Field &amount) { amountTyped(which, amount); };
+    }
     const auto onTyped = [this](const char *column,
                                 Position (*rule)(const Position &, int code, const ExchangeRate &)) {
         tblKsgPoz[column].onChange += [this, rule](const Field &code) {

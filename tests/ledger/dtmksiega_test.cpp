@@ -145,6 +145,19 @@ TEST_F(LedgerTest, APurchaseThatIsTaxedAgainIsDeductedAsBefore)
     positions.cancel();
 }
 
+TEST_F(LedgerTest, APointBeforeThreeDigitsIsNoDecimalPoint)
+{
+    begin(Sale, QDate(2014, 3, 5));
+    positions.append();
+    for (Field *amount : {&positions["Netto"], &entries["Kwota brutto"]}) {
+        EXPECT_THROW(amount->setText("2.460"), Error);
+        EXPECT_TRUE(amount->isNull());
+        amount->setText("2460.5");
+        EXPECT_EQ(amount->asCurrency(), 2460.5_zl);
+    }
+    entries.cancel();
+}
+
 TEST_F(LedgerTest, APositionAddedLaterFollowsTheOnesBefore)
 {
     begin(InternalDocument, QDate(2014, 3, 5));
