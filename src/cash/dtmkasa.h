@@ -4,6 +4,7 @@
 #include "core/datamodule.h"
 #include "core/tablewindow.h"
 #include "ledger/agreeddeclarations.h"
+#include <array>
 
 /// Cash and bank: the reports of the firm's cash desks and bank accounts, their items, and the payments of documents
 /// that these settle. An item and what it pays always say the same: what follows from it for its report and for the
@@ -56,6 +57,7 @@ private:
     void bindReports();
     void newReport();
     void deskChanged();
+    void offerPeriodOfToday();
     void proposeFreePeriod(bool raise);
     void periodTyped(bool from);
     static void keepInPeriod(Field &end);
@@ -103,6 +105,7 @@ private:
     void storeTurnover(); ///< after its payments changed, in the transaction that wrote them
 
     TNr m_numbers;
+    std::array<QDate, 3> m_keptPeriod; ///< of work, with its working day before: the user wants reports of that period
     int m_unlocked = 0; ///< the closed report that the user chose to change
     QList<std::pair<int, int>> m_series; ///< desks and accounts whose balances change with the report being written
     QList<int> m_paidByHand; ///< payments typed as paid in the entry that is being edited

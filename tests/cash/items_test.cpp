@@ -978,6 +978,34 @@ TEST_F(CashTest, ATypedRateStaysWhenTheDateIsCorrected)
     }
 }
 
+TEST_F(CashTest, InJanuaryReportsOfLastYearAreStillBegun)
+{
+    WorkDates dates = session().dates();
+    dates.date = QDate(2014, 1, 12);
+    session().setDates(dates);
+    user.answer(Answer::No);
+    cash.tblKasa.append();
+    EXPECT_EQ(
+        user.take(),
+        "? Bieżąca data (12-01-2014) nie należy do wybranego okresu (01-01-2013 - 31-12-2013). Dostosować okres?");
+    EXPECT_EQ(cash.tblKasa["Od"].asDate(), QDate(2013, 12, 31));
+    cash.tblKasa["Od"] = QDate(2013, 12, 1).startOfDay();
+    cash.tblKasa.post();
+    EXPECT_EQ(cash.tblKasa["Do"].asDateTime(), QDateTime(QDate(2013, 12, 31), QTime(23, 59)));
+
+    cash.tblKasa.append();
+    cash.tblKasa.cancel();
+    EXPECT_EQ(user.take().count("Dostosować"), 0) << "he has said so";
+
+    dates.date = QDate(2014, 2, 3);
+    session().setDates(dates);
+    user.answer(Answer::Yes);
+    cash.tblKasa.append();
+    EXPECT_EQ(cash.tblKasa["Od"].asDate(), dates.date);
+    EXPECT_EQ(WorkingPeriodBegin(), QDate(2014, 2, 1));
+    cash.tblKasa.cancel();
+}
+
 TEST_F(CashTest, ABankReportIsOfTheDefaultAccount)
 {
     storeUncounted(R"(INSERT INTO bin."BANKACC"("@I","@IFirma","Nazwa","Uklad","@IWaluta","Domyślny")

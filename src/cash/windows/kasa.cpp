@@ -12,6 +12,7 @@
 #include "core/settings.h"
 #include "core/tablehelpers.h"
 #include "core/typedrows.h"
+#include "core/workdates.h"
 #include "data/currencies.h"
 #include "data/dm.h"
 #include "data/documentkinds.h"
@@ -271,6 +272,8 @@ void TfrmKasa::tableMessage(QzTable &table, TableMessage message)
     TLPRForm::tableMessage(table, message);
     if (&table == Table && message == TableMessage::BeforeInsert)
         hideItems();
+    else if (&table == Table && message == TableMessage::AfterInsert)
+        NoteDayOutsidePeriod((*Table)["Od"]);
 }
 
 /// The items of a report that is being typed aren't shown: their rules go by its dates and currency.
