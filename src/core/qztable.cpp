@@ -1,6 +1,7 @@
 #include "core/qztable.h"
 
 #include "base/polish.h"
+#include "core/beingtyped.h"
 #include "core/datamodule.h"
 #include "core/messages.h"
 #include "core/qztable_p.h"
@@ -216,7 +217,7 @@ void QzTable::RefreshKeepPosition()
 
 void QzTable::ShowWritten()
 {
-    if (active() && !isEditing())
+    if (active() && !isBeingTyped(*this))
         refresh();
 }
 

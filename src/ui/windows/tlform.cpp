@@ -53,8 +53,10 @@ TLForm::TLForm(QWidget *parent) : GridWindow(parent), LGrid(&grid())
             SourceStateChange();
         else if (event == DataEvent::RowsChanged) // as when the window of their owner moved on
             UpdateNavigatorButtons();
-        if (event != DataEvent::UpdateRecord)
+        if (event != DataEvent::UpdateRecord) {
             FollowRow();
+            applyDueFilter();
+        }
     });
     connect(&session(), &Session::datesChanged, this, [this] {
         if (isVisible())

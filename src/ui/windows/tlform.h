@@ -246,6 +246,7 @@ private:
     void readOrder();
     void fillIndexCombo();
     void addPeriodFilter();
+    void applyDueFilter();
     void returnToPosted();
     void storeProperties();
     void restoreDefaultParameters();

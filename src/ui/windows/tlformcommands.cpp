@@ -1,4 +1,5 @@
 #include "base/formats.h"
+#include "core/beingtyped.h"
 #include "core/messages.h"
 #include "core/program.h"
 #include "core/session.h"
@@ -128,9 +129,13 @@ void TLForm::UpdateNavigatorButtons()
 void TLForm::SourceStateChange()
 {
     UpdateNavigatorButtons();
-    if (m_filterDue && !Table->isEditing())
+}
+
+void TLForm::applyDueFilter()
+{
+    if (m_filterDue && !isBeingTyped(*Table))
         QMetaObject::invokeMethod( // when the table is done with the row
-            this, [this] { guarded([this] { ApplyFilters(); }); }, Qt::QueuedConnection);
+            this, [this] { guarded([this] { m_filterDue ? ApplyFilters() : void(); }); }, Qt::QueuedConnection);
 }
 
 // --- What the table says ---------------------------------------------------------------------------------------------

@@ -1,5 +1,6 @@
 #include "base/formats.h"
 #include "base/polish.h"
+#include "core/beingtyped.h"
 #include "core/messages.h"
 #include "core/program.h"
 #include "core/session.h"
@@ -242,7 +243,7 @@ void TLForm::ApplyFilters(bool count)
 {
     if (!Table || !Table->active())
         return;
-    m_filterDue = Table->isEditing(); // a filter would store the row as it stands
+    m_filterDue = isBeingTyped(*Table); // a filter would store the row as it stands, or its details
     if (m_filterDue)
         return;
     {

@@ -190,6 +190,31 @@ TEST_F(CashWindows, AnAmountTypedAheadIsPaid)
     EXPECT_EQ(paid(), "FV 1 60 60 KP 1\nFV 1 40 - -");
 }
 
+/// A colleague closes a month: the reports are filtered by their dates anew, once the item is done.
+TEST_F(CashWindows, WhatIsBeingTypedStaysWhenTheDatesOfWorkChange)
+{
+    TLForm *items = beginReceipt();
+    for (int i = 0; i < 12 && cash.tblKPPoz.state() != DatasetState::Insert; ++i)
+        press(Qt::Key_Return);
+    type("zaliczka");
+    press(Qt::Key_Return);
+    type("61,5");
+    WorkDates dates = session().dates();
+    dates.generalClose = QDate(2012, 12, 31);
+    dates.periodBegin = QDate(2013, 2, 1);
+    session().setDates(dates);
+    QApplication::processEvents();
+    EXPECT_EQ(user.take(), "");
+    EXPECT_EQ(cash.tblKP.state(), DatasetState::Insert);
+    EXPECT_EQ(cash.tblKPPoz.state(), DatasetState::Insert);
+    type("0");
+    showAndActivate(*items);
+    press(Qt::Key_PageDown);
+    EXPECT_EQ(stored(R"(SELECT "Nr_faktury","Paid" FROM firm."PLATNOSC")"), "zaliczka 61.5");
+    QApplication::processEvents();
+    EXPECT_EQ(cash.tblKasa.recordCount(), 0) << "January's report is outside the period";
+}
+
 TEST_F(CashWindows, APaymentThatIsBeingTypedStaysWhenDocumentsAreChosen)
 {
     const int first = invoice(EntryKind::Sale, "FV 1", "JEŻ", 100);
