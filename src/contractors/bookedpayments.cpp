@@ -36,12 +36,30 @@ const QString UntaxedDifference =
         FROM (SELECT )"
     + WholeDifference + R"( AS "whole") AS "of")))";
 
+QString isWorthPosition(const QString &asset, const QString &position, const QString &firm)
+{
+    const QString difference = QString(R"(coalesce((SELECT sum(abs("of"."RoznicaKurs")) FROM %1."PLATNOSC" AS "of"
+                                                    WHERE "of"."@IDoc"=%2."@IKsiega"),0))")
+                                   .arg(firm, position);
+    return QString(R"((round(%1."Wartosc poczatkowa"-%2."Netto",2) BETWEEN -%3 AND round(coalesce(%2."Vat",0)+%3,2)))")
+        .arg(asset, position, difference);
+}
+
+/// An asset that wasn't used yet on the day of the payment, for a position of its entry.
+static QString paidBeforeUse()
+{
+    const QString documents = R"(SELECT 1 FROM firm."DOKST" AS "d" WHERE "d"."@I_ST"="s"."@I" AND "d"."Rodzaj"=0)";
+    return R"(EXISTS (SELECT 1 FROM firm."ST" AS "s"
+              WHERE ("s"."Data przyjecia" IS NULL OR "s"."Data przyjecia">="p"."Data")
+                AND (EXISTS ()"
+        + documents + R"( AND "d"."@I_KSIEGI"="a"."@IKsiega") OR (NOT EXISTS ()" + documents + ") AND "
+        + isWorthPosition(R"("s")", R"("a")", "firm") + ")))";
+}
+
 const QString AssetDifference = "coalesce(round(" + UntaxedDifference + R"(*(SELECT sum(CASE WHEN "a"."Kolumna"=)"
-    + QString::number(fixedAssetColumn)
+    + QString::number(fixedAssetColumn) + " AND " + paidBeforeUse()
     + R"( THEN "a"."Netto" END)/nullif(sum("a"."Netto"),0) FROM firm."KSIEGPOZ" AS "a"
-       WHERE "a"."@IKsiega"="p"."@IDoc" AND EXISTS (SELECT 1 FROM firm."DOKST" AS "d" JOIN firm."ST" AS "s"
-         ON "s"."@I"="d"."@I_ST" WHERE "d"."@I_KSIEGI"="p"."@IDoc" AND "d"."Rodzaj"=0
-           AND ("s"."Data przyjecia" IS NULL OR "s"."Data przyjecia">="p"."Data"))),2),0))";
+       WHERE "a"."@IKsiega"="p"."@IDoc"),2),0))";
 
 const QString BookedDifference = '(' + UntaxedDifference + '-' + AssetDifference + ')';
 

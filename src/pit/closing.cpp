@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "base/formats.h"
 #include "base/polish.h"
+#include "contractors/bookedpayments.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/session.h"
@@ -73,17 +74,16 @@ static QStringList boughtAssetsNotListed(const QString &folder, const DateSpan &
 {
     if (!database().tableExists(folder, "DOKST"))
         return {};
-    const QString firm = database().schema(folder);
-    return numbersOf(
-        "SELECT DISTINCT k.\"Nr dowodu\" FROM " + firm + R"(."KSIEGA" AS k JOIN )" + firm
-            + R"(."KSIEGPOZ" AS p ON p."@IKsiega"=k."@I" AND p."Kolumna"=?3 AND p."Netto">0
+    const QString firm = database().schema(folder), hasItsValue = isWorthPosition("s", "p", firm);
+    return numbersOf("SELECT DISTINCT k.\"Nr dowodu\" FROM " + firm + R"(."KSIEGA" AS k JOIN )" + firm
+                         + R"(."KSIEGPOZ" AS p ON p."@IKsiega"=k."@I" AND p."Kolumna"=?3 AND p."Netto">0
                     WHERE k."Data wpisu" BETWEEN ?1 AND ?2
                       AND NOT EXISTS(SELECT 1 FROM )"
-            + firm + R"(."DOKST" AS d WHERE d."@I_KSIEGI"=k."@I" OR d."Nr dowodu"=k."Nr dowodu")
+                         + firm + R"(."DOKST" AS d WHERE d."@I_KSIEGI"=k."@I" OR d."Nr dowodu"=k."Nr dowodu")
                       AND NOT EXISTS(SELECT 1 FROM )"
-            + firm + R"(."ST" AS s WHERE round(s."Wartosc poczatkowa"-p."Netto",2) BETWEEN 0 AND coalesce(p."Vat",0))
+                         + firm + R"(."ST" AS s WHERE )" + hasItsValue + R"()
                     ORDER BY k."Nr dowodu")",
-        {days.from, days.to, fixedAssetColumn});
+                     {days.from, days.to, fixedAssetColumn});
 }
 
 /// What wasn't written off of a sold asset is a cost once its list tells the sale. Any disposal of that month can be

@@ -359,9 +359,15 @@ TEST_F(DifferencesTest, WhatIsPaidBeforeAnAssetIsUsedBelongsToItsValue)
     insert("DOKST", {{"@I", 1}, {"@I_ST", 1}, {"Rodzaj", 0}, {"@I_KSIEGI", 1}});
     paid(1, 1, 500, 2000, {2014, 3, 20}, 4.1_zl, 2050, 50);
     paid(1, 1, 500, 2000, {2014, 3, 21}, 4.2_zl, 2100, 100);
+    // One that is listed without its document, and has its difference already
+    entry(Purchase, "R-81", {2014, 3, 4}, 8, {{"Kurs", 4}});
+    const int press = database().value(R"(SELECT max("@I") FROM firm."KSIEGA")").toInt();
+    insert("KSIEGPOZ", {{"@IKsiega", press}, {"Kolumna", 18}, {"Netto", 8000}, {"Brutto", 8000}});
+    insert("ST", {{"@I", 2}, {"Nazwa", "Prasa"}, {"Data przyjecia", QDate(2014, 4, 1)}, {"Wartosc poczatkowa", 8200}});
+    paid(press, 1, 2000, 8000, {2014, 3, 24}, 4.1_zl, 8200, 200);
     const auto made = MakeExchangeDifferences(month(2014, 3));
     EXPECT_EQ(document(made), "1/2014 2014-03-31 4 -112.5 13 - pozost.wydatki / 13 112.5 z dokumentów zakupu");
-    EXPECT_TRUE(content(made).contains("Do wartości początkowej środków trwałych |       -37,50|"));
+    EXPECT_THAT(content(made).toStdString(), HasSubstr("Do wartości początkowej środków trwałych |      -237,50|"));
     EXPECT_THAT(user.take().toStdString(), HasSubstr(":\r- faktura nr R-80: zwiększ o 37,50 zł"));
 }
 

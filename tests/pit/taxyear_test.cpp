@@ -448,6 +448,9 @@ TEST_F(OwnerYear, NamesBoughtAssetsThatNobodyListed)
     year.gather();
     EXPECT_EQ(unfinishedBooks(year, {2021, 1}).withoutAssets.join('|'), "FIRMA 1: nr FZ 1, FZ 7");
     EXPECT_EQ(unfinishedBooks(year, {2021, 2}).withoutAssets.join('|'), "FIRMA 1: nr FZ 1, FZ 7");
+    exec(R"(INSERT INTO firm."PLATNOSC"("@IDoc","RoznicaKurs") VALUES(1,40))");
+    exec(R"(INSERT INTO firm."ST"("@I","Wartosc poczatkowa") VALUES(4,5040))"); // with its exchange difference
+    EXPECT_EQ(unfinishedBooks(year, {2021, 1}).withoutAssets.join('|'), "FIRMA 1: nr FZ 7");
 }
 
 TEST_F(OwnerYear, NamesSoldAssetsThatAreStillListed)
