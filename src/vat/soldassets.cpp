@@ -89,7 +89,7 @@ QString questionAboutSoldAssets(const std::vector<SoldAsset> &sold, const Vat7Ro
     for (const SoldAsset &asset : sold)
         assets << QString("%1: %2 (sprzedaż %3, odliczono %4, pozostało lat: %5 z %6)")
                       .arg(asset.name, formatMoney(asset.correction()), asset.isTaxed ? "opodatkowana" : "zwolniona",
-                           percent(asset.deducted))
+                           percent(asset.deducted.rounded(0)))
                       .arg(asset.yearsLeft)
                       .arg(asset.years);
     return "W tym okresie sprzedano środki trwałe kupione do sprzedaży opodatkowanej i zwolnionej. Korektę podatku za "
