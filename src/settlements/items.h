@@ -36,6 +36,7 @@ struct SettlementItem {
     /// What it adds to the balance of that day, above 0 in the firm's favour: what was asked for and not paid by then.
     /// What was paid by then, and wasn't asked for, is owed back.
     DualAmount balance(QDate day) const;
+    bool operator==(const SettlementItem &) const = default;
 };
 using SettlementItems = std::vector<SettlementItem>;
 

@@ -5,6 +5,7 @@
 #include "contractors/dtmplatnosc.h"
 #include "core/messages.h"
 #include "core/session.h"
+#include "core/typedrows.h"
 #include "data/dm.h"
 #include "settlements/credits.h"
 #include "settlements/dtmpisma.h"
@@ -16,6 +17,7 @@
 #include <QComboBox>
 #include <QFormLayout>
 #include <QMenu>
+#include <map>
 #include <ranges>
 #include <set>
 
@@ -110,6 +112,33 @@ static SettlementItems asTheyAreNow(const SettlementItems &items)
     return now;
 }
 
+/// Two people may think of the same debtors on one morning.
+static void askAboutSecondLetters(const std::vector<Letter> &letters, const LetterTerms &terms)
+{
+    constexpr qsizetype named = 8;
+    std::map<int, QString> sent; ///< the letter's number by payment
+    for (const auto &[payment, number] : rowsOf<int, QString>(
+             R"(SELECT "r"."@IPlatnosc","o"."Numer" FROM firm."PISMA" AS "o"
+                JOIN firm."PISMAPOZ" AS "r" ON "r"."@IPismo"="o"."@I" WHERE "o"."Rodzaj"=?1 AND "o"."Data"=?2)",
+             {int(terms.kind), terms.day}))
+        sent[payment] = number;
+    QStringList known;
+    for (const Letter &letter : letters)
+        for (const LetterLine &line : letter.lines)
+            if (const auto found = sent.find(line.payment); found != sent.end()) {
+                known << nameOf(letter.contractor) + ": " + found->second;
+                break;
+            }
+    if (!known.isEmpty()
+        && ConfirmMsg("Takie pisma z " + formatDate(terms.day) + " już wystawiono:\r- "
+                          + known.first(std::min(named, known.size())).join("\r- ")
+                          + (known.size() > named ? QString("\r- i inne, razem %1").arg(known.size()) : QString())
+                          + "\r\rWystawić je jeszcze raz?",
+                      Buttons::YesNo, Answer::No)
+            != Answer::Yes)
+        throw AbortError();
+}
+
 void OfferSetOffNotice(int contractor, QDate day, QWidget *parent)
 {
     if (DM().CurrentFirmValue("WindykacjaWlaczona").toBool() && mayWriteLetters()
@@ -155,11 +184,13 @@ bool WriteLetters(LetterKind kind, const SettlementItems &items, QWidget *parent
         terms.costs = costs->value();
         const InterestRules rules = payments.InterestRulesOf(InterestKind(interest->currentIndex()));
         // OK can be chosen after some were settled, here or by others.
-        letters = composeLetters(asksForMoney ? asTheyAreNow(items) : items, terms, rules);
+        SettlementItems asked = asksForMoney ? asTheyAreNow(items) : items;
+        letters = composeLetters(asked, terms, rules);
         if (asksForMoney)
             if (const auto settled = offerToSettle(letters, terms)) {
                 setOff += *settled;
-                letters = composeLetters(asTheyAreNow(items), terms, rules);
+                asked = asTheyAreNow(items);
+                letters = composeLetters(asked, terms, rules);
                 if (letters.empty())
                     return InfoMsg("Po rozliczeniu nic nie zostało do zapłaty.");
             }
@@ -179,6 +210,12 @@ bool WriteLetters(LetterKind kind, const SettlementItems &items, QWidget *parent
                           + " Kontynuować?")
                 != Answer::Yes)
             throw AbortError();
+        if (kind == Reminder || kind == Demand)
+            askAboutSecondLetters(letters, terms);
+        if (asksForMoney && asTheyAreNow(items) != asked) // while the user was asked
+            throw Error(
+                "Inny użytkownik zmienił tymczasem płatności, których dotyczą te pisma. Wybierz OK jeszcze raz, "
+                "żeby przygotować je na nowo.");
     };
     const bool confirmed = dialog.Execute() == PanelDialog::Ok;
     if (confirmed && !letters.empty())

@@ -374,6 +374,47 @@ TEST_F(SettlementWindows, DebtCollectionWritesToAllHighlighted)
     letters.close();
 }
 
+/// Others go on to pay while the letter's terms are typed, and while its questions are asked.
+TEST_F(SettlementWindows, NoLetterAsksForWhatWasPaidMeanwhile)
+{
+    const int second = add(EntryKind::Sale, {2014, 1, 3}, 100), third = add(EntryKind::Sale, {2014, 1, 3}, 200);
+    const auto pay = [](int entry) {
+        database().exec(
+            R"(UPDATE firm."PLATNOSC" SET "Paid"="ToPay","PaidWaluta"="ToPay","Data"='2014-02-01' WHERE "@IDoc"=?1)",
+            {entry});
+    };
+    struct : ScriptedMessages {
+        Answer confirm(const QString &text, Buttons buttons, Answer byDefault) override
+        {
+            std::exchange(meanwhile, [] {})();
+            return ScriptedMessages::confirm(text, buttons, byDefault);
+        }
+        std::function<void()> meanwhile;
+    } asked;
+    asked.meanwhile = [&] { pay(second); };
+    inDialog<PanelDialog>([&](PanelDialog &dialog) {
+        pay(1);
+        asked.answer(Answer::No); // whole amounts
+        press(Qt::Key_PageDown);
+        ASSERT_TRUE(dialog.isVisible());
+        EXPECT_TRUE(asked.take().endsWith("żeby przygotować je na nowo."));
+        asked.answer(Answer::No);
+        press(Qt::Key_PageDown);
+    });
+    WriteLetters(LetterKind::Demand, itemsOfDocuments({1, second, third}), nullptr);
+    EXPECT_EQ(stored(R"(SELECT "Kwota" FROM firm."PISMA")"), "246");
+
+    inDialog<PanelDialog>([&](PanelDialog &dialog) { // somebody else does the same that day
+        asked.answer(Answer::No);
+        asked.answer(Answer::No);
+        press(Qt::Key_PageDown);
+        EXPECT_TRUE(asked.take().contains("już wystawiono:\r- JEŻ: "));
+        dialog.reject();
+    });
+    WriteLetters(LetterKind::Demand, itemsOfDocuments({third}), nullptr);
+    EXPECT_EQ(stored(R"(SELECT "Kwota" FROM firm."PISMA")"), "246");
+}
+
 /// It proves a cost: it claims what is left after all that was settled before, whenever OK was chosen.
 TEST_F(SettlementWindows, AProtocolClaimsWhatIsStillOwed)
 {
