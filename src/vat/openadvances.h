@@ -6,3 +6,7 @@
 /// Advances that no final invoice has settled, though their contractor has had another invoice since, in the period: if
 /// that is the final one, it has their VAT a second time. "FZ 1/02 (ŻÓŁW), potem FV 7/03".
 QStringList AdvancesBesideInvoices(const DeclarationPeriod &period);
+
+/// Money of the period that no document has, though its contractor's documents wait for a payment with their VAT.
+/// "ŻÓŁW 4 150,00 zł".
+QStringList PaymentsBesideWaitingVat(const DeclarationPeriod &period);

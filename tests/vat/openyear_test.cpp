@@ -136,6 +136,22 @@ TEST_F(VatYearTest, AdvancesWhoseFinalInvoiceMayHaveTheirVatAgainAreTold)
     }
 }
 
+TEST_F(VatYearTest, MoneyWithoutADocumentIsNamedWhileVatWaitsForAPayment)
+{
+    add(Sale, QDate(2014, 1, 10), 1000);
+    const auto pay = [](int key, int side) {
+        storeUncounted(R"(INSERT INTO firm."PLATNOSC"("@I","@IKontrah","Rodzaj","Paid","Data")
+                          VALUES(?1,7,?2,1230,'2014-02-03'))",
+                       {key, side});
+    };
+    pay(901, 0);
+    const DeclarationPeriod february{2014, 1};
+    EXPECT_EQ(PaymentsBesideWaitingVat(february), QStringList()) << "its VAT doesn't wait";
+    storeUncounted(R"(UPDATE firm."KSIEGVAT" SET "Data Vat"=NULL)");
+    pay(902, 1);
+    EXPECT_EQ(PaymentsBesideWaitingVat(february), QStringList("JEŻ 1 230,00 zł")) << "not what he was paid";
+}
+
 TEST_F(VatYearTest, EachMonthFollowsFromTheRegistersAndTheMonthBefore)
 {
     add(Purchase, QDate(2014, 1, 10), 1000);
