@@ -1,7 +1,9 @@
 #include "base/formats.h"
 #include "cash/windows/printing.h"
 #include "contractors/dtmplatnosc.h"
+#include "contractors/kdm.h"
 #include "core/closedperiod.h"
+#include "core/fieldhelpers.h"
 #include "core/firstlines.h"
 #include "core/messages.h"
 #include "core/session.h"
@@ -200,6 +202,8 @@ void TfrmKsiegaNV::PasteRecord()
     if (source == 0 || !Table->isEditing())
         return;
     askAboutCopiedVatMode();
+    if (const int contractor = (*Table)["@IKontrah"].asInteger(); contractor != 0) // he may have moved
+        SetFieldOrNull((*Table)["@IKontrAdr"], dataModule<TKDM>().CurrentAddressId(contractor));
     const auto &[firm, entry, positions] = m_copied;
     if (firm == session().firm().number && entry == source)
         m_ledger.positions.PastePositions(positions);

@@ -1236,7 +1236,9 @@ TEST_F(LedgerWindow, ACopyHasTheRateOfItsOwnDay)
     entries.post();
     user.take();
     press(Qt::Key_Insert, Qt::ControlModifier);
+    storeUncounted(R"(INSERT INTO firm."KONTRADR"("@I","@IKontr","Dane") VALUES(5,7,'Jeż s.c.'))");
     press(Qt::Key_Insert, Qt::ShiftModifier); // on the 15th
+    EXPECT_EQ(entries["@IKontrAdr"].asInteger(), 5) << "his present address, too";
     EXPECT_EQ(entries["Kurs"].asCurrency(), 4);
     EXPECT_EQ(positions["Netto"].asCurrency(), 400);
     entries.cancel();
