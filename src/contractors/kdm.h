@@ -72,6 +72,7 @@ public:
 private:
     void takeDefaultsOf(const Field &event);
     void nipChanged();
+    void askAboutFormerNip() const;
     void countryChanged();
     void checkNip();
     void dataChanged();

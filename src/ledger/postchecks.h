@@ -31,6 +31,7 @@ private:
     void askAboutLateRevenue() const;
     void askAboutMissingRevenue() const;
     void askAboutCarsShare() const;
+    void askAboutAdvanceAsRevenue() const;
     void askAboutMissing() const;
     void askAboutRest() const;
     void askAboutDroppedPayments() const;

@@ -4,6 +4,7 @@
 #include "support/open_database.h"
 #include "support/rows.h"
 #include "support/scripted_messages.h"
+#include "support/uncounted.h"
 #include <gmock/gmock.h>
 
 namespace {
@@ -280,6 +281,23 @@ TEST_F(Contractors, NumbersAreCheckedAsTheyAreTyped)
     EXPECT_EQ(user.take(), "") << "told already";
     change("Uwagi", "Niemcy");
     EXPECT_TRUE(user.take().startsWith("W Nieprawidłowy numer rachunku bankowego"));
+}
+
+TEST_F(Contractors, ANewNumberOfEarlierDocumentsIsAskedAbout)
+{
+    add("Tartak", "5250000009");
+    const auto correct = [this](const char *nip) {
+        contractors.edit();
+        contractors["Nip"] = nip;
+        contractors.post();
+    };
+    correct("5261040828");
+    EXPECT_EQ(user.take(), "") << "nobody has used the first one";
+    storeUncounted(R"(INSERT INTO firm."KSIEGA"("@I","@IKontrah") VALUES(1,?1))", {contractors["@I"].asInteger()});
+    user.answer(Answer::No);
+    EXPECT_THROW(correct("5260250274"), AbortError);
+    EXPECT_TRUE(user.take().contains("wcześniejsze dokumenty tego kontrahenta (1)"));
+    contractors.cancel();
 }
 
 TEST_F(Contractors, TheSameNumberAndShortNameAreNoticed)

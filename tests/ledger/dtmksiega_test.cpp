@@ -158,6 +158,23 @@ TEST_F(LedgerTest, APointBeforeThreeDigitsIsNoDecimalPoint)
     entries.cancel();
 }
 
+TEST_F(LedgerTest, AnAdvanceThatIsRevenueIsAskedAbout)
+{
+    begin(Sale, QDate(2014, 3, 5));
+    entries["Zaliczka"] = true;
+    addPosition("Netto", 100);
+    entries.post();
+    EXPECT_EQ(user.take(), "");
+    entries.edit();
+    positions.edit();
+    positions["Kolumna"] = otherRevenueColumn;
+    positions.post();
+    user.answer(Answer::No);
+    EXPECT_THROW(entries.post(), AbortError);
+    EXPECT_TRUE(user.take().contains("Ta zaliczka jest już w przychodach (100,00 zł)"));
+    entries.cancel();
+}
+
 TEST_F(LedgerTest, APositionAddedLaterFollowsTheOnesBefore)
 {
     begin(InternalDocument, QDate(2014, 3, 5));

@@ -397,7 +397,6 @@ TEST_F(Together, AnAdvanceStaysOpenWhileItsFinalInvoiceIsTyped)
     begin(Sale, QDate(2014, 3, 3));
     entries["Zaliczka"] = true;
     positions.append();
-    positions["Kolumna"] = 7;
     positions["Netto"] = 40;
     positions.post();
     entries.post();

@@ -229,11 +229,12 @@ void TfrmVAT7::checkBeforeClosing()
                             + "\r\rJeżeli to faktury końcowe, VAT od zaliczek jest policzony drugi raz. Rozlicza je w "
                               "księdze \"Rozliczenie faktur zaliczkowych\" (F3). Zamknąć mimo to?");
     if (const QStringList payments = PaymentsBesideWaitingVat(period); !payments.isEmpty())
-        GoOnOnlyIfConfirmed("Tych pieniędzy nie skojarzono z żadnym dokumentem, a dokumenty tych kontrahentów czekają z "
-                            "VAT na zapłatę:\r"
-                            + firstLines(payments)
-                            + "\r\rJeżeli to zapłaty za nie, ich VAT należy do tej deklaracji: skojarz je najpierw w "
-                              "rozrachunkach. Zamknąć mimo to?");
+        GoOnOnlyIfConfirmed(
+            "Tych pieniędzy nie skojarzono z żadnym dokumentem, a dokumenty tych kontrahentów czekają z "
+            "VAT na zapłatę:\r"
+            + firstLines(payments)
+            + "\r\rJeżeli to zapłaty za nie, ich VAT należy do tej deklaracji: skojarz je najpierw w "
+              "rozrachunkach. Zamknąć mimo to?");
     askAboutYearBefore();
     const Vat7Row closing = declarationOf<Vat7Figures>(CurrentRow(*Table));
     const std::vector<SoldAsset> sold = soldAssets(period);
