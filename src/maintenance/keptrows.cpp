@@ -333,11 +333,12 @@ private:
     {
         constexpr int aside = 1'000'000'000;
         Database &draft = m_table.database();
-        const QString change = "UPDATE " + draft.schema(folder) + '.' + quotedName(use.table) + " SET "
-            + quotedName(use.column) + "=%1 WHERE " + quotedName(use.column);
+        const QString column = quotedName(use.column),
+                      change = "UPDATE " + draft.schema(folder) + '.' + quotedName(use.table) + " SET " + column
+            + "=%1 WHERE " + use.when + " AND " + column;
         for (const auto &[was, becomes] : places.asKeyValueRange())
-            draft.exec(change.arg("?2") + "=?1 AND " + use.when, {was, becomes + aside});
-        draft.exec(change.arg(quotedName(use.column) + "-?1") + ">?1", {aside});
+            draft.exec(change.arg("?2") + "=?1", {was, becomes + aside});
+        draft.exec(change.arg(column + "-?1") + ">?1", {aside});
     }
     /// Addresses and accounts are the same when they say the same of one contractor, others by what names them.
     QString toldBy(const Row &row) const
@@ -391,7 +392,7 @@ QSet<int> usedAccounts(const QString &folder)
     for (const Reference &use : Catalogue::instance().referencesTo(accounts.table))
         if (database().tableExists(folder, use.table))
             for (const auto &[account] : rowsOf<int>(
-                     QString("SELECT DISTINCT %1 FROM %2.%3 WHERE %1>0 AND %4")
+                     QString("SELECT DISTINCT %1 FROM %2.%3 WHERE %4 AND %1>0")
                          .arg(quotedName(use.column), database().schema(folder), quotedName(use.table), use.when)))
                 used << account;
     return used;
