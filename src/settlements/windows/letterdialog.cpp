@@ -3,6 +3,7 @@
 #include "base/formats.h"
 #include "base/text.h"
 #include "contractors/dtmplatnosc.h"
+#include "core/firstlines.h"
 #include "core/messages.h"
 #include "core/session.h"
 #include "core/typedrows.h"
@@ -115,7 +116,6 @@ static SettlementItems asTheyAreNow(const SettlementItems &items)
 /// Two people may think of the same debtors on one morning.
 static void askAboutSecondLetters(const std::vector<Letter> &letters, const LetterTerms &terms)
 {
-    constexpr qsizetype named = 8;
     std::map<int, QString> sent; ///< the letter's number by payment
     for (const auto &[payment, number] : rowsOf<int, QString>(
              R"(SELECT "r"."@IPlatnosc","o"."Numer" FROM firm."PISMA" AS "o"
@@ -130,10 +130,8 @@ static void askAboutSecondLetters(const std::vector<Letter> &letters, const Lett
                 break;
             }
     if (!known.isEmpty()
-        && ConfirmMsg("Takie pisma z " + formatDate(terms.day) + " już wystawiono:\r- "
-                          + known.first(std::min(named, known.size())).join("\r- ")
-                          + (known.size() > named ? QString("\r- i inne, razem %1").arg(known.size()) : QString())
-                          + "\r\rWystawić je jeszcze raz?",
+        && ConfirmMsg("Takie pisma z " + formatDate(terms.day) + " już wystawiono:\r\n" + firstLines(known, 8)
+                          + "\r\n\r\nWystawić je jeszcze raz?",
                       Buttons::YesNo, Answer::No)
             != Answer::Yes)
         throw AbortError();

@@ -408,7 +408,7 @@ TEST_F(SettlementWindows, NoLetterAsksForWhatWasPaidMeanwhile)
         asked.answer(Answer::No);
         asked.answer(Answer::No);
         press(Qt::Key_PageDown);
-        EXPECT_TRUE(asked.take().contains("już wystawiono:\r- JEŻ: "));
+        EXPECT_TRUE(asked.take().contains("już wystawiono:\r\nJEŻ: "));
         dialog.reject();
     });
     WriteLetters(LetterKind::Demand, itemsOfDocuments({third}), nullptr);
