@@ -203,6 +203,8 @@ int TypedPositions::proposedColumn() const
     const int registerAlone = registerColumnOf(m_entry.Kind());
     if (tblKsiega["Zaliczka"].asBoolean() && isOffered(offeredColumns(books, m_entry.Kind()), registerAlone))
         return registerAlone; // revenue or cost comes with the final invoice
+    if (tblKsiega["SprzedazST"].asBoolean() && books.kind == Books::Ledger)
+        return otherRevenueColumn; // not the goods that this contractor usually buys
     const QDate issued = tblKsiega["Data wystawienia"].asDate();
     const auto chosen = [&](const QVariant &column) { // only the lump sum has a column 0
         return books.kind == Books::LumpSum ? column : numberAbove0(column);

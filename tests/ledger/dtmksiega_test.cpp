@@ -1296,6 +1296,19 @@ TEST_F(LedgerTest, PositionsFollowTheMarkOfAnAdvance)
     }
 }
 
+TEST_F(LedgerTest, ASoldAssetIsOtherRevenue)
+{
+    database().exec(R"(UPDATE firm."KONTRAH" SET "@IKolumna"=6 WHERE "@I"=7)");
+    for (const auto &[isAsset, column] : {std::pair{true, 7}, {false, 6}}) {
+        begin(Sale, QDate(2014, 3, 5));
+        entries["SprzedazST"] = isAsset;
+        positions.append();
+        EXPECT_EQ(positions["Kolumna"].asInteger(), column);
+        positions.cancel();
+        entries.cancel();
+    }
+}
+
 TEST_F(LedgerTest, PositionsKeepAChosenRateInAnotherColumn)
 {
     const auto move = [&](int column) {
