@@ -2,6 +2,7 @@
 
 #include "assets/srdm.h"
 
+#include "assets/purchases.h"
 #include "assets/writeoffquestions.h"
 #include "base/polish.h"
 #include "core/exceptions.h"
@@ -112,8 +113,11 @@ void TSrDM::bindCard()
             detail->ShowWritten();
         showChangedPlan();
         m_assetNumbers.ShowWarning();
-        if (std::exchange(m_accepted, false))
+        if (std::exchange(m_accepted, false)) {
             WarnPlanNotCreated();
+            if (!ImportMode && offerToJoin(purchasesFor(tblST["@I"].asInteger())))
+                showDocuments();
+        }
     };
     tblST.on.beforeDelete += [this] { checkDeleteAsset(); };
 }

@@ -1,6 +1,7 @@
 #include "assets/invoicechanges.h"
 
 #include "assets/operationvalue.h"
+#include "assets/purchases.h"
 #include "assets/srdm.h"
 #include "assets/writeoffquestions.h"
 #include "base/formats.h"
@@ -356,22 +357,69 @@ void followInvoice(int entry, AssetDocument kind, const EntryAmounts &before)
     noteAmount(entry, kind, now);
 }
 
+namespace {
+
+/// An asset that a supplier's correction may be about.
+struct Corrected {
+    Share share;
+    int purchase; ///< the entry that bought it
+    std::optional<PossiblePurchase> notJoined;
+};
+
+std::vector<Corrected> assetsBoughtBy(int entry)
+{
+    std::vector<Corrected> found;
+    for (const Share &share : sharesIn(entry, AssetDocument::Purchase))
+        found.push_back({share, entry, {}});
+    for (const PossiblePurchase &possible : purchasesIn(entry))
+        if (std::ranges::none_of(found, [&](const Corrected &one) { return one.share.asset == possible.asset; }))
+            found.push_back({{possible.asset, possible.name, possible.amount}, entry, possible});
+    return found;
+}
+
+/// Those of that supplier which are still in use.
+std::vector<Corrected> assetsOfSupplier(const Row &correction)
+{
+    std::vector<Corrected> found;
+    for (const auto &[entry] : rowsOf<int>(
+             R"(SELECT k."@I" FROM firm."KSIEGA" AS k WHERE k."@IKontrah">0 AND k."@IKontrah"=?1 AND k."Data wpisu"<=?2
+                AND EXISTS(SELECT 1 FROM firm."KSIEGPOZ" AS p WHERE p."@IKsiega"=k."@I" AND p."Kolumna"=?3
+                           AND p."Netto">0) ORDER BY k."Data wpisu" DESC,k."@I" DESC)",
+             {correction["@IKontrah"].value(), correction["Data wpisu"].value(), fixedAssetColumn}))
+        for (const Corrected &one : assetsBoughtBy(entry))
+            if (AssetBook(one.share.asset).card()["Data likwidacji"].isNull())
+                found.push_back(one);
+    return found;
+}
+
+} // namespace
+
 bool followCorrectingInvoice(int entry)
 {
     const Row stored = StoredRows("KSIEGA", R"("@I"=?1)", {entry}).value(0);
     const int corrected = stored["@KorektaDoI"].asInteger();
-    const EntryAmounts amounts = amountsOf(entry, AssetDocument::Purchase, true),
-                       purchase = amountsOf(corrected, AssetDocument::Purchase, true);
-    if (amounts.total().isZero() || (!amounts.inAssetColumn && purchase.inAssetColumn))
+    const EntryAmounts amounts = amountsOf(entry, AssetDocument::Purchase, true);
+    if (amounts.total().isZero() || (corrected <= 0 && (!amounts.inAssetColumn || amounts.total() > 0)))
         return false;
     const QString number = stored["Nr dowodu"].asString();
+    const std::vector<Corrected> assets = corrected > 0 ? assetsBoughtBy(corrected) : assetsOfSupplier(stored);
+    if (corrected <= 0 && assets.size() > 1) {
+        WarningMsg(
+            "Faktura nr " + number + " zmienia cenę środka trwałego o " + formatAmount(amounts.total())
+            + " zł, ale nie wiadomo którego.\r\rWybierz w niej, w polu \"Korekta do\", fakturę jego zakupu: wtedy "
+              "będzie można zmienić także jego wartość.");
+        return false;
+    }
     const QDate day = stored["Data wpisu"].asDate();
     const Row invoice{{"Data", day},
                       {"Nr dowodu", number},
                       {"@I_KONTRAHENTA", stored["@IKontrah"].value()},
                       {"@I_KSIEGI", entry},
                       {"Lp ksiega", stored["Lp"].value()}};
-    for (const Share &share : sharesIn(corrected, AssetDocument::Purchase)) {
+    for (const auto &[share, bought, notJoined] : assets) {
+        const EntryAmounts purchase = amountsOf(bought, AssetDocument::Purchase, true);
+        if (!amounts.inAssetColumn && purchase.inAssetColumn)
+            continue;
         const Currency change = amounts.total() + amounts.partlyDeducted.share(percentOfVatIn(share, purchase), 100, 2);
         const AssetBook book(share.asset);
         const QDate accepted = acceptanceOf(share.asset)["Data"].asDate();
@@ -387,6 +435,8 @@ bool followCorrectingInvoice(int entry)
                                 "Faktura nr " + number + " koryguje zakup środka " + share.name + " o "
                                     + formatAmount(change) + " zł.\r\rZmienić o tyle jego wartość korektą z dnia "
                                     + formatDate(date) + '?')) {
+                if (notJoined)
+                    join(*notJoined);
                 noteAmount(entry, AssetDocument::Purchase, amounts.total());
                 return true;
             }

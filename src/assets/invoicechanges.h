@@ -24,6 +24,6 @@ EntryAmounts amountsOf(int entry, AssetDocument kind, bool forAssets);
 /// make, as far as its user agrees. As it is stored already, nothing is refused: where a value can't be changed any
 /// more, he is offered a correction of the asset.
 void followInvoice(int entry, AssetDocument kind, const EntryAmounts &before);
-/// After an entry was stored that corrects another one, and didn't before: when that is the purchase of an asset, its
+/// After an entry was stored that corrects another one, or lowers what a supplier's assets cost, and didn't before: its
 /// user is offered a correction of the asset, too. Answers whether he took it.
 bool followCorrectingInvoice(int entry);

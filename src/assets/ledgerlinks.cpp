@@ -3,6 +3,7 @@
 #include "assets/srdm.h"
 
 #include "assets/operationvalue.h"
+#include "assets/purchases.h"
 #include "base/formats.h"
 #include "core/countedrows.h"
 #include "core/fieldhelpers.h"
@@ -81,18 +82,6 @@ void takeEntry(QzTable &row, const Link &link, AssetDocument kind, bool forAsset
         return row[link.amount].clear();
     const Currency amount = amounts.total();
     row[link.amount] = forAssets ? restOf(amount, entry, kind, row["@I"].asInteger()) : amount;
-}
-
-/// The entries know how many rows were taken from them: such an entry can't be deleted.
-void countLinks(const QVariantList &entries)
-{
-    for (const QVariant &entry : entries)
-        if (entry.toInt() > 0)
-            database().exec(R"(UPDATE firm."KSIEGA" SET
-                "Powiazanie_ST"=(SELECT nullif(count(*),0) FROM firm."DOKST" WHERE "@I_KSIEGI"=?1),
-                "Powiazanie_WYP"=(SELECT nullif(count(*),0) FROM firm."WYP" WHERE "@I_KSIEGI"=?1 OR "@I_KsiegiS"=?1)
-                WHERE "@I"=?1)",
-                            {entry});
 }
 
 /// Equipment is worth what its entry says, unless the user typed something else.
@@ -239,8 +228,13 @@ void TSrDM::noteAmounts(const QzTable &ledger)
 {
     const int entry = ledger["@I"].asInteger(), corrects = ledger["@KorektaDoI"].asInteger();
     EntryBefore &before = m_corrected[entry] = {};
-    if (corrects > 0 && !amountsOf(entry, AssetDocument::Purchase, true).total().isZero())
-        before.corrects = corrects;
+    if (corrects > 0 || isPurchase(EntryKind(ledger["Rodzaj"].asInteger()))) {
+        const EntryAmounts purchase = amountsOf(entry, AssetDocument::Purchase, true);
+        if (purchase.inAssetColumn)
+            before.bought = purchase.total();
+        if (!purchase.total().isZero())
+            before.corrects = corrects;
+    }
     if (hasRows(R"(firm."DOKST" WHERE "@I_KSIEGI"=?1)", {entry})
         || hasRows(R"(firm."WYP" WHERE "@I_KSIEGI"=?1 OR "@I_KsiegiS"=?1)", {entry}))
         for (const AssetDocument kind : {AssetDocument::Purchase, AssetDocument::Sale})
@@ -250,19 +244,38 @@ void TSrDM::noteAmounts(const QzTable &ledger)
 void TSrDM::entryStored(const QzTable &ledger)
 {
     const int entry = ledger["@I"].asInteger();
-    const auto corrected = m_corrected.extract(entry); // none for a new one
-    const int corrects = ledger["@KorektaDoI"].asInteger();
-    if (corrected && !corrected.mapped().taken.empty()) {
+    const auto noted = m_corrected.extract(entry); // none for a new one
+    const EntryBefore before = noted ? noted.mapped() : EntryBefore();
+    if (!before.taken.empty()) {
         UpdateLinkedAssetDocuments(entry);
-        for (const auto &[kind, ofAssets, ofEquipment] : corrected.mapped().taken) {
+        for (const auto &[kind, ofAssets, ofEquipment] : before.taken) {
             followInvoice(entry, kind, ofAssets);
             followInItems(entry, kind, ofEquipment.total());
         }
-    } else if (corrects <= 0 || (corrected && corrected.mapped().corrects == corrects)
-               || dataModule<TdtmKsiega>().ImportMode || !followCorrectingInvoice(entry)) {
+    } else if (dataModule<TdtmKsiega>().ImportMode || !followPurchase(ledger, before)) {
         return;
     }
     countLinks({entry});
+    showDocuments();
+}
+
+/// One that no asset has yet: it may be a supplier's correction, or the invoice of an asset that was listed before.
+bool TSrDM::followPurchase(const QzTable &ledger, const EntryBefore &before) const
+{
+    const int entry = ledger["@I"].asInteger(), corrects = ledger["@KorektaDoI"].asInteger();
+    if (corrects > 0)
+        return before.corrects != corrects && followCorrectingInvoice(entry);
+    if (!isPurchase(EntryKind(ledger["Rodzaj"].asInteger())))
+        return false;
+    const EntryAmounts amounts = amountsOf(entry, AssetDocument::Purchase, true);
+    if (!amounts.inAssetColumn || amounts.total() == before.bought)
+        return false;
+    return amounts.total() < 0 ? !before.corrects && followCorrectingInvoice(entry) : offerToJoin(purchasesIn(entry));
+}
+
+/// Documents and values were written by SQL.
+void TSrDM::showDocuments()
+{
     for (QzTable *table : {&tblDokST, &tblDokLKP, &tblOperacST, &tblOperDok, &tblCzesciST, &tblWYP, &tblST})
         table->ShowWritten();
     showChangedPlan();

@@ -154,6 +154,7 @@ private:
     void bindLedgerLinks();
     void noteAmounts(const QzTable &ledger);
     void entryStored(const QzTable &ledger);
+    void showDocuments();
 
     struct SetKey {
         int number = 0, group = 0;
@@ -165,8 +166,10 @@ private:
     };
     struct EntryBefore {
         std::vector<TakenAmounts> taken;
-        int corrects = 0; ///< the entry whose assets its user was asked about
+        std::optional<int> corrects; ///< the entry whose assets its user was asked about; 0 for those of the supplier
+        Currency bought; ///< in the column of assets
     };
+    bool followPurchase(const QzTable &ledger, const EntryBefore &before) const;
     std::map<int, EntryBefore> m_corrected; ///< entries being corrected
     QVariant m_rateOfKind; ///< what the KŚT of the card being typed proposed
     ColumnValues m_taxTrack; ///< of the card being typed, until it was no longer kept separately

@@ -1,0 +1,117 @@
+#include "assets/purchases.h"
+
+#include "assets/operationvalue.h"
+#include "assets/writeoffquestions.h"
+#include "base/formats.h"
+#include "base/polish.h"
+#include "contractors/bookedpayments.h"
+#include "core/countedrows.h"
+#include "core/typedrows.h"
+#include <algorithm>
+
+namespace {
+
+/// What other assets leave of the invoice.
+Currency leftOf(int entry, const EntryAmounts &amounts)
+{
+    const auto [taken] =
+        *rowOf<Currency>(R"(SELECT sum("Kwota") FROM firm."DOKST" WHERE "@I_KSIEGI"=?1 AND "Rodzaj"=0)", {entry});
+    return amounts.total() - taken;
+}
+
+/// `condition` chooses among assets "s" and entries "k".
+std::vector<PossiblePurchase> possiblePurchases(const QString &condition, int key)
+{
+    const QString bought = R"(FROM firm."KSIEGPOZ" WHERE "Kolumna"=?2)";
+    std::vector<PossiblePurchase> found;
+    for (const auto &[asset, name, accepted, entry, number, day, position] :
+         rowsOf<int, QString, QDate, int, QString, QDate, int>(
+             R"(SELECT s."@I",s."Skrot",s."Data przyjecia",k."@I",k."Nr dowodu",k."Data wpisu",p."position"
+                FROM (SELECT "@IKsiega","@I" AS "position","Netto","Vat" )"
+                 + bought + R"( AND "Netto">0
+                      UNION ALL SELECT "@IKsiega",0,sum("Netto"),sum("Vat") )"
+                 + bought + R"( GROUP BY "@IKsiega" HAVING count(*)>1 AND sum("Netto")>0) AS p
+                JOIN firm."KSIEGA" AS k ON k."@I"=p."@IKsiega" AND coalesce(k."Zaliczka",0)=0
+                JOIN firm."ST" AS s ON )"
+                 + isWorthPosition("s", "p", "firm") + " WHERE " + condition + R"(
+                  AND NOT EXISTS(SELECT 1 FROM firm."DOKST" AS d WHERE d."@I_ST"=s."@I" AND d."Rodzaj"=0)
+                  AND NOT EXISTS(SELECT 1 FROM firm."DOKST" AS n
+                                 WHERE n."Nr dowodu"=k."Nr dowodu" AND coalesce(n."@I_KSIEGI",0)=0)
+                ORDER BY s."@I",k."@I",p."position")",
+             {key, fixedAssetColumn})) {
+        const EntryAmounts amounts = amountsOf(entry, AssetDocument::Purchase, true);
+        const auto own = amounts.positions.find(position);
+        const Currency amount = own == amounts.positions.end() ? amounts.total() : own->second;
+        if (amount <= leftOf(entry, amounts))
+            found.push_back({asset, PolishUpperCase(name), accepted, entry, number, day, amount});
+    }
+    std::ranges::stable_sort(found, {}, [](const PossiblePurchase &one) { return qAbs(one.accepted.daysTo(one.day)); });
+    return found;
+}
+
+} // namespace
+
+std::vector<PossiblePurchase> purchasesFor(int asset)
+{
+    return possiblePurchases(R"(s."@I"=?1)", asset);
+}
+
+std::vector<PossiblePurchase> purchasesIn(int entry)
+{
+    return possiblePurchases(R"(k."@I"=?1)", entry);
+}
+
+void join(const PossiblePurchase &purchase)
+{
+    const Row entry = StoredRows("KSIEGA", R"("@I"=?1)", {purchase.entry}).value(0);
+    Transaction together(database(), folderOf("DOKST"));
+    InsertCountedRow(
+        "DOKST",
+        {{"@I_ST", purchase.asset},
+         {"Rodzaj", int(AssetDocument::Purchase)},
+         {"Data", purchase.day},
+         {"Nr dowodu", purchase.number},
+         {"@I_KONTRAHENTA", entry["@IKontrah"].value()},
+         {"@I_KSIEGI", purchase.entry},
+         {"Lp ksiega", entry["Lp"].value()},
+         {"Kwota", QVariant::fromValue(purchase.amount)},
+         {"@Kwota ksiegi", QVariant::fromValue(amountsOf(purchase.entry, AssetDocument::Purchase, true).total())}});
+    assignWaiting(purchase.asset);
+    countLinks({purchase.entry});
+    together.commit();
+}
+
+bool offerToJoin(std::vector<PossiblePurchase> purchases)
+{
+    constexpr int farthest = 92; // days between an invoice and the acceptance: others are older assets of that price
+    constexpr int mostQuestions = 3;
+    std::erase_if(purchases, [](const PossiblePurchase &one) { return qAbs(one.accepted.daysTo(one.day)) > farthest; });
+    bool isAnyJoined = false;
+    for (int asked = 0; !purchases.empty() && asked < mostQuestions; ++asked) {
+        const PossiblePurchase first = purchases.front();
+        const bool isJoined = agrees("Czy faktura nr " + first.number + " z dnia " + formatDate(first.day) + " ("
+                                     + formatAmount(first.amount) + " zł) to zakup środka " + first.name
+                                     + "?\r\rBędzie wśród jego dokumentów, a jej korekty zmienią także jego wartość.");
+        if (isJoined)
+            join(first);
+        isAnyJoined = isAnyJoined || isJoined;
+        std::erase_if(purchases, [&](const PossiblePurchase &one) {
+            return (one.asset == first.asset && one.entry == first.entry)
+                || (isJoined
+                    && (one.asset == first.asset
+                        || one.amount > leftOf(one.entry, amountsOf(one.entry, AssetDocument::Purchase, true))));
+        });
+    }
+    return isAnyJoined;
+}
+
+void countLinks(const QVariantList &entries)
+{
+    for (const QVariant &entry : entries)
+        if (entry.toInt() > 0)
+            database().exec(R"(UPDATE firm."KSIEGA" SET
+                "Powiazanie_ST"=(SELECT nullif(count(*),0) FROM firm."DOKST" WHERE "@I_KSIEGI"=?1),
+                "Powiazanie_WYP"=(SELECT nullif(count(*),0) FROM firm."WYP" WHERE "@I_KSIEGI"=?1 OR "@I_KsiegiS"=?1)
+                WHERE "@I"=?1)",
+                            {entry});
+}

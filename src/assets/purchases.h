@@ -1,0 +1,33 @@
+#pragma once
+
+#include "base/currency.h"
+#include <QDate>
+#include <QString>
+#include <vector>
+
+// Assets are often listed without their documents, and their invoices stand in the ledger's column of assets. Only one
+// that is among the documents of its asset changes the value with it, and so do the supplier's corrections. Which belong
+// together is never decided by equal amounts: their user is asked.
+
+/// An invoice that no asset has yet, and an asset without any that is worth as much.
+struct PossiblePurchase {
+    int asset;
+    QString name; ///< "SKROT" in capitals, as messages name it
+    QDate accepted;
+    int entry;
+    QString number;
+    QDate day;
+    Currency amount; ///< of the position, or of the whole invoice
+};
+
+// The nearest in time come first.
+std::vector<PossiblePurchase> purchasesFor(int asset);
+std::vector<PossiblePurchase> purchasesIn(int entry);
+
+/// Adds the invoice to the documents of the asset, whose value stays.
+void join(const PossiblePurchase &purchase);
+/// Offers that for an asset or an invoice that was just stored. Answers whether anything was joined.
+bool offerToJoin(std::vector<PossiblePurchase> purchases);
+
+/// The entries know how many rows of assets and equipment were taken from them: such an entry can't be deleted.
+void countLinks(const QVariantList &entries);
