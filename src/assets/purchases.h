@@ -6,8 +6,8 @@
 #include <vector>
 
 // Assets are often listed without their documents, and their invoices stand in the ledger's column of assets. Only one
-// that is among the documents of its asset changes the value with it, and so do the supplier's corrections. Which belong
-// together is never decided by equal amounts: their user is asked.
+// that is among the documents of its asset changes the value with it, and so do the supplier's corrections. Which
+// belong together is never decided by equal amounts: their user is asked.
 
 /// An invoice that no asset has yet, and an asset without any that is worth as much.
 struct PossiblePurchase {

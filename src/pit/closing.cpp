@@ -3,7 +3,6 @@
 #include "base/dates.h"
 #include "base/formats.h"
 #include "base/polish.h"
-#include "contractors/bookedpayments.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/session.h"
@@ -16,17 +15,8 @@
 #include "internal/generators.h"
 #include "ledger/advances.h"
 #include "ledger/offers.h"
+#include "pit/assetsofbooks.h"
 #include <algorithm>
-#include <set>
-
-/// The first column of each row.
-static QStringList numbersOf(const QString &sql, const QVariantList &values)
-{
-    QStringList numbers;
-    for (const auto &[number] : rowsOf<QString>(sql, values))
-        numbers << number;
-    return numbers;
-}
 
 /// Those whose amounts the ledger lacks; one with a number typed into "Lp" was entered there by hand.
 static QStringList unbookedDocuments(const QString &folder, QDate from, QDate until)
@@ -66,51 +56,6 @@ static QStringList salesWithoutSummary(const QString &folder, int year, QDate un
                          + R"(."KSIEGA" WHERE "Sprzedaz_okresowa"=1 AND "Tylko rejestr VAT"=1
                                 AND coalesce("@IDowod",0)=0 AND "Data wpisu" BETWEEN ?1 AND ?2 ORDER BY "Data wpisu","@I")",
                      {QDate(year, 1, 1), until});
-}
-
-/// What stands in the column of assets is never a cost by itself. Whoever lists his assets without their documents has
-/// them with the same value, and whatever VAT isn't deducted.
-static QStringList boughtAssetsNotListed(const QString &folder, const DateSpan &days)
-{
-    if (!database().tableExists(folder, "DOKST"))
-        return {};
-    const QString firm = database().schema(folder), hasItsValue = isWorthPosition("s", "p", firm);
-    return numbersOf("SELECT DISTINCT k.\"Nr dowodu\" FROM " + firm + R"(."KSIEGA" AS k JOIN )" + firm
-                         + R"(."KSIEGPOZ" AS p ON p."@IKsiega"=k."@I" AND p."Kolumna"=?3 AND p."Netto">0
-                    WHERE k."Data wpisu" BETWEEN ?1 AND ?2
-                      AND NOT EXISTS(SELECT 1 FROM )"
-                         + firm + R"(."DOKST" AS d WHERE d."@I_KSIEGI"=k."@I" OR d."Nr dowodu"=k."Nr dowodu")
-                      AND NOT EXISTS(SELECT 1 FROM )"
-                         + firm + R"(."ST" AS s WHERE )" + hasItsValue + R"()
-                    ORDER BY k."Nr dowodu")",
-                     {days.from, days.to, fixedAssetColumn});
-}
-
-/// What wasn't written off of a sold asset is a cost once its list tells the sale. Any disposal of that month can be
-/// it.
-static QStringList soldAssetsStillListed(const QString &folder, const DateSpan &days)
-{
-    QStringList numbers;
-    if (!database().tableExists(folder, "DOKST"))
-        return numbers;
-    const QString firm = database().schema(folder),
-                  disposals = firm + R"(."OPERACST" AS o WHERE o."Rodzaj" IN (6,7,8))";
-    std::set<int> months;
-    for (const auto &[day] : rowsOf<QDate>("SELECT o.\"Data\" FROM " + disposals + R"( AND o."Data" BETWEEN ?1 AND ?2)",
-                                           {days.from, days.to}))
-        months.insert(day.month());
-    for (const auto &[number, day] : rowsOf<QString, QDate>(
-             "SELECT k.\"Nr dowodu\",k.\"Data wpisu\" FROM " + firm + R"(."KSIEGA" AS k
-                    WHERE k."Data wpisu" BETWEEN ?1 AND ?2 AND k."SprzedazST"=1 AND k."@PB">0
-                      AND EXISTS(SELECT 1 FROM )"
-                 + firm + R"(."ST" AS s WHERE s."@I" NOT IN (SELECT o."@I_ST" FROM )" + disposals + R"())
-                      AND NOT EXISTS(SELECT 1 FROM )"
-                 + firm + R"(."DOKST" AS d WHERE d."Rodzaj"=1 AND (d."@I_KSIEGI"=k."@I" OR d."Nr dowodu"=k."Nr dowodu"))
-                    ORDER BY k."Data wpisu",k."@I")",
-             {days.from, days.to}))
-        if (!months.contains(day.month()))
-            numbers << number;
-    return numbers;
 }
 
 /// "FIRMA: nr 1, 2": the first ones of many.
@@ -260,6 +205,9 @@ UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
                 found.withoutAssets << numbered(source.name, bought);
             if (const QStringList sold = soldAssetsStillListed(folder, yearSoFar); !sold.isEmpty() && hasCosts)
                 found.withSoldAssets << numbered(source.name, sold);
+            if (const QStringList lowered = purchaseCorrectionsNotTaken(folder, yearSoFar);
+                !lowered.isEmpty() && hasCosts)
+                found.withUncorrectedAssets << numbered(source.name, lowered);
         }
         if (const auto uneven = source.partnership ? FirstUnevenShares(source.firm, {begin, end}) : std::nullopt)
             found.withUnevenShares << source.name + ": od " + formatDate(uneven->first) + " łącznie "
@@ -339,9 +287,15 @@ void CheckBeforeClosing(const TaxYear &year, TaxKind settlement, const Row &row)
         ask("Te zakupy stoją w księdze w kolumnie ST, a nie ma ich wśród środków trwałych, więc w kosztach nie "
             "będzie odpisów od nich:"
             + named(books.withoutAssets) + "\r\rWpisuje się je w oknie Środki trwałe. Kontynuować mimo to?");
+    if (!books.withUncorrectedAssets.isEmpty())
+        ask("Te faktury obniżają cenę środków trwałych, ale wartość żadnego z nich się nie zmieniła, więc odpisy są za "
+            "wysokie:"
+            + named(books.withUncorrectedAssets)
+            + "\r\rDodaj je w oknie Środki trwałe do dokumentów środka, a potem wpisz jego operację \"Korekta\". "
+              "Kontynuować mimo to?");
     if (!books.withSoldAssets.isEmpty())
-        ask("To sprzedaż środków trwałych, ale żaden z nich nie jest jeszcze sprzedany w oknie Środki trwałe, więc w "
-            "kosztach brakuje tego, czego nie odpisano:"
+        ask("To sprzedaż środków trwałych, których nie zdjęto jeszcze z ewidencji w oknie Środki trwałe, więc ich "
+            "odpisy biegną dalej, a w kosztach brakuje tego, czego nie odpisano:"
             + named(books.withSoldAssets) + "\r\rWpisuje się ją tam wśród operacji środka. Kontynuować mimo to?");
     if (!books.withoutTripCosts.isEmpty())
         ask("Kosztów przejazdów pojazdami prywatnymi nie ma jeszcze w księdze:" + named(books.withoutTripCosts)

@@ -473,6 +473,31 @@ TEST_F(OwnerYear, NamesSoldAssetsThatAreStillListed)
     exec(
         R"(INSERT INTO firm."OPERACST"("@I","@I_ST","Rodzaj","Data") VALUES(1,1,0,'2021-02-05'),(2,2,7,'2021-03-31'))");
     EXPECT_EQ(named(2), "FIRMA 1: nr FV 1");
+    exec(R"(UPDATE firm."OPERACST" SET "Data"='2021-02-28' WHERE "@I"=2)");
+    EXPECT_EQ(named(2), "FIRMA 1: nr FV 4") << "one disposal is one sale";
+    exec(R"(UPDATE firm."OPERACST" SET "WartoscSprz"=5000,"Data"='2021-04-01' WHERE "@I"=2)");
+    EXPECT_EQ(named(2), "FIRMA 1: nr FV 4") << "sold for that price";
+}
+
+/// An asset without its documents isn't found by its invoice.
+TEST_F(OwnerYear, NamesCorrectionsOfPurchasesThatNoAssetFollowed)
+{
+    addFirm(1, Books::Ledger);
+    addShare(1, 100, "1.1.2021");
+    for (const char *amount : {"5000", "-500", "8000", "-700", "6000", "-600"})
+        book(1, "5.2.2021", {{18, amount}}, EntryKind::Purchase);
+    exec(R"(UPDATE firm."KSIEGA" SET "Nr dowodu"='FZ '||"@I","@IKontrah"=7)");
+    exec(R"(UPDATE firm."KSIEGA" SET "@KorektaDoI"="@I"-1 WHERE "@I" IN (2,4))");
+    TaxYear year(owner, TaxKind::Pit5, 2021);
+    year.gather();
+    const auto named = [&] { return unfinishedBooks(year, {2021, 1}).withUncorrectedAssets.join('|'); };
+    EXPECT_EQ(named(), "") << "nothing is listed";
+    exec(R"(INSERT INTO firm."ST"("@I","Wartosc poczatkowa") VALUES(1,5000),(2,7300),(3,6000))");
+    EXPECT_EQ(named(), "FIRMA 1: nr FZ 2, FZ 6") << "the second was listed after its correction";
+    EXPECT_EQ(unfinishedBooks(year, {2021, 1}).withoutAssets.join('|'), "");
+    exec(R"(INSERT INTO firm."DOKST"("@I","@I_ST","@I_KSIEGI","Rodzaj") VALUES(1,1,2,0))");
+    exec(R"(INSERT INTO firm."OPERACST"("@I","@I_ST","Rodzaj","Data","Wartosc") VALUES(1,3,5,'2021-02-05',-600))");
+    EXPECT_EQ(named(), "");
 }
 
 /// Only the firm that is open can reckon how much they are.
