@@ -16,6 +16,38 @@ QString numberInAnyWriting(const QString &number)
     return LettersAndDigitsOnly(PolishUpperCase(number).remove(leadingZeros));
 }
 
+/// The numbers in a number, years in two digits: 3, 14 for "FV 03/2014".
+static QStringList partsOf(const QString &number)
+{
+    static const QRegularExpression digits(R"(0*(\d+))");
+    QStringList parts;
+    for (auto found = digits.globalMatch(number); found.hasNext();) {
+        const QString part = found.next().captured(1);
+        const bool isYear = part.size() == 4 && part.startsWith("20");
+        parts << (isYear ? QString::number(part.last(2).toInt()) : part);
+    }
+    return parts;
+}
+
+/// Whether `part` is what remains when something is left out of `whole`.
+template <typename List> static bool isLeftOf(const List &part, const List &whole)
+{
+    qsizetype found = 0;
+    for (const auto &one : whole)
+        if (found < part.size() && part[found] == one)
+            ++found;
+    return found == part.size();
+}
+
+bool mayBeOneNumber(const QString &one, const QString &other)
+{
+    static const QRegularExpression notLetters("[^\\p{L}]+");
+    const QString letters = PolishUpperCase(one).remove(notLetters), others = PolishUpperCase(other).remove(notLetters);
+    const QStringList parts = partsOf(one), otherParts = partsOf(other);
+    return !parts.isEmpty() && !otherParts.isEmpty() && (isLeftOf(parts, otherParts) || isLeftOf(otherParts, parts))
+        && (isLeftOf(letters, others) || isLeftOf(others, letters));
+}
+
 bool isNamedIn(const QString &text, const QString &number)
 {
     const QString edge = R"([\p{L}\d/])";
@@ -53,23 +85,30 @@ SameDocument findSameDocument(const CurrentEntry &entry)
     const bool onlyThisYear = IniReadBool(u"Ksiega", u"KontrolaNrDowodu", 1, true);
     const QDate from = onlyThisYear ? std::min(yearBegin, issued) : QDate(1900, 1, 1);
     const QDate to = onlyThisYear ? std::max(yearEnd, issued.addMonths(monthsLate)) : QDate(2100, 1, 1);
-    QVariantList values{tblKsiega["@IKontrah"].asInteger(), tblKsiega["@I"].value(), from, to, similarNumbers(number)};
+    const Currency gross = tblKsiega["@PB"].asCurrency() + tblKsiega["@RB"].asCurrency();
+    QVariantList values{
+        tblKsiega["@IKontrah"].asInteger(), tblKsiega["@I"].value(), from, to, similarNumbers(number), issued};
     if (ownNumber)
         values << number;
-    const QString sql = QString(R"(SELECT "Nr dowodu","Data wpisu","Data wystawienia","Lp","@IKontrah"
+    const QString sql = QString(R"(SELECT "Nr dowodu","Data wpisu","Data wystawienia","Lp","@IKontrah",
+                                          coalesce("@PB",0)+coalesce("@RB",0)
                                    FROM firm."KSIEGA"
                                    WHERE "@I"<>?2 AND ("@IKontrah"=?1%1) AND "Data wpisu" BETWEEN ?3 AND ?4
-                                     AND upper("Nr dowodu") LIKE upper(?5)
+                                     AND (upper("Nr dowodu") LIKE upper(?5)
+                                          OR ("@IKontrah"=?1 AND "Data wystawienia"=?6))
                                    ORDER BY "Data wpisu","@I")")
-                            .arg(ownNumber ? R"( OR ("Typ"=0 AND "Nr dowodu"=?6))" : "");
-    QString same, similar, ofOthers;
-    for (const auto &[other, entered, otherIssued, ordinal, buyer] :
-         rowsOf<QString, QDate, QDate, int, int>(sql, values)) {
+                            .arg(ownNumber ? R"( OR ("Typ"=0 AND "Nr dowodu"=?7))" : "");
+    QString same, similar, ofOthers, alike;
+    for (const auto &[other, entered, otherIssued, ordinal, buyer, otherGross] :
+         rowsOf<QString, QDate, QDate, int, int, Currency>(sql, values)) {
         if (onlyThisYear && entered.year() != date.year() && otherIssued != issued)
             continue; // numbers begin anew, but who enters it in December and in January has it twice
         const QString where = "Data wpisu: " + formatDate(entered) + ", Lp: " + QString::number(ordinal) + "\r";
         if (other == number)
             (buyer == tblKsiega["@IKontrah"].asInteger() ? same : ofOthers) += "- " + where;
+        else if (!contractor.isEmpty() && otherIssued == issued && otherGross == gross && !gross.isZero()
+                 && mayBeOneNumber(other, number))
+            alike += "- Nr dowodu: \"" + other + "\", " + where;
         else if (!contractor.isEmpty() && numberInAnyWriting(other) == numberInAnyWriting(number))
             similar += "- Nr dowodu: \"" + other + "\", " + where;
     }
@@ -81,6 +120,10 @@ SameDocument findSameDocument(const CurrentEntry &entry)
     if (!ofOthers.isEmpty())
         return {"Ten sam nr dowodu (" + PolishUpperCase(number) + ") figuruje już w następujących wpisach sprzedaży:\r"
                     + ofOthers,
+                true};
+    if (!alike.isEmpty())
+        return {"Ten sam kontrahent (" + who + "), data wystawienia i kwota, a inaczej zapisany nr dowodu (\""
+                    + PolishUpperCase(number) + "\"), figurują już w następujących wpisach:\r" + alike,
                 true};
     if (!similar.isEmpty())
         return {"Nr dowodu podobny do wpisanego (\"" + PolishUpperCase(number) + "\") oraz ten sam kontrahent (" + who

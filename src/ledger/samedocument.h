@@ -7,6 +7,10 @@ bool isNumberOfTakings(const QString &number); ///< which those of each day shar
 /// What a number has in whatever writing: "FV332014" for "FV 3/03/2014" and "fv3/3/2014".
 QString numberInAnyWriting(const QString &number);
 
+/// Of bills that are the same otherwise: whether one number is the other with something left out, as "123/2014",
+/// "0123/14" and "123" are "FV 123/2014".
+bool mayBeOneNumber(const QString &one, const QString &other);
+
 /// "Zapłata L 12" names "L 12", not "L 1".
 bool isNamedIn(const QString &text, const QString &number);
 
@@ -14,7 +18,7 @@ bool isNamedIn(const QString &text, const QString &number);
 /// another own sale.
 struct SameDocument {
     QString text; ///< which these are, for the user; "" when there are none
-    bool exactly = false; ///< the number is the same to the letter
+    bool exactly = false; ///< the number is the same to the letter, or all but its writing is
 };
 SameDocument findSameDocument(const CurrentEntry &entry);
 int entriesOfNumber(const CurrentEntry &entry); ///< others, of whomever

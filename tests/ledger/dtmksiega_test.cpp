@@ -1995,6 +1995,36 @@ TEST_F(LedgerTest, TheSameDocumentTwiceIsNoticed)
     }
 }
 
+TEST_F(LedgerTest, TheSameBillIsNoticedWithPartOfItsNumber)
+{
+    const auto bill = [this](const char *number, QDate issued, Currency gross) {
+        begin(Purchase, QDate(2014, 3, 20));
+        entries["Data wystawienia"] = issued;
+        entries["Nr dowodu"] = number;
+        addPosition("Brutto", gross);
+        user.take();
+    };
+    const QDate day(2014, 3, 5);
+    bill("FV 0123/2014", day, 100);
+    entries.post();
+    for (const char *same : {"123/2014", "FV 123/14", "123", "F123/03/2014"}) {
+        bill(same, day, 100);
+        user.answer(Answer::No);
+        EXPECT_THROW(entries.post(), AbortError) << same;
+        EXPECT_THAT(user.take().toStdString(), testing::HasSubstr("Nr dowodu: \"FV 0123/2014\"")) << same;
+        entries.cancel();
+    }
+    const std::tuple<const char *, QDate, int> others[]{{"FV 0124/2014", day, 100},      {"124/2014", day, 100},
+                                                        {"12/2014", day, 100},           {"KOR 123/2014", day, 100},
+                                                        {"123/14", day.addDays(1), 100}, {"123", day, 101}};
+    for (const auto &[number, issued, gross] : others) {
+        bill(number, issued, gross);
+        entries.post();
+        EXPECT_EQ(user.take(), "") << number;
+        entries.remove();
+    }
+}
+
 /// Numbers begin anew each year, but a document of December is the same one in January.
 TEST_F(LedgerTest, TheSameDocumentIsNoticedAcrossTheTurnOfTheYear)
 {
