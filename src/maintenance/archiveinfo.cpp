@@ -24,6 +24,8 @@ QString ArchiveInfo::Part::folder() const
     return firm == 0 ? "BIN" : "DANE." + QString::number(firm);
 }
 
+const QString ArchiveInfo::fileName = "ainfo.bak";
+
 QDateTime ArchiveInfo::made() const
 {
     return {QDate::fromString(date, formats().date), QTime::fromString(time, "HH:mm:ss")};
@@ -36,6 +38,8 @@ QByteArray ArchiveInfo::written() const
                       "Data=" + date,       "Czas=" + time};
     for (qsizetype i = 0; i < parts.size(); ++i)
         lines << QString("Zawartosc%1=").arg(i) + parts[i].text();
+    for (qsizetype i = 0; i < signs.size(); ++i)
+        lines << QString("Znak%1=").arg(i) + signs[i];
     for (qsizetype i = 0; i < description.size(); ++i)
         lines << QString("Opis%1=").arg(i) + description[i];
     if (coded)
@@ -80,6 +84,8 @@ ArchiveInfo ArchiveInfo::read(const QByteArray &file)
             info.hasCards = true;
         else if (key.startsWith("Zawartosc"))
             info.parts << partFrom(value);
+        else if (key.startsWith("Znak"))
+            info.signs << value;
         else if (key.startsWith("Opis"))
             info.description << value;
     }

@@ -21,6 +21,7 @@
 #include "maintenance/coding.h"
 #include "maintenance/firmcard.h"
 #include "maintenance/sharedstate.h"
+#include "maintenance/standingarchive.h"
 #include "maintenance/volumes.h"
 #include "maintenance/zipfile.h"
 #include <QDir>
@@ -28,7 +29,6 @@
 
 namespace {
 
-const QString infoFile = "ainfo.bak";
 const QString tablesFile = "lidvar.db";
 /// What no archive needs: programs, pictures but those of layouts, earlier copies, and the locks and counters of those
 /// at work.
@@ -71,7 +71,7 @@ public:
     /// The parts' own archives, then all of them in one; answers that.
     QString make()
     {
-        QStringList files{infoFile};
+        QStringList files{ArchiveInfo::fileName};
         ArchiveInfo info{ProgramName,
                          ProgramVersion,
                          session().user().name,
@@ -94,9 +94,10 @@ public:
             ProgressStep(part.text());
             packPart(part);
             info.parts << part;
+            info.signs << m_signs.value(part.firm).text;
             files << part.file();
         }
-        replaceFile(at(infoFile), info.written(), FileAccess::OnlyOwner);
+        replaceFile(at(ArchiveInfo::fileName), info.written(), FileAccess::OnlyOwner);
         ProgressStep("Sprawdzanie archiwum");
         const QString whole = at("archiwum.spx");
         pack(whole, files, {}, ZipWriter::Store);
@@ -107,7 +108,7 @@ public:
     void noteStates() const
     {
         for (const auto &[firm, state] : m_states.asKeyValueRange())
-            unlessDamaged([&] { noteState(folderOf({firm, {}}), m_signs[firm], state); });
+            unlessDamaged([&] { noteState(folderOf({firm, {}}), m_signs[firm].key, state); });
     }
 
 private:
@@ -208,7 +209,7 @@ private:
 
     const Archiving &m_order;
     QString m_folder;
-    QHash<int, int> m_signs; ///< by firm, see sharedstate.h
+    QHash<int, ArchiveSign> m_signs; ///< by firm, see sharedstate.h
     QHash<int, QString> m_states;
 };
 
@@ -250,6 +251,8 @@ void removeOldArchives(const QString &file, int kept)
         return other == latest || withoutDateTag(other.fileName()) != name || other.fileName() == name;
     });
     for (const QFileInfo &old : same.mid(kept - 1)) {
+        if (StandingArchive::read(old.filePath()).isOfOthers)
+            continue; // whoever made it there may still want to bring it here
         DeleteFileOrRaise(old.filePath());
         for (int number = 1;; ++number) {
             const QString volume = old.path() + '/' + volumeName(old.filePath(), number);

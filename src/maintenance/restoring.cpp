@@ -245,7 +245,7 @@ ChosenArchive ChosenArchive::read(const QString &file, const std::function<QStri
     constexpr qint64 longestInfo = 1 << 20;
     bool found = false;
     for (ZipReader zip(chosen.file); !found && zip.next();) {
-        found = zip.name() == "ainfo.bak";
+        found = zip.name() == ArchiveInfo::fileName;
         if (found)
             chosen.info = ArchiveInfo::read(zip.contents(longestInfo));
         if (zip.name() == tablesFile)

@@ -65,16 +65,24 @@ static QString placeOfSigns(const QString &folder)
     return database().schema(folder) + '.' + quotedName(signsOf(folder));
 }
 
-int signArchive(const QString &folder)
+ArchiveSign signArchive(const QString &folder)
 {
-    constexpr int kept = 200;
-    const int key = database().nextKey(folder, signsOf(folder));
+    constexpr int comparable = 200;
+    const ArchiveSign sign{database().nextKey(folder, signsOf(folder)),
+                           QUuid::createUuid().toString(QUuid::WithoutBraces)};
     Transaction together(database(), folder);
     database().exec("INSERT INTO " + placeOfSigns(folder) + R"(("@I","Znak","Czas") VALUES(?1,?2,?3))",
-                    {key, QUuid::createUuid().toString(QUuid::WithoutBraces), Clock::now()});
-    database().exec("DELETE FROM " + placeOfSigns(folder) + R"( WHERE "@I"<=?1)", {key - kept});
+                    {sign.key, sign.text, Clock::now()});
+    database().exec("UPDATE " + placeOfSigns(folder) + R"( SET "Stan"=NULL WHERE "@I"<=?1 AND "Stan" IS NOT NULL)",
+                    {sign.key - comparable});
     together.commit();
-    return key;
+    return sign;
+}
+
+bool knowsSign(const QString &folder, const QString &sign)
+{
+    return database().tableExists(folder, signsOf(folder))
+        && hasRows(placeOfSigns(folder) + R"( WHERE "Znak"=?1)", {sign});
 }
 
 void noteState(const QString &folder, int sign, const QString &state)

@@ -14,7 +14,12 @@ QStringList typedColumns(FileConnection &file, const QString &table);
 QString textOfColumns(const QStringList &columns); ///< SQL for their values as one text
 quint64 digestOf(const QString &text);
 
-int signArchive(const QString &folder); ///< before it is copied; answers the sign's key
+struct ArchiveSign {
+    int key = 0;
+    QString text;
+};
+ArchiveSign signArchive(const QString &folder); ///< before it is copied
+bool knowsSign(const QString &folder, const QString &sign); ///< whether its books were ever those of that archive
 QString stateOfTables(const QString &file); ///< of an archive's copy, or of one that is made like it
 void noteState(const QString &folder, int sign, const QString &state);
 /// The archive's own sign holds for its books as they arrived here.

@@ -12,6 +12,7 @@
 #include "engine/files/repair.h"
 #include "maintenance/archiving.h"
 #include "maintenance/restoring.h"
+#include "maintenance/standingarchive.h"
 #include "support/agreeing_user.h"
 #include "support/bookkeeper.h"
 #include "support/booksfixture.h"
@@ -320,4 +321,32 @@ TEST_P(TwoComputers, LoseNothingWithoutAWord)
     }
 }
 
+using OneExchange = TwoComputers;
+
+/// A stick with the archive made at home is used in the office, too.
+TEST_P(OneExchange, OverwritesNothingUnasked)
+{
+    const QString older = disk.filePath("ksiegi[2024-05-01].spx"), newest = disk.filePath("ksiegi[2024-05-02].spx");
+    const auto archive = [this](const QString &name) {
+        DataModules::closeAllTables();
+        Archiving{name, {firm}}.run();
+    };
+    EXPECT_FALSE(StandingArchive::read(file).isOfOthers) << "it came here";
+    archive(older);
+    EXPECT_FALSE(StandingArchive::read(older).isOfOthers) << "it was made here";
+    sitAt(0);
+    archive(newest);
+    EXPECT_TRUE(StandingArchive::read(older).isOfOthers);
+    EXPECT_EQ(StandingArchive::read(older).contents, "z " + now.toString("dd-MM-yyyy HH:mm:ss") + ": FIRMA");
+    removeOldArchives(newest, 1);
+    EXPECT_TRUE(QFile::exists(older)) << "what was typed there can still come here";
+    QFile::remove(file);
+    QFile::copy(older, file);
+    take({{firm, 1}});
+    removeOldArchives(newest, 1);
+    EXPECT_FALSE(QFile::exists(older));
+    EXPECT_TRUE(StandingArchive::read(newest).isOfOthers) << "older books took the place of these";
+}
+
+INSTANTIATE_TEST_SUITE_P(One, OneExchange, testing::Values(1));
 INSTANTIATE_TEST_SUITE_P(Any, TwoComputers, testing::Range(1, 9));

@@ -11,6 +11,7 @@
 #include "core/session.h"
 #include "core/settings.h"
 #include "core/typedrows.h"
+#include "maintenance/standingarchive.h"
 #include "maintenance/volumes.h"
 #include "maintenance/windows/archiveparts.h"
 #include <QCheckBox>
@@ -130,6 +131,21 @@ QString TfrmNewArchiv::chooseFile()
                                         QFileDialog::DontConfirmOverwrite); // that is asked later, for the whole name
 }
 
+static void askBeforeOverwriting(const QString &file)
+{
+    if (!QFileInfo::exists(file))
+        return;
+    QString question = "Plik " + file + " już istnieje.";
+    const StandingArchive standing = StandingArchive::read(file);
+    if (!standing.contents.isEmpty())
+        question += "\r\nTo archiwum " + standing.contents + '.';
+    if (standing.isOfOthers)
+        question += "\r\n\r\nMoże zawierać wpisy, których tu nie ma: powstało na innym komputerze albo zanim "
+                    "odtworzono tu starsze dane. Żeby je zachować, odpowiedz \"Nie\" i zmień nazwę pliku.";
+    if (!confirmed(question + "\r\n\r\nNadpisać go?"))
+        throw AbortError();
+}
+
 QString TfrmNewArchiv::checkedFile() const
 {
     QString file = typedFile();
@@ -150,8 +166,7 @@ QString TfrmNewArchiv::checkedFile() const
             throw AbortError();
     }
     file = withArchiveSuffix(file);
-    if (QFileInfo::exists(file) && !confirmed("Plik " + file + " już istnieje. Nadpisać go?"))
-        throw AbortError();
+    askBeforeOverwriting(file);
     return file;
 }
 
