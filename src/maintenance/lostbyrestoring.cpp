@@ -21,21 +21,27 @@ struct KeptRows {
     const char *called;
     const char *name, *day; ///< SQL by which users know a row; each computer gives it a key of its own
     const char *condition = "1=1";
-    bool isToldByTime = false;
     bool areMissingAsked = false; ///< by a question of its own
-    const char *details = "NULL"; ///< SQL for what else tells apart what two people typed
+    const char *details = nullptr; ///< SQL for what else tells apart what two people typed
 };
 
 const char month[] = R"(("Miesiac"+1)||'/'||"Rok")", closed[] = R"("Closed"=1)";
 const char accounts[] = R"((SELECT group_concat("BankKonto1") FROM KONTAB WHERE "@IKontr"=KONTRAH."@I"))";
+/// As two people typed it: what was bought or sold, and how it is paid.
+const char positionsAndPayments[] = R"(
+    (SELECT group_concat(coalesce("Kolumna",'')||' '||coalesce("Netto",0)||' '||coalesce("Vat",0))
+     FROM KSIEGPOZ WHERE "@IKsiega"=KSIEGA."@I")
+    ||coalesce((SELECT group_concat(coalesce("ToPay",0)||' '||coalesce("Termin",'')||' '||coalesce("@IForma",0)||' '
+                                    ||coalesce("Paid",0)||' '||coalesce("Data",'')||' '||coalesce("KP",''))
+                FROM PLATNOSC WHERE "@IDoc"=KSIEGA."@I"),''))";
 constexpr KeptRows keptRows[]{
-    {"KSIEGA", "dokumenty", R"("Nr dowodu")", R"("Data wpisu")", "1=1", true},
-    {"KP", "pozycje raportów kasowych i bankowych", R"("NumerKp")", R"("Data")", "1=1", true},
-    {"VAT7", "zamknięte deklaracje VAT-7", month, R"("@Data")", closed, true},
-    {"VAT12", "zamknięte deklaracje VAT-12", month, R"("@Data")", closed, true},
+    {"KSIEGA", "dokumenty", R"("Nr dowodu")", R"("Data wpisu")", "1=1", false, positionsAndPayments},
+    {"KP", "pozycje raportów kasowych i bankowych", R"("NumerKp")", R"("Data")"},
+    {"VAT7", "zamknięte deklaracje VAT-7", month, R"("@Data")", closed},
+    {"VAT12", "zamknięte deklaracje VAT-12", month, R"("@Data")", closed},
     {"PIT5", "zamknięte deklaracje PIT-5", month, R"("@Data")", closed},
     {"PIT28", "zamknięte deklaracje PIT-28", month, R"("@Data")", closed},
-    {"FIRM", "karty firm", R"("Nazwa")", "NULL", "1=1", false, true},
+    {"FIRM", "karty firm", R"("Nazwa")", "NULL", "1=1", true},
     {"OWNERS", "karty właścicieli", R"("Nazwisko"||' '||"Imię")", "NULL"},
     {"UDZIAL", "udziały właścicieli", R"(cast(round("Udzial") AS integer)||'%')", R"("Od")"},
     {"ZUSOWNER", "składki ZUS", R"("Typ"||' '||"MC"||'/'||"Rok")", R"("Data")"},
@@ -49,8 +55,46 @@ constexpr KeptRows keptRows[]{
     {"FAKTSAM", "rachunki pojazdów", R"("Dowod")", R"("Data")"},
     {"NOTYKO", "noty korygujące", R"("Numer")", R"("Data")"},
     {"PISMA", "pisma do kontrahentów", R"("Numer")", R"("Data")"},
-    {"KONTRAH", "kontrahenci", R"("Skrot")", "NULL", R"("@F7DataCzas" IS NOT NULL)", false, false, accounts},
+    {"KONTRAH", "kontrahenci", R"("Skrot")", "NULL", R"("@F7DataCzas" IS NOT NULL)", false, accounts},
 };
+
+/// SQL for what a column says that names another row, whose key is another one on each computer.
+QString saidBy(const TableDef &table, const QString &column, const QString &master)
+{
+    QString name;
+    for (const KeptRows &kept : keptRows)
+        if (master == QLatin1String(kept.table))
+            name = kept.name;
+    for (const LookupDef &lookup : table.lookups)
+        if (name.isEmpty() && lookup.key == column && Catalogue::instance().find(master)->column(lookup.result))
+            name = quotedName(lookup.result);
+    const QString key = table.name + '.' + quotedName(column);
+    return name.isEmpty() ? key
+                          : QString("coalesce((SELECT %1 FROM %2 m WHERE m.\"@I\"=%3),%3)").arg(name, master, key);
+}
+
+/// SQL for what users typed into a row, the same wherever they did.
+QString contentsOf(const KeptRows &kept, const QStringList &columns,
+                   const std::function<bool(const QString &)> &hasTable)
+{
+    const TableDef &table = *Catalogue::instance().find(kept.table);
+    static const QStringList saidBeside{"KONTRADR", "WALPOZ"}; // by the contractor and the rate
+    QStringList plain = columns, named;
+    for (const Reference &reference : Catalogue::instance().references()) {
+        if (reference.table != table.name || reference.when != "1" || !plain.contains(reference.column))
+            continue;
+        const bool isSaid = saidBeside.contains(reference.master);
+        if (!isSaid && !hasTable(reference.master))
+            continue;
+        plain.removeOne(reference.column);
+        if (!isSaid)
+            named << QString("coalesce('|'||%1,'|')").arg(saidBy(table, reference.column, reference.master));
+    }
+    named << textOfColumns(plain);
+    if (kept.details)
+        named << QString("coalesce(%1,'')").arg(kept.details);
+    return named.join("||");
+}
 
 struct Row {
     int key = 0;
@@ -62,7 +106,7 @@ struct Row {
 /// The rows of one table, newest first.
 class Rows {
 public:
-    Rows(FileConnection &file, const KeptRows &kept, const QStringList &columns)
+    Rows(FileConnection &file, const KeptRows &kept, const QString &contents)
         : m_haveTimes(!file.texts("SELECT 1 FROM pragma_table_info(?1) WHERE name='@F7DataCzas'", kept.table).isEmpty())
     {
         const auto time = [](const QString &text) { return QDateTime::fromString(text, Qt::ISODate); };
@@ -70,8 +114,7 @@ public:
              file.texts(QString(R"(SELECT "@I",%1,%2,%3,%4 FROM %5 WHERE %6 ORDER BY "@I" DESC)")
                             .arg(kept.name, kept.day,
                                  m_haveTimes ? R"("@F7DataCzas",coalesce("@F6DataCzas","@F7DataCzas"))" : "NULL,NULL",
-                                 "digest(" + textOfColumns(columns) + "||coalesce(" + kept.details + ",''))",
-                                 kept.table, kept.condition))) {
+                                 "digest(" + contents + ")", kept.table, kept.condition))) {
             const QDate day = QDate::fromString(row[2].left(10), Qt::ISODate);
             all.push_back({row[0].toInt(), day.isValid() ? (row[1] + " z " + formatDate(day)).trimmed() : row[1],
                            time(row[3]), time(row[4]), row[5]});
@@ -126,29 +169,32 @@ QString listed(const QString &called, const QStringList &rows)
 
 /// Of a table that was changed here. `until`: when both had the same for the last time. What was typed or changed here
 /// is lost then, unless the archive says the same; without such a time, names and days tell which rows are the same.
-/// `told`: whether anything is, here or before.
-QStringList lostRows(FileConnection &file, FileConnection &now, const KeptRows &kept, QDateTime until,
-                     QDateTime toldBefore, bool &told)
+/// `told`: whether a line says all that was changed in the table, or nothing of it is lost.
+QStringList lostRows(FileConnection &file, FileConnection &now, const KeptRows &kept, QDateTime until, bool &told)
 {
     QStringList columns = typedColumns(now, kept.table);
     const QStringList theirs = typedColumns(file, kept.table);
     columns.removeIf([&](const QString &column) { // numbers follow from the other rows
         return column == "@I" || column == "Lp" || !theirs.contains(column);
     });
-    const Rows archived(file, kept, columns), present(now, kept, columns);
+    const QString contents = contentsOf(kept, columns, [&](const QString &table) {
+        return !typedColumns(file, table).isEmpty() && !typedColumns(now, table).isEmpty();
+    });
+    const Rows archived(file, kept, contents), present(now, kept, contents);
     RowsOfOne onlyThere(archived, present), onlyHere(present, archived);
 
     QStringList missing, corrected, deleted;
+    bool isAlike = false, isOtherwise = false; ///< what was typed on both; what nobody stamped
     for (const Row &row : present.all) {
-        if (kept.isToldByTime && toldBefore.isValid() && row.changed > toldBefore) {
-            told = true;
-            continue;
-        }
         if (const Row *same = archived.same(row)) {
             const qint64 later = same->changed.secsTo(row.changed);
             if (later > 1 || (later < -1 && until.isValid() && row.changed > until)) // whoever came last
                 corrected << row.name;
-        } else if (!onlyThere.takeEqual(row) && (until.isValid() || !archived.isNamed(row)) && !kept.areMissingAsked) {
+            else if (later >= -1 && same->contents != row.contents)
+                isOtherwise = true;
+        } else if (onlyThere.takeEqual(row)) {
+            isAlike = true;
+        } else if ((until.isValid() || !archived.isNamed(row)) && !kept.areMissingAsked) {
             missing << row.name;
         }
     }
@@ -157,7 +203,7 @@ QStringList lostRows(FileConnection &file, FileConnection &now, const KeptRows &
             && !onlyHere.takeEqual(row) && QLatin1String(kept.condition) != closed)
             deleted << row.name;
     const QString called = kept.called;
-    told = told || !(missing + corrected + deleted).isEmpty();
+    told = !(missing + corrected + deleted).isEmpty() || (isAlike && !isOtherwise);
     return {listed(called, missing), listed(called + " z poprawką wpisaną tutaj", corrected),
             listed(called + " usunięte tutaj, które wrócą", deleted)};
 }
@@ -225,7 +271,7 @@ QString lostByRestoring(const QString &archived, const BooksHere &here)
             continue;
         try {
             bool isTold = false;
-            lost << lostRows(file, now, kept, shared.until, here.told, isTold);
+            lost << lostRows(file, now, kept, shared.until, isTold);
             if (isTold)
                 told << kept.table;
         } catch (const Error &) { // what is damaged, or of an earlier version, can't be compared

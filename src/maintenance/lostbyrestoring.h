@@ -1,12 +1,11 @@
 #pragma once
 
-#include <QDateTime>
+#include <QString>
 
 /// What an archive of the same books is compared with.
 struct BooksHere {
     QString folder; ///< of the open database
     QString copy; ///< where a file may be made
-    QDateTime told; ///< documents, money and VAT declarations that are younger were told already; null: none
 };
 
 /// What is lost, or comes back, when the database file `archived` takes their place: what it lacks, what it has as it

@@ -465,8 +465,6 @@ void Restoring::run() const
             if (part.firm != 0) {
                 keepSentMarks(file, folderOfFirm(same));
                 here.folder = folderOfFirm(same);
-                if (same == session().firm().number && std::ranges::find(choices, same, &Choice::firm) != choices.end())
-                    here.told = archive.info.made();
             }
             if (const QString rows = lostByRestoring(file, here); !rows.isEmpty())
                 lost << "- "

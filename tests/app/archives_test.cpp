@@ -161,10 +161,9 @@ TEST_F(ArchivesInTheProgram, NameWhatWasTypedSinceThen)
     restoreCopy(file);
     const QString told = user.take();
     EXPECT_THAT(told.toStdString(),
-                AllOf(HasSubstr("firmy BUK dokumenty, które przepadną: 2 (ostatni: NOWY/2)."),
-                      HasSubstr("bankowych: 1 (ostatnia: -500,00 zł z 03-12-2014)."),
-                      HasSubstr("deklaracje nie będą zamknięte: VAT-7 11/2014."),
-                      HasSubstr("w plikach dla banku: 1.")));
+                AllOf(HasSubstr("w plikach dla banku: 1."), HasSubstr("- BUK, dokumenty: 2 (m.in. NOWY/2), "),
+                      HasSubstr("bankowych: 1 (m.in. z 03-12-2014)"),
+                      HasSubstr("zamknięte deklaracje VAT-7: 1 (m.in. 11/2014")));
     const auto count = [](const char *rows) {
         return database().value(QString("SELECT count(*) FROM ") + rows).toInt();
     };

@@ -348,5 +348,61 @@ TEST_P(OneExchange, OverwritesNothingUnasked)
     EXPECT_TRUE(StandingArchive::read(newest).isOfOthers) << "older books took the place of these";
 }
 
+/// A bill is typed at home and once more in the office, where other things were typed before.
+TEST_P(OneExchange, LosesNoBillThatWasTypedOnBoth)
+{
+    const auto contractor = [](const char *name) {
+        QzTable &contractors = dataModule<TKDM>().KontrT;
+        contractors.EnsureOpen();
+        contractors.BeforePostConfirmation = false;
+        if (!contractors.Locate("Skrot", {name})) {
+            contractors.append();
+            contractors["Skrot"] = name;
+            contractors.post();
+        }
+        return contractors["@I"].asInteger();
+    };
+    const auto buy = [&](const char *number, Currency net, Currency paid) {
+        wait();
+        auto &books = dataModule<TdtmKsiega>();
+        QzTable &entries = books.tblKsiega, &payments = dataModule<TdtmPlatnosc>().tblPlatnosc;
+        entries.EnsureOpen();
+        entries.BeforePostConfirmation = false;
+        entries.append();
+        entries["Rodzaj"] = int(EntryKind::Purchase);
+        entries["Data wpisu"] = QDate(year, 3, 12);
+        entries["@IKontrah"] = contractor("HURT");
+        entries["Nr dowodu"] = number;
+        books.tblKsgPoz.append();
+        books.tblKsgPoz["Netto"] = net;
+        books.tblKsgPoz.post();
+        payments.edit();
+        payments["Paid"] = paid;
+        payments["Data"] = QDate(year, 3, 20);
+        payments.post();
+        entries.post();
+    };
+    sitAt(0); // both have the same now
+    wait();
+    contractor("DOM");
+    buy("FV 8", 80, 10);
+    buy("FV 7", 70, 10);
+    DataModules::closeAllTables();
+    Archiving{file, {firm}}.run();
+    sitAt(1);
+    buy("FV 7", 70, 10);
+    take({{firm, 1}});
+    EXPECT_EQ(user.asked, "");
+
+    sitAt(0);
+    buy("FV 9", 90, 10);
+    DataModules::closeAllTables();
+    Archiving{file, {firm}}.run();
+    sitAt(1);
+    buy("FV 9", 90, 20);
+    take({{firm, 1}});
+    EXPECT_EQ(told("dokumenty"), 1) << user.asked << " is paid otherwise here";
+}
+
 INSTANTIATE_TEST_SUITE_P(One, OneExchange, testing::Values(1));
 INSTANTIATE_TEST_SUITE_P(Any, TwoComputers, testing::Range(1, 9));

@@ -196,15 +196,18 @@ static QString laterSent(QDate made)
               .arg(sent);
 }
 
-/// What happened here since the archive was made. What it lacks from before is asked about once it is unpacked.
-static QString laterWork(const ArchiveInfo &archive, const QList<Restoring::Choice> &replaced)
+/// What happened here since the archive was made. What it lacks is asked about once it is unpacked, unless it is of an
+/// earlier program, whose tables can't be compared.
+static QString laterWork(const ChosenArchive &archive, const QList<Restoring::Choice> &replaced)
 {
-    const QDateTime made = archive.made();
+    const QDateTime made = archive.info.made();
     const bool isCurrent =
         std::ranges::find(replaced, session().firm().number, &Restoring::Choice::firm) != replaced.end();
-    return made.isValid() && isCurrent
-        ? laterEntries(made) + laterMoney(made) + laterClosed(made) + laterSent(made.date())
-        : QString();
+    if (!made.isValid() || !isCurrent)
+        return {};
+    return (archive.kind == ChosenArchive::Kind::OldPacks ? laterEntries(made) + laterMoney(made) + laterClosed(made)
+                                                          : QString())
+        + laterSent(made.date());
 }
 
 static QString namesOf(const QList<Restoring::Choice> &choices)
@@ -229,7 +232,7 @@ bool TfrmNewActual::isSure(const QList<Restoring::Choice> &choices, const QStrin
     QString question = "Na pewno odtworzyć dane?";
     if (!replaced.isEmpty())
         question += "\r\n\r\nObecne dane zostaną zastąpione danymi" + archive + ":\r\n" + namesOf(replaced)
-            + laterWork(m_archive.info, replaced) + "\r\n\r\nZastąpione dane pozostaną w archiwum " + copy;
+            + laterWork(m_archive, replaced) + "\r\n\r\nZastąpione dane pozostaną w archiwum " + copy;
     if (!added.isEmpty())
         question += "\r\n\r\nDo obecnych danych zostaną dodane firmy" + archive + ":\r\n" + namesOf(added);
     return confirmed(question);
