@@ -18,9 +18,11 @@ TypedPositions::TypedPositions(CurrentEntry &entry, EntryDetails &details, Entry
     : tblKsgPoz(positions), m_entry(entry), m_details(details), m_rates(rates), tblKsiega(entry.tblKsiega)
 {
     tblKsiega.on.afterInsert += [this] { m_lastColumn = {}; };
-    tblKsiega.on.afterEdit += [this] {
-        const std::vector<StoredPosition> positions = PositionsOf(m_entry.id());
-        m_lastColumn = positions.empty() ? QVariant() : positions.back().position.column;
+    tblKsiega.on.afterEdit += [this] { // what the program added tells nothing of the next one
+        m_lastColumn = database().value(R"(SELECT "Kolumna" FROM firm."KSIEGPOZ"
+                                           WHERE "@IKsiega"=?1 AND coalesce("@IAdvance",0)=0 AND coalesce("@IVatOf",0)=0
+                                           ORDER BY "@I" DESC LIMIT 1)",
+                                        {m_entry.id()});
     };
     tblKsiega.on.afterOpen += [this] {
         m_usualColumns.clear();
@@ -51,7 +53,8 @@ TypedPositions::TypedPositions(CurrentEntry &entry, EntryDetails &details, Entry
     tblKsgPoz.inside.changed += [this] { m_details.storeSettled(tblKsgPoz.OwnerId()); };
     tblKsgPoz.on.beforePost += [this] { tblKsgPoz["Data wpisu"] = tblKsiega["Data wpisu"]; };
     tblKsgPoz.on.afterPost += [this] {
-        m_lastColumn = positionOf(tblKsgPoz).column;
+        if (tblKsgPoz["@IAdvance"].asInteger() == 0)
+            m_lastColumn = tblKsgPoz["Kolumna"].value();
         m_details.refresh();
         m_details.SetPositionsChanged();
     };

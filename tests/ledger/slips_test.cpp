@@ -433,6 +433,7 @@ TEST_F(Slips, AnAdvanceIsTakenOffAFinalInvoiceThatIsTypedAgain)
     const auto vat = [&] { return stored(R"(SELECT sum("Vat") FROM firm."KSIEGPOZ")"); };
     typeAgain();
     EXPECT_EQ(vat(), "1150");
+    EXPECT_EQ(stored(R"(SELECT "Przychod" FROM firm."KSIEGA" WHERE "Zaliczka"=0)"), "5000");
     ScriptedMessages user{Answer::No};
     typeAgain();
     EXPECT_TRUE(user.take().contains("Odjąć zaliczkę w fakturze końcowej?"));
