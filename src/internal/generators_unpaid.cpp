@@ -97,7 +97,8 @@ Currency missingCorrection(const CostDocument &document, QDate to, QDate paidUnt
     OverdueShare share = overdueShare(document.purchase, instalmentsOf(document, to), paidUntil);
     // Advances that it takes off are a part of its cost, but not of what its instalments ask for.
     share.whole -= sumOf(R"(SELECT sum("p"."Brutto") FROM firm."KSIEGPOZ" AS "p" JOIN firm."KSIEGA" AS "k"
-                 ON "k"."@I"="p"."@IKsiega" WHERE "p"."@IAdvance">0 AND )",
+                 ON "k"."@I"="p"."@IKsiega" WHERE "p"."@IAdvance">0 AND "p"."Kolumna"=)"
+                             + QString::number(purchaseRegisterColumn) + " AND ",
                          document, to, share.upTo);
     const Currency cost = sumOf(R"(SELECT sum("p"."Netto") FROM firm."KSIEGPOZ" AS "p" JOIN firm."KSIEGA" AS "k"
                  ON "k"."@I"="p"."@IKsiega" WHERE "p"."Kolumna" IN )"

@@ -124,6 +124,41 @@ std::vector<AdvancePart> partsToTakeOff(int advance, int finalInvoice)
     return parts;
 }
 
+// --- What a final invoice has of its advances
+
+/// Columns of what is taken off.
+constexpr LedgerColumns registerAlone{salesRegisterColumn, purchaseRegisterColumn};
+
+/// For SQL, of a position of a final invoice: linked to its advance, or typed by hand.
+const QString takesOff =
+    R"((coalesce("@IAdvance",0)=0 AND "Netto"<0 OR "@IAdvance">0 AND "Kolumna" IN )" + registerAlone.sql() + ')';
+/// Typed with the rest to pay alone, it has the advance in the ledger, too: there its revenue or cost is whole.
+const QString completes = R"(("@IAdvance">0 AND "Kolumna" NOT IN )" + registerAlone.sql() + ')';
+
+/// With the whole amount, or with the rest that is to be paid, as its VAT summary has it.
+enum class FinalAmount { AsBefore, Whole, Rest };
+
+bool isCompleted(int finalInvoice, int advance)
+{
+    return hasRows(R"(firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "@IAdvance"=?2 AND )" + completes,
+                   {finalInvoice, advance});
+}
+
+/// Where what was paid in advance is revenue or cost: with the largest amount of its rate. None in a register alone.
+struct LedgerPlace {
+    int column, contract;
+};
+std::optional<LedgerPlace> placeInLedger(int finalInvoice, int rate)
+{
+    const auto place = rowOf<int, int>(
+        R"(SELECT "Kolumna",coalesce("@IKontrakt",0) FROM firm."KSIEGPOZ"
+           WHERE "@IKsiega"=?1 AND coalesce("@IAdvance",0)=0 AND "Netto">0 AND "Kolumna" NOT IN )"
+            + (registerAlone | LedgerColumns{remarkColumn}).sql()
+            + R"( ORDER BY CASE WHEN "Vat%"=?2 THEN 0 ELSE 1 END,"Netto" DESC,"@I" LIMIT 1)",
+        {finalInvoice, rate});
+    return place ? std::optional(LedgerPlace{std::get<0>(*place), std::get<1>(*place)}) : std::nullopt;
+}
+
 Currency sumOf(const QString &amount, int entry)
 {
     return std::get<0>(
@@ -151,17 +186,19 @@ Currency vatTwice(int finalInvoice)
             + untaxed + R"(),(SELECT sum(net) FROM advance),
                   (SELECT sum(vat) FROM advance WHERE settled AND net NOT IN (SELECT coalesce("Netto",0) FROM )"
             + untaxed + R"()),
-                  (SELECT sum("Vat") FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND ("Netto"<0 OR "@IAdvance">0)
-                                                 AND "Kolumna" IN )"
-            + registerOnlyColumns.sql() + ")",
+                  (SELECT sum("Vat") FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "Kolumna" IN )"
+            + registerOnlyColumns.sql() + " AND " + takesOff + ")",
         {finalInvoice});
     return !without.isZero() && without == advances ? Currency() : vat + takenOff;
 }
 
 /// The positions that take the advance off its final invoice, in the VAT register alone, so that its revenue or cost
-/// stays whole. They replace those that were made for it before.
-void replaceTakenOff(int advance, const std::vector<AdvancePart> &parts, int finalInvoice)
+/// is whole: where it was typed with the rest alone, the advance is added there. They replace those that were made for
+/// it before.
+void replaceTakenOff(int advance, const std::vector<AdvancePart> &parts, int finalInvoice, FinalAmount typed)
 {
+    const bool isRest =
+        typed == FinalAmount::Rest || (typed == FinalAmount::AsBefore && isCompleted(finalInvoice, advance));
     auto &ledger = dataModule<TdtmKsiega>();
     QzTable &entry = ledger.tblKsiega, &position = ledger.tblKsgPoz;
     entry.EnsureOpen();
@@ -185,22 +222,27 @@ void replaceTakenOff(int advance, const std::vector<AdvancePart> &parts, int fin
             changeWhole(-position[whole].asCurrency());
             position.remove();
         }
-        for (const AdvancePart &part : parts) {
+        const auto add = [&](const AdvancePart &part, int column, int contract) {
             position.append();
-            position["Kolumna"] = sale ? salesRegisterColumn : purchaseRegisterColumn;
+            position["Kolumna"] = column;
             position["Vat%"] = part.rate;
             position["Cel"] = part.purpose;
             if (part.branch > 0)
                 position["@IRejestr"] = part.branch;
-            SetFieldOrNull(position["@IKontrakt"], part.contract);
+            SetFieldOrNull(position["@IKontrakt"], contract);
             using Amounts = std::vector<std::pair<const char *, Currency>>;
             const Amounts inZloty{{"Netto", part.net}, {"Vat", part.vat}, {"Brutto", part.gross}},
                 inCurrency{{"NettoWaluta", part.net}, {"BruttoWaluta", part.gross}}; // its VAT follows from the rate
             for (const auto &[column, amount] : isInCurrency ? inCurrency : inZloty)
-                position[column] = -amount; // each typed, each converted: in a currency they may differ by a cent
+                position[column] = amount; // each typed, each converted: in a currency they may differ by a cent
             position["@IAdvance"] = advance;
             PostWithFieldCheck(position);
             changeWhole(position[whole].asCurrency());
+        };
+        for (const AdvancePart &part : parts) {
+            if (const auto place = isRest ? placeInLedger(finalInvoice, part.rate) : std::nullopt)
+                add(part, place->column, part.contract > 0 ? part.contract : place->contract);
+            add(-part, sale ? salesRegisterColumn : purchaseRegisterColumn, part.contract);
         }
         PostWithFieldCheck(entry);
     } catch (...) {
@@ -218,10 +260,11 @@ QString numberOf(int entry)
 
 /// After an invoice was stored, which stands whether the final one can follow or not: that may be paid already. Answers
 /// whether it did; else its user was told.
-bool takeOff(int advance, const std::vector<AdvancePart> &parts, int finalInvoice)
+bool takeOff(int advance, const std::vector<AdvancePart> &parts, int finalInvoice,
+             FinalAmount typed = FinalAmount::AsBefore)
 {
     try {
-        replaceTakenOff(advance, parts, finalInvoice);
+        replaceTakenOff(advance, parts, finalInvoice, typed);
         return true;
     } catch (const Error &refused) {
         if (refused.isSystemText && refused.kind != ErrorKind::RecordLocked) // somebody else has it open
@@ -285,7 +328,8 @@ void rejoin(int advance)
 
 bool isTakenOff(int advance, int finalInvoice)
 {
-    return hasRows(R"(firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "@IAdvance"=?2)", {finalInvoice, advance});
+    return hasRows(R"(firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "@IAdvance"=?2 AND )" + takesOff,
+                   {finalInvoice, advance});
 }
 
 QString questionToTakeOff(int advance, Currency vat, Currency gross, bool isLarger)
@@ -310,7 +354,8 @@ QString questionToTakeOff(int advance, Currency vat, Currency gross, bool isLarg
 bool isOneMissing(int finalInvoice)
 {
     return hasRows(R"((SELECT count(*) AS "all" FROM firm."KSIEGA" WHERE "@IZalKoncowa"=?1) AS "settled"
-                      WHERE "all">(SELECT count(*) FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND ("Netto"<0 OR "@IAdvance">0)))",
+                      WHERE "all">(SELECT count(*) FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND )"
+                       + takesOff + ')',
                    {finalInvoice});
 }
 
@@ -330,10 +375,32 @@ bool isInAnotherCurrency(int advance, int finalInvoice)
 /// One in another currency is taken off by hand: a position with minus for each.
 void tellToTakeOff(int advance, int finalInvoice)
 {
-    if (isOneMissing(finalInvoice))
-        WarningMsg("Zaliczki nr " + numberOf(advance) + " nie odjęto w fakturze końcowej nr " + numberOf(finalInvoice)
-                   + ". Jeśli wpisano ją na całą kwotę, ta część liczy się podwójnie w rejestrze VAT i w kwocie do "
-                     "zapłaty.\r\rDopisz w niej wtedy pozycję z minusem: z kolumną, stawką i kwotą tej zaliczki.");
+    WarningMsg("Zaliczki nr " + numberOf(advance) + " nie odjęto w fakturze końcowej nr " + numberOf(finalInvoice)
+               + ". Jeśli wpisano ją na całą kwotę, ta część liczy się podwójnie w rejestrze VAT i w kwocie do "
+                 "zapłaty.\r\rDopisz w niej wtedy pozycję z minusem: z kolumną, stawką i kwotą tej zaliczki.");
+}
+
+/// Nothing is taken off a final invoice that has only the rest to pay. But then what was paid in advance is nowhere
+/// revenue or cost: its user is asked whether the final invoice shall have it there.
+bool isToBeCompleted(int advance, const std::vector<AdvancePart> &parts, int finalInvoice)
+{
+    const auto outside = rowOf<Currency, bool>(
+        R"(SELECT sum(p."Netto"),k."Rodzaj" IN )" + saleKinds.sql()
+            + R"( FROM firm."KSIEGA" k JOIN firm."KSIEGPOZ" p ON p."@IKsiega"=k."@I" AND p."Kolumna" IN )"
+            + registerAlone.sql() + R"( WHERE k."@I"=?1 GROUP BY k."Rodzaj")",
+        {advance});
+    const auto place = placeInLedger(finalInvoice, parts.front().rate);
+    if (!outside || std::get<Currency>(*outside).isZero() || !place)
+        return false;
+    const auto [net, sale] = *outside;
+    return ConfirmMsg(QString(net < 0 ? "Korekta zaliczki" : "Zaliczka") + " nr " + numberOf(advance) + " ("
+                          + formatAmount(net) + " zł netto) jest tylko w rejestrze VAT, a nie w "
+                          + (sale ? "przychodach" : "kosztach")
+                          + ". Jeśli fakturę końcową wpisano tylko na resztę do zapłaty, trzeba ją tam dopisać.\r\r"
+                            "Dopisać ją w fakturze końcowej, w kolumnie \""
+                          + LedgerColumnName(place->column) + "\"? VAT i kwota do zapłaty się nie zmienią.",
+                      Buttons::YesNo, Answer::Yes)
+        == Answer::Yes;
 }
 
 /// A credit note for an advance makes what is taken off smaller.
@@ -344,23 +411,33 @@ void offerToTakeOff(int advance, int finalInvoice)
     const std::vector<AdvancePart> parts = partsOf(advance, finalInvoice);
     if (parts.empty()) // it is revenue or cost already, without VAT
         return;
-    if (isInAnotherCurrency(advance, finalInvoice))
-        return tellToTakeOff(advance, finalInvoice);
-    if (isTakenOff(advance, finalInvoice) || !countsTwice(advance, finalInvoice))
+    const bool isByHand = isInAnotherCurrency(advance, finalInvoice);
+    if (isTakenOff(advance, finalInvoice)
+        || !(isByHand ? isOneMissing(finalInvoice) : countsTwice(advance, finalInvoice)))
         return;
     const Currency gross = sumOf("Brutto", advance);
+    const bool isRest = hasRows(R"(firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND )" + completes, {finalInvoice});
     const QString inBoth = "Brutto" + currencyOfBoth(advance, finalInvoice); // whatever became of its rate
     const bool isLarger = sumOf(inBoth, advance) > sumOf(inBoth, finalInvoice);
     // Typed whole, as it should be, it needs this; whoever took something off by hand may have meant it all.
-    const bool takesOff = gross > 0
-        && (isLarger
+    const bool isDoubtful = gross > 0
+        && (isLarger || isRest
             || hasRows(R"(firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "Netto"<0 AND coalesce("@IAdvance",0)=0)",
                        {finalInvoice}));
-    if (ConfirmMsg(questionToTakeOff(advance, vatOf(advance), gross, isLarger), Buttons::YesNo,
-                   takesOff ? Answer::No : Answer::Yes)
-            == Answer::Yes
-        && !takeOff(advance, parts, finalInvoice))
-        part(advance); // he is asked again next time
+    FinalAmount typed = FinalAmount::AsBefore;
+    if (!isByHand && !(isRest && gross < 0) && !isCompleted(finalInvoice, advance)
+        && ConfirmMsg(questionToTakeOff(advance, vatOf(advance), gross, isLarger), Buttons::YesNo,
+                      isDoubtful ? Answer::No : Answer::Yes)
+            == Answer::Yes)
+        typed = FinalAmount::Whole;
+    else if (isToBeCompleted(advance, parts, finalInvoice))
+        typed = FinalAmount::Rest;
+    if (typed != FinalAmount::AsBefore) {
+        if (!takeOff(advance, parts, finalInvoice, typed))
+            part(advance); // he is asked again next time
+    } else if (isByHand) {
+        tellToTakeOff(advance, finalInvoice);
+    }
 }
 
 /// A slip may be put right later, with the same invoices: so the user may leave them as they are.
@@ -396,13 +473,14 @@ std::vector<TakenOff> outdated(int entry)
                 LEFT JOIN firm."KSIEGA" k ON k."@I"=p."@IAdvance"
                 WHERE p."@I" IN (SELECT "@I" FROM firm."KSIEGPOZ" WHERE "@IAdvance">0 AND "@IAdvance"=?1
                                  UNION SELECT "@I" FROM firm."KSIEGPOZ" WHERE "@IAdvance">0 AND "@IKsiega"=?1)
-                ORDER BY 1,2)",
+                  AND )"
+                 + takesOff + " ORDER BY 1,2",
              {entry})) {
         const auto asked =
             settledBy == finalInvoice ? partsToTakeOff(advance, finalInvoice) : std::vector<AdvancePart>();
         if (ofAllContracts(asked)
-            != ofAllContracts(partsOf(currencyOfBoth(advance, finalInvoice), R"("@IKsiega"=?1 AND "@IAdvance"=?2)",
-                                      {finalInvoice, advance})))
+            != ofAllContracts(partsOf(currencyOfBoth(advance, finalInvoice),
+                                      R"("@IKsiega"=?1 AND "@IAdvance"=?2 AND )" + takesOff, {finalInvoice, advance})))
             found.push_back({advance, finalInvoice, settledBy});
     }
     return found;
@@ -434,15 +512,65 @@ void linkTypedBack(int advance, int finalInvoice)
 void followAmounts(int entry)
 {
     for (const auto &[advance, finalInvoice, settledBy] : outdated(entry)) {
-        const QString told = "W fakturze końcowej nr " + numberOf(finalInvoice) + " odjęto zaliczkę"
+        const bool isRest = isCompleted(finalInvoice, advance);
+        const QString told = "W fakturze końcowej nr " + numberOf(finalInvoice)
+            + (isRest ? " dopisano zaliczkę" : " odjęto zaliczkę")
             + (hasRows(R"(firm."KSIEGA" WHERE "@I"=?1)", {advance})
-                   ? " nr " + numberOf(advance) + " w innej kwocie, niż trzeba odjąć teraz."
+                   ? " nr " + numberOf(advance) + " w innej kwocie, niż trzeba " + (isRest ? "dopisać" : "odjąć")
+                       + " teraz."
                    : QString(", której faktury już nie ma. Jeśli wpiszesz tę fakturę jeszcze raz, odpowiedz \"Nie\"."));
-        if (ConfirmMsg(told + " Bez poprawki VAT i kwota do zapłaty będą nieprawidłowe.\r\rPoprawić fakturę końcową?",
+        if (ConfirmMsg(told + " Bez poprawki "
+                           + (isRest ? "przychód albo koszt będzie nieprawidłowy."
+                                     : "VAT i kwota do zapłaty będą nieprawidłowe.")
+                           + "\r\rPoprawić fakturę końcową?",
                        Buttons::YesNo, Answer::Yes)
             == Answer::Yes)
             takeOff(advance, settledBy == finalInvoice ? partsOf(advance, finalInvoice) : std::vector<AdvancePart>(),
                     finalInvoice);
+    }
+}
+
+/// What the entry has of its own in the ledger.
+Currency ownAmount(int entry)
+{
+    return std::get<0>(*rowOf<Currency>(
+        R"(SELECT sum("Netto") FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND coalesce("@IAdvance",0)=0
+           AND "@IVatOf" IS NULL AND "Kolumna" NOT IN )"
+            + registerAlone.sql(),
+        {entry}));
+}
+
+/// Whoever changes a final invoice by what was paid in advance may type the whole amount now, and the rest before, or
+/// the other way round.
+void followFinalAmount(int finalInvoice, Currency change)
+{
+    if (change.isZero())
+        return;
+    QMap<bool, std::pair<QList<int>, Currency>> takenOff; // by whether it was added as well
+    for (const auto &[advance, net] : rowsOf<int, Currency>(
+             R"(SELECT "@IAdvance",sum("Netto") FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "@IAdvance">0 AND )"
+                 + takesOff + R"( GROUP BY "@IAdvance" ORDER BY "@IAdvance")",
+             {finalInvoice})) {
+        auto &[advances, sum] = takenOff[isCompleted(finalInvoice, advance)];
+        advances << advance;
+        sum += net;
+    }
+    for (const auto &[wasRest, those] : takenOff.asKeyValueRange()) {
+        const auto &[advances, net] = those;
+        if (net.isZero() || (wasRest ? change + net : change - net).abs() > Currency::fromGrosze(5)) // of rounding
+            continue;
+        const QString told = "Fakturę końcową nr " + numberOf(finalInvoice)
+            + (wasRest
+                   ? " powiększono o kwotę zaliczki, którą dopisano w niej osobno. Jeśli jest teraz wpisana na całą "
+                     "kwotę, zaliczka liczy się podwójnie.\r\rUsunąć dopisaną zaliczkę?"
+                   : " zmniejszono o kwotę zaliczki, którą już w niej odjęto. Jeśli jest teraz wpisana tylko na "
+                     "resztę do zapłaty, zaliczka jest odjęta podwójnie.\r\rDopisać zaliczkę, żeby była odjęta raz?");
+        if (ConfirmMsg(told, Buttons::YesNo, Answer::Yes) != Answer::Yes)
+            return;
+        for (const int advance : advances)
+            takeOff(advance, partsOf(advance, finalInvoice), finalInvoice,
+                    wasRest ? FinalAmount::Whole : FinalAmount::Rest);
+        return;
     }
 }
 
@@ -474,8 +602,11 @@ static bool isWholeVatTwice(const SettledAdvance &pair)
 
 AdvancesBefore advancesBefore(int entry)
 {
-    AdvancesBefore before{{}, AdvanceDifferences(entry)};
-    for (const SettledAdvance &pair : settledAdvancesOf(entry))
+    AdvancesBefore before{{}, AdvanceDifferences(entry), {}};
+    const std::vector<SettledAdvance> pairs = settledAdvancesOf(entry);
+    if (std::ranges::any_of(pairs, [entry](const SettledAdvance &pair) { return pair.finalInvoice == entry; }))
+        before.ownAmount = ownAmount(entry);
+    for (const SettledAdvance &pair : pairs)
         if (pair.isSettled && isWholeVatTwice(pair))
             before.vatTwice[pair.advance] = !isInAnotherCurrency(pair.advance, pair.finalInvoice);
     return before;
@@ -506,6 +637,8 @@ void followAdvances(int entry, const std::optional<AdvancesBefore> &before)
         }
     }
     followAmounts(entry);
+    if (before && before->ownAmount)
+        followFinalAmount(entry, ownAmount(entry) - *before->ownAmount);
     if (before)
         before->differences.tellWhatIsBooked(entry);
 }

@@ -10,6 +10,7 @@ void bindAdvances(QzTable &tblZaliczkaKsg);
 struct AdvancesBefore {
     QMap<int, bool> vatTwice; ///< those whose VAT counts twice: false where he has to take them off by hand
     AdvanceDifferences differences;
+    std::optional<Currency> ownAmount; ///< of a final invoice in the ledger, without what was added for them
 };
 AdvancesBefore advancesBefore(int entry);
 

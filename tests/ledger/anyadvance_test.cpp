@@ -10,6 +10,17 @@
 
 namespace {
 
+/// Agrees to everything, and tells truthfully whether the final invoice has the whole amount.
+struct KnowingUser : AgreeingUser {
+    Answer confirm(const QString &text, Buttons buttons, Answer byDefault) override
+    {
+        return hasRest && text.contains("Odjąć zaliczkę w fakturze końcowej?")
+            ? Answer::No
+            : AgreeingUser::confirm(text, buttons, byDefault);
+    }
+    bool hasRest = false;
+};
+
 struct AnyAdvance : BooksTest {
     explicit AnyAdvance(unsigned seed)
     {
@@ -25,6 +36,7 @@ struct AnyAdvance : BooksTest {
         const int rate = int(std::array{VatRate::R23, VatRate::R23, VatRate::R8, VatRate::Zw}[below(4)]);
         const int currency = below(3) ? 1 : 2;
         const Currency net = (1 + below(40)) * 25;
+        m_user.hasRest = below(2);
         for (const bool isAdvance : {true, false}) {
             Document &document = m_documents[isAdvance ? 0 : 1];
             document.isPaid = below(2);
@@ -203,7 +215,7 @@ struct AnyAdvance : BooksTest {
     std::string m_told;
 
 private:
-    const AgreeingUser m_agreeing;
+    KnowingUser m_user;
     Document m_documents[2];
     std::mt19937 m_random;
 };

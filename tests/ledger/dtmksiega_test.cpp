@@ -1360,7 +1360,7 @@ TEST_F(LedgerTest, AFinalInvoiceHasItsAdvanceWithoutVatOrTakesItOff)
         positions.post();
         entries.post();
         user.take();
-        if (isAsked)
+        for (int i = 0; i < (isAsked ? 2 : 0); ++i)
             user.answer(Answer::No);
         advances.EnsureOpen();
         advances.edit();
@@ -1393,7 +1393,8 @@ TEST_F(LedgerTest, AdvancesAreProposedForTheRegisterAlone)
                 QString(R"(SELECT abs("Dochod"),"VatToPay",abs("Do zaplaty") FROM firm."KSIEGA" WHERE "@I"=%1)")
                     .arg(final));
         };
-        user.answer(Answer::No);
+        for (int i = 0; i < 2; ++i)
+            user.answer(Answer::No);
         EXPECT_TRUE(settle(final).contains("(23,00 zł) jest już w rejestrze"));
         EXPECT_EQ(amounts(), "900 207 1107");
         EXPECT_EQ(settle(0), "");
@@ -1405,7 +1406,7 @@ TEST_F(LedgerTest, AdvancesAreProposedForTheRegisterAlone)
         EXPECT_EQ(amounts(), "900 207 1107");
         user.answer(Answer::Yes);
         settle(final);
-        for (const Answer answer : {Answer::No, Answer::No}) // it isn't taken off anywhere else, either
+        for (const Answer answer : {Answer::No, Answer::No, Answer::No}) // it isn't taken off anywhere else, either
             user.answer(answer);
         EXPECT_TRUE(settle(another).contains("usuń tam pozycję z minusem"));
         database().exec(R"(UPDATE firm."KSIEGA" SET "Przychod"=100 WHERE "@I"=?1)", {advance});

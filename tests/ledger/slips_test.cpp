@@ -352,7 +352,7 @@ TEST_F(Slips, ACreditNoteForAnAdvanceIsTakenIntoItsFinalInvoice)
 TEST_F(Slips, AnAdvanceForSeveralInvoicesIsNotTakenOffTheFirstUnasked)
 {
     const int advance = addAdvance(10000), first = add(EntryKind::Sale, QDate(2014, 3, 20), Currency(6000));
-    ScriptedMessages user{Answer::No};
+    ScriptedMessages user{Answer::No, Answer::No};
     settle(advance, first);
     EXPECT_TRUE(user.take().contains("Zaliczka jest większa od tej faktury."));
 }
@@ -434,12 +434,143 @@ TEST_F(Slips, AnAdvanceIsTakenOffAFinalInvoiceThatIsTypedAgain)
     typeAgain();
     EXPECT_EQ(vat(), "1150");
     EXPECT_EQ(stored(R"(SELECT "Przychod" FROM firm."KSIEGA" WHERE "Zaliczka"=0)"), "5000");
-    ScriptedMessages user{Answer::No};
+    ScriptedMessages user{Answer::No, Answer::No};
     typeAgain();
     EXPECT_TRUE(user.take().contains("Odjąć zaliczkę w fakturze końcowej?"));
     typeAgain();
     EXPECT_EQ(user.take(), "") << "he knows";
     EXPECT_EQ(vat(), "1380");
+}
+
+/// Its VAT summary has no more. What was paid in advance is revenue or cost all the same.
+TEST_F(Slips, AFinalInvoiceThatHasOnlyTheRestGetsItsAdvanceAsRevenueOrCost)
+{
+    struct Case {
+        EntryKind kind;
+        int column;
+        VatRate rate;
+        int currency;
+    };
+    for (const auto &[kind, column, rate, currency] :
+         std::initializer_list<Case>{{EntryKind::Sale, 7, VatRate::R8, zloty},
+                                     {EntryKind::Sale, 6, VatRate::Zw, zloty},
+                                     {EntryKind::Sale, 6, VatRate::R23, euro},
+                                     {EntryKind::Purchase, 13, VatRate::R23, zloty},
+                                     {EntryKind::Purchase, 18, VatRate::R23, zloty}}) {
+        SCOPED_TRACE(std::to_string(column) + " " + std::to_string(int(rate)) + " " + std::to_string(currency));
+        const char *const net = currency == euro ? "NettoWaluta" : "Netto";
+        const auto type = [&](bool isAdvance, int amount) {
+            begin(kind, QDate(2014, 3, isAdvance ? 5 : 20));
+            entries["@IWaluta"] = currency;
+            entries["Zaliczka"] = isAdvance;
+            positions.append();
+            if (!isAdvance)
+                positions["Kolumna"] = column;
+            positions["Vat%"] = int(rate);
+            positions[net] = amount;
+            positions.post();
+            entries.post();
+            return entries["@I"].asInteger();
+        };
+        const int advance = type(true, 1000), final = type(false, 4000);
+        const auto retype = [&](int entry, int amount) {
+            ASSERT_TRUE(entries.Locate("@I", {entry}));
+            entries.edit();
+            positions.first();
+            positions.edit();
+            positions[net] = amount;
+            positions.post();
+            entries.post();
+        };
+        /// In the ledger, in VAT's registers and to pay, in its currency.
+        const auto amounts = [&] {
+            return stored(QString(R"(SELECT
+                (SELECT sum("%1") FROM firm."KSIEGPOZ" WHERE "@IKsiega"=%2 AND "Kolumna"=%3),
+                (SELECT sum("Netto"/k."Kurs") FROM firm."KSIEGVAT" WHERE "@IKsiega"=%2),
+                "DoZaplatyWaluta"/(CASE WHEN k."Rodzaj"=1 THEN -1 ELSE 1 END) FROM firm."KSIEGA" k WHERE "@I"=%2)")
+                              .arg(net)
+                              .arg(final)
+                              .arg(column));
+        };
+        const std::string rest = amounts();
+        const QString once = "Odjąć zaliczkę w fakturze końcowej?", missing = "Dopisać ją w fakturze końcowej";
+        ScriptedMessages user{Answer::No, Answer::Yes};
+        settle(advance, final);
+        EXPECT_TRUE(user.take().contains(missing));
+        const std::string whole = "5" + rest.substr(1);
+        EXPECT_EQ(amounts(), whole);
+
+        user.answer(Answer::Yes);
+        retype(advance, 1100);
+        EXPECT_TRUE(user.take().contains("dopisano zaliczkę"));
+        EXPECT_EQ(amounts(), "51" + rest.substr(2)) << "it follows the advance";
+        user.answer(Answer::Yes);
+        retype(advance, 1000);
+        user.take();
+        EXPECT_EQ(amounts(), whole);
+
+        ASSERT_TRUE(entries.Locate("@I", {final}));
+        entries.edit();
+        positions.last();
+        positions.remove();
+        user.answer(Answer::Yes);
+        entries.post();
+        EXPECT_TRUE(user.take().contains(missing));
+        EXPECT_EQ(amounts(), whole) << "what takes it off was deleted";
+
+        user.answer(Answer::Yes);
+        retype(final, 5000);
+        EXPECT_TRUE(user.take().contains("Usunąć dopisaną zaliczkę?"));
+        EXPECT_EQ(amounts(), whole) << "the whole amount is typed now";
+        user.answer(Answer::Yes);
+        retype(final, 4000);
+        EXPECT_TRUE(user.take().contains("żeby była odjęta raz?"));
+        EXPECT_EQ(amounts(), whole) << "and the rest again";
+
+        user.answer(Answer::Yes);
+        settle(advance, 0);
+        user.take();
+        EXPECT_EQ(amounts(), rest) << "it isn't its final invoice after all";
+        user.answer(Answer::No);
+        user.answer(Answer::No);
+        settle(advance, final);
+        EXPECT_EQ(amounts(), rest) << "as its user wants it";
+        user.take();
+        retype(final, 4100);
+        EXPECT_EQ(user.take(), "");
+    }
+}
+
+TEST_F(Slips, AFinalInvoiceOfACarOrFuelIsTheSameWholeOrWithTheRestAlone)
+{
+    const auto buy = [&](Purpose purpose, int net, bool isAdvance) {
+        begin(EntryKind::Purchase, QDate(2014, 4, isAdvance ? 5 : 20));
+        entries["Zaliczka"] = isAdvance;
+        positions.append();
+        positions["Cel"] = int(purpose);
+        positions["Netto"] = net;
+        positions.post();
+        entries.post();
+        return entries["@I"].asInteger();
+    };
+    for (const Purpose purpose : {Purpose::Bp, Purpose::Bl}) {
+        std::string amounts[2];
+        for (const bool isRest : {false, true}) {
+            const int advance = buy(purpose, 1000, true), final = buy(purpose, isRest ? 4000 : 5000, false);
+            ScriptedMessages user;
+            for (const Answer answer : isRest ? std::vector{Answer::No, Answer::Yes} : std::vector{Answer::Yes})
+                user.answer(answer);
+            settle(advance, final);
+            amounts[isRest] =
+                stored(QString(R"(SELECT "Kolumna","Vat%","Cel",sum("Netto"),sum("Vat") FROM firm."KSIEGPOZ"
+                                  WHERE "@IKsiega"=%1 GROUP BY 1,2,3 ORDER BY 1,2,3)")
+                           .arg(final))
+                + " to pay "
+                + stored(
+                    QString(R"(SELECT "Rozchod","VatToPay","Do zaplaty" FROM firm."KSIEGA" WHERE "@I"=%1)").arg(final));
+        }
+        EXPECT_EQ(amounts[true], amounts[false]);
+    }
 }
 
 TEST_F(Slips, AnExemptAdvanceIsTakenOffAFinalInvoiceThatHasTheWholeAmount)
@@ -486,6 +617,8 @@ TEST_F(Slips, AnAdvanceInAnotherCurrencyThatItsFinalInvoiceDoesNotTakeOffIsTold)
     entries.post();
     for (const auto &[final, isTold] : {std::pair{whole, true}, {reduced, false}}) {
         ScriptedMessages user;
+        if (isTold)
+            user.answer(Answer::No); // it has more than the rest
         settle(advance, final);
         EXPECT_EQ(user.take().contains("nie odjęto w fakturze końcowej"), isTold);
     }
@@ -516,7 +649,7 @@ TEST_F(Slips, AnAdvanceInEuroIsTakenOffAFinalInvoiceThatIsPutRightToEuro)
         return entries["@I"].asInteger();
     };
     const int advance = sell(true, euro), final = sell(false, zloty);
-    ScriptedMessages user;
+    ScriptedMessages user{Answer::No};
     settle(advance, final);
     EXPECT_TRUE(user.take().contains("nie odjęto w fakturze końcowej"));
     const auto store = [&](int currency) {
