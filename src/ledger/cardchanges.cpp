@@ -42,10 +42,10 @@ CardChanges::CardChanges(CurrentEntry &entry, EntryDetails &details) : m_entry(e
 
 CardChanges::Card CardChanges::cardOf(const std::function<QVariant(const char *column)> &column)
 {
-    const QVariant paysVat = column("PlatnikVat"), mode = column("Kiedy vat");
-    return {column("@I").toInt(), paysVat.isNull() || paysVat.toBool(),
-            mode.isNull() ? std::nullopt : std::optional(mode.toInt()),
-            column("Kraj").toInt() > 0 && !column("Nip").toString().isEmpty()};
+    const QVariant stored = column("PlatnikVat"), mode = column("Kiedy vat");
+    const bool paysVat = stored.isNull() || stored.toBool(), hasNumber = !column("Nip").toString().isEmpty();
+    return {column("@I").toInt(), paysVat, mode.isNull() ? std::nullopt : std::optional(mode.toInt()),
+            column("Kraj").toInt() > 0 && hasNumber, !paysVat && !hasNumber};
 }
 
 int CardChanges::proposedVatMode(const Entry &entry, const Card &card, const Books &books)
@@ -152,7 +152,7 @@ std::pair<CardChanges::Changes, CardChanges::Changes> CardChanges::changesOfStor
             continue;
         const Entry entry{{.kind = kind, .entered = entered, .issued = issued, .sold = sold, .vatMode = mode},
                           isEuService,
-                          {contractor, paysVat, modeOfCard, country > 0 && !nip.isEmpty()},
+                          {contractor, paysVat, modeOfCard, country > 0 && !nip.isEmpty(), !paysVat && nip.isEmpty()},
                           modeOfEvent,
                           corrected};
         const ColumnValues changes = changesOf(entry, open);
@@ -172,8 +172,26 @@ std::pair<CardChanges::Changes, CardChanges::Changes> CardChanges::changesOfStor
     return {open, closed};
 }
 
+/// His sales of which he was to settle the VAT keep what they have: their positions are without VAT.
+static void tellWhoOwesVat(int contractor, const QString &name)
+{
+    QStringList sales;
+    for (const auto &[number, issued] : rowsOf<QString, QDate>(
+             R"(SELECT "Nr dowodu","Data wystawienia" FROM firm."KSIEGA" WHERE "@IKontrah"=?1 AND "Rodzaj"=?2
+                AND "NabywcaPodatnikiem"<>0 AND "Data wpisu">=?3 ORDER BY "Data wystawienia","@I")",
+             {contractor, int(EntryKind::Sale), QDate(WorkingPeriodBegin().year(), 1, 1)}))
+        sales << "- " + number + " z " + formatDate(issued);
+    if (!sales.isEmpty())
+        WarningMsg(
+            "Kontrahent " + name
+            + " nie ma już NIP ani \"Płatnik VAT\", a w tych dokumentach to on rozlicza VAT (\"Nabywca podat.\"):\r"
+            + firstLines(sales) + "\r\rJeśli to osoba prywatna, popraw je: VAT od nich płaci sprzedawca.");
+}
+
 void CardChanges::followContractor(const Card &now, const QString &name)
 {
+    if (now.isPrivate && !m_before->isPrivate)
+        tellWhoOwesVat(now.contractor, name);
     const ChangesOf changes = [this, books = BooksOfFirm()](const Entry &entry, const Changes &) {
         return changesByCard(entry, books);
     };

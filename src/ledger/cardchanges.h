@@ -17,6 +17,7 @@ private:
         bool paysVat = true;
         std::optional<int> vatMode; ///< "Kiedy vat"
         bool hasEuNumber = false;
+        bool isPrivate = false; ///< without a tax number, and no VAT payer
 
         bool operator==(const Card &) const = default;
     };

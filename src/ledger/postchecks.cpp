@@ -2,6 +2,7 @@
 
 #include "base/dates.h"
 #include "base/formats.h"
+#include "base/polish.h"
 #include "contractors/dtmplatnosc.h"
 #include "core/closedperiod.h"
 #include "core/condmessages.h"
@@ -76,6 +77,7 @@ void PostChecks::beforePost()
     askForVatDate();
     askAboutFarDates();
     askAboutSaleWithVat();
+    askAboutPrivateBuyer();
     askAboutLateRevenue();
     askAboutMissingRevenue();
     askAboutCarsShare();
@@ -267,6 +269,23 @@ void PostChecks::askAboutSaleWithVat() const
                         + ") firma JEST płatnikiem VAT, więc należy się od niej VAT, a ten wpis nie trafi do żadnej "
                           "deklaracji VAT. Wpisz tu kwotę bez VAT, a VAT osobnym wpisem z datą od dnia sprzedaży, w "
                           "kolumnie \"S - tylko rej.VAT\".\r\rZatwierdzić?");
+}
+
+/// Nobody but a taxpayer can owe the VAT of what he buys.
+void PostChecks::askAboutPrivateBuyer() const
+{
+    if (m_entry.modes.ImportMode || m_entry.Kind() != Sale || !tblKsiega["NabywcaPodatnikiem"].asBoolean()
+        || tblKsiega["@IKontrah"].asInteger() == 0
+        || (m_entry.isCorrected() && !m_entry.differs("NabywcaPodatnikiem") && !m_entry.differs("@IKontrah")))
+        return;
+    if (const QVariant paysVat = m_entry.ofContractor("PlatnikVat");
+        paysVat.isNull() || paysVat.toBool() || !m_entry.ofContractor("Nip").toString().isEmpty())
+        return;
+    GoOnOnlyIfConfirmed("Według wpisu VAT rozlicza nabywca (\"Nabywca podat.\"), ale "
+                        + PolishUpperCase(m_entry.ofContractor("Skrot").toString())
+                        + " nie ma w swojej karcie NIP ani \"Płatnik VAT\". Od sprzedaży osobie prywatnej VAT płaci "
+                          "sprzedawca: usuń wtedy pozycje, odznacz \"Nabywca podat.\" i wpisz je ze stawką VAT. Jeśli "
+                          "kupiła firma, uzupełnij jej kartę.\r\rZatwierdzić mimo to?");
 }
 
 /// Goods are revenue when they are delivered, unless they are invoiced before; rents when they are paid.

@@ -28,6 +28,7 @@ private:
     QDate vatDay() const; ///< on which its VAT would be settled
     void askAboutFarDates() const;
     void askAboutSaleWithVat() const;
+    void askAboutPrivateBuyer() const;
     void askAboutLateRevenue() const;
     void askAboutMissingRevenue() const;
     void askAboutCarsShare() const;

@@ -456,6 +456,39 @@ TEST_F(LedgerTest, UnpaidSalesFollowTheCardThatTellsWhetherTheBuyerPaysVat)
     EXPECT_EQ(datesOfSales(), "-\n2014-03-20\n-");
 }
 
+TEST_F(LedgerTest, APrivateBuyerOwesNoVatOfASale)
+{
+    const auto change = [&](bool paysVat, const char *nip) {
+        database().exec(R"(UPDATE firm."KONTRAH" SET "PlatnikVat"=?1,"Nip"=?2)", {paysVat, nip});
+    };
+    for (const auto &[paysVat, nip, isAsked] :
+         {std::tuple{true, "", false}, {false, "5260001246", false}, {false, "", true}}) {
+        change(paysVat, nip);
+        user.take();
+        begin(Sale, QDate(2014, 3, 5));
+        entries["NabywcaPodatnikiem"] = true;
+        positions.append();
+        positions["Vat%"] = int(VatRate::Np);
+        positions["Netto"] = 100;
+        positions.post();
+        if (isAsked)
+            user.answer(Answer::Yes);
+        entries.post();
+        EXPECT_EQ(user.take().contains("Od sprzedaży osobie prywatnej VAT płaci"), isAsked) << nip;
+        entries.edit();
+        entries["Nr dowodu"] = entries["Nr dowodu"].asString() + "a";
+        entries.post();
+    }
+    change(true, "");
+    QzTable &cards = dataModule<TKDM>().KontrT;
+    cards.BeforePostConfirmation = false;
+    cards.Locate("@I", {7});
+    cards.edit();
+    cards["PlatnikVat"] = false;
+    cards.post();
+    EXPECT_THAT(user.take().toStdString(), testing::HasSubstr("\"Nabywca podat.\"):\r- FV 1a z 05-03-2014\r\n- FV 2a"));
+}
+
 TEST_F(LedgerTest, WhetherDocumentsWerePaidInCashIsAskedWhenTheCardChanges)
 {
     auto &payments = dataModule<TdtmPlatnosc>();
