@@ -2,6 +2,7 @@
 
 #include "assets/srdm.h"
 
+#include "assets/operationvalue.h"
 #include "assets/purchases.h"
 #include "assets/writeoffquestions.h"
 #include "base/polish.h"
@@ -115,7 +116,7 @@ void TSrDM::bindCard()
         m_assetNumbers.ShowWarning();
         if (std::exchange(m_accepted, false)) {
             WarnPlanNotCreated();
-            if (!ImportMode && offerToJoin(purchasesFor(tblST["@I"].asInteger())))
+            if (!ImportMode && offerToJoin(purchasesFor(acceptanceOf(tblST["@I"].asInteger())["@I"].asInteger())))
                 showDocuments();
         }
     };

@@ -404,10 +404,9 @@ bool followCorrectingInvoice(int entry)
     const QString number = stored["Nr dowodu"].asString();
     const std::vector<Corrected> assets = corrected > 0 ? assetsBoughtBy(corrected) : assetsOfSupplier(stored);
     if (corrected <= 0 && assets.size() > 1) {
-        WarningMsg(
-            "Faktura nr " + number + " zmienia cenę środka trwałego o " + formatAmount(amounts.total())
-            + " zł, ale nie wiadomo którego.\r\rWybierz w niej, w polu \"Korekta do\", fakturę jego zakupu: wtedy "
-              "będzie można zmienić także jego wartość.");
+        WarningMsg("Faktura nr " + number + " zmienia cenę środka trwałego o " + formatAmount(amounts.total())
+                   + " zł, ale nie wiadomo którego.\r\rWybierz w niej (zakładka Inne, \"Korekta do\") fakturę jego "
+                     "zakupu: wtedy będzie można zmienić także jego wartość.");
         return false;
     }
     const QDate day = stored["Data wpisu"].asDate();

@@ -2,6 +2,7 @@
 
 #include "assets/srdm.h"
 
+#include "assets/purchases.h"
 #include "assets/writeoffquestions.h"
 #include "base/formats.h"
 #include "base/polish.h"
@@ -68,7 +69,10 @@ void TSrDM::bindOperations()
         tblOperacST["Wartość operacji"] = tblOperacST[isDisposal(kindOf(tblOperacST)) ? "WartoscSprz" : "Wartosc"];
     };
     tblOperacST.on.beforeEdit += [this] { checkOperationLock(RowOperation::Edit, tblOperacST["Data"].asDate()); };
-    tblOperacST.on.beforePost += [this] { checkOperation(); };
+    tblOperacST.on.beforePost += [this] {
+        checkOperation();
+        m_addedOperation = tblOperacST.state() == DatasetState::Insert;
+    };
     tblOperacST.on.beforeDelete += [this] { checkDeleteOperation(); };
     tblOperacST.inside.beforeWrite += [this] { // once more, after all questions
         if (!tblOperacST.Silent())
@@ -84,6 +88,9 @@ void TSrDM::bindOperations()
     tblOperacST.on.afterPost += [this] {
         if (changesValue(kindOf(tblOperacST)))
             WarnPlanNotCreated();
+        if (std::exchange(m_addedOperation, false) && !ImportMode
+            && offerToJoin(purchasesFor(tblOperacST["@I"].asInteger())))
+            showDocuments();
     };
 }
 

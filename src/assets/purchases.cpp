@@ -19,41 +19,45 @@ Currency leftOf(int entry, const EntryAmounts &amounts)
     return amounts.total() - taken;
 }
 
-/// `condition` chooses among assets "s" and entries "k".
+/// `condition` chooses among operations "o" and entries "k".
 std::vector<PossiblePurchase> possiblePurchases(const QString &condition, int key)
 {
     const QString bought = R"(FROM firm."KSIEGPOZ" WHERE "Kolumna"=?2)";
     std::vector<PossiblePurchase> found;
-    for (const auto &[asset, name, accepted, entry, number, day, position] :
-         rowsOf<int, QString, QDate, int, QString, QDate, int>(
-             R"(SELECT s."@I",s."Skrot",s."Data przyjecia",k."@I",k."Nr dowodu",k."Data wpisu",p."position"
+    for (const auto &[asset, name, operation, kind, done, entry, number, day, position] :
+         rowsOf<int, QString, int, OperationKind, QDate, int, QString, QDate, int>(
+             R"(SELECT s."@I",s."Skrot",o."@I",o."Rodzaj",o."Data",k."@I",k."Nr dowodu",k."Data wpisu",p."position"
                 FROM (SELECT "@IKsiega","@I" AS "position","Netto","Vat" )"
                  + bought + R"( AND "Netto">0
                       UNION ALL SELECT "@IKsiega",0,sum("Netto"),sum("Vat") )"
                  + bought + R"( GROUP BY "@IKsiega" HAVING count(*)>1 AND sum("Netto")>0) AS p
                 JOIN firm."KSIEGA" AS k ON k."@I"=p."@IKsiega" AND coalesce(k."Zaliczka",0)=0
-                JOIN firm."ST" AS s ON )"
-                 + isWorthPosition("s", "p", "firm") + " WHERE " + condition + R"(
-                  AND NOT EXISTS(SELECT 1 FROM firm."DOKST" AS d WHERE d."@I_ST"=s."@I" AND d."Rodzaj"=0)
+                JOIN firm."OPERACST" AS o ON o."Rodzaj" IN (0,3,5) AND )"
+                 + isWorthPosition(R"(o."Wartosc")", "p", "firm") + R"( JOIN firm."ST" AS s ON s."@I"=o."@I_ST"
+                WHERE )"
+                 + condition + R"(
+                  AND NOT EXISTS(SELECT 1 FROM firm."OPERDOK" AS a WHERE a."@IOper"=o."@I")
+                  AND NOT EXISTS(SELECT 1 FROM firm."DOKST" AS d WHERE d."@I_ST"=s."@I" AND d."Rodzaj"=0
+                                 AND coalesce(d."@I_OPERACJI",0)=0)
                   AND NOT EXISTS(SELECT 1 FROM firm."DOKST" AS n
                                  WHERE n."Nr dowodu"=k."Nr dowodu" AND coalesce(n."@I_KSIEGI",0)=0)
-                ORDER BY s."@I",k."@I",p."position")",
+                ORDER BY o."@I",k."@I",p."position")",
              {key, fixedAssetColumn})) {
         const EntryAmounts amounts = amountsOf(entry, AssetDocument::Purchase, true);
         const auto own = amounts.positions.find(position);
         const Currency amount = own == amounts.positions.end() ? amounts.total() : own->second;
         if (amount <= leftOf(entry, amounts))
-            found.push_back({asset, PolishUpperCase(name), accepted, entry, number, day, amount});
+            found.push_back({asset, PolishUpperCase(name), operation, kind, done, entry, number, day, amount});
     }
-    std::ranges::stable_sort(found, {}, [](const PossiblePurchase &one) { return qAbs(one.accepted.daysTo(one.day)); });
+    std::ranges::stable_sort(found, {}, [](const PossiblePurchase &one) { return qAbs(one.done.daysTo(one.day)); });
     return found;
 }
 
 } // namespace
 
-std::vector<PossiblePurchase> purchasesFor(int asset)
+std::vector<PossiblePurchase> purchasesFor(int operation)
 {
-    return possiblePurchases(R"(s."@I"=?1)", asset);
+    return possiblePurchases(R"(o."@I"=?1)", operation);
 }
 
 std::vector<PossiblePurchase> purchasesIn(int entry)
@@ -81,24 +85,32 @@ void join(const PossiblePurchase &purchase)
     together.commit();
 }
 
+static QString questionAbout(const PossiblePurchase &purchase)
+{
+    const QString what = purchase.kind == OperationKind::Acceptance ? "to zakup środka "
+        : purchase.kind == OperationKind::Improvement               ? "dotyczy modernizacji środka "
+                                                                    : "dotyczy korekty środka ";
+    return "Czy faktura nr " + purchase.number + " z dnia " + formatDate(purchase.day) + " ("
+        + formatAmount(purchase.amount) + " zł) " + what + purchase.name
+        + "?\r\rBędzie wśród jego dokumentów, a jej korekty zmienią także jego wartość.";
+}
+
 bool offerToJoin(std::vector<PossiblePurchase> purchases)
 {
     constexpr int farthest = 92; // days between an invoice and the acceptance: others are older assets of that price
     constexpr int mostQuestions = 3;
-    std::erase_if(purchases, [](const PossiblePurchase &one) { return qAbs(one.accepted.daysTo(one.day)) > farthest; });
+    std::erase_if(purchases, [](const PossiblePurchase &one) { return qAbs(one.done.daysTo(one.day)) > farthest; });
     bool isAnyJoined = false;
     for (int asked = 0; !purchases.empty() && asked < mostQuestions; ++asked) {
         const PossiblePurchase first = purchases.front();
-        const bool isJoined = agrees("Czy faktura nr " + first.number + " z dnia " + formatDate(first.day) + " ("
-                                     + formatAmount(first.amount) + " zł) to zakup środka " + first.name
-                                     + "?\r\rBędzie wśród jego dokumentów, a jej korekty zmienią także jego wartość.");
+        const bool isJoined = agrees(questionAbout(first));
         if (isJoined)
             join(first);
         isAnyJoined = isAnyJoined || isJoined;
         std::erase_if(purchases, [&](const PossiblePurchase &one) {
-            return (one.asset == first.asset && one.entry == first.entry)
+            return (one.operation == first.operation && one.entry == first.entry)
                 || (isJoined
-                    && (one.asset == first.asset
+                    && (one.operation == first.operation
                         || one.amount > leftOf(one.entry, amountsOf(one.entry, AssetDocument::Purchase, true))));
         });
     }

@@ -1,19 +1,21 @@
 #pragma once
 
-#include "base/currency.h"
-#include <QDate>
+#include "assets/depreciation.h"
 #include <QString>
+#include <QVariantList>
 #include <vector>
 
 // Assets are often listed without their documents, and their invoices stand in the ledger's column of assets. Only one
 // that is among the documents of its asset changes the value with it, and so do the supplier's corrections. Which
 // belong together is never decided by equal amounts: their user is asked.
 
-/// An invoice that no asset has yet, and an asset without any that is worth as much.
+/// An invoice that no asset has yet, and an acceptance or improvement without documents that is worth as much.
 struct PossiblePurchase {
     int asset;
     QString name; ///< "SKROT" in capitals, as messages name it
-    QDate accepted;
+    int operation;
+    OperationKind kind;
+    QDate done;
     int entry;
     QString number;
     QDate day;
@@ -21,12 +23,12 @@ struct PossiblePurchase {
 };
 
 // The nearest in time come first.
-std::vector<PossiblePurchase> purchasesFor(int asset);
+std::vector<PossiblePurchase> purchasesFor(int operation);
 std::vector<PossiblePurchase> purchasesIn(int entry);
 
 /// Adds the invoice to the documents of the asset, whose value stays.
 void join(const PossiblePurchase &purchase);
-/// Offers that for an asset or an invoice that was just stored. Answers whether anything was joined.
+/// Offers that for what was just stored. Answers whether anything was joined.
 bool offerToJoin(std::vector<PossiblePurchase> purchases);
 
 /// The entries know how many rows of assets and equipment were taken from them: such an entry can't be deleted.

@@ -177,6 +177,7 @@ private:
     ColumnValues m_followingValue; ///< of the operation that has the document being stored
     bool m_typedValueStays = false; ///< of the operation whose documents are being changed
     bool m_accepted = false; ///< by its card, which is being stored
+    bool m_addedOperation = false; ///< the one being stored is new
     bool m_planAnew = false; ///< method or periodicity of the card being stored are new
     struct AssignedBefore {
         int operation = 0; ///< whose correction is given up

@@ -36,13 +36,13 @@ const QString UntaxedDifference =
         FROM (SELECT )"
     + WholeDifference + R"( AS "whole") AS "of")))";
 
-QString isWorthPosition(const QString &asset, const QString &position, const QString &firm)
+QString isWorthPosition(const QString &value, const QString &position, const QString &firm)
 {
     const QString difference = QString(R"(coalesce((SELECT sum(abs("of"."RoznicaKurs")) FROM %1."PLATNOSC" AS "of"
                                                     WHERE "of"."@IDoc"=%2."@IKsiega"),0))")
                                    .arg(firm, position);
-    return QString(R"((round(%1."Wartosc poczatkowa"-%2."Netto",2) BETWEEN -%3 AND round(coalesce(%2."Vat",0)+%3,2)))")
-        .arg(asset, position, difference);
+    return QString(R"((round(%1-%2."Netto",2) BETWEEN -%3 AND round(coalesce(%2."Vat",0)+%3,2)))")
+        .arg(value, position, difference);
 }
 
 /// An asset that wasn't used yet on the day of the payment, for a position of its entry.
@@ -53,7 +53,7 @@ static QString paidBeforeUse()
               WHERE ("s"."Data przyjecia" IS NULL OR "s"."Data przyjecia">="p"."Data")
                 AND (EXISTS ()"
         + documents + R"( AND "d"."@I_KSIEGI"="a"."@IKsiega") OR (NOT EXISTS ()" + documents + ") AND "
-        + isWorthPosition(R"("s")", R"("a")", "firm") + ")))";
+        + isWorthPosition(R"("s"."Wartosc poczatkowa")", R"("a")", "firm") + ")))";
 }
 
 const QString AssetDifference = "coalesce(round(" + UntaxedDifference + R"(*(SELECT sum(CASE WHEN "a"."Kolumna"=)"

@@ -22,9 +22,10 @@ extern const QString WholeDifference, BookedDifference; ///< these need no "k"
 /// Without the part of VAT: what is booked, and what changes the value of a fixed asset, because it was paid before the
 /// asset was put to use. What the firm lost is below 0.
 extern const QString UntaxedDifference, AssetDifference;
-/// Whether an asset (of ST) was bought by a position (of KSIEGPOZ) of the firm with that schema, for who lists assets
-/// without their documents: it has the same value, with whatever VAT isn't deducted and the exchange difference.
-QString isWorthPosition(const QString &asset, const QString &position, const QString &firm);
+/// Whether an asset or its improvement was bought by a position (of KSIEGPOZ) of the firm with that schema, for who
+/// lists them without their documents: it has the same value, with whatever VAT isn't deducted and the exchange
+/// difference.
+QString isWorthPosition(const QString &value, const QString &position, const QString &firm);
 /// Most payments have none: this is the quick question.
 extern const QString MayHaveDifference;
 

@@ -1,5 +1,6 @@
 #include "pit/assetsofbooks.h"
 
+#include "base/formats.h"
 #include "contractors/bookedpayments.h"
 #include "core/opendatabase.h"
 #include "core/typedrows.h"
@@ -28,8 +29,13 @@ QStringList boughtAssetsNotListed(const QString &folder, const DateSpan &days)
                     WHERE k."Data wpisu" BETWEEN ?1 AND ?2 AND coalesce(k."Zaliczka",0)=0
                       AND NOT EXISTS(SELECT 1 FROM %1."DOKST" AS d
                                      WHERE d."@I_KSIEGI"=k."@I" OR d."Nr dowodu"=k."Nr dowodu")
-                      AND NOT EXISTS(SELECT 1 FROM %1."ST" AS s WHERE %2 OR %3) ORDER BY k."Nr dowodu")")
-                         .arg(firm, isWorthPosition("s", "p", firm), isWorthPosition("s", "corrected", firm)),
+                      AND NOT EXISTS(SELECT 1 FROM %1."ST" AS s WHERE %2 OR %3)
+                      AND NOT EXISTS(SELECT 1 FROM %1."OPERACST" AS o WHERE o."Rodzaj" IN (3,5) AND (%4 OR %5))
+                    ORDER BY k."Nr dowodu")")
+                         .arg(firm, isWorthPosition(R"(s."Wartosc poczatkowa")", "p", firm),
+                              isWorthPosition(R"(s."Wartosc poczatkowa")", "corrected", firm),
+                              isWorthPosition(R"(o."Wartosc")", "p", firm),
+                              isWorthPosition(R"(o."Wartosc")", "corrected", firm)),
                      {days.from, days.to, fixedAssetColumn});
 }
 
@@ -38,33 +44,37 @@ QStringList purchaseCorrectionsNotTaken(const QString &folder, const DateSpan &d
     if (!database().tableExists(folder, "DOKST"))
         return {};
     const QString firm = database().schema(folder);
-    // "c" is what the correction "k" has in the column of assets, "p" a position of the purchase "e" of asset "s".
+    // "c" is what the correction "k" has in the column of assets, "p" a position of the purchase "e" that made "o", an
+    // acceptance or improvement. What its user typed as a correction without documents can be this one.
     return numbersOf(QString(R"(SELECT k."Nr dowodu" FROM (SELECT "@IKsiega",sum("Netto") AS "Netto",sum("Vat") AS "Vat"
                  FROM %1."KSIEGPOZ" WHERE "Kolumna"=?3 GROUP BY "@IKsiega" HAVING sum("Netto")<0) AS c
                JOIN %1."KSIEGA" AS k ON k."@I"=c."@IKsiega"
                WHERE k."Data wpisu" BETWEEN ?1 AND ?2
                  AND NOT EXISTS(SELECT 1 FROM %1."DOKST" AS d
                                 WHERE d."@I_KSIEGI"=k."@I" OR d."Nr dowodu"=k."Nr dowodu")
-                 AND NOT EXISTS(SELECT 1 FROM %1."OPERACST" AS o
-                                WHERE o."Rodzaj"=5 AND round(o."Wartosc"-c."Netto",2) BETWEEN coalesce(c."Vat",0) AND 0)
+                 AND NOT EXISTS(SELECT 1 FROM %1."OPERACST" AS t
+                                WHERE t."Rodzaj"=5 AND round(t."Wartosc"-c."Netto",2) BETWEEN coalesce(c."Vat",0) AND 0
+                                  AND NOT EXISTS(SELECT 1 FROM %1."OPERDOK" AS a WHERE a."@IOper"=t."@I"))
                  AND EXISTS(SELECT 1 FROM %1."KSIEGA" AS e
                    JOIN %1."KSIEGPOZ" AS p ON p."@IKsiega"=e."@I" AND p."Kolumna"=?3 AND p."Netto">0
-                   JOIN %1."ST" AS s ON s."Data likwidacji" IS NULL
-                     AND NOT round(s."Wartosc poczatkowa"-p."Netto"-c."Netto",2) BETWEEN 0 AND coalesce(p."Vat",0)
+                   JOIN %1."OPERACST" AS o ON o."Rodzaj" IN (0,3) AND %2
                      AND (EXISTS(SELECT 1 FROM %1."DOKST" AS d
-                                 WHERE d."@I_ST"=s."@I" AND d."@I_KSIEGI"=e."@I" AND d."Rodzaj"=0)
-                          OR (%2 AND NOT EXISTS(SELECT 1 FROM %1."DOKST" AS d WHERE d."@I_ST"=s."@I" AND d."Rodzaj"=0)))
+                                 WHERE d."@I_ST"=o."@I_ST" AND d."@I_KSIEGI"=e."@I" AND d."Rodzaj"=0)
+                          OR NOT EXISTS(SELECT 1 FROM %1."DOKST" AS d WHERE d."@I_KSIEGI"=e."@I"))
+                   JOIN %1."ST" AS s ON s."@I"=o."@I_ST" AND s."Data likwidacji" IS NULL
                    WHERE e."@I"=k."@KorektaDoI" OR (coalesce(k."@KorektaDoI",0)=0 AND e."@IKontrah"=k."@IKontrah"
                                                     AND e."Data wpisu"<=k."Data wpisu"))
                ORDER BY k."Data wpisu",k."@I")")
-                         .arg(firm, isWorthPosition("s", "p", firm)),
+                         .arg(firm, isWorthPosition(R"(o."Wartosc")", "p", firm)),
                      {days.from, days.to, fixedAssetColumn});
 }
 
 namespace {
 
 struct Disposal {
+    QString name;
     QDate day;
+    bool isSale;
     Currency price;
 };
 struct AssetSale {
@@ -77,15 +87,16 @@ struct AssetSale {
 std::vector<Disposal> disposalsWithoutInvoice(const QString &firm, QDate from)
 {
     std::vector<Disposal> found;
-    for (const auto &[day, price] :
-         rowsOf<QDate, Currency>(QString(R"(SELECT o."Data",o."WartoscSprz" FROM %1."OPERACST" AS o
+    for (const auto &[name, day, isSale, price] : rowsOf<QString, QDate, bool, Currency>(
+             QString(R"(SELECT s."Skrot",o."Data",CASE WHEN o."Rodzaj"=7 THEN 1 ELSE 0 END,o."WartoscSprz"
+                    FROM %1."OPERACST" AS o JOIN %1."ST" AS s ON s."@I"=o."@I_ST"
                     WHERE o."Rodzaj" IN (6,7,8) AND o."Data">=?1
                       AND NOT EXISTS(SELECT 1 FROM %1."DOKST" AS d
                                      JOIN %1."KSIEGA" AS k ON k."@I"=d."@I_KSIEGI" OR k."Nr dowodu"=d."Nr dowodu"
                                      WHERE d."@I_ST"=o."@I_ST" AND d."Rodzaj"=1) ORDER BY o."Data",o."@I")")
-                                     .arg(firm),
-                                 {from}))
-        found.push_back({day, price});
+                 .arg(firm),
+             {from}))
+        found.push_back({name, day, isSale, price});
     return found;
 }
 
@@ -96,9 +107,9 @@ std::vector<AssetSale> salesWithoutAsset(const QString &firm, const DateSpan &da
          rowsOf<QString, QDate, Currency, Currency>(QString(R"(SELECT k."Nr dowodu",k."Data wpisu",
                           (SELECT sum(p."Netto") FROM %1."KSIEGPOZ" AS p WHERE p."@IKsiega"=k."@I"),k."@PB"
                         FROM %1."KSIEGA" AS k
-                        WHERE k."Data wpisu" BETWEEN ?1 AND ?2 AND k."SprzedazST"=1 AND coalesce(k."Zaliczka",0)=0 AND k."@PB">0
-                          AND NOT EXISTS(SELECT 1 FROM %1."DOKST" AS d WHERE d."Rodzaj"=1
-                                         AND (d."@I_KSIEGI"=k."@I" OR d."Nr dowodu"=k."Nr dowodu"))
+                        WHERE k."Data wpisu" BETWEEN ?1 AND ?2 AND k."SprzedazST"=1 AND coalesce(k."Zaliczka",0)=0
+                          AND k."@PB">0 AND NOT EXISTS(SELECT 1 FROM %1."DOKST" AS d WHERE d."Rodzaj"=1
+                                                       AND (d."@I_KSIEGI"=k."@I" OR d."Nr dowodu"=k."Nr dowodu"))
                         ORDER BY k."Data wpisu",k."@I")")
                                                         .arg(firm),
                                                     {days.from, days.to}))
@@ -106,17 +117,26 @@ std::vector<AssetSale> salesWithoutAsset(const QString &firm, const DateSpan &da
     return found;
 }
 
+/// Not every sale of an asset is marked as one.
+bool isSoldForPrice(const QString &firm, const Disposal &disposal)
+{
+    constexpr int longest = 92; // days by which the invoice may come first
+    return hasRows(QString(R"(%1."KSIEGPOZ" AS p JOIN %1."KSIEGA" AS k ON k."@I"=p."@IKsiega"
+                              WHERE k."@PB">0 AND k."Data wpisu">=?1
+                                AND (round(p."Netto"-?2,2)=0 OR round(p."Brutto"-?2,2)=0 OR round(k."@PB"-?2,2)=0))")
+                       .arg(firm),
+                   {disposal.day.addDays(-longest), QVariant::fromValue(disposal.price)});
+}
+
 } // namespace
 
 /// Each disposal belongs to one sale: that of its price, else one of its month.
-QStringList soldAssetsStillListed(const QString &folder, const DateSpan &days)
+AssetSales unmatchedAssetSales(const QString &folder, const DateSpan &days)
 {
+    AssetSales found;
     if (!database().tableExists(folder, "DOKST"))
-        return {};
+        return found;
     const QString firm = database().schema(folder);
-    if (!hasRows(firm + R"(."ST" AS s WHERE s."@I" NOT IN (SELECT o."@I_ST" FROM )" + firm
-                 + R"(."OPERACST" AS o WHERE o."Rodzaj" IN (6,7,8)))"))
-        return {};
     std::vector<AssetSale> sales = salesWithoutAsset(firm, days);
     std::vector<Disposal> disposals = disposalsWithoutInvoice(firm, days.from);
     const auto take = [&](const auto &isOf) {
@@ -132,8 +152,40 @@ QStringList soldAssetsStillListed(const QString &folder, const DateSpan &days)
     take([](const AssetSale &sale, const Disposal &one) {
         return one.day.month() == sale.day.month() && one.day.year() == sale.day.year();
     });
-    QStringList numbers;
-    for (const AssetSale &sale : sales)
-        numbers << sale.number;
-    return numbers;
+    if (hasRows(QString(R"(%1."ST" AS s WHERE s."@I" NOT IN
+                           (SELECT o."@I_ST" FROM %1."OPERACST" AS o WHERE o."Rodzaj" IN (6,7,8)))")
+                    .arg(firm)))
+        for (const AssetSale &sale : sales)
+            found.stillListed << sale.number;
+    for (const Disposal &one : disposals)
+        if (one.isSale && one.price > 0 && one.day <= days.to && !isSoldForPrice(firm, one))
+            found.notInvoiced << one.name + ' ' + formatAmount(one.price);
+    return found;
+}
+
+QStringList restsNotBooked(const QString &folder, const DateSpan &days)
+{
+    if (!database().tableExists(folder, "AMORTST") || !database().tableExists(folder, "DOWWEW"))
+        return {};
+    QStringList found;
+    const QString firm = database().schema(folder);
+    for (const auto &[name, day, rest] :
+         rowsOf<QString, QDate, Currency>(QString(R"(SELECT s."Skrot",o."Data",coalesce(s."Wartosc zaktualizowana P",0)
+                          -coalesce(s."Dotychczasowy odpis P",0)
+                          -coalesce((SELECT sum(a."Plan P") FROM %1."AMORTST" AS a
+                                     WHERE a."@I_ST"=s."@I" AND a."Amortyzacja P" IS NULL),0)
+                        FROM %1."OPERACST" AS o JOIN %1."ST" AS s ON s."@I"=o."@I_ST"
+                        WHERE o."Rodzaj"=7 AND o."Data" BETWEEN ?1 AND ?2 ORDER BY o."Data",o."@I")")
+                                              .arg(firm),
+                                          {days.from, days.to}))
+        if (rest > 0
+            && !hasRows(
+                QString(R"(%1."KSIEGPOZ" AS p JOIN %1."KSIEGA" AS k ON k."@I"=p."@IKsiega"
+                                   WHERE k."Rodzaj"=?1 AND k."Data wpisu">=?2 AND round(p."Netto"-?3,2)>=0
+                                     AND p."Kolumna" IN %2 AND NOT EXISTS(SELECT 1 FROM %1."DOWWEW" AS d
+                                       WHERE d."@I_KSIEGI"=k."@I" AND d."Rodzaj"<>0))")
+                    .arg(firm, (ledgerCostColumns | LedgerColumns{rentalCostsColumn}).sql()),
+                {int(EntryKind::InternalDocument), QDate(day.year(), day.month(), 1), QVariant::fromValue(rest)}))
+            found << name + ' ' + formatAmount(rest);
+    return found;
 }

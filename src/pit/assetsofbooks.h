@@ -14,5 +14,11 @@ QStringList numbersOf(const QString &sql, const QVariantList &values);
 QStringList boughtAssetsNotListed(const QString &folder, const DateSpan &days);
 /// Suppliers' corrections that lower what an asset in use has cost, and not its value.
 QStringList purchaseCorrectionsNotTaken(const QString &folder, const DateSpan &days);
-/// What wasn't written off of a sold asset is a cost once its list tells the sale.
-QStringList soldAssetsStillListed(const QString &folder, const DateSpan &days);
+/// Sales of assets in the ledger and in their list that don't belong to each other.
+struct AssetSales {
+    QStringList stillListed; ///< invoices for assets that are written off further
+    QStringList notInvoiced; ///< assets whose price is no revenue, with it: their invoice was deleted, or never typed
+};
+AssetSales unmatchedAssetSales(const QString &folder, const DateSpan &days);
+/// What no write-off takes of assets that were sold, with the amounts. It is a cost once its user has entered it.
+QStringList restsNotBooked(const QString &folder, const DateSpan &days);

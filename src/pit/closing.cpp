@@ -203,8 +203,13 @@ UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
                 found.withoutSummary << numbered(source.name, sales);
             if (const QStringList bought = boughtAssetsNotListed(folder, yearSoFar); !bought.isEmpty() && hasCosts)
                 found.withoutAssets << numbered(source.name, bought);
-            if (const QStringList sold = soldAssetsStillListed(folder, yearSoFar); !sold.isEmpty() && hasCosts)
-                found.withSoldAssets << numbered(source.name, sold);
+            const AssetSales sales = unmatchedAssetSales(folder, yearSoFar);
+            if (!sales.stillListed.isEmpty() && hasCosts)
+                found.withSoldAssets << numbered(source.name, sales.stillListed);
+            if (!sales.notInvoiced.isEmpty())
+                found.withoutAssetSales << source.name + ": " + sales.notInvoiced.join("; ");
+            if (const QStringList rests = restsNotBooked(folder, {begin, end}); !rests.isEmpty() && hasCosts)
+                found.withoutRests << source.name + ": " + rests.join("; ");
             if (const QStringList lowered = purchaseCorrectionsNotTaken(folder, yearSoFar);
                 !lowered.isEmpty() && hasCosts)
                 found.withUncorrectedAssets << numbered(source.name, lowered);
@@ -297,6 +302,14 @@ void CheckBeforeClosing(const TaxYear &year, TaxKind settlement, const Row &row)
         ask("To sprzedaż środków trwałych, których nie zdjęto jeszcze z ewidencji w oknie Środki trwałe, więc ich "
             "odpisy biegną dalej, a w kosztach brakuje tego, czego nie odpisano:"
             + named(books.withSoldAssets) + "\r\rWpisuje się ją tam wśród operacji środka. Kontynuować mimo to?");
+    if (!books.withoutAssetSales.isEmpty())
+        ask("W księdze nie ma sprzedaży tych środków trwałych za cenę wpisaną w oknie Środki trwałe, więc może jej "
+            "brakować w przychodach:"
+            + named(books.withoutAssetSales) + "\r\rKontynuować mimo to?");
+    if (!books.withoutRests.isEmpty())
+        ask("Nieodpisanej wartości tych sprzedanych środków trwałych nie ma jeszcze w kosztach:"
+            + named(books.withoutRests)
+            + "\r\rWpisuje się ją zwykłym dowodem wewnętrznym (Dowody). Kontynuować mimo to?");
     if (!books.withoutTripCosts.isEmpty())
         ask("Kosztów przejazdów pojazdami prywatnymi nie ma jeszcze w księdze:" + named(books.withoutTripCosts)
             + "\r\rDowód z nimi tworzy „Utwórz dowód wewnętrzny” w oknie Zestawienie kosztów (Pojazdy). "

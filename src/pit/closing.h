@@ -23,6 +23,9 @@ struct UnfinishedBooks {
     QStringList withoutAssets; ///< firms that bought some this year which they haven't listed, with their documents
     QStringList withUncorrectedAssets; ///< firms whose suppliers lowered prices without a change of the assets' values
     QStringList withSoldAssets; ///< firms that sold some this year which they still list as theirs, with the invoices
+    QStringList
+        withoutAssetSales; ///< firms whose ledger lacks the sale of assets that left their list, with the prices
+    QStringList withoutRests; ///< firms that sold some in the period, and what of them is no cost yet
     QStringList withoutWriteOffs; ///< firms whose assets lack a planned one of the year so far, with their months
     QStringList withUnbookedWriteOffs; ///< the same for those that no internal document has
     QStringList withUnevenShares; ///< partnerships whose partners don't have 100 % together on each of its days

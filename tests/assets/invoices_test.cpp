@@ -452,6 +452,28 @@ TEST_F(AssetInvoices, OneThatComesAfterItsAssetIsOfferedOnce)
     EXPECT_EQ(user.take(), "");
 }
 
+TEST_F(AssetInvoices, OneOfAnImprovementIsOfferedWhenItsValueIsTyped)
+{
+    addBoughtAsset(5000);
+    const int invoice = addInvoice({1000}, "3.2.2014");
+    const auto add = [&](OperationKind kind, Currency value) {
+        operations.append();
+        operations["Rodzaj"] = int(kind);
+        operations["Data"] = day("5.2.2014");
+        operations["Wartosc"] = value;
+        operations.post();
+        return user.take().toStdString();
+    };
+    user.answer(Answer::Yes);
+    EXPECT_THAT(
+        add(OperationKind::Improvement, 1000),
+        HasSubstr("? Czy faktura nr FV 2 z dnia 03-02-2014 (1 000,00 zł) dotyczy modernizacji środka DRUKARKA?"));
+    EXPECT_EQ(book(), "OT/1 2014-01-20 5000 5000 FV 1 5000\nWT/2 2014-02-05 1000 1000 FV 2 1000");
+    EXPECT_EQ(add(OperationKind::Improvement, 1000), "") << "the invoice has its operation";
+    EXPECT_THAT(correct(invoice, {1100}), "");
+    EXPECT_EQ(planned(), "7100 7100");
+}
+
 /// Whoever answers "Nie", or has books of an earlier version, has assets without their documents.
 TEST_F(AssetInvoices, TheSuppliersCorrectionReachesAnAssetWithoutDocuments)
 {
@@ -478,10 +500,9 @@ TEST_F(AssetInvoices, TheSuppliersCorrectionReachesAnAssetWithoutDocuments)
 
     addInvoice({7000});
     addAsset("Komputer", 7000, {Answer::Yes});
-    EXPECT_EQ(
-        correction(0, -300, {}),
-        "W Faktura nr FV 5 zmienia cenę środka trwałego o -300,00 zł, ale nie wiadomo którego.\r\rWybierz w niej, "
-        "w polu \"Korekta do\", fakturę jego zakupu: wtedy będzie można zmienić także jego wartość.");
+    EXPECT_EQ(correction(0, -300, {}),
+              "W Faktura nr FV 5 zmienia cenę środka trwałego o -300,00 zł, ale nie wiadomo którego.\r\rWybierz w niej "
+              "(zakładka Inne, \"Korekta do\") fakturę jego zakupu: wtedy będzie można zmienić także jego wartość.");
     EXPECT_TRUE(entries.Locate("Nr dowodu", {"FV 5"}));
     entries.edit();
     entries["@KorektaDoI"] = invoice;

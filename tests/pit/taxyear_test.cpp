@@ -479,24 +479,53 @@ TEST_F(OwnerYear, NamesSoldAssetsThatAreStillListed)
     EXPECT_EQ(named(2), "FIRMA 1: nr FV 4") << "sold for that price";
 }
 
+TEST_F(OwnerYear, NamesSoldAssetsWithoutTheirInvoiceOrTheRestOfTheirValue)
+{
+    addFirm(1, Books::Ledger);
+    addShare(1, 100, "1.1.2021");
+    book(1, "5.2.2021", {{7, "3000"}});
+    exec(R"(UPDATE firm."KSIEGA" SET "@PB"=3690)");
+    exec(R"(INSERT INTO firm."ST"("@I","Skrot","Wartosc zaktualizowana P","Dotychczasowy odpis P")
+            VALUES(1,'Piła',5000,1000),(2,'Prasa',9000,9000),(3,'Wózek',700,0))");
+    exec(R"(INSERT INTO firm."AMORTST"("@I","@I_ST","Rok","Miesiac","Plan P") VALUES(1,1,2021,2,100))");
+    exec(R"(INSERT INTO firm."OPERACST"("@I","@I_ST","Rodzaj","Data","WartoscSprz")
+            VALUES(1,1,7,'2021-02-05',3000),(2,2,7,'2021-02-06',4000),(3,3,6,'2021-02-07',700))");
+    TaxYear year(owner, TaxKind::Pit5, 2021);
+    year.gather();
+    const auto found = [&](int month) { return unfinishedBooks(year, {2021, month}); };
+    EXPECT_EQ(found(1).withoutAssetSales.join('|'), "FIRMA 1: Prasa 4 000,00");
+    EXPECT_EQ(found(1).withoutRests.join('|'), "FIRMA 1: Piła 3 900,00") << "what is scrapped may be no cost";
+    EXPECT_EQ(found(2).withoutRests.join('|'), "") << "its user has answered";
+    book(1, "28.2.2021", {{13, "3900"}}, EntryKind::InternalDocument);
+    book(1, "28.2.2021", {{7, "4000"}});
+    exec(R"(UPDATE firm."KSIEGA" SET "@PB"=4000 WHERE "@I"=3)");
+    EXPECT_EQ(found(1).withoutAssetSales.join('|') + found(1).withoutRests.join('|'), "");
+}
+
 /// An asset without its documents isn't found by its invoice.
 TEST_F(OwnerYear, NamesCorrectionsOfPurchasesThatNoAssetFollowed)
 {
     addFirm(1, Books::Ledger);
     addShare(1, 100, "1.1.2021");
-    for (const char *amount : {"5000", "-500", "8000", "-700", "6000", "-600"})
+    for (const char *amount : {"5000", "-500", "8000", "-700", "6000", "-600", "2000", "-100", "-600"})
         book(1, "5.2.2021", {{18, amount}}, EntryKind::Purchase);
     exec(R"(UPDATE firm."KSIEGA" SET "Nr dowodu"='FZ '||"@I","@IKontrah"=7)");
-    exec(R"(UPDATE firm."KSIEGA" SET "@KorektaDoI"="@I"-1 WHERE "@I" IN (2,4))");
+    exec(R"(UPDATE firm."KSIEGA" SET "@KorektaDoI"="@I"-1 WHERE "@I" IN (2,4,8))");
+    exec(R"(UPDATE firm."KSIEGPOZ" SET "Vat"=0.23*"Netto")");
     TaxYear year(owner, TaxKind::Pit5, 2021);
     year.gather();
     const auto named = [&] { return unfinishedBooks(year, {2021, 1}).withUncorrectedAssets.join('|'); };
     EXPECT_EQ(named(), "") << "nothing is listed";
     exec(R"(INSERT INTO firm."ST"("@I","Wartosc poczatkowa") VALUES(1,5000),(2,7300),(3,6000))");
-    EXPECT_EQ(named(), "FIRMA 1: nr FZ 2, FZ 6") << "the second was listed after its correction";
+    exec(R"(INSERT INTO firm."OPERACST"("@I","@I_ST","Rodzaj","Data","Wartosc") VALUES(1,1,0,'2021-02-05',5000),
+            (2,2,0,'2021-02-05',7300),(3,3,0,'2021-02-05',6000),(4,3,3,'2021-02-05',2000))");
+    EXPECT_EQ(named(), "FIRMA 1: nr FZ 2, FZ 6, FZ 8, FZ 9") << "the second was listed after its correction";
     EXPECT_EQ(unfinishedBooks(year, {2021, 1}).withoutAssets.join('|'), "");
-    exec(R"(INSERT INTO firm."DOKST"("@I","@I_ST","@I_KSIEGI","Rodzaj") VALUES(1,1,2,0))");
-    exec(R"(INSERT INTO firm."OPERACST"("@I","@I_ST","Rodzaj","Data","Wartosc") VALUES(1,3,5,'2021-02-05',-600))");
+    exec(R"(INSERT INTO firm."DOKST"("@I","@I_ST","@I_KSIEGI","Rodzaj") VALUES(1,1,2,0),(2,3,8,0),(3,3,9,0))");
+    exec(R"(INSERT INTO firm."OPERACST"("@I","@I_ST","Rodzaj","Data","Wartosc") VALUES(5,3,5,'2021-02-05',-600))");
+    exec(R"(INSERT INTO firm."OPERDOK"("@I","@IOper","@IDoc") VALUES(1,5,3))");
+    EXPECT_EQ(named(), "FIRMA 1: nr FZ 6") << "that correction is another one's";
+    exec(R"(DELETE FROM firm."OPERDOK")");
     EXPECT_EQ(named(), "");
 }
 
