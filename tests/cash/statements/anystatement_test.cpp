@@ -1,6 +1,7 @@
 // Whatever was typed before its statement came, and however often that is read: the report has what the bank booked.
 
 #include "base/files.h"
+#include "cash/bookable.h"
 #include "cash/importcontractor.h"
 #include "cash/statements/samplefirm.h"
 #include "cash/statements/statementimport.h"
@@ -81,8 +82,10 @@ TEST_P(AnyStatement, HasWhatTheBankBooked)
             return payInstalment(rows, paid, operation.amount.abs(), {1}, {2013, 1, operation.day},
                                  payments.TransferFormId());
         });
+        TruthfulUser user;
+        JoinTypedPayments({paid}); // as after its document is stored
         story += "typed in its document: " + QByteArray(payers[operation.payer].first) + ' '
-            + operation.amount.toString().toUtf8() + '\n';
+            + operation.amount.toString().toUtf8() + ' ' + user.told.join('\n').toUtf8() + '\n';
     };
     const auto date = [](int day) { return "1301" + QByteArray::number(day).rightJustified(2, '0'); };
     const auto inFile = [](Currency amount) { return amount.abs().toString().replace('.', ',').toLatin1(); };
@@ -91,6 +94,7 @@ TEST_P(AnyStatement, HasWhatTheBankBooked)
     Currency balance;
     QString told;
     for (int week = 1; week <= weeks; ++week) {
+        const int first = week - number(std::min(week, 3)); // it may begin with what others had already
         QByteArray file = ":20:1\r\n:25:74114020170000004002300011\r\n:28C:" + QByteArray::number(week) + "\r\n";
         for (Operation &operation : operations) {
             const int ofWeek = (operation.day + 6) / 7;
@@ -98,11 +102,13 @@ TEST_P(AnyStatement, HasWhatTheBankBooked)
                 number(3) == 0 ? typeInDocument(operation) : type(operation);
                 operation.isTyped = true;
             }
-            if (ofWeek != week)
+            if (ofWeek < first || ofWeek > week)
                 continue;
             const auto &[payer, account] = payers[operation.payer];
             file += ":61:" + date(operation.day) + (operation.amount > 0 ? "CN" : "DN") + inFile(operation.amount)
                 + "NTRF\r\n:86:020<20A<38" + account + "\r\n";
+            if (ofWeek != week)
+                continue;
             story +=
                 QByteArray::number(operation.day) + ' ' + payer + ' ' + operation.amount.toString().toUtf8() + '\n';
             balance += operation.amount;
@@ -117,8 +123,13 @@ TEST_P(AnyStatement, HasWhatTheBankBooked)
             TruthfulUser user;
             importStatement(path, "Multibank (MT940)", statementReport(january), user);
             told = user.told.join('\n');
-            story += "read: " + told.toUtf8() + '\n';
+            story += "read from week " + QByteArray::number(first) + ": " + told.toUtf8() + '\n';
         }
+        for (Operation &operation : operations) // whose invoices come later than their money
+            if ((operation.day + 6) / 7 <= week && !operation.isTyped && number(6) == 0) {
+                typeInDocument(operation);
+                operation.isTyped = true;
+            }
     }
     for (const auto &[payer, amount] :
          rowsOf<QString, Currency>(R"(SELECT c."Skrot",sum(CASE p."Rodzaj" WHEN 0 THEN p."Paid" ELSE -p."Paid" END)
