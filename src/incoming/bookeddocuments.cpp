@@ -33,7 +33,7 @@ void BookedDocuments::readNew()
     for (const Booked &booked : bookedWhere(R"("@I">?1)", m_last)) {
         m_last = booked.entry;
         m_booked[booked.number] << booked;
-        m_alike[numberInAnyWriting(booked.number)] << booked;
+        m_ofDay[{booked.contractor, booked.issued}] << booked;
     }
     for (const auto &[id, entry, number, contractor, issued, gross, kind] :
          rowsOf<int, int, QString, int, QDate, Currency, int>(
@@ -122,7 +122,7 @@ bool BookedDocuments::hasFromAnybody(const EntryToBook &entry, Currency gross) c
     });
 }
 
-std::optional<BookedDocuments::Booked> BookedDocuments::earlierState(const EntryToBook &entry) const
+std::optional<BookedDocuments::Booked> BookedDocuments::earlierState(const EntryToBook &entry, Currency gross) const
 {
     if (!namesOne(entry.number.trimmed()))
         return {};
@@ -132,9 +132,10 @@ std::optional<BookedDocuments::Booked> BookedDocuments::earlierState(const Entry
         for (const Booked &booked : *found)
             if (mayFollow(booked, entry) && (!nearest || daysFrom(booked) < daysFrom(*nearest)))
                 nearest = &booked;
-    if (const auto alike = m_alike.constFind(numberInAnyWriting(entry.number)); !nearest && alike != m_alike.cend())
-        for (const Booked &booked : *alike)
-            if (booked.contractor == entry.contractor && booked.issued == issuedOn(entry))
+    if (const auto ofDay = m_ofDay.constFind({entry.contractor, issuedOn(entry)}); !nearest && ofDay != m_ofDay.cend())
+        for (const Booked &booked : *ofDay)
+            if (numberInAnyWriting(booked.number) == numberInAnyWriting(entry.number)
+                || (booked.gross == gross && mayBeOneNumber(booked.number, entry.number)))
                 nearest = &booked;
     if (nearest)
         return *nearest;

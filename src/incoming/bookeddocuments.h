@@ -25,8 +25,8 @@ public:
     bool hasFromAnybody(const EntryToBook &entry, Currency gross) const; ///< while its contractor isn't known yet
     /// One that has the number, but another day, amount or buyer: it may be what the document was before somebody
     /// corrected it, here or in its own program. Or one of the same day and contractor whose number is only written in
-    /// another way.
-    std::optional<Booked> earlierState(const EntryToBook &entry) const;
+    /// another way, or in part where the amount is the same, too.
+    std::optional<Booked> earlierState(const EntryToBook &entry, Currency gross) const;
 
     void noteImported(int entry, const EntryToBook &as, Currency gross); ///< inside the transaction that books it
     /// The same document as a file brought it before: its entry may have been changed or deleted here since.
@@ -39,7 +39,7 @@ public:
 
 private:
     QHash<QString, QList<Booked>> m_booked; ///< by their numbers
-    QHash<QString, QList<Booked>> m_alike; ///< by these in any writing
+    QHash<std::pair<int, QDate>, QList<Booked>> m_ofDay; ///< by their contractors and days of issue
     QHash<QString, QList<Booked>> m_imported; ///< as files brought them, by their numbers
     int m_last = 0, m_lastImported = 0; ///< "@I" of the newest row of each
 };

@@ -208,7 +208,7 @@ private:
             return;
         noteCurrency(*entry, document);
         const Currency gross = grossWhenBooked(*entry);
-        const std::optional<BookedDocuments::Booked> before = m_booked.earlierState(*entry);
+        const std::optional<BookedDocuments::Booked> before = m_booked.earlierState(*entry, gross);
         if (before && StartOfMonthDate(before->issued) == StartOfMonthDate(BookedDocuments::issuedOn(*entry))) {
             if (entry->contractor == 0) // he may be called otherwise here
                 entry->contractor = before->contractor;
@@ -256,9 +256,9 @@ private:
         std::vector<const Prepared *> others;
         for (Prepared *document : m_named) {
             const EntryToBook &entry = document->entry;
-            std::optional<BookedDocuments::Booked> before = m_booked.earlierState(entry);
-            const BookedDocuments::Booked *imported =
-                before ? nullptr : m_booked.importedBefore(entry, grossWhenBooked(entry));
+            const Currency gross = grossWhenBooked(entry);
+            std::optional<BookedDocuments::Booked> before = m_booked.earlierState(entry, gross);
+            const BookedDocuments::Booked *imported = before ? nullptr : m_booked.importedBefore(entry, gross);
             if (imported)
                 before = BookedDocuments::stateOf(imported->entry);
             if (before)

@@ -87,8 +87,11 @@ TEST_F(DocumentImportTest, ADocumentThatWasCorrectedMeanwhileIsAskedAbout)
         EXPECT_THAT(outcomes(), testing::HasSubstr(" (Księga ma już ten dokument"));
         EXPECT_THAT(user.take().toStdString(), testing::HasSubstr("(w księdze BUK, 10-04-2024, 123,00)"));
     }
+    user.answer(Answer::No);
+    read({sale("1/2024")}); // typed here with part of its number
+    EXPECT_THAT(user.take().toStdString(), testing::HasSubstr("(w księdze FV 1, BUK, 10-04-2024, 123,00)"));
     EXPECT_EQ(stored(R"(SELECT count(*) FROM firm."KSIEGA")"), before);
-    ImportDocument other = sale("FV 1/04/2024"), buyerAndMonth = other;
+    ImportDocument other = sale("FV 9/04/2024"), buyerAndMonth = other;
     buyerAndMonth.contractor = buyer.contractor;
     buyerAndMonth.date = buyerAndMonth.other = {2024, 5, 2};
     read({other});
