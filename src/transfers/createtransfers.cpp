@@ -226,6 +226,7 @@ int CreateZusTransfers(const TPrzelZusRec &zus, int firm)
 void CreateLedgerTransfer(const TPrzelZwyklyRec &payment, const EarlierTransfers &replaced)
 {
     const TransferPayer payer = currentPayer();
+    const QString title = payment.title.left(transferNameLength);
     ColumnValues values = commonValues(payment.from, TransferKind::Ordinary);
     values << accountFromPayee(payment.payeeAccount);
     values << ColumnValues{{"Waluta", payment.currency},
@@ -237,7 +238,8 @@ void CreateLedgerTransfer(const TPrzelZwyklyRec &payment, const EarlierTransfers
                            {"@IOdbiorca", payment.payee > 0 ? QVariant(payment.payee) : QVariant()},
                            {"@IPlatnosc", payment.id > 0 ? QVariant(payment.id) : QVariant()},
                            {"@ToPay", QVariant::fromValue(payment.toPay)},
-                           {"Tytułem 1", payment.title.left(transferNameLength)}};
+                           {"Tytułem 1", title},
+                           {"@Title", title}};
     TransferOrders(session().firm().number).replace(replaced, {values});
 }
 

@@ -13,6 +13,7 @@
 #include "transfers/declarationtransfers.h"
 #include "transfers/payeeaccounts.h"
 #include "transfers/przdm.h"
+#include "transfers/transferrules.h"
 #include <QRegularExpression>
 
 namespace {
@@ -151,6 +152,28 @@ QStringList askAboutDocuments(QList<Row> &transfers, const GoesAway &goes)
     return texts;
 }
 
+/// The payee finds his invoice by its number, and the VAT of a farmer's is deducted only when the transfer names it.
+void renewTitles(QList<Row> &transfers, const GoesAway &goes)
+{
+    bool isRenewed = false;
+    for (Row &transfer : transfers) {
+        const QString title = transfer["Tytułem 1"].asString();
+        if (title.isEmpty() || title != transfer["@Title"].asString() || !goes(transfer))
+            continue;
+        const DuePayments due = duePayments({transfer["@IPlatnosc"].asInteger()});
+        const QString now = due.transfers.isEmpty() ? QString() : due.transfers.first().title.left(transferNameLength);
+        if (now.isEmpty() || now == title)
+            continue;
+        const ColumnValues values{{"Tytułem 1", now}, {"@Title", now}};
+        UpdateRow("NPRZELEW", transfer["@I"].asInteger(), values);
+        for (const auto &[column, value] : values)
+            transfer.set(column, value);
+        isRenewed = true;
+    }
+    if (isRenewed)
+        dataModule<TPrzDM>().NPrzelewT.ShowWritten();
+}
+
 // --- Accounts
 
 struct NewAccount {
@@ -246,6 +269,7 @@ void askAboutAccounts(QList<Row> &transfers, const GoesAway &goes)
 QStringList askAboutLaterChanges(QList<Row> &transfers, const GoesAway &goes)
 {
     const QStringList heldBack = askAboutDocuments(transfers, goes);
+    renewTitles(transfers, goes);
     askAboutAccounts(transfers, goes);
     return heldBack;
 }

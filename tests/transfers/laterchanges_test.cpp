@@ -170,6 +170,22 @@ TEST_F(LaterChanges, HoldBackWhatItsDocumentDoesNotAskForAnyMore)
     }
 }
 
+TEST_F(LaterChanges, GiveATransferTheNumberThatItsDocumentHasNow)
+{
+    entries.Locate("@I", {buyAndPrepare(500)});
+    const auto rename = [&](const char *number) {
+        entries.edit();
+        entries["Nr dowodu"] = number;
+        entries.post();
+        handOver();
+        return stored(R"(SELECT "Tytułem 1" FROM firm."NPRZELEW")");
+    };
+    EXPECT_EQ(rename("FV 21"), "FV 21");
+    EXPECT_EQ(rename("FV 22"), "FV 22");
+    database().exec(R"(UPDATE firm."NPRZELEW" SET "Tytułem 1"='FV 22, dziękujemy')");
+    EXPECT_EQ(rename("FV 23"), "FV 22, dziękujemy");
+}
+
 /// The rest of an invoice that was dearer for a while.
 TEST_F(LaterChanges, LeaveOutWhatTheBankHasAlready)
 {
