@@ -23,19 +23,25 @@ struct KeptRows {
     const char *condition = "1=1";
     bool areMissingAsked = false; ///< by a question of its own
     const char *details = nullptr; ///< SQL for what else tells apart what two people typed
+    const char *paper = nullptr; ///< SQL for what tells a document from others, whoever types it
+    const char *paid = nullptr; ///< SQL for how it was paid here; NULL while it wasn't
 };
 
 const char month[] = R"(("Miesiac"+1)||'/'||"Rok")", closed[] = R"("Closed"=1)";
 const char accounts[] = R"((SELECT group_concat("BankKonto1") FROM KONTAB WHERE "@IKontr"=KONTRAH."@I"))";
-/// As two people typed it: what was bought or sold, and how it is paid.
-const char positionsAndPayments[] = R"(
-    (SELECT group_concat(coalesce("Kolumna",'')||' '||coalesce("Netto",0)||' '||coalesce("Vat",0))
-     FROM KSIEGPOZ WHERE "@IKsiega"=KSIEGA."@I")
-    ||coalesce((SELECT group_concat(coalesce("ToPay",0)||' '||coalesce("Termin",'')||' '||coalesce("@IForma",0)||' '
-                                    ||coalesce("Paid",0)||' '||coalesce("Data",'')||' '||coalesce("KP",''))
-                FROM PLATNOSC WHERE "@IDoc"=KSIEGA."@I"),''))";
+const char positions[] =
+    R"((SELECT group_concat(coalesce("Kolumna",'')||' '||coalesce("Netto",0)||' '||coalesce("Vat",0))
+                             FROM KSIEGPOZ WHERE "@IKsiega"=KSIEGA."@I"))";
+const char numberAndAmount[] = R"("Rodzaj"||'|'||"Nr dowodu"||'|'||"Data wystawienia"||'|'
+                                  ||(coalesce("@PB",0)+coalesce("@RB",0))||'|'
+                                  ||coalesce((SELECT "Skrot" FROM KONTRAH WHERE KONTRAH."@I"=KSIEGA."@IKontrah"),''))";
+const char payments[] = R"((SELECT group_concat(coalesce("@IForma",0)||' '||"Paid"||' '||coalesce("Data",'')||' '
+                                                ||coalesce("KP",''))
+                            FROM PLATNOSC WHERE "@IDoc"=KSIEGA."@I" AND "Paid"<>0))";
+/// Columns that follow from these.
+const QStringList ofPayments{"Do zaplaty", "DoZaplatyWaluta", "RoznicaKurs", "Odsetki", "DniZwloki", "KasaBank"};
 constexpr KeptRows keptRows[]{
-    {"KSIEGA", "dokumenty", R"("Nr dowodu")", R"("Data wpisu")", "1=1", false, positionsAndPayments},
+    {"KSIEGA", "dokumenty", R"("Nr dowodu")", R"("Data wpisu")", "1=1", false, positions, numberAndAmount, payments},
     {"KP", "pozycje raportów kasowych i bankowych", R"("NumerKp")", R"("Data")"},
     {"VAT7", "zamknięte deklaracje VAT-7", month, R"("@Data")", closed},
     {"VAT12", "zamknięte deklaracje VAT-12", month, R"("@Data")", closed},
@@ -101,6 +107,7 @@ struct Row {
     QString name;
     QDateTime typed, changed;
     QString contents; ///< a digest of all that users typed into it
+    QString paper, paid;
 };
 
 /// The rows of one table, newest first.
@@ -111,13 +118,14 @@ public:
     {
         const auto time = [](const QString &text) { return QDateTime::fromString(text, Qt::ISODate); };
         for (const QStringList &row :
-             file.texts(QString(R"(SELECT "@I",%1,%2,%3,%4 FROM %5 WHERE %6 ORDER BY "@I" DESC)")
+             file.texts(QString(R"(SELECT "@I",%1,%2,%3,%4,%5,%6 FROM %7 WHERE %8 ORDER BY "@I" DESC)")
                             .arg(kept.name, kept.day,
                                  m_haveTimes ? R"("@F7DataCzas",coalesce("@F6DataCzas","@F7DataCzas"))" : "NULL,NULL",
-                                 "digest(" + contents + ")", kept.table, kept.condition))) {
+                                 "digest(" + contents + ")", kept.paper ? kept.paper : "NULL",
+                                 kept.paid ? kept.paid : "NULL", kept.table, kept.condition))) {
             const QDate day = QDate::fromString(row[2].left(10), Qt::ISODate);
             all.push_back({row[0].toInt(), day.isValid() ? (row[1] + " z " + formatDate(day)).trimmed() : row[1],
-                           time(row[3]), time(row[4]), row[5]});
+                           time(row[3]), time(row[4]), row[5], row[6], row[7]});
             m_names << all.back().name;
         }
         for (const Row &row : all)
@@ -148,18 +156,28 @@ public:
     RowsOfOne(const Rows &rows, const Rows &others)
     {
         for (const Row &row : rows.all)
-            if (!others.same(row))
-                ++m_contents[row.contents];
+            if (!others.same(row)) {
+                m_paid[row.contents] << row.paid;
+                ++m_papers[row.paper];
+            }
     }
-    /// Takes one that says the same, which then stands for no other.
+    /// Takes one that says the same, which then stands for no other. It may have been paid since.
     bool takeEqual(const Row &row)
     {
-        const auto found = m_contents.find(row.contents);
-        return found != m_contents.end() && (*found)-- > 0;
+        QStringList &paid = m_paid[row.contents];
+        const qsizetype same = row.paid.isEmpty() && !paid.isEmpty() ? 0 : paid.indexOf(row.paid);
+        if (same < 0)
+            return false;
+        paid.removeAt(same);
+        --m_papers[row.paper];
+        return true;
     }
+    /// The same for one that somebody typed otherwise.
+    bool takeSamePaper(const Row &row) { return !row.paper.isEmpty() && m_papers[row.paper]-- > 0; }
 
 private:
-    QHash<QString, int> m_contents;
+    QHash<QString, QStringList> m_paid; ///< by contents
+    QHash<QString, int> m_papers;
 };
 
 QString listed(const QString &called, const QStringList &rows)
@@ -175,7 +193,8 @@ QStringList lostRows(FileConnection &file, FileConnection &now, const KeptRows &
     QStringList columns = typedColumns(now, kept.table);
     const QStringList theirs = typedColumns(file, kept.table);
     columns.removeIf([&](const QString &column) { // numbers follow from the other rows
-        return column == "@I" || column == "Lp" || !theirs.contains(column);
+        return column == "@I" || column == "Lp" || !theirs.contains(column)
+            || (kept.paid && ofPayments.contains(column));
     });
     const QString contents = contentsOf(kept, columns, [&](const QString &table) {
         return !typedColumns(file, table).isEmpty() && !typedColumns(now, table).isEmpty();
@@ -183,28 +202,31 @@ QStringList lostRows(FileConnection &file, FileConnection &now, const KeptRows &
     const Rows archived(file, kept, contents), present(now, kept, contents);
     RowsOfOne onlyThere(archived, present), onlyHere(present, archived);
 
-    QStringList missing, corrected, deleted;
+    QStringList missing, unlike, corrected, deleted;
     bool isAlike = false, isOtherwise = false; ///< what was typed on both; what nobody stamped
     for (const Row &row : present.all) {
         if (const Row *same = archived.same(row)) {
             const qint64 later = same->changed.secsTo(row.changed);
             if (later > 1 || (later < -1 && until.isValid() && row.changed > until)) // whoever came last
                 corrected << row.name;
-            else if (later >= -1 && same->contents != row.contents)
+            else if (later >= -1 && (same->contents != row.contents || same->paid != row.paid))
                 isOtherwise = true;
         } else if (onlyThere.takeEqual(row)) {
             isAlike = true;
+        } else if (onlyThere.takeSamePaper(row)) {
+            unlike << row.name;
         } else if ((until.isValid() || !archived.isNamed(row)) && !kept.areMissingAsked) {
             missing << row.name;
         }
     }
     for (const Row &row : archived.all)
         if (until.isValid() && row.typed.isValid() && row.typed <= until && !present.same(row)
-            && !onlyHere.takeEqual(row) && QLatin1String(kept.condition) != closed)
+            && !onlyHere.takeEqual(row) && !onlyHere.takeSamePaper(row) && QLatin1String(kept.condition) != closed)
             deleted << row.name;
     const QString called = kept.called;
-    told = !(missing + corrected + deleted).isEmpty() || (isAlike && !isOtherwise);
-    return {listed(called, missing), listed(called + " z poprawką wpisaną tutaj", corrected),
+    told = !(missing + unlike + corrected + deleted).isEmpty() || (isAlike && !isOtherwise);
+    return {listed(called, missing), listed(called + " wpisane w archiwum inaczej", unlike),
+            listed(called + " z poprawką wpisaną tutaj", corrected),
             listed(called + " usunięte tutaj, które wrócą", deleted)};
 }
 

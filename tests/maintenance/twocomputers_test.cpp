@@ -376,10 +376,12 @@ TEST_P(OneExchange, LosesNoBillThatWasTypedOnBoth)
         books.tblKsgPoz.append();
         books.tblKsgPoz["Netto"] = net;
         books.tblKsgPoz.post();
-        payments.edit();
-        payments["Paid"] = paid;
-        payments["Data"] = QDate(year, 3, 20);
-        payments.post();
+        if (!paid.isZero()) {
+            payments.edit();
+            payments["Paid"] = paid;
+            payments["Data"] = QDate(year, 3, 20);
+            payments.post();
+        }
         entries.post();
     };
     sitAt(0); // both have the same now
@@ -387,10 +389,12 @@ TEST_P(OneExchange, LosesNoBillThatWasTypedOnBoth)
     contractor("DOM");
     buy("FV 8", 80, 10);
     buy("FV 7", 70, 10);
+    buy("FV 6", 60, 10);
     DataModules::closeAllTables();
     Archiving{file, {firm}}.run();
     sitAt(1);
     buy("FV 7", 70, 10);
+    buy("FV 6", 60, 0);
     take({{firm, 1}});
     EXPECT_EQ(user.asked, "");
 
@@ -401,7 +405,8 @@ TEST_P(OneExchange, LosesNoBillThatWasTypedOnBoth)
     sitAt(1);
     buy("FV 9", 90, 20);
     take({{firm, 1}});
-    EXPECT_EQ(told("dokumenty"), 1) << user.asked << " is paid otherwise here";
+    EXPECT_TRUE(user.asked.contains("FIRMA, dokumenty wpisane w archiwum inaczej: 1 (m.in. FV 9 z 12-03-2014)\r"))
+        << user.asked;
 }
 
 INSTANTIATE_TEST_SUITE_P(One, OneExchange, testing::Values(1));
