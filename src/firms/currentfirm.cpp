@@ -6,8 +6,10 @@
 #include "core/settings.h"
 #include "core/typedrows.h"
 #include "data/rights.h"
+#include "engine/catalogue.h"
 #include "engine/firmfolder.h"
 #include "firms/dtmfirms.h"
+#include "firms/firmfiles.h"
 #include <QScopedValueRollback>
 
 QList<Firm> FirmsToChoose()
@@ -84,6 +86,18 @@ static const std::pair<const char *, const char *> sampleTexts[]{
 bool IsSampleText(const Field &field)
 {
     return std::ranges::any_of(sampleTexts, [text = field.asString()](const auto &one) { return text == one.second; });
+}
+
+bool IsUnusedFirstFirm(int number, const QString &name)
+{
+    if (name != sampleTexts[0].second)
+        return false;
+    const QString folder = folderOfFirm(number);
+    return std::ranges::none_of(std::array{"KSIEGA", "KP", "KONTRAH", "DOWWEW", "NPRZELEW", "ST", "WYP", "SAM"},
+                                [&](const char *table) {
+                                    return database().tableExists(folder, table)
+                                        && hasRows(database().schema(folder) + '.' + quotedName(table));
+                                });
 }
 
 int CreateFirstFirm()

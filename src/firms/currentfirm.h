@@ -18,6 +18,8 @@ void StampLastArchive(); ///< the current firm was archived now
 
 /// The first start has a firm to begin with, whose card the user fills in. Answers its number.
 int CreateFirstFirm();
+/// Whether it is still that firm, and nobody has typed anything into its books.
+bool IsUnusedFirstFirm(int number, const QString &name);
 bool IsSampleText(const Field &field); ///< still as in that card
 /// Gives the row of FIRM that is being typed the settings that a firm starts with.
 void SetFirmDefaults(Table &firm);

@@ -22,6 +22,7 @@
 #include "engine/files/fileconnection.h"
 #include "engine/files/repair.h"
 #include "engine/firmfolder.h"
+#include "firms/currentfirm.h"
 #include "firms/firmfiles.h"
 #include "import/oldpack.h"
 #include "import/oldtable.h"
@@ -205,7 +206,7 @@ void askAboutLostFirms(const Firms &archived)
 {
     QStringList lost;
     for (const auto &[number, firm] : presentFirms().asKeyValueRange())
-        if (numberAmong(archived, number, firm) == 0)
+        if (numberAmong(archived, number, firm) == 0 && !IsUnusedFirstFirm(number, firm.name))
             lost << PolishUpperCase(firm.name)
                     + (archived.contains(number)
                            ? " (jej miejsce zajmie " + PolishUpperCase(archived[number].name) + ')'

@@ -437,6 +437,20 @@ TEST_F(Archives, OfAnotherComputerRenameNobodysBooks)
     EXPECT_EQ(restore({{general, 0}}), "") << "it has only changed its name";
 }
 
+/// On a new computer.
+TEST_F(Archives, TakeThePlaceOfTheFirstFirmUnasked)
+{
+    archive({general, first, second});
+    database().exec(R"(UPDATE bin.FIRM SET Nazwa='Nazwa Twojej Firmy' WHERE "@I"=1)");
+    user.answer(Answer::No);
+    EXPECT_NE(restore({{general, 0}, {first, 1}, {second, 2}}), "") << "somebody began to work there";
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("NAZWA TWOJEJ FIRMY"));
+    books.setFirm(1);
+    storeUncounted("DELETE FROM firm.KONTRAH");
+    EXPECT_EQ(restore({{general, 0}, {first, 1}, {second, 2}}), "");
+    EXPECT_EQ(user.take(), "");
+}
+
 /// Whole archives bring their own firms, whatever numbers these have here.
 TEST_F(Archives, OfAnotherOfficeNameTheFirmsThatGo)
 {
