@@ -64,7 +64,9 @@ void TfrmAmortST::showTracks()
 void TfrmAmortST::goToWorkingMonth()
 {
     const TRokMiesiac month = TRokMiesiac::of(WorkingDate());
-    Table->locate("Rok;Miesiac", {month.rok, month.miesiac});
+    m_notChosen.reset();
+    if (!Table->locate("Rok;Miesiac", {month.rok, month.miesiac}) && !Table->isEmpty())
+        m_notChosen = currentMonth();
 }
 
 void TfrmAmortST::tableMessage(QzTable &table, TableMessage message)
@@ -95,13 +97,11 @@ void TfrmAmortST::writeOff()
         showInternalDocument(document);
 }
 
-/// The month chosen in the list, unless this asset has none to choose from any more: the others go on.
+/// The month chosen in the list. An asset that was sold or written off may have none to choose: the others go on.
 void TfrmAmortST::writeOffAll()
 {
-    const TRokMiesiac working = TRokMiesiac::of(WorkingDate());
-    const bool isPlanned = hasRows(R"(firm."AMORTST" WHERE "@I_ST"=?1 AND "Rok"=?2 AND "Miesiac"=?3)",
-                                   {m_asset, working.rok, working.miesiac});
-    WriteOffAllAssets(isPlanned ? currentMonth() : working, this);
+    const bool isChosen = !Table->isEmpty() && currentMonth() != m_notChosen;
+    WriteOffAllAssets(isChosen ? currentMonth() : TRokMiesiac::of(WorkingDate()), this);
 }
 
 void TfrmAmortST::undo()

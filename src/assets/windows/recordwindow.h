@@ -81,4 +81,5 @@ private:
     void showDocument();
 
     int m_asset = 0; ///< whose months show
+    std::optional<TRokMiesiac> m_notChosen; ///< where the list began, as the asset has no plan for the working month
 };

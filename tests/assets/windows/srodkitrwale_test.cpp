@@ -156,11 +156,16 @@ TEST_F(AssetWindows, AfterASaleTheOtherAssetsAreWrittenOffInTheMonthOfWork)
     TfrmAmortST window;
     showAndActivate(window);
     user.take();
-    user.answer(Answer::No);
-    for (QAbstractButton *button : window.findChildren<QAbstractButton *>())
-        if (button->toolTip().startsWith("Dokonaj odpisów dla wszystkich"))
-            button->click();
-    EXPECT_EQ(user.take(), "? Dokonujesz odpisu za MARZEC 2014 dla WSZYSTKICH środków. Kontynuować?");
+    const auto asked = [&] {
+        user.answer(Answer::No);
+        for (QAbstractButton *button : window.findChildren<QAbstractButton *>())
+            if (button->toolTip().startsWith("Dokonaj odpisów dla wszystkich"))
+                button->click();
+        return user.take();
+    };
+    EXPECT_EQ(asked(), "? Dokonujesz odpisu za MARZEC 2014 dla WSZYSTKICH środków. Kontynuować?");
+    ASSERT_TRUE(goToMonth(2014, 2));
+    EXPECT_EQ(asked(), "? Dokonujesz odpisu za LUTY 2014 dla WSZYSTKICH środków. Kontynuować?") << "chosen";
 }
 
 TEST_F(AssetWindows, AnOperationKeepsItsValueBesideAnEmptyRowOfDocuments)
