@@ -29,16 +29,19 @@ std::vector<UnpaidSale> UnpaidSalesOf(const DeclarationPeriod &period, const Fir
     return sales;
 }
 
-QStringList PaidAfterRelief(const DeclarationPeriod &period)
+ReliefsAndPayments reliefsAgainstPayments(const DeclarationPeriod &period)
 {
-    QStringList sales;
-    for (const auto &[entry, number, buyer, gross, vat] : rowsOf<int, QString, QString, Currency, Currency>(
-             R"(SELECT k."@I",k."Nr dowodu",c."Skrot",-sum(v."Netto"+v."Vat"),-sum(v."Vat")
+    ReliefsAndPayments found;
+    for (const auto &[entry, number, buyer, gross, vat, addedGross, addedVat] :
+         rowsOf<int, QString, QString, Currency, Currency, Currency, Currency>(
+             R"(SELECT k."@I",k."Nr dowodu",c."Skrot",-sum(v."Netto"+v."Vat"),-sum(v."Vat"),
+                  sum(CASE WHEN v."Vat">0 THEN v."Netto"+v."Vat" ELSE 0 END),
+                  sum(CASE WHEN v."Vat">0 THEN v."Vat" ELSE 0 END)
                 FROM firm."KSIEGVAT" AS v JOIN firm."KSIEGA" AS k ON k."@I"=v."@IKsiega"
                 LEFT JOIN )"
                  + sqlNameOf("KONTRAH") + R"( AS c ON c."@I"=k."@IKontrah"
                 WHERE v."Debt"=1 AND v."Data Vat"<=?1 AND v."Rodzaj"=1 AND k."Rodzaj"=1
-                GROUP BY k."@I",k."Nr dowodu",c."Skrot" HAVING sum(v."Vat")<0 ORDER BY k."@I")",
+                GROUP BY k."@I",k."Nr dowodu",c."Skrot" HAVING min(v."Vat")<0 ORDER BY k."@I")",
              {period.to()})) {
         Currency unpaid;
         for (const auto &[toPay, foreign, paid] : rowsOf<Currency, Currency, Currency>(
@@ -46,8 +49,12 @@ QStringList PaidAfterRelief(const DeclarationPeriod &period)
                     WHERE "@IDoc"=?1 AND "ToPay"<>0)",
                  {entry, period.to()}))
             unpaid += foreign.isZero() ? toPay : toPay.share(foreign - std::min(paid, foreign), foreign, 2);
-        if (const Currency due = vat.share(gross - unpaid, gross, 2); due > 0)
-            sales << number + (buyer.isEmpty() ? QString() : " (" + buyer + ')') + ": " + formatAmount(due) + " zł";
+        const QString name = number + (buyer.isEmpty() ? QString() : " (" + buyer + ')') + ": ";
+        if (unpaid < gross && vat > 0)
+            found.paid << name + formatAmount(vat.share(gross - unpaid, gross, 2)) + " zł";
+        else if (unpaid > gross && addedVat > 0)
+            found.unpaidAgain << name
+                    + formatAmount(addedVat.share(std::min(unpaid - gross, addedGross), addedGross, 2)) + " zł";
     }
-    return sales;
+    return found;
 }

@@ -99,14 +99,18 @@ TEST_F(VatYearTest, SalesPaidAfterTheirReliefAreTold)
                            VALUES(?1,?2,1,?3,?4,?5,1))",
                         {key, sale, 1000 * sign, 230 * sign, day});
     };
-    const auto told = [](int month) { return PaidAfterRelief({2014, month - 1}).join(' ').toStdString(); };
+    const auto told = [](int month) { return reliefsAgainstPayments({2014, month - 1}).paid.join(' ').toStdString(); };
+    const auto takenOff = [] { return reliefsAgainstPayments({2014, 8}).unpaidAgain.join(' ').toStdString(); };
     correct(100, -1, "2014-07-31");
     EXPECT_EQ(told(7), "") << "nobody has paid";
     database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"=307.5,"PaidWaluta"=307.5,"Data"='2014-09-05')");
     EXPECT_EQ(told(8), "");
     EXPECT_EQ(told(9), "FV 1 (JEŻ): 57,50 zł") << "a quarter";
     correct(101, 0.25, "2014-09-05");
+    EXPECT_EQ(told(9) + takenOff(), "");
+    database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"=NULL,"PaidWaluta"=NULL,"Data"=NULL)"); // somebody else's
     EXPECT_EQ(told(9), "");
+    EXPECT_EQ(takenOff(), "FV 1 (JEŻ): 57,50 zł");
 }
 
 TEST_F(VatYearTest, AdvancesWhoseFinalInvoiceMayHaveTheirVatAgainAreTold)

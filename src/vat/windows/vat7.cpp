@@ -217,12 +217,20 @@ void TfrmVAT7::checkBeforeClosing()
     if (refund > surplus)
         throw Error("\"Kwota do zwrotu na rachunek bankowy\" nie może być większa od " + formatAmount(surplus)
                     + " (\"Razem nadw.pod.naliczonego nad należnym\")");
-    if (const QStringList sales = PaidAfterRelief(period); !sales.isEmpty())
+    const ReliefsAndPayments reliefs = reliefsAgainstPayments(period);
+    if (!reliefs.paid.isEmpty())
         GoOnOnlyIfConfirmed("Od tych sprzedaży zmniejszono podatek należny jako od złych długów, a potem zapłacono za "
                             "nie. Ten podatek trzeba zapłacić w okresie, w którym wpłynęły pieniądze:\r"
-                            + firstLines(sales)
+                            + firstLines(reliefs.paid)
                             + "\r\rDopisz go na zakładce \"Rozliczenie VAT\" tych wpisów, z plusem, datą zapłaty i "
                               "znakiem \"Tak\" w kolumnie ZD. Zamknąć mimo to?");
+    if (!reliefs.unpaidAgain.isEmpty())
+        GoOnOnlyIfConfirmed(
+            "Za te sprzedaże policzono znów podatek należny, bo po uldze na złe długi zapłacono za nie, "
+            "ale tej zapłaty nie ma już w ewidencji:\r"
+            + firstLines(reliefs.unpaidAgain)
+            + "\r\rSkojarz ją w rozrachunkach, a jeżeli jej nie było, usuń ten podatek na zakładce "
+              "\"Rozliczenie VAT\" tych wpisów. Zamknąć mimo to?");
     if (const QStringList advances = AdvancesBesideInvoices(period); !advances.isEmpty())
         GoOnOnlyIfConfirmed("Tych faktur zaliczkowych nie rozliczono, a ich kontrahenci mają w tym okresie następne:\r"
                             + firstLines(advances)
