@@ -33,7 +33,7 @@ struct BadDebtDocument {
 BadDebtDocument CorrectCostsForBadDebts(const DocumentPeriod &period);
 /// What another such document of the period would change its costs by, with what earlier ones lack. Changes nothing.
 Currency missingCostCorrections(const DocumentPeriod &period);
-std::set<int> suppliersToCorrect(const DocumentPeriod &period); ///< whose purchases it may be about
+std::set<int> suppliersToCorrect(const DocumentPeriod &period); ///< whose unpaid purchases it may be about
 /// Purchases of fixed assets that became overdue in the period, or were paid in it too late. Their costs are
 /// write-offs, which no such document corrects.
 QStringList overdueAssets(const DocumentPeriod &period);

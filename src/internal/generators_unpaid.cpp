@@ -268,9 +268,14 @@ std::set<int> suppliersToCorrect(const DocumentPeriod &period)
     QList<int> entries;
     for (const CostDocument &document : purchasesToCorrect(period))
         entries << document.purchase.id;
-    const auto [condition, values] = keyCondition(R"("@I")", entries);
+    const auto [condition, values] = keyCondition(R"("k"."@I")", entries);
     std::set<int> suppliers;
-    for (const auto &[supplier] : rowsOf<int>(R"(SELECT "@IKontrah" FROM firm."KSIEGA" WHERE )" + condition, values))
+    for (const auto &[supplier] : rowsOf<int>(
+             R"(SELECT "k"."@IKontrah" FROM firm."KSIEGA" AS "k" WHERE EXISTS(SELECT 1 FROM firm."PLATNOSC" AS "p"
+                  WHERE "p"."@IDoc"="k"."@I" AND "p"."Rodzaj"=1 AND "p"."ToPay">0
+                    AND (coalesce("p"."Paid",0)=0 OR "p"."Data">?)) AND )"
+                 + condition,
+             QVariantList{period.to} + values))
         suppliers.insert(supplier);
     return suppliers;
 }

@@ -583,6 +583,8 @@ TEST_F(DebtsTest, MoneyThatItsSupplierHadWithoutADocumentIsTold)
     insert("PLATNOSC", {{"@IKontrah", 8}, {"Rodzaj", 1}, {"Paid", 1230}, {"Data", QDate(2014, 2, 20)}});
     EXPECT_EQ(told({2014, 2, 28}), "\rŻuk GmbH 1 230,00 zł");
     EXPECT_EQ(told({2014, 2, 19}), "");
+    pay(1, {2014, 2, 25});
+    EXPECT_EQ(told({2014, 2, 28}), "") << "nothing of his is unpaid";
 }
 
 TEST_F(DebtsTest, AssetsThatArentPaidInTimeAreNamed)
