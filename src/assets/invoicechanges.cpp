@@ -357,6 +357,19 @@ void followInvoice(int entry, AssetDocument kind, const EntryAmounts &before)
     noteAmount(entry, kind, now);
 }
 
+void lowerToInvoice(int asset, int entry, Currency amount)
+{
+    const Row document =
+        StoredRows("DOKST", R"("@I_ST"=?1 AND "@I_KSIEGI"=?2 AND "Rodzaj"=0)", {asset, entry}).value(0);
+    try {
+        if (InvoiceOfAsset(asset, entry, AssetDocument::Purchase).change(amount - document["Kwota"].asCurrency(), {}))
+            return;
+    } catch (const Error &refused) {
+        tellOfRefusal(amount - document["Kwota"].asCurrency(), refused);
+    }
+    UpdateRow("DOKST", document["@I"].asInteger(), {{"Kwota", QVariant::fromValue(amount)}});
+}
+
 namespace {
 
 /// An asset that a supplier's correction may be about.

@@ -24,6 +24,9 @@ EntryAmounts amountsOf(int entry, AssetDocument kind, bool forAssets);
 /// make, as far as its user agrees. As it is stored already, nothing is refused: where a value can't be changed any
 /// more, he is offered a correction of the asset.
 void followInvoice(int entry, AssetDocument kind, const EntryAmounts &before);
+/// An asset was listed with more than its invoice, which is worth `amount` and has just become its document with that
+/// value: its user is asked which is right.
+void lowerToInvoice(int asset, int entry, Currency amount);
 /// After an entry was stored that corrects another one, or lowers what a supplier's assets cost, and didn't before: its
 /// user is offered a correction of the asset, too. Answers whether he took it.
 bool followCorrectingInvoice(int entry);

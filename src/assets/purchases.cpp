@@ -24,9 +24,11 @@ std::vector<PossiblePurchase> possiblePurchases(const QString &condition, int ke
 {
     const QString bought = R"(FROM firm."KSIEGPOZ" WHERE "Kolumna"=?2)";
     std::vector<PossiblePurchase> found;
-    for (const auto &[asset, name, operation, kind, done, entry, number, day, position] :
-         rowsOf<int, QString, int, OperationKind, QDate, int, QString, QDate, int>(
-             R"(SELECT s."@I",s."Skrot",o."@I",o."Rodzaj",o."Data",k."@I",k."Nr dowodu",k."Data wpisu",p."position"
+    for (const auto &[asset, name, operation, kind, done, value, entry, number, day, position, gross, difference] :
+         rowsOf<int, QString, int, OperationKind, QDate, Currency, int, QString, QDate, int, Currency, Currency>(
+             R"(SELECT s."@I",s."Skrot",o."@I",o."Rodzaj",o."Data",o."Wartosc",k."@I",k."Nr dowodu",k."Data wpisu",
+                  p."position",p."Netto"+coalesce(p."Vat",0),
+                  (SELECT sum(abs(e."RoznicaKurs")) FROM firm."PLATNOSC" AS e WHERE e."@IDoc"=k."@I")
                 FROM (SELECT "@IKsiega","@I" AS "position","Netto","Vat" )"
                  + bought + R"( AND "Netto">0
                       UNION ALL SELECT "@IKsiega",0,sum("Netto"),sum("Vat") )"
@@ -46,10 +48,16 @@ std::vector<PossiblePurchase> possiblePurchases(const QString &condition, int ke
         const EntryAmounts amounts = amountsOf(entry, AssetDocument::Purchase, true);
         const auto own = amounts.positions.find(position);
         const Currency amount = own == amounts.positions.end() ? amounts.total() : own->second;
-        if (amount <= leftOf(entry, amounts))
-            found.push_back({asset, PolishUpperCase(name), operation, kind, done, entry, number, day, amount});
+        if (amount > leftOf(entry, amounts))
+            continue;
+        const auto fit = value == amount || !amounts.partlyDeducted.isZero() || !difference.isZero()
+            ? PossiblePurchase::Exact
+            : value == gross ? PossiblePurchase::WithDeductedVat
+                             : PossiblePurchase::Roughly;
+        found.push_back({fit, asset, PolishUpperCase(name), operation, kind, done, entry, number, day, amount, value});
     }
-    std::ranges::stable_sort(found, {}, [](const PossiblePurchase &one) { return qAbs(one.done.daysTo(one.day)); });
+    std::ranges::stable_sort(
+        found, {}, [](const PossiblePurchase &one) { return std::pair(one.fit, qAbs(one.done.daysTo(one.day))); });
     return found;
 }
 
@@ -67,6 +75,7 @@ std::vector<PossiblePurchase> purchasesIn(int entry)
 
 void join(const PossiblePurchase &purchase)
 {
+    const bool isTooHigh = purchase.fit == PossiblePurchase::WithDeductedVat;
     const Row entry = StoredRows("KSIEGA", R"("@I"=?1)", {purchase.entry}).value(0);
     Transaction together(database(), folderOf("DOKST"));
     InsertCountedRow(
@@ -78,11 +87,13 @@ void join(const PossiblePurchase &purchase)
          {"@I_KONTRAHENTA", entry["@IKontrah"].value()},
          {"@I_KSIEGI", purchase.entry},
          {"Lp ksiega", entry["Lp"].value()},
-         {"Kwota", QVariant::fromValue(purchase.amount)},
+         {"Kwota", QVariant::fromValue(isTooHigh ? purchase.value : purchase.amount)},
          {"@Kwota ksiegi", QVariant::fromValue(amountsOf(purchase.entry, AssetDocument::Purchase, true).total())}});
     assignWaiting(purchase.asset);
     countLinks({purchase.entry});
     together.commit();
+    if (isTooHigh)
+        lowerToInvoice(purchase.asset, purchase.entry, purchase.amount);
 }
 
 static QString questionAbout(const PossiblePurchase &purchase)
@@ -91,15 +102,18 @@ static QString questionAbout(const PossiblePurchase &purchase)
         : purchase.kind == OperationKind::Improvement               ? "dotyczy modernizacji środka "
                                                                     : "dotyczy korekty środka ";
     return "Czy faktura nr " + purchase.number + " z dnia " + formatDate(purchase.day) + " ("
-        + formatAmount(purchase.amount) + " zł) " + what + purchase.name
-        + "?\r\rBędzie wśród jego dokumentów, a jej korekty zmienią także jego wartość.";
+        + formatAmount(purchase.amount)
+        + (purchase.fit == PossiblePurchase::WithDeductedVat ? " zł bez odliczonego VAT) " : " zł) ") + what
+        + purchase.name + "?\r\rBędzie wśród jego dokumentów, a jej korekty zmienią także jego wartość.";
 }
 
 bool offerToJoin(std::vector<PossiblePurchase> purchases)
 {
     constexpr int farthest = 92; // days between an invoice and the acceptance: others are older assets of that price
     constexpr int mostQuestions = 3;
-    std::erase_if(purchases, [](const PossiblePurchase &one) { return qAbs(one.done.daysTo(one.day)) > farthest; });
+    std::erase_if(purchases, [](const PossiblePurchase &one) {
+        return one.fit == PossiblePurchase::Roughly || qAbs(one.done.daysTo(one.day)) > farthest;
+    });
     bool isAnyJoined = false;
     for (int asked = 0; !purchases.empty() && asked < mostQuestions; ++asked) {
         const PossiblePurchase first = purchases.front();

@@ -11,6 +11,13 @@
 
 /// An invoice that no asset has yet, and an acceptance or improvement without documents that is worth as much.
 struct PossiblePurchase {
+    enum Fit {
+        Exact, ///< or the difference is VAT that isn't deducted, or an exchange difference
+        WithDeductedVat, ///< the asset was listed with the VAT, which is deducted
+        Roughly
+    };
+
+    Fit fit;
     int asset;
     QString name; ///< "SKROT" in capitals, as messages name it
     int operation;
@@ -20,13 +27,15 @@ struct PossiblePurchase {
     QString number;
     QDate day;
     Currency amount; ///< of the position, or of the whole invoice
+    Currency value; ///< of the operation
 };
 
-// The nearest in time come first.
+// The nearest in time come first, after those that fit best.
 std::vector<PossiblePurchase> purchasesFor(int operation);
 std::vector<PossiblePurchase> purchasesIn(int entry);
 
-/// Adds the invoice to the documents of the asset, whose value stays.
+/// Adds the invoice to the documents of the asset, whose value stays, but for VAT that is deducted: then its user is
+/// asked.
 void join(const PossiblePurchase &purchase);
 /// Offers that for what was just stored. Answers whether anything was joined.
 bool offerToJoin(std::vector<PossiblePurchase> purchases);

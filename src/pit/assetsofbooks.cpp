@@ -15,6 +15,20 @@ QStringList numbersOf(const QString &sql, const QVariantList &values)
     return numbers;
 }
 
+/// Whether a document "d" came after its asset and changes nothing: none of its operations has it, or may have its
+/// amount without it.
+static QString isWithoutOperation(const QString &firm)
+{
+    return QString(R"((coalesce(d."@I_OPERACJI",0)=0
+                       AND EXISTS(SELECT 1 FROM %1."OPERACST" AS a
+                                  WHERE a."@I_ST"=d."@I_ST" AND a."Rodzaj"=0 AND a."Data"<d."Data")
+                       AND NOT EXISTS(SELECT 1 FROM %1."OPERACST" AS a
+                                      WHERE a."@I_ST"=d."@I_ST" AND a."Rodzaj" IN (0,3,5) AND d."Kwota">0
+                                        AND a."Wartosc">=d."Kwota"
+                                        AND NOT EXISTS(SELECT 1 FROM %1."OPERDOK" AS b WHERE b."@IOper"=a."@I"))))")
+        .arg(firm);
+}
+
 QStringList boughtAssetsNotListed(const QString &folder, const DateSpan &days)
 {
     if (!database().tableExists(folder, "DOKST"))
@@ -28,15 +42,36 @@ QStringList boughtAssetsNotListed(const QString &folder, const DateSpan &days)
                           WHERE a."Kolumna"=?3 GROUP BY 1) AS corrected ON corrected."@IKsiega"=k."@I"
                     WHERE k."Data wpisu" BETWEEN ?1 AND ?2 AND coalesce(k."Zaliczka",0)=0
                       AND NOT EXISTS(SELECT 1 FROM %1."DOKST" AS d
-                                     WHERE d."@I_KSIEGI"=k."@I" OR d."Nr dowodu"=k."Nr dowodu")
+                                     WHERE (d."@I_KSIEGI"=k."@I" OR d."Nr dowodu"=k."Nr dowodu") AND NOT %6)
                       AND NOT EXISTS(SELECT 1 FROM %1."ST" AS s WHERE %2 OR %3)
                       AND NOT EXISTS(SELECT 1 FROM %1."OPERACST" AS o WHERE o."Rodzaj" IN (3,5) AND (%4 OR %5))
                     ORDER BY k."Nr dowodu")")
                          .arg(firm, isWorthPosition(R"(s."Wartosc poczatkowa")", "p", firm),
                               isWorthPosition(R"(s."Wartosc poczatkowa")", "corrected", firm),
                               isWorthPosition(R"(o."Wartosc")", "p", firm),
-                              isWorthPosition(R"(o."Wartosc")", "corrected", firm)),
+                              isWorthPosition(R"(o."Wartosc")", "corrected", firm), isWithoutOperation(firm)),
                      {days.from, days.to, fixedAssetColumn});
+}
+
+QStringList assetsWithDeductedVat(const QString &folder, const DateSpan &days)
+{
+    if (!database().tableExists(folder, "DOKST"))
+        return {};
+    QStringList found;
+    for (const auto &[name, value, net] : rowsOf<QString, Currency, Currency>(
+             QString(R"(SELECT s."Skrot",s."Wartosc poczatkowa",min(p."Netto") FROM %1."ST" AS s
+                        JOIN %1."KSIEGPOZ" AS p ON p."Kolumna"=?3 AND p."Cel"=?4 AND p."Vat">0
+                          AND round(s."Wartosc poczatkowa"-p."Netto"-p."Vat",2)=0
+                        JOIN %1."KSIEGA" AS k ON k."@I"=p."@IKsiega" AND k."Data wpisu" BETWEEN ?1 AND ?2
+                        WHERE s."Data likwidacji" IS NULL
+                          AND round(s."Wartosc zaktualizowana"-s."Wartosc poczatkowa",2)=0
+                          AND NOT EXISTS(SELECT 1 FROM %1."KSIEGPOZ" AS q
+                                         WHERE q."Kolumna"=?3 AND round(q."Netto"-s."Wartosc poczatkowa",2)=0)
+                        GROUP BY s."@I",s."Skrot",s."Wartosc poczatkowa" ORDER BY s."@I")")
+                 .arg(database().schema(folder)),
+             {days.from, days.to, fixedAssetColumn, int(Purpose::So)}))
+        found << name + ' ' + formatAmount(value) + " (bez VAT " + formatAmount(net) + ')';
+    return found;
 }
 
 QStringList purchaseCorrectionsNotTaken(const QString &folder, const DateSpan &days)
@@ -51,7 +86,7 @@ QStringList purchaseCorrectionsNotTaken(const QString &folder, const DateSpan &d
                JOIN %1."KSIEGA" AS k ON k."@I"=c."@IKsiega"
                WHERE k."Data wpisu" BETWEEN ?1 AND ?2
                  AND NOT EXISTS(SELECT 1 FROM %1."DOKST" AS d
-                                WHERE d."@I_KSIEGI"=k."@I" OR d."Nr dowodu"=k."Nr dowodu")
+                                WHERE (d."@I_KSIEGI"=k."@I" OR d."Nr dowodu"=k."Nr dowodu") AND NOT %3)
                  AND NOT EXISTS(SELECT 1 FROM %1."OPERACST" AS t
                                 WHERE t."Rodzaj"=5 AND round(t."Wartosc"-c."Netto",2) BETWEEN coalesce(c."Vat",0) AND 0
                                   AND NOT EXISTS(SELECT 1 FROM %1."OPERDOK" AS a WHERE a."@IOper"=t."@I"))
@@ -65,7 +100,7 @@ QStringList purchaseCorrectionsNotTaken(const QString &folder, const DateSpan &d
                    WHERE e."@I"=k."@KorektaDoI" OR (coalesce(k."@KorektaDoI",0)=0 AND e."@IKontrah"=k."@IKontrah"
                                                     AND e."Data wpisu"<=k."Data wpisu"))
                ORDER BY k."Data wpisu",k."@I")")
-                         .arg(firm, isWorthPosition(R"(o."Wartosc")", "p", firm)),
+                         .arg(firm, isWorthPosition(R"(o."Wartosc")", "p", firm), isWithoutOperation(firm)),
                      {days.from, days.to, fixedAssetColumn});
 }
 

@@ -12,6 +12,8 @@ QStringList numbersOf(const QString &sql, const QVariantList &values);
 /// What stands in the column of assets is never a cost by itself. Whoever lists his assets without their documents has
 /// them with the same value, and whatever VAT isn't deducted.
 QStringList boughtAssetsNotListed(const QString &folder, const DateSpan &days);
+/// Assets that were listed with VAT which is deducted, with both amounts.
+QStringList assetsWithDeductedVat(const QString &folder, const DateSpan &days);
 /// Suppliers' corrections that lower what an asset in use has cost, and not its value.
 QStringList purchaseCorrectionsNotTaken(const QString &folder, const DateSpan &days);
 /// Sales of assets in the ledger and in their list that don't belong to each other.

@@ -210,6 +210,8 @@ UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
                 found.withoutAssetSales << source.name + ": " + sales.notInvoiced.join("; ");
             if (const QStringList rests = restsNotBooked(folder, {begin, end}); !rests.isEmpty() && hasCosts)
                 found.withoutRests << source.name + ": " + rests.join("; ");
+            if (const QStringList assets = assetsWithDeductedVat(folder, yearSoFar); !assets.isEmpty() && hasCosts)
+                found.withDeductedVat << source.name + ": " + assets.join("; ");
             if (const QStringList lowered = purchaseCorrectionsNotTaken(folder, yearSoFar);
                 !lowered.isEmpty() && hasCosts)
                 found.withUncorrectedAssets << numbered(source.name, lowered);
@@ -289,9 +291,13 @@ void CheckBeforeClosing(const TaxYear &year, TaxKind settlement, const Row &row)
             + named(books.withUnbookedWriteOffs)
             + "\r\rDowód tworzy „Dokonaj odpisów za miesiąc...” w oknie Środki trwałe. Kontynuować mimo to?");
     if (!books.withoutAssets.isEmpty())
-        ask("Te zakupy stoją w księdze w kolumnie ST, a nie ma ich wśród środków trwałych, więc w kosztach nie "
-            "będzie odpisów od nich:"
+        ask("Te zakupy stoją w księdze w kolumnie ST, a nie ma ich w wartości żadnego środka trwałego, więc w kosztach "
+            "nie będzie odpisów od nich:"
             + named(books.withoutAssets) + "\r\rWpisuje się je w oknie Środki trwałe. Kontynuować mimo to?");
+    if (!books.withDeductedVat.isEmpty())
+        ask("Wartość tych środków trwałych obejmuje odliczony VAT, więc odpisy są za wysokie:"
+            + named(books.withDeductedVat)
+            + "\r\rPopraw ją w operacji przyjęcia środka, a po odpisach operacją \"Korekta\". Kontynuować mimo to?");
     if (!books.withUncorrectedAssets.isEmpty())
         ask("Te faktury obniżają cenę środków trwałych, ale wartość żadnego z nich się nie zmieniła, więc odpisy są za "
             "wysokie:"

@@ -21,6 +21,7 @@ struct UnfinishedBooks {
     /// The others, whose costs can only be corrected there: with purchases that weren't paid in time.
     QStringList othersWithoutCostCorrections;
     QStringList withoutAssets; ///< firms that bought some this year which they haven't listed, with their documents
+    QStringList withDeductedVat; ///< firms whose assets are worth too much by it
     QStringList withUncorrectedAssets; ///< firms whose suppliers lowered prices without a change of the assets' values
     QStringList withSoldAssets; ///< firms that sold some this year which they still list as theirs, with the invoices
     QStringList

@@ -379,10 +379,8 @@ TEST_F(AssetInvoices, EquipmentIsWorthItsInvoice)
 TEST_F(AssetInvoices, AValueWithMoreThanTheInvoiceKeepsTheRest)
 {
     addAsset("Drukarka", 5200); // with what its transport cost
-    user.answer(Answer::No);
     const int invoice = addInvoice({5000});
     takeInvoice(invoice);
-    user.take();
     EXPECT_EQ(
         correct(invoice, {5100}, {Answer::Yes}),
         "? Kwota faktury nr FV 1 zmieniła się o 100,00 zł. Zmienić wartość środka DRUKARKA z 5 200,00 na 5 300,00 "
@@ -450,6 +448,27 @@ TEST_F(AssetInvoices, OneThatComesAfterItsAssetIsOfferedOnce)
     entries["Uwagi"] = "rata";
     entries.post();
     EXPECT_EQ(user.take(), "");
+}
+
+/// What stands below the invoice isn't what the asset is worth.
+TEST_F(AssetInvoices, AnAssetListedWithDeductedVatIsLowered)
+{
+    addInvoice({5000});
+    addAsset("Drukarka", 6150, {Answer::Yes, Answer::Yes});
+    EXPECT_THAT(told, HasSubstr("(5 000,00 zł bez odliczonego VAT) to zakup środka DRUKARKA?"));
+    EXPECT_THAT(told, HasSubstr("dają razem 5 000,00, a wartość środka DRUKARKA wynosi 6 150,00"));
+    EXPECT_EQ(book(), "OT/1 2014-01-20 5000 5000 FV 1 5000");
+    EXPECT_EQ(planned(), "5000 5000");
+    addAsset("Komputer", 2460);
+    writeOffUntil(3);
+    user.answer(Answer::Yes);
+    user.answer(Answer::No);
+    const int late = addInvoice({2000}, "20.3.2014");
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("Dodać różnicę -460,00 zł z faktury nr FV 2"));
+    EXPECT_EQ(stored(R"(SELECT "Kwota" FROM firm."DOKST" ORDER BY "@I")"), "5000\n2000");
+    EXPECT_EQ(planned(), "7460 7460");
+    EXPECT_THAT(correct(late, {2100}, {Answer::Yes}), HasSubstr("100,00"));
+    EXPECT_EQ(planned(), "7560 7560");
 }
 
 TEST_F(AssetInvoices, OneOfAnImprovementIsOfferedWhenItsValueIsTyped)

@@ -453,6 +453,45 @@ TEST_F(OwnerYear, NamesBoughtAssetsThatNobodyListed)
     EXPECT_EQ(unfinishedBooks(year, {2021, 1}).withoutAssets.join('|'), "FIRMA 1: nr FZ 7");
 }
 
+/// Whoever copies the sum of the invoice has the VAT among his costs and deducts it, too.
+TEST_F(OwnerYear, NamesAssetsThatAreWorthTheirVat)
+{
+    addFirm(1, Books::Ledger);
+    addShare(1, 100, "1.1.2021");
+    for (const char *amount : {"5000", "6000", "6150", "7000"})
+        book(1, "5.2.2021", {{18, amount}}, EntryKind::Purchase);
+    exec(R"(UPDATE firm."KSIEGPOZ" SET "Vat"=0.23*"Netto","Cel"=CASE "@I" WHEN 4 THEN 0 ELSE 1 END)");
+    exec(R"(INSERT INTO firm."ST"("@I","Skrot","Wartosc poczatkowa","Wartosc zaktualizowana")
+            VALUES(1,'Waga',6150,6150),(2,'Piła',7380,7380),(3,'Prasa',8610,8610))");
+    TaxYear year(owner, TaxKind::Pit5, 2021);
+    year.gather();
+    const auto named = [&] { return unfinishedBooks(year, {2021, 1}).withDeductedVat.join('|'); };
+    EXPECT_EQ(named(), "FIRMA 1: Piła 7 380,00 (bez VAT 6 000,00)");
+    exec(R"(UPDATE firm."ST" SET "Wartosc zaktualizowana"=6000 WHERE "@I"=2)");
+    EXPECT_EQ(named(), "") << "it was corrected";
+}
+
+/// A document that no operation has changes no value.
+TEST_F(OwnerYear, NamesImprovementsThatOnlyTheDocumentsHave)
+{
+    addFirm(1, Books::Ledger);
+    addShare(1, 100, "1.1.2021");
+    book(1, "5.2.2021", {{18, "2000"}}, EntryKind::Purchase);
+    exec(R"(UPDATE firm."KSIEGA" SET "Nr dowodu"='FZ 1')");
+    exec(R"(INSERT INTO firm."ST"("@I","Wartosc poczatkowa") VALUES(1,5000))");
+    exec(R"(INSERT INTO firm."OPERACST"("@I","@I_ST","Rodzaj","Data","Wartosc") VALUES(1,1,0,'2021-01-05',5000))");
+    exec(R"(INSERT INTO firm."DOKST"("@I","@I_ST","@I_KSIEGI","Rodzaj","Data","Kwota")
+            VALUES(1,1,1,0,'2021-02-05',2000),(2,1,7,0,'2021-01-05',5000))");
+    TaxYear year(owner, TaxKind::Pit5, 2021);
+    year.gather();
+    const auto named = [&] { return unfinishedBooks(year, {2021, 1}).withoutAssets.join('|'); };
+    EXPECT_EQ(named(), "") << "the value may have it";
+    exec(R"(INSERT INTO firm."OPERDOK"("@I","@IOper","@IDoc") VALUES(1,1,2))");
+    EXPECT_EQ(named(), "FIRMA 1: nr FZ 1");
+    exec(R"(UPDATE firm."DOKST" SET "@I_OPERACJI"=9 WHERE "@I"=1)");
+    EXPECT_EQ(named(), "");
+}
+
 TEST_F(OwnerYear, NamesSoldAssetsThatAreStillListed)
 {
     addFirm(1, Books::Ledger);
