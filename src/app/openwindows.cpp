@@ -107,8 +107,11 @@ void BringToFront(QWidget &mainWindow)
 
 void FollowColleagues()
 {
+    QList<QPointer<GridWindow>> windows; // what one reads anew may close others
     for (GridWindow *window : gridWindows())
-        if (auto *list = dynamic_cast<TLForm *>(window);
+        windows << window;
+    for (const auto &window : windows)
+        if (auto *list = dynamic_cast<TLForm *>(window.data());
             list && list->isVisible() && list->Table && list->Table->isOutdated())
             list->RefreshTable();
 }

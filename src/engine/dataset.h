@@ -241,6 +241,8 @@ public:
     DataSource(const DataSource &) = delete;
 
     Dataset *dataset() const { return m_dataset; }
+    /// The same for controls that read its fields: what follows a row by itself ends silently where there is none.
+    Dataset &rows() const;
     void setDataset(Dataset *dataset);
     bool autoEdit = true; ///< typing starts an edit
     /// Puts the row into edit for a control that is typed into; false when it may not be edited.

@@ -27,18 +27,23 @@ void Dataset::unlinkFrom(Dataset &master)
     std::erase(master.m_d->details, this);
 }
 
+/// Whoever is told may take others away, with their windows.
+template <class Follower> static void tellEach(const std::vector<Follower *> &followers, const auto &tell)
+{
+    for (Follower *follower : std::vector(followers))
+        if (std::ranges::find(followers, follower) != followers.end())
+            tell(*follower);
+}
+
 void Dataset::notify(DataEvent event, Field *field)
 {
     if (event != DataEvent::UpdateRecord)
-        for (Dataset *detail : std::vector(m_d->details))
-            detail->followMaster();
+        tellEach(m_d->details, [](Dataset &detail) { detail.followMaster(); });
     if (m_controlsDisabled > 0) {
         m_d->changedWhileDisabled = true;
         return;
     }
-    for (DataSource *source : std::vector(m_d->sources))
-        if (std::find(m_d->sources.begin(), m_d->sources.end(), source) != m_d->sources.end())
-            source->notify(event, field);
+    tellEach(m_d->sources, [=](DataSource &source) { source.notify(event, field); });
 }
 
 ControlsDisabled::ControlsDisabled(Dataset &dataset) : m_dataset(dataset)
@@ -51,12 +56,12 @@ ControlsDisabled::~ControlsDisabled()
     if (--m_dataset.m_controlsDisabled > 0 || !std::exchange(m_dataset.m_d->changedWhileDisabled, false))
         return;
     for (const DataEvent event : {DataEvent::StateChanged, DataEvent::RowsChanged, DataEvent::RowChanged})
-        for (DataSource *source : std::vector(m_dataset.m_d->sources)) {
+        tellEach(m_dataset.m_d->sources, [event](DataSource &source) {
             try {
-                source->notify(event);
+                source.notify(event);
             } catch (const Error &) { // the next refresh shows it
             }
-        }
+        });
 }
 
 DataSource::DataSource(Dataset *dataset)
@@ -80,6 +85,13 @@ void DataSource::setDataset(Dataset *dataset)
     if (m_dataset)
         m_dataset->addSource(this);
     notify(DataEvent::LayoutChanged);
+}
+
+Dataset &DataSource::rows() const
+{
+    if (!m_dataset)
+        throw AbortError();
+    return *m_dataset;
 }
 
 bool DataSource::edit()

@@ -305,3 +305,44 @@ TEST_F(EachWindow, OpensDialogsOfOneHand)
                 command.name, [&] { WindowRegistry::instance().open(command.name); },
                 [this](QWidget &window, const QString &name) { lookAtDialogsOf(window, name); });
 }
+
+/// What runs by itself: a colleague moves the closing date and writes, the keyboard comes and goes, all is painted.
+static void letRun(QWidget &mainWindow, QWidget &seen)
+{
+    WorkDates dates = session().dates();
+    dates.generalClose = dates.generalClose.addDays(1);
+    session().setDates(dates);
+    FollowColleagues();
+    for (QWidget *next : {&mainWindow, &seen})
+        if (next->isVisible()) {
+            next->activateWindow();
+            QApplication::processEvents();
+            next->grab();
+        }
+    QApplication::processEvents();
+}
+
+TEST_F(EachWindow, LosesItsDataAndStays)
+{
+    const auto lose = [this](QWidget &seen, const QString &name) {
+        auto *list = qobject_cast<GridWindow *>(&seen);
+        Dataset *rows = list ? list->dataset() : nullptr;
+        if (!rows)
+            return;
+        SCOPED_TRACE(name.toStdString());
+        if (auto *pages = dynamic_cast<TLPRForm *>(list))
+            pages->MainPage->setCurrentWidget(pages->Razem); // list and entry
+        rows->close();
+        letRun(*window, seen);
+        rows->open();
+        list->Source.setDataset(nullptr);
+        letRun(*window, seen);
+        list->Source.setDataset(rows);
+        seen.close();
+    };
+    for (const ModuleWindow &command : WindowRegistry::instance().all())
+        if (!command.run && mayOpen(command))
+            use(
+                command.name, [&] { WindowRegistry::instance().open(command.name); }, lose);
+    letRun(*window, *window); // for those that are hidden now
+}

@@ -47,7 +47,7 @@ int ContractorAddress::shownVersion() const
 
 void ContractorAddress::choose(int version)
 {
-    auto &entry = static_cast<QzTable &>(*m_entry.dataset());
+    auto &entry = static_cast<QzTable &>(m_entry.rows());
     EditWithRetry(entry);
     entry["@IKontrAdr"] = m_versions[version].id;
     follow();
@@ -71,7 +71,7 @@ bool ContractorAddress::event(QEvent *event)
 
 void ContractorAddress::follow()
 {
-    const Dataset &entry = *m_entry.dataset();
+    const Dataset &entry = m_entry.rows();
     const std::pair now{entry["@IKontrah"].asInteger(), entry["@IKontrAdr"].asInteger()};
     const QString firm = database().firmFolder(); // each may have contractors of its own, with the same keys
     if (now == m_shown && firm == m_firm)

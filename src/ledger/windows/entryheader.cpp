@@ -56,7 +56,7 @@ QWidget *EntryHeader::makeParties()
     grid->addWidget(m_contractor, 1, 0, 1, 2);
 
     const auto fromUnion = [this] {
-        const auto kind = EntryKind((*m_entry.dataset())["Rodzaj"].asInteger());
+        const auto kind = EntryKind(m_entry.rows()["Rodzaj"].asInteger());
         return kind == EntryKind::EuSupply || kind == EntryKind::EuAcquisition;
     };
     offerContractors(*control("Kontrahent"), "Skrot", fromUnion);
@@ -160,7 +160,7 @@ void EntryHeader::arrangeRate(const EntryLook &look)
 /// number, and the currency is passed until there is another. Tab leads through all fields.
 QWidget *EntryHeader::nextAfter(const QWidget &left) const
 {
-    const Dataset &entry = *m_entry.dataset();
+    const Dataset &entry = m_entry.rows();
     const auto kind = EntryKind(entry["Rodzaj"].asInteger());
     const bool alone = !isSale(kind) && !isPurchase(kind);
     const bool known = !entry["@IKontrah"].isNull();

@@ -109,8 +109,8 @@ PaymentsPage::PaymentsPage(DataSource &entry)
     grid->emptyText = "Raty powstają z kwot pozycji.";
     grid->lookupCells["Forma"].dictionary = pickIn<TfrmForma>;
     grid->doubleClick = [this] {
-        if (!source.dataset()->isEditing())
-            source.dataset()->edit();
+        if (!source.rows().isEditing())
+            source.rows().edit();
         fillPayment();
         grid->openEditor();
     };
@@ -136,7 +136,7 @@ QWidget *PaymentsPage::makeTerms()
         layout->addWidget(label);
         layout->addWidget(control);
     }
-    auto *collection = commandButton({}, [this] { ShowDebtCollection((*m_entry.dataset())["@I"].asInteger()); });
+    auto *collection = commandButton({}, [this] { ShowDebtCollection(m_entry.rows()["@I"].asInteger()); });
     collection->setIcon(themeIcon("view-task-child-add"));
     collection->setToolTip("Windykacja należności");
     layout->addWidget(collection);
@@ -154,7 +154,7 @@ QWidget *PaymentsPage::makeTerms()
 /// The VAT of a foreign document that is paid in zł has instalments beside those in the currency.
 void PaymentsPage::showPart()
 {
-    const int entrysCurrency = (*m_entry.dataset())["@IWaluta"].asInteger();
+    const int entrysCurrency = m_entry.rows()["@IWaluta"].asInteger();
     const int shown = m_part->currentIndex() == 1 ? entrysCurrency : DM().ZlotyId();
     m_payments.tblPlatnosc.setFilterLayer(
         "part", m_part->currentIndex() > 0 ? QString("[@IWalutaToPay]=%1").arg(shown) : QString());
@@ -233,7 +233,7 @@ void PaymentsPage::showLatenessOf(bool instalment)
 
 void PaymentsPage::fillPayment()
 {
-    Dataset &row = *source.dataset();
+    Dataset &row = source.rows();
     const Field *field = grid->currentField();
     if (row.isEditing() && field && field->name().startsWith("Paid") && row["PaidWaluta"].asCurrency().isZero())
         row["PaidWaluta"] = row["ToPayWaluta"].asCurrency();
@@ -241,7 +241,7 @@ void PaymentsPage::fillPayment()
 
 bool PaymentsPage::enterPressed()
 {
-    Dataset &row = *source.dataset();
+    Dataset &row = source.rows();
     grid->closeEditor(true);
     if (row.isEmpty()) {
         done();
@@ -279,7 +279,7 @@ void PaymentsPage::makeOneInstalment()
 /// Chooses in the settlements of the contractor what the current instalment was paid with.
 void PaymentsPage::associatePayment()
 {
-    if (source.dataset()->isEmpty())
+    if (source.rows().isEmpty())
         return;
     const int payment = m_payments.tblPlatnosc["@I"].asInteger();
     const int entry = m_payments.CurrentDocument().id;
@@ -295,7 +295,7 @@ void PaymentsPage::detachPayment()
 
 void PaymentsPage::popupMenu(QPoint at)
 {
-    const Dataset &row = *source.dataset();
+    const Dataset &row = source.rows();
     if (row.isEmpty())
         return;
     const bool withReports = GetFirmBoolean("KasaWlaczona"), isBooked = row["@IKP"].asInteger() > 0;

@@ -40,7 +40,7 @@ VatPage::VatPage(TdtmKsiega &ledger, DataSource &entry)
 
     offerChoices(*grid, ledger.current, {{"Rodzaj", &CurrentEntry::VatRowKinds}});
     grid->paintCell = [this](CellPaint &cell) {
-        if ((*source.dataset())["Debt"].asBoolean() && !cell.selected)
+        if (source.rows()["Debt"].asBoolean() && !cell.selected)
             cell.color = Qt::red;
     };
 }

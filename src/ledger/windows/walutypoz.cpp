@@ -49,7 +49,7 @@ QWidget *rateFields(FieldControls &fields, DataSource &entry, const EntryField &
     edit.setFixedWidth(edit.fontMetrics().horizontalAdvance("1000,0000") + 12);
     QObject::connect(&edit, &QLineEdit::textEdited, &edit, [&entry] {
         guarded([&entry] {
-            if (Dataset &row = *entry.dataset(); row.isEditing() && row["NBP"].asBoolean())
+            if (Dataset &row = entry.rows(); row.isEditing() && row["NBP"].asBoolean())
                 row["NBP"] = false;
         });
     });
@@ -58,10 +58,10 @@ QWidget *rateFields(FieldControls &fields, DataSource &entry, const EntryField &
     days->setSizeAdjustPolicy(QComboBox::AdjustToMinimumContentsLengthWithIcon);
     days->ListFields = QStringList{"DATA", "KURS", "Tabela"};
     days->OnDropDown = [days, &entry] {
-        days->ListFilter = QString("[@I_WALUTY]=%1").arg((*entry.dataset())["@IWaluta"].asInteger());
+        days->ListFilter = QString("[@I_WALUTY]=%1").arg(entry.rows()["@IWaluta"].asInteger());
     };
     days->OnKartotekaClick = [&entry](int key, int current) {
-        return afterRates(TfrmWalutyPoz((*entry.dataset())["@IWaluta"].asInteger()).Choose(key, current), current);
+        return afterRates(TfrmWalutyPoz(entry.rows()["@IWaluta"].asInteger()).Choose(key, current), current);
     };
     return beside(typed, days);
 }

@@ -31,8 +31,9 @@ bool T_frmQueryForm::mayHighlight() const
 
 HighlightedRows::Row T_frmQueryForm::currentRow() const
 {
-    const Field *high1 = rows()->findField("High1");
-    return {(*rows())["@I"].asInteger(), high1 ? high1->asInteger() : 0};
+    const Dataset &shown = Source.rows();
+    const Field *high1 = shown.findField("High1");
+    return {shown["@I"].asInteger(), high1 ? high1->asInteger() : 0};
 }
 
 void T_frmQueryForm::ToggleHighlight(int id, int high1)

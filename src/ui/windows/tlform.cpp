@@ -47,8 +47,8 @@ TLForm::TLForm(QWidget *parent) : GridWindow(parent), LGrid(&grid())
     };
     LGrid->rowDropped = [this](int from, int to) { dropRow(from, to); };
     m_stateListener = Source.listen([this](DataEvent event, Field *) {
-        if (!Table || Table->Window != this || !Table->active() || isShowing())
-            return;
+        if (!Table || dataset() != Table || Table->Window != this || !Table->active() || isShowing())
+            return; // the window lets its table go, or hasn't taken it yet
         if (event == DataEvent::StateChanged)
             SourceStateChange();
         else if (event == DataEvent::RowsChanged) // as when the window of their owner moved on
