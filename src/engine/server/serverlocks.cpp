@@ -102,6 +102,7 @@ void ServerLocks::unlock(qint64 subject)
         return;
     const Held one = *held;
     m_held.erase(held);
+    m_store.m_hasLetGo |= one.mode == Exclusive;
     if (one.opening == m_line.opening() && (one.mode == Exclusive || !isSharedByAnother(key)))
         letGo(key, one.mode);
 }

@@ -378,14 +378,27 @@ void ServerStore::setUserName(const QString &name)
                {m_station, m_userName});
 }
 
-void ServerStore::noteCommit(int number)
+QString ServerStore::typedRows() const
 {
     QStringList typed;
     for (const ServerLocks *locks : m_locks)
         typed += locks->exclusiveKeys();
+    return u'{' + typed.join(u',') + u'}';
+}
+
+void ServerStore::noteCommit(int number)
+{
     m_line.later(
         QStringLiteral("UPDATE lidvar.stations SET commits=$2,typed=$3,word=nullif($4,''),seen=now() WHERE number=$1"),
-        {m_station, number, QString(u'{' + typed.join(u',') + u'}'), std::exchange(m_word, {})});
+        {m_station, number, typedRows(), std::exchange(m_word, {})});
+}
+
+/// A stored row is let go after its commit. Whoever is switched off then has left nothing half done.
+bool ServerStore::tidyUp()
+{
+    if (std::exchange(m_hasLetGo, false))
+        m_line.run(QStringLiteral("UPDATE lidvar.stations SET typed=$2 WHERE number=$1"), {m_station, typedRows()});
+    return false;
 }
 
 static const QString notHere =

@@ -44,6 +44,7 @@ public:
     QStringList settleAbandoned() override;
     QStringList awaited() override;
     void awaitNoLonger() override;
+    bool tidyUp() override;
     void leaveWord(const QString &word) override { m_word = word; }
     int life() const override { return m_station.toInt(); }
 
@@ -62,6 +63,7 @@ private:
     void endReading();
     void endTransaction(const QString &sql);
     void noteCommit(int number); ///< in the transaction that runs, for the case that we don't come back from it
+    QString typedRows() const; ///< of ours, which others leave alone until we come back
 
     Connection &m_connection;
     const QString m_root;
@@ -76,6 +78,7 @@ private:
     QVariant m_station; ///< our number among all who work here; another one after we were taken for gone
     QString m_word; ///< see `leaveWord`
     int m_commits = 0; ///< of ours, also written there: so we learn what became of one when the line breaks
+    bool m_hasLetGo = false; ///< a row that our last commit still had among the typed ones
     bool m_durable = true;
     std::chrono::milliseconds m_timeLimit{};
     bool m_reading = false; ///< one view of all rows

@@ -530,6 +530,30 @@ TEST_F(OnServer, WhoWasKilledMayComeBackUntilHisUserBeginsAnew)
     EXPECT_FALSE(isTyped(1));
 }
 
+TEST_F(OnServer, WhoIsSwitchedOffAfterHisRowsWereStoredLeavesNothingToAskAbout)
+{
+    OtherProcess killed([&](const OtherProcess::Line &line) {
+        const auto jan = opened("JAN");
+        Table typed(*jan, "ZDARZEN");
+        typed.open();
+        typed.append();
+        typed["Zdarzenie"] = "stored";
+        typed.post();
+        while (tidyUp(*jan)) { }
+        line.tell();
+        line.await();
+    });
+    killed.await();
+    killed.kill();
+    const auto anna = opened("ANNA");
+    while (!anna->otherUsers().isEmpty()) // until the server has noticed
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    dynamic_cast<ServerStore &>(*anna->d().store)
+        .line()
+        .run("UPDATE lidvar.stations SET seen=now()-interval '1 minute'");
+    EXPECT_EQ(awaitedUsers(*anna), QStringList());
+}
+
 /// Else an invoice that he was paying would look paid for a day.
 TEST_F(OnServer, AColleagueMayEndTheWaitForWhoeverWasCutOff)
 {
