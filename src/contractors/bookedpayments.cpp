@@ -77,11 +77,14 @@ QString documentWhere(const QString &condition, const QVariantList &values)
     return row ? named(std::get<0>(*row), std::get<1>(*row)) : QString();
 }
 
-/// What the document tells beyond the differences of its payments; 0 also after one was changed there and back.
+/// What the document tells beyond the differences of its payments and of the firm's own money; 0 also after one was
+/// changed there and back.
 Currency toldBeyond(int document)
 {
-    const auto sums = rowOf<Currency, Currency>(R"(SELECT "d"."Kwota",(SELECT sum)" + BookedDifference
-                                                    + R"( FROM firm."PLATNOSC" AS "p"
+    const auto sums = rowOf<Currency, Currency>(R"(SELECT "d"."Kwota"-coalesce((SELECT sum("i"."RoznicaKurs")
+                                                      FROM firm."KP" AS "i" WHERE "i"."@IRozniceKursDW"="d"."@I"),0),
+                                                   (SELECT sum)"
+                                                    + BookedDifference + R"( FROM firm."PLATNOSC" AS "p"
                                                          WHERE "p"."@IRozniceKursDW"="d"."@I")
                                                     FROM firm."DOWWEW" AS "d" WHERE "d"."@I"=?1)",
                                                 {document});
@@ -239,6 +242,11 @@ void tellWhatIsBooked(const std::vector<PaymentsChange> &changes)
          "Zakup, którego zapłata została cofnięta, jest ujęty na dowodach wewnętrznych \"Złe długi - korekta "
          "kosztów\": %1."
              + next);
+}
+
+void TellOfBookedDifference(int document)
+{
+    tellOfDifferences({documentWhere(R"("@I"=?1)", {document})});
 }
 
 static QList<int> paymentsOfAdvances(int entry)

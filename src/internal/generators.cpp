@@ -333,6 +333,7 @@ static void tellOfAssets(int document)
 StoredInternalDocument MakeExchangeDifferences(const DocumentPeriod &period)
 {
     storeDescribedPeriods();
+    std::vector<MoneyOut> money;
     const auto reckon = [&] {
         refuseSecond(documentsNamed(R"(SELECT "p"."@IRozniceKursDW" FROM firm."PLATNOSC" AS "p"
                                        JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
@@ -343,9 +344,10 @@ StoredInternalDocument MakeExchangeDifferences(const DocumentPeriod &period)
                                     period),
                      "dowód wewnętrzny z różnicami kursowymi", "dowody wewnętrzne z różnicami kursowymi");
         const auto payments = paidInCurrency(period);
-        if (payments.empty())
+        money = moneyWithDifference(period.from, period.to);
+        if (payments.empty() && money.empty())
             throw Error("W wybranym okresie nie ma wpisów z różnicami kursowymi.");
-        return documentOf(InternalKind::ExchangeDifferences, period, exchangeDifferences(payments));
+        return documentOf(InternalKind::ExchangeDifferences, period, exchangeDifferences(payments, money));
     };
     const StoredInternalDocument made = make("Różnice kursowe", reckon, [&](const StoredInternalDocument &document) {
         database().exec(R"(UPDATE firm."PLATNOSC" SET "@IRozniceKursDW"=?1 WHERE "@I" IN
@@ -354,6 +356,9 @@ StoredInternalDocument MakeExchangeDifferences(const DocumentPeriod &period)
                             + DifferenceDay + R"( BETWEEN ?2 AND ?3 AND coalesce("p"."Paid",0)<>0
                               AND coalesce("p"."@IRozniceKursDW",0)=0))",
                         {document.id, period.from, period.to});
+        for (const MoneyOut &one : money)
+            UpdateRow("KP", one.item,
+                      {{"@IRozniceKursDW", document.id}, {"RoznicaKurs", QVariant::fromValue(one.difference())}});
     });
     tellOfAssets(made.id);
     return made;
@@ -362,14 +367,19 @@ StoredInternalDocument MakeExchangeDifferences(const DocumentPeriod &period)
 QDate missingExchangeDifference(QDate from, QDate to)
 {
     storeDescribedPeriods();
-    return database()
-        .value(R"(SELECT min("day") FROM (SELECT )" + DifferenceDay + R"( AS "day" FROM firm."PLATNOSC" AS "p"
+    const QDate ofPayments =
+        database()
+            .value(R"(SELECT min("day") FROM (SELECT )" + DifferenceDay + R"( AS "day" FROM firm."PLATNOSC" AS "p"
                   JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
                   WHERE )"
-                   + MayHaveDifference + " AND coalesce(" + UntaxedDifference
-                   + R"(,0)<>0 AND coalesce("p"."@IRozniceKursDW",0)=0) AS "late"
+                       + MayHaveDifference + " AND coalesce(" + UntaxedDifference
+                       + R"(,0)<>0 AND coalesce("p"."@IRozniceKursDW",0)=0) AS "late"
                   WHERE "day" BETWEEN ?1 AND ?2 AND NOT EXISTS(SELECT 1 FROM firm."DOWWEW" AS "d"
                     WHERE "d"."Rodzaj"=4 AND "day" BETWEEN "d"."DataOd" AND "d"."DataDo"))",
-               {from, to})
-        .toDate();
+                   {from, to})
+            .toDate();
+    for (const MoneyOut &money : moneyWithDifference(from, ofPayments.isValid() ? ofPayments : to))
+        if (!hasRows(R"(firm."DOWWEW" WHERE "Rodzaj"=4 AND ?1 BETWEEN "DataOd" AND "DataDo")", {money.date}))
+            return money.date;
+    return ofPayments;
 }

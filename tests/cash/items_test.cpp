@@ -472,6 +472,34 @@ TEST_F(CashTest, AnExchangeDifferenceThatComesTooLateIsToldOnceTheRateIsTyped)
     EXPECT_EQ(user.take(), "");
 }
 
+TEST_F(CashTest, WhoChangesEurosThatWereSoldIsToldWhichDocumentHasTheirDifference)
+{
+    storeUncounted(R"(INSERT INTO firm."DOWWEW"("@I","Rodzaj","Nr dowodu","Data","DataOd","DataDo","Kwota")
+                       VALUES(1,4,'1/2013','2013-01-31','2013-01-01','2013-01-31',-141))");
+    storeUncounted(R"(UPDATE firm."DOCTYPE" SET "@IWaluta"=?1)", {euro});
+    report(1, 31);
+    cash.NewKind = CashItemKind::Payment;
+    cash.tblKP.append();
+    cash.tblKP["Kurs"] = 4.1_zl;
+    cash.tblKPPoz.append();
+    cash.tblKPPoz["PaidWaluta"] = 2000;
+    cash.tblKPPoz.post();
+    cash.tblKP.post();
+    storeUncounted(R"(UPDATE firm."KP" SET "@IRozniceKursDW"=1,"RoznicaKurs"=-141)");
+    cash.tblKP.refresh();
+    user.take();
+    const auto change = [this](const char *field, const QVariant &value) {
+        cash.tblKP.edit();
+        cash.tblKP[field].setValue(value);
+        cash.tblKP.post();
+        return user.take().contains("nie zgadza się z dowodem wewnętrznym nr 1/2013 z dnia 31-01-2013");
+    };
+    EXPECT_FALSE(change("Uwagi", "kantor"));
+    EXPECT_TRUE(change("Kurs", QVariant::fromValue(4.15_zl)));
+    cash.tblKP.remove();
+    EXPECT_TRUE(user.take().contains("nr 1/2013"));
+}
+
 /// The customer pays what is left after his credit note, as the bank shows it.
 TEST_F(CashTest, ACreditNoteIsTakenOffInOneItem)
 {
