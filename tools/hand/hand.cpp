@@ -12,6 +12,8 @@ bool withNames = false; ///< fields are told with their names
 
 // --- Windows
 
+QList<QPointer<QWidget>> used; ///< windows that had the keyboard, the last one at the end
+
 QWidget *topWindow()
 {
     if (QWidget *popup = QApplication::activePopupWidget())
@@ -20,12 +22,24 @@ QWidget *topWindow()
         return modal;
     if (QWidget *active = QApplication::activeWindow(); active && active->isVisible())
         return active;
+    used.removeIf([](const auto &window) { return !window || !window->isVisible(); });
+    if (!used.isEmpty()) // a desktop gives it back to the window in which a dialog came up
+        return used.last();
     QWidget *largest = nullptr;
     for (QWidget *window : QApplication::topLevelWidgets())
         if (window->isVisible()
             && (!largest || window->width() * window->height() > largest->width() * largest->height()))
             largest = window;
     return largest;
+}
+
+void noteUsed()
+{
+    QWidget *window = QApplication::activeWindow();
+    if (!window)
+        return;
+    used.removeAll(window);
+    used << window;
 }
 
 /// Without a display no window gets the keyboard back by itself when a dialog has closed. A new dialog is read first:
@@ -421,6 +435,7 @@ void listen()
     if (path.isEmpty() || !qobject_cast<QApplication *>(qApp))
         return;
     qunsetenv("LD_PRELOAD"); // for what the program starts
+    QObject::connect(qApp, &QApplication::focusChanged, qApp, noteUsed);
     auto *server = new QLocalServer(qApp);
     server->setSocketOptions(QLocalServer::UserAccessOption);
     QLocalServer::removeServer(path);
