@@ -387,14 +387,17 @@ void TSrDM::WriteOffMonth(const QzTable &assets, TRokMiesiac month, WriteOffDocu
     ReenableCondWarning(24);
     const QList<int> shown = ShownAssets(assets);
     std::set<int> due;
+    bool isAnyLeft = false; // because its user said so
     Booking booking(month);
     for (const int asset : shown) {
         AssetBook book(asset);
         std::optional<TRokMiesiac> first;
         if (isDue(book, month)) {
             if (book.lacksEarlier(month, BothTracks)
-                && ShowCondWarning(24, FillQuestion(book, month), CondKind::Question) != Answer::Yes)
+                && ShowCondWarning(24, FillQuestion(book, month), CondKind::Question) != Answer::Yes) {
+                isAnyLeft = true;
                 continue;
+            }
             first = book.writeOff(month, BothTracks);
             due.insert(asset);
         }
@@ -403,8 +406,11 @@ void TSrDM::WriteOffMonth(const QzTable &assets, TRokMiesiac month, WriteOffDocu
     }
     if (!booking.mayBook())
         return;
-    if (due.empty() && booking.isEmpty())
-        return InfoMsg("Za miesiąc " + ShoutedMonth(month) + " nie ma już odpisów do wykonania.");
+    if (due.empty() && booking.isEmpty()) {
+        if (!isAnyLeft)
+            InfoMsg("Za miesiąc " + ShoutedMonth(month) + " nie ma już odpisów do wykonania.");
+        return;
+    }
 
     const int event = booking.makesDocuments() ? eventOfWriteOffs() : 0;
     Progress progress(20, int(shown.size()), "Odpisy amortyzacyjne", "Odpisy amortyzacyjne");

@@ -226,6 +226,16 @@ TEST_F(Assets, AMonthOfAllIsBookedOnce)
     EXPECT_EQ(internalDocuments().size(), 6);
 }
 
+TEST_F(Assets, WhatItsUserLeavesForLaterIsStillToBeDone)
+{
+    addAsset();
+    user.take();
+    user.answer(Answer::No);
+    module.WriteOffMonth(assets, {2014, 3}, WriteOffDocuments::Joint);
+    EXPECT_THAT(user.take().toStdString(),
+                testing::AllOf(HasSubstr("brakujących odpisów"), Not(HasSubstr("nie ma już"))));
+}
+
 TEST_F(Assets, ADeletedDocumentLeavesTheWriteOffToBeBookedAgain)
 {
     addAsset();
