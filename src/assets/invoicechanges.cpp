@@ -390,17 +390,26 @@ std::vector<Corrected> assetsBoughtBy(int entry)
     return found;
 }
 
-/// Those of that supplier which are still in use.
-std::vector<Corrected> assetsOfSupplier(const Row &correction)
+/// Those of that supplier which are still in use, each with the purchase that the correction can be about: its VAT is
+/// deducted in the same way.
+std::vector<Corrected> assetsOfSupplier(const Row &correction, const EntryAmounts &amounts)
 {
-    std::vector<Corrected> found;
+    std::vector<int> purchases;
     for (const auto &[entry] : rowsOf<int>(
              R"(SELECT k."@I" FROM firm."KSIEGA" AS k WHERE k."@IKontrah">0 AND k."@IKontrah"=?1 AND k."Data wpisu"<=?2
                 AND EXISTS(SELECT 1 FROM firm."KSIEGPOZ" AS p WHERE p."@IKsiega"=k."@I" AND p."Kolumna"=?3
                            AND p."Netto">0) ORDER BY k."Data wpisu" DESC,k."@I" DESC)",
              {correction["@IKontrah"].value(), correction["Data wpisu"].value(), fixedAssetColumn}))
+        purchases.push_back(entry);
+    std::ranges::stable_partition(purchases, [&](int entry) {
+        return amountsOf(entry, AssetDocument::Purchase, true).partlyDeducted.isZero()
+            == amounts.partlyDeducted.isZero();
+    });
+    std::vector<Corrected> found;
+    for (const int entry : purchases)
         for (const Corrected &one : assetsBoughtBy(entry))
-            if (AssetBook(one.share.asset).card()["Data likwidacji"].isNull())
+            if (AssetBook(one.share.asset).card()["Data likwidacji"].isNull()
+                && std::ranges::none_of(found, [&](const Corrected &it) { return it.share.asset == one.share.asset; }))
                 found.push_back(one);
     return found;
 }
@@ -415,7 +424,7 @@ bool followCorrectingInvoice(int entry)
     if (amounts.total().isZero() || (corrected <= 0 && (!amounts.inAssetColumn || amounts.total() > 0)))
         return false;
     const QString number = stored["Nr dowodu"].asString();
-    const std::vector<Corrected> assets = corrected > 0 ? assetsBoughtBy(corrected) : assetsOfSupplier(stored);
+    const std::vector<Corrected> assets = corrected > 0 ? assetsBoughtBy(corrected) : assetsOfSupplier(stored, amounts);
     if (corrected <= 0 && assets.size() > 1) {
         WarningMsg("Faktura nr " + number + " zmienia cenę środka trwałego o " + formatAmount(amounts.total())
                    + " zł, ale nie wiadomo którego.\r\rWybierz w niej (zakładka Inne, \"Korekta do\") fakturę jego "
