@@ -62,7 +62,7 @@ QStringList assetsWithDeductedVat(const QString &folder, const DateSpan &days)
              QString(R"(SELECT s."Skrot",s."Wartosc poczatkowa",min(p."Netto") FROM %1."ST" AS s
                         JOIN %1."KSIEGPOZ" AS p ON p."Kolumna"=?3 AND p."Cel"=?4 AND p."Vat">0
                           AND round(s."Wartosc poczatkowa"-p."Netto"-p."Vat",2)=0
-                        JOIN %1."KSIEGA" AS k ON k."@I"=p."@IKsiega" AND k."Data wpisu" BETWEEN ?1 AND ?2
+                          AND p."Data wpisu" BETWEEN ?1 AND ?2
                         WHERE s."Data likwidacji" IS NULL
                           AND round(s."Wartosc zaktualizowana"-s."Wartosc poczatkowa",2)=0
                           AND NOT EXISTS(SELECT 1 FROM %1."KSIEGPOZ" AS q
