@@ -267,24 +267,28 @@ bool AssetBook::hasLater(TRokMiesiac month, TrackMask mask) const
         m_months, [&](const BookMonth &later) { return later.month() > month && later.isWrittenOff(mask); });
 }
 
-void AssetBook::refuseBelowWrittenOff(QList<Row> rows) const
+Currency AssetBook::writtenOffBeyond(QList<Row> rows, Track track) const
 {
     std::ranges::sort(rows, {}, [](const Row &row) { return std::pair(row["Data"].asDate(), row["@I"].asInteger()); });
-    for (const Track track : tracks) {
-        Currency written;
-        TRokMiesiac last;
-        for (const BookMonth &month : m_months)
-            if (const auto done = month.tracks[track].writtenOff) {
-                written += *done;
-                last = month.month();
-            }
-        QList<AssetOperation> operations;
-        for (const Row &row : std::as_const(rows))
-            operations << operationOf(row, isSeparate() ? track : BalanceTrack);
-        if (const Currency left = leastToWriteOff(operations, last) - written; !written.isZero() && left.sign() < 0)
+    Currency written;
+    TRokMiesiac last;
+    for (const BookMonth &month : m_months)
+        if (const auto done = month.tracks[track].writtenOff) {
+            written += *done;
+            last = month.month();
+        }
+    QList<AssetOperation> operations;
+    for (const Row &row : std::as_const(rows))
+        operations << operationOf(row, isSeparate() ? track : BalanceTrack);
+    return written.isZero() ? Currency() : std::max(Currency(), written - leastToWriteOff(operations, last));
+}
+
+void AssetBook::refuseBelowWrittenOff(const QList<Row> &rows) const
+{
+    for (const Track track : tracks)
+        if (const Currency missing = writtenOffBeyond(rows, track); !missing.isZero())
             throw Error("Wartość środka nie może być mniejsza od kwoty, która została już odpisana (brakuje "
-                        + formatAmount(-left) + ").");
-    }
+                        + formatAmount(missing) + ").");
 }
 
 QDate AssetBook::firstOpenDay() const

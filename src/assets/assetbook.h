@@ -70,8 +70,9 @@ public:
 
     /// Whether earlier months lack their write-off in one of these tracks. A plan of 0 is no write-off to wait for.
     bool lacksEarlier(TRokMiesiac month, TrackMask mask) const;
-    /// Throws when more is written off than these rows of OPERACST leave, which take the place of the stored ones.
-    void refuseBelowWrittenOff(QList<Row> operations) const;
+    /// How much more is written off than these rows of OPERACST leave, which take the place of the stored ones.
+    Currency writtenOffBeyond(QList<Row> operations, Track track) const;
+    void refuseBelowWrittenOff(const QList<Row> &operations) const; ///< throws when there is any
     /// Up to the day before, the closed period or a write-off holds its value.
     QDate firstOpenDay() const;
     bool hasLater(TRokMiesiac month, TrackMask mask) const; ///< write-offs after that month

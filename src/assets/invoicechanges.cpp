@@ -85,7 +85,8 @@ std::vector<Change> changedPositions(const EntryAmounts &before, const EntryAmou
 }
 
 /// Corrects the value of the asset, with a document of its own like `invoice`. False: its user doesn't want it.
-bool offerCorrection(const AssetBook &book, const Row &invoice, Currency change, QDate date, const QString &question)
+bool offerCorrection(const AssetBook &book, const Row &invoice, Currency change, QDate date, QString question,
+                     bool lowersWriteOffs = false)
 {
     const Row &card = book.card();
     const QVariant difference = QVariant::fromValue(change);
@@ -93,14 +94,26 @@ bool offerCorrection(const AssetBook &book, const Row &invoice, Currency change,
     ColumnValues values{{"Wartosc", difference}};
     if (!book.isSeparate())
         values.emplaceBack("Wartosc P", difference);
-    checkAgainstWrittenOff(correction, values);
+    const auto lower = [&] {
+        Currency lowered;
+        if (lowersWriteOffs)
+            for (const auto &[column, amount] : loweredWriteOffs(correction, values)) {
+                values.emplaceBack(column, amount);
+                lowered = amount.value<Currency>();
+            }
+        checkAgainstWrittenOff(correction, values);
+        return lowered;
+    };
+    Currency lowered = lower();
+    if (!lowered.isZero())
+        question += "\r\rOdpisano już więcej, więc korekta zmniejszy też odpisy o " + formatAmount(-lowered) + " zł.";
     if (!agrees(question))
         return false;
     if (book.isSeparate()
         && taxedValueFollows(book, card["Wartosc zaktualizowana P"].asCurrency(),
                              card["Wartosc zaktualizowana"].asCurrency(), change)) {
         values.emplaceBack("Wartosc P", difference);
-        checkAgainstWrittenOff(correction, values);
+        lowered = lower();
     }
     const auto [number] =
         *rowOf<int>(R"(SELECT max("Numer kolejny")+1 FROM firm."OPERACST" WHERE "@I_ST"=?1)", {book.asset});
@@ -123,6 +136,7 @@ bool offerCorrection(const AssetBook &book, const Row &invoice, Currency change,
     markAssigned(book.asset);
     AssetBook(book.asset).store();
     together.commit();
+    tellOfCorrectedCosts(lowered, book.card()["Skrot"].asString());
     return true;
 }
 
@@ -455,7 +469,8 @@ bool followCorrectingInvoice(int entry)
             if (offerCorrection(book, invoice, change, date,
                                 "Faktura nr " + number + " koryguje zakup środka " + share.name + " o "
                                     + formatAmount(change) + " zł.\r\rZmienić o tyle jego wartość korektą z dnia "
-                                    + formatDate(date) + '?')) {
+                                    + formatDate(date) + '?',
+                                true)) {
                 if (notJoined)
                     join(*notJoined);
                 noteAmount(entry, AssetDocument::Purchase, amounts.total());

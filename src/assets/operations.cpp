@@ -2,6 +2,7 @@
 
 #include "assets/srdm.h"
 
+#include "assets/operationvalue.h"
 #include "assets/purchases.h"
 #include "assets/writeoffquestions.h"
 #include "base/formats.h"
@@ -149,11 +150,8 @@ void TSrDM::operationKindChosen()
 
 // --- Before it is stored
 
-/// Write-offs are booked month by month; what a correction changes of them has no document.
-static void tellOfCorrectedCosts(const QzTable &operations, const QString &asset)
+void tellOfCorrectedCosts(Currency change, const QString &asset)
 {
-    const Field &corrected = operations["Amortyzacja P"];
-    const Currency change = corrected.asCurrency() - corrected.oldValue().value<Currency>();
     if (!change.isZero())
         WarningMsg(
             QString("Korekta ") + (change.sign() < 0 ? "zmniejsza" : "zwiększa") + " odpisy środka "
@@ -202,7 +200,9 @@ void TSrDM::checkOperation()
     if (isDisposal(kind))
         CheckDisposalMonthWriteOff();
     if (kind == Correction && !ImportMode)
-        tellOfCorrectedCosts(tblOperacST, tblST["Skrot"].asString());
+        tellOfCorrectedCosts(tblOperacST["Amortyzacja P"].asCurrency()
+                                 - tblOperacST["Amortyzacja P"].oldValue().value<Currency>(),
+                             tblST["Skrot"].asString());
 }
 
 /// The acceptance comes first, and nothing after a disposal.

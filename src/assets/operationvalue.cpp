@@ -165,16 +165,32 @@ ColumnValues followingValue(const Row &operation, Currency change)
     return changedValue(book, operation, now);
 }
 
-void checkAgainstWrittenOff(const Row &operation, const ColumnValues &values)
+/// The operations of its asset with these values in it.
+static QList<Row> operationsWith(const Row &operation, const ColumnValues &values)
 {
-    if (values.isEmpty() || !changesValue(OperationKind(operation["Rodzaj"].asInteger())))
-        return;
-    const int asset = operation["@I_ST"].asInteger();
-    QList<Row> after = StoredRows("OPERACST", R"("@I_ST"=?1 AND "@I"<>?2)", {asset, operation["@I"].asInteger()});
+    QList<Row> after = StoredRows("OPERACST", R"("@I_ST"=?1 AND "@I"<>?2)",
+                                  {operation["@I_ST"].asInteger(), operation["@I"].asInteger()});
     after << operation;
     for (const auto &[column, value] : values)
         after.last().set(column, value);
-    AssetBook(asset).refuseBelowWrittenOff(after);
+    return after;
+}
+
+void checkAgainstWrittenOff(const Row &operation, const ColumnValues &values)
+{
+    if (!values.isEmpty() && changesValue(OperationKind(operation["Rodzaj"].asInteger())))
+        AssetBook(operation["@I_ST"].asInteger()).refuseBelowWrittenOff(operationsWith(operation, values));
+}
+
+ColumnValues loweredWriteOffs(const Row &correction, const ColumnValues &values)
+{
+    const AssetBook book(correction["@I_ST"].asInteger());
+    const QList<Row> after = operationsWith(correction, values);
+    ColumnValues lowered;
+    for (const Track track : tracks)
+        if (const Currency beyond = book.writtenOffBeyond(after, track); !beyond.isZero())
+            lowered.emplaceBack("Amortyzacja" + PVariantSuffix(track), QVariant::fromValue(-beyond));
+    return lowered;
 }
 
 void storeValue(int operation, const ColumnValues &values)

@@ -38,6 +38,10 @@ ColumnValues changedValue(const AssetBook &book, const Row &operation, Currency 
 bool taxedValueFollows(const AssetBook &book, Currency taxed, Currency value, Currency change);
 /// Throws when more is written off than the operation leaves with these values.
 void checkAgainstWrittenOff(const Row &operation, const ColumnValues &values);
+/// What a correction with these values has to take off the write-offs, too, as they have taken more than it leaves.
+ColumnValues loweredWriteOffs(const Row &correction, const ColumnValues &values);
+/// What a correction changes of the write-offs has no document.
+void tellOfCorrectedCosts(Currency change, const QString &asset);
 /// Writes it; nothing when there is nothing to write.
 void storeValue(int operation, const ColumnValues &values);
 void followDocuments(int operation); ///< it becomes worth their sum

@@ -450,6 +450,31 @@ TEST_F(AssetInvoices, OneThatComesAfterItsAssetIsOfferedOnce)
     EXPECT_EQ(user.take(), "");
 }
 
+/// What was written off at once, or for some months until the asset went back to its supplier, isn't a cost any more.
+TEST_F(AssetInvoices, ACorrectionOfMoreThanIsLeftLowersTheWriteOffs)
+{
+    const int invoice = addBoughtAsset(5000);
+    writeOffUntil(3);
+    const auto correct = [&](Currency net) {
+        begin(EntryKind::Purchase, day("5.4.2014"));
+        entries["@KorektaDoI"] = invoice;
+        positions.append();
+        positions["Kolumna"] = fixedAssetColumn;
+        positions["Netto"] = net;
+        positions.post();
+        user.answer(Answer::Yes);
+        entries.post();
+        assets.refresh();
+        return user.take().toStdString();
+    };
+    EXPECT_THAT(correct(-4800), HasSubstr("zmniejszy też odpisy o 50,00 zł."));
+    EXPECT_EQ(planned(), "250 250");
+    EXPECT_THAT(correct(-200),
+                HasSubstr("W Korekta zmniejsza odpisy środka DRUKARKA o 200,00 zł, ale nie trafia do księgi sama."));
+    EXPECT_EQ(assets["Wartosc zaktualizowana"].asCurrency(), 0);
+    EXPECT_EQ(assets["Dotychczasowy odpis"].asCurrency(), 0);
+}
+
 /// What stands below the invoice isn't what the asset is worth.
 TEST_F(AssetInvoices, AnAssetListedWithDeductedVatIsLowered)
 {

@@ -460,7 +460,8 @@ TEST_F(OwnerYear, NamesAssetsThatAreWorthTheirVat)
     addShare(1, 100, "1.1.2021");
     for (const char *amount : {"5000", "6000", "6150", "7000"})
         book(1, "5.2.2021", {{18, amount}}, EntryKind::Purchase);
-    exec(R"(UPDATE firm."KSIEGPOZ" SET "Data wpisu"='2021-02-05',"Vat"=0.23*"Netto","Cel"=CASE "@I" WHEN 4 THEN 0 ELSE 1 END)");
+    exec(
+        R"(UPDATE firm."KSIEGPOZ" SET "Data wpisu"='2021-02-05',"Vat"=0.23*"Netto","Cel"=CASE "@I" WHEN 4 THEN 0 ELSE 1 END)");
     exec(R"(INSERT INTO firm."ST"("@I","Skrot","Wartosc poczatkowa","Wartosc zaktualizowana")
             VALUES(1,'Waga',6150,6150),(2,'Piła',7380,7380),(3,'Prasa',8610,8610))");
     TaxYear year(owner, TaxKind::Pit5, 2021);
