@@ -5,20 +5,30 @@
 #include "data/codes.h"
 #include "ledger/taxedshare.h"
 
-std::vector<VatPeriod> VatPeriodsOf(int firm)
+static const char periodsOfFirm[] = R"(SELECT "Od","Do","EnableVat","Vat7K","Vat7D","ProcSO" FROM bin."VATTYPE"
+                                       WHERE "@IFirma"=?1 ORDER BY "Od")";
+
+static std::vector<VatPeriod>
+periodsFrom(const std::vector<std::tuple<QDate, QDate, bool, bool, bool, std::optional<Currency>>> &rows)
 {
     std::vector<VatPeriod> periods;
-    for (const auto &[from, to, vatPayer, quarterly, withAdvances, taxedShare] :
-         knownRowsOf<QDate, QDate, bool, bool, bool, std::optional<Currency>>(
-             R"(SELECT "Od","Do","EnableVat","Vat7K","Vat7D","ProcSO" FROM bin."VATTYPE" WHERE "@IFirma"=?1
-                ORDER BY "Od")",
-             {firm})) {
+    for (const auto &[from, to, vatPayer, quarterly, withAdvances, taxedShare] : rows) {
         const VatDeclaration declaration = quarterly ? VatDeclaration::Quarterly
             : withAdvances                           ? VatDeclaration::WithAdvances
                                                      : VatDeclaration::Monthly;
         periods.push_back({from, to, vatPayer, declaration, taxedShare});
     }
     return periods;
+}
+
+std::vector<VatPeriod> VatPeriodsOf(int firm)
+{
+    return periodsFrom(knownRowsOf<QDate, QDate, bool, bool, bool, std::optional<Currency>>(periodsOfFirm, {firm}));
+}
+
+std::vector<VatPeriod> VatPeriodsOf(Database &general, int firm)
+{
+    return periodsFrom(rowsOf<QDate, QDate, bool, bool, bool, std::optional<Currency>>(general, periodsOfFirm, {firm}));
 }
 
 VatPeriod VatStatusAt(QDate date)

@@ -3,8 +3,11 @@
 #include "ledger/vatstatus.h"
 #include <vector>
 
+class Database;
+
 /// The periods of a firm's VAT status as they are stored, in the order of their start.
 std::vector<VatPeriod> VatPeriodsOf(int firm);
+std::vector<VatPeriod> VatPeriodsOf(Database &general, int firm); ///< in other general data than the open ones
 
 VatPeriod VatStatusAt(QDate date); ///< of the current firm
 VatDeclaration VatDeclarationOf(QDate day); ///< how it declares the VAT of a day

@@ -18,6 +18,7 @@
 #include "engine/files/foreignfolder.h"
 #include "engine/firmfolder.h"
 #include "engine/readtogether.h"
+#include "maintenance/cardstate.h"
 #include "maintenance/coding.h"
 #include "maintenance/firmcard.h"
 #include "maintenance/sharedstate.h"
@@ -155,7 +156,8 @@ private:
         const int theirs = m_order.parts.last().firm;
         copyTablesTo(database(), folder, at(tablesFile));
         if (m_signs.contains(part.firm))
-            m_states[part.firm] = stateOfTables(at(tablesFile));
+            m_states[part.firm] = stateOfTables(at(tablesFile))
+                + (part.firm == 0 ? QString() : '\n' + stateOfCard(database(), part.firm).join(u'\n'));
         if (cleared) {
             copyTablesTo(database(), folderOf(m_order.parts.last()), at("firma.db"));
             keepOnlyFirm(at(tablesFile), at("firma.db"), theirs);

@@ -11,6 +11,8 @@
 #include "engine/catalogue.h"
 #include "engine/files/fileconnection.h"
 #include "engine/files/foreignfolder.h"
+#include "ledger/vatperiods.h"
+#include "maintenance/cardstate.h"
 #include "maintenance/sameaccounts.h"
 
 namespace {
@@ -40,29 +42,11 @@ const QStringList vatStatus{"EnableVat", "VAT7K", "Vat7D", "Vat7", "Taxi"};
 const QStringList accountNumber{"@IBank", "Konto", "Prefix", "Swift"};
 
 const QString ifKeptElsewhere = " Zwykle tak, jeżeli firmę prowadzono ostatnio na innym komputerze.";
+const QString ifChangedOnBoth = " Zmieniono je tutaj i na innym komputerze.";
 
 const CardTable &cardOf(const QString &table)
 {
     return *std::ranges::find(cardTables(), table, &CardTable::table);
-}
-
-/// A line for each period: "od 01-04-2014: kwartalnie".
-QString vatPeriodsOf(Database &database, int firm)
-{
-    QStringList lines;
-    for (const auto &[from, to, vatPayer, quarterly, withAdvances, taxedShare] :
-         rowsOf<QDate, QDate, bool, bool, bool, std::optional<Currency>>(
-             database, R"(SELECT "Od","Do","EnableVat","Vat7K","Vat7D","ProcSO" FROM bin."VATTYPE" WHERE "@IFirma"=?1
-                          ORDER BY "Od")",
-             {firm})) {
-        lines << "- od " + formatDate(from) + (to.isValid() ? " do " + formatDate(to) : QString())
-                + (!vatPayer          ? ": nie jest płatnikiem VAT"
-                       : quarterly    ? ": deklaracje kwartalne"
-                       : withAdvances ? ": deklaracje kwartalne VAT-7D"
-                                      : ": deklaracje miesięczne")
-                + (taxedShare ? ", udział SO " + formatAmount(*taxedShare) + '%' : QString());
-    }
-    return lines.join("\r\n");
 }
 
 using Share = std::tuple<int, QDate, QDate, double>; ///< an owner's part, in percent, from one day to another
@@ -101,8 +85,8 @@ QVariant &ArrivingFirms::Row::operator[](const QString &column)
 /// One firm, while its books are adapted.
 class ArrivingFirms::Arrival {
 public:
-    Arrival(ArrivingFirms &all, const QString &card, int number)
-        : m_all(all), m_card(card), m_number(number),
+    Arrival(ArrivingFirms &all, const QString &card, int number, const QString &books)
+        : m_all(all), m_card(card), m_number(number), m_books(books),
           m_isNew(database().value(R"(SELECT 1 FROM bin."FIRM" WHERE "@I"=?1)", {number}).isNull())
     {
         const QVariantList firm = m_card.select(R"(SELECT "@I","Nazwa" FROM bin."FIRM")").value(0);
@@ -114,6 +98,8 @@ public:
 
     int archivedNumber() const { return m_archived; }
     bool isNew() const { return m_isNew; }
+    std::vector<VatPeriod> vatPeriods() { return VatPeriodsOf(m_card, m_archived); }
+    QStringList cardState() { return stateOfCard(m_card, m_archived); }
 
     /// A firm that got another name here meanwhile would be taxed twice beside itself.
     void askAboutSameNip()
@@ -196,12 +182,21 @@ public:
                 told += "\r\n- " + present->name + ": " + number + ", a nie " + present->number;
         }
         if (!others.isEmpty()
-            && ConfirmMsg("Firma " + PolishUpperCase(m_name)
-                              + " ma w archiwum inne numery rachunków niż w tej bazie danych:" + told
-                              + "\r\n\r\nPrzyjąć numery z archiwum?" + ifKeptElsewhere,
-                          Buttons::YesNo, Answer::No)
-                == Answer::Yes)
+            && isNewer("BANKACC",
+                       "Firma " + PolishUpperCase(m_name)
+                           + " ma w archiwum inne numery rachunków niż w tej bazie danych:" + told
+                           + "\r\n\r\nPrzyjąć numery z archiwum?"))
             m_all.m_accountNumbers.insert(others);
+    }
+
+    /// Whether the archive's part of the card takes the place of the one here: the side that changed it has the newer
+    /// one. The user is asked where both did, or nobody knows.
+    bool isNewer(const QString &part, const QString &question)
+    {
+        const CardChange change = changeOfCard(part, m_number, m_books, m_card, m_archived);
+        if (change.isKnown && !(change.here && change.there))
+            return change.there;
+        return confirmed(question + (change.isKnown ? ifChangedOnBoth : ifKeptElsewhere));
     }
 
     /// A firm that comes back may declare its VAT otherwise than when it left. Books of an older day may not.
@@ -209,11 +204,10 @@ public:
     {
         const QString archived = vatPeriodsOf(m_card, m_archived), present = vatPeriodsOf(database(), m_number);
         if (archived.isEmpty() || archived == present
-            || ConfirmMsg("Firma " + PolishUpperCase(m_name) + " ma w archiwum inne okresy VAT:\r\n" + archived
-                              + "\r\n\r\nniż w tej bazie danych:\r\n" + (present.isEmpty() ? "- żadnych" : present)
-                              + "\r\n\r\nPrzyjąć okresy z archiwum?" + ifKeptElsewhere,
-                          Buttons::YesNo, Answer::No)
-                != Answer::Yes)
+            || !isNewer("VATTYPE",
+                        "Firma " + PolishUpperCase(m_name) + " ma w archiwum inne okresy VAT:\r\n" + archived
+                            + "\r\n\r\nniż w tej bazie danych:\r\n" + (present.isEmpty() ? "- żadnych" : present)
+                            + "\r\n\r\nPrzyjąć okresy z archiwum?"))
             return;
         const CardTable &periods = cardOf("VATTYPE");
         QList<Row> rows = rowsOf(periods.table);
@@ -244,11 +238,13 @@ public:
                     .toInt();
         const QString told = "Firma " + PolishUpperCase(m_name) + " ma w archiwum inne udziały właścicieli:\r\n"
             + textOf(archived) + "\r\n\r\nniż w tej bazie danych:\r\n" + textOf(present) + "\r\n\r\n";
+        if (const CardChange change = changeOfCard("UDZIAL", m_number, m_books, m_card, m_archived);
+            change.isKnown && !change.there)
+            return;
         if (sources.values().contains(0))
             return WarningMsg(told
                               + "Zostają te, które są tutaj. Jeżeli archiwum ma nowsze, wpisz je (Firmy, Udziałowcy).");
-        if (ConfirmMsg(told + "Przyjąć udziały z archiwum?" + ifKeptElsewhere, Buttons::YesNo, Answer::No)
-            != Answer::Yes)
+        if (!isNewer("UDZIAL", told + "Przyjąć udziały z archiwum?"))
             return;
         m_keys["PRZYCH"] = sources;
         QList<Row> shares = rowsOf("UDZIAL");
@@ -576,6 +572,7 @@ private:
     ArrivingFirms &m_all;
     Database m_card;
     int m_number;
+    QString m_books; ///< its tables
     bool m_isNew;
     int m_archived = 0;
     QString m_name;
@@ -586,12 +583,12 @@ private:
 
 void ArrivingFirms::add(const QString &card, int number, const QString &books)
 {
-    Arrival firm(*this, card, number);
+    Arrival firm(*this, card, number, books);
     firm.askAboutSameNip();
     firm.settleGeneralData();
     firm.settleLibraries(books);
     firm.remap(books);
-    m_places.append({number, firm.archivedNumber(), firm.isNew(), card});
+    m_places.append({number, firm.archivedNumber(), firm.isNew(), card, firm.vatPeriods(), firm.cardState()});
 }
 
 void ArrivingFirms::store() const

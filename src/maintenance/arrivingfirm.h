@@ -1,6 +1,7 @@
 #pragma once
 
 #include "firms/libraries.h"
+#include "ledger/vatstatus.h"
 #include "maintenance/firmcard.h"
 #include <QHash>
 #include <QSet>
@@ -21,6 +22,8 @@ public:
         int archivedNumber;
         bool isNew;
         QString card;
+        std::vector<VatPeriod> vatPeriods; ///< where they come from
+        QStringList cardState; ///< the same, see cardstate.h
     };
 
     /// Adapts tables that still lie outside of the database. `card`: the folder of `writeFirmCard`. `number`: of the

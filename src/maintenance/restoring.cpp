@@ -24,10 +24,12 @@
 #include "engine/firmfolder.h"
 #include "firms/currentfirm.h"
 #include "firms/firmfiles.h"
+#include "firms/vatofdocuments.h"
 #include "import/oldpack.h"
 #include "import/oldtable.h"
 #include "maintenance/archiving.h"
 #include "maintenance/arrivingfirm.h"
+#include "maintenance/cardstate.h"
 #include "maintenance/coding.h"
 #include "maintenance/keptrows.h"
 #include "maintenance/lostbyrestoring.h"
@@ -502,9 +504,22 @@ void Restoring::run() const
         };
     conversion.run();
     for (const ArrivingFirms::Place &firm : arriving.places())
-        showErrors([&] { takeSettings(firm); });
+        showErrors([&] {
+            takeSettings(firm);
+            if (!firm.isNew)
+                WarnOfDocumentsWithOtherVat(firm.number, firm.vatPeriods,
+                                            "Firma " + PolishUpperCase(present.value(firm.number).name)
+                                                + " ma tutaj inne okresy VAT niż tam, gdzie wpisano jej dokumenty");
+        });
     for (const DataConversion::Folder &folder : conversion.folders)
-        showErrors([&] { noteStateOfArrived(folder.target, workFolder() + "/nowe.db"); });
+        showErrors([&] {
+            const int firm = firmOfFolder(folder.target);
+            const auto place = std::ranges::find(arriving.places(), firm, &ArrivingFirms::Place::number);
+            noteStateOfArrived(folder.target, workFolder() + "/nowe.db",
+                               firm == 0                              ? QStringList()
+                                   : place == arriving.places().end() ? stateOfCard(database(), firm)
+                                                                      : place->cardState);
+        });
     if (!strangers.isEmpty())
         InfoMsg("Archiwum nie zawiera haseł. Ci użytkownicy zalogują się, gdy ADMIN nada im nowe:\r\n"
                 + strangers.join(", "));

@@ -115,45 +115,67 @@ QString stateOfTables(const QString &file)
     return lines.join(u'\n');
 }
 
-void noteStateOfArrived(const QString &folder, const QString &copy)
+void noteStateOfArrived(const QString &folder, const QString &copy, const QStringList &card)
 {
     const int newest = database().value(R"(SELECT max("@I") FROM )" + placeOfSigns(folder)).toInt();
     if (newest == 0)
         return;
     copyTablesTo(database(), folder, copy);
-    noteState(folder, newest, stateOfTables(copy));
+    noteState(folder, newest, (stateOfTables(copy).split(u'\n') + card).join(u'\n'));
     QFile::remove(copy);
+}
+
+/// The last archive that both know.
+struct CommonSign {
+    QDateTime made;
+    NotedStates noted;
+};
+static std::optional<CommonSign> lastCommonSign(const QString &archived, const QString &folder)
+{
+    FileConnection file(archived, FileConnection::Read);
+    QHash<QString, QString> signs;
+    if (!file.texts("SELECT 1 FROM pragma_table_info(?1)", signsOf(folder)).isEmpty())
+        for (const QStringList &sign : file.texts(R"(SELECT "Znak","Stan" FROM )" + signsOf(folder)))
+            signs[sign[0]] = sign[1];
+    for (const auto &[sign, made, state] :
+         rowsOf<QString, QDateTime, QString>(R"(SELECT "Znak","Czas","Stan" FROM )" + placeOfSigns(folder)
+                                             + R"( WHERE "Stan" IS NOT NULL ORDER BY "@I" DESC)"))
+        if (signs.contains(sign))
+            return CommonSign{made, {state, signs[sign]}};
+    return {};
 }
 
 static SharedState readShared(const QString &archived, const QString &folder, const QString &copy)
 {
-    FileConnection file(archived, FileConnection::Read);
-    QSet<QString> signs;
-    if (!file.texts("SELECT 1 FROM pragma_table_info(?1)", signsOf(folder)).isEmpty())
-        for (const QStringList &sign : file.texts(R"(SELECT "Znak" FROM )" + signsOf(folder)))
-            signs << sign[0];
-    for (const auto &[sign, until, state] :
-         rowsOf<QString, QDateTime, QString>(R"(SELECT "Znak","Czas","Stan" FROM )" + placeOfSigns(folder)
-                                             + R"( WHERE "Stan" IS NOT NULL ORDER BY "@I" DESC)")) {
-        if (!signs.contains(sign))
-            continue;
-        SharedState shared{until, {}};
-        const QStringList then = state.split(u'\n'), now = stateOfTables(copy).split(u'\n');
-        for (const QString &table : then + now)
-            if (then.contains(table) != now.contains(table))
-                shared.changed << table.section(u' ', 0, 0);
-        shared.changed.removeIf([](const QString &name) { return !Catalogue::instance().find(name); });
-        shared.changed.removeDuplicates();
-        return shared;
+    const auto common = lastCommonSign(archived, folder);
+    if (!common)
+        return {};
+    SharedState shared{common->made, {}};
+    const QStringList then = common->noted.here.split(u'\n'), now = stateOfTables(copy).split(u'\n');
+    for (const QString &table : then + now)
+        if (then.contains(table) != now.contains(table))
+            shared.changed << table.section(u' ', 0, 0);
+    shared.changed.removeIf([](const QString &name) { return !Catalogue::instance().find(name); });
+    shared.changed.removeDuplicates();
+    return shared;
+}
+
+/// Nobody knows of damaged books: restoring is also the cure for these.
+template <typename Read> static auto unlessDamaged(const QString &folder, Read read) -> decltype(read())
+{
+    try {
+        return database().tableExists(folder, signsOf(folder)) ? read() : decltype(read())();
+    } catch (const Error &) {
+        return {};
     }
-    return {};
+}
+
+NotedStates lastNotedStates(const QString &archived, const QString &folder)
+{
+    return unlessDamaged(folder, [&] { return lastCommonSign(archived, folder).value_or(CommonSign()).noted; });
 }
 
 SharedState lastSharedState(const QString &archived, const QString &folder, const QString &copy)
 {
-    try {
-        return database().tableExists(folder, signsOf(folder)) ? readShared(archived, folder, copy) : SharedState();
-    } catch (const Error &) { // restoring is also the cure for what is damaged
-        return {};
-    }
+    return unlessDamaged(folder, [&] { return readShared(archived, folder, copy); });
 }

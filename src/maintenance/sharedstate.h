@@ -22,8 +22,9 @@ ArchiveSign signArchive(const QString &folder); ///< before it is copied
 bool knowsSign(const QString &folder, const QString &sign); ///< whether its books were ever those of that archive
 QString stateOfTables(const QString &file); ///< of an archive's copy, or of one that is made like it
 void noteState(const QString &folder, int sign, const QString &state);
-/// The archive's own sign holds for its books as they arrived here.
-void noteStateOfArrived(const QString &folder, const QString &copy);
+/// The archive's own sign holds for its books as they arrived here. `card`: the state of the firm's card where they
+/// come from, though another one may have stayed here.
+void noteStateOfArrived(const QString &folder, const QString &copy, const QStringList &card);
 
 /// When both had the same for the last time. Null when nobody knows: the archive is older than these signs, or of other
 /// books.
@@ -31,5 +32,10 @@ struct SharedState {
     QDateTime until;
     QStringList changed; ///< the tables that are different here since
 };
+/// What was noted then on either side; "" where nobody knows, and there also when it is that archive itself.
+struct NotedStates {
+    QString here, there;
+};
+NotedStates lastNotedStates(const QString &archived, const QString &folder);
 /// Of a folder here, with a copy of its tables, and the database file `archived`.
 SharedState lastSharedState(const QString &archived, const QString &folder, const QString &copy);

@@ -1114,6 +1114,13 @@ protected:
     const char *sent = R"(SELECT REF_ID||' '||"@IOwner" FROM bin.EDEKHIST ORDER BY "@I")";
     static std::string text(const QString &sql) { return column(sql).join(',').toStdString(); }
 
+    /// From books of an earlier version: nobody knows on which side the card was changed.
+    std::string bringBack()
+    {
+        storeUncounted("UPDATE " + database().schema(database().root() + "/DANE.2") + R"(."ARCHKS" SET "Stan"=NULL)");
+        return restore({{second, 2}});
+    }
+
     /// Another computer, where the same keys mean other rows.
     void goHome()
     {
@@ -1255,20 +1262,20 @@ TEST_F(MovedFirm, BringsItsVatPeriodsBackWhenItsUserSaysSo)
         R"(SELECT "@IFirma"||' '||"Od"||' '||coalesce("Vat7K",0) FROM bin.VATTYPE ORDER BY "@IFirma")";
     const std::string present = text(periods);
     user.answer(Answer::No);
-    EXPECT_EQ(restore({{second, 2}}), "");
+    EXPECT_EQ(bringBack(), "");
     EXPECT_THAT(
         user.take().toStdString(),
         testing::AllOf(HasSubstr("Firma CIS ma w archiwum inne okresy VAT:\r\n- od 01-01-2024: deklaracje miesięczne"),
                        HasSubstr("niż w tej bazie danych:\r\n- od 01-01-2024: deklaracje kwartalne")));
     EXPECT_EQ(text(periods), present);
     user.answer(Answer::Yes);
-    EXPECT_EQ(restore({{second, 2}}), "");
+    EXPECT_EQ(bringBack(), "");
     EXPECT_EQ(text(periods), "1 2023-01-01 1,2 2024-01-01 0") << "those of others stay";
     EXPECT_EQ(text(R"(SELECT coalesce("VAT7K",0) FROM bin.FIRM ORDER BY "@I")"), "1,0");
 
     storeUncounted(R"(UPDATE bin.VATTYPE SET "ProcSO"=80 WHERE "@IFirma"=2)");
     user.answer(Answer::No);
-    EXPECT_EQ(restore({{second, 2}}), "");
+    EXPECT_EQ(bringBack(), "");
     EXPECT_THAT(user.take().toStdString(), HasSubstr("deklaracje miesięczne, udział SO 80,00%"));
 }
 
@@ -1298,15 +1305,15 @@ TEST_F(MovedFirm, BringsItsSharesBackWhenItsUserSaysSo)
     const std::string present = text(shares);
     ASSERT_NE(present, before);
     user.answer(Answer::No);
-    EXPECT_EQ(restore({{second, 2}}), "");
+    EXPECT_EQ(bringBack(), "");
     EXPECT_THAT(user.take().toStdString(), HasSubstr("inne udziały właścicieli:\r\n- CISOWSKA ANNA od "));
     EXPECT_EQ(text(shares), present);
     user.answer(Answer::Yes);
-    EXPECT_EQ(restore({{second, 2}}), "");
+    EXPECT_EQ(bringBack(), "");
     EXPECT_EQ(text(shares), before);
     user.take();
     storeUncounted(R"(DELETE FROM bin.UDZIAL WHERE "Udzial"=60; DELETE FROM bin.PRZYCH WHERE "@IFirma"=2)");
-    EXPECT_EQ(restore({{second, 2}}), "");
+    EXPECT_EQ(bringBack(), "");
     EXPECT_THAT(user.take().toStdString(), HasSubstr("- żadnych\r\n\r\nZostają te, które są tutaj."));
 }
 
@@ -1317,27 +1324,27 @@ TEST_F(MovedFirm, GoesOnWithItsBankAccounts)
     const char *accounts = R"(SELECT a.Nazwa||' '||coalesce(a.Konto,'-')||' '||a."Domyślny"||' '||
                                      (SELECT count(*) FROM firm.KASA WHERE "@IBankAcc"=a."@I")
                               FROM bin.BANKACC a WHERE a."@IFirma"=2 ORDER BY a."@I")";
-    const auto bringBack = [&](const QString &there, const QString &here) {
+    const auto change = [&](const QString &there, const QString &here) {
         storeUncounted(R"(UPDATE bin.BANKACC SET "Domyślny"=1)");
         storeUncounted("UPDATE bin.BANKACC SET " + there);
         archive({second});
         storeUncounted("UPDATE bin.BANKACC SET " + here);
-        EXPECT_EQ(restore({{second, 2}}), "");
+        EXPECT_EQ(bringBack(), "");
         books.setFirm(2);
         return text(accounts);
     };
-    EXPECT_EQ(bringBack("Konto='0411'", "Konto=NULL"), "Główny 0411 1 1") << "its number was typed elsewhere";
-    EXPECT_EQ(bringBack("Konto=NULL", "Konto='0411'"), "Główny 0411 1 1") << "or here";
+    EXPECT_EQ(change("Konto='0411'", "Konto=NULL"), "Główny 0411 1 1") << "its number was typed elsewhere";
+    EXPECT_EQ(change("Konto=NULL", "Konto='0411'"), "Główny 0411 1 1") << "or here";
     EXPECT_EQ(user.take(), "");
     user.answer(Answer::No);
-    EXPECT_EQ(bringBack("Konto='0422'", "Konto='0411'"), "Główny 0411 1 1");
+    EXPECT_EQ(change("Konto='0422'", "Konto='0411'"), "Główny 0411 1 1");
     EXPECT_THAT(user.take().toStdString(),
                 HasSubstr("inne numery rachunków niż w tej bazie danych:\r\n"
                           "- Główny: 0422, a nie 0411\r\n"));
     user.answer(Answer::Yes);
-    EXPECT_EQ(bringBack("Konto='0422'", "Konto='0411'"), "Główny 0422 1 1");
-    EXPECT_EQ(bringBack(R"(Nazwa='Nowy',Konto='0433',"@I"=9; UPDATE firm.KASA SET "@IBankAcc"=9)",
-                        R"(Nazwa='Główny',Konto='0422',"@I"=6)"),
+    EXPECT_EQ(change("Konto='0422'", "Konto='0411'"), "Główny 0422 1 1");
+    EXPECT_EQ(change(R"(Nazwa='Nowy',Konto='0433',"@I"=9; UPDATE firm.KASA SET "@IBankAcc"=9)",
+                     R"(Nazwa='Główny',Konto='0422',"@I"=6)"),
               "Główny 0422 1 0,Nowy 0433 0 1")
         << "another account is another one, and no second default";
 }

@@ -58,8 +58,9 @@ struct WhoRestores : AgreeingUser {
         asked += question;
         return agrees ? Answer::Yes : Answer::No;
     }
+    void warning(const QString &text, const QString &) override { told += text; }
     bool restores = false, agrees = true;
-    QString asked;
+    QString asked, told;
 };
 
 struct TwoComputers : testing::TestWithParam<int> {
@@ -346,6 +347,54 @@ TEST_P(OneExchange, OverwritesNothingUnasked)
     removeOldArchives(newest, 1);
     EXPECT_FALSE(QFile::exists(older));
     EXPECT_TRUE(StandingArchive::read(newest).isOfOthers) << "older books took the place of these";
+}
+
+/// Its VAT periods, for one. Whoever changed them has the newer ones.
+TEST_P(OneExchange, KeepsWhatWasChangedOnTheCard)
+{
+    const auto payVat = [](const char *from, bool pays) {
+        database().exec(R"(UPDATE bin."VATTYPE" SET "Do"=?1 WHERE "Do" IS NULL)",
+                        {QDate::fromString(from, Qt::ISODate).addDays(-1)});
+        database().exec(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od","EnableVat")
+                           VALUES(next_key('bin','VATTYPE'),1,?1,?2))",
+                        {QDate::fromString(from, Qt::ISODate), pays});
+    };
+    const auto periods = [] {
+        return database().value(R"(SELECT group_concat("Od"||"EnableVat") FROM bin."VATTYPE")").toString();
+    };
+    const auto archive = [this] {
+        DataModules::closeAllTables();
+        Archiving{file, {firm}}.run();
+    };
+    payVat("2014-01-01", false);
+    archive();
+    sitAt(0);
+    user.agrees = true;
+    take({{firm, 1}});
+    payVat("2014-03-01", true); // at home
+    const QString atHome = periods();
+    sitAt(1);
+    database().exec(R"(INSERT INTO firm."KSIEGA"("@I","Rodzaj","Data wpisu") VALUES(99,?1,'2014-03-05'))",
+                    {int(EntryKind::Sale)});
+    archive();
+    sitAt(0);
+    take({{firm, 1}});
+    EXPECT_EQ(user.asked, "");
+    EXPECT_EQ(periods(), atHome);
+    EXPECT_TRUE(user.told.contains("ma tutaj inne okresy VAT niż tam, gdzie wpisano jej dokumenty (1, od 05-03-2014 "
+                                   "do 05-03-2014). Wpisano je bez VAT"))
+        << user.told;
+    archive();
+    sitAt(1);
+    take({{firm, 1}});
+    EXPECT_EQ(user.asked, "");
+    EXPECT_EQ(periods(), atHome) << "in the office, too";
+    payVat("2014-04-01", false);
+    archive();
+    sitAt(0);
+    payVat("2014-05-01", false);
+    take({{firm, 1}});
+    EXPECT_TRUE(user.asked.contains("Zmieniono je tutaj i na innym komputerze.")) << user.asked;
 }
 
 /// A bill is typed at home and once more in the office, where other things were typed before.
