@@ -387,9 +387,12 @@ QStringList laterChangesUntil(int year, const std::vector<Vat7Row> &rows, const 
 
 void warnOfLaterChanges(const QStringList &changed)
 {
+    const bool concernsEu = std::ranges::any_of(changed, [](const QString &line) { return line.contains(" UE "); });
     if (!changed.isEmpty())
-        WarningMsg("Rejestry VAT zmieniły się od czasu zamknięcia deklaracji:\r" + changed.join('\r')
-                   + "\r\rOtwórz taką deklarację (Shift+F4), a jeżeli była wysłana, złóż jej korektę.");
+        WarningMsg(
+            "Rejestry VAT zmieniły się od czasu zamknięcia deklaracji:\r" + changed.join('\r')
+            + "\r\rOtwórz taką deklarację (Shift+F4), a jeżeli była wysłana, złóż jej korektę."
+            + (concernsEu ? " Zmieniły się też transakcje z Unią: do wysłanej VAT-UE złóż korektę VAT-UEK." : ""));
 }
 
 DebtsOfYear debtsOf(int year, const Vat7Year &plan)

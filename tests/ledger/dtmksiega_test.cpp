@@ -2104,6 +2104,31 @@ TEST_F(LedgerTest, ASlipInTheYearTakesNoVatOutOfTheDeclarations)
     EXPECT_EQ(vatRows(), "1 100 23 2014-03-05\n0 100 23 2014-04-30");
 }
 
+TEST_F(LedgerTest, AnotherContractorInAClosedEuSummaryIsTold)
+{
+    storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Nip","Kraj","@IWaluta")
+                      VALUES(8,'ALPEN','ATU12345678',1,1),(9,'MUELLER','123456789',2,1))");
+    database().exec(
+        R"(INSERT INTO firm."VAT7"("@I","@Data","Rok","Miesiac","Closed") VALUES(1,'2014-02-01',2014,1,1))");
+    const auto moveTo = [&](int contractor) {
+        entries.edit();
+        entries["@IKontrah"] = contractor;
+        entries.post();
+        return user.take().toStdString();
+    };
+    for (const auto &[kind, month, told] : {std::tuple{EuSupply, 2, true}, {EuSupply, 3, false}, {Sale, 2, false}}) {
+        for (int i = 0; i < 3 && month == 2; ++i)
+            user.answer(Answer::Yes); // the declaration is closed
+        add(kind, QDate(2014, month, 5), 2000);
+        moveTo(8);
+        const std::string heard = moveTo(9);
+        EXPECT_EQ(heard.find("innego kontrahenta:\r- było: ALPEN (ATU12345678)\r- jest: MUELLER (BE123456789)")
+                      != std::string::npos,
+                  told)
+            << heard;
+    }
+}
+
 TEST_F(LedgerTest, ClosedPeriodsAndDeclarationsAreGuarded)
 {
     add(Sale, QDate(2014, 2, 5), 100);
