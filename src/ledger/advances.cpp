@@ -9,6 +9,7 @@
 #include "data/currencies.h"
 #include "ledger/columns.h"
 #include "ledger/dtmksiega.h"
+#include "ledger/vatperiods.h"
 #include <QScopeGuard>
 #include <QScopedValueRollback>
 
@@ -112,9 +113,20 @@ std::vector<AdvancePart> partsOf(const QString &currency, const QString &positio
     }
     return parts;
 }
+bool isWithVat(int entry)
+{
+    return VatStatusAt(database().value(R"(SELECT "Data wpisu" FROM firm."KSIEGA" WHERE "@I"=?1)", {entry}).toDate())
+        .vatPayer;
+}
+
+/// Whoever paid VAT before, but not any more, takes it off with the rest.
 std::vector<AdvancePart> partsOf(int advance, int finalInvoice)
 {
-    return partsOf(currencyOfBoth(advance, finalInvoice), R"("@IKsiega"=?1)", {advance});
+    std::vector<AdvancePart> parts = partsOf(currencyOfBoth(advance, finalInvoice), R"("@IKsiega"=?1)", {advance});
+    if (!isWithVat(finalInvoice))
+        for (AdvancePart &part : parts)
+            part = {int(VatRate::Np), int(Purpose::Bo), part.branch, part.gross, {}, part.gross, part.contract};
+    return parts;
 }
 /// The same as its final invoice has it.
 std::vector<AdvancePart> partsToTakeOff(int advance, int finalInvoice)
@@ -394,8 +406,7 @@ bool isToBeCompleted(int advance, const std::vector<AdvancePart> &parts, int fin
         return false;
     const auto [net, sale] = *outside;
     return ConfirmMsg(QString(net < 0 ? "Korekta zaliczki" : "Zaliczka") + " nr " + numberOf(advance) + " ("
-                          + formatAmount(net) + " zł netto) jest tylko w rejestrze VAT, a nie w "
-                          + (sale ? "przychodach" : "kosztach")
+                          + formatAmount(net) + " zł netto) nie jest jeszcze w " + (sale ? "przychodach" : "kosztach")
                           + ". Jeśli fakturę końcową wpisano tylko na resztę do zapłaty, trzeba ją tam dopisać.\r\r"
                             "Dopisać ją w fakturze końcowej, w kolumnie \""
                           + LedgerColumnName(place->column) + "\"? VAT i kwota do zapłaty się nie zmienią.",

@@ -132,7 +132,7 @@ Choices CurrentEntry::Kinds() const
 
 Choices CurrentEntry::Columns() const
 {
-    return offeredColumns(BooksOfFirm(), Kind());
+    return offeredColumns(BooksOfFirm(), Kind(), tblKsiega["Zaliczka"].asBoolean());
 }
 
 Choices CurrentEntry::Rates() const

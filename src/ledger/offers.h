@@ -59,7 +59,7 @@ LedgerColumns columnsOf(Books::Kind books); ///< those that its entries can have
 
 // In the order in which lists show them.
 Choices offeredKinds(const Books &books);
-Choices offeredColumns(const Books &books, EntryKind kind);
+Choices offeredColumns(const Books &books, EntryKind kind, bool isAdvance = false);
 /// Of events and contractors, which know no kind of entry. Internal documents have none of the VAT registers.
 Choices columnsOfBooks(const Books &books, bool internalDocuments = false);
 Choices offeredRates(const Books &books, EntryKind kind, bool buyerIsTaxpayer = false);

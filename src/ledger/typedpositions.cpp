@@ -204,7 +204,7 @@ int TypedPositions::proposedColumn() const
 {
     const Books books = BooksOfFirm();
     const int registerAlone = registerColumnOf(m_entry.Kind());
-    if (tblKsiega["Zaliczka"].asBoolean() && isOffered(offeredColumns(books, m_entry.Kind()), registerAlone))
+    if (tblKsiega["Zaliczka"].asBoolean() && isOffered(offeredColumns(books, m_entry.Kind(), true), registerAlone))
         return registerAlone; // revenue or cost comes with the final invoice
     if (tblKsiega["SprzedazST"].asBoolean() && books.kind == Books::Ledger)
         return otherRevenueColumn; // not the goods that this contractor usually buys

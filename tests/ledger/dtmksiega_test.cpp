@@ -112,6 +112,47 @@ TEST_F(LedgerTest, ASaleThatTheFirmOwesVatForIsAskedAboutBeforeItPaysAny)
     EXPECT_THAT(store(QDate(2014, 3, 2)), testing::HasSubstr("W dniu sprzedaży (02-03-2014) firma JEST płatnikiem"));
 }
 
+namespace {
+/// A firm that pays VAT before July 2014, since then, always or never.
+struct VatInJuly : LedgerTest {
+    VatInJuly() { paysVat(false, true); }
+    static void paysVat(bool before, bool since)
+    {
+        setFirm("EnableVat", since);
+        database().exec(R"(DELETE FROM bin."VATTYPE")");
+        database().exec(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od","Do","EnableVat")
+                           VALUES(1,1,'2000-01-01','2014-06-30',?1),(2,1,'2014-07-01',NULL,?2))",
+                        {before, since});
+    }
+};
+} // namespace
+
+TEST_F(VatInJuly, AnAdvanceIsRevenueOrCostWithItsFinalInvoiceAlsoWithoutVat)
+{
+    for (const auto &[before, since, toPay] :
+         {std::tuple{false, false, "5000 4000"}, {false, true, "5000 5150"}, {true, false, "5000 3770"}})
+        for (const EntryKind kind : {Sale, Purchase}) {
+            paysVat(before, since);
+            begin(kind, QDate(2014, 6, 5));
+            entries["Zaliczka"] = true;
+            addPosition("Netto", 1000);
+            entries.post();
+            EXPECT_EQ(entries["Dochod"].asCurrency(), 0);
+            QzTable &advances = ledger.tblZaliczkaKsg;
+            advances.setSqlLayer("needed", R"("@I"=?)", {entries["@I"].value()});
+            const int final = add(kind, QDate(2014, 7, 20), 5000);
+            advances.EnsureOpen();
+            advances.edit();
+            user.answer(Answer::Yes);
+            advances["@IZalKoncowa"] = final;
+            EXPECT_EQ(
+                stored(
+                    QString(R"(SELECT abs("Dochod"),abs("Do zaplaty") FROM firm."KSIEGA" WHERE "@I"=%1)").arg(final)),
+                toPay)
+                << before << since;
+        }
+}
+
 /// Typed by mistake, and put right at once or later.
 TEST_F(LedgerTest, APurchaseThatIsTaxedAgainIsDeductedAsBefore)
 {
