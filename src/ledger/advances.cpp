@@ -113,10 +113,12 @@ std::vector<AdvancePart> partsOf(const QString &currency, const QString &positio
     }
     return parts;
 }
+/// As it was typed, whatever the firm is by now.
 bool isWithVat(int entry)
 {
-    return VatStatusAt(database().value(R"(SELECT "Data wpisu" FROM firm."KSIEGA" WHERE "@I"=?1)", {entry}).toDate())
-        .vatPayer;
+    return hasRows(R"(firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "Vat"<>0 AND coalesce("@IAdvance",0)=0)", {entry})
+        || VatStatusAt(database().value(R"(SELECT "Data wpisu" FROM firm."KSIEGA" WHERE "@I"=?1)", {entry}).toDate())
+               .vatPayer;
 }
 
 /// Whoever paid VAT before, but not any more, takes it off with the rest.

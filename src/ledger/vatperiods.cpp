@@ -3,6 +3,7 @@
 #include "core/knownrows.h"
 #include "core/session.h"
 #include "data/codes.h"
+#include "ledger/closeddeclarations.h"
 #include "ledger/taxedshare.h"
 
 static const char periodsOfFirm[] = R"(SELECT "Od","Do","EnableVat","Vat7K","Vat7D","ProcSO" FROM bin."VATTYPE"
@@ -39,6 +40,14 @@ VatPeriod VatStatusAt(QDate date)
 VatDeclaration VatDeclarationOf(QDate day)
 {
     return vatDeclarationOf(VatPeriodsOf(session().firm().number), day);
+}
+
+bool PaysVatIn(QDate day)
+{
+    const std::vector<VatPeriod> periods = VatPeriodsOf(session().firm().number);
+    const QDate last = LastMonthOfVatDeclaration(day);
+    const DeclarationPeriod declared{last.year(), last.month() - 1, vatDeclarationOf(periods, day)};
+    return vatStatusAt(periods, declared.from()).vatPayer || vatStatusAt(periods, declared.to()).vatPayer;
 }
 
 bool DroveTaxi()

@@ -153,6 +153,49 @@ TEST_F(VatInJuly, AnAdvanceIsRevenueOrCostWithItsFinalInvoiceAlsoWithoutVat)
         }
 }
 
+TEST_F(VatInJuly, VatOfTheTimeBeforeIsAskedAbout)
+{
+    struct Case {
+        EntryKind kind;
+        const char *column; ///< of the day that decides
+        QDate day;
+        bool isAsked;
+    };
+    for (const auto &[kind, column, day, isAsked] :
+         std::initializer_list<Case>{{Sale, "Data sprzedazy", QDate(2014, 6, 30), true},
+                                     {Sale, "Data sprzedazy", QDate(2014, 7, 1), false},
+                                     {Purchase, "Data otrzym./sprzed.", QDate(2014, 6, 30), true}}) {
+        begin(kind, QDate(2014, 7, 5));
+        entries[column] = day;
+        addPosition("Netto", 100);
+        for (int i = 0; i < (isAsked ? kind == Sale ? 2 : 1 : 0); ++i) // its revenue is of June, too
+            user.answer(Answer::Yes);
+        entries.post();
+        EXPECT_EQ(user.take().contains("nie składa za ten okres deklaracji"), isAsked);
+        entries.edit();
+        entries["Uwagi"] = "odebrano";
+        entries.post();
+        EXPECT_EQ(user.take(), "");
+    }
+}
+
+TEST_F(VatInJuly, ACreditNoteTakesBackNoDeductionThatThereNeverWas)
+{
+    const int purchase = add(Purchase, QDate(2014, 6, 10), 123);
+    for (const bool hasVat : {true, false}) {
+        begin(Purchase, QDate(2014, 7, 10));
+        entries["@KorektaDoI"] = purchase;
+        positions.append();
+        positions["Vat%"] = int(hasVat ? VatRate::R23 : VatRate::Np);
+        positions["Brutto"] = -12.3_zl;
+        positions.post();
+        if (hasVat)
+            user.answer(Answer::Yes);
+        entries.post();
+        EXPECT_EQ(user.take().contains("zmniejszy odliczenie o 2,30 zł"), hasVat);
+    }
+}
+
 /// Typed by mistake, and put right at once or later.
 TEST_F(LedgerTest, APurchaseThatIsTaxedAgainIsDeductedAsBefore)
 {
