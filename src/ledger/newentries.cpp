@@ -49,8 +49,8 @@ void NewEntries::begin()
         for (const char *column : {"Data wystawienia", "Termin"})
             tblKsiega[column] = tblKsiega["Data wpisu"];
         tblKsiega["Sposob rozlicz. vat"] = 4;
-        for (const char *column : {"Korekta", "Zaliczka", "Tylko rejestr VAT", "Paragon_fiskalny", "ImpUsl28b",
-                                   "WewExpUsl", "NabywcaPodatnikiem", "SprzedazST", "Sprzedaz_okresowa"})
+        for (const char *column :
+             {"Korekta", "Zaliczka", "Tylko rejestr VAT", "ImpUsl28b", "WewExpUsl", "NabywcaPodatnikiem", "SprzedazST"})
             tblKsiega[column] = false;
         for (const char *column : {"NBP", "VatInPLN"})
             tblKsiega[column] = true;
@@ -58,7 +58,8 @@ void NewEntries::begin()
     }
     for (const char *column : {"@IZalKoncowa", "@IDowod"})
         tblKsiega[column] = 0;
-    for (const char *column : {"KorektaVat", "FWew"})
+    // Nor are the next one's takings in the till or in a summary because those of the copied one are.
+    for (const char *column : {"KorektaVat", "FWew", "Paragon_fiskalny", "Sprzedaz_okresowa"})
         tblKsiega[column] = false;
     m_rates.RefreshEntryRates();
 }

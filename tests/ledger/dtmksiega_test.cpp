@@ -1253,6 +1253,31 @@ TEST_F(LedgerTest, ACopyTakesOverThePositions)
               "1 FV 1 100 23 123\n2 FV 2 100 23 123");
 }
 
+/// What stands in the till's report, or in a summary, is no revenue by itself.
+TEST_F(LedgerTest, ACopyIsOfNoReceiptUnlessItsUserSaysSo)
+{
+    for (const char *mark : {"Paragon_fiskalny", "Sprzedaz_okresowa"}) {
+        begin(Sale, {2014, 3, 5});
+        positions.append();
+        positions["Kolumna"] = salesRegisterColumn;
+        positions["Netto"] = 500;
+        positions.post();
+        entries[mark] = true;
+        entries.post();
+        const auto copied = ledger.positions.CopyPositions();
+        entries.StoreBuffer();
+        entries.FillFromBuffer = true;
+        entries.append();
+        entries.FillFromBuffer = false;
+        ledger.positions.PastePositions(copied);
+        entries["Nr dowodu"] = QString("Kopia ") + mark;
+        user.take();
+        user.answer(Answer::Yes);
+        entries.post();
+        EXPECT_TRUE(user.take().contains("nie będzie z niej w przychodach")) << mark;
+    }
+}
+
 TEST_F(LedgerTest, AnEditBeginsWithThePositionsThatAColleagueLeft)
 {
     const int entry = add(Sale, {2014, 3, 5}, 100);
