@@ -70,6 +70,9 @@ ShareChoice chooseTaxedShare(std::optional<Currency> computed, std::optional<Cur
 
 VatPeriod periodOfShareFor(std::span<const VatPeriod> periods, int year)
 {
+    for (const VatPeriod &period : periods) // one that begins within the year before has its share by itself
+        if (period.from.year() == year - 1 && period.taxedShare)
+            return period;
     return vatStatusAt(periods, QDate(year - 1, 1, 1));
 }
 

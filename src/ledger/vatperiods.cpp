@@ -2,6 +2,7 @@
 
 #include "core/knownrows.h"
 #include "core/session.h"
+#include "core/typedrows.h"
 #include "data/codes.h"
 #include "ledger/closeddeclarations.h"
 #include "ledger/taxedshare.h"
@@ -61,8 +62,32 @@ bool DroveTaxi()
 
 std::optional<Currency> TaxedShareOf(int firm, int year)
 {
-    const std::vector<RegisterRow> rows = RegisterRowsOf(firm, year);
-    return rows.empty() ? std::nullopt : std::optional(taxedShare(sumYearSales(rows), year));
+    std::vector<RegisterRow> rows = RegisterRowsOf(firm, year);
+    if (rows.empty())
+        return {};
+    for (const auto &month : SalesWithoutVat(firm, year))
+        rows.insert(rows.end(), month.begin(), month.end());
+    return taxedShare(sumYearSales(rows), year);
+}
+
+YearRegisters SalesWithoutVat(int firm, int year)
+{
+    const std::vector<VatPeriod> periods = VatPeriodsOf(firm);
+    const QDate begin(year, 1, 1), end(year, 12, 31);
+    YearRegisters months;
+    if (vatStatusAt(periods, begin).vatPayer && std::ranges::none_of(periods, [year](const VatPeriod &period) {
+            return period.from.year() == year && !period.vatPayer;
+        }))
+        return months;
+    const QString folder = database().root() + "/DANE." + QString::number(firm);
+    for (const auto &[day, net] : rowsOf<QDate, Currency>(
+             QString(R"(SELECT "Data wpisu",sum("Przychod") FROM %1."KSIEGA" WHERE "Data wpisu" BETWEEN ?1 AND ?2
+                        AND "Rodzaj" IN %2 AND coalesce("SprzedazST",0)=0 GROUP BY "Data wpisu" ORDER BY "Data wpisu")")
+                 .arg(database().schema(folder), saleKinds.sql()),
+             {begin, end}))
+        if (!vatStatusAt(periods, day).vatPayer && !net.isZero())
+            months[std::size_t(day.month() - 1)].push_back({.entry = EntryKind::Sale, .rate = VatRate::Zw, .net = net});
+    return months;
 }
 
 void SaveTaxedShareToVatParams(int year, Currency share)

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "ledger/registerrows.h"
 #include "ledger/vatstatus.h"
 #include <vector>
 
@@ -17,6 +18,8 @@ bool DroveTaxi();
 
 /// The share of taxed sales in a year of a firm; nothing when its VAT registers are empty.
 std::optional<Currency> TaxedShareOf(int firm, int year);
+/// What a firm sold in a year while it paid no VAT, as exempt sales: the share is that of the whole year.
+YearRegisters SalesWithoutVat(int firm, int year);
 /// Keeps the share of taxed sales of a year in the current firm's periods. Throws, with the reason, when later periods
 /// leave no room for it.
 void SaveTaxedShareToVatParams(int year, Currency share);

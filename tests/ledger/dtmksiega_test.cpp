@@ -4,6 +4,7 @@
 #include "core/settings.h"
 #include "data/currencylist.h"
 #include "data/vatmodes.h"
+#include "ledger/vatperiods.h"
 #include "support/booksfixture.h"
 #include "support/process.h"
 #include <gmock/gmock.h>
@@ -177,6 +178,20 @@ TEST_F(VatInJuly, VatOfTheTimeBeforeIsAskedAbout)
         entries.post();
         EXPECT_EQ(user.take(), "");
     }
+}
+
+TEST_F(VatInJuly, TheShareOfTaxedSalesIsThatOfTheWholeYear)
+{
+    add(Sale, QDate(2014, 6, 10), 500);
+    add(Sale, QDate(2014, 7, 10), 100);
+    addPosition("Netto", 400);
+    positions.edit();
+    positions["Vat%"] = int(VatRate::Zw);
+    positions.post();
+    entries.post();
+    EXPECT_EQ(TaxedShareOf(1, 2014), Currency(10));
+    paysVat(true, true);
+    EXPECT_EQ(TaxedShareOf(1, 2014), Currency(20)) << "what isn't in the registers was left out of them";
 }
 
 TEST_F(VatInJuly, ACreditNoteTakesBackNoDeductionThatThereNeverWas)

@@ -105,6 +105,13 @@ TEST(TaxedShare, IsSavedInThePeriodOfItsYear)
     agreed.from = day(2011, 7, 1);
     EXPECT_EQ(withTaxedShare({agreed}, 2011, 90).size(), 1u) << "January would be declared, too";
 
+    const VatPeriod untaxed{day(2000, 1, 1), day(2011, 2, 28), false, VatDeclaration::Monthly, 20},
+        taxed{day(2011, 3, 1), {}};
+    const auto saved = withTaxedShare({untaxed, taxed}, 2011, 12);
+    EXPECT_EQ(periodOfShareFor(saved, 2011).taxedShare, Currency(20))
+        << "agreed for the year in which it began to pay VAT";
+    EXPECT_EQ(periodOfShareFor(saved, 2012).taxedShare, Currency(12));
+
     EXPECT_THROW(withTaxedShare({open}, 2009, 90), Error);
     EXPECT_THROW(withTaxedShare({early}, 2011, 90), Error);
 }
