@@ -32,9 +32,10 @@ QStringList PaymentsBesideWaitingVat(const DeclarationPeriod &period)
          rowsOf<QString, Currency>(R"(SELECT c."Skrot",sum(p."Paid") FROM firm."PLATNOSC" AS p JOIN )"
                                        + sqlNameOf("KONTRAH") + R"( AS c ON c."@I"=p."@IKontrah"
                 WHERE coalesce(p."@IDoc",0)=0 AND coalesce(p."@IKomp",0)=0 AND p."Paid">0
-                  AND p."Data" BETWEEN ?1 AND ?2
+                  AND p."Data"<=?2
                   AND EXISTS(SELECT 1 FROM firm."KSIEGA" AS k JOIN firm."KSIEGVAT" AS v ON v."@IKsiega"=k."@I"
                              WHERE k."@IKontrah"=p."@IKontrah" AND k."Data wpisu"<=?2 AND v."Vat">0
+                               AND (p."Data">=?1 OR k."Data wpisu"<=p."Data")
                                AND (v."Data Vat" IS NULL OR v."Data Vat">?2) AND (v."Rodzaj"=1)=(p."Rodzaj"=0))
                 GROUP BY c."@I",c."Skrot" ORDER BY c."Skrot")",
                                    {period.from(), period.to()}))

@@ -154,6 +154,7 @@ TEST_F(VatYearTest, MoneyWithoutADocumentIsNamedWhileVatWaitsForAPayment)
     storeUncounted(R"(UPDATE firm."KSIEGVAT" SET "Data Vat"=NULL)");
     pay(902, 1);
     EXPECT_EQ(PaymentsBesideWaitingVat(february), QStringList("JEŻ 1 230,00 zł")) << "not what he was paid";
+    EXPECT_EQ(PaymentsBesideWaitingVat({2014, 2}), QStringList("JEŻ 1 230,00 zł")) << "typed when February was closed";
 }
 
 TEST_F(VatYearTest, EachMonthFollowsFromTheRegistersAndTheMonthBefore)

@@ -241,8 +241,8 @@ void TfrmVAT7::checkBeforeClosing()
             "Tych pieniędzy nie skojarzono z żadnym dokumentem, a dokumenty tych kontrahentów czekają z "
             "VAT na zapłatę:\r"
             + firstLines(payments)
-            + "\r\rJeżeli to zapłaty za nie, ich VAT należy do tej deklaracji: skojarz je najpierw w "
-              "rozrachunkach. Zamknąć mimo to?");
+            + "\r\rJeżeli to zapłaty za nie, ich VAT należy do deklaracji za okres, w którym zapłacono: skojarz je "
+              "najpierw w rozrachunkach. Zamknąć mimo to?");
     askAboutYearBefore();
     const Vat7Row closing = declarationOf<Vat7Figures>(CurrentRow(*Table));
     const std::vector<SoldAsset> sold = soldAssets(period);
