@@ -346,8 +346,12 @@ bool isTakenOff(int advance, int finalInvoice)
                    {finalInvoice, advance});
 }
 
-QString questionToTakeOff(int advance, Currency vat, Currency gross, bool isLarger)
+QString questionToTakeOff(int advance, Currency vat, Currency gross, bool isLarger, bool isWithVat)
 {
+    if (!isWithVat && gross > 0)
+        return "Faktury zaliczkowej nr " + numberOf(advance) + " (" + formatAmount(gross)
+            + " zł) nie odjęto w fakturze końcowej. Jeśli wpisano ją na całą kwotę, kwota do zapłaty jest za "
+              "duża.\r\rOdjąć zaliczkę w fakturze końcowej?";
     const bool hasVat = !vat.isZero();
     const QString of = hasVat ? "VAT z " : "Kwota z ", counted = hasVat ? "VAT" : "kwota w rejestrze",
                   inRegister = " nr " + numberOf(advance) + " (" + formatAmount(hasVat ? vat : gross)
@@ -411,7 +415,9 @@ bool isToBeCompleted(int advance, const std::vector<AdvancePart> &parts, int fin
                           + formatAmount(net) + " zł netto) nie jest jeszcze w " + (sale ? "przychodach" : "kosztach")
                           + ". Jeśli fakturę końcową wpisano tylko na resztę do zapłaty, trzeba ją tam dopisać.\r\r"
                             "Dopisać ją w fakturze końcowej, w kolumnie \""
-                          + LedgerColumnName(place->column) + "\"? VAT i kwota do zapłaty się nie zmienią.",
+                          + LedgerColumnName(place->column) + "\"? "
+                          + (isWithVat(finalInvoice) ? "VAT i kwota do zapłaty się nie zmienią."
+                                                     : "Kwota do zapłaty się nie zmieni."),
                       Buttons::YesNo, Answer::Yes)
         == Answer::Yes;
 }
@@ -439,8 +445,8 @@ void offerToTakeOff(int advance, int finalInvoice)
                        {finalInvoice}));
     FinalAmount typed = FinalAmount::AsBefore;
     if (!isByHand && !(isRest && gross < 0) && !isCompleted(finalInvoice, advance)
-        && ConfirmMsg(questionToTakeOff(advance, vatOf(advance), gross, isLarger), Buttons::YesNo,
-                      isDoubtful ? Answer::No : Answer::Yes)
+        && ConfirmMsg(questionToTakeOff(advance, vatOf(advance), gross, isLarger, isWithVat(finalInvoice)),
+                      Buttons::YesNo, isDoubtful ? Answer::No : Answer::Yes)
             == Answer::Yes)
         typed = FinalAmount::Whole;
     else if (isToBeCompleted(advance, parts, finalInvoice))
@@ -543,14 +549,12 @@ void followAmounts(int entry)
     }
 }
 
-/// What the entry has of its own in the ledger.
+/// What the entry has of its own.
 Currency ownAmount(int entry)
 {
-    return std::get<0>(*rowOf<Currency>(
-        R"(SELECT sum("Netto") FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND coalesce("@IAdvance",0)=0
-           AND "@IVatOf" IS NULL AND "Kolumna" NOT IN )"
-            + registerAlone.sql(),
-        {entry}));
+    return std::get<0>(*rowOf<Currency>(R"(SELECT sum("Netto") FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1
+                                           AND coalesce("@IAdvance",0)=0 AND "@IVatOf" IS NULL)",
+                                        {entry}));
 }
 
 /// Whoever changes a final invoice by what was paid in advance may type the whole amount now, and the rest before, or
@@ -559,32 +563,40 @@ void followFinalAmount(int finalInvoice, Currency change)
 {
     if (change.isZero())
         return;
-    QMap<bool, std::pair<QList<int>, Currency>> takenOff; // by whether it was added as well
+    struct TakenOffHere {
+        QList<int> advances;
+        Currency net; ///< below 0
+        bool isRest; ///< it was added as well
+    };
+    std::vector<TakenOffHere> groups{{{}, {}, false}, {{}, {}, true}}; // all of a kind, and each by itself
     for (const auto &[advance, net] : rowsOf<int, Currency>(
              R"(SELECT "@IAdvance",sum("Netto") FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "@IAdvance">0 AND )"
                  + takesOff + R"( GROUP BY "@IAdvance" ORDER BY "@IAdvance")",
              {finalInvoice})) {
-        auto &[advances, sum] = takenOff[isCompleted(finalInvoice, advance)];
-        advances << advance;
-        sum += net;
+        const bool isRest = isCompleted(finalInvoice, advance);
+        groups[isRest].advances << advance;
+        groups[isRest].net += net;
+        groups.push_back({{advance}, net, isRest});
     }
-    for (const auto &[wasRest, those] : takenOff.asKeyValueRange()) {
-        const auto &[advances, net] = those;
-        if (net.isZero() || (wasRest ? change + net : change - net).abs() > Currency::fromGrosze(5)) // of rounding
-            continue;
-        const QString told = "Fakturę końcową nr " + numberOf(finalInvoice)
-            + (wasRest
-                   ? " powiększono o kwotę zaliczki, którą dopisano w niej osobno. Jeśli jest teraz wpisana na całą "
-                     "kwotę, zaliczka liczy się podwójnie.\r\rUsunąć dopisaną zaliczkę?"
-                   : " zmniejszono o kwotę zaliczki, którą już w niej odjęto. Jeśli jest teraz wpisana tylko na "
-                     "resztę do zapłaty, zaliczka jest odjęta podwójnie.\r\rDopisać zaliczkę, żeby była odjęta raz?");
-        if (ConfirmMsg(told, Buttons::YesNo, Answer::Yes) != Answer::Yes)
-            return;
-        for (const int advance : advances)
-            takeOff(advance, partsOf(advance, finalInvoice), finalInvoice,
-                    wasRest ? FinalAmount::Whole : FinalAmount::Rest);
+    const auto found = std::ranges::find_if(groups, [change](const TakenOffHere &group) {
+        const Currency rounding = Currency::fromGrosze(5);
+        return !group.net.isZero() && (group.isRest ? change + group.net : change - group.net).abs() <= rounding;
+    });
+    if (found == groups.end()
+        || ConfirmMsg(
+               "Fakturę końcową nr " + numberOf(finalInvoice)
+                   + (found->isRest
+                          ? " powiększono o kwotę zaliczki, którą dopisano w niej osobno. Jeśli jest teraz wpisana na "
+                            "całą kwotę, zaliczka liczy się podwójnie.\r\rUsunąć dopisaną zaliczkę?"
+                          : " zmniejszono o kwotę zaliczki, którą już w niej odjęto. Jeśli jest teraz wpisana tylko na "
+                            "resztę do zapłaty, zaliczka jest odjęta podwójnie.\r\rDopisać zaliczkę, żeby była odjęta "
+                            "raz?"),
+               Buttons::YesNo, Answer::Yes)
+            != Answer::Yes)
         return;
-    }
+    for (const int advance : found->advances)
+        takeOff(advance, partsOf(advance, finalInvoice), finalInvoice,
+                found->isRest ? FinalAmount::Whole : FinalAmount::Rest);
 }
 
 /// The final invoice may still take off an advance that was deleted and is typed again.

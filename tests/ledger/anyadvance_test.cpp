@@ -10,15 +10,16 @@
 
 namespace {
 
-/// Agrees to everything, and tells truthfully whether the final invoice has the whole amount.
+/// Agrees to everything, and tells truthfully which advances the final invoice has in its amount.
 struct KnowingUser : AgreeingUser {
     Answer confirm(const QString &text, Buttons buttons, Answer byDefault) override
     {
-        return hasRest && text.contains("Odjąć zaliczkę w fakturze końcowej?")
+        return text.contains("Odjąć zaliczkę w fakturze końcowej?")
+                && std::ranges::any_of(left, [&](const QString &number) { return text.contains(number); })
             ? Answer::No
             : AgreeingUser::confirm(text, buttons, byDefault);
     }
-    bool hasRest = false;
+    QStringList left; ///< those that it hasn't
 };
 
 struct AnyAdvance : BooksTest {
@@ -36,16 +37,21 @@ struct AnyAdvance : BooksTest {
         const int rate = int(std::array{VatRate::R23, VatRate::R23, VatRate::R8, VatRate::Zw}[below(4)]);
         const int currency = below(3) ? 1 : 2;
         const Currency net = (1 + below(40)) * 25;
-        m_user.hasRest = below(2);
-        for (const bool isAdvance : {true, false}) {
-            Document &document = m_documents[isAdvance ? 0 : 1];
+        int inFinal = 3 + below(3);
+        for (Document &document : m_documents) {
+            const bool isAdvance = &document != &m_documents[2];
             document.isPaid = below(2);
-            document.columns = {{"Rodzaj", int(kind)},   {"Nr dowodu", isAdvance ? "FZ 1" : "FK 1"},
-                                {"@IKontrah", 7},        {"@IWaluta", currency},
-                                {"Zaliczka", isAdvance}, {"Data wpisu", QDate(2014, isAdvance ? 2 : 3, 1 + below(28))}};
+            document.columns = {
+                {"Rodzaj", int(kind)},   {"Nr dowodu", isAdvance ? &document == m_documents ? "FZ 1" : "FZ 2" : "FK 1"},
+                {"@IKontrah", 7},        {"@IWaluta", currency},
+                {"Zaliczka", isAdvance}, {"Data wpisu", QDate(2014, isAdvance ? 2 : 3, 1 + below(28))}};
             document.position = {
                 {"Vat%", rate},
-                {currency == 1 ? "Netto" : "NettoWaluta", QVariant::fromValue(isAdvance ? net : net * (2 + below(3)))}};
+                {currency == 1 ? "Netto" : "NettoWaluta", QVariant::fromValue(isAdvance ? net : net * inFinal)}};
+            if (isAdvance && below(2)) {
+                m_user.left << document.number();
+                --inFinal;
+            }
         }
     }
     void TestBody() override { }
@@ -100,18 +106,20 @@ struct AnyAdvance : BooksTest {
     }
     void settle()
     {
-        QzTable &advances = ledger.tblZaliczkaKsg;
-        advances.setSqlLayer("needed", R"("@I"=?)", {m_documents[0].id});
-        advances.EnsureOpen();
-        if (advances.isEmpty() || advances["@IZalKoncowa"].asInteger() == m_documents[1].id)
-            return; // it isn't one now, or is settled
-        advances.edit();
-        advances["@IZalKoncowa"] = m_documents[1].id;
+        for (const Document &advance : std::span(m_documents).first(2)) {
+            QzTable &advances = ledger.tblZaliczkaKsg;
+            advances.setSqlLayer("needed", R"("@I"=?)", {advance.id});
+            advances.EnsureOpen();
+            if (advances.isEmpty() || advances["@IZalKoncowa"].asInteger() == m_documents[2].id)
+                continue; // it isn't one now, or is settled
+            advances.edit();
+            advances["@IZalKoncowa"] = m_documents[2].id;
+        }
     }
 
     void slip()
     {
-        Document &document = m_documents[below(2)];
+        Document &document = m_documents[below(3)];
         m_told += " " + document.number().toStdString() + " ";
         if (!document.isPaid && below(8) == 0) {
             m_told += "deleted;";
@@ -185,12 +193,12 @@ struct AnyAdvance : BooksTest {
         for (int i = 0; i < slips; ++i) {
             slip();
             if (below(2))
-                putRight(m_documents[below(2)]);
+                putRight(m_documents[below(3)]);
         }
         if (slips > 0) {
-            const int first = below(2);
-            for (const int which : {first, 1 - first, first}) // the other one may have had to wait for it
-                putRight(m_documents[which]);
+            const int first = below(3);
+            for (const int which : {0, 1, 2, 3}) // one may have had to wait for another
+                putRight(m_documents[(first + which) % 3]);
             settle();
         }
         return stored(R"(SELECT k."Nr dowodu",k."Rodzaj",k."@IKontrah",k."Data wpisu",k."Zaliczka",f."Nr dowodu",
@@ -216,7 +224,7 @@ struct AnyAdvance : BooksTest {
 
 private:
     KnowingUser m_user;
-    Document m_documents[2];
+    Document m_documents[3];
     std::mt19937 m_random;
 };
 
