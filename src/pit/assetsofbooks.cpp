@@ -29,12 +29,36 @@ static QString isWithoutOperation(const QString &firm)
         .arg(firm);
 }
 
+namespace {
+
+/// Whether one of the values is the sum of the amount and one of `others`, as when two invoices make an asset.
+bool isPartOfValue(Currency amount, const std::vector<Currency> &values, const std::vector<Currency> &others)
+{
+    return std::ranges::any_of(values, [&](Currency value) {
+        const Currency rest = value - amount;
+        return std::ranges::binary_search(others, rest) && (rest != amount || std::ranges::count(others, rest) > 1);
+    });
+}
+
+std::vector<Currency> amountsFrom(const QString &sql, const QVariantList &values = {})
+{
+    std::vector<Currency> amounts;
+    for (const auto &[amount] : rowsOf<Currency>(sql, values))
+        amounts.push_back(amount);
+    std::ranges::sort(amounts);
+    return amounts;
+}
+
+} // namespace
+
 QStringList boughtAssetsNotListed(const QString &folder, const DateSpan &days)
 {
+    QStringList numbers;
     if (!database().tableExists(folder, "DOKST"))
-        return {};
+        return numbers;
     const QString firm = database().schema(folder);
-    return numbersOf(QString(R"(SELECT DISTINCT k."Nr dowodu" FROM %1."KSIEGA" AS k
+    const auto found = rowsOf<QString, Currency>(
+        QString(R"(SELECT k."Nr dowodu",p."Netto" FROM %1."KSIEGA" AS k
                     JOIN %1."KSIEGPOZ" AS p ON p."@IKsiega"=k."@I" AND p."Kolumna"=?3 AND p."Netto">0
                     JOIN (SELECT coalesce(nullif(e."@KorektaDoI",0),e."@I") AS "@IKsiega",sum(a."Netto") AS "Netto",
                             sum(a."Vat") AS "Vat"
@@ -45,12 +69,31 @@ QStringList boughtAssetsNotListed(const QString &folder, const DateSpan &days)
                                      WHERE (d."@I_KSIEGI"=k."@I" OR d."Nr dowodu"=k."Nr dowodu") AND NOT %6)
                       AND NOT EXISTS(SELECT 1 FROM %1."ST" AS s WHERE %2 OR %3)
                       AND NOT EXISTS(SELECT 1 FROM %1."OPERACST" AS o WHERE o."Rodzaj" IN (3,5) AND (%4 OR %5))
-                    ORDER BY k."Nr dowodu")")
-                         .arg(firm, isWorthPosition(R"(s."Wartosc poczatkowa")", "p", firm),
-                              isWorthPosition(R"(s."Wartosc poczatkowa")", "corrected", firm),
-                              isWorthPosition(R"(o."Wartosc")", "p", firm),
-                              isWorthPosition(R"(o."Wartosc")", "corrected", firm), isWithoutOperation(firm)),
-                     {days.from, days.to, fixedAssetColumn});
+                    ORDER BY k."Nr dowodu",p."@I")")
+            .arg(firm, isWorthPosition(R"(s."Wartosc poczatkowa")", "p", firm),
+                 isWorthPosition(R"(s."Wartosc poczatkowa")", "corrected", firm),
+                 isWorthPosition(R"(o."Wartosc")", "p", firm), isWorthPosition(R"(o."Wartosc")", "corrected", firm),
+                 isWithoutOperation(firm)),
+        {days.from, days.to, fixedAssetColumn});
+    if (found.empty())
+        return numbers;
+    const std::vector<Currency> values =
+        amountsFrom(QString(R"(SELECT s."Wartosc poczatkowa" FROM %1."ST" AS s WHERE s."Wartosc poczatkowa">0
+                   AND NOT EXISTS(SELECT 1 FROM %1."DOKST" AS d WHERE d."@I_ST"=s."@I" AND coalesce(d."Rodzaj",0)=0))")
+                        .arg(firm));
+    const std::vector<Currency> together =
+        amountsFrom(QString(R"(SELECT sum("Wartosc poczatkowa") FROM %1."ST" GROUP BY "Data przyjecia"
+                               HAVING count(*)>1
+                               UNION SELECT sum("Wartosc poczatkowa") FROM %1."ST"
+                               GROUP BY "Data przyjecia","Wartosc poczatkowa" HAVING count(*)>1)")
+                        .arg(firm));
+    const std::vector<Currency> bought = amountsFrom(
+        QString(R"(SELECT "Netto" FROM %1."KSIEGPOZ" WHERE "Kolumna"=?1 AND "Netto">0)").arg(firm), {fixedAssetColumn});
+    for (const auto &[number, net] : found)
+        if (!numbers.contains(number) && !std::ranges::binary_search(together, net)
+            && !isPartOfValue(net, values, bought))
+            numbers << number;
+    return numbers;
 }
 
 QStringList assetsWithDeductedVat(const QString &folder, const DateSpan &days)

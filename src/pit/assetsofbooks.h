@@ -10,7 +10,7 @@
 QStringList numbersOf(const QString &sql, const QVariantList &values);
 
 /// What stands in the column of assets is never a cost by itself. Whoever lists his assets without their documents has
-/// them with the same value, and whatever VAT isn't deducted.
+/// them with the same value, and whatever VAT isn't deducted; several may have one invoice, or one two of them.
 QStringList boughtAssetsNotListed(const QString &folder, const DateSpan &days);
 /// Assets that were listed with VAT which is deducted, with both amounts.
 QStringList assetsWithDeductedVat(const QString &folder, const DateSpan &days);

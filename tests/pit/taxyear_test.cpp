@@ -451,6 +451,14 @@ TEST_F(OwnerYear, NamesBoughtAssetsThatNobodyListed)
     exec(R"(INSERT INTO firm."PLATNOSC"("@IDoc","RoznicaKurs") VALUES(1,40))");
     exec(R"(INSERT INTO firm."ST"("@I","Wartosc poczatkowa") VALUES(4,5040))"); // with its exchange difference
     EXPECT_EQ(unfinishedBooks(year, {2021, 1}).withoutAssets.join('|'), "FIRMA 1: nr FZ 7");
+    exec(R"(UPDATE firm."KSIEGPOZ" SET "Data wpisu"='2021-02-05')");
+    exec(
+        R"(INSERT INTO firm."ST"("@I","Data przyjecia","Wartosc poczatkowa") VALUES(5,'2021-02-05',4750),(6,'2021-02-05',4750))");
+    EXPECT_EQ(unfinishedBooks(year, {2021, 1}).withoutAssets.join('|'), "") << "two of them";
+    exec(R"(UPDATE firm."ST" SET "Wartosc poczatkowa"=17500 WHERE "@I"=5)");
+    EXPECT_EQ(unfinishedBooks(year, {2021, 1}).withoutAssets.join('|'), "") << "one of two invoices";
+    exec(R"(UPDATE firm."ST" SET "Wartosc poczatkowa"=27500 WHERE "@I"=5)");
+    EXPECT_EQ(unfinishedBooks(year, {2021, 1}).withoutAssets.join('|'), "FIRMA 1: nr FZ 7");
 }
 
 /// Whoever copies the sum of the invoice has the VAT among his costs and deducts it, too.
