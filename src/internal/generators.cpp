@@ -235,6 +235,18 @@ StoredInternalDocument MakeFarmPurchases(const DocumentPeriod &period)
     });
 }
 
+Currency missingFarmVat(QDate from, QDate to)
+{
+    Currency missing;
+    for (const FarmRow &row : farmPurchases({to, from, to}))
+        if (!hasRows(R"(firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "Cel"=0 AND "Vat"<>0)", {row.entry})) // a cost already
+            missing += row.line.amount;
+    const auto [booked] = *rowOf<Currency>(
+        R"(SELECT sum("Kwota") FROM firm."DOWWEW" WHERE "Rodzaj"=?1 AND "DataOd">=?2 AND "DataDo"<=?3)",
+        {int(InternalKind::FarmPurchases), from, to});
+    return std::max(Currency(), missing + booked); // costs are below 0
+}
+
 // --- What is left of entries that are gone
 
 Currency surplusOf(int document)

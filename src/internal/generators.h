@@ -15,6 +15,9 @@ StoredInternalDocument MakeSalesSummary(const DocumentPeriod &period);
 StoredInternalDocument MakeFarmPurchases(const DocumentPeriod &period);
 StoredInternalDocument MakeExchangeDifferences(const DocumentPeriod &period);
 
+/// The VAT of farmers' invoices that should be a cost by now, as it isn't deducted, and is in none of their documents.
+Currency missingFarmVat(QDate from, QDate to);
+
 /// How much more a summary of sales or a document of farmers' VAT holds than the entries that it was made from: some
 /// were deleted since, or corrected.
 Currency surplusOf(int document);

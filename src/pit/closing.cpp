@@ -195,6 +195,8 @@ UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
                 found.othersWithoutCostCorrections << numbered(source.name, unpaid);
         }
         if (isOpenFirm && hasCosts)
+            found.withoutFarmVat = missingFarmVat({year.year(), 1, 1}, end);
+        if (isOpenFirm && hasCosts)
             found.withoutDifference = missingExchangeDifference({year.year(), 1, 1}, end);
         if (database().tableExists(folder, "KSIEGA")) {
             if (const QStringList others = documentsOfOtherBooks(source, {begin, end}); !others.isEmpty())
@@ -324,6 +326,10 @@ void CheckBeforeClosing(const TaxYear &year, TaxKind settlement, const Row &row)
         ask("Różnic kursowych od " + formatDate(books.withoutDifference)
             + " nie ma jeszcze w księdze.\r\rDowód z nimi tworzy „DW - Różnice kursowe” w oknie księgi. "
               "Kontynuować mimo to?");
+    if (!books.withoutFarmVat.isZero())
+        ask("W kosztach brakuje " + formatMoney(books.withoutFarmVat)
+            + " VAT z faktur RR, którego nie można odliczyć.\r\rRobi to „DW - VAT RR w koszty” w oknie księgi (F3), w "
+              "miesiącu tego VAT. Jeżeli taki dowód już jest, usuń go i utwórz ponownie. Kontynuować mimo to?");
     if (const Currency missing = books.withoutCostCorrections; !missing.isZero())
         ask("W kosztach "
             + (missing > 0 ? "brakuje " + formatMoney(missing) : "jest o " + formatMoney(-missing) + " za dużo")

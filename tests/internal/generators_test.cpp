@@ -152,11 +152,17 @@ TEST_F(FarmTest, VatThatIsNotDeductedBecomesACost)
     farm("RR 1", {2014, 3, 3}, 1, 70, {2014, 3, 10});
     farm("RR 2", {2014, 3, 6}, 0, 35);
     farm("RR 3", {2014, 3, 17}, 0, 14); // due on the last day
+    const auto missing = [](int month) { return missingFarmVat({2014, 1, 1}, QDate(2014, month + 1, 1).addDays(-1)); };
+    EXPECT_EQ(missing(2), 0);
+    EXPECT_EQ(missing(3), 35);
+    EXPECT_EQ(missing(4), 49);
     const auto march = MakeFarmPurchases(month(2014, 3));
     EXPECT_EQ(document(march), "1/2014 2014-03-31 5 -35 13 - pozost.wydatki / 13 35");
     EXPECT_THAT(content(march).toStdString(),
                 HasSubstr("|          RR 2           |21-03-2014|Żuk GmbH                      |          35,00|\n"));
     EXPECT_EQ(settled(), "2014-03-10\n2014-03-21\n-");
+    EXPECT_EQ(missing(3), 0);
+    EXPECT_EQ(missing(4), 14) << "a month that is forgotten";
     EXPECT_EQ(document(MakeFarmPurchases(month(2014, 4))), "2/2014 2014-04-30 5 -14 13 - pozost.wydatki / 13 14");
     EXPECT_EQ(settled(), "2014-03-10\n2014-03-21\n2014-04-01");
     EXPECT_EQ(stored(R"(SELECT "@IDW_VatRR","Okres Vat" FROM firm."KSIEGA" ORDER BY "@I")"),
