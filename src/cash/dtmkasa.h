@@ -110,12 +110,13 @@ private:
     QList<std::pair<int, int>> m_series; ///< desks and accounts whose balances change with the report being written
     QList<int> m_paidByHand; ///< payments typed as paid in the entry that is being edited
     int m_contractorBefore = 0;
-    struct MoneyOut {
+    struct SoldMoney {
         int differences = 0; ///< the internal document that has its exchange difference
-        Currency paid, foreign;
+        Currency worth, foreign;
     };
-    MoneyOut moneyOut() const; ///< of the current item, where it pays no document
-    MoneyOut m_moneyBefore;
+    SoldMoney soldMoney() const; ///< by the current item, where it pays no document
+    void tellOfSoldMoney();
+    SoldMoney m_soldBefore;
     std::pair<int, QString> m_deletedPayer; ///< contractor and account of the item from a statement that is deleted
     GivenRate m_rate; ///< of the item being typed
     AgreedDeclarations m_agreed; ///< in this edit: closed ones in which VAT changes

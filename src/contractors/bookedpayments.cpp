@@ -249,6 +249,13 @@ void TellOfBookedDifference(int document)
     tellOfDifferences({documentWhere(R"("@I"=?1)", {document})});
 }
 
+int DifferencesOf(QDate day)
+{
+    return database()
+        .value(R"(SELECT min("@I") FROM firm."DOWWEW" WHERE "Rodzaj"=4 AND "DataOd"<=?1 AND "DataDo">=?1)", {day})
+        .toInt();
+}
+
 static QList<int> paymentsOfAdvances(int entry)
 {
     QList<int> payments;

@@ -391,7 +391,7 @@ QDate missingExchangeDifference(QDate from, QDate to)
                    {from, to})
             .toDate();
     for (const MoneyOut &money : moneyWithDifference(from, ofPayments.isValid() ? ofPayments : to))
-        if (!hasRows(R"(firm."DOWWEW" WHERE "Rodzaj"=4 AND ?1 BETWEEN "DataOd" AND "DataDo")", {money.date}))
+        if (DifferencesOf(money.date) == 0)
             return money.date;
     return ofPayments;
 }

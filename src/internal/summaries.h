@@ -1,7 +1,7 @@
 #pragma once
 
 #include "internal/document.h"
-#include "internal/ownmoney.h"
+#include "ledger/ownmoney.h"
 
 // The texts and totals of documents that the program makes each month, from the rows that it found. Functions of
 // values.

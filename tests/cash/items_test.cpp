@@ -168,6 +168,33 @@ TEST_F(CashTest, ATypedAmountThatCameLateMayCostInterest)
         << "once nothing changes any more";
 }
 
+/// The firm took it off itself when it paid the supplier.
+TEST_F(CashTest, ASuppliersCreditNoteThatIsDeductedBearsNoInterest)
+{
+    database().exec(R"(UPDATE bin."FIRM" SET "WindykacjaWlaczona"=1)");
+    database().exec(R"(DELETE FROM bin."ODSETKI")");
+    database().exec(R"(INSERT INTO bin."ODSETKI"("@I","Od","Do","Wartość %","@Rodzaj")
+                       VALUES(1,'2000-01-01','2020-12-31',13,0))");
+    const int bought = invoice(Purchase, "FZ 1", "ŻÓŁW", 3690), credited = invoice(Purchase, "KOR 1", "ŻÓŁW", -1230);
+    database().exec(R"(UPDATE firm."PLATNOSC" SET "Termin"='2012-10-02')");
+    const int report = this->report(1, 31);
+    const auto pay = [&](CashItemKind kind, const QList<int> &instalments) {
+        cash.NewKind = kind;
+        cash.tblKP.append();
+        cash.tblKP["@IKontrah"] = contractor("ŻÓŁW");
+        cash.PayInstalments(instalments);
+        cash.CheckInterestOf(instalments);
+        user.take();
+        if (kind == CashItemKind::Receipt)
+            user.answer(Answer::No);
+        cash.tblKP.post();
+        return user.take();
+    };
+    EXPECT_EQ(pay(CashItemKind::Payment, {bought, credited}), "");
+    cash.tblKP.remove();
+    EXPECT_TRUE(pay(CashItemKind::Receipt, {credited}).contains("Dokument KOR 1")) << report;
+}
+
 /// The bank says what came: documents that are chosen for it later don't make it more.
 TEST_F(CashTest, AnItemFromAStatementKeepsItsAmount)
 {
@@ -416,8 +443,10 @@ TEST_F(CashTest, MoneyThatWasTypedStaysWhenItsDocumentIsTakenOff)
     cash.ShowStored();
     cash.tblKP.Locate("@I", {received});
     cash.tblKP.edit();
-    cash.tblKPPoz.BeforeDeleteConfirmation = false;
+    user.take();
+    user.answer(Answer::Yes);
     EXPECT_THROW(cash.tblKPPoz.remove(), AbortError);
+    EXPECT_TRUE(user.take().contains("Odłączyć je od niego?\r\rKwota 100,00 zł zostanie w tej pozycji"));
     EXPECT_EQ(paid(), "FV 1 100 - -\nwpłata - 100 KP 1");
     cash.tblKP["@IKontrah"] = contractor("WILK");
     cash.tblKP.post();
@@ -485,9 +514,9 @@ TEST_F(CashTest, WhoChangesEurosThatWereSoldIsToldWhichDocumentHasTheirDifferenc
     cash.tblKPPoz["PaidWaluta"] = 2000;
     cash.tblKPPoz.post();
     cash.tblKP.post();
+    EXPECT_FALSE(user.take().contains("1/2013")) << "it never came for another rate";
     storeUncounted(R"(UPDATE firm."KP" SET "@IRozniceKursDW"=1,"RoznicaKurs"=-141)");
     cash.tblKP.refresh();
-    user.take();
     const auto change = [this](const char *field, const QVariant &value) {
         cash.tblKP.edit();
         cash.tblKP[field].setValue(value);
@@ -498,6 +527,19 @@ TEST_F(CashTest, WhoChangesEurosThatWereSoldIsToldWhichDocumentHasTheirDifferenc
     EXPECT_TRUE(change("Kurs", QVariant::fromValue(4.15_zl)));
     cash.tblKP.remove();
     EXPECT_TRUE(user.take().contains("nr 1/2013"));
+
+    for (const auto &[kind, rate, isTold] : {std::tuple{CashItemKind::Receipt, 4.2_zl, false},
+                                             {CashItemKind::Payment, 4.2_zl, false},
+                                             {CashItemKind::Payment, 4.1_zl, true}}) {
+        cash.NewKind = kind;
+        cash.tblKP.append();
+        cash.tblKP["Kurs"] = rate;
+        cash.tblKPPoz.append();
+        cash.tblKPPoz["PaidWaluta"] = kind == CashItemKind::Receipt ? 1000 : 100;
+        cash.tblKPPoz.post();
+        cash.tblKP.post();
+        EXPECT_EQ(user.take().contains("nr 1/2013"), isTold);
+    }
 }
 
 /// The customer pays what is left after his credit note, as the bank shows it.

@@ -4,7 +4,7 @@
 #include "core/progress.h"
 #include "core/settings.h"
 #include "internal/internalfixture.h"
-#include "internal/ownmoney.h"
+#include "ledger/ownmoney.h"
 #include "support/agreeing_user.h"
 #include "vat/debtcorrections.h"
 #include <random>

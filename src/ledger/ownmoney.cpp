@@ -1,4 +1,4 @@
-#include "internal/ownmoney.h"
+#include "ledger/ownmoney.h"
 
 #include "core/typedrows.h"
 #include "data/currencies.h"
