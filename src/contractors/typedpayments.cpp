@@ -95,6 +95,29 @@ void TdtmPlatnosc::noteTyped(Payment::Typed what, bool isOwn)
     SetFieldOrNull(tblPlatnosc["@Typed"], isOwn ? typed | what : typed & ~what);
 }
 
+/// All instalments ask together for what their document says: one that can't be kept is refused with its reason.
+static void checkAsked(const TdtmPlatnosc &payments)
+{
+    const QzTable &row = payments.tblPlatnosc;
+    const Field &asked = row["ToPayWaluta"];
+    if (asked.asCurrency().isZero() || asked.asCurrency() == asked.oldValue().value<Currency>())
+        return;
+    const Payments before = payments.PaymentsOf(payments.CurrentDocument());
+    const auto stored = std::ranges::find(before, row["@I"].asInteger(), &Payment::id);
+    if (stored == before.end())
+        return;
+    Payment typed = *stored;
+    typed.toPay = {row["ToPay"].asCurrency(), asked.asCurrency()};
+    const Payments now = changeInstalment(before, typed);
+    const auto kept = std::ranges::find(now, typed.id, &Payment::id);
+    if (kept != now.end() && kept->toPay.foreign.abs() == asked.asCurrency().abs())
+        return;
+    throw Error("Raty tego dokumentu mają dać razem " + formatAmount(sumToPay(before, stored->currency).foreign.abs())
+                + ", więc ta nie może wynosić " + formatAmount(asked.asCurrency())
+                + ". Kwota do zapłaty wynika z pozycji dokumentu. Pieniądze, które nie są przychodem firmy, np. opłatę "
+                  "sądową za klienta, wpisuje się w raporcie kasowym lub bankowym, bez dokumentu.");
+}
+
 void TdtmPlatnosc::bindTypedPayments()
 {
     tblPlatnosc.on.beforeInsert += [] { throw AbortError(); }; // instalments follow from what their document asks for
@@ -120,6 +143,7 @@ void TdtmPlatnosc::bindTypedPayments()
             throw Error("Kurs nie może być zerowy.");
     };
     tblPlatnosc.on.beforePost += [this] {
+        checkAsked(*this);
         if (!tblPlatnosc["Paid"].isNull())
             completePayment(); // its day may have been cleared
     };

@@ -227,6 +227,30 @@ TEST_F(StoredPayments, TypedOnesSettleTheirEntryWhileItIsTyped)
     EXPECT_EQ(database().value(R"(SELECT count(*) FROM firm."PLATNOSC")"), 0);
 }
 
+TEST_F(StoredPayments, InstalmentsAskTogetherForWhatTheirDocumentSays)
+{
+    Ledger ledger;
+    ledger.add(1230);
+    QzTable &row = module.tblPlatnosc;
+    const auto ask = [&row](Currency amount) {
+        row.edit();
+        row["ToPay"] = amount;
+        row.post();
+    };
+    try {
+        ask(1530);
+        ADD_FAILURE() << "it would go back without a word";
+    } catch (const Error &error) {
+        EXPECT_TRUE(
+            error.message.startsWith("Raty tego dokumentu mają dać razem 1 230,00, więc ta nie może wynosić 1 530,00."))
+            << error.message;
+    }
+    row.cancel();
+    ask(1000);
+    EXPECT_EQ(ledger.rows().size(), 2);
+    ledger.tblKsiega.cancel();
+}
+
 TEST_F(StoredPayments, BookedOnesStay)
 {
     Ledger ledger;
