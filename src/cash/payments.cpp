@@ -187,12 +187,18 @@ void TdtmKasa::checkSettledCurrency() const
 /// What a document asked for is given back to it and stays, and so does money that was typed before it had one.
 void TdtmKasa::deletePayment()
 {
+    const bool wasThereBefore =
+        belongsToDocument(tblKPPoz) && tblKPPoz["@ConnectedFromDoc"].asBoolean() && !isFromStatement();
     if (tblKPPoz.BeforeDeleteConfirmation) {
         const QDate note = tblKPPoz["Data wyst.noty ods."].asDate();
         GoOnOnlyIfConfirmed(
             (note.isValid() ? "Do tej płatności wystawiona została nota odsetkowa w dniu " + formatDate(note) + ".\r"
                             : QString())
-            + "Na pewno usunąć z okna " + tblKPPoz.OutTableName() + '?');
+            + (wasThereBefore
+                   ? "Te pieniądze były w raporcie, zanim rozliczono nimi dokument " + tblKPPoz["Nr_faktury"].asString()
+                       + ". Odłączyć je od niego?\r\rKwota " + formatMoney(tblKPPoz["Paid"].asCurrency())
+                       + " zostanie w tej pozycji. Żeby jej tu nie było, usuń potem ten wiersz jeszcze raz."
+                   : "Na pewno usunąć z okna " + tblKPPoz.OutTableName() + '?'));
     }
     if (!tblKP.isEditing())
         EditWithRetry(tblKP);
@@ -204,7 +210,7 @@ void TdtmKasa::deletePayment()
     const Currency balance = balanceOf(CurrentItem());
     Transaction together(database(), database().firmFolder());
     noteBefore(tblKP);
-    if (payments.PaymentAt(payment).booking.fromDocument && !isFromStatement())
+    if (wasThereBefore)
         payments.DetachPayment(payments.DocumentOf(payment), payment);
     else
         releasePayment(payment);
