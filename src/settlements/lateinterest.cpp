@@ -79,12 +79,28 @@ static QString outdatedNotes(const QList<int> &documents)
     return notes.join(", ");
 }
 
+/// What a supplier gave back was deducted from what he was paid in the same cash item: he wasn't late.
+static QSet<int> deductedFromPayouts(const QList<int> &documents)
+{
+    const auto [condition, values] = keyCondition(R"("p"."@IDoc")", documents);
+    QSet<int> payments;
+    for (const auto &[payment] : rowsOf<int>(
+             R"(SELECT "p"."@I" FROM firm."PLATNOSC" AS "p" JOIN firm."KP" AS "i" ON "i"."@I"="p"."@IKP" WHERE )"
+                 + condition + R"( AND "p"."Rodzaj"=0 AND coalesce("i"."Obrot_MA",0)>coalesce("i"."Obrot_WN",0))",
+             values))
+        payments << payment;
+    return payments;
+}
+
 /// One for each contractor, and for each document without one.
 static std::vector<LateDocuments> lateDocuments(const QHash<int, QList<int>> &stored)
 {
     const InterestRules rules = dataModule<TdtmPlatnosc>().InterestRulesOf(InterestKind::Statutory);
-    const auto interestOf = [&rules](const SettlementItem &item) {
-        return mayHaveNote(item) ? CalcLateInterest(rules, item.toPay.pln, item.due, item.paidOn) : Currency();
+    const QSet<int> deducted = deductedFromPayouts(stored.keys());
+    const auto interestOf = [&](const SettlementItem &item) {
+        return mayHaveNote(item) && !deducted.contains(item.id)
+            ? CalcLateInterest(rules, item.toPay.pln, item.due, item.paidOn)
+            : Currency();
     };
     recallNotes(stored.keys());
     const SettlementItems items = itemsOfDocuments(stored.keys());
