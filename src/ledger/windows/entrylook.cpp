@@ -36,8 +36,9 @@ QString whyLocked(const EntryLook &look)
     if (look.closed)
         return "Okres tego wpisu jest zamknięty: można zmieniać tylko płatności i dopisać "
                "korektę VAT w późniejszym miesiącu.";
-    return "Ten dokument jest zapłacony w raporcie albo skompensowany, dlatego jego numeru, dat, kwot, pozycji i "
-           "sposobu rozliczenia VAT nie można zmienić. Żeby je poprawić, usuń najpierw płatność z raportu (okno "
+    return "Ten dokument jest zapłacony w raporcie albo skompensowany, dlatego jego numeru, kontrahenta, dat, kwot, "
+           "pozycji i sposobu rozliczenia VAT nie można zmienić. Żeby je poprawić, usuń najpierw płatność z raportu "
+           "(okno "
            "Kasa/Bank) albo jej skojarzenie "
            "(okno Rozrachunki).";
 }
