@@ -86,18 +86,19 @@ SameDocument findSameDocument(const CurrentEntry &entry)
     const QDate from = onlyThisYear ? std::min(yearBegin, issued) : QDate(1900, 1, 1);
     const QDate to = onlyThisYear ? std::max(yearEnd, issued.addMonths(monthsLate)) : QDate(2100, 1, 1);
     const Currency gross = tblKsiega["@PB"].asCurrency() + tblKsiega["@RB"].asCurrency();
-    QVariantList values{
-        tblKsiega["@IKontrah"].asInteger(), tblKsiega["@I"].value(), from, to, similarNumbers(number), issued};
+    const int who = tblKsiega["@IKontrah"].asInteger();
+    const QString ofHim = who == 0 ? R"(coalesce("@IKontrah",0)=?1)" : R"("@IKontrah"=?1)"; // which an index has
+    QVariantList values{who, tblKsiega["@I"].value(), from, to, similarNumbers(number), issued};
     if (ownNumber)
         values << number;
     const QString sql = QString(R"(SELECT "Nr dowodu","Data wpisu","Data wystawienia","Lp","@IKontrah",
                                           coalesce("@PB",0)+coalesce("@RB",0)
                                    FROM firm."KSIEGA"
-                                   WHERE "@I"<>?2 AND ("@IKontrah"=?1%1) AND "Data wpisu" BETWEEN ?3 AND ?4
+                                   WHERE "@I"<>?2 AND (%1%2) AND "Data wpisu" BETWEEN ?3 AND ?4
                                      AND (upper("Nr dowodu") LIKE upper(?5)
-                                          OR ("@IKontrah"=?1 AND "Data wystawienia"=?6))
+                                          OR (%1 AND "Data wystawienia"=?6))
                                    ORDER BY "Data wpisu","@I")")
-                            .arg(ownNumber ? R"( OR ("Typ"=0 AND "Nr dowodu"=?7))" : "");
+                            .arg(ofHim, ownNumber ? R"( OR ("Typ"=0 AND "Nr dowodu"=?7))" : "");
     QString same, similar, ofOthers, alike;
     for (const auto &[other, entered, otherIssued, ordinal, buyer, otherGross] :
          rowsOf<QString, QDate, QDate, int, int, Currency>(sql, values)) {
@@ -105,16 +106,17 @@ SameDocument findSameDocument(const CurrentEntry &entry)
             continue; // numbers begin anew, but who enters it in December and in January has it twice
         const QString where = "Data wpisu: " + formatDate(entered) + ", Lp: " + QString::number(ordinal) + "\r";
         if (other == number)
-            (buyer == tblKsiega["@IKontrah"].asInteger() ? same : ofOthers) += "- " + where;
-        else if (!contractor.isEmpty() && otherIssued == issued && otherGross == gross && !gross.isZero()
+            (buyer == who ? same : ofOthers) += "- " + where;
+        else if (buyer == who && otherIssued == issued && otherGross == gross && !gross.isZero()
                  && mayBeOneNumber(other, number))
             alike += "- Nr dowodu: \"" + other + "\", " + where;
         else if (!contractor.isEmpty() && numberInAnyWriting(other) == numberInAnyWriting(number))
             similar += "- Nr dowodu: \"" + other + "\", " + where;
     }
-    const QString who = PolishUpperCase(contractor);
+    const QString name = PolishUpperCase(contractor);
     if (!same.isEmpty())
-        return {"Ten sam nr dowodu (" + PolishUpperCase(number) + (who.isEmpty() ? ")" : ") i kontrahent (" + who + ")")
+        return {"Ten sam nr dowodu (" + PolishUpperCase(number)
+                    + (name.isEmpty() ? ")" : ") i kontrahent (" + name + ")")
                     + " figuruje już w następujących wpisach:\r" + same,
                 true};
     if (!ofOthers.isEmpty())
@@ -122,11 +124,12 @@ SameDocument findSameDocument(const CurrentEntry &entry)
                     + ofOthers,
                 true};
     if (!alike.isEmpty())
-        return {"Ten sam kontrahent (" + who + "), data wystawienia i kwota, a inaczej zapisany nr dowodu (\""
-                    + PolishUpperCase(number) + "\"), figurują już w następujących wpisach:\r" + alike,
+        return {(name.isEmpty() ? "Ta sama" : "Ten sam kontrahent (" + name + "),")
+                    + " data wystawienia i kwota, a inaczej zapisany nr dowodu (\"" + PolishUpperCase(number)
+                    + "\"), figurują już w następujących wpisach:\r" + alike,
                 true};
     if (!similar.isEmpty())
-        return {"Nr dowodu podobny do wpisanego (\"" + PolishUpperCase(number) + "\") oraz ten sam kontrahent (" + who
+        return {"Nr dowodu podobny do wpisanego (\"" + PolishUpperCase(number) + "\") oraz ten sam kontrahent (" + name
                     + ") figuruje już w następujących wpisach:\r" + similar,
                 false};
     return {};

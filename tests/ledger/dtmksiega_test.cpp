@@ -2172,6 +2172,17 @@ TEST_F(LedgerTest, TheSameBillIsNoticedWithPartOfItsNumber)
         EXPECT_THAT(user.take().toStdString(), testing::HasSubstr("Nr dowodu: \"FV 0123/2014\"")) << same;
         entries.cancel();
     }
+    for (const char *number : {"RF/07", "RF 07"}) { // takings, of no contractor
+        begin(Sale, day);
+        entries["@IKontrah"].clear();
+        entries["Nr dowodu"] = number;
+        addPosition("Brutto", 100);
+        user.take();
+        if (QString(number) == "RF 07")
+            user.answer(Answer::Yes);
+        entries.post();
+    }
+    EXPECT_THAT(user.take().toStdString(), testing::HasSubstr("Ta sama data wystawienia i kwota, a inaczej zapisany"));
     const std::tuple<const char *, QDate, int> others[]{{"FV 0124/2014", day, 100},      {"124/2014", day, 100},
                                                         {"12/2014", day, 100},           {"KOR 123/2014", day, 100},
                                                         {"123/14", day.addDays(1), 100}, {"123", day, 101}};
