@@ -32,22 +32,22 @@ std::vector<UnpaidSale> UnpaidSalesOf(const DeclarationPeriod &period, const Fir
 ReliefsAndPayments reliefsAgainstPayments(const DeclarationPeriod &period)
 {
     ReliefsAndPayments found;
-    for (const auto &[entry, number, buyer, gross, vat, addedGross, addedVat] :
-         rowsOf<int, QString, QString, Currency, Currency, Currency, Currency>(
+    for (const auto &[entry, number, buyer, gross, vat, addedGross, addedVat, relieved] :
+         rowsOf<int, QString, QString, Currency, Currency, Currency, Currency, QDate>(
              R"(SELECT k."@I",k."Nr dowodu",c."Skrot",-sum(v."Netto"+v."Vat"),-sum(v."Vat"),
                   sum(CASE WHEN v."Vat">0 THEN v."Netto"+v."Vat" ELSE 0 END),
-                  sum(CASE WHEN v."Vat">0 THEN v."Vat" ELSE 0 END)
+                  sum(CASE WHEN v."Vat">0 THEN v."Vat" ELSE 0 END),max(CASE WHEN v."Vat"<0 THEN v."Data Vat" END)
                 FROM firm."KSIEGVAT" AS v JOIN firm."KSIEGA" AS k ON k."@I"=v."@IKsiega"
                 LEFT JOIN )"
                  + sqlNameOf("KONTRAH") + R"( AS c ON c."@I"=k."@IKontrah"
                 WHERE v."Debt"=1 AND v."Data Vat"<=?1 AND v."Rodzaj"=1 AND k."Rodzaj"=1
                 GROUP BY k."@I",k."Nr dowodu",c."Skrot" HAVING min(v."Vat")<0 ORDER BY k."@I")",
              {period.to()})) {
-        Currency unpaid;
+        Currency unpaid; // of what was due then: no relief is for the rest
         for (const auto &[toPay, foreign, paid] : rowsOf<Currency, Currency, Currency>(
                  R"(SELECT "ToPay","ToPayWaluta",CASE WHEN "Data"<=?2 THEN "PaidWaluta" END FROM firm."PLATNOSC"
-                    WHERE "@IDoc"=?1 AND "ToPay"<>0)",
-                 {entry, period.to()}))
+                    WHERE "@IDoc"=?1 AND "ToPay"<>0 AND ("Termin" IS NULL OR "Termin"<=?3))",
+                 {entry, period.to(), relieved}))
             unpaid += foreign.isZero() ? toPay : toPay.share(foreign - std::min(paid, foreign), foreign, 2);
         const QString name = number + (buyer.isEmpty() ? QString() : " (" + buyer + ')') + ": ";
         if (unpaid < gross && vat > 0)

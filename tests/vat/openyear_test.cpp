@@ -102,8 +102,12 @@ TEST_F(VatYearTest, SalesPaidAfterTheirReliefAreTold)
     const auto told = [](int month) { return reliefsAgainstPayments({2014, month - 1}).paid.join(' ').toStdString(); };
     const auto takenOff = [] { return reliefsAgainstPayments({2014, 8}).unpaidAgain.join(' ').toStdString(); };
     correct(100, -1, "2014-07-31");
+    storeUncounted(QString(R"(INSERT INTO firm."PLATNOSC"("@I","@IDoc","ToPay","ToPayWaluta","Termin")
+                              VALUES(900,%1,100,100,'2016-01-10'))") // kept back as a guarantee
+                       .arg(sale));
     EXPECT_EQ(told(7), "") << "nobody has paid";
-    database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"=307.5,"PaidWaluta"=307.5,"Data"='2014-09-05')");
+    database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"=307.5,"PaidWaluta"=307.5,"Data"='2014-09-05'
+                       WHERE "@I"<900)");
     EXPECT_EQ(told(8), "");
     EXPECT_EQ(told(9), "FV 1 (JEŻ): 57,50 zł") << "a quarter";
     correct(101, 0.25, "2014-09-05");
