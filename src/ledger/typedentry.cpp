@@ -244,13 +244,17 @@ void TypedEntry::beginCopy()
     writeFields(copied, completeEntry(copied, TypedField::Entered, surroundingsOf(copied, TypedField::Entered)));
 }
 
+/// A mark of a stored entry follows, too, unless its user had set it otherwise.
 void TypedEntry::markService(const EntryFields &entry, bool hasEuNumber)
 {
-    if (m_entry.modes.ImportMode || m_entry.isCorrected())
+    if (m_entry.modes.ImportMode)
         return;
+    const bool hadEuNumber = surroundingsOf(m_before, TypedField::Event).contractorHasEuNumber;
+    const QLatin1String before(hadEuNumber ? euServiceMark(m_before) : nullptr);
     const QLatin1String mark(hasEuNumber ? euServiceMark(entry) : nullptr);
     for (const char *column : {"WewExpUsl", "ImpUsl28b"})
-        tblKsiega[column] = column == mark;
+        if (!m_entry.isCorrected() || tblKsiega[column].asBoolean() == (column == before))
+            tblKsiega[column] = column == mark;
 }
 
 /// The entry names the address that its contractor has now.

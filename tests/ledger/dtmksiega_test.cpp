@@ -2020,6 +2020,39 @@ TEST_F(LedgerTest, ServicesBetweenTaxpayersOfTheUnionAreMarked)
     user.take();
 }
 
+TEST_F(LedgerTest, TheMarkOfServicesFollowsACorrectedContractor)
+{
+    storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Kraj","Nip","UE","@IWaluta")
+                      VALUES(8,'IRIS',12,'IE 6388047V',1,1),(9,'OLSEN',NULL,NULL,0,1))");
+    for (const auto &[kind, mark] : {std::pair{ServiceImport, "ImpUsl28b"}, {ServiceExport, "WewExpUsl"}}) {
+        const auto store = [&, kind = kind] {
+            if (kind == ServiceImport)
+                user.answer(Answer::No); // no internal invoice
+            entries.post();
+        };
+        begin(kind, QDate(2014, 3, 5));
+        entries["@IKontrah"] = 9;
+        positions.append();
+        positions["Vat%"] = int(VatRate::Np);
+        positions["Netto"] = 100;
+        positions.post();
+        store();
+        const auto markedFor = [&](int contractor) {
+            entries.edit();
+            entries["@IKontrah"] = contractor;
+            store();
+            return entries[mark].asBoolean();
+        };
+        EXPECT_TRUE(markedFor(8)) << mark;
+        EXPECT_FALSE(markedFor(9)) << mark;
+        entries.edit();
+        entries[mark] = true; // his user knows better
+        store();
+        EXPECT_TRUE(markedFor(7)) << mark;
+        user.take();
+    }
+}
+
 /// The summary for the EU goes by each row, the declaration by the entry: they must not contradict each other.
 TEST_F(LedgerTest, TypedVatRowsFollowTheMarkOfServicesForTheUnion)
 {
