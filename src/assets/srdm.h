@@ -175,6 +175,7 @@ private:
     ColumnValues m_taxTrack; ///< of the card being typed, until it was no longer kept separately
     SetKey m_setBefore; ///< of the main part of a set that is being changed
     ColumnValues m_followingValue; ///< of the operation that has the document being stored
+    QString m_leftAlone; ///< what its user hears of the correction that loses its only document
     bool m_typedValueStays = false; ///< of the operation whose documents are being changed
     bool m_accepted = false; ///< by its card, which is being stored
     bool m_addedOperation = false; ///< the one being stored is new

@@ -410,6 +410,15 @@ TEST_F(AssetInvoices, TheSuppliersCorrectionChangesTheValueFromItsDayOn)
     EXPECT_EQ(planned(), "4800 4800");
     EXPECT_EQ(correct(entries["@I"].asInteger(), {-250}), "");
     EXPECT_EQ(planned(), "4750 4750");
+    EXPECT_TRUE(documents.Locate("Nr dowodu", {"FV 2"}));
+    documents.remove();
+    EXPECT_EQ(
+        user.take(),
+        "W Korekta WT/2 z dnia 05-02-2014 nadal zmienia wartość środka DRUKARKA o -250,00 zł, ale nie ma już żadnego "
+        "dokumentu.\r\rJeżeli wynikała tylko z usuniętego, usuń też ją wśród operacji tego środka.");
+    EXPECT_TRUE(documents.Locate("Nr dowodu", {"FV 1"}));
+    documents.remove();
+    EXPECT_EQ(user.take(), "") << "an asset needn't have its invoice";
 }
 
 /// Most list an asset and leave its documents empty.
