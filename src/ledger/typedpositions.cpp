@@ -17,7 +17,14 @@
 TypedPositions::TypedPositions(CurrentEntry &entry, EntryDetails &details, EntryRates &rates, QzTable &positions)
     : tblKsgPoz(positions), m_entry(entry), m_details(details), m_rates(rates), tblKsiega(entry.tblKsiega)
 {
-    tblKsiega.on.afterInsert += [this] { m_lastColumn = {}; };
+    tblKsiega.on.afterInsert += [this] {
+        m_lastColumn = {};
+        m_isToReceipt = m_isPaidWithReceipt = false;
+    };
+    tblKsiega.on.afterEdit += [this] {
+        m_isToReceipt = tblKsiega["Paragon_fiskalny"].asBoolean();
+        m_isPaidWithReceipt = wasPaidWithReceipt();
+    };
     tblKsiega.on.afterEdit += [this] { // what the program added tells nothing of the next one
         m_lastColumn = database().value(R"(SELECT "Kolumna" FROM firm."KSIEGPOZ"
                                            WHERE "@IKsiega"=?1 AND coalesce("@IAdvance",0)=0 AND coalesce("@IVatOf",0)=0
@@ -29,6 +36,12 @@ TypedPositions::TypedPositions(CurrentEntry &entry, EntryDetails &details, Entry
         m_purposes.clear();
     };
     tblKsiega["Zaliczka"].onChange += [this](const Field &) { advanceTyped(); };
+    tblKsiega["Paragon_fiskalny"].onChange += [this](const Field &) {
+        if (!m_entry.followsTyping())
+            return;
+        tblKsgPoz.finishEdit();
+        followReceipt();
+    };
     tblKsgPoz.SetOutTableName("KSIĘGA - POZYCJE");
     RefuseThirdDecimal(tblKsiega["Kwota brutto"]);
     tblKsgPoz.on.newRecord += [this] { newPosition(); };
@@ -55,10 +68,12 @@ TypedPositions::TypedPositions(CurrentEntry &entry, EntryDetails &details, Entry
     tblKsgPoz.on.afterPost += [this] {
         if (tblKsgPoz["@IAdvance"].asInteger() == 0)
             m_lastColumn = tblKsgPoz["Kolumna"].value();
+        followReceipt();
         m_details.refresh();
         m_details.SetPositionsChanged();
     };
     tblKsgPoz.on.afterDelete += [this] {
+        followReceipt();
         m_details.refresh();
         m_details.SetPositionsChanged();
     };
@@ -175,6 +190,42 @@ void TypedPositions::advanceTyped()
     }
     m_rates.recalcAtRate(m_entry.exchange());
     together.commit();
+    followReceipt();
+}
+
+/// What the till got with a receipt isn't owed once more with its invoice. The mark also goes by itself, with a
+/// position that books revenue.
+void TypedPositions::followReceipt()
+{
+    const bool isToReceipt = tblKsiega["Paragon_fiskalny"].asBoolean();
+    if (tblKsiega.Silent() || std::exchange(m_isToReceipt, isToReceipt) == isToReceipt)
+        return;
+    const bool isPaid = isToReceipt && !m_entry.modes.ImportMode && tblKsiega["KasaBank"].isNull()
+        && ShowCondWarning(33,
+                           "Czy tę fakturę zapłacono w kasie razem z paragonem?\r\r"
+                           "\"Tak\" - jej kwota jest w utargu kasy, więc nie zostaje nic do zapłaty.\r"
+                           "\"Nie\" - klient dopiero ma ją zapłacić.",
+                           CondKind::Question)
+            == Answer::Yes;
+    if (std::exchange(m_isPaidWithReceipt, isPaid) == isPaid)
+        return;
+    Transaction together(database(), database().firmFolder());
+    for (const auto &[id, position] : PositionsOf(m_entry.id()))
+        UpdateRow("KSIEGPOZ", id, {{"R", int(isPaid)}});
+    m_details.storeSettled(m_entry.id());
+    together.commit();
+    m_details.refresh();
+    m_details.SetPositionsChanged();
+}
+
+/// As the stored positions say.
+bool TypedPositions::wasPaidWithReceipt() const
+{
+    if (!tblKsiega["Paragon_fiskalny"].asBoolean())
+        return false;
+    const std::vector<StoredPosition> positions = PositionsOf(m_entry.id());
+    return !positions.empty()
+        && std::ranges::none_of(positions, [](const StoredPosition &stored) { return stored.position.settled; });
 }
 
 // --- A new position
@@ -241,7 +292,7 @@ int TypedPositions::proposeUsual()
 {
     const ReadTogether together(database());
     const EntryKind kind = m_entry.Kind();
-    tblKsgPoz["R"] = 0;
+    tblKsgPoz["R"] = int(m_isPaidWithReceipt);
     tblKsgPoz["Cel"] = int(usualPurpose());
     tblKsgPoz["UE"] = kind == EntryKind::EuSupply || kind == EntryKind::EuAcquisition ? 0 : 1;
     tblKsgPoz["@IKontrakt"].setValue(
@@ -363,12 +414,13 @@ QList<ColumnValues> TypedPositions::CopyPositions() const
     QzTable source("KSIEGPOZ");
     source.setSqlLayer("entry", R"("@IKsiega"=?)", {m_entry.id()});
     source.open();
+    const bool isPaid = wasPaidWithReceipt(); // the copy is of no receipt
     QList<ColumnValues> copied;
     for (source.first(); !source.eof(); source.next()) {
         copied.emplaceBack();
         for (const auto &field : source.fields())
             if (field->kind() == Field::Kind::Data && !own.contains(field->name()))
-                copied.last().emplaceBack(field->name(), field->value());
+                copied.last().emplaceBack(field->name(), isPaid && field->name() == "R" ? 0 : field->value());
     }
     return copied;
 }

@@ -1277,6 +1277,8 @@ TEST_F(LedgerTest, ACopyIsOfNoReceiptUnlessItsUserSaysSo)
         positions["Kolumna"] = salesRegisterColumn;
         positions["Netto"] = 500;
         positions.post();
+        if (mark == QString("Paragon_fiskalny"))
+            user.answer(Answer::Yes); // it was paid with it
         entries[mark] = true;
         entries.post();
         const auto copied = ledger.positions.CopyPositions();
@@ -1290,6 +1292,7 @@ TEST_F(LedgerTest, ACopyIsOfNoReceiptUnlessItsUserSaysSo)
         user.answer(Answer::Yes);
         entries.post();
         EXPECT_TRUE(user.take().contains("nie będzie z niej w przychodach")) << mark;
+        EXPECT_EQ(entries["Do zaplaty"].asCurrency(), 615) << mark;
     }
 }
 
@@ -2082,6 +2085,57 @@ TEST_F(LedgerTest, TypedVatRowsFollowTheMarkOfServicesForTheUnion)
         EXPECT_EQ(marks(), expected);
     }
     EXPECT_EQ(user.take(), "");
+}
+
+/// The till's takings have its money.
+TEST_F(LedgerTest, AnInvoiceToAReceiptIsOwedOnlyWhenItsUserSaysSo)
+{
+    const auto add = [this](int column, Currency net) {
+        positions.append();
+        positions["Kolumna"] = column;
+        positions["Netto"] = net;
+        positions.post();
+    };
+    const auto mark = [this](Answer isPaid) {
+        user.answer(isPaid);
+        entries["Paragon_fiskalny"] = true;
+    };
+    const auto owed = [this] {
+        return stored(R"(SELECT coalesce("Do zaplaty",0),(SELECT coalesce(sum("ToPay"),0) FROM firm."PLATNOSC"
+                                                          WHERE "@IDoc"=k."@I") FROM firm."KSIEGA" k)");
+    };
+    begin(Sale, QDate(2014, 3, 5));
+    add(salesRegisterColumn, 100);
+    mark(Answer::Yes);
+    add(salesRegisterColumn, 50);
+    entries.post();
+    EXPECT_EQ(owed(), "0 0");
+    EXPECT_EQ(stored(R"(SELECT count(*) FROM firm."PLATNOSC")"), "0") << "a cash report would be offered it";
+    entries.edit();
+    entries["Paragon_fiskalny"] = false;
+    EXPECT_EQ(entries["Do zaplaty"].asCurrency(), 184.5_zl) << "an invoice like any other";
+    mark(Answer::No);
+    entries.post();
+    EXPECT_EQ(owed(), "184.5 184.5");
+    entries.edit();
+    entries["Paragon_fiskalny"] = false;
+    mark(Answer::Yes);
+    EXPECT_EQ(entries["Do zaplaty"].asCurrency(), 0);
+    entries.cancel();
+    EXPECT_EQ(owed(), "184.5 184.5") << "nothing was changed";
+    entries.remove();
+
+    begin(Sale, QDate(2014, 3, 5));
+    mark(Answer::Yes); // before its positions
+    add(salesRegisterColumn, 100);
+    entries.post();
+    EXPECT_EQ(owed(), "0 0");
+    entries.edit();
+    add(7, 50); // which takes the mark off
+    EXPECT_FALSE(entries["Paragon_fiskalny"].asBoolean());
+    EXPECT_EQ(entries["Do zaplaty"].asCurrency(), 184.5_zl);
+    entries.post();
+    EXPECT_EQ(owed(), "184.5 184.5");
 }
 
 /// Else its revenue counts twice: by itself and in the summary.
