@@ -72,20 +72,60 @@ bool isNumberOfTakings(const QString &number)
         || number.compare(u"Sprzedaż dzienna", Qt::CaseInsensitive) == 0;
 }
 
+static QString placeOf(QDate entered, int ordinal)
+{
+    return "Data wpisu: " + formatDate(entered) + ", Lp: " + QString::number(ordinal) + "\r";
+}
+
+/// Costs without a contractor: others' bills may have the same number, and many have none but a word, as "bilet". So
+/// day and amount must be the same, too, and the description of what isn't bought: a voucher may take several lines.
+static SameDocument findSameCost(const CurrentEntry &entry, const QString &number, QDate issued, Currency gross,
+                                 QDate from, QDate to)
+{
+    static const QRegularExpression digit("\\d");
+    if (gross.isZero() || !number.contains(digit))
+        return {};
+    constexpr int described = 100; // signs that "@Zdarzenie2" has
+    const bool isBought = isPurchase(entry.Kind());
+    const int event = entry.tblKsiega["@IZdarzenie1"].asInteger();
+    const QString description =
+        PolishUpperCase(MemoFieldText(entry.tblKsiega["Zdarzenie2"], " ").left(described)).trimmed();
+    QString same;
+    for (const auto &[other, entered, ordinal, otherEvent, otherDescription, otherGross] :
+         rowsOf<QString, QDate, int, int, QString, Currency>(
+             R"(SELECT "Nr dowodu","Data wpisu","Lp","@IZdarzenie1","@Zdarzenie2",coalesce("@PB",0)+coalesce("@RB",0)
+                FROM firm."KSIEGA"
+                WHERE "@I"<>?1 AND coalesce("@IKontrah",0)=0 AND "Typ"=?2
+                  AND coalesce("Data wystawienia","Data wpisu")=?3
+                  AND "Data wpisu" BETWEEN ?4 AND ?5
+                ORDER BY "Data wpisu","@I")",
+             {entry.id(), isBought ? 1 : 2, issued, from, to}))
+        if (otherGross == gross && numberInAnyWriting(other) == numberInAnyWriting(number)
+            && (isBought || (otherEvent == event && PolishUpperCase(otherDescription).trimmed() == description)))
+            same += "- " + placeOf(entered, ordinal);
+    if (same.isEmpty())
+        return {};
+    return {"Ten sam nr dowodu (" + PolishUpperCase(number)
+                + "), data wystawienia i kwota figurują już w następujących wpisach:\r" + same,
+            true};
+}
+
 SameDocument findSameDocument(const CurrentEntry &entry)
 {
     const QzTable &tblKsiega = entry.tblKsiega;
     const QString number = tblKsiega["Nr dowodu"].asString(), contractor = tblKsiega["Kontrahent"].asString();
     const bool ownNumber = isSale(entry.Kind());
-    if (number.isEmpty() || isNumberOfTakings(number) || (contractor.isEmpty() && !ownNumber))
+    if (number.isEmpty() || isNumberOfTakings(number))
         return {};
     constexpr int monthsLate = 3; // that a document of December may come
     const QDate date = tblKsiega["Data wpisu"].asDate(), yearBegin = YearStartDate(date), yearEnd = YearEndDate(date);
     const QDate issued = tblKsiega["Data wystawienia"].isNull() ? date : tblKsiega["Data wystawienia"].asDate();
+    const Currency gross = tblKsiega["@PB"].asCurrency() + tblKsiega["@RB"].asCurrency();
     const bool onlyThisYear = IniReadBool(u"Ksiega", u"KontrolaNrDowodu", 1, true);
     const QDate from = onlyThisYear ? std::min(yearBegin, issued) : QDate(1900, 1, 1);
     const QDate to = onlyThisYear ? std::max(yearEnd, issued.addMonths(monthsLate)) : QDate(2100, 1, 1);
-    const Currency gross = tblKsiega["@PB"].asCurrency() + tblKsiega["@RB"].asCurrency();
+    if (contractor.isEmpty() && !ownNumber)
+        return findSameCost(entry, number, issued, gross, from, to);
     const int who = tblKsiega["@IKontrah"].asInteger();
     const QString ofHim = who == 0 ? R"(coalesce("@IKontrah",0)=?1)" : R"("@IKontrah"=?1)"; // which an index has
     QVariantList values{who, tblKsiega["@I"].value(), from, to, similarNumbers(number), issued};
@@ -104,7 +144,7 @@ SameDocument findSameDocument(const CurrentEntry &entry)
          rowsOf<QString, QDate, QDate, int, int, Currency>(sql, values)) {
         if (onlyThisYear && entered.year() != date.year() && otherIssued != issued)
             continue; // numbers begin anew, but who enters it in December and in January has it twice
-        const QString where = "Data wpisu: " + formatDate(entered) + ", Lp: " + QString::number(ordinal) + "\r";
+        const QString where = placeOf(entered, ordinal);
         if (other == number)
             (buyer == who ? same : ofOthers) += "- " + where;
         else if (buyer == who && otherIssued == issued && otherGross == gross && !gross.isZero()

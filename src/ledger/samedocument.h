@@ -15,7 +15,7 @@ bool mayBeOneNumber(const QString &one, const QString &other);
 bool isNamedIn(const QString &text, const QString &number);
 
 /// Entries that seem to hold the document of the current one already: the same number of the same contractor, or of
-/// another own sale.
+/// another own sale. A cost without a contractor is known by its day and amount, too.
 struct SameDocument {
     QString text; ///< which these are, for the user; "" when there are none
     bool exactly = false; ///< the number is the same to the letter, or all but its writing is

@@ -2281,6 +2281,44 @@ TEST_F(LedgerTest, TheSameBillIsNoticedWithPartOfItsNumber)
     }
 }
 
+/// Bills of different sellers may have one number, or a word in its place, and a voucher several lines.
+TEST_F(LedgerTest, TheSameCostWithoutAContractorIsNoticed)
+{
+    QDate day(2014, 5, 8);
+    const auto type = [this](EntryKind kind, const char *number, QDate issued, Currency gross, const char *text) {
+        begin(kind, issued);
+        entries["@IKontrah"].clear();
+        entries["Nr dowodu"] = number;
+        entries["Zdarzenie2"] = text;
+        addPosition("Brutto", gross);
+        user.take();
+    };
+    for (const EntryKind kind : {Purchase, Payroll, InternalDocument}) {
+        day = day.addMonths(1);
+        type(kind, "ODS 1", day, 410.25_zl, "odsetki");
+        entries.post();
+        for (const char *same : {"ODS 1", "ods/01"}) {
+            type(kind, same, day, 410.25_zl, "Odsetki");
+            user.answer(Answer::No);
+            EXPECT_THROW(entries.post(), AbortError) << int(kind) << same;
+            EXPECT_TRUE(user.take().contains("figurują już w następujących wpisach:\r- Data wpisu: 08-"));
+            entries.cancel();
+        }
+        type(kind, "ODS 1", day, 410, "odsetki");
+        entries.post();
+        type(kind, "ODS 1", day.addDays(1), 410.25_zl, "odsetki");
+        entries.post();
+        for (int i = 0; i < 2; ++i) {
+            type(kind, "bilet", day, 5, "parking");
+            entries.post();
+        }
+        EXPECT_EQ(user.take(), "") << int(kind);
+    }
+    type(InternalDocument, "ODS 1", day, 410.25_zl, "prowizja"); // another line of the voucher
+    entries.post();
+    EXPECT_EQ(user.take(), "");
+}
+
 /// Numbers begin anew each year, but a document of December is the same one in January.
 TEST_F(LedgerTest, TheSameDocumentIsNoticedAcrossTheTurnOfTheYear)
 {
