@@ -432,6 +432,62 @@ DebtsOfYear CorrectVatForBadDebts(std::span<const DeclarationPeriod> open, const
     return remembered.get(*question, changesOfBooks(), [&] { return reckon(*question); });
 }
 
+/// Whether the register deducts or takes back VAT of a purchase only after that day.
+static bool isSettledAfter(int entry, QDate day)
+{
+    return !database()
+                .value(R"(SELECT 1 FROM firm."KSIEGVAT" WHERE "@IKsiega"=?1 AND (coalesce("Debt",0)=0 OR "Vat"<0)
+                          AND "Data Vat">?2 LIMIT 1)",
+                       {entry, day})
+                .isNull();
+}
+
+static bool isUnpaid(int entry)
+{
+    return !database()
+                .value(R"(SELECT 1 FROM firm."PLATNOSC" WHERE "@IDoc"=?1 AND "Rodzaj"=1
+                          AND (coalesce("Paid",0)=0 OR "Data" IS NULL) LIMIT 1)",
+                       {entry})
+                .isNull();
+}
+
+QStringList DebtsLeftOutOfClosed(std::span<const DeclarationPeriod> closed, std::span<const DeclarationPeriod> open)
+{
+    if (closed.empty() || !DM().CurrentFirmValue("AutoVatDebt").toBool())
+        return {};
+    static Remembered<Question, DebtsOfYear> asIfOpen;
+    const Question question{{closed.begin(), closed.end()}, {}, true, {}};
+    const DebtsOfYear &debts = asIfOpen.get(question, changesOfBooks(), [&] { return reckon(question); });
+
+    std::map<int, Currency> tooMuch; // what is deducted up to a period, and shouldn't be
+    std::map<int, QStringList> missing;
+    std::set<int> leftOut;
+    for (const DebtCorrections &period : debts.periods) {
+        std::map<int, Currency> differences;
+        for (const auto &[entry, rows] : period.rows)
+            differences[entry] += vatOf(rows);
+        for (const auto &[entry, rows] : period.stored)
+            differences[entry] -= vatOf(rows);
+        for (const auto &[entry, difference] : differences) {
+            if (difference.isZero())
+                continue;
+            missing[entry] << formatMoney(difference) + " (" + period.period.text() + ')';
+            tooMuch[entry] -= difference;
+            if (tooMuch[entry] > 0 && !isSettledAfter(entry, period.period.to()))
+                leftOut.insert(entry);
+        }
+    }
+    // What is still missing after them may be for the next open declaration, which asks about it.
+    const auto isAskedAbout = [&](int entry) {
+        return !tooMuch[entry].isZero() && (isUnpaid(entry) || CorrectVatForBadDebts(open).missed.contains(entry));
+    };
+    QStringList lines;
+    for (const int entry : leftOut)
+        if (!isAskedAbout(entry))
+            lines << "- " + nameOf(entry) + ": " + missing[entry].join(", ");
+    return lines;
+}
+
 static void store(const DebtsOfYear &debts)
 {
     constexpr qsizetype atOnce = 1000; // more is too much to be kept at hand, a few would need statements of their own

@@ -30,6 +30,10 @@ struct DebtsOfYear {
 /// itself gets none. Writes nothing.
 DebtsOfYear CorrectVatForBadDebts(std::span<const DeclarationPeriod> open, const std::set<int> &leaveOut = {});
 
+/// Purchases whose VAT stayed deducted in closed declarations while they were unpaid for too long, though no later one
+/// makes up for it: they were paid afterwards. A line each, with what is missing where. `open` are the open ones.
+QStringList DebtsLeftOutOfClosed(std::span<const DeclarationPeriod> closed, std::span<const DeclarationPeriod> open);
+
 /// Unpaid credit notes of the suppliers whose purchases are corrected, which lower no correction because they name no
 /// purchase ("Korekta do"). A line each, after a line break.
 QString creditNotesLeftOut(const DebtCorrections &corrections);

@@ -395,6 +395,23 @@ void warnOfLaterChanges(const QStringList &changed)
             + (concernsEu ? " Zmieniły się też transakcje z Unią: do wysłanej VAT-UE złóż korektę VAT-UEK." : ""));
 }
 
+/// A payment that is dated anew after its declarations were closed changes what they should have corrected.
+void warnOfDebtsLeftOut(int year, const std::vector<DeclarationPeriod> &open)
+{
+    constexpr int firstYear = 2013;
+    std::vector<DeclarationPeriod> closed;
+    for (const Vat7Row &row :
+         storedDeclarations<Vat7Figures>(R"("Rok" BETWEEN ?1 AND ?2)", {std::max(year - 1, firstYear), year}))
+        if (row.closed)
+            closed.push_back(row.period);
+    if (const QStringList debts = DebtsLeftOutOfClosed(closed, open); !debts.isEmpty())
+        WarningMsg("Według ewidencji płatności te zakupy zapłacono dopiero po terminie korekty podatku naliczonego od "
+                   "złych długów, a w zamkniętych deklaracjach brakuje korekt:\r"
+                   + firstLines(debts)
+                   + "\r\rJeżeli daty zapłaty są prawidłowe, otwórz te deklaracje (Shift+F4), a jeżeli były wysłane, "
+                     "złóż ich korekty.");
+}
+
 DebtsOfYear debtsOf(int year, const Vat7Year &plan)
 {
     const std::vector<DeclarationPeriod> open = plan.open();
@@ -491,6 +508,7 @@ void VatDeclarations::OpenVat7Year(int year, bool again)
     warnOfRefunds(plan.rows);
     if (!again) {
         warnOfLaterChanges(laterChangesUntil(year, plan.rows, registers));
+        warnOfDebtsLeftOut(year, plan.open());
         warnOfUndated(year);
         warnOfUnpaidSales(year);
         if (!plan.rows.empty() && !plan.rows.front().closed && !plan.rows.front().typedOver.contains("Vz_poprz"))

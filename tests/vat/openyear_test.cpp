@@ -584,6 +584,56 @@ TEST_F(VatYearTest, VatOfADebtThatWasPaidInAClosedMonthIsDeductedAgainInTheFirst
     }
 }
 
+/// The right day of a payment is often found when its months are closed.
+TEST_F(VatYearTest, APaymentThatIsDatedAfterTheDeadlineLaterIsToldWhenNoOpenMonthAsksAboutIt)
+{
+    setFirm("AutoVatDebt", true);
+    add(Purchase, QDate(2014, 1, 10), 1000); // due on 24 January, to be corrected in June
+    const auto pay = [](const char *day) {
+        database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"="ToPay","Data"=?1)", {QString(day)});
+    };
+    pay("2014-02-03");
+    setDay(QDate(2014, 9, 30));
+    vat.OpenVat7Year(2014);
+    const std::string registers = vatRows();
+    const QString june = "- Lp. 1 - FV 1 z 10-01-2014 JEŻ: -230,00 zł (Czerwiec 2014)";
+    const struct {
+        int closed;
+        const char *deducted, *paid;
+        QString line;
+    } cases[]{{9, "2014-01-10", "2014-06-20", {}},
+              {9, "2014-07-10", "2014-08-20", {}}, // it came late: nothing was deducted in June
+              {9, "2014-01-10", "2014-08-20", june + ", 230,00 zł (Sierpień 2014)\r\r"},
+              {6, "2014-01-10", "2014-07-20", june + "\r\r"}};
+    for (const auto &[closed, deducted, paid, line] : cases) {
+        SCOPED_TRACE(QString("%1 %2").arg(deducted, paid).toStdString());
+        database().exec(R"(UPDATE firm."VAT7" SET "Closed"=1)");
+        database().exec(R"(UPDATE firm."VAT7" SET "Closed"=0 WHERE "Miesiac">=?1)", {closed});
+        database().exec(R"(UPDATE firm."KSIEGVAT" SET "Data Vat"=?1)", {QString(deducted)});
+        pay(paid);
+        user.take();
+        vat.OpenVat7Year(2014);
+        const QString message = user.take();
+        EXPECT_EQ(message.contains("złych długów"), !line.isEmpty()) << message;
+        EXPECT_TRUE(message.contains(line)) << message;
+    }
+    EXPECT_EQ(vatRows(), registers);
+
+    database().exec(R"(UPDATE firm."VAT7" SET "Closed"=0 WHERE "Miesiac"=5)");
+    for (int question = 0; question < 2; ++question)
+        user.answer(Answer::Yes);
+    vat.OpenVat7Year(2014);
+    EXPECT_EQ(vatRows(), registers + "\n0 -1000 -230 2014-06-30\n0 1000 230 2014-07-31");
+    database().exec(R"(UPDATE firm."VAT7" SET "Closed"=1)");
+    user.take();
+    vat.OpenVat7Year(2014);
+    EXPECT_EQ(user.take(), "") << "they have it now";
+
+    pay("2014-08-20"); // July deducted it too early
+    vat.OpenVat7Year(2014);
+    EXPECT_TRUE(user.take().contains("JEŻ: -230,00 zł (Lipiec 2014), 230,00 zł (Sierpień 2014)"));
+}
+
 /// The payment belonged to another invoice after all.
 TEST_F(VatYearTest, VatThatWasDeductedAgainIsTakenBackWhenTheDebtIsStillUnpaid)
 {
