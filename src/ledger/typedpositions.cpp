@@ -35,6 +35,9 @@ TypedPositions::TypedPositions(CurrentEntry &entry, EntryDetails &details, Entry
         m_usualColumns.clear();
         m_purposes.clear();
     };
+    tblKsiega["Zaliczka"].onValidate += [this](const Field &advance) { // it changes the columns of the positions
+        RefuseIfBooked(tblKsiega, advance, "Nie można zmieniać znacznika \"Zaliczka\"");
+    };
     tblKsiega["Zaliczka"].onChange += [this](const Field &) { advanceTyped(); };
     tblKsiega["Paragon_fiskalny"].onChange += [this](const Field &) {
         if (!m_entry.followsTyping())

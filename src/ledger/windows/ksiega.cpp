@@ -175,6 +175,7 @@ void TfrmKsiega::arrangeEntry(const EntryLook &look)
             ++place;
         }
     }
+    setControlReadOnly(*Fields().control("Zaliczka"), look.isLocked()); // it changes the positions
     m_summary->setVisible(look.inSalesSummary);
     Fields().control("NabywcaPodatnikiem")->setEnabled(!closed && !look.hasPositions);
     const bool isRegister = look.onlyVat || look.books == Books::FullAccounting; // there are no other entries there

@@ -966,8 +966,10 @@ TEST_F(LedgerWindow, FieldsThatStaySayWhy)
             return label->isVisible() && label->text().contains("usuń najpierw płatność z raportu");
         });
     };
+    const auto *advance = window.Pozycja->findChild<QAbstractButton *>("Zaliczka");
     press(Qt::Key_F6);
     EXPECT_FALSE(isTold());
+    EXPECT_TRUE(advance->isEnabled());
     entries.cancel();
     storeUncounted(R"(UPDATE firm."PLATNOSC" SET "@IKP"=9,"Paid"=123,"PaidWaluta"=123,"Data"='2014-03-05')");
     storeUncounted(R"(INSERT INTO firm."KP"("@I") VALUES(9))");
@@ -976,6 +978,8 @@ TEST_F(LedgerWindow, FieldsThatStaySayWhy)
     press(Qt::Key_F6);
     picture(window, "ledger-locked");
     EXPECT_TRUE(isTold());
+    EXPECT_FALSE(advance->isEnabled()) << "it would take the revenue out of the ledger";
+    EXPECT_THROW(entries["Zaliczka"] = true, Error);
 }
 
 TEST_F(LedgerWindow, PositionsStandWhenTheirPaymentIsBooked)
