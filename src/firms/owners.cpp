@@ -52,6 +52,34 @@ QDate birthDateOf(const QString &pesel)
     return {centuries[month / 20] + digits.left(2).toInt(), month % 20, digits.mid(4, 2).toInt()};
 }
 
+/// 0: woman, 1: man, as in "Plec"; null for what is no PESEL.
+QVariant sexOf(const QString &pesel)
+{
+    const QString digits = DigitsOnly(pesel);
+    return isValidPesel(digits) ? digits[9].digitValue() % 2 : QVariant();
+}
+
+/// By the first name, as long as nothing better tells it.
+int sexByName(const QString &name)
+{
+    return name.trimmed().endsWith(u'a', Qt::CaseInsensitive) ? 0 : 1;
+}
+
+/// Birth date and sex follow the number. Others than wrong numbers told before, or the first name, its user typed.
+void followPesel(QzTable &owner, const QStringList &before)
+{
+    const QString pesel = owner["PESEL"].asString();
+    Field &birth = owner["Data urodzenia"], &sex = owner["Plec"];
+    const auto was = [&](const auto &told) { return std::ranges::any_of(before, told); };
+    if (const QDate told = birthDateOf(pesel); told.isValid()
+        && (birth.isNull() || was([&](const QString &one) { return birthDateOf(one) == birth.asDate(); })))
+        birth = told;
+    if (const QVariant told = sexOf(pesel); !told.isNull()
+        && (sex.isNull() || sex.asInteger() == sexByName(owner["Imię"].asString())
+            || was([&](const QString &one) { return sexOf(one) == sex.value(); })))
+        sex = told.toInt();
+}
+
 // --- Social insurance
 
 /// Of the calculation parameters that began last before the date; 0 without any.
@@ -235,11 +263,12 @@ void TdtmOwners::bindOwnerFields()
 
     owner["Imię"].onChange += [&owner](Field &name) {
         if (owner["Plec"].isNull() && !name.isNull())
-            owner["Plec"] = name.asString().trimmed().endsWith(u'a', Qt::CaseInsensitive) ? 0 : 1;
+            owner["Plec"] = sexByName(name.asString());
     };
-    owner["PESEL"].onChange += [&owner](const Field &pesel) {
-        if (const QDate birth = birthDateOf(pesel.asString()); birth.isValid() && owner["Data urodzenia"].isNull())
-            owner["Data urodzenia"] = birth;
+    owner["PESEL"].onChange += [&owner, lastValid = QString()](const Field &pesel) mutable {
+        followPesel(owner, {pesel.oldValue().toString(), lastValid});
+        if (isValidPesel(DigitsOnly(pesel.asString())))
+            lastValid = pesel.asString();
     };
     owner["Rodzaj"].onChange += [&owner](Field &role) { owner["RapInd"] = role.asInteger() == 0 ? 0 : 1; };
     const auto unlessSilent = [&owner](void (*talk)(Field &)) {

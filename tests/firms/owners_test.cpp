@@ -103,6 +103,25 @@ TEST_F(Owners, SexIsGuessedOnce)
     EXPECT_EQ(owners["Plec"].displayText(), "mężczyzna");
 }
 
+TEST_F(Owners, BirthDateAndSexFollowACorrectedNumber)
+{
+    const auto shown = [&](const char *pesel) {
+        owners["PESEL"] = pesel;
+        return (owners["Data urodzenia"].displayText() + ' ' + owners["Plec"].displayText()).toStdString();
+    };
+    beginOwner("Nowak", "Kuba");
+    EXPECT_EQ(shown("72050555212"), "05-05-1972 mężczyzna") << "not by the first name";
+    EXPECT_EQ(shown("70010112341"), "01-01-1970 kobieta");
+    EXPECT_EQ(shown("7205"), "01-01-1970 kobieta");
+    EXPECT_EQ(shown("72050555212"), "05-05-1972 mężczyzna");
+    owners.post();
+    owners.edit();
+    EXPECT_EQ(shown("70010112341"), "01-01-1970 kobieta");
+    owners["Data urodzenia"] = QDate(1971, 2, 3);
+    EXPECT_EQ(shown("72050555212"), "03-02-1971 mężczyzna") << "what was typed stays";
+    owners.cancel();
+}
+
 TEST_F(Owners, AddressesRepeatThoseThatTheyName)
 {
     beginOwner("Nowak");
