@@ -84,7 +84,11 @@ TKsDM::TKsDM() : DataModule("KsDM")
     auto &ledger = dataModule<TdtmKsiega>();
     ledger.entryEvents.deleted += [this](int entry) { entryGoes(entry); };
     ledger.entryEvents.renumbered += takeNumbers;
-    ledger.tblKsiega.on.afterPost += [&ledger] { tellOfInternalDocuments(ledger); };
+    const auto farmDocument = std::make_shared<int>(0);
+    ledger.tblKsiega.on.beforePost += [farmDocument, &ledger] {
+        *farmDocument = ledger.current.isCorrected() ? ledger.tblKsiega["@IDW_VatRR"].oldValue().toInt() : 0;
+    };
+    ledger.tblKsiega.on.afterPost += [farmDocument, &ledger] { tellOfInternalDocuments(ledger, *farmDocument); };
     const auto going = std::make_shared<std::optional<GoingEntry>>();
     ledger.tblKsiega.on.beforeDelete += [going, &ledger] { going->emplace(ledger.current); };
     ledger.tblKsiega.on.afterDelete += [going] {

@@ -1,11 +1,13 @@
 #include "internal/lateentries.h"
 
 #include "base/formats.h"
+#include "core/detailrows.h"
 #include "core/messages.h"
 #include "core/typedrows.h"
 #include "internal/baddebtcosts.h"
-#include "internal/generators.h"
+#include "internal/changeddocuments.h"
 #include "vat/baddebts.h"
+#include <set>
 
 /// "nr 3/2014 z dnia 31-03-2014", the last one of that kind that covers the day; "" without one.
 static QString documentCovering(InternalKind kind, QDate day)
@@ -19,8 +21,9 @@ static QString documentCovering(InternalKind kind, QDate day)
 
 static void tellOfSummary(const QzTable &sale)
 {
-    if (!sale["Sprzedaz_okresowa"].asBoolean() || !sale["Tylko rejestr VAT"].asBoolean()
-        || sale["@IDowod"].asInteger() > 0)
+    if (const int summary = sale["@IDowod"].asInteger(); summary > 0)
+        return OfferToFollow(summary);
+    if (!sale["Sprzedaz_okresowa"].asBoolean() || !sale["Tylko rejestr VAT"].asBoolean())
         return;
     if (const QString earlier = documentCovering(InternalKind::SalesSummary, sale["Data wpisu"].asDate());
         !earlier.isEmpty())
@@ -69,17 +72,6 @@ GoingEntry::GoingEntry(const CurrentEntry &entry)
 {
 }
 
-static void tellOfSurplus(int document)
-{
-    const Currency surplus = surplusOf(document);
-    if (surplus <= 0)
-        return;
-    const auto [number, date] =
-        *rowOf<QString, QDate>(R"(SELECT "Nr dowodu","Data" FROM firm."DOWWEW" WHERE "@I"=?1)", {document});
-    WarningMsg("W dowodzie wewnętrznym nr " + number + " z dnia " + formatDate(date) + " jest teraz o "
-               + formatMoney(surplus) + " za dużo. Żeby to poprawić, usuń ten dowód i wystaw go ponownie.");
-}
-
 static void tellOfCorrections(int deleted)
 {
     const auto corrected = rowOf<Currency, QString>(
@@ -96,7 +88,7 @@ static void tellOfCorrections(int deleted)
 void GoingEntry::tellWhatStays() const
 {
     if (summary > 0)
-        tellOfSurplus(summary);
+        OfferToFollow(summary);
     if (purchase > 0)
         tellOfCorrections(purchase);
 }
@@ -120,10 +112,31 @@ static void tellOfOwnDocument(const QzTable &entry)
                      "ponownie.");
 }
 
-void tellOfInternalDocuments(TdtmKsiega &ledger)
+/// Those that cover the days on which VAT of a farmer's invoice became a cost. A correction took the mark of `before`
+/// off the entry (editchecks.cpp): it comes back where they still fit.
+static void tellOfFarmDocuments(const QzTable &purchase, int before)
+{
+    std::set<int> documents{before};
+    for (const auto &[document] : rowsOf<int>(
+             R"(SELECT "d"."@I" FROM firm."KSIEGVAT" AS "v" JOIN firm."DOWWEW" AS "d"
+                  ON coalesce("v"."Data Vat",?2) BETWEEN "d"."DataOd" AND "d"."DataDo" AND "d"."Rodzaj"=?3
+                WHERE "v"."@IKsiega"=?1 AND "v"."Cel"=0)",
+             {purchase["@I"].value(), purchase["Termin"].value(), int(InternalKind::FarmPurchases)}))
+        documents.insert(document);
+    documents.erase(0);
+    for (const int document : documents)
+        if (changeOf(document))
+            OfferToFollow(document);
+        else if (document == before)
+            UpdateRow("KSIEGA", purchase["@I"].asInteger(), {{"@IDW_VatRR", document}});
+}
+
+void tellOfInternalDocuments(TdtmKsiega &ledger, int farmDocument)
 {
     if (ledger.ImportMode)
         return;
+    if (farmDocument > 0 || ledger.current.isFromFarmer())
+        tellOfFarmDocuments(ledger.tblKsiega, farmDocument);
     const EntryKind kind = ledger.current.Kind();
     if (isSale(kind))
         tellOfSummary(ledger.tblKsiega);

@@ -4,7 +4,8 @@
 
 /// Of an entry that was just stored: tells when the internal document that should have its sale or its unpaid cost was
 /// made before, so that another one is needed, and when it differs from the one that it was made from.
-void tellOfInternalDocuments(TdtmKsiega &ledger);
+/// `farmDocument` had its VAT before.
+void tellOfInternalDocuments(TdtmKsiega &ledger, int farmDocument = 0);
 
 /// An entry that is being deleted, and the summary that holds it.
 struct GoingEntry {

@@ -194,15 +194,17 @@ UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
             } else if (const QStringList unpaid = unpaidCosts(folder, end.year(), end); !unpaid.isEmpty())
                 found.othersWithoutCostCorrections << numbered(source.name, unpaid);
         }
-        if (isOpenFirm && hasCosts)
+        if (isOpenFirm && hasCosts) {
             found.withoutFarmVat = missingFarmVat({year.year(), 1, 1}, end);
-        if (isOpenFirm && hasCosts)
             found.withoutDifference = missingExchangeDifference({year.year(), 1, 1}, end);
+        }
         if (database().tableExists(folder, "KSIEGA")) {
             if (const QStringList others = documentsOfOtherBooks(source, {begin, end}); !others.isEmpty())
                 found.withOtherColumns << numbered(source.name, others);
             if (const QStringList sales = salesWithoutSummary(folder, year.year(), end); !sales.isEmpty())
                 found.withoutSummary << numbered(source.name, sales);
+            if (const QStringList changed = changedSalesSummaries(folder, {year.year(), 1, 1}, end); !changed.isEmpty())
+                found.withChangedSummaries << source.name + ": " + changed.join(", ");
             if (const QStringList bought = boughtAssetsNotListed(folder, yearSoFar); !bought.isEmpty() && hasCosts)
                 found.withoutAssets << numbered(source.name, bought);
             const AssetSales sales = unmatchedAssetSales(folder, yearSoFar);
@@ -283,6 +285,10 @@ void CheckBeforeClosing(const TaxYear &year, TaxKind settlement, const Row &row)
         ask("Tej sprzedaży nie ma jeszcze w przychodach, bo czeka na zestawienie sprzedaży:"
             + named(books.withoutSummary)
             + "\r\rTworzy je „DW - Zestawienie sprzedaży” w oknie księgi. Kontynuować mimo to?");
+    if (!books.withChangedSummaries.isEmpty())
+        ask("W tych zestawieniach sprzedaży jest inny przychód niż w ich sprzedaży, bo poprawiono ją później:"
+            + named(books.withChangedSummaries)
+            + "\r\rPoprawia je „DW - Zestawienie sprzedaży” w oknie księgi. Kontynuować mimo to?");
     if (!books.withoutWriteOffs.isEmpty())
         ask("Nie dokonano jeszcze planowanych odpisów amortyzacyjnych, więc brakuje ich w kosztach:"
             + named(books.withoutWriteOffs)
@@ -329,7 +335,7 @@ void CheckBeforeClosing(const TaxYear &year, TaxKind settlement, const Row &row)
     if (!books.withoutFarmVat.isZero())
         ask("W kosztach brakuje " + formatMoney(books.withoutFarmVat)
             + " VAT z faktur RR, którego nie można odliczyć.\r\rRobi to „DW - VAT RR w koszty” w oknie księgi (F3), w "
-              "miesiącu tego VAT. Jeżeli taki dowód już jest, usuń go i utwórz ponownie. Kontynuować mimo to?");
+              "miesiącu tego VAT. Jeżeli taki dowód już jest, program go poprawi. Kontynuować mimo to?");
     if (const Currency missing = books.withoutCostCorrections; !missing.isZero())
         ask("W kosztach "
             + (missing > 0 ? "brakuje " + formatMoney(missing) : "jest o " + formatMoney(-missing) + " za dużo")

@@ -12,6 +12,8 @@ struct UnfinishedBooks {
     QStringList withOtherColumns;
     /// Firms with sales of the year so far that wait for a summary of sales, with their numbers.
     QStringList withoutSummary;
+    /// Firms whose summaries of sales of the year so far don't fit their sales any more.
+    QStringList withChangedSummaries;
     /// Firms whose private vehicles cost something in the year so far that no internal document has, with their months.
     QStringList withoutTripCosts;
     QDate withoutDifference; ///< the first day of the year whose exchange differences the current firm's books lack

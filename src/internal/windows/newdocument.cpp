@@ -8,6 +8,7 @@
 #include "core/requiredvalues.h"
 #include "core/session.h"
 #include "data/typednow.h"
+#include "internal/changeddocuments.h"
 #include "internal/generators.h"
 #include "internal/windows/dw.h"
 #include "ui/controls/dateedit.h"
@@ -31,6 +32,9 @@ struct NewDocument {
     /// What keeps the dialog open, and the questions that come before.
     void (*check)(const DocumentPeriod &period) = nullptr;
     void (*checkStart)() = nullptr;
+    /// Of those that can follow their entries, and whether they hold all of a period already.
+    InternalKind kind = InternalKind::Ordinary;
+    bool (*isComplete)(const DocumentPeriod &period) = nullptr;
     bool countsPayments = false; ///< also of documents before the period
     bool byMonths = false; ///< a first day of a month brings its last one along, and the document stays in the year
 };
@@ -45,17 +49,6 @@ void checkDate(const DocumentPeriod &period)
         throw Error("Niepoprawna data. Okres do daty " + formatDate(closed) + " (włącznie) został już zamknięty.");
 }
 
-/// An entry that was deleted and typed again would be in a second document.
-void checkSurplus(InternalKind kind, QDate from, QDate to)
-{
-    if (const QStringList documents = surplusDocuments(kind, from, to); !documents.isEmpty())
-        GoOnOnlyIfConfirmed(
-            "W tych dowodach jest więcej, niż wynika z ich wpisów, bo któryś usunięto albo poprawiono:\r- "
-            + documents.join("\r- ")
-            + "\r\rJeżeli wpisano go ponownie, nowy dowód zaksięgowałby go drugi raz. Usuń najpierw "
-              "tamten dowód i utwórz go jeszcze raz.\r\rUtworzyć mimo to nowy dowód?");
-}
-
 /// Its revenue and costs count on the day of the document.
 void checkMonth(const DocumentPeriod &period)
 {
@@ -66,17 +59,15 @@ void checkMonth(const DocumentPeriod &period)
                             + ".\r\rUtworzyć go z tą datą?");
 }
 
-void checkSummary(const DocumentPeriod &period)
-{
-    checkMonth(period);
-    checkSurplus(InternalKind::SalesSummary, period.from, period.to);
-}
-
-/// They also take what was due in the months before.
 void checkFarmPurchases(const DocumentPeriod &period)
 {
     checkMonth(period);
-    checkSurplus(InternalKind::FarmPurchases, QDate(period.from.year(), 1, 1), period.to);
+    if (const QDate earlier = firstFarmVatWithoutDocument({period.from.year(), 1, 1}, period.from.addDays(-1));
+        earlier.isValid())
+        GoOnOnlyIfConfirmed("Jest też VAT z faktur RR sprzed tego okresu, którego nie ma w żadnym dowodzie wewnętrznym "
+                            "(pierwszy z dnia "
+                            + formatDate(earlier)
+                            + "). Żeby go ująć, wpisz wcześniejszą datę w polu \"od\".\r\rUtworzyć dowód bez niego?");
 }
 
 void checkDifferences(const DocumentPeriod &period)
@@ -137,13 +128,38 @@ StoredInternalDocument correctDebts(const DocumentPeriod &period)
 }
 
 constexpr NewDocument newDocuments[]{
-    {"actDWSprzedazOkresowa", "DW - Zestawienie sprzedaży", "view-calendar-month", "634", MakeSalesSummary,
-     checkSummary},
-    {"actRozniceKurs", "DW - Różnice kursowe", "office-chart-line", "639", MakeExchangeDifferences, checkDifferences,
-     nullptr, true},
-    {"actPitDebtDW", "DW - Złe długi - korekta kosztów", "view-financial-category-expense", "644", correctDebts,
-     checkDebtDate, checkDebtYear, true, true},
-    {"actVatRR", "DW - VAT RR w koszty", "view-financial-list", "641", MakeFarmPurchases, checkFarmPurchases},
+    {.command = "actDWSprzedazOkresowa",
+     .caption = "DW - Zestawienie sprzedaży",
+     .icon = "view-calendar-month",
+     .help = "634",
+     .make = MakeSalesSummary,
+     .check = checkMonth,
+     .kind = InternalKind::SalesSummary,
+     .isComplete = isSummedUp},
+    {.command = "actRozniceKurs",
+     .caption = "DW - Różnice kursowe",
+     .icon = "office-chart-line",
+     .help = "639",
+     .make = MakeExchangeDifferences,
+     .check = checkDifferences,
+     .countsPayments = true},
+    {.command = "actPitDebtDW",
+     .caption = "DW - Złe długi - korekta kosztów",
+     .icon = "view-financial-category-expense",
+     .help = "644",
+     .make = correctDebts,
+     .check = checkDebtDate,
+     .checkStart = checkDebtYear,
+     .countsPayments = true,
+     .byMonths = true},
+    {.command = "actVatRR",
+     .caption = "DW - VAT RR w koszty",
+     .icon = "view-financial-list",
+     .help = "641",
+     .make = MakeFarmPurchases,
+     .check = checkFarmPurchases,
+     .kind = InternalKind::FarmPurchases,
+     .isComplete = hasFarmDocument},
 };
 
 // --- The dialog
@@ -205,6 +221,33 @@ std::optional<DocumentPeriod> askForPeriod(const NewDocument &document, QWidget 
     return dialog.Execute() == PanelDialog::Ok ? std::optional(chosen) : std::nullopt;
 }
 
+/// What was corrected since it was made: another one beside it would book some entries twice, or leave them out.
+/// Answers one that was brought in line.
+int offerToFollow(const std::vector<ChangedDocument> &changed)
+{
+    QStringList following, others;
+    for (const ChangedDocument &document : changed)
+        (document.canFollow ? following : others) << document.text();
+    if (!others.isEmpty())
+        GoOnOnlyIfConfirmed("Te dowody nie zgadzają się ze swoimi wpisami, bo któryś usunięto albo poprawiono:\r- "
+                            + others.join("\r- ")
+                            + "\r\rUsuń najpierw taki dowód i utwórz go jeszcze raz: inaczej nowy mógłby zaksięgować "
+                              "coś drugi raz.\r\rUtworzyć mimo to nowy dowód?");
+    if (following.isEmpty())
+        return 0;
+    const Answer answer =
+        ConfirmMsg("Te dowody nie zgadzają się ze swoimi wpisami, bo któryś usunięto albo poprawiono:\r- "
+                       + following.join("\r- ") + "\r\rPoprawić je teraz, razem z ich wpisami w księdze?",
+                   Buttons::YesNoCancel);
+    if (answer == Answer::Cancel)
+        throw AbortError();
+    int last = 0;
+    for (const ChangedDocument &document : changed)
+        if (document.canFollow && answer == Answer::Yes)
+            FollowEntries(last = document.id);
+    return last;
+}
+
 void run(const NewDocument &document)
 {
     if (document.checkStart)
@@ -214,6 +257,11 @@ void run(const NewDocument &document)
         return;
     (document.countsPayments ? AskAboutTypingAndPayments(period->from, period->to)
                              : AskAboutTyping(period->from, period->to));
+    if (document.isComplete) {
+        const int followed = offerToFollow(changedDocuments(document.kind, period->from, period->to));
+        if (followed > 0 && document.isComplete(*period))
+            return showInternalDocument(followed);
+    }
     StoredInternalDocument made;
     {
         QApplication::setOverrideCursor(Qt::WaitCursor);

@@ -1,0 +1,172 @@
+// VAT of farmers' invoices that can't be deducted becomes a cost.
+
+#include "internal/generators_p.h"
+
+#include "core/requiredvalues.h"
+#include "core/settings.h"
+#include "core/typedrows.h"
+#include "data/vatmodes.h"
+#include "internal/links.h"
+#include "ledger/dtmksiega.h"
+#include "ledger/storedrows.h"
+#include "ledger/vatperiods.h"
+
+using namespace generators;
+
+namespace {
+
+/// Until when unpaid invoices count, by the setting: the VAT is a cost from the day after they were due. Else only what
+/// was paid is.
+QVariant dueBefore(const DocumentPeriod &period)
+{
+    const bool byDueDate = ProgIniReadInteger(u"OgólneCfg", u"KiedyVatRRkoszty") == 0;
+    return byDueDate ? QVariant(period.to) : QVariant();
+}
+
+const QString farmRows = R"( FROM firm."KSIEGA" AS "k" JOIN firm."KSIEGVAT" AS "v" ON "v"."@IKsiega"="k"."@I"
+    LEFT JOIN %1 AS "c" ON "c"."@I"="k"."@IKontrah"
+    WHERE "k"."Sposob rozlicz. vat"=12
+    AND ("v"."Data Vat" BETWEEN ?1 AND ?2 OR ("v"."Data Vat" IS NULL AND "k"."Termin"<?3)))";
+
+/// Their users booked the VAT themselves, beside the position that it belongs to.
+bool isCostAlready(const std::vector<StoredPosition> &stored)
+{
+    std::vector<Position> positions;
+    for (const StoredPosition &one : stored)
+        positions.push_back(one.position);
+    const std::vector<bool> booked = vatBookedBeside(positions);
+    return std::ranges::find(booked, true) != booked.end();
+}
+
+/// What was due before the period and is in no document belongs to its first day.
+std::vector<FarmRow> farmPurchases(const DocumentPeriod &period)
+{
+    std::vector<FarmRow> rows;
+    for (const auto &[entry, vatRow, document, number, due, settled, vat, seller] :
+         rowsOf<int, int, int, QString, QDate, QDate, Currency, QString>(
+             R"(SELECT "k"."@I","v"."@I","k"."@IDW_VatRR","k"."Nr dowodu","k"."Termin","v"."Data Vat","v"."Vat",
+                       "c"."Skrot")"
+                 + farmRows.arg(contractors())
+                 + R"( AND "v"."Cel"=0 ORDER BY "k"."Nr dowodu","k"."@I","v"."Data Vat","v"."@I")",
+             {period.from, period.to, dueBefore(period)})) {
+        const bool unsettled = !settled.isValid();
+        const QDate day = unsettled ? std::max(due.addDays(1), period.from) : settled;
+        rows.push_back({entry, vatRow, document, unsettled, due, {number, day, seller, vat}});
+    }
+    QList<int> entries;
+    for (const FarmRow &row : rows)
+        entries << row.entry;
+    const auto positions = PositionsOf(entries);
+    std::erase_if(rows, [&](const FarmRow &row) { return isCostAlready(positions.value(row.entry)); });
+    return rows;
+}
+
+void refuseNoFarmPurchases(const DocumentPeriod &period)
+{
+    const bool others = !database()
+                             .value(R"(SELECT "k"."@I")" + farmRows.arg(contractors()) + " LIMIT 1",
+                                    {period.from, period.to, dueBefore(period)})
+                             .isNull();
+    const QString entries = "ze sposobem księgowania vat \"" + QString(vatMode(farmerInvoiceMode).name) + '"';
+    throw Error(
+        others ? "W wybranym okresie wszystkie wpisy " + entries + " zostały już zapisane na dowodach wewnętrznych."
+               : "Brak wpisów " + entries + ", które należałoby ująć na dowodzie wewnętrznym za wybrany okres.");
+}
+
+/// The entry says in which period its VAT is settled now.
+void settleVat(const FarmRow &row)
+{
+    UpdateRow("KSIEGVAT", row.vatRow, {{"Data Vat", row.line.date}});
+    QList<QDate> dates;
+    QDate entered;
+    for (const auto &[date, ofEntry] : rowsOf<QDate, QDate>(
+             R"(SELECT "v"."Data Vat","k"."Data wpisu" FROM firm."KSIEGVAT" AS "v" JOIN firm."KSIEGA" AS "k"
+                ON "k"."@I"="v"."@IKsiega" WHERE "k"."@I"=?1 ORDER BY "v"."@I")",
+             {row.entry})) {
+        dates << date;
+        entered = ofEntry;
+    }
+    const VatPeriodText period = vatPeriodText(dates, entered);
+    UpdateRow("KSIEGA", row.entry,
+              {{"Termin rozlicz. vat", row.line.date}, {"Okres Vat", period.text}, {"@InnaDataVat", period.otherDate}});
+}
+
+} // namespace
+
+std::vector<SummaryLine> generators::linesOf(const std::vector<FarmRow> &rows)
+{
+    std::vector<SummaryLine> lines;
+    for (const FarmRow &row : rows)
+        lines.push_back(row.line);
+    return lines;
+}
+
+void generators::linkFarmPurchases(int document, const std::vector<FarmRow> &rows)
+{
+    releaseLinks(InternalKind::FarmPurchases, document);
+    for (const FarmRow &row : rows) {
+        if (row.isUnsettled)
+            settleVat(row);
+        UpdateRow("KSIEGA", row.entry, {{"@IDW_VatRR", document}});
+    }
+}
+
+std::vector<FarmRow> generators::farmPurchasesIn(int document, const DocumentPeriod &period)
+{
+    std::vector<FarmRow> rows = farmPurchases({period.date, QDate(period.from.year(), 1, 1), period.to});
+    std::erase_if(rows, [&](const FarmRow &row) {
+        const QDate day = row.isUnsettled ? row.due.addDays(1) : row.line.date;
+        const bool isCaughtUp = row.document == document && !row.isUnsettled && !hasFarmDocument({day, day, day});
+        return day < period.from && !isCaughtUp;
+    });
+    return rows;
+}
+
+StoredInternalDocument MakeFarmPurchases(const DocumentPeriod &period)
+{
+    std::vector<FarmRow> rows;
+    const auto reckon = [&] {
+        refuseSecond(documentsOverlapping(InternalKind::FarmPurchases, period), "dowód wewnętrzny z kosztami Vat RR",
+                     "dowody wewnętrzne z kosztami Vat RR");
+        rows = farmPurchases(period);
+        if (rows.empty())
+            refuseNoFarmPurchases(period);
+        Reckoning reckoning(rows.size(), "VAT RR w koszty", "Tworzenie dowodu wewnętrznego");
+        for (const FarmRow &row : rows)
+            reckoning.step(row.line.number);
+        const Summary summary = farmPurchasesSummary(linesOf(rows));
+        RefuseWithout("POZYCJI dowodu wewnętrznego", {{"Kwota", !summary.positions[0].amount.isZero()}});
+        InternalDocument document = documentOf(InternalKind::FarmPurchases, period, summary);
+        document.from = period.from;
+        document.to = period.to;
+        return document;
+    };
+    return make("Vat RR w koszty", reckon,
+                [&](const StoredInternalDocument &document) { linkFarmPurchases(document.id, rows); });
+}
+
+bool hasFarmDocument(const DocumentPeriod &period)
+{
+    return !documentsOverlapping(InternalKind::FarmPurchases, period).isEmpty();
+}
+
+QDate firstFarmVatWithoutDocument(QDate from, QDate to)
+{
+    QDate first;
+    for (const FarmRow &row : farmPurchases({to, from, to}))
+        if (const QDate day = row.line.date;
+            !row.isUnsettled && (first.isNull() || day < first) && !hasFarmDocument({day, day, day}))
+            first = day;
+    return first;
+}
+
+Currency missingFarmVat(QDate from, QDate to)
+{
+    Currency missing;
+    for (const FarmRow &row : farmPurchases({to, from, to}))
+        missing += row.line.amount;
+    const auto [booked] = *rowOf<Currency>(
+        R"(SELECT sum("Kwota") FROM firm."DOWWEW" WHERE "Rodzaj"=?1 AND "DataOd">=?2 AND "DataDo"<=?3)",
+        {int(InternalKind::FarmPurchases), from, to});
+    return std::max(Currency(), missing + booked); // costs are below 0
+}

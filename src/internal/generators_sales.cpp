@@ -1,0 +1,103 @@
+// Sales that are only in the VAT register come into the ledger with a summary.
+
+#include "internal/generators_p.h"
+
+#include "base/formats.h"
+#include "core/typedrows.h"
+#include "data/codes.h"
+
+using namespace generators;
+
+/// What a summary holds of a sale "k", where it is marked for one.
+static const QString isForSummary = R"("k"."Sprzedaz_okresowa"=1 AND "k"."Tylko rejestr VAT"=1)";
+static QString amountInSummary()
+{
+    return R"((coalesce("k"."Sprzedaz Netto",0)+CASE WHEN "k"."Rodzaj"=)"
+        + QString::number(int(EntryKind::ServiceExport)) + R"( OR ("k"."NabywcaPodatnikiem"=1 AND "k"."Rodzaj" IN )"
+        + saleKinds.sql() + R"() THEN coalesce("k"."SprzedazNettoNp",0) ELSE 0 END))";
+}
+
+static std::vector<SummaryLine> summedSales(const QString &which, const QVariantList &values)
+{
+    std::vector<SummaryLine> sales;
+    for (const auto &[number, date, amount, buyer] : rowsOf<QString, QDate, Currency, QString>(
+             R"(SELECT "k"."Nr dowodu","k"."Data wpisu",)" + amountInSummary()
+                 + R"(,"c"."Skrot" FROM firm."KSIEGA" AS "k" LEFT JOIN )" + contractors()
+                 + R"( AS "c" ON "c"."@I"="k"."@IKontrah" WHERE )" + isForSummary + " AND " + which
+                 + R"( ORDER BY "k"."Data wpisu","k"."Nr dowodu","k"."@I")",
+             values))
+        sales.push_back({number, date, buyer, amount});
+    return sales;
+}
+
+/// Also those that were typed after a first summary.
+static std::vector<SummaryLine> salesWithoutSummary(const DocumentPeriod &period)
+{
+    return summedSales(R"(coalesce("k"."@IDowod",0)=0 AND "k"."Data wpisu" BETWEEN ?1 AND ?2)",
+                       {period.from, period.to});
+}
+
+bool isSummedUp(const DocumentPeriod &period)
+{
+    return salesWithoutSummary(period).empty();
+}
+
+StoredInternalDocument MakeSalesSummary(const DocumentPeriod &period)
+{
+    const auto reckon = [&] {
+        const auto sales = salesWithoutSummary(period);
+        if (sales.empty()) {
+            refuseSecond(documentsNamed(R"(SELECT "@IDowod" FROM firm."KSIEGA" WHERE "Sprzedaz_okresowa"=1
+                                           AND "Data wpisu" BETWEEN ?1 AND ?2)",
+                                        period),
+                         "dowód wewnętrzny z zestawieniem sprzedaży", "dowody wewnętrzne z zestawieniem sprzedaży");
+            throw Error("W wybranym okresie nie ma wpisów z zaznaczonym polem ZEST.SPRZEDAŻY");
+        }
+        const Summary summary = salesSummary(sales);
+        if (summary.positions[0].amount.isZero())
+            throw Error("W wybranym okresie są wpisy z zaznaczonym polem ZEST.SPRZEDAŻY, ale ich łączna kwota jest "
+                        "zerowa.");
+        return documentOf(InternalKind::SalesSummary, period, summary);
+    };
+    return make("Zestawienie sprzedaży", reckon, [&](const StoredInternalDocument &document) {
+        database().exec(R"(UPDATE firm."KSIEGA" SET "@IDowod"=?1 WHERE "Sprzedaz_okresowa"=1 AND "Tylko rejestr VAT"=1
+                           AND coalesce("@IDowod",0)=0 AND "Data wpisu" BETWEEN ?2 AND ?3)",
+                        {document.id, period.from, period.to});
+    });
+}
+
+std::vector<SummaryLine> generators::salesIn(int document, const DocumentPeriod &period)
+{
+    return summedSales(R"("k"."@IDowod"=?1 AND "k"."Data wpisu" BETWEEN ?2 AND ?3)",
+                       {document, period.from, period.to});
+}
+
+void generators::releaseOtherSales(int document, const DocumentPeriod &period)
+{
+    database().exec(R"(UPDATE firm."KSIEGA" SET "@IDowod"=NULL WHERE "@IDowod"=?1
+                       AND NOT (coalesce("Sprzedaz_okresowa",0)=1 AND coalesce("Tylko rejestr VAT",0)=1
+                                AND "Data wpisu" BETWEEN ?2 AND ?3))",
+                    {document, period.from, period.to});
+}
+
+QStringList changedSalesSummaries(const QString &folder, QDate from, QDate to)
+{
+    QStringList changed;
+    if (!database().tableExists(folder, "DOWWEW"))
+        return changed;
+    const QString firm = database().schema(folder);
+    for (const auto &[number, amount, sold] : rowsOf<QString, Currency, Currency>(
+             R"(SELECT "d"."Nr dowodu","d"."Kwota","s"."sold" FROM )" + firm + R"(."DOWWEW" AS "d" LEFT JOIN
+                (SELECT "k"."@IDowod" AS "id",sum()"
+                 + amountInSummary() + R"() AS "sold" FROM )" + firm + R"(."KSIEGA" AS "k" JOIN )" + firm
+                 + R"(."DOWWEW" AS "m" ON "m"."@I"="k"."@IDowod"
+                   AND "k"."Data wpisu" BETWEEN coalesce("m"."DataOd","k"."Data wpisu") AND coalesce("m"."DataDo","k"."Data wpisu")
+                 WHERE )"
+                 + isForSummary + R"( GROUP BY "k"."@IDowod") AS "s" ON "s"."id"="d"."@I"
+                WHERE "d"."Rodzaj"=?1 AND "d"."Data" BETWEEN ?2 AND ?3 ORDER BY "d"."Data","d"."@I")",
+             {int(InternalKind::SalesSummary), from, to}))
+        if (amount != sold)
+            changed << "nr " + number + " o " + formatMoney((amount - sold).abs())
+                    + (amount > sold ? " za dużo" : " za mało");
+    return changed;
+}
