@@ -83,7 +83,7 @@ QString percent(Currency share)
 
 std::vector<VatPeriod> withTaxedShare(std::vector<VatPeriod> periods, int year, Currency share, bool isFirstYear)
 {
-    if (isFirstYear && !periods.empty() && periods.front().from == QDate(year, 1, 1)
+    if (isFirstYear && !periods.empty() && periods.front().from.year() == year
         && periods.front().taxedShare.value_or(share) != share) {
         const VatPeriod &first = periods.front(); // what stands there was agreed for this year: none is before
         periods.insert(periods.begin(),

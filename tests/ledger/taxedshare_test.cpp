@@ -102,8 +102,12 @@ TEST(TaxedShare, IsSavedInThePeriodOfItsYear)
     EXPECT_FALSE(owesVatDeclaration(kept, {2010, 11})) << "before the firm began";
     EXPECT_EQ(withTaxedShare({agreed}, 2011, 90, false).size(), 1u) << "its earlier years are no gap";
     EXPECT_EQ(withTaxedShare({agreed}, 2011, 85).size(), 1u);
-    agreed.from = day(2011, 7, 1);
-    EXPECT_EQ(withTaxedShare({agreed}, 2011, 90).size(), 1u) << "January would be declared, too";
+    agreed.from = day(2011, 7, 15);
+    const auto within = withTaxedShare({agreed}, 2011, 90);
+    EXPECT_EQ(periodOfShareFor(within, 2011).taxedShare, Currency(85));
+    EXPECT_EQ(periodOfShareFor(within, 2012).taxedShare, Currency(90));
+    EXPECT_FALSE(owesVatDeclaration(within, {2011, 5}));
+    EXPECT_TRUE(owesVatDeclaration(within, {2011, 6}));
 
     const VatPeriod untaxed{day(2000, 1, 1), day(2011, 2, 28), false, VatDeclaration::Monthly, 20},
         taxed{day(2011, 3, 1), {}};
