@@ -66,6 +66,12 @@ TypedPositions::TypedPositions(CurrentEntry &entry, EntryDetails &details, Entry
             GoOnOnlyIfConfirmed("Na pewno usunąć?");
         EditWithRetry(tblKsiega);
     };
+    tblKsgPoz.inside.afterWrite += [this] { // an advance is taken off by the program or by its user, with all its rates
+        const Field &advance = tblKsgPoz["@IAdvance"];
+        if (const int before = advance.oldValue().toInt(); before > 0 && advance.asInteger() == 0)
+            database().exec(R"(UPDATE firm."KSIEGPOZ" SET "@IAdvance"=NULL WHERE "@IKsiega"=?1 AND "@IAdvance"=?2)",
+                            {m_entry.id(), before});
+    };
     tblKsgPoz.inside.changed += [this] { m_details.storeSettled(tblKsgPoz.OwnerId()); };
     tblKsgPoz.on.beforePost += [this] { tblKsgPoz["Data wpisu"] = tblKsiega["Data wpisu"]; };
     tblKsgPoz.on.afterPost += [this] {

@@ -1529,6 +1529,49 @@ TEST_F(LedgerTest, AFinalInvoiceHasItsAdvanceWithoutVatOrTakesItOff)
     }
 }
 
+/// The rest of the advance belongs to another invoice.
+TEST_F(LedgerTest, WhatIsTakenOffInPartStaysAsItsUserTypedIt)
+{
+    const auto typeBoth = [this](Currency basic, Currency reduced) {
+        addPosition("Netto", basic);
+        addPosition("Netto", reduced);
+        positions.edit();
+        positions["Vat%"] = int(VatRate::R8);
+        positions.post();
+        entries.post();
+        return entries["@I"].asInteger();
+    };
+    begin(Sale, QDate(2014, 3, 5));
+    entries["Zaliczka"] = true;
+    const int advance = typeBoth(100, 200);
+    begin(Sale, QDate(2014, 3, 20));
+    const int final = typeBoth(1000, 1000);
+    QzTable &advances = ledger.tblZaliczkaKsg;
+    advances.setSqlLayer("needed", R"("@I"=?)", {advance});
+    advances.EnsureOpen();
+    advances.edit();
+    user.answer(Answer::Yes);
+    advances["@IZalKoncowa"] = final;
+    const auto taken = [final] {
+        return stored(R"(SELECT "Vat%","Netto" FROM firm."KSIEGPOZ" WHERE "Netto"<0 AND "@IKsiega"=)"
+                      + QString::number(final) + R"( ORDER BY "Netto" DESC)");
+    };
+    const int r23 = int(VatRate::R23);
+    ASSERT_EQ(taken(), std::to_string(r23) + " -100\n" + std::to_string(int(VatRate::R8)) + " -200");
+    user.take();
+    for (const Currency typed : {-60, -100}) {
+        entries.Locate("@I", {final});
+        entries.edit();
+        positions.Locate("Vat%; Netto", {r23, typed == -60 ? -100 : -60});
+        positions.edit();
+        positions["Netto"] = typed;
+        positions.post();
+        entries.post();
+        EXPECT_EQ(user.take(), "");
+    }
+    EXPECT_EQ(stored(R"(SELECT count(*) FROM firm."KSIEGPOZ" WHERE "@IAdvance">0)"), "2") << "typed back";
+}
+
 TEST_F(LedgerTest, AdvancesAreProposedForTheRegisterAlone)
 {
     for (const auto &[kind, column] : {std::pair{Sale, 8}, {Purchase, 14}}) {
