@@ -144,7 +144,8 @@ void tellOfDisposed(const AssetBook &book, Currency change, const QString &invoi
 {
     WarningMsg("Odpisy środka " + book.shoutedName() + ", którego nie ma już w ewidencji od "
                + formatDate(book.card()["Data likwidacji"].asDate()) + ", nie obejmą różnicy " + formatAmount(change)
-               + " zł z faktury nr " + invoice + ". Jeśli jest kosztem, wpisz ją do księgi dowodem wewnętrznym.");
+               + " zł z faktury nr " + invoice + ". Jeśli " + (change < 0 ? "zmniejsza koszty" : "jest kosztem")
+               + ", wpisz ją do księgi dowodem wewnętrznym.");
 }
 
 void tellOfRefusal(Currency change, const Error &refused)
@@ -393,6 +394,11 @@ struct Corrected {
     std::optional<PossiblePurchase> notJoined;
 };
 
+bool isInUse(const Corrected &one)
+{
+    return AssetBook(one.share.asset).card()["Data likwidacji"].isNull();
+}
+
 std::vector<Corrected> assetsBoughtBy(int entry)
 {
     std::vector<Corrected> found;
@@ -404,8 +410,8 @@ std::vector<Corrected> assetsBoughtBy(int entry)
     return found;
 }
 
-/// Those of that supplier which are still in use, each with the purchase that the correction can be about: its VAT is
-/// deducted in the same way.
+/// Those of that supplier, first the ones that are still in use, each with the purchase that the correction can be
+/// about: its VAT is deducted in the same way.
 std::vector<Corrected> assetsOfSupplier(const Row &correction, const EntryAmounts &amounts)
 {
     std::vector<int> purchases;
@@ -422,9 +428,9 @@ std::vector<Corrected> assetsOfSupplier(const Row &correction, const EntryAmount
     std::vector<Corrected> found;
     for (const int entry : purchases)
         for (const Corrected &one : assetsBoughtBy(entry))
-            if (AssetBook(one.share.asset).card()["Data likwidacji"].isNull()
-                && std::ranges::none_of(found, [&](const Corrected &it) { return it.share.asset == one.share.asset; }))
+            if (std::ranges::none_of(found, [&](const Corrected &it) { return it.share.asset == one.share.asset; }))
                 found.push_back(one);
+    std::ranges::stable_partition(found, isInUse);
     return found;
 }
 
@@ -438,12 +444,23 @@ bool followCorrectingInvoice(int entry)
     if (amounts.total().isZero() || (corrected <= 0 && (!amounts.inAssetColumn || amounts.total() > 0)))
         return false;
     const QString number = stored["Nr dowodu"].asString();
-    const std::vector<Corrected> assets = corrected > 0 ? assetsBoughtBy(corrected) : assetsOfSupplier(stored, amounts);
-    if (corrected <= 0 && assets.size() > 1) {
+    std::vector<Corrected> assets = corrected > 0 ? assetsBoughtBy(corrected) : assetsOfSupplier(stored, amounts);
+    const auto tellOfUnknown = [&] {
         WarningMsg("Faktura nr " + number + " zmienia cenę środka trwałego o " + formatAmount(amounts.total())
                    + " zł, ale nie wiadomo którego.\r\rWybierz w niej (zakładka Inne, \"Korekta do\") fakturę jego "
                      "zakupu: wtedy będzie można zmienić także jego wartość.");
-        return false;
+    };
+    bool mayBeOfDisposed = false;
+    if (corrected <= 0) {
+        const auto disposed = std::ranges::find_if_not(assets, isInUse);
+        if (disposed != assets.begin() && disposed != assets.end()) {
+            mayBeOfDisposed = true;
+            assets.erase(disposed, assets.end());
+        }
+        if (assets.size() > 1) {
+            tellOfUnknown();
+            return false;
+        }
     }
     const QDate day = stored["Data wpisu"].asDate();
     const Row invoice{{"Data", day},
@@ -476,6 +493,8 @@ bool followCorrectingInvoice(int entry)
                 noteAmount(entry, AssetDocument::Purchase, amounts.total());
                 return true;
             }
+            if (mayBeOfDisposed)
+                tellOfUnknown();
         } catch (const Error &refused) {
             tellOfRefusal(change, refused);
         }

@@ -232,6 +232,19 @@ TEST_F(AssetInvoices, WhatIsSoldIsNotWrittenOffAnyMore)
               "W Odpisy środka DRUKARKA, którego nie ma już w ewidencji od 31-03-2014, nie obejmą różnicy 100,00 zł z "
               "faktury nr FV 1. Jeśli jest kosztem, wpisz ją do księgi dowodem wewnętrznym.");
     EXPECT_EQ(stored(R"(SELECT "Wartosc" FROM firm."OPERACST" ORDER BY "@I")"), "5000\n-");
+
+    const auto creditNote = [&](std::initializer_list<Answer> answers) {
+        for (const Answer answer : answers)
+            user.answer(answer);
+        addInvoice({-200}, "5.4.2014");
+        return user.take().toStdString();
+    };
+    EXPECT_THAT(creditNote({}), HasSubstr("nie obejmą różnicy -200,00 zł z faktury nr FV 2. Jeśli zmniejsza koszty"));
+    addInvoice({700}, "2.4.2014");
+    addAsset("Komputer", 700, {Answer::Yes});
+    EXPECT_THAT(creditNote({Answer::No}),
+                AllOf(HasSubstr("koryguje zakup środka KOMPUTER"), HasSubstr("ale nie wiadomo którego")));
+    EXPECT_THAT(creditNote({Answer::Yes}), Not(HasSubstr("nie wiadomo którego")));
 }
 
 TEST_F(AssetInvoices, TheTaxTrackIsAskedAboutByItself)
