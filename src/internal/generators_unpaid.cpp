@@ -23,6 +23,7 @@ struct CostDocument {
     UnpaidPurchase purchase;
     int corrects = 0; ///< "@KorektaDoI"
     QString number, contractor;
+    bool isAsset = false; ///< most of them are in no column of costs
 };
 
 const QString inLedger = R"(coalesce("k"."Tylko rejestr VAT",0)=0)";
@@ -67,8 +68,8 @@ QString groupOf(const CostDocument &document)
 {
     const QString others =
         document.corrects > 0 ? R"( OR "k"."@KorektaDoI"=)" + QString::number(document.corrects) : QString();
-    return inLedger + R"( AND "k"."@I">=?1 AND "k"."Data wpisu"<=?2 AND ("k"."@I"=?1 OR "k"."@KorektaDoI"=?1)" + others
-        + ')';
+    return (document.isAsset ? QString("1=1") : inLedger)
+        + R"( AND "k"."@I">=?1 AND "k"."Data wpisu"<=?2 AND ("k"."@I"=?1 OR "k"."@KorektaDoI"=?1)" + others + ')';
 }
 
 std::vector<GroupInstalment> instalmentsOf(const CostDocument &document, QDate to)
@@ -286,8 +287,14 @@ QStringList overdueAssets(const DocumentPeriod &period)
         + R"( AND EXISTS(SELECT 1 FROM firm."KSIEGPOZ" AS "z" WHERE "z"."@IKsiega"="k"."@I" AND "z"."Kolumna"=)"
         + QString::number(fixedAssetColumn) + ')'; // which leaves most of them out of the ledger's costs
     QStringList assets;
-    for (const CostDocument &document : purchasesToCorrect(period, bought))
-        assets << correctedPurchase(document.number, document.purchase.entered, document.contractor);
+    for (CostDocument document : purchasesToCorrect(period, bought)) {
+        document.isAsset = true;
+        const OverdueShare share = overdueShare(document.purchase, instalmentsOf(document, period.to), period.to);
+        assets << correctedPurchase(document.number, document.purchase.entered, document.contractor)
+                + (share.overdue.isZero()
+                       ? ": zapłacono później"
+                       : ": niezapłacone " + formatAmount(share.overdue) + " z " + formatMoney(share.whole));
+    }
     return assets;
 }
 

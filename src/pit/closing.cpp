@@ -342,8 +342,7 @@ void CheckBeforeClosing(const TaxYear &year, TaxKind settlement, const Row &row)
             + ", bo nie skorygowano ich o zakupy, których nie zapłacono w terminie albo które zapłacono po korekcie."
               "\r\rRobi to „DW - Złe długi - korekta kosztów” w oknie księgi. Kontynuować mimo to?");
     if (!books.overdueAssets.isEmpty())
-        ask("Za te środki trwałe nie zapłacono w terminie albo zapłacono w tym okresie po terminie:"
-            + named(books.overdueAssets)
+        ask(overdueAssetsAre + named(books.overdueAssets)
             + "\r\rOdpisy amortyzacyjne od niezapłaconej części nie są kosztem, dopóki nie zapłacisz. Koszty poprawia "
               "się zwykłym dowodem wewnętrznym. Kontynuować?");
     if (!books.othersWithoutCostCorrections.isEmpty())

@@ -614,8 +614,24 @@ TEST_F(DebtsTest, AssetsThatArentPaidInTimeAreNamed)
     asked(1, 1230, {2014, 1, 24});
     database().exec(R"(UPDATE firm."KSIEGA" SET "Tylko rejestr VAT"=1)"); // as such columns make it
     EXPECT_THAT(overdueAssets(month(2014, 1)), testing::IsEmpty());
-    EXPECT_EQ(overdueAssets(month(2014, 2)), QStringList("FZ 7 z 10-01-2014 (Żuk GmbH)"));
+    EXPECT_EQ(overdueAssets(month(2014, 2)),
+              QStringList("FZ 7 z 10-01-2014 (Żuk GmbH): niezapłacone 1 230,00 z 1 230,00 zł"));
     EXPECT_EQ(corrected(2014, 2), "Brak złych długów w wybranym okresie.");
+    pay(1, {2014, 3, 5});
+    EXPECT_EQ(overdueAssets(month(2014, 3)), QStringList("FZ 7 z 10-01-2014 (Żuk GmbH): zapłacono później"));
+}
+
+/// Those that are due after more than 60 days have 90, whatever their terms are.
+TEST_F(DebtsTest, OfAnAssetInInstalmentsTheUnpaidPartIsNamed)
+{
+    purchase("FZ 7", {2014, 2, 26}, {2014, 2, 26}, fixedAssetColumn, 1000);
+    for (int i = 1; i <= 4; ++i)
+        asked(1, 300, QDate(2014, 2, 26).addMonths(i));
+    for (int i = 1; i <= 3; ++i)
+        pay(i, QDate(2014, 2, 26).addMonths(i));
+    EXPECT_THAT(overdueAssets(month(2014, 4)), testing::IsEmpty());
+    EXPECT_EQ(overdueAssets(month(2014, 5)),
+              QStringList("FZ 7 z 26-02-2014 (Żuk GmbH): niezapłacone 300,00 z 1 200,00 zł"));
 }
 
 /// The documents of the months before can't have it.

@@ -112,8 +112,7 @@ void checkDebtDate(const DocumentPeriod &period)
             + "\r\rJeżeli to zapłaty za te zakupy, skojarz je najpierw w rozrachunkach: inaczej dowód "
               "zmniejszy koszty, które zapłacono. Utworzyć go mimo to?");
     if (const QStringList assets = overdueAssets(period); !assets.isEmpty())
-        InfoMsg("Za te środki trwałe nie zapłacono w terminie albo zapłacono w tym okresie po terminie:\r"
-                + firstLines(assets)
+        InfoMsg(overdueAssetsAre + ('\r' + firstLines(assets))
                 + "\r\rOdpisy amortyzacyjne od niezapłaconej części też nie są kosztem, dopóki nie zapłacisz, ale tego "
                   "dowód nie obejmuje. Popraw ich koszty zwykłym dowodem wewnętrznym.");
 }
