@@ -25,19 +25,20 @@ std::optional<Currency> shareOn(QDate day)
     return {};
 }
 
-/// Its VAT, as far as it was bought for taxed and exempt sales, and how much of that was deducted. Improvements have
-/// years of their own. An invoice for several assets is divided by their amounts.
+/// Its VAT, as far as it was bought for taxed and exempt sales, and how much of that was deducted; what was bought for
+/// taxed ones alone counts when it is sold exempt. Improvements have years of their own. An invoice for several assets
+/// is divided by their amounts.
 void addPurchases(SoldAsset &asset, int id)
 {
     Currency deducted;
-    for (const auto &[day, vat, amount, ofEntry] : rowsOf<QDate, Currency, Currency, Currency>(
-             R"(SELECT v."Data Vat",v."Vat",d."Kwota",d."@Kwota ksiegi" FROM firm."DOKST" AS d
-                JOIN firm."KSIEGVAT" AS v ON v."@IKsiega"=d."@I_KSIEGI" AND v."Rodzaj"=2 AND v."Cel"=?2
+    for (const auto &[day, purpose, vat, amount, ofEntry] : rowsOf<QDate, Purpose, Currency, Currency, Currency>(
+             R"(SELECT v."Data Vat",v."Cel",v."Vat",d."Kwota",d."@Kwota ksiegi" FROM firm."DOKST" AS d
+                JOIN firm."KSIEGVAT" AS v ON v."@IKsiega"=d."@I_KSIEGI" AND v."Rodzaj"=2 AND v."Cel" IN (?2,?4)
                   AND v."Debt" IS NULL AND v."Data Vat" IS NOT NULL
                 LEFT JOIN firm."OPERACST" AS o ON o."@I"=d."@I_OPERACJI"
                 WHERE d."@I_ST"=?1 AND d."Rodzaj"=0 AND coalesce(o."Rodzaj",0)<>?3 ORDER BY v."@I")",
-             {id, int(Purpose::Sm), improvement}))
-        if (const auto share = shareOn(day)) {
+             {id, int(Purpose::Sm), improvement, int(asset.isTaxed ? Purpose::Sm : Purpose::So)}))
+        if (const auto share = purpose == Purpose::So ? 100 : shareOn(day)) {
             const Currency own = amount.abs() < ofEntry.abs() ? vat.share(amount, ofEntry, 2) : vat;
             asset.vat += own;
             deducted += own.share(*share, 100);
@@ -51,18 +52,24 @@ void addPurchases(SoldAsset &asset, int id)
 std::vector<SoldAsset> soldAssets(const DeclarationPeriod &period)
 {
     std::vector<SoldAsset> assets;
-    for (const auto &[id, name, accepted, group, exempt, taxed] : rowsOf<int, QString, QDate, int, int, int>(
+    for (const auto &[id, name, accepted, group, exempt, taxed, exemptWithoutDocument] :
+         rowsOf<int, QString, QDate, int, int, int, int>(
              R"(SELECT s."@I",s."Skrot",s."Data przyjecia",coalesce(k."@I_GRUPY",9),
                   (SELECT count(*) FROM firm."DOKST" AS d JOIN firm."KSIEGVAT" AS v ON v."@IKsiega"=d."@I_KSIEGI"
                    WHERE d."@I_ST"=s."@I" AND d."Rodzaj"=1 AND v."Vat%"=?3),
                   (SELECT count(*) FROM firm."DOKST" AS d JOIN firm."KSIEGVAT" AS v ON v."@IKsiega"=d."@I_KSIEGI"
-                   WHERE d."@I_ST"=s."@I" AND d."Rodzaj"=1 AND v."Vat%"<>?3)
+                   WHERE d."@I_ST"=s."@I" AND d."Rodzaj"=1 AND v."Vat%"<>?3),
+                  (SELECT count(*) FROM firm."KSIEGA" AS e JOIN firm."KSIEGVAT" AS v ON v."@IKsiega"=e."@I"
+                   WHERE e."Data wpisu" BETWEEN ?1 AND ?2 AND v."Rodzaj"=1 AND v."Vat%"=?3
+                     AND round(v."Netto"-o."WartoscSprz",2)=0)
                 FROM firm."ST" AS s JOIN firm."OPERACST" AS o ON o."@I_ST"=s."@I" AND o."Rodzaj"=?4
                 LEFT JOIN bin."RKST" AS k ON k."@I"=s."@I_KST"
                 WHERE o."Data" BETWEEN ?1 AND ?2 AND s."Wartosc poczatkowa">15000 ORDER BY o."Data",s."@I")",
              {period.from(), period.to(), int(VatRate::Zw), sale})) {
         constexpr int lastOfRealEstate = 2; // land, buildings, structures
-        SoldAsset asset{.name = name, .years = group <= lastOfRealEstate ? 10 : 5, .isTaxed = exempt == 0 || taxed > 0};
+        SoldAsset asset{.name = name,
+                        .years = group <= lastOfRealEstate ? 10 : 5,
+                        .isTaxed = taxed > 0 || exempt + exemptWithoutDocument == 0};
         asset.yearsLeft = accepted.year() + asset.years - period.year;
         if (!accepted.isValid() || asset.yearsLeft <= 0)
             continue;
@@ -92,7 +99,7 @@ QString questionAboutSoldAssets(const std::vector<SoldAsset> &sold, const Vat7Ro
                            percent(asset.deducted.rounded(0)))
                       .arg(asset.yearsLeft)
                       .arg(asset.years);
-    return "W tym okresie sprzedano środki trwałe kupione do sprzedaży opodatkowanej i zwolnionej. Korektę podatku za "
+    return "Sprzedaż środków trwałych w tym okresie zmienia VAT, który odliczono przy ich zakupie. Korektę podatku za "
            "wszystkie lata, które im pozostały (art.91), wpisuje się w tej deklaracji na zakładce Podatek naliczony, w "
            "polu \"Korekta podatku od środków trwałych\":\r- "
         + assets.join("\r- ") + "\r\rZamknąć bez niej?";

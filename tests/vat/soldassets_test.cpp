@@ -32,6 +32,9 @@ TEST_F(SoldAssets, TheirCorrectionBelongsToTheMonthOfTheSale)
              {"", "", "552,00 zł (sprzedaż opodatkowana, odliczono 85%, pozostało lat: 4 z 5)"},
              {R"("KSIEGVAT" SET "Vat%"=1 WHERE "@IKsiega"=2)", R"("KSIEGVAT" SET "Vat%"=10 WHERE "@IKsiega"=2)",
               "-3 128,00 zł (sprzedaż zwolniona, odliczono 85%, pozostało lat: 4 z 5)"},
+             {R"("KSIEGVAT" SET "Vat%"=1,"Cel"=1 WHERE "@IKsiega"<3)",
+              R"("KSIEGVAT" SET "Vat%"=10,"Cel"=2 WHERE "@IKsiega"<3)",
+              "-3 680,00 zł (sprzedaż zwolniona, odliczono 100%, pozostało lat: 4 z 5)"},
              {R"("ST" SET "@I_KST"=110)", R"("ST" SET "@I_KST"=491)",
               "621,00 zł (sprzedaż opodatkowana, odliczono 85%, pozostało lat: 9 z 10)"},
              {R"("DOKST" SET "Kwota"=5000 WHERE "@I"=1)", R"("DOKST" SET "Kwota"=20000 WHERE "@I"=1)",
@@ -50,6 +53,13 @@ TEST_F(SoldAssets, TheirCorrectionBelongsToTheMonthOfTheSale)
             storeUncounted(QString("UPDATE firm.") + back);
     }
     EXPECT_TRUE(soldAssets({2015, 6}).empty());
+    // Not every sale is among the documents of its asset.
+    for (const char *sql : {R"(DELETE FROM firm."DOKST" WHERE "@I"=2)",
+                            R"(UPDATE firm."KSIEGA" SET "Data wpisu"='2015-08-20' WHERE "@I"=2)",
+                            R"(UPDATE firm."KSIEGVAT" SET "Vat%"=1 WHERE "@IKsiega"=2)",
+                            R"(UPDATE firm."OPERACST" SET "WartoscSprz"=9000 WHERE "@I"=2)"})
+        storeUncounted(sql);
+    EXPECT_FALSE(soldAssets(august).front().isTaxed);
     Vat7Row corrected{.period = august};
     corrected.figures.Vz_kor_st = 552;
     EXPECT_EQ(questionAboutSoldAssets(soldAssets(august), corrected), "");
