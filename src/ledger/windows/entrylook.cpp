@@ -38,9 +38,7 @@ QString whyLocked(const EntryLook &look)
                "korektę VAT w późniejszym miesiącu.";
     return "Ten dokument jest zapłacony w raporcie albo skompensowany, dlatego jego numeru, kontrahenta, dat, kwot, "
            "pozycji i sposobu rozliczenia VAT nie można zmienić. Żeby je poprawić, usuń najpierw płatność z raportu "
-           "(okno "
-           "Kasa/Bank) albo jej skojarzenie "
-           "(okno Rozrachunki).";
+           "(okno Kasa/Bank) albo jej skojarzenie (okno Rozrachunki).";
 }
 
 QList<GridColumn> positionColumns(const EntryLook &look)
