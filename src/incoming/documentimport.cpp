@@ -417,9 +417,14 @@ private:
             if (payment.setOffWith > 0)
                 m_setOff << payment.origin;
         const bool empty = gross.isZero() && document.kind != EntryKind::InternalDocument;
-        if (document.type == ImportDocument::Type::Ordinary && !empty)
+        const bool isRevenueOfReceipt = document.fiscalReceipt && isSale(entry.kind)
+            && std::ranges::any_of(entry.positions,
+                                   [](const PositionToBook &p) { return p.column != salesRegisterColumn; });
+        if (document.type == ImportDocument::Type::Ordinary && !empty && !isRevenueOfReceipt)
             return;
         const ImportResults::Noted noted{document.date, document.number, nameOf(entry.contractor)};
+        if (isRevenueOfReceipt)
+            m_results.toReceipts.push_back(noted);
         if (document.type == ImportDocument::Type::Advance)
             m_results.advances.push_back(noted);
         if (document.type == ImportDocument::Type::Final)

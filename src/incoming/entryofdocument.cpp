@@ -188,6 +188,13 @@ private:
         refuse("SRV", "Brak sposobu rozliczenia VAT " + name + '.');
     }
 
+    /// The till's takings have its money, unless the document says something else.
+    bool isPaidWithReceipt() const
+    {
+        return m_document.fiscalReceipt && m_document.cash != false && m_document.payments.empty()
+            && !(m_document.due > m_document.date);
+    }
+
     int ledgerColumn(const ImportDocument::Row &row) const
     {
         if (entry.kind == InternalDocument)
@@ -234,6 +241,7 @@ private:
         PositionToBook p{.column = ledgerColumn(row), .amount = row.net, .typed = Typed::Net};
         p.netForeign = row.netForeign;
         p.grossForeign = row.grossForeign;
+        p.settled = p.column != salesRegisterColumn || !isPaidWithReceipt();
         if (entry.kind == InternalDocument)
             return p;
         if (entry.kind == Purchase && !vatStatusAt(m_firm.vatPeriods, entry.entered).vatPayer) {

@@ -73,6 +73,20 @@ static ResultList emptyDocuments(const ImportResults &r)
     return list;
 }
 
+static ResultList invoicesToReceipts(const ImportResults &r)
+{
+    ResultList list{QString("Faktury do paragonów (%1) są w przychodach, a ich VAT nie jest liczony, bo powinien być "
+                            "w utargu kasy fiskalnej.\r\rJeżeli utarg obejmuje tę sprzedaż, zmień w nich kolumnę na "
+                            "\"S - tylko rej.VAT\", inaczej ich przychód jest policzony dwa razy. Jeżeli nie obejmuje, "
+                            "usuń w nich znak \"Paragon fisk.\". Pokazać listę tych faktur?")
+                        .arg(r.toReceipts.size()),
+                    "DoParagonow.txt",
+                    {}};
+    for (const ImportResults::Noted &invoice : r.toReceipts)
+        list.lines << invoice.number + " z " + shown(invoice.date) + ' ' + invoice.contractor;
+    return list;
+}
+
 static ResultList otherNames(const ImportResults &r)
 {
     ResultList list{"Na importowanych dokumentach znajdują się kontrahenci ze skrótem niezgodnym ze skrótem wpisanym w "
@@ -123,8 +137,8 @@ static ResultList errors(const ImportResults &r)
 
 std::vector<ResultList> listsToOffer(const ImportResults &results)
 {
-    std::vector<ResultList> lists{advancesAndFinals(results), emptyDocuments(results), otherNames(results),
-                                  errors(results), missingDocuments(results)};
+    std::vector<ResultList> lists{advancesAndFinals(results), emptyDocuments(results), invoicesToReceipts(results),
+                                  otherNames(results),        errors(results),         missingDocuments(results)};
     std::erase_if(lists, [](const ResultList &list) { return list.lines.isEmpty(); });
     return lists;
 }

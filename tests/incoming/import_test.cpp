@@ -291,6 +291,37 @@ TEST_F(DocumentImportTest, Choices)
 }
 
 /// In a lump-sum firm the VAT of an internal invoice is no cost that counts, but no revenue either.
+/// The till's takings have its revenue, its VAT and its money.
+TEST_F(DocumentImportTest, AnInvoiceToAReceiptCountsOnce)
+{
+    std::vector<ImportDocument> documents;
+    for (const int number : {1, 2, 3}) {
+        documents.push_back(sale("FV " + QString::number(number)));
+        documents.back().fiscalReceipt = true;
+        documents.back().cash.reset();
+        documents.back().payments.clear();
+    }
+    documents[0].due = documents[0].date;
+    documents[1].due = documents[1].date.addDays(14);
+    documents[2].cash = false;
+    intake.choices.onlyVatRegister = true;
+    read(documents);
+    EXPECT_EQ(stored(R"(SELECT "Tylko rejestr VAT","Paragon_fiskalny","Do zaplaty",
+                          (SELECT count(*) FROM firm."PLATNOSC" WHERE "@IDoc"=k."@I") FROM firm."KSIEGA" k ORDER BY "@I")"),
+              "1 1 - 0\n1 1 123 1\n1 1 123 1");
+    const auto told = [this] {
+        QString questions;
+        for (const ResultList &list : listsToOffer(intake.results))
+            questions += list.question;
+        return questions.toStdString();
+    };
+    EXPECT_THAT(told(), testing::Not(testing::HasSubstr("do paragonów")));
+    intake.choices.onlyVatRegister = false;
+    documents[0].number = "FV 4";
+    read(std::vector{documents[0]});
+    EXPECT_THAT(told(), testing::HasSubstr("Faktury do paragonów (1) są w przychodach, a ich VAT nie jest liczony"));
+}
+
 TEST_F(DocumentImportTest, VatOfAnInternalInvoiceIsNoRevenue)
 {
     setFirm("Ksiegowosc", Books::LumpSum);

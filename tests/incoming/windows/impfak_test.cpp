@@ -195,6 +195,7 @@ TEST_F(ImportWindowTest, TellsWhatCameInWhenTheFileStays)
     QDir().mkdir(db.folder() + "/cudze/faktury.old"); // where the former content would go
     user.answer(Answer::Yes); // count
     user.answer(Answer::Yes); // paid
+    user.answer(Answer::No); // the list of invoices to receipts
     open(ImportProgram::Dos, [&](TfrmImpFak &window) {
         window.findChild<QLineEdit *>()->setText(file);
         click(window, "&Start");
