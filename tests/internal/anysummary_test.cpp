@@ -1,0 +1,162 @@
+// Sales that come into the ledger by summaries, and are corrected, moved, deleted and marked otherwise before and after
+// that: in the end each month has the revenue that was sold in it.
+
+#include "internal/changeddocuments.h"
+
+#include "core/typedrows.h"
+#include "internal/internalfixture.h"
+#include "ledger/booking.h"
+#include "ledger/columns.h"
+#include "support/agreeing_user.h"
+#include <map>
+#include <random>
+
+namespace {
+
+struct AnySummary : InternalTest {
+    explicit AnySummary(unsigned seed) : m_random(seed)
+    {
+        open();
+        entries.BeforeDeleteConfirmation = documents.tblDowWew.BeforeDeleteConfirmation = false;
+        documents.tblDowWew.EnsureOpen();
+    }
+    void TestBody() override { }
+
+    int below(int limit) { return int(m_random() % unsigned(limit)); }
+
+    struct SoldThen {
+        int month;
+        Currency net;
+        bool isInLedger; ///< by itself, and in no summary
+    };
+
+    void sell()
+    {
+        const SoldThen sale{1 + below(3), (1 + below(40)) * 10, below(5) == 0};
+        begin(EntryKind::Sale, {2014, sale.month, 1 + below(28)});
+        if (!sale.isInLedger) {
+            entries["Tylko rejestr VAT"] = true;
+            entries["Sprzedaz_okresowa"] = true;
+        }
+        positions.append();
+        positions["Kolumna"] = sale.isInLedger ? int(m_ledgerColumn) : int(salesRegisterColumn);
+        positions["Netto"] = sale.net;
+        positions.post();
+        entries.post();
+        m_sales[entries["@I"].asInteger()] = sale;
+        tell("sold", sale);
+    }
+    void tell(const char *what, const SoldThen &sale)
+    {
+        m_told += QString(" %1 %2/%3%4;")
+                      .arg(what)
+                      .arg(sale.net.toString())
+                      .arg(sale.month)
+                      .arg(sale.isInLedger ? " l" : "")
+                      .toStdString();
+    }
+
+    void correct()
+    {
+        if (m_sales.empty())
+            return;
+        const auto chosen = std::next(m_sales.begin(), below(int(m_sales.size())));
+        SoldThen &sale = chosen->second;
+        ASSERT_TRUE(entries.Locate("@I", {chosen->first}));
+        if (below(6) == 0) {
+            tell("deleted", sale);
+            entries.remove();
+            m_sales.erase(chosen);
+            return;
+        }
+        entries.edit();
+        switch (below(3)) {
+        case 0:
+            sale.month = 1 + below(3);
+            entries["Data wpisu"] = QDate(2014, sale.month, 1 + below(28));
+            break;
+        case 1:
+            sale.isInLedger = !sale.isInLedger;
+            entries["Tylko rejestr VAT"] = !sale.isInLedger;
+            entries["Sprzedaz_okresowa"] = !sale.isInLedger;
+            positions.first();
+            positions.edit();
+            positions["Kolumna"] = sale.isInLedger ? int(m_ledgerColumn) : int(salesRegisterColumn);
+            positions.post();
+            break;
+        default:
+            sale.net = (1 + below(40)) * 10;
+            positions.first();
+            positions.edit();
+            positions["Netto"] = sale.net;
+            positions.post();
+        }
+        entries.post();
+        tell("corrected", sale);
+    }
+
+    void sumUp(int inMonth)
+    {
+        const DocumentPeriod period = month(2014, inMonth);
+        for (const ChangedDocument &changed : changedDocuments(InternalKind::SalesSummary, period.from, period.to))
+            changed.canFollow ? FollowEntries(changed.id) : remake(changed.id);
+        if (!isSummedUp(period))
+            MakeSalesSummary(period);
+        for (const auto &[document] : rowsOf<int>(R"(SELECT "@I" FROM firm."DOWWEW" WHERE coalesce("@I_KSIEGI",0)=0)"))
+            if (below(2) || m_isEnd)
+                BookInternalDocument(document);
+        m_told += " summed up " + std::to_string(inMonth) + ";";
+    }
+    /// Nothing is left of it.
+    void remake(int document)
+    {
+        if (const int entry = StoredRows("DOWWEW", R"("@I"=?1)", {document})[0]["@I_KSIEGI"].asInteger(); entry > 0)
+            TakeBackEntry(entry);
+        documents.tblDowWew.refresh();
+        ASSERT_TRUE(documents.tblDowWew.Locate("@I", {document}));
+        documents.tblDowWew.remove();
+    }
+
+    std::string story()
+    {
+        AgreeingUser user;
+        for (int i = 0; i < 3; ++i)
+            sell();
+        for (int i = 4 + below(12); i > 0; --i)
+            switch (below(4)) {
+            case 0:
+                sell();
+                break;
+            case 1:
+                sumUp(1 + below(3));
+                break;
+            default:
+                correct();
+            }
+        m_isEnd = true;
+        std::map<int, Currency> expected, found;
+        for (const int inMonth : {1, 2, 3, 1, 2, 3}) // a summary that is made anew may leave a sale to another month
+            sumUp(inMonth);
+        for (const auto &[id, sale] : m_sales)
+            expected[sale.month] += sale.net;
+        for (const auto &[day, revenue] :
+             rowsOf<QDate, Currency>(R"(SELECT "Data wpisu","Przychod" FROM firm."KSIEGA" WHERE "Przychod"<>0)"))
+            found[day.month()] += revenue;
+        return expected == found ? "" : m_told;
+    }
+
+private:
+    static constexpr int m_ledgerColumn = 6;
+    std::mt19937 m_random;
+    std::map<int, SoldThen> m_sales;
+    std::string m_told;
+    bool m_isEnd = false;
+};
+
+} // namespace
+
+TEST(AnySummary, HasWhatWasSoldInItsMonth)
+{
+    for (unsigned seed = 0; seed < 40; ++seed)
+        EXPECT_EQ(AnySummary(seed).story(), "") << "seed " << seed;
+}
