@@ -24,6 +24,7 @@
 #include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"
 #include "vat/eusummaries.h"
+#include "vat/formerfirm.h"
 #include "vat/openadvances.h"
 #include "vat/sharecorrection.h"
 #include "vat/soldassets.h"
@@ -247,7 +248,8 @@ void TfrmVAT7::checkBeforeClosing()
     const Vat7Row closing = declarationOf<Vat7Figures>(CurrentRow(*Table));
     const std::vector<SoldAsset> sold = soldAssets(period);
     for (const QString &question :
-         {questionAboutShareCorrection(closing, correctionBySales(sold)), questionAboutSoldAssets(sold, closing)})
+         {questionAboutFormerFirm(closing), questionAboutShareCorrection(closing, correctionBySales(sold)),
+          questionAboutSoldAssets(sold, closing)})
         if (!question.isEmpty())
             GoOnOnlyIfConfirmed(question);
 }
