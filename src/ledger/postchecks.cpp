@@ -490,6 +490,25 @@ void PostChecks::askAboutAdvanceInUnion() const
                             .arg(kind == EuSupply ? "dostawę towarów do Unii" : "zakup towarów z Unii"));
 }
 
+/// What a credit note lowers is due no later than the VAT of its invoice: probably the last one that is large enough.
+QString PostChecks::whenItsSaleIsTaxed(QDate latest) const
+{
+    const QDate received = tblKsiega["Data otrzym./sprzed."].asDate();
+    const auto sale = rowOf<int, QString>(
+        R"(SELECT "@I","Nr dowodu" FROM firm."KSIEGA" WHERE "@IKontrah"=?1 AND "Rodzaj"=?2 AND "VatToPay">=?3
+           AND "Data wpisu"<=?4 AND "@I"<>?5 ORDER BY "Data wpisu" DESC,"@I" DESC LIMIT 1)",
+        {tblKsiega["@IKontrah"].value(), int(Sale), QVariant::fromValue(-tblKsiega["VatToPay"].asCurrency()),
+         tblKsiega["Data wpisu"].value(), m_entry.id()});
+    const QDate due = sale ? settledOn(VatRowsOf(std::get<int>(*sale))) : QDate();
+    const QDate day = std::max(due, received);
+    if (!due.isValid() || (latest.isValid() && day >= latest))
+        return "Jeżeli VAT z korygowanej faktury jest już należny, bo była zapłacona albo minęło 180 dni, wybierz na "
+               "zakładce Rozliczenie VAT \"inna data\" i dzień, w którym nabywca dostał korektę.";
+    return "VAT z faktury " + std::get<QString>(*sale) + " jest należny najpóźniej " + formatDate(due)
+        + ". Jeżeli to ją korygujesz, wybierz na zakładce Rozliczenie VAT \"inna data\" i dzień " + formatDate(day)
+        + (due > received ? "." : " (nabywca dostał korektę).");
+}
+
 /// On the cash method the VAT of a credit note waits for the money like that of any document, unless the invoice is
 /// known; once that method has ended it doesn't, though that of its invoice may.
 void PostChecks::askAboutCreditNote() const
@@ -513,10 +532,8 @@ void PostChecks::askAboutCreditNote() const
             "wybierz tę fakturę w polu Korekta do (zakładka Inne).\r\rZatwierdzić bez niej?");
     else if (waits)
         GoOnOnlyIfConfirmed("VAT z tej korekty zmniejszy podatek należny dopiero wtedy, gdy oddasz pieniądze"
-                            + (latest.isValid() ? ", a najpóźniej " + formatDate(latest) : QString())
-                            + ". Jeżeli korygowana faktura była już zapłacona, wybierz na zakładce "
-                              "Rozliczenie VAT \"inna data\" i dzień, w którym nabywca "
-                              "dostał korektę.\r\rZatwierdzić bez tego?");
+                            + (latest.isValid() ? ", a najpóźniej " + formatDate(latest) : QString()) + ". "
+                            + whenItsSaleIsTaxed(latest) + "\r\rZatwierdzić bez tego?");
     else if (!ofPurchase
              && hasRows(R"(firm."KSIEGA" k JOIN firm."KSIEGVAT" v ON v."@IKsiega"=k."@I" AND v."Data Vat" IS NULL
                            WHERE k."@IKontrah"=?1 AND k."Rodzaj"=?2 AND v."Vat">0)",

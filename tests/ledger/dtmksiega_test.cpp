@@ -785,6 +785,25 @@ TEST_F(LedgerTest, ACreditNoteToACustomerTellsWhenItLowersVat)
     EXPECT_THAT(asked(), testing::HasSubstr("czeka jeszcze na zapłatę"));
 }
 
+/// A private buyer who doesn't pay: its VAT is due 180 days after the sale, and lower by then.
+TEST_F(LedgerTest, ACreditNoteForAnUnpaidSaleIsDueWithIt)
+{
+    const auto sell = [this](QDate day, Currency net) {
+        begin(Sale, day);
+        entries["Sposob rozlicz. vat"] = 14; // when paid, within 180 days
+        addPosition("Netto", net);
+        entries.post();
+    };
+    sell({2014, 3, 20}, 2000);
+    for (const auto &[day, due] :
+         {std::pair{QDate(2014, 4, 20), "i dzień 16-09-2014"}, {{2014, 12, 5}, "i dzień 05-12-2014"}}) {
+        user.take();
+        user.answer(Answer::Yes);
+        sell(day, -500);
+        EXPECT_THAT(user.take().toStdString(), testing::HasSubstr(due));
+    }
+}
+
 TEST_F(LedgerTest, VatThatWasDueBeforeItsInvoiceCameIsAskedAboutWhereItsMonthMatters)
 {
     struct Case {
