@@ -668,6 +668,32 @@ void followAdvances(int entry, const std::optional<AdvancesBefore> &before)
         before->differences.tellWhatIsBooked(entry);
 }
 
+QStringList invoicesWithWrongAdvances(QDate from, QDate to)
+{
+    QStringList invoices;
+    for (const auto &[finalInvoice, name] :
+         rowsOf<int, QString>(R"(SELECT f."@I",f."Nr dowodu"||coalesce(' ('||c."Skrot"||')','') FROM firm."KSIEGA" f
+                                 LEFT JOIN )"
+                                  + sqlNameOf("KONTRAH") + R"( c ON c."@I"=f."@IKontrah"
+                                 WHERE f."Data wpisu" BETWEEN ?1 AND ?2
+                                   AND f."@I" IN (SELECT "@IKsiega" FROM firm."KSIEGPOZ" WHERE "@IAdvance">0)
+                                 ORDER BY f."Data wpisu",f."@I")",
+                              {from, to})) {
+        QList<int> advances;
+        for (const TakenOff &one : outdated(finalInvoice))
+            advances << one.advance;
+        for (const SettledAdvance &pair : settledAdvancesOf(finalInvoice))
+            if (pair.isSettled && !pair.misfit.isEmpty() && !advances.contains(pair.advance)
+                && isTakenOff(pair.advance, finalInvoice))
+                advances << pair.advance;
+        for (const int advance : std::as_const(advances)) {
+            const QString number = numberOf(advance);
+            invoices << name + ", zaliczka " + (number.isEmpty() ? "usunięta" : number);
+        }
+    }
+    return invoices;
+}
+
 void bindAdvances(QzTable &advances)
 {
     advances.SetOutTableName("ZALICZKI");

@@ -20,6 +20,10 @@ AdvancesBefore advancesBefore(int entry);
 /// VAT of an advance counts twice since this edit, because what took it off is gone, or because it had none before.
 void followAdvances(int entry, const std::optional<AdvancesBefore> &before = {});
 
+/// Final invoices of these days that take off an advance otherwise than it asks for by now: it was deleted, has another
+/// amount or belongs to somebody else. "FV 7/03 (ŻÓŁW), zaliczka FZ 1/02".
+QStringList invoicesWithWrongAdvances(QDate from, QDate to);
+
 /// Whether an entry of that ledger is an advance that waits for its final invoice, for SQL. One that was given back, by
 /// a credit note of the same kind, doesn't.
 QString isOpenAdvance(const QString &entry, const QString &ledger = R"(firm."KSIEGA")");

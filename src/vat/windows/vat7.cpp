@@ -11,6 +11,7 @@
 #include "edecl/filing.h"
 #include "edecl/windows/edekhist.h"
 #include "edecl/windows/ordzu.h"
+#include "ledger/advances.h"
 #include "ledger/currententry.h"
 #include "ledger/registerrows.h"
 #include "print/books/books.h"
@@ -237,6 +238,12 @@ void TfrmVAT7::checkBeforeClosing()
                             + firstLines(advances)
                             + "\r\rJeżeli to faktury końcowe, VAT od zaliczek jest policzony drugi raz. Rozlicza je w "
                               "księdze \"Rozliczenie faktur zaliczkowych\" (F3). Zamknąć mimo to?");
+    if (const QStringList invoices = invoicesWithWrongAdvances(period.from(), period.to()); !invoices.isEmpty())
+        GoOnOnlyIfConfirmed("W tych fakturach końcowych odjęto zaliczki, które do nich nie należą albo mają teraz inną "
+                            "kwotę:\r"
+                            + firstLines(invoices)
+                            + "\r\rVAT jest w nich nieprawidłowy. Otwórz je w księdze i zapisz: program zapyta o "
+                              "poprawkę. Zamknąć mimo to?");
     if (const QStringList payments = PaymentsBesideWaitingVat(period); !payments.isEmpty())
         GoOnOnlyIfConfirmed(
             "Tych pieniędzy nie skojarzono z żadnym dokumentem, a dokumenty tych kontrahentów czekają z "
