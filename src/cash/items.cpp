@@ -467,10 +467,9 @@ void TdtmKasa::warnOfEmptyDesk() const
         database().value(R"(SELECT "Stan" FROM firm."KASA" WHERE "@I"=?1)", {tblKasa["@I"].value()}).toDouble());
     if (balance >= 0 || left + balance >= 0)
         return;
-    const CashReport report = CurrentReport();
-    ShowCondWarning(449,
-                    QString("Brak środków") + (report.desk > 0 ? " w kasie " : " na rachunku ")
-                        + PolishUpperCase(report.name()) + '!');
+    const CashReport report = CurrentReport(); // an account may be overdrawn, and who knows it says so; a desk can't be
+    report.desk > 0 ? ShowCondWarning(33, "Brak środków w kasie " + PolishUpperCase(report.name()) + '!')
+                    : ShowCondWarning(449, "Brak środków na rachunku " + PolishUpperCase(report.name()) + '!');
 }
 
 void TdtmKasa::warnOfBadDebts()

@@ -2,6 +2,7 @@
 
 #include "cash/cashfixture.h"
 #include "core/program.h"
+#include "core/settings.h"
 #include <QScopeGuard>
 
 using enum EntryKind;
@@ -333,4 +334,34 @@ TEST_F(CashTest, BothSidesMeetInOneItem)
     EXPECT_EQ(items(), "N1 1 14 ŚLUSARNIA 300 120 2");
     EXPECT_EQ(documents(), "FV 10 0 X\nFZ 5 0 X");
     EXPECT_EQ(stored(R"(SELECT "Stan","Ile_kp","Ile_kw","Ile_inny","KpOd","KwOd" FROM firm."KASA")"), "180 0 0 1 - -");
+}
+
+/// An account may be overdrawn, and its user says that he knows. That an empty desk paid is a mistake.
+TEST_F(CashTest, WhoKnowsOfHisOverdraftHearsOfTheEmptyDesk)
+{
+    storeUncounted(
+        R"(INSERT INTO bin."BANKACC"("@I","@IFirma","Nazwa","Uklad","@IWaluta") VALUES(5,1,'Główny','RB/#',1))");
+    storeUncounted(R"(INSERT INTO firm."KASA"("@I","Rodzaj","@IBankAcc","@IWaluta","Od","Do") VALUES
+                      (1,1,5,1,'2013-01-01 00:00:00','2013-01-31 23:59:00'))");
+    const int ofDesk = report(1, 31);
+    cash.tblKP.BeforePostConfirmation = true;
+    cash.NewKind = CashItemKind::Payment;
+    const auto pay = [this](int report) {
+        cash.tblKasa.Locate("@I", {report});
+        cash.tblKP.append();
+        cash.tblKPPoz.append();
+        cash.tblKPPoz["Paid"] = 8;
+        cash.tblKPPoz.post();
+        user.take();
+        user.answer(Answer::Yes); // to store it
+        user.answer(Answer::Yes); // without contractor and text
+        cash.tblKP.post();
+        return user.texts().filter("Brak środków").join('\n');
+    };
+    userIni(1).open(session().binFile("user1.ini"));
+    const auto closed = qScopeGuard([] { userIni(1).close(); });
+    user.dontShowAgain = true;
+    EXPECT_EQ(pay(1), "W Brak środków na rachunku GŁÓWNY!");
+    EXPECT_EQ(pay(1), "");
+    EXPECT_EQ(pay(ofDesk), "W Brak środków w kasie KASA 1!");
 }
