@@ -75,7 +75,8 @@ void ReopenRememberedWindows()
 {
     const IniFile ini = userIni(1).read(); // a copy: opening a window writes settings
     for (const QString &command : ini.keys(openSection)) {
-        if (!WindowRegistry::instance().find(command))
+        const ModuleWindow *module = WindowRegistry::instance().find(command);
+        if (!module || (module->visible && !module->visible())) // opens from another window, on the row of that one
             continue;
         try {
             WindowRegistry::instance().open(command);

@@ -195,6 +195,23 @@ TEST_F(Program, ChangesTheFirmWithItsWindows)
     EXPECT_TRUE(WindowRegistry::instance().isOpen("actUzytkownicy"));
 }
 
+/// The contractors' list opened it for the one on which it stood, and begins on another one.
+TEST_F(Program, TheNextStartOpensNobodysSettlements)
+{
+    start();
+    storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot") VALUES(1,'PIERWSZY'),(2,'BUDREM'))");
+    storeUncounted(R"(INSERT INTO firm."PLATNOSC"("@I","@IKontrah","Rodzaj","@IWalutaToPay","Paid","PaidWaluta","Data")
+                      VALUES(1,1,0,1,5,5,'2014-03-01'),(2,2,0,1,7,7,'2014-03-01'))");
+    TLForm &contractors = open("actKontrahenci");
+    contractors.Table->refresh();
+    contractors.Table->Locate("@I", {2});
+    EXPECT_TRUE(WindowRegistry::instance().open("actRozrachunki"));
+    EXPECT_TRUE(window->close());
+    start();
+    EXPECT_TRUE(WindowRegistry::instance().isOpen("actKontrahenci"));
+    EXPECT_FALSE(WindowRegistry::instance().isOpen("actRozrachunki"));
+}
+
 TEST_F(Program, StaysInItsFirmWhenTheOtherOneCannotBeOpened)
 {
     start();
