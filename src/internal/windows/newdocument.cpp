@@ -121,8 +121,8 @@ StoredInternalDocument correctDebts(const DocumentPeriod &period)
 {
     const BadDebtDocument made = CorrectCostsForBadDebts(period);
     InfoMsg("OK. Skorygowano " + QString::number(made.count) + ' ' + AccusativePozycja(made.count) + " na kwotę "
-            + QString::number(made.amount.toDouble(), 'g', 15).replace(u'.', formats().decimalPoint)
-            + ". Utworzono dowód wewnętrzny nr " + made.document.number + ". Pamiętaj, żeby go zaksięgować.");
+            + formatMoney(made.amount) + ". Utworzono dowód wewnętrzny nr " + made.document.number
+            + ". Pamiętaj, żeby go zaksięgować.");
     return made.document;
 }
 
