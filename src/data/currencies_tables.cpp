@@ -44,8 +44,10 @@ void write(const QList<NewRate> &rates, const RateTable &table)
     for (const auto &[currency, row, rate] : rates)
         if (row == 0)
             database().exec(
-                R"(INSERT INTO bin."WALPOZ"("@I","@I_WALUTY","DATA","KURS","Tabela") VALUES(?1,?2,?3,?4,?5))",
-                {database().nextKey(folder, "WALPOZ"), currency, table.published, rate.toDouble(), table.number});
+                R"(INSERT INTO bin."WALPOZ"("@I","@I_WALUTY","DATA","KURS","Tabela","@F7DataCzas")
+                   VALUES(?1,?2,?3,?4,?5,?6))",
+                {database().nextKey(folder, "WALPOZ"), currency, table.published, rate.toDouble(), table.number,
+                 Clock::now()});
         else
             database().exec(R"(UPDATE bin."WALPOZ" SET "KURS"=?1,"Tabela"=?2 WHERE "@I"=?3 AND coalesce("@UC",0)=0)",
                             {rate.toDouble(), table.number, row});

@@ -14,6 +14,7 @@
 #include "firms/firmfiles.h"
 #include "internal/generators.h"
 #include "ledger/advances.h"
+#include "ledger/laterrates.h"
 #include "ledger/offers.h"
 #include "pit/assetsofbooks.h"
 #include <algorithm>
@@ -194,6 +195,8 @@ UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
             } else if (const QStringList unpaid = unpaidCosts(folder, end.year(), end); !unpaid.isEmpty())
                 found.othersWithoutCostCorrections << numbered(source.name, unpaid);
         }
+        if (isOpenFirm)
+            found.withEarlierRates = questionAboutLaterRates({year.year(), 1, 1}, end);
         if (isOpenFirm && hasCosts) {
             found.withoutFarmVat = missingFarmVat({year.year(), 1, 1}, end);
             found.withoutDifference = missingExchangeDifference({year.year(), 1, 1}, end);
@@ -281,6 +284,8 @@ void CheckBeforeClosing(const TaxYear &year, TaxKind settlement, const Row &row)
     if (!books.withOtherColumns.isEmpty())
         ask("Przychodu z tych dokumentów brakuje w tym rozliczeniu, bo stoi w kolumnach innej formy opodatkowania:"
             + named(books.withOtherColumns) + "\r\rPopraw ich kolumny w księdze (F6). Kontynuować mimo to?");
+    if (!books.withEarlierRates.isEmpty())
+        ask(books.withEarlierRates);
     if (!books.withoutSummary.isEmpty())
         ask("Tej sprzedaży nie ma jeszcze w przychodach, bo czeka na zestawienie sprzedaży:"
             + named(books.withoutSummary)

@@ -13,6 +13,7 @@
 #include "edecl/windows/ordzu.h"
 #include "ledger/advances.h"
 #include "ledger/currententry.h"
+#include "ledger/laterrates.h"
 #include "ledger/registerrows.h"
 #include "print/books/books.h"
 #include "print/forms/declarations.h"
@@ -251,6 +252,8 @@ void TfrmVAT7::checkBeforeClosing()
             + firstLines(payments)
             + "\r\rJeżeli to zapłaty za nie, ich VAT należy do deklaracji za okres, w którym zapłacono: skojarz je "
               "najpierw w rozrachunkach. Zamknąć mimo to?");
+    if (const QString question = questionAboutLaterRates(period.from(), period.to()); !question.isEmpty())
+        GoOnOnlyIfConfirmed(question);
     askAboutYearBefore();
     const Vat7Row closing = declarationOf<Vat7Figures>(CurrentRow(*Table));
     const std::vector<SoldAsset> sold = soldAssets(period);

@@ -1,0 +1,21 @@
+#pragma once
+
+#include "data/currencies.h"
+#include <QStringList>
+
+/// A stored entry that took an earlier day's rate because its own day had none, which came after it.
+struct LaterRate {
+    int entry = 0;
+    QString number; ///< of the document
+    DayRate taken, ofDay;
+
+    QString text() const; ///< "4,2278 z 09-01-2015, a jest już 4,3100 z 19-01-2015"
+};
+
+/// Those of a period, by day. One whose user typed or chose a rate isn't among them, nor one that was stored again
+/// since the rate came.
+std::vector<LaterRate> laterRates(QDate from, QDate to);
+std::optional<LaterRate> laterRateOf(int entry);
+
+/// For who closes a period with such entries; "" when there is nothing to ask.
+QString questionAboutLaterRates(QDate from, QDate to);
