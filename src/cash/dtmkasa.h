@@ -4,6 +4,7 @@
 #include "core/datamodule.h"
 #include "core/tablewindow.h"
 #include "ledger/agreeddeclarations.h"
+#include "ledger/ownmoney.h"
 #include <array>
 
 /// Cash and bank: the reports of the firm's cash desks and bank accounts, their items, and the payments of documents
@@ -110,13 +111,10 @@ private:
     QList<std::pair<int, int>> m_series; ///< desks and accounts whose balances change with the report being written
     QList<int> m_paidByHand; ///< payments typed as paid in the entry that is being edited
     int m_contractorBefore = 0;
-    struct SoldMoney {
-        int differences = 0; ///< the internal document that has its exchange difference
-        Currency worth, foreign;
-    };
-    SoldMoney soldMoney() const; ///< by the current item, where it pays no document
-    void tellOfSoldMoney();
-    SoldMoney m_soldBefore;
+    void noteDifferences();
+    void tellOfDifferences();
+    std::optional<BookedMoneyDifferences> m_differences; ///< as they were before the item of a foreign report changed
+    std::set<int> m_toldByPayments; ///< documents that have differences of its payments, too
     std::pair<int, QString> m_deletedPayer; ///< contractor and account of the item from a statement that is deleted
     GivenRate m_rate; ///< of the item being typed
     AgreedDeclarations m_agreed; ///< in this edit: closed ones in which VAT changes

@@ -120,8 +120,12 @@ void TdtmKasa::bindReports()
                                                  {tblKasa["@I"].value()}))
             payments << payment;
         AskAboutPaidVat(comingPayments(payments, {}));
+        noteDifferences();
     };
-    tblKasa.on.afterDelete += [this] { ShowStored(); };
+    tblKasa.on.afterDelete += [this] {
+        ShowStored();
+        tellOfDifferences();
+    };
     tblKasa.on.afterScroll += [this] {
         if (m_unlocked != tblKasa["@I"].asInteger())
             m_unlocked = 0;

@@ -246,7 +246,8 @@ void tellWhatIsBooked(const std::vector<PaymentsChange> &changes)
 
 void TellOfBookedDifference(int document)
 {
-    tellOfDifferences({documentWhere(R"("@I"=?1)", {document})});
+    WarningMsg("Różnice kursowe własnych pieniędzy w walucie nie zgadzają się z dowodem wewnętrznym "
+               + documentWhere(R"("@I"=?1)", {document}) + ". Żeby to poprawić, usuń ten dowód i wystaw go ponownie.");
 }
 
 int DifferencesOf(QDate day)

@@ -3,6 +3,8 @@
 #include "base/exchange.h"
 #include <QDate>
 #include <QString>
+#include <map>
+#include <set>
 #include <vector>
 
 /// What a receipt or payout changed at a desk or account in a foreign currency, and what that is worth by its rate.
@@ -27,3 +29,18 @@ struct MoneyOut {
 
 /// Of these days, where it gained or lost something that stands in no internal document.
 std::vector<MoneyOut> moneyWithDifference(QDate from, QDate to);
+
+/// What internal documents have of these differences, before receipts or payouts change: the money of a payout in
+/// March had cost what it was worth in February. Tells afterwards which documents are to be made anew.
+class BookedMoneyDifferences {
+public:
+    BookedMoneyDifferences() : m_before(now()) { }
+    void tellWhatChanged(const std::set<int> &except = {}) const; ///< documents that are told of anyway
+
+private:
+    struct Sums {
+        Currency booked, reckoned;
+    };
+    static std::map<int, Sums> now(); ///< by document
+    std::map<int, Sums> m_before;
+};

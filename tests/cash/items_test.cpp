@@ -501,45 +501,56 @@ TEST_F(CashTest, AnExchangeDifferenceThatComesTooLateIsToldOnceTheRateIsTyped)
     EXPECT_EQ(user.take(), "");
 }
 
-TEST_F(CashTest, WhoChangesEurosThatWereSoldIsToldWhichDocumentHasTheirDifference)
+/// What was sold had cost what it was worth when it came, a month before or in between.
+TEST_F(CashTest, WhoChangesEurosOrWhatTheyCameForIsToldWhichDocumentHasTheirDifference)
 {
-    storeUncounted(R"(INSERT INTO firm."DOWWEW"("@I","Rodzaj","Nr dowodu","Data","DataOd","DataDo","Kwota")
-                       VALUES(1,4,'1/2013','2013-01-31','2013-01-01','2013-01-31',-141))");
     storeUncounted(R"(UPDATE firm."DOCTYPE" SET "@IWaluta"=?1)", {euro});
     report(1, 31);
-    cash.NewKind = CashItemKind::Payment;
-    cash.tblKP.append();
-    cash.tblKP["Kurs"] = 4.1_zl;
-    cash.tblKPPoz.append();
-    cash.tblKPPoz["PaidWaluta"] = 2000;
-    cash.tblKPPoz.post();
-    cash.tblKP.post();
-    EXPECT_FALSE(user.take().contains("1/2013")) << "it never came for another rate";
-    storeUncounted(R"(UPDATE firm."KP" SET "@IRozniceKursDW"=1,"RoznicaKurs"=-141)");
-    cash.tblKP.refresh();
-    const auto change = [this](const char *field, const QVariant &value) {
-        cash.tblKP.edit();
-        cash.tblKP[field].setValue(value);
-        cash.tblKP.post();
-        return user.take().contains("nie zgadza się z dowodem wewnętrznym nr 1/2013 z dnia 31-01-2013");
-    };
-    EXPECT_FALSE(change("Uwagi", "kantor"));
-    EXPECT_TRUE(change("Kurs", QVariant::fromValue(4.15_zl)));
-    cash.tblKP.remove();
-    EXPECT_TRUE(user.take().contains("nr 1/2013"));
-
-    for (const auto &[kind, rate, isTold] : {std::tuple{CashItemKind::Receipt, 4.2_zl, false},
-                                             {CashItemKind::Payment, 4.2_zl, false},
-                                             {CashItemKind::Payment, 4.1_zl, true}}) {
+    const auto add = [this](CashItemKind kind, Currency rate, int amount) {
         cash.NewKind = kind;
         cash.tblKP.append();
         cash.tblKP["Kurs"] = rate;
         cash.tblKPPoz.append();
-        cash.tblKPPoz["PaidWaluta"] = kind == CashItemKind::Receipt ? 1000 : 100;
+        cash.tblKPPoz["PaidWaluta"] = amount;
         cash.tblKPPoz.post();
         cash.tblKP.post();
-        EXPECT_EQ(user.take().contains("nr 1/2013"), isTold);
+        return cash.tblKP["@I"].asInteger();
+    };
+    const auto isTold = [this] {
+        return user.take().contains("nie zgadzają się z dowodem wewnętrznym nr 1/2013 z dnia 31-01-2013.");
+    };
+    const int received = add(CashItemKind::Receipt, 4.2_zl, 2000), sold = add(CashItemKind::Payment, 4.1_zl, 1000);
+    EXPECT_FALSE(isTold()) << "there is none yet";
+    storeUncounted(R"(INSERT INTO firm."DOWWEW"("@I","Rodzaj","Nr dowodu","Data","DataOd","DataDo","Kwota")
+                       VALUES(1,4,'1/2013','2013-01-31','2013-01-01','2013-01-31',-100))");
+    storeUncounted(R"(UPDATE firm."KP" SET "@IRozniceKursDW"=1,"RoznicaKurs"=-100 WHERE "@I"=?1)", {sold});
+    cash.tblKP.refresh();
+    const auto change = [&](int item, const char *field, const QVariant &value) {
+        cash.tblKP.Locate("@I", {item});
+        cash.tblKP.edit();
+        cash.tblKP[field].setValue(value);
+        cash.tblKP.post();
+        return isTold();
+    };
+    for (const int item : {received, sold}) {
+        const QVariant rate = QVariant::fromValue(item == sold ? 4.1_zl : 4.2_zl);
+        EXPECT_FALSE(change(item, "Uwagi", "kantor"));
+        EXPECT_TRUE(change(item, "Kurs", QVariant::fromValue(4.15_zl)));
+        EXPECT_FALSE(change(item, "Kurs", rate)) << "put right";
     }
+    for (const auto &[kind, rate, told] : {std::tuple{CashItemKind::Receipt, 4.3_zl, false},
+                                           {CashItemKind::Payment, 4.2_zl, false},
+                                           {CashItemKind::Payment, 4.1_zl, true}}) {
+        add(kind, rate, 100);
+        EXPECT_EQ(isTold(), told) << "of later money";
+    }
+    cash.tblKP.Locate("@I", {sold});
+    cash.tblKP.remove();
+    EXPECT_TRUE(isTold());
+    storeUncounted(R"(UPDATE firm."KP" SET "@IRozniceKursDW"=1,"RoznicaKurs"=-10 WHERE "Kurs"=4.1)");
+    user.answer(Answer::Yes);
+    cash.tblKasa.remove();
+    EXPECT_TRUE(isTold()) << "with the report";
 }
 
 /// The customer pays what is left after his credit note, as the bank shows it.
