@@ -8,6 +8,7 @@
 #include "core/settings.h"
 #include "data/currencies.h"
 #include "engine/condition.h"
+#include "ledger/ownmoney.h"
 #include <map>
 #include <set>
 
@@ -17,7 +18,7 @@ GivenRate cashRate(const CashItem &currencies, QDate date, bool quiet)
         currencies.settlement.key == currencies.zloty ? currencies.report.key : currencies.settlement.key;
     if (foreign == currencies.zloty)
         return {foreign, {}, {{1}}};
-    const QDate day = ProgIniReadBool(u"Kasa", u"KasaKursZDniaPoprzedniego", true) ? date.addDays(-1) : date;
+    const QDate day = rateDayOfMoney(date);
     return {foreign, day, dataModule<TdtmWaluty>().RateAtDate(foreign, day, {.quiet = quiet})};
 }
 
@@ -146,6 +147,7 @@ private:
 QList<int> BookCashItems(const std::vector<CashItemValues> &items, const std::function<void(int done)> &stored)
 {
     Booking booking;
+    const BookedMoneyDifferences differences;
     Transaction together(database(), database().firmFolder());
     for (int done = 0; const CashItemValues &item : items) {
         booking.store(item);
@@ -154,6 +156,7 @@ QList<int> BookCashItems(const std::vector<CashItemValues> &items, const std::fu
     }
     const QList<int> ids = booking.settle();
     together.commit();
+    differences.tellWhatChanged();
     Transaction::afterCommit(database(), [] { dataModule<TdtmKasa>().ShowStored(); });
     return ids;
 }

@@ -5,6 +5,7 @@
 #include "core/tablewindow.h"
 #include "ledger/agreeddeclarations.h"
 #include "ledger/ownmoney.h"
+#include "settlements/notepayments.h"
 #include <array>
 
 /// Cash and bank: the reports of the firm's cash desks and bank accounts, their items, and the payments of documents
@@ -111,9 +112,11 @@ private:
     QList<std::pair<int, int>> m_series; ///< desks and accounts whose balances change with the report being written
     QList<int> m_paidByHand; ///< payments typed as paid in the entry that is being edited
     int m_contractorBefore = 0;
+    void offerLaterRate();
     void noteDifferences();
     void tellOfDifferences();
     std::optional<BookedMoneyDifferences> m_differences; ///< as they were before the item of a foreign report changed
+    std::optional<NotesPaidBy> m_notes; ///< with the money of the item that changes
     std::set<int> m_toldByPayments; ///< documents that have differences of its payments, too
     std::pair<int, QString> m_deletedPayer; ///< contractor and account of the item from a statement that is deleted
     GivenRate m_rate; ///< of the item being typed

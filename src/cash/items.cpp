@@ -24,6 +24,7 @@
 #include "data/currencies.h"
 #include "data/dm.h"
 #include "ledger/booking.h"
+#include "ledger/laterrates.h"
 #include "ledger/pitdebts.h"
 #include "settlements/lateinterest.h"
 #include <QScopedValueRollback>
@@ -93,6 +94,7 @@ void TdtmKasa::bindItems()
         m_agreed.clear();
         m_maybeLate.clear();
     };
+    tblKP.on.afterEdit += [this] { offerLaterRate(); };
     tblKP.on.beforePost += [this] { checkItem(); };
     tblKP.on.afterPost += [this] {
         m_numbers.ShowWarning();
@@ -280,8 +282,19 @@ void TdtmKasa::TakeNewRate()
         setRate();
 }
 
+/// Its amounts in zł follow, and so do its documents.
+void TdtmKasa::offerLaterRate()
+{
+    if (tblKP.Silent() || !isForeignCurrency(CurrentReport().currency))
+        return;
+    if (const auto later = laterRateOfItem(tblKP["@I"].asInteger());
+        later && confirmed("Ta pozycja ma kurs " + later->text() + ". Przeliczyć ją po kursie z tego dnia?"))
+        setRate();
+}
+
 void TdtmKasa::noteDifferences()
 {
+    m_notes.emplace(tblKP["@I"].asInteger());
     m_differences.reset();
     m_toldByPayments.clear();
     if (!isForeignCurrency(CurrentReport().currency))
@@ -299,6 +312,9 @@ void TdtmKasa::tellOfDifferences()
     if (m_differences)
         m_differences->tellWhatChanged(m_toldByPayments);
     m_differences.reset();
+    if (m_notes)
+        m_notes->tellWhatChanged();
+    m_notes.reset();
 }
 
 bool TdtmKasa::hasDocuments() const

@@ -65,6 +65,7 @@ private:
     void bindRates();
     static void checkRate(const QzTable &rate);
     static void askAboutFarRate(const QzTable &rate);
+    void tellOfMoneyAt(Currency before, const QzTable &rate);
     void proposeRate(QzTable &rate);
     static bool hasService();
     QByteArray fetch(const QString &path) const;
@@ -81,3 +82,5 @@ bool isForeignCurrency(int currency); ///< another one than the zł, which 0 sta
 
 /// The day whose rate a document takes: the one before its issue, from 2014 on before its sale when that came first.
 QDate rateDay(QDate issued, QDate sold);
+/// The same of money that came or left: the day itself or, as the installation has it, the one before.
+QDate rateDayOfMoney(QDate day);

@@ -1,6 +1,7 @@
 #include "ledger/laterrates.h"
 
 #include "base/formats.h"
+#include "core/firstlines.h"
 #include "core/typedrows.h"
 #include "data/dm.h"
 
@@ -45,17 +46,59 @@ std::optional<LaterRate> laterRateOf(int entry)
     return found.empty() ? std::nullopt : std::optional(found.front());
 }
 
+static std::vector<LaterRate> itemsWhere(const QString &condition, const QVariantList &values)
+{
+    auto &rates = dataModule<TdtmWaluty>();
+    std::vector<LaterRate> found;
+    for (const auto &[item, number, date, stored, currency, rate] :
+         rowsOf<int, QString, QDate, QDateTime, int, Currency>(
+             R"(SELECT i."@I",i."NumerKp",i."Data",coalesce(i."@F6DataCzas",i."@F7DataCzas"),r."@IWaluta",i."Kurs"
+                FROM firm."KP" AS i JOIN firm."KASA" AS r ON r."@I"=i."@IKB"
+                WHERE EXISTS(SELECT 1 FROM bin."WALPOZ" AS q WHERE q."@I_WALUTY"=r."@IWaluta" AND q."DATA"<=i."Data"
+                             AND q."@F7DataCzas">coalesce(i."@F6DataCzas",i."@F7DataCzas")) AND )"
+                 + condition + R"( ORDER BY i."Data",i."@I")",
+             values)) {
+        const DayRate ofDay = rates.QuotedRate(currency, rateDayOfMoney(date));
+        const auto before = rowOf<int>(
+            R"(SELECT "@I" FROM bin."WALPOZ" WHERE "@I_WALUTY"=?1 AND "DATA"<=?2
+               AND ("@F7DataCzas" IS NULL OR "@F7DataCzas"<=?3) ORDER BY "DATA" DESC,"@I" LIMIT 1)",
+            {currency, rateDayOfMoney(date), stored});
+        const DayRate taken = before ? rates.RateAtRow(std::get<0>(*before)) : DayRate();
+        if (taken.rate.rate == rate && ofDay.rate.isKnown() && ofDay.day > taken.day)
+            found.push_back({item, (number + " z " + formatDate(date)).trimmed(), taken, ofDay});
+    }
+    return found;
+}
+
+std::vector<LaterRate> laterRatesOfMoney(QDate from, QDate to)
+{
+    return itemsWhere(R"(i."Data">=?1 AND i."Data"<?2)", {from, to.addDays(1)});
+}
+
+std::optional<LaterRate> laterRateOfItem(int item)
+{
+    const std::vector<LaterRate> found = itemsWhere(R"(i."@I"=?1)", {item});
+    return found.empty() ? std::nullopt : std::optional(found.front());
+}
+
+static QString question(const QString &which, const std::vector<LaterRate> &found, const QString &how)
+{
+    QStringList lines;
+    for (const LaterRate &one : found)
+        lines << one.number + ": " + one.text();
+    return lines.isEmpty() ? QString()
+                           : which + " mają kurs z wcześniejszego dnia, bo właściwego jeszcze nie było:\r"
+            + firstLines(lines) + "\r\r" + how + " Kontynuować mimo to?";
+}
+
 QString questionAboutLaterRates(QDate from, QDate to)
 {
-    constexpr std::size_t named = 10;
-    const std::vector<LaterRate> found = laterRates(from, to);
-    QString lines;
-    for (std::size_t i = 0; i < std::min(found.size(), named); ++i)
-        lines += "\r- " + found[i].number + ": " + found[i].text();
-    if (found.size() > named)
-        lines += "\r- i inne";
-    return lines.isEmpty() ? QString()
-                           : "Te dokumenty mają kurs z wcześniejszego dnia, bo właściwego jeszcze nie było:" + lines
-            + "\r\rOtwórz je w księdze (F6), a program je przeliczy. Z zapłaconych trzeba najpierw zdjąć zapłatę. "
-              "Kontynuować mimo to?";
+    return question("Te dokumenty", laterRates(from, to),
+                    "Otwórz je w księdze (F6), a program je przeliczy. Z zapłaconych trzeba najpierw zdjąć zapłatę.");
+}
+
+QString questionAboutLaterRatesOfMoney(QDate from, QDate to)
+{
+    return question("Te pozycje raportów kasowych i bankowych", laterRatesOfMoney(from, to),
+                    "Otwórz je (F6), a program je przeliczy.");
 }

@@ -196,7 +196,8 @@ UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
                 found.othersWithoutCostCorrections << numbered(source.name, unpaid);
         }
         if (isOpenFirm)
-            found.withEarlierRates = questionAboutLaterRates({year.year(), 1, 1}, end);
+            found.withEarlierRates = {questionAboutLaterRates({year.year(), 1, 1}, end),
+                                      questionAboutLaterRatesOfMoney({year.year(), 1, 1}, end)};
         if (isOpenFirm && hasCosts) {
             found.withoutFarmVat = missingFarmVat({year.year(), 1, 1}, end);
             found.withoutDifference = missingExchangeDifference({year.year(), 1, 1}, end);
@@ -284,8 +285,9 @@ void CheckBeforeClosing(const TaxYear &year, TaxKind settlement, const Row &row)
     if (!books.withOtherColumns.isEmpty())
         ask("Przychodu z tych dokumentów brakuje w tym rozliczeniu, bo stoi w kolumnach innej formy opodatkowania:"
             + named(books.withOtherColumns) + "\r\rPopraw ich kolumny w księdze (F6). Kontynuować mimo to?");
-    if (!books.withEarlierRates.isEmpty())
-        ask(books.withEarlierRates);
+    for (const QString &question : books.withEarlierRates)
+        if (!question.isEmpty())
+            ask(question);
     if (!books.withoutSummary.isEmpty())
         ask("Tej sprzedaży nie ma jeszcze w przychodach, bo czeka na zestawienie sprzedaży:"
             + named(books.withoutSummary)

@@ -19,7 +19,7 @@ struct UnfinishedBooks {
     QDate withoutDifference; ///< the first day of the year whose exchange differences the current firm's books lack
     /// What the costs of the current firm lack, or have too much, for purchases that weren't paid in time.
     Currency withoutCostCorrections;
-    QString withEarlierRates; ///< a question about entries of the current firm; "" when there are none
+    QStringList withEarlierRates; ///< questions about entries and money of the current firm; "" where there are none
     Currency withoutFarmVat; ///< what the costs of the current firm lack for farmers' invoices of the year so far
     QStringList overdueAssets; ///< of the current firm: bought, and overdue since this period, or paid in it too late
     /// The others, whose costs can only be corrected there: with purchases that weren't paid in time.

@@ -73,3 +73,28 @@ void askAboutNotePayments(const SettlementItems &free)
                     + ". Jeżeli to jej zapłata, odpowiedz \"Nie\" i wpisz ją w oknie Pisma do kontrahentów. Skojarzyć "
                       "tę wpłatę z dokumentami?");
 }
+
+std::map<int, QVariantList> NotesPaidBy::now(int item)
+{
+    std::map<int, QVariantList> notes;
+    for (
+        const QVariantList &row : database().select(
+            R"(SELECT "p"."@INotaOds","p"."@IKontrah","p"."Data","p"."Paid","p"."PaidWaluta" FROM firm."PLATNOSC" AS "p"
+                WHERE "p"."@IKP"=?1 AND )"
+                + paysInterestNote(R"("p")") + R"( ORDER BY "p"."@I")",
+            {item}))
+        notes[row[0].toInt()] += row.mid(1);
+    return notes;
+}
+
+void NotesPaidBy::tellWhatChanged() const
+{
+    const std::map<int, QVariantList> after = now(m_item);
+    QStringList numbers;
+    for (const auto &[note, payment] : m_before)
+        if (const auto same = after.find(note); same == after.end() || same->second != payment)
+            numbers << database().value(R"(SELECT "Numer" FROM firm."PISMA" WHERE "@I"=?1)", {note}).toString();
+    if (!numbers.isEmpty())
+        WarningMsg("Tą wpłatą zapłacono notę odsetkową nr " + numbers.join(", ")
+                   + ". Popraw jej zapłatę w oknie Pisma do kontrahentów.");
+}

@@ -1,3 +1,4 @@
+#include "base/clock.h"
 #include "cash/bookable.h"
 #include "cash/cashfixture.h"
 #include "cash/importcontractor.h"
@@ -9,6 +10,7 @@
 #include "data/typednow.h"
 #include "data/vatmodes.h"
 #include "engine/newdetails.h"
+#include "ledger/laterrates.h"
 #include "settlements/operations.h"
 #include "support/agreeing_user.h"
 #include "support/process.h"
@@ -551,6 +553,97 @@ TEST_F(CashTest, WhoChangesEurosOrWhatTheyCameForIsToldWhichDocumentHasTheirDiff
     user.answer(Answer::Yes);
     cash.tblKasa.remove();
     EXPECT_TRUE(isTold()) << "with the report";
+}
+
+/// The day's rate came with the table of the next one.
+TEST_F(CashTest, StoredEurosAreReckonedAnewWithTheRateThatCameLater)
+{
+    storeUncounted(R"(UPDATE firm."DOCTYPE" SET "@IWaluta"=?1)", {euro});
+    report(1, 31);
+    Clock::set(QDate(2013, 1, 23).startOfDay());
+    const auto realTime = qScopeGuard([] { Clock::set({}); });
+    const auto add = [this](Currency rate) {
+        cash.tblKP.append();
+        cash.tblKP["Data"] = day(22);
+        if (rate > 0)
+            cash.tblKP["Kurs"] = rate;
+        cash.tblKPPoz.append();
+        cash.tblKPPoz["PaidWaluta"] = 100;
+        cash.tblKPPoz.post();
+        cash.tblKP.post();
+    };
+    add(0); // has that of the 17th
+    add(4.3_zl);
+    storeUncounted(R"(INSERT INTO bin."WALPOZ"("@I","@I_WALUTY","DATA","KURS","@F7DataCzas")
+                       VALUES(90,2,'2013-01-21',4.2,'2013-01-23 12:00:00'))");
+    Clock::set(QDate(2013, 1, 24).startOfDay());
+    EXPECT_EQ(laterRatesOfMoney({2013, 1, 1}, {2013, 1, 31}).size(), 1u) << "the other one was typed";
+    user.take();
+    cash.tblKP.first();
+    user.answer(Answer::Yes);
+    cash.tblKP.edit();
+    EXPECT_EQ(user.take(),
+              "? Ta pozycja ma kurs 4,1400 z 17-01-2013, a jest już 4,2000 z 21-01-2013. Przeliczyć ją po kursie z "
+              "tego dnia?");
+    EXPECT_EQ(cash.tblKP["Obrot_WN"].asCurrency(), 420);
+    cash.tblKP.post();
+    EXPECT_TRUE(laterRatesOfMoney({2013, 1, 1}, {2013, 1, 31}).empty());
+    cash.tblKP.next();
+    cash.tblKP.edit();
+    cash.tblKP.cancel();
+}
+
+/// Documents count the rates that they use, and keep them from being corrected.
+TEST_F(CashTest, WhoCorrectsARateIsToldWhichMoneyHasTheWrongOne)
+{
+    storeUncounted(R"(UPDATE firm."DOCTYPE" SET "@IWaluta"=?1)", {euro});
+    report(1, 31);
+    for (const int date : {16, 17, 18}) { // with the rate of the day before
+        cash.tblKP.append();
+        cash.tblKP["Data"] = day(date);
+        cash.tblKPPoz.append();
+        cash.tblKPPoz["PaidWaluta"] = 100;
+        cash.tblKPPoz.post();
+        cash.tblKP.post();
+    }
+    user.take();
+    auto &currencies = dataModule<TdtmWaluty>();
+    for (QzTable *table : {&currencies.tblWaluty, &currencies.tblWalutyPoz}) {
+        table->EnsureOpen();
+        table->BeforePostConfirmation = false;
+    }
+    currencies.tblWaluty.Locate("@I", {euro});
+    ASSERT_TRUE(currencies.tblWalutyPoz.Locate("DATA", {QDate(2013, 1, 16)}));
+    for (const char *told : {"mają jeszcze kurs 4,1300:\rKP 2 z 17-01-2013\r\r", ""}) {
+        currencies.tblWalutyPoz.edit();
+        currencies.tblWalutyPoz["KURS"] = *told ? 4.31 : 4.32;
+        currencies.tblWalutyPoz.post();
+        const QString text = user.take();
+        EXPECT_TRUE(*told ? text.contains(told) : text.isEmpty()) << text.toStdString();
+    }
+}
+
+/// The note keeps what was typed as paid.
+TEST_F(CashTest, WhoChangesMoneyThatPaidAnInterestNoteIsTold)
+{
+    item({.report = report(1, 31), .contractor = contractor("ANNA"), .payments = {{.amount = 50}}});
+    storeUncounted(
+        R"(INSERT INTO firm."PISMA"("@I","Rodzaj","Numer","Odsetki","Zaplacono") VALUES(3,2,'1/13/No',50,50))");
+    storeUncounted(R"(UPDATE firm."PLATNOSC" SET "@INotaOds"=3)");
+    cash.tblKP.refresh();
+    const auto isTold = [this] { return user.take().contains("zapłacono notę odsetkową nr 1/13/No."); };
+    cash.tblKP.edit();
+    cash.tblKP["Uwagi"] = "x";
+    cash.tblKP.post();
+    EXPECT_FALSE(isTold());
+    cash.tblKP.edit();
+    cash.tblKPPoz.edit();
+    cash.tblKPPoz["Paid"] = 40;
+    cash.tblKPPoz.post();
+    cash.tblKP.post();
+    EXPECT_TRUE(isTold());
+    cash.tblKP.remove();
+    EXPECT_TRUE(isTold());
 }
 
 /// The customer pays what is left after his credit note, as the bank shows it.
