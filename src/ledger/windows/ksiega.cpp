@@ -265,12 +265,10 @@ void TfrmKsiega::offerAdvances()
         return;
     if (entry["Zaliczka"].asBoolean())
         return offerFinalInvoice();
-    Answer proposed = Answer::Yes;
     auto advances = openAdvances(entry, hasUntaxedPosition(entry["@I"].asInteger()));
-    if (advances.empty() && maySettleAdvances()) {
-        proposed = Answer::No;
+    const Answer proposed = advances.empty() ? Answer::No : Answer::Yes;
+    if (maySettleAdvances())
         advances = openAdvances(entry, true);
-    }
     if (advances.size() > 1) {
         if (ConfirmMsg("Kontrahent " + PolishUpperCase(entry["Kontrahent"].asString())
                            + " ma kilka nierozliczonych faktur zaliczkowych. Czy chcesz je rozliczyć z tą fakturą?",

@@ -1158,6 +1158,23 @@ TEST_F(LedgerWindow, NotesCanBeTypedInAClosedPeriod)
     EXPECT_EQ(user.take(), "");
 }
 
+TEST_F(LedgerWindow, ANewInvoiceIsOfferedEveryOpenAdvance)
+{
+    for (const char *lost : {"NULL", "99"}) { // its final invoice was another contractor's
+        BooksTest::begin(EntryKind::Sale, QDate(2014, 3, 3));
+        entries["Zaliczka"] = true;
+        addPosition("Netto", 100);
+        entries.post();
+        storeUncounted(QString(R"(UPDATE firm."KSIEGA" SET "@ISettledBefore"=%1 WHERE "@I"=%2)")
+                           .arg(lost)
+                           .arg(entries["@I"].asInteger()));
+    }
+    user.take();
+    user.answer(Answer::No);
+    add(EntryKind::Sale, QDate(2014, 3, 20), 900);
+    EXPECT_TRUE(user.take().startsWith("? Kontrahent JEŻ ma kilka nierozliczonych faktur zaliczkowych."));
+}
+
 TEST_F(LedgerWindow, AnAdvanceAndItsFinalInvoiceFindEachOtherWhenOneIsTypedAgain)
 {
     const auto typeAdvance = [this] {
