@@ -443,14 +443,15 @@ void offerToTakeOff(int advance, int finalInvoice)
         && (isLarger || isRest
             || hasRows(R"(firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "Netto"<0 AND coalesce("@IAdvance",0)=0)",
                        {finalInvoice}));
+    const QString question = questionToTakeOff(advance, vatOf(advance), gross, isLarger, isWithVat(finalInvoice));
+    const bool mayBeTyped = !isByHand && !(isRest && gross < 0) && !isCompleted(finalInvoice, advance);
     FinalAmount typed = FinalAmount::AsBefore;
-    if (!isByHand && !(isRest && gross < 0) && !isCompleted(finalInvoice, advance)
-        && ConfirmMsg(questionToTakeOff(advance, vatOf(advance), gross, isLarger, isWithVat(finalInvoice)),
-                      Buttons::YesNo, isDoubtful ? Answer::No : Answer::Yes)
-            == Answer::Yes)
+    part(advance); // whoever is cut off before he answers is asked again
+    if (mayBeTyped && ConfirmMsg(question, Buttons::YesNo, isDoubtful ? Answer::No : Answer::Yes) == Answer::Yes)
         typed = FinalAmount::Whole;
     else if (isToBeCompleted(advance, parts, finalInvoice))
         typed = FinalAmount::Rest;
+    rejoin(advance);
     if (typed != FinalAmount::AsBefore) {
         if (!takeOff(advance, parts, finalInvoice, typed))
             part(advance); // he is asked again next time

@@ -335,6 +335,25 @@ TEST_F(Slips, WhatIsTakenOffFollowsItsAdvanceAgainWhenItIsTypedBack)
     }
 }
 
+/// The power fails while he reads the question.
+TEST_F(Slips, WhoeverIsCutOffBeforeHeTakesOffAnAdvanceIsAskedAgain)
+{
+    struct CutOff : AgreeingUser {
+        Answer confirm(const QString &, Buttons, Answer) override { throw AbortError(); }
+    };
+    const int advance = addAdvance(), finalInvoice = add(EntryKind::Sale, QDate(2014, 3, 10), 10000);
+    {
+        CutOff user;
+        EXPECT_THROW(settle(advance, finalInvoice), AbortError);
+    }
+    ledger.tblZaliczkaKsg.close();
+    entries.Locate("@I", {finalInvoice});
+    entries.edit();
+    entries["Uwagi"] = "x";
+    entries.post();
+    EXPECT_EQ(stored(R"(SELECT "VatToPay" FROM firm."KSIEGA" ORDER BY "@I")"), "230\n2070");
+}
+
 TEST_F(Slips, ACreditNoteForAnAdvanceIsTakenIntoItsFinalInvoice)
 {
     const auto toPay = [](int entry) {
