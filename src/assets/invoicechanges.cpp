@@ -85,8 +85,7 @@ std::vector<Change> changedPositions(const EntryAmounts &before, const EntryAmou
 }
 
 /// Corrects the value of the asset, with a document of its own like `invoice`. False: its user doesn't want it.
-bool offerCorrection(const AssetBook &book, const Row &invoice, Currency change, QDate date, QString question,
-                     bool lowersWriteOffs = false)
+bool offerCorrection(const AssetBook &book, const Row &invoice, Currency change, QDate date, QString question)
 {
     const Row &card = book.card();
     const QVariant difference = QVariant::fromValue(change);
@@ -96,11 +95,10 @@ bool offerCorrection(const AssetBook &book, const Row &invoice, Currency change,
         values.emplaceBack("Wartosc P", difference);
     const auto lower = [&] {
         Currency lowered;
-        if (lowersWriteOffs)
-            for (const auto &[column, amount] : loweredWriteOffs(correction, values)) {
-                values.emplaceBack(column, amount);
-                lowered = amount.value<Currency>();
-            }
+        for (const auto &[column, amount] : loweredWriteOffs(correction, values)) {
+            values.emplaceBack(column, amount);
+            lowered = amount.value<Currency>();
+        }
         checkAgainstWrittenOff(correction, values);
         return lowered;
     };
@@ -211,9 +209,15 @@ private:
         if (amount.isZero() && OperationKind(m_operation["Rodzaj"].asInteger()) == OperationKind::Correction
             && m_operation["Wartosc"].asCurrency() == -change)
             return takeBackCorrection();
-        const ColumnValues value = isValueRight ? ColumnValues()
-            : m_isBeside || !vat.isZero()       ? valueBeside(change, vat)
-                                                : followingValue(m_operation, change);
+        ColumnValues value = isValueRight ? ColumnValues()
+            : m_isBeside || !vat.isZero() ? valueBeside(change, vat)
+                                          : followingValue(m_operation, change);
+        Currency lowered;
+        if (OperationKind(m_operation["Rodzaj"].asInteger()) == OperationKind::Correction && !value.isEmpty())
+            for (const auto &[column, amount] : loweredWriteOffs(m_operation, value)) {
+                lowered = amount.value<Currency>();
+                value.emplaceBack(column, QVariant::fromValue(m_operation[column].asCurrency() + lowered));
+            }
         checkAgainstWrittenOff(m_operation, value);
         Transaction together(database(), folderOf("DOKST"));
         UpdateRow("DOKST", m_document["@I"].asInteger(), {{"Kwota", QVariant::fromValue(amount)}});
@@ -221,6 +225,7 @@ private:
         followInParts(m_document);
         assignWaiting(m_book.asset);
         together.commit();
+        tellOfCorrectedCosts(lowered, m_book.card()["Skrot"].asString());
     }
 
     /// The value has more than this invoice, or than all documents together: its user typed it on the card.
@@ -259,6 +264,7 @@ private:
         DeleteCountedRows("OPERACST", R"("@I"=?1)", {operation});
         AssetBook(m_book.asset).store();
         together.commit();
+        tellOfFormerCorrection(m_operation["Amortyzacja P"].asCurrency(), m_book.card()["Skrot"].asString());
     }
 
     const AssetBook m_book;
@@ -486,8 +492,7 @@ bool followCorrectingInvoice(int entry)
             if (offerCorrection(book, invoice, change, date,
                                 "Faktura nr " + number + " koryguje zakup środka " + share.name + " o "
                                     + formatAmount(change) + " zł.\r\rZmienić o tyle jego wartość korektą z dnia "
-                                    + formatDate(date) + '?',
-                                true)) {
+                                    + formatDate(date) + '?')) {
                 if (notJoined)
                     join(*notJoined);
                 noteAmount(entry, AssetDocument::Purchase, amounts.total());

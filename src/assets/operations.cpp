@@ -160,9 +160,8 @@ void tellOfCorrectedCosts(Currency change, const QString &asset)
               "wewnętrznym.");
 }
 
-static void tellOfFormerCorrection(const QzTable &operations, const QString &asset)
+void tellOfFormerCorrection(Currency change, const QString &asset)
 {
-    const Currency change = operations["Amortyzacja P"].asCurrency();
     if (!change.isZero())
         WarningMsg(QString("Usuwana korekta ") + (change.sign() < 0 ? "zmniejszała" : "zwiększała") + " odpisy środka "
                    + PolishUpperCase(asset) + " o " + formatAmount(change.abs())
@@ -288,7 +287,7 @@ void TSrDM::checkDeleteOperation() const
     if (changesValue(kindOf(tblOperacST)))
         refuseBelowWrittenOff(RowOperation::Delete);
     if (kindOf(tblOperacST) == Correction)
-        tellOfFormerCorrection(tblOperacST, tblST["Skrot"].asString());
+        tellOfFormerCorrection(tblOperacST["Amortyzacja P"].asCurrency(), tblST["Skrot"].asString());
 }
 
 void TSrDM::WarnPlanNotCreated() const

@@ -42,6 +42,7 @@ void checkAgainstWrittenOff(const Row &operation, const ColumnValues &values);
 ColumnValues loweredWriteOffs(const Row &correction, const ColumnValues &values);
 /// What a correction changes of the write-offs has no document.
 void tellOfCorrectedCosts(Currency change, const QString &asset);
+void tellOfFormerCorrection(Currency change, const QString &asset); ///< which is being deleted
 /// Writes it; nothing when there is nothing to write.
 void storeValue(int operation, const ColumnValues &values);
 void followDocuments(int operation); ///< it becomes worth their sum

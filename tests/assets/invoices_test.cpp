@@ -199,10 +199,17 @@ TEST_F(AssetInvoices, AfterWriteOffsACorrectionTakesTheDifference)
     EXPECT_EQ(planned(), "5000 5000");
     EXPECT_EQ(stored(R"(SELECT "Powiazanie_ST" FROM firm."KSIEGA")"), "1");
 
-    EXPECT_THAT(correct(invoice, {100}), HasSubstr("kwoty, która została już odpisana (brakuje 150,00)"));
+    EXPECT_THAT(correct(invoice, {100}, {Answer::No}), HasSubstr("korekta zmniejszy też odpisy o 150,00 zł."));
     EXPECT_EQ(book(), "OT/1 2014-01-20 5000 5000 FV 1 5000");
     correct(invoice, {5100}, {Answer::Yes});
     EXPECT_EQ(planned(), "5100 5100");
+
+    EXPECT_THAT(correct(invoice, {200}), HasSubstr("W Korekta zmniejsza odpisy środka DRUKARKA o 50,00 zł"));
+    EXPECT_THAT(correct(invoice, {100}), HasSubstr("W Korekta zmniejsza odpisy środka DRUKARKA o 100,00 zł"));
+    EXPECT_EQ(assets["Wartosc zaktualizowana"].asCurrency(), 100);
+    EXPECT_THAT(correct(invoice, {5000}), HasSubstr("W Usuwana korekta zmniejszała odpisy środka DRUKARKA o 150,00 zł"))
+        << "what was corrected in the costs has to go, too";
+    EXPECT_EQ(planned(), "5000 5000");
 }
 
 TEST_F(AssetInvoices, AMonthThatWasClosedKeepsItsValue)
