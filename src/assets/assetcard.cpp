@@ -5,6 +5,7 @@
 #include "assets/operationvalue.h"
 #include "assets/purchases.h"
 #include "assets/writeoffquestions.h"
+#include "base/formats.h"
 #include "base/polish.h"
 #include "core/exceptions.h"
 #include "core/fieldhelpers.h"
@@ -478,4 +479,9 @@ void TSrDM::checkDeleteAsset() const
                             + ", które zostały usunięte, są nadal ujęte na dowodach wewnętrznych:\r\n"
                             + firstLines(left)
                             + "\r\nUsuń także te dowody, inaczej pozostaną kosztem. Na pewno usunąć ten środek?");
+    if (const auto left = AssetBook(tblST["@I"].asInteger()).remainder(); left && left->rest > 0)
+        GoOnOnlyIfConfirmed(
+            "Odpisy środka " + PolishUpperCase(tblST["Skrot"].asString()) + " nie objęły " + formatAmount(left->rest)
+            + " zł jego wartości. Jeśli wpisano je do kosztów, usuń także ten dowód wewnętrzny. Na pewno "
+              "usunąć ten środek?");
 }

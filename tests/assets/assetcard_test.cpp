@@ -184,6 +184,22 @@ TEST_F(Assets, WhoDeletesOneHearsOfDocumentsThatStillHoldItsWriteOffs)
     EXPECT_EQ(user.take(), "");
 }
 
+TEST_F(Assets, WhoDeletesASoldOneHearsOfWhatNoWriteOffTook)
+{
+    addAsset(12000, "Waga");
+    operations.append();
+    operations["Rodzaj"] = int(OperationKind::Sale);
+    operations["Data"] = day("28.1.2014");
+    operations["WartoscSprz"] = 9000;
+    operations.post();
+    user.take();
+    user.answer(Answer::Yes);
+    assets.remove();
+    EXPECT_EQ(user.take(),
+              "? Odpisy środka WAGA nie objęły 12 000,00 zł jego wartości. Jeśli wpisano je do kosztów, usuń także ten "
+              "dowód wewnętrzny. Na pewno usunąć ten środek?");
+}
+
 TEST_F(Assets, ACopyOfASoldAssetBeginsItsOwnLife)
 {
     addAsset();
