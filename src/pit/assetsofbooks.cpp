@@ -67,8 +67,11 @@ QStringList boughtAssetsNotListed(const QString &folder, const DateSpan &days)
                     WHERE k."Data wpisu" BETWEEN ?1 AND ?2 AND coalesce(k."Zaliczka",0)=0
                       AND NOT EXISTS(SELECT 1 FROM %1."DOKST" AS d
                                      WHERE (d."@I_KSIEGI"=k."@I" OR d."Nr dowodu"=k."Nr dowodu") AND NOT %6)
-                      AND NOT EXISTS(SELECT 1 FROM %1."ST" AS s WHERE %2 OR %3)
-                      AND NOT EXISTS(SELECT 1 FROM %1."OPERACST" AS o WHERE o."Rodzaj" IN (3,5) AND (%4 OR %5))
+                      AND NOT EXISTS(SELECT 1 FROM %1."ST" AS s WHERE (%2 OR %3)
+                                     AND NOT EXISTS(SELECT 1 FROM %1."DOKST" AS d WHERE d."@I_ST"=s."@I"
+                                                    AND d."@I_KSIEGI">0 AND coalesce(d."Rodzaj",0)=0))
+                      AND NOT EXISTS(SELECT 1 FROM %1."OPERACST" AS o WHERE o."Rodzaj" IN (3,5) AND (%4 OR %5)
+                                     AND NOT EXISTS(SELECT 1 FROM %1."OPERDOK" AS b WHERE b."@IOper"=o."@I"))
                     ORDER BY k."Nr dowodu",p."@I")")
             .arg(firm, isWorthPosition(R"(s."Wartosc poczatkowa")", "p", firm),
                  isWorthPosition(R"(s."Wartosc poczatkowa")", "corrected", firm),
@@ -265,5 +268,29 @@ QStringList restsNotBooked(const QString &folder, const DateSpan &days)
                     .arg(firm, (ledgerCostColumns | LedgerColumns{rentalCostsColumn}).sql()),
                 {int(EntryKind::InternalDocument), QDate(day.year(), day.month(), 1), QVariant::fromValue(rest)}))
             found << name + ' ' + formatAmount(rest);
+    return found;
+}
+
+QStringList writeOffsTakenBack(const QString &folder, const DateSpan &days)
+{
+    if (!database().tableExists(folder, "AMORTST") || !database().tableExists(folder, "DOWWEW"))
+        return {};
+    constexpr int depreciation = 2; // "Rodzaj" of DOWWEW
+    const QString firm = database().schema(folder);
+    QStringList found;
+    for (const auto &[number, cost, written, ofTaxes] :
+         rowsOf<QString, Currency, Currency, Currency>(QString(R"(SELECT d."Nr dowodu",-d."Kwota",
+                          (SELECT sum(a."Amortyzacja") FROM %1."AMORTST" AS a WHERE a."@I_NR_DOWODU"=d."@I"),
+                          (SELECT sum(a."Amortyzacja P") FROM %1."AMORTST" AS a WHERE a."@I_NR_DOWODU"=d."@I")
+                        FROM %1."DOWWEW" AS d WHERE d."Rodzaj"=?3 AND d."Data" BETWEEN ?1 AND ?2
+                        ORDER BY d."Data",d."@I")")
+                                                           .arg(firm),
+                                                       {days.from, days.to, depreciation}))
+        if (const Currency surplus = cost - std::max(written, ofTaxes); surplus > 0
+            && !hasRows(QString(R"(%1."KSIEGPOZ" AS p WHERE p."Data wpisu" BETWEEN ?1 AND ?2
+                                   AND round(p."Netto"+?3,2)=0 AND p."Kolumna" IN %2)")
+                            .arg(firm, (ledgerCostColumns | LedgerColumns{rentalCostsColumn}).sql()),
+                        {days.from, days.to, QVariant::fromValue(surplus)}))
+            found << number + ": " + formatAmount(surplus);
     return found;
 }

@@ -24,3 +24,6 @@ struct AssetSales {
 AssetSales unmatchedAssetSales(const QString &folder, const DateSpan &days);
 /// What no write-off takes of assets that were sold, with the amounts. It is a cost once its user has entered it.
 QStringList restsNotBooked(const QString &folder, const DateSpan &days);
+/// Internal documents that make write-offs a cost which the assets no longer have, with the amounts. What another entry
+/// has cancelled isn't one any more.
+QStringList writeOffsTakenBack(const QString &folder, const DateSpan &days);

@@ -220,6 +220,8 @@ UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
                 found.withoutRests << source.name + ": " + rests.join("; ");
             if (const QStringList assets = assetsWithDeductedVat(folder, yearSoFar); !assets.isEmpty() && hasCosts)
                 found.withDeductedVat << source.name + ": " + assets.join("; ");
+            if (const QStringList lost = writeOffsTakenBack(folder, yearSoFar); !lost.isEmpty() && hasCosts)
+                found.withWriteOffsTakenBack << source.name + ": nr " + lost.join(", ");
             if (const QStringList lowered = purchaseCorrectionsNotTaken(folder, yearSoFar);
                 !lowered.isEmpty() && hasCosts)
                 found.withUncorrectedAssets << numbered(source.name, lowered);
@@ -305,6 +307,11 @@ void CheckBeforeClosing(const TaxYear &year, TaxKind settlement, const Row &row)
             "kosztach, chyba że zaksięgowano je inaczej:"
             + named(books.withUnbookedWriteOffs)
             + "\r\rDowód tworzy „Dokonaj odpisów za miesiąc...” w oknie Środki trwałe. Kontynuować mimo to?");
+    if (!books.withWriteOffsTakenBack.isEmpty())
+        ask("Te dowody wewnętrzne mają w kosztach odpisy amortyzacyjne, których nie ma już w oknie Środki trwałe:"
+            + named(books.withWriteOffsTakenBack)
+            + "\r\rUsuń ich wpisy z księgi i te dowody, a potem wykonaj odpisy za te miesiące jeszcze raz. "
+              "Kontynuować mimo to?");
     if (!books.withoutAssets.isEmpty())
         ask("Te zakupy stoją w księdze w kolumnie ST, a nie ma ich w wartości żadnego środka trwałego, więc w kosztach "
             "nie będzie odpisów od nich:"

@@ -33,6 +33,8 @@ struct UnfinishedBooks {
     QStringList withoutRests; ///< firms that sold some in the period, and what of them is no cost yet
     QStringList withoutWriteOffs; ///< firms whose assets lack a planned one of the year so far, with their months
     QStringList withUnbookedWriteOffs; ///< the same for those that no internal document has
+    QStringList
+        withWriteOffsTakenBack; ///< firms whose costs have some that their assets no longer have, with documents
     QStringList withUnevenShares; ///< partnerships whose partners don't have 100 % together on each of its days
     QStringList withoutClosingStock; ///< at the end of a year: firms with goods, but no stocktaking of that day
     /// At the end of a year: firms whose costs leave out the stock of that day, as nobody knows what they began with.

@@ -451,6 +451,9 @@ TEST_F(OwnerYear, NamesBoughtAssetsThatNobodyListed)
     exec(R"(INSERT INTO firm."PLATNOSC"("@IDoc","RoznicaKurs") VALUES(1,40))");
     exec(R"(INSERT INTO firm."ST"("@I","Wartosc poczatkowa") VALUES(4,5040))"); // with its exchange difference
     EXPECT_EQ(unfinishedBooks(year, {2021, 1}).withoutAssets.join('|'), "FIRMA 1: nr FZ 7");
+    exec(R"(INSERT INTO firm."DOKST"("@I","@I_ST","@I_KSIEGI","Nr dowodu") VALUES(3,4,6,'FZ 6'))");
+    EXPECT_EQ(unfinishedBooks(year, {2021, 1}).withoutAssets.join('|'), "FIRMA 1: nr FZ 1, FZ 7") << "it has another";
+    exec(R"(DELETE FROM firm."DOKST" WHERE "@I"=3)");
     exec(R"(UPDATE firm."KSIEGPOZ" SET "Data wpisu"='2021-02-05')");
     exec(
         R"(INSERT INTO firm."ST"("@I","Data przyjecia","Wartosc poczatkowa") VALUES(5,'2021-02-05',4750),(6,'2021-02-05',4750))");
@@ -614,6 +617,25 @@ TEST_F(OwnerYear, NamesWriteOffsWithoutTheirDocument)
     for (const auto &[month, named] :
          {std::pair{0, "Styczeń 32,00"}, {1, "Styczeń 32,00, Luty 4,00"}, {2, "Styczeń 32,00, Luty 4,00, Marzec 8,00"}})
         EXPECT_EQ(unfinishedBooks(year, {2021, month}).withUnbookedWriteOffs.join('|'), QString("FIRMA 1: ") + named);
+}
+
+TEST_F(OwnerYear, NamesCostsOfWriteOffsThatWereTakenBack)
+{
+    addFirm(1, Books::Ledger);
+    addShare(1, 100, "1.1.2021");
+    exec(R"(INSERT INTO firm."DOWWEW"("@I","Nr dowodu","Rodzaj","Data","Kwota") VALUES
+            (1,'1/2021',2,'2021-01-31',-300),(2,'2/2021',2,'2021-02-28',-300),(3,'3/2021',2,'2021-03-31',-250),
+            (4,'4/2021',0,'2021-03-31',-80))");
+    exec(R"(INSERT INTO firm."AMORTST"("@I","@I_ST","Rok","Miesiac","Amortyzacja","Amortyzacja P","@I_NR_DOWODU") VALUES
+            (1,1,2021,1,200,200,1),(2,2,2021,1,100,100,1),(3,1,2021,2,200,200,2),(4,1,2021,3,300,300,3))");
+    TaxYear year(owner, TaxKind::Pit5, 2021);
+    year.gather();
+    const auto named = [&](int month) { return unfinishedBooks(year, {2021, month}).withWriteOffsTakenBack.join('|'); };
+    EXPECT_EQ(named(0), "");
+    EXPECT_EQ(named(2), "FIRMA 1: nr 2/2021: 100,00") << "of a dear car less is a cost than is written off";
+    book(1, "31.3.2021", {{13, "-100"}}, EntryKind::InternalDocument);
+    exec(R"(UPDATE firm."KSIEGPOZ" SET "Data wpisu"='2021-03-31')");
+    EXPECT_EQ(named(2), "") << "it was cancelled in another way";
 }
 
 TEST_F(OwnerYear, NamesSalesThatWaitForTheirSummary)

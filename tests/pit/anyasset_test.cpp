@@ -1,0 +1,335 @@
+// An asset on its way through the books: bought, listed, written off, booked, corrected, sold. Where closing the
+// owner's tax has no question, the year's costs are what the asset lost, and nobody paid for it twice.
+
+#include "assets/srdm.h"
+#include "core/typedrows.h"
+#include "internal/generated.h"
+#include "internal/ksdm.h"
+#include "internal/posting.h"
+#include "pit/closing.h"
+#include "support/booksfixture.h"
+#include "support/day.h"
+#include <QRegularExpression>
+#include <random>
+
+namespace {
+
+/// Agrees to everything, and does what he is told about what no write-off takes.
+struct Agreeing : Messages {
+    Agreeing() : before(setMessages(this)) { }
+    ~Agreeing() override { setMessages(before); }
+
+    void error(const QString &text, const QString &) override { told << "E " + text; }
+    void warning(const QString &text, const QString &) override { told << "W " + text; }
+    void info(const QString &text, const QString &) override { told << "I " + text; }
+    void detailError(const QString &text, const QString &, bool) override { told << "D " + text; }
+    Answer confirm(const QString &question, Buttons, Answer) override
+    {
+        told << "? " + question;
+        return question.contains("Utworzyć mimo to nowy dowód") ? Answer::No : Answer::Yes;
+    }
+    CondReply conditional(const QString &text, CondKind) override
+    {
+        told << "C " + text;
+        return {Answer::Yes, false};
+    }
+    void beep() override { }
+
+    Messages *before;
+    QStringList told;
+};
+
+struct AnyAsset : BooksTest, testing::WithParamInterface<int> {
+    AnyAsset()
+    {
+        setFirm("OdpisWMiesiacuLikwidacji", 1);
+        setFirm("@STAutoNrEwid", 1);
+        for (
+            const char *sql : {
+                R"(INSERT INTO bin."RKST"("@I","@I_GRUPY","@I_PODGRUPY","@RODZAJ","Rodzaj","Stawka%")
+                    VALUES(491,4,9,1,'Zespoły komputerowe',30))",
+                R"(DELETE FROM bin."PARAM")",
+                R"(INSERT INTO bin."PARAM"("@I","Od","procent1","prog1","prog2") VALUES(1,'2010-01-01',18,85528,1000000))",
+                R"(INSERT INTO bin."OWNERS"("@I","Nazwisko","Imię","Ograniczenie_podatku") VALUES(1,'Żak','Jan',2))",
+                R"(INSERT INTO bin."PRZYCH"("@I","@IOwner","@IFirma") VALUES(1,1,1))",
+                R"(INSERT INTO bin."UDZIAL"("@I","@IPrzych","Od","Udzial") VALUES(1,1,'2013-01-01',100))",
+            })
+            storeUncounted(sql);
+        WorkDates dates = session().dates();
+        dates.date = {2014, 12, 31};
+        session().setDates(dates);
+        open();
+        entries.BeforeDeleteConfirmation = false;
+        for (QzTable *table : module.tables()) {
+            table->BeforePostConfirmation = table->BeforeDeleteConfirmation = false;
+            table->EnsureOpen();
+        }
+        documents.BeforeDeleteConfirmation = false;
+        documents.EnsureOpen();
+    }
+    int below(int end) { return int(random() % unsigned(end)); }
+    QDate someDay(int from = 1, int to = 12) { return {2014, from + below(to - from + 1), 1 + below(28)}; }
+    template <class T> const T &oneOf(const std::vector<T> &all) { return all[std::size_t(below(int(all.size())))]; }
+
+    void addPurchase(QDate date, Currency net, int corrects = 0)
+    {
+        begin(EntryKind::Purchase, date);
+        if (corrects != 0)
+            entries["@KorektaDoI"] = corrects;
+        positions.append();
+        positions["Kolumna"] = fixedAssetColumn;
+        positions["Netto"] = net;
+        positions.post();
+        entries.post();
+    }
+    void buy()
+    {
+        const QDate date = someDay(1, 6);
+        const Currency net = 4000 + 100 * below(60);
+        addPurchase(date, net);
+        purchases.push_back(entries["@I"].asInteger());
+        assets.append();
+        assets["Nazwa"] = QString("Maszyna %1").arg(purchases.size());
+        assets["@I_KST"] = 491;
+        assets["Data przyjecia"] = date;
+        assets["Wartosc poczatkowa"] = net;
+        if (below(5) == 0)
+            assets["Metoda"] = int(DepreciationMethod::OneOff);
+        assets.post();
+    }
+    bool goTo(int entry)
+    {
+        entries.refresh();
+        return entries.Locate("@I", {entry});
+    }
+    bool goToAsset()
+    {
+        assets.refresh();
+        if (assets.isEmpty())
+            return false;
+        assets.first();
+        assets.moveBy(below(assets.recordCount()));
+        return true;
+    }
+    void bookAll()
+    {
+        for (const auto &[id] : rowsOf<int>(R"(SELECT "@I" FROM firm."DOWWEW" WHERE coalesce("@I_KSIEGI",0)=0)"))
+            BookInternalDocument(id);
+    }
+    void bookRest(const QString &name, Currency rest)
+    {
+        if (const auto before = rests.find(name); before != rests.end()) {
+            const auto entry = rowOf<int>(R"(SELECT "@I_KSIEGI" FROM firm."DOWWEW" WHERE "@I"=?1)", {before->second});
+            if (entry && std::get<0>(*entry) > 0 && goTo(std::get<0>(*entry)))
+                entries.remove();
+            documents.refresh();
+            if (documents.Locate("@I", {before->second}))
+                documents.remove();
+            rests.erase(before);
+        }
+        if (rest > 0)
+            rests[name] = StoreInternalDocument(
+                              {.date = assets["Data likwidacji"].asDate(), .positions = {{otherCostsColumn, rest}}})
+                              .id;
+        bookAll();
+    }
+    void addSale(QDate date, Currency price)
+    {
+        begin(EntryKind::Sale, date);
+        positions.append();
+        positions["Kolumna"] = otherRevenueColumn;
+        positions["Netto"] = price;
+        positions.post();
+        entries.post();
+    }
+    void sell()
+    {
+        if (!goToAsset() || !assets["Data likwidacji"].isNull())
+            return;
+        const QDate date = std::max(AssetBook(assets["@I"].asInteger()).firstOpenDay(), someDay(6));
+        if (date.year() != 2014)
+            return;
+        const Currency price = 500 + 10 * below(200);
+        operations.append();
+        operations["Rodzaj"] = int(OperationKind::Sale);
+        operations["Data"] = date;
+        operations["WartoscSprz"] = price;
+        operations.post();
+        addSale(date, price);
+        assets.refresh();
+        if (const auto left = AssetBook(assets["@I"].asInteger()).remainder())
+            bookRest(assets["Skrot"].asString(), left->rest);
+    }
+    void changeDisposal()
+    {
+        if (!goToAsset() || assets["Data likwidacji"].isNull())
+            return;
+        operations.last();
+        if (below(2) == 0)
+            return operations.remove();
+        operations.edit();
+        operations["Data"] = operations["Data"].asDate().addDays(below(100) - 50);
+        operations.post();
+    }
+    /// One whose asset is still there; 0 for none.
+    int anyPurchase()
+    {
+        const auto all = rowsOf<int>(R"(SELECT k."@I" FROM firm."KSIEGA" AS k WHERE coalesce(k."@KorektaDoI",0)=0
+            AND EXISTS(SELECT 1 FROM firm."DOKST" AS d JOIN firm."ST" AS s ON s."@I"=d."@I_ST"
+                       WHERE d."@I_KSIEGI"=k."@I" AND s."Data likwidacji" IS NULL))");
+        return all.empty() ? 0 : std::get<0>(oneOf(all));
+    }
+    int anyBookedEntry()
+    {
+        const auto entriesOfDocuments = rowsOf<int>(R"(SELECT "@I_KSIEGI" FROM firm."DOWWEW" WHERE "@I_KSIEGI">0)");
+        return entriesOfDocuments.empty() ? 0 : std::get<0>(oneOf(entriesOfDocuments));
+    }
+
+    void step()
+    {
+        const int kind = below(12);
+        static constexpr const char *names[]{"buy",       "write off", "write off", "write off", "book", "unbook",
+                                             "delete it", "undo",      "invoice",   "credit",    "sell", "disposal"};
+        did = names[kind];
+        switch (kind) {
+        case 0:
+            return purchases.size() < 3 ? buy() : void();
+        case 1:
+        case 2:
+        case 3:
+            return module.WriteOffMonth(assets, {2014, 1 + below(12)}, WriteOffDocuments(below(3)));
+        case 4:
+            return bookAll();
+        case 5:
+            if (const int entry = anyBookedEntry(); entry > 0 && goTo(entry))
+                entries.remove();
+            return;
+        case 6:
+            documents.refresh();
+            if (documents.isEmpty())
+                return;
+            documents.first();
+            documents.moveBy(below(documents.recordCount()));
+            return documents.remove();
+        case 7:
+            return module.UndoMonthWriteOffs(assets, {2014, 1 + below(12)}, BothTracks);
+        case 8:
+            if (const int purchase = anyPurchase(); purchase > 0 && goTo(purchase)) {
+                entries.edit();
+                positions.first();
+                positions.edit();
+                positions["Netto"] = positions["Netto"].asCurrency() + 100 * (below(11) - 5);
+                positions.post();
+                entries.post();
+            }
+            return;
+        case 9:
+            if (const int purchase = anyPurchase(); purchase > 0)
+                addPurchase(someDay(3), -100 * (1 + below(5)), purchase);
+            return;
+        case 10:
+            return sell();
+        default:
+            return changeDisposal();
+        }
+    }
+    /// What closing the year asks about assets and internal documents.
+    QString questions() const
+    {
+        TaxYear year(1, TaxKind::Pit5, 2014);
+        year.gather();
+        QStringList all;
+        const UnfinishedBooks books = unfinishedBooks(year, {2014, 11});
+        for (const QStringList &list :
+             {books.withUnbookedDocuments, books.withoutAssets, books.withDeductedVat, books.withUncorrectedAssets,
+              books.withSoldAssets, books.withoutAssetSales, books.withoutWriteOffs, books.withUnbookedWriteOffs,
+              books.withWriteOffsTakenBack})
+            all << list;
+        for (int month = 0; month < 12; ++month)
+            all << unfinishedBooks(year, {2014, month}).withoutRests;
+        return all.join('\n');
+    }
+
+    /// "nr 6/2014: 202,50, 7/2014: 202,50"
+    void deleteDocumentsIn(const QString &asked)
+    {
+        static const QRegularExpression number(R"((\d+/2014): )");
+        for (const auto &found : number.globalMatch(asked)) {
+            const auto select = [&] {
+                documents.refresh();
+                return documents.Locate("Nr dowodu", {found.captured(1)});
+            };
+            if (!select())
+                continue;
+            if (const int entry = documents["@I_KSIEGI"].asInteger(); entry > 0 && goTo(entry))
+                entries.remove();
+            select();
+            documents.remove();
+        }
+    }
+
+    static Currency sum(const QString &sql) { return Currency::fromDouble(database().value(sql).toDouble()); }
+
+    std::mt19937 random{unsigned(GetParam())};
+    Agreeing user;
+    std::vector<int> purchases;
+    std::map<QString, int> rests; ///< by assets: internal documents with what no write-off takes
+    QString did;
+    TSrDM &module = dataModule<TSrDM>();
+    QzTable &assets = module.tblST, &operations = module.tblOperacST;
+    QzTable &documents = dataModule<TKsDM>().tblDowWew;
+};
+
+} // namespace
+
+TEST_P(AnyAsset, CostsWhatItLostOrIsAskedAbout)
+{
+    buy();
+    QString story;
+    for (int i = 0; i < 25; ++i) {
+        user.told.clear();
+        try {
+            step();
+            for (const auto &[id, name] : rowsOf<int, QString>(R"(SELECT "@I","Skrot" FROM firm."ST")"))
+                if (user.told.filter("wpisz albo popraw jej dowód").size() + user.told.filter("usuń ten dowód").size()
+                    > 0) {
+                    assets.Locate("@I", {id});
+                    bookRest(name, AssetBook(id).remainder().value_or(Remainder()).rest);
+                }
+        } catch (const Error &refused) {
+            user.told << "! " + refused.message;
+        }
+        for (QzTable *table : {&operations, &assets, &positions, &entries, &documents})
+            if (table->isEditing())
+                table->cancel();
+        story += did + ": " + user.told.join(" | ").replace('\r', ' ') + '\n';
+    }
+    QString asked;
+    for (int round = 0; round < 3 && (round == 0 || !asked.isEmpty()); ++round) {
+        user.told.clear();
+        try {
+            deleteDocumentsIn(asked);
+            module.WriteOffMonth(assets, {2014, 12}, WriteOffDocuments::Joint);
+            bookAll();
+        } catch (const Error &refused) {
+            user.told << "! " + refused.message;
+        }
+        asked = questions();
+        story += "end: " + user.told.join(" | ").replace('\r', ' ') + "\n asked: " + asked + '\n';
+    }
+    EXPECT_EQ(asked, "") << story;
+    const Currency costs = sum(R"(SELECT sum("Netto") FROM firm."KSIEGPOZ" WHERE "Kolumna"=13)"),
+                   written = sum(R"(SELECT sum("Amortyzacja P") FROM firm."AMORTST" WHERE "Rok"=2014)");
+    Currency rest;
+    for (const auto &[id] : rowsOf<int>(R"(SELECT "@I" FROM firm."ST")"))
+        rest += AssetBook(id).remainder().value_or(Remainder()).rest;
+    EXPECT_TRUE(costs == written + rest || !asked.isEmpty())
+        << costs.toString() << " instead of " << written.toString() << " + " << rest.toString() << '\n'
+        << story << stored(R"(SELECT "Nr dowodu","Data","Kwota","@I_KSIEGI" FROM firm."DOWWEW" ORDER BY "@I")");
+    // What was paid for those that are there is what they were worth.
+    const Currency paid = sum(R"(SELECT sum("Netto") FROM firm."KSIEGPOZ" WHERE "Kolumna"=18)"),
+                   worth = sum(R"(SELECT sum("Wartosc zaktualizowana P") FROM firm."ST")");
+    EXPECT_TRUE(paid == worth || !asked.isEmpty()) << paid.toString() << " for " << worth.toString() << '\n' << story;
+}
+
+INSTANTIATE_TEST_SUITE_P(Any, AnyAsset, testing::Range(1, 40));
