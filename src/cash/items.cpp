@@ -480,7 +480,7 @@ void TdtmKasa::warnOfEmptyDesk() const
     if (balance >= 0 || left + balance >= 0)
         return;
     const CashReport report = CurrentReport(); // an account may be overdrawn, and who knows it says so; a desk can't be
-    report.desk > 0 ? ShowCondWarning(33, "Brak środków w kasie " + PolishUpperCase(report.name()) + '!')
+    report.desk > 0 ? ShowCondWarning(34, "Brak środków w kasie " + PolishUpperCase(report.name()) + '!')
                     : ShowCondWarning(449, "Brak środków na rachunku " + PolishUpperCase(report.name()) + '!');
 }
 

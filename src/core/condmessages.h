@@ -7,7 +7,7 @@ enum class CondScope { Computer = 0, User = 1 };
 
 /// A numbered message that the user can switch off. Then the answer that he gave at that time is returned at once.
 /// Users' files know the numbers, so none is used again for another message: a new one takes the next free one below
-/// 500 (14 to 33 are taken; `git grep -e ShowCondWarning -e ShowAmountsWarning` shows all).
+/// 500 (14 to 34 are taken; `git grep -e ShowCondWarning -e ShowAmountsWarning` shows all).
 Answer ShowCondWarning(int number, const QString &text, CondKind kind = CondKind::Warning,
                        CondScope scope = CondScope::User);
 /// A warning of amounts or periods: the user can switch off what it tells now, and it comes again as soon as it has
