@@ -42,6 +42,8 @@ static Currency booked(const QzTable &entry, bool foreign, bool vatInPln)
 {
     if (vatInPln)
         return sumOf(entry, {"SprzedazNettoWaluta", "SprzedazNettoNpWaluta", "ZakupNettoWaluta", "ZakupNettoNpWaluta"});
+    if (!foreign && entry["Paragon_fiskalny"].asBoolean()) // which may have been paid with the receipt
+        return sumOf(entry, {"Sprzedaz Brutto", "SprzedazNettoNp", "@U"});
     return foreign ? sumOf(entry, {"@PBWal", "@RBWal", "@U"}) : sumOf(entry, {"@PB", "@RB", "@U"});
 }
 
@@ -146,7 +148,8 @@ void TellCalculated(QzTable &entry)
         {"Pozostalo",
          "CASE WHEN " + isVatInPln + " THEN "
              + sum("Kwota brutto-SprzedazNettoWaluta-SprzedazNettoNpWaluta-ZakupNettoWaluta-ZakupNettoNpWaluta")
-             + " WHEN " + isForeign + " THEN " + sum("Kwota brutto-@PBWal-@RBWal-@U") + " ELSE "
+             + " WHEN " + isForeign + " THEN " + sum("Kwota brutto-@PBWal-@RBWal-@U")
+             + R"( WHEN "Paragon_fiskalny"=1 THEN )" + sum("Kwota brutto-Sprzedaz Brutto-SprzedazNettoNp-@U") + " ELSE "
              + sum("Kwota brutto-@PB-@RB-@U") + " END"},
         {"NumerFWew", R"(CASE WHEN coalesce("@NrFWew",0)=0 THEN '' END)"},
         {"Mnoznik", "CASE WHEN " + isForeign + " THEN NULL ELSE 1 END"},

@@ -2236,6 +2236,8 @@ TEST_F(LedgerTest, AnInvoiceToAReceiptIsOwedOnlyWhenItsUserSaysSo)
     add(salesRegisterColumn, 100);
     mark(Answer::Yes);
     add(salesRegisterColumn, 50);
+    entries["Kwota brutto"] = 184.5_zl;
+    EXPECT_EQ(entries["Pozostalo"].asCurrency(), 0) << "all of it has its positions";
     entries.post();
     EXPECT_EQ(owed(), "0 0");
     EXPECT_EQ(stored(R"(SELECT count(*) FROM firm."PLATNOSC")"), "0") << "a cash report would be offered it";
