@@ -143,6 +143,8 @@ User CheckPassword(const QString &name, const QString &password)
         return user;
     }
     const QString hash = database().value(R"(SELECT "Haslo" FROM bin."USERS" WHERE "@I"=?1)", {user.number}).toString();
+    if (hash.isEmpty() && !password.isEmpty()) // as after an office's archive, which has no passwords, was restored
+        throw Error("Użytkownik " + user.name + " nie ma tu hasła. Zostaw to pole puste.");
     if (!verifyPassword(password, hash))
         throw Error("Błędne hasło");
     return user;

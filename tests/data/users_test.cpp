@@ -54,7 +54,7 @@ TEST_F(Users, AreKnownByNameAndPassword)
     for (const auto &[name, password, told] :
          std::initializer_list<std::array<QString, 3>>{{"JAN", "", "Błędne hasło"},
                                                        {"JAN", "ZIMA4", "Błędne hasło"},
-                                                       {"ADMIN", "X", "Błędne hasło"},
+                                                       {"ADMIN", "X", "Użytkownik ADMIN nie ma tu hasła. Zostaw to pole puste."},
                                                        {"EWA", "", "Błędna nazwa użytkownika: EWA"}})
         try {
             CheckPassword(name, password);
