@@ -112,9 +112,8 @@ void FollowColleagues()
     for (GridWindow *window : gridWindows())
         windows << window;
     for (const auto &window : windows)
-        if (auto *list = dynamic_cast<TLForm *>(window.data());
-            list && list->isVisible() && list->Table && list->Table->isOutdated())
-            list->RefreshTable();
+        if (window && window->isVisible())
+            window->followColleagues();
 }
 
 void DeleteWindows()

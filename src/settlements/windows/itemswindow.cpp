@@ -109,6 +109,11 @@ static qint64 stateOfPayments()
 void ItemsWindow::FormActivate()
 {
     T_frmQueryForm::FormActivate();
+    runIfChanged();
+}
+
+void ItemsWindow::runIfChanged()
+{
     if (Query.active() && stateOfPayments() != m_payments)
         RunQuery();
 }

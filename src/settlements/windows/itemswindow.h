@@ -22,6 +22,8 @@ public:
     bool OpenFirst = false; ///< those that are paid stand behind them, however the rows are sorted
     bool BeginsWithDefaults = false; ///< each show does; else with what the user chose last
 
+    void followColleagues() override { runIfChanged(); }
+
 protected:
     virtual std::optional<int> contractor() const = 0; ///< whose payments they are; nothing: everybody's
     virtual QStringList subject() const { return {}; } ///< what else they have to be: SQL over the payment "A" alone
@@ -59,6 +61,7 @@ protected:
     QLabel *m_sumsLabel;
 
 private:
+    void runIfChanged();
     QString conditions() const;
     ColumnValues parameters() const; ///< what they name as `:Name`
     void showTyped();

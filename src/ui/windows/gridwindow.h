@@ -42,6 +42,9 @@ public:
     /// Which rows these are, for printouts: "AKTYWNE, TYLKO PODŚWIETLONE POZYCJE"; "" for all.
     virtual QString ShownRows() const { return {}; }
 
+    /// Shows what others have changed since it read its rows. Only while nothing is typed.
+    virtual void followColleagues() { }
+
     /// Runs the steps of opening; false when they failed, and then the window doesn't show.
     bool prepare();
     int exec() override;

@@ -131,6 +131,7 @@ public:
     virtual void PasteRecord();
     virtual void ShowHighlightedOnly(bool only);
     void RefreshTable();
+    void followColleagues() override;
     void F5BtnClick(); ///< maximised or normal
     void F7BtnClick(); ///< a new row
     void F8BtnClick(); ///< deletes the row

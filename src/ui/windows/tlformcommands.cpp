@@ -273,6 +273,12 @@ void TLForm::RefreshTable()
     Table->RefreshKeepPosition();
 }
 
+void TLForm::followColleagues()
+{
+    if (Table && Table->isOutdated())
+        RefreshTable();
+}
+
 void TLForm::CopyRecord()
 {
     Table->StoreBuffer();

@@ -174,6 +174,21 @@ TEST_F(SettlementWindows, BackFromADocumentTheListIsAsItWas)
     window.close();
 }
 
+/// Somebody corrects an invoice meanwhile.
+TEST_F(SettlementWindows, TheWindowFollowsColleagues)
+{
+    TfrmRozrach window;
+    window.SetContractor(7);
+    showAndActivate(window);
+    press(Qt::Key_End);
+    const int row = window.Query["@I"].asInteger();
+    storeUncounted(R"(UPDATE firm."PLATNOSC" SET "ToPay"=9,"ToPayWaluta"=9 WHERE "@I"=?1)", {row});
+    window.followColleagues();
+    EXPECT_EQ(window.Query["@I"].asInteger(), row);
+    EXPECT_EQ(window.Query["ToPayWaluta"].asCurrency(), 9);
+    window.close();
+}
+
 /// What was received without a document is owed back.
 TEST_F(SettlementWindows, SumsCountBothSides)
 {
