@@ -94,9 +94,9 @@ std::vector<MoneyOut> moneyWithDifference(QDate from, QDate to)
     return found;
 }
 
-std::map<int, BookedMoneyDifferences::Sums> BookedMoneyDifferences::now()
+std::map<int, MoneyDifferences> moneyByDocument()
 {
-    std::map<int, Sums> documents;
+    std::map<int, MoneyDifferences> documents;
     std::vector<std::tuple<int, QDate, QDate>> periods = rowsOf<int, QDate, QDate>(
         R"(SELECT "@I","DataOd","DataDo" FROM firm."DOWWEW" WHERE "Rodzaj"=4 AND "DataDo" IS NOT NULL ORDER BY "@I")");
     if (periods.empty())
@@ -109,7 +109,7 @@ std::map<int, BookedMoneyDifferences::Sums> BookedMoneyDifferences::now()
         });
         if (document == 0 && covering == periods.end())
             continue;
-        Sums &sums = documents[document > 0 ? document : std::get<0>(*covering)];
+        MoneyDifferences &sums = documents[document > 0 ? document : std::get<0>(*covering)];
         sums.booked += booked;
         sums.reckoned += money.difference();
     }
@@ -118,12 +118,12 @@ std::map<int, BookedMoneyDifferences::Sums> BookedMoneyDifferences::now()
 
 void BookedMoneyDifferences::tellWhatChanged(const std::set<int> &except) const
 {
-    std::map<int, Sums> after = now();
+    std::map<int, MoneyDifferences> after = moneyByDocument();
     for (const auto &[document, before] : m_before)
         after.try_emplace(document); // all of its money may be gone
     for (const auto &[document, sums] : after) {
         const auto before = m_before.find(document);
-        const Sums had = before == m_before.end() ? Sums() : before->second;
+        const MoneyDifferences had = before == m_before.end() ? MoneyDifferences() : before->second;
         if (sums.reckoned != had.reckoned && sums.reckoned != had.booked && !except.contains(document))
             TellOfBookedDifference(document);
     }

@@ -30,17 +30,19 @@ struct MoneyOut {
 /// Of these days, where it gained or lost something that stands in no internal document.
 std::vector<MoneyOut> moneyWithDifference(QDate from, QDate to);
 
+/// The differences of such money by the internal document that has them, or that covers their day.
+struct MoneyDifferences {
+    Currency booked, reckoned;
+};
+std::map<int, MoneyDifferences> moneyByDocument();
+
 /// What internal documents have of these differences, before receipts or payouts change: the money of a payout in
 /// March had cost what it was worth in February. Tells afterwards which documents are to be made anew.
 class BookedMoneyDifferences {
 public:
-    BookedMoneyDifferences() : m_before(now()) { }
+    BookedMoneyDifferences() : m_before(moneyByDocument()) { }
     void tellWhatChanged(const std::set<int> &except = {}) const; ///< documents that are told of anyway
 
 private:
-    struct Sums {
-        Currency booked, reckoned;
-    };
-    static std::map<int, Sums> now(); ///< by document
-    std::map<int, Sums> m_before;
+    std::map<int, MoneyDifferences> m_before;
 };

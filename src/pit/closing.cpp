@@ -200,6 +200,7 @@ UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
                                       questionAboutLaterRatesOfMoney({year.year(), 1, 1}, end)};
         if (isOpenFirm && hasCosts) {
             found.withoutFarmVat = missingFarmVat({year.year(), 1, 1}, end);
+            found.withChangedDifferences = changedDifferences({year.year(), 1, 1}, end);
             found.withoutDifference = missingExchangeDifference({year.year(), 1, 1}, end);
         }
         if (database().tableExists(folder, "KSIEGA")) {
@@ -341,6 +342,12 @@ void CheckBeforeClosing(const TaxYear &year, TaxKind settlement, const Row &row)
     if (!books.withoutTripCosts.isEmpty())
         ask("Kosztów przejazdów pojazdami prywatnymi nie ma jeszcze w księdze:" + named(books.withoutTripCosts)
             + "\r\rDowód z nimi tworzy „Utwórz dowód wewnętrzny” w oknie Zestawienie kosztów (Pojazdy). "
+              "Kontynuować mimo to?");
+    if (!books.withChangedDifferences.isEmpty())
+        ask("Różnice kursowe w tych dowodach wewnętrznych nie zgadzają się z zapłatami i pieniędzmi w walucie, które "
+            "poprawiono później:"
+            + named(books.withChangedDifferences)
+            + "\r\rUsuń te dowody i wystaw je ponownie („DW - Różnice kursowe” w oknie księgi). "
               "Kontynuować mimo to?");
     if (books.withoutDifference.isValid())
         ask("Różnic kursowych od " + formatDate(books.withoutDifference)

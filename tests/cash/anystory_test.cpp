@@ -371,6 +371,7 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
         const QDate from(2013, month, 1), to = from.addMonths(1).addDays(-1);
         try {
             MakeExchangeDifferences({to, from, to});
+            EXPECT_EQ(changedDifferences(from, to).join('\n').toStdString(), "") << "just made";
         } catch (const Error &) { // there are none
         }
         for (const auto &[number, amount] : ofVatAndWrong())

@@ -51,11 +51,11 @@ TEST_F(Users, AreKnownByNameAndPassword)
 {
     EXPECT_EQ(CheckPassword("jan", "ZIMA44").number, 2);
     EXPECT_EQ(CheckPassword("Administrator", "").number, 1);
-    for (const auto &[name, password, told] :
-         std::initializer_list<std::array<QString, 3>>{{"JAN", "", "Błędne hasło"},
-                                                       {"JAN", "ZIMA4", "Błędne hasło"},
-                                                       {"ADMIN", "X", "Użytkownik ADMIN nie ma tu hasła. Zostaw to pole puste."},
-                                                       {"EWA", "", "Błędna nazwa użytkownika: EWA"}})
+    for (const auto &[name, password, told] : std::initializer_list<std::array<QString, 3>>{
+             {"JAN", "", "Błędne hasło"},
+             {"JAN", "ZIMA4", "Błędne hasło"},
+             {"ADMIN", "X", "Użytkownik ADMIN nie ma tu hasła. Zostaw to pole puste."},
+             {"EWA", "", "Błędna nazwa użytkownika: EWA"}})
         try {
             CheckPassword(name, password);
             ADD_FAILURE() << name;

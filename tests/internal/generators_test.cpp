@@ -211,6 +211,8 @@ struct DifferencesTest : InternalTest {
                 {"Paid", money(pln)},
                 {"RoznicaKurs", money(difference)}});
     }
+    /// Documents that closing an income tax names.
+    static std::string changed() { return changedDifferences({2014, 1, 1}, {2014, 12, 31}).join('\n').toStdString(); }
 };
 
 TEST_F(DifferencesTest, GainsAreRevenueAndLossesCosts)
@@ -271,6 +273,9 @@ TEST_F(MoneyTest, SoldForAnotherRateThanItCameForGainsOrLoses)
     EXPECT_FALSE(missingExchangeDifference({2014, 1, 1}, {2014, 4, 30}).isValid());
     EXPECT_EQ(refusal([] { MakeExchangeDifferences(month(2014, 4)); }),
               "W wybranym okresie nie ma wpisów z różnicami kursowymi.");
+    EXPECT_EQ(changed(), "");
+    storeUncounted(R"(UPDATE firm."KP" SET "Obrot_WN"="Obrot_WN"-10 WHERE "@I"=1)");
+    EXPECT_EQ(changed(), "nr 1/2014 z dnia 31-03-2014: -141,00 zł, a powinno być -131,00 zł");
 }
 
 TEST(CostsInOrder, FollowTheReceipts)
@@ -310,6 +315,7 @@ TEST_F(DifferencesTest, AnAdvanceHasTheRateOfItsFinalInvoice)
     EXPECT_EQ(document(made), "2/2014 2014-05-31 4 50 8 - pozost.przych. / 7 50 z dokumentów sprzedaży");
     EXPECT_TRUE(content(made).contains("4,1500|    4 150,00||4,2000|    4 200,00||        50,00|"));
     EXPECT_FALSE(missingExchangeDifference({2014, 3, 1}, {2014, 5, 31}).isValid());
+    EXPECT_EQ(changed(), "");
 
     const auto tellsAfter = [&](Currency rate) {
         const AdvanceDifferences before(3);
@@ -390,6 +396,7 @@ TEST_F(DifferencesTest, WhatIsPaidBeforeAnAssetIsUsedBelongsToItsValue)
     EXPECT_EQ(document(made), "1/2014 2014-03-31 4 -112.5 13 - pozost.wydatki / 13 112.5 z dokumentów zakupu");
     EXPECT_THAT(content(made).toStdString(), HasSubstr("Do wartości początkowej środków trwałych |      -237,50|"));
     EXPECT_THAT(user.take().toStdString(), HasSubstr(":\r- faktura nr R-80: zwiększ o 37,50 zł"));
+    EXPECT_EQ(changed(), "");
 }
 
 /// The month of the payment was done before its invoice came.
@@ -461,7 +468,9 @@ TEST_F(DifferencesTest, ADifferenceThatAgreesAgainIsNotTold)
         return user.take().toStdString();
     };
     EXPECT_THAT(change(60), HasSubstr("z dowodem wewnętrznym nr 1/2014"));
+    EXPECT_EQ(changed(), "nr 1/2014 z dnia 31-03-2014: 53,25 zł, a powinno być 60,00 zł");
     EXPECT_EQ(change(53.25_zl), "");
+    EXPECT_EQ(changed(), "");
 
     payments.ChangePayments(payments.DocumentOf(1), [](const Payments &rows) -> Settlement {
         return {takeBackPayment(rows, 1), {}};
