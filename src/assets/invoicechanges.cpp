@@ -336,13 +336,15 @@ void followInvoice(int entry, AssetDocument kind, const EntryAmounts &before)
     const bool isCostNow = before.inAssetColumn && !amounts.inAssetColumn;
     const Currency now = isCostNow ? Currency() : amounts.total();
     std::vector<Share> shares = sharesIn(entry, kind);
-    if (shares.empty() || (now == before.total() && amounts.partlyDeducted == before.partlyDeducted))
+    if (shares.empty())
         return;
-    const QVariantList documents{entry, int(kind)};
-    const auto [invoice, noted] = *rowOf<QString, std::optional<Currency>>(
-        R"(SELECT k."Nr dowodu",max(d."@Kwota ksiegi") FROM firm."DOKST" d JOIN firm."KSIEGA" k ON k."@I"=d."@I_KSIEGI"
+    const auto [invoice, noted, isWaiting] = *rowOf<QString, std::optional<Currency>, bool>(
+        R"(SELECT k."Nr dowodu",max(d."@Kwota ksiegi"),max(CASE WHEN d."@Poprawiona"=1 THEN 1 ELSE 0 END)
+           FROM firm."DOKST" d JOIN firm."KSIEGA" k ON k."@I"=d."@I_KSIEGI"
            WHERE d."@I_KSIEGI"=?1 AND d."Rodzaj"=?2 GROUP BY 1)",
-        documents);
+        {entry, int(kind)});
+    if (!isWaiting)
+        return;
     // What followed no earlier correction is part of this one.
     const Change whole{noted.value_or(before.total()), now};
     const int percent =

@@ -175,6 +175,7 @@ void TSrDM::bindLedgerLinks()
     QzTable &ledger = books.tblKsiega;
     ledger.on.beforeEdit += [this, &ledger] { noteAmounts(ledger); };
     ledger.on.afterCancel += [this, &ledger] { m_corrected.erase(ledger["@I"].asInteger()); };
+    ledger.inside.afterWrite += [this, &ledger] { markCorrected(ledger["@I"].asInteger()); };
     ledger.on.afterPost += [this, &ledger] { entryStored(ledger); };
     tblKsiegaST.setIndexName("@Newest first");
     tblKsiegaST.setSqlLayer("needed", "0"); // nobody needs to read the whole book
@@ -241,6 +242,24 @@ void TSrDM::noteAmounts(const QzTable &ledger)
             before.taken.push_back({kind, amountsOf(entry, kind, true), amountsOf(entry, kind, false)});
 }
 
+/// A power cut takes the questions about its assets along: then closing an income tax names it, and they come again
+/// when it is stored once more.
+void TSrDM::markCorrected(int entry) const
+{
+    const auto noted = m_corrected.find(entry);
+    if (noted == m_corrected.end())
+        return;
+    for (const TakenAmounts &before : noted->second.taken) {
+        const EntryAmounts now = amountsOf(entry, before.kind, true);
+        const EntryAmounts &then = before.ofAssets;
+        if (now.total() != then.total() || now.partlyDeducted != then.partlyDeducted
+            || now.inAssetColumn != then.inAssetColumn)
+            database().exec(R"(UPDATE firm."DOKST" SET "@Poprawiona"=1,"@Kwota ksiegi"=coalesce("@Kwota ksiegi",?3)
+                               WHERE "@I_KSIEGI"=?1 AND "Rodzaj"=?2)",
+                            {entry, int(before.kind), QVariant::fromValue(then.total())});
+    }
+}
+
 void TSrDM::entryStored(const QzTable &ledger)
 {
     const int entry = ledger["@I"].asInteger();
@@ -252,6 +271,8 @@ void TSrDM::entryStored(const QzTable &ledger)
             followInvoice(entry, kind, ofAssets);
             followInItems(entry, kind, ofEquipment.total());
         }
+        database().exec(R"(UPDATE firm."DOKST" SET "@Poprawiona"=NULL WHERE "@I_KSIEGI"=?1 AND "@Poprawiona"=1)",
+                        {entry});
     } else if (dataModule<TdtmKsiega>().ImportMode || !followPurchase(ledger, before)) {
         return;
     }

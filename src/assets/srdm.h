@@ -153,6 +153,7 @@ private:
     // Entries from which amounts were taken (ledgerlinks.cpp)
     void bindLedgerLinks();
     void noteAmounts(const QzTable &ledger);
+    void markCorrected(int entry) const;
     void entryStored(const QzTable &ledger);
     void showDocuments();
 

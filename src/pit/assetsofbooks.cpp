@@ -294,3 +294,13 @@ QStringList writeOffsTakenBack(const QString &folder, const DateSpan &days)
             found << number + ": " + formatAmount(surplus);
     return found;
 }
+
+QStringList correctedWithoutAsking(const QString &folder)
+{
+    if (!database().tableExists(folder, "DOKST"))
+        return {};
+    return numbersOf(QString(R"(SELECT DISTINCT k."Nr dowodu" FROM %1."DOKST" AS d
+                                JOIN %1."KSIEGA" AS k ON k."@I"=d."@I_KSIEGI" WHERE d."@Poprawiona"=1 ORDER BY 1)")
+                         .arg(database().schema(folder)),
+                     {});
+}

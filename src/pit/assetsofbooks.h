@@ -27,3 +27,5 @@ QStringList restsNotBooked(const QString &folder, const DateSpan &days);
 /// Internal documents that make write-offs a cost which the assets no longer have, with the amounts. What another entry
 /// has cancelled isn't one any more.
 QStringList writeOffsTakenBack(const QString &folder, const DateSpan &days);
+/// Corrected purchases and sales of assets about whose value nobody was asked, as the program ended just then.
+QStringList correctedWithoutAsking(const QString &folder);

@@ -221,6 +221,9 @@ UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
                 found.withoutRests << source.name + ": " + rests.join("; ");
             if (const QStringList assets = assetsWithDeductedVat(folder, yearSoFar); !assets.isEmpty() && hasCosts)
                 found.withDeductedVat << source.name + ": " + assets.join("; ");
+            if (const QStringList corrected = isOpenFirm ? correctedWithoutAsking(folder) : QStringList();
+                !corrected.isEmpty())
+                found.withoutAskedAssets << numbered(source.name, corrected);
             if (const QStringList lost = writeOffsTakenBack(folder, yearSoFar); !lost.isEmpty() && hasCosts)
                 found.withWriteOffsTakenBack << source.name + ": nr " + lost.join(", ");
             if (const QStringList lowered = purchaseCorrectionsNotTaken(folder, yearSoFar);
@@ -308,6 +311,10 @@ void CheckBeforeClosing(const TaxYear &year, TaxKind settlement, const Row &row)
             "kosztach, chyba że zaksięgowano je inaczej:"
             + named(books.withUnbookedWriteOffs)
             + "\r\rDowód tworzy „Dokonaj odpisów za miesiąc...” w oknie Środki trwałe. Kontynuować mimo to?");
+    if (!books.withoutAskedAssets.isEmpty())
+        ask("Te faktury środków trwałych poprawiono, ale program przerwano, zanim zapytał o wartość środka:"
+            + named(books.withoutAskedAssets)
+            + "\r\rOtwórz je w księdze do poprawienia i zatwierdź jeszcze raz: wtedy zapyta. Kontynuować mimo to?");
     if (!books.withWriteOffsTakenBack.isEmpty())
         ask("Te dowody wewnętrzne mają w kosztach odpisy amortyzacyjne, których nie ma już w oknie Środki trwałe:"
             + named(books.withWriteOffsTakenBack)

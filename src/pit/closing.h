@@ -34,6 +34,8 @@ struct UnfinishedBooks {
     QStringList withoutRests; ///< firms that sold some in the period, and what of them is no cost yet
     QStringList withoutWriteOffs; ///< firms whose assets lack a planned one of the year so far, with their months
     QStringList withUnbookedWriteOffs; ///< the same for those that no internal document has
+    /// The current firm with corrected invoices whose assets stayed as they were, unasked.
+    QStringList withoutAskedAssets;
     QStringList
         withWriteOffsTakenBack; ///< firms whose costs have some that their assets no longer have, with documents
     QStringList withUnevenShares; ///< partnerships whose partners don't have 100 % together on each of its days

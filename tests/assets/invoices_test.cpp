@@ -212,6 +212,26 @@ TEST_F(AssetInvoices, AfterWriteOffsACorrectionTakesTheDifference)
     EXPECT_EQ(planned(), "5000 5000");
 }
 
+/// What is asked after an entry is stored is lost with the program.
+TEST_F(AssetInvoices, APowerCutLeavesTheQuestionToTheNextTime)
+{
+    struct PowerCut { };
+    struct Interrupted : AgreeingUser {
+        Answer confirm(const QString &, Buttons, Answer) override { throw PowerCut(); }
+    };
+    const int invoice = addBoughtAsset(5000);
+    writeOffUntil(3);
+    {
+        const Interrupted interrupted;
+        EXPECT_THROW(correct(invoice, {6000}), PowerCut);
+    }
+    const auto waiting = [] { return stored(R"(SELECT count(*) FROM firm."DOKST" WHERE "@Poprawiona"=1)"); };
+    EXPECT_EQ(waiting(), "1");
+    EXPECT_THAT(correct(invoice, {6000}, {Answer::No}), HasSubstr("Dodać różnicę 1 000,00 zł z faktury nr FV 1"));
+    EXPECT_EQ(waiting(), "0");
+    EXPECT_EQ(correct(invoice, {6000}), "") << "he has answered";
+}
+
 TEST_F(AssetInvoices, AMonthThatWasClosedKeepsItsValue)
 {
     addAsset("Drukarka", 5000);

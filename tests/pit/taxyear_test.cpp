@@ -619,6 +619,18 @@ TEST_F(OwnerYear, NamesWriteOffsWithoutTheirDocument)
         EXPECT_EQ(unfinishedBooks(year, {2021, month}).withUnbookedWriteOffs.join('|'), QString("FIRMA 1: ") + named);
 }
 
+TEST_F(OwnerYear, NamesCorrectedInvoicesOfAssetsThatNobodyWasAskedAbout)
+{
+    addFirm(1, Books::Ledger);
+    addShare(1, 100, "1.1.2021");
+    book(1, "5.2.2021", {{18, "5000"}}, EntryKind::Purchase);
+    exec(R"(UPDATE firm."KSIEGA" SET "Nr dowodu"='FZ 1')");
+    exec(R"(INSERT INTO firm."DOKST"("@I","@I_ST","@I_KSIEGI","@Poprawiona") VALUES(1,1,1,1),(2,2,1,1))");
+    TaxYear year(owner, TaxKind::Pit5, 2021);
+    year.gather();
+    EXPECT_EQ(unfinishedBooks(year, {2021, 1}).withoutAskedAssets.join('|'), "FIRMA 1: nr FZ 1");
+}
+
 TEST_F(OwnerYear, NamesCostsOfWriteOffsThatWereTakenBack)
 {
     addFirm(1, Books::Ledger);
