@@ -220,18 +220,6 @@ void warnOfRefunds(const std::vector<Vat7Row> &rows)
                        + formatMoney(row.figures.V_nadwyzka) + "). Popraw ją przed zamknięciem deklaracji.");
 }
 
-/// Notes what was typed into closed declarations of an earlier program, so that later changes stand out.
-void noteTypedBefore(std::vector<Vat7Row> &rows, const YearRegisters &registers)
-{
-    for (Vat7Row &row : rows) {
-        if (!row.closed || !row.isFromBefore)
-            continue;
-        row.typedOver = findTypedOver(row, gatherVat7(rowsOfPeriod(registers, row.period)));
-        row.isFromBefore = false;
-        UpdateRow("VAT7", row.id, {{"@Wpisane", row.typedOver.isEmpty() ? QVariant() : toText(row.typedOver)}});
-    }
-}
-
 QStringList amountLines(const QString &period, const QzTable &table, const TypedOver &amounts)
 {
     QStringList lines;
@@ -438,8 +426,19 @@ bool VatDeclarations::IsOutdated() const
     return !m_reckonedFrom.isEmpty() && m_reckonedFrom != booksNow();
 }
 
+void VatDeclarations::noteTypedBefore()
+{
+    for (const Vat7Row &row :
+         storedDeclarations<Vat7Figures>(R"("Closed"<>0 AND "@Wpisane"=?1)", {typedOverUnknown})) {
+        const TypedOver typed =
+            findTypedOver(row, gatherVat7(rowsOfPeriod(registersOfYear(row.period.year), row.period)));
+        UpdateRow("VAT7", row.id, {{"@Wpisane", typed.isEmpty() ? QVariant() : toText(typed)}});
+    }
+}
+
 void VatDeclarations::OpenVat7Year(int year, bool again)
 {
+    noteTypedBefore();
     AskAboutCorrections(QDate(year, 1, 1), QDate(year, 12, 31));
     for (const int number : {aboutShare, aboutSavingShare, aboutDebts})
         ReenableCondWarning(number);
@@ -467,7 +466,6 @@ void VatDeclarations::OpenVat7Year(int year, bool again)
     const YearRegisters entries =
         registersOfYear(year, RegisterPart::Entries); // others may have entered some meanwhile
     registers = entries + registersOfYear(year, RegisterPart::DebtCorrections);
-    noteTypedBefore(plan.rows, registers);
     StoreDebtCorrections(debts);
     for (const Vat7Row &row : plan.noLongerDue)
         database().exec(R"(DELETE FROM firm."VAT7" WHERE "@I"=?1)", {row.id});

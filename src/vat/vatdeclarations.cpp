@@ -90,6 +90,7 @@ template <typename Figures> void VatDeclarations::amountTyped(QzTable &table, co
 void VatDeclarations::bindVat7()
 {
     tblVat7.setIndexName("Miesiąc");
+    tblVat7.on.afterOpen += [] { noteTypedBefore(); };
     bindAmounts<Vat7Figures>(tblVat7);
     tblVat7["V_do_zwr25"].onChange +=
         [this](const Field &soon) { tblVat7["Przyspiesz"] = !soon.asCurrency().isZero(); };

@@ -44,6 +44,9 @@ private:
     template <typename Figures> void checkAmount(QzTable &table, const Field &amount) const;
     void bindVat7();
     void bindVat12();
+    /// Notes what was typed into closed declarations of an earlier version, before an entry is changed: later changes
+    /// stand out then.
+    static void noteTypedBefore();
     void carryOn();
     std::vector<Vat7Row> carriedToCurrent() const; ///< those before it; none where the user typed the surplus himself
 

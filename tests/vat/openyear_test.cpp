@@ -378,8 +378,8 @@ TEST_F(VatYearTest, ADeclarationOfAnEarlierProgramIsOnlyNamedWhenItsRegistersCha
     vat.OpenVat7Year(2014);
     database().exec(R"(UPDATE firm."VAT7" SET "Closed"=1,"S_22"=1100,"Vs_22"=253,"Vs_razem"=253,"@Wpisane"='?'
                        WHERE "Miesiac"=0)");
-    vat.OpenVat7Year(2014);
-    EXPECT_EQ(user.take(), "");
+    vat.tblVat7.close();
+    vat.tblVat7.open(); // at the first start with these books
     user.answer(Answer::Yes); // the declaration is closed: type it nevertheless?
     add(Purchase, QDate(2014, 1, 11), 100);
     user.take();
