@@ -98,6 +98,7 @@ void PostChecks::beforePost()
     warnOfOtherStock();
     m_invoices.askForInvoice();
     warnOfFarmersDocuments();
+    warnOfServiceFromAbroad();
     completeStored();
     if (tblKsiega.state() == DatasetState::Insert)
         askAheadForStoring();
@@ -286,6 +287,21 @@ void PostChecks::askAboutPrivateBuyer() const
                         + " nie ma w swojej karcie NIP ani \"Płatnik VAT\". Od sprzedaży osobie prywatnej VAT płaci "
                           "sprzedawca: usuń wtedy pozycje, odznacz \"Nabywca podat.\" i wpisz je ze stawką VAT. Jeśli "
                           "kupiła firma, uzupełnij jej kartę.\r\rZatwierdzić mimo to?");
+}
+
+/// Who pays no VAT on his sales owes that of services from abroad all the same.
+void PostChecks::warnOfServiceFromAbroad() const
+{
+    if (m_entry.modes.ImportMode || m_entry.isCorrected() || m_entry.Kind() != Purchase
+        || VatStatusAt(tblKsiega["Data wpisu"].asDate()).vatPayer)
+        return;
+    const QString nip = m_entry.ofContractor("Nip").toString();
+    const bool hasForeignNip = !nip.isEmpty() && nip[0].isLetter() && !nip.startsWith(u"PL", Qt::CaseInsensitive);
+    if (hasForeignNip || m_entry.ofContractor("Kraj").toInt() > 0)
+        ShowCondWarning(35,
+                        "Sprzedawca jest z zagranicy. Od usługi kupionej u niego (np. reklamy albo licencji) VAT płaci "
+                        "także firma, która nie jest płatnikiem VAT: składa VAT-9M do 25 dnia następnego miesiąca. "
+                        "Tego formularza program nie drukuje.");
 }
 
 /// Goods are revenue when they are delivered, unless they are invoiced before; rents when they are paid.

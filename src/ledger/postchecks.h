@@ -48,6 +48,7 @@ private:
     void warnOfCorrectedCosts() const;
     void warnOfOtherStock() const;
     void warnOfFarmersDocuments() const;
+    void warnOfServiceFromAbroad() const;
     void completeStored();
 
     CurrentEntry &m_entry;

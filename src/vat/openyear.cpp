@@ -428,8 +428,7 @@ bool VatDeclarations::IsOutdated() const
 
 void VatDeclarations::noteTypedBefore()
 {
-    for (const Vat7Row &row :
-         storedDeclarations<Vat7Figures>(R"("Closed"<>0 AND "@Wpisane"=?1)", {typedOverUnknown})) {
+    for (const Vat7Row &row : storedDeclarations<Vat7Figures>(R"("Closed"<>0 AND "@Wpisane"=?1)", {typedOverUnknown})) {
         const TypedOver typed =
             findTypedOver(row, gatherVat7(rowsOfPeriod(registersOfYear(row.period.year), row.period)));
         UpdateRow("VAT7", row.id, {{"@Wpisane", typed.isEmpty() ? QVariant() : toText(typed)}});

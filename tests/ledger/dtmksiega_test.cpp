@@ -182,6 +182,19 @@ TEST_F(VatInJuly, VatOfTheTimeBeforeIsAskedAbout)
     }
 }
 
+TEST_F(VatInJuly, AServiceFromAbroadOwesVatBefore)
+{
+    paysVat(false, true);
+    storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Nip","@IWaluta") VALUES(8,'ADVERT','IE1234567T',1))");
+    for (const auto &[contractor, month, isTold] : {std::tuple{8, 6, true}, {7, 6, false}, {8, 7, false}}) {
+        begin(Purchase, QDate(2014, month, 10));
+        entries["@IKontrah"] = contractor;
+        addPosition("Netto", 500);
+        entries.post();
+        EXPECT_EQ(user.take().contains("VAT-9M"), isTold) << contractor << ' ' << month;
+    }
+}
+
 TEST_F(VatInJuly, TheShareOfTaxedSalesIsThatOfTheWholeYear)
 {
     add(Sale, QDate(2014, 6, 10), 500);
