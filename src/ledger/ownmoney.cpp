@@ -110,7 +110,7 @@ std::map<int, MoneyDifferences> moneyByDocument()
         if (document == 0 && covering == periods.end())
             continue;
         MoneyDifferences &sums = documents[document > 0 ? document : std::get<0>(*covering)];
-        sums.booked += booked;
+        sums.booked += document > 0 ? booked : Currency(); // else that of a document that was deleted
         sums.reckoned += money.difference();
     }
     return documents;

@@ -1,0 +1,214 @@
+// Euros come and go at other rates, and all of it may be corrected after its month: by the end every złoty that was
+// gained or lost stands in the books once.
+
+#include "cash/months.h"
+#include "core/typedrows.h"
+#include "internal/generators.h"
+#include "internal/ksdm.h"
+#include "settlements/operations.h"
+#include "support/agreeing_user.h"
+#include <deque>
+#include <random>
+
+using enum EntryKind;
+
+namespace {
+
+struct AnyEuros : CashTest, testing::WithParamInterface<int> {
+    static constexpr int months = 4;
+
+    AnyEuros()
+    {
+        m_random.seed(unsigned(GetParam()));
+        WorkDates dates = session().dates();
+        dates.date = QDate(2013, months + 1, 10);
+        session().setDates(dates);
+        for (QDate day(2013, 1, 18); day.month() <= months; day = day.addDays(1))
+            storeUncounted(R"(INSERT INTO bin."WALPOZ"("@I","@I_WALUTY","DATA","KURS") VALUES(?1,2,?2,?3))",
+                           {1000 + day.dayOfYear(), day, 4 + number(40) / 100.0});
+        for (const int currency : {zloty, euro}) {
+            const int desk = addDesk("KASA " + QString::number(currency));
+            storeUncounted(R"(UPDATE firm."DOCTYPE" SET "@IWaluta"=?1 WHERE "@I"=?2)", {currency, desk});
+            cash.tblKasy.refresh();
+            m_reports << report(1, 31, desk);
+            cash.tblKasa.edit();
+            cash.tblKasa["Do"] = QDate(2013, months + 1, 1).addDays(-1).startOfDay();
+            cash.tblKasa.post();
+        }
+        for (QzTable *table : {&entries, &cash.tblKP, &cash.tblKPPoz, &documents.tblDowWew})
+            table->BeforePostConfirmation = table->BeforeDeleteConfirmation = false;
+        documents.tblDowWew.EnsureOpen();
+    }
+
+    int number(int below) { return int(m_random() % unsigned(below)); }
+    QDate date() { return QDate(2013, 1, 20).addDays(number(months * 30 - 21)); }
+    int any(const QString &rows)
+    {
+        const QList<QVariantList> found = database().select(R"(SELECT "@I" FROM firm.)" + rows + R"( ORDER BY "@I")");
+        return found.isEmpty() ? 0 : found[number(int(found.size()))][0].toInt();
+    }
+    bool goToItem()
+    {
+        const int item = any(R"("KP")");
+        cash.tblKasa.refresh();
+        cash.tblKasa.Locate("@I", {database().value(R"(SELECT "@IKB" FROM firm."KP" WHERE "@I"=?1)", {item})});
+        cash.tblKP.refresh();
+        return item != 0 && cash.tblKP.Locate("@I", {item});
+    }
+
+    void addItem(bool ofDocument)
+    {
+        const int asked =
+            ofDocument ? any(R"("PLATNOSC" WHERE "@IDoc">0 AND coalesce("Paid",0)=0 AND "@IWalutaToPay"=2)") : 0;
+        if (ofDocument && asked == 0)
+            return;
+        const int side = database().value(R"(SELECT "Rodzaj" FROM firm."PLATNOSC" WHERE "@I"=?1)", {asked}).toInt();
+        cash.tblKasa.refresh();
+        cash.tblKasa.Locate("@I", {m_reports[ofDocument ? number(2) : 1]});
+        cash.NewKind = ofDocument ? CashItemKind(side) : number(3) ? CashItemKind::Receipt : CashItemKind::Payment;
+        cash.tblKP.append();
+        cash.tblKP["Data"] = date().startOfDay();
+        if (ofDocument) {
+            cash.tblKP["@IKontrah"] = contractor("HANS");
+            if (cash.tblKP["@IWalutaR"].asInteger() != euro)
+                cash.tblKP["@IWalutaR"] = euro;
+            cash.PayInstalments({asked});
+        } else {
+            if (number(2))
+                cash.tblKP["@IKontrah"] = contractor("HANS");
+            cash.tblKPPoz.append();
+            cash.tblKPPoz["PaidWaluta"] = 10 * (1 + number(50));
+            cash.tblKPPoz.post();
+        }
+        cash.tblKP.post();
+    }
+    void changeItem()
+    {
+        if (!goToItem())
+            return;
+        if (number(4) == 0)
+            return cash.tblKP.remove();
+        cash.tblKP.edit();
+        if (number(2))
+            cash.tblKP["Kurs"] = Currency::fromRaw(40'000 + number(4000));
+        else
+            cash.tblKP["Data"] = date().startOfDay();
+        cash.tblKP.post();
+    }
+    /// Money that was typed without its document.
+    void settle()
+    {
+        const int side = number(2);
+        const QString ofSide =
+            QString(R"( AND "Rodzaj"=%1 AND "@IWalutaToPay"=2 AND "@IKontrah"=%2)").arg(side).arg(contractor("HANS"));
+        const int free = any(R"("PLATNOSC" WHERE coalesce("@IDoc",0)=0)" + ofSide),
+                  open = any(R"("PLATNOSC" WHERE "@IDoc">0 AND coalesce("Paid",0)=0)" + ofSide),
+                  joined = any(R"("PLATNOSC" WHERE "@IDoc">0 AND "@IKP">0)" + ofSide);
+        if (number(3) == 0 && joined != 0)
+            TakeApart({joined});
+        else if (free != 0 && open != 0)
+            AssociateItems({free, open}, date());
+    }
+    void work()
+    {
+        const int what = number(10);
+        try {
+            if (what < 2)
+                invoice(number(2) ? Sale : Purchase, "F " + QString::number(++m_documents), "HANS",
+                        10 * (1 + number(50)), euro, Currency::fromRaw(40'000 + number(4000)), date());
+            else if (what < 6)
+                addItem(what < 4);
+            else if (what < 8)
+                changeItem();
+            else
+                settle();
+        } catch (const Error &) { // what the rules refuse changes nothing
+            for (QzTable *table : {&cash.tblKPPoz, &cash.tblKP, &positions, &entries})
+                table->cancel();
+        }
+    }
+
+    // --- The documents of exchange differences
+    static void book(int month)
+    {
+        const QDate from(2013, month, 1), to = from.addMonths(1).addDays(-1);
+        try {
+            MakeExchangeDifferences({to, from, to});
+        } catch (const Error &) { // there are none
+        }
+    }
+    /// Does what closing the year's income tax asks for.
+    void putRight()
+    {
+        const QDate first(2013, 1, 1), last(2013, 12, 31);
+        for (QString changed = changedDifferences(first, last).join('\n'); !changed.isEmpty();
+             changed = changedDifferences(first, last).join('\n')) {
+            const QString id = changed.section(' ', 1, 1);
+            documents.tblDowWew.refresh();
+            ASSERT_TRUE(documents.tblDowWew.Locate("Nr dowodu", {id})) << changed.toStdString();
+            const int month = documents.tblDowWew["DataOd"].asDate().month();
+            documents.tblDowWew.remove();
+            book(month);
+        }
+        for (QDate missing = missingExchangeDifference(first, last); missing.isValid();
+             missing = missingExchangeDifference(first, last))
+            book(missing.month());
+    }
+
+    // --- What they should add up to
+    static Currency ofDocuments()
+    {
+        return std::get<0>(*rowOf<Currency>(
+            R"(SELECT sum(CASE "Rodzaj" WHEN 0 THEN "Paid"-"ToPay" ELSE "ToPay"-"Paid" END) FROM firm."PLATNOSC"
+               WHERE "@IDoc">0 AND "@IWalutaToPay"=2 AND "Paid">0)"));
+    }
+    double ofMoney() const
+    {
+        std::deque<std::pair<double, double>> there; // euros and what each was worth
+        double gained = 0;
+        for (const auto &[received, euros, paid, paidEuros] : rowsOf<double, double, double, double>(
+                 R"(SELECT "Obrot_WN","Obrot_WN_waluta","Obrot_MA","Obrot_MA_waluta" FROM firm."KP" WHERE "@IKB"=?1
+                    ORDER BY "Data",coalesce("Obrot_MA_waluta",0)<>0,"@I")",
+                 {m_reports[1]})) {
+            if (euros > 0)
+                there.emplace_back(euros, received / euros);
+            for (double left = paidEuros; left > 0.001 && !there.empty();) {
+                auto &[lot, worth] = there.front();
+                const double taken = std::min(lot, left);
+                gained += taken * (paid / paidEuros - worth);
+                lot -= taken;
+                left -= taken;
+                if (lot < 0.001)
+                    there.pop_front();
+            }
+        }
+        return gained;
+    }
+
+    TKsDM &documents = dataModule<TKsDM>();
+    std::mt19937 m_random;
+    QList<int> m_reports; ///< in złoty and in euro
+    int m_documents = 0;
+};
+
+} // namespace
+
+TEST_P(AnyEuros, GainAndLoseOnce)
+{
+    const AgreeingUser agreed;
+    for (int step = 0; step < 20 * months; ++step) {
+        work();
+        if (step % 20 == 15)
+            book(step / 20 + 1);
+    }
+    putRight();
+    const Currency booked = std::get<0>(*rowOf<Currency>(R"(SELECT sum("Kwota") FROM firm."DOWWEW")"));
+    constexpr double roundings = 0.5;
+    EXPECT_NEAR(booked.toDouble(), ofDocuments().toDouble() + ofMoney(), roundings)
+        << "documents " << ofDocuments().toString().toStdString();
+    EXPECT_EQ(
+        stored(R"(SELECT "@I" FROM firm."KP" WHERE "@IRozniceKursDW">0 AND "@IKB"<>)" + QString::number(m_reports[1])),
+        "");
+}
+
+INSTANTIATE_TEST_SUITE_P(Seeds, AnyEuros, testing::Range(1, 1 + stories()));
