@@ -11,6 +11,19 @@ QString LaterRate::text() const
     return one(taken) + ", a jest już " + one(ofDay);
 }
 
+/// What stood in for a day without a rate, as the table was at that time. Who chose another one, or read it from
+/// another program's invoice, keeps it.
+static DayRate standIn(int currency, QDate day, const QDateTime &then)
+{
+    for (const char *nearest : {R"("DATA"<=?2 ORDER BY "DATA" DESC)", R"("DATA">?2 ORDER BY "DATA")"})
+        if (const auto found = rowOf<int>(QString(R"(SELECT "@I" FROM bin."WALPOZ" WHERE "@I_WALUTY"=?1
+                                                     AND ("@F7DataCzas" IS NULL OR "@F7DataCzas"<=?3) AND %1,"@I" LIMIT 1)")
+                                              .arg(nearest),
+                                          {currency, day, then}))
+            return dataModule<TdtmWaluty>().RateAtRow(std::get<0>(*found));
+    return {};
+}
+
 static std::vector<LaterRate> laterRatesWhere(const QString &condition, const QVariantList &values)
 {
     auto &rates = dataModule<TdtmWaluty>();
@@ -26,7 +39,7 @@ static std::vector<LaterRate> laterRatesWhere(const QString &condition, const QV
                  + condition + R"( ORDER BY k."Data wpisu",k."@I")",
              values)) {
         const GivenRate given{currency, rateDay(issued, sold), rates.RateAtRow(row)};
-        if (!rates.HasNewRate(given, rate))
+        if (!rates.HasNewRate(given, rate) || standIn(currency, given.day, stored).row != row)
             continue;
         const DayRate ofDay = rates.QuotedRate(currency, given.day);
         if (hasRows(R"(bin."WALPOZ" WHERE "@I"=?1 AND "@F7DataCzas">?2)", {ofDay.row, stored}))
@@ -58,13 +71,9 @@ static std::vector<LaterRate> itemsWhere(const QString &condition, const QVarian
                              AND q."@F7DataCzas">coalesce(i."@F6DataCzas",i."@F7DataCzas")) AND )"
                  + condition + R"( ORDER BY i."Data",i."@I")",
              values)) {
-        const DayRate ofDay = rates.QuotedRate(currency, rateDayOfMoney(date));
-        const auto before = rowOf<int>(
-            R"(SELECT "@I" FROM bin."WALPOZ" WHERE "@I_WALUTY"=?1 AND "DATA"<=?2
-               AND ("@F7DataCzas" IS NULL OR "@F7DataCzas"<=?3) ORDER BY "DATA" DESC,"@I" LIMIT 1)",
-            {currency, rateDayOfMoney(date), stored});
-        const DayRate taken = before ? rates.RateAtRow(std::get<0>(*before)) : DayRate();
-        if (taken.rate.rate == rate && ofDay.rate.isKnown() && ofDay.day > taken.day)
+        const QDate day = rateDayOfMoney(date);
+        const DayRate taken = standIn(currency, day, stored), ofDay = rates.QuotedRate(currency, day);
+        if (taken.rate.rate == rate && ofDay.rate.isKnown() && ofDay.day != taken.day)
             found.push_back({item, (number + " z " + formatDate(date)).trimmed(), taken, ofDay});
     }
     return found;
@@ -87,7 +96,7 @@ static QString question(const QString &which, const std::vector<LaterRate> &foun
     for (const LaterRate &one : found)
         lines << one.number + ": " + one.text();
     return lines.isEmpty() ? QString()
-                           : which + " mają kurs z wcześniejszego dnia, bo właściwego jeszcze nie było:\r"
+                           : which + " mają kurs z innego dnia, bo właściwego jeszcze nie było:\r"
             + firstLines(lines) + "\r\r" + how + " Kontynuować mimo to?";
 }
 

@@ -1038,7 +1038,7 @@ TEST_F(LedgerTest, AStoredEntryIsReckonedAnewWithTheRateThatCameLater)
     const auto at = [](int day) { Clock::set(QDate(2014, 3, day).startOfDay()); };
     at(10);
     const auto realTime = qScopeGuard([] { Clock::set({}); });
-    enum Choice { Nothing, Table, Typed };
+    enum Choice { Nothing, Table, Both, Typed };
     const auto add = [&](Choice choice, const char *number) {
         begin(Sale, QDate(2014, 3, 10));
         entries["Nr dowodu"] = number;
@@ -1046,6 +1046,8 @@ TEST_F(LedgerTest, AStoredEntryIsReckonedAnewWithTheRateThatCameLater)
         addPosition("NettoWaluta", 100);
         if (choice == Table)
             entries["@IKurs"] = 3; // its VAT keeps the other one
+        if (choice == Both)
+            entries["@IKurs"] = entries["@IKursV"] = 3;
         if (choice == Typed) {
             entries["NBP"] = false;
             entries["Kurs"] = 4.25_zl;
@@ -1056,6 +1058,7 @@ TEST_F(LedgerTest, AStoredEntryIsReckonedAnewWithTheRateThatCameLater)
     const int late = add(Nothing, "FV 1"), refused = add(Nothing, "FV 2");
     add(Table, "FV 3");
     add(Typed, "FV 4");
+    add(Both, "FV 5");
     user.take();
     const auto named = [] {
         QStringList numbers;
