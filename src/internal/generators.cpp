@@ -149,14 +149,19 @@ StoredInternalDocument MakeExchangeDifferences(const DocumentPeriod &period)
     storeDescribedPeriods();
     std::vector<MoneyOut> money;
     const auto reckon = [&] {
-        refuseSecond(documentsNamed(R"(SELECT "p"."@IRozniceKursDW" FROM firm."PLATNOSC" AS "p"
+        const QStringList earlier = documentsNamed(R"(SELECT "p"."@IRozniceKursDW" FROM firm."PLATNOSC" AS "p"
                                        JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
                                        JOIN firm."DOWWEW" AS "d" ON "d"."@I"="p"."@IRozniceKursDW"
-                                       WHERE )"
-                                        + DifferenceDay + R"( BETWEEN ?1 AND ?2
+                                       WHERE )" + DifferenceDay
+                                                       + R"( BETWEEN ?1 AND ?2
                                        AND coalesce("p"."Paid",0)<>0 AND coalesce("d"."DataOd",?1)<=?2 AND coalesce("d"."DataDo",?2)>=?1)",
-                                    period),
-                     "dowód wewnętrzny z różnicami kursowymi", "dowody wewnętrzne z różnicami kursowymi");
+                                                   period);
+        const QStringList changed = earlier.isEmpty() ? QStringList() : changedDifferences(period.from, period.to);
+        if (!changed.isEmpty())
+            throw Error("W wybranym okresie wystawiono już dowód wewnętrzny z różnicami kursowymi, ale zapłaty "
+                        "poprawiono po nim:\r- "
+                        + changed.join("\r- ") + "\r\rUsuń go i wystaw ponownie.");
+        refuseSecond(earlier, "dowód wewnętrzny z różnicami kursowymi", "dowody wewnętrzne z różnicami kursowymi");
         const auto payments = paidInCurrency(period);
         money = moneyWithDifference(period.from, period.to);
         if (payments.empty() && money.empty())

@@ -96,8 +96,8 @@ static QString question(const QString &which, const std::vector<LaterRate> &foun
     for (const LaterRate &one : found)
         lines << one.number + ": " + one.text();
     return lines.isEmpty() ? QString()
-                           : which + " mają kurs z innego dnia, bo właściwego jeszcze nie było:\r"
-            + firstLines(lines) + "\r\r" + how + " Kontynuować mimo to?";
+                           : which + " mają kurs z innego dnia, bo właściwego jeszcze nie było:\r" + firstLines(lines)
+            + "\r\r" + how + " Kontynuować mimo to?";
 }
 
 QString questionAboutLaterRates(QDate from, QDate to)

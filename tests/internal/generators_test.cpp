@@ -469,6 +469,8 @@ TEST_F(DifferencesTest, ADifferenceThatAgreesAgainIsNotTold)
     };
     EXPECT_THAT(change(60), HasSubstr("z dowodem wewnętrznym nr 1/2014"));
     EXPECT_EQ(changed(), "nr 1/2014 z dnia 31-03-2014: 53,25 zł, a powinno być 60,00 zł");
+    EXPECT_THAT(refusal([] { MakeExchangeDifferences(month(2014, 3)); }),
+                HasSubstr("ale zapłaty poprawiono po nim:\r- nr 1/2014"));
     EXPECT_EQ(change(53.25_zl), "");
     EXPECT_EQ(changed(), "");
 
