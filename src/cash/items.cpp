@@ -474,12 +474,19 @@ void TdtmKasa::checkItem()
 
 void TdtmKasa::warnOfEmptyDesk() const
 {
-    const Currency balance = tblKP["Obrot_WN"].asCurrency() - tblKP["Obrot_MA"].asCurrency();
+    const CashReport report = CurrentReport();
+    const bool isForeign = isForeignCurrency(report.currency); // its amounts in zł come and go at other rates
+    const auto turnover = [&](const QString &column) {
+        return tblKP[column + (isForeign ? "_waluta" : "")].asCurrency();
+    };
+    const Currency balance = turnover("Obrot_WN") - turnover("Obrot_MA");
     const Currency left = Currency::fromDouble(
-        database().value(R"(SELECT "Stan" FROM firm."KASA" WHERE "@I"=?1)", {tblKasa["@I"].value()}).toDouble());
+        database()
+            .value(QString(R"(SELECT "%1" FROM firm."KASA" WHERE "@I"=?1)").arg(isForeign ? "StanWaluta" : "Stan"),
+                   {report.id})
+            .toDouble());
     if (balance >= 0 || left + balance >= 0)
-        return;
-    const CashReport report = CurrentReport(); // an account may be overdrawn, and who knows it says so; a desk can't be
+        return; // an account may be overdrawn, and who knows it says so; a desk can't be
     report.desk > 0 ? ShowCondWarning(34, "Brak środków w kasie " + PolishUpperCase(report.name()) + '!')
                     : ShowCondWarning(449, "Brak środków na rachunku " + PolishUpperCase(report.name()) + '!');
 }

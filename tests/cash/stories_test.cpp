@@ -336,6 +336,31 @@ TEST_F(CashTest, BothSidesMeetInOneItem)
     EXPECT_EQ(stored(R"(SELECT "Stan","Ile_kp","Ile_kw","Ile_inny","KpOd","KwOd" FROM firm."KASA")"), "180 0 0 1 - -");
 }
 
+/// They left for more zł than they had come for.
+TEST_F(CashTest, WhoSpendsAllHisEurosIsNotOverdrawn)
+{
+    storeUncounted(R"(UPDATE firm."DOCTYPE" SET "@IWaluta"=?1)", {euro});
+    report(1, 31);
+    const auto isOverdrawn = [this](CashItemKind kind, Currency rate, int amount) {
+        cash.NewKind = kind;
+        cash.tblKP.append();
+        cash.tblKP["Kurs"] = rate;
+        cash.tblKPPoz.append();
+        cash.tblKPPoz["PaidWaluta"] = amount;
+        cash.tblKPPoz.post();
+        cash.tblKP.BeforePostConfirmation = true;
+        user.take();
+        user.answer(Answer::Yes); // to store it
+        user.answer(Answer::Yes); // without contractor and text
+        cash.tblKP.post();
+        cash.tblKP.BeforePostConfirmation = false;
+        return user.take().contains("Brak środków");
+    };
+    EXPECT_FALSE(isOverdrawn(Receipt, 4.1_zl, 100));
+    EXPECT_FALSE(isOverdrawn(Payment, 4.3_zl, 100));
+    EXPECT_TRUE(isOverdrawn(Payment, 3.9_zl, 1));
+}
+
 /// An account may be overdrawn, and its user says that he knows. That an empty desk paid is a mistake.
 TEST_F(CashTest, WhoKnowsOfHisOverdraftHearsOfTheEmptyDesk)
 {
