@@ -155,6 +155,30 @@ static QStringList unpaidCosts(const QString &folder, int year, QDate end)
                      {QDate(year, 1, 1).addDays(-daysOfGrace), end.addDays(-daysOfGrace)});
 }
 
+/// Of a firm that another settlement takes: that one isn't there for the period, nor is it to be by the owner's card.
+static QStringList untaxedDocuments(const IncomeSource &source, int owner, const DateSpan &days)
+{
+    const TaxModes modes = TaxModesOf(owner);
+    const bool isLumpSum = source.books == Books::LumpSum || source.books == Books::RentalAtLumpSum;
+    const auto holds = [&](const auto &mode) {
+        return mode.period.from <= days.to && (mode.period.to.isNull() || mode.period.to >= days.from);
+    };
+    const bool isPaid =
+        isLumpSum ? std::ranges::any_of(modes.lumpSum, holds) : std::ranges::any_of(modes.income, holds);
+    const QString folder = folderOfFirm(source.firm);
+    if (isPaid || !source.isActiveIn(days) || !database().tableExists(folder, "KSIEGA")
+        || hasRows("bin." + quotedName(isLumpSum ? "PIT28" : "PIT5")
+                       + R"( WHERE "@IOwner"=?1 AND "Rok"=?2 AND "Miesiac">=?3)",
+                   {owner, days.from.year(), days.from.month() - 1}))
+        return {};
+    const QString firm = database().schema(folder);
+    return numbersOf("SELECT k.\"Nr dowodu\" FROM " + firm
+                         + R"(."KSIEGA" AS k WHERE k."Data wpisu" BETWEEN ?1 AND ?2 AND EXISTS(SELECT 1 FROM )" + firm
+                         + R"(."KSIEGPOZ" AS p WHERE p."@IKsiega"=k."@I" AND p."Netto"<>0 AND p."Kolumna" IN )"
+                         + revenueColumns.sql() + R"() ORDER BY k."Data wpisu",k."@I")",
+                     {days.from, days.to});
+}
+
 UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
 {
     const QDate end = EndOfMonthDate(period.date());
@@ -163,8 +187,12 @@ UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
         const bool counts = std::ranges::any_of(year.items(), [&](const TaxItem &item) {
             return item.source == source.id && item.month == period.month && !item.stock;
         });
-        if (!counts)
+        if (!counts) {
+            const DateSpan days{period.date().addMonths(period.quarterly ? -2 : 0), end};
+            if (const QStringList untaxed = untaxedDocuments(source, year.owner(), days); !untaxed.isEmpty())
+                found.untaxed << numbered(source.name, untaxed);
             continue;
+        }
         const QDate closed =
             database().value(R"(SELECT "CloseDate" FROM bin."FIRM" WHERE "@I"=?1)", {source.firm}).toDate();
         if (closed.isNull() || closed < end)
@@ -294,6 +322,11 @@ void CheckBeforeClosing(const TaxYear &year, TaxKind settlement, const Row &row)
     for (const QString &question : books.withEarlierRates)
         if (!question.isEmpty())
             ask(question);
+    if (!books.untaxed.isEmpty())
+        ask("Przychodu z tych dokumentów nie ma w żadnym podatku dochodowym, bo według karty właściciela (Podatki) nie "
+            "płaci on już tego, do którego należy ta firma:"
+            + named(books.untaxed)
+            + "\r\rJeżeli wpisano je w złej firmie, wpisz je we właściwej i usuń tam. Kontynuować mimo to?");
     if (!books.withoutSummary.isEmpty())
         ask("Tej sprzedaży nie ma jeszcze w przychodach, bo czeka na zestawienie sprzedaży:"
             + named(books.withoutSummary)

@@ -10,6 +10,8 @@ struct UnfinishedBooks {
     QStringList withUnbookedDocuments;
     /// Firms with documents of the period whose revenue stands in columns of another form of tax, with their numbers.
     QStringList withOtherColumns;
+    /// Firms of the owner whose revenue of the period is in none of his taxes, as he doesn't pay that one any more.
+    QStringList untaxed;
     /// Firms with sales of the year so far that wait for a summary of sales, with their numbers.
     QStringList withoutSummary;
     /// Firms whose summaries of sales of the year so far don't fit their sales any more.

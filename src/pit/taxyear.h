@@ -31,6 +31,7 @@ public:
     /// The same of an item whose firm's amounts were typed.
     ColumnValues reckonItem(const Row &item) const;
 
+    int owner() const { return m_owner; }
     int year() const { return m_year; }
     const QList<Row> &rows() const { return m_rows; } ///< by month
     const std::vector<TaxItem> &items() const { return m_items; }

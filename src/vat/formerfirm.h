@@ -2,6 +2,7 @@
 
 #include "vat/declarationrow.h"
 
-/// Who changes to other books has a new firm for them, with the same tax number. For who closes its first declaration
-/// without the surplus that the last one of the former firm carries on; "" when there is nothing to ask.
-QString questionAboutFormerFirm(const Vat7Row &closing);
+/// Who changes to other books has a new firm for them, with the same tax number: its declarations go on where those of
+/// the former one end. For who closes one without what the books of the former firm still have for it: the surplus of
+/// the last declaration, documents that were typed there by mistake, and purchases that were deducted and not paid.
+QStringList questionsAboutFormerFirm(const Vat7Row &closing);

@@ -159,6 +159,25 @@ TEST_F(OwnerYear, RevenueInColumnsOfAnotherFormOfTaxIsTold)
     EXPECT_EQ(unfinishedBooks(year, {2021, 1}).withOtherColumns.join(' '), "");
 }
 
+/// The firm that he left at the change of the year is still there to type into.
+TEST_F(OwnerYear, RevenueOfAFirmWhoseTaxHeDoesNotPayAnyMoreIsTold)
+{
+    addFirm(1, Books::Ledger);
+    addFirm(2, Books::LumpSum);
+    for (const int firm : {1, 2})
+        addShare(firm, 100, "1.1.2020");
+    insert(R"("PITTYPE"("@I","@IOwner","Od") VALUES(1,1,'2021-01-01'))");
+    insert(R"("PIT28TYPE"("@I","@IOwner","Od","Do") VALUES(1,1,'2020-01-01','2020-12-31'))");
+    book(2, "10.2.2021", {{3, "100"}});
+    exec("UPDATE " + database().schema(folderOfFirm(2)) + R"(."KSIEGA" SET "Nr dowodu"='S 1')");
+    TaxYear year(owner, TaxKind::Pit5, 2021);
+    year.gather();
+    EXPECT_EQ(unfinishedBooks(year, {2021, 0}).untaxed.join(' '), "");
+    EXPECT_EQ(unfinishedBooks(year, {2021, 1}).untaxed.join(' '), "FIRMA 2: nr S 1");
+    exec(R"(UPDATE bin."PIT28TYPE" SET "Do"=NULL)");
+    EXPECT_EQ(unfinishedBooks(year, {2021, 1}).untaxed.join(' '), "") << "he pays both";
+}
+
 /// Each month deducts them once, also when the lump-sum firm is kept for what it still has to settle.
 TEST_F(OwnerYear, ContributionsFollowAChangeFromTheLumpSumToTheScale)
 {

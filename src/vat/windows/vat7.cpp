@@ -257,9 +257,10 @@ void TfrmVAT7::checkBeforeClosing()
     askAboutYearBefore();
     const Vat7Row closing = declarationOf<Vat7Figures>(CurrentRow(*Table));
     const std::vector<SoldAsset> sold = soldAssets(period);
-    for (const QString &question :
-         {questionAboutFormerFirm(closing), questionAboutShareCorrection(closing, correctionBySales(sold)),
-          questionAboutSoldAssets(sold, closing)})
+    QStringList questions = questionsAboutFormerFirm(closing);
+    questions << questionAboutShareCorrection(closing, correctionBySales(sold))
+              << questionAboutSoldAssets(sold, closing);
+    for (const QString &question : std::as_const(questions))
         if (!question.isEmpty())
             GoOnOnlyIfConfirmed(question);
 }
