@@ -24,7 +24,8 @@ bool hasFarmDocument(const DocumentPeriod &period); ///< then no other one can b
 /// The first of these days on which VAT of farmers' invoices became a cost that no document covers. Invalid when there
 /// is none.
 QDate firstFarmVatWithoutDocument(QDate from, QDate to);
-/// The VAT of farmers' invoices that should be a cost by now, as it isn't deducted, and is in none of their documents.
+/// The VAT of farmers' invoices that should be a cost by now, as it isn't deducted, and is in none of their documents;
+/// below 0 these hold too much, as after a credit note.
 Currency missingFarmVat(QDate from, QDate to);
 
 /// The first of these days whose exchange difference is in no document, though one could have it: payments may be typed

@@ -168,5 +168,5 @@ Currency missingFarmVat(QDate from, QDate to)
     const auto [booked] = *rowOf<Currency>(
         R"(SELECT sum("Kwota") FROM firm."DOWWEW" WHERE "Rodzaj"=?1 AND "DataOd">=?2 AND "DataDo"<=?3)",
         {int(InternalKind::FarmPurchases), from, to});
-    return std::max(Currency(), missing + booked); // costs are below 0
+    return missing + booked; // costs are below 0
 }

@@ -261,15 +261,19 @@ UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
         if (const auto uneven = source.partnership ? FirstUnevenShares(source.firm, {begin, end}) : std::nullopt)
             found.withUnevenShares << source.name + ": od " + formatDate(uneven->first) + " łącznie "
                     + formatAmount(Currency::fromDouble(uneven->second)) + '%';
+        const FirmBooks books(source.firm, year.year());
+        const auto isTaken = [&](const StockOnHand &stock) { return stock.date >= begin && stock.date <= end; };
+        if (std::ranges::any_of(books.stocktakings, isTaken)) {
+            const QDate first = books.stocktakings.front().date;
+            if (first > QDate(year.year(), 1, 1) && first != source.begun)
+                found.withoutOpeningStock << source.name;
+        }
         if (end == QDate(year.year(), 12, 31)) {
-            const FirmBooks books(source.firm, year.year());
             const bool hasGoods =
                 !books.stocktakings.empty() || !books.sum(QDate(year.year(), 1, 1), end, goodsColumns).isZero();
             if (source.books == Books::Ledger && hasGoods
                 && (books.stocktakings.empty() || books.stocktakings.back().date != end))
                 found.withoutClosingStock << source.name;
-            if (books.stocktakings.size() == 1 && books.stocktakings[0].date > QDate(year.year(), 1, 1))
-                found.withoutOpeningStock << source.name;
             if (books.stockBefore && *books.stockBefore != books.stocktakings.front().value)
                 found.withOtherOpeningStock << source.name + ": " + formatMoney(*books.stockBefore) + " i "
                         + formatMoney(books.stocktakings.front().value);
@@ -393,10 +397,15 @@ void CheckBeforeClosing(const TaxYear &year, TaxKind settlement, const Row &row)
         ask("Różnic kursowych od " + formatDate(books.withoutDifference)
             + " nie ma jeszcze w księdze.\r\rDowód z nimi tworzy „DW - Różnice kursowe” w oknie księgi. "
               "Kontynuować mimo to?");
-    if (!books.withoutFarmVat.isZero())
-        ask("W kosztach brakuje " + formatMoney(books.withoutFarmVat)
-            + " VAT z faktur RR, którego nie można odliczyć.\r\rRobi to „DW - VAT RR w koszty” w oknie księgi (F3), w "
-              "miesiącu tego VAT. Jeżeli taki dowód już jest, program go poprawi. Kontynuować mimo to?");
+    if (const Currency missing = books.withoutFarmVat; !missing.isZero())
+        ask("W kosztach "
+            + (missing > 0 ? "brakuje " + formatMoney(missing) + " VAT z faktur RR, którego nie można odliczyć."
+                           : "jest o " + formatMoney(-missing)
+                       + " za dużo VAT z faktur RR, bo poprawiono je albo "
+                         "skorygowano.")
+            + "\r\rPoprawia to „DW - VAT RR w koszty” w oknie księgi (F3), w miesiącu tego VAT. Jeżeli taki dowód już "
+              "jest, "
+              "program go poprawi. Kontynuować mimo to?");
     if (const Currency missing = books.withoutCostCorrections; !missing.isZero())
         ask("W kosztach "
             + (missing > 0 ? "brakuje " + formatMoney(missing) : "jest o " + formatMoney(-missing) + " za dużo")
@@ -416,7 +425,8 @@ void CheckBeforeClosing(const TaxYear &year, TaxKind settlement, const Row &row)
             + named(books.withUnevenShares)
             + "\r\rPoprawia się je w oknie Udziałowcy (karta firmy). Kontynuować mimo to?");
     if (!books.withoutOpeningStock.isEmpty() && settlement != TaxKind::Pit28)
-        ask("Koszty tego roku nie uwzględniają remanentu końcowego, bo nie ma początkowego:"
+        ask("Koszty tego roku nie uwzględniają różnicy między remanentem początkowym i następnym, bo nie ma "
+            "początkowego:"
             + named(books.withoutOpeningStock)
             + "\r\rWpisz remanent początkowy, a jeżeli to pierwszy rok działalności, datę jej rozpoczęcia na karcie "
               "firmy. Kontynuować mimo to?");

@@ -23,7 +23,8 @@ struct UnfinishedBooks {
     /// What the costs of the current firm lack, or have too much, for purchases that weren't paid in time.
     Currency withoutCostCorrections;
     QStringList withEarlierRates; ///< questions about entries and money of the current firm; "" where there are none
-    Currency withoutFarmVat; ///< what the costs of the current firm lack for farmers' invoices of the year so far
+    /// What the costs of the current firm lack for farmers' invoices of the year so far, or have too much.
+    Currency withoutFarmVat;
     QStringList overdueAssets; ///< of the current firm: bought, and overdue since this period, or paid in it too late
     /// The others, whose costs can only be corrected there: with purchases that weren't paid in time.
     QStringList othersWithoutCostCorrections;
@@ -42,7 +43,8 @@ struct UnfinishedBooks {
         withWriteOffsTakenBack; ///< firms whose costs have some that their assets no longer have, with documents
     QStringList withUnevenShares; ///< partnerships whose partners don't have 100 % together on each of its days
     QStringList withoutClosingStock; ///< at the end of a year: firms with goods, but no stocktaking of that day
-    /// At the end of a year: firms whose costs leave out the stock of that day, as nobody knows what they began with.
+    /// Firms that took stock in the period, and whose costs leave out what it was before, as nobody knows with what the
+    /// year began.
     QStringList withoutOpeningStock;
     QStringList withOtherOpeningStock; ///< at the end of a year: firms that began it with another stock than they had
 };

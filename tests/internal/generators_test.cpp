@@ -152,6 +152,8 @@ TEST_F(FarmTest, VatThatIsNotDeductedBecomesACost)
     EXPECT_EQ(stored(R"(SELECT "@IDW_VatRR","Okres Vat" FROM firm."KSIEGA" ORDER BY "@I")"),
               "- -\n1 21-03-2014\n2 01-04-2014");
     EXPECT_THAT(refusal([] { MakeFarmPurchases(month(2014, 5)); }), HasSubstr("Brak wpisów ze sposobem"));
+    farm("KRR 2", {2014, 5, 5}, 0, -7, {2014, 5, 9});
+    EXPECT_EQ(missing(5), -7) << "a credit note";
 }
 
 TEST_F(FarmTest, WhoBreaksOffLeavesAllAsItWas)

@@ -393,6 +393,9 @@ TEST_F(OwnerYear, ABusinessBeginsWithAnEmptyStock)
     EXPECT_TRUE(isAsked());
     book(1, "15.3.2021", {{17, "900"}}, EntryKind::Stocktaking);
     EXPECT_EQ(costs("2021-03-15"), "5001.00 500.00") << "taken on the first day";
+    EXPECT_FALSE(isAsked());
+    EXPECT_EQ(costs("2019-05-01"), "5001.00 500.00") << "and not at the beginning";
+    EXPECT_TRUE(isAsked());
 }
 
 TEST_F(OwnerYear, NamesInternalDocumentsThatTheLedgerLacks)
