@@ -121,14 +121,11 @@ static bool isByPayments(const Row &entry)
     return hasVatRows(EntryKind(entry["Rodzaj"].asInteger())) && vatMode(mode).by == VatMode::By::Payments;
 }
 
-/// Whether these values change the day on which the VAT of a purchase is deducted that waits for its payment.
+/// Whether its credit notes may lower another VAT now: that of a purchase which is deducted as it is paid was reckoned.
 static bool isDeductedAnew(const Row &purchase, const ColumnValues &values)
 {
-    const auto settled = std::ranges::find(values, "Termin rozlicz. vat", &ColumnValues::value_type::first);
     return EntryKind(purchase["Rodzaj"].asInteger()) == EntryKind::Purchase && isByPayments(purchase)
-        && settled != values.end()
-        && (settled->second.toDate() != purchase["Termin rozlicz. vat"].asDate()
-            || purchase["Sposob rozlicz. vat"].asInteger() == farmerInvoiceMode); // in cash it isn't, the same day
+        && std::ranges::find(values, "IsVat", &ColumnValues::value_type::first) != values.end();
 }
 
 /// The details follow the entry that is about to be written.
@@ -515,7 +512,6 @@ void EntryDetails::restore(int entry, const DetailsBefore &before)
     const QScopedValueRollback settling(m_settling, true);
     Transaction together(database(), database().firmFolder());
     const Row row = StoredEntry(entry);
-    const QDate typed = settledOn(VatRowsOf(entry));
     before.restore(entry);
     bool bookedMeanwhile = false;
     const auto asBefore = [&](const Payments &now) -> Settlement {
@@ -528,8 +524,7 @@ void EntryDetails::restore(int entry, const DetailsBefore &before)
         beginFollowing(entry, row);
         UpdateRow("KSIEGA", entry, settle(entry, row));
     }
-    if (settledOn(VatRowsOf(entry)) != typed)
-        settleCreditNotesOf(entry);
+    settleCreditNotesOf(entry);
     forgetCorrection(entry);
     together.commit();
 }

@@ -532,7 +532,7 @@ void PostChecks::askAboutCreditNote() const
     const EntryKind kind = m_entry.Kind();
     const VatMode &mode = vatMode(tblKsiega["Sposob rozlicz. vat"].asInteger());
     const bool ofPurchase = kind == Purchase, waits = mode.by == VatMode::By::Payments;
-    if (m_entry.modes.ImportMode || m_entry.isCorrected() || !(ofPurchase || kind == Sale) || isOtherDate(mode)
+    if (m_entry.modes.ImportMode || m_entry.isCorrected() || !(isPurchase(kind) || kind == Sale) || isOtherDate(mode)
         || tblKsiega["@KorektaDoI"].asInteger() > 0 || tblKsiega["VatToPay"].asCurrency() >= 0)
         return;
     const QDate latest = vatDate(mode, vatDatesOf(tblKsiega));
@@ -541,6 +541,11 @@ void PostChecks::askAboutCreditNote() const
             "VAT z tej korekty zmniejszy odliczenie dopiero wtedy, gdy wrócą pieniądze, i to także wtedy, gdy VAT z "
             "korygowanej faktury RR nie był odliczony. Żeby rozliczyć ją tak jak tę fakturę, wybierz fakturę w polu "
             "Korekta do (zakładka Inne).\r\rZatwierdzić bez niej?");
+    else if (isPurchase(kind) && !ofPurchase && waits)
+        GoOnOnlyIfConfirmed(
+            "VAT z tej korekty zmniejszy podatek należny od razu, a odliczenie dopiero wtedy, gdy wrócą "
+            "pieniądze. Jeżeli VAT z korygowanej faktury był już odliczony, wybierz na zakładce "
+            "Rozliczenie VAT \"inna data\" i dzień, w którym przyszła korekta.\r\rZatwierdzić bez tego?");
     else if (ofPurchase && waits)
         GoOnOnlyIfConfirmed(
             "VAT z tej korekty zmniejszy odliczenie dopiero wtedy, gdy wrócą pieniądze. Jeżeli "
@@ -550,7 +555,7 @@ void PostChecks::askAboutCreditNote() const
         GoOnOnlyIfConfirmed("VAT z tej korekty zmniejszy podatek należny dopiero wtedy, gdy oddasz pieniądze"
                             + (latest.isValid() ? ", a najpóźniej " + formatDate(latest) : QString()) + ". "
                             + whenItsSaleIsTaxed(latest) + "\r\rZatwierdzić bez tego?");
-    else if (!ofPurchase
+    else if (kind == Sale
              && hasRows(R"(firm."KSIEGA" k JOIN firm."KSIEGVAT" v ON v."@IKsiega"=k."@I" AND v."Data Vat" IS NULL
                            WHERE k."@IKontrah"=?1 AND k."Rodzaj"=?2 AND v."Vat">0)",
                         {tblKsiega["@IKontrah"].value(), int(Sale)}))

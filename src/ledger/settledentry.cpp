@@ -270,6 +270,18 @@ static std::vector<VatRow> lowerUndeductedFirst(const std::vector<VatRow> &rows,
     return lowered;
 }
 
+/// Those of an invoice and of its corrections before this one.
+static std::vector<VatRow> rowsBefore(int invoice, int correction)
+{
+    std::vector<VatRow> rows;
+    for (const StoredVatRow &stored : VatRowsWhere(
+             R"("@IKsiega" IN (SELECT "@I" FROM firm."KSIEGA" WHERE "@I"=?1 OR ("@KorektaDoI"=?1 AND "@I"<?2)))",
+             {invoice, correction}))
+        if (!stored.isDebt)
+            rows.push_back(stored.row);
+    return rows;
+}
+
 EntryVat SettledEntry::builtRows(const Payments &payments, int cashForm) const
 {
     if (!hasVatRows(kind()))
@@ -290,7 +302,8 @@ EntryVat SettledEntry::builtRows(const Payments &payments, int cashForm) const
     const int corrected = m_row["@KorektaDoI"].asInteger();
     if (corrected <= 0 || entry.toPay < 0 || kind() != EntryKind::Purchase || !isWhenPaid(vatMode(entry.mode)))
         return buildVatRows(entry, m_positions, paid);
-    entry.correctedDeducted = settledOn(VatRowsOf(corrected));
+    if (const Currency gross = -sumOf(buildVatRows(entry, m_positions, {}).rows).gross; gross > 0)
+        paid = paymentsOfCreditNote(paid, rowsBefore(corrected, m_id), entry.toPay, gross, entry.dates.receiptOrSale);
     EntryVat vat = buildVatRows(entry, m_positions, paid);
     vat.rows = lowerUndeductedFirst(vat.rows, undeductedOfFarmer(corrected, m_id));
     return vat;

@@ -2,6 +2,8 @@
 
 #include "base/dates.h"
 #include <algorithm>
+#include <map>
+#include <set>
 
 using Kind = VatGroup::Kind;
 
@@ -80,19 +82,12 @@ struct PaidPart {
     bool deducted = true;
 };
 
-/// On which VAT is settled that isn't paid until then.
-static QDate latestDate(const VatEntry &entry)
-{
-    return entry.correctedDeducted.isValid() ? std::max(entry.correctedDeducted, entry.dates.receiptOrSale)
-                                             : vatDate(vatMode(entry.mode), entry.dates);
-}
-
 /// In the order of their days, however their rows stand: what is paid later leaves earlier declarations as they are.
 static std::vector<PaidPart> partsPaid(const VatEntry &entry, Currency whole, std::vector<VatPayment> payments)
 {
     std::ranges::stable_sort(payments, {}, &VatPayment::date);
     const VatMode &mode = vatMode(entry.mode);
-    const QDate latest = latestDate(entry);
+    const QDate latest = vatDate(mode, entry.dates);
     const bool waitsForInvoice = entry.kind == EntryKind::Purchase && entry.mode != farmerInvoiceMode;
     const QDate earliest = waitsForInvoice ? entry.dates.receiptOrSale : QDate(); // nobody deducts without it
     std::vector<PaidPart> parts;
@@ -128,7 +123,7 @@ static std::vector<VatRow> splitByPayments(const VatEntry &entry, const std::vec
 {
     const Currency whole = vatMode(entry.mode).side == 0 ? entry.toPay : -entry.toPay;
     // With nothing to pay no payment is a part of it: the groups stay whole, and unpaid.
-    const auto parts = whole.isZero() ? std::vector{PaidPart{1, latestDate(entry)}}
+    const auto parts = whole.isZero() ? std::vector{PaidPart{1, vatDate(vatMode(entry.mode), entry.dates)}}
                                       : partsPaid(entry, whole, {payments.begin(), payments.end()});
     std::vector<VatRow> rows;
     std::vector<VatAmounts> left;
@@ -145,6 +140,36 @@ static std::vector<VatRow> splitByPayments(const VatEntry &entry, const std::vec
         }
     }
     return rows;
+}
+
+std::vector<VatPayment> paymentsOfCreditNote(const std::vector<VatPayment> &payments, std::span<const VatRow> corrected,
+                                             Currency toPay, Currency gross, QDate received)
+{
+    std::map<QDate, Currency> returned, deducted; // on a day
+    for (const VatPayment &payment : payments)
+        returned[payment.date] += payment.side == 0 ? payment.amount : -payment.amount;
+    Currency left = -gross;
+    for (const VatRow &row : corrected) {
+        left += row.amounts.gross;
+        if (row.date.isValid())
+            deducted[std::max(row.date, received)] += row.amounts.gross;
+    }
+    std::set<QDate> days;
+    for (const auto *amounts : {&returned, &deducted})
+        for (const auto &[day, amount] : *amounts)
+            days.insert(day);
+    std::vector<VatPayment> counted;
+    Currency returnedSoFar, deductedSoFar, countedSoFar;
+    for (const QDate day : days) {
+        returnedSoFar += returned[day];
+        deductedSoFar += deducted[day];
+        const Currency tooMuch = std::clamp(deductedSoFar - left, Currency(), gross).share(toPay, gross, 2);
+        const Currency now = std::max(returnedSoFar, tooMuch);
+        if (now != countedSoFar)
+            counted.push_back({day, now - countedSoFar});
+        countedSoFar = now;
+    }
+    return counted;
 }
 
 QDate dayBought(const VatEntry &entry)

@@ -60,9 +60,6 @@ struct VatEntry {
         false; ///< a farmer's invoice paid late: on that day, not the day after it was due
     bool goodsImport33a = false; ///< "ImpTow": their VAT is settled in the declaration
     OwedVat owed = OwedVat::WhenBought; ///< another one for old entries that were declared so
-    /// Of a credit note: the day on which the VAT of the purchase that it lowers was deducted. Then its own counts,
-    /// too, though no money has come back yet.
-    QDate correctedDeducted;
 };
 
 /// An instalment that was paid.
@@ -84,6 +81,12 @@ struct EntryVat {
 /// settles its part of every group, what is unpaid waits for the latest date of the mode. The last part takes the
 /// grosze left over, so that the rows add up to the positions.
 EntryVat buildVatRows(const VatEntry &entry, std::span<const Position> positions, std::span<const VatPayment> payments);
+
+/// The payments of a purchase's credit note over `toPay`, with what counts as such though no money has come back yet:
+/// it lowers at once what was deducted beyond the amount that is left of its invoice. `corrected` are the rows of that
+/// and of its earlier credit notes, `gross` is what it lowers them by, from the day on which it came.
+std::vector<VatPayment> paymentsOfCreditNote(const std::vector<VatPayment> &payments, std::span<const VatRow> corrected,
+                                             Currency toPay, Currency gross, QDate received);
 
 /// The day on which the last of them is settled; null when some isn't.
 QDate settledOn(std::span<const VatRow> rows);

@@ -703,6 +703,27 @@ TEST_F(LedgerTest, ACreditNoteLowersVatOnReceiptWhenItWasDeducted)
     EXPECT_EQ(vatOfCreditNote(), "-2.3 2014-04-07");
 }
 
+/// What the invoice isn't worth any more was deducted too much, though it isn't paid whole, and follows its payments.
+TEST_F(LedgerTest, ACreditNoteLowersAtOnceWhatWasDeductedTooMuch)
+{
+    setFirm("MetodaKasowaNew", 1);
+    const int invoice = add(Purchase, QDate(2014, 3, 5), 1000);
+    entries.edit();
+    typePaid(1107);
+    entries.post();
+    begin(Purchase, QDate(2014, 3, 25));
+    addPosition("Netto", -500);
+    entries["@KorektaDoI"] = invoice;
+    entries.post();
+    const auto vat = [] { return stored(R"(SELECT "Vat","Data Vat" FROM firm."KSIEGVAT" WHERE "Vat"<0)"); };
+    EXPECT_EQ(vat(), "-92 2014-03-25\n-23 -");
+    entries.Locate("@I", {invoice});
+    entries.edit();
+    typePaid(615);
+    entries.post();
+    EXPECT_EQ(vat(), "-115 -") << "with the rest";
+}
+
 TEST_F(LedgerTest, ACorrectionThatRaisesThePriceIsDeductedWhenItIsPaid)
 {
     setFirm("MetodaKasowaNew", 1);
@@ -798,6 +819,19 @@ TEST_F(LedgerTest, ACreditNoteToACustomerTellsWhenItLowersVat)
     EXPECT_THAT(asked(), testing::HasSubstr("dopiero wtedy, gdy oddasz pieniądze"));
     setFirm("MetodaKasowaNew", 0);
     EXPECT_THAT(asked(), testing::HasSubstr("czeka jeszcze na zapłatę"));
+}
+
+/// Its due VAT is lower at once, but what was deducted of it stays without the money.
+TEST_F(LedgerTest, ACreditNoteForAServiceFromAbroadIsAskedAbout)
+{
+    setFirm("MetodaKasowaNew", 1);
+    user.answer(Answer::No); // an internal invoice
+    add(ServiceImport, QDate(2014, 2, 10), 2000);
+    user.take();
+    for (const Answer answer : {Answer::Yes, Answer::No})
+        user.answer(answer);
+    add(ServiceImport, QDate(2014, 3, 10), -500);
+    EXPECT_THAT(user.take().toStdString(), testing::HasSubstr("podatek należny od razu, a odliczenie dopiero"));
 }
 
 /// A private buyer who doesn't pay: its VAT is due 180 days after the sale, and lower by then.
