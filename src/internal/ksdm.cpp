@@ -1,5 +1,6 @@
 #include "internal/ksdm.h"
 
+#include "base/dates.h"
 #include "base/formats.h"
 #include "contractors/bookedpayments.h"
 #include "core/closedperiod.h"
@@ -229,6 +230,25 @@ void TKsDM::tellOfLostRow(const char *time) const
         InfoMsg(QString("DW powiązany ") + time + " z nieistniejącym wpisem w KosztPrzeb.");
 }
 
+/// Documents of later months close the ones before: a month that loses its own can't be booked again.
+static void askAboutLaterMonths(int document)
+{
+    QStringList later;
+    int month = 0;
+    for (const auto &[own, other] : rowsOf<int, int>(
+             R"(SELECT "k"."Miesiac","l"."Miesiac" FROM firm."KOSPRZEB" AS "k" JOIN firm."KOSPRZEB" AS "l"
+                  ON "l"."@ISamochodu"="k"."@ISamochodu" AND "l"."Rok"="k"."Rok" AND "l"."Miesiac">"k"."Miesiac"
+                WHERE "k"."@IDowodu"=?1 AND "l"."@IDowodu">0 ORDER BY "l"."Miesiac")",
+             {document})) {
+        month = own;
+        later << MonthName(other).toLower();
+    }
+    if (!later.isEmpty())
+        GoOnOnlyIfConfirmed("Koszty przejazdów mają już dowody za późniejsze miesiące (" + later.join(", ")
+                            + "). Dopóki ich nie usuniesz, kosztów za " + MonthName(month).toLower()
+                            + " nie będzie można zaksięgować ponownie i przepadną. Usunąć ten dowód mimo to?");
+}
+
 /// In the transaction that stores the document: another computer may have taken its number since it was shown.
 void TKsDM::takeNumber()
 {
@@ -250,6 +270,8 @@ void TKsDM::checkDelete()
     if (IsBooked())
         throw Error("Nie można usunąć zaksięgowanego dowodu.\r\rNajpierw usuń wpis z okna "
                     + LedgerTitle(BooksOfFirm().kind) + '.');
+    if (Kind() == InternalKind::VehicleCosts)
+        askAboutLaterMonths(tblDowWew["@I"].asInteger());
     if (Kind() == InternalKind::FarmPurchases)
         GoOnOnlyIfConfirmed("Usunięcie dowodu nie spowoduje przywrócenia oryginalnych dat rozliczenia VAT we wpisach "
                             "objętych tym dowodem. Należy je poprawić samodzielnie. Kontynuować?");

@@ -110,6 +110,26 @@ TEST_F(CostDocuments, CloseTheirMonthUntilTheyAreDeleted)
     trip("31.1.2014", 5);
 }
 
+/// The documents behind it close the month, whose cost would be lost.
+TEST_F(CostDocuments, WhoDeletesOneBeforeLaterOnesIsAsked)
+{
+    trip("14.1.2014", 400);
+    trip("11.2.2014", 500);
+    invoice("20.1.2014", "700");
+    book(1);
+    book(2);
+    internal.tblDowWew.BeforeDeleteConfirmation = false;
+    internal.tblDowWew.EnsureOpen();
+    internal.tblDowWew.Locate("Nr dowodu", {"1/2014"});
+    user.answer(Answer::No);
+    EXPECT_THROW(internal.tblDowWew.remove(), AbortError);
+    EXPECT_TRUE(user.take().contains("za późniejsze miesiące (luty). Dopóki ich nie usuniesz, kosztów za styczeń nie"));
+    internal.tblDowWew.Locate("Nr dowodu", {"2/2014"});
+    internal.tblDowWew.remove();
+    internal.tblDowWew.remove();
+    EXPECT_EQ(user.take(), "") << "the last one first";
+}
+
 TEST_F(CostDocuments, AreMadeOnceWhoeverAsks)
 {
     trip("14.1.2014", 400);
