@@ -4,7 +4,7 @@
 #include "core/datamodule.h"
 
 /// When an owner's card asks for other contributions, transfers to ZUS that were prepared before are offered the new
-/// amounts. Who keeps a register of contributions has them reckoned there ("Nalicz składki").
+/// amounts, and so is the register of contributions, where months were reckoned by the former card.
 class ZusTransfers : public DataModule {
 public:
     ZusTransfers();

@@ -15,6 +15,7 @@
 #include "pit/windows/taxitemswindow.h"
 #include "pit/windows/zusowners.h"
 #include "pit/windows/zustransfers.h"
+#include "pit/zusregister.h"
 #include "support/accesskeys.h"
 #include "support/slow_user.h"
 #include "support/windows.h"
@@ -93,6 +94,25 @@ TEST_F(TaxWindows, ACardWithOtherContributionsChangesTransfersThatWait)
     card.post();
     EXPECT_TRUE(user.take().contains("02/2021, US: 570,00 - teraz 270,00"));
     EXPECT_EQ(database().value(R"(SELECT sum("Kwota") FROM firm."NPRZELEW")").toInt(), 840);
+}
+
+/// The year was reckoned in January, and each month pays what stands there.
+TEST_F(TaxWindows, ACardWithOtherContributionsChangesTheirRegister)
+{
+    dataModule<ZusTransfers>();
+    exec(R"(UPDATE bin."OWNERS" SET "EwidencjaSkladekZUS"=1,"DataStartZus"='2021-01-01')");
+    QzTable &card = DM().OwnerT;
+    card.BeforePostConfirmation = false;
+    card.refresh();
+    ComputeZusContributions(CurrentRow(card), {2021, 1, 1}, {2021, 6, 1}, false);
+    exec(R"(UPDATE bin."ZUSOWNER" SET "ToPay"=111 WHERE "MC"=5 AND "Typ"=51)"); // typed
+    card.edit();
+    card["Ubezp. E."] = false;
+    user.answer(Answer::Yes);
+    card.post();
+    EXPECT_TRUE(user.take().contains("składki z poprzedniej karty (styczeń 2021 - czerwiec 2021)"));
+    EXPECT_EQ(column("ZUSOWNER", "ToPay").count("300"), 0);
+    EXPECT_EQ(column("ZUSOWNER", "ToPay").count("111"), 1);
 }
 
 TEST_F(TaxWindows, AMonthIsCorrectedClosedAndOpenedAgain)
