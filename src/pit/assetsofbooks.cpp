@@ -29,6 +29,15 @@ static QString isWithoutOperation(const QString &firm)
         .arg(firm);
 }
 
+/// Whether an asset "s" was accepted without documents from the ledger: then its value alone tells what it was bought
+/// for. Those of later improvements tell nothing of that.
+static QString hasNoPurchase(const QString &firm, const char *document = "1=1")
+{
+    return QString(R"(NOT EXISTS(SELECT 1 FROM %1."DOKST" AS d LEFT JOIN %1."OPERACST" AS o ON o."@I"=d."@I_OPERACJI"
+                                 WHERE d."@I_ST"=s."@I" AND coalesce(d."Rodzaj",0)=0 AND coalesce(o."Rodzaj",0)=0 AND %2))")
+        .arg(firm, document);
+}
+
 namespace {
 
 /// Whether one of the values is the sum of the amount and one of `others`, as when two invoices make an asset.
@@ -67,23 +76,20 @@ QStringList boughtAssetsNotListed(const QString &folder, const DateSpan &days)
                     WHERE k."Data wpisu" BETWEEN ?1 AND ?2 AND coalesce(k."Zaliczka",0)=0
                       AND NOT EXISTS(SELECT 1 FROM %1."DOKST" AS d
                                      WHERE (d."@I_KSIEGI"=k."@I" OR d."Nr dowodu"=k."Nr dowodu") AND NOT %6)
-                      AND NOT EXISTS(SELECT 1 FROM %1."ST" AS s WHERE (%2 OR %3)
-                                     AND NOT EXISTS(SELECT 1 FROM %1."DOKST" AS d WHERE d."@I_ST"=s."@I"
-                                                    AND d."@I_KSIEGI">0 AND coalesce(d."Rodzaj",0)=0))
+                      AND NOT EXISTS(SELECT 1 FROM %1."ST" AS s WHERE (%2 OR %3) AND %7)
                       AND NOT EXISTS(SELECT 1 FROM %1."OPERACST" AS o WHERE o."Rodzaj" IN (3,5) AND (%4 OR %5)
                                      AND NOT EXISTS(SELECT 1 FROM %1."OPERDOK" AS b WHERE b."@IOper"=o."@I"))
                     ORDER BY k."Nr dowodu",p."@I")")
             .arg(firm, isWorthPosition(R"(s."Wartosc poczatkowa")", "p", firm),
                  isWorthPosition(R"(s."Wartosc poczatkowa")", "corrected", firm),
                  isWorthPosition(R"(o."Wartosc")", "p", firm), isWorthPosition(R"(o."Wartosc")", "corrected", firm),
-                 isWithoutOperation(firm)),
+                 isWithoutOperation(firm), hasNoPurchase(firm, R"(d."@I_KSIEGI">0)")),
         {days.from, days.to, fixedAssetColumn});
     if (found.empty())
         return numbers;
     const std::vector<Currency> values =
-        amountsFrom(QString(R"(SELECT s."Wartosc poczatkowa" FROM %1."ST" AS s WHERE s."Wartosc poczatkowa">0
-                   AND NOT EXISTS(SELECT 1 FROM %1."DOKST" AS d WHERE d."@I_ST"=s."@I" AND coalesce(d."Rodzaj",0)=0))")
-                        .arg(firm));
+        amountsFrom(QString(R"(SELECT s."Wartosc poczatkowa" FROM %1."ST" AS s WHERE s."Wartosc poczatkowa">0 AND %2)")
+                        .arg(firm, hasNoPurchase(firm)));
     const std::vector<Currency> together =
         amountsFrom(QString(R"(SELECT sum("Wartosc poczatkowa") FROM %1."ST" GROUP BY "Data przyjecia"
                                HAVING count(*)>1
@@ -112,7 +118,8 @@ QStringList assetsWithDeductedVat(const QString &folder, const DateSpan &days)
                         WHERE s."Data likwidacji" IS NULL
                           AND round(s."Wartosc zaktualizowana"-s."Wartosc poczatkowa",2)=0
                           AND NOT EXISTS(SELECT 1 FROM %1."KSIEGPOZ" AS q
-                                         WHERE q."Kolumna"=?3 AND round(q."Netto"-s."Wartosc poczatkowa",2)=0)
+                                         WHERE q."Kolumna"=?3 AND (round(q."Netto"-s."Wartosc poczatkowa",2)=0
+                                           OR (q."Cel"<>?4 AND round(q."Netto"+q."Vat"-s."Wartosc poczatkowa",2)=0)))
                         GROUP BY s."@I",s."Skrot",s."Wartosc poczatkowa" ORDER BY s."@I")")
                  .arg(database().schema(folder)),
              {days.from, days.to, fixedAssetColumn, int(Purpose::So)}))

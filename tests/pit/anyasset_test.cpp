@@ -26,7 +26,9 @@ struct Agreeing : Messages {
     Answer confirm(const QString &question, Buttons, Answer) override
     {
         told << "? " + question;
-        return question.contains("Utworzyć mimo to nowy dowód") ? Answer::No : Answer::Yes;
+        return question.contains("Utworzyć mimo to nowy dowód") ? Answer::No
+            : question.startsWith("Czy faktura")                ? says
+                                                                : Answer::Yes;
     }
     CondReply conditional(const QString &text, CondKind) override
     {
@@ -37,6 +39,7 @@ struct Agreeing : Messages {
 
     Messages *before;
     QStringList told;
+    Answer says = Answer::Yes; ///< to an invoice that may be that of an asset
 };
 
 struct AnyAsset : BooksTest, testing::WithParamInterface<int> {
@@ -333,3 +336,167 @@ TEST_P(AnyAsset, CostsWhatItLostOrIsAskedAbout)
 }
 
 INSTANTIATE_TEST_SUITE_P(Any, AnyAsset, testing::Range(1, 40));
+
+namespace {
+
+/// Everything is typed in its month, and rightly: with and without documents, with VAT that isn't deducted, several
+/// assets of one invoice, or one of two.
+struct HonestYear : AnyAsset {
+    int month = 1;
+
+    QDate day() { return {2014, month, 1 + below(28)}; }
+    void buyFor(QDate date, const std::vector<Currency> &nets, Purpose purpose = Purpose::So)
+    {
+        begin(EntryKind::Purchase, date);
+        for (const Currency net : nets) {
+            positions.append();
+            positions["Kolumna"] = fixedAssetColumn;
+            positions["Netto"] = net;
+            positions["Cel"] = int(purpose);
+            positions.post();
+        }
+        entries.post();
+    }
+    void list(QDate date, Currency value)
+    {
+        assets.append();
+        assets["Nazwa"] = QString("Maszyna %1").arg(++count);
+        assets["@I_KST"] = 491;
+        assets["Data przyjecia"] = date;
+        assets["Wartosc poczatkowa"] = value;
+        assets["Metoda"] = int(below(6) == 0 ? DepreciationMethod::OneOff : DepreciationMethod::StraightLine);
+        assets.post();
+    }
+    bool goToUsed()
+    {
+        for (int i = 0; i < 5; ++i)
+            if (goToAsset() && assets["Data likwidacji"].isNull()
+                && assets["Data przyjecia"].asDate() < QDate(2014, month, 1))
+                return true;
+        return false;
+    }
+    void dispose(OperationKind kind)
+    {
+        if (!goToUsed())
+            return;
+        const QDate date = day();
+        const Currency price = 500 + 10 * below(200);
+        operations.append();
+        operations["Rodzaj"] = int(kind);
+        operations["Data"] = date;
+        if (kind == OperationKind::Sale)
+            operations["WartoscSprz"] = below(2) ? price : price + price.share(23, 100, 2);
+        operations.post();
+        if (kind == OperationKind::Sale)
+            addSale(date, price);
+        assets.refresh();
+        const auto left = AssetBook(assets["@I"].asInteger()).remainder();
+        if (left && left->rest > 0 && kind == OperationKind::Sale)
+            StoreInternalDocument({.date = date, .positions = {{otherCostsColumn, left->rest}}});
+    }
+    void happen()
+    {
+        const QDate date = day();
+        const Currency net = 3600 + 10 * below(600), other = 150 + 10 * below(90);
+        const int kind = below(14);
+        user.says = below(3) ? Answer::Yes : Answer::No; // to documents that are offered
+        static constexpr const char *names[]{"one",         "not deducted", "two invoices", "two assets",    "improved",
+                                             "credit note", "sold",         "scrapped",     "given away",    "a cost",
+                                             "a sale",      "a car",        "listed first", "joined by hand"};
+        did = names[kind];
+        switch (kind) {
+        case 0:
+            buyFor(date, {net});
+            return list(date, net);
+        case 1:
+            buyFor(date, {net}, Purpose::Bo);
+            return list(date, net + net.share(23, 100, 2));
+        case 2:
+            buyFor(date, {net});
+            buyFor(date, {other});
+            return list(date, net + other);
+        case 3:
+            buyFor(date, {net, other});
+            list(date, net);
+            return list(date, other);
+        case 4:
+            if (!goToUsed())
+                return;
+            buyFor(date, {other});
+            operations.append();
+            operations["Rodzaj"] = int(OperationKind::Improvement);
+            operations["Data"] = date;
+            operations["Wartosc"] = other;
+            return operations.post();
+        case 5:
+            user.says = Answer::Yes;
+            if (const int purchase = anyPurchase(); purchase > 0)
+                addPurchase(date, -100, purchase);
+            return;
+        case 6:
+            return dispose(OperationKind::Sale);
+        case 7:
+            return dispose(OperationKind::Liquidation);
+        case 8:
+            return dispose(OperationKind::Transfer);
+        case 9:
+            add(EntryKind::Purchase, date, net);
+            return;
+        case 10:
+            add(EntryKind::Sale, date, net);
+            return;
+        case 11:
+            begin(EntryKind::Purchase, date);
+            ledger.positions.AddCar({.purchase = true, .net = 40000, .vat = 9200, .deducted = 4600}, 0, 0);
+            entries.post();
+            return list(date, 44600);
+        case 12:
+            list(date, net);
+            return buyFor(date, {net});
+        default:
+            user.says = Answer::No;
+            buyFor(date, {net});
+            list(date, net);
+            module.tblDokST.append();
+            module.tblDokST["@I_KSIEGI"] = entries["@I"].asInteger();
+            module.tblDokST.post();
+        }
+    }
+    int count = 0;
+};
+
+} // namespace
+
+TEST_P(HonestYear, ClosesWithoutAQuestion)
+{
+    QString story;
+    for (; month <= 12; ++month) {
+        WorkDates dates = session().dates();
+        dates.date = QDate(2014, month, 1).addMonths(1).addDays(-1);
+        session().setDates(dates);
+        for (int i = below(4); i > 0; --i) {
+            user.told.clear();
+            try {
+                happen();
+            } catch (const Error &refused) {
+                user.told << "! " + refused.message;
+            }
+            for (QzTable *table : {&operations, &assets, &positions, &entries})
+                if (table->isEditing())
+                    table->cancel();
+            story += QString("%1 %2: ").arg(month).arg(did) + user.told.join(" | ").replace('\r', ' ') + '\n';
+        }
+        user.says = Answer::Yes;
+        module.WriteOffMonth(assets, {2014, month}, WriteOffDocuments::Joint);
+        bookAll();
+        TaxYear year(1, TaxKind::Pit5, 2014);
+        year.gather();
+        user.told.clear();
+        CheckBeforeClosing(year, TaxKind::Pit5, year.rows()[std::size_t(month - 1)]);
+        const QStringList asked =
+            user.told.filter(QRegularExpression("^(?!.*(niezamknięty w|parametrów nalicz|remanent))"));
+        ASSERT_EQ(asked.join('|'), "") << story;
+    }
+}
+
+INSTANTIATE_TEST_SUITE_P(Any, HonestYear, testing::Range(1, 20));
