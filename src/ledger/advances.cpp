@@ -651,16 +651,18 @@ void followAdvances(int entry, const std::optional<AdvancesBefore> &before)
     if (isFollowing)
         return;
     const QScopedValueRollback following(isFollowing, true);
-    for (const SettledAdvance &pair : settledAdvancesOf(entry)) {
-        if (pair.isSettled && !pair.misfit.isEmpty()) {
+    const std::vector<SettledAdvance> pairs = settledAdvancesOf(entry);
+    for (const SettledAdvance &pair : pairs) // first of all: what they take off would stand for others
+        if (pair.isSettled && !pair.misfit.isEmpty())
             askAboutMisfit(pair);
-        } else if (pair.misfit.isEmpty()) {
-            if (!pair.isSettled)
-                rejoin(pair.advance);
-            linkTypedBack(pair.advance, pair.finalInvoice);
-            if (!pair.isSettled || (before && isNowVatTwice(pair, *before)))
-                offerToTakeOff(pair.advance, pair.finalInvoice);
-        }
+    for (const SettledAdvance &pair : pairs) {
+        if (!pair.misfit.isEmpty())
+            continue;
+        if (!pair.isSettled)
+            rejoin(pair.advance);
+        linkTypedBack(pair.advance, pair.finalInvoice);
+        if (!pair.isSettled || (before && isNowVatTwice(pair, *before)))
+            offerToTakeOff(pair.advance, pair.finalInvoice);
     }
     followAmounts(entry);
     if (before && before->ownAmount)

@@ -3,8 +3,10 @@
 #include "contractors/bookedpayments.h"
 #include "contractors/dtmplatnosc.h"
 #include "data/currencylist.h"
+#include "ledger/advances.h"
 #include "support/agreeing_user.h"
 #include "support/booksfixture.h"
+#include <numeric>
 #include <random>
 #include <ranges>
 
@@ -14,8 +16,9 @@ namespace {
 struct KnowingUser : AgreeingUser {
     Answer confirm(const QString &text, Buttons buttons, Answer byDefault) override
     {
-        return text.contains("Odjąć zaliczkę w fakturze końcowej?")
-                && std::ranges::any_of(left, [&](const QString &number) { return text.contains(number); })
+        const bool isLeft = std::ranges::any_of(left, [&](const QString &number) { return text.contains(number); });
+        return text.contains("Odjąć zaliczkę w fakturze końcowej?") && isLeft ? Answer::No
+            : text.contains("Dopisać ją w fakturze końcowej") && !isLeft
             ? Answer::No
             : AgreeingUser::confirm(text, buttons, byDefault);
     }
@@ -201,6 +204,7 @@ struct AnyAdvance : BooksTest {
                 putRight(m_documents[(first + which) % 3]);
             settle();
         }
+        EXPECT_EQ(invoicesWithWrongAdvances({2014, 1, 1}, {2014, 12, 31}).join(' ').toStdString(), "") << m_told;
         return stored(R"(SELECT k."Nr dowodu",k."Rodzaj",k."@IKontrah",k."Data wpisu",k."Zaliczka",f."Nr dowodu",
                                 k."Przychod",k."Rozchod",k."VatToPay",k."Do zaplaty",k."Termin"
                          FROM firm."KSIEGA" k LEFT JOIN firm."KSIEGA" f ON f."@I"=k."@IZalKoncowa"
@@ -240,7 +244,10 @@ std::string booksAfter(unsigned seed, int slips, std::string &told)
 
 TEST(AnyAdvanceAndItsFinalInvoice, LoseNothingBySlips)
 {
-    for (int seed = 1; seed <= 30; ++seed) {
+    std::vector<int> seeds(30);
+    std::iota(seeds.begin(), seeds.end(), 1);
+    seeds.push_back(134); // the final invoice had another contractor, and so had one of its advances
+    for (const int seed : seeds) {
         std::string told;
         const std::string expected = booksAfter(unsigned(seed), 0, told);
         EXPECT_EQ(booksAfter(unsigned(seed), 1 + seed % 4, told), expected) << "seed " << seed << ":" << told;
