@@ -89,6 +89,10 @@ private:
     void forgetPayersAccount();
     void checkItem();
     void warnOfEmptyDesk() const;
+    using DeskBalances = std::map<int, Currency>; ///< at the end of its reports, by their keys
+    static DeskBalances deskBalances(const CashReport &report);
+    void tellOfEmptyDesk();
+    DeskBalances m_deskBalances; ///< before the item changes
     void warnOfBadDebts();
     void warnOfFarmersVat() const;
     bool hasDocuments() const;
