@@ -5,38 +5,39 @@
 
 struct Country {
     const char *code;
+    const char *name;
     const char *vatForm;
 };
 
 static constexpr Country countries[]{
-    {"PL", "\\d{10}"},
-    {"AT", "U\\d{8}"},
-    {"BE", "[01]\\d{9}"},
-    {"CY", "\\d{8}[A-Z]"},
-    {"CZ", "\\d{8,10}"},
-    {"DK", "\\d{8}"},
-    {"EE", "\\d{9}"},
-    {"FI", "\\d{8}"},
-    {"FR", "[A-Z0-9]{2}\\d{9}"},
-    {"EL", "\\d{9}"},
-    {"ES", "[A-Z]\\d{7}[A-Z0-9]|\\d{8}[A-Z]"},
-    {"NL", "[A-Z0-9]{10}\\d{2}"},
-    {"IE", "\\d[A-Z0-9+*]\\d{5}[A-Z]{1,2}"},
-    {"LT", "\\d{9}|\\d{12}"},
-    {"LU", "\\d{8}"},
-    {"LV", "\\d{11}"},
-    {"MT", "\\d{8}"},
-    {"DE", "\\d{9}"},
-    {"IT", "\\d{11}"},
-    {"PT", "\\d{9}"},
-    {"SK", "\\d{10}"},
-    {"SI", "\\d{8}"},
-    {"SE", "\\d{12}"},
-    {"HU", "\\d{8}"},
-    {"GB", "\\d{9}|\\d{12}|(GD|HA)\\d{3}"},
-    {"BG", "\\d{9,10}"},
-    {"RO", "\\d{2,10}"},
-    {"HR", "\\d{11}"},
+    {"PL", "Polska", "\\d{10}"},
+    {"AT", "Austria", "U\\d{8}"},
+    {"BE", "Belgia", "[01]\\d{9}"},
+    {"CY", "Cypr", "\\d{8}[A-Z]"},
+    {"CZ", "Czechy", "\\d{8,10}"},
+    {"DK", "Dania", "\\d{8}"},
+    {"EE", "Estonia", "\\d{9}"},
+    {"FI", "Finlandia", "\\d{8}"},
+    {"FR", "Francja", "[A-Z0-9]{2}\\d{9}"},
+    {"EL", "Grecja", "\\d{9}"},
+    {"ES", "Hiszpania", "[A-Z]\\d{7}[A-Z0-9]|\\d{8}[A-Z]"},
+    {"NL", "Holandia", "[A-Z0-9]{10}\\d{2}"},
+    {"IE", "Irlandia", "\\d[A-Z0-9+*]\\d{5}[A-Z]{1,2}"},
+    {"LT", "Litwa", "\\d{9}|\\d{12}"},
+    {"LU", "Luksemburg", "\\d{8}"},
+    {"LV", "Łotwa", "\\d{11}"},
+    {"MT", "Malta", "\\d{8}"},
+    {"DE", "Niemcy", "\\d{9}"},
+    {"IT", "Włochy", "\\d{11}"},
+    {"PT", "Portugalia", "\\d{9}"},
+    {"SK", "Słowacja", "\\d{10}"},
+    {"SI", "Słowenia", "\\d{8}"},
+    {"SE", "Szwecja", "\\d{12}"},
+    {"HU", "Węgry", "\\d{8}"},
+    {"GB", "Wielka Brytania", "\\d{9}|\\d{12}|(GD|HA)\\d{3}"},
+    {"BG", "Bułgaria", "\\d{9,10}"},
+    {"RO", "Rumunia", "\\d{2,10}"},
+    {"HR", "Chorwacja", "\\d{11}"},
 };
 
 QString EuCountryCode(int country)
@@ -48,6 +49,14 @@ int EuCountryOf(QStringView code)
 {
     const auto found = std::ranges::find_if(countries, [code](const Country &country) {
         return code.compare(QLatin1String(country.code), Qt::CaseInsensitive) == 0;
+    });
+    return found == std::end(countries) ? -1 : int(found - countries);
+}
+
+int EuCountryNamed(const QString &beginning)
+{
+    const auto found = std::ranges::find_if(countries, [&](const Country &country) {
+        return !beginning.isEmpty() && QString(country.name).startsWith(beginning, Qt::CaseInsensitive);
     });
     return found == std::end(countries) ? -1 : int(found - countries);
 }

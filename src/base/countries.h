@@ -6,6 +6,8 @@
 QString EuCountryCode(int country);
 /// 17 for "DE", in any case; -1 for another code.
 int EuCountryOf(QStringView code);
+/// 4 for "Czechy", or what it begins with; -1 for another country.
+int EuCountryNamed(const QString &beginning);
 
 /// Whether a VAT number has the form that the member state gives it. Without its country code; separators are allowed.
 bool hasEuVatForm(int country, const QString &number);

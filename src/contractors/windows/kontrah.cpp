@@ -1,6 +1,7 @@
 #include "contractors/windows/kontrah.h"
 
 #include "base/accounts.h"
+#include "base/countries.h"
 #include "base/text.h"
 #include "contractors/dtmplatnosc.h"
 #include "contractors/windows/forma.h"
@@ -39,7 +40,7 @@
 
 namespace {
 
-/// The countries of the EU by their letters. Others aren't in the list: their letters leave it empty.
+/// The countries of the EU by their letters or names. Others aren't in the list: their letters leave it empty.
 class CountryBox : public QzDBComboBox {
 public:
     explicit CountryBox(DataSource &source) : QzDBComboBox(source, "Kraj")
@@ -58,10 +59,15 @@ protected:
             m_typed.clear();
         m_since.start();
         m_typed += text;
-        if (findText(m_typed, Qt::MatchStartsWith) >= 0)
+        const int named = m_typed.size() > 2 ? EuCountryNamed(m_typed) : -1; // "CH" is no Croatia
+        if (findText(m_typed, Qt::MatchStartsWith) >= 0) {
             QzDBComboBox::keyPressEvent(event);
-        else
+        } else if (named >= 0) {
+            setCurrentIndex(findText(EuCountryCode(named)));
+            Q_EMIT activated(currentIndex());
+        } else {
             guarded([this] { ClearValue(); });
+        }
     }
 
 private:

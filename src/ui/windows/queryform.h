@@ -177,7 +177,6 @@ private:
 
     std::unique_ptr<WindowLayout> m_design; ///< as the window was built; null until it shows first
     bool m_columnsBroken = false; ///< a stored column has no field any more: the next show takes the default layout
-    int m_lastUp = -1; ///< "@I" of the row that Up left last; Shift+Up marks it once
-    int m_lastDown = -1;
+    int m_endedBy = 0; ///< the arrow that marked the first or last row and couldn't go on
     int m_listener = 0;
 };

@@ -155,16 +155,15 @@ bool T_frmQueryForm::markKey(const QKeyEvent &key)
     if (!mayHighlight() || rows()->isEmpty())
         return false;
     const bool up = key.key() == Qt::Key_Up;
-    int &same = up ? m_lastUp : m_lastDown;
-    const auto [id, high1] = currentRow();
-    const bool marks = isOnly(key, Qt::ShiftModifier);
-    if (marks && id != same)
-        ToggleHighlight(id, high1);
-    m_lastUp = m_lastDown = -1;
-    same = id;
-    if (!marks)
+    const int ended = std::exchange(m_endedBy, 0);
+    if (!isOnly(key, Qt::ShiftModifier))
         return false;
+    const HighlightedRows::Row row = currentRow();
+    if (ended != key.key() || !Highlighted.contains(row))
+        ToggleHighlight(row.first, row.second);
     rows()->moveBy(up ? -1 : 1);
+    if (currentRow() == row)
+        m_endedBy = key.key();
     FGrid->viewport()->update();
     return true;
 }

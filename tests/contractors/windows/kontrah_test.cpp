@@ -79,6 +79,21 @@ TEST_F(ContractorsWindow, LettersOfAnotherCountryChooseNone)
     contractors.cancel();
 }
 
+TEST_F(ContractorsWindow, ACountryIsChosenByItsName)
+{
+    press(Qt::Key_Insert);
+    auto *box = window.Pozycja->findChild<QComboBox *>("Kraj");
+    for (const auto &[name, code] :
+         {std::pair{"Czechy", "CZ"}, {"Niemcy", "DE"}, {"Szwajcaria", ""}, {"Szwecja", "SE"}}) {
+        box->setFocus();
+        type(name);
+        EXPECT_EQ(box->currentText().toStdString(), code) << name;
+        EXPECT_EQ(contractors["Kraj"].displayText().toStdString(), code) << name;
+        QTest::qWait(QApplication::keyboardInputInterval() + 50); // begins anew
+    }
+    contractors.cancel();
+}
+
 TEST_F(ContractorsWindow, EnterBeginsALineOfAnAddress)
 {
     press(Qt::Key_Insert);

@@ -174,6 +174,22 @@ TEST_F(SettlementWindows, BackFromADocumentTheListIsAsItWas)
     window.close();
 }
 
+TEST_F(SettlementWindows, TheFirstRowIsHighlightedAlsoWhenDownLeftItBefore)
+{
+    TfrmRozrach window;
+    window.SetContractor(7);
+    showAndActivate(window);
+    press(Qt::Key_Down);
+    press(Qt::Key_Home, Qt::ControlModifier);
+    const int first = window.Query["@I"].asInteger();
+    press(Qt::Key_Down, Qt::ShiftModifier);
+    EXPECT_TRUE(window.IsHighlighted(first));
+    for (int i = 0; i < 5; ++i) // more than there are rows
+        press(Qt::Key_Down, Qt::ShiftModifier);
+    EXPECT_EQ(window.Highlighted.count(), window.Query.recordCount()) << "the last one stays so";
+    window.close();
+}
+
 /// Somebody corrects an invoice meanwhile.
 TEST_F(SettlementWindows, TheWindowFollowsColleagues)
 {
