@@ -148,8 +148,9 @@ void ask(QDate from, QDate to, const QString &wanted, Asked what)
         typed << paidNow(folder, R"(p."Data" BETWEEN ?1 AND ?2)", {paysAny ? QDate(1900, 1, 1) : from, to},
                          [paysAny](int mode) { return paysAny || vatMode(mode).by == VatMode::By::Payments; });
     if (!typed.isEmpty())
-        GoOnOnlyIfConfirmed("Dokumenty z tego okresu są właśnie wpisywane lub poprawiane:\r- " + typed.join("\r- ")
-                            + "\r\rDopóki nie zostaną zapisane, kwoty mogą być nieprawidłowe. Kontynuować mimo to?");
+        GoOnOnlyIfConfirmed(
+            "Te dokumenty są właśnie wpisywane lub poprawiane:\r- " + typed.join("\r- ")
+            + "\r\rDopóki nie zostaną zapisane, kwoty ich okresu mogą być nieprawidłowe. Kontynuować mimo to?");
 }
 
 } // namespace

@@ -37,7 +37,8 @@ QString whyLocked(const EntryLook &look)
         return "Okres tego wpisu jest zamknięty: można zmieniać tylko płatności i dopisać "
                "korektę VAT w późniejszym miesiącu.";
     return "Ten dokument jest zapłacony w raporcie albo skompensowany, dlatego jego numeru, kontrahenta, dat, kwot, "
-           "pozycji i sposobu rozliczenia VAT nie można zmienić. Żeby je poprawić, usuń najpierw płatność z raportu "
+           "pozycji, rat i sposobu rozliczenia VAT nie można zmienić. Żeby je poprawić, usuń najpierw płatność z "
+           "raportu "
            "(okno Kasa/Bank) albo jej skojarzenie (okno Rozrachunki).";
 }
 
