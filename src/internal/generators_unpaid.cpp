@@ -6,6 +6,7 @@
 
 #include "base/formats.h"
 #include "core/firstlines.h"
+#include "core/latestday.h"
 #include "core/messages.h"
 #include "core/requiredvalues.h"
 #include "core/session.h"
@@ -57,7 +58,8 @@ std::vector<CostDocument> purchasesToCorrect(const DocumentPeriod &period, const
              {period.from.addDays(-30), period.to.addDays(-30), period.from.addDays(-90), period.to.addDays(-90),
               period.from, period.to})) {
         const bool listed = !documents.empty() && documents.back().purchase.id == id;
-        if (!listed && callsForCostCorrection({toPay, due, paidOn}, issued, entered, {period.from, period.to}))
+        if (!listed && costDeadline(issued, due, entered) <= LatestDay()
+            && callsForCostCorrection({toPay, due, paidOn}, issued, entered, {period.from, period.to}))
             documents.push_back({{id, entered, issued}, corrects, number, contractor});
     }
     return documents;
@@ -72,15 +74,18 @@ QString groupOf(const CostDocument &document)
         + R"( AND "k"."@I">=?1 AND "k"."Data wpisu"<=?2 AND ("k"."@I"=?1 OR "k"."@KorektaDoI"=?1)" + others + ')';
 }
 
+/// Those that may still be paid in time have no term.
 std::vector<GroupInstalment> instalmentsOf(const CostDocument &document, QDate to)
 {
+    const QDate today = LatestDay();
     std::vector<GroupInstalment> instalments;
     for (const auto &[entry, side, toPay, paid, due, paidOn] : rowsOf<int, int, Currency, Currency, QDate, QDate>(
              R"(SELECT "k"."@I","p"."Rodzaj","p"."ToPay","p"."Paid","p"."Termin","p"."Data" FROM firm."PLATNOSC" AS "p"
                 JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc" WHERE )"
                  + groupOf(document) + R"( ORDER BY "k"."@I","p"."@I")",
              {document.purchase.id, to}))
-        instalments.push_back({entry, side, toPay, paid, due, paidOn});
+        instalments.push_back(
+            {entry, side, toPay, paid, overdueFrom(document.purchase, due) <= today ? due : QDate(), paidOn});
     return instalments;
 }
 

@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "base/formats.h"
 #include "base/polish.h"
+#include "core/latestday.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/session.h"
@@ -12,6 +13,7 @@
 #include "data/typednow.h"
 #include "firms/dtmowners.h"
 #include "firms/firmfiles.h"
+#include "internal/baddebtcosts.h"
 #include "internal/generators.h"
 #include "ledger/advances.h"
 #include "ledger/laterrates.h"
@@ -135,24 +137,33 @@ static bool correctsUnpaidCosts(const IncomeSource &source, int year)
         && !database().value(R"(SELECT 1 FROM bin."FIRM" WHERE "@I"=?1 AND "AutoVatDebt"=1)", {source.firm}).isNull();
 }
 
-/// Of another firm it is only known that there are some.
+/// Of another firm it is only known that there are some: an instalment whose day came after the last document that
+/// corrects its purchase.
 static QStringList unpaidCosts(const QString &folder, int year, QDate end)
 {
-    constexpr int daysOfGrace = 30;
     if (!database().tableExists(folder, "PLATNOSC") || !database().tableExists(folder, "DWPOZ"))
         return {};
     const QString firm = database().schema(folder);
-    return numbersOf("SELECT k.\"Nr dowodu\" FROM " + firm + R"(."KSIEGA" AS k
-                    WHERE EXISTS(SELECT 1 FROM )"
-                         + firm + R"(."PLATNOSC" AS p WHERE p."@IDoc"=k."@I" AND p."Rodzaj"=1 AND p."ToPay">0
-                                     AND coalesce(p."Paid",0)=0 AND p."Termin" BETWEEN ?1 AND ?2)
-                      AND EXISTS(SELECT 1 FROM )"
-                         + firm + R"(."KSIEGPOZ" AS z WHERE z."@IKsiega"=k."@I" AND z."Netto">0 AND z."Kolumna" IN )"
-                         + ledgerCostColumns.sql() + R"()
-                      AND NOT EXISTS(SELECT 1 FROM )"
-                         + firm + R"(."DWPOZ" AS d WHERE d."@IKsiegaPitDebt"=k."@I")
-                    ORDER BY k."Data wpisu",k."@I")",
-                     {QDate(year, 1, 1).addDays(-daysOfGrace), end.addDays(-daysOfGrace)});
+    const QDate first(year, 1, 1), last = std::min(end, LatestDay());
+    QStringList numbers;
+    int named = 0;
+    for (const auto &[entry, number, issued, entered, due, corrected] : rowsOf<int, QString, QDate, QDate, QDate, QDate>(
+             R"(SELECT k."@I",k."Nr dowodu",k."Data wystawienia",k."Data wpisu",p."Termin",
+                       (SELECT max(coalesce(w."DataDo",w."Data")) FROM )"
+                 + firm + R"(."DWPOZ" AS d JOIN )" + firm + R"(."DOWWEW" AS w ON w."@I"=d."@IDW"
+                        WHERE d."@IKsiegaPitDebt"=k."@I")
+                FROM )" + firm + R"(."PLATNOSC" AS p JOIN )" + firm + R"(."KSIEGA" AS k ON k."@I"=p."@IDoc"
+                WHERE p."Rodzaj"=1 AND p."ToPay">0 AND p."Termin" IS NOT NULL AND (coalesce(p."Paid",0)=0 OR p."Data">?1)
+                  AND k."Data wpisu" BETWEEN ?2 AND ?1
+                  AND EXISTS(SELECT 1 FROM )"
+                 + firm + R"(."KSIEGPOZ" AS z WHERE z."@IKsiega"=k."@I" AND z."Netto">0 AND z."Kolumna" IN )"
+                 + ledgerCostColumns.sql() + R"() ORDER BY k."Data wpisu",k."@I",p."@I")",
+             {last, QDate(2013, 1, 1)})) {
+        const QDate day = overdueFrom({entry, entered, issued}, due);
+        if (day >= first && day <= last && corrected < day && std::exchange(named, entry) != entry)
+            numbers << number;
+    }
+    return numbers;
 }
 
 /// Of a firm that another settlement takes: that one isn't there for the period, nor is it to be by the owner's card.

@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "base/formats.h"
 #include "core/desktop.h"
+#include "core/latestday.h"
 #include "core/messages.h"
 #include "core/progress.h"
 #include "core/remembered.h"
@@ -67,14 +68,16 @@ std::vector<PeriodDays> closedBeside(std::span<const DeclarationPeriod> open)
 /// the payments leave them out, and nothing else of them is read.
 class Purchases {
 public:
-    Purchases(std::span<const DeclarationPeriod> open, const std::vector<PeriodDays> &closed);
+    /// Instalments whose days of grace end after `today` may still be paid in time.
+    Purchases(std::span<const DeclarationPeriod> open, const std::vector<PeriodDays> &closed, QDate today);
 
     const std::map<int, std::vector<Instalment>> &late() const { return m_late; }
     /// Whether a closed declaration before the period should have corrected it. `earlier` are those before it that are
     /// open.
     bool wasMissed(int entry, PeriodDays period, const std::vector<DebtCorrections> &earlier);
-    /// Whether some of what closed declarations corrected was paid in one of them, and may be deducted again.
-    bool wasPaidBefore(int entry, PeriodDays period);
+    /// Whether closed declarations took back VAT of it that isn't deducted again.
+    bool isTakenBack(int entry) const { return !hasTypedRows(entry) && m_corrected.value(entry).vat < 0; }
+    bool isPaidIn(int entry, PeriodDays period);
     bool hasTypedRows(int entry) const { return m_typed.contains(entry); }
     int supplierOf(int entry) const { return m_suppliers.value(entry); }
     /// The purchase and its corrections, as they stood at the end of a period.
@@ -92,7 +95,6 @@ private:
     };
     void readCorrected();
     void readLate();
-    void addPaidAfterCorrection(const QList<int> &purchases);
     void readCorrections();
     QList<int> readEntries(const QList<int> &purchases); ///< answers those that are corrected when they are unpaid
     void noteTyped(int entry, bool typed);
@@ -103,6 +105,7 @@ private:
     bool isOpen(QDate date) const;
     bool isReplaced(int entry, QDate date) const;
 
+    const QDate m_today;
     std::vector<PeriodDays> m_open, m_closed;
     QHash<int, Corrected> m_corrected; ///< by purchase, in declarations that stay
     /// Purchases that may have to be corrected, with the instalments that call for it in these periods.
@@ -116,7 +119,8 @@ private:
 
 const QString areThese = " IN (SELECT value FROM json_each(?1))";
 
-Purchases::Purchases(std::span<const DeclarationPeriod> open, const std::vector<PeriodDays> &closed) : m_closed(closed)
+Purchases::Purchases(std::span<const DeclarationPeriod> open, const std::vector<PeriodDays> &closed, QDate today)
+    : m_today(today), m_closed(closed)
 {
     for (const DeclarationPeriod &period : open)
         m_open.push_back({period.from(), period.to()});
@@ -125,11 +129,9 @@ Purchases::Purchases(std::span<const DeclarationPeriod> open, const std::vector<
     readLate();
     std::erase_if(m_late, [this](const auto &late) { return !concernsOpen(late.first); });
     readCorrections();
-    QList<int> takenBack;
     for (const auto &[entry, corrected] : m_corrected.asKeyValueRange())
         if (corrected.vat < 0)
-            takenBack << entry;
-    addPaidAfterCorrection(takenBack);
+            m_late.try_emplace(entry);
     const auto late = std::views::keys(m_late);
     readDocuments(readEntries(QList<int>(late.begin(), late.end())));
 }
@@ -167,7 +169,8 @@ void Purchases::readLate()
            WHERE (coalesce("Paid",0)=0 OR "Data" IS NULL) AND "Rodzaj"=1 AND "Termin" BETWEEN ?1 AND ?2)";
     for (const auto &[entry, due, paid] :
          rowsOf<int, QDate, QDate>(sql, {first.addDays(-mostDaysOfGrace), to.addDays(-leastDaysOfGrace), from}))
-        if (const Instalment instalment{{}, due, paid}; entry != 0 && mayBecomeBadDebt(instalment))
+        if (const Instalment instalment{{}, due, paid};
+            entry != 0 && graceEnd(due) <= m_today && mayBecomeBadDebt(instalment))
             m_late[entry].push_back(instalment);
 }
 
@@ -176,14 +179,6 @@ bool Purchases::concernsOpen(int entry) const
     return std::ranges::any_of(m_open, [&](PeriodDays period) {
         return isBadDebtCandidate(m_late.at(entry), period) || missesClosed(entry, period);
     });
-}
-
-void Purchases::addPaidAfterCorrection(const QList<int> &purchases)
-{
-    for (const auto &[entry] :
-         rowsOf<int>(R"(SELECT "@IDoc" FROM firm."PLATNOSC" WHERE "Data" IS NOT NULL AND "@IDoc")" + areThese,
-                     {jsonOf(purchases)}))
-        m_late.try_emplace(entry);
 }
 
 QList<int> Purchases::readEntries(const QList<int> &purchases)
@@ -234,7 +229,7 @@ void Purchases::readDocuments(const QList<int> &purchases)
            FROM firm."PLATNOSC" WHERE "@IDoc")"
         + areThese + R"( ORDER BY "@IDoc","@I")";
     for (const auto &[entry, toPay, due, paid, side] : rowsOf<int, Currency, QDate, QDate, int>(payments, entries))
-        m_documents[entry].instalments.push_back({toPay, due, paid, side});
+        m_documents[entry].instalments.push_back({toPay, graceEnd(due) <= m_today ? due : QDate(), paid, side});
     for (const auto &[entry, isDebt, row] : VatRowsWhere(R"("@IKsiega")" + areThese, entries)) {
         DebtDocument &document = m_documents[entry];
         (isDebt ? document.corrections : document.rows).push_back(row);
@@ -259,15 +254,10 @@ bool Purchases::wasMissed(int entry, PeriodDays period, const std::vector<DebtCo
         && std::ranges::all_of(document(entry).rows, isDeducted);
 }
 
-bool Purchases::wasPaidBefore(int entry, PeriodDays period)
+bool Purchases::isPaidIn(int entry, PeriodDays period)
 {
-    if (hasTypedRows(entry) || m_corrected.value(entry).vat >= 0)
-        return false;
-    const std::vector<Instalment> &instalments = document(entry).instalments;
-    return std::ranges::any_of(m_closed, [&](PeriodDays closed) {
-        return closed.to < period.from && std::ranges::any_of(instalments, [&](const Instalment &instalment) {
-                   return instalment.side == 1 && DateInRange(instalment.paid, closed.from, closed.to);
-               });
+    return std::ranges::any_of(document(entry).instalments, [period](const Instalment &instalment) {
+        return instalment.side == 1 && DateInRange(instalment.paid, period.from, period.to);
     });
 }
 
@@ -343,6 +333,7 @@ struct Question {
     std::vector<PeriodDays> closed;
     bool automatic = false;
     std::set<int> leaveOut;
+    QDate today;
 
     bool operator==(const Question &) const = default;
 };
@@ -367,10 +358,17 @@ void correct(DebtCorrections &corrections, Purchases &purchases, DebtsOfYear &de
         progress.step();
         if (progress.broken())
             throw AbortError();
-        const bool isDue = isBadDebtCandidate(instalments, days);
-        const bool missed = !leaveOut.contains(entry)
-            && (purchases.wasMissed(entry, days, debts.periods) || (!isDue && purchases.wasPaidBefore(entry, days)));
-        if (!missed && !isDue)
+        const bool isTakenBack = purchases.isTakenBack(entry),
+                   isDue = isBadDebtCandidate(instalments, days) || (isTakenBack && purchases.isPaidIn(entry, days));
+        // Its terms, amount or payments have changed since: what was taken back is too much, or too little.
+        const auto hasChanged = [&] {
+            const QDate before = days.from.addDays(-1);
+            return !vatOf(badDebtRows(purchases.documentsOf(entry, before, debts.periods), before)).isZero();
+        };
+        const bool isLeftOut = leaveOut.contains(entry),
+                   missed = !isLeftOut
+            && (purchases.wasMissed(entry, days, debts.periods) || (isTakenBack && !isDue && hasChanged()));
+        if (!missed && !isDue && (isLeftOut || !isTakenBack))
             continue;
         if (purchases.hasTypedRows(entry)) {
             debts.manual.insert(entry);
@@ -392,7 +390,7 @@ DebtsOfYear reckon(const Question &question)
     const ReadTogether together(database());
     std::optional<Purchases> purchases;
     if (question.automatic)
-        purchases.emplace(question.open, question.closed);
+        purchases.emplace(question.open, question.closed, question.today);
     DebtsOfYear debts;
     for (const DeclarationPeriod &period : question.open) {
         DebtCorrections corrections{.period = period, .stored = storedIn(period)};
@@ -411,8 +409,11 @@ std::optional<Question> questionAbout(std::span<const DeclarationPeriod> open, c
     constexpr int firstYear = 2013;
     if (open.empty() || open.front().year < firstYear)
         return {};
-    return Question{
-        {open.begin(), open.end()}, closedBeside(open), DM().CurrentFirmValue("AutoVatDebt").toBool(), leaveOut};
+    return Question{{open.begin(), open.end()},
+                    closedBeside(open),
+                    DM().CurrentFirmValue("AutoVatDebt").toBool(),
+                    leaveOut,
+                    std::min(LatestDay(), open.back().to())};
 }
 
 QList<qint64> changesOfBooks()
@@ -456,7 +457,8 @@ QStringList DebtsLeftOutOfClosed(std::span<const DeclarationPeriod> closed, std:
     if (closed.empty() || !DM().CurrentFirmValue("AutoVatDebt").toBool())
         return {};
     static Remembered<Question, DebtsOfYear> asIfOpen;
-    const Question question{{closed.begin(), closed.end()}, {}, true, {}};
+    const Question question{
+        {closed.begin(), closed.end()}, {}, true, {}, std::min(LatestDay(), closed.back().to())};
     const DebtsOfYear &debts = asIfOpen.get(question, changesOfBooks(), [&] { return reckon(question); });
 
     std::map<int, Currency> tooMuch; // what is deducted up to a period, and shouldn't be
@@ -560,10 +562,10 @@ std::set<int> AskAboutMissedDebts(const DebtsOfYear &debts, const QStringList &c
                          "odpowiedz "
                          "\"Nie\" i otwórz tamtą deklarację (Shift+F4)."));
     ask(paid,
-        "Podatek naliczony z tych zakupów skorygowano jako zły dług, a według ewidencji płatności zapłacono je w "
-        "okresie, który jest już zamknięty",
-        "Czy odliczyć go ponownie teraz, w pierwszym otwartym okresie?\r\rJeżeli poprawisz deklarację za okres "
-        "zapłaty, odpowiedz \"Nie\".");
+        "Podatek naliczony z tych zakupów skorygowano w zamkniętej deklaracji jako zły dług, a według obecnych kwot, "
+        "terminów i zapłat nie trzeba było tego robić albo zapłacono je w okresie, który jest już zamknięty",
+        "Czy odliczyć go ponownie teraz, w pierwszym otwartym okresie?\r\rJeżeli poprawisz zamkniętą deklarację albo "
+        "termin przedłużono dopiero po jej okresie, odpowiedz \"Nie\".");
     return refused;
 }
 

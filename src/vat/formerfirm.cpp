@@ -7,6 +7,7 @@
 #include "core/typedrows.h"
 #include "vat/baddebts.h"
 #include <QRegularExpression>
+#include <map>
 
 namespace {
 
@@ -46,14 +47,55 @@ std::optional<FormerFirm> formerFirm(const DeclarationPeriod &period)
     return {};
 }
 
-/// "FS 99 z 25-02-2014: 800,00 zł"
-QString documents(const QString &sql, const QVariantList &values, const std::function<bool(QDate)> &counts)
+/// "- FS 99 z 25-02-2014: 800,00 zł"
+QString lineOf(const QString &number, QDate date, Currency vat)
 {
-    QStringList lines;
-    for (const auto &[number, date, day, vat] : rowsOf<QString, QDate, QDate, Currency>(sql, values))
-        if (counts(day))
-            lines << "- " + number + " z " + formatDate(date) + ": " + formatMoney(vat);
-    return lines.isEmpty() ? QString() : firstLines(lines);
+    return "- " + number + " z " + formatDate(date) + ": " + formatMoney(vat);
+}
+
+/// Purchases whose deducted VAT changes in a period, as a part of them is overdue or was paid after that.
+struct Overdue {
+    QStringList unpaid, paid;
+};
+
+Overdue overdueOf(const FormerFirm &former, PeriodDays period)
+{
+    const QString deducted = "(SELECT sum(v.\"Vat\") FROM " + former.schema
+        + R"(."KSIEGVAT" AS v WHERE v."@IKsiega"=k."@I" AND v."Cel"<>0 AND coalesce(v."Debt",0)=0 AND v."Data Vat"<?3))";
+    struct Purchase {
+        QString number;
+        QDate entered;
+        DebtDocument document;
+    };
+    std::map<int, Purchase> purchases;
+    for (const auto &[entry, kind, mode, number, entered, vat, side, toPay, due, paid] :
+         rowsOf<int, EntryKind, int, QString, QDate, Currency, int, Currency, QDate, QDate>(
+             R"(SELECT k."@I",k."Rodzaj",k."Sposob rozlicz. vat",k."Nr dowodu",k."Data wpisu",)" + deducted
+                 + R"(,p."Rodzaj",p."ToPay",p."Termin",CASE WHEN coalesce(p."Paid",0)<>0 THEN p."Data" END
+                      FROM )"
+                 + former.schema + R"(."KSIEGA" AS k JOIN )" + former.schema + R"(."PLATNOSC" AS p ON p."@IDoc"=k."@I"
+                      WHERE k."Data wpisu"<?3 AND k."@I" IN (SELECT "@IDoc" FROM )"
+                 + former.schema + R"(."PLATNOSC" WHERE "Rodzaj"=1 AND (coalesce("Paid",0)=0 OR "Data">="Termin")
+                        AND ("Termin" BETWEEN ?1 AND ?2 OR "Data" BETWEEN ?3 AND ?4))
+                      ORDER BY k."@I",p."@I")",
+             {period.from.addDays(-mostDaysOfGrace), period.to.addDays(-leastDaysOfGrace), period.from, period.to})) {
+        if (vat.isZero() || !isCorrectedWhenUnpaid(kind, mode))
+            continue;
+        Purchase &purchase = purchases.try_emplace(entry, number, entered).first->second;
+        purchase.document.instalments.push_back({toPay, due, paid, side});
+        purchase.document.rows = {{{.purpose = Purpose::So}, {0, vat, vat}, entered}};
+    }
+    Overdue found;
+    for (const auto &[entry, purchase] : purchases) {
+        const auto takenBack = [&document = purchase.document](QDate day) {
+            const std::vector<VatRow> rows = badDebtRows(std::array{document}, day);
+            return rows.empty() ? Currency() : -rows.front().amounts.vat;
+        };
+        const Currency more = takenBack(period.to) - takenBack(period.from.addDays(-1));
+        if (!more.isZero())
+            (more > 0 ? found.unpaid : found.paid) << lineOf(purchase.number, purchase.entered, more.abs());
+    }
+    return found;
 }
 
 } // namespace
@@ -73,29 +115,30 @@ QStringList questionsAboutFormerFirm(const Vat7Row &closing)
                 + formatMoney(former->surplus) + ", a w tej deklaracji nadwyżka z poprzedniej wynosi "
                 + formatMoney(closing.figures.Vz_poprz)
                 + ".\r\rJeżeli to ta sama działalność, wpisz ją na zakładce \"Podatek naliczony\" (F6)." + goOn;
-    const QString entry = former->schema + R"(."KSIEGA" AS k)", vatRows = former->schema + R"(."KSIEGVAT" AS v)";
-    if (const QString typed = documents(
-            R"(SELECT k."Nr dowodu",k."Data wpisu",min(v."Data Vat"),sum(v."Vat") FROM )" + entry + " JOIN " + vatRows
-                + R"( ON v."@IKsiega"=k."@I" WHERE k."Data wpisu" BETWEEN ?1 AND ?2 AND v."Data Vat" BETWEEN ?1 AND ?2
+    QStringList typed;
+    for (const auto &[number, entered, vat] : rowsOf<QString, QDate, Currency>(
+             R"(SELECT k."Nr dowodu",k."Data wpisu",sum(v."Vat") FROM )" + former->schema + R"(."KSIEGA" AS k JOIN )"
+                 + former->schema + R"(."KSIEGVAT" AS v ON v."@IKsiega"=k."@I"
+                      WHERE k."Data wpisu" BETWEEN ?1 AND ?2 AND v."Data Vat" BETWEEN ?1 AND ?2
                       GROUP BY k."@I",k."Nr dowodu",k."Data wpisu" ORDER BY k."Data wpisu",k."@I")",
-            {from, to}, [](QDate) { return true; });
-        !typed.isEmpty())
-        questions << "Te dokumenty z tego okresu są w księdze" + of + ", a nie ma ich w tej deklaracji:\r" + typed
-                + "\r\rJeżeli wpisano je tam przez pomyłkę, wpisz je tutaj i usuń tam." + goOn;
-    if (const QString unpaid = documents(
-            R"(SELECT k."Nr dowodu",k."Data wpisu",p."Termin",(SELECT sum(v."Vat") FROM )" + vatRows
-                + R"( WHERE v."@IKsiega"=k."@I" AND v."Cel"<>0) FROM )" + entry + " JOIN " + former->schema
-                + R"(."PLATNOSC" AS p ON p."@IDoc"=k."@I" WHERE p."Rodzaj"=1 AND p."ToPay">0 AND coalesce(p."Paid",0)=0
-                      AND p."Termin" BETWEEN ?1 AND ?2 AND k."Data wpisu"<?3
-                      AND EXISTS(SELECT 1 FROM )"
-                + vatRows
-                + R"( WHERE v."@IKsiega"=k."@I" AND v."Cel"<>0 AND v."Data Vat"<?3) ORDER BY p."Termin",k."@I")",
-            {from.addDays(-mostDaysOfGrace - 1), to.addDays(1 - leastDaysOfGrace), from},
-            [&](QDate due) { return graceEnd(due) >= from && graceEnd(due) <= to; });
-        !unpaid.isEmpty() && from.year() >= 2013)
-        questions << "Od tych zakupów" + of + ", odliczono VAT, a w tym okresie minął czas na ich zapłatę:\r" + unpaid
+             {from, to}))
+        typed << lineOf(number, entered, vat);
+    if (!typed.isEmpty())
+        questions << "Te dokumenty z tego okresu są w księdze" + of + ", a nie ma ich w tej deklaracji:\r"
+                + firstLines(typed) + "\r\rJeżeli wpisano je tam przez pomyłkę, wpisz je tutaj i usuń tam." + goOn;
+    constexpr int firstYear = 2013;
+    const Overdue overdue = from.year() < firstYear ? Overdue{} : overdueOf(*former, {from, to});
+    if (!overdue.unpaid.isEmpty())
+        questions << "Od tych zakupów" + of + ", odliczono VAT, a w tym okresie minął czas na ich zapłatę:\r"
+                + firstLines(overdue.unpaid)
                 + "\r\rJeżeli nadal nie są zapłacone, oddaj ich VAT: wpisz go ze znakiem minus jako \"Korektę podatku "
                   "od pozostałych zakupów\"."
+                + goOn;
+    if (!overdue.paid.isEmpty())
+        questions << "Za te zakupy" + of + ", zapłacono w tym okresie, już po terminie korekty VAT od złych długów:\r"
+                + firstLines(overdue.paid)
+                + "\r\rJeżeli ten VAT był oddany, odlicz go znów: wpisz go jako \"Korektę podatku od pozostałych "
+                  "zakupów\"."
                 + goOn;
     return questions;
 }

@@ -2,6 +2,7 @@
 #include "core/condmessages.h"
 #include "core/exceptions.h"
 #include "core/firstlines.h"
+#include "core/latestday.h"
 #include "core/messages.h"
 #include "core/remembered.h"
 #include "core/session.h"
@@ -414,11 +415,13 @@ DebtsOfYear debtsOf(int year, const Vat7Year &plan)
 
 } // namespace
 
-/// Payments count, too, as the VAT of unpaid purchases is corrected.
+/// Payments and the day count, too, as the VAT of unpaid purchases is corrected.
 static QList<qint64> booksNow()
 {
-    return changesOf({"KSIEGA", "KSIEGPOZ", "KSIEGVAT"})
-        + (DM().CurrentFirmValue("AutoVatDebt").toBool() ? changesOf({"PLATNOSC"}) : QList<qint64>());
+    QList<qint64> books = changesOf({"KSIEGA", "KSIEGPOZ", "KSIEGVAT"});
+    if (DM().CurrentFirmValue("AutoVatDebt").toBool())
+        books << changesOf({"PLATNOSC"}) << LatestDay().toJulianDay();
+    return books;
 }
 
 bool VatDeclarations::IsOutdated() const

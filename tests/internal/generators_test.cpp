@@ -1,5 +1,6 @@
 // Internal documents that the program makes of a month's entries, from the first to what the ledger says afterwards.
 
+#include "base/clock.h"
 #include "contractors/bookedpayments.h"
 #include "core/progress.h"
 #include "core/settings.h"
@@ -7,6 +8,7 @@
 #include "ledger/ownmoney.h"
 #include "support/agreeing_user.h"
 #include "vat/debtcorrections.h"
+#include <QScopeGuard>
 #include <random>
 
 using enum EntryKind;
@@ -606,6 +608,27 @@ TEST_F(DebtsTest, CostsAreTakenBackUntilTheyArePaid)
                     CorrectCostsForBadDebts({{2014, 12, 31}, {2014, 1, 1}, {2014, 12, 31}});
                 }),
                 HasSubstr("korekta kosztów\":\r- nr 1/2014 z 28-02-2014 za okres od 01-02-2014 do 28-02-2014\r- nr 2"));
+}
+
+/// Until then it can still be paid in time, also in a document that is made before its period is over.
+TEST_F(DebtsTest, ACostWaitsForItsDay)
+{
+    const auto realTime = qScopeGuard([] { Clock::set({}); });
+    const auto workOn = [](QDate day) {
+        Clock::set(day.startOfDay());
+        WorkDates dates = session().dates();
+        dates.date = day;
+        session().setDates(dates);
+    };
+    workOn({2014, 2, 10});
+    purchase("FZ 7", {2014, 1, 3}, {2014, 1, 3}, 13, 1000);
+    asked(1, 615, {2014, 1, 10}); // 9 February
+    asked(1, 615, {2014, 1, 24}); // 23 February
+    EXPECT_THAT(corrected(2014, 2), HasSubstr("/ 13 -500 FZ 7"));
+    EXPECT_EQ(missingCostCorrections(month(2014, 2)), 0);
+    workOn({2014, 2, 23});
+    EXPECT_EQ(missingCostCorrections(month(2014, 2)), -500);
+    EXPECT_THAT(corrected(2014, 2), HasSubstr("/ 13 -500 FZ 7"));
 }
 
 TEST_F(DebtsTest, MoneyThatItsSupplierHadWithoutADocumentIsTold)

@@ -611,13 +611,18 @@ TEST_F(OwnerYear, NamesUnpaidCostsOfTheOwnersOtherFirms)
     addShare(2, 100, "1.1.2014");
     exec(R"(UPDATE bin."FIRM" SET "AutoVatDebt"=1)");
     const QString other = database().schema(folderOfFirm(2));
-    exec("INSERT INTO " + other + R"(."KSIEGA"("@I","Nr dowodu","Data wpisu") VALUES
-            (1,'FZ 1','2014-01-05'),(2,'FZ 2','2014-01-05'),(3,'FZ 3','2014-01-05'),(4,'FZ 4','2014-01-05'))");
+    exec("INSERT INTO " + other + R"(."KSIEGA"("@I","Nr dowodu","Data wystawienia","Data wpisu") VALUES
+            (1,'FZ 1','2014-01-05','2014-01-05'),(2,'FZ 2','2014-01-05','2014-01-05'),
+            (3,'FZ 3','2014-01-05','2014-01-05'),(4,'FZ 4','2014-01-05','2014-01-05'),
+            (5,'FZ 5','2014-01-05','2014-01-05'))");
     exec("INSERT INTO " + other + R"(."KSIEGPOZ"("@I","@IKsiega","Kolumna","Netto") VALUES
-            (1,1,13,100),(2,2,13,100),(3,3,13,100),(4,4,18,100))");
-    exec("INSERT INTO " + other + R"(."PLATNOSC"("@I","@IDoc","Rodzaj","ToPay","Paid","Termin") VALUES
-            (1,1,1,123,NULL,'2014-01-19'),(2,2,1,123,123,'2014-01-19'),(3,3,1,123,NULL,'2014-01-19'),(4,4,1,123,NULL,'2014-01-19'))");
-    exec("INSERT INTO " + other + R"(."DWPOZ"("@I","@IKsiegaPitDebt") VALUES(1,3))");
+            (1,1,13,100),(2,2,13,100),(3,3,13,100),(4,4,18,100),(5,5,13,100))");
+    exec("INSERT INTO " + other + R"(."PLATNOSC"("@I","@IDoc","Rodzaj","ToPay","Paid","Data","Termin") VALUES
+            (1,1,1,123,NULL,NULL,'2014-01-19'),(2,2,1,123,123,'2014-01-19','2014-01-19'),
+            (3,3,1,60,NULL,NULL,'2014-01-19'),(4,4,1,123,NULL,NULL,'2014-01-19'),
+            (5,5,1,123,NULL,NULL,'2014-05-05'),(6,3,1,63,NULL,NULL,'2014-03-03'))");
+    exec("INSERT INTO " + other + R"(."DOWWEW"("@I","Rodzaj","Data","DataDo") VALUES(1,6,'2014-02-28','2014-02-28'))");
+    exec("INSERT INTO " + other + R"(."DWPOZ"("@I","@IDW","@IKsiegaPitDebt") VALUES(1,1,3))");
     TaxYear year(owner, TaxKind::Pit5, 2014);
     year.gather();
     const auto named = [&](int month) {
@@ -625,6 +630,7 @@ TEST_F(OwnerYear, NamesUnpaidCostsOfTheOwnersOtherFirms)
     };
     EXPECT_EQ(named(0), "") << "their 30 days last";
     EXPECT_EQ(named(1), "FIRMA 2: nr FZ 1");
+    EXPECT_EQ(named(3), "FIRMA 2: nr FZ 1, FZ 3, FZ 5") << "the last has a long term: 90 days";
 }
 
 TEST_F(OwnerYear, NamesWriteOffsWithoutTheirDocument)

@@ -71,4 +71,12 @@ TEST_F(FormerFirm, KeepsDocumentsThatBelongHere)
     EXPECT_THAT(asked(2, 1040), HasSubstr("- FS/99 z 25-02-2014: 800,00 zł\r"));
     EXPECT_THAT(asked(5), HasSubstr("- Z/77 z 20-12-2013: 1 840,00 zł\r"));
     EXPECT_EQ(asked(8), "");
+
+    const auto change = [&](const char *sql) { database().exec(QString(sql).arg(former)); };
+    change(R"(INSERT INTO %1."PLATNOSC"("@I","@IDoc","Rodzaj","ToPay","Termin") VALUES(3,1,1,300,'2014-03-20'))");
+    EXPECT_THAT(asked(5), HasSubstr("- Z/77 z 20-12-2013: 460,00 zł\r")) << "the rest is due later";
+    EXPECT_THAT(asked(8), HasSubstr("- Z/77 z 20-12-2013: 1 380,00 zł\r"));
+    change(R"(UPDATE %1."PLATNOSC" SET "Paid"="ToPay","Data"='2014-07-01' WHERE "@IDoc"=1)");
+    EXPECT_THAT(asked(5), HasSubstr(": 460,00 zł\r"));
+    EXPECT_THAT(asked(8), AllOf(HasSubstr(": 460,00 zł\r"), HasSubstr("odlicz go znów")));
 }

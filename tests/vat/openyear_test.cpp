@@ -1,5 +1,6 @@
 // The declarations of a year as they stand on the disk after it was opened.
 
+#include "base/clock.h"
 #include "engine/database_p.h"
 #include "ledger/advances.h"
 #include "ledger/storedchecks.h"
@@ -11,6 +12,7 @@
 #include "vat/unpaidsales.h"
 #include "vat/vatdeclarations.h"
 #include "vat/yearplan.h"
+#include <QScopeGuard>
 #include <gmock/gmock.h>
 #include <sqlite3.h>
 
@@ -479,6 +481,56 @@ TEST_F(VatYearTest, CorrectionsAreThoseOfTheBooksAsTheyAre)
     EXPECT_EQ(june(), 0);
     database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"=NULL,"Data"=NULL)");
     EXPECT_EQ(june(), -230);
+}
+
+/// Until then it can still be paid in time.
+TEST_F(VatYearTest, AnUnpaidPurchaseWaitsForItsDay)
+{
+    const auto realTime = qScopeGuard([] { Clock::set({}); });
+    setFirm("AutoVatDebt", true);
+    add(Purchase, QDate(2014, 1, 10), 1000); // 150 days after it was due it is 23 June
+    const auto askedOn = [this](QDate day) {
+        Clock::set(day.startOfDay());
+        setDay(day);
+        user.take();
+        vat.OpenVat7Year(2014);
+        return user.take().contains("naliczono korekty");
+    };
+    EXPECT_FALSE(askedOn({2014, 6, 10}));
+    EXPECT_FALSE(vat.IsOutdated());
+    Clock::set(QDate(2014, 7, 2).startOfDay()); // the window is still open
+    EXPECT_TRUE(vat.IsOutdated());
+    user.answer(Answer::Yes);
+    EXPECT_TRUE(askedOn({2014, 6, 23}));
+    EXPECT_EQ(vatRows(), "0 1000 230 2014-01-10\n0 -1000 -230 2014-06-30");
+}
+
+/// Its correction stands in a closed declaration.
+TEST_F(VatYearTest, WhatWasTakenBackFollowsItsPurchase)
+{
+    const std::string corrected = closeWithUnpaidPurchase(QDate(2014, 6, 30));
+    setDay(QDate(2014, 7, 31));
+    const auto opened = [this](int questions = 0) {
+        user.take();
+        for (; questions > 0; --questions)
+            user.answer(Answer::Yes);
+        vat.OpenVat7Year(2014);
+        return user.take().toStdString();
+    };
+    database().exec(R"(UPDATE firm."PLATNOSC" SET "Termin"='2014-07-24')");
+    EXPECT_THAT(opened(2), testing::HasSubstr("nie trzeba było"));
+    EXPECT_EQ(vatRows(), corrected + "\n0 1000 230 2014-07-31");
+    EXPECT_EQ(opened(), "") << "nothing is new";
+
+    database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"="ToPay","Data"='2014-07-10')");
+    EXPECT_THAT(opened(), Not(testing::HasSubstr("zamknięt"))) << "it belongs to July now";
+    EXPECT_EQ(vatRows(), corrected + "\n0 1000 230 2014-07-31");
+
+    database().exec(R"(UPDATE firm."PLATNOSC" SET "Termin"='2014-01-24',"Paid"=NULL,"Data"=NULL)");
+    const int creditNote = add(Purchase, QDate(2014, 7, 10), -500);
+    database().exec(R"(UPDATE firm."KSIEGA" SET "@KorektaDoI"=1 WHERE "@I"=?1)", {creditNote});
+    EXPECT_THAT(opened(1), testing::HasSubstr("naliczono korekty podatku naliczonego VAT od złych długów w wysokości 115,00"));
+    EXPECT_EQ(vatRows(), corrected + "\n0 -500 -115 2014-07-10\n0 500 115 2014-07-31") << "it had no VAT left to lower";
 }
 
 TEST_F(VatYearTest, ACreditNoteLowersTheCorrectionOfThePurchaseThatItNames)
