@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "base/formats.h"
 #include "base/polish.h"
+#include "core/detailrows.h"
 #include "core/latestday.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"
@@ -19,6 +20,7 @@
 #include "ledger/laterrates.h"
 #include "ledger/offers.h"
 #include "pit/assetsofbooks.h"
+#include "pit/zusregister.h"
 #include <algorithm>
 
 /// Those whose amounts the ledger lacks; one with a number typed into "Lp" was entered there by hand.
@@ -147,12 +149,14 @@ static QStringList unpaidCosts(const QString &folder, int year, QDate end)
     const QDate first(year, 1, 1), last = std::min(end, LatestDay());
     QStringList numbers;
     int named = 0;
-    for (const auto &[entry, number, issued, entered, due, corrected] : rowsOf<int, QString, QDate, QDate, QDate, QDate>(
+    for (const auto &[entry, number, issued, entered, due, corrected] :
+         rowsOf<int, QString, QDate, QDate, QDate, QDate>(
              R"(SELECT k."@I",k."Nr dowodu",k."Data wystawienia",k."Data wpisu",p."Termin",
                        (SELECT max(coalesce(w."DataDo",w."Data")) FROM )"
                  + firm + R"(."DWPOZ" AS d JOIN )" + firm + R"(."DOWWEW" AS w ON w."@I"=d."@IDW"
                         WHERE d."@IKsiegaPitDebt"=k."@I")
-                FROM )" + firm + R"(."PLATNOSC" AS p JOIN )" + firm + R"(."KSIEGA" AS k ON k."@I"=p."@IDoc"
+                FROM )"
+                 + firm + R"(."PLATNOSC" AS p JOIN )" + firm + R"(."KSIEGA" AS k ON k."@I"=p."@IDoc"
                 WHERE p."Rodzaj"=1 AND p."ToPay">0 AND p."Termin" IS NOT NULL AND (coalesce(p."Paid",0)=0 OR p."Data">?1)
                   AND k."Data wpisu" BETWEEN ?2 AND ?1
                   AND EXISTS(SELECT 1 FROM )"
@@ -435,6 +439,14 @@ void CheckBeforeClosing(const TaxYear &year, TaxKind settlement, const Row &row)
             "dwa razy:"
             + named(books.withUnevenShares)
             + "\r\rPoprawia się je w oknie Udziałowcy (karta firmy). Kontynuować mimo to?");
+    const Row owner = StoredRows("OWNERS", R"("@I"=?1)", {year.owner()}).value(0);
+    if (const QStringList months =
+            outdatedContributions(owner, QDate(year.year(), 1, 1), EndOfMonthDate(period.date()));
+        !months.isEmpty())
+        ask("Składki w ewidencji ZUS naliczono, zanim zmieniły się karta właściciela albo parametry naliczania:"
+            + named(months)
+            + "\r\rPoprawia je „Nalicz składki” w oknie ZUS (zaznacz nadpisywanie), a miesiące z zamkniętym już "
+              "podatkiem trzeba przedtem otworzyć. Kontynuować mimo to?");
     if (!books.withoutOpeningStock.isEmpty() && settlement != TaxKind::Pit28)
         ask("Koszty tego roku nie uwzględniają różnicy między remanentem początkowym i następnym, bo nie ma "
             "początkowego:"

@@ -38,8 +38,9 @@ Contributions reckonContributions(const Row &owner, const ContributionRates &rat
             .labourFund = pension.share(rates.labourFund, 100, 2) * socialCount};
 }
 
-static ContributionRates ratesAt(QDate day, bool quiet)
+ContributionRates contributionRates(QDate month, bool quiet)
 {
+    const QDate day = EndOfMonthDate(month);
     const auto parameter = [=](const char *name) { return dataModule<TdtmParam>().ParamAtDate(name, day, quiet); };
     return {.pension = parameter("Proc_skladki_E_zakl") + parameter("Proc_skladki_E_prac"),
             .disability = parameter("Proc_skladki_R_zakl") + parameter("Proc_skladki_R_prac"),
@@ -57,7 +58,7 @@ static ContributionRates ratesAt(QDate day, bool quiet)
 
 Contributions contributionsDue(const Row &owner, QDate month, bool quiet)
 {
-    return reckonContributions(cardOn(owner, month), ratesAt(EndOfMonthDate(month), quiet));
+    return reckonContributions(cardOn(owner, month), contributionRates(month, quiet));
 }
 
 bool UsesZusRegisterAt(const Row &owner, QDate day)

@@ -27,6 +27,7 @@ struct Contributions {
 Contributions reckonContributions(const Row &owner, const ContributionRates &rates);
 
 /// Of the month that holds the day, by the calculation parameters; `quiet` as in `TdtmParam::ParamAtDate`.
+ContributionRates contributionRates(QDate month, bool quiet = false);
 Contributions contributionsDue(const Row &owner, QDate month, bool quiet = false);
 
 /// Whether what the owner deducts from then on are the payments that he keeps in a register (ZUSOWNER).

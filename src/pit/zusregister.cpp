@@ -1,6 +1,7 @@
 #include "pit/zusregister.h"
 
 #include "base/dates.h"
+#include "base/formats.h"
 #include "core/detailrows.h"
 #include "core/typedrows.h"
 #include "firms/earliercard.h"
@@ -121,6 +122,46 @@ QList<int> contributionTypesOf(const Row &owner)
     if (owner["CzyZUS53"].asBoolean())
         types << LabourFund;
     return types;
+}
+
+bool RegisteredDue::is(const Contributions &due) const
+{
+    return social.value_or(due.social) == due.social && health.value_or(due.health) == due.health
+        && labourFund.value_or(due.labourFund) == due.labourFund;
+}
+
+std::map<int, std::map<QDate, RegisteredDue>> registeredDue(QDate since)
+{
+    std::map<int, std::map<QDate, RegisteredDue>> months;
+    for (const auto &[owner, year, month, type, due] : rowsOf<int, int, int, int, Currency>(
+             R"(SELECT "@IOwner","Rok","MC","Typ","ToPay" FROM bin."ZUSOWNER"
+                WHERE "Rodzaj"=?1 AND "MC" BETWEEN 1 AND 12 AND "Rok"*12+"MC">=?2)",
+             {int(Due), since.year() * 12 + since.month()})) {
+        RegisteredDue &known = months[owner][QDate(year, month, 1)];
+        (type == SocialInsurance ? known.social : type == HealthInsurance ? known.health : known.labourFund) = due;
+    }
+    return months;
+}
+
+QStringList outdatedContributions(const Row &owner, QDate from, QDate to)
+{
+    QStringList months;
+    const auto all = registeredDue(from);
+    const auto own = all.find(owner["@I"].asInteger());
+    if (own == all.end())
+        return months;
+    for (const auto &[month, known] : own->second) {
+        if (month > to || !UsesZusRegisterAt(owner, month))
+            continue;
+        const Contributions now = contributionsDue(owner, month, true);
+        if (!known.is(now))
+            months << MonthName(month.month()) + ' ' + QString::number(month.year()) + ": "
+                    + formatMoney(known.social.value_or(0) + known.health.value_or(0) + known.labourFund.value_or(0))
+                    + ", a powinno być "
+                    + formatMoney((known.social ? now.social : Currency()) + (known.health ? now.health : Currency())
+                                  + (known.labourFund ? now.labourFund : Currency()));
+    }
+    return months;
 }
 
 void allocatePayments(int owner, int year, int month, int type)

@@ -457,8 +457,7 @@ QStringList DebtsLeftOutOfClosed(std::span<const DeclarationPeriod> closed, std:
     if (closed.empty() || !DM().CurrentFirmValue("AutoVatDebt").toBool())
         return {};
     static Remembered<Question, DebtsOfYear> asIfOpen;
-    const Question question{
-        {closed.begin(), closed.end()}, {}, true, {}, std::min(LatestDay(), closed.back().to())};
+    const Question question{{closed.begin(), closed.end()}, {}, true, {}, std::min(LatestDay(), closed.back().to())};
     const DebtsOfYear &debts = asIfOpen.get(question, changesOfBooks(), [&] { return reckon(question); });
 
     std::map<int, Currency> tooMuch; // what is deducted up to a period, and shouldn't be

@@ -529,7 +529,8 @@ TEST_F(VatYearTest, WhatWasTakenBackFollowsItsPurchase)
     database().exec(R"(UPDATE firm."PLATNOSC" SET "Termin"='2014-01-24',"Paid"=NULL,"Data"=NULL)");
     const int creditNote = add(Purchase, QDate(2014, 7, 10), -500);
     database().exec(R"(UPDATE firm."KSIEGA" SET "@KorektaDoI"=1 WHERE "@I"=?1)", {creditNote});
-    EXPECT_THAT(opened(1), testing::HasSubstr("naliczono korekty podatku naliczonego VAT od złych długów w wysokości 115,00"));
+    EXPECT_THAT(opened(1),
+                testing::HasSubstr("naliczono korekty podatku naliczonego VAT od złych długów w wysokości 115,00"));
     EXPECT_EQ(vatRows(), corrected + "\n0 -500 -115 2014-07-10\n0 500 115 2014-07-31") << "it had no VAT left to lower";
 }
 

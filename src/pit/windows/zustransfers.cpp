@@ -1,100 +1,147 @@
 #include "pit/windows/zustransfers.h"
 
 #include "base/dates.h"
-#include "core/fieldhelpers.h"
+#include "core/detailrows.h"
+#include "core/firstlines.h"
 #include "core/messages.h"
 #include "core/session.h"
-#include "core/typedrows.h"
 #include "data/dm.h"
+#include "data/parameters.h"
+#include "engine/condition.h"
+#include "firms/earliercard.h"
 #include "pit/zusregister.h"
 #include "transfers/declarationtransfers.h"
 #include "transfers/newamounts.h"
+#include <ranges>
 
 ZusTransfers::ZusTransfers() : DataModule("zusTransfers")
 {
-    QzTable &owner = DM().OwnerT;
+    QzTable &owner = DM().OwnerT, &parameters = dataModule<TdtmParam>().tblParam;
     owner.on.beforePost += [this, &owner] {
-        m_before.reset();
+        m_before.clear();
         if (owner.state() == DatasetState::Edit && !owner.Silent())
-            m_before = StoredRows("OWNERS", R"("@I"=?1)", {owner["@I"].value()}).value(0);
+            remember(StoredRows("OWNERS", R"("@I"=?1)", {owner["@I"].value()}));
     };
-    owner.on.afterPost += [this] {
-        if (m_before)
-            follow();
-        m_before.reset();
+    owner.on.afterPost += [this] { follow("poprzedniej karty"); };
+    parameters.on.beforePost += [this] {
+        m_before.clear();
+        remember(StoredRows("OWNERS", "1=1", {}));
     };
+    parameters.on.afterPost += [this] { follow("poprzednich parametrów naliczania"); };
 }
 
 namespace {
 
-/// Months of the register that have what the former card asked for. What was typed there stays.
-QList<QDate> reckonedBefore(const Row &owner, const Row &before, QDate since)
+/// The first month whose transfers may wait: earlier ones are paid.
+QDate firstUnpaid()
 {
-    QList<QDate> months;
-    for (const auto &[year, number, social, health, labourFund] :
-         rowsOf<int, int, std::optional<Currency>, std::optional<Currency>, std::optional<Currency>>(
-             R"(SELECT "Rok","MC",sum(CASE WHEN "Typ"=51 THEN "ToPay" END),sum(CASE WHEN "Typ"=52 THEN "ToPay" END),
-                  sum(CASE WHEN "Typ"=53 THEN "ToPay" END)
-                FROM bin."ZUSOWNER" WHERE "@IOwner"=?1 AND "Rodzaj"=?2 AND "Rok"*12+"MC">=?3 GROUP BY "Rok","MC"
-                ORDER BY "Rok","MC")",
-             {owner["@I"].value(), int(Due), since.year() * 12 + since.month()})) {
-        const QDate month(year, number, 1);
-        const Contributions then = contributionsDue(before, month, true), now = contributionsDue(owner, month, true);
-        const std::array parts{std::tuple(social, then.social, now.social), std::tuple(health, then.health, now.health),
-                               std::tuple(labourFund, then.labourFund, now.labourFund)};
-        const auto isReckoned = [](const auto &part) {
-            return std::get<0>(part).value_or(std::get<1>(part)) == std::get<1>(part);
-        };
-        const auto isOther = [](const auto &part) {
-            return std::get<0>(part) && std::get<1>(part) != std::get<2>(part);
-        };
-        if (UsesZusRegisterAt(owner, month) && std::ranges::all_of(parts, isReckoned)
-            && std::ranges::any_of(parts, isOther))
-            months << month;
-    }
-    return months;
+    return StartOfMonthDate(WorkingDate()).addMonths(-2);
 }
 
-/// A year is reckoned at once, and transfers pay what stands there.
-void reckonAnew(const Row &owner, const QList<QDate> &months, QList<ContributionsChange> &changes)
+std::map<int, std::map<QDate, RegisteredDue>> registered()
 {
-    const auto name = [](QDate month) {
-        return MonthName(month.month()).toLower() + ' ' + QString::number(month.year());
-    };
-    if (months.isEmpty()
-        || ConfirmMsg(
-               "W ewidencji składek ZUS są jeszcze składki z poprzedniej karty ("
-                   + (months.size() == 1 ? name(months.first()) : name(months.first()) + " - " + name(months.last()))
-                   + "), a z niej biorą się przelewy.\r\rNaliczyć je według zmienionej karty?",
-               Buttons::YesNo, Answer::Yes)
-            != Answer::Yes)
-        return;
-    for (const QDate first : months)
-        for (const auto &[month, more] : ComputeZusContributions(owner, first, first, true))
-            changes << ContributionsChange{
-                owner["NIP"].asString(), month.year(), month.month(), more.social, more.health, more.labourFund};
+    return registeredDue(std::min(firstUnpaid(), YearStartDate(WorkingDate())));
+}
+
+/// What owners have to pay for a month, by their cards and the parameters as they stand. These are read once.
+class DueContributions {
+public:
+    Contributions of(const Row &owner, QDate month)
+    {
+        const auto known = m_rates.find(month);
+        const ContributionRates &rates = known == m_rates.end()
+            ? m_rates.emplace(month, contributionRates(month, true)).first->second
+            : known->second;
+        return reckonContributions(cardOn(owner, month), rates);
+    }
+
+private:
+    std::map<QDate, ContributionRates> m_rates;
+};
+
+QString name(QDate month)
+{
+    return MonthName(month.month()).toLower() + ' ' + QString::number(month.year());
+}
+
+struct Outdated {
+    Row owner;
+    QList<QDate> months; ///< of the register
+    QList<ContributionsChange> changes; ///< of months that transfers may wait for
+};
+
+/// A year is reckoned at once, and transfers pay what stands there.
+bool isToBeReckonedAnew(const std::vector<Outdated> &owners, const QString &changed)
+{
+    QStringList lines;
+    for (const auto &[owner, months, changes] : owners)
+        if (!months.isEmpty())
+            lines << owner["Nazwisko"].asString() + ' ' + owner["Imię"].asString() + ": " + name(months.first())
+                    + (months.size() == 1 ? QString() : " - " + name(months.last()));
+    return !lines.isEmpty()
+        && ConfirmMsg("W ewidencji składek ZUS są jeszcze składki z " + changed + ":\r" + firstLines(lines)
+                          + "\r\rZ niej biorą się przelewy. Naliczyć te składki na nowo?",
+                      Buttons::YesNo, Answer::Yes)
+        == Answer::Yes;
 }
 
 } // namespace
 
-void ZusTransfers::follow() const
+void ZusTransfers::remember(const QList<Row> &owners)
 {
-    const Row owner = CurrentRow(DM().OwnerT);
-    const QDate last = StartOfMonthDate(WorkingDate());
-    QList<ContributionsChange> changes;
-    for (QDate month = last.addMonths(-2); month <= last; month = month.addMonths(1)) { // earlier ones are paid
-        if (UsesZusRegisterAt(owner, month))
-            continue;
-        const Contributions before = contributionsDue(*m_before, month, true),
-                            now = contributionsDue(owner, month, true);
-        if (now.social != before.social || now.health != before.health)
-            changes << ContributionsChange{.nip = owner["NIP"].asString(),
-                                           .year = month.year(),
-                                           .month = month.month(),
-                                           .social = now.social - before.social,
-                                           .health = now.health - before.health};
+    const auto months = registered();
+    DueContributions due;
+    for (const Row &owner : owners) {
+        const int id = owner["@I"].asInteger();
+        std::map<QDate, Contributions> &before = m_before[id];
+        if (const auto own = months.find(id); own != months.end())
+            for (const auto &[month, amounts] : own->second)
+                before[month] = due.of(owner, month);
+        for (int later = 0; later < 3; ++later)
+            before[firstUnpaid().addMonths(later)] = due.of(owner, firstUnpaid().addMonths(later));
     }
-    reckonAnew(owner, reckonedBefore(owner, *m_before, last.addMonths(-2)), changes);
-    if (!changes.isEmpty())
-        followContributions(changes, firmsThatPayFor(owner["@I"].asInteger()));
+}
+
+void ZusTransfers::follow(const QString &changed)
+{
+    const auto before = std::exchange(m_before, {});
+    if (before.empty())
+        return;
+    auto months = registered();
+    DueContributions due;
+    std::vector<Outdated> outdated;
+    const auto ids = std::views::keys(before);
+    const auto [condition, values] = keyCondition(R"("@I")", QList<int>(ids.begin(), ids.end()));
+    for (const Row &owner : StoredRows("OWNERS", condition, values)) {
+        const int id = owner["@I"].asInteger();
+        Outdated one{owner, {}, {}};
+        for (const auto &[month, then] : before.at(id)) {
+            const Contributions now = due.of(owner, month);
+            if (now == then)
+                continue;
+            if (!UsesZusRegisterAt(owner, month)) {
+                if (month >= firstUnpaid())
+                    one.changes << ContributionsChange{.nip = owner["NIP"].asString(),
+                                                       .year = month.year(),
+                                                       .month = month.month(),
+                                                       .social = now.social - then.social,
+                                                       .health = now.health - then.health};
+            } else if (const RegisteredDue &known = months[id][month]; known.is(then) && !known.is(now)) {
+                one.months << month;
+            }
+        }
+        if (!one.months.isEmpty() || !one.changes.isEmpty())
+            outdated.push_back(std::move(one));
+    }
+    const bool isReckonedAnew = isToBeReckonedAnew(outdated, changed);
+    for (auto &[owner, months, changes] : outdated) {
+        if (isReckonedAnew)
+            for (const QDate first : std::as_const(months))
+                for (const auto &[month, more] : ComputeZusContributions(owner, first, first, true))
+                    changes << ContributionsChange{
+                        owner["NIP"].asString(), month.year(), month.month(), more.social, more.health,
+                        more.labourFund};
+        if (!changes.isEmpty())
+            followContributions(changes, firmsThatPayFor(owner["@I"].asInteger()));
+    }
 }

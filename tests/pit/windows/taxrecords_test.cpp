@@ -2,6 +2,7 @@
 
 #include "core/fieldhelpers.h"
 #include "core/settings.h"
+#include "data/parameters.h"
 #include "firms/windows/owners.h"
 #include "pit/owner_fixture.h"
 #include "pit/statements.h"
@@ -27,6 +28,7 @@
 #include <QPushButton>
 #include <QSpinBox>
 #include <QTabWidget>
+#include <gmock/gmock.h>
 
 namespace {
 
@@ -110,9 +112,51 @@ TEST_F(TaxWindows, ACardWithOtherContributionsChangesTheirRegister)
     card["Ubezp. E."] = false;
     user.answer(Answer::Yes);
     card.post();
-    EXPECT_TRUE(user.take().contains("składki z poprzedniej karty (styczeń 2021 - czerwiec 2021)"));
+    const QString told = user.take();
+    EXPECT_TRUE(told.contains("składki z poprzedniej karty:\r") && told.contains(": styczeń 2021 - czerwiec 2021\r"))
+        << told;
     EXPECT_EQ(column("ZUSOWNER", "ToPay").count("300"), 0);
     EXPECT_EQ(column("ZUSOWNER", "ToPay").count("111"), 1);
+}
+
+/// New amounts are often known when the first months of their year have been reckoned.
+TEST_F(TaxWindows, CorrectedParametersChangeTheRegisterOfContributions)
+{
+    dataModule<ZusTransfers>();
+    exec(R"(UPDATE bin."OWNERS" SET "EwidencjaSkladekZUS"=1,"DataStartZus"='2021-01-01')");
+    DM().OwnerT.refresh();
+    const Row owner = CurrentRow(DM().OwnerT);
+    ComputeZusContributions(owner, {2021, 1, 1}, {2021, 6, 1}, false);
+    exec(R"(UPDATE bin."ZUSOWNER" SET "ToPay"=111 WHERE "MC"=5 AND "Typ"=51)"); // typed
+    const auto outdated = [&] {
+        return outdatedContributions(owner, {2021, 1, 1}, {2021, 3, 31}).join('|').toStdString();
+    };
+    const Contributions before = contributionsDue(owner, {2021, 3, 1});
+    QzTable &parameters = dataModule<TdtmParam>().tblParam;
+    parameters.EnsureOpen();
+    parameters.BeforePostConfirmation = false;
+    parameters.last();
+    const auto raiseBase = [&](Answer answer) {
+        parameters.edit();
+        parameters["Podst_wlasciciel_ER"] = parameters["Podst_wlasciciel_ER"].asCurrency() + 100;
+        user.take();
+        user.answer(answer);
+        parameters.post();
+        return user.take().toStdString();
+    };
+    EXPECT_EQ(outdated(), "");
+    EXPECT_THAT(raiseBase(Answer::No), testing::HasSubstr(": styczeń 2021 - czerwiec 2021\r"));
+    EXPECT_THAT(outdated(), testing::HasSubstr("Marzec 2021: "));
+    ComputeZusContributions(owner, {2021, 1, 1}, {2021, 4, 1}, true);
+    EXPECT_EQ(outdated(), "");
+    EXPECT_THAT(raiseBase(Answer::Yes), testing::HasSubstr(": styczeń 2021 - kwiecień 2021\r"));
+    EXPECT_EQ(outdated(), "");
+    EXPECT_GT(contributionsDue(owner, {2021, 3, 1}).social, before.social);
+    EXPECT_EQ(column("ZUSOWNER", "ToPay").count("111"), 1);
+    parameters.edit();
+    parameters["Prog1"] = parameters["Prog1"].asCurrency() + 1;
+    parameters.post();
+    EXPECT_EQ(user.take(), "") << "it changes no contributions";
 }
 
 TEST_F(TaxWindows, AMonthIsCorrectedClosedAndOpenedAgain)
