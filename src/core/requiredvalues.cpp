@@ -26,6 +26,17 @@ void GoOnOnlyIfConfirmed(const QString &question)
         throw AbortError();
 }
 
+void GoOnDespite(QStringList doubts)
+{
+    doubts.removeAll(QString());
+    if (doubts.isEmpty())
+        return;
+    if (doubts.size() > 1)
+        for (int i = 0; i < doubts.size(); ++i)
+            doubts[i] = QString::number(i + 1) + ". " + doubts[i].replace("\r\r", "\r");
+    GoOnOnlyIfConfirmed(doubts.join("\r\r") + "\r\rKontynuować?");
+}
+
 void RefuseWithout(const QString &place, RequiredValues values)
 {
     if (const QString text = missingText(place, values); !text.isEmpty())

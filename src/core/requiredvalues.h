@@ -1,6 +1,7 @@
 #pragma once
 
 #include "base/errors.h"
+#include <QStringList>
 #include <initializer_list>
 
 class QzTable;
@@ -16,6 +17,9 @@ using RequiredValues = std::initializer_list<RequiredValue>;
 
 /// Asks, and ends the post silently unless the user says yes: "… Kontynuować?".
 void GoOnOnlyIfConfirmed(const QString &question);
+
+/// The same about all that speaks against going on, in one message. An empty text tells nothing.
+void GoOnDespite(QStringList doubts);
 
 /// For rules that refuse what stands in one column: the row's window leads there.
 Error WrongField(const QString &column, const QString &text);

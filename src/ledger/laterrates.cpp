@@ -90,24 +90,24 @@ std::optional<LaterRate> laterRateOfItem(int item)
     return found.empty() ? std::nullopt : std::optional(found.front());
 }
 
-static QString question(const QString &which, const std::vector<LaterRate> &found, const QString &how)
+static QString doubt(const QString &which, const std::vector<LaterRate> &found, const QString &how)
 {
     QStringList lines;
     for (const LaterRate &one : found)
         lines << one.number + ": " + one.text();
-    return lines.isEmpty() ? QString()
-                           : which + " mają kurs z innego dnia, bo właściwego jeszcze nie było:\r" + firstLines(lines)
-            + "\r\r" + how + " Kontynuować mimo to?";
+    return lines.isEmpty()
+        ? QString()
+        : which + " mają kurs z innego dnia, bo właściwego jeszcze nie było:\r" + firstLines(lines) + "\r\r" + how;
 }
 
-QString questionAboutLaterRates(QDate from, QDate to)
+QString doubtAboutLaterRates(QDate from, QDate to)
 {
-    return question("Te dokumenty", laterRates(from, to),
-                    "Otwórz je w księdze (F6), a program je przeliczy. Z zapłaconych trzeba najpierw zdjąć zapłatę.");
+    return doubt("Te dokumenty", laterRates(from, to),
+                 "Otwórz je w księdze (F6), a program je przeliczy. Z zapłaconych trzeba najpierw zdjąć zapłatę.");
 }
 
-QString questionAboutLaterRatesOfMoney(QDate from, QDate to)
+QString doubtAboutLaterRatesOfMoney(QDate from, QDate to)
 {
-    return question("Te pozycje raportów kasowych i bankowych", laterRatesOfMoney(from, to),
-                    "Otwórz je (F6), a program je przeliczy.");
+    return doubt("Te pozycje raportów kasowych i bankowych", laterRatesOfMoney(from, to),
+                 "Otwórz je (F6), a program je przeliczy.");
 }

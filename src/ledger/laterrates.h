@@ -22,6 +22,6 @@ std::optional<LaterRate> laterRateOf(int entry);
 std::vector<LaterRate> laterRatesOfMoney(QDate from, QDate to);
 std::optional<LaterRate> laterRateOfItem(int item);
 
-/// For who closes a period with such entries, or such money; "" when there is nothing to ask.
-QString questionAboutLaterRates(QDate from, QDate to);
-QString questionAboutLaterRatesOfMoney(QDate from, QDate to);
+/// For who closes a period with such entries, or such money; "" when there is nothing to tell.
+QString doubtAboutLaterRates(QDate from, QDate to);
+QString doubtAboutLaterRatesOfMoney(QDate from, QDate to);

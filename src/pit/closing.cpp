@@ -5,7 +5,6 @@
 #include "base/polish.h"
 #include "core/detailrows.h"
 #include "core/latestday.h"
-#include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/session.h"
 #include "core/tablehelpers.h"
@@ -239,8 +238,8 @@ UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
                 found.othersWithoutCostCorrections << numbered(source.name, unpaid);
         }
         if (isOpenFirm)
-            found.withEarlierRates = {questionAboutLaterRates({year.year(), 1, 1}, end),
-                                      questionAboutLaterRatesOfMoney({year.year(), 1, 1}, end)};
+            found.withEarlierRates = {doubtAboutLaterRates({year.year(), 1, 1}, end),
+                                      doubtAboutLaterRatesOfMoney({year.year(), 1, 1}, end)};
         if (isOpenFirm && hasCosts) {
             found.withoutFarmVat = missingFarmVat({year.year(), 1, 1}, end);
             found.withChangedDifferences = changedDifferences({year.year(), 1, 1}, end);
@@ -297,174 +296,122 @@ UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
     return found;
 }
 
-static void ask(const QString &question)
-{
-    if (!confirmed(question))
-        throw AbortError();
-}
-
 static QString named(const QStringList &names)
 {
     return "\r- " + names.join("\r- ");
 }
 
-static QString listed(const QStringList &names)
-{
-    return named(names) + "\r\rKontynuować?";
-}
-
-void CheckBeforeClosing(const TaxYear &year, TaxKind settlement, const Row &row)
+QStringList doubtsBeforeClosing(const TaxYear &year, TaxKind settlement, const Row &row)
 {
     const TaxPeriod period = taxPeriodOf(row);
     if (year.isLocked(row)) // only periods up to the month of work are reckoned when the window opens
         throw Error("Ten okres jest późniejszy niż miesiąc, w którym pracujesz, więc jego kwoty mogą być nieaktualne. "
                     "Wybierz go najpierw w oknie Daty (F12) i otwórz to rozliczenie jeszcze raz.");
+    const bool isLumpSum = settlement == TaxKind::Pit28;
+    if (const auto gap = year.firstGap(); gap && !isLumpSum)
+        throw Error(
+            QString("W oknie \"DOCHODY DO PIT5%1\" brak pozycji z dochodami z firmy %2 za %3.")
+                .arg(settlement == TaxKind::Pit5L ? "L" : "", PolishUpperCase(gap->firm), periodText(gap->period)));
     for (const IncomeSource &source : year.sources())
         AskAboutTyping(period.date().addMonths(period.quarterly ? -2 : 0), EndOfMonthDate(period.date()),
                        folderOfFirm(source.firm));
     const UnfinishedBooks books = unfinishedBooks(year, period);
+    QStringList doubts;
+    const auto tell = [&doubts](const QString &what, const QStringList &found, const QString &how = {}) {
+        if (!found.isEmpty())
+            doubts << what + named(found) + (how.isEmpty() ? how : "\r\r" + how);
+    };
     const QString open = "Okres rozliczany w tej deklaracji jest niezamknięty w ";
-    const QString how = "Zamyka się go datą zamknięcia w oknie Daty (F12).\r\rKontynuować?";
+    const QString how = "Zamyka się go datą zamknięcia w oknie Daty (F12).";
     if (books.open.size() == 1)
-        ask(open + "firmie " + books.open.front() + ". " + how);
-    else if (!books.open.isEmpty())
-        ask(open + "firmach:" + named(books.open) + "\r\r" + how);
-    if (!books.withAdvances.isEmpty())
-        ask("W wymienionych niżej firmach występują nierozliczone zaliczki:" + listed(books.withAdvances));
-    if (!books.withUnbookedDocuments.isEmpty())
-        ask("Nie zaksięgowano jeszcze dowodów wewnętrznych, więc ich kwot brakuje w tym rozliczeniu:"
-            + named(books.withUnbookedDocuments)
-            + "\r\rWpisuje je do księgi „Księguj” w oknie Dowody wewnętrzne. Kontynuować mimo to?");
-    if (!books.withOtherColumns.isEmpty())
-        ask("Przychodu z tych dokumentów brakuje w tym rozliczeniu, bo stoi w kolumnach innej formy opodatkowania:"
-            + named(books.withOtherColumns) + "\r\rPopraw ich kolumny w księdze (F6). Kontynuować mimo to?");
-    for (const QString &question : books.withEarlierRates)
-        if (!question.isEmpty())
-            ask(question);
-    if (!books.untaxed.isEmpty())
-        ask("Przychodu z tych dokumentów nie ma w żadnym podatku dochodowym, bo według karty właściciela (Podatki) nie "
-            "płaci on już tego, do którego należy ta firma:"
-            + named(books.untaxed)
-            + "\r\rJeżeli wpisano je w złej firmie, wpisz je we właściwej i usuń tam. Kontynuować mimo to?");
-    if (!books.withoutSummary.isEmpty())
-        ask("Tej sprzedaży nie ma jeszcze w przychodach, bo czeka na zestawienie sprzedaży:"
-            + named(books.withoutSummary)
-            + "\r\rTworzy je „DW - Zestawienie sprzedaży” w oknie księgi. Kontynuować mimo to?");
-    if (!books.withChangedSummaries.isEmpty())
-        ask("W tych zestawieniach sprzedaży jest inny przychód niż w ich sprzedaży, bo poprawiono ją później:"
-            + named(books.withChangedSummaries)
-            + "\r\rPoprawia je „DW - Zestawienie sprzedaży” w oknie księgi. Kontynuować mimo to?");
-    if (!books.withoutWriteOffs.isEmpty())
-        ask("Nie dokonano jeszcze planowanych odpisów amortyzacyjnych, więc brakuje ich w kosztach:"
-            + named(books.withoutWriteOffs)
-            + "\r\rWykonuje je „Dokonaj odpisów za miesiąc...” w oknie Środki trwałe. Kontynuować mimo to?");
-    if (!books.withUnbookedWriteOffs.isEmpty())
-        ask("Tych odpisów amortyzacyjnych dokonano, ale nie ma ich na żadnym dowodzie wewnętrznym, więc brakuje ich w "
-            "kosztach, chyba że zaksięgowano je inaczej:"
-            + named(books.withUnbookedWriteOffs)
-            + "\r\rDowód tworzy „Dokonaj odpisów za miesiąc...” w oknie Środki trwałe. Kontynuować mimo to?");
-    if (!books.withoutAskedAssets.isEmpty())
-        ask("Te faktury środków trwałych poprawiono, ale program przerwano, zanim zapytał o wartość środka:"
-            + named(books.withoutAskedAssets)
-            + "\r\rOtwórz je w księdze do poprawienia i zatwierdź jeszcze raz: wtedy zapyta. Kontynuować mimo to?");
-    if (!books.withWriteOffsTakenBack.isEmpty())
-        ask("Te dowody wewnętrzne mają w kosztach odpisy amortyzacyjne, których nie ma już w oknie Środki trwałe:"
-            + named(books.withWriteOffsTakenBack)
-            + "\r\rUsuń ich wpisy z księgi i te dowody, a potem wykonaj odpisy za te miesiące jeszcze raz. "
-              "Kontynuować mimo to?");
-    if (!books.withoutAssets.isEmpty())
-        ask("Te zakupy stoją w księdze w kolumnie ST, a nie ma ich w wartości żadnego środka trwałego, więc w kosztach "
-            "nie będzie odpisów od nich:"
-            + named(books.withoutAssets) + "\r\rWpisuje się je w oknie Środki trwałe. Kontynuować mimo to?");
-    if (!books.withDeductedVat.isEmpty())
-        ask("Wartość tych środków trwałych obejmuje odliczony VAT, więc odpisy są za wysokie:"
-            + named(books.withDeductedVat)
-            + "\r\rPopraw ją w operacji przyjęcia środka, a po odpisach operacją \"Korekta\". Kontynuować mimo to?");
-    if (!books.withUncorrectedAssets.isEmpty())
-        ask("Te faktury obniżają cenę środków trwałych, ale wartość żadnego z nich się nie zmieniła, więc odpisy są za "
-            "wysokie:"
-            + named(books.withUncorrectedAssets)
-            + "\r\rDodaj je w oknie Środki trwałe do dokumentów środka, a potem wpisz jego operację \"Korekta\". "
-              "Kontynuować mimo to?");
-    if (!books.withSoldAssets.isEmpty())
-        ask("To sprzedaż środków trwałych, których nie zdjęto jeszcze z ewidencji w oknie Środki trwałe, więc ich "
-            "odpisy biegną dalej, a w kosztach brakuje tego, czego nie odpisano:"
-            + named(books.withSoldAssets) + "\r\rWpisuje się ją tam wśród operacji środka. Kontynuować mimo to?");
-    if (!books.withoutAssetSales.isEmpty())
-        ask("W księdze nie ma sprzedaży tych środków trwałych za cenę wpisaną w oknie Środki trwałe, więc może jej "
-            "brakować w przychodach:"
-            + named(books.withoutAssetSales) + "\r\rKontynuować mimo to?");
-    if (!books.withoutRests.isEmpty())
-        ask("Nieodpisanej wartości tych sprzedanych środków trwałych nie ma jeszcze w kosztach:"
-            + named(books.withoutRests)
-            + "\r\rWpisuje się ją zwykłym dowodem wewnętrznym (Dowody). Kontynuować mimo to?");
-    if (!books.withoutTripCosts.isEmpty())
-        ask("Kosztów przejazdów pojazdami prywatnymi nie ma jeszcze w księdze:" + named(books.withoutTripCosts)
-            + "\r\rDowód z nimi tworzy „Utwórz dowód wewnętrzny” w oknie Zestawienie kosztów (Pojazdy). "
-              "Kontynuować mimo to?");
-    if (!books.withChangedDifferences.isEmpty())
-        ask("Różnice kursowe w tych dowodach wewnętrznych nie zgadzają się z zapłatami i pieniędzmi w walucie, które "
-            "poprawiono później:"
-            + named(books.withChangedDifferences)
-            + "\r\rUsuń te dowody i wystaw je ponownie („DW - Różnice kursowe” w oknie księgi). "
-              "Kontynuować mimo to?");
+        doubts << open + "firmie " + books.open.front() + ". " + how;
+    else
+        tell(open + "firmach:", books.open, how);
+    tell("W wymienionych niżej firmach występują nierozliczone zaliczki:", books.withAdvances);
+    tell("Nie zaksięgowano jeszcze dowodów wewnętrznych, więc ich kwot brakuje w tym rozliczeniu:",
+         books.withUnbookedDocuments, "Wpisuje je do księgi „Księguj” w oknie Dowody wewnętrzne.");
+    tell("Przychodu z tych dokumentów brakuje w tym rozliczeniu, bo stoi w kolumnach innej formy opodatkowania:",
+         books.withOtherColumns, "Popraw ich kolumny w księdze (F6).");
+    doubts << books.withEarlierRates;
+    tell("Przychodu z tych dokumentów nie ma w żadnym podatku dochodowym, bo według karty właściciela (Podatki) nie "
+         "płaci on już tego, do którego należy ta firma:",
+         books.untaxed, "Jeżeli wpisano je w złej firmie, wpisz je we właściwej i usuń tam.");
+    tell("Tej sprzedaży nie ma jeszcze w przychodach, bo czeka na zestawienie sprzedaży:", books.withoutSummary,
+         "Tworzy je „DW - Zestawienie sprzedaży” w oknie księgi.");
+    tell("W tych zestawieniach sprzedaży jest inny przychód niż w ich sprzedaży, bo poprawiono ją później:",
+         books.withChangedSummaries, "Poprawia je „DW - Zestawienie sprzedaży” w oknie księgi.");
+    tell("Nie dokonano jeszcze planowanych odpisów amortyzacyjnych, więc brakuje ich w kosztach:",
+         books.withoutWriteOffs, "Wykonuje je „Dokonaj odpisów za miesiąc...” w oknie Środki trwałe.");
+    tell("Tych odpisów amortyzacyjnych dokonano, ale nie ma ich na żadnym dowodzie wewnętrznym, więc brakuje ich w "
+         "kosztach, chyba że zaksięgowano je inaczej:",
+         books.withUnbookedWriteOffs, "Dowód tworzy „Dokonaj odpisów za miesiąc...” w oknie Środki trwałe.");
+    tell("Te faktury środków trwałych poprawiono, ale program przerwano, zanim zapytał o wartość środka:",
+         books.withoutAskedAssets, "Otwórz je w księdze do poprawienia i zatwierdź jeszcze raz: wtedy zapyta.");
+    tell("Te dowody wewnętrzne mają w kosztach odpisy amortyzacyjne, których nie ma już w oknie Środki trwałe:",
+         books.withWriteOffsTakenBack,
+         "Usuń ich wpisy z księgi i te dowody, a potem wykonaj odpisy za te miesiące jeszcze raz.");
+    tell("Te zakupy stoją w księdze w kolumnie ST, a nie ma ich w wartości żadnego środka trwałego, więc w kosztach "
+         "nie będzie odpisów od nich:",
+         books.withoutAssets, "Wpisuje się je w oknie Środki trwałe.");
+    tell("Wartość tych środków trwałych obejmuje odliczony VAT, więc odpisy są za wysokie:", books.withDeductedVat,
+         "Popraw ją w operacji przyjęcia środka, a po odpisach operacją \"Korekta\".");
+    tell("Te faktury obniżają cenę środków trwałych, ale wartość żadnego z nich się nie zmieniła, więc odpisy są za "
+         "wysokie:",
+         books.withUncorrectedAssets,
+         "Dodaj je w oknie Środki trwałe do dokumentów środka, a potem wpisz jego operację \"Korekta\".");
+    tell("To sprzedaż środków trwałych, których nie zdjęto jeszcze z ewidencji w oknie Środki trwałe, więc ich odpisy "
+         "biegną dalej, a w kosztach brakuje tego, czego nie odpisano:",
+         books.withSoldAssets, "Wpisuje się ją tam wśród operacji środka.");
+    tell("W księdze nie ma sprzedaży tych środków trwałych za cenę wpisaną w oknie Środki trwałe, więc może jej "
+         "brakować w przychodach:",
+         books.withoutAssetSales);
+    tell("Nieodpisanej wartości tych sprzedanych środków trwałych nie ma jeszcze w kosztach:", books.withoutRests,
+         "Wpisuje się ją zwykłym dowodem wewnętrznym (Dowody).");
+    tell("Kosztów przejazdów pojazdami prywatnymi nie ma jeszcze w księdze:", books.withoutTripCosts,
+         "Dowód z nimi tworzy „Utwórz dowód wewnętrzny” w oknie Zestawienie kosztów (Pojazdy).");
+    tell("Różnice kursowe w tych dowodach wewnętrznych nie zgadzają się z zapłatami i pieniędzmi w walucie, które "
+         "poprawiono później:",
+         books.withChangedDifferences, "Usuń te dowody i wystaw je ponownie („DW - Różnice kursowe” w oknie księgi).");
     if (books.withoutDifference.isValid())
-        ask("Różnic kursowych od " + formatDate(books.withoutDifference)
-            + " nie ma jeszcze w księdze.\r\rDowód z nimi tworzy „DW - Różnice kursowe” w oknie księgi. "
-              "Kontynuować mimo to?");
+        doubts << "Różnic kursowych od " + formatDate(books.withoutDifference)
+                + " nie ma jeszcze w księdze.\r\rDowód z nimi tworzy „DW - Różnice kursowe” w oknie księgi.";
     if (const Currency missing = books.withoutFarmVat; !missing.isZero())
-        ask("W kosztach "
-            + (missing > 0 ? "brakuje " + formatMoney(missing) + " VAT z faktur RR, którego nie można odliczyć."
-                           : "jest o " + formatMoney(-missing)
-                       + " za dużo VAT z faktur RR, bo poprawiono je albo "
-                         "skorygowano.")
-            + "\r\rPoprawia to „DW - VAT RR w koszty” w oknie księgi (F3), w miesiącu tego VAT. Jeżeli taki dowód już "
-              "jest, "
-              "program go poprawi. Kontynuować mimo to?");
+        doubts << "W kosztach "
+                + (missing > 0 ? "brakuje " + formatMoney(missing) + " VAT z faktur RR, którego nie można odliczyć."
+                               : "jest o " + formatMoney(-missing)
+                           + " za dużo VAT z faktur RR, bo poprawiono je albo skorygowano.")
+                + "\r\rPoprawia to „DW - VAT RR w koszty” w oknie księgi (F3), w miesiącu tego VAT. Jeżeli taki dowód "
+                  "już jest, program go poprawi.";
     if (const Currency missing = books.withoutCostCorrections; !missing.isZero())
-        ask("W kosztach "
-            + (missing > 0 ? "brakuje " + formatMoney(missing) : "jest o " + formatMoney(-missing) + " za dużo")
-            + ", bo nie skorygowano ich o zakupy, których nie zapłacono w terminie albo które zapłacono po korekcie."
-              "\r\rRobi to „DW - Złe długi - korekta kosztów” w oknie księgi. Kontynuować mimo to?");
-    if (!books.overdueAssets.isEmpty())
-        ask(overdueAssetsAre + named(books.overdueAssets)
-            + "\r\rOdpisy amortyzacyjne od niezapłaconej części nie są kosztem, dopóki nie zapłacisz. Koszty poprawia "
-              "się zwykłym dowodem wewnętrznym. Kontynuować?");
-    if (!books.othersWithoutCostCorrections.isEmpty())
-        ask("Za te zakupy innych firm nie zapłacono w ciągu 30 dni od terminu, a ich kosztów nie skorygowano:"
-            + named(books.othersWithoutCostCorrections)
-            + "\r\rOtwórz tę firmę i zrób w jej księdze „DW - Złe długi - korekta kosztów”. Kontynuować mimo to?");
-    if (!books.withUnevenShares.isEmpty())
-        ask("Udziały wspólników nie dają razem 100%, więc część dochodu zostanie nieopodatkowana albo opodatkowana "
-            "dwa razy:"
-            + named(books.withUnevenShares)
-            + "\r\rPoprawia się je w oknie Udziałowcy (karta firmy). Kontynuować mimo to?");
+        doubts << "W kosztach "
+                + (missing > 0 ? "brakuje " + formatMoney(missing) : "jest o " + formatMoney(-missing) + " za dużo")
+                + ", bo nie skorygowano ich o zakupy, których nie zapłacono w terminie albo które zapłacono po "
+                  "korekcie.\r\rRobi to „DW - Złe długi - korekta kosztów” w oknie księgi.";
+    tell(overdueAssetsAre, books.overdueAssets,
+         "Odpisy amortyzacyjne od niezapłaconej części nie są kosztem, dopóki nie zapłacisz. Koszty poprawia się "
+         "zwykłym dowodem wewnętrznym.");
+    tell("Za te zakupy innych firm nie zapłacono w ciągu 30 dni od terminu, a ich kosztów nie skorygowano:",
+         books.othersWithoutCostCorrections,
+         "Otwórz tę firmę i zrób w jej księdze „DW - Złe długi - korekta kosztów”.");
+    tell("Udziały wspólników nie dają razem 100%, więc część dochodu zostanie nieopodatkowana albo opodatkowana dwa "
+         "razy:",
+         books.withUnevenShares, "Poprawia się je w oknie Udziałowcy (karta firmy).");
     const Row owner = StoredRows("OWNERS", R"("@I"=?1)", {year.owner()}).value(0);
-    if (const QStringList months =
-            outdatedContributions(owner, QDate(year.year(), 1, 1), EndOfMonthDate(period.date()));
-        !months.isEmpty())
-        ask("Składki w ewidencji ZUS naliczono, zanim zmieniły się karta właściciela albo parametry naliczania:"
-            + named(months)
-            + "\r\rPoprawia je „Nalicz składki” w oknie ZUS (zaznacz nadpisywanie), a miesiące z zamkniętym już "
-              "podatkiem trzeba przedtem otworzyć. Kontynuować mimo to?");
-    if (!books.withoutOpeningStock.isEmpty() && settlement != TaxKind::Pit28)
-        ask("Koszty tego roku nie uwzględniają różnicy między remanentem początkowym i następnym, bo nie ma "
-            "początkowego:"
-            + named(books.withoutOpeningStock)
-            + "\r\rWpisz remanent początkowy, a jeżeli to pierwszy rok działalności, datę jej rozpoczęcia na karcie "
-              "firmy. Kontynuować mimo to?");
-    if (!books.withOtherOpeningStock.isEmpty() && settlement != TaxKind::Pit28)
-        ask("Remanent z 31 grudnia poprzedniego roku różni się od remanentu z 1 stycznia, a różnicy nie ma w dochodzie "
-            "żadnego z tych lat:"
-            + named(books.withOtherOpeningStock)
-            + "\r\rPopraw w księdze (F6) ten, który jest błędny. Kontynuować mimo to?");
-    if (!books.withoutClosingStock.isEmpty() && settlement != TaxKind::Pit28)
-        ask("Nie ma remanentu z 31 grudnia, więc w kosztach są też towary, których firma nie sprzedała:"
-            + named(books.withoutClosingStock) + "\r\rWpisuje się go w księdze (Ins, R). Kontynuować mimo to?");
-    if (const auto gap = year.firstGap(); gap && settlement != TaxKind::Pit28)
-        throw Error(
-            QString("W oknie \"DOCHODY DO PIT5%1\" brak pozycji z dochodami z firmy %2 za %3.")
-                .arg(settlement == TaxKind::Pit5L ? "L" : "", PolishUpperCase(gap->firm), periodText(gap->period)));
+    tell("Składki w ewidencji ZUS naliczono, zanim zmieniły się karta właściciela albo parametry naliczania:",
+         outdatedContributions(owner, QDate(year.year(), 1, 1), EndOfMonthDate(period.date())),
+         "Poprawia je „Nalicz składki” w oknie ZUS (zaznacz nadpisywanie), a miesiące z zamkniętym już podatkiem "
+         "trzeba przedtem otworzyć.");
+    if (!isLumpSum) {
+        tell("Koszty tego roku nie uwzględniają różnicy między remanentem początkowym i następnym, bo nie ma "
+             "początkowego:",
+             books.withoutOpeningStock,
+             "Wpisz remanent początkowy, a jeżeli to pierwszy rok działalności, datę jej rozpoczęcia na karcie firmy.");
+        tell("Remanent z 31 grudnia poprzedniego roku różni się od remanentu z 1 stycznia, a różnicy nie ma w "
+             "dochodzie żadnego z tych lat:",
+             books.withOtherOpeningStock, "Popraw w księdze (F6) ten, który jest błędny.");
+        tell("Nie ma remanentu z 31 grudnia, więc w kosztach są też towary, których firma nie sprzedała:",
+             books.withoutClosingStock, "Wpisuje się go w księdze (Ins, R).");
+    }
     QStringList typed;
     for (const auto &[column, name] : {std::pair{"S0_straty", "straty z lat ubiegłych"},
                                        {"O0_straty", "straty z lat ubiegłych"},
@@ -472,6 +419,6 @@ void CheckBeforeClosing(const TaxYear &year, TaxKind settlement, const Row &row)
                                        {"L0_zdrowotne", "składka na ubezpieczenie zdrowotne"}})
         if (row[column].asCurrency() != row[QString("Default") + column].asCurrency())
             typed << name;
-    if (!typed.isEmpty())
-        ask("Niżej wymienione pola mają wartości różne od domyślnych:" + listed(typed));
+    tell("Niżej wymienione pola mają wartości różne od domyślnych:", typed);
+    return doubts;
 }

@@ -22,7 +22,7 @@ struct UnfinishedBooks {
     QDate withoutDifference; ///< the first day of the year whose exchange differences the current firm's books lack
     /// What the costs of the current firm lack, or have too much, for purchases that weren't paid in time.
     Currency withoutCostCorrections;
-    QStringList withEarlierRates; ///< questions about entries and money of the current firm; "" where there are none
+    QStringList withEarlierRates; ///< doubts about entries and money of the current firm; "" where there are none
     /// What the costs of the current firm lack for farmers' invoices of the year so far, or have too much.
     Currency withoutFarmVat;
     QStringList overdueAssets; ///< of the current firm: bought, and overdue since this period, or paid in it too late
@@ -50,6 +50,6 @@ struct UnfinishedBooks {
 };
 UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period);
 
-/// Asks about them, and about what was typed over the proposed amounts; a "Nie" ends with `AbortError`. A share without
-/// its income throws.
-void CheckBeforeClosing(const TaxYear &year, TaxKind settlement, const Row &row);
+/// Tells them, and what was typed over the proposed amounts, for `GoOnDespite`. A share without its income throws. Who
+/// types documents of the period just now is asked about at once.
+QStringList doubtsBeforeClosing(const TaxYear &year, TaxKind settlement, const Row &row);

@@ -100,21 +100,21 @@ Overdue overdueOf(const FormerFirm &former, PeriodDays period)
 
 } // namespace
 
-QStringList questionsAboutFormerFirm(const Vat7Row &closing)
+QStringList doubtsAboutFormerFirm(const Vat7Row &closing)
 {
     const QDate from = closing.period.from(), to = closing.period.to();
     const auto former = formerFirm(closing.period);
     if (!former)
         return {};
-    QStringList questions;
-    const QString goOn = " Zamknąć mimo to?", of = " firmy " + former->name + ", która ma ten sam NIP";
+    QStringList doubts;
+    const QString of = " firmy " + former->name + ", która ma ten sam NIP";
     const bool isFirst = former->last.to().addDays(1) == from
         && !hasRows(R"(firm."VAT7" WHERE "Rok"*12+"Miesiac"<?1)", {from.year() * 12 + from.month() - 1});
     if (isFirst && former->surplus > 0 && former->surplus != closing.figures.Vz_poprz)
-        questions << "Ostatnia deklaracja" + of + " (" + former->last.text() + "), przenosi na następny okres "
+        doubts << "Ostatnia deklaracja" + of + " (" + former->last.text() + "), przenosi na następny okres "
                 + formatMoney(former->surplus) + ", a w tej deklaracji nadwyżka z poprzedniej wynosi "
                 + formatMoney(closing.figures.Vz_poprz)
-                + ".\r\rJeżeli to ta sama działalność, wpisz ją na zakładce \"Podatek naliczony\" (F6)." + goOn;
+                + ".\r\rJeżeli to ta sama działalność, wpisz ją na zakładce \"Podatek naliczony\" (F6).";
     QStringList typed;
     for (const auto &[number, entered, vat] : rowsOf<QString, QDate, Currency>(
              R"(SELECT k."Nr dowodu",k."Data wpisu",sum(v."Vat") FROM )" + former->schema + R"(."KSIEGA" AS k JOIN )"
@@ -124,21 +124,19 @@ QStringList questionsAboutFormerFirm(const Vat7Row &closing)
              {from, to}))
         typed << lineOf(number, entered, vat);
     if (!typed.isEmpty())
-        questions << "Te dokumenty z tego okresu są w księdze" + of + ", a nie ma ich w tej deklaracji:\r"
-                + firstLines(typed) + "\r\rJeżeli wpisano je tam przez pomyłkę, wpisz je tutaj i usuń tam." + goOn;
+        doubts << "Te dokumenty z tego okresu są w księdze" + of + ", a nie ma ich w tej deklaracji:\r"
+                + firstLines(typed) + "\r\rJeżeli wpisano je tam przez pomyłkę, wpisz je tutaj i usuń tam.";
     constexpr int firstYear = 2013;
     const Overdue overdue = from.year() < firstYear ? Overdue{} : overdueOf(*former, {from, to});
     if (!overdue.unpaid.isEmpty())
-        questions << "Od tych zakupów" + of + ", odliczono VAT, a w tym okresie minął czas na ich zapłatę:\r"
+        doubts << "Od tych zakupów" + of + ", odliczono VAT, a w tym okresie minął czas na ich zapłatę:\r"
                 + firstLines(overdue.unpaid)
                 + "\r\rJeżeli nadal nie są zapłacone, oddaj ich VAT: wpisz go ze znakiem minus jako \"Korektę podatku "
-                  "od pozostałych zakupów\"."
-                + goOn;
+                  "od pozostałych zakupów\".";
     if (!overdue.paid.isEmpty())
-        questions << "Za te zakupy" + of + ", zapłacono w tym okresie, już po terminie korekty VAT od złych długów:\r"
+        doubts << "Za te zakupy" + of + ", zapłacono w tym okresie, już po terminie korekty VAT od złych długów:\r"
                 + firstLines(overdue.paid)
                 + "\r\rJeżeli ten VAT był oddany, odlicz go znów: wpisz go jako \"Korektę podatku od pozostałych "
-                  "zakupów\"."
-                + goOn;
-    return questions;
+                  "zakupów\".";
+    return doubts;
 }

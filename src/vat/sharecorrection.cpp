@@ -44,7 +44,7 @@ bool hadAssetsBefore(int year)
 
 } // namespace
 
-QString questionAboutShareCorrection(const Vat7Row &closing, Currency ofSold)
+QString doubtAboutShareCorrection(const Vat7Row &closing, Currency ofSold)
 {
     const int before = closing.period.year - 1;
     if (closing.period.from() != QDate(before + 1, 1, 1))
@@ -82,7 +82,7 @@ QString questionAboutShareCorrection(const Vat7Row &closing, Currency ofSold)
     return QString(
                "Udział sprzedaży opodatkowanej za rok %1 wynosi %2, a podatek od zakupów do sprzedaży opodatkowanej "
                "i zwolnionej odliczano w nim według %3. Roczną korektę (art.91) wpisuje się w tej deklaracji na "
-               "zakładce Podatek naliczony:\r- %4\r\rZamknąć %5?")
+               "zakładce Podatek naliczony:\r- %4")
         .arg(QString::number(before), percent(*share), taken.isEmpty() ? "tego samego" : taken.join(", "),
-             wrong.join("\r- "), others.isZero() && assets.isZero() ? "bez niej" : "mimo to");
+             wrong.join("\r- "));
 }

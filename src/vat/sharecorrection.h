@@ -14,4 +14,4 @@ ShareCorrection correctionByShare(std::span<const Vat7Row> year, Currency share)
 
 /// For who closes that first declaration without the correction, or with one that was typed before the sales or
 /// purchases of the year changed; "" when it is right. `ofSold` is typed together with it: that of sold assets.
-QString questionAboutShareCorrection(const Vat7Row &closing, Currency ofSold = {});
+QString doubtAboutShareCorrection(const Vat7Row &closing, Currency ofSold = {});

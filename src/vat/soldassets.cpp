@@ -88,7 +88,7 @@ Currency correctionBySales(const std::vector<SoldAsset> &sold)
     return sum;
 }
 
-QString questionAboutSoldAssets(const std::vector<SoldAsset> &sold, const Vat7Row &closing)
+QString doubtAboutSoldAssets(const std::vector<SoldAsset> &sold, const Vat7Row &closing)
 {
     if (sold.empty() || !closing.figures.Vz_kor_st.isZero())
         return {};
@@ -102,5 +102,5 @@ QString questionAboutSoldAssets(const std::vector<SoldAsset> &sold, const Vat7Ro
     return "Sprzedaż środków trwałych w tym okresie zmienia VAT, który odliczono przy ich zakupie. Korektę podatku za "
            "wszystkie lata, które im pozostały (art.91), wpisuje się w tej deklaracji na zakładce Podatek naliczony, w "
            "polu \"Korekta podatku od środków trwałych\":\r- "
-        + assets.join("\r- ") + "\r\rZamknąć bez niej?";
+        + assets.join("\r- ");
 }

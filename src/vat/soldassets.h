@@ -20,4 +20,4 @@ std::vector<SoldAsset> soldAssets(const DeclarationPeriod &period);
 Currency correctionBySales(const std::vector<SoldAsset> &sold);
 
 /// For who closes the declaration of that period without their correction; "" when there is nothing to ask.
-QString questionAboutSoldAssets(const std::vector<SoldAsset> &sold, const Vat7Row &closing);
+QString doubtAboutSoldAssets(const std::vector<SoldAsset> &sold, const Vat7Row &closing);

@@ -31,6 +31,17 @@ TEST(RequiredValues, AreToldTogether)
     }
 }
 
+TEST(Doubts, AreAskedAboutInOneMessage)
+{
+    ScriptedMessages user{Answer::Yes, Answer::No};
+    GoOnDespite({"", ""});
+    GoOnDespite({"Brak remanentu:\r- DĄB\r\rWpisz go.", ""});
+    EXPECT_EQ(user.take(), "? Brak remanentu:\r- DĄB\r\rWpisz go.\r\rKontynuować?");
+    EXPECT_THROW(GoOnDespite({"Brak remanentu:\r- DĄB\r\rWpisz go.", "", "Brak odpisów."}), AbortError);
+    EXPECT_EQ(user.take(), "? 1. Brak remanentu:\r- DĄB\rWpisz go.\r\r2. Brak odpisów.\r\rKontynuować?");
+    EXPECT_EQ(user.byDefault, Answer::No);
+}
+
 TEST(TableHelpers, ACloneStandsOnTheSameRow)
 {
     OpenDatabase open;

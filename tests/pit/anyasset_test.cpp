@@ -491,10 +491,9 @@ TEST_P(HonestYear, ClosesWithoutAQuestion)
         bookAll();
         TaxYear year(1, TaxKind::Pit5, 2014);
         year.gather();
-        user.told.clear();
-        CheckBeforeClosing(year, TaxKind::Pit5, year.rows()[std::size_t(month - 1)]);
         const QStringList asked =
-            user.told.filter(QRegularExpression("^(?!.*(niezamknięty w|parametrów nalicz|remanent))"));
+            doubtsBeforeClosing(year, TaxKind::Pit5, year.rows()[std::size_t(month - 1)])
+                .filter(QRegularExpression("^(?!.*(niezamknięty w|parametrów nalicz|remanent))."));
         ASSERT_EQ(asked.join('|'), "") << story;
     }
 }

@@ -199,6 +199,23 @@ TEST(MessageBoxes, FitTheScreen)
     }
 }
 
+TEST(MessageBoxes, LetWhoDecidesReadItAll)
+{
+    const MessageBoxes boxes;
+    QString reasons;
+    for (int i = 1; i <= 60; ++i)
+        reasons += QString("%1. Brakuje odpisów:\r- FIRMA: Styczeń 300,00\r\r").arg(i);
+    for (const auto &[key, answer] : {std::pair{Qt::Key_Return, Answer::No}, {Qt::Key_T, Answer::Yes}}) {
+        inDialog<ListQuestion>([key = key](ListQuestion &question) {
+            picture(question, "long-question");
+            EXPECT_LE(question.height(), question.screen()->availableSize().height());
+            EXPECT_TRUE(question.findChild<QPlainTextEdit *>()->toPlainText().contains("\n31. Brakuje"));
+            press(key);
+        });
+        EXPECT_EQ(ConfirmMsg(reasons + "Kontynuować?", Buttons::YesNo, Answer::No), answer);
+    }
+}
+
 TEST(DetailError, UnfoldsAndFoldsBack)
 {
     TDetailErrF dialog("Tej pozycji nie można usunąć.", "KSIĘGA: 3\r\nPŁATNOŚCI: 1", false);

@@ -29,7 +29,7 @@ struct FormerFirm : BooksTest {
     {
         Vat7Row closing{.period = {2014, month, VatDeclaration::Quarterly}};
         closing.figures.Vz_poprz = surplus;
-        return questionsAboutFormerFirm(closing).join('|').toStdString();
+        return doubtsAboutFormerFirm(closing).join('|').toStdString();
     }
     QString former;
 };

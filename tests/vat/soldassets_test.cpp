@@ -45,7 +45,7 @@ TEST_F(SoldAssets, TheirCorrectionBelongsToTheMonthOfTheSale)
          }) {
         if (*change)
             storeUncounted(QString("UPDATE firm.") + change);
-        EXPECT_EQ(questionAboutSoldAssets(soldAssets(august), {.period = august})
+        EXPECT_EQ(doubtAboutSoldAssets(soldAssets(august), {.period = august})
                       .section("\r- REFRAKTOR: ", 1)
                       .section("\r", 0, 0),
                   told);
@@ -62,5 +62,5 @@ TEST_F(SoldAssets, TheirCorrectionBelongsToTheMonthOfTheSale)
     EXPECT_FALSE(soldAssets(august).front().isTaxed);
     Vat7Row corrected{.period = august};
     corrected.figures.Vz_kor_st = 552;
-    EXPECT_EQ(questionAboutSoldAssets(soldAssets(august), corrected), "");
+    EXPECT_EQ(doubtAboutSoldAssets(soldAssets(august), corrected), "");
 }

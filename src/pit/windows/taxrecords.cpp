@@ -107,10 +107,10 @@ int TaxRecordsWindow::firstMonth() const
     return begun.year() == Year() ? begun.month() - 1 : 0;
 }
 
-void TaxRecordsWindow::checkBeforeClosing()
+QStringList TaxRecordsWindow::doubtsBeforeClosing()
 {
     const Row row = CurrentRow(*Table);
-    CheckBeforeClosing(TaxYear(CurrentOwner(), m_settlement, row["Rok"].asInteger()), m_settlement, row);
+    return ::doubtsBeforeClosing(TaxYear(CurrentOwner(), m_settlement, row["Rok"].asInteger()), m_settlement, row);
 }
 
 void TaxRecordsWindow::afterClosing()

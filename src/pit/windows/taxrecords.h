@@ -39,7 +39,7 @@ protected:
     bool isQuarterly() const override { return taxPeriodOf(CurrentRow(*Table)).quarterly; }
     Currency toPay() const override { return (*Table)["T_do_zaplaty"].asCurrency(); }
     int firstMonth() const override;
-    void checkBeforeClosing() override;
+    QStringList doubtsBeforeClosing() override;
     void afterClosing() override;
     bool isOutdated() const override;
     void reckonAnew() override;

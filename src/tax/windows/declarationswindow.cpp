@@ -5,6 +5,7 @@
 #include "base/files.h"
 #include "core/messages.h"
 #include "core/program.h"
+#include "core/requiredvalues.h"
 #include "core/session.h"
 #include "core/settings.h"
 #include "edecl/windows/podpis.h"
@@ -255,7 +256,7 @@ void DeclarationsWindow::ToggleClosed()
     if (!isUpToDate(closing) || ConfirmMsg(closing ? "Zamknąć deklarację?" : "Otworzyć deklarację?") != Answer::Yes)
         return;
     if (closing)
-        checkBeforeClosing();
+        GoOnDespite(doubtsBeforeClosing());
     if (!isUpToDate(closing)) // questions can stand open for long
         return;
     store([&] {

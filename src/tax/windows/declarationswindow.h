@@ -32,8 +32,8 @@ protected:
     virtual Currency toPay() const = 0; ///< to the tax office
     /// The first month of the year, from 0, in which the firm was here: empty ones before it needn't be closed.
     virtual int firstMonth() const { return 0; }
-    /// What speaks against closing: throws, or asks and ends with `AbortError`.
-    virtual void checkBeforeClosing() { }
+    /// What speaks against closing, for the user to decide about all of it at once. Throws what forbids it.
+    virtual QStringList doubtsBeforeClosing() { return {}; }
     /// Completes the row with what else changes; it is in edit and about to be stored.
     virtual void closedChanged(bool closed) { Q_UNUSED(closed) }
     virtual void afterClosing() { } ///< what was prepared from the row before may have other amounts

@@ -88,20 +88,23 @@ QString withLineBreaks(QString text)
     return text.replace("\r\n", "\n").replace(u'\r', u'\n').replace(blankInNumber, QString(QChar::Nbsp));
 }
 
+constexpr qsizetype mostOnScreen = 10'000; // characters
+
+static bool isTall(const QString &text)
+{
+    const QSize screen = QGuiApplication::primaryScreen()->availableSize();
+    const QRect widest(0, 0, std::min(500, screen.width() / 2), 0); // as message boxes are
+    return text.size() > mostOnScreen
+        || QFontMetrics(QApplication::font("QLabel")).boundingRect(widest, Qt::TextWordWrap, text).height()
+        > screen.height() * 2 / 3;
+}
+
 QString messageText(const QString &text)
 {
     static const QRegularExpression longWord("(\\S{80})");
-    constexpr qsizetype most = 10'000; // characters that a screen can hold
     const QString whole = withLineBreaks(text).replace(longWord, "\\1\u200B"); // where a line may end
-    const QFontMetrics letters(QApplication::font("QLabel"));
-    const QSize screen = QGuiApplication::primaryScreen()->availableSize();
-    const QRect widest(0, 0, std::min(500, screen.width() / 2), 0); // as message boxes are
-    const auto isTall = [&](const QString &shown) {
-        return shown.size() > most
-            || letters.boundingRect(widest, Qt::TextWordWrap, shown).height() > screen.height() * 2 / 3;
-    };
     QString shown = whole;
-    for (qsizetype kept = std::min(whole.size(), most); isTall(shown); kept = kept * 4 / 5)
+    for (qsizetype kept = std::min(whole.size(), mostOnScreen); isTall(shown); kept = kept * 4 / 5)
         shown = whole.left(kept * 2 / 3) + "\n[…]\n" + whole.right(kept / 3); // questions stand at the end
     return shown;
 }
@@ -126,6 +129,13 @@ Answer MessageBoxes::confirm(const QString &text, Buttons buttons, Answer byDefa
     static const QList<BoxButton> sets[]{{{"&OK", Answer::Ok}, {"Anuluj", Answer::Cancel}},
                                          {{"&Tak", Answer::Yes}, {"&Nie", Answer::No}},
                                          {{"&Tak", Answer::Yes}, {"&Nie", Answer::No}, {"Anuluj", Answer::Cancel}}};
+    const bool mustBeRead = buttons == Buttons::YesNo && byDefault == Answer::No;
+    if (mustBeRead && isTall(withLineBreaks(text))) {
+        const ArrowMeanwhile arrow;
+        const TypingPassesBy pass;
+        const QString question = text.section("\r\r", -1), reasons = text.section("\r\r", 0, -2);
+        return ListQuestion(question, reasons.isEmpty() ? text : reasons, owner()).Execute() ? Answer::Yes : Answer::No;
+    }
     return show(QMessageBox::Question, "Potwierdzenie", text, sets[int(buttons)], byDefault);
 }
 

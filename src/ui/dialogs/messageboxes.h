@@ -24,4 +24,5 @@ private:
 /// The program's texts as a widget shows them: "\r" and "\r\n" break the line, an amount or an account stays in one.
 QString withLineBreaks(QString text);
 /// The same for a message, which may repeat what somebody pasted: what is taller than the screen loses its middle.
+/// Questions that propose "Nie" show theirs in a list then.
 QString messageText(const QString &text);

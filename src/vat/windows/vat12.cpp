@@ -79,10 +79,11 @@ void TfrmVAT12::afterClosing()
     FollowVat(*Table, VatForm::Vat12, this);
 }
 
-void TfrmVAT12::checkBeforeClosing()
+QStringList TfrmVAT12::doubtsBeforeClosing()
 {
     const QDate month((*Table)["Rok"].asInteger(), (*Table)["Miesiac"].asInteger() + 1, 1);
     AskAboutTyping(month, EndOfMonthDate(month));
+    return {};
 }
 
 bool TfrmVAT12::isOutdated() const

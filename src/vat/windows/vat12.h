@@ -18,7 +18,7 @@ protected:
     Currency toPay() const override;
     int firstMonth() const override;
     void afterClosing() override;
-    void checkBeforeClosing() override;
+    QStringList doubtsBeforeClosing() override;
     bool isOutdated() const override;
     void reckonAnew() override;
     void GridPopupMenuPopup() override;

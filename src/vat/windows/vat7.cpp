@@ -210,78 +210,66 @@ Currency TfrmVAT7::toPay() const
     return vatTransfer(CurrentRow(*Table), VatForm::Vat7).amount;
 }
 
-void TfrmVAT7::checkBeforeClosing()
+QStringList TfrmVAT7::doubtsBeforeClosing()
 {
     const DeclarationPeriod period = m_vat.Vat7Period();
-    const bool correctsUnpaid = DM().CurrentFirmValue("AutoVatDebt").toBool();
-    (correctsUnpaid ? AskAboutTypingAndPayments(period.from(), period.to())
-                    : AskAboutTyping(period.from(), period.to()));
     const Currency refund = (*Table)["V_do_zwrotu"].asCurrency(), surplus = (*Table)["V_nadwyzka"].asCurrency();
     if (refund > surplus)
         throw Error("\"Kwota do zwrotu na rachunek bankowy\" nie może być większa od " + formatAmount(surplus)
                     + " (\"Razem nadw.pod.naliczonego nad należnym\")");
+    const bool correctsUnpaid = DM().CurrentFirmValue("AutoVatDebt").toBool();
+    (correctsUnpaid ? AskAboutTypingAndPayments(period.from(), period.to())
+                    : AskAboutTyping(period.from(), period.to()));
+    QStringList doubts;
+    const auto tell = [&doubts](const QString &what, const QStringList &found, const QString &how) {
+        if (!found.isEmpty())
+            doubts << what + ":\r" + firstLines(found) + "\r\r" + how;
+    };
     const ReliefsAndPayments reliefs = reliefsAgainstPayments(period);
-    if (!reliefs.paid.isEmpty())
-        GoOnOnlyIfConfirmed("Od tych sprzedaży zmniejszono podatek należny jako od złych długów, a potem zapłacono za "
-                            "nie. Ten podatek trzeba zapłacić w okresie, w którym wpłynęły pieniądze:\r"
-                            + firstLines(reliefs.paid)
-                            + "\r\rDopisz go na zakładce \"Rozliczenie VAT\" tych wpisów, z plusem, datą zapłaty i "
-                              "znakiem \"Tak\" w kolumnie ZD. Zamknąć mimo to?");
-    if (!reliefs.unpaidAgain.isEmpty())
-        GoOnOnlyIfConfirmed(
-            "Za te sprzedaże policzono znów podatek należny, bo po uldze na złe długi zapłacono za nie, "
-            "ale tej zapłaty nie ma już w ewidencji:\r"
-            + firstLines(reliefs.unpaidAgain)
-            + "\r\rSkojarz ją w rozrachunkach, a jeżeli jej nie było, usuń ten podatek na zakładce "
-              "\"Rozliczenie VAT\" tych wpisów. Zamknąć mimo to?");
-    if (const QStringList advances = AdvancesBesideInvoices(period); !advances.isEmpty())
-        GoOnOnlyIfConfirmed("Tych faktur zaliczkowych nie rozliczono, a ich kontrahenci mają w tym okresie następne:\r"
-                            + firstLines(advances)
-                            + "\r\rJeżeli to faktury końcowe, VAT od zaliczek jest policzony drugi raz. Rozlicza je w "
-                              "księdze \"Rozliczenie faktur zaliczkowych\" (F3). Zamknąć mimo to?");
-    if (const QStringList invoices = invoicesWithWrongAdvances(period.from(), period.to()); !invoices.isEmpty())
-        GoOnOnlyIfConfirmed("W tych fakturach końcowych odjęto zaliczki, które do nich nie należą albo mają teraz inną "
-                            "kwotę:\r"
-                            + firstLines(invoices)
-                            + "\r\rVAT jest w nich nieprawidłowy. Otwórz je w księdze i zapisz: program zapyta o "
-                              "poprawkę. Zamknąć mimo to?");
-    if (const QStringList payments = PaymentsBesideWaitingVat(period); !payments.isEmpty())
-        GoOnOnlyIfConfirmed(
-            "Tych pieniędzy nie skojarzono z żadnym dokumentem, a dokumenty tych kontrahentów czekają z "
-            "VAT na zapłatę:\r"
-            + firstLines(payments)
-            + "\r\rJeżeli to zapłaty za nie, ich VAT należy do deklaracji za okres, w którym zapłacono: skojarz je "
-              "najpierw w rozrachunkach. Zamknąć mimo to?");
-    if (const QString question = questionAboutLaterRates(period.from(), period.to()); !question.isEmpty())
-        GoOnOnlyIfConfirmed(question);
-    askAboutYearBefore();
+    tell("Od tych sprzedaży zmniejszono podatek należny jako od złych długów, a potem zapłacono za nie. Ten podatek "
+         "trzeba zapłacić w okresie, w którym wpłynęły pieniądze",
+         reliefs.paid,
+         "Dopisz go na zakładce \"Rozliczenie VAT\" tych wpisów, z plusem, datą zapłaty i znakiem \"Tak\" w kolumnie "
+         "ZD.");
+    tell("Za te sprzedaże policzono znów podatek należny, bo po uldze na złe długi zapłacono za nie, ale tej zapłaty "
+         "nie ma już w ewidencji",
+         reliefs.unpaidAgain,
+         "Skojarz ją w rozrachunkach, a jeżeli jej nie było, usuń ten podatek na zakładce \"Rozliczenie VAT\" tych "
+         "wpisów.");
+    tell("Tych faktur zaliczkowych nie rozliczono, a ich kontrahenci mają w tym okresie następne",
+         AdvancesBesideInvoices(period),
+         "Jeżeli to faktury końcowe, VAT od zaliczek jest policzony drugi raz. Rozlicza je w księdze \"Rozliczenie "
+         "faktur zaliczkowych\" (F3).");
+    tell("W tych fakturach końcowych odjęto zaliczki, które do nich nie należą albo mają teraz inną kwotę",
+         invoicesWithWrongAdvances(period.from(), period.to()),
+         "VAT jest w nich nieprawidłowy. Otwórz je w księdze i zapisz: program zapyta o poprawkę.");
+    tell("Tych pieniędzy nie skojarzono z żadnym dokumentem, a dokumenty tych kontrahentów czekają z VAT na zapłatę",
+         PaymentsBesideWaitingVat(period),
+         "Jeżeli to zapłaty za nie, ich VAT należy do deklaracji za okres, w którym zapłacono: skojarz je najpierw w "
+         "rozrachunkach.");
     const Vat7Row closing = declarationOf<Vat7Figures>(CurrentRow(*Table));
     const std::vector<SoldAsset> sold = soldAssets(period);
-    QStringList questions = questionsAboutFormerFirm(closing);
-    questions << questionAboutShareCorrection(closing, correctionBySales(sold))
-              << questionAboutSoldAssets(sold, closing);
-    for (const QString &question : std::as_const(questions))
-        if (!question.isEmpty())
-            GoOnOnlyIfConfirmed(question);
+    return doubts << doubtAboutLaterRates(period.from(), period.to()) << doubtAboutYearBefore()
+                  << doubtsAboutFormerFirm(closing) << doubtAboutShareCorrection(closing, correctionBySales(sold))
+                  << doubtAboutSoldAssets(sold, closing);
 }
 
 /// Within a year the window itself keeps the order. Books of earlier programs can have old years that nobody will
 /// close.
-void TfrmVAT7::askAboutYearBefore()
+QString TfrmVAT7::doubtAboutYearBefore()
 {
-    const QString surplus = formatAmount((*Table)["Vz_poprz"].asCurrency()) + " zł", goOn = "\r\rZamknąć mimo to?";
+    const QString surplus = formatAmount((*Table)["Vz_poprz"].asCurrency()) + " zł";
     if (const std::vector<DeclarationPeriod> missing = m_vat.MissingBeforeCurrent(); !missing.empty()) {
         const QString first = missing.front().text(), last = missing.back().text();
-        GoOnOnlyIfConfirmed("Brakuje deklaracji VAT-7 za okres " + first + (first == last ? QString() : " - " + last)
-                            + ", więc nadwyżka z poprzedniej deklaracji (" + surplus
-                            + ") jest starsza. Zmień okres pracy na rok " + QString::number(missing.front().year)
-                            + " i otwórz jego deklaracje, a potem wróć do tej." + goOn);
-    } else if (const auto open = m_vat.OpenBeforeCurrent(); open && open->year < Year()) {
-        GoOnOnlyIfConfirmed("Deklaracja VAT-7 za okres " + open->text()
-                            + " jest jeszcze otwarta, więc nadwyżka z niej (" + surplus
-                            + ") może się zmienić. Zmień okres pracy na rok " + QString::number(open->year)
-                            + " i zamknij ją, a potem wróć do tej." + goOn);
+        return "Brakuje deklaracji VAT-7 za okres " + first + (first == last ? QString() : " - " + last)
+            + ", więc nadwyżka z poprzedniej deklaracji (" + surplus + ") jest starsza. Zmień okres pracy na rok "
+            + QString::number(missing.front().year) + " i otwórz jego deklaracje, a potem wróć do tej.";
     }
+    if (const auto open = m_vat.OpenBeforeCurrent(); open && open->year < Year())
+        return "Deklaracja VAT-7 za okres " + open->text() + " jest jeszcze otwarta, więc nadwyżka z niej (" + surplus
+            + ") może się zmienić. Zmień okres pracy na rok " + QString::number(open->year)
+            + " i zamknij ją, a potem wróć do tej.";
+    return {};
 }
 
 void TfrmVAT7::closedChanged(bool closed)

@@ -18,7 +18,7 @@ protected:
     bool isQuarterly() const override;
     Currency toPay() const override;
     int firstMonth() const override;
-    void checkBeforeClosing() override;
+    QStringList doubtsBeforeClosing() override;
     void closedChanged(bool closed) override;
     void afterClosing() override;
     bool isOutdated() const override;
@@ -29,7 +29,7 @@ protected:
 
 private:
     QTabWidget *makePages();
-    void askAboutYearBefore();
+    QString doubtAboutYearBefore();
     void tellVatThatIsCost() const;
     int printout() const; ///< the kind of the current row's form
     bool isCorrection() const; ///< the tax office has the declaration already

@@ -181,12 +181,14 @@ TEST_F(TaxWindows, AMonthIsCorrectedClosedAndOpenedAgain)
     window.Table->first();
     user.take();
 
-    for (const Answer answer : {Answer::Yes, Answer::Yes, Answer::No}) // books are open, losses were typed
+    for (const Answer answer : {Answer::Yes, Answer::No})
         user.answer(answer);
     EXPECT_THROW(window.ToggleClosed(), AbortError);
-    EXPECT_EQ(user.take().count("Kontynuować?"), 2);
+    const QString told = user.take();
+    EXPECT_TRUE(told.contains("1. Okres rozliczany w tej deklaracji jest niezamknięty w firmach:\r- "));
+    EXPECT_TRUE(told.contains("2. Niżej wymienione pola mają wartości różne od domyślnych:\r- straty z lat ubiegłych"));
     EXPECT_FALSE((*window.Table)["Closed"].asBoolean());
-    for (int question = 0; question < 3; ++question)
+    for (int question = 0; question < 2; ++question)
         user.answer(Answer::Yes);
     window.ToggleClosed();
     EXPECT_TRUE((*window.Table)["Closed"].asBoolean());
@@ -199,7 +201,7 @@ TEST_F(TaxWindows, AMonthIsCorrectedClosedAndOpenedAgain)
 
     exec(QString(R"(INSERT INTO firm."NPRZELEW"("@I","@IPit5","Kwota","@ToPay") VALUES(1,%1,7,7))")
              .arg((*window.Table)["@I"].asInteger()));
-    for (int question = 0; question < 4; ++question)
+    for (int question = 0; question < 3; ++question)
         user.answer(Answer::Yes);
     user.take();
     window.ToggleClosed();
@@ -229,7 +231,7 @@ TEST_F(TaxWindows, ATaxThatComesBackIsOfferedItsTransferWithoutContributions)
         window.ToggleClosed();
     };
     enterLosses(16000);
-    toggle(3); // books are open, losses were typed
+    toggle(2); // books are open, losses were typed
     toggle(1);
     enterLosses(0);
     user.take();

@@ -358,7 +358,7 @@ TEST_F(VatWindows, JanuaryAsksForTheCorrectionOfAYearsShare)
     user.answer(Answer::Yes);
     user.answer(Answer::No);
     EXPECT_THROW(window.ToggleClosed(), AbortError);
-    EXPECT_TRUE(user.take().contains(": -46,00 zł (wpisano 46,00 zł)\r\rZamknąć mimo to?"));
+    EXPECT_TRUE(user.take().contains(": -46,00 zł (wpisano 46,00 zł)\r\rKontynuować?"));
     type(-46);
     for (const char *told : {"\nW Roczna korekta VAT (art.91), 46,00 zł, jest kosztem: wpisz ją do księgi dowodem "
                              "wewnętrznym",
