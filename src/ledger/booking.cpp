@@ -232,11 +232,14 @@ public:
             const auto found = std::ranges::find(values, column, &ColumnValues::value_type::first);
             return found == values.end() ? QVariant() : found->second;
         };
-        return vatDate(vatMode(valueOf("Sposob rozlicz. vat").toInt()),
-                       {.receiptOrSale = valueOf("Data otrzym./sprzed.").toDate(),
-                        .due = valueOf("Termin").toDate(),
-                        .issued = valueOf("Data wystawienia").toDate(),
-                        .settlement = valueOf("Termin rozlicz. vat").toDate()});
+        return ::vatDay({.kind = m_fields.kind,
+                         .mode = valueOf("Sposob rozlicz. vat").toInt(),
+                         .dates = {.receiptOrSale = valueOf("Data otrzym./sprzed.").toDate(),
+                                   .due = valueOf("Termin").toDate(),
+                                   .issued = valueOf("Data wystawienia").toDate(),
+                                   .settlement = valueOf("Termin rozlicz. vat").toDate(),
+                                   .sold = valueOf("Data sprzedazy").toDate()},
+                         .goodsImport33a = valueOf("ImpTow").toBool()});
     }
 
     /// With those that are added to them.

@@ -23,8 +23,11 @@ struct Completing {
     /// Since 2014 the tax is due when goods are delivered, whoever issued the document.
     bool hasBothDates() const { return e.entered.isValid() && e.entered.year() >= 2014; }
 
-    /// What was typed apart from the day that it would follow stays.
-    static bool isTyped(QDate date, QDate before) { return date.isValid() && before.isValid() && date != before; }
+    /// What was typed apart from the day that it would follow stays, and so does the same day where it was typed now.
+    bool isTyped(QDate date, QDate before, TypedField field) const
+    {
+        return date.isValid() && ((before.isValid() && date != before) || around.typed.contains(field));
+    }
 
     void startDates()
     {
@@ -41,18 +44,24 @@ struct Completing {
         const bool inPeriod = e.entered >= around.periodBegin && e.entered <= around.periodEnd;
         if (!e.entered.isValid() || (around.hasPositions && !inPeriod))
             return;
-        for (QDate *date : {&e.issued, &e.receiptOrSale, isPurchase(e.kind) ? &e.received : nullptr,
-                            hasBothDates() || isSale(e.kind) ? &e.sold : nullptr})
-            if (date && !isTyped(*date, around.enteredBefore))
-                *date = e.entered;
-        if (isPurchase(e.kind) && !hasBothDates() && !isTyped(e.sold, around.enteredBefore))
+        const auto follow = [this](QDate &date, TypedField field) {
+            if (!isTyped(date, around.enteredBefore, field))
+                date = e.entered;
+        };
+        follow(e.issued, TypedField::Issued);
+        follow(e.receiptOrSale, TypedField::ReceiptOrSale);
+        if (isPurchase(e.kind))
+            follow(e.received, TypedField::Received);
+        if (hasBothDates() || isSale(e.kind))
+            follow(e.sold, TypedField::Sold);
+        else if (!isTyped(e.sold, around.enteredBefore, TypedField::Sold))
             e.sold = {}; // of a later year that was typed first
         dateReceiptOrSale();
     }
 
     void dateSale()
     {
-        if ((hasBothDates() || isSale(e.kind)) && !isTyped(e.sold, around.issuedBefore))
+        if ((hasBothDates() || isSale(e.kind)) && !isTyped(e.sold, around.issuedBefore, TypedField::Sold))
             e.sold = e.issued;
         dateReceiptOrSale();
     }

@@ -3,6 +3,7 @@
 #include "data/vatmodes.h"
 #include "ledger/offers.h"
 #include <optional>
+#include <set>
 
 /// The fields of a ledger entry that follow from each other as they are typed.
 struct EntryFields {
@@ -49,6 +50,7 @@ struct EntrySurroundings {
     Books books;
     QDate today, periodBegin, periodEnd; ///< the date and period of work
     QDate enteredBefore, issuedBefore; ///< the days in whose place others are typed: dates unlike them were typed, too
+    std::set<TypedField> typed; ///< since the entry was opened, whatever stands there
     QDate dueFromBefore; ///< the same of the day on which the days until it is due begin
     bool hasPositions = false;
     bool vatLedger = true; ///< the entry is typed in the ledger of a VAT payer

@@ -28,7 +28,7 @@ FormerVat::FormerVat(CurrentEntry &entry, EntryDetails &details, QzTable &tblKsg
 QDate FormerVat::vatDay() const
 {
     const Field &mode = m_entry.tblKsiega["Sposob rozlicz. vat"];
-    return mode.isNull() ? QDate() : vatDate(vatMode(mode.asInteger()), vatDatesOf(m_entry.tblKsiega));
+    return mode.isNull() ? QDate() : ::vatDay(vatEntryOf(m_entry.tblKsiega));
 }
 
 Currency FormerVat::typedVat() const

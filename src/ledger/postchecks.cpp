@@ -18,7 +18,6 @@
 #include "data/vatmodes.h"
 #include "engine/askahead.h"
 #include "ledger/carpositions.h"
-#include "ledger/closeddeclarations.h"
 #include "ledger/editchecks.h"
 #include "ledger/entryrules.h"
 #include "ledger/ordinals.h"
@@ -86,7 +85,7 @@ void PostChecks::beforePost()
     askAboutRest();
     askAboutTypedVat();
     askAboutTypedVatDays();
-    askAboutLateVat();
+    askAboutMovedPurchase();
     askAboutDroppedPayments();
     askAboutSameDocument();
     askAboutCustomsVat();
@@ -194,7 +193,7 @@ void PostChecks::askAboutTypedVat() const
 QDate PostChecks::vatDay() const
 {
     const Field &mode = tblKsiega["Sposob rozlicz. vat"];
-    return mode.isNull() ? QDate() : vatDate(vatMode(mode.asInteger()), vatDatesOf(tblKsiega));
+    return mode.isNull() ? QDate() : ::vatDay(vatEntryOf(tblKsiega));
 }
 
 /// Nor do typed rows follow the entry into another month.
@@ -216,27 +215,19 @@ void PostChecks::askAboutTypedVatDays() const
                               "Zatwierdzić mimo to?");
 }
 
-/// What the buyer owes is due when he buys, and not when the invoice comes. Nobody loses by that where all of it is
-/// deducted with it or stands in the same declaration, unless a summary of trade with the EU tells its month.
-void PostChecks::askAboutLateVat() const
+/// The sale follows the day of issue until it is typed by itself. Of a purchase whose VAT the buyer owes it decides on
+/// the declaration.
+void PostChecks::askAboutMovedPurchase() const
 {
-    const VatEntry entry = vatEntryOf(tblKsiega);
-    const QDate declared = vatDay(), owed = dayBought(entry);
-    if (m_entry.modes.ImportMode || m_entry.isCorrected() || !tblKsiega["IsVat"].asBoolean()
-        || tblKsiega["KorektaVat"].asBoolean() || vatMode(entry.mode).date != VatMode::DateOf::ReceiptOrSale
-        || !declared.isValid() || !owed.isValid() || owed >= StartOfMonthDate(declared))
+    const Field &sold = tblKsiega["Data sprzedazy"];
+    const QDate before = sold.oldValue().toDate(), now = sold.asDate();
+    if (m_entry.modes.ImportMode || !m_entry.isCorrected() || !m_entry.differs("Data wystawienia") || now != tblKsiega["Data wystawienia"].asDate()
+        || tblKsiega["KorektaVat"].asBoolean() || !before.isValid() || !dayBought(vatEntryOf(tblKsiega)).isValid()
+        || StartOfMonthDate(before) == StartOfMonthDate(now))
         return;
-    const auto isLate = [&] {
-        return LastMonthOfVatDeclaration(owed) != LastMonthOfVatDeclaration(declared)
-            && std::ranges::any_of(PositionsOf(m_entry.id()), [](const StoredPosition &stored) {
-                   return stored.position.purpose != Purpose::So && !stored.position.vat.isZero();
-               });
-    };
-    if (entry.kind == EuAcquisition || isLate())
-        GoOnOnlyIfConfirmed("VAT od tego zakupu jest należny już " + formatDate(owed)
-                            + ", a trafi do deklaracji z datą " + formatDate(declared)
-                            + ". Żeby był we właściwym miesiącu, wybierz na zakładce Rozliczenie VAT \"inna data\" i "
-                              "wpisz dzień, w którym jest należny.\r\rZatwierdzić bez tego?");
+    GoOnOnlyIfConfirmed("Razem z datą wystawienia zmieniła się data sprzedaży, z " + formatDate(before) + " na "
+                        + formatDate(now) + ", a według niej VAT od tego zakupu trafia do deklaracji. Jeżeli towar albo "
+                        "usługę dostarczono wcześniej, popraw datę sprzedaży.\r\rZatwierdzić datę " + formatDate(now) + "?");
 }
 
 /// A slip in the year takes an entry's VAT out of every declaration.
@@ -292,7 +283,10 @@ void PostChecks::askAboutPrivateBuyer() const
 /// Who pays no VAT on his sales owes that of services from abroad all the same.
 void PostChecks::warnOfServiceFromAbroad() const
 {
-    if (m_entry.modes.ImportMode || m_entry.isCorrected() || m_entry.Kind() != Purchase
+    const Field &sold = tblKsiega[tblKsiega["Data sprzedazy"].isNull() ? "Data wystawienia" : "Data sprzedazy"];
+    const QDate month = StartOfMonthDate(sold.asDate());
+    const bool isTold = m_entry.isCorrected() && StartOfMonthDate(sold.oldValue().toDate()) == month;
+    if (m_entry.modes.ImportMode || isTold || !(m_entry.Kind() == Purchase || m_entry.Kind() == ServiceImport)
         || VatStatusAt(tblKsiega["Data wpisu"].asDate()).vatPayer)
         return;
     const QString nip = m_entry.ofContractor("Nip").toString();
@@ -300,8 +294,9 @@ void PostChecks::warnOfServiceFromAbroad() const
     if (hasForeignNip || m_entry.ofContractor("Kraj").toInt() > 0)
         ShowCondWarning(35,
                         "Sprzedawca jest z zagranicy. Od usługi kupionej u niego (np. reklamy albo licencji) VAT płaci "
-                        "także firma, która nie jest płatnikiem VAT: składa VAT-9M do 25 dnia następnego miesiąca. "
-                        "Tego formularza program nie drukuje.");
+                        "także firma, która nie jest płatnikiem VAT: składa VAT-9M za miesiąc, w którym usługę wykonano ("
+                            + MonthName(month.month()).toLower() + ' ' + QString::number(month.year()) + "), do "
+                            + formatDate(month.addMonths(1).addDays(24)) + ". Tego formularza program nie drukuje.");
 }
 
 /// Goods are revenue when they are delivered, unless they are invoiced before; rents when they are paid.

@@ -24,7 +24,7 @@ private:
     TypedVat typedVat() const;
     void askAboutTypedVat() const;
     void askAboutTypedVatDays() const;
-    void askAboutLateVat() const;
+    void askAboutMovedPurchase() const;
     QDate vatDay() const; ///< on which its VAT would be settled
     void askAboutFarDates() const;
     void askAboutSaleWithVat() const;

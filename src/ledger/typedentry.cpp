@@ -36,6 +36,7 @@ TypedEntry::TypedEntry(CurrentEntry &entry, EntryDetails &details, EntryRates &r
 {
     tblKsiega.on.afterInsert += tblKsiega.on.afterEdit += [this] {
         m_before = fields();
+        m_typed.clear();
         const QDate due = tblKsiega["Termin"].oldValue().toDate();
         m_term = due.isValid() ? int(m_before.dueFrom().daysTo(due)) : -1;
     };
@@ -172,7 +173,9 @@ void TypedEntry::fieldTyped(TypedField what)
     around.issuedBefore = m_before.issued;
     around.dueFromBefore = m_before.dueFrom();
     around.daysOfEventBefore = before.event.days.value_or(0);
+    around.typed = m_typed;
     const bool isTakenBack = m_slips.takeBack(std::ranges::find(completing, what, &Completing::second)->first);
+    isTakenBack ? void(m_typed.erase(what)) : void(m_typed.insert(what));
     if (isTakenBack) {
         m_rates.noteRates();
         m_term = termOf(fields());

@@ -187,10 +187,19 @@ QDate dayBought(const VatEntry &entry)
 QDate dayOwed(const VatEntry &entry)
 {
     const QDate received = entry.dates.receiptOrSale, bought = dayBought(entry);
-    if (!bought.isValid() || !isWhenPaid(vatMode(entry.mode)) || entry.owed == OwedVat::OnPayment)
+    const VatMode &mode = vatMode(entry.mode);
+    const bool isOnReceipt = mode.by == VatMode::By::OneDate && mode.date == VatMode::DateOf::ReceiptOrSale;
+    if (!bought.isValid() || !(isOnReceipt || isWhenPaid(mode)) || entry.owed == OwedVat::OnPayment)
         return {};
     return entry.owed == OwedVat::WhenBought && StartOfMonthDate(bought) != StartOfMonthDate(received) ? bought
                                                                                                        : received;
+}
+
+QDate vatDay(const VatEntry &entry)
+{
+    const VatMode &mode = vatMode(entry.mode);
+    const QDate owed = mode.by == VatMode::By::OneDate ? dayOwed(entry) : QDate();
+    return owed.isValid() ? owed : vatDate(mode, entry.dates);
 }
 
 static bool isAfterMonthOf(QDate owed, QDate settled)
@@ -270,7 +279,7 @@ EntryVat buildVatRows(const VatEntry &entry, std::span<const Position> positions
             rows = dueWhenOwed(rows, owed, isOwedAhead(entry));
         return {rows, dateIsTyped ? std::nullopt : std::optional(settledOn(rows))};
     }
-    const QDate date = vatDate(mode, entry.dates);
+    const QDate date = vatDay(entry);
     for (VatRow &row : rows)
         row.date = date;
     return {rows, dateIsTyped || !date.isValid() ? std::nullopt : std::optional(date)};

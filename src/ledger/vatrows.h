@@ -93,8 +93,10 @@ QDate settledOn(std::span<const VatRow> rows);
 /// The day on which a purchase is taxed whose VAT the buyer owes: goods from the EU with their invoice, but on the 15th
 /// of the month after their delivery at the latest, all others when they are sold. Null for other entries.
 QDate dayBought(const VatEntry &entry);
-/// The same for VAT that he deducts only as he pays, as it is declared. Null: not before he pays.
+/// The same as it is declared, for VAT that he deducts with it or as he pays. Null: by the way in which it is settled.
 QDate dayOwed(const VatEntry &entry);
+/// The day of all its VAT, or the latest one of what waits for payments.
+QDate vatDay(const VatEntry &entry);
 /// Whether these rows of such an entry declare its VAT as due in the month of that day.
 bool isDeclaredSo(const VatEntry &entry, std::span<const VatRow> rows);
 

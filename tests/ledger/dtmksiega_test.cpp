@@ -7,6 +7,7 @@
 #include "data/vatmodes.h"
 #include "ledger/laterrates.h"
 #include "ledger/vatperiods.h"
+#include "support/agreeing_user.h"
 #include "support/booksfixture.h"
 #include "support/process.h"
 #include <gmock/gmock.h>
@@ -192,6 +193,15 @@ TEST_F(VatInJuly, AServiceFromAbroadOwesVatBefore)
         addPosition("Netto", 500);
         entries.post();
         EXPECT_EQ(user.take().contains("VAT-9M"), isTold) << contractor << ' ' << month;
+    }
+    for (const auto &[day, told] : {std::pair{QDate(2014, 5, 28), "(maj 2014), do 25-06-2014"}, {{2014, 5, 27}, ""}}) {
+        entries.first();
+        entries.edit();
+        entries["Data sprzedazy"] = day;
+        entries.post();
+        const std::string message = user.take().toStdString();
+        EXPECT_THAT(message, testing::HasSubstr(told));
+        EXPECT_EQ(message.empty(), !*told);
     }
 }
 
@@ -853,34 +863,65 @@ TEST_F(LedgerTest, ACreditNoteForAnUnpaidSaleIsDueWithIt)
     }
 }
 
-TEST_F(LedgerTest, VatThatWasDueBeforeItsInvoiceCameIsAskedAboutWhereItsMonthMatters)
+/// In whichever order its dates are typed or corrected.
+TEST_F(LedgerTest, VatThatTheBuyerOwesIsDeclaredWhenHeBuys)
 {
-    struct Case {
+    const struct {
         EntryKind kind;
-        Purpose purpose;
-        bool quarterly, isAsked;
+        std::vector<std::pair<const char *, QDate>> dates;
+        const char *declared;
+    } cases[]{
+        {ServiceImport, {{"Data wystawienia", {2014, 2, 26}}}, "2014-02-26"},
+        {ServiceImport, {{"Data sprzedazy", {2014, 2, 26}}, {"Data wystawienia", {2014, 3, 3}}}, "2014-02-26"},
+        {ServiceImport,
+         {{"Data wystawienia", {2014, 2, 28}}, {"Data sprzedazy", {2014, 2, 26}}, {"Data wystawienia", {2014, 2, 26}},
+          {"Data wystawienia", {2014, 3, 3}}},
+         "2014-02-26"},
+        {BuyerIsTaxpayer, {{"Data sprzedazy", {2014, 2, 26}}, {"Data wpisu", {2014, 3, 7}}}, "2014-02-26"},
+        {EuAcquisition, {{"Data sprzedazy", {2014, 1, 26}}, {"Data wystawienia", {2014, 3, 3}}}, "2014-02-15"},
+        {EuAcquisition, {{"Data sprzedazy", {2014, 2, 26}}, {"Data wystawienia", {2014, 3, 3}}}, "2014-03-05"},
+        {Purchase, {{"Data wystawienia", {2014, 2, 26}}}, "2014-03-05"},
     };
-    for (const auto &[kind, purpose, quarterly, isAsked] :
-         std::initializer_list<Case>{{EuAcquisition, Purpose::So, true, true},
-                                     {ServiceImport, Purpose::So, false, false},
-                                     {ServiceImport, Purpose::Bo, false, true},
-                                     {ServiceImport, Purpose::Bo, true, false},
-                                     {Purchase, Purpose::Bo, false, false}}) {
-        storeUncounted(R"(DELETE FROM bin."VATTYPE")");
-        storeUncounted(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od","EnableVat","Vat7K")
-                          VALUES(1,1,'2000-01-01',1,?1))",
-                       {int(quarterly)});
+    const AgreeingUser agreed;
+    ledger.tblFWewType.EnsureOpen();
+    ledger.tblFWewType.append();
+    ledger.tblFWewType.post();
+    for (const auto &[kind, dates, declared] : cases) {
+        const auto vat = [] {
+            return stored(R"(SELECT DISTINCT "Data Vat" FROM firm."KSIEGVAT"
+                             WHERE "@IKsiega"=(SELECT max("@I") FROM firm."KSIEGA"))");
+        };
         begin(kind, {2014, 3, 5});
-        entries["Data wystawienia"] = QDate(2014, 2, 26);
-        positions.append();
-        positions["Cel"] = int(purpose);
-        positions["Netto"] = 100;
-        positions.post();
-        for (int answers = int(isAsked) + int(kind != Purchase); answers > 0; --answers) // an internal invoice, too
-            user.answer(answers == 1 && kind != Purchase ? Answer::No : Answer::Yes);
+        addPosition("Netto", 100);
+        for (const auto &[column, day] : dates)
+            entries[column] = day;
         entries.post();
-        EXPECT_EQ(user.take().contains("jest należny już 26-02-2014"), isAsked) << int(kind) << ' ' << quarterly;
+        EXPECT_EQ(vat(), declared) << int(kind);
+        entries.edit();
+        entries["Data sprzedazy"] = QDate(2014, 3, 4);
+        entries.post();
+        EXPECT_EQ(vat().substr(0, 7), "2014-03") << int(kind);
     }
+}
+
+/// Who corrects the day of issue alone may not see it.
+TEST_F(LedgerTest, WhoMovesTheVatOfAServiceFromAbroadToAnotherMonthIsAsked)
+{
+    begin(ServiceImport, {2014, 3, 5});
+    entries["Data wystawienia"] = QDate(2014, 2, 26);
+    addPosition("Netto", 100);
+    user.answer(Answer::No); // an internal invoice
+    entries.post();
+    user.take();
+    entries.edit();
+    entries["Data wystawienia"] = QDate(2014, 3, 3);
+    user.answer(Answer::No);
+    EXPECT_THROW(entries.post(), AbortError);
+    EXPECT_THAT(user.take().toStdString(), testing::HasSubstr("z 26-02-2014 na 03-03-2014"));
+    entries["Data sprzedazy"] = QDate(2014, 2, 26);
+    user.answer(Answer::No);
+    entries.post();
+    EXPECT_EQ(stored(R"(SELECT "Data Vat" FROM firm."KSIEGVAT")"), "2014-02-26");
 }
 
 TEST_F(LedgerTest, WhatWasTypedBackIsStoredSo)
