@@ -72,9 +72,9 @@ std::vector<std::optional<int>> vatCosts(std::span<const Position> positions)
     return owners;
 }
 
-std::vector<bool> vatBookedBeside(std::span<const Position> positions)
+static std::vector<bool> vatBookedBeside(std::span<const Position> positions,
+                                         std::span<const std::optional<int>> owners)
 {
-    const std::vector<std::optional<int>> owners = vatCosts(positions);
     const auto isOwner = [&](int owner) { return std::ranges::find(owners, std::optional(owner)) != owners.end(); };
     std::vector<bool> booked;
     for (const Position &p : positions)
@@ -82,20 +82,30 @@ std::vector<bool> vatBookedBeside(std::span<const Position> positions)
     return booked;
 }
 
+std::vector<bool> vatBookedBeside(std::span<const Position> positions)
+{
+    return vatBookedBeside(positions, vatCosts(positions));
+}
+
+/// How a position takes part in VAT that is a cost.
+struct VatAsCost {
+    bool isBookedBeside = false, isItself = false;
+};
+
 /// What is paid for a position: the seller gets no VAT when the buyer settles it, and none twice.
-static DualAmount paidFor(const Position &p, const EntryFacts &entry, bool isVatBookedBeside)
+static DualAmount paidFor(const Position &p, const EntryFacts &entry, VatAsCost vat)
 {
     using enum EntryKind;
     const DualAmount gross{p.gross, p.grossForeign};
     const bool buyerSettlesVat = isPurchase(entry.kind) && entry.kind != Purchase;
     if (buyerSettlesVat)
-        return {p.net, p.netForeign};
-    if (entry.fullAccounting || !isVatBookedBeside)
+        return vat.isItself && !entry.fullAccounting ? DualAmount() : DualAmount{p.net, p.netForeign};
+    if (entry.fullAccounting || !vat.isBookedBeside)
         return gross;
     return {p.gross - p.vat, p.netForeign};
 }
 
-static void addSettlement(EntryTotals &t, const Position &p, const EntryFacts &entry, bool isVatBookedBeside)
+static void addSettlement(EntryTotals &t, const Position &p, const EntryFacts &entry, VatAsCost vat)
 {
     const auto add = [&](Currency &pln, Currency &foreign, DualAmount amount) {
         if (p.settled) {
@@ -111,7 +121,7 @@ static void addSettlement(EntryTotals &t, const Position &p, const EntryFacts &e
     } else if (entry.fullAccounting && entry.kind == EntryKind::InternalDocument && entry.hasContractor) {
         return;
     } else if (expenseSide.has(p.column)) {
-        add(t.RB, t.RBWal, paidFor(p, entry, isVatBookedBeside));
+        add(t.RB, t.RBWal, paidFor(p, entry, vat));
     } else if (p.column == remarkColumn) {
         t.U = t.U.value_or(0) + p.gross;
     } else {
@@ -147,10 +157,11 @@ EntryTotals entryTotals(std::span<const Position> positions, const EntryFacts &e
         hasLedger && entry.kind != EntryKind::InternalDocument && entry.kind != EntryKind::OpeningBalance;
     EntryTotals t;
     t.tylkoRejestrVat = !entry.fullAccounting && !positions.empty();
-    const std::vector<bool> booked = vatBookedBeside(positions);
+    const std::vector<std::optional<int>> owners = vatCosts(positions);
+    const std::vector<bool> booked = vatBookedBeside(positions, owners);
     for (std::size_t i = 0; i < positions.size(); ++i) {
         const Position &p = positions[i];
-        addSettlement(t, p, entry, booked[i]);
+        addSettlement(t, p, entry, {.isBookedBeside = booked[i], .isItself = owners[i].value_or(0) != 0});
         if (isInLedger(p, entry.kind))
             t.tylkoRejestrVat = false;
         if (hasLedger && revenueColumns.has(p.column))

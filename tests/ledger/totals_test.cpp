@@ -35,7 +35,7 @@ TEST(EntryTotals, SettlesEachKindAsItIsPaid)
 TEST(EntryTotals, VatThatIsBookedAsACostIsPaidOnce)
 {
     const auto paid = [](std::initializer_list<std::pair<Purpose, Currency>> bought,
-                         std::initializer_list<Currency> untaxed) {
+                         std::initializer_list<Currency> untaxed, EntryKind kind = Purchase) {
         std::vector<Position> positions;
         for (const auto &[purpose, net] : bought)
             positions.push_back(position(13, net, VatRate::R23, purpose));
@@ -43,7 +43,7 @@ TEST(EntryTotals, VatThatIsBookedAsACostIsPaidOnce)
             positions.push_back(position(13, cost, VatRate::Np));
         for (Position &each : positions)
             each.id = int(&each - positions.data()) + 1;
-        return entryTotals(positions, {Purchase}).RB;
+        return entryTotals(positions, {kind}).RB;
     };
     using enum Purpose;
     EXPECT_EQ(paid({{Bo, 100}}, {23}), 123);
@@ -57,6 +57,8 @@ TEST(EntryTotals, VatThatIsBookedAsACostIsPaidOnce)
     EXPECT_EQ(paid({{So, 100}, {Bo, 100}}, {23, 50}), 296);
     EXPECT_EQ(paid({{Bo, -100}, {Bo, -200}}, {-69}), -369) << "a correction";
     EXPECT_EQ(paid({{Bo, 100}, {Bo, 200}}, {7}), 376) << "a cost of its own";
+    EXPECT_EQ(paid({{Bo, 100}}, {23}, EuAcquisition), 100) << "the seller gets no VAT that the buyer owes";
+    EXPECT_EQ(paid({{Bo, 100}}, {7}, EuAcquisition), 107);
 }
 
 TEST(EntryTotals, AKnownCostIsNotTakenForAnotherVat)
