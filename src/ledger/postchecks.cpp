@@ -221,13 +221,15 @@ void PostChecks::askAboutMovedPurchase() const
 {
     const Field &sold = tblKsiega["Data sprzedazy"];
     const QDate before = sold.oldValue().toDate(), now = sold.asDate();
-    if (m_entry.modes.ImportMode || !m_entry.isCorrected() || !m_entry.differs("Data wystawienia") || now != tblKsiega["Data wystawienia"].asDate()
-        || tblKsiega["KorektaVat"].asBoolean() || !before.isValid() || !dayBought(vatEntryOf(tblKsiega)).isValid()
-        || StartOfMonthDate(before) == StartOfMonthDate(now))
+    if (m_entry.modes.ImportMode || !m_entry.isCorrected() || !m_entry.differs("Data wystawienia")
+        || now != tblKsiega["Data wystawienia"].asDate() || tblKsiega["KorektaVat"].asBoolean() || !before.isValid()
+        || !dayBought(vatEntryOf(tblKsiega)).isValid() || StartOfMonthDate(before) == StartOfMonthDate(now))
         return;
     GoOnOnlyIfConfirmed("Razem z datą wystawienia zmieniła się data sprzedaży, z " + formatDate(before) + " na "
-                        + formatDate(now) + ", a według niej VAT od tego zakupu trafia do deklaracji. Jeżeli towar albo "
-                        "usługę dostarczono wcześniej, popraw datę sprzedaży.\r\rZatwierdzić datę " + formatDate(now) + "?");
+                        + formatDate(now)
+                        + ", a według niej VAT od tego zakupu trafia do deklaracji. Jeżeli towar albo "
+                          "usługę dostarczono wcześniej, popraw datę sprzedaży.\r\rZatwierdzić datę "
+                        + formatDate(now) + "?");
 }
 
 /// A slip in the year takes an entry's VAT out of every declaration.
@@ -292,11 +294,12 @@ void PostChecks::warnOfServiceFromAbroad() const
     const QString nip = m_entry.ofContractor("Nip").toString();
     const bool hasForeignNip = !nip.isEmpty() && nip[0].isLetter() && !nip.startsWith(u"PL", Qt::CaseInsensitive);
     if (hasForeignNip || m_entry.ofContractor("Kraj").toInt() > 0)
-        ShowCondWarning(35,
-                        "Sprzedawca jest z zagranicy. Od usługi kupionej u niego (np. reklamy albo licencji) VAT płaci "
-                        "także firma, która nie jest płatnikiem VAT: składa VAT-9M za miesiąc, w którym usługę wykonano ("
-                            + MonthName(month.month()).toLower() + ' ' + QString::number(month.year()) + "), do "
-                            + formatDate(month.addMonths(1).addDays(24)) + ". Tego formularza program nie drukuje.");
+        ShowCondWarning(
+            35,
+            "Sprzedawca jest z zagranicy. Od usługi kupionej u niego (np. reklamy albo licencji) VAT płaci "
+            "także firma, która nie jest płatnikiem VAT: składa VAT-9M za miesiąc, w którym usługę wykonano ("
+                + MonthName(month.month()).toLower() + ' ' + QString::number(month.year()) + "), do "
+                + formatDate(month.addMonths(1).addDays(24)) + ". Tego formularza program nie drukuje.");
 }
 
 /// Goods are revenue when they are delivered, unless they are invoiced before; rents when they are paid.

@@ -75,8 +75,8 @@ public:
     /// Whether a closed declaration before the period should have corrected it. `earlier` are those before it that are
     /// open.
     bool wasMissed(int entry, PeriodDays period, const std::vector<DebtCorrections> &earlier);
-    /// Whether closed declarations took back VAT of it that isn't deducted again.
-    bool isTakenBack(int entry) const { return !hasTypedRows(entry) && m_corrected.value(entry).vat < 0; }
+    /// Whether VAT of it was taken back that isn't deducted again.
+    bool isTakenBack(int entry, const std::vector<DebtCorrections> &earlier) const;
     bool isPaidIn(int entry, PeriodDays period);
     bool hasTypedRows(int entry) const { return m_typed.contains(entry); }
     int supplierOf(int entry) const { return m_suppliers.value(entry); }
@@ -254,6 +254,15 @@ bool Purchases::wasMissed(int entry, PeriodDays period, const std::vector<DebtCo
         && std::ranges::all_of(document(entry).rows, isDeducted);
 }
 
+bool Purchases::isTakenBack(int entry, const std::vector<DebtCorrections> &earlier) const
+{
+    Currency vat = m_corrected.value(entry).vat;
+    for (const DebtCorrections &one : earlier)
+        if (const auto rows = one.rows.find(entry); rows != one.rows.end())
+            vat += vatOf(rows->second);
+    return vat < 0 && !hasTypedRows(entry);
+}
+
 bool Purchases::isPaidIn(int entry, PeriodDays period)
 {
     return std::ranges::any_of(document(entry).instalments, [period](const Instalment &instalment) {
@@ -358,7 +367,7 @@ void correct(DebtCorrections &corrections, Purchases &purchases, DebtsOfYear &de
         progress.step();
         if (progress.broken())
             throw AbortError();
-        const bool isTakenBack = purchases.isTakenBack(entry),
+        const bool isTakenBack = purchases.isTakenBack(entry, debts.periods),
                    isDue = isBadDebtCandidate(instalments, days) || (isTakenBack && purchases.isPaidIn(entry, days));
         // Its terms, amount or payments have changed since: what was taken back is too much, or too little.
         const auto hasChanged = [&] {

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "cash/anymoney.h"
+#include "support/stories.h"
 #include "vat/eusummaries.h"
 #include "vat/vatdeclarations.h"
 
@@ -121,10 +122,3 @@ struct Months : AnyMoney {
 
     VatDeclarations &vat = dataModule<VatDeclarations>();
 };
-
-/// How many stories are told: a few, unless LIDVAR_STORIES says how many.
-inline int stories()
-{
-    const int asked = qEnvironmentVariableIntValue("LIDVAR_STORIES");
-    return asked > 0 ? asked : qEnvironmentVariableIsSet("LIDVAR_ON_SERVER") ? 2 : 6;
-}

@@ -5,6 +5,7 @@
 #include "data/currencylist.h"
 #include "support/agreeing_user.h"
 #include "support/booksfixture.h"
+#include "support/stories.h"
 #include <random>
 
 namespace {
@@ -16,7 +17,7 @@ struct AnyStory : BooksTest, testing::WithParamInterface<int> {
 
     AnyStory()
     {
-        setFirm("MetodaKasowaNew", Books::Cash);
+        setFirm("MetodaKasowaNew", GetParam() % 3 == 0 ? Books::Accrual : Books::Cash);
         database().exec(R"(INSERT INTO firm."DOCTYPE"("@I","Nazwa","Rodzaj","Uklad","Pierwszy","Wroku")
                            VALUES(1,'FW',5,'#/RRRR',1,2014))");
         database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(?1,?2))", {euro, CurrencyPlace("EUR")});
@@ -198,4 +199,4 @@ TEST_P(AnyStory, EndsAsIfTypedStraight)
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, AnyStory, testing::Range(1, 5));
+INSTANTIATE_TEST_SUITE_P(Seeds, AnyStory, testing::Range(1, 1 + stories()));

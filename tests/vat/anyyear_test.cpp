@@ -5,6 +5,7 @@
 #include "contractors/dtmplatnosc.h"
 #include "support/agreeing_user.h"
 #include "support/booksfixture.h"
+#include "support/stories.h"
 #include "vat/vatdeclarations.h"
 #include <random>
 
@@ -57,12 +58,32 @@ struct AnyYear : BooksTest, testing::WithParamInterface<int> {
         positions.post();
         entries.post();
     }
+    void addCreditNote()
+    {
+        const bool isNamed = ledger.current.Kind() == EntryKind::Purchase && entries["@KorektaDoI"].asInteger() == 0;
+        const int purchase = entries["@I"].asInteger();
+        const QDate bought = entries["Data wpisu"].asDate();
+        if (!isNamed || entries["VatToPay"].asCurrency() <= 0)
+            return;
+        begin(EntryKind::Purchase, std::min(bought.addDays(number(200)), QDate(2014, 12, 31)));
+        entries["@KorektaDoI"] = purchase;
+        addPosition("Netto", -100);
+        entries.post();
+    }
     void change()
     {
         entries.setRecNo(1 + number(entries.recordCount()));
-        switch (number(4)) {
+        switch (number(6)) {
         case 0:
             entries.remove();
+            break;
+        case 2:
+            entries.edit();
+            entries["Termin"] = entries["Data wystawienia"].asDate().addDays(number(120));
+            entries.post();
+            break;
+        case 3:
+            addCreditNote();
             break;
         case 1:
             entries.edit();
@@ -82,6 +103,20 @@ struct AnyYear : BooksTest, testing::WithParamInterface<int> {
                 });
             entries.refresh();
         }
+    }
+    void tryToChange()
+    {
+        try {
+            change();
+        } catch (const Error &) { // its credit notes come first
+            entries.cancel();
+        }
+    }
+    /// Of unpaid purchases, in all declarations together.
+    static std::string takenBack()
+    {
+        return stored(R"(SELECT "@IKsiega",round(sum("Vat"),2) FROM firm."KSIEGVAT" WHERE "Debt"=1 GROUP BY "@IKsiega"
+                         HAVING abs(sum("Vat"))>0.005 ORDER BY "@IKsiega")");
     }
     std::string declared()
     {
@@ -110,7 +145,7 @@ TEST_P(AnyYear, ClosingLeavesNoTrace)
         if (entries.recordCount() < 8 || what == 0)
             addDocument();
         else if (what < 3)
-            change();
+            tryToChange();
         else if (number(12) == 0)
             declareAnyhow();
         else if (number(2))
@@ -118,11 +153,15 @@ TEST_P(AnyYear, ClosingLeavesNoTrace)
         else
             database().exec(R"(UPDATE firm."VAT7" SET "Closed"=?2 WHERE "Miesiac"=?1)", {number(12), number(2)});
     }
+    database().exec(R"(UPDATE firm."VAT7" SET "Closed"=0 WHERE "Miesiac"=11)");
+    declared();
+    const std::string inDecember = takenBack();
     database().exec(R"(UPDATE firm."VAT7" SET "Closed"=0)");
     const std::string kept = declared();
     database().exec(R"(DELETE FROM firm."VAT7")");
     storeUncounted(R"(DELETE FROM firm."KSIEGVAT" WHERE "Debt"=1)");
     EXPECT_EQ(kept, declared());
+    EXPECT_EQ(inDecember, takenBack()) << "closed declarations have what they had, and December all the rest";
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, AnyYear, testing::Range(1, 5));
+INSTANTIATE_TEST_SUITE_P(Seeds, AnyYear, testing::Range(1, 1 + stories()));
