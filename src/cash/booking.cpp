@@ -14,8 +14,7 @@
 
 GivenRate cashRate(const CashItem &currencies, QDate date, bool quiet)
 {
-    const int foreign =
-        currencies.settlement.key == currencies.zloty ? currencies.report.key : currencies.settlement.key;
+    const int foreign = currencies.ofRate().key;
     if (foreign == currencies.zloty)
         return {foreign, {}, {{1}}};
     const QDate day = rateDayOfMoney(date);

@@ -20,7 +20,8 @@ struct CashItem {
 
     /// A foreign report that pays documents in zł: only there the rate is that of the report's currency.
     bool paysZlotyFromForeign() const { return report.key != settlement.key && settlement.key == zloty; }
-    ExchangeRate exchange() const { return {rate, paysZlotyFromForeign() ? report.unit : settlement.unit}; }
+    const CashCurrency &ofRate() const { return paysZlotyFromForeign() ? report : settlement; }
+    ExchangeRate exchange() const { return {rate, ofRate().unit}; }
 };
 
 struct CashAmounts {

@@ -7,6 +7,7 @@
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/session.h"
+#include "data/currencies.h"
 #include "data/dm.h"
 
 void TdtmPlatnosc::BindTo(QzTable &documents, const QString &column)
@@ -146,6 +147,8 @@ void TdtmPlatnosc::bindTypedPayments()
         checkAsked(*this);
         if (!tblPlatnosc["Paid"].isNull())
             completePayment(); // its day may have been cleared
+        if (const Field &rate = tblPlatnosc["Kurs"]; rate.asCurrency() != tblPlatnosc["ToPayKurs"].asCurrency())
+            TdtmWaluty::AskAboutFarRate(rate, tblPlatnosc["@IWalutaToPay"].asInteger(), tblPlatnosc["Data"].asDate());
     };
     tblPlatnosc.on.calcFields += [this] { showLateness(); };
 

@@ -20,10 +20,13 @@ Error WrongField(const QString &column, const QString &text)
     return error;
 }
 
-void GoOnOnlyIfConfirmed(const QString &question)
+void GoOnOnlyIfConfirmed(const QString &question, const QString &column)
 {
-    if (!confirmed(question))
-        throw AbortError();
+    if (confirmed(question))
+        return;
+    AbortError goesBack;
+    goesBack.field = column;
+    throw goesBack;
 }
 
 void GoOnDespite(QStringList doubts)

@@ -15,8 +15,9 @@ struct RequiredValue {
 };
 using RequiredValues = std::initializer_list<RequiredValue>;
 
-/// Asks, and ends the post silently unless the user says yes: "… Kontynuować?".
-void GoOnOnlyIfConfirmed(const QString &question);
+/// Asks, and ends the post silently unless the user says yes: "… Kontynuować?". The row's window leads to `column`
+/// then.
+void GoOnOnlyIfConfirmed(const QString &question, const QString &column = {});
 
 /// The same about all that speaks against going on, in one message. An empty text tells nothing.
 void GoOnDespite(QStringList doubts);

@@ -117,23 +117,39 @@ void TdtmWaluty::checkRate(const QzTable &rate)
                        {rate["@I_WALUTY"].value(), rate["DATA"].value(), rate["@I"].value()})
                 .isNull())
         throw Error("Kurs z tego dnia już istnieje.");
-    if (!zloty && rate["KURS"].value() != rate["KURS"].oldValue())
-        askAboutFarRate(rate);
+    AskAboutFarRate(rate["KURS"], rate["@I_WALUTY"].asInteger(), rate["DATA"].asDate(), rate["@I"].asInteger());
 }
 
-/// A comma in the wrong place: once documents have the rate, it can't be put right.
-void TdtmWaluty::askAboutFarRate(const QzTable &rate)
+void TdtmWaluty::AskAboutFarRate(const Field &typed, int currency, QDate day, int row)
 {
-    constexpr int daysNear = 31;
-    const Currency typed = rate["KURS"].asCurrency();
-    const QDate day = rate["DATA"].asDate();
-    for (const auto &[near, nearDay] : rowsOf<Currency, QDate>(
-             R"(SELECT "KURS","DATA" FROM bin."WALPOZ" WHERE "@I_WALUTY"=?1 AND "@I"<>?2 AND "DATA" BETWEEN ?3 AND ?4
-                ORDER BY "DATA" DESC LIMIT 1)",
-             {rate["@I_WALUTY"].value(), rate["@I"].value(), day.addDays(-daysNear), day.addDays(daysNear)}))
-        if (typed > near * 2 || near > typed * 2)
-            GoOnOnlyIfConfirmed("Kurs " + formatAmount(typed, 4) + " bardzo różni się od kursu " + formatAmount(near, 4)
-                                + " z dnia " + formatDate(nearDay) + ". Czy jest prawidłowy?");
+    struct Reach {
+        int days;
+        double most; ///< times as much, or as little
+    };
+    const Currency rate = typed.asCurrency();
+    if (typed.value() == typed.oldValue() || rate <= 0 || !isForeignCurrency(currency))
+        return;
+    const auto ratio = [rate](Currency known) {
+        const double times = rate.toDouble() / known.toDouble();
+        return std::max(times, 1 / times);
+    };
+    const auto daysTo = [day](QDate known) { return std::abs(day.daysTo(known)); };
+    for (const auto &[days, most] : {Reach{31, 1.1}, Reach{366, 2}}) {
+        const auto known = rowsOf<Currency, QDate>(
+            R"(SELECT "KURS","DATA" FROM bin."WALPOZ"
+               WHERE "@I_WALUTY"=?1 AND "@I"<>?2 AND "KURS">0 AND "DATA" BETWEEN ?3 AND ?4 ORDER BY "DATA")",
+            {currency, row, day.addDays(-days), day.addDays(days)});
+        if (known.empty())
+            continue;
+        if (std::ranges::any_of(known, [&](const auto &one) { return ratio(std::get<0>(one)) <= most; }))
+            return;
+        const auto &[nearest, itsDay] =
+            *std::ranges::min_element(known, {}, [&](const auto &one) { return daysTo(std::get<1>(one)); });
+        return GoOnOnlyIfConfirmed("Kurs " + formatAmount(rate, 4) + " bardzo różni się od kursu "
+                                       + formatAmount(nearest, 4) + " z dnia " + formatDate(itsDay)
+                                       + ". Czy jest prawidłowy?",
+                                   typed.name());
+    }
 }
 
 /// The day that a document lacks, else the one after the last. The rate before it mostly differs by little; a first one

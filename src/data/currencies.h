@@ -46,6 +46,9 @@ public:
     /// new one. `now` is the document's rate; what its user typed or chose stays.
     bool HasNewRate(const GivenRate &rate, Currency now);
     DayRate RateAtRow(int row); ///< the rate that a document remembers as "@IKurs"; unknown for a row that is gone
+    /// For rules before a post: a rate that was typed now and is far from those of its time may have its comma or two
+    /// digits in the wrong place. `row` of the rates is no witness of itself.
+    static void AskAboutFarRate(const Field &typed, int currency, QDate day, int row = 0);
 
     // The central bank's tables. The address of its service is a setting, "Kursy" in the section "Serwis" of
     // program.ini; while that is empty, reading throws how rates are entered without it.
@@ -64,7 +67,6 @@ private:
     void bindCurrencies();
     void bindRates();
     static void checkRate(const QzTable &rate);
-    static void askAboutFarRate(const QzTable &rate);
     void tellOfMoneyAt(Currency before, const QzTable &rate);
     void proposeRate(QzTable &rate);
     static bool hasService();

@@ -75,6 +75,7 @@ void PostChecks::beforePost()
     completeDates();
     askForVatDate();
     askAboutFarDates();
+    askAboutFarRates();
     askAboutSaleWithVat();
     askAboutPrivateBuyer();
     askAboutLateRevenue();
@@ -249,6 +250,17 @@ void PostChecks::askAboutFarDates() const
     if (!far.isEmpty())
         GoOnOnlyIfConfirmed("Data wpisu to " + formatDate(entered) + ", a daleko od niej leży:" + far
                             + "\r\rCzy rok i miesiąc są prawidłowe?");
+}
+
+void PostChecks::askAboutFarRates() const
+{
+    if (m_entry.modes.ImportMode || !m_entry.isForeign() || m_entry.IsOpeningBalance())
+        return;
+    const Field &rate = tblKsiega["Kurs"], &ofVat = tblKsiega["KursV"];
+    const int currency = tblKsiega["@IWaluta"].asInteger();
+    TdtmWaluty::AskAboutFarRate(rate, currency, tblKsiega["Data wystawienia"].asDate());
+    if (ofVat.asCurrency() != rate.asCurrency())
+        TdtmWaluty::AskAboutFarRate(ofVat, currency, tblKsiega["Data wystawienia"].asDate());
 }
 
 /// VAT is owed for what is sold since the firm pays it, also when the invoice was made before.

@@ -27,6 +27,7 @@ private:
     void askAboutMovedPurchase() const;
     QDate vatDay() const; ///< on which its VAT would be settled
     void askAboutFarDates() const;
+    void askAboutFarRates() const;
     void askAboutSaleWithVat() const;
     void askAboutPrivateBuyer() const;
     void askAboutLateRevenue() const;

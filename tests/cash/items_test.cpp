@@ -1130,6 +1130,40 @@ TEST_F(CashTest, ANewerRateIsTakenUnlessOneWasTyped)
     }
 }
 
+/// In a document, its payment, and money of a report: asked once, and only about what was typed.
+TEST_F(CashTest, ARateFarFromThoseOfItsMonthIsAskedAbout)
+{
+    const auto isAsked = [this](QzTable &row, const char *rate, Currency typed) {
+        row[rate] = typed;
+        user.take();
+        user.answer(Answer::No);
+        EXPECT_THROW(row.post(), AbortError);
+        EXPECT_EQ(user.byDefault, Answer::No);
+        EXPECT_TRUE(user.take().contains("bardzo różni się od kursu 4,1")) << typed.toDouble();
+        user.answer(Answer::Yes);
+        row.post();
+        row.edit();
+        row.post(); // it was answered
+    };
+    invoice(Sale, "FV", "HANS", 100, euro, 4.3_zl);
+    for (const Currency slip : {41.2_zl, 0.412_zl, 1.42_zl, 4.81_zl}) {
+        entries.edit();
+        isAsked(entries, "Kurs", slip);
+    }
+    entries.edit();
+    entries["Kurs"] = 4.12_zl;
+    entries.post();
+    payments.tblPlatnosc.edit();
+    payments.tblPlatnosc["PaidWaluta"] = 100;
+    isAsked(payments.tblPlatnosc, "Kurs", 41.2_zl);
+    entries.post();
+
+    report(1, 31);
+    cash.tblKP.append();
+    cash.tblKP["@IWalutaR"] = euro;
+    isAsked(cash.tblKP, "Kurs", 41.2_zl);
+}
+
 TEST_F(CashTest, ATypedRateStaysWhenTheDateIsCorrected)
 {
     const int desk = addDesk("EURO");

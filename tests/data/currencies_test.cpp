@@ -89,10 +89,15 @@ TEST_F(Currencies, RatesAreProposedAndChecked)
     rates.append();
     EXPECT_EQ(rates["DATA"].asDate(), day("13.3.2024"));
     EXPECT_EQ(rates["KURS"].asCurrency(), 4.2853_zl);
-    rates["KURS"] = 42.853_zl;
-    user.answer(Answer::No);
-    EXPECT_THROW(rates.post(), AbortError);
-    EXPECT_EQ(user.take(), "? Kurs 42,8530 bardzo różni się od kursu 4,2853 z dnia 12-03-2024. Czy jest prawidłowy?");
+    for (const auto &[date, far, nearest] : {std::tuple{"13.3.2024", 4.8253_zl, "4,2853 z dnia 12-03-2024"},
+                                             {"1.3.2024", 3.4142_zl, "4,3142 z dnia 07-03-2024"},
+                                             {"1.9.2024", 42.853_zl, "4,2853 z dnia 12-03-2024"}}) {
+        rates["DATA"] = day(date);
+        rates["KURS"] = far;
+        user.answer(Answer::No);
+        EXPECT_THROW(rates.post(), AbortError);
+        EXPECT_TRUE(user.take().contains("bardzo różni się od kursu " + QString(nearest) + ". Czy jest")) << date;
+    }
     rates["KURS"] = 4.2853_zl;
     rates["DATA"] = day("12.3.2024");
     EXPECT_THROW(rates.post(), Error); // there is one

@@ -84,13 +84,13 @@ TEST_F(RateWindows, RatesTypedInAnyOrderStandBesideEachOther)
     type("HUF");
     press(Qt::Key_Return);
     press(Qt::Key_Insert);
-    for (const char *typed : {"07-03-2024", "1,7", "", "02-03-2024", "1,2", "", "03-03-2024", "1,3", ""}) {
+    for (const char *typed : {"07-03-2024", "1,32", "", "02-03-2024", "1,34", "", "03-03-2024", "1,33", ""}) {
         type(typed);
         press(Qt::Key_Return);
     }
     press(Qt::Key_PageDown, Qt::AltModifier);
     const int forint = dataModule<TdtmWaluty>().FindByCode("HUF");
-    for (const auto &[of, rate] : {std::pair{"2.3.2024", 1.2_zl}, {"3.3.2024", 1.3_zl}, {"7.3.2024", 1.7_zl}})
+    for (const auto &[of, rate] : {std::pair{"2.3.2024", 1.34_zl}, {"3.3.2024", 1.33_zl}, {"7.3.2024", 1.32_zl}})
         EXPECT_EQ(dataModule<TdtmWaluty>().RateAtDate(forint, day(of)).rate, (ExchangeRate{rate, 100})) << of;
     window.close();
 }
