@@ -4,10 +4,11 @@
 #include <QtNetwork>
 #include <QtTest>
 #include <QtWidgets>
+#include <deque>
 
 namespace {
 
-int waiting = 0; ///< keys and clicks that haven't begun yet
+std::deque<std::function<void()>> waiting; ///< keys and clicks that haven't begun yet
 bool withNames = false; ///< fields are told with their names
 
 // --- Windows
@@ -63,15 +64,25 @@ QWindow *windowWithKeyboard()
     return top ? top->windowHandle() : nullptr;
 }
 
-/// A key may open a dialog that waits for an answer: nobody else waits for the key.
+/// One after the other, also those that come while a new dialog is read.
+void doNext()
+{
+    static bool isReading = false;
+    if (isReading || waiting.empty())
+        return;
+    isReading = true;
+    giveKeyboard();
+    isReading = false;
+    const std::function<void()> act = std::move(waiting.front());
+    waiting.pop_front();
+    QTimer::singleShot(0, qApp, doNext); // this one may open a dialog that waits for the next ones
+    act();
+}
+
 void later(const std::function<void()> &act)
 {
-    ++waiting;
-    QTimer::singleShot(0, qApp, [act] {
-        giveKeyboard();
-        --waiting;
-        act();
-    });
+    waiting.push_back(act);
+    QTimer::singleShot(0, qApp, doNext);
 }
 
 /// Not by `QTest::sendKeyEvent`, which presses Shift first and lets the next key pass by.
@@ -419,11 +430,11 @@ QString answer(const QString &line)
 /// Once all keys before it have begun and the program rests, in whichever dialog it waits then.
 void answerAtRest(const QPointer<QLocalSocket> &socket, const QString &line, int rounds = 4)
 {
-    QTimer::singleShot(waiting ? 1 : 0, qApp, [=] {
+    QTimer::singleShot(waiting.empty() ? 0 : 1, qApp, [=] {
         if (!socket)
             return;
-        if (waiting || rounds > 0)
-            return answerAtRest(socket, line, waiting ? 4 : rounds - 1);
+        if (!waiting.empty() || rounds > 0)
+            return answerAtRest(socket, line, waiting.empty() ? rounds - 1 : 4);
         socket->write(answer(line).toUtf8() + '\0');
         socket->flush();
     });
