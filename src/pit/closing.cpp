@@ -301,6 +301,128 @@ static QString named(const QStringList &names)
     return "\r- " + names.join("\r- ");
 }
 
+namespace {
+
+struct Doubts {
+    QStringList texts;
+
+    void tell(const QString &what, const QStringList &found, const QString &how = {})
+    {
+        if (!found.isEmpty())
+            texts << what + named(found) + (how.isEmpty() ? how : "\r\r" + how);
+    }
+};
+
+// In the order of what they can cost: tax that is too low has to be paid later, with interest.
+
+void tellIncomeLacks(Doubts &doubts, const UnfinishedBooks &books)
+{
+    doubts.tell("Przychodu z tych dokumentów nie ma w żadnym podatku dochodowym, bo według karty właściciela (Podatki) "
+                "nie płaci on już tego, do którego należy ta firma:",
+                books.untaxed, "Jeżeli wpisano je w złej firmie, wpisz je we właściwej i usuń tam.");
+    doubts.tell("Przychodu z tych dokumentów brakuje w tym rozliczeniu, bo stoi w kolumnach innej formy opodatkowania:",
+                books.withOtherColumns, "Popraw ich kolumny w księdze (F6).");
+    doubts.tell("Tej sprzedaży nie ma jeszcze w przychodach, bo czeka na zestawienie sprzedaży:", books.withoutSummary,
+                "Tworzy je „DW - Zestawienie sprzedaży” w oknie księgi.");
+    doubts.tell("W tych zestawieniach sprzedaży jest inny przychód niż w ich sprzedaży, bo poprawiono ją później:",
+                books.withChangedSummaries, "Poprawia je „DW - Zestawienie sprzedaży” w oknie księgi.");
+    doubts.tell("W księdze nie ma sprzedaży tych środków trwałych za cenę wpisaną w oknie Środki trwałe, więc może jej "
+                "brakować w przychodach:",
+                books.withoutAssetSales);
+    doubts.tell("Udziały wspólników nie dają razem 100%, więc część dochodu zostanie nieopodatkowana albo opodatkowana "
+                "dwa razy:",
+                books.withUnevenShares, "Poprawia się je w oknie Udziałowcy (karta firmy).");
+}
+
+void tellStock(Doubts &doubts, const UnfinishedBooks &books)
+{
+    doubts.tell("Nie ma remanentu z 31 grudnia, więc w kosztach są też towary, których firma nie sprzedała:",
+                books.withoutClosingStock, "Wpisuje się go w księdze (Ins, R).");
+    doubts.tell("Remanent z 31 grudnia poprzedniego roku różni się od remanentu z 1 stycznia, a różnicy nie ma w "
+                "dochodzie żadnego z tych lat:",
+                books.withOtherOpeningStock, "Popraw w księdze (F6) ten, który jest błędny.");
+    doubts.tell(
+        "Koszty tego roku nie uwzględniają różnicy między remanentem początkowym i następnym, bo nie ma początkowego:",
+        books.withoutOpeningStock,
+        "Wpisz remanent początkowy, a jeżeli to pierwszy rok działalności, datę jej rozpoczęcia na karcie firmy.");
+}
+
+void tellWrongCosts(Doubts &doubts, const UnfinishedBooks &books)
+{
+    if (const Currency missing = books.withoutCostCorrections; !missing.isZero())
+        doubts.texts << "W kosztach bieżącej firmy "
+                + (missing > 0 ? "brakuje " + formatMoney(missing) : "jest o " + formatMoney(-missing) + " za dużo")
+                + ", bo nie skorygowano ich o zakupy, których nie zapłacono w terminie albo które zapłacono po "
+                  "korekcie.\r\rRobi to „DW - Złe długi - korekta kosztów” w oknie księgi.";
+    doubts.tell("Za te zakupy innych firm nie zapłacono w ciągu 30 dni od terminu, a ich kosztów nie skorygowano:",
+                books.othersWithoutCostCorrections,
+                "Otwórz tę firmę i zrób w jej księdze „DW - Złe długi - korekta kosztów”.");
+    doubts.tell(overdueAssetsAre, books.overdueAssets,
+                "Odpisy amortyzacyjne od niezapłaconej części nie są kosztem, dopóki nie zapłacisz. Koszty poprawia "
+                "się zwykłym dowodem wewnętrznym.");
+    doubts.tell("Te dowody wewnętrzne mają w kosztach odpisy amortyzacyjne, których nie ma już w oknie Środki trwałe:",
+                books.withWriteOffsTakenBack,
+                "Usuń ich wpisy z księgi i te dowody, a potem wykonaj odpisy za te miesiące jeszcze raz.");
+    doubts.tell("To sprzedaż środków trwałych, których nie zdjęto jeszcze z ewidencji w oknie Środki trwałe, więc ich "
+                "odpisy biegną dalej, a w kosztach brakuje tego, czego nie odpisano:",
+                books.withSoldAssets, "Wpisuje się ją tam wśród operacji środka.");
+    doubts.tell("Wartość tych środków trwałych obejmuje odliczony VAT, więc odpisy są za wysokie:",
+                books.withDeductedVat, "Popraw ją w operacji przyjęcia środka, a po odpisach operacją \"Korekta\".");
+    doubts.tell("Te faktury obniżają cenę środków trwałych, ale wartość żadnego z nich się nie zmieniła, więc odpisy "
+                "są za wysokie:",
+                books.withUncorrectedAssets,
+                "Dodaj je w oknie Środki trwałe do dokumentów środka, a potem wpisz jego operację \"Korekta\".");
+    doubts.tell("Te faktury środków trwałych poprawiono, ale program przerwano, zanim zapytał o wartość środka:",
+                books.withoutAskedAssets, "Otwórz je w księdze do poprawienia i zatwierdź jeszcze raz: wtedy zapyta.");
+    if (const Currency missing = books.withoutFarmVat; !missing.isZero())
+        doubts.texts << "W kosztach bieżącej firmy "
+                + (missing > 0 ? "brakuje " + formatMoney(missing) + " VAT z faktur RR, którego nie można odliczyć."
+                               : "jest o " + formatMoney(-missing)
+                           + " za dużo VAT z faktur RR, bo poprawiono je albo skorygowano.")
+                + "\r\rPoprawia to „DW - VAT RR w koszty” w oknie księgi (F3), w miesiącu tego VAT. Jeżeli taki dowód "
+                  "już jest, program go poprawi.";
+    doubts.tell("Różnice kursowe w tych dowodach wewnętrznych nie zgadzają się z zapłatami i pieniędzmi w walucie, "
+                "które poprawiono później:",
+                books.withChangedDifferences,
+                "Usuń te dowody i wystaw je ponownie („DW - Różnice kursowe” w oknie księgi).");
+    doubts.texts << books.withEarlierRates;
+}
+
+void tellMissingCosts(Doubts &doubts, const UnfinishedBooks &books)
+{
+    doubts.tell("Nie zaksięgowano jeszcze dowodów wewnętrznych, więc ich kwot brakuje w tym rozliczeniu:",
+                books.withUnbookedDocuments, "Wpisuje je do księgi „Księguj” w oknie Dowody wewnętrzne.");
+    doubts.tell("Nieodpisanej wartości tych sprzedanych środków trwałych nie ma jeszcze w kosztach:",
+                books.withoutRests, "Wpisuje się ją zwykłym dowodem wewnętrznym (Dowody).");
+    doubts.tell("Te zakupy stoją w księdze w kolumnie ST, a nie ma ich w wartości żadnego środka trwałego, więc w "
+                "kosztach nie będzie odpisów od nich:",
+                books.withoutAssets, "Wpisuje się je w oknie Środki trwałe.");
+    doubts.tell("Nie dokonano jeszcze planowanych odpisów amortyzacyjnych, więc brakuje ich w kosztach:",
+                books.withoutWriteOffs, "Wykonuje je „Dokonaj odpisów za miesiąc...” w oknie Środki trwałe.");
+    doubts.tell("Tych odpisów amortyzacyjnych dokonano, ale nie ma ich na żadnym dowodzie wewnętrznym, więc brakuje "
+                "ich w kosztach, chyba że zaksięgowano je inaczej:",
+                books.withUnbookedWriteOffs, "Dowód tworzy „Dokonaj odpisów za miesiąc...” w oknie Środki trwałe.");
+    doubts.tell("Kosztów przejazdów pojazdami prywatnymi nie ma jeszcze w księdze:", books.withoutTripCosts,
+                "Dowód z nimi tworzy „Utwórz dowód wewnętrzny” w oknie Zestawienie kosztów (Pojazdy).");
+    if (books.withoutDifference.isValid())
+        doubts.texts << "Różnic kursowych od " + formatDate(books.withoutDifference)
+                + " nie ma jeszcze w księdze bieżącej firmy.\r\rDowód z nimi tworzy „DW - Różnice kursowe” w oknie "
+                  "księgi.";
+}
+
+void tellUnfinished(Doubts &doubts, const UnfinishedBooks &books)
+{
+    doubts.tell("W wymienionych niżej firmach występują nierozliczone zaliczki:", books.withAdvances);
+    const QString open = "Okres rozliczany w tej deklaracji jest niezamknięty w ";
+    const QString how = "Zamyka się go datą zamknięcia w oknie Daty (F12).";
+    if (books.open.size() == 1)
+        doubts.texts << open + "firmie " + books.open.front() + ". " + how;
+    else
+        doubts.tell(open + "firmach:", books.open, how);
+}
+
+} // namespace
+
 QStringList doubtsBeforeClosing(const TaxYear &year, TaxKind settlement, const Row &row)
 {
     const TaxPeriod period = taxPeriodOf(row);
@@ -316,102 +438,17 @@ QStringList doubtsBeforeClosing(const TaxYear &year, TaxKind settlement, const R
         AskAboutTyping(period.date().addMonths(period.quarterly ? -2 : 0), EndOfMonthDate(period.date()),
                        folderOfFirm(source.firm));
     const UnfinishedBooks books = unfinishedBooks(year, period);
-    QStringList doubts;
-    const auto tell = [&doubts](const QString &what, const QStringList &found, const QString &how = {}) {
-        if (!found.isEmpty())
-            doubts << what + named(found) + (how.isEmpty() ? how : "\r\r" + how);
-    };
-    const QString open = "Okres rozliczany w tej deklaracji jest niezamknięty w ";
-    const QString how = "Zamyka się go datą zamknięcia w oknie Daty (F12).";
-    if (books.open.size() == 1)
-        doubts << open + "firmie " + books.open.front() + ". " + how;
-    else
-        tell(open + "firmach:", books.open, how);
-    tell("W wymienionych niżej firmach występują nierozliczone zaliczki:", books.withAdvances);
-    tell("Nie zaksięgowano jeszcze dowodów wewnętrznych, więc ich kwot brakuje w tym rozliczeniu:",
-         books.withUnbookedDocuments, "Wpisuje je do księgi „Księguj” w oknie Dowody wewnętrzne.");
-    tell("Przychodu z tych dokumentów brakuje w tym rozliczeniu, bo stoi w kolumnach innej formy opodatkowania:",
-         books.withOtherColumns, "Popraw ich kolumny w księdze (F6).");
-    doubts << books.withEarlierRates;
-    tell("Przychodu z tych dokumentów nie ma w żadnym podatku dochodowym, bo według karty właściciela (Podatki) nie "
-         "płaci on już tego, do którego należy ta firma:",
-         books.untaxed, "Jeżeli wpisano je w złej firmie, wpisz je we właściwej i usuń tam.");
-    tell("Tej sprzedaży nie ma jeszcze w przychodach, bo czeka na zestawienie sprzedaży:", books.withoutSummary,
-         "Tworzy je „DW - Zestawienie sprzedaży” w oknie księgi.");
-    tell("W tych zestawieniach sprzedaży jest inny przychód niż w ich sprzedaży, bo poprawiono ją później:",
-         books.withChangedSummaries, "Poprawia je „DW - Zestawienie sprzedaży” w oknie księgi.");
-    tell("Nie dokonano jeszcze planowanych odpisów amortyzacyjnych, więc brakuje ich w kosztach:",
-         books.withoutWriteOffs, "Wykonuje je „Dokonaj odpisów za miesiąc...” w oknie Środki trwałe.");
-    tell("Tych odpisów amortyzacyjnych dokonano, ale nie ma ich na żadnym dowodzie wewnętrznym, więc brakuje ich w "
-         "kosztach, chyba że zaksięgowano je inaczej:",
-         books.withUnbookedWriteOffs, "Dowód tworzy „Dokonaj odpisów za miesiąc...” w oknie Środki trwałe.");
-    tell("Te faktury środków trwałych poprawiono, ale program przerwano, zanim zapytał o wartość środka:",
-         books.withoutAskedAssets, "Otwórz je w księdze do poprawienia i zatwierdź jeszcze raz: wtedy zapyta.");
-    tell("Te dowody wewnętrzne mają w kosztach odpisy amortyzacyjne, których nie ma już w oknie Środki trwałe:",
-         books.withWriteOffsTakenBack,
-         "Usuń ich wpisy z księgi i te dowody, a potem wykonaj odpisy za te miesiące jeszcze raz.");
-    tell("Te zakupy stoją w księdze w kolumnie ST, a nie ma ich w wartości żadnego środka trwałego, więc w kosztach "
-         "nie będzie odpisów od nich:",
-         books.withoutAssets, "Wpisuje się je w oknie Środki trwałe.");
-    tell("Wartość tych środków trwałych obejmuje odliczony VAT, więc odpisy są za wysokie:", books.withDeductedVat,
-         "Popraw ją w operacji przyjęcia środka, a po odpisach operacją \"Korekta\".");
-    tell("Te faktury obniżają cenę środków trwałych, ale wartość żadnego z nich się nie zmieniła, więc odpisy są za "
-         "wysokie:",
-         books.withUncorrectedAssets,
-         "Dodaj je w oknie Środki trwałe do dokumentów środka, a potem wpisz jego operację \"Korekta\".");
-    tell("To sprzedaż środków trwałych, których nie zdjęto jeszcze z ewidencji w oknie Środki trwałe, więc ich odpisy "
-         "biegną dalej, a w kosztach brakuje tego, czego nie odpisano:",
-         books.withSoldAssets, "Wpisuje się ją tam wśród operacji środka.");
-    tell("W księdze nie ma sprzedaży tych środków trwałych za cenę wpisaną w oknie Środki trwałe, więc może jej "
-         "brakować w przychodach:",
-         books.withoutAssetSales);
-    tell("Nieodpisanej wartości tych sprzedanych środków trwałych nie ma jeszcze w kosztach:", books.withoutRests,
-         "Wpisuje się ją zwykłym dowodem wewnętrznym (Dowody).");
-    tell("Kosztów przejazdów pojazdami prywatnymi nie ma jeszcze w księdze:", books.withoutTripCosts,
-         "Dowód z nimi tworzy „Utwórz dowód wewnętrzny” w oknie Zestawienie kosztów (Pojazdy).");
-    tell("Różnice kursowe w tych dowodach wewnętrznych nie zgadzają się z zapłatami i pieniędzmi w walucie, które "
-         "poprawiono później:",
-         books.withChangedDifferences, "Usuń te dowody i wystaw je ponownie („DW - Różnice kursowe” w oknie księgi).");
-    if (books.withoutDifference.isValid())
-        doubts << "Różnic kursowych od " + formatDate(books.withoutDifference)
-                + " nie ma jeszcze w księdze.\r\rDowód z nimi tworzy „DW - Różnice kursowe” w oknie księgi.";
-    if (const Currency missing = books.withoutFarmVat; !missing.isZero())
-        doubts << "W kosztach "
-                + (missing > 0 ? "brakuje " + formatMoney(missing) + " VAT z faktur RR, którego nie można odliczyć."
-                               : "jest o " + formatMoney(-missing)
-                           + " za dużo VAT z faktur RR, bo poprawiono je albo skorygowano.")
-                + "\r\rPoprawia to „DW - VAT RR w koszty” w oknie księgi (F3), w miesiącu tego VAT. Jeżeli taki dowód "
-                  "już jest, program go poprawi.";
-    if (const Currency missing = books.withoutCostCorrections; !missing.isZero())
-        doubts << "W kosztach "
-                + (missing > 0 ? "brakuje " + formatMoney(missing) : "jest o " + formatMoney(-missing) + " za dużo")
-                + ", bo nie skorygowano ich o zakupy, których nie zapłacono w terminie albo które zapłacono po "
-                  "korekcie.\r\rRobi to „DW - Złe długi - korekta kosztów” w oknie księgi.";
-    tell(overdueAssetsAre, books.overdueAssets,
-         "Odpisy amortyzacyjne od niezapłaconej części nie są kosztem, dopóki nie zapłacisz. Koszty poprawia się "
-         "zwykłym dowodem wewnętrznym.");
-    tell("Za te zakupy innych firm nie zapłacono w ciągu 30 dni od terminu, a ich kosztów nie skorygowano:",
-         books.othersWithoutCostCorrections,
-         "Otwórz tę firmę i zrób w jej księdze „DW - Złe długi - korekta kosztów”.");
-    tell("Udziały wspólników nie dają razem 100%, więc część dochodu zostanie nieopodatkowana albo opodatkowana dwa "
-         "razy:",
-         books.withUnevenShares, "Poprawia się je w oknie Udziałowcy (karta firmy).");
+    Doubts doubts;
+    tellIncomeLacks(doubts, books);
+    if (!isLumpSum)
+        tellStock(doubts, books);
+    tellWrongCosts(doubts, books);
     const Row owner = StoredRows("OWNERS", R"("@I"=?1)", {year.owner()}).value(0);
-    tell("Składki w ewidencji ZUS naliczono, zanim zmieniły się karta właściciela albo parametry naliczania:",
-         outdatedContributions(owner, QDate(year.year(), 1, 1), EndOfMonthDate(period.date())),
-         "Poprawia je „Nalicz składki” w oknie ZUS (zaznacz nadpisywanie), a miesiące z zamkniętym już podatkiem "
-         "trzeba przedtem otworzyć.");
-    if (!isLumpSum) {
-        tell("Koszty tego roku nie uwzględniają różnicy między remanentem początkowym i następnym, bo nie ma "
-             "początkowego:",
-             books.withoutOpeningStock,
-             "Wpisz remanent początkowy, a jeżeli to pierwszy rok działalności, datę jej rozpoczęcia na karcie firmy.");
-        tell("Remanent z 31 grudnia poprzedniego roku różni się od remanentu z 1 stycznia, a różnicy nie ma w "
-             "dochodzie żadnego z tych lat:",
-             books.withOtherOpeningStock, "Popraw w księdze (F6) ten, który jest błędny.");
-        tell("Nie ma remanentu z 31 grudnia, więc w kosztach są też towary, których firma nie sprzedała:",
-             books.withoutClosingStock, "Wpisuje się go w księdze (Ins, R).");
-    }
+    doubts.tell("Składki w ewidencji ZUS naliczono, zanim zmieniły się karta właściciela albo parametry naliczania:",
+                outdatedContributions(owner, QDate(year.year(), 1, 1), EndOfMonthDate(period.date())),
+                "Poprawia je „Nalicz składki” w oknie ZUS (zaznacz nadpisywanie), a miesiące z zamkniętym już "
+                "podatkiem trzeba przedtem otworzyć.");
+    tellMissingCosts(doubts, books);
     QStringList typed;
     for (const auto &[column, name] : {std::pair{"S0_straty", "straty z lat ubiegłych"},
                                        {"O0_straty", "straty z lat ubiegłych"},
@@ -419,6 +456,7 @@ QStringList doubtsBeforeClosing(const TaxYear &year, TaxKind settlement, const R
                                        {"L0_zdrowotne", "składka na ubezpieczenie zdrowotne"}})
         if (row[column].asCurrency() != row[QString("Default") + column].asCurrency())
             typed << name;
-    tell("Niżej wymienione pola mają wartości różne od domyślnych:", typed);
-    return doubts;
+    doubts.tell("Niżej wymienione pola mają wartości różne od domyślnych:", typed);
+    tellUnfinished(doubts, books);
+    return doubts.texts;
 }

@@ -3,6 +3,7 @@
 #include "assets/assets.h"
 #include "core/detailrows.h"
 #include "support/agreeing_user.h"
+#include "support/stories.h"
 #include <random>
 
 using enum OperationKind;
@@ -98,4 +99,4 @@ TEST_P(AssetChangedBack, LeavesNoTrace)
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(Any, AssetChangedBack, testing::Range(1, 31));
+INSTANTIATE_TEST_SUITE_P(Any, AssetChangedBack, testing::Range(1, 1 + stories(30)));

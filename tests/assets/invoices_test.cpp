@@ -7,6 +7,7 @@
 #include "support/booksfixture.h"
 #include "support/day.h"
 #include "support/rows.h"
+#include "support/stories.h"
 #include <gmock/gmock.h>
 #include <random>
 
@@ -765,4 +766,4 @@ TEST_P(AnyAssetInvoice, IsWhatTheAssetIsWorth)
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(Any, AnyAssetInvoice, testing::Range(1, 24));
+INSTANTIATE_TEST_SUITE_P(Any, AnyAssetInvoice, testing::Range(1, 1 + stories(23)));

@@ -4,6 +4,7 @@
 #include "assets/assets.h"
 #include "core/typedrows.h"
 #include "internal/ksdm.h"
+#include "support/stories.h"
 #include <random>
 
 using enum OperationKind;
@@ -237,4 +238,4 @@ TEST_P(AssetLife, GoesWithAWordOfWhatItsDocumentsStillHold)
         EXPECT_TRUE(told.contains("nr " + number + " za ") || told.contains("(razem ")) << number << amount.toString();
 }
 
-INSTANTIATE_TEST_SUITE_P(Any, AssetLife, testing::Range(1, 31));
+INSTANTIATE_TEST_SUITE_P(Any, AssetLife, testing::Range(1, 1 + stories(30)));

@@ -9,6 +9,7 @@
 #include "pit/closing.h"
 #include "support/booksfixture.h"
 #include "support/day.h"
+#include "support/stories.h"
 #include <QRegularExpression>
 #include <random>
 
@@ -163,6 +164,32 @@ struct AnyAsset : BooksTest, testing::WithParamInterface<int> {
         if (const auto left = AssetBook(assets["@I"].asInteger()).remainder())
             bookRest(assets["Skrot"].asString(), left->rest);
     }
+    void improve()
+    {
+        if (!goToAsset() || !assets["Data likwidacji"].isNull())
+            return;
+        const int asset = assets["@I"].asInteger();
+        const QDate date = std::max({AssetBook(asset).firstOpenDay(), assets["Data przyjecia"].asDate(), someDay(3)});
+        if (date.year() != 2014)
+            return;
+        const Currency net = 3600 + 100 * below(30);
+        addPurchase(date, net);
+        assets.refresh();
+        assets.Locate("@I", {asset});
+        operations.append();
+        operations["Rodzaj"] = int(OperationKind::Improvement);
+        operations["Data"] = date;
+        operations["Wartosc"] = net;
+        operations.post();
+    }
+    void changeImprovement()
+    {
+        if (!goToAsset() || !operations.Locate("Rodzaj", {int(OperationKind::Improvement)}))
+            return;
+        operations.edit();
+        operations["Data"] = operations["Data"].asDate().addDays(below(100) - 50);
+        operations.post();
+    }
     void changeDisposal()
     {
         if (!goToAsset() || assets["Data likwidacji"].isNull())
@@ -190,9 +217,10 @@ struct AnyAsset : BooksTest, testing::WithParamInterface<int> {
 
     void step()
     {
-        const int kind = below(12);
-        static constexpr const char *names[]{"buy",       "write off", "write off", "write off", "book", "unbook",
-                                             "delete it", "undo",      "invoice",   "credit",    "sell", "disposal"};
+        const int kind = below(14);
+        static constexpr const char *names[]{
+            "buy",  "write off", "write off", "write off", "book",    "unbook",           "delete it",
+            "undo", "invoice",   "credit",    "sell",      "improve", "move improvement", "disposal"};
         did = names[kind];
         switch (kind) {
         case 0:
@@ -232,6 +260,10 @@ struct AnyAsset : BooksTest, testing::WithParamInterface<int> {
             return;
         case 10:
             return sell();
+        case 11:
+            return improve();
+        case 12:
+            return changeImprovement();
         default:
             return changeDisposal();
         }
@@ -269,6 +301,14 @@ struct AnyAsset : BooksTest, testing::WithParamInterface<int> {
             select();
             documents.remove();
         }
+    }
+
+    /// "FIRMA: Maszyna 1 4 180,00": their documents were deleted.
+    void bookRestsIn(const QString &asked)
+    {
+        for (const auto &[id, name] : rowsOf<int, QString>(R"(SELECT "@I","Skrot" FROM firm."ST")"))
+            if (asked.contains(name + ' ') && assets.Locate("@I", {id}))
+                bookRest(name, AssetBook(id).remainder().value_or(Remainder()).rest);
     }
 
     static Currency sum(const QString &sql) { return Currency::fromDouble(database().value(sql).toDouble()); }
@@ -312,6 +352,7 @@ TEST_P(AnyAsset, CostsWhatItLostOrIsAskedAbout)
         user.told.clear();
         try {
             deleteDocumentsIn(asked);
+            bookRestsIn(asked);
             module.WriteOffMonth(assets, {2014, 12}, WriteOffDocuments::Joint);
             bookAll();
         } catch (const Error &refused) {
@@ -332,10 +373,11 @@ TEST_P(AnyAsset, CostsWhatItLostOrIsAskedAbout)
     // What was paid for those that are there is what they were worth.
     const Currency paid = sum(R"(SELECT sum("Netto") FROM firm."KSIEGPOZ" WHERE "Kolumna"=18)"),
                    worth = sum(R"(SELECT sum("Wartosc zaktualizowana P") FROM firm."ST")");
-    EXPECT_TRUE(paid == worth || !asked.isEmpty()) << paid.toString() << " for " << worth.toString() << '\n' << story;
+    const bool wasTold = story.contains("Środek nie przejął różnicy");
+    EXPECT_TRUE(paid == worth || !asked.isEmpty() || wasTold) << paid.toString() << " for " << worth.toString() << '\n' << story;
 }
 
-INSTANTIATE_TEST_SUITE_P(Any, AnyAsset, testing::Range(1, 40));
+INSTANTIATE_TEST_SUITE_P(Any, AnyAsset, testing::Range(1, 1 + stories(39)));
 
 namespace {
 
@@ -498,4 +540,4 @@ TEST_P(HonestYear, ClosesWithoutAQuestion)
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(Any, HonestYear, testing::Range(1, 20));
+INSTANTIATE_TEST_SUITE_P(Any, HonestYear, testing::Range(1, 1 + stories(19)));

@@ -7,6 +7,7 @@
 #include "pit/closing.h"
 #include "support/agreeing_user.h"
 #include "support/booksfixture.h"
+#include "support/stories.h"
 #include "vehicles/costdocument.h"
 #include "vehicles/records.h"
 #include <random>
@@ -180,4 +181,4 @@ TEST_P(AnyVehicle, CostsWhatTheLawAllows)
         << story << stored(R"(SELECT "Miesiac","Rachunki","Przejazdy","Koszty","Nr Dowodu" FROM firm."KOSPRZEB")");
 }
 
-INSTANTIATE_TEST_SUITE_P(Any, AnyVehicle, testing::Range(1, 20));
+INSTANTIATE_TEST_SUITE_P(Any, AnyVehicle, testing::Range(1, 1 + stories(19)));

@@ -4,6 +4,7 @@
 #include "pit/dtmpit.h"
 #include "pit/owner_fixture.h"
 #include "support/agreeing_user.h"
+#include "support/stories.h"
 #include <random>
 
 namespace {
@@ -127,4 +128,4 @@ TEST_P(AnyTaxYear, OpeningTellsWhichClosedMonthsChanged)
             << i << told;
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, AnyTaxYear, testing::Range(1, 5));
+INSTANTIATE_TEST_SUITE_P(Seeds, AnyTaxYear, testing::Range(1, 1 + stories(4)));
