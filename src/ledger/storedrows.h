@@ -29,7 +29,8 @@ struct StoredPosition {
     int id;
     Position position;
 };
-QHash<int, std::vector<StoredPosition>> PositionsOf(const QList<int> &entries); ///< by entry
+/// By entry; of the current firm, or of the one with that schema.
+QHash<int, std::vector<StoredPosition>> PositionsOf(const QList<int> &entries, const QString &firm = "firm");
 inline std::vector<StoredPosition> PositionsOf(int entry)
 {
     return PositionsOf(QList{entry}).value(entry);

@@ -18,6 +18,8 @@
 #include "ledger/advances.h"
 #include "ledger/laterrates.h"
 #include "ledger/offers.h"
+#include "ledger/undeductedvat.h"
+#include "ledger/vatperiods.h"
 #include "pit/assetsofbooks.h"
 #include "pit/zusregister.h"
 #include <algorithm>
@@ -266,6 +268,10 @@ UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
             if (const QStringList corrected = isOpenFirm ? correctedWithoutAsking(folder) : QStringList();
                 !corrected.isEmpty())
                 found.withoutAskedAssets << numbered(source.name, corrected);
+            if (hasCosts && vatStatusAt(VatPeriodsOf(source.firm), end).vatPayer)
+                if (const VatOutsideCosts outside = vatOutsideCosts(folder, begin, end); !outside.vat.isZero())
+                    found.withVatOutsideCosts
+                        << numbered(source.name + ", " + formatMoney(outside.vat), outside.numbers);
             if (const QStringList lost = writeOffsTakenBack(folder, yearSoFar); !lost.isEmpty() && hasCosts)
                 found.withWriteOffsTakenBack << source.name + ": nr " + lost.join(", ");
             if (const QStringList lowered = purchaseCorrectionsNotTaken(folder, yearSoFar);
@@ -402,6 +408,9 @@ void tellMissingCosts(Doubts &doubts, const UnfinishedBooks &books)
     doubts.tell("Tych odpisów amortyzacyjnych dokonano, ale nie ma ich na żadnym dowodzie wewnętrznym, więc brakuje "
                 "ich w kosztach, chyba że zaksięgowano je inaczej:",
                 books.withUnbookedWriteOffs, "Dowód tworzy „Dokonaj odpisów za miesiąc...” w oknie Środki trwałe.");
+    doubts.tell("VAT z tych zakupów nie jest odliczany, a nie ma go też w kosztach, chyba że zaksięgowano go osobno:",
+                books.withVatOutsideCosts,
+                "Jeżeli jest kosztem, wpisz go do księgi dowodem wewnętrznym, jednym za wszystkie.");
     doubts.tell("Kosztów przejazdów pojazdami prywatnymi nie ma jeszcze w księdze:", books.withoutTripCosts,
                 "Dowód z nimi tworzy „Utwórz dowód wewnętrzny” w oknie Zestawienie kosztów (Pojazdy).");
     if (books.withoutDifference.isValid())

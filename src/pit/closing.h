@@ -35,6 +35,8 @@ struct UnfinishedBooks {
     QStringList
         withoutAssetSales; ///< firms whose ledger lacks the sale of assets that left their list, with the prices
     QStringList withoutRests; ///< firms that sold some in the period, and what of them is no cost yet
+    /// Firms whose purchases of the period have VAT that is neither deducted nor a cost, with it and their numbers.
+    QStringList withVatOutsideCosts;
     QStringList withoutWriteOffs; ///< firms whose assets lack a planned one of the year so far, with their months
     QStringList withUnbookedWriteOffs; ///< the same for those that no internal document has
     /// The current firm with corrected invoices whose assets stayed as they were, unasked.

@@ -374,7 +374,8 @@ TEST_P(AnyAsset, CostsWhatItLostOrIsAskedAbout)
     const Currency paid = sum(R"(SELECT sum("Netto") FROM firm."KSIEGPOZ" WHERE "Kolumna"=18)"),
                    worth = sum(R"(SELECT sum("Wartosc zaktualizowana P") FROM firm."ST")");
     const bool wasTold = story.contains("Środek nie przejął różnicy");
-    EXPECT_TRUE(paid == worth || !asked.isEmpty() || wasTold) << paid.toString() << " for " << worth.toString() << '\n' << story;
+    EXPECT_TRUE(paid == worth || !asked.isEmpty() || wasTold) << paid.toString() << " for " << worth.toString() << '\n'
+                                                              << story;
 }
 
 INSTANTIATE_TEST_SUITE_P(Any, AnyAsset, testing::Range(1, 1 + stories(39)));
