@@ -128,6 +128,10 @@ std::vector<VatRow> badDebtRows(std::span<const DebtDocument> documents, QDate p
             addToGroups(corrected, row);
     }
 
+    for (const VatRow &row : corrected) // another rate or purpose was typed since
+        if (std::ranges::find(groups, row.group, &VatRow::group) == groups.end())
+            groups.push_back({row.group, {}, {}});
+
     debt.overdue = std::min(debt.overdue, debt.unpaid);
     const bool nothing = debt.overdue <= 0 || debt.whole.isZero();
     std::vector<VatRow> rows;

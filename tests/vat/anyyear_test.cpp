@@ -90,6 +90,8 @@ struct AnyYear : BooksTest, testing::WithParamInterface<int> {
             entries["Data wpisu"] = day();
             positions.edit();
             positions["Netto"] = amount();
+            if (ledger.current.Kind() == EntryKind::Purchase && number(3) == 0)
+                positions["Cel"] = int(number(2) ? Purpose::So : Purpose::Sm);
             positions.post();
             entries.post();
             break;

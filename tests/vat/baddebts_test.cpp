@@ -77,6 +77,17 @@ TEST(BadDebts, AreGivenBackAndDeductedAgainWhenPaid)
     EXPECT_EQ(badDebtRows(std::array{purchase}, august.to)[0].amounts, (VatAmounts{500, 115, 615}));
 }
 
+/// Else the VAT of a purchase whose purpose was corrected afterwards would be taken back twice.
+TEST(BadDebts, ReturnWhatWasCorrectedOfAnotherGroup)
+{
+    const DebtDocument purchase{{{1230, due}}, {row(1000, 230, Purpose::Sm)}, {row(-1000, -230)}};
+    const auto rows = badDebtRows(std::array{purchase}, august.to);
+    ASSERT_EQ(rows.size(), 2u);
+    EXPECT_EQ(rows[0].amounts.vat, -230);
+    EXPECT_EQ(rows[1].group.purpose, Purpose::So);
+    EXPECT_EQ(rows[1].amounts.vat, 230);
+}
+
 TEST(BadDebts, CountWhatIsOverdueAtTheEndOfThePeriod)
 {
     for (const auto &[otherDue, vat] :
