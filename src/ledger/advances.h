@@ -28,6 +28,12 @@ QStringList invoicesWithWrongAdvances(QDate from, QDate to);
 /// a credit note of the same kind, doesn't.
 QString isOpenAdvance(const QString &entry, const QString &ledger = R"(firm."KSIEGA")");
 
+/// SQL for the "@I" of an invoice of these days that may be the final one of the advance "a", though its user settled
+/// none: the next one of its contractor and side. One that was paid whole owes nothing to an advance, unless it was
+/// typed as the rest of it: `withPaid` has those, too.
+QString possibleFinalInvoice(const QString &from, const QString &to, bool withPaid,
+                             const QString &ledger = R"(firm."KSIEGA")");
+
 bool hasUntaxedPosition(int entry); ///< one without VAT
 
 /// While that entry is being deleted: its advances are open again, and its final invoice remembers it, so that the

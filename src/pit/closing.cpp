@@ -64,6 +64,20 @@ static QStringList salesWithoutSummary(const QString &folder, int year, QDate un
                      {QDate(year, 1, 1), until});
 }
 
+/// Most advances wait for their delivery. Of a whole year, no invoice that may be their final one shall be forgotten.
+static QStringList forgottenAdvances(const QString &folder, QDate end)
+{
+    if (!database().tableExists(folder, "KSIEGA"))
+        return {};
+    const QString ledger = database().schema(folder) + R"(."KSIEGA")";
+    const bool isYear = end.month() == 12;
+    return numbersOf("SELECT a.\"Nr dowodu\" FROM " + ledger + " AS a WHERE " + isOpenAdvance("a", ledger)
+                         + R"( AND a."Data wpisu"<=?1 AND )"
+                         + possibleFinalInvoice(R"(a."Data wpisu")", "?1", isYear, ledger)
+                         + R"( IS NOT NULL ORDER BY a."Data wpisu",a."@I")",
+                     {end});
+}
+
 /// "FIRMA: nr 1, 2": the first ones of many.
 static QString numbered(const QString &firm, const QStringList &numbers)
 {
@@ -213,10 +227,9 @@ UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
             database().value(R"(SELECT "CloseDate" FROM bin."FIRM" WHERE "@I"=?1)", {source.firm}).toDate();
         if (closed.isNull() || closed < end)
             found.open << source.name;
-        const QString folder = folderOfFirm(source.firm), ledger = database().schema(folder) + R"(."KSIEGA")";
-        if (database().tableExists(folder, "KSIEGA")
-            && hasRows(ledger + " AS a WHERE " + isOpenAdvance("a", ledger) + R"( AND a."Data wpisu"<=?1)", {end}))
-            found.withAdvances << source.name;
+        const QString folder = folderOfFirm(source.firm);
+        if (const QStringList advances = forgottenAdvances(folder, end); !advances.isEmpty())
+            found.withAdvances << numbered(source.name, advances);
         if (const QStringList unbooked = unbookedDocuments(folder, {year.year(), 1, 1}, end); !unbooked.isEmpty())
             found.withUnbookedDocuments << source.name + ": nr " + unbooked.join(", ");
         const bool hasCosts = source.books == Books::Ledger || source.books == Books::Rental;
@@ -421,7 +434,8 @@ void tellMissingCosts(Doubts &doubts, const UnfinishedBooks &books)
 
 void tellUnfinished(Doubts &doubts, const UnfinishedBooks &books)
 {
-    doubts.tell("W wymienionych niżej firmach występują nierozliczone zaliczki:", books.withAdvances);
+    doubts.tell("W wymienionych niżej firmach występują nierozliczone zaliczki:", books.withAdvances,
+                "Jeżeli ich faktury końcowe są już w księdze, rozlicza je tam „Rozliczenie faktur zaliczkowych” (F3).");
     const QString open = "Okres rozliczany w tej deklaracji jest niezamknięty w ";
     const QString how = "Zamyka się go datą zamknięcia w oknie Daty (F12).";
     if (books.open.size() == 1)

@@ -5,7 +5,7 @@
 /// What speaks against closing a period of an owner, firm by firm.
 struct UnfinishedBooks {
     QStringList open; ///< firms whose books aren't closed to its end
-    QStringList withAdvances; ///< firms with advance payments that no final invoice settles yet
+    QStringList withAdvances; ///< that no final invoice settles yet, though there may be one
     /// Firms with internal documents of the year so far that nobody has put into the ledger, with their numbers.
     QStringList withUnbookedDocuments;
     /// Firms with documents of the period whose revenue stands in columns of another form of tax, with their numbers.

@@ -10,16 +10,11 @@ QStringList AdvancesBesideInvoices(const DeclarationPeriod &period)
     QStringList advances;
     for (const auto &[advance, invoice, contractor] : rowsOf<QString, QString, QString>(
              QString(R"(SELECT a."Nr dowodu",f."Nr dowodu",c."Skrot"
-                        FROM firm."KSIEGA" AS a JOIN firm."KSIEGA" AS f ON f."@I"=
-                            (SELECT min(i."@I") FROM firm."KSIEGA" AS i
-                             WHERE i."@IKontrah"=a."@IKontrah" AND coalesce(i."Zaliczka",0)=0
-                               AND coalesce(i."Sprzedaz Netto",0)+coalesce(i."Zakup Netto",0)>=0
-                               AND i."Data wpisu" BETWEEN ?1 AND ?2 AND i."Data wpisu">=a."Data wpisu"
-                               AND (i."Rodzaj" IN %1)=(a."Rodzaj" IN %1) AND (i."Rodzaj" IN %2)=(a."Rodzaj" IN %2))
-                        JOIN %3 AS c ON c."@I"=a."@IKontrah"
-                        WHERE %4 AND a."Data wpisu"<=?2
+                        FROM firm."KSIEGA" AS a JOIN firm."KSIEGA" AS f ON f."@I"=%1
+                        JOIN %2 AS c ON c."@I"=a."@IKontrah"
+                        WHERE %3 AND a."Data wpisu"<=?2
                         ORDER BY a."Data wpisu",a."@I")")
-                 .arg(saleKinds.sql(), purchaseKinds.sql(), sqlNameOf("KONTRAH"), isOpenAdvance("a")),
+                 .arg(possibleFinalInvoice("?1", "?2", false), sqlNameOf("KONTRAH"), isOpenAdvance("a")),
              {period.from(), period.to()}))
         advances << advance + " (" + contractor + "), potem " + invoice;
     return advances;

@@ -602,6 +602,22 @@ TEST_F(OwnerYear, NamesCorrectionsOfPurchasesThatNoAssetFollowed)
     EXPECT_EQ(named(), "");
 }
 
+/// Most wait for their delivery.
+TEST_F(OwnerYear, NamesAdvancesWhoseFinalInvoiceMayBeThere)
+{
+    setToday("31.12.2021");
+    addFirm(1, Books::Ledger);
+    addShare(1, 100, "1.1.2021");
+    exec(R"(INSERT INTO firm."KSIEGA"("@I","Rodzaj","Nr dowodu","Data wpisu","@IKontrah","Zaliczka","Do zaplaty","@PB")
+            VALUES (1,1,'FZ 1','2021-01-05',7,1,0,123),(2,1,'FZ 2','2021-01-06',8,1,0,123),
+                   (3,1,'FZ 3','2021-01-07',9,1,0,123),(4,1,'FV 4','2021-03-05',7,0,123,1230),
+                   (5,1,'FV 5','2021-03-05',8,0,0,50))");
+    TaxYear year(owner, TaxKind::Pit5, 2021);
+    year.gather();
+    for (const auto &[month, named] : {std::pair{1, ""}, {2, "FIRMA 1: nr FZ 1"}, {11, "FIRMA 1: nr FZ 1, FZ 2"}})
+        EXPECT_EQ(unfinishedBooks(year, {2021, month}).withAdvances.join('|'), QString(named)) << month;
+}
+
 /// Only the firm that is open can reckon how much they are.
 TEST_F(OwnerYear, NamesUnpaidCostsOfTheOwnersOtherFirms)
 {

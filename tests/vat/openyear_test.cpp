@@ -134,6 +134,12 @@ TEST_F(VatYearTest, AdvancesWhoseFinalInvoiceMayHaveTheirVatAgainAreTold)
     const int finalInvoice = add(Sale, QDate(2014, 3, 10), 1000);
     EXPECT_EQ(told(2), "");
     EXPECT_EQ(told(3), "FV 2 (JEŻ), potem FV 4");
+    const auto owe = [finalInvoice](int amount) {
+        database().exec(R"(UPDATE firm."KSIEGA" SET "Do zaplaty"=?2 WHERE "@I"=?1)", {finalInvoice, amount});
+    };
+    owe(0);
+    EXPECT_EQ(told(3), "") << "paid whole: something else was bought";
+    owe(123);
     database().exec(R"(UPDATE firm."KSIEGA" SET "@IZalKoncowa"=?2 WHERE "@I"=?1)", {advance, finalInvoice});
     EXPECT_EQ(told(3), "");
     for (const auto &[amount, open] : {std::pair{200, "FV 5 (JEŻ), potem FV 6"}, {-200, ""}}) { // given back
