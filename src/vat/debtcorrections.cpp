@@ -75,8 +75,8 @@ public:
     /// Whether a closed declaration before the period should have corrected it. `earlier` are those before it that are
     /// open.
     bool wasMissed(int entry, PeriodDays period, const std::vector<DebtCorrections> &earlier);
-    /// Whether VAT of it was taken back that isn't deducted again.
-    bool isTakenBack(int entry, const std::vector<DebtCorrections> &earlier) const;
+    /// Whether corrections of its VAT are left, which other ones may have to balance.
+    bool isCorrected(int entry, const std::vector<DebtCorrections> &earlier) const;
     bool isPaidIn(int entry, PeriodDays period);
     bool hasTypedRows(int entry) const { return m_typed.contains(entry); }
     int supplierOf(int entry) const { return m_suppliers.value(entry); }
@@ -130,7 +130,7 @@ Purchases::Purchases(std::span<const DeclarationPeriod> open, const std::vector<
     std::erase_if(m_late, [this](const auto &late) { return !concernsOpen(late.first); });
     readCorrections();
     for (const auto &[entry, corrected] : m_corrected.asKeyValueRange())
-        if (corrected.vat < 0)
+        if (!corrected.vat.isZero())
             m_late.try_emplace(entry);
     const auto late = std::views::keys(m_late);
     readDocuments(readEntries(QList<int>(late.begin(), late.end())));
@@ -254,13 +254,13 @@ bool Purchases::wasMissed(int entry, PeriodDays period, const std::vector<DebtCo
         && std::ranges::all_of(document(entry).rows, isDeducted);
 }
 
-bool Purchases::isTakenBack(int entry, const std::vector<DebtCorrections> &earlier) const
+bool Purchases::isCorrected(int entry, const std::vector<DebtCorrections> &earlier) const
 {
     Currency vat = m_corrected.value(entry).vat;
     for (const DebtCorrections &one : earlier)
         if (const auto rows = one.rows.find(entry); rows != one.rows.end())
             vat += vatOf(rows->second);
-    return vat < 0 && !hasTypedRows(entry);
+    return !vat.isZero() && !hasTypedRows(entry);
 }
 
 bool Purchases::isPaidIn(int entry, PeriodDays period)
@@ -367,8 +367,8 @@ void correct(DebtCorrections &corrections, Purchases &purchases, DebtsOfYear &de
         progress.step();
         if (progress.broken())
             throw AbortError();
-        const bool isTakenBack = purchases.isTakenBack(entry, debts.periods),
-                   isDue = isBadDebtCandidate(instalments, days) || (isTakenBack && purchases.isPaidIn(entry, days));
+        const bool isCorrected = purchases.isCorrected(entry, debts.periods),
+                   isDue = isBadDebtCandidate(instalments, days) || (isCorrected && purchases.isPaidIn(entry, days));
         // Its terms, amount or payments have changed since: what was taken back is too much, or too little.
         const auto hasChanged = [&] {
             const QDate before = days.from.addDays(-1);
@@ -376,8 +376,8 @@ void correct(DebtCorrections &corrections, Purchases &purchases, DebtsOfYear &de
         };
         const bool isLeftOut = leaveOut.contains(entry),
                    missed = !isLeftOut
-            && (purchases.wasMissed(entry, days, debts.periods) || (isTakenBack && !isDue && hasChanged()));
-        if (!missed && !isDue && (isLeftOut || !isTakenBack))
+            && (purchases.wasMissed(entry, days, debts.periods) || (isCorrected && !isDue && hasChanged()));
+        if (!missed && !isDue && (isLeftOut || !isCorrected))
             continue;
         if (purchases.hasTypedRows(entry)) {
             debts.manual.insert(entry);
