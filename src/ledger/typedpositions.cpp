@@ -7,6 +7,7 @@
 #include "core/requiredvalues.h"
 #include "data/dm.h"
 #include "data/vatmodes.h"
+#include "core/typedrows.h"
 #include "data/vatrates.h"
 #include "engine/readtogether.h"
 #include "ledger/columns.h"
@@ -259,6 +260,18 @@ QVariant numberAbove0(const QVariant &value)
 
 } // namespace
 
+/// Nearly all internal documents are costs, as wages and write-offs are. Others have been typed before.
+static QVariant columnOfInternalDocuments(const Books &books)
+{
+    const auto last = rowOf<int>(R"(SELECT p."Kolumna" FROM firm."KSIEGA" AS k JOIN firm."KSIEGPOZ" AS p
+                                      ON p."@IKsiega"=k."@I"
+                                    WHERE k."Rodzaj"=?1 AND NOT EXISTS(SELECT 1 FROM firm."DOWWEW" AS d
+                                                                       WHERE d."@I_KSIEGI"=k."@I")
+                                    ORDER BY k."@I" DESC,p."@I" DESC LIMIT 1)",
+                                 {int(EntryKind::InternalDocument)});
+    return last ? std::get<0>(*last) : otherCostsColumnOf(books.kind);
+}
+
 /// Where the next position is booked; -1 leaves it to the user, because this kind of entry can't have the usual column.
 int TypedPositions::proposedColumn() const
 {
@@ -272,8 +285,10 @@ int TypedPositions::proposedColumn() const
     const auto chosen = [&](const QVariant &column) { // only the lump sum has a column 0
         return books.kind == Books::LumpSum ? column : numberAbove0(column);
     };
-    const QVariant usual =
+    QVariant usual =
         firstSet({chosen(m_entry.ofEvent("@IKolumna")), chosen(m_entry.ofContractor("@IKolumna")), m_lastColumn});
+    if (usual.isNull() && m_entry.Kind() == EntryKind::InternalDocument && books.isLedger())
+        usual = columnOfInternalDocuments(books);
     if (usual.isNull() || !isColumnInForce(books, usual.toInt(), issued))
         return defaultColumn(books, m_entry.Kind(), issued);
     return isOffered(offeredColumns(books, m_entry.Kind()), usual.toInt()) ? usual.toInt() : -1;

@@ -863,6 +863,25 @@ TEST_F(LedgerTest, ACreditNoteForAnUnpaidSaleIsDueWithIt)
     }
 }
 
+/// Else wages and contributions would be revenue by a mere Enter.
+TEST_F(LedgerTest, AnInternalDocumentIsACostUnlessOthersAreNot)
+{
+    const auto typed = [this](int column = 0) {
+        begin(InternalDocument, {2014, 3, 5});
+        positions.append();
+        const int proposed = positions["Kolumna"].asInteger();
+        if (column > 0)
+            positions["Kolumna"] = column;
+        positions["Brutto"] = 100;
+        positions.post();
+        entries.post();
+        return proposed;
+    };
+    EXPECT_EQ(typed(), otherCostsColumn);
+    EXPECT_EQ(typed(12), otherCostsColumn);
+    EXPECT_EQ(typed(), 12);
+}
+
 /// In whichever order its dates are typed or corrected.
 TEST_F(LedgerTest, VatThatTheBuyerOwesIsDeclaredWhenHeBuys)
 {
