@@ -7,6 +7,7 @@
 #include "core/messages.h"
 #include "core/requiredvalues.h"
 #include "core/session.h"
+#include "core/typedrows.h"
 #include "data/typednow.h"
 #include "internal/changeddocuments.h"
 #include "internal/generators.h"
@@ -32,8 +33,8 @@ struct NewDocument {
     /// What keeps the dialog open, and the questions that come before.
     void (*check)(const DocumentPeriod &period) = nullptr;
     void (*checkStart)() = nullptr;
-    /// Of those that can follow their entries, and whether they hold all of a period already.
     InternalKind kind = InternalKind::Ordinary;
+    /// Of those that can follow their entries, whether they hold all of a period already.
     bool (*isComplete)(const DocumentPeriod &period) = nullptr;
     bool countsPayments = false; ///< also of documents before the period
     bool byMonths = false; ///< a first day of a month brings its last one along, and the document stays in the year
@@ -141,6 +142,7 @@ constexpr NewDocument newDocuments[]{
      .help = "639",
      .make = MakeExchangeDifferences,
      .check = checkDifferences,
+     .kind = InternalKind::ExchangeDifferences,
      .countsPayments = true},
     {.command = "actPitDebtDW",
      .caption = "DW - Złe długi - korekta kosztów",
@@ -149,6 +151,7 @@ constexpr NewDocument newDocuments[]{
      .make = correctDebts,
      .check = checkDebtDate,
      .checkStart = checkDebtYear,
+     .kind = InternalKind::BadDebts,
      .countsPayments = true,
      .byMonths = true},
     {.command = "actVatRR",
@@ -170,6 +173,15 @@ QDate lastDayProposed()
     return DateInRange(WorkingDate(), WorkingPeriodBegin(), end) ? std::min(end, month) : end;
 }
 
+/// The first day of the period of work, or the day behind what earlier documents hold of it.
+QDate firstDayProposed(InternalKind kind)
+{
+    const auto last = rowOf<QDate>(R"(SELECT max("DataDo") FROM firm."DOWWEW" WHERE "Rodzaj"=?1 AND "DataDo">=?2
+                                      AND "DataDo"<?3)",
+                                   {int(kind), WorkingPeriodBegin(), lastDayProposed()});
+    return last && std::get<0>(*last).isValid() ? std::get<0>(*last).addDays(1) : WorkingPeriodBegin();
+}
+
 /// The day of the new document and the period that it holds; nothing when the user gives it up.
 std::optional<DocumentPeriod> askForPeriod(const NewDocument &document, QWidget *parent)
 {
@@ -182,7 +194,7 @@ std::optional<DocumentPeriod> askForPeriod(const NewDocument &document, QWidget 
         return edit;
     };
     auto *date = dateEdit(lastDayProposed(), "Data z jaką zostanie utworzony dowód wewnętrzny");
-    auto *from = dateEdit(WorkingPeriodBegin(), "Data wystawienia"),
+    auto *from = dateEdit(firstDayProposed(document.kind), "Data wystawienia"),
          *to = dateEdit(lastDayProposed(), "Data wystawienia");
     auto *period = new QGroupBox("Za okres");
     auto *dates = new QHBoxLayout(period);

@@ -279,6 +279,14 @@ TEST_F(DocumentsWindowTest, TheLedgerMakesTheSummaryOfAMonth)
         WindowRegistry::instance().open(command);
     }
     EXPECT_EQ(lastDocument(), "1/2014 2014-03-31 3 810 7 - sprzedaż tow. / 6 810");
+    WorkDates dates = session().dates();
+    dates.date = QDate(2014, 4, 10);
+    session().setDates(dates);
+    inDialog([](QWidget &dialog) {
+        EXPECT_EQ(dialog.findChildren<QzDateEdit *>()[1]->date(), QDate(2014, 4, 1)) << "March has one";
+        press(Qt::Key_Escape);
+    });
+    WindowRegistry::instance().open("actDWSprzedazOkresowa");
     auto *window = static_cast<TfrmDW *>(WindowRegistry::instance().window("actDW"));
     ASSERT_TRUE(window && window->isVisible());
     EXPECT_EQ((*window->Table)["Nr dowodu"].asString(), "1/2014");
