@@ -2,6 +2,7 @@
 
 #include "base/formats.h"
 #include "core/typedrows.h"
+#include "vat/baddebts.h"
 
 std::vector<UnpaidSale> UnpaidSalesOf(const DeclarationPeriod &period, const Firm &firm)
 {
@@ -57,4 +58,26 @@ ReliefsAndPayments reliefsAgainstPayments(const DeclarationPeriod &period)
                     + formatAmount(addedVat.share(std::min(unpaid - gross, addedGross), addedGross, 2)) + " zł";
     }
     return found;
+}
+
+QStringList reliefsWithoutRight(const DeclarationPeriod &period)
+{
+    static const QDate anyBuyer(2021, 10, 1); // since then it doesn't matter whether he pays VAT
+    QStringList sales;
+    for (const auto &[number, buyer, paysVat, due] : rowsOf<QString, QString, std::optional<bool>, QDate>(
+             R"(SELECT k."Nr dowodu",c."Skrot",c."PlatnikVat",coalesce((SELECT min(p."Termin") FROM firm."PLATNOSC" AS p
+                                                                        WHERE p."@IDoc"=k."@I" AND p."Rodzaj"=0),k."Termin")
+                FROM firm."KSIEGA" AS k LEFT JOIN )"
+                 + sqlNameOf("KONTRAH") + R"( AS c ON c."@I"=k."@IKontrah"
+                WHERE k."Rodzaj"=1 AND k."@I" IN (SELECT "@IKsiega" FROM firm."KSIEGVAT" WHERE "Debt"=1 AND "Rodzaj"=1
+                                                    AND "Vat"<0 AND "Data Vat" BETWEEN ?1 AND ?2)
+                ORDER BY k."@I")",
+             {period.from(), period.to()})) {
+        const QString name = number + (buyer.isEmpty() ? QString() : " (" + buyer + ')') + ": ";
+        if (paysVat == false && period.from() < anyBuyer)
+            sales << name + "nabywca nie jest płatnikiem VAT";
+        else if (due.isValid() && graceEnd(due) > period.to())
+            sales << name + "dopiero od " + formatDate(graceEnd(due));
+    }
+    return sales;
 }

@@ -15,3 +15,7 @@ struct ReliefsAndPayments {
     QStringList unpaidAgain; ///< it was, but that payment was taken off since
 };
 ReliefsAndPayments reliefsAgainstPayments(const DeclarationPeriod &period);
+
+/// Sales of the period's reliefs that give no right to one: their buyer pays no VAT, or could still pay in time.
+/// "FV 4/01 (ŻÓŁW): nabywca nie jest płatnikiem VAT".
+QStringList reliefsWithoutRight(const DeclarationPeriod &period);

@@ -120,6 +120,20 @@ TEST_F(VatYearTest, SalesPaidAfterTheirReliefAreTold)
     EXPECT_EQ(takenOff(), "FV 1 (JEŻ): 57,50 zł");
 }
 
+TEST_F(VatYearTest, ReliefsForSalesThatGiveNoRightToOneAreTold)
+{
+    const int sale = add(Sale, QDate(2014, 1, 10), 1000); // 150 days after it was due it is 23 June
+    storeUncounted(R"(INSERT INTO firm."KSIEGVAT"("@I","@IKsiega","Rodzaj","Netto","Vat","Data Vat","Debt")
+                      VALUES(99,?1,1,-1000,-230,'2014-05-31',1))",
+                   {sale});
+    const auto told = [](int month) { return reliefsWithoutRight({2014, month - 1}).join('|').toStdString(); };
+    EXPECT_EQ(told(5), "FV 1 (JEŻ): dopiero od 23-06-2014");
+    storeUncounted(R"(UPDATE firm."KSIEGVAT" SET "Data Vat"='2014-06-30' WHERE "@I"=99)");
+    EXPECT_EQ(told(5) + told(6), "");
+    storeUncounted(R"(UPDATE firm."KONTRAH" SET "PlatnikVat"=0)");
+    EXPECT_EQ(told(6), "FV 1 (JEŻ): nabywca nie jest płatnikiem VAT");
+}
+
 TEST_F(VatYearTest, AdvancesWhoseFinalInvoiceMayHaveTheirVatAgainAreTold)
 {
     const auto told = [](int month) { return AdvancesBesideInvoices({2014, month - 1}).join(' ').toStdString(); };

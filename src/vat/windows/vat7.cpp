@@ -225,12 +225,19 @@ QStringList TfrmVAT7::doubtsBeforeClosing()
         if (!found.isEmpty())
             doubts << what + ":\r" + firstLines(found) + "\r\r" + how;
     };
+    tell("Od tych sprzedaży nie można zmniejszyć podatku należnego jako od złych długów", reliefsWithoutRight(period),
+         "Usuń to zmniejszenie na zakładce \"Rozliczenie VAT\" tych wpisów.");
     const ReliefsAndPayments reliefs = reliefsAgainstPayments(period);
-    tell("Od tych sprzedaży zmniejszono podatek należny jako od złych długów, a potem zapłacono za nie. Ten podatek "
-         "trzeba zapłacić w okresie, w którym wpłynęły pieniądze",
-         reliefs.paid,
-         "Dopisz go na zakładce \"Rozliczenie VAT\" tych wpisów, z plusem, datą zapłaty i znakiem \"Tak\" w kolumnie "
-         "ZD.");
+    const QDate closed = GeneralCloseDate();
+    const bool isClosedInPart = closed >= period.from() && closed < period.to();
+    tell(
+        "Od tych sprzedaży zmniejszono podatek należny jako od złych długów, a potem zapłacono za nie. Ten podatek "
+        "trzeba zapłacić w okresie, w którym wpłynęły pieniądze",
+        reliefs.paid,
+        "Dopisz go na zakładce \"Rozliczenie VAT\" tych wpisów, z plusem, datą zapłaty i znakiem \"Tak\" w kolumnie ZD."
+            + (isClosedInPart ? " Dni do " + formatDate(closed) + " są zamknięte: zamiast nich wpisz "
+                       + formatDate(closed.addDays(1)) + '.'
+                              : QString()));
     tell("Za te sprzedaże policzono znów podatek należny, bo po uldze na złe długi zapłacono za nie, ale tej zapłaty "
          "nie ma już w ewidencji",
          reliefs.unpaidAgain,
