@@ -1,5 +1,6 @@
 #include "ledger/typedpositions.h"
 
+#include "base/formats.h"
 #include "core/condmessages.h"
 #include "core/detailrows.h"
 #include "core/fieldhelpers.h"
@@ -418,8 +419,29 @@ void TypedPositions::AddPositions(const std::vector<Position> &positions, int co
     }
 }
 
+/// The limit of a leased car is for all its instalments together. With one contractor there may be several cars.
+void TypedPositions::askAboutLeasedCar(const CarDocument &car) const
+{
+    const std::optional<Currency> limit = carDeduction(tblKsiega["Data wystawienia"].asDate()).limit;
+    if (m_entry.modes.ImportMode || car.purchase || !limit || tblKsiega["@IKontrah"].asInteger() == 0)
+        return;
+    const auto [before] = *rowOf<Currency>(
+        R"(SELECT sum(p."Vat") FROM firm."KSIEGA" AS k JOIN firm."KSIEGPOZ" AS p ON p."@IKsiega"=k."@I"
+           WHERE k."@IKontrah"=?1 AND k."Data wystawienia"<=?2 AND p."Kolumna"<>?3 AND p."Cel" IN (?4,?5)
+             AND EXISTS(SELECT 1 FROM firm."KSIEGPOZ" AS b WHERE b."@IKsiega"=k."@I" AND b."Cel"=?6))",
+        {tblKsiega["@IKontrah"].value(), lastDayOfCarLimit, fixedAssetColumn, int(Purpose::So), int(Purpose::Sm),
+         int(Purpose::Bl)});
+    if (before > 0 && before + car.deducted > *limit)
+        GoOnOnlyIfConfirmed("Z faktur tego kontrahenta za samochód odliczono już " + formatMoney(before)
+                            + " VAT, a za cały leasing jednego samochodu można odliczyć najwyżej " + formatMoney(*limit)
+                            + ". Jeżeli to ten sam samochód, odpowiedz \"Nie\" i wpisz w polu Max "
+                            + formatMoney(positive(*limit - before)) + ".\r\rOdliczyć jeszcze "
+                            + formatMoney(car.deducted) + "?");
+}
+
 void TypedPositions::AddCar(const CarDocument &car, int branch, int contract)
 {
+    askAboutLeasedCar(car);
     std::vector<Position> positions = carPositions(car);
     for (Position &position : positions)
         position.branch = branch;

@@ -28,6 +28,7 @@ private:
     void advanceTyped();
     void followReceipt();
     bool wasPaidWithReceipt() const;
+    void askAboutLeasedCar(const CarDocument &car) const;
     void newPosition();
     Purpose usualPurpose() const;
     int proposeUsual();
