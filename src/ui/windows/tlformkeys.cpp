@@ -113,7 +113,9 @@ bool TLForm::LGridKeyDown(QKeyEvent &key)
     }
     const bool keypadSign = key.key() == Qt::Key_Plus || key.key() == Qt::Key_Minus;
     const bool letter = !key.text().isEmpty() && key.text().at(0).isLetterOrNumber() && !keypadSign;
-    if (letter && !LGrid->editable && !alt && !ctrl) {
+    const Field *cell = LGrid->currentField();
+    const bool wouldReplace = !editor && !Table->isEditing() && cell && !cell->isNull(); // unasked, in a dictionary
+    if (letter && (!LGrid->editable || (wouldReplace && !DefaultSearchField.isEmpty())) && !alt && !ctrl) {
         SearchBtnClick(key.text());
         return true;
     }

@@ -14,6 +14,7 @@
 #include "support/rows.h"
 #include "support/scripted_messages.h"
 #include "support/windows.h"
+#include "ui/dialogs/finddialog.h"
 #include "ui/files/exporttextdialog.h"
 #include "ui/windows/registry.h"
 #include "ui/windows/windowmenus.h"
@@ -262,6 +263,24 @@ TEST_F(BankWindows, ABankIsTypedAndExported)
     });
     exportMenuOf(menuOf(window))->actions().last()->trigger();
     EXPECT_EQ(decodeWin1250(readFile(file)), "10501214\tŚląski\tNie\r\n10901522\tZachodni\tNie\r\n");
+}
+
+/// As in all lists: whoever looks for a bank must not rename the one on which he stands.
+TEST_F(BankWindows, ALetterSearchesTheListOfBanks)
+{
+    TBankF &window = the<TBankF>();
+    showAndActivate(window);
+    bool searches = false;
+    inDialog<TFindRecDlg>([&](TFindRecDlg &) {
+        searches = true;
+        press(Qt::Key_Escape);
+    });
+    type("p");
+    EXPECT_TRUE(searches);
+    EXPECT_EQ(column(DM().BankT, "Nazwa"), QStringList("Zachodni"));
+    press(Qt::Key_Return); // and Enter corrects it
+    EXPECT_TRUE(window.LGrid->isEditing());
+    press(Qt::Key_Escape);
 }
 
 TEST_F(BankWindows, EveryLetterReachesOneControl)
