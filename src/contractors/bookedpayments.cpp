@@ -133,18 +133,22 @@ QString documentWithout(QDate day)
     return documentWhere(ofThatDay, {day});
 }
 
-QString differenceToldBy(const Payment &before, const Payment &now)
+/// Those that are to be made anew.
+QStringList differencesToldBy(const Payment &before, const Payment &now)
 {
     const int counted = before.booking.differences != 0 ? before.booking.differences : now.booking.differences;
     const bool isOther = before.exchangeDifference != now.exchangeDifference;
-    if (counted != 0 && isOther)
-        return toldBeyond(counted).isZero() ? QString() : documentWhere(R"("@I"=?1)", {counted});
-    if (now.exchangeDifference.isZero() || (!isOther && before.paid.date == now.paid.date))
-        return {};
     const QDate day = std::max(now.paid.date, documentEntered(now));
-    if (counted != 0)
-        return documentWhere(R"("@I"=?1 AND ("DataOd">?2 OR "DataDo"<?2))", {counted, day});
-    return documentWithout(day);
+    const bool isMoved = !now.exchangeDifference.isZero() && before.paid.date != now.paid.date;
+    if (counted == 0)
+        return !now.exchangeDifference.isZero() && (isOther || isMoved) ? QStringList(documentWithout(day))
+                                                                       : QStringList();
+    const QString left = isMoved ? documentWhere(R"("@I"=?1 AND ("DataOd">?2 OR "DataDo"<?2))", {counted, day})
+                                 : QString();
+    if (!left.isEmpty()) // from one month into another
+        return {left, documentWhere(R"("Rodzaj"=4 AND "DataOd"<=?1 AND "DataDo">=?1)", {day})};
+    return isOther && !toldBeyond(counted).isZero() ? QStringList(documentWhere(R"("@I"=?1)", {counted}))
+                                                    : QStringList();
 }
 
 QString noteToldBy(const Payment &before, const Payment &now)
@@ -220,12 +224,12 @@ void tellWhatIsBooked(const std::vector<PaymentsChange> &changes)
     QStringList differences, notes;
     for (const auto &[before, now, entry] : changes) {
         for (const Payment &payment : before) {
-            differences << differenceToldBy(payment, sameIn(now, payment));
+            differences << differencesToldBy(payment, sameIn(now, payment));
             notes << noteToldBy(payment, sameIn(now, payment));
         }
         for (const Payment &payment : now)
             if (&sameIn(before, payment) == &none)
-                differences << differenceToldBy(none, payment);
+                differences << differencesToldBy(none, payment);
     }
     tellOfDifferences(differences);
     tell(notes,
