@@ -2,6 +2,7 @@
 // while their row is still being typed, so a cancel has to remove them, and after a crash the next start has to. Rows
 // that are only held are released in their place.
 
+#include "base/formats.h"
 #include "core/countedrows.h"
 #include "core/datamodule.h"
 #include "core/exceptions.h"
@@ -267,6 +268,36 @@ void QzTable::Private::askAboutDetails() const
             detail->m_q->guardPayments();
 }
 
+namespace {
+
+/// New rows that were being typed when their program ended. They are known by their payments, which are stored before
+/// them: by the numbers of the documents, or by what a new one was to be paid.
+class NeverStored {
+public:
+    explicit NeverStored(QString folder) : m_folder(std::move(folder)) { }
+
+    void note(const QString &table, int id, const QStringList &documents) { m_rows[{table, id}] << documents; }
+    void tell()
+    {
+        QStringList lines;
+        for (auto &[row, documents] : m_rows) {
+            const QString title = DataModules::displayName(m_folder + '/' + row.first);
+            documents.removeAll(QString());
+            documents.removeDuplicates();
+            lines << (QStringList(title.isEmpty() ? QzTable(row.first).OutTableName() : title) + documents).join(", ");
+        }
+        if (!lines.isEmpty())
+            WarningMsg("Program zakończył się, zanim zapisano nową pozycję:\r\r" + lines.join('\r')
+                       + "\r\rWpisz ją jeszcze raz.");
+    }
+
+private:
+    QString m_folder;
+    std::map<std::pair<QString, int>, QStringList> m_rows;
+};
+
+} // namespace
+
 /// "KSIĘGA PRZYCHODÓW I ROZCHODÓW, FV 12/2014, 05-03-2014": by what its user knows the document.
 static QString documentName(const QString &folder, const QString &table, const QVariant &id)
 {
@@ -296,6 +327,7 @@ void QzTable::RemoveAbandonedDetails(const QString &folder)
     if (!hasRows(db, list))
         return;
     QStringList unfinished;
+    NeverStored lost(folder);
     Transaction together(db, folder); // nobody can store such a row meanwhile
     for (const QVariantList &row : db.select("SELECT master,id,detail,field FROM " + list)) {
         if (row[3].isNull() || isTyped(db, folder, row[0].toString(), row[1].toInt()))
@@ -312,12 +344,18 @@ void QzTable::RemoveAbandonedDetails(const QString &folder)
             detail.setSqlLayer("owner", quotedName(row[3].toString()) + "=?", {row[1]});
             detail.m_q->goesWithOwner = true;
             detail.open();
-            while (!detail.isEmpty())
-                detail.remove();
+            for (; !detail.isEmpty(); detail.remove()) {
+                const Field *document = detail.findField("Nr_faktury");
+                lost.note(row[0].toString(), row[1].toInt(),
+                          {!document               ? QString()
+                               : document->isNull() ? formatAmount(detail["ToPay"].asCurrency())
+                                                    : document->asString()});
+            }
         }
         db.exec("DELETE FROM " + list + " WHERE master=?1 AND id=?2 AND detail=?3", {row[0], row[1], row[2]});
     }
     together.commit();
+    lost.tell();
     if (!unfinished.isEmpty())
         WarningMsg("Program zakończył się w trakcie poprawiania pozycji:\r\r" + unfinished.join('\r')
                    + "\r\rJej szczegóły mogły zostać zmienione tylko częściowo. Sprawdź ją i popraw.");
@@ -332,6 +370,7 @@ void QzTable::ReleaseAbandonedRows()
     };
     if (folder.isEmpty() || heldRows().isEmpty())
         return;
+    NeverStored lost(folder);
     Transaction together(db, folder); // nobody can store such a row meanwhile
     for (const QVariantList &row : heldRows()) {
         const QString holder = row[0].toString();
@@ -341,9 +380,16 @@ void QzTable::ReleaseAbandonedRows()
         DataModules::forEachTable([&](const QzTable &held) {
             if (!held.m_q->release || held.tableName() != row[2].toString() || held.m_q->owner->tableName() != holder)
                 return;
+            if (!hasRows(db, db.schema(folder) + '.' + quotedName(holder) + R"( WHERE "@I"=?1)", {id}))
+                for (const auto &[document] :
+                     rowsOf<QString>(db, R"(SELECT "Nr_faktury" FROM )" + held.SqlName() + " WHERE "
+                                             + quotedName(held.m_q->ownerField) + R"(=?1 ORDER BY "@I")",
+                                     {id}))
+                    lost.note(holder, id, {document});
             held.m_q->release(id);
             db.exec("DELETE FROM " + typedList(db, folder) + " WHERE master=?1 AND id=?2 AND detail=?3", row);
         });
     }
     together.commit();
+    lost.tell();
 }

@@ -6,6 +6,7 @@
 #include "support/booksfixture.h"
 #include "support/process.h"
 #include <QDataStream>
+#include <gmock/gmock.h>
 
 using enum EntryKind;
 
@@ -225,6 +226,26 @@ TEST_F(Unfinished, EverythingTypedIsTakenBack)
         EXPECT_EQ(stored("SELECT count(*) FROM firm.lidvar_corrected"), "0");
         EXPECT_EQ(stored("SELECT count(*) FROM firm.lidvar_typed"), "0");
     }
+}
+
+TEST_F(Unfinished, ANewDocumentThatWasNeverStoredIsNamed)
+{
+    crash([](TdtmKsiega &l) {
+        l.tblKsiega.cancel();
+        l.tblKsiega.append();
+        l.tblKsiega["Rodzaj"] = int(Sale);
+        l.tblKsiega["Data wpisu"] = QDate(2014, 3, 9);
+        l.tblKsiega["Nr dowodu"] = "FV 9/2014";
+        l.tblKsiega["@IKontrah"] = 7;
+        for (const int net : {100, 50}) {
+            l.tblKsgPoz.append();
+            l.tblKsgPoz["Netto"] = net;
+            l.tblKsgPoz.post();
+        }
+    });
+    EXPECT_THAT(user.take().toStdString(), testing::EndsWith(", 184,50\r\rWpisz ją jeszcze raz."));
+    QzTable::RemoveAbandonedDetails(database().firmFolder());
+    EXPECT_EQ(user.take(), "");
 }
 
 TEST_F(Unfinished, ANoteThatCantBeReadTakesNothingAway)
