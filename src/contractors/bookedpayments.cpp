@@ -142,9 +142,9 @@ QStringList differencesToldBy(const Payment &before, const Payment &now)
     const bool isMoved = !now.exchangeDifference.isZero() && before.paid.date != now.paid.date;
     if (counted == 0)
         return !now.exchangeDifference.isZero() && (isOther || isMoved) ? QStringList(documentWithout(day))
-                                                                       : QStringList();
-    const QString left = isMoved ? documentWhere(R"("@I"=?1 AND ("DataOd">?2 OR "DataDo"<?2))", {counted, day})
-                                 : QString();
+                                                                        : QStringList();
+    const QString left =
+        isMoved ? documentWhere(R"("@I"=?1 AND ("DataOd">?2 OR "DataDo"<?2))", {counted, day}) : QString();
     if (!left.isEmpty()) // from one month into another
         return {left, documentWhere(R"("Rodzaj"=4 AND "DataOd"<=?1 AND "DataDo">=?1)", {day})};
     return isOther && !toldBeyond(counted).isZero() ? QStringList(documentWhere(R"("@I"=?1)", {counted}))

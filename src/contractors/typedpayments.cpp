@@ -147,8 +147,9 @@ void TdtmPlatnosc::bindTypedPayments()
         checkAsked(*this);
         if (!tblPlatnosc["Paid"].isNull())
             completePayment(); // its day may have been cleared
-        if (const Field &rate = tblPlatnosc["Kurs"]; rate.asCurrency() != tblPlatnosc["ToPayKurs"].asCurrency())
-            TdtmWaluty::AskAboutFarRate(rate, tblPlatnosc["@IWalutaToPay"].asInteger(), tblPlatnosc["Data"].asDate());
+        if (tblPlatnosc["Kurs"].asCurrency() != tblPlatnosc["ToPayKurs"].asCurrency())
+            TdtmWaluty::AskAboutFarRate(tblPlatnosc, "Kurs", tblPlatnosc["@IWalutaToPay"].asInteger(),
+                                        tblPlatnosc["Data"].asDate());
     };
     tblPlatnosc.on.calcFields += [this] { showLateness(); };
 

@@ -347,7 +347,7 @@ void QzTable::RemoveAbandonedDetails(const QString &folder)
             for (; !detail.isEmpty(); detail.remove()) {
                 const Field *document = detail.findField("Nr_faktury");
                 lost.note(row[0].toString(), row[1].toInt(),
-                          {!document               ? QString()
+                          {!document                ? QString()
                                : document->isNull() ? formatAmount(detail["ToPay"].asCurrency())
                                                     : document->asString()});
             }
@@ -382,8 +382,9 @@ void QzTable::ReleaseAbandonedRows()
                 return;
             if (!hasRows(db, db.schema(folder) + '.' + quotedName(holder) + R"( WHERE "@I"=?1)", {id}))
                 for (const auto &[document] :
-                     rowsOf<QString>(db, R"(SELECT "Nr_faktury" FROM )" + held.SqlName() + " WHERE "
-                                             + quotedName(held.m_q->ownerField) + R"(=?1 ORDER BY "@I")",
+                     rowsOf<QString>(db,
+                                     R"(SELECT "Nr_faktury" FROM )" + held.SqlName() + " WHERE "
+                                         + quotedName(held.m_q->ownerField) + R"(=?1 ORDER BY "@I")",
                                      {id}))
                     lost.note(holder, id, {document});
             held.m_q->release(id);

@@ -117,39 +117,41 @@ void TdtmWaluty::checkRate(const QzTable &rate)
                        {rate["@I_WALUTY"].value(), rate["DATA"].value(), rate["@I"].value()})
                 .isNull())
         throw Error("Kurs z tego dnia już istnieje.");
-    AskAboutFarRate(rate["KURS"], rate["@I_WALUTY"].asInteger(), rate["DATA"].asDate(), rate["@I"].asInteger());
+    AskAboutFarRate(rate, "KURS", rate["@I_WALUTY"].asInteger(), rate["DATA"].asDate());
 }
 
-void TdtmWaluty::AskAboutFarRate(const Field &typed, int currency, QDate day, int row)
+void TdtmWaluty::AskAboutFarRate(const QzTable &row, const QString &column, int currency, QDate day)
 {
-    struct Reach {
-        int days;
-        double most; ///< times as much, or as little
-    };
-    const Currency rate = typed.asCurrency();
-    if (typed.value() == typed.oldValue() || rate <= 0 || !isForeignCurrency(currency))
+    constexpr int month = 31, year = 366;
+    const Currency rate = row[column].asCurrency();
+    if (row[column].value() == row[column].oldValue() || rate <= 0 || !isForeignCurrency(currency))
         return;
-    const auto ratio = [rate](Currency known) {
-        const double times = rate.toDouble() / known.toDouble();
-        return std::max(times, 1 / times);
+    const auto ownKey = [&row](const char *table) { return row.tableName() == table ? row["@I"].asInteger() : 0; };
+    auto known = rowsOf<Currency, QDate>(
+        R"(SELECT "KURS","DATA" FROM bin."WALPOZ" WHERE "@I_WALUTY"=?1 AND "@I"<>?2 AND "KURS">0
+                                                    AND "DATA" BETWEEN ?3 AND ?4 ORDER BY "DATA")",
+        {currency, ownKey("WALPOZ"), day.addDays(-year), day.addDays(year)});
+    if (database().tableExists(database().firmFolder(), "KSIEGA"))
+        std::ranges::copy(rowsOf<Currency, QDate>(
+                              R"(SELECT "Kurs","Data wpisu" FROM firm."KSIEGA" WHERE "@IWaluta"=?1 AND "@I"<>?2
+                                 AND "Kurs">0 AND "Data wpisu" BETWEEN ?3 AND ?4 ORDER BY "Data wpisu")",
+                              {currency, ownKey("KSIEGA"), day.addDays(-month), day.addDays(month)}),
+                          std::back_inserter(known));
+
+    const auto daysTo = [day](const auto &one) { return std::abs(day.daysTo(std::get<1>(one))); };
+    const bool areNear = std::ranges::any_of(known, [&](const auto &one) { return daysTo(one) <= month; });
+    if (areNear)
+        std::erase_if(known, [&](const auto &one) { return daysTo(one) > month; });
+    const auto isUsual = [rate, most = areNear ? 1.1 : 2](const auto &one) {
+        const double times = rate.toDouble() / std::get<0>(one).toDouble();
+        return std::max(times, 1 / times) <= most;
     };
-    const auto daysTo = [day](QDate known) { return std::abs(day.daysTo(known)); };
-    for (const auto &[days, most] : {Reach{31, 1.1}, Reach{366, 2}}) {
-        const auto known = rowsOf<Currency, QDate>(
-            R"(SELECT "KURS","DATA" FROM bin."WALPOZ"
-               WHERE "@I_WALUTY"=?1 AND "@I"<>?2 AND "KURS">0 AND "DATA" BETWEEN ?3 AND ?4 ORDER BY "DATA")",
-            {currency, row, day.addDays(-days), day.addDays(days)});
-        if (known.empty())
-            continue;
-        if (std::ranges::any_of(known, [&](const auto &one) { return ratio(std::get<0>(one)) <= most; }))
-            return;
-        const auto &[nearest, itsDay] =
-            *std::ranges::min_element(known, {}, [&](const auto &one) { return daysTo(std::get<1>(one)); });
-        return GoOnOnlyIfConfirmed("Kurs " + formatAmount(rate, 4) + " bardzo różni się od kursu "
-                                       + formatAmount(nearest, 4) + " z dnia " + formatDate(itsDay)
-                                       + ". Czy jest prawidłowy?",
-                                   typed.name());
-    }
+    if (known.empty() || std::ranges::any_of(known, isUsual))
+        return;
+    const auto &[nearest, itsDay] = *std::ranges::min_element(known, {}, daysTo);
+    GoOnOnlyIfConfirmed("Kurs " + formatAmount(rate, 4) + " bardzo różni się od kursu " + formatAmount(nearest, 4)
+                            + " z dnia " + formatDate(itsDay) + ". Czy jest prawidłowy?",
+                        column);
 }
 
 /// The day that a document lacks, else the one after the last. The rate before it mostly differs by little; a first one
@@ -237,9 +239,10 @@ DayRate TdtmWaluty::RateAtDate(int currency, QDate day, const RateLookup &how)
     found = nearestRate(currency, day);
     if (!how.quiet) {
         m_missing[currency] = quoted;
-        WarningMsg(reason()
-                   + (found.rate.isKnown() ? " Zostanie przyjęty kurs na dzień " + formatDate(found.day) + '.'
-                                           : " Wpisz kurs ręcznie."));
+        if (found.rate.isKnown() || !how.isKnownToLack)
+            WarningMsg(reason()
+                       + (found.rate.isKnown() ? " Zostanie przyjęty kurs na dzień " + formatDate(found.day) + '.'
+                                               : " Wpisz kurs ręcznie."));
     }
     return found;
 }

@@ -23,6 +23,7 @@ struct GivenRate {
 struct RateLookup {
     QString prefix{}; ///< what the rate is for, in front of the currency in messages: "Vat"
     bool quiet = false; ///< asks and tells nothing
+    bool isKnownToLack = false; ///< the user was told that the currency has no rates: once is enough
 };
 
 /// The currencies that the firms of the installation work with, and the central bank's average rates of each. The zł is
@@ -47,8 +48,8 @@ public:
     bool HasNewRate(const GivenRate &rate, Currency now);
     DayRate RateAtRow(int row); ///< the rate that a document remembers as "@IKurs"; unknown for a row that is gone
     /// For rules before a post: a rate that was typed now and is far from those of its time may have its comma or two
-    /// digits in the wrong place. `row` of the rates is no witness of itself.
-    static void AskAboutFarRate(const Field &typed, int currency, QDate day, int row = 0);
+    /// digits in the wrong place. Where nobody keeps the table, other documents tell what is usual.
+    static void AskAboutFarRate(const QzTable &row, const QString &column, int currency, QDate day);
 
     // The central bank's tables. The address of its service is a setting, "Kursy" in the section "Serwis" of
     // program.ini; while that is empty, reading throws how rates are entered without it.

@@ -133,14 +133,18 @@ void EntryRates::RefreshEntryRates()
         Currency rate = 1, ofVat = 1;
         int row = 0, rowOfVat = 0;
     } now;
-    const int currencyBefore = std::exchange(m_rate, ratesWanted()).currency;
-    const int currency = m_rate.currency;
+    const GivenRate hadBefore = std::exchange(m_rate, ratesWanted());
+    const int currencyBefore = hadBefore.currency, currency = m_rate.currency;
     const QDate day = m_rate.day;
     if (m_entry.isForeign() && !m_entry.IsOpeningBalance()) {
         if (!tblKsiega["NBP"].asBoolean())
             return; // they are typed
+        const bool isSame = currency == currencyBefore;
         if (day.isValid())
-            m_rate.given = dataModule<TdtmWaluty>().RateAtDate(currency, day);
+            m_rate.given = dataModule<TdtmWaluty>().RateAtDate(
+                currency, day, {.isKnownToLack = isSame && !hadBefore.given.rate.isKnown()});
+        if (isSame && !m_rate.given.rate.isKnown())
+            return; // the table has none: what its user typed stays
         const DayRate &rate = m_rate.given;
         // Without a rate nothing may be reckoned: the entry can't be stored before one is typed.
         now = {rate.rate.rate, rate.rate.rate, rate.row, rate.row};

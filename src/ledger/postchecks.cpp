@@ -256,11 +256,11 @@ void PostChecks::askAboutFarRates() const
 {
     if (m_entry.modes.ImportMode || !m_entry.isForeign() || m_entry.IsOpeningBalance())
         return;
-    const Field &rate = tblKsiega["Kurs"], &ofVat = tblKsiega["KursV"];
     const int currency = tblKsiega["@IWaluta"].asInteger();
-    TdtmWaluty::AskAboutFarRate(rate, currency, tblKsiega["Data wystawienia"].asDate());
-    if (ofVat.asCurrency() != rate.asCurrency())
-        TdtmWaluty::AskAboutFarRate(ofVat, currency, tblKsiega["Data wystawienia"].asDate());
+    const QDate issued = tblKsiega["Data wystawienia"].asDate();
+    TdtmWaluty::AskAboutFarRate(tblKsiega, "Kurs", currency, issued);
+    if (tblKsiega["KursV"].asCurrency() != tblKsiega["Kurs"].asCurrency())
+        TdtmWaluty::AskAboutFarRate(tblKsiega, "KursV", currency, issued);
 }
 
 /// VAT is owed for what is sold since the firm pays it, also when the invoice was made before.

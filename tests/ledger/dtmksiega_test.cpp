@@ -1086,6 +1086,28 @@ TEST_F(LedgerTest, AMissingRateIsTakenOnceItIsInTheTable)
     entries.cancel();
 }
 
+/// In a firm that keeps no table of rates.
+TEST_F(LedgerTest, ATypedRateStaysWhenTheDateFollows)
+{
+    database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(2,?1))", {CurrencyPlace("EUR")});
+    storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","@IWaluta") VALUES(8,'MÜLLER',2))");
+    const auto issue = [this](Currency rate) {
+        begin(Sale, QDate(2014, 3, 5));
+        entries["@IKontrah"] = 8;
+        entries["Kurs"] = rate;
+        addPosition("NettoWaluta", 100);
+        EXPECT_EQ(user.take(), "W Waluta EUR ma nieokreślone kursy. Wpisz kurs ręcznie.");
+        entries["Data wystawienia"] = QDate(2014, 3, 3);
+        EXPECT_EQ(user.take(), "") << "it is told once";
+        EXPECT_EQ(positions["Netto"].asCurrency(), rate * 100);
+        entries.post();
+    };
+    issue(4.2_zl);
+    user.answer(Answer::Yes);
+    issue(42);
+    EXPECT_EQ(user.take(), "? Kurs 42,0000 bardzo różni się od kursu 4,2000 z dnia 05-03-2014. Czy jest prawidłowy?");
+}
+
 /// The day had none when the entry was begun, so that an earlier one stood in for it.
 TEST_F(LedgerTest, ANewerRateIsTakenUnlessAnotherWasChosen)
 {
