@@ -307,7 +307,7 @@ int percentOfVatIn(const Share &share, const EntryAmounts &invoice)
     const Currency vat = invoice.partlyDeducted, inDocument = share.amount - invoice.total();
     if (vat.isZero())
         return 0;
-    for (const Currency added : {inDocument, inDocument + valueWithoutDocument(share.asset)})
+    for (const Currency added : {inDocument + valueWithoutDocument(share.asset), inDocument}) // some have it in both
         for (int percent = 1; percent <= 100; ++percent)
             if ((vat.share(percent, 100, 2) - added).abs() <= 0.01_zl)
                 return percent;

@@ -78,7 +78,7 @@ void join(const PossiblePurchase &purchase)
     const bool isTooHigh = purchase.fit == PossiblePurchase::WithDeductedVat;
     const Row entry = StoredRows("KSIEGA", R"("@I"=?1)", {purchase.entry}).value(0);
     Transaction together(database(), folderOf("DOKST"));
-    InsertCountedRow(
+    const int document = InsertCountedRow(
         "DOKST",
         {{"@I_ST", purchase.asset},
          {"Rodzaj", int(AssetDocument::Purchase)},
@@ -89,6 +89,8 @@ void join(const PossiblePurchase &purchase)
          {"Lp ksiega", entry["Lp"].value()},
          {"Kwota", QVariant::fromValue(isTooHigh ? purchase.value : purchase.amount)},
          {"@Kwota ksiegi", QVariant::fromValue(amountsOf(purchase.entry, AssetDocument::Purchase, true).total())}});
+    if (purchase.kind != OperationKind::Acceptance && purchase.amount == purchase.value)
+        assign({document}, purchase.operation); // also when it was bought on the day of the acceptance
     assignWaiting(purchase.asset);
     countLinks({purchase.entry});
     together.commit();

@@ -1,5 +1,6 @@
 #include "pit/assetsofbooks.h"
 
+#include "base/dates.h"
 #include "base/formats.h"
 #include "contractors/bookedpayments.h"
 #include "core/opendatabase.h"
@@ -251,30 +252,79 @@ AssetSales unmatchedAssetSales(const QString &folder, const DateSpan &days)
     return found;
 }
 
-QStringList restsNotBooked(const QString &folder, const DateSpan &days)
+namespace {
+
+struct Rest {
+    QString name;
+    QDate day; ///< of the sale
+    Currency amount; ///< that no write-off takes
+    bool isBooked = false;
+};
+
+std::vector<Rest> restsOfSoldAssets(const QString &firm, QDate from)
 {
-    if (!database().tableExists(folder, "AMORTST") || !database().tableExists(folder, "DOWWEW"))
-        return {};
-    QStringList found;
-    const QString firm = database().schema(folder);
+    std::vector<Rest> rests;
     for (const auto &[name, day, rest] :
          rowsOf<QString, QDate, Currency>(QString(R"(SELECT s."Skrot",o."Data",coalesce(s."Wartosc zaktualizowana P",0)
                           -coalesce(s."Dotychczasowy odpis P",0)
                           -coalesce((SELECT sum(a."Plan P") FROM %1."AMORTST" AS a
                                      WHERE a."@I_ST"=s."@I" AND a."Amortyzacja P" IS NULL),0)
                         FROM %1."OPERACST" AS o JOIN %1."ST" AS s ON s."@I"=o."@I_ST"
-                        WHERE o."Rodzaj"=7 AND o."Data" BETWEEN ?1 AND ?2 ORDER BY o."Data",o."@I")")
+                        WHERE o."Rodzaj"=7 AND o."Data">=?1 ORDER BY o."Data",o."@I")")
                                               .arg(firm),
-                                          {days.from, days.to}))
-        if (rest > 0
-            && !hasRows(
-                QString(R"(%1."KSIEGPOZ" AS p JOIN %1."KSIEGA" AS k ON k."@I"=p."@IKsiega"
-                                   WHERE k."Rodzaj"=?1 AND k."Data wpisu">=?2 AND round(p."Netto"-?3,2)>=0
-                                     AND p."Kolumna" IN %2 AND NOT EXISTS(SELECT 1 FROM %1."DOWWEW" AS d
-                                       WHERE d."@I_KSIEGI"=k."@I" AND d."Rodzaj"<>0))")
-                    .arg(firm, (ledgerCostColumns | LedgerColumns{rentalCostsColumn}).sql()),
-                {int(EntryKind::InternalDocument), QDate(day.year(), day.month(), 1), QVariant::fromValue(rest)}))
-            found << name + ' ' + formatAmount(rest);
+                                          {from}))
+        if (rest > 0)
+            rests.push_back({name, day, rest});
+    return rests;
+}
+
+struct OwnCost {
+    QDate day;
+    Currency left; ///< beside the rests that it has already
+};
+
+/// What users booked by internal documents of their own.
+std::vector<OwnCost> ownCosts(const QString &firm, QDate from)
+{
+    std::vector<OwnCost> costs;
+    for (const auto &[day, cost] : rowsOf<QDate, Currency>(
+             QString(
+                 R"(SELECT k."Data wpisu",p."Netto" FROM %1."KSIEGPOZ" AS p JOIN %1."KSIEGA" AS k ON k."@I"=p."@IKsiega"
+                        WHERE k."Rodzaj"=?1 AND k."Data wpisu">=?2 AND p."Netto">0 AND p."Kolumna" IN %2
+                          AND NOT EXISTS(SELECT 1 FROM %1."DOWWEW" AS d WHERE d."@I_KSIEGI"=k."@I" AND d."Rodzaj"<>0)
+                        ORDER BY k."Data wpisu",p."@I")")
+                 .arg(firm, (ledgerCostColumns | LedgerColumns{rentalCostsColumn}).sql()),
+             {int(EntryKind::InternalDocument), from}))
+        costs.push_back({day, cost});
+    return costs;
+}
+
+} // namespace
+
+/// One cost can be that of several assets, but none pays for two.
+QStringList restsNotBooked(const QString &folder, const DateSpan &days)
+{
+    if (!database().tableExists(folder, "AMORTST") || !database().tableExists(folder, "DOWWEW"))
+        return {};
+    const QString firm = database().schema(folder);
+    const QDate year(days.from.year(), 1, 1);
+    std::vector<Rest> rests = restsOfSoldAssets(firm, year);
+    std::vector<OwnCost> costs = rests.empty() ? std::vector<OwnCost>() : ownCosts(firm, year);
+    for (const bool exactly : {true, false})
+        for (Rest &rest : rests) {
+            const auto own = std::ranges::find_if(costs, [&](const OwnCost &cost) {
+                return cost.day >= StartOfMonthDate(rest.day)
+                    && (exactly ? cost.left == rest.amount : cost.left >= rest.amount);
+            });
+            if (rest.isBooked || own == costs.end())
+                continue;
+            own->left -= rest.amount;
+            rest.isBooked = true;
+        }
+    QStringList found;
+    for (const Rest &rest : rests)
+        if (!rest.isBooked && rest.day >= days.from && rest.day <= days.to)
+            found << rest.name + ' ' + formatAmount(rest.amount);
     return found;
 }
 

@@ -681,6 +681,20 @@ TEST_F(AssetInvoices, ACostIsNoPurchaseToWriteOff)
     EXPECT_THAT(user.take().toStdString(), Not(HasSubstr("już kosztem"))) << "told once";
 }
 
+TEST_F(AssetInvoices, AnImprovementOfTheFirstDayFollowsItsInvoice)
+{
+    addBoughtAsset(5000);
+    const int invoice = addInvoice({4000}, "20.1.2014");
+    operations.append();
+    operations["Data"] = day("20.1.2014");
+    operations["Wartosc"] = 4000;
+    user.answer(Answer::Yes); // its invoice
+    operations.post();
+    user.take();
+    EXPECT_EQ(correct(invoice, {3900}), "");
+    EXPECT_THAT(book(), HasSubstr("OT/1 2014-01-20 5000 5000 FV 1 5000\nWT/2 2014-01-20 3900 3900 FV 2 3900"));
+}
+
 struct AnyAssetInvoice : AssetInvoices, testing::WithParamInterface<int> { };
 
 /// With its corrections, whatever is changed, deleted and written off in between. Some deduct 60 % of the VAT: the rest

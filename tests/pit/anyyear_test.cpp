@@ -128,4 +128,47 @@ TEST_P(AnyTaxYear, OpeningTellsWhichClosedMonthsChanged)
             << i << told;
 }
 
+/// Cards, shares and parameters are put right when their months have been declared.
+TEST_P(AnyTaxYear, OpeningTellsWhatWasChangedBehindClosedMonths)
+{
+    const auto closedMonths = [] {
+        QString months;
+        for (const QVariantList &row :
+             database().select(R"(SELECT coalesce("D0_przychod",0),coalesce("D0_koszty",0),coalesce("O0_spoleczne",0),
+                                         coalesce("L0_zdrowotne",0),coalesce("P_podatek",0) FROM bin."PIT5"
+                                  WHERE "Miesiac"<7 ORDER BY "Miesiac")")) {
+            for (const QVariant &amount : row)
+                months += amount.toString() + ' ';
+            months += '\n';
+        }
+        return months.toStdString();
+    };
+    goTo(9);
+    for (int step = 0; step < 30; ++step)
+        bookSomething();
+    declared();
+    exec(R"(UPDATE bin."PIT5" SET "Closed"=1 WHERE "Miesiac"<7)");
+    const std::string before = closedMonths();
+    const int what = number(6), month = 1 + number(11);
+    static constexpr const char *changes[]{
+        R"(UPDATE bin."UDZIAL" SET "Udzial"="Udzial"-10 WHERE "Od"<='2021-%1-01' AND coalesce("Do",'2021-12-31')>'2021-%1-01')",
+        R"(UPDATE bin."UDZIAL" SET "Od"='2021-%1-01' WHERE "Od"='2021-01-01')",
+        R"(UPDATE bin."OWNERS" SET "Ubezp. E."=0)",
+        R"(UPDATE bin."PARAM" SET "procent1"=11)",
+        R"(UPDATE bin."PARAM" SET "Podst_wlasciciel_Z"=2000)",
+        R"(UPDATE bin."FIRM" SET "Data rozp. działalności"='2021-%1-01')"};
+    exec(QString(changes[what]).arg(month, 2, 10, QChar('0')));
+    DM().OwnerT.refresh();
+    m_user.told.clear();
+    declared();
+    const QString told = m_user.told;
+    EXPECT_EQ(closedMonths(), before) << "they stay as they were declared";
+    deleteDeclarations();
+    declared();
+    EXPECT_EQ(told.contains("Od zamknięcia tych okresów"), closedMonths() != before) << what << ' ' << month << '\n'
+                                                                                     << told << '\n'
+                                                                                     << before << "\n\n"
+                                                                                     << closedMonths();
+}
+
 INSTANTIATE_TEST_SUITE_P(Seeds, AnyTaxYear, testing::Range(1, 1 + stories(4)));

@@ -2,6 +2,7 @@
 
 #include "core/datamodule.h"
 #include "firms/firmfiles.h"
+#include "pit/assetsofbooks.h"
 #include "pit/closing.h"
 #include "pit/owner_fixture.h"
 #include <gmock/gmock.h>
@@ -1024,4 +1025,30 @@ TEST_F(OwnerYear, CountsAttachmentsOfOldDeclarations)
         const Row &january = old.rows().first();
         EXPECT_EQ(january["Il_p5a"].asString() + ' ' + january["Il_p5x"].asString(), counts) << year;
     }
+}
+
+TEST_F(OwnerYear, OneCostDoesNotPayForTheRestsOfTwoSoldAssets)
+{
+    addFirm(1, Books::Ledger);
+    for (const auto &[id, sold, rest] : {std::tuple{1, "2021-01-20", 400}, {2, "2021-02-20", 300}}) {
+        exec(QString(R"(INSERT INTO firm."ST"("@I","Skrot","Wartosc zaktualizowana P") VALUES(%1,'ST %1',%2))")
+                 .arg(id)
+                 .arg(rest));
+        exec(QString(R"(INSERT INTO firm."OPERACST"("@I","@I_ST","Rodzaj","Data") VALUES(%1,%1,7,'%2'))")
+                 .arg(id)
+                 .arg(sold));
+    }
+    const auto missing = [] {
+        return restsNotBooked(folderOfFirm(1), {{2021, 1, 1}, {2021, 2, 28}}).join(' ').toStdString();
+    };
+    const auto pay = [](const char *amount) { book(1, "28.2.2021", {{13, amount}}, EntryKind::InternalDocument); };
+    EXPECT_EQ(missing(), "ST 1 400,00 ST 2 300,00");
+    pay("500");
+    EXPECT_EQ(missing(), "ST 2 300,00");
+    pay("300");
+    EXPECT_EQ(missing(), "");
+    exec(R"(DELETE FROM firm."KSIEGA")");
+    exec(R"(DELETE FROM firm."KSIEGPOZ")");
+    pay("700"); // for both
+    EXPECT_EQ(missing(), "");
 }
