@@ -42,6 +42,7 @@ const QStringList vatStatus{"EnableVat", "VAT7K", "Vat7D", "Vat7", "Taxi"};
 const QStringList accountNumber{"@IBank", "Konto", "Prefix", "Swift"};
 
 const QString ifKeptElsewhere = " Zwykle tak, jeżeli firmę prowadzono ostatnio na innym komputerze.";
+const QString ifChangedThere = " Zmieniono je tylko na innym komputerze.";
 const QString ifChangedOnBoth = " Zmieniono je tutaj i na innym komputerze.";
 
 const CardTable &cardOf(const QString &table)
@@ -189,13 +190,15 @@ public:
             m_all.m_accountNumbers.insert(others);
     }
 
-    /// Whether the archive's part of the card takes the place of the one here: the side that changed it has the newer
-    /// one. The user is asked where both did, or nobody knows.
+    /// Whether the archive's part of the card takes the place of the one here. What was changed only here stays. The
+    /// user is asked about the others, and where only the archive's was changed, it is proposed.
     bool isNewer(const QString &part, const QString &question)
     {
         const CardChange change = changeOfCard(part, m_number, m_books, m_card, m_archived);
-        if (change.isKnown && !(change.here && change.there))
-            return change.there;
+        if (change.isKnown && !change.there)
+            return false;
+        if (change.isKnown && !change.here)
+            return ConfirmMsg(question + ifChangedThere) == Answer::Yes;
         return confirmed(question + (change.isKnown ? ifChangedOnBoth : ifKeptElsewhere));
     }
 

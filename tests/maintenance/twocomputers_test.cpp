@@ -349,7 +349,7 @@ TEST_P(OneExchange, OverwritesNothingUnasked)
     EXPECT_TRUE(StandingArchive::read(newest).isOfOthers) << "older books took the place of these";
 }
 
-/// Its VAT periods, for one. Whoever changed them has the newer ones.
+/// Its VAT periods, for one. Whoever changed them has the newer ones, and the other side is asked.
 TEST_P(OneExchange, KeepsWhatWasChangedOnTheCard)
 {
     const auto payVat = [](const char *from, bool pays) {
@@ -387,7 +387,7 @@ TEST_P(OneExchange, KeepsWhatWasChangedOnTheCard)
     archive();
     sitAt(1);
     take({{firm, 1}});
-    EXPECT_EQ(user.asked, "");
+    EXPECT_TRUE(user.asked.contains("Zmieniono je tylko na innym komputerze.")) << user.asked;
     EXPECT_EQ(periods(), atHome) << "in the office, too";
     payVat("2014-04-01", false);
     archive();
