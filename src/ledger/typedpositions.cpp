@@ -454,6 +454,22 @@ void TypedPositions::AddCar(const CarDocument &car, int branch, int contract)
     tblKsgPoz.post();
 }
 
+Currency TypedPositions::DeductedOfLeasing() const
+{
+    const int contractor = tblKsiega["@IKontrah"].asInteger();
+    if (contractor == 0)
+        return 0;
+    return std::get<0>(*rowOf<Currency>(
+        QString(R"(SELECT sum(p."Vat") FROM firm."KSIEGPOZ" AS p
+                   WHERE (p."@IKsiega"=?1 OR p."@IKsiega" IN (SELECT "@I" FROM firm."KSIEGA"
+                                                              WHERE "@IKontrah"=?2 AND "Data wystawienia"<=?3))
+                     AND p."Kolumna"<>%1 AND p."Cel" IN %2
+                     AND EXISTS(SELECT 1 FROM firm."KSIEGPOZ" AS rest WHERE rest."@IKsiega"=p."@IKsiega"
+                                AND rest."Kolumna"=p."Kolumna" AND rest."Cel"=%3))")
+            .arg(QString::number(fixedAssetColumn), deductedPurposes.sql(), QString::number(int(Purpose::Bl))),
+        {m_entry.id(), contractor, lastDayOfCarLimit}));
+}
+
 QList<ColumnValues> TypedPositions::CopyPositions() const
 {
     static const QStringList own{"@P", "@PS", "@F6", "@F7", "@F6DataCzas", "@F7DataCzas", "@IKsiega", "Data wpisu"};

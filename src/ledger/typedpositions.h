@@ -17,6 +17,8 @@ public:
     /// Positions that were reckoned elsewhere, all with this contract; 0 for none.
     void AddPositions(const std::vector<Position> &positions, int contract);
     void AddCar(const CarDocument &car, int branch, int contract);
+    /// What invoices of the entry's contractor for leased cars have deducted while there was a limit for each car.
+    Currency DeductedOfLeasing() const;
     /// The undeducted VAT of the position stored last, as a cost: the next one is proposed as if it weren't there.
     void addVatOf(int id, const Position &vat);
 

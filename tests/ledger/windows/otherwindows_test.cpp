@@ -5,12 +5,14 @@
 #include "ledger/windows/ksiega.h"
 #include "ledger/windows/printmenu.h"
 #include "ledger/windows/rejestr.h"
+#include "ledger/windows/samosob.h"
 #include "ledger/windows/walutypoz.h"
 #include "ledger/windows/zaliczkiksg.h"
 #include "ledger/windows/zdarzenie.h"
 #include "support/accesskeys.h"
 #include "support/booksfixture.h"
 #include "support/windows.h"
+#include "ui/controls/calcedit.h"
 #include "ui/dialogs/conditionsdialog.h"
 #include <QAbstractButton>
 #include <QMenu>
@@ -155,4 +157,25 @@ TEST_F(OtherWindows, AFirmWithoutVatHasItsOwnLedger)
     session().setFirm(session().firm()); // its card was changed
     EXPECT_TRUE(offered().contains("Netto") && offered().contains("Vat")) << offered().join(", ").toStdString();
     positions.close();
+}
+
+/// Until March 2014 at most 6,000 zł of VAT were deducted for one car, however many instalments it had.
+TEST_F(OtherWindows, TheNextInstalmentOfALeasedCarHasWhatTheLimitLeaves)
+{
+    const auto limit = [this] {
+        const TfrmSamOsob dialog(ledger);
+        for (const CalcEdit *edit : dialog.findChildren<CalcEdit *>())
+            if (edit->fieldName() == "Max")
+                return edit->field()->asCurrency();
+        return Currency();
+    };
+    begin(EntryKind::Purchase, QDate(2014, 3, 3));
+    EXPECT_EQ(limit(), 6000);
+    ledger.positions.AddCar({.net = 40000, .vat = 9200, .deducted = 5520}, 0, 0);
+    entries.post();
+    begin(EntryKind::Purchase, QDate(2014, 3, 4));
+    EXPECT_EQ(limit(), 480);
+    entries["@IKontrah"] = 0;
+    EXPECT_EQ(limit(), 6000) << "of somebody else";
+    entries.cancel();
 }
