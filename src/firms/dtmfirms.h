@@ -63,6 +63,7 @@ private:
     void chooseDefaultPlace();
 
     QHash<QString, QString> m_copiedName; ///< by field: what the row being typed got from its name
+    std::optional<int> m_passedBooks, m_passedTaxpayer; ///< what the row being typed had before one changed the other
     bool m_windowsOutdated = false; ///< the row being posted changes what other windows are built from
     std::optional<Libraries> m_wantedLibraries; ///< what the row being posted asks for, when it is a change
     QString m_keptCopy; ///< where an old folder of a new firm's number was put

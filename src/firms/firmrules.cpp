@@ -236,7 +236,10 @@ void TdtmFirms::bindFirm()
         firm.refresh(); // its switches, and the firms whose office it is
         SettleServerRights();
     };
-    firm.on.afterPost += firm.on.afterCancel += [this] { m_copiedName.clear(); };
+    firm.on.afterPost += firm.on.afterCancel += [this] {
+        m_copiedName.clear();
+        m_passedBooks = m_passedTaxpayer = {};
+    };
     firm.on.beforeDelete += [this] { beforeDelete(); };
     firm.inside.beforeDelete += [this] { deleteWhatBelongs(); };
     firm.on.afterDelete += [this] { removeFolder(); };
@@ -391,26 +394,42 @@ void TdtmFirms::applyKindOfBooks()
         firm["@ImportDok"] = 0;
     if (books == FullAccounting)
         firm["KasaWlaczona"] = true;
+    if (isChanged(firm["Ksiegowosc"]) && !isChanged(firm["ImportIdent"]))
+        firm["ImportIdent"] = 0;
 }
 
+static bool fits(int books, int taxpayer)
+{
+    return books == FullAccounting || (books == RentLumpSum ? taxpayer == Person : taxpayer < LegalPerson);
+}
+
+/// Each of the two fields brings the other into line, and gives it back when its user comes back from what he passed.
 void TdtmFirms::kindOfBooksChanged()
 {
     QzTable &firm = DM().FirmT;
-    const int books = firm["Ksiegowosc"].asInteger();
-    const int taxpayer = firm["RodzajPodatnika"].asInteger();
-    if ((books == RentLumpSum && taxpayer != Person) || (books < RentLumpSum && taxpayer >= LegalPerson))
+    const int books = firm["Ksiegowosc"].asInteger(), taxpayer = firm["RodzajPodatnika"].asInteger();
+    m_passedBooks.reset();
+    if (!fits(books, taxpayer)) {
         firm["RodzajPodatnika"] = Person;
-    firm["ImportIdent"] = 0;
+        m_passedTaxpayer = taxpayer;
+    } else if (m_passedTaxpayer && fits(books, *m_passedTaxpayer)) {
+        firm["RodzajPodatnika"] = *m_passedTaxpayer;
+    }
 }
 
 /// Legal persons keep full accounting books.
 void TdtmFirms::taxpayerChanged()
 {
     QzTable &firm = DM().FirmT;
-    if (firm["RodzajPodatnika"].asInteger() < LegalPerson)
-        return;
-    firm["Ksiegowosc"] = FullAccounting;
-    firm["ImportIdent"] = 0;
+    const int books = firm["Ksiegowosc"].asInteger();
+    const bool isLegalPerson = firm["RodzajPodatnika"].asInteger() >= LegalPerson;
+    m_passedTaxpayer.reset();
+    if (isLegalPerson && books != FullAccounting) {
+        firm["Ksiegowosc"] = FullAccounting;
+        m_passedBooks = books;
+    } else if (!isLegalPerson && m_passedBooks) {
+        firm["Ksiegowosc"] = *m_passedBooks;
+    }
 }
 
 /// The kind of profit and loss account decides on which accounts costs are booked.

@@ -151,6 +151,10 @@ void TdtmFirms::bindVatPeriods()
     };
     tblVatType.on.beforeInsert += tblVatType.on.beforeEdit += tblVatType.on.beforeDelete += editFirm;
     tblVatType.on.newRecord += [this] { newVatPeriod(); };
+    tblVatType.on.afterInsert += [this] { // the first one counts as typed: confirmed as it is shown, it is stored
+        if (VatPeriodsOf(DM().FirmT["@I"].asInteger()).empty())
+            tblVatType["EnableVat"] = true;
+    };
     tblVatType.on.afterEdit += [this] { m_proposedShare = taxedShareOfYear(); };
     tblVatType.on.beforePost += [this] { checkVatPeriod(periodOf(tblVatType), othersThan(tblVatType)); };
     tblVatType.on.beforePost += tblVatType.on.beforeDelete += [this] {

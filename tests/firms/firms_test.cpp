@@ -322,6 +322,26 @@ TEST_F(Firms, KindsOfBooksAndTaxpayersFitEachOther)
     EXPECT_FALSE(firms["Taxi"].asBoolean());
 }
 
+/// With the arrows, in one list and in the other.
+TEST_F(Firms, WhatIsPassedLeavesNothingBehind)
+{
+    const auto both = [this] { return std::pair(firms["RodzajPodatnika"].asInteger(), firms["Ksiegowosc"].asInteger()); };
+    firms.edit();
+    firms["Ksiegowosc"] = 1;
+    firms["ImportIdent"] = 2;
+    for (const int passed : {1, 2, 3, 2, 1})
+        firms["RodzajPodatnika"] = passed;
+    EXPECT_EQ(both(), std::pair(1, 1));
+    for (const int passed : {2, 3, 2})
+        firms["Ksiegowosc"] = passed;
+    EXPECT_EQ(both(), std::pair(1, 2));
+    EXPECT_EQ(firms["ImportIdent"].asInteger(), 2);
+    firms["RodzajPodatnika"] = 2;
+    firms["Ksiegowosc"] = 0; // chosen, not passed
+    EXPECT_EQ(both(), std::pair(0, 0));
+    firms.cancel();
+}
+
 TEST_F(Firms, OnlyAStoredRentEndsForeignTrade)
 {
     firms.edit();

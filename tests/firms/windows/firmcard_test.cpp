@@ -102,6 +102,18 @@ TEST_F(FirmCard, ANewFirmIsTyped)
     EXPECT_EQ(firms["Nazwa 1"].asString(), "Abakus sp. j.");
 }
 
+/// By the button, which takes the keyboard out of the table first.
+TEST_F(FirmCard, TheVatPeriodThatIsShownAndConfirmedIsStored)
+{
+    press(Qt::Key_Insert);
+    type("Abakus");
+    user.answer(Answer::Yes);
+    press(Qt::Key_PageDown, Qt::AltModifier);
+    user.take();
+    QTest::mouseClick(window.OKBtn, Qt::LeftButton);
+    EXPECT_EQ(database().select(R"(SELECT "Vat7Typ" FROM bin."VATTYPE" WHERE "@IFirma"=2)").value(0), QVariantList({0}));
+}
+
 /// The program has put the name into the heading of documents.
 TEST_F(FirmCard, TheAddressFollowsTheNameInALineOfItsOwn)
 {
