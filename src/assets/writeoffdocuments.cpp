@@ -116,10 +116,22 @@ QList<Holder> holders(const QString &condition, const QVariantList &values)
     return found;
 }
 
+/// January of the first year that the firm's ledger has, or of the run's. What was written off before was cost in other
+/// books.
+TRokMiesiac beginOfBooks(TRokMiesiac run)
+{
+    const QDate first = database()
+                            .value(R"(SELECT "Data wpisu" FROM firm."KSIEGA"
+                                      WHERE "Data wpisu" IS NOT NULL AND ("Przychod"<>0 OR "Rozchod"<>0)
+                                      ORDER BY "Data wpisu" LIMIT 1)")
+                            .toDate();
+    return {first.isValid() ? std::min(first.year(), run.rok) : run.rok, 1};
+}
+
 /// The documents that a run of write-offs makes: gathered and asked about before anything is written.
 class Booking {
 public:
-    explicit Booking(TRokMiesiac month) : m_month(month) { }
+    explicit Booking(TRokMiesiac month) : m_month(month), m_begin(beginOfBooks(month)) { }
 
     /// `first`: where the run begins to write that asset off.
     void add(const AssetBook &book, std::optional<TRokMiesiac> first)
@@ -127,7 +139,7 @@ public:
         const TRokMiesiac since = bookedSince(book, m_month);
         m_names[book.asset] = book.shoutedName();
         for (const BookMonth &row : book.months()) {
-            if (row.month() > m_month || !waitsForDocument(row))
+            if (row.month() < m_begin || row.month() > m_month || !waitsForDocument(row))
                 continue;
             const bool isOfRun = row.month() == m_month || (first && row.month() >= *first);
             if ((!isOfRun && (row.month() < since || isClosed(row.month()))) || isHeld(book, row))
@@ -142,7 +154,15 @@ public:
     }
     bool makesDocuments() const { return !m_chosen.empty(); }
     bool isEmpty() const { return m_chosen.empty() && m_held.empty(); }
-    TRokMiesiac last() const { return months(m_chosen).back(); }
+    QString question() const
+    {
+        const QList<TRokMiesiac> chosen = months(m_chosen);
+        return "Utworzyć dowód wewnętrzny z odpisem za miesiąc " + ShoutedMonth(chosen.last()) + "? "
+            + (chosen.size() == 1 ? "Do księgi wpisze go"
+                                  : "Powstaną też dowody za " + span(chosen.first(), chosen[chosen.size() - 2])
+                       + ". Do księgi wpisze je")
+            + " potem „Księguj” w oknie Dowody wewnętrzne.";
+    }
     void makeNoDocuments() { m_chosen.clear(), m_leftOut.clear(); }
 
     /// Offers what earlier runs left out, too. False: the user leaves it all.
@@ -304,6 +324,7 @@ private:
     }
 
     const TRokMiesiac m_month; ///< of the run
+    const TRokMiesiac m_begin; ///< of the books
     Months m_chosen, m_leftOut;
     std::map<int, std::map<TRokMiesiac, StoredInternalDocument>> m_held; ///< by asset: in documents already
     std::map<TRokMiesiac, QList<Holder>> m_holders;
@@ -356,9 +377,7 @@ std::optional<int> TSrDM::WriteOffAsset(TrackMask mask)
     }
     Booking booking(month);
     booking.add(book, first);
-    if (booking.makesDocuments()
-        && !agrees("Utworzyć dowód wewnętrzny z odpisem za miesiąc " + ShoutedMonth(booking.last())
-                   + "? Do księgi wpisze go potem „Księguj” w oknie Dowody wewnętrzne."))
+    if (booking.makesDocuments() && !agrees(booking.question()))
         booking.makeNoDocuments();
     if (!booking.mayBook() || (!first && booking.isEmpty()))
         return {};

@@ -33,8 +33,7 @@ static QStringList countedTwice(const QString &folder, const QString &condition,
 
 QStringList InvoicesCountedTwice(const QString &folder, QDate from, QDate to, int vehicle)
 {
-    return countedTwice(folder, R"(f."Data" BETWEEN ?1 AND ?2 AND ?3 IN (0,f."@ISamochodu"))",
-                        {from, to, vehicle});
+    return countedTwice(folder, R"(f."Data" BETWEEN ?1 AND ?2 AND ?3 IN (0,f."@ISamochodu"))", {from, to, vehicle});
 }
 
 void WarnOfInvoiceCountedTwice(const QzTable &stored)

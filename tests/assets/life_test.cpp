@@ -34,7 +34,11 @@ struct Bookkeeper : Messages {
 };
 
 struct AssetLife : Assets, testing::WithParamInterface<int> {
-    AssetLife() { documentsOfMonths.EnsureOpen(); }
+    AssetLife()
+    {
+        storeUncounted(R"(INSERT INTO firm."KSIEGA"("@I","Data wpisu","Rozchod") VALUES(1,'2013-01-02',5))");
+        documentsOfMonths.EnsureOpen();
+    }
 
     int below(int limit) { return int(random() % unsigned(limit)); }
     int assetId() const { return assets["@I"].asInteger(); }

@@ -21,8 +21,8 @@ TEST_F(Assets, AMonthTakesAlongWhatIsMissingBeforeIt)
               "? Dokonać odpisu za miesiąc KWIECIEŃ 2014 dla środka PRASA?\n"
               "? Wykonanie odpisu dla środka PRASA za miesiąc KWIECIEŃ 2014 spowoduje uzupełnienie "
               "wszystkich brakujących odpisów za poprzednie miesiące. Kontynuować?\n"
-              "? Utworzyć dowód wewnętrzny z odpisem za miesiąc KWIECIEŃ 2014? Do księgi wpisze go potem „Księguj” "
-              "w oknie Dowody wewnętrzne.");
+              "? Utworzyć dowód wewnętrzny z odpisem za miesiąc KWIECIEŃ 2014? Powstaną też dowody za LUTY 2014 "
+              "- MARZEC 2014. Do księgi wpisze je potem „Księguj” w oknie Dowody wewnętrzne.");
     EXPECT_EQ(shown(201401, 201405),
               "201401 0.00 done 0.00; 201402 200.00 done 200.00; 201403 200.00 done 200.00; "
               "201404 200.00 done 200.00; 201405 200.00");
@@ -32,6 +32,27 @@ TEST_F(Assets, AMonthTakesAlongWhatIsMissingBeforeIt)
     EXPECT_EQ(assets["AktualnyOdpis"].asCurrency(), 600);
     user.answer(Answer::No);
     EXPECT_FALSE(module.WriteOffAsset(BothTracks)) << "once is enough";
+}
+
+/// An asset of former years is listed with the first ones: their books have its cost already.
+TEST_F(Assets, YearsBeforeTheBooksGetNoDocuments)
+{
+    WorkDates dates = session().dates();
+    dates.date = {2012, 5, 10};
+    session().setDates(dates);
+    addAsset();
+    storeUncounted(
+        R"(INSERT INTO firm."KSIEGA"("@I","Data wpisu","Rozchod") VALUES(1,'2013-12-31',NULL),(2,'2014-02-03',5))");
+    const auto documentsOf = [this](int month) {
+        goToMonth(2014, month);
+        for (int times = 0; times < 3; ++times)
+            user.answer(Answer::Yes);
+        module.WriteOffAsset(BothTracks);
+        return database().select(R"(SELECT min("Data"),count(*) FROM firm."DOWWEW")").value(0);
+    };
+    EXPECT_EQ(documentsOf(2), QVariantList({"2014-01-31", 2}));
+    EXPECT_EQ(goToMonth(2013, 12) ? months["Amortyzacja"].asCurrency() : 0, 200);
+    EXPECT_EQ(user.take().count("2012"), 0);
 }
 
 TEST_F(Assets, RemovingAMonthRemovesTheLaterOnes)
@@ -460,6 +481,7 @@ TEST_F(Assets, WhatEarlierRunsLeftOutIsOffered)
 
 TEST_F(Assets, WhatCameOverWithoutDocumentsIsLeftAlone)
 {
+    storeUncounted(R"(INSERT INTO firm."KSIEGA"("@I","Data wpisu","Rozchod") VALUES(1,'2014-01-02',5))");
     addAsset();
     user.answer(Answer::Yes);
     module.WriteOffMonth(assets, {2014, 12}, WriteOffDocuments::None);
@@ -472,6 +494,7 @@ TEST_F(Assets, WhatCameOverWithoutDocumentsIsLeftAlone)
 
 TEST_F(Assets, TheLastMonthOfAPlanIsNotForgotten)
 {
+    storeUncounted(R"(INSERT INTO firm."KSIEGA"("@I","Data wpisu","Rozchod") VALUES(1,'2014-01-02',5))");
     addAsset(300); // 5.00 a month until January 2019
     user.answer(Answer::Yes);
     module.WriteOffMonth(assets, {2018, 12}, WriteOffDocuments::None);

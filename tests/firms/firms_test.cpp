@@ -325,7 +325,9 @@ TEST_F(Firms, KindsOfBooksAndTaxpayersFitEachOther)
 /// With the arrows, in one list and in the other.
 TEST_F(Firms, WhatIsPassedLeavesNothingBehind)
 {
-    const auto both = [this] { return std::pair(firms["RodzajPodatnika"].asInteger(), firms["Ksiegowosc"].asInteger()); };
+    const auto both = [this] {
+        return std::pair(firms["RodzajPodatnika"].asInteger(), firms["Ksiegowosc"].asInteger());
+    };
     firms.edit();
     firms["Ksiegowosc"] = 1;
     firms["ImportIdent"] = 2;

@@ -31,8 +31,7 @@ TfrmSamOsob::TfrmSamOsob(TdtmKsiega &ledger)
                                                                           {"DoOdliczenia", FieldType::Currency},
                                                                           {"WKoszty", FieldType::Currency}}),
       m_kind(new RadioBox("Rodzaj", {"zakup", m_deduction.limit ? "leasing" : "koszty"}, Qt::Horizontal)),
-      m_purpose(new RadioBox("Cel", {"so", "sm"}, Qt::Horizontal)), m_marks(new PositionMarks),
-      m_earlier(new QLabel)
+      m_purpose(new RadioBox("Cel", {"so", "sm"}, Qt::Horizontal)), m_marks(new PositionMarks), m_earlier(new QLabel)
 {
     m_row.open();
     m_row.append();

@@ -82,7 +82,8 @@ bool TfrmKosztyPrzeb::confirmsNewDocument(const QString &month) const
         InvoicesCountedTwice(database().firmFolder(), YearStartDate(day), day, (*Table)["@ISamochodu"].asInteger());
     if (!twice.isEmpty())
         question += QString("\r\r") + invoicesCountTwice + "\r- " + twice.join("\r- ") + "\r\r" + eitherTripsOrLedger;
-    return ConfirmMsg(question, Buttons::YesNo, left.isEmpty() && twice.isEmpty() ? Answer::Yes : Answer::No) == Answer::Yes;
+    return ConfirmMsg(question, Buttons::YesNo, left.isEmpty() && twice.isEmpty() ? Answer::Yes : Answer::No)
+        == Answer::Yes;
 }
 
 /// Makes it when there is none yet.

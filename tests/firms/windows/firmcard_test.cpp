@@ -111,7 +111,8 @@ TEST_F(FirmCard, TheVatPeriodThatIsShownAndConfirmedIsStored)
     press(Qt::Key_PageDown, Qt::AltModifier);
     user.take();
     QTest::mouseClick(window.OKBtn, Qt::LeftButton);
-    EXPECT_EQ(database().select(R"(SELECT "Vat7Typ" FROM bin."VATTYPE" WHERE "@IFirma"=2)").value(0), QVariantList({0}));
+    EXPECT_EQ(database().select(R"(SELECT "Vat7Typ" FROM bin."VATTYPE" WHERE "@IFirma"=2)").value(0),
+              QVariantList({0}));
 }
 
 /// The program has put the name into the heading of documents.
