@@ -98,6 +98,7 @@ void PostChecks::beforePost()
     warnOfOtherStock();
     m_invoices.askForInvoice();
     warnOfFarmersDocuments();
+    askAboutServiceForUnion();
     warnOfServiceFromAbroad();
     completeStored();
     if (tblKsiega.state() == DatasetState::Insert)
@@ -292,6 +293,19 @@ void PostChecks::askAboutPrivateBuyer() const
                         + " nie ma w swojej karcie NIP ani \"Płatnik VAT\". Od sprzedaży osobie prywatnej VAT płaci "
                           "sprzedawca: usuń wtedy pozycje, odznacz \"Nabywca podat.\" i wpisz je ze stawką VAT. Jeśli "
                           "kupiła firma, uzupełnij jej kartę.\r\rZatwierdzić mimo to?");
+}
+
+/// With a rate it would be among other sales in VAT-7, and among services in VAT-UE.
+void PostChecks::askAboutServiceForUnion() const
+{
+    if (m_entry.modes.ImportMode || m_entry.Kind() != ServiceExport || !tblKsiega["WewExpUsl"].asBoolean()
+        || std::ranges::none_of(PositionsOf(m_entry.id()), [](const StoredPosition &stored) {
+               return stored.position.rate != VatRate::Np && !stored.position.net.isZero();
+           }))
+        return;
+    GoOnOnlyIfConfirmed(
+        "Usługę dla podatnika z Unii rozlicza nabywca, więc jej pozycje mają mieć stawkę \"np\". Z inną "
+        "VAT-7 ma ją w złym miejscu i nie zgadza się z VAT-UE.\r\rZatwierdzić mimo to?");
 }
 
 /// Who pays no VAT on his sales owes that of services from abroad all the same.

@@ -25,6 +25,7 @@ private:
     void askAboutTypedVat() const;
     void askAboutTypedVatDays() const;
     void askAboutMovedPurchase() const;
+    void askAboutServiceForUnion() const;
     QDate vatDay() const; ///< on which its VAT would be settled
     void askAboutFarDates() const;
     void askAboutFarRates() const;

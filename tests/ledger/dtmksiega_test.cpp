@@ -863,6 +863,24 @@ TEST_F(LedgerTest, ACreditNoteForAnUnpaidSaleIsDueWithIt)
     }
 }
 
+TEST_F(LedgerTest, AServiceForATaxpayerOfTheUnionHasNoRate)
+{
+    for (const auto &[rate, isEuService, isAsked] :
+         {std::tuple{VatRate::R0, true, true}, {VatRate::Np, true, false}, {VatRate::R0, false, false}}) {
+        begin(ServiceExport, {2014, 3, 5});
+        entries["WewExpUsl"] = isEuService;
+        positions.append();
+        positions["Vat%"] = int(rate);
+        positions["Netto"] = 100;
+        positions.post();
+        user.take();
+        if (isAsked)
+            user.answer(Answer::Yes);
+        entries.post();
+        EXPECT_EQ(user.take().contains("mają mieć stawkę \"np\""), isAsked) << int(rate) << isEuService;
+    }
+}
+
 /// Else wages and contributions would be revenue by a mere Enter.
 TEST_F(LedgerTest, AnInternalDocumentIsACostUnlessOthersAreNot)
 {
