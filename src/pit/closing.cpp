@@ -210,6 +210,15 @@ static QStringList untaxedDocuments(const IncomeSource &source, int owner, const
                      {days.from, days.to});
 }
 
+/// Also by an earlier stocktaking, when nothing was bought or sold after it: a business that ended has no other.
+static bool isStockKnownAt(QDate day, const FirmBooks &books)
+{
+    if (books.stocktakings.empty())
+        return false;
+    const QDate after = books.stocktakings.back().date.addDays(1);
+    return after > day || (books.sum(after, day, goodsColumns) <= 0 && books.sum(after, day, revenueColumns) <= 0);
+}
+
 UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
 {
     const QDate end = EndOfMonthDate(period.date());
@@ -308,8 +317,7 @@ UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
         if (end == QDate(year.year(), 12, 31)) {
             const bool hasGoods =
                 !books.stocktakings.empty() || !books.sum(QDate(year.year(), 1, 1), end, goodsColumns).isZero();
-            if (source.books == Books::Ledger && hasGoods
-                && (books.stocktakings.empty() || books.stocktakings.back().date != end))
+            if (source.books == Books::Ledger && hasGoods && !isStockKnownAt(end, books))
                 found.withoutClosingStock << source.name;
             if (books.stockBefore && *books.stockBefore != books.stocktakings.front().value)
                 found.withOtherOpeningStock << source.name + ": " + formatMoney(*books.stockBefore) + " i "

@@ -722,6 +722,11 @@ TEST_F(OwnerYear, AsksForTheStocktakingOfGoodsAtItsEnd)
     book(1, "10.2.2021", {{9, "500"}}, EntryKind::Purchase);
     EXPECT_FALSE(isAsked(10));
     EXPECT_TRUE(isAsked(11));
+    book(1, "31.10.2021", {{17, "100"}}, EntryKind::Stocktaking);
+    book(1, "5.11.2021", {{9, "-50"}}, EntryKind::Purchase);
+    EXPECT_FALSE(isAsked(11)) << "it ended in October, and a credit note came later";
+    book(1, "6.11.2021", {{7, "100"}});
+    EXPECT_TRUE(isAsked(11));
     book(1, "31.12.2021", {{17, "100"}}, EntryKind::Stocktaking);
     EXPECT_FALSE(isAsked(11));
 }

@@ -27,6 +27,7 @@
 #include "ui/controls/icons.h"
 #include "vat/eusummaries.h"
 #include "vat/formerfirm.h"
+#include "vat/leftstock.h"
 #include "vat/openadvances.h"
 #include "vat/sharecorrection.h"
 #include "vat/soldassets.h"
@@ -258,7 +259,7 @@ QStringList TfrmVAT7::doubtsBeforeClosing()
     const std::vector<SoldAsset> sold = soldAssets(period);
     return doubts << doubtAboutLaterRates(period.from(), period.to()) << doubtAboutYearBefore()
                   << doubtsAboutFormerFirm(closing) << doubtAboutShareCorrection(closing, correctionBySales(sold))
-                  << doubtAboutSoldAssets(sold, closing);
+                  << doubtAboutSoldAssets(sold, closing) << doubtAboutLeftStock(closing);
 }
 
 /// Within a year the window itself keeps the order. Books of earlier programs can have old years that nobody will
