@@ -419,41 +419,6 @@ void TypedPositions::AddPositions(const std::vector<Position> &positions, int co
     }
 }
 
-/// The limit of a leased car is for all its instalments together. With one contractor there may be several cars.
-void TypedPositions::askAboutLeasedCar(const CarDocument &car) const
-{
-    const std::optional<Currency> limit = carDeduction(tblKsiega["Data wystawienia"].asDate()).limit;
-    if (m_entry.modes.ImportMode || car.purchase || !limit || tblKsiega["@IKontrah"].asInteger() == 0)
-        return;
-    const auto [before] = *rowOf<Currency>(
-        R"(SELECT sum(p."Vat") FROM firm."KSIEGA" AS k JOIN firm."KSIEGPOZ" AS p ON p."@IKsiega"=k."@I"
-           WHERE k."@IKontrah"=?1 AND k."Data wystawienia"<=?2 AND p."Kolumna"<>?3 AND p."Cel" IN (?4,?5)
-             AND EXISTS(SELECT 1 FROM firm."KSIEGPOZ" AS b WHERE b."@IKsiega"=k."@I" AND b."Cel"=?6))",
-        {tblKsiega["@IKontrah"].value(), lastDayOfCarLimit, fixedAssetColumn, int(Purpose::So), int(Purpose::Sm),
-         int(Purpose::Bl)});
-    if (before > 0 && before + car.deducted > *limit)
-        GoOnOnlyIfConfirmed("Z faktur tego kontrahenta za samochód odliczono już " + formatMoney(before)
-                            + " VAT, a za cały leasing jednego samochodu można odliczyć najwyżej " + formatMoney(*limit)
-                            + ". Jeżeli to ten sam samochód, odpowiedz \"Nie\" i wpisz w polu Max "
-                            + formatMoney(positive(*limit - before)) + ".\r\rOdliczyć jeszcze "
-                            + formatMoney(car.deducted) + "?");
-}
-
-void TypedPositions::AddCar(const CarDocument &car, int branch, int contract)
-{
-    askAboutLeasedCar(car);
-    std::vector<Position> positions = carPositions(car);
-    for (Position &position : positions)
-        position.branch = branch;
-    AddPositions(positions, contract);
-    if (!car.purchase || positions.empty() || positions.back().purpose != Purpose::Bl || positions.back().vat.isZero())
-        return;
-    EditWithRetry(tblKsgPoz); // the VAT that isn't deducted: of a car that was bought it is part of its value
-    const QScopedValueRollback completing(m_completing, true);
-    tblKsgPoz["Kolumna"] = fixedAssetColumn;
-    tblKsgPoz.post();
-}
-
 Currency TypedPositions::DeductedOfLeasing() const
 {
     const int contractor = tblKsiega["@IKontrah"].asInteger();
@@ -468,6 +433,38 @@ Currency TypedPositions::DeductedOfLeasing() const
                                 AND rest."Kolumna"=p."Kolumna" AND rest."Cel"=%3))")
             .arg(QString::number(fixedAssetColumn), deductedPurposes.sql(), QString::number(int(Purpose::Bl))),
         {m_entry.id(), contractor, lastDayOfCarLimit}));
+}
+
+/// The limit of a leased car is for all its instalments together. With one contractor there may be several cars.
+void TypedPositions::askAboutLeasedCar(const CarDocument &car) const
+{
+    const std::optional<Currency> limit = carDeduction(tblKsiega["Data wystawienia"].asDate()).limit;
+    if (m_entry.modes.ImportMode || car.purchase || !limit)
+        return;
+    const Currency before = DeductedOfLeasing();
+    if (before > 0 && car.deducted > positive(*limit - before))
+        GoOnOnlyIfConfirmed("Z faktur tego kontrahenta za samochód odliczono już " + formatMoney(before)
+                            + " VAT, a za cały leasing jednego samochodu można odliczyć najwyżej " + formatMoney(*limit)
+                            + ". Jeżeli to ten sam samochód, odpowiedz \"Nie\" i wpisz w polu Max "
+                            + formatMoney(positive(*limit - before)) + ".\r\rOdliczyć jeszcze "
+                            + formatMoney(car.deducted) + "?");
+}
+
+void TypedPositions::AddCar(const CarDocument &car, int branch, int contract)
+{
+    askAboutLeasedCar(car);
+    if (tblKsgPoz.state() == DatasetState::Insert)
+        tblKsgPoz.cancel();
+    std::vector<Position> positions = carPositions(car);
+    for (Position &position : positions)
+        position.branch = branch;
+    AddPositions(positions, contract);
+    if (!car.purchase || positions.empty() || positions.back().purpose != Purpose::Bl || positions.back().vat.isZero())
+        return;
+    EditWithRetry(tblKsgPoz); // the VAT that isn't deducted: of a car that was bought it is part of its value
+    const QScopedValueRollback completing(m_completing, true);
+    tblKsgPoz["Kolumna"] = fixedAssetColumn;
+    tblKsgPoz.post();
 }
 
 QList<ColumnValues> TypedPositions::CopyPositions() const

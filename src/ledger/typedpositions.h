@@ -16,6 +16,7 @@ public:
     void PastePositions(const QList<ColumnValues> &copied); ///< into a new entry, amounts as they are
     /// Positions that were reckoned elsewhere, all with this contract; 0 for none.
     void AddPositions(const std::vector<Position> &positions, int contract);
+    /// They take the place of one that is just being typed.
     void AddCar(const CarDocument &car, int branch, int contract);
     /// What invoices of the entry's contractor for leased cars have deducted while there was a limit for each car.
     Currency DeductedOfLeasing() const;

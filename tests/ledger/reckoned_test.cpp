@@ -87,6 +87,7 @@ TEST_F(ReckonedPositions, ALeasedCarHasItsLimitOnce)
     EXPECT_EQ(lease({2014, 1, 5}, 40000, 5520) + lease({2014, 2, 5}, 3000, 414), "");
     user.answer(Answer::Yes); // another car
     EXPECT_THAT(lease({2014, 3, 5}, 3000, 414), testing::HasSubstr("wpisz w polu Max 66,00 zł"));
+    EXPECT_EQ(lease({2014, 3, 6}, 3000, 0), "") << "as it is offered";
     EXPECT_EQ(lease({2014, 4, 5}, 3000, 345), "") << "there is no limit any more";
 }
 

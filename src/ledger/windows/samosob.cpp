@@ -92,7 +92,7 @@ void TfrmSamOsob::offerLimit()
         return m_earlier->hide();
     const bool goesOn = m_kind->chosen() == 1 && m_deducted > 0;
     m_row.edit();
-    m_row["Max"] = goesOn ? std::max(Currency(), *m_deduction.limit - m_deducted) : *m_deduction.limit;
+    m_row["Max"] = goesOn ? positive(*m_deduction.limit - m_deducted) : *m_deduction.limit;
     m_row.post();
     m_earlier->setVisible(goesOn);
     m_earlier->setText("Z faktur tego kontrahenta za leasing odliczono już " + formatMoney(m_deducted)
@@ -144,8 +144,6 @@ bool TfrmSamOsob::Execute(QWidget *parent)
     dialog.FirstControl = m_net;
     dialog.onOk = [this] {
         m_row.finishEdit();
-        if (isNew(m_ledger.tblKsgPoz))
-            m_ledger.tblKsgPoz.cancel();
         m_ledger.positions.AddCar({.kind = m_ledger.current.Kind(),
                                    .purchase = m_kind->chosen() == 0,
                                    .costColumn = otherCostsColumnOf(BooksOfFirm().kind),
