@@ -61,6 +61,25 @@ int countBookable(const CashReport &report, int side)
         .toInt();
 }
 
+QStringList paidBesideReports(const CashReport &report)
+{
+    QStringList documents;
+    CashReport until = report;
+    until.from = database()
+                     .value(R"(SELECT min("Od") FROM firm."KASA" WHERE "@IKasa"=?1 AND "Od">=?2)",
+                            {report.desk, QDate(report.to.date().year(), 1, 1).startOfDay()})
+                     .toDateTime();
+    if (report.desk == 0 || !until.from.isValid())
+        return documents;
+    for (const int side : {0, 1})
+        for (const auto &[number, paid, amount] : rowsOf<QString, QDate, Currency>(
+                 R"(SELECT B."Nr dowodu",A."Data",A."PaidWaluta"
+                    FROM firm."PLATNOSC" A JOIN firm."KSIEGA" B ON B."@I"=A."@IDoc" WHERE )"
+                 + bookableCondition(until, {.side = side}) + R"( ORDER BY A."Data",A."@I")"))
+            documents << "- " + number + " z " + formatDate(paid) + ": " + formatAmount(side == 0 ? amount : -amount);
+    return documents;
+}
+
 namespace {
 
 struct LaterDocuments {

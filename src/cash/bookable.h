@@ -27,6 +27,8 @@ enum class DueWeek { Any, This, OneAgo, TwoAgo, ThreeAgo, FourAgo, Earlier, Chos
 std::pair<QDate, QDate> dueDays(DueWeek week, QDate today); ///< from Monday to Sunday; a null end is open
 
 int countBookable(const CashReport &report, int side); ///< of those paid in its days
+/// Documents that were paid in cash until the report's end, and since the desk has any in that year, but are in none.
+QStringList paidBesideReports(const CashReport &report);
 
 /// Asks before a payment of that day settles documents that were issued only later. Answers those that are to be paid;
 /// throws `AbortError` when none is.

@@ -1164,6 +1164,27 @@ TEST_F(CashTest, ARateFarFromThoseOfItsMonthIsAskedAbout)
     isAsked(cash.tblKP, "Kurs", 41.2_zl);
 }
 
+/// A forgotten one turns up when the report of its days is closed already.
+TEST_F(CashTest, AClosingReportNamesWhatWasPaidBesideIt)
+{
+    report(1, 15);
+    user.answer(Answer::Yes);
+    cash.ToggleClosed();
+    user.take();
+    invoice(Purchase, "PAL/77", "STACJA", 123);
+    entries.edit();
+    payments.tblPlatnosc.edit();
+    payments.tblPlatnosc["@IForma"] = payments.CashFormId();
+    payments.tblPlatnosc.post();
+    entries.post();
+    user.take();
+    report(16, 31);
+    user.answer(Answer::No);
+    cash.ToggleClosed();
+    EXPECT_TRUE(user.take().contains("\r- PAL/77 z 05-01-2013: -123,00\r"));
+    EXPECT_EQ(cash.tblKasa["Closed"].asInteger(), 0);
+}
+
 TEST_F(CashTest, ATypedRateStaysWhenTheDateIsCorrected)
 {
     const int desk = addDesk("EURO");
