@@ -42,8 +42,8 @@ const QStringList vatStatus{"EnableVat", "VAT7K", "Vat7D", "Vat7", "Taxi"};
 const QStringList accountNumber{"@IBank", "Konto", "Prefix", "Swift"};
 
 const QString ifKeptElsewhere = " Zwykle tak, jeżeli firmę prowadzono ostatnio na innym komputerze.";
-const QString ifChangedThere = " Zmieniono je tylko na innym komputerze.";
-const QString ifChangedOnBoth = " Zmieniono je tutaj i na innym komputerze.";
+const QString ifOldHere = " Tutaj nie zmieniono ich od ostatniej wymiany archiwum.";
+const QString ifNewHere = " Tutaj zmieniono je od ostatniej wymiany archiwum.";
 
 const CardTable &cardOf(const QString &table)
 {
@@ -190,16 +190,14 @@ public:
             m_all.m_accountNumbers.insert(others);
     }
 
-    /// Whether the archive's part of the card takes the place of the one here. What was changed only here stays. The
-    /// user is asked about the others, and where only the archive's was changed, it is proposed.
+    /// Whether the archive's part of the card takes the place of the one here. What was changed only here stays, and
+    /// the user is asked about the others. Nobody knows whether they were changed there, or ours were refused.
     bool isNewer(const QString &part, const QString &question)
     {
         const CardChange change = changeOfCard(part, m_number, m_books, m_card, m_archived);
         if (change.isKnown && !change.there)
             return false;
-        if (change.isKnown && !change.here)
-            return ConfirmMsg(question + ifChangedThere) == Answer::Yes;
-        return confirmed(question + (change.isKnown ? ifChangedOnBoth : ifKeptElsewhere));
+        return confirmed(question + (!change.isKnown ? ifKeptElsewhere : change.here ? ifNewHere : ifOldHere));
     }
 
     /// A firm that comes back may declare its VAT otherwise than when it left. Books of an older day may not.

@@ -387,14 +387,14 @@ TEST_P(OneExchange, KeepsWhatWasChangedOnTheCard)
     archive();
     sitAt(1);
     take({{firm, 1}});
-    EXPECT_TRUE(user.asked.contains("Zmieniono je tylko na innym komputerze.")) << user.asked;
+    EXPECT_TRUE(user.asked.contains("Tutaj nie zmieniono ich")) << user.asked;
     EXPECT_EQ(periods(), atHome) << "in the office, too";
     payVat("2014-04-01", false);
     archive();
     sitAt(0);
     payVat("2014-05-01", false);
     take({{firm, 1}});
-    EXPECT_TRUE(user.asked.contains("Zmieniono je tutaj i na innym komputerze.")) << user.asked;
+    EXPECT_TRUE(user.asked.contains("Tutaj zmieniono je")) << user.asked;
 }
 
 /// A bill is typed at home and once more in the office, where other things were typed before.
