@@ -151,8 +151,10 @@ void TdtmFirms::bindVatPeriods()
     };
     tblVatType.on.beforeInsert += tblVatType.on.beforeEdit += tblVatType.on.beforeDelete += editFirm;
     tblVatType.on.newRecord += [this] { newVatPeriod(); };
-    tblVatType.on.afterInsert += [this] { // the first one counts as typed: confirmed as it is shown, it is stored
-        if (VatPeriodsOf(DM().FirmT["@I"].asInteger()).empty())
+    tblVatType.on.afterInsert += [this] {
+        // Who asks for a period (Ins) may confirm it as it is proposed. Behind the last one Enter puts a row by itself,
+        // which stays only when something is typed into it.
+        if (tblVatType.recNo() <= tblVatType.recordCount() || tblVatType.recordCount() == 0)
             tblVatType["EnableVat"] = true;
     };
     tblVatType.on.afterEdit += [this] { m_proposedShare = taxedShareOfYear(); };

@@ -9,6 +9,7 @@
 #include "support/scripted_messages.h"
 #include "support/windows.h"
 #include "ui/controls/dbcontrols.h"
+#include "ui/grid/datagrid.h"
 #include <QPushButton>
 #include <QScreen>
 #include <QTabWidget>
@@ -113,6 +114,28 @@ TEST_F(FirmCard, TheVatPeriodThatIsShownAndConfirmedIsStored)
     QTest::mouseClick(window.OKBtn, Qt::LeftButton);
     EXPECT_EQ(database().select(R"(SELECT "Vat7Typ" FROM bin."VATTYPE" WHERE "@IFirma"=2)").value(0),
               QVariantList({0}));
+}
+
+/// Which one comes by itself (Enter behind the last row) is only a proposal; one that was asked for (Ins) is stored.
+TEST_F(FirmCard, TheNextVatPeriodIsStoredAsItIsProposedWhereItWasAskedFor)
+{
+    database().exec(R"(UPDATE bin."VATTYPE" SET "Do"='2026-07-31')");
+    QzTable &periods = dataModule<TdtmFirms>().tblVatType;
+    for (const auto &[add, stored] : {std::pair{&Dataset::append, 1}, {&Dataset::insert, 2}}) {
+        press(Qt::Key_F6);
+        const QList<DataGrid *> grids = window.findChildren<DataGrid *>();
+        DataGrid *grid = *std::ranges::find(grids, &periods, &DataGrid::dataset);
+        for (QTabWidget *pages : {tabs, settings})
+            for (int page = 0; page < pages->count(); ++page)
+                if (pages->widget(page)->isAncestorOf(grid))
+                    pages->setCurrentIndex(page);
+        grid->setFocus();
+        (periods.*add)();
+        QTest::mouseClick(window.OKBtn, Qt::LeftButton);
+        user.take();
+        EXPECT_EQ(database().value(R"(SELECT count(*) FROM bin."VATTYPE")"), stored);
+    }
+    EXPECT_EQ(database().value(R"(SELECT max("Od") FROM bin."VATTYPE")"), "2026-08-01");
 }
 
 /// The program has put the name into the heading of documents.
