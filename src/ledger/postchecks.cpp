@@ -100,6 +100,7 @@ void PostChecks::beforePost()
     warnOfFarmersDocuments();
     askAboutServiceForUnion();
     warnOfServiceFromAbroad();
+    warnOfVatDeductedBefore();
     completeStored();
     if (tblKsiega.state() == DatasetState::Insert)
         askAheadForStoring();
@@ -326,6 +327,22 @@ void PostChecks::warnOfServiceFromAbroad() const
             "także firma, która nie jest płatnikiem VAT: składa VAT-9M za miesiąc, w którym usługę wykonano ("
                 + MonthName(month.month()).toLower() + ' ' + QString::number(month.year()) + "), do "
                 + formatDate(month.addMonths(1).addDays(24)) + ". Tego formularza program nie drukuje.");
+}
+
+/// Who pays VAT no more gives back what he deducted of purchases that are corrected now.
+void PostChecks::warnOfVatDeductedBefore() const
+{
+    const int corrected = tblKsiega["@KorektaDoI"].asInteger();
+    if (m_entry.modes.ImportMode || corrected <= 0 || !isPurchase(m_entry.Kind())
+        || (m_entry.isCorrected() && !m_entry.differs("@KorektaDoI"))
+        || VatStatusAt(tblKsiega["Data wpisu"].asDate()).vatPayer)
+        return;
+    if (std::ranges::any_of(PositionsOf(corrected), [](const StoredPosition &stored) {
+            return isDeducted(stored.position.purpose) && !stored.position.vat.isZero();
+        }))
+        WarningMsg(
+            "Od faktury, którą koryguje ten dokument, odliczono VAT, a firma nie jest już jego płatnikiem. "
+            "Różnicę tego VAT trzeba rozliczyć korektą deklaracji VAT-7, a koszt zmienia się tylko o kwotę netto.");
 }
 
 /// Goods are revenue when they are delivered, unless they are invoiced before; rents when they are paid.

@@ -51,6 +51,7 @@ private:
     void warnOfOtherStock() const;
     void warnOfFarmersDocuments() const;
     void warnOfServiceFromAbroad() const;
+    void warnOfVatDeductedBefore() const;
     void completeStored();
 
     CurrentEntry &m_entry;

@@ -205,6 +205,23 @@ TEST_F(VatInJuly, AServiceFromAbroadOwesVatBefore)
     }
 }
 
+TEST_F(VatInJuly, ACreditNoteAfterTheLastDeclarationTellsOfVatToGiveBack)
+{
+    for (const bool paidVat : {true, false}) {
+        paysVat(paidVat, false);
+        begin(Purchase, {2014, 6, 5});
+        addPosition("Netto", 200);
+        entries.post();
+        const QVariant invoice = entries["@I"].value();
+        user.take();
+        begin(Purchase, {2014, 7, 12});
+        entries["@KorektaDoI"].setValue(invoice);
+        addPosition("Netto", -50);
+        entries.post();
+        EXPECT_EQ(user.take().contains("odliczono VAT"), paidVat);
+    }
+}
+
 TEST_F(VatInJuly, TheShareOfTaxedSalesIsThatOfTheWholeYear)
 {
     add(Sale, QDate(2014, 6, 10), 500);
