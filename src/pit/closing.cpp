@@ -210,6 +210,24 @@ static QStringList untaxedDocuments(const IncomeSource &source, int owner, const
                      {days.from, days.to});
 }
 
+/// Behind the last share in their firm: they are in nobody's tax.
+static QStringList documentsOfNobody(const IncomeSource &source, const DateSpan &days)
+{
+    const QString folder = folderOfFirm(source.firm);
+    if (source.isActiveIn(days) || !database().tableExists(folder, "KSIEGA")
+        || hasRows(R"(bin."UDZIAL" AS u JOIN bin."PRZYCH" AS p ON p."@I"=u."@IPrzych"
+                      WHERE p."@IFirma"=?1 AND u."Udzial">0 AND coalesce(u."Od",?2)<=?3 AND coalesce(u."Do",?3)>=?2)",
+                   {source.firm, days.from, days.to}))
+        return {};
+    const QString firm = database().schema(folder);
+    const LedgerColumns taxed = revenueColumns | ledgerCostColumns | LedgerColumns{rentalCostsColumn};
+    return numbersOf("SELECT k.\"Nr dowodu\" FROM " + firm
+                         + R"(."KSIEGA" AS k WHERE k."Data wpisu" BETWEEN ?1 AND ?2 AND EXISTS(SELECT 1 FROM )" + firm
+                         + R"(."KSIEGPOZ" AS p WHERE p."@IKsiega"=k."@I" AND p."Netto"<>0 AND p."Kolumna" IN )"
+                         + taxed.sql() + R"() ORDER BY k."Data wpisu",k."@I")",
+                     {days.from, days.to});
+}
+
 /// Also by an earlier stocktaking, when nothing was bought or sold after it: a business that ended has no other.
 static bool isStockKnownAt(QDate day, const FirmBooks &books)
 {
@@ -231,6 +249,8 @@ UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
             const DateSpan days{period.date().addMonths(period.quarterly ? -2 : 0), end};
             if (const QStringList untaxed = untaxedDocuments(source, year.owner(), days); !untaxed.isEmpty())
                 found.untaxed << numbered(source.name, untaxed);
+            if (const QStringList left = documentsOfNobody(source, days); !left.isEmpty())
+                found.ofNobody << numbered(source.name, left);
             continue;
         }
         const QDate closed =
@@ -351,6 +371,9 @@ void tellIncomeLacks(Doubts &doubts, const UnfinishedBooks &books)
     doubts.tell("Przychodu z tych dokumentów nie ma w żadnym podatku dochodowym, bo według karty właściciela (Podatki) "
                 "nie płaci on już tego, do którego należy ta firma:",
                 books.untaxed, "Jeżeli wpisano je w złej firmie, wpisz je we właściwej i usuń tam.");
+    doubts.tell(
+        "Tych dokumentów nie ma w niczyim podatku dochodowym, bo w ich dniach nikt nie ma już udziału w firmie:",
+        books.ofNobody, "Popraw datę „Do” ostatniego udziału w oknie Udziałowcy (karta firmy).");
     doubts.tell("Przychodu z tych dokumentów brakuje w tym rozliczeniu, bo stoi w kolumnach innej formy opodatkowania:",
                 books.withOtherColumns, "Popraw ich kolumny w księdze (F6).");
     doubts.tell("Tej sprzedaży nie ma jeszcze w przychodach, bo czeka na zestawienie sprzedaży:", books.withoutSummary,

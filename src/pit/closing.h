@@ -12,6 +12,8 @@ struct UnfinishedBooks {
     QStringList withOtherColumns;
     /// Firms of the owner whose revenue of the period is in none of his taxes, as he doesn't pay that one any more.
     QStringList untaxed;
+    /// Firms in which nobody has a share any more, with their documents of the period.
+    QStringList ofNobody;
     /// Firms with sales of the year so far that wait for a summary of sales, with their numbers.
     QStringList withoutSummary;
     /// Firms whose summaries of sales of the year so far don't fit their sales any more.

@@ -1057,3 +1057,21 @@ TEST_F(OwnerYear, OneCostDoesNotPayForTheRestsOfTwoSoldAssets)
     pay("700"); // for both
     EXPECT_EQ(missing(), "");
 }
+
+/// A credit note can come when the business is over.
+TEST_F(OwnerYear, NamesDocumentsBehindTheLastShare)
+{
+    addFirm(1, Books::Ledger, true);
+    addShare(1, 50, "1.1.2021", "31.1.2021");
+    book(1, "10.1.2021", {{7, "1000"}});
+    TaxYear year(owner, TaxKind::Pit5, 2021);
+    year.gather();
+    const auto named = [&](int month) { return unfinishedBooks(year, {2021, month}).ofNobody.size(); };
+    EXPECT_EQ(named(1), 0);
+    book(1, "10.2.2021", {{9, "-100"}}, EntryKind::Purchase);
+    EXPECT_EQ(named(0), 0);
+    EXPECT_EQ(named(1), 1);
+    insert(R"("PRZYCH"("@I","@IOwner","@IFirma") VALUES(2,2,1))");
+    insert(R"("UDZIAL"("@I","@IPrzych","Od","Udzial") VALUES(9,2,'2021-01-01',50))");
+    EXPECT_EQ(named(1), 0) << "it is his partner's";
+}
