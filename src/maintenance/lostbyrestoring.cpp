@@ -230,6 +230,19 @@ QStringList lostRows(FileConnection &file, FileConnection &now, const KeptRows &
             listed(called + " usunięte tutaj, które wrócą", deleted)};
 }
 
+QStringList deletedThere(FileConnection &file, FileConnection &now, const QDateTime &until)
+{
+    constexpr KeptRows documents{"KSIEGA", "dokumenty", R"("Nr dowodu")", R"("Data wpisu")"};
+    if (!until.isValid() || typedColumns(now, documents.table).isEmpty())
+        return {};
+    const Rows archived(file, documents, "''"), present(now, documents, "''");
+    QStringList deleted;
+    for (const Row &row : present.all)
+        if (row.changed.isValid() && row.changed <= until && !archived.same(row) && !archived.isNamed(row))
+            deleted << row.name;
+    return deleted;
+}
+
 /// The windows of what was changed here, unless a line tells it already, of itself or of the documents it belongs to.
 QString otherChanges(const QStringList &changed, const QStringList &told)
 {
@@ -272,7 +285,7 @@ void keepSentMarks(const QString &archived, const QString &folder)
     }
 }
 
-QString lostByRestoring(const QString &archived, const BooksHere &here)
+ReplacedBooks lostByRestoring(const QString &archived, const BooksHere &here)
 {
     try {
         copyTablesTo(database(), here.folder, here.copy);
@@ -281,12 +294,17 @@ QString lostByRestoring(const QString &archived, const BooksHere &here)
     }
     const auto removed = qScopeGuard([&] { QFile::remove(here.copy); });
     const SharedState shared = lastSharedState(archived, here.folder, here.copy);
-    if (shared.until.isValid() && shared.changed.isEmpty())
-        return {}; // whatever the archive has otherwise is newer
     QStringList lost, told;
     FileConnection file(archived, FileConnection::Read), now(here.copy, FileConnection::Read);
     for (FileConnection *one : {&file, &now})
         one->addFunction("digest", [](const QString &text) { return QString::number(digestOf(text)); });
+    ReplacedBooks replaced;
+    try {
+        replaced.deletedThere = deletedThere(file, now, shared.until);
+    } catch (const Error &) { // what is damaged can't be compared
+    }
+    if (shared.until.isValid() && shared.changed.isEmpty())
+        return replaced; // whatever the archive has otherwise is newer
     for (const KeptRows &kept : keptRows) {
         if (typedColumns(now, kept.table).isEmpty()
             || (shared.until.isValid() && !shared.changed.contains(QLatin1String(kept.table))))
@@ -301,5 +319,6 @@ QString lostByRestoring(const QString &archived, const BooksHere &here)
     }
     lost << otherChanges(shared.changed, told);
     lost.removeAll({});
-    return lost.join(", ");
+    replaced.lost = lost.join(", ");
+    return replaced;
 }

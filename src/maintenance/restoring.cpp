@@ -399,6 +399,7 @@ void Restoring::run() const
     Firms archived; ///< of the general data that come along
     QStringList strangers; ///< users whom only the archive knows
     QStringList lost; ///< of the firms that are replaced
+    QStringList deleted; ///< documents that somebody deleted where the archive comes from
     const Progress progress(1, 100, "Odtwarzanie", "Dekompresja archiwum", Progress::NoBreak);
     QList<Choice> ordered = choices;
     std::ranges::stable_sort(ordered, {}, [](const Choice &choice) { return choice.part.firm; }); // BIN first
@@ -469,11 +470,13 @@ void Restoring::run() const
                 keepSentMarks(file, folderOfFirm(same));
                 here.folder = folderOfFirm(same);
             }
-            if (const QString rows = lostByRestoring(file, here); !rows.isEmpty())
-                lost << "- "
-                        + (part.firm == 0 ? "dane ogólne"
-                                          : PolishUpperCase(present.value(same, {part.name, {}, {}}).name))
-                        + ", " + rows;
+            const QString name =
+                part.firm == 0 ? "dane ogólne" : PolishUpperCase(present.value(same, {part.name, {}, {}}).name);
+            const ReplacedBooks replaced = lostByRestoring(file, here);
+            if (!replaced.lost.isEmpty())
+                lost << "- " + name + ", " + replaced.lost;
+            for (const QString &document : replaced.deletedThere)
+                deleted << "- " + name + ", " + document;
         }
         conversion.folders.append({unpacked, place});
     }
@@ -520,6 +523,9 @@ void Restoring::run() const
                                    : place == arriving.places().end() ? stateOfCard(database(), firm)
                                                                       : place->cardState);
         });
+    if (!deleted.isEmpty())
+        WarningMsg("Tych dokumentów nie ma już w księgach, bo usunięto je na komputerze, z którego jest archiwum:\r\n"
+                   + firstLines(deleted));
     if (!strangers.isEmpty())
         InfoMsg("Archiwum nie zawiera haseł. Ci użytkownicy zalogują się, gdy ADMIN nada im nowe:\r\n"
                 + strangers.join(", "));

@@ -456,6 +456,22 @@ TEST_P(OneExchange, LosesNoBillThatWasTypedOnBoth)
     take({{firm, 1}});
     EXPECT_TRUE(user.asked.contains("FIRMA, dokumenty wpisane w archiwum inaczej: 1 (m.in. FV 9 z 12-03-2014)\r"))
         << user.asked;
+    EXPECT_FALSE(user.told.contains("usunięto je")) << user.told;
+
+    sitAt(0); // where FV 7 is taken for somebody else's
+    wait();
+    QzTable &entries = dataModule<TdtmKsiega>().tblKsiega;
+    entries.EnsureOpen();
+    entries.BeforeDeleteConfirmation = false;
+    ASSERT_TRUE(entries.Locate("Nr dowodu", {"FV 7"}));
+    entries.remove();
+    DataModules::closeAllTables();
+    Archiving{file, {firm}}.run();
+    sitAt(1);
+    take({{firm, 1}});
+    EXPECT_EQ(user.asked, "");
+    EXPECT_TRUE(user.told.contains("usunięto je na komputerze, z którego jest archiwum:\r\n- FIRMA, FV 7 z 12-03-2014"))
+        << user.told;
 }
 
 INSTANTIATE_TEST_SUITE_P(One, OneExchange, testing::Values(1));
