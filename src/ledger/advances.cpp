@@ -40,7 +40,7 @@ QString isOpenAdvance(const QString &entry, const QString &ledger)
               .arg(entry, ledger, isOpen.arg(R"("o")"));
 }
 
-QString possibleFinalInvoice(const QString &from, const QString &to, bool withPaid, const QString &ledger)
+QString possibleFinalInvoice(const QString &from, const QString &to, bool withSmaller, const QString &ledger)
 {
     return QString(R"((SELECT min(i."@I") FROM %1 AS i
                        WHERE i."@IKontrah"=a."@IKontrah" AND coalesce(i."Zaliczka",0)=0
@@ -48,7 +48,9 @@ QString possibleFinalInvoice(const QString &from, const QString &to, bool withPa
                          AND i."Data wpisu" BETWEEN %2 AND %3 AND i."Data wpisu">=a."Data wpisu"
                          AND (i."Rodzaj" IN %4)=(a."Rodzaj" IN %4) AND (i."Rodzaj" IN %5)=(a."Rodzaj" IN %5)%6))")
         .arg(ledger, from, to, saleKinds.sql(), purchaseKinds.sql(),
-             withPaid ? "" : R"( AND abs(coalesce(i."Do zaplaty",0))>0.001)");
+             withSmaller ? ""
+                         : R"( AND (abs(coalesce(i."Do zaplaty",0))>0.001 OR coalesce(i."@PB",0)+coalesce(i."@RB",0)
+                                 >=coalesce(a."@PB",0)+coalesce(a."@RB",0)))");
 }
 
 bool hasUntaxedPosition(int entry)

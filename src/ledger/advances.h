@@ -29,9 +29,9 @@ QStringList invoicesWithWrongAdvances(QDate from, QDate to);
 QString isOpenAdvance(const QString &entry, const QString &ledger = R"(firm."KSIEGA")");
 
 /// SQL for the "@I" of an invoice of these days that may be the final one of the advance "a", though its user settled
-/// none: the next one of its contractor and side. One that was paid whole owes nothing to an advance, unless it was
-/// typed as the rest of it: `withPaid` has those, too.
-QString possibleFinalInvoice(const QString &from, const QString &to, bool withPaid,
+/// none: the next one of its contractor and side. One that was paid whole and is smaller than the advance is hardly the
+/// final one, unless it was typed as the rest of it: `withSmaller` has those, too.
+QString possibleFinalInvoice(const QString &from, const QString &to, bool withSmaller,
                              const QString &ledger = R"(firm."KSIEGA")");
 
 bool hasUntaxedPosition(int entry); ///< one without VAT

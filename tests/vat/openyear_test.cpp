@@ -148,12 +148,15 @@ TEST_F(VatYearTest, AdvancesWhoseFinalInvoiceMayHaveTheirVatAgainAreTold)
     const int finalInvoice = add(Sale, QDate(2014, 3, 10), 1000);
     EXPECT_EQ(told(2), "");
     EXPECT_EQ(told(3), "FV 2 (JEŻ), potem FV 4");
-    const auto owe = [finalInvoice](int amount) {
-        database().exec(R"(UPDATE firm."KSIEGA" SET "Do zaplaty"=?2 WHERE "@I"=?1)", {finalInvoice, amount});
+    const auto paid = [finalInvoice](int gross, int toPay) {
+        database().exec(R"(UPDATE firm."KSIEGA" SET "@PB"=?2,"Do zaplaty"=?3 WHERE "@I"=?1)",
+                        {finalInvoice, gross, toPay});
     };
-    owe(0);
-    EXPECT_EQ(told(3), "") << "paid whole: something else was bought";
-    owe(123);
+    paid(1230, 0);
+    EXPECT_EQ(told(3), "FV 2 (JEŻ), potem FV 4") << "in cash";
+    paid(12, 0);
+    EXPECT_EQ(told(3), "") << "something else was bought";
+    paid(1230, 1230);
     database().exec(R"(UPDATE firm."KSIEGA" SET "@IZalKoncowa"=?2 WHERE "@I"=?1)", {advance, finalInvoice});
     EXPECT_EQ(told(3), "");
     for (const auto &[amount, open] : {std::pair{200, "FV 5 (JEŻ), potem FV 6"}, {-200, ""}}) { // given back
