@@ -2,6 +2,7 @@
 
 #include "engine/database.h"
 #include "engine/server/serverconnection.h"
+#include <QDateTime>
 #include <QFile>
 #include <QProcess>
 #include <QTemporaryDir>
@@ -65,10 +66,12 @@ CREATE AGGREGATE lidvar.group_concat(anynonarray) (SFUNC=lidvar.joined, STYPE=te
 CREATE AGGREGATE lidvar.group_concat(anynonarray, text) (SFUNC=lidvar.joined, STYPE=text);
 )");
 
+/// Never that of an earlier test whose process had the same number: the roles of its office are still there.
 static QString newName()
 {
     static int made = 0;
-    return QStringLiteral("test_%1_%2").arg(::getpid()).arg(++made);
+    static const QString started = QString::number(QDateTime::currentSecsSinceEpoch(), 36);
+    return QStringLiteral("test_%1_%2_%3").arg(started).arg(::getpid()).arg(++made);
 }
 
 QString TestServer::newDatabase() const
