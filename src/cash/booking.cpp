@@ -8,7 +8,6 @@
 #include "core/settings.h"
 #include "data/currencies.h"
 #include "engine/condition.h"
-#include "ledger/ownmoney.h"
 #include <map>
 #include <set>
 
@@ -146,7 +145,6 @@ private:
 QList<int> BookCashItems(const std::vector<CashItemValues> &items, const std::function<void(int done)> &stored)
 {
     Booking booking;
-    const BookedMoneyDifferences differences;
     Transaction together(database(), database().firmFolder());
     for (int done = 0; const CashItemValues &item : items) {
         booking.store(item);
@@ -155,7 +153,6 @@ QList<int> BookCashItems(const std::vector<CashItemValues> &items, const std::fu
     }
     const QList<int> ids = booking.settle();
     together.commit();
-    differences.tellWhatChanged();
     Transaction::afterCommit(database(), [] { dataModule<TdtmKasa>().ShowStored(); });
     return ids;
 }

@@ -4,7 +4,6 @@
 #include "core/datamodule.h"
 #include "core/tablewindow.h"
 #include "ledger/agreeddeclarations.h"
-#include "ledger/ownmoney.h"
 #include "settlements/notepayments.h"
 #include <array>
 
@@ -117,11 +116,9 @@ private:
     QList<int> m_paidByHand; ///< payments typed as paid in the entry that is being edited
     int m_contractorBefore = 0;
     void offerLaterRate();
-    void noteDifferences();
-    void tellOfDifferences();
-    std::optional<BookedMoneyDifferences> m_differences; ///< as they were before the item of a foreign report changed
+    void noteInterestNotes();
+    void tellOfInterestNotes();
     std::optional<NotesPaidBy> m_notes; ///< with the money of the item that changes
-    std::set<int> m_toldByPayments; ///< documents that have differences of its payments, too
     std::pair<int, QString> m_deletedPayer; ///< contractor and account of the item from a statement that is deleted
     GivenRate m_rate; ///< of the item being typed
     AgreedDeclarations m_agreed; ///< in this edit: closed ones in which VAT changes

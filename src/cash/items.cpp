@@ -89,7 +89,7 @@ void TdtmKasa::bindItems()
             NoteClosedPeriod(tblKP["Data"]);
     };
     tblKP.on.afterEdit += tblKP.on.afterInsert += tblKP.on.beforeDelete += [this] {
-        noteDifferences();
+        noteInterestNotes();
         m_deskBalances = tblKP.Silent() ? DeskBalances() : deskBalances(CurrentReport());
     };
     tblKP.on.afterInsert += [this] { m_deskBalances.erase(CurrentReport().id); }; // it is looked at before the post
@@ -106,7 +106,7 @@ void TdtmKasa::bindItems()
         IniWriteInteger(u"KP", QString(keys[std::clamp(tblKP["Rodzaj"].asInteger(), 0, 2)]), 1,
                         tblKP["@IOpis1"].asInteger());
         ShowStored();
-        tellOfDifferences();
+        tellOfInterestNotes();
         tellOfEmptyDesk();
         keepContractorsAccount();
         CheckOdsetki(std::exchange(m_maybeLate, {}));
@@ -131,7 +131,7 @@ void TdtmKasa::bindItems()
     };
     tblKP.on.afterDelete += [this] {
         ShowStored();
-        tellOfDifferences();
+        tellOfInterestNotes();
         tellOfEmptyDesk();
         forgetPayersAccount();
     };
@@ -298,26 +298,13 @@ void TdtmKasa::offerLaterRate()
         setRate();
 }
 
-void TdtmKasa::noteDifferences()
+void TdtmKasa::noteInterestNotes()
 {
     m_notes.emplace(tblKP["@I"].asInteger());
-    m_differences.reset();
-    m_toldByPayments.clear();
-    if (!isForeignCurrency(CurrentReport().currency))
-        return;
-    m_differences.emplace();
-    for (const auto &[document] : rowsOf<int>(
-             R"(SELECT DISTINCT "@IRozniceKursDW" FROM firm."PLATNOSC" WHERE "@IKP"=?1 AND "@IRozniceKursDW">0)",
-             {tblKP["@I"].value()}))
-        m_toldByPayments.insert(document);
 }
 
-/// Of its own money, or of what left later and came with it.
-void TdtmKasa::tellOfDifferences()
+void TdtmKasa::tellOfInterestNotes()
 {
-    if (m_differences)
-        m_differences->tellWhatChanged(m_toldByPayments);
-    m_differences.reset();
     if (m_notes)
         m_notes->tellWhatChanged();
     m_notes.reset();

@@ -122,11 +122,11 @@ void TdtmKasa::bindReports()
                                                  {tblKasa["@I"].value()}))
             payments << payment;
         AskAboutPaidVat(comingPayments(payments, {}));
-        noteDifferences();
+        noteInterestNotes();
     };
     tblKasa.on.afterDelete += [this] {
         ShowStored();
-        tellOfDifferences();
+        tellOfInterestNotes();
     };
     tblKasa.on.afterScroll += [this] {
         if (m_unlocked != tblKasa["@I"].asInteger())

@@ -77,14 +77,11 @@ QString documentWhere(const QString &condition, const QVariantList &values)
     return row ? named(std::get<0>(*row), std::get<1>(*row)) : QString();
 }
 
-/// What the document tells beyond the differences of its payments and of the firm's own money; 0 also after one was
-/// changed there and back.
+/// What the document tells beyond the differences of its payments; 0 also after one was changed there and back.
 Currency toldBeyond(int document)
 {
-    const auto sums = rowOf<Currency, Currency>(R"(SELECT "d"."Kwota"-coalesce((SELECT sum("i"."RoznicaKurs")
-                                                      FROM firm."KP" AS "i" WHERE "i"."@IRozniceKursDW"="d"."@I"),0),
-                                                   (SELECT sum)"
-                                                    + BookedDifference + R"( FROM firm."PLATNOSC" AS "p"
+    const auto sums = rowOf<Currency, Currency>(R"(SELECT "d"."Kwota",(SELECT sum)" + BookedDifference
+                                                    + R"( FROM firm."PLATNOSC" AS "p"
                                                          WHERE "p"."@IRozniceKursDW"="d"."@I")
                                                     FROM firm."DOWWEW" AS "d" WHERE "d"."@I"=?1)",
                                                 {document});
@@ -246,19 +243,6 @@ void tellWhatIsBooked(const std::vector<PaymentsChange> &changes)
          "Zakup, którego zapłata została cofnięta, jest ujęty na dowodach wewnętrznych \"Złe długi - korekta "
          "kosztów\": %1."
              + next);
-}
-
-void TellOfBookedDifference(int document)
-{
-    WarningMsg("Różnice kursowe własnych pieniędzy w walucie nie zgadzają się z dowodem wewnętrznym "
-               + documentWhere(R"("@I"=?1)", {document}) + ". Żeby to poprawić, usuń ten dowód i wystaw go ponownie.");
-}
-
-int DifferencesOf(QDate day)
-{
-    return database()
-        .value(R"(SELECT min("@I") FROM firm."DOWWEW" WHERE "Rodzaj"=4 AND "DataOd"<=?1 AND "DataDo">=?1)", {day})
-        .toInt();
 }
 
 static QList<int> paymentsOfAdvances(int entry)

@@ -55,10 +55,6 @@ inline QString isReturned(const QString &payment)
 /// exchange difference that is there again belongs to its document as before.
 void tellWhatIsBooked(const std::vector<PaymentsChange> &changes);
 
-/// Of money that left an account in a foreign currency, where the amount isn't the same any more.
-void TellOfBookedDifference(int document);
-int DifferencesOf(QDate day); ///< the internal document of exchange differences that covers it; 0: none yet
-
 /// The exchange differences of an advance, or of those that an invoice settles: they follow that invoice, too. Noted
 /// before one of both changes.
 class AdvanceDifferences {

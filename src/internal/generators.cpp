@@ -147,7 +147,6 @@ static void tellOfAssets(int document)
 StoredInternalDocument MakeExchangeDifferences(const DocumentPeriod &period)
 {
     storeDescribedPeriods();
-    std::vector<MoneyOut> money;
     const auto reckon = [&] {
         const QStringList earlier = documentsNamed(R"(SELECT "p"."@IRozniceKursDW" FROM firm."PLATNOSC" AS "p"
                                        JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
@@ -163,10 +162,9 @@ StoredInternalDocument MakeExchangeDifferences(const DocumentPeriod &period)
                         + changed.join("\r- ") + "\r\rUsuń go i wystaw ponownie.");
         refuseSecond(earlier, "dowód wewnętrzny z różnicami kursowymi", "dowody wewnętrzne z różnicami kursowymi");
         const auto payments = paidInCurrency(period);
-        money = moneyWithDifference(period.from, period.to);
-        if (payments.empty() && money.empty())
+        if (payments.empty())
             throw Error("W wybranym okresie nie ma wpisów z różnicami kursowymi.");
-        return documentOf(InternalKind::ExchangeDifferences, period, exchangeDifferences(payments, money));
+        return documentOf(InternalKind::ExchangeDifferences, period, exchangeDifferences(payments));
     };
     const StoredInternalDocument made = make("Różnice kursowe", reckon, [&](const StoredInternalDocument &document) {
         database().exec(R"(UPDATE firm."PLATNOSC" SET "@IRozniceKursDW"=?1 WHERE "@I" IN
@@ -175,9 +173,6 @@ StoredInternalDocument MakeExchangeDifferences(const DocumentPeriod &period)
                             + DifferenceDay + R"( BETWEEN ?2 AND ?3 AND coalesce("p"."Paid",0)<>0
                               AND coalesce("p"."@IRozniceKursDW",0)=0))",
                         {document.id, period.from, period.to});
-        for (const MoneyOut &one : money)
-            UpdateRow("KP", one.item,
-                      {{"@IRozniceKursDW", document.id}, {"RoznicaKurs", QVariant::fromValue(one.difference())}});
     });
     tellOfAssets(made.id);
     return made;
@@ -187,18 +182,16 @@ QStringList changedDifferences(QDate from, QDate to)
 {
     storeDescribedPeriods();
     QStringList changed;
-    std::map<int, MoneyDifferences> money = moneyByDocument();
     for (const auto &[id, number, date, amount, first, last] : rowsOf<int, QString, QDate, Currency, QDate, QDate>(
              R"(SELECT "@I","Nr dowodu","Data","Kwota","DataOd","DataDo" FROM firm."DOWWEW"
                 WHERE "Rodzaj"=?1 AND "DataOd"<=?3 AND "DataDo">=?2 ORDER BY "Data","@I")",
              {int(InternalKind::ExchangeDifferences), from, to})) {
-        const auto [ofPayments] =
-            *rowOf<Currency>("SELECT sum(" + BookedDifference + R"() FROM firm."PLATNOSC" AS "p"
+        const auto [now] = *rowOf<Currency>("SELECT sum(" + BookedDifference + R"() FROM firm."PLATNOSC" AS "p"
                JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
                WHERE coalesce("p"."Paid",0)<>0 AND ("p"."@IRozniceKursDW"=?1 OR (coalesce("p"."@IRozniceKursDW",0)=0 AND )"
-                                 + MayHaveDifference + " AND " + DifferenceDay + " BETWEEN ?2 AND ?3))",
-                             {id, first, last});
-        if (const Currency now = ofPayments + money[id].reckoned; now != amount)
+                                                + MayHaveDifference + " AND " + DifferenceDay + " BETWEEN ?2 AND ?3))",
+                                            {id, first, last});
+        if (now != amount)
             changed << "nr " + number + " z dnia " + formatDate(date) + ": " + formatMoney(amount) + ", a powinno być "
                     + formatMoney(now);
     }
@@ -208,19 +201,14 @@ QStringList changedDifferences(QDate from, QDate to)
 QDate missingExchangeDifference(QDate from, QDate to)
 {
     storeDescribedPeriods();
-    const QDate ofPayments =
-        database()
-            .value(R"(SELECT min("day") FROM (SELECT )" + DifferenceDay + R"( AS "day" FROM firm."PLATNOSC" AS "p"
+    return database()
+        .value(R"(SELECT min("day") FROM (SELECT )" + DifferenceDay + R"( AS "day" FROM firm."PLATNOSC" AS "p"
                   JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
                   WHERE )"
-                       + MayHaveDifference + " AND coalesce(" + UntaxedDifference
-                       + R"(,0)<>0 AND coalesce("p"."@IRozniceKursDW",0)=0) AS "late"
+                   + MayHaveDifference + " AND coalesce(" + UntaxedDifference
+                   + R"(,0)<>0 AND coalesce("p"."@IRozniceKursDW",0)=0) AS "late"
                   WHERE "day" BETWEEN ?1 AND ?2 AND NOT EXISTS(SELECT 1 FROM firm."DOWWEW" AS "d"
                     WHERE "d"."Rodzaj"=4 AND "day" BETWEEN "d"."DataOd" AND "d"."DataDo"))",
-                   {from, to})
-            .toDate();
-    for (const MoneyOut &money : moneyWithDifference(from, ofPayments.isValid() ? ofPayments : to))
-        if (DifferencesOf(money.date) == 0)
-            return money.date;
-    return ofPayments;
+               {from, to})
+        .toDate();
 }

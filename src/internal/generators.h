@@ -31,7 +31,7 @@ Currency missingFarmVat(QDate from, QDate to);
 /// The first of these days whose exchange difference is in no document, though one could have it: payments may be typed
 /// after their month was looked at. Invalid when there is none.
 QDate missingExchangeDifference(QDate from, QDate to);
-/// The documents of these days whose payments, or the firm's own money, make other differences by now:
+/// The documents of these days whose payments make other differences by now:
 /// "nr 9/2014 z dnia 30-09-2014: 600,00 zł, a powinno być 1 200,00 zł".
 QStringList changedDifferences(QDate from, QDate to);
 

@@ -20,7 +20,6 @@ constexpr Link links[]{
     {InternalKind::Depreciation, "AMORTST", "@I_NR_DOWODU", "Nr dowodu", "0"}, // it is asked about later
     {InternalKind::SalesSummary, "KSIEGA", "@IDowod", nullptr},
     {InternalKind::ExchangeDifferences, "PLATNOSC", "@IRozniceKursDW", nullptr},
-    {InternalKind::ExchangeDifferences, "KP", "@IRozniceKursDW", nullptr},
     {InternalKind::FarmPurchases, "KSIEGA", "@IDW_VatRR", nullptr},
 };
 

@@ -85,25 +85,7 @@ static QString differencesText(const std::vector<PaidInCurrency> &payments, bool
     return text.join(newLine);
 }
 
-/// The firm's own money is worth another amount when it leaves than when it came.
-static QString moneyText(const std::vector<MoneyOut> &money, Currency &total)
-{
-    QStringList text{"WŁASNE PIENIĄDZE W WALUCIE (według kolejności wpływów)", line(123),
-                     "|  Data  |        Numer         |     Kasa/Rachunek    | Wal.||  w walucie | przy wpływie | "
-                     "przy rozchodzie||Różnica kurs.|",
-                     '|' + line(121) + '|'};
-    for (const MoneyOut &one : money) {
-        text << textLine("|<8|^22|<22|^5||>12|>14|>16||>13|",
-                         {one.date.toString("dd-MM-yy"), one.number, one.place, one.currency,
-                          formatAmount(one.paid.foreign), formatAmount(one.cost), formatAmount(one.paid.pln),
-                          formatAmount(one.difference())});
-        total += one.difference();
-    }
-    text << line(123) << textLine(">108|>13|", {"RAZEM ", formatAmount(total)});
-    return text.join(newLine);
-}
-
-Summary exchangeDifferences(const std::vector<PaidInCurrency> &payments, const std::vector<MoneyOut> &money)
+Summary exchangeDifferences(const std::vector<PaidInCurrency> &payments)
 {
     constexpr int revenue = 7, cost = 13;
     Currency gained, lost;
@@ -113,11 +95,5 @@ Summary exchangeDifferences(const std::vector<PaidInCurrency> &payments, const s
         summary.positions.push_back({gained > 0 ? revenue : cost, gained.abs(), "z dokumentów sprzedaży"});
     if (!lost.isZero())
         summary.positions.push_back({lost > 0 ? cost : revenue, lost.abs(), "z dokumentów zakupu"});
-    if (money.empty())
-        return summary;
-    Currency ofMoney;
-    summary.content += newLine + newLine + moneyText(money, ofMoney);
-    if (!ofMoney.isZero())
-        summary.positions.push_back({ofMoney > 0 ? revenue : cost, ofMoney.abs(), "z własnych pieniędzy w walucie"});
     return summary;
 }

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "internal/document.h"
-#include "ledger/ownmoney.h"
 
 // The texts and totals of documents that the program makes each month, from the rows that it found. Functions of
 // values.
@@ -39,5 +38,5 @@ struct PaidInCurrency {
     Currency ofVat; ///< its part that belongs to VAT, which is neither revenue nor cost
     Currency ofAssets; ///< and the one that belongs to the value of fixed assets
 };
-/// What is gained is revenue, what is lost a cost; of sales, of purchases and of the firm's own money apart.
-Summary exchangeDifferences(const std::vector<PaidInCurrency> &payments, const std::vector<MoneyOut> &money = {});
+/// What is gained is revenue, what is lost a cost; of sales and of purchases apart.
+Summary exchangeDifferences(const std::vector<PaidInCurrency> &payments);

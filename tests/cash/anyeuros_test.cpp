@@ -1,5 +1,5 @@
-// Euros come and go at other rates, and all of it may be corrected after its month: by the end every złoty that was
-// gained or lost stands in the books once.
+// Invoices in euro are paid at other rates, and all of it may be corrected after its month: by the end every złoty that
+// was gained or lost stands in the books once.
 
 #include "cash/months.h"
 #include "core/typedrows.h"
@@ -7,7 +7,6 @@
 #include "internal/ksdm.h"
 #include "settlements/operations.h"
 #include "support/agreeing_user.h"
-#include <deque>
 #include <random>
 
 using enum EntryKind;
@@ -155,34 +154,12 @@ struct AnyEuros : CashTest, testing::WithParamInterface<int> {
             book(missing.month());
     }
 
-    // --- What they should add up to
-    static Currency ofDocuments()
+    /// What they should add up to.
+    static Currency gained()
     {
         return std::get<0>(*rowOf<Currency>(
             R"(SELECT sum(CASE "Rodzaj" WHEN 0 THEN "Paid"-"ToPay" ELSE "ToPay"-"Paid" END) FROM firm."PLATNOSC"
                WHERE "@IDoc">0 AND "@IWalutaToPay"=2 AND "Paid">0)"));
-    }
-    double ofMoney() const
-    {
-        std::deque<std::pair<double, double>> there; // euros and what each was worth
-        double gained = 0;
-        for (const auto &[received, euros, paid, paidEuros] : rowsOf<double, double, double, double>(
-                 R"(SELECT "Obrot_WN","Obrot_WN_waluta","Obrot_MA","Obrot_MA_waluta" FROM firm."KP" WHERE "@IKB"=?1
-                    ORDER BY "Data",coalesce("Obrot_MA_waluta",0)<>0,"@I")",
-                 {m_reports[1]})) {
-            if (euros > 0)
-                there.emplace_back(euros, received / euros);
-            for (double left = paidEuros; left > 0.001 && !there.empty();) {
-                auto &[lot, worth] = there.front();
-                const double taken = std::min(lot, left);
-                gained += taken * (paid / paidEuros - worth);
-                lot -= taken;
-                left -= taken;
-                if (lot < 0.001)
-                    there.pop_front();
-            }
-        }
-        return gained;
     }
 
     TKsDM &documents = dataModule<TKsDM>();
@@ -204,11 +181,7 @@ TEST_P(AnyEuros, GainAndLoseOnce)
     putRight();
     const Currency booked = std::get<0>(*rowOf<Currency>(R"(SELECT sum("Kwota") FROM firm."DOWWEW")"));
     constexpr double roundings = 0.5;
-    EXPECT_NEAR(booked.toDouble(), ofDocuments().toDouble() + ofMoney(), roundings)
-        << "documents " << ofDocuments().toString().toStdString();
-    EXPECT_EQ(
-        stored(R"(SELECT "@I" FROM firm."KP" WHERE "@IRozniceKursDW">0 AND "@IKB"<>)" + QString::number(m_reports[1])),
-        "");
+    EXPECT_NEAR(booked.toDouble(), gained().toDouble(), roundings);
 }
 
 INSTANTIATE_TEST_SUITE_P(Seeds, AnyEuros, testing::Range(1, 1 + stories()));

@@ -10,7 +10,6 @@
 #include "data/closingdates.h"
 #include "data/vatmodes.h"
 #include "internal/generators.h"
-#include "ledger/ownmoney.h"
 #include "settlements/items.h"
 #include <QSet>
 
@@ -409,40 +408,6 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
             }
     }
 
-    /// What such documents should have of the firm's own euros, beyond what they have: each payout's difference to what
-    /// its money was worth when it came.
-    static std::map<QString, Currency> wrongOwnMoney()
-    {
-        std::map<int, std::vector<CurrencyMove>> moves; // by desk
-        std::map<int, std::vector<std::tuple<QString, Currency>>> booked;
-        for (const auto &[desk, received, euros, paid, paidEuros, number, difference] :
-             rowsOf<int, Currency, Currency, Currency, Currency, QString, Currency>(
-                 R"(SELECT r."@IKasa",i."Obrot_WN",i."Obrot_WN_waluta",i."Obrot_MA",i."Obrot_MA_waluta",
-                           d."Nr dowodu",i."RoznicaKurs"
-                    FROM firm."KP" i JOIN firm."KASA" r ON r."@I"=i."@IKB"
-                    LEFT JOIN firm."DOWWEW" d ON d."Rodzaj"=4 AND (d."@I"=i."@IRozniceKursDW"
-                      OR (coalesce(i."@IRozniceKursDW",0)=0 AND substr(i."Data",1,10) BETWEEN d."DataOd" AND d."DataDo"))
-                    WHERE r."@IWaluta"=2 ORDER BY i."Data",coalesce(i."Obrot_MA_waluta",0)<>0,i."@I")")) {
-            moves[desk].push_back({{received, euros}, {paid, paidEuros}});
-            booked[desk].emplace_back(number, difference);
-        }
-        std::map<QString, Currency> wrong;
-        for (const auto &[desk, ofDesk] : moves) {
-            const std::vector<Currency> costs = costsInOrder(ofDesk);
-            for (size_t i = 0; i < costs.size(); ++i)
-                if (const auto &[number, difference] = booked[desk][i]; !number.isEmpty())
-                    wrong[number] += ofDesk[i].paid.pln - costs[i] - difference;
-        }
-        return wrong;
-    }
-    void checkOwnMoney(const QStringList &told)
-    {
-        for (const auto &[number, amount] : wrongOwnMoney())
-            if (std::exchange(m_wrongOwnMoney[number], amount).isZero() && !amount.isZero()) {
-                EXPECT_TRUE(told.join(' ').contains(number)) << number << " lacks: " << amount.toString();
-            }
-    }
-
     static std::string wrongAssets()
     {
         return stored(R"(SELECT "asset","value","invoice" FROM )" + assetsAndInvoices
@@ -488,7 +453,6 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
     std::string m_told;
     std::optional<std::string> m_closed; ///< what was in the books up to the day to which they are closed
     std::map<QString, Currency> m_wrongDifferences;
-    std::map<QString, Currency> m_wrongOwnMoney;
     std::map<QString, Currency> m_ofVat; ///< in documents of exchange differences, when they were made
     int m_advances = 0, m_surpluses = 0;
     bool m_isUndoing = false, m_mayStore = false;
@@ -554,7 +518,6 @@ TEST_P(AnyStory, TheBooksStayRight)
         ASSERT_EQ(wrongAssets(), "") << m_told << " in step " << step << user.told.join('\n');
         ASSERT_EQ(wrongBalances(), "") << m_told << " in step " << step;
         checkDifferences(user.told);
-        checkOwnMoney(user.told);
         ASSERT_FALSE(HasFailure()) << m_told << " in step " << step << user.told.join('\n');
         ASSERT_EQ(notAsReckoned(), "") << m_told << " in step " << step;
         if (step >= declaredIn) {

@@ -10,6 +10,7 @@
 #include "data/typednow.h"
 #include "data/vatmodes.h"
 #include "engine/newdetails.h"
+#include "internal/generators.h"
 #include "ledger/laterrates.h"
 #include "settlements/operations.h"
 #include "support/agreeing_user.h"
@@ -503,56 +504,26 @@ TEST_F(CashTest, AnExchangeDifferenceThatComesTooLateIsToldOnceTheRateIsTyped)
     EXPECT_EQ(user.take(), "");
 }
 
-/// What was sold had cost what it was worth when it came, a month before or in between.
-TEST_F(CashTest, WhoChangesEurosOrWhatTheyCameForIsToldWhichDocumentHasTheirDifference)
+/// What the desk had before came at another rate.
+TEST_F(CashTest, WhoPaysAnInvoiceLessItsCreditNoteBringsNoOtherRevenue)
 {
+    const int sale = invoice(Sale, "FV 1", "HANS", 1500, euro, 4.2_zl),
+              credited = invoice(Sale, "KOR 1", "HANS", -500, euro, 4.2_zl);
     storeUncounted(R"(UPDATE firm."DOCTYPE" SET "@IWaluta"=?1)", {euro});
     report(1, 31);
-    const auto add = [this](CashItemKind kind, Currency rate, int amount) {
-        cash.NewKind = kind;
-        cash.tblKP.append();
-        cash.tblKP["Kurs"] = rate;
-        cash.tblKPPoz.append();
-        cash.tblKPPoz["PaidWaluta"] = amount;
-        cash.tblKPPoz.post();
-        cash.tblKP.post();
-        return cash.tblKP["@I"].asInteger();
-    };
-    const auto isTold = [this] {
-        return user.take().contains("nie zgadzają się z dowodem wewnętrznym nr 1/2013 z dnia 31-01-2013.");
-    };
-    const int received = add(CashItemKind::Receipt, 4.2_zl, 2000), sold = add(CashItemKind::Payment, 4.1_zl, 1000);
-    EXPECT_FALSE(isTold()) << "there is none yet";
-    storeUncounted(R"(INSERT INTO firm."DOWWEW"("@I","Rodzaj","Nr dowodu","Data","DataOd","DataDo","Kwota")
-                       VALUES(1,4,'1/2013','2013-01-31','2013-01-01','2013-01-31',-100))");
-    storeUncounted(R"(UPDATE firm."KP" SET "@IRozniceKursDW"=1,"RoznicaKurs"=-100 WHERE "@I"=?1)", {sold});
-    cash.tblKP.refresh();
-    const auto change = [&](int item, const char *field, const QVariant &value) {
-        cash.tblKP.Locate("@I", {item});
-        cash.tblKP.edit();
-        cash.tblKP[field].setValue(value);
-        cash.tblKP.post();
-        return isTold();
-    };
-    for (const int item : {received, sold}) {
-        const QVariant rate = QVariant::fromValue(item == sold ? 4.1_zl : 4.2_zl);
-        EXPECT_FALSE(change(item, "Uwagi", "kantor"));
-        EXPECT_TRUE(change(item, "Kurs", QVariant::fromValue(4.15_zl)));
-        EXPECT_FALSE(change(item, "Kurs", rate)) << "put right";
-    }
-    for (const auto &[kind, rate, told] : {std::tuple{CashItemKind::Receipt, 4.3_zl, false},
-                                           {CashItemKind::Payment, 4.2_zl, false},
-                                           {CashItemKind::Payment, 4.1_zl, true}}) {
-        add(kind, rate, 100);
-        EXPECT_EQ(isTold(), told) << "of later money";
-    }
-    cash.tblKP.Locate("@I", {sold});
-    cash.tblKP.remove();
-    EXPECT_TRUE(isTold());
-    storeUncounted(R"(UPDATE firm."KP" SET "@IRozniceKursDW"=1,"RoznicaKurs"=-10 WHERE "Kurs"=4.1)");
-    user.answer(Answer::Yes);
-    cash.tblKasa.remove();
-    EXPECT_TRUE(isTold()) << "with the report";
+    cash.tblKP.append();
+    cash.tblKP["Kurs"] = 4;
+    cash.tblKPPoz.append();
+    cash.tblKPPoz["PaidWaluta"] = 1000;
+    cash.tblKPPoz.post();
+    cash.tblKP.post();
+    cash.tblKP.append();
+    cash.tblKP["@IKontrah"] = contractor("HANS");
+    cash.tblKP["Kurs"] = 4.2_zl;
+    cash.PayInstalments({sale, credited});
+    cash.tblKP.post();
+    MakeExchangeDifferences({{2013, 1, 31}, {2013, 1, 1}, {2013, 1, 31}});
+    EXPECT_EQ(stored(R"(SELECT "Kwota" FROM firm."DOWWEW")"), "0");
 }
 
 /// The day's rate came with the table of the next one.

@@ -5,7 +5,6 @@
 #include "core/progress.h"
 #include "core/settings.h"
 #include "internal/internalfixture.h"
-#include "ledger/ownmoney.h"
 #include "support/agreeing_user.h"
 #include "vat/debtcorrections.h"
 #include <QScopeGuard>
@@ -239,55 +238,6 @@ TEST_F(DifferencesTest, GainsAreRevenueAndLossesCosts)
     EXPECT_EQ(lines[8].size(), 152);
     EXPECT_EQ(lines[11], "ZAKUP");
     EXPECT_EQ(booked(made.id), "11 2014-03-31 1/2014 3 71 43 28: 7 71\n13 43");
-}
-
-/// Of the firm's account in euro.
-struct MoneyTest : DifferencesTest {
-    MoneyTest() { insert("KASA", {{"Rodzaj", 1}, {"@IBankAcc", 1}, {"@IWaluta", 2}}); }
-    static void moved(QDate date, Currency received, Currency paid, Currency rate)
-    {
-        const auto money = [](Currency amount) { return QVariant::fromValue(amount); };
-        insert("KP",
-               {{"@IKB", 1},
-                {"Data", date.startOfDay()},
-                {"NumerKp", "WB 3"},
-                {"Obrot_WN_waluta", money(received)},
-                {"Obrot_WN", money((received * rate).rounded())},
-                {"Obrot_MA_waluta", money(paid)},
-                {"Obrot_MA", money((paid * rate).rounded())}});
-    }
-};
-
-TEST_F(MoneyTest, SoldForAnotherRateThanItCameForGainsOrLoses)
-{
-    moved({2014, 3, 3}, 500, 0, 4.2_zl);
-    moved({2014, 3, 20}, 0, 2000, 4.1_zl); // typed before what came on the day before
-    moved({2014, 3, 5}, 1100, 0, 4.15_zl);
-    moved({2014, 3, 19}, 2000, 0, 4.19_zl);
-    moved({2014, 4, 2}, 0, 1000, 4.19_zl); // as it came
-    EXPECT_FALSE(missingExchangeDifference({2014, 1, 1}, {2014, 3, 19}).isValid());
-    EXPECT_EQ(missingExchangeDifference({2014, 1, 1}, {2014, 4, 30}), QDate(2014, 3, 20));
-    const auto made = MakeExchangeDifferences(month(2014, 3));
-    EXPECT_EQ(document(made), "1/2014 2014-03-31 4 -141 13 - pozost.wydatki / 13 141 z własnych pieniędzy w walucie");
-    const QStringList lines = content(made).split('\n').mid(6);
-    for (const int line : {1, 2, 3, 4, 5})
-        EXPECT_EQ(lines[line].size(), 123) << lines[line].toStdString();
-    EXPECT_TRUE(lines[4].endsWith("|    2 000,00|      8 341,00|        8 200,00||      -141,00|"))
-        << lines[4].toStdString();
-    EXPECT_FALSE(missingExchangeDifference({2014, 1, 1}, {2014, 4, 30}).isValid());
-    EXPECT_EQ(refusal([] { MakeExchangeDifferences(month(2014, 4)); }),
-              "W wybranym okresie nie ma wpisów z różnicami kursowymi.");
-    EXPECT_EQ(changed(), "");
-    storeUncounted(R"(UPDATE firm."KP" SET "Obrot_WN"="Obrot_WN"-10 WHERE "@I"=1)");
-    EXPECT_EQ(changed(), "nr 1/2014 z dnia 31-03-2014: -141,00 zł, a powinno być -131,00 zł");
-}
-
-TEST(CostsInOrder, FollowTheReceipts)
-{
-    const DualAmount none;
-    const std::vector<CurrencyMove> moves{{{420, 100}, none}, {none, {205, 50}}, {{100, 30}, none},
-                                          {none, {246, 60}},  {none, {124, 31}}, {none, {5, 0}}};
-    EXPECT_EQ(costsInOrder(moves), (std::vector<Currency>{0, 210, 0, 243.33_zl, 110.67_zl, 5}));
 }
 
 TEST_F(DifferencesTest, AnAdvanceInTheRegisterAloneHasNone)
