@@ -22,7 +22,6 @@
 #include "ledger/vatperiods.h"
 #include "pit/assetsofbooks.h"
 #include "pit/zusregister.h"
-#include "vehicles/countedtwice.h"
 #include <algorithm>
 
 /// Those whose amounts the ledger lacks; one with a number typed into "Lp" was entered there by hand.
@@ -297,9 +296,6 @@ UnfinishedBooks unfinishedBooks(const TaxYear &year, const TaxPeriod &period)
                 found.withoutSummary << numbered(source.name, sales);
             if (const QStringList changed = changedSalesSummaries(folder, {year.year(), 1, 1}, end); !changed.isEmpty())
                 found.withChangedSummaries << source.name + ": " + changed.join(", ");
-            if (const QStringList twice = InvoicesCountedTwice(folder, yearSoFar.from, end);
-                !twice.isEmpty() && hasCosts)
-                found.withInvoicesTwice << source.name + ": " + twice.join("; ");
             if (const QStringList bought = boughtAssetsNotListed(folder, yearSoFar); !bought.isEmpty() && hasCosts)
                 found.withoutAssets << numbered(source.name, bought);
             const AssetSales sales = unmatchedAssetSales(folder, yearSoFar);
@@ -414,7 +410,6 @@ void tellWrongCosts(Doubts &doubts, const UnfinishedBooks &books)
     doubts.tell(overdueAssetsAre, books.overdueAssets,
                 "Odpisy amortyzacyjne od niezapłaconej części nie są kosztem, dopóki nie zapłacisz. Koszty poprawia "
                 "się zwykłym dowodem wewnętrznym.");
-    doubts.tell(invoicesCountTwice, books.withInvoicesTwice, eitherTripsOrLedger);
     doubts.tell("Te dowody wewnętrzne mają w kosztach odpisy amortyzacyjne, których nie ma już w oknie Środki trwałe:",
                 books.withWriteOffsTakenBack,
                 "Usuń ich wpisy z księgi i te dowody, a potem wykonaj odpisy za te miesiące jeszcze raz.");

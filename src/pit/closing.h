@@ -20,7 +20,6 @@ struct UnfinishedBooks {
     QStringList withChangedSummaries;
     /// Firms whose private vehicles cost something in the year so far that no internal document has, with their months.
     QStringList withoutTripCosts;
-    QStringList withInvoicesTwice; ///< firms with invoices of private vehicles that are costs in the ledger, too
     QStringList withChangedDifferences; ///< documents of the current firm whose payments have others by now
     QDate withoutDifference; ///< the first day of the year whose exchange differences the current firm's books lack
     /// What the costs of the current firm lack, or have too much, for purchases that weren't paid in time.

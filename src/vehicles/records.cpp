@@ -9,8 +9,6 @@
 #include "core/session.h"
 #include "data/dm.h"
 #include "internal/ksdm.h"
-#include "ledger/dtmksiega.h"
-#include "vehicles/countedtwice.h"
 
 VehicleRecords::VehicleRecords() : DataModule("dtmPojazdy")
 {
@@ -83,12 +81,6 @@ void VehicleRecords::bindInvoices()
             amount = amount.asCurrency().rounded();
     };
     tblFaktSam.on.beforePost += [this] { checkInvoice(); };
-    tblFaktSam.on.afterPost += [this] { WarnOfInvoiceCountedTwice(tblFaktSam); };
-    TdtmKsiega &ledger = dataModule<TdtmKsiega>();
-    ledger.tblKsiega.on.afterPost += [&ledger] {
-        if (!ledger.ImportMode)
-            WarnOfInvoiceCountedTwice(ledger.tblKsiega);
-    };
 }
 
 void VehicleRecords::checkInvoice() const

@@ -61,8 +61,7 @@ private:
     void firstReadingFollows();
     QString tripAgainstReadings() const;
     static Currency rateAt(QDate day, int engine);
-    void engineChanges();
-    void storeNewRates();
+    void warnOfNewEngine() const;
     void valueFollows();
     void readingFollows();
     void readingTyped();
@@ -78,12 +77,6 @@ private:
     void settle(int vehicle, const QSet<QDate> &changed) const;
     void costTyped();
 
-    struct NewRate {
-        int trip;
-        QDate day;
-        Currency rate, value;
-    };
-    std::vector<NewRate> m_newRates; ///< of trips of the vehicle being stored
     bool m_readingFollows = false; ///< the module itself writes the reading after a trip
     QSet<QDate> m_months; ///< first days of those that the row being written or deleted belongs to
 };

@@ -93,39 +93,13 @@ Currency VehicleRecords::rateAt(QDate day, int engine)
     return !chosen.isZero() ? chosen : !legal.isZero() ? legal : parameters.ParamAtDate(rateColumn(engine), day);
 }
 
-/// The vehicle gets another engine: its trips have rates of that one, but for those that the user typed and those of
-/// closed months.
-void VehicleRecords::engineChanges()
+/// Trips keep the rates that they were entered with.
+void VehicleRecords::warnOfNewEngine() const
 {
-    m_newRates.clear();
     const Field &engine = tblSam["Pojemnosc"];
-    if (tblSam.state() != DatasetState::Edit || engine.value() == engine.oldValue())
-        return;
-    bool anyClosed = false;
-    for (const auto &[id, day, length, rate] : rowsOf<int, QDate, Currency, Currency>(
-             R"(SELECT "@I","Data","Dlugosc","Stawka" FROM firm."PRZEJ" WHERE "@ISamochodu"=?1 ORDER BY "Data","@I")",
-             {tblSam["@I"].value()})) {
-        const Currency now = rateAt(day, engine.asInteger());
-        if (rate != rateAt(day, engine.oldValue().toInt()) || rate == now)
-            continue;
-        const QDate closed = VehicleClosedDate(day.year());
-        if (closed.isNull() || day > closed)
-            m_newRates.push_back({id, day, now, tripValue(length, now)});
-        else
-            anyClosed = true;
-    }
-    if (anyClosed)
-        WarningMsg("Przejazdy zamkniętych miesięcy zachowają stawkę za kilometr dla poprzedniej pojemności silnika.");
-}
-
-void VehicleRecords::storeNewRates()
-{
-    m_months.clear();
-    for (const auto &[trip, day, rate, value] : std::exchange(m_newRates, {})) {
-        UpdateRow("PRZEJ", trip, {{"Stawka", rate.toDouble()}, {"Wartosc", QVariant::fromValue(value)}});
-        m_months << StartOfMonthDate(day);
-    }
-    settle(tblSam["@I"].asInteger(), m_months);
+    if (tblSam.state() == DatasetState::Edit && engine.value() != engine.oldValue()
+        && hasRows(R"(firm."PRZEJ" WHERE "@ISamochodu"=?1)", {tblSam["@I"].value()}))
+        WarningMsg("Stawkę za kilometr w przejazdach otwartych miesięcy trzeba naliczyć od nowa.");
 }
 
 void VehicleRecords::valueFollows()

@@ -33,9 +33,8 @@ void VehicleRecords::bindVehicles()
     };
     tblSam.on.beforePost += [this] {
         checkVehicle();
-        engineChanges();
+        warnOfNewEngine();
     };
-    tblSam.inside.afterWrite += [this] { storeNewRates(); };
     tblSam.on.afterPost += [this] {
         for (QzTable *rows : {&tblPrzej, &tblKosztPrzeb})
             rows->ShowWritten();

@@ -48,21 +48,19 @@ TEST_F(Vehicles, CostsFollowEveryTripAndInvoice)
     EXPECT_EQ(costs(2014, 4), "0.00 (0.00) -150.00 (-150.00) 0.00 (-150.00) 0.00 (-150.00)");
 }
 
-TEST_F(Vehicles, TripsFollowACorrectedEngine)
+TEST_F(Vehicles, TripsKeepTheirRateWhenTheEngineIsCorrected)
 {
-    invoice("20.1.2014", "5000");
-    for (const char *date : {"14.1.2014", "14.2.2014", "15.2.2014"})
-        trip(date, 100);
-    trips.edit();
-    trips["Stawka"] = 0.5; // agreed with the owner
-    trips.post();
-    book(2014, 1);
-    vehicles.edit();
-    vehicles["Pojemnosc"] = 1;
-    vehicles.post();
-    EXPECT_THAT(user.take().toStdString(), HasSubstr("W Przejazdy zamkniętych miesięcy zachowają"));
-    EXPECT_EQ(column(trips, "Wartosc"), QStringList({"83,58", "52,14", "50"}));
-    EXPECT_EQ(costs(2014, 2), "83.58 (83.58) 102.14 (185.72)");
+    const auto correctEngine = [this](int engine) {
+        vehicles.edit();
+        vehicles["Pojemnosc"] = engine;
+        vehicles.post();
+        return user.take();
+    };
+    EXPECT_EQ(correctEngine(2), "") << "there are no trips yet";
+    correctEngine(0);
+    trip("14.1.2014", 100);
+    EXPECT_EQ(correctEngine(1), "W Stawkę za kilometr w przejazdach otwartych miesięcy trzeba naliczyć od nowa.");
+    EXPECT_EQ(trips["Wartosc"].asCurrency(), 83.58_zl);
 }
 
 TEST_F(Vehicles, ACostThatTheUserChoosesMovesTheRestIntoTheNextMonth)

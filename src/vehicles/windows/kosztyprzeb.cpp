@@ -12,7 +12,6 @@
 #include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"
 #include "vehicles/costdocument.h"
-#include "vehicles/countedtwice.h"
 #include "vehicles/pages.h"
 #include <QAction>
 #include <QMenu>
@@ -77,13 +76,7 @@ bool TfrmKosztyPrzeb::confirmsNewDocument(const QString &month) const
     if (!left.isEmpty())
         question += "\r\rKoszty za wcześniejsze miesiące (" + left.join(", ")
             + ") nie mają jeszcze dowodu i potem nie będzie można go utworzyć.";
-    const QDate day = (*Table)["@Data"].asDateTime().date();
-    const QStringList twice =
-        InvoicesCountedTwice(database().firmFolder(), YearStartDate(day), day, (*Table)["@ISamochodu"].asInteger());
-    if (!twice.isEmpty())
-        question += QString("\r\r") + invoicesCountTwice + "\r- " + twice.join("\r- ") + "\r\r" + eitherTripsOrLedger;
-    return ConfirmMsg(question, Buttons::YesNo, left.isEmpty() && twice.isEmpty() ? Answer::Yes : Answer::No)
-        == Answer::Yes;
+    return ConfirmMsg(question, Buttons::YesNo, left.isEmpty() ? Answer::Yes : Answer::No) == Answer::Yes;
 }
 
 /// Makes it when there is none yet.
