@@ -34,9 +34,9 @@ NewEntries::NewEntries(CurrentEntry &entry, TypedEntry &typed, EntryRates &rates
 QDate NewEntries::DefaultEntryDate() const
 {
     const QDate begin = WorkingPeriodBegin(), end = WorkingPeriodEnd();
-    if (m_lastPosted.isValid() && m_lastPosted >= begin && m_lastPosted <= end && m_postedOn == WorkingDate())
-        return m_lastPosted;
-    return DateInWorkingPeriod();
+    const bool goesOn =
+        m_lastPosted.isValid() && m_lastPosted >= begin && m_lastPosted <= end && m_postedOn == WorkingDate();
+    return std::max(goesOn ? m_lastPosted : DateInWorkingPeriod(), GeneralCloseDate().addDays(1));
 }
 
 void NewEntries::begin()

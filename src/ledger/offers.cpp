@@ -83,6 +83,8 @@ constexpr ColumnRule columnRules[]{
     {{12}, For::Ledger, "LWAY"},
     {{otherCostsColumn}, For::Ledger, "ZNIPFWTAY"},
     {{purchaseRegisterColumn, fixedAssetColumn}, For::VatPayer, "ZNIPT"},
+    {{fixedAssetColumn}, For::Ledger, "ZNIPT"}, // whoever pays VAT or not
+    {{fixedAssetColumn}, For::LumpSum, "ZNIPT"},
     {{15}, For::LumpSum, "ZNIPWTAY"},
     {{lumpSumPurchasesColumn}, For::LumpSum, "ZNIPFWTAY"},
     {{stocktakingColumn}, For::Ledger, "WR"},
@@ -123,8 +125,8 @@ Choice columnChoice(const Books &books, int column)
 
 bool isColumnOffered(const Books &books, int column, EntryKind kind)
 {
-    const bool taxiPurchase =
-        books.taxi && kind == Purchase && (column == purchaseRegisterColumn || column == fixedAssetColumn);
+    const bool taxiPurchase = books.taxi && books.vatPayer && kind == Purchase
+        && (column == purchaseRegisterColumn || column == fixedAssetColumn);
     return existsIn(books, column) && !taxiPurchase && std::ranges::any_of(columnRules, [&](const ColumnRule &rule) {
                return rule.columns.has(column) && isFor(books, rule.books) && isAmong(rule.kinds, kind);
            });

@@ -157,6 +157,19 @@ TEST_F(VatInJuly, AnAdvanceIsRevenueOrCostWithItsFinalInvoiceAlsoWithoutVat)
         }
 }
 
+TEST_F(VatInJuly, AnAssetIsNoCostYetAndIsPaidForAlsoWithoutVat)
+{
+    paysVat(false, false);
+    begin(Purchase, QDate(2014, 6, 5));
+    positions.append();
+    positions["Kolumna"] = fixedAssetColumn;
+    positions["Netto"] = 5000;
+    positions.post();
+    entries.post();
+    EXPECT_EQ(stored(R"(SELECT "Rozchod","Do zaplaty" FROM firm."KSIEGA")"), "- -5000");
+    EXPECT_EQ(stored(R"(SELECT "ToPay" FROM firm."PLATNOSC")"), "5000");
+}
+
 TEST_F(VatInJuly, VatOfTheTimeBeforeIsAskedAbout)
 {
     struct Case {
@@ -419,6 +432,15 @@ TEST_F(LedgerTest, ADayOfWorkThatWasSetSinceIsProposed)
     dates.date = dates.date.addDays(2);
     session().setDates(dates);
     EXPECT_EQ(ledger.DefaultEntryDate(), dates.date);
+}
+
+TEST_F(LedgerTest, AfterAClosedMonthTheFirstOpenDayIsProposed)
+{
+    WorkDates dates = session().dates();
+    dates.date = {2014, 2, 28};
+    dates.generalClose = {2014, 2, 28};
+    session().setDates(dates);
+    EXPECT_EQ(ledger.DefaultEntryDate(), QDate(2014, 3, 1));
 }
 
 TEST_F(LedgerTest, ACorrectedDayOfEntryLeavesTheDocumentItsOwnDays)

@@ -48,16 +48,18 @@ TEST(Offers, ColumnsFollowTheBooksAndTheKind)
     };
     const Books ledger{.year = 2013}, old{.year = 2006}, notPayer{.vatPayer = false, .year = 2013},
         taxi{.taxi = true, .year = 2013}, lumpSum{.kind = Books::LumpSum, .year = 2013},
+        lumpSumNotPayer{.kind = Books::LumpSum, .vatPayer = false, .year = 2013},
         rental{.kind = Books::RentalAtLumpSum, .year = 2013};
     for (const auto &[books, kind, columns] : std::initializer_list<Case>{{ledger, Sale, "6 7 8"},
                                                                           {ledger, Purchase, "9 10 13 14 18"},
                                                                           {old, Purchase, "9 10 11 13 14 18"},
-                                                                          {notPayer, Purchase, "9 10 13"},
+                                                                          {notPayer, Purchase, "9 10 13 18"},
                                                                           {taxi, Purchase, "9 10 13"},
                                                                           {ledger, Payroll, "12"},
                                                                           {ledger, Stocktaking, "17"},
                                                                           {lumpSum, Sale, "0 1 2 3 4 5 8 22"},
                                                                           {lumpSum, Purchase, "14 15 16 18"},
+                                                                          {lumpSumNotPayer, Purchase, "15 16 18"},
                                                                           {rental, Sale, "8 19 21"}})
         EXPECT_EQ(codes(offeredColumns(books, kind)), columns) << int(kind);
     EXPECT_EQ(codes(columnsOfBooks(lumpSum)), "0 1 2 3 4 5 8 14 15 16 18 22 23");
