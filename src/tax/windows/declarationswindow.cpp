@@ -8,6 +8,7 @@
 #include "core/requiredvalues.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include "core/workdates.h"
 #include "edecl/windows/podpis.h"
 #include "tax/closingorder.h"
 #include "ui/controls/dbcontrols.h"
@@ -67,9 +68,7 @@ void DeclarationsWindow::FormShow()
     (*Table)["STATUS"].onGetText = [table = Table](const Field &, bool) { return FilingText(*table); };
     Table->WindowFilter = QString("[Rok]=%1").arg(m_year);
     TLPRForm::FormShow();
-    // Of another year the last one is still to be finished, or of the period its last month.
-    const QDate day =
-        WorkingDate().year() == Year() ? WorkingDate() : std::min(WorkingPeriodEnd(), QDate(Year(), 12, 31));
+    const QDate day = std::min(DateInWorkingPeriod(), QDate(Year(), 12, 31));
     for (const int month : {day.month(), QuarterLastMonth(day.month())})
         if (Table->locate("Miesiac", {month - 1}))
             break;

@@ -376,7 +376,9 @@ TEST_F(VatWindows, TheListOpensOnThePeriodOfWork)
     const struct {
         QDate day, periodBegin;
         const char *period;
+        QDate periodEnd = {2014, 12, 31};
     } cases[] = {{QDate(2014, 3, 15), QDate(2014, 1, 1), "Marzec 2014"},
+                 {QDate(2014, 3, 5), QDate(2014, 1, 1), "Styczeń 2014", QDate(2014, 1, 31)}, // who finishes that month
                  {QDate(2014, 2, 1), QDate(2014, 1, 1), "Luty 2014"},
                  {QDate(2015, 12, 27), QDate(2014, 2, 1), "Luty 2014"}}; // looks back at another year
     dataModule<VatDeclarations>().OpenVat7Year(2014);
@@ -384,6 +386,7 @@ TEST_F(VatWindows, TheListOpensOnThePeriodOfWork)
         WorkDates dates = session().dates();
         dates.date = each.day;
         dates.periodBegin = each.periodBegin;
+        dates.periodEnd = each.periodEnd;
         session().setDates(dates);
         TfrmVAT7 window;
         window.ShowWindow();
