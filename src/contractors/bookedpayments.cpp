@@ -8,33 +8,15 @@
 #include <algorithm>
 #include <map>
 
-static QString isAdvanceInRegister(const QString &entry)
-{
-    return QString(R"((%1."Zaliczka"<>0 AND coalesce(%1."Przychod",0)=0 AND coalesce(%1."Rozchod",0)=0))").arg(entry);
-}
+const QString DifferenceDay = R"((CASE WHEN "k"."Data wpisu">"p"."Data" THEN "k"."Data wpisu" ELSE "p"."Data" END))";
 
-const QString DifferenceDay = "CASE WHEN " + isAdvanceInRegister(R"("k")")
-    + R"( THEN (SELECT CASE WHEN "f"."Data wpisu">"p"."Data" THEN "f"."Data wpisu" ELSE "p"."Data" END
-                FROM firm."KSIEGA" AS "f" WHERE "f"."@I"="k"."@IZalKoncowa")
-      WHEN "k"."Data wpisu">"p"."Data" THEN "k"."Data wpisu" ELSE "p"."Data" END)";
-
-const QString MayHaveDifference = R"((coalesce("p"."RoznicaKurs",0)<>0 OR "k"."Zaliczka"<>0))";
-
-const QString WholeDifference = R"((SELECT CASE WHEN )" + isAdvanceInRegister(R"("a")") + R"( THEN coalesce(
-        (SELECT coalesce("p"."RoznicaKurs",0)+"p"."ToPay"-round("p"."ToPay"*"f"."Kurs"/"a"."Kurs",2)
-         FROM firm."KSIEGA" AS "f" WHERE "f"."@I"="a"."@IZalKoncowa" AND "f"."@IWaluta"="p"."@IWalutaToPay"
-           AND "a"."@IWaluta"="p"."@IWalutaToPay" AND "f"."Kurs">0 AND "a"."Kurs">0),0)
-      ELSE "p"."RoznicaKurs" END FROM firm."KSIEGA" AS "a" WHERE "a"."@I"="p"."@IDoc"))";
-
-const QString UntaxedDifference =
-    R"(((SELECT CASE WHEN "p"."Rodzaj"=1 THEN -1 ELSE 1 END*("of"."whole"-coalesce(round("of"."whole"
+const QString BookedDifference =
+    R"((CASE WHEN "p"."Rodzaj"=1 THEN -1 ELSE 1 END*("p"."RoznicaKurs"-coalesce(round("p"."RoznicaKurs"
         *(SELECT sum("v"."Vat") FROM firm."KSIEGPOZ" AS "v" JOIN firm."KSIEGA" AS "e" ON "e"."@I"="v"."@IKsiega"
           WHERE "v"."@IKsiega"="p"."@IDoc" AND "e"."VatInPLN"=0 AND ("e"."Rodzaj"=)"
     + QString::number(int(EntryKind::Sale)) + R"( OR ("e"."Rodzaj"=)" + QString::number(int(EntryKind::Purchase))
     + R"( AND "v"."Cel"=)" + QString::number(int(Purpose::So)) + R"()))
-        /nullif((SELECT sum("g"."Brutto") FROM firm."KSIEGPOZ" AS "g" WHERE "g"."@IKsiega"="p"."@IDoc"),0),2),0))
-        FROM (SELECT )"
-    + WholeDifference + R"( AS "whole") AS "of")))";
+        /nullif((SELECT sum("g"."Brutto") FROM firm."KSIEGPOZ" AS "g" WHERE "g"."@IKsiega"="p"."@IDoc"),0),2),0))))";
 
 QString isWorthPosition(const QString &value, const QString &position, const QString &firm)
 {
@@ -44,24 +26,6 @@ QString isWorthPosition(const QString &value, const QString &position, const QSt
     return QString(R"((round(%1-%2."Netto",2) BETWEEN -%3 AND round(coalesce(%2."Vat",0)+%3,2)))")
         .arg(value, position, difference);
 }
-
-/// An asset that wasn't used yet on the day of the payment, for a position of its entry.
-static QString paidBeforeUse()
-{
-    const QString documents = R"(SELECT 1 FROM firm."DOKST" AS "d" WHERE "d"."@I_ST"="s"."@I" AND "d"."Rodzaj"=0)";
-    return R"(EXISTS (SELECT 1 FROM firm."ST" AS "s"
-              WHERE ("s"."Data przyjecia" IS NULL OR "s"."Data przyjecia">="p"."Data")
-                AND (EXISTS ()"
-        + documents + R"( AND "d"."@I_KSIEGI"="a"."@IKsiega") OR (NOT EXISTS ()" + documents + ") AND "
-        + isWorthPosition(R"("s"."Wartosc poczatkowa")", R"("a")", "firm") + ")))";
-}
-
-const QString AssetDifference = "coalesce(round(" + UntaxedDifference + R"(*(SELECT sum(CASE WHEN "a"."Kolumna"=)"
-    + QString::number(fixedAssetColumn) + " AND " + paidBeforeUse()
-    + R"( THEN "a"."Netto" END)/nullif(sum("a"."Netto"),0) FROM firm."KSIEGPOZ" AS "a"
-       WHERE "a"."@IKsiega"="p"."@IDoc"),2),0))";
-
-const QString BookedDifference = '(' + UntaxedDifference + '-' + AssetDifference + ')';
 
 namespace {
 
@@ -97,8 +61,8 @@ bool takesBack(int document)
              R"(SELECT "p"."@I",)" + BookedDifference + R"( FROM firm."DOWWEW" AS "d" JOIN firm."PLATNOSC" AS "p"
                   ON coalesce("p"."@IRozniceKursDW",0)=0
                 JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
-                WHERE "d"."@I"=?1 AND )"
-                 + MayHaveDifference + " AND " + DifferenceDay + R"( BETWEEN "d"."DataOd" AND "d"."DataDo")",
+                WHERE "d"."@I"=?1 AND coalesce("p"."RoznicaKurs",0)<>0 AND )"
+                 + DifferenceDay + R"( BETWEEN "d"."DataOd" AND "d"."DataDo")",
              {document})) {
         sum += difference;
         payments << payment;
@@ -243,48 +207,4 @@ void tellWhatIsBooked(const std::vector<PaymentsChange> &changes)
          "Zakup, którego zapłata została cofnięta, jest ujęty na dowodach wewnętrznych \"Złe długi - korekta "
          "kosztów\": %1."
              + next);
-}
-
-static QList<int> paymentsOfAdvances(int entry)
-{
-    QList<int> payments;
-    for (const auto &[payment] : rowsOf<int>(
-             R"(SELECT "p"."@I" FROM firm."KSIEGA" AS "k" JOIN firm."PLATNOSC" AS "p" ON "p"."@IDoc"="k"."@I"
-                WHERE "k"."Zaliczka"<>0 AND ("k"."@I"=?1 OR ("k"."@IZalKoncowa">0 AND "k"."@IZalKoncowa"=?1))
-                  AND coalesce("p"."Paid",0)<>0 ORDER BY "p"."@I")",
-             {entry}))
-        payments << payment;
-    return payments;
-}
-
-AdvanceDifferences::Difference AdvanceDifferences::differenceOf(int payment)
-{
-    const auto now = rowOf<int, Currency, QDate>(
-        R"(SELECT "p"."@IRozniceKursDW",)" + BookedDifference + ',' + DifferenceDay
-            + R"( FROM firm."PLATNOSC" AS "p" JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc" WHERE "p"."@I"=?1)",
-        {payment});
-    return now ? Difference{std::get<0>(*now), std::get<1>(*now), std::get<2>(*now)} : Difference{};
-}
-
-AdvanceDifferences::AdvanceDifferences(int entry)
-{
-    for (const int payment : paymentsOfAdvances(entry))
-        m_before[payment] = differenceOf(payment);
-}
-
-QString AdvanceDifferences::toldBy(const Difference &now)
-{
-    if (now.document != 0)
-        return toldBeyond(now.document).isZero() ? QString() : documentWhere(R"("@I"=?1)", {now.document});
-    return now.amount.isZero() ? QString() : documentWithout(now.day);
-}
-
-void AdvanceDifferences::tellWhatIsBooked(int entry) const
-{
-    QStringList differences;
-    const QList<int> known = m_before.keys(), now = paymentsOfAdvances(entry);
-    for (const int payment : QSet(known.begin(), known.end()) + QSet(now.begin(), now.end()))
-        if (const Difference difference = differenceOf(payment); difference != m_before.value(payment))
-            differences << toldBy(difference);
-    tellOfDifferences(differences);
 }

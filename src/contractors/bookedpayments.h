@@ -11,23 +11,18 @@ struct PaymentsChange {
 /// What a payment was for, where only the bank's notes about its cash item tell it.
 QString purposeIn(const QString &notes);
 
-// Exchange differences of payment "p" of entry "k", for SQL. Its internal document leaves out the part of VAT, which is
-// neither revenue nor cost. An advance that stands in the VAT register alone becomes revenue or cost with its final
-// invoice, at that one's rate: so has its difference from that day on, and none before.
+// Exchange differences of payment "p" of entry "k", for SQL.
 
 /// The day to which it belongs: that of the payment, but not before the invoice is in the books, when the month of the
-/// payment may be closed. Null for an advance without a final invoice.
+/// payment may be closed.
 extern const QString DifferenceDay;
-extern const QString WholeDifference, BookedDifference; ///< these need no "k"
-/// Without the part of VAT: what is booked, and what changes the value of a fixed asset, because it was paid before the
-/// asset was put to use. What the firm lost is below 0.
-extern const QString UntaxedDifference, AssetDifference;
+/// Without the part of VAT, which is neither revenue nor cost. What the firm lost is below 0. It needs no "k".
+extern const QString BookedDifference;
+
 /// Whether an asset or its improvement was bought by a position (of KSIEGPOZ) of the firm with that schema, for who
 /// lists them without their documents: it has the same value, with whatever VAT isn't deducted and the exchange
 /// difference.
 QString isWorthPosition(const QString &value, const QString &position, const QString &firm);
-/// Most payments have none: this is the quick question.
-extern const QString MayHaveDifference;
 
 /// Whether a row of PLATNOSC is what somebody paid for an interest note, for SQL: no instalment asks for that. The note
 /// itself counts it, so that it is neither owed back nor pays anything else.
@@ -54,26 +49,3 @@ inline QString isReturned(const QString &payment)
 /// becomes of the payments that they were made of. Tells which of them aren't true any more after these changes; an
 /// exchange difference that is there again belongs to its document as before.
 void tellWhatIsBooked(const std::vector<PaymentsChange> &changes);
-
-/// The exchange differences of an advance, or of those that an invoice settles: they follow that invoice, too. Noted
-/// before one of both changes.
-class AdvanceDifferences {
-public:
-    AdvanceDifferences() = default;
-    explicit AdvanceDifferences(int entry);
-    /// Once it has: which internal documents aren't true any more.
-    void tellWhatIsBooked(int entry) const;
-
-private:
-    struct Difference {
-        int document; ///< that has it
-        Currency amount;
-        QDate day;
-
-        bool operator==(const Difference &) const = default;
-    };
-    static Difference differenceOf(int payment);
-    static QString toldBy(const Difference &now);
-
-    QMap<int, Difference> m_before; ///< by payment
-};

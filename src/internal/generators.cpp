@@ -88,18 +88,14 @@ static std::vector<PaidInCurrency> paidInCurrency(const DocumentPeriod &period)
     std::vector<PaidInCurrency> payments;
     auto &currencies = dataModule<TdtmWaluty>();
     for (const auto &[kind, side, paid, entered, lp, number, contractor, currency, asked, rate, askedPln, ratePaid,
-                      paidPln, difference, untaxed, ofAssets] :
+                      paidPln, difference, booked] :
          rowsOf<EntryKind, int, QDate, QDate, int, QString, QString, int, Currency, Currency, Currency, Currency,
-                Currency, Currency, Currency, Currency>(
-             R"(SELECT "k"."Rodzaj","p"."Rodzaj","p"."Data","k"."Data wpisu","k"."Lp",
-                       "k"."Nr dowodu","c"."Skrot",
-                       "p"."@IWalutaToPay","p"."ToPayWaluta",coalesce("f"."Kurs","k"."Kurs"),
-                       CASE WHEN "f"."@I" IS NULL THEN "p"."ToPay" ELSE "p"."Paid"-)"
-                 + WholeDifference + R"( END,"p"."Kurs","p"."Paid",)" + WholeDifference + ',' + UntaxedDifference + ','
-                 + AssetDifference + R"(
+                Currency, Currency, Currency>(
+             R"(SELECT "k"."Rodzaj","p"."Rodzaj","p"."Data","k"."Data wpisu","k"."Lp","k"."Nr dowodu","c"."Skrot",
+                       "p"."@IWalutaToPay","p"."ToPayWaluta","k"."Kurs","p"."ToPay","p"."Kurs","p"."Paid",
+                       "p"."RoznicaKurs",)"
+                 + BookedDifference + R"(
                 FROM firm."PLATNOSC" AS "p" JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
-                LEFT JOIN firm."KSIEGA" AS "f" ON "f"."@I"="k"."@IZalKoncowa" AND coalesce("k"."Przychod",0)=0
-                  AND coalesce("k"."Rozchod",0)=0
                 LEFT JOIN )"
                  + contractors() + R"( AS "c" ON "c"."@I"="k"."@IKontrah"
                 WHERE )"
@@ -109,7 +105,7 @@ static std::vector<PaidInCurrency> paidInCurrency(const DocumentPeriod &period)
         if (isSale(kind) || isPurchase(kind))
             payments.push_back({isSale(kind), side, paid, entered, lp, number, contractor, currencies.CodeOf(currency),
                                 asked, rate, askedPln, ratePaid, paidPln, difference,
-                                difference - (side == 1 ? -untaxed : untaxed), side == 1 ? -ofAssets : ofAssets});
+                                difference - (side == 1 ? -booked : booked)});
     return payments;
 }
 
@@ -125,25 +121,6 @@ static void storeDescribedPeriods()
         }
 }
 
-/// Their user changes the value: he knows whether it has the difference already.
-static void tellOfAssets(int document)
-{
-    QStringList told;
-    for (const auto &[number, difference] :
-         rowsOf<QString, Currency>(R"(SELECT "k"."Nr dowodu",sum()" + AssetDifference + R"() FROM firm."PLATNOSC" AS "p"
-                JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc" WHERE "p"."@IRozniceKursDW"=?1
-                GROUP BY "k"."@I","k"."Nr dowodu" ORDER BY "k"."@I")",
-                                   {document}))
-        if (!difference.isZero())
-            told << "faktura nr " + number + ": " + (difference < 0 ? "zwiększ o " : "zmniejsz o ")
-                    + formatMoney(difference.abs());
-    if (!told.isEmpty())
-        WarningMsg("Różnice kursowe od środków trwałych, które zapłacono przed przyjęciem do używania, zmieniają ich "
-                   "wartość początkową i nie ma ich w tym dowodzie. Popraw wartość w operacji przyjęcia, a po odpisach "
-                   "korektą, jeżeli jeszcze ich nie obejmuje:\r- "
-                   + told.join("\r- "));
-}
-
 StoredInternalDocument MakeExchangeDifferences(const DocumentPeriod &period)
 {
     storeDescribedPeriods();
@@ -155,18 +132,13 @@ StoredInternalDocument MakeExchangeDifferences(const DocumentPeriod &period)
                                                        + R"( BETWEEN ?1 AND ?2
                                        AND coalesce("p"."Paid",0)<>0 AND coalesce("d"."DataOd",?1)<=?2 AND coalesce("d"."DataDo",?2)>=?1)",
                                                    period);
-        const QStringList changed = earlier.isEmpty() ? QStringList() : changedDifferences(period.from, period.to);
-        if (!changed.isEmpty())
-            throw Error("W wybranym okresie wystawiono już dowód wewnętrzny z różnicami kursowymi, ale zapłaty "
-                        "poprawiono po nim:\r- "
-                        + changed.join("\r- ") + "\r\rUsuń go i wystaw ponownie.");
         refuseSecond(earlier, "dowód wewnętrzny z różnicami kursowymi", "dowody wewnętrzne z różnicami kursowymi");
         const auto payments = paidInCurrency(period);
         if (payments.empty())
             throw Error("W wybranym okresie nie ma wpisów z różnicami kursowymi.");
         return documentOf(InternalKind::ExchangeDifferences, period, exchangeDifferences(payments));
     };
-    const StoredInternalDocument made = make("Różnice kursowe", reckon, [&](const StoredInternalDocument &document) {
+    return make("Różnice kursowe", reckon, [&](const StoredInternalDocument &document) {
         database().exec(R"(UPDATE firm."PLATNOSC" SET "@IRozniceKursDW"=?1 WHERE "@I" IN
                            (SELECT "p"."@I" FROM firm."PLATNOSC" AS "p" JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
                             WHERE )"
@@ -174,8 +146,6 @@ StoredInternalDocument MakeExchangeDifferences(const DocumentPeriod &period)
                               AND coalesce("p"."@IRozniceKursDW",0)=0))",
                         {document.id, period.from, period.to});
     });
-    tellOfAssets(made.id);
-    return made;
 }
 
 QStringList changedDifferences(QDate from, QDate to)
@@ -188,8 +158,9 @@ QStringList changedDifferences(QDate from, QDate to)
              {int(InternalKind::ExchangeDifferences), from, to})) {
         const auto [now] = *rowOf<Currency>("SELECT sum(" + BookedDifference + R"() FROM firm."PLATNOSC" AS "p"
                JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
-               WHERE coalesce("p"."Paid",0)<>0 AND ("p"."@IRozniceKursDW"=?1 OR (coalesce("p"."@IRozniceKursDW",0)=0 AND )"
-                                                + MayHaveDifference + " AND " + DifferenceDay + " BETWEEN ?2 AND ?3))",
+               WHERE coalesce("p"."Paid",0)<>0 AND ("p"."@IRozniceKursDW"=?1 OR (coalesce("p"."@IRozniceKursDW",0)=0
+                 AND coalesce("p"."RoznicaKurs",0)<>0 AND )"
+                                                + DifferenceDay + " BETWEEN ?2 AND ?3))",
                                             {id, first, last});
         if (now != amount)
             changed << "nr " + number + " z dnia " + formatDate(date) + ": " + formatMoney(amount) + ", a powinno być "
@@ -204,9 +175,8 @@ QDate missingExchangeDifference(QDate from, QDate to)
     return database()
         .value(R"(SELECT min("day") FROM (SELECT )" + DifferenceDay + R"( AS "day" FROM firm."PLATNOSC" AS "p"
                   JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
-                  WHERE )"
-                   + MayHaveDifference + " AND coalesce(" + UntaxedDifference
-                   + R"(,0)<>0 AND coalesce("p"."@IRozniceKursDW",0)=0) AS "late"
+                  WHERE coalesce("p"."RoznicaKurs",0)<>0 AND )"
+                   + BookedDifference + R"(<>0 AND coalesce("p"."@IRozniceKursDW",0)=0) AS "late"
                   WHERE "day" BETWEEN ?1 AND ?2 AND NOT EXISTS(SELECT 1 FROM firm."DOWWEW" AS "d"
                     WHERE "d"."Rodzaj"=4 AND "day" BETWEEN "d"."DataOd" AND "d"."DataDo"))",
                {from, to})

@@ -60,7 +60,7 @@ static QString differencesText(const std::vector<PaidInCurrency> &payments, bool
     QStringList text{sales ? "SPRZEDAŻ" : "ZAKUP", line(152), differencesHead};
     const qsizetype head = text.size();
     const auto day = [](QDate date) { return date.toString("dd-MM-yy"); };
-    Currency ofVat, ofAssets;
+    Currency ofVat;
     for (const PaidInCurrency &p : payments) {
         if (p.sale != sales)
             continue;
@@ -71,16 +71,13 @@ static QString differencesText(const std::vector<PaidInCurrency> &payments, bool
                           formatAmount(p.ratePaid, 4), formatAmount(p.paidPln), formatAmount(difference)});
         total += difference;
         ofVat += signedOf(p, p.ofVat);
-        ofAssets += signedOf(p, p.ofAssets);
     }
     if (text.size() == head)
         return text.first() + newLine + "brak wpisów";
     text << line(137) + '|' + line(13) + '|';
     if (!ofVat.isZero())
         text << textLine(">137|>13|", {"VAT w tych różnicach nie jest przychodem ani kosztem ", formatAmount(-ofVat)});
-    if (!ofAssets.isZero())
-        text << textLine(">137|>13|", {"Do wartości początkowej środków trwałych ", formatAmount(-ofAssets)});
-    total -= ofVat + ofAssets;
+    total -= ofVat;
     text << textLine(">137|>13|", {"RAZEM ", formatAmount(total)}) << QString(137, u' ') + line(15);
     return text.join(newLine);
 }

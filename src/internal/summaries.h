@@ -36,7 +36,6 @@ struct PaidInCurrency {
     Currency ratePaid, paidPln;
     Currency difference; ///< "RoznicaKurs": how much more zł were paid than asked for
     Currency ofVat; ///< its part that belongs to VAT, which is neither revenue nor cost
-    Currency ofAssets; ///< and the one that belongs to the value of fixed assets
 };
 /// What is gained is revenue, what is lost a cost; of sales and of purchases apart.
 Summary exchangeDifferences(const std::vector<PaidInCurrency> &payments);

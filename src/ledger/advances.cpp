@@ -641,7 +641,7 @@ static bool isWholeVatTwice(const SettledAdvance &pair)
 
 AdvancesBefore advancesBefore(int entry)
 {
-    AdvancesBefore before{{}, AdvanceDifferences(entry), {}};
+    AdvancesBefore before;
     const std::vector<SettledAdvance> pairs = settledAdvancesOf(entry);
     if (std::ranges::any_of(pairs, [entry](const SettledAdvance &pair) { return pair.finalInvoice == entry; }))
         before.ownAmount = ownAmount(entry);
@@ -680,8 +680,6 @@ void followAdvances(int entry, const std::optional<AdvancesBefore> &before)
     followAmounts(entry);
     if (before && before->ownAmount)
         followFinalAmount(entry, ownAmount(entry) - *before->ownAmount);
-    if (before)
-        before->differences.tellWhatIsBooked(entry);
 }
 
 QStringList invoicesWithWrongAdvances(QDate from, QDate to)
@@ -720,7 +718,6 @@ void bindAdvances(QzTable &advances)
             return;
         const int before = advances["@IZalKoncowa"].oldValue().toInt();
         const int advance = advances["@I"].asInteger(), chosen = advances["@IZalKoncowa"].asInteger();
-        const AdvanceDifferences differences(advance);
         advances["@ISettledBefore"].clear();
         PostWithFieldCheck(advances);
         replaceDeleted(advance, chosen);
@@ -729,7 +726,6 @@ void bindAdvances(QzTable &advances)
             InfoMsg("Jeśli w fakturze końcowej odjęto tę zaliczkę, usuń tam pozycję z minusem.");
         warnOfAdvanceInLedger(advances);
         offerToTakeOff(advance, chosen);
-        differences.tellWhatIsBooked(advance);
         advances.ShowWritten();
     };
     advances.on.beforeInsert += [] { throw Error("W tym oknie nie można dopisywać nowych dowodów."); };

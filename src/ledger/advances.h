@@ -1,6 +1,5 @@
 #pragma once
 
-#include "contractors/bookedpayments.h"
 #include "ledger/currententry.h"
 
 /// Advance invoices, in the window where the user chooses the final invoice that settles them.
@@ -9,7 +8,6 @@ void bindAdvances(QzTable &tblZaliczkaKsg);
 /// What their user knows of the advances that belong to an entry, when its edit begins.
 struct AdvancesBefore {
     QMap<int, bool> vatTwice; ///< those whose VAT counts twice: false where he has to take them off by hand
-    AdvanceDifferences differences;
     std::optional<Currency> ownAmount; ///< of a final invoice in the ledger, without what was added for them
 };
 AdvancesBefore advancesBefore(int entry);

@@ -1,7 +1,6 @@
 // Internal documents that the program makes of a month's entries, from the first to what the ledger says afterwards.
 
 #include "base/clock.h"
-#include "contractors/bookedpayments.h"
 #include "core/progress.h"
 #include "core/settings.h"
 #include "internal/internalfixture.h"
@@ -240,47 +239,6 @@ TEST_F(DifferencesTest, GainsAreRevenueAndLossesCosts)
     EXPECT_EQ(booked(made.id), "11 2014-03-31 1/2014 3 71 43 28: 7 71\n13 43");
 }
 
-TEST_F(DifferencesTest, AnAdvanceInTheRegisterAloneHasNone)
-{
-    entry(Sale, "FZ 1", {2014, 3, 5}, 8, {{"Kurs", 4.2}, {"Zaliczka", true}});
-    entry(Sale, "FZ 2", {2014, 3, 5}, 8, {{"Kurs", 4.2}, {"Zaliczka", true}, {"Przychod", 4200}});
-    for (const int advance : {1, 2})
-        paid(advance, 0, 1000, 4200, {2014, 3, 28}, 4.1_zl, 4100, -100);
-    EXPECT_EQ(missingExchangeDifference({2014, 3, 1}, {2014, 3, 31}), QDate(2014, 3, 28));
-    EXPECT_EQ(document(MakeExchangeDifferences(month(2014, 3))),
-              "1/2014 2014-03-31 4 -100 13 - pozost.wydatki / 13 100 z dokumentów sprzedaży");
-    EXPECT_FALSE(missingExchangeDifference({2014, 3, 1}, {2014, 3, 31}).isValid());
-}
-
-TEST_F(DifferencesTest, AnAdvanceHasTheRateOfItsFinalInvoice)
-{
-    const auto inEuro = [](int id, Currency rate) {
-        return ColumnValues{{"@I", id}, {"@IWaluta", 2}, {"Kurs", QVariant::fromValue(rate)}};
-    };
-    entry(Sale, "FZ 1", {2014, 3, 5}, 8, inEuro(1, 4.2_zl) + ColumnValues{{"Zaliczka", true}});
-    entry(Sale, "FS 1", {2014, 3, 6}, 8, inEuro(2, 4.2_zl));
-    entry(Sale, "FK 1", {2014, 5, 20}, 8, inEuro(3, 4.15_zl) + ColumnValues{{"Przychod", 20750}});
-    paid(1, 0, 1000, 4200, {2014, 3, 4}, 4.2_zl, 4200, 0);
-    paid(2, 0, 100, 420, {2014, 3, 28}, 4.3_zl, 430, 10);
-    MakeExchangeDifferences(month(2014, 3));
-    database().exec(R"(UPDATE firm."KSIEGA" SET "@IZalKoncowa"=3 WHERE "@I"=1)");
-    EXPECT_EQ(missingExchangeDifference({2014, 3, 1}, {2014, 5, 31}), QDate(2014, 5, 20));
-    const auto made = MakeExchangeDifferences(month(2014, 5));
-    EXPECT_EQ(document(made), "2/2014 2014-05-31 4 50 8 - pozost.przych. / 7 50 z dokumentów sprzedaży");
-    EXPECT_TRUE(content(made).contains("4,1500|    4 150,00||4,2000|    4 200,00||        50,00|"));
-    EXPECT_FALSE(missingExchangeDifference({2014, 3, 1}, {2014, 5, 31}).isValid());
-    EXPECT_EQ(changed(), "");
-
-    const auto tellsAfter = [&](Currency rate) {
-        const AdvanceDifferences before(3);
-        database().exec(R"(UPDATE firm."KSIEGA" SET "Kurs"=?1 WHERE "@I"=3)", {QVariant::fromValue(rate)});
-        before.tellWhatIsBooked(3);
-        return user.take().contains("dowodem wewnętrznym nr 2/2014 z dnia 31-05-2014");
-    };
-    EXPECT_TRUE(tellsAfter(4.1_zl));
-    EXPECT_FALSE(tellsAfter(4.15_zl)) << "put right";
-}
-
 TEST_F(DifferencesTest, EachPaymentCountsOnce)
 {
     entry(Sale, "FS 21", {2014, 3, 5}, 8, {{"Kurs", 4.15}});
@@ -328,29 +286,6 @@ TEST_F(DifferencesTest, VatIsNeitherRevenueNorCost)
         return payInstalment(rows, rows.front().id, 1230, {4.2_zl, 1}, {2014, 3, 28}, 0);
     });
     EXPECT_EQ(user.take(), "") << "the same payment again";
-}
-
-/// A machine and its manual; only what was paid once it worked is a cost.
-TEST_F(DifferencesTest, WhatIsPaidBeforeAnAssetIsUsedBelongsToItsValue)
-{
-    entry(Purchase, "R-80", {2014, 3, 3}, 8, {{"Kurs", 4}});
-    for (const auto &[column, net] : {std::pair{18, 3000}, {13, 1000}})
-        insert("KSIEGPOZ", {{"@IKsiega", 1}, {"Kolumna", column}, {"Netto", net}, {"Brutto", net}});
-    insert("ST", {{"@I", 1}, {"Nazwa", "Piła"}, {"Data przyjecia", QDate(2014, 3, 20)}});
-    insert("DOKST", {{"@I", 1}, {"@I_ST", 1}, {"Rodzaj", 0}, {"@I_KSIEGI", 1}});
-    paid(1, 1, 500, 2000, {2014, 3, 20}, 4.1_zl, 2050, 50);
-    paid(1, 1, 500, 2000, {2014, 3, 21}, 4.2_zl, 2100, 100);
-    // One that is listed without its document, and has its difference already
-    entry(Purchase, "R-81", {2014, 3, 4}, 8, {{"Kurs", 4}});
-    const int press = database().value(R"(SELECT max("@I") FROM firm."KSIEGA")").toInt();
-    insert("KSIEGPOZ", {{"@IKsiega", press}, {"Kolumna", 18}, {"Netto", 8000}, {"Brutto", 8000}});
-    insert("ST", {{"@I", 2}, {"Nazwa", "Prasa"}, {"Data przyjecia", QDate(2014, 4, 1)}, {"Wartosc poczatkowa", 8200}});
-    paid(press, 1, 2000, 8000, {2014, 3, 24}, 4.1_zl, 8200, 200);
-    const auto made = MakeExchangeDifferences(month(2014, 3));
-    EXPECT_EQ(document(made), "1/2014 2014-03-31 4 -112.5 13 - pozost.wydatki / 13 112.5 z dokumentów zakupu");
-    EXPECT_THAT(content(made).toStdString(), HasSubstr("Do wartości początkowej środków trwałych |      -237,50|"));
-    EXPECT_THAT(user.take().toStdString(), HasSubstr(":\r- faktura nr R-80: zwiększ o 37,50 zł"));
-    EXPECT_EQ(changed(), "");
 }
 
 /// The month of the payment was done before its invoice came.
@@ -424,7 +359,7 @@ TEST_F(DifferencesTest, ADifferenceThatAgreesAgainIsNotTold)
     EXPECT_THAT(change(60), HasSubstr("z dowodem wewnętrznym nr 1/2014"));
     EXPECT_EQ(changed(), "nr 1/2014 z dnia 31-03-2014: 53,25 zł, a powinno być 60,00 zł");
     EXPECT_THAT(refusal([] { MakeExchangeDifferences(month(2014, 3)); }),
-                HasSubstr("ale zapłaty poprawiono po nim:\r- nr 1/2014"));
+                HasSubstr("dowód wewnętrzny z różnicami kursowymi:\r- nr 1/2014"));
     EXPECT_EQ(change(53.25_zl), "");
     EXPECT_EQ(changed(), "");
 
