@@ -1,5 +1,6 @@
 #include "core/requiredvalues.h"
 
+#include "core/firstlines.h"
 #include "core/messages.h"
 #include "core/qztable.h"
 
@@ -38,6 +39,14 @@ void GoOnDespite(QStringList doubts)
         for (int i = 0; i < doubts.size(); ++i)
             doubts[i] = QString::number(i + 1) + ". " + doubts[i].replace("\r\r", "\r");
     GoOnOnlyIfConfirmed(doubts.join("\r\r") + "\r\rKontynuować?");
+}
+
+QString doubtAbout(const QString &what, const QStringList &found, const QString &how)
+{
+    QStringList lines;
+    for (const QString &one : found)
+        lines << "- " + one;
+    return lines.isEmpty() ? QString() : what + '\r' + firstLines(lines) + (how.isEmpty() ? how : "\r\r" + how);
 }
 
 void RefuseWithout(const QString &place, RequiredValues values)

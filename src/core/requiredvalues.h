@@ -21,6 +21,8 @@ void GoOnOnlyIfConfirmed(const QString &question, const QString &column = {});
 
 /// The same about all that speaks against going on, in one message. An empty text tells nothing.
 void GoOnDespite(QStringList doubts);
+/// One of them: what was found, a line for each, and what helps. "" when nothing was.
+QString doubtAbout(const QString &what, const QStringList &found, const QString &how = {});
 
 /// For rules that refuse what stands in one column: the row's window leads there.
 Error WrongField(const QString &column, const QString &text);

@@ -49,8 +49,6 @@ IncomeKinds OwnerIncomeKinds(int owner);
 QList<int> ShareholdersOf(int firm);
 /// Throws when the firm that `FirmT` stands on is of a kind that has none.
 void CheckMayHaveShareholders();
-/// The first of these days on which the shares that owners have in the firm aren't the whole of it, with their sum.
-std::optional<std::pair<QDate, double>> FirstUnevenShares(int firm, const DateSpan &days);
 /// When all partners are entered: on some day nobody has a part of the partnership that `FirmT` stands on.
 void WarnOfLackingShares();
 

@@ -57,19 +57,6 @@ QList<int> ShareholdersOf(int firm)
     return owners;
 }
 
-std::optional<std::pair<QDate, double>> FirstUnevenShares(int firm, const DateSpan &days)
-{
-    std::vector<Share> shares = sharesIn(firm);
-    for (Share &share : shares) {
-        auto &[from, to] = share.period;
-        from = std::max(from, days.from);
-        to = to.isNull() ? days.to : std::min(to, days.to);
-    }
-    std::erase_if(shares, [](const Share &share) { return share.period.from > share.period.to; });
-    const auto lack = firstLack(shares);
-    return lack ? lack : firstExcess(shares);
-}
-
 void CheckMayHaveShareholders()
 {
     const Field &taxpayer = DM().FirmT["RodzajPodatnika"];

@@ -157,16 +157,16 @@ ColumnValues valuesOf(const Position &position)
     return values;
 }
 
-QHash<int, std::vector<StoredPosition>> PositionsOf(const QList<int> &entries, const QString &firm)
+QHash<int, std::vector<StoredPosition>> PositionsOf(const QList<int> &entries)
 {
     static const QString read = [] {
         QStringList names;
         for (const char *column : positionColumns)
             names << quotedName(column);
-        return "SELECT " + names.join(',') + R"( FROM %1."KSIEGPOZ" WHERE )";
+        return "SELECT " + names.join(',') + R"( FROM firm."KSIEGPOZ" WHERE )";
     }();
     const auto [condition, values] = keyCondition(quotedName("@IKsiega"), entries);
-    Statement stored(database(), read.arg(firm) + condition + R"( ORDER BY "@I")");
+    Statement stored(database(), read + condition + R"( ORDER BY "@I")");
     QHash<int, std::vector<StoredPosition>> positions;
     for (stored.bindAll(values); stored.step();)
         positions[int(stored.integer(0))].push_back({int(stored.integer(1)), readPosition(PositionRow{stored})});

@@ -29,8 +29,7 @@ struct StoredPosition {
     int id;
     Position position;
 };
-/// By entry; of the current firm, or of the one with that schema.
-QHash<int, std::vector<StoredPosition>> PositionsOf(const QList<int> &entries, const QString &firm = "firm");
+QHash<int, std::vector<StoredPosition>> PositionsOf(const QList<int> &entries); ///< by entry
 inline std::vector<StoredPosition> PositionsOf(int entry)
 {
     return PositionsOf(QList{entry}).value(entry);

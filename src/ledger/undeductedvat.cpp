@@ -4,8 +4,6 @@
 #include "base/row.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
-#include "core/typedrows.h"
-#include "data/vatmodes.h"
 #include "ledger/carpositions.h"
 #include "ledger/storedrows.h"
 #include "ledger/totals.h"
@@ -27,53 +25,12 @@ UndeductedVat::UndeductedVat(CurrentEntry &entry, EntryDetails &details, TypedPo
     tblKsgPoz.on.afterDelete += [this] { removePosition(std::exchange(m_costOfDeleted, 0)); };
 }
 
-static std::vector<Position> valuesOnly(const std::vector<StoredPosition> &stored)
-{
-    std::vector<Position> positions;
-    for (const StoredPosition &one : stored)
-        positions.push_back(one.position);
-    return positions;
-}
-
 static std::vector<Position> positionsOf(int entry)
 {
-    return valuesOnly(PositionsOf(entry));
-}
-
-VatOutsideCosts vatOutsideCosts(const QString &folder, QDate from, QDate to)
-{
-    const LedgerColumns costs = ledgerCostColumns | LedgerColumns{rentalCostsColumn};
-    const auto isOutside = [&](const Position &p) {
-        return costs.has(p.column) && !isDeducted(p.purpose) && !p.vat.isZero();
-    };
-    const QString firm = database().schema(folder);
-    QList<int> entries;
-    QStringList numbers;
-    for (const auto &[id, number] :
-         rowsOf<int, QString>(QString(R"(SELECT k."@I",k."Nr dowodu" FROM %1."KSIEGA" AS k
-                WHERE k."Data wpisu" BETWEEN ?1 AND ?2 AND k."Rodzaj" IN %2 AND coalesce(k."Sposob rozlicz. vat",0)<>?3
-                  AND EXISTS(SELECT 1 FROM %1."KSIEGPOZ" AS p WHERE p."@IKsiega"=k."@I" AND p."Kolumna" IN %3
-                             AND coalesce(p."Cel",0) NOT IN %4 AND p."Vat"<>0) ORDER BY k."Data wpisu",k."@I")")
-                                  .arg(firm, purchaseKinds.sql(), costs.sql(), deductedPurposes.sql()),
-                              {from, to, farmerInvoiceMode})) {
-        entries << id;
-        numbers << number;
-    }
-    VatOutsideCosts found;
-    const auto stored = PositionsOf(entries, firm);
-    for (int i = 0; i < entries.size(); ++i) {
-        const std::vector<Position> positions = valuesOnly(stored.value(entries[i]));
-        const std::vector<bool> isBooked = vatBookedBeside(positions);
-        Currency vat;
-        for (std::size_t at = 0; at < positions.size(); ++at)
-            if (!isBooked[at] && isOutside(positions[at]))
-                vat += positions[at].vat;
-        if (vat.isZero())
-            continue;
-        found.numbers << numbers[i];
-        found.vat += vat;
-    }
-    return found;
+    std::vector<Position> positions;
+    for (const StoredPosition &stored : PositionsOf(entry))
+        positions.push_back(stored.position);
+    return positions;
 }
 
 /// The position that has its VAT and was added by the program, or named by the user; 0 without one.

@@ -2,15 +2,6 @@
 
 #include "ledger/typedpositions.h"
 
-/// Purchases whose VAT nobody deducts, and which isn't among the costs, either.
-struct VatOutsideCosts {
-    QStringList numbers;
-    Currency vat; ///< of them all
-};
-/// Those that the firm in that folder entered on these days. Assets have it in their value, and farmers' invoices in an
-/// internal document.
-VatOutsideCosts vatOutsideCosts(const QString &folder, QDate from, QDate to);
-
 /// VAT that isn't deducted, of fuel and cars above all, stands among the costs as a position of its own. It comes with
 /// the position that has the VAT, follows it and goes with it. Whether a cost that its user typed is such a VAT, he is
 /// asked.

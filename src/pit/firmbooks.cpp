@@ -20,11 +20,8 @@ FirmBooks::FirmBooks(int firm, int year)
             .arg(database().schema(folder))
             .arg(int(EntryKind::Stocktaking));
     for (const auto &[id, day, value] :
-         rowsOf<int, QDate, Currency>(sql, {QDate(year - 1, 12, 31), QDate(year, 12, 31), stocktakingColumn})) {
+         rowsOf<int, QDate, Currency>(sql, {QDate(year - 1, 12, 31), QDate(year, 12, 31), stocktakingColumn}))
         stocktakings.push_back({id, day, value});
-        if (day.year() < year)
-            stockBefore = value;
-    }
     const QVariant begun =
         database().value(R"(SELECT "Data rozp. działalności" FROM bin."FIRM" WHERE "@I"=?1)", {firm});
     beginWithOpeningStock(stocktakings, year, begun.toDate());

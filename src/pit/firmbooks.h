@@ -21,7 +21,6 @@ public:
 
     Currency sum(QDate from, QDate to, LedgerColumns columns) const;
     std::vector<StockOnHand> stocktakings; ///< in their order
-    std::optional<Currency> stockBefore; ///< with which the year before ended, if it was taken
     bool areThere = false; ///< the firm has a ledger here
 
 private:

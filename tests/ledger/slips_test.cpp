@@ -220,33 +220,6 @@ TEST_F(Slips, TheVatOfFuelGoesWithIt)
     entries.post();
 }
 
-TEST_F(Slips, VatThatIsNeitherDeductedNorACostIsFound)
-{
-    const auto buy = [this](std::initializer_list<std::tuple<int, Purpose, VatRate, int>> all) {
-        begin(EntryKind::Purchase, QDate(2014, 3, 5));
-        for (const auto &[column, purpose, rate, net] : all) {
-            positions.append();
-            positions["Kolumna"] = column;
-            positions["Vat%"] = int(rate);
-            positions["Cel"] = int(purpose);
-            positions["Netto"] = net;
-            positions.post();
-        }
-        entries.post();
-    };
-    const auto found = [](QDate day) {
-        const VatOutsideCosts outside = vatOutsideCosts(database().firmFolder(), day, day);
-        return (outside.numbers.join(", ") + ": " + outside.vat.toString()).toStdString();
-    };
-    buy({{10, Purpose::Bo, VatRate::R8, 500}, {10, Purpose::So, VatRate::R23, 100}});
-    buy({{10, Purpose::Bo, VatRate::R8, 500}, {10, Purpose::Bo, VatRate::Np, 40}});
-    buy({{13, Purpose::Bp, VatRate::R23, 100}});
-    buy({{fixedAssetColumn, Purpose::Bo, VatRate::R23, 5000}});
-    buy({{13, Purpose::Bo, VatRate::R23, 100}});
-    EXPECT_EQ(found({2014, 3, 5}), "FV 1, FV 5: 63.00");
-    EXPECT_EQ(found({2014, 3, 6}), ": 0.00");
-}
-
 TEST_F(Slips, AFinalInvoiceFollowsItsAdvance)
 {
     const int advance = addAdvance();

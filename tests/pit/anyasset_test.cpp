@@ -273,41 +273,30 @@ struct AnyAsset : BooksTest, testing::WithParamInterface<int> {
     {
         TaxYear year(1, TaxKind::Pit5, 2014);
         year.gather();
-        QStringList all;
-        const UnfinishedBooks books = unfinishedBooks(year, {2014, 11});
-        for (const QStringList &list :
-             {books.withUnbookedDocuments, books.withoutAssets, books.withDeductedVat, books.withUncorrectedAssets,
-              books.withSoldAssets, books.withoutAssetSales, books.withoutWriteOffs, books.withUnbookedWriteOffs,
-              books.withWriteOffsTakenBack})
-            all << list;
-        for (int month = 0; month < 12; ++month)
-            all << unfinishedBooks(year, {2014, month}).withoutRests;
-        return all.join('\n');
+        static const QRegularExpression ofAssets("dowodów wewnętrznych|odpisów amortyzacyjnych");
+        return lacksOfBooks(year, {2014, 11}).filter(ofAssets).join('\n');
     }
 
-    /// "nr 6/2014: 202,50, 7/2014: 202,50"
-    void deleteDocumentsIn(const QString &asked)
+    /// Documents whose write-offs were taken back since, so that they are made again.
+    void deleteOutdatedDocuments()
     {
-        static const QRegularExpression number(R"((\d+/2014): )");
-        for (const auto &found : number.globalMatch(asked)) {
-            const auto select = [&] {
-                documents.refresh();
-                return documents.Locate("Nr dowodu", {found.captured(1)});
-            };
-            if (!select())
-                continue;
-            if (const int entry = documents["@I_KSIEGI"].asInteger(); entry > 0 && goTo(entry))
+        for (const auto &[id, entry] : rowsOf<int, int>(
+                 R"(SELECT d."@I",coalesce(d."@I_KSIEGI",0) FROM firm."DOWWEW" AS d
+                    WHERE d."Rodzaj"=2 AND round(-d."Kwota"-coalesce((SELECT sum(a."Amortyzacja P")
+                      FROM firm."AMORTST" AS a WHERE a."@I_NR_DOWODU"=d."@I"),0),2)>0)")) {
+            if (entry > 0 && goTo(entry))
                 entries.remove();
-            select();
-            documents.remove();
+            documents.refresh();
+            if (documents.Locate("@I", {id}))
+                documents.remove();
         }
     }
 
-    /// "FIRMA: Maszyna 1 4 180,00": their documents were deleted.
-    void bookRestsIn(const QString &asked)
+    /// What no write-off takes of sold assets. Documents that had it may be deleted.
+    void bookRests()
     {
         for (const auto &[id, name] : rowsOf<int, QString>(R"(SELECT "@I","Skrot" FROM firm."ST")"))
-            if (asked.contains(name + ' ') && assets.Locate("@I", {id}))
+            if (assets.Locate("@I", {id}))
                 bookRest(name, AssetBook(id).remainder().value_or(Remainder()).rest);
     }
 
@@ -351,8 +340,8 @@ TEST_P(AnyAsset, CostsWhatItLostOrIsAskedAbout)
     for (int round = 0; round < 3 && (round == 0 || !asked.isEmpty()); ++round) {
         user.told.clear();
         try {
-            deleteDocumentsIn(asked);
-            bookRestsIn(asked);
+            deleteOutdatedDocuments();
+            bookRests();
             module.WriteOffMonth(assets, {2014, 12}, WriteOffDocuments::Joint);
             bookAll();
         } catch (const Error &refused) {
@@ -534,9 +523,8 @@ TEST_P(HonestYear, ClosesWithoutAQuestion)
         bookAll();
         TaxYear year(1, TaxKind::Pit5, 2014);
         year.gather();
-        const QStringList asked =
-            doubtsBeforeClosing(year, TaxKind::Pit5, year.rows()[std::size_t(month - 1)])
-                .filter(QRegularExpression("^(?!.*(niezamknięty w|parametrów nalicz|remanent))."));
+        const QStringList asked = doubtsBeforeClosing(year, TaxKind::Pit5, year.rows()[std::size_t(month - 1)])
+                                      .filter(QRegularExpression("^(?!.*niezamknięty w)."));
         ASSERT_EQ(asked.join('|'), "") << story;
     }
 }

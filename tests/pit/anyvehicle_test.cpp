@@ -10,6 +10,7 @@
 #include "support/stories.h"
 #include "vehicles/costdocument.h"
 #include "vehicles/records.h"
+#include <QRegularExpression>
 #include <random>
 
 namespace {
@@ -136,8 +137,8 @@ struct AnyVehicle : BooksTest, testing::WithParamInterface<int> {
     {
         TaxYear year(1, TaxKind::Pit5, 2014);
         year.gather();
-        const UnfinishedBooks books = unfinishedBooks(year, {2014, 11});
-        return books.withoutTripCosts + books.withUnbookedDocuments;
+        static const QRegularExpression ofVehicles("przejazdów|dowodów wewnętrznych");
+        return lacksOfBooks(year, {2014, 11}).filter(ofVehicles);
     }
 
     std::mt19937 random{unsigned(GetParam())};

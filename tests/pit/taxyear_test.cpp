@@ -2,8 +2,6 @@
 
 #include "core/datamodule.h"
 #include "firms/firmfiles.h"
-#include "pit/assetsofbooks.h"
-#include "pit/closing.h"
 #include "pit/owner_fixture.h"
 #include <gmock/gmock.h>
 
@@ -144,39 +142,6 @@ TEST_F(OwnerYear, ABeginningThatTheBooksContradictTakesNoContributions)
         EXPECT_EQ(user.take().contains("w księgach są przychody za Luty 2021."), told) << begun;
         EXPECT_EQ(amounts(year, "O0_spoleczne"), deducted) << begun;
     }
-}
-
-/// They were typed before anybody knew that he had lost the right to the lump sum.
-TEST_F(OwnerYear, RevenueInColumnsOfAnotherFormOfTaxIsTold)
-{
-    addFirm(1, Books::Ledger);
-    addShare(1, 100, "1.1.2021");
-    book(1, "10.1.2021", {{3, "100"}});
-    book(1, "10.2.2021", {{7, "100"}});
-    exec(R"(UPDATE firm."KSIEGA" SET "Nr dowodu"='S '||"@I")");
-    TaxYear year(owner, TaxKind::Pit5, 2021);
-    year.gather();
-    EXPECT_EQ(unfinishedBooks(year, {2021, 0}).withOtherColumns.join(' '), "FIRMA 1: nr S 1");
-    EXPECT_EQ(unfinishedBooks(year, {2021, 1}).withOtherColumns.join(' '), "");
-}
-
-/// The firm that he left at the change of the year is still there to type into.
-TEST_F(OwnerYear, RevenueOfAFirmWhoseTaxHeDoesNotPayAnyMoreIsTold)
-{
-    addFirm(1, Books::Ledger);
-    addFirm(2, Books::LumpSum);
-    for (const int firm : {1, 2})
-        addShare(firm, 100, "1.1.2020");
-    insert(R"("PITTYPE"("@I","@IOwner","Od") VALUES(1,1,'2021-01-01'))");
-    insert(R"("PIT28TYPE"("@I","@IOwner","Od","Do") VALUES(1,1,'2020-01-01','2020-12-31'))");
-    book(2, "10.2.2021", {{3, "100"}});
-    exec("UPDATE " + database().schema(folderOfFirm(2)) + R"(."KSIEGA" SET "Nr dowodu"='S 1')");
-    TaxYear year(owner, TaxKind::Pit5, 2021);
-    year.gather();
-    EXPECT_EQ(unfinishedBooks(year, {2021, 0}).untaxed.join(' '), "");
-    EXPECT_EQ(unfinishedBooks(year, {2021, 1}).untaxed.join(' '), "FIRMA 2: nr S 1");
-    exec(R"(UPDATE bin."PIT28TYPE" SET "Do"=NULL)");
-    EXPECT_EQ(unfinishedBooks(year, {2021, 1}).untaxed.join(' '), "") << "he pays both";
 }
 
 /// Each month deducts them once, also when the lump-sum firm is kept for what it still has to settle.
@@ -358,16 +323,10 @@ TEST_F(OwnerYear, BeginsWithTheStockOfTheYearBefore)
     for (const char *value : {"4000", "5000"}) // imported twice: the last one counts
         book(1, "31.12.2020", {{17, value}}, EntryKind::Stocktaking);
     EXPECT_EQ(costs(), "2000.00");
-    const auto differing = [&] {
-        return unfinishedBooks(TaxYear(owner, TaxKind::Pit5, 2021), {2021, 11}).withOtherOpeningStock.size();
-    };
-    EXPECT_EQ(differing(), 0);
     book(1, "1.1.2021", {{17, "5000"}}, EntryKind::Stocktaking);
     EXPECT_EQ(costs(), "2000.00");
-    EXPECT_EQ(differing(), 0);
     book(1, "31.12.2020", {{17, "4910"}}, EntryKind::Stocktaking); // put right afterwards
     EXPECT_EQ(costs(), "2000.00");
-    EXPECT_EQ(differing(), 1);
 }
 
 TEST_F(OwnerYear, ABusinessBeginsWithAnEmptyStock)
@@ -383,356 +342,16 @@ TEST_F(OwnerYear, ABusinessBeginsWithAnEmptyStock)
         year.gather();
         return amounts(year, "D0_koszty").remove("0.00 ");
     };
-    const auto isAsked = [&] {
-        return !unfinishedBooks(TaxYear(owner, TaxKind::Pit5, 2021), {2021, 11}).withoutOpeningStock.isEmpty();
-    };
     EXPECT_EQ(costs("2021-03-15"), "5001.00 -400.00");
-    EXPECT_FALSE(isAsked());
     EXPECT_EQ(costs("2021-01-01"), "5001.00 -400.00");
     EXPECT_EQ(costs("2019-05-01"), "5001.00 0.00") << "its books of earlier years are elsewhere";
     EXPECT_EQ(costs(""), "5001.00 0.00");
-    EXPECT_TRUE(isAsked());
     book(1, "15.3.2021", {{17, "900"}}, EntryKind::Stocktaking);
     EXPECT_EQ(costs("2021-03-15"), "5001.00 500.00") << "taken on the first day";
-    EXPECT_FALSE(isAsked());
     EXPECT_EQ(costs("2019-05-01"), "5001.00 500.00") << "and not at the beginning";
-    EXPECT_TRUE(isAsked());
 }
 
-TEST_F(OwnerYear, NamesInternalDocumentsThatTheLedgerLacks)
-{
-    addFirm(1, Books::Ledger);
-    addShare(1, 100, "1.1.2021");
-    book(1, "10.2.2021", {{7, "5000"}});
-    const QString firm = database().schema(folderOfFirm(1));
-    database().exec("INSERT INTO " + firm + R"(."DOWWEW"("@I","Data","Nr dowodu","@I_KSIEGI","Lp") VALUES
-        (1,'2021-01-31','1/2021',NULL,NULL),(2,'2021-02-28','2/2021',7,1),(3,'2021-02-28','3/2021',NULL,4),
-        (4,'2021-02-28','4/2021',0,NULL),(7,'2021-02-28','6/2021',NULL,NULL),(5,'2021-03-31','5/2021',NULL,NULL),(6,'2020-12-31','9/2020',NULL,NULL))");
-    database().exec("INSERT INTO " + firm + R"(."DWPOZ"("@I","@IDW","Kwota","@IKolumna")
-        SELECT "@I","@I",100,CASE "@I" WHEN 7 THEN 16 ELSE 13 END FROM )"
-                    + firm + R"(."DOWWEW" WHERE "@I"<>4)");
-    TaxYear year(owner, TaxKind::Pit5, 2021);
-    year.gather();
-    EXPECT_EQ(unfinishedBooks(year, {2021, 1}).withUnbookedDocuments.join(' ').section(": ", 1), "nr 1/2021")
-        << "a lump sum has no costs";
-}
-
-/// Whoever corrects an asset takes its write-offs back, and may forget to make them again.
-TEST_F(OwnerYear, NamesWriteOffsThatAreMissing)
-{
-    addFirm(1, Books::Ledger);
-    addFirm(2, Books::LumpSum);
-    for (const int firm : {1, 2}) {
-        addShare(firm, 100, "1.1.2021");
-        database().exec("INSERT INTO " + database().schema(folderOfFirm(firm))
-                        + R"(."AMORTST"("@I","@I_ST","Rok","Miesiac","Plan P","Amortyzacja P") VALUES
-                             (1,1,2020,12,30,NULL),(2,1,2021,1,30,30),(3,1,2021,2,30,NULL),(4,2,2021,2,12.5,NULL),
-                             (5,2,2021,3,30,NULL),(6,3,2021,2,0,NULL))");
-    }
-    const auto missing = [&](TaxKind settlement, int month) {
-        TaxYear year(owner, settlement, 2021);
-        year.gather();
-        return unfinishedBooks(year, {2021, month}).withoutWriteOffs.join('|');
-    };
-    EXPECT_EQ(missing(TaxKind::Pit5, 0), "");
-    EXPECT_EQ(missing(TaxKind::Pit5, 1), "FIRMA 1: Luty 42,50");
-    EXPECT_EQ(missing(TaxKind::Pit28, 1), "") << "a lump sum has no costs";
-}
-
-/// What trips with private vehicles cost is a cost once its document is in the ledger.
-TEST_F(OwnerYear, NamesCostsOfTripsThatAreMissing)
-{
-    addFirm(1, Books::Ledger);
-    addShare(1, 100, "1.1.2021");
-    exec(R"(INSERT INTO firm."SAM"("@I","Nr rej","Prywatny") VALUES(1,'WX 1',1),(2,'WX 2',0),(3,'WX 3',1))");
-    exec(R"(INSERT INTO firm."KOSPRZEB"("@I","@ISamochodu","Rok","Miesiac","Koszty","@IDowodu")
-            VALUES(1,1,2021,1,30,NULL),(2,1,2021,2,40,7),(3,1,2021,3,50,NULL),(4,2,2021,1,60,NULL),(5,3,2021,1,70,NULL),
-                  (6,3,2021,2,0,NULL),(7,3,2021,3,80,NULL),(8,3,2020,3,90,NULL))");
-    TaxYear year(owner, TaxKind::Pit5, 2021);
-    year.gather();
-    EXPECT_EQ(unfinishedBooks(year, {2021, 1}).withoutTripCosts.join('|'), "FIRMA 1, WX 3: Styczeń 70,00");
-    EXPECT_EQ(unfinishedBooks(year, {2021, 2}).withoutTripCosts.join('|'),
-              "FIRMA 1, WX 1: Marzec 50,00; WX 3: Styczeń 70,00, Marzec 80,00")
-        << "behind a month with a document none can be made";
-}
-
-/// They are written off only from the list of assets, so that one that isn't there is never a cost.
-TEST_F(OwnerYear, NamesBoughtAssetsThatNobodyListed)
-{
-    addFirm(1, Books::Ledger);
-    addShare(1, 100, "1.1.2021");
-    for (const char *amount : {"5000", "6000", "7000", "8000", "-5000", "9000", "9500"})
-        book(1, "5.2.2021", {{18, amount}}, EntryKind::Purchase);
-    exec(R"(UPDATE firm."KSIEGPOZ" SET "Vat"=2070 WHERE "Netto">=9000)");
-    exec(R"(UPDATE firm."KSIEGA" SET "Nr dowodu"='FZ '||"@I")");
-    exec(R"(INSERT INTO firm."DOKST"("@I","@I_ST","@I_KSIEGI","Nr dowodu") VALUES(1,1,2,'FZ 2'),(2,1,NULL,'FZ 3'))");
-    exec(R"(INSERT INTO firm."ST"("@I","Wartosc poczatkowa") VALUES(1,13000),(2,8000),(3,9483.33))"); // a car's VAT
-    TaxYear year(owner, TaxKind::Pit5, 2021);
-    year.gather();
-    EXPECT_EQ(unfinishedBooks(year, {2021, 1}).withoutAssets.join('|'), "FIRMA 1: nr FZ 1, FZ 7");
-    EXPECT_EQ(unfinishedBooks(year, {2021, 2}).withoutAssets.join('|'), "FIRMA 1: nr FZ 1, FZ 7");
-    exec(R"(INSERT INTO firm."PLATNOSC"("@IDoc","RoznicaKurs") VALUES(1,40))");
-    exec(R"(INSERT INTO firm."ST"("@I","Wartosc poczatkowa") VALUES(4,5040))"); // with its exchange difference
-    EXPECT_EQ(unfinishedBooks(year, {2021, 1}).withoutAssets.join('|'), "FIRMA 1: nr FZ 7");
-    exec(R"(INSERT INTO firm."DOKST"("@I","@I_ST","@I_KSIEGI","Nr dowodu") VALUES(3,4,6,'FZ 6'))");
-    EXPECT_EQ(unfinishedBooks(year, {2021, 1}).withoutAssets.join('|'), "FIRMA 1: nr FZ 1, FZ 7") << "it has another";
-    exec(R"(DELETE FROM firm."DOKST" WHERE "@I"=3)");
-    exec(R"(UPDATE firm."KSIEGPOZ" SET "Data wpisu"='2021-02-05')");
-    exec(
-        R"(INSERT INTO firm."ST"("@I","Data przyjecia","Wartosc poczatkowa") VALUES(5,'2021-02-05',4750),(6,'2021-02-05',4750))");
-    EXPECT_EQ(unfinishedBooks(year, {2021, 1}).withoutAssets.join('|'), "") << "two of them";
-    exec(R"(UPDATE firm."ST" SET "Wartosc poczatkowa"=17500 WHERE "@I"=5)");
-    EXPECT_EQ(unfinishedBooks(year, {2021, 1}).withoutAssets.join('|'), "") << "one of two invoices";
-    exec(R"(UPDATE firm."ST" SET "Wartosc poczatkowa"=27500 WHERE "@I"=5)");
-    EXPECT_EQ(unfinishedBooks(year, {2021, 1}).withoutAssets.join('|'), "FIRMA 1: nr FZ 7");
-}
-
-/// Whoever copies the sum of the invoice has the VAT among his costs and deducts it, too.
-TEST_F(OwnerYear, NamesAssetsThatAreWorthTheirVat)
-{
-    addFirm(1, Books::Ledger);
-    addShare(1, 100, "1.1.2021");
-    for (const char *amount : {"5000", "6000", "6150", "7000"})
-        book(1, "5.2.2021", {{18, amount}}, EntryKind::Purchase);
-    exec(
-        R"(UPDATE firm."KSIEGPOZ" SET "Data wpisu"='2021-02-05',"Vat"=0.23*"Netto","Cel"=CASE "@I" WHEN 4 THEN 0 ELSE 1 END)");
-    exec(R"(INSERT INTO firm."ST"("@I","Skrot","Wartosc poczatkowa","Wartosc zaktualizowana")
-            VALUES(1,'Waga',6150,6150),(2,'Piła',7380,7380),(3,'Prasa',8610,8610))");
-    TaxYear year(owner, TaxKind::Pit5, 2021);
-    year.gather();
-    const auto named = [&] { return unfinishedBooks(year, {2021, 1}).withDeductedVat.join('|'); };
-    EXPECT_EQ(named(), "FIRMA 1: Piła 7 380,00 (bez VAT 6 000,00)");
-    exec(R"(UPDATE firm."ST" SET "Wartosc zaktualizowana"=6000 WHERE "@I"=2)");
-    EXPECT_EQ(named(), "") << "it was corrected";
-}
-
-/// A document that no operation has changes no value.
-TEST_F(OwnerYear, NamesImprovementsThatOnlyTheDocumentsHave)
-{
-    addFirm(1, Books::Ledger);
-    addShare(1, 100, "1.1.2021");
-    book(1, "5.2.2021", {{18, "2000"}}, EntryKind::Purchase);
-    exec(R"(UPDATE firm."KSIEGA" SET "Nr dowodu"='FZ 1')");
-    exec(R"(INSERT INTO firm."ST"("@I","Wartosc poczatkowa") VALUES(1,5000))");
-    exec(R"(INSERT INTO firm."OPERACST"("@I","@I_ST","Rodzaj","Data","Wartosc") VALUES(1,1,0,'2021-01-05',5000))");
-    exec(R"(INSERT INTO firm."DOKST"("@I","@I_ST","@I_KSIEGI","Rodzaj","Data","Kwota")
-            VALUES(1,1,1,0,'2021-02-05',2000),(2,1,7,0,'2021-01-05',5000))");
-    TaxYear year(owner, TaxKind::Pit5, 2021);
-    year.gather();
-    const auto named = [&] { return unfinishedBooks(year, {2021, 1}).withoutAssets.join('|'); };
-    EXPECT_EQ(named(), "") << "the value may have it";
-    exec(R"(INSERT INTO firm."OPERDOK"("@I","@IOper","@IDoc") VALUES(1,1,2))");
-    EXPECT_EQ(named(), "FIRMA 1: nr FZ 1");
-    exec(R"(UPDATE firm."DOKST" SET "@I_OPERACJI"=9 WHERE "@I"=1)");
-    EXPECT_EQ(named(), "");
-}
-
-TEST_F(OwnerYear, NamesSoldAssetsThatAreStillListed)
-{
-    addFirm(1, Books::Ledger);
-    addShare(1, 100, "1.1.2021");
-    for (const char *day : {"5.2.2021", "6.2.2021", "7.2.2021", "5.3.2021"})
-        book(1, day, {{7, "5000"}});
-    exec(
-        R"(UPDATE firm."KSIEGA" SET "Nr dowodu"='FV '||"@I","@PB"=5000,"SprzedazST"=CASE "@I" WHEN 3 THEN 0 ELSE 1 END)");
-    TaxYear year(owner, TaxKind::Pit5, 2021);
-    year.gather();
-    const auto named = [&](int month) { return unfinishedBooks(year, {2021, month}).withSoldAssets.join('|'); };
-    EXPECT_EQ(named(1), "") << "it was bought as a cost";
-    exec(R"(INSERT INTO firm."ST"("@I") VALUES(1),(2),(3))");
-    exec(
-        R"(INSERT INTO firm."DOKST"("@I","@I_ST","@I_KSIEGI","Rodzaj","Nr dowodu") VALUES(1,1,2,1,'FV 2'),(2,1,NULL,0,'FV 1'))");
-    EXPECT_EQ(named(1), "FIRMA 1: nr FV 1");
-    EXPECT_EQ(named(2), "FIRMA 1: nr FV 1, FV 4");
-    exec(
-        R"(INSERT INTO firm."OPERACST"("@I","@I_ST","Rodzaj","Data") VALUES(1,1,0,'2021-02-05'),(2,2,7,'2021-03-31'))");
-    EXPECT_EQ(named(2), "FIRMA 1: nr FV 1");
-    exec(R"(UPDATE firm."OPERACST" SET "Data"='2021-02-28' WHERE "@I"=2)");
-    EXPECT_EQ(named(2), "FIRMA 1: nr FV 4") << "one disposal is one sale";
-    exec(R"(UPDATE firm."OPERACST" SET "WartoscSprz"=5000,"Data"='2021-04-01' WHERE "@I"=2)");
-    EXPECT_EQ(named(2), "FIRMA 1: nr FV 4") << "sold for that price";
-}
-
-TEST_F(OwnerYear, NamesSoldAssetsWithoutTheirInvoiceOrTheRestOfTheirValue)
-{
-    addFirm(1, Books::Ledger);
-    addShare(1, 100, "1.1.2021");
-    book(1, "5.2.2021", {{7, "3000"}});
-    exec(R"(UPDATE firm."KSIEGA" SET "@PB"=3690)");
-    exec(R"(INSERT INTO firm."ST"("@I","Skrot","Wartosc zaktualizowana P","Dotychczasowy odpis P")
-            VALUES(1,'Piła',5000,1000),(2,'Prasa',9000,9000),(3,'Wózek',700,0))");
-    exec(R"(INSERT INTO firm."AMORTST"("@I","@I_ST","Rok","Miesiac","Plan P") VALUES(1,1,2021,2,100))");
-    exec(R"(INSERT INTO firm."OPERACST"("@I","@I_ST","Rodzaj","Data","WartoscSprz")
-            VALUES(1,1,7,'2021-02-05',3000),(2,2,7,'2021-02-06',4000),(3,3,6,'2021-02-07',700))");
-    TaxYear year(owner, TaxKind::Pit5, 2021);
-    year.gather();
-    const auto found = [&](int month) { return unfinishedBooks(year, {2021, month}); };
-    EXPECT_EQ(found(1).withoutAssetSales.join('|'), "FIRMA 1: Prasa 4 000,00");
-    EXPECT_EQ(found(1).withoutRests.join('|'), "FIRMA 1: Piła 3 900,00") << "what is scrapped may be no cost";
-    EXPECT_EQ(found(2).withoutRests.join('|'), "") << "its user has answered";
-    book(1, "28.2.2021", {{13, "3900"}}, EntryKind::InternalDocument);
-    book(1, "28.2.2021", {{7, "4000"}});
-    exec(R"(UPDATE firm."KSIEGA" SET "@PB"=4000 WHERE "@I"=3)");
-    EXPECT_EQ(found(1).withoutAssetSales.join('|') + found(1).withoutRests.join('|'), "");
-}
-
-/// An asset without its documents isn't found by its invoice.
-TEST_F(OwnerYear, NamesCorrectionsOfPurchasesThatNoAssetFollowed)
-{
-    addFirm(1, Books::Ledger);
-    addShare(1, 100, "1.1.2021");
-    for (const char *amount : {"5000", "-500", "8000", "-700", "6000", "-600", "2000", "-100", "-600"})
-        book(1, "5.2.2021", {{18, amount}}, EntryKind::Purchase);
-    exec(R"(UPDATE firm."KSIEGA" SET "Nr dowodu"='FZ '||"@I","@IKontrah"=7)");
-    exec(R"(UPDATE firm."KSIEGA" SET "@KorektaDoI"="@I"-1 WHERE "@I" IN (2,4,8))");
-    exec(R"(UPDATE firm."KSIEGPOZ" SET "Vat"=0.23*"Netto")");
-    TaxYear year(owner, TaxKind::Pit5, 2021);
-    year.gather();
-    const auto named = [&] { return unfinishedBooks(year, {2021, 1}).withUncorrectedAssets.join('|'); };
-    EXPECT_EQ(named(), "") << "nothing is listed";
-    exec(R"(INSERT INTO firm."ST"("@I","Wartosc poczatkowa") VALUES(1,5000),(2,7300),(3,6000))");
-    exec(R"(INSERT INTO firm."OPERACST"("@I","@I_ST","Rodzaj","Data","Wartosc") VALUES(1,1,0,'2021-02-05',5000),
-            (2,2,0,'2021-02-05',7300),(3,3,0,'2021-02-05',6000),(4,3,3,'2021-02-05',2000))");
-    EXPECT_EQ(named(), "FIRMA 1: nr FZ 2, FZ 6, FZ 8, FZ 9") << "the second was listed after its correction";
-    EXPECT_EQ(unfinishedBooks(year, {2021, 1}).withoutAssets.join('|'), "");
-    exec(R"(INSERT INTO firm."DOKST"("@I","@I_ST","@I_KSIEGI","Rodzaj") VALUES(1,1,2,0),(2,3,8,0),(3,3,9,0))");
-    exec(R"(INSERT INTO firm."OPERACST"("@I","@I_ST","Rodzaj","Data","Wartosc") VALUES(5,3,5,'2021-02-05',-600))");
-    exec(R"(INSERT INTO firm."OPERDOK"("@I","@IOper","@IDoc") VALUES(1,5,3))");
-    EXPECT_EQ(named(), "FIRMA 1: nr FZ 6") << "that correction is another one's";
-    exec(R"(DELETE FROM firm."OPERDOK")");
-    EXPECT_EQ(named(), "");
-}
-
-/// Most wait for their delivery.
-TEST_F(OwnerYear, NamesAdvancesWhoseFinalInvoiceMayBeThere)
-{
-    setToday("31.12.2021");
-    addFirm(1, Books::Ledger);
-    addShare(1, 100, "1.1.2021");
-    exec(R"(INSERT INTO firm."KSIEGA"("@I","Rodzaj","Nr dowodu","Data wpisu","@IKontrah","Zaliczka","Do zaplaty","@PB")
-            VALUES (1,1,'FZ 1','2021-01-05',7,1,0,123),(2,1,'FZ 2','2021-01-06',8,1,0,123),
-                   (3,1,'FZ 3','2021-01-07',9,1,0,123),(4,1,'FV 4','2021-03-05',7,0,123,1230),
-                   (5,1,'FV 5','2021-03-05',8,0,0,50))");
-    TaxYear year(owner, TaxKind::Pit5, 2021);
-    year.gather();
-    for (const auto &[month, named] : {std::pair{1, ""}, {2, "FIRMA 1: nr FZ 1"}, {11, "FIRMA 1: nr FZ 1, FZ 2"}})
-        EXPECT_EQ(unfinishedBooks(year, {2021, month}).withAdvances.join('|'), QString(named)) << month;
-}
-
-/// Only the firm that is open can reckon how much they are.
-TEST_F(OwnerYear, NamesUnpaidCostsOfTheOwnersOtherFirms)
-{
-    addFirm(1, Books::Ledger);
-    addFirm(2, Books::Ledger);
-    addShare(1, 100, "1.1.2014");
-    addShare(2, 100, "1.1.2014");
-    exec(R"(UPDATE bin."FIRM" SET "AutoVatDebt"=1)");
-    const QString other = database().schema(folderOfFirm(2));
-    exec("INSERT INTO " + other + R"(."KSIEGA"("@I","Nr dowodu","Data wystawienia","Data wpisu") VALUES
-            (1,'FZ 1','2014-01-05','2014-01-05'),(2,'FZ 2','2014-01-05','2014-01-05'),
-            (3,'FZ 3','2014-01-05','2014-01-05'),(4,'FZ 4','2014-01-05','2014-01-05'),
-            (5,'FZ 5','2014-01-05','2014-01-05'))");
-    exec("INSERT INTO " + other + R"(."KSIEGPOZ"("@I","@IKsiega","Kolumna","Netto") VALUES
-            (1,1,13,100),(2,2,13,100),(3,3,13,100),(4,4,18,100),(5,5,13,100))");
-    exec("INSERT INTO " + other + R"(."PLATNOSC"("@I","@IDoc","Rodzaj","ToPay","Paid","Data","Termin") VALUES
-            (1,1,1,123,NULL,NULL,'2014-01-19'),(2,2,1,123,123,'2014-01-19','2014-01-19'),
-            (3,3,1,60,NULL,NULL,'2014-01-19'),(4,4,1,123,NULL,NULL,'2014-01-19'),
-            (5,5,1,123,NULL,NULL,'2014-05-05'),(6,3,1,63,NULL,NULL,'2014-03-03'))");
-    exec("INSERT INTO " + other + R"(."DOWWEW"("@I","Rodzaj","Data","DataDo") VALUES(1,6,'2014-02-28','2014-02-28'))");
-    exec("INSERT INTO " + other + R"(."DWPOZ"("@I","@IDW","@IKsiegaPitDebt") VALUES(1,1,3))");
-    TaxYear year(owner, TaxKind::Pit5, 2014);
-    year.gather();
-    const auto named = [&](int month) {
-        return unfinishedBooks(year, {2014, month}).othersWithoutCostCorrections.join('|');
-    };
-    EXPECT_EQ(named(0), "") << "their 30 days last";
-    EXPECT_EQ(named(1), "FIRMA 2: nr FZ 1");
-    EXPECT_EQ(named(3), "FIRMA 2: nr FZ 1, FZ 3, FZ 5") << "the last has a long term: 90 days";
-}
-
-TEST_F(OwnerYear, NamesWriteOffsWithoutTheirDocument)
-{
-    addFirm(1, Books::Ledger);
-    addShare(1, 100, "1.1.2021");
-    exec(R"(INSERT INTO firm."AMORTST"("@I","@I_ST","Rok","Miesiac","Amortyzacja P","@I_NR_DOWODU") VALUES
-            (1,1,2020,12,1,NULL),(2,1,2021,1,2,71),(3,1,2021,2,4,0),(4,1,2021,3,8,NULL),
-            (5,2,2020,12,16,NULL),(6,2,2021,1,32,NULL),(7,2,2021,2,0,NULL))");
-    TaxYear year(owner, TaxKind::Pit5, 2021);
-    year.gather();
-    for (const auto &[month, named] :
-         {std::pair{0, "Styczeń 32,00"}, {1, "Styczeń 32,00, Luty 4,00"}, {2, "Styczeń 32,00, Luty 4,00, Marzec 8,00"}})
-        EXPECT_EQ(unfinishedBooks(year, {2021, month}).withUnbookedWriteOffs.join('|'), QString("FIRMA 1: ") + named);
-}
-
-TEST_F(OwnerYear, NamesCorrectedInvoicesOfAssetsThatNobodyWasAskedAbout)
-{
-    addFirm(1, Books::Ledger);
-    addShare(1, 100, "1.1.2021");
-    book(1, "5.2.2021", {{18, "5000"}}, EntryKind::Purchase);
-    exec(R"(UPDATE firm."KSIEGA" SET "Nr dowodu"='FZ 1')");
-    exec(R"(INSERT INTO firm."DOKST"("@I","@I_ST","@I_KSIEGI","@Poprawiona") VALUES(1,1,1,1),(2,2,1,1))");
-    TaxYear year(owner, TaxKind::Pit5, 2021);
-    year.gather();
-    EXPECT_EQ(unfinishedBooks(year, {2021, 1}).withoutAskedAssets.join('|'), "FIRMA 1: nr FZ 1");
-}
-
-TEST_F(OwnerYear, NamesCostsOfWriteOffsThatWereTakenBack)
-{
-    addFirm(1, Books::Ledger);
-    addShare(1, 100, "1.1.2021");
-    exec(R"(INSERT INTO firm."DOWWEW"("@I","Nr dowodu","Rodzaj","Data","Kwota") VALUES
-            (1,'1/2021',2,'2021-01-31',-300),(2,'2/2021',2,'2021-02-28',-300),(3,'3/2021',2,'2021-03-31',-250),
-            (4,'4/2021',0,'2021-03-31',-80))");
-    exec(R"(INSERT INTO firm."AMORTST"("@I","@I_ST","Rok","Miesiac","Amortyzacja","Amortyzacja P","@I_NR_DOWODU") VALUES
-            (1,1,2021,1,200,200,1),(2,2,2021,1,100,100,1),(3,1,2021,2,200,200,2),(4,1,2021,3,300,300,3))");
-    TaxYear year(owner, TaxKind::Pit5, 2021);
-    year.gather();
-    const auto named = [&](int month) { return unfinishedBooks(year, {2021, month}).withWriteOffsTakenBack.join('|'); };
-    EXPECT_EQ(named(0), "");
-    EXPECT_EQ(named(2), "FIRMA 1: nr 2/2021: 100,00") << "of a dear car less is a cost than is written off";
-    book(1, "31.3.2021", {{13, "-100"}}, EntryKind::InternalDocument);
-    exec(R"(UPDATE firm."KSIEGPOZ" SET "Data wpisu"='2021-03-31')");
-    EXPECT_EQ(named(2), "") << "it was cancelled in another way";
-}
-
-TEST_F(OwnerYear, NamesSalesThatWaitForTheirSummary)
-{
-    addFirm(1, Books::Ledger);
-    addShare(1, 100, "1.1.2021");
-    for (const char *day : {"5.1.2021", "5.2.2021", "6.2.2021", "7.2.2021"})
-        book(1, day, {});
-    exec(R"(UPDATE firm."KSIEGA" SET "Nr dowodu"='RD '||"@I","Sprzedaz_okresowa"=CASE "@I" WHEN 4 THEN 0 ELSE 1 END,
-                                     "Tylko rejestr VAT"=1,"@IDowod"=CASE "@I" WHEN 1 THEN 7 END)");
-    TaxYear year(owner, TaxKind::Pit5, 2021);
-    year.gather();
-    EXPECT_EQ(unfinishedBooks(year, {2021, 0}).withoutSummary.join('|'), "");
-    EXPECT_EQ(unfinishedBooks(year, {2021, 2}).withoutSummary.join('|'), "FIRMA 1: nr RD 2, RD 3");
-}
-
-TEST_F(OwnerYear, AsksForTheStocktakingOfGoodsAtItsEnd)
-{
-    addFirm(1, Books::Ledger);
-    addShare(1, 100, "1.1.2021");
-    const auto isAsked = [this](int month) {
-        return !unfinishedBooks(TaxYear(owner, TaxKind::Pit5, 2021), {2021, month}).withoutClosingStock.isEmpty();
-    };
-    setToday("31.12.2021");
-    TaxYear(owner, TaxKind::Pit5, 2021).gather();
-    EXPECT_FALSE(isAsked(11)) << "it sells no goods";
-    book(1, "10.2.2021", {{9, "500"}}, EntryKind::Purchase);
-    EXPECT_FALSE(isAsked(10));
-    EXPECT_TRUE(isAsked(11));
-    book(1, "31.10.2021", {{17, "100"}}, EntryKind::Stocktaking);
-    book(1, "5.11.2021", {{9, "-50"}}, EntryKind::Purchase);
-    EXPECT_FALSE(isAsked(11)) << "it ended in October, and a credit note came later";
-    book(1, "6.11.2021", {{7, "100"}});
-    EXPECT_TRUE(isAsked(11));
-    book(1, "31.12.2021", {{17, "100"}}, EntryKind::Stocktaking);
-    EXPECT_FALSE(isAsked(11));
-}
-
-/// A part of the income that nobody has, or that two have, is taxed wrongly without another sign.
-TEST_F(OwnerYear, TellsOfSharesThatChangedOrDontMakeTheWhole)
+TEST_F(OwnerYear, TellsOfSharesThatChanged)
 {
     addFirm(1, Books::Ledger, true);
     addShare(1, 50, "1.1.2021");
@@ -747,11 +366,7 @@ TEST_F(OwnerYear, TellsOfSharesThatChangedOrDontMakeTheWhole)
         year.tellChangesSinceClosing();
         return user.take().toStdString();
     };
-    const auto uneven = [&](int month) {
-        return unfinishedBooks(TaxYear(owner, TaxKind::Pit5, 2021), {2021, month}).withUnevenShares.join(' ');
-    };
     EXPECT_EQ(told(), "");
-    EXPECT_EQ(uneven(2), "");
     addFirm(3, Books::Ledger);
     addShare(3, 30, "1.2.2021"); // in another firm
     EXPECT_THAT(told(), HasSubstr("zmieniły się udziały właściciela:\rLuty 2021\r\r"));
@@ -761,10 +376,6 @@ TEST_F(OwnerYear, TellsOfSharesThatChangedOrDontMakeTheWhole)
     exec(R"(UPDATE bin."UDZIAL" SET "Do"='2021-01-31' WHERE "@IPrzych"=1)");
     addShare(1, 45, "1.2.2021");
     EXPECT_THAT(told(), HasSubstr("zmieniły się udziały właściciela:\rLuty 2021\r\r")) << "January's is the same";
-    EXPECT_EQ(uneven(0), "");
-    EXPECT_EQ(uneven(2), "FIRMA 1: od 01-03-2021 łącznie 95,00%");
-    exec(R"(UPDATE bin."UDZIAL" SET "Udzial"=60 WHERE "@IPrzych"=2)");
-    EXPECT_EQ(uneven(2), "FIRMA 1: od 01-03-2021 łącznie 105,00%");
 }
 
 /// The user's amounts stay with their month when the days of his share change.
@@ -1030,48 +641,4 @@ TEST_F(OwnerYear, CountsAttachmentsOfOldDeclarations)
         const Row &january = old.rows().first();
         EXPECT_EQ(january["Il_p5a"].asString() + ' ' + january["Il_p5x"].asString(), counts) << year;
     }
-}
-
-TEST_F(OwnerYear, OneCostDoesNotPayForTheRestsOfTwoSoldAssets)
-{
-    addFirm(1, Books::Ledger);
-    for (const auto &[id, sold, rest] : {std::tuple{1, "2021-01-20", 400}, {2, "2021-02-20", 300}}) {
-        exec(QString(R"(INSERT INTO firm."ST"("@I","Skrot","Wartosc zaktualizowana P") VALUES(%1,'ST %1',%2))")
-                 .arg(id)
-                 .arg(rest));
-        exec(QString(R"(INSERT INTO firm."OPERACST"("@I","@I_ST","Rodzaj","Data") VALUES(%1,%1,7,'%2'))")
-                 .arg(id)
-                 .arg(sold));
-    }
-    const auto missing = [] {
-        return restsNotBooked(folderOfFirm(1), {{2021, 1, 1}, {2021, 2, 28}}).join(' ').toStdString();
-    };
-    const auto pay = [](const char *amount) { book(1, "28.2.2021", {{13, amount}}, EntryKind::InternalDocument); };
-    EXPECT_EQ(missing(), "ST 1 400,00 ST 2 300,00");
-    pay("500");
-    EXPECT_EQ(missing(), "ST 2 300,00");
-    pay("300");
-    EXPECT_EQ(missing(), "");
-    exec(R"(DELETE FROM firm."KSIEGA")");
-    exec(R"(DELETE FROM firm."KSIEGPOZ")");
-    pay("700"); // for both
-    EXPECT_EQ(missing(), "");
-}
-
-/// A credit note can come when the business is over.
-TEST_F(OwnerYear, NamesDocumentsBehindTheLastShare)
-{
-    addFirm(1, Books::Ledger, true);
-    addShare(1, 50, "1.1.2021", "31.1.2021");
-    book(1, "10.1.2021", {{7, "1000"}});
-    TaxYear year(owner, TaxKind::Pit5, 2021);
-    year.gather();
-    const auto named = [&](int month) { return unfinishedBooks(year, {2021, month}).ofNobody.size(); };
-    EXPECT_EQ(named(1), 0);
-    book(1, "10.2.2021", {{9, "-100"}}, EntryKind::Purchase);
-    EXPECT_EQ(named(0), 0);
-    EXPECT_EQ(named(1), 1);
-    insert(R"("PRZYCH"("@I","@IOwner","@IFirma") VALUES(2,2,1))");
-    insert(R"("UDZIAL"("@I","@IPrzych","Od","Udzial") VALUES(9,2,'2021-01-01',50))");
-    EXPECT_EQ(named(1), 0) << "it is his partner's";
 }

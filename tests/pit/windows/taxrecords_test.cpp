@@ -185,8 +185,8 @@ TEST_F(TaxWindows, AMonthIsCorrectedClosedAndOpenedAgain)
         user.answer(answer);
     EXPECT_THROW(window.ToggleClosed(), AbortError);
     const QString told = user.take();
-    EXPECT_TRUE(told.contains("2. Okres rozliczany w tej deklaracji jest niezamknięty w firmach:\r- "));
-    EXPECT_TRUE(told.contains("1. Niżej wymienione pola mają wartości różne od domyślnych:\r- straty z lat ubiegłych"));
+    EXPECT_TRUE(told.contains("1. Okres rozliczany w tej deklaracji jest niezamknięty w firmach:\r- "));
+    EXPECT_TRUE(told.contains("2. Niżej wymienione pola mają wartości różne od domyślnych:\r- straty z lat ubiegłych"));
     EXPECT_FALSE((*window.Table)["Closed"].asBoolean());
     for (int question = 0; question < 2; ++question)
         user.answer(Answer::Yes);
