@@ -2,7 +2,6 @@
 
 #include "base/countries.h"
 #include "base/dates.h"
-#include "base/formats.h"
 #include "core/qztable.h"
 #include "core/tablehelpers.h"
 #include "core/typedrows.h"
@@ -65,27 +64,6 @@ bool FilesEuSummariesMonthly(QDate day)
 {
     const bool isBeforeChange = day < DM().CurrentFirmValue("UEMiesiecznyOd").toDate();
     return day.year() >= 2017 || (day.year() >= 2010 && GetFirmBoolean("UEMiesieczny") != isBeforeChange);
-}
-
-QString TooMuchForQuarterlyEuSummary(const DeclarationPeriod &period)
-{
-    const QDate end = period.to();
-    if (end.year() < 2012 || FilesEuSummariesMonthly(end))
-        return {};
-    for (int before = 0; before <= 4; ++before) {
-        const QDate day = StartOfMonthDate(end).addMonths(-3 * before);
-        const DeclarationPeriod quarter{day.year(), (day.month() - 1) / 3 * 3 + 2, VatDeclaration::Quarterly};
-        Currency sold, bought;
-        for (const EuSummary &summary : EuSummariesOf(quarter))
-            if (summary.kind != EuTransaction::Service)
-                (summary.kind == EuTransaction::Delivery ? sold : bought) += summary.net.value_or(0);
-        for (const auto &[sum, most, name] :
-             {std::tuple{sold, 250000, "dostawy towarów do Unii"}, {bought, 50000, "zakupy towarów z Unii"}})
-            if (sum > most)
-                return QString("%1 w okresie %2: %3 (najwyżej %4)")
-                    .arg(name, quarter.text(), formatMoney(sum), formatMoney(most));
-    }
-    return {};
 }
 
 QStringList EuContractorsWithoutNumber(const DeclarationPeriod &period)

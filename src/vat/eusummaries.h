@@ -9,8 +9,5 @@ QList<EuSummary> EuSummariesOf(const DeclarationPeriod &period);
 /// Whether the VAT-UE of that day tells of a month and not of a quarter: since 2017 every firm files it so, before as
 /// its card says.
 bool FilesEuSummariesMonthly(QDate day);
-/// A quarter whose goods, sold to the EU or bought there, are more than a quarterly VAT-UE may tell of, where the firm
-/// files such ones: that of the period or one of the four before. "dostawy towarów do Unii w I kwartale 2014: …"
-QString TooMuchForQuarterlyEuSummary(const DeclarationPeriod &period);
 /// The names of those contractors in it whose VAT number nobody entered.
 QStringList EuContractorsWithoutNumber(const DeclarationPeriod &period);

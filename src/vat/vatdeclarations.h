@@ -27,13 +27,8 @@ public:
 
     // --- The current row
     DeclarationPeriod Vat7Period() const;
-    /// Those that are due and not there between this one and the one before, whose surplus it took over. None where the
-    /// user typed the surplus himself.
-    std::vector<DeclarationPeriod> MissingBeforeCurrent() const;
     /// Month of the year, from 0, of the firm's first entry or closed declaration; 0 when it was here before.
     static int FirstMonthHere(int year);
-    /// The one before it when that can still change, and its surplus with it.
-    std::optional<DeclarationPeriod> OpenBeforeCurrent() const;
     /// What was reckoned for a column that the user typed over; nothing for all others.
     std::optional<Currency> ReckonedVat7(const QString &column) const;
     std::optional<Currency> ReckonedVat12(const QString &column) const;
@@ -48,7 +43,6 @@ private:
     /// stand out then.
     static void noteTypedBefore();
     void carryOn();
-    std::vector<Vat7Row> carriedToCurrent() const; ///< those before it; none where the user typed the surplus himself
 
     QList<qint64> m_reckonedFrom; ///< these books
     bool m_settling = false; ///< the module itself writes into the row being typed

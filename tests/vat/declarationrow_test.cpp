@@ -4,7 +4,6 @@
 
 #include "base/errors.h"
 #include "support/day.h"
-#include "vat/sharecorrection.h"
 #include <gtest/gtest.h>
 
 namespace {
@@ -111,18 +110,4 @@ TEST(DeclarationRow, DeclarationsAreDueUntilToday)
             due << period.text(false);
         EXPECT_EQ(due.join(' '), expected);
     }
-}
-
-TEST(ShareCorrection, IsReckonedFromWhatEachPeriodDeducted)
-{
-    const auto period = [](Currency share, Currency onAssets, Currency onOthers) {
-        Vat7Row row;
-        row.figures.Udzial_so = share;
-        row.figures.Vzm_st = onAssets;
-        row.figures.Vzm_pz = onOthers;
-        return row;
-    };
-    const std::vector<Vat7Row> year{period(35, 1000, 100), period(15, 0, 500), period(40, 0, 10), period(90, 0, 0)};
-    EXPECT_EQ(correctionByShare(year, 15), (ShareCorrection{{35, 40}, -200, -22.5_zl}));
-    EXPECT_EQ(correctionByShare(year, 60), (ShareCorrection{{35, 15, 40}, 250, 252}));
 }

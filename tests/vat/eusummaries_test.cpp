@@ -74,20 +74,6 @@ TEST_F(EuBooks, JoinANumberTypedInTwoWaysAndNameWhoHasNone)
     EXPECT_EQ(EuContractorsWithoutNumber({2013, 3}), (QStringList{"7", "8"}));
 }
 
-TEST_F(EuBooks, AreMonthlyAboveACertainAmount)
-{
-    const auto told = [](int year, int month) { return TooMuchForQuarterlyEuSummary({year, month - 1}); };
-    enter(2, 1, {2014, 2, 1}, 250000);
-    enter(4, 1, {2014, 2, 1}, 900000); // services don't count
-    EXPECT_EQ(told(2014, 3), "");
-    enter(2, 3, {2014, 3, 1}, 1);
-    EXPECT_TRUE(told(2014, 3).startsWith("dostawy towarów do Unii w okresie I kwartał 2014: 250 001,00"));
-    EXPECT_NE(told(2015, 1), "") << "one of the four quarters before";
-    EXPECT_EQ(told(2015, 4), "");
-    enter(6, 1, {2015, 6, 1}, 50001);
-    EXPECT_TRUE(told(2015, 6).startsWith("zakupy"));
-}
-
 /// Before 2010 services were not declared.
 TEST_F(EuBooks, LeaveOutServicesBefore2010)
 {

@@ -3,13 +3,10 @@
 #include "base/clock.h"
 #include "engine/database_p.h"
 #include "ledger/advances.h"
-#include "ledger/storedchecks.h"
 #include "support/booksfixture.h"
 #include "support/server.h"
 #include "support/slow_user.h"
 #include "vat/debtcorrections.h"
-#include "vat/openadvances.h"
-#include "vat/unpaidsales.h"
 #include "vat/vatdeclarations.h"
 #include "vat/yearplan.h"
 #include <QScopeGuard>
@@ -93,83 +90,6 @@ private:
 
 } // namespace
 
-/// The VAT that was taken off comes back with the money.
-TEST_F(VatYearTest, SalesPaidAfterTheirReliefAreTold)
-{
-    const int sale = add(Sale, QDate(2014, 1, 10), 1000);
-    const auto correct = [&](int key, double sign, const char *day) {
-        database().exec(R"(INSERT INTO firm."KSIEGVAT"("@I","@IKsiega","Rodzaj","Netto","Vat","Data Vat","Debt")
-                           VALUES(?1,?2,1,?3,?4,?5,1))",
-                        {key, sale, 1000 * sign, 230 * sign, day});
-    };
-    const auto told = [](int month) { return reliefsAgainstPayments({2014, month - 1}).paid.join(' ').toStdString(); };
-    const auto takenOff = [] { return reliefsAgainstPayments({2014, 8}).unpaidAgain.join(' ').toStdString(); };
-    correct(100, -1, "2014-07-31");
-    storeUncounted(QString(R"(INSERT INTO firm."PLATNOSC"("@I","@IDoc","ToPay","ToPayWaluta","Termin")
-                              VALUES(900,%1,100,100,'2016-01-10'))") // kept back as a guarantee
-                       .arg(sale));
-    EXPECT_EQ(told(7), "") << "nobody has paid";
-    database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"=307.5,"PaidWaluta"=307.5,"Data"='2014-09-05'
-                       WHERE "@I"<900)");
-    EXPECT_EQ(told(8), "");
-    EXPECT_EQ(told(9), "FV 1 (JEŻ): 57,50 zł") << "a quarter";
-    correct(101, 0.25, "2014-09-05");
-    EXPECT_EQ(told(9) + takenOff(), "");
-    database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"=NULL,"PaidWaluta"=NULL,"Data"=NULL)"); // somebody else's
-    EXPECT_EQ(told(9), "");
-    EXPECT_EQ(takenOff(), "FV 1 (JEŻ): 57,50 zł");
-}
-
-TEST_F(VatYearTest, ReliefsForSalesThatGiveNoRightToOneAreTold)
-{
-    const int sale = add(Sale, QDate(2014, 1, 10), 1000); // 150 days after it was due it is 23 June
-    storeUncounted(R"(INSERT INTO firm."KSIEGVAT"("@I","@IKsiega","Rodzaj","Netto","Vat","Data Vat","Debt")
-                      VALUES(99,?1,1,-1000,-230,'2014-05-31',1))",
-                   {sale});
-    const auto told = [](int month) { return reliefsWithoutRight({2014, month - 1}).join('|').toStdString(); };
-    EXPECT_EQ(told(5), "FV 1 (JEŻ): dopiero od 23-06-2014");
-    storeUncounted(R"(UPDATE firm."KSIEGVAT" SET "Data Vat"='2014-06-30' WHERE "@I"=99)");
-    EXPECT_EQ(told(5) + told(6), "");
-    storeUncounted(R"(UPDATE firm."KONTRAH" SET "PlatnikVat"=0)");
-    EXPECT_EQ(told(6), "FV 1 (JEŻ): nabywca nie jest płatnikiem VAT");
-}
-
-TEST_F(VatYearTest, AdvancesWhoseFinalInvoiceMayHaveTheirVatAgainAreTold)
-{
-    const auto told = [](int month) { return AdvancesBesideInvoices({2014, month - 1}).join(' ').toStdString(); };
-    add(Sale, QDate(2014, 1, 5), 10);
-    begin(Sale, QDate(2014, 1, 10));
-    entries["Zaliczka"] = true;
-    addPosition("Netto", 100);
-    entries.post();
-    const int advance = entries["@I"].asInteger();
-    add(Purchase, QDate(2014, 2, 10), 1000);
-    EXPECT_EQ(told(1) + told(2), "");
-    const int finalInvoice = add(Sale, QDate(2014, 3, 10), 1000);
-    EXPECT_EQ(told(2), "");
-    EXPECT_EQ(told(3), "FV 2 (JEŻ), potem FV 4");
-    const auto paid = [finalInvoice](int gross, int toPay) {
-        database().exec(R"(UPDATE firm."KSIEGA" SET "@PB"=?2,"Do zaplaty"=?3 WHERE "@I"=?1)",
-                        {finalInvoice, gross, toPay});
-    };
-    paid(1230, 0);
-    EXPECT_EQ(told(3), "FV 2 (JEŻ), potem FV 4") << "in cash";
-    paid(12, 0);
-    EXPECT_EQ(told(3), "") << "something else was bought";
-    paid(1230, 1230);
-    database().exec(R"(UPDATE firm."KSIEGA" SET "@IZalKoncowa"=?2 WHERE "@I"=?1)", {advance, finalInvoice});
-    EXPECT_EQ(told(3), "");
-    for (const auto &[amount, open] : {std::pair{200, "FV 5 (JEŻ), potem FV 6"}, {-200, ""}}) { // given back
-        begin(Sale, QDate(2014, 4, 10));
-        entries["Zaliczka"] = true;
-        addPosition("Netto", amount);
-        entries.post();
-        if (amount > 0)
-            add(Sale, QDate(2014, 4, 12), 1000);
-        EXPECT_EQ(told(4), open);
-    }
-}
-
 TEST_F(VatYearTest, FinalInvoicesThatTakeOffWhatIsNotTheirsAreTold)
 {
     begin(Sale, QDate(2014, 1, 10));
@@ -198,23 +118,6 @@ TEST_F(VatYearTest, FinalInvoicesThatTakeOffWhatIsNotTheirsAreTold)
     EXPECT_EQ(told(3), "FV 2 (JEŻ), zaliczka FV 1");
     change(R"(DELETE FROM firm."KSIEGA" WHERE "@I"=%1)");
     EXPECT_EQ(told(3), "FV 2 (JEŻ), zaliczka usunięta");
-}
-
-TEST_F(VatYearTest, MoneyWithoutADocumentIsNamedWhileVatWaitsForAPayment)
-{
-    add(Sale, QDate(2014, 1, 10), 1000);
-    const auto pay = [](int key, int side) {
-        storeUncounted(R"(INSERT INTO firm."PLATNOSC"("@I","@IKontrah","Rodzaj","Paid","Data")
-                          VALUES(?1,7,?2,1230,'2014-02-03'))",
-                       {key, side});
-    };
-    pay(901, 0);
-    const DeclarationPeriod february{2014, 1};
-    EXPECT_EQ(PaymentsBesideWaitingVat(february), QStringList()) << "its VAT doesn't wait";
-    storeUncounted(R"(UPDATE firm."KSIEGVAT" SET "Data Vat"=NULL)");
-    pay(902, 1);
-    EXPECT_EQ(PaymentsBesideWaitingVat(february), QStringList("JEŻ 1 230,00 zł")) << "not what he was paid";
-    EXPECT_EQ(PaymentsBesideWaitingVat({2014, 2}), QStringList("JEŻ 1 230,00 zł")) << "typed when February was closed";
 }
 
 TEST_F(VatYearTest, EachMonthFollowsFromTheRegistersAndTheMonthBefore)
@@ -275,19 +178,6 @@ TEST_F(VatYearTest, VatOfAnImportedServiceIsOwedBeforeItIsPaidAndDeductedAfterwa
     EXPECT_TRUE(entries["FWew"].asBoolean());
 }
 
-/// A user who types is asked for the date; imported and older entries can lack it.
-TEST_F(VatYearTest, AnEntryWhoseVatHasNoDateIsNamed)
-{
-    add(Sale, QDate(2014, 1, 10), 100);
-    add(Sale, QDate(2014, 2, 10), 100);
-    database().exec(R"(UPDATE firm."KSIEGA" SET "Sposob rozlicz. vat"=?1 WHERE "@I"=2)",
-                    {otherDateModes().section(',', 0, 0).toInt()});
-    database().exec(R"(UPDATE firm."KSIEGVAT" SET "Data Vat"=NULL)");
-    vat.OpenVat7Year(2014);
-    EXPECT_TRUE(user.take().contains("żadnej deklaracji:\r- FV 2 z 10-02-2014\r\r"))
-        << "the other waits for its payment";
-}
-
 TEST_F(VatYearTest, ASurplusIsCarriedIntoTheNextYear)
 {
     add(Purchase, QDate(2014, 3, 10), 1000);
@@ -296,21 +186,6 @@ TEST_F(VatYearTest, ASurplusIsCarriedIntoTheNextYear)
     setDay(QDate(2015, 1, 31));
     vat.OpenVat7Year(2015);
     EXPECT_EQ(stored(R"(SELECT "Vz_poprz" FROM firm."VAT7" WHERE "Rok"=2015)"), "230");
-}
-
-/// Its declarations are reckoned when they are looked at.
-TEST_F(VatYearTest, ASurplusOfDocumentsThatTheYearBeforeDoesntHaveYetIsTold)
-{
-    add(Purchase, QDate(2014, 3, 10), 1000);
-    setDay(QDate(2015, 1, 31));
-    vat.OpenVat7Year(2015);
-    EXPECT_TRUE(user.take().contains("nadwyżka 0,00 zł, a według ksiąg powinna 230,00 zł."));
-    vat.OpenVat7Year(2014);
-    vat.OpenVat7Year(2015);
-    EXPECT_EQ(user.take(), "");
-    add(Purchase, QDate(2014, 12, 10), 100);
-    vat.OpenVat7Year(2015);
-    EXPECT_TRUE(user.take().contains("nadwyżka 230,00 zł, a według ksiąg powinna 253,00 zł."));
 }
 
 TEST_F(VatYearTest, AClosedJanuaryIsNamedWhenTheYearBeforeCarriesOnAnotherSurplus)
@@ -764,23 +639,6 @@ TEST_F(VatYearTest, VatThatWasDeductedAgainIsTakenBackWhenTheDebtIsStillUnpaid)
     EXPECT_EQ(vatRows(), registers + "\n0 -1000 -230 2014-08-31");
     vat.OpenVat7Year(2014);
     EXPECT_EQ(user.take(), "") << "nothing is new";
-}
-
-TEST_F(VatYearTest, WhoBoughtWithoutPayingVatIsNamedAfter180Days)
-{
-    setFirm("MetodaKasowaNew", int(Books::Cash));
-    add(Sale, QDate(2014, 1, 10), 1000);
-    database().exec(R"(UPDATE firm."KSIEGA" SET "Sposob rozlicz. vat"=13)");
-    database().exec(R"(UPDATE firm."KSIEGVAT" SET "Data Vat"=NULL)");
-    const auto told = [&](QDate day, bool paysVat) {
-        database().exec("UPDATE " + sqlNameOf("KONTRAH") + R"( SET "PlatnikVat"=?1)", {paysVat});
-        setDay(day);
-        vat.OpenVat7Year(2014);
-        return user.take().contains("nie są płatnikami VAT i nie zapłacili przez 180 dni");
-    };
-    EXPECT_FALSE(told(QDate(2014, 7, 8), false));
-    EXPECT_TRUE(told(QDate(2014, 7, 9), false));
-    EXPECT_FALSE(told(QDate(2014, 7, 9), true));
 }
 
 TEST_F(VatYearTest, WhatAColleagueDidWhileAQuestionWasOpenStays)

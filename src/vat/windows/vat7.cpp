@@ -1,20 +1,9 @@
 #include "vat/windows/vat7.h"
 
-#include "base/errors.h"
-#include "base/formats.h"
 #include "core/fieldhelpers.h"
-#include "core/firstlines.h"
-#include "core/messages.h"
-#include "core/requiredvalues.h"
-#include "data/dm.h"
-#include "data/typednow.h"
 #include "edecl/filing.h"
 #include "edecl/windows/edekhist.h"
 #include "edecl/windows/ordzu.h"
-#include "ledger/advances.h"
-#include "ledger/currententry.h"
-#include "ledger/laterrates.h"
-#include "ledger/registerrows.h"
 #include "print/books/books.h"
 #include "print/forms/declarations.h"
 #include "print/forms/vat/vatsource.h"
@@ -25,14 +14,8 @@
 #include "ui/controls/entryparts.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"
-#include "vat/eusummaries.h"
-#include "vat/formerfirm.h"
-#include "vat/leftstock.h"
-#include "vat/openadvances.h"
-#include "vat/sharecorrection.h"
-#include "vat/soldassets.h"
+#include "vat/closing.h"
 #include "vat/storeddeclarations.h"
-#include "vat/unpaidsales.h"
 #include "vat/vatdeclarations.h"
 #include "vat/windows/vatcel.h"
 #include <QBoxLayout>
@@ -213,71 +196,7 @@ Currency TfrmVAT7::toPay() const
 
 QStringList TfrmVAT7::doubtsBeforeClosing()
 {
-    const DeclarationPeriod period = m_vat.Vat7Period();
-    const Currency refund = (*Table)["V_do_zwrotu"].asCurrency(), surplus = (*Table)["V_nadwyzka"].asCurrency();
-    if (refund > surplus)
-        throw Error("\"Kwota do zwrotu na rachunek bankowy\" nie może być większa od " + formatAmount(surplus)
-                    + " (\"Razem nadw.pod.naliczonego nad należnym\")");
-    const bool correctsUnpaid = DM().CurrentFirmValue("AutoVatDebt").toBool();
-    (correctsUnpaid ? AskAboutTypingAndPayments(period.from(), period.to())
-                    : AskAboutTyping(period.from(), period.to()));
-    QStringList doubts;
-    const auto tell = [&doubts](const QString &what, const QStringList &found, const QString &how) {
-        if (!found.isEmpty())
-            doubts << what + ":\r" + firstLines(found) + "\r\r" + how;
-    };
-    tell("Od tych sprzedaży nie można zmniejszyć podatku należnego jako od złych długów", reliefsWithoutRight(period),
-         "Usuń to zmniejszenie na zakładce \"Rozliczenie VAT\" tych wpisów.");
-    const ReliefsAndPayments reliefs = reliefsAgainstPayments(period);
-    const QDate closed = GeneralCloseDate();
-    const bool isClosedInPart = closed >= period.from() && closed < period.to();
-    tell(
-        "Od tych sprzedaży zmniejszono podatek należny jako od złych długów, a potem zapłacono za nie. Ten podatek "
-        "trzeba zapłacić w okresie, w którym wpłynęły pieniądze",
-        reliefs.paid,
-        "Dopisz go na zakładce \"Rozliczenie VAT\" tych wpisów, z plusem, datą zapłaty i znakiem \"Tak\" w kolumnie ZD."
-            + (isClosedInPart ? " Dni do " + formatDate(closed) + " są zamknięte: zamiast nich wpisz "
-                       + formatDate(closed.addDays(1)) + '.'
-                              : QString()));
-    tell("Za te sprzedaże policzono znów podatek należny, bo po uldze na złe długi zapłacono za nie, ale tej zapłaty "
-         "nie ma już w ewidencji",
-         reliefs.unpaidAgain,
-         "Skojarz ją w rozrachunkach, a jeżeli jej nie było, usuń ten podatek na zakładce \"Rozliczenie VAT\" tych "
-         "wpisów.");
-    tell("Tych faktur zaliczkowych nie rozliczono, a ich kontrahenci mają w tym okresie następne",
-         AdvancesBesideInvoices(period),
-         "Jeżeli to faktury końcowe, VAT od zaliczek jest policzony drugi raz. Rozlicza je w księdze \"Rozliczenie "
-         "faktur zaliczkowych\" (F3).");
-    tell("W tych fakturach końcowych odjęto zaliczki, które do nich nie należą albo mają teraz inną kwotę",
-         invoicesWithWrongAdvances(period.from(), period.to()),
-         "VAT jest w nich nieprawidłowy. Otwórz je w księdze i zapisz: program zapyta o poprawkę.");
-    tell("Tych pieniędzy nie skojarzono z żadnym dokumentem, a dokumenty tych kontrahentów czekają z VAT na zapłatę",
-         PaymentsBesideWaitingVat(period),
-         "Jeżeli to zapłaty za nie, ich VAT należy do deklaracji za okres, w którym zapłacono: skojarz je najpierw w "
-         "rozrachunkach.");
-    const Vat7Row closing = declarationOf<Vat7Figures>(CurrentRow(*Table));
-    const std::vector<SoldAsset> sold = soldAssets(period);
-    return doubts << doubtAboutLaterRates(period.from(), period.to()) << doubtAboutYearBefore()
-                  << doubtsAboutFormerFirm(closing) << doubtAboutShareCorrection(closing, correctionBySales(sold))
-                  << doubtAboutSoldAssets(sold, closing) << doubtAboutLeftStock(closing);
-}
-
-/// Within a year the window itself keeps the order. Books of earlier programs can have old years that nobody will
-/// close.
-QString TfrmVAT7::doubtAboutYearBefore()
-{
-    const QString surplus = formatAmount((*Table)["Vz_poprz"].asCurrency()) + " zł";
-    if (const std::vector<DeclarationPeriod> missing = m_vat.MissingBeforeCurrent(); !missing.empty()) {
-        const QString first = missing.front().text(), last = missing.back().text();
-        return "Brakuje deklaracji VAT-7 za okres " + first + (first == last ? QString() : " - " + last)
-            + ", więc nadwyżka z poprzedniej deklaracji (" + surplus + ") jest starsza. Zmień okres pracy na rok "
-            + QString::number(missing.front().year) + " i otwórz jego deklaracje, a potem wróć do tej.";
-    }
-    if (const auto open = m_vat.OpenBeforeCurrent(); open && open->year < Year())
-        return "Deklaracja VAT-7 za okres " + open->text() + " jest jeszcze otwarta, więc nadwyżka z niej (" + surplus
-            + ") może się zmienić. Zmień okres pracy na rok " + QString::number(open->year)
-            + " i zamknij ją, a potem wróć do tej.";
-    return {};
+    return ::doubtsBeforeClosing(declarationOf<Vat7Figures>(CurrentRow(*Table)));
 }
 
 void TfrmVAT7::closedChanged(bool closed)
@@ -288,49 +207,7 @@ void TfrmVAT7::closedChanged(bool closed)
 
 void TfrmVAT7::afterClosing()
 {
-    tellVatThatIsCost();
-    if (const QString tooMuch = TooMuchForQuarterlyEuSummary(m_vat.Vat7Period()); !tooMuch.isEmpty())
-        WarningMsg("VAT-UE trzeba składać co miesiąc, bo przekroczono kwotę dla kwartalnych:\r" + tooMuch
-                   + ".\r\rZaznacz \"Vat-UE mies.\" w danych firmy (Ustawienia, VAT) i wpisz, od kiedy.");
     FollowVat(*Table, VatForm::Vat7, this);
-}
-
-/// Only the declaration knows how much VAT of purchases for taxed and exempt sales isn't deducted, at once or when the
-/// year is over. While such a purchase is unpaid, what was deducted changes, but not its cost.
-void TfrmVAT7::tellVatThatIsCost() const
-{
-    const Vat7Row closed = declarationOf<Vat7Figures>(CurrentRow(*Table));
-    const auto left = [&](VatGroup::Kind kind) {
-        Currency vat;
-        for (const RegisterRow &row :
-             rowsOfPeriod(registersOfYear(closed.period.year, RegisterPart::Entries), closed.period))
-            if (isPurchase(row.entry) && row.purpose == Purpose::Sm && row.kind == kind)
-                vat += row.vat;
-        return vat - vat.share(closed.figures.Udzial_so, 100, 2);
-    };
-    const bool isLedger = BooksOfFirm().isLedger(), isFirst = closed.period.from().month() == 1,
-               isCorrected = isLedger && (isFirst || !soldAssets(closed.period).empty());
-    const Currency cost = isLedger ? left(VatGroup::Kind::Purchase) : Currency(),
-                   value = left(VatGroup::Kind::FixedAssets),
-                   corrected = isCorrected ? closed.figures.Vz_kor_pz + closed.figures.Vz_kor_st : Currency();
-    QStringList told;
-    if (!cost.isZero() || !value.isZero())
-        told << "VAT od zakupów do sprzedaży opodatkowanej i zwolnionej (sm), którego ta deklaracja nie odlicza:";
-    if (!cost.isZero())
-        told << "- " + formatMoney(cost) + " jest kosztem: wpisz go do księgi dowodem wewnętrznym";
-    if (!value.isZero())
-        told << "- " + formatMoney(value) + " powiększa wartość początkową środków trwałych";
-    if (!corrected.isZero())
-        told << (isFirst ? "Roczna korekta" : "Korekta") + QString(" VAT (art.91), ") + formatMoney(corrected.abs())
-                + ", jest " + (corrected < 0 ? "kosztem" : "przychodem") + ": wpisz ją do księgi dowodem wewnętrznym";
-    if (told.isEmpty())
-        return;
-    QString text = told.join('\r');
-    if ((*Table)["OtwieranaPoZamknieciu"].asBoolean())
-        text +=
-            "\r\rTa deklaracja była już zamknięta. Jeżeli te kwoty są już zaksięgowane, popraw je tylko wtedy, gdy się "
-            "zmieniły.";
-    WarningMsg(text); // each month has its own amount: nobody may switch that off
 }
 
 bool TfrmVAT7::isOutdated() const

@@ -29,8 +29,6 @@ protected:
 
 private:
     QTabWidget *makePages();
-    QString doubtAboutYearBefore();
-    void tellVatThatIsCost() const;
     int printout() const; ///< the kind of the current row's form
     bool isCorrection() const; ///< the tax office has the declaration already
     bool isCopyOfFirst() const; ///< and it hasn't changed since

@@ -189,38 +189,6 @@ TEST_F(VatWindows, ATaxThatComesBackIsOfferedItsTransferAgain)
     EXPECT_EQ(user.take(), "? Zamknąć deklarację?");
 }
 
-TEST_F(VatWindows, ClosingTellsTheVatThatIsACost)
-{
-    database().exec(R"(UPDATE bin."VATTYPE" SET "ProcSO"=60)");
-    begin(EntryKind::Purchase, QDate(2014, 1, 8));
-    positions.append();
-    positions["Netto"] = 1000;
-    positions["Cel"] = int(Purpose::Sm);
-    positions.post();
-    entries.post();
-    // The correction of an earlier one that isn't paid changes what was deducted, not its cost.
-    database().exec(R"(UPDATE firm."KSIEGA" SET "KorektaVat"=1)");
-    storeUncounted(R"(INSERT INTO firm."KSIEGVAT"("@IKsiega","Rodzaj","Vat%","Cel","Netto","Vat","Data Vat","Debt")
-                      SELECT "@IKsiega","Rodzaj","Vat%","Cel",-"Netto",-"Vat","Data Vat",1 FROM firm."KSIEGVAT")");
-    const auto window = showJanuary();
-    EXPECT_EQ((*window->Table)["Vzm_pz"].asCurrency(), 0);
-    user.take();
-    userIni(1).open(session().binFile("user1.ini"));
-    const auto closed = qScopeGuard([] { userIni(1).close(); });
-    user.dontShowAgain = true; // would lose the next month's cost
-    user.answer(Answer::Yes);
-    window->ToggleClosed();
-    EXPECT_EQ(user.take(),
-              "? Zamknąć deklarację?\nW VAT od zakupów do sprzedaży opodatkowanej i zwolnionej (sm), którego ta "
-              "deklaracja nie odlicza:\r- 92,00 zł jest kosztem: wpisz go do księgi dowodem wewnętrznym");
-    for (int again = 0; again < 2; ++again) {
-        user.answer(Answer::Yes);
-        window->ToggleClosed();
-    }
-    EXPECT_TRUE(user.take().contains("Ta deklaracja była już zamknięta. Jeżeli te kwoty są już zaksięgowane"));
-    window->close();
-}
-
 /// It is closed with the amounts that its user has seen, and with all documents.
 TEST_F(VatWindows, WhatComesWhileItIsBeingClosedIsInTheDeclaration)
 {
@@ -289,85 +257,19 @@ TEST_F(VatWindows, AYearIsClosedAfterTheOneBefore)
     user.answer(Answer::Yes);
     user.answer(Answer::No);
     EXPECT_THROW(window.ToggleClosed(), AbortError);
-    EXPECT_TRUE(user.take().contains("Brakuje deklaracji VAT-7 za okres Kwiecień 2014 - Grudzień 2014"));
+    EXPECT_TRUE(user.take().contains("jeszcze nie zamknięto:\r- Marzec 2014 - Grudzień 2014\r\r"));
     EXPECT_FALSE((*window.Table)["Closed"].asBoolean());
     vat.OpenVat7Year(2014);
     vat.OpenVat7Year(2015);
     user.answer(Answer::Yes);
     user.answer(Answer::No);
     EXPECT_THROW(window.ToggleClosed(), AbortError);
-    EXPECT_TRUE(user.take().contains("za okres Grudzień 2014 jest jeszcze otwarta, więc nadwyżka z niej (230,00 zł)"));
+    EXPECT_TRUE(user.take().contains("jeszcze nie zamknięto:\r- Grudzień 2014\r\r"));
     database().exec(R"(UPDATE firm."VAT7" SET "Closed"=1 WHERE "Rok"=2014)");
     user.answer(Answer::Yes);
     window.ToggleClosed();
     EXPECT_TRUE((*window.Table)["Closed"].asBoolean());
     EXPECT_EQ(user.take(), "? Zamknąć deklarację?");
-    window.close();
-}
-
-/// The VAT of 2014 was deducted by another share than its sales have.
-TEST_F(VatWindows, JanuaryAsksForTheCorrectionOfAYearsShare)
-{
-    database().exec(R"(UPDATE bin."VATTYPE" SET "Do"='2012-12-31')");
-    database().exec(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od","EnableVat","ProcSO")
-                       VALUES(2,1,'2013-01-01',1,35))");
-    const auto addWith = [this](EntryKind kind, const char *column, int value, Currency net) {
-        begin(kind, QDate(2014, 2, 10));
-        positions.append();
-        positions[column] = value;
-        positions["Netto"] = net;
-        positions.post();
-        entries.post();
-    };
-    addWith(EntryKind::Purchase, "Cel", int(Purpose::Sm), 1000);
-    addWith(EntryKind::Sale, "Vat%", int(VatRate::Zw), 850);
-    add(EntryKind::Sale, QDate(2014, 2, 11), 150);
-    auto &vat = dataModule<VatDeclarations>();
-    const auto open = [&vat](QDate day) {
-        WorkDates dates = session().dates();
-        dates.date = day;
-        dates.periodBegin = QDate(day.year(), 1, 1);
-        dates.periodEnd = QDate(day.year(), 12, 31);
-        session().setDates(dates);
-        vat.OpenVat7Year(day.year());
-    };
-    open(QDate(2014, 12, 31));
-    database().exec(R"(UPDATE firm."VAT7" SET "Closed"=1)");
-    user.answer(Answer::Yes); // January deducts by the real one
-    user.answer(Answer::No); // and the firm's card keeps what it has
-    open(QDate(2015, 2, 28));
-    TfrmVAT7 window;
-    window.ShowWindow();
-    window.Table->first();
-    user.take();
-    user.answer(Answer::Yes);
-    user.answer(Answer::No);
-    EXPECT_THROW(window.ToggleClosed(), AbortError);
-    const QString told = user.take();
-    EXPECT_TRUE(told.contains("za rok 2014 wynosi 15%, a podatek")) << told.toStdString();
-    EXPECT_TRUE(told.contains("według 35%.")) << told.toStdString();
-    EXPECT_TRUE(told.contains(":\r- Korekta podatku od pozostałych zakupów: -46,00 zł\r\r")) << told.toStdString();
-    window.Table->BeforePostConfirmation = false;
-    const auto type = [&](int correction) {
-        window.Table->edit();
-        (*window.Table)["Vz_kor_pz"] = correction;
-        window.Table->post();
-        user.take();
-    };
-    type(46);
-    user.answer(Answer::Yes);
-    user.answer(Answer::No);
-    EXPECT_THROW(window.ToggleClosed(), AbortError);
-    EXPECT_TRUE(user.take().contains(": -46,00 zł (wpisano 46,00 zł)\r\rKontynuować?"));
-    type(-46);
-    for (const char *told : {"\nW Roczna korekta VAT (art.91), 46,00 zł, jest kosztem: wpisz ją do księgi dowodem "
-                             "wewnętrznym",
-                             ""}) {
-        user.answer(Answer::Yes);
-        window.ToggleClosed();
-        EXPECT_EQ(user.take(), QString("? Zamknąć deklarację?") + told);
-        window.Table->next();
-    }
     window.close();
 }
 

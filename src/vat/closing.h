@@ -1,0 +1,7 @@
+#pragma once
+
+#include "vat/declarationrow.h"
+
+/// What speaks against closing a VAT-7 declaration of the current firm, for `GoOnDespite`. A refund that is larger than
+/// the surplus throws. Who types documents of the period just now is asked about at once.
+QStringList doubtsBeforeClosing(const Vat7Row &closing);

@@ -1,0 +1,36 @@
+#include "vat/closing.h"
+
+#include "ledger/storedchecks.h"
+#include "support/booksfixture.h"
+
+namespace {
+
+std::string doubts(const Vat7Row &closing)
+{
+    return doubtsBeforeClosing(closing).join("").toStdString();
+}
+
+} // namespace
+
+/// A user who types is asked for the date; imported and older entries can lack it.
+TEST_F(BooksTest, VatWithoutADateIsNamedWhenItsPeriodIsClosed)
+{
+    for (const int month : {1, 2, 2})
+        add(EntryKind::Sale, QDate(2014, month, 10), 100);
+    database().exec(R"(UPDATE firm."KSIEGA" SET "Sposob rozlicz. vat"=?1 WHERE "@I"=2)",
+                    {otherDateModes().section(',', 0, 0).toInt()});
+    database().exec(R"(UPDATE firm."KSIEGVAT" SET "Data Vat"=NULL)");
+    EXPECT_EQ(doubts({.period = {2014, 0}}), "") << "it waits for its payment";
+    EXPECT_EQ(doubts({.period = {2014, 1}}),
+              "VAT tych dokumentów nie ma daty rozliczenia, więc nie należy do żadnej deklaracji:\r- FV 2 z 10-02-2014"
+              "\r\rWpisz ją w dokumencie na zakładce Rozliczenie VAT.");
+}
+
+TEST_F(BooksTest, ARefundIsNotLargerThanTheSurplus)
+{
+    Vat7Row closing{.period = {2014, 0}};
+    closing.figures.V_nadwyzka = closing.figures.V_do_zwrotu = 100;
+    EXPECT_EQ(doubts(closing), "");
+    closing.figures.V_do_zwrotu += 1;
+    EXPECT_THROW(doubts(closing), Error);
+}
