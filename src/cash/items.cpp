@@ -9,7 +9,6 @@
 #include "cash/dtmkasa.h"
 #include "cash/importcontractor.h"
 #include "cash/itempayments.h"
-#include "contractors/bookedpayments.h"
 #include "contractors/kdm.h"
 #include "core/closedperiod.h"
 #include "core/condmessages.h"

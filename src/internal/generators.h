@@ -15,15 +15,9 @@ StoredInternalDocument MakeSalesSummary(const DocumentPeriod &period);
 StoredInternalDocument MakeFarmPurchases(const DocumentPeriod &period);
 StoredInternalDocument MakeExchangeDifferences(const DocumentPeriod &period);
 
-bool isSummedUp(const DocumentPeriod &period); ///< no sale of its days waits for a summary
 /// Summaries of these days in any firm that hold more or less than their sales, which were changed since: "nr 2/2014 o
 /// 50,00 zł za mało".
 QStringList changedSalesSummaries(const QString &folder, QDate from, QDate to);
-bool hasFarmDocument(const DocumentPeriod &period); ///< then no other one can be made for its days
-
-/// The first of these days on which VAT of farmers' invoices became a cost that no document covers. Invalid when there
-/// is none.
-QDate firstFarmVatWithoutDocument(QDate from, QDate to);
 /// The VAT of farmers' invoices that should be a cost by now, as it isn't deducted, and is in none of their documents;
 /// below 0 these hold too much, as after a credit note.
 Currency missingFarmVat(QDate from, QDate to);

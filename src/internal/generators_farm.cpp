@@ -6,7 +6,6 @@
 #include "core/settings.h"
 #include "core/typedrows.h"
 #include "data/vatmodes.h"
-#include "internal/links.h"
 #include "ledger/dtmksiega.h"
 #include "ledger/storedrows.h"
 #include "ledger/vatperiods.h"
@@ -14,6 +13,14 @@
 using namespace generators;
 
 namespace {
+
+/// A row of the VAT register whose VAT becomes a cost.
+struct FarmRow {
+    int entry, vatRow;
+    bool isBooked; ///< by the document of another month, from which it was moved
+    bool isUnsettled; ///< it has no date yet, and gets that of `line`
+    SummaryLine line;
+};
 
 /// Until when unpaid invoices count, by the setting: the VAT is a cost from the day after they were due. Else only what
 /// was paid is.
@@ -38,20 +45,25 @@ bool isCostAlready(const std::vector<StoredPosition> &stored)
     return std::ranges::find(booked, true) != booked.end();
 }
 
+/// An invoice whose document has none of its VAT in its own days any more. Of what is paid in parts, each month has
+/// one.
+const QString isBookedElsewhere = R"(CASE WHEN "k"."@IDW_VatRR">0 AND NOT EXISTS
+    (SELECT 1 FROM firm."KSIEGVAT" AS "own" JOIN firm."DOWWEW" AS "d" ON "own"."Data Vat" BETWEEN "d"."DataOd" AND "d"."DataDo"
+     WHERE "own"."@IKsiega"="k"."@I" AND "own"."Cel"=0 AND "d"."@I"="k"."@IDW_VatRR") THEN 1 ELSE 0 END)";
+
 /// What was due before the period and is in no document belongs to its first day.
 std::vector<FarmRow> farmPurchases(const DocumentPeriod &period)
 {
     std::vector<FarmRow> rows;
-    for (const auto &[entry, vatRow, document, number, due, settled, vat, seller] :
-         rowsOf<int, int, int, QString, QDate, QDate, Currency, QString>(
-             R"(SELECT "k"."@I","v"."@I","k"."@IDW_VatRR","k"."Nr dowodu","k"."Termin","v"."Data Vat","v"."Vat",
-                       "c"."Skrot")"
-                 + farmRows.arg(contractors())
+    for (const auto &[entry, vatRow, isBooked, number, due, settled, vat, seller] :
+         rowsOf<int, int, bool, QString, QDate, QDate, Currency, QString>(
+             R"(SELECT "k"."@I","v"."@I",)" + isBookedElsewhere
+                 + R"(,"k"."Nr dowodu","k"."Termin","v"."Data Vat","v"."Vat","c"."Skrot")" + farmRows.arg(contractors())
                  + R"( AND "v"."Cel"=0 ORDER BY "k"."Nr dowodu","k"."@I","v"."Data Vat","v"."@I")",
              {period.from, period.to, dueBefore(period)})) {
         const bool unsettled = !settled.isValid();
         const QDate day = unsettled ? std::max(due.addDays(1), period.from) : settled;
-        rows.push_back({entry, vatRow, document, unsettled, due, {number, day, seller, vat}});
+        rows.push_back({entry, vatRow, isBooked, unsettled, {number, day, seller, vat}});
     }
     QList<int> entries;
     for (const FarmRow &row : rows)
@@ -93,35 +105,6 @@ void settleVat(const FarmRow &row)
 
 } // namespace
 
-std::vector<SummaryLine> generators::linesOf(const std::vector<FarmRow> &rows)
-{
-    std::vector<SummaryLine> lines;
-    for (const FarmRow &row : rows)
-        lines.push_back(row.line);
-    return lines;
-}
-
-void generators::linkFarmPurchases(int document, const std::vector<FarmRow> &rows)
-{
-    releaseLinks(InternalKind::FarmPurchases, document);
-    for (const FarmRow &row : rows) {
-        if (row.isUnsettled)
-            settleVat(row);
-        UpdateRow("KSIEGA", row.entry, {{"@IDW_VatRR", document}});
-    }
-}
-
-std::vector<FarmRow> generators::farmPurchasesIn(int document, const DocumentPeriod &period)
-{
-    std::vector<FarmRow> rows = farmPurchases({period.date, QDate(period.from.year(), 1, 1), period.to});
-    std::erase_if(rows, [&](const FarmRow &row) {
-        const QDate day = row.isUnsettled ? row.due.addDays(1) : row.line.date;
-        const bool isCaughtUp = row.document == document && !row.isUnsettled && !hasFarmDocument({day, day, day});
-        return day < period.from && !isCaughtUp;
-    });
-    return rows;
-}
-
 StoredInternalDocument MakeFarmPurchases(const DocumentPeriod &period)
 {
     std::vector<FarmRow> rows;
@@ -129,35 +112,29 @@ StoredInternalDocument MakeFarmPurchases(const DocumentPeriod &period)
         refuseSecond(documentsOverlapping(InternalKind::FarmPurchases, period), "dowód wewnętrzny z kosztami Vat RR",
                      "dowody wewnętrzne z kosztami Vat RR");
         rows = farmPurchases(period);
+        std::erase_if(rows, [](const FarmRow &row) { return row.isBooked; });
         if (rows.empty())
             refuseNoFarmPurchases(period);
         Reckoning reckoning(rows.size(), "VAT RR w koszty", "Tworzenie dowodu wewnętrznego");
-        for (const FarmRow &row : rows)
+        std::vector<SummaryLine> lines;
+        for (const FarmRow &row : rows) {
             reckoning.step(row.line.number);
-        const Summary summary = farmPurchasesSummary(linesOf(rows));
+            lines.push_back(row.line);
+        }
+        const Summary summary = farmPurchasesSummary(lines);
         RefuseWithout("POZYCJI dowodu wewnętrznego", {{"Kwota", !summary.positions[0].amount.isZero()}});
         InternalDocument document = documentOf(InternalKind::FarmPurchases, period, summary);
         document.from = period.from;
         document.to = period.to;
         return document;
     };
-    return make("Vat RR w koszty", reckon,
-                [&](const StoredInternalDocument &document) { linkFarmPurchases(document.id, rows); });
-}
-
-bool hasFarmDocument(const DocumentPeriod &period)
-{
-    return !documentsOverlapping(InternalKind::FarmPurchases, period).isEmpty();
-}
-
-QDate firstFarmVatWithoutDocument(QDate from, QDate to)
-{
-    QDate first;
-    for (const FarmRow &row : farmPurchases({to, from, to}))
-        if (const QDate day = row.line.date;
-            !row.isUnsettled && (first.isNull() || day < first) && !hasFarmDocument({day, day, day}))
-            first = day;
-    return first;
+    return make("Vat RR w koszty", reckon, [&](const StoredInternalDocument &document) {
+        for (const FarmRow &row : rows) {
+            if (row.isUnsettled)
+                settleVat(row);
+            UpdateRow("KSIEGA", row.entry, {{"@IDW_VatRR", document.id}});
+        }
+    });
 }
 
 Currency missingFarmVat(QDate from, QDate to)

@@ -25,22 +25,6 @@ QStringList documentsNamed(const QString &names, const DocumentPeriod &period);
 
 QString contractors(); ///< their table, for SQL
 
-/// Sales that are marked as being in that summary, and belong to its period.
-std::vector<SummaryLine> salesIn(int document, const DocumentPeriod &period);
-void releaseOtherSales(int document, const DocumentPeriod &period); ///< those that are marked but don't belong to it
-
-/// A row of the VAT register whose VAT becomes a cost.
-struct FarmRow {
-    int entry, vatRow, document;
-    bool isUnsettled; ///< it has no date yet, and gets that of `line`
-    QDate due;
-    SummaryLine line;
-};
-/// Those of its days, and earlier ones that an earlier version put into it.
-std::vector<FarmRow> farmPurchasesIn(int document, const DocumentPeriod &period);
-std::vector<SummaryLine> linesOf(const std::vector<FarmRow> &rows);
-void linkFarmPurchases(int document, const std::vector<FarmRow> &rows); ///< from now on it holds these and no others
-
 /// Shows how far the reckoning is. Breaking it off ends it before anything is written. The second time, when others
 /// wait for the transaction, nobody is asked.
 class Reckoning {

@@ -17,42 +17,30 @@ static QString amountInSummary()
         + saleKinds.sql() + R"() THEN coalesce("k"."SprzedazNettoNp",0) ELSE 0 END))";
 }
 
-static std::vector<SummaryLine> summedSales(const QString &which, const QVariantList &values)
+static std::vector<SummaryLine> salesWithoutSummary(const DocumentPeriod &period)
 {
     std::vector<SummaryLine> sales;
     for (const auto &[number, date, amount, buyer] : rowsOf<QString, QDate, Currency, QString>(
              R"(SELECT "k"."Nr dowodu","k"."Data wpisu",)" + amountInSummary()
                  + R"(,"c"."Skrot" FROM firm."KSIEGA" AS "k" LEFT JOIN )" + contractors()
-                 + R"( AS "c" ON "c"."@I"="k"."@IKontrah" WHERE )" + isForSummary + " AND " + which
-                 + R"( ORDER BY "k"."Data wpisu","k"."Nr dowodu","k"."@I")",
-             values))
+                 + R"( AS "c" ON "c"."@I"="k"."@IKontrah" WHERE )" + isForSummary
+                 + R"( AND coalesce("k"."@IDowod",0)=0 AND "k"."Data wpisu" BETWEEN ?1 AND ?2
+                    ORDER BY "k"."Data wpisu","k"."Nr dowodu","k"."@I")",
+             {period.from, period.to}))
         sales.push_back({number, date, buyer, amount});
     return sales;
-}
-
-/// Also those that were typed after a first summary.
-static std::vector<SummaryLine> salesWithoutSummary(const DocumentPeriod &period)
-{
-    return summedSales(R"(coalesce("k"."@IDowod",0)=0 AND "k"."Data wpisu" BETWEEN ?1 AND ?2)",
-                       {period.from, period.to});
-}
-
-bool isSummedUp(const DocumentPeriod &period)
-{
-    return salesWithoutSummary(period).empty();
 }
 
 StoredInternalDocument MakeSalesSummary(const DocumentPeriod &period)
 {
     const auto reckon = [&] {
+        refuseSecond(documentsNamed(R"(SELECT "@IDowod" FROM firm."KSIEGA" WHERE "Sprzedaz_okresowa"=1
+                                       AND "Data wpisu" BETWEEN ?1 AND ?2)",
+                                    period),
+                     "dowód wewnętrzny z zestawieniem sprzedaży", "dowody wewnętrzne z zestawieniem sprzedaży");
         const auto sales = salesWithoutSummary(period);
-        if (sales.empty()) {
-            refuseSecond(documentsNamed(R"(SELECT "@IDowod" FROM firm."KSIEGA" WHERE "Sprzedaz_okresowa"=1
-                                           AND "Data wpisu" BETWEEN ?1 AND ?2)",
-                                        period),
-                         "dowód wewnętrzny z zestawieniem sprzedaży", "dowody wewnętrzne z zestawieniem sprzedaży");
+        if (sales.empty())
             throw Error("W wybranym okresie nie ma wpisów z zaznaczonym polem ZEST.SPRZEDAŻY");
-        }
         const Summary summary = salesSummary(sales);
         if (summary.positions[0].amount.isZero())
             throw Error("W wybranym okresie są wpisy z zaznaczonym polem ZEST.SPRZEDAŻY, ale ich łączna kwota jest "
@@ -64,20 +52,6 @@ StoredInternalDocument MakeSalesSummary(const DocumentPeriod &period)
                            AND coalesce("@IDowod",0)=0 AND "Data wpisu" BETWEEN ?2 AND ?3)",
                         {document.id, period.from, period.to});
     });
-}
-
-std::vector<SummaryLine> generators::salesIn(int document, const DocumentPeriod &period)
-{
-    return summedSales(R"("k"."@IDowod"=?1 AND "k"."Data wpisu" BETWEEN ?2 AND ?3)",
-                       {document, period.from, period.to});
-}
-
-void generators::releaseOtherSales(int document, const DocumentPeriod &period)
-{
-    database().exec(R"(UPDATE firm."KSIEGA" SET "@IDowod"=NULL WHERE "@IDowod"=?1
-                       AND NOT (coalesce("Sprzedaz_okresowa",0)=1 AND coalesce("Tylko rejestr VAT",0)=1
-                                AND "Data wpisu" BETWEEN ?2 AND ?3))",
-                    {document, period.from, period.to});
 }
 
 QStringList changedSalesSummaries(const QString &folder, QDate from, QDate to)

@@ -11,7 +11,6 @@
 #include "core/typedrows.h"
 #include "core/workdates.h"
 #include "data/dm.h"
-#include "internal/lateentries.h"
 #include "internal/links.h"
 #include "ledger/columns.h"
 #include "ledger/dtmksiega.h"
@@ -85,17 +84,6 @@ TKsDM::TKsDM() : DataModule("KsDM")
     auto &ledger = dataModule<TdtmKsiega>();
     ledger.entryEvents.deleted += [this](int entry) { entryGoes(entry); };
     ledger.entryEvents.renumbered += takeNumbers;
-    const auto farmDocument = std::make_shared<int>(0);
-    ledger.tblKsiega.on.beforePost += [farmDocument, &ledger] {
-        *farmDocument = ledger.current.isCorrected() ? ledger.tblKsiega["@IDW_VatRR"].oldValue().toInt() : 0;
-    };
-    ledger.tblKsiega.on.afterPost += [farmDocument, &ledger] { tellOfInternalDocuments(ledger, *farmDocument); };
-    const auto going = std::make_shared<std::optional<GoingEntry>>();
-    ledger.tblKsiega.on.beforeDelete += [going, &ledger] { going->emplace(ledger.current); };
-    ledger.tblKsiega.on.afterDelete += [going] {
-        if (const auto gone = std::exchange(*going, {}))
-            gone->tellWhatStays();
-    };
 }
 
 void TKsDM::ShowWritten()

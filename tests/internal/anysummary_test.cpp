@@ -1,8 +1,6 @@
 // Sales that come into the ledger by summaries, and are corrected, moved, deleted and marked otherwise before and after
 // that: in the end each month has the revenue that was sold in it.
 
-#include "internal/changeddocuments.h"
-
 #include "core/typedrows.h"
 #include "internal/internalfixture.h"
 #include "ledger/booking.h"
@@ -95,20 +93,30 @@ struct AnySummary : InternalTest {
         tell("corrected", sale);
     }
 
+    static bool isWaiting(const DocumentPeriod &period)
+    {
+        return hasRows(R"(firm."KSIEGA" WHERE "Sprzedaz_okresowa"=1 AND "Tylko rejestr VAT"=1
+                          AND coalesce("@IDowod",0)=0 AND "Data wpisu" BETWEEN ?1 AND ?2)",
+                       {period.from, period.to});
+    }
+    /// A summary that lacks something, or has too much, is made anew.
     void sumUp(int inMonth)
     {
         const DocumentPeriod period = month(2014, inMonth);
-        for (const ChangedDocument &changed : changedDocuments(InternalKind::SalesSummary, period.from, period.to))
-            changed.canFollow ? FollowEntries(changed.id) : remake(changed.id);
-        if (!isSummedUp(period))
+        if (isWaiting(period) || !changedSalesSummaries(database().firmFolder(), period.from, period.to).isEmpty())
+            for (const auto &[document] :
+                 rowsOf<int>(R"(SELECT "@I" FROM firm."DOWWEW" WHERE "Data" BETWEEN ?1 AND ?2 OR "@I" IN
+                                (SELECT "@IDowod" FROM firm."KSIEGA" WHERE "Data wpisu" BETWEEN ?1 AND ?2))",
+                             {period.from, period.to}))
+                remove(document);
+        if (isWaiting(period))
             MakeSalesSummary(period);
         for (const auto &[document] : rowsOf<int>(R"(SELECT "@I" FROM firm."DOWWEW" WHERE coalesce("@I_KSIEGI",0)=0)"))
             if (below(2) || m_isEnd)
                 BookInternalDocument(document);
         m_told += " summed up " + std::to_string(inMonth) + ";";
     }
-    /// Nothing is left of it.
-    void remake(int document)
+    void remove(int document)
     {
         if (const int entry = StoredRows("DOWWEW", R"("@I"=?1)", {document})[0]["@I_KSIEGI"].asInteger(); entry > 0)
             TakeBackEntry(entry);

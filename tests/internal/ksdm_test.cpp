@@ -181,24 +181,6 @@ TEST_F(TypedDocumentTest, FollowsTheNumberOfItsEntry)
     EXPECT_EQ(stored(R"(SELECT "Lp" FROM firm."DOWWEW")"), "2");
 }
 
-TEST_F(TypedDocumentTest, TellsOfAnEntryThatDiffersFromIt)
-{
-    const auto made = StoreInternalDocument({.date = {2014, 3, 5}, .positions = {{13, 5}, {13, 7}}});
-    open();
-    entries.Locate("@I", {BookInternalDocument(made.id)});
-    const auto type = [this](Currency amount) {
-        entries.edit();
-        BooksTest::positions.first();
-        BooksTest::positions.edit();
-        BooksTest::positions["Brutto"] = amount;
-        BooksTest::positions.post();
-        entries.post();
-        return user.take();
-    };
-    EXPECT_TRUE(type(50).startsWith("W Ten wpis pochodzi z dowodu wewnętrznego nr 1/2014, a ma inną kwotę"));
-    EXPECT_EQ(type(5), "");
-}
-
 TEST_F(TypedDocumentTest, NothingIsHalfBooked)
 {
     const auto made = StoreInternalDocument({.date = {2014, 3, 1}, .positions = {{13, 5}}});

@@ -9,7 +9,6 @@
 #include "core/session.h"
 #include "core/typedrows.h"
 #include "data/typednow.h"
-#include "internal/changeddocuments.h"
 #include "internal/generators.h"
 #include "internal/windows/dw.h"
 #include "ui/controls/dateedit.h"
@@ -34,8 +33,6 @@ struct NewDocument {
     void (*check)(const DocumentPeriod &period) = nullptr;
     void (*checkStart)() = nullptr;
     InternalKind kind = InternalKind::Ordinary;
-    /// Of those that can follow their entries, whether they hold all of a period already.
-    bool (*isComplete)(const DocumentPeriod &period) = nullptr;
     bool countsPayments = false; ///< also of documents before the period
     bool byMonths = false; ///< a first day of a month brings its last one along, and the document stays in the year
 };
@@ -58,17 +55,6 @@ void checkMonth(const DocumentPeriod &period)
                             + formatDate(period.to) + ". Jego kwoty znajdą się w przychodach i kosztach miesiąca "
                             + MonthName(period.date.month()) + ' ' + QString::number(period.date.year())
                             + ".\r\rUtworzyć go z tą datą?");
-}
-
-void checkFarmPurchases(const DocumentPeriod &period)
-{
-    checkMonth(period);
-    if (const QDate earlier = firstFarmVatWithoutDocument({period.from.year(), 1, 1}, period.from.addDays(-1));
-        earlier.isValid())
-        GoOnOnlyIfConfirmed("Jest też VAT z faktur RR sprzed tego okresu, którego nie ma w żadnym dowodzie wewnętrznym "
-                            "(pierwszy z dnia "
-                            + formatDate(earlier)
-                            + "). Żeby go ująć, wpisz wcześniejszą datę w polu \"od\".\r\rUtworzyć dowód bez niego?");
 }
 
 void checkDifferences(const DocumentPeriod &period)
@@ -134,8 +120,7 @@ constexpr NewDocument newDocuments[]{
      .help = "634",
      .make = MakeSalesSummary,
      .check = checkMonth,
-     .kind = InternalKind::SalesSummary,
-     .isComplete = isSummedUp},
+     .kind = InternalKind::SalesSummary},
     {.command = "actRozniceKurs",
      .caption = "DW - Różnice kursowe",
      .icon = "office-chart-line",
@@ -159,9 +144,8 @@ constexpr NewDocument newDocuments[]{
      .icon = "view-financial-list",
      .help = "641",
      .make = MakeFarmPurchases,
-     .check = checkFarmPurchases,
-     .kind = InternalKind::FarmPurchases,
-     .isComplete = hasFarmDocument},
+     .check = checkMonth,
+     .kind = InternalKind::FarmPurchases},
 };
 
 // --- The dialog
@@ -232,33 +216,6 @@ std::optional<DocumentPeriod> askForPeriod(const NewDocument &document, QWidget 
     return dialog.Execute() == PanelDialog::Ok ? std::optional(chosen) : std::nullopt;
 }
 
-/// What was corrected since it was made: another one beside it would book some entries twice, or leave them out.
-/// Answers one that was brought in line.
-int offerToFollow(const std::vector<ChangedDocument> &changed)
-{
-    QStringList following, others;
-    for (const ChangedDocument &document : changed)
-        (document.canFollow ? following : others) << document.text();
-    if (!others.isEmpty())
-        GoOnOnlyIfConfirmed("Te dowody nie zgadzają się ze swoimi wpisami, bo któryś usunięto albo poprawiono:\r- "
-                            + others.join("\r- ")
-                            + "\r\rUsuń najpierw taki dowód i utwórz go jeszcze raz: inaczej nowy mógłby zaksięgować "
-                              "coś drugi raz.\r\rUtworzyć mimo to nowy dowód?");
-    if (following.isEmpty())
-        return 0;
-    const Answer answer =
-        ConfirmMsg("Te dowody nie zgadzają się ze swoimi wpisami, bo któryś usunięto albo poprawiono:\r- "
-                       + following.join("\r- ") + "\r\rPoprawić je teraz, razem z ich wpisami w księdze?",
-                   Buttons::YesNoCancel);
-    if (answer == Answer::Cancel)
-        throw AbortError();
-    int last = 0;
-    for (const ChangedDocument &document : changed)
-        if (document.canFollow && answer == Answer::Yes)
-            FollowEntries(last = document.id);
-    return last;
-}
-
 void run(const NewDocument &document)
 {
     if (document.checkStart)
@@ -268,11 +225,6 @@ void run(const NewDocument &document)
         return;
     (document.countsPayments ? AskAboutTypingAndPayments(period->from, period->to)
                              : AskAboutTyping(period->from, period->to));
-    if (document.isComplete) {
-        const int followed = offerToFollow(changedDocuments(document.kind, period->from, period->to));
-        if (followed > 0 && document.isComplete(*period))
-            return showInternalDocument(followed);
-    }
     StoredInternalDocument made;
     {
         QApplication::setOverrideCursor(Qt::WaitCursor);
