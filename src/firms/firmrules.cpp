@@ -19,7 +19,6 @@
 #include "firms/dtmfirms.h"
 #include "firms/firmfiles.h"
 #include "firms/questions.h"
-#include "ledger/vatmethods.h"
 #include <QRegularExpression>
 
 namespace {
@@ -111,7 +110,7 @@ bool isAnother(const Field &setting)
     return setting.asInteger() != setting.oldValue().toInt();
 }
 
-/// Another way of settling or declaring VAT begins with a quarter: the nearest one is proposed.
+/// Another way of declaring VAT begins with a quarter: the nearest one is proposed.
 void proposeStart(const QzTable &firm, const Field &setting, Field &from)
 {
     const QDate near = WorkingDate().addDays(45);
@@ -121,47 +120,11 @@ void proposeStart(const QzTable &firm, const Field &setting, Field &from)
         from = QDate(near.year(), QuarterFirstMonth(near.month()), 1);
 }
 
-/// Only the documents of the current firm are at hand, to follow its method.
-void askAboutDocumentsOfOtherFirm(const QzTable &firm, QDate since)
+/// Each document has its own way of settling VAT, which was proposed by the method of that time.
+void tellOfOtherVatMethod(const QzTable &firm)
 {
-    if (firm["@I"].asInteger() != session().firm().number && hasEntries(firm)
-        && hasRows(database().schema(folderOfFirm(firm["@I"].asInteger())) + R"(."KSIEGA" WHERE "Data wpisu">=?1)",
-                   {since.isValid() ? since : QDate(1900, 1, 1)}))
-        GoOnOnlyIfConfirmed(
-            "Firma ma już dokumenty z czasu, którego dotyczy zmiana metody rozliczania VAT. Pozostaną "
-            "one przy dotychczasowym sposobie rozliczania, ponieważ pracujesz teraz w innej firmie."
-            "\r\rJeżeli program ma je zmienić, wybierz najpierw tę firmę (Zbiory-Wybór firmy). Kontynuować?");
-}
-
-/// What was sold before that day keeps the method of its time, also when it is entered later.
-void keepVatMethodBefore(QzTable &firm)
-{
-    const Field &method = firm["MetodaKasowaNew"], &from = firm["MetodaKasowaOd"];
-    const QDate day = from.asDate();
-    if (!isAnother(method) && day == from.oldValue().toDate())
-        return;
-    auto methods = vatMethodsBefore([&firm](const char *column) { return firm[column].oldValue(); });
-    auto last = Books::Method(method.oldValue().toInt());
-    // The same method since another day; and what began later, or on that day, was a slip.
-    for (bool isMoved = !isAnother(method);
-         !methods.empty() && (isMoved || day.isNull() || methods.back().until >= day); isMoved = false) {
-        last = methods.back().method;
-        methods.pop_back();
-    }
-    const bool isNew = day.isValid() && last != method.asInteger();
-    if (isNew)
-        methods.push_back({day, last});
-    for (const auto &[column, value] : storedVatMethods(methods))
-        firm[column].setValue(value);
-    if (isNew && isAnother(method))
-        GoOnOnlyIfConfirmed(
-            QString("Metoda rozliczania VAT \"%1\" będzie dotyczyć sprzedaży i zakupów od %2. "
-                    "Wcześniejsze, także wpisane dopiero teraz, zostaną przy metodzie \"%3\".\r\rJeżeli "
-                    "zmiana obowiązuje od innego dnia, popraw go najpierw obok pola METODA "
-                    "(Ustawienia-VAT). Kontynuować?")
-                .arg(method.displayText(), formatDate(day), firm["MetodaKasowaPrzed"].displayText()));
-    const QDate dayBefore = from.oldValue().toDate();
-    askAboutDocumentsOfOtherFirm(firm, isAnother(method) ? day : std::min(day, dayBefore)); // null is the earliest
+    if (isAnother(firm["MetodaKasowaNew"]) && hasEntries(firm))
+        WarningMsg("Wpisane już dokumenty zachowują dotychczasowy sposób rozliczenia VAT.");
 }
 
 /// Turned back by the day since when it was to hold, that was a slip.
@@ -286,7 +249,6 @@ void TdtmFirms::bindFirmFields()
                         "podatnika jest \"osoba fizyczna\"");
     };
     firm["Metoda kasowa"].onChange += [&firm](Field &cash) { firm["MetodaKasowaNew"] = cash.asBoolean() ? 1 : 0; };
-    firm["MetodaKasowaNew"].onChange += [&firm](Field &method) { proposeStart(firm, method, firm["MetodaKasowaOd"]); };
     firm["UEMiesieczny"].onChange += [&firm](Field &monthly) { proposeStart(firm, monthly, firm["UEMiesiecznyOd"]); };
     firm["srMPK"].onChange += [&firm](Field &on) {
         if (!on.asBoolean())
@@ -368,7 +330,6 @@ void TdtmFirms::checkFirm()
     askAboutOtherBooks(firm);
     askAboutOtherTaxpayer(firm);
     askAboutLaterStart(firm);
-    keepVatMethodBefore(firm);
     keepEuPeriodsBefore(firm);
     applyKindOfBooks();
     if (firm["EnableVat"].asBoolean() && !firm["Taxi"].asBoolean() && !firm["Vat7"].asBoolean())
@@ -378,6 +339,7 @@ void TdtmFirms::checkFirm()
     if (!firm["EnableVat"].asBoolean())
         for (const char *declaration : {"Vat7", "Vat7K", "Taxi", "Vat7D"})
             firm[declaration] = false;
+    tellOfOtherVatMethod(firm);
     m_windowsOutdated = changesWindows(firm);
 }
 

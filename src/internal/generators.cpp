@@ -4,6 +4,7 @@
 #include "contractors/bookedpayments.h"
 #include "contractors/kdm.h"
 #include "core/detailrows.h"
+#include "core/messages.h"
 #include "core/requiredvalues.h"
 #include "core/settings.h"
 #include "core/typedrows.h"

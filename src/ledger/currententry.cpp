@@ -8,7 +8,6 @@
 #include "data/vatmodes.h"
 #include "data/vatrates.h"
 #include "engine/readtogether.h"
-#include "ledger/vatmethods.h"
 #include "ledger/vatperiods.h"
 
 Books BooksOfFirm()
@@ -22,7 +21,6 @@ Books BooksOfFirm()
     Books books;
     books.kind = Books::Kind(firm("Ksiegowosc").toInt());
     books.method = Books::Method(firm("MetodaKasowaNew").toInt());
-    books.methodsBefore = vatMethodsBefore(firm);
     books.vatPayer = isOn("EnableVat", true);
     books.vatPayerAtEnd = VatStatusAt(WorkingPeriodEnd()).vatPayer;
     books.taxi = isOn("Taxi", false);
@@ -143,9 +141,8 @@ Choices CurrentEntry::Rates() const
 Choices CurrentEntry::VatModes() const
 {
     const Books books = BooksOfFirm();
-    const QDate sold = tblKsiega["Data sprzedazy"].asDate();
-    const Books::Method ofDay = books.methodOn(sold.isValid() ? sold : tblKsiega["Data wystawienia"].asDate());
-    return offeredVatModes(books, MethodOfCorrected().value_or(ofDay), Kind(), tblKsiega["Data wpisu"].asDate().year());
+    return offeredVatModes(books, MethodOfCorrected().value_or(books.method), Kind(),
+                           tblKsiega["Data wpisu"].asDate().year());
 }
 
 bool CurrentEntry::differs(const QString &column) const

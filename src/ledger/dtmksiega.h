@@ -1,8 +1,6 @@
 #pragma once
 
 #include "core/datamodule.h"
-#include "ledger/cardchanges.h"
-#include "ledger/cardpayments.h"
 #include "ledger/economicevents.h"
 #include "ledger/editchecks.h"
 #include "ledger/entryevents.h"
@@ -64,8 +62,6 @@ public:
     UndeductedVat undeductedVat{current, details, positions};
     TypedVatRows typedVatRows{current, details, tblKsgVat};
     EconomicEvents events{tblZdarzenie};
-    CardChanges cardChanges{current, details};
-    CardPayments cardPayments{current, details};
 
     /// Shows the positions as those of the current entry, or all positions by date for a list of its own.
     void BindPositionsToLedger();

@@ -387,15 +387,6 @@ std::set<QDate> EntryDetails::VatDaysChangedBy(const std::vector<PaymentsChange>
     return days;
 }
 
-std::set<QDate> EntryDetails::VatDaysChangedBy(int entry, const ColumnValues &values) const
-{
-    Row row = decidingRow(entry);
-    for (const auto &[column, value] : values)
-        row.set(column, value);
-    return settledEntry(entry, row)
-        .changedVatDays(payments().PaymentsOf(documentOf(entry, row)), payments().CashFormId());
-}
-
 /// The edit of an entry that lost a booked payment can't be given up any more.
 void EntryDetails::keepWhatWasTakenOff(const Payments &now)
 {

@@ -20,8 +20,6 @@ public:
     /// The days of the VAT that would be another one if payments of entries changed so. Writes nothing.
     using PaymentsChange = std::pair<int, std::function<Payments(const Payments &)>>; ///< of an entry
     std::set<QDate> VatDaysChangedBy(const std::vector<PaymentsChange> &changes) const;
-    /// The same, if a stored entry had these values.
-    std::set<QDate> VatDaysChangedBy(int entry, const ColumnValues &values) const;
     /// Of entries of the period of work that lost theirs, or never had any. Closed ones stay as they are.
     void CreateMissingInstalments();
 

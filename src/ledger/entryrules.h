@@ -24,8 +24,6 @@ struct EntryFields {
     /// Of a purchase that corrects another one, see `CurrentEntry::MethodOfCorrected`.
     std::optional<Books::Method> methodOfCorrected;
 
-    /// Of the sale or purchase: the firm's method of that day holds, whenever the document is entered.
-    QDate day() const { return sold.isValid() ? sold : issued.isValid() ? issued : entered; }
     /// On which the days until it is due begin: a farmer's VAT is deducted when he is paid so many days after the
     /// purchase, whenever its invoice was issued.
     QDate dueFrom() const { return vatMode == farmerInvoiceMode && sold.isValid() ? sold : issued; }

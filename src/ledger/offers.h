@@ -11,10 +11,6 @@
 struct Books {
     enum Kind { Ledger, LumpSum, Rental, RentalAtLumpSum, FullAccounting }; ///< "Ksiegowosc"; the numbers are stored
     enum Method { Accrual, Cash, CashAndAccrual }; ///< "MetodaKasowaNew"
-    struct MethodBefore {
-        QDate until; ///< the first day of the next one
-        Method method;
-    };
 
     Kind kind = Ledger;
     bool vatPayer = true; ///< of the firm's card
@@ -24,19 +20,12 @@ struct Books {
     bool foreignTrade = true;
     bool foreignEntries = false; ///< the period of work has some already
     Method method = Accrual;
-    std::vector<MethodBefore> methodsBefore; ///< the oldest first
     int year = 0; ///< in which the period of work begins
 
     bool isLedger() const { return kind == Ledger || kind == FullAccounting; }
     bool isRental() const { return kind == Rental || kind == RentalAtLumpSum; }
     bool isLumpSum() const { return kind == LumpSum || kind == RentalAtLumpSum; } ///< taxed on revenue alone
     bool onlyVat12() const { return taxi && !vat7; }
-    /// How the VAT of what was sold on that day is settled.
-    Method methodOn(QDate sold) const
-    {
-        const auto before = std::ranges::find_if(methodsBefore, [sold](const auto &m) { return sold < m.until; });
-        return sold.isValid() && before != methodsBefore.end() ? before->method : method;
-    }
 };
 
 /// "Z - Zakup". The long ones are those of messages.

@@ -109,7 +109,7 @@ void declareOldSalesAbroad(TdtmKsiega &ledger)
                   AND "@I" IN (SELECT "@IKsiega" FROM firm."KSIEGPOZ")
                   AND "@I" NOT IN (SELECT "@IKsiega" FROM firm."KSIEGVAT" WHERE "Debt" IS NOT NULL))",
              {int(EntryKind::EuSupply), int(EntryKind::ServiceExport)}))
-        if (sold.isValid() && books.methodOn(sold) == Books::Cash && vatMode(mode).by == VatMode::By::Payments
+        if (sold.isValid() && books.method == Books::Cash && vatMode(mode).by == VatMode::By::Payments
             && !IsVatDeclared(sold))
             modes[entry] = defaultVatMode(Books::Cash, kind, entered.year());
     if (!modes.isEmpty())

@@ -149,12 +149,6 @@ EntrySurroundings TypedEntry::surroundingsOf(const EntryFields &entry, TypedFiel
     return SurroundingsOf(entry, typed, BooksOfFirm(), m_entry.IsVatLedger(), m_entry.HasPositions());
 }
 
-int TypedEntry::UsualVatMode() const
-{
-    const EntryFields now = fields();
-    return vatModeFor(now, surroundingsOf(now, TypedField::Event));
-}
-
 /// Days until it is due; -1 while that isn't agreed upon.
 static int termOf(const EntryFields &entry)
 {
@@ -242,7 +236,7 @@ void TypedEntry::beginCopy()
 {
     EntryFields copied = fields();
     EntryFields original = copied;
-    original.entered = copied.day();
+    original.entered = copied.issued.isValid() ? copied.issued : copied.entered;
     copied.proposedVatMode = vatModeFor(original, surroundingsOf(original, TypedField::Event));
     writeFields(copied, completeEntry(copied, TypedField::Entered, surroundingsOf(copied, TypedField::Entered)));
 }

@@ -13,7 +13,6 @@ public:
     void CorrectEntryDate(QDate date);
     /// A copy is of the same kind and about the same, but its dates are new.
     void beginCopy();
-    int UsualVatMode() const; ///< what is proposed for the entry as it is now
 
 private:
     void fieldTyped(TypedField what);

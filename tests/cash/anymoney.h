@@ -46,8 +46,8 @@ struct AnyMoney : CashTest {
         positions.post();
         if (foreign && number(2))
             entries["VatInPLN"] = true;
-        const Choices modes = offeredVatModes(BooksOfFirm(), BooksOfFirm().methodOn(entries["Data sprzedazy"].asDate()),
-                                              EntryKind(entries["Rodzaj"].asInteger()), 2013);
+        const Choices modes =
+            offeredVatModes(BooksOfFirm(), BooksOfFirm().method, EntryKind(entries["Rodzaj"].asInteger()), 2013);
         if (!modes.isEmpty()) // the firm pays VAT
             entries["Sposob rozlicz. vat"] = modes[number(int(modes.size()))].code;
         entries.post();

@@ -264,10 +264,10 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
         assets.tblDokST.post();
     }
 
-    // --- Whether a contractor pays VAT, and in cash, was wrong on his card: his documents follow
-    void correctCard(const QString &name, CarefulUser &user)
+    // --- A contractor registers for VAT or gives it up, and pays otherwise: his documents stay as they are
+    void changeCard(const QString &name)
     {
-        const QScopedValueRollback correcting(user.isCorrectingCard, true);
+        const std::string before = everything();
         QzTable &cards = dataModule<TKDM>().KontrT;
         cards.BeforePostConfirmation = false;
         ASSERT_TRUE(cards.Locate("@I", {contractor(name)}));
@@ -276,6 +276,7 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
         const bool paidInCash = cards["@IForma"].asInteger() == payments.CashFormId();
         cards["@IForma"] = paidInCash ? payments.TransferFormId() : payments.CashFormId();
         cards.post();
+        EXPECT_EQ(everything(), before) << name << " has another card";
     }
 
     struct Taxed {
@@ -479,7 +480,7 @@ TEST_P(AnyStory, TheBooksStayRight)
         if (step % 20 == 15)
             takeAdvance();
         if (step % 20 == 5)
-            correctCard(step % 40 == 5 ? "ANNA" : "BASIA", user);
+            changeCard(step % 40 == 5 ? "ANNA" : "BASIA");
         if (step == 40 || step == 80)
             assets.WriteOffMonth(assets.tblST, {2013, 1 + step / 40}, WriteOffDocuments::None);
         if (step == 60 || step == 90)

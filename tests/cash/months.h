@@ -17,9 +17,8 @@ struct CarefulUser : Messages {
     Answer confirm(const QString &question, Buttons, Answer byDefault) override
     {
         told << question;
-        const bool isAboutCard = question.startsWith("Według zmienionej karty") || question.contains("według karty");
-        if (question.startsWith("VAT z faktury zaliczkowej") || (isAboutCard && !isCorrectingCard))
-            return byDefault; // he knows what he has taken off, and means new documents
+        if (question.startsWith("VAT z faktury zaliczkowej"))
+            return byDefault; // he knows what he has taken off
         for (const char *mistake : {"Deklaracja", "Zamknięte", "Firma nie jest tego dnia płatnikiem VAT",
                                     "Dla tego dokumentu wybrano sposób rozliczenia VAT"})
             if (question.startsWith(mistake))
@@ -29,7 +28,6 @@ struct CarefulUser : Messages {
     CondReply conditional(const QString &, CondKind) override { return {Answer::Yes}; }
 
     QStringList told; ///< and asked
-    bool isCorrectingCard = false; ///< which was wrong for the documents that there are, too
 
 private:
     Messages *m_before;

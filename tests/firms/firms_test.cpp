@@ -7,16 +7,13 @@
 #include "engine/firmfolder.h"
 #include "firms/currentfirm.h"
 #include "firms/dtmfirms.h"
-#include "ledger/vatmethods.h"
 #include "ledger/vatperiods.h"
-#include "support/agreeing_user.h"
 #include "support/open_database.h"
 #include "support/process.h"
 #include "support/refusing_table.h"
 #include "support/scripted_messages.h"
 #include <QScopeGuard>
 #include <gmock/gmock.h>
-#include <random>
 
 namespace {
 
@@ -414,71 +411,15 @@ TEST_F(Firms, AStartBehindItsFirstSalesIsAskedAbout)
     }
 }
 
-TEST_F(Firms, AnotherVatMethodHoldsFromADay)
+TEST_F(Firms, WhoChangesTheVatMethodHearsWhatBecomesOfHisDocuments)
 {
-    session().setDates({.date = QDate(2026, 1, 20)});
-    const auto choose = [&](int method, std::optional<QDate> from = {}) {
+    for (const auto &[hasEntries, method, isTold] : {std::tuple{false, 1, false}, {true, 0, true}, {true, 0, false}}) {
+        if (hasEntries)
+            database().exec(R"(INSERT INTO firm."KSIEGA"("Data wpisu") VALUES('2014-03-05'))");
         firms.edit();
         firms["MetodaKasowaNew"] = method;
-        if (from)
-            firms["MetodaKasowaOd"] = *from;
-        PostWithFieldCheck(firms);
-        return firms["MetodaKasowaOd"].asString() + ' ' + firms["MetodaKasowaPrzed"].displayText();
-    };
-    EXPECT_EQ(choose(1), " ") << "it has no entries";
-    database().exec(R"(INSERT INTO firm."KSIEGA"("@I","Data wpisu") VALUES(1,'2025-12-03'))");
-    user.answer(Answer::No);
-    EXPECT_THROW(choose(0), AbortError);
-    firms.cancel();
-    user.take();
-    user.answer(Answer::Yes);
-    EXPECT_EQ(choose(0), "01-01-2026 kasowa");
-    EXPECT_TRUE(user.take().contains("od 01-01-2026"));
-    EXPECT_EQ(choose(1), " ") << "that was a slip";
-    user.answer(Answer::Yes);
-    EXPECT_EQ(choose(0, QDate(2025, 10, 1)), "01-10-2025 kasowa");
-    user.answer(Answer::Yes);
-    EXPECT_EQ(choose(2), "01-01-2026 memoriałowa");
-    EXPECT_EQ(firms["@MethodsBefore"].asString(), "2025-10-01 1");
-    EXPECT_EQ(choose(2, QDate(2026, 4, 1)), "01-04-2026 memoriałowa");
-    EXPECT_EQ(choose(0), "01-10-2025 kasowa") << "it has never changed again";
-    EXPECT_EQ(firms["@MethodsBefore"].asString(), "");
-
-    session().setFirm({2, "DRUGA", folder(2)});
-    user.take();
-    user.answer(Answer::No);
-    EXPECT_THROW(choose(0, QDate(2025, 12, 1)), AbortError);
-    EXPECT_TRUE(user.take().contains("pracujesz teraz w innej firmie"));
-    firms.cancel();
-    user.answer(Answer::Yes);
-    EXPECT_EQ(choose(1, QDate(2026, 1, 1)), "01-01-2026 memoriałowa") << "it has no documents since then";
-}
-
-/// However often it changes, and whatever change gets another day.
-TEST_F(Firms, EachQuarterKeepsItsVatMethod)
-{
-    database().exec(R"(INSERT INTO firm."KSIEGA"("@I","Data wpisu") VALUES(1,'2025-12-03'))");
-    const auto begin = [](int quarter) { return QDate(2020, 1, 1).addMonths(3 * quarter); };
-    std::vector<int> methods(12);
-    std::mt19937 random(5);
-    const AgreeingUser agreeing;
-    for (int step = 0; step < 300; ++step) {
-        const int method = int(random() % 3), from = 1 + int(random() % 11), last = methods.back();
-        if (method == last) { // the same change, on another day
-            const auto before = std::find_if(methods.rbegin(), methods.rend(), [=](int m) { return m != last; });
-            if (before == methods.rend())
-                continue;
-            std::fill(before.base(), methods.end(), *before);
-        }
-        std::fill(methods.begin() + from, methods.end(), method);
-        firms.edit();
-        firms["MetodaKasowaNew"] = method;
-        firms["MetodaKasowaOd"] = begin(from);
-        PostWithFieldCheck(firms);
-        const Books books{.method = Books::Method(firms["MetodaKasowaNew"].asInteger()),
-                          .methodsBefore = vatMethodsBefore([&](const char *column) { return firms[column].value(); })};
-        for (int quarter = 0; quarter < 12; ++quarter)
-            ASSERT_EQ(books.methodOn(begin(quarter)), methods[size_t(quarter)]) << step << ": " << quarter;
+        firms.post();
+        EXPECT_EQ(user.take().contains("zachowują dotychczasowy sposób"), isTold) << hasEntries << method;
     }
 }
 

@@ -9,8 +9,6 @@ namespace {
 struct AnyTyping : BooksTest {
     AnyTyping()
     {
-        setFirm("MetodaKasowaPrzed", Books::Cash);
-        setFirm("MetodaKasowaOd", QDate(2014, 2, 10));
         storeUncounted(R"(INSERT INTO firm."ZDARZEN"("@I","Zdarzenie","Termin","Kiedy vat")
                           VALUES(1,'A',NULL,NULL),(2,'B',21,NULL),(3,'C',NULL,16),(4,'D',NULL,4))");
         storeUncounted(
@@ -20,8 +18,9 @@ struct AnyTyping : BooksTest {
         open();
         entries.BeforeDeleteConfirmation = false;
         for (int contractor = 1; contractor <= contractors; ++contractor)
-            for (const QDate day : {QDate(2014, 1, 7), QDate(2014, 2, 20)}) { // one of each method
-                begin(EntryKind::Purchase, day);
+            for (const Books::Method method : {Books::Cash, Books::Accrual}) {
+                setFirm("MetodaKasowaNew", method);
+                begin(EntryKind::Purchase, QDate(2014, 1, 7));
                 entries["@IKontrah"] = contractor;
                 addPosition("Netto", 1000);
                 entries.post();

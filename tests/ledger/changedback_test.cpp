@@ -21,8 +21,6 @@ struct ChangedBack : BooksTest {
                VALUES(1,'ZWYKŁY',14,1,NULL,1,NULL),(2,'MAŁY DOSTAWCA',7,1,2,1,NULL),(3,'BEZ VAT',14,1,NULL,0,NULL),
                      (4,'MAŁY ODBIORCA',30,1,13,1,NULL))");
         storeUncounted(R"(INSERT INTO firm."KNTRKTKS"("@I","Kontrakt") VALUES(1,'BUDOWA'))");
-        setFirm("MetodaKasowaPrzed", Books::Cash);
-        setFirm("MetodaKasowaOd", QDate(2014, 2, 10));
         open();
         payments.EnsureOpen();
         payments.BeforePostConfirmation = entries.BeforeDeleteConfirmation = false;
@@ -39,6 +37,7 @@ struct ChangedBack : BooksTest {
     void addDocument()
     {
         static constexpr EntryKind kinds[]{Sale, Purchase, EuSupply, EuAcquisition, ServiceImport, BuyerIsTaxpayer};
+        setFirm("MetodaKasowaNew", number(2) ? Books::Cash : Books::Accrual);
         begin(kinds[number(std::size(kinds))], day());
         entries["@IKontrah"] = 1 + number(4);
         if (number(3) == 0)

@@ -580,45 +580,6 @@ TEST_F(LedgerTest, VatByPaymentsFollowsThePayments)
     EXPECT_EQ(stored(R"(SELECT "Do zaplaty","Okres Vat" FROM firm."KSIEGA")"), "41 !");
 }
 
-TEST_F(LedgerTest, UnpaidSalesFollowTheCardThatTellsWhetherTheBuyerPaysVat)
-{
-    setFirm("MetodaKasowaNew", 1);
-    add(Sale, QDate(2014, 3, 5), 100);
-    const int paid = add(Sale, QDate(2014, 3, 6), 100);
-    typePaid(123);
-    entries.post();
-    add(Sale, QDate(2014, 1, 7), 100);
-    add(Purchase, QDate(2014, 3, 7), 100);
-    QzTable &cards = dataModule<TKDM>().KontrT;
-    cards.BeforePostConfirmation = false;
-    const auto paysVat = [&](bool pays) {
-        user.take();
-        cards.Locate("@I", {7});
-        cards.edit();
-        cards["PlatnikVat"] = pays;
-        cards.post();
-        return user.take().toStdString();
-    };
-    const auto datesOfSales = [] {
-        return stored(R"(SELECT "Data Vat" FROM firm."KSIEGVAT" WHERE "Rodzaj"=1 ORDER BY "@IKsiega")");
-    };
-    user.answer(Answer::No);
-    const std::string question = paysVat(false);
-    EXPECT_THAT(question, testing::HasSubstr("- FV 1 z 05-03-2014: data zapł., nie później niż 180 dni\r\r"));
-    EXPECT_THAT(question, testing::HasSubstr("- FV 3 z 07-01-2014: "));
-    EXPECT_EQ(datesOfSales(), "-\n2014-03-20\n-");
-    paysVat(true);
-
-    database().exec(R"(INSERT INTO firm."VAT7"("@I","@Data","Closed") VALUES(1,'2014-07-01',1))");
-    user.answer(Answer::Yes);
-    EXPECT_THAT(paysVat(false), testing::HasSubstr("należy do zamkniętego okresu")) << "6 July is the last day of FV 3";
-    EXPECT_EQ(datesOfSales(), "2014-09-01\n2014-03-20\n-");
-    EXPECT_EQ(stored(R"(SELECT "Do zaplaty" FROM firm."KSIEGA" WHERE "@I"=)" + QString::number(paid)), "-");
-    user.answer(Answer::Yes);
-    paysVat(true);
-    EXPECT_EQ(datesOfSales(), "-\n2014-03-20\n-");
-}
-
 TEST_F(LedgerTest, APrivateBuyerOwesNoVatOfASale)
 {
     const auto change = [&](bool paysVat, const char *nip) {
@@ -642,49 +603,36 @@ TEST_F(LedgerTest, APrivateBuyerOwesNoVatOfASale)
         entries["Nr dowodu"] = entries["Nr dowodu"].asString() + "a";
         entries.post();
     }
-    change(true, "");
-    QzTable &cards = dataModule<TKDM>().KontrT;
-    cards.BeforePostConfirmation = false;
-    cards.Locate("@I", {7});
-    cards.edit();
-    cards["PlatnikVat"] = false;
-    cards.post();
-    EXPECT_THAT(user.take().toStdString(), testing::HasSubstr("\"Nabywca podat.\"):\r- FV 1a z 05-03-2014\r\n- FV 2a"));
 }
 
-TEST_F(LedgerTest, WhetherDocumentsWerePaidInCashIsAskedWhenTheCardChanges)
+/// He registers for VAT, or pays in another form from now on.
+TEST_F(LedgerTest, AChangedCardChangesNoStoredDocument)
 {
     auto &payments = dataModule<TdtmPlatnosc>();
     payments.tblForma.EnsureOpen();
-    const int cash = payments.CashFormId(), transfer = payments.TransferFormId();
-    add(Sale, QDate(2014, 3, 5), 100);
-    add(Purchase, QDate(2014, 3, 6), 100);
-    entries.edit();
-    QzTable &payment = payments.tblPlatnosc;
-    payment.edit();
-    payment["Termin"] = QDate(2014, 5, 5); // was agreed upon
-    payment.post();
-    entries.post();
+    setFirm("MetodaKasowaNew", Books::Cash);
+    storeUncounted(R"(UPDATE firm."KONTRAH" SET "PlatnikVat"=0)");
+    for (const EntryKind kind : {Sale, ServiceExport, Purchase})
+        add(kind, QDate(2014, 3, 5), 100);
+    const auto books = [] {
+        return stored(R"(SELECT "Sposob rozlicz. vat","WewExpUsl","Do zaplaty" FROM firm."KSIEGA" ORDER BY "@I")")
+            + '\n' + stored(R"(SELECT "Vat","Data Vat" FROM firm."KSIEGVAT" ORDER BY "@I")");
+    };
+    const std::string before = books();
     QzTable &cards = dataModule<TKDM>().KontrT;
     cards.BeforePostConfirmation = false;
-    const auto paysBy = [&](int form, std::optional<Answer> answer = {}) {
+    for (const auto &[column, value] : {std::pair{"PlatnikVat", QVariant(true)},
+                                        {"Nip", "DE811907980"},
+                                        {"Kiedy vat", 4},
+                                        {"@IForma", payments.CashFormId()}}) {
         user.take();
-        if (answer)
-            user.answer(*answer);
         cards.Locate("@I", {7});
         cards.edit();
-        cards["@IForma"] = form;
+        cards[column].setValue(value);
         cards.post();
-        return user.take().toStdString();
-    };
-    const auto open = [] { return stored(R"(SELECT "Do zaplaty" FROM firm."KSIEGA" ORDER BY "@I")"); };
-    EXPECT_THAT(paysBy(cash, Answer::Yes), testing::HasSubstr("niezapłacone:\r- FV 1 z 05-03-2014\r\rZapłacono"));
-    EXPECT_EQ(open(), "-\n-123");
-    EXPECT_THAT(paysBy(transfer, Answer::No), testing::HasSubstr("- FV 1 z 05-03-2014\r\rCzy są niezapłacone?"));
-    EXPECT_EQ(open(), "-\n-123");
-    paysBy(cash);
-    paysBy(transfer, Answer::Yes);
-    EXPECT_EQ(open(), "123\n-123");
+        EXPECT_EQ(user.take(), "") << column;
+        EXPECT_EQ(books(), before) << column;
+    }
 }
 
 TEST_F(LedgerTest, AStoredDocumentIsNoLongerPaidInCashWhenItsFormIsPutRight)
@@ -706,24 +654,6 @@ TEST_F(LedgerTest, AStoredDocumentIsNoLongerPaidInCashWhenItsFormIsPutRight)
     leftAfter("@IForma", payments.CashFormId());
     leftAfter("Data", QDate(2014, 3, 6));
     EXPECT_EQ(leftAfter("@IForma", payments.TransferFormId()), "-") << "its day was typed";
-}
-
-TEST_F(LedgerTest, ServicesAreMarkedWhenTheirBuyerGetsHisEuNumber)
-{
-    add(ServiceExport, QDate(2014, 3, 5), 100);
-    QzTable &cards = dataModule<TKDM>().KontrT;
-    cards.BeforePostConfirmation = false;
-    const auto marks = [] {
-        return stored(R"(SELECT "WewExpUsl","UE" FROM firm."KSIEGA" k JOIN firm."KSIEGVAT" v ON v."@IKsiega"=k."@I")");
-    };
-    EXPECT_EQ(marks(), "0 1");
-    cards.Locate("@I", {7});
-    cards.edit();
-    cards["Nip"] = "DE811907980";
-    user.answer(Answer::Yes);
-    cards.post();
-    EXPECT_THAT(user.take().toStdString(), testing::HasSubstr("- FV 1 z 05-03-2014: pole W.św.usł. zaznaczone"));
-    EXPECT_EQ(marks(), "1 0");
 }
 
 TEST_F(LedgerTest, ACreditNoteLowersVatOnReceiptWhenItWasDeducted)

@@ -155,11 +155,10 @@ TEST(CompleteEntry, TheSameWayOfVatIsProposedInWhicheverOrderItIsTyped)
         std::optional<int> ofContractor, ofEvent;
         int onAccrual, onCash;
     };
-    const QDate onCash(2014, 2, 27), onAccrual(2014, 3, 6);
-    const auto wayOf = [&](const Case &with, const std::vector<TypedField> &order, QDate slip, QDate issued) {
+    const auto wayOf = [&](const Case &with, const std::vector<TypedField> &order, Books::Method method) {
         EntrySurroundings around = march;
-        around.books.methodsBefore = {{QDate(2014, 3, 1), Books::Cash}};
-        EntryFields entry{.kind = with.kind, .entered = day, .issued = slip};
+        around.books.method = method;
+        EntryFields entry{.kind = with.kind, .entered = day, .issued = day.addDays(-6)};
         entry = completeEntry(entry, TypedField::Kind, around);
         for (const TypedField typed : order) {
             if (typed == TypedField::Contractor)
@@ -167,7 +166,7 @@ TEST(CompleteEntry, TheSameWayOfVatIsProposedInWhicheverOrderItIsTyped)
             else if (typed == TypedField::Event)
                 around.event.vatMode = with.ofEvent;
             else
-                entry.issued = issued;
+                entry.issued = day;
             entry = completeEntry(entry, typed, around);
         }
         return entry.vatMode;
@@ -182,8 +181,8 @@ TEST(CompleteEntry, TheSameWayOfVatIsProposedInWhicheverOrderItIsTyped)
         std::vector<TypedField> order{TypedField::Issued, TypedField::Contractor, TypedField::Event};
         std::ranges::sort(order);
         do {
-            EXPECT_EQ(wayOf(with, order, onCash, onAccrual), with.onAccrual) << with.ofContractor.value_or(-1);
-            EXPECT_EQ(wayOf(with, order, onAccrual, onCash), with.onCash) << with.ofContractor.value_or(-1);
+            EXPECT_EQ(wayOf(with, order, Books::Accrual), with.onAccrual) << with.ofContractor.value_or(-1);
+            EXPECT_EQ(wayOf(with, order, Books::Cash), with.onCash) << with.ofContractor.value_or(-1);
         } while (std::ranges::next_permutation(order).found);
     }
 }
@@ -268,26 +267,28 @@ TEST(CompleteEntry, OnTheCashMethodABuyerWithoutVatMayPayFor180Days)
     EXPECT_EQ(modeOf(13, false), 13) << "his card says so";
 }
 
-TEST(CompleteEntry, TheMethodOfADocumentsDaySettlesItsVat)
+/// The firm settles its VAT otherwise since then: a corrected date doesn't bring that along.
+TEST(CompleteEntry, ADocumentKeepsItsWayOfVatWhenItsDateIsPutRight)
 {
-    const auto modeOf = [](EntryKind kind, Books::Method before, Books::Method now, int mode, QDate issued) {
-        EntrySurroundings around = march;
-        around.books.methodsBefore = {{QDate(2013, 10, 1), now}, {QDate(2014, 3, 1), before}};
-        around.books.method = now;
-        EntryFields entry = completeEntry({.kind = kind, .entered = day, .issued = day}, TypedField::Kind, around);
-        if (mode >= 0)
-            entry.vatMode = mode;
-        entry.issued = issued;
-        return completeEntry(entry, TypedField::Issued, around).vatMode;
+    struct Case {
+        EntryKind kind;
+        Books::Method now;
+        int mode;
+        QDate entered;
+        int expected;
     };
-    using enum Books::Method;
-    constexpr int proposed = -1;
-    const QDate february(2014, 2, 27);
-    EXPECT_EQ(modeOf(Purchase, Cash, Accrual, proposed, day), 0);
-    EXPECT_EQ(modeOf(Purchase, Cash, Accrual, proposed, february), 2);
-    EXPECT_EQ(modeOf(Sale, Cash, Accrual, proposed, february), 13);
-    EXPECT_EQ(modeOf(Purchase, Accrual, Cash, proposed, february), 0);
-    EXPECT_EQ(modeOf(Sale, Accrual, Cash, proposed, february), 15);
-    EXPECT_EQ(modeOf(Sale, Accrual, Cash, 9, february), 9) << "it was chosen";
-    EXPECT_EQ(modeOf(Purchase, Cash, Accrual, 2, day.addDays(1)), 2) << "chosen, and the method is the same";
+    const QDate later = day.addDays(1), yearsBefore(2012, 12, 30);
+    for (const auto &[kind, now, mode, entered, expected] :
+         std::initializer_list<Case>{{Sale, Books::Accrual, 13, later, 13},
+                                     {Purchase, Books::Accrual, 2, later, 2},
+                                     {Sale, Books::Cash, 15, later, 15},
+                                     {Sale, Books::Accrual, 13, yearsBefore, 4}}) { // the law of that year knows none
+        EntrySurroundings around = march;
+        around.books.method = now;
+        EntryFields entry = entryOf(kind, day);
+        entry.vatMode = mode;
+        entry.proposedVatMode = vatModeFor(entry, around);
+        entry.entered = entered;
+        EXPECT_EQ(completeEntry(entry, TypedField::Entered, around).vatMode, expected) << int(kind) << mode;
+    }
 }

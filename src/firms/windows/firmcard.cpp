@@ -167,9 +167,6 @@ QWidget *TFirmF::makeVatPage()
                        3));
     layout->addWidget(
         m_pages.fields({{"Metoda", "MetodaKasowaNew", "Memoriałowa, kasowa lub obie jednocześnie"},
-                        {"od dnia", "MetodaKasowaOd",
-                         "Pierwszy dzień tej metody. Wcześniejsze dokumenty, także wpisane później, "
-                         "rozlicza poprzednia. Puste pole: firma miała zawsze tę metodę."},
                         {"Vat sprzedaż", "VS"},
                         {"Vat zakup", "VZ"},
                         {"Cel zakupu", "CZ"},
@@ -344,7 +341,7 @@ void TFirmF::onField(const Field *changed)
     const QString name = changed ? changed->name() : QString();
     if (name == "NazwaPelna")
         fillTransferNames();
-    if (QStringList{"EnableVat", "Vat7", "MetodaKasowaNew", "UEMiesieczny"}.contains(name) || !changed)
+    if (QStringList{"EnableVat", "Vat7", "UEMiesieczny"}.contains(name) || !changed)
         UpdateVatControls();
     // A switch that is turned decides on those behind it, until the row is shown anew.
     if (name == "Vat7" || name == "Transakcje zagraniczne")
@@ -363,7 +360,6 @@ void TFirmF::UpdateVatControls()
     const bool declares = payer && firm["Vat7"].asBoolean();
     enable({"Transakcje zagraniczne", "Waluty", "MetodaKasowaNew", "VS", "VZ", "CZ"}, declares);
     enable({"Vat7", "Taxi", "UEMiesieczny"}, payer);
-    enable({"MetodaKasowaOd"}, declares && !firm["MetodaKasowaOd"].isNull());
     enable({"UEMiesiecznyOd"}, payer && !firm["UEMiesiecznyOd"].isNull());
 }
 

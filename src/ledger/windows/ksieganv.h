@@ -61,7 +61,6 @@ protected:
     PaymentsPage *m_payments = nullptr;
 
 private:
-    void askAboutCopiedVatMode();
     void makeEntry();
     void offerDocuments();
     bool eventFilter(QObject *watched, QEvent *event) override;

@@ -8,7 +8,6 @@
 #include "core/messages.h"
 #include "core/session.h"
 #include "core/typedrows.h"
-#include "data/vatmodes.h"
 #include "ledger/dtmksiega.h"
 #include "ledger/offers.h"
 #include "ledger/windows/entryheader.h"
@@ -170,25 +169,6 @@ void TfrmKsiegaNV::CopyRecord()
     m_copied = {session().firm().number, m_ledger.current.id(), m_ledger.positions.CopyPositions()};
 }
 
-/// The firm may have changed its way of settling VAT since the entry that was copied.
-void TfrmKsiegaNV::askAboutCopiedVatMode()
-{
-    const EntryKind kind = m_ledger.current.Kind();
-    const int year = (*Table)["Data wpisu"].asDate().year(), copied = (*Table)["Sposob rozlicz. vat"].asInteger();
-    const Books::Method method = BooksOfFirm().methodOn((*Table)["Data wystawienia"].asDate());
-    const int usual = m_ledger.typed.UsualVatMode();
-    if (usual < 0 || copied == usual || method == Books::CashAndAccrual)
-        return;
-    const Books::Method other = method == Books::Cash ? Books::Accrual : Books::Cash;
-    const bool isOfOtherMethod =
-        copied == defaultVatMode(other, kind, year, true) || copied == defaultVatMode(other, kind, year, false);
-    if (isOfOtherMethod
-        && confirmed(QString("Skopiowany wpis rozlicza VAT sposobem \"%1\", a zwykły w tej firmie jest teraz \"%2\". "
-                             "Zmienić go na zwykły?")
-                         .arg(vatMode(copied).name, vatMode(usual).name)))
-        (*Table)["Sposob rozlicz. vat"] = usual;
-}
-
 /// The new entry takes along the positions of the one that was copied. Not those of an entry from elsewhere: in another
 /// firm they would name other columns, branches and contracts, and who pays no VAT has other amounts.
 void TfrmKsiegaNV::PasteRecord()
@@ -201,7 +181,6 @@ void TfrmKsiegaNV::PasteRecord()
     TLPRForm::PasteRecord();
     if (source == 0 || !Table->isEditing())
         return;
-    askAboutCopiedVatMode();
     if (const int contractor = (*Table)["@IKontrah"].asInteger(); contractor != 0) // he may have moved
         SetFieldOrNull((*Table)["@IKontrAdr"], dataModule<TKDM>().CurrentAddressId(contractor));
     const auto &[firm, entry, positions] = m_copied;

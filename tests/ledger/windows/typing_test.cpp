@@ -1267,26 +1267,3 @@ TEST_F(LedgerWindow, ACopyHasTheRateOfItsOwnDay)
     EXPECT_EQ(positions["Netto"].asCurrency(), 400);
     entries.cancel();
 }
-
-TEST_F(LedgerWindow, ACopyAsksWhetherItsVatFollowsThePresentMethod)
-{
-    add(EntryKind::Sale, QDate(2014, 3, 3), 100);
-    entries.edit();
-    entries["Sposob rozlicz. vat"] = 13; // as the cash method has it
-    entries.post();
-    user.take();
-    press(Qt::Key_Insert, Qt::ControlModifier);
-    for (const auto &[answer, mode] : {std::pair{Answer::Yes, 15}, {Answer::No, 13}}) {
-        user.answer(answer);
-        press(Qt::Key_Insert, Qt::ShiftModifier);
-        EXPECT_EQ(entries["Sposob rozlicz. vat"].asInteger(), mode);
-        entries.cancel();
-    }
-
-    setFirm("MetodaKasowaPrzed", int(Books::Cash));
-    setFirm("MetodaKasowaOd", QDate(2014, 3, 10));
-    add(EntryKind::Sale, QDate(2014, 3, 12), 100); // the copy gets that day
-    press(Qt::Key_Insert, Qt::ShiftModifier);
-    EXPECT_EQ(entries["Sposob rozlicz. vat"].asInteger(), 15) << "it is known by which method each day goes";
-    entries.cancel();
-}
