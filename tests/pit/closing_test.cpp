@@ -6,11 +6,11 @@ namespace {
 
 struct ClosingOfYear : OwnerYear {
     /// What closing a month names of one matter, firm by firm: "FIRMA 1: S 1|FIRMA 2".
-    std::string named(const char *matter, int month, TaxKind settlement = TaxKind::Pit5) const
+    std::string named(const char *matter, int month, TaxKind settlement = TaxKind::Pit5, int of = 2021) const
     {
-        TaxYear year(owner, settlement, 2021);
+        TaxYear year(owner, settlement, of);
         year.gather();
-        for (const QString &told : lacksOfBooks(year, {2021, month - 1}))
+        for (const QString &told : lacksOfBooks(year, {of, month - 1}))
             if (told.contains(matter))
                 return told.section("\r- ", 1).section("\r\r", 0, 0).replace("\r\n- ", "|").toStdString();
         return {};
@@ -18,7 +18,8 @@ struct ClosingOfYear : OwnerYear {
 };
 
 constexpr const char *untaxed = "w niczyim podatku", *waiting = "czeka na zestawienie", *unbooked = "dowodów wewn",
-                     *writeOffs = "odpisów amort", *trips = "przejazdów", *advances = "zaliczki", *open = "niezamkni";
+                     *writeOffs = "odpisów amort", *trips = "przejazdów", *unpaid = "nie zapłacono w terminie",
+                     *advances = "zaliczki", *open = "niezamkni";
 
 } // namespace
 
@@ -135,6 +136,21 @@ TEST_F(ClosingOfYear, NamesCostsOfTripsThatAreMissing)
     EXPECT_EQ(named(trips, 2), "FIRMA 1: WX 3 Styczeń 70,00");
     EXPECT_EQ(named(trips, 3), "FIRMA 1: WX 1 Marzec 50,00, WX 3 Styczeń 70,00, WX 3 Marzec 80,00")
         << "behind a month with a document none can be made";
+}
+
+/// Who keeps no payments can't know what is unpaid.
+TEST_F(ClosingOfYear, NamesWhatUnpaidPurchasesTakeOffTheCosts)
+{
+    addFirm(1, Books::Ledger);
+    addShare(1, 100, "1.1.2014");
+    exec(R"(INSERT INTO firm."KSIEGA"("@I","Rodzaj","Nr dowodu","Data wystawienia","Data wpisu","@IKontrah","@PB")
+            VALUES(1,5,'FZ 1','2014-01-05','2014-01-05',7,123))");
+    exec(R"(INSERT INTO firm."KSIEGPOZ"("@I","@IKsiega","Kolumna","Netto","Vat","Brutto") VALUES(1,1,13,100,23,123))");
+    exec(R"(INSERT INTO firm."PLATNOSC"("@I","@IDoc","Rodzaj","ToPay","Termin") VALUES(1,1,1,123,'2014-01-19'))");
+    EXPECT_EQ(named(unpaid, 2, TaxKind::Pit5, 2014), "");
+    exec(R"(UPDATE bin."FIRM" SET "AutoVatDebt"=1)");
+    EXPECT_EQ(named(unpaid, 1, TaxKind::Pit5, 2014), "") << "the 30 days last";
+    EXPECT_EQ(named(unpaid, 2, TaxKind::Pit5, 2014), "FIRMA 1: -100,00 zł");
 }
 
 TEST_F(ClosingOfYear, NamesOpenAdvancesOfEachFirm)
