@@ -27,7 +27,7 @@ struct ArchiveInfo {
     QStringList description;
     bool coded = false; ///< see coding.h
     bool hasCards = false; ///< firms can be added from it to a database that doesn't know them
-    QStringList signs; ///< of its parts, by which the books know it again, see sharedstate.h; "": of none
+    QStringList signs; ///< of its parts, by which the books know it again, see archivesigns.h; "": of none
 
     static const QString fileName; ///< the first one in an archive
     QDateTime made() const;

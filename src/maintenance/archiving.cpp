@@ -18,10 +18,9 @@
 #include "engine/files/foreignfolder.h"
 #include "engine/firmfolder.h"
 #include "engine/readtogether.h"
-#include "maintenance/cardstate.h"
+#include "maintenance/archivesigns.h"
 #include "maintenance/coding.h"
 #include "maintenance/firmcard.h"
-#include "maintenance/sharedstate.h"
 #include "maintenance/standingarchive.h"
 #include "maintenance/volumes.h"
 #include "maintenance/zipfile.h"
@@ -95,7 +94,7 @@ public:
             ProgressStep(part.text());
             packPart(part);
             info.parts << part;
-            info.signs << m_signs.value(part.firm).text;
+            info.signs << m_signs.value(part.firm);
             files << part.file();
         }
         replaceFile(at(ArchiveInfo::fileName), info.written(), FileAccess::OnlyOwner);
@@ -103,13 +102,6 @@ public:
         const QString whole = at("archiwum.spx");
         pack(whole, files, {}, ZipWriter::Store);
         return whole;
-    }
-
-    /// The archive is in its place.
-    void noteStates() const
-    {
-        for (const auto &[firm, state] : m_states.asKeyValueRange())
-            unlessDamaged([&] { noteState(folderOf({firm, {}}), m_signs[firm].key, state); });
     }
 
 private:
@@ -155,9 +147,6 @@ private:
         const bool cleared = isCleared(part);
         const int theirs = m_order.parts.last().firm;
         copyTablesTo(database(), folder, at(tablesFile));
-        if (m_signs.contains(part.firm))
-            m_states[part.firm] = stateOfTables(at(tablesFile))
-                + (part.firm == 0 ? QString() : '\n' + stateOfCard(database(), part.firm).join(u'\n'));
         if (cleared) {
             copyTablesTo(database(), folderOf(m_order.parts.last()), at("firma.db"));
             keepOnlyFirm(at(tablesFile), at("firma.db"), theirs);
@@ -211,8 +200,7 @@ private:
 
     const Archiving &m_order;
     QString m_folder;
-    QHash<int, ArchiveSign> m_signs; ///< by firm, see sharedstate.h
-    QHash<int, QString> m_states;
+    QHash<int, QString> m_signs; ///< by firm, see archivesigns.h
 };
 
 void stamp(const Archiving &order)
@@ -237,7 +225,6 @@ void Archiving::run() const
     const QString archive = work.make();
     ProgressStep("Kopiowanie archiwum");
     writeVolumes(archive, file, volumeSize, askFolder);
-    work.noteStates();
     if (isNoted && !coded)
         stamp(*this);
 }

@@ -12,7 +12,6 @@
 #include "engine/files/fileconnection.h"
 #include "engine/files/foreignfolder.h"
 #include "ledger/vatperiods.h"
-#include "maintenance/cardstate.h"
 #include "maintenance/sameaccounts.h"
 
 namespace {
@@ -35,47 +34,6 @@ QStringList columnsOf(const TableDef &table)
     return names;
 }
 
-/// On the firm's row: how it stands to VAT now.
-const QStringList vatStatus{"EnableVat", "VAT7K", "Vat7D", "Vat7", "Taxi"};
-
-/// On an account's row: its number, with what belongs to it.
-const QStringList accountNumber{"@IBank", "Konto", "Prefix", "Swift"};
-
-const QString ifKeptElsewhere = " Zwykle tak, jeżeli firmę prowadzono ostatnio na innym komputerze.";
-const QString ifOldHere = " Tutaj nie zmieniono ich od ostatniej wymiany archiwum.";
-const QString ifNewHere = " Tutaj zmieniono je od ostatniej wymiany archiwum.";
-
-const CardTable &cardOf(const QString &table)
-{
-    return *std::ranges::find(cardTables(), table, &CardTable::table);
-}
-
-using Share = std::tuple<int, QDate, QDate, double>; ///< an owner's part, in percent, from one day to another
-
-std::vector<Share> sharesOf(Database &database, int firm)
-{
-    return rowsOf<int, QDate, QDate, double>(database,
-                                             R"(SELECT p."@IOwner",u."Od",u."Do",u."Udzial" FROM bin."UDZIAL" u
-                                                JOIN bin."PRZYCH" p ON p."@I"=u."@IPrzych" WHERE p."@IFirma"=?1)",
-                                             {firm});
-}
-
-QString nameOfOwner(int owner)
-{
-    const auto name = rowOf<QString, QString>(R"(SELECT "Nazwisko","Imię" FROM bin."OWNERS" WHERE "@I"=?1)", {owner});
-    return name ? PolishUpperCase(std::get<0>(*name) + ' ' + std::get<1>(*name)) : "osoba nieznana tutaj";
-}
-
-/// A line for each: "RYŚ ANNA od 01-04-2014: 60%".
-QString textOf(const std::vector<Share> &shares)
-{
-    QStringList lines;
-    for (const auto &[owner, from, to, percent] : shares)
-        lines << "- " + nameOfOwner(owner) + " od " + formatDate(from)
-                + (to.isValid() ? " do " + formatDate(to) : QString()) + ": " + QString::number(percent) + '%';
-    return lines.isEmpty() ? "- żadnych" : lines.join("\r\n");
-}
-
 } // namespace
 
 QVariant &ArrivingFirms::Row::operator[](const QString &column)
@@ -86,8 +44,8 @@ QVariant &ArrivingFirms::Row::operator[](const QString &column)
 /// One firm, while its books are adapted.
 class ArrivingFirms::Arrival {
 public:
-    Arrival(ArrivingFirms &all, const QString &card, int number, const QString &books)
-        : m_all(all), m_card(card), m_number(number), m_books(books),
+    Arrival(ArrivingFirms &all, const QString &card, int number)
+        : m_all(all), m_card(card), m_number(number),
           m_isNew(database().value(R"(SELECT 1 FROM bin."FIRM" WHERE "@I"=?1)", {number}).isNull())
     {
         const QVariantList firm = m_card.select(R"(SELECT "@I","Nazwa" FROM bin."FIRM")").value(0);
@@ -100,7 +58,6 @@ public:
     int archivedNumber() const { return m_archived; }
     bool isNew() const { return m_isNew; }
     std::vector<VatPeriod> vatPeriods() { return VatPeriodsOf(m_card, m_archived); }
-    QStringList cardState() { return stateOfCard(m_card, m_archived); }
 
     /// A firm that got another name here meanwhile would be taxed twice beside itself.
     void askAboutSameNip()
@@ -131,26 +88,21 @@ public:
                 settleSent(card);
             else if (m_isNew && card.goes != CardTable::WhenNamed)
                 settle(card);
-        if (!m_isNew) {
+        if (!m_isNew)
             settleAccounts();
-            settleVatPeriods();
-            settleShares();
-            tellOfMissingContributions();
-        }
     }
 
     /// A firm that comes back goes on with the accounts that it has here: a second one would begin without their
     /// balance.
     void settleAccounts()
     {
-        const CardTable &card = cardOf("BANKACC");
+        const CardTable &card = *std::ranges::find(cardTables(), QString("BANKACC"), &CardTable::table);
         QList<Row> arriving = rowsOf(card.table), missing;
         for (Row &account : arriving)
             adapt(account);
         const std::vector<OwnAccount> here =
             ownAccounts(rowsIn(database(), card.table, QString(R"("@IFirma"=%1)").arg(m_number)));
         const QHash<int, int> same = sameAccounts(ownAccounts(arriving), here);
-        settleNumbers(arriving, here, same);
         for (Row &account : arriving) {
             if (same.contains(account["@I"].toInt()))
                 continue;
@@ -162,121 +114,6 @@ public:
         }
         m_keys[card.table] = same;
         add(card, missing);
-    }
-
-    /// A number that isn't known here is taken over. For another one the user is asked: either can be the older.
-    void settleNumbers(const QList<Row> &arriving, const std::vector<OwnAccount> &here, const QHash<int, int> &same)
-    {
-        QHash<int, QVariantList> others;
-        QString told;
-        for (const Row &account : arriving) {
-            const auto present = std::ranges::find(here, same.value(account["@I"].toInt()), &OwnAccount::key);
-            const QString number = account["Konto"].toString();
-            if (present == here.end() || number.isEmpty()
-                || StripSeparators(number) == StripSeparators(present->number))
-                continue;
-            const bool isOther = !present->number.isEmpty();
-            QVariantList &values = (isOther ? others : m_all.m_accountNumbers)[present->key];
-            for (const QString &column : accountNumber)
-                values << account[column];
-            if (isOther)
-                told += "\r\n- " + present->name + ": " + number + ", a nie " + present->number;
-        }
-        if (!others.isEmpty()
-            && isNewer("BANKACC",
-                       "Firma " + PolishUpperCase(m_name)
-                           + " ma w archiwum inne numery rachunków niż w tej bazie danych:" + told
-                           + "\r\n\r\nPrzyjąć numery z archiwum?"))
-            m_all.m_accountNumbers.insert(others);
-    }
-
-    /// Whether the archive's part of the card takes the place of the one here. What was changed only here stays, and
-    /// the user is asked about the others. Nobody knows whether they were changed there, or ours were refused.
-    bool isNewer(const QString &part, const QString &question)
-    {
-        const CardChange change = changeOfCard(part, m_number, m_books, m_card, m_archived);
-        if (change.isKnown && !change.there)
-            return false;
-        return confirmed(question + (!change.isKnown ? ifKeptElsewhere : change.here ? ifNewHere : ifOldHere));
-    }
-
-    /// A firm that comes back may declare its VAT otherwise than when it left. Books of an older day may not.
-    void settleVatPeriods()
-    {
-        const QString archived = vatPeriodsOf(m_card, m_archived), present = vatPeriodsOf(database(), m_number);
-        if (archived.isEmpty() || archived == present
-            || !isNewer("VATTYPE",
-                        "Firma " + PolishUpperCase(m_name) + " ma w archiwum inne okresy VAT:\r\n" + archived
-                            + "\r\n\r\nniż w tej bazie danych:\r\n" + (present.isEmpty() ? "- żadnych" : present)
-                            + "\r\n\r\nPrzyjąć okresy z archiwum?"))
-            return;
-        const CardTable &periods = cardOf("VATTYPE");
-        QList<Row> rows = rowsOf(periods.table);
-        for (Row &row : rows)
-            adapt(row);
-        add(periods, rows);
-        m_all.m_vatStatus[m_number] =
-            m_card.select("SELECT " + listed(vatStatus) + R"( FROM bin."FIRM" WHERE "@I"=?1)", {m_archived}).first();
-    }
-
-    /// The same for what its owners are taxed by. A partner who isn't one here has to be entered first.
-    void settleShares()
-    {
-        std::vector<Share> archived = sharesOf(m_card, m_archived), present = sharesOf(database(), m_number);
-        const Keys owners = presentOwners();
-        for (Share &share : archived)
-            std::get<0>(share) = owners.value(std::get<0>(share));
-        std::ranges::sort(archived);
-        std::ranges::sort(present);
-        if (archived.empty() || archived == present)
-            return;
-        Keys sources;
-        for (const Row &source : rowsOf("PRZYCH"))
-            sources[source["@I"].toInt()] =
-                database()
-                    .value(R"(SELECT "@I" FROM bin."PRZYCH" WHERE "@IFirma"=?1 AND "@IOwner"=?2)",
-                           {m_number, owners.value(source["@IOwner"].toInt())})
-                    .toInt();
-        const QString told = "Firma " + PolishUpperCase(m_name) + " ma w archiwum inne udziały właścicieli:\r\n"
-            + textOf(archived) + "\r\n\r\nniż w tej bazie danych:\r\n" + textOf(present) + "\r\n\r\n";
-        if (const CardChange change = changeOfCard("UDZIAL", m_number, m_books, m_card, m_archived);
-            change.isKnown && !change.there)
-            return;
-        if (sources.values().contains(0))
-            return WarningMsg(told
-                              + "Zostają te, które są tutaj. Jeżeli archiwum ma nowsze, wpisz je (Firmy, Udziałowcy).");
-        if (!isNewer("UDZIAL", told + "Przyjąć udziały z archiwum?"))
-            return;
-        m_keys["PRZYCH"] = sources;
-        QList<Row> shares = rowsOf("UDZIAL");
-        for (Row &share : shares)
-            adapt(share);
-        add(cardOf("UDZIAL"), shares);
-        m_all.m_otherShares << m_number;
-    }
-
-    /// Paid contributions are their owner's, who may have other firms here. Without them his tax is too high.
-    void tellOfMissingContributions()
-    {
-        const Keys owners = presentOwners();
-        QStringList missing;
-        for (const auto &[archivedOwner, type, month, year, paid] : ::rowsOf<int, int, int, int, Currency>(
-                 m_card, R"(SELECT "@IOwner","Typ","MC","Rok","Paid" FROM bin."ZUSOWNER" WHERE "Rodzaj"=0 AND "Paid"<>0
-                            ORDER BY "Rok" DESC,"MC" DESC,"Typ","@I")"))
-            if (const int owner = owners.value(archivedOwner); owner > 0
-                && !hasRows(R"(bin."ZUSOWNER" WHERE "@IOwner"=?1 AND "Rodzaj"=0 AND "Typ"=?2 AND "MC"=?3 AND "Rok"=?4
-                               AND abs("Paid"-?5)<0.005)",
-                            {owner, type, month, year, QVariant::fromValue(paid)}))
-                missing << QString("- %1: %2 za %3/%4 (%5)")
-                               .arg(nameOfOwner(owner), formatAmount(paid), QString::number(month),
-                                    QString::number(year), QString::number(type));
-        if (!missing.isEmpty())
-            WarningMsg(
-                "Archiwum firmy " + PolishUpperCase(m_name)
-                + " ma zapłacone składki ZUS, których nie ma w tej bazie danych albo są w innej kwocie:\r\n"
-                + firstLines(missing)
-                + "\r\n\r\nNależą do właścicieli i nie przychodzą z firmą. Sprawdź je tutaj i wpisz, bo od nich zależą "
-                  "zaliczki na podatek.");
     }
 
     void settleLibraries(const QString &books)
@@ -493,14 +330,23 @@ private:
     }
 
     /// An owner who is known here under another name or with fewer numbers; 0 for none. A second one would be taxed
-    /// apart from the first.
-    static int samePerson(const Row &owner)
+    /// apart from the first. Partners can have one NIP, that of their firm: it tells neither.
+    int samePerson(const Row &owner)
     {
-        for (const QString &number : {QString("PESEL"), QString("NIP")})
-            for (const Row &present : rowsIn(database(), "OWNERS", quotedName(number) + "<>''"))
-                if (StripSeparators(present[number].toString()) == StripSeparators(owner[number].toString()))
-                    return present["@I"].toInt();
-        return 0;
+        const auto withNumber = [&](const char *number, QList<Row> owners) {
+            const QString wanted = StripSeparators(owner[number].toString());
+            owners.removeIf([&](const Row &other) {
+                return wanted.isEmpty() || StripSeparators(other[number].toString()) != wanted;
+            });
+            return owners;
+        };
+        const QList<Row> present = rowsIn(database(), "OWNERS", "1=1");
+        if (const QList<Row> same = withNumber("PESEL", present); !same.isEmpty())
+            return same.first()["@I"].toInt();
+        const QList<Row> same = withNumber("NIP", present);
+        const bool isHis = same.size() == 1 && withNumber("NIP", rowsOf("OWNERS")).size() == 1
+            && (owner["PESEL"].toString().isEmpty() || same.first()["PESEL"].toString().isEmpty());
+        return isHis ? same.first()["@I"].toInt() : 0;
     }
 
     // --- What it shared
@@ -573,7 +419,6 @@ private:
     ArrivingFirms &m_all;
     Database m_card;
     int m_number;
-    QString m_books; ///< its tables
     bool m_isNew;
     int m_archived = 0;
     QString m_name;
@@ -584,29 +429,17 @@ private:
 
 void ArrivingFirms::add(const QString &card, int number, const QString &books)
 {
-    Arrival firm(*this, card, number, books);
+    Arrival firm(*this, card, number);
     firm.askAboutSameNip();
     firm.settleGeneralData();
     firm.settleLibraries(books);
     firm.remap(books);
-    m_places.append({number, firm.archivedNumber(), firm.isNew(), card, firm.vatPeriods(), firm.cardState()});
+    m_places.append({number, firm.archivedNumber(), firm.isNew(), card, firm.vatPeriods()});
 }
 
 void ArrivingFirms::store() const
 {
     const UsesCountedByHand later(database()); // all is counted anew when the books are in their place
-    for (const auto &[firm, status] : m_vatStatus.asKeyValueRange()) {
-        database().exec(R"(DELETE FROM bin."VATTYPE" WHERE "@IFirma"=?1)", {firm});
-        database().exec("UPDATE bin.\"FIRM\" SET (" + listed(vatStatus) + R"()=(?2,?3,?4,?5,?6) WHERE "@I"=?1)",
-                        QVariantList{firm} + status);
-    }
-    for (const int firm : m_otherShares)
-        database().exec(
-            R"(DELETE FROM bin."UDZIAL" WHERE "@IPrzych" IN (SELECT "@I" FROM bin."PRZYCH" WHERE "@IFirma"=?1))",
-            {firm});
-    for (const auto &[account, number] : m_accountNumbers.asKeyValueRange())
-        database().exec("UPDATE bin.\"BANKACC\" SET (" + listed(accountNumber) + R"()=(?2,?3,?4,?5) WHERE "@I"=?1)",
-                        QVariantList{account} + number);
     for (const Row &row : m_missing) {
         QStringList places;
         for (qsizetype i = 1; i <= row.values.size(); ++i)

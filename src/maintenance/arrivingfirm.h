@@ -23,7 +23,6 @@ public:
         bool isNew;
         QString card;
         std::vector<VatPeriod> vatPeriods; ///< where they come from
-        QStringList cardState; ///< the same, see cardstate.h
     };
 
     /// Adapts tables that still lie outside of the database. `card`: the folder of `writeFirmCard`. `number`: of the
@@ -46,10 +45,6 @@ private:
     class Arrival;
 
     QList<Place> m_places;
-    /// "FIRM" columns with their values, for firms whose VAT periods are replaced by those in `m_missing`.
-    QHash<int, QVariantList> m_vatStatus;
-    QList<int> m_otherShares; ///< firms whose owners get those in `m_missing`
-    QHash<int, QVariantList> m_accountNumbers; ///< of accounts that are here, in the columns that make up a number
     QHash<QString, int> m_made; ///< the keys of missing rows, by what they are
     QList<Row> m_missing;
     QList<std::pair<int, Libraries>> m_libraries; ///< of firms whose card says otherwise

@@ -5,6 +5,7 @@
 #include "base/folders.h"
 #include "base/formats.h"
 #include "base/polish.h"
+#include "base/text.h"
 #include "core/exceptions.h"
 #include "core/firstlines.h"
 #include "core/messages.h"
@@ -27,15 +28,14 @@
 #include "firms/vatofdocuments.h"
 #include "import/oldpack.h"
 #include "import/oldtable.h"
+#include "maintenance/archivesigns.h"
 #include "maintenance/archiving.h"
 #include "maintenance/arrivingfirm.h"
-#include "maintenance/cardstate.h"
 #include "maintenance/coding.h"
 #include "maintenance/keptrows.h"
-#include "maintenance/lostbyrestoring.h"
 #include "maintenance/oldpacks.h"
 #include "maintenance/replaceddata.h"
-#include "maintenance/sharedstate.h"
+#include "maintenance/replacedwork.h"
 #include "maintenance/volumes.h"
 #include "maintenance/zipfile.h"
 #include <QDir>
@@ -84,13 +84,12 @@ void unpack(const QString &file, const QString &password, const QString &folder)
 /// What tells a firm from another one, whatever its number is.
 struct FirmIdentity {
     QString name;
-    QString nip;
+    QString nip; ///< "" where another firm has it, too, as the second business of one owner does
     QDateTime made; ///< when its card was
 
     bool isSameAs(const FirmIdentity &other) const
     {
-        const auto digits = [](QString number) { return number.remove(u'-').remove(u' '); };
-        return samePolishText(name, other.name) || (!nip.isEmpty() && digits(nip) == digits(other.nip));
+        return samePolishText(name, other.name) || (!nip.isEmpty() && nip == other.nip);
     }
     /// With the same number, its card tells it even under another name.
     bool isSameCardAs(const FirmIdentity &other) const
@@ -100,6 +99,19 @@ struct FirmIdentity {
 };
 
 using Firms = QMap<int, FirmIdentity>; ///< by number
+
+Firms withOwnNips(Firms firms)
+{
+    QHash<QString, int> uses;
+    for (FirmIdentity &firm : firms) {
+        firm.nip = StripSeparators(firm.nip);
+        ++uses[firm.nip];
+    }
+    for (FirmIdentity &firm : firms)
+        if (uses[firm.nip] > 1)
+            firm.nip.clear();
+    return firms;
+}
 
 Firms firmsOf(const QString &unpacked)
 {
@@ -114,12 +126,12 @@ Firms firmsOf(const QString &unpacked)
             firms.insert(row.value(key).toInt(),
                          {row.value(name).toString(), row.value(nip).toString(), row.value(made).toDateTime()});
         });
-        return firms;
+        return withOwnNips(firms);
     }
     FileConnection archived(unpacked + '/' + tablesFile, FileConnection::Read);
     for (const QStringList &row : archived.texts(R"(SELECT "@I","Nazwa","NIP","@F7DataCzas" FROM FIRM)"))
         firms.insert(row[0].toInt(), {row[1], row[2], QDateTime::fromString(row[3], Qt::ISODate)});
-    return firms;
+    return withOwnNips(firms);
 }
 
 Firms presentFirms()
@@ -128,7 +140,7 @@ Firms presentFirms()
     for (const auto &[number, name, nip, made] :
          rowsOf<int, QString, QString, QDateTime>(R"(SELECT "@I","Nazwa","NIP","@F7DataCzas" FROM bin."FIRM")"))
         firms.insert(number, {name, nip, made});
-    return firms;
+    return withOwnNips(firms);
 }
 
 /// Its number among `others`, where it can have another one; 0 when it isn't there.
@@ -220,11 +232,23 @@ void askAboutLostFirms(const Firms &archived)
         throw AbortError();
 }
 
-void askAboutMissing(const QStringList &firms)
+/// Of a firm whose place is taken: what was done here since both had the same.
+QStringList replacedWork(const QString &archived, const QString &folder, const QDateTime &made)
 {
-    if (!firms.isEmpty()
-        && !confirmed("Archiwum różni się od tego, co jest teraz w księgach:\r\n" + firstLines(firms)
-                      + "\r\n\r\nPrzepadnie to razem ze wszystkim, co zmieniono tylko tutaj. Kontynuować?"))
+    QDateTime since;
+    if (pathExists(archived)) {
+        keepSentMarks(archived, folder);
+        since = lastSharedArchive(archived, folder);
+    }
+    return workSince(since.isValid() ? since : made, folder);
+}
+
+void askAboutReplaced(const QStringList &work)
+{
+    if (!work.isEmpty()
+        && !confirmed("Od czasu archiwum wpisano tutaj lub zmieniono:\r\n" + firstLines(work)
+                      + "\r\n\r\nPo odtworzeniu tego nie będzie. Pozostanie w archiwum zastąpionych danych. "
+                        "Kontynuować?"))
         throw AbortError();
 }
 
@@ -398,8 +422,7 @@ void Restoring::run() const
     const Firms present = presentFirms();
     Firms archived; ///< of the general data that come along
     QStringList strangers; ///< users whom only the archive knows
-    QStringList lost; ///< of the firms that are replaced
-    QStringList deleted; ///< documents that somebody deleted where the archive comes from
+    QStringList replaced; ///< what was done here since then
     const Progress progress(1, 100, "Odtwarzanie", "Dekompresja archiwum", Progress::NoBreak);
     QList<Choice> ordered = choices;
     std::ranges::stable_sort(ordered, {}, [](const Choice &choice) { return choice.part.firm; }); // BIN first
@@ -463,24 +486,13 @@ void Restoring::run() const
         const int same = part.firm != 0 && withGeneral
             ? numberAmong(present, firm, archived.value(part.firm, {part.name, {}, {}}))
             : firm;
-        const bool isReplaced = part.firm == 0 || (chosen != newFirm && same != 0);
-        if (const QString file = unpacked + '/' + tablesFile; isReplaced && pathExists(file)) {
-            BooksHere here{.folder = database().installationFolder(), .copy = staging + "/tutaj.db"};
-            if (part.firm != 0) {
-                keepSentMarks(file, folderOfFirm(same));
-                here.folder = folderOfFirm(same);
-            }
-            const QString name =
-                part.firm == 0 ? "dane ogólne" : PolishUpperCase(present.value(same, {part.name, {}, {}}).name);
-            const ReplacedBooks replaced = lostByRestoring(file, here);
-            if (!replaced.lost.isEmpty())
-                lost << "- " + name + ", " + replaced.lost;
-            for (const QString &document : replaced.deletedThere)
-                deleted << "- " + name + ", " + document;
-        }
+        if (part.firm != 0 && chosen != newFirm && same != 0)
+            for (const QString &work :
+                 replacedWork(unpacked + '/' + tablesFile, folderOfFirm(same), archive.info.made()))
+                replaced << "- " + PolishUpperCase(present.value(same).name) + ": " + work;
         conversion.folders.append({unpacked, place});
     }
-    askAboutMissing(lost);
+    askAboutReplaced(replaced);
     qint64 size = 0;
     for (const DataConversion::Folder &folder : conversion.folders)
         size += SumFileSizes(folder.source + "/*.*");
@@ -514,18 +526,6 @@ void Restoring::run() const
                                             "Firma " + PolishUpperCase(present.value(firm.number).name)
                                                 + " ma tutaj inne okresy VAT niż tam, gdzie wpisano jej dokumenty");
         });
-    for (const DataConversion::Folder &folder : conversion.folders)
-        showErrors([&] {
-            const int firm = firmOfFolder(folder.target);
-            const auto place = std::ranges::find(arriving.places(), firm, &ArrivingFirms::Place::number);
-            noteStateOfArrived(folder.target, workFolder() + "/nowe.db",
-                               firm == 0                              ? QStringList()
-                                   : place == arriving.places().end() ? stateOfCard(database(), firm)
-                                                                      : place->cardState);
-        });
-    if (!deleted.isEmpty())
-        WarningMsg("Tych dokumentów nie ma już w księgach, bo usunięto je na komputerze, z którego jest archiwum:\r\n"
-                   + firstLines(deleted));
     if (!strangers.isEmpty())
         InfoMsg("Archiwum nie zawiera haseł. Ci użytkownicy zalogują się, gdy ADMIN nada im nowe:\r\n"
                 + strangers.join(", "));

@@ -4,7 +4,7 @@
 #include "base/polish.h"
 #include "core/typedrows.h"
 #include "maintenance/archiveinfo.h"
-#include "maintenance/sharedstate.h"
+#include "maintenance/archivesigns.h"
 #include "maintenance/zipfile.h"
 
 /// The general data, or the firm: it can have another number here.

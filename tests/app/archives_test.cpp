@@ -146,7 +146,7 @@ TEST_F(ArchivesInTheProgram, NameWhatWasTypedSinceThen)
     type(1, "FS 1", now.addSecs(-3600));
     Archiving{file, {{1, "BUK"}}}.run();
     restoreCopy(file);
-    EXPECT_FALSE(user.take().contains("przepadną"));
+    EXPECT_FALSE(user.take().contains("Od czasu archiwum"));
     type(2, "NOWY/1", now.addSecs(3600));
     type(3, "NOWY/2", now.addSecs(3700));
     database().exec(R"(INSERT INTO firm."VAT7"("@I","Rok","Miesiac","Closed","@F6DataCzas")
@@ -155,15 +155,12 @@ TEST_F(ArchivesInTheProgram, NameWhatWasTypedSinceThen)
     database().exec(R"(INSERT INTO firm."KP"("@I","Data","Obrot_MA","@F7DataCzas")
                        VALUES(1,'2014-12-03',500,?1))",
                     {now.addSecs(3600)});
-    database().exec(R"(INSERT INTO firm."NPRZELEW"("@I","Wyeksportowany","Data") VALUES(1,1,?1),(2,0,?1))",
-                    {now.addDays(1).date()});
-    user.answer(Answer::Yes); // the transfers
     restoreCopy(file);
     const QString told = user.take();
     EXPECT_THAT(told.toStdString(),
-                AllOf(HasSubstr("w plikach dla banku: 1."), HasSubstr("- BUK, dokumenty: 2 (m.in. NOWY/2), "),
-                      HasSubstr("bankowych: 1 (m.in. z 03-12-2014)"),
-                      HasSubstr("zamknięte deklaracje VAT-7: 1 (m.in. 11/2014")));
+                HasSubstr("- BUK: dokument NOWY/2\r\n- BUK: dokument NOWY/1\r\n"
+                          "- BUK: pozycja raportu  z 03-12-2014: 500,00 zł\r\n"
+                          "- BUK: zamknięta deklaracja VAT-7 11/2014\r\n"));
     const auto count = [](const char *rows) {
         return database().value(QString("SELECT count(*) FROM ") + rows).toInt();
     };

@@ -48,15 +48,6 @@ QStringList column(const QString &sql)
     return values;
 }
 
-/// Many tests write rows past the program, which then tells of changed tables. What it says is tested apart.
-struct WhoRestores : ScriptedMessages {
-    Answer confirm(const QString &question, Buttons set, Answer first) override
-    {
-        const bool isOfTables = question.contains(", zmiany w: ") && !question.contains(" (m.in. ");
-        return isOfTables ? Answer::Yes : ScriptedMessages::confirm(question, set, first);
-    }
-};
-
 /// The firms BUK (1) and CIS (2), with a contractor each.
 class Archives : public testing::Test {
 protected:
@@ -107,7 +98,7 @@ protected:
     QTemporaryDir disk;
     OwnSettings settings;
     OpenDatabase books;
-    WhoRestores user;
+    ScriptedMessages user;
     const QString file = disk.filePath("kopia.spx");
 };
 
@@ -431,7 +422,7 @@ TEST_F(Archives, OfAnotherComputerRenameNobodysBooks)
     user.answer(Answer::Yes); // JODŁA goes
     EXPECT_EQ(restore({{general, 0}, {first, 1}, {second, 2}}), "") << "with its own books";
 
-    database().exec("UPDATE bin.FIRM SET NIP='526-000-12-46'");
+    database().exec("UPDATE bin.FIRM SET NIP='526-000-12-46' WHERE \"@I\"=2");
     archive({general});
     database().exec("UPDATE bin.FIRM SET Nazwa='JODŁA',NIP='5260001246' WHERE \"@I\"=2");
     EXPECT_EQ(restore({{general, 0}}), "") << "it has only changed its name";
@@ -456,8 +447,9 @@ TEST_F(Archives, OfAnotherOfficeNameTheFirmsThatGo)
 {
     const auto document = [&](int firm, const char *number) {
         books.setFirm(firm);
-        storeUncounted(
-            QString(R"(INSERT INTO firm.KSIEGA("Nr dowodu","Data wpisu") VALUES('%1','2024-05-08'))").arg(number));
+        storeUncounted(QString(R"(INSERT INTO firm.KSIEGA("Nr dowodu","Data wpisu","@F7DataCzas")
+                       VALUES('%1','2024-05-08','2050-01-01T10:00:00'))")
+                           .arg(number));
     };
     archive({general, first, second});
     storeUncounted(R"(UPDATE bin.FIRM SET "@I"=9 WHERE "@I"=1)");
@@ -470,7 +462,7 @@ TEST_F(Archives, OfAnotherOfficeNameTheFirmsThatGo)
     EXPECT_NE(restore({{general, 0}, {first, 1}, {second, 2}}), "");
     const std::string asked = user.take().toStdString();
     EXPECT_THAT(asked, HasSubstr("nie zna firm, które są teraz w programie:\r\nKOWAL (jej miejsce zajmie CIS)\r\n"));
-    EXPECT_THAT(asked, HasSubstr("- CIS, dokumenty: 1 (m.in. CIS/1 z 08-05-2024)"));
+    EXPECT_THAT(asked, HasSubstr("- CIS: dokument CIS/1 z 08-05-2024"));
     EXPECT_THAT(asked, Not(HasSubstr("KOWAL/1")));
 }
 
@@ -683,43 +675,61 @@ TEST_F(Archives, LeaveTheOldestWhenOnlySomeAreKept)
 }
 
 /// One person goes on with the archive of another one, who had the same firm and made it later.
-TEST_F(Archives, AskAboutWhatTheyNeverHad)
+/// Books go on in two places, and whoever takes the others' hears what he loses: also what is older than their archive.
+TEST_F(Archives, TellWhatWasDoneSinceBothHadTheSame)
 {
+    const auto realTime = qScopeGuard([] { Clock::set({}); });
+    const auto onDay = [](int day) { Clock::set(QDateTime(QDate(2024, 5, day), QTime(8, 0))); };
     const auto type = [](const char *table, int id, const char *columns, const char *values) {
-        database().exec(QString(R"(INSERT INTO %1("@I",%2,"@F7DataCzas") VALUES(?1,%3,'2014-08-05T10:00:00'))")
-                            .arg(table, columns, values),
-                        {id});
+        database().exec(
+            QString(R"(INSERT INTO firm."%1"("@I",%2,"@F7DataCzas") VALUES(?1,%3,?2))").arg(table, columns, values),
+            {id, Clock::now()});
     };
-    type(R"(firm."KSIEGA")", 1, R"("Nr dowodu","Data wpisu")", "'FV 1/07','2014-07-01'");
-    type(R"(firm."KSIEGA")", 2, R"("Nr dowodu","Data wpisu")", "'FV 2/07','2014-07-02'");
-    archive({general, first, second});
-    type(R"(firm."KSIEGA")", 3, R"("Nr dowodu","Data wpisu")", "'Z 1/08','2014-08-05'");
-    type(R"(firm."KP")", 1, R"("NumerKp","Data")", "'KP/5','2014-08-06T00:00:00'");
-    type(R"(firm."ST")", 1, R"("Nazwa","Data przyjecia")", "'Tokarka','2014-08-01'");
-    type(R"(bin."UDZIAL")", 1, R"("Udzial","Od")", "60,'2014-08-01'");
-    type(R"(bin."ZUSOWNER")", 1, R"("Typ","MC","Rok","Data")", "52,7,2014,'2014-08-10'");
-    database().exec(R"(UPDATE firm."KSIEGA" SET "Rozchod"=2000,"@F6DataCzas"='2014-08-05T11:00:00' WHERE "@I"=2)");
-    user.answer(Answer::No);
-    EXPECT_THAT(restore({{general, 0}, {first, 1}, {second, 2}}), HasSubstr("abort"));
-    EXPECT_THAT(
-        user.take().toStdString(),
-        HasSubstr("w księgach:\r\n- dane ogólne, udziały właścicieli: 1 (m.in. 60% z 01-08-2014), składki "
-                  "ZUS: 1 (m.in. 52 7/2014 z 10-08-2014)\r\n"
-                  "- BUK, dokumenty: 1 (m.in. Z 1/08 z 05-08-2014), dokumenty z poprawką wpisaną tutaj: 1 (m.in. "
-                  "FV 2/07 z 02-07-2014), pozycje raportów kasowych i bankowych: 1 (m.in. KP/5 z 06-08-2014), "
-                  "środki trwałe: 1 (m.in. Tokarka z 01-08-2014)\r\n\r\n"));
-    EXPECT_EQ(column(R"(SELECT count(*) FROM firm."KSIEGA")"), QStringList{"3"});
-    EXPECT_EQ(restore({{second, 2}}), "");
-
-    user.answer(Answer::Yes);
-    EXPECT_EQ(restore({{first, 1}}), "");
-    user.take();
+    onDay(1);
+    type("KSIEGA", 1, R"("Nr dowodu","Data wpisu")", "'FV 1/07','2014-07-01'");
+    type("KSIEGA", 2, R"("Nr dowodu","Data wpisu")", "'FV 2/07','2014-07-02'");
+    onDay(2);
+    archive({first});
+    database().exec(R"(UPDATE bin."FIRM" SET "Nazwa"='TUTAJ' WHERE "@I"=1)");
+    ASSERT_EQ(restore({{first, Restoring::newFirm}}), ""); // to the other place
+    onDay(3);
     books.setFirm(1);
-    storeUncounted(R"(DELETE FROM firm."KSIEGA" WHERE "@I"=2)");
+    type("KSIEGA", 3, R"("Nr dowodu","Data wpisu","@RB")", "'Z 1/08','2014-08-05',123");
+    type("KP", 1, R"("NumerKp","Data","Obrot_MA")", "'KP/5','2014-08-06T00:00:00',50");
+    type("NPRZELEW", 1, R"("Nazwa odbiorcy 1","Data","Kwota")", "'HURT','2014-08-07',70");
+    type("VAT7", 1, R"("Rok","Miesiac","Closed")", "2014,6,1");
+    type("VAT7", 2, R"("Rok","Miesiac","Closed")", "2014,7,0");
+    database().exec(R"(UPDATE firm."KSIEGA" SET "@F6DataCzas"=?1 WHERE "@I"=2)", {Clock::now().addSecs(-60)});
+    onDay(4);
+    const Part there{3, "BUK"};
+    archive({there});
+    user.take();
     user.answer(Answer::No);
-    EXPECT_THAT(restore({{first, 1}}), HasSubstr("abort"));
+    EXPECT_THAT(restore({{there, 1}}), HasSubstr("abort"));
     EXPECT_THAT(user.take().toStdString(),
-                HasSubstr("- BUK, dokumenty usunięte tutaj, które wrócą: 1 (m.in. FV 2/07 z 02-07-2014)\r\n"));
+                HasSubstr("wpisano tutaj lub zmieniono:\r\n"
+                          "- TUTAJ: dokument Z 1/08 z 05-08-2014: 123,00 zł\r\n"
+                          "- TUTAJ: dokument FV 2/07 z 02-07-2014\r\n"
+                          "- TUTAJ: pozycja raportu KP/5 z 06-08-2014: 50,00 zł\r\n"
+                          "- TUTAJ: przelew HURT z 07-08-2014: 70,00 zł\r\n"
+                          "- TUTAJ: zamknięta deklaracja VAT-7 7/2014\r\n\r\n"));
+    EXPECT_EQ(column(R"(SELECT count(*) FROM firm."KSIEGA")"), QStringList{"3"});
+    user.answer(Answer::Yes);
+    EXPECT_EQ(restore({{there, 1}}), "");
+    user.take();
+    EXPECT_EQ(restore({{there, 1}}), "");
+    EXPECT_EQ(user.take(), "") << "nothing was done since";
+}
+
+/// The second business of one owner is none of the archive's firms.
+TEST_F(Archives, AskBeforeAFirmGoesThatSharesItsNip)
+{
+    database().exec(R"(UPDATE bin."FIRM" SET "NIP"='584-000-00-00' WHERE "@I"=1)");
+    archive({general, first, second});
+    database().exec(R"(INSERT INTO bin.FIRM("@I",Nazwa,Katalog,NIP) VALUES(3,'DRUGA','DANE.3','5840000000'))");
+    user.answer(Answer::No);
+    EXPECT_THAT(restore({{general, 0}}), HasSubstr("abort"));
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("\r\nDRUGA\r\n"));
 }
 
 /// The bank would get them twice.
@@ -735,270 +745,6 @@ TEST_F(Archives, TransfersThatWereSentSinceStaySent)
     books.setFirm(1);
     EXPECT_EQ(column(R"(SELECT "Wyeksportowany" FROM firm."NPRZELEW" ORDER BY "@I")"), QStringList({"1", "0"}));
     EXPECT_EQ(user.take(), "");
-}
-
-/// The books go to another computer and come back, as between a firm and its office.
-TEST_F(Archives, TellOfWhatWasDeletedWhileTheBooksWereAway)
-{
-    const auto type = [](int id, const char *number, const char *time) {
-        database().exec(
-            R"(INSERT INTO firm."KSIEGA"("@I","Nr dowodu","Data wpisu","@F7DataCzas") VALUES(?1,?2,'2014-07-01',?3))",
-            {id, number, time});
-    };
-    type(1, "FV 1", "2014-08-05T10:00:00");
-    type(2, "FV 2", "2014-08-05T10:00:00");
-    database().exec(R"(INSERT INTO firm."NPRZELEW"("@I","Nazwa odbiorcy 1","@F7DataCzas")
-                       VALUES(1,'HURT','2014-08-05T10:00:00'))");
-    archive({first});
-    database().exec(R"(UPDATE bin."FIRM" SET "Nazwa"='TUTAJ' WHERE "@I"=1)");
-    EXPECT_EQ(restore({{first, Restoring::newFirm}}), ""); // there
-    constexpr int there = 3;
-    books.setFirm(there);
-    type(3, "FV 3", "2050-01-01T10:00:00");
-    archive({{there, "BUK"}});
-    books.setFirm(1);
-    storeUncounted(R"(DELETE FROM firm."KSIEGA" WHERE "@I"=1)");
-    database().exec(R"(DELETE FROM firm."NPRZELEW")");
-    user.take();
-    user.answer(Answer::No);
-    EXPECT_THAT(restore({{{there, "BUK"}, 1}}), HasSubstr("abort"));
-    EXPECT_THAT(user.take().toStdString(),
-                HasSubstr("- TUTAJ, dokumenty usunięte tutaj, które wrócą: 1 (m.in. FV 1 z 01-07-2014), "
-                          "przelewy usunięte tutaj, które wrócą: 1 (m.in. HURT)"));
-}
-
-TEST_F(Archives, TellOfWhatHasTheSameNumberAndDayThere)
-{
-    const auto type = [](const char *account, double amount) {
-        const QDateTime now = Clock::now();
-        database().exec(R"(INSERT INTO firm."KSIEGA"("@I","Nr dowodu","Data wpisu","Rozchod","@F7DataCzas")
-                           VALUES(1,'1/09','2014-09-18',?1,?2))",
-                        {amount, now});
-        storeUncounted(QString(R"(INSERT INTO firm."KP"("@I","Data","Kwota","@F7DataCzas")
-                                  VALUES(1,'2014-09-18',%1,'%2'))")
-                           .arg(amount)
-                           .arg(now.toString(Qt::ISODate)));
-        database().exec(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","@F7DataCzas") VALUES(5,'ROZA',?1))", {now});
-        database().exec(R"(INSERT INTO firm."KONTAB"("@IKontr","BankKonto1") VALUES(5,?1))", {account});
-    };
-    const auto realTime = qScopeGuard([] { Clock::set({}); });
-    Clock::set(QDateTime(QDate(2024, 5, 10), QTime(8, 0)));
-    archive({first});
-    database().exec(R"(UPDATE bin."FIRM" SET "Nazwa"='TUTAJ' WHERE "@I"=1)");
-    ASSERT_EQ(restore({{first, Restoring::newFirm}}), "");
-    for (const auto &[firm, account, amount] : {std::tuple{1, "11", 1234.}, {3, "22", 200.}}) {
-        Clock::set(Clock::now().addSecs(3600));
-        books.setFirm(firm);
-        type(account, amount);
-    }
-    archive({{3, "BUK"}});
-    user.take();
-    user.answer(Answer::No);
-    EXPECT_THAT(restore({{{3, "BUK"}, 1}}), HasSubstr("abort"));
-    EXPECT_THAT(user.take().toStdString(),
-                HasSubstr("- TUTAJ, dokumenty: 1 (m.in. 1/09 z 18-09-2014), pozycje raportów kasowych i bankowych: 1 "
-                          "(m.in. z 18-09-2014), kontrahenci: 1 (m.in. ROZA)"));
-}
-
-/// Nobody deleted here what the older one lacked.
-TEST_F(Archives, LoseNothingOnTheWayBackFromAnOlderOne)
-{
-    const QString older = disk.filePath("dawne.spx"), newest = disk.filePath("nowe.spx");
-    const auto type = [](int id) {
-        database().exec(R"(INSERT INTO firm."ST"("@I","Nazwa","@F7DataCzas") VALUES(?1,?2,?3))",
-                        {id, QString("ST %1").arg(id), Clock::now()});
-    };
-    const auto realTime = qScopeGuard([] { Clock::set({}); });
-    const auto setDay = [](int day) { Clock::set(QDateTime(QDate(2024, 5, day), QTime(8, 0))); };
-    setDay(1);
-    archive({first});
-    QFile::copy(file, older);
-    setDay(2);
-    type(1);
-    setDay(3);
-    archive({first});
-    QFile::rename(file, newest);
-
-    QFile::rename(older, file);
-    user.answer(Answer::Yes);
-    EXPECT_EQ(restore({{first, 1}}), "");
-    EXPECT_THAT(user.take().toStdString(), HasSubstr("środki trwałe: 1 (m.in. ST 1)"));
-    books.setFirm(1);
-    QFile::remove(file);
-    QFile::rename(newest, file);
-    EXPECT_EQ(restore({{first, 1}}), "");
-    EXPECT_EQ(user.take(), "");
-
-    books.setFirm(1);
-    setDay(4);
-    QFile::rename(file, newest);
-    type(2);
-    archive({first}); // older books go on
-    storeUncounted(R"(DELETE FROM firm."ST" WHERE "@I"=1)");
-    QFile::remove(file);
-    QFile::rename(newest, file);
-    user.answer(Answer::Yes);
-    EXPECT_EQ(restore({{first, 1}}), "");
-    EXPECT_THAT(user.take().toStdString(),
-                AllOf(HasSubstr("środki trwałe: 1 (m.in. ST 2)"), HasSubstr("wrócą: 1 (m.in. ST 1)")));
-}
-
-/// Also of what no line of its own is written for.
-TEST_F(Archives, TellOfAnyFieldOfAnyTableThatWasChangedSince)
-{
-    struct : AgreeingUser {
-        QString asked;
-        Answer confirm(const QString &question, Buttons, Answer) override
-        {
-            asked = question;
-            return Answer::No;
-        }
-    } user;
-    static const QRegularExpression marks("^(@P|@PS|@UC|@F6.*|@F7.*|Wyeksportowany)$");
-    std::mt19937 random{7};
-    QList<const TableDef *> tables;
-    for (const TableDef &table : Catalogue::instance().tables())
-        if (table.folder != Folder::Installation && !QStringList{"ARCHKS", "QUERY", "DEFPODSW"}.contains(table.name))
-            tables << &table;
-    for (const TableDef *table : tables)
-        storeUncounted(
-            QString("INSERT INTO firm.%1(%2) SELECT 99").arg(quotedName(table->name), quotedName(table->key)));
-    for (const char *reckoned : {"VAT7", "VAT12"}) // until somebody types something there
-        storeUncounted(
-            QString(R"(UPDATE firm.%1 SET "@F6DataCzas"='2014-01-31 10:00:00' WHERE "@I"=99)").arg(reckoned));
-    archive({first});
-    for (const TableDef *table : tables) {
-        QList<ColumnDef> columns = table->columns;
-        columns.removeIf(
-            [&](const ColumnDef &one) { return one.name == table->key || marks.match(one.name).hasMatch(); });
-        const ColumnDef &column = columns[int(random() % unsigned(columns.size()))];
-        const auto set = [&](const char *value) {
-            storeUncounted(QString("UPDATE firm.%1 SET %2=%3 WHERE %4=99")
-                               .arg(quotedName(table->name), quotedName(column.name), value, quotedName(table->key)));
-        };
-        user.asked.clear();
-        set(column.type == FieldType::Date || column.type == FieldType::DateTime ? "'2024-05-05'" : "1");
-        EXPECT_THAT(restore({{first, 1}}), HasSubstr("abort")) << table->name << ' ' << column.name;
-        EXPECT_TRUE(user.asked.contains("- BUK, ")) << table->name << ' ' << column.name << ": " << user.asked;
-        set("NULL");
-    }
-    EXPECT_EQ(restore({{first, 1}}), "") << "nothing is lost now";
-}
-
-namespace {
-
-/// Books that lie on one of two computers, by turns changed there and taken over from the other.
-struct Computer {
-    int firm;
-    QString name;
-    std::map<int, QDateTime> rows{}; ///< when they were changed last
-    std::set<int> known{}; ///< all that it ever had
-    std::map<int, QDateTime> shared{}; ///< what both had last
-};
-
-int kindOf(int row)
-{
-    return row % 4;
-}
-
-/// What is lost, lost in its last state, and comes back when `here` takes over the books of `there`.
-std::array<int, 3> changesOf(const Computer &here, const Computer &there)
-{
-    std::array<int, 3> changes{};
-    for (int kind = 0; kind < 4; ++kind) {
-        const auto ofKind = [kind](std::map<int, QDateTime> rows) {
-            std::erase_if(rows, [kind](const auto &row) { return kindOf(row.first) != kind; });
-            return rows;
-        };
-        const auto rows = ofKind(here.rows), theirs = ofKind(there.rows), shared = ofKind(here.shared);
-        if (rows == shared)
-            continue; // all was done there
-        for (const auto &[row, changed] : rows) {
-            const auto same = theirs.find(row), before = shared.find(row);
-            changes[0] += same == theirs.end();
-            changes[1] += same != theirs.end() && changed != same->second && changed != before->second;
-        }
-        for (const auto &[row, changed] : theirs)
-            changes[2] += !rows.contains(row) && here.known.contains(row);
-    }
-    return changes;
-}
-
-std::array<int, 3> toldChanges(const QString &question)
-{
-    static const QRegularExpression list(R"(([^,]+): (\d+) \(m\.in\.)");
-    std::array<int, 3> told{};
-    for (auto found = list.globalMatch(question); found.hasNext();) {
-        const QRegularExpressionMatch match = found.next();
-        const QString what = match.captured(1);
-        told[what.endsWith("wrócą") ? 2 : what.contains("poprawką") ? 1 : 0] += match.captured(2).toInt();
-    }
-    return told;
-}
-
-} // namespace
-
-TEST_F(Archives, OfTwoComputersInTurnTellWhatTheyChange)
-{
-    std::mt19937 random{7};
-    const auto below = [&random](std::size_t end) { return int(random() % end); };
-    const auto realTime = qScopeGuard([] { Clock::set({}); });
-    QDateTime now(QDate(2024, 5, 10), QTime(8, 0));
-    const auto wait = [&] { Clock::set(now = now.addSecs(60 * (1 + below(90)))); };
-    wait();
-    archive({first});
-    database().exec(R"(UPDATE bin."FIRM" SET "Nazwa"='TUTAJ' WHERE "@I"=1)");
-    ASSERT_EQ(restore({{first, Restoring::newFirm}}), "");
-    Computer here{1, "TUTAJ"}, there{3, "BUK"};
-
-    static constexpr std::array<const char *, 3> tables[]{{"KSIEGA", "Nr dowodu", "Uwagi"},
-                                                          {"ST", "Nazwa", "Uwagi"},
-                                                          {"NPRZELEW", "Nazwa odbiorcy 1", "Tytułem 1"},
-                                                          {"KONTRAH", "Skrot", "Uwagi"}};
-    int newest = 0;
-    const auto work = [&](Computer &at) {
-        const auto old =
-            at.rows.empty() || below(3) == 0 ? at.rows.end() : std::next(at.rows.begin(), below(at.rows.size()));
-        const int row = old == at.rows.end() ? ++newest : old->first;
-        const auto &[table, name, text] = tables[kindOf(row)];
-        const QString of = QString(R"(firm."%1")").arg(table), called = QString("'R%1'").arg(row);
-        const QString which = QString(R"( WHERE "%1"=)").arg(name) + called,
-                      time = now.toString("''yyyy-MM-ddTHH:mm:ss''");
-        if (old != at.rows.end() && below(3) == 0) {
-            storeUncounted("DELETE FROM " + of + which);
-            at.rows.erase(old);
-            return;
-        }
-        storeUncounted(old != at.rows.end()
-                           ? "UPDATE " + of + QString(R"( SET "%1"=%2,"@F6DataCzas"=%2)").arg(text, time) + which
-                           : "INSERT INTO " + of + QString(R"(("@I","%1","@F7DataCzas"))").arg(name) // the same keys
-                               + R"( SELECT coalesce(max("@I"),0)+1,)" + called + ',' + time + " FROM " + of);
-        at.rows[row] = now;
-        at.known.insert(row);
-    };
-    std::array<int, 3> all{};
-    for (int step = 0; step < 80; ++step) {
-        wait();
-        auto &at = below(2) ? here : there, &other = &at == &here ? there : here;
-        books.setFirm(at.firm);
-        if (below(4) != 0) {
-            work(at);
-            continue;
-        }
-        archive({{at.firm, at.name}});
-        wait();
-        const auto changes = changesOf(other, at);
-        if (changes != std::array<int, 3>{})
-            user.answer(Answer::Yes);
-        ASSERT_EQ(restore({{{at.firm, at.name}, other.firm}}), "");
-        const QString question = user.take();
-        ASSERT_EQ(toldChanges(question), changes) << question.toStdString();
-        other.rows = other.shared = at.shared = at.rows;
-        for (const auto &[row, changed] : at.rows)
-            other.known.insert(row);
-        std::ranges::transform(all, changes, all.begin(), std::plus());
-    }
-    EXPECT_GT(*std::ranges::min_element(all), 0);
 }
 
 TEST_F(Archives, AreCutIntoVolumesAndJoinedAgain)
@@ -1113,13 +859,6 @@ protected:
     /// Whose e-declarations the installation knows.
     const char *sent = R"(SELECT REF_ID||' '||"@IOwner" FROM bin.EDEKHIST ORDER BY "@I")";
     static std::string text(const QString &sql) { return column(sql).join(',').toStdString(); }
-
-    /// From books of an earlier version: nobody knows on which side the card was changed.
-    std::string bringBack()
-    {
-        storeUncounted("UPDATE " + database().schema(database().root() + "/DANE.2") + R"(."ARCHKS" SET "Stan"=NULL)");
-        return restore({{second, 2}});
-    }
 
     /// Another computer, where the same keys mean other rows.
     void goHome()
@@ -1253,68 +992,20 @@ TEST_F(MovedFirm, LeavesTheSharedLibraryAloneWhenItBringsItsOwn)
     EXPECT_EQ(text("SELECT Skrot FROM firm.KONTRAH"), "ŻAGIEL");
 }
 
-TEST_F(MovedFirm, BringsItsVatPeriodsBackWhenItsUserSaysSo)
+/// The card is the office's: only the books change.
+TEST_F(MovedFirm, LeavesItsCardAsItIs)
 {
-    storeUncounted(R"(UPDATE bin.VATTYPE SET EnableVat=1)");
+    const char *card = R"(SELECT v."Od"||' '||coalesce(v."Vat7K",0)||' '||u."Udzial"||' '||z."Paid"
+                          FROM bin.VATTYPE v, bin.UDZIAL u, bin.ZUSOWNER z
+                          WHERE v."@IFirma"=2 AND u."@IPrzych"=3 AND z."@IOwner"=3)";
+    storeUncounted(R"(INSERT INTO bin.ZUSOWNER("@I","@IOwner",Typ,Rodzaj,MC,Rok,Paid) VALUES(1,3,51,0,6,2024,700))");
     archive({second});
-    storeUncounted(R"(UPDATE bin.VATTYPE SET "Vat7K"=1; UPDATE bin.FIRM SET "VAT7K"=1)");
-    const char *periods =
-        R"(SELECT "@IFirma"||' '||"Od"||' '||coalesce("Vat7K",0) FROM bin.VATTYPE ORDER BY "@IFirma")";
-    const std::string present = text(periods);
-    user.answer(Answer::No);
-    EXPECT_EQ(bringBack(), "");
-    EXPECT_THAT(
-        user.take().toStdString(),
-        testing::AllOf(HasSubstr("Firma CIS ma w archiwum inne okresy VAT:\r\n- od 01-01-2024: deklaracje miesięczne"),
-                       HasSubstr("niż w tej bazie danych:\r\n- od 01-01-2024: deklaracje kwartalne")));
-    EXPECT_EQ(text(periods), present);
-    user.answer(Answer::Yes);
-    EXPECT_EQ(bringBack(), "");
-    EXPECT_EQ(text(periods), "1 2023-01-01 1,2 2024-01-01 0") << "those of others stay";
-    EXPECT_EQ(text(R"(SELECT coalesce("VAT7K",0) FROM bin.FIRM ORDER BY "@I")"), "1,0");
-
-    storeUncounted(R"(UPDATE bin.VATTYPE SET "ProcSO"=80 WHERE "@IFirma"=2)");
-    user.answer(Answer::No);
-    EXPECT_EQ(bringBack(), "");
-    EXPECT_THAT(user.take().toStdString(), HasSubstr("deklaracje miesięczne, udział SO 80,00%"));
-}
-
-/// They belong to her, and are deducted from her tax.
-TEST_F(MovedFirm, TellsOfContributionsThatWerePaidElsewhere)
-{
-    storeUncounted(R"(INSERT INTO bin.ZUSOWNER("@I","@IOwner",Typ,Rodzaj,MC,Rok,Paid)
-                      VALUES(1,3,51,0,6,2024,700),(2,3,51,0,7,2024,716.99),(3,3,52,1,7,2024,270))");
-    archive({second});
-    const std::string told = "kwocie:\r\n- CISOWSKA ANNA: 716,99 za 7/2024 (51)\r\n\r\n";
-    storeUncounted(R"(UPDATE bin.ZUSOWNER SET "Paid"=416.99 WHERE "@I"=2)");
+    storeUncounted(R"(UPDATE bin.VATTYPE SET "Vat7K"=1; UPDATE bin.UDZIAL SET "Udzial"=40 WHERE "Udzial"=60;
+                      UPDATE bin.ZUSOWNER SET "Paid"=416)");
+    const std::string present = text(card);
     EXPECT_EQ(restore({{second, 2}}), "");
-    EXPECT_THAT(user.take().toStdString(), HasSubstr(told));
-    storeUncounted(R"(DELETE FROM bin.ZUSOWNER WHERE "@I">1)");
-    EXPECT_EQ(restore({{second, 2}}), "");
-    EXPECT_THAT(user.take().toStdString(), HasSubstr(told));
-    EXPECT_EQ(text("SELECT count(*) FROM bin.ZUSOWNER"), "1");
-}
-
-/// By which its owners are taxed.
-TEST_F(MovedFirm, BringsItsSharesBackWhenItsUserSaysSo)
-{
-    const char *shares = R"(SELECT "@IPrzych"||' '||"Udzial" FROM bin.UDZIAL ORDER BY "@IPrzych","@I")";
-    const std::string before = text(shares);
-    archive({second});
-    storeUncounted(R"(UPDATE bin.UDZIAL SET "Udzial"=40 WHERE "Udzial"=60)");
-    const std::string present = text(shares);
-    ASSERT_NE(present, before);
-    user.answer(Answer::No);
-    EXPECT_EQ(bringBack(), "");
-    EXPECT_THAT(user.take().toStdString(), HasSubstr("inne udziały właścicieli:\r\n- CISOWSKA ANNA od "));
-    EXPECT_EQ(text(shares), present);
-    user.answer(Answer::Yes);
-    EXPECT_EQ(bringBack(), "");
-    EXPECT_EQ(text(shares), before);
-    user.take();
-    storeUncounted(R"(DELETE FROM bin.UDZIAL WHERE "Udzial"=60; DELETE FROM bin.PRZYCH WHERE "@IFirma"=2)");
-    EXPECT_EQ(bringBack(), "");
-    EXPECT_THAT(user.take().toStdString(), HasSubstr("- żadnych\r\n\r\nZostają te, które są tutaj."));
+    EXPECT_EQ(text(card), present);
+    EXPECT_EQ(user.take(), "");
 }
 
 /// A second account of that name would begin without the balance of the reports that stand on the first one.
@@ -1329,20 +1020,13 @@ TEST_F(MovedFirm, GoesOnWithItsBankAccounts)
         storeUncounted("UPDATE bin.BANKACC SET " + there);
         archive({second});
         storeUncounted("UPDATE bin.BANKACC SET " + here);
-        EXPECT_EQ(bringBack(), "");
+        EXPECT_EQ(restore({{second, 2}}), "");
         books.setFirm(2);
         return text(accounts);
     };
-    EXPECT_EQ(change("Konto='0411'", "Konto=NULL"), "Główny 0411 1 1") << "its number was typed elsewhere";
-    EXPECT_EQ(change("Konto=NULL", "Konto='0411'"), "Główny 0411 1 1") << "or here";
-    EXPECT_EQ(user.take(), "");
-    user.answer(Answer::No);
+    EXPECT_EQ(change("Konto=NULL", "Konto='0411'"), "Główny 0411 1 1");
     EXPECT_EQ(change("Konto='0422'", "Konto='0411'"), "Główny 0411 1 1");
-    EXPECT_THAT(user.take().toStdString(),
-                HasSubstr("inne numery rachunków niż w tej bazie danych:\r\n"
-                          "- Główny: 0422, a nie 0411\r\n"));
-    user.answer(Answer::Yes);
-    EXPECT_EQ(change("Konto='0422'", "Konto='0411'"), "Główny 0422 1 1");
+    EXPECT_EQ(user.take(), "");
     EXPECT_EQ(change(R"(Nazwa='Nowy',Konto='0433',"@I"=9; UPDATE firm.KASA SET "@IBankAcc"=9)",
                      R"(Nazwa='Główny',Konto='0422',"@I"=6)"),
               "Główny 0422 1 0,Nowy 0433 0 1")
@@ -1359,6 +1043,20 @@ TEST_F(MovedFirm, KnowsItsOwnerByHisNumbers)
     EXPECT_EQ(restore({{second, Restoring::newFirm}}), "");
     EXPECT_EQ(text(R"(SELECT "@IOwner" FROM bin.PRZYCH)"), "8");
     EXPECT_EQ(text("SELECT count(*) FROM bin.OWNERS"), "2");
+}
+
+/// Partners for whom the NIP of their firm was typed stay two.
+TEST_F(MovedFirm, KeepsPartnersWithOneNipApart)
+{
+    storeUncounted(R"(INSERT INTO bin.OWNERS("@I",Nazwisko,"Imię") VALUES(5,'Lipski','Piotr');
+                      INSERT INTO bin.PRZYCH("@I","@IOwner","@IFirma") VALUES(5,5,2);
+                      INSERT INTO bin.UDZIAL("@I","@IPrzych",Udzial) VALUES(5,5,40);
+                      UPDATE bin.OWNERS SET NIP='5840000000')");
+    archive({second});
+    goHome();
+    storeUncounted(R"(INSERT INTO bin.OWNERS("@I",Nazwisko,"Imię",NIP) VALUES(8,'Cisowska-Lipa','Anna','5840000000'))");
+    EXPECT_EQ(restore({{second, Restoring::newFirm}}), "");
+    EXPECT_EQ(text(R"(SELECT count(DISTINCT "@IOwner") FROM bin.PRZYCH)"), "2");
 }
 
 TEST_F(MovedFirm, TakesNothingOfTheOthersAlong)

@@ -29,15 +29,9 @@ constexpr int year = 2014;
 
 using Rows = QMap<QString, QMap<int, QString>>; ///< of tables, by their keys
 
-/// What restoring calls the rows that a user of both computers would miss.
-const std::array<std::pair<const char *, const char *>, 8> called{{{"KSIEGA", "dokumenty"},
-                                                                   {"KONTRAH", "kontrahenci"},
-                                                                   {"ST", "środki trwałe"},
-                                                                   {"WYP", "wyposażenie"},
-                                                                   {"KP", "pozycje raportów kasowych i bankowych"},
-                                                                   {"NPRZELEW", "przelewy"},
-                                                                   {"DOWWEW", "dowody wewnętrzne"},
-                                                                   {"VAT7", "zamknięte deklaracje VAT-7"}}};
+/// What restoring calls the rows that it names before they are replaced.
+const std::array<std::pair<const char *, const char *>, 3> called{
+    {{"KSIEGA", "dokument"}, {"KP", "pozycja raportu"}, {"NPRZELEW", "przelew"}}};
 
 /// Gives his documents short numbers, which come twice.
 struct Typist : Bookkeeper {
@@ -224,31 +218,16 @@ struct TwoComputers : testing::TestWithParam<int> {
                     return (name + ": " + one[name].value(key) + "\n not " + other[name].value(key)).toStdString();
         return {};
     }
-    /// What was changed here and is otherwise in what takes its place, or isn't there any more, of each kind.
-    QMap<QString, int> lost(const Rows &here, const Rows &arriving) const
+    /// Whether all that was typed here since both had the same was named.
+    void expectNamed(const Rows &here) const
     {
-        QMap<QString, int> counts;
         for (const auto &[table, name] : called) {
-            if (here[table] == common[table])
-                continue;
-            const auto keys = here[table].keys() + common[table].keys();
-            for (const int key : QSet<int>(keys.begin(), keys.end())) {
-                const QString own = here[table].value(key), theirs = arriving[table].value(key);
-                const bool isTypedThere = !own.isEmpty() && arriving[table].values().contains(own);
-                if (!isTypedThere && own != theirs && (own != common[table].value(key) || theirs.isEmpty()))
-                    ++counts[name];
-            }
+            const QList<int> known = common[table].keys();
+            const auto typed = std::ranges::count_if(here[table].keys(), [&](int key) { return !known.contains(key); });
+            EXPECT_GE(user.asked.count(QString("- FIRMA: %1 ").arg(name)), typed)
+                << name << '\n'
+                << user.asked.toStdString() << did.toStdString();
         }
-        return counts;
-    }
-    /// "dokumenty: 1 (m.in. F/1), dokumenty usunięte tutaj, które wrócą: 1 (m.in. F/2)"
-    int told(const QString &name) const
-    {
-        const QRegularExpression line(QString("[, ]%1( usunięte| z poprawką)?[^:]*: (\\d+) ").arg(name));
-        int count = 0;
-        for (auto found = line.globalMatch(user.asked); found.hasNext();)
-            count += found.next().captured(2).toInt();
-        return count;
     }
 
     void take(const QList<Restoring::Choice> &choices)
@@ -299,22 +278,17 @@ TEST_P(TwoComputers, LoseNothingWithoutAWord)
         wait();
         sitAt(at = 1 - at);
         const Rows before = kept();
-        const bool hasOwn = before != common;
-        const QMap<QString, int> missing = hasOwn ? lost(before, sent) : QMap<QString, int>();
         user.agrees = below(3) != 0;
         try {
             take({{firm, 1}});
             EXPECT_EQ(difference(kept(), sent), "") << did.toStdString();
+            expectNamed(before);
             common = sent;
         } catch (const AbortError &) {
             EXPECT_FALSE(user.agrees);
             work();
             EXPECT_EQ(difference(kept(), before), "") << did.toStdString();
         }
-        EXPECT_EQ(!user.asked.isEmpty(), hasOwn) << user.asked.toStdString() << '\n'
-                                                 << difference(before, common) << did.toStdString();
-        for (const auto &[name, count] : missing.asKeyValueRange())
-            EXPECT_GE(told(name), count) << name << '\n' << user.asked.toStdString() << did.toStdString();
         EXPECT_EQ(disagreements(), QStringList()) << did.toStdString();
         if (HasFailure())
             return;
@@ -349,128 +323,29 @@ TEST_P(OneExchange, OverwritesNothingUnasked)
     EXPECT_TRUE(StandingArchive::read(newest).isOfOthers) << "older books took the place of these";
 }
 
-/// Its VAT periods, for one. Whoever changed them has the newer ones, and the other side is asked.
-TEST_P(OneExchange, KeepsWhatWasChangedOnTheCard)
+/// Its VAT periods, for one. Documents that were typed under others are named.
+TEST_P(OneExchange, KeepsTheCardThatIsHere)
 {
     const auto payVat = [](const char *from, bool pays) {
-        database().exec(R"(UPDATE bin."VATTYPE" SET "Do"=?1 WHERE "Do" IS NULL)",
-                        {QDate::fromString(from, Qt::ISODate).addDays(-1)});
+        database().exec(R"(DELETE FROM bin."VATTYPE")");
         database().exec(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od","EnableVat")
                            VALUES(next_key('bin','VATTYPE'),1,?1,?2))",
                         {QDate::fromString(from, Qt::ISODate), pays});
     };
-    const auto periods = [] {
-        return database().value(R"(SELECT group_concat("Od"||"EnableVat") FROM bin."VATTYPE")").toString();
-    };
-    const auto archive = [this] {
-        DataModules::closeAllTables();
-        Archiving{file, {firm}}.run();
-    };
-    payVat("2014-01-01", false);
-    archive();
     sitAt(0);
-    user.agrees = true;
-    take({{firm, 1}});
-    payVat("2014-03-01", true); // at home
-    const QString atHome = periods();
+    payVat("2014-03-01", true);
     sitAt(1);
+    payVat("2014-01-01", false);
     database().exec(R"(INSERT INTO firm."KSIEGA"("@I","Rodzaj","Data wpisu") VALUES(99,?1,'2014-03-05'))",
                     {int(EntryKind::Sale)});
-    archive();
+    DataModules::closeAllTables();
+    Archiving{file, {firm}}.run();
     sitAt(0);
     take({{firm, 1}});
     EXPECT_EQ(user.asked, "");
-    EXPECT_EQ(periods(), atHome);
+    EXPECT_EQ(database().value(R"(SELECT max("Od") FROM bin."VATTYPE")"), "2014-03-01");
     EXPECT_TRUE(user.told.contains("ma tutaj inne okresy VAT niż tam, gdzie wpisano jej dokumenty (1, od 05-03-2014 "
-                                   "do 05-03-2014). Wpisano je bez VAT"))
-        << user.told;
-    archive();
-    sitAt(1);
-    take({{firm, 1}});
-    EXPECT_TRUE(user.asked.contains("Tutaj nie zmieniono ich")) << user.asked;
-    EXPECT_EQ(periods(), atHome) << "in the office, too";
-    payVat("2014-04-01", false);
-    archive();
-    sitAt(0);
-    payVat("2014-05-01", false);
-    take({{firm, 1}});
-    EXPECT_TRUE(user.asked.contains("Tutaj zmieniono je")) << user.asked;
-}
-
-/// A bill is typed at home and once more in the office, where other things were typed before.
-TEST_P(OneExchange, LosesNoBillThatWasTypedOnBoth)
-{
-    const auto contractor = [](const char *name) {
-        QzTable &contractors = dataModule<TKDM>().KontrT;
-        contractors.EnsureOpen();
-        contractors.BeforePostConfirmation = false;
-        if (!contractors.Locate("Skrot", {name})) {
-            contractors.append();
-            contractors["Skrot"] = name;
-            contractors.post();
-        }
-        return contractors["@I"].asInteger();
-    };
-    const auto buy = [&](const char *number, Currency net, Currency paid) {
-        wait();
-        auto &books = dataModule<TdtmKsiega>();
-        QzTable &entries = books.tblKsiega, &payments = dataModule<TdtmPlatnosc>().tblPlatnosc;
-        entries.EnsureOpen();
-        entries.BeforePostConfirmation = false;
-        entries.append();
-        entries["Rodzaj"] = int(EntryKind::Purchase);
-        entries["Data wpisu"] = QDate(year, 3, 12);
-        entries["@IKontrah"] = contractor("HURT");
-        entries["Nr dowodu"] = number;
-        books.tblKsgPoz.append();
-        books.tblKsgPoz["Netto"] = net;
-        books.tblKsgPoz.post();
-        if (!paid.isZero()) {
-            payments.edit();
-            payments["Paid"] = paid;
-            payments["Data"] = QDate(year, 3, 20);
-            payments.post();
-        }
-        entries.post();
-    };
-    sitAt(0); // both have the same now
-    wait();
-    contractor("DOM");
-    buy("FV 8", 80, 10);
-    buy("FV 7", 70, 10);
-    buy("FV 6", 60, 10);
-    DataModules::closeAllTables();
-    Archiving{file, {firm}}.run();
-    sitAt(1);
-    buy("FV 7", 70, 10);
-    buy("FV 6", 60, 0);
-    take({{firm, 1}});
-    EXPECT_EQ(user.asked, "");
-
-    sitAt(0);
-    buy("FV 9", 90, 10);
-    DataModules::closeAllTables();
-    Archiving{file, {firm}}.run();
-    sitAt(1);
-    buy("FV 9", 90, 20);
-    take({{firm, 1}});
-    EXPECT_TRUE(user.asked.contains("FIRMA, dokumenty wpisane w archiwum inaczej: 1 (m.in. FV 9 z 12-03-2014)\r"))
-        << user.asked;
-    EXPECT_FALSE(user.told.contains("usunięto je")) << user.told;
-
-    sitAt(0); // where FV 7 is taken for somebody else's
-    wait();
-    QzTable &entries = dataModule<TdtmKsiega>().tblKsiega;
-    entries.EnsureOpen();
-    entries.BeforeDeleteConfirmation = false;
-    ASSERT_TRUE(entries.Locate("Nr dowodu", {"FV 7"}));
-    entries.remove();
-    DataModules::closeAllTables();
-    Archiving{file, {firm}}.run();
-    sitAt(1);
-    take({{firm, 1}});
-    EXPECT_EQ(user.asked, "");
-    EXPECT_TRUE(user.told.contains("usunięto je na komputerze, z którego jest archiwum:\r\n- FIRMA, FV 7 z 12-03-2014"))
+                                   "do 05-03-2014)"))
         << user.told;
 }
 

@@ -139,77 +139,6 @@ QList<Restoring::Choice> TfrmNewActual::choices() const
     return choices;
 }
 
-static QString laterEntries(const QDateTime &made)
-{
-    const auto later = rowsOf<QString>(R"(SELECT "Nr dowodu" FROM firm."KSIEGA"
-                                          WHERE coalesce("@F6DataCzas","@F7DataCzas")>?1
-                                          ORDER BY coalesce("@F6DataCzas","@F7DataCzas") DESC,"@I" DESC)",
-                                       {made});
-    if (later.empty())
-        return {};
-    return QString("\r\n\r\nOd tego czasu wpisano lub zmieniono w księdze firmy %1 dokumenty, które przepadną: %2 "
-                   "(ostatni: %3).")
-        .arg(PolishUpperCase(session().firm().name), QString::number(later.size()), std::get<0>(later.front()));
-}
-
-static QString laterMoney(const QDateTime &made)
-{
-    const auto later = rowsOf<QDate, Currency, Currency>(
-        R"(SELECT "Data","Obrot_WN","Obrot_MA" FROM firm."KP" WHERE coalesce("@F6DataCzas","@F7DataCzas")>?1
-           ORDER BY coalesce("@F6DataCzas","@F7DataCzas") DESC,"@I" DESC)",
-        {made});
-    if (later.empty())
-        return {};
-    const auto &[day, received, spent] = later.front();
-    return QString("\r\n\r\nPrzepadną też pozycje raportów kasowych i bankowych: %1 (ostatnia: %2 z %3).")
-        .arg(QString::number(later.size()), formatMoney(received - spent), formatDate(day));
-}
-
-static QString laterClosed(const QDateTime &made)
-{
-    QStringList closed;
-    for (const auto &[name, year, month] : rowsOf<QString, int, int>(
-             R"(SELECT * FROM (SELECT CASE WHEN "@VAT7K"=1 THEN 'VAT-7K' WHEN "@VAT7D"=1 THEN 'VAT-7D' ELSE 'VAT-7' END
-                                      AS "Name","Rok","Miesiac"
-                               FROM firm."VAT7" WHERE "Closed"=1 AND coalesce("@F6DataCzas","@F7DataCzas")>?1
-                               UNION ALL SELECT 'VAT-12',"Rok","Miesiac"
-                               FROM firm."VAT12" WHERE "Closed"=1 AND coalesce("@F6DataCzas","@F7DataCzas")>?1) AS d
-                ORDER BY "Rok","Miesiac","Name")",
-             {made}))
-        closed << QString("%1 %2/%3").arg(name).arg(month + 1, 2, 10, QChar('0')).arg(year);
-    return closed.isEmpty()
-        ? QString()
-        : "\r\n\r\nZamknięte od tego czasu deklaracje nie będą zamknięte: " + closed.join(", ") + '.';
-}
-
-/// Transfers have no time of their export, and nobody prepares them for days that are gone.
-static QString laterSent(QDate made)
-{
-    const int sent =
-        database()
-            .value(R"(SELECT count(*) FROM firm."NPRZELEW" WHERE "Wyeksportowany"=1 AND "Data">=?1)", {made})
-            .toInt();
-    return sent == 0
-        ? QString()
-        : QString("\r\n\r\nPrzelewy z datą od tego dnia, które są już w plikach dla banku: %1. O tych, których "
-                  "archiwum nie ma, program nie będzie wiedział. Sprawdź potem, żeby nie wysłać ich drugi raz.")
-              .arg(sent);
-}
-
-/// What happened here since the archive was made. What it lacks is asked about once it is unpacked, unless it is of an
-/// earlier program, whose tables can't be compared.
-static QString laterWork(const ChosenArchive &archive, const QList<Restoring::Choice> &replaced)
-{
-    const QDateTime made = archive.info.made();
-    const bool isCurrent =
-        std::ranges::find(replaced, session().firm().number, &Restoring::Choice::firm) != replaced.end();
-    if (!made.isValid() || !isCurrent)
-        return {};
-    return (archive.kind == ChosenArchive::Kind::OldPacks ? laterEntries(made) + laterMoney(made) + laterClosed(made)
-                                                          : QString())
-        + laterSent(made.date());
-}
-
 static QString namesOf(const QList<Restoring::Choice> &choices)
 {
     QStringList lines;
@@ -232,7 +161,7 @@ bool TfrmNewActual::isSure(const QList<Restoring::Choice> &choices, const QStrin
     QString question = "Na pewno odtworzyć dane?";
     if (!replaced.isEmpty())
         question += "\r\n\r\nObecne dane zostaną zastąpione danymi" + archive + ":\r\n" + namesOf(replaced)
-            + laterWork(m_archive, replaced) + "\r\n\r\nZastąpione dane pozostaną w archiwum " + copy;
+            + "\r\n\r\nZastąpione dane pozostaną w archiwum " + copy;
     if (!added.isEmpty())
         question += "\r\n\r\nDo obecnych danych zostaną dodane firmy" + archive + ":\r\n" + namesOf(added);
     return confirmed(question);

@@ -1,0 +1,49 @@
+#include "maintenance/archivesigns.h"
+
+#include "base/clock.h"
+#include "core/opendatabase.h"
+#include "core/typedrows.h"
+#include "engine/catalogue.h"
+#include "engine/files/fileconnection.h"
+#include <QSet>
+#include <QUuid>
+
+static QString signsOf(const QString &folder)
+{
+    return folder == database().installationFolder() ? "ARCHOG" : "ARCHKS";
+}
+
+static QString placeOfSigns(const QString &folder)
+{
+    return database().schema(folder) + '.' + quotedName(signsOf(folder));
+}
+
+QString signArchive(const QString &folder)
+{
+    const QString sign = QUuid::createUuid().toString(QUuid::WithoutBraces);
+    database().exec("INSERT INTO " + placeOfSigns(folder) + R"(("@I","Znak","Czas") VALUES(?1,?2,?3))",
+                    {database().nextKey(folder, signsOf(folder)), sign, Clock::now()});
+    return sign;
+}
+
+bool knowsSign(const QString &folder, const QString &sign)
+{
+    return database().tableExists(folder, signsOf(folder))
+        && hasRows(placeOfSigns(folder) + R"( WHERE "Znak"=?1)", {sign});
+}
+
+QDateTime lastSharedArchive(const QString &archived, const QString &folder)
+{
+    FileConnection file(archived, FileConnection::Read);
+    if (!database().tableExists(folder, signsOf(folder))
+        || file.texts("SELECT 1 FROM pragma_table_info(?1)", signsOf(folder)).isEmpty())
+        return {};
+    QSet<QString> signs;
+    for (const QStringList &sign : file.texts(R"(SELECT "Znak" FROM )" + signsOf(folder)))
+        signs << sign[0];
+    for (const auto &[sign, made] :
+         rowsOf<QString, QDateTime>(R"(SELECT "Znak","Czas" FROM )" + placeOfSigns(folder) + R"( ORDER BY "@I" DESC)"))
+        if (signs.contains(sign))
+            return made;
+    return {};
+}
