@@ -1,7 +1,6 @@
 #include "incoming/bookeddocuments.h"
 
 #include "base/dates.h"
-#include "core/detailrows.h"
 #include "core/typedrows.h"
 #include "data/currencies.h"
 #include "ledger/samedocument.h"
@@ -12,43 +11,20 @@ QDate BookedDocuments::issuedOn(const EntryToBook &entry)
     return entry.issued.isValid() ? entry.issued : entry.entered;
 }
 
-static std::vector<BookedDocuments::Booked> bookedWhere(const QString &condition, int key)
+void BookedDocuments::readNew()
 {
-    std::vector<BookedDocuments::Booked> found;
     for (const auto &[id, number, issued, contractor, gross, currency, inPln, foreign, isSale] :
          rowsOf<int, QString, QDate, int, Currency, int, Currency, Currency, bool>(
              R"(SELECT "@I","Nr dowodu","Data wystawienia","@IKontrah","Kwota brutto","@IWaluta",
                        coalesce("@PB",0)+coalesce("@RB",0),coalesce("@PBWal",0)+coalesce("@RBWal",0),"Typ"=0
-                FROM firm."KSIEGA" WHERE )"
-                 + condition + R"( ORDER BY "@I")",
-             {key})) {
+                FROM firm."KSIEGA" WHERE "@I">?1 ORDER BY "@I")",
+             {m_last})) {
         const Currency counted = isForeignCurrency(currency) ? foreign : inPln;
-        found.push_back({id, number.trimmed(), contractor, issued, gross.isZero() ? counted : gross, isSale});
-    }
-    return found;
-}
-
-void BookedDocuments::readNew()
-{
-    for (const Booked &booked : bookedWhere(R"("@I">?1)", m_last)) {
-        m_last = booked.entry;
+        const Booked booked{id, number.trimmed(), contractor, issued, gross.isZero() ? counted : gross, isSale};
+        m_last = id;
         m_booked[booked.number] << booked;
-        m_ofDay[{booked.contractor, booked.issued}] << booked;
+        m_ofDay[{contractor, issued}] << booked;
     }
-    for (const auto &[id, entry, number, contractor, issued, gross, kind] :
-         rowsOf<int, int, QString, int, QDate, Currency, int>(
-             R"(SELECT "@I","@IKsiega","Nr dowodu","@IKontrah","Data wystawienia","Kwota brutto","Rodzaj"
-                FROM firm."DOKIMP" WHERE "@I">?1 ORDER BY "@I")",
-             {m_lastImported})) {
-        m_lastImported = id;
-        m_imported[number] << Booked{entry, number, contractor, issued, gross, isSale(EntryKind(kind))};
-    }
-}
-
-std::optional<BookedDocuments::Booked> BookedDocuments::stateOf(int entry)
-{
-    const auto found = bookedWhere(R"("@I"=?1)", entry);
-    return found.empty() ? std::nullopt : std::optional(found.front());
 }
 
 bool BookedDocuments::hasLike(const EntryToBook &entry) const
@@ -137,36 +113,7 @@ std::optional<BookedDocuments::Booked> BookedDocuments::earlierState(const Entry
             if (numberInAnyWriting(booked.number) == numberInAnyWriting(entry.number)
                 || (booked.gross == gross && mayBeOneNumber(booked.number, entry.number)))
                 nearest = &booked;
-    if (nearest)
-        return *nearest;
-    for (const Booked &imported : m_imported.value(entry.number.trimmed()))
-        if (mayFollow(imported, entry))
-            if (const auto now = stateOf(imported.entry))
-                return now;
-    return {};
-}
-
-void BookedDocuments::noteImported(int entry, const EntryToBook &as, Currency gross)
-{
-    InsertRow("DOKIMP",
-              {{"@IKsiega", entry},
-               {"Rodzaj", int(as.kind)},
-               {"Nr dowodu", as.number.trimmed()},
-               {"Data wystawienia", issuedOn(as)},
-               {"@IKontrah", as.contractor},
-               {"Kwota brutto", QVariant::fromValue(gross)}});
-}
-
-const BookedDocuments::Booked *BookedDocuments::importedBefore(const EntryToBook &entry, Currency gross) const
-{
-    const auto found = m_imported.constFind(entry.number.trimmed());
-    if (found == m_imported.cend())
-        return nullptr;
-    const auto same = std::find_if(found->crbegin(), found->crend(), [&](const Booked &before) {
-        return before.issued == issuedOn(entry) && before.gross == gross && before.isSale == isSale(entry.kind)
-            && (before.contractor == entry.contractor || (before.isSale && namesOne(before.number)));
-    });
-    return same == found->crend() ? nullptr : &*same;
+    return nearest ? std::optional(*nearest) : std::nullopt;
 }
 
 bool BookedDocuments::areAlike(const EntryToBook &one, const EntryToBook &other)

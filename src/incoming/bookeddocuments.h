@@ -28,11 +28,6 @@ public:
     /// another way, or in part where the amount is the same, too.
     std::optional<Booked> earlierState(const EntryToBook &entry, Currency gross) const;
 
-    void noteImported(int entry, const EntryToBook &as, Currency gross); ///< inside the transaction that books it
-    /// The same document as a file brought it before: its entry may have been changed or deleted here since.
-    const Booked *importedBefore(const EntryToBook &entry, Currency gross) const;
-    static std::optional<Booked> stateOf(int entry); ///< as it is now; nothing when it was deleted
-
     static QDate issuedOn(const EntryToBook &entry);
     static bool areStatesOfOne(const EntryToBook &one, const EntryToBook &other); ///< in the same sense
     static bool areAlike(const EntryToBook &one, const EntryToBook &other);
@@ -40,6 +35,5 @@ public:
 private:
     QHash<QString, QList<Booked>> m_booked; ///< by their numbers
     QHash<std::pair<int, QDate>, QList<Booked>> m_ofDay; ///< by their contractors and days of issue
-    QHash<QString, QList<Booked>> m_imported; ///< as files brought them, by their numbers
-    int m_last = 0, m_lastImported = 0; ///< "@I" of the newest row of each
+    int m_last = 0; ///< "@I" of the newest one
 };

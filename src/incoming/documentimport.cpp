@@ -40,6 +40,13 @@ Currency grossWhenBooked(const EntryToBook &entry)
     return grossOf(totalsOf(PositionsWhenBooked(entry), entry.kind), entry.currency);
 }
 
+/// By more than what rounding the items of an invoice one by one adds up to.
+bool hasOtherVat(const PositionToBook &position)
+{
+    return position.typed == Typed::Net && position.vat
+        && (*position.vat - completeAmounts(Typed::Net, position.amount, position.rate).vat).abs() > 1;
+}
+
 PaymentForms paymentForms()
 {
     auto &payments = dataModule<TdtmPlatnosc>();
@@ -216,16 +223,9 @@ private:
                 throw Error("Dokument z innego lub zamkniętego okresu (" + formatAmount(gross)
                             + ") nie jest importowany, ale w księdze jest inny: " + textOf(*before, *entry)
                             + ". Jeśli go potem poprawiono, popraw go też w księdze.");
-        } else if (entry->entered >= m_booksBegin && !m_booked.hasLike(*entry) && !isMovedHere(*entry, gross)) {
+        } else if (entry->entered >= m_booksBegin && !m_booked.hasLike(*entry)) {
             m_results.missing.push_back({entry->entered, entry->number, document.contractor.shortName});
         }
-    }
-
-    /// To another buyer or day than its file says.
-    bool isMovedHere(const EntryToBook &entry, Currency gross) const
-    {
-        const BookedDocuments::Booked *imported = m_booked.importedBefore(entry, gross);
-        return imported && BookedDocuments::stateOf(imported->entry);
     }
 
     static QString textOf(const BookedDocuments::Booked &booked, const EntryToBook &entry)
@@ -235,62 +235,37 @@ private:
             + formatDate(booked.issued) + ", " + formatAmount(booked.gross);
     }
 
-    /// Documents that somebody has to decide about, and what he is shown of them.
-    struct Asked {
-        std::vector<Prepared *> documents;
-        QStringList texts;
-
-        void add(Prepared *document, const QString &remark)
-        {
-            documents.push_back(document);
-            texts << "- " + document->entry.number + ", " + nameOf(document->entry.contractor) + ", "
-                    + formatAmount(grossWhenBooked(document->entry)) + remark;
-        }
-    };
-
     /// Of a document that was corrected after it had come in, here or in its own program, the books would have both
-    /// states; one that was deleted here would come back with each file that overlaps.
+    /// states. The user may want them after all.
     void askAboutKnown()
     {
-        Asked corrected, deleted;
+        std::vector<Prepared *> known;
         std::vector<const Prepared *> others;
+        QStringList texts;
         for (Prepared *document : m_named) {
             const EntryToBook &entry = document->entry;
             const Currency gross = grossWhenBooked(entry);
-            std::optional<BookedDocuments::Booked> before = m_booked.earlierState(entry, gross);
-            const BookedDocuments::Booked *imported = before ? nullptr : m_booked.importedBefore(entry, gross);
-            if (imported)
-                before = BookedDocuments::stateOf(imported->entry);
-            if (before)
-                corrected.add(document, " (w księdze " + textOf(*before, entry) + ')');
-            else if (std::ranges::any_of(others, [&](const Prepared *other) {
-                         return BookedDocuments::areStatesOfOne(other->entry, entry);
-                     }))
-                corrected.add(document, " (drugi raz w tym pliku)");
-            else if (imported && imported->contractor == entry.contractor) // else it was deleted to come in corrected
-                deleted.add(document, {});
-            else
+            const std::optional<BookedDocuments::Booked> before = m_booked.earlierState(entry, gross);
+            if (!before && std::ranges::none_of(others, [&](const Prepared *other) {
+                    return BookedDocuments::areStatesOfOne(other->entry, entry);
+                })) {
                 others.push_back(document);
+                continue;
+            }
+            known.push_back(document);
+            texts << "- " + entry.number + ", " + nameOf(entry.contractor) + ", " + formatAmount(gross)
+                    + (before ? " (w księdze " + textOf(*before, entry) + ')' : QString(" (drugi raz w tym pliku)"));
         }
-        leaveOutUnless(corrected,
-                       "Te dokumenty już są, ale z inną datą, kwotą, VAT, numerem lub kontrahentem:\r\r%1\r\rJeśli je "
-                       "potem poprawiono, popraw je w księdze albo usuń z niej i zaimportuj plik jeszcze raz.\r\r"
-                       "Zaimportować je mimo to, obok tamtych?",
-                       "Księga ma już ten dokument, z inną datą, kwotą, VAT, numerem lub kontrahentem.");
-        leaveOutUnless(deleted,
-                       "Te dokumenty były już zaimportowane, a potem usunięto je z księgi:\r\r%1\r\rZaimportować je "
-                       "jeszcze raz?",
-                       "Dokument był już zaimportowany, a potem usunięto go z księgi.");
-    }
-
-    /// The user wants them after all.
-    void leaveOutUnless(const Asked &asked, const QString &question, const char *reason)
-    {
-        if (asked.documents.empty()
-            || ConfirmMsg(question.arg(asked.texts.join(u'\r')), Buttons::YesNo, Answer::No) == Answer::Yes)
+        if (known.empty()
+            || ConfirmMsg("Te dokumenty już są, ale z inną datą, kwotą, VAT, numerem lub kontrahentem:\r\r"
+                              + texts.join(u'\r') + "\r\rZaimportować je mimo to, obok tamtych?",
+                          Buttons::YesNo, Answer::No)
+                == Answer::Yes)
             return;
-        for (Prepared *document : asked.documents) {
-            attempt(document->found, document->outcome, "N", [&] { throw Error(reason); });
+        for (Prepared *document : known) {
+            attempt(document->found, document->outcome, "N", [&] {
+                throw Error("Księga ma już ten dokument, z inną datą, kwotą, VAT, numerem lub kontrahentem.");
+            });
             std::erase(m_named, document);
         }
     }
@@ -373,7 +348,6 @@ private:
         const EntryTotals totals = totalsOf(positions, entry.kind);
         gross = grossOf(totals, entry.currency);
         UpdateRow("KSIEGA", id, {{"Kwota brutto", valueOrNull(gross)}});
-        m_booked.noteImported(id, entry, gross);
         storePayments(prepared, id, amountDue(totals));
         return id;
     }
@@ -420,9 +394,12 @@ private:
         const bool isRevenueOfReceipt = document.fiscalReceipt && isSale(entry.kind)
             && std::ranges::any_of(entry.positions,
                                    [](const PositionToBook &p) { return p.column != salesRegisterColumn; });
-        if (document.type == ImportDocument::Type::Ordinary && !empty && !isRevenueOfReceipt)
+        const bool isOtherVat = std::ranges::any_of(entry.positions, hasOtherVat);
+        if (document.type == ImportDocument::Type::Ordinary && !empty && !isRevenueOfReceipt && !isOtherVat)
             return;
         const ImportResults::Noted noted{document.date, document.number, nameOf(entry.contractor)};
+        if (isOtherVat)
+            m_results.otherVat.push_back(noted);
         if (isRevenueOfReceipt)
             m_results.toReceipts.push_back(noted);
         if (document.type == ImportDocument::Type::Advance)

@@ -73,6 +73,18 @@ static ResultList emptyDocuments(const ImportResults &r)
     return list;
 }
 
+static ResultList documentsWithOtherVat(const ImportResults &r)
+{
+    ResultList list{QString("W zaimportowanych dokumentach (%1) kwota VAT różni się od wyliczonej na podstawie stawki. "
+                            "Pokazać listę tych dokumentów?")
+                        .arg(r.otherVat.size()),
+                    "InnyVat.txt",
+                    {}};
+    for (const ImportResults::Noted &document : r.otherVat)
+        list.lines << document.number + " z " + shown(document.date) + ' ' + document.contractor;
+    return list;
+}
+
 static ResultList invoicesToReceipts(const ImportResults &r)
 {
     ResultList list{QString("Faktury do paragonów (%1) są w przychodach, a ich VAT nie jest liczony, bo powinien być "
@@ -137,8 +149,9 @@ static ResultList errors(const ImportResults &r)
 
 std::vector<ResultList> listsToOffer(const ImportResults &results)
 {
-    std::vector<ResultList> lists{advancesAndFinals(results), emptyDocuments(results), invoicesToReceipts(results),
-                                  otherNames(results),        errors(results),         missingDocuments(results)};
+    std::vector<ResultList> lists{advancesAndFinals(results),  emptyDocuments(results), documentsWithOtherVat(results),
+                                  invoicesToReceipts(results), otherNames(results),     errors(results),
+                                  missingDocuments(results)};
     std::erase_if(lists, [](const ResultList &list) { return list.lines.isEmpty(); });
     return lists;
 }

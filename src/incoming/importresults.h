@@ -33,6 +33,7 @@ struct ImportResults {
     std::vector<Noted> advances, finals; ///< invoices
     std::vector<Noted> empty; ///< documents of value 0
     std::vector<Noted> toReceipts; ///< invoices whose revenue is booked, though the till's takings should have it
+    std::vector<Noted> otherVat; ///< documents with VAT that isn't that of its rate
     std::vector<Noted> missing; ///< left out: they belong to an earlier or closed period, whose books don't have them
     std::vector<OtherName> otherNames; ///< short names that differ from the file's
 

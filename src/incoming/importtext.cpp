@@ -139,7 +139,7 @@ private:
 
     // Values of the current line
 
-    /// Two digits of a year are one of the hundred that began fifty years ago.
+    /// "10-05-24" or "10-05-2024". Two digits of a year are one of the hundred that began fifty years ago.
     QDate date(const QString &text) const
     {
         if (text.isEmpty())
@@ -148,10 +148,12 @@ private:
             return IsDigitChar(text[at]) && IsDigitChar(text[at + 1]) ? text.mid(at, 2).toInt() : -1;
         };
         QDate day;
-        if (text.size() == 8 && text[2] == u'-' && text[5] == u'-' && digits(6) >= 0) {
+        const bool isWhole = text.size() == 10;
+        if ((isWhole || text.size() == 8) && text[2] == u'-' && text[5] == u'-' && digits(6) >= 0
+            && (!isWhole || digits(8) >= 0)) {
             const int first = Clock::today().year() - 50;
             const int year = first - first % 100 + digits(6);
-            day = QDate(year < first ? year + 100 : year, digits(3), digits(0));
+            day = QDate(isWhole ? digits(6) * 100 + digits(8) : year < first ? year + 100 : year, digits(3), digits(0));
         }
         if (!day.isValid())
             fail("Nieprawidłowa data: " + text);
@@ -191,8 +193,9 @@ private:
     }
     QDate takeDate(const char *wanted)
     {
-        const QString text = take(wanted, 8);
-        return ofLastLine([&] { return date(text); });
+        const QString text = take(wanted, 10);
+        const bool isWhole = text.size() == 10 && IsDigitChar(text[8]);
+        return ofLastLine([&] { return date(isWhole ? text : text.left(8).trimmed()); });
     }
     int takeNumber(const char *wanted)
     {

@@ -1,10 +1,9 @@
-// Whatever a shop sends, late, twice or corrected meanwhile, and whatever its office changes or deletes in between, the
-// books have each of its invoices once, in its last state, or the user was told.
+// Whatever a shop sends, late, twice or corrected meanwhile, the books have each of its invoices once, in its last
+// state, or the user was told.
 
 #include "incoming/incomingfixture.h"
 #include "support/agreeing_user.h"
 #include <random>
-#include <set>
 
 namespace {
 
@@ -33,7 +32,7 @@ struct ShopsBookkeeper : AgreeingUser {
         return question.startsWith("Te dokumenty") && isKnown ? Answer::No : Answer::Yes;
     }
     QStringList told;
-    QStringList known; ///< how the question names invoices that the books have, or aren't to have any more
+    QStringList known; ///< how the question names invoices that the books have
 };
 
 class AnyShop : public IncomingTest, public testing::WithParamInterface<int> {
@@ -121,7 +120,7 @@ protected:
         for (int run = 0; run < 9 && !left.empty(); ++run) {
             keeper.known.clear();
             for (const auto &[id, invoice] : left)
-                if (m_booked.contains(id) || m_deleted.contains(id))
+                if (m_booked.contains(id))
                     keeper.known << "- " + invoice.number + ", ";
             std::vector<ImportDocument> documents;
             for (const auto &[id, invoice] : left)
@@ -141,15 +140,13 @@ protected:
                     EXPECT_FALSE(m_booked.contains(id))
                         << "it is there twice now, " << keeper.told.join('\n').toStdString();
                     m_booked[id] = {outcome.entry, invoice};
-                    m_deleted.erase(id); // it was corrected since
                     break;
                 case DocumentOutcome::Skipped:
-                    EXPECT_TRUE(isBooked(id, invoice) || isTold(invoice) || m_changed.contains(id))
-                        << "passed over without a word";
+                    EXPECT_TRUE(isBooked(id, invoice) || isTold(invoice)) << "passed over without a word";
                     break;
                 case DocumentOutcome::Refused:
                     putRight(id, invoice, outcome.reason);
-                    if (invoice == m_invoices[std::size_t(id)] && !m_deleted.contains(id) // else a later file has it
+                    if (invoice == m_invoices[std::size_t(id)] // else a later file has it
                         && !outcome.reason.startsWith("Dokument z innego") && !isBooked(id, invoice)) // on another card
                         again.push_back(left[i]);
                 }
@@ -187,8 +184,6 @@ protected:
     {
         if (reason.startsWith("Dokument z innego lub zamkniętego okresu"))
             return; // for later
-        if (reason.startsWith("Dokument był już zaimportowany"))
-            return;
         if (reason.startsWith("Skrót ") || reason.startsWith("Nie można zatwierdzić kontrahenta")) {
             const Buyer &buyer = m_buyers[std::size_t(invoice.buyer)];
             const QString data = buyer.name + "\r\n" + buyer.street;
@@ -212,25 +207,6 @@ protected:
         }
     }
 
-    /// The office may know better who bought something, and when.
-    void changeInOffice()
-    {
-        if (m_booked.empty())
-            return;
-        const auto booked = std::next(m_booked.begin(), number(int(m_booked.size())));
-        const QString entry = QString(R"( WHERE "@I"=%1)").arg(booked->second.first);
-        if (number(3) == 0) {
-            storeUncounted(R"(DELETE FROM firm."KSIEGA")" + entry);
-            m_deleted.insert(booked->first);
-            m_booked.erase(booked);
-            return;
-        }
-        storeUncounted((number(2) ? QString(R"(UPDATE firm."KSIEGA" SET "Nr dowodu"='U %1')").arg(booked->first)
-                                  : R"(UPDATE firm."KSIEGA" SET "@IKontrah"=21,"Data wystawienia"='2024-12-24')")
-                       + entry);
-        m_changed.insert(booked->first);
-    }
-
     std::mt19937 m_random{unsigned(GetParam())};
     const bool m_named = number(2) == 0;
     std::vector<Buyer> m_buyers{{"KOWALSKI", "Jan Kowalski", "ul. Leśna 1", ""},
@@ -242,7 +218,6 @@ protected:
                                 {"CAFE", "Café Wien", "Ringstrasse 4", ""}};
     std::vector<Invoice> m_invoices;
     std::map<int, std::pair<int, Invoice>> m_booked; ///< entry and state, by the invoice
-    std::set<int> m_changed, m_deleted; ///< by the office
     std::map<int, int> m_cards; ///< typed by hand, by the buyers
     ShopsBookkeeper keeper;
 };
@@ -278,21 +253,17 @@ TEST_P(AnyShop, HasEachInvoiceOnce)
         workIn({2024, 1, 1}, {2024, 12, 31});
         if (HasFailure())
             return;
-        if (number(2))
-            changeInOffice();
     }
     File all;
     for (std::size_t i = 0; i < m_invoices.size(); ++i)
         all.emplace_back(int(i), m_invoices[i]);
     import(all);
-    EXPECT_EQ(m_booked.size() + m_deleted.size(), m_invoices.size());
+    EXPECT_EQ(m_booked.size(), m_invoices.size());
     for (const auto &[id, booked] : m_booked)
         EXPECT_EQ(booked.second.net, m_invoices[std::size_t(id)].net);
     // Nobody's invoices stand on somebody else's card.
     std::map<int, int> cards;
     for (const auto &[id, booked] : m_booked) {
-        if (m_changed.contains(id))
-            continue;
         const int card =
             database().value(R"(SELECT "@IKontrah" FROM firm."KSIEGA" WHERE "@I"=?1)", {booked.first}).toInt();
         const auto [known, isNew] = cards.emplace(card, booked.second.buyer);

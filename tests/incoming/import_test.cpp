@@ -108,36 +108,6 @@ TEST_F(DocumentImportTest, ADocumentThatWasCorrectedMeanwhileIsAskedAbout)
     EXPECT_EQ(user.take(), "");
 }
 
-/// Files overlap, and what was put right here is in them as it was.
-TEST_F(DocumentImportTest, WhatWasDeletedOrCorrectedHereDoesNotComeBackUnasked)
-{
-    const std::vector<ImportDocument> file{sale("FV 1"), sale("FV 2"), sale("FV 3"), purchase("Z 4")};
-    read(file);
-    user.take();
-    const auto entryOf = [this](int place) { return intake.results.outcomes[std::size_t(place)].entry; };
-    const int moved = entryOf(1), renamed = entryOf(3);
-    storeUncounted(QString(R"(DELETE FROM firm."KSIEGA" WHERE "@I"=%1)").arg(entryOf(0)));
-    storeUncounted(
-        QString(R"(UPDATE firm."KSIEGA" SET "@IKontrah"=21,"Data wystawienia"='2024-05-02' WHERE "@I"=%1)").arg(moved));
-    storeUncounted(QString(R"(UPDATE firm."KSIEGA" SET "Nr dowodu"='Z 44' WHERE "@I"=%1)").arg(renamed));
-    user.answer(Answer::No);
-    user.answer(Answer::No);
-    read(file);
-    EXPECT_EQ(outcomes(),
-              "- FV 1 (Dokument był już zaimportowany, a potem usunięto go z księgi.), "
-              "- FV 2 (Księga ma już ten dokument, z inną datą, kwotą, VAT, numerem lub kontrahentem.), . FV 3, "
-              "- Z 4 (Księga ma już ten dokument, z inną datą, kwotą, VAT, numerem lub kontrahentem.)");
-    const std::string asked = user.take().toStdString();
-    EXPECT_THAT(asked,
-                testing::HasSubstr("- FV 2, BUK, 123,00 (w księdze ŻÓŁĆ, 02-05-2024, 123,00)\r"
-                                   "- Z 4, BUK, 123,00 (w księdze Z 44, BUK, 10-04-2024, 123,00)\r\r"));
-    EXPECT_THAT(asked, testing::HasSubstr("usunięto je z księgi:\r\r- FV 1, BUK, 123,00\r\r"));
-
-    read({sale("FV 1", 50)}); // it was deleted to come in corrected
-    EXPECT_EQ(outcomes(), "+ FV 1");
-    EXPECT_EQ(user.take(), "");
-}
-
 /// Whoever works in the next month would take them for documents that the books have.
 TEST_F(DocumentImportTest, WhatWasCorrectedOrCameTooLateForItsPeriodIsTold)
 {
@@ -276,7 +246,6 @@ TEST_F(DocumentImportTest, Choices)
     sold.date = untold.date = {2024, 4, 12};
     const auto entered = [&](const ImportChoices &choices) {
         storeUncounted(R"(DELETE FROM firm."KSIEGA")");
-        database().exec(R"(DELETE FROM firm."DOKIMP")"); // nobody remembers them
         intake.choices = choices;
         read({sold, bought, untold});
         return stored(R"(SELECT "Nr dowodu","Rodzaj","Kolumna",substr("k"."Data wpisu",9,2) FROM firm."KSIEGA" "k"
@@ -420,8 +389,7 @@ TEST_F(DocumentImportTest, WhatIsPaid)
               "7 7\n8 8");
 
     storeUncounted(R"(DELETE FROM firm."KSIEGA")");
-    for (const char *table : {"PLATNOSC", "DOKIMP"})
-        database().exec(QString(R"(DELETE FROM firm."%1")").arg(table));
+    database().exec(R"(DELETE FROM firm."PLATNOSC")");
     intake.choices.paidInCash = true;
     read({part, cash});
     EXPECT_EQ(payments(), "1 1 123 123 2024-04-10 2024-05-01 Gotówka\n3 0 123 123 2024-04-10 2024-04-24 Gotówka");
@@ -747,6 +715,19 @@ TEST_F(DocumentImportTest, AFileThatIsWrittenAnewMeanwhileStays)
     intake.run(file);
     intake.keepRest();
     EXPECT_EQ(readFile(file), more);
+}
+
+TEST_F(DocumentImportTest, VatThatIsNotThatOfItsRateIsTold)
+{
+    ImportDocument wrong = sale("1"), summedUp = sale("2");
+    wrong.rows[0].vat = 230;
+    wrong.rows[0].gross = 330;
+    summedUp.rows[0].vat = 23.04_zl;
+    summedUp.rows[0].gross = 123.04_zl;
+    read({wrong, summedUp});
+    const auto lists = listsToOffer(intake.results);
+    ASSERT_EQ(lists.size(), 1u);
+    EXPECT_EQ(lists[0].lines, QStringList{"1 z 10-04-24 BUK"});
 }
 
 TEST_F(DocumentImportTest, ResultLists)

@@ -110,13 +110,14 @@ TEST(ImportText, WhatIsInTheWayOfAValueIsReplaced)
     EXPECT_EQ(read[0].document.event, "a b@$%Y c");
 }
 
-TEST(ImportText, YearsOfTwoDigits)
+TEST(ImportText, YearsOfTwoOrFourDigits)
 {
     Clock::set(QDateTime(QDate(2026, 5, 1), QTime(10, 0)));
     for (const auto &[text, day] : {std::pair{"01-02-24", QDate(2024, 2, 1)},
                                     {"31-12-99", QDate(1999, 12, 31)},
                                     {"01-01-75", QDate(2075, 1, 1)},
-                                    {"01-01-76", QDate(1976, 1, 1)}}) {
+                                    {"01-01-76", QDate(1976, 1, 1)},
+                                    {"10-05-2024", QDate(2024, 5, 10)}}) {
         const auto read = readImportText(plain({QByteArray("D\t") + text}));
         ASSERT_FALSE(read.at(0).fault) << text;
         EXPECT_EQ(read[0].document.date, day) << text;
