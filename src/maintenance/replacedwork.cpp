@@ -37,7 +37,8 @@ QStringList workSince(const QDateTime &time, const QString &folder)
                                 ORDER BY coalesce("@F6DataCzas","@F7DataCzas") DESC,"@I" DESC)")
                          .arg(kind.name, kind.day, kind.amount, database().schema(folder), kind.table, kind.condition),
                      {time}))
-                work << QString(kind.called) + ' ' + name + (day.isValid() ? " z " + formatDate(day) : QString())
+                work << (QString(kind.called) + ' ' + name).trimmed()
+                        + (day.isValid() ? " z " + formatDate(day) : QString())
                         + (amount.isZero() ? QString() : ": " + formatMoney(amount));
         } catch (const Error &) { // damaged
         }

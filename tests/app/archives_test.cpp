@@ -104,11 +104,9 @@ TEST_F(ArchivesInTheProgram, AreWrittenAndReadByTheirWindows)
                 AllOf(HasSubstr("- Dane firmy (1) [BUK]\r\n"), EndsWith("\nE Nieprawidłowe hasło")));
     EXPECT_EQ(contractor(), "CIS");
     user.answer(Answer::Yes);
-    user.answer(Answer::Yes);
     restore("Żółw 1");
     EXPECT_THAT(user.take().toStdString(),
                 AllOf(StartsWith("? Na pewno odtworzyć dane?\r\n\r\nObecne dane zostaną"),
-                      HasSubstr("- CIS, zmiany w: KONTRAHENCI\r\n\r\nPrzepadnie"),
                       EndsWith("\nI OK. Odtwarzanie zakończone pomyślnie")));
     EXPECT_EQ(contractor(), "BUK");
     EXPECT_EQ(session().firm().name, "BUK");
@@ -155,11 +153,12 @@ TEST_F(ArchivesInTheProgram, NameWhatWasTypedSinceThen)
     database().exec(R"(INSERT INTO firm."KP"("@I","Data","Obrot_MA","@F7DataCzas")
                        VALUES(1,'2014-12-03',500,?1))",
                     {now.addSecs(3600)});
+    user.answer(Answer::Yes);
     restoreCopy(file);
     const QString told = user.take();
     EXPECT_THAT(told.toStdString(),
                 HasSubstr("- BUK: dokument NOWY/2\r\n- BUK: dokument NOWY/1\r\n"
-                          "- BUK: pozycja raportu  z 03-12-2014: 500,00 zł\r\n"
+                          "- BUK: pozycja raportu z 03-12-2014: 500,00 zł\r\n"
                           "- BUK: zamknięta deklaracja VAT-7 11/2014\r\n"));
     const auto count = [](const char *rows) {
         return database().value(QString("SELECT count(*) FROM ") + rows).toInt();

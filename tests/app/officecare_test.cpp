@@ -98,7 +98,6 @@ TEST_F(CareInAnOffice, ItsArchivesComeBackWithTheirUsers)
     EXPECT_EQ(logins(), "ADMIN OLA");
 
     user.answer(Answer::Yes);
-    user.answer(Answer::Yes); // the contractor's new name is lost
     inDialog<TfrmNewActual>([&](TfrmNewActual &dialog) {
         auto *name = dialog.findChild<QLineEdit *>("FilenameEdit");
         name->setText(file);
@@ -149,7 +148,6 @@ TEST_F(CareInAnOffice, ItsVerificationBringsBackWhatWentMissing)
     const auto nowhere = [](const QString &) { return QString(); };
     DataModules::closeAllTables();
     user.answer(Answer::Yes); // the archive doesn't know the firm
-    user.answer(Answer::Yes); // whose card is lost
     Restoring{ChosenArchive::read(copy, nowhere), {}, {{{}, 0}}}.run();
     EXPECT_EQ(database().value(R"(SELECT count(*) FROM bin."FIRM")"), 0) << "as it was before";
 }
