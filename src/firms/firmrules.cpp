@@ -11,7 +11,6 @@
 #include "core/settings.h"
 #include "core/typedrows.h"
 #include "data/closingdates.h"
-#include "data/codes.h"
 #include "data/serverusers.h"
 #include "data/users.h"
 #include "engine/catalogue.h"
@@ -279,25 +278,6 @@ static void askAboutOtherBooks(const QzTable &firm)
             "nową firmę. Kontynuować?");
 }
 
-/// A partnership that takes over a sole trader's books is younger than they are.
-static void askAboutLaterStart(const QzTable &firm)
-{
-    const Field &begun = firm["Data rozp. działalności"];
-    if (!isChanged(begun) || !hasEntries(firm))
-        return;
-    const QDate sold =
-        database()
-            .value("SELECT min(\"Data wpisu\") FROM " + database().schema(folderOfFirm(firm["@I"].asInteger()))
-                       + R"(."KSIEGA" WHERE "Data wpisu"<?1 AND "Rodzaj" IN )" + saleKinds.sql(),
-                   {begun.value()})
-            .toDate();
-    if (sold.isValid())
-        GoOnOnlyIfConfirmed("Firma ma już sprzedaż sprzed " + formatDate(begun.asDate()) + " (od " + formatDate(sold)
-                            + "). Od daty rozpoczęcia działalności liczą się składki ZUS właścicieli i pierwszy "
-                              "remanent.\r\rJeżeli działalność trwa dłużej, wpisz datę jej pierwszego dnia. "
-                              "Kontynuować?");
-}
-
 /// Who the taxpayer is has no date either: declarations of earlier periods would name another one.
 static void askAboutOtherTaxpayer(const QzTable &firm)
 {
@@ -329,7 +309,6 @@ void TdtmFirms::checkFirm()
     checkLibraries();
     askAboutOtherBooks(firm);
     askAboutOtherTaxpayer(firm);
-    askAboutLaterStart(firm);
     keepEuPeriodsBefore(firm);
     applyKindOfBooks();
     if (firm["EnableVat"].asBoolean() && !firm["Taxi"].asBoolean() && !firm["Vat7"].asBoolean())

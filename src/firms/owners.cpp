@@ -9,7 +9,6 @@
 #include "core/typedrows.h"
 #include "data/banks.h"
 #include "firms/dtmowners.h"
-#include "firms/earliercard.h"
 
 namespace {
 
@@ -232,10 +231,7 @@ void TdtmOwners::bindOwners()
         owner["Uproszczony"] = paysSimplifiedAdvances(owner["@I"].asInteger(), WorkingDate());
     };
     owner.on.newRecord += [&owner] { newOwner(owner); };
-    owner.on.beforePost += [&owner] {
-        checkOwner(owner);
-        keepEarlierCard(owner);
-    };
+    owner.on.beforePost += [&owner] { checkOwner(owner); };
     owner.inside.beforeDelete += [&owner] { deleteTaxRecords(owner["@I"].asInteger()); };
     owner.on.afterPost += owner.on.afterDelete += [this] {
         for (QzTable *showsNames : {&tblOwner, &tblUdzialowcy})

@@ -3,7 +3,6 @@
 #include "base/dates.h"
 #include "core/opendatabase.h"
 #include "data/parameters.h"
-#include "firms/earliercard.h"
 #include "pit/zusregister.h"
 
 Contributions &Contributions::operator+=(const Contributions &other)
@@ -58,13 +57,12 @@ ContributionRates contributionRates(QDate month, bool quiet)
 
 Contributions contributionsDue(const Row &owner, QDate month, bool quiet)
 {
-    return reckonContributions(cardOn(owner, month), contributionRates(month, quiet));
+    return reckonContributions(owner, contributionRates(month, quiet));
 }
 
 bool UsesZusRegisterAt(const Row &owner, QDate day)
 {
-    const Row card = cardOn(owner, day);
-    return card["EwidencjaSkladekZUS"].asBoolean() && card["DataStartZus"].asDate() <= day; // a null date is early
+    return owner["EwidencjaSkladekZUS"].asBoolean() && owner["DataStartZus"].asDate() <= day; // a null date is early
 }
 
 Contributions contributionsDeducted(const Row &owner, const TaxPeriod &period,
@@ -76,7 +74,7 @@ Contributions contributionsDeducted(const Row &owner, const TaxPeriod &period,
         if (UsesZusRegisterAt(owner, month))
             sum += contributionsPaid(owner["@I"].asInteger(), month, EndOfMonthDate(month));
         else
-            sum += due(month.addMonths(cardOn(owner, month)["ZusDataZapl"].asBoolean() ? -1 : 0));
+            sum += due(month.addMonths(owner["ZusDataZapl"].asBoolean() ? -1 : 0));
     }
     return sum;
 }

@@ -7,9 +7,32 @@
 #include "core/requiredvalues.h"
 #include "core/session.h"
 #include "core/typedrows.h"
+#include "engine/catalogue.h"
 #include "ledger/storedchecks.h"
 #include "pit/dtmpit.h"
 #include "pit/zusregister.h"
+
+/// Whether the edited card changes what its owner has to pay, or deducts.
+static bool changesContributions(const QzTable &owner)
+{
+    return std::ranges::any_of(
+        std::initializer_list<const char *>{
+            "Ubezp. E.", "Ubezp. R.", "Ubezp. C.", "Ubezp. W.", "Ubezp. Z.", "Podstawa E-R", "Podstawa C-W",
+            "Podstawa Zdr", "PStInd", "Obnizone_podstawy_ERCW", "ZusDataZapl", "Ilosc_skladek", "Ilosc_skladek_zdrow",
+            "Skl_wypadk_proc", "EwidencjaSkladekZUS", "DataStartZus"},
+        [&](const char *column) { return owner[column].value() != owner[column].oldValue(); });
+}
+
+/// The card has no dates: it holds from the month of work on.
+static void keepEarlierContributions(int owner)
+{
+    const QDate month = StartOfMonthDate(WorkingDate());
+    for (const TaxKind settlement : {TaxKind::Pit5, TaxKind::Pit5L, TaxKind::Pit28})
+        for (const auto &[year] : rowsOf<int>("SELECT DISTINCT \"Rok\" FROM bin." + quotedName(taxTable(settlement))
+                                                  + R"( WHERE "@IOwner"=?1 AND "Rok"<=?2 ORDER BY "Rok")",
+                                              {owner, month.year()}))
+            TaxYear(owner, settlement, year).keepContributionsBefore(month);
+}
 
 static void newPayment(QzTable &row)
 {
@@ -119,6 +142,13 @@ static void checkPayment(const QzTable &row)
 
 void TdtmPIT::bindContributions()
 {
+    QzTable &card = DM().OwnerT;
+    const auto isChanged = std::make_shared<bool>();
+    card.inside.beforeWrite += [&card, isChanged] { *isChanged = changesContributions(card); };
+    card.inside.afterWrite += [isChanged] {
+        if (*isChanged)
+            keepEarlierContributions(CurrentOwner());
+    };
     QzTable &row = tblZUS;
     row.setIndexName("Czas");
     const QStringList months = [] {

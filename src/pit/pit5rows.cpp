@@ -3,7 +3,6 @@
 #include "base/dates.h"
 #include "core/sharedfiles.h"
 #include "data/parameters.h"
-#include "firms/earliercard.h"
 #include "pit/annual.h"
 #include "pit/taxyear.h"
 #include <QFileInfo>
@@ -103,9 +102,8 @@ ColumnValues TaxYear::reckonPit5(const Row &typed) const
                                             ownersIncome(incomeUpTo(m_items, month, RentalIncome)));
     if (month == 11 && m_year < 2012 && !earlier.empty() && novemberPaidTwice())
         prior.Z_suma += earlier.back().Z_miesiac;
-    const Row card = cardOn(m_ownerRow, row.period.date());
-    const Pit5Owner owner{.limit = RateLimit(card["Ograniczenie_podatku"].asInteger()),
-                          .allowance = card["Kwota_wolna"].asBoolean(),
+    const Pit5Owner owner{.limit = RateLimit(m_ownerRow["Ograniczenie_podatku"].asInteger()),
+                          .allowance = m_ownerRow["Kwota_wolna"].asBoolean(),
                           .fixedAdvance = modeAt(m_modes.income, row.period.date()).fixedAdvance};
     row = CalculatePit5(row, prior, owner, row.linear ? TaxScale() : scaleOf(row.period));
 

@@ -6,7 +6,6 @@
 #include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/session.h"
-#include "firms/earliercard.h"
 #include "pit/taxyear.h"
 #include "pit/zusregister.h"
 #include <algorithm>
@@ -78,7 +77,7 @@ void TaxYear::tellMissingPayments(const std::vector<TaxPeriod> &open) const
         for (int back = period.quarterly ? 2 : 0; back >= 0; --back)
             if (const QDate month = period.date().addMonths(-back), end = EndOfMonthDate(month); month > asked
                 && end <= WorkingDate() && deductsContributions(m_settlement, m_sources, month, isLinear())
-                && UsesZusRegisterAt(m_ownerRow, month) && !contributionTypesOf(cardOn(m_ownerRow, month)).isEmpty()
+                && UsesZusRegisterAt(m_ownerRow, month) && !contributionTypesOf(m_ownerRow).isEmpty()
                 && contributionsPaid(m_owner, month, end) == Contributions())
                 missing << MonthName(month.month()).toLower();
     constexpr int number = 23;

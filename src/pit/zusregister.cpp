@@ -1,10 +1,8 @@
 #include "pit/zusregister.h"
 
 #include "base/dates.h"
-#include "base/formats.h"
 #include "core/detailrows.h"
 #include "core/typedrows.h"
-#include "firms/earliercard.h"
 #include "pit/sources.h"
 
 Contributions contributionsPaid(int owner, QDate from, QDate to)
@@ -46,7 +44,7 @@ static Contributions leftToPay(const Row &owner, QDate month)
     if (isReckoned)
         return left;
     Contributions due = contributionsDue(owner, month);
-    for (const int type : contributionTypesOf(cardOn(owner, month)))
+    for (const int type : contributionTypesOf(owner))
         partOf(left, type) = positive(partOf(due, type) - partOf(paid, type));
     return left;
 }
@@ -87,7 +85,7 @@ Contributions contributionsToPay(const Row &owner, const Row &declaration)
     Contributions due{.social = declaration["O0_spoleczne"].asCurrency(), .health = proposedHealth};
     if (proposedHealth.isZero() && declaration["L0_zdrowotne"].asCurrency().sign() > 0) // the tax gives back a part
         due.health = std::max(contributionsDue(owner, month).health, declaration["L0_zdrowotne"].asCurrency());
-    if (!cardOn(owner, month)["ZusDataZapl"].asBoolean())
+    if (!owner["ZusDataZapl"].asBoolean())
         return due;
     const Contributions ofMonth = contributionsDue(owner, month);
     if (isProposed && belongTo(declaration, owner["@I"].asInteger(), month))
@@ -124,46 +122,6 @@ QList<int> contributionTypesOf(const Row &owner)
     return types;
 }
 
-bool RegisteredDue::is(const Contributions &due) const
-{
-    return social.value_or(due.social) == due.social && health.value_or(due.health) == due.health
-        && labourFund.value_or(due.labourFund) == due.labourFund;
-}
-
-std::map<int, std::map<QDate, RegisteredDue>> registeredDue(QDate since)
-{
-    std::map<int, std::map<QDate, RegisteredDue>> months;
-    for (const auto &[owner, year, month, type, due] : rowsOf<int, int, int, int, Currency>(
-             R"(SELECT "@IOwner","Rok","MC","Typ","ToPay" FROM bin."ZUSOWNER"
-                WHERE "Rodzaj"=?1 AND "MC" BETWEEN 1 AND 12 AND "Rok"*12+"MC">=?2)",
-             {int(Due), since.year() * 12 + since.month()})) {
-        RegisteredDue &known = months[owner][QDate(year, month, 1)];
-        (type == SocialInsurance ? known.social : type == HealthInsurance ? known.health : known.labourFund) = due;
-    }
-    return months;
-}
-
-QStringList outdatedContributions(const Row &owner, QDate from, QDate to)
-{
-    QStringList months;
-    const auto all = registeredDue(from);
-    const auto own = all.find(owner["@I"].asInteger());
-    if (own == all.end())
-        return months;
-    for (const auto &[month, known] : own->second) {
-        if (month > to || !UsesZusRegisterAt(owner, month))
-            continue;
-        const Contributions now = contributionsDue(owner, month, true);
-        if (!known.is(now))
-            months << MonthName(month.month()) + ' ' + QString::number(month.year()) + ": "
-                    + formatMoney(known.social.value_or(0) + known.health.value_or(0) + known.labourFund.value_or(0))
-                    + ", a powinno być "
-                    + formatMoney((known.social ? now.social : Currency()) + (known.health ? now.health : Currency())
-                                  + (known.labourFund ? now.labourFund : Currency()));
-    }
-    return months;
-}
-
 void allocatePayments(int owner, int year, int month, int type)
 {
     database().exec(
@@ -177,30 +135,27 @@ void allocatePayments(int owner, int year, int month, int type)
         {owner, year, month, type, int(Payment), int(Due)});
 }
 
-std::vector<std::pair<QDate, Contributions>> ComputeZusContributions(const Row &owner, QDate first, QDate last,
-                                                                     bool overwrite)
+void ComputeZusContributions(const Row &owner, QDate first, QDate last, bool overwrite)
 {
     const int id = owner["@I"].asInteger();
-    std::vector<std::pair<QDate, Contributions>> months;
+    std::vector<std::pair<QDate, Contributions>> months; // reckoned before the transaction: parameters may be missing
     for (QDate month = first; month <= last; month = month.addMonths(1))
         months.emplace_back(month, contributionsDue(owner, month));
 
-    std::vector<std::pair<QDate, Contributions>> changes;
     Transaction together(database(), database().installationFolder());
-    for (const auto &[month, due] : months) {
-        Contributions change;
-        for (const int type : contributionTypesOf(cardOn(owner, month))) {
+    for (const auto &[month, due] : months)
+        for (const int type : contributionTypesOf(owner)) {
             const Currency amount = type == SocialInsurance ? due.social
                 : type == HealthInsurance                   ? due.health
                                                             : due.labourFund;
             const ColumnValues values{
                 {"ToPay", QVariant::fromValue(amount)},
                 {"DoOdliczenia", type == HealthInsurance ? QVariant::fromValue(due.healthDeducted) : QVariant()}};
-            const auto stored =
-                rowOf<int, Currency>(R"(SELECT "@I","ToPay" FROM bin."ZUSOWNER" WHERE "@IOwner"=?1 AND "Rodzaj"=?2
-                                                          AND "Rok"=?3 AND "MC"=?4 AND "Typ"=?5)",
-                                     {id, int(Due), month.year(), month.month(), type});
-            if (!stored) {
+            const QVariant stored =
+                database().value(R"(SELECT "@I" FROM bin."ZUSOWNER" WHERE "@IOwner"=?1 AND "Rodzaj"=?2
+                                    AND "Rok"=?3 AND "MC"=?4 AND "Typ"=?5)",
+                                 {id, int(Due), month.year(), month.month(), type});
+            if (stored.isNull())
                 InsertRow("ZUSOWNER",
                           values
                               + ColumnValues{{"@IOwner", id},
@@ -209,16 +164,9 @@ std::vector<std::pair<QDate, Contributions>> ComputeZusContributions(const Row &
                                              {"MC", month.month()},
                                              {"Typ", type},
                                              {"Closed", false}});
-            } else if (overwrite) {
-                const auto &[row, before] = *stored;
-                UpdateRow("ZUSOWNER", row, values);
-                partOf(change, type) = amount - before;
-            }
+            else if (overwrite)
+                UpdateRow("ZUSOWNER", stored.toInt(), values);
             allocatePayments(id, month.year(), month.month(), type);
         }
-        if (change != Contributions())
-            changes.emplace_back(month, change);
-    }
     together.commit();
-    return changes;
 }

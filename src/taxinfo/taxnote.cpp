@@ -7,7 +7,6 @@
 #include "core/tablehelpers.h"
 #include "core/typedrows.h"
 #include "engine/table.h"
-#include "firms/earliercard.h"
 #include "firms/firmfiles.h"
 #include "ledger/vatperiods.h"
 #include "pit/sources.h"
@@ -195,9 +194,8 @@ void Writer::insuranceHeading(int type)
 
 void Writer::insurance(const Row &owner)
 {
-    const Row card = cardOn(owner, m_options.firstDay());
-    const int social = card["Ilosc_skladek"].asInteger(), health = card["Ilosc_skladek_zdrow"].asInteger();
-    if (social + health < 1 && !card["CzyZUS53"].asBoolean())
+    const int social = owner["Ilosc_skladek"].asInteger(), health = owner["Ilosc_skladek_zdrow"].asInteger();
+    if (social + health < 1 && !owner["CzyZUS53"].asBoolean())
         return;
     if (UsesZusRegisterAt(owner, m_options.firstDay()))
         return registeredInsurance(owner);

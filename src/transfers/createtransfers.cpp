@@ -106,10 +106,9 @@ int CreateTaxTransfer(const TPrzelPitRec &tax, TaxOfPayer kind, int firm)
         const QString account = accountFor(tax, kind, office);
         tellOfMissingAccount(account, "o symbolu " + tax.symbol,
                              "Wpisz go w oknie przelewów, a dla następnych w oknie urzędów skarbowych.");
-        values << accountFromPayee(account);
+        values << payeeAccountValues(account);
         if (tax.declaration.id != 0)
-            values << ColumnValues{{tax.declaration.column, tax.declaration.id},
-                                   {"@ToPay", QVariant::fromValue(tax.amount)}};
+            values << std::pair(tax.declaration.column, QVariant(tax.declaration.id));
         const bool byPesel = nip.isEmpty() && !tax.pesel.isEmpty();
         values << ColumnValues{{"@IRodzajRachunku", int(kind)},
                                {"NIP płatnika", nip},
@@ -213,7 +212,7 @@ int CreateZusTransfers(const TPrzelZusRec &zus, int firm)
         if (ownAccount) {
             const QString own = ownZusAccount(nip);
             tellOfMissingAccount(own, "do ZUS", "Wpisz go w oknie przelewów: następne dostaną go same.");
-            values << accountFromPayee(own);
+            values << payeeAccountValues(own);
         }
         Row row;
         for (const auto &[column, value] : values)
@@ -226,9 +225,8 @@ int CreateZusTransfers(const TPrzelZusRec &zus, int firm)
 void CreateLedgerTransfer(const TPrzelZwyklyRec &payment, const EarlierTransfers &replaced)
 {
     const TransferPayer payer = currentPayer();
-    const QString title = payment.title.left(transferNameLength);
     ColumnValues values = commonValues(payment.from, TransferKind::Ordinary);
-    values << accountFromPayee(payment.payeeAccount);
+    values << payeeAccountValues(payment.payeeAccount);
     values << ColumnValues{{"Waluta", payment.currency},
                            {"Kwota", QVariant::fromValue(payment.amount)},
                            {"Nazwa zleceniodawcy 1", payer.name1.left(transferNameLength)},
@@ -238,8 +236,7 @@ void CreateLedgerTransfer(const TPrzelZwyklyRec &payment, const EarlierTransfers
                            {"@IOdbiorca", payment.payee > 0 ? QVariant(payment.payee) : QVariant()},
                            {"@IPlatnosc", payment.id > 0 ? QVariant(payment.id) : QVariant()},
                            {"@ToPay", QVariant::fromValue(payment.toPay)},
-                           {"Tytułem 1", title},
-                           {"@Title", title}};
+                           {"Tytułem 1", payment.title.left(transferNameLength)}};
     TransferOrders(session().firm().number).replace(replaced, {values});
 }
 

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "transfers/earliertransfers.h"
-#include "transfers/newamounts.h"
 #include "transfers/transferrules.h"
 
 // Transfers that other modules have made: of what their declarations and payments ask for. They are written into the

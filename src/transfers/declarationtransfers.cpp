@@ -1,5 +1,6 @@
 #include "transfers/declarationtransfers.h"
 
+#include "base/formats.h"
 #include "base/text.h"
 #include "core/messages.h"
 #include "core/session.h"
@@ -31,7 +32,7 @@ TPrzelPitRec vatTransfer(const Row &declaration, VatForm form)
     const bool is7K = declaration["@VAT7K"].asBoolean(), is7D = !is7K && declaration["@VAT7D"].asBoolean();
     TPrzelPitRec tax;
     setPeriod(tax, declaration, is7K || is7D);
-    tax.declaration = {form == VatForm::Vat12 ? "@IVat12" : "@IVat7", declaration["@I"].asInteger()};
+    tax.declaration = linkOf(declaration, form);
     tax.symbol = form == VatForm::Vat12 ? "VAT12" : is7K ? "VAT7K" : is7D ? "VAT7D" : "VAT7";
     tax.amount = declaration[is7D ? "V7d_do_zaplaty" : "V_do_zaplaty"].asCurrency(); // without the advances
     return tax;
@@ -53,6 +54,26 @@ TPrzelPitRec incomeTaxTransfer(const Row &declaration, const Row &owner, const Q
         tax.payerName2 = owner["Z adres"].asString();
     }
     return tax;
+}
+
+DeclarationLink linkOf(const Row &declaration, VatForm form)
+{
+    return {form == VatForm::Vat12 ? "@IVat12" : "@IVat7", declaration["@I"].asInteger()};
+}
+
+DeclarationLink linkOf(const Row &declaration, IncomeTax tax)
+{
+    return {tax == IncomeTax::LumpSum ? "@IPit28" : "@IPit5", declaration["@I"].asInteger()};
+}
+
+QString waitingTransfer(const DeclarationLink &declaration, const QList<int> &firms)
+{
+    for (const int firm : firms)
+        if (TransferOrders::exist(firm))
+            if (const EarlierTransfers waiting = TransferOrders(firm).earlier(declaration).waiting();
+                !waiting.isEmpty())
+                return formatAmount(waiting.total()) + ", " + waiting.dates();
+    return {};
 }
 
 TPrzelZusRec zusTransfer(const Row &declaration, const Row &owner)

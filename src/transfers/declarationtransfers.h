@@ -11,6 +11,11 @@ TPrzelPitRec vatTransfer(const Row &declaration, VatForm form);
 TPrzelPitRec incomeTaxTransfer(const Row &declaration, const Row &owner, const QString &symbol);
 TPrzelZusRec zusTransfer(const Row &declaration, const Row &owner); ///< without its amounts
 
+DeclarationLink linkOf(const Row &declaration, VatForm form);
+DeclarationLink linkOf(const Row &declaration, IncomeTax tax);
+/// What one of these firms has prepared for the declaration and not sent yet: "230,00, 31-01-2014".
+QString waitingTransfer(const DeclarationLink &declaration, const QList<int> &firms);
+
 /// The firms whose income the owner has, from whose accounts he can pay; without any the current one.
 QList<int> firmsThatPayFor(int owner);
 

@@ -5,6 +5,7 @@
 #include "core/messages.h"
 #include "core/session.h"
 #include "core/typedrows.h"
+#include "engine/catalogue.h"
 #include "transfers/przdm.h"
 
 bool EarlierTransfers::isAnySent() const
@@ -118,6 +119,11 @@ EarlierTransfers TransferOrders::earlier(const QString &condition, const QVarian
     return found;
 }
 
+EarlierTransfers TransferOrders::earlier(const DeclarationLink &declaration) const
+{
+    return earlier(quotedName(declaration.column) + "=?1", {declaration.id});
+}
+
 int TransferOrders::replace(const EarlierTransfers &old, const QList<ColumnValues> &transfers)
 {
     Transaction transaction(database(), m_folder);
@@ -137,18 +143,6 @@ int TransferOrders::replace(const EarlierTransfers &old, const QList<ColumnValue
     transaction.commit();
     show();
     return int(transfers.size());
-}
-
-void TransferOrders::change(const EarlierTransfers &waiting, Currency amount, Currency toPay)
-{
-    EarlierTransfers gone = waiting;
-    Transaction transaction(database(), m_folder);
-    if (amount.sign() > 0)
-        database().exec("UPDATE " + database().schema(m_folder)
-                            + R"(."NPRZELEW" SET "Kwota"=?1,"@ToPay"=?2 WHERE "@I"=?3)",
-                        {QVariant::fromValue(amount), QVariant::fromValue(toPay), gone.takeFirst().id});
-    replace(gone, {});
-    transaction.commit();
 }
 
 void TransferOrders::show() const

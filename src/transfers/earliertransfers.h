@@ -3,6 +3,12 @@
 #include "core/detailrows.h"
 #include "core/qztable.h"
 
+/// A row of a declaration, as transfers name it.
+struct DeclarationLink {
+    QString column; ///< of NPRZELEW: "@IVat7"
+    int id = 0;
+};
+
 /// A transfer that was prepared before for what is to be paid now.
 struct EarlierTransfer {
     int id = 0;
@@ -50,12 +56,10 @@ public:
 
     /// Those with these values, in their order.
     EarlierTransfers earlier(const QString &condition, const QVariantList &values) const;
+    EarlierTransfers earlier(const DeclarationLink &declaration) const;
     /// Takes the old ones away and adds the new ones, all or nothing. Answers how many are new. Throws when a colleague
     /// has made the same ones since the old ones were looked for.
     int replace(const EarlierTransfers &old, const QList<ColumnValues> &transfers);
-    /// A document asks for another amount now. One transfer that waits for it takes `amount`, the others go; all do
-    /// when nothing is left to pay.
-    void change(const EarlierTransfers &waiting, Currency amount, Currency toPay);
 
 private:
     void show() const;

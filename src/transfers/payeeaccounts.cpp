@@ -1,11 +1,10 @@
 #include "transfers/payeeaccounts.h"
 
 #include "base/accounts.h"
-#include "base/text.h"
 #include "core/settings.h"
 #include "core/typedrows.h"
 #include "data/banks.h"
-#include "data/currencies.h"
+#include "data/dm.h"
 #include "transfers/accountforms.h"
 #include "transfers/transferrules.h"
 
@@ -75,30 +74,4 @@ void rememberOwnZusAccount(const QString &nip, const QString &account)
 {
     if (!nip.isEmpty() && IsValidNrb(account) && ownZusAccount(nip) != account)
         ProgIniWriteString(zusSection, nip, account);
-}
-
-// --- All of them
-
-QString accountOfPayee(const Row &transfer)
-{
-    if (transfer["Zus"].asBoolean())
-        return isToOwnZusAccount(transfer) ? ownZusAccount(transfer["NIP płatnika"].asString()) : QString();
-    if (transfer["Rodzaj"].asInteger() == int(TransferKind::Tax))
-        return taxAccountOf(transfer);
-    const int contractor = transfer["@Kontrahent"].asBoolean() ? transfer["@IOdbiorca"].asInteger() : 0;
-    if (contractor == 0)
-        return database()
-            .value(R"(SELECT "Konto" FROM bin."BANKACC" WHERE "@I"=?1)", {transfer["@IBankAccOdb"].asInteger()})
-            .toString();
-    const int named = database()
-                          .value(R"(SELECT k."@IKontoBankowe" FROM firm."PLATNOSC" p
-                                    JOIN firm."KSIEGA" k ON k."@I"=p."@IDoc" WHERE p."@I"=?1)",
-                                 {transfer["@IPlatnosc"].asInteger()})
-                          .toInt();
-    return contractorsAccount(contractor, dataModule<TdtmWaluty>().FindByCode(transfer["Waluta"].asString()), named);
-}
-
-ColumnValues accountFromPayee(const QString &account)
-{
-    return payeeAccountValues(account) + ColumnValues{{"@KontoOdbiorcy", DigitsOnly(account)}};
 }

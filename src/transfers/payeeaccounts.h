@@ -18,8 +18,3 @@ ColumnValues officeAccountValues(const Row &transfer);
 /// The payer's own account at ZUS, as it was typed first; by his NIP, for all firms.
 QString ownZusAccount(const QString &nip);
 void rememberOwnZusAccount(const QString &nip, const QString &account);
-
-/// The one that the transfer would get if it were prepared now; "" where nothing tells.
-QString accountOfPayee(const Row &transfer);
-/// What a transfer keeps of an account that was taken from there.
-ColumnValues accountFromPayee(const QString &account);

@@ -70,9 +70,6 @@ void TPrzDM::bindFields()
         if (isWholeAccount(account.asString()))
             SplitRecipientAccount(account.asString());
     };
-    for (const char *part : {"Lk", "Nr banku", "Nr rachunku odbiorcy"})
-        NPrzelewT[part].onChange +=
-            [this](const Field &) { NPrzelewT["@KontoOdbiorcy"] = DigitsOnly(accountOfPayee(CurrentRow(NPrzelewT))); };
     NPrzelewT["@IOdbiorca"].onChange += [this](const Field &) { // chosen by the user, whatever its document says
         for (const char *document : {"@IPlatnosc", "@IVat7", "@IVat12", "@IPit5", "@IPit28"})
             NPrzelewT[document].clear();
@@ -120,6 +117,8 @@ void TPrzDM::CopyTransfer()
     NPrzelewT.StoreBuffer();
     m_copiedIn = session().firm().number;
     m_copied = CurrentRow(NPrzelewT);
+    m_isCopiedToItself =
+        m_copied["Rodzaj"].asInteger() == int(TransferKind::Ordinary) && ownAccountOfPayee(m_copied) != 0;
 }
 
 bool TPrzDM::IsCopyFromOtherFirm() const
@@ -136,7 +135,7 @@ void TPrzDM::changePayer()
     QStringList columns{"Nazwa zleceniodawcy 1",     "Nazwa zleceniodawcy 2", "ZLk",
                         "Nr rachunku zleceniodawcy", "NIP płatnika",          "Identyfikator uzupełn.",
                         "Typ ident.uzupełn.",        "Typ identyfikatora",    "@IZleceniodawca"};
-    if (m_copied["@IBankAccOdb"].asInteger() > 0)
+    if (m_isCopiedToItself)
         columns << "Nazwa odbiorcy 1"
                 << "Nazwa odbiorcy 2"
                 << "Lk"
@@ -237,24 +236,6 @@ int TPrzDM::ownAccountOfPayee(const Row &transfer)
                           transfer["Nr banku"].asString() + ' ' + transfer["Nr rachunku odbiorcy"].asString()}});
 }
 
-/// One whose number was corrected since is still the same, unless another number is typed here.
-void TPrzDM::linkOwnAccounts()
-{
-    const auto link = [this](const char *column, int own, std::initializer_list<const char *> parts) {
-        const bool isTyped = std::ranges::any_of(parts, [&](const char *part) {
-            return DigitsOnly(NPrzelewT[part].asString()) != DigitsOnly(NPrzelewT[part].oldValue().toString());
-        });
-        if (own != 0 || isTyped || NPrzelewT.state() == DatasetState::Insert)
-            NPrzelewT[column] = own;
-    };
-    const Row transfer = CurrentRow(NPrzelewT);
-    link("@IBankAccZlec", ownAccountOf(transfer), {"ZLk", "Nr rachunku zleceniodawcy"});
-    const int payee = transfer["Rodzaj"].asInteger() == int(TransferKind::Ordinary) ? ownAccountOfPayee(transfer) : 0;
-    link("@IBankAccOdb", payee, {"Lk", "Nr banku", "Nr rachunku odbiorcy"});
-    if (payee != 0)
-        NPrzelewT["@KontoOdbiorcy"] = DigitsOnly(accountOfPayee(CurrentRow(NPrzelewT)));
-}
-
 /// Only the transfer tells that the bank has an order for what is still open.
 void TPrzDM::askAboutDeleted() const
 {
@@ -300,7 +281,7 @@ void TPrzDM::checkTransfer()
                  != Answer::Yes)
         throw AbortError();
     Put(completedTransfer(CurrentRow(NPrzelewT), WorkingDate()));
-    linkOwnAccounts();
+    NPrzelewT["@IBankAccZlec"] = ownAccountOf(CurrentRow(NPrzelewT));
     askAboutExported();
 
     if (NPrzelewT.state() == DatasetState::Insert && NPrzelewT["Rodzaj"].asInteger() == int(TransferKind::Tax))

@@ -37,13 +37,13 @@ private:
     void askAboutDeleted() const;
     void askAboutExported();
     void checkTransfer();
-    void linkOwnAccounts();
     void bindFields();
     void convertTransfers() const;
     void maintainTextLibrary() const;
 
     int m_copiedIn = 0; ///< the firm of the transfer that was copied last
     Row m_copied;
+    bool m_isCopiedToItself = false; ///< between accounts of that firm
 };
 
 /// What the transfers of the current firm name as their payer.

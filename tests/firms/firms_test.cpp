@@ -397,20 +397,6 @@ TEST_F(Firms, AnotherTaxpayerIsAskedAbout)
     }
 }
 
-TEST_F(Firms, AStartBehindItsFirstSalesIsAskedAbout)
-{
-    database().exec(
-        R"(INSERT INTO firm."KSIEGA"("@I","Rodzaj","Data wpisu") VALUES(1,5,'2014-01-05'),(2,1,'2014-03-05'))");
-    for (const auto &[begun, isAsked] : {std::pair{QDate(2014, 3, 1), false}, {QDate(2014, 10, 1), true}}) {
-        firms.edit();
-        firms["Data rozp. działalności"] = begun;
-        if (isAsked)
-            user.answer(Answer::Yes);
-        firms.post();
-        EXPECT_EQ(user.take().contains("sprzedaż sprzed 01-10-2014 (od 05-03-2014)"), isAsked);
-    }
-}
-
 TEST_F(Firms, WhoChangesTheVatMethodHearsWhatBecomesOfHisDocuments)
 {
     for (const auto &[hasEntries, method, isTold] : {std::tuple{false, 1, false}, {true, 0, true}, {true, 0, false}}) {
@@ -498,33 +484,6 @@ TEST_F(Firms, VatPeriodsBelongToTheFirmsEdit)
     firms.append();
     EXPECT_THAT([&] { periods.append(); }, ThrowsMessage<Error>(HasSubstr("dopiero po zatwierdzeniu firmy")));
     firms.cancel();
-}
-
-/// VAT is deducted by the share of the year before.
-TEST_F(Firms, AShareTypedForAnotherYearIsTold)
-{
-    QzTable &periods = rules.tblVatType;
-    const auto typeShare = [&](const char *from, Currency share) {
-        periods.Locate("Od", {QDate::fromString(from, Qt::ISODate)});
-        periods.edit();
-        periods["ProcSO"] = share;
-        periods.post();
-        firms.post();
-        return user.take();
-    };
-    session().setDates({.date = QDate(2014, 5, 1), .periodBegin = QDate(2014, 5, 1)});
-    database().exec(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od","Do","EnableVat")
-                       VALUES(2,1,'2010-01-01','2013-12-31',1),(3,1,'2014-01-01',NULL,1))");
-    database().exec(R"(INSERT INTO firm."VAT7"("@I","Rok","Miesiac","Closed","Udzial_so","Vzm_pz")
-                       VALUES(1,2014,0,1,34,100),(2,2014,1,1,34,NULL))");
-    periods.refresh();
-    EXPECT_THAT(typeShare("2014-01-01", 34).toStdString(),
-                HasSubstr("odlicza się według niego dopiero w roku 2015.\r\rUdział, według którego odlicza się w roku "
-                          "2014, wpisz w okresie od 01-01-2010."));
-    EXPECT_EQ(typeShare("2010-01-01", 34), "");
-    EXPECT_THAT(typeShare("2010-01-01", 43).toStdString(),
-                HasSubstr("odliczono według udziału 34%, a teraz wpisano 43%"));
-    EXPECT_EQ(typeShare("2010-01-01", 34), "") << "it was a slip";
 }
 
 /// The program may end before the card is confirmed, and its periods stay.

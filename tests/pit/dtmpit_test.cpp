@@ -3,7 +3,6 @@
 #include "core/fieldhelpers.h"
 #include "core/settings.h"
 #include "firms/dtmowners.h"
-#include "firms/earliercard.h"
 #include "pit/owner_fixture.h"
 #include "pit/zusregister.h"
 #include <QScopeGuard>
@@ -97,18 +96,14 @@ TEST_F(IncomeTax, AChangedCardLeavesTheMonthsBeforeAsTheyWere)
     addShare(1, 100, "1.1.2021");
     addParameters("2019-01-01", "2021-12-31", 1000);
     exec(R"(UPDATE bin."PARAM" SET "Podst_wlasciciel_ER_o"=300)");
-    exec(R"(UPDATE bin."OWNERS" SET "Obnizone_podstawy_ERCW"=1,"ZusDataZapl"=1)");
-    dataModule<TdtmOwners>();
+    exec(R"(UPDATE bin."OWNERS" SET "Obnizone_podstawy_ERCW"=1)");
     QzTable &card = DM().OwnerT;
     card.BeforePostConfirmation = false;
     card.refresh();
-    const auto correct = [&](bool isReduced, std::optional<Answer> answer) {
-        if (answer)
-            user.answer(*answer);
+    const auto type = [&](const char *column, const QVariant &value) {
         card.edit();
-        card["Obnizone_podstawy_ERCW"] = isReduced;
+        card[column].setValue(value);
         card.post();
-        EXPECT_EQ(user.take().contains("dopiero od marca 2021?"), answer.has_value());
     };
     const auto reckoned = [&] {
         TaxYear year(owner, TaxKind::Pit5, 2021);
@@ -116,38 +111,24 @@ TEST_F(IncomeTax, AChangedCardLeavesTheMonthsBeforeAsTheyWere)
         year.tellChangesSinceClosing();
         return amounts(year, "O0_spoleczne");
     };
-    correct(false, {}); // nothing was reckoned by it yet
-    correct(true, {});
     EXPECT_EQ(reckoned(), "30.00 30.00 30.00");
-    exec(R"(UPDATE bin."PIT5" SET "Closed"=1 WHERE "Miesiac"<2)");
-    correct(false, Answer::Yes);
-    EXPECT_EQ(user.byDefault, Answer::Yes);
+    exec(R"(UPDATE bin."PIT5" SET "Closed"=1 WHERE "Miesiac"=0)");
+    type("Obnizone_podstawy_ERCW", false);
+    EXPECT_EQ(reckoned(), "30.00 30.00 100.00");
     exec(R"(UPDATE bin."PIT5" SET "Closed"=0)");
-    EXPECT_EQ(reckoned(), "30.00 30.00 30.00") << "March deducts what was due for February";
-    setToday("30.4.2021");
-    EXPECT_EQ(reckoned(), "30.00 30.00 30.00 100.00");
-    setToday("31.3.2021");
+    EXPECT_EQ(reckoned(), "30.00 30.00 100.00");
+    EXPECT_EQ(user.take(), "");
+    type("Obnizone_podstawy_ERCW", true); // it was a slip
+    EXPECT_EQ(reckoned(), "30.00 30.00 30.00");
 
-    exec(R"(UPDATE bin."PIT5" SET "Closed"=1 WHERE "Miesiac"<2)");
-    correct(true, Answer::Yes); // typed back
-    EXPECT_TRUE(card["@CardBefore"].isNull());
-    user.take();
-    correct(false, Answer::No); // it was wrong all along
-    EXPECT_EQ(reckoned(), "30.00 30.00 100.00 100.00");
-    EXPECT_THAT(user.take().toStdString(), HasSubstr("parametry naliczania):\rStyczeń 2021\rLuty 2021\r\r"));
-    user.answer(Answer::Yes); // that was a slip
-    correct(true, {});
-    EXPECT_TRUE(card["@CardBefore"].isNull());
-    correct(false, Answer::No);
-    user.answer(Answer::No); // it wasn't: the reduced bases begin in March
-    correct(true, Answer::Yes);
-    EXPECT_FALSE(cardOn(CurrentRow(card), day("28.2.2021"))["Obnizone_podstawy_ERCW"].asBoolean());
-    user.answer(Answer::Cancel);
-    card.edit();
-    card["Ubezp. E."] = false;
-    EXPECT_THROW(card.post(), AbortError);
-    EXPECT_EQ(card.state(), DatasetState::Edit);
-    card.cancel();
+    type("Ilosc_skladek", 0); // none are due for a while
+    setToday("15.4.2021");
+    EXPECT_EQ(reckoned(), "30.00 30.00 0.00 0.00");
+    type("Ilosc_skladek", 1);
+    EXPECT_EQ(reckoned(), "30.00 30.00 0.00 30.00");
+    exec(R"(UPDATE bin."PARAM" SET "Podst_wlasciciel_ER_o"=400)");
+    type("Telefon", "1");
+    EXPECT_EQ(reckoned(), "40.00 40.00 0.00 40.00") << "the card said nothing new of contributions";
     user.take();
 }
 
@@ -160,7 +141,6 @@ TEST_F(IncomeTax, ARegisterThatWasGivenUpHoldsForItsMonths)
     exec(R"(UPDATE bin."OWNERS" SET "EwidencjaSkladekZUS"=1,"DataStartZus"='2020-01-01')");
     insert(R"("ZUSOWNER"("@I","@IOwner","Rodzaj","Typ","Rok","MC","Data","Paid")
               VALUES(1,1,0,51,2020,12,'2021-01-10',77),(2,1,0,51,2021,1,'2021-02-10',88))");
-    dataModule<TdtmOwners>();
     QzTable &card = DM().OwnerT;
     card.BeforePostConfirmation = false;
     card.refresh();
@@ -171,8 +151,6 @@ TEST_F(IncomeTax, ARegisterThatWasGivenUpHoldsForItsMonths)
         return amounts(year, "O0_spoleczne");
     };
     EXPECT_EQ(reckoned(), "77.00 88.00 0.00");
-    user.take();
-    user.answer(Answer::Yes);
     card.edit();
     card["EwidencjaSkladekZUS"] = false;
     card.post();
@@ -180,10 +158,6 @@ TEST_F(IncomeTax, ARegisterThatWasGivenUpHoldsForItsMonths)
     user.take();
     EXPECT_EQ(reckoned(), "77.00 88.00 100.00");
     EXPECT_EQ(user.take(), "");
-    card.edit();
-    card["EwidencjaSkladekZUS"] = true; // unasked: it begins with its own date
-    card.post();
-    EXPECT_TRUE(card["@CardBefore"].isNull());
 }
 
 TEST_F(IncomeTax, AQuarterIsKnownByItsLastMonth)

@@ -142,16 +142,16 @@ TEST_F(CreateTransfers, WhatTheBankHasIsNotPaidAgain)
     EXPECT_EQ(user.take(),
               "? Do banku wysłano już przelew o symbolu VAT7D za okres 2012K01 na kwotę 230,00 (23-04-2012), a do "
               "zapłaty jest 460,00.\rPrzygotować przelew na różnicę: 230,00?");
-    const QString columns = R"("Kwota","Wyeksportowany","@ToPay")";
-    EXPECT_THAT(stored(columns), ElementsAre("230 1 230", "230 0 460"));
+    const QString columns = R"("Kwota","Wyeksportowany")";
+    EXPECT_THAT(stored(columns), ElementsAre("230 1", "230 0"));
     EXPECT_EQ(pay("300", {Answer::Yes}), 1) << "it takes the place of what waits";
-    EXPECT_THAT(stored(columns), ElementsAre("230 1 230", "70 0 300"));
+    EXPECT_THAT(stored(columns), ElementsAre("230 1", "70 0"));
     EXPECT_EQ(pay("200", {Answer::No, Answer::No}), -1);
     EXPECT_EQ(pay("200", {Answer::Yes}), 0) << "what waits goes";
-    EXPECT_THAT(stored(columns), ElementsAre("230 1 230"));
+    EXPECT_THAT(stored(columns), ElementsAre("230 1"));
     EXPECT_EQ(pay("0", {}), -1);
     EXPECT_EQ(pay("460", {Answer::No, Answer::Yes}), 1) << "the bank refused the first";
-    EXPECT_THAT(stored(columns), ElementsAre("460 0 460"));
+    EXPECT_THAT(stored(columns), ElementsAre("460 0"));
     user.take();
 }
 

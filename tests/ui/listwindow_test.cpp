@@ -850,6 +850,20 @@ TEST_F(ListWindow, OpensFullyOnTheScreen)
     }
 }
 
+TEST_F(ListWindow, NamesThePeriodInWhichThereIsNothing)
+{
+    WorkDates dates = session().dates();
+    dates.periodBegin = {2024, 5, 1};
+    dates.periodEnd = {2024, 5, 31};
+    session().setDates(dates);
+    Documents window(table);
+    window.PeriodMode = Period::Working;
+    showAndActivate(window);
+    EXPECT_EQ(window.LGrid->emptyText,
+              "Brak pozycji. Nową dodaje klawisz Ins.\n"
+              "Lista pokazuje okres 01-05-2024 - 31-05-2024: zmienia go klawisz F12.");
+}
+
 TEST_F(ListWindow, SaysHowAFirstRowIsAdded)
 {
     table.WindowFilter = "[Rodzaj]=5";

@@ -171,7 +171,6 @@ void TUrzSkarbF::GridPopupMenuPopup()
 void offerTaxOffices(QWidget &lookup)
 {
     auto &combo = dynamic_cast<QzDBLookupComboBox &>(lookup);
-    combo.DropDownRows = 3;
     combo.OnDropDown = [] { DM().UrzSkarbT.setIndexName("Nazwa urzędu skarbowego"); };
     combo.OnKartotekaClick = pickIn<TUrzSkarbF>;
 }

@@ -11,7 +11,6 @@
 #include "pit/dtmpit.h"
 #include "pit/windows/monthedit.h"
 #include "pit/zusregister.h"
-#include "transfers/declarationtransfers.h"
 #include "ui/controls/controllooks.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/helpkey.h"
@@ -102,16 +101,6 @@ void TfrmNaliczZUS::run()
     m_owners->chosen() == CurrentOwnerOnly || DM().OwnerT.recordCount() == 1 ? runForCurrent() : runForOwners();
 }
 
-/// Transfers that were prepared from the former amounts follow.
-void TfrmNaliczZUS::compute(const Row &owner, QDate from)
-{
-    QList<ContributionsChange> changes;
-    for (const auto &[month, more] : ComputeZusContributions(owner, from, m_to->date(), m_overwrite->isChecked()))
-        changes << ContributionsChange{owner["NIP"].asString(), month.year(), month.month(), more.social, more.health,
-                                       more.labourFund};
-    followContributions(changes, firmsThatPayFor(owner["@I"].asInteger()));
-}
-
 void TfrmNaliczZUS::runForCurrent()
 {
     const Row owner = CurrentRow(DM().OwnerT);
@@ -123,7 +112,7 @@ void TfrmNaliczZUS::runForCurrent()
     if (const QString closed = ClosedDeclarationFor(CurrentOwner(), m_from->date()); !closed.isEmpty())
         return ErrorMsg("Właściciel " + owner["NazwiskoImie"].asString() + " ma już zamkniętą deklarację " + closed
                         + '.');
-    compute(owner, m_from->date());
+    ComputeZusContributions(owner, m_from->date(), m_to->date(), m_overwrite->isChecked());
     InfoMsg("Składki ZUS zostały poprawnie naliczone.");
     accept();
 }
@@ -177,7 +166,7 @@ void TfrmNaliczZUS::runForOwners()
                 return;
             from = StartOfMonthDate(start);
         }
-        compute(owner, from);
+        ComputeZusContributions(owner, from, m_to->date(), m_overwrite->isChecked());
     }
     InfoMsg("Składki ZUS zostały poprawnie naliczone.");
     accept();

@@ -1,6 +1,5 @@
 #pragma once
 
-#include "base/row.h"
 #include <QDate>
 #include <QDialog>
 
@@ -20,7 +19,6 @@ private:
     void propose();
     void run();
     bool checkMonths();
-    void compute(const Row &owner, QDate from);
     void runForCurrent();
     void runForOwners();
 

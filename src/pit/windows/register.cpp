@@ -11,7 +11,6 @@
 #include "pit/windows/prognoza.h"
 #include "pit/windows/przychody.h"
 #include "pit/windows/zusowners.h"
-#include "pit/windows/zustransfers.h"
 #include "ui/windows/registry.h"
 #include <algorithm>
 
@@ -95,7 +94,6 @@ bool always()
 void registerTaxWindows(WindowRegistry &)
 {
     keepDataModule<TdtmPIT>();
-    keepDataModule<ZusTransfers>();
     registerOwnerStatements();
     ownerCommands()
         << OwnerCommand{.icon = "office-chart-pie",

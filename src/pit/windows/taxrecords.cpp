@@ -113,9 +113,9 @@ QStringList TaxRecordsWindow::doubtsBeforeClosing()
     return ::doubtsBeforeClosing(TaxYear(CurrentOwner(), m_settlement, row["Rok"].asInteger()), m_settlement, row);
 }
 
-void TaxRecordsWindow::afterClosing()
+QString TaxRecordsWindow::waitingTransfer() const
 {
-    FollowIncomeTax(*Table, kindOfTax(), this);
+    return ::waitingTransfer(linkOf(CurrentRow(*Table), kindOfTax()), firmsThatPayFor(CurrentOwner()));
 }
 
 bool TaxRecordsWindow::isOutdated() const

@@ -37,10 +37,9 @@ protected:
     void AfterCallStatus() override;
     QString SumText(const Field &field, Currency sum) const override;
     bool isQuarterly() const override { return taxPeriodOf(CurrentRow(*Table)).quarterly; }
-    Currency toPay() const override { return (*Table)["T_do_zaplaty"].asCurrency(); }
     int firstMonth() const override;
     QStringList doubtsBeforeClosing() override;
-    void afterClosing() override;
+    QString waitingTransfer() const override;
     bool isOutdated() const override;
     void reckonAnew() override;
 

@@ -242,6 +242,13 @@ void DeclarationsWindow::store(const std::function<void()> &change)
     FollowRow();
 }
 
+QString DeclarationsWindow::questionBeforeOpening() const
+{
+    const QString transfer = waitingTransfer();
+    return "Otworzyć deklarację?"
+        + (transfer.isEmpty() ? QString() : "\r\rPrzelew, który na nią czeka (" + transfer + "), się nie zmieni.");
+}
+
 void DeclarationsWindow::ToggleClosed()
 {
     if (Table->isEmpty())
@@ -252,24 +259,20 @@ void DeclarationsWindow::ToggleClosed()
     if (!hasRight(closing ? "Zamykanie" : "Otwieranie"))
         throw Error(QString("Należysz do grupy użytkowników, która nie ma prawa do %1.")
                         .arg(closing ? "zamykania" : "otwierania"));
-    if (!isUpToDate(closing) || ConfirmMsg(closing ? "Zamknąć deklarację?" : "Otworzyć deklarację?") != Answer::Yes)
+    if (!isUpToDate(closing) || ConfirmMsg(closing ? "Zamknąć deklarację?" : questionBeforeOpening()) != Answer::Yes)
         return;
     if (closing)
         GoOnDespite(doubtsBeforeClosing());
     if (!isUpToDate(closing)) // questions can stand open for long
         return;
     store([&] {
-        if (!closing) {
+        if (!closing)
             NoteFiledAmounts(*Table);
-            (*Table)["@BezWplaty"] = toPay().sign() <= 0;
-        }
         (*Table)["Closed"] = closing;
         (*Table)["FullReady"] = false;
         closedChanged(closing);
     });
-    if (closing)
-        afterClosing();
-    else
+    if (!closing)
         reckonAnew();
 }
 

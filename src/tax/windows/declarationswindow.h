@@ -29,14 +29,14 @@ protected:
     // --- What a window says of its rows. The table stands on the row that is meant
     virtual bool isQuarterly() const = 0;
     virtual bool isFiled() const { return true; } ///< it is handed in, not only reckoned
-    virtual Currency toPay() const = 0; ///< to the tax office
     /// The first month of the year, from 0, in which the firm was here: empty ones before it needn't be closed.
     virtual int firstMonth() const { return 0; }
     /// What speaks against closing, for the user to decide about all of it at once. Throws what forbids it.
     virtual QStringList doubtsBeforeClosing() { return {}; }
     /// Completes the row with what else changes; it is in edit and about to be stored.
     virtual void closedChanged(bool closed) { Q_UNUSED(closed) }
-    virtual void afterClosing() { } ///< what was prepared from the row before may have other amounts
+    /// The transfer that pays the row and hasn't left yet: "230,00, 31-01-2014".
+    virtual QString waitingTransfer() const { return {}; }
     virtual bool isOutdated() const { return false; } ///< others have written in the books since it was reckoned
     virtual void reckonAnew() { } ///< for a row whose figures may be older than the books
 
@@ -65,6 +65,7 @@ private:
     bool followBooks();
     void refuseChangedMeanwhile();
     bool isUpToDate(bool closing);
+    QString questionBeforeOpening() const;
     void store(const std::function<void()> &change);
 
     int m_year = 0; ///< shown

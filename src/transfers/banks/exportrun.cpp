@@ -8,8 +8,8 @@
 #include "core/session.h"
 #include "core/typedrows.h"
 #include "data/banks.h"
-#include "transfers/laterchanges.h"
 #include "transfers/przdm.h"
+#include "transfers/settled.h"
 #include <QFileInfo>
 
 PayerData currentPayerData()
@@ -70,7 +70,7 @@ BankFiles ExportTransfers(QzTable &transfers, const BankSystem &system, const Ex
 
     const PayerData payer = currentPayerData();
     const QStringList heldBack =
-        askAboutLaterChanges(rows, [&](const Row &transfer) { return isTakenBy(system, transfer, payer); });
+        holdBackSettled(rows, [&](const Row &transfer) { return isTakenBy(system, transfer, payer); });
     BankFiles files = makeBankFiles(rows, system, options, payer, path, step);
     files.leftOut = heldBack + files.leftOut;
     if (files.written.isEmpty())

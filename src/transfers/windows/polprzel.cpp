@@ -177,10 +177,11 @@ bool ask(Payable &payable, QWidget *parent)
     return TPolPrzelF(payable, panel, parent).Execute() == PanelDialog::Ok;
 }
 
-void tellCount(int count)
+void tellCount(int count, const QStringList &documents = {})
 {
     if (count > 0)
-        InfoMsg("OK. Utworzono " + QString::number(count) + ' ' + PluralPrzelew(count) + '.');
+        InfoMsg("OK. Utworzono " + QString::number(count) + ' ' + PluralPrzelew(count) + '.'
+                + (documents.isEmpty() ? QString() : "\r\n\r\n" + firstLines(documents)));
 }
 
 } // namespace
@@ -200,27 +201,6 @@ void PayVat(const Dataset &declaration, VatForm form, QWidget *parent)
     tellCount(CreateTaxTransfer(tax, TaxOfPayer::Vat, payable.firm));
 }
 
-/// Answers whether a new transfer is wanted.
-static bool followAndOffer(const Row &closed, const DeclarationLink &declaration, Currency toPay,
-                           const QList<int> &firms)
-{
-    followDeclaration(declaration, toPay, firms);
-    return closed["@BezWplaty"].asBoolean() && isTransferWanted(declaration, toPay, firms);
-}
-
-void FollowVat(const Dataset &declaration, VatForm form, QWidget *parent)
-{
-    const Row row = CurrentRow(declaration);
-    const TPrzelPitRec tax = vatTransfer(row, form);
-    if (followAndOffer(row, tax.declaration, tax.amount, {session().firm().number}))
-        PayVat(declaration, form, parent);
-}
-
-static DeclarationLink linkOfIncomeTax(const Row &declaration, IncomeTax kind)
-{
-    return {kind == IncomeTax::LumpSum ? "@IPit28" : "@IPit5", declaration["@I"].asInteger()};
-}
-
 /// Contributions are paid in the month after theirs.
 static QDate monthPaidOn(QDate day)
 {
@@ -238,8 +218,7 @@ static void askAboutOtherFirms(const DeclarationLink &declaration, const Payable
     for (const auto &[firm, name] : payable.firms) {
         if (firm == payable.firm || !TransferOrders::exist(firm))
             continue;
-        const EarlierTransfers earlier =
-            TransferOrders(firm).earlier(quotedName(declaration.column) + "=?1", {declaration.id});
+        const EarlierTransfers earlier = TransferOrders(firm).earlier(declaration);
         if (!earlier.isEmpty())
             GoOnOnlyIfConfirmed("Przelew na ten podatek jest już w firmie " + name + ": "
                                 + formatAmount(earlier.total()) + " (" + earlier.dates()
@@ -247,9 +226,7 @@ static void askAboutOtherFirms(const DeclarationLink &declaration, const Payable
     }
 }
 
-enum class Paid { TaxAndContributions, TaxOnly };
-
-static void payIncomeTax(const Dataset &declaration, IncomeTax kind, Paid what, QWidget *parent)
+void PayIncomeTax(const Dataset &declaration, IncomeTax kind, QWidget *parent)
 {
     Row row = CurrentRow(declaration), owner = CurrentRow(DM().OwnerT);
     owner.set("Z adres", FormatAddress(DM().OwnerT, "Z "));
@@ -268,13 +245,11 @@ static void payIncomeTax(const Dataset &declaration, IncomeTax kind, Paid what, 
         payable.month = nameOf(taxPeriodOf(month).date());
         payable.health = due.health;
     };
-    if (what == Paid::TaxAndContributions) {
-        payOn(WorkingDate());
-        payable.withFund =
-            UsesZusRegisterAt(owner, taxPeriodOf(month).date()) && contributionTypesOf(owner).contains(LabourFund);
-        if (quarterly && kind == IncomeTax::LumpSum)
-            payable.payOn = payOn;
-    }
+    payOn(WorkingDate());
+    payable.withFund =
+        UsesZusRegisterAt(owner, taxPeriodOf(month).date()) && contributionTypesOf(owner).contains(LabourFund);
+    if (quarterly && kind == IncomeTax::LumpSum)
+        payable.payOn = payOn;
     for (const int firm : firmsThatPayFor(owner["@I"].asInteger()))
         payable.firms << std::pair(
             firm, database().value(R"(SELECT "Nazwa" FROM bin."FIRM" WHERE "@I"=?1)", {firm}).toString());
@@ -283,7 +258,7 @@ static void payIncomeTax(const Dataset &declaration, IncomeTax kind, Paid what, 
     int count = 0;
     if (payable.tax) {
         TPrzelPitRec tax = incomeTaxTransfer(row, owner, symbolForTransfer(kind));
-        tax.declaration = linkOfIncomeTax(row, kind);
+        tax.declaration = linkOf(row, kind);
         askAboutOtherFirms(tax.declaration, payable);
         tax.from = payable.from;
         count += CreateTaxTransfer(tax, TaxOfPayer::Pit, payable.firm);
@@ -299,19 +274,6 @@ static void payIncomeTax(const Dataset &declaration, IncomeTax kind, Paid what, 
         count += CreateZusTransfers(zus, payable.firm);
     }
     tellCount(count);
-}
-
-void PayIncomeTax(const Dataset &declaration, IncomeTax kind, QWidget *parent)
-{
-    payIncomeTax(declaration, kind, Paid::TaxAndContributions, parent);
-}
-
-void FollowIncomeTax(const Dataset &declaration, IncomeTax kind, QWidget *parent)
-{
-    const Row row = CurrentRow(declaration);
-    if (followAndOffer(row, linkOfIncomeTax(row, kind), row["T_do_zaplaty"].asCurrency(),
-                       firmsThatPayFor(DM().OwnerT["@I"].asInteger())))
-        payIncomeTax(declaration, kind, Paid::TaxOnly, parent);
 }
 
 namespace {
@@ -428,7 +390,7 @@ int PrepareTransfers(const QList<int> &payments, QWidget *parent)
         GoOnOnlyIfConfirmed("Odbiorcy tych przelewów mają do rozliczenia na korzyść firmy:\r\n" + firstLines(credits)
                             + "\r\n\r\nŻeby przelać o tyle mniej, skojarz to najpierw z fakturami w rozrachunkach. "
                               "Przygotować przelewy na całe kwoty?");
-    int count = 0;
+    QStringList prepared; // "FV 1, 100,10 PLN"
     DuePayments due;
     if (Payable payable{.currency = currencyOf(payments)}; ask(payable, parent)) {
         RefuseDocumentsTypedElsewhere(payments);
@@ -438,14 +400,14 @@ int PrepareTransfers(const QList<int> &payments, QWidget *parent)
         for (auto [transfer, replaced] : wanted) {
             transfer.from = payable.from;
             CreateLedgerTransfer(transfer, replaced);
-            ++count;
+            prepared << transfer.title + ", " + formatAmount(transfer.amount) + ' ' + transfer.currency;
         }
         together.commit();
     }
     if (!due.leftOut.isEmpty())
         WarningMsg("Nie utworzono przelewów za dokumenty bez kontrahenta:\r\n" + due.leftOut.join("\r\n"));
-    if (count == 0)
+    if (prepared.isEmpty())
         WarningMsg("Nie utworzono żadnego przelewu.");
-    tellCount(count);
-    return count;
+    tellCount(int(prepared.size()), prepared);
+    return int(prepared.size());
 }

@@ -14,11 +14,6 @@ void PayVat(const Dataset &declaration, VatForm form, QWidget *parent);
 /// one on which `DM().OwnerT` stands; one of his firms pays.
 void PayIncomeTax(const Dataset &declaration, IncomeTax tax, QWidget *parent);
 
-// The declaration was closed: its transfers that wait with another amount follow when the user agrees. One that had
-// nothing to pay before it was corrected is offered its transfer.
-void FollowVat(const Dataset &declaration, VatForm form, QWidget *parent);
-void FollowIncomeTax(const Dataset &declaration, IncomeTax tax, QWidget *parent); ///< the owner as above
-
 /// Of payments of the ledger: the "@I" of rows in PLATNOSC. Those that are paid are left out, and so are those whose
 /// contractor is gone, which the user is told. Answers how many transfers were made.
 int PrepareTransfers(const QList<int> &payments, QWidget *parent);

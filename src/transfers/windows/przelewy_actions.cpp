@@ -3,6 +3,7 @@
 #include "base/polish.h"
 #include "core/closedperiod.h"
 #include "core/fieldhelpers.h"
+#include "core/firstlines.h"
 #include "core/messages.h"
 #include "core/program.h"
 #include "core/requiredvalues.h"
@@ -13,8 +14,8 @@
 #include "transfers/accountforms.h"
 #include "transfers/banks/exportrun.h"
 #include "transfers/forms/transferlists.h"
-#include "transfers/laterchanges.h"
 #include "transfers/payeeaccounts.h"
+#include "transfers/settled.h"
 #include "transfers/transferrules.h"
 #include "transfers/windows/exportbank.h"
 #include "transfers/windows/printsettings.h"
@@ -231,10 +232,15 @@ static QList<Row> askForTransfers(QzTable &table, const QString &caption, QWidge
     return every->isChecked() ? all : some->isChecked() ? marked : QList<Row>{CurrentRow(table)};
 }
 
-/// What the user lets go of these, with the accounts that they have now.
-static QList<Row> withLaterChanges(QList<Row> transfers)
+/// A single one is printed in any case: its user chose it, and may want a copy.
+static QList<Row> withoutSettled(QList<Row> transfers)
 {
-    askAboutLaterChanges(transfers, [](const Row &transfer) { return !transfer["Wyeksportowany"].asBoolean(); });
+    if (transfers.size() < 2)
+        return transfers;
+    const QStringList heldBack =
+        holdBackSettled(transfers, [](const Row &transfer) { return !transfer["Wyeksportowany"].asBoolean(); });
+    if (!heldBack.isEmpty())
+        WarningMsg("Te przelewy nie będą wydrukowane:\r\n" + firstLines(heldBack));
     return transfers;
 }
 
@@ -261,7 +267,7 @@ void TKPrzelewF::printTransfers()
 {
     if (!remindOfPrintSettings(CurrentRow(*Table), this))
         return;
-    const QList<Row> transfers = withLaterChanges(askForTransfers(*Table, "Wydruk przelewów", this));
+    const QList<Row> transfers = withoutSettled(askForTransfers(*Table, "Wydruk przelewów", this));
     askAboutWrongAccounts(transfers);
     QList<TransferSheets::Sheet> sheets;
     for (const Row &transfer : transfers)
@@ -278,7 +284,7 @@ void TKPrzelewF::printCollectiveOrder()
             || order["Waluta"].asString() != current["Waluta"].asString()
             || payerAccountOnPaper(order) != payerAccountOnPaper(current);
     });
-    orders = withLaterChanges(orders);
+    orders = withoutSettled(orders);
     if (orders.isEmpty())
         return;
     const Row &first = orders.first();

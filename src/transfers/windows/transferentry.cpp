@@ -85,7 +85,7 @@ public:
             return true; // between groups of digits
         const bool isFull = (*part)->text().size() >= (*part)->maxLength() && !(*part)->hasSelectedText()
             && (*part)->cursorPosition() == (*part)->maxLength();
-        if (!isFull || !IsAllDigits(key.text()))
+        if (!isFull || key.text().isEmpty() || !IsAllDigits(key.text())) // Shift and the arrows have no text
             return false;
         QLineEdit *next = *(part + 1);
         next->setFocus(Qt::TabFocusReason);

@@ -200,6 +200,8 @@ protected:
     virtual void AfterCallStatus() { }
     virtual void CancelCallStatus() { }
     virtual void AfterDefaultParameters() { }
+    /// The first and the last day of the period; null: open. A window may look further.
+    virtual std::pair<QDate, QDate> ShownDays() const;
     virtual void SetDate(); ///< the program's period or date changed
     virtual void SetStatusBar();
     virtual void ApplyFilters(bool count = false);
@@ -247,6 +249,7 @@ private:
     void readOrder();
     void fillIndexCombo();
     void addPeriodFilter();
+    QString textOfEmptyList() const;
     void applyDueFilter();
     void returnToPosted();
     void storeProperties();
@@ -269,6 +272,7 @@ private:
     std::unique_ptr<ControlsDisabled> m_frozen; ///< while the table walks
     int m_stateListener = 0;
     RowCounts m_counts;
+    bool m_hasProperties = false; ///< which leave out rows of the period
     bool m_copied = false;
 
     bool m_choosing = false;

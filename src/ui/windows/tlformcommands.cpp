@@ -8,6 +8,7 @@
 #include "ui/controls/icons.h"
 #include "ui/controls/navigator.h"
 #include "ui/controls/periodbox.h"
+#include "ui/windows/statuspanels.h"
 #include "ui/windows/tlform.h"
 #include <QActionGroup>
 #include <QMenu>
@@ -93,6 +94,20 @@ int TLForm::toolbarWidth() const
     return m_toolbar->sizeHint().width() + (ZamknijBtn->isHidden() ? 0 : ZamknijBtn->sizeHint().width());
 }
 
+/// How a row is added, and what hides those that are there.
+QString TLForm::textOfEmptyList() const
+{
+    QString text = "Brak pozycji.";
+    if (CanInsert && Table->canModify())
+        text += " Nową dodaje klawisz Ins.";
+    if (const auto [first, last] = ShownDays(); PeriodMode != Period::None && (first.isValid() || last.isValid()))
+        text += "\nLista pokazuje okres " + StatusBar->text(3) + ": "
+            + (PeriodMode == Period::Own ? "zmieniają go właściwości (F4)." : "zmienia go klawisz F12.");
+    if (m_hasProperties)
+        text += "\nLista pokazuje tylko część pozycji: zmieniają to właściwości (F4).";
+    return text;
+}
+
 void TLForm::UpdateNavigatorButtons()
 {
     if (!Table || !Table->active())
@@ -112,9 +127,7 @@ void TLForm::UpdateNavigatorButtons()
             enabled.insert(nbxDelete);
     }
     Navigator->SetEnabledButtons(enabled);
-    LGrid->emptyText = QString("Brak pozycji.") + (CanInsert && Table->canModify() ? " Nową dodaje klawisz Ins." : "")
-        + (Table->PropertiesFilter.isEmpty() ? ""
-                                             : "\nLista pokazuje tylko część pozycji: zmieniają to właściwości (F4).");
+    LGrid->emptyText = textOfEmptyList();
 
     const auto enable = [](const QAction *action, bool on) { action->actionGroup()->setEnabled(on); };
     for (const QAction *action : {SearchBtn, QueryBtn, SumeBtn})

@@ -69,14 +69,9 @@ void TfrmVAT12::OpenRegister()
     ShowModalView();
 }
 
-Currency TfrmVAT12::toPay() const
+QString TfrmVAT12::waitingTransfer() const
 {
-    return vatTransfer(CurrentRow(*Table), VatForm::Vat12).amount;
-}
-
-void TfrmVAT12::afterClosing()
-{
-    FollowVat(*Table, VatForm::Vat12, this);
+    return ::waitingTransfer(linkOf(CurrentRow(*Table), VatForm::Vat12), {session().firm().number});
 }
 
 QStringList TfrmVAT12::doubtsBeforeClosing()

@@ -15,9 +15,8 @@ public:
 
 protected:
     bool isQuarterly() const override { return false; }
-    Currency toPay() const override;
     int firstMonth() const override;
-    void afterClosing() override;
+    QString waitingTransfer() const override;
     QStringList doubtsBeforeClosing() override;
     bool isOutdated() const override;
     void reckonAnew() override;

@@ -189,9 +189,9 @@ int TfrmVAT7::firstMonth() const
     return m_vat.FirstMonthHere(Year());
 }
 
-Currency TfrmVAT7::toPay() const
+QString TfrmVAT7::waitingTransfer() const
 {
-    return vatTransfer(CurrentRow(*Table), VatForm::Vat7).amount;
+    return ::waitingTransfer(linkOf(CurrentRow(*Table), VatForm::Vat7), {session().firm().number});
 }
 
 QStringList TfrmVAT7::doubtsBeforeClosing()
@@ -203,11 +203,6 @@ void TfrmVAT7::closedChanged(bool closed)
 {
     if (!closed)
         (*Table)["OtwieranaPoZamknieciu"] = true;
-}
-
-void TfrmVAT7::afterClosing()
-{
-    FollowVat(*Table, VatForm::Vat7, this);
 }
 
 bool TfrmVAT7::isOutdated() const

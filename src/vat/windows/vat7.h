@@ -16,11 +16,10 @@ public:
 
 protected:
     bool isQuarterly() const override;
-    Currency toPay() const override;
+    QString waitingTransfer() const override;
     int firstMonth() const override;
     QStringList doubtsBeforeClosing() override;
     void closedChanged(bool closed) override;
-    void afterClosing() override;
     bool isOutdated() const override;
     void reckonAnew() override;
     void FollowRow() override;

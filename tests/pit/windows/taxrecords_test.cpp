@@ -15,8 +15,6 @@
 #include "pit/windows/register.h"
 #include "pit/windows/taxitemswindow.h"
 #include "pit/windows/zusowners.h"
-#include "pit/windows/zustransfers.h"
-#include "pit/zusregister.h"
 #include "support/accesskeys.h"
 #include "support/slow_user.h"
 #include "support/windows.h"
@@ -77,88 +75,6 @@ protected:
 
 } // namespace
 
-TEST_F(TaxWindows, ACardWithOtherContributionsChangesTransfersThatWait)
-{
-    dataModule<ZusTransfers>();
-    QzTable &card = DM().OwnerT;
-    card.BeforePostConfirmation = false;
-    exec(R"(UPDATE bin."OWNERS" SET "NIP"='5260250274')");
-    exec(R"(INSERT INTO firm."NPRZELEW"("@I","Data","Zus","NIP płatnika","Deklaracja","Nr rachunku ZUS","Kwota",
-                                        "Wyeksportowany")
-            VALUES(1,'2021-03-10',1,'5260250274','022021','US',570,0),(2,'2021-02-10',1,'5260250274','012021','US',570,1))");
-    card.refresh();
-    card.edit();
-    card["Telefon"] = "1";
-    card.post();
-    user.answer(Answer::Yes);
-    card.edit();
-    card["Ubezp. E."] = false;
-    card.post();
-    EXPECT_TRUE(user.take().contains("02/2021, US: 570,00 - teraz 270,00"));
-    EXPECT_EQ(database().value(R"(SELECT sum("Kwota") FROM firm."NPRZELEW")").toInt(), 840);
-}
-
-/// The year was reckoned in January, and each month pays what stands there.
-TEST_F(TaxWindows, ACardWithOtherContributionsChangesTheirRegister)
-{
-    dataModule<ZusTransfers>();
-    exec(R"(UPDATE bin."OWNERS" SET "EwidencjaSkladekZUS"=1,"DataStartZus"='2021-01-01')");
-    QzTable &card = DM().OwnerT;
-    card.BeforePostConfirmation = false;
-    card.refresh();
-    ComputeZusContributions(CurrentRow(card), {2021, 1, 1}, {2021, 6, 1}, false);
-    exec(R"(UPDATE bin."ZUSOWNER" SET "ToPay"=111 WHERE "MC"=5 AND "Typ"=51)"); // typed
-    card.edit();
-    card["Ubezp. E."] = false;
-    user.answer(Answer::Yes);
-    card.post();
-    const QString told = user.take();
-    EXPECT_TRUE(told.contains("składki z poprzedniej karty:\r") && told.contains(": styczeń 2021 - czerwiec 2021\r"))
-        << told;
-    EXPECT_EQ(column("ZUSOWNER", "ToPay").count("300"), 0);
-    EXPECT_EQ(column("ZUSOWNER", "ToPay").count("111"), 1);
-}
-
-/// New amounts are often known when the first months of their year have been reckoned.
-TEST_F(TaxWindows, CorrectedParametersChangeTheRegisterOfContributions)
-{
-    dataModule<ZusTransfers>();
-    exec(R"(UPDATE bin."OWNERS" SET "EwidencjaSkladekZUS"=1,"DataStartZus"='2021-01-01')");
-    DM().OwnerT.refresh();
-    const Row owner = CurrentRow(DM().OwnerT);
-    ComputeZusContributions(owner, {2021, 1, 1}, {2021, 6, 1}, false);
-    exec(R"(UPDATE bin."ZUSOWNER" SET "ToPay"=111 WHERE "MC"=5 AND "Typ"=51)"); // typed
-    const auto outdated = [&] {
-        return outdatedContributions(owner, {2021, 1, 1}, {2021, 3, 31}).join('|').toStdString();
-    };
-    const Contributions before = contributionsDue(owner, {2021, 3, 1});
-    QzTable &parameters = dataModule<TdtmParam>().tblParam;
-    parameters.EnsureOpen();
-    parameters.BeforePostConfirmation = false;
-    parameters.last();
-    const auto raiseBase = [&](Answer answer) {
-        parameters.edit();
-        parameters["Podst_wlasciciel_ER"] = parameters["Podst_wlasciciel_ER"].asCurrency() + 100;
-        user.take();
-        user.answer(answer);
-        parameters.post();
-        return user.take().toStdString();
-    };
-    EXPECT_EQ(outdated(), "");
-    EXPECT_THAT(raiseBase(Answer::No), testing::HasSubstr(": styczeń 2021 - czerwiec 2021\r"));
-    EXPECT_THAT(outdated(), testing::HasSubstr("Marzec 2021: "));
-    ComputeZusContributions(owner, {2021, 1, 1}, {2021, 4, 1}, true);
-    EXPECT_EQ(outdated(), "");
-    EXPECT_THAT(raiseBase(Answer::Yes), testing::HasSubstr(": styczeń 2021 - kwiecień 2021\r"));
-    EXPECT_EQ(outdated(), "");
-    EXPECT_GT(contributionsDue(owner, {2021, 3, 1}).social, before.social);
-    EXPECT_EQ(column("ZUSOWNER", "ToPay").count("111"), 1);
-    parameters.edit();
-    parameters["Prog1"] = parameters["Prog1"].asCurrency() + 1;
-    parameters.post();
-    EXPECT_EQ(user.take(), "") << "it changes no contributions";
-}
-
 TEST_F(TaxWindows, AMonthIsCorrectedClosedAndOpenedAgain)
 {
     TfrmPIT5 window(TaxKind::Pit5);
@@ -199,52 +115,14 @@ TEST_F(TaxWindows, AMonthIsCorrectedClosedAndOpenedAgain)
     EXPECT_EQ((*window.Table)["Okres"].asString(), "Styczeń 2021");
     EXPECT_EQ((*window.Table)["S_dochod"].asCurrency(), 15500) << "reckoned from the books as they are now";
 
-    exec(QString(R"(INSERT INTO firm."NPRZELEW"("@I","@IPit5","Kwota","@ToPay") VALUES(1,%1,7,7))")
+    exec(QString(R"(INSERT INTO firm."NPRZELEW"("@I","@IPit5","Kwota","Data") VALUES(1,%1,7,'2021-02-20'))")
              .arg((*window.Table)["@I"].asInteger()));
     for (int question = 0; question < 3; ++question)
         user.answer(Answer::Yes);
+    window.ToggleClosed();
     user.take();
     window.ToggleClosed();
-    EXPECT_TRUE(user.take().contains("czeka przelew na kwotę 7,00")) << "prepared before it was opened";
-    EXPECT_EQ(database().value(R"(SELECT "Kwota" FROM firm."NPRZELEW")").toDouble(),
-              (*window.Table)["T_do_zaplaty"].asCurrency().toDouble());
-    window.close();
-}
-
-/// Losses that were typed by mistake took the tax.
-TEST_F(TaxWindows, ATaxThatComesBackIsOfferedItsTransferWithoutContributions)
-{
-    TfrmPIT5 window(TaxKind::Pit5);
-    dataModule<TdtmPIT>().OpenYear(TaxKind::Pit5, 2021);
-    window.ShowWindow();
-    showAndActivate(window);
-    window.Table->first();
-    const auto enterLosses = [&](int losses) {
-        user.answer(Answer::Yes);
-        window.Table->edit();
-        (*window.Table)["S0_straty"] = losses;
-        window.Table->post();
-    };
-    const auto toggle = [&](int questions) {
-        for (int question = 0; question < questions; ++question)
-            user.answer(Answer::Yes);
-        window.ToggleClosed();
-    };
-    enterLosses(16000);
-    toggle(2); // books are open, losses were typed
-    toggle(1);
-    enterLosses(0);
-    user.take();
-    inDialog<PanelDialog>([this](PanelDialog &dialog) {
-        picture(dialog, "tax-again");
-        for (int question = 0; question < 2; ++question)
-            user.answer(Answer::Yes); // also without an account
-        dialog.okButton->click();
-    });
-    toggle(3);
-    EXPECT_TRUE(user.take().contains("nie miała przedtem nic do zapłaty"));
-    EXPECT_EQ(database().value(R"(SELECT sum("Kwota") FROM firm."NPRZELEW")").toDouble(),
-              (*window.Table)["T_do_zaplaty"].asCurrency().toDouble());
+    EXPECT_EQ(user.take(), "? Otworzyć deklarację?\r\rPrzelew, który na nią czeka (7,00, 20-02-2021), się nie zmieni.");
     window.close();
 }
 

@@ -72,14 +72,15 @@ TEST_F(ExportRun, ThatFailsMarksNothing)
     EXPECT_EQ(marks(), "0000");
 }
 
-TEST_F(ExportRun, SendsMoneyToTheAccountThatThePayeeHasNow)
+/// Those that went long ago, or that go elsewhere, aren't named.
+TEST_F(ExportRun, LeavesOutWhatIsNotOwedAnyMore)
 {
-    database().exec(R"(INSERT INTO firm."KONTRAH"("@I","BankKonto") VALUES(1,'15777788880000000000000017'))");
-    database().exec(R"(UPDATE firm."NPRZELEW" SET "@Kontrahent"=1,"@IOdbiorca"=1,"@KontoOdbiorcy"='x')");
+    database().exec(R"(UPDATE firm."NPRZELEW" SET "@IPlatnosc"=77,"Wyeksportowany"=CASE "@I" WHEN 1 THEN 1 ELSE 0 END
+                       WHERE "@I"<>3)"); // an instalment that was deleted
     user.answer(Answer::Yes);
-    EXPECT_EQ(run("a.txt").written.size(), 3);
-    EXPECT_EQ(user.take().count("w kartotece:  15 7777"), 3) << "those that don't go aren't asked about";
-    EXPECT_EQ(readFile(path("a.txt")).count("15777788880000000000000017"), 3);
+    const BankFiles files = run("a.txt");
+    EXPECT_THAT(files.written, ElementsAre(3));
+    EXPECT_THAT(files.leftOut, ElementsAre("01-03-2012, , 10,00 PLN - dokument usunięto"));
 }
 
 /// Its transfers count as exported: nothing else would pay them.

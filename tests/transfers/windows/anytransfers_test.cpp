@@ -18,8 +18,7 @@ struct Payer : AgreeingUser {
     Answer confirm(const QString &question, Buttons, Answer) override
     {
         told << question;
-        return question.contains("Utworzyć je jeszcze raz?") || question.contains("Zapłacić mimo to") ? Answer::No
-                                                                                                      : Answer::Yes;
+        return question.contains("Utworzyć je jeszcze raz?") ? Answer::No : Answer::Yes;
     }
     QStringList told;
 };
@@ -27,7 +26,7 @@ struct Payer : AgreeingUser {
 struct Purchase {
     int entry = 0; ///< 0: not typed yet
     Currency due; ///< by transfer
-    Currency mostDue; ///< when transfers were sent
+    Currency mostDue; ///< when transfers were prepared: they keep their amount
 };
 
 struct AnyTransfers : BooksTest, testing::WithParamInterface<int> {
@@ -84,6 +83,8 @@ struct AnyTransfers : BooksTest, testing::WithParamInterface<int> {
             open << row[0].toInt();
         if (open.isEmpty())
             return;
+        for (auto &[name, purchase] : m_purchases)
+            purchase.mostDue = std::max(purchase.mostDue, purchase.due);
         inDialog<PanelDialog>([](PanelDialog &dialog) { dialog.okButton->click(); });
         PrepareTransfers(open, nullptr);
     }
@@ -95,8 +96,6 @@ struct AnyTransfers : BooksTest, testing::WithParamInterface<int> {
         transfers.refresh();
         if (transfers.isEmpty())
             return;
-        for (auto &[name, purchase] : m_purchases)
-            purchase.mostDue = std::max(purchase.mostDue, purchase.due);
         ExportTransfers(transfers, system, defaultOptions(system), db.folder() + "/transfers.txt");
     }
     Currency sent(const QString &name) const

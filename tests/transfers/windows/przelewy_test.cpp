@@ -169,6 +169,35 @@ TEST_F(TransferWindow, AWholeAccountNumberIsSharedAmongItsBoxes)
         EXPECT_EQ(fill(part, [&] { type(account); }), "94 55556666 0000123400005678") << part;
 }
 
+/// Who corrects a part of the number stays in it.
+TEST_F(TransferWindow, OnlyADigitGoesOnToTheNextPartOfAnAccount)
+{
+    begin(Qt::Key_1);
+    const auto visible = [this](const char *part) {
+        const QList<QLineEdit *> edits = window.findChildren<QLineEdit *>(part);
+        return *std::ranges::find_if(edits, &QWidget::isVisible);
+    };
+    QLineEdit *bank = visible("Nr banku");
+    bank->setFocus();
+    bank->selectAll();
+    type("55556666");
+    for (const Qt::Key key : {Qt::Key_Shift, Qt::Key_Control, Qt::Key_Left}) {
+        press(key);
+        EXPECT_TRUE(bank->hasFocus()) << key;
+    }
+    press(Qt::Key_End);
+    type("7");
+    EXPECT_TRUE(visible("Nr rachunku odbiorcy")->hasFocus());
+}
+
+/// What March owes is paid in April, and is prepared while March is being finished.
+TEST_F(TransferWindow, TransfersOfTheNextMonthShowToo)
+{
+    for (const char *date : {"2012-03-31", "2012-04-01", "2012-05-31", "2012-06-01"})
+        add(date);
+    EXPECT_EQ(table.recordCount(), 2);
+}
+
 TEST_F(TransferWindow, EachKindHasItsOwnBoxes)
 {
     for (const auto &[kind, date, name] :
@@ -328,7 +357,7 @@ TEST_F(TransferWindow, APaymentIsPreparedTwiceOnlyWhenTheUserWants)
     EXPECT_EQ(prepare({1, 2}, {Answer::Yes, Answer::No}), 1); // the other instalment
     EXPECT_EQ(user.take(),
               "? Utworzyć przelewy?\n? Te przelewy zostały już sporządzone:\r\nFV 1, 100,10 PLN, 10-04-2012\r\n\r\n"
-              "Utworzyć je jeszcze raz?\nI OK. Utworzono 1 przelew.");
+              "Utworzyć je jeszcze raz?\nI OK. Utworzono 1 przelew.\r\n\r\nFV 1, 30,00 PLN");
     EXPECT_THAT(stored(R"("Kwota")"), ElementsAre("100.1", "30"));
     exec(R"(UPDATE firm."PLATNOSC" SET "ToPayWaluta"=90 WHERE "@I"=1)");
     EXPECT_EQ(prepare({1}, {Answer::Yes, Answer::Yes}), 1);

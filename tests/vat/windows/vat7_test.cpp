@@ -154,39 +154,17 @@ TEST_F(VatWindows, AMonthIsCorrectedClosedAndOpenedAgain)
     window.close();
 }
 
-/// A purchase that was typed by mistake took the tax, and with it the transfer that waited.
-TEST_F(VatWindows, ATaxThatComesBackIsOfferedItsTransferAgain)
+TEST_F(VatWindows, OpeningNamesTheTransferThatWaits)
 {
     const auto open = showJanuary();
-    TfrmVAT7 &window = *open;
-    const auto transfers = [] { return stored(R"(SELECT "Kwota" FROM firm."NPRZELEW")"); };
-    const auto closeAgain = [&](int questions) {
-        for (int question = 0; question < questions; ++question)
-            user.answer(Answer::Yes);
-        window.ToggleClosed();
-        user.take();
-        window.ToggleClosed();
-    };
-    user.answer(Answer::Yes);
-    window.ToggleClosed();
-    EXPECT_EQ(user.take(), "? Zamknąć deklarację?") << "the first time its user prepares it when he likes";
-    storeUncounted(R"(INSERT INTO firm."NPRZELEW"("@I","@IVat7","Kwota","@ToPay") SELECT 1,"@I",230,230 FROM firm."VAT7"
-                      WHERE "Miesiac"=0)");
-    user.answer(Answer::Yes); // into a closed month
-    const int slip = add(EntryKind::Purchase, QDate(2014, 1, 11), 2000);
-    closeAgain(3);
-    EXPECT_EQ(transfers(), "");
-    storeUncounted(QString(R"(DELETE FROM firm."KSIEGA" WHERE "@I"=%1)").arg(slip));
-    inDialog<PanelDialog>([this](PanelDialog &dialog) {
-        for (int question = 0; question < 2; ++question)
-            user.answer(Answer::Yes); // also without an account
-        dialog.okButton->click();
-    });
-    closeAgain(3);
-    EXPECT_TRUE(user.take().contains("nie miała przedtem nic do zapłaty, a teraz ma 230,00. Przelewu na to nie ma."));
-    EXPECT_EQ(transfers(), "230");
-    closeAgain(2);
-    EXPECT_EQ(user.take(), "? Zamknąć deklarację?");
+    storeUncounted(R"(INSERT INTO firm."NPRZELEW"("@I","@IVat7","Kwota","Data")
+                      SELECT 1,"@I",230,'2014-02-25' FROM firm."VAT7" WHERE "Miesiac"=0)");
+    for (int toggle = 0; toggle < 2; ++toggle) {
+        user.answer(Answer::Yes);
+        open->ToggleClosed();
+    }
+    EXPECT_TRUE(user.take().endsWith("Przelew, który na nią czeka (230,00, 25-02-2014), się nie zmieni."));
+    EXPECT_EQ(stored(R"(SELECT "Kwota" FROM firm."NPRZELEW")"), "230");
 }
 
 /// It is closed with the amounts that its user has seen, and with all documents.

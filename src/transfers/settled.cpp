@@ -1,0 +1,65 @@
+#include "transfers/settled.h"
+
+#include "base/formats.h"
+#include "contractors/dtmplatnosc.h"
+#include "core/typedrows.h"
+#include "transfers/accountforms.h"
+#include "transfers/declarationtransfers.h"
+#include "transfers/transferrules.h"
+
+/// An instalment is a new row when the positions of its document, or all of it, were typed again. The title begins with
+/// the document's number.
+static bool isTypedAgain(const Row &transfer)
+{
+    return hasRows(R"(firm."PLATNOSC" p JOIN firm."KSIEGA" k ON k."@I"=p."@IDoc"
+                      WHERE k."@IKontrah"=?1 AND substr(?2,1,length(k."Nr dowodu")+1)=k."Nr dowodu"||' '
+                        AND p."Rodzaj"=1 AND coalesce(p."Paid",0)=0)",
+                   {transfer["@IOdbiorca"].value(), transfer["Tytułem 1"].asString() + ' '});
+}
+
+static QString endOfInstalment(const Row &transfer, int payment)
+{
+    const auto row = rowOf<QDate, Currency, int, int, int>(
+        R"(SELECT "Data","PaidWaluta","@IForma","@IKP","@IKomp" FROM firm."PLATNOSC" WHERE "@I"=?1)", {payment});
+    if (!row)
+        return isTypedAgain(transfer) ? QString() : "dokument usunięto";
+    const auto &[date, paid, form, cashItem, compensation] = *row;
+    const bool isByThisTransfer = form == dataModule<TdtmPlatnosc>().TransferFormId() && cashItem == 0
+        && compensation == 0 && paid.abs() == transfer["Kwota"].asCurrency();
+    return paid.isZero() || isByThisTransfer ? QString()
+                                             : "zapłacono już " + formatAmount(paid) + ", " + formatDate(date);
+}
+
+static QString endOfDeclaration(const QString &table, int declaration)
+{
+    const QList<Row> rows = StoredRows(table, R"("@I"=?1)", {declaration});
+    if (rows.isEmpty())
+        return "deklarację usunięto";
+    const Currency toPay = table.startsWith("VAT") ? vatTransfer(rows.first(), VatForm::Vat7).amount
+                                                   : rows.first()["T_do_zaplaty"].asCurrency();
+    return toPay.sign() > 0 ? QString() : "nie ma już nic do zapłaty";
+}
+
+/// "" while its document waits for it, or when it has none.
+static QString whySettled(const Row &transfer)
+{
+    if (const int payment = transfer["@IPlatnosc"].asInteger(); payment != 0)
+        return endOfInstalment(transfer, payment);
+    for (const auto &[link, table] :
+         {std::pair{"@IVat7", "VAT7"}, {"@IVat12", "VAT12"}, {"@IPit5", "PIT5"}, {"@IPit28", "PIT28"}})
+        if (const int declaration = transfer[link].asInteger(); declaration != 0)
+            return endOfDeclaration(table, declaration);
+    return {};
+}
+
+QStringList holdBackSettled(QList<Row> &transfers, const std::function<bool(const Row &transfer)> &leaves)
+{
+    QStringList heldBack;
+    transfers.removeIf([&](const Row &transfer) {
+        const QString why = leaves(transfer) ? whySettled(transfer) : QString();
+        if (!why.isEmpty())
+            heldBack << describedTransfer(transfer) + " - " + why;
+        return !why.isEmpty();
+    });
+    return heldBack;
+}
