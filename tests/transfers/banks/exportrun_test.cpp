@@ -72,7 +72,7 @@ TEST_F(ExportRun, ThatFailsMarksNothing)
     EXPECT_EQ(marks(), "0000");
 }
 
-/// Those that went long ago, or that go elsewhere, aren't named.
+/// Of those that went long ago nobody is told.
 TEST_F(ExportRun, LeavesOutWhatIsNotOwedAnyMore)
 {
     database().exec(R"(UPDATE firm."NPRZELEW" SET "@IPlatnosc"=77,"Wyeksportowany"=CASE "@I" WHEN 1 THEN 1 ELSE 0 END
@@ -80,7 +80,9 @@ TEST_F(ExportRun, LeavesOutWhatIsNotOwedAnyMore)
     user.answer(Answer::Yes);
     const BankFiles files = run("a.txt");
     EXPECT_THAT(files.written, ElementsAre(3));
-    EXPECT_THAT(files.leftOut, ElementsAre("01-03-2012, , 10,00 PLN - dokument usunięto"));
+    EXPECT_THAT(files.leftOut,
+                ElementsAre("01-03-2012, , 10,00 PLN - dokument usunięto",
+                            "01-03-2012, , 10,00 PLN - przelewy z tego rachunku są drukowane"));
 }
 
 /// Its transfers count as exported: nothing else would pay them.

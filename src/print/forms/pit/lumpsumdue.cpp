@@ -265,7 +265,10 @@ void Statement::due()
            "T_wplata_poprz", "border-top-width:2px;");
     single("KWOTA DO ZAPŁATY", value("T_do_zaplaty"), heavy);
     ofYear("NADPŁATA", "T_nadplata", heavy);
-    gap();
+    m_table.row({{.to = 85, .look = {.css = "stylT", .height = "5"}, .content = "<DIV></DIV>"},
+                 {.to = 100,
+                  .look = {.css = "stylT", .height = "5", .style = "border-top-width:2px;"}, // of the last amount
+                  .content = "<DIV></DIV>"}});
     close();
 }
 
