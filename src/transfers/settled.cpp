@@ -19,11 +19,15 @@ static bool isTypedAgain(const Row &transfer)
 
 static QString endOfInstalment(const Row &transfer, int payment)
 {
-    const auto row = rowOf<QDate, Currency, int, int, int>(
-        R"(SELECT "Data","PaidWaluta","@IForma","@IKP","@IKomp" FROM firm."PLATNOSC" WHERE "@I"=?1)", {payment});
+    const auto row = rowOf<QDate, Currency, int, int, int, int>(
+        R"(SELECT p."Data",p."PaidWaluta",p."@IForma",p."@IKP",p."@IKomp",coalesce(k."@IKontrah",p."@IKontrah")
+           FROM firm."PLATNOSC" p LEFT JOIN firm."KSIEGA" k ON k."@I"=p."@IDoc" WHERE p."@I"=?1)",
+        {payment});
     if (!row)
         return isTypedAgain(transfer) ? QString() : "dokument usunięto";
-    const auto &[date, paid, form, cashItem, compensation] = *row;
+    const auto &[date, paid, form, cashItem, compensation, contractor] = *row;
+    if (contractor != transfer["@IOdbiorca"].asInteger())
+        return "dokument ma teraz innego kontrahenta";
     const bool isByThisTransfer = form == dataModule<TdtmPlatnosc>().TransferFormId() && cashItem == 0
         && compensation == 0 && paid.abs() == transfer["Kwota"].asCurrency();
     return paid.isZero() || isByThisTransfer ? QString()

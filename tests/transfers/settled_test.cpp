@@ -39,6 +39,7 @@ struct Settled : BooksTest {
 TEST_F(Settled, InstalmentsAreNotPaidAgain)
 {
     database().exec(R"(UPDATE firm."KONTRAH" SET "Nazwa 1"='Jeż')");
+    storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Nazwa 1","@IWaluta") VALUES(8,'LIS','Lis',1))");
     TdtmPlatnosc &payments = dataModule<TdtmPlatnosc>();
     payments.tblForma.EnsureOpen();
     const auto pay = [&](int form, Currency amount) {
@@ -62,6 +63,7 @@ TEST_F(Settled, InstalmentsAreNotPaidAgain)
              {"", [&] { pay(payments.TransferFormId(), 615); }}, // by this one
              {"zapłacono już 615,00, 07-03-2014", [&] { pay(payments.CashFormId(), 615); }},
              {"zapłacono już 200,00, 07-03-2014", [&] { pay(payments.CashFormId(), 200); }},
+             {"dokument ma teraz innego kontrahenta", [&] { entries["@IKontrah"] = 8; }},
              {"dokument usunięto", nullptr},
          }) {
         database().exec(R"(DELETE FROM firm."NPRZELEW")");

@@ -2,6 +2,7 @@
 
 #include "support/agreeing_user.h"
 #include "support/booksfixture.h"
+#include "support/stories.h"
 #include "support/windows.h"
 #include "transfers/banks/exportrun.h"
 #include "transfers/przdm.h"
@@ -167,4 +168,4 @@ TEST_P(AnyTransfers, PayEachPurchaseOnce)
     }
 }
 
-INSTANTIATE_TEST_SUITE_P(Seeds, AnyTransfers, testing::Range(1, 21));
+INSTANTIATE_TEST_SUITE_P(Seeds, AnyTransfers, testing::Range(1, 1 + stories(20)));
