@@ -5,7 +5,6 @@
 #include "base/formats.h"
 #include "base/polish.h"
 #include "core/fieldhelpers.h"
-#include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/relations.h"
 #include "core/session.h"
@@ -121,10 +120,9 @@ static std::vector<BookMonth> readMonths(int asset)
     while (row.step()) {
         const TRokMiesiac month{int(row.integer(1)), int(row.integer(2))};
         months.push_back({int(row.integer(0)),
-                          int(row.integer(3)),
+                          row.value(3).isNull() ? std::nullopt : std::optional(int(row.integer(3))),
                           row.value(4).toString(),
-                          {readMonth(row, month, 5), readMonth(row, month, 5 + ofTrack)},
-                          !row.value(3).isNull() && row.integer(3) == 0});
+                          {readMonth(row, month, 5), readMonth(row, month, 5 + ofTrack)}});
     }
     return months;
 }
@@ -132,8 +130,7 @@ static std::vector<BookMonth> readMonths(int asset)
 /// The values of `monthColumns`.
 static QVariantList writtenMonth(const BookMonth &month)
 {
-    QVariantList values{month.document != 0 || month.wasBooked ? QVariant(month.document) : QVariant(),
-                        month.documentNumber};
+    QVariantList values{month.document ? QVariant(*month.document) : QVariant(), month.documentNumber};
     for (const PlanMonth &planned : month.tracks) {
         values << money(planned.plan) << money(planned.writtenOff) << (planned.typed ? QVariant() : planned.rate)
                << planned.factor;
@@ -179,10 +176,17 @@ bool BookMonth::isMissing(Track track) const
     return planned.plan && !planned.plan->isZero() && !planned.writtenOff;
 }
 
+void BookMonth::leaveDocument()
+{
+    if (isBooked())
+        document = -*document;
+    documentNumber.clear();
+}
+
 /// Old books can have a month twice: the same once more, or a further write-off.
 static void mergeDoubled(BookMonth &month, const BookMonth &again)
 {
-    if (month.document == 0) {
+    if (!month.isBooked()) {
         month.document = again.document;
         month.documentNumber = again.documentNumber;
     }
@@ -213,7 +217,7 @@ AssetBook::AssetBook(int ofAsset) : asset(ofAsset)
                 m_typed.tracks[track].try_emplace(month.month, *month.plan);
     for (BookMonth &row : m_months) // a write-off that the user cleared in the list leaves its document behind
         if (!row.isWrittenOff(BothTracks))
-            row.forgetDocument();
+            row.leaveDocument();
 }
 
 void AssetBook::takeOperations(const QList<Row> &rows)
@@ -291,19 +295,11 @@ void AssetBook::refuseBelowWrittenOff(const QList<Row> &rows) const
                         + formatAmount(missing) + ").");
 }
 
-QDate AssetBook::firstOpenDay() const
-{
-    QDate open = GeneralCloseDate().addDays(1);
-    for (const Track track : tracks)
-        open = std::max(open, m_card[nameIn(track, "Ostatni odpis")].asDate());
-    return open;
-}
-
 std::vector<BookMonth> AssetBook::bookedFrom(TRokMiesiac month) const
 {
     std::vector<BookMonth> booked;
     for (const BookMonth &row : m_months)
-        if (row.month() >= month && row.document != 0)
+        if (row.month() >= month && row.isBooked())
             booked.push_back(row);
     return booked;
 }
@@ -334,7 +330,7 @@ bool AssetBook::undoFrom(TRokMiesiac month, TrackMask mask)
         for (const Track track : tracks)
             if (widened(mask) & maskOf(track))
                 row.tracks[track].writtenOff = {};
-        row.forgetDocument(); // it booked both tracks at once
+        row.leaveDocument(); // it booked both tracks at once
     }
     dropZeros();
     return any;
@@ -443,7 +439,6 @@ void AssetBook::plan()
             row.id = m_months[place].id;
             row.document = m_months[place].document;
             row.documentNumber = m_months[place].documentNumber;
-            row.wasBooked = m_months[place].wasBooked;
         }
         months.push_back(row);
     }
@@ -452,7 +447,7 @@ void AssetBook::plan()
 
 // --- Storing
 
-void AssetBook::store(const std::optional<Remainder> &before)
+void AssetBook::store()
 {
     plan();
     Transaction together(database(), folderOf("AMORTST"));
@@ -478,8 +473,6 @@ void AssetBook::store(const std::optional<Remainder> &before)
         followInDocuments();
     together.commit();
     m_stored = m_months;
-    if (m_disposalsFollow)
-        tellOfChangedRest(before);
 }
 
 void AssetBook::renew()
@@ -604,37 +597,16 @@ void AssetBook::followInDocuments() const
     };
     for (const BookMonth &before : m_stored) {
         const int place = find(before.month());
-        if (before.document == 0 || place < 0 || m_months[std::size_t(place)] == before
+        if (!before.isBooked() || place < 0 || m_months[std::size_t(place)] == before
             || amounts(m_months[std::size_t(place)]) != amounts(before))
             continue;
         database().exec(R"(UPDATE firm."DOWWEW" SET "Tresc"=?1 WHERE "@I"=?2 AND "Tresc"=?3)",
-                        {WriteOffDescription(*this, m_months[std::size_t(place)]), before.document,
+                        {WriteOffDescription(*this, m_months[std::size_t(place)]), *before.document,
                          WriteOffDescription(*this, before)});
     }
 }
 
 // --- What a disposal leaves
-
-static std::optional<Remainder> remainderOf(const Row &card, const std::vector<BookMonth> &months)
-{
-    if (card["Data likwidacji"].isNull())
-        return {};
-    const auto valueIn = [&](Track track) { return card[nameIn(track, "Wartosc zaktualizowana")].asCurrency(); };
-    // Taxes write off only a part of a dear car. When it is sold, the whole of it counts.
-    const bool isSold = card["Status"].asInteger() == statusAfter({{.kind = OperationKind::Sale}}, 0);
-    const Track track = isSold && valueIn(TaxTrack) < valueIn(BalanceTrack) ? BalanceTrack : TaxTrack;
-    Remainder left;
-    for (const BookMonth &month : months)
-        if (month.isMissing(track))
-            left.planned += *month.tracks[track].plan;
-    left.rest = valueIn(track) - card[nameIn(track, "Dotychczasowy odpis")].asCurrency() - left.planned;
-    return left;
-}
-
-std::optional<Remainder> AssetBook::remainder() const
-{
-    return remainderOf(m_card, m_stored);
-}
 
 Remainder AssetBook::remainderAfter(const Row &disposal) const
 {
@@ -643,23 +615,18 @@ Remainder AssetBook::remainderAfter(const Row &disposal) const
     operations.removeIf([](const Row &row) { return isDisposal(OperationKind(row["Rodzaj"].asInteger())); });
     after.takeOperations(operations << disposal);
     after.plan();
-    for (const auto &[column, value] : after.fromOperations() + after.reckoned(BalanceTrack) + after.reckoned(TaxTrack))
+    for (const auto &[column, value] : after.reckoned(BalanceTrack) + after.reckoned(TaxTrack))
         after.m_card.set(column, value);
-    return remainderOf(after.m_card, after.m_months).value_or(Remainder());
-}
-
-/// The rest may be a cost already, by a document that only its user knows.
-void AssetBook::tellOfChangedRest(const std::optional<Remainder> &before) const
-{
-    const std::optional<Remainder> now = remainder();
-    if (!before || before->rest == now.value_or(Remainder()).rest)
-        return;
-    const QString rest = formatAmount(before->rest) + " zł";
-    if (now)
-        WarningMsg("Wartość środka " + shoutedName() + ", której nie obejmą odpisy, wynosi teraz "
-                   + formatAmount(now->rest) + " zł zamiast " + rest
-                   + ".\rJeśli jest kosztem, wpisz albo popraw jej dowód wewnętrzny.");
-    else
-        WarningMsg("Środek " + shoutedName() + " jest znowu w ewidencji i odpisy obejmą całą jego wartość.\rJeśli "
-                   + rest + ", których miały nie objąć, wpisano już do kosztów, usuń ten dowód wewnętrzny.");
+    const auto valueIn = [&](Track track) {
+        return after.m_card[nameIn(track, "Wartosc zaktualizowana")].asCurrency();
+    };
+    // Taxes write off only a part of a dear car. When it is sold, the whole of it counts.
+    const bool isSold = OperationKind(disposal["Rodzaj"].asInteger()) == OperationKind::Sale;
+    const Track track = isSold && valueIn(TaxTrack) < valueIn(BalanceTrack) ? BalanceTrack : TaxTrack;
+    Remainder left;
+    for (const BookMonth &month : after.m_months)
+        if (month.isMissing(track))
+            left.planned += *month.tracks[track].plan;
+    left.rest = valueIn(track) - after.m_card[nameIn(track, "Dotychczasowy odpis")].asCurrency() - left.planned;
+    return left;
 }

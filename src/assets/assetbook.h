@@ -24,20 +24,17 @@ inline constexpr std::array tracks{BalanceTrack, TaxTrack};
 /// A month of an asset as it is stored.
 struct BookMonth {
     int id = 0; ///< "@I" of its row in AMORTST; 0 while it has none
-    int document = 0; ///< the internal document that books its write-off
+    /// The internal document that books its write-off; below 0 it holds one that was taken back, and 0 is one that is
+    /// gone.
+    std::optional<int> document;
     QString documentNumber;
     std::array<PlanMonth, 2> tracks;
-    bool wasBooked = false; ///< by a document that is gone, or for a write-off that was taken back
 
     TRokMiesiac month() const { return tracks[BalanceTrack].month; }
     bool isWrittenOff(TrackMask mask) const; ///< in one of these
     bool isMissing(Track track) const; ///< something is planned and not written off
-    void forgetDocument()
-    {
-        wasBooked = wasBooked || document != 0;
-        document = 0;
-        documentNumber.clear();
-    }
+    bool isBooked() const { return document.value_or(0) > 0; }
+    void leaveDocument(); ///< which stays as it is
     bool operator==(const BookMonth &) const = default;
 };
 
@@ -70,16 +67,11 @@ public:
 
     /// Whether earlier months lack their write-off in one of these tracks. A plan of 0 is no write-off to wait for.
     bool lacksEarlier(TRokMiesiac month, TrackMask mask) const;
-    /// How much more is written off than these rows of OPERACST leave, which take the place of the stored ones.
-    Currency writtenOffBeyond(QList<Row> operations, Track track) const;
-    void refuseBelowWrittenOff(const QList<Row> &operations) const; ///< throws when there is any
-    /// Up to the day before, the closed period or a write-off holds its value.
-    QDate firstOpenDay() const;
+    /// Throws when more is written off than these rows of OPERACST leave, which take the place of the stored ones.
+    void refuseBelowWrittenOff(const QList<Row> &operations) const;
     bool hasLater(TRokMiesiac month, TrackMask mask) const; ///< write-offs after that month
     std::vector<BookMonth> bookedFrom(TRokMiesiac month) const; ///< those that internal documents book
-    std::optional<Remainder> remainder() const; ///< as it is stored; none while the asset is in the books
-    /// As it will be when this row of OPERACST, a disposal, is stored.
-    Remainder remainderAfter(const Row &disposal) const;
+    Remainder remainderAfter(const Row &disposal) const; ///< when this row of OPERACST is stored
 
     /// Writes off what is planned up to that month; answers the first month that lacked it.
     std::optional<TRokMiesiac> writeOff(TRokMiesiac month, TrackMask mask);
@@ -93,10 +85,8 @@ public:
     /// Whether the declining balance still declines in that year; it comes to the straight line and stays there.
     bool declinesIn(int year, Track track) const;
     bool canBePlanned() const; ///< a month's write-off is more than 0 in one track
-    /// Plans, and writes rows and card in one transaction. Only what differs is written. The user hears when what he
-    /// may have entered as the rest of a sold asset isn't its rest any more.
-    void store() { store(remainder()); }
-    void store(const std::optional<Remainder> &before); ///< for rows that were changed already
+    /// Plans, and writes rows and card in one transaction. Only what differs is written.
+    void store();
     /// The same for rows of an earlier program, whose documents stay as they were printed.
     void renew();
 
@@ -106,10 +96,10 @@ private:
     ColumnValues reckoned(Track track) const;
     ColumnValues fromOperations() const;
     void takeOperations(const QList<Row> &rows);
+    Currency writtenOffBeyond(QList<Row> operations, Track track) const;
     void storeCard();
     void followWriteOffs(const Row &before) const;
     void followInDocuments() const;
-    void tellOfChangedRest(const std::optional<Remainder> &before) const;
     void dropZeros();
 
     bool m_disposalsFollow = true;

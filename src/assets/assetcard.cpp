@@ -3,13 +3,11 @@
 #include "assets/srdm.h"
 
 #include "assets/operationvalue.h"
-#include "assets/purchases.h"
 #include "assets/writeoffquestions.h"
 #include "base/formats.h"
 #include "base/polish.h"
 #include "core/exceptions.h"
 #include "core/fieldhelpers.h"
-#include "core/firstlines.h"
 #include "core/messages.h"
 #include "core/relations.h"
 #include "core/requiredvalues.h"
@@ -115,11 +113,8 @@ void TSrDM::bindCard()
             detail->ShowWritten();
         showChangedPlan();
         m_assetNumbers.ShowWarning();
-        if (std::exchange(m_accepted, false)) {
+        if (std::exchange(m_accepted, false))
             WarnPlanNotCreated();
-            if (!ImportMode && offerToJoin(purchasesFor(acceptanceOf(tblST["@I"].asInteger())["@I"].asInteger())))
-                showDocuments();
-        }
     };
     tblST.on.beforeDelete += [this] { checkDeleteAsset(); };
 }
@@ -465,23 +460,11 @@ void TSrDM::checkDeleteAsset() const
     if (!tblST["Data przyjecia"].isNull())
         CheckWriteOffLock(RowOperation::Delete, tblST["Data przyjecia"].asDate());
     const int documents = database()
-                              .value(R"(SELECT count(DISTINCT "@I_NR_DOWODU") FROM firm."AMORTST"
-                                        WHERE "@I_ST"=?1 AND "@I_NR_DOWODU">0)",
+                              .value(R"(SELECT count(*) FROM firm."DOWWEW" WHERE "@I" IN
+                                        (SELECT abs("@I_NR_DOWODU") FROM firm."AMORTST" WHERE "@I_ST"=?1))",
                                      {tblST["@I"].asInteger()})
                               .toInt();
     if (documents > 0)
         GoOnOnlyIfConfirmed("Dla środka " + tblST["Skrot"].asString() + " utworzono " + QString::number(documents)
                             + " dowodów wewnętrznych z odpisami. Na pewno usunąć?");
-    constexpr int longestInDocument = 40;
-    const QString name = tblST["Nazwa"].asString().simplified().left(longestInDocument);
-    if (const QStringList left = DocumentsOfTakenBack(name); !left.isEmpty())
-        GoOnOnlyIfConfirmed("Odpisy środka " + PolishUpperCase(tblST["Skrot"].asString())
-                            + ", które zostały usunięte, są nadal ujęte na dowodach wewnętrznych:\r\n"
-                            + firstLines(left)
-                            + "\r\nUsuń także te dowody, inaczej pozostaną kosztem. Na pewno usunąć ten środek?");
-    if (const auto left = AssetBook(tblST["@I"].asInteger()).remainder(); left && left->rest > 0)
-        GoOnOnlyIfConfirmed(
-            "Odpisy środka " + PolishUpperCase(tblST["Skrot"].asString()) + " nie objęły " + formatAmount(left->rest)
-            + " zł jego wartości. Jeśli wpisano je do kosztów, usuń także ten dowód wewnętrzny. Na pewno "
-              "usunąć ten środek?");
 }

@@ -4,8 +4,6 @@
 
 #include "assets/operationvalue.h"
 #include "assets/writeoffquestions.h"
-#include "base/formats.h"
-#include "base/polish.h"
 #include "core/closedperiod.h"
 #include "core/exceptions.h"
 #include "core/fieldhelpers.h"
@@ -20,24 +18,6 @@ using enum OperationKind;
 static Currency amountOfDocument(const QVariant &document)
 {
     return StoredRows("DOKST", R"("@I"=?1)", {document}).value(0)["Kwota"].asCurrency();
-}
-
-/// An operation without documents keeps its value, and a correction that was made for this one alone has no reason any
-/// more.
-static QString leftAloneBy(int document, const QString &asset)
-{
-    const auto found = rowOf<QString, QDate, Currency>(
-        R"(SELECT o."Numer dokumentu",o."Data",o."Wartosc" FROM firm."OPERDOK" AS d
-           JOIN firm."OPERACST" AS o ON o."@I"=d."@IOper" AND o."Rodzaj"=?2 AND o."Wartosc"<>0
-           WHERE d."@IDoc"=?1 AND NOT EXISTS(SELECT 1 FROM firm."OPERDOK" AS b WHERE b."@IOper"=o."@I" AND b."@IDoc"<>?1))",
-        {document, int(Correction)});
-    if (!found)
-        return {};
-    const auto &[number, date, value] = *found;
-    return "Korekta " + number + " z dnia " + formatDate(date) + " nadal zmienia wartość środka "
-        + PolishUpperCase(asset) + " o " + formatAmount(value)
-        + " zł, ale nie ma już żadnego dokumentu.\r\rJeżeli wynikała tylko z usuniętego, usuń "
-        + "też ją wśród operacji tego środka.";
 }
 
 void TSrDM::bindDocuments()
@@ -57,10 +37,7 @@ void TSrDM::bindDocuments()
                                        std::pair{&tblDokST.on.beforeDelete, RowOperation::Delete}})
         *step += [this, action = action] { CheckClosedRow(action, tblDokST, true); };
     tblDokST.on.beforePost += [this] { documentChanges(RowOperation::Edit, tblDokST["Kwota"].asCurrency()); };
-    tblDokST.on.beforeDelete += [this] {
-        documentChanges(RowOperation::Delete, {});
-        m_leftAlone = leftAloneBy(tblDokST["@I"].asInteger(), tblST["Skrot"].asString());
-    };
+    tblDokST.on.beforeDelete += [this] { documentChanges(RowOperation::Delete, {}); };
     tblDokST.inside.afterWrite += [this] {
         if (tblDokST.state() == DatasetState::Edit) {
             Row before;
@@ -81,10 +58,6 @@ void TSrDM::bindDocuments()
         tblDokST.RefreshKeepPosition();
         tblST.RefreshKeepPosition();
         showChangedPlan();
-    };
-    tblDokST.on.afterDelete += [this] {
-        if (const QString left = std::exchange(m_leftAlone, {}); !left.isEmpty())
-            WarningMsg(left);
     };
 
     tblOperDok.on.beforeInsert += tblOperDok.on.beforeEdit += tblOperDok.on.beforeDelete += [this] {

@@ -2,7 +2,6 @@
 
 #include "assets/srdm.h"
 
-#include "base/dates.h"
 #include "base/formats.h"
 #include "core/closedperiod.h"
 #include "core/fieldhelpers.h"
@@ -24,44 +23,9 @@ static void checkDates(const Dataset &row)
                           + ").");
 }
 
-/// What the write-offs haven't taken of its value while it belonged to the asset.
-static Currency restOfPart(const AssetBook &book, const Dataset &part)
-{
-    const QDate from = part["Data od"].asDate();
-    const bool isFirst = from <= book.card()["Data przyjecia"].asDate(); // else its value counts from the next month on
-    const Currency value = part["Wartosc"].asCurrency();
-    Currency rest = value;
-    for (const BookMonth &row : book.months()) {
-        const PlanMonth &month = row.tracks[TaxTrack];
-        if ((isFirst || row.month() > TRokMiesiac::of(from)) && row.month() <= TRokMiesiac::of(part["Data do"].asDate())
-            && month.value > 0)
-            rest = rest - month.writtenOff.value_or(month.plan.value_or(0)).share(value, month.value, 2);
-    }
-    return rest;
-}
-
-/// A part that is taken off changes no value by itself: whether the asset's had it, only its user knows.
-static void tellOfPartTakenOff(const Dataset &part)
-{
-    const AssetBook book(part["@I_ST"].asInteger());
-    const Currency rest = restOfPart(book, part);
-    if (book.months().empty() || !book.card()["Data likwidacji"].isNull() || rest <= 0)
-        return;
-    const QDate day = std::max(EndOfMonthDate(part["Data do"].asDate()), book.firstOpenDay());
-    WarningMsg(
-        "Część nie należy już do środka " + book.shoutedName()
-        + ", ale jego wartość i odpisy pozostają bez zmian. Jeżeli była w nich ujęta, dodaj operację \"Korekta\" z "
-        + formatDate(day) + " na kwotę -" + formatAmount(rest) + " zł (wartość części bez odpisów, które na nią "
-        + "przypadły).");
-}
-
 void TSrDM::bindParts()
 {
     QzTable &part = tblCzesciST;
-    part.inside.afterWrite += [&part] {
-        if (!part["Data do"].isNull() && part["Data do"].value() != part["Data do"].oldValue())
-            tellOfPartTakenOff(part);
-    };
     const auto followStatus = [&part] { part["Status"] = part["Data do"].isNull() ? 0 : 1; };
     part.on.newRecord += [&part] {
         part["Data od"] = WorkingDate();

@@ -3,8 +3,8 @@
 #include "assets/srdm.h"
 
 #include "assets/operationvalue.h"
-#include "assets/purchases.h"
 #include "base/formats.h"
+#include "base/polish.h"
 #include "core/countedrows.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
@@ -77,29 +77,12 @@ Currency restOf(Currency amount, int entry, AssetDocument kind, int document)
 void takeEntry(QzTable &row, const Link &link, AssetDocument kind, bool forAssets)
 {
     const int entry = row[link.key].asInteger();
-    const EntryAmounts amounts = entry == 0 ? EntryAmounts() : amountsOf(entry, kind, forAssets);
+    const std::optional<Currency> amount = entry == 0 ? std::nullopt : amountOf(entry, kind, forAssets);
     for (const auto &[column, value] : valuesFrom(linkedEntry(entry).value_or(LinkedEntry()), link))
         row[column].setValue(value);
-    if (amounts.positions.empty())
+    if (!amount)
         return row[link.amount].clear();
-    const Currency amount = amounts.total();
-    row[link.amount] = forAssets ? restOf(amount, entry, kind, row["@I"].asInteger()) : amount;
-}
-
-/// Equipment is worth what its entry says, unless the user typed something else.
-void followInItems(int entry, AssetDocument kind, Currency before)
-{
-    const Currency amount = amountsOf(entry, kind, false).total();
-    if (amount.isZero() || amount == before)
-        return;
-    const QVariant now = QVariant::fromValue(amount);
-    const Link &link = kind == AssetDocument::Purchase ? purchaseOfItem : saleOfItem;
-    ColumnValues values{{link.amount, now}};
-    if (kind == AssetDocument::Purchase)
-        values.emplaceBack("Kwota zakupu", now);
-    for (const Row &item : StoredRows("WYP", quotedName(link.key) + "=?1", {entry}))
-        if (item[link.amount].asCurrency() == before)
-            UpdateChanged("WYP", item, values);
+    row[link.amount] = forAssets ? restOf(*amount, entry, kind, row["@I"].asInteger()) : *amount;
 }
 
 /// Entries get other numbers when one is added before them.
@@ -110,6 +93,18 @@ void followOrdinals(const QString &table, const Link &link)
                                WHERE "%3">0 AND EXISTS(SELECT 1 FROM firm."KSIEGA" AS "k"
                                                        WHERE "k"."@I"="%1"."%3" AND "k"."Lp"<>coalesce("%1"."%2",0)))")
             .arg(table, link.ordinal, link.key));
+}
+
+/// Entries know how many rows were taken from them: such an entry can't be deleted.
+void countLinks(const QVariantList &entries)
+{
+    for (const QVariant &entry : entries)
+        if (entry.toInt() > 0)
+            database().exec(R"(UPDATE firm."KSIEGA" SET
+                "Powiazanie_ST"=(SELECT nullif(count(*),0) FROM firm."DOKST" WHERE "@I_KSIEGI"=?1),
+                "Powiazanie_WYP"=(SELECT nullif(count(*),0) FROM firm."WYP" WHERE "@I_KSIEGI"=?1 OR "@I_KsiegiS"=?1)
+                WHERE "@I"=?1)",
+                            {entry});
 }
 
 /// Before the row goes: entries count those that are there.
@@ -146,24 +141,8 @@ void TSrDM::bindLedgerLinks()
     bind(tblWYP, purchaseOfItem, [] { return AssetDocument::Purchase; });
     bind(tblWYP, saleOfItem, [] { return AssetDocument::Sale; });
     tblDokST.inside.beforeWrite += [this] {
-        const int entry = tblDokST["@I_KSIEGI"].asInteger();
-        const auto isChanged = [this](const char *column) {
-            return tblDokST[column].value() != tblDokST[column].oldValue();
-        };
-        if (entry == 0)
-            return tblDokST["@Kwota ksiegi"].clear();
-        if (!isChanged("@I_KSIEGI") && !isChanged("Kwota"))
-            return;
-        const auto kind = AssetDocument(tblDokST["Rodzaj"].asInteger());
-        const EntryAmounts amounts = amountsOf(entry, kind, true);
-        tblDokST["@Kwota ksiegi"] = amounts.total();
-        if (isChanged("@I_KSIEGI") && kind == AssetDocument::Purchase && !amounts.inAssetColumn
-            && amounts.total().sign() > 0)
-            WarningMsg(
-                "Zakup z wpisu nr " + tblDokST["Nr dowodu"].asString() + " jest w księdze już kosztem ("
-                + formatAmount(amounts.total())
-                + " zł). Razem z odpisami byłby nim dwa razy.\rPrzenieś go tam do kolumny środków trwałych, która "
-                  "nie jest kosztem. Firma bez VAT usuwa taki wpis, a dokument środka wpisuje ręcznie.");
+        if (tblDokST["@I_KSIEGI"].value() != tblDokST["@I_KSIEGI"].oldValue())
+            warnOfCost();
     };
     tblDokST.inside.beforeDelete += [this] { unlink(tblDokST, {"@I_KSIEGI"}); };
     tblWYP.inside.beforeDelete += [this] { unlink(tblWYP, {"@I_KSIEGI", "@I_KsiegiS"}); };
@@ -178,10 +157,13 @@ void TSrDM::bindLedgerLinks()
         };
     }
     QzTable &ledger = books.tblKsiega;
-    ledger.on.beforeEdit += [this, &ledger] { noteAmounts(ledger); };
-    ledger.on.afterCancel += [this, &ledger] { m_corrected.erase(ledger["@I"].asInteger()); };
-    ledger.inside.afterWrite += [this, &ledger] { markCorrected(ledger["@I"].asInteger()); };
-    ledger.on.afterPost += [this, &ledger] { entryStored(ledger); };
+    ledger.on.beforeInsert += [this] { m_purchaseBefore = {}; };
+    ledger.on.beforeEdit += [this, &ledger] { m_purchaseBefore = purchaseOf(ledger); };
+    ledger.on.beforePost += [this, &ledger] { warnOfChangedPurchase(ledger); };
+    ledger.on.afterPost += [this, &ledger] {
+        if (ledger["Powiazanie_ST"].asInteger() > 0 || ledger["Powiazanie_WYP"].asInteger() > 0)
+            UpdateLinkedAssetDocuments(ledger["@I"].asInteger());
+    };
     tblKsiegaST.setIndexName("@Newest first");
     tblKsiegaST.setSqlLayer("needed", "0"); // nobody needs to read the whole book
     tblKsiegaST["Kwota brutto"].onGetText = [this](const Field &typed, bool) {
@@ -228,81 +210,45 @@ void TSrDM::UpdateLinkedAssetDocuments(int entry)
     carry("WYP", purchaseOfItem);
     carry("WYP", saleOfItem);
     together.commit();
-}
-
-void TSrDM::noteAmounts(const QzTable &ledger)
-{
-    const int entry = ledger["@I"].asInteger(), corrects = ledger["@KorektaDoI"].asInteger();
-    EntryBefore &before = m_corrected[entry] = {};
-    if (corrects > 0 || isPurchase(EntryKind(ledger["Rodzaj"].asInteger()))) {
-        const EntryAmounts purchase = amountsOf(entry, AssetDocument::Purchase, true);
-        if (purchase.inAssetColumn)
-            before.bought = purchase.total();
-        if (!purchase.total().isZero())
-            before.corrects = corrects;
-    }
-    if (hasRows(R"(firm."DOKST" WHERE "@I_KSIEGI"=?1)", {entry})
-        || hasRows(R"(firm."WYP" WHERE "@I_KSIEGI"=?1 OR "@I_KsiegiS"=?1)", {entry}))
-        for (const AssetDocument kind : {AssetDocument::Purchase, AssetDocument::Sale})
-            before.taken.push_back({kind, amountsOf(entry, kind, true), amountsOf(entry, kind, false)});
-}
-
-/// A power cut takes the questions about its assets along: then closing an income tax names it, and they come again
-/// when it is stored once more.
-void TSrDM::markCorrected(int entry) const
-{
-    const auto noted = m_corrected.find(entry);
-    if (noted == m_corrected.end())
-        return;
-    for (const TakenAmounts &before : noted->second.taken) {
-        const EntryAmounts now = amountsOf(entry, before.kind, true);
-        const EntryAmounts &then = before.ofAssets;
-        if (now.total() != then.total() || now.partlyDeducted != then.partlyDeducted
-            || now.inAssetColumn != then.inAssetColumn)
-            database().exec(R"(UPDATE firm."DOKST" SET "@Poprawiona"=1,"@Kwota ksiegi"=coalesce("@Kwota ksiegi",?3)
-                               WHERE "@I_KSIEGI"=?1 AND "Rodzaj"=?2)",
-                            {entry, int(before.kind), QVariant::fromValue(then.total())});
-    }
-}
-
-void TSrDM::entryStored(const QzTable &ledger)
-{
-    const int entry = ledger["@I"].asInteger();
-    const auto noted = m_corrected.extract(entry); // none for a new one
-    const EntryBefore before = noted ? noted.mapped() : EntryBefore();
-    if (!before.taken.empty()) {
-        UpdateLinkedAssetDocuments(entry);
-        for (const auto &[kind, ofAssets, ofEquipment] : before.taken) {
-            followInvoice(entry, kind, ofAssets);
-            followInItems(entry, kind, ofEquipment.total());
-        }
-        database().exec(R"(UPDATE firm."DOKST" SET "@Poprawiona"=NULL WHERE "@I_KSIEGI"=?1 AND "@Poprawiona"=1)",
-                        {entry});
-    } else if (dataModule<TdtmKsiega>().ImportMode || !followPurchase(ledger, before)) {
-        return;
-    }
-    countLinks({entry});
-    showDocuments();
-}
-
-/// One that no asset has yet: it may be a supplier's correction, or the invoice of an asset that was listed before.
-bool TSrDM::followPurchase(const QzTable &ledger, const EntryBefore &before) const
-{
-    const int entry = ledger["@I"].asInteger(), corrects = ledger["@KorektaDoI"].asInteger();
-    if (corrects > 0)
-        return before.corrects != corrects && followCorrectingInvoice(entry);
-    if (!isPurchase(EntryKind(ledger["Rodzaj"].asInteger())))
-        return false;
-    const EntryAmounts amounts = amountsOf(entry, AssetDocument::Purchase, true);
-    if (!amounts.inAssetColumn || amounts.total() == before.bought)
-        return false;
-    return amounts.total() < 0 ? !before.corrects && followCorrectingInvoice(entry) : offerToJoin(purchasesIn(entry));
-}
-
-/// Documents and values were written by SQL.
-void TSrDM::showDocuments()
-{
-    for (QzTable *table : {&tblDokST, &tblDokLKP, &tblOperacST, &tblOperDok, &tblCzesciST, &tblWYP, &tblST})
+    for (QzTable *table : {&tblDokST, &tblDokLKP, &tblOperDok, &tblCzesciST, &tblWYP})
         table->ShowWritten();
-    showChangedPlan();
+}
+
+/// Write-offs make a cost of it, too.
+void TSrDM::warnOfCost() const
+{
+    const int entry = tblDokST["@I_KSIEGI"].asInteger();
+    if (entry == 0 || AssetDocument(tblDokST["Rodzaj"].asInteger()) != AssetDocument::Purchase
+        || hasRows(R"(firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "Kolumna"=?2)", {entry, fixedAssetColumn}))
+        return;
+    if (const Currency cost = amountOf(entry, AssetDocument::Purchase, true).value_or(Currency()); cost.sign() > 0)
+        WarningMsg("Zakup z wpisu nr " + tblDokST["Nr dowodu"].asString() + " jest w księdze już kosztem ("
+                   + formatAmount(cost)
+                   + " zł). Razem z odpisami byłby nim dwa razy.\rPrzenieś go tam do kolumny środków trwałych, która "
+                     "nie jest kosztem.");
+}
+
+/// What an entry has for assets, if any was bought by it or by the one that it corrects.
+Currency TSrDM::purchaseOf(const QzTable &ledger)
+{
+    const bool mayBePurchase = ledger["Powiazanie_ST"].asInteger() > 0 || ledger["@KorektaDoI"].asInteger() > 0;
+    return mayBePurchase ? amountOf(ledger["@I"].asInteger(), AssetDocument::Purchase, true).value_or(Currency())
+                         : Currency();
+}
+
+/// The value of an asset is typed among its own documents and operations.
+void TSrDM::warnOfChangedPurchase(const QzTable &ledger) const
+{
+    const Currency change = purchaseOf(ledger) - m_purchaseBefore;
+    if (change.isZero() || dataModule<TdtmKsiega>().ImportMode)
+        return;
+    QStringList assets;
+    for (const auto &[name] : rowsOf<QString>(
+             R"(SELECT DISTINCT s."Skrot" FROM firm."DOKST" AS d JOIN firm."ST" AS s ON s."@I"=d."@I_ST"
+                WHERE d."Rodzaj"=0 AND d."@I_KSIEGI" IN (?1,?2) ORDER BY 1)",
+             {ledger["@I"].asInteger(), ledger["@KorektaDoI"].asInteger()}))
+        assets << PolishUpperCase(name);
+    if (!assets.isEmpty())
+        WarningMsg("Zakup środków trwałych (" + assets.join(", ") + ") zmienia się o " + formatAmount(change)
+                   + " zł, a ich wartość w ewidencji pozostaje bez zmian.");
 }

@@ -3,7 +3,6 @@
 #include "assets/srdm.h"
 
 #include "assets/operationvalue.h"
-#include "assets/purchases.h"
 #include "assets/writeoffquestions.h"
 #include "base/formats.h"
 #include "base/polish.h"
@@ -70,10 +69,7 @@ void TSrDM::bindOperations()
         tblOperacST["Wartość operacji"] = tblOperacST[isDisposal(kindOf(tblOperacST)) ? "WartoscSprz" : "Wartosc"];
     };
     tblOperacST.on.beforeEdit += [this] { checkOperationLock(RowOperation::Edit, tblOperacST["Data"].asDate()); };
-    tblOperacST.on.beforePost += [this] {
-        checkOperation();
-        m_addedOperation = tblOperacST.state() == DatasetState::Insert;
-    };
+    tblOperacST.on.beforePost += [this] { checkOperation(); };
     tblOperacST.on.beforeDelete += [this] { checkDeleteOperation(); };
     tblOperacST.inside.beforeWrite += [this] { // once more, after all questions
         if (!tblOperacST.Silent())
@@ -89,9 +85,6 @@ void TSrDM::bindOperations()
     tblOperacST.on.afterPost += [this] {
         if (changesValue(kindOf(tblOperacST)))
             WarnPlanNotCreated();
-        if (std::exchange(m_addedOperation, false) && !ImportMode
-            && offerToJoin(purchasesFor(tblOperacST["@I"].asInteger())))
-            showDocuments();
     };
 }
 
@@ -150,7 +143,8 @@ void TSrDM::operationKindChosen()
 
 // --- Before it is stored
 
-void tellOfCorrectedCosts(Currency change, const QString &asset)
+/// What a correction changes of the write-offs has no document.
+static void tellOfCorrectedCosts(Currency change, const QString &asset)
 {
     if (!change.isZero())
         WarningMsg(
@@ -158,15 +152,6 @@ void tellOfCorrectedCosts(Currency change, const QString &asset)
             + PolishUpperCase(asset) + " o " + formatAmount(change.abs())
             + " zł, ale nie trafia do księgi sama.\rJeśli odpisy te są kosztem, popraw koszty o tę kwotę dowodem "
               "wewnętrznym.");
-}
-
-void tellOfFormerCorrection(Currency change, const QString &asset)
-{
-    if (!change.isZero())
-        WarningMsg(QString("Usuwana korekta ") + (change.sign() < 0 ? "zmniejszała" : "zwiększała") + " odpisy środka "
-                   + PolishUpperCase(asset) + " o " + formatAmount(change.abs())
-                   + " zł.\rJeśli o tę kwotę poprawiono koszty dowodem wewnętrznym, usuń także ten dowód i jego wpis "
-                     "w księdze.");
 }
 
 /// The day that a write-off may not lie behind. A disposal waits for the write-off of its own month.
@@ -286,8 +271,6 @@ void TSrDM::checkDeleteOperation() const
     checkOperationLock(RowOperation::Delete, date);
     if (changesValue(kindOf(tblOperacST)))
         refuseBelowWrittenOff(RowOperation::Delete);
-    if (kindOf(tblOperacST) == Correction)
-        tellOfFormerCorrection(tblOperacST["Amortyzacja P"].asCurrency(), tblST["Skrot"].asString());
 }
 
 void TSrDM::WarnPlanNotCreated() const

@@ -38,14 +38,11 @@ void markAssigned(int asset)
                     {asset});
 }
 
-Row acceptanceOf(int asset)
-{
-    return StoredRows("OPERACST", R"("@I_ST"=?1 AND "Rodzaj"=0)", {asset}).value(0);
-}
-
 QList<int> freeDocuments(int asset, OperationKind kind)
 {
-    const QDate accepted = kind == Improvement || kind == Correction ? acceptanceOf(asset)["Data"].asDate() : QDate();
+    const QDate accepted = kind == Improvement || kind == Correction
+        ? StoredRows("OPERACST", R"("@I_ST"=?1 AND "Rodzaj"=0)", {asset}).value(0)["Data"].asDate()
+        : QDate();
     QList<int> documents;
     for (const auto &[document] : rowsOf<int>(
              R"(SELECT "@I" FROM firm."DOKST" AS "d" WHERE "@I_ST"=?1 AND "Rodzaj"=?2 AND "Data">?3
@@ -59,20 +56,6 @@ void assign(const QList<int> &documents, int operation)
 {
     for (const int document : documents)
         InsertRow("OPERDOK", {{"@IOper", operation}, {"@IDoc", document}});
-}
-
-Currency valueWithoutDocument(int asset)
-{
-    const Row acceptance = acceptanceOf(asset);
-    Currency rest = acceptance["Wartosc"].asCurrency() - sumOfDocuments(acceptance["@I"].asInteger()).value<Currency>();
-    for (const int document : freeDocuments(asset, Acceptance))
-        rest -= StoredRows("DOKST", R"("@I"=?1)", {document}).value(0)["Kwota"].asCurrency();
-    return rest;
-}
-
-bool makesAcceptance(int asset, Currency change)
-{
-    return !acceptanceOf(asset)["Wartosc"].asCurrency().isZero() && valueWithoutDocument(asset) == change;
 }
 
 /// One that waits, or all of them, when they make what the operation is worth beyond those that it has.
@@ -127,26 +110,23 @@ QString valueQuestion(const Row &operation, Currency documents, Currency value, 
         + name + " wynosi " + formatAmount(value) + ". Zmienić wartość " + (accepts ? "środka?" : "operacji?");
 }
 
-bool taxedValueFollows(const AssetBook &book, Currency taxed, Currency value, Currency change)
-{
-    return agrees("Wartość podatkowa środka " + book.shoutedName() + " wynosi " + formatAmount(taxed)
-                      + ". Zmienić także ją, na " + formatAmount(taxed + change) + "?",
-                  taxed == value);
-}
-
-ColumnValues changedValue(const AssetBook &book, const Row &operation, Currency now)
+/// The value of an operation becomes `now`; whether that for taxes follows, its user is asked.
+static ColumnValues changedValue(const AssetBook &book, const Row &operation, Currency now)
 {
     const auto kind = OperationKind(operation["Rodzaj"].asInteger());
     const QStringList columns = valueColumns(kind, book.isSeparate());
+    const auto stored = [](Currency amount) { return amount.isZero() ? QVariant() : QVariant::fromValue(amount); };
     ColumnValues values;
     for (const QString &column : columns)
-        values.emplaceBack(column, QVariant::fromValue(now));
+        values.emplaceBack(column, stored(now));
     if (kind == Sale || !book.isSeparate())
         return values;
     const QString ofTaxes = columns.front() + PVariantSuffix(TaxTrack);
     const Currency value = operation[columns.front()].asCurrency(), taxed = operation[ofTaxes].asCurrency();
-    if (taxedValueFollows(book, taxed, value, now - value))
-        values.emplaceBack(ofTaxes, QVariant::fromValue(taxed + now - value));
+    if (agrees("Wartość podatkowa środka " + book.shoutedName() + " wynosi " + formatAmount(taxed)
+                   + ". Zmienić także ją, na " + formatAmount(taxed + now - value) + "?",
+               taxed == value))
+        values.emplaceBack(ofTaxes, stored(taxed + now - value));
     return values;
 }
 
@@ -155,7 +135,7 @@ ColumnValues followingValue(const Row &operation, Currency change)
     const auto before = sumOfDocuments(operation["@I"].asInteger()).value<Currency>();
     const Currency now = before + change;
     const auto kind = OperationKind(operation["Rodzaj"].asInteger());
-    if (operation["@I"].isNull() || change.isZero() || now.isZero() || !documentsOf(kind))
+    if (operation["@I"].isNull() || change.isZero() || !documentsOf(kind) || (now.isZero() && kind != Correction))
         return {};
     const AssetBook book(operation["@I_ST"].asInteger());
     const Currency value = operation[valueColumns(kind, book.isSeparate()).front()].asCurrency();
@@ -165,32 +145,16 @@ ColumnValues followingValue(const Row &operation, Currency change)
     return changedValue(book, operation, now);
 }
 
-/// The operations of its asset with these values in it.
-static QList<Row> operationsWith(const Row &operation, const ColumnValues &values)
+void checkAgainstWrittenOff(const Row &operation, const ColumnValues &values)
 {
-    QList<Row> after = StoredRows("OPERACST", R"("@I_ST"=?1 AND "@I"<>?2)",
-                                  {operation["@I_ST"].asInteger(), operation["@I"].asInteger()});
+    if (values.isEmpty() || !changesValue(OperationKind(operation["Rodzaj"].asInteger())))
+        return;
+    const int asset = operation["@I_ST"].asInteger();
+    QList<Row> after = StoredRows("OPERACST", R"("@I_ST"=?1 AND "@I"<>?2)", {asset, operation["@I"].asInteger()});
     after << operation;
     for (const auto &[column, value] : values)
         after.last().set(column, value);
-    return after;
-}
-
-void checkAgainstWrittenOff(const Row &operation, const ColumnValues &values)
-{
-    if (!values.isEmpty() && changesValue(OperationKind(operation["Rodzaj"].asInteger())))
-        AssetBook(operation["@I_ST"].asInteger()).refuseBelowWrittenOff(operationsWith(operation, values));
-}
-
-ColumnValues loweredWriteOffs(const Row &correction, const ColumnValues &values)
-{
-    const AssetBook book(correction["@I_ST"].asInteger());
-    const QList<Row> after = operationsWith(correction, values);
-    ColumnValues lowered;
-    for (const Track track : tracks)
-        if (const Currency beyond = book.writtenOffBeyond(after, track); !beyond.isZero())
-            lowered.emplaceBack("Amortyzacja" + PVariantSuffix(track), QVariant::fromValue(-beyond));
-    return lowered;
+    AssetBook(asset).refuseBelowWrittenOff(after);
 }
 
 void storeValue(int operation, const ColumnValues &values)

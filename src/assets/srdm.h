@@ -1,7 +1,7 @@
 #pragma once
 
 #include "assets/assetbook.h"
-#include "assets/invoicechanges.h"
+#include "assets/ledgeramounts.h"
 #include "core/closedperiod.h"
 #include "core/datamodule.h"
 #include "core/numbering.h"
@@ -150,36 +150,23 @@ private:
     void bindDictionaries();
     void renewOldData(); // plansofold.cpp
 
-    // Entries from which amounts were taken (ledgerlinks.cpp)
+    // What was taken from the ledger (ledgerlinks.cpp)
     void bindLedgerLinks();
-    void noteAmounts(const QzTable &ledger);
-    void markCorrected(int entry) const;
-    void entryStored(const QzTable &ledger);
-    void showDocuments();
+    void warnOfCost() const;
+    static Currency purchaseOf(const QzTable &ledger);
+    void warnOfChangedPurchase(const QzTable &ledger) const;
 
     struct SetKey {
         int number = 0, group = 0;
         bool operator==(const SetKey &) const = default;
     };
-    struct TakenAmounts {
-        AssetDocument kind;
-        EntryAmounts ofAssets, ofEquipment;
-    };
-    struct EntryBefore {
-        std::vector<TakenAmounts> taken;
-        std::optional<int> corrects; ///< the entry whose assets its user was asked about; 0 for those of the supplier
-        Currency bought; ///< in the column of assets
-    };
-    bool followPurchase(const QzTable &ledger, const EntryBefore &before) const;
-    std::map<int, EntryBefore> m_corrected; ///< entries being corrected
+    Currency m_purchaseBefore; ///< of assets, by the ledger entry that is being corrected
     QVariant m_rateOfKind; ///< what the KŚT of the card being typed proposed
     ColumnValues m_taxTrack; ///< of the card being typed, until it was no longer kept separately
     SetKey m_setBefore; ///< of the main part of a set that is being changed
     ColumnValues m_followingValue; ///< of the operation that has the document being stored
-    QString m_leftAlone; ///< what its user hears of the correction that loses its only document
     bool m_typedValueStays = false; ///< of the operation whose documents are being changed
     bool m_accepted = false; ///< by its card, which is being stored
-    bool m_addedOperation = false; ///< the one being stored is new
     bool m_planAnew = false; ///< method or periodicity of the card being stored are new
     struct AssignedBefore {
         int operation = 0; ///< whose correction is given up
@@ -187,7 +174,6 @@ private:
         ColumnValues values;
     } m_before; ///< the correction of an operation began
     struct TypedMonth {
-        std::optional<Remainder> before;
         TrackMask planned = NoTrack, done = NoTrack, removed = NoTrack;
     } m_typedMonth;
     mutable QHash<int, std::pair<Currency, Currency>> m_periodSums; ///< by asset

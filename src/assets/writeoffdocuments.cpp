@@ -39,7 +39,7 @@ WriteOff writeOffOf(const AssetBook &book, const BookMonth &month)
 bool waitsForDocument(const BookMonth &month)
 {
     const auto &tax = month.tracks[TaxTrack].writtenOff;
-    return month.document == 0 && !month.isMissing(BalanceTrack) && tax && !tax->isZero();
+    return !month.isBooked() && !month.isMissing(BalanceTrack) && tax && !tax->isZero();
 }
 
 int eventOfWriteOffs()
@@ -76,44 +76,15 @@ StoredInternalDocument CreateWriteOffDocument(TRokMiesiac month, int event, cons
         });
 }
 
-/// An internal document that holds more than the write-offs that name it, because others were taken back.
-struct Holder {
-    StoredInternalDocument document;
-    TRokMiesiac month;
-    QString text;
-    Currency takenBack;
-    Currency doneAgain{}; ///< of what was taken back
-
-    QString line(Currency amount) const
-    {
-        return "- nr " + document.number + " za " + ShoutedMonth(month) + ": " + formatAmount(amount);
-    }
-    /// Whether that write-off, done again, is one that was taken back. Its asset may have another number by now, or
-    /// another name.
-    bool holds(const WriteOff &again) const
-    {
-        const bool isNamed =
-            (!again.number.isEmpty() && text.contains(again.number)) || text.contains(again.name.left(40));
-        return isNamed
-            && (takenBack == again.amount
-                || (takenBack > again.amount && text.contains(' ' + formatAmount(again.amount) + '\r')));
-    }
-};
-
-QList<Holder> holders(const QString &condition, const QVariantList &values)
+/// The document that still has a write-off which was taken back.
+std::optional<StoredInternalDocument> holderOf(const BookMonth &row)
 {
-    QList<Holder> found;
-    for (const auto &[id, number, date, text, amount] : rowsOf<int, QString, QDate, QString, Currency>(
-             R"(SELECT "d"."@I","d"."Nr dowodu","d"."Data","d"."Tresc",-"d"."Kwota"-coalesce("w"."Booked",0)
-                FROM firm."DOWWEW" AS "d"
-                LEFT JOIN (SELECT "@I_NR_DOWODU" AS "Document",sum("Amortyzacja P") AS "Booked" FROM firm."AMORTST"
-                           WHERE "@I_NR_DOWODU">0 GROUP BY "@I_NR_DOWODU") AS "w" ON "w"."Document"="d"."@I"
-                WHERE "d"."Rodzaj"=?1)"
-                 + condition + R"( ORDER BY "d"."Data","d"."Nr kolejny","d"."@I")",
-             QVariantList{int(InternalKind::Depreciation)} + values))
-        if (amount.sign() > 0)
-            found << Holder{{id, number}, TRokMiesiac::of(date), text, amount};
-    return found;
+    const int document = -row.document.value_or(0);
+    if (document > 0)
+        for (const auto &[number] :
+             rowsOf<QString>(R"(SELECT "Nr dowodu" FROM firm."DOWWEW" WHERE "@I"=?1)", {document}))
+            return StoredInternalDocument{document, number};
+    return {};
 }
 
 /// January of the first year that the firm's ledger has, or of the run's. What was written off before was cost in other
@@ -142,9 +113,11 @@ public:
             if (row.month() < m_begin || row.month() > m_month || !waitsForDocument(row))
                 continue;
             const bool isOfRun = row.month() == m_month || (first && row.month() >= *first);
-            if ((!isOfRun && (row.month() < since || isClosed(row.month()))) || isHeld(book, row))
+            if (!isOfRun && (row.month() < since || isClosed(row.month())))
                 continue;
-            if (isOfRun) {
+            if (const auto holder = holderOf(row)) {
+                m_held[book.asset].emplace(row.month(), *holder);
+            } else if (isOfRun) {
                 m_chosen[book.asset].insert(row.month());
             } else {
                 m_leftOut[book.asset].insert(row.month());
@@ -165,22 +138,20 @@ public:
     }
     void makeNoDocuments() { m_chosen.clear(), m_leftOut.clear(); }
 
-    /// Offers what earlier runs left out, too. False: the user leaves it all.
-    bool mayBook()
+    /// Offers what earlier runs left out, too.
+    void askWhatToBook()
     {
         askAboutHeld();
         refuseClosedMonths();
-        if (!m_leftOut.empty()) {
-            const QList<TRokMiesiac> earlier = months(m_leftOut);
-            if (confirmed(
-                    "Wcześniejsze odpisy (" + span(earlier.first(), earlier.last()) + ") na kwotę "
-                    + formatAmount(m_leftOutAmount)
-                    + " nie są ujęte na żadnym dowodzie wewnętrznym.\rJeżeli zaksięgowano je inaczej, nowe dowody "
-                      "zaliczyłyby je do kosztów drugi raz.\rUtworzyć dowody także za te miesiące?"))
-                for (const auto &[asset, ofAsset] : m_leftOut)
-                    m_chosen[asset].insert(ofAsset.begin(), ofAsset.end());
-        }
-        return mayBookAgain();
+        if (m_leftOut.empty())
+            return;
+        const QList<TRokMiesiac> earlier = months(m_leftOut);
+        if (confirmed("Wcześniejsze odpisy (" + span(earlier.first(), earlier.last()) + ") na kwotę "
+                      + formatAmount(m_leftOutAmount)
+                      + " nie są ujęte na żadnym dowodzie wewnętrznym.\rJeżeli zaksięgowano je inaczej, nowe dowody "
+                        "zaliczyłyby je do kosztów drugi raz.\rUtworzyć dowody także za te miesiące?"))
+            for (const auto &[asset, ofAsset] : m_leftOut)
+                m_chosen[asset].insert(ofAsset.begin(), ofAsset.end());
     }
     bool contains(int asset) const { return m_chosen.contains(asset) || m_held.contains(asset); }
 
@@ -221,67 +192,24 @@ private:
             all.insert(ofAsset.begin(), ofAsset.end());
         return {all.begin(), all.end()};
     }
-    QList<Holder> &holdersOf(TRokMiesiac month)
-    {
-        const auto [found, isNew] = m_holders.try_emplace(month);
-        if (isNew)
-            found->second =
-                holders(R"( AND "d"."Data" BETWEEN ?2 AND ?3)", {month.FirstDayDate(), month.LastDayDate()});
-        return found->second;
-    }
-    /// A write-off that was taken back and done again is still in its document, and belongs to it again.
-    bool isHeld(const AssetBook &book, const BookMonth &row)
-    {
-        const WriteOff again = writeOffOf(book, row);
-        for (Holder &holder : holdersOf(row.month()))
-            if (holder.holds(again)) {
-                holder.takenBack -= again.amount;
-                holder.doneAgain += again.amount;
-                m_held[book.asset].emplace(row.month(), holder.document);
-                return true;
-            }
-        return false;
-    }
-    /// Whoever cancelled their cost in another way needs new documents.
+    /// A write-off that was taken back and is done again belongs to its document again, unless its cost was cancelled
+    /// in another way.
     void askAboutHeld()
     {
         QStringList documents;
-        for (const auto &[month, ofMonth] : m_holders)
-            for (const Holder &holder : ofMonth)
-                if (!holder.doneAgain.isZero())
-                    documents << holder.line(holder.doneAgain);
+        for (const auto &[asset, ofAsset] : m_held)
+            for (const auto &[month, document] : ofAsset)
+                documents << "- nr " + document.number + " za " + ShoutedMonth(month);
+        documents.removeDuplicates();
         if (documents.isEmpty()
             || agrees("Odpisy, które wykonujesz ponownie, są nadal ujęte na dowodach wewnętrznych:\r"
                       + documents.join('\r')
-                      + "\rNowy dowód zaliczyłby je do kosztów drugi raz. Jest potrzebny tylko wtedy, gdy ich koszt "
-                        "został wycofany innym dowodem lub wpisem.\r\rPozostawić je na tych dowodach?"))
+                      + "\rNowy dowód zaliczyłby je do kosztów drugi raz. Pozostawić je na tych dowodach?"))
             return;
         for (const auto &[asset, ofAsset] : m_held)
             for (const auto &[month, document] : ofAsset)
                 m_chosen[asset].insert(month);
         m_held.clear();
-    }
-    /// Other write-offs that were taken back would be cost twice. Who doesn't want that goes on without the documents
-    /// of such months. False: the month of the run is one of them.
-    bool mayBookAgain()
-    {
-        QStringList left;
-        std::set<TRokMiesiac> doubled;
-        for (const TRokMiesiac month : months(m_chosen))
-            for (const Holder &holder : holdersOf(month))
-                if (!holder.takenBack.isZero()) {
-                    left << holder.line(holder.takenBack);
-                    doubled.insert(month);
-                }
-        if (left.isEmpty()
-            || confirmed("Odpisy, które zostały usunięte, są nadal ujęte na dowodach wewnętrznych:\r" + left.join('\r')
-                         + "\rNowy dowód zaliczyłby je do kosztów drugi raz. Najpierw usuń tamte dowody.\r\r"
-                           "Utworzyć mimo to nowy dowód?"))
-            return true;
-        for (auto &[asset, ofAsset] : m_chosen)
-            std::erase_if(ofAsset, [&](TRokMiesiac month) { return doubled.contains(month); });
-        std::erase_if(m_chosen, [](const auto &ofAsset) { return ofAsset.second.empty(); });
-        return !doubled.contains(m_month);
     }
     static QString span(TRokMiesiac first, TRokMiesiac last)
     {
@@ -318,8 +246,8 @@ private:
     /// the year's months are asked about.
     static TRokMiesiac bookedSince(const AssetBook &book, TRokMiesiac month)
     {
-        const auto first = std::ranges::find_if(
-            book.months(), [](const BookMonth &row) { return row.document != 0 || row.wasBooked; });
+        const auto first =
+            std::ranges::find_if(book.months(), [](const BookMonth &row) { return row.document.has_value(); });
         return first == book.months().end() ? TRokMiesiac() : std::min(first->month(), TRokMiesiac{month.rok, 1});
     }
 
@@ -327,7 +255,6 @@ private:
     const TRokMiesiac m_begin; ///< of the books
     Months m_chosen, m_leftOut;
     std::map<int, std::map<TRokMiesiac, StoredInternalDocument>> m_held; ///< by asset: in documents already
-    std::map<TRokMiesiac, QList<Holder>> m_holders;
     std::map<int, QString> m_names;
     Currency m_leftOutAmount;
     std::map<TRokMiesiac, WriteOffs> m_writeOffs;
@@ -346,15 +273,6 @@ bool isDue(const AssetBook &book, TRokMiesiac month)
 }
 
 } // namespace
-
-QStringList DocumentsOfTakenBack(const QString &asset)
-{
-    QStringList documents;
-    for (const Holder &holder : holders({}, {}))
-        if (holder.text.contains(asset))
-            documents << holder.line(holder.takenBack);
-    return documents;
-}
 
 std::optional<int> TSrDM::WriteOffAsset(TrackMask mask)
 {
@@ -379,7 +297,8 @@ std::optional<int> TSrDM::WriteOffAsset(TrackMask mask)
     booking.add(book, first);
     if (booking.makesDocuments() && !agrees(booking.question()))
         booking.makeNoDocuments();
-    if (!booking.mayBook() || (!first && booking.isEmpty()))
+    booking.askWhatToBook();
+    if (!first && booking.isEmpty())
         return {};
 
     const int event = booking.makesDocuments() ? eventOfWriteOffs() : 0;
@@ -423,8 +342,7 @@ void TSrDM::WriteOffMonth(const QzTable &assets, TRokMiesiac month, WriteOffDocu
         if (booked)
             booking.add(book, first);
     }
-    if (!booking.mayBook())
-        return;
+    booking.askWhatToBook();
     if (due.empty() && booking.isEmpty()) {
         if (!isAnyLeft)
             InfoMsg("Za miesiąc " + ShoutedMonth(month) + " nie ma już odpisów do wykonania.");

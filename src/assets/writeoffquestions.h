@@ -20,8 +20,4 @@ bool ConfirmWriteOffRemoval(const AssetBook &book, TRokMiesiac month);
 /// Refuses to take back what documents book in the closed period, and asks about other write-offs there.
 void CheckMayRemove(const AssetBook &book, TRokMiesiac month, TrackMask mask);
 
-/// Internal documents with that name in their text that hold more than the write-offs that name them, because others
-/// were taken back: a line each.
-QStringList DocumentsOfTakenBack(const QString &asset);
-
 QList<int> ShownAssets(const QzTable &assets); ///< their keys, in the order of the list

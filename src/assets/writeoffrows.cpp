@@ -95,13 +95,12 @@ void TSrDM::checkTypedMonth()
 {
     m_typedMonth = {};
     const bool separate = tblST["Oddzielna amortyzacja"].asBoolean();
-    const bool booked = tblAmortST["@I_NR_DOWODU"].asInteger() != 0;
+    const bool booked = tblAmortST["@I_NR_DOWODU"].asInteger() > 0;
     if (booked && tblAmortST["Amortyzacja"].isNull() != tblAmortST["Amortyzacja P"].isNull()) {
         WarningMsg("Odpisu należy dokonać jednocześnie dla amortyzacji bilansowej i podatkowej.");
         throw AbortError();
     }
     const AssetBook book(tblST["@I"].asInteger());
-    m_typedMonth.before = book.remainder();
     const TRokMiesiac month{tblAmortST["Rok"].asInteger(), tblAmortST["Miesiac"].asInteger()};
     std::vector<TypedTrack> typed{{tblAmortST, BalanceTrack, book}};
     if (separate)
@@ -174,5 +173,5 @@ void TSrDM::typedMonthStored()
         book.writeOff(month, typed.done);
     if (typed.removed != NoTrack)
         book.undoFrom(month, typed.removed);
-    book.store(typed.before);
+    book.store();
 }

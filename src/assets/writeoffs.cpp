@@ -100,9 +100,9 @@ public:
                 continue;
             any = true;
             later = later || row.month() > m_month;
-            if (row.document != 0)
-                documents[row.document] = row.documentNumber;
-            QDate &first = row.document != 0 ? m_firstBooked : m_first;
+            if (row.isBooked())
+                documents[*row.document] = row.documentNumber;
+            QDate &first = row.isBooked() ? m_firstBooked : m_first;
             first = first.isNull() ? row.month().LastDayDate() : std::min(first, row.month().LastDayDate());
         }
         return any;

@@ -45,10 +45,15 @@ bool isLinked(InternalKind kind, int document)
 
 void releaseLinks(InternalKind kind, int document)
 {
-    update(kind, document, [](const Link &link) {
-        return quotedName(link.document) + '=' + link.released
-            + (link.number ? "," + quotedName(link.number) + "=NULL" : "");
-    });
+    const auto release = [=](int key) {
+        update(kind, key, [](const Link &link) {
+            return quotedName(link.document) + '=' + link.released
+                + (link.number ? "," + quotedName(link.number) + "=NULL" : "");
+        });
+    };
+    release(document);
+    if (kind == InternalKind::Depreciation)
+        release(-document); // write-offs that were taken back
 }
 
 void showLinks(InternalKind kind)

@@ -177,27 +177,10 @@ TEST_F(Assets, WhoDeletesOneHearsOfDocumentsThatStillHoldItsWriteOffs)
     user.take();
     user.answer(Answer::No);
     EXPECT_THROW(assets.remove(), AbortError);
-    EXPECT_THAT(user.take().toStdString(),
-                testing::HasSubstr("- nr 1/2014 za LUTY 2014: 200,00\r\n- nr 3/2014 za MARZEC 2014: 200,00\r\n"));
+    EXPECT_EQ(user.take(), "? Dla środka Prasa utworzono 2 dowodów wewnętrznych z odpisami. Na pewno usunąć?");
     storeUncounted(R"(DELETE FROM firm."DOWWEW")");
     assets.remove();
     EXPECT_EQ(user.take(), "");
-}
-
-TEST_F(Assets, WhoDeletesASoldOneHearsOfWhatNoWriteOffTook)
-{
-    addAsset(12000, "Waga");
-    operations.append();
-    operations["Rodzaj"] = int(OperationKind::Sale);
-    operations["Data"] = day("28.1.2014");
-    operations["WartoscSprz"] = 9000;
-    operations.post();
-    user.take();
-    user.answer(Answer::Yes);
-    assets.remove();
-    EXPECT_EQ(user.take(),
-              "? Odpisy środka WAGA nie objęły 12 000,00 zł jego wartości. Jeśli wpisano je do kosztów, usuń także ten "
-              "dowód wewnętrzny. Na pewno usunąć ten środek?");
 }
 
 TEST_F(Assets, ACopyOfASoldAssetBeginsItsOwnLife)

@@ -4,6 +4,7 @@
 #include "assets/assets.h"
 #include "core/typedrows.h"
 #include "internal/ksdm.h"
+#include "support/assetstories.h"
 #include "support/stories.h"
 #include <random>
 
@@ -42,12 +43,12 @@ struct AssetLife : Assets, testing::WithParamInterface<int> {
 
     int below(int limit) { return int(random() % unsigned(limit)); }
     int assetId() const { return assets["@I"].asInteger(); }
-    std::optional<Remainder> remainder() const { return AssetBook(assetId()).remainder(); }
+    std::optional<Currency> rest() const { return restOfAsset(assetId()); }
     /// Mostly after everything else.
     QDate someDay()
     {
         const AssetBook book(assetId());
-        return std::max(book.firstOpenDay(), book.operations(TaxTrack).last().date).addDays(below(60) - 3);
+        return std::max(firstOpenDay(assetId()), book.operations(TaxTrack).last().date).addDays(below(60) - 3);
     }
 
     void buy()
@@ -106,20 +107,18 @@ struct AssetLife : Assets, testing::WithParamInterface<int> {
 
     void dispose()
     {
-        if (remainder())
+        if (rest())
             return;
         operations.append();
         operations["Rodzaj"] = int(Liquidation) + below(3);
         operations["Data"] = someDay();
-        const Currency rest = left().rest;
         operations.post();
-        restInCosts = rest;
     }
 
     void changeDisposal()
     {
         operations.last();
-        if (!remainder() || !isDisposal(OperationKind(operations["Rodzaj"].asInteger())))
+        if (!rest() || !isDisposal(OperationKind(operations["Rodzaj"].asInteger())))
             return;
         if (below(2) == 0)
             return operations.remove();
@@ -141,7 +140,7 @@ struct AssetLife : Assets, testing::WithParamInterface<int> {
     {
         const int kind = below(8);
         did = std::array{"write off", "write off", "take back", "value", "dispose", "disposal", "delete", "type"}[kind];
-        const TRokMiesiac open = TRokMiesiac::of(std::max(AssetBook(assetId()).firstOpenDay(), day("31.1.2014")));
+        const TRokMiesiac open = TRokMiesiac::of(std::max(firstOpenDay(assetId()), day("31.1.2014")));
         switch (kind) {
         case 0:
         case 1:
@@ -178,7 +177,6 @@ struct AssetLife : Assets, testing::WithParamInterface<int> {
     Bookkeeper bookkeeper;
     QzTable &documentsOfMonths = dataModule<TKsDM>().tblDowWew;
     const Currency takenOver = below(2) * 4000; ///< written off by a former owner
-    Currency restInCosts; ///< typed by hand, as the program said
 };
 
 } // namespace
@@ -197,23 +195,18 @@ TEST_P(AssetLife, CostsWhatItWasWorth)
         for (QzTable *table : {&operations, &months, &assets})
             if (table->isEditing())
                 table->cancel();
-        const QString told = bookkeeper.told.join('|');
-        if (told.contains("jej dowód") || told.contains("usuń ten dowód"))
-            restInCosts = remainder().value_or(Remainder()).rest;
-        const std::optional<Remainder> now = remainder();
-        story += QString("%1 %2 %3\n").arg(did, now ? now->rest.toString() : "-", told);
-        ASSERT_EQ(restInCosts, now.value_or(Remainder()).rest) << story;
+        story += QString("%1 %2 %3\n").arg(did, rest() ? rest()->toString() : "-", bookkeeper.told.join('|'));
     }
-    for (int attempts = 0; !remainder() && attempts < 20; ++attempts)
+    for (int attempts = 0; !rest() && attempts < 20; ++attempts)
         try {
             dispose();
         } catch (const Error &) {
             operations.cancel();
         }
-    ASSERT_TRUE(remainder()) << story;
+    ASSERT_TRUE(rest()) << story;
     module.WriteOffMonth(assets, TRokMiesiac::of(assets["Data likwidacji"].asDate()), WriteOffDocuments::Joint);
     const auto booked = database().value(R"(SELECT -sum("Kwota") FROM firm."DOWWEW")").toDouble();
-    EXPECT_EQ(Currency::fromDouble(booked) + restInCosts + takenOver, assets["Wartosc zaktualizowana P"].asCurrency())
+    EXPECT_EQ(Currency::fromDouble(booked) + *rest() + takenOver, assets["Wartosc zaktualizowana P"].asCurrency())
         << story
         << stored(R"(SELECT "Rok","Miesiac","Plan P","Amortyzacja P","Nr dowodu","Amortyzacja" FROM firm."AMORTST")")
         << '\n'
@@ -237,9 +230,11 @@ TEST_P(AssetLife, GoesWithAWordOfWhatItsDocumentsStillHold)
     module.UndoMonthWriteOffs(assets, {2014, 1}, BothTracks);
     bookkeeper.told.clear();
     assets.remove();
-    const QString told = bookkeeper.told.join('|');
-    for (const auto &[number, amount] : rowsOf<QString, Currency>(R"(SELECT "Nr dowodu","Kwota" FROM firm."DOWWEW")"))
-        EXPECT_TRUE(told.contains("nr " + number + " za ") || told.contains("(razem ")) << number << amount.toString();
+    const int documents = database().value(R"(SELECT count(*) FROM firm."DOWWEW")").toInt();
+    EXPECT_EQ(bookkeeper.told.join('|').toStdString(),
+              documents == 0 ? ""
+                             : "Dla środka Prasa utworzono " + std::to_string(documents)
+                      + " dowodów wewnętrznych z odpisami. Na pewno usunąć?");
 }
 
 INSTANTIATE_TEST_SUITE_P(Any, AssetLife, testing::Range(1, 1 + stories(30)));

@@ -99,14 +99,8 @@ TEST_P(Disposals, WriteOffsAndTheRestAreTheValueInAnyOrder)
     operations.edit();
     operations["Data"] = day("2.4.2014");
     operations.post();
-    EXPECT_EQ(
-        user.take().section('\n', -1),
-        "W Wartość środka PRASA, której nie obejmą odpisy, wynosi teraz 11 400,00 zł zamiast 11 600,00 zł.\rJeśli "
-        "jest kosztem, wpisz albo popraw jej dowód wewnętrzny.");
+    EXPECT_EQ(left().rest, 11400);
     operations.remove();
-    EXPECT_EQ(user.take(),
-              "W Środek PRASA jest znowu w ewidencji i odpisy obejmą całą jego wartość.\rJeśli 11 400,00 zł, których "
-              "miały nie objąć, wpisano już do kosztów, usuń ten dowód wewnętrzny.");
     operations.append();
     operations["Rodzaj"] = int(GetParam());
     operations["Data"] = day("31.3.2014");
@@ -274,28 +268,6 @@ TEST_F(Assets, APartKeepsWhatItTookFromItsDocument)
     EXPECT_EQ(column(parts, "Wartosc"), QStringList({"420", "350"}));
 }
 
-TEST_F(Assets, WhoTakesAPartOffHearsWhatTheValueHasForIt)
-{
-    addAsset(); // 200 a month
-    QzTable &parts = module.tblCzesciST;
-    parts.append();
-    parts["Nazwa"] = "Silnik";
-    parts["Data od"] = day("10.1.2014");
-    parts["Wartosc"] = 6000;
-    parts.post();
-    EXPECT_EQ(user.take(), "");
-    parts.edit();
-    parts["Data do"] = day("15.3.2014");
-    parts.post();
-    EXPECT_THAT(user.take().toStdString(), HasSubstr("operację \"Korekta\" z 31-03-2014 na kwotę -5 800,00 zł"));
-    parts.edit();
-    parts["Uwagi"] = "sprzedany";
-    parts.post();
-    EXPECT_EQ(user.take(), "");
-    addOperation(Correction, day("31.3.2014"), -5800);
-    EXPECT_EQ(shown(201403, 201404), "201403 200.00; 201404 103.33");
-}
-
 TEST_F(Assets, WhoCorrectsWriteOffsHearsThatTheLedgerKeepsTheirCost)
 {
     addAsset();
@@ -319,8 +291,6 @@ TEST_F(Assets, WhoCorrectsWriteOffsHearsThatTheLedgerKeepsTheirCost)
     operations["Uwagi"] = "rabat";
     operations.post();
     EXPECT_EQ(user.take(), "");
-    operations.remove();
-    EXPECT_THAT(user.take().toStdString(), HasSubstr("korekta zmniejszała odpisy środka PRASA o 100,00 zł."));
 }
 
 TEST_F(Assets, ASaleWithoutAValueIsAskedAbout)

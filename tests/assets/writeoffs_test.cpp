@@ -311,7 +311,7 @@ TEST_F(Assets, AClearedWriteOffForgetsItsDocument)
     user.answer(Answer::Yes);
     user.answer(Answer::Yes);
     typeInto("Amortyzacja", {});
-    EXPECT_EQ(months["@I_NR_DOWODU"].asInteger(), 0) << "what is written off now may be another amount";
+    EXPECT_TRUE(months["Nr dowodu"].isNull()) << "what is written off now may be another amount";
     typeInto("Amortyzacja", 150);
     EXPECT_EQ(shown(201402, 201403), "201402 200.00 done 150.00; 201403 200.00");
 }
@@ -372,34 +372,24 @@ TEST_F(Assets, WhatIsStillInADocumentIsNotBookedTwiceUnasked)
     for (const char *name : {"Prasa", "Tokarka"})
         addAsset(12000, name);
     module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
-    goToMonth(2014, 2);
+    const auto takeBack = [this] {
+        goToMonth(2014, 2);
+        user.answer(Answer::Yes);
+        module.UndoAssetWriteOff({2014, 2}, BothTracks);
+        module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::None);
+        user.take();
+    };
+    takeBack();
     user.answer(Answer::Yes);
-    module.UndoAssetWriteOff({2014, 2}, BothTracks);
-    typeInto("Plan", 150);
-    user.take();
+    module.WriteOffMonth(assets, {2014, 3}, WriteOffDocuments::Joint);
+    EXPECT_EQ(user.take(),
+              "? Odpisy, które wykonujesz ponownie, są nadal ujęte na dowodach wewnętrznych:\r- nr 1/2014 za LUTY "
+              "2014\rNowy dowód zaliczyłby je do kosztów drugi raz. Pozostawić je na tych dowodach?");
+    EXPECT_EQ(user.byDefault, Answer::Yes);
+    EXPECT_EQ(shownDocuments(), "2014-02-28 13 400.00; 2014-03-31 13 400.00");
 
-    const QString question = "? Odpisy, które zostały usunięte, są nadal ujęte na dowodach wewnętrznych:\r"
-                             "- nr 1/2014 za LUTY 2014: 200,00\r"
-                             "Nowy dowód zaliczyłby je do kosztów drugi raz. Najpierw usuń tamte dowody.\r\r"
-                             "Utworzyć mimo to nowy dowód?";
-    user.answer(Answer::No);
-    module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
-    EXPECT_EQ(user.take(), question);
-    EXPECT_EQ(shown(201402, 201402), "201402 150.00") << "nothing was begun";
-    goToMonth(2014, 3);
-    for (const Answer answer : {Answer::Yes, Answer::Yes, Answer::Yes, Answer::No})
-        user.answer(answer);
-    EXPECT_TRUE(module.WriteOffAsset(BothTracks));
-    EXPECT_THAT(user.take().toStdString(), HasSubstr(question.toStdString()));
-    EXPECT_EQ(shown(201402, 201403), "201402 150.00 done 150.00; 201403 200.00 done 200.00");
-    EXPECT_EQ(shownDocuments(), "2014-02-28 13 400.00; 2014-03-31 13 200.00") << "only the old month has no new one";
-
-    for (const Answer answer : {Answer::Yes, Answer::Yes, Answer::No}) // February's, too; but not twice
-        user.answer(answer);
-    module.WriteOffMonth(assets, {2014, 4}, WriteOffDocuments::Joint);
-    EXPECT_THAT(user.take().toStdString(), HasSubstr(question.toStdString()));
-    EXPECT_THAT(shownDocuments(), HasSubstr("2014-04-30 13 400.00"));
-
+    user.answer(Answer::Yes); // March goes, too
+    takeBack();
     QzTable &dowwew = dataModule<TKsDM>().tblDowWew;
     dowwew.EnsureOpen();
     dowwew.Locate("Nr dowodu", {"1/2014"});
@@ -407,7 +397,7 @@ TEST_F(Assets, WhatIsStillInADocumentIsNotBookedTwiceUnasked)
     user.take();
     module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
     EXPECT_EQ(user.take(), "") << "the document is gone";
-    EXPECT_THAT(shownDocuments(), StartsWith("2014-02-28 13 350.00; "));
+    EXPECT_THAT(shownDocuments(), StartsWith("2014-02-28 13 400.00; "));
 }
 
 TEST_F(Assets, AWriteOffDoneAgainBelongsToTheDocumentThatHoldsIt)

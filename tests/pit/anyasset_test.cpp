@@ -7,6 +7,7 @@
 #include "internal/ksdm.h"
 #include "internal/posting.h"
 #include "pit/closing.h"
+#include "support/assetstories.h"
 #include "support/booksfixture.h"
 #include "support/day.h"
 #include "support/stories.h"
@@ -15,7 +16,7 @@
 
 namespace {
 
-/// Agrees to everything, and does what he is told about what no write-off takes.
+/// Agrees to everything.
 struct Agreeing : Messages {
     Agreeing() : before(setMessages(this)) { }
     ~Agreeing() override { setMessages(before); }
@@ -27,9 +28,7 @@ struct Agreeing : Messages {
     Answer confirm(const QString &question, Buttons, Answer) override
     {
         told << "? " + question;
-        return question.contains("Utworzyć mimo to nowy dowód") ? Answer::No
-            : question.startsWith("Czy faktura")                ? says
-                                                                : Answer::Yes;
+        return Answer::Yes;
     }
     CondReply conditional(const QString &text, CondKind) override
     {
@@ -40,7 +39,6 @@ struct Agreeing : Messages {
 
     Messages *before;
     QStringList told;
-    Answer says = Answer::Yes; ///< to an invoice that may be that of an asset
 };
 
 struct AnyAsset : BooksTest, testing::WithParamInterface<int> {
@@ -100,6 +98,32 @@ struct AnyAsset : BooksTest, testing::WithParamInterface<int> {
         if (below(5) == 0)
             assets["Metoda"] = int(DepreciationMethod::OneOff);
         assets.post();
+        takeInvoice(purchases.back());
+    }
+    void takeInvoice(int entry)
+    {
+        module.tblDokST.append();
+        module.tblDokST["@I_KSIEGI"] = entry;
+        module.tblDokST.post();
+    }
+    /// The value of the asset follows its invoice by an operation, as far as it isn't written off.
+    void correctValue(int entry, Currency change)
+    {
+        assets.refresh();
+        const int asset =
+            std::get<0>(*rowOf<int>(R"(SELECT min("@I_ST") FROM firm."DOKST" WHERE "@I_KSIEGI"=?1)", {entry}));
+        ASSERT_TRUE(assets.Locate("@I", {asset}));
+        operations.append();
+        operations["Rodzaj"] = int(OperationKind::Correction);
+        operations["Data"] = std::max(firstOpenDay(asset), AssetBook(asset).operations(TaxTrack).last().date);
+        operations["Wartosc"] = change;
+        operations.post();
+    }
+    bool mayLose(int entry, Currency amount) const
+    {
+        return hasRows(R"(firm."DOKST" AS d JOIN firm."ST" AS s ON s."@I"=d."@I_ST"
+                          WHERE d."@I_KSIEGI"=?1 AND s."Wartosc ksiegowa P">?2)",
+                       {entry, QVariant::fromValue(amount)});
     }
     bool goTo(int entry)
     {
@@ -150,7 +174,7 @@ struct AnyAsset : BooksTest, testing::WithParamInterface<int> {
     {
         if (!goToAsset() || !assets["Data likwidacji"].isNull())
             return;
-        const QDate date = std::max(AssetBook(assets["@I"].asInteger()).firstOpenDay(), someDay(6));
+        const QDate date = std::max(firstOpenDay(assets["@I"].asInteger()), someDay(6));
         if (date.year() != 2014)
             return;
         const Currency price = 500 + 10 * below(200);
@@ -161,15 +185,15 @@ struct AnyAsset : BooksTest, testing::WithParamInterface<int> {
         operations.post();
         addSale(date, price);
         assets.refresh();
-        if (const auto left = AssetBook(assets["@I"].asInteger()).remainder())
-            bookRest(assets["Skrot"].asString(), left->rest);
+        if (const auto rest = restOfAsset(assets["@I"].asInteger()))
+            bookRest(assets["Skrot"].asString(), *rest);
     }
     void improve()
     {
         if (!goToAsset() || !assets["Data likwidacji"].isNull())
             return;
         const int asset = assets["@I"].asInteger();
-        const QDate date = std::max({AssetBook(asset).firstOpenDay(), assets["Data przyjecia"].asDate(), someDay(3)});
+        const QDate date = std::max(firstOpenDay(asset), someDay(3));
         if (date.year() != 2014)
             return;
         const Currency net = 3600 + 100 * below(30);
@@ -246,17 +270,26 @@ struct AnyAsset : BooksTest, testing::WithParamInterface<int> {
             return module.UndoMonthWriteOffs(assets, {2014, 1 + below(12)}, BothTracks);
         case 8:
             if (const int purchase = anyPurchase(); purchase > 0 && goTo(purchase)) {
+                const Currency change = 100 * (below(11) - 5);
+                if (change.isZero() || !mayLose(purchase, -change))
+                    return;
                 entries.edit();
                 positions.first();
                 positions.edit();
-                positions["Netto"] = positions["Netto"].asCurrency() + 100 * (below(11) - 5);
+                positions["Netto"] = positions["Netto"].asCurrency() + change;
                 positions.post();
                 entries.post();
+                correctValue(purchase, change);
             }
             return;
         case 9:
-            if (const int purchase = anyPurchase(); purchase > 0)
-                addPurchase(someDay(3), -100 * (1 + below(5)), purchase);
+            if (const int purchase = anyPurchase(); purchase > 0) {
+                const Currency change = -100 * (1 + below(5));
+                if (!mayLose(purchase, -change))
+                    return;
+                addPurchase(someDay(3), change, purchase);
+                correctValue(purchase, change);
+            }
             return;
         case 10:
             return sell();
@@ -283,7 +316,7 @@ struct AnyAsset : BooksTest, testing::WithParamInterface<int> {
         for (const auto &[id, entry] : rowsOf<int, int>(
                  R"(SELECT d."@I",coalesce(d."@I_KSIEGI",0) FROM firm."DOWWEW" AS d
                     WHERE d."Rodzaj"=2 AND round(-d."Kwota"-coalesce((SELECT sum(a."Amortyzacja P")
-                      FROM firm."AMORTST" AS a WHERE a."@I_NR_DOWODU"=d."@I"),0),2)>0)")) {
+                      FROM firm."AMORTST" AS a WHERE a."@I_NR_DOWODU"=d."@I"),0),2)<>0)")) {
             if (entry > 0 && goTo(entry))
                 entries.remove();
             documents.refresh();
@@ -297,7 +330,7 @@ struct AnyAsset : BooksTest, testing::WithParamInterface<int> {
     {
         for (const auto &[id, name] : rowsOf<int, QString>(R"(SELECT "@I","Skrot" FROM firm."ST")"))
             if (assets.Locate("@I", {id}))
-                bookRest(name, AssetBook(id).remainder().value_or(Remainder()).rest);
+                bookRest(name, restOfAsset(id).value_or(Currency()));
     }
 
     static Currency sum(const QString &sql) { return Currency::fromDouble(database().value(sql).toDouble()); }
@@ -322,12 +355,6 @@ TEST_P(AnyAsset, CostsWhatItLostOrIsAskedAbout)
         user.told.clear();
         try {
             step();
-            for (const auto &[id, name] : rowsOf<int, QString>(R"(SELECT "@I","Skrot" FROM firm."ST")"))
-                if (user.told.filter("wpisz albo popraw jej dowód").size() + user.told.filter("usuń ten dowód").size()
-                    > 0) {
-                    assets.Locate("@I", {id});
-                    bookRest(name, AssetBook(id).remainder().value_or(Remainder()).rest);
-                }
         } catch (const Error &refused) {
             user.told << "! " + refused.message;
         }
@@ -355,16 +382,14 @@ TEST_P(AnyAsset, CostsWhatItLostOrIsAskedAbout)
                    written = sum(R"(SELECT sum("Amortyzacja P") FROM firm."AMORTST" WHERE "Rok"=2014)");
     Currency rest;
     for (const auto &[id] : rowsOf<int>(R"(SELECT "@I" FROM firm."ST")"))
-        rest += AssetBook(id).remainder().value_or(Remainder()).rest;
+        rest += restOfAsset(id).value_or(Currency());
     EXPECT_TRUE(costs == written + rest || !asked.isEmpty())
         << costs.toString() << " instead of " << written.toString() << " + " << rest.toString() << '\n'
         << story << stored(R"(SELECT "Nr dowodu","Data","Kwota","@I_KSIEGI" FROM firm."DOWWEW" ORDER BY "@I")");
     // What was paid for those that are there is what they were worth.
     const Currency paid = sum(R"(SELECT sum("Netto") FROM firm."KSIEGPOZ" WHERE "Kolumna"=18)"),
                    worth = sum(R"(SELECT sum("Wartosc zaktualizowana P") FROM firm."ST")");
-    const bool wasTold = story.contains("Środek nie przejął różnicy");
-    EXPECT_TRUE(paid == worth || !asked.isEmpty() || wasTold) << paid.toString() << " for " << worth.toString() << '\n'
-                                                              << story;
+    EXPECT_EQ(paid, worth) << story;
 }
 
 INSTANTIATE_TEST_SUITE_P(Any, AnyAsset, testing::Range(1, 1 + stories(39)));
@@ -422,16 +447,15 @@ struct HonestYear : AnyAsset {
         if (kind == OperationKind::Sale)
             addSale(date, price);
         assets.refresh();
-        const auto left = AssetBook(assets["@I"].asInteger()).remainder();
-        if (left && left->rest > 0 && kind == OperationKind::Sale)
-            StoreInternalDocument({.date = date, .positions = {{otherCostsColumn, left->rest}}});
+        const Currency rest = restOfAsset(assets["@I"].asInteger()).value_or(Currency());
+        if (rest > 0 && kind == OperationKind::Sale)
+            StoreInternalDocument({.date = date, .positions = {{otherCostsColumn, rest}}});
     }
     void happen()
     {
         const QDate date = day();
         const Currency net = 3600 + 10 * below(600), other = 150 + 10 * below(90);
         const int kind = below(14);
-        user.says = below(3) ? Answer::Yes : Answer::No; // to documents that are offered
         static constexpr const char *names[]{"one",         "not deducted", "two invoices", "two assets",    "improved",
                                              "credit note", "sold",         "scrapped",     "given away",    "a cost",
                                              "a sale",      "a car",        "listed first", "joined by hand"};
@@ -461,9 +485,10 @@ struct HonestYear : AnyAsset {
             operations["Wartosc"] = other;
             return operations.post();
         case 5:
-            user.says = Answer::Yes;
-            if (const int purchase = anyPurchase(); purchase > 0)
+            if (const int purchase = anyPurchase(); purchase > 0 && mayLose(purchase, 100)) {
                 addPurchase(date, -100, purchase);
+                correctValue(purchase, -100);
+            }
             return;
         case 6:
             return dispose(OperationKind::Sale);
@@ -486,12 +511,9 @@ struct HonestYear : AnyAsset {
             list(date, net);
             return buyFor(date, {net});
         default:
-            user.says = Answer::No;
             buyFor(date, {net});
             list(date, net);
-            module.tblDokST.append();
-            module.tblDokST["@I_KSIEGI"] = entries["@I"].asInteger();
-            module.tblDokST.post();
+            takeInvoice(entries["@I"].asInteger());
         }
     }
     int count = 0;
@@ -518,7 +540,6 @@ TEST_P(HonestYear, ClosesWithoutAQuestion)
                     table->cancel();
             story += QString("%1 %2: ").arg(month).arg(did) + user.told.join(" | ").replace('\r', ' ') + '\n';
         }
-        user.says = Answer::Yes;
         module.WriteOffMonth(assets, {2014, month}, WriteOffDocuments::Joint);
         bookAll();
         TaxYear year(1, TaxKind::Pit5, 2014);

@@ -130,7 +130,7 @@ void TfrmAmortST::showDocument()
 {
     currentMonth();
     const int document = (*Table)["@I_NR_DOWODU"].asInteger();
-    if (document == 0)
+    if (document <= 0)
         throw Error("Odpis za ten miesiąc nie jest ujęty na dowodzie wewnętrznym.");
     showInternalDocument(document);
 }
