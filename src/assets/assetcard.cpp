@@ -295,6 +295,8 @@ void TSrDM::checkCard()
     RefuseWithout(tblST, {{"Nazwa", has("Nazwa")}, {"Skrót", has("Skrot")}});
     // Once it is accepted, the card only shows what it is worth.
     const bool toBeAccepted = tblST.state() == DatasetState::Insert && has("Data przyjecia");
+    if (tblST.state() == DatasetState::Insert && separate && !has("Wartosc poczatkowa P"))
+        tblST["Wartosc poczatkowa P"] = tblST["Wartosc poczatkowa"]; // else taxes would know none
     const bool valued = has("Wartosc poczatkowa") || (separate && has("Wartosc poczatkowa P"));
     takeGroupOfSet();
     numberAsset();

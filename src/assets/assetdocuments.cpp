@@ -166,11 +166,12 @@ void TSrDM::documentChanges(RowOperation action, Currency amount)
     m_followingValue = followingValue(operation, change);
     if (m_followingValue.isEmpty())
         return;
+    const auto kind = OperationKind(operation["Rodzaj"].asInteger());
     const QDate date = operation["Data"].asDate();
-    if (OperationKind(operation["Rodzaj"].asInteger()) == Sale) // its price changes no write-off
+    if (kind == Sale) // its price changes no write-off
         CheckClosedPeriod(action, false, date);
     else
-        CheckWriteOffLock(action, date);
+        checkOperationLock(action, kind, date);
     checkAgainstWrittenOff(operation, m_followingValue);
 }
 

@@ -68,12 +68,13 @@ void TSrDM::bindOperations()
         tblOperacST["Operacja"] = tblOperacST["Numer dokumentu"];
         tblOperacST["Wartość operacji"] = tblOperacST[isDisposal(kindOf(tblOperacST)) ? "WartoscSprz" : "Wartosc"];
     };
-    tblOperacST.on.beforeEdit += [this] { checkOperationLock(RowOperation::Edit, tblOperacST["Data"].asDate()); };
+    tblOperacST.on.beforeEdit +=
+        [this] { checkOperationLock(RowOperation::Edit, kindOf(tblOperacST), tblOperacST["Data"].asDate()); };
     tblOperacST.on.beforePost += [this] { checkOperation(); };
     tblOperacST.on.beforeDelete += [this] { checkDeleteOperation(); };
     tblOperacST.inside.beforeWrite += [this] { // once more, after all questions
         if (!tblOperacST.Silent())
-            checkOperationLock(RowOperation::Post, tblOperacST["Data"].asDate());
+            checkOperationLock(RowOperation::Post, kindOf(tblOperacST), tblOperacST["Data"].asDate());
     };
     tblOperacST.inside.changed += [this] { AssetBook(tblOperacST.OwnerId()).store(); };
     tblOperacST.on.afterPost += tblOperacST.on.afterDelete += [this] {
@@ -154,14 +155,15 @@ static void tellOfCorrectedCosts(Currency change, const QString &asset)
               "wewnętrznym.");
 }
 
-/// The day that a write-off may not lie behind. A disposal waits for the write-off of its own month.
-void TSrDM::checkOperationLock(RowOperation action, QDate date) const
+/// No write-off may lie behind that day. That of its own month doesn't know an improvement yet, and a disposal waits
+/// for it.
+void TSrDM::checkOperationLock(RowOperation action, OperationKind kind, QDate date) const
 {
-    const OperationKind kind = kindOf(tblOperacST);
     CheckClosedPeriod(action, false, date);
+    const bool followsItsMonth =
+        kind == Improvement || (isDisposal(kind) && GetFirmBoolean("OdpisWMiesiacuLikwidacji"));
     if (kind != Move && kind != NewPerson)
-        CheckWriteOffLock(action,
-                          isDisposal(kind) && GetFirmBoolean("OdpisWMiesiacuLikwidacji") ? EndOfMonthDate(date) : date);
+        CheckWriteOffLock(action, followsItsMonth ? EndOfMonthDate(date) : date);
 }
 
 void TSrDM::checkOperation()
@@ -172,7 +174,7 @@ void TSrDM::checkOperation()
     if (tblOperacST["Numer kolejny"].isNull())
         tblOperacST["Numer kolejny"] = nextNumber(tblST);
     checkOperationOrder();
-    checkOperationLock(RowOperation::Post, date);
+    checkOperationLock(RowOperation::Post, kind, date);
     if (changesValue(kind))
         refuseBelowWrittenOff(RowOperation::Post);
     const bool written = !tblST["Ostatni odpis"].isNull() || !tblST["Ostatni odpis P"].isNull();
@@ -268,7 +270,7 @@ void TSrDM::checkDeleteOperation() const
     for (const char *column : {"Ostatni odpis", "Ostatni odpis P"}) // no write-off outlives it, not even one of its day
         if (const QDate last = tblST[column].asDate(); kindOf(tblOperacST) == Acceptance && last.isValid())
             date = std::min(date, last.addDays(-1));
-    checkOperationLock(RowOperation::Delete, date);
+    checkOperationLock(RowOperation::Delete, kindOf(tblOperacST), date);
     if (changesValue(kindOf(tblOperacST)))
         refuseBelowWrittenOff(RowOperation::Delete);
 }

@@ -117,7 +117,7 @@ private:
     void bindOperations();
     void newOperation();
     void operationKindChosen();
-    void checkOperationLock(RowOperation action, QDate date) const;
+    void checkOperationLock(RowOperation action, OperationKind kind, QDate date) const;
     void checkOperation();
     void checkOperationOrder() const;
     bool changesBooks() const;

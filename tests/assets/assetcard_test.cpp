@@ -199,6 +199,21 @@ TEST_F(Assets, ACopyOfASoldAssetBeginsItsOwnLife)
     EXPECT_EQ(shown(201401, 201402), "201401 0.00; 201402 200.00");
 }
 
+TEST_F(Assets, ATaxTrackOfItsOwnHasTheValueUnlessAnotherIsTyped)
+{
+    for (const Currency typed : {Currency(), 150000_zl}) {
+        assets.append();
+        assets["Oddzielna amortyzacja"] = true;
+        assets["Nazwa"] = "Samochód";
+        assets["@I_KST"] = 741;
+        assets["Wartosc poczatkowa"] = 200000;
+        if (!typed.isZero())
+            assets["Wartosc poczatkowa P"] = typed;
+        assets.post();
+        EXPECT_EQ(assets["Wartosc zaktualizowana P"].asCurrency(), typed.isZero() ? 200000_zl : typed);
+    }
+}
+
 /// The mark is set and taken off by one key.
 TEST_F(Assets, ATaxTrackOfItsOwnComesBackWithItsMark)
 {

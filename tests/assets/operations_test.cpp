@@ -357,6 +357,17 @@ TEST_F(Assets, WriteOffsCloseWhatLiesBeforeThem)
     EXPECT_EQ(shown(201402, 201404), "201402 200.00 done 200.00; 201403 200.00 done 200.00; 201404 183.33");
 }
 
+TEST_F(Assets, AnImprovementCountsFromTheMonthAfterItsOwnWriteOff)
+{
+    addAsset();
+    module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
+    user.answer(Answer::Yes); // in spite of write-offs
+    addOperation(Improvement, day("22.2.2014"), 6000);
+    EXPECT_EQ(shown(201402, 201403), "201402 200.00 done 200.00; 201403 300.00");
+    EXPECT_THROW(addOperation(Improvement, day("31.1.2014"), 6000), Error) << "February would have been more";
+    operations.cancel();
+}
+
 TEST_F(Assets, AnImprovementStaysWhileWriteOffsNeedIt)
 {
     addAsset();
