@@ -130,7 +130,7 @@ Choices CurrentEntry::Kinds() const
 
 Choices CurrentEntry::Columns() const
 {
-    return offeredColumns(BooksOfFirm(), Kind(), tblKsiega["Zaliczka"].asBoolean());
+    return offeredColumns(BooksOfFirm(), Kind());
 }
 
 Choices CurrentEntry::Rates() const

@@ -36,8 +36,6 @@ TdtmKsiega::TdtmKsiega() : DataModule("dtmKsiega")
         for (QzTable *table : {&dataModule<TKDM>().KontrT, &tblZdarzenie})
             table->EnsureOpen();
     };
-    const auto before = std::make_shared<AdvancesBefore>(); // of those that belong to what is typed
-    tblKsiega.on.afterEdit += tblKsiega.on.beforeDelete += [this, before] { *before = advancesBefore(current.id()); };
     tblKsiega.on.afterEdit += [this] { CheckPaymentLinks(); }; // it may throw: after all that an edit notes
     tblKsiega.on.afterPost += tblKsiega.on.afterDelete += [this] { numbers.showMoved(); };
     tblKsiega.on.afterPost += [this] {
@@ -46,10 +44,7 @@ TdtmKsiega::TdtmKsiega() : DataModule("dtmKsiega")
                 view->refresh();
     };
     tblKsiega.inside.beforeDelete += [this] { entryEvents.deleted(current.id()); };
-    entryEvents.deleted += partAdvances;
-    tblKsiega.on.beforeDelete += [this] { m_deleted = current.id(); };
-    tblKsiega.on.afterDelete += [this, before] { followAdvances(m_deleted, std::exchange(*before, {})); };
-    tblKsiega.on.afterPost += [this, before] { followAdvances(current.id(), std::exchange(*before, {})); };
+    entryEvents.deleted += openAdvancesOf;
     tblRejestr.setIndexName("Oddział");
     bindViews();
     tblKsiega.on.afterOpen += [this] { labelColumns(); };

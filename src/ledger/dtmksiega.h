@@ -90,5 +90,4 @@ public:
 private:
     void bindViews();
     QObject m_dates; ///< follows the session's
-    int m_deleted = 0; ///< the entry that is being deleted
 };

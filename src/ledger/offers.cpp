@@ -134,14 +134,11 @@ bool isColumnOffered(const Books &books, int column, EntryKind kind)
 
 } // namespace
 
-/// An advance is revenue or cost with its final invoice, also where nobody pays VAT: until then it stands beside them.
-Choices offeredColumns(const Books &books, EntryKind kind, bool isAdvance)
+Choices offeredColumns(const Books &books, EntryKind kind)
 {
-    const int beside =
-        isAdvance && !books.isRental() && (isSale(kind) || isPurchase(kind)) ? registerColumnOf(kind) : -1;
     Choices columns;
     for (int column = 0; column < columnCount; ++column)
-        if (column == beside || isColumnOffered(books, column, kind))
+        if (isColumnOffered(books, column, kind))
             columns << columnChoice(books, column);
     return columns;
 }

@@ -48,7 +48,7 @@ LedgerColumns columnsOf(Books::Kind books); ///< those that its entries can have
 
 // In the order in which lists show them.
 Choices offeredKinds(const Books &books);
-Choices offeredColumns(const Books &books, EntryKind kind, bool isAdvance = false);
+Choices offeredColumns(const Books &books, EntryKind kind);
 /// Of events and contractors, which know no kind of entry. Internal documents have none of the VAT registers.
 Choices columnsOfBooks(const Books &books, bool internalDocuments = false);
 Choices offeredRates(const Books &books, EntryKind kind, bool buyerIsTaxpayer = false);

@@ -51,8 +51,7 @@ void PositionChecks::beforePost()
 {
     const Position p = positionOf(tblKsgPoz);
     RefuseWithout(ofPosition, {{"Kolumna", p.column >= 0}});
-    if (p.rate == VatRate::Np && (p.column == salesRegisterColumn || p.column == purchaseRegisterColumn)
-        && !isAdvanceWithoutVat())
+    if (p.rate == VatRate::Np && (p.column == salesRegisterColumn || p.column == purchaseRegisterColumn))
         checkUntaxedInRegister();
     if (!DM().IsFullAccounting() && p.column != otherCostsColumn && p.rate == VatRate::R4
         && m_entry.Kind() != EntryKind::Taxi)
@@ -67,12 +66,6 @@ void PositionChecks::beforePost()
                             + " zł. Kontynuować?");
     keepSettled(p.rate);
     m_isAdvertising = p.column == advertisingColumn;
-}
-
-/// It stands there until its final invoice comes, which takes it off.
-bool PositionChecks::isAdvanceWithoutVat() const
-{
-    return tblKsgPoz["@IAdvance"].asInteger() > 0 || (tblKsiega["Zaliczka"].asBoolean() && !m_entry.IsVatLedger());
 }
 
 /// What stands only in a VAT register has VAT, unless it is sold abroad or the buyer pays it.

@@ -10,7 +10,6 @@ public:
 
 private:
     void beforePost(); ///< all of them, in their order
-    bool isAdvanceWithoutVat() const;
     void checkUntaxedInRegister() const;
     void askAboutMissing(bool vatLedger) const;
     void checkRateEra(VatRate rate) const;

@@ -81,7 +81,6 @@ void PostChecks::beforePost()
     askAboutLateRevenue();
     askAboutMissingRevenue();
     askAboutCarsShare();
-    askAboutAdvanceAsRevenue();
     askAboutMissing();
     askAboutRest();
     askAboutTypedVat();
@@ -404,20 +403,6 @@ void PostChecks::askAboutCarsShare() const
                                 + "%: " + formatMoney(now.of(whole))
                                 + ". Żeby to poprawić, odpowiedz \"Nie\", usuń pozycje i wpisz je ponownie (F4, "
                                   "Samochód).\r\rZatwierdzić mimo to?");
-}
-
-/// The final invoice brings the whole amount, and of the advance only VAT is taken off it.
-void PostChecks::askAboutAdvanceAsRevenue() const
-{
-    const bool ofSale = isSale(m_entry.Kind());
-    const Currency amount = tblKsiega[ofSale ? "Przychod" : "Rozchod"].asCurrency();
-    if (m_entry.modes.ImportMode || !(ofSale || isPurchase(m_entry.Kind())) || !tblKsiega["Zaliczka"].asBoolean()
-        || amount.isZero() || DM().IsFullAccounting()
-        || (m_entry.isCorrected() && !m_entry.differs(ofSale ? "Przychod" : "Rozchod") && !m_entry.differs("Zaliczka")))
-        return;
-    GoOnOnlyIfConfirmed("Ta zaliczka jest już w " + QString(ofSale ? "przychodach" : "kosztach") + " ("
-                        + formatMoney(amount) + "), a faktura końcowa doliczy ją drugi raz. Zmień kolumnę pozycji na \""
-                        + (ofSale ? "S" : "Z") + " - tylko rej.VAT\".\r\rZatwierdzić mimo to?");
 }
 
 void PostChecks::askAboutMissing() const

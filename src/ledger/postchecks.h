@@ -34,7 +34,6 @@ private:
     void askAboutLateRevenue() const;
     void askAboutMissingRevenue() const;
     void askAboutCarsShare() const;
-    void askAboutAdvanceAsRevenue() const;
     void askAboutMissing() const;
     void askAboutRest() const;
     void askAboutDroppedPayments() const;

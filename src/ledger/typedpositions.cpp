@@ -29,18 +29,11 @@ TypedPositions::TypedPositions(CurrentEntry &entry, EntryDetails &details, Entry
     };
     tblKsiega.on.afterEdit += [this] { // what the program added tells nothing of the next one
         m_lastColumn = database().value(R"(SELECT "Kolumna" FROM firm."KSIEGPOZ"
-                                           WHERE "@IKsiega"=?1 AND coalesce("@IAdvance",0)=0 AND coalesce("@IVatOf",0)=0
+                                           WHERE "@IKsiega"=?1 AND coalesce("@IVatOf",0)=0
                                            ORDER BY "@I" DESC LIMIT 1)",
                                         {m_entry.id()});
     };
-    tblKsiega.on.afterOpen += [this] {
-        m_usualColumns.clear();
-        m_purposes.clear();
-    };
-    tblKsiega["Zaliczka"].onValidate += [this](const Field &advance) { // it changes the columns of the positions
-        RefuseIfBooked(tblKsiega, advance, "Nie można zmieniać znacznika \"Zaliczka\"");
-    };
-    tblKsiega["Zaliczka"].onChange += [this](const Field &) { advanceTyped(); };
+    tblKsiega.on.afterOpen += [this] { m_purposes.clear(); };
     tblKsiega["Paragon_fiskalny"].onChange += [this](const Field &) {
         if (!m_entry.followsTyping())
             return;
@@ -68,17 +61,10 @@ TypedPositions::TypedPositions(CurrentEntry &entry, EntryDetails &details, Entry
             GoOnOnlyIfConfirmed("Na pewno usunąć?");
         EditWithRetry(tblKsiega);
     };
-    tblKsgPoz.inside.afterWrite += [this] { // an advance is taken off by the program or by its user, with all its rates
-        const Field &advance = tblKsgPoz["@IAdvance"];
-        if (const int before = advance.oldValue().toInt(); before > 0 && advance.asInteger() == 0)
-            database().exec(R"(UPDATE firm."KSIEGPOZ" SET "@IAdvance"=NULL WHERE "@IKsiega"=?1 AND "@IAdvance"=?2)",
-                            {m_entry.id(), before});
-    };
     tblKsgPoz.inside.changed += [this] { m_details.storeSettled(tblKsgPoz.OwnerId()); };
     tblKsgPoz.on.beforePost += [this] { tblKsgPoz["Data wpisu"] = tblKsiega["Data wpisu"]; };
     tblKsgPoz.on.afterPost += [this] {
-        if (tblKsgPoz["@IAdvance"].asInteger() == 0)
-            m_lastColumn = tblKsgPoz["Kolumna"].value();
+        m_lastColumn = tblKsgPoz["Kolumna"].value();
         followReceipt();
         m_details.refresh();
         m_details.SetPositionsChanged();
@@ -136,7 +122,6 @@ void TypedPositions::amountTyped(Typed which, const Field &amount)
 {
     if (m_completing || tblKsgPoz.Silent())
         return;
-    tblKsgPoz["@IAdvance"].clear(); // it is its user's own now
     const bool isZero = !amount.isNull() && amount.asCurrency().isZero();
     positionTyped([&](const Position &p) { return changeAmount(p, which, amount.asCurrency(), m_entry.exchange()); });
     if (isZero
@@ -177,31 +162,6 @@ void TypedPositions::columnTyped(const Field &column)
     m_column = tblKsgPoz["Kolumna"].value();
     if (!inForce)
         throw Error("Stawka 20% nie jest dostępna w tym roku podatkowym!");
-}
-
-/// The document becomes an advance after its positions were typed, or is none after all.
-void TypedPositions::advanceTyped()
-{
-    if (!m_entry.followsTyping())
-        return;
-    tblKsgPoz.finishEdit();
-    m_lastColumn = {};
-    const bool isAdvance = tblKsiega["Zaliczka"].asBoolean();
-    const int column = proposedColumn(), registerAlone = registerColumnOf(m_entry.Kind());
-    if (column < 0 || (isAdvance && column != registerAlone))
-        return;
-    Transaction together(database(), database().firmFolder());
-    for (const auto &[id, position] : PositionsOf(m_entry.id())) {
-        if (isAdvance)
-            m_usualColumns[id] = position.column;
-        if ((position.column == registerAlone) == isAdvance)
-            continue;
-        UpdateRow("KSIEGPOZ", id,
-                  valuesOf(changeColumn(position, isAdvance ? column : m_usualColumns.value(id, column))));
-    }
-    m_rates.recalcAtRate(m_entry.exchange());
-    together.commit();
-    followReceipt();
 }
 
 /// What the till got with a receipt isn't owed once more with its invoice. The mark also goes by itself, with a
@@ -277,9 +237,6 @@ static QVariant columnOfInternalDocuments(const Books &books)
 int TypedPositions::proposedColumn() const
 {
     const Books books = BooksOfFirm();
-    const int registerAlone = registerColumnOf(m_entry.Kind());
-    if (tblKsiega["Zaliczka"].asBoolean() && isOffered(offeredColumns(books, m_entry.Kind(), true), registerAlone))
-        return registerAlone; // revenue or cost comes with the final invoice
     if (tblKsiega["SprzedazST"].asBoolean() && books.kind == Books::Ledger)
         return otherRevenueColumn; // not the goods that this contractor usually buys
     const QDate issued = tblKsiega["Data wystawienia"].asDate();
@@ -331,11 +288,10 @@ std::optional<DefaultRate> TypedPositions::usualRate(int column) const
 {
     const ReadTogether together(database());
     const auto firm = [](const char *column) { return rateFrom(DM().CurrentFirmValue(column)); };
-    // What is paid in advance has the rate of what will be sold, and a company's revenue stands elsewhere.
-    const bool isSaleOnAccount = isSale(m_entry.Kind())
-        && (tblKsiega["Zaliczka"].asBoolean() || (DM().IsFullAccounting() && column == salesRegisterColumn));
+    const bool isRevenueElsewhere = // of a company
+        isSale(m_entry.Kind()) && DM().IsFullAccounting() && column == salesRegisterColumn;
     return defaultVatRate({.kind = m_entry.Kind(),
-                           .column = isSaleOnAccount ? otherRevenueColumn : column,
+                           .column = isRevenueElsewhere ? otherRevenueColumn : column,
                            .issued = tblKsiega["Data wystawienia"].asDate(),
                            .sale = tblKsiega["Data otrzym./sprzed."].asDate(),
                            .buyerIsTaxpayer = tblKsiega["NabywcaPodatnikiem"].asBoolean(),

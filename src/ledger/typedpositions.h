@@ -28,7 +28,6 @@ private:
     void amountTyped(Typed which, const Field &amount);
     void rateTyped(VatRate rate);
     void columnTyped(const Field &column);
-    void advanceTyped();
     void followReceipt();
     bool wasPaidWithReceipt() const;
     void askAboutLeasedCar(const CarDocument &car) const;
@@ -53,5 +52,4 @@ private:
     QVariant m_lastColumn; ///< of the position stored last in this entry
     bool m_isToReceipt = false; ///< the entry, when its mark was looked at last
     bool m_isPaidWithReceipt = false; ///< as its user said, or its positions when the edit began
-    QHash<int, int> m_usualColumns; ///< of positions that became an advance, in this firm
 };

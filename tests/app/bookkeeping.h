@@ -40,13 +40,11 @@ struct TypedDocument {
     bool recurs = false; ///< from month to month
 };
 
-/// Agrees to everything but internal invoices, and to settle an advance with an invoice that doesn't look like its
-/// last.
+/// Agrees to everything but internal invoices.
 struct Bookkeeper : ScriptedMessages {
     Answer confirm(const QString &text, Buttons set, Answer first) override
     {
-        const bool isOtherInvoice = text.startsWith("Czy chcesz rozliczyć fakturę zaliczkową") && first == Answer::No;
-        answer(text == "Wystawić fakturę wewnętrzną?" || isOtherInvoice ? Answer::No : Answer::Yes);
+        answer(text == "Wystawić fakturę wewnętrzną?" ? Answer::No : Answer::Yes);
         return ScriptedMessages::confirm(text, set, first);
     }
     CondReply conditional(const QString &text, CondKind kind) override

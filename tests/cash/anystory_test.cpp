@@ -36,7 +36,7 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
     void slip()
     {
         const int entry = anyOf("KSIEGA", R"("KasaBank" IS NULL)");
-        if (!goTo(entry) || positions.isEmpty() || hasWrongAdvance(entry))
+        if (!goTo(entry) || positions.isEmpty())
             return;
         m_told = "edit";
         m_mayStore = isPlain(entry);
@@ -99,28 +99,17 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
         entries.post();
         EXPECT_EQ(everything(), before) << m_told << " typed back";
     }
-    /// Else what follows from a stored slip is told or shown, and its user has to correct that, too. The final invoice
-    /// of an advance follows it. In the modes 13 and 14 a sale waits for its payment as its buyer's VAT has it.
+    /// Else what follows from a stored slip is told or shown, and its user has to correct that, too. In the modes 13
+    /// and 14 a sale waits for its payment as its buyer's VAT has it.
     static bool isPlain(int entry)
     {
         return !hasRows(R"(firm."KSIEGA" k LEFT JOIN firm."KONTRAH" c ON c."@I"=k."@IKontrah"
                            LEFT JOIN firm."PLATNOSC" p ON p."@IDoc"=k."@I"
-                           WHERE k."@I" IN (SELECT ?1 UNION SELECT "@IZalKoncowa" FROM firm."KSIEGA" WHERE "@I"=?1)
+                           WHERE k."@I"=?1
                              AND (k."Sposob rozlicz. vat" IN (13,14) OR c."Kiedy vat">=0 OR c."@IWaluta"<>k."@IWaluta"
                                   OR p."Termin"<>k."Termin" OR p."PaidWaluta">p."ToPayWaluta"
-                                  OR p."@IForma"<>c."@IForma" OR (k."@I"<>?1 AND p."@Typed">0)))",
+                                  OR p."@IForma"<>c."@IForma"))",
                         {entry});
-    }
-    /// The next edit asks about an advance that its final invoice couldn't follow.
-    static bool hasWrongAdvance(int entry)
-    {
-        return hasRows(R"(firm."KSIEGPOZ" p JOIN firm."KSIEGA" f ON f."@I"=p."@IKsiega"
-                          LEFT JOIN firm."KSIEGA" a ON a."@I"=p."@IAdvance"
-                          WHERE p."@IAdvance">0 AND (p."@IAdvance"=?1 OR p."@IKsiega"=?1)
-                            AND (a."@IKontrah" IS NULL OR a."@IKontrah"<>f."@IKontrah" OR a."@IZalKoncowa"<>f."@I"
-                                 OR abs(p."Vat"+(SELECT sum("Vat") FROM firm."KSIEGPOZ"
-                                                 WHERE "@IKsiega"=a."@I"))>0.001))",
-                       {entry});
     }
     void storeBetween()
     {
@@ -330,7 +319,7 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
                              {joined}));
     }
 
-    // --- Something is paid in advance, and taken off its final invoice
+    // --- Something is paid in advance, and its final invoice has the rest
     void takeAdvance()
     {
         const Taxed document{number(3) ? EntryKind::Sale : EntryKind::Purchase, contractor(name())};

@@ -17,8 +17,6 @@ struct CarefulUser : Messages {
     Answer confirm(const QString &question, Buttons, Answer byDefault) override
     {
         told << question;
-        if (question.startsWith("VAT z faktury zaliczkowej"))
-            return byDefault; // he knows what he has taken off
         for (const char *mistake : {"Deklaracja", "Zamknięte", "Firma nie jest tego dnia płatnikiem VAT",
                                     "Dla tego dokumentu wybrano sposób rozliczenia VAT"})
             if (question.startsWith(mistake))

@@ -1,29 +1,16 @@
-// An advance and its final invoice, typed with any slips that are put right later, are in the books as if typed once.
+// An advance and its final invoice, typed with any slips that are put right later, are in the books as if typed once:
+// linked, and each with its own amounts.
 
 #include "contractors/bookedpayments.h"
 #include "contractors/dtmplatnosc.h"
 #include "data/currencylist.h"
-#include "ledger/advances.h"
 #include "support/agreeing_user.h"
 #include "support/booksfixture.h"
-#include <numeric>
+#include "support/stories.h"
 #include <random>
 #include <ranges>
 
 namespace {
-
-/// Agrees to everything, and tells truthfully which advances the final invoice has in its amount.
-struct KnowingUser : AgreeingUser {
-    Answer confirm(const QString &text, Buttons buttons, Answer byDefault) override
-    {
-        const bool isLeft = std::ranges::any_of(left, [&](const QString &number) { return text.contains(number); });
-        return text.contains("Odjąć zaliczkę w fakturze końcowej?") && isLeft ? Answer::No
-            : text.contains("Dopisać ją w fakturze końcowej") && !isLeft
-            ? Answer::No
-            : AgreeingUser::confirm(text, buttons, byDefault);
-    }
-    QStringList left; ///< those that it hasn't
-};
 
 struct AnyAdvance : BooksTest {
     explicit AnyAdvance(unsigned seed)
@@ -40,7 +27,7 @@ struct AnyAdvance : BooksTest {
         const int rate = int(std::array{VatRate::R23, VatRate::R23, VatRate::R8, VatRate::Zw}[below(4)]);
         const int currency = below(3) ? 1 : 2;
         const Currency net = (1 + below(40)) * 25;
-        int inFinal = 3 + below(3);
+        const int inFinal = 3 + below(3);
         for (Document &document : m_documents) {
             const bool isAdvance = &document != &m_documents[2];
             document.isPaid = below(2);
@@ -51,10 +38,6 @@ struct AnyAdvance : BooksTest {
             document.position = {
                 {"Vat%", rate},
                 {currency == 1 ? "Netto" : "NettoWaluta", QVariant::fromValue(isAdvance ? net : net * inFinal)}};
-            if (isAdvance && below(2)) {
-                m_user.left << document.number();
-                --inFinal;
-            }
         }
     }
     void TestBody() override { }
@@ -71,14 +54,6 @@ struct AnyAdvance : BooksTest {
 
     int below(int limit) { return int(m_random() % unsigned(limit)); }
 
-    /// The one that its user typed, not what was taken off.
-    bool goToPosition()
-    {
-        for (positions.first(); !positions.eof(); positions.next())
-            if (positions["@IAdvance"].asInteger() == 0 && positions["Netto"].asCurrency() > 0)
-                return true;
-        return false;
-    }
     static void put(QzTable &row, const Values &values, const QString &column)
     {
         if (row[column].value() != values[column])
@@ -160,8 +135,6 @@ struct AnyAdvance : BooksTest {
                 entries["@IWaluta"] = entries["@IWaluta"].asInteger() == 1 ? 2 : 1;
             break;
         default:
-            if (!goToPosition())
-                return;
             positions.edit();
             if (what == 4)
                 positions["Vat%"] = int(below(2) ? VatRate::R5 : VatRate::Zw);
@@ -176,12 +149,10 @@ struct AnyAdvance : BooksTest {
         entries.edit();
         for (const char *column : inOrder)
             put(entries, document.columns, column);
-        if (goToPosition()) {
-            positions.edit();
-            for (const QString &column : document.position.keys() | std::views::reverse)
-                put(positions, document.position, column);
-            positions.post();
-        }
+        positions.edit();
+        for (const QString &column : document.position.keys() | std::views::reverse)
+            put(positions, document.position, column);
+        positions.post();
         entries.post();
     }
 
@@ -204,7 +175,6 @@ struct AnyAdvance : BooksTest {
                 putRight(m_documents[(first + which) % 3]);
             settle();
         }
-        EXPECT_EQ(invoicesWithWrongAdvances({2014, 1, 1}, {2014, 12, 31}).join(' ').toStdString(), "") << m_told;
         return stored(R"(SELECT k."Nr dowodu",k."Rodzaj",k."@IKontrah",k."Data wpisu",k."Zaliczka",f."Nr dowodu",
                                 k."Przychod",k."Rozchod",k."VatToPay",k."Do zaplaty",k."Termin"
                          FROM firm."KSIEGA" k LEFT JOIN firm."KSIEGA" f ON f."@I"=k."@IZalKoncowa"
@@ -227,7 +197,7 @@ struct AnyAdvance : BooksTest {
     std::string m_told;
 
 private:
-    KnowingUser m_user;
+    AgreeingUser m_user;
     Document m_documents[3];
     std::mt19937 m_random;
 };
@@ -244,10 +214,7 @@ std::string booksAfter(unsigned seed, int slips, std::string &told)
 
 TEST(AnyAdvanceAndItsFinalInvoice, LoseNothingBySlips)
 {
-    std::vector<int> seeds(30);
-    std::iota(seeds.begin(), seeds.end(), 1);
-    seeds.push_back(134); // the final invoice had another contractor, and so had one of its advances
-    for (const int seed : seeds) {
+    for (int seed = 1; seed <= stories(30); ++seed) {
         std::string told;
         const std::string expected = booksAfter(unsigned(seed), 0, told);
         EXPECT_EQ(booksAfter(unsigned(seed), 1 + seed % 4, told), expected) << "seed " << seed << ":" << told;

@@ -131,32 +131,6 @@ struct VatInJuly : LedgerTest {
 };
 } // namespace
 
-TEST_F(VatInJuly, AnAdvanceIsRevenueOrCostWithItsFinalInvoiceAlsoWithoutVat)
-{
-    for (const auto &[before, since, toPay] :
-         {std::tuple{false, false, "5000 4000"}, {false, true, "5000 5150"}, {true, false, "5000 3770"}})
-        for (const EntryKind kind : {Sale, Purchase}) {
-            paysVat(before, since);
-            begin(kind, QDate(2014, 6, 5));
-            entries["Zaliczka"] = true;
-            addPosition("Netto", 1000);
-            entries.post();
-            EXPECT_EQ(entries["Dochod"].asCurrency(), 0);
-            QzTable &advances = ledger.tblZaliczkaKsg;
-            advances.setSqlLayer("needed", R"("@I"=?)", {entries["@I"].value()});
-            const int final = add(kind, QDate(2014, 7, 20), 5000);
-            advances.EnsureOpen();
-            advances.edit();
-            user.answer(Answer::Yes);
-            advances["@IZalKoncowa"] = final;
-            EXPECT_EQ(
-                stored(
-                    QString(R"(SELECT abs("Dochod"),abs("Do zaplaty") FROM firm."KSIEGA" WHERE "@I"=%1)").arg(final)),
-                toPay)
-                << before << since;
-        }
-}
-
 TEST_F(VatInJuly, AnAssetIsNoCostYetAndIsPaidForAlsoWithoutVat)
 {
     paysVat(false, false);
@@ -309,23 +283,6 @@ TEST_F(LedgerTest, APointBeforeThreeDigitsIsNoDecimalPoint)
         amount->setText("2460.5");
         EXPECT_EQ(amount->asCurrency(), 2460.5_zl);
     }
-    entries.cancel();
-}
-
-TEST_F(LedgerTest, AnAdvanceThatIsRevenueIsAskedAbout)
-{
-    begin(Sale, QDate(2014, 3, 5));
-    entries["Zaliczka"] = true;
-    addPosition("Netto", 100);
-    entries.post();
-    EXPECT_EQ(user.take(), "");
-    entries.edit();
-    positions.edit();
-    positions["Kolumna"] = otherRevenueColumn;
-    positions.post();
-    user.answer(Answer::No);
-    EXPECT_THROW(entries.post(), AbortError);
-    EXPECT_TRUE(user.take().contains("Ta zaliczka jest już w przychodach (100,00 zł)"));
     entries.cancel();
 }
 
@@ -1404,39 +1361,6 @@ TEST_F(LedgerTest, ATypedRateEndsWithItsCurrency)
     EXPECT_EQ(positions["Netto"].asCurrency(), 13);
 }
 
-TEST_F(LedgerTest, AdvancesAndTheirFinalInvoiceHaveOneContractor)
-{
-    storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Termin","@IWaluta") VALUES(8,'LIS',14,1))");
-    const int advance = add(Sale, QDate(2014, 3, 3), 100);
-    const int final = add(Sale, QDate(2014, 3, 4), 900);
-    struct Case {
-        int changed;
-        const char *column;
-        QVariant value;
-        bool staysSettled;
-    };
-    for (const auto &[changed, column, value, staysSettled] :
-         std::initializer_list<Case>{{final, "Nr dowodu", "FV 2a", true},
-                                     {final, "@IKontrah", 8, false},
-                                     {final, "Zaliczka", true, false},
-                                     {advance, "@IKontrah", 8, false},
-                                     {advance, "Zaliczka", false, false}}) {
-        SCOPED_TRACE(column);
-        database().exec(R"(UPDATE firm."KSIEGA" SET "Zaliczka"=CASE "@I" WHEN ?1 THEN 1 ELSE 0 END,
-                                                    "@IZalKoncowa"=CASE "@I" WHEN ?1 THEN ?2 ELSE 0 END)",
-                        {advance, final});
-        storeUncounted(R"(UPDATE firm."KSIEGA" SET "@IKontrah"=7)");
-        entries.refresh();
-        ASSERT_TRUE(entries.Locate("@I", {changed}));
-        entries.edit();
-        entries[column].setValue(value);
-        if (!staysSettled)
-            user.answer(Answer::Yes);
-        entries.post();
-        EXPECT_EQ(stored(R"(SELECT count(*) FROM firm."KSIEGA" WHERE "@IZalKoncowa"<>0)"), staysSettled ? "1" : "0");
-    }
-}
-
 /// The part that it takes off was taken back with the whole cost already.
 TEST_F(LedgerTest, ACreditNoteRemindsOfItsPurchaseWhoseCostsWereTakenBack)
 {
@@ -1616,52 +1540,6 @@ TEST_F(LedgerTest, PositionsTellTheEventOfTheirEntry)
     ledger.BindPositionsToLedger();
 }
 
-TEST_F(LedgerTest, PositionsFollowTheMarkOfAnAdvance)
-{
-    const auto booked = [&] {
-        return stored(
-            R"(SELECT p."Kolumna",abs(k."Dochod") FROM firm."KSIEGPOZ" p JOIN firm."KSIEGA" k ON k."@I"=p."@IKsiega"
-                         WHERE k."@I"=(SELECT max("@I") FROM firm."KSIEGA") ORDER BY p."@I")");
-    };
-    const auto mark = [&](std::initializer_list<bool> isAdvance) {
-        for (const bool value : isAdvance)
-            entries["Zaliczka"] = value;
-    };
-    for (const auto &[kind, usual, other, registerAlone] : {std::tuple{Sale, 6, 7, 8}, {Purchase, 9, 13, 14}}) {
-        begin(kind, QDate(2014, 3, 5));
-        addPosition("Netto", 100);
-        positions.edit();
-        positions["Kolumna"] = other;
-        positions.post();
-        mark({true, false});
-        entries.post();
-        EXPECT_EQ(booked(), std::to_string(other) + " 100") << "ticked by mistake";
-        entries.edit();
-        mark({true});
-        entries.post();
-        EXPECT_EQ(booked(), std::to_string(registerAlone) + " -");
-        entries.edit();
-        mark({false});
-        entries.post();
-        EXPECT_EQ(booked(), std::to_string(other) + " 100") << "noticed later";
-        entries.edit();
-        mark({true});
-        entries.cancel();
-        EXPECT_EQ(booked(), std::to_string(other) + " 100");
-        const int entry = entries["@I"].asInteger();
-        entries.edit();
-        mark({true});
-        entries.post();
-        entries.close(); // as when the program ends
-        open();
-        ASSERT_TRUE(entries.Locate("@I", {entry}));
-        entries.edit();
-        mark({false});
-        entries.post();
-        EXPECT_EQ(booked(), std::to_string(usual) + " 100");
-    }
-}
-
 TEST_F(LedgerTest, ASoldAssetIsOtherRevenue)
 {
     database().exec(R"(UPDATE firm."KONTRAH" SET "@IKolumna"=6 WHERE "@I"=7)");
@@ -1693,135 +1571,38 @@ TEST_F(LedgerTest, PositionsKeepAChosenRateInAnotherColumn)
     EXPECT_EQ(move(13), "13 100 5");
 }
 
-/// A final invoice takes off in the register what was paid in advance.
-TEST_F(LedgerTest, PositionsOfTheRegisterAloneStayThereWhenAnAdvanceIsTickedByMistake)
+TEST_F(LedgerTest, AnAdvanceAndItsFinalInvoiceKeepWhatWasTyped)
 {
-    begin(Sale, QDate(2014, 3, 5));
-    addPosition("Netto", 100);
-    addPosition("Netto", -30);
-    positions.edit();
-    positions["Kolumna"] = salesRegisterColumn;
-    positions.post();
-    for (const bool isAdvance : {true, false})
-        entries["Zaliczka"] = isAdvance;
-    entries.post();
-    EXPECT_EQ(stored(R"(SELECT "Kolumna","Netto" FROM firm."KSIEGPOZ" ORDER BY "@I")"), "6 100\n8 -30");
-}
-
-/// The final invoice has the whole amount as revenue, or as cost.
-TEST_F(LedgerTest, AFinalInvoiceHasItsAdvanceWithoutVatOrTakesItOff)
-{
-    begin(Sale, QDate(2014, 3, 5));
-    entries["Zaliczka"] = true;
-    addPosition("Netto", 100);
-    entries.post();
-    QzTable &advances = ledger.tblZaliczkaKsg;
-    advances.setSqlLayer("needed", R"("@I"=?)", {entries["@I"].value()});
-    for (const auto &[untaxed, isAsked] : {std::pair{100, false}, {480, true}}) { // 480: a compensation
-        begin(Sale, QDate(2014, 3, 20));
-        addPosition("Netto", 900);
-        addPosition("Netto", untaxed);
-        positions.edit();
-        positions["Vat%"] = int(VatRate::Np);
-        positions.post();
-        entries.post();
-        user.take();
-        for (int i = 0; i < (isAsked ? 2 : 0); ++i)
-            user.answer(Answer::No);
-        advances.EnsureOpen();
-        advances.edit();
-        advances["@IZalKoncowa"] = entries["@I"].asInteger();
-        EXPECT_EQ(user.take().contains("Odjąć zaliczkę w fakturze końcowej?"), isAsked) << untaxed;
-    }
-}
-
-/// The rest of the advance belongs to another invoice.
-TEST_F(LedgerTest, WhatIsTakenOffInPartStaysAsItsUserTypedIt)
-{
-    const auto typeBoth = [this](Currency basic, Currency reduced) {
-        addPosition("Netto", basic);
-        addPosition("Netto", reduced);
-        positions.edit();
-        positions["Vat%"] = int(VatRate::R8);
-        positions.post();
-        entries.post();
-        return entries["@I"].asInteger();
-    };
-    begin(Sale, QDate(2014, 3, 5));
-    entries["Zaliczka"] = true;
-    const int advance = typeBoth(100, 200);
-    begin(Sale, QDate(2014, 3, 20));
-    const int final = typeBoth(1000, 1000);
-    QzTable &advances = ledger.tblZaliczkaKsg;
-    advances.setSqlLayer("needed", R"("@I"=?)", {advance});
-    advances.EnsureOpen();
-    advances.edit();
-    user.answer(Answer::Yes);
-    advances["@IZalKoncowa"] = final;
-    const auto taken = [final] {
-        return stored(R"(SELECT "Vat%","Netto" FROM firm."KSIEGPOZ" WHERE "Netto"<0 AND "@IKsiega"=)"
-                      + QString::number(final) + R"( ORDER BY "Netto" DESC)");
-    };
-    const int r23 = int(VatRate::R23);
-    ASSERT_EQ(taken(), std::to_string(r23) + " -100\n" + std::to_string(int(VatRate::R8)) + " -200");
-    user.take();
-    for (const Currency typed : {-60, -100}) {
-        entries.Locate("@I", {final});
-        entries.edit();
-        positions.Locate("Vat%; Netto", {r23, typed == -60 ? -100 : -60});
-        positions.edit();
-        positions["Netto"] = typed;
-        positions.post();
-        entries.post();
-        EXPECT_EQ(user.take(), "");
-    }
-    EXPECT_EQ(stored(R"(SELECT count(*) FROM firm."KSIEGPOZ" WHERE "@IAdvance">0)"), "2") << "typed back";
-}
-
-TEST_F(LedgerTest, AdvancesAreProposedForTheRegisterAlone)
-{
-    for (const auto &[kind, column] : {std::pair{Sale, 8}, {Purchase, 14}}) {
+    entries.BeforeDeleteConfirmation = false;
+    for (const EntryKind kind : {Sale, Purchase}) {
         begin(kind, QDate(2014, 3, 5));
         entries["Zaliczka"] = true;
-        addPosition("Netto", 100);
-        EXPECT_EQ(positions["Kolumna"].asInteger(), column);
+        addPosition("Netto", 300);
         entries.post();
-        const int advance = entries["@I"].asInteger(), final = add(kind, QDate(2014, 3, 20), 900),
-                  another = add(kind, QDate(2014, 3, 21), 500);
-        user.take();
-        QzTable &advances = ledger.tblZaliczkaKsg;
-        const auto settle = [&](int by) {
+        const int advance = entries["@I"].asInteger(), rest = add(kind, QDate(2014, 3, 20), 700);
+        const auto books = [&] {
+            return stored(QString(R"(SELECT abs("Dochod"),"VatToPay",abs("Do zaplaty"),coalesce("@IZalKoncowa",0)
+                                     FROM firm."KSIEGA" WHERE "@I">=%1 ORDER BY "@I")")
+                              .arg(advance));
+        };
+        const auto settleBy = [&](int finalInvoice) {
+            QzTable &advances = ledger.tblZaliczkaKsg;
             advances.setSqlLayer("needed", R"("@I"=?)", {advance});
             advances.EnsureOpen();
             advances.edit();
-            advances["@IZalKoncowa"] = by;
-            return user.take();
+            advances["@IZalKoncowa"] = finalInvoice;
         };
-        const auto amounts = [&] {
-            return stored(
-                QString(R"(SELECT abs("Dochod"),"VatToPay",abs("Do zaplaty") FROM firm."KSIEGA" WHERE "@I"=%1)")
-                    .arg(final));
-        };
-        for (int i = 0; i < 2; ++i)
-            user.answer(Answer::No);
-        EXPECT_TRUE(settle(final).contains("(23,00 zł) jest już w rejestrze"));
-        EXPECT_EQ(amounts(), "900 207 1107");
-        EXPECT_EQ(settle(0), "");
-        user.answer(Answer::Yes);
-        settle(final);
-        EXPECT_EQ(amounts(), "900 184 984") << "the revenue or cost stays whole";
-        user.answer(Answer::Yes);
-        EXPECT_TRUE(settle(0).contains("Poprawić fakturę końcową?"));
-        EXPECT_EQ(amounts(), "900 207 1107");
-        user.answer(Answer::Yes);
-        settle(final);
-        for (const Answer answer : {Answer::No, Answer::No, Answer::No}) // it isn't taken off anywhere else, either
-            user.answer(answer);
-        EXPECT_TRUE(settle(another).contains("usuń tam pozycję z minusem"));
-        database().exec(R"(UPDATE firm."KSIEGA" SET "Przychod"=100 WHERE "@I"=?1)", {advance});
-        advances.refresh();
-        EXPECT_TRUE(settle(final).contains("Faktura zaliczkowa nr FV"));
+        const std::string open = "300 69 369 0\n700 161 861 0";
+        settleBy(rest);
+        EXPECT_EQ(books(), "300 69 369 " + std::to_string(rest) + "\n700 161 861 0");
+        settleBy(0);
+        EXPECT_EQ(books(), open);
+        settleBy(rest);
+        ASSERT_TRUE(entries.Locate("@I", {rest}));
+        entries.remove();
+        EXPECT_EQ(books(), "300 69 369 0") << "it waits for another one";
     }
+    EXPECT_EQ(user.take(), "");
 }
 
 TEST_F(LedgerTest, WhatIsOnlyInTheRegisterHasVat)

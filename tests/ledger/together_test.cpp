@@ -390,27 +390,3 @@ TEST_F(Together, WhoClosesAMonthHearsWhoIsTypingInIt)
     EXPECT_THAT(told(), HasSubstr("Przywrócono dane sprzed poprawiania"));
     EXPECT_EQ(stored(R"(SELECT "Netto" FROM firm."KSIEGPOZ")"), "100");
 }
-
-/// Else its VAT would count twice, and nothing would ask about it any more.
-TEST_F(Together, AnAdvanceStaysOpenWhileItsFinalInvoiceIsTyped)
-{
-    begin(Sale, QDate(2014, 3, 3));
-    entries["Zaliczka"] = true;
-    positions.append();
-    positions["Netto"] = 40;
-    positions.post();
-    entries.post();
-    const int advance = entries["@I"].asInteger();
-    work([](TdtmKsiega &books) { books.tblKsiega.edit(); },
-         [&](TdtmKsiega &books, const Wait &colleague) {
-             colleague();
-             QzTable &advances = books.tblZaliczkaKsg;
-             advances.setSqlLayer("needed", R"("@I"=?)", {advance});
-             advances.EnsureOpen();
-             advances.edit();
-             ScriptedMessages user{Answer::Yes, Answer::No}; // "Odjąć?", "Ponowić próbę?"
-             advances["@IZalKoncowa"] = sale;
-             EXPECT_THAT(user.take().toStdString(), HasSubstr("nie została poprawiona"));
-             EXPECT_EQ(stored(R"(SELECT coalesce("@IZalKoncowa",0) FROM firm."KSIEGA" WHERE "Zaliczka"=1)"), "0");
-         });
-}

@@ -2,7 +2,6 @@
 
 #include "base/clock.h"
 #include "engine/database_p.h"
-#include "ledger/advances.h"
 #include "support/booksfixture.h"
 #include "support/server.h"
 #include "support/slow_user.h"
@@ -89,36 +88,6 @@ private:
 };
 
 } // namespace
-
-TEST_F(VatYearTest, FinalInvoicesThatTakeOffWhatIsNotTheirsAreTold)
-{
-    begin(Sale, QDate(2014, 1, 10));
-    entries["Zaliczka"] = true;
-    addPosition("Netto", 100);
-    entries.post();
-    const int advance = entries["@I"].asInteger(), finalInvoice = add(Sale, QDate(2014, 3, 10), 1000);
-    QzTable &advances = ledger.tblZaliczkaKsg;
-    advances.setSqlLayer("needed", R"("@I"=?)", {advance});
-    advances.EnsureOpen();
-    advances.edit();
-    user.answer(Answer::Yes);
-    advances["@IZalKoncowa"] = finalInvoice;
-    const auto told = [](int month) {
-        return invoicesWithWrongAdvances({2014, month, 1}, {2014, month, 28}).join(' ').toStdString();
-    };
-    EXPECT_EQ(told(3), "");
-    storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","@IWaluta") VALUES(8,'WILK',1))");
-    const auto change = [&](const QString &sql) { storeUncounted(sql.arg(advance)); };
-    change(R"(UPDATE firm."KSIEGA" SET "@IKontrah"=8 WHERE "@I"=%1)"); // while the final one was paid
-    EXPECT_EQ(told(3), "FV 2 (JEŻ), zaliczka FV 1");
-    EXPECT_EQ(told(1), "");
-    change(R"(UPDATE firm."KSIEGA" SET "@IKontrah"=7 WHERE "@I"=%1)");
-    EXPECT_EQ(told(3), "");
-    change(R"(UPDATE firm."KSIEGPOZ" SET "Netto"=50,"Vat"=11.5,"Brutto"=61.5 WHERE "@IKsiega"=%1)");
-    EXPECT_EQ(told(3), "FV 2 (JEŻ), zaliczka FV 1");
-    change(R"(DELETE FROM firm."KSIEGA" WHERE "@I"=%1)");
-    EXPECT_EQ(told(3), "FV 2 (JEŻ), zaliczka usunięta");
-}
 
 TEST_F(VatYearTest, EachMonthFollowsFromTheRegistersAndTheMonthBefore)
 {

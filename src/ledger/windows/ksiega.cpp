@@ -175,7 +175,6 @@ void TfrmKsiega::arrangeEntry(const EntryLook &look)
             ++place;
         }
     }
-    setControlReadOnly(*Fields().control("Zaliczka"), look.isLocked()); // it changes the positions
     m_summary->setVisible(look.inSalesSummary);
     Fields().control("NabywcaPodatnikiem")->setEnabled(!closed && !look.hasPositions);
     const bool isRegister = look.onlyVat || look.books == Books::FullAccounting; // there are no other entries there
@@ -203,8 +202,6 @@ void TfrmKsiega::goOn()
 
 void TfrmKsiega::tableMessage(QzTable &table, TableMessage message)
 {
-    if (&table == Table && message == TableMessage::BeforePost)
-        m_isNewInvoice = m_ledger.current.differs("@IKontrah") || m_ledger.current.differs("Zaliczka");
     TfrmKsiegaNV::tableMessage(table, message);
     if (&table != Table || !isVisible())
         return;
@@ -232,9 +229,8 @@ void TfrmKsiega::addListActions(QMenu &menu)
 
 // --- Advance invoices
 
-/// Those of the contractor that no final invoice has settled yet, of the same side as this entry: all of them, or those
-/// that have lost theirs.
-static std::vector<std::tuple<int, QString, QDate, Currency>> openAdvances(const Dataset &entry, bool all)
+/// Those of the contractor that no final invoice has settled yet, of the same side as this entry.
+static std::vector<std::tuple<int, QString, QDate, Currency>> openAdvances(const Dataset &entry)
 {
     const bool sale = isSale(EntryKind(entry["Rodzaj"].asInteger()));
     return rowsOf<int, QString, QDate, Currency>(
@@ -242,69 +238,34 @@ static std::vector<std::tuple<int, QString, QDate, Currency>> openAdvances(const
            FROM firm."KSIEGA" AS a
            WHERE "@IKontrah"=?1 AND "@I"<>?2 AND "Data wystawienia"<=?3 AND )"
             + isOpenAdvance("a") + R"( AND "Rodzaj" IN )" + (sale ? saleKinds : purchaseKinds).sql()
-            + (all ? "" : R"( AND "@I" IN (SELECT "@I" FROM firm."KSIEGA" WHERE "@ISettledBefore">0))")
             + R"( ORDER BY "@I")",
         {entry["@IKontrah"].asInteger(), entry["@I"].asInteger(), entry["Data wystawienia"].asDate()});
 }
 
-/// A new invoice may be the final one of any advance, but mostly isn't.
-bool TfrmKsiega::maySettleAdvances() const
-{
-    const QzTable &entry = *Table;
-    return m_isNewInvoice && entry["@KorektaDoI"].asInteger() == 0
-        && entry["Sprzedaz Netto"].asCurrency() + entry["Zakup Netto"].asCurrency() >= 0;
-}
-
-/// An invoice without VAT positions of its own is the final one of advances, and any may take the place of one that was
-/// deleted.
+/// An invoice with a position without VAT may be the final one: what was paid in advance has been taxed already.
 void TfrmKsiega::offerAdvances()
 {
     const QzTable &entry = *Table;
     const EntryKind kind = m_ledger.current.Kind();
-    if (!(isSale(kind) || isPurchase(kind)) || entry["@IKontrah"].asInteger() == 0)
+    if (!(isSale(kind) || isPurchase(kind)) || entry["@IKontrah"].asInteger() == 0 || entry["Zaliczka"].asBoolean()
+        || !hasRows(R"(firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "Vat%"=?2)", {m_ledger.current.id(), int(VatRate::Np)}))
         return;
-    if (entry["Zaliczka"].asBoolean())
-        return offerFinalInvoice();
-    auto advances = openAdvances(entry, hasUntaxedPosition(entry["@I"].asInteger()));
-    const Answer proposed = advances.empty() ? Answer::No : Answer::Yes;
-    if (maySettleAdvances())
-        advances = openAdvances(entry, true);
+    const auto advances = openAdvances(entry);
     if (advances.size() > 1) {
         if (ConfirmMsg("Kontrahent " + PolishUpperCase(entry["Kontrahent"].asString())
-                           + " ma kilka nierozliczonych faktur zaliczkowych. Czy chcesz je rozliczyć z tą fakturą?",
-                       Buttons::YesNo, proposed)
+                       + " ma kilka nierozliczonych faktur zaliczkowych. Czy chcesz je rozliczyć z tą fakturą?")
             == Answer::Yes)
             showAdvances(true);
     } else if (advances.size() == 1) {
         const auto &[id, advance, issued, net] = advances.front();
         const QString number = PolishUpperCase(advance);
         if (ConfirmMsg("Czy chcesz rozliczyć fakturę zaliczkową nr " + number + " z dnia " + formatDate(issued)
-                           + " na kwotę netto " + formatAmount(net) + " z bieżącą fakturą?",
-                       Buttons::YesNo, proposed)
+                       + " na kwotę netto " + formatAmount(net) + " z bieżącą fakturą?")
             != Answer::Yes)
             return;
         settleAdvance(id, entry["@I"].asInteger());
         InfoMsg("Faktura zaliczkowa nr " + number + " została rozliczona.");
     }
-}
-
-/// An advance that was deleted is typed again.
-void TfrmKsiega::offerFinalInvoice()
-{
-    const QzTable &entry = *Table;
-    if (entry["@IZalKoncowa"].asInteger() > 0)
-        return;
-    const QString sameSide = (isSale(m_ledger.current.Kind()) ? saleKinds : purchaseKinds).sql();
-    for (const auto &[finalInvoice, number] : rowsOf<int, QString>(
-             R"(SELECT f."@I",f."Nr dowodu" FROM firm."KSIEGA" f
-                WHERE f."@IKontrah"=?1 AND f."@ISettledBefore">0 AND coalesce(f."Zaliczka",0)=0
-                  AND NOT EXISTS (SELECT 1 FROM firm."KSIEGA" a WHERE a."@I"=f."@ISettledBefore") AND f."Rodzaj" IN )"
-                 + sameSide + R"( ORDER BY f."@I")",
-             {entry["@IKontrah"].asInteger()}))
-        if (ConfirmMsg("Usunięto fakturę zaliczkową, którą rozliczała faktura końcowa nr " + PolishUpperCase(number)
-                       + ". Czy rozliczyć z nią tę fakturę zaliczkową?")
-            == Answer::Yes)
-            return settleAdvance(entry["@I"].asInteger(), finalInvoice);
 }
 
 void TfrmKsiega::showAdvances(bool onlyOpen)

@@ -26,14 +26,11 @@ private:
     void offerDeclarations();
     void openDeclarations(const QString &command);
     void offerAdvances();
-    void offerFinalInvoice();
-    bool maySettleAdvances() const;
     void showAdvances(bool onlyOpen);
 
     VatPage *m_vat;
     QWidget *m_invoice = nullptr;
     QList<std::pair<QString, QAction *>> m_declarations; ///< the buttons that open their windows, by command
     QGridLayout *m_marks = nullptr;
-    bool m_isNewInvoice = false; ///< the row being posted; also of its contractor, and when it was an advance
     QWidget *m_summary = nullptr; ///< the number of the sales summary that has the entry
 };

@@ -232,7 +232,6 @@ TEST_F(Month, AnAdvanceGetsItsFinalInvoiceInTheList)
 {
     const int advance = add(EntryKind::Sale, QDate(2014, 3, 3), 100);
     database().exec(R"(UPDATE firm."KSIEGA" SET "Zaliczka"=TRUE)");
-    user.answer(Answer::No); // it is settled in the list
     const int final = add(EntryKind::Sale, QDate(2014, 3, 20), 900);
     add(EntryKind::Purchase, QDate(2014, 3, 21), 900);
     TfrmZaliczkiKsg advances;
@@ -243,11 +242,10 @@ TEST_F(Month, AnAdvanceGetsItsFinalInvoiceInTheList)
         press(Qt::Key_Return);
         list.close();
     });
-    user.answer(Answer::No); // its VAT isn't in the final invoice
     advances.showFor(entries, false);
     EXPECT_EQ(stored(QString(R"(SELECT "@IZalKoncowa" FROM firm."KSIEGA" WHERE "@I"=%1)").arg(advance)),
               std::to_string(final));
-    EXPECT_TRUE(user.take().contains("jest już w przychodach (100,00 zł)"));
+    EXPECT_EQ(user.take(), "");
 }
 
 TEST_F(Month, AnInvoiceIsOfferedAnAdvanceThatIsOpen)
