@@ -44,7 +44,7 @@ PayingItem payingItem(const Dataset &item, const CashReport &report)
 /// The instalment as the item pays it.
 static Payment paidBy(const InstalmentToPay &instalment, Payment payment)
 {
-    const auto &[item, id, amount, pln, paysFrom] = instalment;
+    const auto &[item, id, amount, pln] = instalment;
     const bool byHand = payment.isPaid();
     payment.before = payment.paid;
     if (byHand) {
@@ -56,7 +56,6 @@ static Payment paidBy(const InstalmentToPay &instalment, Payment payment)
         payment.paid.amount = {pln.isZero() ? paid.paid.pln : pln, paid.paid.foreign};
         payment.paid.rate = {item.money.rate, payment.rate.unit};
         payment.booking.inReport = paid.inReport;
-        payment.booking.paysFrom = paysFrom;
     }
     payment.paid.date = item.date;
     payment.paid.number = item.number;
@@ -207,8 +206,6 @@ UnassignedMoney unassignedMoney(const PayingItem &item, int side)
     for (const Row &row : StoredRows("PLATNOSC", ofItemAlone, {item.id, item.money.zloty})) {
         const Currency amount = row["Paid"].asCurrency();
         money.amount += row["Rodzaj"].asInteger() == side ? amount : -amount;
-        if (row["Nr_faktury"].isNull())
-            money.payment = row["@I"].asInteger();
     }
     return money;
 }
@@ -275,7 +272,7 @@ void assignMoney(const PayingItem &item, const UnassignedMoney &money, Payments 
                            : DualAmount();
         if (paid.foreign <= 0)
             continue;
-        planned.push_back({item, int(instalment.id), paid.foreign, paid.pln, instalment.booking.paysFrom});
+        planned.push_back({item, int(instalment.id), paid.foreign, paid.pln});
         left += isCorrection ? paid.pln : -paid.pln;
     }
     storeUnassigned(item, money.side, left); // before surpluses come as advances

@@ -31,7 +31,6 @@ struct InstalmentToPay {
     PayingItem item;
     int payment = 0;
     Currency amount, pln;
-    QDate paysFrom; ///< where it came too much for another document
 };
 void payInstalments(const std::vector<InstalmentToPay> &instalments);
 void payInstalments(const PayingItem &item, const QList<int> &payments); ///< all that they ask for
@@ -41,7 +40,6 @@ int addPayment(const PayingItem &item, int side, Currency amount, const QString 
 struct UnassignedMoney {
     int side = 0;
     Currency amount; ///< in zł; below 0 its documents have more than there is
-    int payment = 0; ///< a row of it without a text; 0: there is none
 };
 UnassignedMoney unassignedMoney(const PayingItem &item, int side);
 Currency balanceOf(const PayingItem &item); ///< in zł: above 0 it received more than it paid

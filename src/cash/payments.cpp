@@ -333,12 +333,9 @@ void TdtmKasa::PayInstalments(const QList<int> &chosen)
     AskBeforeMovingTo(payments, item.date);
     const bool sharesMoney = isFromStatement() && !tblKPPoz.isEmpty();
     const UnassignedMoney money = sharesMoney ? unassignedMoney(item, sideOfStatement()) : UnassignedMoney();
-    const auto paysFrom = money.payment == 0 ? QHash<int, QDate>() : AskPaysFrom(money.payment, payments);
     Payments instalments;
-    for (const int payment : payments) {
+    for (const int payment : payments)
         instalments.push_back(dataModule<TdtmPlatnosc>().PaymentAt(payment));
-        instalments.back().booking.paysFrom = paysFrom.value(payment);
-    }
     const auto kind = CashItemKind(tblKP["Rodzaj"].asInteger());
     if (sharesMoney) {
         askAboutOtherSide(item, money, instalments);
@@ -346,7 +343,7 @@ void TdtmKasa::PayInstalments(const QList<int> &chosen)
     } else if (kind != CashItemKind::Other) {
         askAboutNothingLeft(item, int(kind), instalments);
     }
-    AskAboutPaidVat(comingPayments(payments, item.date, paysFrom), m_agreed);
+    AskAboutPaidVat(comingPayments(payments, item.date), m_agreed);
     Transaction together(database(), database().firmFolder());
     noteBefore(tblKP);
     if (sharesMoney)

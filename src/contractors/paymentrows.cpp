@@ -102,8 +102,6 @@ const Column columns[]{
      [](Payment &p, const QVariant &v) { p.booking.fromDocument = v.toBool(); }},
     {"Auto", [](const Payment &p) { return mark(p.booking.automatic); },
      [](Payment &p, const QVariant &v) { p.booking.automatic = v.toBool(); }},
-    {"@PaysFrom", [](const Payment &p) -> QVariant { return p.booking.paysFrom; },
-     [](Payment &p, const QVariant &v) { p.booking.paysFrom = date(v); }},
     {"Data wyst.noty ods.", [](const Payment &p) -> QVariant { return p.booking.interestNote; },
      [](Payment &p, const QVariant &v) { p.booking.interestNote = date(v); }},
     {"@INotaOds", [](const Payment &p) { return key(p.booking.noteLetter); },
@@ -476,7 +474,6 @@ void TdtmPlatnosc::joinParts(int payment)
         if (part.id != whole.id && isDivided(part)) {
             whole.paid.amount += part.paid.amount;
             whole.booking.inReport += part.booking.inReport;
-            whole.booking.paysFrom = std::max(whole.booking.paysFrom, part.booking.paysFrom);
             database().exec(R"(DELETE FROM firm."PLATNOSC" WHERE "@I"=?1)", {part.id});
         }
     UpdateRow("PLATNOSC", int(whole.id), changedColumns(PaymentAt(int(whole.id)), whole, CompensationFormId()));

@@ -329,9 +329,7 @@ Settlement detachPayment(Payments payments, qint64 id)
     free.paid.document = free.knowsPurpose() ? free.before.document : QString();
     free.before = {};
     free.exchangeDifference = 0;
-    free.booking = {.inReport = free.booking.inReport,
-                    .automatic = free.booking.automatic,
-                    .paysFrom = std::max(free.paid.date, free.booking.paysFrom)};
+    free.booking = {.inReport = free.booking.inReport, .automatic = free.booking.automatic};
     free.typed = 0;
     Payment asked = like; // again, on its own day
     asked.side = payment->side;

@@ -49,10 +49,6 @@ struct Payment {
         Currency inReport; ///< "PaidWalutaKP", in the currency of the report
         bool fromDocument = false; ///< "@ConnectedFromDoc"
         bool automatic = false; ///< "Auto"
-        /// "@PaysFrom", of what another document was paid too much. Nobody paid it for this one: it does so since that
-        /// day, and never before the sale. Money without a document has the day since when it paid the one from which
-        /// it was taken: that was no surplus.
-        QDate paysFrom;
         QDate interestNote; ///< "Data wyst.noty ods."
         int noteLetter = 0; ///< "@INotaOds", that note; 0 in books of earlier programs
         int differences = 0; ///< "@IRozniceKursDW", the internal document that has its exchange difference

@@ -6,7 +6,6 @@
 #include "core/closedperiod.h"
 #include "core/countedrows.h"
 #include "core/detailrows.h"
-#include "core/messages.h"
 #include "core/requiredvalues.h"
 #include "core/session.h"
 #include "core/typedrows.h"
@@ -14,11 +13,9 @@
 #include "data/dm.h"
 #include "data/vatmodes.h"
 #include "engine/condition.h"
-#include "ledger/closeddeclarations.h"
 #include "ledger/dtmksiega.h"
 #include "ledger/entrydefaults.h"
 #include "ledger/ordinals.h"
-#include "ledger/samedocument.h"
 #include "ledger/storedchecks.h"
 #include "ledger/storedrows.h"
 #include "ledger/vatperiods.h"
@@ -53,11 +50,11 @@ void AskAboutClosedDeclarations(const QList<QDate> &entered, const QList<QDate> 
         asked.askAboutIncome(date);
 }
 
-std::vector<ComingPayment> comingPayments(const QList<int> &payments, QDate day, const QHash<int, QDate> &paysFrom)
+std::vector<ComingPayment> comingPayments(const QList<int> &payments, QDate day)
 {
     std::vector<ComingPayment> coming;
     for (const int payment : payments)
-        coming.push_back({.payment = payment, .day = day, .paysFrom = paysFrom.value(payment)});
+        coming.push_back({.payment = payment, .day = day});
     return coming;
 }
 
@@ -69,67 +66,12 @@ static Payments withPayment(Payments rows, const ComingPayment &coming)
     const auto row = std::ranges::find(rows, coming.payment, &Payment::id);
     if (row == rows.end())
         return rows;
-    if (coming.paysFrom.isValid() && !row->isPaid())
-        row->booking.paysFrom = coming.paysFrom;
     if (!coming.amount.isZero() || !row->isPaid()) {
         const Currency amount = coming.amount.isZero() ? row->toPay.foreign : coming.amount;
         row->paid.amount = {row->rate.toPln(amount), amount};
     }
     row->paid.date = coming.day;
     return settlePayment(rows, coming.payment).payments;
-}
-
-/// Whether money of that day was meant for a document that was sold later.
-static bool wasAdvance(const QString &number, QDate paid, QDate sold)
-{
-    const auto declared = [](QDate day) { // since when
-        return DeclarationPeriod{day.year(), day.month() - 1, VatDeclarationOf(day)}.from();
-    };
-    if (paid >= sold || declared(paid) == declared(sold))
-        return true;
-    const Answer answer = ConfirmMsg(
-        QString(
-            "Sprzedaż nr %1 jest z %2, a wpłata z %3. Czy była to zaliczka na tę sprzedaż?\r\r\"Tak\" - VAT od niej "
-            "należy do okresu, w którym wpłynęła.\r\"Nie\" - to nadpłata: VAT należy do okresu sprzedaży.")
-            .arg(number, formatDate(sold), formatDate(paid)),
-        Buttons::YesNoCancel, Answer::No);
-    if (answer != Answer::Yes && answer != Answer::No)
-        throw AbortError();
-    return answer == Answer::Yes;
-}
-
-QHash<int, QDate> AskPaysFrom(int payment, const QList<int> &instalments)
-{
-    QHash<int, QDate> days;
-    const auto [condition, values] = keyCondition(R"(i."@I")", instalments);
-    for (const auto &[instalment, number, kind, paid, sold, mode, paidBefore, isBesideOther, purpose] :
-         rowsOf<int, QString, EntryKind, QDate, QDate, int, QDate, bool, QString>(
-             QString(
-                 R"(SELECT i."@I",k."Nr dowodu",k."Rodzaj",p."Data",k."Data otrzym./sprzed.",k."Sposob rozlicz. vat",
-                               p."@PaysFrom",
-                               CASE WHEN EXISTS (SELECT 1 FROM firm."KSIEGA" d
-                                   WHERE d."@IKontrah"=k."@IKontrah" AND d."@I"<>k."@I" AND d."Data wystawienia"<=p."Data"
-                                     AND (d."Nr dowodu"=p."Nr_faktury" OR (p."Nr_faktury" IS NULL AND d."@I" IN
-                                          (SELECT o."@IDoc" FROM firm."PLATNOSC" o WHERE o."@IKP"=p."@IKP"))))
-                                    THEN 1 ELSE 0 END,coalesce(m."Opis2",'')||' '||coalesce(m."Notatki",'')
-                        FROM firm."PLATNOSC" i JOIN firm."KSIEGA" k ON k."@I"=i."@IDoc"
-                        JOIN firm."PLATNOSC" p ON p."@I"=%1 LEFT JOIN firm."KP" m ON m."@I"=p."@IKP"
-                        WHERE coalesce(k."Zaliczka",0)=0 AND coalesce(i."Paid",0)=0 AND )")
-                     .arg(payment)
-                 + condition,
-             values)) {
-        const bool isByPayments = vatMode(mode).by == VatMode::By::Payments;
-        const QDate now = isByPayments && IsVatClosed(std::max(paid, sold)) ? std::max(paid, WorkingDate()) : paid;
-        if (paidBefore > paid) { // a surplus that was joined before: with the wrong document, or on a wrong day
-            days[instalment] = IsVatClosed(paidBefore) ? paidBefore : std::min(paidBefore, now);
-            continue;
-        }
-        const bool isSurplus = isBesideOther && paidBefore.isNull() && !isNamedIn(purpose, number); // not for both
-        if (!isSurplus && (!isByPayments || !isSale(kind) || wasAdvance(number, paid, sold)))
-            continue;
-        days[instalment] = now;
-    }
-    return days;
 }
 
 void AskAboutPaidVat(const std::vector<ComingPayment> &payments, AgreedDeclarations &agreed)

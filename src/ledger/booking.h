@@ -74,14 +74,8 @@ struct ComingPayment {
     int payment = 0; ///< its key in PLATNOSC
     QDate day; ///< on which it is made, or to which it moves; null: it is taken back
     Currency amount; ///< in its currency; 0: as it was, or all that is asked for
-    QDate paysFrom; ///< of money that comes now, see `Payment::Booking`
 };
-std::vector<ComingPayment> comingPayments(const QList<int> &payments, QDate day,
-                                          const QHash<int, QDate> &paysFrom = {});
-/// "@PaysFrom" of instalments that are to be paid with money that came before: since when it pays them, where it was no
-/// advance for their sale. What another document was paid too much never was one. Else its user is asked when it
-/// decides on the declaration that has the VAT. No declaration that is closed gets any.
-QHash<int, QDate> AskPaysFrom(int payment, const QList<int> &instalments);
+std::vector<ComingPayment> comingPayments(const QList<int> &payments, QDate day);
 /// Asks before that, once for all closed declarations in which VAT changes with it: where it was settled until now, and
 /// where it will be. `agreed` remembers them.
 void AskAboutPaidVat(const std::vector<ComingPayment> &payments, AgreedDeclarations &agreed);

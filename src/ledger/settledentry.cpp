@@ -211,15 +211,6 @@ ColumnValues SettledEntry::totals() const
     return values;
 }
 
-/// What came too much for another document was no advance for this one.
-static QDate settlesVatOn(const Payment &payment, const VatEntry &entry)
-{
-    const QDate since = payment.booking.paysFrom;
-    if (since.isNull() || entry.mode == farmerInvoiceMode)
-        return payment.paid.date;
-    return std::max({payment.paid.date, since, entry.dates.receiptOrSale});
-}
-
 static bool isDeducted(const VatRow &row)
 {
     return row.group.purpose && isDeducted(*row.group.purpose);
@@ -296,8 +287,7 @@ EntryVat SettledEntry::builtRows(const Payments &payments, int cashForm) const
     for (const Payment &payment : payments) {
         entry.toPay += payment.side == 0 ? payment.toPay.pln : -payment.toPay.pln;
         if (payment.isPaid())
-            paid.push_back(
-                {settlesVatOn(payment, entry), payment.toPay.pln, payment.side, payment.paid.form == cashForm});
+            paid.push_back({payment.paid.date, payment.toPay.pln, payment.side, payment.paid.form == cashForm});
     }
     const int corrected = m_row["@KorektaDoI"].asInteger();
     if (corrected <= 0 || entry.toPay < 0 || kind() != EntryKind::Purchase || !isWhenPaid(vatMode(entry.mode)))

@@ -88,7 +88,6 @@ void checkDueDates(const SettlementItems &items, const std::function<Payments(co
 struct Chosen {
     SettlementItems free, instalments;
     std::vector<std::pair<int, int>> returned; ///< money that came, or went, and was given back
-    std::map<int, QHash<int, QDate>> paysFrom{}; ///< of the free ones, see `AskPaysFrom`
 };
 
 /// Without free payments, they are set off on `day`.
@@ -107,7 +106,7 @@ void checkPaid(const Chosen &chosen, QDate day)
     if (chosen.free.empty())
         AskAboutPaidVat(comingPayments(open, day), agreed);
     for (const SettlementItem &payment : chosen.free) // a farmer's invoice that is paid late has its VAT earlier
-        AskAboutPaidVat(comingPayments(open, payment.paidOn, chosen.paysFrom.at(payment.id)), agreed);
+        AskAboutPaidVat(comingPayments(open, payment.paidOn), agreed);
 }
 
 bool isReturnOf(const SettlementItem &back, const SettlementItem &money)
@@ -266,20 +265,15 @@ void payInstalments(const Chosen &chosen)
     for (const SettlementItem &item : chosen.free) {
         if (payments().DocumentOf(item.id).id != 0)
             throw Error("Tę płatność skojarzono już z innym dokumentem. Odśwież okno i spróbuj ponownie.");
-        const QHash<int, QDate> paysFrom = chosen.paysFrom.at(item.id);
         for (std::optional<Payment> left = payments().PaymentAt(item.id); left && open != chosen.instalments.end();) {
             Payment payment = *std::exchange(left, std::nullopt);
             const int instalment = open->id;
-            const QDate paidBefore = payment.booking.paysFrom;
             payment.compensation = 0; // its return isn't there any more
-            payment.booking.paysFrom = paysFrom.value(instalment);
             const bool isLast = open + 1 == chosen.instalments.end();
             bool paidOff = false;
             together.change(instalment, [&](const Payments &rows) {
                 Settlement joined = associatePayment(rows, instalment, withCurrency(payment, rows, instalment));
                 paidOff = std::ranges::find(joined.payments, instalment, &Payment::id) == joined.payments.end();
-                if (joined.advance)
-                    joined.advance->booking.paysFrom = paidBefore;
                 if (!isLast)
                     std::swap(left, joined.advance);
                 return joined;
@@ -355,11 +349,9 @@ PlannedAssociation planAssociation(const QList<int> &chosen)
 
 void AssociateItems(const QList<int> &chosen, QDate day)
 {
-    Chosen rows = readChosen(chosen);
+    const Chosen rows = readChosen(chosen);
     askAboutNotePayments(rows.free);
     askAboutReturned(rows.free);
-    for (const SettlementItem &payment : rows.free)
-        rows.paysFrom[payment.id] = AskPaysFrom(payment.id, keysOf(rows.instalments));
     checkPaid(rows, day);
     rows.free.empty() && rows.returned.empty() ? compensate(rows.instalments, day) : payInstalments(rows);
 }

@@ -56,7 +56,6 @@ Settlement associatePayment(Payments payments, qint64 instalment, const Payment 
         advance = free;
         advance->id = 0;
         advance->booking.automatic = true;
-        advance->booking.paysFrom = {};
         joined.paid.amount = partOf(free.paid.amount, row.toPay.foreign);
         joined.booking.inReport = free.booking.inReport.share(row.toPay.foreign, free.paid.amount.foreign, 2);
         advance->paid.amount = free.paid.amount - joined.paid.amount;
@@ -71,8 +70,6 @@ Settlement associatePayment(Payments payments, qint64 instalment, const Payment 
     joined.before.document = free.paid.document;
     joined.paid.document = row.paid.document;
     joined.booking.fromDocument = true;
-    if (row.isPaid()) // its user says that it was paid for this document
-        joined.booking.paysFrom = {};
     joined.exchangeDifference = exchangeDifferenceOf(joined);
     row.toPay = row.toPay - joined.toPay;
     row.paid.amount = row.paid.amount - joined.before.amount;

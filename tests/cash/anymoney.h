@@ -352,12 +352,9 @@ struct AnyMoney : CashTest {
              R"("@IDoc">0 AND "@IKomp">0 AND NOT EXISTS (SELECT 1 FROM firm."PLATNOSC" AS "o" WHERE "o"."@I"="k"."@IKomp"
                 AND "o"."@IKomp"="k"."@I" AND "o"."PaidWaluta"="k"."PaidWaluta" AND "o"."Rodzaj"<>"k"."Rodzaj"))"},
             {"is paid as a whole", "PLATNOSC", R"("@IDoc">0 AND "Paid">0 AND "PaidWaluta"<"ToPayWaluta")"},
-            {"declares no VAT before its sale with what another one was paid too much", "KSIEGA",
-             R"("Sposob rozlicz. vat" IN (2,13) AND coalesce("Zaliczka",0)=0
-                AND EXISTS (SELECT 1 FROM firm."KSIEGVAT" WHERE "@IKsiega"="k"."@I"
-                            AND "Data Vat"<"k"."Data otrzym./sprzed.")
-                AND NOT EXISTS (SELECT 1 FROM firm."PLATNOSC" AS "p" WHERE "p"."@IDoc"="k"."@I"
-                    AND "p"."Data"<"k"."Data otrzym./sprzed." AND "p"."@PaysFrom" IS NULL))"},
+            {"deducts no VAT before its invoice comes", "KSIEGA",
+             R"("Sposob rozlicz. vat"=2 AND EXISTS (SELECT 1 FROM firm."KSIEGVAT" WHERE "@IKsiega"="k"."@I"
+                                                    AND "Data Vat"<"k"."Data otrzym./sprzed."))"},
             {"is dated", "PLATNOSC", R"("Paid">0 AND "Data" IS NULL)"},
             {"tells its difference", "PLATNOSC",
              R"("@IDoc">0 AND coalesce("Paid",0)=0 AND coalesce("RoznicaKurs",0)<>0)"},

@@ -315,7 +315,7 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
                        date());
         const int joined = entries["@I"].asInteger();
         EXPECT_FALSE(hasRows(R"(firm."KSIEGVAT" v JOIN firm."KSIEGA" k ON k."@I"=v."@IKsiega" WHERE k."@I"=?1
-                                AND k."Sposob rozlicz. vat" IN (2,13) AND v."Data Vat"<k."Data otrzym./sprzed.")",
+                                AND k."Sposob rozlicz. vat"=2 AND v."Data Vat"<k."Data otrzym./sprzed.")",
                              {joined}));
     }
 

@@ -236,14 +236,13 @@ TEST_F(CashTest, AnItemFromAStatementKeepsItsAmount)
     EXPECT_EQ(reports(), "1 270 270");
 }
 
-/// What came too much for the first document is no advance for one that was sold later.
-TEST_F(CashTest, TheRestOfAnItemSettlesVatNoEarlierThanItsDocumentIsSold)
+/// Also where the first document was paid too much with it.
+TEST_F(CashTest, TheRestOfAnItemSettlesVatOfALaterSaleOnTheDayOfThePayment)
 {
     setFirm("MetodaKasowaNew", int(Books::Cash));
     const int first = invoice(Sale, "FV 1", "ŻÓŁW", 100);
-    const QDate sold{2013, 1, 25};
-    for (const auto &[others, settled] : {std::pair{QList<int>{first}, sold}, {QList<int>(), QDate(2013, 1, 10)}}) {
-        const int later = invoice(Sale, others.isEmpty() ? "FV 3" : "FV 2", "ŻÓŁW", 123, zloty, 1, sold);
+    for (const QList<int> &others : {QList<int>{first}, {}}) {
+        const int later = invoice(Sale, others.isEmpty() ? "FV 3" : "FV 2", "ŻÓŁW", 123, zloty, 1, {2013, 1, 25});
         entries.edit();
         positions.edit();
         positions["Vat%"] = int(VatRate::R23);
@@ -262,7 +261,7 @@ TEST_F(CashTest, TheRestOfAnItemSettlesVatNoEarlierThanItsDocumentIsSold)
         cash.tblKP.post();
         EXPECT_EQ(
             database().value(R"(SELECT "Data Vat" FROM firm."KSIEGVAT" WHERE "@IKsiega"=?1)", {entries["@I"].value()}),
-            settled.toString(Qt::ISODate));
+            "2013-01-10");
         user.take();
     }
 }
