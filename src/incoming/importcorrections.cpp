@@ -29,11 +29,10 @@ void LinkImportedCorrections(const QList<int> &entries)
             continue;
         UpdateRow("KSIEGA", id, {{"@KorektaDoI", corrected}});
         const bool waitsForPayment = mode == defaultVatMode(Books::Cash, kind, entered.year());
-        if (!waitsForPayment || kind != EntryKind::Purchase)
-            continue;
-        if (MethodOfCorrected(corrected) == Books::Accrual)
+        if (waitsForPayment && kind == EntryKind::Purchase && MethodOfCorrected(corrected) == Books::Accrual) {
             UpdateRow("KSIEGA", id, {{"Sposob rozlicz. vat", defaultVatMode(Books::Accrual, kind, entered.year())}});
-        dataModule<TdtmKsiega>().RebuildVatRows(id);
+            dataModule<TdtmKsiega>().RebuildVatRows(id);
+        }
     }
     together.commit();
 }

@@ -29,7 +29,6 @@ TdtmKsiega::TdtmKsiega() : DataModule("dtmKsiega")
         settleOldPayments(*this);
         declareOldAcquisitions(*this);
         declareOldSalesAbroad(*this);
-        settleOldCreditNotes(*this);
         bringOldDeadlinesForward(*this);
     };
     tblKsiega.on.afterOpen += [this] {

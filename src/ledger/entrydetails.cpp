@@ -121,13 +121,6 @@ static bool isByPayments(const Row &entry)
     return hasVatRows(EntryKind(entry["Rodzaj"].asInteger())) && vatMode(mode).by == VatMode::By::Payments;
 }
 
-/// Whether its credit notes may lower another VAT now: that of a purchase which is deducted as it is paid was reckoned.
-static bool isDeductedAnew(const Row &purchase, const ColumnValues &values)
-{
-    return EntryKind(purchase["Rodzaj"].asInteger()) == EntryKind::Purchase && isByPayments(purchase)
-        && std::ranges::find(values, "IsVat", &ColumnValues::value_type::first) != values.end();
-}
-
 /// The details follow the entry that is about to be written.
 void EntryDetails::settleTyped()
 {
@@ -139,8 +132,6 @@ void EntryDetails::settleTyped()
     const ColumnValues values = settle(entry, row);
     if (m_entry.isCorrected()) // the post compares with the row before the edit, but others may have paid since
         UpdateRow("KSIEGA", entry, values);
-    if (isDeductedAnew(row, values))
-        settleCreditNotesOf(entry);
     showFollowing(entry, values);
     // Copies that lists of positions and payments show
     database().execLater(R"(UPDATE firm."KSIEGPOZ" SET "Data wpisu"=?2 WHERE "@IKsiega"=?1)",
@@ -272,31 +263,10 @@ void EntryDetails::storeSettled(int entry)
     together.commit();
 }
 
-/// Those that still wait for their money: they lower its VAT from the day on which that is deducted.
-void EntryDetails::settleCreditNotesOf(int purchase)
-{
-    std::vector<std::pair<int, ColumnValues>> following;
-    for (const auto &[note] :
-         rowsOf<int>(R"(SELECT "@I" FROM firm."KSIEGA" WHERE "@KorektaDoI"=?1 AND "Rodzaj"=?2 ORDER BY "@I")",
-                     {purchase, int(EntryKind::Purchase)}))
-        if (const Row row = decidingRow(note); isByPayments(row))
-            following.emplace_back(note, settleVat(note, row));
-    storeFollowing(following);
-}
-
 /// What follows from the details of an entry that is being typed is stored by its post: until then others number and
 /// print it as it was.
 void EntryDetails::storeFollowing(const std::vector<std::pair<int, ColumnValues>> &entries)
 {
-    if (entries.empty())
-        return;
-    QList<int> ids, deducted;
-    for (const auto &[entry, values] : entries)
-        ids << entry;
-    const QHash<int, Row> rows = decidingRows(ids);
-    for (const auto &[entry, values] : entries)
-        if (isDeductedAnew(rows[entry], values))
-            deducted << entry;
     for (const auto &[entry, values] : entries)
         if (!m_entry.isTyped(entry))
             UpdateRow("KSIEGA", entry, values);
@@ -310,8 +280,6 @@ void EntryDetails::storeFollowing(const std::vector<std::pair<int, ColumnValues>
         if (tblKsgVat.active() && !tblKsgVat.isEditing())
             tblKsgVat.refresh();
     });
-    for (const int purchase : deducted)
-        settleCreditNotesOf(purchase);
 }
 
 void EntryDetails::showFollowing(int entry, const ColumnValues &values)
@@ -515,7 +483,6 @@ void EntryDetails::restore(int entry, const DetailsBefore &before)
         beginFollowing(entry, row);
         UpdateRow("KSIEGA", entry, settle(entry, row));
     }
-    settleCreditNotesOf(entry);
     forgetCorrection(entry);
     together.commit();
 }

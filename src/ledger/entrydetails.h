@@ -50,7 +50,6 @@ private:
     ColumnValues settle(int entry, const Row &row);
     Payments follow(const Payments &rows, const PayingDocument &document, const Row &row, const SettledEntry &details);
     ColumnValues settleVat(int entry, const Row &row) const;
-    void settleCreditNotesOf(int purchase);
     void storeFollowing(const std::vector<std::pair<int, ColumnValues>> &entries);
     void showFollowing(int entry, const ColumnValues &values);
     void paymentsWritten(const QList<int> &entries, bool closedVatStays = false);

@@ -13,8 +13,7 @@
 #include <QMap>
 
 static constexpr auto doneKey = u"CheckKsiega_1_20_3", acquisitionsKey = u"VatNabywcyPoZakupie",
-                      creditNotesKey = u"VatKorektPoOdliczeniu", salesAbroadKey = u"VatSprzedazyZagranicznej",
-                      deadlinesKey = u"VatOdDniaSprzedazy";
+                      salesAbroadKey = u"VatSprzedazyZagranicznej", deadlinesKey = u"VatOdDniaSprzedazy";
 
 void noteOldPayments(IniFile &settings, int firm)
 {
@@ -25,7 +24,7 @@ void noteOldPayments(IniFile &settings, int firm)
 
 void forgetOldPayments(IniFile &settings, int firm)
 {
-    for (const char16_t *key : {doneKey, acquisitionsKey, creditNotesKey, salesAbroadKey, deadlinesKey})
+    for (const char16_t *key : {doneKey, acquisitionsKey, salesAbroadKey, deadlinesKey})
         settings.deleteKey(Firm{firm, {}, {}}.section(), key);
 }
 
@@ -135,21 +134,4 @@ void bringOldDeadlinesForward(TdtmKsiega &ledger)
     if (!sales.isEmpty())
         updateEach(sales, "VAT", [&](int sale) { ledger.RebuildVatRows(sale); });
     ProgIniWriteBool(section, deadlinesKey, true);
-}
-
-void settleOldCreditNotes(TdtmKsiega &ledger)
-{
-    const QString section = session().firm().section();
-    if (ProgIniReadBool(section, creditNotesKey))
-        return;
-    QList<int> notes;
-    for (const auto &[note] : rowsOf<int>(
-             R"(SELECT "@I" FROM firm."KSIEGA" WHERE "@KorektaDoI">0 AND "Rodzaj"=?1
-                  AND "@I" IN (SELECT "@IKsiega" FROM firm."KSIEGVAT" WHERE "Data Vat" IS NULL)
-                  AND "@I" NOT IN (SELECT "@IKsiega" FROM firm."KSIEGVAT" WHERE "Debt" IS NOT NULL))",
-             {int(EntryKind::Purchase)}))
-        notes << note;
-    if (!notes.isEmpty())
-        updateEach(notes, "VAT", [&](int note) { ledger.details.SettleOldPayments(note); });
-    ProgIniWriteBool(section, creditNotesKey, true);
 }

@@ -27,7 +27,3 @@ void declareOldSalesAbroad(TdtmKsiega &ledger);
 /// The latest day of "nie później niż 180 dni" used to be reckoned from the invoice also when that was issued after the
 /// sale. It comes earlier now, once for each firm, but for closed declarations.
 void bringOldDeadlinesForward(TdtmKsiega &ledger);
-
-/// The VAT of credit notes used to wait for their money though their purchase was deducted. They lower it now, once for
-/// each firm, but for closed declarations.
-void settleOldCreditNotes(TdtmKsiega &ledger);

@@ -90,7 +90,6 @@ void PostChecks::beforePost()
     askAboutSameDocument();
     askAboutCustomsVat();
     askAboutAdvanceInUnion();
-    askAboutCreditNote();
     askAboutCorrectedWhole();
     askAboutCorrectionsOfOthers();
     warnOfCorrectedCosts();
@@ -530,65 +529,6 @@ void PostChecks::askAboutAdvanceInUnion() const
                                 "miesiąc dostawy. Zamiast faktury zaliczkowej wpisz samą zapłatę (Kasa/Bank), a potem "
                                 "fakturę na całą kwotę, i skojarz je w rozrachunkach.\r\rZatwierdzić mimo to?")
                             .arg(kind == EuSupply ? "dostawę towarów do Unii" : "zakup towarów z Unii"));
-}
-
-/// What a credit note lowers is due no later than the VAT of its invoice: probably the last one that is large enough.
-QString PostChecks::whenItsSaleIsTaxed(QDate latest) const
-{
-    const QDate received = tblKsiega["Data otrzym./sprzed."].asDate();
-    const auto sale = rowOf<int, QString>(
-        R"(SELECT "@I","Nr dowodu" FROM firm."KSIEGA" WHERE "@IKontrah"=?1 AND "Rodzaj"=?2 AND "VatToPay">=?3
-           AND "Data wpisu"<=?4 AND "@I"<>?5 ORDER BY "Data wpisu" DESC,"@I" DESC LIMIT 1)",
-        {tblKsiega["@IKontrah"].value(), int(Sale), QVariant::fromValue(-tblKsiega["VatToPay"].asCurrency()),
-         tblKsiega["Data wpisu"].value(), m_entry.id()});
-    const QDate due = sale ? settledOn(VatRowsOf(std::get<int>(*sale))) : QDate();
-    const QDate day = std::max(due, received);
-    if (!due.isValid() || (latest.isValid() && day >= latest))
-        return "Jeżeli VAT z korygowanej faktury jest już należny, bo była zapłacona albo minęło 180 dni, wybierz na "
-               "zakładce Rozliczenie VAT \"inna data\" i dzień, w którym nabywca dostał korektę.";
-    return "VAT z faktury " + std::get<QString>(*sale) + " jest należny najpóźniej " + formatDate(due)
-        + ". Jeżeli to ją korygujesz, wybierz na zakładce Rozliczenie VAT \"inna data\" i dzień " + formatDate(day)
-        + (due > received ? "." : " (nabywca dostał korektę).");
-}
-
-/// On the cash method the VAT of a credit note waits for the money like that of any document, unless the invoice is
-/// known; once that method has ended it doesn't, though that of its invoice may.
-void PostChecks::askAboutCreditNote() const
-{
-    const EntryKind kind = m_entry.Kind();
-    const VatMode &mode = vatMode(tblKsiega["Sposob rozlicz. vat"].asInteger());
-    const bool ofPurchase = kind == Purchase, waits = mode.by == VatMode::By::Payments;
-    if (m_entry.modes.ImportMode || m_entry.isCorrected() || !(isPurchase(kind) || kind == Sale) || isOtherDate(mode)
-        || tblKsiega["@KorektaDoI"].asInteger() > 0 || tblKsiega["VatToPay"].asCurrency() >= 0)
-        return;
-    const QDate latest = vatDate(mode, vatDatesOf(tblKsiega));
-    if (m_entry.isFromFarmer())
-        GoOnOnlyIfConfirmed(
-            "VAT z tej korekty zmniejszy odliczenie dopiero wtedy, gdy wrócą pieniądze, i to także wtedy, gdy VAT z "
-            "korygowanej faktury RR nie był odliczony. Żeby rozliczyć ją tak jak tę fakturę, wybierz fakturę w polu "
-            "Korekta do (zakładka Inne).\r\rZatwierdzić bez niej?");
-    else if (isPurchase(kind) && !ofPurchase && waits)
-        GoOnOnlyIfConfirmed(
-            "VAT z tej korekty zmniejszy podatek należny od razu, a odliczenie dopiero wtedy, gdy wrócą "
-            "pieniądze. Jeżeli VAT z korygowanej faktury był już odliczony, wybierz na zakładce "
-            "Rozliczenie VAT \"inna data\" i dzień, w którym przyszła korekta.\r\rZatwierdzić bez tego?");
-    else if (ofPurchase && waits)
-        GoOnOnlyIfConfirmed(
-            "VAT z tej korekty zmniejszy odliczenie dopiero wtedy, gdy wrócą pieniądze. Jeżeli "
-            "korygowana faktura była już zapłacona albo odliczona, trzeba go zmniejszyć w dniu otrzymania korekty: "
-            "wybierz tę fakturę w polu Korekta do (zakładka Inne).\r\rZatwierdzić bez niej?");
-    else if (waits)
-        GoOnOnlyIfConfirmed("VAT z tej korekty zmniejszy podatek należny dopiero wtedy, gdy oddasz pieniądze"
-                            + (latest.isValid() ? ", a najpóźniej " + formatDate(latest) : QString()) + ". "
-                            + whenItsSaleIsTaxed(latest) + "\r\rZatwierdzić bez tego?");
-    else if (kind == Sale
-             && hasRows(R"(firm."KSIEGA" k JOIN firm."KSIEGVAT" v ON v."@IKsiega"=k."@I" AND v."Data Vat" IS NULL
-                           WHERE k."@IKontrah"=?1 AND k."Rodzaj"=?2 AND v."Vat">0)",
-                        {tblKsiega["@IKontrah"].value(), int(Sale)}))
-        GoOnOnlyIfConfirmed(
-            "VAT z tej korekty zmniejszy podatek należny od razu, a VAT z wcześniejszych faktur tego kontrahenta czeka "
-            "jeszcze na zapłatę. Jeżeli korygujesz jedną z nich, wybierz na zakładce Rozliczenie VAT \"data "
-            "zapłaty\".\r\rZatwierdzić bez tego?");
 }
 
 /// A credit note for several purchases names one of them. Until it is settled with the others, nobody knows that they

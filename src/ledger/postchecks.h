@@ -42,8 +42,6 @@ private:
     void askAheadForStoring() const;
     void askAboutCustomsVat() const;
     void askAboutAdvanceInUnion() const;
-    QString whenItsSaleIsTaxed(QDate latest) const;
-    void askAboutCreditNote() const;
     void askAboutCorrectedWhole() const;
     void askAboutCorrectionsOfOthers() const;
     void warnOfCorrectedCosts() const;

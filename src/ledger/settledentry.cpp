@@ -4,7 +4,6 @@
 #include "core/opendatabase.h"
 #include "core/remembered.h"
 #include "core/settings.h"
-#include "core/typedrows.h"
 #include "data/currencies.h"
 #include "data/dm.h"
 #include "engine/condition.h"
@@ -29,8 +28,7 @@ const QStringList decidingColumns{"Rodzaj",
                                   "NabywcaPodatnikiem",
                                   "WewExpUsl",
                                   "ImpTow",
-                                  "KorektaVat",
-                                  "@KorektaDoI"};
+                                  "KorektaVat"};
 
 static QHash<int, Row> readEntries(const QList<int> &ids)
 {
@@ -211,68 +209,6 @@ ColumnValues SettledEntry::totals() const
     return values;
 }
 
-static bool isDeducted(const VatRow &row)
-{
-    return row.group.purpose && isDeducted(*row.group.purpose);
-}
-
-static Currency deductedGross(const std::vector<VatRow> &rows)
-{
-    Currency gross;
-    for (const VatRow &row : rows)
-        if (isDeducted(row))
-            gross += row.amounts.gross;
-    return gross;
-}
-
-/// What a farmer's invoice, with its corrections before this one, would deduct if he were paid in time, and doesn't.
-static Currency undeductedOfFarmer(int invoice, int correction)
-{
-    Currency undeducted;
-    for (const auto &[entry] : rowsOf<int>(
-             R"(SELECT k."@I" FROM firm."KSIEGA" k JOIN firm."KSIEGA" f ON f."@I"=?1 AND f."Sposob rozlicz. vat"=?3
-                WHERE k."@I"=?1 OR (k."@KorektaDoI"=?1 AND k."@I"<?2) ORDER BY k."@I")",
-             {invoice, correction, farmerInvoiceMode})) {
-        std::vector<Position> positions;
-        for (const StoredPosition &stored : PositionsOf(entry))
-            positions.push_back(stored.position);
-        const EntryVat inTime = buildVatRows({.kind = EntryKind::Purchase}, positions, {});
-        undeducted += deductedGross(inTime.rows) - deductedGross(VatRowsOf(entry));
-    }
-    return undeducted;
-}
-
-/// The rows of a credit note, whose amounts are below 0.
-static std::vector<VatRow> lowerUndeductedFirst(const std::vector<VatRow> &rows, Currency undeducted)
-{
-    std::vector<VatRow> lowered;
-    for (VatRow row : rows) {
-        if (const Currency first = std::min(undeducted, -row.amounts.gross); isDeducted(row) && first > 0) {
-            VatRow part = row;
-            part.group.purpose = Purpose::Bo;
-            part.amounts = row.amounts.share(first, -row.amounts.gross);
-            row.amounts = row.amounts - part.amounts;
-            undeducted -= first;
-            lowered.push_back(part);
-        }
-        if (!row.amounts.isZero())
-            lowered.push_back(row);
-    }
-    return lowered;
-}
-
-/// Those of an invoice and of its corrections before this one.
-static std::vector<VatRow> rowsBefore(int invoice, int correction)
-{
-    std::vector<VatRow> rows;
-    for (const StoredVatRow &stored : VatRowsWhere(
-             R"("@IKsiega" IN (SELECT "@I" FROM firm."KSIEGA" WHERE "@I"=?1 OR ("@KorektaDoI"=?1 AND "@I"<?2)))",
-             {invoice, correction}))
-        if (!stored.isDebt)
-            rows.push_back(stored.row);
-    return rows;
-}
-
 EntryVat SettledEntry::builtRows(const Payments &payments, int cashForm) const
 {
     if (!hasVatRows(kind()))
@@ -289,12 +225,5 @@ EntryVat SettledEntry::builtRows(const Payments &payments, int cashForm) const
         if (payment.isPaid())
             paid.push_back({payment.paid.date, payment.toPay.pln, payment.side, payment.paid.form == cashForm});
     }
-    const int corrected = m_row["@KorektaDoI"].asInteger();
-    if (corrected <= 0 || entry.toPay < 0 || kind() != EntryKind::Purchase || !isWhenPaid(vatMode(entry.mode)))
-        return buildVatRows(entry, m_positions, paid);
-    if (const Currency gross = -sumOf(buildVatRows(entry, m_positions, {}).rows).gross; gross > 0)
-        paid = paymentsOfCreditNote(paid, rowsBefore(corrected, m_id), entry.toPay, gross, entry.dates.receiptOrSale);
-    EntryVat vat = buildVatRows(entry, m_positions, paid);
-    vat.rows = lowerUndeductedFirst(vat.rows, undeductedOfFarmer(corrected, m_id));
-    return vat;
+    return buildVatRows(entry, m_positions, paid);
 }

@@ -2,8 +2,6 @@
 
 #include "base/dates.h"
 #include <algorithm>
-#include <map>
-#include <set>
 
 using Kind = VatGroup::Kind;
 
@@ -142,36 +140,6 @@ static std::vector<VatRow> splitByPayments(const VatEntry &entry, const std::vec
     return rows;
 }
 
-std::vector<VatPayment> paymentsOfCreditNote(const std::vector<VatPayment> &payments, std::span<const VatRow> corrected,
-                                             Currency toPay, Currency gross, QDate received)
-{
-    std::map<QDate, Currency> returned, deducted; // on a day
-    for (const VatPayment &payment : payments)
-        returned[payment.date] += payment.side == 0 ? payment.amount : -payment.amount;
-    Currency left = -gross;
-    for (const VatRow &row : corrected) {
-        left += row.amounts.gross;
-        if (row.date.isValid())
-            deducted[std::max(row.date, received)] += row.amounts.gross;
-    }
-    std::set<QDate> days;
-    for (const auto *amounts : {&returned, &deducted})
-        for (const auto &[day, amount] : *amounts)
-            days.insert(day);
-    std::vector<VatPayment> counted;
-    Currency returnedSoFar, deductedSoFar, countedSoFar;
-    for (const QDate day : days) {
-        returnedSoFar += returned[day];
-        deductedSoFar += deducted[day];
-        const Currency tooMuch = std::clamp(deductedSoFar - left, Currency(), gross).share(toPay, gross, 2);
-        const Currency now = std::max(returnedSoFar, tooMuch);
-        if (now != countedSoFar)
-            counted.push_back({day, now - countedSoFar});
-        countedSoFar = now;
-    }
-    return counted;
-}
-
 QDate dayBought(const VatEntry &entry)
 {
     const auto &[kind, dates] = std::tie(entry.kind, entry.dates);
@@ -257,7 +225,8 @@ bool isDeclaredSo(const VatEntry &entry, std::span<const VatRow> rows)
     return after.isZero() && (before.isZero() || isOwedAhead(entry));
 }
 
-QDate settledOn(std::span<const VatRow> rows)
+/// The day on which the last of them is settled; null when some isn't.
+static QDate settledOn(std::span<const VatRow> rows)
 {
     QDate last;
     for (const VatRow &row : rows) {

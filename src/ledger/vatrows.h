@@ -82,14 +82,6 @@ struct EntryVat {
 /// grosze left over, so that the rows add up to the positions.
 EntryVat buildVatRows(const VatEntry &entry, std::span<const Position> positions, std::span<const VatPayment> payments);
 
-/// The payments of a purchase's credit note over `toPay`, with what counts as such though no money has come back yet:
-/// it lowers at once what was deducted beyond the amount that is left of its invoice. `corrected` are the rows of that
-/// and of its earlier credit notes, `gross` is what it lowers them by, from the day on which it came.
-std::vector<VatPayment> paymentsOfCreditNote(const std::vector<VatPayment> &payments, std::span<const VatRow> corrected,
-                                             Currency toPay, Currency gross, QDate received);
-
-/// The day on which the last of them is settled; null when some isn't.
-QDate settledOn(std::span<const VatRow> rows);
 /// The day on which a purchase is taxed whose VAT the buyer owes: goods from the EU with their invoice, but on the 15th
 /// of the month after their delivery at the latest, all others when they are sold. Null for other entries.
 QDate dayBought(const VatEntry &entry);

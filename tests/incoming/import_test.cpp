@@ -636,18 +636,6 @@ TEST_F(DocumentImportTest, AServiceForATaxpayerOfTheEuIsMarked)
               "1 1 0\n2 0 1");
 }
 
-TEST_F(DocumentImportTest, CorrectionsOfDeductedVatLowerItOnReceipt)
-{
-    database().exec(R"(UPDATE bin."FIRM" SET "MetodaKasowaNew"=1)");
-    ImportDocument first = purchase("1"), correction = purchase("2", -40);
-    first.origin = {.invoice = 50};
-    correction.origin = {.invoice = 51, .corrected = 50};
-    read({first});
-    database().exec(R"(UPDATE firm."KSIEGVAT" SET "Data Vat"='2024-04-09')"); // it was paid
-    read({correction});
-    EXPECT_EQ(stored(R"(SELECT "Data Vat" FROM firm."KSIEGVAT" ORDER BY "@I")"), "2024-04-09\n2024-04-10");
-}
-
 /// A document of books that the firm doesn't keep is the user's decision.
 TEST_F(DocumentImportTest, ColumnsOfOtherBooks)
 {

@@ -35,7 +35,7 @@ struct AnyFarmer : BooksTest {
     }
     void correct()
     {
-        m_returned -= buy(QDate(2014, 3, 6 + below(20)), -100 - below(4) * 50);
+        buy(QDate(2014, 3, 6 + below(20)), -100 - below(4) * 50);
         m_told += " note";
     }
 
@@ -78,7 +78,7 @@ struct AnyFarmer : BooksTest {
         m_told += " other";
     }
 
-    /// What he got in time and by transfer, but no more than he is owed after all corrections.
+    /// What he got in time and by transfer. The credit notes wait for their own money.
     Currency deductible()
     {
         Currency inTime;
@@ -86,7 +86,7 @@ struct AnyFarmer : BooksTest {
                  R"(SELECT "Paid" FROM firm."PLATNOSC" WHERE "@IDoc"=?1 AND "Data"<='2014-03-19' AND "@IForma"<>?2)",
                  {m_invoice, payments.CashFormId()}))
             inTime += paid;
-        return std::min(inTime, m_owed - m_returned).share(7, 107, 2);
+        return std::min(inTime, m_owed).share(7, 107, 2);
     }
 
     TdtmPlatnosc &payments = dataModule<TdtmPlatnosc>();
@@ -95,7 +95,7 @@ struct AnyFarmer : BooksTest {
 private:
     std::mt19937 m_random;
     int m_invoice = 0;
-    Currency m_owed, m_returned;
+    Currency m_owed;
 };
 
 } // namespace

@@ -613,51 +613,26 @@ TEST_F(LedgerTest, AStoredDocumentIsNoLongerPaidInCashWhenItsFormIsPutRight)
     EXPECT_EQ(leftAfter("@IForma", payments.TransferFormId()), "-") << "its day was typed";
 }
 
-TEST_F(LedgerTest, ACreditNoteLowersVatOnReceiptWhenItWasDeducted)
+/// On the cash method, whatever became of its invoice.
+TEST_F(LedgerTest, VatOfACreditNoteWaitsForItsMoneyUnlessADayIsTyped)
 {
     setFirm("MetodaKasowaNew", 1);
     const int invoice = add(Purchase, QDate(2014, 3, 5), 100);
-    const auto vatOfCreditNote = [&] {
-        user.answer(Answer::Yes); // without its invoice at first
-        add(Purchase, QDate(2014, 4, 7), -10);
-        entries.edit();
-        entries["@KorektaDoI"] = invoice;
-        entries.post();
-        const std::string rows = stored(R"(SELECT "Vat","Data Vat" FROM firm."KSIEGVAT" WHERE "Vat"<0)");
-        entries.edit();
-        entries["Data wpisu"] = QDate(2014, 4, 9);
-        entries["@KorektaDoI"].clear();
-        EXPECT_EQ(ledger.current.VatModes().first().code, 2);
-        entries.cancel();
-        entries.remove();
-        return rows;
-    };
-    EXPECT_EQ(vatOfCreditNote(), "-2.3 -") << "with the payment of both";
-    entries.Locate("@I", {invoice});
+    entries.edit();
     typePaid(123);
     entries.post();
-    EXPECT_EQ(vatOfCreditNote(), "-2.3 2014-04-07");
-}
-
-/// What the invoice isn't worth any more was deducted too much, though it isn't paid whole, and follows its payments.
-TEST_F(LedgerTest, ACreditNoteLowersAtOnceWhatWasDeductedTooMuch)
-{
-    setFirm("MetodaKasowaNew", 1);
-    const int invoice = add(Purchase, QDate(2014, 3, 5), 1000);
-    entries.edit();
-    typePaid(1107);
-    entries.post();
-    begin(Purchase, QDate(2014, 3, 25));
-    addPosition("Netto", -500);
+    begin(Purchase, QDate(2014, 4, 7));
+    addPosition("Netto", -10);
     entries["@KorektaDoI"] = invoice;
     entries.post();
-    const auto vat = [] { return stored(R"(SELECT "Vat","Data Vat" FROM firm."KSIEGVAT" WHERE "Vat"<0)"); };
-    EXPECT_EQ(vat(), "-92 2014-03-25\n-23 -");
-    entries.Locate("@I", {invoice});
+    const auto vat = [] { return stored(R"(SELECT "Vat","Data Vat" FROM firm."KSIEGVAT" ORDER BY "@I")"); };
+    EXPECT_EQ(vat(), "23 2014-03-20\n-2.3 -");
     entries.edit();
-    typePaid(615);
+    entries["Sposob rozlicz. vat"] = 3;
+    entries["Termin rozlicz. vat"] = QDate(2014, 4, 7);
     entries.post();
-    EXPECT_EQ(vat(), "-115 -") << "with the rest";
+    EXPECT_EQ(vat(), "23 2014-03-20\n-2.3 2014-04-07");
+    EXPECT_EQ(user.take(), "");
 }
 
 TEST_F(LedgerTest, ACorrectionThatRaisesThePriceIsDeductedWhenItIsPaid)
@@ -672,48 +647,6 @@ TEST_F(LedgerTest, ACorrectionThatRaisesThePriceIsDeductedWhenItIsPaid)
     entries["@KorektaDoI"] = invoice;
     entries.post();
     EXPECT_EQ(stored(R"(SELECT "Vat","Data Vat" FROM firm."KSIEGVAT" ORDER BY "@I")"), "23 2014-03-20\n2.3 -");
-}
-
-/// The same papers, typed in the other order: the credit note came before the payment did.
-TEST_F(LedgerTest, ACreditNoteLowersVatOnceItsInvoiceIsDeducted)
-{
-    setFirm("MetodaKasowaNew", 1);
-    const int invoice = add(Purchase, QDate(2014, 3, 5), 100);
-    begin(Purchase, QDate(2014, 4, 7));
-    addPosition("Netto", -10);
-    entries["@KorektaDoI"] = invoice;
-    entries.post();
-    const auto vat = [] { return stored(R"(SELECT "Vat","Data Vat" FROM firm."KSIEGVAT" WHERE "Vat"<0)"); };
-    EXPECT_EQ(vat(), "-2.3 -");
-    entries.Locate("@I", {invoice});
-    QzTable &payment = dataModule<TdtmPlatnosc>().tblPlatnosc;
-    const auto pay = [&](QDate day) {
-        typePaid(123);
-        payment.edit();
-        payment["Data"] = day;
-        payment.post();
-    };
-    for (const auto &[day, since] :
-         {std::pair{QDate(2014, 3, 20), "-2.3 2014-04-07"}, {{2014, 5, 12}, "-2.3 2014-05-12"}}) {
-        pay(day);
-        entries.post();
-        EXPECT_EQ(vat(), since);
-    }
-    pay({2014, 6, 10});
-    entries.cancel();
-    EXPECT_EQ(vat(), "-2.3 2014-05-12") << "given up";
-    typePaid(50);
-    entries.post();
-    EXPECT_EQ(vat(), "-2.3 -") << "some of it isn't deducted yet";
-
-    entries.edit();
-    typePaid(123);
-    entries.post();
-    database().exec(R"(UPDATE firm."KSIEGVAT" SET "Data Vat"=NULL WHERE "Vat"<0)"); // as it used to be
-    ProgIniWriteBool(session().firm().section(), u"VatKorektPoOdliczeniu", false);
-    entries.close();
-    entries.open();
-    EXPECT_EQ(vat(), "-2.3 2014-04-07");
 }
 
 TEST_F(LedgerTest, ACreditNoteThatIsLargerThanItsInvoiceIsAskedAbout)
@@ -740,53 +673,6 @@ TEST_F(LedgerTest, ACreditNoteThatIsLargerThanItsInvoiceIsAskedAbout)
     positions.post();
     user.answer(Answer::Yes);
     entries.post();
-}
-
-TEST_F(LedgerTest, ACreditNoteToACustomerTellsWhenItLowersVat)
-{
-    setFirm("MetodaKasowaNew", 1);
-    add(Sale, QDate(2014, 3, 5), 100);
-    const auto asked = [this] {
-        user.take();
-        user.answer(Answer::Yes);
-        add(Sale, QDate(2014, 4, 7), -10);
-        return user.take().toStdString();
-    };
-    EXPECT_THAT(asked(), testing::HasSubstr("dopiero wtedy, gdy oddasz pieniądze"));
-    setFirm("MetodaKasowaNew", 0);
-    EXPECT_THAT(asked(), testing::HasSubstr("czeka jeszcze na zapłatę"));
-}
-
-/// Its due VAT is lower at once, but what was deducted of it stays without the money.
-TEST_F(LedgerTest, ACreditNoteForAServiceFromAbroadIsAskedAbout)
-{
-    setFirm("MetodaKasowaNew", 1);
-    user.answer(Answer::No); // an internal invoice
-    add(ServiceImport, QDate(2014, 2, 10), 2000);
-    user.take();
-    for (const Answer answer : {Answer::Yes, Answer::No})
-        user.answer(answer);
-    add(ServiceImport, QDate(2014, 3, 10), -500);
-    EXPECT_THAT(user.take().toStdString(), testing::HasSubstr("podatek należny od razu, a odliczenie dopiero"));
-}
-
-/// A private buyer who doesn't pay: its VAT is due 180 days after the sale, and lower by then.
-TEST_F(LedgerTest, ACreditNoteForAnUnpaidSaleIsDueWithIt)
-{
-    const auto sell = [this](QDate day, Currency net) {
-        begin(Sale, day);
-        entries["Sposob rozlicz. vat"] = 14; // when paid, within 180 days
-        addPosition("Netto", net);
-        entries.post();
-    };
-    sell({2014, 3, 20}, 2000);
-    for (const auto &[day, due] :
-         {std::pair{QDate(2014, 4, 20), "i dzień 16-09-2014"}, {{2014, 12, 5}, "i dzień 05-12-2014"}}) {
-        user.take();
-        user.answer(Answer::Yes);
-        sell(day, -500);
-        EXPECT_THAT(user.take().toStdString(), testing::HasSubstr(due));
-    }
 }
 
 TEST_F(LedgerTest, AServiceForATaxpayerOfTheUnionHasNoRate)
@@ -1745,48 +1631,6 @@ TEST_F(LedgerTest, AFarmersRateAsksForHisWayOfVat)
     EXPECT_EQ(other, 0);
     database().exec(R"(UPDATE firm."KONTRAH" SET "Kiedy vat"=?1)", {farmerInvoiceMode});
     EXPECT_EQ(typed({}), std::pair(std::string(), farmerInvoiceMode));
-}
-
-/// Its invoice may be deducted, paid late, or wait for the money.
-TEST_F(LedgerTest, AFarmersCreditNoteFollowsItsInvoice)
-{
-    database().exec(R"(UPDATE firm."KONTRAH" SET "Kiedy vat"=?1)", {farmerInvoiceMode});
-    const auto buy = [this](QDate day, Currency net) {
-        begin(Purchase, day);
-        positions.append();
-        positions["Vat%"] = int(VatRate::R7);
-        positions["Netto"] = net;
-        positions.post();
-    };
-    const auto deducted = [] {
-        return stored(R"(SELECT sum("Vat") FROM firm."KSIEGVAT" WHERE "Cel"<>0 AND "Data Vat" IS NOT NULL)");
-    };
-    auto &payments = dataModule<TdtmPlatnosc>();
-    payments.tblForma.EnsureOpen();
-    QzTable &payment = payments.tblPlatnosc;
-    buy({2014, 3, 5}, 4000);
-    entries.post();
-    const int invoice = entries["@I"].asInteger();
-    buy({2014, 3, 9}, -400);
-    user.answer(Answer::Yes);
-    entries.post();
-    EXPECT_THAT(user.take().toStdString(), testing::HasSubstr("wybierz fakturę w polu Korekta do"));
-    entries.edit();
-    entries["@KorektaDoI"] = invoice;
-    entries.post();
-    EXPECT_EQ(deducted(), "-");
-    for (const auto &[paid, vat] :
-         {std::pair{QDate(2014, 3, 12), "252"}, {{2014, 3, 21}, "-"}, {{2014, 3, 19}, "252"}}) {
-        entries.Locate("@I", {invoice});
-        entries.edit();
-        payment.edit();
-        payment["Paid"] = 4280;
-        payment["@IForma"] = payments.TransferFormId();
-        payment["Data"] = paid;
-        payment.post();
-        entries.post();
-        EXPECT_EQ(deducted(), vat) << qPrintable(paid.toString(Qt::ISODate));
-    }
 }
 
 TEST_F(LedgerTest, ASaleIsRevenueOfItsMonth)
