@@ -2,6 +2,7 @@
 
 #include "base/formats.h"
 #include "vat/baddebts.h"
+#include <algorithm>
 
 QDate overdueFrom(const UnpaidPurchase &purchase, QDate due)
 {
@@ -33,7 +34,7 @@ OverdueShare overdueShare(const UnpaidPurchase &purchase, const std::vector<Grou
         share.overdue += overdue;
         unpaid += open;
     }
-    share.overdue = std::min(share.overdue, unpaid);
+    share.overdue = std::min({share.overdue, unpaid, share.whole}); // more is no cost
     if (share.overdue <= 0 || share.whole.isZero())
         share.overdue = 0, share.whole = 1;
     return share;

@@ -237,16 +237,9 @@ Choices offeredVatRowKinds(EntryKind kind)
                            : Choices{{0, "zakup"}, {1, "sprzedaż"}, {2, "zakup śr.trw."}};
 }
 
-/// Supplies to the EU, and services that are taxed abroad, are declared when they are made, whoever pays when.
-static Books::Method methodFor(EntryKind kind, Books::Method ofFirm)
-{
-    return kind == EuSupply || kind == ServiceExport ? Books::Accrual : ofFirm;
-}
-
 /// Whether the law of that year, and the firm's way to settle VAT, know a mode.
-static bool isModeInForce(Books::Method ofFirm, int mode, EntryKind kind, int year)
+static bool isModeInForce(Books::Method method, int mode, EntryKind kind, int year)
 {
-    const Books::Method method = methodFor(kind, ofFirm);
     const bool cash = method == Books::Cash, accrual = method == Books::Accrual;
     switch (mode) {
     case 0:
@@ -288,7 +281,7 @@ Choices offeredVatModes(const Books &books, Books::Method method, EntryKind kind
 
 int defaultVatMode(Books::Method method, EntryKind kind, int year, bool buyerPaysVat)
 {
-    const bool cash = methodFor(kind, method) == Books::Cash;
+    const bool cash = method == Books::Cash;
     if (isSale(kind))
         return cash ? (year < 2013 ? 8 : buyerPaysVat ? 13 : 14) : year < 2014 ? 4 : 15;
     if (isPurchase(kind))

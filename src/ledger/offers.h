@@ -58,8 +58,7 @@ Choices offeredVatModes(const Books &books, Books::Method method, EntryKind kind
 Choices offeredVatRowKinds(EntryKind kind); ///< of a VAT correction, whose rows are typed
 
 /// The mode that an entry of that kind and year begins with; -1 for kinds without VAT. On the cash method VAT is due
-/// when it is paid, but 180 days after a sale to somebody who pays no VAT at the latest; not so supplies to the EU and
-/// services that are taxed abroad.
+/// when it is paid, but 180 days after a sale to somebody who pays no VAT at the latest.
 int defaultVatMode(Books::Method method, EntryKind kind, int year, bool buyerPaysVat = true);
 /// What stands in the VAT registers alone; not every kind of entry can.
 constexpr int registerColumnOf(EntryKind kind)

@@ -143,8 +143,9 @@ static std::vector<VatRow> splitByPayments(const VatEntry &entry, const std::vec
 QDate dayBought(const VatEntry &entry)
 {
     const auto &[kind, dates] = std::tie(entry.kind, entry.dates);
-    if (kind == EntryKind::ServiceImport || kind == EntryKind::BuyerIsTaxpayer
-        || (kind == EntryKind::GoodsImport && entry.goodsImport33a))
+    if (kind == EntryKind::GoodsImport && entry.goodsImport33a)
+        return dates.receiptOrSale;
+    if (kind == EntryKind::ServiceImport || kind == EntryKind::BuyerIsTaxpayer)
         return dates.sold.isValid() ? dates.sold : dates.receiptOrSale;
     if (kind != EntryKind::EuAcquisition)
         return {};
@@ -237,15 +238,30 @@ static QDate settledOn(std::span<const VatRow> rows)
     return last;
 }
 
+/// Supplies to the EU, and services that are taxed abroad, are declared when they are made, whoever pays when.
+static bool isDeclaredWhenMade(const VatEntry &entry, const VatRow &row)
+{
+    return (entry.kind == EntryKind::EuSupply || entry.kind == EntryKind::ServiceExport)
+        && (row.group.rate == VatRate::Np || row.group.rate == VatRate::R0);
+}
+
 EntryVat buildVatRows(const VatEntry &entry, std::span<const Position> positions, std::span<const VatPayment> payments)
 {
     const VatMode &mode = vatMode(entry.mode);
     auto rows = groupPositions(entry, positions);
     const bool dateIsTyped = mode.date == VatMode::DateOf::Settlement;
     if (mode.by == VatMode::By::Payments) {
+        const auto made = std::stable_partition(rows.begin(), rows.end(),
+                                                [&](const VatRow &row) { return !isDeclaredWhenMade(entry, row); });
+        std::vector<VatRow> declared(made, rows.end());
+        rows.erase(made, rows.end());
         rows = splitByPayments(entry, rows, payments);
         if (const QDate owed = dayOwed(entry); owed.isValid())
             rows = dueWhenOwed(rows, owed, isOwedAhead(entry));
+        for (VatRow &row : declared) {
+            row.date = entry.dates.receiptOrSale;
+            rows.push_back(row);
+        }
         return {rows, dateIsTyped ? std::nullopt : std::optional(settledOn(rows))};
     }
     const QDate date = vatDay(entry);

@@ -83,7 +83,8 @@ struct EntryVat {
 EntryVat buildVatRows(const VatEntry &entry, std::span<const Position> positions, std::span<const VatPayment> payments);
 
 /// The day on which a purchase is taxed whose VAT the buyer owes: goods from the EU with their invoice, but on the 15th
-/// of the month after their delivery at the latest, all others when they are sold. Null for other entries.
+/// of the month after their delivery at the latest, from elsewhere when they are cleared, all else when it is sold.
+/// Null for other entries.
 QDate dayBought(const VatEntry &entry);
 /// The same as it is declared, for VAT that he deducts with it or as he pays. Null: by the way in which it is settled.
 QDate dayOwed(const VatEntry &entry);

@@ -132,7 +132,7 @@ std::vector<VatRow> badDebtRows(std::span<const DebtDocument> documents, QDate p
         if (std::ranges::find(groups, row.group, &VatRow::group) == groups.end())
             groups.push_back({row.group, {}, {}});
 
-    debt.overdue = std::min(debt.overdue, debt.unpaid);
+    debt.overdue = std::min({debt.overdue, debt.unpaid, debt.whole}); // more was never deducted
     const bool nothing = debt.overdue <= 0 || debt.whole.isZero();
     std::vector<VatRow> rows;
     for (const VatRow &group : groups) {

@@ -37,7 +37,7 @@ TEST(OverdueShare, IsThatOfThePurchaseWithItsCorrections)
               {}},
              {"corrected down, but that was set off against another purchase",
               {instalment(5, 100, due), instalment(6, -25, due, to)},
-              -1200,
+              -900,
               {}},
              {"corrected up: that is a document of its own",
               {instalment(5, 100, due, to), instalment(6, -25, due, to), instalment(7, 50, due)},

@@ -1726,6 +1726,26 @@ TEST_F(LedgerTest, VatPaidAtCustomsIsNotDeclaredOnceMore)
     EXPECT_EQ(import({Answer::No}), "1");
 }
 
+TEST_F(LedgerTest, ImportedGoodsAreDeclaredInTheMonthInWhichTheyCome)
+{
+    for (const Books::Method method : {Books::Accrual, Books::Cash}) {
+        setFirm("MetodaKasowaNew", int(method));
+        begin(GoodsImport, QDate(2014, 5, 20));
+        entries["Data wystawienia"] = QDate(2014, 4, 28);
+        entries["Data otrzymania"] = QDate(2014, 5, 20);
+        entries["ImpTow"] = true;
+        addPosition("Netto", 1000);
+        user.answer(method == Books::Accrual ? Answer::Yes : Answer::No); // art. 33a; an internal invoice
+        if (method == Books::Accrual)
+            user.answer(Answer::No);
+        entries.post();
+        EXPECT_EQ(stored(R"(SELECT min("Data Vat"),max("Data Vat"),max("Vat") FROM firm."KSIEGVAT" WHERE "@IKsiega"=)"
+                         + entries["@I"].asString()),
+                  "2014-05-20 2014-05-20 230")
+            << method;
+    }
+}
+
 TEST_F(LedgerTest, FuelHasItsVatAmongTheCosts)
 {
     begin(Purchase, QDate(2014, 3, 5));

@@ -112,7 +112,7 @@ TEST(VatRows, WhatTheBuyerOwesIsDueWhenHeBuysWhoeverInvoicesLater)
              {ServiceImport, day(3, 28), day(4, 5), day(4, 5), day(3, 28)},
              {ServiceImport, {}, day(3, 28), day(4, 5), day(4, 5)}, // not known before 2014
              {BuyerIsTaxpayer, day(3, 28), day(4, 5), day(4, 5), day(3, 28)},
-             {GoodsImport, day(3, 28), day(3, 28), day(4, 5), day(3, 28)},
+             {GoodsImport, day(3, 28), day(3, 28), day(4, 5), day(4, 5)}, // cleared by the customs
              {EuAcquisition, day(3, 20), day(3, 28), day(4, 5), day(3, 28)},
              {EuAcquisition, day(3, 20), day(4, 20), day(5, 5), day(4, 15)},
              {EuAcquisition, day(3, 20), day(2, 28), day(4, 5), day(3, 20)},
@@ -133,6 +133,21 @@ TEST(VatRows, WhatTheBuyerOwesIsDueWhenHeBuysWhoeverInvoicesLater)
                     testing::ElementsAre(amounts + (isOwedAhead ? "2014-01-09" : day)));
     }
     EXPECT_EQ(dayOwed({.kind = GoodsImport, .mode = 2, .dates = dates}), QDate()) << "paid at the border";
+}
+
+/// Tax abroad is nobody's debt here, and the declaration of goods for the EU doesn't wait for their payment.
+TEST(VatRows, WhatIsSoldAbroadWithoutVatDoesNotWaitForItsPayment)
+{
+    for (const auto &[kind, untaxed] : {std::pair{ServiceExport, VatRate::Np}, {EuSupply, VatRate::R0}}) {
+        const VatEntry entry{.kind = kind, .mode = 13, .dates = dates, .toPay = 1330};
+        const std::array sale{position(7, 100, untaxed), position(7, 1000)};
+        const std::string atOnce = "100.00 + 0.00 = 100.00 on 2013-03-01";
+        const auto unpaid = buildVatRows(entry, sale, {});
+        EXPECT_THAT(shown(unpaid.rows), testing::ElementsAre("1000.00 + 230.00 = 1230.00 on -", atOnce));
+        EXPECT_EQ(unpaid.settled, QDate()) << "the rest waits";
+        EXPECT_THAT(shown(buildVatRows(entry, sale, std::array{VatPayment{due, 1330}}).rows),
+                    testing::ElementsAre("1000.00 + 230.00 = 1230.00 on 2013-03-16", atOnce));
+    }
 }
 
 TEST(VatRows, LatestDateAndSideOfEachMode)

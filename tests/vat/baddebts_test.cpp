@@ -109,10 +109,9 @@ TEST(BadDebts, CorrectionsOfThePurchaseCountWithIt)
         later{{{615, due.addDays(14), {}, 0}}, {row(-500, -115)}, {}};
     EXPECT_EQ(badDebtRows(std::array{paidInPart, later}, july.to).at(0).amounts.gross, -185)
         << "the discount lowers the debt before it is as old";
-    const DebtDocument setOffElsewhere{{{615, due, due, 0}}, {row(-500, -115)}, {}};
-    EXPECT_EQ(badDebtRows(std::array{purchase, setOffElsewhere}, july.to).at(0).amounts,
-              (VatAmounts{-1000, -230, -1230}))
-        << "the purchase is still owed whole";
+    const DebtDocument paidOut{{{615, due, due, 0}}, {row(-500, -115)}, {}};
+    EXPECT_EQ(badDebtRows(std::array{purchase, paidOut}, july.to).at(0).amounts, (VatAmounts{-500, -115, -615}))
+        << "no more than was deducted";
     const DebtDocument refunded{{{1230, due, {}, 0}}, {row(-1000, -230)}, {}};
     EXPECT_THAT(badDebtRows(std::array{purchase, refunded}, july.to), testing::IsEmpty());
 }
