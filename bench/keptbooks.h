@@ -42,7 +42,7 @@ inline QString madeBooks(const BooksSize &size)
     IniStore(draft + "/BIN/program.ini").update([&](IniFile &ini) {
         for (int firm = 1; firm <= size.firms + size.emptyFirms; ++firm)
             for (const char16_t *done : {u"CheckKOW", u"ChkKontrAdres", u"WalutyWplat", u"CheckKsiega_1_20_3",
-                                         u"VatNabywcyPoZakupie", u"UzytSamInitialize"}) // they aren't old ones
+                                         u"VatPrzeliczony", u"UzytSamInitialize"}) // they aren't old ones
                 ini.write(Firm{firm}.section(), done, true);
     });
     QDir().rename(draft, folder);

@@ -27,9 +27,7 @@ TdtmKsiega::TdtmKsiega() : DataModule("dtmKsiega")
     tblKsiega.on.beforeOpen += [this] {
         tblKsiega.SetOutTableName(LedgerTitle(BooksOfFirm().kind));
         settleOldPayments(*this);
-        declareOldAcquisitions(*this);
-        declareOldSalesAbroad(*this);
-        bringOldDeadlinesForward(*this);
+        rebuildOldVat(*this);
     };
     tblKsiega.on.afterOpen += [this] {
         for (QzTable *table : {&dataModule<TKDM>().KontrT, &tblZdarzenie})

@@ -1,5 +1,6 @@
 #include "ledger/oldpayments.h"
 
+#include "base/clock.h"
 #include "base/inifile.h"
 #include "core/exceptions.h"
 #include "core/progress.h"
@@ -10,10 +11,8 @@
 #include "data/dm.h"
 #include "ledger/closeddeclarations.h"
 #include "ledger/dtmksiega.h"
-#include <QMap>
 
-static constexpr auto doneKey = u"CheckKsiega_1_20_3", acquisitionsKey = u"VatNabywcyPoZakupie",
-                      salesAbroadKey = u"VatSprzedazyZagranicznej", deadlinesKey = u"VatOdDniaSprzedazy";
+static constexpr auto doneKey = u"CheckKsiega_1_20_3", rebuiltKey = u"VatPrzeliczony";
 
 void noteOldPayments(IniFile &settings, int firm)
 {
@@ -24,7 +23,7 @@ void noteOldPayments(IniFile &settings, int firm)
 
 void forgetOldPayments(IniFile &settings, int firm)
 {
-    for (const char16_t *key : {doneKey, acquisitionsKey, salesAbroadKey, deadlinesKey})
+    for (const char16_t *key : {doneKey, rebuiltKey})
         settings.deleteKey(Firm{firm, {}, {}}.section(), key);
 }
 
@@ -77,61 +76,30 @@ void settleOldPayments(TdtmKsiega &ledger)
     ProgIniWriteBool(section, doneKey, true);
 }
 
-void declareOldAcquisitions(TdtmKsiega &ledger)
+/// Those that wait for a payment with it, where a declaration that is still to come may have it.
+static QList<int> entriesWithOpenVat()
 {
-    const QString section = session().firm().section();
-    if (ProgIniReadBool(section, acquisitionsKey))
-        return;
     QList<int> entries;
-    for (const auto &[entry, received] : rowsOf<int, QDate>(
-             R"(SELECT "@I","Data otrzym./sprzed." FROM firm."KSIEGA"
-                WHERE ("Rodzaj" IN (6,7,8) OR ("Rodzaj"=14 AND "ImpTow"<>0)) AND "Sposob rozlicz. vat"=2 AND coalesce("KorektaVat",0)=0
+    for (const auto &[entry, mode] : rowsOf<int, int>(
+             R"(SELECT "@I","Sposob rozlicz. vat" FROM firm."KSIEGA" WHERE coalesce("KorektaVat",0)=0
                   AND "@I" IN (SELECT "@IKsiega" FROM firm."KSIEGPOZ")
-                  AND "@I" NOT IN (SELECT "@IKsiega" FROM firm."KSIEGVAT" WHERE "Debt" IS NOT NULL))"))
-        if (received.isValid() && !IsVatDeclared(received))
-            entries << entry;
-    if (!entries.isEmpty())
-        updateEach(entries, "VAT", [&](int entry) { ledger.RebuildVatRows(entry); });
-    ProgIniWriteBool(section, acquisitionsKey, true);
-}
-
-void declareOldSalesAbroad(TdtmKsiega &ledger)
-{
-    const QString section = session().firm().section();
-    if (ProgIniReadBool(section, salesAbroadKey))
-        return;
-    const Books books = BooksOfFirm();
-    QMap<int, int> modes;
-    for (const auto &[entry, kind, entered, sold, mode] : rowsOf<int, EntryKind, QDate, QDate, int>(
-             R"(SELECT "@I","Rodzaj","Data wpisu","Data otrzym./sprzed.","Sposob rozlicz. vat" FROM firm."KSIEGA"
-                WHERE "Rodzaj" IN (?1,?2) AND coalesce("KorektaVat",0)=0
-                  AND "@I" IN (SELECT "@IKsiega" FROM firm."KSIEGPOZ")
+                  AND "@I" IN (SELECT "@IKsiega" FROM firm."KSIEGVAT" WHERE "Data Vat" IS NULL OR "Data Vat">?1)
                   AND "@I" NOT IN (SELECT "@IKsiega" FROM firm."KSIEGVAT" WHERE "Debt" IS NOT NULL))",
-             {int(EntryKind::EuSupply), int(EntryKind::ServiceExport)}))
-        if (sold.isValid() && books.method == Books::Cash && vatMode(mode).by == VatMode::By::Payments
-            && !IsVatDeclared(sold))
-            modes[entry] = defaultVatMode(Books::Cash, kind, entered.year());
-    if (!modes.isEmpty())
-        updateEach(modes.keys(), "VAT", [&](int entry) {
-            UpdateRow("KSIEGA", entry, {{"Sposob rozlicz. vat", modes[entry]}});
-            ledger.RebuildVatRows(entry);
-        });
-    ProgIniWriteBool(section, salesAbroadKey, true);
+             {Clock::today().addMonths(-4)}))
+        if (vatMode(mode).by == VatMode::By::Payments)
+            entries << entry;
+    return entries;
 }
 
-void bringOldDeadlinesForward(TdtmKsiega &ledger)
+void rebuildOldVat(TdtmKsiega &ledger)
 {
     const QString section = session().firm().section();
-    if (ProgIniReadBool(section, deadlinesKey))
+    if (ProgIniReadBool(section, rebuiltKey))
         return;
-    QList<int> sales;
-    for (const auto &[sale, sold, mode] : rowsOf<int, QDate, int>(
-             R"(SELECT "@I","Data otrzym./sprzed.","Sposob rozlicz. vat" FROM firm."KSIEGA"
-                WHERE "Sposob rozlicz. vat" IN (8,14) AND "Data otrzym./sprzed."<"Data wystawienia"
-                  AND coalesce("KorektaVat",0)=0 AND "@I" IN (SELECT "@IKsiega" FROM firm."KSIEGVAT"))"))
-        if (!IsVatDeclared(sold.addDays(vatMode(mode).days)))
-            sales << sale;
-    if (!sales.isEmpty())
-        updateEach(sales, "VAT", [&](int sale) { ledger.RebuildVatRows(sale); });
-    ProgIniWriteBool(section, deadlinesKey, true);
+    if (const QList<int> entries = entriesWithOpenVat(); !entries.isEmpty())
+        updateEach(entries, "rozliczenie podatku VAT", [&](int entry) {
+            if (std::ranges::none_of(ledger.details.VatDaysChangedBy(entry, {}), IsVatDeclared))
+                ledger.RebuildVatRows(entry);
+        });
+    ProgIniWriteBool(section, rebuiltKey, true);
 }

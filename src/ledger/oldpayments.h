@@ -15,15 +15,6 @@ void forgetOldPayments(IniFile &settings, int firm); ///< the firm gets other bo
 /// Lets the payments of the current firm settle their entries, where that is noted.
 void settleOldPayments(TdtmKsiega &ledger);
 
-/// VAT that the buyer owes, of imported services above all, used to wait for his payment or the seller's invoice.
-/// Entries of that time declare it when they were bought, once for each firm; what was to be declared already stays as
-/// it is.
-void declareOldAcquisitions(TdtmKsiega &ledger);
-
-/// On the cash method, supplies to the EU and services that are taxed abroad used to wait for their payment, too. They
-/// are declared when they were made now, once for each firm, but for months that were declared already.
-void declareOldSalesAbroad(TdtmKsiega &ledger);
-
-/// The latest day of "nie później niż 180 dni" used to be reckoned from the invoice also when that was issued after the
-/// sale. It comes earlier now, once for each firm, but for closed declarations.
-void bringOldDeadlinesForward(TdtmKsiega &ledger);
+/// VAT that waited for a payment may be due on another day by the rules of today: its rows are reckoned anew when books
+/// come in, once for each firm. What was declared stays as it is.
+void rebuildOldVat(TdtmKsiega &ledger);

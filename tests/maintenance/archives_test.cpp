@@ -141,10 +141,10 @@ TEST_F(Archives, RestoreAFirmOrEverything)
     programIni().write(u"Firma_1", u"Klucz", "nowy");
     programIni().write(u"Inne", u"Klucz", "nowy");
     for (const char16_t *firm : {u"Firma_1", u"Firma_2"}) // the present books were brought up to date, the old ones not
-        programIni().write(firm, u"VatNabywcyPoZakupie", true);
+        programIni().write(firm, u"VatPrzeliczony", true);
 
     EXPECT_EQ(restore({{second, 2}}), "");
-    EXPECT_FALSE(ProgIniReadBool(u"Firma_2", u"VatNabywcyPoZakupie"));
+    EXPECT_FALSE(ProgIniReadBool(u"Firma_2", u"VatPrzeliczony"));
     EXPECT_EQ(contractor(1) + contractor(2), "NOWYDAWNY");
     EXPECT_EQ(restore({{second, 1}}), "") << "under another number";
     EXPECT_EQ(contractor(1), "DAWNY");
@@ -155,7 +155,7 @@ TEST_F(Archives, RestoreAFirmOrEverything)
     EXPECT_EQ(ProgIniReadString(u"Firma_1", u"Klucz"), "dawny");
     EXPECT_EQ(ProgIniReadString(u"Inne", u"Klucz"), "nowy");
     EXPECT_EQ(readFile(folderOfPictures() + "/logo.png"), "logo");
-    EXPECT_FALSE(ProgIniReadBool(u"Firma_1", u"VatNabywcyPoZakupie"));
+    EXPECT_FALSE(ProgIniReadBool(u"Firma_1", u"VatPrzeliczony"));
 }
 
 TEST_F(Archives, OfEarlierVersionsBringWhatTheseOnlyNoted)
