@@ -479,6 +479,9 @@ void EntryDetails::restore(int entry, const DetailsBefore &before)
         return {rows, {}};
     };
     payments().ChangePayments(payingDocument(entry, row), asBefore, true);
+    // An instalment that came back while it was typed has copies of what stood there then.
+    database().exec(R"(UPDATE firm."PLATNOSC" SET "@IKontrah"=?2,"DataW"=?3 WHERE "@IDoc"=?1)",
+                    {entry, row["@IKontrah"].value(), row["Data wystawienia"].asDate()});
     if (bookedMeanwhile) { // the instalments may ask for what was typed
         beginFollowing(entry, row);
         UpdateRow("KSIEGA", entry, settle(entry, row));

@@ -124,6 +124,27 @@ TEST_F(Slips, LeaveNoTrace)
             }
 }
 
+TEST_F(Slips, APartlyPaidEntryThatIsGivenUpIsAsBefore)
+{
+    sell(7);
+    entries.post();
+    payment.edit();
+    payment["PaidWaluta"] = 50;
+    payment.post();
+    entries.post();
+    const auto all = [] {
+        return books() + stored(R"(SELECT "DataW","@IKontrah" FROM firm."PLATNOSC" ORDER BY "@I")");
+    };
+    const std::string before = all();
+    entries.edit();
+    entries["Data wystawienia"] = QDate(2014, 3, 20);
+    entries["@IKontrah"] = other;
+    for (const int net : {30, 100}) // less than was paid
+        retype(net);
+    entries.cancel();
+    EXPECT_EQ(all(), before);
+}
+
 TEST_F(Slips, TypedInstalmentsGoOnlyWhenTheirUserKnows)
 {
     sell(7);
