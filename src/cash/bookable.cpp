@@ -2,7 +2,6 @@
 
 #include "base/formats.h"
 #include "cash/dtmkasa.h"
-#include "cash/paidtogether.h"
 #include "contractors/bookedpayments.h"
 #include "contractors/dtmplatnosc.h"
 #include "core/exceptions.h"
@@ -188,208 +187,9 @@ static std::map<int, QDate> paidInReport(const CashReport &report)
     return days;
 }
 
-/// Where money of no document is looked for: SQL over its payment "p" and report "r", with ?1.
-struct MoneyReported {
-    QString condition;
-    int value;
-};
-
-static MoneyReported inSeriesOf(const CashReport &report)
-{
-    return {report.desk > 0 ? R"(r."@IKasa"=?1)" : R"(r."@IBankAcc"=?1)", report.numbering()};
-}
-
-/// The day of such money that came a weekend apart and belongs to no document, or "".
-static QString moneyWithoutDocument(const MoneyReported &where, const PayingItem &item, Currency balance)
-{
-    constexpr int daysApart = 3;
-    const auto found =
-        rowOf<QDate>(QString(R"(SELECT p."Data" FROM firm."PLATNOSC" p JOIN firm."KP" k ON k."@I"=p."@IKP"
-                   JOIN firm."KASA" r ON r."@I"=k."@IKB"
-                   WHERE %1 AND p."@IKontrah"=?2 AND p."Rodzaj"=?3 AND abs(p."Paid"-?4)<0.001 AND p."@IKP"<>?5
-                     AND p."Data" BETWEEN ?6 AND ?7 AND coalesce(p."@IDoc",0)=0 AND NOT %2 AND NOT %3 ORDER BY p."@I")")
-                         .arg(where.condition, isReturned("p"), paysInterestNote("p")),
-                     {where.value, item.contractor, int(balance < 0), balance.abs().toDouble(), item.id,
-                      item.date.addDays(-daysApart), item.date.addDays(daysApart)});
-    return found ? formatDate(std::get<0>(*found))
-            + ", bez dokumentu. Jeżeli to ta sama, zrezygnuj z tej pozycji i połącz tamtą z dokumentem w rozrachunkach "
-              "(\"Skojarz\")."
-                 : QString();
-}
-
-/// The day of another item like this one, and what it paid, or "".
-static QString itemOfSameDay(const MoneyReported &where, const PayingItem &item, Currency balance)
-{
-    const auto found =
-        rowOf<int>(QString(R"(SELECT k."@I" FROM firm."KP" k JOIN firm."KASA" r ON r."@I"=k."@IKB"
-                   WHERE %1 AND k."@IKontrah"=?2 AND k."@I"<>?3 AND k."Data">=?4 AND k."Data"<?5
-                     AND abs(k."Obrot_WN"-k."Obrot_MA"-?6)<0.001
-                     AND EXISTS (SELECT 1 FROM firm."PLATNOSC" p WHERE p."@IKP"=k."@I" AND NOT %2) ORDER BY k."@I")")
-                       .arg(where.condition, isReturned("p")),
-                   {where.value, item.contractor, item.id, item.date, item.date.addDays(1), balance.toDouble()});
-    if (!found)
-        return {};
-    QStringList documents;
-    for (const Row &payment :
-         StoredRows("PLATNOSC", R"("@IKP"=?1 AND "Nr_faktury" IS NOT NULL)", {std::get<0>(*found)}))
-        documents << payment["Nr_faktury"].asString();
-    return formatDate(item.date) + (documents.isEmpty() ? QString() : ": " + listed(documents)) + '.';
-}
-
-void AskAboutReported(const CashReport &report, const PayingItem &item, bool paysDocuments)
-{
-    const Currency balance = balanceOf(item);
-    if (item.contractor == 0 || balance.isZero())
-        return;
-    const MoneyReported series = inSeriesOf(report);
-    QString found = paysDocuments ? moneyWithoutDocument(series, item, balance) : QString();
-    if (found.isEmpty())
-        found = itemOfSameDay(series, item, balance);
-    if (!found.isEmpty())
-        GoOnOnlyIfConfirmed(QString("W raporcie jest już %1 tego kontrahenta na tę kwotę (%2) z %3\r\rZapisać tę "
-                                    "pozycję mimo to?")
-                                .arg(balance < 0 ? "wypłata" : "wpłata", formatAmount(balance.abs()), found));
-}
-
-namespace {
-
-/// Payments of documents, as their user typed them, that may be one.
-struct TypedPayments {
-    QList<int> payments;
-    Currency amount;
-    QStringList numbers; ///< of the documents
-
-    TypedPayments &operator+=(const TypedPayments &other)
-    {
-        payments << other.payments;
-        amount += other.amount;
-        numbers << other.numbers;
-        return *this;
-    }
-};
-
-/// Finds money of no document that may be what these tell of.
-class ReportedMoney {
-public:
-    using Payer = std::tuple<int, int, int>; ///< contractor, side and currency
-
-    explicit ReportedMoney(const MoneyReported &where)
-    {
-        const PaymentSql sql = paymentSql("p");
-        for (const auto &[id, day, contractor, side, currency, amount] : rowsOf<int, QDate, int, int, int, Currency>(
-                 QString(R"(SELECT p."@I",p."Data",p."@IKontrah",p."Rodzaj",%1,%2 FROM firm."PLATNOSC" p
-                            JOIN firm."KP" k ON k."@I"=p."@IKP" JOIN firm."KASA" r ON r."@I"=k."@IKB"
-                            WHERE %3 AND coalesce(p."@IDoc",0)=0 AND p."@IKontrah">0 AND NOT %4 ORDER BY p."@I")")
-                     .arg(sql.currency, sql.paid, where.condition, isReturned("p")),
-                 {where.value}))
-            m_free.emplace(std::pair{Payer{contractor, side, currency}, amount.raw()}, std::pair{id, day});
-    }
-
-    /// Its row, which stands for nothing else then; 0 without any. Money of several payments came about their day.
-    int take(const Payer &payer, const TypedPayments &typed, QDate day)
-    {
-        constexpr int daysApart = 3; // a weekend
-        const auto [first, last] = m_free.equal_range({payer, typed.amount.raw()});
-        const auto found = std::find_if(first, last, [&](const auto &money) {
-            return typed.payments.size() == 1 || std::abs(day.daysTo(money.second.second)) <= daysApart;
-        });
-        return found == last ? 0 : m_free.extract(found).mapped().first;
-    }
-
-private:
-    std::multimap<std::pair<Payer, qint64>, std::pair<int, QDate>> m_free; ///< rows and days, also by amount
-};
-
-} // namespace
-
-/// Such money with the payments that it may be: each by itself first, then several that were typed with one day.
-static std::vector<std::pair<int, TypedPayments>> recogniseReported(const MoneyReported &where,
-                                                                    const QList<int> &payments)
-{
-    ReportedMoney reported(where);
-    std::vector<std::pair<int, TypedPayments>> same;
-    std::map<std::pair<ReportedMoney::Payer, QDate>, std::vector<TypedPayments>> left;
-    for (const SettlementItem &item : itemsOf(payments)) {
-        if (item.isOverpaid())
-            continue;
-        const ReportedMoney::Payer payer{item.contractor, item.side, item.currency};
-        const TypedPayments typed{{item.id}, (item.paid.isZero() ? item.toPay : item.paid).foreign, {item.number}};
-        if (const int money = reported.take(payer, typed, item.paidOn))
-            same.emplace_back(money, typed);
-        else if (item.isPaidByHand())
-            left[{payer, item.paidOn}].push_back(typed);
-    }
-    for (const auto &[of, typed] : left) {
-        QSet<int> known;
-        for (const TypedPayments &sum : paidTogether(typed)) {
-            const QSet<int> rows(sum.payments.begin(), sum.payments.end());
-            if (rows.size() == 1 || known.intersects(rows))
-                continue;
-            if (const int money = reported.take(of.first, sum, of.second)) {
-                same.emplace_back(money, sum);
-                known.unite(rows);
-            }
-        }
-    }
-    return same;
-}
-
-/// What is reported is joined to these payments, as after a bank statement, and they are booked already. Answers its
-/// rows.
-static QList<int> joinReported(const MoneyReported &where, QList<int> &payments, const QString &otherwise)
-{
-    const auto same = recogniseReported(where, payments);
-    if (same.empty())
-        return {};
-    QStringList texts;
-    for (const auto &[money, typed] : same)
-        texts << typed.numbers.join(", ") + ", " + formatAmount(typed.amount);
-    const Answer answer = ConfirmMsg("Na kwoty tych dokumentów są już w raportach wpłaty lub wypłaty bez dokumentu:\r\n"
-                                         + firstLines(texts) + "\r\n\r\nPołączyć je z tymi dokumentami? " + otherwise,
-                                     Buttons::YesNoCancel, Answer::Yes);
-    if (answer == Answer::No)
-        return {};
-    if (answer != Answer::Yes)
-        throw AbortError();
-    QList<int> joined;
-    for (const auto &[money, typed] : same) {
-        AssociateItems(QList{money} + typed.payments, WorkingDate());
-        payments.removeIf([&typed](int payment) { return typed.payments.contains(payment); });
-        joined << money;
-    }
-    return joined;
-}
-
-static const QString leftFree = "\"Nie\" zostawia te kwoty jako nadpłaty.";
-
-void JoinTypedPayments(QList<int> payments)
-{
-    const SettlementItems items = itemsOf(payments);
-    if (!items.empty()) // of one document, paid as it says
-        joinReported({R"(EXISTS (SELECT 1 FROM firm."PLATNOSC" t WHERE t."@IDoc"=?1 AND t."@IKontrah"=p."@IKontrah"
-                                 AND t."@IForma"=p."@IForma"))",
-                      items.front().document},
-                     payments, leftFree);
-}
-
-void JoinReportedPayments(const CashReport &report, int contractor)
-{
-    const QString ofHim = contractor == 0 ? QString() : R"( AND A."@IKontrah"=)" + QString::number(contractor);
-    QList<int> payments;
-    for (const int side : {0, 1})
-        for (const auto &[payment] :
-             rowsOf<int>(R"(SELECT A."@I" FROM firm."PLATNOSC" A JOIN firm."KSIEGA" B ON B."@I"=A."@IDoc" WHERE )"
-                         + bookableCondition(report, {.side = side}) + ofHim + R"( ORDER BY A."Data",A."@I")"))
-            payments << payment;
-    if (!payments.isEmpty())
-        joinReported(inSeriesOf(report), payments, leftFree);
-}
-
-QList<int> BookAutomatically(const CashReport &report, int side, const QList<int> &all,
+QList<int> BookAutomatically(const CashReport &report, int side, const QList<int> &chosen,
                              const std::function<bool(int done)> &goOn)
 {
-    QList<int> chosen = all,
-               booked = joinReported(inSeriesOf(report), chosen, "\"Nie\" księguje te kwoty jeszcze raz.");
     const QDateTime now = dateInReport(report, workingTime());
     const std::map<int, QDate> days = paidInReport(report);
     const auto isPaid = [&](int payment) { return days.contains(payment); };
@@ -402,6 +202,7 @@ QList<int> BookAutomatically(const CashReport &report, int side, const QList<int
     payments.removeIf([&](int payment) { return !isPaid(payment) && !paidNow.contains(payment); });
     std::ranges::stable_sort(payments, {}, dayOf); // their numbers follow their days
     const QString bankNumber = report.ofBank ? TdtmKasa::LastBankNumber(report.id) : QString();
+    QList<int> booked;
     const auto book = [&](const QList<int> &some) {
         std::map<int, int> contractors;
         const auto [condition, values] = keyCondition(R"("@I")", some);

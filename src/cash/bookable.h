@@ -2,8 +2,6 @@
 
 #include "cash/report.h"
 
-struct PayingItem;
-
 /// Payments of ledger entries that no report has yet, for "Automatyczne KP" and "KW".
 enum class BookableRange {
     Paid,
@@ -42,15 +40,6 @@ int IssueCashDocument(int payment);
 
 /// Asks before payments that somebody typed with their day get another one.
 void AskBeforeMovingTo(const QList<int> &payments, QDate day);
-
-/// Asks before an item is stored whose contractor, day and amount its reports have already, and before one pays
-/// documents with money that a statement may have brought a weekend apart.
-void AskAboutReported(const CashReport &report, const PayingItem &item, bool paysDocuments);
-
-/// Payments that somebody typed in their documents, and money of no document that the report has now, may be the same.
-/// Asks, and joins them: of all contractors, as after a statement, or of one.
-void JoinReportedPayments(const CashReport &report, int contractor = 0);
-void JoinTypedPayments(QList<int> payments); ///< the same after some were typed in their document
 
 /// Books each of these payments as an item of its own, in the order of their days: a paid one keeps its amount, and its
 /// day where the report covers it, an open one is paid now. One that can't be booked is told and left out. Answers

@@ -15,26 +15,11 @@ TdtmKasa::TdtmKasa() : DataModule("dtmKasa")
                       {"KP", "Dowody wpłaty KP", "KP/#/RRRR", 750},
                       {"KW", "Dowody wypłaty KW", "KW/#/RRRR", 750}},
                      true});
+    dataModule<TdtmKsiega>(); // whose documents follow their payments
     tblKasa.OwnDetails(tblKP, "@IKB");
     bindReports();
     bindItems();
     bindPayments();
-    bindLedger();
-}
-
-/// What is typed as paid in its document may stand in a report already.
-void TdtmKasa::bindLedger()
-{
-    QzTable &typed = dataModule<TdtmPlatnosc>().tblPlatnosc, &entries = dataModule<TdtmKsiega>().tblKsiega;
-    typed.on.afterPost += [this, &typed] {
-        if (!typed["Paid"].asCurrency().isZero() && typed["@IKP"].asInteger() == 0 && typed["@IKomp"].asInteger() == 0)
-            m_paidByHand << typed["@I"].asInteger();
-    };
-    entries.on.afterCancel += [this] { m_paidByHand.clear(); };
-    entries.on.afterPost += [this] {
-        if (const QList<int> paid = std::exchange(m_paidByHand, {}); !paid.isEmpty()) // the entry is stored
-            showErrors([&] { JoinTypedPayments(paid); });
-    };
 }
 
 void TdtmKasa::open()

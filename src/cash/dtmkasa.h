@@ -54,7 +54,6 @@ public:
     static QString ItemsWithoutPayments();
 
 private:
-    void bindLedger();
     void bindReports();
     void newReport();
     void deskChanged();
@@ -113,7 +112,6 @@ private:
     std::array<QDate, 3> m_keptPeriod; ///< of work, with its working day before: the user wants reports of that period
     int m_unlocked = 0; ///< the closed report that the user chose to change
     QList<std::pair<int, int>> m_series; ///< desks and accounts whose balances change with the report being written
-    QList<int> m_paidByHand; ///< payments typed as paid in the entry that is being edited
     int m_contractorBefore = 0;
     void offerLaterRate();
     void noteInterestNotes();

@@ -109,11 +109,6 @@ void TdtmKasa::bindItems()
         tellOfEmptyDesk();
         keepContractorsAccount();
         CheckOdsetki(std::exchange(m_maybeLate, {}));
-        if (const int contractor = tblKP["@IKontrah"].asInteger();
-            contractor > 0 && !tblKP.Silent() && !hasDocuments()) {
-            showErrors([&] { JoinReportedPayments(CurrentReport(), contractor); });
-            ShowStored();
-        }
     };
     tblKP.on.afterCancel += [this] {
         tblKPPoz.refresh();
@@ -415,14 +410,6 @@ void TdtmKasa::forgetPayersAccount()
 
 // --- Before it is stored
 
-/// Who corrects only its texts means the payment that is there.
-static bool isAnotherPayment(const QzTable &item)
-{
-    const auto isChanged = [&item](const char *column) { return item[column].value() != item[column].oldValue(); };
-    return item.state() == DatasetState::Insert || item["Data"].asDate() != item["Data"].oldValue().toDate()
-        || isChanged("@IKontrah") || isChanged("Obrot_WN") || isChanged("Obrot_MA");
-}
-
 void TdtmKasa::checkItem()
 {
     CheckReportOpen(); // again: it may have been closed while the item was typed
@@ -432,8 +419,6 @@ void TdtmKasa::checkItem()
     m_agreed.askAgain();
     AskAboutPaidVat(comingPayments(payments, tblKP["Data"].asDate()), m_agreed);
     AskBeforePaidOn(payments, tblKP["Data"].asDate());
-    if (!tblKP.Silent() && !isFromStatement() && isAnotherPayment(tblKP))
-        AskAboutReported(report, CurrentItem(), hasDocuments());
     warnOfBadDebts();
     if (isForeignCurrency(report.currency) && tblKP["@IKontrah"].asInteger() > 0
         && !database()

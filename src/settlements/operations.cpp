@@ -10,7 +10,6 @@
 #include "ledger/booking.h"
 #include "ledger/dtmksiega.h"
 #include "ledger/pitdebts.h"
-#include "ledger/samedocument.h"
 #include "settlements/items.h"
 #include "settlements/notepayments.h"
 #include "settlements/settling.h"
@@ -155,29 +154,6 @@ void askAboutReturned(const SettlementItems &free)
     }
 }
 
-/// Money pays the document of its amount, first the one that it names. What is left pays in the order of days.
-void pairAlike(Chosen &rows)
-{
-    std::ptrdiff_t paired = 0;
-    const auto bringForward = [&paired](SettlementItems &items, SettlementItems::iterator item) {
-        std::rotate(items.begin() + paired, item, item + 1);
-    };
-    for (const bool named : {true, false})
-        for (auto i = paired; i < std::ssize(rows.free); ++i) {
-            const SettlementItem &money = rows.free[std::size_t(i)];
-            const auto document =
-                std::find_if(rows.instalments.begin() + paired, rows.instalments.end(), [&](const auto &item) {
-                    return item.side == money.side && item.currency == money.currency
-                        && item.toPay.foreign == money.paid.foreign && (!named || isNamedIn(money.number, item.number));
-                });
-            if (document == rows.instalments.end())
-                continue;
-            bringForward(rows.instalments, document);
-            bringForward(rows.free, rows.free.begin() + i);
-            ++paired;
-        }
-}
-
 /// The money may be used up before it comes to the last ones, which are nobody's matter then.
 void leaveOutUnpaid(Chosen &rows)
 {
@@ -226,7 +202,6 @@ Chosen readChosen(const QList<int> &chosen)
     };
     if (std::ranges::any_of(rows.instalments, isPaid)) // a credit note among them is set off next
         std::erase_if(rows.instalments, std::not_fn(isPaid));
-    pairAlike(rows);
     if (!rows.free.empty())
         leaveOutUnpaid(rows);
     return rows;

@@ -364,75 +364,6 @@ TEST_F(CashTest, APartInEuroCanBeTypedBeforeItsRate)
               "1000 1000 4100 -100\n500 - - -");
 }
 
-TEST_F(CashTest, MoneyThatTheReportHasIsNotTypedAgainUnasked)
-{
-    const int sale = invoice(Sale, "FV 1", "LIS", 100), other = invoice(Sale, "FV 2", "LIS", 120);
-    item({.report = report(1, 31),
-          .date = day(14),
-          .contractor = contractor("LIS"),
-          .payments = {{.amount = 100, .text = "z wyciągu"}}});
-    for (const int paid : {other, sale}) {
-        cash.tblKP.append();
-        cash.tblKP["Data"] = day(15);
-        cash.tblKP["@IKontrah"] = contractor("LIS");
-        cash.PayInstalments({paid});
-        if (paid == sale) {
-            user.answer(Answer::No);
-            EXPECT_THROW(cash.tblKP.post(), AbortError);
-            EXPECT_TRUE(user.take().contains("wpłata tego kontrahenta na tę kwotę (100,00) z 14-01-2013"));
-            cash.tblKP.cancel();
-        } else {
-            cash.tblKP.post();
-        }
-    }
-}
-
-TEST_F(CashTest, ThePaymentOfADayIsNotStoredASecondTimeUnasked)
-{
-    item({.report = report(1, 31),
-          .date = day(14),
-          .contractor = contractor("LIS"),
-          .payments = {{.amount = 60, .text = "FV 1"}, {.amount = 40, .text = "FV 2"}}});
-    const auto store = [this] {
-        user.take();
-        cash.tblKP.post();
-        return user.take();
-    };
-    const auto type = [this](const QString &name, int on, Currency amount) {
-        cash.tblKP.append();
-        cash.tblKP["Data"] = day(on);
-        cash.tblKP["@IKontrah"] = contractor(name);
-        cash.tblKPPoz.append();
-        cash.tblKPPoz["Nr_faktury"] = "FV";
-        cash.tblKPPoz["Paid"] = amount;
-        cash.tblKPPoz.post();
-    };
-    for (const auto &[name, on, amount] : {std::tuple{"LIS", 15, 100}, {"LIS", 14, 99}, {"WILK", 14, 100}}) {
-        type(name, on, amount);
-        EXPECT_EQ(store(), "") << name << on << ' ' << amount;
-    }
-    const auto expectQuestion = [&](const char *story) {
-        user.answer(Answer::No);
-        EXPECT_THROW(cash.tblKP.post(), AbortError) << story;
-        EXPECT_TRUE(user.take().contains("wpłata tego kontrahenta na tę kwotę (100,00) z 14-01-2013: FV 1, FV 2."))
-            << story;
-    };
-    type("LIS", 14, 100);
-    expectQuestion("typed again");
-    user.answer(Answer::Yes);
-    EXPECT_NE(store(), "");
-    cash.tblKP.edit();
-    cash.tblKP["Uwagi"] = "druga";
-    EXPECT_EQ(store(), "") << "it was meant";
-    ASSERT_TRUE(cash.tblKP.Locate("Obrot_WN", {99}));
-    cash.tblKPPoz.edit();
-    cash.tblKPPoz["Paid"] = 100;
-    cash.tblKPPoz.post();
-    expectQuestion("99 zł corrected");
-    user.answer(Answer::Yes);
-    cash.tblKP.post();
-}
-
 /// It was another customer's.
 TEST_F(CashTest, MoneyThatWasTypedStaysWhenItsDocumentIsTakenOff)
 {
@@ -711,60 +642,6 @@ TEST_F(CashTest, AutomaticItemsKeepTheDayOfAPayment)
         });
     BookAutomatically(cashReport(report(1, 31)), 0, {open, late, early});
     EXPECT_EQ(items(), "KP 1 1 07 ŻÓŁW 30 0 1\nKP 2 1 08 ŻÓŁW 50 0 1\nKP 3 1 10 ŻÓŁW 100 0 1");
-}
-
-/// As a bank statement told of it, before anybody said what it is for.
-TEST_F(CashTest, MoneyThatAReportHasAlreadyIsNotBookedAgain)
-{
-    const int first = invoice(Sale, "FV 1", "ŻÓŁW", 100), second = invoice(Sale, "FV 2", "ŻÓŁW", 100);
-    const int report = this->report(1, 31);
-    item({.report = report, .contractor = contractor("ŻÓŁW"), .payments = {{.amount = 100}}});
-    user.answer(Answer::Yes);
-    BookAutomatically(cashReport(report), 0, {first, second});
-    EXPECT_EQ(documents(), "FV 1 0 X\nFV 2 0 X");
-    EXPECT_EQ(reports(), "1 200 200");
-
-    invoice(Sale, "FV 3", "ŻÓŁW", 50); // who types that it is paid, because it still stood open
-    item({.report = report, .contractor = contractor("ŻÓŁW"), .payments = {{.amount = 50}}});
-    user.take();
-    entries.Locate("Nr dowodu", {"FV 3"});
-    payments.tblPlatnosc.edit();
-    payments.tblPlatnosc["PaidWaluta"] = 50;
-    payments.tblPlatnosc["@IForma"] = payments.CashFormId();
-    payments.tblPlatnosc.post();
-    user.answer(Answer::Yes);
-    entries.post();
-    EXPECT_TRUE(user.take().contains("FV 3, 50,00"));
-    EXPECT_EQ(documents(), "FV 1 0 X\nFV 2 0 X\nFV 3 0 X");
-    EXPECT_EQ(reports(), "1 250 250");
-
-    const int paid = invoice(Sale, "FV 4", "ŻÓŁW", 70); // the other way round
-    payments.ChangePayments(payments.DocumentOf(paid), [&](const Payments &rows) {
-        return payInstalment(rows, paid, 70, {1}, {2013, 1, 9}, payments.CashFormId());
-    });
-    cash.tblKP.append();
-    cash.tblKP["@IKontrah"] = contractor("ŻÓŁW");
-    cash.tblKPPoz.append();
-    cash.tblKPPoz["Paid"] = 70;
-    cash.tblKPPoz.post();
-    user.answer(Answer::Yes);
-    cash.tblKP.post();
-    EXPECT_TRUE(user.take().contains("FV 4, 70,00"));
-    EXPECT_EQ(documents(), "FV 1 0 X\nFV 2 0 X\nFV 3 0 X\nFV 4 0 X");
-}
-
-TEST_F(CashTest, AStoredDocumentOutlivesTheQuestionWhoseMoneyItIs)
-{
-    invoice(Sale, "FV 1", "ŻÓŁW", 50);
-    item({.report = report(1, 31), .contractor = contractor("ŻÓŁW"), .payments = {{.amount = 50}}});
-    payments.tblPlatnosc.edit();
-    payments.tblPlatnosc["PaidWaluta"] = 50;
-    payments.tblPlatnosc["@IForma"] = payments.CashFormId();
-    payments.tblPlatnosc.post();
-    user.take();
-    user.answer(Answer::Cancel);
-    EXPECT_NO_THROW(entries.post()) << "its window would go on as if it weren't stored";
-    EXPECT_TRUE(user.take().contains("FV 1, 50,00"));
 }
 
 /// VAT that is settled by payments comes into the declaration of their day.

@@ -92,7 +92,7 @@ TEST_F(OperationsTest, DocumentsThatAreSettledAnewWereChanged)
 }
 
 /// Who types December's bank before November's would pay the wrong months.
-TEST_F(OperationsTest, SeveralPaymentsPayTheirDocumentsInWhateverOrderTheyWereTyped)
+TEST_F(OperationsTest, SeveralPaymentsPayTheOldestTermsInTheOrderOfTheirDays)
 {
     QList<int> chosen;
     const auto bill = [&](Currency net, QDate day) {
@@ -100,22 +100,16 @@ TEST_F(OperationsTest, SeveralPaymentsPayTheirDocumentsInWhateverOrderTheyWereTy
         chosen << instalment(entry);
         return entry;
     };
-    const int january = bill(1000, {2014, 1, 5}), february = bill(1000, {2014, 2, 5}), named = bill(1000, {2014, 3, 5});
-    const int other = bill(500, {2014, 1, 2}), rest = bill(100, {2014, 3, 6});
-    storeUncounted(QString(R"(UPDATE firm."KSIEGA" SET "Nr dowodu"='L 1' WHERE "@I"=%1)").arg(january));
-    storeUncounted(QString(R"(UPDATE firm."KSIEGA" SET "Nr dowodu"='L 12' WHERE "@I"=%1)").arg(named));
-    chosen << received(1230, {2014, 3, 12}) << received(100, {2014, 3, 13}) << received(1230, {2014, 2, 11})
-           << received(615, {2014, 3, 14}) << received(1230, {2014, 1, 10}, "Zapłata l 12");
+    const int february = bill(1000, {2014, 2, 5}), january = bill(1000, {2014, 1, 5}), march = bill(100, {2014, 3, 6});
+    chosen << received(100, {2014, 3, 13}) << received(1230, {2014, 2, 11}) << received(1200, {2014, 1, 10});
     AssociateItems(chosen, {2014, 3, 15});
     const auto paidOn = [](int entry) {
         return stored(
-            QString(R"(SELECT "Data","Paid" FROM firm."PLATNOSC" WHERE "@IDoc"=%1 ORDER BY "@I")").arg(entry));
+            QString(R"(SELECT "Data","Paid" FROM firm."PLATNOSC" WHERE "@IDoc"=%1 ORDER BY "Data")").arg(entry));
     };
-    EXPECT_EQ(paidOn(january), "2014-02-11 1230");
-    EXPECT_EQ(paidOn(february), "2014-03-12 1230");
-    EXPECT_EQ(paidOn(named), "2014-01-10 1230");
-    EXPECT_EQ(paidOn(other), "2014-03-14 615");
-    EXPECT_EQ(paidOn(rest), "- -\n2014-03-13 100");
+    EXPECT_EQ(paidOn(january), "2014-01-10 1200\n2014-02-11 30");
+    EXPECT_EQ(paidOn(february), "2014-02-11 1200\n2014-03-13 30");
+    EXPECT_EQ(paidOn(march), "- -\n2014-03-13 70");
 }
 
 TEST_F(OperationsTest, WhatIsAssociatedAndTakenApartIsAsBefore)
@@ -465,7 +459,7 @@ TEST_F(OperationsTest, PaymentsOfAPurchaseWithCorrectedCostsRemindOfTheNextCorre
     EXPECT_TRUE(told.startsWith("W Zakup, którego zapłata została cofnięta") && told.contains("nr 1/2014")) << told;
     EXPECT_EQ(rowsOf(bought), "615 0 -");
 
-    const int other = purchase(300, {2014, 4, 3}), payment = received(369);
+    const int other = purchase(300, {2014, 2, 3}), payment = received(369);
     database().exec(R"(UPDATE firm."PLATNOSC" SET "Rodzaj"=1 WHERE "@I"=?1)", {payment});
     AssociateItems({instalment(bought), instalment(other), payment}, {2014, 6, 10});
     EXPECT_EQ(rowsOf(other), "369 369 -");

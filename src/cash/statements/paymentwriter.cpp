@@ -62,6 +62,8 @@ std::vector<CashPayment> paymentsOf(const PlannedPayment &payment)
 {
     const StatementEntry &entry = payment.entry;
     const int side = entry.amount > 0 ? 0 : 1;
+    if (payment.payment > 0)
+        return {{.payment = payment.payment}};
     return payment.document > 0
         ? paymentsOfInvoice(payment.document, side, entry.amount.abs(), {.text = payment.documentNumber})
         : std::vector<CashPayment>{{.amount = entry.amount.abs(), .side = side, .text = purposeOf(entry)}};

@@ -3,12 +3,11 @@
 #include "base/files.h"
 #include "base/formats.h"
 #include "base/text.h"
-#include "cash/bookable.h"
 #include "cash/dtmkasa.h"
 #include "cash/importcontractor.h"
-#include "cash/paidtogether.h"
 #include "cash/statements/payers.h"
 #include "cash/statements/paymentwriter.h"
+#include "cash/statements/typedbefore.h"
 #include "core/condmessages.h"
 #include "core/detailrows.h"
 #include "core/exceptions.h"
@@ -101,125 +100,6 @@ static void askAboutOtherStatements(const std::vector<StatementEntry> &entries,
         return;
     for (size_t i = 0; i < again.size(); ++i)
         before[i] = before[i] || again[i];
-}
-
-/// Items that no statement told of: one, or a contractor's several ones of a day, which he may have paid together.
-struct TypedPayment {
-    QList<int> items;
-    QDate day;
-    Currency amount;
-    int contractor;
-    QString name; ///< of him
-
-    TypedPayment &operator+=(const TypedPayment &other)
-    {
-        items << other.items;
-        amount += other.amount;
-        return *this;
-    }
-};
-
-static std::vector<TypedPayment> typedPayments(const StatementReport &report)
-{
-    std::vector<TypedPayment> typed;
-    for (const auto &[id, day, received, paid, contractor, name] : rowsOf<int, QDate, Currency, Currency, int, QString>(
-             R"(SELECT k."@I",substr(k."Data",1,10),k."Obrot_WN",k."Obrot_MA",k."@IKontrah",
-                       (SELECT c."Skrot" FROM )"
-                 + sqlNameOf("KONTRAH") + R"( c WHERE c."@I"=k."@IKontrah"))" + itemsOfSeries(report)
-                 + R"(coalesce(k."@F7",0)<>?1 AND k."@Wyciag" IS NULL ORDER BY k."@I")",
-             {ReadFromStatement, report.owner, report.from.date()}))
-        if (day <= report.to.date())
-            typed.push_back({{id}, day, received - paid, contractor, name});
-    return typed;
-}
-
-/// All that a contractor may have paid together on a day.
-static std::vector<TypedPayment> paidInADay(const std::vector<TypedPayment> &typed)
-{
-    std::map<std::pair<QDate, int>, std::vector<TypedPayment>> days;
-    for (const TypedPayment &one : typed)
-        if (one.contractor > 0)
-            days[{one.day, one.contractor}].push_back(one);
-    std::vector<TypedPayment> payments;
-    for (const auto &[key, ofDay] : days)
-        std::ranges::copy(paidTogether(ofDay), std::back_inserter(payments));
-    return payments;
-}
-
-enum class Payer { Same, Unknown, Other };
-
-static Payer payerOf(const TypedPayment &typed, const PlannedPayment &payment)
-{
-    if (typed.contractor <= 0 || payment.contractor <= 0)
-        return Payer::Unknown;
-    return typed.contractor == payment.contractor ? Payer::Same : Payer::Other;
-}
-
-/// What a typed payment and one of a statement have in common beside their amount, the most likely first, and how the
-/// user is asked about them. 3 days apart: a weekend; 31: it was typed on the day when it was due.
-struct Likeness {
-    std::vector<std::pair<Payer, int>> alike;
-    const char *told, *question;
-    Answer proposed;
-};
-static const Likeness isSame{
-    {{Payer::Same, 0}, {Payer::Same, 3}, {Payer::Unknown, 0}, {Payer::Unknown, 3}, {Payer::Same, 31}},
-    "Te płatności z wyciągu są już chyba wpisane ręcznie",
-    "Pominąć je w wyciągu?",
-    Answer::Yes};
-/// Where many pay the same amount, these aren't the same.
-static const Likeness isOfAnother{
-    {{Payer::Other, 0}, {Payer::Other, 3}},
-    "Te płatności są wpisane ręcznie, ale w wyciągu na te kwoty są tylko płatności innego kontrahenta",
-    "Czy to pomyłka we wpisanych i pominąć te z wyciągu?",
-    Answer::No};
-
-/// Payments that were typed before their statement came. Those that the user recognises are known from then on.
-static void askAboutTyped(StatementPlan &plan, const StatementReport &report, const Likeness &likeness)
-{
-    std::map<size_t, TypedPayment> same; ///< by the place of the payment
-    const auto recognise = [&](std::vector<TypedPayment> typed) {
-        for (const auto &[payer, daysApart] : likeness.alike)
-            for (size_t i = 0; i < plan.size(); ++i) {
-                const PlannedPayment &payment = plan[i];
-                const auto found = std::ranges::find_if(typed, [&](const TypedPayment &one) {
-                    return one.amount == payment.entry.amount && payerOf(one, payment) == payer
-                        && std::abs(one.day.daysTo(payment.entry.date.date())) <= daysApart;
-                });
-                if (payment.readBefore || same.contains(i) || found == typed.end())
-                    continue;
-                same.emplace(i, *found);
-                std::erase_if(typed, [items = found->items](const TypedPayment &one) {
-                    return std::ranges::any_of(one.items, [&](int item) { return items.contains(item); });
-                });
-            }
-        return typed;
-    };
-    recognise(paidInADay(recognise(typedPayments(report))));
-    if (same.empty())
-        return;
-    QStringList texts;
-    for (const auto &[i, payment] : same) {
-        QStringList differs;
-        if (const QDate day = plan[i].entry.date.date(); payment.day != day)
-            differs << formatDate(day);
-        if (payerOf(payment, plan[i]) == Payer::Other)
-            differs << StoredRows("KONTRAH", R"("@I"=?1)", {plan[i].contractor}).value(0)["Skrot"].asString();
-        texts << formatDate(payment.day) + ", " + formatAmount(payment.amount) + ' ' + payment.name
-                + (differs.isEmpty() ? "" : " (w wyciągu " + differs.join(", ") + ')');
-    }
-    if (ConfirmMsg(QString(likeness.told) + ":\r\n" + firstLines(texts) + "\r\n\r\n" + likeness.question,
-                   Buttons::YesNo, likeness.proposed)
-        != Answer::Yes)
-        return;
-    for (const auto &[i, payment] : same) {
-        KnownOperation operation = operationOf(plan[i].entry);
-        for (const int item : payment.items) {
-            UpdateRow("KP", item, {{"@Wyciag", toText(operation)}});
-            operation.amount = {}; // the others stand for no second one
-        }
-        plan[i].readBefore = true;
-    }
 }
 
 /// A number that stands for another operation already gets a "!".
@@ -367,8 +247,7 @@ ImportedPayments importStatement(const QString &file, const QString &system, con
         if (!payment.readBefore)
             askAboutMissing(payment);
     }
-    for (const Likeness &likeness : {isSame, isOfAnother})
-        askAboutTyped(plan, report, likeness);
+    askAboutTyped(plan, report);
     if (allRead()) {
         compareBalance(statement, report.id);
         return counts;
@@ -412,7 +291,6 @@ ImportedPayments importStatement(const QString &file, const QString &system, con
                    + firstLines(typedNow) + "\r\n\r\nGdy zostaną zapisane, odczytaj ten plik jeszcze raz.");
     else
         compareBalance(statement, report.id);
-    showErrors([&] { JoinReportedPayments(cashReport(report.id)); });
     counts.read = int(plan.size());
     return counts;
 }

@@ -17,6 +17,7 @@ struct PlannedPayment {
     int contractor = 0;
     int document = 0; ///< the ledger entry that it pays
     QString documentNumber;
+    int payment = 0; ///< which of its payments it is, where that was typed there already
 };
 using StatementPlan = std::vector<PlannedPayment>;
 

@@ -1,11 +1,11 @@
 // Whatever was typed before its statement came, and however often that is read: the report has what the bank booked.
 
 #include "base/files.h"
-#include "cash/bookable.h"
 #include "cash/importcontractor.h"
 #include "cash/statements/samplefirm.h"
 #include "cash/statements/statementimport.h"
 #include "core/typedrows.h"
+#include "settlements/operations.h"
 #include <random>
 
 namespace {
@@ -23,7 +23,7 @@ public:
     Answer confirm(const QString &text, Buttons, Answer) override
     {
         told << text;
-        return text.contains("innego kontrahenta") ? Answer::No : Answer::Yes;
+        return Answer::Yes;
     }
     CondReply conditional(const QString &, CondKind) override { return {Answer::Yes}; }
 
@@ -61,20 +61,24 @@ TEST_P(AnyStatement, HasWhatTheBankBooked)
 
     const int january = reportOf("MULTI", "2013-01-01", "2013-01-31");
     QByteArray story;
+    std::vector<std::pair<int, QList<int>>> inParts; ///< by week: what the bank has as one
     const auto type = [&](const Operation &operation) {
         const int on = std::clamp(operation.day + number(4) - 1, 1, 31);
         const bool forTwoInvoices = number(4) == 0;
         story += "typed on " + QByteArray::number(on) + (forTwoInvoices ? " in two: " : ": ")
             + payers[operation.payer].first + ' ' + operation.amount.toString().toUtf8() + '\n';
         const Currency amount = operation.amount.abs();
+        QList<int> typed;
         for (const Currency part : forTwoInvoices ? QList<Currency>{37, amount - 37} : QList<Currency>{amount})
-            item({.report = january,
-                  .kind = operation.amount > 0 ? CashItemKind::Receipt : CashItemKind::Payment,
-                  .date = SampleFirm::day(on),
-                  .contractor = contractor(payers[operation.payer].first),
-                  .payments = {{.amount = part, .side = int(operation.amount < 0), .text = "FV"}}});
+            typed << item({.report = january,
+                           .kind = operation.amount > 0 ? CashItemKind::Receipt : CashItemKind::Payment,
+                           .date = SampleFirm::day(on),
+                           .contractor = contractor(payers[operation.payer].first),
+                           .payments = {{.amount = part, .side = int(operation.amount < 0), .text = "FV"}}});
+        if (forTwoInvoices)
+            inParts.emplace_back((operation.day + 6) / 7, typed);
     };
-    const auto typeInDocument = [&](const Operation &operation) {
+    const auto typeInDocument = [&](const Operation &operation, bool isReported) {
         const auto kind = operation.amount > 0 ? EntryKind::Sale : EntryKind::Purchase;
         const QString number = "FV " + QString::number(story.size());
         const int paid = invoice(kind, number, payers[operation.payer].first, operation.amount.abs());
@@ -82,10 +86,23 @@ TEST_P(AnyStatement, HasWhatTheBankBooked)
             return payInstalment(rows, paid, operation.amount.abs(), {1}, {2013, 1, operation.day},
                                  payments.TransferFormId());
         });
-        TruthfulUser user;
-        JoinTypedPayments({paid}); // as after its document is stored
         story += "typed in its document: " + QByteArray(payers[operation.payer].first) + ' '
-            + operation.amount.toString().toUtf8() + ' ' + user.told.join('\n').toUtf8() + '\n';
+            + operation.amount.toString().toUtf8() + '\n';
+        if (!isReported)
+            return;
+        const TruthfulUser user; // he finds both in the settlements
+        const auto money = rowOf<int>(
+            R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IKP">0 AND coalesce("@IDoc",0)=0
+                                         AND "@IKontrah"=?1 AND "Rodzaj"=?2 AND "Paid"=?3)",
+            {contractor(payers[operation.payer].first), int(operation.amount < 0), operation.amount.abs().toDouble()});
+        if (money) // else it paid one that he had typed before, whose own money comes next
+            AssociateItems({std::get<0>(*money), paid}, {2013, 1, operation.day});
+    };
+    const auto read = [&](const QString &path) {
+        TruthfulUser user;
+        importStatement(path, "Multibank (MT940)", statementReport(january), user);
+        story += "read: " + user.told.join('\n').toUtf8() + '\n';
+        return user.told.join('\n');
     };
     const auto date = [](int day) { return "1301" + QByteArray::number(day).rightJustified(2, '0'); };
     const auto inFile = [](Currency amount) { return amount.abs().toString().replace('.', ',').toLatin1(); };
@@ -99,7 +116,7 @@ TEST_P(AnyStatement, HasWhatTheBankBooked)
         for (Operation &operation : operations) {
             const int ofWeek = (operation.day + 6) / 7;
             if ((ofWeek == week || ofWeek == week + 1) && !operation.isTyped && number(3) == 0) {
-                number(3) == 0 ? typeInDocument(operation) : type(operation);
+                number(3) == 0 ? typeInDocument(operation, false) : type(operation);
                 operation.isTyped = true;
             }
             if (ofWeek < first || ofWeek > week)
@@ -119,15 +136,20 @@ TEST_P(AnyStatement, HasWhatTheBankBooked)
         const QString path = db.folder() + "/plik.sta";
         replaceFile(path,
                     file + ":62F:" + (balance < 0 ? "D" : "C") + date(7 * week) + "PLN" + inFile(balance) + "\r\n");
-        for (int times = 1 + number(2); times > 0; --times) {
-            TruthfulUser user;
-            importStatement(path, "Multibank (MT940)", statementReport(january), user);
-            told = user.told.join('\n');
-            story += "read from week " + QByteArray::number(first) + ": " + told.toUtf8() + '\n';
-        }
+        for (int times = 1 + number(2); times > 0; --times)
+            told = read(path);
+        for (auto &[ofWeek, typed] : inParts)
+            if (ofWeek <= week && !typed.isEmpty()) { // the balance told him
+                const TruthfulUser user;
+                cash.tblKasa.Locate("@I", {january});
+                for (const int one : std::exchange(typed, {}))
+                    if (cash.tblKP.Locate("@I", {one}))
+                        cash.tblKP.remove();
+                told = read(path);
+            }
         for (Operation &operation : operations) // whose invoices come later than their money
             if ((operation.day + 6) / 7 <= week && !operation.isTyped && number(6) == 0) {
-                typeInDocument(operation);
+                typeInDocument(operation, true);
                 operation.isTyped = true;
             }
     }

@@ -259,20 +259,9 @@ TEST(StatementImport, DoesNotDoubleWhatWasTypedBefore)
                        WHERE "@I"=(SELECT min("@I") FROM firm."KP"))");
     EXPECT_EQ(read(), 0);
     EXPECT_THAT(user.told.toStdString(),
-                testing::StartsWith("Te płatności z wyciągu są już chyba wpisane ręcznie:\r\n14-01-2013, 1 230,00 ŻÓŁW "
-                                    "(w wyciągu 15-01-2013)\r\n"));
+                testing::HasSubstr("w swoich dokumentach:\r\n14-01-2013, 1 230,00 ŻÓŁW (w wyciągu 15-01-2013)\r\n"));
     EXPECT_EQ(read(), 0);
     EXPECT_EQ(user.told, "") << "it is known by now";
-
-    // As one item for each of the invoices that he paid with it.
-    database().exec(R"(UPDATE firm."KP" SET "@Wyciag"=NULL,"Obrot_WN"=1000 WHERE "@F7"=1)");
-    storeUncounted(R"(INSERT INTO firm."KP"("@I","@IKB","@IKontrah","Data","@F7","Obrot_WN")
-                       SELECT "@I"+900,"@IKB","@IKontrah","Data",1,230 FROM firm."KP" WHERE "@F7"=1)");
-    for (const char *told : {"14-01-2013, 1 230,00 ŻÓŁW", ""}) {
-        EXPECT_EQ(read(), 0);
-        EXPECT_THAT(user.told.toStdString(), testing::HasSubstr(told));
-    }
-    EXPECT_EQ(user.told, "");
 }
 
 TEST(StatementImport, ReadsNothingThatAColleagueReadsMeanwhile)
@@ -300,28 +289,21 @@ TEST(StatementImport, ReadsNothingThatAColleagueReadsMeanwhile)
     EXPECT_EQ(read(slow), 0);
 }
 
-TEST(StatementImport, JoinsWhatWasTypedInItsDocuments)
+TEST(StatementImport, PaysNoDocumentTwiceThatWasTypedAsPaid)
 {
-    for (const std::vector<Currency> &amounts : {std::vector<Currency>{1230}, {1000, 55, 230}}) { // one transfer
-        SampleFirm firm;
-        for (const Currency amount : amounts) {
-            const int paid = firm.invoice(EntryKind::Sale, "FV " + amount.toString(0), "ŻÓŁW", amount);
-            firm.payments.ChangePayments(firm.payments.DocumentOf(paid), [&](const Payments &rows) {
-                return payInstalment(rows, paid, amount, {1}, {2013, 1, 14}, firm.payments.TransferFormId());
-            });
-        }
-        Agreeing user;
-        importStatement(SAMPLES "files/mt940-a.sta", "Multibank (MT940)",
-                        statementReport(SampleFirm::reportOf("MULTI", "2013-01-01", "2013-01-31")), user);
-        EXPECT_THAT(user.told.toStdString(),
-                    testing::HasSubstr(amounts.size() == 1 ? "bez dokumentu:\r\nFV 1230, 1 230,00\r\n"
-                                                           : "bez dokumentu:\r\nFV 1000, FV 230, 1 230,00\r\n"));
-        EXPECT_EQ(rowsOfSql(R"(SELECT "PaidWaluta"+0.0,coalesce("@IKP",0)>0,coalesce("@IDoc",0)>0 FROM firm."PLATNOSC"
-                               WHERE "@IKontrah"=(SELECT "@I" FROM firm."KONTRAH" WHERE "Skrot"='ŻÓŁW')
-                                 AND "PaidWaluta"<>0 ORDER BY 1 DESC)"),
-                  amounts.size() == 1 ? QStringList("1230.00|1|1")
-                                      : QStringList({"1000.00|1|1", "230.00|1|1", "55.00|0|1"}));
-    }
+    SampleFirm firm;
+    const int paid = firm.invoice(EntryKind::Sale, "FV 1230", "ŻÓŁW", 1230);
+    firm.payments.ChangePayments(firm.payments.DocumentOf(paid), [&](const Payments &rows) {
+        return payInstalment(rows, paid, 1230, {1}, {2013, 1, 14}, firm.payments.TransferFormId());
+    });
+    Agreeing user;
+    const int report = SampleFirm::reportOf("MULTI", "2013-01-01", "2013-01-31");
+    EXPECT_GT(importStatement(SAMPLES "files/mt940-a.sta", "Multibank (MT940)", statementReport(report), user).read, 1);
+    EXPECT_THAT(user.told.toStdString(), testing::HasSubstr("\r\n14-01-2013, 1 230,00 FV 1230 (w wyciągu 15-01-2013)"));
+    EXPECT_EQ(rowsOfSql(R"(SELECT "PaidWaluta"+0.0,"Data",coalesce("@IKP",0)>0,coalesce("@IDoc",0)>0 FROM firm."PLATNOSC"
+                           WHERE "@IKontrah"=(SELECT "@I" FROM firm."KONTRAH" WHERE "Skrot"='ŻÓŁW')
+                             AND "PaidWaluta"<>0)"),
+              QStringList("1230.00|2013-01-15|1|1"));
 }
 
 TEST(TransferImport, DoesWithEachSampleWhatIsListed)
