@@ -3,6 +3,7 @@
 #include "base/codepages.h"
 #include "data/vatmodes.h"
 #include "print/html.h"
+#include "settlements/items.h"
 #include "support/booksfixture.h"
 #include "vat/vatdeclarations.h"
 #include <QFile>
@@ -82,6 +83,37 @@ TEST_F(ReceivablesTest, AreNotLoweredByMoneyThatWentBack)
         EXPECT_EQ(shown({.sides = sides, .day = {2014, 3, 19}}), "bez dokumentu -500.00 14, FV 1 123.00 4");
         EXPECT_EQ(shown({.sides = sides, .day = {2014, 3, 20}}), "FV 1 123.00 5");
     }
+}
+
+TEST_F(ReceivablesTest, AddUpToTheBalanceWithCreditNotesAndMoneyOfNoDocument)
+{
+    add(EntryKind::Sale, {2014, 1, 2}, 1000);
+    add(EntryKind::Sale, {2014, 1, 3}, 100);
+    add(EntryKind::Sale, {2014, 1, 10}, -200);
+    InsertRow("PLATNOSC",
+              {{"@IKontrah", 7},
+               {"@IKP", 900},
+               {"Rodzaj", 0},
+               {"@IWalutaToPay", 1},
+               {"Paid", 300},
+               {"PaidWaluta", 300},
+               {"Kurs", 1},
+               {"Data", QDate(2014, 2, 10)},
+               {"Nr_faktury", "przelew"}});
+    const QDate day(2014, 3, 1);
+    Currency balance;
+    for (const SettlementItem &item : settlementsOf({7}))
+        balance += item.balance(day).pln;
+    EXPECT_EQ(balance, 807);
+    Currency sum;
+    QStringList documents;
+    for (const OpenInstalment &row : OpenInstalments({.sides = Options::Receivables, .day = day}).all()) {
+        sum += row.amount;
+        documents << row.document + ' ' + row.amount.toString(0);
+    }
+    EXPECT_EQ(sum, balance);
+    documents.sort();
+    EXPECT_EQ(documents.join(", "), "FV 1 1230, FV 2 123, FV 3 -246, przelew -300");
 }
 
 TEST_F(ReceivablesTest, StandInTheOrderOfTheReport)

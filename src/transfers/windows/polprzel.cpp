@@ -17,7 +17,6 @@
 #include "engine/catalogue.h"
 #include "pit/taxyear.h"
 #include "pit/zusregister.h"
-#include "settlements/credits.h"
 #include "ui/controls/dateedit.h"
 #include "ui/dialogs/paneldialog.h"
 #include <QCheckBox>
@@ -386,10 +385,6 @@ static int currencyOf(const QList<int> &payments)
 
 int PrepareTransfers(const QList<int> &payments, QWidget *parent)
 {
-    if (const QStringList credits = creditsOfSuppliers(payments, WorkingDate()); !credits.isEmpty())
-        GoOnOnlyIfConfirmed("Odbiorcy tych przelewów mają do rozliczenia na korzyść firmy:\r\n" + firstLines(credits)
-                            + "\r\n\r\nŻeby przelać o tyle mniej, skojarz to najpierw z fakturami w rozrachunkach. "
-                              "Przygotować przelewy na całe kwoty?");
     QStringList prepared; // "FV 1, 100,10 PLN"
     DuePayments due;
     if (Payable payable{.currency = currencyOf(payments)}; ask(payable, parent)) {

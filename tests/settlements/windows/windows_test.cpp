@@ -57,6 +57,15 @@ struct SettlementWindows : BooksTest {
     {
         return stored(R"(SELECT "@IDoc","ToPay",coalesce("Paid",0) FROM firm."PLATNOSC" ORDER BY "@IDoc","@I")");
     }
+    /// A sale to somebody else.
+    int addOther(Currency net)
+    {
+        storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot") VALUES(8,'ŻAK'))");
+        const int entry = add(EntryKind::Sale, {2014, 1, 3}, net);
+        storeUncounted(R"(UPDATE firm."PLATNOSC" SET "@IKontrah"=8 WHERE "@IDoc"=?1)", {entry});
+        storeUncounted(R"(UPDATE firm."KSIEGA" SET "@IKontrah"=8 WHERE "@I"=?1)", {entry});
+        return entry;
+    }
     Printer printer;
 };
 
@@ -385,15 +394,11 @@ TEST_F(SettlementWindows, DebtCollectionWritesToAllHighlighted)
         picture(dialog, "wezwanie");
         press(Qt::Key_PageDown);
     });
-    user.answer(Answer::Yes);
     choose("W");
-    EXPECT_EQ(user.take(),
-              "? Te pisma żądają więcej, niż wynosi saldo:\r- JEŻ: do zapłaty 1 230,00, na korzyść kontrahenta 615,00 "
-              "(FV 3 615,00)\r\rRozliczyć to najpierw z najstarszymi należnościami? \"Nie\" wystawia pisma na całe "
-              "kwoty.");
+    EXPECT_EQ(user.take(), "");
     ASSERT_EQ(printer.shown.size(), 1u);
     EXPECT_EQ(printer.shown[0].kind, 748);
-    EXPECT_EQ(stored(R"(SELECT "Kwota" FROM firm."PISMA")"), "615");
+    EXPECT_EQ(stored(R"(SELECT "Kwota" FROM firm."PISMA")"), "1230");
     EXPECT_EQ(column(window.Query, "W"), QStringList{"W"});
     window.close();
 
@@ -405,10 +410,10 @@ TEST_F(SettlementWindows, DebtCollectionWritesToAllHighlighted)
     letters.close();
 }
 
-/// Others go on to pay while the letter's terms are typed, and while its questions are asked.
+/// Others go on to pay while the letter's terms are typed, and while its question is asked.
 TEST_F(SettlementWindows, NoLetterAsksForWhatWasPaidMeanwhile)
 {
-    const int second = add(EntryKind::Sale, {2014, 1, 3}, 100), third = add(EntryKind::Sale, {2014, 1, 3}, 200);
+    const int second = add(EntryKind::Sale, {2014, 1, 3}, 100), third = addOther(200);
     const auto pay = [](int entry) {
         database().exec(
             R"(UPDATE firm."PLATNOSC" SET "Paid"="ToPay","PaidWaluta"="ToPay","Data"='2014-02-01' WHERE "@IDoc"=?1)",
@@ -425,52 +430,34 @@ TEST_F(SettlementWindows, NoLetterAsksForWhatWasPaidMeanwhile)
     asked.meanwhile = [&] { pay(second); };
     inDialog<PanelDialog>([&](PanelDialog &dialog) {
         pay(1);
-        asked.answer(Answer::No); // whole amounts
+        asked.answer(Answer::Yes); // two letters
         press(Qt::Key_PageDown);
         ASSERT_TRUE(dialog.isVisible());
         EXPECT_TRUE(asked.take().endsWith("żeby przygotować je na nowo."));
-        asked.answer(Answer::No);
         press(Qt::Key_PageDown);
     });
     WriteLetters(LetterKind::Demand, itemsOfDocuments({1, second, third}), nullptr);
     EXPECT_EQ(stored(R"(SELECT "Kwota" FROM firm."PISMA")"), "246");
-
-    inDialog<PanelDialog>([&](PanelDialog &dialog) { // somebody else does the same that day
-        asked.answer(Answer::No);
-        asked.answer(Answer::No);
-        press(Qt::Key_PageDown);
-        EXPECT_TRUE(asked.take().contains("już wystawiono:\r\nJEŻ: "));
-        dialog.reject();
-    });
-    WriteLetters(LetterKind::Demand, itemsOfDocuments({third}), nullptr);
-    EXPECT_EQ(stored(R"(SELECT "Kwota" FROM firm."PISMA")"), "246");
 }
 
-/// It proves a cost: it claims what is left after all that was settled before, whenever OK was chosen.
-TEST_F(SettlementWindows, AProtocolClaimsWhatIsStillOwed)
+/// It proves a cost, so it costs no less to collect the debt.
+TEST_F(SettlementWindows, AProtocolIsForDebtsThatCostMoreToCollect)
 {
-    storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot") VALUES(8,'ŻAK'))");
-    const int other = add(EntryKind::Sale, {2014, 1, 3}, 100);
-    storeUncounted(R"(UPDATE firm."PLATNOSC" SET "@IKontrah"=8 WHERE "@IDoc"=?1)", {other});
-    storeUncounted(R"(UPDATE firm."KSIEGA" SET "@IKontrah"=8 WHERE "@I"=?1)", {other});
-    const std::string before = paid();
+    const int other = addOther(100);
     inDialog<PanelDialog>([&](PanelDialog &dialog) {
         auto *costs = dialog.findChild<CalcEdit *>();
         costs->setValue(10);
         press(Qt::Key_PageDown);
-        EXPECT_TRUE(user.take().contains("niższe od wierzytelności (615,00)"));
-        EXPECT_EQ(paid(), before) << "nothing is settled for it";
+        EXPECT_TRUE(user.take().contains("niższe od wierzytelności (1 230,00)"));
         costs->setValue(5000);
-        user.answer(Answer::Yes); // settle
         user.answer(Answer::No); // two letters
         press(Qt::Key_PageDown);
-        EXPECT_NE(paid(), before);
         ASSERT_TRUE(dialog.isVisible());
         user.answer(Answer::Yes);
         press(Qt::Key_PageDown);
     });
     WriteLetters(LetterKind::Uncollectable, itemsOfDocuments({1, other}), nullptr);
-    EXPECT_EQ(stored(R"(SELECT "Kwota" FROM firm."PISMA" ORDER BY "@IKontrah")"), "615\n123");
+    EXPECT_EQ(stored(R"(SELECT "Kwota" FROM firm."PISMA" ORDER BY "@IKontrah")"), "1230\n123");
 }
 
 TEST_F(SettlementWindows, NobodyIsAskedForWhatHePaidWhileTheLetterWasChosen)
