@@ -4,7 +4,6 @@
 #include "core/datamodule.h"
 #include "core/tablewindow.h"
 #include "ledger/agreeddeclarations.h"
-#include "settlements/notepayments.h"
 #include <array>
 
 /// Cash and bank: the reports of the firm's cash desks and bank accounts, their items, and the payments of documents
@@ -114,9 +113,6 @@ private:
     QList<std::pair<int, int>> m_series; ///< desks and accounts whose balances change with the report being written
     int m_contractorBefore = 0;
     void offerLaterRate();
-    void noteInterestNotes();
-    void tellOfInterestNotes();
-    std::optional<NotesPaidBy> m_notes; ///< with the money of the item that changes
     std::pair<int, QString> m_deletedPayer; ///< contractor and account of the item from a statement that is deleted
     GivenRate m_rate; ///< of the item being typed
     AgreedDeclarations m_agreed; ///< in this edit: closed ones in which VAT changes

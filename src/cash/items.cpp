@@ -88,7 +88,6 @@ void TdtmKasa::bindItems()
             NoteClosedPeriod(tblKP["Data"]);
     };
     tblKP.on.afterEdit += tblKP.on.afterInsert += tblKP.on.beforeDelete += [this] {
-        noteInterestNotes();
         m_deskBalances = tblKP.Silent() ? DeskBalances() : deskBalances(CurrentReport());
     };
     tblKP.on.afterInsert += [this] { m_deskBalances.erase(CurrentReport().id); }; // it is looked at before the post
@@ -105,7 +104,6 @@ void TdtmKasa::bindItems()
         IniWriteInteger(u"KP", QString(keys[std::clamp(tblKP["Rodzaj"].asInteger(), 0, 2)]), 1,
                         tblKP["@IOpis1"].asInteger());
         ShowStored();
-        tellOfInterestNotes();
         tellOfEmptyDesk();
         keepContractorsAccount();
         CheckOdsetki(std::exchange(m_maybeLate, {}));
@@ -125,7 +123,6 @@ void TdtmKasa::bindItems()
     };
     tblKP.on.afterDelete += [this] {
         ShowStored();
-        tellOfInterestNotes();
         tellOfEmptyDesk();
         forgetPayersAccount();
     };
@@ -290,18 +287,6 @@ void TdtmKasa::offerLaterRate()
     if (const auto later = laterRateOfItem(tblKP["@I"].asInteger());
         later && confirmed("Ta pozycja ma kurs " + later->text() + ". Przeliczyć ją po kursie z tego dnia?"))
         setRate();
-}
-
-void TdtmKasa::noteInterestNotes()
-{
-    m_notes.emplace(tblKP["@I"].asInteger());
-}
-
-void TdtmKasa::tellOfInterestNotes()
-{
-    if (m_notes)
-        m_notes->tellWhatChanged();
-    m_notes.reset();
 }
 
 bool TdtmKasa::hasDocuments() const

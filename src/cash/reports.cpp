@@ -122,11 +122,9 @@ void TdtmKasa::bindReports()
                                                  {tblKasa["@I"].value()}))
             payments << payment;
         AskAboutPaidVat(comingPayments(payments, {}));
-        noteInterestNotes();
     };
     tblKasa.on.afterDelete += [this] {
         ShowStored();
-        tellOfInterestNotes();
     };
     tblKasa.on.afterScroll += [this] {
         if (m_unlocked != tblKasa["@I"].asInteger())

@@ -11,7 +11,6 @@
 #include "ledger/dtmksiega.h"
 #include "ledger/pitdebts.h"
 #include "settlements/items.h"
-#include "settlements/notepayments.h"
 #include "settlements/settling.h"
 #include <set>
 
@@ -325,7 +324,6 @@ PlannedAssociation planAssociation(const QList<int> &chosen)
 void AssociateItems(const QList<int> &chosen, QDate day)
 {
     const Chosen rows = readChosen(chosen);
-    askAboutNotePayments(rows.free);
     askAboutReturned(rows.free);
     checkPaid(rows, day);
     rows.free.empty() && rows.returned.empty() ? compensate(rows.instalments, day) : payInstalments(rows);

@@ -524,29 +524,6 @@ TEST_F(CashTest, WhoCorrectsARateIsToldWhichMoneyHasTheWrongOne)
     }
 }
 
-/// The note keeps what was typed as paid.
-TEST_F(CashTest, WhoChangesMoneyThatPaidAnInterestNoteIsTold)
-{
-    item({.report = report(1, 31), .contractor = contractor("ANNA"), .payments = {{.amount = 50}}});
-    storeUncounted(
-        R"(INSERT INTO firm."PISMA"("@I","Rodzaj","Numer","Odsetki","Zaplacono") VALUES(3,2,'1/13/No',50,50))");
-    storeUncounted(R"(UPDATE firm."PLATNOSC" SET "@INotaOds"=3)");
-    cash.tblKP.refresh();
-    const auto isTold = [this] { return user.take().contains("zapłacono notę odsetkową nr 1/13/No."); };
-    cash.tblKP.edit();
-    cash.tblKP["Uwagi"] = "x";
-    cash.tblKP.post();
-    EXPECT_FALSE(isTold());
-    cash.tblKP.edit();
-    cash.tblKPPoz.edit();
-    cash.tblKPPoz["Paid"] = 40;
-    cash.tblKPPoz.post();
-    cash.tblKP.post();
-    EXPECT_TRUE(isTold());
-    cash.tblKP.remove();
-    EXPECT_TRUE(isTold());
-}
-
 /// The customer pays what is left after his credit note, as the bank shows it.
 TEST_F(CashTest, ACreditNoteIsTakenOffInOneItem)
 {

@@ -466,16 +466,13 @@ TEST_F(OperationsTest, PaymentsOfAPurchaseWithCorrectedCostsRemindOfTheNextCorre
     EXPECT_EQ(user.take(), "") << "it was chosen, but isn't paid";
 }
 
-/// It isn't owed back, and pays no invoice.
+/// It isn't owed back.
 TEST_F(OperationsTest, AnInterestNoteThatIsPaidTakesItsMoneyOutOfTheSettlements)
 {
-    const int sold = sale(1000), payment = received(19.28_zl);
+    sale(1000);
+    received(19.28_zl);
     storeUncounted(R"(INSERT INTO firm."PISMA"("@I","Rodzaj","@IKontrah","Numer","Data","Odsetki","@IWaluta")
                       VALUES(1,2,7,'1/14/No','2014-03-01',19.28,1))");
-    user.answer(Answer::No);
-    EXPECT_THROW(AssociateItems({instalment(sold), payment}, {2014, 3, 15}), AbortError);
-    EXPECT_TRUE(user.take().contains("niezapłaconej noty odsetkowej nr 1/14/No"));
-
     QzTable &letters = dataModule<TdtmPisma>().tblPisma;
     letters.EnsureOpen();
     letters.BeforePostConfirmation = false;
