@@ -33,18 +33,6 @@ inline QString paysInterestNote(const QString &payment)
         .arg(payment);
 }
 
-/// Whether a row of PLATNOSC is money of no document that went back the way it came, for SQL: neither it nor its return
-/// pays anything. Both name each other in "@IKomp", which holds while they are alike.
-inline QString isReturned(const QString &payment)
-{
-    return QString(
-               R"((coalesce(%1."@IDoc",0)=0 AND EXISTS (SELECT 1 FROM firm."PLATNOSC" "back" WHERE "back"."@I"=%1."@IKomp"
-                   AND "back"."@IKomp"=%1."@I" AND coalesce("back"."@IDoc",0)=0 AND "back"."Rodzaj"<>%1."Rodzaj"
-                   AND "back"."@IKontrah"=%1."@IKontrah"
-                   AND coalesce("back"."PaidWaluta","back"."Paid")=coalesce(%1."PaidWaluta",%1."Paid"))))")
-        .arg(payment);
-}
-
 /// Internal documents of exchange differences and unpaid costs, and interest notes, keep what they have, whatever
 /// becomes of the payments that they were made of. Tells which of them aren't true any more after these changes; an
 /// exchange difference that is there again belongs to its document as before.

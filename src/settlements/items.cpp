@@ -47,8 +47,7 @@ SettlementItems readSettlements(const QString &condition, const QVariantList &va
              R"(SELECT "p"."@I",coalesce("p"."@IDoc",0),coalesce("k"."@IKontrah","p"."@IKontrah"),
                        coalesce("k"."Nr dowodu","p"."Nr_faktury","p"."KP"),coalesce("k"."Data wystawienia","p"."DataW"),
                        "p"."Rodzaj","p"."ToPay","p"."Termin","p"."Paid","p"."Data",
-                       CASE WHEN "p"."@IDoc">0 OR )"
-                 + isReturned(R"("p")") + R"( THEN "p"."@IKomp" END,"p"."@IKP","p"."Data wyst.noty ods.",)"
+                       CASE WHEN "p"."@IDoc">0 THEN "p"."@IKomp" END,"p"."@IKP","p"."Data wyst.noty ods.",)"
                  + QStringList{sql.currency, sql.toPay, sql.paid}.join(',') + R"(
                 FROM firm."PLATNOSC" AS "p" LEFT JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc" WHERE ()"
                  + condition + ") AND NOT " + paysInterestNote(R"("p")") + R"( ORDER BY "p"."Termin","p"."@I")",

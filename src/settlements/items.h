@@ -19,7 +19,7 @@ struct SettlementItem {
     QDate due;
     DualAmount paid;
     QDate paidOn;
-    int setOff = 0; ///< the payment that it was set off against, or that gave it back
+    int setOff = 0; ///< the payment that it was set off against
     bool booked = false; ///< in a cash or bank report
     bool hasNote = false; ///< an interest note was issued for it
 

@@ -2,7 +2,6 @@
 
 #include "base/clock.h"
 #include "base/formats.h"
-#include "contractors/bookedpayments.h"
 #include "contractors/typeddocuments.h"
 #include "core/condmessages.h"
 #include "core/session.h"
@@ -85,7 +84,6 @@ void checkDueDates(const SettlementItems &items, const std::function<Payments(co
 /// The chosen rows as far as they can be settled with each other.
 struct Chosen {
     SettlementItems free, instalments;
-    std::vector<std::pair<int, int>> returned; ///< money that came, or went, and was given back
 };
 
 /// Without free payments, they are set off on `day`.
@@ -105,52 +103,6 @@ void checkPaid(const Chosen &chosen, QDate day)
         AskAboutPaidVat(comingPayments(open, day), agreed);
     for (const SettlementItem &payment : chosen.free) // a farmer's invoice that is paid late has its VAT earlier
         AskAboutPaidVat(comingPayments(open, payment.paidOn), agreed);
-}
-
-bool isReturnOf(const SettlementItem &back, const SettlementItem &money)
-{
-    return back.side != money.side && back.currency == money.currency && back.paid.foreign == money.paid.foreign
-        && back.paidOn >= money.paidOn && back.id != money.id;
-}
-
-/// What was paid by mistake and given back pays no document, unless that return pays one.
-void takeReturned(Chosen &rows)
-{
-    const auto paysDocument = [&rows](const SettlementItem &back) {
-        return std::ranges::any_of(rows.instalments, [&](const auto &item) { return item.side == back.side; });
-    };
-    for (size_t i = 0; i < rows.free.size();) {
-        const SettlementItem back = rows.free[i++];
-        const auto money = std::ranges::find_if(rows.free, [&](const auto &item) { return isReturnOf(back, item); });
-        if (money == rows.free.end() || paysDocument(back))
-            continue;
-        rows.returned.emplace_back(money->id, back.id);
-        rows.free.erase(money);
-        std::erase_if(rows.free, [&](const SettlementItem &item) { return item.id == back.id; });
-        i = 0;
-    }
-    if (rows.free.empty() && !rows.returned.empty())
-        rows.instalments.clear(); // nothing is left for them
-}
-
-/// The same where the return wasn't chosen.
-void askAboutReturned(const SettlementItems &free)
-{
-    if (free.empty())
-        return;
-    const SettlementItems all = readSettlements(
-        R"("p"."@IKontrah"=?1 AND coalesce("p"."@IDoc",0)=0 AND NOT )" + isReturned(R"("p")"), {free[0].contractor});
-    for (const SettlementItem &item : free) {
-        const auto back = std::ranges::find_if(all, [&](const SettlementItem &other) {
-            return isReturnOf(other, item) && std::ranges::find(free, other.id, &SettlementItem::id) == free.end();
-        });
-        if (back != all.end()
-            && !confirmed("Kwotę " + formatAmount(item.paid.foreign) + " z " + formatDate(item.paidOn) + " zwrócono "
-                          + formatDate(back->paidOn)
-                          + ". Żeby rozliczyć ją ze zwrotem, zaznacz te dwie pozycje.\r\rSkojarzyć ją mimo to z "
-                            "dokumentem?"))
-            throw AbortError();
-    }
 }
 
 /// The money may be used up before it comes to the last ones, which are nobody's matter then.
@@ -173,8 +125,6 @@ Chosen readChosen(const QList<int> &chosen)
     const bool hasFree = std::ranges::any_of(items, &SettlementItem::isFree);
     const bool hasOpen = std::ranges::any_of(items, &SettlementItem::isOpen);
     for (const SettlementItem &item : items) {
-        if (item.isFree() && item.setOff != 0)
-            throw Error("Płatność z " + formatDate(item.paidOn) + " jest już rozliczona ze swoim zwrotem.");
         if (item.isOverpaid())
             rows.instalments.push_back(item.refund());
         else if (!item.isFree() && !item.isOpen() && !(hasFree && item.isPaidByHand()))
@@ -192,8 +142,7 @@ Chosen readChosen(const QList<int> &chosen)
         if (item.contractor != all.front().contractor)
             throw Error("Kojarzyć można tylko płatności jednego kontrahenta.");
     std::ranges::stable_sort(rows.free, {}, &SettlementItem::paidOn);
-    takeReturned(rows);
-    if (rows.instalments.empty() && rows.returned.empty())
+    if (rows.instalments.empty())
         throw Error("Zaznacz też należność lub zobowiązanie, które ma być zapłacone.");
     const auto isPaid = [&](const SettlementItem &instalment) {
         return std::ranges::any_of(rows.free,
@@ -231,10 +180,6 @@ Payment withCurrency(Payment free, const Payments &rows, int instalment)
 void payInstalments(const Chosen &chosen)
 {
     Together together(chosen.instalments);
-    for (const auto &[money, back] : chosen.returned) {
-        UpdateRow("PLATNOSC", money, {{"@IKomp", back}});
-        UpdateRow("PLATNOSC", back, {{"@IKomp", money}});
-    }
     auto open = chosen.instalments.begin();
     for (const SettlementItem &item : chosen.free) {
         if (payments().DocumentOf(item.id).id != 0)
@@ -242,7 +187,6 @@ void payInstalments(const Chosen &chosen)
         for (std::optional<Payment> left = payments().PaymentAt(item.id); left && open != chosen.instalments.end();) {
             Payment payment = *std::exchange(left, std::nullopt);
             const int instalment = open->id;
-            payment.compensation = 0; // its return isn't there any more
             const bool isLast = open + 1 == chosen.instalments.end();
             bool paidOff = false;
             together.change(instalment, [&](const Payments &rows) {
@@ -312,7 +256,7 @@ void compensate(const SettlementItems &instalments, QDate day)
 PlannedAssociation planAssociation(const QList<int> &chosen)
 {
     const Chosen rows = readChosen(chosen);
-    if (!rows.free.empty() || !rows.returned.empty())
+    if (!rows.free.empty())
         return {};
     plannedSetOffs(rows.instalments);
     PlannedAssociation planned{.isCompensation = true};
@@ -324,9 +268,8 @@ PlannedAssociation planAssociation(const QList<int> &chosen)
 void AssociateItems(const QList<int> &chosen, QDate day)
 {
     const Chosen rows = readChosen(chosen);
-    askAboutReturned(rows.free);
     checkPaid(rows, day);
-    rows.free.empty() && rows.returned.empty() ? compensate(rows.instalments, day) : payInstalments(rows);
+    rows.free.empty() ? compensate(rows.instalments, day) : payInstalments(rows);
 }
 
 void DivideItem(int payment, Currency amount, QDate due)
@@ -374,10 +317,7 @@ void TakeApart(const QList<int> &chosen)
     for (const SettlementItem &item : linked) {
         if (apart.contains({item.setOff, item.id})) // with its partner
             continue;
-        if (item.isFree())
-            for (const int one : {item.id, item.setOff})
-                UpdateRow("PLATNOSC", one, {{"@IKomp", QVariant()}});
-        else if (item.setOff != 0)
+        if (item.setOff != 0)
             payments().TakeBackCompensation(item.id);
         else
             payments().DetachPayment(payments().DocumentOf(item.id), item.id);

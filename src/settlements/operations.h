@@ -10,8 +10,7 @@ class Currency;
 // again: what a colleague has paid meanwhile is refused.
 
 /// "Skojarz": payments that no document asked for pay the chosen instalments, the oldest due date first. Without such
-/// payments, instalments of both sides are set off against each other on `day`. What was given back pays none: it is
-/// settled with its return.
+/// payments, instalments of both sides are set off against each other on `day`.
 void AssociateItems(const QList<int> &payments, QDate day);
 /// Whether `AssociateItems` would set these off, which needs a day, and whether one of them isn't due then yet.
 struct PlannedAssociation {

@@ -1,6 +1,5 @@
 #include "settlements/receivables.h"
 
-#include "contractors/bookedpayments.h"
 #include "core/typedrows.h"
 #include "engine/catalogue.h"
 #include "engine/typedcolumns.h"
@@ -121,11 +120,9 @@ QString sideOfDocument()
         .arg(saleKinds.sql(), purchaseKinds.sql());
 }
 
-/// What was paid by the day ?1, not asked for, and not given back by then.
+/// What was paid by the day ?1 and not asked for.
 const QString isCredit = R"("p"."Data"<=?1 AND "p"."Paid"<>0 AND (coalesce("p"."@IDoc",0)=0
-    OR ("p"."PaidWaluta">"p"."ToPayWaluta" AND coalesce("p"."@IKP",0)=0 AND coalesce("p"."@IKomp",0)=0))
-    AND NOT ()"
-    + isReturned(R"("p")") + R"( AND (SELECT "b"."Data" FROM firm."PLATNOSC" AS "b" WHERE "b"."@I"="p"."@IKomp")<=?1))";
+    OR ("p"."PaidWaluta">"p"."ToPayWaluta" AND coalesce("p"."@IKP",0)=0 AND coalesce("p"."@IKomp",0)=0)))";
 
 /// Payments without a document lower what is open of their contractors, `owing`: others are fees, wages, takings.
 template <class Take>

@@ -263,17 +263,13 @@ struct AnyMoney : CashTest {
     {
         const int buyer = contractor(name());
         const Currency sum = amount();
-        QList<int> both;
         for (const auto kind : {CashItemKind::Receipt, CashItemKind::Payment})
-            both << paymentsOf(item({.report = m_report,
-                                     .kind = kind,
-                                     .date = QDate(2013, 1, kind == CashItemKind::Receipt ? 15 : 16).startOfDay(),
-                                     .contractor = buyer,
-                                     .settlementCurrency = zloty,
-                                     .payments = {{.amount = sum, .side = int(kind)}}}));
-        const int open = anyOf("PLATNOSC", isOpen + QString(R"( AND "Rodzaj"=0 AND "@IKontrah"=%1)").arg(buyer));
-        AssociateItems(open == 0 ? both : both + QList{open}, date());
-        EXPECT_TRUE(open == 0 || anyOf("PLATNOSC", isOpen + " AND \"@I\"=" + QString::number(open)) == open);
+            item({.report = m_report,
+                  .kind = kind,
+                  .date = QDate(2013, 1, kind == CashItemKind::Receipt ? 15 : 16).startOfDay(),
+                  .contractor = buyer,
+                  .settlementCurrency = zloty,
+                  .payments = {{.amount = sum, .side = int(kind)}}});
     }
     void takeApart()
     {

@@ -261,27 +261,6 @@ TEST_F(OperationsTest, MoneyThatPaidADocumentPaysItAgainSinceTheSameDay)
     user.take();
 }
 
-TEST_F(OperationsTest, WhatWasGivenBackIsSettledWithItsReturn)
-{
-    const int sold = sale(1000, {2014, 3, 12}), money = received(1230), back = received(1230);
-    database().exec(R"(UPDATE firm."PLATNOSC" SET "Rodzaj"=1,"Data"='2014-03-11' WHERE "@I"=?1)", {back});
-    user.answer(Answer::No);
-    EXPECT_THROW(AssociateItems({money, instalment(sold)}, {2014, 3, 15}), AbortError);
-    EXPECT_TRUE(user.take().contains("Kwotę 1 230,00 z 10-03-2014 zwrócono 11-03-2014"));
-    for (const QList<int> &chosen : {QList{money, back, instalment(sold)}, {back, money}}) {
-        AssociateItems(chosen, {2014, 3, 15});
-        EXPECT_EQ(rowsOf(sold), "1230 0 -");
-        EXPECT_THROW(AssociateItems({money, instalment(sold)}, {2014, 3, 15}), Error);
-        TakeApart({back});
-        EXPECT_EQ(stored(R"(SELECT count(*) FROM firm."PLATNOSC" WHERE "@IKomp">0)"), "0");
-    }
-    AssociateItems({money, back}, {2014, 3, 15});
-    database().exec(R"(DELETE FROM firm."PLATNOSC" WHERE "@I"=?1)", {back}); // its cash item was a mistake
-    AssociateItems({money, instalment(sold)}, {2014, 3, 15});
-    EXPECT_EQ(rowsOf(sold), "1230 1230 -");
-}
-
-/// Such payments name no currency, and have no amount in it.
 TEST_F(OperationsTest, APaymentOfOldBooksPaysAsAnyOther)
 {
     const int entry = sale(1000), payment = received(1300);

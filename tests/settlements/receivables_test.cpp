@@ -69,22 +69,6 @@ TEST_F(ReceivablesTest, AreWhatWasOpenOnTheDay)
     EXPECT_THROW(shown({.day = day, .form = "Weksel"}), Error);
 }
 
-TEST_F(ReceivablesTest, AreNotLoweredByMoneyThatWentBack)
-{
-    add(EntryKind::Sale, {2014, 3, 1}, 100);
-    for (const auto &[key, side, other, day] : std::initializer_list<std::tuple<int, int, int, const char *>>{
-             {91, 0, 92, "2014-03-05"}, {92, 1, 91, "2014-03-20"}})
-        storeUncounted(
-            R"(INSERT INTO firm."PLATNOSC"("@I","@IKontrah","Rodzaj","@IWalutaToPay","Paid","PaidWaluta","Data",
-                                                      "@IKomp")
-                          SELECT ?1,min("@IKontrah"),?2,1,500,500,?4,?3 FROM firm."KSIEGA")",
-            {key, side, other, day});
-    for (const Options::Sides sides : {Options::Receivables, Options::Both}) {
-        EXPECT_EQ(shown({.sides = sides, .day = {2014, 3, 19}}), "bez dokumentu -500.00 14, FV 1 123.00 4");
-        EXPECT_EQ(shown({.sides = sides, .day = {2014, 3, 20}}), "FV 1 123.00 5");
-    }
-}
-
 TEST_F(ReceivablesTest, AddUpToTheBalanceWithCreditNotesAndMoneyOfNoDocument)
 {
     add(EntryKind::Sale, {2014, 1, 2}, 1000);

@@ -1,6 +1,5 @@
 #include "settlements/windows/itemssql.h"
 
-#include "contractors/bookedpayments.h"
 #include "core/session.h"
 #include "core/sharedfiles.h"
 #include "core/typedrows.h"
@@ -29,7 +28,7 @@ QString rangeCondition(int range)
     case ItemsWindow::Overdue:
         return QString(unpaid) + R"( AND A."Termin"<:Today)";
     default: // Unsettled
-        return R"(((coalesce(A."@IDoc",0)=0 AND NOT )" + waitsForNone() + " AND NOT " + isReturned("A")
+        return R"(((coalesce(A."@IDoc",0)=0 AND NOT )" + waitsForNone()
             + R"() OR (coalesce(A."@IKP",0)=0 AND coalesce(A."@IKomp",0)=0)))";
     }
 }
