@@ -83,7 +83,6 @@ private:
     void checkContractor(int contractor) const;
     void contractorChanged();
     void keepContractorsAccount();
-    void forgetPayersAccount();
     void checkItem();
     void warnOfEmptyDesk() const;
     using DeskBalances = std::map<int, Currency>; ///< at the end of its reports, by their keys
@@ -113,7 +112,6 @@ private:
     QList<std::pair<int, int>> m_series; ///< desks and accounts whose balances change with the report being written
     int m_contractorBefore = 0;
     void offerLaterRate();
-    std::pair<int, QString> m_deletedPayer; ///< contractor and account of the item from a statement that is deleted
     GivenRate m_rate; ///< of the item being typed
     AgreedDeclarations m_agreed; ///< in this edit: closed ones in which VAT changes
     bool m_typing = false; ///< a field follows another one

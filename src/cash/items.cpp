@@ -118,13 +118,10 @@ void TdtmKasa::bindItems()
         m_agreed.clear();
         AskAboutPaidVat(comingPayments(paymentsOf(tblKP["@I"].asInteger()), {}), m_agreed);
         warnOfFarmersVat();
-        if (!tblKP.Silent() && isFromStatement()) // with its report all go, and nobody was wrong
-            m_deletedPayer = {tblKP["@IKontrah"].asInteger(), tblKP["KontoBankowe"].asString()};
     };
     tblKP.on.afterDelete += [this] {
         ShowStored();
         tellOfEmptyDesk();
-        forgetPayersAccount();
     };
 
     tblKP.inside.beforeWrite += tblKP.inside.beforeDelete += [this] {
@@ -345,28 +342,16 @@ void TdtmKasa::contractorChanged()
     SetFieldOrNull(tblKP["@IKontrAdr"], dataModule<TKDM>().CurrentAddressId(contractor));
 }
 
-static QString shortNameOf(int contractor)
-{
-    return StoredRows("KONTRAH", R"("@I"=?1)", {contractor}).value(0)["Skrot"].asString();
-}
-
 /// An item of a statement whose contractor wasn't known brings the account from which he pays. The next statement knows
-/// him by it, whichever account stands on his card. The same when he was told wrongly.
+/// him by it, whichever account stands on his card.
 void TdtmKasa::keepContractorsAccount()
 {
     const int contractor = tblKP["@IKontrah"].asInteger(), before = std::exchange(m_contractorBefore, contractor);
     const QString paidFrom = tblKP["KontoBankowe"].asString();
-    if (!isFromStatement() || contractor == 0 || contractor == before || accountDigits(paidFrom).isEmpty())
+    if (!isFromStatement() || contractor == 0 || contractor == before || before != ImportContractor()
+        || accountDigits(paidFrom).isEmpty())
         return;
     auto &contractors = dataModule<TKDM>();
-    if (before != ImportContractor()) {
-        if (contractors.IsPayersAccount(before, paidFrom)
-            && confirmed("Konto " + paidFrom + " program zna jako konto kontrahenta " + shortNameOf(before)
-                         + ". Czy następne płatności z tego konta przypisywać kontrahentowi " + shortNameOf(contractor)
-                         + '?'))
-            contractors.MovePayersAccount(before, contractor, paidFrom);
-        return;
-    }
     const QString known =
         database()
             .value("SELECT \"BankKonto\" FROM " + contractors.KontrT.SqlName() + R"( WHERE "@I"=?1)", {contractor})
@@ -379,18 +364,6 @@ void TdtmKasa::keepContractorsAccount()
                            CondKind::Question)
             == Answer::Yes;
     replaces ? contractors.ReplaceAccount(contractor, paidFrom) : contractors.AddAccount(contractor, paidFrom);
-}
-
-/// Who deletes the only payment from an account, and reads its statement again, is asked once more whose it is.
-void TdtmKasa::forgetPayersAccount()
-{
-    const auto [contractor, account] = std::exchange(m_deletedPayer, {});
-    if (!accountDigits(account).isEmpty()
-        && database()
-               .value(R"(SELECT 1 FROM firm."KP" WHERE "@IKontrah"=?1 AND "KontoBankowe"=?2 LIMIT 1)",
-                      {contractor, account})
-               .isNull())
-        dataModule<TKDM>().ForgetPayersAccount(contractor, account);
 }
 
 // --- Before it is stored

@@ -432,28 +432,6 @@ void TKDM::AddAccount(int contractor, const QString &number)
     together.commit();
 }
 
-static const QString ofPayer = R"("@IKontr"=?1 AND "BankKonto1"=?2 AND "Wlasne"=1 AND coalesce("Domyslny",0)=0)";
-
-bool TKDM::IsPayersAccount(int contractor, const QString &number) const
-{
-    return database()
-        .value("SELECT 1 FROM " + KontaBankoweT.SqlName() + " WHERE " + ofPayer, {contractor, DigitsOnly(number)})
-        .toBool();
-}
-
-void TKDM::ForgetPayersAccount(int contractor, const QString &number)
-{
-    database().exec("DELETE FROM " + KontaBankoweT.SqlName() + " WHERE " + ofPayer, {contractor, DigitsOnly(number)});
-}
-
-void TKDM::MovePayersAccount(int from, int to, const QString &number)
-{
-    Transaction together(database(), folderOf("KONTAB"));
-    ForgetPayersAccount(from, number);
-    AddAccount(to, number);
-    together.commit();
-}
-
 void TKDM::ReplaceAccount(int contractor, const QString &number)
 {
     Transaction together(database(), folderOf("KONTAB"));

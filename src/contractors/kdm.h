@@ -58,10 +58,6 @@ public:
     /// One more account from which a contractor's documents were paid. It tells who pays, and no transfer goes there:
     /// it can be his wife's or a courier's.
     void AddAccount(int contractor, const QString &number);
-    /// Whether it was added so, and nobody has made it the one on his card since.
-    bool IsPayersAccount(int contractor, const QString &number) const;
-    void MovePayersAccount(int from, int to, const QString &number); ///< it was another contractor's who paid
-    void ForgetPayersAccount(int contractor, const QString &number);
     /// Puts it on his card: from now on transfers go there. The one before stays among his accounts.
     void ReplaceAccount(int contractor, const QString &number);
     /// "od 01-02-2023 do 14-05-2024" for the version on which `addresses` stands.

@@ -1439,28 +1439,3 @@ TEST_F(CashTest, TheAccountOfAnIdentifiedPayerIsKept)
     EXPECT_EQ(accounts(payer),
               paidFrom + ' ' + paidFrom + ' ' + old + " 0\n" + paidFrom + ' ' + paidFrom + ' ' + paidFrom + " 1");
 }
-
-TEST_F(CashTest, TheAccountOfAPayerFollowsWhoIsNamedAfterAll)
-{
-    const int wrong = contractor("ŻÓŁW"), payer = contractor("LIS");
-    const QString paidFrom = "83101010230000261395100000";
-    dataModule<TKDM>().AddAccount(wrong, paidFrom); // as the import was told
-    item({.report = report(1, 31),
-          .contractor = wrong,
-          .payments = {{.amount = 100}},
-          .more = {{"@F7", ReadFromStatement}, {"KontoBankowe", paidFrom}}});
-    cash.tblKP.last();
-    for (const auto &[now, answer] : {std::pair{payer, Answer::Yes}, {wrong, Answer::No}}) {
-        cash.tblKP.edit();
-        cash.tblKP["@IKontrah"] = now;
-        user.answer(answer);
-        cash.tblKP.post();
-        EXPECT_TRUE(user.take().contains("Czy następne płatności z tego konta"));
-        EXPECT_EQ(stored(R"(SELECT "@IKontr" FROM firm."KONTAB")"), std::to_string(payer));
-    }
-    cash.tblKP.edit();
-    cash.tblKP["@IKontrah"] = payer;
-    cash.tblKP.post();
-    cash.tblKP.remove(); // to read it again
-    EXPECT_EQ(stored(R"(SELECT "@IKontr" FROM firm."KONTAB")"), "") << "nobody paid from it";
-}
