@@ -115,7 +115,7 @@ void TaxYear::gather()
     }
     tellMissingPayments(open);
     for (const IncomeSource &source : m_sources)
-        AskAboutCorrections(QDate(m_year, 1, 1), QDate(m_year, 12, 31), folderOfFirm(source.firm));
+        AskAboutTyping(QDate(m_year, 1, 1), QDate(m_year, 12, 31), folderOfFirm(source.firm));
     // Other firms' folders are read before, because a transaction holds on to those it began with.
     std::vector<TaxItem> items = itemsOfBooks(open);
     readParameters();

@@ -5,7 +5,6 @@
 #include "core/requiredvalues.h"
 #include "core/session.h"
 #include "core/typedrows.h"
-#include "data/dm.h"
 #include "data/typednow.h"
 #include "ledger/storedchecks.h"
 #include "ledger/vatperiods.h"
@@ -72,11 +71,7 @@ QStringList doubtsBeforeClosing(const Vat7Row &closing)
     if (figures.V_do_zwrotu > figures.V_nadwyzka)
         throw Error("\"Kwota do zwrotu na rachunek bankowy\" nie może być większa od "
                     + formatAmount(figures.V_nadwyzka) + " (\"Razem nadw.pod.naliczonego nad należnym\")");
-    const QDate from = closing.period.from(), to = closing.period.to();
-    if (DM().CurrentFirmValue("AutoVatDebt").toBool())
-        AskAboutTypingAndPayments(from, to);
-    else
-        AskAboutTyping(from, to);
+    AskAboutTyping(closing.period.from(), closing.period.to());
     QStringList told;
     for (const Lack &lack : lacks)
         told << doubtAbout(lack.what, lack.find(closing), lack.how);

@@ -351,7 +351,7 @@ void VatDeclarations::noteTypedBefore()
 void VatDeclarations::OpenVat7Year(int year, bool again)
 {
     noteTypedBefore();
-    AskAboutCorrections(QDate(year, 1, 1), QDate(year, 12, 31));
+    AskAboutTyping(QDate(year, 1, 1), QDate(year, 12, 31));
     for (const int number : {aboutShare, aboutSavingShare, aboutDebts})
         ReenableCondWarning(number);
     Vat7Year plan = planYear(year, WorkingDate());
@@ -457,7 +457,7 @@ void VatDeclarations::RefreshBadDebtCorrectionForYear(QDate from, QDate to)
 
 void VatDeclarations::OpenVat12Year(int year)
 {
-    AskAboutCorrections(QDate(year, 1, 1), QDate(year, 12, 31));
+    AskAboutTyping(QDate(year, 1, 1), QDate(year, 12, 31));
     std::vector<Vat12Row> rows = storedDeclarations<Vat12Figures>(R"("Rok"=?1)", {year});
     const std::vector<VatPeriod> periods = VatPeriodsOf(session().firm().number);
     for (const DeclarationPeriod &period : dueVat12(year, WorkingDate()))

@@ -389,9 +389,7 @@ TEST_F(CashTest, MoneyThatWasTypedStaysWhenItsDocumentIsTakenOff)
 /// Its VAT is deducted when it is paid.
 TEST_F(CashTest, WhoClosesAMonthHearsOfAPaymentThatIsBeingTyped)
 {
-    const int farmers = invoice(Purchase, "RR 1", "KOWALSKI", 100), other = invoice(Purchase, "FV 2", "KOWALSKI", 100);
-    storeUncounted(R"(UPDATE firm."KSIEGA" SET "Sposob rozlicz. vat"=?1 WHERE "Nr dowodu"='RR 1')",
-                   {farmerInvoiceMode});
+    const int bought = invoice(Purchase, "RR 1", "KOWALSKI", 100);
     const auto ask = [this](int month) {
         AskAboutTyping(QDate(2013, month, 1), QDate(2013, month, 28));
         return user.take();
@@ -400,15 +398,11 @@ TEST_F(CashTest, WhoClosesAMonthHearsOfAPaymentThatIsBeingTyped)
     cash.NewKind = CashItemKind::Payment;
     cash.tblKP.append();
     cash.tblKP["@IKontrah"] = contractor("KOWALSKI");
-    cash.PayInstalments({farmers, other});
-    EXPECT_EQ(ask(2), "");
-    user.answer(Answer::Yes);
-    const QString question = ask(1);
-    EXPECT_TRUE(question.contains("\r- zapłata RR 1 z 05-01-2013: ")) << question;
-    EXPECT_FALSE(question.contains("FV 2"));
-    user.answer(Answer::Yes);
-    AskAboutTypingAndPayments({2013, 2, 1}, {2013, 2, 28});
-    EXPECT_TRUE(user.take().contains("\r- zapłata FV 2 z 05-01-2013: ")) << "its costs depend on it";
+    cash.PayInstalments({bought});
+    for (const int month : {1, 2}) { // costs and VAT may depend on it later, too
+        user.answer(Answer::Yes);
+        EXPECT_TRUE(ask(month).contains("ktoś właśnie poprawia dokument albo wpisuje zapłatę"));
+    }
     cash.tblKP.post();
     EXPECT_EQ(ask(1), "");
 }
@@ -1324,8 +1318,6 @@ TEST(CashItem, OfAComputerThatStoppedGivesTheInvoiceBack)
     other.await();
     openDatabase(folder.path());
     openFirm(firm);
-    EXPECT_EQ(PaymentsTypedNow(7), QStringList("zapłata FV 1 z 05-01-2013: USER2"));
-    EXPECT_EQ(PaymentsTypedNow(8), QStringList());
     try {
         RefuseBookedPayment(5);
     } catch (const Error &error) {

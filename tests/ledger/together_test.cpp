@@ -355,38 +355,27 @@ TEST_F(Together, APaidDocumentIsNotDeleted)
     });
 }
 
-TEST_F(Together, WhoClosesAMonthHearsWhoIsTypingInIt)
+TEST_F(Together, WhoClosesAMonthHearsOfItsHalfMadeCorrections)
 {
-    const QDate march(2014, 3, 1), april(2014, 4, 1);
-    const auto ask = [this](void (*about)(QDate, QDate, const QString &), QDate month) {
-        return refusal([&] { about(month, month.addMonths(1).addDays(-1), {}); });
+    const auto ask = [this](int month) {
+        return refusal([month] { AskAboutTyping({2014, month, 1}, {2014, month, 28}); });
     };
     const auto told = [this] { return user.take().toStdString(); };
-    work([](TdtmKsiega &books) { books.tblKsiega.edit(); },
-         [&](TdtmKsiega &, const Wait &wait) {
-             wait();
-             EXPECT_EQ(ask(AskAboutCorrections, march), "") << "the books still show what is stored";
-             EXPECT_EQ(ask(AskAboutTyping, april), "");
-             user.answer(Answer::No);
-             EXPECT_EQ(ask(AskAboutTyping, march), "given up");
-             EXPECT_THAT(told(), HasSubstr("- FV 1 z 05-03-2014: USER2\r"));
-         });
     work(deletePosition, [&](TdtmKsiega &, const Wait &wait) {
         wait();
-        EXPECT_EQ(ask(AskAboutCorrections, april), "");
-        user.answer(Answer::Yes);
-        EXPECT_EQ(ask(AskAboutCorrections, march), "");
-        EXPECT_THAT(told(), HasSubstr("- FV 1 z 05-03-2014: USER2\r"));
+        EXPECT_EQ(ask(4), "");
+        user.answer(Answer::No);
+        EXPECT_EQ(ask(3), "given up");
+        EXPECT_THAT(told(), HasSubstr("ktoś właśnie poprawia dokument"));
     });
     // His program ended in the middle of it.
     EXPECT_EQ(stored(R"(SELECT count(*) FROM firm."KSIEGPOZ")"), "0");
     if (areTestsOnServer()) { // to which he may come back
         user.answer(Answer::No);
-        EXPECT_EQ(ask(AskAboutCorrections, march), "given up");
-        EXPECT_THAT(told(), HasSubstr("- FV 1 z 05-03-2014: połączenie przerwane\r"));
+        EXPECT_EQ(ask(3), "given up");
         return;
     }
-    EXPECT_EQ(ask(AskAboutCorrections, march), "");
+    EXPECT_EQ(ask(3), "");
     EXPECT_THAT(told(), HasSubstr("Przywrócono dane sprzed poprawiania"));
     EXPECT_EQ(stored(R"(SELECT "Netto" FROM firm."KSIEGPOZ")"), "100");
 }

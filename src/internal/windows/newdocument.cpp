@@ -33,7 +33,6 @@ struct NewDocument {
     void (*check)(const DocumentPeriod &period) = nullptr;
     void (*checkStart)() = nullptr;
     InternalKind kind = InternalKind::Ordinary;
-    bool countsPayments = false; ///< also of documents before the period
     bool byMonths = false; ///< a first day of a month brings its last one along, and the document stays in the year
 };
 
@@ -127,8 +126,7 @@ constexpr NewDocument newDocuments[]{
      .help = "639",
      .make = MakeExchangeDifferences,
      .check = checkDifferences,
-     .kind = InternalKind::ExchangeDifferences,
-     .countsPayments = true},
+     .kind = InternalKind::ExchangeDifferences},
     {.command = "actPitDebtDW",
      .caption = "DW - Złe długi - korekta kosztów",
      .icon = "view-financial-category-expense",
@@ -137,7 +135,6 @@ constexpr NewDocument newDocuments[]{
      .check = checkDebtDate,
      .checkStart = checkDebtYear,
      .kind = InternalKind::BadDebts,
-     .countsPayments = true,
      .byMonths = true},
     {.command = "actVatRR",
      .caption = "DW - VAT RR w koszty",
@@ -223,8 +220,7 @@ void run(const NewDocument &document)
     const auto period = askForPeriod(document, QApplication::activeWindow());
     if (!period)
         return;
-    (document.countsPayments ? AskAboutTypingAndPayments(period->from, period->to)
-                             : AskAboutTyping(period->from, period->to));
+    AskAboutTyping(period->from, period->to);
     StoredInternalDocument made;
     {
         QApplication::setOverrideCursor(Qt::WaitCursor);

@@ -65,7 +65,7 @@ void show(Printout printout)
 
 Printout makeBook(Book book, const BookPeriod &period, const RegisterOptions &options, ReadOn extent)
 {
-    AskAboutCorrections(period.from, period.to);
+    AskAboutTyping(period.from, period.to);
     Printout printout(int(book), bookSettings(book));
     nameAfter(printout, period.from, period.to);
     const bool quarterly = isVatRegister(book) && VatDeclarationOf(period.from) != VatDeclaration::Monthly;
@@ -93,7 +93,7 @@ void PrintVatRegister(Book book, const RegisterOptions &options)
 void PrintLedgerSummary(Book book)
 {
     const TRokMiesiac last = TRokMiesiac::of(periodOfWork().to);
-    AskAboutCorrections(QDate(last.rok, 1, 1), last.LastDayDate());
+    AskAboutTyping(QDate(last.rok, 1, 1), last.LastDayDate());
     const std::vector<BookEntry> entries = readBook(book, QDate(last.rok, 1, 1), last.LastDayDate());
     Printout printout(int(book), PageSettings{.landscape = true});
     nameAfter(printout, QDate(last.rok, 1, 1), last.FirstDayDate());

@@ -11,7 +11,6 @@
 #include "core/typedrows.h"
 #include "data/currencies.h"
 #include "data/dm.h"
-#include "data/typednow.h"
 #include "settlements/items.h"
 #include "settlements/windows/itemssql.h"
 #include "ui/controls/choicebox.h"
@@ -47,16 +46,13 @@ const QString paidUntil =
 
 } // namespace
 
-ItemsWindow::ItemsWindow(QWidget *parent) : T_frmQueryForm(parent), m_sumsLabel(new QLabel), m_typedLabel(new QLabel)
+ItemsWindow::ItemsWindow(QWidget *parent) : T_frmQueryForm(parent), m_sumsLabel(new QLabel)
 {
     setWindowFlag(Qt::Window);
     Query.rowKey = "@I";
     m_sumsLabel->setTextInteractionFlags(Qt::TextSelectableByMouse);
     auto &rows = static_cast<QBoxLayout &>(*layout());
-    m_typedLabel->setTextFormat(Qt::PlainText);
-    m_typedLabel->setWordWrap(true);
-    for (QLabel *label : {m_typedLabel, m_sumsLabel})
-        rows.insertWidget(rows.indexOf(StatusBar), label);
+    rows.insertWidget(rows.indexOf(StatusBar), m_sumsLabel);
 
     tblU.addColumn({"Range", FieldType::Smallint});
     tblU.addColumn({"Rodzaj", FieldType::Smallint});
@@ -205,24 +201,7 @@ CAST(CASE WHEN A."@IDoc">0 AND A."Paid"<>0 THEN 1 ELSE 0 END AS INTEGER) AS "Zap
         QString(R"(A."@IWalutaToPay",%1,sum(%2))").arg(balance.side, balance.amount), "GROUP BY 1,2");
     showState();
     showSums();
-    showTyped();
     UpdateButtons();
-}
-
-/// Positions are stored while they are typed, and what is to be paid for them follows.
-void ItemsWindow::showTyped()
-{
-    const QStringList typed = PaymentsTypedNow(contractor());
-    m_typedLabel->setText(typed.isEmpty()
-                              ? QString()
-                              : "Właśnie wpisywane lub poprawiane, więc ich płatności mogą się jeszcze zmienić: "
-                                  + typed.join("; "));
-    m_typedLabel->setVisible(!typed.isEmpty());
-}
-
-QString ItemsWindow::typedNow() const
-{
-    return m_typedLabel->text();
 }
 
 /// With "?1" in the place of ":Name".

@@ -49,7 +49,6 @@ protected:
     virtual void showSums();
     QString sumsText() const; ///< of all rows shown
     QString codeOf(int currency) const;
-    QString typedNow() const; ///< documents whose payments may still change
     /// Columns of the payments shown, "A". `end` follows the conditions.
     template <typename... T>
     std::vector<std::tuple<T...>> itemsAs(const QString &columns, const QString &end = {}) const
@@ -64,14 +63,12 @@ private:
     void runIfChanged();
     QString conditions() const;
     ColumnValues parameters() const; ///< what they name as `:Name`
-    void showTyped();
     void showCalculated();
     std::vector<int> keysWhere(const Field &calculated, const std::function<bool(Currency value)> &matches) const;
     const LateInterest &lateness(QDate due, QDate until) const;
     QString codeSql(const QString &currency) const;
     std::pair<QString, QVariantList> itemsSql(const QString &columns, const QString &end) const;
 
-    QLabel *m_typedLabel; ///< which documents are being corrected just now
     std::vector<std::tuple<int, int, Currency>> m_balances; ///< by currency and side
     qint64 m_payments = 0; ///< which state of them the rows are from
     PeriodBox *m_dueBox;

@@ -59,15 +59,9 @@ void TfrmRozrach::FormShow()
         Highlighted.clear();
     ItemsWindow::FormShow();
     if (Query.isEmpty() && !(OffersSettled && showSettled()))
-        throw Error(nothingLeft());
+        throw Error(nothingUnsettled);
     m_name = PolishUpperCase(Query["Kontrahent"].asString());
     setWindowTitle("ROZRACHUNKI - " + m_name);
-}
-
-/// What somebody is just paying may come back.
-QString TfrmRozrach::nothingLeft() const
-{
-    return typedNow().isEmpty() ? QString(nothingUnsettled) : nothingUnsettled + (". " + typedNow());
 }
 
 /// What was associated by mistake can only be undone here.
@@ -77,7 +71,7 @@ bool TfrmRozrach::showSettled()
     RunQuery();
     if (Query.isEmpty())
         return false;
-    if (ConfirmMsg(nothingLeft() + ". Pokazać zapłacone i skompensowane?", Buttons::YesNo, Answer::Yes) != Answer::Yes)
+    if (ConfirmMsg(QString(nothingUnsettled) + ". Pokazać zapłacone i skompensowane?", Buttons::YesNo, Answer::Yes) != Answer::Yes)
         throw AbortError();
     return true;
 }
@@ -91,7 +85,7 @@ QString TfrmRozrach::ShownRows() const
 /// Nothing to show is no error.
 void TfrmRozrach::showFailed(const Error &error)
 {
-    if (error.message.startsWith(nothingUnsettled))
+    if (error.message == nothingUnsettled)
         InfoMsg(error.message);
     else
         ItemsWindow::showFailed(error);

@@ -22,7 +22,6 @@ protected:
     void ppmF3Popup(QMenu &menu) override;
 
 private:
-    QString nothingLeft() const;
     bool showSettled(); ///< false when there is nothing at all
     void associate();
     void divide();

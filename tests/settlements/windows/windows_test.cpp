@@ -285,17 +285,6 @@ TEST_F(SettlementWindows, MoneyOfWhoNeitherBuysNorSellsIsSettled)
 }
 
 /// Its payments are stored while their cash item is typed, here by somebody who was cut off.
-TEST_F(SettlementWindows, WhoFindsEverythingPaidHearsOfPaymentsThatAreBeingTyped)
-{
-    database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"="ToPay","PaidWaluta"="ToPayWaluta","@IKP"=1)");
-    database().exec("INSERT INTO firm.lidvar_typed(master,id,detail) VALUES('KP',1,'PLATNOSC')");
-    TfrmRozrach window;
-    window.SetContractor(7);
-    user.answer(Answer::No);
-    window.show();
-    EXPECT_TRUE(user.take().contains("zapłata FV 1 z 02-01-2014: połączenie przerwane"));
-}
-
 /// Where everything is set off, a mistake can be undone all the same.
 TEST_F(SettlementWindows, WhatIsSettledCanBeShown)
 {
@@ -663,40 +652,6 @@ TEST_F(SettlementWindows, WhatWasPaidMeanwhileIsGone)
     database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"=1230,"PaidWaluta"=1230,"Data"='2014-03-14' WHERE "@IDoc"=1)");
     showAndActivate(window);
     EXPECT_TRUE(window.Query.isEmpty());
-    other.close();
-    window.close();
-}
-
-/// Without its position the invoice asks for nothing, and isn't in the list.
-TEST_F(SettlementWindows, WhatIsBeingTypedIsNamedBesideTheList)
-{
-    entries.first();
-    entries.edit();
-    positions.remove();
-    TfrmRozrach window;
-    window.SetContractor(7);
-    showAndActivate(window);
-    picture(window, "rozrachunki-corrected");
-    EXPECT_EQ(window.Query.recordCount(), 2);
-    const auto named = [&window](const char *document) {
-        return std::ranges::any_of(window.findChildren<QLabel *>(), [document](const QLabel *label) {
-            return label->isVisible() && label->text().contains(QString("zmienić: ") + document);
-        });
-    };
-    EXPECT_TRUE(named("FV 1 z 02-01-2014"));
-    TfrmPisma other;
-    showAndActivate(other);
-    entries.cancel();
-    showAndActivate(window);
-    EXPECT_EQ(window.Query.recordCount(), 3);
-    EXPECT_FALSE(named(""));
-
-    showAndActivate(other);
-    begin(EntryKind::Sale, {2014, 1, 5});
-    addPosition("Netto", 50);
-    showAndActivate(window);
-    EXPECT_TRUE(named("nowy dokument"));
-    entries.cancel();
     other.close();
     window.close();
 }
