@@ -2,11 +2,7 @@
 
 #include "base/formats.h"
 #include "cash/dtmkasa.h"
-#include "contractors/bookedpayments.h"
-#include "contractors/dtmplatnosc.h"
 #include "core/exceptions.h"
-#include "core/firstlines.h"
-#include "core/messages.h"
 #include "core/requiredvalues.h"
 #include "core/session.h"
 #include "core/typedrows.h"
@@ -14,7 +10,6 @@
 #include "engine/condition.h"
 #include "ledger/booking.h"
 #include "settlements/items.h"
-#include "settlements/operations.h"
 #include <algorithm>
 #include <map>
 
@@ -60,91 +55,17 @@ int countBookable(const CashReport &report, int side)
         .toInt();
 }
 
-QStringList paidBesideReports(const CashReport &report)
-{
-    QStringList documents;
-    CashReport until = report;
-    until.from = database()
-                     .value(R"(SELECT min("Od") FROM firm."KASA" WHERE "@IKasa"=?1 AND "Od">=?2)",
-                            {report.desk, QDate(report.to.date().year(), 1, 1).startOfDay()})
-                     .toDateTime();
-    if (report.desk == 0 || !until.from.isValid())
-        return documents;
-    for (const int side : {0, 1})
-        for (const auto &[number, paid, amount] : rowsOf<QString, QDate, Currency>(
-                 R"(SELECT B."Nr dowodu",A."Data",A."PaidWaluta"
-                    FROM firm."PLATNOSC" A JOIN firm."KSIEGA" B ON B."@I"=A."@IDoc" WHERE )"
-                 + bookableCondition(until, {.side = side}) + R"( ORDER BY A."Data",A."@I")"))
-            documents << "- " + number + " z " + formatDate(paid) + ": " + formatAmount(side == 0 ? amount : -amount);
-    return documents;
-}
-
-namespace {
-
-struct LaterDocuments {
-    QString question; ///< its beginning, which names them; "" without any
-    QList<int> inTime; ///< the other payments
-};
-
-QString listed(const QStringList &documents)
-{
-    constexpr int named = 5;
-    return documents.mid(0, named).join(", ")
-        + (documents.size() > named ? " i inne (" + QString::number(documents.size()) + ')' : QString());
-}
-
-LaterDocuments laterDocuments(const QList<int> &payments, QDate paidOn)
-{
-    if (payments.isEmpty())
-        return {};
-    QStringList later;
-    QList<int> inTime = payments;
-    for (const SettlementItem &item : itemsOf(payments)) {
-        const bool paidAhead = item.paidOn.isValid() && item.paidOn < item.issued; // as somebody typed it
-        if (!(item.issued > paidOn) || paidAhead)
-            continue;
-        later << item.number + " z " + formatDate(item.issued);
-        inTime.removeOne(item.id);
-    }
-    if (later.isEmpty())
-        return {{}, payments};
-    return {"Po dniu tej płatności (" + formatDate(paidOn) + ") wystawiono: " + listed(later) + ".\r", inTime};
-}
-
-} // namespace
-
-QList<int> AskAboutLaterDocuments(const QList<int> &payments, QDate paidOn)
-{
-    const auto [question, inTime] = laterDocuments(payments, paidOn);
-    if (question.isEmpty())
-        return payments;
-    if (inTime.isEmpty()) {
-        GoOnOnlyIfConfirmed(question + "Kontynuować?");
-        return payments;
-    }
-    const Answer answer =
-        ConfirmMsg(question + "Rozliczyć także to? \"Nie\" rozlicza tylko pozostałe wybrane dokumenty.",
-                   Buttons::YesNoCancel, Answer::No);
-    if (answer != Answer::Yes && answer != Answer::No)
-        throw AbortError();
-    return answer == Answer::Yes ? payments : inTime;
-}
-
-void AskBeforePaidOn(const QList<int> &payments, QDate paidOn)
-{
-    if (const QString question = laterDocuments(payments, paidOn).question; !question.isEmpty())
-        GoOnOnlyIfConfirmed(question + "Kontynuować?");
-}
-
 void AskBeforeMovingTo(const QList<int> &payments, QDate day)
 {
     QStringList paid;
     for (const SettlementItem &item : itemsOf(payments))
         if (!item.paid.isZero() && !item.booked && item.paidOn != day)
             paid << item.number + " z datą " + formatDate(item.paidOn);
+    constexpr int named = 5;
+    const QString others = paid.size() > named ? " i inne (" + QString::number(paid.size()) + ')' : QString();
     if (!paid.isEmpty())
-        GoOnOnlyIfConfirmed("Zapłata jest już wpisana: " + listed(paid) + ".\rPo zaksięgowaniu będzie miała datę "
-                            + formatDate(day) + ". Kontynuować?");
+        GoOnOnlyIfConfirmed("Zapłata jest już wpisana: " + paid.mid(0, named).join(", ") + others
+                            + ".\rPo zaksięgowaniu będzie miała datę " + formatDate(day) + ". Kontynuować?");
 }
 
 int IssueCashDocument(int payment)
@@ -166,7 +87,6 @@ int IssueCashDocument(int payment)
         throw Error("Brak otwartego raportu kasowego, który obejmuje dzień " + formatDate(day)
                     + ". Utwórz go w oknie KASA/BANK.");
     const int report = std::get<0>(reports.front());
-    AskAboutLaterDocuments({payment}, day);
     AskAboutPaidVat({{payment, day}});
     return BookCashItems({{.report = report,
                            .kind = row["Rodzaj"].asInteger() == 0 ? CashItemKind::Receipt : CashItemKind::Payment,
@@ -196,10 +116,8 @@ QList<int> BookAutomatically(const CashReport &report, int side, const QList<int
     const auto dayOf = [&](int payment) { return isPaid(payment) ? days.at(payment) : now.date(); };
     QList<int> payments = chosen, paidNow;
     std::ranges::remove_copy_if(chosen, std::back_inserter(paidNow), isPaid);
-    paidNow = AskAboutLaterDocuments(paidNow, now.date());
     AskBeforeMovingTo(paidNow, now.date());
     AskAboutPaidVat(comingPayments(paidNow, now.date()));
-    payments.removeIf([&](int payment) { return !isPaid(payment) && !paidNow.contains(payment); });
     std::ranges::stable_sort(payments, {}, dayOf); // their numbers follow their days
     const QString bankNumber = report.ofBank ? TdtmKasa::LastBankNumber(report.id) : QString();
     QList<int> booked;

@@ -25,14 +25,6 @@ enum class DueWeek { Any, This, OneAgo, TwoAgo, ThreeAgo, FourAgo, Earlier, Chos
 std::pair<QDate, QDate> dueDays(DueWeek week, QDate today); ///< from Monday to Sunday; a null end is open
 
 int countBookable(const CashReport &report, int side); ///< of those paid in its days
-/// Documents that were paid in cash until the report's end, and since the desk has any in that year, but are in none.
-QStringList paidBesideReports(const CashReport &report);
-
-/// Asks before a payment of that day settles documents that were issued only later. Answers those that are to be paid;
-/// throws `AbortError` when none is.
-QList<int> AskAboutLaterDocuments(const QList<int> &payments, QDate paidOn);
-/// The same before payments get another day: all or none.
-void AskBeforePaidOn(const QList<int> &payments, QDate paidOn);
 
 /// From the document in one step: the cash payment of any document gets its receipt or payout in the open report of the
 /// desk that covers its day; an open instalment is paid today. Answers the item. Throws when no desk has such a report.

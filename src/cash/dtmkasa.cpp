@@ -1,7 +1,5 @@
 #include "cash/dtmkasa.h"
 
-#include "cash/bookable.h"
-#include "contractors/dtmplatnosc.h"
 #include "core/exceptions.h"
 #include "data/documentkinds.h"
 #include "ledger/dtmksiega.h"

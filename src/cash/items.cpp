@@ -4,7 +4,6 @@
 #include "base/polish.h"
 #include "base/text.h"
 #include "cash/balances.h"
-#include "cash/bookable.h"
 #include "cash/correcteditems.h"
 #include "cash/dtmkasa.h"
 #include "cash/importcontractor.h"
@@ -376,7 +375,6 @@ void TdtmKasa::checkItem()
     const QList<int> payments = paymentsOf(tblKP["@I"].asInteger());
     m_agreed.askAgain();
     AskAboutPaidVat(comingPayments(payments, tblKP["Data"].asDate()), m_agreed);
-    AskBeforePaidOn(payments, tblKP["Data"].asDate());
     warnOfBadDebts();
     if (isForeignCurrency(report.currency) && tblKP["@IKontrah"].asInteger() > 0
         && !database()

@@ -324,12 +324,11 @@ static void checkMoney(const UnassignedMoney &money, const Payments &instalments
         throw AbortError();
 }
 
-void TdtmKasa::PayInstalments(const QList<int> &chosen)
+void TdtmKasa::PayInstalments(const QList<int> &payments)
 {
     if (!tblKP.isEditing())
         EditWithRetry(tblKP);
     const PayingItem item = CurrentItem();
-    const QList<int> payments = AskAboutLaterDocuments(chosen, item.date);
     AskBeforeMovingTo(payments, item.date);
     const bool sharesMoney = isFromStatement() && !tblKPPoz.isEmpty();
     const UnassignedMoney money = sharesMoney ? unassignedMoney(item, sideOfStatement()) : UnassignedMoney();

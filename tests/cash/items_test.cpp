@@ -256,7 +256,6 @@ TEST_F(CashTest, TheRestOfAnItemSettlesVatOfALaterSaleOnTheDayOfThePayment)
                                  .more = {{"@F7", ReadFromStatement}}})});
         if (!others.isEmpty())
             cash.PayInstalments(others);
-        user.answer(Answer::Yes); // issued after that day
         cash.PayInstalments({later});
         cash.tblKP.post();
         EXPECT_EQ(
@@ -545,38 +544,6 @@ TEST_F(CashTest, ACreditNoteIsTakenOffInOneItem)
     }
     cash.tblKP.cancel();
     EXPECT_EQ(reports(), "1 631 631");
-}
-
-/// Who chooses all that is open in December's report doesn't mean the invoices of January.
-TEST_F(CashTest, AnInvoiceOfALaterDayIsPaidOnlyWhenTheUserWants)
-{
-    const int first = invoice(Sale, "FV 1", "ŻÓŁW", 100), later = invoice(Sale, "FV 2", "ŻÓŁW", 50);
-    database().exec(R"(UPDATE firm."KSIEGA" SET "Data wystawienia"='2013-01-20' WHERE "Nr dowodu"='FV 2')");
-    const int report = this->report(1, 31);
-    const QString question = "? Po dniu tej płatności (10-01-2013) wystawiono: FV 2 z 20-01-2013.\r";
-    for (const auto &book : std::initializer_list<std::function<void()>>{
-             [&] { IssueCashDocument(later); }, [&] { BookAutomatically(cashReport(report), 0, {later}); }}) {
-        user.answer(Answer::No);
-        EXPECT_THROW(book(), AbortError);
-        EXPECT_EQ(user.take(), question + "Kontynuować?");
-    }
-    cash.tblKP.append();
-    cash.tblKP["@IKontrah"] = contractor("ŻÓŁW");
-    user.answer(Answer::Cancel);
-    EXPECT_THROW(cash.PayInstalments({first, later}), AbortError);
-    user.answer(Answer::No);
-    cash.PayInstalments({first, later});
-    EXPECT_EQ(paid(), "FV 1 100 100 -\nFV 2 50 - -");
-    user.answer(Answer::Yes); // paid before it was issued
-    cash.PayInstalments({later});
-    cash.tblKP.post();
-    EXPECT_EQ(paid(), "FV 1 100 100 KP 1\nFV 2 50 50 KP 1");
-    user.take();
-    cash.tblKP.edit();
-    cash.tblKP["Data"] = QDate(2013, 1, 4); // the day before the first one
-    user.answer(Answer::No);
-    EXPECT_THROW(cash.tblKP.post(), AbortError);
-    EXPECT_EQ(user.take(), "? Po dniu tej płatności (04-01-2013) wystawiono: FV 1 z 05-01-2013.\rKontynuować?");
 }
 
 TEST_F(CashTest, WhatWasTypedBesideTheDocumentsStays)
@@ -980,27 +947,6 @@ TEST_F(CashTest, ARateFarFromThoseOfItsMonthIsAskedAbout)
     cash.tblKP.append();
     cash.tblKP["@IWalutaR"] = euro;
     isAsked(cash.tblKP, "Kurs", 41.2_zl);
-}
-
-/// A forgotten one turns up when the report of its days is closed already.
-TEST_F(CashTest, AClosingReportNamesWhatWasPaidBesideIt)
-{
-    report(1, 15);
-    user.answer(Answer::Yes);
-    cash.ToggleClosed();
-    user.take();
-    invoice(Purchase, "PAL/77", "STACJA", 123);
-    entries.edit();
-    payments.tblPlatnosc.edit();
-    payments.tblPlatnosc["@IForma"] = payments.CashFormId();
-    payments.tblPlatnosc.post();
-    entries.post();
-    user.take();
-    report(16, 31);
-    user.answer(Answer::No);
-    cash.ToggleClosed();
-    EXPECT_TRUE(user.take().contains("\r- PAL/77 z 05-01-2013: -123,00\r"));
-    EXPECT_EQ(cash.tblKasa["Closed"].asInteger(), 0);
 }
 
 TEST_F(CashTest, ATypedRateStaysWhenTheDateIsCorrected)
