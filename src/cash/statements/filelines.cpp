@@ -29,9 +29,14 @@ void refuseLine(int line, const QString &text)
     throw Error(text + "\rLinia nr: " + QString::number(line));
 }
 
+QString cutFile(int line)
+{
+    return "Błędny format pliku.\rPlik jest niekompletny.\rLinia nr: " + QString::number(line);
+}
+
 void refuseCutFile(int line)
 {
-    refuseLine(line, "Błędny format pliku.\rPlik jest niekompletny.");
+    throw Error(cutFile(line));
 }
 
 /// Splits at commas outside of quotes. False when the line ends inside them.

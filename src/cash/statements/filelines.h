@@ -20,8 +20,9 @@ std::vector<FileLine> linesOf(const QByteArray &bytes, CodePage page = CodePage:
 
 /// Throws: the text, and under it the number of the line.
 [[noreturn]] void refuseLine(int line, const QString &text);
-/// The rest of this line, or what must follow it, is missing.
+/// The rest of this line, or what must stand around it, is missing.
 [[noreturn]] void refuseCutFile(int line);
+QString cutFile(int line); ///< what is told then
 
 /// The fields of a line between commas. Quotes at their ends go, also where banks forgot to double those of the text
 /// itself; a line that is quoted as a whole is taken apart again. Refuses a line with fewer than `least`, or one that

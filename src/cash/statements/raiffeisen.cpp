@@ -28,28 +28,46 @@ static StatementEntry paymentOf(const FileLine &line, const QStringList &fields,
     return entry;
 }
 
+/// The first or last line counts the payments, and the last one adds them up.
+static void checkSums(const FileLine &line, const QString &count, const QString &sum,
+                      const std::vector<StatementEntry> &payments)
+{
+    Currency all;
+    for (const StatementEntry &payment : payments)
+        all += payment.amount;
+    if ((!count.isEmpty() && count.toInt() != int(payments.size()))
+        || (!sum.isEmpty() && amountIn(line, sum).share(1, 100, 2) != all))
+        refuseCutFile(line.number);
+}
+
 BankStatement readRaiffeisen(const QByteArray &bytes, const StatementTarget &target)
 {
     BankStatement statement;
     const std::vector<FileLine> lines = linesOf(bytes);
     bool longRecords = false; // two fields stand before each record, and amounts are in zł
+    QString announced; ///< how many there are
     for (const FileLine &line : lines) {
         if (line.text.isEmpty())
             continue;
         QStringList fields = quotedFields(line, 1);
         if (line.number == 1 && fields[0] != u"110") {
             longRecords = fields[0] == u"01" && fields.value(1) == ownBank;
+            announced = longRecords ? QString() : fields.value(2);
             continue;
         }
         ++statement.lines;
         if (longRecords)
             fields = fields.mid(2);
+        if (fields.value(0) == u"999")
+            checkSums(line, fields.value(3), fields.value(2), statement.entries);
         if (fields.value(0) != u"110")
             continue;
         if (fields.size() < 12)
             refuseCutFile(line.number);
         statement.entries.push_back(paymentOf(line, fields, !longRecords, target.file));
     }
+    if (!lines.empty())
+        checkSums(lines.back(), announced, {}, statement.entries);
     // All payments of one payer stand together.
     std::ranges::stable_sort(statement.entries, {}, &StatementEntry::account);
     return statement;

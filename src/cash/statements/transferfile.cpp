@@ -255,6 +255,19 @@ void take(const FileLine &line, std::vector<TransferReport> &reports)
         refuseLine(line.number, "Błędny format pliku.\rNiepoprawna linia: " + line.text.left(100));
 }
 
+/// A file that was cut between two lines lacks items, or what they settle: its own sums tell.
+bool isWhole(const TransferReport &report)
+{
+    Currency received, paid;
+    for (const auto &[item, payments, line] : report.items) {
+        received += item["Obrot_WN"].asCurrency();
+        paid += item["Obrot_MA"].asCurrency();
+        if (int(payments.size()) < item["Liczba_pozycji"].asInteger())
+            return false;
+    }
+    return received == report.row["Obrot_WN"].asCurrency() && paid == report.row["Obrot_MA"].asCurrency();
+}
+
 } // namespace
 
 TransferFile readTransferFile(const QByteArray &bytes)
@@ -276,6 +289,10 @@ TransferFile readTransferFile(const QByteArray &bytes)
                 file.reports.pop_back();
             break;
         }
+    }
+    if (const auto cut = std::ranges::find_if_not(file.reports, isWhole); cut != file.reports.end()) {
+        file.damage = cutFile(cut->line);
+        file.reports.erase(cut, file.reports.end());
     }
     return file;
 }

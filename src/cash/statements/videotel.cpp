@@ -25,11 +25,25 @@ static StatementEntry operationOf(const FileLine &line, const QStringList &field
     return entry;
 }
 
+/// The last line counts the operations and tells the balance after them.
+static void checkEnd(const FileLine &line, const BankStatement &statement, std::optional<Currency> balance)
+{
+    const QStringList end = quotedFields(line, 1);
+    for (const StatementEntry &entry : statement.entries)
+        if (balance)
+            *balance += entry.amount;
+    const QString count = end.value(1), closing = end.value(2);
+    if ((!count.isEmpty() && count.toInt() != int(statement.entries.size()))
+        || (balance && !closing.isEmpty() && amountIn(line, closing) != *balance))
+        refuseCutFile(line.number);
+}
+
 BankStatement readVideoTel(const QByteArray &bytes, const StatementTarget &target)
 {
     BankStatement statement;
     const std::vector<FileLine> lines = linesOf(bytes);
     bool ended = lines.empty();
+    std::optional<Currency> opening;
     for (const FileLine &line : lines) {
         const QString kind = line.text.section(u',', 0, 0).remove(u'"');
         if (kind == u"ACC") {
@@ -37,9 +51,12 @@ BankStatement readVideoTel(const QByteArray &bytes, const StatementTarget &targe
             if (DigitsOnly(fields[2]).size() < 12)
                 refuseLine(line.number, "Podany plik nie zawiera prawidłowego konta bankowego");
             statement.accounts.push_back({fields[2], fields[4]});
+            if (fields.size() > 5 && statement.accounts.size() == 1)
+                opening = amountIn(line, fields[5]);
         } else if (kind == u"TRN") {
             statement.entries.push_back(operationOf(line, quotedFields(line, 9), target));
         } else if (kind == u"END") {
+            checkEnd(line, statement, opening);
             ended = true;
             break;
         }

@@ -642,6 +642,8 @@ TEST(TransferImport, ReadsReportsInForeignCurrency)
     report.row.set("Kasa", "KASA EUR");
     report.row.set("Waluta", "EUR");
     report.items.resize(1);
+    report.row.set("Obrot_WN", report.items[0].row["Obrot_WN"].asCurrency());
+    report.row.set("Obrot_MA", Currency());
     Row &item = report.items[0].row, &settled = report.items[0].payments[0].settled;
     item.set("Skrot", "MUELLER");
     item.set("Nip", "");

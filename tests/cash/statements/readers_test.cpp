@@ -66,6 +66,9 @@ TEST(StatementReaders, RefuseDamagedFilesWithTheirLine)
 {
     const QByteArray account = "\"ACC\",\"1\",\"55 1020 1068 0000 0001 0200 1055\",\"X\",\"PLN\",\"1.00\"\r\n";
     const QByteArray movement = ":61:1301150115CN1,00NTRF\r\nPRZELEW\r\n";
+    const QByteArray header = "HDR,20130115,2\r\n", trailer = "999,,200,2\r\n",
+                     payer = "\"110\",\"20130115\",\"100\",\"\",\"\",\"\",\"41175013120000900000000103\","
+                             "\"\",\"\",\"\",\"\",\"X\"\r\n";
     for (const auto &[system, bytes, text] : std::initializer_list<std::tuple<const char *, QByteArray, const char *>>{
              {"Multibank (MT940)", mt940(movement + ":86:020<20A\r\n", ""), "Plik jest niekompletny.\rLinia nr: 6"},
              {"Multibank (MT940)", mt940(movement + ":86:020<20A\r\n", ":20:130116\r\n"), "Linia nr: 7"},
@@ -82,6 +85,10 @@ TEST(StatementReaders, RefuseDamagedFilesWithTheirLine)
               "Niepoprawna kwota 123.45"},
              {"VideoTEL", account + "\"TRN\",\"1\",\"8/01/2013\"", "Linia nr: 2"},
              {"VideoTEL", account, "Plik jest niekompletny.\rLinia nr: 1"},
+             {"VideoTEL", account + "\"END\",\"1\",\"1.00\"\r\n", "Plik jest niekompletny.\rLinia nr: 2"},
+             {"VideoTEL", account + "\"END\",\"0\",\"2.00\"\r\n", "Plik jest niekompletny.\rLinia nr: 2"},
+             {"Raiffeisen", header + payer, "Plik jest niekompletny.\rLinia nr: 2"},
+             {"Raiffeisen", "HDR\r\n" + payer + trailer, "Plik jest niekompletny.\rLinia nr: 3"},
              {"Raiffeisen", "HDR\r\n\"110\",\"20130115\",\"x\"\r\n", "Linia nr: 2"},
              {"PBSBank", "\r\n\"03-01-2013\",\"\",\"\",\"1\",\"1,2,3\",\"PLN\",\"\",\"\",\"\",\"\",\"\"\r\n",
               "Niepoprawna kwota 1,2,3\rLinia nr: 2"},

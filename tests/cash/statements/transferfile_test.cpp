@@ -38,6 +38,13 @@ TEST(TransferFile, KeepsWholeReportsBeforeTheDamage)
     EXPECT_EQ(cut.reports[0].items.size(), 4);
     EXPECT_EQ(cut.damage, "Błędny format pliku.\rPlik jest niekompletny.\rLinia nr: 13");
 
+    for (const char *next : {"\r\nKP;", "\r\nKPPoz;"}) { // cut between two lines
+        const QByteArray bytes = sampleFile("files/kasa-a.buf"), part = bytes.first(bytes.lastIndexOf(next) + 2);
+        const TransferFile file = readTransferFile(part);
+        EXPECT_EQ(file.reports.size(), 1) << next;
+        EXPECT_THAT(file.damage.toStdString(), testing::HasSubstr("Plik jest niekompletny.\rLinia nr: ")) << next;
+    }
+
     const QByteArray whole = sampleFile("files/pusta-linia.buf");
     EXPECT_EQ(readTransferFile(whole).reports.size(), 2) << "empty lines end nothing";
     const TransferFile strange = readTransferFile("KP;1;\r\n" + whole);
