@@ -278,7 +278,7 @@ void TypedEntry::tellTyped(TypedField what, const EntryFields &before, const Ent
 }
 
 /// What the contractor or the event would have an entry be, and this one can't.
-void TypedEntry::warnOfDefaults(TypedField what, const EntryFields &entry, const EntrySurroundings &around) const
+void TypedEntry::warnOfDefaults(TypedField what, const EntryFields &entry, const EntrySurroundings &around)
 {
     const QString kind = " (" + EntryKindName(entry.kind) + ")";
     const auto warn = [&](const QString &subject, const EntryDefaults &defaults, const char *end = "") {
@@ -312,17 +312,23 @@ void TypedEntry::warnOfDueDate(TypedField what, const EntryFields &entry)
         WarningMsg("Uwaga. Termin płatności uległ zmianie");
 }
 
-void TypedEntry::warnOfContractorRoles(const EntryFields &entry) const
+void TypedEntry::warnOfContractorRoles(const EntryFields &entry)
 {
+    const auto warn = [this](const QString &text) {
+        if (!m_toldOfRoles.contains(text)) {
+            m_toldOfRoles << text;
+            WarningMsg(text);
+        }
+    };
     for (const auto &[shortName, supplier, buyer, other, inUnion] : knownRowsOf<QString, bool, bool, bool, bool>(
              R"(SELECT "Skrot","Dostawca","Odbiorca","Inny","UE" FROM )" + sqlNameOf("KONTRAH") + R"( WHERE "@I"=?1)",
              {entry.contractor})) {
         const QString name = PolishUpperCase(shortName);
         const bool hasRole = supplier || buyer || other;
         if (hasRole && isSale(entry.kind) && !buyer)
-            WarningMsg("Kontrahent " + name + " nie jest ODBIORCĄ");
+            warn("Kontrahent " + name + " nie jest ODBIORCĄ");
         if (hasRole && isPurchase(entry.kind) && !supplier)
-            WarningMsg("Kontrahent " + name + " nie jest DOSTAWCĄ");
+            warn("Kontrahent " + name + " nie jest DOSTAWCĄ");
         const bool euTrade = entry.kind == EntryKind::EuSupply || entry.kind == EntryKind::EuAcquisition;
         if (euTrade && !inUnion)
             WarningMsg("Z kontrahentem " + name + " nie zawieramy transakcji wewnątrzwspólnotowych (UE)");

@@ -28,8 +28,8 @@ private:
     void markService(const EntryFields &entry, bool hasEuNumber);
     void tellTyped(TypedField what, const EntryFields &before, const EntryFields &now);
 
-    void warnOfDefaults(TypedField what, const EntryFields &entry, const EntrySurroundings &around) const;
-    void warnOfContractorRoles(const EntryFields &entry) const;
+    void warnOfDefaults(TypedField what, const EntryFields &entry, const EntrySurroundings &around);
+    void warnOfContractorRoles(const EntryFields &entry);
     void warnOfDueDate(TypedField what, const EntryFields &entry);
     void checkDueDate(const Field &due) const;
     void checkContractor(const Field &) const;
@@ -40,6 +40,7 @@ private:
     EntryRates &m_rates;
     EntrySlips &m_slips;
     QzTable &tblKsiega;
+    QSet<QString> m_toldOfRoles; ///< once for each contractor: the user may want it so
     int m_term = -1; ///< days until the entry being typed is due; -1 while that isn't agreed upon
     EntryFields m_before; ///< what its other fields follow from, until the next one is typed
     std::set<TypedField> m_typed; ///< since it was opened

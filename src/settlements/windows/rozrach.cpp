@@ -71,7 +71,8 @@ bool TfrmRozrach::showSettled()
     RunQuery();
     if (Query.isEmpty())
         return false;
-    if (ConfirmMsg(QString(nothingUnsettled) + ". Pokazać zapłacone i skompensowane?", Buttons::YesNo, Answer::Yes) != Answer::Yes)
+    if (ConfirmMsg(QString(nothingUnsettled) + ". Pokazać zapłacone i skompensowane?", Buttons::YesNo, Answer::Yes)
+        != Answer::Yes)
         throw AbortError();
     return true;
 }

@@ -300,10 +300,11 @@ TEST(StatementImport, PaysNoDocumentTwiceThatWasTypedAsPaid)
     const int report = SampleFirm::reportOf("MULTI", "2013-01-01", "2013-01-31");
     EXPECT_GT(importStatement(SAMPLES "files/mt940-a.sta", "Multibank (MT940)", statementReport(report), user).read, 1);
     EXPECT_THAT(user.told.toStdString(), testing::HasSubstr("\r\n14-01-2013, 1 230,00 FV 1230 (w wyciągu 15-01-2013)"));
-    EXPECT_EQ(rowsOfSql(R"(SELECT "PaidWaluta"+0.0,"Data",coalesce("@IKP",0)>0,coalesce("@IDoc",0)>0 FROM firm."PLATNOSC"
+    EXPECT_EQ(
+        rowsOfSql(R"(SELECT "PaidWaluta"+0.0,"Data",coalesce("@IKP",0)>0,coalesce("@IDoc",0)>0 FROM firm."PLATNOSC"
                            WHERE "@IKontrah"=(SELECT "@I" FROM firm."KONTRAH" WHERE "Skrot"='ŻÓŁW')
                              AND "PaidWaluta"<>0)"),
-              QStringList("1230.00|2013-01-15|1|1"));
+        QStringList("1230.00|2013-01-15|1|1"));
 }
 
 TEST(TransferImport, DoesWithEachSampleWhatIsListed)
