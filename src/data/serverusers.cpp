@@ -34,8 +34,12 @@ void SettleServerRights()
 {
     if (!isDatabaseOnServer() || !IsAdministrator() || !hasServerLogins(database()))
         return;
+    const QStringList logins = serverLogins(database());
     std::map<int, Reach> reached;
-    for (const auto &[name, group] : rowsOf<QString, int>(R"(SELECT "Nazwa","@IRights" FROM bin."USERS")")) {
+    for (const auto &[number, name, group] :
+         rowsOf<int, QString, int>(R"(SELECT "@I","Nazwa","@IRights" FROM bin."USERS")")) {
+        if (!logins.contains(name)) // a copy of another server's books
+            keepLogin(database(), name, UserOf(number).administrator, {});
         if (!reached.contains(group) && (reached[group] = ReachOf(group)).firms)
             openFirmsTo(database(), group, *reached[group].firms);
         const Reach &reach = reached[group];

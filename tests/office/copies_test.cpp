@@ -1,6 +1,8 @@
 #include "engine/database.h"
 #include "engine/server/serverconnection.h"
+#include "engine/server/serverlogins.h"
 #include "support/server.h"
+#include <QDir>
 #include <QFile>
 #include <QProcess>
 #include <QTemporaryDir>
@@ -16,7 +18,8 @@ protected:
     {
         // In place of what only root and Debian's own servers have.
         addTool("id", "echo 0");
-        addTool("pg_lsclusters", "echo 15 main " + QString::number(server.port) + " online");
+        addTool("pg_lsclusters", "echo 15 main $PGPORT online");
+        addTool("pg_ctlcluster", "true");
         addTool("setpriv", R"(while [[ $1 == --* ]]; do shift; done; exec "$@")");
     }
     void addTool(const QString &name, const QString &command) const
@@ -28,12 +31,18 @@ protected:
     }
     int run(const QString &program, const QStringList &arguments) const
     {
+        return run(server, root, program, arguments);
+    }
+    int run(const TestServer &on, const QString &office, const QString &program, const QStringList &arguments) const
+    {
         QProcess process;
         QProcessEnvironment environment = QProcessEnvironment::systemEnvironment();
         environment.insert("PATH", tools.path() + ':' + environment.value("PATH"));
-        environment.insert("PGHOST", server.folder);
+        environment.insert("PGHOST", on.folder);
+        environment.insert("PGPORT", QString::number(on.port));
         environment.insert("PGUSER", "lidvar");
-        environment.insert("LIDVAR_DATABASE", name);
+        environment.insert("LIDVAR_DATABASE", office.section('/', -1));
+        environment.insert("LIDVAR_COPIES", tools.path());
         process.setProcessEnvironment(environment);
         process.setProcessChannelMode(QProcess::ForwardedErrorChannel);
         process.start(program, arguments);
@@ -66,4 +75,49 @@ TEST_F(Copies, AreRestoredWithTheLoginsOfToday)
     EXPECT_EQ(count(), 1) << "as at the time of the copy";
     ServerConnection line(*ServerAddress::fromRoot(root), serverLogon());
     line.run("SELECT logins.keep('ANNA',NULL,false)"); // the server's own functions are there
+}
+
+/// What it has never heard of: the roles of a group, and of who belongs to it.
+TEST_F(Copies, AreReadByANewServer)
+{
+    const auto limitAnna = [](const QString &office) {
+        workOnServerAs(office, "ADMIN", "PIERWSZE1");
+        Database admin(office);
+        keepLogin(admin, "ANNA", false, "WIOSNA 7");
+        openFirmsTo(admin, 2, {1});
+        limitLogin(admin, "ANNA", false, 2);
+    };
+    const auto annaReads = [](const QString &office) {
+        workOnServerAs(office, "ANNA", "WIOSNA 7");
+        try {
+            Database(office).setFirmFolder(office + "/DANE.1");
+            return true;
+        } catch (const Error &) {
+            return false;
+        }
+    };
+    limitAnna(root);
+    ASSERT_TRUE(annaReads(root));
+    ASSERT_EQ(run(LIDVAR_SERVER, {"--copy"}), 0);
+    const QStringList made = QDir(tools.path()).entryList({name + "-*.dump"});
+    ASSERT_EQ(made.size(), 1);
+
+    const TestServer fresh = TestServer::own();
+    const QString there = fresh.newOffice("PIERWSZE1", TestServer::Empty);
+    ASSERT_EQ(run(fresh, there, LIDVAR_SERVER, {"--restore", tools.filePath(made[0])}), 0);
+    EXPECT_FALSE(annaReads(there));
+    limitAnna(there);
+    EXPECT_TRUE(annaReads(there));
+}
+
+/// A power cut at the moment in which a copy takes the place of the data: the hourly job lets the users in again.
+TEST_F(Copies, LeaveNobodyOutsideWhenTheyAreCutOff)
+{
+    workOnServerAs(root, "");
+    ServerConnection(*ServerAddress::fromRoot(root), serverLogon())
+        .execute(QString("SET ROLE NONE; REVOKE CONNECT ON DATABASE \"%1\" FROM \"%1\"").arg(name));
+    workOnServerAs(root, "ADMIN", "PIERWSZE1");
+    EXPECT_FALSE(Database::isValid(root));
+    ASSERT_EQ(run(LIDVAR_SERVER, {"--copy"}), 0);
+    EXPECT_TRUE(Database::isValid(root));
 }
