@@ -2,6 +2,7 @@
 
 #include "core/fieldhelpers.h"
 #include "core/opendatabase.h"
+#include "core/repair.h"
 #include "core/typedrows.h"
 
 TSrDM::TSrDM() : DataModule("SrDM")
@@ -19,7 +20,7 @@ TSrDM::TSrDM() : DataModule("SrDM")
     for (const char *field : {"Nr dowodu", "Rodzaj", "Kontrahent", "Kwota", "Data"})
         tblOperDok[field].lookupDataset = &tblDokLKP;
 
-    tblST.on.afterOpen += [this] { renewOldData(); };
+    tblST.on.afterOpen += repair(tblST, [this] { renewOldData(); });
     bindDictionaries();
     bindCard();
     bindOperations();

@@ -2,13 +2,14 @@
 
 #include "base/polish.h"
 #include "core/knownrows.h"
+#include "core/repair.h"
 #include "core/settings.h"
 #include "core/typedrows.h"
 #include "engine/condition.h"
 
 TdtmPlatnosc::TdtmPlatnosc() : DataModule("dtmPlatnosc")
 {
-    tblForma.on.beforeOpen += [this] { addMissingForms(); };
+    tblForma.on.beforeOpen += repair(tblForma, [this] { addMissingForms(); });
     protectForms();
     tblOdsetki.on.newRecord += [this] { tblOdsetki["@Rodzaj"] = int(InterestKind::Statutory); };
     bindTypedPayments();

@@ -13,6 +13,7 @@
 #include "core/exceptions.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
+#include "core/repair.h"
 #include "core/requiredvalues.h"
 #include "core/session.h"
 #include "core/settings.h"
@@ -70,7 +71,7 @@ TKDM::TKDM() : DataModule("KDM")
             KontrT["Termin"] = form.asInteger() == payments.CashFormId() ? 0 : payments.PaymentTermsOf(0).days;
     };
     KontrT["@IZdarzenie"].onChange += [this](const Field &event) { takeDefaultsOf(event); };
-    KontrT.on.beforeOpen += [this] { settleAccounts(); };
+    KontrT.on.beforeOpen += repair(KontrT, [this] { settleAccounts(); });
     KontrT.on.afterOpen += [this] { // the firm's own contracts and events mean nothing to the others
         KontrT["@IKontrakt"].readOnly = KontrT.Bin() && !tblKontrakt.Bin();
         KontrT["@IZdarzenie"].readOnly = KontrT.Bin() && !QzTable("ZDARZEN").Bin();

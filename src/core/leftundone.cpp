@@ -7,6 +7,7 @@
 #include "core/relations.h"
 #include "core/sharedfiles.h"
 #include "engine/othercomputers.h"
+#include "engine/server/serverupkeep.h"
 
 /// What programs left to be done that ended at work and don't come back.
 static void settleOnServer()
@@ -37,6 +38,8 @@ static void askAboutAwaited()
 
 void FinishLeftUndone(const QString &folder)
 {
+    if (!mayWrite(database(), folder))
+        return;
     if (isDatabaseOnServer()) {
         if (folder != database().installationFolder())
             showErrors(askAboutAwaited);

@@ -2,6 +2,7 @@
 
 #include "core/qztable_p.h"
 #include "core/typedrows.h"
+#include "engine/server/serverupkeep.h"
 
 /// Gives a place to rows that have none, behind the others and by name, and makes the own order the table's first
 /// choice.
@@ -11,7 +12,7 @@ void QzTable::Private::prepareOwnOrder()
         return;
     Database &db = t.database();
     const QString table = t.SqlName();
-    if (hasRows(db, table + R"( WHERE coalesce("@J",0)=0)")) {
+    if (mayWrite(db, t.databaseName()) && hasRows(db, table + R"( WHERE coalesce("@J",0)=0)")) {
         Transaction transaction(db, t.databaseName());
         db.exec(QString(R"(WITH places AS (
                 SELECT "@I" AS id, row_number() OVER (ORDER BY %2,"@I") + (SELECT coalesce(max("@J"),0) FROM %1) AS place

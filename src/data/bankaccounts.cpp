@@ -5,6 +5,7 @@
 #include "base/text.h"
 #include "core/addressfields.h"
 #include "core/messages.h"
+#include "core/repair.h"
 #include "core/requiredvalues.h"
 #include "core/session.h"
 #include "core/typedrows.h"
@@ -179,7 +180,7 @@ void TdtmBanks::bindAccounts()
 {
     QzTable &accounts = DM().BankAccT;
     QzTable &firm = DM().FirmT;
-    accounts.on.afterOpen += [this] { ensureMainAccount(); };
+    accounts.on.afterOpen += repair(accounts, [this] { ensureMainAccount(); });
     accounts.on.beforeInsert += [&firm] {
         if (firm.state() == DatasetState::Insert) // only then is its number its own
             PostWithFieldCheck(firm);

@@ -2,6 +2,7 @@
 
 #include "base/clock.h"
 #include "core/progress.h"
+#include "core/repair.h"
 #include "core/session.h"
 #include "core/settings.h"
 #include "core/typedrows.h"
@@ -125,10 +126,8 @@ TdtmEdek::TdtmEdek() : DataModule("dtmEdek")
             field.setValue(place < 0 ? QVariant() : int(place));
         };
     }
-    tblEdekHist.on.beforeOpen += [this] {
-        BeginEdekHistory(tblEdekHist.databaseName());
-        readQuarterly();
-    };
+    tblEdekHist.on.beforeOpen += repair(tblEdekHist, [this] { BeginEdekHistory(tblEdekHist.databaseName()); });
+    tblEdekHist.on.beforeOpen += [this] { readQuarterly(); };
 }
 
 void TdtmEdek::readQuarterly()

@@ -7,6 +7,7 @@
 #include "core/exceptions.h"
 #include "core/fieldhelpers.h"
 #include "core/program.h"
+#include "core/repair.h"
 #include "core/requiredvalues.h"
 #include "core/settings.h"
 #include "core/typedrows.h"
@@ -170,11 +171,11 @@ TdtmFirms::TdtmFirms() : DataModule("dtmFirms")
 void TdtmFirms::bindFirm()
 {
     QzTable &firm = DM().FirmT;
-    firm.on.afterOpen += [this] {
+    firm.on.afterOpen += repair(firm, [] {
         mendFullNames();
-        bindFirmFields();
         setPitTransferDefaults();
-    };
+    });
+    firm.on.afterOpen += [this] { bindFirmFields(); };
     if (firm.active())
         bindFirmFields();
     firm.on.beforeInsert += CheckSessionAlive;

@@ -9,6 +9,7 @@
 #include "core/typedrows.h"
 #include "data/prefilled.h"
 #include "engine/othercomputers.h"
+#include "engine/server/serverupkeep.h"
 
 namespace {
 
@@ -39,7 +40,8 @@ TdtmLocalities::TdtmLocalities() : DataModule("dtmLocalities")
 
 static bool fill(QzTable &dictionary)
 {
-    const bool isNew = FillLongDictionary(dictionary.tableName());
+    const bool isNew =
+        mayWrite(database(), database().installationFolder()) && FillLongDictionary(dictionary.tableName());
     if (isNew && dictionary.active())
         dictionary.refresh();
     return isNew;

@@ -5,6 +5,7 @@
 #include "core/exceptions.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
+#include "core/repair.h"
 #include "core/session.h"
 #include "core/typedrows.h"
 #include "firms/dtmfirms.h"
@@ -101,7 +102,7 @@ void TdtmFirms::bindVatPeriods()
     tblVatType.BeforeDeleteConfirmation = false;
     DM().FirmT.OwnDetails(tblVatType, "@IFirma");
     tblVatType.setIndexName("Od daty");
-    tblVatType.on.beforeOpen += fillFromFirms;
+    tblVatType.on.beforeOpen += repair(tblVatType, fillFromFirms);
     tblVatType.on.afterOpen += [this] { bindVatFields(); };
     const auto editFirm = [] {
         if (DM().FirmT.state() == DatasetState::Insert)

@@ -6,6 +6,7 @@
 #include "core/closedperiod.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
+#include "core/repair.h"
 #include "core/requiredvalues.h"
 #include "core/session.h"
 #include "core/typedrows.h"
@@ -96,7 +97,7 @@ void TKsDM::ShowWritten()
 
 void TKsDM::bindDocuments()
 {
-    tblDowWew.on.beforeOpen += [] { FillLedgerMonthColumn(); };
+    tblDowWew.on.beforeOpen += repair(tblDowWew, FillLedgerMonthColumn);
     tblDowWew.on.afterOpen += [this] { tblDWPoz.EnsureOpen(); };
     tblDowWew.on.beforeClose += [this] { tblDWPoz.close(); };
     tblDowWew.on.newRecord += [this] { newDocument(); };

@@ -4,6 +4,7 @@
 #include "core/messages.h"
 #include "core/typedrows.h"
 #include "engine/othercomputers.h"
+#include "engine/server/serverupkeep.h"
 
 UnfinishedCorrections::UnfinishedCorrections(QzTable &entries, EntryDetails &details, EntryNumbers &numbers)
     : tblKsiega(entries), m_details(details), m_numbers(numbers)
@@ -36,7 +37,7 @@ void UnfinishedCorrections::askAboutCutOff(int entry) const
 
 void UnfinishedCorrections::tryTakeBack()
 {
-    if (!tblKsiega.active())
+    if (!tblKsiega.active() || !mayWrite(database(), tblKsiega.databaseName()))
         return;
     showErrors([this] {
         const Impatient quick(database());

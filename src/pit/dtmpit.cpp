@@ -6,6 +6,7 @@
 #include "core/messages.h"
 #include "core/remembered.h"
 #include "core/session.h"
+#include "engine/server/serverupkeep.h"
 #include "firms/dtmowners.h"
 #include "firms/firmfiles.h"
 #include "pit/annual.h"
@@ -124,7 +125,7 @@ bool TdtmPIT::IsOutdated() const
     return !m_reckonedFrom.isEmpty() && m_reckonedFrom != booksNow();
 }
 
-void TdtmPIT::OpenYear(TaxKind settlement, int year)
+void TdtmPIT::reckon(TaxKind settlement, int year)
 {
     TaxYear opened(CurrentOwner(), settlement, year);
     const QList<qint64> books = booksNow(); // before they are read: others go on while it asks
@@ -136,6 +137,12 @@ void TdtmPIT::OpenYear(TaxKind settlement, int year)
             TaxYear(CurrentOwner(), settlement, year - 1).tellChangesSinceClosing();
         opened.tellChangesSinceClosing();
     }
+}
+
+void TdtmPIT::OpenYear(TaxKind settlement, int year)
+{
+    if (mayWrite(database(), database().installationFolder())) // others see what was reckoned last
+        reckon(settlement, year);
     for (QzTable *table : {&rowsOf(settlement), &itemsOf(settlement)})
         if (!table->EnsureOpen())
             table->refresh();

@@ -28,6 +28,7 @@ public:
     QzTable &itemsOf(TaxKind settlement) { return settlement == TaxKind::Pit28 ? tblPozPit28 : tblPozPit5; }
 
 private:
+    void reckon(TaxKind settlement, int year);
     void bindRows(QzTable &rows);
     void bindItems(QzTable &items, QzTable &rows);
     void bindListedFirms();

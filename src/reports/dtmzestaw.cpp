@@ -1,6 +1,7 @@
 #include "reports/dtmzestaw.h"
 
 #include "core/messages.h"
+#include "core/repair.h"
 #include "core/session.h"
 #include "core/settings.h"
 #include "reports/definition.h"
@@ -27,7 +28,7 @@ TdtmZestaw::TdtmZestaw() : DataModule("dtmZestaw"), m_table(DM().ZestawT)
         if (m_table["@ReadOnly"].asBoolean())
             throw Error("Tego zestawienia nie można zmienić ani usunąć. Można poprawić jego kopię.");
     };
-    m_table.on.afterOpen += [this] { markStatementsForVatPayers(); };
+    m_table.on.afterOpen += repair(m_table, [this] { markStatementsForVatPayers(); });
     m_table.on.newRecord += [this] { newStatement(); };
     m_table.on.beforeEdit += m_table.on.beforeDelete += refuseBuiltIn;
     m_table.on.beforePost += [this] { checkStatement(); };

@@ -5,6 +5,7 @@
 #include "core/closedperiod.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
+#include "core/repair.h"
 #include "core/requiredvalues.h"
 #include "core/session.h"
 #include "core/settings.h"
@@ -17,7 +18,7 @@
 TPrzDM::TPrzDM() : DataModule("PrzDM")
 {
     NPrzelewT.BeforePostConfirmation = true;
-    NPrzelewT.on.afterOpen += [this] { convertTransfers(); };
+    NPrzelewT.on.afterOpen += repair(NPrzelewT, [this] { convertTransfers(); });
     NPrzelewT.on.beforeInsert += [this] {
         if (NPrzelewT.Window)
             CheckDateInPeriod(false, WorkingDate());
@@ -38,7 +39,7 @@ TPrzDM::TPrzDM() : DataModule("PrzDM")
         QString(R"(CASE WHEN "Rodzaj"=%1 THEN NULL ELSE '' END)").arg(int(TransferKind::Zus));
     bindFields();
 
-    TrescT.on.afterOpen += [this] { maintainTextLibrary(); };
+    TrescT.on.afterOpen += repair(TrescT, [this] { maintainTextLibrary(); });
     TrescT["Nazwa"].onChange += [this](const Field &text) {
         if (TrescT["Opis"].isNull())
             TrescT["Opis"] = text.asString();

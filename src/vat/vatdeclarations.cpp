@@ -3,6 +3,7 @@
 #include "base/dates.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
+#include "core/repair.h"
 #include "core/session.h"
 #include "data/dm.h"
 #include "ledger/vatperiods.h"
@@ -90,7 +91,7 @@ template <typename Figures> void VatDeclarations::amountTyped(QzTable &table, co
 void VatDeclarations::bindVat7()
 {
     tblVat7.setIndexName("Miesiąc");
-    tblVat7.on.afterOpen += [] { noteTypedBefore(); };
+    tblVat7.on.afterOpen += repair(tblVat7, noteTypedBefore);
     bindAmounts<Vat7Figures>(tblVat7);
     tblVat7["V_do_zwr25"].onChange +=
         [this](const Field &soon) { tblVat7["Przyspiesz"] = !soon.asCurrency().isZero(); };

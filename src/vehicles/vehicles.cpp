@@ -3,6 +3,7 @@
 #include "base/formats.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
+#include "core/repair.h"
 #include "core/session.h"
 #include "core/settings.h"
 #include "core/typedrows.h"
@@ -11,7 +12,7 @@
 
 void VehicleRecords::bindVehicles()
 {
-    tblSam.on.beforeOpen += [this] { takeOverOldUsers(); };
+    tblSam.on.beforeOpen += repair(tblSam, [this] { takeOverOldUsers(); });
     tblSam.on.afterOpen += [this] {
         for (QzTable *details : {&tblPrzej, &tblFaktSam, &tblKosztPrzeb})
             details->EnsureOpen();

@@ -1,9 +1,14 @@
 // Every window that the menus lead to, as its user finds it.
 
 #include "app/bookkeeping.h"
+#include "app/logon.h"
+#include "data/rdm.h"
+#include "data/rights.h"
 #include "data/windows/help.h"
 #include "engine/database_p.h"
+#include "engine/server/serverlogins.h"
 #include "engine/server/serverstore.h"
+#include "engine/server/serverupkeep.h"
 #include "firms/dtmowners.h"
 #include "firms/windows/owners.h"
 #include "support/accesskeys.h"
@@ -12,6 +17,7 @@
 #include "ui/windows/tlprform.h"
 #include <QDir>
 #include <QHeaderView>
+#include <QLineEdit>
 #include <QTableView>
 
 namespace {
@@ -295,6 +301,50 @@ TEST_F(EachWindowOfOffice, AsksTheServerOnlyAFewTimes)
     for (const ModuleWindow &command : WindowRegistry::instance().all())
         if (!command.run && mayOpen(command))
             count(command.name, [&] { WindowRegistry::instance().open(command.name); });
+}
+
+/// Whatever earlier versions or other programs have left to be done there: opening writes nothing for her.
+TEST_F(EachWindowOfOffice, OpensToWhoMayOnlyRead)
+{
+    CloseAllWindows();
+    QzTable &groups = dataModule<TRDM>().RightsT;
+    groups.BeforePostConfirmation = DM().UserT.BeforePostConfirmation = false;
+    groups.append();
+    groups["NAZWA"] = "Podgląd";
+    groups["PRZELEWY"] = int(AccessLevel::View);
+    dataModule<TRDM>().SetAccessRights();
+    groups.post();
+    DM().UserT.append();
+    DM().UserT["Nazwa"] = "ANNA";
+    DM().UserT["Haslo"].setText("WIOSNA 7");
+    DM().UserT["@IRights"] = groups["@I"].asInteger();
+    DM().UserT.post();
+    storeUncounted(R"(UPDATE firm."KSIEGA" SET "@Miesiac"=NULL)");
+    ProgIniEraseSection(session().firm().section()); // tells what has been done
+    const auto changes = [] { return database().value("SELECT sum(commits) FROM firm.lidvar_changes").toInt(); };
+    const int before = changes();
+
+    inDialog<TUserPass>([](TUserPass &dialog) {
+        dialog.findChildren<QLineEdit *>().last()->setText("WIOSNA 7");
+        QTest::keyClick(&dialog, Qt::Key_Return);
+    });
+    ASSERT_TRUE(ChangeUser("ANNA"));
+    ASSERT_FALSE(mayWrite(database(), database().firmFolder()));
+    EXPECT_EQ(him.take(), "");
+    const auto open = [&](const QString &name, const std::function<void()> &command) {
+        use(name, command, [this](QWidget &shown, const QString &called) {
+            QApplication::processEvents();
+            if (const auto *list = qobject_cast<TLForm *>(&shown))
+                tryAll(shown, called, [list] { return opened(*list->PrintMenu); });
+        });
+        EXPECT_FALSE(him.take().contains("Nie masz prawa do tej zmiany")) << name;
+    };
+    for (const OwnerCommand &command : ownerCommands())
+        open(command.caption, [&] { command.run(*window); });
+    for (const ModuleWindow &command : WindowRegistry::instance().all())
+        if (!command.run && mayOpen(command))
+            open(command.name, [&] { WindowRegistry::instance().open(command.name); });
+    EXPECT_EQ(changes(), before);
 }
 
 TEST_F(EachWindow, OpensDialogsOfOneHand)

@@ -1,6 +1,7 @@
 #include "engine/server/serverfiles.h"
 
 #include "base/errors.h"
+#include "engine/server/serverlocks.h"
 
 static QString nameIn(const QString &path)
 {
@@ -11,6 +12,8 @@ static QString keyOf(const QString &path)
 {
     return nameIn(path).toLower();
 }
+
+static const QString tryLockSql = QStringLiteral("SELECT lidvar.lock('file',$1,'try')");
 
 ServerFiles::ServerFiles(const QString &root) : m_line(ServerAddress::of(root), serverLogon())
 {
@@ -24,7 +27,7 @@ void ServerFiles::introduce()
     m_names.clear();
     m_files.clear();
     for (const QString &key : std::as_const(m_locks))
-        m_line.run(QStringLiteral("SELECT pg_try_advisory_lock(3,hashtext($1))"), {key});
+        m_line.run(tryLockSql, {key});
 }
 
 /// "1207 program.ini": the number of the process that changed it comes first.
@@ -104,7 +107,7 @@ void ServerFiles::update(const QString &name, const Change &change)
     if (before != m_files.constEnd() && !m_line.isBroken() && !change(before->contents))
         return; // windows write their layout whenever they close, and mostly it is the same
     m_line.later(QStringLiteral("BEGIN"));
-    m_line.later(QStringLiteral("SELECT pg_advisory_xact_lock(4,hashtext($1))"), {key});
+    m_line.later(QStringLiteral("SELECT lidvar.lock('file',$1||' changes','transaction')"), {key});
     try {
         const QVariant now = m_line.value(QStringLiteral("SELECT contents FROM bin.lidvar_files WHERE key=$1"), {key});
         const std::optional<QByteArray> contents = change(now.toByteArray());
@@ -144,8 +147,7 @@ void ServerFiles::remove(const QString &name)
 std::shared_ptr<void> ServerFiles::tryLock(const QString &name)
 {
     const QString key = keyOf(name);
-    if (m_locks.contains(key)
-        || m_line.value(QStringLiteral("SELECT pg_try_advisory_lock(3,hashtext($1))"), {key}).toInt() == 0)
+    if (m_locks.contains(key) || m_line.value(tryLockSql, {key}).toInt() == 0)
         return {};
     m_locks.append(key);
     append(name + QStringLiteral(".lock"), {}); // by which the locks of a kind are found, as on a disk
@@ -156,17 +158,14 @@ void ServerFiles::unlock(const QString &key)
 {
     m_locks.removeAll(key);
     try {
-        m_line.run(QStringLiteral("SELECT pg_advisory_unlock(3,hashtext($1))"), {key});
+        m_line.run(QStringLiteral("SELECT pg_advisory_unlock($1)"), {lockNumber(QStringLiteral("file"), key)});
     } catch (const Error &) { // it went with the line
     }
 }
 
 bool ServerFiles::isLocked(const QString &name)
 {
-    return !m_line
-                .value(QStringLiteral("SELECT 1 FROM pg_locks WHERE locktype='advisory' AND objsubid=2 AND granted"
-                                      " AND classid=3::oid AND objid::bigint=hashtext($1)::bigint&4294967295"
-                                      " AND database=(SELECT oid FROM pg_database WHERE datname=current_database())"),
-                       {keyOf(name)})
-                .isNull();
+    const QString key = keyOf(name);
+    return m_locks.contains(key)
+        || !m_line.value(holdersSql.arg(QStringLiteral("1")), {lockNumber(QStringLiteral("file"), key)}).isNull();
 }

@@ -6,11 +6,12 @@
 /// commit counts the tables that it changed, and tells the others.
 class ServerFolder : public StoredFolder {
 public:
-    ServerFolder(ServerStore &store, const QString &schema, const QString &serverSchema, int number);
+    ServerFolder(ServerStore &store, const QString &schema, const QString &serverSchema);
     ~ServerFolder() override;
     void detach() override;
     QString place() const override; ///< "biuro/lidvar/firm_3"
 
+    bool mayWrite(); ///< this user, its rows
     TablesVersion version() override;
     void setVersion(TablesVersion version) override;
 
@@ -39,6 +40,7 @@ public:
     const QString &serverSchema() const { return m_serverSchema; }
 
 private:
+    int readRights();
     void failAsLost() override;
     bool isCutOff() const; ///< since the transaction began
     void readCommits();
@@ -53,7 +55,9 @@ private:
     ServerConnection &m_line;
     const QString m_schema;
     const QString m_serverSchema;
-    const int m_number;
+    int m_number = 0; ///< another firm that takes its name has another one
+    bool m_mayWrite = true;
+    int m_rightsOf = 0; ///< the opening of the line on which that was asked
     bool m_isPresent = true; ///< as far as we heard
     int m_opening = 0; ///< of the line on which the transaction began
     bool m_isBeginning = false; ///< it goes with the next message
@@ -61,4 +65,5 @@ private:
 
     QHash<QString, qint64> m_commits;
     qint64 m_total = -1; ///< their sum; -1 before they are read
+    qint64 m_read = 0; ///< the same when they were
 };

@@ -1,7 +1,24 @@
 #include "engine/server/serverlocks.h"
 
+#include <QCryptographicHash>
+#include <QtEndian>
+
+qint64 lockNumber(const QString &place, const QString &subject)
+{
+    const QByteArray name = QString(place + u' ' + subject).toUtf8();
+    return qFromBigEndian<qint64>(QCryptographicHash::hash(name, QCryptographicHash::Md5).constData());
+}
+
+/// Of this database, held by others.
+static const QString othersLocks = QStringLiteral(
+    "SELECT %1 FROM pg_locks WHERE locktype='advisory' AND objsubid=1 AND granted AND pid<>pg_backend_pid()"
+    " AND database=(SELECT oid FROM pg_database WHERE datname=current_database())");
+
+const QString holdersSql = othersLocks
+    + QStringLiteral(" AND classid::bigint=($1::bigint>>32)&4294967295 AND objid::bigint=$1::bigint&4294967295");
+
 ServerLocks::ServerLocks(ServerStore &store, const QString &serverSchema)
-    : m_store(store), m_line(store.m_line), m_folder(qHash(serverSchema, 0))
+    : m_store(store), m_line(store.m_line), m_place(serverSchema)
 {
     m_store.m_locks.push_back(this);
 }
@@ -16,15 +33,6 @@ ServerLocks::~ServerLocks()
                 letGo(key, one.mode);
     } catch (const std::exception &) { // the server is gone, and the lock with the line
     }
-}
-
-/// The server's locks are numbers that all folders share: those of one are spread among them.
-qint64 ServerLocks::keyOf(qint64 subject) const
-{
-    quint64 key = quint64(subject) + m_folder * 0x9E3779B97F4A7C15U;
-    key = (key ^ key >> 30) * 0xBF58476D1CE4E5B9U;
-    key = (key ^ key >> 27) * 0x94D049BB133111EBU;
-    return qint64(key ^ key >> 31);
 }
 
 int ServerLocks::ownHolder(qint64 key, Mode mode) const
@@ -55,15 +63,14 @@ void ServerLocks::letGo(qint64 key, Mode mode)
     }
 }
 
-static const QString othersLocks = QStringLiteral(
-    "SELECT %1 FROM pg_locks WHERE locktype='advisory' AND objsubid=1 AND granted AND pid<>pg_backend_pid()"
-    " AND database=(SELECT oid FROM pg_database WHERE datname=current_database())");
+/// One whose lock stands in the way.
+static const QString holderSql = u'(' + holdersSql.arg(QStringLiteral("pid")) + QStringLiteral("%1 LIMIT 1)");
+static const QString exclusiveOnly = QStringLiteral(" AND mode='ExclusiveLock'");
 
-/// Of the others, one whose lock stands in the way.
-static const QString holderSql =
-    u'(' + othersLocks.arg(QStringLiteral("pid"))
-    + QStringLiteral(
-        " AND classid::bigint=($1::bigint>>32)&4294967295 AND objid::bigint=$1::bigint&4294967295%1 LIMIT 1)");
+static QString way(Locks::Mode mode)
+{
+    return mode == Locks::Exclusive ? QStringLiteral("try") : QStringLiteral("try shared");
+}
 
 int ServerLocks::lock(qint64 subject, Mode mode)
 {
@@ -75,21 +82,17 @@ int ServerLocks::lock(qint64 subject, Mode mode)
     if (const int other = ownHolder(key, mode))
         return other;
     if (mode == Exclusive || !isSharedByAnother(key)) {
-        static const QString exclusive =
-            QStringLiteral("SELECT CASE WHEN pg_try_advisory_lock($1::bigint) THEN 0 ELSE coalesce(%1,-1) END")
-                .arg(holderSql.arg(QString()));
-        static const QString shared =
-            QStringLiteral("SELECT CASE WHEN pg_try_advisory_lock_shared($1::bigint) THEN 0 ELSE coalesce(%1,-1) END")
-                .arg(holderSql.arg(QStringLiteral(" AND mode='ExclusiveLock'")));
+        const QString sql = QStringLiteral("SELECT CASE WHEN lidvar.lock($2,$3,$4) THEN 0 ELSE coalesce(%1,-1) END")
+                                .arg(holderSql.arg(mode == Exclusive ? QString() : exclusiveOnly));
         int other = -1;
         while (other < 0) // it was let go meanwhile
-            other = m_line.value(mode == Exclusive ? exclusive : shared, {key}).toInt();
+            other = m_line.value(sql, {key, m_place, QString::number(subject), way(mode)}).toInt();
         if (other > 0)
             return other;
     }
     if (isOurs)
         letGo(key, before->mode);
-    m_held[key] = {mode, m_line.opening()};
+    m_held[key] = {subject, mode, m_line.opening()};
     m_lastOpening = m_line.opening();
     return 0;
 }
@@ -112,10 +115,8 @@ int ServerLocks::holder(qint64 subject, Mode mode)
     const qint64 key = keyOf(subject);
     if (const int own = ownHolder(key, mode))
         return own;
-    static const QString any = QStringLiteral("SELECT ") + holderSql.arg(QString());
-    static const QString exclusive =
-        QStringLiteral("SELECT ") + holderSql.arg(QStringLiteral(" AND mode='ExclusiveLock'"));
-    return m_line.value(mode == Exclusive ? any : exclusive, {key}).toInt();
+    return m_line.value(QStringLiteral("SELECT ") + holderSql.arg(mode == Exclusive ? QString() : exclusiveOnly), {key})
+        .toInt();
 }
 
 QHash<qint64, int> ServerLocks::holders(const QList<qint64> &subjects)
@@ -158,8 +159,8 @@ QStringList ServerLocks::exclusiveKeys() const
 void ServerLocks::lockNew(qint64 subject)
 {
     const qint64 key = keyOf(subject);
-    m_line.tell(QStringLiteral("SELECT pg_advisory_lock($1)"), {key});
-    m_held[key] = {Exclusive, m_line.opening()};
+    m_line.tell(QStringLiteral("SELECT lidvar.lock($1,$2,'wait')"), {m_place, QString::number(subject)});
+    m_held[key] = {subject, Exclusive, m_line.opening()};
     m_lastOpening = m_line.opening();
 }
 
@@ -173,9 +174,9 @@ bool ServerLocks::takeAgain()
 {
     bool all = true;
     for (auto [key, one] : m_held.asKeyValueRange()) {
-        const QString take = one.mode == Exclusive ? QStringLiteral("SELECT pg_try_advisory_lock($1)")
-                                                   : QStringLiteral("SELECT pg_try_advisory_lock_shared($1)");
-        if ((one.mode == Shared && isSharedByAnother(key)) || m_line.value(take, {key}).toInt() != 0)
+        const QVariantList again{m_place, QString::number(one.subject), way(one.mode)};
+        if ((one.mode == Shared && isSharedByAnother(key))
+            || m_line.value(QStringLiteral("SELECT lidvar.lock($1,$2,$3)"), again).toInt() != 0)
             one.opening = m_line.opening();
         else
             all = false;
@@ -185,5 +186,5 @@ bool ServerLocks::takeAgain()
 
 void ServerLocks::takeLater(qint64 subject, Mode mode)
 {
-    m_held[keyOf(subject)] = {mode, 0};
+    m_held[keyOf(subject)] = {subject, mode, 0};
 }

@@ -2,6 +2,11 @@
 
 #include "engine/server/serverstore.h"
 
+/// By which the server knows a lock: `lidvar.lock_number`.
+qint64 lockNumber(const QString &place, const QString &subject);
+/// Others who hold the lock $1: what is asked for of `pg_locks`.
+extern const QString holdersSql;
+
 /// Locks between stations: the server keeps them for as long as the connection lasts. What two cursors of this program
 /// want to have is settled here, because for the server both are one.
 class ServerLocks : public Locks {
@@ -19,24 +24,25 @@ public:
 
     /// On a new connection: takes again what is still free. Answers whether that was all.
     bool takeAgain();
-    bool areOf(const QString &serverSchema) const { return m_folder == qHash(serverSchema, 0); }
+    bool areOf(const QString &serverSchema) const { return m_place == serverSchema; }
     void wereKept() { m_lastOpening = m_line.opening(); } ///< nobody has changed anything before they were taken again
     void takeLater(qint64 subject, Mode mode); ///< on the next connection, in place of what is held
     QStringList exclusiveKeys() const; ///< as the server knows them
 
 private:
     struct Held {
+        qint64 subject;
         Mode mode;
         int opening; ///< of the connection that keeps it
     };
-    qint64 keyOf(qint64 subject) const;
+    qint64 keyOf(qint64 subject) const { return lockNumber(m_place, QString::number(subject)); }
     int ownHolder(qint64 key, Mode mode) const;
     bool isSharedByAnother(qint64 key) const;
     void letGo(qint64 key, Mode mode);
 
     ServerStore &m_store;
     ServerConnection &m_line;
-    const size_t m_folder;
-    QHash<qint64, Held> m_held;
+    const QString m_place; ///< the schema
+    QHash<qint64, Held> m_held; ///< by the server's number
     int m_lastOpening = 0;
 };

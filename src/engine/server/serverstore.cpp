@@ -90,13 +90,6 @@ void ServerStore::introduce()
 {
     m_connection.fresh.forget(); // others may have removed what we had written for a new row
     m_line.execute(QStringLiteral("LISTEN lidvar"));
-    const QVariant before = m_line.value(
-        QStringLiteral("SELECT number FROM lidvar.stations WHERE number=$1 AND pg_try_advisory_lock(2,$1)"),
-        {m_station});
-    m_station = !before.isNull()
-        ? before
-        : m_line.value(QStringLiteral("WITH own AS (INSERT INTO lidvar.stations DEFAULT VALUES RETURNING number)"
-                                      " SELECT number FROM own WHERE pg_try_advisory_lock(2,number)"));
     setUserName(m_userName);
     setDurable(m_durable);
     if (m_timeLimit.count() > 0)
@@ -177,7 +170,7 @@ std::unique_ptr<StoredFolder> ServerStore::attach(const QString &folder, const Q
     }
     m_schemas.insert(schema, serverSchema);
     m_texts.clear();
-    return std::make_unique<ServerFolder>(*this, schema, serverSchema, serverFolderNumber(m_line, serverSchema));
+    return std::make_unique<ServerFolder>(*this, schema, serverSchema);
 }
 
 const QString &ServerStore::textOf(const PreparedStatement &statement)
@@ -338,26 +331,28 @@ std::unique_ptr<Locks> ServerStore::locks(const QString &folder)
 // The server shows names of programs only in ASCII, and 63 of it.
 static const QString program = QStringLiteral("Lidvar ");
 
-static QString nameIn(const QVariant &shown)
+/// In an office the login tells who it is: "lidvar/ANNA". Programs call themselves what they like.
+static QString nameOf(const QVariant &login, const QVariant &shown)
 {
-    return QUrl::fromPercentEncoding(shown.toString().mid(program.size()).toLatin1());
+    const QString name = login.toString().section(u'/', 1);
+    return !name.isEmpty() ? name : QUrl::fromPercentEncoding(shown.toString().mid(program.size()).toLatin1());
 }
 
 QString ServerStore::nameOf(int holder)
 {
-    return nameIn(
-        m_line.value(QStringLiteral("SELECT application_name FROM pg_stat_activity WHERE pid=$1::int"), {holder}));
+    const StoreAnswer one =
+        m_line.run(QStringLiteral("SELECT usename,application_name FROM pg_stat_activity WHERE pid=$1::int"), {holder});
+    return one.cells.empty() ? QString() : ::nameOf(one.cells[0], one.cells[1]);
 }
 
 QStringList ServerStore::otherUsers()
 {
     QStringList names;
-    for (const QVariant &name : m_line
-                                    .run(QStringLiteral("SELECT application_name FROM pg_stat_activity WHERE"
-                                                        " datname=current_database() AND pid<>pg_backend_pid()"
-                                                        " AND application_name LIKE 'Lidvar %' ORDER BY pid"))
-                                    .cells)
-        names.append(nameIn(name));
+    const StoreAnswer others = m_line.run(QStringLiteral("SELECT usename,application_name FROM pg_stat_activity WHERE"
+                                                         " datname=current_database() AND pid<>pg_backend_pid()"
+                                                         " AND application_name LIKE 'Lidvar %' ORDER BY pid"));
+    for (size_t i = 0; i < others.cells.size(); i += 2)
+        names.append(::nameOf(others.cells[i], others.cells[i + 1]));
     return names;
 }
 
@@ -374,8 +369,7 @@ void ServerStore::setUserName(const QString &name)
             shown += next;
     m_line.later(QStringLiteral("SELECT set_config('application_name',$1,false)"),
                  {program + QString::fromLatin1(shown)});
-    m_line.run(QStringLiteral("UPDATE lidvar.stations SET name=nullif($2,'') WHERE number=$1"),
-               {m_station, m_userName});
+    m_station = m_line.value(QStringLiteral("SELECT lidvar.enter($1,$2)"), {m_station, m_userName});
 }
 
 QString ServerStore::typedRows() const
@@ -401,28 +395,28 @@ bool ServerStore::tidyUp()
     return false;
 }
 
-static const QString notHere =
-    QStringLiteral(" number<>$1 AND NOT EXISTS(SELECT 1 FROM pg_locks l WHERE l.locktype='advisory'"
-                   " AND l.objsubid=2 AND l.classid=2::oid AND l.objid=s.number::oid"
-                   " AND l.database=(SELECT oid FROM pg_database WHERE datname=current_database()))");
-/// Who was cut off may come back for a day, unless he has begun anew elsewhere.
-static const QString gone =
-    QStringLiteral("FROM lidvar.stations s WHERE (name=$2 OR seen<now()-interval '1 day') AND") + notHere;
+static const QString notHere = QStringLiteral(" number<>$1 AND NOT lidvar.is_here(number)");
 /// A short break is no reason to ask others about it.
-static const QString missed = QStringLiteral(" WHERE typed<>'{}' AND seen<now()-interval '30 seconds' AND") + notHere;
+static const QString missed = QStringLiteral("typed<>'{}' AND seen<now()-interval '30 seconds'");
+/// Who was cut off may come back for a day, unless he has begun anew elsewhere, or nobody waits for him ($2).
+static const QString gone = QStringLiteral("FROM lidvar.stations WHERE (seen<now()-interval '1 day'"
+                                           " OR name=(SELECT name FROM lidvar.stations WHERE number=$1)"
+                                           " OR $2::int=1 AND ")
+    + missed + QStringLiteral(") AND") + notHere;
 
 bool ServerStore::wasAbandoned()
 {
-    return !m_line.value(QStringLiteral("SELECT 1 ") + gone + QStringLiteral(" LIMIT 1"), {m_station, m_userName})
+    return !m_line.value(QStringLiteral("SELECT 1 ") + gone + QStringLiteral(" LIMIT 1"), {m_station, m_awaitsNobody})
                 .isNull();
 }
 
 QStringList ServerStore::settleAbandoned()
 {
     QStringList words;
-    for (const QVariant &word :
-         m_line.run(QStringLiteral("DELETE ") + gone + QStringLiteral(" RETURNING word"), {m_station, m_userName})
-             .cells)
+    for (const QVariant &word : m_line
+                                    .run(QStringLiteral("DELETE ") + gone + QStringLiteral(" RETURNING word"),
+                                         {m_station, std::exchange(m_awaitsNobody, false)})
+                                    .cells)
         if (!word.isNull())
             words.append(word.toString());
     return words;
@@ -432,13 +426,11 @@ QStringList ServerStore::awaited()
 {
     QStringList names;
     for (const QVariant &name :
-         m_line.run(QStringLiteral("SELECT DISTINCT coalesce(name,'?') FROM lidvar.stations s") + missed, {m_station})
+         m_line
+             .run(QStringLiteral("SELECT DISTINCT coalesce(name,'?') FROM lidvar.stations WHERE ") + missed
+                      + QStringLiteral(" AND") + notHere,
+                  {m_station})
              .cells)
         names.append(name.toString());
     return names;
-}
-
-void ServerStore::awaitNoLonger()
-{
-    m_line.run(QStringLiteral("UPDATE lidvar.stations s SET seen='-infinity'") + missed, {m_station});
 }

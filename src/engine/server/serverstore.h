@@ -43,7 +43,7 @@ public:
     bool wasAbandoned() override;
     QStringList settleAbandoned() override;
     QStringList awaited() override;
-    void awaitNoLonger() override;
+    void awaitNoLonger() override { m_awaitsNobody = true; }
     bool tidyUp() override;
     void leaveWord(const QString &word) override { m_word = word; }
     int life() const override { return m_station.toInt(); }
@@ -77,6 +77,7 @@ private:
     QString m_userName;
     QVariant m_station; ///< our number among all who work here; another one after we were taken for gone
     QString m_word; ///< see `leaveWord`
+    bool m_awaitsNobody = false; ///< see `awaitNoLonger`
     int m_commits = 0; ///< of ours, also written there: so we learn what became of one when the line breaks
     bool m_hasLetGo = false; ///< a row that our last commit still had among the typed ones
     bool m_durable = true;

@@ -2,7 +2,7 @@
 
 #include "engine/database_p.h"
 #include "engine/server/dialect.h"
-#include "engine/server/serverstore.h"
+#include "engine/server/serverfolder.h"
 #include "engine/server/servertables.h"
 
 ServerConnection &lineTo(const Database &database)
@@ -58,6 +58,12 @@ QStringList serverLogins(Database &database)
 bool hasServerLogins(Database &database)
 {
     return !lineTo(database).value(QStringLiteral("SELECT to_regproc('logins.keep')::text")).isNull();
+}
+
+bool mayWrite(Database &database, const QString &folder)
+{
+    return !database.d().store->isServer()
+        || static_cast<ServerFolder &>(*database.d().bySchema(database.schema(folder)).stored).mayWrite();
 }
 
 bool mayChangeServerTables(Database &database)

@@ -15,6 +15,7 @@ void packServerFolder(Database &database, const QString &folder);
 qint64 kilobytesOnServer(Database &database, const QString &folder, const QString &table);
 void sendToServer(Database &database, const QByteArray &bytes); ///< which only counts them: to measure the way there
 bool mayChangeServerTables(Database &database); ///< only administrators
+bool mayWrite(Database &database, const QString &folder); ///< this user, its rows; off a server everybody
 
 /// The logins of this database's users, by their names here. A server without `logins` (src/office/setup.sql) has none.
 QStringList serverLogins(Database &database);

@@ -1,5 +1,6 @@
 #include "print/pin/pindrivers.h"
 
+#include "core/repair.h"
 #include "core/settings.h"
 #include "core/typedrows.h"
 
@@ -20,7 +21,7 @@ constexpr Driver firstDrivers[]{
 TdtmPinDrivers::TdtmPinDrivers() : DataModule("dtmPinDrivers")
 {
     tblPinDrivers.on.newRecord += [this] { tblPinDrivers["Wysokosc"] = PinPrintCodes().lineHeight; };
-    tblPinDrivers.on.beforeOpen += [] {
+    tblPinDrivers.on.beforeOpen += repair(tblPinDrivers, [] {
         if (!database().value(R"(SELECT min("@I") FROM bin."PINDRIV")").isNull())
             return;
         for (const Driver &d : firstDrivers)
@@ -29,7 +30,7 @@ TdtmPinDrivers::TdtmPinDrivers() : DataModule("dtmPinDrivers")
                             "VALUES (?1,?2,?3,36,?4,?5,?6,?7,?8,?9,?10,?11)",
                             {database().nextKey(database().installationFolder(), "PINDRIV"), d.name, d.start, d.pica,
                              d.elite, d.condenseOn, d.condenseOff, d.boldOn, d.boldOff, d.wideOn, d.wideOff});
-    };
+    });
 }
 
 QStringList TdtmPinDrivers::names()
