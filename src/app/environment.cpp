@@ -2,6 +2,7 @@
 
 #include "app/iglowo.h"
 #include "app/shades.h"
+#include "core/administratorsini.h"
 #include "core/condmessages.h"
 #include "core/session.h"
 #include "core/sessionlog.h"
@@ -83,7 +84,8 @@ QWidget *proxySettings(QCheckBox *use, const QList<Row> &fields)
 
 } // namespace
 
-TParamSysF::TParamSysF() : m_user(userIni(1)), m_program(programIni()), m_computer(computerIni())
+TParamSysF::TParamSysF()
+    : m_user(userIni(1)), m_program(programIni()), m_administrators(administratorsIni()), m_computer(computerIni())
 {
     setObjectName("ParamSysF");
     setUsesScrollButtons(false);
@@ -139,6 +141,14 @@ QWidget *TParamSysF::exportPage()
                  rows(folders, "Katalogi eksportowe"), rows(gates, "e-Deklaracje")});
 }
 
+/// An address that administrators choose.
+QLineEdit *TParamSysF::forAll(const QString &section, const QString &key, const QString &byDefault)
+{
+    QLineEdit *edit = m_administrators.text({section, key}, byDefault);
+    setControlReadOnly(*edit, !IsAdministrator());
+    return edit;
+}
+
 QWidget *TParamSysF::mailBox()
 {
     const QString section = "SMTP";
@@ -155,13 +165,13 @@ QWidget *TParamSysF::mailBox()
     QCheckBox *encrypted = m_user.flag({section, "TLS"}, "Szyfrowane połączenie (TLS)", true);
 
     // One server for the whole installation, which takes the place of the user's own.
-    QLineEdit *relayHost = m_program.text({section, "RelayHost"});
-    QLineEdit *relayPort = m_program.text({section, "RelayPort"}, "25");
+    QLineEdit *relayHost = forAll(section, "RelayHost");
+    QLineEdit *relayPort = forAll(section, "RelayPort", "25");
     const auto relayAddress = [=] { return relayHost->text().trimmed() + ':' + relayPort->text().trimmed(); };
     QWidget *installation = rows({{"Host:", relayHost},
                                   {"Port:", relayPort},
-                                  {"E-mail:", m_program.text({section, "RelayEmail"})},
-                                  {"Nazwa konta:", m_program.text({section, "RelayUser"})},
+                                  {"E-mail:", forAll(section, "RelayEmail")},
+                                  {"Nazwa konta:", forAll(section, "RelayUser")},
                                   {"Hasło:", m_program.secret(relaySecret, relayAddress)}},
                                  "Serwer KORVAN");
     QCheckBox *relay = m_user.flag({section, "Relay"}, "Serwer KORVAN", hasRelay());
@@ -195,8 +205,8 @@ QWidget *TParamSysF::internetPage()
                           "Proxy");
     QLineEdit *exchange = m_computer.text({"Serwis", "Wymiana"});
     const auto exchangeServer = [=] { return ServiceFolder::server(exchange->text().trimmed()); };
-    QWidget *lists = rows({{"Kursy walut:", m_program.text({"Serwis", "Kursy"})},
-                           {"Parametry naliczania:", m_program.text({"Serwis", "Parametry"})}});
+    QWidget *lists =
+        rows({{"Kursy walut:", forAll("Serwis", "Kursy")}, {"Parametry naliczania:", forAll("Serwis", "Parametry")}});
     QWidget *service = rows({{"Serwisowanie danych:", exchange},
                              {"Konto do serwisowania:", m_computer.text({"Serwis", "WymianaKonto"})},
                              {"Hasło do niego:", m_program.secret("service", exchangeServer)}});
@@ -232,6 +242,8 @@ void TParamSysF::save()
     m_user.save();
     ReadSoundSettings();
     m_program.save();
+    if (IsAdministrator())
+        m_administrators.save();
     m_computer.save();
     SetHtmlPalette(m_shades->shades());
     if (m_greys->chosen() != OfEachPrintout)

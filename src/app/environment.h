@@ -19,6 +19,7 @@ private:
     QWidget *soundsPage();
     QWidget *printoutsPage();
     QWidget *exportPage();
+    QLineEdit *forAll(const QString &section, const QString &key, const QString &byDefault = {});
     QWidget *mailBox();
     QWidget *internetPage();
     QWidget *advancedPage();
@@ -26,6 +27,7 @@ private:
 
     SettingControls m_user;
     SettingControls m_program;
+    SettingControls m_administrators; ///< what others only see
     SettingControls m_computer; ///< what is run here
     QWidget *m_sounds = nullptr;
     ShadesBox *m_shades = nullptr;

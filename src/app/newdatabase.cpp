@@ -1,6 +1,7 @@
 #include "app/newdatabase.h"
 
 #include "base/files.h"
+#include "core/administratorsini.h"
 #include "core/condmessages.h"
 #include "core/messages.h"
 #include "core/settings.h"
@@ -39,6 +40,7 @@ static void copyInstallationSettings(const QString &folder)
         for (const auto own : {u"Ostatnia archiwizacja BIN", u"FTPDir"}) // what was archived, and sent for servicing
             target.deleteKey(u"Ogólne", own);
     });
+    replaceFile(folder + "/BIN/administrator.ini", administratorsIni().read().contents());
 }
 
 QString MakeNewDatabase(QWidget *parent)

@@ -52,7 +52,7 @@ public:
     static void AskAboutFarRate(const QzTable &row, const QString &column, int currency, QDate day);
 
     // The central bank's tables. The address of its service is a setting, "Kursy" in the section "Serwis" of
-    // program.ini; while that is empty, reading throws how rates are entered without it.
+    // administrator.ini; while that is empty, reading throws how rates are entered without it.
 
     void ReadCurrentTable();
     /// The tables of a period within one year; answers how many there were. `quiet` goes on where one is missing.

@@ -3,6 +3,7 @@
 #include "base/clock.h"
 #include "base/dates.h"
 #include "base/formats.h"
+#include "core/administratorsini.h"
 #include "core/condmessages.h"
 #include "core/exceptions.h"
 #include "core/progress.h"
@@ -116,7 +117,7 @@ void TdtmWaluty::ReadRateTableFile(const QByteArray &file)
 
 static QString serviceAddress()
 {
-    return ProgIniReadString(u"Serwis", u"Kursy");
+    return AdministratorsIniReadString(u"Serwis", u"Kursy");
 }
 
 bool TdtmWaluty::hasService()

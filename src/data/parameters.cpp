@@ -2,6 +2,7 @@
 
 #include "base/dates.h"
 #include "base/formats.h"
+#include "core/administratorsini.h"
 #include "core/condmessages.h"
 #include "core/progress.h"
 #include "core/settings.h"
@@ -168,7 +169,7 @@ void TdtmParam::alignPeriodEnds()
 
 QString TdtmParam::serviceFolder()
 {
-    const QString address = ProgIniReadString(u"Serwis", u"Parametry");
+    const QString address = AdministratorsIniReadString(u"Serwis", u"Parametry");
     return address.isEmpty() ? address : address + '/' + ProgramName + '/' + ProgramVersion + "/PARAM/";
 }
 

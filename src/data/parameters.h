@@ -21,7 +21,7 @@ public:
     /// Appends the set that a file tells. The one that begins on `known` is changed by it instead.
     void ImportParamFile(const QByteArray &file, QDate known = {});
     /// Brings the sets that the online service has and the table lacks, when the user agrees. Its address is a setting,
-    /// "Parametry" in the section "Serwis" of program.ini; without it this throws.
+    /// "Parametry" in the section "Serwis" of administrator.ini; without it this throws.
     void DownloadParams();
     static QString serviceFolder(); ///< where they are listed; "" without that address
     /// Offers what that list has and the table lacks. `asked`: the user waits for an answer also when there is nothing.

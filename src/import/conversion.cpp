@@ -239,7 +239,10 @@ private:
         const HeldFolder target = m_replacement.folder(name);
         for (const QString &mask : masks) {
             for (const QFileInfo &file : filesMatching(source.path() + '/' + mask)) {
-                if (name == "BIN" && isScreenLayout(file.fileName()))
+                // Of an archive only what it says of its firms: where letters go is decided here.
+                const bool staysHere = isScreenLayout(file.fileName())
+                    || (m_conversion.parameters.isArchive() && samePolishText(file.fileName(), u"administrator.ini"));
+                if (name == "BIN" && staysHere)
                     continue;
                 copied << name + '/' + file.fileName();
                 CopyFile(file.filePath(), target.entry(file.fileName()));

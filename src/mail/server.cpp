@@ -1,5 +1,6 @@
 #include "mail/server.h"
 
+#include "core/administratorsini.h"
 #include "core/secrets.h"
 #include "core/session.h"
 #include "core/settings.h"
@@ -28,14 +29,14 @@ QString mailSecret()
 
 bool hasRelay()
 {
-    return !ProgIniReadString(section, u"RelayHost").trimmed().isEmpty();
+    return !AdministratorsIniReadString(section, u"RelayHost").trimmed().isEmpty();
 }
 
 MailServer chosenMailServer()
 {
     const bool relay = hasRelay() && IniReadBool(section, u"Relay", 1, true);
     const auto text = [relay](const char *own, const char *installations, const QString &byDefault = {}) {
-        return relay ? ProgIniReadString(section, QString(installations), byDefault).trimmed()
+        return relay ? AdministratorsIniReadString(section, QString(installations), byDefault).trimmed()
                      : IniReadString(section, QString(own), 1, byDefault).trimmed();
     };
     MailServer server;

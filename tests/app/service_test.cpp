@@ -1,5 +1,6 @@
 #include "app/program.h"
 #include "base/files.h"
+#include "core/administratorsini.h"
 #include "core/opendatabase.h"
 #include "core/settings.h"
 #include "maintenance/archiving.h"
@@ -109,7 +110,7 @@ TEST_F(Service, IsGivenCodedData)
 
 TEST_F(Service, HasNewerParameters)
 {
-    ProgIniWriteString(u"Serwis", u"Parametry", "https://" + server.host() + "/lista");
+    administratorsIni().write(u"Serwis", u"Parametry", "https://" + server.host() + "/lista");
     server.answer = "<a href=\"01-01-2098-31-12-2098.txt\">01-01-2098-31-12-2098.txt</a>";
     server.requests.clear();
     user.answer(Answer::No);

@@ -1,3 +1,4 @@
+#include "core/administratorsini.h"
 #include "core/settings.h"
 #include "data/fetchfile.h"
 #include "data/parameters.h"
@@ -53,7 +54,7 @@ TEST_F(ParameterFiles, ASetGoesOutAndComesBack)
 TEST_F(ParameterFiles, OnlyNewOnesAreFetched)
 {
     EXPECT_THROW(module.DownloadParams(), Error); // nobody set up where from
-    ProgIniWriteString(u"Serwis", u"Parametry", "https://parametry");
+    administratorsIni().write(u"Serwis", u"Parametry", "https://parametry");
     fetchFile() = [](const QString &address) -> QByteArray {
         if (address == "https://parametry/Lidvar/3.08/PARAM/")
             return "<a href=\"01-04-2006-31-12-2006.txt\">01-04-2006-31-12-2006.txt</a> 01-01-2006-31-03-2006.txt "
@@ -77,7 +78,7 @@ TEST_F(ParameterFiles, OnlyNewOnesAreFetched)
 
 TEST_F(ParameterFiles, TheLastSetIsOfferedAgainWhenItHoldsLonger)
 {
-    ProgIniWriteString(u"Serwis", u"Parametry", "https://parametry");
+    administratorsIni().write(u"Serwis", u"Parametry", "https://parametry");
     fetchFile() = [](const QString &address) -> QByteArray {
         return address.endsWith(u'/')
             ? "01-01-2005-30-06-2006.txt"

@@ -1,4 +1,5 @@
 #include "base/clock.h"
+#include "core/administratorsini.h"
 #include "core/settings.h"
 #include "data/currencies.h"
 #include "data/dm.h"
@@ -45,7 +46,7 @@ struct RateTables : testing::Test {
     RateTables()
     {
         database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(1,0),(2,144),(3,152),(4,148))");
-        ProgIniWriteString(u"Serwis", u"Kursy", "https://kursy");
+        administratorsIni().write(u"Serwis", u"Kursy", "https://kursy");
         fetchFile() = [this](const QString &address) {
             asked << address;
             if (!files.contains(address.mid(13)))

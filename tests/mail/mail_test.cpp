@@ -1,3 +1,4 @@
+#include "core/administratorsini.h"
 #include "core/secrets.h"
 #include "core/session.h"
 #include "core/settings.h"
@@ -168,8 +169,10 @@ TEST(MailSettings, NameTheUsersServerOrThatOfTheInstallation)
     IniWriteString(u"SMTP", u"Host", 1, "zly.pl"); // by whoever writes the shared settings
     EXPECT_EQ(chosenMailServer().password, "");
 
-    ProgIniWriteString(u"SMTP", u"RelayHost", "biuro.pl");
-    ProgIniWriteString(u"SMTP", u"RelayEmail", "biuro@biuro.pl");
+    ProgIniWriteString(u"SMTP", u"RelayHost", "zly.pl"); // everybody writes there
+    EXPECT_FALSE(hasRelay());
+    administratorsIni().write(u"SMTP", u"RelayHost", "biuro.pl");
+    administratorsIni().write(u"SMTP", u"RelayEmail", "biuro@biuro.pl");
     server = chosenMailServer();
     EXPECT_TRUE(server.relay);
     EXPECT_EQ(server.host + ' ' + server.sender.address, "biuro.pl biuro@biuro.pl");

@@ -1,6 +1,7 @@
 #include "data/windows/about.h"
 
 #include "base/files.h"
+#include "core/administratorsini.h"
 #include "core/settings.h"
 #include "core/sharedfiles.h"
 #include "data/windows/onlineservice.h"
@@ -54,8 +55,8 @@ TAboutF::TAboutF(QWidget *parent) : QDialog(parent)
         layout->addWidget(link);
     };
     if (hasWebPage("Strona"))
-        addLink(ProgIniReadString(u"Serwis", u"Strona"), [] { OpenWebPage("Strona"); });
-    if (const QString email = ProgIniReadString(u"Serwis", u"Email"); !email.isEmpty())
+        addLink(AdministratorsIniReadString(u"Serwis", u"Strona"), [] { OpenWebPage("Strona"); });
+    if (const QString email = AdministratorsIniReadString(u"Serwis", u"Email"); !email.isEmpty())
         addLink(email, [email] {
             QUrl letter; // its path is the address, whatever stands there: no text and no file to send
             letter.setScheme("mailto");

@@ -1,6 +1,7 @@
 #include "data/windows/onlineservice.h"
 
 #include "base/errors.h"
+#include "core/administratorsini.h"
 #include "core/messages.h"
 #include "core/settings.h"
 #include "data/https.h"
@@ -51,24 +52,24 @@ QHash<QString, QString> call(const QString &operation, const QList<std::pair<QSt
 
 bool isServiceSetUp()
 {
-    return !ProgIniReadString(section, u"Host").isEmpty();
+    return !AdministratorsIniReadString(section, u"Host").isEmpty();
 }
 
 QString ServiceHost()
 {
     if (!isServiceSetUp())
         refuse();
-    return ProgIniReadString(section, u"Host");
+    return AdministratorsIniReadString(section, u"Host");
 }
 
 bool hasWebPage(const QString &setting)
 {
-    return !ProgIniReadString(section, setting).isEmpty();
+    return !AdministratorsIniReadString(section, setting).isEmpty();
 }
 
 void OpenWebPage(const QString &setting)
 {
-    const QString site = ProgIniReadString(section, setting);
+    const QString site = AdministratorsIniReadString(section, setting);
     if (site.isEmpty())
         refuse();
     const QUrl address = QUrl::fromUserInput(site);
@@ -91,7 +92,7 @@ QString ServiceEndpoint(ServiceAddress kind)
     const Paths &path = paths[int(kind)];
     if (mainHostAnswers())
         return "https://" + host + path.onMain;
-    return "https://" + (path.secondHost ? ProgIniReadString(section, u"Host2") : host) + path.onSecond;
+    return "https://" + (path.secondHost ? AdministratorsIniReadString(section, u"Host2") : host) + path.onSecond;
 }
 
 void download(const QString &address, const std::function<void(const QByteArray &file, const QString &fault)> &done)

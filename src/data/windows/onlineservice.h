@@ -5,10 +5,10 @@
 #include <QString>
 #include <functional>
 
-// The online service. Its hosts are settings of the installation, section "Serwis" of program.ini: "Host", "Host2" for
-// when that one doesn't answer, "Strona", "Forum" and "Email" for the users. They are empty at first; then every call
-// throws that the service is not set up. Everything is fetched by HTTPS from a host that proves its name, and no more
-// than 8 MB. Nothing that comes from it is ever run.
+// The online service. Its hosts are chosen by administrators, section "Serwis" of administrator.ini: "Host", "Host2"
+// for when that one doesn't answer, "Strona", "Forum" and "Email" for the users. They are empty at first; then every
+// call throws that the service is not set up. Everything is fetched by HTTPS from a host that proves its name, and no
+// more than 8 MB. Nothing that comes from it is ever run.
 
 enum class ServiceAddress { Soap, Web, Data };
 bool isServiceSetUp();

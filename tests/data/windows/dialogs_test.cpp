@@ -1,3 +1,4 @@
+#include "core/administratorsini.h"
 #include "core/settings.h"
 #include "data/dm.h"
 #include "data/users.h"
@@ -115,7 +116,7 @@ TEST_F(Dialogs, APasswordIsChanged)
 /// A colleague writes the shared settings; what the system starts for a file, he could have put there too.
 TEST_F(Dialogs, AboutTheProgramOpensPagesOnly)
 {
-    programIni().write(u"Serwis", u"Strona", "file:///srv/biuro/obcy.desktop");
+    administratorsIni().write(u"Serwis", u"Strona", "file:///srv/biuro/obcy.desktop");
     QTextBrowser opened;
     QDesktopServices::setUrlHandler("file", &opened, "setSource");
     TAboutF about;

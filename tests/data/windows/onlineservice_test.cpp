@@ -1,5 +1,6 @@
 #include "base/errors.h"
 #include "base/files.h"
+#include "core/administratorsini.h"
 #include "core/settings.h"
 #include "data/windows/newversion.h"
 #include "data/windows/onlineservice.h"
@@ -51,7 +52,7 @@ TEST(OnlineService, OpensOnlyPagesOfTheWeb)
 {
     const OpenDatabase books;
     for (const char *page : {"file:///usr/bin/true", "/usr/bin/true", "smb://obcy/x", "mailto:a@b"}) {
-        programIni().write(u"Serwis", u"Strona", page);
+        administratorsIni().write(u"Serwis", u"Strona", page);
         EXPECT_THROW(OpenWebPage("Strona"), Error) << page;
     }
 }

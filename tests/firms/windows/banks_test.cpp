@@ -1,5 +1,6 @@
 #include "base/codepages.h"
 #include "base/files.h"
+#include "core/administratorsini.h"
 #include "core/program.h"
 #include "core/settings.h"
 #include "data/rdm.h"
@@ -82,7 +83,7 @@ struct BankWindows : testing::Test {
 
 /// The online service on this computer: one answer to every request.
 struct Service : HttpsServer {
-    Service() { ProgIniWriteString(u"Serwis", u"Host", host()); }
+    Service() { administratorsIni().write(u"Serwis", u"Host", host()); }
     void give(const QByteArray &file, const QByteArray &withStatus = "200 OK", int missing = 0)
     {
         answer = file;

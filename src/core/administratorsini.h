@@ -1,0 +1,8 @@
+#pragma once
+
+#include "core/settings.h"
+
+/// BIN/administrator.ini: what administrators decide for all, as where letters go and whom the program asks on the
+/// internet. On a server nobody else writes there.
+IniStore &administratorsIni();
+QString AdministratorsIniReadString(QStringView section, QStringView key, const QString &byDefault = {});
