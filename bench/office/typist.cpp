@@ -22,6 +22,13 @@ Typist::Typist(Journal &journal, const QString &name, unsigned seed)
 
 void Typist::open(const char *list)
 {
+    QTimer reader; // a declaration keeps whoever opened it until it is closed
+    QObject::connect(&reader, &QTimer::timeout, [=] {
+        QWidget *declaration = QApplication::activeModalWidget();
+        if (declaration && declaration == WindowRegistry::instance().window(list))
+            declaration->close();
+    });
+    reader.start(10);
     click("another list", [=] {
         if (!WindowRegistry::instance().isOpen(list)) // else it would close
             WindowRegistry::instance().open(list);
