@@ -98,7 +98,7 @@ void rebuildOldVat(TdtmKsiega &ledger)
         return;
     if (const QList<int> entries = entriesWithOpenVat(); !entries.isEmpty())
         updateEach(entries, "rozliczenie podatku VAT", [&](int entry) {
-            if (std::ranges::none_of(ledger.details.VatDaysChangedBy(entry, {}), IsVatDeclared))
+            if (std::ranges::none_of(ledger.details.VatDaysChangedBy({{entry, std::identity()}}), IsVatDeclared))
                 ledger.RebuildVatRows(entry);
         });
     ProgIniWriteBool(section, rebuiltKey, true);

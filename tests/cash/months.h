@@ -14,7 +14,7 @@ struct CarefulUser : Messages {
     void warning(const QString &text, const QString &) override { told << text; }
     void info(const QString &, const QString &) override { }
     void detailError(const QString &, const QString &, bool) override { }
-    Answer confirm(const QString &question, Buttons, Answer byDefault) override
+    Answer confirm(const QString &question, Buttons, Answer) override
     {
         told << question;
         for (const char *mistake : {"Deklaracja", "Zamknięte", "Firma nie jest tego dnia płatnikiem VAT",
