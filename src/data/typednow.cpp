@@ -11,9 +11,10 @@ static bool isHalfTyped(const QString &schema, QDate from, QDate to)
     return hasRows(schema + R"(.lidvar_corrected AS t JOIN )" + schema + R"(."KSIEGA" AS k ON k."@I"=t.entry
                                WHERE k."Data wpisu" BETWEEN ?1 AND ?2 OR k."Termin rozlicz. vat" BETWEEN ?1 AND ?2)",
                    {from, to})
-        || hasRows(schema + R"(.lidvar_typed AS t JOIN )" + schema + R"(."PLATNOSC" AS p ON p."@IKP"=t.id
+        || (hasRows(schema + ".lidvar_typed WHERE master='KP'")
+            && hasRows(schema + R"(.lidvar_typed AS t JOIN )" + schema + R"(."PLATNOSC" AS p ON p."@IKP"=t.id
                                WHERE t.master='KP' AND p."Data"<=?1)",
-                   {to});
+                       {to}));
 }
 
 /// Where somebody still types, it stays.

@@ -398,10 +398,13 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
             }
     }
 
+    /// Each has the value and the invoice with which it was listed.
     static std::string wrongAssets()
     {
-        return stored(R"(SELECT "asset","value","invoice" FROM )" + assetsAndInvoices
-                      + R"( WHERE "invoice">"written" AND abs("invoice"-"value")>0.006)");
+        return stored(R"(SELECT d."@I_ST",s."Wartosc zaktualizowana",d."Kwota",k."Nr dowodu" FROM firm."DOKST" AS d
+                         JOIN firm."ST" AS s ON s."@I"=d."@I_ST" LEFT JOIN firm."KSIEGA" AS k ON k."@I"=d."@I_KSIEGI"
+                         WHERE s."Wartosc zaktualizowana"<>d."Kwota" OR coalesce(k."Powiazanie_ST",0)<>1
+                            OR k."Nr dowodu"<>d."Nr dowodu")");
     }
 
     // --- What must hold

@@ -50,11 +50,6 @@ struct Months : AnyMoney {
         vat.tblVat7.BeforePostConfirmation = false;
     }
 
-    /// What assets are worth, and what their invoices say. None becomes worth less than is written off.
-    static inline const QString assetsAndInvoices = R"((SELECT s."@I" AS "asset",s."Wartosc zaktualizowana" AS "value",
-        s."Dotychczasowy odpis" AS "written",(SELECT sum("Netto"+coalesce("Vat",0)/2) FROM firm."KSIEGPOZ" WHERE "@IKsiega" IN
-            (SELECT "@I_KSIEGI" FROM firm."DOKST" WHERE "@I_ST"=s."@I")) AS "invoice" FROM firm."ST" s) AS assets)";
-
     /// All that the books say, but for keys and the numbers that follow from the order of typing. Instalments that are
     /// open on one day may count as one: so they are joined when a payment is taken back.
     enum class Open { Apart, Together };
@@ -89,9 +84,7 @@ struct Months : AnyMoney {
             + part("cash", R"(SELECT c."Skrot",i."Data",i."Obrot_WN",i."Obrot_MA" FROM firm."KP" i
                               LEFT JOIN firm."KONTRAH" c ON c."@I"=i."@IKontrah" ORDER BY 1,2,3,4)")
             + part("desks", R"(SELECT "Saldo" FROM firm."KASA" ORDER BY "@I")")
-            + part("assets",
-                   R"(SELECT "Rodzaj","Data","Wartosc" FROM firm."OPERACST" WHERE "@I_ST" IN (SELECT "asset" FROM )"
-                       + assetsAndInvoices + R"( WHERE "invoice">"written") ORDER BY "@I_ST","Data","Rodzaj")");
+            + part("assets", R"(SELECT "Rodzaj","Data","Wartosc" FROM firm."OPERACST" ORDER BY "@I_ST","Data","Rodzaj")");
     }
     std::string declarations()
     {

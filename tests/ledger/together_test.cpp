@@ -336,7 +336,7 @@ TEST_F(Together, AnInvoiceThatTwoPeopleTypeIsStoredTwiceOnlyWhenTheyWant)
 TEST_F(Together, ADateThatAColleagueClosedDuringTheQuestionStays)
 {
     open();
-    entries.edit(); // by which the question comes
+    deletePosition(ledger); // by which the question comes
     program().hasRight = [](const QString &) { return true; };
     const auto reset = qScopeGuard([] { program().hasRight = {}; });
     const SlowUser closes([] { database().exec(R"(UPDATE bin."FIRM" SET "CloseDate"='2014-04-30')"); });
