@@ -5,9 +5,7 @@
 #include "internal/generators_p.h"
 
 #include "base/formats.h"
-#include "core/firstlines.h"
 #include "core/latestday.h"
-#include "core/messages.h"
 #include "core/requiredvalues.h"
 #include "core/session.h"
 #include "core/typedrows.h"
@@ -96,11 +94,10 @@ Currency sumOf(const QString &sql, const CostDocument &document, QDate to, std::
     return std::get<0>(sums.front());
 }
 
-/// What the purchase still has to be corrected by, with its corrections that are in the books by now, if nothing was
-/// paid after `paidUntil`.
-Currency missingCorrection(const CostDocument &document, QDate to, QDate paidUntil)
+/// What the purchase still has to be corrected by, with its corrections that are in the books by now.
+Currency missingCorrection(const CostDocument &document, QDate to)
 {
-    OverdueShare share = overdueShare(document.purchase, instalmentsOf(document, to), paidUntil);
+    OverdueShare share = overdueShare(document.purchase, instalmentsOf(document, to), to);
     // Advances that it takes off are a part of its cost, but not of what its instalments ask for.
     share.whole -= sumOf(R"(SELECT sum("p"."Brutto") FROM firm."KSIEGPOZ" AS "p" JOIN firm."KSIEGA" AS "k"
                  ON "k"."@I"="p"."@IKsiega" WHERE "p"."@IAdvance">0 AND "p"."Kolumna"=)"
@@ -130,7 +127,7 @@ std::vector<InternalPosition> costCorrections(const std::vector<CostDocument> &p
                         "Sprawdzanie okresu od " + formatDate(period.from) + " do " + formatDate(period.to));
     for (const CostDocument &document : purchases) {
         reckoning.step();
-        const Currency amount = missingCorrection(document, period.to, period.to);
+        const Currency amount = missingCorrection(document, period.to);
         if (!amount.isZero())
             corrections.push_back(
                 costPosition(document.purchase.id, amount,
@@ -173,88 +170,29 @@ std::vector<CostDocument> documentsOf(const QList<int> &entries, QDate to)
     return documents;
 }
 
-/// The first day whose purchases the documents before this period should have: the year before has its own when the
-/// firm made any then.
-QDate correctedSince(const DocumentPeriod &period)
+/// What the document of a period holds: what became overdue in it, or was paid too late, and what changed since an
+/// earlier document corrected it. One whose purchase is gone stands alone.
+std::vector<InternalPosition> toCorrect(const DocumentPeriod &period)
 {
-    const QDate year(period.from.year(), 1, 1), before = year.addYears(-1);
-    return documentsOverlapping(InternalKind::BadDebts, {{}, before, year.addDays(-1)}).isEmpty() ? year : before;
-}
-
-/// What the document of a period holds.
-struct CostCorrections {
-    std::vector<InternalPosition> now; ///< it happened in the period
-    /// What the documents before should have, by the books as they are now: a payment was taken off since, or found
-    /// late, a purchase was changed, or it is gone and its correction stands alone.
-    std::vector<InternalPosition> missed;
-};
-
-CostCorrections toCorrect(const DocumentPeriod &period)
-{
-    const QMap<int, Corrected> corrected = correctedEntries();
-    const auto lastOf = [&](int entry) { return corrected.value(entry).last; };
-    std::vector<CostDocument> now = purchasesToCorrect(period), missed;
-    QSet<int> known;
-    for (const CostDocument &document : now)
-        known << document.purchase.id;
-    std::erase_if(now, [&](const CostDocument &document) { // a later one made up for it
-        const QDate last = lastOf(document.purchase.id);
-        return last > period.to && missingCorrection(document, last, last).isZero();
+    QMap<int, Corrected> corrected = correctedEntries();
+    std::vector<CostDocument> purchases = purchasesToCorrect(period);
+    std::erase_if(purchases, [&](const CostDocument &document) { // a later one made up for it
+        const QDate last = corrected.value(document.purchase.id).last;
+        return last > period.to && missingCorrection(document, last).isZero();
     });
-
-    const QDate before = period.from.addDays(-1), since = correctedSince(period);
-    QList<int> earlier = corrected.keys();
-    if (since <= before)
-        for (const CostDocument &document : purchasesToCorrect({{}, since, before}))
-            if (!corrected.contains(document.purchase.id))
-                earlier << document.purchase.id;
-    earlier.removeIf([&](int entry) { return known.contains(entry) || lastOf(entry) > period.to; });
-    if (!earlier.isEmpty())
-        missed = documentsOf(earlier, period.to);
-    for (const CostDocument &document : missed)
-        earlier.removeOne(document.purchase.id);
-    std::erase_if(missed, [&](const CostDocument &document) {
-        return missingCorrection(document, period.to, std::max(before, lastOf(document.purchase.id))).isZero();
-    });
-
-    CostCorrections found{costCorrections(now, period), costCorrections(missed, period)};
-    for (const int entry : std::as_const(earlier))
-        if (const Corrected alone = corrected.value(entry); !alone.amount.isZero())
-            found.missed.push_back(costPosition(entry, -alone.amount, alone.description));
-    return found;
-}
-
-/// Only a document of that year changes its income, and one more for its last month holds all that is missing.
-void askAboutYearBefore(const DocumentPeriod &period)
-{
-    const QDate end(period.from.year() - 1, 12, 31);
-    if (correctedSince(period) > end || GeneralCloseDate() >= end)
-        return;
-    if (const Currency sum = missingCostCorrections({end, {end.year(), 12, 1}, end}); !sum.isZero())
-        GoOnOnlyIfConfirmed(
-            QString("Zakupy i zapłaty roku %1 zmieniły się od jego ostatniego dowodu \"Złe długi - "
-                    "korekta kosztów\": w kosztach tego roku %2.\r\rŻeby zmieniło to jego "
-                    "dochód, zmień okres (F12) na grudzień %1 i utwórz najpierw jeszcze jeden taki "
-                    "dowód za ten miesiąc.\r\rUtworzyć teraz dowód bez tego?")
-                .arg(end.year())
-                .arg(sum > 0 ? "brakuje " + formatMoney(sum) : "jest o " + formatMoney(-sum) + " za dużo"));
-}
-
-/// What was typed into the documents before may be meant so, and one of them may still be to come.
-bool takesMissed(const std::vector<InternalPosition> &corrections)
-{
-    QStringList lines;
-    for (const InternalPosition &correction : corrections)
-        lines << "- " + correction.description + ": " + formatMoney(correction.amount);
-    return ConfirmMsg(
-               "Według obecnych zapłat i kwot tych zakupów ich koszty trzeba było skorygować we wcześniejszych "
-               "okresach inaczej, niż jest w dowodach \"Złe długi - korekta kosztów\", albo zakupu już nie "
-               "ma:\r"
-                   + firstLines(lines)
-                   + "\r\rUjąć te różnice w tym dowodzie? Jeżeli dowodu za któryś z tych okresów jeszcze nie ma, "
-                     "odpowiedz \"Nie\" i utwórz go najpierw.",
-               Buttons::YesNo, Answer::Yes)
-        == Answer::Yes;
+    corrected.removeIf([&](const auto &entry) { return entry.value().last > period.to; });
+    for (const CostDocument &document : purchases)
+        corrected.remove(document.purchase.id);
+    if (!corrected.isEmpty())
+        for (const CostDocument &document : documentsOf(corrected.keys(), period.to)) {
+            corrected.remove(document.purchase.id);
+            purchases.push_back(document);
+        }
+    std::vector<InternalPosition> corrections = costCorrections(purchases, period);
+    for (const auto &[entry, alone] : corrected.asKeyValueRange())
+        if (!alone.amount.isZero())
+            corrections.push_back(costPosition(entry, -alone.amount, alone.description));
+    return corrections;
 }
 
 } // namespace
@@ -262,10 +200,8 @@ bool takesMissed(const std::vector<InternalPosition> &corrections)
 Currency missingCostCorrections(const DocumentPeriod &period)
 {
     Currency sum;
-    const CostCorrections missing = toCorrect(period);
-    for (const auto &positions : {missing.now, missing.missed})
-        for (const InternalPosition &position : positions)
-            sum += position.amount;
+    for (const InternalPosition &position : toCorrect(period))
+        sum += position.amount;
     return sum;
 }
 
@@ -306,7 +242,6 @@ QStringList overdueAssets(const DocumentPeriod &period)
 BadDebtDocument CorrectCostsForBadDebts(const DocumentPeriod &period)
 {
     BadDebtDocument made;
-    std::optional<bool> withMissed; ///< asked once, before the transaction
     const auto reckon = [&] {
         const auto refuseOverlapping = [](const DocumentPeriod &days) {
             refuseSecond(documentsOverlapping(InternalKind::BadDebts, days, "z "), "DW \"Złe długi - korekta kosztów\"",
@@ -316,14 +251,8 @@ BadDebtDocument CorrectCostsForBadDebts(const DocumentPeriod &period)
         InternalDocument document = documentOf(InternalKind::BadDebts, period, {});
         document.from = period.from;
         document.to = period.to;
-        if (period.from.year() >= 2013) {
-            const auto [now, missed] = toCorrect(period);
-            document.positions = now;
-            if (!withMissed)
-                withMissed = !missed.empty() && takesMissed(missed);
-            if (*withMissed)
-                document.positions.insert(document.positions.end(), missed.begin(), missed.end());
-        }
+        if (period.from.year() >= 2013)
+            document.positions = toCorrect(period);
         if (document.positions.empty()) { // else purchases were typed after a first correction
             refuseOverlapping(period);
             throw Error("Brak złych długów w wybranym okresie.");
@@ -334,8 +263,6 @@ BadDebtDocument CorrectCostsForBadDebts(const DocumentPeriod &period)
             made.amount += position.amount;
         return document;
     };
-    if (period.from.year() > 2013)
-        askAboutYearBefore(period);
     made.document = make("Złe długi - korekta kosztów", reckon, {});
     return made;
 }

@@ -41,17 +41,6 @@ void askAboutPitDebts(int entry)
               "zawierać prawidłowe kwoty. Kontynuować?");
 }
 
-void tellOfCorrectedPitDebt(int purchase, const QString &creditNote)
-{
-    const PitDebtDocuments debts = PitDebtDocumentsOfEntry(purchase);
-    if (!debts.list.isEmpty())
-        WarningMsg("Korekta nr " + creditNote + " dotyczy faktury nr " + debts.number + " zaksięgowanej w dniu "
-                   + formatDate(debts.entered)
-                   + ", która została już ujęta na dowodach wewnętrznych \"Złe długi - korekta kosztów\":" + debts.list
-                   + "\r\rUtwórz na koniec miesiąca taki dowód jeszcze raz, także gdy ten miesiąc już go ma: bez niego "
-                     "kwota tej korekty jest odjęta od kosztów dwa razy.");
-}
-
 void tellOfPaidPitDebt(int entry, const QString &payment, QDate paidOn)
 {
     const PitDebtDocuments debts = PitDebtDocumentsOfEntry(entry);

@@ -12,9 +12,6 @@ struct PitDebtDocuments {
 };
 PitDebtDocuments PitDebtDocumentsOfEntry(int entry);
 void askAboutPitDebts(int entry); ///< before it is changed or deleted
-/// Before a credit note for a purchase is stored, or one that wasn't for it: what is taken back of its costs is
-/// smaller.
-void tellOfCorrectedPitDebt(int purchase, const QString &creditNote);
 /// Before a payment of the entry, which the message begins with: the next such document gives the costs back. Asks when
 /// it was made before those that there are, and throws `AbortError` after a "Nie".
 void tellOfPaidPitDebt(int entry, const QString &payment, QDate paidOn);

@@ -92,7 +92,6 @@ void PostChecks::beforePost()
     askAboutAdvanceInUnion();
     askAboutCorrectedWhole();
     askAboutCorrectionsOfOthers();
-    warnOfCorrectedCosts();
     warnOfOtherStock();
     m_invoices.askForInvoice();
     warnOfFarmersDocuments();
@@ -565,14 +564,6 @@ void PostChecks::askAboutCorrectionsOfOthers() const
     if (!others.isEmpty())
         GoOnOnlyIfConfirmed("Faktura i jej korekta mają różnych kontrahentów. Innego niż ten dokument ma:\r"
                             + firstLines(others) + "\r\rZatwierdzić? Popraw potem kontrahenta także tam.");
-}
-
-/// Who changes one that is stored was asked before.
-void PostChecks::warnOfCorrectedCosts() const
-{
-    if (const int corrected = tblKsiega["@KorektaDoI"].asInteger();
-        corrected > 0 && (!m_entry.isCorrected() || m_entry.differs("@KorektaDoI")))
-        tellOfCorrectedPitDebt(corrected, tblKsiega["Nr dowodu"].asString());
 }
 
 /// One year ends with the stock with which the next begins: what differs between both is in the income of neither.

@@ -44,7 +44,6 @@ private:
     void askAboutAdvanceInUnion() const;
     void askAboutCorrectedWhole() const;
     void askAboutCorrectionsOfOthers() const;
-    void warnOfCorrectedCosts() const;
     void warnOfOtherStock() const;
     void warnOfFarmersDocuments() const;
     void warnOfServiceFromAbroad() const;

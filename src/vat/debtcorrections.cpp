@@ -11,7 +11,6 @@
 #include "data/dm.h"
 #include "engine/readtogether.h"
 #include "ledger/storedrows.h"
-#include "vat/storeddeclarations.h"
 #include <algorithm>
 #include <ranges>
 
@@ -52,32 +51,16 @@ namespace {
 const char automaticRows[] = R"("Debt"=1 AND "Data Vat" BETWEEN ?1 AND ?2
     AND EXISTS (SELECT 1 FROM firm."KSIEGA" AS k WHERE k."@I"="KSIEGVAT"."@IKsiega" AND coalesce(k."KorektaVat",0)=0))";
 
-/// Declarations that no open one of an earlier year follows: that one takes what they missed.
-std::vector<PeriodDays> closedBeside(std::span<const DeclarationPeriod> open)
-{
-    std::vector<PeriodDays> closed;
-    for (const Vat7Row &row : storedDeclarations<Vat7Figures>(R"("Rok"<=?1)", {open.back().year}))
-        if (row.closed)
-            closed.push_back({row.period.from(), row.period.to()});
-        else if (row.period.to() < open.front().from())
-            closed.clear();
-    return closed;
-}
-
 /// The purchases of the firm that may have to be corrected, and what corrects them. Most were paid in time: indexes of
 /// the payments leave them out, and nothing else of them is read.
 class Purchases {
 public:
     /// Instalments whose days of grace end after `today` may still be paid in time.
-    Purchases(std::span<const DeclarationPeriod> open, const std::vector<PeriodDays> &closed, QDate today);
+    Purchases(std::span<const DeclarationPeriod> open, QDate today);
 
     const std::map<int, std::vector<Instalment>> &late() const { return m_late; }
-    /// Whether a closed declaration before the period should have corrected it. `earlier` are those before it that are
-    /// open.
-    bool wasMissed(int entry, PeriodDays period, const std::vector<DebtCorrections> &earlier);
-    /// Whether corrections of its VAT are left, which other ones may have to balance.
+    /// Whether another declaration corrected it, so that what changed since is to be balanced.
     bool isCorrected(int entry, const std::vector<DebtCorrections> &earlier) const;
-    bool isPaidIn(int entry, PeriodDays period);
     bool hasTypedRows(int entry) const { return m_typed.contains(entry); }
     int supplierOf(int entry) const { return m_suppliers.value(entry); }
     /// The purchase and its corrections, as they stood at the end of a period.
@@ -88,26 +71,19 @@ private:
         int id;
         QDate entered;
     };
-    struct Corrected {
-        QDate last;
-        bool isDeductedAgain = false; ///< some of it, by the last
-        Currency vat; ///< what is still taken back
-    };
     void readCorrected();
     void readLate();
     void readCorrections();
     QList<int> readEntries(const QList<int> &purchases); ///< answers those that are corrected when they are unpaid
     void noteTyped(int entry, bool typed);
-    bool concernsOpen(int entry) const;
-    bool missesClosed(int entry, PeriodDays period) const; ///< by its payments; `wasMissed` asks for the rest
     void readDocuments(const QList<int> &purchases);
     const DebtDocument &document(int entry);
     bool isOpen(QDate date) const;
     bool isReplaced(int entry, QDate date) const;
 
     const QDate m_today;
-    std::vector<PeriodDays> m_open, m_closed;
-    QHash<int, Corrected> m_corrected; ///< by purchase, in declarations that stay
+    std::vector<PeriodDays> m_open;
+    QSet<int> m_corrected; ///< in declarations that stay
     /// Purchases that may have to be corrected, with the instalments that call for it in these periods.
     std::map<int, std::vector<Instalment>> m_late;
     QSet<int> m_typed;
@@ -119,66 +95,45 @@ private:
 
 const QString areThese = " IN (SELECT value FROM json_each(?1))";
 
-Purchases::Purchases(std::span<const DeclarationPeriod> open, const std::vector<PeriodDays> &closed, QDate today)
-    : m_today(today), m_closed(closed)
+Purchases::Purchases(std::span<const DeclarationPeriod> open, QDate today) : m_today(today)
 {
     for (const DeclarationPeriod &period : open)
         m_open.push_back({period.from(), period.to()});
-    if (!closed.empty())
-        readCorrected();
     readLate();
-    std::erase_if(m_late, [this](const auto &late) { return !concernsOpen(late.first); });
+    std::erase_if(m_late, [this](const auto &late) {
+        return std::ranges::none_of(m_open, [&](PeriodDays period) { return isBadDebtCandidate(late.second, period); });
+    });
+    readCorrected();
     readCorrections();
-    for (const auto &[entry, corrected] : m_corrected.asKeyValueRange())
-        if (!corrected.vat.isZero())
-            m_late.try_emplace(entry);
     const auto late = std::views::keys(m_late);
     readDocuments(readEntries(QList<int>(late.begin(), late.end())));
 }
 
 void Purchases::readCorrected()
 {
-    const auto rows = rowsOf<int, QDate, Currency>(R"(SELECT "@IKsiega","Data Vat","Vat" FROM firm."KSIEGVAT"
-                                                      WHERE "Debt"=1 AND "Data Vat">'' ORDER BY "Data Vat","@I")");
-    QList<int> inOpen;
-    for (const auto &[entry, day, vat] : rows)
-        if (isOpen(day))
-            inOpen << entry;
-    for (const auto &[entry, typed] :
-         rowsOf<int, bool>(R"(SELECT "@I","KorektaVat" FROM firm."KSIEGA" WHERE "@I")" + areThese, {jsonOf(inOpen)}))
-        noteTyped(entry, typed);
-    for (const auto &[entry, day, vat] : rows) {
-        if (isReplaced(entry, day))
-            continue;
-        Corrected &corrected = m_corrected[entry];
-        corrected.isDeductedAgain = (corrected.last == day && corrected.isDeductedAgain) || vat > 0;
-        corrected.last = day;
-        corrected.vat += vat;
-    }
+    for (const auto &[entry, day] :
+         rowsOf<int, QDate>(R"(SELECT DISTINCT "@IKsiega","Data Vat" FROM firm."KSIEGVAT" WHERE "Debt"=1
+                               AND "Data Vat">'' ORDER BY "@IKsiega","Data Vat")"))
+        if (!isOpen(day)) {
+            m_corrected.insert(entry);
+            m_late.try_emplace(entry);
+        }
 }
 
-/// Those whose deadline may lie in the periods or a closed one before, and those that were paid in them or later.
+/// Those whose deadline may lie in the periods, and those that were paid in them or later.
 void Purchases::readLate()
 {
     const QDate from = m_open.front().from, to = m_open.back().to;
-    const QDate first = m_closed.empty() ? from : std::min(from, m_closed.front().from);
     const QString sql =
         R"(SELECT "@IDoc","Termin","Data" FROM firm."PLATNOSC" WHERE "Data">"Termin" AND "Data">=?3
              AND "Termin"<=?2 AND "Rodzaj"=1 AND coalesce("Paid",0)<>0
            UNION ALL SELECT "@IDoc","Termin",NULL FROM firm."PLATNOSC"
            WHERE (coalesce("Paid",0)=0 OR "Data" IS NULL) AND "Rodzaj"=1 AND "Termin" BETWEEN ?1 AND ?2)";
     for (const auto &[entry, due, paid] :
-         rowsOf<int, QDate, QDate>(sql, {first.addDays(-mostDaysOfGrace), to.addDays(-leastDaysOfGrace), from}))
+         rowsOf<int, QDate, QDate>(sql, {from.addDays(-mostDaysOfGrace), to.addDays(-leastDaysOfGrace), from}))
         if (const Instalment instalment{{}, due, paid};
             entry != 0 && graceEnd(due) <= m_today && mayBecomeBadDebt(instalment))
             m_late[entry].push_back(instalment);
-}
-
-bool Purchases::concernsOpen(int entry) const
-{
-    return std::ranges::any_of(m_open, [&](PeriodDays period) {
-        return isBadDebtCandidate(m_late.at(entry), period) || missesClosed(entry, period);
-    });
 }
 
 QList<int> Purchases::readEntries(const QList<int> &purchases)
@@ -236,38 +191,11 @@ void Purchases::readDocuments(const QList<int> &purchases)
     }
 }
 
-bool Purchases::missesClosed(int entry, PeriodDays period) const
-{
-    const Corrected corrected = m_corrected.value(entry);
-    const QDate last = corrected.isDeductedAgain ? QDate() : corrected.last; // the payment may have been taken off
-    return std::ranges::any_of(m_late.at(entry), [&](const Instalment &instalment) {
-        const auto closed = std::ranges::lower_bound(m_closed, graceEnd(instalment.due), {}, &PeriodDays::to);
-        return closed != m_closed.end() && ::wasMissed(instalment, *closed, period, last);
-    });
-}
-
-bool Purchases::wasMissed(int entry, PeriodDays period, const std::vector<DebtCorrections> &earlier)
-{
-    const auto isDeducted = [&](const VatRow &row) { return row.date.isValid() && row.date <= period.to; };
-    return !hasTypedRows(entry) && missesClosed(entry, period)
-        && std::ranges::none_of(earlier, [=](const DebtCorrections &one) { return one.rows.contains(entry); })
-        && std::ranges::all_of(document(entry).rows, isDeducted);
-}
-
 bool Purchases::isCorrected(int entry, const std::vector<DebtCorrections> &earlier) const
 {
-    Currency vat = m_corrected.value(entry).vat;
-    for (const DebtCorrections &one : earlier)
-        if (const auto rows = one.rows.find(entry); rows != one.rows.end())
-            vat += vatOf(rows->second);
-    return !vat.isZero() && !hasTypedRows(entry);
-}
-
-bool Purchases::isPaidIn(int entry, PeriodDays period)
-{
-    return std::ranges::any_of(document(entry).instalments, [period](const Instalment &instalment) {
-        return instalment.side == 1 && DateInRange(instalment.paid, period.from, period.to);
-    });
+    return !hasTypedRows(entry)
+        && (m_corrected.contains(entry)
+            || std::ranges::any_of(earlier, [=](const DebtCorrections &one) { return one.rows.contains(entry); }));
 }
 
 const DebtDocument &Purchases::document(int entry)
@@ -339,9 +267,7 @@ QString firstOf(QStringList lines)
 /// All that the corrections of some declarations depend on, beside the books.
 struct Question {
     std::vector<DeclarationPeriod> open;
-    std::vector<PeriodDays> closed;
     bool automatic = false;
-    std::set<int> leaveOut;
     QDate today;
 
     bool operator==(const Question &) const = default;
@@ -357,7 +283,7 @@ std::map<int, std::vector<VatRow>> storedIn(const DeclarationPeriod &period)
 }
 
 /// `debts` are those of the periods before.
-void correct(DebtCorrections &corrections, Purchases &purchases, DebtsOfYear &debts, const std::set<int> &leaveOut)
+void correct(DebtCorrections &corrections, Purchases &purchases, DebtsOfYear &debts)
 {
     const PeriodDays days{corrections.period.from(), corrections.period.to()};
     const auto &late = purchases.late();
@@ -367,17 +293,7 @@ void correct(DebtCorrections &corrections, Purchases &purchases, DebtsOfYear &de
         progress.step();
         if (progress.broken())
             throw AbortError();
-        const bool isCorrected = purchases.isCorrected(entry, debts.periods),
-                   isDue = isBadDebtCandidate(instalments, days) || (isCorrected && purchases.isPaidIn(entry, days));
-        // Its terms, amount or payments have changed since: what was taken back is too much, or too little.
-        const auto hasChanged = [&] {
-            const QDate before = days.from.addDays(-1);
-            return !vatOf(badDebtRows(purchases.documentsOf(entry, before, debts.periods), before)).isZero();
-        };
-        const bool isLeftOut = leaveOut.contains(entry),
-                   missed = !isLeftOut
-            && (purchases.wasMissed(entry, days, debts.periods) || (isCorrected && !isDue && hasChanged()));
-        if (!missed && !isDue && (isLeftOut || !isCorrected))
+        if (!isBadDebtCandidate(instalments, days) && !purchases.isCorrected(entry, debts.periods))
             continue;
         if (purchases.hasTypedRows(entry)) {
             debts.manual.insert(entry);
@@ -386,8 +302,6 @@ void correct(DebtCorrections &corrections, Purchases &purchases, DebtsOfYear &de
         auto rows = badDebtRows(purchases.documentsOf(entry, days.to, debts.periods), days.to);
         if (rows.empty())
             continue;
-        if (missed)
-            debts.missed.insert(entry);
         if (const int supplier = purchases.supplierOf(entry); supplier != 0 && vatOf(rows) < 0)
             corrections.suppliers.insert(supplier);
         corrections.rows[entry] = std::move(rows);
@@ -399,29 +313,24 @@ DebtsOfYear reckon(const Question &question)
     const ReadTogether together(database());
     std::optional<Purchases> purchases;
     if (question.automatic)
-        purchases.emplace(question.open, question.closed, question.today);
+        purchases.emplace(question.open, question.today);
     DebtsOfYear debts;
     for (const DeclarationPeriod &period : question.open) {
         DebtCorrections corrections{.period = period, .stored = storedIn(period)};
         if (purchases)
-            correct(corrections, *purchases, debts, question.leaveOut);
+            correct(corrections, *purchases, debts);
         debts.periods.push_back(std::move(corrections));
     }
-    for (const DebtCorrections &period : debts.periods)
-        for (const auto &[entry, rows] : period.stored)
-            debts.missed.erase(entry); // it was corrected, though in another period
     return debts;
 }
 
-std::optional<Question> questionAbout(std::span<const DeclarationPeriod> open, const std::set<int> &leaveOut)
+std::optional<Question> questionAbout(std::span<const DeclarationPeriod> open)
 {
     constexpr int firstYear = 2013;
     if (open.empty() || open.front().year < firstYear)
         return {};
     return Question{{open.begin(), open.end()},
-                    closedBeside(open),
                     DM().CurrentFirmValue("AutoVatDebt").toBool(),
-                    leaveOut,
                     std::min(LatestDay(), open.back().to())};
 }
 
@@ -434,68 +343,12 @@ Remembered<Question, DebtsOfYear> remembered;
 
 } // namespace
 
-DebtsOfYear CorrectVatForBadDebts(std::span<const DeclarationPeriod> open, const std::set<int> &leaveOut)
+DebtsOfYear CorrectVatForBadDebts(std::span<const DeclarationPeriod> open)
 {
-    const std::optional<Question> question = questionAbout(open, leaveOut);
+    const std::optional<Question> question = questionAbout(open);
     if (!question)
         return {};
     return remembered.get(*question, changesOfBooks(), [&] { return reckon(*question); });
-}
-
-/// Whether the register deducts or takes back VAT of a purchase only after that day.
-static bool isSettledAfter(int entry, QDate day)
-{
-    return !database()
-                .value(R"(SELECT 1 FROM firm."KSIEGVAT" WHERE "@IKsiega"=?1 AND (coalesce("Debt",0)=0 OR "Vat"<0)
-                          AND "Data Vat">?2 LIMIT 1)",
-                       {entry, day})
-                .isNull();
-}
-
-static bool isUnpaid(int entry)
-{
-    return !database()
-                .value(R"(SELECT 1 FROM firm."PLATNOSC" WHERE "@IDoc"=?1 AND "Rodzaj"=1
-                          AND (coalesce("Paid",0)=0 OR "Data" IS NULL) LIMIT 1)",
-                       {entry})
-                .isNull();
-}
-
-QStringList DebtsLeftOutOfClosed(std::span<const DeclarationPeriod> closed, std::span<const DeclarationPeriod> open)
-{
-    if (closed.empty() || !DM().CurrentFirmValue("AutoVatDebt").toBool())
-        return {};
-    static Remembered<Question, DebtsOfYear> asIfOpen;
-    const Question question{{closed.begin(), closed.end()}, {}, true, {}, std::min(LatestDay(), closed.back().to())};
-    const DebtsOfYear &debts = asIfOpen.get(question, changesOfBooks(), [&] { return reckon(question); });
-
-    std::map<int, Currency> tooMuch; // what is deducted up to a period, and shouldn't be
-    std::map<int, QStringList> missing;
-    std::set<int> leftOut;
-    for (const DebtCorrections &period : debts.periods) {
-        std::map<int, Currency> differences;
-        for (const auto &[entry, rows] : period.rows)
-            differences[entry] += vatOf(rows);
-        for (const auto &[entry, rows] : period.stored)
-            differences[entry] -= vatOf(rows);
-        for (const auto &[entry, difference] : differences) {
-            if (difference.isZero())
-                continue;
-            missing[entry] << formatMoney(difference) + " (" + period.period.text() + ')';
-            tooMuch[entry] -= difference;
-            if (tooMuch[entry] > 0 && !isSettledAfter(entry, period.period.to()))
-                leftOut.insert(entry);
-        }
-    }
-    // What is still missing after them may be for the next open declaration, which asks about it.
-    const auto isAskedAbout = [&](int entry) {
-        return !tooMuch[entry].isZero() && (isUnpaid(entry) || CorrectVatForBadDebts(open).missed.contains(entry));
-    };
-    QStringList lines;
-    for (const int entry : leftOut)
-        if (!isAskedAbout(entry))
-            lines << "- " + nameOf(entry) + ": " + missing[entry].join(", ");
-    return lines;
 }
 
 static void store(const DebtsOfYear &debts)
@@ -540,41 +393,7 @@ void StoreDebtCorrections(const DebtsOfYear &debts)
             for (const DebtCorrections &now : debts.periods)
                 if (now.period == period.period)
                     period.stored = now.rows;
-        known.missed.clear(); // they have their corrections now
     });
-}
-
-std::set<int> AskAboutMissedDebts(const DebtsOfYear &debts, const QStringList &changed)
-{
-    std::map<int, QString> unpaid, paid;
-    for (const DebtCorrections &period : debts.periods)
-        for (const auto &[entry, rows] : period.rows)
-            if (debts.missed.contains(entry) && !unpaid.contains(entry) && !paid.contains(entry))
-                (vatOf(rows) > 0 ? paid : unpaid)[entry] =
-                    nameOf(entry) + ": " + formatMoney(vatOf(rows)) + " (teraz " + period.period.text() + ')';
-    std::set<int> refused;
-    const auto ask = [&](const std::map<int, QString> &entries, const QString &before, const QString &after) {
-        const auto names = std::views::values(entries);
-        if (!entries.empty()
-            && ConfirmMsg(before + ":\r" + firstOf(QStringList(names.begin(), names.end())) + "\r\r" + after)
-                != Answer::Yes)
-            refused.insert(std::views::keys(entries).begin(), std::views::keys(entries).end());
-    };
-    ask(unpaid,
-        "Te zakupy nie są zapłacone, a podatek naliczony trzeba było skorygować w okresie, który jest już zamknięty",
-        "Czy skorygować go teraz, w pierwszym otwartym okresie?\r\rJeżeli są zapłacone, odpowiedz \"Nie\" i uzupełnij "
-        "ich płatności."
-            + (changed.isEmpty() ? QString()
-                                 : "\r\rRejestry VAT różnią się od zamkniętych deklaracji:\r" + changed.join('\r')
-                       + "\rJeżeli taki zakup usunięto i wpisano jeszcze raz, deklaracja ma już jego korektę: "
-                         "odpowiedz "
-                         "\"Nie\" i otwórz tamtą deklarację (Shift+F4)."));
-    ask(paid,
-        "Podatek naliczony z tych zakupów skorygowano w zamkniętej deklaracji jako zły dług, a według obecnych kwot, "
-        "terminów i zapłat nie trzeba było tego robić albo zapłacono je w okresie, który jest już zamknięty",
-        "Czy odliczyć go ponownie teraz, w pierwszym otwartym okresie?\r\rJeżeli poprawisz zamkniętą deklarację albo "
-        "termin przedłużono dopiero po jej okresie, odpowiedz \"Nie\".");
-    return refused;
 }
 
 /// What is unpaid is asked in words of its own: else SQLite would take the index of all unpaid payments, and read it

@@ -22,17 +22,12 @@ struct DebtCorrections {
 struct DebtsOfYear {
     std::vector<DebtCorrections> periods; ///< those since 2013
     std::set<int> manual; ///< purchases whose register rows are typed: their user has to correct them
-    std::set<int> missed; ///< those that a closed declaration should have corrected, which an open one takes only now
 };
 
 /// Reckons the corrections of the current firm for its open declarations, the oldest first, from the payments of its
-/// purchases. What closed ones missed is in the first open one after them, but for `leaveOut`. A firm that makes them
+/// purchases. What changed since closed ones corrected it is in the first open one after them. A firm that makes them
 /// itself gets none. Writes nothing.
-DebtsOfYear CorrectVatForBadDebts(std::span<const DeclarationPeriod> open, const std::set<int> &leaveOut = {});
-
-/// Purchases whose VAT stayed deducted in closed declarations while they were unpaid for too long, though no later one
-/// makes up for it: they were paid afterwards. A line each, with what is missing where. `open` are the open ones.
-QStringList DebtsLeftOutOfClosed(std::span<const DeclarationPeriod> closed, std::span<const DeclarationPeriod> open);
+DebtsOfYear CorrectVatForBadDebts(std::span<const DeclarationPeriod> open);
 
 /// Unpaid credit notes of the suppliers whose purchases are corrected, which lower no correction because they name no
 /// purchase ("Korekta do"). A line each, after a line break.
@@ -44,10 +39,6 @@ QString paymentsLeftOut(const std::set<int> &suppliers, QDate to);
 /// Puts them into the VAT register in place of those that are there; a part of the caller's transaction.
 void StoreDebtCorrections(const DebtsOfYear &debts);
 
-/// Asks whether to correct now what closed declarations missed. Answers the purchases that the user wants left out.
-/// `changed` tells how the registers differ from what was declared: it may hold the correction of a purchase that was
-/// deleted since and typed again.
-std::set<int> AskAboutMissedDebts(const DebtsOfYear &debts, const QStringList &changed);
 /// Tells which corrections are no longer in the register, after they were stored.
 void ReportRemovedVatDebtCorrections(const DebtsOfYear &debts);
 /// Says that there are purchases to correct by hand, and lists them in the desktop's editor when the user wants that.

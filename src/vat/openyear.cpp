@@ -295,31 +295,9 @@ void warnOfLaterChanges(const QStringList &changed)
             + (concernsEu ? " Zmieniły się też transakcje z Unią: do wysłanej VAT-UE złóż korektę VAT-UEK." : ""));
 }
 
-/// A payment that is dated anew after its declarations were closed changes what they should have corrected.
-void warnOfDebtsLeftOut(int year, const std::vector<DeclarationPeriod> &open)
+DebtsOfYear debtsOf(const Vat7Year &plan)
 {
-    constexpr int firstYear = 2013;
-    std::vector<DeclarationPeriod> closed;
-    for (const Vat7Row &row :
-         storedDeclarations<Vat7Figures>(R"("Rok" BETWEEN ?1 AND ?2)", {std::max(year - 1, firstYear), year}))
-        if (row.closed)
-            closed.push_back(row.period);
-    if (const QStringList debts = DebtsLeftOutOfClosed(closed, open); !debts.isEmpty())
-        WarningMsg("Według ewidencji płatności te zakupy zapłacono dopiero po terminie korekty podatku naliczonego od "
-                   "złych długów, a w zamkniętych deklaracjach brakuje korekt:\r"
-                   + firstLines(debts)
-                   + "\r\rJeżeli daty zapłaty są prawidłowe, otwórz te deklaracje (Shift+F4), a jeżeli były wysłane, "
-                     "złóż ich korekty.");
-}
-
-DebtsOfYear debtsOf(int year, const Vat7Year &plan)
-{
-    const std::vector<DeclarationPeriod> open = plan.open();
-    DebtsOfYear debts = CorrectVatForBadDebts(open);
-    const QStringList changed =
-        debts.missed.empty() ? QStringList() : laterChangesUntil(year, plan.rows, registersOfYear(year));
-    if (const std::set<int> refused = AskAboutMissedDebts(debts, changed); !refused.empty())
-        debts = CorrectVatForBadDebts(open, refused);
+    DebtsOfYear debts = CorrectVatForBadDebts(plan.open());
     std::ranges::for_each(debts.periods, askAboutDebts);
     return debts;
 }
@@ -360,7 +338,7 @@ void VatDeclarations::OpenVat7Year(int year, bool again)
     Vat7Year plan = planYear(year, WorkingDate());
     tellContradictions(plan);
     keepTyped(plan.noLongerDue);
-    const DebtsOfYear debts = debtsOf(year, plan);
+    const DebtsOfYear debts = debtsOf(plan);
     YearRegisters registers = registersOfYear(year);
     if (!std::ranges::all_of(plan.rows, &Vat7Row::closed)) {
         ShareOfYear share(year, registers);
@@ -417,10 +395,8 @@ void VatDeclarations::OpenVat7Year(int year, bool again)
     if (!typed.isEmpty())
         WarningMsg("W tych pozycjach zostają kwoty wpisane ręcznie, a wyliczone są teraz inne:\r" + typed.join('\r')
                    + "\r\rPopraw wpisane kwoty, jeżeli brakuje w nich nowych dokumentów.");
-    if (!again) {
+    if (!again)
         warnOfLaterChanges(laterChangesUntil(year, plan.rows, registers));
-        warnOfDebtsLeftOut(year, plan.open());
-    }
     if (!plan.rows.empty() && !plan.rows.back().closed)
         WarnOfNextYear(plan.rows.back());
     ReportRemovedVatDebtCorrections(debts);
@@ -446,7 +422,7 @@ void VatDeclarations::RefreshBadDebtCorrectionForYear(QDate from, QDate to)
     ReenableCondWarning(aboutDebts);
     const Vat7Year plan = planYear(from.year(), to);
     tellContradictions(plan);
-    const DebtsOfYear debts = debtsOf(from.year(), plan);
+    const DebtsOfYear debts = debtsOf(plan);
     std::optional<Transaction> together(std::in_place, database(), database().firmFolder());
     if (declarationsOf(from.year()) != plan.stored) {
         together.reset();

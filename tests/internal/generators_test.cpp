@@ -598,8 +598,8 @@ TEST_F(DebtsTest, APurchaseTypedAfterTheCorrectionOfItsMonthGetsItsOwn)
     EXPECT_THAT(corrected(2014, 2), HasSubstr("wystawiono już"));
 }
 
-/// By a payment that was taken off, or found late: the next correction makes up for it, if its user wants that.
-TEST_F(DebtsTest, WhatEarlierCorrectionsShouldHaveIsMadeUpFor)
+/// By a payment that was taken off, or found late.
+TEST_F(DebtsTest, WhatChangedSinceACorrectionIsInTheNextOne)
 {
     purchase("FZ 7", {2014, 1, 10}, {2014, 1, 10}, 13, 1000);
     asked(1, 1230, {2014, 1, 24});
@@ -607,20 +607,10 @@ TEST_F(DebtsTest, WhatEarlierCorrectionsShouldHaveIsMadeUpFor)
     EXPECT_THAT(corrected(2014, 2), HasSubstr("/ 13 -1000 FZ 7"));
     pay(1, {2014, 4, 7});
     EXPECT_THAT(corrected(2014, 4), HasSubstr("/ 13 1000 FZ 7"));
-    EXPECT_EQ(user.take(), "");
-
     database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"=NULL,"Data"=NULL)");
-    user.answer(Answer::No);
-    EXPECT_EQ(corrected(2014, 5), nothing);
-    EXPECT_THAT(user.take().toStdString(), HasSubstr("- FZ 7 z 10-01-2014 (Żuk GmbH): -1 000,00"));
-    user.answer(Answer::Yes);
     EXPECT_THAT(corrected(2014, 6), HasSubstr("/ 13 -1000 FZ 7"));
-    user.take();
-
     pay(1, {2014, 5, 10});
-    user.answer(Answer::Yes);
     EXPECT_THAT(corrected(2014, 7), HasSubstr("/ 13 1000 FZ 7")) << "May has none yet";
-    user.take();
     EXPECT_EQ(corrected(2014, 5), nothing) << "July has it";
     EXPECT_EQ(user.take(), "");
 }
@@ -649,33 +639,15 @@ TEST_F(DebtsTest, WhatHappensToACorrectedPurchaseIsMadeUpFor)
         asked(id, 1230, {2014, 1, 24});
         EXPECT_THAT(corrected(2014, 2), HasSubstr("/ 13 -1000 FZ 7"));
         storeUncounted(change);
-        if (missing)
-            user.answer(Answer::Yes);
         EXPECT_THAT(corrected(2014, 3),
                     HasSubstr(missing ? "/ 13 " + std::to_string(missing) + " FZ 7 z 10-01-2014 (Żuk GmbH)" : "Brak"))
             << change;
         EXPECT_THAT(corrected(2014, 3), Not(HasSubstr("FZ 7"))) << "twice after " << change;
-        user.take();
     }
 }
 
-TEST_F(DebtsTest, WhatBelongsToTheYearBeforeCanStillBeCorrectedThere)
-{
-    purchase("FZ 7", {2014, 11, 3}, {2014, 11, 3}, 13, 1000);
-    asked(1, 1230, {2014, 11, 17});
-    EXPECT_THAT(corrected(2014, 12), HasSubstr("/ 13 -1000 FZ 7"));
-    storeUncounted(R"(UPDATE firm."KSIEGA" SET "Data wpisu"='2015-01-02')");
-    user.answer(Answer::No);
-    EXPECT_THROW(CorrectCostsForBadDebts(month(2015, 1)), AbortError);
-    EXPECT_THAT(user.take().toStdString(), HasSubstr("w kosztach tego roku brakuje 1 000,00 zł."));
-    user.answer(Answer::Yes);
-    EXPECT_THAT(corrected(2014, 12), HasSubstr("2/2014 2014-12-31 6 -1000 13 - pozost.wydatki / 13 1000 FZ 7"));
-    user.take();
-    EXPECT_THAT(corrected(2015, 1), HasSubstr("/ 13 -1000 FZ 7"));
-}
-
-/// Whatever is paid, taken off and found late, deleted and typed again: by the end of the year what is unpaid is no
-/// cost, and the rest is.
+/// Whatever is paid, taken off and found late, deleted and typed again: when all months have their documents, what is
+/// unpaid is no cost, and the rest is.
 TEST_F(DebtsTest, NothingIsForgotten)
 {
     const AgreeingUser agreed;
@@ -726,9 +698,11 @@ TEST_F(DebtsTest, NothingIsForgotten)
                 const size_t which = purchases.size() - 1 - size_t(number(year == 2013 ? 4 : 8));
                 change(purchases[which], which, month);
             }
-            if (number(4) != 0 || month == 12)
+            if (number(4) != 0)
                 corrected(year, month);
         }
+        for (int month = 1; month <= 24; ++month) // those that have none yet, or lack what was typed later
+            corrected(year - 1 + (month - 1) / 12, 1 + (month - 1) % 12);
         EXPECT_EQ(stored(R"(SELECT "e"."@I" FROM (SELECT "@I" FROM firm."KSIEGA"
                                                   UNION SELECT "@IKsiegaPitDebt" FROM firm."DWPOZ") AS "e"
             WHERE (SELECT coalesce(sum("Kwota"),0) FROM firm."DWPOZ" WHERE "@IKsiegaPitDebt"="e"."@I")

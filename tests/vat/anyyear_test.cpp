@@ -3,10 +3,12 @@
 // In the end they are as if they had been made once.
 
 #include "contractors/dtmplatnosc.h"
+#include "core/typedrows.h"
 #include "support/agreeing_user.h"
 #include "support/booksfixture.h"
 #include "support/stories.h"
 #include "vat/vatdeclarations.h"
+#include <map>
 #include <random>
 
 namespace {
@@ -115,10 +117,13 @@ struct AnyYear : BooksTest, testing::WithParamInterface<int> {
         }
     }
     /// Of unpaid purchases, in all declarations together.
-    static std::string takenBack()
+    static std::map<int, Currency> takenBack()
     {
-        return stored(R"(SELECT "@IKsiega",round(sum("Vat"),2) FROM firm."KSIEGVAT" WHERE "Debt"=1 GROUP BY "@IKsiega"
-                         HAVING abs(sum("Vat"))>0.005 ORDER BY "@IKsiega")");
+        std::map<int, Currency> sums;
+        for (const auto &[entry, vat] :
+             rowsOf<int, Currency>(R"(SELECT "@IKsiega",sum("Vat") FROM firm."KSIEGVAT" WHERE "Debt"=1 GROUP BY 1)"))
+            sums[entry] = vat;
+        return sums;
     }
     std::string declared()
     {
@@ -157,13 +162,15 @@ TEST_P(AnyYear, ClosingLeavesNoTrace)
     }
     database().exec(R"(UPDATE firm."VAT7" SET "Closed"=0 WHERE "Miesiac"=11)");
     declared();
-    const std::string inDecember = takenBack();
+    const std::map<int, Currency> inDecember = takenBack();
     database().exec(R"(UPDATE firm."VAT7" SET "Closed"=0)");
     const std::string kept = declared();
     database().exec(R"(DELETE FROM firm."VAT7")");
     storeUncounted(R"(DELETE FROM firm."KSIEGVAT" WHERE "Debt"=1)");
     EXPECT_EQ(kept, declared());
-    EXPECT_EQ(inDecember, takenBack()) << "closed declarations have what they had, and December all the rest";
+    std::map<int, Currency> all = takenBack();
+    for (const auto &[entry, vat] : inDecember)
+        EXPECT_EQ(vat, all[entry]) << "closed declarations have what they had, and December balances it: " << entry;
 }
 
 INSTANTIATE_TEST_SUITE_P(Seeds, AnyYear, testing::Range(1, 1 + stories()));

@@ -385,7 +385,7 @@ TEST_F(VatYearTest, WhatWasTakenBackFollowsItsPurchase)
         return user.take().toStdString();
     };
     database().exec(R"(UPDATE firm."PLATNOSC" SET "Termin"='2014-07-24')");
-    EXPECT_THAT(opened(2), testing::HasSubstr("nie trzeba było"));
+    EXPECT_THAT(opened(1), testing::HasSubstr("w wysokości 230,00 zł"));
     EXPECT_EQ(vatRows(), corrected + "\n0 1000 230 2014-07-31");
     EXPECT_EQ(opened(), "") << "nothing is new";
 
@@ -435,46 +435,6 @@ TEST_F(VatYearTest, APurchaseWhoseVatWasTakenBackCanBeDatedInThatMonth)
     EXPECT_EQ(vatRows(), "0 1000 230 2014-06-10");
 }
 
-TEST_F(VatYearTest, WhatAClosedMonthMissedIsCorrectedInTheFirstOpenOne)
-{
-    setDay(QDate(2020, 6, 30));
-    add(Purchase, QDate(2020, 2, 10), 1000); // due on 24 February, 90 days later it is May, 150 days later July
-    vat.OpenVat7Year(2020);
-    database().exec(R"(UPDATE firm."VAT7" SET "Closed"=1)");
-    const std::string registers = vatRows(), corrected = registers + "\n0 -1000 -230 2020-07-31";
-    setDay(QDate(2020, 8, 31));
-    setFirm("AutoVatDebt", true);
-
-    user.answer(Answer::No);
-    vat.OpenVat7Year(2020);
-    EXPECT_EQ(vatRows(), registers);
-    const QString asked = user.take();
-    EXPECT_TRUE(
-        asked.contains("okresie, który jest już zamknięty:\rLp. 1 - FV 1 z 10-02-2020 JEŻ: -230,00 zł (teraz Lipiec "
-                       "2020)"))
-        << asked;
-    EXPECT_FALSE(asked.contains("Usunięto")) << asked;
-
-    user.answer(Answer::Yes); // now?
-    user.answer(Answer::Yes); // 230.00 less in July
-    vat.OpenVat7Year(2020);
-    EXPECT_EQ(vatRows(), corrected);
-    user.take();
-    vat.OpenVat7Year(2020);
-    EXPECT_EQ(user.take(), "") << "nothing is new";
-    EXPECT_EQ(vatRows(), corrected);
-
-    database().exec(R"(UPDATE firm."VAT7" SET "Closed"=1 WHERE "Miesiac"=6)");
-    vat.OpenVat7Year(2020);
-    EXPECT_EQ(vatRows(), corrected) << "August leaves it to July";
-    database().exec(R"(UPDATE firm."VAT7" SET "Closed"=0 WHERE "Miesiac"=6)");
-    database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"="ToPay","Data"='2020-02-20')");
-    user.take();
-    vat.OpenVat7Year(2020);
-    EXPECT_EQ(vatRows(), registers);
-    EXPECT_TRUE(user.take().contains("Usunięto korekty podatku naliczonego")) << "it was paid in time";
-}
-
 /// Who corrects it now gives the VAT back twice.
 TEST_F(VatYearTest, WhatAClosedDeclarationCorrectedOfADeletedPurchaseComesBackWhenItIsOpened)
 {
@@ -484,12 +444,10 @@ TEST_F(VatYearTest, WhatAClosedDeclarationCorrectedOfADeletedPurchaseComesBackWh
     user.answer(Answer::Yes); // January is closed
     add(Purchase, QDate(2014, 1, 10), 1000);
     setDay(QDate(2014, 7, 31));
-    user.take();
-    user.answer(Answer::No);
+    const std::string registers = vatRows();
     vat.OpenVat7Year(2014);
-    const QString asked = user.take();
-    EXPECT_TRUE(asked.contains("Czerwiec 2014: podatek naliczony 230,00 zł, a w deklaracji 0,00 zł\rJeżeli taki"))
-        << asked;
+    EXPECT_EQ(vatRows(), registers);
+    user.take();
 
     database().exec(R"(UPDATE firm."VAT7" SET "Closed"=0 WHERE "Miesiac"=5)");
     user.answer(Answer::Yes);
@@ -511,11 +469,6 @@ TEST_F(VatYearTest, VatOfADebtThatWasPaidInAClosedMonthIsDeductedAgainInTheFirst
     for (const char *paid : {"2014-07-10", "2014-01-20"}) { // late, or in time: then June was wrong
         SCOPED_TRACE(paid);
         database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"="ToPay","Data"=?1)", {QString(paid)});
-        user.answer(Answer::No);
-        vat.OpenVat7Year(2014);
-        EXPECT_TRUE(user.take().contains("JEŻ: 230,00 zł (teraz Sierpień 2014)"));
-        EXPECT_EQ(vatRows(), corrected);
-        user.answer(Answer::Yes); // now?
         user.answer(Answer::Yes); // 230.00 more in August
         vat.OpenVat7Year(2014);
         EXPECT_EQ(vatRows(), again);
@@ -535,56 +488,6 @@ TEST_F(VatYearTest, VatOfADebtThatWasPaidInAClosedMonthIsDeductedAgainInTheFirst
     }
 }
 
-/// The right day of a payment is often found when its months are closed.
-TEST_F(VatYearTest, APaymentThatIsDatedAfterTheDeadlineLaterIsToldWhenNoOpenMonthAsksAboutIt)
-{
-    setFirm("AutoVatDebt", true);
-    add(Purchase, QDate(2014, 1, 10), 1000); // due on 24 January, to be corrected in June
-    const auto pay = [](const char *day) {
-        database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"="ToPay","Data"=?1)", {QString(day)});
-    };
-    pay("2014-02-03");
-    setDay(QDate(2014, 9, 30));
-    vat.OpenVat7Year(2014);
-    const std::string registers = vatRows();
-    const QString june = "- Lp. 1 - FV 1 z 10-01-2014 JEŻ: -230,00 zł (Czerwiec 2014)";
-    const struct {
-        int closed;
-        const char *deducted, *paid;
-        QString line;
-    } cases[]{{9, "2014-01-10", "2014-06-20", {}},
-              {9, "2014-07-10", "2014-08-20", {}}, // it came late: nothing was deducted in June
-              {9, "2014-01-10", "2014-08-20", june + ", 230,00 zł (Sierpień 2014)\r\r"},
-              {6, "2014-01-10", "2014-07-20", june + "\r\r"}};
-    for (const auto &[closed, deducted, paid, line] : cases) {
-        SCOPED_TRACE(QString("%1 %2").arg(deducted, paid).toStdString());
-        database().exec(R"(UPDATE firm."VAT7" SET "Closed"=1)");
-        database().exec(R"(UPDATE firm."VAT7" SET "Closed"=0 WHERE "Miesiac">=?1)", {closed});
-        database().exec(R"(UPDATE firm."KSIEGVAT" SET "Data Vat"=?1)", {QString(deducted)});
-        pay(paid);
-        user.take();
-        vat.OpenVat7Year(2014);
-        const QString message = user.take();
-        EXPECT_EQ(message.contains("złych długów"), !line.isEmpty()) << message;
-        EXPECT_TRUE(message.contains(line)) << message;
-    }
-    EXPECT_EQ(vatRows(), registers);
-
-    database().exec(R"(UPDATE firm."VAT7" SET "Closed"=0 WHERE "Miesiac"=5)");
-    for (int question = 0; question < 2; ++question)
-        user.answer(Answer::Yes);
-    vat.OpenVat7Year(2014);
-    EXPECT_EQ(vatRows(), registers + "\n0 -1000 -230 2014-06-30\n0 1000 230 2014-07-31");
-    database().exec(R"(UPDATE firm."VAT7" SET "Closed"=1)");
-    user.take();
-    vat.OpenVat7Year(2014);
-    EXPECT_EQ(user.take(), "") << "they have it now";
-
-    pay("2014-08-20"); // July deducted it too early
-    vat.OpenVat7Year(2014);
-    EXPECT_TRUE(user.take().contains("JEŻ: -230,00 zł (Lipiec 2014), 230,00 zł (Sierpień 2014)"));
-}
-
 /// The payment belonged to another invoice after all.
 TEST_F(VatYearTest, VatThatWasDeductedAgainIsTakenBackWhenTheDebtIsStillUnpaid)
 {
@@ -601,10 +504,9 @@ TEST_F(VatYearTest, VatThatWasDeductedAgainIsTakenBackWhenTheDebtIsStillUnpaid)
     database().exec(R"(UPDATE firm."PLATNOSC" SET "Paid"=NULL,"Data"=NULL)");
     setDay(QDate(2014, 8, 31));
     user.take();
-    for (int question = 0; question < 2; ++question)
-        user.answer(Answer::Yes);
+    user.answer(Answer::Yes);
     vat.OpenVat7Year(2014);
-    EXPECT_TRUE(user.take().contains("JEŻ: -230,00 zł (teraz Sierpień 2014)"));
+    user.take();
     EXPECT_EQ(vatRows(), registers + "\n0 -1000 -230 2014-08-31");
     vat.OpenVat7Year(2014);
     EXPECT_EQ(user.take(), "") << "nothing is new";
