@@ -1,7 +1,6 @@
 #pragma once
 
 #include "internal/generated.h"
-#include <set>
 
 /// The day of a new document, and the period whose entries it holds.
 struct DocumentPeriod {
@@ -37,10 +36,3 @@ struct BadDebtDocument {
 BadDebtDocument CorrectCostsForBadDebts(const DocumentPeriod &period);
 /// What another such document of the period would change its costs by, with what earlier ones lack. Changes nothing.
 Currency missingCostCorrections(const DocumentPeriod &period);
-std::set<int> suppliersToCorrect(const DocumentPeriod &period); ///< whose unpaid purchases it may be about
-/// Purchases of fixed assets that became overdue in the period, or were paid in it too late. Their costs are
-/// write-offs, which no such document corrects. Each says how much of it is unpaid.
-QStringList overdueAssets(const DocumentPeriod &period);
-inline constexpr char overdueAssetsAre[] =
-    "Za te środki trwałe nie zapłacono w ciągu 30 dni od terminu (raty z terminem ponad 60 dni: w ciągu 90 dni od "
-    "zaksięgowania) albo zapłacono później, w tym okresie:";

@@ -22,7 +22,6 @@ struct CostDocument {
     UnpaidPurchase purchase;
     int corrects = 0; ///< "@KorektaDoI"
     QString number, contractor;
-    bool isAsset = false; ///< most of them are in no column of costs
 };
 
 const QString inLedger = R"(coalesce("k"."Tylko rejestr VAT",0)=0)";
@@ -33,9 +32,8 @@ QString isCorrected(const char *day)
     return R"("k"."Rodzaj" IN )" + purchaseKinds.sql() + " AND " + inLedger + R"( AND "k"."Data wpisu"<=)" + day;
 }
 
-/// Those whose instalments become overdue in the period, or are paid in it too late. `which`: SQL of the entries that
-/// are asked for up to the day ?6.
-std::vector<CostDocument> purchasesToCorrect(const DocumentPeriod &period, const QString &which = isCorrected("?6"))
+/// Those whose instalments become overdue in the period, or are paid in it too late.
+std::vector<CostDocument> purchasesToCorrect(const DocumentPeriod &period)
 {
     std::vector<CostDocument> documents;
     for (const auto &[id, corrects, number, entered, issued, contractor, toPay, due, paidOn] :
@@ -46,7 +44,7 @@ std::vector<CostDocument> purchasesToCorrect(const DocumentPeriod &period, const
                 LEFT JOIN )"
                  + contractors() + R"( AS "c" ON "c"."@I"="k"."@IKontrah"
                 WHERE )"
-                 + which + R"( AND "p"."Rodzaj"=1 AND "p"."@I" IN (
+                 + isCorrected("?6") + R"( AND "p"."Rodzaj"=1 AND "p"."@I" IN (
                     SELECT "@I" FROM firm."PLATNOSC" WHERE "Termin" BETWEEN ?1 AND ?2
                     UNION SELECT "@I" FROM firm."PLATNOSC" WHERE "Data" BETWEEN ?5 AND ?6
                     UNION SELECT "i"."@I" FROM firm."KSIEGA" AS "e" JOIN firm."PLATNOSC" AS "i" ON "i"."@IDoc"="e"."@I"
@@ -68,8 +66,8 @@ QString groupOf(const CostDocument &document)
 {
     const QString others =
         document.corrects > 0 ? R"( OR "k"."@KorektaDoI"=)" + QString::number(document.corrects) : QString();
-    return (document.isAsset ? QString("1=1") : inLedger)
-        + R"( AND "k"."@I">=?1 AND "k"."Data wpisu"<=?2 AND ("k"."@I"=?1 OR "k"."@KorektaDoI"=?1)" + others + ')';
+    return inLedger + R"( AND "k"."@I">=?1 AND "k"."Data wpisu"<=?2 AND ("k"."@I"=?1 OR "k"."@KorektaDoI"=?1)" + others
+        + ')';
 }
 
 /// Those that may still be paid in time have no term.
@@ -203,40 +201,6 @@ Currency missingCostCorrections(const DocumentPeriod &period)
     for (const InternalPosition &position : toCorrect(period))
         sum += position.amount;
     return sum;
-}
-
-std::set<int> suppliersToCorrect(const DocumentPeriod &period)
-{
-    QList<int> entries;
-    for (const CostDocument &document : purchasesToCorrect(period))
-        entries << document.purchase.id;
-    const auto [condition, values] = keyCondition(R"("k"."@I")", entries);
-    std::set<int> suppliers;
-    for (const auto &[supplier] : rowsOf<int>(
-             R"(SELECT "k"."@IKontrah" FROM firm."KSIEGA" AS "k" WHERE EXISTS(SELECT 1 FROM firm."PLATNOSC" AS "p"
-                  WHERE "p"."@IDoc"="k"."@I" AND "p"."Rodzaj"=1 AND "p"."ToPay">0
-                    AND (coalesce("p"."Paid",0)=0 OR "p"."Data">?)) AND )"
-                 + condition,
-             QVariantList{period.to} + values))
-        suppliers.insert(supplier);
-    return suppliers;
-}
-
-QStringList overdueAssets(const DocumentPeriod &period)
-{
-    const QString bought = R"("k"."Data wpisu"<=?6 AND "k"."Rodzaj" IN )" + purchaseKinds.sql()
-        + R"( AND EXISTS(SELECT 1 FROM firm."KSIEGPOZ" AS "z" WHERE "z"."@IKsiega"="k"."@I" AND "z"."Kolumna"=)"
-        + QString::number(fixedAssetColumn) + ')'; // which leaves most of them out of the ledger's costs
-    QStringList assets;
-    for (CostDocument document : purchasesToCorrect(period, bought)) {
-        document.isAsset = true;
-        const OverdueShare share = overdueShare(document.purchase, instalmentsOf(document, period.to), period.to);
-        assets << correctedPurchase(document.number, document.purchase.entered, document.contractor)
-                + (share.overdue.isZero()
-                       ? ": zapłacono później"
-                       : ": niezapłacone " + formatAmount(share.overdue) + " z " + formatMoney(share.whole));
-    }
-    return assets;
 }
 
 BadDebtDocument CorrectCostsForBadDebts(const DocumentPeriod &period)

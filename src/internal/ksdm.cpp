@@ -2,7 +2,6 @@
 
 #include "base/dates.h"
 #include "base/formats.h"
-#include "contractors/bookedpayments.h"
 #include "core/closedperiod.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
@@ -47,24 +46,6 @@ static void FillLedgerMonthColumn()
     database().exec(R"(UPDATE firm."KSIEGA" SET "@Miesiac"=CAST(substr("Data wpisu",6,2) AS INTEGER)
                        WHERE "@Miesiac" IS NULL AND "Data wpisu" IS NOT NULL)");
     dataModule<TdtmKsiega>().numbers.ShowWritten();
-}
-
-/// A payment that was moved to another month stays in the document that has its exchange difference. Once that is gone,
-/// the document of the new month has to be made anew.
-static void tellWhereDifferencesBelong(int document)
-{
-    QStringList others;
-    for (const auto &[number, date] : rowsOf<QString, QDate>(
-             R"(SELECT "Nr dowodu","Data" FROM firm."DOWWEW" AS "d" WHERE "Rodzaj"=?2 AND "@I"<>?1 AND EXISTS
-                (SELECT 1 FROM firm."PLATNOSC" AS "p" JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
-                 WHERE "p"."@IRozniceKursDW"=?1 AND coalesce()"
-                 + BookedDifference + ",0)<>0 AND " + DifferenceDay
-                 + R"( BETWEEN "d"."DataOd" AND "d"."DataDo") ORDER BY "Data","@I")",
-             {document, int(InternalKind::ExchangeDifferences)}))
-        others << "nr " + number + " z dnia " + formatDate(date);
-    if (!others.isEmpty())
-        WarningMsg("W tym dowodzie są różnice kursowe zapłat, których data należy do okresu innego dowodu: "
-                   + others.join(", ") + ". Żeby ich nie zabrakło, usuń także tamten dowód i wystaw go ponownie.");
 }
 
 /// Documents show the numbers of their entries.
@@ -125,10 +106,7 @@ void TKsDM::bindDocuments()
     tblDowWew.inside.beforeWrite += [this] { takeNumber(); };
     tblDowWew.inside.afterWrite +=
         [this] { renumberLinks(Kind(), tblDowWew["@I"].asInteger(), tblDowWew["Nr dowodu"].asString()); };
-    tblDowWew.on.beforeDelete += [this] {
-        checkDelete();
-        tellWhereDifferencesBelong(tblDowWew["@I"].asInteger());
-    };
+    tblDowWew.on.beforeDelete += [this] { checkDelete(); };
     tblDowWew.inside.beforeDelete += [this] {
         m_deleted = Kind();
         releaseLinks(m_deleted, tblDowWew["@I"].asInteger());

@@ -5,7 +5,6 @@
 #include "core/settings.h"
 #include "internal/internalfixture.h"
 #include "support/agreeing_user.h"
-#include "vat/debtcorrections.h"
 #include <QScopeGuard>
 #include <random>
 
@@ -440,12 +439,6 @@ TEST_F(DifferencesTest, APaymentThatMovesToAnotherMonthStaysCounted)
     database().exec(R"(UPDATE firm."DOWWEW" SET "DataOd"=NULL,"DataDo"=NULL)"); // as they were made once
     EXPECT_EQ(document(MakeExchangeDifferences(month(2014, 4))),
               "2/2014 2014-04-30 4 5 8 - pozost.przych. / 7 5 z dokumentów sprzedaży");
-
-    documents.tblDowWew.EnsureOpen();
-    ASSERT_TRUE(documents.tblDowWew.Locate("Nr kolejny", {1}));
-    documents.tblDowWew.remove();
-    EXPECT_THAT(user.take().toStdString(), HasSubstr("innego dowodu: nr 2/2014 z dnia 30-04-2014."))
-        << "which doesn't have it";
 }
 
 // --- Costs of unpaid purchases
@@ -523,45 +516,6 @@ TEST_F(DebtsTest, ACostWaitsForItsDay)
     workOn({2014, 2, 23});
     EXPECT_EQ(missingCostCorrections(month(2014, 2)), -500);
     EXPECT_THAT(corrected(2014, 2), HasSubstr("/ 13 -500 FZ 7"));
-}
-
-TEST_F(DebtsTest, MoneyThatItsSupplierHadWithoutADocumentIsTold)
-{
-    purchase("FZ 7", {2014, 1, 10}, {2014, 1, 10}, 13, 1000);
-    asked(1, 1230, {2014, 1, 24});
-    const auto told = [](QDate to) { return paymentsLeftOut(suppliersToCorrect(month(2014, 2)), to).toStdString(); };
-    EXPECT_EQ(told({2014, 2, 28}), "");
-    insert("PLATNOSC", {{"@IKontrah", 8}, {"Rodzaj", 1}, {"Paid", 1230}, {"Data", QDate(2014, 2, 20)}});
-    EXPECT_EQ(told({2014, 2, 28}), "\rŻuk GmbH 1 230,00 zł");
-    EXPECT_EQ(told({2014, 2, 19}), "");
-    pay(1, {2014, 2, 25});
-    EXPECT_EQ(told({2014, 2, 28}), "") << "nothing of his is unpaid";
-}
-
-TEST_F(DebtsTest, AssetsThatArentPaidInTimeAreNamed)
-{
-    purchase("FZ 7", {2014, 1, 10}, {2014, 1, 10}, fixedAssetColumn, 1000);
-    asked(1, 1230, {2014, 1, 24});
-    database().exec(R"(UPDATE firm."KSIEGA" SET "Tylko rejestr VAT"=1)"); // as such columns make it
-    EXPECT_THAT(overdueAssets(month(2014, 1)), testing::IsEmpty());
-    EXPECT_EQ(overdueAssets(month(2014, 2)),
-              QStringList("FZ 7 z 10-01-2014 (Żuk GmbH): niezapłacone 1 230,00 z 1 230,00 zł"));
-    EXPECT_EQ(corrected(2014, 2), "Brak złych długów w wybranym okresie.");
-    pay(1, {2014, 3, 5});
-    EXPECT_EQ(overdueAssets(month(2014, 3)), QStringList("FZ 7 z 10-01-2014 (Żuk GmbH): zapłacono później"));
-}
-
-/// Those that are due after more than 60 days have 90, whatever their terms are.
-TEST_F(DebtsTest, OfAnAssetInInstalmentsTheUnpaidPartIsNamed)
-{
-    purchase("FZ 7", {2014, 2, 26}, {2014, 2, 26}, fixedAssetColumn, 1000);
-    for (int i = 1; i <= 4; ++i)
-        asked(1, 300, QDate(2014, 2, 26).addMonths(i));
-    for (int i = 1; i <= 3; ++i)
-        pay(i, QDate(2014, 2, 26).addMonths(i));
-    EXPECT_THAT(overdueAssets(month(2014, 4)), testing::IsEmpty());
-    EXPECT_EQ(overdueAssets(month(2014, 5)),
-              QStringList("FZ 7 z 26-02-2014 (Żuk GmbH): niezapłacone 300,00 z 1 200,00 zł"));
 }
 
 /// The documents of the months before can't have it.

@@ -3,7 +3,6 @@
 #include "base/dates.h"
 #include "base/formats.h"
 #include "base/plurals.h"
-#include "core/firstlines.h"
 #include "core/messages.h"
 #include "core/requiredvalues.h"
 #include "core/session.h"
@@ -15,7 +14,6 @@
 #include "ui/controls/icons.h"
 #include "ui/dialogs/paneldialog.h"
 #include "ui/windows/registry.h"
-#include "vat/debtcorrections.h"
 #include <QApplication>
 #include <QFormLayout>
 #include <QGroupBox>
@@ -46,28 +44,6 @@ void checkDate(const DocumentPeriod &period)
         throw Error("Niepoprawna data. Okres do daty " + formatDate(closed) + " (włącznie) został już zamknięty.");
 }
 
-/// Its revenue and costs count on the day of the document.
-void checkMonth(const DocumentPeriod &period)
-{
-    if (EndOfMonthDate(period.date) != EndOfMonthDate(period.to))
-        GoOnOnlyIfConfirmed("Dowód będzie miał datę " + formatDate(period.date) + ", a obejmuje okres do "
-                            + formatDate(period.to) + ". Jego kwoty znajdą się w przychodach i kosztach miesiąca "
-                            + MonthName(period.date.month()) + ' ' + QString::number(period.date.year())
-                            + ".\r\rUtworzyć go z tą datą?");
-}
-
-void checkDifferences(const DocumentPeriod &period)
-{
-    checkDate(period);
-    checkMonth(period);
-    if (const QDate earlier = missingExchangeDifference({period.from.year(), 1, 1}, period.from.addDays(-1));
-        earlier.isValid())
-        GoOnOnlyIfConfirmed("Są też różnice kursowe sprzed tego okresu, których nie ma w żadnym dowodzie wewnętrznym "
-                            "(pierwsza z dnia "
-                            + formatDate(earlier) + "). Żeby je ująć, wpisz wcześniejszą datę w polu \"od\".\r\r"
-                            + "Utworzyć dowód bez nich?");
-}
-
 void checkDebtYear()
 {
     if (WorkingPeriodEnd().year() < 2013)
@@ -92,15 +68,6 @@ void checkDebtDate(const DocumentPeriod &period)
     if (period.date < WorkingPeriodBegin() || period.date > WorkingPeriodEnd())
         throw Error("Wybrana data utworzenia DW nie należy do aktualnego okresu przeglądania (F12 lub menu Ustawienia "
                     "- Bieżąca data i okres).");
-    if (const QString payments = paymentsLeftOut(suppliersToCorrect(period), period.to); !payments.isEmpty())
-        GoOnOnlyIfConfirmed(
-            "Dostawcom niezapłaconych zakupów zapłacono kwoty, których nie powiązano z żadnym dokumentem:" + payments
-            + "\r\rJeżeli to zapłaty za te zakupy, skojarz je najpierw w rozrachunkach: inaczej dowód "
-              "zmniejszy koszty, które zapłacono. Utworzyć go mimo to?");
-    if (const QStringList assets = overdueAssets(period); !assets.isEmpty())
-        InfoMsg(overdueAssetsAre + ('\r' + firstLines(assets))
-                + "\r\rOdpisy amortyzacyjne od niezapłaconej części też nie są kosztem, dopóki nie zapłacisz, ale tego "
-                  "dowód nie obejmuje. Popraw ich koszty zwykłym dowodem wewnętrznym.");
 }
 
 StoredInternalDocument correctDebts(const DocumentPeriod &period)
@@ -118,14 +85,13 @@ constexpr NewDocument newDocuments[]{
      .icon = "view-calendar-month",
      .help = "634",
      .make = MakeSalesSummary,
-     .check = checkMonth,
      .kind = InternalKind::SalesSummary},
     {.command = "actRozniceKurs",
      .caption = "DW - Różnice kursowe",
      .icon = "office-chart-line",
      .help = "639",
      .make = MakeExchangeDifferences,
-     .check = checkDifferences,
+     .check = checkDate,
      .kind = InternalKind::ExchangeDifferences},
     {.command = "actPitDebtDW",
      .caption = "DW - Złe długi - korekta kosztów",
@@ -141,7 +107,6 @@ constexpr NewDocument newDocuments[]{
      .icon = "view-financial-list",
      .help = "641",
      .make = MakeFarmPurchases,
-     .check = checkMonth,
      .kind = InternalKind::FarmPurchases},
 };
 
