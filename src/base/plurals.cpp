@@ -1,78 +1,53 @@
 #include "base/plurals.h"
 
-namespace {
-
-struct Forms {
-    const char *one;
-    const char *few; ///< 2 to 4, and what ends in them
-    const char *many;
-    int teensFrom = 0; ///< these counts take `many` whatever they end in
-    int teensTo = -1;
-};
-
-QString form(int n, const Forms &forms)
+QString byNumber(int n, const char *one, const char *few, const char *many)
 {
-    if (n == 1)
-        return forms.one;
-    if (n >= forms.teensFrom && n <= forms.teensTo)
-        return forms.many;
-    return n % 10 >= 2 && n % 10 <= 4 ? forms.few : forms.many;
+    const int ofHundred = n % 100, last = n % 10;
+    const bool isFew = last >= 2 && last <= 4 && (ofHundred < 12 || ofHundred > 14);
+    return n == 1 ? one : isFew ? few : many;
 }
-
-constexpr Forms dokument{"", "y", "ów", 10, 20};
-constexpr Forms raport{"", "y", "ów", 11, 19};
-constexpr Forms wpis{"", "y", "ów"};
-constexpr Forms kontrahent{"a", "ów", "ów"};
-constexpr Forms raz{"", "y", "y"};
-constexpr Forms firma{"ę", "y", ""};
-constexpr Forms pozycja{"ę", "e", "i", 11, 19};
-constexpr Forms dowodWewnetrzny{"dowód wewnętrzny", "dowody wewnętrzne", "dowodów wewnętrznych"};
-constexpr Forms fakturaWewnetrzna{"fakturę wewnętrzną", "faktury wewnętrzne", "faktur wewnętrznych"};
-constexpr Forms wpisem{"wpisem", "wpisami", "wpisami"};
-
-} // namespace
 
 QString PluralDokument(int n, const QString &word)
 {
-    return word + form(n, dokument);
+    return word + byNumber(n, "", "y", "ów");
 }
 QString PluralPrzelew(int n, const QString &word)
 {
-    return word + form(n, dokument);
+    return word + byNumber(n, "", "y", "ów");
 }
 QString PluralRaport(int n, const QString &word)
 {
-    return word + form(n, raport);
+    return word + byNumber(n, "", "y", "ów");
 }
 QString PluralWpis(int n, const QString &word)
 {
-    return word + form(n, wpis);
+    return word + byNumber(n, "", "y", "ów");
 }
 QString GenitiveKontrahent(int n, const QString &word)
 {
-    return word + form(n, kontrahent);
+    return word + byNumber(n, "a", "ów", "ów");
 }
 QString PluralRaz(int n, const QString &word)
 {
-    return word + form(n, raz);
+    return word + byNumber(n, "", "y", "y");
 }
 QString AccusativeFirma(int n, const QString &word)
 {
-    return word.chopped(1) + form(n, firma);
+    return word.chopped(1) + byNumber(n, "ę", "y", "");
 }
 QString AccusativePozycja(int n, const QString &word)
 {
-    return word.chopped(1) + form(n, pozycja);
+    return word.chopped(1) + byNumber(n, "ę", "e", "i");
 }
 QString PluralDowodWewnetrzny(int n)
 {
-    return form(n, dowodWewnetrzny);
+    return byNumber(n, "dowód wewnętrzny", "dowody wewnętrzne", "dowodów wewnętrznych");
 }
 QString PluralFakturaWewnetrzna(int n)
 {
-    return form(n, fakturaWewnetrzna);
+    return byNumber(n, "fakturę wewnętrzną", "faktury wewnętrzne", "faktur wewnętrznych");
 }
 QString InstrumentalWpis(int n)
 {
-    return form(n, wpisem);
+    return byNumber(n, "wpisem", "wpisami", "wpisami");
 }

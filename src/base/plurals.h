@@ -2,8 +2,10 @@
 
 #include <QString>
 
-// Counted nouns of messages in the form that their number asks for: PluralDokument(3) is "dokumenty". Each noun has the
-// rule that its messages use; some of them know no teens.
+// Counted nouns of messages in the form that their number asks for: PluralDokument(3) is "dokumenty".
+
+/// One of three forms, for 1, 3 and 5; a verb has them, too.
+QString byNumber(int n, const char *one, const char *few, const char *many);
 
 QString PluralDokument(int n, const QString &word = "dokument");
 QString PluralPrzelew(int n, const QString &word = "przelew");

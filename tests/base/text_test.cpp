@@ -40,10 +40,11 @@ TEST(Text, CountsNouns)
         return forms.join(' ');
     };
     EXPECT_EQ(all([](int n) { return PluralDokument(n); }, {1, 3, 5, 12, 22, 112}),
-              "dokument dokumenty dokumentów dokumentów dokumenty dokumenty");
+              "dokument dokumenty dokumentów dokumentów dokumenty dokumentów");
     EXPECT_EQ(all([](int n) { return AccusativePozycja(n); }, {1, 3, 5, 13, 23}),
               "pozycję pozycje pozycji pozycji pozycje");
     EXPECT_EQ(all([](int n) { return AccusativeFirma(n); }, {1, 2, 5}), "firmę firmy firm");
+    EXPECT_EQ(PluralDowodWewnetrzny(12), "dowodów wewnętrznych");
 }
 
 TEST(AmountText, InWords)

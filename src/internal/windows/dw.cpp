@@ -390,8 +390,9 @@ void TfrmDW::bookAll()
     }
     const int count = int(waiting.size());
     const QString counted = QString::number(count) + ' ' + PluralDowodWewnetrzny(count);
-    if (ConfirmMsg("Zostaną zaksięgowane " + counted + ". Kontynuować?", Buttons::YesNo,
-                   count == 0 ? Answer::No : Answer::None)
+    const QString willBeBooked =
+        byNumber(count, "Zostanie zaksięgowany ", "Zostaną zaksięgowane ", "Zostanie zaksięgowanych ");
+    if (ConfirmMsg(willBeBooked + counted + ". Kontynuować?", Buttons::YesNo, count == 0 ? Answer::No : Answer::None)
         != Answer::Yes)
         return;
     AskAboutClosedDeclarations(dates);
