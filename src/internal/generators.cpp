@@ -149,27 +149,6 @@ StoredInternalDocument MakeExchangeDifferences(const DocumentPeriod &period)
     });
 }
 
-QStringList changedDifferences(QDate from, QDate to)
-{
-    storeDescribedPeriods();
-    QStringList changed;
-    for (const auto &[id, number, date, amount, first, last] : rowsOf<int, QString, QDate, Currency, QDate, QDate>(
-             R"(SELECT "@I","Nr dowodu","Data","Kwota","DataOd","DataDo" FROM firm."DOWWEW"
-                WHERE "Rodzaj"=?1 AND "DataOd"<=?3 AND "DataDo">=?2 ORDER BY "Data","@I")",
-             {int(InternalKind::ExchangeDifferences), from, to})) {
-        const auto [now] = *rowOf<Currency>("SELECT sum(" + BookedDifference + R"() FROM firm."PLATNOSC" AS "p"
-               JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
-               WHERE coalesce("p"."Paid",0)<>0 AND ("p"."@IRozniceKursDW"=?1 OR (coalesce("p"."@IRozniceKursDW",0)=0
-                 AND coalesce("p"."RoznicaKurs",0)<>0 AND )"
-                                                + DifferenceDay + " BETWEEN ?2 AND ?3))",
-                                            {id, first, last});
-        if (now != amount)
-            changed << "nr " + number + " z dnia " + formatDate(date) + ": " + formatMoney(amount) + ", a powinno być "
-                    + formatMoney(now);
-    }
-    return changed;
-}
-
 QDate missingExchangeDifference(QDate from, QDate to)
 {
     storeDescribedPeriods();

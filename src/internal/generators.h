@@ -14,9 +14,6 @@ StoredInternalDocument MakeSalesSummary(const DocumentPeriod &period);
 StoredInternalDocument MakeFarmPurchases(const DocumentPeriod &period);
 StoredInternalDocument MakeExchangeDifferences(const DocumentPeriod &period);
 
-/// Summaries of these days in any firm that hold more or less than their sales, which were changed since: "nr 2/2014 o
-/// 50,00 zł za mało".
-QStringList changedSalesSummaries(const QString &folder, QDate from, QDate to);
 /// The VAT of farmers' invoices that should be a cost by now, as it isn't deducted, and is in none of their documents;
 /// below 0 these hold too much, as after a credit note.
 Currency missingFarmVat(QDate from, QDate to);
@@ -24,9 +21,6 @@ Currency missingFarmVat(QDate from, QDate to);
 /// The first of these days whose exchange difference is in no document, though one could have it: payments may be typed
 /// after their month was looked at. Invalid when there is none.
 QDate missingExchangeDifference(QDate from, QDate to);
-/// The documents of these days whose payments make other differences by now:
-/// "nr 9/2014 z dnia 30-09-2014: 600,00 zł, a powinno być 1 200,00 zł".
-QStringList changedDifferences(QDate from, QDate to);
 
 struct BadDebtDocument {
     StoredInternalDocument document;

@@ -53,25 +53,3 @@ StoredInternalDocument MakeSalesSummary(const DocumentPeriod &period)
                         {document.id, period.from, period.to});
     });
 }
-
-QStringList changedSalesSummaries(const QString &folder, QDate from, QDate to)
-{
-    QStringList changed;
-    if (!database().tableExists(folder, "DOWWEW"))
-        return changed;
-    const QString firm = database().schema(folder);
-    for (const auto &[number, amount, sold] : rowsOf<QString, Currency, Currency>(
-             R"(SELECT "d"."Nr dowodu","d"."Kwota","s"."sold" FROM )" + firm + R"(."DOWWEW" AS "d" LEFT JOIN
-                (SELECT "k"."@IDowod" AS "id",sum()"
-                 + amountInSummary() + R"() AS "sold" FROM )" + firm + R"(."KSIEGA" AS "k" JOIN )" + firm
-                 + R"(."DOWWEW" AS "m" ON "m"."@I"="k"."@IDowod"
-                   AND "k"."Data wpisu" BETWEEN coalesce("m"."DataOd","k"."Data wpisu") AND coalesce("m"."DataDo","k"."Data wpisu")
-                 WHERE )"
-                 + isForSummary + R"( GROUP BY "k"."@IDowod") AS "s" ON "s"."id"="d"."@I"
-                WHERE "d"."Rodzaj"=?1 AND "d"."Data" BETWEEN ?2 AND ?3 ORDER BY "d"."Data","d"."@I")",
-             {int(InternalKind::SalesSummary), from, to}))
-        if (amount != sold)
-            changed << "nr " + number + " o " + formatMoney((amount - sold).abs())
-                    + (amount > sold ? " za dużo" : " za mało");
-    return changed;
-}

@@ -136,19 +136,12 @@ struct AnyEuros : CashTest, testing::WithParamInterface<int> {
         } catch (const Error &) { // there are none
         }
     }
-    /// Does what closing the year's income tax asks for.
+    /// Documents whose payments were corrected since are made anew.
     void putRight()
     {
-        const QDate first(2013, 1, 1), last(2013, 12, 31);
-        for (QString changed = changedDifferences(first, last).join('\n'); !changed.isEmpty();
-             changed = changedDifferences(first, last).join('\n')) {
-            const QString id = changed.section(' ', 1, 1);
-            documents.tblDowWew.refresh();
-            ASSERT_TRUE(documents.tblDowWew.Locate("Nr dowodu", {id})) << changed.toStdString();
-            const int month = documents.tblDowWew["DataOd"].asDate().month();
+        for (documents.tblDowWew.refresh(); !documents.tblDowWew.isEmpty(); documents.tblDowWew.refresh())
             documents.tblDowWew.remove();
-            book(month);
-        }
+        const QDate first(2013, 1, 1), last(2013, 12, 31);
         for (QDate missing = missingExchangeDifference(first, last); missing.isValid();
              missing = missingExchangeDifference(first, last))
             book(missing.month());

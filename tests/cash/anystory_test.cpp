@@ -359,8 +359,11 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
     {
         const QDate from(2013, month, 1), to = from.addMonths(1).addDays(-1);
         try {
-            MakeExchangeDifferences({to, from, to});
-            EXPECT_EQ(changedDifferences(from, to).join('\n').toStdString(), "") << "just made";
+            const int made = MakeExchangeDifferences({to, from, to}).id;
+            EXPECT_EQ(stored("SELECT round(sum(" + BookedDifference + R"()-"d"."Kwota",2) FROM firm."DOWWEW" AS "d"
+                             JOIN firm."PLATNOSC" AS "p" ON "p"."@IRozniceKursDW"="d"."@I"
+                             WHERE "d"."@I"=)" + QString::number(made)),
+                      "0");
         } catch (const Error &) { // there are none
         }
         for (const auto &[number, amount] : ofVatAndWrong())

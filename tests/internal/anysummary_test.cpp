@@ -99,11 +99,24 @@ struct AnySummary : InternalTest {
                           AND coalesce("@IDowod",0)=0 AND "Data wpisu" BETWEEN ?1 AND ?2)",
                        {period.from, period.to});
     }
+    static Currency summedUp(const DocumentPeriod &period)
+    {
+        return std::get<0>(*rowOf<Currency>(R"(SELECT sum("Kwota") FROM firm."DOWWEW" WHERE "Data" BETWEEN ?1 AND ?2)",
+                                            {period.from, period.to}));
+    }
+    Currency sold(int inMonth) const
+    {
+        Currency sum;
+        for (const auto &[id, sale] : m_sales)
+            if (sale.month == inMonth && !sale.isInLedger)
+                sum += sale.net;
+        return sum;
+    }
     /// A summary that lacks something, or has too much, is made anew.
     void sumUp(int inMonth)
     {
         const DocumentPeriod period = month(2014, inMonth);
-        if (isWaiting(period) || !changedSalesSummaries(database().firmFolder(), period.from, period.to).isEmpty())
+        if (isWaiting(period) || summedUp(period) != sold(inMonth))
             for (const auto &[document] :
                  rowsOf<int>(R"(SELECT "@I" FROM firm."DOWWEW" WHERE "Data" BETWEEN ?1 AND ?2 OR "@I" IN
                                 (SELECT "@IDowod" FROM firm."KSIEGA" WHERE "Data wpisu" BETWEEN ?1 AND ?2))",

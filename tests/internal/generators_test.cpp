@@ -221,8 +221,6 @@ struct DifferencesTest : InternalTest {
                 {"Paid", money(pln)},
                 {"RoznicaKurs", money(difference)}});
     }
-    /// Documents that closing an income tax names.
-    static std::string changed() { return changedDifferences({2014, 1, 1}, {2014, 12, 31}).join('\n').toStdString(); }
 };
 
 TEST_F(DifferencesTest, GainsAreRevenueAndLossesCosts)
@@ -365,11 +363,9 @@ TEST_F(DifferencesTest, ADifferenceThatAgreesAgainIsNotTold)
         return user.take().toStdString();
     };
     EXPECT_THAT(change(60), HasSubstr("z dowodem wewnętrznym nr 1/2014"));
-    EXPECT_EQ(changed(), "nr 1/2014 z dnia 31-03-2014: 53,25 zł, a powinno być 60,00 zł");
     EXPECT_THAT(refusal([] { MakeExchangeDifferences(month(2014, 3)); }),
                 HasSubstr("dowód wewnętrzny z różnicami kursowymi:\r- nr 1/2014"));
     EXPECT_EQ(change(53.25_zl), "");
-    EXPECT_EQ(changed(), "");
 
     payments.ChangePayments(payments.DocumentOf(1), [](const Payments &rows) -> Settlement {
         return {takeBackPayment(rows, 1), {}};
