@@ -111,7 +111,6 @@ private:
     int m_unlocked = 0; ///< the closed report that the user chose to change
     QList<std::pair<int, int>> m_series; ///< desks and accounts whose balances change with the report being written
     int m_contractorBefore = 0;
-    void offerLaterRate();
     GivenRate m_rate; ///< of the item being typed
     AgreedDeclarations m_agreed; ///< in this edit: closed ones in which VAT changes
     bool m_typing = false; ///< a field follows another one

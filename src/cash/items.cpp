@@ -22,7 +22,6 @@
 #include "data/currencies.h"
 #include "data/dm.h"
 #include "ledger/booking.h"
-#include "ledger/laterrates.h"
 #include "ledger/pitdebts.h"
 #include "settlements/lateinterest.h"
 #include <QScopedValueRollback>
@@ -94,7 +93,6 @@ void TdtmKasa::bindItems()
         m_agreed.clear();
         m_maybeLate.clear();
     };
-    tblKP.on.afterEdit += [this] { offerLaterRate(); };
     tblKP.on.beforePost += [this] { checkItem(); };
     tblKP.on.afterPost += [this] {
         m_numbers.ShowWarning();
@@ -271,16 +269,6 @@ void TdtmKasa::setRate()
 void TdtmKasa::TakeNewRate()
 {
     if (tblKP.isEditing() && dataModule<TdtmWaluty>().HasNewRate(m_rate, tblKP["Kurs"].asCurrency()))
-        setRate();
-}
-
-/// Its amounts in zł follow, and so do its documents.
-void TdtmKasa::offerLaterRate()
-{
-    if (tblKP.Silent() || !isForeignCurrency(CurrentReport().currency))
-        return;
-    if (const auto later = laterRateOfItem(tblKP["@I"].asInteger());
-        later && confirmed("Ta pozycja ma kurs " + later->text() + ". Przeliczyć ją po kursie z tego dnia?"))
         setRate();
 }
 

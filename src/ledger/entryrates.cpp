@@ -4,7 +4,6 @@
 #include "core/messages.h"
 #include "core/requiredvalues.h"
 #include "data/dm.h"
-#include "ledger/laterrates.h"
 #include "ledger/paymentlinks.h"
 #include "ledger/storedrows.h"
 
@@ -32,7 +31,6 @@ EntryRates::EntryRates(CurrentEntry &entry, EntryDetails &details, EntrySlips &s
         };
     };
     tblKsiega.on.afterInsert += tblKsiega.on.afterEdit += [this] { noteRates(); };
-    tblKsiega.on.afterEdit += [this] { offerLaterRate(); };
     bind("@IWaluta", &EntryRates::checkCurrency, &EntryRates::currencyTyped);
     for (const char *rate : {"@IKurs", "@IKursV", "Kurs", "KursV"})
         bind(rate, &EntryRates::checkRate, &EntryRates::rateTyped);
@@ -113,17 +111,6 @@ void EntryRates::followDates()
     const bool chosen = tblKsiega["KursV"].asCurrency() != rate; // only its user gives the VAT another one
     if (wanted.currency != m_rate.currency || wanted.day != m_rate.day
         || (!chosen && dataModule<TdtmWaluty>().HasNewRate(m_rate, rate)))
-        RefreshEntryRates();
-}
-
-/// The payments of a paid one were reckoned with the rate that it has.
-void EntryRates::offerLaterRate()
-{
-    if (!m_entry.followsTyping() || m_entry.modes.PaymentsEditMode || m_entry.modes.ImportMode || !m_entry.isForeign()
-        || !tblKsiega["KasaBank"].isNull() || !tblKsiega["Zaplacono"].asCurrency().isZero())
-        return;
-    if (const auto later = laterRateOf(m_entry.id());
-        later && confirmed("Ten dokument ma kurs " + later->text() + ". Przeliczyć dokument po kursie z tego dnia?"))
         RefreshEntryRates();
 }
 

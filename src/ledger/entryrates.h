@@ -21,7 +21,6 @@ public:
 
 private:
     GivenRate ratesWanted() const;
-    void offerLaterRate();
     void checkCurrency(const Field &currency) const;
     void checkRate(const Field &rate) const;
     void checkVatInPln(const Field &inPln) const;

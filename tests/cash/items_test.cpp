@@ -1,4 +1,3 @@
-#include "base/clock.h"
 #include "cash/bookable.h"
 #include "cash/cashfixture.h"
 #include "cash/importcontractor.h"
@@ -11,12 +10,10 @@
 #include "data/vatmodes.h"
 #include "engine/newdetails.h"
 #include "internal/generators.h"
-#include "ledger/laterrates.h"
 #include "settlements/operations.h"
 #include "support/agreeing_user.h"
 #include "support/process.h"
 #include "support/refusing_table.h"
-#include <QScopeGuard>
 #include <functional>
 
 using enum EntryKind;
@@ -447,44 +444,6 @@ TEST_F(CashTest, WhoPaysAnInvoiceLessItsCreditNoteBringsNoOtherRevenue)
     cash.tblKP.post();
     MakeExchangeDifferences({{2013, 1, 31}, {2013, 1, 1}, {2013, 1, 31}});
     EXPECT_EQ(stored(R"(SELECT "Kwota" FROM firm."DOWWEW")"), "0");
-}
-
-/// The day's rate came with the table of the next one.
-TEST_F(CashTest, StoredEurosAreReckonedAnewWithTheRateThatCameLater)
-{
-    storeUncounted(R"(UPDATE firm."DOCTYPE" SET "@IWaluta"=?1)", {euro});
-    report(1, 31);
-    Clock::set(QDate(2013, 1, 23).startOfDay());
-    const auto realTime = qScopeGuard([] { Clock::set({}); });
-    const auto add = [this](Currency rate) {
-        cash.tblKP.append();
-        cash.tblKP["Data"] = day(22);
-        if (rate > 0)
-            cash.tblKP["Kurs"] = rate;
-        cash.tblKPPoz.append();
-        cash.tblKPPoz["PaidWaluta"] = 100;
-        cash.tblKPPoz.post();
-        cash.tblKP.post();
-    };
-    add(0); // has that of the 17th
-    add(4.3_zl);
-    storeUncounted(R"(INSERT INTO bin."WALPOZ"("@I","@I_WALUTY","DATA","KURS","@F7DataCzas")
-                       VALUES(90,2,'2013-01-21',4.2,'2013-01-23 12:00:00'))");
-    Clock::set(QDate(2013, 1, 24).startOfDay());
-    EXPECT_EQ(laterRatesOfMoney({2013, 1, 1}, {2013, 1, 31}).size(), 1u) << "the other one was typed";
-    user.take();
-    cash.tblKP.first();
-    user.answer(Answer::Yes);
-    cash.tblKP.edit();
-    EXPECT_EQ(user.take(),
-              "? Ta pozycja ma kurs 4,1400 z 17-01-2013, a jest już 4,2000 z 21-01-2013. Przeliczyć ją po kursie z "
-              "tego dnia?");
-    EXPECT_EQ(cash.tblKP["Obrot_WN"].asCurrency(), 420);
-    cash.tblKP.post();
-    EXPECT_TRUE(laterRatesOfMoney({2013, 1, 1}, {2013, 1, 31}).empty());
-    cash.tblKP.next();
-    cash.tblKP.edit();
-    cash.tblKP.cancel();
 }
 
 /// Documents count the rates that they use, and keep them from being corrected.

@@ -1,11 +1,9 @@
 // Documents typed into the books: what stands there afterwards, on the disk.
 
-#include "base/clock.h"
 #include "contractors/kdm.h"
 #include "core/settings.h"
 #include "data/currencylist.h"
 #include "data/vatmodes.h"
-#include "ledger/laterrates.h"
 #include "ledger/vatperiods.h"
 #include "support/agreeing_user.h"
 #include "support/booksfixture.h"
@@ -974,73 +972,6 @@ TEST_F(LedgerTest, ANewerRateIsTakenUnlessAnotherWasChosen)
     ledger.rates.followDates();
     EXPECT_EQ(entries["Kurs"].asCurrency(), 4.3_zl) << "a stored one keeps its own";
     entries.cancel();
-}
-
-/// It was typed at night, and its day's rate came with the table of the next one.
-TEST_F(LedgerTest, AStoredEntryIsReckonedAnewWithTheRateThatCameLater)
-{
-    database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(2,?1))", {CurrencyPlace("EUR")});
-    storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","@IWaluta") VALUES(8,'MÜLLER',2))");
-    storeUncounted(R"(INSERT INTO bin."WALPOZ"("@I","@I_WALUTY","DATA","KURS")
-                       VALUES(2,2,'2014-03-03',4.2),(3,2,'2014-02-28',4.1))");
-    const auto at = [](int day) { Clock::set(QDate(2014, 3, day).startOfDay()); };
-    at(10);
-    const auto realTime = qScopeGuard([] { Clock::set({}); });
-    enum Choice { Nothing, Table, Both, Typed };
-    const auto add = [&](Choice choice, const char *number) {
-        begin(Sale, QDate(2014, 3, 10));
-        entries["Nr dowodu"] = number;
-        entries["@IKontrah"] = 8;
-        addPosition("NettoWaluta", 100);
-        if (choice == Table)
-            entries["@IKurs"] = 3; // its VAT keeps the other one
-        if (choice == Both)
-            entries["@IKurs"] = entries["@IKursV"] = 3;
-        if (choice == Typed) {
-            entries["NBP"] = false;
-            entries["Kurs"] = 4.25_zl;
-        }
-        entries.post();
-        return entries["@I"].asInteger();
-    };
-    const int late = add(Nothing, "FV 1"), refused = add(Nothing, "FV 2");
-    add(Table, "FV 3");
-    add(Typed, "FV 4");
-    add(Both, "FV 5");
-    user.take();
-    const auto named = [] {
-        QStringList numbers;
-        for (const LaterRate &entry : laterRates({2014, 3, 1}, {2014, 3, 31}))
-            numbers << entry.number;
-        return numbers.join(", ").toStdString();
-    };
-    storeUncounted(R"(INSERT INTO bin."WALPOZ"("@I","@I_WALUTY","DATA","KURS","@F7DataCzas")
-                       VALUES(5,2,'2014-03-10',4.4,'2014-03-11 12:00:00'))");
-    EXPECT_EQ(named(), "") << "another day's";
-    storeUncounted(R"(INSERT INTO bin."WALPOZ"("@I","@I_WALUTY","DATA","KURS","@F7DataCzas")
-                       VALUES(4,2,'2014-03-07',4.3,'2014-03-11 12:00:00'))");
-    at(12);
-    EXPECT_EQ(named(), "FV 1, FV 2");
-    entries.refresh();
-    for (const auto &[entry, answer, rate] : {std::tuple{refused, Answer::No, 4.2_zl}, {late, Answer::Yes, 4.3_zl}}) {
-        entries.Locate("@I", {entry});
-        user.answer(answer);
-        entries.edit();
-        EXPECT_EQ(user.take(),
-                  "? Ten dokument ma kurs 4,2000 z 03-03-2014, a jest już 4,3000 z 07-03-2014. Przeliczyć dokument po "
-                  "kursie z tego dnia?");
-        EXPECT_EQ(entries["Kurs"].asCurrency(), rate);
-        EXPECT_EQ(entries["Przychod"].asCurrency(), rate * 100);
-        entries.cancel();
-        EXPECT_EQ(entries["Przychod"].asCurrency(), 420) << "with the typing it goes back";
-        user.answer(answer);
-        entries.edit();
-        entries["Uwagi"] = "x";
-        entries.post();
-        EXPECT_EQ(entries["Przychod"].asCurrency(), rate * 100);
-        user.take();
-    }
-    EXPECT_EQ(named(), "") << "each is asked about once";
 }
 
 TEST_F(LedgerTest, AForeignInvoiceNeedsARate)
