@@ -36,7 +36,6 @@ void WarnOfDocumentsWithOtherVat(int firm, const std::vector<VatPeriod> &before,
         WarningMsg(
             reason
             + QString(" (%1, od %2 do %3). Wpisano je %4 VAT i takie pozostają. Jeżeli powinno być inaczej, "
-                      "popraw %5.")
-                  .arg(QString::number(count), formatDate(first), formatDate(last), withVat ? "z" : "bez",
-                       withVat ? "każdy w księdze (F6, OK): program zaproponuje kwoty razem z VAT" : "ich pozycje"));
+                      "popraw ich pozycje.")
+                  .arg(QString::number(count), formatDate(first), formatDate(last), withVat ? "z" : "bez"));
 }

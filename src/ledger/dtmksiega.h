@@ -4,7 +4,6 @@
 #include "ledger/economicevents.h"
 #include "ledger/editchecks.h"
 #include "ledger/entryevents.h"
-#include "ledger/formervat.h"
 #include "ledger/newentries.h"
 #include "ledger/paymentlinks.h"
 #include "ledger/pitdebts.h"
@@ -55,7 +54,6 @@ public:
     InternalInvoices internalInvoices{current, tblFWewType};
     AgreedDeclarations agreedDeclarations;
     EditChecks editChecks{current, agreedDeclarations};
-    FormerVat formerVat{current, details, tblKsgPoz};
     PostChecks postChecks{current, details, agreedDeclarations, internalInvoices};
     TypedPositions positions{current, details, rates, tblKsgPoz};
     PositionChecks positionChecks{current, tblKsgPoz};

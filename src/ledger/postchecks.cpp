@@ -76,7 +76,7 @@ void PostChecks::beforePost()
     askForVatDate();
     askAboutFarDates();
     askAboutFarRates();
-    askAboutSaleWithVat();
+    askAboutUndeclaredVat();
     askAboutPrivateBuyer();
     askAboutLateRevenue();
     askAboutMissingRevenue();
@@ -96,8 +96,6 @@ void PostChecks::beforePost()
     m_invoices.askForInvoice();
     warnOfFarmersDocuments();
     askAboutServiceForUnion();
-    warnOfServiceFromAbroad();
-    warnOfVatDeductedBefore();
     completeStored();
     if (tblKsiega.state() == DatasetState::Insert)
         askAheadForStoring();
@@ -262,18 +260,20 @@ void PostChecks::askAboutFarRates() const
         TdtmWaluty::AskAboutFarRate(tblKsiega, "KursV", currency, issued);
 }
 
-/// VAT is owed for what is sold since the firm pays it, also when the invoice was made before.
-void PostChecks::askAboutSaleWithVat() const
+/// What was sold or delivered before the firm pays VAT may be invoiced afterwards.
+void PostChecks::askAboutUndeclaredVat() const
 {
-    const Field &sold = tblKsiega["Data sprzedazy"];
-    const bool isTyped = tblKsiega.state() == DatasetState::Insert || sold.value() != sold.oldValue();
-    if (m_entry.modes.ImportMode || m_entry.Kind() != Sale || !isTyped || sold.isNull()
-        || VatStatusAt(tblKsiega["Data wpisu"].asDate()).vatPayer || !VatStatusAt(sold.asDate()).vatPayer)
+    const QDate day = vatDay();
+    if (m_entry.modes.ImportMode || !m_entry.IsSaleOrPurchase() || !tblKsiega["IsVat"].asBoolean()
+        || tblKsiega["KorektaVat"].asBoolean() || !day.isValid() || PaysVatIn(day)
+        || (m_entry.isCorrected() && day == m_vatDayBefore))
         return;
-    GoOnOnlyIfConfirmed("W dniu sprzedaży (" + formatDate(sold.asDate())
-                        + ") firma JEST płatnikiem VAT, więc należy się od niej VAT, a ten wpis nie trafi do żadnej "
-                          "deklaracji VAT. Wpisz tu kwotę bez VAT, a VAT osobnym wpisem z datą od dnia sprzedaży, w "
-                          "kolumnie \"S - tylko rej.VAT\".\r\rZatwierdzić?");
+    const auto [vat] =
+        *rowOf<Currency>(R"(SELECT sum("Vat") FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1)", {m_entry.id()});
+    if (!vat.isZero())
+        GoOnOnlyIfConfirmed("VAT z tego dokumentu (" + formatMoney(vat) + ") przypada na " + formatDate(day)
+                            + ". Firma nie jest wtedy płatnikiem VAT i nie składa za ten okres deklaracji.\r\r"
+                              "Zatwierdzić mimo to?");
 }
 
 /// Nobody but a taxpayer can owe the VAT of what he buys.
@@ -304,42 +304,6 @@ void PostChecks::askAboutServiceForUnion() const
     GoOnOnlyIfConfirmed(
         "Usługę dla podatnika z Unii rozlicza nabywca, więc jej pozycje mają mieć stawkę \"np\". Z inną "
         "VAT-7 ma ją w złym miejscu i nie zgadza się z VAT-UE.\r\rZatwierdzić mimo to?");
-}
-
-/// Who pays no VAT on his sales owes that of services from abroad all the same.
-void PostChecks::warnOfServiceFromAbroad() const
-{
-    const Field &sold = tblKsiega[tblKsiega["Data sprzedazy"].isNull() ? "Data wystawienia" : "Data sprzedazy"];
-    const QDate month = StartOfMonthDate(sold.asDate());
-    const bool isTold = m_entry.isCorrected() && StartOfMonthDate(sold.oldValue().toDate()) == month;
-    if (m_entry.modes.ImportMode || isTold || !(m_entry.Kind() == Purchase || m_entry.Kind() == ServiceImport)
-        || VatStatusAt(tblKsiega["Data wpisu"].asDate()).vatPayer)
-        return;
-    const QString nip = m_entry.ofContractor("Nip").toString();
-    const bool hasForeignNip = !nip.isEmpty() && nip[0].isLetter() && !nip.startsWith(u"PL", Qt::CaseInsensitive);
-    if (hasForeignNip || m_entry.ofContractor("Kraj").toInt() > 0)
-        ShowCondWarning(
-            35,
-            "Sprzedawca jest z zagranicy. Od usługi kupionej u niego (np. reklamy albo licencji) VAT płaci "
-            "także firma, która nie jest płatnikiem VAT: składa VAT-9M za miesiąc, w którym usługę wykonano ("
-                + MonthName(month.month()).toLower() + ' ' + QString::number(month.year()) + "), do "
-                + formatDate(month.addMonths(1).addDays(24)) + ". Tego formularza program nie drukuje.");
-}
-
-/// Who pays VAT no more gives back what he deducted of purchases that are corrected now.
-void PostChecks::warnOfVatDeductedBefore() const
-{
-    const int corrected = tblKsiega["@KorektaDoI"].asInteger();
-    if (m_entry.modes.ImportMode || corrected <= 0 || !isPurchase(m_entry.Kind())
-        || (m_entry.isCorrected() && !m_entry.differs("@KorektaDoI"))
-        || VatStatusAt(tblKsiega["Data wpisu"].asDate()).vatPayer)
-        return;
-    if (std::ranges::any_of(PositionsOf(corrected), [](const StoredPosition &stored) {
-            return isDeducted(stored.position.purpose) && !stored.position.vat.isZero();
-        }))
-        WarningMsg(
-            "Od faktury, którą koryguje ten dokument, odliczono VAT, a firma nie jest już jego płatnikiem. "
-            "Różnicę tego VAT trzeba rozliczyć korektą deklaracji VAT-7, a koszt zmienia się tylko o kwotę netto.");
 }
 
 /// Goods are revenue when they are delivered, unless they are invoiced before; rents when they are paid.

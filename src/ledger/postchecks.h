@@ -29,7 +29,7 @@ private:
     QDate vatDay() const; ///< on which its VAT would be settled
     void askAboutFarDates() const;
     void askAboutFarRates() const;
-    void askAboutSaleWithVat() const;
+    void askAboutUndeclaredVat() const;
     void askAboutPrivateBuyer() const;
     void askAboutLateRevenue() const;
     void askAboutMissingRevenue() const;
@@ -46,8 +46,6 @@ private:
     void askAboutCorrectionsOfOthers() const;
     void warnOfOtherStock() const;
     void warnOfFarmersDocuments() const;
-    void warnOfServiceFromAbroad() const;
-    void warnOfVatDeductedBefore() const;
     void completeStored();
 
     CurrentEntry &m_entry;

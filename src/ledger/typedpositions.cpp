@@ -123,7 +123,15 @@ void TypedPositions::amountTyped(Typed which, const Field &amount)
     if (m_completing || tblKsgPoz.Silent())
         return;
     const bool isZero = !amount.isNull() && amount.asCurrency().isZero();
-    positionTyped([&](const Position &p) { return changeAmount(p, which, amount.asCurrency(), m_entry.exchange()); });
+    const Currency typed = amount.asCurrency();
+    const bool isWhole = which != Typed::Vat && !m_entry.IsVatLedger(); // though the position may have been typed with VAT
+    if (isWhole && tblKsgPoz["Vat%"].asInteger() != int(VatRate::Np))
+        useRate(VatRate::Np);
+    positionTyped([&](Position p) {
+        if (isWhole)
+            p.from = Position::From::Nothing;
+        return changeAmount(p, which, typed, m_entry.exchange());
+    });
     if (isZero
         && m_entry.Kind() == EntryKind::Stocktaking) { // an empty store is worth 0.00, which isn't a missing amount
         const QScopedValueRollback completing(m_completing, true);

@@ -26,8 +26,7 @@ static QStringList formerVat(const DeclarationPeriod &period, std::span<const Va
         return {};
     return {"Za okres " + period.text()
             + " firma NIE JEST płatnikiem VAT wg parametrów (Firma-Ustawienia-Vat), a w rejestrze są dokumenty wpisane "
-              "z VAT. Popraw je w księdze (F6, OK): program zaproponuje kwoty razem z VAT. Inaczej ich VAT przejdzie "
-              "na następne okresy."};
+              "z VAT. Popraw ich pozycje w księdze. Inaczej ich VAT przejdzie na następne okresy."};
 }
 
 static bool isSent(int declaration)

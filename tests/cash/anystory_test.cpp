@@ -63,8 +63,11 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
             if (entries["Termin"].value() != due) // which he was told
                 entries["Termin"].setValue(due);
         };
+        const int what = number(5);
+        if (what < 2 && entries["IsVat"].asBoolean() && !ledger.current.IsVatLedger())
+            return; // its firm pays none now: an amount would be the whole one
         entries.edit();
-        switch (number(5)) {
+        switch (what) {
         case 0: {
             const Currency own = positions[gross].asCurrency();
             m_told = "amount";

@@ -17,8 +17,8 @@ struct CarefulUser : Messages {
     Answer confirm(const QString &question, Buttons, Answer) override
     {
         told << question;
-        for (const char *mistake : {"Deklaracja", "Zamknięte", "Firma nie jest tego dnia płatnikiem VAT",
-                                    "Dla tego dokumentu wybrano sposób rozliczenia VAT"})
+        for (const char *mistake :
+             {"Deklaracja", "Zamknięte", "Dla tego dokumentu wybrano sposób rozliczenia VAT"})
             if (question.startsWith(mistake))
                 return Answer::No;
         return Answer::Yes;

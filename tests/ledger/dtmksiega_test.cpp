@@ -75,43 +75,28 @@ TEST_F(LedgerTest, ADocumentIsCompleteInEveryKindOfBooks)
     }
 }
 
-TEST_F(LedgerTest, VatOfAFirmThatPaidNoneIsBookedWithTheAmounts)
+TEST_F(LedgerTest, AnAmountTypedWhereNobodyPaysVatIsTakenWhole)
 {
-    const QString costs = R"(SELECT "Rozchod","IsVat","Do zaplaty" FROM firm."KSIEGA")";
-    add(Purchase, QDate(2014, 3, 5), 100);
-    positions.edit();
-    positions["Cel"] = int(Purpose::Bl); // a part of its VAT stands among the costs already
-    positions.post();
-    entries.post();
-    EXPECT_EQ(stored(costs), "123 1 -123");
-    database().exec(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od","EnableVat") VALUES(1,1,'2000-01-01',0))");
-    entries.edit();
-    entries["Uwagi"] = "Telefon";
-    user.answer(Answer::Yes);
-    entries.post();
-    EXPECT_THAT(user.take().toStdString(), testing::HasSubstr("wpisano z VAT (23,00 zł)"));
-    EXPECT_EQ(stored(costs), "123 0 -123");
-    EXPECT_EQ(stored(R"(SELECT "Netto","Vat","Brutto" FROM firm."KSIEGPOZ")"), "123 - 123");
-    entries.edit();
-    entries["Uwagi"] = "Telefony";
-    entries.post();
-    EXPECT_EQ(user.take(), "");
-}
-
-TEST_F(LedgerTest, ASaleThatTheFirmOwesVatForIsAskedAboutBeforeItPaysAny)
-{
-    database().exec(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od","Do","EnableVat")
-                       VALUES(1,1,'2000-01-01','2014-02-28',0),(2,1,'2014-03-01',NULL,1))");
-    const auto store = [&](QDate sold) {
-        begin(Sale, QDate(2014, 2, 27));
-        entries["Data sprzedazy"] = sold;
-        addPosition("Netto", 500);
+    for (const char *typedBefore : {"Netto", "Brutto"}) {
+        database().exec(R"(DELETE FROM bin."VATTYPE")");
+        begin(Purchase, QDate(2014, 3, 5));
+        positions.append();
+        positions["Cel"] = int(Purpose::Bl); // a part of its VAT stands among the costs, too
+        positions[typedBefore] = 123;
+        positions.post();
         entries.post();
-        return user.take().toStdString();
-    };
-    EXPECT_EQ(store(QDate(2014, 2, 28)), "");
-    user.answer(Answer::Yes);
-    EXPECT_THAT(store(QDate(2014, 3, 2)), testing::HasSubstr("W dniu sprzedaży (02-03-2014) firma JEST płatnikiem"));
+        database().exec(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od","EnableVat") VALUES(1,1,'2000-01-01',0))");
+        entries.edit();
+        positions.first();
+        positions.edit();
+        positions["Netto"] = 150;
+        positions.post();
+        entries.post();
+        EXPECT_EQ(stored(R"(SELECT "Rozchod","IsVat","Do zaplaty" FROM firm."KSIEGA")"), "150 0 -150") << typedBefore;
+        EXPECT_EQ(stored(R"(SELECT "Netto","Vat","Brutto" FROM firm."KSIEGPOZ")"), "150 - 150") << typedBefore;
+        EXPECT_EQ(user.take(), "");
+        entries.remove();
+    }
 }
 
 namespace {
@@ -168,45 +153,6 @@ TEST_F(VatInJuly, VatOfTheTimeBeforeIsAskedAbout)
     }
 }
 
-TEST_F(VatInJuly, AServiceFromAbroadOwesVatBefore)
-{
-    paysVat(false, true);
-    storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Nip","@IWaluta") VALUES(8,'ADVERT','IE1234567T',1))");
-    for (const auto &[contractor, month, isTold] : {std::tuple{8, 6, true}, {7, 6, false}, {8, 7, false}}) {
-        begin(Purchase, QDate(2014, month, 10));
-        entries["@IKontrah"] = contractor;
-        addPosition("Netto", 500);
-        entries.post();
-        EXPECT_EQ(user.take().contains("VAT-9M"), isTold) << contractor << ' ' << month;
-    }
-    for (const auto &[day, told] : {std::pair{QDate(2014, 5, 28), "(maj 2014), do 25-06-2014"}, {{2014, 5, 27}, ""}}) {
-        entries.first();
-        entries.edit();
-        entries["Data sprzedazy"] = day;
-        entries.post();
-        const std::string message = user.take().toStdString();
-        EXPECT_THAT(message, testing::HasSubstr(told));
-        EXPECT_EQ(message.empty(), !*told);
-    }
-}
-
-TEST_F(VatInJuly, ACreditNoteAfterTheLastDeclarationTellsOfVatToGiveBack)
-{
-    for (const bool paidVat : {true, false}) {
-        paysVat(paidVat, false);
-        begin(Purchase, {2014, 6, 5});
-        addPosition("Netto", 200);
-        entries.post();
-        const QVariant invoice = entries["@I"].value();
-        user.take();
-        begin(Purchase, {2014, 7, 12});
-        entries["@KorektaDoI"].setValue(invoice);
-        addPosition("Netto", -50);
-        entries.post();
-        EXPECT_EQ(user.take().contains("odliczono VAT"), paidVat);
-    }
-}
-
 TEST_F(VatInJuly, TheShareOfTaxedSalesIsThatOfTheWholeYear)
 {
     add(Sale, QDate(2014, 6, 10), 500);
@@ -219,23 +165,6 @@ TEST_F(VatInJuly, TheShareOfTaxedSalesIsThatOfTheWholeYear)
     EXPECT_EQ(TaxedShareOf(1, 2014), Currency(10));
     paysVat(true, true);
     EXPECT_EQ(TaxedShareOf(1, 2014), Currency(20)) << "what isn't in the registers was left out of them";
-}
-
-TEST_F(VatInJuly, ACreditNoteTakesBackNoDeductionThatThereNeverWas)
-{
-    const int purchase = add(Purchase, QDate(2014, 6, 10), 123);
-    for (const bool hasVat : {true, false}) {
-        begin(Purchase, QDate(2014, 7, 10));
-        entries["@KorektaDoI"] = purchase;
-        positions.append();
-        positions["Vat%"] = int(hasVat ? VatRate::R23 : VatRate::Np);
-        positions["Brutto"] = -12.3_zl;
-        positions.post();
-        if (hasVat)
-            user.answer(Answer::Yes);
-        entries.post();
-        EXPECT_EQ(user.take().contains("zmniejszy odliczenie o 2,30 zł"), hasVat);
-    }
 }
 
 /// Typed by mistake, and put right at once or later.
