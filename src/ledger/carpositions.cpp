@@ -10,7 +10,7 @@ Currency CarDeduction::of(Currency vat) const
 
 CarDeduction carDeduction(QDate issued)
 {
-    if (issued <= lastDayOfCarLimit)
+    if (issued < QDate(2014, 4, 1))
         return {60, 6000};
     return {50, {}};
 }

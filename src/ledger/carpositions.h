@@ -12,7 +12,6 @@ struct CarDeduction {
     Currency of(Currency vat) const;
 };
 
-inline const QDate lastDayOfCarLimit(2014, 3, 31);
 /// What the law allows for documents of that day.
 CarDeduction carDeduction(QDate issued);
 

@@ -20,7 +20,6 @@ private:
     CurrentEntry &m_entry;
     AgreedDeclarations &m_agreed; ///< changed in this edit, or deletion of many, although they are closed
     QzTable &tblKsiega;
-    QString m_euChange; ///< what its user hears once the entry is stored
 };
 
 /// Throws when the entry belongs into the ledger window of the other kind.

@@ -8,7 +8,6 @@
 #include "core/settings.h"
 #include "data/dm.h"
 #include "data/parameters.h"
-#include "data/vatmodes.h"
 #include "data/vatrates.h"
 #include "ledger/storedrows.h"
 #include "ledger/vatrows.h"
@@ -29,24 +28,6 @@ PositionChecks::PositionChecks(CurrentEntry &entry, QzTable &positions)
     };
 }
 
-/// Since 2011 only invoices of flat-rate farmers have 7 %. Settled as others, they would be deducted however late they
-/// are paid.
-static void askAboutFarmer(const CurrentEntry &entry, const Position &p)
-{
-    if (entry.modes.ImportMode || p.rate != VatRate::R7 || !isDeducted(p.purpose) || !hasRatesOf2011(entry.RateDay())
-        || entry.isFromFarmer() || !isOffered(entry.VatModes(), farmerInvoiceMode)
-        || std::ranges::any_of(PositionsOf(entry.id()), [&p](const StoredPosition &stored) { // answered there
-               return stored.position.rate == p.rate && stored.id != p.id;
-           }))
-        return;
-    if (ConfirmMsg(
-            "Stawkę 7% mają obecnie tylko faktury RR od rolników ryczałtowych. VAT z nich odlicza się wtedy, gdy "
-            "rolnik dostał pieniądze przelewem i w terminie.\r\rRozliczyć VAT tego dokumentu jak z faktury RR?",
-            Buttons::YesNo, Answer::Yes)
-        == Answer::Yes)
-        entry.tblKsiega["Sposob rozlicz. vat"] = farmerInvoiceMode;
-}
-
 void PositionChecks::beforePost()
 {
     const Position p = positionOf(tblKsgPoz);
@@ -58,7 +39,6 @@ void PositionChecks::beforePost()
         GoOnOnlyIfConfirmed("Wybrano stawkę vat 4% dotyczącą wyłącznie usług taxi. Kontynuować?");
     const bool vatLedger = m_entry.IsVatLedger();
     askAboutMissing(vatLedger);
-    askAboutFarmer(m_entry, p);
     checkRateEra(p.rate);
     const Currency difference = p.net + p.vat - p.gross;
     if (!m_entry.modes.ImportMode && vatLedger && hasVatRows(m_entry.Kind()) && !difference.isZero())

@@ -17,7 +17,6 @@
 #include "data/dm.h"
 #include "data/vatmodes.h"
 #include "engine/askahead.h"
-#include "ledger/carpositions.h"
 #include "ledger/editchecks.h"
 #include "ledger/entryrules.h"
 #include "ledger/ordinals.h"
@@ -80,19 +79,15 @@ void PostChecks::beforePost()
     askAboutPrivateBuyer();
     askAboutLateRevenue();
     askAboutMissingRevenue();
-    askAboutCarsShare();
     askAboutMissing();
     askAboutRest();
     askAboutTypedVat();
     askAboutTypedVatDays();
-    askAboutMovedPurchase();
     askAboutDroppedPayments();
     askAboutSameDocument();
     askAboutCustomsVat();
     askAboutAdvanceInUnion();
-    askAboutCorrectedWhole();
     askAboutCorrectionsOfOthers();
-    warnOfOtherStock();
     m_invoices.askForInvoice();
     warnOfFarmersDocuments();
     askAboutServiceForUnion();
@@ -213,23 +208,6 @@ void PostChecks::askAboutTypedVatDays() const
                               "Zatwierdzić mimo to?");
 }
 
-/// The sale follows the day of issue until it is typed by itself. Of a purchase whose VAT the buyer owes it decides on
-/// the declaration.
-void PostChecks::askAboutMovedPurchase() const
-{
-    const Field &sold = tblKsiega["Data sprzedazy"];
-    const QDate before = sold.oldValue().toDate(), now = sold.asDate();
-    if (m_entry.modes.ImportMode || !m_entry.isCorrected() || !m_entry.differs("Data wystawienia")
-        || now != tblKsiega["Data wystawienia"].asDate() || tblKsiega["KorektaVat"].asBoolean() || !before.isValid()
-        || !dayBought(vatEntryOf(tblKsiega)).isValid() || StartOfMonthDate(before) == StartOfMonthDate(now))
-        return;
-    GoOnOnlyIfConfirmed("Razem z datą wystawienia zmieniła się data sprzedaży, z " + formatDate(before) + " na "
-                        + formatDate(now)
-                        + ", a według niej VAT od tego zakupu trafia do deklaracji. Jeżeli towar albo "
-                          "usługę dostarczono wcześniej, popraw datę sprzedaży.\r\rZatwierdzić datę "
-                        + formatDate(now) + "?");
-}
-
 /// A slip in the year takes an entry's VAT out of every declaration.
 void PostChecks::askAboutFarDates() const
 {
@@ -343,28 +321,6 @@ void PostChecks::askAboutMissingRevenue() const
                         + " nie będzie z niej w przychodach. Tak ma być, gdy są już w innym wpisie: w utargu z kasy "
                           "fiskalnej (zaznacz wtedy \"Paragon fisk.\") albo w zestawieniu sprzedaży "
                           "(\"Zest.sprzedaży\"). W innym razie zmień kolumnę pozycji.\r\rZatwierdzić?");
-}
-
-/// The VAT of a car was divided as the law had it before the day of the document was put right.
-void PostChecks::askAboutCarsShare() const
-{
-    const Field &issued = tblKsiega["Data wystawienia"];
-    if (m_entry.modes.ImportMode || (m_entry.isCorrected() && !m_entry.differs("Data wystawienia")))
-        return;
-    const auto [deducted, whole] = *rowOf<Currency, Currency>(
-        R"(SELECT sum(CASE WHEN "Cel"<>?2 THEN "Vat" END),sum("Vat") FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1
-           AND EXISTS (SELECT 1 FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "Cel"=?2))",
-        {m_entry.id(), int(Purpose::Bl)});
-    const CarDeduction now = carDeduction(issued.asDate());
-    for (const QDate day : {lastDayOfCarLimit, lastDayOfCarLimit.addDays(1)})
-        if (const CarDeduction other = carDeduction(day);
-            !whole.isZero() && other.percent != now.percent && deducted == other.of(whole) && deducted != now.of(whole))
-            GoOnOnlyIfConfirmed("Odliczenie VAT od samochodu (" + formatMoney(deducted) + ") to "
-                                + formatAmount(other.percent, 0) + "%, a przy dacie wystawienia "
-                                + formatDate(issued.asDate()) + " odlicza się " + formatAmount(now.percent, 0)
-                                + "%: " + formatMoney(now.of(whole))
-                                + ". Żeby to poprawić, odpowiedz \"Nie\", usuń pozycje i wpisz je ponownie (F4, "
-                                  "Samochód).\r\rZatwierdzić mimo to?");
 }
 
 void PostChecks::askAboutMissing() const
@@ -494,25 +450,6 @@ void PostChecks::askAboutAdvanceInUnion() const
                             .arg(kind == EuSupply ? "dostawę towarów do Unii" : "zakup towarów z Unii"));
 }
 
-/// A credit note for several purchases names one of them. Until it is settled with the others, nobody knows that they
-/// are smaller, too.
-void PostChecks::askAboutCorrectedWhole() const
-{
-    const int corrected = tblKsiega["@KorektaDoI"].asInteger();
-    if (corrected == 0 || m_entry.modes.ImportMode || m_entry.Kind() != Purchase
-        || (m_entry.isCorrected() && !m_entry.differs("@KorektaDoI") && !m_entry.differs("@RB")))
-        return;
-    const auto left = rowOf<Currency>(R"(SELECT sum("Brutto") FROM firm."KSIEGPOZ" WHERE "@IKsiega" IN (?1,?2)
-                                         OR "@IKsiega" IN (SELECT "@I" FROM firm."KSIEGA" WHERE "@KorektaDoI"=?2))",
-                                      {m_entry.id(), corrected});
-    if (const Currency more = left ? -std::get<0>(*left) : Currency(); more > 0)
-        GoOnOnlyIfConfirmed("Ta korekta jest o " + formatMoney(more) + " większa od dokumentu "
-                            + tblKsiega["KorektaDo"].asString().simplified()
-                            + ", który koryguje. Jeżeli dotyczy też innych zakupów, skojarz ją z nimi w rozrachunkach "
-                              "kontrahenta: inaczej korekty kosztów i VAT od złych długów policzą je w całości.\r\r"
-                              "Zatwierdzić?");
-}
-
 /// The contractor was put right, in the invoice or in its credit note alone.
 void PostChecks::askAboutCorrectionsOfOthers() const
 {
@@ -528,25 +465,6 @@ void PostChecks::askAboutCorrectionsOfOthers() const
     if (!others.isEmpty())
         GoOnOnlyIfConfirmed("Faktura i jej korekta mają różnych kontrahentów. Innego niż ten dokument ma:\r"
                             + firstLines(others) + "\r\rZatwierdzić? Popraw potem kontrahenta także tam.");
-}
-
-/// One year ends with the stock with which the next begins: what differs between both is in the income of neither.
-void PostChecks::warnOfOtherStock() const
-{
-    const QDate date = tblKsiega["Data wpisu"].asDate();
-    const QDate other = date.addDays(date.month() == 12 ? 1 : -1);
-    if (m_entry.Kind() != Stocktaking || date.year() == other.year())
-        return;
-    for (const auto &[stock, otherStock] : rowsOf<Currency, Currency>(
-             R"(SELECT (SELECT sum("Netto") FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1 AND "Kolumna"=?2),
-                       (SELECT sum("Netto") FROM firm."KSIEGPOZ" WHERE "@IKsiega"="k"."@I" AND "Kolumna"=?2)
-                FROM firm."KSIEGA" AS "k" WHERE "k"."Data wpisu"=?3 AND "k"."Rodzaj"=?4)",
-             {m_entry.id(), stocktakingColumn, other, int(Stocktaking)}))
-        if (stock != otherStock)
-            WarningMsg("Remanent z " + formatDate(date) + " (" + formatAmount(stock) + " zł) różni się od remanentu z "
-                       + formatDate(other) + " (" + formatAmount(otherStock)
-                       + " zł).\rRemanent końcowy roku jest zarazem remanentem początkowym następnego. Popraw ten, "
-                         "który jest błędny, bo różnicy nie będzie w dochodzie żadnego z tych lat.");
 }
 
 /// The internal documents that already hold the VAT of farmers' invoices paid in these days.

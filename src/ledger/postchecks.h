@@ -24,7 +24,6 @@ private:
     TypedVat typedVat() const;
     void askAboutTypedVat() const;
     void askAboutTypedVatDays() const;
-    void askAboutMovedPurchase() const;
     void askAboutServiceForUnion() const;
     QDate vatDay() const; ///< on which its VAT would be settled
     void askAboutFarDates() const;
@@ -33,7 +32,6 @@ private:
     void askAboutPrivateBuyer() const;
     void askAboutLateRevenue() const;
     void askAboutMissingRevenue() const;
-    void askAboutCarsShare() const;
     void askAboutMissing() const;
     void askAboutRest() const;
     void askAboutDroppedPayments() const;
@@ -42,9 +40,7 @@ private:
     void askAheadForStoring() const;
     void askAboutCustomsVat() const;
     void askAboutAdvanceInUnion() const;
-    void askAboutCorrectedWhole() const;
     void askAboutCorrectionsOfOthers() const;
-    void warnOfOtherStock() const;
     void warnOfFarmersDocuments() const;
     void completeStored();
 

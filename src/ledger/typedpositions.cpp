@@ -1,6 +1,5 @@
 #include "ledger/typedpositions.h"
 
-#include "base/formats.h"
 #include "core/condmessages.h"
 #include "core/detailrows.h"
 #include "core/fieldhelpers.h"
@@ -8,7 +7,6 @@
 #include "core/requiredvalues.h"
 #include "core/typedrows.h"
 #include "data/dm.h"
-#include "data/vatmodes.h"
 #include "data/vatrates.h"
 #include "engine/readtogether.h"
 #include "ledger/columns.h"
@@ -383,40 +381,8 @@ void TypedPositions::AddPositions(const std::vector<Position> &positions, int co
     }
 }
 
-Currency TypedPositions::DeductedOfLeasing() const
-{
-    const int contractor = tblKsiega["@IKontrah"].asInteger();
-    if (contractor == 0)
-        return 0;
-    return std::get<0>(*rowOf<Currency>(
-        QString(R"(SELECT sum(p."Vat") FROM firm."KSIEGPOZ" AS p
-                   WHERE (p."@IKsiega"=?1 OR p."@IKsiega" IN (SELECT "@I" FROM firm."KSIEGA"
-                                                              WHERE "@IKontrah"=?2 AND "Data wystawienia"<=?3))
-                     AND p."Kolumna"<>%1 AND p."Cel" IN %2
-                     AND EXISTS(SELECT 1 FROM firm."KSIEGPOZ" AS rest WHERE rest."@IKsiega"=p."@IKsiega"
-                                AND rest."Kolumna"=p."Kolumna" AND rest."Cel"=%3))")
-            .arg(QString::number(fixedAssetColumn), deductedPurposes.sql(), QString::number(int(Purpose::Bl))),
-        {m_entry.id(), contractor, lastDayOfCarLimit}));
-}
-
-/// The limit of a leased car is for all its instalments together. With one contractor there may be several cars.
-void TypedPositions::askAboutLeasedCar(const CarDocument &car) const
-{
-    const std::optional<Currency> limit = carDeduction(tblKsiega["Data wystawienia"].asDate()).limit;
-    if (m_entry.modes.ImportMode || car.purchase || !limit)
-        return;
-    const Currency before = DeductedOfLeasing();
-    if (before > 0 && car.deducted > positive(*limit - before))
-        GoOnOnlyIfConfirmed("Z faktur tego kontrahenta za samochód odliczono już " + formatMoney(before)
-                            + " VAT, a za cały leasing jednego samochodu można odliczyć najwyżej " + formatMoney(*limit)
-                            + ". Jeżeli to ten sam samochód, odpowiedz \"Nie\" i wpisz w polu Max "
-                            + formatMoney(positive(*limit - before)) + ".\r\rOdliczyć jeszcze "
-                            + formatMoney(car.deducted) + "?");
-}
-
 void TypedPositions::AddCar(const CarDocument &car, int branch, int contract)
 {
-    askAboutLeasedCar(car);
     if (tblKsgPoz.state() == DatasetState::Insert)
         tblKsgPoz.cancel();
     std::vector<Position> positions = carPositions(car);

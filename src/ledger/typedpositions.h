@@ -18,8 +18,6 @@ public:
     void AddPositions(const std::vector<Position> &positions, int contract);
     /// They take the place of one that is just being typed.
     void AddCar(const CarDocument &car, int branch, int contract);
-    /// What invoices of the entry's contractor for leased cars have deducted while there was a limit for each car.
-    Currency DeductedOfLeasing() const;
     /// The undeducted VAT of the position stored last, as a cost: the next one is proposed as if it weren't there.
     void addVatOf(int id, const Position &vat);
 
@@ -30,7 +28,6 @@ private:
     void columnTyped(const Field &column);
     void followReceipt();
     bool wasPaidWithReceipt() const;
-    void askAboutLeasedCar(const CarDocument &car) const;
     void newPosition();
     Purpose usualPurpose() const;
     int proposeUsual();

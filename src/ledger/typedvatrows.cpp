@@ -1,11 +1,9 @@
 #include "ledger/typedvatrows.h"
 
-#include "base/formats.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/requiredvalues.h"
 #include "core/session.h"
-#include "core/typedrows.h"
 #include "ledger/positions.h"
 
 TypedVatRows::TypedVatRows(CurrentEntry &entry, EntryDetails &details, QzTable &vatRows)
@@ -74,40 +72,6 @@ void TypedVatRows::checkOpen(RowOperation operation) const
         CheckClosedPeriod(operation, false, tblKsgVat["Data Vat"].asDate());
 }
 
-/// Of the document, and what its debt has changed of that so far.
-TypedVatRows::VatBeside TypedVatRows::vatBeside() const
-{
-    const auto [own, ofDebt] = *rowOf<Currency, Currency>(
-        R"(SELECT sum(CASE WHEN coalesce("Debt",0)=0 THEN "Vat" END),sum(CASE WHEN "Debt"<>0 THEN "Vat" END)
-           FROM firm."KSIEGVAT" WHERE "@IKsiega"=?1 AND "@I"<>?2)",
-        {m_entry.id(), tblKsgVat["@I"].asInteger()});
-    return {own, ofDebt};
-}
-
-/// VAT that is taken back months later is nearly always that of a debt. Without its mark nobody would hear when it is
-/// owed again.
-bool TypedVatRows::isDebt(const VatBeside &beside) const
-{
-    const Currency vat = tblKsgVat["Vat"].asCurrency();
-    if (vat.isZero() || vat.sign() != -beside.own.sign()
-        || tblKsgVat["Data Vat"].asDate() < tblKsiega["Termin"].asDate()
-        || !confirmed("Ta pozycja odejmuje " + formatMoney(vat.abs())
-                      + " VAT długo po wystawieniu dokumentu. Czy to korekta od złego długu, bo nikt nie zapłacił?\r\r"
-                        "Po odpowiedzi \"Tak\" program zaznaczy to w kolumnie ZD i przypomni o tym VAT po zapłacie."))
-        return false;
-    tblKsgVat["Debt"] = true;
-    return true;
-}
-
-void TypedVatRows::askAboutMoreThanDebt(const VatBeside &beside) const
-{
-    const Currency corrected = beside.ofDebt + tblKsgVat["Vat"].asCurrency();
-    if (!beside.own.isZero() && (beside.own + corrected).sign() == -beside.own.sign())
-        GoOnOnlyIfConfirmed("Korekty od złego długu odejmują od tego dokumentu razem " + formatMoney(corrected.abs())
-                            + " VAT, a ma on tylko " + formatMoney(beside.own.abs())
-                            + ". Czy ta korekta nie jest wpisana drugi raz?\r\rZatwierdzić ją?");
-}
-
 void TypedVatRows::check() const
 {
     if (m_entry.Kind() == EntryKind::ServiceExport)
@@ -125,10 +89,8 @@ void TypedVatRows::check() const
     const QDate settled = tblKsgVat["Data Vat"].asDate(), issued = tblKsiega["Data wystawienia"].asDate();
     if (!settled.isValid())
         GoOnOnlyIfConfirmed("Brak daty rozliczenia. Kontynuować?");
-    else if (std::abs(issued.daysTo(settled)) > 100 && !tblKsgVat["Debt"].asBoolean() && !isDebt(vatBeside()))
+    else if (std::abs(issued.daysTo(settled)) > 100 && !tblKsgVat["Debt"].asBoolean())
         GoOnOnlyIfConfirmed("Czy data rozliczenia VAT na pewno jest poprawna?");
-    if (tblKsgVat["Debt"].asBoolean())
-        askAboutMoreThanDebt(vatBeside());
     if (tblKsgVat["Netto"].asCurrency() + tblKsgVat["Vat"].asCurrency() != tblKsgVat["Brutto"].asCurrency())
         GoOnOnlyIfConfirmed("Suma kwot \"Netto\" i \"Vat\" jest różna od kwoty \"Brutto\". Kontynuować?");
 }

@@ -9,12 +9,6 @@ public:
     TypedVatRows(CurrentEntry &entry, EntryDetails &details, QzTable &tblKsgVat);
 
 private:
-    struct VatBeside {
-        Currency own, ofDebt;
-    };
-    VatBeside vatBeside() const;
-    bool isDebt(const VatBeside &beside) const;
-    void askAboutMoreThanDebt(const VatBeside &beside) const;
     void completeNewRow(const Field &typed);
     void markServices();
     int serviceMark() const { return tblKsiega["WewExpUsl"].asBoolean() ? 0 : 1; } ///< "UE"

@@ -576,32 +576,6 @@ TEST_F(LedgerTest, ACorrectionThatRaisesThePriceIsDeductedWhenItIsPaid)
     EXPECT_EQ(stored(R"(SELECT "Vat","Data Vat" FROM firm."KSIEGVAT" ORDER BY "@I")"), "23 2014-03-20\n2.3 -");
 }
 
-TEST_F(LedgerTest, ACreditNoteThatIsLargerThanItsInvoiceIsAskedAbout)
-{
-    const int invoice = add(Purchase, QDate(2014, 3, 5), 1000);
-    const auto corrected = [&](Currency net) {
-        begin(Purchase, QDate(2014, 3, 10));
-        addPosition("Netto", net);
-        entries["@KorektaDoI"] = invoice;
-        user.take();
-        entries.post();
-        return user.take();
-    };
-    EXPECT_EQ(corrected(-600), "");
-    user.answer(Answer::Yes);
-    EXPECT_THAT(corrected(-500).toStdString(), testing::HasSubstr("Ta korekta jest o 123,00 zł większa od"));
-    entries.edit();
-    entries["Uwagi"] = "nr 2";
-    entries.post();
-    EXPECT_EQ(user.take(), "") << "that was answered";
-    entries.edit();
-    positions.edit();
-    positions["Netto"] = -700;
-    positions.post();
-    user.answer(Answer::Yes);
-    entries.post();
-}
-
 TEST_F(LedgerTest, AServiceForATaxpayerOfTheUnionHasNoRate)
 {
     for (const auto &[rate, isEuService, isAsked] :
@@ -680,26 +654,6 @@ TEST_F(LedgerTest, VatThatTheBuyerOwesIsDeclaredWhenHeBuys)
         entries.post();
         EXPECT_EQ(vat().substr(0, 7), "2014-03") << int(kind);
     }
-}
-
-/// Who corrects the day of issue alone may not see it.
-TEST_F(LedgerTest, WhoMovesTheVatOfAServiceFromAbroadToAnotherMonthIsAsked)
-{
-    begin(ServiceImport, {2014, 3, 5});
-    entries["Data wystawienia"] = QDate(2014, 2, 26);
-    addPosition("Netto", 100);
-    user.answer(Answer::No); // an internal invoice
-    entries.post();
-    user.take();
-    entries.edit();
-    entries["Data wystawienia"] = QDate(2014, 3, 3);
-    user.answer(Answer::No);
-    EXPECT_THROW(entries.post(), AbortError);
-    EXPECT_THAT(user.take().toStdString(), testing::HasSubstr("z 26-02-2014 na 03-03-2014"));
-    entries["Data sprzedazy"] = QDate(2014, 2, 26);
-    user.answer(Answer::No);
-    entries.post();
-    EXPECT_EQ(stored(R"(SELECT "Data Vat" FROM firm."KSIEGVAT")"), "2014-02-26");
 }
 
 TEST_F(LedgerTest, WhatWasTypedBackIsStoredSo)
@@ -1397,39 +1351,6 @@ TEST_F(LedgerTest, AnEmptyStoreIsWorthNothing)
     entries.cancel();
 }
 
-TEST_F(LedgerTest, TellsWhenAYearBeginsWithAnotherStockThanTheOneBeforeEndedWith)
-{
-    WorkDates dates = session().dates();
-    dates.periodEnd = QDate(2015, 12, 31);
-    session().setDates(dates);
-    const auto heard = [this] { return user.take().toStdString(); };
-    add(Stocktaking, QDate(2014, 12, 30), 7);
-    const int closing = add(Stocktaking, QDate(2014, 12, 31), 9650.40_zl);
-    const int opening = add(Stocktaking, QDate(2015, 1, 1), 9650.40_zl);
-    add(Stocktaking, QDate(2015, 1, 2), 8);
-    add(Sale, QDate(2014, 12, 31), 9);
-    EXPECT_EQ(heard(), "") << "both are the same, and other days have their own";
-
-    const auto correct = [this](int entry, Currency stock) {
-        entries.Locate("@I", {entry});
-        entries.edit();
-        positions.edit();
-        positions["Netto"] = stock;
-        positions.post();
-        entries.post();
-    };
-    correct(closing, 9560.40_zl);
-    EXPECT_THAT(heard(),
-                testing::HasSubstr("Remanent z 31-12-2014 (9 560,40 zł) różni się od remanentu z 01-01-2015 "
-                                   "(9 650,40 zł)"));
-    correct(opening, 9506.40_zl);
-    EXPECT_THAT(heard(),
-                testing::HasSubstr("Remanent z 01-01-2015 (9 506,40 zł) różni się od remanentu z 31-12-2014 "
-                                   "(9 560,40 zł)"));
-    correct(opening, 9560.40_zl);
-    EXPECT_EQ(heard(), "");
-}
-
 TEST_F(LedgerTest, WhoWantsNoQuestionAboutOldRatesIsNotRefused)
 {
     userIni(1).open(session().binFile("user1.ini"));
@@ -1464,33 +1385,24 @@ TEST_F(LedgerTest, FlatRateFarmersHaveTheOldRate)
     entries.cancel();
 }
 
-TEST_F(LedgerTest, AFarmersRateAsksForHisWayOfVat)
+TEST_F(LedgerTest, AFarmersRateIsAnOldOneOnOtherInvoices)
 {
-    const auto typed = [this](std::initializer_list<Answer> answers) {
+    const auto typed = [this] {
         begin(Purchase, QDate(2014, 3, 20));
-        for (const Answer answer : answers)
-            user.answer(answer);
-        for (int i = 0; i < 2; ++i) { // only the first one is asked about
-            positions.append();
-            positions["Vat%"] = int(VatRate::R7);
-            positions["Netto"] = 1000;
-            positions.post();
-        }
+        positions.append();
+        positions["Vat%"] = int(VatRate::R7);
+        positions["Netto"] = 1000;
+        positions.post();
         const QString asked = user.take();
         entries.post();
-        const int mode = entries["Sposob rozlicz. vat"].asInteger();
-        entries.remove();
-        user.take();
-        return std::pair(asked.toStdString(), mode);
+        return std::pair(asked.toStdString(), entries["Sposob rozlicz. vat"].asInteger());
     };
-    const auto [asked, mode] = typed({Answer::Yes});
-    EXPECT_THAT(asked, testing::HasSubstr("Rozliczyć VAT tego dokumentu jak z faktury RR?"));
-    EXPECT_EQ(mode, farmerInvoiceMode);
-    const auto [oldRate, other] = typed({Answer::No, Answer::Yes, Answer::Yes});
-    EXPECT_THAT(oldRate, testing::HasSubstr("Wybrano STARĄ stawkę"));
-    EXPECT_EQ(other, 0);
+    user.answer(Answer::Yes);
+    const auto [asked, mode] = typed();
+    EXPECT_THAT(asked, testing::HasSubstr("Wybrano STARĄ stawkę"));
+    EXPECT_EQ(mode, 0);
     database().exec(R"(UPDATE firm."KONTRAH" SET "Kiedy vat"=?1)", {farmerInvoiceMode});
-    EXPECT_EQ(typed({}), std::pair(std::string(), farmerInvoiceMode));
+    EXPECT_EQ(typed(), std::pair(std::string(), farmerInvoiceMode));
 }
 
 TEST_F(LedgerTest, ASaleIsRevenueOfItsMonth)
@@ -1522,25 +1434,6 @@ TEST_F(LedgerTest, ASaleIsRevenueOfItsMonth)
             entries.cancel();
         }
         EXPECT_TRUE(user.take().contains(asked)) << asked;
-    }
-}
-
-TEST_F(LedgerTest, TheVatOfACarIsDividedAsOnTheDayOfItsDocument)
-{
-    for (const auto &[day, deducted, isAsked] :
-         {std::tuple{31, 138, false}, {32, 138, true}, {32, 115, false}, {31, 115, true}}) {
-        begin(Purchase, QDate(2014, 3, 1).addDays(day - 1));
-        for (const auto &[purpose, vat] : {std::pair{Purpose::So, deducted}, {Purpose::Bl, 230 - deducted}}) {
-            positions.append();
-            positions["Cel"] = int(purpose);
-            positions["Netto"] = Currency(vat * 100).share(1, 23, 2);
-            positions["Vat"] = vat;
-            positions.post();
-        }
-        if (isAsked)
-            user.answer(Answer::Yes);
-        entries.post();
-        EXPECT_EQ(user.take().contains("Odliczenie VAT od samochodu"), isAsked) << day << ' ' << deducted;
     }
 }
 
@@ -1731,28 +1624,6 @@ TEST_F(LedgerTest, AVatCorrectionKeepsWhatIsTyped)
     entries["KorektaVat"] = false;
     entries.post();
     EXPECT_EQ(vatRows(), "1 100 23 2014-02-05");
-}
-
-TEST_F(LedgerTest, VatTakenBackMonthsLaterIsMarkedAsThatOfADebtAndNotTakenTwice)
-{
-    add(Sale, QDate(2014, 3, 5), 100);
-    entries.edit();
-    entries["KorektaVat"] = true;
-    QzTable &rows = ledger.tblKsgVat;
-    const auto takeBack = [&](QVariant ofDebt) {
-        rows.append();
-        rows["Debt"].setValue(ofDebt);
-        rows["Vat%"] = int(VatRate::R23);
-        rows["Netto"] = -100;
-        rows["UE"] = 1;
-        rows["Data Vat"] = QDate(2014, 9, 30);
-        user.answer(Answer::Yes);
-        rows.post();
-        return user.take().toStdString();
-    };
-    EXPECT_THAT(takeBack({}), testing::HasSubstr("Ta pozycja odejmuje 23,00 zł VAT"));
-    EXPECT_TRUE(rows["Debt"].asBoolean());
-    EXPECT_THAT(takeBack(true), testing::HasSubstr("razem 46,00 zł VAT, a ma on tylko 23,00 zł"));
 }
 
 TEST_F(LedgerTest, ServicesBetweenTaxpayersOfTheUnionAreMarked)
@@ -2118,31 +1989,6 @@ TEST_F(LedgerTest, ASlipInTheYearTakesNoVatOutOfTheDeclarations)
     entries["Termin rozlicz. vat"] = QDate(2014, 4, 30);
     entries.post();
     EXPECT_EQ(vatRows(), "1 100 23 2014-03-05\n0 100 23 2014-04-30");
-}
-
-TEST_F(LedgerTest, AnotherContractorInAClosedEuSummaryIsTold)
-{
-    storeUncounted(R"(INSERT INTO firm."KONTRAH"("@I","Skrot","Nip","Kraj","@IWaluta")
-                      VALUES(8,'ALPEN','ATU12345678',1,1),(9,'MUELLER','123456789',2,1))");
-    database().exec(
-        R"(INSERT INTO firm."VAT7"("@I","@Data","Rok","Miesiac","Closed") VALUES(1,'2014-02-01',2014,1,1))");
-    const auto moveTo = [&](int contractor) {
-        entries.edit();
-        entries["@IKontrah"] = contractor;
-        entries.post();
-        return user.take().toStdString();
-    };
-    for (const auto &[kind, month, told] : {std::tuple{EuSupply, 2, true}, {EuSupply, 3, false}, {Sale, 2, false}}) {
-        for (int i = 0; i < 3 && month == 2; ++i)
-            user.answer(Answer::Yes); // the declaration is closed
-        add(kind, QDate(2014, month, 5), 2000);
-        moveTo(8);
-        const std::string heard = moveTo(9);
-        EXPECT_EQ(heard.find("innego kontrahenta:\r- było: ALPEN (ATU12345678)\r- jest: MUELLER (BE123456789)")
-                      != std::string::npos,
-                  told)
-            << heard;
-    }
 }
 
 TEST_F(LedgerTest, ClosedPeriodsAndDeclarationsAreGuarded)

@@ -3,7 +3,6 @@
 #include "ledger/carpositions.h"
 #include "ledger/takings.h"
 #include "support/booksfixture.h"
-#include <gmock/gmock.h>
 
 using enum EntryKind;
 
@@ -74,21 +73,6 @@ TEST_F(ReckonedPositions, OfABoughtCarHoldAllThatWasPaid)
     ledger.positions.AddCar(car, 0, 0);
     entries.post();
     EXPECT_EQ(stored(R"(SELECT "Rozchod","Do zaplaty" FROM firm."KSIEGA" WHERE "Nr dowodu"='FV 2')"), "11150 -12300");
-}
-
-TEST_F(ReckonedPositions, ALeasedCarHasItsLimitOnce)
-{
-    const auto lease = [this](QDate day, Currency net, Currency deducted) {
-        begin(Purchase, day);
-        ledger.positions.AddCar({.net = net, .vat = net.share(23, 100, 2), .deducted = deducted}, 0, 0);
-        entries.post();
-        return user.take().toStdString();
-    };
-    EXPECT_EQ(lease({2014, 1, 5}, 40000, 5520) + lease({2014, 2, 5}, 3000, 414), "");
-    user.answer(Answer::Yes); // another car
-    EXPECT_THAT(lease({2014, 3, 5}, 3000, 414), testing::HasSubstr("wpisz w polu Max 66,00 zł"));
-    EXPECT_EQ(lease({2014, 3, 6}, 3000, 0), "") << "as it is offered";
-    EXPECT_EQ(lease({2014, 4, 5}, 3000, 345), "") << "there is no limit any more";
 }
 
 /// A car from another country of the EU: its seller gets no VAT, whatever of it the buyer may deduct.

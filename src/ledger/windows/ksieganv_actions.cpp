@@ -1,10 +1,8 @@
-#include "base/formats.h"
 #include "cash/windows/printing.h"
 #include "contractors/dtmplatnosc.h"
 #include "contractors/kdm.h"
 #include "core/closedperiod.h"
 #include "core/fieldhelpers.h"
-#include "core/firstlines.h"
 #include "core/messages.h"
 #include "core/session.h"
 #include "core/typedrows.h"
@@ -61,28 +59,15 @@ void TfrmKsiegaNV::GridPopupMenuPopup()
     addListActions(*GridPopupMenu);
 }
 
-/// A transfer for each instalment of the current entry that waits for one. A deposit that is kept back for years isn't
-/// meant with the rest.
+/// A transfer for each instalment of the entry that waits for one.
 static void prepareTransfers(const QzTable &entry, QWidget *parent)
 {
-    QList<int> payments, later;
-    QStringList laterTexts;
-    std::optional<QDate> first;
-    for (const auto &[payment, due, amount] : rowsOf<int, QDate, Currency>(
-             R"(SELECT "@I","Termin","ToPayWaluta" FROM firm."PLATNOSC"
-                WHERE "@IDoc"=?1 AND coalesce("Paid",0)=0 AND "@IForma"=?2 ORDER BY "Termin","@I")",
-             {entry["@I"].asInteger(), dataModule<TdtmPlatnosc>().TransferFormId()})) {
-        first = first.value_or(due);
-        const bool isLater = due > *first && due > WorkingDate();
-        (isLater ? later : payments) << payment;
-        if (isLater)
-            laterTexts << "- " + formatAmount(amount.abs()) + ", " + formatDate(due);
-    }
-    if (!later.isEmpty()
-        && ConfirmMsg("Te raty są płatne później:\r" + firstLines(laterTexts) + "\r\rZapłacić je już teraz?",
-                      Buttons::YesNo, Answer::No)
-            == Answer::Yes)
-        payments << later;
+    QList<int> payments;
+    for (const auto &[payment] :
+         rowsOf<int>(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IDoc"=?1 AND coalesce("Paid",0)=0 AND "@IForma"=?2
+                        ORDER BY "Termin","@I")",
+                     {entry["@I"].asInteger(), dataModule<TdtmPlatnosc>().TransferFormId()}))
+        payments << payment;
     PrepareTransfers(payments, parent);
 }
 

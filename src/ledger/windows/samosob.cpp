@@ -1,6 +1,5 @@
 #include "ledger/windows/samosob.h"
 
-#include "base/formats.h"
 #include "data/vatrates.h"
 #include "ledger/dtmksiega.h"
 #include "ledger/storedrows.h"
@@ -11,7 +10,6 @@
 #include "ui/dialogs/paneldialog.h"
 #include <QBoxLayout>
 #include <QFormLayout>
-#include <QLabel>
 #include <QScopedValueRollback>
 
 static bool isNew(const QzTable &position)
@@ -21,7 +19,6 @@ static bool isNew(const QzTable &position)
 
 TfrmSamOsob::TfrmSamOsob(TdtmKsiega &ledger)
     : m_ledger(ledger), m_deduction(carDeduction(ledger.tblKsiega["Data wystawienia"].asDate())),
-      m_deducted(m_deduction.limit ? ledger.positions.DeductedOfLeasing() : Currency()),
       m_rate(rateInForce(VatRate::R23, ledger.current.RateDay())), m_row(database(),
                                                                          {{"Netto", FieldType::Currency},
                                                                           {"Vat", FieldType::Currency},
@@ -31,11 +28,13 @@ TfrmSamOsob::TfrmSamOsob(TdtmKsiega &ledger)
                                                                           {"DoOdliczenia", FieldType::Currency},
                                                                           {"WKoszty", FieldType::Currency}}),
       m_kind(new RadioBox("Rodzaj", {"zakup", m_deduction.limit ? "leasing" : "koszty"}, Qt::Horizontal)),
-      m_purpose(new RadioBox("Cel", {"so", "sm"}, Qt::Horizontal)), m_marks(new PositionMarks), m_earlier(new QLabel)
+      m_purpose(new RadioBox("Cel", {"so", "sm"}, Qt::Horizontal)), m_marks(new PositionMarks)
 {
     m_row.open();
     m_row.append();
     m_row["Procent"] = m_deduction.percent;
+    if (m_deduction.limit)
+        m_row["Max"] = *m_deduction.limit;
     m_row.post();
     for (const auto &[field, which] : {std::pair{"Netto", Typed::Net},
                                        {"Vat", Typed::Vat},
@@ -70,12 +69,9 @@ TfrmSamOsob::TfrmSamOsob(TdtmKsiega &ledger)
 
     auto *rows = new QVBoxLayout(this);
     rows->setContentsMargins({});
-    for (QWidget *part : {beside(m_kind, m_purpose), beside(document, deduction), static_cast<QWidget *>(m_earlier),
-                          static_cast<QWidget *>(m_marks)})
+    for (QWidget *part :
+         {beside(m_kind, m_purpose), beside(document, deduction), static_cast<QWidget *>(m_marks)})
         rows->addWidget(part);
-    m_earlier->setWordWrap(true);
-    m_kind->onChange = [this] { offerLimit(); };
-    offerLimit();
     if (isNew(ledger.tblKsgPoz))
         beginWithPosition();
 }
@@ -85,27 +81,12 @@ TfrmSamOsob::~TfrmSamOsob()
     m_source.setDataset(nullptr);
 }
 
-/// It is one for all instalments of a leased car.
-void TfrmSamOsob::offerLimit()
-{
-    if (!m_deduction.limit)
-        return m_earlier->hide();
-    const bool goesOn = m_kind->chosen() == 1 && m_deducted > 0;
-    m_row.edit();
-    m_row["Max"] = goesOn ? positive(*m_deduction.limit - m_deducted) : *m_deduction.limit;
-    m_row.post();
-    m_earlier->setVisible(goesOn);
-    m_earlier->setText("Z faktur tego kontrahenta za leasing odliczono już " + formatMoney(m_deducted)
-                       + ". Na jeden samochód można odliczyć " + formatMoney(*m_deduction.limit)
-                       + ": jeżeli ta jest za inny, popraw Max.");
-}
-
 void TfrmSamOsob::beginWithPosition()
 {
     const QzTable &position = m_ledger.tblKsgPoz;
     const Position typed = positionOf(position);
     if (typed.column == fixedAssetColumn && m_kind->isEnabled())
-        m_kind->choose(0), offerLimit();
+        m_kind->choose(0);
     if (typed.purpose == Purpose::Sm)
         m_purpose->choose(1);
     m_marks->choose(typed.branch, position["@IKontrakt"].asInteger());

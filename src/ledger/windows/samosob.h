@@ -5,7 +5,6 @@
 #include <QWidget>
 
 class PositionMarks;
-class QLabel;
 class RadioBox;
 class TdtmKsiega;
 
@@ -20,18 +19,15 @@ public:
 
 private:
     void beginWithPosition();
-    void offerLimit();
     void amountTyped(Typed which);
 
     TdtmKsiega &m_ledger;
     const CarDeduction m_deduction;
-    const Currency m_deducted; ///< of the limit, by earlier invoices for leased cars
     const VatRate m_rate;
     MemoryTable m_row; ///< one row: the amounts
     DataSource m_source;
     RadioBox *m_kind, *m_purpose;
     PositionMarks *m_marks;
-    QLabel *m_earlier; ///< tells of them
     QWidget *m_net;
     bool m_completing = false;
 };

@@ -159,23 +159,16 @@ TEST_F(OtherWindows, AFirmWithoutVatHasItsOwnLedger)
     positions.close();
 }
 
-/// Until March 2014 at most 6,000 zł of VAT were deducted for one car, however many instalments it had.
-TEST_F(OtherWindows, TheNextInstalmentOfALeasedCarHasWhatTheLimitLeaves)
+TEST_F(OtherWindows, TheVatOfACarIsOfferedItsLimitUntilMarch2014)
 {
-    const auto limit = [this] {
+    for (const auto &[day, limit] : {std::pair{QDate(2014, 3, 31), 6000}, {QDate(2014, 4, 1), 0}}) {
+        begin(EntryKind::Purchase, day);
         const TfrmSamOsob dialog(ledger);
+        Currency offered;
         for (const CalcEdit *edit : dialog.findChildren<CalcEdit *>())
             if (edit->fieldName() == "Max")
-                return edit->field()->asCurrency();
-        return Currency();
-    };
-    begin(EntryKind::Purchase, QDate(2014, 3, 3));
-    EXPECT_EQ(limit(), 6000);
-    ledger.positions.AddCar({.net = 40000, .vat = 9200, .deducted = 5520}, 0, 0);
-    entries.post();
-    begin(EntryKind::Purchase, QDate(2014, 3, 4));
-    EXPECT_EQ(limit(), 480);
-    entries["@IKontrah"] = 0;
-    EXPECT_EQ(limit(), 6000) << "of somebody else";
-    entries.cancel();
+                offered = edit->field()->asCurrency();
+        EXPECT_EQ(offered, limit);
+        entries.cancel();
+    }
 }

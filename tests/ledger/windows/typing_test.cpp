@@ -1110,8 +1110,7 @@ TEST_F(LedgerWindow, TheDialogOfCarsTakesOverThePositionThatIsBeingTyped)
     EXPECT_EQ(focused(), window.OKBtn) << "the whole amount is booked";
 }
 
-/// A deposit that is kept back for two years isn't paid with the rest.
-TEST_F(LedgerWindow, TransfersOfLaterInstalmentsAreAskedAbout)
+TEST_F(LedgerWindow, EachOpenInstalmentGetsItsTransfer)
 {
     add(EntryKind::Purchase, QDate(2014, 3, 3), 1000);
     const int form = dataModule<TdtmPlatnosc>().TransferFormId();
@@ -1120,20 +1119,14 @@ TEST_F(LedgerWindow, TransfersOfLaterInstalmentsAreAskedAbout)
                                   "ToPayWaluta","Termin","@IForma")
                               SELECT 90,"@IDoc","@IKontrah",1,1,50,50,'2016-05-07',%1 FROM firm."PLATNOSC")")
                        .arg(form));
-    for (const Answer later : {Answer::No, Answer::Yes}) {
-        user.answer(later);
+    for (int i = 0; i < 2; ++i)
         user.answer(Answer::Yes); // there is no account
-        user.answer(Answer::Yes);
-        inDialog<PanelDialog>([](PanelDialog &dialog) { dialog.okButton->click(); });
-        Q_EMIT window.GridPopupMenu->aboutToShow();
-        for (QAction *entry : window.GridPopupMenu->actions())
-            if (entry->text() == "Przygotuj przelew")
-                entry->trigger();
-        EXPECT_TRUE(user.take().contains("płatne później:\r- 50,00, 07-05-2016"));
-        EXPECT_EQ(stored(R"(SELECT "Kwota" FROM firm."NPRZELEW" ORDER BY 1)"),
-                  later == Answer::No ? "1230" : "50\n1230");
-        storeUncounted(R"(DELETE FROM firm."NPRZELEW")");
-    }
+    inDialog<PanelDialog>([](PanelDialog &dialog) { dialog.okButton->click(); });
+    Q_EMIT window.GridPopupMenu->aboutToShow();
+    for (QAction *entry : window.GridPopupMenu->actions())
+        if (entry->text() == "Przygotuj przelew")
+            entry->trigger();
+    EXPECT_EQ(stored(R"(SELECT "Kwota" FROM firm."NPRZELEW" ORDER BY 1)"), "50\n1230");
 }
 
 TEST_F(LedgerWindow, NotesCanBeTypedInAClosedPeriod)
