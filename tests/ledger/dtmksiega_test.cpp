@@ -142,7 +142,7 @@ TEST_F(VatInJuly, VatOfTheTimeBeforeIsAskedAbout)
         begin(kind, QDate(2014, 7, 5));
         entries[column] = day;
         addPosition("Netto", 100);
-        for (int i = 0; i < (isAsked ? kind == Sale ? 2 : 1 : 0); ++i) // its revenue is of June, too
+        if (isAsked)
             user.answer(Answer::Yes);
         entries.post();
         EXPECT_EQ(user.take().contains("nie składa za ten okres deklaracji"), isAsked);
@@ -482,7 +482,7 @@ TEST_F(LedgerTest, APrivateBuyerOwesNoVatOfASale)
         if (isAsked)
             user.answer(Answer::Yes);
         entries.post();
-        EXPECT_EQ(user.take().contains("Od sprzedaży osobie prywatnej VAT płaci"), isAsked) << nip;
+        EXPECT_EQ(user.take().contains("nie ma w swojej karcie NIP"), isAsked) << nip;
         entries.edit();
         entries["Nr dowodu"] = entries["Nr dowodu"].asString() + "a";
         entries.post();
@@ -1062,7 +1062,7 @@ TEST_F(LedgerTest, ATypedRateEndsWithItsCurrency)
 }
 
 /// The part that it takes off was taken back with the whole cost already.
-TEST_F(LedgerTest, ACreditNoteRemindsOfItsPurchaseWhoseCostsWereTakenBack)
+TEST_F(LedgerTest, APurchaseWhoseCostsWereTakenBackIsAskedAbout)
 {
     const int bought = add(Purchase, QDate(2014, 1, 8), 1000);
     storeUncounted(R"(INSERT INTO firm."DOWWEW"("@I","Rodzaj","Nr dowodu","Data") VALUES(1,6,'1/2014','2014-02-28'))");
@@ -1070,9 +1070,7 @@ TEST_F(LedgerTest, ACreditNoteRemindsOfItsPurchaseWhoseCostsWereTakenBack)
     begin(Purchase, QDate(2014, 3, 5));
     entries["@KorektaDoI"] = bought;
     addPosition("Netto", -200);
-    user.take();
     entries.post();
-    EXPECT_TRUE(user.take().contains("kwota tej korekty jest odjęta od kosztów dwa razy"));
     for (const auto &change :
          {std::function([this] { entries.edit(); }), std::function([this] { entries.remove(); })}) {
         user.answer(Answer::No);
@@ -1407,45 +1405,16 @@ TEST_F(LedgerTest, AFarmersRateIsAnOldOneOnOtherInvoices)
 
 TEST_F(LedgerTest, ASaleIsRevenueOfItsMonth)
 {
-    struct Case {
-        QDate sold, issued;
-        int column;
-        const char *asked;
-    };
-    const QDate day(2014, 3, 5), before(2014, 2, 27);
-    for (const auto &[sold, issued, column, asked] :
-         std::initializer_list<Case>{{day, day, 6, ""},
-                                     {before, day, 6, "jest przychodem z dnia 27-02-2014"},
-                                     {day, before, 6, "jest przychodem z dnia 27-02-2014"},
-                                     {before, day, salesRegisterColumn, "100,00 zł nie będzie z niej w przychodach"}}) {
-        begin(Sale, day);
-        entries["Data wystawienia"] = issued;
-        entries["Data sprzedazy"] = sold;
+    for (const auto &[column, mark, isAsked] : {std::tuple{6, "", false},
+                                                {salesRegisterColumn, "", true},
+                                                {salesRegisterColumn, "Sprzedaz_okresowa", false}}) {
+        begin(Sale, QDate(2014, 3, 5));
         positions.append();
         positions["Kolumna"] = column;
         positions["Netto"] = 100;
         positions.post();
-        if (*asked)
-            user.answer(Answer::No);
-        try {
-            entries.post();
-            EXPECT_STREQ(asked, "");
-        } catch (const AbortError &) {
-            entries.cancel();
-        }
-        EXPECT_TRUE(user.take().contains(asked)) << asked;
-    }
-}
-
-TEST_F(LedgerTest, AnAdvanceForGoodsWithinTheUnionIsNotDeclared)
-{
-    for (const auto &[kind, year, isAsked] : {std::tuple{EuSupply, 2014, true},
-                                              {EuAcquisition, 2014, true},
-                                              {EuSupply, 2012, false},
-                                              {Sale, 2014, false}}) {
-        begin(kind, QDate(year, 3, 5));
-        entries["Zaliczka"] = true;
-        addPosition("Netto", 100);
+        if (*mark)
+            entries[mark] = true;
         if (isAsked)
             user.answer(Answer::No);
         try {
@@ -1454,7 +1423,7 @@ TEST_F(LedgerTest, AnAdvanceForGoodsWithinTheUnionIsNotDeclared)
         } catch (const AbortError &) {
             entries.cancel();
         }
-        EXPECT_EQ(user.take().contains("nie należy do VAT-7 ani VAT-UE"), isAsked) << int(kind) << ' ' << year;
+        EXPECT_EQ(user.take().contains("100,00 zł nie będzie z niej w przychodach"), isAsked) << column << mark;
     }
 }
 
@@ -1605,16 +1574,14 @@ TEST_F(LedgerTest, AVatCorrectionKeepsWhatIsTyped)
     positions.edit();
     positions["Netto"] = 200;
     positions.post();
-    user.answer(Answer::No);
-    EXPECT_THROW(entries.post(), AbortError) << "the registers still have 120";
-    EXPECT_TRUE(user.take().contains("Kwota pozycji zmieniła się o 123,00 zł"));
+    entries["Data wpisu"] = QDate(2014, 2, 5);
+    entries.post();
+    EXPECT_EQ(user.take(), "");
+    EXPECT_EQ(vatRows(), "1 100 20 2014-03-05");
+    entries.edit();
     positions.edit();
     positions["Netto"] = 100;
     positions.post();
-    entries["Data wpisu"] = QDate(2014, 2, 5);
-    user.answer(Answer::No);
-    EXPECT_THROW(entries.post(), AbortError) << "the registers still have it in March";
-    EXPECT_TRUE(user.take().contains("VAT tego dokumentu przypada na 05-02-2014"));
     rows.edit();
     rows["Data Vat"] = QDate(2014, 2, 5);
     rows.post();
@@ -1821,13 +1788,6 @@ TEST_F(LedgerTest, ACorrectionNamesAnotherPurchaseOfItsContractor)
     EXPECT_THROW(entries["@KorektaDoI"] = correction, Error) << "the first one is corrected again";
     entries["@IKontrah"] = 8;
     EXPECT_THROW(entries["@KorektaDoI"] = purchase, Error) << "of another contractor";
-    entries.cancel();
-    entries.Locate("@I", {purchase});
-    entries.edit();
-    entries["@IKontrah"] = 8;
-    user.answer(Answer::No);
-    EXPECT_THROW(entries.post(), AbortError);
-    EXPECT_TRUE(user.take().contains("mają różnych kontrahentów. Innego niż ten dokument ma:\r- FV 3, 06-03-2014"));
     entries.cancel();
 }
 

@@ -100,7 +100,6 @@ TEST_F(BooksTest, TheDaysToDeclareAnUnpaidSaleRunFromItAndNotFromItsInvoice)
         addPosition("Netto", 100);
         entries.post();
     };
-    user.answer(Answer::Yes); // it stays in March
     sell({2014, 2, 20});
     sell({2014, 3, 15}); // invoiced before
     const std::string right = "2014-08-19\n2014-09-06";
