@@ -38,6 +38,7 @@ struct TypedDocument {
     QStringList positions;
     const char *mark = nullptr;
     bool recurs = false; ///< from month to month
+    QString event = {}; ///< in his own words
 };
 
 /// Agrees to everything but internal invoices.
@@ -173,6 +174,10 @@ protected:
         showAndActivate(books);
         ASSERT_TRUE(books.Table->isEditing()) << document.number;
         fill(books, {document.number, document.contractor, "", ""});
+        if (!document.event.isEmpty()) {
+            goTo("Zdarzenie2");
+            fill(books, {document.event});
+        }
         goTo("Data wpisu");
         fill(books, {date});
         if (document.mark)
