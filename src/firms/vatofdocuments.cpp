@@ -33,9 +33,8 @@ void WarnOfDocumentsWithOtherVat(int firm, const std::vector<VatPeriod> &before,
         withVat = hasVat;
     }
     if (count > 0)
-        WarningMsg(
-            reason
-            + QString(" (%1, od %2 do %3). Wpisano je %4 VAT i takie pozostają. Jeżeli powinno być inaczej, "
-                      "popraw ich pozycje.")
-                  .arg(QString::number(count), formatDate(first), formatDate(last), withVat ? "z" : "bez"));
+        WarningMsg(reason
+                   + QString(" (%1, od %2 do %3). Wpisano je %4 VAT i takie pozostają. Jeżeli powinno być inaczej, "
+                             "popraw ich pozycje.")
+                         .arg(QString::number(count), formatDate(first), formatDate(last), withVat ? "z" : "bez"));
 }

@@ -122,7 +122,8 @@ void TypedPositions::amountTyped(Typed which, const Field &amount)
         return;
     const bool isZero = !amount.isNull() && amount.asCurrency().isZero();
     const Currency typed = amount.asCurrency();
-    const bool isWhole = which != Typed::Vat && !m_entry.IsVatLedger(); // though the position may have been typed with VAT
+    const bool isWhole =
+        which != Typed::Vat && !m_entry.IsVatLedger(); // though the position may have been typed with VAT
     if (isWhole && tblKsgPoz["Vat%"].asInteger() != int(VatRate::Np))
         useRate(VatRate::Np);
     positionTyped([&](Position p) {

@@ -41,15 +41,15 @@ TEST_F(OrdinaryMonth, BringsNoQuestions)
         enter(books, document, QDate(2014, 3, document.day).toString("dd-MM-yyyy"));
         return user.take().toStdString();
     };
-    for (const TypedDocument &document : std::initializer_list<TypedDocument>{
-             {"S", "FS/1", "JEŻ", 5, "1770", {"7 23 1000", "- 8 500"}},
-             {"Z", "ZT/1", "ŻÓŁW", 6, "492", {"10 23 400 -"}},
-             {"Z", "PAL/1", "ŻÓŁW", 7, "123", {"13 23 100 bp"}},
-             {"Z", "KOMP", "ŻÓŁW", 10, "5904", {"ST 23 4800 -"}},
-             {"S", "FS/2", "MÜLLER", 12, "1000", {"7 23 1000 -"}},
-             {"S", "ZAL/1", "JEŻ", 14, "246", {"S 23 200"}, "Zaliczka"},
-             {"S", "FS/1/K", "JEŻ", 17, "-123", {"7 23 -100"}},
-             {"L", "LP/3", "", 31, "2500", {"12 2500"}}})
+    for (const TypedDocument &document :
+         std::initializer_list<TypedDocument>{{"S", "FS/1", "JEŻ", 5, "1770", {"7 23 1000", "- 8 500"}},
+                                              {"Z", "ZT/1", "ŻÓŁW", 6, "492", {"10 23 400 -"}},
+                                              {"Z", "PAL/1", "ŻÓŁW", 7, "123", {"13 23 100 bp"}},
+                                              {"Z", "KOMP", "ŻÓŁW", 10, "5904", {"ST 23 4800 -"}},
+                                              {"S", "FS/2", "MÜLLER", 12, "1000", {"7 23 1000 -"}},
+                                              {"S", "ZAL/1", "JEŻ", 14, "246", {"S 23 200"}, "Zaliczka"},
+                                              {"S", "FS/1/K", "JEŻ", 17, "-123", {"7 23 -100"}},
+                                              {"L", "LP/3", "", 31, "2500", {"12 2500"}}})
         EXPECT_EQ(heard(document), "") << document.number;
     user.answer(Answer::Yes);
     EXPECT_EQ(heard({"S", "FS/3", "JEŻ", 20, "984", {"7 23 800", "advance 200"}}),

@@ -363,9 +363,11 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
         const QDate from(2013, month, 1), to = from.addMonths(1).addDays(-1);
         try {
             const int made = MakeExchangeDifferences({to, from, to}).id;
-            EXPECT_EQ(stored("SELECT round(sum(" + BookedDifference + R"()-"d"."Kwota",2) FROM firm."DOWWEW" AS "d"
+            EXPECT_EQ(stored("SELECT round(coalesce(sum(" + BookedDifference
+                             + R"(),0)-"d"."Kwota",2) FROM firm."DOWWEW" AS "d"
                              JOIN firm."PLATNOSC" AS "p" ON "p"."@IRozniceKursDW"="d"."@I"
-                             WHERE "d"."@I"=)" + QString::number(made)),
+                             WHERE "d"."@I"=)"
+                             + QString::number(made)),
                       "0");
         } catch (const Error &) { // there are none
         }

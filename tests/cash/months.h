@@ -17,8 +17,7 @@ struct CarefulUser : Messages {
     Answer confirm(const QString &question, Buttons, Answer) override
     {
         told << question;
-        for (const char *mistake :
-             {"Deklaracja", "Zamknięte", "Dla tego dokumentu wybrano sposób rozliczenia VAT"})
+        for (const char *mistake : {"Deklaracja", "Zamknięte", "Dla tego dokumentu wybrano sposób rozliczenia VAT"})
             if (question.startsWith(mistake))
                 return Answer::No;
         return Answer::Yes;
@@ -84,7 +83,8 @@ struct Months : AnyMoney {
             + part("cash", R"(SELECT c."Skrot",i."Data",i."Obrot_WN",i."Obrot_MA" FROM firm."KP" i
                               LEFT JOIN firm."KONTRAH" c ON c."@I"=i."@IKontrah" ORDER BY 1,2,3,4)")
             + part("desks", R"(SELECT "Saldo" FROM firm."KASA" ORDER BY "@I")")
-            + part("assets", R"(SELECT "Rodzaj","Data","Wartosc" FROM firm."OPERACST" ORDER BY "@I_ST","Data","Rodzaj")");
+            + part("assets",
+                   R"(SELECT "Rodzaj","Data","Wartosc" FROM firm."OPERACST" ORDER BY "@I_ST","Data","Rodzaj")");
     }
     std::string declarations()
     {

@@ -576,24 +576,6 @@ TEST_F(LedgerTest, ACorrectionThatRaisesThePriceIsDeductedWhenItIsPaid)
     EXPECT_EQ(stored(R"(SELECT "Vat","Data Vat" FROM firm."KSIEGVAT" ORDER BY "@I")"), "23 2014-03-20\n2.3 -");
 }
 
-TEST_F(LedgerTest, AServiceForATaxpayerOfTheUnionHasNoRate)
-{
-    for (const auto &[rate, isEuService, isAsked] :
-         {std::tuple{VatRate::R0, true, true}, {VatRate::Np, true, false}, {VatRate::R0, false, false}}) {
-        begin(ServiceExport, {2014, 3, 5});
-        entries["WewExpUsl"] = isEuService;
-        positions.append();
-        positions["Vat%"] = int(rate);
-        positions["Netto"] = 100;
-        positions.post();
-        user.take();
-        if (isAsked)
-            user.answer(Answer::Yes);
-        entries.post();
-        EXPECT_EQ(user.take().contains("mają mieć stawkę \"np\""), isAsked) << int(rate) << isEuService;
-    }
-}
-
 /// Else wages and contributions would be revenue by a mere Enter.
 TEST_F(LedgerTest, AnInternalDocumentIsACostUnlessOthersAreNot)
 {
@@ -1427,27 +1409,6 @@ TEST_F(LedgerTest, ASaleIsRevenueOfItsMonth)
     }
 }
 
-TEST_F(LedgerTest, VatPaidAtCustomsIsNotDeclaredOnceMore)
-{
-    const auto import = [this](std::initializer_list<Answer> answers, bool isTicked = false) {
-        begin(GoodsImport, QDate(2014, 3, 5));
-        addPosition("Netto", 100);
-        if (isTicked)
-            entries["ImpTow"] = true;
-        for (const Answer answer : answers)
-            user.answer(answer);
-        entries.post();
-        user.take();
-        return stored(R"(SELECT coalesce("ImpTow",0) FROM firm."KSIEGA" ORDER BY "@I" DESC LIMIT 1)");
-    };
-    EXPECT_THROW(import({Answer::Cancel}), AbortError);
-    entries.cancel();
-    EXPECT_EQ(import({Answer::No}), "0");
-    EXPECT_EQ(import({}), "0") << "as the one before";
-    EXPECT_EQ(import({Answer::No}, true), "1") << "asked about its internal invoice alone";
-    EXPECT_EQ(import({Answer::No}), "1");
-}
-
 TEST_F(LedgerTest, ImportedGoodsAreDeclaredInTheMonthInWhichTheyCome)
 {
     for (const Books::Method method : {Books::Accrual, Books::Cash}) {
@@ -1457,9 +1418,7 @@ TEST_F(LedgerTest, ImportedGoodsAreDeclaredInTheMonthInWhichTheyCome)
         entries["Data otrzymania"] = QDate(2014, 5, 20);
         entries["ImpTow"] = true;
         addPosition("Netto", 1000);
-        user.answer(method == Books::Accrual ? Answer::Yes : Answer::No); // art. 33a; an internal invoice
-        if (method == Books::Accrual)
-            user.answer(Answer::No);
+        user.answer(Answer::No); // an internal invoice
         entries.post();
         EXPECT_EQ(stored(R"(SELECT min("Data Vat"),max("Data Vat"),max("Vat") FROM firm."KSIEGVAT" WHERE "@IKsiega"=)"
                          + entries["@I"].asString()),

@@ -69,8 +69,7 @@ TfrmSamOsob::TfrmSamOsob(TdtmKsiega &ledger)
 
     auto *rows = new QVBoxLayout(this);
     rows->setContentsMargins({});
-    for (QWidget *part :
-         {beside(m_kind, m_purpose), beside(document, deduction), static_cast<QWidget *>(m_marks)})
+    for (QWidget *part : {beside(m_kind, m_purpose), beside(document, deduction), static_cast<QWidget *>(m_marks)})
         rows->addWidget(part);
     if (isNew(ledger.tblKsgPoz))
         beginWithPosition();

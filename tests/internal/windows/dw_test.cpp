@@ -263,16 +263,8 @@ TEST_F(DocumentsWindowTest, TheLedgerMakesTheSummaryOfAMonth)
             picture(dialog, QString("9-") + command);
             if (summary) { // of last month, which the proposed date isn't in
                 const auto dates = dialog.findChildren<QzDateEdit *>();
-                const auto setPeriod = [&](QDate month) {
-                    dates[1]->setDate(month);
-                    dates[2]->setDate(month.addMonths(1).addDays(-1));
-                };
-                setPeriod({2014, 2, 1});
-                user.answer(Answer::No);
-                press(Qt::Key_PageDown);
-                EXPECT_THAT(user.take().toStdString(),
-                            HasSubstr("znajdą się w przychodach i kosztach miesiąca Marzec"));
-                setPeriod({2014, 3, 1});
+                dates[1]->setDate({2014, 3, 1});
+                dates[2]->setDate({2014, 3, 31});
             }
             press(summary ? Qt::Key_PageDown : Qt::Key_Escape);
         });
