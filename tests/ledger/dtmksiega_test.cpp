@@ -441,7 +441,7 @@ TEST_F(LedgerTest, BadDebtsAreCorrectedInAnotherMonthThanTheirVat)
     entries["KorektaVat"] = true; // they are typed
     EXPECT_THAT([this] { entries.post(); },
                 testing::ThrowsMessage<Error>(testing::HasSubstr("(marzec 2014) co zwykłe pozycje")));
-    database().exec(R"(UPDATE firm."KSIEGVAT" SET "Data Vat"='2014-08-31' WHERE "Debt")");
+    database().exec(R"(UPDATE firm."KSIEGVAT" SET "Data Vat"='2014-08-31' WHERE "Debt"=1)");
     entries.post();
 }
 

@@ -269,7 +269,7 @@ void countUses(Database &database)
         "UPDATE firm.\"KONTRAH\" SET \"@UC\"=uses.n FROM (SELECT k, count(*) n FROM ("
         "SELECT \"@IKontrah\" k FROM firm.\"KSIEGA\" UNION ALL SELECT \"@IKontrahVat\" FROM firm.\"KSIEGA\""
         " UNION ALL SELECT \"@IKontrah\" FROM firm.\"PLATNOSC\" UNION ALL SELECT \"@IKontrah\" FROM firm.\"KP\")"
-        " GROUP BY k) uses WHERE uses.k=\"@I\"");
+        " AS named GROUP BY k) uses WHERE uses.k=\"@I\"");
 }
 
 } // namespace
