@@ -18,15 +18,6 @@ const QString BookedDifference =
     + R"( AND "v"."Cel"=)" + QString::number(int(Purpose::So)) + R"()))
         /nullif((SELECT sum("g"."Brutto") FROM firm."KSIEGPOZ" AS "g" WHERE "g"."@IKsiega"="p"."@IDoc"),0),2),0))))";
 
-QString isWorthPosition(const QString &value, const QString &position, const QString &firm)
-{
-    const QString difference = QString(R"(coalesce((SELECT sum(abs("of"."RoznicaKurs")) FROM %1."PLATNOSC" AS "of"
-                                                    WHERE "of"."@IDoc"=%2."@IKsiega"),0))")
-                                   .arg(firm, position);
-    return QString(R"((round(%1-%2."Netto",2) BETWEEN -%3 AND round(coalesce(%2."Vat",0)+%3,2)))")
-        .arg(value, position, difference);
-}
-
 namespace {
 
 QString named(const QString &number, QDate date)

@@ -19,11 +19,6 @@ extern const QString DifferenceDay;
 /// Without the part of VAT, which is neither revenue nor cost. What the firm lost is below 0. It needs no "k".
 extern const QString BookedDifference;
 
-/// Whether an asset or its improvement was bought by a position (of KSIEGPOZ) of the firm with that schema, for who
-/// lists them without their documents: it has the same value, with whatever VAT isn't deducted and the exchange
-/// difference.
-QString isWorthPosition(const QString &value, const QString &position, const QString &firm);
-
 /// Whether a row of PLATNOSC is what somebody paid for an interest note, for SQL: no instalment asks for that. The note
 /// itself counts it, so that it is neither owed back nor pays anything else.
 inline QString paysInterestNote(const QString &payment)

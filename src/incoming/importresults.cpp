@@ -73,30 +73,30 @@ static ResultList emptyDocuments(const ImportResults &r)
     return list;
 }
 
+static QStringList namesOf(const std::vector<ImportResults::Noted> &documents)
+{
+    QStringList names;
+    for (const ImportResults::Noted &document : documents)
+        names << document.number + " z " + shown(document.date) + ' ' + document.contractor;
+    return names;
+}
+
 static ResultList documentsWithOtherVat(const ImportResults &r)
 {
-    ResultList list{QString("W zaimportowanych dokumentach (%1) kwota VAT różni się od wyliczonej na podstawie stawki. "
-                            "Pokazać listę tych dokumentów?")
-                        .arg(r.otherVat.size()),
-                    "InnyVat.txt",
-                    {}};
-    for (const ImportResults::Noted &document : r.otherVat)
-        list.lines << document.number + " z " + shown(document.date) + ' ' + document.contractor;
-    return list;
+    return {QString("W zaimportowanych dokumentach (%1) kwota VAT różni się od wyliczonej na podstawie stawki. "
+                    "Pokazać listę tych dokumentów?")
+                .arg(r.otherVat.size()),
+            "InnyVat.txt", namesOf(r.otherVat)};
 }
 
 static ResultList invoicesToReceipts(const ImportResults &r)
 {
-    ResultList list{QString("Faktury do paragonów (%1) są w przychodach, a ich VAT nie jest liczony, bo powinien być "
-                            "w utargu kasy fiskalnej.\r\rJeżeli utarg obejmuje tę sprzedaż, zmień w nich kolumnę na "
-                            "\"S - tylko rej.VAT\", inaczej ich przychód jest policzony dwa razy. Jeżeli nie obejmuje, "
-                            "usuń w nich znak \"Paragon fisk.\". Pokazać listę tych faktur?")
-                        .arg(r.toReceipts.size()),
-                    "DoParagonow.txt",
-                    {}};
-    for (const ImportResults::Noted &invoice : r.toReceipts)
-        list.lines << invoice.number + " z " + shown(invoice.date) + ' ' + invoice.contractor;
-    return list;
+    return {QString("Faktury do paragonów (%1) są w przychodach, a ich VAT nie jest liczony, bo powinien być "
+                    "w utargu kasy fiskalnej.\r\rJeżeli utarg obejmuje tę sprzedaż, zmień w nich kolumnę na "
+                    "\"S - tylko rej.VAT\", inaczej ich przychód jest policzony dwa razy. Jeżeli nie obejmuje, "
+                    "usuń w nich znak \"Paragon fisk.\". Pokazać listę tych faktur?")
+                .arg(r.toReceipts.size()),
+            "DoParagonow.txt", namesOf(r.toReceipts)};
 }
 
 static ResultList otherNames(const ImportResults &r)
@@ -113,9 +113,7 @@ static ResultList otherNames(const ImportResults &r)
 
 static ResultList missingDocuments(const ImportResults &r)
 {
-    ResultList list{{}, "BrakWKs.txt", {}};
-    for (const ImportResults::Noted &document : r.missing)
-        list.lines << document.number + " z " + shown(document.date) + ' ' + document.contractor;
+    ResultList list{{}, "BrakWKs.txt", namesOf(r.missing)};
     list.question = "Tych dokumentów nie ma w księdze, ale nie zostały zaimportowane, bo należą do innego lub "
                     "zamkniętego okresu:\r"
         + firstLines(list.lines)

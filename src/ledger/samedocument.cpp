@@ -48,15 +48,6 @@ bool mayBeOneNumber(const QString &one, const QString &other)
         && (isLeftOf(letters, others) || isLeftOf(others, letters));
 }
 
-bool isNamedIn(const QString &text, const QString &number)
-{
-    const QString edge = R"([\p{L}\d/])";
-    return !number.isEmpty()
-        && text.contains(
-            QRegularExpression("(?<!" + edge + ")" + QRegularExpression::escape(number) + "(?!" + edge + ')',
-                               QRegularExpression::CaseInsensitiveOption));
-}
-
 /// "%F%V%1%2%"
 static QString similarNumbers(const QString &number)
 {

@@ -11,9 +11,6 @@ QString numberInAnyWriting(const QString &number);
 /// "0123/14" and "123" are "FV 123/2014".
 bool mayBeOneNumber(const QString &one, const QString &other);
 
-/// "Zapłata L 12" names "L 12", not "L 1".
-bool isNamedIn(const QString &text, const QString &number);
-
 /// Entries that seem to hold the document of the current one already: the same number of the same contractor, or of
 /// another own sale. A cost without a contractor is known by its day and amount, too.
 struct SameDocument {

@@ -1,6 +1,7 @@
 #include "maintenance/archivesigns.h"
 
 #include "base/clock.h"
+#include "base/errors.h"
 #include "core/opendatabase.h"
 #include "core/typedrows.h"
 #include "engine/catalogue.h"
@@ -32,18 +33,26 @@ bool knowsSign(const QString &folder, const QString &sign)
         && hasRows(placeOfSigns(folder) + R"( WHERE "Znak"=?1)", {sign});
 }
 
-QDateTime lastSharedArchive(const QString &archived, const QString &folder)
+static QSet<QString> signsIn(const QString &archived, const QString &table)
 {
     FileConnection file(archived, FileConnection::Read);
-    if (!database().tableExists(folder, signsOf(folder))
-        || file.texts("SELECT 1 FROM pragma_table_info(?1)", signsOf(folder)).isEmpty())
-        return {};
     QSet<QString> signs;
-    for (const QStringList &sign : file.texts(R"(SELECT "Znak" FROM )" + signsOf(folder)))
-        signs << sign[0];
-    for (const auto &[sign, made] :
-         rowsOf<QString, QDateTime>(R"(SELECT "Znak","Czas" FROM )" + placeOfSigns(folder) + R"( ORDER BY "@I" DESC)"))
-        if (signs.contains(sign))
-            return made;
+    if (!file.texts("SELECT 1 FROM pragma_table_info(?1)", table).isEmpty())
+        for (const QStringList &sign : file.texts(R"(SELECT "Znak" FROM )" + table))
+            signs << sign[0];
+    return signs;
+}
+
+QDateTime lastSharedArchive(const QString &archived, const QString &folder)
+{
+    const QSet<QString> signs = signsIn(archived, signsOf(folder));
+    try {
+        if (!signs.isEmpty() && database().tableExists(folder, signsOf(folder)))
+            for (const auto &[sign, made] : rowsOf<QString, QDateTime>(
+                     R"(SELECT "Znak","Czas" FROM )" + placeOfSigns(folder) + R"( ORDER BY "@I" DESC)"))
+                if (signs.contains(sign))
+                    return made;
+    } catch (const Error &) { // damaged
+    }
     return {};
 }

@@ -1,7 +1,6 @@
 // An entry that is changed by mistake and back again has the payments, VAT and amounts of before.
 
 #include "data/currencylist.h"
-#include "ledger/undeductedvat.h"
 #include "support/agreeing_user.h"
 #include "support/booksfixture.h"
 

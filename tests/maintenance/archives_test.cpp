@@ -721,6 +721,16 @@ TEST_F(Archives, TellWhatWasDoneSinceBothHadTheSame)
     EXPECT_EQ(user.take(), "") << "nothing was done since";
 }
 
+/// The archive may be their cure.
+TEST_F(Archives, TakeThePlaceOfDamagedBooks)
+{
+    archive({first});
+    storeUncounted(R"(ALTER TABLE firm."ARCHKS" RENAME COLUMN "Czas" TO "Garbled")");
+    setContractor("NOWY");
+    EXPECT_EQ(restore({{first, 1}}), "");
+    EXPECT_EQ(contractor(1), "DAWNY");
+}
+
 /// The second business of one owner is none of the archive's firms.
 TEST_F(Archives, AskBeforeAFirmGoesThatSharesItsNip)
 {
