@@ -89,7 +89,6 @@ TKDM::TKDM() : DataModule("KDM")
     KontrT.on.beforePost += [this] {
         CheckUniqueSkrot(KontrT);
         checkOldAccount(KontrT);
-        askAboutFormerNip();
     };
     KontrT.inside.beforeWrite += [this] { // two people may type one at once, and of two alike neither could be edited
         if (const Field &skrot = KontrT["Skrot"]; skrot.value() != skrot.oldValue())
@@ -305,24 +304,6 @@ QString TKDM::ExtractPostalCode(const QString &text)
 }
 
 // --- What is stored together with a contractor
-
-/// Documents keep the address that they were issued with, but no number.
-void TKDM::askAboutFormerNip() const
-{
-    const Field &number = KontrT["Nip1"];
-    if (onSameNip != SameNip::Warn || KontrT.state() != DatasetState::Edit || number.oldValue().toString().isEmpty()
-        || number.value() == number.oldValue())
-        return;
-    const int documents =
-        database()
-            .value(R"(SELECT count(*) FROM firm."KSIEGA" WHERE "@IKontrah"=?1)", {KontrT["@I"].asInteger()})
-            .toInt();
-    if (documents > 0)
-        GoOnOnlyIfConfirmed("Nowy NIP będą miały także wcześniejsze dokumenty tego kontrahenta ("
-                            + QString::number(documents)
-                            + ") i rejestry VAT zamkniętych miesięcy. Jeżeli poprzedni był wtedy prawidłowy, odpowiedz "
-                              "\"Nie\" i wpisz nowego kontrahenta.\r\rZmienić NIP?");
-}
 
 /// A version that documents use stays as it was printed on them; one that nobody uses is simply corrected.
 void TKDM::keepAddress()

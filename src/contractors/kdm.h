@@ -68,7 +68,6 @@ public:
 private:
     void takeDefaultsOf(const Field &event);
     void nipChanged();
-    void askAboutFormerNip() const;
     void countryChanged();
     void checkNip();
     void dataChanged();

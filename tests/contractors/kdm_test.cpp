@@ -283,23 +283,6 @@ TEST_F(Contractors, NumbersAreCheckedAsTheyAreTyped)
     EXPECT_TRUE(user.take().startsWith("W Nieprawidłowy numer rachunku bankowego"));
 }
 
-TEST_F(Contractors, ANewNumberOfEarlierDocumentsIsAskedAbout)
-{
-    add("Tartak", "5250000009");
-    const auto correct = [this](const char *nip) {
-        contractors.edit();
-        contractors["Nip"] = nip;
-        contractors.post();
-    };
-    correct("5261040828");
-    EXPECT_EQ(user.take(), "") << "nobody has used the first one";
-    storeUncounted(R"(INSERT INTO firm."KSIEGA"("@I","@IKontrah") VALUES(1,?1))", {contractors["@I"].asInteger()});
-    user.answer(Answer::No);
-    EXPECT_THROW(correct("5260250274"), AbortError);
-    EXPECT_TRUE(user.take().contains("wcześniejsze dokumenty tego kontrahenta (1)"));
-    contractors.cancel();
-}
-
 TEST_F(Contractors, TheSameNumberAndShortNameAreNoticed)
 {
     database().exec(R"(INSERT INTO bin."FIRM"("@I","Nazwa","NIP") VALUES(1,'Bór','526-104-08-28'))");
