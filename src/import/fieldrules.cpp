@@ -211,6 +211,17 @@ bool fillByRule(const QString &table, Table &row, const Table &old, Field &field
     return true;
 }
 
+/// Answers whether the field begins with anything.
+bool fillAsNew(const QString &table, Field &field)
+{
+    const auto known = std::ranges::find_if(
+        newFields(), [&](const NewField &one) { return table == one.table && isCalled(field, one.field); });
+    if (known == newFields().end())
+        return false;
+    field.setValue(known->value);
+    return true;
+}
+
 bool fill(Table &row, const Table &old, Field &field)
 {
     const QString table = tableNameOf(row.tableName());
@@ -220,12 +231,7 @@ bool fill(Table &row, const Table &old, Field &field)
         field.setValue(before->value());
         return true;
     }
-    const auto known = std::ranges::find_if(
-        newFields(), [&](const NewField &one) { return table == one.table && isCalled(field, one.field); });
-    if (known == newFields().end())
-        return false;
-    field.setValue(known->value);
-    return true;
+    return fillAsNew(table, field);
 }
 
 /// An internal document had one column, and costs are below zero in some of them.
@@ -258,7 +264,7 @@ void convert(Table &row, const Table &old, Field &field, const Field &oldField)
         return convertDocumentAmount(old, field, oldField);
     if (oldField.isNull()) {
         for (const char *name : {"Uklad", "Pierwszy", "WRoku", "WMiesiacu"})
-            if (is("BANKACC", name) && fill(row, old, field))
+            if (is("BANKACC", name) && fillAsNew(table, field))
                 return;
         if (is("FIRM", "ZPChr")) {
             field = false;

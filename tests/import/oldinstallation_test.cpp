@@ -1,3 +1,4 @@
+#include "base/clock.h"
 #include "base/files.h"
 #include "core/layoutpictures.h"
 #include "core/secrets.h"
@@ -148,6 +149,16 @@ TEST_F(OldInstallation, FillsWhatFirmsAndOwnersLack)
     EXPECT_EQ(rows(R"(SELECT "MetodaKasowaNew","EMailInfoPodat","@IBKraj" FROM bin.FIRM)"), "1:s@stara.pl:6");
     EXPECT_EQ(rows(R"(SELECT "NAZWA_NUM" FROM bin.BANKACC a JOIN bin.WALUTY w ON w."@I"=a."@IWaluta")"), "0");
     EXPECT_EQ(rows(R"(SELECT "Symbol" FROM bin.USERS)"), "1");
+}
+
+TEST_F(OldInstallation, NumbersReportsOfAccountsThatHadNoPattern)
+{
+    OldFile{{{"@I", 'I'}, {"@IFirma", 'I'}, {"Uklad", 'A', 15}, {"Pierwszy", 'I'}, {"WRoku", 'I'}, {"WMiesiacu", 'I'}},
+            {{1, 1, {}, {}, {}, {}}, {2, 1, "#/MM", 7, 2008, 3}}}
+        .write(old + "/BIN/BANKACC.DB");
+    EXPECT_EQ(convert(), done);
+    EXPECT_EQ(rows(R"(SELECT "Uklad","Pierwszy","WRoku","WMiesiacu" FROM bin.BANKACC ORDER BY "@I")"),
+              "#/RR:1:" + std::to_string(Clock::today().year()) + ":1 #/MM:7:2008:3");
 }
 
 /// A value for every column that can stand in such a file, as SQL shows it afterwards.
