@@ -1,6 +1,7 @@
 #include "import/oldsums.h"
 
 #include "data/codes.h"
+#include "engine/catalogue.h"
 #include "engine/database.h"
 #include <QFileInfo>
 
@@ -66,6 +67,16 @@ struct UsualSum {
 constexpr EntryKinds buyerSettlesVat{EntryKind::EuAcquisition, EntryKind::ServiceImport, EntryKind::BuyerIsTaxpayer,
                                      EntryKind::GoodsImport};
 
+/// Sales without VAT, or costs whose VAT isn't deducted, leave a declaration without any tax.
+QString amountsOfVat7()
+{
+    QStringList amounts;
+    for (const ColumnDef &column : Catalogue::instance().find("VAT7")->columns)
+        if (column.type == FieldType::Currency)
+            amounts << QString(R"(v."%1")").arg(column.name);
+    return amounts.join(u',');
+}
+
 QList<UsualSum> usualSums()
 {
     // What an advance paid already isn't asked for again. VAT that isn't deducted stands twice, as the tax of its
@@ -104,7 +115,7 @@ QList<UsualSum> usualSums()
         {"VAT7",
          {"@I", "Okres"},
          "deklaracja nie ma kwot, choć są w rejestrze VAT",
-         R"(SELECT v."@I",v."Rok"||'-'||substr('0'||(v."Miesiac"+1),-2),v."Vs_razem" IS NULL AND v."Vz_razem" IS NULL
+         R"(SELECT v."@I",v."Rok"||'-'||substr('0'||(v."Miesiac"+1),-2),coalesce()" + amountsOfVat7() + R"() IS NULL
             FROM %1."VAT7" v WHERE EXISTS(SELECT 1 FROM %1."KSIEGVAT" d WHERE abs(d."Vat")>=1
               AND substr(d."Data Vat",1,7)=v."Rok"||'-'||substr('0'||(v."Miesiac"+1),-2)))"},
         {"KSIEGA",

@@ -765,7 +765,8 @@ TEST_F(OldInstallation, NamesWhatLostItsTotals)
            {{1, 1, 100.0, 22.0, may}, {2, 2, 100.0, 22.0, june}, {3, 3, 100.0, 22.0, june}}});
     write("PLATNOSC", {{{"@I", '+'}, {"@IDoc", 'I'}, {"ToPay", '$'}}, {{1, 1, 122.0}, {2, 2, 122.0}, {3, 3, 122.0}}});
     write("VAT7",
-          {{{"@I", '+'}, {"Rok", 'I'}, {"Miesiac", 'S'}, {"Vs_razem", '$'}}, {{1, 2008, 4, 22.0}, {2, 2008, 5, {}}}});
+          {{{"@I", '+'}, {"Rok", 'I'}, {"Miesiac", 'S'}, {"S_eksp", '$'}, {"Vs_razem", '$'}},
+           {{1, 2008, 4, 5.0, {}}, {2, 2008, 5, {}, {}}}});
     user.answer(Answer::Yes);
     convert();
     EXPECT_EQ(readSharedFile("konwersja.txt").toStdString(),
