@@ -273,6 +273,7 @@ private:
 
     void convertBin(ForeignFolder &source, bool sameVersion)
     {
+        folderOfPictures(); // those that came last leave BIN now, not while what is replaced is archived
         const QStringList copied = convertFolder(source, "BIN", sameVersion,
                                                  {"*.mkl", "images.*", "bank.ini", "urzskarb.ini", "dodatkowe.ini"});
         makeProgramIni();

@@ -83,10 +83,10 @@ protected:
         Archiving{file, parts, false, password}.run();
     }
     /// "" when it was done, else what the user is told.
-    std::string restore(const QList<Restoring::Choice> &choices, const QString &password = {})
+    std::string restore(const QList<Restoring::Choice> &choices, const QString &password = {}, const QString &copy = {})
     {
         try {
-            const Restoring chosen{ChosenArchive::read(file, anywhere), password, choices};
+            const Restoring chosen{ChosenArchive::read(file, anywhere), password, choices, true, copy};
             chosen.checkPassword();
             chosen.run();
             return {};
@@ -156,6 +156,17 @@ TEST_F(Archives, RestoreAFirmOrEverything)
     EXPECT_EQ(ProgIniReadString(u"Inne", u"Klucz"), "nowy");
     EXPECT_EQ(readFile(folderOfPictures() + "/logo.png"), "logo");
     EXPECT_FALSE(ProgIniReadBool(u"Firma_1", u"VatPrzeliczony"));
+}
+
+/// Those that came with an archive lie among the installation's files until somebody looks at them.
+TEST_F(Archives, ReplacePicturesThatCameJustNow)
+{
+    replaceFile(disk.filePath("logo.png"), "logo");
+    addPicture(disk.filePath("logo.png"));
+    archive({general});
+    EXPECT_EQ(restore({{general, 0}}), "");
+    EXPECT_EQ(restore({{general, 0}}, {}, disk.filePath("zastapione.spx")), "");
+    EXPECT_EQ(readFile(folderOfPictures() + "/logo.png"), "logo");
 }
 
 TEST_F(Archives, OfEarlierVersionsBringWhatTheseOnlyNoted)
