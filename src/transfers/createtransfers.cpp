@@ -210,7 +210,7 @@ int CreateZusTransfers(const TPrzelZusRec &zus, int firm)
                                {"Kwota", QVariant::fromValue(amount)},
                                {"Nr rachunku ZUS", account}};
         if (ownAccount) {
-            const QString own = ownZusAccount(nip);
+            const QString own = ownZusAccount(nip, orders.table());
             tellOfMissingAccount(own, "do ZUS", "Wpisz go w oknie przelewów: następne dostaną go same.");
             values << payeeAccountValues(own);
         }

@@ -103,6 +103,11 @@ TransferOrders::TransferOrders(int firm)
     m_table.open();
 }
 
+QString TransferOrders::table() const
+{
+    return database().schema(m_folder) + R"(."NPRZELEW")";
+}
+
 EarlierTransfers TransferOrders::earlier(const QString &condition, const QVariantList &values) const
 {
     EarlierTransfers found;
@@ -110,7 +115,7 @@ EarlierTransfers TransferOrders::earlier(const QString &condition, const QVarian
          rowsOf<int, QDate, Currency, bool, Currency, QString, QString, int, QString, int>(
              R"(SELECT "@I","Data","Kwota","Wyeksportowany","@ToPay","Nr rachunku ZUS","Waluta","@IOdbiorca",
                        "Nazwa odbiorcy 1","@IPlatnosc" FROM )"
-                 + database().schema(m_folder) + R"(."NPRZELEW" WHERE )" + condition + R"( ORDER BY "@I")",
+                 + table() + " WHERE " + condition + R"( ORDER BY "@I")",
              values))
         found << EarlierTransfer{id, date, amount, sent, toPay, account, currency, payee, payeeName, payment};
     found.search = {condition, values, {}};
@@ -133,7 +138,7 @@ int TransferOrders::replace(const EarlierTransfers &old, const QList<ColumnValue
                 throw Error("Inny użytkownik przygotował właśnie te same przelewy. Sprawdź je w oknie PRZELEWY i "
                             "spróbuj ponownie.");
     for (const EarlierTransfer &one : old)
-        database().exec("DELETE FROM " + database().schema(m_folder) + R"(."NPRZELEW" WHERE "@I"=?1)", {one.id});
+        database().exec("DELETE FROM " + table() + R"( WHERE "@I"=?1)", {one.id});
     for (const ColumnValues &values : transfers) {
         m_table.append();
         for (const auto &[column, value] : values)

@@ -54,6 +54,8 @@ public:
     explicit TransferOrders(int firm); ///< throws where it has no books yet
     static bool exist(int firm);
 
+    QString table() const; ///< for SQL
+
     /// Those with these values, in their order.
     EarlierTransfers earlier(const QString &condition, const QVariantList &values) const;
     EarlierTransfers earlier(const DeclarationLink &declaration) const;

@@ -1,7 +1,6 @@
 #include "transfers/payeeaccounts.h"
 
 #include "base/accounts.h"
-#include "core/settings.h"
 #include "core/typedrows.h"
 #include "data/banks.h"
 #include "data/dm.h"
@@ -63,15 +62,13 @@ ColumnValues officeAccountValues(const Row &transfer)
 
 // --- Payers at ZUS
 
-static const QString zusSection = "Rachunki ZUS";
-
-QString ownZusAccount(const QString &nip)
+QString ownZusAccount(const QString &nip, const QString &transfers)
 {
-    return nip.isEmpty() ? QString() : ProgIniReadString(zusSection, nip);
-}
-
-void rememberOwnZusAccount(const QString &nip, const QString &account)
-{
-    if (!nip.isEmpty() && IsValidNrb(account) && ownZusAccount(nip) != account)
-        ProgIniWriteString(zusSection, nip, account);
+    for (const auto &[check, bank, rest] : rowsOf<QString, QString, QString>(
+             R"(SELECT "Lk","Nr banku","Nr rachunku odbiorcy" FROM )" + transfers
+                 + R"( WHERE "Zus"=1 AND "NIP płatnika"=?1 AND "Data">=?2 ORDER BY "@I" DESC)",
+             {nip, ownZusAccounts}))
+        if (const QString account = check + bank + rest; IsValidNrb(account))
+            return account;
+    return {};
 }

@@ -287,8 +287,6 @@ void TPrzDM::checkTransfer()
 
     if (NPrzelewT.state() == DatasetState::Insert && NPrzelewT["Rodzaj"].asInteger() == int(TransferKind::Tax))
         rememberTax();
-    if (isToOwnZusAccount(CurrentRow(NPrzelewT)))
-        rememberOwnZusAccount(NPrzelewT["NIP płatnika"].asString(), payeeAccountOnPaper(CurrentRow(NPrzelewT)));
 }
 
 // --- Tables

@@ -6,7 +6,6 @@
 #include "support/refusing_table.h"
 #include "support/scripted_messages.h"
 #include "support/searches.h"
-#include "transfers/payeeaccounts.h"
 #include "transfers/przdm.h"
 #include <gmock/gmock.h>
 
@@ -196,14 +195,17 @@ TEST_F(CreateTransfers, ToTheAccountsOfTheirTime)
                 ElementsAre("US 900 26-139-US 032012 reszta", "UZ 254.55 26-139-UZ 032012 reszta",
                             "FP 60 26-139-FP 032012 reszta"));
 
-    rememberOwnZusAccount("5260250274", "94555566660000123400005678");
     user.answer(Answer::Yes);
     EXPECT_EQ(CreateZusTransfers(zus("10.4.2018"), 1), 1); // one question for all three, which one replaces
-    EXPECT_EQ(user.take(),
-              "? Przelewy do ZUS za okres 032012 zostały już sporządzone w dniu 10-04-2012.\r"
-              "Usunąć je i utworzyć nowe przelewy?");
-    EXPECT_THAT(stored(R"("Kwota","Lk","Nr banku","Nazwa odbiorcy 1")"),
-                ElementsAre("1214.55 94 55556666 Zakład Ubezpieczeń Społecznych"));
+    EXPECT_TRUE(user.take().startsWith("? Przelewy do ZUS za okres 032012 zostały już sporządzone w dniu 10-04-2012.\r"
+                                       "Usunąć je i utworzyć nowe przelewy?"));
+    exec(R"(UPDATE firm."NPRZELEW" SET "Lk"='94',"Nr banku"='55556666',"Nr rachunku odbiorcy"='0000123400005678')");
+    TPrzelZusRec next = zus("10.5.2018");
+    next.month = 4;
+    EXPECT_EQ(CreateZusTransfers(next, 1), 1);
+    EXPECT_EQ(user.take(), "") << "the account was typed once";
+    EXPECT_EQ(stored(R"("Kwota","Lk","Nr banku","Nazwa odbiorcy 1")").last(),
+              "1214.55 94 55556666 Zakład Ubezpieczeń Społecznych");
 }
 
 TEST_F(CreateTransfers, AreSearchedAsTheyAreShown)
@@ -241,7 +243,6 @@ TEST_F(CreateTransfers, ContributionsAreKnownAgainWithoutTheNipOrWithAnother)
 
 TEST_F(CreateTransfers, TheRestOfAMonthIsAddedToWhatTheBankHasPaid)
 {
-    rememberOwnZusAccount("5260250274", "94555566660000123400005678");
     CreateZusTransfers(zus("10.4.2018"), 1);
     user.answer(Answer::No);
     EXPECT_THROW(CreateZusTransfers(zus("10.4.2018"), 1), AbortError) << "prepared a moment ago: one question";

@@ -143,7 +143,13 @@ TEST_F(Transfers, PastedInAnotherFirmArePaidByThatOne)
     EXPECT_THAT(pasted(TransferKind::Tax, {{"@IOdbiorca", 7}, {"NIP płatnika", "5260250274"}, {"@IRodzajRachunku", 1}},
                        {"@IOdbiorca", "NIP płatnika", "Nr banku", payee}),
                 ElementsAre("7", "5260001246", "10100071", "2222526000124600"));
-    rememberOwnZusAccount("5260001246", "83101010230000261395100000");
+    table.close();
+    db.setFirm(2);
+    database().exec(R"(INSERT INTO firm."NPRZELEW"("@I","Data","Rodzaj","Zus","NIP płatnika","Lk","Nr banku",
+                                                   "Nr rachunku odbiorcy")
+                       VALUES(1,'2020-12-10',2,1,'5260001246','83','10101023','0000261395100000'))");
+    db.setFirm(1);
+    table.open();
     EXPECT_THAT(pasted(TransferKind::Zus, {}, {"Nazwa zleceniodawcy 1", "NIP płatnika", "Lk"}),
                 ElementsAre("BETA", "5260001246", "83"));
 }

@@ -139,7 +139,7 @@ static QList<std::pair<QString, QCheckBox *>> remembered(const QList<QCheckBox *
 void TfrmSQLDlg::loadSettings()
 {
     const QString section = session().firm().section();
-    QString server = ProgIniReadString(section, u"SQLSerwer", "local");
+    QString server = IniReadString(section, u"SQLSerwer", 1, "local");
     if (server == "local")
         server = QSysInfo::machineHostName().toUpper() + "\\INSERTGT";
     eSerwer->setText(server);
@@ -154,7 +154,7 @@ void TfrmSQLDlg::loadSettings()
 void TfrmSQLDlg::saveSettings() const
 {
     const QString section = session().firm().section();
-    ProgIniWriteString(section, u"SQLSerwer", eSerwer->text());
+    IniWriteString(section, u"SQLSerwer", 1, eSerwer->text()); // his own: he types a password for it
     ProgIniWriteString(section, u"SQLUżytkownik", Edit4->text());
     ProgIniWriteString(section, u"SQLBaza", Edit2->currentText());
     writeSecret(secretName(), Edit3->text(), eSerwer->text());

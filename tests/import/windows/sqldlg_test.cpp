@@ -21,6 +21,7 @@ protected:
     SqlDialog()
     {
         makeWindowsWorkByKeyboard();
+        userIni(1).open(session().binFile("user1.ini"));
         database().exec(R"(INSERT INTO bin."FIRM"("@I","Nazwa","Katalog","RodzajPodatnika","Ksiegowosc")
                            VALUES(1,'Stara','DANE.1',0,0))");
         entity.exec("INSERT INTO pd__Podmiot VALUES(1,3,'1',1)");
@@ -111,7 +112,7 @@ TEST_F(SqlDialog, MakesAFirmOfAnEntity)
 TEST_F(SqlDialog, AsksBeforeItAddsToTheCurrentFirm)
 {
     writeSecret("firm 1 insert", "tajne", "KSIEGI");
-    ProgIniWriteString(u"Firma_1", u"SQLSerwer", "KSIEGI");
+    IniWriteString(u"Firma_1", u"SQLSerwer", 1, "KSIEGI");
     ProgIniWriteString(u"Firma_1", u"SQLBaza", "SWIT");
     auto window = show();
     EXPECT_EQ(asked.value(0), "KSIEGI sa ") << "a known server answers at once";
@@ -134,7 +135,7 @@ TEST_F(SqlDialog, AsksBeforeItAddsToTheCurrentFirm)
 TEST_F(SqlDialog, TakesAllEntities)
 {
     writeSecret("firm 1 insert", "tajne", "KSIEGI");
-    ProgIniWriteString(u"Firma_1", u"SQLSerwer", "KSIEGI");
+    IniWriteString(u"Firma_1", u"SQLSerwer", 1, "KSIEGI");
     auto window = show();
     press(Qt::Key_W, Qt::AltModifier);
     press(Qt::Key_Return);
