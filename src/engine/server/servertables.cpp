@@ -22,7 +22,7 @@ CREATE TABLE lidvar.new_firm(version int NOT NULL, commands text NOT NULL);
 )");
 
 /// What later versions changed in it. It is run again when its number rises.
-constexpr int foundationVersion = 3;
+constexpr int foundationVersion = 4;
 const auto renewedFoundation = QStringLiteral(R"(
 -- One whose lock is gone was cut off and may come back, or was killed: when he was last heard, who he is, the locks of
 -- the rows that he types in, and what others have to do for him when he doesn't come back.
@@ -31,7 +31,8 @@ ALTER TABLE lidvar.stations ADD COLUMN IF NOT EXISTS name text, ADD COLUMN IF NO
   ADD COLUMN IF NOT EXISTS login oid NOT NULL DEFAULT quote_ident(session_user)::regrole;
 
 -- The small files that all share. In an office everybody writes his own settings and log, and only administrators say
--- where all letters go.
+-- where all letters go, and what the next of them has to settle. Layouts, whose letters tell debtors where to pay, are
+-- changed by who may do so in the program, but for the standard ones: it restores those before it prints.
 CREATE OR REPLACE FUNCTION lidvar.owns_file(key text) RETURNS boolean LANGUAGE plpgsql STABLE
 SET search_path = pg_catalog, pg_temp AS $$
 BEGIN
@@ -41,8 +42,11 @@ BEGIN
   ELSIF key ~ '^(userq?|log|diag)[0-9]' THEN
     RETURN EXISTS (SELECT FROM bin."USERS" WHERE "@I" = substring(key FROM '[0-9]+')::int
                    AND "Nazwa" COLLATE "C" = substr(session_user, length(current_database()) + 2));
+  ELSIF key ~ '[.]mkl|^images[.]|^dokument[.]ini' AND key !~ '^0[0-8][0-9][0-9][.]mkl' THEN
+    RETURN EXISTS (SELECT FROM bin."USERS" u JOIN bin."RIGHTS" r ON r."@I" = u."@IRights"
+                   WHERE r."NA_PS" <> 0 AND u."Nazwa" COLLATE "C" = substr(session_user, length(current_database()) + 2));
   END IF;
-  RETURN key !~ '^administrator[.]ini';
+  RETURN key !~ '^(administrator[.]ini|lidvar[.]due)';
 END $$;
 
 -- Locks have names, "firm_3 writing", and go by their numbers. The server's own functions would let anybody hold up a
