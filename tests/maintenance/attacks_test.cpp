@@ -191,6 +191,39 @@ TEST_F(Attacks, WithAQueryInPlaceOfATableRunNothing)
                     .isEmpty());
 }
 
+/// They would be reckoned for each row that is read, checked or written.
+TEST_F(Attacks, WithExpressionsInTheirTablesAreRefused)
+{
+    const QString file = disk.filePath("lidvar.db");
+    const auto taken = [&](const char *declaration) {
+        copyTablesTo(database(), session().firm().folder, file);
+        FileConnection tables(file);
+        const auto indexes = [&] { return tables.texts("SELECT name FROM sqlite_schema WHERE type='index'").size(); };
+        tables.exec("CREATE TABLE usual(a TEXT COLLATE polish, b INTEGER DEFAULT 1, UNIQUE(a, b))");
+        const auto usual = indexes();
+        tables.exec(declaration);
+        try {
+            tables.dropPrograms();
+        } catch (const Error &) {
+            return false;
+        }
+        EXPECT_EQ(indexes(), usual) << declaration;
+        return true;
+    };
+    for (const char *declaration : {"CREATE INDEX x ON usual(hex(zeroblob(9)))",
+                                    "CREATE INDEX x ON usual(a) WHERE a||a>b", "CREATE VIEW x AS SELECT 1"})
+        EXPECT_TRUE(taken(declaration)) << declaration;
+    for (const char *declaration : {
+             "CREATE TABLE x(a, b AS (hex(zeroblob(900000000))))",
+             "CREATE TABLE x(a, b AS (a||a) STORED)",
+             "CREATE TABLE x(a CHECK(a||a>a))",
+             "CREATE TABLE x(a DEFAULT (hex(zeroblob(9))))",
+             "CREATE TABLE x([a\"b] CHECK(a||a>a), a, [c\"d])",
+             "CREATE TABLE x(a /* \" */ CHECK(a||a>a) /* \" */)",
+         })
+        EXPECT_FALSE(taken(declaration)) << declaration;
+}
+
 /// 40 KB can become 3 GB, at once or in two steps.
 TEST_F(Attacks, WithAnArchiveOfNothingAreRefused)
 {

@@ -5,6 +5,7 @@
 #include "engine/files/tablefiles.h"
 #include "engine/foldertables.h"
 #include <QFileInfo>
+#include <QRegularExpression>
 #include <QScopeGuard>
 #include <QUrl>
 #include <memory>
@@ -144,11 +145,26 @@ void FileConnection::takeContentsOf(FileConnection &other)
         exec("PRAGMA journal_mode=DELETE");
 }
 
+/// Whether a declaration is made of columns, and for an index of a simple condition on its rows: nothing is reckoned.
+static bool isPlain(QString declaration)
+{
+    static const QRegularExpression quoted(R"("(?:[^"]|"")*+"|'(?:[^']|'')*+')");
+    static const QRegularExpression plain(
+        R"(\ACREATE (?:TABLE \w+\s*\((?:[\w\s,]++|\(\d+\)|(?<=KEY|UNIQUE)\([\w\s,]++\))*+\)(?: WITHOUT ROWID)?)"
+        R"(|(?:UNIQUE )?INDEX \w+ ON \w+\s*\([\w\s,]++\)(?: WHERE (?:[\w\s<>=]++|(?<=coalesce)\(\w+,\d+\))*+)?)\z)",
+        QRegularExpression::CaseInsensitiveOption | QRegularExpression::UseUnicodePropertiesOption);
+    return plain.match(declaration.replace(quoted, "x")).hasMatch();
+}
+
 void FileConnection::dropPrograms()
 {
-    for (const QStringList &row :
-         texts("SELECT type,name FROM sqlite_schema WHERE type IN ('view','trigger') ORDER BY type"))
+    for (const QStringList &row : texts("SELECT type,name,sql FROM sqlite_schema WHERE sql IS NOT NULL ORDER BY type")) {
+        if ((row[0] == "table" || row[0] == "index") && isPlain(row[2]))
+            continue;
+        if (row[0] == "table")
+            throw Error(ErrorKind::Corrupt, "Uszkodzony zbiór " + m_file);
         exec("DROP " + row[0] + " IF EXISTS " + quotedName(row[1]));
+    }
 }
 
 void FileConnection::dropIndexes()
