@@ -15,6 +15,6 @@ QString taxAccountOf(const Row &transfer);
 /// were others once.
 ColumnValues officeAccountValues(const Row &transfer);
 
-/// The payer's own account at ZUS: the one on his last transfer there among `transfers`, of the firm that pays. "" until
-/// it is typed once.
+/// The payer's own account at ZUS: the one on his last transfer there among `transfers`, of the firm that pays. ""
+/// until it is typed once.
 QString ownZusAccount(const QString &nip, const QString &transfers = R"(firm."NPRZELEW")");

@@ -115,6 +115,8 @@ TEST_F(TextFiles, HoldNoFormulas)
                                          {"Ul. Nowa 5, -5", "Ul. Nowa 5, -5"},
                                          {"a;=1+1", "a; =1+1"}, // where nothing stands around the fields
                                          {"a,\"@A1\"", "a,\" @A1\""},
+                                         {"＝1+1", " =1+1"},
+                                         {"a；＂＝1", "a;\" =1"},
                                          {"a=b", "a=b"}}) {
         add(name, 0_zl);
         EXPECT_EQ(exportedText(contractors["Skrot"]), exported);

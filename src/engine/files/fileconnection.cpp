@@ -158,7 +158,8 @@ static bool isPlain(QString declaration)
 
 void FileConnection::dropPrograms()
 {
-    for (const QStringList &row : texts("SELECT type,name,sql FROM sqlite_schema WHERE sql IS NOT NULL ORDER BY type")) {
+    for (const QStringList &row :
+         texts("SELECT type,name,sql FROM sqlite_schema WHERE sql IS NOT NULL ORDER BY type")) {
         if ((row[0] == "table" || row[0] == "index") && isPlain(row[2]))
             continue;
         if (row[0] == "table")

@@ -28,8 +28,8 @@ public:
     /// One that SQL on this connection can call for a text; null stays null. It must not throw.
     void addFunction(const char *name, std::function<QString(const QString &text)> function);
     void dropIndexes(); ///< those that were declared; the engine makes them anew
-    /// The program makes no views, triggers and expressions in tables. Those of a file that somebody sent would run in our
-    /// queries, without end perhaps. Throws where a table can't be had without them.
+    /// The program makes no views, triggers and expressions in tables. Those of a file that somebody sent would run in
+    /// our queries, without end perhaps. Throws where a table can't be had without them.
     void dropPrograms();
     void emptyLog(); ///< what was committed stands in the file itself then; nobody else may be at work
     /// The rows of a SELECT, as far as they can be read; `value` is its parameter.

@@ -1,6 +1,7 @@
 #include "ui/files/textexport.h"
 
 #include "base/accounts.h"
+#include "base/codepages.h"
 #include "base/formats.h"
 #include "base/text.h"
 #include "core/fieldhelpers.h"
@@ -26,6 +27,7 @@ QString exportedText(const Field &field)
     if (field.type() == FieldType::Currency && !field.isNull() && !hidden)
         return formatAmount(field.asCurrency()); // without its currency a spreadsheet takes it for a number
     QString text = field.type() == FieldType::Memo ? field.asString() : field.displayText();
+    text = decodeWin1250(encodeWin1250(text)); // as the file will hold it: "＝" becomes "="
     text.replace(u'\r', u' ').remove(u'\n');
     return withoutFormulas(text);
 }
