@@ -1,9 +1,9 @@
 #include "typist.h"
 
 #include "cash/booking.h"
-#include "contractors/dtmplatnosc.h"
 #include "core/exceptions.h"
 #include "core/session.h"
+#include "payments/dtmplatnosc.h"
 #include "ui/windows/registry.h"
 #include "ui/windows/tlform.h"
 #include <QApplication>

@@ -3,7 +3,6 @@
 #include "base/formats.h"
 #include "cash/balances.h"
 #include "cash/itempayments.h"
-#include "contractors/dtmplatnosc.h"
 #include "core/exceptions.h"
 #include "core/messages.h"
 #include "core/qztable.h"
@@ -11,6 +10,7 @@
 #include "data/dm.h"
 #include "engine/condition.h"
 #include "engine/othercomputers.h"
+#include "payments/dtmplatnosc.h"
 #include <QDataStream>
 #include <QIODevice>
 #include <map>

@@ -1,14 +1,14 @@
 #include "cash/itempayments.h"
 
 #include "cash/correcteditems.h"
-#include "contractors/bookedpayments.h"
-#include "contractors/dtmplatnosc.h"
-#include "contractors/typeddocuments.h"
 #include "core/typedrows.h"
 #include "data/currencies.h"
 #include "data/dm.h"
 #include "engine/beforecommit.h"
 #include "engine/condition.h"
+#include "payments/bookedpayments.h"
+#include "payments/dtmplatnosc.h"
+#include "payments/typeddocuments.h"
 #include "settlements/settling.h"
 
 static TdtmPlatnosc &payments()

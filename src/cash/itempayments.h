@@ -2,8 +2,8 @@
 
 #include "cash/report.h"
 #include "cash/settlement.h"
-#include "contractors/payments.h"
 #include "core/detailrows.h"
+#include "payments/payments.h"
 
 /// "@F7" of an item that was read from a statement: its amount is the bank's.
 inline constexpr int ReadFromStatement = 253;

@@ -5,7 +5,6 @@
 #include "cash/bookable.h"
 #include "cash/correcteditems.h"
 #include "cash/dtmkasa.h"
-#include "contractors/dtmplatnosc.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/requiredvalues.h"
@@ -13,6 +12,7 @@
 #include "data/currencies.h"
 #include "data/dm.h"
 #include "ledger/booking.h"
+#include "payments/dtmplatnosc.h"
 #include "settlements/lateinterest.h"
 #include <QScopedValueRollback>
 

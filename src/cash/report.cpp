@@ -2,9 +2,9 @@
 
 #include "base/clock.h"
 #include "base/formats.h"
-#include "contractors/dtmplatnosc.h"
 #include "core/session.h"
 #include "core/tablehelpers.h"
+#include "payments/dtmplatnosc.h"
 
 int CashReport::form() const
 {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "contractors/payments.h"
+#include "payments/payments.h"
 #include <span>
 
 // How a cash item pays instalments. Settling a row of another amount and taking it back are in contractors/payments.h.

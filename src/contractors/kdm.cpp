@@ -6,7 +6,6 @@
 #include "base/dates.h"
 #include "base/polish.h"
 #include "base/text.h"
-#include "contractors/dtmplatnosc.h"
 #include "core/addressfields.h"
 #include "core/condmessages.h"
 #include "core/detailrows.h"
@@ -21,6 +20,7 @@
 #include "data/banks.h"
 #include "data/prefilled.h"
 #include "data/vatmodes.h"
+#include "payments/dtmplatnosc.h"
 #include <QRegularExpression>
 
 static void checkAccount(const QzTable &table)

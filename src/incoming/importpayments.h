@@ -1,7 +1,7 @@
 #pragma once
 
-#include "contractors/dtmplatnosc.h"
 #include "incoming/importdocument.h"
+#include "payments/dtmplatnosc.h"
 
 /// The forms of payment that imports choose between, and the key of any other by its name; 0 for an unknown one.
 struct PaymentForms {

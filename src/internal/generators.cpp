@@ -1,7 +1,6 @@
 #include "internal/generators_p.h"
 
 #include "base/formats.h"
-#include "contractors/bookedpayments.h"
 #include "contractors/kdm.h"
 #include "core/detailrows.h"
 #include "core/messages.h"
@@ -12,6 +11,7 @@
 #include "data/dm.h"
 #include "data/vatmodes.h"
 #include "ledger/dtmksiega.h"
+#include "payments/bookedpayments.h"
 #include <QRegularExpression>
 
 namespace generators {

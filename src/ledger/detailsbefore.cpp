@@ -1,6 +1,5 @@
 #include "ledger/detailsbefore.h"
 
-#include "contractors/dtmplatnosc.h"
 #include "core/detailrows.h"
 #include "core/fieldhelpers.h"
 #include "core/opendatabase.h"
@@ -8,6 +7,7 @@
 #include "core/typedrows.h"
 #include "engine/catalogue.h"
 #include "ledger/storedrows.h"
+#include "payments/dtmplatnosc.h"
 #include <QDataStream>
 #include <QIODevice>
 

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "contractors/payments.h"
 #include "core/detailrows.h"
 #include "ledger/vatrows.h"
+#include "payments/payments.h"
 
 /// The details of a stored entry as its edit found them. They are stored while they are typed, and go back when the
 /// edit is given up.

@@ -1,9 +1,9 @@
 #include "ledger/entrydefaults.h"
 
-#include "contractors/dtmplatnosc.h"
 #include "core/knownrows.h"
 #include "core/session.h"
 #include "data/dm.h"
+#include "payments/dtmplatnosc.h"
 
 /// What the row of a dictionary says of new entries.
 static EntryDefaults defaultsOf(const QString &dictionary, int id)

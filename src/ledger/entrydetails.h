@@ -1,9 +1,9 @@
 #pragma once
 
-#include "contractors/followingpayments.h"
 #include "ledger/currententry.h"
 #include "ledger/detailsbefore.h"
 #include "ledger/settledentry.h"
+#include "payments/followingpayments.h"
 
 /// What follows from the positions and payments of entries: totals, instalments and VAT rows, all stored in the
 /// transaction that changes one of them. Where the entry is being typed, it shows them at once and stores its own part

@@ -2,7 +2,6 @@
 
 #include "base/formats.h"
 #include "base/polish.h"
-#include "contractors/dtmplatnosc.h"
 #include "core/closedperiod.h"
 #include "core/condmessages.h"
 #include "core/fieldhelpers.h"
@@ -21,6 +20,7 @@
 #include "ledger/storedchecks.h"
 #include "ledger/storedrows.h"
 #include "ledger/vatperiods.h"
+#include "payments/dtmplatnosc.h"
 
 using enum EntryKind;
 

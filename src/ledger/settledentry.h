@@ -1,8 +1,8 @@
 #pragma once
 
-#include "contractors/dtmplatnosc.h"
-#include "contractors/summary.h"
 #include "ledger/storedrows.h"
+#include "payments/dtmplatnosc.h"
+#include "payments/summary.h"
 #include <set>
 
 /// The columns of an entry on which its totals, instalments and VAT rows depend.

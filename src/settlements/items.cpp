@@ -1,8 +1,8 @@
 #include "settlements/items.h"
 
-#include "contractors/bookedpayments.h"
 #include "core/typedrows.h"
 #include "data/dm.h"
+#include "payments/bookedpayments.h"
 
 DualAmount SettlementItem::balance(QDate day) const
 {

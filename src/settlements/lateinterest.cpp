@@ -1,13 +1,13 @@
 #include "settlements/lateinterest.h"
 
 #include "base/formats.h"
-#include "contractors/dtmplatnosc.h"
 #include "core/detailrows.h"
 #include "core/exceptions.h"
 #include "core/messages.h"
 #include "core/typedrows.h"
 #include "data/dm.h"
 #include "engine/condition.h"
+#include "payments/dtmplatnosc.h"
 #include "settlements/letters.h"
 
 static InterestAskedLater *current = nullptr;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "contractors/interest.h"
+#include "payments/interest.h"
 #include "settlements/items.h"
 
 /// What the firm writes to those who owe it something; the numbers are stored.

@@ -1,10 +1,10 @@
 #include "settlements/notepayments.h"
 
 #include "base/formats.h"
-#include "contractors/bookedpayments.h"
 #include "core/messages.h"
 #include "core/typedrows.h"
 #include "data/dm.h"
+#include "payments/bookedpayments.h"
 #include "settlements/items.h"
 
 /// What payments stand for already.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "contractors/payments.h"
+#include "payments/payments.h"
 
 // What users do with open items by hand. As in contractors/payments.h, the functions take the rows of one document and
 // return them as they should be. Each throws, with a text for the user, when the rows can't be treated so.

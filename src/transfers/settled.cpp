@@ -1,8 +1,8 @@
 #include "transfers/settled.h"
 
 #include "base/formats.h"
-#include "contractors/dtmplatnosc.h"
 #include "core/typedrows.h"
+#include "payments/dtmplatnosc.h"
 #include "transfers/accountforms.h"
 #include "transfers/declarationtransfers.h"
 #include "transfers/transferrules.h"

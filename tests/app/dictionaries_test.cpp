@@ -1,10 +1,10 @@
 #include "app/program.h"
-#include "contractors/dtmplatnosc.h"
-#include "contractors/interest.h"
 #include "contractors/kdm.h"
 #include "data/currencies.h"
 #include "data/dm.h"
 #include "firms/localities.h"
+#include "payments/dtmplatnosc.h"
+#include "payments/interest.h"
 #include "support/day.h"
 
 /// What a new user finds without having typed one dictionary.

@@ -4,12 +4,12 @@
 #include "assets/srdm.h"
 #include "cash/anysetting.h"
 #include "cash/bookable.h"
-#include "contractors/bookedpayments.h"
 #include "contractors/kdm.h"
 #include "core/typedrows.h"
 #include "data/closingdates.h"
 #include "data/vatmodes.h"
 #include "internal/generators.h"
+#include "payments/bookedpayments.h"
 #include "settlements/items.h"
 #include <QSet>
 

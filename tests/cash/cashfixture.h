@@ -1,8 +1,8 @@
 #pragma once
 
 #include "cash/dtmkasa.h"
-#include "contractors/dtmplatnosc.h"
 #include "data/currencylist.h"
+#include "payments/dtmplatnosc.h"
 #include "support/booksfixture.h"
 
 /// A firm with a cash desk, its ledger and its cashier, in January 2013.

@@ -1,6 +1,6 @@
 #include "base/clock.h"
-#include "contractors/dtmplatnosc.h"
 #include "contractors/kdm.h"
+#include "payments/dtmplatnosc.h"
 #include "support/open_database.h"
 #include "support/rows.h"
 #include "support/scripted_messages.h"

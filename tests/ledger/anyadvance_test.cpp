@@ -1,9 +1,9 @@
 // An advance and its final invoice, typed with any slips that are put right later, are in the books as if typed once:
 // linked, and each with its own amounts.
 
-#include "contractors/bookedpayments.h"
-#include "contractors/dtmplatnosc.h"
 #include "data/currencylist.h"
+#include "payments/bookedpayments.h"
+#include "payments/dtmplatnosc.h"
 #include "support/agreeing_user.h"
 #include "support/booksfixture.h"
 #include "support/stories.h"

@@ -1,8 +1,8 @@
 // A farmer's invoice, its credit notes and payments, typed in any order: what is deducted of its VAT.
 
-#include "contractors/dtmplatnosc.h"
 #include "core/typedrows.h"
 #include "data/vatmodes.h"
+#include "payments/dtmplatnosc.h"
 #include "support/booksfixture.h"
 #include <random>
 

@@ -1,9 +1,9 @@
 // An entry in a foreign currency whose VAT is paid in zł, from its position to the last payment: in this order the
 // rules of a document call each other.
 
-#include "contractors/summary.h"
 #include "ledger/totals.h"
 #include "ledger/vatrows.h"
+#include "payments/summary.h"
 #include <gtest/gtest.h>
 #include <numeric>
 

@@ -1,9 +1,9 @@
 // Two people at the same books: what one of them stores holds for what the other is typing.
 
-#include "contractors/typeddocuments.h"
 #include "core/program.h"
 #include "data/closingdates.h"
 #include "data/typednow.h"
+#include "payments/typeddocuments.h"
 #include "support/agreeing_user.h"
 #include "support/booksfixture.h"
 #include "support/process.h"

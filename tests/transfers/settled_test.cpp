@@ -1,7 +1,7 @@
 #include "transfers/settled.h"
 
-#include "contractors/dtmplatnosc.h"
 #include "core/typedrows.h"
+#include "payments/dtmplatnosc.h"
 #include "support/booksfixture.h"
 #include "support/day.h"
 #include "transfers/createtransfers.h"

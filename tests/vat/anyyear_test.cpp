@@ -2,8 +2,8 @@
 // and while the card says otherwise how often there is one.
 // In the end they are as if they had been made once.
 
-#include "contractors/dtmplatnosc.h"
 #include "core/typedrows.h"
+#include "payments/dtmplatnosc.h"
 #include "support/agreeing_user.h"
 #include "support/booksfixture.h"
 #include "support/stories.h"

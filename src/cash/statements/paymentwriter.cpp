@@ -1,10 +1,10 @@
 #include "cash/statements/paymentwriter.h"
 
 #include "base/clock.h"
-#include "contractors/bookedpayments.h"
-#include "contractors/dtmplatnosc.h"
 #include "core/datamodule.h"
 #include "data/currencies.h"
+#include "payments/bookedpayments.h"
+#include "payments/dtmplatnosc.h"
 
 std::vector<CashPayment> paymentsOfInvoice(int document, int side, Currency amount, const InvoiceTerms &terms)
 {

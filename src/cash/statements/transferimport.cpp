@@ -7,7 +7,6 @@
 #include "cash/statements/currencycodes.h"
 #include "cash/statements/paymentwriter.h"
 #include "cash/statements/transfercontractors.h"
-#include "contractors/dtmplatnosc.h"
 #include "core/condmessages.h"
 #include "core/firstlines.h"
 #include "core/messages.h"
@@ -17,6 +16,7 @@
 #include "data/currencies.h"
 #include "data/dm.h"
 #include "engine/othercomputers.h"
+#include "payments/dtmplatnosc.h"
 #include <map>
 
 namespace {

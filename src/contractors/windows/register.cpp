@@ -1,13 +1,13 @@
 #include "contractors/windows/register.h"
 
-#include "contractors/dtmplatnosc.h"
 #include "contractors/kdm.h"
-#include "contractors/windows/forma.h"
 #include "contractors/windows/grupakontr.h"
 #include "contractors/windows/kontrah.h"
 #include "contractors/windows/kontrakt.h"
-#include "contractors/windows/odsetki.h"
 #include "contractors/windows/papers.h"
+#include "payments/dtmplatnosc.h"
+#include "payments/windows/forma.h"
+#include "payments/windows/odsetki.h"
 #include "ui/windows/registry.h"
 
 void registerContractorWindows(WindowRegistry &windows)

@@ -1,5 +1,4 @@
 #include "cash/windows/printing.h"
-#include "contractors/dtmplatnosc.h"
 #include "contractors/kdm.h"
 #include "core/closedperiod.h"
 #include "core/fieldhelpers.h"
@@ -12,6 +11,7 @@
 #include "ledger/windows/internalcommands.h"
 #include "ledger/windows/ksieganv.h"
 #include "ledger/windows/printmenu.h"
+#include "payments/dtmplatnosc.h"
 #include "settlements/windows/windykacja.h"
 #include "transfers/windows/polprzel.h"
 #include "ui/controls/dbcontrols.h"

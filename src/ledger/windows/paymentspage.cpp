@@ -2,12 +2,12 @@
 
 #include "cash/bookable.h"
 #include "cash/windows/printing.h"
-#include "contractors/windows/forma.h"
 #include "core/messages.h"
 #include "core/tablehelpers.h"
 #include "data/dm.h"
 #include "ledger/dtmksiega.h"
 #include "ledger/windows/codehints.h"
+#include "payments/windows/forma.h"
 #include "settlements/lateinterest.h"
 #include "settlements/windows/rozrach.h"
 #include "settlements/windows/windykacja.h"

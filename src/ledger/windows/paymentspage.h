@@ -1,7 +1,7 @@
 #pragma once
 
-#include "contractors/dtmplatnosc.h"
 #include "ledger/windows/entrylook.h"
+#include "payments/dtmplatnosc.h"
 #include "ui/controls/dbcontrol.h"
 #include "ui/grid/detailsbox.h"
 

@@ -1,8 +1,8 @@
 #include "ledger/windows/vatpage.h"
 
-#include "contractors/dtmplatnosc.h"
 #include "core/messages.h"
 #include "ledger/windows/positionspage.h"
+#include "payments/dtmplatnosc.h"
 #include "ui/controls/choicebox.h"
 #include "ui/controls/controllooks.h"
 #include "ui/controls/dateedit.h"

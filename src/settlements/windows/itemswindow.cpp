@@ -2,8 +2,6 @@
 
 #include "base/formats.h"
 #include "base/polish.h"
-#include "contractors/bookedpayments.h"
-#include "contractors/dtmplatnosc.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/session.h"
@@ -11,6 +9,8 @@
 #include "core/typedrows.h"
 #include "data/currencies.h"
 #include "data/dm.h"
+#include "payments/bookedpayments.h"
+#include "payments/dtmplatnosc.h"
 #include "settlements/items.h"
 #include "settlements/windows/itemssql.h"
 #include "ui/controls/choicebox.h"

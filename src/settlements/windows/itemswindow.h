@@ -1,8 +1,8 @@
 #pragma once
 
-#include "contractors/interest.h"
 #include "core/detailrows.h"
 #include "core/typedrows.h"
+#include "payments/interest.h"
 #include "ui/windows/queryform.h"
 #include <unordered_map>
 

@@ -1,10 +1,10 @@
 #include "settlements/windows/letterdialog.h"
 
 #include "base/formats.h"
-#include "contractors/dtmplatnosc.h"
 #include "core/messages.h"
 #include "core/session.h"
 #include "data/dm.h"
+#include "payments/dtmplatnosc.h"
 #include "settlements/dtmpisma.h"
 #include "settlements/lateinterest.h"
 #include "ui/controls/calcedit.h"

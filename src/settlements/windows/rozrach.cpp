@@ -2,11 +2,11 @@
 
 #include "base/formats.h"
 #include "base/polish.h"
-#include "contractors/typeddocuments.h"
 #include "core/messages.h"
 #include "core/session.h"
 #include "data/codes.h"
 #include "data/dm.h"
+#include "payments/typeddocuments.h"
 #include "settlements/dtmpisma.h"
 #include "settlements/lateinterest.h"
 #include "settlements/operations.h"

@@ -1,7 +1,6 @@
 #include "settlements/windows/windykacja.h"
 
 #include "base/polish.h"
-#include "contractors/summary.h"
 #include "contractors/windows/kontrah.h"
 #include "core/messages.h"
 #include "core/program.h"
@@ -10,6 +9,7 @@
 #include "data/dm.h"
 #include "engine/condition.h"
 #include "ledger/dtmksiega.h"
+#include "payments/summary.h"
 #include "settlements/windows/letterdialog.h"
 #include "ui/controls/controllooks.h"
 #include "ui/controls/dbcontrols.h"

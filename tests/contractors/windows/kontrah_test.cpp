@@ -1,6 +1,6 @@
 #include "base/clock.h"
 #include "contractors/windows/kontrah.h"
-#include "contractors/windows/odsetki.h"
+#include "payments/windows/odsetki.h"
 #include "support/accesskeys.h"
 #include "support/books.h"
 #include "support/open_database.h"

@@ -1,4 +1,4 @@
-#include "contractors/bookedpayments.h"
+#include "payments/bookedpayments.h"
 
 #include "base/formats.h"
 #include "core/detailrows.h"

@@ -1,9 +1,9 @@
 #pragma once
 
-#include "contractors/interest.h"
-#include "contractors/payments.h"
 #include "core/datamodule.h"
 #include "core/detailrows.h"
+#include "payments/interest.h"
+#include "payments/payments.h"
 
 struct PaymentsChange;
 

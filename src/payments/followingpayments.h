@@ -1,6 +1,6 @@
 #pragma once
 
-#include "contractors/payments.h"
+#include "payments/payments.h"
 
 /// What the payments of a document take over from it beside its amounts.
 struct ProposedTerms {

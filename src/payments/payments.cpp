@@ -1,4 +1,4 @@
-#include "contractors/payments.h"
+#include "payments/payments.h"
 
 #include <algorithm>
 

@@ -1,4 +1,4 @@
-#include "contractors/followingpayments.h"
+#include "payments/followingpayments.h"
 #include <gmock/gmock.h>
 #include <random>
 

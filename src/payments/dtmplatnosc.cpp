@@ -1,4 +1,4 @@
-#include "contractors/dtmplatnosc.h"
+#include "payments/dtmplatnosc.h"
 
 #include "base/polish.h"
 #include "core/knownrows.h"

@@ -1,7 +1,7 @@
 #pragma once
 
-#include "contractors/interest.h"
-#include "contractors/payments.h"
+#include "payments/interest.h"
+#include "payments/payments.h"
 
 /// What a document shows of its payments, called as its columns.
 struct PaymentSummary {

@@ -1,9 +1,9 @@
-#include "contractors/typeddocuments.h"
+#include "payments/typeddocuments.h"
 
-#include "contractors/dtmplatnosc.h"
 #include "core/typedrows.h"
 #include "engine/condition.h"
 #include "engine/othercomputers.h"
+#include "payments/dtmplatnosc.h"
 
 /// What somebody typed whose program ended stands in the books until it is taken back.
 static void refuseCutOff(const QList<int> &entries)

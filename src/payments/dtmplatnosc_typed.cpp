@@ -1,14 +1,14 @@
 // Payments as they are typed in the grid of their document.
 
 #include "base/formats.h"
-#include "contractors/bookedpayments.h"
-#include "contractors/dtmplatnosc.h"
-#include "contractors/typeddocuments.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/session.h"
 #include "data/currencies.h"
 #include "data/dm.h"
+#include "payments/bookedpayments.h"
+#include "payments/dtmplatnosc.h"
+#include "payments/typeddocuments.h"
 
 void TdtmPlatnosc::BindTo(QzTable &documents, const QString &column)
 {

@@ -1,5 +1,5 @@
-#include "contractors/dtmplatnosc.h"
-#include "contractors/windows/forma.h"
+#include "payments/dtmplatnosc.h"
+#include "payments/windows/forma.h"
 #include "support/open_database.h"
 #include "support/rows.h"
 #include "support/scripted_messages.h"

@@ -1,4 +1,4 @@
-#include "contractors/summary.h"
+#include "payments/summary.h"
 
 #include <algorithm>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "contractors/dtmplatnosc.h"
+#include "payments/dtmplatnosc.h"
 #include "ui/windows/tlprform.h"
 #include <QDialog>
 

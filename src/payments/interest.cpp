@@ -1,4 +1,4 @@
-#include "contractors/interest.h"
+#include "payments/interest.h"
 
 #include "base/dates.h"
 #include <algorithm>

@@ -1,6 +1,6 @@
-#include "contractors/windows/forma.h"
+#include "payments/windows/forma.h"
 
-#include "contractors/dtmplatnosc.h"
+#include "payments/dtmplatnosc.h"
 #include "ui/windows/statuspanels.h"
 
 TfrmForma::TfrmForma(QWidget *parent) : TLPRForm(parent)

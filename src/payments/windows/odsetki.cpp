@@ -1,4 +1,4 @@
-#include "contractors/windows/odsetki.h"
+#include "payments/windows/odsetki.h"
 
 #include "base/clock.h"
 #include "base/formats.h"

@@ -1,4 +1,4 @@
-#include "contractors/interest.h"
+#include "payments/interest.h"
 #include "support/day.h"
 #include <gtest/gtest.h>
 

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "contractors/payments.h"
+#include "payments/payments.h"
 
 /// The payments of a document.
 struct PaymentsChange {

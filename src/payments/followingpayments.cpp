@@ -1,4 +1,4 @@
-#include "contractors/followingpayments.h"
+#include "payments/followingpayments.h"
 
 #include <algorithm>
 #include <map>

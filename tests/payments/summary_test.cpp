@@ -1,4 +1,4 @@
-#include "contractors/summary.h"
+#include "payments/summary.h"
 #include <gtest/gtest.h>
 
 static constexpr int zloty = 1, euro = 2;

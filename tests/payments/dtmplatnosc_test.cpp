@@ -1,6 +1,6 @@
-#include "contractors/dtmplatnosc.h"
 #include "core/session.h"
 #include "core/settings.h"
+#include "payments/dtmplatnosc.h"
 #include "support/open_database.h"
 #include <gtest/gtest.h>
 

@@ -1,14 +1,14 @@
 // Payments as rows of PLATNOSC, and back.
 
-#include "contractors/dtmplatnosc.h"
+#include "payments/dtmplatnosc.h"
 
-#include "contractors/bookedpayments.h"
 #include "core/detailrows.h"
 #include "core/typedrows.h"
 #include "data/codes.h"
 #include "data/currencies.h"
 #include "data/dm.h"
 #include "engine/condition.h"
+#include "payments/bookedpayments.h"
 #include <set>
 
 namespace {
