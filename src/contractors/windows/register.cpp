@@ -5,15 +5,11 @@
 #include "contractors/windows/kontrah.h"
 #include "contractors/windows/kontrakt.h"
 #include "contractors/windows/papers.h"
-#include "payments/dtmplatnosc.h"
-#include "payments/windows/forma.h"
-#include "payments/windows/odsetki.h"
 #include "ui/windows/registry.h"
 
 void registerContractorWindows(WindowRegistry &windows)
 {
     keepDataModule<TKDM>();
-    keepDataModule<TdtmPlatnosc>();
     registerContractorCard();
     windows.add({.name = "actKontrahenci",
                  .kind = ModuleWindow::Kind::Companion,
@@ -39,27 +35,4 @@ void registerContractorWindows(WindowRegistry &windows)
                  .menu = "&Okna/&Biblioteki",
                  .place = 780,
                  .window = kept<TfrmGrupaKontr>});
-    windows.add({.name = "actCalcOdsetki",
-                 .kind = ModuleWindow::Kind::Dialog,
-                 .caption = "Kalkulator odsetkowy",
-                 .icon = "accessories-calculator",
-                 .place = 810,
-                 .window = kept<TfrmCalcOdsetki>});
-    windows.add({.name = "actOdsetki",
-                 .kind = ModuleWindow::Kind::Dialog,
-                 .caption = "Odsetki",
-                 .hint = "Ustawowe odsetki za zwłokę w płatnościach",
-                 .icon = "percent",
-                 .menu = "&Ustawienia",
-                 .place = 230,
-                 .right = "NA_PS",
-                 .window = kept<TfrmOdsetkiN>});
-    windows.add({.name = "actForma",
-                 .kind = ModuleWindow::Kind::Dialog,
-                 .caption = "Formy płatności",
-                 .icon = "view-financial-account-credit-card",
-                 .menu = "&Ustawienia",
-                 .place = 440,
-                 .right = "NA_PS",
-                 .window = kept<TfrmForma>});
 }

@@ -2,5 +2,5 @@
 
 class WindowRegistry;
 
-/// Announces the windows of contractors and payments to the program.
+/// Announces the windows of contractors to the program.
 void registerContractorWindows(WindowRegistry &windows);

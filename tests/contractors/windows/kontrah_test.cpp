@@ -1,6 +1,4 @@
-#include "base/clock.h"
 #include "contractors/windows/kontrah.h"
-#include "payments/windows/odsetki.h"
 #include "support/accesskeys.h"
 #include "support/books.h"
 #include "support/open_database.h"
@@ -225,30 +223,4 @@ TEST_F(ContractorsWindow, EarlierAddressesAreOfferedWhereThereAreSome)
     press(Qt::Key_Down);
     press(Qt::Key_Return);
     EXPECT_FALSE(earlier());
-}
-
-TEST(InterestCalculator, FollowsWhatIsTyped)
-{
-    const OpenDatabase db;
-    QzTable &rates = dataModule<TdtmPlatnosc>().tblOdsetki;
-    rates.open();
-    rates.append();
-    rates["Od"] = QDate(2024, 1, 1);
-    rates["Wartość %"] = Currency(13);
-    rates.post();
-    Clock::set(QDateTime(QDate(2024, 2, 1), QTime(8, 0)));
-    TfrmCalcOdsetki dialog;
-    showAndActivate(dialog);
-    Clock::set({});
-    type("1000");
-    press(Qt::Key_Return);
-    ASSERT_TRUE(dialog.isVisible());
-    type("02-01-2024");
-    press(Qt::Key_Return);
-    picture(dialog, "calcodsetki");
-    QStringList texts;
-    for (const QLabel *label : dialog.findChildren<QLabel *>())
-        texts << label->text();
-    EXPECT_TRUE(texts.contains("30")) << texts.join('|');
-    EXPECT_TRUE(texts.contains("10,68 zł")) << texts.join('|');
 }

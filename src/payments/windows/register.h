@@ -1,0 +1,6 @@
+#pragma once
+
+class WindowRegistry;
+
+/// Announces the windows of payments to the program.
+void registerPaymentWindows(WindowRegistry &windows);
