@@ -1,7 +1,7 @@
 #include "data/dm.h"
 
+#include "entries/books.h"
 #include "firms/windows/owners.h"
-#include "ledger/offers.h"
 #include "oldbooks.h"
 #include "ui/windows/registry.h"
 #include "ui/windows/tlform.h"

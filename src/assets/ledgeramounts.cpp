@@ -1,8 +1,8 @@
 #include "assets/ledgeramounts.h"
 
 #include "data/dm.h"
-#include "ledger/offers.h"
-#include "ledger/storedrows.h"
+#include "entries/books.h"
+#include "entries/storedrows.h"
 #include <algorithm>
 
 LedgerColumns ledgerColumns(AssetDocument kind, bool forAssets)

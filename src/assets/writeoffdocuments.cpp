@@ -13,8 +13,8 @@
 #include "core/session.h"
 #include "core/typedrows.h"
 #include "data/dm.h"
+#include "entries/books.h"
 #include "internal/generated.h"
-#include "ledger/offers.h"
 #include <set>
 
 namespace {

@@ -1,9 +1,9 @@
 #pragma once
 
 #include "cash/booking.h"
+#include "checks/agreeddeclarations.h"
 #include "core/datamodule.h"
 #include "core/tablewindow.h"
-#include "ledger/agreeddeclarations.h"
 #include <array>
 
 /// Cash and bank: the reports of the firm's cash desks and bank accounts, their items, and the payments of documents

@@ -8,6 +8,7 @@
 #include "cash/dtmkasa.h"
 #include "cash/importcontractor.h"
 #include "cash/itempayments.h"
+#include "checks/internaldocuments.h"
 #include "contractors/kdm.h"
 #include "core/closedperiod.h"
 #include "core/condmessages.h"
@@ -22,7 +23,6 @@
 #include "data/currencies.h"
 #include "data/dm.h"
 #include "ledger/booking.h"
-#include "ledger/pitdebts.h"
 #include "settlements/lateinterest.h"
 #include <QScopedValueRollback>
 

@@ -16,7 +16,7 @@
 #include "edecl/receiptpage.h"
 #include "edecl/vat7.h"
 #include "edecl/vatoptions.h"
-#include "ledger/vatperiods.h"
+#include "entries/vatperiods.h"
 #include "print/forms/declarations.h"
 #include "print/forms/vat/vatsource.h"
 

@@ -2,8 +2,8 @@
 
 #include "core/relations.h"
 #include "data/dm.h"
+#include "entries/vatstatus.h"
 #include "firms/libraries.h"
-#include "ledger/vatstatus.h"
 
 /// The rules of the firms in `DM().FirmT`, and of what belongs to each: the periods of its VAT status and its places of
 /// business. A firm's own data lie in its folder, DANE.<n>; it comes and goes with the firm.

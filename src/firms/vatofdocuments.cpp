@@ -4,8 +4,8 @@
 #include "core/messages.h"
 #include "core/typedrows.h"
 #include "data/codes.h"
+#include "entries/vatperiods.h"
 #include "firms/firmfiles.h"
-#include "ledger/vatperiods.h"
 
 void WarnOfDocumentsWithOtherVat(int firm, const std::vector<VatPeriod> &before, const QString &reason)
 {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ledger/vatstatus.h"
+#include "entries/vatstatus.h"
 #include <vector>
 
 /// Positions are typed with VAT or without it, as the firm's status is then. Tells of those that don't fit the status

@@ -4,7 +4,7 @@
 #include "base/clock.h"
 #include "base/polish.h"
 #include "core/exceptions.h"
-#include "ledger/columns.h"
+#include "entries/columns.h"
 #include <QRegularExpression>
 
 namespace {

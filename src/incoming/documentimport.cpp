@@ -3,20 +3,20 @@
 #include "base/dates.h"
 #include "base/files.h"
 #include "base/formats.h"
+#include "checks/duplicates.h"
 #include "core/condmessages.h"
 #include "core/exceptions.h"
 #include "core/messages.h"
 #include "core/typedrows.h"
 #include "data/currencies.h"
 #include "data/dm.h"
+#include "entries/storedrows.h"
 #include "incoming/bookeddocuments.h"
 #include "incoming/importcontractors.h"
 #include "incoming/importcorrections.h"
 #include "incoming/importdictionaries.h"
 #include "incoming/importpayments.h"
 #include "ledger/dtmksiega.h"
-#include "ledger/samedocument.h"
-#include "ledger/storedrows.h"
 #include <QFileInfo>
 #include <set>
 

@@ -6,8 +6,8 @@
 #include "core/session.h"
 #include "data/dm.h"
 #include "data/vatmodes.h"
+#include "entries/vatperiods.h"
 #include "ledger/dtmksiega.h"
-#include "ledger/vatperiods.h"
 
 using enum EntryKind;
 

@@ -1,9 +1,9 @@
 #pragma once
 
+#include "entries/books.h"
+#include "entries/vatstatus.h"
 #include "incoming/importtext.h"
 #include "ledger/booking.h"
-#include "ledger/offers.h"
-#include "ledger/vatstatus.h"
 
 /// What the user chose for all documents of a file.
 struct ImportChoices {

@@ -4,8 +4,8 @@
 #include "base/codepages.h"
 #include "base/text.h"
 #include "data/currencylist.h"
+#include "entries/books.h"
 #include "incoming/filetext.h"
-#include "ledger/offers.h"
 
 using Document = ImportDocument;
 

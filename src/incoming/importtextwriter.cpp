@@ -1,7 +1,7 @@
 #include "base/codepages.h"
 #include "base/text.h"
+#include "entries/books.h"
 #include "incoming/importtext.h"
-#include "ledger/offers.h"
 
 using Document = ImportDocument;
 

@@ -1,7 +1,7 @@
 #include "internal/document.h"
 
 #include "base/formats.h"
-#include "ledger/columns.h"
+#include "entries/columns.h"
 #include <algorithm>
 
 static constexpr LedgerColumns costs{9, 10, 11, 12, 13, 14, 15, 16, 17, 18, 20, remarkColumn};

@@ -6,9 +6,9 @@
 #include "core/settings.h"
 #include "core/typedrows.h"
 #include "data/vatmodes.h"
+#include "entries/storedrows.h"
+#include "entries/vatperiods.h"
 #include "ledger/dtmksiega.h"
-#include "ledger/storedrows.h"
-#include "ledger/vatperiods.h"
 
 using namespace generators;
 

@@ -11,10 +11,10 @@
 #include "core/typedrows.h"
 #include "core/workdates.h"
 #include "data/dm.h"
+#include "entries/books.h"
+#include "entries/columns.h"
 #include "internal/links.h"
-#include "ledger/columns.h"
 #include "ledger/dtmksiega.h"
-#include "ledger/offers.h"
 
 std::vector<InternalPosition> PositionsOfDocument(int document)
 {

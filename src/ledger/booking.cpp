@@ -2,6 +2,7 @@
 
 #include "base/clock.h"
 #include "base/formats.h"
+#include "checks/storedchecks.h"
 #include "contractors/kdm.h"
 #include "core/closedperiod.h"
 #include "core/countedrows.h"
@@ -13,13 +14,12 @@
 #include "data/dm.h"
 #include "data/vatmodes.h"
 #include "engine/condition.h"
+#include "entries/storedrows.h"
+#include "entries/vatperiods.h"
+#include "entries/vatrows.h"
 #include "ledger/dtmksiega.h"
 #include "ledger/entrydefaults.h"
 #include "ledger/ordinals.h"
-#include "ledger/storedchecks.h"
-#include "ledger/storedrows.h"
-#include "ledger/vatperiods.h"
-#include "ledger/vatrows.h"
 
 using enum EntryKind;
 

@@ -1,9 +1,9 @@
 #pragma once
 
+#include "checks/agreeddeclarations.h"
 #include "core/detailrows.h"
-#include "ledger/agreeddeclarations.h"
+#include "entries/positions.h"
 #include "ledger/entryevents.h"
-#include "ledger/positions.h"
 #include <vector>
 
 // How other modules book into the ledger: internal documents, assets, imports. What they hand over are values; all that

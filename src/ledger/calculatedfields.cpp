@@ -8,8 +8,8 @@
 #include "data/currencies.h"
 #include "data/dm.h"
 #include "data/vatmodes.h"
-#include "ledger/storedrows.h"
-#include "ledger/totals.h"
+#include "entries/storedrows.h"
+#include "entries/totals.h"
 #include <QRegularExpression>
 
 static Currency sumOf(const QzTable &entry, std::initializer_list<const char *> columns)

@@ -5,10 +5,10 @@
 #include "core/repair.h"
 #include "core/session.h"
 #include "data/vatmodes.h"
-#include "ledger/advances.h"
+#include "entries/advances.h"
+#include "entries/vatperiods.h"
 #include "ledger/calculatedfields.h"
 #include "ledger/oldpayments.h"
-#include "ledger/vatperiods.h"
 
 /// Who pays no VAT is offered none of its columns, and each position has one amount.
 static void labelVatColumns(QzTable &table, std::initializer_list<std::pair<const char *, const char *>> withoutVat)

@@ -1,13 +1,13 @@
 #pragma once
 
+#include "checks/closedperiods.h"
+#include "checks/internaldocuments.h"
+#include "checks/payments.h"
+#include "checks/positions.h"
 #include "core/datamodule.h"
 #include "ledger/economicevents.h"
-#include "ledger/editchecks.h"
 #include "ledger/entryevents.h"
 #include "ledger/newentries.h"
-#include "ledger/paymentlinks.h"
-#include "ledger/pitdebts.h"
-#include "ledger/positionchecks.h"
 #include "ledger/postchecks.h"
 #include "ledger/typedvatrows.h"
 #include "ledger/undeductedvat.h"

@@ -3,10 +3,10 @@
 #include "base/row.h"
 #include "core/opendatabase.h"
 #include "core/typedrows.h"
-#include "ledger/closeddeclarations.h"
-#include "ledger/detailsbefore.h"
-#include "ledger/settledentry.h"
-#include "ledger/storedrows.h"
+#include "entries/closeddeclarations.h"
+#include "entries/settledentry.h"
+#include "entries/snapshot.h"
+#include "entries/storedrows.h"
 
 OwedVat owedVatOf(int entry, const Row &now, const DetailsBefore *corrected)
 {

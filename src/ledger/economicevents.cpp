@@ -5,7 +5,7 @@
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "data/vatmodes.h"
-#include "ledger/columns.h"
+#include "entries/columns.h"
 
 EconomicEvents::EconomicEvents(QzTable &events) : tblZdarzenie(events)
 {

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ledger/entryrules.h"
+#include "ledger/proposals.h"
 
 /// What `completeEntry` has to know of an entry of the current firm: its contractor and economic event, as their
 /// dictionaries are now. Of a contractor being typed his usual event counts, which the entry takes over with him.

@@ -1,5 +1,6 @@
 #include "ledger/entrydetails.h"
 
+#include "checks/payments.h"
 #include "core/detailrows.h"
 #include "core/fieldhelpers.h"
 #include "core/progress.h"
@@ -11,11 +12,10 @@
 #include "data/vatrates.h"
 #include "engine/othercomputers.h"
 #include "engine/readtogether.h"
-#include "ledger/closeddeclarations.h"
+#include "entries/closeddeclarations.h"
+#include "entries/storedrows.h"
+#include "entries/vatperiods.h"
 #include "ledger/earlierrules.h"
-#include "ledger/paymentlinks.h"
-#include "ledger/storedrows.h"
-#include "ledger/vatperiods.h"
 
 static TdtmPlatnosc &payments()
 {

@@ -1,8 +1,8 @@
 #pragma once
 
-#include "ledger/currententry.h"
-#include "ledger/detailsbefore.h"
-#include "ledger/settledentry.h"
+#include "entries/currententry.h"
+#include "entries/settledentry.h"
+#include "entries/snapshot.h"
 #include "payments/followingpayments.h"
 
 /// What follows from the positions and payments of entries: totals, instalments and VAT rows, all stored in the

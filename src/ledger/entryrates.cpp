@@ -1,11 +1,11 @@
 #include "ledger/entryrates.h"
 
+#include "checks/payments.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/requiredvalues.h"
 #include "data/dm.h"
-#include "ledger/paymentlinks.h"
-#include "ledger/storedrows.h"
+#include "entries/storedrows.h"
 
 /// The currency and the day on which the entry's rates depend. Without a day of issue it is issued as it is entered.
 GivenRate EntryRates::ratesWanted() const

@@ -2,7 +2,7 @@
 
 #include "data/currencies.h"
 #include "ledger/entrydetails.h"
-#include "ledger/entryslips.h"
+#include "ledger/typedback.h"
 
 /// Currency and exchange rates of the current entry, and what is reckoned anew when they change.
 class EntryRates {

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/numbering.h"
-#include "ledger/currententry.h"
+#include "entries/currententry.h"
 
 /// Internal invoices: the buyer of goods and services from abroad issues one to himself, numbered by a definition.
 class InternalInvoices {

@@ -9,7 +9,7 @@
 #include "core/settings.h"
 #include "core/typedrows.h"
 #include "data/dm.h"
-#include "ledger/closeddeclarations.h"
+#include "entries/closeddeclarations.h"
 #include "ledger/dtmksiega.h"
 
 static constexpr auto doneKey = u"CheckKsiega_1_20_3", rebuiltKey = u"VatPrzeliczony";

@@ -3,8 +3,8 @@
 #include "core/typedrows.h"
 #include "data/dm.h"
 #include "engine/beforecommit.h"
+#include "entries/books.h"
 #include "ledger/dtmksiega.h"
-#include "ledger/offers.h"
 #include <memory>
 #include <set>
 

@@ -2,6 +2,9 @@
 
 #include "base/formats.h"
 #include "base/polish.h"
+#include "checks/closedperiods.h"
+#include "checks/duplicates.h"
+#include "checks/storedchecks.h"
 #include "core/closedperiod.h"
 #include "core/condmessages.h"
 #include "core/fieldhelpers.h"
@@ -14,12 +17,9 @@
 #include "data/dm.h"
 #include "data/vatmodes.h"
 #include "engine/askahead.h"
-#include "ledger/editchecks.h"
+#include "entries/storedrows.h"
+#include "entries/vatperiods.h"
 #include "ledger/ordinals.h"
-#include "ledger/samedocument.h"
-#include "ledger/storedchecks.h"
-#include "ledger/storedrows.h"
-#include "ledger/vatperiods.h"
 #include "payments/dtmplatnosc.h"
 
 using enum EntryKind;

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ledger/agreeddeclarations.h"
+#include "checks/agreeddeclarations.h"
 #include "ledger/entrydetails.h"
 #include "ledger/internalinvoices.h"
 

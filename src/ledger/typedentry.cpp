@@ -1,6 +1,8 @@
 #include "ledger/typedentry.h"
 
 #include "base/polish.h"
+#include "checks/duplicates.h"
+#include "checks/payments.h"
 #include "contractors/kdm.h"
 #include "core/closedperiod.h"
 #include "core/fieldhelpers.h"
@@ -13,11 +15,9 @@
 #include "data/dm.h"
 #include "data/vatmodes.h"
 #include "engine/readtogether.h"
-#include "ledger/columns.h"
+#include "entries/columns.h"
+#include "entries/storedrows.h"
 #include "ledger/entrydefaults.h"
-#include "ledger/paymentlinks.h"
-#include "ledger/samedocument.h"
-#include "ledger/storedrows.h"
 
 using Completing = std::pair<const char *, TypedField>;
 static constexpr Completing completing[]{

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "ledger/entryrates.h"
-#include "ledger/entryrules.h"
-#include "ledger/entryslips.h"
+#include "ledger/proposals.h"
+#include "ledger/typedback.h"
 
 /// What is typed into the current entry: one rule completes it (entryrules.h), and its details follow.
 class TypedEntry {

@@ -1,5 +1,6 @@
 #include "ledger/typedpositions.h"
 
+#include "checks/payments.h"
 #include "core/condmessages.h"
 #include "core/detailrows.h"
 #include "core/fieldhelpers.h"
@@ -9,9 +10,8 @@
 #include "data/dm.h"
 #include "data/vatrates.h"
 #include "engine/readtogether.h"
-#include "ledger/columns.h"
-#include "ledger/paymentlinks.h"
-#include "ledger/storedrows.h"
+#include "entries/columns.h"
+#include "entries/storedrows.h"
 #include <QScopedValueRollback>
 
 TypedPositions::TypedPositions(CurrentEntry &entry, EntryDetails &details, EntryRates &rates, QzTable &positions)

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ledger/carpositions.h"
+#include "entries/cars.h"
 #include "ledger/entryrates.h"
 
 /// Positions of the current entry as they are typed: a new one has what is usual, and its amounts follow from the first

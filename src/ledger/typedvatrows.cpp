@@ -4,7 +4,7 @@
 #include "core/messages.h"
 #include "core/requiredvalues.h"
 #include "core/session.h"
-#include "ledger/positions.h"
+#include "entries/positions.h"
 
 TypedVatRows::TypedVatRows(CurrentEntry &entry, EntryDetails &details, QzTable &vatRows)
     : m_entry(entry), m_details(details), tblKsiega(entry.tblKsiega), tblKsgVat(vatRows)

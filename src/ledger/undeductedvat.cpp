@@ -4,9 +4,9 @@
 #include "base/row.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
-#include "ledger/carpositions.h"
-#include "ledger/storedrows.h"
-#include "ledger/totals.h"
+#include "entries/cars.h"
+#include "entries/storedrows.h"
+#include "entries/totals.h"
 #include <QScopedValueRollback>
 
 UndeductedVat::UndeductedVat(CurrentEntry &entry, EntryDetails &details, TypedPositions &positions)

@@ -11,7 +11,7 @@
 #include "engine/catalogue.h"
 #include "engine/files/fileconnection.h"
 #include "engine/files/foreignfolder.h"
-#include "ledger/vatperiods.h"
+#include "entries/vatperiods.h"
 #include "maintenance/sameaccounts.h"
 
 namespace {

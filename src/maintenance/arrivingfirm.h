@@ -1,7 +1,7 @@
 #pragma once
 
+#include "entries/vatstatus.h"
 #include "firms/libraries.h"
-#include "ledger/vatstatus.h"
 #include "maintenance/firmcard.h"
 #include <QHash>
 #include <QSet>

@@ -2,6 +2,7 @@
 
 #include "base/clock.h"
 #include "base/files.h"
+#include "checks/storedchecks.h"
 #include "core/opendatabase.h"
 #include "core/progress.h"
 #include "core/relations.h"
@@ -14,7 +15,6 @@
 #include "import/missingrows.h"
 #include "ledger/dtmksiega.h"
 #include "ledger/ordinals.h"
-#include "ledger/storedchecks.h"
 #include <QFileInfo>
 
 namespace {

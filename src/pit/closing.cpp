@@ -9,9 +9,9 @@
 #include "core/typedrows.h"
 #include "data/codes.h"
 #include "data/typednow.h"
+#include "entries/advances.h"
 #include "firms/firmfiles.h"
 #include "internal/generators.h"
-#include "ledger/advances.h"
 #include <algorithm>
 
 namespace {

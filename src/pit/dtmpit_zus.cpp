@@ -2,13 +2,13 @@
 
 #include "base/dates.h"
 #include "base/formats.h"
+#include "checks/storedchecks.h"
 #include "core/fieldhelpers.h"
 #include "core/opendatabase.h"
 #include "core/requiredvalues.h"
 #include "core/session.h"
 #include "core/typedrows.h"
 #include "engine/catalogue.h"
-#include "ledger/storedchecks.h"
 #include "pit/dtmpit.h"
 #include "pit/zusregister.h"
 

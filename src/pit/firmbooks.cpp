@@ -1,8 +1,8 @@
 #include "pit/firmbooks.h"
 
 #include "core/typedrows.h"
+#include "entries/stocktakings.h"
 #include "firms/firmfiles.h"
-#include "ledger/stocktakings.h"
 #include <algorithm>
 
 FirmBooks::FirmBooks(int firm, int year)

@@ -1,8 +1,8 @@
 #pragma once
 
 #include "data/codes.h"
+#include "entries/columnsums.h"
 #include "firms/periods.h"
-#include "ledger/daysums.h"
 #include "tax/incometax.h"
 #include <vector>
 

@@ -1,7 +1,7 @@
 #include "pit/taxitems.h"
 
 #include "base/dates.h"
-#include "ledger/storedrows.h"
+#include "entries/storedrows.h"
 #include <algorithm>
 #include <numeric>
 

@@ -2,12 +2,12 @@
 
 #include "base/clock.h"
 #include "base/formats.h"
+#include "checks/internaldocuments.h"
 #include "core/condmessages.h"
 #include "core/session.h"
 #include "data/currencies.h"
 #include "ledger/booking.h"
 #include "ledger/dtmksiega.h"
-#include "ledger/pitdebts.h"
 #include "payments/typeddocuments.h"
 #include "settlements/items.h"
 #include "settlements/settling.h"

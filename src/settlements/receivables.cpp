@@ -3,7 +3,7 @@
 #include "core/typedrows.h"
 #include "engine/catalogue.h"
 #include "engine/typedcolumns.h"
-#include "ledger/entryrules.h"
+#include "ledger/proposals.h"
 #include "settlements/items.h"
 #include "vat/baddebts.h"
 #include <QSet>

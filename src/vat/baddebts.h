@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ledger/vatrows.h"
+#include "entries/vatrows.h"
 
 // Since 2013 the VAT on a purchase is given back when the purchase stays unpaid for some months after it was due, and
 // deducted again when it is paid after all. Nothing here writes: reckon a whole period, ask the user, then replace the

@@ -10,7 +10,7 @@
 #include "core/typedrows.h"
 #include "data/dm.h"
 #include "engine/readtogether.h"
-#include "ledger/storedrows.h"
+#include "entries/storedrows.h"
 #include <algorithm>
 #include <ranges>
 

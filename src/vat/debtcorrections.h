@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ledger/vatstatus.h"
+#include "entries/vatstatus.h"
 #include "vat/baddebts.h"
 #include <map>
 #include <set>

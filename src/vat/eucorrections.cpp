@@ -4,7 +4,7 @@
 #include "core/detailrows.h"
 #include "core/qztable.h"
 #include "core/typedrows.h"
-#include "ledger/storedrows.h"
+#include "entries/storedrows.h"
 
 static constexpr std::pair<EuTransaction, const char *> tables[]{{EuTransaction::Delivery, "UEKDOST"},
                                                                  {EuTransaction::Acquisition, "UEKNABY"},

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ledger/vatstatus.h"
+#include "entries/vatstatus.h"
 #include "tax/vatue.h"
 
 /// What the VAT registers say of the period's transactions with firms in other EU countries, one row for each VAT

@@ -3,7 +3,7 @@
 #include "base/formats.h"
 #include "core/messages.h"
 #include "core/opendatabase.h"
-#include "ledger/storedrows.h"
+#include "entries/storedrows.h"
 
 template <typename Figures> static constexpr bool isVat7 = std::is_same_v<Figures, Vat7Figures>;
 template <typename Figures> static const QString tableOf = isVat7<Figures> ? "VAT7" : "VAT12";

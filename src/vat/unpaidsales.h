@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/session.h"
-#include "ledger/vatstatus.h"
+#include "entries/vatstatus.h"
 #include "tax/unpaidsale.h"
 #include <vector>
 

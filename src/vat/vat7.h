@@ -2,8 +2,8 @@
 
 #include "base/columns.h"
 #include "base/row.h"
-#include "ledger/registerrows.h"
-#include "ledger/vatstatus.h"
+#include "entries/vatregister.h"
+#include "entries/vatstatus.h"
 
 /// The amounts of a VAT-7, VAT-7K or VAT-7D declaration, called as their columns: S_ sales, Vs_ VAT on sales, Z_
 /// purchases, Vz_ VAT on purchases, V_ what comes of them.

@@ -6,7 +6,7 @@
 #include "core/repair.h"
 #include "core/session.h"
 #include "data/dm.h"
-#include "ledger/vatperiods.h"
+#include "entries/vatperiods.h"
 #include "vat/storeddeclarations.h"
 #include <QScopedValueRollback>
 

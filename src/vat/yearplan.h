@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ledger/vatperiods.h"
+#include "entries/vatperiods.h"
 #include "vat/declarationrow.h"
 
 /// The declarations of a year as they shall be. Those that are due and missing are new, of another kind than the firm

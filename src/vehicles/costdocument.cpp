@@ -7,10 +7,10 @@
 #include "core/opendatabase.h"
 #include "core/typedrows.h"
 #include "data/dm.h"
+#include "entries/books.h"
 #include "internal/generated.h"
 #include "internal/ksdm.h"
 #include "internal/texttable.h"
-#include "ledger/offers.h"
 #include "vehicles/records.h"
 #include <algorithm>
 

@@ -2,8 +2,8 @@
 
 #include "cash/cashfixture.h"
 #include "cash/itempayments.h"
+#include "entries/books.h"
 #include "ledger/booking.h"
-#include "ledger/offers.h"
 #include "settlements/operations.h"
 #include <random>
 

@@ -3,9 +3,9 @@
 #include "base/countries.h"
 #include "contractors/kdm.h"
 #include "data/currencies.h"
+#include "entries/storedrows.h"
 #include "incoming/importresults.h"
 #include "ledger/dtmksiega.h"
-#include "ledger/storedrows.h"
 
 /// What the books say of one imported document, a line for each part of it, as the samples write it.
 class WrittenEntry {

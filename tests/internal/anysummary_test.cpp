@@ -2,9 +2,9 @@
 // that: in the end each month has the revenue that was sold in it.
 
 #include "core/typedrows.h"
+#include "entries/columns.h"
 #include "internal/internalfixture.h"
 #include "ledger/booking.h"
-#include "ledger/columns.h"
 #include "support/agreeing_user.h"
 #include <map>
 #include <random>

@@ -2,7 +2,7 @@
 
 #include "base/clock.h"
 #include "core/settings.h"
-#include "ledger/closeddeclarations.h"
+#include "entries/closeddeclarations.h"
 #include "ledger/oldpayments.h"
 #include "support/agreeing_user.h"
 #include "support/booksfixture.h"

@@ -4,7 +4,7 @@
 #include "core/settings.h"
 #include "data/currencylist.h"
 #include "data/vatmodes.h"
-#include "ledger/vatperiods.h"
+#include "entries/vatperiods.h"
 #include "support/agreeing_user.h"
 #include "support/booksfixture.h"
 #include "support/process.h"

@@ -1,7 +1,7 @@
 // Positions that a dialog reckons: those of cars, and of takings without invoices.
 
-#include "ledger/carpositions.h"
-#include "ledger/takings.h"
+#include "entries/cars.h"
+#include "entries/takings.h"
 #include "support/booksfixture.h"
 
 using enum EntryKind;

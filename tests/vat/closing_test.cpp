@@ -1,6 +1,6 @@
 #include "vat/closing.h"
 
-#include "ledger/storedchecks.h"
+#include "checks/storedchecks.h"
 #include "support/booksfixture.h"
 
 namespace {

@@ -12,12 +12,12 @@
 #include "data/dm.h"
 #include "data/prefilled.h"
 #include "engine/table.h"
+#include "entries/vatperiods.h"
 #include "firms/currentfirm.h"
 #include "firms/libraries.h"
 #include "import/bufferfile/buffercontractors.h"
 #include "import/bufferfile/bufferfields.h"
 #include "import/bufferfile/draft.h"
-#include "ledger/vatperiods.h"
 
 namespace {
 

@@ -5,10 +5,10 @@
 #include "core/opendatabase.h"
 #include "core/progress.h"
 #include "core/session.h"
+#include "entries/books.h"
 #include "firms/dtmowners.h"
 #include "import/sqlserver/refusedrow.h"
 #include "import/sqlserver/transfer.h"
-#include "ledger/offers.h"
 #include <QScopedValueRollback>
 
 namespace {

@@ -1,6 +1,6 @@
 #include "ledger/windows/codehints.h"
 
-#include "ledger/offers.h"
+#include "entries/books.h"
 #include "ui/grid/datagrid.h"
 #include <QHash>
 #include <QHeaderView>

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ledger/offers.h"
+#include "entries/books.h"
 #include "ui/grid/datagrid.h"
 
 /// What the page of an entry looks like: all that decides which controls and columns show and which can be changed.

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ledger/offers.h"
+#include "entries/books.h"
 #include <span>
 
 /// A command that makes an internal document from the books. The room that does it announces it by this name; here

@@ -5,7 +5,7 @@
 #include "core/messages.h"
 #include "core/typedrows.h"
 #include "data/dm.h"
-#include "ledger/advances.h"
+#include "entries/advances.h"
 #include "ledger/dtmksiega.h"
 #include "ledger/windows/entryheader.h"
 #include "ledger/windows/internalinvoice.h"

@@ -1,7 +1,7 @@
 #include "ledger/windows/printmenu.h"
 
 #include "core/session.h"
-#include "ledger/vatperiods.h"
+#include "entries/vatperiods.h"
 #include "print/books/books.h"
 #include "print/books/summaries.h"
 #include "print/windows/bookdialogs.h"

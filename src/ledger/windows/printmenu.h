@@ -1,6 +1,6 @@
 #pragma once
 
-#include "ledger/offers.h"
+#include "entries/books.h"
 
 class QMenu;
 class QWidget;

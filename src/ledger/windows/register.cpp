@@ -2,8 +2,8 @@
 
 #include "core/session.h"
 #include "data/dm.h"
+#include "entries/vatperiods.h"
 #include "ledger/dtmksiega.h"
-#include "ledger/vatperiods.h"
 #include "ledger/windows/internalinvoice.h"
 #include "ledger/windows/ksgpoznv.h"
 #include "ledger/windows/ksiega.h"

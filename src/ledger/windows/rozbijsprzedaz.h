@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/table.h"
-#include "ledger/takings.h"
+#include "entries/takings.h"
 #include <QWidget>
 
 class CalcEdit;

@@ -1,8 +1,8 @@
 #include "ledger/windows/samosob.h"
 
 #include "data/vatrates.h"
+#include "entries/storedrows.h"
 #include "ledger/dtmksiega.h"
-#include "ledger/storedrows.h"
 #include "ledger/windows/positionmarks.h"
 #include "ui/controls/calcedit.h"
 #include "ui/controls/entryparts.h"

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "engine/table.h"
-#include "ledger/carpositions.h"
+#include "entries/cars.h"
 #include <QWidget>
 
 class PositionMarks;

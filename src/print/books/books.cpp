@@ -5,7 +5,7 @@
 #include "core/opendatabase.h"
 #include "core/session.h"
 #include "data/typednow.h"
-#include "ledger/vatperiods.h"
+#include "entries/vatperiods.h"
 #include "print/books/ledgerpages.h"
 #include <memory>
 

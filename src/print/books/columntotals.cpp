@@ -6,8 +6,8 @@
 #include "core/sharedfiles.h"
 #include "core/typedrows.h"
 #include "data/dm.h"
-#include "ledger/columns.h"
-#include "ledger/offers.h"
+#include "entries/books.h"
+#include "entries/columns.h"
 #include "print/books/longtable.h"
 #include "print/books/summaries.h"
 #include <QSet>

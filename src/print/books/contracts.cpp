@@ -6,7 +6,7 @@
 #include "core/sharedfiles.h"
 #include "core/typedrows.h"
 #include "engine/typedcolumns.h"
-#include "ledger/columns.h"
+#include "entries/columns.h"
 #include "ledger/ordinals.h"
 #include "print/books/dayreading.h"
 #include "print/books/longtable.h"

@@ -3,7 +3,7 @@
 #include "base/errors.h"
 #include "base/formats.h"
 #include "core/messages.h"
-#include "ledger/columns.h"
+#include "entries/columns.h"
 #include "print/books/frame.h"
 #include "print/books/incomecolumns.h"
 #include "print/books/textcolumns.h"

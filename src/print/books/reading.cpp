@@ -7,9 +7,9 @@
 #include "core/typedrows.h"
 #include "engine/readtogether.h"
 #include "engine/typedcolumns.h"
-#include "ledger/carpurpose.h"
-#include "ledger/daysums.h"
-#include "ledger/goodsshares.h"
+#include "entries/carpurpose.h"
+#include "entries/columnsums.h"
+#include "entries/goodsshares.h"
 #include "print/books/sums.h"
 #include <QHash>
 

@@ -1,6 +1,6 @@
 #include "print/books/sidesums.h"
-#include "ledger/columns.h"
-#include "ledger/offers.h"
+#include "entries/books.h"
+#include "entries/columns.h"
 
 PositionSums &PositionSums::operator+=(const PositionSums &other)
 {

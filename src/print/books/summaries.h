@@ -1,7 +1,7 @@
 #pragma once
 
-#include "ledger/columngroups.h"
-#include "ledger/taxedshare.h"
+#include "entries/columngroups.h"
+#include "entries/taxedshare.h"
 #include "print/printout.h"
 #include <array>
 

@@ -2,7 +2,7 @@
 
 #include "core/session.h"
 #include "core/tablehelpers.h"
-#include "ledger/vatperiods.h"
+#include "entries/vatperiods.h"
 #include "ui/windows/registry.h"
 #include "vat/vatdeclarations.h"
 #include "vat/windows/vat12.h"

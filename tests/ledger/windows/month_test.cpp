@@ -1,6 +1,6 @@
 // A month of a firm, typed as its bookkeeper does and compared with figures reckoned by hand.
 
-#include "ledger/closeddeclarations.h"
+#include "entries/closeddeclarations.h"
 #include "ledger/windows/ledgerwindow.h"
 #include "ledger/windows/zaliczkiksg.h"
 #include "ui/windows/statuspanels.h"

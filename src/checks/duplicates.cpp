@@ -1,0 +1,182 @@
+#include "checks/duplicates.h"
+
+#include "base/dates.h"
+#include "base/formats.h"
+#include "base/polish.h"
+#include "base/text.h"
+#include "core/fieldhelpers.h"
+#include "core/messages.h"
+#include "core/settings.h"
+#include "core/typedrows.h"
+#include <QRegularExpression>
+
+QString numberInAnyWriting(const QString &number)
+{
+    static const QRegularExpression leadingZeros(R"((?<!\d)0+(?=\d))");
+    return LettersAndDigitsOnly(PolishUpperCase(number).remove(leadingZeros));
+}
+
+/// The numbers in a number, years in two digits: 3, 14 for "FV 03/2014".
+static QStringList partsOf(const QString &number)
+{
+    static const QRegularExpression digits(R"(0*(\d+))");
+    QStringList parts;
+    for (auto found = digits.globalMatch(number); found.hasNext();) {
+        const QString part = found.next().captured(1);
+        const bool isYear = part.size() == 4 && part.startsWith("20");
+        parts << (isYear ? QString::number(part.last(2).toInt()) : part);
+    }
+    return parts;
+}
+
+/// Whether `part` is what remains when something is left out of `whole`.
+template <typename List> static bool isLeftOf(const List &part, const List &whole)
+{
+    qsizetype found = 0;
+    for (const auto &one : whole)
+        if (found < part.size() && part[found] == one)
+            ++found;
+    return found == part.size();
+}
+
+bool mayBeOneNumber(const QString &one, const QString &other)
+{
+    static const QRegularExpression notLetters("[^\\p{L}]+");
+    const QString letters = PolishUpperCase(one).remove(notLetters), others = PolishUpperCase(other).remove(notLetters);
+    const QStringList parts = partsOf(one), otherParts = partsOf(other);
+    return !parts.isEmpty() && !otherParts.isEmpty() && (isLeftOf(parts, otherParts) || isLeftOf(otherParts, parts))
+        && (isLeftOf(letters, others) || isLeftOf(others, letters));
+}
+
+/// "%F%V%1%2%"
+static QString similarNumbers(const QString &number)
+{
+    QString pattern = "%";
+    for (const QChar sign : numberInAnyWriting(number))
+        pattern += sign + QString("%");
+    return pattern;
+}
+
+bool isNumberOfTakings(const QString &number)
+{
+    return number.compare(u"Paragony", Qt::CaseInsensitive) == 0
+        || number.compare(u"Sprzedaż dzienna", Qt::CaseInsensitive) == 0;
+}
+
+static QString placeOf(QDate entered, int ordinal)
+{
+    return "Data wpisu: " + formatDate(entered) + ", Lp: " + QString::number(ordinal) + "\r";
+}
+
+/// Costs without a contractor: others' bills may have the same number, and many have none but a word, as "bilet". So
+/// day and amount must be the same, too, and the description of what isn't bought: a voucher may take several lines.
+static SameDocument findSameCost(const CurrentEntry &entry, const QString &number, QDate issued, Currency gross,
+                                 QDate from, QDate to)
+{
+    static const QRegularExpression digit("\\d");
+    if (gross.isZero() || !number.contains(digit))
+        return {};
+    constexpr int described = 100; // signs that "@Zdarzenie2" has
+    const bool isBought = isPurchase(entry.Kind());
+    const int event = entry.tblKsiega["@IZdarzenie1"].asInteger();
+    const QString description =
+        PolishUpperCase(MemoFieldText(entry.tblKsiega["Zdarzenie2"], " ").left(described)).trimmed();
+    QString same;
+    for (const auto &[other, entered, ordinal, otherEvent, otherDescription, otherGross] :
+         rowsOf<QString, QDate, int, int, QString, Currency>(
+             R"(SELECT "Nr dowodu","Data wpisu","Lp","@IZdarzenie1","@Zdarzenie2",coalesce("@PB",0)+coalesce("@RB",0)
+                FROM firm."KSIEGA"
+                WHERE "@I"<>?1 AND coalesce("@IKontrah",0)=0 AND "Typ"=?2
+                  AND coalesce("Data wystawienia","Data wpisu")=?3
+                  AND "Data wpisu" BETWEEN ?4 AND ?5
+                ORDER BY "Data wpisu","@I")",
+             {entry.id(), isBought ? 1 : 2, issued, from, to}))
+        if (otherGross == gross && numberInAnyWriting(other) == numberInAnyWriting(number)
+            && (isBought || (otherEvent == event && PolishUpperCase(otherDescription).trimmed() == description)))
+            same += "- " + placeOf(entered, ordinal);
+    if (same.isEmpty())
+        return {};
+    return {"Ten sam nr dowodu (" + PolishUpperCase(number)
+                + "), data wystawienia i kwota figurują już w następujących wpisach:\r" + same,
+            true};
+}
+
+SameDocument findSameDocument(const CurrentEntry &entry)
+{
+    const QzTable &tblKsiega = entry.tblKsiega;
+    const QString number = tblKsiega["Nr dowodu"].asString(), contractor = tblKsiega["Kontrahent"].asString();
+    const bool ownNumber = isSale(entry.Kind());
+    if (number.isEmpty() || isNumberOfTakings(number))
+        return {};
+    constexpr int monthsLate = 3; // that a document of December may come
+    const QDate date = tblKsiega["Data wpisu"].asDate(), yearBegin = YearStartDate(date), yearEnd = YearEndDate(date);
+    const QDate issued = tblKsiega["Data wystawienia"].isNull() ? date : tblKsiega["Data wystawienia"].asDate();
+    const Currency gross = tblKsiega["@PB"].asCurrency() + tblKsiega["@RB"].asCurrency();
+    const bool onlyThisYear = IniReadBool(u"Ksiega", u"KontrolaNrDowodu", 1, true);
+    const QDate from = onlyThisYear ? std::min(yearBegin, issued) : QDate(1900, 1, 1);
+    const QDate to = onlyThisYear ? std::max(yearEnd, issued.addMonths(monthsLate)) : QDate(2100, 1, 1);
+    if (contractor.isEmpty() && !ownNumber)
+        return findSameCost(entry, number, issued, gross, from, to);
+    const int who = tblKsiega["@IKontrah"].asInteger();
+    const QString ofHim = who == 0 ? R"(coalesce("@IKontrah",0)=?1)" : R"("@IKontrah"=?1)"; // which an index has
+    QVariantList values{who, tblKsiega["@I"].value(), from, to, similarNumbers(number), issued};
+    if (ownNumber)
+        values << number;
+    const QString sql = QString(R"(SELECT "Nr dowodu","Data wpisu","Data wystawienia","Lp","@IKontrah",
+                                          coalesce("@PB",0)+coalesce("@RB",0)
+                                   FROM firm."KSIEGA"
+                                   WHERE "@I"<>?2 AND (%1%2) AND "Data wpisu" BETWEEN ?3 AND ?4
+                                     AND (upper("Nr dowodu") LIKE upper(?5)
+                                          OR (%1 AND "Data wystawienia"=?6))
+                                   ORDER BY "Data wpisu","@I")")
+                            .arg(ofHim, ownNumber ? R"( OR ("Typ"=0 AND "Nr dowodu"=?7))" : "");
+    QString same, similar, ofOthers, alike;
+    for (const auto &[other, entered, otherIssued, ordinal, buyer, otherGross] :
+         rowsOf<QString, QDate, QDate, int, int, Currency>(sql, values)) {
+        if (onlyThisYear && entered.year() != date.year() && otherIssued != issued)
+            continue; // numbers begin anew, but who enters it in December and in January has it twice
+        const QString where = placeOf(entered, ordinal);
+        if (other == number)
+            (buyer == who ? same : ofOthers) += "- " + where;
+        else if (buyer == who && otherIssued == issued && otherGross == gross && !gross.isZero()
+                 && mayBeOneNumber(other, number))
+            alike += "- Nr dowodu: \"" + other + "\", " + where;
+        else if (!contractor.isEmpty() && numberInAnyWriting(other) == numberInAnyWriting(number))
+            similar += "- Nr dowodu: \"" + other + "\", " + where;
+    }
+    const QString name = PolishUpperCase(contractor);
+    if (!same.isEmpty())
+        return {"Ten sam nr dowodu (" + PolishUpperCase(number)
+                    + (name.isEmpty() ? ")" : ") i kontrahent (" + name + ")")
+                    + " figuruje już w następujących wpisach:\r" + same,
+                true};
+    if (!ofOthers.isEmpty())
+        return {"Ten sam nr dowodu (" + PolishUpperCase(number) + ") figuruje już w następujących wpisach sprzedaży:\r"
+                    + ofOthers,
+                true};
+    if (!alike.isEmpty())
+        return {(name.isEmpty() ? "Ta sama" : "Ten sam kontrahent (" + name + "),")
+                    + " data wystawienia i kwota, a inaczej zapisany nr dowodu (\"" + PolishUpperCase(number)
+                    + "\"), figurują już w następujących wpisach:\r" + alike,
+                true};
+    if (!similar.isEmpty())
+        return {"Nr dowodu podobny do wpisanego (\"" + PolishUpperCase(number) + "\") oraz ten sam kontrahent (" + name
+                    + ") figuruje już w następujących wpisach:\r" + similar,
+                false};
+    return {};
+}
+
+int entriesOfNumber(const CurrentEntry &entry)
+{
+    return database()
+        .value(R"(SELECT count(*) FROM firm."KSIEGA" WHERE "Nr dowodu"=?1 AND "@I"<>?2)",
+               {entry.tblKsiega["Nr dowodu"].asString(), entry.id()})
+        .toInt();
+}
+
+void noteSameDocument(const CurrentEntry &entry)
+{
+    const QzTable &tblKsiega = entry.tblKsiega;
+    if (!entry.modes.ImportMode && !tblKsiega.Silent() && tblKsiega.state() == DatasetState::Insert)
+        FieldNote(tblKsiega["Nr dowodu"], findSameDocument(entry).text.trimmed());
+}

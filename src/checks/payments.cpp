@@ -1,0 +1,89 @@
+#include "checks/payments.h"
+
+#include "core/detailrows.h"
+#include "core/messages.h"
+#include "core/typedrows.h"
+#include "ledger/entrydetails.h"
+
+/// An item that is still being typed isn't there, either, but listed. Both ends of a link are rows that others may have
+/// deleted meanwhile. Nothing is locked while there is nothing to do.
+void CheckPaymentLinks(EntryDetails &details, int entry)
+{
+    static const std::pair<QString, QString> deadLinks[]{
+        {"@IKP", R"("@IKP">0 AND NOT EXISTS (SELECT 1 FROM firm."KP" AS "k" WHERE "k"."@I"="p"."@IKP")
+                    AND NOT EXISTS (SELECT 1 FROM firm.lidvar_typed WHERE master='KP' AND id="p"."@IKP"))"},
+        {"@IKomp", R"("@IKomp">0 AND NOT EXISTS (SELECT 1 FROM firm."PLATNOSC" AS "o"
+                                                 WHERE "o"."@I"="p"."@IKomp" AND "o"."@IKomp"="p"."@I"))"}};
+    QList<std::pair<int, QString>> dead;
+    for (const auto &[column, isDead] : deadLinks)
+        for (const auto &[payment] :
+             rowsOf<int>(R"(SELECT "@I" FROM firm."PLATNOSC" AS "p" WHERE "@IDoc"=?1 AND )" + isDead, {entry}))
+            dead.emplaceBack(payment, column);
+    if (dead.isEmpty())
+        return;
+    Transaction together(database(), database().firmFolder());
+    for (const auto &[payment, column] : dead)
+        if (column == "@IKomp")
+            dataModule<TdtmPlatnosc>().TakeBackCompensation(payment); // nobody paid it
+        else
+            UpdateRow("PLATNOSC", payment, {{column, QVariant()}});
+    details.RefreshPaymentSummary(entry);
+    together.commit();
+    details.refresh();
+}
+
+void RefuseIfPaidMeanwhile(const CurrentEntry &entry, const DetailsBefore &before)
+{
+    if (!entry.isCorrected() || entry.tblKsiega.Silent()
+        || database().value(R"(SELECT "KasaBank" FROM firm."KSIEGA" WHERE "@I"=?1)", {entry.id()}).isNull())
+        return;
+    QStringList typed;
+    for (const auto &[column, name] : {std::pair{"Rodzaj", "rodzaju wpisu"},
+                                       {"@IKontrah", "kontrahenta"},
+                                       {"Nr dowodu", "numeru"},
+                                       {"Data wpisu", "daty wpisu"},
+                                       {"Data wystawienia", "daty wystawienia"},
+                                       {"@IWaluta", "waluty"},
+                                       {"Kurs", "kursu waluty"},
+                                       {"VatInPLN", "znacznika \"VAT w PLN\""}})
+        if (entry.differs(column))
+            typed << name;
+    QString wayOut = "Przywróć poprzednie dane albo zrezygnuj ze zmian (Esc).";
+    if (!before.hasPositionsOf(entry.id())) { // they can't be typed back, either
+        typed << "kwot";
+        wayOut = "Zrezygnuj ze zmian (Esc).";
+    }
+    if (!typed.isEmpty())
+        throw Error("Inny użytkownik zaksięgował tymczasem zapłatę tego dokumentu w raporcie kasowym lub bankowym albo "
+                    "ją skompensował. Nie można już zmienić: "
+                    + typed.join(", ") + ".\r\r" + wayOut);
+}
+
+void RefuseWhenBooked(int entry, const QString &refusal)
+{
+    if (!database()
+             .value(R"(SELECT 1 FROM firm."PLATNOSC" AS "p" WHERE "@IDoc"=?1
+                       AND (("@IKP">0 AND (EXISTS (SELECT 1 FROM firm."KP" AS "k" WHERE "k"."@I"="p"."@IKP")
+                                           OR EXISTS (SELECT 1 FROM firm.lidvar_typed
+                                                      WHERE master='KP' AND id="p"."@IKP")))
+                            OR EXISTS (SELECT 1 FROM firm."PLATNOSC" AS "o" WHERE "o"."@I"="p"."@IKomp"
+                                       AND "o"."@IKomp"="p"."@I" AND coalesce("o"."@IDoc",0)<>"p"."@IDoc")) LIMIT 1)",
+                    {entry})
+             .isNull())
+        throw Error(refusal);
+}
+
+void CheckBookedPayments(const QzTable &entry)
+{
+    if (!entry["KasaBank"].isNull())
+        throw Error("We wpisach, które zawierają płatności zaksięgowane do raportu kasowego lub bankowego albo "
+                    "skompensowane z płatnościami do innego dokumentu, można poprawiać tylko niektóre pola.");
+}
+
+void RefuseIfBooked(const QzTable &entry, const Field &typed, const QString &what)
+{
+    if (!entry["KasaBank"].isNull() && typed.value() != typed.oldValue())
+        throw Error(what
+                    + " jeśli płatności zostały powiązane z wpisami do raportu kasowego lub bankowego albo "
+                      "skompensowane z płatnościami do innego dokumentu.");
+}

@@ -1,0 +1,151 @@
+#include "entries/currententry.h"
+
+#include "contractors/kdm.h"
+#include "core/session.h"
+#include "core/typedrows.h"
+#include "data/currencies.h"
+#include "data/dm.h"
+#include "data/vatmodes.h"
+#include "data/vatrates.h"
+#include "engine/readtogether.h"
+#include "entries/vatperiods.h"
+
+Books BooksOfFirm()
+{
+    const ReadTogether together(database()); // each value by itself would ask a server four times for locks
+    const auto firm = [](const char *column) { return DM().CurrentFirmValue(column); };
+    const auto isOn = [&](const char *column, bool byDefault) {
+        const QVariant value = firm(column);
+        return value.isNull() ? byDefault : value.toBool();
+    };
+    Books books;
+    books.kind = Books::Kind(firm("Ksiegowosc").toInt());
+    books.method = Books::Method(firm("MetodaKasowaNew").toInt());
+    books.vatPayer = isOn("EnableVat", true);
+    books.vatPayerAtEnd = VatStatusAt(WorkingPeriodEnd()).vatPayer;
+    books.taxi = isOn("Taxi", false);
+    books.vat7 = isOn("Vat7", true);
+    books.foreignTrade = DM().ForeignTradeOn();
+    books.foreignEntries = !books.vatPayer && books.vatPayerAtEnd
+        && !database()
+                .value(R"(SELECT 1 FROM firm."KSIEGA" WHERE "Rodzaj" IN )" + foreignKinds.sql()
+                           + R"( AND "Data wystawienia" BETWEEN ?1 AND ?2 LIMIT 1)",
+                       {WorkingPeriodBegin(), WorkingPeriodEnd()})
+                .isNull();
+    books.year = WorkingPeriodBegin().year();
+    return books;
+}
+
+bool CurrentEntry::IsVatLedger() const
+{
+    return modes.VatWindowActive && tblKsiega.Window ? *modes.VatWindowActive
+                                                     : VatStatusAt(tblKsiega["Data wpisu"].asDate()).vatPayer;
+}
+
+bool CurrentEntry::HasPositions() const
+{
+    return !database()
+                .value(R"(SELECT 1 FROM firm."KSIEGPOZ" WHERE "@IKsiega"=?1 LIMIT 1)", {tblKsiega["@I"].value()})
+                .isNull();
+}
+
+bool CurrentEntry::IsOpeningBalance() const
+{
+    return DM().IsFullAccounting() && Kind() == EntryKind::OpeningBalance;
+}
+
+QDate CurrentEntry::RateDay() const
+{
+    return rateDay(Kind(), tblKsiega["Data otrzym./sprzed."].asDate(), tblKsiega["Data wystawienia"].asDate());
+}
+
+std::optional<Books::Method> CurrentEntry::MethodOfCorrected() const
+{
+    const int corrected = tblKsiega["@KorektaDoI"].asInteger();
+    return corrected > 0 && Kind() == EntryKind::Purchase ? ::MethodOfCorrected(corrected) : std::nullopt;
+}
+
+std::optional<Books::Method> MethodOfCorrected(int purchase)
+{
+    const auto found = rowOf<int>(R"(SELECT "Sposob rozlicz. vat" FROM firm."KSIEGA" WHERE "@I"=?1
+                                     AND "@I" IN (SELECT "@IKsiega" FROM firm."KSIEGVAT"))",
+                                  {purchase});
+    if (!found)
+        return {};
+    const VatMode &mode = vatMode(std::get<0>(*found));
+    const bool waits = mode.by == VatMode::By::Payments && mode.date != VatMode::DateOf::Settlement;
+    return waits ? Books::Cash : Books::Accrual;
+}
+
+bool CurrentEntry::IsSaleOrPurchase() const
+{
+    return Kind() == EntryKind::Sale || Kind() == EntryKind::Purchase;
+}
+
+bool CurrentEntry::isFromFarmer() const
+{
+    return tblKsiega["Sposob rozlicz. vat"].asInteger() == farmerInvoiceMode;
+}
+
+// --- Its currency
+
+bool CurrentEntry::isForeign() const
+{
+    return isForeignCurrency(tblKsiega["@IWaluta"].asInteger());
+}
+
+bool CurrentEntry::IsCurrencyVatInPln() const
+{
+    return IsSaleOrPurchase() && tblKsiega["IsVat"].asBoolean() && tblKsiega["VatInPLN"].asBoolean() && isForeign();
+}
+
+ExchangeRate CurrentEntry::exchange() const
+{
+    return {tblKsiega["Kurs"].asCurrency(), dataModule<TdtmWaluty>().UnitOf(tblKsiega["@IWaluta"].asInteger())};
+}
+
+// --- What it names
+
+static QVariant valueOf(const QString &dictionary, const char *column, const Field &id)
+{
+    return database().value(QString(R"(SELECT "%1" FROM %2 WHERE "@I"=?1)").arg(column, dictionary), {id.value()});
+}
+
+QVariant CurrentEntry::ofEvent(const char *column) const
+{
+    return valueOf(sqlNameOf("ZDARZEN"), column, tblKsiega["@IZdarzenie1"]);
+}
+
+QVariant CurrentEntry::ofContractor(const char *column) const
+{
+    return valueOf(sqlNameOf("KONTRAH"), column, tblKsiega["@IKontrah"]);
+}
+
+// --- What may be chosen for it
+
+Choices CurrentEntry::Kinds() const
+{
+    return offeredKinds(BooksOfFirm());
+}
+
+Choices CurrentEntry::Columns() const
+{
+    return offeredColumns(BooksOfFirm(), Kind());
+}
+
+Choices CurrentEntry::Rates() const
+{
+    return offeredRates(BooksOfFirm(), Kind(), tblKsiega["NabywcaPodatnikiem"].asBoolean());
+}
+
+Choices CurrentEntry::VatModes() const
+{
+    const Books books = BooksOfFirm();
+    return offeredVatModes(books, MethodOfCorrected().value_or(books.method), Kind(),
+                           tblKsiega["Data wpisu"].asDate().year());
+}
+
+bool CurrentEntry::differs(const QString &column) const
+{
+    return tblKsiega[column].value() != tblKsiega[column].oldValue();
+}

@@ -1,0 +1,80 @@
+#pragma once
+
+#include "base/exchange.h"
+#include "core/qztable.h"
+#include "entries/books.h"
+#include "entries/ledgermodes.h"
+#include <QScopedValueRollback>
+
+/// What the window of `tblKsiega` is told beside the messages of every table, each after the change.
+namespace LedgerMessage {
+inline constexpr TableMessage DueDateChanged{1131};
+inline constexpr TableMessage KindChanged{1132};
+inline constexpr TableMessage VatModeChanged{1135}; ///< or the date of the modes "inna data"
+inline constexpr TableMessage DetailsChanged{1142}; ///< positions or VAT; see `EntryDetails::SetPositionsChanged`
+inline constexpr TableMessage CurrencyChanged{1155};
+inline constexpr TableMessage PositionEdit{1165}; ///< before it starts: a veto ends it
+inline constexpr TableMessage RateChanged{1168};
+inline constexpr TableMessage NoInternalInvoiceType{1169};
+inline constexpr TableMessage ContractorChanged{1170};
+inline constexpr TableMessage EntryDateChanged{1173};
+inline constexpr TableMessage ContractorCleared{1179};
+inline constexpr TableMessage VatInPlnChanged{1182}; ///< or changed back, when that was refused
+} // namespace LedgerMessage
+
+/// The entry on which the ledger stands, as far as it is typed: what all rules of entries ask for, and nothing that
+/// changes it.
+class CurrentEntry {
+public:
+    CurrentEntry(QzTable &tblKsiega, LedgerModes &modes) : tblKsiega(tblKsiega), modes(modes) { }
+
+    QzTable &tblKsiega;
+    LedgerModes &modes;
+
+    int id() const { return tblKsiega["@I"].asInteger(); }
+    EntryKind Kind() const { return EntryKind(tblKsiega["Rodzaj"].asInteger()); }
+    bool IsOpeningBalance() const;
+    bool IsSaleOrPurchase() const; ///< a plain one, "S" or "Z"
+    bool isFromFarmer() const; ///< a flat-rate one, whose VAT has a rate of its own
+    bool IsVatLedger() const; ///< it is kept as that of a VAT payer
+    bool HasPositions() const;
+    QDate RateDay() const; ///< on whose VAT rates it is reckoned
+    std::optional<Books::Method> MethodOfCorrected() const; ///< see below; nothing for an entry that corrects none
+
+    bool isForeign() const; ///< in another currency than zł
+    bool IsCurrencyVatInPln() const; ///< its VAT is paid in zł, with instalments of its own
+    ExchangeRate exchange() const;
+
+    /// A column of its economic event or contractor.
+    QVariant ofEvent(const char *column) const;
+    QVariant ofContractor(const char *column) const;
+
+    // --- What may be chosen for it, in the order of the list
+    Choices Kinds() const;
+    Choices Columns() const;
+    Choices Rates() const;
+    Choices Purposes() const { return offeredPurposes(Kind()); }
+    Choices EuMarks() const { return offeredEuMarks(Kind()); }
+    Choices VatModes() const;
+    Choices VatRowKinds() const { return offeredVatRowKinds(Kind()); }
+
+    // --- Who writes into it
+    bool isTyped(int entry) const { return tblKsiega.isEditing() && id() == entry; }
+    bool isCorrected() const { return tblKsiega.state() == DatasetState::Edit; } ///< a stored one, not a new one
+    /// What has another value than before this edit.
+    bool differs(const QString &column) const;
+    /// While the answer lives the program itself writes into the fields, and no rule follows.
+    [[nodiscard]] QScopedValueRollback<bool> completing() { return QScopedValueRollback(m_completing, true); }
+    bool isCompleting() const { return m_completing; }
+    bool followsTyping() const { return !m_completing && !tblKsiega.Silent(); } ///< else its rules are silent
+
+private:
+    bool m_completing = false;
+};
+
+/// A supplier's credit note lowers the VAT on receipt, as on the accrual method, unless that of the purchase waits for
+/// its payment: then it does so once that is deducted.
+std::optional<Books::Method> MethodOfCorrected(int purchase);
+
+/// What the books of the current firm are like in the period of work.
+Books BooksOfFirm();

@@ -1,0 +1,136 @@
+#include "entries/snapshot.h"
+
+#include "core/detailrows.h"
+#include "core/fieldhelpers.h"
+#include "core/opendatabase.h"
+#include "core/qztable.h"
+#include "core/typedrows.h"
+#include "engine/catalogue.h"
+#include "entries/storedrows.h"
+#include "payments/dtmplatnosc.h"
+#include <QDataStream>
+#include <QIODevice>
+
+/// Highlights are the users' own, and change without an edit.
+static const QStringList notRestored{"@P", "@PS"};
+
+/// Who changed a row, and when.
+static const QStringList stamps{"@F7", "@F6", "@F7DataCzas", "@F6DataCzas"};
+
+static QList<ColumnValues> rowsOf(const QString &table, int entry, QStringList leftOut)
+{
+    leftOut += notRestored;
+    QStringList columns, quoted;
+    for (const ColumnDef &column : Catalogue::instance().find(table)->columns)
+        if (!leftOut.contains(column.name)) {
+            columns << column.name;
+            quoted << quotedName(column.name);
+        }
+    QList<ColumnValues> rows;
+    for (const QVariantList &values : database().select("SELECT " + quoted.join(',') + " FROM firm." + quotedName(table)
+                                                            + R"( WHERE "@IKsiega"=?1 ORDER BY "@I")",
+                                                        {entry})) {
+        ColumnValues &row = rows.emplaceBack();
+        for (qsizetype i = 0; i < columns.size(); ++i)
+            row.emplaceBack(columns[i], values[i]);
+    }
+    return rows;
+}
+
+void DetailsBefore::read(int entry)
+{
+    positions = rowsOf("KSIEGPOZ", entry, {});
+    vatRows = rowsOf("KSIEGVAT", entry, QStringList{"@I", "@IKsiega"} + stamps);
+}
+
+bool DetailsBefore::hasPositionsOf(int entry) const
+{
+    QList<ColumnValues> before = positions;
+    for (ColumnValues &row : before)
+        row.removeIf([](const auto &value) { return stamps.contains(value.first); });
+    return before == rowsOf("KSIEGPOZ", entry, stamps);
+}
+
+std::vector<VatRow> DetailsBefore::registerRows() const
+{
+    std::vector<VatRow> rows;
+    for (const ColumnValues &values : vatRows) {
+        Row row;
+        for (const auto &[column, value] : values)
+            row.set(column, value);
+        if (row["Debt"].isNull())
+            rows.push_back(vatRowOf(row));
+    }
+    return rows;
+}
+
+void DetailsBefore::restore(int entry) const
+{
+    QzTable table("KSIEGPOZ"); // counts the uses of contracts and branches
+    table.setSqlLayer("entry", R"("@IKsiega"=?)", {entry});
+    table.open();
+    const SilentMeanwhile quiet(table);
+    const auto keyOf = [](const ColumnValues &row) { return row.first().second.toInt(); };
+    for (const StoredPosition &stored : PositionsOf(entry))
+        if (std::ranges::find(positions, stored.id, keyOf) == positions.end() && table.locate("@I", {stored.id}))
+            table.remove();
+    for (const ColumnValues &row : positions) {
+        if (table.locate("@I", {keyOf(row)})) {
+            table.edit();
+        } else {
+            table.setNextKey(keyOf(row)); // others name it
+            table.append();
+        }
+        for (const auto &[column, value] : row.mid(1))
+            if (Field &field = table[column]; field.value() != value)
+                field.setValue(value);
+        table.post();
+    }
+    StoreDetailRows("KSIEGVAT", "@IKsiega", entry, vatRows);
+}
+
+// --- Beside the entry, in case of a crash
+
+static constexpr auto streamVersion = QDataStream::Qt_6_0;
+
+QByteArray DetailsBefore::toBytes() const
+{
+    QList<ColumnValues> paid;
+    for (const Payment &payment : payments)
+        paid << storedPayment(payment);
+    QByteArray bytes;
+    QDataStream out(&bytes, QIODevice::WriteOnly);
+    out.setVersion(streamVersion);
+    out << positions << vatRows << paid;
+    return bytes;
+}
+
+std::optional<DetailsBefore> DetailsBefore::fromBytes(const QByteArray &bytes)
+{
+    DetailsBefore before;
+    QList<ColumnValues> paid;
+    QDataStream in(bytes);
+    in.setVersion(streamVersion);
+    in >> before.positions >> before.vatRows >> paid;
+    if (in.status() != QDataStream::Ok || !in.atEnd())
+        return {};
+    for (const ColumnValues &payment : paid)
+        before.payments.push_back(paymentFrom(payment));
+    return before;
+}
+
+void noteCorrection(int entry, const DetailsBefore &before)
+{
+    if (!isCorrectionNoted(entry)) // the transaction of an earlier change may have been taken back
+        database().exec("INSERT INTO firm.lidvar_corrected VALUES(?1,?2)", {entry, before.toBytes()});
+}
+
+bool isCorrectionNoted(int entry)
+{
+    return hasRows("firm.lidvar_corrected WHERE entry=?1", {entry});
+}
+
+void forgetCorrection(int entry)
+{
+    database().exec("DELETE FROM firm.lidvar_corrected WHERE entry=?1", {entry});
+}

@@ -1,0 +1,25 @@
+#pragma once
+
+#include "entries/vatregister.h"
+#include "entries/vatstatus.h"
+#include <vector>
+
+class Database;
+
+/// The periods of a firm's VAT status as they are stored, in the order of their start.
+std::vector<VatPeriod> VatPeriodsOf(int firm);
+std::vector<VatPeriod> VatPeriodsOf(Database &general, int firm); ///< in other general data than the open ones
+
+VatPeriod VatStatusAt(QDate date); ///< of the current firm
+VatDeclaration VatDeclarationOf(QDate day); ///< how it declares the VAT of a day
+bool PaysVatIn(QDate day); ///< whether it does in the month or quarter that is declared with that day
+/// Whether it drove a taxi in the period of work. Its card no longer says so once it left VAT.
+bool DroveTaxi();
+
+/// The share of taxed sales in a year of a firm; nothing when its VAT registers are empty.
+std::optional<Currency> TaxedShareOf(int firm, int year);
+/// What a firm sold in a year while it paid no VAT, as exempt sales: the share is that of the whole year.
+YearRegisters SalesWithoutVat(int firm, int year);
+/// Keeps the share of taxed sales of a year in the current firm's periods. Throws, with the reason, when later periods
+/// leave no room for it.
+void SaveTaxedShareToVatParams(int year, Currency share);

@@ -1,0 +1,233 @@
+#include "ledger/proposals.h"
+
+#include "data/vatmodes.h"
+#include "entries/totals.h"
+#include <algorithm>
+#include <array>
+
+using enum EntryKind;
+
+namespace {
+
+bool mayHave(const EntryFields &entry, const EntrySurroundings &around, int vatMode)
+{
+    return isOffered(offeredVatModes(around.books, vatMethodOf(entry, around.books), entry.kind, entry.entered.year()),
+                     vatMode);
+}
+
+/// By either method: the firm may have changed it since.
+bool existsIn(const EntryFields &entry, const EntrySurroundings &around, int vatMode)
+{
+    return std::ranges::any_of(std::array{Books::Accrual, Books::Cash}, [&](Books::Method method) {
+        return isOffered(offeredVatModes(around.books, method, entry.kind, entry.entered.year()), vatMode);
+    });
+}
+
+/// One entry while it is completed: each rule sets what follows from the fields before it.
+struct Completing {
+    EntryFields e;
+    const EntrySurroundings &around;
+
+    /// Since 2014 the tax is due when goods are delivered, whoever issued the document.
+    bool hasBothDates() const { return e.entered.isValid() && e.entered.year() >= 2014; }
+
+    /// What was typed apart from the day that it would follow stays, and so does the same day where it was typed now.
+    bool isTyped(QDate date, QDate before, TypedField field) const
+    {
+        return date.isValid() && ((before.isValid() && date != before) || around.typed.contains(field));
+    }
+
+    void startDates()
+    {
+        if (!e.entered.isValid())
+            e.entered = around.today;
+        if (!e.issued.isValid())
+            e.issued = e.entered;
+        if (!e.receiptOrSale.isValid())
+            e.receiptOrSale = e.entered;
+    }
+
+    void dateLikeEntry()
+    {
+        const bool inPeriod = e.entered >= around.periodBegin && e.entered <= around.periodEnd;
+        if (!e.entered.isValid() || (around.hasPositions && !inPeriod))
+            return;
+        const auto follow = [this](QDate &date, TypedField field) {
+            if (!isTyped(date, around.enteredBefore, field))
+                date = e.entered;
+        };
+        follow(e.issued, TypedField::Issued);
+        follow(e.receiptOrSale, TypedField::ReceiptOrSale);
+        if (isPurchase(e.kind))
+            follow(e.received, TypedField::Received);
+        if (hasBothDates() || isSale(e.kind))
+            follow(e.sold, TypedField::Sold);
+        else if (!isTyped(e.sold, around.enteredBefore, TypedField::Sold))
+            e.sold = {}; // of a later year that was typed first
+        dateReceiptOrSale();
+    }
+
+    void dateSale()
+    {
+        if ((hasBothDates() || isSale(e.kind)) && !isTyped(e.sold, around.issuedBefore, TypedField::Sold))
+            e.sold = e.issued;
+        dateReceiptOrSale();
+    }
+
+    void dateReceiptOrSale()
+    {
+        const QDate date = hasBothDates() ? (e.sold.isValid() && e.received.isValid() ? std::max(e.sold, e.received)
+                                                 : e.sold.isValid()                   ? e.sold
+                                                                                      : e.received)
+            : isPurchase(e.kind)          ? e.received
+            : isSale(e.kind)              ? e.sold
+                                          : e.receiptOrSale;
+        if (date.isValid())
+            e.receiptOrSale = date;
+    }
+
+    void dateDue()
+    {
+        if (!e.issued.isValid() || !hasDueDate({e.kind, around.books.kind == Books::FullAccounting, e.contractor != 0}))
+            return;
+        const int ofEvent = around.event.days.value_or(0);
+        e.due = e.dueFrom().addDays(ofEvent > 0 ? ofEvent : std::max(around.contractor.days.value_or(0), 0));
+    }
+
+    /// With the day from which it counts.
+    void moveDue(QDate from)
+    {
+        if (e.due.isValid() && from.isValid() && e.dueFrom().isValid())
+            e.due = e.due.addDays(from.daysTo(e.dueFrom()));
+    }
+
+    bool mayBeGoodsImport33a() const { return e.kind == GoodsImport && e.entered >= firstDeclaredImports; }
+
+    /// A way of settling VAT that was chosen stays while it is possible, and nobody who is typed now has one of his
+    /// own.
+    void settleVat(TypedField typed)
+    {
+        const int proposed = vatModeFor(e, around);
+        const auto isSaidBy = [proposed](const EntryDefaults &typedNow) { return typedNow.vatMode == proposed; };
+        const bool isFollowing = typed == TypedField::Kind || e.vatMode == e.proposedVatMode
+            || (typed == TypedField::Contractor
+                && (isSaidBy(around.contractor) || (around.contractor.event != 0 && isSaidBy(around.event))))
+            || (typed == TypedField::Event && isSaidBy(around.event))
+            || (typed == TypedField::Corrected && isOfMethod())
+            || ((typed == TypedField::Entered || proposed != e.proposedVatMode) && !existsIn(e, around, e.vatMode));
+        if (isFollowing && proposed >= 0)
+            e.vatMode = proposed;
+        e.proposedVatMode = proposed;
+    }
+
+    /// A credit note may have been typed long before its invoice is named.
+    bool isOfMethod() const
+    {
+        return std::ranges::any_of(std::array{Books::Accrual, Books::Cash}, [this](Books::Method method) {
+            return e.vatMode == defaultVatMode(method, e.kind, e.entered.year(), around.contractorPaysVat);
+        });
+    }
+};
+
+} // namespace
+
+Books::Method vatMethodOf(const EntryFields &entry, const Books &books)
+{
+    return entry.methodOfCorrected.value_or(books.method);
+}
+
+int vatModeFor(const EntryFields &entry, const EntrySurroundings &around)
+{
+    // What was deducted on receipt is lowered so, too, whenever the supplier is paid.
+    const auto waitsInVain = [&entry](int mode) {
+        return entry.methodOfCorrected == Books::Accrual && vatMode(mode).by == VatMode::By::Payments;
+    };
+    if (around.vatLedger)
+        for (const std::optional<int> &usual : {around.event.vatMode, around.contractor.vatMode})
+            if (usual && mayHave(entry, around, *usual) && !waitsInVain(*usual))
+                return *usual;
+    return defaultVatMode(vatMethodOf(entry, around.books), entry.kind, entry.entered.year(), around.contractorPaysVat);
+}
+
+EntryFields completeEntry(EntryFields entry, TypedField typed, const EntrySurroundings &around)
+{
+    Completing c{entry, around};
+    switch (typed) {
+    case TypedField::Kind:
+        c.e.received = isPurchase(entry.kind) ? entry.entered : QDate();
+        if (isPurchase(entry.kind) && !c.hasBothDates())
+            c.e.sold = {}; // it was a sale until now
+        c.e.goodsImport33a = c.mayBeGoodsImport33a() && around.declaresImports;
+        c.dateSale();
+        c.dateDue();
+        break;
+    case TypedField::Entered:
+        c.e.goodsImport33a &= c.mayBeGoodsImport33a();
+        c.dateLikeEntry();
+        if (c.e.issued != entry.issued || !entry.due.isValid())
+            c.dateDue();
+        break;
+    case TypedField::Issued:
+        c.dateSale();
+        c.dateDue();
+        break;
+    case TypedField::Sold:
+    case TypedField::Received:
+        c.dateReceiptOrSale();
+        if (entry.vatMode == farmerInvoiceMode)
+            c.moveDue(around.dueFromBefore);
+        [[fallthrough]];
+    case TypedField::ReceiptOrSale:
+        if (!entry.due.isValid()) // it counts from the day of issue
+            c.dateDue();
+        break;
+    case TypedField::Contractor:
+        c.startDates();
+        if (around.contractor.currency != 0)
+            c.e.currency = around.contractor.currency;
+        if (around.contractor.event != 0)
+            c.e.event = around.contractor.event;
+        c.dateDue();
+        break;
+    case TypedField::Event:
+        if (around.event.days.value_or(0) > 0
+            || (around.daysOfEventBefore > 0 && entry.due == entry.dueFrom().addDays(around.daysOfEventBefore))) {
+            c.startDates();
+            c.dateDue();
+        }
+        break;
+    case TypedField::Corrected:
+        break;
+    }
+    const QDate from = c.e.dueFrom();
+    c.settleVat(typed);
+    c.moveDue(from);
+    return c.e;
+}
+
+const char *euServiceMark(const EntryFields &entry)
+{
+    return entry.entered < QDate(2010, 1, 1) ? nullptr
+        : entry.kind == ServiceExport        ? "WewExpUsl"
+        : entry.kind == ServiceImport        ? "ImpUsl28b"
+                                             : nullptr;
+}
+
+VatPeriodText vatPeriodText(const QList<QDate> &settled, QDate entered)
+{
+    if (settled.isEmpty())
+        return {};
+    const QDate first = settled.first();
+    const auto all = [&](auto same) { return std::ranges::all_of(settled, same); };
+    const auto text = [](QDate date) { return date.toString("dd-MM-yyyy"); };
+    if (all([&](QDate date) { return date == first; }))
+        return first == entered ? VatPeriodText{text(first).mid(3), false}
+                                : VatPeriodText{first.isValid() ? text(first) : "!!!", true};
+    if (!all([](QDate date) { return date.isValid(); }))
+        return {"!", true};
+    if (!all([&](QDate date) { return date.year() == first.year(); }))
+        return {"xx-xx-xx", true};
+    if (!all([&](QDate date) { return date.month() == first.month(); }))
+        return {"xx-xx-" + QString::number(first.year()), true};
+    return {"xx-" + text(first).mid(3), true};
+}

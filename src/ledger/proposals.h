@@ -1,0 +1,84 @@
+#pragma once
+
+#include "data/vatmodes.h"
+#include "entries/books.h"
+#include <optional>
+#include <set>
+
+/// The fields of a ledger entry that follow from each other as they are typed.
+struct EntryFields {
+    EntryKind kind = EntryKind::None;
+    QDate entered; ///< "Data wpisu"
+    QDate issued; ///< "Data wystawienia"
+    QDate sold; ///< "Data sprzedazy"
+    QDate received; ///< "Data otrzymania"
+    QDate receiptOrSale; ///< "Data otrzym./sprzed.": the one of both that counts
+    QDate due; ///< "Termin"
+    int vatMode = -1;
+    int proposedVatMode = -1; ///< before the last field was typed: whoever has another `vatMode` chose it
+    int contractor = 0;
+    int event = 0;
+    int currency = 0;
+    bool goodsImport33a = false; ///< "ImpTow"
+
+    /// Of a purchase that corrects another one, see `CurrentEntry::MethodOfCorrected`.
+    std::optional<Books::Method> methodOfCorrected;
+
+    /// On which the days until it is due begin: a farmer's VAT is deducted when he is paid so many days after the
+    /// purchase, whenever its invoice was issued.
+    QDate dueFrom() const { return vatMode == farmerInvoiceMode && sold.isValid() ? sold : issued; }
+    bool operator==(const EntryFields &) const = default;
+};
+
+inline const QDate firstDeclaredImports(2008, 12, 1); ///< since then their VAT may be settled in the declaration
+
+enum class TypedField { Kind, Entered, Issued, Sold, Received, ReceiptOrSale, Contractor, Event, Corrected };
+
+/// What an entry takes over from its contractor or its economic event. Nothing: that one doesn't say.
+struct EntryDefaults {
+    std::optional<int> days; ///< from the issue date until it is due
+    std::optional<int> vatMode;
+    int column = 0; ///< 0 says nothing here
+    int event = 0;
+    int currency = 0;
+};
+
+/// What completing an entry depends on besides its own fields.
+struct EntrySurroundings {
+    Books books;
+    QDate today, periodBegin, periodEnd; ///< the date and period of work
+    QDate enteredBefore, issuedBefore; ///< the days in whose place others are typed: dates unlike them were typed, too
+    std::set<TypedField> typed; ///< since the entry was opened, whatever stands there
+    QDate dueFromBefore; ///< the same of the day on which the days until it is due begin
+    bool hasPositions = false;
+    bool vatLedger = true; ///< the entry is typed in the ledger of a VAT payer
+    EntryDefaults contractor; ///< with the firm's usual term where he has none of his own
+    bool contractorPaysVat = true; ///< unless his card says no
+    bool contractorHasEuNumber = false; ///< for VAT, of another member state
+    EntryDefaults event; ///< of the one that the entry has, or takes over from the contractor being typed
+    bool declaresImports = true; ///< "ImpTow" of the last import of goods
+    int daysOfEventBefore = 0; ///< the term of the event in whose place another is typed
+};
+
+Books::Method vatMethodOf(const EntryFields &entry, const Books &books);
+/// How the VAT of an entry is settled unless its user chooses otherwise, in whichever order its fields were typed: as
+/// its economic event says, else its contractor's card, else the firm's method. -1 for kinds without VAT.
+int vatModeFor(const EntryFields &entry, const EntrySurroundings &around);
+
+/// The entry after one of its fields was typed: dates, due date, VAT settlement, currency and economic event follow.
+/// This is the only place where one field of an entry decides on another.
+EntryFields completeEntry(EntryFields entry, TypedField typed, const EntrySurroundings &around);
+
+/// The column that marks a service between taxpayers of the EU, which is declared apart since 2010; null for what can't
+/// be one. Nearly all with a VAT number of another member state are such, so that the few others are unmarked by hand.
+const char *euServiceMark(const EntryFields &entry);
+
+/// "MM-RRRR" when all VAT is settled on the day of the entry, else the day, or as much as the days share: "xx-03-2013".
+/// "!" stands for VAT that is not settled yet.
+struct VatPeriodText {
+    QString text;
+    bool otherDate = false;
+
+    bool operator==(const VatPeriodText &) const = default;
+};
+VatPeriodText vatPeriodText(const QList<QDate> &settled, QDate entered);

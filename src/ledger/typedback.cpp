@@ -1,0 +1,75 @@
+#include "ledger/typedback.h"
+
+/// Those that follow from another one.
+static const QStringList following{"Rodzaj",
+                                   "Data wpisu",
+                                   "Data wystawienia",
+                                   "Data sprzedazy",
+                                   "Data otrzymania",
+                                   "Data otrzym./sprzed.",
+                                   "Termin",
+                                   "Sposob rozlicz. vat",
+                                   "@IKontrah",
+                                   "@IKontrAdr",
+                                   "@IZdarzenie1",
+                                   "ImpTow",
+                                   "WewExpUsl",
+                                   "ImpUsl28b",
+                                   "@IWaluta",
+                                   "NBP",
+                                   "@IKurs",
+                                   "@IKursV",
+                                   "Kurs",
+                                   "KursV"};
+
+EntrySlips::EntrySlips(CurrentEntry &entry) : m_entry(entry)
+{
+    QzTable &tblKsiega = entry.tblKsiega;
+    tblKsiega.on.afterInsert += tblKsiega.on.afterEdit += [this] {
+        m_column.clear();
+        for (const QString &column : following)
+            m_shown[column] = m_entry.tblKsiega[column].value();
+    };
+}
+
+EntrySlips::State EntrySlips::now() const
+{
+    State state;
+    for (const QString &column : following)
+        state.fields[column] = m_entry.tblKsiega[column].value();
+    if (m_entry.HasPositions())
+        for (const StoredPosition &stored : PositionsOf(m_entry.id()))
+            state.positions.push_back(stored.position);
+    return state;
+}
+
+bool EntrySlips::takeBack(const QString &column)
+{
+    State typed = now();
+    const QVariant value = std::exchange(typed.fields[column], m_after.fields.value(column));
+    if (m_column != column || typed != m_after) { // something else was typed since
+        typed.fields[column] = m_shown[column];
+        m_before = typed;
+        m_column = column;
+        return false;
+    }
+    if (value != m_before.fields[column] || value == m_after.fields[column])
+        return false;
+    m_column.clear();
+    const auto completing = m_entry.completing();
+    for (const auto &[name, before] : m_before.fields.asKeyValueRange())
+        if (Field &field = m_entry.tblKsiega[name]; field.value() != before)
+            field.setValue(before);
+    std::vector<StoredPosition> positions;
+    for (const Position &position : m_before.positions)
+        positions.push_back({position.id, position});
+    UpdatePositionAmounts(positions);
+    m_shown = m_before.fields;
+    return true;
+}
+
+void EntrySlips::followed()
+{
+    m_after = now();
+    m_shown = m_after.fields;
+}
