@@ -2,6 +2,7 @@
 
 #include <QDate>
 #include <QString>
+#include <cstdlib>
 
 // Dates of the books. A null date is "none", or an open end where a period is meant.
 
@@ -57,3 +58,10 @@ enum class Shift { Forward, Back };
 /// The nearest working day in that direction, the date itself when it is one: for due dates. 6 January is skipped in
 /// every year.
 QDate ShiftToWorkingDay(Shift direction, bool saturdayWorks, QDate date);
+
+/// Dates of one document seldom lie more than half a year from each other: rather is one of them mistyped.
+inline constexpr int farDays = 183;
+inline bool isFarFrom(QDate entered, QDate date)
+{
+    return entered.isValid() && date.isValid() && std::abs(entered.daysTo(date)) > farDays;
+}

@@ -3,34 +3,8 @@
 #include "core/detailrows.h"
 #include "core/messages.h"
 #include "core/typedrows.h"
-#include "ledger/entrydetails.h"
-
-/// An item that is still being typed isn't there, either, but listed. Both ends of a link are rows that others may have
-/// deleted meanwhile. Nothing is locked while there is nothing to do.
-void CheckPaymentLinks(EntryDetails &details, int entry)
-{
-    static const std::pair<QString, QString> deadLinks[]{
-        {"@IKP", R"("@IKP">0 AND NOT EXISTS (SELECT 1 FROM firm."KP" AS "k" WHERE "k"."@I"="p"."@IKP")
-                    AND NOT EXISTS (SELECT 1 FROM firm.lidvar_typed WHERE master='KP' AND id="p"."@IKP"))"},
-        {"@IKomp", R"("@IKomp">0 AND NOT EXISTS (SELECT 1 FROM firm."PLATNOSC" AS "o"
-                                                 WHERE "o"."@I"="p"."@IKomp" AND "o"."@IKomp"="p"."@I"))"}};
-    QList<std::pair<int, QString>> dead;
-    for (const auto &[column, isDead] : deadLinks)
-        for (const auto &[payment] :
-             rowsOf<int>(R"(SELECT "@I" FROM firm."PLATNOSC" AS "p" WHERE "@IDoc"=?1 AND )" + isDead, {entry}))
-            dead.emplaceBack(payment, column);
-    if (dead.isEmpty())
-        return;
-    Transaction together(database(), database().firmFolder());
-    for (const auto &[payment, column] : dead)
-        if (column == "@IKomp")
-            dataModule<TdtmPlatnosc>().TakeBackCompensation(payment); // nobody paid it
-        else
-            UpdateRow("PLATNOSC", payment, {{column, QVariant()}});
-    details.RefreshPaymentSummary(entry);
-    together.commit();
-    details.refresh();
-}
+#include "entries/currententry.h"
+#include "entries/snapshot.h"
 
 void RefuseIfPaidMeanwhile(const CurrentEntry &entry, const DetailsBefore &before)
 {

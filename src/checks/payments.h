@@ -4,15 +4,12 @@
 
 class CurrentEntry;
 struct DetailsBefore;
-class EntryDetails;
 class Field;
 class QzTable;
 
 // What the payments of an entry are linked to: items of cash and bank reports, and payments of other documents that
 // they were set off against.
 
-/// Of an entry whose edit begins: what it was paid with may be gone.
-void CheckPaymentLinks(EntryDetails &details, int entry);
 /// Before a corrected entry is written: throws when somebody has paid it since the edit began, and what his payment
 /// relies on is typed anew, its amounts included.
 void RefuseIfPaidMeanwhile(const CurrentEntry &entry, const DetailsBefore &before);

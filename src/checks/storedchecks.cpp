@@ -64,12 +64,3 @@ void CheckUnlinked(const Row &entry)
         throw Error("Do tej faktury zaksięgowano już faktury korygujące:" + corrections
                     + "\r\rUsuń najpierw te faktury i spróbuj ponownie.");
 }
-
-QString otherDateModes()
-{
-    QStringList codes;
-    for (int code = 0; code < int(vatModes().size()); ++code)
-        if (isOtherDate(vatMode(code)))
-            codes << QString::number(code);
-    return codes.join(',');
-}

@@ -1,7 +1,6 @@
 #pragma once
 
 #include <QDate>
-#include <cstdlib>
 
 class Row;
 
@@ -15,13 +14,3 @@ void CheckPurposes(int entry);
 void CheckBadDebtMonths(int entry);
 /// An entry that assets, equipment or corrections name can't be deleted. `entry` is its row of KSIEGA.
 void CheckUnlinked(const Row &entry);
-
-/// The modes "inna data", for IN () in SQL: without that date ("Termin rozlicz. vat") VAT is in no declaration.
-QString otherDateModes();
-
-/// Dates of one document seldom lie more than half a year from each other: rather is one of them mistyped.
-inline constexpr int farDays = 183;
-inline bool isFarFrom(QDate entered, QDate date)
-{
-    return entered.isValid() && date.isValid() && std::abs(entered.daysTo(date)) > farDays;
-}

@@ -125,3 +125,12 @@ QDate vatDate(const VatMode &mode, const EntryDates &dates)
     }
     return date.isValid() ? date.addDays(mode.days) : date;
 }
+
+QString otherDateModes()
+{
+    QStringList codes;
+    for (int code = 0; code < int(vatModes().size()); ++code)
+        if (isOtherDate(vatMode(code)))
+            codes << QString::number(code);
+    return codes.join(',');
+}

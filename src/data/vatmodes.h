@@ -35,11 +35,13 @@ inline bool isOtherDate(const VatMode &mode) ///< "inna data": the user types it
 {
     return mode.by == VatMode::By::OneDate && mode.date == VatMode::DateOf::Settlement;
 }
+QString otherDateModes(); ///< these, for IN () in SQL: without the date VAT is in no declaration
 inline bool isWhenPaid(const VatMode &mode) ///< VAT of what isn't paid is in no declaration
 {
     return mode.by == VatMode::By::Payments && mode.date == VatMode::DateOf::None;
 }
 inline constexpr int farmerInvoiceMode = 12;
+inline const QDate firstDeclaredImports(2008, 12, 1); ///< since then their VAT may be settled in the declaration
 
 int SrvToListOrder(int code);
 int SrvFromListOrder(int position);

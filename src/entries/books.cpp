@@ -1,8 +1,13 @@
 #include "entries/books.h"
 
+#include "core/session.h"
+#include "core/typedrows.h"
+#include "data/dm.h"
 #include "data/vatmodes.h"
 #include "engine/catalogue.h"
+#include "engine/readtogether.h"
 #include "entries/columns.h"
+#include "entries/vatperiods.h"
 #include <algorithm>
 
 using enum EntryKind;
@@ -294,4 +299,42 @@ QString LedgerTitle(Books::Kind kind)
     static constexpr std::array titles{"KSIĘGA PRZYCHODÓW I ROZCHODÓW", "EWIDENCJA PRZYCHODÓW (RYCZAŁT)",
                                        "NAJEM I DZIERŻAWA", "NAJEM I DZIERŻAWA (RYCZAŁT)", "KSIĘGA HANDLOWA"};
     return std::size_t(kind) < titles.size() ? titles[std::size_t(kind)] : "";
+}
+
+Books BooksOfFirm()
+{
+    const ReadTogether together(database()); // each value by itself would ask a server four times for locks
+    const auto firm = [](const char *column) { return DM().CurrentFirmValue(column); };
+    const auto isOn = [&](const char *column, bool byDefault) {
+        const QVariant value = firm(column);
+        return value.isNull() ? byDefault : value.toBool();
+    };
+    Books books;
+    books.kind = Books::Kind(firm("Ksiegowosc").toInt());
+    books.method = Books::Method(firm("MetodaKasowaNew").toInt());
+    books.vatPayer = isOn("EnableVat", true);
+    books.vatPayerAtEnd = VatStatusAt(WorkingPeriodEnd()).vatPayer;
+    books.taxi = isOn("Taxi", false);
+    books.vat7 = isOn("Vat7", true);
+    books.foreignTrade = DM().ForeignTradeOn();
+    books.foreignEntries = !books.vatPayer && books.vatPayerAtEnd
+        && !database()
+                .value(R"(SELECT 1 FROM firm."KSIEGA" WHERE "Rodzaj" IN )" + foreignKinds.sql()
+                           + R"( AND "Data wystawienia" BETWEEN ?1 AND ?2 LIMIT 1)",
+                       {WorkingPeriodBegin(), WorkingPeriodEnd()})
+                .isNull();
+    books.year = WorkingPeriodBegin().year();
+    return books;
+}
+
+std::optional<Books::Method> MethodOfCorrected(int purchase)
+{
+    const auto found = rowOf<int>(R"(SELECT "Sposob rozlicz. vat" FROM firm."KSIEGA" WHERE "@I"=?1
+                                     AND "@I" IN (SELECT "@IKsiega" FROM firm."KSIEGVAT"))",
+                                  {purchase});
+    if (!found)
+        return {};
+    const VatMode &mode = vatMode(std::get<0>(*found));
+    const bool waits = mode.by == VatMode::By::Payments && mode.date != VatMode::DateOf::Settlement;
+    return waits ? Books::Cash : Books::Accrual;
 }

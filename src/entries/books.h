@@ -5,6 +5,7 @@
 #include <QDate>
 #include <QStringList>
 #include <algorithm>
+#include <optional>
 #include <vector>
 
 /// What a firm's books are like, as far as it decides what an entry may be.
@@ -27,6 +28,8 @@ struct Books {
     bool isLumpSum() const { return kind == LumpSum || kind == RentalAtLumpSum; } ///< taxed on revenue alone
     bool onlyVat12() const { return taxi && !vat7; }
 };
+/// What the books of the current firm are like in the period of work.
+Books BooksOfFirm();
 
 /// "Z - Zakup". The long ones are those of messages.
 QString EntryKindName(EntryKind kind);
@@ -72,3 +75,7 @@ bool isColumnInForce(const Books &books, int column, QDate issued);
 
 /// "EWIDENCJA PRZYCHODÓW (RYCZAŁT)": how the firm calls its ledger.
 QString LedgerTitle(Books::Kind kind);
+
+/// A supplier's credit note lowers the VAT on receipt, as on the accrual method, unless that of the purchase waits for
+/// its payment: then it does so once that is deducted.
+std::optional<Books::Method> MethodOfCorrected(int purchase);

@@ -10,32 +10,6 @@
 #include "engine/readtogether.h"
 #include "entries/vatperiods.h"
 
-Books BooksOfFirm()
-{
-    const ReadTogether together(database()); // each value by itself would ask a server four times for locks
-    const auto firm = [](const char *column) { return DM().CurrentFirmValue(column); };
-    const auto isOn = [&](const char *column, bool byDefault) {
-        const QVariant value = firm(column);
-        return value.isNull() ? byDefault : value.toBool();
-    };
-    Books books;
-    books.kind = Books::Kind(firm("Ksiegowosc").toInt());
-    books.method = Books::Method(firm("MetodaKasowaNew").toInt());
-    books.vatPayer = isOn("EnableVat", true);
-    books.vatPayerAtEnd = VatStatusAt(WorkingPeriodEnd()).vatPayer;
-    books.taxi = isOn("Taxi", false);
-    books.vat7 = isOn("Vat7", true);
-    books.foreignTrade = DM().ForeignTradeOn();
-    books.foreignEntries = !books.vatPayer && books.vatPayerAtEnd
-        && !database()
-                .value(R"(SELECT 1 FROM firm."KSIEGA" WHERE "Rodzaj" IN )" + foreignKinds.sql()
-                           + R"( AND "Data wystawienia" BETWEEN ?1 AND ?2 LIMIT 1)",
-                       {WorkingPeriodBegin(), WorkingPeriodEnd()})
-                .isNull();
-    books.year = WorkingPeriodBegin().year();
-    return books;
-}
-
 bool CurrentEntry::IsVatLedger() const
 {
     return modes.VatWindowActive && tblKsiega.Window ? *modes.VatWindowActive
@@ -63,18 +37,6 @@ std::optional<Books::Method> CurrentEntry::MethodOfCorrected() const
 {
     const int corrected = tblKsiega["@KorektaDoI"].asInteger();
     return corrected > 0 && Kind() == EntryKind::Purchase ? ::MethodOfCorrected(corrected) : std::nullopt;
-}
-
-std::optional<Books::Method> MethodOfCorrected(int purchase)
-{
-    const auto found = rowOf<int>(R"(SELECT "Sposob rozlicz. vat" FROM firm."KSIEGA" WHERE "@I"=?1
-                                     AND "@I" IN (SELECT "@IKsiega" FROM firm."KSIEGVAT"))",
-                                  {purchase});
-    if (!found)
-        return {};
-    const VatMode &mode = vatMode(std::get<0>(*found));
-    const bool waits = mode.by == VatMode::By::Payments && mode.date != VatMode::DateOf::Settlement;
-    return waits ? Books::Cash : Books::Accrual;
 }
 
 bool CurrentEntry::IsSaleOrPurchase() const

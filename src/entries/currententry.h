@@ -71,10 +71,3 @@ public:
 private:
     bool m_completing = false;
 };
-
-/// A supplier's credit note lowers the VAT on receipt, as on the accrual method, unless that of the purchase waits for
-/// its payment: then it does so once that is deducted.
-std::optional<Books::Method> MethodOfCorrected(int purchase);
-
-/// What the books of the current firm are like in the period of work.
-Books BooksOfFirm();

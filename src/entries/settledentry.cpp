@@ -9,7 +9,7 @@
 #include "engine/condition.h"
 #include "engine/statement.h"
 #include "entries/storedrows.h"
-#include "ledger/proposals.h"
+#include "entries/vatrows.h"
 
 const QStringList decidingColumns{"Rodzaj",
                                   "Data wpisu",

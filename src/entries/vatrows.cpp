@@ -269,3 +269,22 @@ EntryVat buildVatRows(const VatEntry &entry, std::span<const Position> positions
         row.date = date;
     return {rows, dateIsTyped || !date.isValid() ? std::nullopt : std::optional(date)};
 }
+
+VatPeriodText vatPeriodText(const QList<QDate> &settled, QDate entered)
+{
+    if (settled.isEmpty())
+        return {};
+    const QDate first = settled.first();
+    const auto all = [&](auto same) { return std::ranges::all_of(settled, same); };
+    const auto text = [](QDate date) { return date.toString("dd-MM-yyyy"); };
+    if (all([&](QDate date) { return date == first; }))
+        return first == entered ? VatPeriodText{text(first).mid(3), false}
+                                : VatPeriodText{first.isValid() ? text(first) : "!!!", true};
+    if (!all([](QDate date) { return date.isValid(); }))
+        return {"!", true};
+    if (!all([&](QDate date) { return date.year() == first.year(); }))
+        return {"xx-xx-xx", true};
+    if (!all([&](QDate date) { return date.month() == first.month(); }))
+        return {"xx-xx-" + QString::number(first.year()), true};
+    return {"xx-" + text(first).mid(3), true};
+}

@@ -95,3 +95,13 @@ bool isDeclaredSo(const VatEntry &entry, std::span<const VatRow> rows);
 
 /// Payrolls, internal documents, stocktakings, opening balances and transfers of the result have no VAT: build no rows.
 bool hasVatRows(EntryKind kind);
+
+/// "MM-RRRR" when all VAT is settled on the day of the entry, else the day, or as much as the days share: "xx-03-2013".
+/// "!" stands for VAT that is not settled yet.
+struct VatPeriodText {
+    QString text;
+    bool otherDate = false;
+
+    bool operator==(const VatPeriodText &) const = default;
+};
+VatPeriodText vatPeriodText(const QList<QDate> &settled, QDate entered);

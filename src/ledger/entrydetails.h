@@ -64,3 +64,6 @@ private:
     FollowingPayments m_following; ///< those of the entry being typed
     bool m_settling = false; ///< it brings the payments in line
 };
+
+/// Of an entry whose edit begins: what it was paid with may be gone.
+void CheckPaymentLinks(EntryDetails &details, int entry);

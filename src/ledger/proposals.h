@@ -30,8 +30,6 @@ struct EntryFields {
     bool operator==(const EntryFields &) const = default;
 };
 
-inline const QDate firstDeclaredImports(2008, 12, 1); ///< since then their VAT may be settled in the declaration
-
 enum class TypedField { Kind, Entered, Issued, Sold, Received, ReceiptOrSale, Contractor, Event, Corrected };
 
 /// What an entry takes over from its contractor or its economic event. Nothing: that one doesn't say.
@@ -72,13 +70,3 @@ EntryFields completeEntry(EntryFields entry, TypedField typed, const EntrySurrou
 /// The column that marks a service between taxpayers of the EU, which is declared apart since 2010; null for what can't
 /// be one. Nearly all with a VAT number of another member state are such, so that the few others are unmarked by hand.
 const char *euServiceMark(const EntryFields &entry);
-
-/// "MM-RRRR" when all VAT is settled on the day of the entry, else the day, or as much as the days share: "xx-03-2013".
-/// "!" stands for VAT that is not settled yet.
-struct VatPeriodText {
-    QString text;
-    bool otherDate = false;
-
-    bool operator==(const VatPeriodText &) const = default;
-};
-VatPeriodText vatPeriodText(const QList<QDate> &settled, QDate entered);

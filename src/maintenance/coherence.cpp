@@ -1,8 +1,8 @@
 #include "maintenance/coherence.h"
 
 #include "base/clock.h"
+#include "base/dates.h"
 #include "base/files.h"
-#include "checks/storedchecks.h"
 #include "core/opendatabase.h"
 #include "core/progress.h"
 #include "core/relations.h"

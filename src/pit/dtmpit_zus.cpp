@@ -2,7 +2,6 @@
 
 #include "base/dates.h"
 #include "base/formats.h"
-#include "checks/storedchecks.h"
 #include "core/fieldhelpers.h"
 #include "core/opendatabase.h"
 #include "core/requiredvalues.h"

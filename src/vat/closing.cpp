@@ -2,11 +2,11 @@
 
 #include "base/errors.h"
 #include "base/formats.h"
-#include "checks/storedchecks.h"
 #include "core/requiredvalues.h"
 #include "core/session.h"
 #include "core/typedrows.h"
 #include "data/typednow.h"
+#include "data/vatmodes.h"
 #include "entries/vatperiods.h"
 #include "vat/storeddeclarations.h"
 #include "vat/yearplan.h"

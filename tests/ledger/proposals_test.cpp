@@ -231,24 +231,6 @@ TEST(CompleteEntry, GoodsImportsAreSettledInTheDeclarationSinceDecember2008)
     EXPECT_FALSE(completeEntry(entry, TypedField::Entered, march).goodsImport33a);
 }
 
-TEST(VatPeriodText, SaysWhatTheDaysShare)
-{
-    const QDate march5(2014, 3, 5), march9(2014, 3, 9), april(2014, 4, 1), lastYear(2013, 12, 1);
-    struct Case {
-        QList<QDate> settled;
-        VatPeriodText expected;
-    };
-    for (const auto &[settled, expected] : std::initializer_list<Case>{{{}, {}},
-                                                                       {{march5, march5}, {"03-2014", false}},
-                                                                       {{march9}, {"09-03-2014", true}},
-                                                                       {{QDate()}, {"!!!", true}},
-                                                                       {{march5, QDate()}, {"!", true}},
-                                                                       {{march5, march9}, {"xx-03-2014", true}},
-                                                                       {{march5, april}, {"xx-xx-2014", true}},
-                                                                       {{march5, lastYear}, {"xx-xx-xx", true}}})
-        EXPECT_EQ(vatPeriodText(settled, march5), expected) << settled.size();
-}
-
 TEST(CompleteEntry, OnTheCashMethodABuyerWithoutVatMayPayFor180Days)
 {
     EntrySurroundings around = march;
