@@ -2,6 +2,8 @@
 
 #include "entries/books.h"
 #include "entries/positions.h"
+#include <QDate>
+#include <QHash>
 #include <vector>
 
 /// How much VAT of a passenger car is deducted.
@@ -34,3 +36,8 @@ std::vector<Position> carPositions(const CarDocument &document);
 Currency vatAsCost(Purpose purpose, Currency vat, const Books &books);
 /// The one with that cost, in an entry of that kind.
 Position positionOfVat(Currency cost, EntryKind kind, const Books &books, const ExchangeRate &exchange);
+
+/// What the other purchases of entries with cars are for: 1 taxed sales, 2 mixed ones ("Cel" of KSIEGPOZ), by the "@I"
+/// of the entry. Of entries with VAT settled between the two days. Registers and declarations need it where the whole
+/// net amount of a car is declared; they can't be made from an entry that has both purposes, which is an error.
+QHash<int, int> purposesBesideCars(QDate from, QDate to);

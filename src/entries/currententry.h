@@ -3,24 +3,19 @@
 #include "base/exchange.h"
 #include "core/qztable.h"
 #include "entries/books.h"
-#include "entries/ledgermodes.h"
 #include <QScopedValueRollback>
 
-/// What the window of `tblKsiega` is told beside the messages of every table, each after the change.
-namespace LedgerMessage {
-inline constexpr TableMessage DueDateChanged{1131};
-inline constexpr TableMessage KindChanged{1132};
-inline constexpr TableMessage VatModeChanged{1135}; ///< or the date of the modes "inna data"
-inline constexpr TableMessage DetailsChanged{1142}; ///< positions or VAT; see `EntryDetails::SetPositionsChanged`
-inline constexpr TableMessage CurrencyChanged{1155};
-inline constexpr TableMessage PositionEdit{1165}; ///< before it starts: a veto ends it
-inline constexpr TableMessage RateChanged{1168};
-inline constexpr TableMessage NoInternalInvoiceType{1169};
-inline constexpr TableMessage ContractorChanged{1170};
-inline constexpr TableMessage EntryDateChanged{1173};
-inline constexpr TableMessage ContractorCleared{1179};
-inline constexpr TableMessage VatInPlnChanged{1182}; ///< or changed back, when that was refused
-} // namespace LedgerMessage
+/// How windows and imports use the ledger just now. They set it, and its rules ask for it.
+struct LedgerModes {
+    /// Which ledger window shows `tblKsiega`, that of a VAT payer or the other one: entries of the other kind can't be
+    /// edited in it. Without a window the entry's date decides.
+    std::optional<bool> VatWindowActive;
+    /// The next edit is for the payments alone: then their closing date counts. Ends with the edit.
+    bool PaymentsEditMode = false;
+    bool ImportMode = false; ///< entries come from elsewhere: no warnings about defaults and amounts
+    bool ImportMarksInternalInvoices = false; ///< then those that need an internal invoice get one unasked
+    int ImportInternalInvoiceCount = 0;
+};
 
 /// The entry on which the ledger stands, as far as it is typed: what all rules of entries ask for, and nothing that
 /// changes it.

@@ -3,7 +3,7 @@
 #include "core/remembered.h"
 #include "core/settings.h"
 #include "core/typedrows.h"
-#include "entries/carpurpose.h"
+#include "entries/cars.h"
 #include "entries/storedrows.h"
 #include <algorithm>
 #include <tuple>

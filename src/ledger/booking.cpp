@@ -18,8 +18,8 @@
 #include "entries/vatperiods.h"
 #include "entries/vatrows.h"
 #include "ledger/dtmksiega.h"
-#include "ledger/entrydefaults.h"
-#include "ledger/ordinals.h"
+#include "ledger/entrynumbers.h"
+#include "ledger/proposals.h"
 
 using enum EntryKind;
 

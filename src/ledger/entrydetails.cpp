@@ -16,6 +16,7 @@
 #include "entries/storedrows.h"
 #include "entries/vatperiods.h"
 #include "ledger/earlierrules.h"
+#include "ledger/messages.h"
 
 static TdtmPlatnosc &payments()
 {

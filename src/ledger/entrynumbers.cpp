@@ -3,8 +3,132 @@
 #include "core/fieldhelpers.h"
 #include "core/progress.h"
 #include "core/session.h"
+#include "core/typedrows.h"
 #include "data/dm.h"
-#include "ledger/ordinals.h"
+#include "engine/beforecommit.h"
+#include "entries/books.h"
+#include "ledger/dtmksiega.h"
+#include <memory>
+#include <set>
+
+Numbering Numbering::ofFirm()
+{
+    const auto firm = [](const char *column) { return DM().CurrentFirmValue(column); };
+    const auto kind = firm("Ksiegowosc").toInt();
+    return {.monthly = firm("LpMonthly").toBool(),
+            .onlyRevenue = kind == Books::LumpSum || kind == Books::RentalAtLumpSum,
+            .first = firm("Pierwszy wpis").isNull() ? 1 : firm("Pierwszy wpis").toInt(),
+            .year = firm("W roku").toInt(),
+            .month = firm("WMiesiacu").toInt()};
+}
+
+QDate Numbering::periodBegin(QDate date) const
+{
+    return QDate(date.year(), monthly ? date.month() : 1, 1);
+}
+
+QDate Numbering::periodEnd(QDate date) const
+{
+    return periodBegin(date).addMonths(monthly ? 1 : 12).addDays(-1);
+}
+
+int Numbering::firstNumber(QDate date) const
+{
+    return date.year() == year && (!monthly || date.month() == month) ? first : 1;
+}
+
+/// `Numbering::isNumbered` in SQL.
+static QString numberedRows(const Numbering &numbering)
+{
+    const QString inLedger = R"(coalesce("Tylko rejestr VAT",0)=0)";
+    return numbering.onlyRevenue ? inLedger + R"( AND (coalesce("Przychod",0)<>0 OR "@U" IS NOT NULL))" : inLedger;
+}
+
+/// The number before an entry, by the first day of its period, its own day and its key.
+static QString numberBefore(const Numbering &numbering)
+{
+    return R"((SELECT "Lp" FROM firm."KSIEGA" WHERE "Data wpisu" BETWEEN ?1 AND ?2 AND ("Data wpisu"<?2 OR "@I"<?3)
+              AND "Lp" IS NOT NULL AND )"
+        + numberedRows(numbering) + R"( ORDER BY "Data wpisu" DESC,"@I" DESC LIMIT 1))";
+}
+
+PlaceInBooks placeInBooks(const Numbering &numbering, QDate date, int entry)
+{
+    const QString behind = R"((SELECT 1 FROM firm."KSIEGA" WHERE "Data wpisu" BETWEEN ?2 AND ?4
+                               AND ("Data wpisu">?2 OR "@I">?3) AND "Lp" IS NOT NULL LIMIT 1))";
+    const QVariantList values{numbering.periodBegin(date), date, entry, numbering.periodEnd(date)};
+    const QVariantList found = database().select("SELECT " + numberBefore(numbering) + ',' + behind, values).value(0);
+    const QVariant before = found.value(0);
+    return {before.isNull() ? numbering.firstNumber(date) : before.toInt() + 1, found.value(1).isNull()};
+}
+
+/// Those of one period.
+static bool renumberPeriod(const Numbering &numbering, QDate from, QDate to)
+{
+    return database().exec(QString(R"(WITH "new" AS MATERIALIZED (
+                       SELECT "@I" AS "id",CASE WHEN %1 THEN coalesce(%2,?5)+sum(CASE WHEN %1 THEN 1 ELSE 0 END)
+                                                    OVER (ORDER BY "Data wpisu","@I") END AS "number"
+                       FROM firm."KSIEGA" WHERE "Data wpisu" BETWEEN ?2 AND ?4)
+                   UPDATE firm."KSIEGA" SET "Lp"="new"."number" FROM "new"
+                   WHERE "@I"="new"."id" AND "Lp" IS DISTINCT FROM "new"."number")")
+                               .arg(numberedRows(numbering), numberBefore(numbering)),
+                           {numbering.periodBegin(from), from, 0, to, numbering.firstNumber(from) - 1})
+        > 0;
+}
+
+void renumber(const Numbering &numbering, QDate from, QDate to)
+{
+    if (to < from)
+        throw Error("Błąd - data końcowa nie może być wcześniejsza od początkowej.");
+    Transaction together(database(), database().firmFolder());
+    bool changed = false;
+    for (QDate day = from; day <= to; day = numbering.periodEnd(day).addDays(1))
+        changed |= renumberPeriod(numbering, day, std::min(to, numbering.periodEnd(day)));
+    if (changed)
+        dataModule<TdtmKsiega>().entryEvents.renumbered(from, to);
+    together.commit();
+}
+
+/// Those behind entries that came, went or changed whether they are numbered.
+static void renumberBehind(const Numbering &numbering, const std::set<QDate> &days)
+{
+    QDate done;
+    for (const QDate day : days)
+        if (!done.isValid() || day > done) {
+            done = numbering.periodEnd(day);
+            renumber(numbering, day, done);
+        }
+}
+
+void renumberWithCommit(const Numbering &numbering, QDate date)
+{
+    struct ChangedDays {
+        Numbering numbering;
+        std::set<QDate> days;
+    };
+    static std::weak_ptr<ChangedDays> current;
+    auto changed = current.lock();
+    if (!changed) {
+        current = changed = std::make_shared<ChangedDays>(numbering);
+        beforeCommit(database(), [changed] { renumberBehind(changed->numbering, std::exchange(changed->days, {})); });
+    }
+    changed->days.insert(date);
+}
+
+void numberWritten(const Numbering &numbering, int entry)
+{
+    const auto [date, onlyRegister, isRevenue] =
+        rowsOf<QDate, bool, bool>(R"(SELECT "Data wpisu","Tylko rejestr VAT",coalesce("Przychod",0)<>0 OR "@U"
+                                     IS NOT NULL FROM firm."KSIEGA" WHERE "@I"=?1)",
+                                  {entry})
+            .at(0);
+    if (!numbering.isNumbered(onlyRegister, isRevenue))
+        return;
+    const PlaceInBooks place = placeInBooks(numbering, date, entry);
+    database().exec(R"(UPDATE firm."KSIEGA" SET "Lp"=?2 WHERE "@I"=?1)", {entry, place.number});
+    if (!place.isLast)
+        renumberWithCommit(numbering, date);
+}
 
 EntryNumbers::EntryNumbers(EntryDetails &details, QzTable &entries) : m_details(details), tblKsiega(entries)
 {

@@ -1,10 +1,47 @@
 #pragma once
 
 #include "ledger/entrydetails.h"
+#include <QDate>
 #include <set>
 
-/// The numbers of entries in the ledger ("Lp"), as entries come, move and go. How they are counted and kept stands in
-/// ordinals.h.
+/// How a firm numbers its ledger ("Lp"): in the order of entry dates, anew each year or month. Entries that are only in
+/// the VAT register have no number, nor, where revenue alone is taxed, those without revenue.
+///
+/// Numbers are written in the transaction that stores the entry, so that they have neither holes nor doubles, whoever
+/// types at the same time. An entry at the end of the books costs nothing more; one between others shifts those behind
+/// it, and no others.
+struct Numbering {
+    bool monthly = false;
+    bool onlyRevenue = false;
+    int first = 1; ///< the first number of the period below; all others begin with 1
+    int year = 0, month = 1;
+
+    static Numbering ofFirm();
+
+    QDate periodBegin(QDate date) const;
+    QDate periodEnd(QDate date) const;
+    int firstNumber(QDate date) const; ///< of the period that holds the date
+    bool isNumbered(bool onlyVatRegister, bool hasRevenue) const
+    {
+        return !onlyVatRegister && (hasRevenue || !onlyRevenue);
+    }
+};
+
+/// Where an entry comes that is about to be written.
+struct PlaceInBooks {
+    int number; ///< from those before it
+    bool isLast; ///< of its period: nobody has to move on
+};
+PlaceInBooks placeInBooks(const Numbering &numbering, QDate date, int entry);
+/// Numbers the entries of these days anew, and the internal documents made with them.
+void renumber(const Numbering &numbering, QDate from, QDate to);
+/// Numbers an entry that was written by itself. Those behind it follow at the end of the open transaction, once for all
+/// that it writes.
+void numberWritten(const Numbering &numbering, int entry);
+/// The same for those behind an entry of that day that was deleted, or changed whether it is numbered.
+void renumberWithCommit(const Numbering &numbering, QDate date);
+
+/// The numbers of entries in the ledger ("Lp"), as entries come, move and go. See `Numbering` above.
 class EntryNumbers {
 public:
     EntryNumbers(EntryDetails &details, QzTable &tblKsiega);

@@ -6,6 +6,7 @@
 #include "core/requiredvalues.h"
 #include "data/dm.h"
 #include "entries/storedrows.h"
+#include "ledger/messages.h"
 
 /// The currency and the day on which the entry's rates depend. Without a day of issue it is issued as it is entered.
 GivenRate EntryRates::ratesWanted() const

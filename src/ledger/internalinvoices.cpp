@@ -4,6 +4,7 @@
 #include "core/messages.h"
 #include "core/session.h"
 #include "data/documentkinds.h"
+#include "ledger/messages.h"
 
 static constexpr int invoiceKind = 5; ///< of definitions
 static const QStringList invoiceFields{"@NrFWew", "@UkladFWew", "@AutoUkladFWew", "@IFWew"};

@@ -19,7 +19,7 @@
 #include "engine/askahead.h"
 #include "entries/storedrows.h"
 #include "entries/vatperiods.h"
-#include "ledger/ordinals.h"
+#include "ledger/entrynumbers.h"
 #include "payments/dtmplatnosc.h"
 
 using enum EntryKind;

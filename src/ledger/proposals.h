@@ -70,3 +70,8 @@ EntryFields completeEntry(EntryFields entry, TypedField typed, const EntrySurrou
 /// The column that marks a service between taxpayers of the EU, which is declared apart since 2010; null for what can't
 /// be one. Nearly all with a VAT number of another member state are such, so that the few others are unmarked by hand.
 const char *euServiceMark(const EntryFields &entry);
+
+/// What `completeEntry` has to know of an entry of the current firm: its contractor and economic event, as their
+/// dictionaries are now. Of a contractor being typed his usual event counts, which the entry takes over with him.
+EntrySurroundings SurroundingsOf(const EntryFields &entry, TypedField typed, const Books &books, bool vatLedger,
+                                 bool hasPositions);

@@ -17,7 +17,8 @@
 #include "engine/readtogether.h"
 #include "entries/columns.h"
 #include "entries/storedrows.h"
-#include "ledger/entrydefaults.h"
+#include "ledger/messages.h"
+#include "ledger/proposals.h"
 
 using Completing = std::pair<const char *, TypedField>;
 static constexpr Completing completing[]{

@@ -12,6 +12,7 @@
 #include "engine/readtogether.h"
 #include "entries/columns.h"
 #include "entries/storedrows.h"
+#include "ledger/messages.h"
 #include <QScopedValueRollback>
 
 TypedPositions::TypedPositions(CurrentEntry &entry, EntryDetails &details, EntryRates &rates, QzTable &positions)

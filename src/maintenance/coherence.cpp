@@ -14,7 +14,7 @@
 #include "engine/catalogue.h"
 #include "import/missingrows.h"
 #include "ledger/dtmksiega.h"
-#include "ledger/ordinals.h"
+#include "ledger/entrynumbers.h"
 #include <QFileInfo>
 
 namespace {

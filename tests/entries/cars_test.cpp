@@ -1,4 +1,4 @@
-#include "entries/carpurpose.h"
+#include "entries/cars.h"
 
 #include "support/open_database.h"
 #include <gmock/gmock.h>

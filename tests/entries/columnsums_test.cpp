@@ -1,6 +1,5 @@
 // What declarations and summaries ask of the books. Whatever changes, the sums are those of the tables.
 
-#include "entries/columngroups.h"
 #include "entries/columnsums.h"
 #include "entries/vatregister.h"
 #include "support/booksfixture.h"

@@ -7,6 +7,7 @@
 #include "data/dm.h"
 #include "entries/advances.h"
 #include "ledger/dtmksiega.h"
+#include "ledger/messages.h"
 #include "ledger/windows/entryheader.h"
 #include "ledger/windows/internalinvoice.h"
 #include "ledger/windows/printmenu.h"

@@ -15,6 +15,7 @@
 #include "engine/condition.h"
 #include "entries/vatperiods.h"
 #include "ledger/dtmksiega.h"
+#include "ledger/messages.h"
 #include "ledger/windows/contractoraddress.h"
 #include "ledger/windows/entryheader.h"
 #include "ledger/windows/internalcommands.h"

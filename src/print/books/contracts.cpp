@@ -7,7 +7,7 @@
 #include "core/typedrows.h"
 #include "engine/typedcolumns.h"
 #include "entries/columns.h"
-#include "ledger/ordinals.h"
+#include "ledger/entrynumbers.h"
 #include "print/books/dayreading.h"
 #include "print/books/longtable.h"
 #include "print/books/sidesums.h"

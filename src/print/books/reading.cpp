@@ -7,7 +7,7 @@
 #include "core/typedrows.h"
 #include "engine/readtogether.h"
 #include "engine/typedcolumns.h"
-#include "entries/carpurpose.h"
+#include "entries/cars.h"
 #include "entries/columnsums.h"
 #include "entries/goodsshares.h"
 #include "print/books/sums.h"

@@ -1,6 +1,6 @@
 #pragma once
 
-#include "entries/columngroups.h"
+#include "entries/columnsums.h"
 #include "entries/taxedshare.h"
 #include "print/printout.h"
 #include <array>

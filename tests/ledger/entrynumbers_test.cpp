@@ -1,4 +1,4 @@
-#include "ledger/ordinals.h"
+#include "ledger/entrynumbers.h"
 
 #include "ledger/booking.h"
 #include "support/booksfixture.h"
