@@ -37,41 +37,31 @@ static void checkPaymentsOpen(QDate entered)
                     + " (włącznie) są zamknięte.");
 }
 
-EditChecks::EditChecks(CurrentEntry &entry, AgreedDeclarations &agreed)
-    : m_entry(entry), m_agreed(agreed), tblKsiega(entry.tblKsiega)
+void EditChecks::askAboutNewSummary() const
 {
-    tblKsiega.on.newRecord += [this] { m_agreed.clear(); };
-    tblKsiega.on.beforeEdit += [this] { checkEdit(); };
-    tblKsiega.on.beforePost += [this] {
-        if (!m_entry.isCorrected() || m_entry.modes.PaymentsEditMode)
-            return;
-        const int summary = // made since the edit began
-            database().value(R"(SELECT "@IDowod" FROM firm."KSIEGA" WHERE "@I"=?1)", {m_entry.id()}).toInt();
-        if (summary != tblKsiega["@IDowod"].oldValue().toInt())
-            askAboutSalesSummary(summary);
-    };
-    tblKsiega.on.afterPost += tblKsiega.on.afterCancel += [this] {
-        m_entry.modes.PaymentsEditMode = false;
-        m_agreed.clear();
-    };
-    tblKsiega.on.beforeDelete += [this] { checkDelete(); };
-    tblKsiega.inside.beforeDelete += [this] {
-        if (tblKsiega.Silent())
-            return;
-        CheckUnlinked(StoredRows("KSIEGA", R"("@I"=?1)", {m_entry.id()}).value(0)); // others may have used it
-        m_agreed.refuseClosedMeanwhile();
-    };
-    tblKsiega.inside.beforeWrite += [this] {
-        if (tblKsiega.Silent())
-            return;
-        if (m_entry.modes.PaymentsEditMode) // they may have been closed since the edit began
-            checkPaymentsOpen(tblKsiega["Data wpisu"].oldValue().toDate());
-        m_agreed.refuseClosedMeanwhile();
-    };
-    tblKsiega.on.afterDelete += [this] {
-        if (tblKsiega.isEmpty()) // the last highlighted one
-            m_agreed.clear();
-    };
+    if (!m_entry.isCorrected() || m_entry.modes.PaymentsEditMode)
+        return;
+    const int summary =
+        database().value(R"(SELECT "@IDowod" FROM firm."KSIEGA" WHERE "@I"=?1)", {m_entry.id()}).toInt();
+    if (summary != tblKsiega["@IDowod"].oldValue().toInt())
+        askAboutSalesSummary(summary);
+}
+
+void EditChecks::refuseClosedMeanwhile() const
+{
+    if (tblKsiega.Silent())
+        return;
+    if (m_entry.modes.PaymentsEditMode)
+        checkPaymentsOpen(tblKsiega["Data wpisu"].oldValue().toDate());
+    m_agreed.refuseClosedMeanwhile();
+}
+
+void EditChecks::refuseUsedMeanwhile() const
+{
+    if (tblKsiega.Silent())
+        return;
+    CheckUnlinked(StoredRows("KSIEGA", R"("@I"=?1)", {m_entry.id()}).value(0));
+    m_agreed.refuseClosedMeanwhile();
 }
 
 static void askAboutFarmersVat(int vatMode, int internalDocument)

@@ -17,15 +17,17 @@ static const QString ofPosition = "POZYCJI wpisu";
 PositionChecks::PositionChecks(CurrentEntry &entry, QzTable &positions)
     : m_entry(entry), tblKsiega(entry.tblKsiega), tblKsgPoz(positions)
 {
-    tblKsiega.on.afterInsert += tblKsiega.on.afterEdit += [] {
-        if (!CondWarningEnabled(otherEraMessage)) // a "no" that isn't asked any more would refuse every position
-            ReenableCondWarning(otherEraMessage);
-    };
     tblKsgPoz.on.beforePost += [this] { beforePost(); };
     tblKsgPoz.on.afterPost += [this] {
         if (std::exchange(m_isAdvertising, false))
             checkAdvertisingLimit();
     };
+}
+
+void PositionChecks::beginEdit()
+{
+    if (!CondWarningEnabled(otherEraMessage)) // a "no" that isn't asked any more would refuse every position
+        ReenableCondWarning(otherEraMessage);
 }
 
 void PositionChecks::beforePost()

@@ -8,6 +8,8 @@ class PositionChecks {
 public:
     PositionChecks(CurrentEntry &entry, QzTable &tblKsgPoz);
 
+    void beginEdit(); ///< of the entry
+
 private:
     void beforePost(); ///< all of them, in their order
     void checkUntaxedInRegister() const;

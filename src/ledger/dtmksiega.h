@@ -27,7 +27,8 @@
 ///     ledger.tblKsgPoz.post(); // totals, instalments and VAT rows are stored with it
 ///     ledger.tblKsiega.post(); // and so is its number in the ledger
 ///
-/// Each subject has its rules in a class and file of its own, listed below in the order in which they hear of an event.
+/// Each subject has its rules in a class and file of its own, listed below. `bindEdit` has their order when an entry is
+/// typed and stored.
 class TdtmKsiega : public DataModule, public LedgerModes {
 public:
     TdtmKsiega();
@@ -47,9 +48,9 @@ public:
     EntryDetails details{current, tblKsgPoz, tblKsgVat};
     EntryNumbers numbers{details, tblKsiega};
     UnfinishedCorrections unfinished{tblKsiega, details, numbers};
-    EntrySlips slips{current};
-    EntryRates rates{current, details, slips, tblKsgPoz};
-    TypedEntry typed{current, details, rates, slips};
+    TypedBack typedBack{current};
+    EntryRates rates{current, details, typedBack, tblKsgPoz};
+    TypedEntry typed{current, details, rates, typedBack};
     NewEntries newEntries{current, typed, rates};
     InternalInvoices internalInvoices{current, tblFWewType};
     AgreedDeclarations agreedDeclarations;
@@ -73,7 +74,7 @@ public:
     void CheckBookedPayments() const { ::CheckBookedPayments(tblKsiega); }
     void CheckPaymentLinks() { ::CheckPaymentLinks(details, current.id()); }
     void RefreshEntryRates() { rates.RefreshEntryRates(); }
-    void BuildEntryVatRows() { details.BuildEntryVatRows(); }
+    void BuildEntryVatRows(); ///< of what is typed, at once: for the page that shows them
     void SetPositionsChanged() { details.SetPositionsChanged(); }
     void RebuildVatRows(int entry) { details.RebuildVatRows(entry); }
     void RefreshPaymentSummary(int entry) { details.RefreshPaymentSummary(entry); }
@@ -86,6 +87,8 @@ public:
     void finishPutOff() override { unfinished.tryTakeBack(); } ///< what a crash left half corrected
 
 private:
+    void bindEdit();
+    void bindDelete();
     void bindViews();
     QObject m_dates; ///< follows the session's
 };

@@ -55,16 +55,10 @@ EntryDetails::EntryDetails(CurrentEntry &entry, QzTable &positions, QzTable &vat
         const auto refused = qScopeGuard([&] { ofPayments = ofPayments && tblKsiega.isEditing(); });
         EditWithRetry(tblKsiega);
     };
-    tblKsiega.inside.beforeWrite += [this] {
-        if (!m_isBooked)
-            RefuseIfPaidMeanwhile(m_entry, m_before);
-        settleTyped();
-    };
     tblKsiega.inside.afterWrite += [this] {
         if (m_entry.isCorrected())
             forgetCorrection(m_entry.id());
     };
-    tblKsiega.on.afterInsert += tblKsiega.on.afterEdit += [this] { beginEdit(); };
     tblKsiega.on.afterPost += tblKsiega.on.afterCancel += [this] { refresh(); };
     tblKsiega.on.beforeCancel += [this] {
         const int current = m_entry.id();
@@ -110,6 +104,12 @@ void EntryDetails::beginFollowing(int entry, const Row &row)
     m_following.begin(paid, termsOf(document, row, sumToPay(paid, document.currency).foreign));
 }
 
+void EntryDetails::refusePaidMeanwhile() const
+{
+    if (!m_isBooked)
+        RefuseIfPaidMeanwhile(m_entry, m_before);
+}
+
 /// What a stored entry had before the edit that corrects it; null when it isn't being corrected.
 const DetailsBefore *EntryDetails::corrected(int entry) const
 {
@@ -122,7 +122,6 @@ static bool isByPayments(const Row &entry)
     return hasVatRows(EntryKind(entry["Rodzaj"].asInteger())) && vatMode(mode).by == VatMode::By::Payments;
 }
 
-/// The details follow the entry that is about to be written.
 void EntryDetails::settleTyped()
 {
     const int entry = m_entry.id();
@@ -411,12 +410,15 @@ PayingDocument EntryDetails::DocumentToPay() const
     return payingDocument(entry, decidingRow(entry));
 }
 
-void EntryDetails::BuildEntryVatRows()
+void EntryDetails::follow()
 {
-    if (!tblKsiega.isEditing() || !m_entry.HasPositions())
-        return;
-    RebuildVatRows(m_entry.id());
-    refresh();
+    Transaction together(database(), database().firmFolder());
+    storeSettled(m_entry.id());
+    Transaction::afterCommit(database(), [this] {
+        refresh();
+        SetPositionsChanged();
+    });
+    together.commit();
 }
 
 void EntryDetails::SetPositionsChanged()

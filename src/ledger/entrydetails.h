@@ -23,11 +23,16 @@ public:
     /// Of entries of the period of work that lost theirs, or never had any. Closed ones stay as they are.
     void CreateMissingInstalments();
 
+    // --- An edit of the current one
+    void beginEdit(); ///< notes what is there
+    void refusePaidMeanwhile() const; ///< by somebody else, when that relies on what is typed anew
+    void settleTyped(); ///< before it is written: they follow what was typed
+
     // --- Of the current one
+    /// After its positions, or what their sums depend on, were changed past their table: all that follows from them is
+    /// stored and shown.
+    void follow();
     PayingDocument DocumentToPay() const; ///< as payments know it
-    /// Makes the VAT rows follow what is typed at once, not only when the entry is stored: for the page that shows
-    /// them.
-    void BuildEntryVatRows();
     void dueDateTyped() { m_following.dueTyped(); }
     Payments droppedPayments() const { return m_following.dropped(); } ///< of what its user had typed
     /// Notes that its positions or VAT were changed: they are stored, and go back when the edit is given up.
@@ -39,7 +44,6 @@ public:
     void restore(int entry, const DetailsBefore &before);
 
 private:
-    void beginEdit();
     void beginFollowing(int entry, const Row &row);
     const DetailsBefore *corrected(int entry) const;
     Row decidingRow(int entry) const { return decidingRows({entry}).value(entry); }
@@ -54,7 +58,6 @@ private:
     void showFollowing(int entry, const ColumnValues &values);
     void paymentsWritten(const QList<int> &entries, bool closedVatStays = false);
     void keepWhatWasTakenOff(const Payments &now);
-    void settleTyped();
     QString keptDetails() const;
 
     CurrentEntry &m_entry;

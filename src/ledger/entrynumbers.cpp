@@ -132,13 +132,6 @@ void numberWritten(const Numbering &numbering, int entry)
 
 EntryNumbers::EntryNumbers(EntryDetails &details, QzTable &entries) : m_details(details), tblKsiega(entries)
 {
-    tblKsiega.inside.beforeWrite += [this] { numberTyped(); };
-    tblKsiega.inside.beforeDelete += [this] {
-        const QDate date = tblKsiega["Data wpisu"].asDate();
-        m_renumber.clear();
-        if (date.isValid() && !tblKsiega["Lp"].isNull())
-            m_renumber = {date};
-    };
     tblKsiega.inside.changed += [this] {
         const auto days = std::exchange(m_renumber, {});
         for (const QDate day : days)
@@ -147,7 +140,6 @@ EntryNumbers::EntryNumbers(EntryDetails &details, QzTable &entries) : m_details(
     };
 }
 
-/// Gives the entry its number. Those behind it move on when it comes between them, and close up when it leaves.
 void EntryNumbers::numberTyped()
 {
     const Numbering numbering = Numbering::ofFirm();
@@ -168,6 +160,14 @@ void EntryNumbers::numberTyped()
     }
     if (wasNumbered && before.isValid())
         m_renumber.insert(before);
+}
+
+void EntryNumbers::closeUp()
+{
+    const QDate date = tblKsiega["Data wpisu"].asDate();
+    m_renumber.clear();
+    if (date.isValid() && !tblKsiega["Lp"].isNull())
+        m_renumber = {date};
 }
 
 void EntryNumbers::show()

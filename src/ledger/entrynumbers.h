@@ -46,6 +46,12 @@ class EntryNumbers {
 public:
     EntryNumbers(EntryDetails &details, QzTable &tblKsiega);
 
+    // --- Inside the transaction that stores or deletes an entry
+    /// Gives it its number, by its totals. Those behind it move on when it comes between them, and close up when it
+    /// leaves.
+    void numberTyped();
+    void closeUp(); ///< before it is deleted
+
     /// Numbers the entries of these days anew: after an import, or when the firm numbers otherwise. One that is posted
     /// or deleted by itself needs no call.
     void RenumberEntries(QDate from, QDate to);
@@ -55,8 +61,6 @@ public:
     void showMoved(); ///< after a post or delete: where others moved on with it
 
 private:
-    void numberTyped();
-
     EntryDetails &m_details;
     QzTable &tblKsiega;
     std::set<QDate> m_renumber; ///< days whose entries get new numbers with the row being written

@@ -17,8 +17,8 @@ GivenRate EntryRates::ratesWanted() const
     return {tblKsiega["@IWaluta"].asInteger(), rateDay(issued.asDate(), tblKsiega["Data sprzedazy"].asDate())};
 }
 
-EntryRates::EntryRates(CurrentEntry &entry, EntryDetails &details, EntrySlips &slips, QzTable &positions)
-    : m_entry(entry), m_details(details), m_slips(slips), tblKsiega(entry.tblKsiega), tblKsgPoz(positions)
+EntryRates::EntryRates(CurrentEntry &entry, EntryDetails &details, TypedBack &typedBack, QzTable &positions)
+    : m_entry(entry), m_details(details), m_typedBack(typedBack), tblKsiega(entry.tblKsiega), tblKsgPoz(positions)
 {
     const auto bind = [this](const char *column, void (EntryRates::*check)(const Field &) const,
                              void (EntryRates::*typed)(const Field &)) {
@@ -31,7 +31,6 @@ EntryRates::EntryRates(CurrentEntry &entry, EntryDetails &details, EntrySlips &s
                 (this->*typed)(field);
         };
     };
-    tblKsiega.on.afterInsert += tblKsiega.on.afterEdit += [this] { noteRates(); };
     bind("@IWaluta", &EntryRates::checkCurrency, &EntryRates::currencyTyped);
     for (const char *rate : {"@IKurs", "@IKursV", "Kurs", "KursV"})
         bind(rate, &EntryRates::checkRate, &EntryRates::rateTyped);
@@ -92,16 +91,15 @@ void EntryRates::askAboutCurrencies(int ofContractor, int ofEntry, const QString
 
 void EntryRates::currencyTyped(const Field &)
 {
-    if (m_slips.takeBack("@IWaluta")) {
+    if (m_typedBack.takeBack("@IWaluta")) {
         noteRates();
-        m_details.storeSettled(m_entry.id());
-        m_details.refresh();
+        m_details.follow();
     } else {
         const auto completing = m_entry.completing();
         tblKsiega["NBP"] = true;
         RefreshEntryRates();
     }
-    m_slips.followed();
+    m_typedBack.followed();
     tblKsiega.NotifyWindow(LedgerMessage::CurrencyChanged);
 }
 
@@ -183,8 +181,7 @@ void EntryRates::rateTyped(const Field &typed)
 
 void EntryRates::recalcAtRate(const ExchangeRate &before)
 {
-    const int entry = m_entry.id();
-    std::vector<StoredPosition> positions = PositionsOf(entry);
+    std::vector<StoredPosition> positions = PositionsOf(m_entry.id());
     if (positions.empty())
         return;
     tblKsgPoz.finishEdit();
@@ -195,10 +192,8 @@ void EntryRates::recalcAtRate(const ExchangeRate &before)
             stored.position = changeExchange(stored.position, now);
         UpdatePositionAmounts(positions);
     }
-    m_details.storeSettled(entry);
+    m_details.follow();
     together.commit();
-    m_details.SetPositionsChanged();
-    m_details.refresh();
 }
 
 // --- VAT that is paid in zł
@@ -210,10 +205,7 @@ void EntryRates::vatInPlnTyped(const Field &inPln)
         tblKsiega["@IKursV"] = tblKsiega["@IKurs"];
         tblKsiega["KursV"] = tblKsiega["Kurs"];
     }
-    if (m_entry.HasPositions()) {
-        m_details.storeSettled(m_entry.id());
-        m_details.SetPositionsChanged();
-        m_details.refresh();
-    }
+    if (m_entry.HasPositions())
+        m_details.follow();
     tblKsiega.NotifyWindow(LedgerMessage::VatInPlnChanged);
 }

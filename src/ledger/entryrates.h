@@ -7,7 +7,7 @@
 /// Currency and exchange rates of the current entry, and what is reckoned anew when they change.
 class EntryRates {
 public:
-    EntryRates(CurrentEntry &entry, EntryDetails &details, EntrySlips &slips, QzTable &tblKsgPoz);
+    EntryRates(CurrentEntry &entry, EntryDetails &details, TypedBack &typedBack, QzTable &tblKsgPoz);
 
     /// Reads the central bank's rates of the entry's days. Its amounts in zł follow.
     void RefreshEntryRates();
@@ -30,7 +30,7 @@ private:
 
     CurrentEntry &m_entry;
     EntryDetails &m_details;
-    EntrySlips &m_slips;
+    TypedBack &m_typedBack;
     QzTable &tblKsiega, &tblKsgPoz;
     GivenRate m_rate; ///< of the entry being typed; a stored one keeps what it has
 };

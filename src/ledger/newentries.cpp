@@ -15,7 +15,6 @@ static QDate stocktakingDate()
 NewEntries::NewEntries(CurrentEntry &entry, TypedEntry &typed, EntryRates &rates)
     : m_entry(entry), m_typed(typed), m_rates(rates), tblKsiega(entry.tblKsiega)
 {
-    tblKsiega.on.newRecord += [this] { begin(); };
     tblKsiega["Rodzaj"].onChange += [this, proposed = QDate()](const Field &) mutable {
         if (!m_entry.followsTyping() || tblKsiega.state() != DatasetState::Insert)
             return;

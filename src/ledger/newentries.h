@@ -7,14 +7,13 @@ class NewEntries {
 public:
     NewEntries(CurrentEntry &entry, TypedEntry &typed, EntryRates &rates);
 
+    void begin();
     /// The day of the entry before, as long as it is one of the period that the user works on and he set no other day
     /// of work since.
     QDate DefaultEntryDate() const;
     void firmChanged() { m_lastPosted = {}; }
 
 private:
-    void begin();
-
     CurrentEntry &m_entry;
     TypedEntry &m_typed;
     EntryRates &m_rates;

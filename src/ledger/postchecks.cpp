@@ -133,8 +133,6 @@ PostChecks::PostChecks(CurrentEntry &entry, const EntryDetails &details, AgreedD
                        InternalInvoices &invoices)
     : m_entry(entry), m_details(details), m_agreed(agreed), m_invoices(invoices), tblKsiega(entry.tblKsiega)
 {
-    tblKsiega.on.beforePost += [this] { beforePost(); };
-    tblKsiega.inside.beforeWrite += [this] { refuseTypedMeanwhile(); };
 }
 
 /// In this order. Each check knows when it matters, and ends the storing by throwing.

@@ -11,8 +11,10 @@ public:
     PostChecks(CurrentEntry &entry, const EntryDetails &details, AgreedDeclarations &agreed,
                InternalInvoices &invoices);
 
-private:
     void beforePost();
+    void refuseTypedMeanwhile() const;
+
+private:
     void checkStocktaking() const;
     void checkRateKnown() const;
     void checkPeriodOpen() const;
@@ -22,7 +24,6 @@ private:
     void askAboutMissing() const;
     void askAboutDroppedPayments() const;
     void askAboutSameDocument();
-    void refuseTypedMeanwhile() const;
     void askAheadForStoring() const;
     void warnOfFarmersDocuments() const;
     void completeStored();

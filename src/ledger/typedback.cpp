@@ -22,17 +22,14 @@ static const QStringList following{"Rodzaj",
                                    "Kurs",
                                    "KursV"};
 
-EntrySlips::EntrySlips(CurrentEntry &entry) : m_entry(entry)
+void TypedBack::beginEdit()
 {
-    QzTable &tblKsiega = entry.tblKsiega;
-    tblKsiega.on.afterInsert += tblKsiega.on.afterEdit += [this] {
-        m_column.clear();
-        for (const QString &column : following)
-            m_shown[column] = m_entry.tblKsiega[column].value();
-    };
+    m_column.clear();
+    for (const QString &column : following)
+        m_shown[column] = m_entry.tblKsiega[column].value();
 }
 
-EntrySlips::State EntrySlips::now() const
+TypedBack::State TypedBack::now() const
 {
     State state;
     for (const QString &column : following)
@@ -43,7 +40,7 @@ EntrySlips::State EntrySlips::now() const
     return state;
 }
 
-bool EntrySlips::takeBack(const QString &column)
+bool TypedBack::takeBack(const QString &column)
 {
     State typed = now();
     const QVariant value = std::exchange(typed.fields[column], m_after.fields.value(column));
@@ -68,7 +65,7 @@ bool EntrySlips::takeBack(const QString &column)
     return true;
 }
 
-void EntrySlips::followed()
+void TypedBack::followed()
 {
     m_after = now();
     m_shown = m_after.fields;

@@ -6,10 +6,11 @@
 /// A contractor, kind, date or currency that is typed by mistake brings other fields along, and the amounts of
 /// positions in zł. Typed back before anything else is, it gives them back as they were, with all that their user had
 /// typed.
-class EntrySlips {
+class TypedBack {
 public:
-    explicit EntrySlips(CurrentEntry &entry);
+    explicit TypedBack(CurrentEntry &entry) : m_entry(entry) { }
 
+    void beginEdit();
     /// First in the rule of a typed field. True: it was typed back, and nothing else is to follow from it.
     bool takeBack(const QString &column);
     void followed(); ///< last in that rule

@@ -32,15 +32,9 @@ static constexpr Completing completing[]{
     {"@IZdarzenie1", TypedField::Event},
 };
 
-TypedEntry::TypedEntry(CurrentEntry &entry, EntryDetails &details, EntryRates &rates, EntrySlips &slips)
-    : m_entry(entry), m_details(details), m_rates(rates), m_slips(slips), tblKsiega(entry.tblKsiega)
+TypedEntry::TypedEntry(CurrentEntry &entry, EntryDetails &details, EntryRates &rates, TypedBack &typedBack)
+    : m_entry(entry), m_details(details), m_rates(rates), m_typedBack(typedBack), tblKsiega(entry.tblKsiega)
 {
-    tblKsiega.on.afterInsert += tblKsiega.on.afterEdit += [this] {
-        m_before = fields();
-        m_typed.clear();
-        const QDate due = tblKsiega["Termin"].oldValue().toDate();
-        m_term = due.isValid() ? int(m_before.dueFrom().daysTo(due)) : -1;
-    };
     for (const auto &[column, typed] : completing)
         tblKsiega[column].onChange += [this, what = typed](Field &) { fieldTyped(what); };
     tblKsiega["Notatki"].onChange += [this](const Field &notes) { // also those typed in a closed period
@@ -80,6 +74,14 @@ TypedEntry::TypedEntry(CurrentEntry &entry, EntryDetails &details, EntryRates &r
         if (!typedRows.asBoolean())
             vatModeTyped();
     };
+}
+
+void TypedEntry::beginEdit()
+{
+    m_before = fields();
+    m_typed.clear();
+    const QDate due = tblKsiega["Termin"].oldValue().toDate();
+    m_term = due.isValid() ? int(m_before.dueFrom().daysTo(due)) : -1;
 }
 
 // --- The fields that follow from each other
@@ -169,7 +171,7 @@ void TypedEntry::fieldTyped(TypedField what)
     around.dueFromBefore = m_before.dueFrom();
     around.daysOfEventBefore = before.event.days.value_or(0);
     around.typed = m_typed;
-    const bool isTakenBack = m_slips.takeBack(std::ranges::find(completing, what, &Completing::second)->first);
+    const bool isTakenBack = m_typedBack.takeBack(std::ranges::find(completing, what, &Completing::second)->first);
     isTakenBack ? void(m_typed.erase(what)) : void(m_typed.insert(what));
     if (isTakenBack) {
         m_rates.noteRates();
@@ -177,11 +179,9 @@ void TypedEntry::fieldTyped(TypedField what)
     }
     const EntryFields now = isTakenBack ? fields() : complete(what, typed, around);
     m_before = now;
-    m_slips.followed();
-    if (around.hasPositions) { // the pages of payments and VAT may show them
-        m_details.storeSettled(m_entry.id());
-        m_details.refresh();
-    }
+    m_typedBack.followed();
+    if (around.hasPositions)
+        m_details.follow();
     if (!m_entry.modes.ImportMode && !isTakenBack) {
         warnOfDefaults(what, now, around);
         warnOfDueDate(what, now);
@@ -358,10 +358,8 @@ void TypedEntry::vatModeTyped()
     m_before.vatMode = fields().vatMode;
     if (Field &due = tblKsiega["Termin"]; !due.isNull() && from.isValid() && m_before.dueFrom() != from)
         due = due.asDate().addDays(from.daysTo(m_before.dueFrom()));
-    if (m_entry.HasPositions()) {
-        m_details.BuildEntryVatRows();
-        m_details.SetPositionsChanged();
-    }
+    if (m_entry.HasPositions())
+        m_details.follow();
     tblKsiega.NotifyWindow(LedgerMessage::VatModeChanged);
 }
 
@@ -372,10 +370,8 @@ void TypedEntry::dueDateTyped()
         return;
     m_term = int(fields().dueFrom().daysTo(tblKsiega["Termin"].asDate()));
     m_details.dueDateTyped();
-    if (m_entry.HasPositions()) {
-        m_details.storeSettled(m_entry.id());
-        m_details.refresh();
-    }
+    if (m_entry.HasPositions())
+        m_details.follow();
     tblKsiega.NotifyWindow(LedgerMessage::DueDateChanged);
 }
 

@@ -7,8 +7,9 @@
 /// What is typed into the current entry: one rule completes it (entryrules.h), and its details follow.
 class TypedEntry {
 public:
-    TypedEntry(CurrentEntry &entry, EntryDetails &details, EntryRates &rates, EntrySlips &slips);
+    TypedEntry(CurrentEntry &entry, EntryDetails &details, EntryRates &rates, TypedBack &typedBack);
 
+    void beginEdit();
     /// Another date than the one just typed: the dates that followed that one follow again.
     void CorrectEntryDate(QDate date);
     /// A copy is of the same kind and about the same, but its dates are new.
@@ -38,7 +39,7 @@ private:
     CurrentEntry &m_entry;
     EntryDetails &m_details;
     EntryRates &m_rates;
-    EntrySlips &m_slips;
+    TypedBack &m_typedBack;
     QzTable &tblKsiega;
     QSet<QString> m_toldOfRoles; ///< once for each contractor: the user may want it so
     int m_term = -1; ///< days until the entry being typed is due; -1 while that isn't agreed upon

@@ -18,20 +18,6 @@
 TypedPositions::TypedPositions(CurrentEntry &entry, EntryDetails &details, EntryRates &rates, QzTable &positions)
     : tblKsgPoz(positions), m_entry(entry), m_details(details), m_rates(rates), tblKsiega(entry.tblKsiega)
 {
-    tblKsiega.on.afterInsert += [this] {
-        m_lastColumn = {};
-        m_isToReceipt = m_isPaidWithReceipt = false;
-    };
-    tblKsiega.on.afterEdit += [this] {
-        m_isToReceipt = tblKsiega["Paragon_fiskalny"].asBoolean();
-        m_isPaidWithReceipt = wasPaidWithReceipt();
-    };
-    tblKsiega.on.afterEdit += [this] { // what the program added tells nothing of the next one
-        m_lastColumn = database().value(R"(SELECT "Kolumna" FROM firm."KSIEGPOZ"
-                                           WHERE "@IKsiega"=?1 AND coalesce("@IVatOf",0)=0
-                                           ORDER BY "@I" DESC LIMIT 1)",
-                                        {m_entry.id()});
-    };
     tblKsiega.on.afterOpen += [this] { m_purposes.clear(); };
     tblKsiega["Paragon_fiskalny"].onChange += [this](const Field &) {
         if (!m_entry.followsTyping())
@@ -62,13 +48,8 @@ TypedPositions::TypedPositions(CurrentEntry &entry, EntryDetails &details, Entry
     };
     tblKsgPoz.inside.changed += [this] { m_details.storeSettled(tblKsgPoz.OwnerId()); };
     tblKsgPoz.on.beforePost += [this] { tblKsgPoz["Data wpisu"] = tblKsiega["Data wpisu"]; };
-    tblKsgPoz.on.afterPost += [this] {
-        m_lastColumn = tblKsgPoz["Kolumna"].value();
-        followReceipt();
-        m_details.refresh();
-        m_details.SetPositionsChanged();
-    };
-    tblKsgPoz.on.afterDelete += [this] {
+    tblKsgPoz.on.afterPost += [this] { m_lastColumn = tblKsgPoz["Kolumna"].value(); };
+    tblKsgPoz.on.afterPost += tblKsgPoz.on.afterDelete += [this] {
         followReceipt();
         m_details.refresh();
         m_details.SetPositionsChanged();
@@ -105,6 +86,20 @@ TypedPositions::TypedPositions(CurrentEntry &entry, EntryDetails &details, Entry
     };
     for (const auto &[field, shown] : {std::pair{"Kolumna", "Kolumna"}, {"Cel", "Cel; Rodzaj"}}) // for sums
         tblKsgPoz[field].lookup = {.from = "KSIEGPOZ", .key = "@I", .result = shown};
+}
+
+void TypedPositions::beginEdit()
+{
+    m_lastColumn = {};
+    m_isToReceipt = m_isPaidWithReceipt = false;
+    if (!m_entry.isCorrected())
+        return;
+    m_isToReceipt = tblKsiega["Paragon_fiskalny"].asBoolean();
+    m_isPaidWithReceipt = wasPaidWithReceipt();
+    m_lastColumn = database().value(R"(SELECT "Kolumna" FROM firm."KSIEGPOZ"
+                                       WHERE "@IKsiega"=?1 AND coalesce("@IVatOf",0)=0
+                                       ORDER BY "@I" DESC LIMIT 1)",
+                                    {m_entry.id()}); // what the program added tells nothing of the next one
 }
 
 // --- Amounts
@@ -191,10 +186,8 @@ void TypedPositions::followReceipt()
     Transaction together(database(), database().firmFolder());
     for (const auto &[id, position] : PositionsOf(m_entry.id()))
         UpdateRow("KSIEGPOZ", id, {{"R", int(isPaid)}});
-    m_details.storeSettled(m_entry.id());
+    m_details.follow();
     together.commit();
-    m_details.refresh();
-    m_details.SetPositionsChanged();
 }
 
 /// As the stored positions say.
@@ -440,8 +433,7 @@ void TypedPositions::PastePositions(const QList<ColumnValues> &copied)
         const auto isConverted = [&](const StoredPosition &stored) { return isAtRate(stored.position, now); };
         m_rates.recalcAtRate(std::ranges::all_of(PositionsOf(m_entry.id()), isConverted) ? now : ExchangeRate());
     }
-    m_details.refresh();
-    m_details.SetPositionsChanged();
+    m_details.follow();
 }
 
 void TypedPositions::addVatOf(int id, const Position &position)

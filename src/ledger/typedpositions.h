@@ -11,6 +11,8 @@ public:
 
     QzTable &tblKsgPoz;
 
+    void beginEdit(); ///< of the entry
+
     // --- Positions that an entry gets together
     QList<ColumnValues> CopyPositions() const; ///< for another entry of this firm
     void PastePositions(const QList<ColumnValues> &copied); ///< into a new entry, amounts as they are

@@ -60,7 +60,7 @@ void TypedVatRows::markServices()
                                            WHERE "@IKsiega"=?1 AND coalesce("UE",-1)<>?2)",
                                         {m_entry.id(), serviceMark()});
     if (changed > 0)
-        m_details.storeSettled(m_entry.id());
+        m_details.follow();
     together.commit();
 }
 

@@ -65,8 +65,6 @@ void UndeductedVat::positionStored()
         m_positions.addVatOf(p.id, positionOfVat(p.vat, m_entry.Kind(), BooksOfFirm(), m_entry.exchange()));
     } else if (cost != m_cost) {
         correctCost(p, cost);
-        m_details.refresh();
-        m_details.SetPositionsChanged();
     }
 }
 
@@ -93,9 +91,8 @@ Currency UndeductedVat::costBefore(Purpose now) const
 /// Where the position with the VAT is still as it was added, it follows, and goes when the VAT is no cost any more.
 void UndeductedVat::correctCost(const Position &position, Currency cost)
 {
-    const int entry = m_entry.id();
     const Position before = positionOfVat(m_cost, m_entry.Kind(), BooksOfFirm(), m_entry.exchange());
-    std::vector<StoredPosition> positions = PositionsOf(entry);
+    std::vector<StoredPosition> positions = PositionsOf(m_entry.id());
     const auto added = std::ranges::find_if(positions, [&](const StoredPosition &stored) {
         const Position &p = stored.position;
         if (p.vatOf)
@@ -110,7 +107,7 @@ void UndeductedVat::correctCost(const Position &position, Currency cost)
     added->position = changeAmount(added->position, Typed::Gross, cost, m_entry.exchange());
     Transaction together(database(), database().firmFolder());
     UpdatePositionAmounts({*added});
-    m_details.storeSettled(entry);
+    m_details.follow();
     together.commit();
 }
 
@@ -131,8 +128,6 @@ void UndeductedVat::askWhoseVat()
         UpdateRow("KSIEGPOZ", positions[i].id, {{"@IVatOf", isVat ? *owners[i] : 0}});
         isAsked = true;
     }
-    if (!isAsked)
-        return;
-    m_details.storeSettled(m_entry.id());
-    m_details.refresh();
+    if (isAsked)
+        m_details.follow();
 }

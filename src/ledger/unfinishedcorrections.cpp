@@ -13,12 +13,14 @@ UnfinishedCorrections::UnfinishedCorrections(QzTable &entries, EntryDetails &det
     tblKsiega.on.afterOpen += [this] { tryTakeBack(); };
     tblKsiega.on.beforeClose += [this] { tryTakeBack(); };
     tblKsiega.on.afterCancel += [this] { tryTakeBack(); }; // it was cut off, and did not restore its own
-    tblKsiega.on.beforeEdit += tblKsiega.on.beforeDelete += [this] {
-        const int entry = tblKsiega["@I"].asInteger();
-        askAboutCutOff(entry);
-        if (takeBack(entry).contains(entry))
-            throw AbortError(); // the user first sees what is there now
-    };
+}
+
+void UnfinishedCorrections::checkCurrent()
+{
+    const int entry = tblKsiega["@I"].asInteger();
+    askAboutCutOff(entry);
+    if (takeBack(entry).contains(entry))
+        throw AbortError(); // the user first sees what is there now
 }
 
 /// Whoever only looks mustn't cost somebody his typing whose line may come back.

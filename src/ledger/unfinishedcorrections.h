@@ -9,6 +9,7 @@ class UnfinishedCorrections {
 public:
     UnfinishedCorrections(QzTable &tblKsiega, EntryDetails &details, EntryNumbers &numbers);
 
+    void checkCurrent(); ///< before the current entry is edited or deleted
     void tryTakeBack(); ///< for those who only read. It disturbs nobody: the next edit tries again.
 
 private:
