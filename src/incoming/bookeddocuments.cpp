@@ -1,9 +1,9 @@
 #include "incoming/bookeddocuments.h"
 
 #include "base/dates.h"
-#include "checks/duplicates.h"
 #include "core/typedrows.h"
 #include "data/currencies.h"
+#include "entries/documentnumbers.h"
 #include <QRegularExpression>
 
 QDate BookedDocuments::issuedOn(const EntryToBook &entry)
