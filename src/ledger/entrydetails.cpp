@@ -216,8 +216,8 @@ SettledEntry EntryDetails::settledEntry(int entry, const Row &row) const
     return {entry, row, PositionsOf(entry), owedVatOf(entry, row, corrected(entry))};
 }
 
-Payments EntryDetails::follow(const Payments &rows, const PayingDocument &document, const Row &row,
-                              const SettledEntry &details)
+Payments EntryDetails::followingPayments(const Payments &rows, const PayingDocument &document, const Row &row,
+                                         const SettledEntry &details)
 {
     const bool isByHand = !tblKsiega.Silent() && !m_entry.modes.ImportMode;
     ProposedTerms terms = termsOf(document, row, details.asksForPayments() ? details.toPay().foreign : 0);
@@ -238,7 +238,7 @@ ColumnValues EntryDetails::settle(int entry, const Row &row)
         details.keepPaid(paidBefore(entry, row, corrected(entry)));
     const PayingDocument document = payingDocument(entry, row);
     payments().ChangePayments(document, [&](const Payments &rows) -> Settlement {
-        return {m_entry.isTyped(entry) ? follow(rows, document, row, details)
+        return {m_entry.isTyped(entry) ? followingPayments(rows, document, row, details)
                                        : details.alignedInstalments(rows, document),
                 {}};
     });
@@ -414,15 +414,13 @@ void EntryDetails::follow()
 {
     Transaction together(database(), database().firmFolder());
     storeSettled(m_entry.id());
-    Transaction::afterCommit(database(), [this] {
-        refresh();
-        SetPositionsChanged();
-    });
+    Transaction::afterCommit(database(), [this] { SetPositionsChanged(); });
     together.commit();
 }
 
 void EntryDetails::SetPositionsChanged()
 {
+    refresh();
     tblKsiega.NoteDetailsChanged();
     tblKsiega.NotifyWindow(LedgerMessage::DetailsChanged);
 }

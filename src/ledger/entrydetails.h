@@ -35,7 +35,7 @@ public:
     PayingDocument DocumentToPay() const; ///< as payments know it
     void dueDateTyped() { m_following.dueTyped(); }
     Payments droppedPayments() const { return m_following.dropped(); } ///< of what its user had typed
-    /// Notes that its positions or VAT were changed: they are stored, and go back when the edit is given up.
+    /// Its positions or VAT were changed: shows them, and notes that they go back when the edit is given up.
     void SetPositionsChanged();
     void refresh(); ///< shows them as the file has them
     bool areTyped() const; ///< one of them, or the entry
@@ -52,7 +52,8 @@ private:
     std::vector<PayingDocument> payingDocuments(const QList<int> &entries) const;
     SettledEntry settledEntry(int entry, const Row &row) const;
     ColumnValues settle(int entry, const Row &row);
-    Payments follow(const Payments &rows, const PayingDocument &document, const Row &row, const SettledEntry &details);
+    Payments followingPayments(const Payments &rows, const PayingDocument &document, const Row &row,
+                               const SettledEntry &details);
     ColumnValues settleVat(int entry, const Row &row) const;
     void storeFollowing(const std::vector<std::pair<int, ColumnValues>> &entries);
     void showFollowing(int entry, const ColumnValues &values);

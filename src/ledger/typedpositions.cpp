@@ -51,7 +51,6 @@ TypedPositions::TypedPositions(CurrentEntry &entry, EntryDetails &details, Entry
     tblKsgPoz.on.afterPost += [this] { m_lastColumn = tblKsgPoz["Kolumna"].value(); };
     tblKsgPoz.on.afterPost += tblKsgPoz.on.afterDelete += [this] {
         followReceipt();
-        m_details.refresh();
         m_details.SetPositionsChanged();
     };
 
