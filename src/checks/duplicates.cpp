@@ -5,6 +5,7 @@
 #include "base/polish.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
+#include "core/requiredvalues.h"
 #include "core/settings.h"
 #include "core/typedrows.h"
 #include "entries/documentnumbers.h"
@@ -135,4 +136,43 @@ void noteSameDocument(const CurrentEntry &entry)
     const QzTable &tblKsiega = entry.tblKsiega;
     if (!entry.modes.ImportMode && !tblKsiega.Silent() && tblKsiega.state() == DatasetState::Insert)
         FieldNote(tblKsiega["Nr dowodu"], findSameDocument(entry).text.trimmed());
+}
+
+void CheckOnlyStocktaking(QDate date, int entry)
+{
+    if (!database()
+             .value(R"(SELECT 1 FROM firm."KSIEGA" WHERE "Data wpisu"=?1 AND "Rodzaj"=12 AND "@I"<>?2)", {date, entry})
+             .isNull())
+        throw Error("Remanent z datą " + formatDate(date)
+                    + " został już wprowadzony. Nie można utworzyć dwóch remanentów z tą samą datą!");
+}
+
+void Duplicates::ask()
+{
+    m_ofSameNumber = entriesOfNumber(m_entry);
+    const SameDocument found = findSameDocument(m_entry);
+    if (found.text.isEmpty())
+        return;
+    if (m_entry.modes.ImportMode || !found.exactly
+        || (m_entry.isCorrected() && !m_entry.differs("Nr dowodu") && !m_entry.differs("@IKontrah")))
+        return WarningMsg(found.text);
+    GoOnOnlyIfConfirmed(found.text + "\rCzy na pewno zapisać ten dokument jeszcze raz?");
+}
+
+void Duplicates::refuseTypedMeanwhile() const
+{
+    refuseStocktaking();
+    if (tblKsiega.state() != DatasetState::Insert || m_entry.modes.ImportMode || tblKsiega.Silent()
+        || entriesOfNumber(m_entry) <= m_ofSameNumber)
+        return;
+    if (const SameDocument found = findSameDocument(m_entry); found.exactly)
+        throw Error(found.text
+                    + "\rZapisano go tymczasem na innym komputerze. Jeżeli to nie ten sam dokument, zapisz "
+                      "go jeszcze raz.");
+}
+
+void Duplicates::refuseStocktaking() const
+{
+    if (m_entry.Kind() == EntryKind::Stocktaking)
+        CheckOnlyStocktaking(tblKsiega["Data wpisu"].asDate(), m_entry.id());
 }

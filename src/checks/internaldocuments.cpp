@@ -4,8 +4,10 @@
 #include "core/condmessages.h"
 #include "core/messages.h"
 #include "core/requiredvalues.h"
+#include "core/settings.h"
 #include "core/typedrows.h"
-#include "data/codes.h"
+#include "data/vatmodes.h"
+#include "entries/currententry.h"
 
 PitDebtDocuments PitDebtDocumentsOfEntry(int entry)
 {
@@ -60,4 +62,69 @@ void tellOfPaidPitDebt(int entry, const QString &payment, QDate paidOn)
                              CondKind::Question)
              != Answer::Yes)
         throw AbortError();
+}
+
+// --- Summaries of sales, and VAT of farmers
+
+static QVariant numberOfInternal(int document)
+{
+    return database().value(R"(SELECT "Nr dowodu" FROM firm."DOWWEW" WHERE "@I"=?1)", {document});
+}
+
+/// The summary of sales has booked its revenue, and doesn't follow it.
+void askAboutSalesSummary(int internalDocument)
+{
+    const QVariant number = internalDocument > 0 ? numberOfInternal(internalDocument) : QVariant();
+    if (!number.isNull())
+        GoOnOnlyIfConfirmed("Ta sprzedaż została już ujęta w zestawieniu sprzedaży, w dowodzie wewnętrznym nr "
+                            + number.toString()
+                            + ". \rModyfikacja może spowodować, że dowód wewnętrzny będzie zawierał nieprawidłowe "
+                              "kwoty. \rCzy na pewno chcesz kontynuować?");
+}
+
+void askAboutNewSummary(const CurrentEntry &entry)
+{
+    if (!entry.isCorrected() || entry.modes.PaymentsEditMode)
+        return;
+    const int summary = database().value(R"(SELECT "@IDowod" FROM firm."KSIEGA" WHERE "@I"=?1)", {entry.id()}).toInt();
+    if (summary != entry.tblKsiega["@IDowod"].oldValue().toInt())
+        askAboutSalesSummary(summary);
+}
+
+void askAboutFarmersVat(int vatMode, int internalDocument)
+{
+    if (vatMode != farmerInvoiceMode)
+        return;
+    const QVariant number = numberOfInternal(internalDocument);
+    if (!number.isNull())
+        GoOnOnlyIfConfirmed(
+            "Do tego dokumentu został już wystawiony dowód wewnętrzny nr " + number.toString()
+            + " zawierający kwotę VAT (RR). \rModyfikacja może spowodować, że dowód wewnętrzny będzie zawierał "
+              "nieprawidłowe kwoty. \rCzy na pewno chcesz kontynuować?");
+}
+
+void warnOfFarmersDocuments(const CurrentEntry &entry)
+{
+    if (entry.tblKsiega["Sposob rozlicz. vat"].asInteger() != farmerInvoiceMode
+        || entry.tblKsiega["@IDW_VatRR"].asInteger() > 0)
+        return;
+    const bool byDueDate = ProgIniReadInteger(u"OgólneCfg", u"KiedyVatRRkoszty") == 0;
+    for (const auto &[from, to, number] : rowsOf<QDate, QDate, QString>(
+             R"(SELECT DISTINCT "d"."DataOd","d"."DataDo","d"."Nr dowodu" FROM firm."DOWWEW" AS "d"
+                JOIN firm."KSIEGVAT" AS "v" ON coalesce("v"."Data Vat",?2) BETWEEN "d"."DataOd" AND "d"."DataDo"
+                WHERE "d"."Rodzaj"=5 AND "v"."@IKsiega"=?1 AND "v"."Cel"=0 ORDER BY "d"."DataOd")",
+             {entry.id(), byDueDate ? entry.tblKsiega["Termin"].value() : QVariant()}))
+        WarningMsg("Za okres od " + formatDate(from) + " do " + formatDate(to)
+                   + " został już wystawiony dowód wewnętrzny nr " + number
+                   + " typu \"VAT-RR w koszty\".\rModyfikacja dokumentu nr " + entry.tblKsiega["Nr dowodu"].asString()
+                   + " może spowodować, że kwoty VAT na tym dokumencie nie będą spójne z kwotami na tym dowodzie "
+                     "wewnętrznym.");
+}
+
+void askAboutInternalDocuments(const CurrentEntry &entry)
+{
+    askAboutPitDebts(entry.id());
+    if (!entry.modes.PaymentsEditMode)
+        askAboutSalesSummary(entry.tblKsiega["@IDowod"].asInteger());
+    askAboutFarmersVat(entry.tblKsiega["Sposob rozlicz. vat"].asInteger(), entry.tblKsiega["@IDW_VatRR"].asInteger());
 }

@@ -1,8 +1,11 @@
 #include "checks/payments.h"
 
+#include "base/formats.h"
 #include "core/detailrows.h"
 #include "core/messages.h"
+#include "core/requiredvalues.h"
 #include "core/typedrows.h"
+#include "data/currencies.h"
 #include "entries/currententry.h"
 #include "entries/snapshot.h"
 
@@ -60,4 +63,21 @@ void RefuseIfBooked(const QzTable &entry, const Field &typed, const QString &wha
         throw Error(what
                     + " jeśli płatności zostały powiązane z wpisami do raportu kasowego lub bankowego albo "
                       "skompensowane z płatnościami do innego dokumentu.");
+}
+
+void askAboutDroppedPayments(const CurrentEntry &entry, const Payments &payments)
+{
+    if (entry.modes.ImportMode)
+        return;
+    QString dropped;
+    for (const Payment &payment : payments) {
+        const bool isPaid = payment.isPaid();
+        const Currency amount = (isPaid ? payment.paid.amount : payment.toPay).foreign;
+        dropped += QString(isPaid ? "\r- zapłata " : "\r- rata ") + formatAmount(amount) + ' '
+            + dataModule<TdtmWaluty>().CodeOf(payment.currency) + (isPaid ? " z dnia " : " z terminem ")
+            + formatDate(isPaid ? payment.paid.date : payment.due);
+    }
+    if (!dropped.isEmpty())
+        GoOnOnlyIfConfirmed("Ten dokument wymaga teraz innych płatności niż te, które wpisano. Nie będzie już:"
+                            + dropped + "\r\rKontynuować?");
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QString>
+#include "payments/payments.h"
 
 class CurrentEntry;
 struct DetailsBefore;
@@ -20,3 +20,6 @@ void RefuseWhenBooked(int entry, const QString &refusal);
 void CheckBookedPayments(const QzTable &entry);
 /// "Nie można zmieniać waluty", but what was there before may come back.
 void RefuseIfBooked(const QzTable &entry, const Field &typed, const QString &what);
+
+/// What was typed on the page of payments goes only when its user knows it.
+void askAboutDroppedPayments(const CurrentEntry &entry, const Payments &dropped);

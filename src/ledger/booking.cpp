@@ -2,7 +2,9 @@
 
 #include "base/clock.h"
 #include "base/formats.h"
-#include "checks/storedchecks.h"
+#include "checks/corrections.h"
+#include "checks/duplicates.h"
+#include "checks/vat.h"
 #include "contractors/kdm.h"
 #include "core/closedperiod.h"
 #include "core/countedrows.h"

@@ -1,14 +1,15 @@
 #pragma once
 
 #include "checks/closedperiods.h"
+#include "checks/duplicates.h"
 #include "checks/internaldocuments.h"
 #include "checks/payments.h"
 #include "checks/positions.h"
 #include "core/datamodule.h"
 #include "ledger/economicevents.h"
 #include "ledger/entryevents.h"
+#include "ledger/internalinvoices.h"
 #include "ledger/newentries.h"
-#include "ledger/postchecks.h"
 #include "ledger/typedvatrows.h"
 #include "ledger/undeductedvat.h"
 #include "ledger/unfinishedcorrections.h"
@@ -54,8 +55,8 @@ public:
     NewEntries newEntries{current, typed, rates};
     InternalInvoices internalInvoices{current, tblFWewType};
     AgreedDeclarations agreedDeclarations;
-    EditChecks editChecks{current, agreedDeclarations};
-    PostChecks postChecks{current, details, agreedDeclarations, internalInvoices};
+    ClosedPeriods closedPeriods{current, agreedDeclarations};
+    Duplicates duplicates{current};
     TypedPositions positions{current, details, rates, tblKsgPoz};
     PositionChecks positionChecks{current, tblKsgPoz};
     UndeductedVat undeductedVat{current, details, positions};
@@ -89,6 +90,9 @@ public:
 private:
     void bindEdit();
     void bindDelete();
+    void refuseWrong() const;
+    void refuseUsed() const;
+    void askAheadForStoring() const;
     void bindViews();
     QObject m_dates; ///< follows the session's
 };

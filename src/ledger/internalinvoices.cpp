@@ -82,6 +82,7 @@ bool InternalInvoices::keepsNumber() const
 
 void InternalInvoices::completeNumber()
 {
+    const auto completing = m_entry.completing();
     if (!keepsNumber())
         number(tblKsiega);
 }

@@ -1,6 +1,7 @@
 #include "ledger/typedentry.h"
 
 #include "base/polish.h"
+#include "checks/corrections.h"
 #include "checks/duplicates.h"
 #include "checks/payments.h"
 #include "contractors/kdm.h"
@@ -49,15 +50,15 @@ TypedEntry::TypedEntry(CurrentEntry &entry, EntryDetails &details, EntryRates &r
     };
 
     // The rule itself may write what a user may not type.
-    const auto validate = [this](const char *column, void (TypedEntry::*check)(const Field &) const) {
+    const auto validate = [this](const char *column, const std::function<void(const Field &)> &check) {
         tblKsiega[column].onValidate += [this, check](const Field &field) {
             if (!m_entry.isCompleting())
-                (this->*check)(field);
+                check(field);
         };
     };
-    validate("Termin", &TypedEntry::checkDueDate);
-    validate("@IKontrah", &TypedEntry::checkContractor);
-    validate("@KorektaDoI", &TypedEntry::checkCorrectedEntry);
+    validate("Termin", [this](const Field &due) { checkDueDate(due); });
+    validate("@IKontrah", [this](const Field &contractor) { checkContractor(contractor); });
+    validate("@KorektaDoI", [this](const Field &corrected) { checkCorrectedEntry(m_entry, corrected); });
 
     tblKsiega["Termin"].onChange += [this](Field &) { dueDateTyped(); };
     tblKsiega["@KorektaDoI"].onChange += [this](Field &) { correctedTyped(); };
@@ -375,6 +376,36 @@ void TypedEntry::dueDateTyped()
     tblKsiega.NotifyWindow(LedgerMessage::DueDateChanged);
 }
 
+// --- What is completed before it is stored
+
+void TypedEntry::completeDates()
+{
+    const auto completing = m_entry.completing();
+    const Field &entered = tblKsiega["Data wpisu"];
+    if (entered.isNull())
+        return;
+    const auto complete = [this](const char *column, const Field &from) {
+        if (tblKsiega[column].isNull())
+            tblKsiega[column] = from;
+    };
+    complete("Data wystawienia", entered);
+    complete("Data otrzym./sprzed.", entered);
+    if (isPurchase(m_entry.Kind()))
+        complete("Data otrzymania", entered);
+    if (entered.asDate().year() >= 2014)
+        complete("Data sprzedazy", tblKsiega["Data wystawienia"]);
+}
+
+void TypedEntry::completeStored()
+{
+    const auto completing = m_entry.completing();
+    if (!hasDueDate(factsOf(tblKsiega)) && m_entry.Kind() != EntryKind::InternalDocument)
+        tblKsiega["Termin"].clear();
+    tblKsiega["@Miesiac"] = tblKsiega["Data wpisu"].asDate().month();
+    tblKsiega["Typ"] = isSale(m_entry.Kind()) ? 0 : isPurchase(m_entry.Kind()) ? 1 : 2;
+    tblKsiega["@Zdarzenie2"] = MemoFieldText(tblKsiega["Zdarzenie2"], " ").left(100);
+}
+
 // --- What may be typed
 
 void TypedEntry::checkDueDate(const Field &due) const
@@ -402,20 +433,4 @@ void TypedEntry::checkContractor(const Field &contractor) const
         m_rates.askAboutCurrencies(currency, tblKsiega["@IWaluta"].asInteger(),
                                    "Wpisane kwoty staną się kwotami w " + dataModule<TdtmWaluty>().CodeOf(currency)
                                        + ", bez przeliczenia; potem można wrócić do poprzedniej waluty. ");
-}
-
-void TypedEntry::checkCorrectedEntry(const Field &corrected) const
-{
-    if (corrected.asInteger() == 0)
-        return;
-    const auto found = rowsOf<int, int>(R"(SELECT "@IKontrah","@KorektaDoI" FROM firm."KSIEGA"
-                                           WHERE "@I"=?1 AND "@I"<>?2 AND "Rodzaj"=5)",
-                                        {corrected.value(), tblKsiega["@I"].value()});
-    if (found.empty())
-        throw Error("Nie można znaleźć korygowanego wpisu.");
-    const auto &[contractor, corrects] = found.front();
-    if (contractor != tblKsiega["@IKontrah"].asInteger())
-        throw Error("To jest faktura od innego kontrahenta.");
-    if (corrects > 0)
-        throw Error("Nie można korygować faktury korygującej. Koryguje się zawsze pierwotną fakturę.");
 }

@@ -10,6 +10,9 @@ public:
     TypedEntry(CurrentEntry &entry, EntryDetails &details, EntryRates &rates, TypedBack &typedBack);
 
     void beginEdit();
+    // Before it is stored, what was left out:
+    void completeDates();
+    void completeStored(); ///< and what follows from the rest
     /// Another date than the one just typed: the dates that followed that one follow again.
     void CorrectEntryDate(QDate date);
     /// A copy is of the same kind and about the same, but its dates are new.
@@ -34,7 +37,6 @@ private:
     void warnOfDueDate(TypedField what, const EntryFields &entry);
     void checkDueDate(const Field &due) const;
     void checkContractor(const Field &) const;
-    void checkCorrectedEntry(const Field &corrected) const;
 
     CurrentEntry &m_entry;
     EntryDetails &m_details;

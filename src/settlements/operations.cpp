@@ -67,7 +67,7 @@ private:
 
 void checkDocuments(const SettlementItems &items)
 {
-    dataModule<TdtmKsiega>().editChecks.CheckPaymentsEdit(documentsOf(items));
+    dataModule<TdtmKsiega>().closedPeriods.CheckPaymentsEdit(documentsOf(items));
 }
 
 /// Instalments of one document that will be due on other days.

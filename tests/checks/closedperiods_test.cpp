@@ -5,10 +5,10 @@
 using enum EntryKind;
 
 namespace {
-struct ClosedPeriods : BooksTest { };
+struct ClosedPeriodsTest : BooksTest { };
 } // namespace
 
-TEST_F(ClosedPeriods, ClosedPeriodsAndDeclarationsAreGuarded)
+TEST_F(ClosedPeriodsTest, ClosedPeriodsAndDeclarationsAreGuarded)
 {
     add(Sale, QDate(2014, 2, 5), 100);
     database().exec(
@@ -51,7 +51,7 @@ TEST_F(ClosedPeriods, ClosedPeriodsAndDeclarationsAreGuarded)
     EXPECT_THROW(entries.remove(), Error);
 }
 
-TEST_F(ClosedPeriods, CostsChangeNoClosedLumpSum)
+TEST_F(ClosedPeriodsTest, CostsChangeNoClosedLumpSum)
 {
     setFirm("Ksiegowosc", int(Books::LumpSum));
     for (const char *row : {R"(INSERT INTO bin."OWNERS"("@I","Imię","Nazwisko") VALUES(1,'Jan','Żak'))",
@@ -70,7 +70,7 @@ TEST_F(ClosedPeriods, CostsChangeNoClosedLumpSum)
               "Kontynuować?");
 }
 
-TEST_F(ClosedPeriods, DeletingManyEntriesAsksOnceAboutTheirDeclaration)
+TEST_F(ClosedPeriodsTest, DeletingManyEntriesAsksOnceAboutTheirDeclaration)
 {
     database().exec(
         R"(INSERT INTO firm."VAT7"("@I","@Data","Rok","Miesiac","Closed") VALUES(1,'2014-02-01',2014,1,1))");
@@ -88,7 +88,7 @@ TEST_F(ClosedPeriods, DeletingManyEntriesAsksOnceAboutTheirDeclaration)
 }
 
 /// The part that it takes off was taken back with the whole cost already.
-TEST_F(ClosedPeriods, APurchaseWhoseCostsWereTakenBackIsAskedAbout)
+TEST_F(ClosedPeriodsTest, APurchaseWhoseCostsWereTakenBackIsAskedAbout)
 {
     const int bought = add(Purchase, QDate(2014, 1, 8), 1000);
     storeUncounted(R"(INSERT INTO firm."DOWWEW"("@I","Rodzaj","Nr dowodu","Data") VALUES(1,6,'1/2014','2014-02-28'))");

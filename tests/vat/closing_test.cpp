@@ -1,6 +1,6 @@
 #include "vat/closing.h"
 
-#include "checks/storedchecks.h"
+#include "data/vatmodes.h"
 #include "support/booksfixture.h"
 
 namespace {
