@@ -64,9 +64,8 @@ static void checkBadDebtMonths(int entry)
 static void checkVatDate(const CurrentEntry &entry)
 {
     const Field &mode = entry.tblKsiega["Sposob rozlicz. vat"];
-    if (entry.modes.ImportMode || !entry.tblKsiega["IsVat"].asBoolean()
-        || entry.tblKsiega["KorektaVat"].asBoolean() || mode.isNull()
-        || !entry.tblKsiega["Termin rozlicz. vat"].isNull())
+    if (entry.modes.ImportMode || !entry.tblKsiega["IsVat"].asBoolean() || entry.tblKsiega["KorektaVat"].asBoolean()
+        || mode.isNull() || !entry.tblKsiega["Termin rozlicz. vat"].isNull())
         return;
     if (isOtherDate(vatMode(mode.asInteger())))
         throw Error("Wybrano sposób rozliczenia VAT \"inna data\", ale nie podano tej daty. Wpisz ją na zakładce "

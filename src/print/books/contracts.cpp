@@ -5,9 +5,9 @@
 #include "core/session.h"
 #include "core/sharedfiles.h"
 #include "core/typedrows.h"
+#include "data/dm.h"
 #include "engine/typedcolumns.h"
 #include "entries/columns.h"
-#include "ledger/entrynumbers.h"
 #include "print/books/dayreading.h"
 #include "print/books/longtable.h"
 #include "print/books/sidesums.h"
@@ -180,7 +180,7 @@ void ContractReading::readInto(Positions &positions, QDate from, QDate to)
 void ContractReading::addFirstPage(Printout &printout)
 {
     constexpr int mostDays = 10;
-    if (!m_choice.withoutContract || (Numbering::ofFirm().monthly && m_first.month() != m_last.month()))
+    if (!m_choice.withoutContract || (DM().CurrentFirmValue("LpMonthly").toBool() && m_first.month() != m_last.month()))
         return;
     Positions first;
     const auto isFull = [&] { return int(first[0].size()) > linesOnSheet(printout.settings); };
