@@ -139,10 +139,24 @@ void TdtmPIT::reckon(TaxKind settlement, int year)
     }
 }
 
+static bool areAllBooksOpen()
+{
+    return std::ranges::all_of(SourcesOf(CurrentOwner()), [](const IncomeSource &source) {
+        return isOpenToUser(database(), folderOfFirm(source.firm));
+    });
+}
+
 void TdtmPIT::OpenYear(TaxKind settlement, int year)
 {
-    if (mayWrite(database(), database().installationFolder())) // others see what was reckoned last
+    if (!mayWrite(database(), database().installationFolder())) {
+        m_reckonedFrom.clear(); // he sees what was reckoned last
+    } else if (!areAllBooksOpen()) {
+        m_reckonedFrom.clear();
+        InfoMsg("Ten właściciel ma udziały także w firmach, do których nie masz dostępu.\r\r"
+                "Widzisz kwoty obliczone ostatnio przez użytkownika, który ma dostęp do wszystkich.");
+    } else {
         reckon(settlement, year);
+    }
     for (QzTable *table : {&rowsOf(settlement), &itemsOf(settlement)})
         if (!table->EnsureOpen())
             table->refresh();

@@ -12,11 +12,16 @@ class OwnerYear : public testing::Test {
 protected:
     OwnerYear()
     {
+        addOwner();
+        setToday("15.3.2021");
+    }
+
+    static void addOwner()
+    {
         exec(R"(DELETE FROM bin."PARAM")");
         insert(R"("OWNERS"("@I","Nazwisko","Imię","Ograniczenie_podatku","Ubezp. E.","Ubezp. Z.","ZusDataZapl",
                            "Ilosc_skladek","Ilosc_skladek_zdrow") VALUES(1,'Żak','Jan',2,1,1,1,1,1))");
         addParameters("2019-01-01", "", 0);
-        setToday("15.3.2021");
     }
 
     static void exec(const QString &sql) { storeUncounted(sql); }

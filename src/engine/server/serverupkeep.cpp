@@ -66,6 +66,16 @@ bool mayWrite(Database &database, const QString &folder)
         || static_cast<ServerFolder &>(*database.d().bySchema(database.schema(folder)).stored).mayWrite();
 }
 
+bool isOpenToUser(Database &database, const QString &folder)
+{
+    return !database.d().store->isServer()
+        || lineTo(database)
+                .value(QStringLiteral("SELECT (has_schema_privilege(to_regnamespace($1),'USAGE') IS NOT FALSE)::int"),
+                       {serverSchemaOf(folder)})
+                .toInt()
+        != 0;
+}
+
 bool mayChangeServerTables(Database &database)
 {
     return lineTo(database).isAdministrator();

@@ -16,6 +16,7 @@ qint64 kilobytesOnServer(Database &database, const QString &folder, const QStrin
 void sendToServer(Database &database, const QByteArray &bytes); ///< which only counts them: to measure the way there
 bool mayChangeServerTables(Database &database); ///< only administrators
 bool mayWrite(Database &database, const QString &folder); ///< this user, its rows; off a server everybody
+bool isOpenToUser(Database &database, const QString &folder); ///< so that he may read there, if not more
 
 /// The logins of this database's users, by their names here. A server without `logins` (src/office/setup.sql) has none.
 QStringList serverLogins(Database &database);
