@@ -106,8 +106,10 @@ TEST_F(OfficeServer, NobodyBecomesAdministrator)
             "UPDATE lidvar.new_firm SET commands=''",
             "UPDATE lidvar.folders SET version=0",
             "COPY (SELECT 1) TO PROGRAM 'true'",
+            "DROP OWNED BY CURRENT_ROLE",
         })
-        for (const char *role : {"RESET ROLE", "SET ROLE NONE"}) {
+        for (const QString &role :
+             {QString("RESET ROLE"), QString("SET ROLE NONE"), "SET ROLE \"" + root.section('/', -1) + "/writers\""}) {
             line.execute(role);
             try {
                 line.run(sql);
@@ -248,6 +250,7 @@ TEST_F(OfficeServer, HoldsUsersToTheFirmsOfTheirGroup)
         Database admin(root);
         admin.setFirmFolder(root + "/DANE.2");
         admin.exec(R"(INSERT INTO bin."FIRM"("@I","Nazwa") VALUES(1,'BUK'),(2,'CIS'),(3,'DĄB'))");
+        admin.exec(R"(INSERT INTO bin."BANKACC"("@I","@IFirma") VALUES(1,1),(2,2),(3,3))");
         openFirmsTo(admin, 2, {2});
     }
     enum Reach { Nothing, Reads, Writes };
@@ -269,6 +272,9 @@ TEST_F(OfficeServer, HoldsUsersToTheFirmsOfTheirGroup)
         EXPECT_FALSE(may("SELECT lidvar.rename_firm('firm_%1','firm_9')"));
         EXPECT_FALSE(may(R"(DELETE FROM bin."FIRM" WHERE "@I"=%1)"));
         const bool writes = may(R"(INSERT INTO firm_%1."ZDARZEN"("@I") SELECT 1+count(*) FROM firm_%1."ZDARZEN")");
+        EXPECT_EQ(line.run(QString(R"(UPDATE bin."BANKACC" SET "Konto"='1' WHERE "@IFirma"=%1)").arg(firm)).changed,
+                  int(reads))
+            << "what others pay to a firm";
         return writes ? Writes : reads ? Reads : Nothing;
     };
     EXPECT_EQ(reach(1), Writes) << "before anybody has said what her group may";
