@@ -70,9 +70,9 @@ bool isOpenToUser(Database &database, const QString &folder)
 {
     return !database.d().store->isServer()
         || lineTo(database)
-                .value(QStringLiteral("SELECT (has_schema_privilege(to_regnamespace($1),'USAGE') IS NOT FALSE)::int"),
-                       {serverSchemaOf(folder)})
-                .toInt()
+               .value(QStringLiteral("SELECT (has_schema_privilege(to_regnamespace($1),'USAGE') IS NOT FALSE)::int"),
+                      {serverSchemaOf(folder)})
+               .toInt()
         != 0;
 }
 
