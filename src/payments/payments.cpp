@@ -29,14 +29,36 @@ static bool sameDirection(const DualAmount &a, const DualAmount &b)
     return a.foreign.sign() * b.foreign.sign() > 0;
 }
 
-/// Grosze that a conversion left over change no instalment but the last one.
-static void addGrosze(Payments &payments, Currency pln, int currency)
+/// Who still has to pay has the grosze that conversions left over; where nothing is open, the last one.
+static Payment *takingGrosze(Payments &payments, int currency)
 {
-    const auto last = std::ranges::find(payments.rbegin(), payments.rend(), currency, &Payment::currency);
-    if (last == payments.rend())
+    Payment *last = nullptr;
+    for (Payment &payment : payments)
+        if (payment.currency == currency && (payment.isOpen() || last == nullptr || !last->isOpen()))
+            last = &payment;
+    return last;
+}
+
+/// All instalments in that currency ask for `whole` zł together. Those that were paid with an exchange difference ask
+/// for their part at the rate of the document, so that none comes from the order in which they were paid. What was
+/// typed, or is booked as a difference, stays.
+static void gatherGrosze(Payments &payments, Currency whole, int currency)
+{
+    Payment *last = takingGrosze(payments, currency);
+    if (last == nullptr)
         return;
-    last->toPay.pln += last->side == 0 ? pln : -pln;
-    last->exchangeDifference = exchangeDifferenceOf(*last);
+    const auto ask = [](Payment &payment, Currency pln) {
+        if (payment.toPay.pln == pln)
+            return;
+        payment.toPay.pln = pln;
+        payment.exchangeDifference = exchangeDifferenceOf(payment);
+    };
+    for (Payment &payment : payments)
+        if (payment.currency == currency && &payment != last && !payment.exchangeDifference.isZero()
+            && payment.rate.isKnown() && !payment.isTyped(Payment::AmountTyped) && payment.booking.differences == 0)
+            ask(payment, payment.rate.toPln(payment.toPay.foreign));
+    const Currency left = whole - sumToPay(payments, currency).pln;
+    ask(*last, last->toPay.pln + (last->side == 0 ? left : -left));
 }
 
 /// Where more was paid than the document asks for, and it asks for less still, the surplus grows. Answers what is
@@ -77,13 +99,9 @@ static DualAmount takeFromSurplus(Payments &payments, DualAmount missing, int cu
     return missing;
 }
 
-Payments AlignInstalments(Payments payments, const DualAmount &toPay, const Payment &added)
+/// Asks for what is missing, as `AlignInstalments` does.
+static Payments askFor(DualAmount missing, Payments payments, const Payment &added)
 {
-    DualAmount missing = toPay - sumToPay(payments, added.currency);
-    if (missing.foreign.isZero()) {
-        addGrosze(payments, missing.pln, added.currency);
-        return payments;
-    }
     const auto isOpen = [&added](const Payment &p) { return p.isOpen() && p.currency == added.currency; };
     // What was divided from it, to be paid another day, was agreed upon.
     const auto rest = std::ranges::find_if(payments.rbegin(), payments.rend(), [&](const Payment &p) {
@@ -106,14 +124,23 @@ Payments AlignInstalments(Payments payments, const DualAmount &toPay, const Paym
         payments.erase(payments.begin() + std::ptrdiff_t(i));
     }
     missing = addToSurplus(payments, takeFromSurplus(payments, missing, added.currency), added.currency);
-    if (missing.foreign.isZero()) {
-        addGrosze(payments, missing.pln, added.currency);
-    } else {
+    if (!missing.foreign.isZero()) {
         Payment payment = added;
         payment.id = 0;
         setSignedToPay(payment, missing);
         payments.push_back(payment);
     }
+    return payments;
+}
+
+Payments AlignInstalments(Payments payments, const DualAmount &toPay, const Payment &added)
+{
+    const DualAmount missing = toPay - sumToPay(payments, added.currency);
+    if (missing.isZero())
+        return payments;
+    if (!missing.foreign.isZero())
+        payments = askFor(missing, std::move(payments), added);
+    gatherGrosze(payments, toPay.pln, added.currency);
     return payments;
 }
 
@@ -196,13 +223,17 @@ static Payment takeSurplus(Payment &payment)
 static Payments reopenRest(Payments payments, std::size_t at)
 {
     Payment &payment = payments[at];
+    const int currency = payment.currency;
+    const Currency whole = sumToPay(payments, currency).pln;
     const bool part = payment.paid.amount.foreign < payment.toPay.foreign;
     const Payment rest = part ? takeRest(payment) : Payment();
     payment.exchangeDifference = exchangeDifferenceOf(payment);
-    if (!part)
-        return payments;
-    payments.push_back(rest);
-    return MergeOpenInstalments(payments, rest.due, rest.paid.form, rest.currency);
+    if (part) {
+        payments.push_back(rest);
+        payments = MergeOpenInstalments(payments, rest.due, rest.paid.form, currency);
+    }
+    gatherGrosze(payments, whole, currency);
+    return payments;
 }
 
 /// What a smaller payment had left open is paid by the same row again.
@@ -263,7 +294,7 @@ Payments MergeOpenInstalments(Payments payments, QDate due, int form, int curren
         setSignedToPay(*first, sum);
     } else {
         payments.erase(first);
-        addGrosze(payments, sum.pln, currency);
+        gatherGrosze(payments, sumToPay(payments, currency).pln + sum.pln, currency);
     }
     return payments;
 }
@@ -303,8 +334,12 @@ Payments takeBackPayment(Payments payments, qint64 id)
     payment->cashItem = payment->compensation = 0;
     payment->booking = {};
     payment->exchangeDifference = exchangeDifferenceOf(*payment);
-    return payment->isPaid() ? joinPaidLike(payments, id)
-                             : MergeOpenInstalments(payments, payment->due, payment->paid.form, payment->currency);
+    const int currency = payment->currency;
+    const Currency whole = sumToPay(payments, currency).pln;
+    payments = payment->isPaid() ? joinPaidLike(payments, id)
+                                 : MergeOpenInstalments(payments, payment->due, payment->paid.form, currency);
+    gatherGrosze(payments, whole, currency);
+    return payments;
 }
 
 /// An instalment that is paid as this one was to be.

@@ -345,17 +345,23 @@ TEST(Payment, NothingIsLostWhenPayingAndTakingBack)
     for (int round = 0; round < 500; ++round) {
         const Currency amount = Currency::fromGrosze(10000 + round);
         const DualAmount whole{rate.toPln(amount), amount};
+        const auto check = [&](const Payments &rows) {
+            ASSERT_EQ(sumToPay(rows, euro), whole);
+            const bool isSomeOpen = std::ranges::any_of(rows, &Payment::isOpen); // it has the grosze left over
+            for (const Payment &row : rows)
+                EXPECT_TRUE(row.isOpen() || !isSomeOpen || row.toPay.pln == rate.toPln(row.toPay.foreign)) << round;
+        };
         Payments payments{
             {.id = 1, .currency = euro, .toPay = whole, .rate = rate, .due = due, .paid = {.form = transfer}}};
         for (qint64 id = 1; id < 6; ++id) {
             payments =
                 payInstalment(payments, id, Currency::fromGrosze(1 + random() % 2500), paidRate, today, cash).payments;
-            ASSERT_EQ(sumToPay(payments, euro), whole);
+            check(payments);
             payments.back().id = id + 1;
         }
         while (std::ranges::any_of(payments, &Payment::isPaid)) {
             payments = takeBackPayment(payments, std::ranges::find_if(payments, &Payment::isPaid)->id);
-            ASSERT_EQ(sumToPay(payments, euro), whole);
+            check(payments);
         }
         EXPECT_EQ(payments.size(), 1u);
     }
