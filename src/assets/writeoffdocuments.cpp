@@ -107,7 +107,7 @@ public:
     /// `first`: where the run begins to write that asset off.
     void add(const AssetBook &book, std::optional<TRokMiesiac> first)
     {
-        const TRokMiesiac since = bookedSince(book, m_month);
+        const TRokMiesiac since = bookedSince(book, first.value_or(m_month));
         m_names[book.asset] = book.shoutedName();
         for (const BookMonth &row : book.months()) {
             if (row.month() < m_begin || row.month() > m_month || !waitsForDocument(row))
@@ -243,7 +243,7 @@ private:
                     + " bez dowodów.");
     }
     /// What was written off before an asset's first document was booked by hand, or by an earlier program. Of that only
-    /// the year's months are asked about.
+    /// the months of the year in which the run begins are asked about.
     static TRokMiesiac bookedSince(const AssetBook &book, TRokMiesiac month)
     {
         const auto first =

@@ -469,6 +469,22 @@ TEST_F(Assets, WhatEarlierRunsLeftOutIsOffered)
     EXPECT_EQ(shownDocuments(), "2014-02-28 13 200.00; 2014-03-31 13 200.00; 2014-04-30 13 200.00");
 }
 
+TEST_F(Assets, ARunThatBeganInAYearOffersWhatThatYearLeftOut)
+{
+    storeUncounted(R"(INSERT INTO firm."KSIEGA"("@I","Data wpisu","Rozchod") VALUES(1,'2014-01-02',5))");
+    addAsset();
+    user.answer(Answer::Yes);
+    module.WriteOffMonth(assets, {2014, 3}, WriteOffDocuments::None);
+    user.answer(Answer::No);
+    module.WriteOffMonth(assets, {2014, 4}, WriteOffDocuments::Joint);
+    user.take();
+    user.answer(Answer::Yes);
+    user.answer(Answer::Yes);
+    module.WriteOffMonth(assets, {2015, 1}, WriteOffDocuments::Joint);
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("Wcześniejsze odpisy (LUTY 2014 - MARZEC 2014)"));
+    EXPECT_THAT(shownDocuments(), StartsWith("2014-02-28 13 200.00; 2014-03-31 13 200.00; "));
+}
+
 TEST_F(Assets, WhatCameOverWithoutDocumentsIsLeftAlone)
 {
     storeUncounted(R"(INSERT INTO firm."KSIEGA"("@I","Data wpisu","Rozchod") VALUES(1,'2014-01-02',5))");
