@@ -2,7 +2,9 @@
 
 #include "core/opendatabase.h"
 #include "core/session.h"
+#include "core/sharedfiles.h"
 #include "core/typedrows.h"
+#include "data/users.h"
 #include "engine/catalogue.h"
 #include "engine/condition.h"
 #include "engine/rowrules.h"
@@ -179,7 +181,9 @@ void CheckRightsTable(QzTable &table)
 {
     TableRights rights = TableRightsOf(table.RightsName());
     const auto *owner = dynamic_cast<const QzTable *>(table.master());
-    if (owner && owner->active() && !guardedTable(table.RightsName()) && !mayChangeRow(*owner))
+    const bool saysWhoMayWhat = table.tableName() == "RIGHTS" || table.tableName() == "TBRIGHTS";
+    if ((owner && owner->active() && !guardedTable(table.RightsName()) && !mayChangeRow(*owner))
+        || (saysWhoMayWhat && isDatabaseOnServer() && !IsAdministrator())) // who would be refused there
         rights.edit = rights.create = rights.remove = false;
     table.MayCreate = rights.create;
     table.MayEdit = rights.edit;

@@ -44,9 +44,9 @@ QWidget *TfrmGrpRights::makeKind()
                                        {"Korygowanie", "Wprowadzanie", "Przeglądanie", "Brak praw"}, Qt::Horizontal),
                       0, 0, 1, 2);
     layout->addWidget(Fields().make({"&Nadzór", "NAD"}), 1, 0);
-    auto *set = commandButton("&Ustaw prawa dostępu", [] { dataModule<TRDM>().SetAccessRights(); });
-    set->setToolTip("Ustaw odpowiednie prawa na zakładkach poniżej");
-    layout->addWidget(set, 1, 1, Qt::AlignRight);
+    m_set = commandButton("&Ustaw prawa dostępu", [] { dataModule<TRDM>().SetAccessRights(); });
+    m_set->setToolTip("Ustaw odpowiednie prawa na zakładkach poniżej");
+    layout->addWidget(m_set, 1, 1, Qt::AlignRight);
     return kind;
 }
 
@@ -91,6 +91,12 @@ void TfrmGrpRights::makeTabs()
                              "Umożliwia modyfikacje zamkniętych raportów bez konieczności ich otwierania"}},
                            1, "Kasa/Bank")});
     AddEntry("", m_tabs);
+}
+
+void TfrmGrpRights::FollowRow()
+{
+    TLPRForm::FollowRow();
+    m_set->setEnabled(Table->MayEdit);
 }
 
 void TfrmGrpRights::MainPageChange()

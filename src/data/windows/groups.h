@@ -10,6 +10,7 @@ public:
     explicit TfrmGrpRights(QWidget *parent = nullptr);
 
 protected:
+    void FollowRow() override;
     void MainPageChange() override;
     void tableMessage(QzTable &table, TableMessage message) override;
 
@@ -18,6 +19,7 @@ private:
     void makeTabs();
     void openTableRights();
 
+    QPushButton *m_set;
     QTabWidget *m_tabs;
 };
 

@@ -4,6 +4,7 @@
 #include "core/program.h"
 #include "core/qztable.h"
 #include "engine/catalogue.h"
+#include <QScopedValueRollback>
 
 QString columnTypedInto(const QzTable &dictionary, const QString &shown)
 {
@@ -18,6 +19,7 @@ int AddToDictionary(QzTable &dictionary, const QString &field, const QString &te
         return 0;
     if (program().applyTableRights)
         program().applyTableRights(dictionary);
+    const QScopedValueRollback byUser(dictionary.RightsEnforced, true);
     dictionary.EnsureOpen();
     dictionary.append();
     dictionary[field] = text;

@@ -186,6 +186,7 @@ protected:
     // --- Pages and buttons
     virtual void MySetFocus();
     virtual void SetActivePage(QWidget *page);
+    void holdToRights(); ///< for a command of the user: the desktop may still be making this the active window
     void endChoice(int id); ///< leaves a choice with this answer, whatever row is current
     virtual void ArrangeToolbar(); ///< shows the buttons of the active page
     int toolbarWidth() const; ///< with all of them

@@ -253,8 +253,14 @@ void TLForm::beforeDelete()
 
 // --- Commands --------------------------------------------------------------------------------------------------------
 
+void TLForm::holdToRights()
+{
+    Table->RightsEnforced = true;
+}
+
 void TLForm::EditOrInsert()
 {
+    holdToRights();
     if (Table->isEmpty() && !Table->isEditing())
         F7BtnClick();
     else if (Navigator->isButtonEnabled(nbxEdit))
@@ -268,11 +274,13 @@ void TLForm::F5BtnClick()
 
 void TLForm::F7BtnClick()
 {
+    holdToRights();
     Navigator->BtnClick(nbxInsert);
 }
 
 void TLForm::F8BtnClick()
 {
+    holdToRights();
     if (Table->isEmpty())
         ShowNoItems();
     else if (!Table->isEditing())

@@ -372,6 +372,7 @@ void TLPRForm::returnToPage()
 /// The row is put into edit first: while that fails, the list stays.
 void TLPRForm::EditOrInsert()
 {
+    holdToRights();
     if (Table->isEmpty() && !Table->isEditing())
         ShowNoItems();
     else if (Navigator->isButtonEnabled(nbxEdit)) {

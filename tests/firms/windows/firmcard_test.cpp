@@ -349,4 +349,9 @@ TEST_F(FirmCard, ObeysTheRightsOfTheGroup)
               "E Nie masz praw do tworzenia nowych pozycji (FIRMY)\n"
               "E Nie masz praw do usuwania (FIRMY)");
     EXPECT_FALSE(firms.isEditing());
+
+    window.close();
+    window.show();
+    firms.RightsEnforced = false; // the desktop has yet to make it the active window
+    EXPECT_THROW(window.EditOrInsert(), Error) << "by which another window leads to the card";
 }

@@ -1,3 +1,4 @@
+#include "core/program.h"
 #include "internal/windows/register.h"
 #include "support/accesskeys.h"
 #include "support/day.h"
@@ -132,6 +133,14 @@ TEST_F(VehicleWindows, APurposeThatIsNotInTheListIsAddedOnTheWay)
     press(Qt::Key_Return);
     EXPECT_EQ(user.take(), "? Dopisać \"Targi\" do okna CELE?");
     EXPECT_EQ(records.tblPrzej["Cel wyjazdu"].asString(), "Targi");
+
+    program().applyTableRights = [](QzTable &table) { table.MayCreate = table.OutTableName() != "CELE"; };
+    const auto restore = qScopeGuard([] { program().applyTableRights = {}; });
+    static_cast<TLPRForm &>(trips).Fields().control("Cel wyjazdu")->setFocus();
+    type("Wystawa");
+    user.answer(Answer::Yes);
+    press(Qt::Key_Return);
+    EXPECT_TRUE(user.take().endsWith("E Nie masz praw do tworzenia nowych pozycji (CELE)"));
     records.tblPrzej.cancel();
 }
 
