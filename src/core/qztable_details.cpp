@@ -13,6 +13,7 @@
 #include "engine/catalogue.h"
 #include "engine/othercomputers.h"
 #include "engine/server/serverlogins.h"
+#include "engine/server/serverupkeep.h"
 
 namespace {
 
@@ -237,8 +238,9 @@ void QzTable::Private::deleteTogether(const QList<int> &owners)
         t.refresh();
 }
 
-/// The row is given up: what was stored for a new one goes. While another computer keeps everybody from writing, or the
-/// server is away, it stays listed and goes with the next start, so that the user can leave the row at once.
+/// The row is given up: what was stored for a new one goes. While another computer keeps everybody from writing, the
+/// server is away, or the user's right to write was taken from him, it stays listed and goes with the next start, so
+/// that he can leave the row at once.
 void QzTable::Private::cancelDetails()
 {
     const bool isNew = t.state() == DatasetState::Insert;
@@ -256,7 +258,8 @@ void QzTable::Private::cancelDetails()
         forgetTyped();
         together.commit();
     } catch (const Error &error) {
-        if (error.kind != ErrorKind::FileLocked && isAnswering(t.database()))
+        if (error.kind != ErrorKind::FileLocked && isAnswering(t.database())
+            && mayWrite(t.database(), t.databaseName()))
             throw;
     }
 }

@@ -66,6 +66,7 @@ struct QzTable::Private {
     void deleteDetails(const QList<int> &ids); ///< those of these rows
     void deleteOneByOne(int owner); ///< the details of that row
     void deleteTogether(const QList<int> &owners);
+    void prepareCancel();
     void cancelDetails();
     /// Those that are typed while their row itself isn't: a colleague could delete it as an empty one.
     std::unique_ptr<NewDetails> newDetails;

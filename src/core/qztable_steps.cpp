@@ -7,6 +7,7 @@
 #include "core/qztable_p.h"
 #include "core/session.h"
 #include "core/tablehelpers.h"
+#include "engine/server/serverupkeep.h"
 
 // --- Insert
 
@@ -170,10 +171,23 @@ void QzTable::doBeforeCancel()
             throw AbortError();
         for (QzTable *detail : m_q->details)
             detail->cancel(); // one that is still being typed would be stored when its table moves on
-        Table::doBeforeCancel();
+        m_q->prepareCancel();
         NotifyWindow(TableMessage::BeforeCancel);
     }
     m_q->cancelDetails();
+}
+
+/// The rules give back what a correction changed. Whose right to write was taken away meanwhile, and who hears of it
+/// only here, gives up all the same: then they leave it.
+void QzTable::Private::prepareCancel()
+{
+    try {
+        t.Table::doBeforeCancel();
+    } catch (const Error &) {
+        if (mayWrite(t.database(), t.databaseName()))
+            throw;
+        t.Table::doBeforeCancel();
+    }
 }
 
 void QzTable::doAfterCancel()

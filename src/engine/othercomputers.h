@@ -36,10 +36,10 @@ QHash<int, QString> typistsOf(Database &database, const QString &folder, const Q
 bool isTyped(Database &database, const QString &folder, const QString &table, int key);
 
 /// False when the row that is typed in that table was free for others meanwhile: we were cut off from the server. What
-/// they stored there stays then, whatever stood there when the edit began, and nothing more is written for it. To be
-/// asked behind a statement, which notices the break.
+/// they stored there stays then, whatever stood there when the edit began, and nothing more is written for it. Nor can
+/// it be when the user has lost his right to write there. To be asked behind a statement, which notices both.
 bool keepsEdit(const Table &table);
-void confirmEdit(const Table &table); ///< throws, and tells the user to give it up
+void confirmEdit(const Table &table); ///< throws when we were cut off, and tells the user to give it up
 
 /// Whether a process that worked here was killed, or its computer stopped, since `settleAbandoned`. On a server one
 /// that was only cut off looks the same: it counts when its user begins anew, or after a day.

@@ -2,6 +2,7 @@
 
 #include "base/polish.h"
 #include "engine/othercomputers.h"
+#include "engine/server/serverupkeep.h"
 #include "engine/values.h"
 #include <typeinfo>
 
@@ -137,16 +138,21 @@ static Error editLost()
                                 "zmienić tę pozycję. Zrezygnuj ze zmian, sprawdź ją i wprowadź je ponownie."));
 }
 
-bool keepsEdit(const Table &table)
+static bool keepsLock(const Table &table)
 {
     const auto &cursors = table.database().d().cursors;
     const auto cursor = std::ranges::find(cursors, &table, &Database::Private::Cursor::table);
     return cursor == cursors.end() || cursor->keepsEdit();
 }
 
+bool keepsEdit(const Table &table)
+{
+    return keepsLock(table) && mayWrite(table.database(), table.databaseName());
+}
+
 void confirmEdit(const Table &table)
 {
-    if (!keepsEdit(table))
+    if (!keepsLock(table))
         throw editLost();
 }
 

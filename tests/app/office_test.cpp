@@ -4,12 +4,14 @@
 #include "app/openwindows.h"
 #include "app/serverwaitbox.h"
 #include "core/datamodule.h"
+#include "core/program.h"
 #include "core/settings.h"
 #include "core/sharedfiles.h"
 #include "data/dm.h"
 #include "data/rdm.h"
 #include "engine/server/serverconnection.h"
 #include "engine/server/serverlogins.h"
+#include "ledger/dtmksiega.h"
 #include "maintenance/archiving.h"
 #include "maintenance/restoring.h"
 #include "support/cable.h"
@@ -219,6 +221,70 @@ TEST_F(OfficeProgram, UsersChangeAndKeepTheirOwnRights)
     EXPECT_EQ(session().user().name, "ANNA");
     EXPECT_FALSE(HasDatabaseFailed());
     EXPECT_EQ(user.take(), "");
+    program().applyTableRights(dataModule<TRDM>().RightsT);
+    EXPECT_FALSE(dataModule<TRDM>().RightsT.MayEdit) << "the server would refuse it";
+    EXPECT_TRUE(window->close());
+}
+
+/// A new entry or a correction, whether she tries to store it first or not.
+TEST_F(OfficeProgram, WhoseRightIsTakenAwayWhileSheTypesGivesUp)
+{
+    user.answer(Answer::Yes); // to make the database there
+    start(parseCommandLine({"/DB:" + root, "/U:ADMIN", "/H:PIERWSZE1"}));
+    CloseAllWindows();
+    QzTable &groups = dataModule<TRDM>().RightsT;
+    groups.BeforePostConfirmation = DM().UserT.BeforePostConfirmation = false;
+    groups.append();
+    groups["NAZWA"] = "Księgowe";
+    groups.post();
+    DM().UserT.append();
+    DM().UserT["Nazwa"] = "ANNA";
+    DM().UserT["Haslo"].setText("WIOSNA 7");
+    DM().UserT["@IRights"] = groups["@I"].asInteger();
+    DM().UserT.post();
+    database().exec(R"(INSERT INTO firm."KONTRAH"("@I","Skrot") VALUES(7,'JEŻ'))");
+    EXPECT_TRUE(window->close());
+    start(parseCommandLine({"/DB:" + root, "/U:ANNA", "/H:WIOSNA 7"}));
+    user.take();
+
+    auto &ledger = dataModule<TdtmKsiega>();
+    QzTable &entry = ledger.tblKsiega, &position = ledger.tblKsgPoz;
+    entry.BeforePostConfirmation = entry.BeforeCancelConfirmation = false;
+    const auto mayWrite = [this](bool writes) {
+        const ServerLogon anna = serverLogon();
+        workOnServerAs(socket, "ADMIN");
+        Database admin(socket);
+        limitLogin(admin, "ANNA", writes, {});
+        setServerLogon(anna);
+    };
+    const auto type = [&](int net) {
+        position.edit();
+        position["Netto"] = net;
+        position.post();
+    };
+    for (const bool isStored : {false, true})
+        for (const bool triesToStore : {true, false}) {
+            SCOPED_TRACE(testing::Message() << isStored << triesToStore);
+            mayWrite(true);
+            entry.append();
+            entry["Rodzaj"] = int(EntryKind::Sale);
+            entry["Nr dowodu"] = triesToStore ? "FV 1" : "FV 2";
+            entry["@IKontrah"] = 7;
+            position.append();
+            type(100);
+            if (isStored) {
+                entry.post();
+                entry.edit();
+                type(200);
+            }
+            mayWrite(false);
+            if (triesToStore) {
+                EXPECT_THROW(entry.post(), Error);
+            }
+            EXPECT_TRUE(entry.MayCancel());
+            entry.cancel();
+            EXPECT_FALSE(entry.isEditing());
+        }
     EXPECT_TRUE(window->close());
 }
 

@@ -102,6 +102,8 @@ public:
     void rollBack(); ///< with what waits to be sent; also when the line broke
     /// Another one after each opening: locks and notices of an earlier one are gone.
     int opening() const { return m_opening; }
+    /// Another number once the user may have other rights than before: he logged on anew, or was refused something.
+    int rightsSeen() const { return m_opening + m_refusals; }
     [[noreturn]] void failAsCutOff() const; ///< what was to be stored isn't
     int waits() const { return m_waits; } ///< how often we waited for the server, for benchmarks
     /// Told after each opening.
@@ -145,6 +147,7 @@ private:
     std::unique_ptr<ServerOpening> m_next; ///< the line that is sought meanwhile
     QDeadlineTimer m_nextTry;
     int m_opening = 0;
+    mutable int m_refusals = 0; ///< for want of rights
     QVariantList m_process; ///< ours on the server, by number and beginning
     bool m_isAdministrator = false;
     bool m_isFree = true; ///< no transaction runs: what was asked can be asked again

@@ -57,6 +57,8 @@ void ServerConnection::fail(const PGresult *result, const QString &sql) const
     if (code.startsWith(QLatin1String("28")))
         throw WrongLogon(
             QStringLiteral("Serwer %1 nie zna takiego użytkownika albo hasło jest inne.").arg(m_address.host));
+    if (code == QLatin1String("42501"))
+        ++m_refusals;
     for (const Refusal &one : refusals) {
         if (!code.startsWith(QLatin1String(one.code)))
             continue;

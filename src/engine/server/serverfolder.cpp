@@ -27,17 +27,18 @@ ServerFolder::~ServerFolder()
 int ServerFolder::readRights()
 {
     const StoreAnswer known = m_line.run(
-        QStringLiteral("SELECT number,has_table_privilege(to_regclass(name||'.lidvar_typed'),'INSERT') IS NOT FALSE"
-                       " FROM lidvar.folders WHERE name=$1"),
+        QStringLiteral("SELECT number,CASE WHEN has_schema_privilege(to_regnamespace(name)::oid,'USAGE') IS NOT FALSE"
+                       " THEN has_table_privilege(to_regclass(name||'.lidvar_typed'),'INSERT') IS NOT FALSE"
+                       " ELSE FALSE END FROM lidvar.folders WHERE name=$1"),
         {m_serverSchema});
-    m_rightsOf = m_line.opening();
+    m_rightsSeen = m_line.rightsSeen();
     m_mayWrite = known.cells.empty() || known.cells[1].toInt() != 0;
     return known.cells.empty() ? 0 : known.cells[0].toInt();
 }
 
 bool ServerFolder::mayWrite()
 {
-    if (m_rightsOf != m_line.opening()) // of another user, perhaps
+    if (m_rightsSeen != m_line.rightsSeen())
         readRights();
     return m_mayWrite;
 }

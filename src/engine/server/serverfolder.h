@@ -57,7 +57,7 @@ private:
     const QString m_serverSchema;
     int m_number = 0; ///< another firm that takes its name has another one
     bool m_mayWrite = true;
-    int m_rightsOf = 0; ///< the opening of the line on which that was asked
+    int m_rightsSeen = 0; ///< when that was asked
     bool m_isPresent = true; ///< as far as we heard
     int m_opening = 0; ///< of the line on which the transaction began
     bool m_isBeginning = false; ///< it goes with the next message
