@@ -44,11 +44,13 @@
 #include "ui/windows/gridmenus.h"
 #include "ui/windows/layout.h"
 #include "ui/windows/registry.h"
+#include "ui/windows/tlform.h"
 #include <QApplication>
 #include <QCloseEvent>
 #include <QDir>
 #include <QLabel>
 #include <QMenu>
+#include <QScopedValueRollback>
 #include <QScreen>
 #include <QThread>
 #include <QToolBar>
@@ -63,12 +65,33 @@ static bool isRowTyped()
     return typing;
 }
 
-/// Nothing is asked, and nobody is typing a row: the administrator's order can end the program. A row that the user
-/// left half typed is stored then.
+bool TPMainF::isAway() const
+{
+    return m_sinceInput.hasExpired(awayAfter);
+}
+
+/// Nothing is asked, and nobody is typing a row: the administrator's order can end the program.
 bool TPMainF::isIdle() const
 {
-    constexpr int away = 5000;
-    return !QApplication::activeModalWidget() && (!isRowTyped() || m_sinceInput.hasExpired(away));
+    return !QApplication::activeModalWidget() && (!isRowTyped() || isAway());
+}
+
+/// The administrator's order also reaches a desk on which a dialog was left open. It closes as by Esc, and the next time
+/// the one behind it, so that whatever waits for them ends in order.
+void TPMainF::leaveDialog() const
+{
+    const QCursor *cursor = QApplication::overrideCursor();
+    const bool isWorking = !progressCaption().isEmpty() || (cursor && cursor->shape() != Qt::ArrowCursor);
+    QWidget *dialog = QApplication::activeModalWidget();
+    if (!dialog || isWorking || !isAway() || !IsSentAway())
+        return;
+    if (const auto *list = dynamic_cast<TLForm *>(dialog); list && list->Table && list->Table->isEditing()) {
+        QzTable &row = *list->Table;
+        const QScopedValueRollback cancelUnasked(row.BeforeCancelConfirmation, false);
+        const QScopedValueRollback postUnasked(row.BeforePostConfirmation, false);
+        row.MayCancel() ? row.cancel() : row.post();
+    }
+    QMetaObject::invokeMethod(dialog, &QWidget::close, Qt::QueuedConnection); // this timer rests until it returns
 }
 
 /// Does what can wait until the user is idle. A key waits for the present piece at most, and ends it for a while.
@@ -140,7 +163,7 @@ TPMainF::TPMainF(const CommandLine &line, TSplashF &splash) : dueArchives(::dueA
                 return;
             FollowClosingDates();
             if (!isIdle())
-                return;
+                return leaveDialog();
             FollowSystemDate();
             CheckSessionAlive();
             if (!isRowTyped())

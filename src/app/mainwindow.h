@@ -40,6 +40,7 @@ public:
     QMenu *createPopupMenu() override; ///< of the toolbars
 
     std::function<QString()> dueArchives; ///< what is asked when the program is closed; "" for nothing
+    int awayAfter = 5000; ///< milliseconds without a key or a click: the user has left his desk
 
 protected:
     void closeEvent(QCloseEvent *event) override;
@@ -63,7 +64,9 @@ private:
     bool openUntilItWorks(const QString &folder, const User &known); ///< false when the user gives up
     void changeDatabase(const QString &folder, const User &known = {});
     void askForNewPassword();
+    bool isAway() const;
     bool isIdle() const;
+    void leaveDialog() const;
     void readAhead(); ///< a little at a time, while the user does nothing
     void chooseFirm();
     void changeFirm(int number);

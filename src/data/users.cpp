@@ -207,11 +207,16 @@ void ForceSessionEnd(int user)
     mark(user, R"("@ForceEnd"=1, "@SessionEnded"=0)");
 }
 
-void CheckSessionAlive()
+bool IsSentAway()
 {
     const int user = CurrentUserNumber();
-    if (user == 0 || !isDatabaseOpen()
-        || !database().value(R"(SELECT "@ForceEnd" FROM bin."USERS" WHERE "@I"=?1)", {user}).toBool())
+    return user != 0 && isDatabaseOpen()
+        && database().value(R"(SELECT "@ForceEnd" FROM bin."USERS" WHERE "@I"=?1)", {user}).toBool();
+}
+
+void CheckSessionAlive()
+{
+    if (!IsSentAway())
         return;
     DataModules::forEachTable([](QzTable &table) { // nobody may be there to answer
         table.BeforePostConfirmation = table.BeforeCancelConfirmation = false;

@@ -30,7 +30,8 @@ void EndUserSession(); ///< logs off; the program keeps nothing open of the user
 
 /// An order of the administrator: the user's program ends when it asks next.
 void ForceSessionEnd(int user);
-/// Ends this program when the administrator ordered it, or when the user logged on elsewhere in its place.
+bool IsSentAway(); ///< this user by that order, or because he logged on elsewhere in place of this program
+/// Ends this program when its user is sent away.
 void CheckSessionAlive();
 
 /// Clears the marks of users whose program ended without logging off; answers how many users work.

@@ -14,6 +14,7 @@
 #include "core/settings.h"
 #include "data/dm.h"
 #include "data/otherstarts.h"
+#include "data/users.h"
 #include "data/windows/help.h"
 #include "firms/windows/firmcard.h"
 #include "support/searches.h"
@@ -154,6 +155,24 @@ TEST_F(Program, EndsWithWindowsThatBelongToOthers)
             action->trigger();
     EXPECT_EQ(shown(), before + 1);
     EXPECT_TRUE(window->close());
+}
+
+TEST_F(Program, AnOpenDialogKeepsNobodyWhomTheAdministratorSendsAway)
+{
+    start();
+    CloseAllWindows();
+    user.take();
+    window->awayAfter = 0;
+    QTimer::singleShot(0, qApp, [] {
+        QApplication::activeModalWidget()->activateWindow();
+        press(Qt::Key_Insert);
+        EXPECT_TRUE(DM().OwnerT.isEditing());
+        ForceSessionEnd(CurrentUserNumber());
+    });
+    EXPECT_TRUE(WindowRegistry::instance().open("actOwners"));
+    EXPECT_FALSE(DM().OwnerT.isEditing());
+    EXPECT_TRUE(QTest::qWaitFor([] { return CurrentUserNumber() == 0; }));
+    EXPECT_EQ(user.take(), "W Zostałeś odłączony przez administratora. Program zostanie zamknięty");
 }
 
 TEST_F(Program, ChangesTheFirmWithItsWindows)
