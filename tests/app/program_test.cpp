@@ -28,6 +28,7 @@
 #include <QDir>
 #include <QLineEdit>
 #include <QPointer>
+#include <QScreen>
 #include <gmock/gmock.h>
 
 // The program from its start to its end.
@@ -157,14 +158,28 @@ TEST_F(Program, EndsWithWindowsThatBelongToOthers)
     EXPECT_TRUE(window->close());
 }
 
+TEST_F(Program, ListsOpenBelowTheMainWindow)
+{
+    start();
+    CloseAllWindows();
+    window->activateWindow();
+    for (const char *command : {"actOwners", "actVat7"}) {
+        inDialog<TLForm>([&](TLForm &list) {
+            EXPECT_FALSE(list.frameGeometry().intersects(window->frameGeometry())) << command;
+            EXPECT_TRUE(list.screen()->availableGeometry().contains(list.frameGeometry())) << command;
+            list.close();
+        });
+        EXPECT_TRUE(WindowRegistry::instance().open(command)) << command;
+    }
+}
+
 TEST_F(Program, AnOpenDialogKeepsNobodyWhomTheAdministratorSendsAway)
 {
     start();
     CloseAllWindows();
     user.take();
     window->awayAfter = 0;
-    QTimer::singleShot(0, qApp, [] {
-        QApplication::activeModalWidget()->activateWindow();
+    inDialog<TLForm>([](TLForm &) {
         press(Qt::Key_Insert);
         EXPECT_TRUE(DM().OwnerT.isEditing());
         ForceSessionEnd(CurrentUserNumber());

@@ -2,6 +2,7 @@
 
 #include "base/errors.h"
 #include "base/formats.h"
+#include "ui/controls/dropplace.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"
 #include <QAction>
@@ -119,7 +120,7 @@ private:
 CalcEdit::CalcEdit(QWidget *parent) : QzDBEdit(parent)
 {
     setAlignment(Qt::AlignRight);
-    QAction *action = addAction(themeIcon("accessories-calculator"), TrailingPosition);
+    QAction *action = addAction(themeIcon("view-group"), TrailingPosition);
     action->setToolTip("Kalkulator");
     connect(action, &QAction::triggered, this, &CalcEdit::showCalculator);
 }
@@ -151,8 +152,7 @@ void CalcEdit::showCalculator()
         setText(formatAmount(value));
         storeTyped();
     });
-    popup->adjustSize();
-    popup->move(mapToGlobal(QPoint(width() - popup->width(), height())));
+    popup->setGeometry(dropPlace(*this, popup->sizeHint(), Qt::RightEdge));
     popup->show();
     popup->setFocus();
 }

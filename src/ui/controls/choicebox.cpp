@@ -2,10 +2,10 @@
 
 #include "base/errors.h"
 #include "base/polish.h"
+#include "ui/controls/dropplace.h"
 #include <QApplication>
 #include <QKeyEvent>
 #include <QListView>
-#include <QScreen>
 #include <QStyledItemDelegate>
 
 /// "so - sprzedaż opodatkowana"
@@ -210,11 +210,7 @@ void ChoiceBox::showPopup()
     const int rows = std::clamp(count(), 1, maxVisibleItems());
     const int height = rows * std::max(m_list->sizeHintForRow(0), 1) + 2 * m_list->frameWidth();
     const QSize size(std::max(width(), m_list->sizeHintForColumn(0) + 24), height);
-    const QRect screen = this->screen()->availableGeometry();
-    QPoint at = mapToGlobal(QPoint(0, this->height()));
-    if (at.y() + height > screen.bottom())
-        at.setY(mapToGlobal(QPoint()).y() - height);
-    m_list->setGeometry(QRect(at, size));
+    m_list->setGeometry(dropPlace(*this, size));
     m_list->setCurrentIndex(model()->index(currentIndex(), 0));
     m_list->show();
 }

@@ -4,6 +4,7 @@
 #include "base/dates.h"
 #include "base/errors.h"
 #include "base/formats.h"
+#include "ui/controls/dropplace.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/icons.h"
 #include <QAction>
@@ -129,8 +130,7 @@ void QzDateEdit::showCalendar()
     };
     connect(popup->calendar, &QCalendarWidget::clicked, this, pick);
     connect(popup->calendar, &QCalendarWidget::activated, this, pick); // Enter; after a click the popup is closed
-    popup->adjustSize();
-    popup->move(mapToGlobal(QPoint(width() - popup->width(), height())));
+    popup->setGeometry(dropPlace(*this, popup->sizeHint(), Qt::RightEdge));
     popup->show();
     popup->calendar->setFocus();
 }

@@ -2,13 +2,13 @@
 
 #include "base/polish.h"
 #include "engine/table.h"
+#include "ui/controls/dropplace.h"
 #include "ui/grid/datasetmodel.h"
 #include <QBoxLayout>
 #include <QHeaderView>
 #include <QKeyEvent>
 #include <QPushButton>
 #include <QRegularExpression>
-#include <QScreen>
 #include <QTableView>
 
 /// A column kept for the search is called as the one that it was made from: "Nip1" as "Nip".
@@ -102,12 +102,7 @@ void LookupList::drop(const QWidget &combo, int rows)
     const int height = shown * m_view->verticalHeader()->defaultSectionSize() + titles
         + (library->isHidden() ? 0 : library->sizeHint().height()) + 4;
     const int width = std::max(combo.width(), m_width + 24);
-    const QRect screen = combo.screen()->availableGeometry();
-    QPoint at = combo.mapToGlobal(QPoint(0, combo.height()));
-    if (at.y() + height > screen.bottom())
-        at.setY(combo.mapToGlobal(QPoint()).y() - height);
-    at.setX(std::max(screen.left(), std::min(at.x(), screen.right() - width)));
-    setGeometry(QRect(at, QSize(width, height)));
+    setGeometry(dropPlace(combo, QSize(width, height)));
     show();
     m_view->setFocus();
 }

@@ -79,7 +79,8 @@ void show(const ModuleWindow &command, QWidget &window)
         return command.show(window);
     auto *dialog = qobject_cast<QDialog *>(&window);
     const auto &firstPlace = WindowRegistry::instance().firstPlace;
-    if (firstPlace && command.kind != ModuleWindow::Kind::Dialog && !window.testAttribute(Qt::WA_Moved))
+    const bool isList = command.kind != ModuleWindow::Kind::Dialog || qobject_cast<GridWindow *>(&window);
+    if (firstPlace && isList && !window.testAttribute(Qt::WA_Moved))
         window.move(firstPlace()); // its layout, read next, may know a better one
     if (dialog && command.kind == ModuleWindow::Kind::Dialog)
         dialog->exec();
