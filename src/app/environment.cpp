@@ -141,6 +141,14 @@ QWidget *TParamSysF::exportPage()
                  rows(folders, "Katalogi eksportowe"), rows(gates, "e-Deklaracje")});
 }
 
+/// An empty one says in a word or two what belongs there, and its hint says more.
+static QLineEdit *explained(QLineEdit *edit, const QString &brief, const QString &hint)
+{
+    edit->setPlaceholderText(brief);
+    edit->setToolTip(hint);
+    return edit;
+}
+
 /// An address that administrators choose.
 QLineEdit *TParamSysF::forAll(const QString &section, const QString &key, const QString &byDefault)
 {
@@ -155,12 +163,14 @@ QWidget *TParamSysF::mailBox()
     QLineEdit *host = m_user.text({section, "Host"});
     QLineEdit *port = m_user.text({section, "Port"}, "25");
     const auto address = [=] { return host->text().trimmed() + ':' + port->text().trimmed(); };
-    const QList<Row> server{{"Host:", host},
-                            {"Port:", port},
-                            {"Nazwa użytkownika:", m_user.text({section, "Name"})},
-                            {"E-mail użytkownika:", m_user.text({section, "Email"}, "@")},
-                            {"Nazwa konta:", m_user.text({section, "User"})},
-                            {"Hasło:", m_user.secret(mailSecret(), address)}};
+    const QList<Row> server{
+        {"Host:", explained(host, "serwer poczty", "Serwer, przez który wychodzi poczta użytkownika")},
+        {"Port:", port},
+        {"Nazwa użytkownika:",
+         explained(m_user.text({section, "Name"}), "nadawca", "Kto podpisany jest jako nadawca listów")},
+        {"E-mail użytkownika:", m_user.text({section, "Email"}, "@")},
+        {"Nazwa konta:", explained(m_user.text({section, "User"}), "login", "Login na serwerze poczty")},
+        {"Hasło:", m_user.secret(mailSecret(), address)}};
     QCheckBox *logon = m_user.flag({section, "Auth"}, "Serwer wymaga uwierzytelniania", false);
     QCheckBox *encrypted = m_user.flag({section, "TLS"}, "Szyfrowane połączenie (TLS)", true);
 
@@ -168,12 +178,13 @@ QWidget *TParamSysF::mailBox()
     QLineEdit *relayHost = forAll(section, "RelayHost");
     QLineEdit *relayPort = forAll(section, "RelayPort", "25");
     const auto relayAddress = [=] { return relayHost->text().trimmed() + ':' + relayPort->text().trimmed(); };
-    QWidget *installation = rows({{"Host:", relayHost},
-                                  {"Port:", relayPort},
-                                  {"E-mail:", forAll(section, "RelayEmail")},
-                                  {"Nazwa konta:", forAll(section, "RelayUser")},
-                                  {"Hasło:", m_program.secret(relaySecret, relayAddress)}},
-                                 "Serwer KORVAN");
+    QWidget *installation = rows(
+        {{"Host:", explained(relayHost, "serwer poczty", "Wspólny serwer poczty, dla tych, którzy nie mają własnego")},
+         {"Port:", relayPort},
+         {"E-mail:", forAll(section, "RelayEmail")},
+         {"Nazwa konta:", forAll(section, "RelayUser")},
+         {"Hasło:", m_program.secret(relaySecret, relayAddress)}},
+        "Serwer KORVAN");
     QCheckBox *relay = m_user.flag({section, "Relay"}, "Serwer KORVAN", hasRelay());
     QWidget *box = rows(QList<Row>{relay} + server + QList<Row>{logon, encrypted}, "E-mail");
     const auto apply = [=] {
@@ -196,20 +207,29 @@ QWidget *TParamSysF::internetPage()
     QLineEdit *httpHost = m_program.text({"HProxy", "Host"}, ProgIniReadString(u"Proxy", u"Host"));
     QSpinBox *httpPort = m_program.number({"HProxy", "Port"}, 8080, lastPort);
     const auto server = [=] { return httpHost->text().trimmed() + ':' + httpPort->text(); };
-    QWidget *proxy = rows({httpProxy,
-                           proxySettings(httpProxy,
-                                         {{"Nazwa hosta:", httpHost},
-                                          {"Port:", httpPort},
-                                          {"Konto:", m_program.text({"HProxy", "Account"})},
-                                          {"Hasło:", m_program.secret("proxy", server)}})},
-                          "Proxy");
+    QWidget *proxy = rows(
+        {httpProxy,
+         proxySettings(httpProxy,
+                       {{"Nazwa hosta:",
+                         explained(httpHost, "pośrednik", "Komputer, przez który sieć firmy łączy się z internetem")},
+                        {"Port:", httpPort},
+                        {"Konto:", m_program.text({"HProxy", "Account"})},
+                        {"Hasło:", m_program.secret("proxy", server)}})},
+        "Proxy");
     QLineEdit *exchange = m_computer.text({"Serwis", "Wymiana"});
     const auto exchangeServer = [=] { return ServiceFolder::server(exchange->text().trimmed()); };
-    QWidget *lists =
-        rows({{"Kursy walut:", forAll("Serwis", "Kursy")}, {"Parametry naliczania:", forAll("Serwis", "Parametry")}});
-    QWidget *service = rows({{"Serwisowanie danych:", exchange},
-                             {"Konto do serwisowania:", m_computer.text({"Serwis", "WymianaKonto"})},
-                             {"Hasło do niego:", m_program.secret("service", exchangeServer)}});
+    QWidget *lists = rows({{"Kursy walut:",
+                            explained(forAll("Serwis", "Kursy"), "skąd pobierać tabele kursów",
+                                      "Adres, z którego okno Waluty pobiera tabele kursów")},
+                           {"Parametry naliczania:",
+                            explained(forAll("Serwis", "Parametry"), "skąd pobierać skale i składki",
+                                      "Adres, z którego program pobiera nowe skale podatkowe i składki ZUS")}});
+    QWidget *service =
+        rows({{"Serwisowanie danych:",
+               explained(exchange, "dokąd wysyłać dane",
+                         "Adres, pod który polecenie Serwisowanie danych wysyła je opiekunowi programu")},
+              {"Konto do serwisowania:", m_computer.text({"Serwis", "WymianaKonto"})},
+              {"Hasło do niego:", m_program.secret("service", exchangeServer)}});
     for (QWidget *half : {lists, service})
         half->layout()->setContentsMargins({});
     QWidget *services = rows({beside({lists, service})->parentWidget()}, "Adresy serwisów (https://…)");

@@ -76,8 +76,8 @@ bool TPMainF::isIdle() const
     return !QApplication::activeModalWidget() && (!isRowTyped() || isAway());
 }
 
-/// The administrator's order also reaches a desk on which a dialog was left open. It closes as by Esc, and the next time
-/// the one behind it, so that whatever waits for them ends in order.
+/// The administrator's order also reaches a desk on which a dialog was left open. It closes as by Esc, and the next
+/// time the one behind it, so that whatever waits for them ends in order.
 void TPMainF::leaveDialog() const
 {
     const QCursor *cursor = QApplication::overrideCursor();
@@ -290,7 +290,7 @@ QList<Command> TPMainF::ownCommands()
         {"&Zbiory/&Narzędzia", 410, "&Monitor pamięci", "dialog-memory", [this] { showMemory(); }},
         {"&Zbiory", 800, "Nap&rawa", "edit-redo", [this] { takeDescriptions(); }, ready},
         {"&Zbiory", 900, "&Zamknij", "application-exit", [this] { close(); }, {}, QKeySequence("Ctrl+Q")},
-        {"&Ustawienia", 400, "Środowisko", "preferences-system", environment,
+        {"&Ustawienia", 400, "Środowisko", "document-properties", environment,
          [=] { return ready() && hasRight("NA_PS"); }},
         {"&Ustawienia", 410, "Konfiguracja", "configure", [this] { ShowConfiguration(this); }, ready},
         {"&Ustawienia", 900, "&Domyślne konfiguracje okien", "edit-reset", [this] { restoreDefaults(); }, ready},

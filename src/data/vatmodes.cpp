@@ -87,6 +87,7 @@ void bindVatMode(Dataset &dictionary)
     dictionary["Kiedy vat"].onChange += [&dictionary](const Field &mode) {
         dictionary["KiedyVatAll"].setValue(mode.isNull() ? QVariant() : SrvToListOrder(mode.asInteger()));
     };
+    dictionary["KiedyVatAll"].codedValues = SrvGroupedNames();
     dictionary["KiedyVatAll"].onGetText = [&dictionary, choices = groupedVatModes()](const Field &, bool) {
         const Field &mode = dictionary["Kiedy vat"];
         const auto shown = std::ranges::find(choices, mode.asInteger(), &Choice::code);

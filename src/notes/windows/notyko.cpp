@@ -156,7 +156,10 @@ void TNotyKoF::BeforeCallStatus()
     m_chronological->setChecked(settings.chronological);
     m_layout->clear();
     m_layout->addItems(layoutChoices(correctionNote));
-    m_layout->setCurrentIndex(m_layout->findText(settings.layout));
+    if (m_layout->count() == 0) // files of layouts come with the first printout
+        m_layout->addItem(NoteSettings::byDefault().layout);
+    m_layout->setCurrentIndex(
+        m_layout->findText('[' + chosenLayout(correctionNote, settings.layout) + ']', Qt::MatchEndsWith));
 }
 
 NoteSettings TNotyKoF::typedSettings() const

@@ -11,7 +11,7 @@ void registerPaymentWindows(WindowRegistry &windows)
     windows.add({.name = "actCalcOdsetki",
                  .kind = ModuleWindow::Kind::Dialog,
                  .caption = "Kalkulator odsetkowy",
-                 .icon = "accessories-calculator",
+                 .icon = "view-group",
                  .place = 810,
                  .window = kept<TfrmCalcOdsetki>});
     windows.add({.name = "actOdsetki",

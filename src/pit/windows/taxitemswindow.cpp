@@ -10,6 +10,7 @@
 #include "ui/windows/statuspanels.h"
 #include <QAction>
 #include <QComboBox>
+#include <QKeyEvent>
 #include <QMenu>
 
 TaxItemsWindow::TaxItemsWindow(TaxKind settlement, QWidget *parent)
@@ -69,15 +70,19 @@ void TaxItemsWindow::makeEntry()
                                {"Strata", {"=F_strata", "=W_strata"}}}));
         return;
     }
+    const auto byRate = [this](const QString &title, const QString &mark, const QString &whose) {
+        QList<AmountsLine> lines;
+        const auto add = [&](const QString &label, const QString &mark, const QString &ending) {
+            lines << AmountsLine{label, {mark + whose + '_' + ending, mark + whose + "A_" + ending}};
+        };
+        for (const char *rate : {"3,0%", "5,5%", "8,5%", "10%", "17%", "20%"})
+            add(rate, mark, 'p' + QString::number(lines.size() + 1));
+        add("Razem", "=", "razem");
+        return amountsBlock(Fields(), Source, title, {"ewid.", "art.17"}, lines);
+    };
     AddEntry({},
-             amountsBlock(Fields(), Source, "Przychód według stawki", {"ewid.", "art.17", "podatnika", "art.17"},
-                          {{"3,0%", {"F_p1", "FA_p1", "=W_p1", "=WA_p1"}},
-                           {"5,5%", {"F_p2", "FA_p2", "=W_p2", "=WA_p2"}},
-                           {"8,5%", {"F_p3", "FA_p3", "=W_p3", "=WA_p3"}},
-                           {"10%", {"F_p4", "FA_p4", "=W_p4", "=WA_p4"}},
-                           {"17%", {"F_p5", "FA_p5", "=W_p5", "=WA_p5"}},
-                           {"20%", {"F_p6", "FA_p6", "=W_p6", "=WA_p6"}},
-                           {"Razem", {"=F_razem", "=FA_razem", "=W_razem", "=WA_razem"}}}));
+             beside(byRate("Przychód według stawki", "", "F"),
+                    byRate("Przychód przypadający na podatnika według stawki", "=", "W")));
 }
 
 const QzTable &TaxItemsWindow::declaration() const
@@ -109,6 +114,14 @@ void TaxItemsWindow::FollowRow()
 void TaxItemsWindow::takeFromBooks()
 {
     dataModule<TdtmPIT>().TakeFromBooks(*Table);
+}
+
+bool TaxItemsWindow::FormKeyDown(QKeyEvent &key)
+{
+    if (key.key() != Qt::Key_G || !key.modifiers().testFlag(Qt::ControlModifier))
+        return TLPRForm::FormKeyDown(key);
+    close(); // back to the records
+    return true;
 }
 
 void TaxItemsWindow::GridPopupMenuPopup()

@@ -15,6 +15,7 @@ protected:
     void AfterCallStatus() override;
     void SetStatusBar() override;
     void GridPopupMenuPopup() override;
+    bool FormKeyDown(QKeyEvent &key) override;
     QString SumText(const Field &field, Currency sum) const override;
 
 private:

@@ -26,7 +26,7 @@ void showRowCounts(QWidget &window, const RowCounts &counts, int shown, bool wit
         layout->addWidget(new QLabel(text), row, 0, 1, 2);
         layout->addWidget(new QLabel(QString::number(count)), row, 2, Qt::AlignRight);
     }
-    for (const auto &[icon, text] : {std::pair{"emblem-locked", "Prawa dostępu"},
+    for (const auto &[icon, text] : {std::pair{"object-locked", "Prawa dostępu"},
                                      std::pair{"view-filter", "Filtr właściwości, daty lub podświetlenia"}}) {
         const int row = layout->rowCount();
         auto *sign = new QLabel;

@@ -396,6 +396,10 @@ void TFindRecDlg::run(GridWindow &window, Result which, const std::function<bool
         found = findRow(dataset, wanted, which == Next, highlighted);
     if (found->row >= 0)
         dataset.setRecNo(found->row + 1);
-    else if (!found->broken)
-        WarningMsg("Nie znaleziono szukanej pozycji");
+    else if (!found->broken) {
+        const bool saysMore = which == First && wanted.quick && wanted.match == SearchFor::Beginning
+            && isTextual(dataset[wanted.field].type());
+        WarningMsg(QString("Nie znaleziono szukanej pozycji")
+                   + (saysMore ? ".\r\r\"Szybko\" szuka tylko tego, co zaczyna się od wpisanego tekstu." : ""));
+    }
 }

@@ -122,7 +122,7 @@ void TLForm::SetStatusBar()
 
     const bool rights = Table && !Table->RightsFilter.isEmpty();
     const bool properties = Table && (!Table->PropertiesFilter.isEmpty() || Table->HighlightedOnly());
-    StatusBar->setIcon(0, rights ? themeIcon("emblem-locked") : QIcon());
+    StatusBar->setIcon(0, rights ? themeIcon("object-locked") : QIcon());
     StatusBar->setHint(0, rights ? "Ograniczone prawa dostępu" : "Pełne prawa dostępu");
     StatusBar->setIcon(1, properties ? themeIcon("view-filter") : QIcon());
     StatusBar->setHint(1, properties ? "Filtr właściwości jest włączony" : "Filtr właściwości jest wyłączony");

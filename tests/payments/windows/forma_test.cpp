@@ -199,7 +199,8 @@ TEST_F(PaymentForms, ALetterSearches)
         press(Qt::Key_Return);
     });
     press(Qt::Key_F7, Qt::ControlModifier);
-    EXPECT_EQ(user.take(), "W Nie znaleziono szukanej pozycji");
+    EXPECT_EQ(user.take(),
+              "W Nie znaleziono szukanej pozycji.\r\r\"Szybko\" szuka tylko tego, co zaczyna się od wpisanego tekstu.");
     EXPECT_EQ(forms["Forma"].asString(), "Kompensata");
 }
 

@@ -283,7 +283,8 @@ TEST_F(TaxWindows, TheLumpSumShowsWhereItComesFrom)
     EXPECT_EQ((*items.Table)["F_razem"].asCurrency(), 15000);
     dataModule<TdtmPIT>().TakeFromBooks(*items.Table); // nobody typed that
     EXPECT_EQ((*items.Table)["F_razem"].asCurrency(), 12000);
-    items.close();
+    press(Qt::Key_G, Qt::ControlModifier);
+    EXPECT_FALSE(items.isVisible());
 }
 
 TEST_F(TaxWindows, ContributionsAreReckonedAndPaid)

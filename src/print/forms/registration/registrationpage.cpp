@@ -77,7 +77,8 @@ void RegistrationPage::head(std::vector<FormBox> boxes)
 {
     int number = 1;
     for (FormBox &box : boxes) {
-        box.label = Html(number++) + ". " + box.label;
+        if (!box.label.isEmpty())
+            box.label = Html(number++) + ". " + box.label;
         if (box.name.isEmpty())
             box.name = "-";
     }
