@@ -84,15 +84,6 @@ void CheckGeneralTables(const QString &folder)
         checkTablesFile(folder + "/BIN");
 }
 
-int administratorsGroup(Database &database, int newKey)
-{
-    if (const int group = database.value(R"(SELECT "@I" FROM bin."RIGHTS" WHERE "NAZWA"='Administratorzy')").toInt())
-        return group;
-    database.exec(R"(INSERT INTO bin."RIGHTS"("@I","NAZWA","PRZELEWY") VALUES(?1,'Administratorzy',0))", {newKey});
-    database.exec(R"(UPDATE bin."RIGHTS" SET )" + everyRight().join(',') + R"( WHERE "@I"=?1)", {newKey});
-    return newKey;
-}
-
 /// Rows that the program finds by name. Modules rely on them from the first start.
 static void fillDatabase(Database &database)
 {

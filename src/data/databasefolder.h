@@ -31,5 +31,3 @@ bool IsFolderFree(const QString &folder); ///< missing or empty: a database can 
 /// Makes a new database in an empty or missing folder, with the rows that the program looks for by name and the user
 /// ADMIN, who has no password. A failure leaves nothing behind.
 void CreateDatabase(const QString &folder);
-/// The key of "Administratorzy". A database that lacks the group gets it, with every right, under `newKey`.
-int administratorsGroup(Database &database, int newKey);

@@ -15,7 +15,6 @@ TDM::TDM() : DataModule("DM")
     BankT.setIndexName("Nazwa banku"); // by name, also where they drop down
     tblMSC.setIndexName("Nazwa miejscowości");
     tblZusy.setIndexName("Nazwa oddziału");
-    bindUsers();
     BankAccT.setMaster(&FirmT, "@I", "@IFirma");
     tblADRMPD.setMaster(&FirmT, "@I", "@IFirma");
 }
@@ -87,16 +86,6 @@ void TDM::SetQuantityFormat(Dataset &dataset, const QString &field) const
         const QString number = decimals ? ",0." + QString(decimals, u'0') : QString(",0");
         dataset[field].displayFormat = number + ";-" + number;
     }
-}
-
-int TDM::FirstFreeKey(const QzTable &table)
-{
-    const QString rows = QString(R"(bin."%1")").arg(table.tableName());
-    return database()
-        .value(QString(R"(SELECT min(k) FROM (SELECT 1 AS k UNION ALL SELECT "@I"+1 FROM %1 WHERE "@I">0) AS follows
-                          WHERE k NOT IN (SELECT "@I" FROM %1))")
-                   .arg(rows))
-        .toInt();
 }
 
 void CheckDateInPeriod(bool silent, QDate date)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "core/datamodule.h"
+#include "data/userrules.h"
 
 /// The global data module: the tables that all firms of the installation share, and what every other module asks of the
 /// current firm.
@@ -55,17 +56,8 @@ public:
     /// Shows quantities with the decimals that the firm chose.
     void SetQuantityFormat(Dataset &dataset, const QString &field) const;
 
-    /// The smallest number from 1 on that no row of the table has: users and firms are numbered so.
-    static int FirstFreeKey(const QzTable &table);
-
 private:
-    void bindUsers();
-    void bindUserFields();
-    void protectUserFields();
-    void newUser();
-    void checkDeleteUser();
-
-    int m_deletedUser = 0;
+    UserRules m_userRules{UserT};
 };
 
 inline TDM &DM()

@@ -2,7 +2,6 @@
 
 #include "core/secrets.h"
 #include "core/typedrows.h"
-#include "data/databasefolder.h"
 #include "data/rights.h"
 #include "engine/foldertables.h"
 #include <QUuid>

@@ -27,6 +27,15 @@ QStringList everyRight()
     return rights;
 }
 
+int administratorsGroup(Database &database, int newKey)
+{
+    if (const int group = database.value(R"(SELECT "@I" FROM bin."RIGHTS" WHERE "NAZWA"='Administratorzy')").toInt())
+        return group;
+    database.exec(R"(INSERT INTO bin."RIGHTS"("@I","NAZWA","PRZELEWY") VALUES(?1,'Administratorzy',0))", {newKey});
+    database.exec(R"(UPDATE bin."RIGHTS" SET )" + everyRight().join(',') + R"( WHERE "@I"=?1)", {newKey});
+    return newKey;
+}
+
 TableRights tableRightsAt(AccessLevel level, bool moduleOpen)
 {
     if (!moduleOpen)

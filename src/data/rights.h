@@ -26,6 +26,8 @@ struct TableRights {
 
 /// Assignments to the columns of RIGHTS that give a group every right.
 QStringList everyRight();
+/// The key of "Administratorzy". A database that lacks the group gets it, with every right, under `newKey`.
+int administratorsGroup(Database &database, int newKey);
 
 /// How a group works with data, "PRZELEWY" in RIGHTS.
 enum class AccessLevel {

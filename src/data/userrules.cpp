@@ -1,4 +1,4 @@
-// Who may add and change users, and how a password is kept.
+#include "data/userrules.h"
 
 #include "base/clock.h"
 #include "base/polish.h"
@@ -9,7 +9,6 @@
 #include "core/sessionlog.h"
 #include "core/sharedfiles.h"
 #include "core/typedrows.h"
-#include "data/dm.h"
 #include "data/rdm.h"
 #include "data/serverusers.h"
 #include "data/users.h"
@@ -123,12 +122,22 @@ static void keepLoginOf(QzTable &user)
     keepLogin(database(), name, user["@IRights"].value() == administratorsGroup(), newPassword);
 }
 
-void TDM::bindUsers()
+int FirstFreeKey(const QzTable &table)
+{
+    const QString rows = QString(R"(bin."%1")").arg(table.tableName());
+    return database()
+        .value(QString(R"(SELECT min(k) FROM (SELECT 1 AS k UNION ALL SELECT "@I"+1 FROM %1 WHERE "@I">0) AS follows
+                          WHERE k NOT IN (SELECT "@I" FROM %1))")
+                   .arg(rows))
+        .toInt();
+}
+
+UserRules::UserRules(QzTable &users) : UserT(users)
 {
     UserT.on.beforeOpen += ensureAdministrator;
     UserT.on.afterOpen += [this] {
-        bindUserFields();
-        protectUserFields();
+        bindFields();
+        protectFields();
     };
     UserT.on.beforeInsert += [this] {
         CheckSessionAlive();
@@ -141,7 +150,7 @@ void TDM::bindUsers()
         if (!IsAdministrator() && UserT["@I"].asInteger() != CurrentUserNumber())
             throw AbortError();
     };
-    UserT.on.afterScroll += [this] { protectUserFields(); };
+    UserT.on.afterScroll += [this] { protectFields(); };
     UserT.on.beforePost += [this] {
         checkName(UserT);
         if (UserT.Window && UserT["@IRights"].asInteger() == 0)
@@ -159,7 +168,7 @@ void TDM::bindUsers()
         if (isDatabaseOnServer())
             removeLogin(database(), UserT["Nazwa"].asString());
     };
-    UserT.on.beforeDelete += [this] { checkDeleteUser(); };
+    UserT.on.beforeDelete += [this] { checkDelete(); };
     UserT.on.afterDelete += [this] { // the next new user gets the number
         for (const char *file : {"user%1.ini", "user%1_2.ini", "userQ%1.ini"})
             deleteSharedFiles(QString(file).arg(m_deletedUser));
@@ -167,7 +176,7 @@ void TDM::bindUsers()
     };
 }
 
-void TDM::bindUserFields()
+void UserRules::bindFields()
 {
     UserT["Grupa"].lookupDataset = &dataModule<TRDM>().RightsT;
     Field &password = UserT["Haslo"];
@@ -202,7 +211,7 @@ void TDM::bindUserFields()
 }
 
 /// ADMIN stays what he is, and only administrators give rights.
-void TDM::protectUserFields()
+void UserRules::protectFields()
 {
     const bool admin = UserT["@I"].asInteger() == 1;
     UserT["Nazwa"].readOnly = admin;
@@ -210,7 +219,7 @@ void TDM::protectUserFields()
     UserT["@PassChange"].readOnly = !IsAdministrator();
 }
 
-void TDM::newUser()
+void UserRules::newUser()
 {
     const int number = FirstFreeKey(UserT);
     UserT["@I"] = number;
@@ -225,7 +234,7 @@ void TDM::newUser()
     }
 }
 
-void TDM::checkDeleteUser()
+void UserRules::checkDelete()
 {
     requireAdministrator();
     m_deletedUser = UserT["@I"].asInteger();

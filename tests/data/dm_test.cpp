@@ -3,22 +3,6 @@
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
 
-TEST(FirstFreeKey, FillsTheFirstGap)
-{
-    const OpenDatabase open;
-    const QzTable firms("FIRM");
-    const auto keysWith = [&](const QString &keys) {
-        storeUncounted(R"(DELETE FROM bin."FIRM")");
-        for (const QString &key : keys.split(' ', Qt::SkipEmptyParts))
-            database().exec(R"(INSERT INTO bin."FIRM"("@I","Nazwa") VALUES(?1,?2))", {key.toInt(), key});
-        return TDM::FirstFreeKey(firms);
-    };
-    EXPECT_EQ(keysWith(""), 1);
-    EXPECT_EQ(keysWith("1 2 4"), 3);
-    EXPECT_EQ(keysWith("1 2 3"), 4);
-    EXPECT_EQ(keysWith("2 3"), 1);
-}
-
 TEST(Dictionaries, AreListedByName)
 {
     const OpenDatabase open;

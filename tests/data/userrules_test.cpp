@@ -12,9 +12,9 @@ namespace {
 using testing::HasSubstr;
 using testing::ThrowsMessage;
 
-class UserRules : public testing::Test {
+class TypedUsers : public testing::Test {
 protected:
-    UserRules()
+    TypedUsers()
     {
         workAs(1, true);
         users.open();
@@ -46,7 +46,7 @@ protected:
 
 } // namespace
 
-TEST_F(UserRules, PasswordsAreHashedAndNeverShown)
+TEST_F(TypedUsers, PasswordsAreHashedAndNeverShown)
 {
     const struct {
         const char *password;
@@ -69,7 +69,7 @@ TEST_F(UserRules, PasswordsAreHashedAndNeverShown)
     EXPECT_EQ(users["@LastPassDate"].asDate(), QDate::currentDate());
 }
 
-TEST_F(UserRules, OnlyAdministratorsAddDeleteAndGiveRights)
+TEST_F(TypedUsers, OnlyAdministratorsAddDeleteAndGiveRights)
 {
     add("ADMIN");
     const int jan = add("JAN");
@@ -95,7 +95,7 @@ TEST_F(UserRules, OnlyAdministratorsAddDeleteAndGiveRights)
     EXPECT_EQ(users["Grupa"].asString(), "Administratorzy");
 }
 
-TEST_F(UserRules, ANameBelongsToOneUser)
+TEST_F(TypedUsers, ANameBelongsToOneUser)
 {
     add("ADMIN");
     add("JAN");
@@ -110,7 +110,7 @@ TEST_F(UserRules, ANameBelongsToOneUser)
     EXPECT_EQ(UserNamed("janek").number, 2);
 }
 
-TEST_F(UserRules, ADeletedUserLeavesNoSettingsToTheNextOne)
+TEST_F(TypedUsers, ADeletedUserLeavesNoSettingsToTheNextOne)
 {
     add("ADMIN");
     const int jan = add("JAN");
@@ -132,7 +132,7 @@ TEST_F(UserRules, ADeletedUserLeavesNoSettingsToTheNextOne)
     EXPECT_THROW(users.remove(), AbortError) << "ADMIN stays";
 }
 
-TEST_F(UserRules, AdminIsAlwaysAnAdministrator)
+TEST_F(TypedUsers, AdminIsAlwaysAnAdministrator)
 {
     add("ADMIN");
     add("JAN");
@@ -143,7 +143,7 @@ TEST_F(UserRules, AdminIsAlwaysAnAdministrator)
     EXPECT_EQ(database().value(R"(SELECT "@IRights" FROM bin."USERS" WHERE "@I"=2)"), QVariant());
 }
 
-TEST_F(UserRules, AUserChangesHisPassword)
+TEST_F(TypedUsers, AUserChangesHisPassword)
 {
     add("ADMIN", "stare-1");
     users.edit();
@@ -162,4 +162,20 @@ TEST_F(UserRules, AUserChangesHisPassword)
     ChangePassword("Stare-1", "Nowe-1", "NOWE-1");
     EXPECT_EQ(CheckPassword("admin", "nowe-1").number, 1);
     EXPECT_THROW(CheckPassword("admin", "stare-1"), Error);
+}
+
+TEST(FirstFreeKey, FillsTheFirstGap)
+{
+    const OpenDatabase open;
+    const QzTable firms("FIRM");
+    const auto keysWith = [&](const QString &keys) {
+        storeUncounted(R"(DELETE FROM bin."FIRM")");
+        for (const QString &key : keys.split(' ', Qt::SkipEmptyParts))
+            database().exec(R"(INSERT INTO bin."FIRM"("@I","Nazwa") VALUES(?1,?2))", {key.toInt(), key});
+        return FirstFreeKey(firms);
+    };
+    EXPECT_EQ(keysWith(""), 1);
+    EXPECT_EQ(keysWith("1 2 4"), 3);
+    EXPECT_EQ(keysWith("1 2 3"), 4);
+    EXPECT_EQ(keysWith("2 3"), 1);
 }
