@@ -15,13 +15,13 @@
 #include "data/databasefolder.h"
 #include "data/dm.h"
 #include "data/prefilled.h"
-#include "data/rdm.h"
-#include "data/users.h"
 #include "engine/server/serverlogins.h"
 #include "payments/dtmplatnosc.h"
 #include "support/agreeing_user.h"
 #include "support/uncounted.h"
 #include "typist.h"
+#include "users/rdm.h"
+#include "users/users.h"
 #include "verdict.h"
 #include <QDir>
 #include <array>

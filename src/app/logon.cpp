@@ -9,11 +9,11 @@
 #include "core/sharedfiles.h"
 #include "core/typedrows.h"
 #include "data/databasefolder.h"
-#include "data/otherstarts.h"
-#include "data/windows/passwordedit.h"
 #include "engine/server/serverconnection.h"
 #include "engine/server/serverlogins.h"
 #include "ui/controls/helpkey.h"
+#include "users/otherstarts.h"
+#include "users/windows/passwordedit.h"
 #include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QLineEdit>

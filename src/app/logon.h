@@ -1,6 +1,6 @@
 #pragma once
 
-#include "data/users.h"
+#include "users/users.h"
 #include <QDialog>
 #include <functional>
 

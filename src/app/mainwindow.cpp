@@ -26,9 +26,6 @@
 #include "core/sharedfiles.h"
 #include "core/workdates.h"
 #include "data/closingdates.h"
-#include "data/otherstarts.h"
-#include "data/users.h"
-#include "data/windows/newversion.h"
 #include "data/windows/parameters.h"
 #include "engine/foldertables.h"
 #include "engine/othercomputers.h"
@@ -39,12 +36,15 @@
 #include "import/sqlserver/vendorserver.h"
 #include "maintenance/archiving.h"
 #include "maintenance/descriptions.h"
+#include "network/windows/newversion.h"
 #include "ui/controls/controllooks.h"
 #include "ui/controls/guarded.h"
 #include "ui/windows/gridmenus.h"
 #include "ui/windows/layout.h"
 #include "ui/windows/registry.h"
 #include "ui/windows/tlform.h"
+#include "users/otherstarts.h"
+#include "users/users.h"
 #include <QApplication>
 #include <QCloseEvent>
 #include <QDir>

@@ -13,7 +13,6 @@
 #include "core/settings.h"
 #include "core/sharedfiles.h"
 #include "core/soleuse.h"
-#include "data/users.h"
 #include "firms/currentfirm.h"
 #include "import/replacement.h"
 #include "import/windows/hvdos.h"
@@ -27,6 +26,7 @@
 #include "maintenance/windows/verifycoherence.h"
 #include "maintenance/windows/verifydb.h"
 #include "ui/controls/guarded.h"
+#include "users/users.h"
 #include <QApplication>
 #include <QDir>
 #include <QFileDialog>

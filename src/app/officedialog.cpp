@@ -2,11 +2,11 @@
 
 #include "core/messages.h"
 #include "data/officemove.h"
-#include "data/users.h"
-#include "data/windows/passwordedit.h"
 #include "engine/foldertables.h"
 #include "engine/server/serverlogins.h"
 #include "ui/dialogs/paneldialog.h"
+#include "users/users.h"
+#include "users/windows/passwordedit.h"
 #include <QFormLayout>
 #include <QLabel>
 #include <QLineEdit>

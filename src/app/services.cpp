@@ -4,8 +4,8 @@
 #include "core/desktop.h"
 #include "core/program.h"
 #include "core/session.h"
-#include "data/rights.h"
-#include "data/users.h"
+#include "users/rights.h"
+#include "users/users.h"
 #include <QApplication>
 #include <QWidget>
 

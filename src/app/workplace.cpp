@@ -20,9 +20,6 @@
 #include "core/workdates.h"
 #include "data/dm.h"
 #include "data/prefilled.h"
-#include "data/rights.h"
-#include "data/serverusers.h"
-#include "data/users.h"
 #include "engine/files/repair.h"
 #include "engine/files/share.h"
 #include "engine/foldertables.h"
@@ -30,6 +27,9 @@
 #include "firms/currentfirm.h"
 #include "import/replacement.h"
 #include "maintenance/windows/archiveparts.h"
+#include "users/rights.h"
+#include "users/serverusers.h"
+#include "users/users.h"
 #include <QCoreApplication>
 #include <QDir>
 #include <QScopedValueRollback>

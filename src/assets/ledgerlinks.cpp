@@ -12,7 +12,7 @@
 #include "core/repair.h"
 #include "core/session.h"
 #include "core/typedrows.h"
-#include "data/currencies.h"
+#include "currencies/currencies.h"
 #include "internal/document.h"
 #include "ledger/dtmksiega.h"
 

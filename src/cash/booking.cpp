@@ -6,7 +6,7 @@
 #include "core/closedperiod.h"
 #include "core/program.h"
 #include "core/settings.h"
-#include "data/currencies.h"
+#include "currencies/currencies.h"
 #include "engine/condition.h"
 #include <map>
 #include <set>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "cash/itempayments.h"
-#include "data/currencies.h"
+#include "currencies/currencies.h"
 
 /// What an item pays.
 struct CashPayment {

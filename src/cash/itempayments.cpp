@@ -2,7 +2,7 @@
 
 #include "cash/correcteditems.h"
 #include "core/typedrows.h"
-#include "data/currencies.h"
+#include "currencies/currencies.h"
 #include "data/dm.h"
 #include "engine/beforecommit.h"
 #include "engine/condition.h"

@@ -20,7 +20,7 @@
 #include "core/settings.h"
 #include "core/tablehelpers.h"
 #include "core/typedrows.h"
-#include "data/currencies.h"
+#include "currencies/currencies.h"
 #include "data/dm.h"
 #include "ledger/booking.h"
 #include "settlements/lateinterest.h"

@@ -9,7 +9,7 @@
 #include "core/messages.h"
 #include "core/requiredvalues.h"
 #include "core/typedrows.h"
-#include "data/currencies.h"
+#include "currencies/currencies.h"
 #include "data/dm.h"
 #include "ledger/booking.h"
 #include "payments/dtmplatnosc.h"

@@ -3,7 +3,7 @@
 #include "base/formats.h"
 #include "checks/questions.h"
 #include "core/requiredvalues.h"
-#include "data/currencies.h"
+#include "currencies/currencies.h"
 #include "data/dm.h"
 #include "entries/currententry.h"
 

@@ -5,7 +5,7 @@
 #include "core/messages.h"
 #include "core/requiredvalues.h"
 #include "core/typedrows.h"
-#include "data/currencies.h"
+#include "currencies/currencies.h"
 #include "entries/currententry.h"
 #include "entries/snapshot.h"
 

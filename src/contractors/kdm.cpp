@@ -1,5 +1,6 @@
 #include "contractors/kdm.h"
 
+#include "banks/banks.h"
 #include "base/accounts.h"
 #include "base/clock.h"
 #include "base/countries.h"
@@ -17,7 +18,6 @@
 #include "core/session.h"
 #include "core/settings.h"
 #include "core/typedrows.h"
-#include "data/banks.h"
 #include "data/prefilled.h"
 #include "data/vatmodes.h"
 #include "payments/dtmplatnosc.h"

@@ -7,10 +7,10 @@
 #include "core/messages.h"
 #include "core/session.h"
 #include "core/settings.h"
-#include "data/rights.h"
 #include "engine/files/repair.h"
 #include "engine/files/share.h"
 #include "engine/foldertables.h"
+#include "users/rights.h"
 #include <QDir>
 
 const QString ProgramName = "Lidvar";

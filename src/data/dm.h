@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/datamodule.h"
-#include "data/userrules.h"
+#include "users/userrules.h"
 
 /// The global data module: the tables that all firms of the installation share, and what every other module asks of the
 /// current firm.

@@ -9,13 +9,13 @@
 #include "core/session.h"
 #include "core/sharedfiles.h"
 #include "core/typedrows.h"
-#include "data/users.h"
 #include "engine/copies.h"
 #include "engine/firmfolder.h"
 #include "engine/foldertables.h"
 #include "engine/server/dialect.h"
 #include "engine/server/serverfiles.h"
 #include "engine/server/serverlogins.h"
+#include "users/users.h"
 #include <QFileInfo>
 #include <QRandomGenerator>
 #include <QScopeGuard>

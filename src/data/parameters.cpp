@@ -8,8 +8,8 @@
 #include "core/settings.h"
 #include "core/typedrows.h"
 #include "data/databasefolder.h"
-#include "data/fetchfile.h"
 #include "data/mileage.h"
+#include "network/fetchfile.h"
 #include <QScopeGuard>
 
 static const QString howToFill = "\r\rAktualne parametry można wpisać, wczytać z pliku lub pobrać z internetu: menu "

@@ -2,8 +2,8 @@
 
 #include "core/session.h"
 #include "core/settings.h"
-#include "data/https.h"
 #include "edecl/xml.h"
+#include "network/https.h"
 #include <QUrl>
 #include <QXmlStreamReader>
 

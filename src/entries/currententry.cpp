@@ -3,7 +3,7 @@
 #include "contractors/kdm.h"
 #include "core/session.h"
 #include "core/typedrows.h"
-#include "data/currencies.h"
+#include "currencies/currencies.h"
 #include "data/dm.h"
 #include "data/vatmodes.h"
 #include "data/vatrates.h"

@@ -4,7 +4,7 @@
 #include "core/opendatabase.h"
 #include "core/remembered.h"
 #include "core/settings.h"
-#include "data/currencies.h"
+#include "currencies/currencies.h"
 #include "data/dm.h"
 #include "engine/condition.h"
 #include "engine/statement.h"

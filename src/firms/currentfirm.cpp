@@ -5,11 +5,11 @@
 #include "core/messages.h"
 #include "core/settings.h"
 #include "core/typedrows.h"
-#include "data/rights.h"
 #include "engine/catalogue.h"
 #include "engine/firmfolder.h"
 #include "firms/dtmfirms.h"
 #include "firms/firmfiles.h"
+#include "users/rights.h"
 #include <QScopedValueRollback>
 
 QList<Firm> FirmsToChoose()

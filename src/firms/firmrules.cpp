@@ -12,13 +12,13 @@
 #include "core/settings.h"
 #include "core/typedrows.h"
 #include "data/closingdates.h"
-#include "data/serverusers.h"
-#include "data/users.h"
 #include "engine/catalogue.h"
 #include "firms/currentfirm.h"
 #include "firms/dtmfirms.h"
 #include "firms/firmfiles.h"
 #include "firms/questions.h"
+#include "users/serverusers.h"
+#include "users/users.h"
 #include <QRegularExpression>
 
 namespace {

@@ -1,5 +1,6 @@
 // What holds for the data of an owner while they are entered, changed and deleted.
 
+#include "banks/banks.h"
 #include "base/accounts.h"
 #include "base/dates.h"
 #include "base/formats.h"
@@ -7,7 +8,6 @@
 #include "core/messages.h"
 #include "core/session.h"
 #include "core/typedrows.h"
-#include "data/banks.h"
 #include "firms/dtmowners.h"
 
 namespace {

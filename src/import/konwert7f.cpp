@@ -9,7 +9,6 @@
 #include "core/progress.h"
 #include "core/sharedfiles.h"
 #include "data/firstrows.h"
-#include "data/rights.h"
 #include "engine/catalogue.h"
 #include "engine/files/repair.h"
 #include "engine/firmfolder.h"
@@ -19,6 +18,7 @@
 #include "import/installations.h"
 #include "import/oldledger.h"
 #include "import/oldtable.h"
+#include "users/rights.h"
 #include <QFileInfo>
 
 namespace {

@@ -5,7 +5,6 @@
 #include "core/opendatabase.h"
 #include "core/typedrows.h"
 #include "data/firstrows.h"
-#include "data/lostaccess.h"
 #include "engine/catalogue.h"
 #include "engine/files/repair.h"
 #include "engine/restructure.h"
@@ -21,6 +20,7 @@
 #include "import/oldsums.h"
 #include "import/oldtable.h"
 #include "import/oldusers.h"
+#include "users/lostaccess.h"
 #include <QFileInfo>
 #include <bit>
 

@@ -2,8 +2,8 @@
 
 #include "base/inifile.h"
 #include "core/session.h"
+#include "currencies/currencylist.h"
 #include "data/codes.h"
-#include "data/currencylist.h"
 #include <span>
 
 namespace {

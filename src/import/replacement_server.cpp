@@ -7,12 +7,12 @@
 #include "core/secrets.h"
 #include "core/session.h"
 #include "core/sharedfiles.h"
-#include "data/serverusers.h"
 #include "engine/files/foreignfolder.h"
 #include "engine/firmfolder.h"
 #include "engine/server/serverreplacement.h"
 #include "engine/server/serverupkeep.h"
 #include "import/replacement_p.h"
+#include "users/serverusers.h"
 #include <QDir>
 
 namespace {

@@ -2,7 +2,7 @@
 
 #include "base/dates.h"
 #include "core/typedrows.h"
-#include "data/currencies.h"
+#include "currencies/currencies.h"
 #include "entries/documentnumbers.h"
 #include <QRegularExpression>
 

@@ -7,7 +7,7 @@
 #include "core/exceptions.h"
 #include "core/messages.h"
 #include "core/typedrows.h"
-#include "data/currencies.h"
+#include "currencies/currencies.h"
 #include "data/dm.h"
 #include "entries/documentnumbers.h"
 #include "entries/storedrows.h"

@@ -1,8 +1,8 @@
 #include "incoming/importdictionaries.h"
 
 #include "core/typedrows.h"
-#include "data/currencies.h"
-#include "data/currencylist.h"
+#include "currencies/currencies.h"
+#include "currencies/currencylist.h"
 #include "data/dm.h"
 
 int DictionaryKeys::operator[](const QString &name)

@@ -1,8 +1,8 @@
 #include "incoming/importpayments.h"
 
 #include "base/errors.h"
-#include "data/currencies.h"
-#include "data/currencylist.h"
+#include "currencies/currencies.h"
+#include "currencies/currencylist.h"
 
 namespace {
 

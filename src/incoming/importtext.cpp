@@ -3,7 +3,7 @@
 #include "base/clock.h"
 #include "base/codepages.h"
 #include "base/text.h"
-#include "data/currencylist.h"
+#include "currencies/currencylist.h"
 #include "entries/books.h"
 #include "incoming/filetext.h"
 

@@ -7,7 +7,7 @@
 #include "core/requiredvalues.h"
 #include "core/settings.h"
 #include "core/typedrows.h"
-#include "data/currencies.h"
+#include "currencies/currencies.h"
 #include "data/dm.h"
 #include "data/vatmodes.h"
 #include "ledger/dtmksiega.h"

@@ -5,7 +5,7 @@
 #include "core/numbering.h"
 #include "core/session.h"
 #include "core/typedrows.h"
-#include "data/currencies.h"
+#include "currencies/currencies.h"
 #include "data/dm.h"
 #include "data/vatmodes.h"
 #include "entries/storedrows.h"

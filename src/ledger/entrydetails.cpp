@@ -6,7 +6,7 @@
 #include "core/progress.h"
 #include "core/session.h"
 #include "core/typedrows.h"
-#include "data/currencies.h"
+#include "currencies/currencies.h"
 #include "data/dm.h"
 #include "data/vatmodes.h"
 #include "data/vatrates.h"

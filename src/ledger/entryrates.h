@@ -1,6 +1,6 @@
 #pragma once
 
-#include "data/currencies.h"
+#include "currencies/currencies.h"
 #include "ledger/entrydetails.h"
 #include "ledger/typedback.h"
 

@@ -10,13 +10,13 @@
 #include "core/soleuse.h"
 #include "core/typedrows.h"
 #include "data/firstrows.h"
-#include "data/lostaccess.h"
-#include "data/users.h"
 #include "engine/catalogue.h"
 #include "engine/firmfolder.h"
 #include "engine/foldertables.h"
 #include "firms/lostfirms.h"
 #include "maintenance/compress.h"
+#include "users/lostaccess.h"
+#include "users/users.h"
 #include <QDir>
 #include <QScopeGuard>
 

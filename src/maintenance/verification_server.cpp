@@ -6,12 +6,12 @@
 #include "core/relations.h"
 #include "core/sharedfiles.h"
 #include "core/soleuse.h"
-#include "data/lostaccess.h"
-#include "data/serverusers.h"
 #include "engine/files/repair.h"
 #include "engine/server/serverupkeep.h"
 #include "firms/lostfirms.h"
 #include "maintenance/archiving.h"
+#include "users/lostaccess.h"
+#include "users/serverusers.h"
 
 /// All that is verified, as an archive on this computer.
 static QString makeSafetyArchive(const QStringList &folders)

@@ -4,8 +4,8 @@
 
 #include "core/detailrows.h"
 #include "core/typedrows.h"
+#include "currencies/currencies.h"
 #include "data/codes.h"
-#include "data/currencies.h"
 #include "data/dm.h"
 #include "engine/condition.h"
 #include "payments/bookedpayments.h"

@@ -4,7 +4,7 @@
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/session.h"
-#include "data/currencies.h"
+#include "currencies/currencies.h"
 #include "data/dm.h"
 #include "payments/bookedpayments.h"
 #include "payments/dtmplatnosc.h"

@@ -5,7 +5,7 @@
 #include "core/progress.h"
 #include "core/session.h"
 #include "core/typedrows.h"
-#include "data/currencies.h"
+#include "currencies/currencies.h"
 #include "settlements/dtmpisma.h"
 #include "templates/documents.h"
 #include <map>

@@ -5,7 +5,7 @@
 #include "checks/internaldocuments.h"
 #include "core/condmessages.h"
 #include "core/session.h"
-#include "data/currencies.h"
+#include "currencies/currencies.h"
 #include "ledger/booking.h"
 #include "ledger/dtmksiega.h"
 #include "payments/typeddocuments.h"

@@ -1,7 +1,7 @@
 // Report 405 on paper.
 
 #include "base/formats.h"
-#include "data/currencies.h"
+#include "currencies/currencies.h"
 #include "data/dm.h"
 #include "print/listpages.h"
 #include "settlements/receivables.h"

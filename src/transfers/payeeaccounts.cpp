@@ -1,8 +1,8 @@
 #include "transfers/payeeaccounts.h"
 
+#include "banks/banks.h"
 #include "base/accounts.h"
 #include "core/typedrows.h"
-#include "data/banks.h"
 #include "data/dm.h"
 #include "transfers/accountforms.h"
 #include "transfers/transferrules.h"

@@ -8,7 +8,7 @@
 #include "cash/dtmkasa.h"
 #include "contractors/kdm.h"
 #include "core/fieldhelpers.h"
-#include "data/currencylist.h"
+#include "currencies/currencylist.h"
 #include "data/dm.h"
 #include "entries/books.h"
 #include "entries/columns.h"

@@ -1,6 +1,6 @@
 #include "app/program.h"
 #include "contractors/kdm.h"
-#include "data/currencies.h"
+#include "currencies/currencies.h"
 #include "data/dm.h"
 #include "firms/localities.h"
 #include "payments/dtmplatnosc.h"

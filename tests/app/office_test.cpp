@@ -8,7 +8,6 @@
 #include "core/settings.h"
 #include "core/sharedfiles.h"
 #include "data/dm.h"
-#include "data/rdm.h"
 #include "engine/server/serverconnection.h"
 #include "engine/server/serverlogins.h"
 #include "ledger/dtmksiega.h"
@@ -17,6 +16,7 @@
 #include "support/cable.h"
 #include "support/server.h"
 #include "ui/dialogs/paneldialog.h"
+#include "users/rdm.h"
 #include <QAction>
 #include <QLabel>
 #include <QLineEdit>

@@ -2,8 +2,6 @@
 
 #include "app/bookkeeping.h"
 #include "app/logon.h"
-#include "data/rdm.h"
-#include "data/rights.h"
 #include "data/windows/help.h"
 #include "engine/database_p.h"
 #include "engine/server/serverlogins.h"
@@ -15,6 +13,8 @@
 #include "support/server.h"
 #include "ui/controls/pagestyle.h"
 #include "ui/windows/tlprform.h"
+#include "users/rdm.h"
+#include "users/rights.h"
 #include <QDir>
 #include <QHeaderView>
 #include <QLineEdit>

@@ -13,8 +13,6 @@
 #include "core/session.h"
 #include "core/settings.h"
 #include "data/dm.h"
-#include "data/otherstarts.h"
-#include "data/users.h"
 #include "data/windows/help.h"
 #include "firms/windows/firmcard.h"
 #include "support/searches.h"
@@ -24,6 +22,8 @@
 #include "ui/windows/layout.h"
 #include "ui/windows/registry.h"
 #include "ui/windows/tlform.h"
+#include "users/otherstarts.h"
+#include "users/users.h"
 #include <QDialogButtonBox>
 #include <QDir>
 #include <QLineEdit>

@@ -6,12 +6,12 @@
 #include "core/program.h"
 #include "core/secrets.h"
 #include "data/dm.h"
-#include "data/rdm.h"
 #include "engine/files/repair.h"
 #include "maintenance/windows/tblmon.h"
 #include "maintenance/windows/verifydb.h"
 #include "support/uncounted.h"
 #include "ui/windows/statuspanels.h"
+#include "users/rdm.h"
 #include <QCheckBox>
 #include <QComboBox>
 #include <QLineEdit>

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "cash/dtmkasa.h"
-#include "data/currencylist.h"
+#include "currencies/currencylist.h"
 #include "payments/dtmplatnosc.h"
 #include "support/booksfixture.h"
 

@@ -4,14 +4,14 @@
 #include "data/databasefolder.h"
 #include "data/dm.h"
 #include "data/officemove.h"
-#include "data/rdm.h"
-#include "data/users.h"
 #include "engine/server/serverconnection.h"
 #include "engine/server/serverlogins.h"
 #include "support/open_database.h"
 #include "support/process.h"
 #include "support/scripted_messages.h"
 #include "support/server.h"
+#include "users/rdm.h"
+#include "users/users.h"
 #include <gmock/gmock.h>
 
 // The users of an office, whose passwords the server checks, and how a database gets there.

@@ -1,7 +1,7 @@
 #include "core/administratorsini.h"
 #include "core/settings.h"
-#include "data/fetchfile.h"
 #include "data/parameters.h"
+#include "network/fetchfile.h"
 #include "support/day.h"
 #include "support/open_database.h"
 #include "support/rows.h"

@@ -3,7 +3,6 @@
 #include "core/program.h"
 #include "core/secrets.h"
 #include "core/settings.h"
-#include "data/rdm.h"
 #include "engine/firmfolder.h"
 #include "entries/vatperiods.h"
 #include "firms/currentfirm.h"
@@ -12,6 +11,7 @@
 #include "support/process.h"
 #include "support/refusing_table.h"
 #include "support/scripted_messages.h"
+#include "users/rdm.h"
 #include <QScopeGuard>
 #include <gmock/gmock.h>
 

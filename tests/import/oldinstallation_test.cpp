@@ -4,7 +4,7 @@
 #include "core/secrets.h"
 #include "core/settings.h"
 #include "core/sharedfiles.h"
-#include "data/currencylist.h"
+#include "currencies/currencylist.h"
 #include "engine/catalogue.h"
 #include "import/conversion.h"
 #include "import/oldpack.h"

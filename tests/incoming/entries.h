@@ -2,7 +2,7 @@
 
 #include "base/countries.h"
 #include "contractors/kdm.h"
-#include "data/currencies.h"
+#include "currencies/currencies.h"
 #include "entries/storedrows.h"
 #include "incoming/importresults.h"
 #include "ledger/dtmksiega.h"

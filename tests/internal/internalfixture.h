@@ -1,7 +1,7 @@
 #pragma once
 
 #include "core/countedrows.h"
-#include "data/currencylist.h"
+#include "currencies/currencylist.h"
 #include "internal/generators.h"
 #include "internal/ksdm.h"
 #include "internal/posting.h"

@@ -1,7 +1,7 @@
 // An advance and its final invoice, typed with any slips that are put right later, are in the books as if typed once:
 // linked, and each with its own amounts.
 
-#include "data/currencylist.h"
+#include "currencies/currencylist.h"
 #include "payments/bookedpayments.h"
 #include "payments/dtmplatnosc.h"
 #include "support/agreeing_user.h"

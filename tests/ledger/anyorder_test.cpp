@@ -1,7 +1,7 @@
 // Whatever is typed in whatever order: the positions, VAT rows, instalments and numbers of the books agree to the
 // grosz.
 
-#include "data/currencylist.h"
+#include "currencies/currencylist.h"
 #include "support/agreeing_user.h"
 #include "support/booksfixture.h"
 #include <random>

@@ -1,7 +1,7 @@
 // Documents that change their days, kind, contractor, currency and amount while they are paid bit by bit are in the end
 // what somebody has who typed them so.
 
-#include "data/currencylist.h"
+#include "currencies/currencylist.h"
 #include "payments/dtmplatnosc.h"
 #include "support/agreeing_user.h"
 #include "support/booksfixture.h"

@@ -2,7 +2,7 @@
 
 #include "ledger/booking.h"
 
-#include "data/currencylist.h"
+#include "currencies/currencylist.h"
 #include "support/booksfixture.h"
 #include <gmock/gmock.h>
 

@@ -2,7 +2,7 @@
 
 #include "contractors/kdm.h"
 #include "core/settings.h"
-#include "data/currencylist.h"
+#include "currencies/currencylist.h"
 #include "data/vatmodes.h"
 #include "entries/vatperiods.h"
 #include "support/agreeing_user.h"

@@ -1,7 +1,7 @@
 // The exchange rates of entries, typed or taken from the table.
 
 #include "core/settings.h"
-#include "data/currencylist.h"
+#include "currencies/currencylist.h"
 #include "support/booksfixture.h"
 
 using enum EntryKind;

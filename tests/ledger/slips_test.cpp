@@ -1,6 +1,6 @@
 // An entry that is changed by mistake and back again has the payments, VAT and amounts of before.
 
-#include "data/currencylist.h"
+#include "currencies/currencylist.h"
 #include "support/agreeing_user.h"
 #include "support/booksfixture.h"
 

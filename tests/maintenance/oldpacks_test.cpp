@@ -1,7 +1,7 @@
 #include "base/files.h"
 #include "base/folders.h"
 #include "core/settings.h"
-#include "data/currencylist.h"
+#include "currencies/currencylist.h"
 #include "maintenance/restoring.h"
 #include "support/oldfiles.h"
 #include "support/open_database.h"

@@ -3,8 +3,6 @@
 #include "core/opendatabase.h"
 #include "core/secrets.h"
 #include "data/databasefolder.h"
-#include "data/rdm.h"
-#include "data/users.h"
 #include "engine/files/repair.h"
 #include "engine/firmfolder.h"
 #include "firms/currentfirm.h"
@@ -13,6 +11,8 @@
 #include "support/own_settings.h"
 #include "support/scripted_messages.h"
 #include "support/uncounted.h"
+#include "users/rdm.h"
+#include "users/users.h"
 #include <QDir>
 #include <gmock/gmock.h>
 #include <zip.h>

@@ -1,8 +1,8 @@
 #include "transfers/przdm.h"
 
+#include "banks/banks.h"
 #include "core/fieldhelpers.h"
 #include "core/settings.h"
-#include "data/banks.h"
 #include "support/day.h"
 #include "support/open_database.h"
 #include "support/scripted_messages.h"

@@ -1,9 +1,9 @@
 #include "assets/windows/dictionaries.h"
 
 #include "assets/srdm.h"
+#include "banks/windows/banks.h"
 #include "contractors/windows/kontrakt.h"
 #include "core/typedrows.h"
-#include "data/windows/banks.h"
 #include "transfers/windows/textlibrary.h"
 #include "ui/controls/entryparts.h"
 #include "ui/controls/guarded.h"

@@ -1,7 +1,7 @@
 #include "cash/statements/currencycodes.h"
 
-#include "data/currencies.h"
-#include "data/currencylist.h"
+#include "currencies/currencies.h"
+#include "currencies/currencylist.h"
 
 int currencyOfCode(const QString &code)
 {

@@ -2,7 +2,7 @@
 
 #include "base/clock.h"
 #include "core/datamodule.h"
-#include "data/currencies.h"
+#include "currencies/currencies.h"
 #include "payments/bookedpayments.h"
 #include "payments/dtmplatnosc.h"
 

@@ -16,7 +16,7 @@
 #include "core/opendatabase.h"
 #include "core/session.h"
 #include "core/typedrows.h"
-#include "data/currencies.h"
+#include "currencies/currencies.h"
 #include "data/dm.h"
 #include "engine/othercomputers.h"
 #include <QFileInfo>

@@ -1,5 +1,6 @@
 #include "cash/statements/transferimport.h"
 
+#include "banks/banks.h"
 #include "base/clock.h"
 #include "base/files.h"
 #include "base/formats.h"
@@ -12,8 +13,7 @@
 #include "core/messages.h"
 #include "core/numbering.h"
 #include "core/session.h"
-#include "data/banks.h"
-#include "data/currencies.h"
+#include "currencies/currencies.h"
 #include "data/dm.h"
 #include "engine/othercomputers.h"
 #include "payments/dtmplatnosc.h"

@@ -8,7 +8,7 @@
 #include "core/progress.h"
 #include "core/session.h"
 #include "core/typedrows.h"
-#include "data/currencies.h"
+#include "currencies/currencies.h"
 #include "data/dm.h"
 #include "payments/dtmplatnosc.h"
 #include "settlements/lateinterest.h"

@@ -7,7 +7,7 @@
 #include "core/session.h"
 #include "core/settings.h"
 #include "core/tablehelpers.h"
-#include "data/currencies.h"
+#include "currencies/currencies.h"
 #include "data/dm.h"
 #include "payments/dtmplatnosc.h"
 #include "templates/datagroups.h"

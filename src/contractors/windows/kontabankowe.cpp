@@ -1,8 +1,8 @@
 #include "contractors/windows/kontabankowe.h"
 
+#include "banks/banks.h"
+#include "banks/windows/banks.h"
 #include "contractors/kdm.h"
-#include "data/banks.h"
-#include "data/windows/banks.h"
 #include "ui/windows/registry.h"
 #include "ui/windows/statuspanels.h"
 #include <QKeyEvent>

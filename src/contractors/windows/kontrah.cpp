@@ -1,5 +1,6 @@
 #include "contractors/windows/kontrah.h"
 
+#include "banks/windows/banks.h"
 #include "base/accounts.h"
 #include "base/countries.h"
 #include "base/text.h"
@@ -7,10 +8,9 @@
 #include "contractors/windows/kontabankowe.h"
 #include "contractors/windows/kontrakt.h"
 #include "contractors/windows/papers.h"
+#include "currencies/windows/currencies.h"
 #include "data/dm.h"
 #include "data/vatmodes.h"
-#include "data/windows/banks.h"
-#include "data/windows/currencies.h"
 #include "entries/books.h"
 #include "entries/currententry.h"
 #include "payments/dtmplatnosc.h"

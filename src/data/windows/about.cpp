@@ -4,7 +4,7 @@
 #include "core/administratorsini.h"
 #include "core/settings.h"
 #include "core/sharedfiles.h"
-#include "data/windows/onlineservice.h"
+#include "network/windows/onlineservice.h"
 #include "ui/controls/guarded.h"
 #include <QApplication>
 #include <QBoxLayout>

@@ -10,13 +10,13 @@
 #include "core/sharedfiles.h"
 #include "data/dm.h"
 #include "data/parameters.h"
-#include "data/rights.h"
-#include "data/windows/onlineservice.h"
+#include "network/windows/onlineservice.h"
 #include "ui/controls/dateedit.h"
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/entryparts.h"
 #include "ui/windows/statuspanels.h"
 #include "ui/windows/windowmenus.h"
+#include "users/rights.h"
 #include <QBoxLayout>
 #include <QFileDialog>
 #include <QFormLayout>

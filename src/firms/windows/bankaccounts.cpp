@@ -1,8 +1,8 @@
 #include "firms/windows/bankaccounts.h"
 
-#include "data/banks.h"
-#include "data/windows/banks.h"
-#include "data/windows/currencies.h"
+#include "banks/banks.h"
+#include "banks/windows/banks.h"
+#include "currencies/windows/currencies.h"
 #include "templates/documents.h"
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/entryparts.h"

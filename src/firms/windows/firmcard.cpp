@@ -1,11 +1,11 @@
 #include "firms/windows/firmcard.h"
 
+#include "banks/windows/banks.h"
 #include "base/polish.h"
 #include "base/text.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/session.h"
-#include "data/windows/banks.h"
 #include "edecl/windows/edekhist.h"
 #include "firms/currentfirm.h"
 #include "firms/dtmfirms.h"

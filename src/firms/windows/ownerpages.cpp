@@ -1,6 +1,6 @@
 // The pages of the owner's card.
 
-#include "data/windows/banks.h"
+#include "banks/windows/banks.h"
 #include "firms/dtmowners.h"
 #include "firms/windows/localities.h"
 #include "firms/windows/owners.h"

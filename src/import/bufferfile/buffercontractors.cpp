@@ -1,11 +1,11 @@
 #include "import/bufferfile/buffercontractors.h"
 
+#include "banks/banks.h"
 #include "base/accounts.h"
 #include "base/clock.h"
 #include "base/countries.h"
 #include "base/text.h"
 #include "contractors/kdm.h"
-#include "data/banks.h"
 #include "engine/table.h"
 #include "import/bufferfile/bufferfields.h"
 #include "import/freeskrot.h"

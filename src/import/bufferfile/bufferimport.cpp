@@ -1,5 +1,6 @@
 #include "import/bufferfile/bufferimport.h"
 
+#include "banks/banks.h"
 #include "base/clock.h"
 #include "base/dates.h"
 #include "base/text.h"
@@ -8,7 +9,6 @@
 #include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/session.h"
-#include "data/banks.h"
 #include "data/dm.h"
 #include "data/prefilled.h"
 #include "engine/table.h"

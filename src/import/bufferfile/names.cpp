@@ -4,7 +4,7 @@
 #include "base/polish.h"
 #include "base/text.h"
 #include "core/session.h"
-#include "data/currencylist.h"
+#include "currencies/currencylist.h"
 #include "engine/table.h"
 
 namespace {

@@ -1,7 +1,7 @@
 #include "import/windows/conversionuser.h"
 
-#include "data/windows/password.h"
 #include "ui/dialogs/messagedialogs.h"
+#include "users/windows/password.h"
 
 ConversionUser conversionUser(QWidget *window)
 {

@@ -1,8 +1,8 @@
 #include "ledger/windows/entryheader.h"
 
 #include "contractors/windows/kontrah.h"
-#include "data/currencies.h"
-#include "data/windows/currencies.h"
+#include "currencies/currencies.h"
+#include "currencies/windows/currencies.h"
 #include "engine/catalogue.h"
 #include "ledger/dtmksiega.h"
 #include "ledger/windows/contractoraddress.h"

@@ -1,5 +1,6 @@
 #include "ledger/windows/ksieganv.h"
 
+#include "banks/banks.h"
 #include "base/formats.h"
 #include "base/polish.h"
 #include "contractors/kdm.h"
@@ -9,8 +10,7 @@
 #include "core/session.h"
 #include "core/settings.h"
 #include "core/workdates.h"
-#include "data/banks.h"
-#include "data/currencies.h"
+#include "currencies/currencies.h"
 #include "data/dm.h"
 #include "engine/condition.h"
 #include "entries/vatperiods.h"

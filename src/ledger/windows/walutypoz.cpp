@@ -1,6 +1,6 @@
 #include "ledger/windows/walutypoz.h"
 
-#include "data/currencies.h"
+#include "currencies/currencies.h"
 #include "ledger/dtmksiega.h"
 #include "ui/controls/dbcontrols.h"
 #include "ui/controls/entryparts.h"

@@ -6,8 +6,8 @@
 #include "core/session.h"
 #include "core/settings.h"
 #include "data/databasefolder.h"
-#include "data/windows/servicefolder.h"
 #include "maintenance/archiving.h"
+#include "network/windows/servicefolder.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/helpkey.h"
 #include <QApplication>

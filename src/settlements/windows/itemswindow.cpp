@@ -7,7 +7,7 @@
 #include "core/session.h"
 #include "core/sharedfiles.h"
 #include "core/typedrows.h"
-#include "data/currencies.h"
+#include "currencies/currencies.h"
 #include "data/dm.h"
 #include "payments/bookedpayments.h"
 #include "payments/dtmplatnosc.h"

@@ -1,5 +1,6 @@
 #include "transfers/banks/exportrun.h"
 
+#include "banks/banks.h"
 #include "base/errors.h"
 #include "base/files.h"
 #include "core/condmessages.h"
@@ -7,7 +8,6 @@
 #include "core/requiredvalues.h"
 #include "core/session.h"
 #include "core/typedrows.h"
-#include "data/banks.h"
 #include "transfers/przdm.h"
 #include "transfers/settled.h"
 #include <QFileInfo>

@@ -11,7 +11,7 @@
 #include "core/session.h"
 #include "core/settings.h"
 #include "core/typedrows.h"
-#include "data/currencies.h"
+#include "currencies/currencies.h"
 #include "data/dm.h"
 #include "engine/catalogue.h"
 #include "payments/typeddocuments.h"

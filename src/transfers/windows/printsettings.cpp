@@ -1,8 +1,8 @@
 #include "transfers/windows/printsettings.h"
 
+#include "banks/banks.h"
 #include "core/messages.h"
 #include "core/settings.h"
-#include "data/banks.h"
 #include "transfers/forms/transfersheets.h"
 #include "transfers/windows/printsheets.h"
 #include "transfers/windows/przelewy.h"

@@ -1,3 +1,4 @@
+#include "banks/banks.h"
 #include "base/formats.h"
 #include "base/plurals.h"
 #include "base/polish.h"
@@ -9,7 +10,6 @@
 #include "core/requiredvalues.h"
 #include "core/session.h"
 #include "core/typedrows.h"
-#include "data/banks.h"
 #include "firms/windows/bankaccounts.h"
 #include "transfers/accountforms.h"
 #include "transfers/banks/exportrun.h"

@@ -1,11 +1,11 @@
 #include "transfers/windows/transferentry.h"
 
+#include "banks/banks.h"
 #include "base/accounts.h"
 #include "base/amounttext.h"
 #include "base/text.h"
 #include "core/fieldhelpers.h"
 #include "core/opendatabase.h"
-#include "data/banks.h"
 #include "transfers/accountforms.h"
 #include "transfers/przdm.h"
 #include "ui/controls/controllooks.h"

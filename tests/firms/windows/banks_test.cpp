@@ -1,11 +1,10 @@
+#include "banks/windows/banks.h"
 #include "base/codepages.h"
 #include "base/files.h"
 #include "core/administratorsini.h"
 #include "core/program.h"
 #include "core/settings.h"
-#include "data/rdm.h"
-#include "data/windows/banks.h"
-#include "data/windows/currencies.h"
+#include "currencies/windows/currencies.h"
 #include "firms/dtmfirms.h"
 #include "firms/windows/bankaccounts.h"
 #include "firms/windows/firmcard.h"
@@ -19,6 +18,7 @@
 #include "ui/files/exporttextdialog.h"
 #include "ui/windows/registry.h"
 #include "ui/windows/windowmenus.h"
+#include "users/rdm.h"
 #include <QMenu>
 #include <QPushButton>
 #include <QTabWidget>

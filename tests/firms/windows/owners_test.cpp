@@ -1,5 +1,5 @@
+#include "banks/windows/banks.h"
 #include "core/settings.h"
-#include "data/windows/banks.h"
 #include "firms/dtmfirms.h"
 #include "firms/dtmowners.h"
 #include "firms/windows/firmcard.h"

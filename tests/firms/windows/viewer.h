@@ -1,8 +1,8 @@
 #pragma once
 
 #include "core/program.h"
-#include "data/rdm.h"
 #include "support/open_database.h"
+#include "users/rdm.h"
 
 /// While it lives, the user is one whose group may only look.
 struct Viewer {

@@ -2,7 +2,7 @@
 // that LIDVAR_SAMPLES names.
 
 #include "base/files.h"
-#include "data/currencylist.h"
+#include "currencies/currencylist.h"
 #include "data/prefilled.h"
 #include "engine/catalogue.h"
 #include "import/bufferfile/bufferexport.h"

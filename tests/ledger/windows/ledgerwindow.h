@@ -1,6 +1,6 @@
 #pragma once
 
-#include "data/currencylist.h"
+#include "currencies/currencylist.h"
 #include "ledger/windows/ksiega.h"
 #include "support/booksfixture.h"
 #include "support/windows.h"

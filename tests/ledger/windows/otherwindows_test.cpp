@@ -1,6 +1,6 @@
 // The other windows of the ledger open, with and without rows.
 
-#include "data/currencies.h"
+#include "currencies/currencies.h"
 #include "ledger/windows/ksgpoznv.h"
 #include "ledger/windows/ksiega.h"
 #include "ledger/windows/printmenu.h"

@@ -1,5 +1,5 @@
 #include "base/formats.h"
-#include "data/currencies.h"
+#include "currencies/currencies.h"
 #include "engine/columnsearch.h"
 #include "settlements/dtmpisma.h"
 #include "settlements/items.h"

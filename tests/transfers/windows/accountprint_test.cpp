@@ -1,5 +1,5 @@
+#include "banks/banks.h"
 #include "core/settings.h"
-#include "data/banks.h"
 #include "firms/windows/bankaccounts.h"
 #include "support/accesskeys.h"
 #include "support/open_database.h"

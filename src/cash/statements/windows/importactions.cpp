@@ -1,10 +1,10 @@
 #include "cash/statements/windows/importactions.h"
 
+#include "banks/banks.h"
 #include "cash/dtmkasa.h"
 #include "cash/importcontractor.h"
 #include "cash/statements/windows/impkasa.h"
 #include "cash/statements/windows/impkasakontr.h"
-#include "data/banks.h"
 #include <QScopedValueRollback>
 
 /// From which program the firm takes its documents: "@ImportDok".

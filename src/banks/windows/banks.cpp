@@ -1,0 +1,176 @@
+#include "banks/windows/banks.h"
+
+#include "banks/banks.h"
+#include "network/windows/onlineservice.h"
+#include "ui/controls/dbcontrols.h"
+#include "ui/controls/lookupcombo.h"
+#include "ui/files/exporttextdialog.h"
+#include "ui/windows/registry.h"
+#include "ui/windows/statuspanels.h"
+#include "ui/windows/windowmenus.h"
+#include <QFormLayout>
+#include <QLabel>
+#include <QMenu>
+#include <QTabBar>
+#include <QTabWidget>
+
+QAction *addLibraryButton(TLForm &window, const QString &text, void (*update)(const LibrarySource &))
+{
+    const auto click = [&window, update] {
+        const QString folder = "https://" + ServiceHost() + "/Service/Biblioteki/";
+        window.Table->finishEdit();
+        window.Table->CheckInsert(); // the rights
+        update([&](const QString &file) { return DownloadFile(folder + file); });
+        window.RecomputeSums(); // the buttons of a list that was empty
+    };
+    return window.AddButton({.icon = "download", .hint = text, .click = click, .always = true, .onEntry = false});
+}
+
+void addLibraryEntry(TLForm &window, QAction &button)
+{
+    addFirstEntry(*window.GridPopupMenu, button.text(), [&button] {
+        button.trigger();
+    })->setEnabled(button.isEnabled() && !window.Table->isEditing());
+}
+
+// --- Banks
+
+TBankF::TBankF(QWidget *parent)
+    : TLForm(parent), m_update(addLibraryButton(*this, "Pobierz aktualną listę banków z internetu", UpdateBankLibrary))
+{
+    dataModule<TdtmBanks>(); // its rules
+    setObjectName("BankF");
+    setWindowTitle("BANKI");
+    HelpTopic = "402";
+    Table = &DM().BankT;
+    IniSection = "Bank";
+    NeedsFirm = false;
+    DefaultSearchField = "Nazwa";
+    StatusBar->hide();
+    LGrid->setColumns({{"Nazwa", 380}, {"Nr banku", 130}});
+}
+
+void TBankF::GridPopupMenuPopup()
+{
+    TLForm::GridPopupMenuPopup();
+    addLibraryEntry(*this, *m_update);
+    addMultiCashExport(*this, TExportTxtF::Banks);
+}
+
+void offerBanks(QWidget &lookup)
+{
+    auto &combo = dynamic_cast<QzDBLookupComboBox &>(lookup);
+    combo.ListFields = {"Nazwa", "Nr banku"};
+    combo.ListOrder = "Nazwa banku";
+    combo.OnKartotekaClick = pickIn<TBankF>;
+}
+
+// --- Tax offices
+
+TUrzSkarbF::TUrzSkarbF(QWidget *parent)
+    : TLPRForm(parent),
+      m_update(addLibraryButton(*this, "Pobierz aktualną listę urzędów z internetu", UpdateTaxOfficeLibrary)),
+      m_pages(new QTabWidget)
+{
+    dataModule<TdtmBanks>(); // its rules
+    setObjectName("UrzSkarbF");
+    setWindowTitle("URZĘDY SKARBOWE");
+    HelpTopic = "401";
+    Table = &DM().UrzSkarbT;
+    IniSection = "UrzSkarb";
+    IniKind = 2;
+    NeedsFirm = false;
+    DefaultSearchField = "Nazwa";
+    StatusBar->hide();
+    LGrid->setColumns({{"Nazwa", 420}});
+
+    AddFields({{"&Nazwa", "Nazwa", "Nazwa pod jakim urząd będzie figurował w bibliotece np. W-w Stare Miasto"}});
+    AddEntry({}, m_pages);
+    m_pages->tabBar()->setFocusPolicy(Qt::NoFocus);
+    m_pages->addTab(makeAddressPage(), "Adr&es");
+    m_pages->addTab(makePhonesPage(), "&Telefony");
+    m_pages->addTab(makeAccountsPage(), "&Rachunki bankowe");
+    connect(m_pages, &QTabWidget::currentChanged, this,
+            [this] { FocusControlOrFirst(Focus::Set, *m_pages->currentWidget()); });
+    FirstEntryControl = Fields().control("Nazwa 1");
+}
+
+QWidget *TUrzSkarbF::makeAddressPage()
+{
+    const char *printed = "Nazwa i adres drukowane na przelewach wystawianych dla tego urzędu";
+    auto *page = new QWidget;
+    auto *rows = new QFormLayout(page);
+    rows->addRow("&Pełna nazwa i adres", Fields().make({"", "Nazwa 1", printed}));
+    rows->addRow("", Fields().make({"", "Nazwa 2", printed}));
+    rows->addRow("&Kod urzędu", Fields().make({"", "Kod", "Kod urzędu, wykorzystywany w e-deklaracjach"}));
+    Fields().control("Nazwa 1")->setMinimumWidth(385);
+    Fields().control("Kod")->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+    return page;
+}
+
+QWidget *TUrzSkarbF::makePhonesPage()
+{
+    auto *page = new QWidget;
+    auto *rows = new QFormLayout(page);
+    rows->addRow("&Kierunkowy", Fields().make({"", "Kierunkowy"}));
+    Fields().control("Kierunkowy")->setSizePolicy(QSizePolicy::Fixed, QSizePolicy::Fixed);
+    const char *lines = "Shift+Enter - nowy wiersz";
+    rows->addRow(Fields().block({{"&Centrala", "Centrala", lines, 4},
+                                 {"&wew.", "Wew.", lines, 4},
+                                 {"&Bezpośredni", "Bezpośredni", lines, 4},
+                                 {"&Fax", "Fax", lines, 4}},
+                                2));
+    return page;
+}
+
+QWidget *TUrzSkarbF::makeAccountsPage()
+{
+    auto *page = new QWidget;
+    auto *rows = new QFormLayout(page);
+    rows->addRow("Bank prowadzący rachunki", shownField(Source, "Bank"));
+    auto *numbers = new QGroupBox("Numer rachunku");
+    auto *grid = new QGridLayout(numbers);
+    const EntryField accounts[]{
+        {"&CIT", "CIT", "Rachunek do wpłat podatku dochodowego od osób prawnych"},
+        {"&VAT", "VAT", "Rachunek do wpłat podatku od towarów i usług, podatku akcyzowego i podatku od gier"},
+        {"&PIT", "PIT", "Rachunek do wpłat podatku dochodowego od osób fizycznych"},
+        {"&INNE", "INNE", "Rachunek do wpłat pozostałych podatków i niepodatkowych należności budżetowych"}};
+    for (int row = 0; const EntryField &account : accounts) {
+        auto *label = new QLabel(account.label);
+        label->setBuddy(Fields().make(account));
+        grid->addWidget(label, row, 0);
+        grid->addWidget(label->buddy(), row, 1);
+        grid->addWidget(new QLabel("Lk"), row, 2);
+        grid->addWidget(checkDigitsField(Source, QString("Lk") + account.field), row++, 3);
+    }
+    rows->addRow(numbers);
+    rows->addRow(
+        new DBRadioGroup(Source, "Domyślny", "&Domyślny rachunek", (*Table)["Domyślny"].codedValues, Qt::Horizontal));
+    return page;
+}
+
+void TUrzSkarbF::FormShow()
+{
+    m_pages->setCurrentIndex(0);
+    TLPRForm::FormShow();
+}
+
+void TUrzSkarbF::BeforeInsert()
+{
+    m_pages->setCurrentIndex(0);
+}
+
+void TUrzSkarbF::GridPopupMenuPopup()
+{
+    TLPRForm::GridPopupMenuPopup();
+    addLibraryEntry(*this, *m_update);
+    if (QMenu *exports = exportMenuOf(*GridPopupMenu))
+        exports->menuAction()->setVisible(false);
+}
+
+void offerTaxOffices(QWidget &lookup)
+{
+    auto &combo = dynamic_cast<QzDBLookupComboBox &>(lookup);
+    combo.OnDropDown = [] { DM().UrzSkarbT.setIndexName("Nazwa urzędu skarbowego"); };
+    combo.OnKartotekaClick = pickIn<TUrzSkarbF>;
+}

@@ -1,7 +1,0 @@
-#include "data/fetchfile.h"
-
-std::function<QByteArray(const QString &address)> &fetchFile()
-{
-    static std::function<QByteArray(const QString &address)> fetch;
-    return fetch;
-}
