@@ -11,8 +11,6 @@
 #include "support/windows.h"
 #include "ui/dialogs/paneldialog.h"
 #include "ui/windows/tlform.h"
-#include "users/users.h"
-#include "users/windows/password.h"
 #include <QComboBox>
 #include <QDesktopServices>
 #include <QLabel>
@@ -88,29 +86,6 @@ TEST_F(Dialogs, DatesStayWhileARowIsBeingTyped)
         EXPECT_TRUE(error.message.endsWith("pozycji w oknie BANKI.")) << error.message;
     }
     banks.cancel();
-}
-
-TEST_F(Dialogs, APasswordIsChanged)
-{
-    database().exec(R"(INSERT INTO bin."USERS"("@I","Nazwa") VALUES(1,'ADMIN'))");
-    TfrmPass password;
-    inDialog<PanelDialog>([&](PanelDialog &dialog) {
-        picture(dialog, "password");
-        press(Qt::Key_PageDown, Qt::AltModifier);
-    });
-    EXPECT_FALSE(password.Execute());
-    EXPECT_EQ(user.take(), "E Nieprawidłowe powtórzenie hasła") << "nothing typed changes nothing";
-
-    inDialog<PanelDialog>([&](PanelDialog &) {
-        for (const char *typed : {"", "nowe-1", "nowe-1"}) {
-            type(typed);
-            press(Qt::Key_Return);
-        }
-        press(Qt::Key_Return); // on OK
-    });
-    EXPECT_TRUE(password.Execute());
-    EXPECT_EQ(user.take(), "I Hasło zostało pomyślnie zmienione");
-    EXPECT_EQ(CheckPassword("admin", "nowe-1").number, 1);
 }
 
 /// A colleague writes the shared settings; what the system starts for a file, he could have put there too.

@@ -3,9 +3,11 @@
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
 #include "support/windows.h"
+#include "ui/dialogs/paneldialog.h"
 #include "users/rdm.h"
 #include "users/users.h"
 #include "users/windows/groups.h"
+#include "users/windows/password.h"
 #include "users/windows/passwordedit.h"
 #include "users/windows/users.h"
 #include <QCheckBox>
@@ -153,4 +155,29 @@ TEST_F(UserWindows, GroupsGetTheirRights)
     EXPECT_FALSE(tables.findChild<QCheckBox *>("F6A")->isEnabled());
     tables.close();
     window.close();
+}
+
+TEST(PasswordWindow, ChangesIt)
+{
+    const OpenDatabase db;
+    ScriptedMessages user;
+    database().exec(R"(INSERT INTO bin."USERS"("@I","Nazwa") VALUES(1,'ADMIN'))");
+    TfrmPass password;
+    inDialog<PanelDialog>([&](PanelDialog &dialog) {
+        picture(dialog, "password");
+        press(Qt::Key_PageDown, Qt::AltModifier);
+    });
+    EXPECT_FALSE(password.Execute());
+    EXPECT_EQ(user.take(), "E Nieprawidłowe powtórzenie hasła") << "nothing typed changes nothing";
+
+    inDialog<PanelDialog>([&](PanelDialog &) {
+        for (const char *typed : {"", "nowe-1", "nowe-1"}) {
+            type(typed);
+            press(Qt::Key_Return);
+        }
+        press(Qt::Key_Return); // on OK
+    });
+    EXPECT_TRUE(password.Execute());
+    EXPECT_EQ(user.take(), "I Hasło zostało pomyślnie zmienione");
+    EXPECT_EQ(CheckPassword("admin", "nowe-1").number, 1);
 }

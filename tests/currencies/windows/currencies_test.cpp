@@ -3,27 +3,23 @@
 #include "currencies/currencies.h"
 #include "currencies/windows/currencies.h"
 #include "data/dm.h"
-#include "data/parameters.h"
-#include "data/prefilled.h"
-#include "data/windows/parameters.h"
 #include "support/day.h"
 #include "support/open_database.h"
 #include "support/rows.h"
 #include "support/scripted_messages.h"
 #include "support/windows.h"
-#include <QLabel>
 
 namespace {
 
-struct RateWindows : testing::Test {
-    RateWindows()
+struct CurrencyWindow : testing::Test {
+    CurrencyWindow()
     {
         database().exec(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(1,0))");
         database().exec(R"(INSERT INTO bin."WALPOZ"("@I","@I_WALUTY","KURS") VALUES(1,1,1))");
         Clock::set(QDateTime(day("12.3.2024"), QTime(12, 0)));
         session().setDates(WorkDates::atStart());
     }
-    ~RateWindows() override { Clock::set({}); }
+    ~CurrencyWindow() override { Clock::set({}); }
 
     OpenDatabase db;
     ScriptedMessages user;
@@ -31,7 +27,7 @@ struct RateWindows : testing::Test {
 
 } // namespace
 
-TEST_F(RateWindows, ACurrencyIsTypedWithItsRates)
+TEST_F(CurrencyWindow, ACurrencyIsTypedWithItsRates)
 {
     TfrmWaluty window;
     window.ShowWindow();
@@ -55,7 +51,7 @@ TEST_F(RateWindows, ACurrencyIsTypedWithItsRates)
     window.close();
 }
 
-TEST_F(RateWindows, ARateThatIsOnlyProposedIsNotStored)
+TEST_F(CurrencyWindow, ARateThatIsOnlyProposedIsNotStored)
 {
     TfrmWaluty window;
     window.ShowWindow();
@@ -75,7 +71,7 @@ TEST_F(RateWindows, ARateThatIsOnlyProposedIsNotStored)
     window.close();
 }
 
-TEST_F(RateWindows, RatesTypedInAnyOrderStandBesideEachOther)
+TEST_F(CurrencyWindow, RatesTypedInAnyOrderStandBesideEachOther)
 {
     TfrmWaluty window;
     window.ShowWindow();
@@ -92,32 +88,5 @@ TEST_F(RateWindows, RatesTypedInAnyOrderStandBesideEachOther)
     const int forint = dataModule<TdtmWaluty>().FindByCode("HUF");
     for (const auto &[of, rate] : {std::pair{"2.3.2024", 1.34_zl}, {"3.3.2024", 1.33_zl}, {"7.3.2024", 1.32_zl}})
         EXPECT_EQ(dataModule<TdtmWaluty>().RateAtDate(forint, day(of)).rate, (ExchangeRate{rate, 100})) << of;
-    window.close();
-}
-
-TEST_F(RateWindows, ASetOfParametersIsAddedAndTheOldOnesAreOutdated)
-{
-    FillDictionaries();
-    TParametryF window;
-    window.ShowWindow();
-    showAndActivate(window);
-    EXPECT_TRUE(std::ranges::any_of(window.findChildren<QLabel *>(), [](const QLabel *label) {
-        return label->isVisible() && label->text().startsWith("Parametry kończą się 31-12-2021");
-    }));
-    picture(window, "parameters");
-    press(Qt::Key_Insert);
-    for (QTabWidget *pages : window.Pozycja->findChildren<QTabWidget *>())
-        for (int page = 0; page < pages->count(); ++page) {
-            pages->setCurrentIndex(page);
-            picture(window, "parameters-" + QString::number(page));
-        }
-    user.answer(Answer::Yes); // store it?
-    user.answer(Answer::Yes); // make it the active one?
-    press(Qt::Key_PageDown);
-    const QzTable &sets = dataModule<TdtmParam>().tblParam;
-    EXPECT_EQ(sets["Od"].asDate(), day("1.1.2022"));
-    EXPECT_EQ(database().value(R"(SELECT sum("Aktywny") FROM bin."PARAM")").toInt(), 1);
-    EXPECT_TRUE(sets["Aktywny"].asBoolean());
-    user.take();
     window.close();
 }

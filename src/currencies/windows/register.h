@@ -1,0 +1,6 @@
+#pragma once
+
+class WindowRegistry;
+
+/// Announces the currencies to the program.
+void registerCurrencyWindows(WindowRegistry &windows);
