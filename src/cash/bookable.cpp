@@ -119,7 +119,7 @@ QList<int> BookAutomatically(const CashReport &report, int side, const QList<int
     AskBeforeMovingTo(paidNow, now.date());
     AskAboutPaidVat(comingPayments(paidNow, now.date()));
     std::ranges::stable_sort(payments, {}, dayOf); // their numbers follow their days
-    const QString bankNumber = report.ofBank ? TdtmKasa::LastBankNumber(report.id) : QString();
+    const QString bankNumber = report.ofBank ? LastBankNumber(report.id) : QString();
     QList<int> booked;
     const auto book = [&](const QList<int> &some) {
         std::map<int, int> contractors;

@@ -1,6 +1,5 @@
 #include "cash/dtmkasa.h"
 
-#include "core/exceptions.h"
 #include "data/documentkinds.h"
 #include "ledger/dtmksiega.h"
 
@@ -15,22 +14,13 @@ TdtmKasa::TdtmKasa() : DataModule("dtmKasa")
                      true});
     dataModule<TdtmKsiega>(); // whose documents follow their payments
     tblKasa.OwnDetails(tblKP, "@IKB");
-    bindReports();
-    bindItems();
-    bindPayments();
+    reports.bind();
+    items.bind();
+    documents.bind();
 }
 
 void TdtmKasa::open()
 {
     for (QzTable *table : tables())
         table->EnsureOpen();
-}
-
-void TdtmKasa::ShowStored()
-{
-    if (tblKP.isEditing() || tblKasa.isEditing())
-        return;
-    for (QzTable *table : {&tblKasa, &tblKP, &tblKPPoz})
-        if (table->active() && !table->isEditing())
-            showErrors([table] { table->refresh(); });
 }

@@ -709,7 +709,7 @@ TEST_F(CashTest, AReportKeepsWhatASetOffTakesBack)
     EXPECT_EQ(documents(), "FV 1 100 -\nFZ 1 0 X");
     EXPECT_EQ(reports(), "1 0 0\n2 -100 -100");
     EXPECT_EQ(stored(R"(SELECT count(*) FROM firm."PLATNOSC" WHERE "@IKomp">0)"), "0");
-    EXPECT_EQ(TdtmKasa::ItemsWithoutPayments(), "");
+    EXPECT_EQ(ItemsWithoutPayments(), "");
 }
 
 /// What a report received stays there, whoever deletes the invoice or gives it up.
@@ -731,7 +731,7 @@ TEST_F(CashTest, AnInvoiceThatAnItemPaysStays)
     EXPECT_THROW(entries.cancel(), Error);
     entries.post();
     EXPECT_EQ(reports(), "1 50 50");
-    EXPECT_EQ(TdtmKasa::ItemsWithoutPayments(), "");
+    EXPECT_EQ(ItemsWithoutPayments(), "");
 }
 
 TEST_F(CashTest, ItemsThatLostTheirPaymentsAreNamedInTheirYear)
@@ -739,13 +739,13 @@ TEST_F(CashTest, ItemsThatLostTheirPaymentsAreNamedInTheirYear)
     const int report = this->report(1, 31);
     for (const int day : {5, 6})
         item({.report = report, .date = this->day(day), .contractor = contractor("ŻÓŁW"), .payments = {{0, 30}}});
-    EXPECT_EQ(TdtmKasa::ItemsWithoutPayments(), "");
+    EXPECT_EQ(ItemsWithoutPayments(), "");
     database().exec(R"(DELETE FROM firm."PLATNOSC" WHERE "@IKP"=(SELECT max("@I") FROM firm."KP"))");
-    EXPECT_EQ(TdtmKasa::ItemsWithoutPayments(), "- KP 2 z dnia 06-01-2013 kontrahent ŻÓŁW\r");
+    EXPECT_EQ(ItemsWithoutPayments(), "- KP 2 z dnia 06-01-2013 kontrahent ŻÓŁW\r");
     WorkDates later = session().dates();
     later.date = QDate(2014, 1, 10);
     session().setDates(later);
-    EXPECT_EQ(TdtmKasa::ItemsWithoutPayments(), "");
+    EXPECT_EQ(ItemsWithoutPayments(), "");
 }
 
 TEST_F(CashTest, AnAdvancePaysAPartOfItselfLater)
@@ -1159,7 +1159,7 @@ TEST_F(CashTest, BooksOfEarlierVersionsAreCompletedOnce)
     EXPECT_EQ(stored(R"(SELECT k."@IKontrAdr",a."@UC" FROM firm."KP" k,firm."KONTRADR" a ORDER BY a."@I")"),
               "8 3\n8 0");
     EXPECT_EQ(stored(R"(SELECT "Saldo","Stan","KpOd","@IWaluta" FROM firm."KASA")"), "70 70 KP 3 1");
-    EXPECT_EQ(TdtmKasa::ItemsWithoutPayments(), "");
+    EXPECT_EQ(ItemsWithoutPayments(), "");
 }
 
 TEST_F(CashTest, PaymentsOfEarlierVersionsGetTheCurrencyOfTheirItem)

@@ -247,7 +247,7 @@ void TfrmKasa::FormShow()
     m_cash.open();
     IniSection = DM().CurrenciesOn() ? "KasaW" : "Kasa";
     TLPRForm::FormShow();
-    if (const QString lost = TdtmKasa::ItemsWithoutPayments(); !lost.isEmpty())
+    if (const QString lost = ItemsWithoutPayments(); !lost.isEmpty())
         WarningMsg("W dokumentach kasowych:\r" + lost + "\rwystępują błędy w płatnościach.");
 }
 

@@ -1,0 +1,77 @@
+#include "cash/itemrates.h"
+
+#include "cash/booking.h"
+#include "core/closedperiod.h"
+#include "core/exceptions.h"
+#include "core/messages.h"
+#include "data/dm.h"
+#include <QScopedValueRollback>
+
+QString outsideReport(const CashReport &report)
+{
+    return "Data musi zawierać się w okresie\r" + FormatReportDate(report.from) + " - " + FormatReportDate(report.to)
+        + '.';
+}
+
+void ItemRates::setDate(const QDateTime &date)
+{
+    const QScopedValueRollback typing(m_typing, true);
+    tblKP["Data"] = cashTime(date);
+}
+
+void ItemRates::dateTyped()
+{
+    if (m_typing)
+        return;
+    m_cash.modes.WhyThatDate.clear();
+    const QScopedValueRollback typing(m_typing, true);
+    const CashReport report = m_cash.report();
+    const QDateTime date = tblKP["Data"].asDateTime(), nearest = dateInReport(report, date);
+    if (nearest != date) {
+        WarningMsg(outsideReport(report));
+        tblKP["Data"] = cashTime(nearest);
+    }
+    NoteClosedPeriod(tblKP["Data"]);
+    tblKP.NotifyWindow(CashItemDateChanged);
+    if (!isTyped())
+        set();
+}
+
+/// The bank's own rate stays when the item gets another date.
+bool ItemRates::isTyped() const
+{
+    const Currency rate = tblKP["Kurs"].asCurrency();
+    if (rate <= 0 || (m_rate.currency == 0 && tblKP.state() != DatasetState::Edit))
+        return false;
+    const auto stored = [this] {
+        return cashRate(cashCurrencies(m_cash.report(), tblKP["@IWalutaR"].asInteger(), {}),
+                        tblKP["Data"].oldValue().toDate(), true);
+    };
+    return rate != (m_rate.currency == 0 ? stored() : m_rate).given.rate.rate;
+}
+
+void ItemRates::set()
+{
+    if (tblKP.FillFromBuffer)
+        return;
+    const CashItem currencies = cashCurrencies(m_cash.report(), tblKP["@IWalutaR"].asInteger(), {});
+    m_rate = cashRate(currencies, tblKP["Data"].asDate(), false);
+    if (const Currency rate = m_rate.given.rate.rate; tblKP["Kurs"].asCurrency() != rate)
+        tblKP["Kurs"] = rate;
+}
+
+void ItemRates::takeNew()
+{
+    if (tblKP.isEditing() && dataModule<TdtmWaluty>().HasNewRate(m_rate, tblKP["Kurs"].asCurrency()))
+        set();
+}
+
+void ItemRates::checkSettlementCurrency(int currency) const
+{
+    const int zloty = DM().ZlotyId(), ofReport = m_cash.report().currency;
+    if (isForeignCurrency(ofReport) && currency != ofReport && currency != zloty)
+        throw Error("W tym raporcie walutą rozrachunków może być tylko " + dataModule<TdtmWaluty>().CodeOf(ofReport)
+                    + " lub PLN.");
+    if (currency != tblKP["@IWalutaR"].oldValue().toInt() && m_cash.hasDocuments())
+        throw Error("Przed zmianą waluty rozrachunków usuń z listy dokumentów automatycznie powiązane operacje.");
+}

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "cash/closedreports.h"
+#include "cash/emptydesks.h"
+#include "cash/itemdocuments.h"
+#include "cash/itemrates.h"
+#include "cash/typedcontractor.h"
+
+/// Items of cash and bank reports: what a new one starts with, and what is checked, numbered and written with each that
+/// changes.
+class CashItems {
+public:
+    CashItems(const CurrentCash &cash, ClosedReports &closed, ItemDocuments &documents, AgreedDeclarations &agreed,
+              QzTable &tblOpis)
+        : m_cash(cash), m_closed(closed), m_documents(documents), m_agreed(agreed), tblKP(cash.tblKP),
+          tblKPPoz(cash.tblKPPoz), tblKasy(cash.tblKasy), tblOpis(tblOpis)
+    {
+    }
+    void bind();
+
+    void TakeNewRate() { m_rates.takeNew(); }
+    CashItemKind KindToChangeTo() const; ///< the item's own when there is none
+    void ChangeKind(CashItemKind kind);
+
+private:
+    void bindFields();
+    void begin();
+    void check();
+    void warnOfBadDebts();
+    void warnOfFarmersVat() const;
+
+    const CurrentCash &m_cash;
+    ClosedReports &m_closed;
+    ItemDocuments &m_documents;
+    AgreedDeclarations &m_agreed;
+    QzTable &tblKP, &tblKPPoz, &tblKasy, &tblOpis;
+    ItemRates m_rates{m_cash};
+    TypedContractor m_contractor{m_cash};
+    EmptyDesks m_desks{m_cash};
+    TNr m_numbers;
+};
+
+/// Of the last item typed into that bank report: the next one starts with it, as all are on one statement.
+QString LastBankNumber(int report);
+/// Items of this year whose payments were lost, a line each; "" when there are none.
+QString ItemsWithoutPayments();
+QString cashNumber(const Dataset &item, bool ofBank); ///< "Numer" of an item
+QString cashDescription(const Dataset &item); ///< "Opis": the dictionary's text, the free one, and what it pays
