@@ -1,6 +1,4 @@
-// The card of an asset: what is typed into it, and its acceptance.
-
-#include "assets/srdm.h"
+#include "assets/assetcard.h"
 
 #include "assets/operationvalue.h"
 #include "assets/writeoffquestions.h"
@@ -47,7 +45,7 @@ static bool isChanged(const QzTable &row, const QString &column)
     return row[column].value() != row[column].oldValue();
 }
 
-void TSrDM::bindCard()
+void AssetCards::bind()
 {
     tblST.on.newRecord += [this] {
         for (const char *column : {"Rodzaj", "Status", "Komplet", "Odpisy", "Odpisy P"})
@@ -56,7 +54,7 @@ void TSrDM::bindCard()
         tblST["Metoda"] = int(DepreciationMethod::StraightLine);
         tblST["Wspolczynnik"] = 1.0;
         tblST["Data przyjecia"] = WorkingDate();
-        numberAsset();
+        number();
     };
     tblST["Nazwa"].onChange += [this](const Field &name) {
         if (tblST["Skrot"].isNull())
@@ -67,11 +65,11 @@ void TSrDM::bindCard()
              {"Metoda", "Stawka %", "Wspolczynnik", "Wartosc zaktualizowana", "Dotychczasowy odpis"})
             tblST[column + PVariantSuffix(track)].onChange += [this, track](const Field &field) {
                 if (track == BalanceTrack && twins.contains(field.name()))
-                    cardTyped(field);
-                reckonCard(track);
+                    typed(field);
+                reckon(track);
             };
     for (const char *column : {"Odpisy", "Wartosc poczatkowa", "Wsp amortyzacji %", "Odpis miesieczny"})
-        tblST[column].onChange += [this](const Field &field) { cardTyped(field); };
+        tblST[column].onChange += [this](const Field &field) { typed(field); };
     tblST["Oddzielna amortyzacja"].onChange += [this](const Field &separate) {
         if (!separate.asBoolean())
             return mirrorTracks();
@@ -100,10 +98,10 @@ void TSrDM::bindCard()
     tblST["Komplet"].onValidate += [this](const Field &set) { checkSet(set); };
     tblST["Komplet"].onChange += [this](const Field &) { takeGroupOfSet(); };
 
-    tblST.on.beforePost += [this] { checkCard(); };
-    tblST.inside.afterWrite += [this] { cardStored(); };
+    tblST.on.beforePost += [this] { check(); };
+    tblST.inside.afterWrite += [this] { stored(); };
     tblST.on.calcFields += [this] {
-        const auto [balance, tax] = CurrentPeriodWriteOffs(tblST["@I"].asInteger());
+        const auto [balance, tax] = m_writeOffs.CurrentPeriodWriteOffs(tblST["@I"].asInteger());
         tblST["AktualnyOdpis"] = balance;
         tblST["AktualnyOdpis P"] = tax;
     };
@@ -111,24 +109,24 @@ void TSrDM::bindCard()
         tblST.RefreshKeepPosition();
         for (QzTable *detail : {&tblOperacST, &tblDokST})
             detail->ShowWritten();
-        showChangedPlan();
-        m_assetNumbers.ShowWarning();
+        m_writeOffs.showChangedPlan();
+        m_numbers.ShowWarning();
         if (std::exchange(m_accepted, false))
-            WarnPlanNotCreated();
+            m_writeOffs.WarnPlanNotCreated();
     };
-    tblST.on.beforeDelete += [this] { checkDeleteAsset(); };
+    tblST.on.beforeDelete += [this] { checkDelete(); };
 }
 
 // --- What is typed
 
-void TSrDM::cardTyped(const Field &field)
+void AssetCards::typed(const Field &field)
 {
     if (!tblST["Oddzielna amortyzacja"].asBoolean())
         tblST[field.name() + PVariantSuffix(TaxTrack)] = field;
 }
 
 /// One that was typed stays unless its user agrees.
-void TSrDM::takeRateOfKind()
+void AssetCards::takeRateOfKind()
 {
     const QVariant rate = rateOfKind(tblST);
     if (rate.isNull())
@@ -138,7 +136,7 @@ void TSrDM::takeRateOfKind()
     for (const Track track : tracks)
         if (const QVariant now = tblST["Stawka %" + PVariantSuffix(track)].value();
             !now.isNull() && now != before && now != rate) {
-            if (ImportMode
+            if (m_modes.ImportMode
                 || !agrees("Wpisano stawkę " + percent(now) + ", a dla tego rodzaju KŚT jest to " + percent(rate)
                                + ". Zmienić wpisaną stawkę?",
                            false))
@@ -149,7 +147,7 @@ void TSrDM::takeRateOfKind()
         tblST["Stawka %" + PVariantSuffix(track)].setValue(rate);
 }
 
-void TSrDM::mirrorTracks()
+void AssetCards::mirrorTracks()
 {
     m_taxTrack.clear();
     for (const QString &column : twins) {
@@ -159,7 +157,7 @@ void TSrDM::mirrorTracks()
     }
 }
 
-void TSrDM::reckonCard(Track track)
+void AssetCards::reckon(Track track)
 {
     const auto field = [&](const char *column) -> Field & { return tblST[column + PVariantSuffix(track)]; };
     const Currency value = field("Wartosc zaktualizowana").asCurrency();
@@ -173,18 +171,7 @@ void TSrDM::reckonCard(Track track)
     field("Wartosc ksiegowa") = tblST["Data likwidacji"].isNull() ? value - written : Currency();
 }
 
-QString BuildInventoryNumber(const QString &classification, const QString &group, int number)
-{
-    if (number == 0)
-        return {};
-    QString text;
-    for (const QString &part : {classification, group})
-        if (!part.isEmpty())
-            text += part + '/';
-    return text + QString::number(number);
-}
-
-void TSrDM::nameInventoryNumber()
+void AssetCards::nameInventoryNumber()
 {
     if (tblST.CopiedId() != 0 || !GetFirmBoolean("@STAutoNrEwid"))
         return;
@@ -198,7 +185,7 @@ void TSrDM::nameInventoryNumber()
     SetFieldIfChanged(tblST["Nr ewidencyjny"], number);
 }
 
-void TSrDM::warnOfSameNumber(const Field &number) const
+void AssetCards::warnOfSameNumber(const Field &number) const
 {
     if (number.isNull() || tblST.CopiedId() != 0)
         return;
@@ -212,7 +199,7 @@ void TSrDM::warnOfSameNumber(const Field &number) const
 }
 
 /// The main part of the set with the number of the current asset; 0 for none.
-int TSrDM::mainOfSet() const
+int AssetCards::mainOfSet() const
 {
     QString condition = R"("Nr kolejny"=?1 AND "Komplet"=1 AND "@I"<>?2)";
     QVariantList values{tblST["Nr kolejny"].asInteger(), tblST["@I"].asInteger()};
@@ -224,7 +211,7 @@ int TSrDM::mainOfSet() const
 }
 
 /// A part belongs to the group of its main part, whatever was chosen.
-void TSrDM::takeGroupOfSet()
+void AssetCards::takeGroupOfSet()
 {
     if (tblST["Komplet"].asInteger() != Part)
         return;
@@ -232,7 +219,7 @@ void TSrDM::takeGroupOfSet()
         tblST["@I_Grupy"].setValue(database().value(R"(SELECT "@I_Grupy" FROM firm."ST" WHERE "@I"=?1)", {main}));
 }
 
-void TSrDM::checkSet(const Field &set) const
+void AssetCards::checkSet(const Field &set) const
 {
     if (tblST.CopiedId() != 0)
         return;
@@ -245,27 +232,6 @@ void TSrDM::checkSet(const Field &set) const
         throw Error("Najpierw wpisz w polu NR KOLEJNY numer kolejny głównego elementu kompletu.");
     if (mainOfSet() == 0)
         throw Error("Nie znaleziono głównego elementu kompletu o numerze kolejnym " + number + ".");
-}
-
-/// The sums of all assets at once: lists show them row by row.
-std::pair<Currency, Currency> TSrDM::CurrentPeriodWriteOffs(int asset) const
-{
-    const WorkDates &period = session().dates();
-    const bool wholeYear = period.periodKind == WholeYear, all = period.periodKind == Everything;
-    const int from = wholeYear || all ? 1 : period.periodBegin.month();
-    const int to = wholeYear || all ? 12 : period.periodEnd.month();
-    const std::array<qint64, 4> state{database().changeOf(folderOf("AMORTST"), "AMORTST"), all ? 0 : period.year, from,
-                                      to};
-    if (state != m_periodState) {
-        m_periodSums.clear();
-        for (const auto &[id, amount, ofTax] : rowsOf<int, Currency, Currency>(
-                 R"(SELECT "@I_ST",sum("Amortyzacja"),sum("Amortyzacja P") FROM firm."AMORTST"
-                                  WHERE (?1=0 OR "Rok"=?1) AND "Miesiac" BETWEEN ?2 AND ?3 GROUP BY "@I_ST")",
-                 {state[1], from, to}))
-            m_periodSums[id] = {amount, ofTax};
-        m_periodState = state;
-    }
-    return m_periodSums.value(asset);
 }
 
 // --- Before it is stored
@@ -281,7 +247,7 @@ static QStringList inTracks(const QzTable &assets, const QStringList &columns)
     return names;
 }
 
-void TSrDM::checkCard()
+void AssetCards::check()
 {
     const bool separate = tblST["Oddzielna amortyzacja"].asBoolean();
     const auto has = [&](const QString &column) { return !tblST[column].isNull(); };
@@ -299,8 +265,8 @@ void TSrDM::checkCard()
         tblST["Wartosc poczatkowa P"] = tblST["Wartosc poczatkowa"]; // else taxes would know none
     const bool valued = has("Wartosc poczatkowa") || (separate && has("Wartosc poczatkowa P"));
     takeGroupOfSet();
-    numberAsset();
-    if (!ImportMode)
+    number();
+    if (!m_modes.ImportMode)
         AskWithout(tblST,
                    {{"KŚT", tblST["Rodzaj"].asInteger() == Intangible || tblST["@I_KST"].asInteger() != 0, "@KST"},
                     {"Nr ewidencyjny", has("Nr ewidencyjny")},
@@ -323,7 +289,7 @@ void TSrDM::checkCard()
 }
 
 /// Acceptance, sale and liquidation are operations. Only whether an asset is in use can be typed.
-void TSrDM::refuseStatusChange() const
+void AssetCards::refuseStatusChange() const
 {
     if (tblST.state() != DatasetState::Edit || !isChanged(tblST, "Status"))
         return;
@@ -337,13 +303,13 @@ void TSrDM::refuseStatusChange() const
                 "Po przyjęciu można wybrać \"Użytkowany\" albo \"Nieużytkowany\".");
 }
 
-void TSrDM::numberAsset()
+void AssetCards::number()
 {
-    m_assetNumbers.NumberSimple(tblST, "Nr kolejny", GetFirmBoolean("@STNrInGrupa") ? "@I_Grupy" : "", "Komplet",
-                                !GetFirmBoolean("@STWYPSkipGaps"));
+    m_numbers.NumberSimple(tblST, "Nr kolejny", GetFirmBoolean("@STNrInGrupa") ? "@I_Grupy" : "", "Komplet",
+                           !GetFirmBoolean("@STWYPSkipGaps"));
 }
 
-void TSrDM::refuseMethodChange() const
+void AssetCards::refuseMethodChange() const
 {
     if (tblST.state() != DatasetState::Edit || !isWrittenOff(tblST))
         return;
@@ -359,7 +325,7 @@ void TSrDM::refuseMethodChange() const
         throw Error("Nie można zmienić " + changed.join(" i ") + ", ponieważ dokonano już odpisów.");
 }
 
-void TSrDM::askAboutMethods() const
+void AssetCards::askAboutMethods() const
 {
     using enum DepreciationMethod;
     const bool separate = tblST["Oddzielna amortyzacja"].asBoolean();
@@ -379,7 +345,7 @@ void TSrDM::askAboutMethods() const
     }
     const QVariant group =
         database().value(R"(SELECT "@I_GRUPY" FROM bin."RKST" WHERE "@I"=?1)", {tblST["@I_KST"].asInteger()});
-    if (!of30.isEmpty() && !ImportMode && !group.isNull() && (group.toInt() < 3 || group.toInt() > 6)
+    if (!of30.isEmpty() && !m_modes.ImportMode && !group.isNull() && (group.toInt() < 3 || group.toInt() > 6)
         && ConfirmMsg((of30.size() == 1 ? "Metodę " : "Metody ") + of30.join(" i ")
                           + " można stosować tylko dla środków należących do grupy 3-6 KŚT. Kontynuować?",
                       Buttons::YesNo, Answer::Yes)
@@ -392,7 +358,7 @@ void TSrDM::askAboutMethods() const
 
 // --- Stored together with it
 
-void TSrDM::cardStored()
+void AssetCards::stored()
 {
     const int asset = tblST["@I"].asInteger();
     if (!hasOperations(tblST)) {
@@ -405,7 +371,7 @@ void TSrDM::cardStored()
 }
 
 /// An asset with a date is accepted on it; what was bought for it before is what it costs.
-void TSrDM::accept()
+void AssetCards::accept()
 {
     m_accepted = true;
     const int asset = tblST["@I"].asInteger();
@@ -427,12 +393,12 @@ void TSrDM::accept()
             operations[column + suffix] = tblST[column + suffix];
     }
     operations.post();
-    assignFreeDocuments(asset, operations["@I"].asInteger());
+    m_documents.assignFree(asset, operations["@I"].asInteger());
     AssetBook(asset).store();
 }
 
 /// The parts of a set keep the number and the group of its main part.
-void TSrDM::moveSet() const
+void AssetCards::moveSet() const
 {
     const SetKey now{tblST["Nr kolejny"].asInteger(), tblST["@I_Grupy"].asInteger()};
     if (m_setBefore.number == 0 || now == m_setBefore)
@@ -450,7 +416,7 @@ void TSrDM::moveSet() const
     uses.apply(database(), folderOf("ST"));
 }
 
-void TSrDM::checkDeleteAsset() const
+void AssetCards::checkDelete() const
 {
     if (tblST["Komplet"].asInteger() == MainPart
         && !database()
@@ -460,7 +426,7 @@ void TSrDM::checkDeleteAsset() const
                 .isNull())
         throw Error("Najpierw usuń elementy składowe tego kompletu.");
     if (!tblST["Data przyjecia"].isNull())
-        CheckWriteOffLock(RowOperation::Delete, tblST["Data przyjecia"].asDate());
+        m_writeOffs.CheckWriteOffLock(RowOperation::Delete, tblST["Data przyjecia"].asDate());
     const int documents = database()
                               .value(R"(SELECT count(*) FROM firm."DOWWEW" WHERE "@I" IN
                                         (SELECT abs("@I_NR_DOWODU") FROM firm."AMORTST" WHERE "@I_ST"=?1))",

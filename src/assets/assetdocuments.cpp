@@ -1,6 +1,4 @@
-// Purchase and sale documents of an asset, and their assignment to the operations whose value they make.
-
-#include "assets/srdm.h"
+#include "assets/assetdocuments.h"
 
 #include "assets/operationvalue.h"
 #include "assets/writeoffquestions.h"
@@ -20,7 +18,7 @@ static Currency amountOfDocument(const QVariant &document)
     return StoredRows("DOKST", R"("@I"=?1)", {document}).value(0)["Kwota"].asCurrency();
 }
 
-void TSrDM::bindDocuments()
+void AssetDocuments::bind()
 {
     tblDokST.on.newRecord += [this] {
         tblDokST["Rodzaj"] = int(AssetDocument::Purchase);
@@ -36,8 +34,8 @@ void TSrDM::bindDocuments()
                                        std::pair{&tblDokST.on.beforeEdit, RowOperation::Edit},
                                        std::pair{&tblDokST.on.beforeDelete, RowOperation::Delete}})
         *step += [this, action = action] { CheckClosedRow(action, tblDokST, true); };
-    tblDokST.on.beforePost += [this] { documentChanges(RowOperation::Edit, tblDokST["Kwota"].asCurrency()); };
-    tblDokST.on.beforeDelete += [this] { documentChanges(RowOperation::Delete, {}); };
+    tblDokST.on.beforePost += [this] { changes(RowOperation::Edit, tblDokST["Kwota"].asCurrency()); };
+    tblDokST.on.beforeDelete += [this] { changes(RowOperation::Delete, {}); };
     tblDokST.inside.afterWrite += [this] {
         if (tblDokST.state() == DatasetState::Edit) {
             Row before;
@@ -57,7 +55,7 @@ void TSrDM::bindDocuments()
             table->ShowWritten();
         tblDokST.RefreshKeepPosition();
         tblST.RefreshKeepPosition();
-        showChangedPlan();
+        m_writeOffs.showChangedPlan();
     };
 
     tblOperDok.on.beforeInsert += tblOperDok.on.beforeEdit += tblOperDok.on.beforeDelete += [this] {
@@ -113,7 +111,7 @@ void TSrDM::bindDocuments()
 
 /// The documents of the operation that is being typed make its value, unless its user typed another one: then he is
 /// asked, and it stays when no document is left.
-void TSrDM::assignmentChanges(Currency change)
+void AssetDocuments::assignmentChanges(Currency change)
 {
     const auto kind = OperationKind(tblOperacST["Rodzaj"].asInteger());
     if (!documentsOf(kind))
@@ -127,7 +125,7 @@ void TSrDM::assignmentChanges(Currency change)
 }
 
 /// A new operation takes the documents that wait for one of its kind.
-void TSrDM::assignDocuments()
+void AssetDocuments::assignToNew()
 {
     tblOperDok.EnsureOpen();
     if (tblOperacST.CopiedId() != 0)
@@ -147,7 +145,7 @@ void TSrDM::assignDocuments()
 }
 
 /// The same for an operation that is stored already.
-void TSrDM::assignFreeDocuments(int asset, int operation)
+void AssetDocuments::assignFree(int asset, int operation)
 {
     const auto kind = OperationKind(storedOperation(operation)["Rodzaj"].asInteger());
     if (!documentsOf(kind))
@@ -159,7 +157,7 @@ void TSrDM::assignFreeDocuments(int asset, int operation)
 
 /// The amount of the document being stored becomes `amount`, and the value of its operation may follow. An operation
 /// that can't be changed any more keeps the amounts of its documents.
-void TSrDM::documentChanges(RowOperation action, Currency amount)
+void AssetDocuments::changes(RowOperation action, Currency amount)
 {
     const Row operation = storedOperation(tblDokST["@I_OPERACJI"].asInteger());
     const Currency change = amount - tblDokST["Kwota"].oldValue().value<Currency>();
@@ -171,13 +169,13 @@ void TSrDM::documentChanges(RowOperation action, Currency amount)
     if (kind == Sale) // its price changes no write-off
         CheckClosedPeriod(action, false, date);
     else
-        checkOperationLock(action, kind, date);
+        m_writeOffs.checkOperationLock(action, kind, date);
     checkAgainstWrittenOff(operation, m_followingValue);
 }
 
 /// A correction of an operation is given up: its documents are those that it had before, whatever others it had
 /// meanwhile.
-void TSrDM::restoreAssigned()
+void AssetDocuments::restoreAssigned()
 {
     const AssignedBefore before = std::exchange(m_before, {});
     const int asset = tblST["@I"].asInteger();

@@ -1,6 +1,4 @@
-// Component parts of an asset, and the cost centres that bear its cost.
-
-#include "assets/srdm.h"
+#include "assets/assetparts.h"
 
 #include "base/formats.h"
 #include "core/closedperiod.h"
@@ -23,9 +21,8 @@ static void checkDates(const Dataset &row)
                           + ").");
 }
 
-void TSrDM::bindParts()
+void bindAssetParts(QzTable &part)
 {
-    QzTable &part = tblCzesciST;
     const auto followStatus = [&part] { part["Status"] = part["Data do"].isNull() ? 0 : 1; };
     part.on.newRecord += [&part] {
         part["Data od"] = WorkingDate();
@@ -54,8 +51,10 @@ void TSrDM::bindParts()
             throw Error(ErrorKind::FieldRequired, "Nieokreślone pole NAZWA");
         AskWithout(part, {{"Wartość", !part["Wartosc"].asCurrency().isZero()}});
     };
+}
 
-    QzTable &cost = tblRodzKoST;
+void bindAssetCosts(QzTable &cost)
+{
     const auto checkCostDates = [&cost] {
         if (cost["Data od"].isNull())
             refuseWithWarning("Brak daty od");

@@ -1,27 +1,26 @@
-// The register of equipment: items of low value that are a cost at once and stay on record.
+#include "assets/equipment.h"
 
-#include "assets/srdm.h"
-
+#include "core/closedperiod.h"
 #include "core/fieldhelpers.h"
 #include "core/opendatabase.h"
 #include "core/requiredvalues.h"
 #include "core/session.h"
 #include "core/tablehelpers.h"
 
-void TSrDM::bindEquipment()
+void EquipmentRegister::bind()
 {
     tblWYP.setIndexName("Data przyjęcia");
     tblWYP["Data likwidacji"].editMask = "!99/99/0000;1;_";
     tblWYP.on.newRecord += [this] {
         tblWYP["Data przyjecia"] = WorkingDate();
         tblWYP["Status"] = 0;
-        numberEquipment();
+        number();
     };
     for (const auto &[step, soft, action] : {std::tuple{&tblWYP.on.beforeEdit, true, RowOperation::Edit},
                                              std::tuple{&tblWYP.on.beforeDelete, false, RowOperation::Delete}})
         *step += [this, soft = soft, action = action] { CheckClosedRow(action, tblWYP, soft); };
-    tblWYP.on.beforePost += [this] { checkEquipment(); };
-    tblWYP.on.afterPost += [this] { m_equipmentNumbers.ShowWarning(); };
+    tblWYP.on.beforePost += [this] { check(); };
+    tblWYP.on.afterPost += [this] { m_numbers.ShowWarning(); };
 
     tblWYP["Nazwa"].onChange += [this](const Field &name) {
         if (tblWYP["Skrot"].isNull())
@@ -41,7 +40,7 @@ void TSrDM::bindEquipment()
     const auto followStatus = [this](const Field &) { tblWYP["Status"] = tblWYP["Data likwidacji"].isNull() ? 0 : 1; };
     tblWYP["Data likwidacji"].onChange += tblWYP["Data przyjecia"].onChange += followStatus;
     for (const char *column : {"@IGrupa", "Nr"})
-        tblWYP[column].onChange += [this](const Field &) { nameEquipmentNumber(); };
+        tblWYP[column].onChange += [this](const Field &) { nameInventoryNumber(); };
     tblWYP["Wartosc przyjecia"].onChange += [this](const Field &value) { tblWYP["Kwota zakupu"] = value; };
     tblWYP["Data zakupu"].onChange += [this](const Field &date) {
         if (!date.isNull()) // an item without a purchase is still in use
@@ -50,7 +49,7 @@ void TSrDM::bindEquipment()
     tblWYP["Data sprzedazy"].onChange += [this](const Field &date) { tblWYP["Data likwidacji"] = date; };
 }
 
-void TSrDM::nameEquipmentNumber()
+void EquipmentRegister::nameInventoryNumber()
 {
     if (tblWYP.CopiedId() != 0 || !GetFirmBoolean("@WYPAutoNrEwid"))
         return;
@@ -61,18 +60,18 @@ void TSrDM::nameEquipmentNumber()
     SetFieldIfChanged(tblWYP["Nr ewidencyjny"], BuildInventoryNumber({}, group, tblWYP["Nr"].asInteger()));
 }
 
-void TSrDM::numberEquipment()
+void EquipmentRegister::number()
 {
-    m_equipmentNumbers.NumberSimple(tblWYP, "Nr", GetFirmBoolean("@WYPNrInGrupa") ? "@IGrupa" : "", {},
-                                    !GetFirmBoolean("@STWYPSkipGaps"));
+    m_numbers.NumberSimple(tblWYP, "Nr", GetFirmBoolean("@WYPNrInGrupa") ? "@IGrupa" : "", {},
+                           !GetFirmBoolean("@STWYPSkipGaps"));
 }
 
-void TSrDM::checkEquipment()
+void EquipmentRegister::check()
 {
     const auto has = [this](const char *column) { return !tblWYP[column].isNull(); };
     RefuseWithout(tblWYP, {{"Nazwa", has("Nazwa")}, {"Skrót", has("Skrot")}});
-    numberEquipment();
-    if (!ImportMode)
+    number();
+    if (!m_modes.ImportMode)
         AskWithout(tblWYP,
                    {{"Nr ewidencyjny", has("Nr ewidencyjny")},
                     {"Data przyjęcia", has("Data przyjecia")},

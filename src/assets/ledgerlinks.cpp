@@ -1,6 +1,4 @@
-// Documents of assets and items of equipment that were taken from the ledger.
-
-#include "assets/srdm.h"
+#include "assets/ledgerlinks.h"
 
 #include "assets/operationvalue.h"
 #include "base/formats.h"
@@ -120,7 +118,7 @@ void unlink(QzTable &row, const QStringList &keys)
 
 } // namespace
 
-void TSrDM::bindLedgerLinks()
+void LedgerLinks::bind()
 {
     const auto bind = [this](QzTable &row, const Link &link, const std::function<AssetDocument()> &kind) {
         Field &shown = row[link.shown];
@@ -173,7 +171,7 @@ void TSrDM::bindLedgerLinks()
     };
 }
 
-void TSrDM::ReopenLedgerEntryQuery(AssetDocument kind, bool forAssets)
+void LedgerLinks::ReopenLedgerEntryQuery(AssetDocument kind, bool forAssets)
 {
     const int year = FirstWorkingDay().year();
     tblKsiegaST.setSqlLayer("needed",
@@ -186,7 +184,7 @@ void TSrDM::ReopenLedgerEntryQuery(AssetDocument kind, bool forAssets)
     tblKsiegaST.EnsureOpen();
 }
 
-void TSrDM::UpdateLinkedAssetDocuments(int entry)
+void LedgerLinks::UpdateLinkedAssetDocuments(int entry)
 {
     const auto found = linkedEntry(entry);
     if (!found)
@@ -211,7 +209,7 @@ void TSrDM::UpdateLinkedAssetDocuments(int entry)
 }
 
 /// Write-offs make a cost of it, too.
-void TSrDM::warnOfCost() const
+void LedgerLinks::warnOfCost() const
 {
     const int entry = tblDokST["@I_KSIEGI"].asInteger();
     if (entry == 0 || AssetDocument(tblDokST["Rodzaj"].asInteger()) != AssetDocument::Purchase
@@ -225,7 +223,7 @@ void TSrDM::warnOfCost() const
 }
 
 /// What an entry has for assets, if any was bought by it or by the one that it corrects.
-Currency TSrDM::purchaseOf(const QzTable &ledger)
+Currency LedgerLinks::purchaseOf(const QzTable &ledger)
 {
     const bool mayBePurchase = ledger["Powiazanie_ST"].asInteger() > 0 || ledger["@KorektaDoI"].asInteger() > 0;
     return mayBePurchase ? amountOf(ledger["@I"].asInteger(), AssetDocument::Purchase, true).value_or(Currency())
@@ -233,7 +231,7 @@ Currency TSrDM::purchaseOf(const QzTable &ledger)
 }
 
 /// The value of an asset is typed among its own documents and operations.
-void TSrDM::warnOfChangedPurchase(const QzTable &ledger) const
+void LedgerLinks::warnOfChangedPurchase(const QzTable &ledger) const
 {
     const Currency change = purchaseOf(ledger) - m_purchaseBefore;
     if (change.isZero() || dataModule<TdtmKsiega>().ImportMode)

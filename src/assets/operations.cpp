@@ -1,6 +1,4 @@
-// What happens to an asset, from its acceptance to its disposal.
-
-#include "assets/srdm.h"
+#include "assets/operations.h"
 
 #include "assets/operationvalue.h"
 #include "assets/writeoffquestions.h"
@@ -34,16 +32,16 @@ static QString shoutedKind(const QzTable &operations)
     return PolishUpperCase(operations["Rodzaj"].displayText());
 }
 
-void TSrDM::bindOperations()
+void AssetOperations::bind()
 {
     tblOperacST.setIndexName("@I_ST");
     tblOperacST.on.beforeInsert += tblOperacST.on.beforeEdit += [this] {
         if (tblST.isEditing()) // its sums follow from what is stored here
             tblST.finishEdit();
     };
-    tblOperacST.on.newRecord += [this] { newOperation(); };
-    tblOperacST.on.afterInsert += [this] { assignDocuments(); };
-    tblOperacST["Rodzaj"].onChange += [this](const Field &) { operationKindChosen(); };
+    tblOperacST.on.newRecord += [this] { begin(); };
+    tblOperacST.on.afterInsert += [this] { m_documents.assignToNew(); };
+    tblOperacST["Rodzaj"].onChange += [this](const Field &) { kindChosen(); };
     tblOperacST["Numer kolejny"].onChange += [this](const Field &number) {
         tblOperacST["Numer dokumentu"] = OperationDocumentNumber(kindOf(tblOperacST), number.asInteger());
     };
@@ -68,24 +66,25 @@ void TSrDM::bindOperations()
         tblOperacST["Operacja"] = tblOperacST["Numer dokumentu"];
         tblOperacST["Wartość operacji"] = tblOperacST[isDisposal(kindOf(tblOperacST)) ? "WartoscSprz" : "Wartosc"];
     };
-    tblOperacST.on.beforeEdit +=
-        [this] { checkOperationLock(RowOperation::Edit, kindOf(tblOperacST), tblOperacST["Data"].asDate()); };
-    tblOperacST.on.beforePost += [this] { checkOperation(); };
-    tblOperacST.on.beforeDelete += [this] { checkDeleteOperation(); };
+    tblOperacST.on.beforeEdit += [this] {
+        m_writeOffs.checkOperationLock(RowOperation::Edit, kindOf(tblOperacST), tblOperacST["Data"].asDate());
+    };
+    tblOperacST.on.beforePost += [this] { check(); };
+    tblOperacST.on.beforeDelete += [this] { checkDelete(); };
     tblOperacST.inside.beforeWrite += [this] { // once more, after all questions
         if (!tblOperacST.Silent())
-            checkOperationLock(RowOperation::Post, kindOf(tblOperacST), tblOperacST["Data"].asDate());
+            m_writeOffs.checkOperationLock(RowOperation::Post, kindOf(tblOperacST), tblOperacST["Data"].asDate());
     };
     tblOperacST.inside.changed += [this] { AssetBook(tblOperacST.OwnerId()).store(); };
     tblOperacST.on.afterPost += tblOperacST.on.afterDelete += [this] {
         tblDokST.refresh();
         tblST.RefreshKeepPosition();
-        showChangedPlan();
+        m_writeOffs.showChangedPlan();
         tblST.NotifyWindow(AssetMessage::StatusChanged);
     };
     tblOperacST.on.afterPost += [this] {
         if (changesValue(kindOf(tblOperacST)))
-            WarnPlanNotCreated();
+            m_writeOffs.WarnPlanNotCreated();
     };
 }
 
@@ -107,7 +106,7 @@ static int nextNumber(const QzTable &assets)
         .toInt();
 }
 
-void TSrDM::newOperation()
+void AssetOperations::begin()
 {
     tblOperacST["Data"] = WorkingDate();
     tblOperacST["Numer kolejny"] = nextNumber(tblST);
@@ -120,7 +119,7 @@ void TSrDM::newOperation()
 }
 
 /// What the kind asks for; a new operation also gets the documents that wait for one.
-void TSrDM::operationKindChosen()
+void AssetOperations::kindChosen()
 {
     const OperationKind kind = kindOf(tblOperacST);
     tblOperacST["Numer dokumentu"] = OperationDocumentNumber(kind, tblOperacST["Numer kolejny"].asInteger());
@@ -139,7 +138,7 @@ void TSrDM::operationKindChosen()
             kind == Improvement && book.declinesIn(tblOperacST["Data"].asDate().year(), track);
     }
     if (tblOperacST["@I_ST"].asInteger() != 0 && tblOperDok.active())
-        assignDocuments();
+        m_documents.assignToNew();
 }
 
 // --- Before it is stored
@@ -155,26 +154,15 @@ static void tellOfCorrectedCosts(Currency change, const QString &asset)
               "wewnętrznym.");
 }
 
-/// No write-off may lie behind that day. That of its own month doesn't know an improvement yet, and a disposal waits
-/// for it.
-void TSrDM::checkOperationLock(RowOperation action, OperationKind kind, QDate date) const
-{
-    CheckClosedPeriod(action, false, date);
-    const bool followsItsMonth =
-        kind == Improvement || (isDisposal(kind) && GetFirmBoolean("OdpisWMiesiacuLikwidacji"));
-    if (kind != Move && kind != NewPerson)
-        CheckWriteOffLock(action, followsItsMonth ? EndOfMonthDate(date) : date);
-}
-
-void TSrDM::checkOperation()
+void AssetOperations::check()
 {
     const OperationKind kind = kindOf(tblOperacST);
     const QDate date = tblOperacST["Data"].asDate();
     RefuseWithout(tblOperacST, {{"Data", date.isValid()}});
     if (tblOperacST["Numer kolejny"].isNull())
         tblOperacST["Numer kolejny"] = nextNumber(tblST);
-    checkOperationOrder();
-    checkOperationLock(RowOperation::Post, kind, date);
+    checkOrder();
+    m_writeOffs.checkOperationLock(RowOperation::Post, kind, date);
     if (changesValue(kind))
         refuseBelowWrittenOff(RowOperation::Post);
     const bool written = !tblST["Ostatni odpis"].isNull() || !tblST["Ostatni odpis P"].isNull();
@@ -184,15 +172,15 @@ void TSrDM::checkOperation()
         AskWithout(tblOperacST,
                    {{"Wartość sprzedaży", !tblOperacST["WartoscSprz"].asCurrency().isZero(), "WartoscSprz"}});
     if (isDisposal(kind))
-        CheckDisposalMonthWriteOff();
-    if (kind == Correction && !ImportMode)
+        checkDisposalMonth();
+    if (kind == Correction && !m_modes.ImportMode)
         tellOfCorrectedCosts(tblOperacST["Amortyzacja P"].asCurrency()
                                  - tblOperacST["Amortyzacja P"].oldValue().value<Currency>(),
                              tblST["Skrot"].asString());
 }
 
 /// The acceptance comes first, and nothing after a disposal.
-void TSrDM::checkOperationOrder() const
+void AssetOperations::checkOrder() const
 {
     const OperationKind kind = kindOf(tblOperacST);
     const QDate date = tblOperacST["Data"].asDate();
@@ -218,7 +206,7 @@ void TSrDM::checkOperationOrder() const
         throw Error("Najpierw wprowadź operację przyjęcia środka " + name + ".");
 }
 
-bool TSrDM::changesBooks() const
+bool AssetOperations::changesBooks() const
 {
     if (tblOperacST.state() == DatasetState::Insert)
         return true;
@@ -229,7 +217,7 @@ bool TSrDM::changesBooks() const
     return tblOperacST["Data"].value() != tblOperacST["Data"].oldValue();
 }
 
-void TSrDM::refuseBelowWrittenOff(RowOperation action) const
+void AssetOperations::refuseBelowWrittenOff(RowOperation action) const
 {
     QList<Row> after = StoredRows("OPERACST", R"("@I_ST"=?1 AND "@I"<>?2)",
                                   {tblOperacST["@I_ST"].asInteger(), tblOperacST["@I"].asInteger()});
@@ -238,7 +226,7 @@ void TSrDM::refuseBelowWrittenOff(RowOperation action) const
     AssetBook(tblST["@I"].asInteger()).refuseBelowWrittenOff(after);
 }
 
-void TSrDM::CheckDisposalMonthWriteOff() const
+void AssetOperations::checkDisposalMonth() const
 {
     if (!GetFirmBoolean("OdpisWMiesiacuLikwidacji"))
         return;
@@ -262,7 +250,7 @@ void TSrDM::CheckDisposalMonthWriteOff() const
         throw AbortError();
 }
 
-void TSrDM::checkDeleteOperation() const
+void AssetOperations::checkDelete() const
 {
     if (kindOf(tblOperacST) == Acceptance && tblOperacST.recordCount() > 1)
         throw Error("Najpierw usuń późniejsze operacje tego środka.");
@@ -270,19 +258,7 @@ void TSrDM::checkDeleteOperation() const
     for (const char *column : {"Ostatni odpis", "Ostatni odpis P"}) // no write-off outlives it, not even one of its day
         if (const QDate last = tblST[column].asDate(); kindOf(tblOperacST) == Acceptance && last.isValid())
             date = std::min(date, last.addDays(-1));
-    checkOperationLock(RowOperation::Delete, kindOf(tblOperacST), date);
+    m_writeOffs.checkOperationLock(RowOperation::Delete, kindOf(tblOperacST), date);
     if (changesValue(kindOf(tblOperacST)))
         refuseBelowWrittenOff(RowOperation::Delete);
-}
-
-void TSrDM::WarnPlanNotCreated() const
-{
-    const AssetBook book(tblST["@I"].asInteger());
-    if (ImportMode || book.operations(BalanceTrack).isEmpty() || book.canBePlanned())
-        return;
-    const auto amount = [&](const char *column) { return formatAmount(tblST[column].asCurrency()); };
-    WarningMsg("Plan amortyzacji środka trwałego " + book.shoutedName() + " nie może być utworzony.\r\n"
-               + "Odpis miesięczny dla amortyzacji" + (book.isSeparate() ? " bilansowej" : "") + " wynosi "
-               + amount("Odpis miesieczny")
-               + (book.isSeparate() ? ", podatkowej " + amount("Odpis miesieczny P") : QString()) + ".");
 }

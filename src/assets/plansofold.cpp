@@ -1,8 +1,9 @@
 // Plans that came over from an earlier program are brought into the form that this one reads: a row for each month from
 // the acceptance on, one for both tracks, with sums that go on from month to month.
 
-#include "assets/srdm.h"
+#include "assets/plansofold.h"
 
+#include "assets/assetbook.h"
 #include "core/progress.h"
 #include "core/session.h"
 #include "core/settings.h"
@@ -34,7 +35,7 @@ static void dropUnusedTrack()
     ProgIniWriteBool(session().firm().section(), separateKey, true);
 }
 
-void TSrDM::renewOldData()
+void renewOldAssets()
 {
     const QString section = session().firm().section();
     if (!ProgIniReadBool(section, planKey))

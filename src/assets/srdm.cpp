@@ -1,5 +1,7 @@
 #include "assets/srdm.h"
 
+#include "assets/assetparts.h"
+#include "assets/plansofold.h"
 #include "core/fieldhelpers.h"
 #include "core/opendatabase.h"
 #include "core/repair.h"
@@ -20,15 +22,16 @@ TSrDM::TSrDM() : DataModule("SrDM")
     for (const char *field : {"Nr dowodu", "Rodzaj", "Kontrahent", "Kwota", "Data"})
         tblOperDok[field].lookupDataset = &tblDokLKP;
 
-    tblST.on.afterOpen += repair(tblST, [this] { renewOldData(); });
+    tblST.on.afterOpen += repair(tblST, renewOldAssets);
     bindDictionaries();
-    bindCard();
-    bindOperations();
-    bindDocuments();
-    bindParts();
-    bindWriteOffRows();
-    bindEquipment();
-    bindLedgerLinks();
+    cards.bind();
+    operations.bind();
+    documents.bind();
+    bindAssetParts(tblCzesciST);
+    bindAssetCosts(tblRodzKoST);
+    writeOffRows.bind();
+    equipment.bind();
+    ledgerLinks.bind();
 }
 
 void TSrDM::bindDictionaries()
@@ -46,6 +49,17 @@ void TSrDM::bindDictionaries()
     tblRKST.setIndexName("Wg grupy i podgrupy");
     tblRKST.on.calcFields += [this] { tblRKST["GPGR"] = KstSymbol(tblRKST); };
     tblRKST.on.beforePost += [this] { tblRKST["KST"] = KstSymbol(tblRKST) + " - " + tblRKST["Rodzaj"].asString(); };
+}
+
+QString BuildInventoryNumber(const QString &classification, const QString &group, int number)
+{
+    if (number == 0)
+        return {};
+    QString text;
+    for (const QString &part : {classification, group})
+        if (!part.isEmpty())
+            text += part + '/';
+    return text + QString::number(number);
 }
 
 QString KstSymbol(const Dataset &kind)

@@ -1,6 +1,6 @@
 // The way of write-offs into the ledger: internal documents, which are booked there like all others.
 
-#include "assets/srdm.h"
+#include "assets/writeoffs.h"
 
 #include "assets/writeoffquestions.h"
 #include "assets/writeofftext.h"
@@ -274,7 +274,7 @@ bool isDue(const AssetBook &book, TRokMiesiac month)
 
 } // namespace
 
-std::optional<int> TSrDM::WriteOffAsset(TrackMask mask)
+std::optional<int> AssetWriteOffs::WriteOffAsset(TrackMask mask)
 {
     CheckNoPendingOperation();
     AssetBook book(tblST["@I"].asInteger());
@@ -316,7 +316,7 @@ std::optional<int> TSrDM::WriteOffAsset(TrackMask mask)
     return document;
 }
 
-void TSrDM::WriteOffMonth(const QzTable &assets, TRokMiesiac month, WriteOffDocuments documents)
+void AssetWriteOffs::WriteOffMonth(const QzTable &assets, TRokMiesiac month, WriteOffDocuments documents)
 {
     CheckNoPendingOperation();
     const bool booked = documents != WriteOffDocuments::None;

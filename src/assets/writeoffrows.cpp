@@ -1,6 +1,4 @@
-// The months of the plan, where the user types another plan or the write-off itself.
-
-#include "assets/srdm.h"
+#include "assets/writeoffrows.h"
 
 #include "assets/writeoffquestions.h"
 #include "base/formats.h"
@@ -13,7 +11,7 @@ bool WithinLimit(Currency before, Currency now, Currency plannedBookValue)
     return now <= before + positive(plannedBookValue) + Currency::fromRaw(10);
 }
 
-void TSrDM::bindWriteOffRows()
+void WriteOffRows::bind()
 {
     tblAmortST.setIndexName("@I_ST;Rok;Miesiac");
     tblAmortST["Miesiac"].onGetText = [](const Field &month, bool) { return MonthName(month.asInteger()); };
@@ -28,11 +26,11 @@ void TSrDM::bindWriteOffRows()
     tblAmortST.on.beforeInsert += [] { throw AbortError(); }; // the plan has its months; Enter behind the last one
     tblAmortST.on.beforeDelete +=
         [] { throw Error("Miesiące planu wynikają z operacji. Odpis usuwa polecenie \"Usuń odpis\"."); };
-    tblAmortST.on.beforePost += [this] { checkTypedMonth(); };
-    tblAmortST.inside.changed += [this] { typedMonthStored(); };
+    tblAmortST.on.beforePost += [this] { check(); };
+    tblAmortST.inside.changed += [this] { stored(); };
     tblAmortST.on.afterPost += tblAmortST.on.afterDelete += [this] {
         tblST.RefreshKeepPosition();
-        showChangedPlan();
+        m_writeOffs.showChangedPlan();
     };
 }
 
@@ -91,9 +89,9 @@ void refuseOverLimit(const QString &what, const QString &limits)
 
 } // namespace
 
-void TSrDM::checkTypedMonth()
+void WriteOffRows::check()
 {
-    m_typedMonth = {};
+    m_typed = {};
     const bool separate = tblST["Oddzielna amortyzacja"].asBoolean();
     const bool booked = tblAmortST["@I_NR_DOWODU"].asInteger() > 0;
     if (booked && tblAmortST["Amortyzacja"].isNull() != tblAmortST["Amortyzacja P"].isNull()) {
@@ -126,11 +124,11 @@ void TSrDM::checkTypedMonth()
                 mask |= separate ? maskOf(track.track) : BothTracks;
         return TrackMask(mask);
     };
-    m_typedMonth.planned = maskOfTracks(&TypedTrack::planChanged);
+    m_typed.planned = maskOfTracks(&TypedTrack::planChanged);
     const bool done = any(&TypedTrack::isDone), removed = any(&TypedTrack::isRemoved);
     if (!done && !removed)
         return;
-    CheckNoPendingOperation();
+    m_writeOffs.CheckNoPendingOperation();
     const auto takeBack = [&](bool (TypedTrack::*test)() const) {
         for (const TypedTrack &track : typed)
             if ((track.*test)())
@@ -142,32 +140,32 @@ void TSrDM::checkTypedMonth()
                         + tblAmortST["Nr dowodu"].asString() + ".");
         if (any([](const TypedTrack &t) { return t.isDone() && !t.done.oldValue().isNull(); }))
             CheckClosedPeriod(RowOperation::Edit, true, month.LastDayDate());
-        m_typedMonth.done = maskOfTracks(&TypedTrack::isDone);
-        if (book.lacksEarlier(month, m_typedMonth.done)
+        m_typed.done = maskOfTracks(&TypedTrack::isDone);
+        if (book.lacksEarlier(month, m_typed.done)
             && ConfirmMsg(FillQuestion(book, month), Buttons::YesNo, Answer::Yes) != Answer::Yes) {
             takeBack(&TypedTrack::isDone);
-            m_typedMonth.done = NoTrack;
+            m_typed.done = NoTrack;
         } else if (any([](const TypedTrack &t) {
                        return t.isDone() && !WithinLimit(t.before, t.done.asCurrency(), t.bookValue);
                    }))
             refuseOverLimit("Odpis", limits(typed, separate, &TypedTrack::isDone));
     }
     if (removed) {
-        m_typedMonth.removed = maskOfTracks(&TypedTrack::isRemoved);
-        CheckMayRemove(book, month, m_typedMonth.removed);
+        m_typed.removed = maskOfTracks(&TypedTrack::isRemoved);
+        CheckMayRemove(book, month, m_typed.removed);
         if (!ConfirmWriteOffRemoval(book, month)
-            || (book.hasLater(month, m_typedMonth.removed) && !confirmed(RemoveLaterQuestion(book, month)))) {
+            || (book.hasLater(month, m_typed.removed) && !confirmed(RemoveLaterQuestion(book, month)))) {
             takeBack(&TypedTrack::isRemoved);
-            m_typedMonth.removed = NoTrack;
+            m_typed.removed = NoTrack;
         }
     }
 }
 
-void TSrDM::typedMonthStored()
+void WriteOffRows::stored()
 {
     AssetBook book(tblAmortST.OwnerId());
     const TRokMiesiac month{tblAmortST["Rok"].asInteger(), tblAmortST["Miesiac"].asInteger()};
-    const TypedMonth typed = std::exchange(m_typedMonth, {});
+    const Typed typed = std::exchange(m_typed, {});
     book.takeTyped(month, typed.planned);
     if (typed.done != NoTrack)
         book.writeOff(month, typed.done);

@@ -1,7 +1,4 @@
-// Write-offs are done and taken back month by month: a month takes along what is missing before it, and removing one
-// removes the later ones.
-
-#include "assets/srdm.h"
+#include "assets/writeoffs.h"
 
 #include "assets/writeoffquestions.h"
 #include "base/formats.h"
@@ -12,6 +9,7 @@
 #include "core/opendatabase.h"
 #include "core/progress.h"
 #include "core/session.h"
+#include "core/tablehelpers.h"
 #include "core/typedrows.h"
 
 QString ShoutedMonth(TRokMiesiac month)
@@ -52,14 +50,14 @@ bool ConfirmWriteOffRemoval(const AssetBook &book, TRokMiesiac month)
     return confirmed(question + " Kontynuować?");
 }
 
-void TSrDM::CheckNoPendingOperation() const
+void AssetWriteOffs::CheckNoPendingOperation() const
 {
     if (tblOperacST.state() == DatasetState::Insert)
         throw Error("W oknie " + tblOperacST.OutTableName()
                     + " została dodana nowa operacja, która musi być zatwierdzona lub anulowana.");
 }
 
-void TSrDM::CheckWriteOffLock(RowOperation operation, QDate date) const
+void AssetWriteOffs::CheckWriteOffLock(RowOperation operation, QDate date) const
 {
     static constexpr std::array verbs{"usunąć", "zatwierdzić", "poprawić"};
     const QDate closed = GeneralCloseDate();
@@ -74,7 +72,52 @@ void TSrDM::CheckWriteOffLock(RowOperation operation, QDate date) const
     throw Error(start + (closed.isValid() && date <= closed ? "." : " ze względu na wykonane odpisy amortyzacyjne."));
 }
 
-void TSrDM::showChangedPlan()
+/// No write-off may lie behind that day. That of its own month doesn't know an improvement yet, and a disposal waits
+/// for it.
+void AssetWriteOffs::checkOperationLock(RowOperation action, OperationKind kind, QDate date) const
+{
+    using enum OperationKind;
+    CheckClosedPeriod(action, false, date);
+    const bool followsItsMonth =
+        kind == Improvement || (isDisposal(kind) && GetFirmBoolean("OdpisWMiesiacuLikwidacji"));
+    if (kind != Move && kind != NewPerson)
+        CheckWriteOffLock(action, followsItsMonth ? EndOfMonthDate(date) : date);
+}
+
+void AssetWriteOffs::WarnPlanNotCreated() const
+{
+    const AssetBook book(tblST["@I"].asInteger());
+    if (m_modes.ImportMode || book.operations(BalanceTrack).isEmpty() || book.canBePlanned())
+        return;
+    const auto amount = [&](const char *column) { return formatAmount(tblST[column].asCurrency()); };
+    WarningMsg("Plan amortyzacji środka trwałego " + book.shoutedName() + " nie może być utworzony.\r\n"
+               + "Odpis miesięczny dla amortyzacji" + (book.isSeparate() ? " bilansowej" : "") + " wynosi "
+               + amount("Odpis miesieczny")
+               + (book.isSeparate() ? ", podatkowej " + amount("Odpis miesieczny P") : QString()) + ".");
+}
+
+/// The sums of all assets at once: lists show them row by row.
+std::pair<Currency, Currency> AssetWriteOffs::CurrentPeriodWriteOffs(int asset) const
+{
+    const WorkDates &period = session().dates();
+    const bool wholeYear = period.periodKind == WholeYear, all = period.periodKind == Everything;
+    const int from = wholeYear || all ? 1 : period.periodBegin.month();
+    const int to = wholeYear || all ? 12 : period.periodEnd.month();
+    const std::array<qint64, 4> state{database().changeOf(folderOf("AMORTST"), "AMORTST"), all ? 0 : period.year, from,
+                                      to};
+    if (state != m_periodState) {
+        m_periodSums.clear();
+        for (const auto &[id, amount, ofTax] : rowsOf<int, Currency, Currency>(
+                 R"(SELECT "@I_ST",sum("Amortyzacja"),sum("Amortyzacja P") FROM firm."AMORTST"
+                                  WHERE (?1=0 OR "Rok"=?1) AND "Miesiac" BETWEEN ?2 AND ?3 GROUP BY "@I_ST")",
+                 {state[1], from, to}))
+            m_periodSums[id] = {amount, ofTax};
+        m_periodState = state;
+    }
+    return m_periodSums.value(asset);
+}
+
+void AssetWriteOffs::showChangedPlan()
 {
     for (QzTable *table : {&tblAmortST, &tblOperacST})
         if (table->active() && !table->isEditing())
@@ -134,7 +177,7 @@ void CheckMayRemove(const AssetBook &book, TRokMiesiac month, TrackMask mask)
     removal.checkClosedPeriod();
 }
 
-void TSrDM::UndoAssetWriteOff(TRokMiesiac month, TrackMask mask)
+void AssetWriteOffs::UndoAssetWriteOff(TRokMiesiac month, TrackMask mask)
 {
     CheckNoPendingOperation();
     const AssetBook book(tblST["@I"].asInteger());
@@ -153,7 +196,7 @@ void TSrDM::UndoAssetWriteOff(TRokMiesiac month, TrackMask mask)
     showChangedPlan();
 }
 
-bool TSrDM::IsAnySeparate() const
+bool AssetWriteOffs::IsAnySeparate() const
 {
     return !database().value(R"(SELECT 1 FROM firm."ST" WHERE "Oddzielna amortyzacja"=1 LIMIT 1)").isNull();
 }
@@ -168,7 +211,7 @@ QList<int> ShownAssets(const QzTable &assets)
     return shown;
 }
 
-void TSrDM::UndoMonthWriteOffs(const QzTable &assets, TRokMiesiac month, TrackMask mask)
+void AssetWriteOffs::UndoMonthWriteOffs(const QzTable &assets, TRokMiesiac month, TrackMask mask)
 {
     if (mask == NoTrack)
         return;
