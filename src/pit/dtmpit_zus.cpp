@@ -36,7 +36,7 @@ static void keepEarlierContributions(int owner)
 static void newPayment(QzTable &row)
 {
     const QDate month = WorkingDate().addMonths(-1); // it is paid in the month after
-    row["Rodzaj"] = int(Payment);
+    row["Rodzaj"] = int(ContributionRow::Payment);
     row["Closed"] = false;
     row["Rok"] = month.year();
     row["MC"] = month.month();
@@ -52,12 +52,13 @@ void TdtmPIT::proposePayment()
     const bool typed = row["Paid"].asCurrency() != m_proposedPayment;
     if (row.state() != DatasetState::Insert || row["Typ"].isNull() || typed)
         return;
-    m_proposedPayment = Currency::fromDouble(
-        database()
-            .value(R"(SELECT "Saldo" FROM bin."ZUSOWNER" WHERE "@IOwner"=?1 AND "Rodzaj"=?2
+    m_proposedPayment =
+        Currency::fromDouble(database()
+                                 .value(R"(SELECT "Saldo" FROM bin."ZUSOWNER" WHERE "@IOwner"=?1 AND "Rodzaj"=?2
                                                               AND "Rok"=?3 AND "MC"=?4 AND "Typ"=?5)",
-                   {CurrentOwner(), int(Due), row["Rok"].value(), row["MC"].value(), row["Typ"].value()})
-            .toDouble());
+                                        {CurrentOwner(), int(ContributionRow::Due), row["Rok"].value(),
+                                         row["MC"].value(), row["Typ"].value()})
+                                 .toDouble());
     if (m_proposedPayment.isZero())
         row["Paid"].clear();
     else
@@ -67,7 +68,7 @@ void TdtmPIT::proposePayment()
 /// What of a payment for health insurance is deducted from the tax: as much as of what was due.
 static void splitHealthPayment(QzTable &row)
 {
-    if (row["Rodzaj"].asInteger() != Payment)
+    if (ContributionRow(row["Rodzaj"].asInteger()) != ContributionRow::Payment)
         return;
     if (row["Typ"].asInteger() != HealthInsurance || row["MC"].asInteger() < 1)
         return row["DoOdliczenia"].clear();
@@ -80,7 +81,7 @@ static void splitHealthPayment(QzTable &row)
 /// A payment counts in the declaration of the month in which it was made.
 static void refuseIfDeclared(const QzTable &row)
 {
-    if (row["Rodzaj"].asInteger() != Payment)
+    if (ContributionRow(row["Rodzaj"].asInteger()) != ContributionRow::Payment)
         return;
     for (const QVariant &date : {row["Data"].value(), row["Data"].oldValue()})
         if (const QString closed = date.isNull() ? "" : ClosedDeclarationFor(CurrentOwner(), date.toDate());
@@ -96,17 +97,18 @@ struct Contribution {
 static Contribution contributionOf(const QzTable &row)
 {
     Contribution all;
-    for (const auto &[kind, toPay, payment] : rowsOf<int, Currency, Currency>(
+    for (const auto &[kind, toPay, payment] : rowsOf<ContributionRow, Currency, Currency>(
              R"(SELECT "Rodzaj",sum("ToPay"),sum("Paid") FROM bin."ZUSOWNER"
                 WHERE "@IOwner"=?1 AND "Rok"=?2 AND "MC"=?3 AND "Typ"=?4 GROUP BY "Rodzaj")",
              {row["@IOwner"].value(), row["Rok"].value(), row["MC"].value(), row["Typ"].value()}))
-        (kind == Due ? all.due : all.paid) = kind == Due ? toPay : payment;
+        (kind == ContributionRow::Due ? all.due : all.paid) = kind == ContributionRow::Due ? toPay : payment;
     return all;
 }
 
 static bool isNewPayment(const QzTable &row)
 {
-    return row.state() == DatasetState::Insert && row["Rodzaj"].asInteger() == Payment;
+    return row.state() == DatasetState::Insert
+        && ContributionRow(row["Rodzaj"].asInteger()) == ContributionRow::Payment;
 }
 
 /// Two rows are soon typed twice, and each lowers the tax.
@@ -125,7 +127,7 @@ static void checkPayment(const QzTable &row)
         throw WrongField("Typ", "Nieokreślone pole Typ składki.");
     if (const int month = row["MC"].asInteger(); month < 1 || month > 12 || row["Rok"].asInteger() < 1)
         throw WrongField("MC", "Nieokreślony miesiąc, za który jest składka.");
-    if (row["Rodzaj"].asInteger() != Payment)
+    if (ContributionRow(row["Rodzaj"].asInteger()) != ContributionRow::Payment)
         return;
     if (row["Data"].isNull())
         throw WrongField("Data", "Nieokreślone pole Data wpłaty.");
@@ -173,8 +175,8 @@ void TdtmPIT::bindContributions()
     // Who stands on a contribution that is still to be paid enters its payment.
     const auto owed = std::make_shared<std::optional<Row>>();
     row.on.beforeInsert += [&row, owed] {
-        const bool isOwed =
-            !row.isEmpty() && row["Rodzaj"].asInteger() == Due && row["Paid"].asCurrency() < row["ToPay"].asCurrency();
+        const bool isOwed = !row.isEmpty() && ContributionRow(row["Rodzaj"].asInteger()) == ContributionRow::Due
+            && row["Paid"].asCurrency() < row["ToPay"].asCurrency();
         *owed = isOwed ? std::optional(CurrentRow(row)) : std::nullopt;
     };
     row.on.newRecord += [this, &row, owed] {

@@ -52,12 +52,12 @@ void TaxYear::askAboutPayments() const
         return row["Closed"].asBoolean() && row["Miesiac"].asInteger() + 1 >= begin.month();
     });
     const QDate before = begin.addMonths(-1);
-    const int payments =
-        database()
-            .value(R"(SELECT count(*) FROM bin."ZUSOWNER" WHERE "@IOwner"=?1 AND "Rodzaj"=?2
+    const int payments = database()
+                             .value(R"(SELECT count(*) FROM bin."ZUSOWNER" WHERE "@IOwner"=?1 AND "Rodzaj"=?2
                                        AND "Rok"=?3 AND "MC"=?4 AND "Typ" IN (?5,?6))",
-                   {m_owner, int(Payment), before.year(), before.month(), int(SocialInsurance), int(HealthInsurance)})
-            .toInt();
+                                    {m_owner, int(ContributionRow::Payment), before.year(), before.month(),
+                                     int(SocialInsurance), int(HealthInsurance)})
+                             .toInt();
     const QString month = MonthName(before.month()) + ' ' + QString::number(before.year());
     if (!isClosed && payments == 0
         && !confirmed("Brak zapłaconych składek ZUS za " + month + ".\rSkładki za " + month

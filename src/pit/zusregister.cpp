@@ -11,7 +11,7 @@ Contributions contributionsPaid(int owner, QDate from, QDate to)
     for (const auto &[type, amount, deducted] :
          rowsOf<int, Currency, Currency>(R"(SELECT "Typ",sum("Paid"),sum("DoOdliczenia") FROM bin."ZUSOWNER"
                               WHERE "@IOwner"=?1 AND "Rodzaj"=?2 AND "Data" BETWEEN ?3 AND ?4 GROUP BY "Typ")",
-                                         {owner, int(Payment), from, to})) {
+                                         {owner, int(ContributionRow::Payment), from, to})) {
         if (type == SocialInsurance)
             paid.social = amount;
         if (type == LabourFund)
@@ -34,12 +34,13 @@ static Contributions leftToPay(const Row &owner, QDate month)
 {
     Contributions left, paid;
     bool isReckoned = false;
-    for (const auto &[type, row, due, payment] : rowsOf<int, int, Currency, Currency>(
+    for (const auto &[type, row, due, payment] : rowsOf<int, ContributionRow, Currency, Currency>(
              R"(SELECT "Typ","Rodzaj",sum("ToPay"),sum("Paid") FROM bin."ZUSOWNER"
                 WHERE "@IOwner"=?1 AND "Rok"=?2 AND "MC"=?3 GROUP BY "Typ","Rodzaj")",
              {owner["@I"].value(), month.year(), month.month()})) {
-        isReckoned = isReckoned || row == Due;
-        partOf(row == Due ? left : paid, type) = row == Due ? positive(due - payment) : payment;
+        isReckoned = isReckoned || row == ContributionRow::Due;
+        partOf(row == ContributionRow::Due ? left : paid, type) =
+            row == ContributionRow::Due ? positive(due - payment) : payment;
     }
     if (isReckoned)
         return left;
@@ -105,7 +106,7 @@ Contributions contributionsRecorded(const Row &owner, const Row &declaration)
         for (const auto &[type, paid] : rowsOf<int, Currency>(
                  R"(SELECT "Typ",sum("Paid") FROM bin."ZUSOWNER" WHERE "@IOwner"=?1 AND "Rodzaj"=?2 AND "Rok"=?3
                     AND "MC"=?4 GROUP BY "Typ")",
-                 {owner["@I"].value(), int(Payment), year, month}))
+                 {owner["@I"].value(), int(ContributionRow::Payment), year, month}))
             partOf(recorded, type) = paid;
     return recorded;
 }
@@ -132,7 +133,7 @@ void allocatePayments(int owner, int year, int month, int type)
                -coalesce((SELECT sum("Paid") FROM bin."ZUSOWNER" p WHERE p."Rodzaj"=?5 AND p."@IOwner"=?1 AND p."Rok"=?2
                             AND p."MC"=?3 AND p."Typ"=?4),0),2)
            WHERE "Rodzaj"=?6 AND "@IOwner"=?1 AND "Rok"=?2 AND "MC"=?3 AND "Typ"=?4)",
-        {owner, year, month, type, int(Payment), int(Due)});
+        {owner, year, month, type, int(ContributionRow::Payment), int(ContributionRow::Due)});
 }
 
 void ComputeZusContributions(const Row &owner, QDate first, QDate last, bool overwrite)
@@ -154,12 +155,12 @@ void ComputeZusContributions(const Row &owner, QDate first, QDate last, bool ove
             const QVariant stored =
                 database().value(R"(SELECT "@I" FROM bin."ZUSOWNER" WHERE "@IOwner"=?1 AND "Rodzaj"=?2
                                     AND "Rok"=?3 AND "MC"=?4 AND "Typ"=?5)",
-                                 {id, int(Due), month.year(), month.month(), type});
+                                 {id, int(ContributionRow::Due), month.year(), month.month(), type});
             if (stored.isNull())
                 InsertRow("ZUSOWNER",
                           values
                               + ColumnValues{{"@IOwner", id},
-                                             {"Rodzaj", int(Due)},
+                                             {"Rodzaj", int(ContributionRow::Due)},
                                              {"Rok", month.year()},
                                              {"MC", month.month()},
                                              {"Typ", type},

@@ -7,7 +7,7 @@
 /// "Typ"
 enum ContributionType { SocialInsurance = 51, HealthInsurance = 52, LabourFund = 53 };
 /// "Rodzaj"
-enum ContributionRow { Payment, Due };
+enum class ContributionRow { Payment, Due };
 
 /// What was paid from a day to another, whichever months it was for.
 Contributions contributionsPaid(int owner, QDate from, QDate to);

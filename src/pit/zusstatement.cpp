@@ -40,7 +40,7 @@ std::vector<Contribution> readContributions(const ZusStatementChoice &choice)
         QString(choice.byPaymentDate ? R"(a."Data",)" : "") + R"(a."Rok",a."MC",a."Typ",a."Rodzaj" DESC)";
     std::vector<Contribution> rows;
     for (const auto &[owner, ownerId, year, month, type, kind, toPay, paid, date] :
-         rowsOf<QString, int, int, int, int, int, Currency, Currency, QDate>(
+         rowsOf<QString, int, int, int, int, ContributionRow, Currency, Currency, QDate>(
              R"(SELECT o."Nazwisko"||' '||o."Imię",o."@I",a."Rok",a."MC",a."Typ",a."Rodzaj",a."ToPay",a."Paid",a."Data"
                 FROM bin."ZUSOWNER" a JOIN bin."OWNERS" o ON o."@I"=a."@IOwner"
                 WHERE a."Rok"*12+a."MC" BETWEEN ?1 AND ?2)"
@@ -48,7 +48,7 @@ std::vector<Contribution> readContributions(const ZusStatementChoice &choice)
                  + list(choice.types) + R"( AND o."@I" IN )" + list(choice.owners)
                  + R"( ORDER BY o."Nazwisko" COLLATE polish,o."Imię" COLLATE polish,o."@I",)" + order,
              {choice.from.year() * 12 + choice.from.month(), choice.to.year() * 12 + choice.to.month()}))
-        rows.push_back({owner, ownerId, year, month, type, kind == Due, {toPay, paid}, date});
+        rows.push_back({owner, ownerId, year, month, type, kind == ContributionRow::Due, {toPay, paid}, date});
     return rows;
 }
 

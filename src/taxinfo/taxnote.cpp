@@ -219,7 +219,7 @@ void Writer::registeredInsurance(const Row &owner)
     const auto rows = rowsOf<int, int, int, Currency, Currency>(
         R"(SELECT "Typ","Rok","MC","ToPay","Paid" FROM bin."ZUSOWNER"
            WHERE "@IOwner"=?1 AND "Rodzaj"=?2 AND "Rok"*12+"MC">=?3 AND "Rok"*12+"MC"<=?4 ORDER BY "Typ","Rok","MC","@I")",
-        {owner["@I"].value(), int(Due), m_options.withoutArrears ? month : 0, month});
+        {owner["@I"].value(), int(ContributionRow::Due), m_options.withoutArrears ? month : 0, month});
     if (rows.empty()) {
         m_note.missing << subject + "nie ma naliczonej składki ZUS" + notClosed;
         return;

@@ -69,7 +69,7 @@ void TfrmNaliczZUS::propose()
     for (const auto &[year, month] :
          rowsOf<int, int>(R"(SELECT "Rok","MC" FROM bin."ZUSOWNER" WHERE "@IOwner"=?1 AND "Rodzaj"=?2
                              ORDER BY "Rok" DESC,"MC" DESC LIMIT 1)",
-                          {CurrentOwner(), int(Due)}))
+                          {CurrentOwner(), int(ContributionRow::Due)}))
         from = std::min(QDate(year, month, 1).addMonths(1), QDate(WorkingDate().year(), 12, 1));
     m_from->setDate(from);
     m_to->setDate(std::max(from, std::min(StartOfMonthDate(m_lastParameters), QDate(from.year(), 12, 1))));

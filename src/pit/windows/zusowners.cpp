@@ -98,7 +98,7 @@ void TfrmZusOwners::FollowRow()
     TLPRForm::FollowRow();
     if (!Table->active() || (Table->isEmpty() && !Table->isEditing()))
         return;
-    const bool payment = (*Table)["Rodzaj"].asInteger() == Payment;
+    const bool payment = ContributionRow((*Table)["Rodzaj"].asInteger()) == ContributionRow::Payment;
     showWithLabel(*Fields().control("ToPay"), !payment);
     showWithLabel(*Fields().control("Data"), payment);
     QWidget &paid = *Fields().control("Paid");
@@ -157,17 +157,17 @@ void TfrmZusOwners::WriteFormStatus()
 
 void TfrmZusOwners::AfterCallStatus()
 {
-    const int kind = m_kind->currentIndex() - 1;
+    const auto kind = ContributionRow(m_kind->currentIndex() - 1); // below 0: both
     QStringList conditions;
-    if (kind >= 0)
-        conditions << QString("([Rodzaj]=%1)").arg(kind);
+    if (int(kind) >= 0)
+        conditions << QString("([Rodzaj]=%1)").arg(int(kind));
     if (m_type->currentIndex() > 0)
         conditions << "([Typ]=" + m_type->currentText() + ")";
-    if (m_unpaid->isChecked() && kind != Payment)
+    if (m_unpaid->isChecked() && kind != ContributionRow::Payment)
         conditions << "([Saldo]<>0 and [Rodzaj]=1)";
-    if (kind != Payment && m_dueYear->currentIndex() > 0)
+    if (kind != ContributionRow::Payment && m_dueYear->currentIndex() > 0)
         conditions << "([Rodzaj]=0 or [Rok]=" + m_dueYear->currentText() + ")";
-    if (kind != Due && m_paidYear->currentIndex() > 0) {
+    if (kind != ContributionRow::Due && m_paidYear->currentIndex() > 0) {
         const int year = m_paidYear->currentText().toInt();
         conditions << QString(R"(([Rodzaj]=1 or ([Data]>='%1' AND [Data]<='%2')))")
                           .arg(formatDate(QDate(year, 1, 1)), formatDate(QDate(year, 12, 31)));
@@ -200,7 +200,7 @@ bool TfrmZusOwners::KeepPostedEntryVisible()
     };
     lift(*m_kind, row["Rodzaj"].asInteger() != m_kind->currentIndex() - 1);
     lift(*m_type, row["Typ"].asString() != m_type->currentText());
-    if (row["Rodzaj"].asInteger() == Due) {
+    if (ContributionRow(row["Rodzaj"].asInteger()) == ContributionRow::Due) {
         lift(*m_dueYear, row["Rok"].asString() != m_dueYear->currentText());
         return lifted;
     }
