@@ -243,6 +243,17 @@ TEST_F(OfficeServer, NobodyActsInAnothersName)
     EXPECT_NE(change(), before);
 }
 
+TEST_F(OfficeServer, WhoIsRemovedHoldsUpNobody)
+{
+    as("ANNA");
+    ServerConnection line = connection();
+    line.run("SELECT lidvar.lock('bin','writing','wait')");
+    as("ADMIN");
+    Database admin(root);
+    removeLogin(admin, "ANNA");
+    EXPECT_EQ(admin.exec(R"(UPDATE bin."RIGHTS" SET "NAZWA"='x' WHERE "@I"=2)"), 1);
+}
+
 /// By any program.
 TEST_F(OfficeServer, HoldsUsersToTheFirmsOfTheirGroup)
 {
