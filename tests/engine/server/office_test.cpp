@@ -226,6 +226,10 @@ TEST_F(OfficeServer, NobodyActsInAnothersName)
     onServer(R"(UPDATE bin."RIGHTS" SET "NA_PS"=1 WHERE "@I"=2)");
     line.run("INSERT INTO bin.lidvar_files VALUES('0740_2.mkl','0740_2.mkl','')");
 
+    line.run(R"(SELECT lidvar.note_changes('firm_1','["ZDARZEN*","ZDARZEN+*","ZDARZEN**"]'))");
+    EXPECT_EQ(onServer("SELECT string_agg(name,' ') FROM firm_1.lidvar_changes WHERE name LIKE '%*'"), "ZDARZEN*")
+        << "all read these rows";
+
     // After a notice that nobody's program sent, what is stored next is seen all the same.
     const auto change = [&] {
         countOf(jan, root + "/DANE.1"); // the server tells with its answer
