@@ -50,7 +50,8 @@ BEGIN
 END $$;
 
 -- Locks have names, "firm_3 writing", and go by their numbers. The server's own functions would let anybody hold up a
--- firm that is closed to him, or pass for another station or user: in an office users have this one in their place.
+-- firm that is closed to him, or pass for another station or user: in an office users have this one in their place. All
+-- locks share the server's memory, and nobody comes in any more when it is full: so now and then they are counted.
 CREATE OR REPLACE FUNCTION lidvar.lock_number(place text, subject text) RETURNS bigint LANGUAGE sql IMMUTABLE
   AS $$ SELECT ('x' || left(md5(place || ' ' || subject), 16))::bit(64)::bigint $$;
 CREATE OR REPLACE FUNCTION lidvar.lock(place text, subject text, way text) RETURNS boolean LANGUAGE plpgsql
@@ -61,6 +62,10 @@ BEGIN
   IF (CASE place WHEN 'file' THEN lidvar.owns_file(subject)
                  ELSE has_schema_privilege(session_user, to_regnamespace(place), 'USAGE') END) IS NOT TRUE THEN
     RAISE 'closed: %', place USING ERRCODE = 'insufficient_privilege';
+  ELSIF extract(microseconds FROM clock_timestamp())::int % 100 = 0
+        AND (SELECT count(*) FROM pg_locks WHERE pid = pg_backend_pid() AND locktype = 'advisory') > 10000 THEN
+    PERFORM pg_advisory_unlock_all();
+    RAISE 'too many locks' USING ERRCODE = 'insufficient_privilege';
   END IF;
   CASE way
     WHEN 'try' THEN RETURN pg_try_advisory_lock(number);

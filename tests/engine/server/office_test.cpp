@@ -247,6 +247,14 @@ TEST_F(OfficeServer, NobodyActsInAnothersName)
     EXPECT_NE(change(), before);
 }
 
+TEST_F(OfficeServer, NobodyFillsTheServersMemoryWithLocks)
+{
+    as("ANNA");
+    ServerConnection line = connection();
+    EXPECT_THROW(line.run("SELECT lidvar.lock('file',i::text,'try') FROM generate_series(1,100000) i"), Error);
+    EXPECT_EQ(line.value("SELECT count(*) FROM pg_locks WHERE pid=pg_backend_pid() AND locktype='advisory'"), 0);
+}
+
 TEST_F(OfficeServer, WhoIsRemovedHoldsUpNobody)
 {
     as("ANNA");
