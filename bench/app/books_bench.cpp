@@ -20,7 +20,6 @@
 #include "ui/windows/gridwindow.h"
 #include "vat/vatdeclarations.h"
 #include <QCoreApplication>
-#include <QElapsedTimer>
 #include <QThreadPool>
 #include <benchmark/benchmark.h>
 #include <memory>
@@ -39,7 +38,6 @@ public:
         shown.reset();
         QThreadPool::globalInstance()->waitForDone(); // nobody is as quick as the next case here
     }
-    bool showsFirstPage() const override { return true; }
     void show(Printout printout) override
     {
         Sheets sheets(printout);
@@ -50,21 +48,6 @@ public:
     }
     void print(Printout) override { }
     std::unique_ptr<Printout> shown;
-
-    /// How many milliseconds a click can wait while the rest is read, and how many that takes.
-    std::pair<double, double> readOn()
-    {
-        qint64 longest = 0;
-        QElapsedTimer whole;
-        whole.start();
-        for (bool more = true; more;) {
-            QElapsedTimer part;
-            part.start();
-            more = shown->readOn();
-            longest = std::max(longest, part.nsecsElapsed());
-        }
-        return {double(longest) / 1e6, double(whole.nsecsElapsed()) / 1e6};
-    }
 
 private:
     PrintoutViewer *m_before;
@@ -197,12 +180,6 @@ void beginWithBooks()
     database().exec(R"(UPDATE bin."FIRM" SET "Data rozp. działalności"=?1)", {booksBegin});
 }
 
-/// Its books were kept elsewhere for a month: a register without an entry has no first page before that is known.
-void beginLater()
-{
-    database().exec(R"(UPDATE bin."FIRM" SET "W roku"=?1,"WMiesiacu"=2)", {booksBegin.year()});
-}
-
 void printSinceBeginning(Book book)
 {
     PrintVatRegister(book, {.from = booksBegin, .to = QDate(lastYear, 12, 31)});
@@ -273,8 +250,6 @@ const Wait waits[]{
     {"purchases/ever", 0, [] { printSinceBeginning(Book::PurchaseVat); }},
     {"emptyRegister/ever", 0, [] { printSinceBeginning(Book::TaxiVat); }, beginWithBooks},
     {"emptyRates/ever", 0, [] { printSinceBeginning(Book::OtherPurchaseRates); }, beginWithBooks},
-    {"emptyRegister/begunLater", 0, [] { printSinceBeginning(Book::TaxiVat); }, beginLater},
-    {"emptyRates/begunLater", 0, [] { printSinceBeginning(Book::OtherPurchaseRates); }, beginLater},
     {"taxedShare/year", 0, PrintTaxedShare},
     {"entryCounts/year", 0, [] { PrintEntryCounts({listedFirm()}); }},
     {"turnover/year", 0, [] { PrintTurnoverOfFirms({listedFirm()}); }},
@@ -328,12 +303,8 @@ const bool registered = [] {
                     openLedger();
                     for (auto _ : state)
                         wait.click();
-                    if (viewer.shown) {
-                        const auto [pause, rest] = viewer.readOn();
-                        state.counters["pause"] = pause;
-                        state.counters["rest"] = rest;
+                    if (viewer.shown)
                         state.counters["documents"] = double(viewer.shown->documents().size());
-                    }
                     entries.reset();
                     showPeriod(dataModule<TdtmKsiega>().tblKsiega, false);
                 })

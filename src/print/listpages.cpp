@@ -1,8 +1,8 @@
 #include "print/listpages.h"
 
+#include "base/errors.h"
+#include "core/progress.h"
 #include "html/htmlpage.h"
-#include "print/gradualreading.h"
-#include <QDeadlineTimer>
 #include <cmath>
 
 namespace {
@@ -94,7 +94,7 @@ int ListRows::linesOf(const QString &text, size_t column)
 constexpr QChar endOfText{0}; // none of the numbers before a text is 0
 constexpr size_t rowsInBlock = 500;
 
-void ListRows::add(const QList<ListEntry> &entries, bool withPrevious)
+void ListRows::add(const QList<ListEntry> &entries)
 {
     QString cells;
     int lines = 1;
@@ -115,7 +115,6 @@ void ListRows::add(const QList<ListEntry> &entries, bool withPrevious)
     m_blocks.back() += cells.toUtf8();
     m_ends.push_back(int(m_blocks.back().size()));
     m_lines.push_back(quint8(std::min(lines, 255)));
-    m_withPrevious.push_back(withPrevious);
 }
 
 QList<ListEntry> ListRows::at(size_t row) const
@@ -139,12 +138,6 @@ ListPages::ListPages(Printout &printout, QString title, QList<Column> columns, b
       m_head(std::make_shared<Head>(Head{std::move(title), std::move(columns), frames, printout.settings.colours})),
       m_later(std::move(later))
 {
-}
-
-int ListPages::mostOnSheet(const PageSettings &settings)
-{
-    const double row = settings.fontSize * 96 / 72. * 1.15 + 4; // pixels, with the room around its text
-    return int((settings.landscape ? 794 : 1123) / row) + 1;
 }
 
 PageText ListPages::Head::begin(const Html &above) const
@@ -182,18 +175,10 @@ void ListPages::begin(const Html &header, const QString &shownRows)
 
 void ListPages::row(const QList<Entry> &entries, bool withPrevious)
 {
-    if (!m_own)
-        m_list = m_own = std::make_shared<ListRows>(m_printout.settings, m_head->columns);
-    m_own->add(entries, withPrevious);
-    rowLater(m_own->size() - 1, withPrevious, m_own->lines(m_own->size() - 1));
-}
-
-void ListPages::rows(const std::shared_ptr<const ListRows> &rows)
-{
-    m_list = rows;
-    m_rows.reserve(rows->size());
-    for (size_t row = 0; row < rows->size(); ++row)
-        rowLater(row, rows->isWithPrevious(row), rows->lines(row));
+    if (!m_list)
+        m_list = std::make_shared<ListRows>(m_printout.settings, m_head->columns);
+    m_list->add(entries);
+    rowLater(m_list->size() - 1, withPrevious, m_list->lines(m_list->size() - 1));
 }
 
 void ListPages::rowLater(size_t row, bool withPrevious, int lines)
@@ -273,63 +258,17 @@ void ListPages::end(const Html &footer)
     } while (first < rows->size());
 }
 
-// --- Long ones
-
-namespace {
-
-class ListReading : public GradualReading {
-public:
-    ListReading(const GradualList &list, const PageSettings &settings)
-        : GradualReading("Przygotowanie"), m_list(list), m_settings(settings)
-    {
-    }
-
-private:
-    QList<qint64> changes() const override { return {}; } // the list keeps what it is written from
-    int count() const override { return int(m_list.rows); }
-    int start(int count) override
-    {
-        m_write = m_list.write;
-        m_rows = std::make_shared<ListRows>(m_settings, m_list.columns);
-        m_next = 0;
-        return count;
-    }
-    int readSome() override
-    {
-        const QDeadlineTimer end(10); // a click waits no longer
-        while (!isRead() && !end.hasExpired())
-            m_write(*m_rows, m_next++);
-        return int(m_next);
-    }
-    bool isRead() const override { return m_next > m_list.rows; }
-    void addPages(Printout &printout) override { write(printout, m_rows); }
-    void addFirstPage(Printout &printout) override
-    {
-        const auto first = std::make_shared<ListRows>(m_settings, m_list.columns);
-        const auto write = m_list.write;
-        for (int row = 0; row < ListPages::mostOnSheet(m_settings); ++row)
-            write(*first, size_t(row));
-        this->write(printout, first);
-    }
-    void write(Printout &printout, const std::shared_ptr<const ListRows> &rows) const
-    {
-        printout.clearDocuments();
-        ListPages pages(printout, m_list.title, m_list.columns, true);
-        pages.begin(m_list.header, {});
-        pages.rows(rows);
-        pages.end();
-    }
-
-    const GradualList m_list;
-    const PageSettings m_settings;
-    std::function<void(ListRows &list, size_t row)> m_write; ///< with what it has added up
-    std::shared_ptr<ListRows> m_rows; ///< the pages keep them
-    size_t m_next = 0;
-};
-
-} // namespace
-
-void GradualList::putInto(Printout &printout) const
+void addList(Printout &printout, const QString &title, const QList<ListColumn> &columns, const Html &header,
+             size_t rows, const std::function<void(ListPages &pages, size_t row)> &write)
 {
-    GradualReading::begin(std::make_shared<ListReading>(*this, printout.settings), printout, ReadOn::Some);
+    ListPages pages(printout, title, columns, true);
+    pages.begin(header, {});
+    Progress progress(ListPages::usualRows, int(rows), printout.name(), "Przygotowanie");
+    for (size_t row = 0; row <= rows; ++row) {
+        if (progress.broken())
+            throw AbortError();
+        write(pages, row);
+        progress.step();
+    }
+    pages.end();
 }

@@ -25,11 +25,9 @@ public:
     const QList<ListColumn> &columns() const { return m_columns; }
 
     size_t size() const { return m_ends.size(); }
-    /// `withPrevious`: no sheet begins with this row.
-    void add(const QList<ListEntry> &entries, bool withPrevious = false);
+    void add(const QList<ListEntry> &entries);
     QList<ListEntry> at(size_t row) const;
     int lines(size_t row) const { return m_lines[row]; }
-    bool isWithPrevious(size_t row) const { return m_withPrevious[row]; }
 
 private:
     struct Room {
@@ -44,7 +42,6 @@ private:
     std::vector<QByteArray> m_blocks; ///< the cells of many rows in one piece of memory
     std::vector<int> m_ends; ///< of each row in its block
     std::vector<quint8> m_lines;
-    std::vector<bool> m_withPrevious;
 };
 
 /// Rows in columns as the pages of a printout: lists of windows and statements. The titles of the columns stand on
@@ -66,12 +63,11 @@ public:
 
     static constexpr int usualRows = 500;
     int rowsInFile = usualRows; ///< before another one begins with the next sheet
-    static int mostOnSheet(const PageSettings &settings); ///< more rows than a sheet holds
 
     /// Begins a sheet with `header`, and under it in small print which rows these are. Ends the sheet before it.
     void begin(const Html &header, const QString &shownRows);
+    /// `withPrevious`: no sheet begins with this row.
     void row(const QList<Entry> &entries, bool withPrevious = false);
-    void rows(const std::shared_ptr<const ListRows> &rows); ///< all of them, in place of `row`
     void rowLater(size_t row, bool withPrevious = false, int lines = 1);
     void end(const Html &footer = {});
 
@@ -100,8 +96,7 @@ private:
 
     Printout &m_printout;
     std::shared_ptr<const Head> m_head;
-    std::shared_ptr<ListRows> m_own; ///< what `row` was given
-    std::shared_ptr<const ListRows> m_list; ///< what is printed, unless it is asked for `m_later`
+    std::shared_ptr<ListRows> m_list; ///< what `row` was given, unless `m_later` is asked for it
     Later m_later;
     Html m_above; ///< the list
     std::vector<Row> m_rows; ///< since it began
@@ -110,15 +105,8 @@ private:
     int m_files = 0;
 };
 
-/// A list that may be long: its first rows are there at once, the others are read while somebody looks at them.
-struct GradualList {
-    QString title;
-    QList<ListColumn> columns;
-    Html header;
-    size_t rows = 0;
-    /// Adds one row, with sums that follow it; after the last one it is called once more, for those of the whole. What
-    /// it adds up it keeps by value: it can begin anew.
-    std::function<void(ListRows &list, size_t row)> write;
-
-    void putInto(Printout &printout) const;
-};
+/// A list that is added up while it is written. `write` adds one row, with sums that follow it; after the last one it
+/// is called once more, for those of the whole. Throws an `AbortError` where the user breaks it off: half a sum is
+/// none.
+void addList(Printout &printout, const QString &title, const QList<ListColumn> &columns, const Html &header,
+             size_t rows, const std::function<void(ListPages &pages, size_t row)> &write);

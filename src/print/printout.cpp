@@ -120,13 +120,6 @@ void Printout::addLater(const QString &prefix, int document, int page, const QSt
     this->document(document).pages.push_back({pageFile(prefix, document, page), title, {}, std::move(text)});
 }
 
-bool Printout::readOn(ReadOn extent)
-{
-    if (rest && !rest(*this, extent))
-        rest = {};
-    return !isWhole();
-}
-
 PrintoutViewer *setPrintoutViewer(PrintoutViewer *viewer)
 {
     return std::exchange(currentViewer, viewer);
@@ -134,17 +127,12 @@ PrintoutViewer *setPrintoutViewer(PrintoutViewer *viewer)
 
 void ShowPrintout(Printout printout)
 {
-    if (!currentViewer)
-        return;
-    if (!currentViewer->showsFirstPage())
-        printout.readOn(ReadOn::ToTheEnd);
-    currentViewer->show(std::move(printout));
+    if (currentViewer)
+        currentViewer->show(std::move(printout));
 }
 
 void PrintAtOnce(Printout printout)
 {
-    if (!currentViewer)
-        return;
-    printout.readOn(ReadOn::ToTheEnd);
-    currentViewer->print(std::move(printout));
+    if (currentViewer)
+        currentViewer->print(std::move(printout));
 }

@@ -20,9 +20,6 @@ struct PrintoutPage {
     const QString &written() const; ///< the file, with the page in it
 };
 
-/// How much of a printout is read at a time.
-enum class ReadOn { Some, ToTheEnd };
-
 /// One document of a printout: an entry of the preview's page list, with its pages.
 struct PrintoutDocument {
     int number = 1; ///< counted from 1
@@ -92,13 +89,6 @@ public:
     /// then firm and settings may be others.
     void addLater(const QString &prefix, int document, int page, const QString &title, std::function<QString()> text);
 
-    /// Of a large one that only has its first page so far: each call reads on, for some hundredths of a second where it
-    /// isn't told to read to the end. The last one puts all pages in the place of the first, and answers false.
-    std::function<bool(Printout &, ReadOn)> rest;
-    bool isWhole() const { return !rest; }
-    bool readOn(ReadOn extent = ReadOn::Some); ///< false when it is whole
-    void clearDocuments() { m_documents.clear(); }
-
 private:
     std::unique_ptr<QTemporaryDir> m_folder;
     std::vector<PrintoutDocument> m_documents;
@@ -108,8 +98,6 @@ private:
 class PrintoutViewer {
 public:
     virtual ~PrintoutViewer() = default;
-    /// Whether it takes a printout that isn't whole yet, and reads on while its first page is looked at.
-    virtual bool showsFirstPage() const { return false; }
     virtual void show(Printout printout) = 0;
     virtual void print(Printout printout) = 0; ///< at once, without showing it
 };

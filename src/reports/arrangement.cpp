@@ -7,6 +7,9 @@
 using Lines = std::vector<StatementLine>;
 using Terms = std::vector<StatementPlan::Term>;
 
+namespace {
+
+/// Below 0 when a comes before b, 0 when both stand together.
 int compareValues(const StatementValue &a, const StatementValue &b)
 {
     const QString *first = std::get_if<QString>(&a.key);
@@ -23,8 +26,6 @@ int compareRows(const StatementRow &a, const StatementRow &b, const Terms &terms
             return term.descending ? -order : order;
     return 0;
 }
-
-namespace {
 
 void sortBy(Lines &rows, const Terms &terms)
 {

@@ -37,9 +37,5 @@ struct StatementLine {
     int number = 0; ///< of a row, from 1
 };
 
-/// Below 0 when a comes before b, 0 when both stand together.
-int compareValues(const StatementValue &a, const StatementValue &b);
-int compareRows(const StatementRow &a, const StatementRow &b, const std::vector<StatementPlan::Term> &terms);
-
 /// Sums are exact. Some rows may have become one already.
 std::vector<StatementLine> arrangeStatement(std::vector<StatementLine> rows, const StatementPlan &plan);

@@ -35,27 +35,14 @@ StatementPlaces placesOf(const StatementDefinition &statement, const Dataset &ro
     return places;
 }
 
-bool showsUsers(const Field &field)
+/// By their names.
+static bool showsUsers(const Field &field)
 {
     return (field.name() == "@F6" || field.name() == "@F7") && program().userName;
 }
 
-StatementValue valueOf(const StatementPlace &place)
-{
-    if (!place.field)
-        return {};
-    const Field &field = *place.field;
-    const QVariant value = field.value();
-    if (field.type() == FieldType::Boolean)
-        return {keyOf(place, value, {}), BoolToTakNie(value.toBool())};
-    const QString text = field.displayText().trimmed();
-    if (showsUsers(field))
-        if (const QString user = program().userName(field.asInteger()); !user.isEmpty())
-            return {user, user};
-    return {keyOf(place, value, text), text};
-}
-
-decltype(StatementValue::key) keyOf(const StatementPlace &place, const QVariant &value, const QString &text)
+/// What orders a value of that field. `text` is how it shows.
+static decltype(StatementValue::key) keyOf(const StatementPlace &place, const QVariant &value, const QString &text)
 {
     const Field &field = *place.field;
     const auto as = [&](FieldType type) { return convertedValue(value, type, 0, field.name()); };
@@ -82,4 +69,19 @@ decltype(StatementValue::key) keyOf(const StatementPlace &place, const QVariant 
                 return number;
         return text;
     }
+}
+
+StatementValue valueOf(const StatementPlace &place)
+{
+    if (!place.field)
+        return {};
+    const Field &field = *place.field;
+    const QVariant value = field.value();
+    if (field.type() == FieldType::Boolean)
+        return {keyOf(place, value, {}), BoolToTakNie(value.toBool())};
+    const QString text = field.displayText().trimmed();
+    if (showsUsers(field))
+        if (const QString user = program().userName(field.asInteger()); !user.isEmpty())
+            return {user, user};
+    return {keyOf(place, value, text), text};
 }

@@ -20,7 +20,3 @@ StatementPlaces placesOf(const StatementDefinition &statement, const Dataset &ro
 
 /// In the row that the fields read. Numbers and dates go by their value, and all else by the text that the user sees.
 StatementValue valueOf(const StatementPlace &place);
-/// What orders a value of that field. `text` is how it shows.
-decltype(StatementValue::key) keyOf(const StatementPlace &place, const QVariant &value, const QString &text);
-
-bool showsUsers(const Field &field); ///< by their names

@@ -4,16 +4,17 @@
 #include "base/memory.h"
 #include "base/text.h"
 #include "core/datamodule.h"
+#include "core/opendatabase.h"
+#include "core/progress.h"
 #include "data/dm.h"
 #include "engine/patterns.h"
+#include "engine/readtogether.h"
 #include "engine/values.h"
 #include "print/listpages.h"
-#include "print/rowreading.h"
-#include "reports/firstrows.h"
 #include "reports/mergedrows.h"
 #include <QThreadPool>
 #include <algorithm>
-#include <future>
+#include <numeric>
 
 namespace {
 
@@ -189,7 +190,6 @@ void StatementWriter::write(const std::shared_ptr<const StatementWriter> &writer
     QList<ListPages::Column> heads;
     for (const Column &column : self.m_columns)
         heads.append(column.head);
-    printout.clearDocuments();
     ListPages pages(printout, self.m_statement.name, heads, self.m_statement.frame,
                     [writer, lines](size_t row) { return writer->entries((*lines)[row / 2], row % 2 != 0); });
     pages.begin(self.m_header, self.m_shownRows);
@@ -222,134 +222,54 @@ std::shared_ptr<const Lines> keptLines(Lines lines)
             }};
 }
 
-class StatementReading : public RowReading {
-public:
-    StatementReading(const StatementDefinition &statement, const StatementRows &source)
-        : RowReading(source.dataset, "Wybieranie pozycji", "Przygotowanie zestawienia"), m_among(source.among),
-          m_wanted(source.wanted), m_places(placesOf(statement, source.dataset)),
-          m_writer(std::make_shared<StatementWriter>(statement, m_places, source.description))
-    {
-    }
-
-private:
-    void clear(int count) override;
-    void read(int row) override;
-    bool addRow(Lines &rows) const;
-    int readSome() override;
-    bool isRead() const override { return m_lines != nullptr; }
-    void arrangeSome();
-    void addFirstPage(Printout &printout) override;
-    void addPages(Printout &printout) override;
-
-    const Condition m_among;
-    const std::function<bool()> m_wanted;
-    const StatementPlaces m_places;
-    const std::shared_ptr<const StatementWriter> m_writer;
-    std::vector<Table::AlikeRows> m_alike; ///< what is read in place of all rows
-    Lines m_rows;
-    std::future<Lines> m_arranging; ///< when all are read
-    std::shared_ptr<const Lines> m_lines;
-};
-
-void StatementReading::clear(int count)
+/// The row that the fields read.
+StatementLine lineOf(const std::vector<StatementPlace> &places)
 {
-    m_rows = {};
-    m_arranging = {};
-    m_lines.reset();
-    m_alike.clear();
-    std::vector<int> chosen;
-    if (auto alike = m_wanted ? std::nullopt : mergedRows(rows(), m_places, m_among)) {
-        m_alike = *std::move(alike);
-        for (const Table::AlikeRows &rows : m_alike)
-            chosen.push_back(rows.row);
-    } else if (!m_among.isEmpty()) {
-        chosen = dynamic_cast<const Table &>(rows()).rowsWhere(m_among.sql, m_among.values);
-    } else {
-        m_rows.reserve(size_t(count));
-        return;
-    }
-    m_rows.reserve(chosen.size());
-    readOnly(std::move(chosen));
-}
-
-void StatementReading::read(int row)
-{
-    if (!addRow(m_rows) || m_alike.empty())
-        return;
-    const Table::AlikeRows &alike = m_alike[size_t(row)];
-    StatementLine &line = m_rows.back();
-    line.count = alike.count;
-    for (size_t i = 0; i < m_places.plan.summed.size(); ++i)
-        line.values[m_places.plan.summed[i]].key = alike.sums[qsizetype(i)];
-}
-
-/// The one that the fields read, if it is wanted.
-bool StatementReading::addRow(Lines &rows) const
-{
-    if (m_wanted && !m_wanted())
-        return false;
-    StatementRow &values = rows.emplace_back().values;
-    const std::vector<StatementPlace> &places = m_places.all;
-    values.reserve(places.size());
+    StatementLine line;
+    line.values.reserve(places.size());
     for (size_t i = 0; i < places.size(); ++i) {
         const auto isSame = [&](const StatementPlace &other) {
             return other.field == places[i].field && other.summed == places[i].summed;
         };
         const auto first = size_t(std::ranges::find_if(places, isSame) - places.begin()); // groups are columns, too
-        values.push_back(first < i ? values[first] : valueOf(places[i]));
+        line.values.push_back(first < i ? line.values[first] : valueOf(places[i]));
     }
-    return true;
+    return line;
 }
 
-int StatementReading::readSome()
+/// Of rows that become one the table tells the sums, where it can.
+Lines readLines(const StatementRows &source, const StatementPlaces &places)
 {
-    if (!RowReading::isRead())
-        return RowReading::readSome();
-    arrangeSome();
-    return count();
-}
-
-/// On another thread, as a large statement takes a while.
-void StatementReading::arrangeSome()
-{
-    if (!m_arranging.valid()) {
-        const auto task =
-            std::make_shared<std::packaged_task<Lines()>>([rows = std::move(m_rows), plan = m_places.plan]() mutable {
-                return arrangeStatement(std::move(rows), plan);
-            });
-        m_arranging = task->get_future();
-        QThreadPool::globalInstance()->start([task] { (*task)(); });
+    const ReadTogether together(database());
+    const auto alike = source.wanted ? std::nullopt : mergedRows(source.dataset, places, source.among);
+    std::vector<int> rows;
+    if (alike) {
+        for (const Table::AlikeRows &one : *alike)
+            rows.push_back(one.row);
+    } else if (!source.among.isEmpty()) {
+        rows = dynamic_cast<const Table &>(source.dataset).rowsWhere(source.among.sql, source.among.values);
+    } else {
+        rows.resize(size_t(source.dataset.recordCount()));
+        std::iota(rows.begin(), rows.end(), 0);
     }
-    if (m_arranging.wait_for(std::chrono::milliseconds(10)) == std::future_status::ready)
-        m_lines = keptLines(m_arranging.get());
-}
-
-void StatementReading::addFirstPage(Printout &printout)
-{
-    const int rowsOfSheet = ListPages::mostOnSheet(printout.settings);
-    const auto first = m_wanted ? std::nullopt : firstRows(rows(), m_places, rowsOfSheet + 1, m_among);
-    if (!first || first->empty())
-        return;
-    Lines read;
-    for (const int row : *first) {
-        const RowPeek peek(rows(), row);
-        addRow(read);
+    Lines lines;
+    lines.reserve(rows.size());
+    Progress progress(ListPages::usualRows, int(rows.size()), "Przygotowanie zestawienia", "Wybieranie pozycji");
+    for (size_t i = 0; i < rows.size(); ++i) {
+        if (progress.broken())
+            throw AbortError();
+        progress.step();
+        const RowPeek peek(source.dataset, rows[i]);
+        if (source.wanted && !source.wanted())
+            continue;
+        StatementLine &line = lines.emplace_back(lineOf(places.all));
+        if (!alike)
+            continue;
+        line.count = (*alike)[i].count;
+        for (size_t sum = 0; sum < places.plan.summed.size(); ++sum)
+            line.values[places.plan.summed[sum]].key = (*alike)[i].sums[qsizetype(sum)];
     }
-    StatementPlan plan = m_places.plan;
-    plan.total = false;
-    Lines lines = arrangeStatement(std::move(read), plan);
-    int left = rowsOfSheet;
-    const auto end = std::ranges::find_if(
-        lines, [&](const StatementLine &line) { return line.kind == StatementLine::Row && left-- == 0; });
-    lines.erase(end, lines.end());
-    StatementWriter::write(m_writer, printout, std::make_shared<const Lines>(std::move(lines)));
-}
-
-void StatementReading::addPages(Printout &printout)
-{
-    printout.clearDocuments();
-    if (!m_lines->empty())
-        StatementWriter::write(m_writer, printout, m_lines);
+    return lines;
 }
 
 } // namespace
@@ -363,8 +283,10 @@ std::optional<Printout> printStatement(const StatementDefinition &statement, con
         settings->fontName = statement.fontName;
         settings->fontSize = statement.fontSize;
     }
-    GradualReading::begin(std::make_shared<StatementReading>(statement, rows), printout, ReadOn::Some);
-    if (printout.documents().empty())
+    const StatementPlaces places = placesOf(statement, rows.dataset);
+    const auto lines = keptLines(arrangeStatement(readLines(rows, places), places.plan));
+    if (lines->empty())
         return {};
+    StatementWriter::write(std::make_shared<StatementWriter>(statement, places, rows.description), printout, lines);
     return printout;
 }

@@ -12,7 +12,6 @@ struct StatementRows {
     QString description = {}; ///< which rows these are, printed above them
 };
 
-/// The statement as a printout; nothing when no row is left for it. A large one has its first page only, and reads on
-/// as `Printout::rest` tells. Throws when it names a field that the user doesn't have there, and `AbortError` when he
-/// breaks it off: sums of a part of the rows are never printed.
+/// The statement as a printout; nothing when no row is left for it. Throws when it names a field that the user doesn't
+/// have there, and `AbortError` when he breaks it off: sums of a part of the rows are never printed.
 std::optional<Printout> printStatement(const StatementDefinition &statement, const StatementRows &rows);

@@ -33,7 +33,7 @@ ListPages::Entry amount(Currency value)
 }
 
 /// The row of a sum: its label spans the columns before it.
-void sumRow(ListRows &list, const QString &label, int columns, const QList<Currency> &sums)
+void sumRow(ListPages &pages, const QString &label, int columns, const QList<Currency> &sums)
 {
     QList<ListPages::Entry> entries{{.text = label,
                                      .alignment = Qt::AlignRight,
@@ -45,7 +45,7 @@ void sumRow(ListRows &list, const QString &label, int columns, const QList<Curre
         entries.last().fill = CellBgLight;
         entries.last().style = "font-weight:bold";
     }
-    list.add(entries, true);
+    pages.row(entries, true);
 }
 
 QString branchName(int branch)
@@ -83,18 +83,18 @@ void ageingPages(Printout &printout, const ReceivablesOptions &options)
                                            {QString("powyżej %1 dni").arg(third), 95},
                                            {"Razem", 100}};
     const auto debts = std::make_shared<const std::vector<AgedDebts>>(agedDebts(options));
-    const auto write = [debts, all = AgedDebts()](ListRows &list, size_t row) mutable {
+    const auto write = [debts, all = AgedDebts()](ListPages &pages, size_t row) mutable {
         if (row == debts->size())
-            return sumRow(list, "Razem", 1, QList<Currency>(all.amounts.begin(), all.amounts.end()) << all.sum());
+            return sumRow(pages, "Razem", 1, QList<Currency>(all.amounts.begin(), all.amounts.end()) << all.sum());
         const AgedDebts &one = (*debts)[row];
         QList<ListPages::Entry> entries{text(one.contractor)};
         for (size_t i = 0; i < one.amounts.size(); ++i) {
             entries << amount(one.amounts[i]);
             all.amounts[i] += one.amounts[i];
         }
-        list.add(entries << amount(one.sum()));
+        pages.row(entries << amount(one.sum()));
     };
-    GradualList{PrintoutKindName(reportKind), columns, headingOf(options), debts->size(), write}.putInto(printout);
+    addList(printout, PrintoutKindName(reportKind), columns, headingOf(options), debts->size(), write);
 }
 
 /// What stands beside an amount in zł that was agreed in another currency.
@@ -114,24 +114,24 @@ public:
     {
     }
     size_t count() const { return m_all->count(); }
-    void operator()(ListRows &list, size_t row)
+    void operator()(ListPages &pages, size_t row)
     {
         if (row == count())
-            return sumRow(list, "Razem", 6, {m_sum});
+            return sumRow(pages, "Razem", 6, {m_sum});
         const OpenInstalment one = at(row);
         const bool isFirst = row == 0 || !sameGroup(at(row - 1), one);
         const bool isLast = row + 1 == count() || !sameGroup(one, at(row + 1));
         const auto late = days(one.daysLate), foreign = Entry{inCurrency(one), Qt::AlignRight};
         if (m_byContractor)
-            list.add({text(isFirst ? one.contractor : QString()), text(one.document), date(one.issued), date(one.due),
-                      late, foreign, amount(one.amount)});
+            pages.row({text(isFirst ? one.contractor : QString()), text(one.document), date(one.issued), date(one.due),
+                       late, foreign, amount(one.amount)});
         else
-            list.add({date(isFirst ? one.due : QDate()), text(one.document), date(one.issued), text(one.contractor),
-                      late, foreign, amount(one.amount)});
+            pages.row({date(isFirst ? one.due : QDate()), text(one.document), date(one.issued), text(one.contractor),
+                       late, foreign, amount(one.amount)});
         m_sum += one.amount;
         m_group = isFirst ? one.amount : m_group + one.amount;
         if (isLast && !isFirst)
-            sumRow(list, m_byContractor ? one.contractor : "Termin " + formatDate(one.due), 6, {m_group});
+            sumRow(pages, m_byContractor ? one.contractor : "Termin " + formatDate(one.due), 6, {m_group});
     }
 
 private:
@@ -167,7 +167,7 @@ void instalmentPages(Printout &printout, const ReceivablesOptions &options)
         ? QList{contractor, document, issued, due, late, foreign, zloty}
         : QList{due, document, issued, contractor, late, foreign, zloty};
     const InstalmentRows rows(options);
-    GradualList{PrintoutKindName(reportKind), columns, headingOf(options), rows.count(), rows}.putInto(printout);
+    addList(printout, PrintoutKindName(reportKind), columns, headingOf(options), rows.count(), rows);
 }
 
 } // namespace
@@ -211,10 +211,10 @@ Printout BadDebtPages(const BadDebtOptions &options)
     const Html heading = Html("<DIV align=center>Złe długi za okres od <b>") + formatDate(options.from) + "</b> do <b>"
         + formatDate(options.to) + "</b><BR>" + what + "</DIV>";
     const auto debts = std::make_shared<const std::vector<BadDebt>>(badDebts(options));
-    const auto write = [=, withCosts = options.costs, all = Currency(), vat = Currency()](ListRows &list,
+    const auto write = [=, withCosts = options.costs, all = Currency(), vat = Currency()](ListPages &pages,
                                                                                           size_t row) mutable {
         if (row == debts->size())
-            return sumRow(list, "Razem", labelColumns, withVat ? QList<Currency>{all, vat} : QList<Currency>{all});
+            return sumRow(pages, "Razem", labelColumns, withVat ? QList<Currency>{all, vat} : QList<Currency>{all});
         const BadDebt &debt = (*debts)[row];
         const bool isFirst = row == 0 || (*debts)[row - 1].contractor != debt.contractor;
         QList<ListPages::Entry> entries{text(isFirst ? debt.contractor : QString()),
@@ -228,10 +228,10 @@ Printout BadDebtPages(const BadDebtOptions &options)
         entries << amount(debt.amount);
         if (withVat)
             entries << amount(debt.vat);
-        list.add(entries);
+        pages.row(entries);
         all += debt.amount;
         vat += debt.vat;
     };
-    GradualList{PrintoutKindName(reportKind), columns, heading, debts->size(), write}.putInto(printout);
+    addList(printout, PrintoutKindName(reportKind), columns, heading, debts->size(), write);
     return printout;
 }

@@ -1,26 +1,15 @@
 #include "print/listpages.h"
 
+#include "base/errors.h"
 #include "html/htmlpage.h"
 #include "print/paper/sheets.h"
+#include "support/impatient.h"
 #include "support/open_database.h"
 #include <QFile>
 #include <gtest/gtest.h>
 #include <random>
 
 namespace {
-
-/// The numbers from 1 on, a row each, and their sum.
-Printout numbers(int last)
-{
-    Printout printout(405);
-    const auto write = [last, sum = 0](ListRows &list, size_t row) mutable {
-        const bool isSum = int(row) == last;
-        sum += int(row) + 1;
-        list.add({{.text = isSum ? QString("sum %1").arg(sum - last - 1) : QString("no %1").arg(row + 1)}});
-    };
-    GradualList{"Numbers", {{"Number", 1}}, "The header", size_t(last), write}.putInto(printout);
-    return printout;
-}
 
 QByteArray contentsOf(const Printout &printout)
 {
@@ -132,7 +121,7 @@ TEST(ListRows, KeepTheirCells)
     ListRows rows({}, {{"A", 1}, {"B", 2}, {"C", 3}});
     rows.add({{QString("ab").insert(1, QChar(0)), Qt::AlignRight, 2, CellBgNormal, "color:red"}, {}});
     for (int row = 1; row < 1200; ++row)
-        rows.add({{QString::number(row), Qt::Alignment()}}, row == 7);
+        rows.add({{QString::number(row), Qt::Alignment()}});
     const QList<ListEntry> first = rows.at(0);
     ASSERT_EQ(first.size(), 2);
     EXPECT_EQ(first[0].text, "ab");
@@ -141,37 +130,27 @@ TEST(ListRows, KeepTheirCells)
     EXPECT_EQ(first[0].fill, CellBgNormal);
     EXPECT_EQ(first[0].style, "color:red");
     EXPECT_EQ(rows.at(1199)[0].text, "1199");
-    EXPECT_TRUE(rows.isWithPrevious(7) && !rows.isWithPrevious(8));
 }
 
-TEST(GradualList, IsWholeInTheEnd)
+/// A part of the rows has another sum: who breaks such a list off gets none.
+TEST(ListPages, AddUpWhatTheyWrite)
 {
     const OpenDatabase db;
-    const Printout few = numbers(20);
-    EXPECT_TRUE(few.isWhole());
-    EXPECT_TRUE(contentsOf(few).contains("sum 210"));
+    const auto write = [sum = 0](ListPages &pages, size_t row) mutable {
+        pages.row({{row == 1200 ? QString("sum %1").arg(sum) : QString("no %1").arg(row + 1)}});
+        sum += int(row) + 1;
+    };
+    Printout printout(405);
+    addList(printout, "Numbers", {{"Number", 1}}, "The header", 1200, write);
+    const QByteArray all = contentsOf(printout);
+    EXPECT_EQ(printout.documents().front().pages.size(), 3u);
+    EXPECT_EQ(all.count("The header"), 1);
+    EXPECT_EQ(all.count("no "), 1200);
+    EXPECT_TRUE(all.contains("sum 720600"));
 
-    for (const ReadOn extent : {ReadOn::Some, ReadOn::ToTheEnd}) {
-        Printout many = numbers(1200);
-        ASSERT_FALSE(many.isWhole());
-        const QByteArray first = contentsOf(many);
-        EXPECT_TRUE(first.contains("The header") && first.contains("no 50<") && !first.contains("sum"));
-        while (many.readOn(extent))
-            EXPECT_EQ(contentsOf(many), first) << "it stays until all are there";
-        const QByteArray all = contentsOf(many);
-        EXPECT_EQ(many.documents().front().pages.size(), 3u);
-        EXPECT_EQ(all.count("The header"), 1);
-        EXPECT_EQ(all.count("no "), 1200);
-        EXPECT_TRUE(all.contains("sum 720600"));
-    }
-}
-
-TEST(GradualList, EndsWithItsFirm)
-{
-    OpenDatabase db;
-    Printout printout = numbers(1200);
-    db.setFirm(2);
-    EXPECT_THROW(printout.readOn(), AbortError);
+    const Impatient user;
+    Printout broken(405);
+    EXPECT_THROW(addList(broken, "Numbers", {{"Number", 1}}, {}, 1200, write), AbortError);
 }
 
 } // namespace

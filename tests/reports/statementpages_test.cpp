@@ -20,12 +20,7 @@ protected:
                                  (3,'Mak',100,NULL,NULL,'2024-01-15 10:00:00'))");
         contractors.EnsureOpen();
     }
-    QStringList print()
-    {
-        std::optional<Printout> printout = printStatement(statement, {contractors});
-        printout->readOn(ReadOn::ToTheEnd);
-        return printedPages(*printout);
-    }
+    QStringList print() { return printedPages(*printStatement(statement, {contractors})); }
 
     OpenDatabase open;
     QzTable contractors{"KONTRAH"};
@@ -139,40 +134,6 @@ LargeStatement::LargeStatement()
 }
 
 } // namespace
-
-/// Its first page comes at once, and is the one that it has when all is read.
-TEST_F(LargeStatement, BeginsWithItsFirstPage)
-{
-    const QList<StatementColumn> columns{{"Lp."}, {"Nr dowodu"}, {"Kontrahent"}, {"Kwota ogółem"}};
-    const struct {
-        const char *what;
-        StatementDefinition statement;
-        bool isAtOnce = false; ///< only all rows tell
-    } cases[] = {
-        {"as they came", {}},
-        {"texts", {.order = {{"Nr dowodu"}}}},
-        {"texts, the last ones first", {.order = {{"Nr dowodu", true}}}},
-        {"some without an amount, and many with the same", {.order = {{"Przychód"}}}},
-        {"dates, some of them missing", {.order = {{"Data wpisu"}, {"Kwota ogółem", true}}}},
-        {"groups", {.groups = {{"Rodzaj wpisu"}, {"Kontrahent", true}}, .order = {{"Nr dowodu"}}}},
-        {"two equal writings are one group", {.groups = {{"Kontrahent", true}}, .order = {{"Korekta"}}}},
-        {"yes and no", {.groups = {{"Korekta"}}}},
-        {"small groups with their sums", {.groups = {{"Kwota ogółem"}}}},
-        {"each group on its page", {.groups = {{"Kwota ogółem", true}}, .pageForGroup = true}},
-        {"rows that become one", {.merged = {"Kontrahent"}}, true},
-    };
-    for (auto [what, statement, isAtOnce] : cases) {
-        SCOPED_TRACE(what);
-        statement.columns = columns;
-        auto printout = printStatement(statement, {entries});
-        ASSERT_TRUE(printout);
-        ASSERT_EQ(printout->isWhole(), isAtOnce);
-        const QString first = printedPages(*printout).value(0);
-        EXPECT_GT(first.count(u'\n'), 2);
-        printout->readOn(ReadOn::ToTheEnd);
-        EXPECT_EQ(printedPages(*printout).value(0).left(first.size()), first);
-    }
-}
 
 /// One question tells the sums, and nothing is different from when all rows are read.
 TEST_F(LargeStatement, AddsUpRowsThatBecomeOne)

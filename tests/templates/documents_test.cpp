@@ -2,10 +2,10 @@
 #include "base/files.h"
 #include "contractors/kdm.h"
 #include "core/program.h"
-#include "core/progress.h"
 #include "core/settings.h"
 #include "core/sharedfiles.h"
 #include "data/dm.h"
+#include "support/impatient.h"
 #include "support/open_database.h"
 #include "support/process.h"
 #include "support/scripted_messages.h"
@@ -209,20 +209,11 @@ TEST_F(Documents, ALoopTakesTheRowsShownAndMovesNothing)
 
 TEST_F(Documents, ABrokenLoopPrintsNothing)
 {
-    struct Impatient : ProgressView {
-        void begin(int, bool, const QString &, const QString &, bool) override { }
-        void message(int, const QString &) override { }
-        void position(int, int, int, int) override { }
-        void breathe() override { }
-        bool breakRequested(int) const override { return true; }
-        void end(int) override { }
-    } impatient;
     database().exec(R"(WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i+1 FROM n WHERE i<3000) INSERT INTO )"
                     + contractors({}).SqlName() + R"(("@I","Skrot") SELECT i,i FROM n)");
-    ProgressView *before = setProgressView(&impatient);
+    const Impatient impatient;
     EXPECT_EQ(errorOf([&] { print("#LOOP Kontrahenci##ENDLOOP#"); }),
               "Przygotowywanie wydruku przerwane przez użytkownika");
-    setProgressView(before);
 }
 
 TEST_F(Documents, TheFirmIsTheCurrentOneOutsideItsWindow)

@@ -7,6 +7,7 @@
 #include "data/dm.h"
 #include "print/books/frame.h"
 #include "print/books/ledgerpages.h"
+#include "print/books/monthreading.h"
 #include "print/books/registerlayout.h"
 #include <algorithm>
 #include <cmath>
@@ -93,25 +94,28 @@ QString monthName(TRokMiesiac month)
     return MonthName(month.miesiac) + u' ' + QString::number(month.rok);
 }
 
-} // namespace
+/// What the pages of a book are written from, when somebody turns to them.
+struct ReadBook {
+    RegisterHeading heading;
+    QString firm;
+    PageColours colours;
+    TextColumns texts;
+    std::vector<BookEntry> entries;
+
+    void add(QDate from, QDate to, int pageLines); ///< the entries of these days, which follow the others
+    QString textOf(const BookPage &page, const Html &title);
+};
 
 void ReadBook::add(QDate from, QDate to, int pageLines)
 {
-    const size_t before = entries.size();
     std::vector<BookEntry> added = readBook(heading.book, from, to, heading.options);
-    entries.insert(entries.end(), std::make_move_iterator(added.begin()), std::make_move_iterator(added.end()));
-    measure(before, pageLines);
-}
-
-void ReadBook::measure(size_t first, int pageLines)
-{
-    const std::span<BookEntry> added = std::span(entries).subspan(first);
     if (heading.book == Book::Ledger)
         measureLedger(added, texts, pageLines);
     else if (heading.book == Book::Revenue)
         measureRevenue(added, texts);
     else
         measureRegister(added, heading, texts);
+    entries.insert(entries.end(), std::make_move_iterator(added.begin()), std::make_move_iterator(added.end()));
 }
 
 QString ReadBook::textOf(const BookPage &page, const Html &title)
@@ -127,125 +131,76 @@ QString ReadBook::textOf(const BookPage &page, const Html &title)
     return text.end();
 }
 
-BookReading::BookReading(const RegisterHeading &heading, const BookPeriod &period, const Printout &printout)
-    : DayReading(heading.options.laterPeriods ? period.from
-                                              : firstDayRead(heading.book, period.from, heading.quarterly),
-                 lastDayRead(heading.book, period)),
-      m_period(period),
-      m_pageLines(pageLines(heading.book, printout.settings, heading.options.shortForm, heading.quarterly)),
-      m_read(std::make_shared<ReadBook>(ReadBook{.heading = heading,
-                                                 .firm = session().firm().name,
-                                                 .colours = printout.settings.colours,
-                                                 .texts = textsOf(heading, m_first, printout.settings),
-                                                 .entries = {}}))
+BookRules rulesFor(const RegisterHeading &heading, const BookPeriod &period, const std::vector<BookEntry> &entries)
 {
-}
-
-int BookReading::count() const
-{
-    const char *sql = isVatRegister(m_read->heading.book)
-        ? R"(SELECT count(*) FROM firm."KSIEGVAT" WHERE "Data Vat" BETWEEN ? AND ?)"
-        : R"(SELECT count(*) FROM firm."KSIEGA" WHERE "Data wpisu" BETWEEN ? AND ?)";
-    return database().value(sql, {m_first, m_last}).toInt();
-}
-
-BookRules BookReading::rulesFor(const std::vector<BookEntry> &entries) const
-{
-    const auto &[book, quarterly, branch, options] = m_read->heading;
-    const QDate firstEntry = !isVatRegister(book) ? firstNumberedDay(m_first, YearEndDate(m_period.to))
-        : entries.empty()                         ? QDate()
-                                                  : entries.front().date;
-    const QDate opening = bookOpeningDay(startOfFirm(), m_period.from, m_period.to, firstEntry);
+    const Book book = heading.book;
+    const QDate firstEntry = !isVatRegister(book)
+        ? firstNumberedDay(firstDayRead(book, period.from, heading.quarterly), YearEndDate(period.to))
+        : entries.empty() ? QDate()
+                          : entries.front().date;
+    const QDate opening = bookOpeningDay(startOfFirm(), period.from, period.to, firstEntry);
     BookRules rules;
-    rules.byMonths = !options.laterPeriods;
-    rules.pageLines = m_pageLines;
-    rules.from = TRokMiesiac::of(std::max(StartOfMonthDate(m_period.from), opening));
-    rules.to = TRokMiesiac::of(lastDayPrinted(m_period, entries));
+    rules.byMonths = !heading.options.laterPeriods;
+    rules.from = TRokMiesiac::of(std::max(StartOfMonthDate(period.from), opening));
+    rules.to = TRokMiesiac::of(lastDayPrinted(period, entries));
     if (isVatRegister(book)) {
-        rules.restart = quarterly ? BookRules::Restart::Quarter : BookRules::Restart::Month;
+        rules.restart = heading.quarterly ? BookRules::Restart::Quarter : BookRules::Restart::Month;
         rules.opening =
-            std::max(TRokMiesiac::of(opening), TRokMiesiac::of(firstDayRead(book, m_period.from, quarterly)));
+            std::max(TRokMiesiac::of(opening), TRokMiesiac::of(firstDayRead(book, period.from, heading.quarterly)));
     } else {
         rules.opening = TRokMiesiac::of(opening);
-        if (DM().CurrentFirmValue("W roku").toInt() == m_period.from.year())
+        if (DM().CurrentFirmValue("W roku").toInt() == period.from.year())
             rules.firstPage = std::max(DM().CurrentFirmValue("Pierwsza strona").toInt(), 1);
     }
     return rules;
 }
 
-/// Entries are in the order of their days, or within each month in another one.
-QDate BookReading::lastOf(QDate first, int days) const
+int rowsOf(Book book, QDate from, QDate to)
 {
-    const RegisterOptions &options = m_read->heading.options;
-    const QDate last = DayReading::lastOf(first, days);
-    return options.laterPeriods                         ? m_last
-        : options.order == RegisterOptions::ByIssueDate ? std::min(EndOfMonthDate(last), m_last)
-                                                        : last;
+    const char *sql = isVatRegister(book) ? R"(SELECT count(*) FROM firm."KSIEGVAT" WHERE "Data Vat" BETWEEN ? AND ?)"
+                                          : R"(SELECT count(*) FROM firm."KSIEGA" WHERE "Data wpisu" BETWEEN ? AND ?)";
+    return database().value(sql, {from, to}).toInt();
 }
 
-void BookReading::clear(int count)
-{
-    m_read->entries.clear();
-    m_read->entries.reserve(size_t(count)); // a large book isn't moved while the user works
-}
+} // namespace
 
-void BookReading::read(QDate from, QDate to)
+void addBookPages(Printout &printout, const RegisterHeading &heading, const BookPeriod &period)
 {
-    m_read->add(from, to, m_pageLines);
-}
+    const auto &[book, quarterly, branch, options] = heading;
+    const QDate last = lastDayRead(book, period);
+    const QDate first = options.laterPeriods ? period.from : firstDayRead(book, period.from, quarterly);
+    const auto read = std::make_shared<ReadBook>(ReadBook{.heading = heading,
+                                                          .firm = session().firm().name,
+                                                          .colours = printout.settings.colours,
+                                                          .texts = textsOf(heading, first, printout.settings),
+                                                          .entries = {}});
+    const int lines = pageLines(book, printout.settings, options.shortForm, quarterly);
+    QDate end = last;
+    if (options.laterPeriods) // one run, in its own order
+        read->add(first, last, lines);
+    else
+        end = readMonths(first, last, rowsOf(book, first, last), printout.name(),
+                         [&](QDate from, QDate to) { read->add(from, to, lines); });
 
-void BookReading::addFirstPage(Printout &printout)
-{
-    ReadBook read = *m_read;
-    const QDate begin = std::max(m_first, StartOfMonthDate(m_period.from));
-    const bool mayBeginLater = startOfFirm().keptSince() > begin; // with its first entry
-    std::vector<BookPage> pages;
-    QDate next = begin;
-    const auto isKnown = [&] {
-        if (pages.empty())
-            return false;
-        const BookPage &first = pages.front();
-        const bool isMonthRead = next > first.month.LastDayDate() && (!read.entries.empty() || !mayBeginLater);
-        return isMonthRead || first.first + size_t(first.count) < read.entries.size();
-    };
-    for (int days = 1; !isKnown() && next <= m_last; days = std::min(4 * days, 31)) {
-        const QDate used = !isVatRegister(read.heading.book) ? nextUsedDay(next)
-            : mayBeginLater && read.entries.empty()
-            ? firstRegisterDay(read.heading.book, next, m_last, read.heading.options)
-            : nextUsedDay(next, "KSIEGVAT", "Data Vat");
-        const QDate end = std::min(lastOf(used, days), EndOfMonthDate(used)); // a page holds one month
-        read.add(used, end, m_pageLines);
-        pages = cutPages(read.entries, rulesFor(read.entries));
-        next = end.addDays(1);
-    }
-    if (pages.empty())
-        return;
-    BookPage page = pages.front();
-    if (begin != m_first)
-        page.number = 0;
-    const PageName name = pageNameOf(read.heading, page.month);
-    const int document = printout.addDocument(monthName(page.month));
-    printout.addLater("_first", document, 1, plainText(name.title.text()),
-                      [text = read.textOf(page, name.title)] { return text; });
-}
-
-void BookReading::addPages(Printout &printout)
-{
-    const std::vector<BookEntry> &entries = m_read->entries;
-    const RegisterHeading &heading = m_read->heading;
-    const std::vector<BookPage> pages = cutPages(entries, rulesFor(entries));
+    const std::vector<BookEntry> &entries = read->entries;
+    BookRules rules = rulesFor(heading, period, entries);
+    rules.pageLines = lines;
+    if (end < last)
+        rules.to = std::min(rules.to, TRokMiesiac::of(end));
+    const std::vector<BookPage> pages = cutPages(entries, rules);
+    if (pages.empty() && end < last)
+        throw AbortError();
     if (pages.empty())
         throw Error("Wybrany okres jest wcześniejszy od pierwszego miesiąca księgi.");
-    if (heading.book == Book::Ledger)
+    if (book == Book::Ledger)
         checkAdvertising(std::span(entries).subspan(
             pages.front().first, pages.back().first + size_t(pages.back().count) - pages.front().first));
-    printout.clearDocuments(); // the first page was shown until now
     std::optional<PageName> name;
     for (const BookPage &page : pages) {
         if (!name || page.firstLp == 1)
             name = pageNameOf(heading, page.month);
         const int document = printout.addDocument(monthName(page.month));
         printout.addLater(name->prefix, document, 1, plainText(name->title.text()),
-                          [read = m_read, page, title = name->title] { return read->textOf(page, title); });
+                          [read, page, title = name->title] { return read->textOf(page, title); });
     }
 }

@@ -63,7 +63,7 @@ void show(Printout printout)
 
 } // namespace
 
-Printout makeBook(Book book, const BookPeriod &period, const RegisterOptions &options, ReadOn extent)
+Printout makeBook(Book book, const BookPeriod &period, const RegisterOptions &options)
 {
     AskAboutTyping(period.from, period.to);
     Printout printout(int(book), bookSettings(book));
@@ -72,22 +72,20 @@ Printout makeBook(Book book, const BookPeriod &period, const RegisterOptions &op
     const QString branch = options.branch < 0
         ? QString()
         : database().value(R"(SELECT "Rejestr" FROM firm."REJKS" WHERE "@I"=?)", {options.branch}).toString();
-    GradualReading::begin(
-        std::make_shared<BookReading>(RegisterHeading{book, quarterly, branch, options}, period, printout), printout,
-        options.laterPeriods ? ReadOn::ToTheEnd : extent);
+    addBookPages(printout, {book, quarterly, branch, options}, period);
     return printout;
 }
 
 void PrintLedgerPages(Book book)
 {
-    show(makeBook(book, periodOfWork(), {}, ReadOn::Some));
+    show(makeBook(book, periodOfWork(), {}));
 }
 
 void PrintVatRegister(Book book, const RegisterOptions &options)
 {
     const BookPeriod period = options.from.isValid() ? BookPeriod{options.from, options.to} : periodOfWork();
     checkOneVatStatus(period.from, period.to);
-    show(makeBook(book, period, options, ReadOn::Some));
+    show(makeBook(book, period, options));
 }
 
 void PrintLedgerSummary(Book book)

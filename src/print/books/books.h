@@ -13,7 +13,5 @@ void PrintVatRegister(Book book, const RegisterOptions &options);
 /// The sums of each month, on one page: of the ledger or of the revenue register.
 void PrintLedgerSummary(Book book);
 
-/// The same without showing it. Its pages are cut, and written when somebody turns to them. A large one has only its
-/// first page at first, where `extent` allows it.
-Printout makeBook(Book book, const BookPeriod &period, const RegisterOptions &options,
-                  ReadOn extent = ReadOn::ToTheEnd);
+/// The same without showing it.
+Printout makeBook(Book book, const BookPeriod &period, const RegisterOptions &options);

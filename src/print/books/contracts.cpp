@@ -5,11 +5,10 @@
 #include "core/session.h"
 #include "core/sharedfiles.h"
 #include "core/typedrows.h"
-#include "data/dm.h"
 #include "engine/typedcolumns.h"
 #include "entries/columns.h"
-#include "print/books/dayreading.h"
 #include "print/books/longtable.h"
+#include "print/books/monthreading.h"
 #include "print/books/sidesums.h"
 #include "print/books/summaries.h"
 #include "print/columntext.h"
@@ -87,6 +86,8 @@ struct ContractPosition {
     int height = 1; ///< in lines of text
 };
 
+using Positions = std::map<int, std::vector<ContractPosition>>; ///< by contract
+
 struct ListedContract {
     int id = 0; ///< 0: those without one
     QString name;
@@ -102,7 +103,7 @@ std::vector<std::tuple<int, QString>> contractNames()
     return names;
 }
 
-std::vector<ListedContract> inOrder(std::map<int, std::vector<ContractPosition>> positions)
+std::vector<ListedContract> inOrder(Positions positions)
 {
     std::vector<ListedContract> contracts;
     for (const auto &[id, name] : contractNames()) {
@@ -119,37 +120,10 @@ std::vector<ListedContract> inOrder(std::map<int, std::vector<ContractPosition>>
     return contracts;
 }
 
-/// The details of contracts, read some days at a time.
-class ContractReading : public SummaryReading {
-public:
-    ContractReading(const ContractChoice &choice, const PageSettings &settings)
-        : m_choice(choice), m_text(settings, textWidth)
-    {
-    }
-
-private:
-    using Positions = std::map<int, std::vector<ContractPosition>>;
-
-    void clear(int) override { m_read.clear(); }
-    void read(QDate from, QDate to) override { readInto(m_read, from, to); }
-    void addFirstPage(Printout &printout) override;
-    void addPages(Printout &printout) override
-    {
-        printout.clearDocuments();
-        write(printout, "_pr", inOrder(std::move(m_read)));
-    }
-
-    void readInto(Positions &positions, QDate from, QDate to);
-    void write(Printout &printout, const char *prefix, std::vector<ListedContract> contracts) const;
-
-    const ContractChoice m_choice;
-    ColumnText m_text; ///< of document, contractor and events, which are equally wide
-    Positions m_read;
-};
-
-void ContractReading::readInto(Positions &positions, QDate from, QDate to)
+/// Adds those of these days. `text` measures document, contractor and events, which are equally wide.
+void readInto(Positions &positions, const ContractChoice &choice, QDate from, QDate to, ColumnText &text)
 {
-    const Wanted wanted(m_choice, from, to);
+    const Wanted wanted(choice, from, to);
     QString sql = wanted.sql;
     sql.replace(" WHERE k.",
                 " LEFT JOIN " + QzTable("KONTRAH").SqlName() + R"( o ON o."@I"=k."@IKontrah" LEFT JOIN )"
@@ -168,31 +142,11 @@ void ContractReading::readInto(Positions &positions, QDate from, QDate to)
         events.removeAll(QString());
         int lines = 0;
         for (const QString &event : events)
-            lines += m_text.lineCount(event);
+            lines += text.lineCount(event);
         position.events = events.join(u'\n');
-        position.height =
-            std::max({1, lines, m_text.lineCount(position.document), m_text.lineCount(position.contractor)});
+        position.height = std::max({1, lines, text.lineCount(position.document), text.lineCount(position.contractor)});
         positions[int(row.integer(0))].push_back(std::move(position));
     }
-}
-
-/// Of those without a contract, which come first and are the most in many books.
-void ContractReading::addFirstPage(Printout &printout)
-{
-    constexpr int mostDays = 10;
-    if (!m_choice.withoutContract || (DM().CurrentFirmValue("LpMonthly").toBool() && m_first.month() != m_last.month()))
-        return;
-    Positions first;
-    const auto isFull = [&] { return int(first[0].size()) > linesOnSheet(printout.settings); };
-    const QDate begin = nextUsedDay(m_first);
-    for (QDate day = begin; day <= m_last && day < begin.addDays(mostDays) && !isFull(); day = day.addDays(1))
-        readInto(first, day, day);
-    if (!isFull())
-        return;
-    std::map<int, std::vector<ContractPosition>> those;
-    those[0] = std::move(first[0]);
-    write(printout, "_first", inOrder(std::move(those)));
-    printout.document(1).pages.resize(1);
 }
 
 void writePosition(PageText &page, int number, const ContractPosition &position, const ContractSums &sums)
@@ -212,15 +166,15 @@ void writePosition(PageText &page, int number, const ContractPosition &position,
     page.line("</TR>");
 }
 
-void ContractReading::write(Printout &printout, const char *prefix, std::vector<ListedContract> contracts) const
+void writeDetails(Printout &printout, const Html &period, std::vector<ListedContract> contracts)
 {
     constexpr int columns = 9, before = 7;
     printout.addDocument();
     LongTable table(
-        printout, prefix, "Zestawienie kontraktów",
-        [this](PageText &page) {
+        printout, "_pr", "Zestawienie kontraktów",
+        [&](PageText &page) {
             addWidths(page, {3, 8, 8, textWidth, textWidth, textWidth, 5, 14, 14});
-            writeTitle(page, columns, period());
+            writeTitle(page, columns, period);
         },
         linesOnSheet(printout.settings));
     const auto writeTotal = [&table](const Html &label, const ContractSums &sums, const char *css, CellBg bg) {
@@ -317,6 +271,10 @@ void PrintContractSummary(const ContractChoice &choice)
 void PrintContractDetails(const ContractChoice &choice)
 {
     Printout printout(246);
-    GradualReading::begin(std::make_shared<ContractReading>(choice, printout.settings), printout, ReadOn::Some);
+    Positions read;
+    ColumnText text(printout.settings, textWidth);
+    const Html period =
+        readPeriodOfWork(printout.name(), [&](QDate from, QDate to) { readInto(read, choice, from, to, text); });
+    writeDetails(printout, period, inOrder(std::move(read)));
     ShowPrintout(std::move(printout));
 }

@@ -36,7 +36,7 @@ void WritePageHeader(PageText &page, const QString &firm, const Html &title, int
     page.cell({.css = "stylLT", .align = "left", .width = "30%", .bg = FixedBgWhite}, div("Tytul", firm));
     page.cell({.css = "stylLT", .align = "center", .width = "55%", .bg = FixedBgWhite}, div("Tytul", title));
     page.cell({.css = "stylLTR", .align = "right", .bg = FixedBgWhite},
-              div("Tytul", Html("Strona <B>") + (number > 0 ? Html(number) : unknown) + "</B>"));
+              div("Tytul", Html("Strona <B>") + number + "</B>"));
     page.line("</TR>");
     addThinRow(page, {{"stylT", 3}});
     page.line("</TABLE>");

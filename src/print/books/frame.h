@@ -10,8 +10,6 @@
 Page openBookPage(Printout &printout, const char *prefix, int number, const Html &title);
 void beginBookPage(PageText &page, const Html &title); ///< the same for a page that is there already
 
-inline const Html unknown = "…"; ///< in the place of what isn't read yet
-
 /// The firm's name, what the book is, and which page this is, over the width of the sheet; 0 isn't known yet.
 void WritePageHeader(PageText &page, const QString &firm, const Html &title, int number);
 void openBookTable(PageText &page);

@@ -58,18 +58,14 @@ void writeAmounts(PageText &page, const QList<IncomeColumn> &columns, const Book
 
 /// The sums under a page: `before` empty columns, then the label over three.
 void writeSumRow(PageText &page, const QList<IncomeColumn> &columns, int before, const Html &label,
-                 const BookSums &sums, bool isKnown = true)
+                 const BookSums &sums)
 {
     page.line("<TR>");
     if (before > 0)
         page.cell({.css = "stylP", .colspan = before}, {});
     page.cell({.css = "stylLT", .colspan = 3, .align = "right", .bg = before > 0 ? NoBg : CellBgWhite},
               headingText(label));
-    if (isKnown)
-        writeAmounts(page, columns, sums, true);
-    else
-        for (const IncomeColumn &column : columns)
-            page.cell({.css = column.css, .align = "right", .bg = FixedBgWhite}, valueText(unknown, "right"));
+    writeAmounts(page, columns, sums, true);
     page.cell({.css = "stylTR"}, valueText({}));
     page.line("</TR>");
 }
@@ -83,8 +79,8 @@ void writeSums(PageText &page, const QList<IncomeColumn> &columns, int before, c
         addThinRow(page, {{"stylT", all}});
     }
     writeSumRow(page, columns, before, "Suma strony", book.page);
-    writeSumRow(page, columns, before, "Przeniesienie z poprzedniej strony", book.before, book.isCarried());
-    writeSumRow(page, columns, before, "Razem od początku roku", book.total(), book.isCarried());
+    writeSumRow(page, columns, before, "Przeniesienie z poprzedniej strony", book.before);
+    writeSumRow(page, columns, before, "Razem od początku roku", book.total());
     if (before > 0)
         addThinRow(page, {{"stylP", before}, {"stylT", all - before}});
     else

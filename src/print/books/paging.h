@@ -40,14 +40,13 @@ struct BookPage {
     TRokMiesiac month;
     bool monthEnds = false;
     bool quarterEnds = false;
-    int number = 1; ///< 0 while this and `before` aren't known
+    int number = 1;
     int firstLp = 1; ///< in the month
     BookSums page;
     BookSums before; ///< carried from the pages before
     BookSums monthSums; ///< of the month up to the end of this page
     Apart receipts, badDebts; ///< of the month or quarter up to the end of this page
 
-    bool isCarried() const { return number > 0; }
     BookSums total() const { return before + page; }
 };
 

@@ -273,41 +273,7 @@ std::vector<BookEntry> readVatRows(Book book, QDate from, QDate to, const Regist
     return entries;
 }
 
-/// Leaves out most rows of which `partOf` leaves nothing: those that have positions, all in the other register.
-void addPartOfGoods(Select &select, bool goods)
-{
-    select.add(QString(R"((k."Rodzaj"=%1 OR coalesce((
-                               SELECT min(CASE WHEN coalesce(p."Kolumna",0) %2 OR coalesce(p."Netto",0)<=0
-                                               THEN 0 ELSE 1 END)
-                               FROM firm."KSIEGPOZ" p
-                               WHERE p."@IKsiega"=v."@IKsiega" AND coalesce(p."Vat%",0)=coalesce(v."Vat%",0)
-                                 AND coalesce(p."Cel",0)=coalesce(v."Cel",0)
-                                 AND coalesce(p."@IRejestr",0)=coalesce(v."@IRejestr",0)),0)=0))")
-                   .arg(int(EntryKind::EuAcquisition))
-                   .arg((goods ? "IN " : "NOT IN ") + goodsColumns.sql()));
-}
-
 } // namespace
-
-/// Most firms have no entry of some kinds: that is sooner known than that no row of all days belongs to one.
-static bool hasEntriesOf(const EntryKinds &kinds)
-{
-    return hasRows(R"(firm."KSIEGA" WHERE "Rodzaj" IN )" + kinds.sql());
-}
-
-QDate firstRegisterDay(Book book, QDate from, QDate to, const RegisterOptions &options)
-{
-    if ((book == Book::TaxiVat && !hasEntriesOf({EntryKind::Taxi}))
-        || (book == Book::ForeignSalesVat && !hasEntriesOf(kindsAbroad)))
-        return to;
-    Select select{registerRows, {}, {}};
-    addRowsOfOptions(select, from, to, options);
-    addRowsOfBook(select, book, options);
-    if (book == Book::GoodsPurchaseRates || book == Book::OtherPurchaseRates)
-        addPartOfGoods(select, book == Book::GoodsPurchaseRates);
-    const auto first = rowOf<QDate>(select.sql(R"(v."Data Vat")", R"(v."Data Vat")") + " LIMIT 1", select.values);
-    return first ? std::get<0>(*first) : to;
-}
 
 std::vector<BookEntry> readBook(Book book, QDate from, QDate to, const RegisterOptions &options)
 {

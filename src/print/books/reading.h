@@ -52,6 +52,3 @@ struct RegisterOptions {
 /// The entries of the current firm from one day to another, in the order in which the book lists them. Texts stand as
 /// they were typed, and `lines` is not reckoned yet.
 std::vector<BookEntry> readBook(Book book, QDate from, QDate to, const RegisterOptions &options = {});
-
-/// The first of these days on which a VAT register may have an entry; the last of them where it has none.
-QDate firstRegisterDay(Book book, QDate from, QDate to, const RegisterOptions &options);

@@ -105,17 +105,12 @@ public:
         }
     }
 
-    void writeSum(const Html &label, const BookSums &sums, bool isKnown = true)
+    void writeSum(const Html &label, const BookSums &sums)
     {
         m_page.line("<TR>");
         m_page.cell({.css = "stylP", .colspan = 2}, {});
         m_page.cell({.css = "stylLT", .colspan = 2, .align = "right"}, headingText(label));
-        if (isKnown)
-            writeAmounts(sums, true);
-        else
-            for (int column = 4; column < m_layout.columnCount(); ++column)
-                m_page.cell({.css = column == 4 ? "stylLT" : m_layout.columns[column - 5].css, .align = "right"},
-                            valueText(unknown, "right"));
+        writeAmounts(sums, true);
         m_page.line("</TR>");
     }
 
@@ -128,16 +123,16 @@ public:
         const std::pair<Html, const BookPage::Apart &> listed[] = {
             {"PF - faktury do paragonów fiskalnych (", page.receipts}, {"ZD - złe długi (", page.badDebts}};
         for (const auto &[label, apart] : listed) {
-            if (apart.count == 0 || !settled || !page.isCarried())
+            if (apart.count == 0 || !settled)
                 continue;
             writeSum(label + apart.count + period, apart.sums);
             addThinRow(m_page, {{"stylP", 2}, {"stylT", columns - 2}});
         }
         writeSum("Suma strony", page.page);
-        writeSum("Przeniesienie z poprzedniej strony", page.before, page.isCarried());
+        writeSum("Przeniesienie z poprzedniej strony", page.before);
         writeSum("Razem od początku miesiąca", page.monthSums);
         if (m_heading.quarterly)
-            writeSum("Razem od początku kwartału", page.total(), page.isCarried());
+            writeSum("Razem od początku kwartału", page.total());
         addThinRow(m_page, {{"stylP", 2}, {"stylT", columns - 2}});
     }
 

@@ -4,8 +4,8 @@
 #include "engine/typedcolumns.h"
 #include "entries/books.h"
 #include "entries/columns.h"
-#include "print/books/dayreading.h"
 #include "print/books/longtable.h"
+#include "print/books/monthreading.h"
 #include "print/books/sidesums.h"
 #include "print/books/summaries.h"
 #include "print/columntext.h"
@@ -158,48 +158,20 @@ void writeBlocks(LongTable &table, const Html &label, const std::vector<SumBlock
     }
 }
 
-/// The entries of some days, with what they add up to.
+/// The entries of the period of work, with what they add up to.
 struct RevenueAndExpense {
+    explicit RevenueAndExpense(const PageSettings &settings)
+        : document(settings, documentWidth), contractor(settings, contractorWidth)
+    {
+    }
+    void read(QDate from, QDate to);
+
+    ColumnText document, contractor;
     std::vector<ListedEntry> entries;
     SideSums sums;
 };
 
-class RevenueExpenseReading : public SummaryReading {
-public:
-    explicit RevenueExpenseReading(const PageSettings &settings)
-        : m_document(settings, documentWidth), m_contractor(settings, contractorWidth)
-    {
-    }
-
-private:
-    void clear(int count) override
-    {
-        m_read = {};
-        m_read.entries.reserve(size_t(count));
-    }
-    void read(QDate from, QDate to) override { readInto(m_read, from, to); }
-    void addFirstPage(Printout &printout) override;
-    void addPages(Printout &printout) override;
-
-    void readInto(RevenueAndExpense &read, QDate from, QDate to);
-    LongTable tableIn(Printout &printout, const char *prefix) const
-    {
-        return {printout, prefix, "Zestawienie przychodów i rozchodów",
-                [this](PageText &page) { writeHeadings(page, period()); }, linesOnSheet(printout.settings)};
-    }
-    static void addEntries(LongTable &table, std::vector<ListedEntry> entries)
-    {
-        for (ListedEntry &entry : entries) {
-            const int height = entry.height;
-            table.add(height, [entry = std::move(entry)](PageText &page) { writeEntry(page, entry); });
-        }
-    }
-
-    ColumnText m_document, m_contractor;
-    RevenueAndExpense m_read;
-};
-
-void RevenueExpenseReading::readInto(RevenueAndExpense &read, QDate from, QDate to)
+void RevenueAndExpense::read(QDate from, QDate to)
 {
     Statement rows(database(),
                    R"(SELECT k."@I", k."Lp", k."Data wpisu", k."Okres Vat", k."Nr dowodu", o."Skrot",
@@ -213,9 +185,9 @@ void RevenueExpenseReading::readInto(RevenueAndExpense &read, QDate from, QDate 
     const auto addEntry = [&] {
         if (entry.rows() == 0)
             return;
-        entry.height = std::max({entry.rows(), entry.vatPeriod.isEmpty() ? 1 : 2, m_document.lineCount(entry.document),
-                                 m_contractor.lineCount(entry.contractor)});
-        read.entries.push_back(std::move(entry));
+        entry.height = std::max({entry.rows(), entry.vatPeriod.isEmpty() ? 1 : 2, document.lineCount(entry.document),
+                                 contractor.lineCount(entry.contractor)});
+        entries.push_back(std::move(entry));
     };
     while (rows.step()) {
         if (const int id = int(rows.integer(0)); id != entry.id) {
@@ -233,45 +205,9 @@ void RevenueExpenseReading::readInto(RevenueAndExpense &read, QDate from, QDate 
                                       amountAt(rows, 12)};
         if (const auto side = sideOf(position.column))
             entry.sides[*side].push_back(position);
-        read.sums.add(position);
+        sums.add(position);
     }
     addEntry();
-}
-
-void RevenueExpenseReading::addFirstPage(Printout &printout)
-{
-    RevenueAndExpense first;
-    int height = 0;
-    for (QDate day = nextUsedDay(m_first); day <= m_last && height <= linesOnSheet(printout.settings);
-         day = day.addDays(1)) {
-        const size_t before = first.entries.size();
-        readInto(first, day, day);
-        for (size_t i = before; i < first.entries.size(); ++i)
-            height += first.entries[i].height;
-    }
-    const int document = printout.addDocument();
-    LongTable table = tableIn(printout, "_first");
-    addEntries(table, std::move(first.entries));
-    table.end();
-    printout.document(document).pages.resize(1);
-}
-
-void RevenueExpenseReading::addPages(Printout &printout)
-{
-    printout.clearDocuments();
-    printout.addDocument();
-    LongTable table = tableIn(printout, "_pr");
-    addEntries(table, std::move(m_read.entries));
-    const SideSums &sums = m_read.sums;
-    PageText &page = table.next();
-    page.line("<TR>");
-    page.cell({.css = "stylLTR", .colspan = allColumns, .align = "center"}, valueText("<B>Podsumowanie</B>"));
-    page.line("</TR>");
-    writeBlocks(table, "Stawki", sums.byRate(RevenueSide), sums.byRate(ExpenseSide));
-    writeBlocks(table, "Cele", {}, sums.byPurpose());
-    writeBlocks(table, "Kolumny", {sums.byColumn(RevenueSide)}, {sums.byColumn(ExpenseSide)}, "RAZEM%1");
-    addThinRow(table.next(0), {{"stylT", allColumns}}); // never on a sheet of its own
-    table.end();
 }
 
 } // namespace
@@ -280,6 +216,24 @@ void PrintRevenueExpenseSummary()
 {
     constexpr int code = 234;
     Printout printout(code);
-    GradualReading::begin(std::make_shared<RevenueExpenseReading>(printout.settings), printout, ReadOn::Some);
+    RevenueAndExpense read(printout.settings);
+    const Html period = readPeriodOfWork(printout.name(), [&](QDate from, QDate to) { read.read(from, to); });
+    printout.addDocument();
+    LongTable table(
+        printout, "_pr", "Zestawienie przychodów i rozchodów", [&](PageText &page) { writeHeadings(page, period); },
+        linesOnSheet(printout.settings));
+    for (ListedEntry &entry : read.entries) {
+        const int height = entry.height;
+        table.add(height, [entry = std::move(entry)](PageText &page) { writeEntry(page, entry); });
+    }
+    PageText &page = table.next();
+    page.line("<TR>");
+    page.cell({.css = "stylLTR", .colspan = allColumns, .align = "center"}, valueText("<B>Podsumowanie</B>"));
+    page.line("</TR>");
+    writeBlocks(table, "Stawki", read.sums.byRate(RevenueSide), read.sums.byRate(ExpenseSide));
+    writeBlocks(table, "Cele", {}, read.sums.byPurpose());
+    writeBlocks(table, "Kolumny", {read.sums.byColumn(RevenueSide)}, {read.sums.byColumn(ExpenseSide)}, "RAZEM%1");
+    addThinRow(table.next(0), {{"stylT", allColumns}}); // never on a sheet of its own
+    table.end();
     ShowPrintout(std::move(printout));
 }

@@ -180,8 +180,6 @@ Side Sheets::side(int document, int page, int sheet) const
         side.documentTotal += known->sheets;
         side.number += int(i) < page ? known->sheets : 0;
     }
-    if (!m_printout.isWhole())
-        side.documentTotal = 0; // others will follow
     side.documentNumber = side.number;
     return side;
 }

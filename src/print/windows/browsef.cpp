@@ -59,8 +59,6 @@ TBrowseF::TBrowseF(QWidget *parent) : QMainWindow(parent), m_printer(systemPrint
             [this](QPoint at) { PopupMenu->popup(HTMLViewer->viewport()->mapToGlobal(at)); });
     connect(NameComboBox, &QComboBox::activated, this,
             [this](int entry) { listsPages() ? goTo(0, entry) : goTo(entry, 0); });
-    m_reading.setSingleShot(true);
-    connect(&m_reading, &QTimer::timeout, this, [this] { guarded([this] { readOn(); }); });
     m_counting.setSingleShot(true);
     m_counting.setInterval(5); // other threads work meanwhile
     connect(&m_counting, &QTimer::timeout, this, &TBrowseF::countOn);
@@ -82,10 +80,7 @@ QAction *TBrowseF::action(const char *icon, const QString &text, const QString &
     auto *made = new QAction(themeIcon(icon), text, this);
     made->setToolTip(hint);
     made->setShortcuts(keys);
-    connect(made, &QAction::triggered, this, [this, handler] {
-        takeMore(ReadOn::ToTheEnd);
-        (this->*handler)();
-    });
+    connect(made, &QAction::triggered, this, handler);
     addAction(made); // its keys work in the whole window
     return made;
 }
@@ -200,8 +195,6 @@ void TBrowseF::take(Printout printout)
     Minus->setEnabled(m_printout->settings.fontSize > smallestFont);
     listDocuments();
     goTo(0, 0);
-    if (!m_printout->isWhole())
-        m_reading.start();
 }
 
 /// A long list is one document, but nobody wants to click through all its pages.
@@ -227,39 +220,6 @@ void TBrowseF::listDocuments()
     offerMail();
 }
 
-/// The other pages of a large printout are read while the user looks at the first one.
-void TBrowseF::readOn()
-{
-    constexpr int untilOthersEnd = 200; // milliseconds
-    if (const QWidget *other = QApplication::activeModalWidget(); other && other != this)
-        return m_reading.start(untilOthersEnd); // it may be changing what is read
-    takeMore(ReadOn::Some);
-}
-
-void TBrowseF::takeMore(ReadOn extent)
-{
-    if (!m_printout || m_printout->isWhole())
-        return;
-    try {
-        if (m_printout->readOn(extent))
-            return m_reading.start(0);
-    } catch (...) { // half a printout is none
-        close();
-        throw;
-    }
-    m_reading.stop();
-    listDocuments();
-    stayInPlace([this] { goTo(0, 0); });
-}
-
-/// While the same page is shown with more sheets.
-void TBrowseF::stayInPlace(const std::function<void()> &show)
-{
-    const int place = HTMLViewer->verticalScrollBar()->value();
-    show();
-    HTMLViewer->verticalScrollBar()->setValue(place);
-}
-
 const PrintoutPage *TBrowseF::page() const
 {
     if (!m_printout || size_t(m_document) >= m_printout->documents().size())
@@ -277,7 +237,7 @@ void TBrowseF::goTo(int document, int page)
     const auto &documents = m_printout->documents();
     const int pages = documents.empty() ? 0 : int(documents[size_t(document)].pages.size());
     PrevBtn->setEnabled(document > 0 || page > 0);
-    NextBtn->setEnabled(page + 1 < pages || document + 1 < int(documents.size()) || !m_printout->isWhole());
+    NextBtn->setEnabled(page + 1 < pages || document + 1 < int(documents.size()));
     m_position->setText(pages > 1 ? QString("Strona dokumentu %1 z %2").arg(page + 1).arg(pages) : QString());
     showPage();
 }
@@ -306,18 +266,21 @@ void TBrowseF::showPage()
 /// The other pages of the document are laid out while the first is read, a few at a time.
 void TBrowseF::countOn()
 {
-    if (!page() || !m_printout->isWhole())
+    if (!page())
         return;
     if (m_busy)
         return m_counting.start();
     guarded([this] {
         const bool isMore = m_sheets->countOn(m_document);
-        if (m_isBeginning && m_sheets->isLaidOut(*page()))
-            stayInPlace([this] { showPage(); });
-        else if (isMore)
+        if (m_isBeginning && m_sheets->isLaidOut(*page())) {
+            const int place = HTMLViewer->verticalScrollBar()->value();
+            showPage();
+            HTMLViewer->verticalScrollBar()->setValue(place);
+        } else if (isMore) {
             m_counting.start();
-        else
+        } else {
             HTMLViewer->viewport()->update();
+        }
     });
 }
 
@@ -340,7 +303,6 @@ void TBrowseF::PrevBtnClick()
 
 void TBrowseF::goToEnd()
 {
-    takeMore(ReadOn::ToTheEnd);
     const auto &documents = m_printout->documents();
     if (documents.empty())
         return;
@@ -422,7 +384,6 @@ void TBrowseF::closeEvent(QCloseEvent *event)
 
 void TBrowseF::release()
 {
-    m_reading.stop();
     m_counting.stop();
     HTMLViewer->clear();
     m_sheets.reset();

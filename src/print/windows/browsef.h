@@ -21,7 +21,6 @@ public:
     explicit TBrowseF(QWidget *parent = nullptr);
     ~TBrowseF() override;
 
-    bool showsFirstPage() const override { return true; }
     void show(Printout printout) override;
     void print(Printout printout) override;
     using QMainWindow::show;
@@ -67,13 +66,10 @@ private:
     void release(); ///< the printout ends, and its pages with it
     bool listsPages() const;
     void listDocuments();
-    void readOn();
-    void takeMore(ReadOn extent);
     void goTo(int document, int page);
     void goToEnd(); ///< of all pages
     void showPage();
     void countOn();
-    void stayInPlace(const std::function<void()> &show);
     void setFontSize(int size);
     void setSettings(const PageSettings &settings);
     int documentShown() const; ///< its place; -1 for a whole book, whose pages stand in the list one by one
@@ -94,7 +90,6 @@ private:
     int m_placedFor = -1; ///< user whose placement the window has
     bool m_isBeginning = false; ///< of a long page, all that is shown until it is laid out whole
     bool m_busy = false; ///< a run is on: a second one must wait
-    QTimer m_reading; ///< while only its first page is there
     QTimer m_counting; ///< while sheets of the document are not counted
 
     SheetView *HTMLViewer;

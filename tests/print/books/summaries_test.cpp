@@ -1,10 +1,12 @@
+#include "base/errors.h"
 #include "base/formats.h"
-#include "core/progress.h"
+#include "print/books/books.h"
 #include "print/books/sidesums.h"
 #include "print/books/stocktaking.h"
 #include "print/books/summaries.h"
 #include "print/paper/sheets.h"
 #include "support/books.h"
+#include "support/impatient.h"
 #include "support/open_database.h"
 #include <QFile>
 #include <QRegularExpression>
@@ -195,52 +197,10 @@ TEST_F(Summaries, OfRevenueAndExpenseFillASheetWithEachFile)
         EXPECT_EQ(sheets.count(page), 1) << page.file;
 }
 
-/// The first sheet of many positions shows while the others are read, and stays as it is.
-TEST_F(Summaries, OfContractsBeginBeforeAllIsRead)
-{
-    storeUncounted(R"(DELETE FROM firm."KSIEGPOZ")");
-    storeUncounted(R"(DELETE FROM firm."KSIEGA")");
-    for (int day = 0; day < 210; ++day)
-        for (int i = 1; i <= 20; ++i) {
-            const int id = 20 * day + i;
-            storeUncounted(R"(INSERT INTO firm."KSIEGA"("@I","Lp","Data wpisu","Nr dowodu") VALUES(?1,?1,?2,?3))",
-                           {id, QDate(2024, 1, 1).addDays(day), "FV " + QString::number(id)});
-            storeUncounted(
-                R"(INSERT INTO firm."KSIEGPOZ"("@I","@IKsiega","Kolumna","Netto","@IKontrakt") VALUES(?1,?1,9,2,?2))",
-                {id, id % 7 == 0 ? 1 : 0});
-        }
-    database().exec(R"(INSERT INTO firm."KNTRKTKS"("@I","Kontrakt") VALUES(1,'Dach'))");
-    struct FirstPages : ShownPrintouts {
-        bool showsFirstPage() const override { return true; }
-    } patient;
-    PrintContractDetails({});
-    Printout &printout = patient.shown.back();
-    EXPECT_FALSE(printout.isWhole());
-    const auto firstText = [&] { return printout.documents().front().pages.front().text(); };
-    const QString first = firstText();
-    EXPECT_TRUE(first.contains("FV 1<") && first.contains("FV 6<") && !first.contains("FV 7<"));
-    while (printout.readOn())
-        ;
-    EXPECT_EQ(firstText(), first);
-    EXPECT_GT(printout.documents().front().pages.size(), 40u);
-    const QString all = patient.text();
-    EXPECT_TRUE(all.contains("Dach") && all.contains("FV 7 ") && all.endsWith("8 400,00")) << qPrintable(all.right(99));
-}
-
 /// What was read stands there with its sums, and the title tells how far it goes.
 TEST_F(Summaries, BrokenOffPrintWhatWasRead)
 {
-    struct Impatient : ProgressView {
-        Impatient() : before(setProgressView(this)) { }
-        ~Impatient() override { setProgressView(before); }
-        void begin(int, bool, const QString &, const QString &, bool) override { }
-        void message(int, const QString &) override { }
-        void position(int, int, int, int) override { }
-        void breathe() override { }
-        bool breakRequested(int) const override { return true; }
-        void end(int) override { }
-        ProgressView *before;
-    } impatient;
+    const Impatient user;
     storeUncounted(R"(DELETE FROM firm."KSIEGPOZ")");
     storeUncounted(R"(DELETE FROM firm."KSIEGA")");
     storeUncounted(R"(WITH RECURSIVE n(i) AS (SELECT 0 UNION ALL SELECT i+1 FROM n WHERE i<36599)
@@ -257,4 +217,9 @@ TEST_F(Summaries, BrokenOffPrintWhatWasRead)
         EXPECT_LT(days, 366);
         EXPECT_TRUE(text.contains(formatAmount(Currency(int(200 * days))))) << qPrintable(text.right(200));
     }
+    const QDate end(2024, 12, 31);
+    const Printout ledger = makeBook(Book::Ledger, {{2024, 1, 1}, end, true}, {});
+    EXPECT_GT(ledger.documents().size(), 20u);
+    EXPECT_EQ(ledger.documents().back().title, "Styczeń 2024");
+    EXPECT_THROW(makeBook(Book::Ledger, {{2024, 12, 1}, end}, {}), AbortError) << "no page of it was written";
 }

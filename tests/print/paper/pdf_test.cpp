@@ -238,8 +238,6 @@ TEST(Sheets, CountOnWhileTheFirstPageIsRead)
     while (sheets.countOn(0)) { }
     EXPECT_EQ(sheets.side(0, 1, 1).number, 4);
     EXPECT_EQ(sheets.side(0, 1, 1).documentTotal, 6);
-    printout.rest = [](Printout &, ReadOn) { return true; };
-    EXPECT_EQ(sheets.side(0, 1, 1).documentTotal, 0) << "more pages will follow";
     EXPECT_EQ(sheets.run({}).total, 6);
 }
 

@@ -1,9 +1,9 @@
 #include "print/windows/gridlist.h"
 
-#include "base/errors.h"
 #include "base/files.h"
 #include "core/qztable.h"
 #include "print/printout.h"
+#include "support/impatient.h"
 #include "support/open_database.h"
 #include "support/scripted_messages.h"
 #include "support/windows.h"
@@ -40,65 +40,7 @@ void saveInto(const QString &file)
     });
 }
 
-/// Looks at the first page.
-struct Preview : QWidget, PrintoutViewer {
-    Preview() : before(setPrintoutViewer(this)) { }
-    ~Preview() override { setPrintoutViewer(before); }
-    bool showsFirstPage() const override { return true; }
-    void show(Printout printout) override
-    {
-        shown = std::make_unique<Printout>(std::move(printout));
-        showAndActivate(*this);
-    }
-    void print(Printout) override { }
-    /// What stands in all pages when all is read.
-    QByteArray text()
-    {
-        shown->readOn(ReadOn::ToTheEnd);
-        QByteArray text;
-        for (const PrintoutPage &page : shown->documents()[0].pages)
-            text += readFile(page.written());
-        return text;
-    }
-    PrintoutViewer *before;
-    std::unique_ptr<Printout> shown;
-};
-
 } // namespace
-
-TEST(GridList, IsReadOnWhileItsFirstPageIsLookedAt)
-{
-    const OpenDatabase open;
-    database().exec(R"(WITH RECURSIVE n(i) AS (SELECT 1 UNION ALL SELECT i+1 FROM n WHERE i<20000)
-                       INSERT INTO bin."BANK" ("@I","Nazwa") SELECT i, 'Bank ' || i FROM n)");
-    QzTable banks("BANK");
-    banks.EnsureOpen();
-    GridWindow window;
-    window.Source.setDataset(&banks);
-    window.grid().setColumns({"Nazwa"});
-    showAndActivate(window);
-    Preview preview;
-
-    ShowGridList(window, {.title = {"BANKI"}});
-    EXPECT_TRUE(readFile(preview.shown->firstFile()).contains(">Bank 1</TD>"));
-    EXPECT_TRUE(preview.shown->readOn());
-    database().exec(R"(UPDATE bin."BANK" SET "Nazwa"='Inny ' || "@I" WHERE "@I" IN (1,20000))");
-    const QByteArray changed = preview.text();
-    EXPECT_TRUE(changed.contains(">Inny 1</TD>") && changed.contains(">Inny 20000</TD>"));
-
-    ShowGridList(window, {.title = {"BANKI"}});
-    EXPECT_TRUE(preview.shown->readOn());
-    showAndActivate(window);
-    banks.ApplyFilterText("[@I]<10");
-    EXPECT_EQ(preview.text().count(">Bank "), 19998) << "those that were shown when it was printed";
-
-    ShowGridList(window, {.title = {"BANKI"}});
-    EXPECT_TRUE(preview.shown->isWhole()) << "a short one is there at once";
-    banks.ApplyFilterText("");
-    ShowGridList(window, {.title = {"BANKI"}});
-    banks.close();
-    EXPECT_THROW(preview.shown->readOn(), AbortError);
-}
 
 TEST(GridList, PrintsTheRowsAsTheyShow)
 {
@@ -120,7 +62,16 @@ TEST(GridList, PrintsTheRowsAsTheyShow)
     PrintGridList(window);
     inDialog<QDialog>([](QDialog &) { press(Qt::Key_Escape); });
     PrintGridList(window);
+    const QByteArrayList whole = std::exchange(shown.pages, {});
+    {
+        const Impatient user;
+        ShowGridList(window, {.title = {"BANKI"}});
+    }
     setPrintoutViewer(before);
+    const QByteArrayList begun = std::exchange(shown.pages, whole);
+    ASSERT_EQ(begun.size(), 1);
+    EXPECT_TRUE(begun[0].contains(">Bank &lt;1&gt;</TD>") && !begun[0].contains(">Bank &lt;601&gt;</TD>"))
+        << "broken off, it has the rows that were read";
 
     const QString file = open.folder() + "/banki.htm";
     saveInto(file);

@@ -204,45 +204,6 @@ TEST_F(PreviewWindow, KeysInTheOpenListOfDocumentsAreTheLists)
     EXPECT_TRUE(window.isVisible());
 }
 
-/// Of a large book the first page is there before the others are read.
-TEST_F(PreviewWindow, ReadsOnWhileTheFirstPageIsShown)
-{
-    int parts = 0;
-    const auto begun = [&parts](int all) {
-        Printout printout = form(1, 1);
-        parts = 0;
-        printout.rest = [&parts, all](Printout &whole, ReadOn extent) {
-            parts += extent == ReadOn::Some ? 1 : all;
-            if (parts < all)
-                return true;
-            if (all == 2)
-                throw Error("Czytanie przerwane.");
-            whole.clearDocuments();
-            addForms(whole, 3, 2);
-            return false;
-        };
-        return printout;
-    };
-    const auto *documents = window.findChild<QComboBox *>();
-    window.show(begun(5));
-    EXPECT_EQ(documents->count(), 1);
-    EXPECT_TRUE(window.isEnabled("Następna strona"));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return documents->count() == 3; }));
-    EXPECT_EQ(parts, 5);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return window.position() == "Strona dokumentu 1 z 2"; }));
-
-    window.show(begun(100));
-    for (QAction *action : window.actions())
-        if (action->text() == "Następna strona")
-            action->trigger();
-    EXPECT_EQ(parts, 100) << "who turns the page doesn't wait for its turn";
-    EXPECT_EQ(window.position(), "Strona dokumentu 2 z 2");
-
-    window.show(begun(2));
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !window.isVisible(); })) << "half a book is none";
-    EXPECT_EQ(user.take(), "E Czytanie przerwane.");
-}
-
 /// Of a long page the first sheet is there before the others are laid out.
 TEST_F(PreviewWindow, GoesOnWithTheSheetsOfALongPage)
 {
