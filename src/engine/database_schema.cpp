@@ -1,6 +1,5 @@
 #include "engine/database_p.h"
 #include "engine/foldertables.h"
-#include "engine/formertables.h"
 #include "engine/rowrules.h"
 #include <QCoreApplication>
 #include <optional>
@@ -204,7 +203,6 @@ void Database::Private::createOrUpgrade(const QString &schema, const QString &fo
     else if (schema == QLatin1String("bin"))
         alone.emplace(q); // who types in an older program could neither store that any more nor give it up
     Transaction upgrade(q, folder);
-    settleFormerTables(q, schema);
     addColumns(schema);
     addTables(schema);
     stored.setVersion(declaredVersion());

@@ -12,7 +12,6 @@
 #include "engine/catalogue.h"
 #include "engine/files/repair.h"
 #include "engine/firmfolder.h"
-#include "engine/formertables.h"
 #include "engine/restructure.h"
 #include "import/fieldrules.h"
 #include "import/installations.h"
@@ -121,7 +120,6 @@ void TKonwert7F::Konwertuj_katalog(const ForeignFolder &source, const QString &n
         Database draft(m_draft);
         draft.setDurable(false); // it is flushed as a whole
         prepareFirmFolder(draft, folder);
-        settleFormerTables(draft, draft.schema(folder));
         if (m_old)
             takeOldTables(draft, source.path(), name);
         if (convert)

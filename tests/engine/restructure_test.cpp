@@ -1,7 +1,6 @@
 #include "engine/restructure.h"
 
 #include "engine/database_p.h"
-#include "engine/formertables.h"
 #include "support/database.h"
 #include <gtest/gtest.h>
 
@@ -66,55 +65,6 @@ TEST_F(RestructureTest, AnOlderDatabaseGetsNewColumnsWhenItIsOpened)
     EXPECT_TRUE(entries["NBP"].isNull());
 }
 
-/// They showed some numbers and highlights that their tables didn't hold yet.
-TEST_F(RestructureTest, WritesWhatOlderVersionsOnlyNoted)
-{
-    for (const auto &[name, sql] : formerTables())
-        db->exec(sql.arg("firm"));
-    db->exec(R"(INSERT INTO firm."KSIEGA"("@I","Data wpisu","Lp","@P","@PS") VALUES
-                (29,'2014-01-05',1,NULL,NULL),(30,'2014-01-06',2,5,'101'),(31,'2014-02-01',3,5,'101'),
-                (32,'2014-02-01',NULL,NULL,NULL),(33,'2014-03-01',4,NULL,NULL),(34,'2015-01-01',1,NULL,NULL))");
-    db->exec(R"(INSERT INTO firm."KSIEGLP"("@I","Od","Wiecej") VALUES(1,'2014-02-01',2),(2,'2014-03-01',1),
-                (3,'2015-01-01',-3))");
-    db->exec("INSERT INTO firm.lidvar_marks VALUES('KSIEGA',3,1,3,2),('KSIEGA',32,1,1,1),('KSIEGA',1,0,536870912,0),"
-             "('NIE MA',1,0,1,1)"); // keys 30 and 31; 30; 29
-    reopenAsOlder();
-    const auto lines = [&](const QString &sql) {
-        QStringList all;
-        for (const QVariantList &row : db->select(sql))
-            all << row[0].toString() + ' ' + row[1].toString() + ' ' + row[2].toString();
-        return all.join(", ");
-    };
-    EXPECT_EQ(lines(R"(SELECT "@I","Lp",'' FROM firm."KSIEGA" ORDER BY 1)"), "29 1 , 30 2 , 31 5 , 32  , 33 7 , 34 1 ");
-    EXPECT_EQ(lines(R"(SELECT "@I","@P","@PS" FROM firm."KSIEGA" WHERE "@I"<32 ORDER BY 1)"),
-              "29 0 000000000000000000000000000000000, 30 -2147483647 100000000000000000000000000000010, "
-              "31 5 101000000000000000000000000000000");
-    for (const auto &[name, sql] : formerTables())
-        EXPECT_THROW(db->value("SELECT 1 FROM firm." + quotedName(name)), Error) << name;
-}
-
-/// Early versions numbered the days that a killed program had noted when the books were opened again.
-TEST_F(RestructureTest, NumbersDaysThatOlderVersionsOnlyNoted)
-{
-    for (const bool monthly : {false, true}) {
-        db->exec(formerTables().at("lidvar_renumber").arg("firm"));
-        {
-            const UsesCountedByHand uncounted(db);
-            db->exec(R"(DELETE FROM firm."KSIEGA")");
-        }
-        db->exec(QString(R"(INSERT INTO firm."KSIEGA"("@I","Data wpisu","Lp") VALUES(1,'2013-12-05',8),
-                (2,'2014-01-05',3),(3,'2014-01-06',4),(4,'2014-02-01',%1),(5,'2014-02-02',NULL),(6,'2014-02-03',%1),
-                (7,'2014-02-04',%2),(8,'2015-01-01',7))")
-                     .arg(monthly ? 1 : 5)
-                     .arg(monthly ? 2 : 6));
-        db->exec("INSERT INTO firm.lidvar_renumber VALUES('2014-02-02','2014-12-31')");
-        reopenAsOlder();
-        EXPECT_EQ(text(R"(SELECT sum("Lp"*"@I"*"@I") FROM firm."KSIEGA" WHERE "@I" IN (4,6,7))"),
-                  QString::number(monthly ? 16 + 2 * 36 + 3 * 49 : 5 * 16 + 6 * 36 + 7 * 49));
-        EXPECT_EQ(text(R"(SELECT sum("Lp") FROM firm."KSIEGA" WHERE "@I" IN (1,2,3,8))"), "22") << "others stay";
-    }
-}
-
 /// By a program with as many tables and columns.
 TEST_F(RestructureTest, MakesIndexesAnewThatWereDeclaredOtherwise)
 {
@@ -126,16 +76,6 @@ TEST_F(RestructureTest, MakesIndexesAnewThatWereDeclaredOtherwise)
     stored->setVersion({stored->version().size, 1});
     db.reopen();
     EXPECT_EQ(text(sql), declared);
-}
-
-TEST_F(RestructureTest, ForgetsWhatEarlierVersionsKeptBesideTheTables)
-{
-    db->exec("CREATE TABLE firm.lidvar_registers(month TEXT PRIMARY KEY, sums TEXT)");
-    db->exec(R"(CREATE TRIGGER firm."lidvar_registers.row added" AFTER INSERT ON "KSIEGVAT"
-                BEGIN DELETE FROM lidvar_registers; END)");
-    reopenAsOlder();
-    EXPECT_EQ(text("SELECT count(*) FROM firm.sqlite_schema WHERE name LIKE 'lidvar_registers%'"), "0");
-    db->exec(R"(INSERT INTO firm."KSIEGVAT"("@I") VALUES(1))");
 }
 
 } // namespace

@@ -169,21 +169,6 @@ TEST_F(Archives, ReplacePicturesThatCameJustNow)
     EXPECT_EQ(readFile(folderOfPictures() + "/logo.png"), "logo");
 }
 
-TEST_F(Archives, OfEarlierVersionsBringWhatTheseOnlyNoted)
-{
-    storeUncounted(R"(INSERT INTO firm."KSIEGA"("@I","Data wpisu","Lp") VALUES(1,'2024-05-02',8))");
-    for (const char *sql : {R"(CREATE TABLE firm."KSIEGLP"("@I" INTEGER PRIMARY KEY,"Od" TEXT,"Wiecej" INTEGER))",
-                            R"(INSERT INTO firm."KSIEGLP" VALUES(1,'2024-05-01',3))", "PRAGMA firm.user_version=18"})
-        database().exec(sql);
-    archive({first});
-    for (const int firm : {1, 2}) {
-        books.setFirm(1);
-        EXPECT_EQ(restore({{first, firm}}), "");
-        books.setFirm(firm);
-        EXPECT_EQ(database().value(R"(SELECT "Lp" FROM firm."KSIEGA")"), 11) << firm;
-    }
-}
-
 /// Rates and parameters that came after an archive was made come again; what a user deleted before it doesn't.
 TEST_F(Archives, LoseNoRatesThatCameLater)
 {

@@ -2,7 +2,6 @@
 
 #include "engine/database_p.h"
 #include "engine/foldertables.h"
-#include "engine/formertables.h"
 #include "engine/server/dialect.h"
 #include "engine/server/serverconnection.h"
 #include <QRegularExpression>
@@ -428,9 +427,6 @@ QStringList olderTables(ServerConnection &line, const QString &schema, const QSt
     for (size_t i = 0; i < answer.cells.size(); i += 2)
         columns[answer.cells[i].toString()].append(answer.cells[i + 1].toString());
     QStringList all = programTables(ours);
-    for (const auto &[table, sql] : formerTables())
-        if (columns.contains(table))
-            all.append(sql.arg(ours));
     for (const TableDef *table : tablesOf(kindOfServerSchema(schema))) {
         TableDef older = *table;
         older.columns.removeIf([&](const ColumnDef &one) { return !columns[table->name].contains(one.name); });
