@@ -126,13 +126,8 @@ StoredInternalDocument MakeExchangeDifferences(const DocumentPeriod &period)
 {
     storeDescribedPeriods();
     const auto reckon = [&] {
-        const QStringList earlier = documentsNamed(R"(SELECT "p"."@IRozniceKursDW" FROM firm."PLATNOSC" AS "p"
-                                       JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
-                                       JOIN firm."DOWWEW" AS "d" ON "d"."@I"="p"."@IRozniceKursDW"
-                                       WHERE )" + DifferenceDay
-                                                       + R"( BETWEEN ?1 AND ?2
-                                       AND coalesce("p"."Paid",0)<>0 AND coalesce("d"."DataOd",?1)<=?2 AND coalesce("d"."DataDo",?2)>=?1)",
-                                                   period);
+        const QStringList earlier = documentsNamed(
+            R"(SELECT "@I" FROM firm."DOWWEW" WHERE "Rodzaj"=4 AND "DataOd"<=?2 AND "DataDo">=?1)", period);
         refuseSecond(earlier, "dowód wewnętrzny z różnicami kursowymi", "dowody wewnętrzne z różnicami kursowymi");
         const auto payments = paidInCurrency(period);
         if (payments.empty())

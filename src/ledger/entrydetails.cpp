@@ -479,7 +479,7 @@ void EntryDetails::restore(int entry, const DetailsBefore &before)
         bookedMeanwhile = keepBookings(rows, now);
         return {rows, {}};
     };
-    payments().ChangePayments(payingDocument(entry, row), asBefore, true);
+    payments().ChangePayments(payingDocument(entry, row), asBefore);
     // An instalment that came back while it was typed has copies of what stood there then.
     database().exec(R"(UPDATE firm."PLATNOSC" SET "@IKontrah"=?2,"DataW"=?3 WHERE "@IDoc"=?1)",
                     {entry, row["@IKontrah"].value(), row["Data wystawienia"].asDate()});

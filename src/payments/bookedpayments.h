@@ -1,12 +1,6 @@
 #pragma once
 
-#include "payments/payments.h"
-
-/// The payments of a document.
-struct PaymentsChange {
-    Payments before, now;
-    int entry = 0; ///< of the ledger, where it is one that stays
-};
+#include <QString>
 
 /// What a payment was for, where only the bank's notes about its cash item tell it.
 QString purposeIn(const QString &notes);
@@ -27,8 +21,3 @@ inline QString paysInterestNote(const QString &payment)
                R"((coalesce(%1."@IDoc",0)=0 AND coalesce(%1."@INotaOds",0)>0 AND %1."Data wyst.noty ods." IS NULL))")
         .arg(payment);
 }
-
-/// Internal documents of exchange differences and unpaid costs, and interest notes, keep what they have, whatever
-/// becomes of the payments that they were made of. Tells which of them aren't true any more after these changes; an
-/// exchange difference that is there again belongs to its document as before.
-void tellWhatIsBooked(const std::vector<PaymentsChange> &changes);

@@ -5,8 +5,6 @@
 #include "payments/interest.h"
 #include "payments/payments.h"
 
-struct PaymentsChange;
-
 /// A document that asks for payments: how its rows in PLATNOSC name it, and what its new instalments are like. Who
 /// knows only a payment gets it from `TdtmPlatnosc::DocumentOf`.
 struct PayingDocument {
@@ -120,10 +118,9 @@ public:
     /// An advance is stored as the contractor's. A payment that belonged to no document joins this one by its id.
     ///
     ///     ChangePayments(document, [&](const Payments &rows) { return payInstalment(rows, id, …); });
-    /// What was booked of a payment and isn't true any more is told, but not for an edit that is given up (`isUndone`).
-    void ChangePayments(const PayingDocument &document, const PaymentChange &change, bool isUndone = false)
+    void ChangePayments(const PayingDocument &document, const PaymentChange &change)
     {
-        ChangePayments({{document, change}}, isUndone);
+        ChangePayments({{document, change}});
     }
     /// The same for thousands of documents, which are read and written together. Of several changes in one document
     /// each finds what the one before has left.
@@ -131,7 +128,7 @@ public:
         PayingDocument document;
         PaymentChange change;
     };
-    void ChangePayments(std::vector<DocumentChange> changes, bool isUndone = false);
+    void ChangePayments(std::vector<DocumentChange> changes);
 
     /// For payments that were written in another way, in that transaction: what follows from them in their documents.
     void PaymentsWritten(const std::vector<PayingDocument> &documents);
@@ -148,7 +145,7 @@ private:
     void openPartner(int payment); ///< the other one of another document, where this one goes with its own
     void openSetOff(int payment);
     void joinParts(int payment);
-    std::vector<PaymentsChange> changeTogether(const std::vector<DocumentChange> &changes); ///< each document once
+    void changeTogether(const std::vector<DocumentChange> &changes); ///< each document once
     /// Whether anything changed.
     bool writePayments(const PayingDocument &document, const Payments &before, const Settlement &now);
     const PayingDocuments *kindOf(const QString &column) const;

@@ -300,10 +300,9 @@ Payment TdtmPlatnosc::PaymentAt(int id) const
     return found.front();
 }
 
-void TdtmPlatnosc::ChangePayments(std::vector<DocumentChange> changes, bool isUndone)
+void TdtmPlatnosc::ChangePayments(std::vector<DocumentChange> changes)
 {
     Transaction together(database(), database().firmFolder());
-    std::vector<PaymentsChange> changed;
     while (!changes.empty()) {
         std::set<std::pair<QString, int>> documents;
         std::vector<DocumentChange> now, later;
@@ -311,32 +310,24 @@ void TdtmPlatnosc::ChangePayments(std::vector<DocumentChange> changes, bool isUn
             const bool isFirst = documents.emplace(change.document.column, change.document.id).second;
             (isFirst ? now : later).push_back(std::move(change));
         }
-        std::ranges::move(changeTogether(now), std::back_inserter(changed));
+        changeTogether(now);
         changes = std::move(later);
     }
-    if (!isUndone)
-        tellWhatIsBooked(changed);
     together.commit();
 }
 
-std::vector<PaymentsChange> TdtmPlatnosc::changeTogether(const std::vector<DocumentChange> &changes)
+void TdtmPlatnosc::changeTogether(const std::vector<DocumentChange> &changes)
 {
     std::vector<PayingDocument> documents;
     for (const DocumentChange &change : changes)
         documents.push_back(change.document);
-    std::vector<Payments> stored = PaymentsOfEach(documents);
+    const std::vector<Payments> stored = PaymentsOfEach(documents);
     documents.clear();
-    std::vector<PaymentsChange> changed;
-    for (size_t i = 0; i < changes.size(); ++i) {
-        Settlement now = changes[i].change(stored[i]);
-        if (!writePayments(changes[i].document, stored[i], now))
-            continue;
-        const PayingDocument &document = documents.emplace_back(changes[i].document);
-        changed.push_back(
-            {std::move(stored[i]), std::move(now.payments), document.column == "@IDoc" ? document.id : 0});
-    }
-    if (changed.empty())
-        return changed;
+    for (size_t i = 0; i < changes.size(); ++i)
+        if (writePayments(changes[i].document, stored[i], changes[i].change(stored[i])))
+            documents.push_back(changes[i].document);
+    if (documents.empty())
+        return;
     PaymentsWritten(documents);
     Transaction::afterCommit(database(), [this, documents] {
         if (tblPlatnosc.active() && !tblPlatnosc.isEditing())
@@ -344,7 +335,6 @@ std::vector<PaymentsChange> TdtmPlatnosc::changeTogether(const std::vector<Docum
         for (const PayingDocument &document : documents)
             tellDocument(document);
     });
-    return changed;
 }
 
 /// The document can't be given up any more when it is being changed: its payments are stored.

@@ -20,10 +20,6 @@ void TdtmPlatnosc::BindTo(QzTable &documents, const QString &column)
         m_going.payments = PaymentsOf({.id = m_going.id, .column = column});
     };
     tblPlatnosc.inside.beforeDelete += [this] { refusePaidMeanwhile(); };
-    documents.inside.beforeDelete += [&documents, this] {
-        if (m_going.id == documents["@I"].asInteger()) // else the program deletes it
-            tellWhatIsBooked({{m_going.payments, {}}});
-    };
     m_column = column;
 }
 
@@ -213,7 +209,6 @@ void TdtmPlatnosc::settleTyped()
     const auto typed = std::ranges::find(rows, m_typedId, &Payment::id);
     const Payments now = typed == rows.end() ? removeInstalment(before, m_typedId) : changeInstalment(before, *typed);
     writePayments(document, rows, {now, {}});
-    tellWhatIsBooked({{before, now, m_column == "@IDoc" ? document.id : 0}});
     PaymentsWritten({document});
 }
 

@@ -425,7 +425,7 @@ TEST_F(OperationsTest, PaymentsThatChangeNoDeclarationAreNotAskedAbout)
     EXPECT_EQ(user.take(), "") << "income doesn't wait for payments";
 }
 
-/// Costs that were taken back return when their purchase is paid, and go again when that was a mistake.
+/// Costs that were taken back return when their purchase is paid.
 TEST_F(OperationsTest, PaymentsOfAPurchaseWithCorrectedCostsRemindOfTheNextCorrection)
 {
     const int bought = purchase(500), sold = sale(500);
@@ -434,8 +434,7 @@ TEST_F(OperationsTest, PaymentsOfAPurchaseWithCorrectedCostsRemindOfTheNextCorre
     AssociateItems({instalment(bought), instalment(sold)}, {2014, 6, 10});
     EXPECT_TRUE(user.take().startsWith("W Płatność z dnia 10-06-2014 dotyczy faktury"));
     TakeApart({database().value(R"(SELECT "@I" FROM firm."PLATNOSC" WHERE "@IDoc"=?1)", {bought}).toInt()});
-    const QString told = user.take();
-    EXPECT_TRUE(told.startsWith("W Zakup, którego zapłata została cofnięta") && told.contains("nr 1/2014")) << told;
+    EXPECT_EQ(user.take(), "");
     EXPECT_EQ(rowsOf(bought), "615 0 -");
 
     const int other = purchase(300, {2014, 2, 3}), payment = received(369);
