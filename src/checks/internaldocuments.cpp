@@ -103,10 +103,11 @@ void askAboutFarmersVat(int vatMode, int internalDocument)
               "nieprawidłowe kwoty. \rCzy na pewno chcesz kontynuować?");
 }
 
+/// An entry keeps its mark of the document that has its VAT: without it, VAT that moves to another month would be a cost
+/// there once more.
 void warnOfFarmersDocuments(const CurrentEntry &entry)
 {
-    if (entry.tblKsiega["Sposob rozlicz. vat"].asInteger() != farmerInvoiceMode
-        || entry.tblKsiega["@IDW_VatRR"].asInteger() > 0)
+    if (entry.tblKsiega["Sposob rozlicz. vat"].asInteger() != farmerInvoiceMode)
         return;
     const bool byDueDate = ProgIniReadInteger(u"OgólneCfg", u"KiedyVatRRkoszty") == 0;
     for (const auto &[from, to, number] : rowsOf<QDate, QDate, QString>(

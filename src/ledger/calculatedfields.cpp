@@ -42,7 +42,7 @@ static Currency booked(const QzTable &entry, bool foreign, bool vatInPln)
 {
     if (vatInPln)
         return sumOf(entry, {"SprzedazNettoWaluta", "SprzedazNettoNpWaluta", "ZakupNettoWaluta", "ZakupNettoNpWaluta"});
-    if (!foreign && entry["Paragon_fiskalny"].asBoolean()) // which may have been paid with the receipt
+    if (!foreign && entry["Paragon_fiskalny"].asBoolean()) // what was paid with the receipt is left out of settlements
         return sumOf(entry, {"Sprzedaz Brutto", "SprzedazNettoNp", "@U"});
     return foreign ? sumOf(entry, {"@PBWal", "@RBWal", "@U"}) : sumOf(entry, {"@PB", "@RB", "@U"});
 }

@@ -19,12 +19,6 @@ TypedPositions::TypedPositions(CurrentEntry &entry, EntryDetails &details, Entry
     : tblKsgPoz(positions), m_entry(entry), m_details(details), m_rates(rates), tblKsiega(entry.tblKsiega)
 {
     tblKsiega.on.afterOpen += [this] { m_purposes.clear(); };
-    tblKsiega["Paragon_fiskalny"].onChange += [this](const Field &) {
-        if (!m_entry.followsTyping())
-            return;
-        tblKsgPoz.finishEdit();
-        followReceipt();
-    };
     tblKsgPoz.SetOutTableName("KSIĘGA - POZYCJE");
     RefuseThirdDecimal(tblKsiega["Kwota brutto"]);
     tblKsgPoz.on.newRecord += [this] { newPosition(); };
@@ -49,10 +43,7 @@ TypedPositions::TypedPositions(CurrentEntry &entry, EntryDetails &details, Entry
     tblKsgPoz.inside.changed += [this] { m_details.storeSettled(tblKsgPoz.OwnerId()); };
     tblKsgPoz.on.beforePost += [this] { tblKsgPoz["Data wpisu"] = tblKsiega["Data wpisu"]; };
     tblKsgPoz.on.afterPost += [this] { m_lastColumn = tblKsgPoz["Kolumna"].value(); };
-    tblKsgPoz.on.afterPost += tblKsgPoz.on.afterDelete += [this] {
-        followReceipt();
-        m_details.SetPositionsChanged();
-    };
+    tblKsgPoz.on.afterPost += tblKsgPoz.on.afterDelete += [this] { m_details.SetPositionsChanged(); };
 
     static constexpr std::pair<const char *, Typed> amounts[]{
         {"Netto", Typed::Net},
@@ -90,11 +81,8 @@ TypedPositions::TypedPositions(CurrentEntry &entry, EntryDetails &details, Entry
 void TypedPositions::beginEdit()
 {
     m_lastColumn = {};
-    m_isToReceipt = m_isPaidWithReceipt = false;
     if (!m_entry.isCorrected())
         return;
-    m_isToReceipt = tblKsiega["Paragon_fiskalny"].asBoolean();
-    m_isPaidWithReceipt = wasPaidWithReceipt();
     m_lastColumn = database().value(R"(SELECT "Kolumna" FROM firm."KSIEGPOZ"
                                        WHERE "@IKsiega"=?1 AND coalesce("@IVatOf",0)=0
                                        ORDER BY "@I" DESC LIMIT 1)",
@@ -164,39 +152,6 @@ void TypedPositions::columnTyped(const Field &column)
     m_column = tblKsgPoz["Kolumna"].value();
     if (!inForce)
         throw Error("Stawka 20% nie jest dostępna w tym roku podatkowym!");
-}
-
-/// What the till got with a receipt isn't owed once more with its invoice. The mark also goes by itself, with a
-/// position that books revenue.
-void TypedPositions::followReceipt()
-{
-    const bool isToReceipt = tblKsiega["Paragon_fiskalny"].asBoolean();
-    if (tblKsiega.Silent() || std::exchange(m_isToReceipt, isToReceipt) == isToReceipt)
-        return;
-    const bool isPaid = isToReceipt && !m_entry.modes.ImportMode && tblKsiega["KasaBank"].isNull()
-        && ShowCondWarning(33,
-                           "Czy tę fakturę zapłacono w kasie razem z paragonem?\r\r"
-                           "\"Tak\" - jej kwota jest w utargu kasy, więc nie zostaje nic do zapłaty.\r"
-                           "\"Nie\" - klient dopiero ma ją zapłacić.",
-                           CondKind::Question)
-            == Answer::Yes;
-    if (std::exchange(m_isPaidWithReceipt, isPaid) == isPaid)
-        return;
-    Transaction together(database(), database().firmFolder());
-    for (const auto &[id, position] : PositionsOf(m_entry.id()))
-        UpdateRow("KSIEGPOZ", id, {{"R", int(isPaid)}});
-    m_details.follow();
-    together.commit();
-}
-
-/// As the stored positions say.
-bool TypedPositions::wasPaidWithReceipt() const
-{
-    if (!tblKsiega["Paragon_fiskalny"].asBoolean())
-        return false;
-    const std::vector<StoredPosition> positions = PositionsOf(m_entry.id());
-    return !positions.empty()
-        && std::ranges::none_of(positions, [](const StoredPosition &stored) { return stored.position.settled; });
 }
 
 // --- A new position
@@ -274,7 +229,7 @@ int TypedPositions::proposeUsual()
 {
     const ReadTogether together(database());
     const EntryKind kind = m_entry.Kind();
-    tblKsgPoz["R"] = int(m_isPaidWithReceipt);
+    tblKsgPoz["R"] = 0;
     tblKsgPoz["Cel"] = int(usualPurpose());
     tblKsgPoz["UE"] = kind == EntryKind::EuSupply || kind == EntryKind::EuAcquisition ? 0 : 1;
     tblKsgPoz["@IKontrakt"].setValue(
@@ -397,13 +352,12 @@ QList<ColumnValues> TypedPositions::CopyPositions() const
     QzTable source("KSIEGPOZ");
     source.setSqlLayer("entry", R"("@IKsiega"=?)", {m_entry.id()});
     source.open();
-    const bool isPaid = wasPaidWithReceipt(); // the copy is of no receipt
     QList<ColumnValues> copied;
     for (source.first(); !source.eof(); source.next()) {
         copied.emplaceBack();
         for (const auto &field : source.fields())
             if (field->kind() == Field::Kind::Data && !own.contains(field->name()))
-                copied.last().emplaceBack(field->name(), isPaid && field->name() == "R" ? 0 : field->value());
+                copied.last().emplaceBack(field->name(), field->value());
     }
     return copied;
 }

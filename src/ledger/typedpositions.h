@@ -28,8 +28,6 @@ private:
     void amountTyped(Typed which, const Field &amount);
     void rateTyped(VatRate rate);
     void columnTyped(const Field &column);
-    void followReceipt();
-    bool wasPaidWithReceipt() const;
     void newPosition();
     Purpose usualPurpose() const;
     int proposeUsual();
@@ -49,6 +47,4 @@ private:
     QHash<int, Purpose> m_purposes; ///< that positions had with VAT, in this firm; 0: the new one
     QVariant m_column; ///< for which the position being typed had its rate proposed
     QVariant m_lastColumn; ///< of the position stored last in this entry
-    bool m_isToReceipt = false; ///< the entry, when its mark was looked at last
-    bool m_isPaidWithReceipt = false; ///< as its user said, or its positions when the edit began
 };

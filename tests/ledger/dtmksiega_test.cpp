@@ -349,8 +349,6 @@ TEST_F(LedgerTest, ACopyIsOfNoReceiptUnlessItsUserSaysSo)
         positions["Kolumna"] = salesRegisterColumn;
         positions["Netto"] = 500;
         positions.post();
-        if (mark == QString("Paragon_fiskalny"))
-            user.answer(Answer::Yes); // it was paid with it
         entries[mark] = true;
         entries.post();
         const auto copied = ledger.positions.CopyPositions();

@@ -81,57 +81,25 @@ TEST_F(PaymentsOfEntries, AnEntryShowsWhatIsLeftToPay)
     EXPECT_THROW(addPosition("Netto", 5), Error);
 }
 
-/// The till's takings have its money.
-TEST_F(PaymentsOfEntries, AnInvoiceToAReceiptIsOwedOnlyWhenItsUserSaysSo)
+/// Unless its positions say that the till's takings have its money.
+TEST_F(PaymentsOfEntries, AnInvoiceToAReceiptIsOwed)
 {
-    const auto add = [this](int column, Currency net) {
+    for (const auto &[leftOut, owed] : {std::pair{0, "123 1"}, {1, "- 0"}}) {
+        begin(Sale, QDate(2014, 3, 5));
         positions.append();
-        positions["Kolumna"] = column;
-        positions["Netto"] = net;
+        positions["Kolumna"] = salesRegisterColumn;
+        positions["Netto"] = 100;
+        positions["R"] = leftOut;
         positions.post();
-    };
-    const auto mark = [this](Answer isPaid) {
-        user.answer(isPaid);
         entries["Paragon_fiskalny"] = true;
-    };
-    const auto owed = [this] {
-        return stored(R"(SELECT coalesce("Do zaplaty",0),(SELECT coalesce(sum("ToPay"),0) FROM firm."PLATNOSC"
-                                                          WHERE "@IDoc"=k."@I") FROM firm."KSIEGA" k)");
-    };
-    begin(Sale, QDate(2014, 3, 5));
-    add(salesRegisterColumn, 100);
-    mark(Answer::Yes);
-    add(salesRegisterColumn, 50);
-    entries["Kwota brutto"] = 184.5_zl;
-    EXPECT_EQ(entries["Pozostalo"].asCurrency(), 0) << "all of it has its positions";
-    entries.post();
-    EXPECT_EQ(owed(), "0 0");
-    EXPECT_EQ(stored(R"(SELECT count(*) FROM firm."PLATNOSC")"), "0") << "a cash report would be offered it";
-    entries.edit();
-    entries["Paragon_fiskalny"] = false;
-    EXPECT_EQ(entries["Do zaplaty"].asCurrency(), 184.5_zl) << "an invoice like any other";
-    mark(Answer::No);
-    entries.post();
-    EXPECT_EQ(owed(), "184.5 184.5");
-    entries.edit();
-    entries["Paragon_fiskalny"] = false;
-    mark(Answer::Yes);
-    EXPECT_EQ(entries["Do zaplaty"].asCurrency(), 0);
-    entries.cancel();
-    EXPECT_EQ(owed(), "184.5 184.5") << "nothing was changed";
-    entries.remove();
-
-    begin(Sale, QDate(2014, 3, 5));
-    mark(Answer::Yes); // before its positions
-    add(salesRegisterColumn, 100);
-    entries.post();
-    EXPECT_EQ(owed(), "0 0");
-    entries.edit();
-    add(7, 50); // which takes the mark off
-    EXPECT_FALSE(entries["Paragon_fiskalny"].asBoolean());
-    EXPECT_EQ(entries["Do zaplaty"].asCurrency(), 184.5_zl);
-    entries.post();
-    EXPECT_EQ(owed(), "184.5 184.5");
+        entries["Kwota brutto"] = 123;
+        EXPECT_EQ(entries["Pozostalo"].asCurrency(), 0) << "all of it has its positions";
+        entries.post();
+        EXPECT_EQ(stored(R"(SELECT "Do zaplaty",(SELECT count(*) FROM firm."PLATNOSC") FROM firm."KSIEGA")"), owed);
+        EXPECT_EQ(user.take(), "");
+        entries.remove();
+        user.take();
+    }
 }
 
 TEST_F(PaymentsOfEntries, AnAdvanceAndItsFinalInvoiceKeepWhatWasTyped)
