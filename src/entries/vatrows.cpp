@@ -140,7 +140,10 @@ static std::vector<VatRow> splitByPayments(const VatEntry &entry, const std::vec
     return rows;
 }
 
-QDate dayBought(const VatEntry &entry)
+/// The day on which a purchase is taxed whose VAT the buyer owes: goods from the EU with their invoice, but on the 15th
+/// of the month after their delivery at the latest, from elsewhere when they are cleared, all else when it is sold.
+/// Null for other entries.
+static QDate dayBought(const VatEntry &entry)
 {
     const auto &[kind, dates] = std::tie(entry.kind, entry.dates);
     if (kind == EntryKind::GoodsImport && entry.goodsImport33a)

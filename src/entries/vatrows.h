@@ -82,11 +82,8 @@ struct EntryVat {
 /// grosze left over, so that the rows add up to the positions.
 EntryVat buildVatRows(const VatEntry &entry, std::span<const Position> positions, std::span<const VatPayment> payments);
 
-/// The day on which a purchase is taxed whose VAT the buyer owes: goods from the EU with their invoice, but on the 15th
-/// of the month after their delivery at the latest, from elsewhere when they are cleared, all else when it is sold.
-/// Null for other entries.
-QDate dayBought(const VatEntry &entry);
-/// The same as it is declared, for VAT that he deducts with it or as he pays. Null: by the way in which it is settled.
+/// The day on which VAT of a purchase is declared that the buyer owes and deducts with it or as he pays. Null for other
+/// entries: they go by the way in which theirs is settled.
 QDate dayOwed(const VatEntry &entry);
 /// The day of all its VAT, or the latest one of what waits for payments.
 QDate vatDay(const VatEntry &entry);

@@ -40,11 +40,6 @@ bool DebtCorrections::increased() const
     return haveAny(rows, [](const VatRow &row) { return row.amounts.vat > 0; });
 }
 
-bool DebtCorrections::hasMixedPurposes() const
-{
-    return haveAny(rows, [](const VatRow &row) { return row.group.purpose == Purpose::Sm; });
-}
-
 namespace {
 
 /// Corrections that the program made: those of entries with typed rows are their user's.
@@ -62,7 +57,6 @@ public:
     /// Whether another declaration corrected it, so that what changed since is to be balanced.
     bool isCorrected(int entry, const std::vector<DebtCorrections> &earlier) const;
     bool hasTypedRows(int entry) const { return m_typed.contains(entry); }
-    int supplierOf(int entry) const { return m_suppliers.value(entry); }
     /// The purchase and its corrections, as they stood at the end of a period.
     std::vector<DebtDocument> documentsOf(int entry, QDate periodEnd, const std::vector<DebtCorrections> &earlier);
 
@@ -87,7 +81,6 @@ private:
     /// Purchases that may have to be corrected, with the instalments that call for it in these periods.
     std::map<int, std::vector<Instalment>> m_late;
     QSet<int> m_typed;
-    QHash<int, int> m_suppliers; ///< by purchase
     QHash<int, QList<Correction>> m_corrections; ///< by the entry that they name
     QHash<int, int> m_corrects;
     std::map<int, DebtDocument> m_documents;
@@ -141,15 +134,12 @@ QList<int> Purchases::readEntries(const QList<int> &purchases)
     QList<int> corrected;
     QSet<int> others(purchases.begin(), purchases.end());
     const QString sql =
-        R"(SELECT "@I","Rodzaj","Sposob rozlicz. vat","KorektaVat","@IKontrah" FROM firm."KSIEGA" WHERE "@I")"
-        + areThese;
-    for (const auto &[entry, kind, vatMode, typed, supplier] :
-         rowsOf<int, EntryKind, int, bool, int>(sql, {jsonOf(purchases)}))
+        R"(SELECT "@I","Rodzaj","Sposob rozlicz. vat","KorektaVat" FROM firm."KSIEGA" WHERE "@I")" + areThese;
+    for (const auto &[entry, kind, vatMode, typed] : rowsOf<int, EntryKind, int, bool>(sql, {jsonOf(purchases)}))
         if (isCorrectedWhenUnpaid(kind, vatMode)) {
             corrected << entry;
             others.remove(entry);
             noteTyped(entry, typed);
-            m_suppliers[entry] = supplier;
         }
     for (const int entry : std::as_const(others))
         m_late.erase(entry);
@@ -302,8 +292,6 @@ void correct(DebtCorrections &corrections, Purchases &purchases, DebtsOfYear &de
         auto rows = badDebtRows(purchases.documentsOf(entry, days.to, debts.periods), days.to);
         if (rows.empty())
             continue;
-        if (const int supplier = purchases.supplierOf(entry); supplier != 0 && vatOf(rows) < 0)
-            corrections.suppliers.insert(supplier);
         corrections.rows[entry] = std::move(rows);
     }
 }
@@ -394,40 +382,6 @@ void StoreDebtCorrections(const DebtsOfYear &debts)
                 if (now.period == period.period)
                     period.stored = now.rows;
     });
-}
-
-/// What is unpaid is asked in words of its own: else SQLite would take the index of all unpaid payments, and read it
-/// whole for each credit note.
-QString creditNotesLeftOut(const DebtCorrections &corrections)
-{
-    if (corrections.suppliers.empty())
-        return {};
-    QStringList lines;
-    for (const auto &[creditNote] : rowsOf<int>(
-             R"(SELECT "c"."@I" FROM firm."KSIEGA" AS "c" WHERE "c"."Rodzaj"=?2 AND "c"."Data wpisu"<=?3
-                  AND coalesce("c"."@KorektaDoI",0)=0 AND "c"."VatToPay"<0
-                  AND "c"."@IKontrah")"
-                 + areThese + R"(
-                  AND EXISTS (SELECT 1 FROM firm."PLATNOSC" AS "p"
-                              WHERE "p"."@IDoc"="c"."@I" AND "p"."Rodzaj"=0 AND ("p"."Paid" IS NULL OR "p"."Paid"=0))
-                ORDER BY "c"."@I")",
-             {jsonOf(corrections.suppliers), int(EntryKind::Purchase), corrections.period.to()}))
-        lines << nameOf(creditNote);
-    return lines.isEmpty() ? QString() : '\r' + firstOf(lines);
-}
-
-QString paymentsLeftOut(const std::set<int> &suppliers, QDate to)
-{
-    QStringList lines;
-    if (!suppliers.empty())
-        for (const auto &[name, paid] : rowsOf<QString, Currency>(
-                 R"(SELECT "c"."Skrot",sum("p"."Paid") FROM firm."PLATNOSC" AS "p" JOIN )" + sqlNameOf("KONTRAH")
-                     + R"( AS "c" ON "c"."@I"="p"."@IKontrah" WHERE "p"."@IKontrah")" + areThese
-                     + R"( AND coalesce("p"."@IDoc",0)=0 AND coalesce("p"."@IKomp",0)=0 AND "p"."Rodzaj"=1
-                           AND "p"."Paid">0 AND "p"."Data"<=?2 GROUP BY "c"."@I","c"."Skrot" ORDER BY "c"."Skrot")",
-                 {jsonOf(suppliers), to}))
-            lines << name + ' ' + formatMoney(paid);
-    return lines.isEmpty() ? QString() : '\r' + firstOf(lines);
 }
 
 void ReportRemovedVatDebtCorrections(const DebtsOfYear &debts)

@@ -11,12 +11,10 @@ struct DebtCorrections {
     DeclarationPeriod period;
     std::map<int, std::vector<VatRow>> rows;
     std::map<int, std::vector<VatRow>> stored; ///< those that the register has
-    std::set<int> suppliers; ///< of the purchases whose VAT is taken back
 
     bool changed() const { return rows != stored; }
     Currency vat() const; ///< all of it; below 0 lowers what is deducted
     bool increased() const; ///< some is deducted again
-    bool hasMixedPurposes() const; ///< of some, the declaration takes the share of taxed sales
 };
 
 struct DebtsOfYear {
@@ -28,13 +26,6 @@ struct DebtsOfYear {
 /// purchases. What changed since closed ones corrected it is in the first open one after them. A firm that makes them
 /// itself gets none. Writes nothing.
 DebtsOfYear CorrectVatForBadDebts(std::span<const DeclarationPeriod> open);
-
-/// Unpaid credit notes of the suppliers whose purchases are corrected, which lower no correction because they name no
-/// purchase ("Korekta do"). A line each, after a line break.
-QString creditNotesLeftOut(const DebtCorrections &corrections);
-/// What these suppliers were paid up to that day without a document, which may have been for their purchases. A line
-/// each, after a line break.
-QString paymentsLeftOut(const std::set<int> &suppliers, QDate to);
 
 /// Puts them into the VAT register in place of those that are there; a part of the caller's transaction.
 void StoreDebtCorrections(const DebtsOfYear &debts);

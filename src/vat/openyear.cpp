@@ -172,29 +172,13 @@ void askAboutDebts(DebtCorrections &corrections)
 {
     if (!corrections.changed() || corrections.rows.empty())
         return;
-    const QString amount = formatMoney(corrections.vat()), leftOut = creditNotesLeftOut(corrections);
-    const QString payments = paymentsLeftOut(corrections.suppliers, corrections.period.to());
+    const QString amount = formatMoney(corrections.vat());
     if (ShowCondWarning(
             aboutDebts,
             "Na podstawie prowadzonej ewidencji płatności za okres " + formatDate(corrections.period.from()) + " - "
                 + formatDate(corrections.period.to())
-                + " naliczono korekty podatku naliczonego VAT od złych długów w wysokości " + amount + '.'
-                + (corrections.hasMixedPurposes()
-                       ? " Z zakupów \"sm\" deklaracja obejmie tylko udział sprzedaży opodatkowanej."
-                       : "")
-                + (leftOut.isEmpty() ? QString()
-                                     : "\r\rNie obniżają jej niezapłacone korekty, w których nie wskazano zakupu "
-                                       "(zakładka Inne, pole "
-                                       "\"Korekta do\"):"
-                           + leftOut)
-                + (payments.isEmpty()
-                       ? QString()
-                       : "\r\rDostawcom tych zakupów zapłacono też kwoty, których nie powiązano z żadnym "
-                         "dokumentem:"
-                           + payments
-                           + "\rJeżeli to zapłaty za te zakupy, odpowiedz \"Nie\" i skojarz je najpierw w "
-                             "rozrachunkach.")
-                + "\r\rJeśli nie wiesz dlaczego naliczono korektę, przeczytaj w instrukcji obsługi rozdział "
+                + " naliczono korekty podatku naliczonego VAT od złych długów w wysokości " + amount
+                + ".\r\rJeśli nie wiesz dlaczego naliczono korektę, przeczytaj w instrukcji obsługi rozdział "
                   "\"Złe długi - Korekta VAT - naliczony\".\r\rNa pewno uzupełniłeś prawidłowo płatności "
                   "za ten okres i chcesz skorygować podatek naliczony o kwotę "
                 + amount + "?",

@@ -15,20 +15,6 @@ bool isOwed(const DeclarationPeriod &period, std::span<const VatPeriod> periods)
                    {period.from(), period.to(), int(EntryKind::Sale)}); // which may be invoiced after that time
 }
 
-/// Sales and purchases that were typed with VAT, though the firm paid none then.
-static QStringList formerVat(const DeclarationPeriod &period, std::span<const VatPeriod> periods)
-{
-    if (vatStatusAt(periods, period.from()).vatPayer || vatStatusAt(periods, period.to()).vatPayer
-        || !hasRows(R"(firm."KSIEGVAT" v JOIN firm."KSIEGA" k ON k."@I"=v."@IKsiega"
-                       WHERE v."Data Vat" BETWEEN ?1 AND ?2 AND k."Data wpisu" BETWEEN ?1 AND ?2 AND k."Rodzaj" IN )"
-                        + EntryKinds{EntryKind::Sale, EntryKind::Purchase}.sql(),
-                    {period.from(), period.to()}))
-        return {};
-    return {"Za okres " + period.text()
-            + " firma NIE JEST płatnikiem VAT wg parametrów (Firma-Ustawienia-Vat), a w rejestrze są dokumenty wpisane "
-              "z VAT. Popraw ich pozycje w księdze. Inaczej ich VAT przejdzie na następne okresy."};
-}
-
 static bool isSent(int declaration)
 {
     return database()
@@ -104,7 +90,5 @@ Vat7Year planYear(int year, QDate until)
         if (std::ranges::none_of(plan.rows, [&](const Vat7Row &row) { return row.period.month == period.month; }))
             plan.rows.push_back({.period = period});
     std::ranges::sort(plan.rows, {}, [](const Vat7Row &row) { return row.period.month; });
-    for (const DeclarationPeriod &period : plan.open())
-        plan.contradictions << formerVat(period, periods);
     return plan;
 }
