@@ -10,11 +10,13 @@
 #include "core/condmessages.h"
 #include "core/messages.h"
 #include "core/progress.h"
+#include "core/requiredvalues.h"
 #include "core/session.h"
 #include "core/typedrows.h"
 #include "data/dm.h"
 #include "entries/books.h"
 #include "internal/generated.h"
+#include <numeric>
 #include <set>
 
 namespace {
@@ -117,6 +119,7 @@ public:
                 continue;
             if (const auto holder = holderOf(row)) {
                 m_held[book.asset].emplace(row.month(), *holder);
+                m_doneAgain[holder->id].push_back(*row.tracks[TaxTrack].writtenOff);
             } else if (isOfRun) {
                 m_chosen[book.asset].insert(row.month());
             } else {
@@ -192,24 +195,51 @@ private:
             all.insert(ofAsset.begin(), ofAsset.end());
         return {all.begin(), all.end()};
     }
-    /// A write-off that was taken back and is done again belongs to its document again, unless its cost was cancelled
-    /// in another way.
+    /// What is done again in a document adds up to another cost than it has. Of others that were taken back from it and
+    /// still are nobody knows the amounts.
+    static bool hasOtherCost(int document, const std::vector<Currency> &doneAgain)
+    {
+        const auto [takenBack, cost] = *rowOf<int, Currency>(
+            R"(SELECT (SELECT count(*) FROM firm."AMORTST" WHERE "@I_NR_DOWODU"=-"d"."@I"),
+                      -"d"."Kwota"-coalesce((SELECT sum("Amortyzacja P") FROM firm."AMORTST"
+                                             WHERE "@I_NR_DOWODU"="d"."@I"),0) FROM firm."DOWWEW" AS "d" WHERE "@I"=?1)",
+            {document});
+        return takenBack == int(doneAgain.size())
+            && std::accumulate(doneAgain.begin(), doneAgain.end(), Currency()) != cost;
+    }
+    /// A write-off that was taken back and is done again belongs to its document again, unless that has another cost,
+    /// or was cancelled in another way.
     void askAboutHeld()
     {
-        QStringList documents;
+        std::set<int> others;
+        for (const auto &[document, doneAgain] : m_doneAgain)
+            if (hasOtherCost(document, doneAgain))
+                others.insert(document);
+        QStringList documents, otherDocuments;
         for (const auto &[asset, ofAsset] : m_held)
             for (const auto &[month, document] : ofAsset)
-                documents << "- nr " + document.number + " za " + ShoutedMonth(month);
-        documents.removeDuplicates();
-        if (documents.isEmpty()
+                (others.contains(document.id) ? otherDocuments : documents)
+                    << "- nr " + document.number + " za " + ShoutedMonth(month);
+        for (QStringList *list : {&documents, &otherDocuments})
+            list->removeDuplicates();
+        if (!otherDocuments.isEmpty())
+            GoOnOnlyIfConfirmed(
+                "Odpisy, które wykonujesz ponownie, mają teraz inną kwotę niż na swoich dowodach "
+                "wewnętrznych:\r"
+                + otherDocuments.join('\r')
+                + "\rUsuń najpierw te dowody, bo nowe zaliczyłyby odpisy do kosztów drugi raz. Utworzyć "
+                  "nowe mimo to?");
+        const bool theyStay = documents.isEmpty()
             || agrees("Odpisy, które wykonujesz ponownie, są nadal ujęte na dowodach wewnętrznych:\r"
                       + documents.join('\r')
-                      + "\rNowy dowód zaliczyłby je do kosztów drugi raz. Pozostawić je na tych dowodach?"))
-            return;
-        for (const auto &[asset, ofAsset] : m_held)
-            for (const auto &[month, document] : ofAsset)
-                m_chosen[asset].insert(month);
-        m_held.clear();
+                      + "\rNowy dowód zaliczyłby je do kosztów drugi raz. Pozostawić je na tych dowodach?");
+        for (auto &[asset, ofAsset] : m_held)
+            std::erase_if(ofAsset, [&, asset = asset](const auto &held) {
+                const bool isBookedAnew = !theyStay || others.contains(held.second.id);
+                if (isBookedAnew)
+                    m_chosen[asset].insert(held.first);
+                return isBookedAnew;
+            });
     }
     static QString span(TRokMiesiac first, TRokMiesiac last)
     {
@@ -255,6 +285,7 @@ private:
     const TRokMiesiac m_begin; ///< of the books
     Months m_chosen, m_leftOut;
     std::map<int, std::map<TRokMiesiac, StoredInternalDocument>> m_held; ///< by asset: in documents already
+    std::map<int, std::vector<Currency>> m_doneAgain; ///< the same by document
     std::map<int, QString> m_names;
     Currency m_leftOutAmount;
     std::map<TRokMiesiac, WriteOffs> m_writeOffs;

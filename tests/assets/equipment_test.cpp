@@ -103,6 +103,11 @@ TEST_F(Equipment, ADocumentOfAnAssetTakesItsEntryToo)
     EXPECT_EQ(documents["Kwota"].asCurrency(), 111.50_zl);
     documents.post();
     EXPECT_EQ(database().value(R"(SELECT "Powiazanie_ST" FROM firm."KSIEGA" WHERE "@I"=1)").toInt(), 1);
-    assets.remove();
+    documents.edit();
+    documents["@I_KSIEGI"] = 2;
+    documents.post();
     EXPECT_EQ(database().value(R"(SELECT "Powiazanie_ST" FROM firm."KSIEGA" WHERE "@I"=1)").toInt(), 0);
+    EXPECT_EQ(database().value(R"(SELECT "Powiazanie_ST" FROM firm."KSIEGA" WHERE "@I"=2)").toInt(), 1);
+    assets.remove();
+    EXPECT_EQ(database().value(R"(SELECT "Powiazanie_ST" FROM firm."KSIEGA" WHERE "@I"=2)").toInt(), 0);
 }

@@ -431,6 +431,31 @@ TEST_F(Assets, AWriteOffDoneAgainBelongsToTheDocumentThatHoldsIt)
     EXPECT_EQ(user.take(), "") << "no earlier month lacks its document";
 }
 
+/// Left there, the difference would be no cost.
+TEST_F(Assets, AWriteOffDoneAgainWithAnotherAmountLeavesItsDocument)
+{
+    addAsset();
+    module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
+    goToMonth(2014, 2);
+    user.answer(Answer::Yes);
+    module.UndoAssetWriteOff({2014, 2}, BothTracks);
+    goToMonth(2014, 2);
+    months.edit();
+    months["Plan"] = 150;
+    months.post();
+    user.take();
+    for (const Answer answer : {Answer::No, Answer::Yes}) {
+        user.answer(answer);
+        if (answer == Answer::No)
+            EXPECT_THROW(module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint), AbortError);
+        else
+            module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
+        EXPECT_TRUE(user.take().contains("mają teraz inną kwotę niż na swoich dowodach wewnętrznych:\r- nr 1/2014"));
+        EXPECT_EQ(shownDocuments(),
+                  answer == Answer::No ? "2014-02-28 13 200.00" : "2014-02-28 13 200.00; 2014-02-28 13 150.00");
+    }
+}
+
 TEST_F(Assets, AWriteOffWhoseCostWasCancelledGetsANewDocument)
 {
     addAsset();
