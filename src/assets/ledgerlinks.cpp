@@ -132,7 +132,9 @@ void LedgerLinks::bind()
             takeEntry(row, link, kind(), &row == &tblDokST);
             row.NotifyWindow(AssetMessage::LedgerLinkChanged);
         };
-        row.inside.afterWrite += [&row, &link] { countLinks({row[link.key].value(), row[link.key].oldValue()}); };
+        const auto before = std::make_shared<QVariant>(); // what it names no longer counts it
+        row.inside.beforeWrite += [&row, &link, before] { *before = row[link.key].oldValue(); };
+        row.inside.afterWrite += [&row, &link, before] { countLinks({row[link.key].value(), *before}); };
     };
     bind(tblDokST, ofDocument, [this] { return AssetDocument(tblDokST["Rodzaj"].asInteger()); });
     bind(tblWYP, purchaseOfItem, [] { return AssetDocument::Purchase; });

@@ -143,17 +143,6 @@ void AssetOperations::kindChosen()
 
 // --- Before it is stored
 
-/// What a correction changes of the write-offs has no document.
-static void tellOfCorrectedCosts(Currency change, const QString &asset)
-{
-    if (!change.isZero())
-        WarningMsg(
-            QString("Korekta ") + (change.sign() < 0 ? "zmniejsza" : "zwiększa") + " odpisy środka "
-            + PolishUpperCase(asset) + " o " + formatAmount(change.abs())
-            + " zł, ale nie trafia do księgi sama.\rJeśli odpisy te są kosztem, popraw koszty o tę kwotę dowodem "
-              "wewnętrznym.");
-}
-
 void AssetOperations::check()
 {
     const OperationKind kind = kindOf(tblOperacST);
@@ -173,10 +162,6 @@ void AssetOperations::check()
                    {{"Wartość sprzedaży", !tblOperacST["WartoscSprz"].asCurrency().isZero(), "WartoscSprz"}});
     if (isDisposal(kind))
         checkDisposalMonth();
-    if (kind == Correction && !m_modes.ImportMode)
-        tellOfCorrectedCosts(tblOperacST["Amortyzacja P"].asCurrency()
-                                 - tblOperacST["Amortyzacja P"].oldValue().value<Currency>(),
-                             tblST["Skrot"].asString());
 }
 
 /// The acceptance comes first, and nothing after a disposal.

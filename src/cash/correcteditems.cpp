@@ -142,12 +142,7 @@ bool payAgain(int item, const PaidDocument &before)
         if (withoutItem(before.rows, item) != withoutItem(now, item))
             return false;
     }
-    payments().ChangePayments(
-        document,
-        [&](const Payments &) -> Settlement {
-            return {rows, {}};
-        },
-        true);
+    payments().ChangePayments(document, [&](const Payments &) -> Settlement { return {rows, {}}; });
     return true;
 }
 

@@ -47,8 +47,8 @@ void TypedContractor::changed()
     SetFieldOrNull(tblKP["@IKontrAdr"], dataModule<TKDM>().CurrentAddressId(contractor));
 }
 
-/// An item of a statement whose contractor wasn't known brings the account from which he pays. The next statement knows
-/// him by it, whichever account stands on his card.
+/// An item of a statement whose contractor wasn't known brings the account from which he pays. It comes to his card,
+/// where another one gives way only when asked. The next statement knows him by it in any case.
 void TypedContractor::keepAccount()
 {
     const int contractor = tblKP["@IKontrah"].asInteger(), before = std::exchange(m_before, contractor);
@@ -61,12 +61,13 @@ void TypedContractor::keepAccount()
         database()
             .value("SELECT \"BankKonto\" FROM " + contractors.KontrT.SqlName() + R"( WHERE "@I"=?1)", {contractor})
             .toString();
-    const bool replaces = !known.isEmpty() && DigitsOnly(known) != DigitsOnly(paidFrom)
-        && ShowCondWarning(581,
-                           "Wpisany kontrahent ma w kartotece konto bankowe " + known
-                               + "\r\nnatomiast w pliku, na podstawie którego odczytano tę płatność, jego konto to "
-                               + paidFrom + "\r\nCzy zmodyfikować konto w kartotece?",
-                           CondKind::Question)
-            == Answer::Yes;
+    const bool replaces = known.isEmpty()
+        || (DigitsOnly(known) != DigitsOnly(paidFrom)
+            && ShowCondWarning(581,
+                               "Wpisany kontrahent ma w kartotece konto bankowe " + known
+                                   + "\r\nnatomiast w pliku, na podstawie którego odczytano tę płatność, jego konto to "
+                                   + paidFrom + "\r\nCzy zmodyfikować konto w kartotece?",
+                               CondKind::Question)
+                == Answer::Yes);
     replaces ? contractors.ReplaceAccount(contractor, paidFrom) : contractors.AddAccount(contractor, paidFrom);
 }

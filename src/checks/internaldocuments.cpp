@@ -103,8 +103,8 @@ void askAboutFarmersVat(int vatMode, int internalDocument)
               "nieprawidłowe kwoty. \rCzy na pewno chcesz kontynuować?");
 }
 
-/// An entry keeps its mark of the document that has its VAT: without it, VAT that moves to another month would be a cost
-/// there once more.
+/// An entry keeps its mark of the document that has its VAT: without it, VAT that moves to another month would be a
+/// cost there once more.
 void warnOfFarmersDocuments(const CurrentEntry &entry)
 {
     if (entry.tblKsiega["Sposob rozlicz. vat"].asInteger() != farmerInvoiceMode)

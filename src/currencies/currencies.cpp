@@ -69,14 +69,6 @@ void TdtmWaluty::KeepRateRules(QzTable &rate)
             text += " tabela " + rate["Tabela"].asString();
         rate["Kurs z dnia"] = text;
     };
-    const auto corrected = std::make_shared<Currency>(); // what stood there before
-    rate.on.beforePost += [&rate, corrected] {
-        const Field &value = rate["KURS"];
-        *corrected = rate.state() == DatasetState::Edit && value.value() != value.oldValue()
-            ? Currency::fromDouble(value.oldValue().toDouble())
-            : Currency();
-    };
-    rate.on.afterPost += [this, &rate, corrected] { tellOfMoneyAt(std::exchange(*corrected, {}), rate); };
     rate["KURS"].displayFormat = "0.0000";
     rate["KURS"].onValidate += [&rate](const Field &value) {
         if (const int uses = rate["@UC"].asInteger(); uses > 0 && value.asFloat() != value.oldValue().toDouble())
@@ -84,27 +76,6 @@ void TdtmWaluty::KeepRateRules(QzTable &rate)
                                 "modyfikować.")
                             .arg(uses));
     };
-}
-
-/// Documents count their use of a rate and keep it from being corrected; money of cash and bank reports doesn't.
-void TdtmWaluty::tellOfMoneyAt(Currency before, const QzTable &rate)
-{
-    constexpr int longestHoliday = 10; // for which a rate holds
-    const int currency = rate["@I_WALUTY"].asInteger();
-    const QDate day = rate["DATA"].asDate();
-    if (before.isZero() || !database().tableExists(database().firmFolder(), "KP"))
-        return;
-    QStringList items;
-    for (const auto &[number, date] : rowsOf<QString, QDate>(
-             R"(SELECT i."NumerKp",i."Data" FROM firm."KP" AS i JOIN firm."KASA" AS r ON r."@I"=i."@IKB"
-                WHERE i."Kurs"=?1 AND i."Data">=?2 AND i."Data"<?3 AND (r."@IWaluta"=?4 OR i."@IWalutaR"=?4)
-                ORDER BY i."Data",i."@I")",
-             {QVariant::fromValue(before), day, day.addDays(longestHoliday), currency}))
-        if (QuotedRate(currency, rateDayOfMoney(date)).row == rate["@I"].asInteger())
-            items << (number + " z " + formatDate(date)).trimmed();
-    if (!items.isEmpty())
-        WarningMsg("Te pozycje raportów kasowych i bankowych mają jeszcze kurs " + formatAmount(before, 4) + ":\r"
-                   + firstLines(items) + "\r\rJeżeli był błędny, popraw go i w nich.");
 }
 
 void TdtmWaluty::checkRate(const QzTable &rate)

@@ -68,7 +68,6 @@ private:
     void bindCurrencies();
     void bindRates();
     static void checkRate(const QzTable &rate);
-    void tellOfMoneyAt(Currency before, const QzTable &rate);
     void proposeRate(QzTable &rate);
     static bool hasService();
     QByteArray fetch(const QString &path) const;

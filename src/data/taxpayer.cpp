@@ -31,17 +31,6 @@ QString taxOfficeOrWarning(const Row &row, bool inFull)
     return name;
 }
 
-/// His VAT declarations have the firm's NIP on paper, but his own one in the file that is sent.
-void compareNips(const Taxpayer &person)
-{
-    const QString ofFirm = NormalizeNip(person.firmNip), ofOwner = NormalizeNip(person.nip);
-    if (!ofFirm.isEmpty() && !ofOwner.isEmpty() && ofFirm != ofOwner)
-        WarningMsg("W danych firmy " + person.shortName + " jest NIP " + person.firmNip + ", a w danych właściciela ("
-                   + person.displayName() + ") " + person.nip
-                   + ". Deklaracje VAT mają pierwszy z nich na wydruku, a drugi w e-deklaracji. Popraw ten, który "
-                     "jest błędny.");
-}
-
 QString taxOfficeCode(const QVariant &office)
 {
     return database().value(R"(SELECT "Kod" FROM bin."URZSKARB" WHERE "@I"=?1)", {office}).toString();
@@ -67,8 +56,6 @@ Taxpayer FirmTaxpayer(int number)
     const Row firm = StoredRow("FIRM", number).value();
     const bool naturalPerson = firm["RodzajPodatnika"].asInteger() == 0;
     Taxpayer taxpayer = taxpayerOf(firm, naturalPerson ? std::optional(firstOwner(number)) : std::nullopt);
-    if (naturalPerson)
-        compareNips(taxpayer);
     taxpayer.taxOffice = taxOfficeOrWarning(firm, firm["@USFullName"].asBoolean());
     taxpayer.taxOfficeCode = taxOfficeCode(firm["@IUrzad"].value());
     return taxpayer;

@@ -288,8 +288,8 @@ static void askAboutOtherTaxpayer(const QzTable &firm)
     if ((hasOtherNip || isOtherKind) && hasEntries(firm))
         GoOnOnlyIfConfirmed("Firma ma już wpisy, a pole " + QString(isOtherKind ? "RODZAJ PODATNIKA" : "NIP")
                             + " dotyczy wszystkich jej lat: także deklaracje za wcześniejsze okresy będą miały na "
-                              "wydrukach i w plikach nowego podatnika.\r\rSpółka, która przejmuje firmę jednej osoby, "
-                              "jest innym podatnikiem, tak samo odwrotnie: załóż dla niej nową firmę. Kontynuować?");
+                              "wydrukach i w plikach nowego podatnika.\r\rDla innego podatnika załóż nową firmę. "
+                              "Kontynuować?");
 }
 
 void TdtmFirms::checkFirm()

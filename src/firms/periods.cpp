@@ -58,18 +58,6 @@ std::optional<std::pair<QDate, double>> firstExcess(std::span<const Share> share
     return first;
 }
 
-std::optional<std::pair<QDate, double>> firstLack(std::span<const Share> shares)
-{
-    constexpr double whole = 99.9;
-    std::optional<std::pair<QDate, double>> first;
-    for (const Share &share : shares)
-        for (const QDate day : {share.period.from, share.period.to.addDays(1)})
-            if (const double sum = day.isValid() ? sumOn(day, shares) : 0;
-                sum > 0 && sum < whole && (!first || day < first->first))
-                first = {day, sum};
-    return first;
-}
-
 void showAsWords(Field &field, const QString &yes, const QString &no)
 {
     field.onGetText = [=](const Field &value, bool) {

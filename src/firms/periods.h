@@ -31,8 +31,6 @@ struct Share {
 };
 /// From the first day on which the shares add up to more than the whole firm: that day and their sum.
 std::optional<std::pair<QDate, double>> firstExcess(std::span<const Share> shares);
-/// The same for the first day on which they are less than the whole, though there are some.
-std::optional<std::pair<QDate, double>> firstLack(std::span<const Share> shares);
 
 /// A boolean that users read and type as one of two words.
 void showAsWords(Field &field, const QString &yes, const QString &no);

@@ -64,16 +64,6 @@ void CheckMayHaveShareholders()
         throw Error("W firmach typu " + PolishUpperCase(taxpayer.displayText()) + " nie można określać udziałowców.");
 }
 
-void WarnOfLackingShares()
-{
-    constexpr int partnership = 1;
-    if (DM().FirmT["RodzajPodatnika"].asInteger() != partnership)
-        return;
-    if (const auto lack = firstLack(sharesIn(DM().FirmT["@I"].asInteger())))
-        WarningMsg("Udziały w firmie wynoszą od " + formatDate(lack->first) + " łącznie tylko "
-                   + formatAmount(Currency::fromDouble(lack->second)) + "%. Reszty dochodu nikt nie opodatkuje.");
-}
-
 void TdtmOwners::bindShareholders()
 {
     QzTable &holder = tblUdzialowcy;

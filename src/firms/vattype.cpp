@@ -134,11 +134,6 @@ void TdtmFirms::bindVatPeriods()
         vatPeriodsChanged();
         for (const QString &warning : lateDeclarationChanges(VatPeriodsOf(DM().FirmT["@I"].asInteger())))
             WarningMsg(warning);
-        if (const VatPeriod last = lastPeriod(tblVatType["@IFirma"].asInteger()); last.vatPayer && last.to.isValid())
-            WarningMsg("Ostatni okres kończy się " + formatDate(last.to)
-                       + ". Dopóki nie ma następnego, firma jest nadal uważana za płatnika VAT.\r\rJeżeli przestaje "
-                         "nim być, dodaj od "
-                       + formatDate(last.to.addDays(1)) + " okres z wartością \"nie\" w kolumnie VAT.");
     };
     tblVatType.on.afterDelete += [this] {
         storeStatus(DM().FirmT["@I"].asInteger());

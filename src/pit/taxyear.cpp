@@ -131,7 +131,6 @@ void TaxYear::gather()
     reckonRows(0);
     together.commit();
     tellMissingIncome();
-    tellEarlyRevenue();
 }
 
 /// The first period with revenue in a firm's books.

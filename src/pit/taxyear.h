@@ -58,7 +58,6 @@ private:
     void tellMissingIncome() const;
     std::optional<TaxPeriod> firstRevenue() const;
     QDate businessBegun() const;
-    void tellEarlyRevenue() const;
     bool hasOtherShare(const TaxItem &closed) const;
     bool lacksShare(const Row &closed) const;
     bool isReckonedOtherwise(const Row &closed, std::initializer_list<const char *> amounts) const;

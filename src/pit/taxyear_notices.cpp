@@ -29,19 +29,6 @@ void TaxYear::tellMissingIncome() const
                            QString::number(m_owner));
 }
 
-void TaxYear::tellEarlyRevenue() const
-{
-    const QDate begun = firstBusinessDay(m_sources);
-    if (begun == businessBegun() || !deductsContributions(m_settlement, m_sources, firstRevenue()->date(), isLinear()))
-        return;
-    constexpr int number = 31;
-    ShowCondWarning(number,
-                    "Według karty firmy działalność zaczęła się " + formatDate(begun)
-                        + ", a w księgach są przychody za " + periodText(*firstRevenue())
-                        + ". Składki ZUS są więc odliczane tak, jakby tej daty nie było.\r\rPopraw datę rozpoczęcia "
-                          "działalności na karcie firmy albo datę tych wpisów.");
-}
-
 /// From the month on with which the register of contributions begins, only payments that stand in it are deducted.
 void TaxYear::askAboutPayments() const
 {

@@ -3,6 +3,7 @@
 #include "core/typedrows.h"
 #include "data/dm.h"
 #include "payments/bookedpayments.h"
+#include "payments/payments.h"
 
 DualAmount SettlementItem::balance(QDate day) const
 {

@@ -30,14 +30,11 @@ Currency DebtCorrections::vat() const
     return sum;
 }
 
-static bool haveAny(const std::map<int, std::vector<VatRow>> &rows, bool (*is)(const VatRow &))
-{
-    return std::ranges::any_of(rows, [is](const auto &entry) { return std::ranges::any_of(entry.second, is); });
-}
-
 bool DebtCorrections::increased() const
 {
-    return haveAny(rows, [](const VatRow &row) { return row.amounts.vat > 0; });
+    return std::ranges::any_of(rows, [](const auto &entry) {
+        return std::ranges::any_of(entry.second, [](const VatRow &row) { return row.amounts.vat > 0; });
+    });
 }
 
 namespace {

@@ -59,7 +59,6 @@ private:
     void newTrip();
     void rateTyped();
     void firstReadingFollows();
-    QString tripAgainstReadings() const;
     static Currency rateAt(QDate day, int engine);
     void warnOfNewEngine() const;
     void valueFollows();

@@ -129,21 +129,6 @@ bool VehicleRecords::contradictsReadings() const
                                  tblPrzej["StanPo"].asFloat());
 }
 
-/// "z dnia 09-10-2014 (10 350 - 10 600)": a trip that has some of the same kilometres, or begins with fewer than an
-/// earlier one ended with. "" when there is none.
-QString VehicleRecords::tripAgainstReadings() const
-{
-    for (const auto &[day, before, after] : rowsOf<QDate, double, double>(
-             R"(SELECT "Data","StanPrzed","StanPo" FROM firm."PRZEJ"
-                WHERE "@ISamochodu"=?1 AND "@I"<>?2 AND "StanPrzed">0 AND "StanPo">"StanPrzed"
-                  AND (("Data"<=?3 AND "StanPo">?4 AND ("Data"<?3 OR "StanPrzed"<?5))
-                       OR ("Data">?3 AND "StanPrzed"<?5)) ORDER BY "Data","@I" LIMIT 1)",
-             {tblPrzej["@ISamochodu"].asInteger(), tblPrzej["@I"].asInteger(), tblPrzej["Data"].asDate(),
-              tblPrzej["StanPrzed"].asFloat(), tblPrzej["StanPo"].asFloat()}))
-        return QString("z dnia %1 (%2 - %3)").arg(formatDate(day)).arg(before).arg(after);
-    return {};
-}
-
 // --- What is stored
 
 void VehicleRecords::checkTrip()
@@ -163,14 +148,6 @@ void VehicleRecords::checkTrip()
                 {"Stawka", !settlesCosts() || !tblPrzej["Stawka"].asCurrency().isZero()}});
     if (provesVat() && (before > 0 || after > 0) && contradictsReadings())
         GoOnOnlyIfConfirmed(QString(otherLength) + "\rKontynuować?");
-    const bool isRead = std::ranges::any_of(std::array{"Data", "StanPrzed", "StanPo"}, [this](const char *column) {
-        return tblPrzej[column].value() != tblPrzej[column].oldValue();
-    });
-    if (const QString other = provesVat() && isRead && before > 0 && after > before ? tripAgainstReadings() : QString();
-        !other.isEmpty())
-        GoOnOnlyIfConfirmed("Stan licznika nie zgadza się z przejazdem " + other
-                            + ", a ewidencja do pełnego odliczenia VAT musi być ciągła. Popraw go tutaj albo tam."
-                              "\r\rZapisać ten przejazd mimo to?");
     valueFollows();
 }
 

@@ -268,31 +268,6 @@ TEST_F(Assets, APartKeepsWhatItTookFromItsDocument)
     EXPECT_EQ(column(parts, "Wartosc"), QStringList({"420", "350"}));
 }
 
-TEST_F(Assets, WhoCorrectsWriteOffsHearsThatTheLedgerKeepsTheirCost)
-{
-    addAsset();
-    module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
-    user.take();
-    operations.append();
-    operations["Rodzaj"] = int(Correction);
-    operations["Data"] = day("28.2.2014");
-    operations["Wartosc"] = -150;
-    operations["Amortyzacja"] = -150;
-    user.answer(Answer::Yes); // in spite of write-offs
-    operations.post();
-    EXPECT_THAT(user.take().toStdString(),
-                HasSubstr("W Korekta zmniejsza odpisy środka PRASA o 150,00 zł, ale nie trafia do księgi sama."));
-    operations.edit();
-    operations["Amortyzacja"] = -100;
-    user.answer(Answer::Yes);
-    operations.post();
-    EXPECT_THAT(user.take().toStdString(), HasSubstr("zwiększa odpisy środka PRASA o 50,00 zł"));
-    operations.edit();
-    operations["Uwagi"] = "rabat";
-    operations.post();
-    EXPECT_EQ(user.take(), "");
-}
-
 TEST_F(Assets, ASaleWithoutAValueIsAskedAbout)
 {
     addAsset();

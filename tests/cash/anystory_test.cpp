@@ -371,41 +371,7 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
                       "0");
         } catch (const Error &) { // there are none
         }
-        for (const auto &[number, amount] : ofVatAndWrong())
-            m_ofVat.emplace(number, amount);
     }
-    /// What such documents have too much, by their numbers.
-    std::map<QString, Currency> wrongDifferences() const
-    {
-        std::map<QString, Currency> wrong = ofVatAndWrong();
-        for (auto &[number, amount] : wrong)
-            if (const auto ofVat = m_ofVat.find(number); ofVat != m_ofVat.end())
-                amount -= ofVat->second;
-        return wrong;
-    }
-    /// The same with the part of VAT, which they leave out.
-    static std::map<QString, Currency> ofVatAndWrong()
-    {
-        std::map<QString, Currency> wrong;
-        for (const auto &[number, amount] : rowsOf<QString, Currency>(
-                 R"(SELECT "d"."Nr dowodu",round("d"."Kwota"-coalesce(
-                      (SELECT sum)"
-                 + BookedDifference + R"( FROM firm."PLATNOSC" AS "p" JOIN firm."KSIEGA" AS "k" ON "k"."@I"="p"."@IDoc"
-                       WHERE )"
-                 + DifferenceDay + R"( BETWEEN "d"."DataOd" AND "d"."DataDo"),0),2)
-                    FROM firm."DOWWEW" AS "d" WHERE "d"."Rodzaj"=4)"))
-            wrong[number] = amount;
-        return wrong;
-    }
-    /// Whoever makes one wrong is told.
-    void checkDifferences(const QStringList &told)
-    {
-        for (const auto &[number, amount] : wrongDifferences())
-            if (std::exchange(m_wrongDifferences[number], amount).isZero() && !amount.isZero()) {
-                EXPECT_TRUE(told.join(' ').contains(number)) << number << " has too much: " << amount.toString();
-            }
-    }
-
     /// Each has the value and the invoice with which it was listed.
     static std::string wrongAssets()
     {
@@ -453,8 +419,7 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
     TSrDM &assets = dataModule<TSrDM>();
     std::string m_told;
     std::optional<std::string> m_closed; ///< what was in the books up to the day to which they are closed
-    std::map<QString, Currency> m_wrongDifferences;
-    std::map<QString, Currency> m_ofVat; ///< in documents of exchange differences, when they were made
+
     int m_advances = 0, m_surpluses = 0;
     bool m_isUndoing = false, m_mayStore = false;
 };
@@ -518,7 +483,6 @@ TEST_P(AnyStory, TheBooksStayRight)
         ASSERT_EQ(contradictions(), "") << m_told << " in step " << step;
         ASSERT_EQ(wrongAssets(), "") << m_told << " in step " << step << user.told.join('\n');
         ASSERT_EQ(wrongBalances(), "") << m_told << " in step " << step;
-        checkDifferences(user.told);
         ASSERT_FALSE(HasFailure()) << m_told << " in step " << step << user.told.join('\n');
         ASSERT_EQ(notAsReckoned(), "") << m_told << " in step " << step;
         if (step >= declaredIn) {

@@ -446,36 +446,6 @@ TEST_F(CashTest, WhoPaysAnInvoiceLessItsCreditNoteBringsNoOtherRevenue)
     EXPECT_EQ(stored(R"(SELECT "Kwota" FROM firm."DOWWEW")"), "0");
 }
 
-/// Documents count the rates that they use, and keep them from being corrected.
-TEST_F(CashTest, WhoCorrectsARateIsToldWhichMoneyHasTheWrongOne)
-{
-    storeUncounted(R"(UPDATE firm."DOCTYPE" SET "@IWaluta"=?1)", {euro});
-    report(1, 31);
-    for (const int date : {16, 17, 18}) { // with the rate of the day before
-        cash.tblKP.append();
-        cash.tblKP["Data"] = day(date);
-        cash.tblKPPoz.append();
-        cash.tblKPPoz["PaidWaluta"] = 100;
-        cash.tblKPPoz.post();
-        cash.tblKP.post();
-    }
-    user.take();
-    auto &currencies = dataModule<TdtmWaluty>();
-    for (QzTable *table : {&currencies.tblWaluty, &currencies.tblWalutyPoz}) {
-        table->EnsureOpen();
-        table->BeforePostConfirmation = false;
-    }
-    currencies.tblWaluty.Locate("@I", {euro});
-    ASSERT_TRUE(currencies.tblWalutyPoz.Locate("DATA", {QDate(2013, 1, 16)}));
-    for (const char *told : {"mają jeszcze kurs 4,1300:\rKP 2 z 17-01-2013\r\r", ""}) {
-        currencies.tblWalutyPoz.edit();
-        currencies.tblWalutyPoz["KURS"] = *told ? 4.31 : 4.32;
-        currencies.tblWalutyPoz.post();
-        const QString text = user.take();
-        EXPECT_TRUE(*told ? text.contains(told) : text.isEmpty()) << text.toStdString();
-    }
-}
-
 /// The customer pays what is left after his credit note, as the bank shows it.
 TEST_F(CashTest, ACreditNoteIsTakenOffInOneItem)
 {
@@ -1309,7 +1279,7 @@ TEST_F(CashTest, TheAccountOfAnIdentifiedPayerIsKept)
     const QString before = "94109015220000000052255177", now = "83101010230000261395100000";
     dataModule<TKDM>().ReplaceAccount(payer, before);
     const int report = this->report(1, 31);
-    const auto identify = [&](std::initializer_list<int> contractors, Answer replace) {
+    const auto identify = [&](std::initializer_list<int> contractors, std::optional<Answer> replace) {
         item({.report = report,
               .contractor = unknown,
               .payments = {{.amount = 100}},
@@ -1318,9 +1288,10 @@ TEST_F(CashTest, TheAccountOfAnIdentifiedPayerIsKept)
         cash.tblKP.edit();
         for (const int one : contractors)
             cash.tblKP["@IKontrah"] = one;
-        user.answer(replace);
+        if (replace)
+            user.answer(*replace);
         cash.tblKP.post();
-        EXPECT_TRUE(user.take().contains("Czy zmodyfikować konto w kartotece?"));
+        EXPECT_EQ(user.take().contains("Czy zmodyfikować konto w kartotece?"), replace.has_value());
     };
     const auto accounts = [](int contractor) {
         return stored(QString(R"(SELECT k."BankKonto",k."BankKonto1",a."BankKonto1",coalesce(a."Domyslny",0)
@@ -1335,4 +1306,6 @@ TEST_F(CashTest, TheAccountOfAnIdentifiedPayerIsKept)
     identify({payer}, Answer::Yes);
     EXPECT_EQ(accounts(payer),
               paidFrom + ' ' + paidFrom + ' ' + old + " 0\n" + paidFrom + ' ' + paidFrom + ' ' + paidFrom + " 1");
+    identify({other}, {});
+    EXPECT_EQ(accounts(other), paidFrom + ' ' + paidFrom + ' ' + paidFrom + " 1") << "his card had none";
 }

@@ -390,37 +390,3 @@ TEST_F(CashTest, WhoKnowsOfHisOverdraftHearsOfTheEmptyDesk)
     EXPECT_EQ(pay(1), "");
     EXPECT_EQ(pay(ofDesk), "W Brak środków w kasie KASA 1!");
 }
-
-/// The month after was right until then.
-TEST_F(CashTest, APayoutThatEmptiesALaterReportIsTold)
-{
-    const int first = report(1, 10), second = report(11, 31);
-    item({.report = first, .payments = {{.amount = 100}}});
-    const int paid = item({.report = second, .kind = Payment, .payments = {{.amount = 70, .side = 1}}});
-    const auto told = [this] { return user.take().remove("W Brak środków w kasie KASA 1! Raport nr "); };
-    const auto pay = [&](Currency amount) {
-        cash.tblKasa.Locate("@I", {first});
-        cash.NewKind = Payment;
-        cash.tblKP.append();
-        cash.tblKPPoz.append();
-        cash.tblKPPoz["Paid"] = amount;
-        cash.tblKPPoz.post();
-        user.take();
-        cash.tblKP.post();
-        return told();
-    };
-    EXPECT_EQ(pay(30), "");
-    EXPECT_EQ(pay(5), "RK/2 ma teraz na końcu -5,00.");
-    EXPECT_EQ(pay(5), "") << "which is known";
-    cash.tblKP.remove();
-    cash.tblKP.remove();
-    user.take();
-    cash.tblKasa.Locate("@I", {second});
-    cash.tblKP.Locate("@I", {paid});
-    cash.tblKP.edit();
-    cash.tblKPPoz.edit();
-    cash.tblKPPoz["Paid"] = 80;
-    cash.tblKPPoz.post();
-    cash.tblKP.post();
-    EXPECT_EQ(told(), "RK/2 ma teraz na końcu -10,00.");
-}

@@ -386,15 +386,6 @@ TEST(FirstExcess, LooksAtEachDayByItself)
     EXPECT_EQ(firstExcess(shares), std::pair(day("1.7.2026"), 200.0));
 }
 
-TEST(FirstLack, IsThatOfAPartThatNobodyTookOver)
-{
-    std::vector<Share> shares{{{day("1.1.2014"), day("15.1.2015")}, 60}, {{day("1.1.2014"), {}}, 40}};
-    EXPECT_EQ(firstLack(shares), std::pair(day("16.1.2015"), 40.0));
-    shares.push_back({{day("16.1.2015"), {}}, 60});
-    EXPECT_FALSE(firstLack(shares));
-    EXPECT_FALSE(firstLack(std::vector(3, Share{{day("1.1.2020"), {}}, 33.33})));
-}
-
 TEST_F(Owners, AShareholderOfAClosedDeclarationStays)
 {
     const int owner = addOwner("Nowak");

@@ -286,6 +286,31 @@ TEST_F(VatOfEntries, FlatRateFarmersHaveTheOldRate)
     entries.cancel();
 }
 
+/// Where its VAT is a cost already, it may have to be made anew.
+TEST_F(VatOfEntries, WhoChangesAFarmersInvoiceHearsWhichDocumentHasItsVat)
+{
+    begin(Purchase, QDate(2014, 3, 5));
+    entries["Sposob rozlicz. vat"] = farmerInvoiceMode;
+    positions.append();
+    positions["Vat%"] = int(VatRate::R7);
+    positions["Netto"] = 1000;
+    positions.post();
+    entries.post();
+    user.take();
+    database().exec(R"(INSERT INTO firm."DOWWEW"("@I","Rodzaj","Nr dowodu","DataOd","DataDo")
+                       VALUES(4,5,'3/2014','2014-03-01','2014-03-31'))");
+    database().exec(R"(UPDATE firm."KSIEGA" SET "@IDW_VatRR"=4)");
+    entries.refresh();
+    user.answer(Answer::Yes);
+    entries.edit();
+    EXPECT_TRUE(user.take().contains("został już wystawiony dowód wewnętrzny nr 3/2014 zawierający kwotę VAT (RR)"));
+    entries["Nr dowodu"] = "FV 1a";
+    entries.post();
+    EXPECT_TRUE(user.take().startsWith("W Za okres od 01-03-2014 do 31-03-2014 został już wystawiony dowód wewnętrzny "
+                                       "nr 3/2014 typu \"VAT-RR w koszty\"."));
+    EXPECT_EQ(stored(R"(SELECT "@IDW_VatRR" FROM firm."KSIEGA")"), "4") << "else the next document would have it, too";
+}
+
 TEST_F(VatOfEntries, AFarmersRateIsAnOldOneOnOtherInvoices)
 {
     const auto typed = [this] {

@@ -145,28 +145,20 @@ TEST_F(Vehicles, AnOdometerTellsTheLengthOfATripAndTheReverse)
 TEST_F(Vehicles, AForgottenTripFitsBetweenTheReadingsOfTheOthers)
 {
     settleAlsoVat();
-    const auto drive = [&](const char *date, double length, std::optional<Answer> answer = {}) {
+    const auto drive = [&](const char *date, double length) {
         trips.append();
         trips["Trasa"] = "Łódź";
         trips["Data"] = day(date);
         if (trips["StanPrzed"].isNull())
             trips["StanPrzed"] = 10000;
         trips["Dlugosc"] = length;
-        if (answer)
-            user.answer(*answer);
         trips.post();
         return trips["StanPrzed"].asFloat();
     };
     EXPECT_EQ(drive("3.10.2014", 120), 10000);
     EXPECT_EQ(drive("9.10.2014", 250), 10120);
+    EXPECT_EQ(drive("7.10.2014", 500), 10120);
     EXPECT_EQ(user.take(), "");
-    EXPECT_EQ(drive("7.10.2014", 500, Answer::Yes), 10120);
-    EXPECT_THAT(user.take().toStdString(),
-                HasSubstr("Stan licznika nie zgadza się z przejazdem z dnia 09-10-2014 (10120 - 10370)"));
-    trips.edit();
-    trips["Uwagi"] = "dopisany";
-    trips.post();
-    EXPECT_EQ(user.take(), "") << "asked once";
 }
 
 TEST_F(Vehicles, ATripIsWorthTheRateOfItsDay)

@@ -42,12 +42,6 @@ void TfrmUdzialowcy::FormShow()
     Table->RefreshKeepPosition();
 }
 
-void TfrmUdzialowcy::FormClose()
-{
-    FirmRowsForm::FormClose();
-    WarnOfLackingShares();
-}
-
 bool TfrmUdzialowcy::FormKeyDown(QKeyEvent &key)
 {
     return (isEnter(key) && !isSingleModifier(key) && enterInShares()) || FirmRowsForm::FormKeyDown(key);

@@ -13,7 +13,6 @@ public:
 
 protected:
     void FormShow() override;
-    void FormClose() override;
     bool FormKeyDown(QKeyEvent &key) override;
 
 private:

@@ -52,12 +52,6 @@ void checkDebtYear()
 
 void checkDebtDate(const DocumentPeriod &period)
 {
-    constexpr int abolished = 2016;
-    if (period.to.year() >= abolished)
-        GoOnOnlyIfConfirmed(
-            "Od 1 stycznia 2016 r. nie koryguje się już kosztów z powodu niezapłaconych faktur. Czy mimo "
-            "to utworzyć korektę za okres do "
-            + formatDate(period.to) + "?");
     if (period.to != period.date)
         GoOnOnlyIfConfirmed(
             "Wybrałeś datę utworzenia DW (" + formatDate(period.date) + ") inną niż ostatni dzień wybranego okresu ("

@@ -80,8 +80,6 @@ bool WriteLetters(LetterKind kind, const SettlementItems &items, QWidget *parent
     days->setValue(std::max(facts.daysToPay, 1));
     auto *interest = new QComboBox;
     interest->addItems({"Ustawowe", "Podatkowe"});
-    interest->setToolTip("Od 2016 roku między przedsiębiorcami należą się wyższe odsetki za opóźnienie w transakcjach "
-                         "handlowych");
     auto *costs = new CalcEdit;
     rows->addRow(kind == Compensation ? "&Kompensaty z dnia:" : "&Data pisma:", day);
     if (facts.daysToPay > 0)

@@ -4,6 +4,7 @@
 #include "print/books/books.h"
 #include "print/paper/sheets.h"
 #include "support/books.h"
+#include "support/impatient.h"
 #include "support/open_database.h"
 #include <QFile>
 #include <gmock/gmock.h>
@@ -112,6 +113,18 @@ TEST_F(PrintedBooks, BeginWithTheirFirstEntryAlsoWhenItComesLater)
     database().exec(R"(UPDATE firm."KSIEGA" SET "Lp"=NULL WHERE "Data wpisu"<?1)", {QDate(2024, 3, 1)});
     EXPECT_THROW(makeBook(Book::Ledger, {{2024, 1, 1}, {2024, 1, 31}}, {}), Error);
     EXPECT_EQ(makeBook(Book::Ledger, {{2024, 1, 1}, {2024, 3, 31}}, {}).documents().front().title, "Marzec 2024");
+}
+
+TEST_F(PrintedBooks, HaveTheMonthsThatWereReadWhenTheyAreBrokenOff)
+{
+    storeUncounted(R"(WITH RECURSIVE n(i) AS (SELECT 10000 UNION ALL SELECT i+1 FROM n WHERE i<30000)
+                      INSERT INTO firm."KSIEGA"("@I","Data wpisu") SELECT i,'2024-12-31' FROM n)");
+    const Impatient user;
+    const QDate end(2024, 12, 31);
+    const Printout year = makeBook(Book::Ledger, {{2024, 1, 1}, end, true}, {});
+    EXPECT_GT(year.documents().size(), 1u);
+    EXPECT_EQ(year.documents().back().title, "Styczeń 2024");
+    EXPECT_THROW(makeBook(Book::Ledger, {{2024, 12, 1}, end}, {}), AbortError) << "no page of it was written";
 }
 
 /// They are written when somebody turns to them: by then another firm may be at work.

@@ -1,6 +1,4 @@
-#include "base/errors.h"
 #include "base/formats.h"
-#include "print/books/books.h"
 #include "print/books/sidesums.h"
 #include "print/books/stocktaking.h"
 #include "print/books/summaries.h"
@@ -217,9 +215,4 @@ TEST_F(Summaries, BrokenOffPrintWhatWasRead)
         EXPECT_LT(days, 366);
         EXPECT_TRUE(text.contains(formatAmount(Currency(int(200 * days))))) << qPrintable(text.right(200));
     }
-    const QDate end(2024, 12, 31);
-    const Printout ledger = makeBook(Book::Ledger, {{2024, 1, 1}, end, true}, {});
-    EXPECT_GT(ledger.documents().size(), 20u);
-    EXPECT_EQ(ledger.documents().back().title, "Styczeń 2024");
-    EXPECT_THROW(makeBook(Book::Ledger, {{2024, 12, 1}, end}, {}), AbortError) << "no page of it was written";
 }
