@@ -24,3 +24,20 @@ TEST(BlankForms, PrintTheVariantOfTheirCaption)
     }
     EXPECT_EQ(user.take(), "");
 }
+
+TEST(BlankForms, NumberTheBoxesOfAPayersRegistrationOnce)
+{
+    for (const int code : {PrintKind::VatR, PrintKind::VatRUE, PrintKind::VatZ}) {
+        Printout printout(code);
+        PrintBlankForm(printout);
+        for (const PrintoutPage &written : printout.documents()[0].pages) {
+            static const QRegularExpression number(">(\\d+)\\. ?[A-ZŁŚŻ<]");
+            QSet<QString> numbers;
+            for (const auto &box : number.globalMatch(pageText(written.file))) {
+                EXPECT_FALSE(numbers.contains(box.captured(1))) << code << ": " << box.captured(1).toStdString();
+                numbers << box.captured(1);
+            }
+            EXPECT_GT(numbers.size(), 5);
+        }
+    }
+}
