@@ -149,7 +149,7 @@ QStringList programTables(const QString &schema)
                        "(master TEXT, id INTEGER, detail TEXT, field TEXT, UNIQUE(master, id, detail))"),
         QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_uses" // core/usecounts.cpp
                        "(master TEXT, id INTEGER, more INTEGER, UNIQUE(master, id))"),
-        QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_corrected" // ledger/detailsbefore.cpp
+        QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_corrected" // entries/snapshot.cpp
                        "(entry INTEGER PRIMARY KEY, before BLOB)"),
         QStringLiteral("CREATE TABLE IF NOT EXISTS %1.lidvar_paid" // cash/correcteditems.cpp
                        "(item INTEGER PRIMARY KEY, before BLOB)"),

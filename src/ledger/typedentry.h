@@ -4,7 +4,7 @@
 #include "ledger/proposals.h"
 #include "ledger/typedback.h"
 
-/// What is typed into the current entry: one rule completes it (entryrules.h), and its details follow.
+/// What is typed into the current entry: one rule completes it (proposals.h), and its details follow.
 class TypedEntry {
 public:
     TypedEntry(CurrentEntry &entry, EntryDetails &details, EntryRates &rates, TypedBack &typedBack);
