@@ -17,11 +17,6 @@ static const QString ofPosition = "POZYCJI wpisu";
 PositionChecks::PositionChecks(CurrentEntry &entry, QzTable &positions)
     : m_entry(entry), tblKsiega(entry.tblKsiega), tblKsgPoz(positions)
 {
-    tblKsgPoz.on.beforePost += [this] { beforePost(); };
-    tblKsgPoz.on.afterPost += [this] {
-        if (std::exchange(m_isAdvertising, false))
-            checkAdvertisingLimit();
-    };
 }
 
 void PositionChecks::beginEdit()
@@ -105,8 +100,10 @@ void PositionChecks::checkRateEra(VatRate rate) const
     }
 }
 
-void PositionChecks::checkAdvertisingLimit() const
+void PositionChecks::warnOfAdvertising()
 {
+    if (!std::exchange(m_isAdvertising, false))
+        return;
     const QDate date = tblKsiega["Data wpisu"].asDate();
     const auto sum = [date](LedgerColumns columns) {
         return RowValue(database().value(QString(R"(SELECT coalesce(sum("Netto"),0) FROM firm."KSIEGPOZ"

@@ -10,13 +10,14 @@ public:
 
     void beginEdit(); ///< of the entry
 
-private:
     void beforePost(); ///< all of them, in their order
+    void warnOfAdvertising(); ///< after it is stored: when the year's is above its limit
+
+private:
     void checkUntaxedInRegister() const;
     void askAboutMissing(bool vatLedger) const;
     void checkRateEra(VatRate rate) const;
     void keepSettled(VatRate rate);
-    void checkAdvertisingLimit() const;
 
     CurrentEntry &m_entry;
     QzTable &tblKsiega, &tblKsgPoz;

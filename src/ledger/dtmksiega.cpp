@@ -47,6 +47,7 @@ TdtmKsiega::TdtmKsiega() : DataModule("dtmKsiega")
     };
     bindEdit();
     bindDelete();
+    bindPosition();
     tblKsiega.on.afterPost += tblKsiega.on.afterDelete += [this] { numbers.showMoved(); };
     tblKsiega.on.afterPost += [this] {
         for (QzTable *view : {&tblKsiegaL, &tblZaliczkaKsg})
@@ -145,6 +146,30 @@ void TdtmKsiega::bindDelete()
     tblKsiega.on.afterDelete += [this] {
         if (tblKsiega.isEmpty()) // the last highlighted one
             agreedDeclarations.clear();
+    };
+}
+
+/// One of its positions: it is stored at once, with what follows from it.
+void TdtmKsiega::bindPosition()
+{
+    tblKsgPoz.on.beforePost += [this] {
+        tblKsgPoz["Data wpisu"] = tblKsiega["Data wpisu"];
+        positionChecks.beforePost();
+        undeductedVat.beforePost();
+    };
+    tblKsgPoz.on.beforeDelete += [this] { undeductedVat.beforeDelete(); };
+
+    // Also when it goes: the entry's totals, instalments and VAT rows, in the same transaction.
+    tblKsgPoz.inside.changed += [this] { details.storeSettled(tblKsgPoz.OwnerId()); };
+
+    tblKsgPoz.on.afterPost += [this] {
+        details.SetPositionsChanged();
+        positionChecks.warnOfAdvertising();
+        undeductedVat.afterPost(); // a cost of its own
+    };
+    tblKsgPoz.on.afterDelete += [this] {
+        details.SetPositionsChanged();
+        undeductedVat.afterDelete();
     };
 }
 

@@ -90,6 +90,7 @@ public:
 private:
     void bindEdit();
     void bindDelete();
+    void bindPosition();
     void refuseWrong() const;
     void refuseUsed() const;
     void askAheadForStoring() const;

@@ -40,10 +40,7 @@ TypedPositions::TypedPositions(CurrentEntry &entry, EntryDetails &details, Entry
             GoOnOnlyIfConfirmed("Na pewno usunąć?");
         EditWithRetry(tblKsiega);
     };
-    tblKsgPoz.inside.changed += [this] { m_details.storeSettled(tblKsgPoz.OwnerId()); };
-    tblKsgPoz.on.beforePost += [this] { tblKsgPoz["Data wpisu"] = tblKsiega["Data wpisu"]; };
     tblKsgPoz.on.afterPost += [this] { m_lastColumn = tblKsgPoz["Kolumna"].value(); };
-    tblKsgPoz.on.afterPost += tblKsgPoz.on.afterDelete += [this] { m_details.SetPositionsChanged(); };
 
     static constexpr std::pair<const char *, Typed> amounts[]{
         {"Netto", Typed::Net},

@@ -12,17 +12,29 @@
 UndeductedVat::UndeductedVat(CurrentEntry &entry, EntryDetails &details, TypedPositions &positions)
     : m_entry(entry), m_details(details), m_positions(positions), tblKsgPoz(positions.tblKsgPoz)
 {
-    tblKsgPoz.on.beforePost += [this] {
-        m_position = positionOf(tblKsgPoz);
-        m_isNew = tblKsgPoz.state() == DatasetState::Insert;
-        m_cost = m_isNew ? Currency() : costBefore(m_position.purpose);
-    };
-    tblKsgPoz.on.afterPost += [this] {
-        positionStored();
-        askWhoseVat();
-    };
-    tblKsgPoz.on.beforeDelete += [this] { m_costOfDeleted = costOf(positionOf(tblKsgPoz)); };
-    tblKsgPoz.on.afterDelete += [this] { removePosition(std::exchange(m_costOfDeleted, 0)); };
+}
+
+void UndeductedVat::beforePost()
+{
+    m_position = positionOf(tblKsgPoz);
+    m_isNew = tblKsgPoz.state() == DatasetState::Insert;
+    m_cost = m_isNew ? Currency() : costBefore(m_position.purpose);
+}
+
+void UndeductedVat::afterPost()
+{
+    positionStored();
+    askWhoseVat();
+}
+
+void UndeductedVat::beforeDelete()
+{
+    m_costOfDeleted = costOf(positionOf(tblKsgPoz));
+}
+
+void UndeductedVat::afterDelete()
+{
+    removePosition(std::exchange(m_costOfDeleted, 0));
 }
 
 static std::vector<Position> positionsOf(int entry)

@@ -9,6 +9,12 @@ class UndeductedVat {
 public:
     UndeductedVat(CurrentEntry &entry, EntryDetails &details, TypedPositions &positions);
 
+    // --- With the position that has the VAT
+    void beforePost();
+    void afterPost();
+    void beforeDelete();
+    void afterDelete();
+
 private:
     void positionStored();
     Currency costBefore(Purpose now) const;
