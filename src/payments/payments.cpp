@@ -39,9 +39,9 @@ static Payment *takingGrosze(Payments &payments, int currency)
     return last;
 }
 
-/// All instalments in that currency ask for `whole` zł together. Those that were paid with an exchange difference ask
-/// for their part at the rate of the document, so that none comes from the order in which they were paid. What was
-/// typed, or is booked as a difference, stays.
+/// All instalments in that currency ask for `whole` zł together. Those that brought other zł than they ask for do so at
+/// the rate of the document: the order in which they were paid makes no exchange difference. What was typed, or is
+/// booked as a difference, stays.
 static void gatherGrosze(Payments &payments, Currency whole, int currency)
 {
     Payment *last = takingGrosze(payments, currency);
@@ -54,8 +54,9 @@ static void gatherGrosze(Payments &payments, Currency whole, int currency)
         payment.exchangeDifference = exchangeDifferenceOf(payment);
     };
     for (Payment &payment : payments)
-        if (payment.currency == currency && &payment != last && !payment.exchangeDifference.isZero()
-            && payment.rate.isKnown() && !payment.isTyped(Payment::AmountTyped) && payment.booking.differences == 0)
+        if (payment.currency == currency && &payment != last && payment.isPaid()
+            && payment.paid.amount.pln != payment.toPay.pln && payment.rate.isKnown()
+            && !payment.isTyped(Payment::AmountTyped) && payment.booking.differences == 0)
             ask(payment, payment.rate.toPln(payment.toPay.foreign));
     const Currency left = whole - sumToPay(payments, currency).pln;
     ask(*last, last->toPay.pln + (last->side == 0 ? left : -left));

@@ -354,8 +354,9 @@ TEST(Payment, NothingIsLostWhenPayingAndTakingBack)
         Payments payments{
             {.id = 1, .currency = euro, .toPay = whole, .rate = rate, .due = due, .paid = {.form = transfer}}};
         for (qint64 id = 1; id < 6; ++id) {
+            const ExchangeRate typed = id % 2 ? paidRate : ExchangeRate(); // some get theirs later
             payments =
-                payInstalment(payments, id, Currency::fromGrosze(1 + random() % 2500), paidRate, today, cash).payments;
+                payInstalment(payments, id, Currency::fromGrosze(1 + random() % 2500), typed, today, cash).payments;
             check(payments);
             payments.back().id = id + 1;
         }
