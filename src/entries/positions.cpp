@@ -136,14 +136,27 @@ Position changeColumn(Position p, int column)
     return p;
 }
 
+/// Typed in zł while there was no rate: a VAT, or the other one of net and gross, stands as well.
+static Position withForeignAmounts(const Position &p, const ExchangeRate &exchange)
+{
+    const bool fromNet = p.from == From::Net;
+    Position now = changeAmount(p, fromNet ? Typed::Net : Typed::Gross, fromNet ? p.net : p.gross, exchange);
+    if (now.vat != p.vat)
+        now = changeAmount(now, Typed::Vat, p.vat, exchange);
+    const Currency other = fromNet ? p.gross : p.net;
+    return other == (fromNet ? now.gross : now.net)
+        ? now
+        : changeAmount(now, fromNet ? Typed::Gross : Typed::Net, other, exchange);
+}
+
 Position changeExchange(Position p, const ExchangeRate &exchange)
 {
     if (p.from == From::Nothing || !exchange.isKnown())
         return p;
     const bool fromNet = p.from == From::Net;
     const Currency foreign = fromNet ? p.netForeign : p.grossForeign;
-    if (foreign.isZero()) // typed in zł while there was no rate
-        return changeAmount(p, fromNet ? Typed::Net : Typed::Gross, fromNet ? p.net : p.gross, exchange);
+    if (foreign.isZero())
+        return withForeignAmounts(p, exchange);
     Position now = changeAmount(p, fromNet ? Typed::NetForeign : Typed::GrossForeign, foreign, exchange);
     const Currency other = fromNet ? p.grossForeign : p.netForeign;
     if (other != (fromNet ? now.grossForeign : now.netForeign)

@@ -142,6 +142,11 @@ TEST(Position, FollowsTheRateOfItsEntry)
         EXPECT_EQ(changeExchange(changeExchange(typed, now), {1}), typed) << "chosen by mistake, and put right";
     const Position withoutRate = changeAmount({.rate = VatRate::R23}, Net, 100, ExchangeRate());
     EXPECT_EQ(changeExchange(withoutRate, {4}).netForeign, 25) << "the zł were typed first";
+    for (const auto &[which, amount] : {std::pair{Vat, 22.99_zl}, {Gross, 122.50_zl}}) {
+        const Position typed = changeAmount(withoutRate, which, amount, ExchangeRate());
+        EXPECT_EQ(amountsOf(changeExchange(typed, {4})), amountsOf(typed)) << "as it was typed";
+        EXPECT_EQ(changeExchange(typed, {4}).grossForeign, typed.gross.share(1, 4, 2));
+    }
 }
 
 TEST(Position, TellsTheVatThatIsNotDeducted)
