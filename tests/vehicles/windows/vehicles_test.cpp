@@ -136,8 +136,10 @@ TEST_F(VehicleWindows, APurposeThatIsNotInTheListIsAddedOnTheWay)
 
     program().applyTableRights = [](QzTable &table) { table.MayCreate = table.OutTableName() != "CELE"; };
     const auto restore = qScopeGuard([] { program().applyTableRights = {}; });
-    static_cast<TLPRForm &>(trips).Fields().control("Cel wyjazdu")->setFocus();
-    type("Wystawa");
+    QWidget &purpose = *static_cast<TLPRForm &>(trips).Fields().control("Cel wyjazdu");
+    purpose.setFocus();
+    QTest::keyClick(&purpose, 'W'); // the question took the keyboard away
+    type("ystawa");
     user.answer(Answer::Yes);
     press(Qt::Key_Return);
     EXPECT_TRUE(user.take().endsWith("E Nie masz praw do tworzenia nowych pozycji (CELE)"));
