@@ -168,7 +168,11 @@ UserRules::UserRules(QzTable &users) : UserT(users)
         if (isDatabaseOnServer())
             removeLogin(database(), UserT["Nazwa"].asString());
     };
-    UserT.on.beforeDelete += [this] { checkDelete(); };
+    UserT.on.beforeDelete += [this] {
+        checkDelete();
+        if (isDatabaseOnServer())
+            endWorkOf(database(), UserT["Nazwa"].asString());
+    };
     UserT.on.afterDelete += [this] { // the next new user gets the number
         for (const char *file : {"user%1.ini", "user%1_2.ini", "userQ%1.ini"})
             deleteSharedFiles(QString(file).arg(m_deletedUser));

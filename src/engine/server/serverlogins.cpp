@@ -184,6 +184,13 @@ void removeLogin(Database &database, const QString &user)
     lineTo(database).run(QStringLiteral("SELECT logins.remove($1)"), {user});
 }
 
+void endWorkOf(Database &database, const QString &user)
+{
+    ServerConnection &line = lineTo(database);
+    if (!line.value(QStringLiteral("SELECT to_regproc('logins.end_work')::text")).isNull())
+        line.run(QStringLiteral("SELECT logins.end_work($1)"), {user});
+}
+
 void changeOwnLogin(Database &database, const QString &password)
 {
     ServerConnection &line = lineTo(database);

@@ -61,4 +61,6 @@ void openFirmsTo(Database &database, int group, const QList<int> &firms);
 void renameLogin(Database &database, const QString &user, const QString &to);
 void removeLogin(Database &database, const QString &user);
 
+/// Ends what he does there, by whatever program: before that transaction, which he could hold up.
+void endWorkOf(Database &database, const QString &user);
 void changeOwnLogin(Database &database, const QString &password); ///< for everybody

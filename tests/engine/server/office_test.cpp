@@ -262,7 +262,7 @@ TEST_F(OfficeServer, WhoIsRemovedHoldsUpNobody)
     line.run("SELECT lidvar.lock('bin','writing','wait')");
     as("ADMIN");
     Database admin(root);
-    removeLogin(admin, "ANNA");
+    endWorkOf(admin, "ANNA");
     EXPECT_EQ(admin.exec(R"(UPDATE bin."RIGHTS" SET "NAZWA"='x' WHERE "@I"=2)"), 1);
 }
 
