@@ -169,6 +169,8 @@ public:
                 throw Error("Zły katalog. Brak poprawnych danych");
             convertFolderOfArchive(source, target);
         }
+        for (const QString &folder : m_conversion.removed)
+            m_replacement.remove(firmFolderName(folder));
     }
 
     void convertFolderOfArchive(const QString &from, const QString &target)

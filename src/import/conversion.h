@@ -26,6 +26,7 @@ struct DataConversion {
     bool withSettings = true; ///< the INI files come too
     bool sameUsers = false; ///< general data come back to their own database: its users keep their settings and secrets
     QList<Folder> folders; ///< of an archive, where it is more than the one among the parameters
+    QStringList removed; ///< firms' folders that go with the general data, without others in their place
     bool oldBooks = false; ///< the tables were files of their own before the caller converted them
     FaultList faults; ///< that the caller knows of
 

@@ -215,16 +215,24 @@ QStringList keepPasswords(const QString &unpacked)
     return strangers;
 }
 
-/// Firms of the database that the archive's general data don't have would be out of reach.
-void askAboutLostFirms(const Firms &archived)
+/// Firms of the database that the archive's general data don't have go, and so do books that have another number there
+/// while the archive's own don't come.
+void askAboutLostFirms(const Firms &archived, const QList<Restoring::Choice> &restored)
 {
     QStringList lost;
-    for (const auto &[number, firm] : presentFirms().asKeyValueRange())
-        if (numberAmong(archived, number, firm) == 0 && !IsUnusedFirstFirm(number, firm.name))
-            lost << PolishUpperCase(firm.name)
-                    + (archived.contains(number)
-                           ? " (jej miejsce zajmie " + PolishUpperCase(archived[number].name) + ')'
-                           : QString());
+    for (const auto &[number, firm] : presentFirms().asKeyValueRange()) {
+        const int same = numberAmong(archived, number, firm);
+        const bool isKept = same == number
+            || (same != 0 && std::ranges::find(restored, same, &Restoring::Choice::firm) != restored.end());
+        if (isKept || IsUnusedFirstFirm(number, firm.name))
+            continue;
+        QString why;
+        if (same != 0)
+            why = QString(" (ma tam numer %1, a jej ksiąg nie wybrano)").arg(same);
+        else if (archived.contains(number))
+            why = " (jej miejsce zajmie " + PolishUpperCase(archived[number].name) + ')';
+        lost << PolishUpperCase(firm.name) + why;
+    }
     std::ranges::sort(lost, [](const QString &a, const QString &b) { return comparePolish(a, b) < 0; });
     if (!lost.isEmpty()
         && !confirmed("Archiwum nie zna firm, które są teraz w programie:\r\n" + firstLines(lost)
@@ -232,8 +240,8 @@ void askAboutLostFirms(const Firms &archived)
         throw AbortError();
 }
 
-/// Of a firm whose place is taken: what was done here since both had the same.
-QStringList replacedWork(const QString &archived, const QString &folder, const QDateTime &made)
+/// Of a firm whose books go: what was done here since both had the same. `archived`: its books there, "" without any.
+QStringList workSinceShared(const QString &archived, const QString &folder, const QDateTime &made)
 {
     QDateTime since;
     if (pathExists(archived)) {
@@ -422,7 +430,8 @@ void Restoring::run() const
     const Firms present = presentFirms();
     Firms archived; ///< of the general data that come along
     QStringList strangers; ///< users whom only the archive knows
-    QStringList replaced; ///< what was done here since then
+    QMap<int, QString> books; ///< the archive's, by the numbers that they get here
+    QList<int> leaving; ///< whose data go, with the archive's in their place or without; 0 are the general data
     const Progress progress(1, 100, "Odtwarzanie", "Dekompresja archiwum", Progress::NoBreak);
     QList<Choice> ordered = choices;
     std::ranges::stable_sort(ordered, {}, [](const Choice &choice) { return choice.part.firm; }); // BIN first
@@ -454,7 +463,7 @@ void Restoring::run() const
         if (part.firm == 0) {
             archived = firmsOf(unpacked);
             refuseStrangersOnBooks(archived, choices);
-            askAboutLostFirms(archived);
+            askAboutLostFirms(archived, choices);
             strangers = keepPasswords(unpacked);
         } else if (withGeneral && !archived.contains(part.firm)) {
             conversion.faults.add(part.folder(),
@@ -482,17 +491,26 @@ void Restoring::run() const
             if (const QString settings = unpacked + "/program.ini"; pathExists(settings))
                 replaceFile(settings, decodedSettings(IniFile::load(settings).contents(), programIni().read()));
         }
-        // Firms of another office can have other numbers here. One that it lacks was asked about.
-        const int same = part.firm != 0 && withGeneral
-            ? numberAmong(present, firm, archived.value(part.firm, {part.name, {}, {}}))
-            : firm;
-        if (part.firm != 0 && chosen != newFirm && same != 0)
-            for (const QString &work :
-                 replacedWork(unpacked + '/' + tablesFile, folderOfFirm(same), archive.info.made()))
-                replaced << "- " + PolishUpperCase(present.value(same).name) + ": " + work;
+        if (part.firm != 0)
+            books.insert(firm, unpacked + '/' + tablesFile);
         conversion.folders.append({unpacked, place});
+        if (chosen != newFirm)
+            leaving << chosen;
     }
-    askAboutReplaced(replaced);
+    if (withGeneral)
+        for (const int firm : present.keys())
+            if (!archived.contains(firm) && !leaving.contains(firm)) {
+                leaving << firm;
+                conversion.removed << folderOfFirm(firm);
+            }
+    QStringList work; // what was done here since then
+    for (const int firm : std::as_const(leaving))
+        if (present.contains(firm)) {
+            const int same = withGeneral ? numberAmong(archived, firm, present[firm]) : firm;
+            for (const QString &done : workSinceShared(books.value(same), folderOfFirm(firm), archive.info.made()))
+                work << "- " + PolishUpperCase(present[firm].name) + ": " + done;
+        }
+    askAboutReplaced(work);
     qint64 size = 0;
     for (const DataConversion::Folder &folder : conversion.folders)
         size += SumFileSizes(folder.source + "/*.*");
@@ -510,13 +528,7 @@ void Restoring::run() const
     conversion.onTable = [](const QString &, int done, int all) { ProgressSetPosition(done * 100 / std::max(all, 1)); };
     conversion.together = [&] { arriving.store(); };
     if (!copy.isEmpty())
-        conversion.parameters.keepPresent = [&] {
-            QList<int> replaced;
-            for (const Choice &choice : choices)
-                if (choice.firm != newFirm)
-                    replaced << choice.firm;
-            keepReplaced(copy, replaced);
-        };
+        conversion.parameters.keepPresent = [&] { keepReplaced(copy, leaving); };
     conversion.run();
     for (const ArrivingFirms::Place &firm : arriving.places())
         showErrors([&] {

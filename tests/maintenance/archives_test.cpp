@@ -30,6 +30,7 @@
 #include <sys/resource.h>
 #include <sys/stat.h>
 
+using testing::AllOf;
 using testing::HasSubstr;
 
 namespace {
@@ -71,6 +72,13 @@ protected:
         database().exec(R"(INSERT INTO firm.KONTRAH("@I",Skrot) VALUES(1,?1)
                            ON CONFLICT("@I") DO UPDATE SET Skrot=excluded.Skrot)",
                         {name});
+    }
+    /// After any archive.
+    static void typeDocument(const QString &number)
+    {
+        storeUncounted(QString(R"(INSERT INTO firm.KSIEGA("Nr dowodu","Data wpisu","@F7DataCzas")
+                                  VALUES('%1','2024-05-08','2050-01-01T10:00:00'))")
+                           .arg(number));
     }
     QString contractor(int firm) const
     {
@@ -441,25 +449,42 @@ TEST_F(Archives, TakeThePlaceOfTheFirstFirmUnasked)
 /// Whole archives bring their own firms, whatever numbers these have here.
 TEST_F(Archives, OfAnotherOfficeNameTheFirmsThatGo)
 {
-    const auto document = [&](int firm, const char *number) {
-        books.setFirm(firm);
-        storeUncounted(QString(R"(INSERT INTO firm.KSIEGA("Nr dowodu","Data wpisu","@F7DataCzas")
-                       VALUES('%1','2024-05-08','2050-01-01T10:00:00'))")
-                           .arg(number));
-    };
     archive({general, first, second});
     storeUncounted(R"(UPDATE bin.FIRM SET "@I"=9 WHERE "@I"=1)");
     storeUncounted(R"(UPDATE bin.FIRM SET "@I"=1 WHERE "@I"=2)"); // CIS
     storeUncounted(R"(UPDATE bin.FIRM SET "@I"=2,Nazwa='KOWAL' WHERE "@I"=9)");
-    document(1, "CIS/1");
-    document(2, "KOWAL/1");
+    books.setFirm(1);
+    typeDocument("CIS/1");
+    books.setFirm(2);
+    typeDocument("KOWAL/1");
     user.answer(Answer::Yes);
     user.answer(Answer::No);
     EXPECT_NE(restore({{general, 0}, {first, 1}, {second, 2}}), "");
     const std::string asked = user.take().toStdString();
     EXPECT_THAT(asked, HasSubstr("nie zna firm, które są teraz w programie:\r\nKOWAL (jej miejsce zajmie CIS)\r\n"));
     EXPECT_THAT(asked, HasSubstr("- CIS: dokument CIS/1 z 08-05-2024"));
-    EXPECT_THAT(asked, Not(HasSubstr("KOWAL/1")));
+    EXPECT_THAT(asked, HasSubstr("- KOWAL: dokument KOWAL/1 z 08-05-2024"));
+}
+
+/// Firms that were made since then go with everything else, and can come back with it.
+TEST_F(Archives, KeepFirmsThatTheyDontKnow)
+{
+    archive({general, first, second});
+    database().exec(R"(INSERT INTO bin.FIRM("@I",Nazwa,Katalog) VALUES(3,'TRZECIA','DANE.3'))");
+    books.setFirm(3);
+    typeDocument("T/1");
+    const QString replaced = disk.filePath("zastapione.spx");
+    const Part third{3, "TRZECIA"};
+    user.answer(Answer::Yes);
+    user.answer(Answer::Yes);
+    EXPECT_EQ(restore({{general, 0}, {first, 1}, {second, 2}}, {}, replaced), "");
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("- TRZECIA: dokument T/1 z 08-05-2024"));
+    EXPECT_FALSE(firmFolderExists(database(), database().root() + "/DANE.3")) << "the next new firm gets that number";
+
+    ASSERT_EQ(ChosenArchive::read(replaced, anywhere).info.parts, QList<Part>({general, first, second, third}));
+    Restoring{ChosenArchive::read(replaced, anywhere), {}, {{general, 0}, {third, 3}}}.run();
+    books.setFirm(3);
+    EXPECT_EQ(column(R"(SELECT "Nr dowodu" FROM firm.KSIEGA)"), QStringList{"T/1"});
 }
 
 /// Those of earlier programs lie side by side, one for the general data and one for each firm.
@@ -736,6 +761,12 @@ TEST_F(Archives, AskBeforeAFirmGoesThatSharesItsNip)
     user.answer(Answer::No);
     EXPECT_THAT(restore({{general, 0}}), HasSubstr("abort"));
     EXPECT_THAT(user.take().toStdString(), HasSubstr("\r\nDRUGA\r\n"));
+
+    storeUncounted(R"(DELETE FROM bin.FIRM WHERE "@I"=2)");
+    database().exec(R"(UPDATE bin.FIRM SET Nazwa='CIS' WHERE "@I"=3)");
+    user.answer(Answer::No);
+    EXPECT_THAT(restore({{general, 0}}), HasSubstr("abort")) << "the archive's books of CIS stay there";
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("\r\nCIS (ma tam numer 2, a jej ksiąg nie wybrano)\r\n"));
 }
 
 /// The bank would get them twice.
@@ -915,6 +946,27 @@ TEST_F(MovedFirm, IsWholeOnAnotherComputer)
     EXPECT_EQ(text(R"(SELECT "@UC" FROM bin.BANK WHERE "@I"=9)"), "1");
     EXPECT_EQ(ProgIniReadString(u"Firma_2", u"Klucz"), "Cisu");
     EXPECT_THAT(user.take().toStdString(), HasSubstr("własnymi bibliotekami firmy:\r\nCIS"));
+}
+
+/// It got the next free number there; in its old place stands another firm.
+TEST_F(MovedFirm, IsNotReplacedWithoutAWord)
+{
+    database().exec(R"(UPDATE bin.FIRM SET "@F7DataCzas"='2024-01-01T10:00:00')");
+    archive({general, first, second});
+    goHome();
+    storeUncounted(R"(INSERT INTO bin.FIRM("@I",Nazwa,Katalog,"@F7DataCzas")
+                      VALUES(2,'NOWA','DANE.2','2024-02-02T10:00:00'))");
+    openFirm(database().root() + "/DANE.2");
+    ASSERT_EQ(restore({{second, Restoring::newFirm}}), "");
+    openFirm(database().root() + "/DANE.3");
+    typeDocument("CIS/1");
+    openFirm(database().root() + "/DANE.1");
+    user.take();
+    user.answer(Answer::Yes); // DĄB and NOWA go
+    user.answer(Answer::No);
+    EXPECT_THAT(restore({{general, 0}, {first, 1}, {second, 2}}), HasSubstr("abort"));
+    EXPECT_THAT(user.take().toStdString(),
+                AllOf(HasSubstr("NOWA (jej miejsce zajmie CIS)"), HasSubstr("- CIS: dokument CIS/1 z 08-05-2024")));
 }
 
 TEST_F(MovedFirm, IsNotAddedUnaskedBesideItselfUnderAnotherName)
