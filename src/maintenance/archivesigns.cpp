@@ -27,6 +27,11 @@ QString signArchive(const QString &folder)
     return sign;
 }
 
+void putSignsInThePast(const QString &folder)
+{
+    database().exec("UPDATE " + placeOfSigns(folder) + R"( SET "Czas"=?1 WHERE "Czas">?1)", {Clock::now()});
+}
+
 bool knowsSign(const QString &folder, const QString &sign)
 {
     return database().tableExists(folder, signsOf(folder))

@@ -530,6 +530,8 @@ void Restoring::run() const
     if (!copy.isEmpty())
         conversion.parameters.keepPresent = [&] { keepReplaced(copy, leaving); };
     conversion.run();
+    for (const DataConversion::Folder &folder : conversion.folders)
+        showErrors([&] { putSignsInThePast(folder.target); });
     for (const ArrivingFirms::Place &firm : arriving.places())
         showErrors([&] {
             takeSettings(firm);

@@ -73,12 +73,12 @@ protected:
                            ON CONFLICT("@I") DO UPDATE SET Skrot=excluded.Skrot)",
                         {name});
     }
-    /// After any archive.
-    static void typeDocument(const QString &number)
+    /// Mostly after any archive.
+    static void typeDocument(const QString &number, const QDateTime &time = QDate(2050, 1, 1).startOfDay())
     {
-        storeUncounted(QString(R"(INSERT INTO firm.KSIEGA("Nr dowodu","Data wpisu","@F7DataCzas")
-                                  VALUES('%1','2024-05-08','2050-01-01T10:00:00'))")
-                           .arg(number));
+        const UsesCountedByHand counted(database());
+        database().exec(R"(INSERT INTO firm.KSIEGA("Nr dowodu","Data wpisu","@F7DataCzas") VALUES(?1,'2024-05-08',?2))",
+                        {number, time});
     }
     QString contractor(int firm) const
     {
@@ -948,7 +948,7 @@ TEST_F(MovedFirm, IsWholeOnAnotherComputer)
     EXPECT_THAT(user.take().toStdString(), HasSubstr("własnymi bibliotekami firmy:\r\nCIS"));
 }
 
-/// It got the next free number there; in its old place stands another firm.
+/// It got the next free number there; in its old place stands another firm. The clock there is behind.
 TEST_F(MovedFirm, IsNotReplacedWithoutAWord)
 {
     database().exec(R"(UPDATE bin.FIRM SET "@F7DataCzas"='2024-01-01T10:00:00')");
@@ -957,9 +957,12 @@ TEST_F(MovedFirm, IsNotReplacedWithoutAWord)
     storeUncounted(R"(INSERT INTO bin.FIRM("@I",Nazwa,Katalog,"@F7DataCzas")
                       VALUES(2,'NOWA','DANE.2','2024-02-02T10:00:00'))");
     openFirm(database().root() + "/DANE.2");
+    const auto realTime = qScopeGuard([] { Clock::set({}); });
+    const QDateTime arrived = Clock::now().addSecs(-600);
+    Clock::set(arrived);
     ASSERT_EQ(restore({{second, Restoring::newFirm}}), "");
     openFirm(database().root() + "/DANE.3");
-    typeDocument("CIS/1");
+    typeDocument("CIS/1", arrived.addSecs(60));
     openFirm(database().root() + "/DANE.1");
     user.take();
     user.answer(Answer::Yes); // DĄB and NOWA go
