@@ -55,14 +55,6 @@ void ClosedPeriods::checkPost()
         CheckClosedRow(RowOperation::Post, tblKsiega);
 }
 
-void ClosedPeriods::checkDelete()
-{
-    CheckClosedRow(RowOperation::Delete, tblKsiega);
-    if (!tblKsiega.DeletingHighlighted())
-        m_agreed.clear();
-    m_agreed.askAboutEntry(m_entry.id(), m_entry.Kind(), tblKsiega["Data wpisu"].asDate());
-}
-
 void ClosedPeriods::refuseClosedMeanwhile() const
 {
     if (tblKsiega.Silent())

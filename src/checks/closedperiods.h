@@ -14,7 +14,6 @@ public:
 
     void checkEdit();
     void checkPost();
-    void checkDelete();
     /// In the transaction that writes or deletes: others may have closed it while a question stood open.
     void refuseClosedMeanwhile() const;
 

@@ -275,21 +275,7 @@ static void askAboutOtherBooks(const QzTable &firm)
         GoOnOnlyIfConfirmed(
             "Firma ma już wpisy, a pole ROZLICZENIA dotyczy wszystkich jej lat: dotychczasowych ksiąg i "
             "deklaracji właścicieli nie będzie można obejrzeć ani wydrukować, dopóki nie wrócisz do "
-            "poprzedniej wartości.\r\rJeśli rozliczenia zmieniają się z nowym rokiem, załóż dla niego "
-            "nową firmę. Kontynuować?");
-}
-
-/// Who the taxpayer is has no date either: declarations of earlier periods would name another one.
-static void askAboutOtherTaxpayer(const QzTable &firm)
-{
-    const QString before = firm["NIP"].oldValue().toString();
-    const bool hasOtherNip = isValidNip(before) && StripSeparators(before) != StripSeparators(firm["NIP"].asString());
-    const bool isOtherKind = isChanged(firm["RodzajPodatnika"]) && !isChanged(firm["Ksiegowosc"]);
-    if ((hasOtherNip || isOtherKind) && hasEntries(firm))
-        GoOnOnlyIfConfirmed("Firma ma już wpisy, a pole " + QString(isOtherKind ? "RODZAJ PODATNIKA" : "NIP")
-                            + " dotyczy wszystkich jej lat: także deklaracje za wcześniejsze okresy będą miały na "
-                              "wydrukach i w plikach nowego podatnika.\r\rDla innego podatnika załóż nową firmę. "
-                              "Kontynuować?");
+            "poprzedniej wartości.\r\rKontynuować?");
 }
 
 void TdtmFirms::checkFirm()
@@ -309,7 +295,6 @@ void TdtmFirms::checkFirm()
         firm["NazwaPelna"] = firm["Nazwa 1"].asString() + "\r\n" + firm["Nazwa 2"].asString();
     checkLibraries();
     askAboutOtherBooks(firm);
-    askAboutOtherTaxpayer(firm);
     keepEuPeriodsBefore(firm);
     applyKindOfBooks();
     if (firm["EnableVat"].asBoolean() && !firm["Taxi"].asBoolean() && !firm["Vat7"].asBoolean())

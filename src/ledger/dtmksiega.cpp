@@ -8,6 +8,7 @@
 #include "checks/questions.h"
 #include "checks/vat.h"
 #include "contractors/kdm.h"
+#include "core/closedperiod.h"
 #include "core/detailrows.h"
 #include "core/fieldhelpers.h"
 #include "core/repair.h"
@@ -132,20 +133,15 @@ void TdtmKsiega::bindDelete()
                          "Nie można usunąć wpisu, który zawiera płatności zaksięgowane w raporcie kasowym lub "
                          "bankowym albo skompensowane z płatnościami do innego dokumentu.");
         refuseUsed();
-        closedPeriods.checkDelete();
+        CheckClosedRow(RowOperation::Delete, tblKsiega);
         askAboutSalesSummary(tblKsiega["@IDowod"].asInteger());
         askAboutPitDebts(current.id());
     };
     tblKsiega.inside.beforeDelete += [this] {
         if (!tblKsiega.Silent())
             refuseUsed(); // since then
-        closedPeriods.refuseClosedMeanwhile();
         numbers.closeUp();
         entryEvents.deleted(current.id());
-    };
-    tblKsiega.on.afterDelete += [this] {
-        if (tblKsiega.isEmpty()) // the last highlighted one
-            agreedDeclarations.clear();
     };
 }
 

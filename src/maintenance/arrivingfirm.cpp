@@ -66,14 +66,17 @@ public:
             StripSeparators(m_card.select(R"(SELECT "NIP" FROM bin."FIRM")").value(0).value(0).toString());
         if (!m_isNew || nip.isEmpty())
             return;
+        QStringList same;
         for (const auto &[name, number] :
              ::rowsOf<QString, QString>(R"(SELECT "Nazwa","NIP" FROM bin."FIRM" WHERE "NIP"<>'' ORDER BY "@I")"))
             if (StripSeparators(number) == nip)
-                GoOnOnlyIfConfirmed(
-                    "Firma " + PolishUpperCase(m_name) + " z archiwum ma ten sam NIP co " + PolishUpperCase(name)
-                    + ", która już jest w tej bazie danych. Dochody dodanej liczyłyby się drugi raz. Aby "
-                      "odtworzyć jej dane w tamtej, nadaj jej najpierw na karcie skróconą nazwę "
-                    + PolishUpperCase(m_name) + ".\r\n\r\nDodać drugą firmę mimo to?");
+                same << PolishUpperCase(name);
+        if (!same.isEmpty())
+            GoOnOnlyIfConfirmed(
+                "Firma " + PolishUpperCase(m_name) + " z archiwum ma ten sam NIP co " + same.join(", ")
+                + " w tej bazie danych. Dochody dodanej liczyłyby się drugi raz. Aby odtworzyć jej dane "
+                  "w tamtej, nadaj jej najpierw na karcie skróconą nazwę "
+                + PolishUpperCase(m_name) + ".\r\n\r\nDodać drugą firmę mimo to?");
     }
 
     void settleGeneralData()

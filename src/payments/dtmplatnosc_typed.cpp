@@ -111,8 +111,7 @@ static void checkAsked(const TdtmPlatnosc &payments)
         return;
     throw Error("Raty tego dokumentu mają dać razem " + formatAmount(sumToPay(before, stored->currency).foreign.abs())
                 + ", więc ta nie może wynosić " + formatAmount(asked.asCurrency())
-                + ". Kwota do zapłaty wynika z pozycji dokumentu. Pieniądze, które nie są przychodem firmy, np. opłatę "
-                  "sądową za klienta, wpisuje się w raporcie kasowym lub bankowym, bez dokumentu.");
+                + ". Kwota do zapłaty wynika z pozycji dokumentu.");
 }
 
 void TdtmPlatnosc::bindTypedPayments()

@@ -11,16 +11,14 @@ struct ClosedPeriodsTest : BooksTest { };
 TEST_F(ClosedPeriodsTest, ClosedPeriodsAndDeclarationsAreGuarded)
 {
     add(Sale, QDate(2014, 2, 5), 100);
+    add(Sale, QDate(2014, 2, 5), 200);
     database().exec(
         R"(INSERT INTO firm."VAT7"("@I","@Data","Rok","Miesiac","Closed") VALUES(1,'2014-02-01',2014,1,1))");
     user.answer(Answer::No);
     EXPECT_THROW(entries.edit(), AbortError);
     EXPECT_EQ(user.take(), "? Deklaracja VAT-7 obejmująca datę 05-02-2014 jest już zamknięta. Kontynuować?");
-    setFirm("EnableVat", false); // since then
-    user.answer(Answer::No);
-    EXPECT_THROW(entries.remove(), AbortError);
-    EXPECT_NE(user.take(), "");
-    setFirm("EnableVat", true);
+    entries.remove(); // that declaration isn't asked about
+    EXPECT_EQ(user.take(), "");
 
     const int other = add(Sale, QDate(2014, 3, 5), 100);
     entries.edit();
@@ -68,23 +66,6 @@ TEST_F(ClosedPeriodsTest, CostsChangeNoClosedLumpSum)
     EXPECT_EQ(user.take(),
               "? Deklaracja PIT28 dla właściciela JAN ŻAK obejmująca datę 05-03-2014 jest już zamknięta. "
               "Kontynuować?");
-}
-
-TEST_F(ClosedPeriodsTest, DeletingManyEntriesAsksOnceAboutTheirDeclaration)
-{
-    database().exec(
-        R"(INSERT INTO firm."VAT7"("@I","@Data","Rok","Miesiac","Closed") VALUES(1,'2014-02-01',2014,1,1))");
-    for (int time = 0; time < 2; ++time) {
-        for (int i = 0; i < 3; ++i) {
-            user.answer(Answer::Yes); // to store it
-            add(Sale, QDate(2014, 2, 5), 100);
-        }
-        entries.HighlightAll();
-        for (int question = 0; question < 4; ++question) // the first three are those of the list
-            user.answer(Answer::Yes);
-        entries.DeleteHighlighted();
-        EXPECT_TRUE(entries.isEmpty());
-    }
 }
 
 /// The part that it takes off was taken back with the whole cost already.

@@ -373,28 +373,6 @@ TEST_F(Firms, OtherBooksAreAskedAboutWhereThereAreEntries)
     user.answer(Answer::Yes);
     keepRent();
     EXPECT_FALSE(firms["Waluty"].asBoolean());
-
-    user.take();
-    user.answer(Answer::No);
-    firms.edit();
-    firms["RodzajPodatnika"] = 1;
-    EXPECT_THROW(firms.post(), AbortError) << "a partnership took over";
-    EXPECT_TRUE(user.take().contains("RODZAJ PODATNIKA dotyczy wszystkich jej lat"));
-    firms.cancel();
-}
-
-TEST_F(Firms, AnotherTaxpayerIsAskedAbout)
-{
-    database().exec(R"(INSERT INTO firm."KSIEGA"("@I","Data wpisu") VALUES(1,'2014-01-05'))");
-    for (const auto &[nip, isAsked] :
-         {std::pair{"526-025-02-74", false}, {"5260250274", false}, {"777-777-77-77", true}}) {
-        firms.edit();
-        firms["NIP"] = nip;
-        if (isAsked)
-            user.answer(Answer::Yes);
-        firms.post();
-        EXPECT_EQ(user.take().contains("pole NIP dotyczy wszystkich jej lat"), isAsked) << nip;
-    }
 }
 
 TEST_F(Firms, WhoChangesTheVatMethodHearsWhatBecomesOfHisDocuments)

@@ -235,6 +235,8 @@ TEST_F(Together, WhatIsClosedDuringAQuestionTakesNothingMore)
                "? Deklaracja VAT-7 obejmująca datę 05-03-2014 jest już zamknięta. Kontynuować?"}};
     for (const auto &[close, refused, asked] : cases)
         for (const bool deletes : {false, true}) {
+            if (deletes && *asked) // who deletes isn't asked about declarations
+                continue;
             SCOPED_TRACE(refused);
             work(close, [&](TdtmKsiega &books, const Wait &wait) {
                 QzTable &entry = books.tblKsiega;

@@ -177,25 +177,6 @@ QWidget *TFirmF::makeVatPage()
     return page;
 }
 
-/// Until it has one, the firm counts as a payer with monthly declarations, and nothing shows that nobody said so.
-void TFirmF::offerVatPeriod()
-{
-    QzTable &periods = m_rules.tblVatType;
-    if (!isVisible() || Table->isEditing()) // its accounts are typed first
-        return;
-    const bool shown = (*Table)["@I"].asInteger() == std::exchange(m_newFirm, 0);
-    if (!shown || !periods.isEmpty() || !Navigator->isButtonEnabled(nbxEdit)
-        || !confirmed("Firma " + PolishUpperCase((*Table)["Nazwa"].asString())
-                      + " nie ma jeszcze parametrów VAT. Dopóki ich nie ma, program uważa ją za płatnika VAT, który "
-                        "składa deklaracje co miesiąc.\r\n\r\nOkreślić je teraz?"))
-        return;
-    EditOrInsert();
-    m_tabs->setCurrentWidget(m_settings);
-    m_settings->setCurrentWidget(m_vatPeriods->parentWidget());
-    m_vatPeriods->grid->setFocus();
-    periods.insert();
-}
-
 void TFirmF::openPlaces()
 {
     if (Table->state() == DatasetState::Insert) // places belong to a stored firm
@@ -315,16 +296,10 @@ void TFirmF::tableMessage(QzTable &table, TableMessage message)
     if (message == TableMessage::BeforePost) {
         QStringList lines = MemoFieldText((*Table)["NazwaPelna"], "\n").split('\n');
         StringsToMemoField(lines, (*Table)["NazwaPelna"]);
-        m_adds = Table->state() == DatasetState::Insert;
     }
     TLPRForm::tableMessage(table, message);
     if (message == TableMessage::AfterPost || message == TableMessage::AfterCancel)
         m_transferNames = {};
-    if (message == TableMessage::AfterPost && m_adds)
-        m_newFirm = (*Table)["@I"].asInteger();
-    if ((message == TableMessage::AfterPost || message == TableMessage::AfterCancel) && m_newFirm > 0)
-        QMetaObject::invokeMethod( // when the card is back in the list
-            this, [this] { guarded([this] { offerVatPeriod(); }); }, Qt::QueuedConnection);
 }
 
 void TFirmF::SourceStateChange()

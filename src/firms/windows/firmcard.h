@@ -30,7 +30,6 @@ protected:
 private:
     void makeEntry();
     QWidget *makeVatPage();
-    void offerVatPeriod();
     void openPlaces();
     void toggleShareholders();
     void toggleAccounts();
@@ -54,8 +53,6 @@ private:
     QPointer<FirmRowsForm> m_shareholders;
     QPointer<FirmRowsForm> m_accounts;
     std::pair<QString, QString> m_transferNames; ///< lines of the full name that the row being typed got
-    bool m_adds = false; ///< the row being posted is a new firm
-    int m_newFirm = 0; ///< added here, and nobody was asked for its VAT periods yet
 };
 
 void EditCurrentFirm(); ///< opens its card

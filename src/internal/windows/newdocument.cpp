@@ -30,7 +30,6 @@ struct NewDocument {
     /// What keeps the dialog open, and the questions that come before.
     void (*check)(const DocumentPeriod &period) = nullptr;
     void (*checkStart)() = nullptr;
-    InternalKind kind = InternalKind::Ordinary;
     bool byMonths = false; ///< a first day of a month brings its last one along, and the document stays in the year
 };
 
@@ -78,15 +77,13 @@ constexpr NewDocument newDocuments[]{
      .caption = "DW - Zestawienie sprzedaży",
      .icon = "view-calendar-month",
      .help = "634",
-     .make = MakeSalesSummary,
-     .kind = InternalKind::SalesSummary},
+     .make = MakeSalesSummary},
     {.command = "actRozniceKurs",
      .caption = "DW - Różnice kursowe",
      .icon = "office-chart-line",
      .help = "639",
      .make = MakeExchangeDifferences,
-     .check = checkDate,
-     .kind = InternalKind::ExchangeDifferences},
+     .check = checkDate},
     {.command = "actPitDebtDW",
      .caption = "DW - Złe długi - korekta kosztów",
      .icon = "view-financial-category-expense",
@@ -94,33 +91,15 @@ constexpr NewDocument newDocuments[]{
      .make = correctDebts,
      .check = checkDebtDate,
      .checkStart = checkDebtYear,
-     .kind = InternalKind::BadDebts,
      .byMonths = true},
     {.command = "actVatRR",
      .caption = "DW - VAT RR w koszty",
      .icon = "view-financial-list",
      .help = "641",
-     .make = MakeFarmPurchases,
-     .kind = InternalKind::FarmPurchases},
+     .make = MakeFarmPurchases},
 };
 
 // --- The dialog
-
-/// The last day of the period of work; while that goes on for longer than this month, the end of the month.
-QDate lastDayProposed()
-{
-    const QDate end = WorkingPeriodEnd(), month = EndOfMonthDate(WorkingDate());
-    return DateInRange(WorkingDate(), WorkingPeriodBegin(), end) ? std::min(end, month) : end;
-}
-
-/// The first day of the period of work, or the day behind what earlier documents hold of it.
-QDate firstDayProposed(InternalKind kind)
-{
-    const auto last = rowOf<QDate>(R"(SELECT max("DataDo") FROM firm."DOWWEW" WHERE "Rodzaj"=?1 AND "DataDo">=?2
-                                      AND "DataDo"<?3)",
-                                   {int(kind), WorkingPeriodBegin(), lastDayProposed()});
-    return last && std::get<0>(*last).isValid() ? std::get<0>(*last).addDays(1) : WorkingPeriodBegin();
-}
 
 /// The day of the new document and the period that it holds; nothing when the user gives it up.
 std::optional<DocumentPeriod> askForPeriod(const NewDocument &document, QWidget *parent)
@@ -133,9 +112,9 @@ std::optional<DocumentPeriod> askForPeriod(const NewDocument &document, QWidget 
         edit->setToolTip(hint);
         return edit;
     };
-    auto *date = dateEdit(lastDayProposed(), "Data z jaką zostanie utworzony dowód wewnętrzny");
-    auto *from = dateEdit(firstDayProposed(document.kind), "Data wystawienia"),
-         *to = dateEdit(lastDayProposed(), "Data wystawienia");
+    auto *date = dateEdit(WorkingPeriodEnd(), "Data z jaką zostanie utworzony dowód wewnętrzny");
+    auto *from = dateEdit(WorkingPeriodBegin(), "Data wystawienia"),
+         *to = dateEdit(WorkingPeriodEnd(), "Data wystawienia");
     auto *period = new QGroupBox("Za okres");
     auto *dates = new QHBoxLayout(period);
     for (const auto &[text, edit] : {std::pair{"&od", from}, {"&do", to}}) {

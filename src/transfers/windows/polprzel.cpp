@@ -38,7 +38,6 @@ struct Payable {
     QString month; ///< for which contributions are paid, where a declaration has three
     QString monthBefore; ///< the one that is really due on that day, when another declaration has it
     Currency health;
-    bool withFund = false; ///< the Labour Fund's, which only the register knows
     std::function<void(QDate)> payOn; ///< takes the month that is paid on that day, where a declaration has three
     int currency = 0; ///< of all that is paid; 0: zł, or several
 
@@ -80,8 +79,6 @@ public:
                 showMonth();
                 m_date->onChange = [this] { followDate(); };
             }
-            if (*payable.contributions && !payable.withFund)
-                rows->addRow(new QLabel("Składkę na Fundusz Pracy, jeśli ją płacisz, dodaj osobnym przelewem."));
             for (QCheckBox *box : {m_pit, m_zus})
                 QObject::connect(box, &QCheckBox::toggled, this, [this] { follow(); });
             follow();
@@ -245,8 +242,6 @@ void PayIncomeTax(const Dataset &declaration, IncomeTax kind, QWidget *parent)
         payable.health = due.health;
     };
     payOn(WorkingDate());
-    payable.withFund =
-        UsesZusRegisterAt(owner, taxPeriodOf(month).date()) && contributionTypesOf(owner).contains(LabourFund);
     if (quarterly && kind == IncomeTax::LumpSum)
         payable.payOn = payOn;
     for (const int firm : firmsThatPayFor(owner["@I"].asInteger()))

@@ -266,6 +266,8 @@ bool TLForm::FormCloseQuery()
 
 void TLForm::FormClose()
 {
+    if (QWidget *focus = focusWidget()) // it begins in its list again, also after a click on a button
+        focus->clearFocus();
     if (!Table || Table->Window != this)
         return;
     ShowHighlightedOnly(false);

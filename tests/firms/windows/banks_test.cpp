@@ -176,8 +176,6 @@ TEST_F(BankWindows, ANewFirmIsStoredBeforeItGetsAnAccount)
         press(Qt::Key_PageDown);
     };
     accounts.EnsureOpen(); // as all tables at the start
-    user.answer(Answer::No); // its VAT periods: once its accounts are there
-    user.answer(Answer::No);
     typeFirm("Trzecia");
     openAccounts();
     EXPECT_EQ(firms.state(), DatasetState::Edit);
@@ -186,7 +184,7 @@ TEST_F(BankWindows, ANewFirmIsStoredBeforeItGetsAnAccount)
     firms.post();
     typeFirm("Czwarta"); // while the accounts stand open
     typeAccount("B");
-    EXPECT_EQ(user.take().count("nie ma jeszcze parametrów VAT"), 2);
+    EXPECT_EQ(user.take(), "");
     EXPECT_EQ(database()
                   .value(R"(SELECT group_concat(f."Nazwa"||' '||a."Nazwa") FROM bin."BANKACC" a
                             JOIN bin."FIRM" f ON f."@I"=a."@IFirma" WHERE f."@I">2)")

@@ -89,14 +89,8 @@ TEST_F(FirmCard, ANewFirmIsTyped)
     EXPECT_EQ(tabs->currentIndex(), 2);
     press(Qt::Key_Return); // Polska it is
     type("Łódź");
-    user.answer(Answer::Yes);
     press(Qt::Key_PageDown);
-    EXPECT_TRUE(user.take().startsWith("? Firma ABAKUS nie ma jeszcze parametrów VAT."));
-    picture(window, "firm-new-vat");
-    press(Qt::Key_PageDown, Qt::AltModifier); // the period as it is proposed, and the card
     EXPECT_EQ(user.take(), "");
-    EXPECT_EQ(database().select(R"(SELECT "Od","Vat7Typ" FROM bin."VATTYPE" WHERE "@IFirma"=2)").value(0),
-              QVariantList({Clock::today().toString("yyyy-01-01"), 0}));
     EXPECT_EQ(window.MainPage->currentWidget(), window.Lista);
     EXPECT_EQ(firms["Katalog"].asString() + ' ' + firms["Kraj"].asString() + ' ' + firms["Poczta"].asString(),
               "DANE.2 Polska Łódź");
@@ -104,18 +98,6 @@ TEST_F(FirmCard, ANewFirmIsTyped)
 }
 
 /// By the button, which takes the keyboard out of the table first.
-TEST_F(FirmCard, TheVatPeriodThatIsShownAndConfirmedIsStored)
-{
-    press(Qt::Key_Insert);
-    type("Abakus");
-    user.answer(Answer::Yes);
-    press(Qt::Key_PageDown, Qt::AltModifier);
-    user.take();
-    QTest::mouseClick(window.OKBtn, Qt::LeftButton);
-    EXPECT_EQ(database().select(R"(SELECT "Vat7Typ" FROM bin."VATTYPE" WHERE "@IFirma"=2)").value(0),
-              QVariantList({0}));
-}
-
 /// Which one comes by itself (Enter behind the last row) is only a proposal; one that was asked for (Ins) is stored.
 TEST_F(FirmCard, TheNextVatPeriodIsStoredAsItIsProposedWhereItWasAskedFor)
 {

@@ -4,6 +4,7 @@
 #include "support/rows.h"
 #include "support/scripted_messages.h"
 #include "support/windows.h"
+#include "ui/controls/navigator.h"
 #include "ui/dialogs/finddialog.h"
 #include <QGroupBox>
 #include <QLineEdit>
@@ -244,4 +245,14 @@ TEST_F(PaymentForms, PasteMakesACopy)
     press(Qt::Key_Insert, Qt::ShiftModifier);
     press(Qt::Key_PageDown);
     EXPECT_EQ(names(), QStringList({"Gotówka", "Przelew", "Karta", "Kompensata", "Gotówka"}));
+}
+
+TEST_F(PaymentForms, AReopenedWindowBeginsInItsList)
+{
+    window.Navigator->setFocus(); // as after a click on one of its buttons
+    window.close();
+    showAndActivate(window);
+    const QString name = forms["Forma"].asString();
+    press(Qt::Key_Down);
+    EXPECT_NE(forms["Forma"].asString(), name);
 }
