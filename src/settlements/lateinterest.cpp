@@ -63,6 +63,22 @@ static void recallNotes(const QList<int> &documents)
         UpdateRow("PLATNOSC", payment, {{"Data wyst.noty ods.", day}, {"@INotaOds", note}});
 }
 
+/// Those about payments of these documents that aren't there any more.
+static QString outdatedNotes(const QList<int> &documents)
+{
+    const auto [condition, values] = keyCondition(R"("l"."@IDok")", documents);
+    QStringList notes;
+    for (const auto &[day, key, number] : rowsOf<QDate, int, QString>(
+             R"(SELECT DISTINCT "n"."Data","n"."@I","n"."Numer" FROM firm."PISMAPOZ" AS "l"
+                JOIN firm."PISMA" AS "n" ON "n"."@I"="l"."@IPismo" AND "n"."Rodzaj"=)"
+                 + QString::number(int(LetterKind::InterestNote)) + " WHERE " + condition
+                 + R"( AND NOT EXISTS (SELECT 1 FROM firm."PLATNOSC" AS "p"
+                                       WHERE "p"."@IDoc"="l"."@IDok" AND "p"."@INotaOds"="n"."@I") ORDER BY 1,2)",
+             values))
+        notes << "nr " + number + " z dnia " + formatDate(day);
+    return notes.join(", ");
+}
+
 /// What a supplier gave back was deducted from what he was paid in the same cash item: he wasn't late.
 static QSet<int> deductedFromPayouts(const QList<int> &documents)
 {
@@ -122,7 +138,12 @@ static void askAboutNotes(const QHash<int, QList<int>> &stored)
     for (const LateDocuments &note : lateDocuments(stored)) {
         if (note.interest < leastInterest())
             continue;
-        if (confirmed(note.question()) && writeInterestNote())
+        const QString outdated = outdatedNotes(note.documents);
+        if (confirmed(note.question()
+                      + (outdated.isEmpty() ? QString()
+                                            : "\r\rZa zapłaty, których już nie ma, jest nota odsetkowa " + outdated
+                                 + ". Usuń ją, żeby nie żądać odsetek dwa razy."))
+            && writeInterestNote())
             showErrors([&note] { writeInterestNote()(note.documents); });
     }
 }

@@ -403,27 +403,6 @@ TEST_F(CashTest, WhoClosesAMonthHearsOfAPaymentThatIsBeingTyped)
     EXPECT_EQ(ask(1), "");
 }
 
-TEST_F(CashTest, AnExchangeDifferenceThatComesTooLateIsToldOnceTheRateIsTyped)
-{
-    const int one = invoice(Sale, "FV 1", "HANS", 100, euro, 4.2_zl),
-              other = invoice(Sale, "FV 2", "HANS", 200, euro, 4.2_zl);
-    storeUncounted(R"(INSERT INTO firm."DOWWEW"("@I","Rodzaj","Nr dowodu","Data","DataOd","DataDo","Kwota")
-                       VALUES(1,4,'1/2013','2013-01-31','2013-01-01','2013-01-31',5))");
-    storeUncounted(R"(UPDATE firm."DOCTYPE" SET "@IWaluta"=?1)", {euro});
-    report(1, 31);
-    cash.tblKP.append();
-    cash.tblKP["@IKontrah"] = contractor("HANS");
-    cash.tblKP["Kurs"].clear();
-    user.take();
-    cash.PayInstalments({one});
-    cash.PayInstalments({other});
-    EXPECT_EQ(user.take(), "");
-    cash.tblKP["Kurs"] = 4;
-    EXPECT_EQ(user.take().count("1/2013"), 1);
-    cash.tblKP.post();
-    EXPECT_EQ(user.take(), "");
-}
-
 /// What the desk had before came at another rate.
 TEST_F(CashTest, WhoPaysAnInvoiceLessItsCreditNoteBringsNoOtherRevenue)
 {

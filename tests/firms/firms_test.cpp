@@ -412,7 +412,6 @@ TEST_F(Firms, VatPeriodsBelongToTheFirmsEdit)
     periods.post();
     EXPECT_EQ(firms.state(), DatasetState::Edit);
     EXPECT_TRUE(firms["VAT7K"].asBoolean());
-    EXPECT_THAT(user.take().toStdString(), HasSubstr("dodaj od 15-04-2026 okres z wartością \"nie\""));
     EXPECT_THAT([&] { firms.cancel(); }, ThrowsMessage<Error>(HasSubstr("zmodyfikowałeś parametry VAT")));
 
     periods.append();

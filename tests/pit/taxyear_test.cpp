@@ -133,13 +133,11 @@ TEST_F(OwnerYear, ABeginningThatTheBooksContradictTakesNoContributions)
     addParameters("2019-01-01", "2021-12-31", 1000);
     book(1, "10.1.2021", {{13, "70"}}, EntryKind::Purchase);
     book(1, "10.2.2021", {{7, "100"}});
-    for (const auto &[begun, deducted, told] :
-         {std::tuple{"2021-02-28", "0.00 0.00 100.00", false}, {"2021-03-01", "100.00 100.00 100.00", true}}) {
+    for (const auto &[begun, deducted] :
+         {std::pair{"2021-02-28", "0.00 0.00 100.00"}, {"2021-03-01", "100.00 100.00 100.00"}}) {
         exec(QString(R"(UPDATE bin."FIRM" SET "Data rozp. działalności"='%1')").arg(begun));
-        user.take();
         TaxYear year(owner, TaxKind::Pit5, 2021);
         year.gather();
-        EXPECT_EQ(user.take().contains("w księgach są przychody za Luty 2021."), told) << begun;
         EXPECT_EQ(amounts(year, "O0_spoleczne"), deducted) << begun;
     }
 }

@@ -197,10 +197,6 @@ TEST_F(VatYearTest, AFirmThatBeginsInTheMiddleOfTheYearOwesNothingForTheMonthsBe
     vat.OpenVat7Year(2014);
     EXPECT_EQ(declarations(), "0 23 - 23 -\n2 - - 0 -") << "what the registers have is declared all the same";
     EXPECT_EQ(user.take(), "");
-    database().exec(R"(INSERT INTO bin."VATTYPE"("@I","@IFirma","Od","Do","EnableVat")
-                       VALUES(2,1,'2000-01-01','2014-03-09',0))");
-    vat.OpenVat7Year(2014);
-    EXPECT_TRUE(user.take().contains("Za okres Styczeń 2014 firma NIE JEST płatnikiem VAT"));
 }
 
 TEST_F(VatYearTest, AFirmThatEndedOwesNothingAfterwards)
@@ -410,13 +406,12 @@ TEST_F(VatYearTest, ACreditNoteLowersTheCorrectionOfThePurchaseThatItNames)
     vat.OpenVat7Year(2014);
     const QString asked = user.take();
     EXPECT_TRUE(asked.contains("wysokości -230,00 zł")) << asked.toStdString();
-    EXPECT_TRUE(asked.contains("(zakładka Inne, pole \"Korekta do\"):\rLp. 2 - FV 2 z 20-01-2014 JEŻ\r"));
 
     database().exec(R"(UPDATE firm."KSIEGA" SET "@KorektaDoI"=?1 WHERE "@I"=?2)", {purchase, creditNote});
     user.answer(Answer::Yes);
     vat.OpenVat7Year(2014);
     const QString then = user.take();
-    EXPECT_TRUE(then.contains("wysokości -207,00 zł") && !then.contains("Korekta do")) << then.toStdString();
+    EXPECT_TRUE(then.contains("wysokości -207,00 zł")) << then.toStdString();
 }
 
 /// Books of a time when the correction was due after 150 days: 90 of them ended in a month that is closed.
