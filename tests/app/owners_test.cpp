@@ -85,7 +85,6 @@ TEST_F(OwnersInTheProgram, ShareholdersFollowFirmsThatComeAndGo)
     user.answer(Answer::Yes);
     firms().post();
     EXPECT_EQ(shareholders.windowTitle(), "UDZIAŁOWCY - DRUGA");
-    user.answer(Answer::No); // its VAT periods can wait
     showAndActivate(shareholders);
     typeShareholder();
     EXPECT_EQ(holders()["@IFirma"].asInteger(), 2);

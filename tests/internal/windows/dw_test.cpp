@@ -261,8 +261,11 @@ TEST_F(DocumentsWindowTest, TheLedgerMakesTheSummaryOfAMonth)
         inDialog([&](QWidget &dialog) {
             EXPECT_EQ(dialog.windowTitle(), caption);
             picture(dialog, QString("9-") + command);
-            if (summary) { // of last month, which the proposed date isn't in
+            if (summary) { // of a month; the whole period of work is proposed
                 const auto dates = dialog.findChildren<QzDateEdit *>();
+                EXPECT_EQ(dates[1]->date(), WorkingPeriodBegin());
+                EXPECT_EQ(dates[2]->date(), WorkingPeriodEnd());
+                dates[0]->setDate({2014, 3, 31});
                 dates[1]->setDate({2014, 3, 1});
                 dates[2]->setDate({2014, 3, 31});
             }
@@ -271,14 +274,6 @@ TEST_F(DocumentsWindowTest, TheLedgerMakesTheSummaryOfAMonth)
         WindowRegistry::instance().open(command);
     }
     EXPECT_EQ(lastDocument(), "1/2014 2014-03-31 3 810 7 - sprzedaż tow. / 6 810");
-    WorkDates dates = session().dates();
-    dates.date = QDate(2014, 4, 10);
-    session().setDates(dates);
-    inDialog([](QWidget &dialog) {
-        EXPECT_EQ(dialog.findChildren<QzDateEdit *>()[1]->date(), QDate(2014, 4, 1)) << "March has one";
-        press(Qt::Key_Escape);
-    });
-    WindowRegistry::instance().open("actDWSprzedazOkresowa");
     auto *window = static_cast<TfrmDW *>(WindowRegistry::instance().window("actDW"));
     ASSERT_TRUE(window && window->isVisible());
     EXPECT_EQ((*window->Table)["Nr dowodu"].asString(), "1/2014");
