@@ -430,6 +430,7 @@ TEST_P(AnyStory, TheBooksStayRight)
 {
     CarefulUser user;
     std::string declared;
+    bool isOutdated = false;
     const int declaredIn = 30 + number(60);
     for (int step = 0; step < 120; ++step) {
         m_told.clear();
@@ -485,13 +486,18 @@ TEST_P(AnyStory, TheBooksStayRight)
         ASSERT_EQ(wrongBalances(), "") << m_told << " in step " << step;
         ASSERT_FALSE(HasFailure()) << m_told << " in step " << step << user.told.join('\n');
         ASSERT_EQ(notAsReckoned(), "") << m_told << " in step " << step;
+        if (m_told == "remove" && step >= declaredIn) { // who deletes isn't asked about declarations
+            isOutdated |= declaredInJanuary() != declared;
+            declared = declaredInJanuary();
+        }
         if (step >= declaredIn) {
             ASSERT_EQ(declaredInJanuary(), declared) << m_told << " in step " << step << user.told.join('\n');
         }
     }
     user.told.clear();
     vat.OpenVat7Year(2013);
-    EXPECT_FALSE(user.told.join(' ').contains("zmieniły się od czasu zamknięcia")) << user.told.join('\n');
+    EXPECT_TRUE(isOutdated || !user.told.join(' ').contains("zmieniły się od czasu zamknięcia"))
+        << user.told.join('\n');
     correctUnpaidCosts(4);
     EXPECT_EQ(correctedAlone(), "");
     EXPECT_NE(correctUnpaidCosts(4), "") << "nothing is left to correct";
