@@ -15,6 +15,7 @@
 #include "ui/controls/periodbox.h"
 #include "ui/grid/sumsrow.h"
 #include "ui/windows/statuspanels.h"
+#include <QAbstractButton>
 #include <QApplication>
 #include <QBoxLayout>
 #include <QComboBox>
@@ -241,8 +242,10 @@ void TLForm::FormActivate()
     session().activeWindow = objectName();
     if (Table)
         Table->RightsEnforced = true;
-    if (const QWidget *focus = focusWidget(); !focus || !focus->isVisible())
-        MySetFocus(); // back from another window the user goes on where he was
+    const QWidget *focus = focusWidget();
+    const bool wasClicked = MainPage->currentWidget() == Lista && qobject_cast<const QAbstractButton *>(focus);
+    if (!focus || !focus->isVisible() || wasClicked)
+        MySetFocus(); // back from another window the user goes on where he was, but not on a button beside the list
     if (const int key = std::exchange(m_chooseKey, 0); key != 0)
         QMetaObject::invokeMethod( // once the window is the active one
             this, [=, this] { guarded([=, this] { SearchBtnClick(QChar(key)); }); }, Qt::QueuedConnection);
@@ -266,8 +269,6 @@ bool TLForm::FormCloseQuery()
 
 void TLForm::FormClose()
 {
-    if (QWidget *focus = focusWidget()) // it begins in its list again, also after a click on a button
-        focus->clearFocus();
     if (!Table || Table->Window != this)
         return;
     ShowHighlightedOnly(false);
