@@ -195,9 +195,10 @@ void TRDM::writeTableRights()
                FROM bin."TBRIGHTS" WHERE "@I_WZOR"=?2)",
             {RightsT["@I"].value(), m_copiedGroup});
     createMissingTableRights();
-    for (const auto &[name, rights] : m_tableRights)
+    for (const auto &[name, rights] : m_tableRights) // a filter that was typed goes on hiding rows, such as other firms
         database().exec(
-            R"(UPDATE bin."TBRIGHTS" SET "F6"=?3,"F7"=?4,"F8"=?5,"F6A"=?6,"F8A"=?7,"F"=?8,"FILTR"=?9
+            R"(UPDATE bin."TBRIGHTS" SET "F6"=?3,"F7"=?4,"F8"=?5,"F6A"=?6,"F8A"=?7,
+                 "FILTR"=CASE WHEN "F"=1 AND ?8=0 THEN "FILTR" ELSE ?9 END,"F"=CASE WHEN "F"=1 AND ?8=0 THEN 1 ELSE ?8 END
                WHERE "@I_WZOR"=?1 AND "TABLENAME"=?2)",
             {RightsT["@I"].value(), name, rights.edit, rights.create, rights.remove, rights.editOthers,
              rights.removeOthers, rights.filter.isEmpty() ? 0 : 2, rights.filter});

@@ -151,6 +151,16 @@ TEST_F(Rights, AreSetByLevelAndSupervision)
         EXPECT_FALSE(GroupAllows(right)) << right;
     EXPECT_EQ(on("KSIEGA"), "-----[@I]<0");
     EXPECT_EQ(on("FIRM"), "-----") << "can be looked at";
+
+    database().exec(R"(UPDATE bin."TBRIGHTS" SET "F"=1,"FILTR"='[@I]=2' WHERE "@I_WZOR"=?1 AND "TABLENAME"=?2)",
+                    {group, rightsNameOf("FIRM")});
+    groups.Locate("@I", {group});
+    groups.edit();
+    groups["PRZELEWY"] = int(AccessLevel::Correct);
+    rights.SetAccessRights();
+    groups.post();
+    workIn(group);
+    EXPECT_TRUE(on("FIRM").endsWith("[@I]=2")) << "firms that were closed to the group stay so";
 }
 
 TEST_F(Rights, ACancelledChangeChangesNothing)
