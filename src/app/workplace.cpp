@@ -24,6 +24,7 @@
 #include "engine/files/share.h"
 #include "engine/foldertables.h"
 #include "engine/server/serverlogins.h"
+#include "engine/server/serverupkeep.h"
 #include "firms/currentfirm.h"
 #include "import/replacement.h"
 #include "maintenance/windows/archiveparts.h"
@@ -264,10 +265,21 @@ void OpenWorkplace(const QString &folder, const CommandLine &line, Report report
     while (tryToOpen(folder, line, report, known)) { }
 }
 
+/// Since he began to work in it.
+static bool isFirmClosedToUser()
+{
+    try {
+        const QString firm = database().firmFolder();
+        return !firm.isEmpty() && !isOpenToUser(database(), firm);
+    } catch (const Error &) { // the server has just gone
+        return false;
+    }
+}
+
 void CloseWorkplace()
 {
     if (isDatabaseOpen()) {
-        if (isAnswering(database()))
+        if (isAnswering(database()) && !isFirmClosedToUser())
             DataModules::closeAllTables(); // what is being typed can be stored
         EndUserSession();
         DeleteWindows();

@@ -186,7 +186,12 @@ void QzTable::Private::prepareCancel()
     } catch (const Error &) {
         if (mayWrite(t.database(), t.databaseName()))
             throw;
-        t.Table::doBeforeCancel();
+        try {
+            t.Table::doBeforeCancel();
+        } catch (const Error &) {
+            if (isOpenToUser(t.database(), t.databaseName())) // else nothing of it can be looked at any more
+                throw;
+        }
     }
 }
 

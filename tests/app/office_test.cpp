@@ -16,6 +16,7 @@
 #include "support/cable.h"
 #include "support/server.h"
 #include "ui/dialogs/paneldialog.h"
+#include "ui/windows/registry.h"
 #include "users/rdm.h"
 #include <QAction>
 #include <QLabel>
@@ -177,12 +178,9 @@ TEST_F(OfficeProgram, TriesAgainWhenTheServerGoesWhileItOpensTheTables)
     EXPECT_TRUE(HasDatabaseFailed());
 }
 
-TEST_F(OfficeProgram, UsersChangeAndKeepTheirOwnRights)
+/// Into a group of her own, with the password "WIOSNA 7".
+static void addAnna()
 {
-    user.answer(Answer::Yes); // to make the database there
-    start(parseCommandLine({"/DB:" + root, "/U:ADMIN", "/H:PIERWSZE1"}));
-    user.take();
-    CloseAllWindows();
     QzTable &groups = dataModule<TRDM>().RightsT;
     groups.BeforePostConfirmation = DM().UserT.BeforePostConfirmation = false;
     groups.append();
@@ -193,6 +191,15 @@ TEST_F(OfficeProgram, UsersChangeAndKeepTheirOwnRights)
     DM().UserT["Haslo"].setText("WIOSNA 7");
     DM().UserT["@IRights"] = groups["@I"].asInteger();
     DM().UserT.post();
+}
+
+TEST_F(OfficeProgram, UsersChangeAndKeepTheirOwnRights)
+{
+    user.answer(Answer::Yes); // to make the database there
+    start(parseCommandLine({"/DB:" + root, "/U:ADMIN", "/H:PIERWSZE1"}));
+    user.take();
+    CloseAllWindows();
+    addAnna();
     // A new version of the program guards one table more.
     database().exec(R"(DELETE FROM bin."TBRIGHTS" WHERE "TABLENAME"='KONTRAH')");
 
@@ -232,16 +239,7 @@ TEST_F(OfficeProgram, WhoseRightIsTakenAwayWhileSheTypesGivesUp)
     user.answer(Answer::Yes); // to make the database there
     start(parseCommandLine({"/DB:" + root, "/U:ADMIN", "/H:PIERWSZE1"}));
     CloseAllWindows();
-    QzTable &groups = dataModule<TRDM>().RightsT;
-    groups.BeforePostConfirmation = DM().UserT.BeforePostConfirmation = false;
-    groups.append();
-    groups["NAZWA"] = "Księgowe";
-    groups.post();
-    DM().UserT.append();
-    DM().UserT["Nazwa"] = "ANNA";
-    DM().UserT["Haslo"].setText("WIOSNA 7");
-    DM().UserT["@IRights"] = groups["@I"].asInteger();
-    DM().UserT.post();
+    addAnna();
     database().exec(R"(INSERT INTO firm."KONTRAH"("@I","Skrot") VALUES(7,'JEŻ'))");
     EXPECT_TRUE(window->close());
     start(parseCommandLine({"/DB:" + root, "/U:ANNA", "/H:WIOSNA 7"}));
@@ -250,13 +248,16 @@ TEST_F(OfficeProgram, WhoseRightIsTakenAwayWhileSheTypesGivesUp)
     auto &ledger = dataModule<TdtmKsiega>();
     QzTable &entry = ledger.tblKsiega, &position = ledger.tblKsgPoz;
     entry.BeforePostConfirmation = entry.BeforeCancelConfirmation = false;
-    const auto mayWrite = [this](bool writes) {
+    const auto limit = [this](bool writes, std::optional<int> group) {
         const ServerLogon anna = serverLogon();
         workOnServerAs(socket, "ADMIN");
         Database admin(socket);
-        limitLogin(admin, "ANNA", writes, {});
+        if (group)
+            openFirmsTo(admin, *group, {});
+        limitLogin(admin, "ANNA", writes, group);
         setServerLogon(anna);
     };
+    const auto mayWrite = [&limit](bool writes) { limit(writes, {}); };
     const auto type = [&](int net) {
         position.edit();
         position["Netto"] = net;
@@ -285,7 +286,21 @@ TEST_F(OfficeProgram, WhoseRightIsTakenAwayWhileSheTypesGivesUp)
             entry.cancel();
             EXPECT_FALSE(entry.isEditing());
         }
-    EXPECT_TRUE(window->close());
+    mayWrite(true);
+    WindowRegistry::instance().open("actKsiega");
+    entry.append();
+    entry["Rodzaj"] = int(EntryKind::Sale);
+    position.append();
+    type(100);
+    const int group = database().value(R"(SELECT "@IRights" FROM bin."USERS" WHERE "Nazwa"='ANNA')").toInt();
+    limit(true, group); // to which no firm is open
+    try {
+        entry.cancel();
+    } catch (const Error &) { // the list of what is there now
+    }
+    EXPECT_FALSE(entry.isEditing()) << "the firm was closed to her";
+    user.take();
+    EXPECT_TRUE(window->close()) << user.take();
 }
 
 namespace {
