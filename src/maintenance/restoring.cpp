@@ -240,15 +240,16 @@ void askAboutLostFirms(const Firms &archived, const QList<Restoring::Choice> &re
         throw AbortError();
 }
 
-/// Of a firm whose books go: what was done here since both had the same. `archived`: its books there, "" without any.
-QStringList workSinceShared(const QString &archived, const QString &folder, const QDateTime &made)
+/// Of a firm whose books go: what was done here since both had the same, or ever. `archived`: its books there, ""
+/// without any.
+QStringList workSinceShared(const QString &archived, const QString &folder)
 {
     QDateTime since;
     if (pathExists(archived)) {
         keepSentMarks(archived, folder);
         since = lastSharedArchive(archived, folder);
     }
-    return workSince(since.isValid() ? since : made, folder);
+    return workSince(since.isValid() ? since : QDate(1900, 1, 1).startOfDay(), folder);
 }
 
 void askAboutReplaced(const QStringList &work)
@@ -507,7 +508,7 @@ void Restoring::run() const
     for (const int firm : std::as_const(leaving))
         if (present.contains(firm)) {
             const int same = withGeneral ? numberAmong(archived, firm, present[firm]) : firm;
-            for (const QString &done : workSinceShared(books.value(same), folderOfFirm(firm), archive.info.made()))
+            for (const QString &done : workSinceShared(books.value(same), folderOfFirm(firm)))
                 work << "- " + PolishUpperCase(present[firm].name) + ": " + done;
         }
     askAboutReplaced(work);

@@ -472,7 +472,7 @@ TEST_F(Archives, KeepFirmsThatTheyDontKnow)
     archive({general, first, second});
     database().exec(R"(INSERT INTO bin.FIRM("@I",Nazwa,Katalog) VALUES(3,'TRZECIA','DANE.3'))");
     books.setFirm(3);
-    typeDocument("T/1");
+    typeDocument("T/1", QDate(2020, 1, 1).startOfDay()); // before the archive, which doesn't have it all the same
     const QString replaced = disk.filePath("zastapione.spx");
     const Part third{3, "TRZECIA"};
     user.answer(Answer::Yes);
