@@ -3,7 +3,7 @@
 #include "payments/payments.h"
 #include <span>
 
-// How a cash item pays instalments. Settling a row of another amount and taking it back are in contractors/payments.h.
+// How a cash item pays instalments. Settling a row of another amount and taking it back are in payments/payments.h.
 
 struct CashCurrency {
     int key = 0;

@@ -113,7 +113,6 @@ void TaxYear::gather()
             return;
         open = openPeriods(planned);
     }
-    tellMissingPayments(open);
     for (const IncomeSource &source : m_sources)
         AskAboutTyping(QDate(m_year, 1, 1), QDate(m_year, 12, 31), folderOfFirm(source.firm));
     // Other firms' folders are read before, because a transaction holds on to those it began with.

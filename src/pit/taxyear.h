@@ -54,7 +54,6 @@ private:
     bool isLinear() const;
     std::optional<TaxKind> formGivenUp() const;
     void askAboutPayments() const;
-    void tellMissingPayments(const std::vector<TaxPeriod> &open) const;
     void tellMissingIncome() const;
     std::optional<TaxPeriod> firstRevenue() const;
     QDate businessBegun() const;

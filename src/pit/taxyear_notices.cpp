@@ -54,30 +54,6 @@ void TaxYear::askAboutPayments() const
         throw AbortError();
 }
 
-/// Where he keeps the register, a payment that nobody entered would raise his tax without a word.
-void TaxYear::tellMissingPayments(const std::vector<TaxPeriod> &open) const
-{
-    const QDate asked = std::max(StartOfMonthDate(m_ownerRow["DataStartZus"].asDate()), // by the question above
-                                 StartOfMonthDate(businessBegun())); // the first ones are paid in the month after
-    QStringList missing;
-    for (const TaxPeriod &period : open)
-        for (int back = period.quarterly ? 2 : 0; back >= 0; --back)
-            if (const QDate month = period.date().addMonths(-back), end = EndOfMonthDate(month); month > asked
-                && end <= WorkingDate() && deductsContributions(m_settlement, m_sources, month, isLinear())
-                && UsesZusRegisterAt(m_ownerRow, month) && !contributionTypesOf(m_ownerRow).isEmpty()
-                && contributionsPaid(m_owner, month, end) == Contributions())
-                missing << MonthName(month.month()).toLower();
-    constexpr int number = 23;
-    if (!missing.isEmpty())
-        ShowAmountsWarning(
-            number,
-            QString("W ewidencji składek ZUS nie ma wpłat z miesięcy: %1 %2.\r\rPodatek za te miesiące "
-                    "zostanie obliczony bez odliczenia składek. Jeśli były zapłacone, wpisz je w oknie ZUS.")
-                .arg(missing.join(", "))
-                .arg(m_year),
-            QString::number(m_owner));
-}
-
 /// Whether his share in the firm, or its days, are others by now.
 bool TaxYear::hasOtherShare(const TaxItem &closed) const
 {

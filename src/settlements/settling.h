@@ -2,7 +2,7 @@
 
 #include "payments/payments.h"
 
-// What users do with open items by hand. As in contractors/payments.h, the functions take the rows of one document and
+// What users do with open items by hand. As in payments/payments.h, the functions take the rows of one document and
 // return them as they should be. Each throws, with a text for the user, when the rows can't be treated so.
 
 /// Joins a payment that no document asked for to an instalment of its side and currency. What it doesn't cover stays as

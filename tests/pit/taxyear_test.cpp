@@ -601,25 +601,6 @@ TEST_F(OwnerYear, ContributionsFollowTheSourcesOfTheYear)
     EXPECT_EQ(amounts(lumpSum, "O0_spoleczne"), "100.00 100.00 100.00");
 }
 
-TEST_F(OwnerYear, TellsMonthsWithoutAPaymentInTheRegister)
-{
-    addFirm(1, Books::Ledger);
-    addShare(1, 100, "1.1.2021");
-    exec(R"(UPDATE bin."OWNERS" SET "EwidencjaSkladekZUS"=1,"DataStartZus"='2020-06-01')");
-    insert(R"("ZUSOWNER"("@I","@IOwner","Rodzaj","Typ","Rok","MC","Data","Paid")
-              VALUES(1,1,0,51,2020,12,'2021-01-10',150))");
-    TaxYear(owner, TaxKind::Pit5, 2021).gather();
-    const std::string told = user.take().toStdString();
-    EXPECT_THAT(told, HasSubstr("nie ma wpłat z miesięcy: luty 2021.")) << "March isn't over";
-    setToday("31.3.2021"); // it is about to be closed
-    TaxYear(owner, TaxKind::Pit5, 2021).gather();
-    EXPECT_THAT(user.take().toStdString(), HasSubstr("nie ma wpłat z miesięcy: luty, marzec 2021."));
-    setToday("15.3.2021");
-    exec(R"(UPDATE bin."UDZIAL" SET "Od"='2021-02-10')");
-    TaxYear(owner, TaxKind::Pit5, 2021).gather();
-    EXPECT_EQ(user.take(), "") << "he has just joined";
-}
-
 /// Months were declared until 2006, with attachments for the firms that the form has no room for.
 TEST_F(OwnerYear, CountsAttachmentsOfOldDeclarations)
 {

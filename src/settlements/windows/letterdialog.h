@@ -6,12 +6,9 @@ class QMenu;
 class QWidget;
 
 /// Asks for the day and terms, then writes the letters of that kind that these items call for, and shows them. Answers
-/// whether there were any. Without a day the working date is proposed, or that of the last payment which an interest
+/// whether there were any. The working date is proposed, or that of the last payment which an interest
 /// note charges for.
-bool WriteLetters(LetterKind kind, const SettlementItems &items, QWidget *parent, QDate day = {});
-
-/// A compensation takes effect by telling the other side (art. 499 k.c.).
-void OfferSetOffNotice(int contractor, QDate day, QWidget *parent);
+bool WriteLetters(LetterKind kind, const SettlementItems &items, QWidget *parent);
 
 /// An entry for each kind of letter.
 void addLetters(QMenu &menu, const std::function<void(LetterKind)> &write);

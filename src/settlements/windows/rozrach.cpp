@@ -147,10 +147,7 @@ static bool associateItems(const QList<int> &payments, QWidget *parent)
         day = askCompensationDay(planned.lastDue, parent);
     if (!day)
         return false;
-    const int contractor = itemsOf(payments).front().contractor;
     AssociateItems(payments, *day);
-    if (planned.isCompensation)
-        OfferSetOffNotice(contractor, *day, parent);
     return true;
 }
 

@@ -227,25 +227,22 @@ TEST_F(SettlementWindows, SumsCountBothSides)
 }
 
 /// Also when all was paid by it, and nothing is left to show.
-TEST_F(SettlementWindows, ACompensationOffersItsNotice)
+TEST_F(SettlementWindows, ACompensationHasItsNotice)
 {
     setFirm("WindykacjaWlaczona", 1);
     database().exec(R"(DELETE FROM firm."PLATNOSC" WHERE "@IDoc"=2)");
-    user.answer(Answer::Yes);
     TfrmRozrach window;
     window.SetContractor(7);
     showAndActivate(window);
     press(Qt::Key_A, Qt::ControlModifier);
-    inDialog<PanelDialog>([](PanelDialog &dialog) {
-        inDialog<PanelDialog>([&](PanelDialog &notice) {
-            EXPECT_NE(&notice, &dialog);
-            picture(notice, "zawiadomienie");
-            press(Qt::Key_Return);
-        });
+    inDialog<PanelDialog>([](PanelDialog &) { press(Qt::Key_Return); });
+    choose("S");
+    EXPECT_EQ(user.take(), "");
+    inDialog<PanelDialog>([](PanelDialog &notice) {
+        picture(notice, "zawiadomienie");
         press(Qt::Key_Return);
     });
-    choose("S");
-    EXPECT_EQ(user.take(), "? Płatności skompensowano. Wystawić zawiadomienie o kompensacie?");
+    WriteLetters(LetterKind::Compensation, settlementsOf({7}), &window);
     ASSERT_EQ(printer.shown.size(), 1u);
     EXPECT_EQ(printer.shown[0].kind, 742);
     const int setOff = database().value(R"(SELECT min("@I") FROM firm."PLATNOSC" WHERE "@IKomp">0)").toInt();
