@@ -3,6 +3,7 @@
 #include "base/clock.h"
 #include "base/dates.h"
 #include "base/polish.h"
+#include "core/messages.h"
 #include "core/session.h"
 #include "core/typedrows.h"
 #include "data/dm.h"
@@ -97,4 +98,11 @@ QStringList ClosedIncomeDeclarations(QDate day)
         names << declaration + " dla właściciela " + PolishUpperCase(firstName + ' ' + lastName);
     }
     return names;
+}
+
+void TellOutdatedDeclarations(const QStringList &periods)
+{
+    if (!periods.isEmpty())
+        InfoMsg("Deklaracje za te okresy nie są jeszcze obliczone z obecnych danych:\r- " + periods.join("\r- ")
+                + "\r\rObliczy je użytkownik, który może je zmieniać, gdy otworzy to okno.");
 }

@@ -18,3 +18,6 @@ bool IsVatClosed(QDate day);
 bool IsVatDeclared(QDate day);
 /// "PIT-5L (kwartalna) dla właściciela JAN ŻAK", for each owner of the current firm whose declaration is closed.
 QStringList ClosedIncomeDeclarations(QDate day);
+
+/// To who may only read, and sees declarations as they were reckoned last: these would come out otherwise now.
+void TellOutdatedDeclarations(const QStringList &periods);

@@ -7,6 +7,7 @@
 #include "core/typedrows.h"
 #include "engine/catalogue.h"
 #include "engine/firmfolder.h"
+#include "engine/server/serverupkeep.h"
 #include "firms/dtmfirms.h"
 #include "firms/firmfiles.h"
 #include "users/rights.h"
@@ -24,11 +25,13 @@ QList<Firm> FirmsToChoose()
     table.setIndexName("Nazwa firmy");
     table.open();
     table.ApplyFilterParts(QzTable::RightsPart);
+    const QSet<int> closed = firmsClosedToUser(database()); // also where a copy was just put back
     QList<Firm> firms;
     for (int row = 0; row < table.recordCount(); ++row) {
         const RowPeek peek(table, row);
-        firms.append({table["@I"].asInteger(), table["Nazwa"].asString(),
-                      session().databaseFolder + '/' + table["Katalog"].asString()});
+        if (!closed.contains(table["@I"].asInteger()))
+            firms.append({table["@I"].asInteger(), table["Nazwa"].asString(),
+                          session().databaseFolder + '/' + table["Katalog"].asString()});
     }
     return firms;
 }

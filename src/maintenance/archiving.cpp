@@ -18,6 +18,7 @@
 #include "engine/files/foreignfolder.h"
 #include "engine/firmfolder.h"
 #include "engine/readtogether.h"
+#include "engine/server/serverupkeep.h"
 #include "maintenance/archivesigns.h"
 #include "maintenance/coding.h"
 #include "maintenance/firmcard.h"
@@ -211,7 +212,7 @@ void stamp(const Archiving &order)
             continue; // a small part of them
         else if (part.firm == 0)
             ProgIniWriteString(u"Ogólne", u"Ostatnia archiwizacja BIN", now.toString("dd-MM-yyyy HH:mm:ss"));
-        else
+        else if (mayWrite(database(), database().installationFolder()))
             database().exec(R"(UPDATE bin."FIRM" SET "LastArchiveDate"=?1,"LastArchiveTime"=?2 WHERE "@I"=?3)",
                             {now.date(), now.time(), part.firm});
 }
@@ -270,15 +271,19 @@ QString dueLine(const QString &what, QDate last, const QString &shown, int days)
 
 QString dueArchives()
 {
-    if (ProgIniReadBool(u"Zaawansowane", u"ArchRemain") || session().firm().name == "Nazwa Twojej Firmy")
+    if (ProgIniReadBool(u"Zaawansowane", u"ArchRemain") || session().firm().name == "Nazwa Twojej Firmy"
+        || !mayWrite(database(), database().installationFolder())) // who can't note that he did
         return {};
     const int days = ProgIniReadInteger(u"Zaawansowane", u"ArchDays", 7);
     const QString general = ProgIniReadString(u"Ogólne", u"Ostatnia archiwizacja BIN").left(10);
     QString lines = dueLine("DANE OGÓLNE", QDate::fromString(general, "dd-MM-yyyy"), general, days);
     constexpr int most = 10;
     int firms = 0;
-    for (const auto &[name, last, time] : rowsOf<QString, QDate, QTime>(
-             R"(SELECT "Nazwa","LastArchiveDate","LastArchiveTime" FROM bin."FIRM" ORDER BY "Nazwa")")) {
+    const QSet<int> closed = firmsClosedToUser(database());
+    for (const auto &[number, name, last, time] : rowsOf<int, QString, QDate, QTime>(
+             R"(SELECT "@I","Nazwa","LastArchiveDate","LastArchiveTime" FROM bin."FIRM" ORDER BY "Nazwa")")) {
+        if (closed.contains(number))
+            continue;
         const QString line = dueLine(name.toUpper(), last, formatDate(last) + ' ' + time.toString("HH:mm:ss"), days);
         if (!line.isEmpty() && ++firms <= most)
             lines += line;

@@ -141,19 +141,20 @@ void TdtmPIT::reckon(TaxKind settlement, int year)
 
 static bool areAllBooksOpen()
 {
-    return std::ranges::all_of(SourcesOf(CurrentOwner()), [](const IncomeSource &source) {
-        return isOpenToUser(database(), folderOfFirm(source.firm));
-    });
+    const QSet<int> closed = firmsClosedToUser(database());
+    return std::ranges::none_of(SourcesOf(CurrentOwner()),
+                                [&](const IncomeSource &source) { return closed.contains(source.firm); });
 }
 
 void TdtmPIT::OpenYear(TaxKind settlement, int year)
 {
-    if (!mayWrite(database(), database().installationFolder())) {
-        m_reckonedFrom.clear(); // he sees what was reckoned last
-    } else if (!areAllBooksOpen()) {
+    if (!areAllBooksOpen()) {
         m_reckonedFrom.clear();
         InfoMsg("Ten właściciel ma udziały także w firmach, do których nie masz dostępu.\r\r"
                 "Widzisz kwoty obliczone ostatnio przez użytkownika, który ma dostęp do wszystkich.");
+    } else if (!mayWrite(database(), database().installationFolder())) {
+        m_reckonedFrom.clear();
+        TaxYear(CurrentOwner(), settlement, year).tellOutdated();
     } else {
         reckon(settlement, year);
     }

@@ -408,6 +408,17 @@ void TaxYear::storePeriods(const std::vector<TaxPeriod> &planned)
     }
 }
 
+/// Gives a new item what stays of the one whose place it takes. Answers whether that changes.
+bool TaxYear::takeOver(const TaxItem &stored, TaxItem &now) const
+{
+    now.id = stored.id;
+    now.typed = stored.typed;
+    now.owners = stored.owners; // until it is reckoned anew
+    if (stored.typed)
+        now.firms = stored.firms;
+    return valuesOf(m_settlement, now) != valuesOf(m_settlement, stored);
+}
+
 /// Replaces the items of open periods, and drops those of none. Amounts that were typed over the books stay.
 void TaxYear::storeItems(std::vector<TaxItem> wanted)
 {
@@ -420,13 +431,8 @@ void TaxYear::storeItems(std::vector<TaxItem> wanted)
             database().exec("DELETE FROM bin." + quotedName(table) + R"( WHERE "@I"=?1)", {stored.id});
             continue;
         }
-        same->id = stored.id;
-        same->typed = stored.typed;
-        same->owners = stored.owners; // until it is reckoned anew
-        if (stored.typed)
-            same->firms = stored.firms;
-        if (const ColumnValues values = valuesOf(m_settlement, *same); values != valuesOf(m_settlement, stored))
-            UpdateRow(table, stored.id, values);
+        if (takeOver(stored, *same))
+            UpdateRow(table, stored.id, valuesOf(m_settlement, *same));
     }
     for (TaxItem &item : wanted) {
         if (item.id != 0)

@@ -20,6 +20,8 @@ public:
     /// Warns when closed periods would come out otherwise now: their books changed since, or the owner's shares, his
     /// contributions or his tax.
     void tellChangesSinceClosing() const;
+    /// For who may not write: tells which open periods `gather` would change.
+    void tellOutdated() const;
     /// Reckons the rows from a month on anew, and the owner's part of their items, from what is stored. Inside a
     /// transaction only after `readParameters`.
     void recalculate(int fromMonth);
@@ -71,6 +73,7 @@ private:
     std::vector<TaxItem> itemsOfBooks(const std::vector<TaxPeriod> &open) const;
     QList<Row> rowsNoLongerDue() const;
     TaxItem *successorOf(const TaxItem &stored, std::vector<TaxItem> &wanted) const;
+    bool takeOver(const TaxItem &stored, TaxItem &now) const;
     bool isKept(const TaxItem &item) const;
     void askAboutTyped(std::vector<TaxItem> wanted) const;
     void storePeriods(const std::vector<TaxPeriod> &planned);

@@ -6,6 +6,7 @@
 #include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/session.h"
+#include "entries/closeddeclarations.h"
 #include "pit/taxyear.h"
 #include "pit/zusregister.h"
 #include <algorithm>
@@ -169,4 +170,25 @@ void TaxYear::tellChangesSinceClosing() const
                                + "Podatek za nie jest obliczony według poprzednich. Otwórz je (Shift+F4) od "
                                  "ostatniego, a jeżeli deklaracja była wysłana, złóż jej korektę.",
                            amounts);
+}
+
+void TaxYear::tellOutdated() const
+{
+    const std::vector<TaxPeriod> open = openPeriods(taxPeriods(m_modes, m_settlement, m_year, WorkingDate()));
+    std::vector<TaxItem> wanted = itemsOfBooks(open);
+    std::set<int> outdated; // months
+    for (const TaxItem &stored : m_items)
+        if (TaxItem *now = isKept(stored) ? nullptr : successorOf(stored, wanted); now && takeOver(stored, *now))
+            outdated.insert(stored.month);
+    for (const TaxItem &now : wanted)
+        if (now.id == 0)
+            outdated.insert(now.month);
+    for (const Row &row : m_rows)
+        if (!row["Closed"].asBoolean() && isReckonedOtherwise(row, {"O0_spoleczne", "L0_zdrowotne", "T_do_zaplaty"}))
+            outdated.insert(row["Miesiac"].asInteger());
+    QStringList periods;
+    for (const TaxPeriod &period : open)
+        if (outdated.contains(period.month))
+            periods << periodText(period);
+    TellOutdatedDeclarations(periods);
 }

@@ -10,6 +10,7 @@
 #include "data/dm.h"
 #include "data/typednow.h"
 #include "engine/server/serverupkeep.h"
+#include "entries/closeddeclarations.h"
 #include "entries/taxedshare.h"
 #include "entries/vatperiods.h"
 #include "vat/debtcorrections.h"
@@ -279,6 +280,60 @@ void warnOfLaterChanges(const QStringList &changed)
             + (concernsEu ? " Zmieniły się też transakcje z Unią: do wysłanej VAT-UE złóż korektę VAT-UEK." : ""));
 }
 
+/// What the one before the year carries on.
+Currency carriedInto(int year)
+{
+    const auto before = storedDeclarations<Vat7Figures>(R"("Rok"<?1)", {year});
+    return before.empty() ? Currency() : carriedOn(before.back());
+}
+
+/// A closed one stays.
+Vat7Row reckonedNow(const Vat7Row &row, const YearRegisters &registers, Currency carried)
+{
+    const Currency share = row.typedOver.value("Udzial_so", row.figures.Udzial_so);
+    return row.closed ? row : reckoned(row, gatherVat7(rowsOfPeriod(registers, row.period)), share, carried);
+}
+
+/// The open declarations that would come out otherwise now.
+QStringList outdatedVat7(int year)
+{
+    const Vat7Year plan = planYear(year, WorkingDate());
+    const DebtsOfYear debts = CorrectVatForBadDebts(plan.open());
+    const YearRegisters registers = registersOfYear(year);
+    Currency carried = carriedInto(year);
+    QStringList outdated;
+    for (const Vat7Row &row : plan.rows) {
+        const Vat7Row now = reckonedNow(row, registers, carried);
+        const auto corrected = std::ranges::find(debts.periods, row.period, &DebtCorrections::period);
+        if (now.figures != row.figures || (corrected != debts.periods.end() && corrected->changed()))
+            outdated << row.period.text();
+        carried = carriedOn(now);
+    }
+    return outdated;
+}
+
+/// The stored ones and those that are missing until today.
+std::vector<Vat12Row> vat12OfYear(int year)
+{
+    std::vector<Vat12Row> rows = storedDeclarations<Vat12Figures>(R"("Rok"=?1)", {year});
+    const std::vector<VatPeriod> periods = VatPeriodsOf(session().firm().number);
+    for (const DeclarationPeriod &period : dueVat12(year, WorkingDate()))
+        if (isOwed(period, periods)
+            && std::ranges::none_of(rows, [&](const Vat12Row &row) { return row.period.month == period.month; }))
+            rows.push_back({.period = period});
+    return rows;
+}
+
+QStringList outdatedVat12(int year)
+{
+    const YearRegisters registers = registersOfYear(year);
+    QStringList outdated;
+    for (const Vat12Row &row : vat12OfYear(year))
+        if (!row.closed && reckoned(row, gatherVat12(rowsOfPeriod(registers, row.period))).figures != row.figures)
+            outdated << row.period.text();
+    return outdated;
+}
+
 DebtsOfYear debtsOf(const Vat7Year &plan)
 {
     DebtsOfYear debts = CorrectVatForBadDebts(plan.open());
@@ -314,7 +369,7 @@ void VatDeclarations::noteTypedBefore()
 void VatDeclarations::OpenVat7Year(int year, bool again)
 {
     if (!mayWrite(database(), database().firmFolder()))
-        return; // who only reads sees them as they were reckoned last
+        return TellOutdatedDeclarations(outdatedVat7(year));
     noteTypedBefore();
     AskAboutTyping(QDate(year, 1, 1), QDate(year, 12, 31));
     for (const int number : {aboutShare, aboutSavingShare, aboutDebts})
@@ -348,14 +403,12 @@ void VatDeclarations::OpenVat7Year(int year, bool again)
         database().exec(R"(DELETE FROM firm."VAT7" WHERE "@I"=?1)", {row.id});
     if (std::ranges::any_of(debts.periods, &DebtCorrections::changed))
         registers = entries + registersOfYear(year, RegisterPart::DebtCorrections);
-    const auto before = storedDeclarations<Vat7Figures>(R"("Rok"<?1)", {year});
-    Currency carried = before.empty() ? Currency() : carriedOn(before.back());
+    Currency carried = carriedInto(year);
     QStringList typed, replaced;
     for (Vat7Row &row : plan.rows) {
         if (!row.closed) {
             const Vat7Row before = row;
-            const Currency share = row.typedOver.value("Udzial_so", row.figures.Udzial_so);
-            row = reckoned(row, gatherVat7(rowsOfPeriod(registers, row.period)), share, carried);
+            row = reckonedNow(row, registers, carried);
             if (const auto stored = std::ranges::find(plan.stored, row.id, &Vat7Row::id); stored != plan.stored.end())
                 replaced << amountLines(row.period.text(), tblVat7, replacedAmounts(*stored, row));
             for (const QString &column : outdatedTyped(before, row))
@@ -421,14 +474,9 @@ void VatDeclarations::RefreshBadDebtCorrectionForYear(QDate from, QDate to)
 void VatDeclarations::OpenVat12Year(int year)
 {
     if (!mayWrite(database(), database().firmFolder()))
-        return;
+        return TellOutdatedDeclarations(outdatedVat12(year));
     AskAboutTyping(QDate(year, 1, 1), QDate(year, 12, 31));
-    std::vector<Vat12Row> rows = storedDeclarations<Vat12Figures>(R"("Rok"=?1)", {year});
-    const std::vector<VatPeriod> periods = VatPeriodsOf(session().firm().number);
-    for (const DeclarationPeriod &period : dueVat12(year, WorkingDate()))
-        if (isOwed(period, periods)
-            && std::ranges::none_of(rows, [&](const Vat12Row &row) { return row.period.month == period.month; }))
-            rows.push_back({.period = period});
+    const std::vector<Vat12Row> rows = vat12OfYear(year);
 
     Transaction together(database(), database().firmFolder());
     const YearRegisters registers = registersOfYear(year);

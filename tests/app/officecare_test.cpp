@@ -6,14 +6,21 @@
 #include "engine/server/serverupkeep.h"
 #include "import/earlier.h"
 #include "import/windows/konwerter_p.h"
+#include "ledger/dtmksiega.h"
 #include "maintenance/coherence.h"
 #include "maintenance/restoring.h"
 #include "maintenance/windows/newactual.h"
 #include "maintenance/windows/newarchiv.h"
 #include "maintenance/windows/verifydb.h"
+#include "pit/firmbooks.h"
 #include "support/uncounted.h"
+#include "ui/windows/registry.h"
+#include "users/rdm.h"
+#include "users/serverusers.h"
+#include "vat/windows/vat7.h"
 #include <QCheckBox>
 #include <QLineEdit>
+#include <QListWidget>
 #include <gmock/gmock.h>
 
 // The care for an office's books: as on one computer, though they lie on a server.
@@ -114,6 +121,59 @@ TEST_F(CareInAnOffice, ItsArchivesComeBackWithTheirUsers)
     EXPECT_EQ(contractor(), "DAWNY");
     EXPECT_EQ(ProgIniReadString(u"Firma_1", u"Klucz"), "dawny");
     EXPECT_EQ(logins(), "ADMIN EWA") << "who isn't among the users can't read the books any more";
+}
+
+/// She hears which declarations nobody has reckoned from the present books, and archives what is open to her.
+TEST_F(CareInAnOffice, WhoMayReadOneFirmSeesAndArchivesIt)
+{
+    QzTable &firms = DM().FirmT, &groups = dataModule<TRDM>().RightsT;
+    firms.BeforePostConfirmation = groups.BeforePostConfirmation = false;
+    firms.append();
+    firms["Nazwa"] = "INNA";
+    firms.post();
+    groups.append();
+    groups["NAZWA"] = "Podgląd";
+    groups["PRZELEWY"] = int(AccessLevel::View);
+    dataModule<TRDM>().SetAccessRights();
+    groups.post();
+    database().exec(R"(UPDATE bin."TBRIGHTS" SET "FILTR"='[@I]=1' WHERE "TABLENAME"=?1 AND "@I_WZOR"=?2)",
+                    {rightsNameOf("FIRM"), groups["@I"].value()});
+    ASSERT_TRUE(DM().UserT.Locate("Nazwa", {"EWA"}));
+    DM().UserT.edit();
+    DM().UserT["@IRights"] = groups["@I"].asInteger();
+    DM().UserT.post();
+    SettleServerRights();
+    setContractor("JEŻ");
+    auto &ledger = dataModule<TdtmKsiega>();
+    ledger.tblKsiega.BeforePostConfirmation = false;
+    ledger.tblKsiega.append();
+    ledger.tblKsiega["Rodzaj"] = int(EntryKind::Sale);
+    ledger.tblKsiega["Nr dowodu"] = "FV 1";
+    ledger.tblKsiega["@IKontrah"] = 1;
+    ledger.tblKsgPoz.append();
+    ledger.tblKsgPoz["Netto"] = 100;
+    ledger.tblKsgPoz.post();
+    ledger.tblKsiega.post();
+    user.take();
+    EXPECT_TRUE(window->close());
+    start(parseCommandLine({"/DB:" + root, "/U:EWA", "/H:Zima 44"}));
+    EXPECT_EQ(told(), "");
+
+    inDialog<TfrmVAT7>([&](TfrmVAT7 &dialog) { dialog.close(); });
+    WindowRegistry::instance().open("actVat7");
+    EXPECT_THAT(told(), HasSubstr("nie są jeszcze obliczone z obecnych danych:\r- "));
+    EXPECT_THAT([] { FirmBooks(2, 2026); },
+                testing::ThrowsMessage<Error>(HasSubstr("Nie masz dostępu do danych jednej z firm na serwerze")));
+    const QString file = home.filePath("kopia.spx");
+    inDialog<TfrmNewArchiv>([&](TfrmNewArchiv &dialog) {
+        EXPECT_EQ(dialog.findChild<QListWidget *>()->count(), 2) << "the general data and one firm";
+        dialog.findChild<QLineEdit *>("FilenameEdit")->setText(file);
+        click(dialog, "Dodaj datę do nazwy pliku");
+        click(dialog, "Archiwizuj");
+        dialog.reject();
+    });
+    choose("Archiwizacja");
+    EXPECT_THAT(told(), testing::StartsWith("I OK. Archiwizacja zakończona pomyślnie"));
 }
 
 TEST_F(CareInAnOffice, ItsVerificationBringsBackWhatWentMissing)

@@ -61,6 +61,27 @@ TEST_F(OwnerYear, KeepsWhatWasTypedAndWhatIsClosed)
     EXPECT_EQ(user.take(), "") << "an earlier program didn't say what was typed";
 }
 
+TEST_F(OwnerYear, TellsWhoMayOnlyReadWhatIsNoLongerRight)
+{
+    addFirm(1, Books::Ledger);
+    addShare(1, 100, "1.1.2021");
+    book(1, "10.1.2021", {{7, "10000"}});
+    const auto told = [this] {
+        TaxYear(owner, TaxKind::Pit5, 2021).tellOutdated();
+        return user.take().section("\r- ", 1).section("\r\r", 0, 0);
+    };
+    EXPECT_EQ(told(), "Styczeń 2021\r- Luty 2021\r- Marzec 2021") << "nobody has opened the year yet";
+    TaxYear(owner, TaxKind::Pit5, 2021).gather();
+    user.take();
+    EXPECT_EQ(told(), "");
+    book(1, "11.2.2021", {{7, "5000"}});
+    EXPECT_EQ(told(), "Luty 2021");
+    exec(R"(UPDATE bin."POZPIT5" SET "Wpisany"=1 WHERE "Miesiac"=1)");
+    EXPECT_EQ(told(), "") << "what was typed doesn't come from the books";
+    exec(R"(UPDATE bin."UDZIAL" SET "Udzial"=50)");
+    EXPECT_EQ(told(), "Styczeń 2021\r- Luty 2021\r- Marzec 2021");
+}
+
 TEST_F(OwnerYear, TellsOfStocktakingsThatChangedAfterTheirMonthWasClosed)
 {
     addFirm(1, Books::Ledger);

@@ -76,6 +76,19 @@ bool isOpenToUser(Database &database, const QString &folder)
         != 0;
 }
 
+QSet<int> firmsClosedToUser(Database &database)
+{
+    QSet<int> numbers;
+    if (database.d().store->isServer())
+        for (const QVariant &number :
+             lineTo(database)
+                 .run(QStringLiteral("SELECT substr(name,6)::int FROM lidvar.folders"
+                                     " WHERE name ~ '^firm_[1-9][0-9]{0,7}$' AND NOT has_schema_privilege(name,'USAGE')"))
+                 .cells)
+            numbers.insert(number.toInt());
+    return numbers;
+}
+
 bool mayChangeServerTables(Database &database)
 {
     return lineTo(database).isAdministrator();

@@ -17,6 +17,7 @@ void sendToServer(Database &database, const QByteArray &bytes); ///< which only 
 bool mayChangeServerTables(Database &database); ///< only administrators
 bool mayWrite(Database &database, const QString &folder); ///< this user, its rows; off a server everybody
 bool isOpenToUser(Database &database, const QString &folder); ///< so that he may read there, if not more
+QSet<int> firmsClosedToUser(Database &database); ///< their numbers
 
 /// The logins of this database's users, by their names here. A server without `logins` (src/office/setup.sql) has none.
 QStringList serverLogins(Database &database);

@@ -11,6 +11,7 @@
 #include "core/session.h"
 #include "core/settings.h"
 #include "core/typedrows.h"
+#include "engine/server/serverupkeep.h"
 #include "maintenance/standingarchive.h"
 #include "maintenance/volumes.h"
 #include "maintenance/windows/archiveparts.h"
@@ -50,8 +51,10 @@ TfrmNewArchiv::TfrmNewArchiv(QWidget *parent)
     setObjectName("frmNewArchiv");
     arrange();
     QList<ArchiveInfo::Part> parts{{}};
+    const QSet<int> closed = firmsClosedToUser(database());
     for (const auto &[number, name] : rowsOf<int, QString>(R"(SELECT "@I","Nazwa" FROM bin."FIRM" ORDER BY "Nazwa")"))
-        parts.append({number, name});
+        if (!closed.contains(number))
+            parts.append({number, name});
     m_firms = int(parts.size()) - 1;
     readSettings();
     m_parts->show(parts);
