@@ -49,7 +49,6 @@ IncomeKinds OwnerIncomeKinds(int owner);
 QList<int> ShareholdersOf(int firm);
 /// Throws when the firm that `FirmT` stands on is of a kind that has none.
 void CheckMayHaveShareholders();
-/// When all partners are entered: on some day nobody has a part of the partnership that `FirmT` stands on.
 
 /// The values of "@ZOps" and "@KOps": whether the residence and the correspondence address repeat another one.
 enum AddressOption { ResidenceAsRegistered, OwnResidence, MailAsRegistered, MailAsResidence, OwnMail };
