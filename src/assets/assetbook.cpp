@@ -605,28 +605,3 @@ void AssetBook::followInDocuments() const
                          WriteOffDescription(*this, before)});
     }
 }
-
-// --- What a disposal leaves
-
-Remainder AssetBook::remainderAfter(const Row &disposal) const
-{
-    AssetBook after = *this;
-    QList<Row> operations = m_operationRows;
-    operations.removeIf([](const Row &row) { return isDisposal(OperationKind(row["Rodzaj"].asInteger())); });
-    after.takeOperations(operations << disposal);
-    after.plan();
-    for (const auto &[column, value] : after.reckoned(BalanceTrack) + after.reckoned(TaxTrack))
-        after.m_card.set(column, value);
-    const auto valueIn = [&](Track track) {
-        return after.m_card[nameIn(track, "Wartosc zaktualizowana")].asCurrency();
-    };
-    // Taxes write off only a part of a dear car. When it is sold, the whole of it counts.
-    const bool isSold = OperationKind(disposal["Rodzaj"].asInteger()) == OperationKind::Sale;
-    const Track track = isSold && valueIn(TaxTrack) < valueIn(BalanceTrack) ? BalanceTrack : TaxTrack;
-    Remainder left;
-    for (const BookMonth &month : after.m_months)
-        if (month.isMissing(track))
-            left.planned += *month.tracks[track].plan;
-    left.rest = valueIn(track) - after.m_card[nameIn(track, "Dotychczasowy odpis")].asCurrency() - left.planned;
-    return left;
-}

@@ -38,12 +38,6 @@ struct BookMonth {
     bool operator==(const BookMonth &) const = default;
 };
 
-/// What becomes of the value of an asset that leaves the books, beside the write-offs that were done.
-struct Remainder {
-    Currency planned; ///< write-offs up to the disposal that are still to be done
-    Currency rest; ///< what no write-off takes; if it is cost, its user enters it
-};
-
 /// The depreciation of one asset: read whole, changed as values and written whole, with what its card shows of it.
 /// While the tracks aren't kept separately, the tax track is the same as the balance track, and what is done to one is
 /// done to both.
@@ -71,7 +65,6 @@ public:
     void refuseBelowWrittenOff(const QList<Row> &operations) const;
     bool hasLater(TRokMiesiac month, TrackMask mask) const; ///< write-offs after that month
     std::vector<BookMonth> bookedFrom(TRokMiesiac month) const; ///< those that internal documents book
-    Remainder remainderAfter(const Row &disposal) const; ///< when this row of OPERACST is stored
 
     /// Writes off what is planned up to that month; answers the first month that lacked it.
     std::optional<TRokMiesiac> writeOff(TRokMiesiac month, TrackMask mask);

@@ -48,8 +48,6 @@ struct Assets : testing::Test {
             operations["Wartosc"] = value;
         operations.post();
     }
-    /// As the current operation, a disposal, leaves it.
-    Remainder left() const { return AssetBook(assets["@I"].asInteger()).remainderAfter(CurrentRow(operations)); }
     void closeUpTo(const char *date)
     {
         WorkDates dates = session().dates();

@@ -1,4 +1,5 @@
 #include "assets/assets.h"
+#include "support/assetstories.h"
 
 using enum OperationKind;
 using testing::HasSubstr;
@@ -31,12 +32,12 @@ TEST_F(Assets, ASaleEndsThePlanAndIsTakenBack)
     operations["Rodzaj"] = int(Sale);
     EXPECT_EQ(operations["WartoscSprz"].asCurrency(), 9000) << "its documents";
     operations["Data"] = day("5.3.2014");
-    EXPECT_EQ(left().rest, 12600 - 200 - 210) << "February's and March's write-offs are still to be made";
     user.answer(Answer::Yes);
     operations.post();
     EXPECT_EQ(user.take(),
               "? Dla środka PRASA nie dokonano odpisu za miesiąc MARZEC 2014. Kontynuować operację SPRZEDAŻ?");
-    EXPECT_EQ(left().rest, 12600 - 200 - 210);
+    EXPECT_EQ(restOfAsset(assets["@I"].asInteger()), 12600 - 200 - 210)
+        << "February's and March's write-offs are still to be made";
     EXPECT_EQ(operations["WartoscSprz P"].asCurrency(), 9000);
     EXPECT_EQ(assets["Status"].displayText(), "Sprzedany");
     EXPECT_EQ(assets["Data likwidacji"].asDate(), day("5.3.2014"));
@@ -78,20 +79,17 @@ struct Disposals : Assets, testing::WithParamInterface<OperationKind> { };
 
 TEST_P(Disposals, WriteOffsAndTheRestAreTheValueInAnyOrder)
 {
+    const auto rest = [this] { return restOfAsset(assets["@I"].asInteger()); };
     user.answer(Answer::Yes);
     if (GetParam() == Sale)
         user.answer(Answer::Yes); // at no price
     addAsset();
     module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
-    operations.append();
-    operations["Rodzaj"] = int(GetParam());
-    operations["Data"] = day("20.3.2014");
-    const Currency rest = left().rest;
-    EXPECT_EQ(rest, 11600);
-    EXPECT_EQ(left().planned, 200) << "March is still to be written off";
-    operations.post();
+    addOperation(GetParam(), day("20.3.2014"));
+    EXPECT_EQ(rest(), 11600) << "March is still to be written off";
     module.WriteOffMonth(assets, {2014, 3}, WriteOffDocuments::Joint);
-    EXPECT_EQ(assets["Dotychczasowy odpis P"].asCurrency() + rest, 12000);
+    EXPECT_EQ(rest(), 11600);
+    EXPECT_EQ(assets["Dotychczasowy odpis P"].asCurrency(), 400);
     user.take();
 
     if (GetParam() == Sale)
@@ -99,36 +97,10 @@ TEST_P(Disposals, WriteOffsAndTheRestAreTheValueInAnyOrder)
     operations.edit();
     operations["Data"] = day("2.4.2014");
     operations.post();
-    EXPECT_EQ(left().rest, 11400);
-    operations.remove();
-    operations.append();
-    operations["Rodzaj"] = int(GetParam());
-    operations["Data"] = day("31.3.2014");
-    EXPECT_EQ(left().rest, 11600);
-    EXPECT_EQ(left().planned, 0);
-    operations.cancel();
+    EXPECT_EQ(rest(), 11400);
 }
 
 INSTANTIATE_TEST_SUITE_P(Any, Disposals, testing::Values(Liquidation, Sale, Transfer));
-
-TEST_F(Assets, AllThatACarCostCountsAtItsSale)
-{
-    assets.append();
-    assets["Nazwa"] = "Samochód";
-    assets["@I_KST"] = 741;
-    assets["Wartosc poczatkowa"] = 240000;
-    assets["Oddzielna amortyzacja"] = true;
-    assets["Wartosc poczatkowa P"] = 150000;
-    assets.post();
-    module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::None);
-    for (const auto &[kind, rest] : {std::pair{Sale, 236000}, std::pair{Liquidation, 147500}}) {
-        operations.append();
-        operations["Rodzaj"] = int(kind);
-        operations["Data"] = day("28.2.2014");
-        EXPECT_EQ(left().rest, rest);
-        operations.cancel();
-    }
-}
 
 TEST_F(Assets, APurchaseIsNotTakenForAnImprovement)
 {

@@ -1,7 +1,6 @@
 #include "assets/forms/assetforms.h"
 #include "assets/windows/dictionaries.h"
 #include "assets/windows/recordwindow.h"
-#include "base/formats.h"
 #include "core/fieldhelpers.h"
 #include "templates/documents.h"
 #include "ui/controls/entryparts.h"
@@ -10,7 +9,6 @@
 #include "ui/windows/offerrows.h"
 #include <QGroupBox>
 #include <QKeyEvent>
-#include <QLabel>
 #include <QMenu>
 
 using enum OperationKind;
@@ -81,7 +79,6 @@ TfrmOperacjeST::TfrmOperacjeST(QWidget *parent)
     AddEntry({}, beside(column({m_values[0], m_sale[0]}), column({m_values[1], m_sale[1]})));
     AddEntry({}, fields.block({{"&Lokalizacja", "Lokalizacja"}, {"Oso&ba odpowiedzialna", "Osoba odpowiedzialna"}}, 2));
     AddFields({{"Przeka&zano do", "Przekazano do"}, {"Przyczyn&y", "Przyczyny likwidacji", "", 2}});
-    AddEntry({}, m_rest = new QLabel);
     AddEntry({}, m_documents);
     AddEntry({}, fields.block({{"Uwa&gi", "Uwagi", "Drukowane na dokumencie", 2}, {"No&tatki", "Notatki", "", 2}}, 2));
     offerRows<TfrmLokalizacja>(*fields.control("Lokalizacja"));
@@ -106,32 +103,8 @@ void TfrmOperacjeST::FollowRow()
     show("Osoba odpowiedzialna", kind == Acceptance || kind == NewPerson);
     show("Przekazano do", kind == Transfer);
     show("Przyczyny likwidacji", isDisposal(kind));
-    showRest();
     m_documents->setVisible(kind == Acceptance || kind == Improvement || kind == Correction || kind == Sale);
     growToPage();
-}
-
-/// What leaves the asset without a write-off is no cost until its user enters it. Write-offs that are still to come are
-/// booked by themselves: entered, too, they would be a cost twice.
-void TfrmOperacjeST::showRest()
-{
-    const auto kind = OperationKind((*Table)["Rodzaj"].asInteger());
-    const Currency change = (*Table)["Wartosc P"].asCurrency() - (*Table)["Amortyzacja P"].asCurrency();
-    QString text;
-    if (kind == Correction && change.sign() < 0 && m_module.tblOperDok.isEmpty()) {
-        text = "Wartość bez odpisów, o którą środek zmaleje (" + formatMoney(-change)
-            + "), nie trafia do księgi sama.\nJeśli to reszta odłączonej części, która jest kosztem, wpisz ją dowodem "
-              "wewnętrznym.";
-    } else if (isDisposal(kind) && !(*Table)["Data"].isNull()) {
-        const Remainder left = AssetBook((*Table)["@I_ST"].asInteger()).remainderAfter(CurrentRow(*Table));
-        if (!left.rest.isZero())
-            text = "Wartość, której nie obejmą odpisy (" + formatMoney(left.rest)
-                + "), nie trafia do księgi sama.\nJeśli jest kosztem, wpisz ją dowodem wewnętrznym.";
-        if (!left.rest.isZero() && !left.planned.isZero())
-            text += "\nNie ma w niej odpisów, które trzeba jeszcze wykonać (" + formatMoney(left.planned) + ").";
-    }
-    m_rest->setText(text);
-    m_rest->setVisible(!text.isEmpty());
 }
 
 /// A new row in which no document was chosen is nothing to store.

@@ -4,7 +4,6 @@
 #include "ui/windows/masterform.h"
 
 class DetailsBox;
-class QLabel;
 
 /// A window beside that of the assets: rows of the asset on which that one stands.
 template <class Form> class AssetRecordWindow : public RecordForm<Form> {
@@ -39,11 +38,8 @@ protected:
     bool GridKeyAction(DataGrid &grid, QKeyEvent &key, QWidget *previous, QWidget *next, QWidget *escape) override;
 
 private:
-    void showRest();
-
     QWidget *m_values[2] = {}; ///< of the balance and of the tax track
     QWidget *m_sale[2] = {};
-    QLabel *m_rest; ///< what becomes of the value that no write-off takes
     DetailsBox *m_documents;
 };
 

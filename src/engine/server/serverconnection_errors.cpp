@@ -60,8 +60,8 @@ void ServerConnection::fail(const PGresult *result, const QString &sql) const
     if (code == QLatin1String("42501")) {
         ++m_refusals;
         if (told(PG_DIAG_MESSAGE_PRIMARY).contains(QLatin1String(" firm_"))) // a schema, not one of its tables
-            throw Error(ErrorKind::FileError, QStringLiteral("Nie masz dostępu do danych jednej z firm na serwerze %1.")
-                                                  .arg(m_address.host));
+            throw Error(ErrorKind::FileError,
+                        QStringLiteral("Nie masz dostępu do danych jednej z firm na serwerze %1.").arg(m_address.host));
     }
     for (const Refusal &one : refusals) {
         if (!code.startsWith(QLatin1String(one.code)))

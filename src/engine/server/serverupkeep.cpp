@@ -82,8 +82,9 @@ QSet<int> firmsClosedToUser(Database &database)
     if (database.d().store->isServer())
         for (const QVariant &number :
              lineTo(database)
-                 .run(QStringLiteral("SELECT substr(name,6)::int FROM lidvar.folders"
-                                     " WHERE name ~ '^firm_[1-9][0-9]{0,7}$' AND NOT has_schema_privilege(name,'USAGE')"))
+                 .run(QStringLiteral(
+                     "SELECT substr(name,6)::int FROM lidvar.folders"
+                     " WHERE name ~ '^firm_[1-9][0-9]{0,7}$' AND NOT has_schema_privilege(name,'USAGE')"))
                  .cells)
             numbers.insert(number.toInt());
     return numbers;

@@ -13,7 +13,6 @@
 #include "ui/grid/detailsbox.h"
 #include "ui/windows/entryarea.h"
 #include "ui/windows/offerrows.h"
-#include <QLabel>
 #include <QLineEdit>
 #include <QTabWidget>
 
@@ -81,9 +80,6 @@ TEST_F(AssetWindows, ANewAssetIsTypedAndHasItsPlan)
     picture(*operationsWindow, "operation-new");
     operations["Rodzaj"] = int(OperationKind::Sale);
     picture(*operationsWindow, "operation-sale");
-    EXPECT_TRUE(std::ranges::any_of(operationsWindow->findChildren<QLabel *>(), [](const QLabel *label) {
-        return label->isVisible() && label->text().contains("nie obejmą odpisy (12 000,00 zł)");
-    }));
     operations.cancel();
     window.close();
     EXPECT_FALSE(visible<TfrmOperacjeST>());
@@ -185,27 +181,6 @@ TEST_F(AssetWindows, AnOperationKeepsItsValueBesideAnEmptyRowOfDocuments)
     EXPECT_FALSE(operations.isEditing());
     EXPECT_EQ(assets["Wartosc zaktualizowana"].asCurrency(), 18000);
     EXPECT_EQ(module.tblOperDok.recordCount(), 0);
-}
-
-/// What was written off of a sold part was a cost already.
-TEST_F(AssetWindows, TheRestOfASoldPartIsNamedWithoutItsWriteOffs)
-{
-    addAsset();
-    TfrmOperacjeST window;
-    showAndActivate(window);
-    press(Qt::Key_Insert);
-    operations["Rodzaj"] = int(OperationKind::Correction);
-    for (const auto &[field, amount] : {std::pair{"Wartosc", "-5000"}, {"Amortyzacja", "-250"}}) {
-        window.Pozycja->findChild<QWidget *>(field)->setFocus();
-        type(amount);
-        press(Qt::Key_Tab);
-    }
-    picture(window, "correction-rest");
-    const auto labels = window.Pozycja->findChildren<QLabel *>();
-    EXPECT_TRUE(std::ranges::any_of(labels, [](const QLabel *label) {
-        return label->isVisible() && label->text().contains("zmaleje (4 750,00 zł), nie trafia do księgi");
-    }));
-    operations.cancel();
 }
 
 TEST_F(AssetWindows, ATypedGroupBecomesANewOneWithThatName)
