@@ -29,6 +29,7 @@ enum class ErrorKind {
     DiskFull,
     ReadOnlyFile,
     FileError,
+    NoRight, ///< of this user, on a server
     NewerSchema, ///< the database was made by a newer program
 };
 

@@ -3,7 +3,10 @@
 #include "base/polish.h"
 #include "core/datamodule.h"
 #include "core/messages.h"
+#include "core/opendatabase.h"
+#include "core/program.h"
 #include "core/sessionlog.h"
+#include "engine/server/serverupkeep.h"
 #include <QCoreApplication>
 #include <QStringList>
 #include <algorithm>
@@ -115,11 +118,21 @@ QString tableBusy(const Error &error, const TableTitle &)
     return QString(error.message).replace("Table is busy", "Tabela jest zajęta").replace("File:", "Plik:");
 }
 
+QString whoHoldsUp()
+{
+    try {
+        return isDatabaseOpen() ? whoHoldsUpAll(database()) : QString();
+    } catch (const Error &) {
+        return {};
+    }
+}
+
 QString fileLocked(const Error &error, const TableTitle &)
 {
-    if (error.user.isEmpty())
+    const QString user = error.user.isEmpty() ? whoHoldsUp() : error.user;
+    if (user.isEmpty())
         return "Nie można zapisać danych: baza danych jest zajęta przez inny program. Spróbuj za chwilę.";
-    return "Nie można zapisać danych: od kilku sekund blokuje je użytkownik " + error.user
+    return "Nie można zapisać danych: od kilku sekund blokuje je użytkownik " + user
         + ".\r\rSpróbuj ponownie. Jeżeli jego komputer się zawiesił, trzeba zakończyć na nim program.";
 }
 
@@ -238,6 +251,8 @@ void HandleException(const std::exception &exception)
                                    : Translation{Translation::Shown, generalText(Error(exception.what()), {})};
     if (told.outcome == Translation::Ignored)
         return;
+    if (error && error->kind == ErrorKind::NoRight && program().leaveClosedFirm)
+        program().leaveClosedFirm(); // its windows would read it again after each message
     const bool fatal = told.outcome == Translation::Fatal;
     const bool abandoned = told.outcome == Translation::Abandoned;
     LogException(error ? error->message : QString(exception.what()), told.text, fatal, abandoned);

@@ -2,8 +2,10 @@
 
 #include "base/errors.h"
 #include "base/text.h"
+#include "core/opendatabase.h"
 #include "core/session.h"
 #include "core/sharedfiles.h"
+#include "engine/server/serverupkeep.h"
 #include <QFile>
 #include <QStandardPaths>
 #include <sys/stat.h>
@@ -159,10 +161,22 @@ QDate ProgIniReadDate(QStringView section, QStringView key, QDate byDefault)
     return programIni().read().readDate(section, key, byDefault);
 }
 
+/// Who may only read leaves the settings of all as they are.
+static void update(const std::function<void(IniFile &)> &change)
+{
+    if (!isDatabaseOpen() || mayWrite(database(), database().installationFolder()))
+        programIni().update(change);
+}
+
+template <class Value> static void write(QStringView section, QStringView key, const Value &value)
+{
+    update([&](IniFile &ini) { ini.write(section, key, value); });
+}
+
 template <class Value> static void writeIfPossible(QStringView section, QStringView key, const Value &value)
 {
     try {
-        programIni().write(section, key, value);
+        write(section, key, value);
     } catch (const Error &) { // the folder may be read-only for this user; the value is then not remembered
     }
 }
@@ -184,22 +198,22 @@ void ProgIniWriteDate(QStringView section, QStringView key, QDate value)
 
 void ProgIniWriteInteger(QStringView section, QStringView key, int value)
 {
-    programIni().write(section, key, value);
+    write(section, key, value);
 }
 
 void ProgIniWriteBool(QStringView section, QStringView key, bool value)
 {
-    programIni().write(section, key, value);
+    write(section, key, value);
 }
 
 void ProgIniDeleteKey(QStringView section, QStringView key)
 {
-    programIni().update([&](IniFile &ini) { ini.deleteKey(section, key); });
+    update([&](IniFile &ini) { ini.deleteKey(section, key); });
 }
 
 void ProgIniEraseSection(QStringView section)
 {
-    programIni().update([&](IniFile &ini) { ini.eraseSection(section); });
+    update([&](IniFile &ini) { ini.eraseSection(section); });
 }
 
 bool ReadSettingBool(QStringView section, QStringView key, bool byDefault)

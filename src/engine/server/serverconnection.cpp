@@ -185,6 +185,7 @@ ServerOpening::Settings ServerConnection::settings() const
         // Who hangs while he writes is thrown out before others lose their patience (`Store::patience`).
         {"options",
          "-c search_path=lidvar -c client_min_messages=error -c jit=off -c idle_in_transaction_session_timeout=3s"
+         " -c lock_timeout=30s" // by who locks a table with another program
          " -c tcp_user_timeout=8000 -c tcp_keepalives_idle=3 -c tcp_keepalives_interval=2 -c tcp_keepalives_count=3"},
     };
 }

@@ -15,7 +15,7 @@ struct Refusal {
 
 constexpr Refusal refusals[]{
     {"3D000", ErrorKind::FileError, "Na serwerze %1 nie ma bazy danych %2."},
-    {"42501", ErrorKind::FileError, "Nie masz prawa do tej zmiany w bazie danych na serwerze %1."},
+    {"42501", ErrorKind::NoRight, "Nie masz prawa do tej zmiany w bazie danych na serwerze %1."},
     {"53100", ErrorKind::DiskFull, "Brak miejsca na dysku: %1", true},
     {"53300", ErrorKind::FileLocked, "Zbyt wielu użytkowników korzysta z serwera %1."},
     {"57P03", ErrorKind::FileError, "Serwer %1 właśnie się uruchamia. Spróbuj za chwilę."},
@@ -60,7 +60,7 @@ void ServerConnection::fail(const PGresult *result, const QString &sql) const
     if (code == QLatin1String("42501")) {
         ++m_refusals;
         if (told(PG_DIAG_MESSAGE_PRIMARY).contains(QLatin1String(" firm_"))) // a schema, not one of its tables
-            throw Error(ErrorKind::FileError,
+            throw Error(ErrorKind::NoRight,
                         QStringLiteral("Nie masz dostępu do danych jednej z firm na serwerze %1.").arg(m_address.host));
     }
     for (const Refusal &one : refusals) {
