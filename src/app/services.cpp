@@ -22,6 +22,7 @@ void installServices()
 {
     ProgramServices &services = program();
     services.checkSessionAlive = CheckSessionAlive;
+    services.leaveClosedFirm = LeaveClosedFirm;
     services.runCalculator = RunCalculator;
     services.logOffAndQuit = [] { QCoreApplication::exit(1); };
     services.hasRight = GroupAllows;

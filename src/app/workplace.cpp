@@ -77,6 +77,9 @@ void SaveDatabaseFolder(const CommandLine &line)
 /// Asks until a firm is chosen or the user gives up. Who sees none and may add none is told whom to ask.
 static int askForFirm()
 {
+    if (AreFirmsStillClosed())
+        throw Error("Firmy użytkownika " + session().user().name
+                    + " są na serwerze jeszcze zamknięte.\r\n\r\nOtworzy je administrator, gdy uruchomi program.");
     if (FirmsToChoose().isEmpty() && !TableRightsOf(rightsNameOf("FIRM")).create)
         throw Error("Grupa praw dostępu użytkownika " + session().user().name
                     + " nie widzi żadnej firmy.\r\n\r\nPrawa do firm może jej nadać administrator.");
@@ -265,21 +268,10 @@ void OpenWorkplace(const QString &folder, const CommandLine &line, Report report
     while (tryToOpen(folder, line, report, known)) { }
 }
 
-/// Since he began to work in it.
-static bool isFirmClosedToUser()
-{
-    try {
-        const QString firm = database().firmFolder();
-        return !firm.isEmpty() && !isOpenToUser(database(), firm);
-    } catch (const Error &) { // the server has just gone
-        return false;
-    }
-}
-
 void CloseWorkplace()
 {
     if (isDatabaseOpen()) {
-        if (isAnswering(database()) && !isFirmClosedToUser())
+        if (isAnswering(database()) && !IsFirmClosedToUser())
             DataModules::closeAllTables(); // what is being typed can be stored
         EndUserSession();
         DeleteWindows();

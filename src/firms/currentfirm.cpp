@@ -13,7 +13,7 @@
 #include "users/rights.h"
 #include <QScopedValueRollback>
 
-QList<Firm> FirmsToChoose()
+static QList<Firm> firmsOfGroup()
 {
     DM().UserT.EnsureOpen(); // ADMIN has his group from then on
     if (!HasGroup())
@@ -25,15 +25,25 @@ QList<Firm> FirmsToChoose()
     table.setIndexName("Nazwa firmy");
     table.open();
     table.ApplyFilterParts(QzTable::RightsPart);
-    const QSet<int> closed = firmsClosedToUser(database()); // also where a copy was just put back
     QList<Firm> firms;
     for (int row = 0; row < table.recordCount(); ++row) {
         const RowPeek peek(table, row);
-        if (!closed.contains(table["@I"].asInteger()))
-            firms.append({table["@I"].asInteger(), table["Nazwa"].asString(),
-                          session().databaseFolder + '/' + table["Katalog"].asString()});
+        firms.append({table["@I"].asInteger(), table["Nazwa"].asString(),
+                      session().databaseFolder + '/' + table["Katalog"].asString()});
     }
     return firms;
+}
+
+QList<Firm> FirmsToChoose()
+{
+    QList<Firm> firms = firmsOfGroup();
+    firms.removeIf([closed = firmsClosedToUser(database())](const Firm &firm) { return closed.contains(firm.number); });
+    return firms;
+}
+
+bool AreFirmsStillClosed()
+{
+    return FirmsToChoose().isEmpty() && !firmsOfGroup().isEmpty();
 }
 
 int FirmOfUser()

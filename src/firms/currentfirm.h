@@ -8,6 +8,8 @@ class Table;
 
 /// The firms that the logged-on user's group may see, by name. A group that may not open their window works on all.
 QList<Firm> FirmsToChoose();
+/// A server keeps them all closed after a copy was put back there, until an administrator has started the program.
+bool AreFirmsStillClosed();
 /// The one that the user starts with: where he worked last, or the only one. 0: he has to choose.
 int FirmOfUser();
 

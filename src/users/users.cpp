@@ -12,6 +12,7 @@
 #include "core/usersettings.h"
 #include "engine/server/serverconnection.h"
 #include "engine/server/serverlogins.h"
+#include "engine/server/serverupkeep.h"
 #include "users/otherstarts.h"
 #include <QCoreApplication>
 #include <QThread>
@@ -214,14 +215,13 @@ bool IsSentAway()
         && database().value(R"(SELECT "@ForceEnd" FROM bin."USERS" WHERE "@I"=?1)", {user}).toBool();
 }
 
-void CheckSessionAlive()
+/// Nobody approved what he types, and who sent him away was told that it goes.
+[[noreturn]] static void leaveProgram(const QString &reason)
 {
-    if (!IsSentAway())
-        return;
     DataModules::forEachTable([](QzTable &table) { // nobody may be there to answer
         table.BeforePostConfirmation = table.BeforeCancelConfirmation = false;
     });
-    DataModules::forEachTable([](QzTable &table) { // nobody approved it, and who sent him away was told that it goes
+    DataModules::forEachTable([](QzTable &table) {
         try {
             if (table.active() && table.isEditing())
                 table.cancel();
@@ -229,13 +229,41 @@ void CheckSessionAlive()
         }
     });
     // Logged off first: the message may stand unread on an empty desk, and others need the database.
-    DataModules::closeAllTables();
+    if (IsFirmClosedToUser())
+        DataModules::forEachTable([](QzTable &table) { // nothing can be read there any more
+            table.SetSilentFlags(true);
+            table.close();
+        });
+    else
+        DataModules::closeAllTables();
     EndUserSession();
     database().standBack();
-    WarningMsg("Zostałeś odłączony przez administratora. Program zostanie zamknięty");
+    WarningMsg(reason + ". Program zostanie zamknięty");
     QMetaObject::invokeMethod(
         QCoreApplication::instance(), [] { QCoreApplication::exit(); }, Qt::QueuedConnection);
     throw AbortError();
+}
+
+void CheckSessionAlive()
+{
+    if (IsSentAway())
+        leaveProgram("Zostałeś odłączony przez administratora");
+}
+
+bool IsFirmClosedToUser()
+{
+    try {
+        const QString firm = isDatabaseOpen() ? database().firmFolder() : QString();
+        return !firm.isEmpty() && !isOpenToUser(database(), firm);
+    } catch (const Error &) { // the server has just gone
+        return false;
+    }
+}
+
+void LeaveClosedFirm()
+{
+    if (CurrentUserNumber() != 0 && IsFirmClosedToUser())
+        leaveProgram("Administrator zamknął Ci dostęp do firmy " + PolishUpperCase(session().firm().name));
 }
 
 int ClearDeadMarks()

@@ -33,6 +33,8 @@ void ForceSessionEnd(int user);
 bool IsSentAway(); ///< this user by that order, or because he logged on elsewhere in place of this program
 /// Ends this program when its user is sent away.
 void CheckSessionAlive();
+bool IsFirmClosedToUser(); ///< the current one, since he began to work in it
+void LeaveClosedFirm(); ///< ends this program then
 
 /// Clears the marks of users whose program ended without logging off; answers how many users work.
 int ClearDeadMarks();

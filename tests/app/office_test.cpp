@@ -4,6 +4,7 @@
 #include "app/openwindows.h"
 #include "app/serverwaitbox.h"
 #include "core/datamodule.h"
+#include "core/exceptions.h"
 #include "core/program.h"
 #include "core/settings.h"
 #include "core/sharedfiles.h"
@@ -299,7 +300,18 @@ TEST_F(OfficeProgram, WhoseRightIsTakenAwayWhileSheTypesGivesUp)
     } catch (const Error &) { // the list of what is there now
     }
     EXPECT_FALSE(entry.isEditing()) << "the firm was closed to her";
+
+    limit(true, {});
+    entry.refresh();
+    entry.first();
+    entry.edit();
+    type(300);
+    limit(true, group);
     user.take();
+    showErrors([&] { entry.post(); });
+    EXPECT_EQ(user.take(), "W Administrator zamknął Ci dostęp do firmy NAZWA TWOJEJ FIRMY. Program zostanie zamknięty");
+    EXPECT_FALSE(entry.active());
+    EXPECT_EQ(CurrentUserNumber(), 0);
     EXPECT_TRUE(window->close()) << user.take();
 }
 
