@@ -1,7 +1,9 @@
 #include "app/settingcontrols.h"
 
 #include "base/inistore.h"
+#include "core/opendatabase.h"
 #include "core/secrets.h"
+#include "engine/server/serverupkeep.h"
 #include "ui/controls/icons.h"
 #include "ui/controls/radiobox.h"
 #include <QAction>
@@ -13,7 +15,12 @@
 
 template <class Read> void SettingControls::keep(const Key &key, Read read)
 {
-    m_writes.append([=](IniFile &ini) { ini.write(key.section, key.name, read()); });
+    m_writes.append([=, before = read()](IniFile &ini) {
+        const auto now = read();
+        const bool mayAll = !isDatabaseOpen() || mayWrite(database(), database().installationFolder());
+        if (mayAll || now != before) // else he is refused what he never touched
+            ini.write(key.section, key.name, now);
+    });
 }
 
 QCheckBox *SettingControls::flag(const Key &key, const QString &caption, bool byDefault)

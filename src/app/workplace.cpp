@@ -240,7 +240,10 @@ static bool tryToOpen(const QString &folder, const CommandLine &line, Report rep
     } catch (const UnsafeFolder &error) { // the user chooses another one
         CloseWorkplace();
         ErrorMsg(error.message);
-    } catch (const Error &error) {
+    } catch (const Error &caught) {
+        Error error = caught;
+        if (error.kind == ErrorKind::FileLocked && error.user.isEmpty() && isDatabaseOpen())
+            error.user = whoHoldsUpAll(database());
         CloseWorkplace();
         if (isBusy(error))
             throw askToLeave(error);

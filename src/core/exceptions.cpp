@@ -118,18 +118,9 @@ QString tableBusy(const Error &error, const TableTitle &)
     return QString(error.message).replace("Table is busy", "Tabela jest zajęta").replace("File:", "Plik:");
 }
 
-QString whoHoldsUp()
-{
-    try {
-        return isDatabaseOpen() ? whoHoldsUpAll(database()) : QString();
-    } catch (const Error &) {
-        return {};
-    }
-}
-
 QString fileLocked(const Error &error, const TableTitle &)
 {
-    const QString user = error.user.isEmpty() ? whoHoldsUp() : error.user;
+    const QString user = error.user.isEmpty() && isDatabaseOpen() ? whoHoldsUpAll(database()) : error.user;
     if (user.isEmpty())
         return "Nie można zapisać danych: baza danych jest zajęta przez inny program. Spróbuj za chwilę.";
     return "Nie można zapisać danych: od kilku sekund blokuje je użytkownik " + user

@@ -56,6 +56,8 @@ std::array<QString, 5> HtmlPalette()
 
 void SetHtmlPalette(const std::array<QString, 5> &palette)
 {
+    if (palette == HtmlPalette())
+        return;
     programIni().update([&](IniFile &ini) {
         for (size_t i = 0; i < palette.size(); ++i)
             ini.write(section, keys[i], palette[i]);

@@ -14,6 +14,7 @@
 #include "maintenance/windows/verifydb.h"
 #include "pit/firmbooks.h"
 #include "support/uncounted.h"
+#include "ui/dialogs/paneldialog.h"
 #include "ui/windows/registry.h"
 #include "users/rdm.h"
 #include "users/serverusers.h"
@@ -164,6 +165,17 @@ TEST_F(CareInAnOffice, WhoMayReadOneFirmSeesAndArchivesIt)
     EXPECT_THAT(told(), HasSubstr("nie są jeszcze obliczone z obecnych danych:\r- "));
     EXPECT_THAT([] { FirmBooks(2, 2026); },
                 testing::ThrowsMessage<Error>(HasSubstr("Nie masz dostępu do danych jednej z firm na serwerze")));
+    for (const bool changes : {false, true}) { // settings of all
+        inDialog<PanelDialog>([&](PanelDialog &dialog) {
+            if (changes)
+                click(dialog, "&Sprawdzanie stawek VAT");
+            click(dialog, "&Zamknij");
+            dialog.reject();
+        });
+        choose("Konfiguracja");
+        EXPECT_EQ(told().find("Nie masz prawa do tej zmiany") != std::string::npos, changes);
+        EXPECT_TRUE(ProgIniReadBool(u"Ksiega", u"CheckVatRates", true));
+    }
     const QString file = home.filePath("kopia.spx");
     inDialog<TfrmNewArchiv>([&](TfrmNewArchiv &dialog) {
         EXPECT_EQ(dialog.findChild<QListWidget *>()->count(), 2) << "the general data and one firm";

@@ -29,9 +29,10 @@ ALTER TABLE lidvar.stations ADD COLUMN IF NOT EXISTS name text, ADD COLUMN IF NO
   DEFAULT now(), ADD COLUMN IF NOT EXISTS typed bigint[] NOT NULL DEFAULT '{}', ADD COLUMN IF NOT EXISTS word text,
   ADD COLUMN IF NOT EXISTS login oid NOT NULL DEFAULT quote_ident(session_user)::regrole;
 
--- The small files that all share. In an office everybody writes his own settings and log, those of the program are changed
--- by who changes general data, and only administrators say where all letters go, and what the next has to settle. Layouts, whose letters tell debtors where to pay, are
--- changed by who may do so in the program, but for the standard ones: it restores those before it prints.
+-- The small files that all share. In an office everybody writes his own settings and log, and who changes general data
+-- also those of the program. Only administrators say where all letters go, and what the next of them has to settle.
+-- Layouts, whose letters tell debtors where to pay, are changed by who may do so in the program, but for the standard
+-- ones: it restores those before it prints.
 CREATE OR REPLACE FUNCTION lidvar.owns_file(key text) RETURNS boolean LANGUAGE plpgsql STABLE
 SET search_path = pg_catalog, pg_temp AS $$
 BEGIN
