@@ -2,10 +2,8 @@
 
 #include "base/errors.h"
 #include "base/text.h"
-#include "core/opendatabase.h"
 #include "core/session.h"
 #include "core/sharedfiles.h"
-#include "engine/server/serverupkeep.h"
 #include <QFile>
 #include <QStandardPaths>
 #include <sys/stat.h>
@@ -164,8 +162,12 @@ QDate ProgIniReadDate(QStringView section, QStringView key, QDate byDefault)
 /// Who may only read leaves the settings of all as they are.
 static void update(const std::function<void(IniFile &)> &change)
 {
-    if (!isDatabaseOpen() || mayWrite(database(), database().installationFolder()))
+    try {
         programIni().update(change);
+    } catch (const Error &error) {
+        if (error.kind != ErrorKind::NoRight)
+            throw;
+    }
 }
 
 template <class Value> static void write(QStringView section, QStringView key, const Value &value)

@@ -207,7 +207,9 @@ BEGIN
                                 string_agg(format('coalesce(octet_length(%I), 0)::bigint', attname), ' + '))
                     FROM pg_class c JOIN pg_attribute ON attrelid = c.oid AND attnum > 0 AND NOT attisdropped
                    WHERE relnamespace = to_regnamespace(folder) AND relkind = 'r'
-                     AND atttypid IN ('text'::regtype, 'bytea'::regtype) GROUP BY relname LOOP
+                     AND atttypid IN ('text'::regtype, 'bytea'::regtype) GROUP BY c.oid, relname
+                  HAVING count(*) IS DISTINCT FROM (SELECT cardinality(conkey) FROM pg_constraint
+                                                     WHERE conrelid = c.oid AND conname = 'fits copies') LOOP
         EXECUTE change;
     END LOOP;
 END $$;

@@ -29,8 +29,9 @@ ALTER TABLE lidvar.stations ADD COLUMN IF NOT EXISTS name text, ADD COLUMN IF NO
   DEFAULT now(), ADD COLUMN IF NOT EXISTS typed bigint[] NOT NULL DEFAULT '{}', ADD COLUMN IF NOT EXISTS word text,
   ADD COLUMN IF NOT EXISTS login oid NOT NULL DEFAULT quote_ident(session_user)::regrole;
 
--- The small files that all share. In an office everybody writes his own settings and log, and who changes general data
--- also those of the program. Only administrators say where all letters go, and what the next of them has to settle.
+-- The small files that all share. In an office everybody writes his own settings and log, and who may change anything also
+-- those of the program, which keep what was done to a firm's data. Only administrators say where all letters go, and what
+-- the next of them has to settle.
 -- Layouts, whose letters tell debtors where to pay, are changed by who may do so in the program, but for the standard
 -- ones: it restores those before it prints.
 CREATE OR REPLACE FUNCTION lidvar.owns_file(key text) RETURNS boolean LANGUAGE plpgsql STABLE
@@ -47,7 +48,8 @@ BEGIN
                    WHERE r."NA_PS" <> 0 AND u."Nazwa" COLLATE "C" = substr(session_user, length(current_database()) + 2));
   END IF;
   RETURN key !~ '^(administrator[.]ini|lidvar[.]due)'
-    AND (key !~ '^program[.]ini' OR has_table_privilege(session_user, 'bin."FIRM"', 'INSERT'));
+    AND (key !~ '^program[.]ini' OR EXISTS (SELECT FROM pg_roles WHERE starts_with(rolname, current_database() || '/')
+         AND rolname ~ '/(editors|writers|group [0-9]+ writers)$' AND pg_has_role(session_user, oid, 'MEMBER')));
 END $$;
 
 -- Locks have names, "firm_3 writing", and go by their numbers. The server's own functions would let anybody hold up a

@@ -280,10 +280,16 @@ TEST_F(OfficeServer, NobodyStandsInTheWayOfAllOthers)
     as("ADMIN");
     Database admin(root);
     EXPECT_EQ(whoHoldsUpAll(admin), "ANNA");
-    as("ADMIN");
-    limitLogin(admin, "ANNA", true, 2, false);
-    as("ANNA");
-    refuses("INSERT INTO bin.lidvar_files VALUES('program.ini','program.ini','')");
+    const char *const settings = "INSERT INTO bin.lidvar_files VALUES('program.ini','program.ini','')";
+    const auto limit = [&](bool writes) {
+        as("ADMIN");
+        limitLogin(admin, "ANNA", writes, 2, false);
+        as("ANNA");
+    };
+    limit(false);
+    refuses(settings);
+    limit(true); // they keep what was done once to the data of her firm
+    connection().run(settings);
 }
 
 TEST_F(OfficeServer, NobodyFillsTheServersMemoryWithLocks)
