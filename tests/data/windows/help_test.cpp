@@ -1,0 +1,49 @@
+#include "data/windows/help.h"
+
+#include "base/files.h"
+#include <QDir>
+#include <QDirIterator>
+#include <QRegularExpression>
+#include <gtest/gtest.h>
+
+namespace {
+
+/// Letters that open a menu or a control aren't shown as "&".
+QString asShown(QString text)
+{
+    return text.remove('&').simplified().toLower();
+}
+
+/// All texts that the program can show, each in a line of its own: what stands in quotes, and the tables' texts.
+QString programTexts()
+{
+    static const QRegularExpression literal(R"~("((?:[^"\\\n]|\\.)*)"(?:\s*"((?:[^"\\\n]|\\.)*)")*)~"),
+        joint(R"~("\s*")~");
+    QString texts;
+    QDirIterator files(LIDVAR_SOURCES, {"*.cpp", "*.h", "*.txt"}, QDir::Files, QDirIterator::Subdirectories);
+    while (files.hasNext()) {
+        const QString file = files.next(), text = QString::fromUtf8(readFile(file));
+        if (file.endsWith(".txt"))
+            texts += asShown(text) + '\n';
+        else
+            for (const QRegularExpressionMatch &found : literal.globalMatch(text))
+                texts += asShown(found.captured().remove(joint)) + '\n';
+    }
+    return texts;
+}
+
+} // namespace
+
+/// Who reads the help looks for these words in the windows.
+TEST(Help, QuotesWhatTheProgramShows)
+{
+    static const QRegularExpression quoted("„([^”]+)”"), markup("<[^>]+>");
+    const QString texts = programTexts();
+    HelpWindow();
+    for (const QString &module : QDir(":/help").entryList())
+        for (const QRegularExpressionMatch &found :
+             quoted.globalMatch(QString::fromUtf8(readFile(":/help/" + module)))) {
+            const QString words = asShown(found.captured(1).remove(markup));
+            EXPECT_TRUE(texts.contains(words)) << module.toStdString() << ": " << words.toStdString();
+        }
+}
