@@ -6,28 +6,6 @@
 
 namespace {
 
-/// What the schema asks for of every firm of that kind.
-void requireParts(const QString &complaint, std::initializer_list<std::pair<const char *, QString>> parts)
-{
-    QString missing;
-    for (const auto &[part, value] : parts)
-        if (value.isEmpty())
-            missing += part + QString("\r\n");
-    if (!missing.isEmpty())
-        throw Error(ErrorKind::FieldRequired, complaint + "\r\n" + missing);
-}
-
-void checkFirms(const Declaration &declaration)
-{
-    for (const PitbFirm &firm : declaration.businesses)
-        requireParts((firm.name.isEmpty() ? QString() : "Firma: " + firm.name + " - ")
-                         + "Brak określenia następujących danych (działalność na własny rachunek PIT-B):",
-                     {{"Rodzaj działalności", firm.kind}, {"Miejsce prowadzenia działalności", firm.place}});
-    for (const PitbFirm &firm : declaration.partnerships)
-        requireParts("Dla spółki " + firm.name + " brak określenia następujących danych:",
-                     {{"Miejsce prowadzenia działalności", firm.place}, {"NIP", DigitsOnly(firm.nip)}});
-}
-
 QString positionText(const QString &box, const RowValue &value)
 {
     if (value.value().metaType() == QMetaType::fromType<Currency>())
@@ -45,9 +23,31 @@ PitbFirms firmsOf(PitbFirms firms, int attachment, size_t room)
 
 } // namespace
 
+QStringList missingPitbData(const Declaration &declaration)
+{
+    QStringList told;
+    const auto require = [&](const QString &complaint, std::initializer_list<std::pair<const char *, QString>> parts) {
+        QString missing;
+        for (const auto &[part, value] : parts)
+            if (value.isEmpty())
+                missing += part + QString("\r\n");
+        if (!missing.isEmpty())
+            told << complaint + "\r\n" + missing;
+    };
+    for (const PitbFirm &firm : declaration.businesses)
+        require((firm.name.isEmpty() ? QString() : "Firma: " + firm.name + " - ")
+                    + "Brak określenia następujących danych (działalność na własny rachunek PIT-B):",
+                {{"Rodzaj działalności", firm.kind}, {"Miejsce prowadzenia działalności", firm.place}});
+    for (const PitbFirm &firm : declaration.partnerships)
+        require("Dla spółki " + firm.name + " brak określenia następujących danych:",
+                {{"Miejsce prowadzenia działalności", firm.place}, {"NIP", DigitsOnly(firm.nip)}});
+    return told;
+}
+
 void addPitbAttachments(const XmlNode &attachments, const Declaration &declaration, int variant)
 {
-    checkFirms(declaration);
+    if (const QStringList missing = missingPitbData(declaration); !missing.isEmpty())
+        throw Error(ErrorKind::FieldRequired, missing.first());
     const PitbFirms businesses = declaration.businesses, partnerships = declaration.partnerships;
     const int count = pitbAttachments(int(businesses.size()), int(partnerships.size()));
     for (int i = 0; i < count; ++i) {

@@ -171,7 +171,7 @@ void deleteTaxRecords(int owner)
     database().exec(
         R"(DELETE FROM bin."UDZIAL" WHERE "@IPrzych" IN (SELECT "@I" FROM bin."PRZYCH" WHERE "@IOwner"=?1))", {owner});
     const UsesCountedByHand gone(database()); // the owner's own counter goes with him
-    for (const char *table : {"PIT5", "POZPIT5", "PIT28", "POZPIT28", "PRZYCH", "ZUSOWNER"})
+    for (const char *table : {"PIT5", "POZPIT5", "PIT28", "POZPIT28", "PRZYCH", "ZUSOWNER", "OWNERTYPE"})
         database().exec(QString(R"(DELETE FROM bin."%1" WHERE "@IOwner"=?1)").arg(table), {owner});
 }
 

@@ -24,6 +24,7 @@ const QList<CardTable> &cardTables()
     static const QString ofContractor = R"("@IKontr" IN (SELECT "@I" FROM main."KONTRAH"))";
     static const QList<CardTable> tables{
         {"OWNERS", WithOwner, R"("@I" IN (SELECT "@IOwner")" + ofShares, {"Nazwisko", "Imię", "PESEL", "NIP"}},
+        {"OWNERTYPE", WithOwner, ofOwner},
         {"PITTYPE", WithOwner, ofOwner},
         {"PIT28TYPE", WithOwner, ofOwner},
         {"ZUSOWNER", WithOwner, ofOwner},

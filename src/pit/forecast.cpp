@@ -8,6 +8,7 @@
 #include "data/dm.h"
 #include "firms/dtmowners.h"
 #include "pit/taxyear.h"
+#include <QScopedValueRollback>
 #include <map>
 
 int forecastYear(QDate today)
@@ -69,6 +70,8 @@ void setFixedAdvance(int year, const FixedAdvance &advance)
     periods["Pit5L"] = advance.linear;
     periods["Pit5K"] = false;
     PostWithFieldCheck(periods);
+    const QScopedValueRollback unasked(DM().OwnerT.BeforePostConfirmation, false);
+    PostWithFieldCheck(DM().OwnerT); // whose edit has begun with them
 }
 
 // ---- What owners will pay

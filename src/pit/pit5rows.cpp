@@ -102,8 +102,9 @@ ColumnValues TaxYear::reckonPit5(const Row &typed) const
                                             ownersIncome(incomeUpTo(m_items, month, RentalIncome)));
     if (month == 11 && m_year < 2012 && !earlier.empty() && novemberPaidTwice())
         prior.Z_suma += earlier.back().Z_miesiac;
-    const Pit5Owner owner{.limit = RateLimit(m_ownerRow["Ograniczenie_podatku"].asInteger()),
-                          .allowance = m_ownerRow["Kwota_wolna"].asBoolean(),
+    const Row card = cardAt(m_ownerRow, row.period.date());
+    const Pit5Owner owner{.limit = RateLimit(card["Ograniczenie_podatku"].asInteger()),
+                          .allowance = card["Kwota_wolna"].asBoolean(),
                           .fixedAdvance = modeAt(m_modes.income, row.period.date()).fixedAdvance};
     row = CalculatePit5(row, prior, owner, row.linear ? TaxScale() : scaleOf(row.period));
 

@@ -1,7 +1,9 @@
 #include "pit/sources.h"
 
 #include "base/dates.h"
+#include "core/detailrows.h"
 #include "core/typedrows.h"
+#include "engine/catalogue.h"
 #include <algorithm>
 
 bool IncomeSource::isActiveIn(const DateSpan &days) const
@@ -91,6 +93,26 @@ template <class Mode> static bool coverYear(const std::vector<Mode> &modes, int 
 bool TaxModes::cover(TaxKind settlement, int year, QDate begun) const
 {
     return settlement == TaxKind::Pit28 ? coverYear(lumpSum, year, begun) : coverYear(income, year, begun);
+}
+
+QStringList cardSettings()
+{
+    QStringList settings;
+    for (const ColumnDef &column : Catalogue::instance().find("OWNERTYPE")->columns)
+        if (column.name != "@I" && Catalogue::instance().find("OWNERS")->column(column.name))
+            settings << column.name;
+    return settings;
+}
+
+Row cardAt(const Row &owner, QDate day)
+{
+    Row card = owner;
+    const QList<Row> before = StoredRows("OWNERTYPE", R"("@IOwner"=?1 ORDER BY "Do")", {owner["@I"].value()});
+    const auto then = std::ranges::find_if(before, [day](const Row &one) { return one["Do"].asDate() >= day; });
+    if (then != before.end())
+        for (const QString &setting : cardSettings())
+            card.set(setting, (*then)[setting].value());
+    return card;
 }
 
 std::vector<TaxPeriod> taxPeriods(const TaxModes &modes, TaxKind settlement, int year, QDate today)

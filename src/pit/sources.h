@@ -1,5 +1,6 @@
 #pragma once
 
+#include "base/row.h"
 #include "entries/books.h"
 #include "firms/periods.h"
 #include "tax/incometax.h"
@@ -76,6 +77,11 @@ struct TaxModes {
     bool cover(TaxKind settlement, int year, QDate begun) const;
 };
 TaxModes TaxModesOf(int owner);
+
+/// The owner's card has no dates: what it says of contributions and of the tax scale holds for the days that are open.
+/// Those that were closed when it changed keep what it said until then (OWNERTYPE), also when they are opened again.
+Row cardAt(const Row &owner, QDate day);
+QStringList cardSettings(); ///< the columns that it is about
 
 /// The months or quarters of a year that are settled by `today`: all of them when that is in another year. A quarter is
 /// there from its first month on.

@@ -49,10 +49,10 @@ static std::vector<PitbFirm> listedFirms(const Row &pit5, int kind)
 static TaxDueYear taxDueOf(const Row &pit5, const TaxYear &year)
 {
     const TaxPeriod period = taxPeriodOf(pit5);
-    const Row owner = StoredRows("OWNERS", R"("@I"=?1)", {pit5["@IOwner"].asInteger()}).value(0);
+    const Row card = cardAt(StoredRows("OWNERS", R"("@I"=?1)", {pit5["@IOwner"].asInteger()}).value(0), period.date());
     TaxDueYear due{.scaleTax =
                        scaleTax(pit5["P_podstawa"].asCurrency(), taxScaleAt(EndOfMonthDate(period.date())),
-                                RateLimit(owner["Ograniczenie_podatku"].asInteger()), owner["Kwota_wolna"].asBoolean()),
+                                RateLimit(card["Ograniczenie_podatku"].asInteger()), card["Kwota_wolna"].asBoolean()),
                    .paysDecemberEarly = novemberPaidTwice()};
     for (const Row &row : year.rows())
         if (row["Miesiac"].asInteger() <= period.month)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "pit/contributions.h"
+#include <set>
 
 // The register of an owner's insurance contributions: what is due for each month, and his payments (ZUSOWNER).
 
@@ -24,8 +25,12 @@ Contributions contributionsRecorded(const Row &owner, const Row &declaration);
 QList<int> contributionTypesOf(const Row &owner);
 
 /// Makes the rows of what is due for the months that begin from `first` to `last`. Those that are there already stay
-/// unless `overwrite`. All or nothing.
-void ComputeZusContributions(const Row &owner, QDate first, QDate last, bool overwrite);
+/// unless `overwrite`. All or nothing. `quiet` as in `contributionsDue`.
+void ComputeZusContributions(const Row &owner, QDate first, QDate last, bool overwrite, bool quiet = false);
+
+/// Takes back what was reckoned for months behind `closed` and is still to be paid, unless it was typed over. Answers
+/// which months these are, to be reckoned anew when the owner's card has changed.
+std::set<QDate> dropUnpaidContributions(const Row &owner, QDate closed);
 
 /// Counts all payments for a month and kind in the row of what was due then: its "Paid" and "Saldo".
 void allocatePayments(int owner, int year, int month, int type);

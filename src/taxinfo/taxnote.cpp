@@ -194,8 +194,9 @@ void Writer::insuranceHeading(int type)
 
 void Writer::insurance(const Row &owner)
 {
-    const int social = owner["Ilosc_skladek"].asInteger(), health = owner["Ilosc_skladek_zdrow"].asInteger();
-    if (social + health < 1 && !owner["CzyZUS53"].asBoolean())
+    const Row card = cardAt(owner, m_options.firstDay());
+    const int social = card["Ilosc_skladek"].asInteger(), health = card["Ilosc_skladek_zdrow"].asInteger();
+    if (social + health < 1 && !card["CzyZUS53"].asBoolean())
         return;
     if (UsesZusRegisterAt(owner, m_options.firstDay()))
         return registeredInsurance(owner);

@@ -127,6 +127,19 @@ TEST_F(Office, AsksForNoQuarterlyTaxWithinAQuarter)
               "Termin zapłaty: 10-06-2013");
 }
 
+/// What a closed month asked for stays, however the owner's card is by now.
+TEST_F(Office, TellsTheContributionsOfItsMonth)
+{
+    storeUncounted(R"(DELETE FROM bin."PARAM")");
+    insert(R"("PARAM"("@I","Od","Proc_skladki_Z","Podst_wlasciciel_Z") VALUES(1,'2013-01-01',9,1000))");
+    insert(R"("OWNERTYPE"("@I","@IOwner","Do","Ubezp. Z.","Ilosc_skladek_zdrow") VALUES(1,1,'2013-05-31',1,1))");
+    for (const auto &[month, amount] : {std::pair{5, "90,00"}, {6, ""}})
+        EXPECT_EQ(ownersNote({.year = 2013, .month = month, .incomeTax = false, .vat = false, .insurance = true})
+                      .section("DO ZAPŁATY: ", 1)
+                      .section('\n', 0, 0),
+                  amount);
+}
+
 TEST_F(Office, TellsArrearsOfInsurance)
 {
     set(R"("OWNERS" SET "EwidencjaSkladekZUS"=1,"Ilosc_skladek"=1,"Ilosc_skladek_zdrow"=1)");

@@ -124,6 +124,14 @@ void TfrmOwners::showTaxPageOfOwner()
         m_taxes->setCurrentIndex(income.byIncome ? 0 : 1);
 }
 
+void TfrmOwners::ShowTaxPeriods()
+{
+    SetActivePage(Pozycja);
+    m_tabs->setCurrentIndex(m_tabs->count() - 1);
+    m_taxes->setCurrentIndex(0);
+    m_taxes->currentWidget()->findChild<DataGrid *>()->setFocus();
+}
+
 // --- What the controls allow
 
 void TfrmOwners::FollowRow()

@@ -26,6 +26,8 @@ class TfrmOwners : public TLPRForm {
 public:
     explicit TfrmOwners(QWidget *parent = nullptr);
 
+    void ShowTaxPeriods(); ///< the card, on how the owner's income is taxed from when to when
+
 protected:
     void FormShow() override;
     void tableMessage(QzTable &table, TableMessage message) override;

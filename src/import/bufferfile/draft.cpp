@@ -14,9 +14,9 @@
 #include "ledger/oldpayments.h"
 
 /// Rows of BIN that tell of firms and owners.
-static const QStringList ofFirms{"FIRM",   "ADRMPD", "BANKACC", "VATTYPE",   "OWNERS",
-                                 "PRZYCH", "UDZIAL", "PITTYPE", "PIT28TYPE", "ZUSOWNER",
-                                 "PIT5",   "PIT28",  "POZPIT5", "POZPIT5A",  "POZPIT28"};
+static const QStringList ofFirms{"FIRM",   "ADRMPD",    "BANKACC",  "VATTYPE",   "OWNERS",   "PRZYCH",
+                                 "UDZIAL", "OWNERTYPE", "PITTYPE",  "PIT28TYPE", "ZUSOWNER", "PIT5",
+                                 "PIT28",  "POZPIT5",   "POZPIT5A", "POZPIT28"};
 
 static QString nameOf(int firm)
 {

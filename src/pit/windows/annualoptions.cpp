@@ -46,7 +46,8 @@ bool askAnnualOptions(Declaration &declaration, bool onPaper, QWidget *parent)
     const bool lumpSum = declaration.form == "PIT-28";
     const TaxYear year(row["@IOwner"].asInteger(), lumpSum ? TaxKind::Pit28 : settlementOf(row),
                        row["Rok"].asInteger());
-    const Currency last = row["Z_miesiac"].asCurrency();
+    const bool hasDecember = row["Rok"].asInteger() >= firstYearWithDecember;
+    const Currency last = hasDecember ? row["Z_miesiac"].asCurrency() : Currency();
     const DeclarationSubject subject{
         .form = lumpSum ? DeclarationSubject::Form::Pit28 : DeclarationSubject::Form::Pit36L,
         .year = row["Rok"].asInteger(),
@@ -63,7 +64,7 @@ bool askAnnualOptions(Declaration &declaration, bool onPaper, QWidget *parent)
         return false;
     declaration.options = dialog.options();
     constexpr int december = 11;
-    if (!lumpSum && subject.year >= firstYearWithDecember && declaration.months[december])
+    if (!lumpSum && hasDecember && declaration.months[december])
         declaration.months[december]->advance = declaration.options.advances.last;
     if (!onPaper)
         keepOptions(declaration, subject);

@@ -142,13 +142,19 @@ QWidget *TfrmPIT28::makeInformationPage()
     QList<AmountsLine> months;
     for (int month = 1; month <= 12; ++month)
         months += AmountsLine{MonthName(month), {"=I_" + QString::number(month)}};
-    QWidget *attachments = Fields().block({{"PIT-2K", "Il_pit2K"},
+    months += AmountsLine{"Od stycznia do listopada", {"=I_1_11"}};
+    QWidget *attachments = Fields().block({{"PIT-28/A", "Il_pit28A"},
+                                           {"PIT-28/B", "Il_pit28B"},
+                                           {"PIT/O", "Il_pitO"},
+                                           {"PIT/D", "Il_pitD"},
+                                           {"PIT-2K", "Il_pit2K"},
                                            {"NIP-1", "Il_nip1"},
-                                           {"NIP-3", "Il_nip3"},
-                                           {"PIT/D dołącza", "Zal_pitD"},
-                                           {"Kod formularza, do którego doł.PIT/D", "Form_pitD"},
-                                           {"Nazwisko i imię małżonka", "Nazwisko_pitD"}},
-                                          1, "Załączniki");
+                                           {"NIP-3", "Il_nip3"}},
+                                          2, "Załączniki");
+    QWidget *housing = Fields().block({{"PIT/D dołącza", "Zal_pitD"},
+                                       {"Kod formularza, do którego doł.PIT/D", "Form_pitD"},
+                                       {"Nazwisko i imię małżonka", "Nazwisko_pitD"}},
+                                      1, "PIT/D");
     QWidget *donation = Fields().block({{"Numer KRS", "NumerKRS"},
                                         {"Nazwa OPP", "NazwaOPP"},
                                         {"Kwota", "T0_opp2007"},
@@ -157,9 +163,11 @@ QWidget *TfrmPIT28::makeInformationPage()
                                         {"Wyrażam zgodę", "Zgoda"},
                                         {"E-mail, nr tel., fax", "Informacje"}},
                                        1, "Informacje uzupełniające");
-    setControlReadOnly(*Fields().control("T_opp2007"), true);
-    return column({beside(amountsBlock(Fields(), Source, "Należny ryczałt za miesiące", {""}, months),
-                          column({attachments, donation}))});
+    for (const char *reckoned : {"T_opp2007", "Il_pit28A", "Il_pit28B", "Il_pitO", "Il_pitD"})
+        setControlReadOnly(*Fields().control(reckoned), true);
+    return column(
+        {beside(column({amountsBlock(Fields(), Source, "Należny ryczałt za miesiące", {""}, months), attachments}),
+                column({housing, donation}))});
 }
 
 void TfrmPIT28::FollowRow()

@@ -5,6 +5,7 @@
 #include "core/messages.h"
 #include "core/session.h"
 #include "edecl/pit36l.h"
+#include "edecl/pitb.h"
 #include "pit/annual.h"
 #include "pit/pit36export.h"
 #include "pit/statements.h"
@@ -319,6 +320,8 @@ void TfrmPIT5::exportReturn()
         return;
     if (!declaration.row["Podatek_zagr"].asCurrency().isZero())
         WarningMsg("Uwaga! Rubrykę 171 - Podatek zapłacony za granicą - należy wypełnić ręcznie.");
+    for (const QString &missing : missingPitbData(declaration))
+        WarningMsg(missing);
     QApplication::clipboard()->setText(pit36Export(declaration, Clock::today()));
     InfoMsg(QString("Dane zostały poprawnie zapisane w schowku. Liczba załączników PIT-B: %1.\r\nDane te można teraz "
                     "zaimportować w programie PITy firmy IPS w opcji \"Plik-Importuj-Ze schowka\".")

@@ -77,5 +77,5 @@ void TfrmPrognoza::set()
                        .arg(advance.linear ? "L" : "", formatAmount(advance.amount))))
         return;
     setFixedAdvance(m_year->value(), advance);
-    accept();
+    done(AdvanceSet);
 }

@@ -13,6 +13,8 @@ class TfrmPrognoza : public QDialog {
 public:
     explicit TfrmPrognoza(QWidget *parent = nullptr);
 
+    static constexpr int AdvanceSet = Accepted + 1; ///< of `exec`
+
 private:
     void print();
     void set();

@@ -119,7 +119,11 @@ void registerTaxWindows(WindowRegistry &)
                             }}
         << OwnerCommand{.caption = "Prognoza PIT-5 i PIT-5L",
                         .enabled = always,
-                        .run = [](QWidget &window) { TfrmPrognoza(&window).exec(); },
+                        .run =
+                            [](QWidget &window) {
+                                if (TfrmPrognoza(&window).exec() == TfrmPrognoza::AdvanceSet)
+                                    static_cast<TfrmOwners &>(window).ShowTaxPeriods();
+                            },
                         .onlyInPrintMenu = true}
         << OwnerCommand{.caption = "Rozliczenie składek ZUS",
                         .enabled = always,

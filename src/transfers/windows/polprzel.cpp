@@ -173,11 +173,18 @@ bool ask(Payable &payable, QWidget *parent)
     return TPolPrzelF(payable, panel, parent).Execute() == PanelDialog::Ok;
 }
 
-void tellCount(int count, const QStringList &documents = {})
+/// The list of transfers shows the period of work; others are to be found, too.
+void tellCount(int count, QDate day, const QStringList &documents = {})
 {
-    if (count > 0)
-        InfoMsg("OK. Utworzono " + QString::number(count) + ' ' + PluralPrzelew(count) + '.'
-                + (documents.isEmpty() ? QString() : "\r\n\r\n" + firstLines(documents)));
+    if (count == 0)
+        return;
+    QString told = "OK. Utworzono " + QString::number(count) + ' ' + PluralPrzelew(count) + '.';
+    if (!documents.isEmpty())
+        told += "\r\n\r\n" + firstLines(documents);
+    if (!DateInPeriod(day, WorkingPeriodBegin(), WorkingPeriodEnd()))
+        told +=
+            "\r\n\r\nW oknie Przelewy: okres " + MonthName(day.month()) + ' ' + QString::number(day.year()) + " (F12).";
+    InfoMsg(told);
 }
 
 } // namespace
@@ -194,7 +201,7 @@ void PayVat(const Dataset &declaration, VatForm form, QWidget *parent)
     tax.payerName1 = firm("Nazwa 1").toString();
     tax.payerName2 = firm("Nazwa 2").toString();
     tax.from = payable.from;
-    tellCount(CreateTaxTransfer(tax, TaxOfPayer::Vat, payable.firm));
+    tellCount(CreateTaxTransfer(tax, TaxOfPayer::Vat, payable.firm), payable.from.date);
 }
 
 /// Contributions are paid in the month after theirs.
@@ -267,7 +274,7 @@ void PayIncomeTax(const Dataset &declaration, IncomeTax kind, QWidget *parent)
         zus.from = payable.from;
         count += CreateZusTransfers(zus, payable.firm);
     }
-    tellCount(count);
+    tellCount(count, payable.from.date);
 }
 
 namespace {
@@ -382,7 +389,8 @@ int PrepareTransfers(const QList<int> &payments, QWidget *parent)
 {
     QStringList prepared; // "FV 1, 100,10 PLN"
     DuePayments due;
-    if (Payable payable{.currency = currencyOf(payments)}; ask(payable, parent)) {
+    Payable payable{.currency = currencyOf(payments)};
+    if (ask(payable, parent)) {
         RefuseDocumentsTypedElsewhere(payments);
         due = duePayments(payments);
         const QList<PreparedPayment> wanted = withoutPrepared(due.transfers);
@@ -398,6 +406,6 @@ int PrepareTransfers(const QList<int> &payments, QWidget *parent)
         WarningMsg("Nie utworzono przelewów za dokumenty bez kontrahenta:\r\n" + due.leftOut.join("\r\n"));
     if (prepared.isEmpty())
         WarningMsg("Nie utworzono żadnego przelewu.");
-    tellCount(int(prepared.size()), prepared);
+    tellCount(int(prepared.size()), payable.from.date, prepared);
     return int(prepared.size());
 }

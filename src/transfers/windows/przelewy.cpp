@@ -1,7 +1,6 @@
 #include "transfers/windows/przelewy.h"
 
 #include "base/accounts.h"
-#include "base/dates.h"
 #include "core/fieldhelpers.h"
 #include "core/messages.h"
 #include "core/program.h"
@@ -171,13 +170,6 @@ bool TKPrzelewF::offerFirmCard()
         return true;
     EditCurrentFirm();
     return false;
-}
-
-/// What a month owes is paid in the next one, so its transfers show here, too.
-std::pair<QDate, QDate> TKPrzelewF::ShownDays() const
-{
-    const auto [first, last] = TLForm::ShownDays();
-    return {first, last.isNull() ? last : EndOfMonthDate(last.addDays(1))};
 }
 
 // --- The entry

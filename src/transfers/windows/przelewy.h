@@ -17,7 +17,6 @@ public:
     void ReadPrintSettings(); ///< others changed them
 
 protected:
-    std::pair<QDate, QDate> ShownDays() const override;
     void FormShow() override;
     void tableMessage(QzTable &table, TableMessage message) override;
     bool FormKeyDown(QKeyEvent &key) override;

@@ -201,8 +201,7 @@ protected:
     virtual void AfterCallStatus() { }
     virtual void CancelCallStatus() { }
     virtual void AfterDefaultParameters() { }
-    /// The first and the last day of the period; null: open. A window may look further.
-    virtual std::pair<QDate, QDate> ShownDays() const;
+    std::pair<QDate, QDate> ShownDays() const; ///< the first and the last day of the period; null: open
     virtual void SetDate(); ///< the program's period or date changed
     virtual void SetStatusBar();
     virtual void ApplyFilters(bool count = false);

@@ -87,6 +87,31 @@ TEST_F(YearsEnd, TheAdvanceTypedForDecemberStandsAmongTheMonths)
     EXPECT_THAT(written(MakeEPit36L, declaration), HasSubstr(">7</"));
 }
 
+/// Until 2011 December's advance wasn't paid apart.
+TEST_F(YearsEnd, NoAdvanceOfAnOldDecemberStandsApart)
+{
+    exec(R"(UPDATE bin."UDZIAL" SET "Od"='2011-01-01')");
+    book(1, "10.12.2011", {{7, "1000"}});
+    TaxYear year(owner, TaxKind::Pit5L, 2011);
+    year.gather();
+    ASSERT_EQ(year.rows().last()["Z_miesiac"].asCurrency(), 190);
+    Declaration declaration = annualDeclaration(year.rows().last());
+    inDialog<QDialog>([](QDialog &dialog) {
+        picture(dialog, "pit36l-2011");
+        for (const QLabel *label : dialog.findChildren<QLabel *>())
+            if (label->text().trimmed() == "w tym za grudzień")
+                for (const char *button : {"", "Do&myślne"}) {
+                    if (*button)
+                        click(dialog, button);
+                    const auto *advance = static_cast<QLineEdit *>(label->buddy());
+                    EXPECT_EQ(advance->text(), "0,00");
+                    EXPECT_NE(advance->palette().color(QPalette::Text), Qt::red);
+                }
+        dialog.accept();
+    });
+    EXPECT_TRUE(askAnnualOptions(declaration, true, nullptr));
+}
+
 TEST_F(YearsEnd, TheLumpSumIsPrintedAndSent)
 {
     const Declaration declaration = annualDeclaration(december(TaxKind::Pit28));

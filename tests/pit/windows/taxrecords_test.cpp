@@ -3,6 +3,7 @@
 #include "core/fieldhelpers.h"
 #include "core/settings.h"
 #include "data/parameters.h"
+#include "firms/dtmowners.h"
 #include "firms/windows/owners.h"
 #include "pit/owner_fixture.h"
 #include "pit/statements.h"
@@ -23,6 +24,7 @@
 #include <QAction>
 #include <QComboBox>
 #include <QLineEdit>
+#include <QMenu>
 #include <QPushButton>
 #include <QSpinBox>
 #include <QTabWidget>
@@ -403,6 +405,53 @@ TEST_F(TaxWindows, TheOwnersWindowOffersWhatAnOwnerSettles)
     owners.RefreshTable();
     EXPECT_EQ(offered(), "Przychody PIT-5 (najem) PIT-5L PIT-28 ZUS");
     owners.close();
+}
+
+/// The card shows what was written into it, and is stored.
+TEST_F(TaxWindows, AFixedAdvanceIsSeenOnTheCard)
+{
+    ownerCommands().clear();
+    registerTaxWindows(WindowRegistry::instance());
+    insert(R"("PIT5"("@I","@IOwner","Rok","Miesiac","@PIT5L","R_dochod") VALUES(1,1,2019,11,0,60000))");
+    TfrmOwners owners;
+    owners.ShowWindow();
+    showAndActivate(owners);
+    user.answer(Answer::Yes);
+    inDialog<TfrmPrognoza>([](TfrmPrognoza &forecast) { click(forecast, "&Ustaw"); });
+    std::ranges::find(ownerCommands(), "Prognoza PIT-5 i PIT-5L", &OwnerCommand::caption)->run(owners);
+    picture(owners, "owners-advance");
+    EXPECT_FALSE(owners.Table->isEditing());
+    const QzTable &periods = dataModule<TdtmOwners>().tblPitType;
+    EXPECT_EQ(periods["Od"].asDate(), day("1.1.2021"));
+    EXPECT_TRUE(focused()->inherits("QTableView") && owners.Pozycja->isAncestorOf(focused()));
+    user.take();
+    owners.close();
+    EXPECT_EQ(user.take(), "");
+}
+
+/// The program that files it asks for what the firm's card lacks.
+TEST_F(TaxWindows, AnExportTellsWhatFirmsLack)
+{
+    setToday("31.12.2021");
+    exec(R"(UPDATE bin."FIRM" SET "MiejsceDzialalnosci"='Łódź' WHERE "@I"=1)");
+    dataModule<TdtmPIT>().OpenYear(TaxKind::Pit5, 2021);
+    TfrmPIT5 window(TaxKind::Pit5);
+    window.ShowWindow();
+    showAndActivate(window);
+    window.Table->last();
+    user.take();
+    inDialog<QMenu>([](QMenu &menu) {
+        inDialog<QDialog>([](QDialog &options) { options.accept(); });
+        for (QAction *command : menu.actions())
+            if (command->text().startsWith("PIT-36 - eksport"))
+                command->trigger();
+        menu.close();
+    });
+    press(Qt::Key_F3);
+    const QString told = user.take();
+    EXPECT_TRUE(told.contains("(działalność na własny rachunek PIT-B):\r\nRodzaj działalności\r\n\nW ")) << told;
+    EXPECT_TRUE(told.contains("Dane zostały poprawnie zapisane w schowku.")) << told;
+    window.close();
 }
 
 TEST_F(TaxWindows, OtherWindowsOpen)

@@ -13,6 +13,7 @@
 #include "transfers/windows/printsheets.h"
 #include "transfers/windows/textlibrary.h"
 #include "transfers/windows/transferentry.h"
+#include "ui/controls/dateedit.h"
 #include "ui/dialogs/paneldialog.h"
 #include <QClipboard>
 #include <QComboBox>
@@ -190,12 +191,22 @@ TEST_F(TransferWindow, OnlyADigitGoesOnToTheNextPartOfAnAccount)
     EXPECT_TRUE(visible("Nr rachunku odbiorcy")->hasFocus());
 }
 
-/// What March owes is paid in April, and is prepared while March is being finished.
-TEST_F(TransferWindow, TransfersOfTheNextMonthShowToo)
+TEST_F(TransferWindow, TransfersBeyondThePeriodOfWorkAreToldOf)
 {
-    for (const char *date : {"2012-03-31", "2012-04-01", "2012-05-31", "2012-06-01"})
+    for (const char *date : {"2012-03-31", "2012-04-01", "2012-04-30", "2012-05-01"})
         add(date);
     EXPECT_EQ(table.recordCount(), 2);
+    addPurchase();
+    for (const auto &[date, told] :
+         {std::pair{"30.4.2012", ""}, {"1.5.2012", "W oknie Przelewy: okres Maj 2012 (F12)."}}) {
+        user.answer(Answer::Yes);
+        inDialog<PanelDialog>([date](PanelDialog &dialog) {
+            dialog.findChild<QzDateEdit *>()->setDate(day(date));
+            dialog.okButton->click();
+        });
+        PrepareTransfers({*told ? 2 : 1}, &window);
+        EXPECT_EQ(user.take().section("PLN", 1).trimmed(), told);
+    }
 }
 
 TEST_F(TransferWindow, EachKindHasItsOwnBoxes)
