@@ -529,7 +529,7 @@ void Restoring::run() const
     conversion.onTable = [](const QString &, int done, int all) { ProgressSetPosition(done * 100 / std::max(all, 1)); };
     conversion.together = [&] { arriving.store(); };
     if (!copy.isEmpty())
-        conversion.parameters.keepPresent = [&] { keepReplaced(copy, leaving); };
+        conversion.parameters.keepPresent = [&] { keepReplaced(copy, leaving, archive.file); };
     conversion.run();
     for (const DataConversion::Folder &folder : conversion.folders)
         showErrors([&] { putSignsInThePast(folder.target); });
