@@ -22,7 +22,7 @@ struct ArchiveInfo {
     QString user;
     QString date;
     QString time;
-    bool encrypted = false;
+    bool encrypted = false; ///< or, of an earlier program, merely closed by a password
     QList<Part> parts;
     QStringList description;
     bool coded = false; ///< see coding.h

@@ -368,6 +368,11 @@ void Restoring::checkPassword() const
 {
     if (!archive.info.encrypted)
         return;
+    if (archive.kind == ChosenArchive::Kind::OldPacks) {
+        for (const Choice &choice : choices)
+            checkOldPassword(archive.file, choice.part, password);
+        return;
+    }
     const QString packed = workFolder() + "/haslo.bak";
     ForceFolders(workFolder());
     extractPart(archive, choices.first().part, packed);

@@ -538,6 +538,30 @@ TEST_F(Archives, OfEarlierProgramsAreConverted)
     EXPECT_THAT(user.take().toStdString(), HasSubstr("jest różna od daty archiwizacji danych firmy"));
 }
 
+/// Nobody can tell the password itself any more.
+TEST_F(Archives, OfEarlierProgramsAskForAPasswordOfThatLength)
+{
+    QByteArray closed = oldPack("Dane ogólne (1)", {});
+    closed.replace("          +: ", "      Haslo: "); // with seven letters behind it
+    replaceFile(disk.filePath("Dane1.rpk"), oldPack("DAWNA", {}));
+    EXPECT_FALSE(ChosenArchive::read(disk.filePath("Dane1.rpk"), anywhere).info.encrypted);
+    replaceFile(disk.filePath("Bin.rpk"), closed);
+    const ChosenArchive chosen = ChosenArchive::read(disk.filePath("Dane1.rpk"), anywhere);
+    EXPECT_TRUE(chosen.info.encrypted);
+    const auto opens = [&](const Part &part, const QString &password) {
+        try {
+            Restoring{chosen, password, {{part, part.firm}}}.checkPassword();
+            return true;
+        } catch (const Error &error) {
+            EXPECT_EQ(error.message, "Niewłaściwe hasło");
+            return false;
+        }
+    };
+    EXPECT_TRUE(opens(general, "Żółw 12"));
+    EXPECT_FALSE(opens(general, "") || opens(general, "Żółw 1"));
+    EXPECT_TRUE(opens({1, "DAWNA"}, "")) << "it has none";
+}
+
 TEST_F(Archives, WithAPasswordAreClosedToOthers)
 {
     archive({first}, "Żółw 1");
