@@ -365,7 +365,7 @@ TEST_F(OldInstallation, HasItsPaymentsOnTheirSide)
             {5, 4, 1, 122.0, 122.0}, // as it should be
             {6, 5, 1, 100.0, 100.0}}}); // nobody knows
     user.answer(Answer::Yes);
-    EXPECT_THAT(convert(), AllOf(HasSubstr("kwota do zapłaty nie jest sumą płatności: @I 5\n"), EndsWith(done)));
+    EXPECT_THAT(convert(), AllOf(HasSubstr("kwota do zapłaty nie jest sumą płatności: @I 5"), EndsWith(done)));
     EXPECT_EQ(rows(R"(SELECT "Rodzaj","ToPay","Paid","@Paid" FROM %1.PLATNOSC)"),
               "1:122:122:122 0:122:22:22 1:150:150:150 0:28:: 1:122:122:122 1:100:100:100");
 }
