@@ -45,12 +45,13 @@ constexpr const char *amountSteps[]{
 
 /// %2 is the zloty. VAT that is paid in zł is no part of what is left in the entry's currency.
 constexpr const char *restSteps[]{
-    R"(UPDATE %1."KSIEGA" SET "DoZaplatyWaluta"="Do zaplaty" WHERE "@IWaluta"=%2 AND "Do zaplaty"<>0)",
-    R"(UPDATE %1."KSIEGA" SET "DoZaplatyWaluta"=p.rest FROM
+    R"(UPDATE %1."KSIEGA" SET "DoZaplatyWaluta"=CASE WHEN "@IWaluta"=%2 THEN "Do zaplaty"
+         ELSE nullif(coalesce("@PBWal",0)-coalesce("@RBWal",0),0) END WHERE "Do zaplaty"<>0)",
+    R"(UPDATE %1."KSIEGA" SET "DoZaplatyWaluta"=nullif(p.rest,0) FROM
          (SELECT "@IDoc" AS id, round(sum((coalesce("ToPayWaluta",0)-coalesce("PaidWaluta",0))
                                           *CASE WHEN "Rodzaj"=1 THEN -1 ELSE 1 END),2) AS rest
           FROM %1."PLATNOSC" WHERE "@IWalutaToPay"<>%2 GROUP BY "@IDoc") p
-       WHERE p.id="@I" AND "@IWaluta"<>%2 AND "Do zaplaty"<>0 AND p.rest<>0)",
+       WHERE p.id="@I" AND "@IWaluta"<>%2 AND "Do zaplaty"<>0)",
 };
 
 /// %2 is payment by compensation, %4 and %5 the kinds of sales and purchases.

@@ -322,10 +322,11 @@ TEST_F(OldInstallation, HasItsForeignAmountsReckoned)
            {{1, 1, 4, 4.1, 410.0, 205.0},
             {2, 1, 5, 1.5, 30.0, 0.0},
             {3, 1, 4, 0.0, 410.0, 410.0},
-            {4, 1, 4, 4.0, 492.0, 492.0}}}); // of which 92 zł are VAT, paid in zł
+            {4, 1, 4, 4.0, 492.0, 492.0}, // of which 92 zł are VAT, paid in zł
+            {5, 1, 4, 4.0, 800.0, 800.0}}}); // without payments
     write("KSIEGPOZ",
           {{{"@I", '+'}, {"@IKsiega", 'I'}, {"Netto", '$'}},
-           {{1, 1, 410.0}, {2, 2, 30.0}, {3, 3, 410.0}, {4, 4, 400.0}}});
+           {{1, 1, 410.0}, {2, 2, 30.0}, {3, 3, 410.0}, {4, 4, 400.0}, {5, 5, 800.0}}});
     write("PLATNOSC",
           {{{"@I", '+'},
             {"@IDoc", 'I'},
@@ -340,10 +341,10 @@ TEST_F(OldInstallation, HasItsForeignAmountsReckoned)
             {4, 4, 0, 400.0, {}},
             {5, 4, 0, 92.0, {}, 3, 1.0}}});
     EXPECT_EQ(convert(), done);
-    EXPECT_EQ(rows(R"(SELECT "NettoWaluta" FROM %1.KSIEGPOZ)"), "100 2000  100");
+    EXPECT_EQ(rows(R"(SELECT "NettoWaluta" FROM %1.KSIEGPOZ)"), "100 2000  100 200");
     EXPECT_EQ(rows(R"(SELECT "ToPayWaluta" FROM %1.PLATNOSC)"), "100 2000  100 92");
-    EXPECT_EQ(rows(R"(SELECT "@PBWal" FROM %1.KSIEGA)"), "100 2000  123");
-    EXPECT_EQ(rows(R"(SELECT "DoZaplatyWaluta" FROM %1.KSIEGA)"), "50   100");
+    EXPECT_EQ(rows(R"(SELECT "@PBWal" FROM %1.KSIEGA)"), "100 2000  123 200");
+    EXPECT_EQ(rows(R"(SELECT "DoZaplatyWaluta" FROM %1.KSIEGA)"), "50   100 200");
 }
 
 /// Some versions told a payment's side by its sign alone, or by the kind of its entry.
