@@ -6,6 +6,9 @@
 /// The code pages of files: the program's own, those of older programs and of banks, and plain ASCII (write only).
 enum class CodePage { Win1250, Latin2, Cp852, Mazovia, Ascii };
 
+/// What stands before a text in UTF-8.
+inline constexpr QByteArrayView utf8Mark = "\xEF\xBB\xBF";
+
 /// Windows-1250 to text and back, all 256 bytes. What Windows-1250 lacks is written as its plain letter, else as "?".
 QString decodeWin1250(QByteArrayView bytes);
 QByteArray encodeWin1250(QStringView text);

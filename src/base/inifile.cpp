@@ -10,7 +10,8 @@
 
 IniFile::IniFile(QByteArrayView contents)
 {
-    const QString text = decodeWin1250(contents);
+    const QString text =
+        contents.startsWith(utf8Mark) ? QString::fromUtf8(contents.sliced(utf8Mark.size())) : decodeWin1250(contents);
     auto lines = QStringView(text).split(u'\n');
     if (lines.last().isEmpty())
         lines.removeLast(); // the end of the last line is not a line of its own
@@ -50,7 +51,8 @@ QByteArray IniFile::contents() const
             text.append(line.value).append("\r\n");
         }
     }
-    return encodeWin1250(text);
+    const QByteArray bytes = encodeWin1250(text);
+    return decodeWin1250(bytes) == text ? bytes : utf8Mark.toByteArray() + text.toUtf8();
 }
 
 const IniFile::Section *IniFile::find(QStringView section) const
@@ -132,7 +134,7 @@ QString IniFile::readMultiline(QStringView section, QStringView key, const QStri
 
 void IniFile::write(QStringView section, QStringView key, const QString &value)
 {
-    const QString stored = decodeWin1250(encodeWin1250(EncodeLineBreaks(value))); // as it will come back
+    const QString stored = EncodeLineBreaks(value);
     Section *found = find(section);
     if (!found)
         found = &m_sections.emplace_back(Section{"" + section.toString(), {}});

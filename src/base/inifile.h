@@ -7,10 +7,10 @@
 #include <optional>
 #include <vector>
 
-/// The text of an INI file: sections of "key=value" lines in Windows-1250. Names match in any case, Polish letters
-/// included; order, comments and unknown lines stay as they are. Values are kept as given, without quotes or escapes;
-/// only a line break, which would end the value, becomes "@$%". Files in use are read and changed through an
-/// `IniStore`.
+/// The text of an INI file: sections of "key=value" lines in Windows-1250, or in marked UTF-8 where that lacks a
+/// letter, as of a folder called "ольга". Names match in any case, Polish letters included; order, comments and unknown
+/// lines stay as they are. Values are kept as given, without quotes or escapes; only a line break, which would end the
+/// value, becomes "@$%". Files in use are read and changed through an `IniStore`.
 class IniFile {
 public:
     IniFile() = default;

@@ -19,6 +19,15 @@ constexpr const char *currencySteps[]{
     // Where the buyer settles the VAT, the sum to compare with once had it inside, and the seller isn't paid it.
     R"(UPDATE %1."KSIEGA" SET "Kwota brutto"=round(coalesce("@U",0)+coalesce("@PB",0)+coalesce("@RB",0),2)
        WHERE "Rodzaj" IN (6,7,14) AND "@IWaluta"=%2 AND "Kwota brutto"<>0 AND coalesce("@PB","@RB") IS NOT NULL)",
+    // Payments that together say that the other one pays: some versions knew their sides only by the kind of entry.
+    R"(UPDATE %1."PLATNOSC" SET "Rodzaj"=CASE WHEN "ToPay"<0 OR "Rodzaj">1 THEN "Rodzaj" ELSE 1-coalesce("Rodzaj",0) END,
+         "ToPay"=abs("ToPay"),"ToPayWaluta"=abs("ToPayWaluta"),"Paid"=abs("Paid"),"PaidWaluta"=abs("PaidWaluta"),
+         "@Paid"=abs("Paid"),"@Data"="Data","@@IForma"="@IForma"
+       WHERE "@IDoc" IN (SELECT k."@I" FROM %1."KSIEGA" k JOIN %1."PLATNOSC" p ON p."@IDoc"=k."@I"
+         WHERE k."Rodzaj" IN %4 OR k."Rodzaj" IN %5 GROUP BY k."@I"
+         HAVING abs(coalesce(k."@PB",0)-coalesce(k."@RB",0))>=0.005
+            AND abs(coalesce(k."@PB",0)-coalesce(k."@RB",0)
+                    +sum(CASE WHEN p."Rodzaj"=1 THEN -p."ToPay" ELSE p."ToPay" END))<0.005))",
 };
 
 /// For each currency: %2 is its key, %3 for how much of it the rates are. What has no rate stays empty.
@@ -33,9 +42,16 @@ constexpr const char *amountSteps[]{
     R"(UPDATE %1."KSIEGA" SET "@PBWal"=round("@PB"*%3/"Kurs",2),"@RBWal"=round("@RB"*%3/"Kurs",2)
        WHERE "@IWaluta"=%2 AND "Kurs">0 AND "@PBWal" IS NULL AND "@RBWal" IS NULL)",
 };
+
+/// %2 is the zloty. VAT that is paid in zł is no part of what is left in the entry's currency.
 constexpr const char *restSteps[]{
-    R"(UPDATE %1."KSIEGA" SET "DoZaplatyWaluta"=round("Do zaplaty"*%3/"Kurs",2)
-       WHERE "@IWaluta"=%2 AND "Kurs">0 AND "Do zaplaty"<>0)",
+    R"(UPDATE %1."KSIEGA" SET "DoZaplatyWaluta"=CASE WHEN "@IWaluta"=%2 THEN "Do zaplaty"
+         ELSE nullif(coalesce("@PBWal",0)-coalesce("@RBWal",0),0) END WHERE "Do zaplaty"<>0)",
+    R"(UPDATE %1."KSIEGA" SET "DoZaplatyWaluta"=nullif(p.rest,0) FROM
+         (SELECT "@IDoc" AS id, round(sum((coalesce("ToPayWaluta",0)-coalesce("PaidWaluta",0))
+                                          *CASE WHEN "Rodzaj"=1 THEN -1 ELSE 1 END),2) AS rest
+          FROM %1."PLATNOSC" WHERE "@IWalutaToPay"<>%2 GROUP BY "@IDoc") p
+       WHERE p.id="@I" AND "@IWaluta"<>%2 AND "Do zaplaty"<>0)",
 };
 
 /// %2 is payment by compensation, %4 and %5 the kinds of sales and purchases.
@@ -106,9 +122,9 @@ void CompleteOldLedger(Database &books, const QString &folder, Database &general
     for (const QVariantList &currency : general.select(R"(SELECT "@I","NAZWA_NUM" FROM bin."WALUTY")")) {
         const QString unit = QString::number(CurrencyUnit(currency[1].toInt()));
         run(amountSteps, currency[0].toString(), unit);
-        if (!hasForeignRests)
-            run(restSteps, currency[0].toString(), unit);
     }
+    if (!hasForeignRests)
+        run(restSteps, zloty);
     run(otherSteps, keyOf(R"(SELECT "@I" FROM bin."FORMA" WHERE lower("Forma")='kompensata')"));
     together.commit();
 }

@@ -56,8 +56,8 @@ OldPack::OldPack(const QString &file) : m_file(findPath(file))
                     "Błąd otwarcia zbioru: " + file + " (" + systemReason(m_file.errorString()) + ")");
     QString size;
     const std::pair<const char *, QString *> values[]{
-        {"Program", &program}, {"Wersja", &version},   {"Firma", &firm},    {"Uzytkownik", &user},
-        {"Start", &started},   {"Opis", &description}, {"+", &description}, {"RPK Rozmiar", &size}};
+        {"Program", &program},  {"Wersja", &version}, {"Firma", &firm},     {"Uzytkownik", &user}, {"Start", &started},
+        {"Opis", &description}, {"+", &description},  {"Haslo", &password}, {"RPK Rozmiar", &size}};
     constexpr int mostLines = 20;
     bool isDescribed = false;
     for (int i = 0; i < mostLines; ++i) {

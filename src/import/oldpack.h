@@ -19,6 +19,7 @@ public:
     QString user;
     QString started; ///< "dd-mm-yyyy hh:nn:ss"
     QString description;
+    QString password; ///< in letters that nobody can read any more, as many as it had
 
     bool isGeneral() const; ///< no firm's data
     enum class State { Sound, Changed, Cut }; ///< since it was made; `Cut`: there were more files

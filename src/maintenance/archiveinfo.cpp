@@ -117,18 +117,13 @@ QString otherDateTag(const QString &file, const QList<QDate> &dates)
     return hasTagOf(name, dates) ? QString() : anyTag.match(name).captured();
 }
 
-QString withoutDateTag(QString name)
-{
-    return name.remove(anyTag);
-}
-
 QString withDateTag(const QString &file, const QList<QDate> &dates)
 {
     const qsizetype start = startOfName(file);
     QString name = file.mid(start);
     if (hasTagOf(name, dates))
         return file;
-    name = withoutDateTag(name);
+    name.remove(anyTag);
     const qsizetype suffix = name.lastIndexOf(".spx", -1, Qt::CaseInsensitive);
     name.insert(suffix < 0 ? name.size() : suffix, archiveDateTag(dates.first()));
     return file.left(start) + name;

@@ -22,7 +22,7 @@ struct ArchiveInfo {
     QString user;
     QString date;
     QString time;
-    bool encrypted = false;
+    bool encrypted = false; ///< or, of an earlier program, merely closed by a password
     QList<Part> parts;
     QStringList description;
     bool coded = false; ///< see coding.h
@@ -42,5 +42,4 @@ QString archiveDateTag(QDate date);
 QString otherDateTag(const QString &file, const QList<QDate> &dates);
 /// The name with the tag of the first date, unless it has that of one of them; another date's tag goes.
 QString withDateTag(const QString &file, const QList<QDate> &dates);
-QString withoutDateTag(QString name); ///< of a file without its folder
 QString withArchiveSuffix(const QString &file); ///< ".spx" where the name of the file has no suffix

@@ -22,7 +22,6 @@
 #include "maintenance/archivesigns.h"
 #include "maintenance/coding.h"
 #include "maintenance/firmcard.h"
-#include "maintenance/standingarchive.h"
 #include "maintenance/volumes.h"
 #include "maintenance/zipfile.h"
 #include <QDir>
@@ -228,28 +227,6 @@ void Archiving::run() const
     writeVolumes(archive, file, volumeSize, askFolder);
     if (isNoted && !coded)
         stamp(*this);
-}
-
-void removeOldArchives(const QString &file, int kept)
-{
-    const QFileInfo latest(file);
-    const QString name = withoutDateTag(latest.fileName());
-    if (kept <= 0 || name == latest.fileName())
-        return;
-    QFileInfoList same = latest.dir().entryInfoList(QDir::Files | QDir::NoSymLinks, QDir::Time); // the newest first
-    same.removeIf([&](const QFileInfo &other) {
-        return other == latest || withoutDateTag(other.fileName()) != name || other.fileName() == name;
-    });
-    for (const QFileInfo &old : same.mid(kept - 1)) {
-        if (StandingArchive::read(old.filePath()).isOfOthers)
-            continue; // whoever made it there may still want to bring it here
-        DeleteFileOrRaise(old.filePath());
-        for (int number = 1;; ++number) {
-            const QString volume = old.path() + '/' + volumeName(old.filePath(), number);
-            if (!QFile::remove(volume))
-                break;
-        }
-    }
 }
 
 // --- The reminder

@@ -22,10 +22,6 @@ struct Archiving {
     void run() const;
 };
 
-/// Removes the oldest archives beside `file` that differ from it only in the date of their name, with their volumes, so
-/// that `kept` remain with it. 0 keeps all.
-void removeOldArchives(const QString &file, int kept);
-
 /// What the user is asked when he leaves: the general data and the firms whose last archive is older than the settings
 /// allow. "" when nothing is due.
 QString dueArchives();

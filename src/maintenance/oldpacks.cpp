@@ -80,6 +80,11 @@ QString faultOf(OldPack::State state, const QString &unpacked)
 
 } // namespace
 
+static QString passwordOf(const QString &file, const ArchiveInfo::Part &part)
+{
+    return OldPack(packOf(file, part)).password;
+}
+
 ArchiveInfo readOldPacks(const QString &file)
 {
     const OldPack chosen(file);
@@ -92,6 +97,8 @@ ArchiveInfo readOldPacks(const QString &file)
             .user = chosen.user,
             .date = chosen.started.left(10),
             .time = chosen.started.mid(11),
+            .encrypted = std::ranges::any_of(
+                parts, [&](const ArchiveInfo::Part &part) { return !passwordOf(file, part).isEmpty(); }),
             .parts = parts,
             .description = {chosen.description},
             .hasCards = parts.contains(generalData)};
@@ -111,6 +118,12 @@ void checkOldPacks(const QString &file, QList<ArchiveInfo::Part> parts)
                       "\r\nZezwolić na odtwarzanie danych?")
             != Answer::Yes)
         throw AbortError();
+}
+
+void checkOldPassword(const QString &file, const ArchiveInfo::Part &part, const QString &password)
+{
+    if (const QString stored = passwordOf(file, part); !stored.isEmpty() && stored.size() != password.size())
+        throw Error("Niewłaściwe hasło");
 }
 
 void unpackOldPack(const QString &file, const ArchiveInfo::Part &part, const QString &folder, FaultList &faults)

@@ -13,6 +13,9 @@ ArchiveInfo readOldPacks(const QString &file);
 /// throws when these don't lie beside them.
 void checkOldPacks(const QString &file, QList<ArchiveInfo::Part> parts);
 
+/// Throws for a password that can't be the part's. Only its length can be compared.
+void checkOldPassword(const QString &file, const ArchiveInfo::Part &part, const QString &password);
+
 /// Unpacks a part into `folder`. What is wrong with it as a whole is told in `faults`.
 void unpackOldPack(const QString &file, const ArchiveInfo::Part &part, const QString &folder, FaultList &faults);
 

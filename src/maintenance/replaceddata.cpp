@@ -8,6 +8,7 @@
 #include "core/requiredvalues.h"
 #include "core/sharedfiles.h"
 #include "maintenance/archiving.h"
+#include "maintenance/standingarchive.h"
 #include <QDir>
 
 static const QString replacedData = "Lidvar-zastapione-";
@@ -25,7 +26,24 @@ bool isArchiveOfReplaced(const QString &file)
     return QFileInfo(file).fileName().startsWith(replacedData);
 }
 
-void keepReplaced(const QString &file, const QList<int> &firms)
+/// An archive goes when others hold later data of all that is in it. One that can't be read may be the only one.
+static void removeOldest(const QDir &folder, const QString &inUse)
+{
+    constexpr int most = 10;
+    QHash<QString, int> later; ///< how many hold that part
+    for (const QFileInfo &old :
+         folder.entryInfoList({replacedData + "*.spx"}, QDir::Files, QDir::Name | QDir::Reversed)) {
+        const QList<ArchiveInfo::Part> parts = infoOfArchive(old.filePath()).parts;
+        bool stays = parts.isEmpty() || old == QFileInfo(inUse);
+        for (const ArchiveInfo::Part &part : parts)
+            if (++later[part.text()] <= most)
+                stays = true;
+        if (!stays)
+            DeleteFileOrRaise(old.filePath());
+    }
+}
+
+void keepReplaced(const QString &file, const QList<int> &firms, const QString &inUse)
 {
     Archiving copy{.file = file, .description = {"Dane zastąpione przez dane z archiwum"}, .isNoted = false};
     for (const int firm : firms)
@@ -40,11 +58,7 @@ void keepReplaced(const QString &file, const QList<int> &firms)
                             + "\r\n\r\nZastąpić je mimo to?");
         return;
     }
-    const QDir folder = QFileInfo(file).dir();
-    constexpr int most = 10;
-    for (const QString &old :
-         folder.entryList({replacedData + "*.spx"}, QDir::Files, QDir::Name | QDir::Reversed).mid(most))
-        DeleteFileOrRaise(folder.filePath(old));
+    removeOldest(QFileInfo(file).dir(), inUse);
 }
 
 void keepReplaced(const QString &file)

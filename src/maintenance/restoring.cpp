@@ -368,6 +368,11 @@ void Restoring::checkPassword() const
 {
     if (!archive.info.encrypted)
         return;
+    if (archive.kind == ChosenArchive::Kind::OldPacks) {
+        for (const Choice &choice : choices)
+            checkOldPassword(archive.file, choice.part, password);
+        return;
+    }
     const QString packed = workFolder() + "/haslo.bak";
     ForceFolders(workFolder());
     extractPart(archive, choices.first().part, packed);
@@ -529,7 +534,7 @@ void Restoring::run() const
     conversion.onTable = [](const QString &, int done, int all) { ProgressSetPosition(done * 100 / std::max(all, 1)); };
     conversion.together = [&] { arriving.store(); };
     if (!copy.isEmpty())
-        conversion.parameters.keepPresent = [&] { keepReplaced(copy, leaving); };
+        conversion.parameters.keepPresent = [&] { keepReplaced(copy, leaving, archive.file); };
     conversion.run();
     for (const DataConversion::Folder &folder : conversion.folders)
         showErrors([&] { putSignsInThePast(folder.target); });

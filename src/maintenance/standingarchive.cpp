@@ -3,7 +3,6 @@
 #include "base/errors.h"
 #include "base/polish.h"
 #include "core/typedrows.h"
-#include "maintenance/archiveinfo.h"
 #include "maintenance/archivesigns.h"
 #include "maintenance/zipfile.h"
 
@@ -24,24 +23,30 @@ static bool isKnown(const ArchiveInfo::Part &part, const QString &sign)
     return std::ranges::any_of(foldersOf(part), [&](const QString &folder) { return knowsSign(folder, sign); });
 }
 
-StandingArchive StandingArchive::read(const QString &file)
+ArchiveInfo infoOfArchive(const QString &file)
 {
+    constexpr qint64 longestInfo = 1 << 20;
     try {
         ZipReader zip(file);
-        if (!zip.next() || zip.name() != ArchiveInfo::fileName)
-            return {};
-        constexpr qint64 longestInfo = 1 << 20;
-        const ArchiveInfo info = ArchiveInfo::read(zip.contents(longestInfo));
-        QStringList parts;
-        bool isOfOthers = false;
-        for (qsizetype i = 0; i < info.parts.size(); ++i) {
-            const ArchiveInfo::Part &part = info.parts[i];
-            parts << (part.firm == 0 ? "dane ogólne" : PolishUpperCase(part.name));
-            const QString sign = info.signs.value(i);
-            isOfOthers = isOfOthers || (!info.coded && !sign.isEmpty() && !isKnown(part, sign));
-        }
-        return {"z " + info.date + ' ' + info.time + ": " + parts.join(", "), isOfOthers};
+        if (zip.next() && zip.name() == ArchiveInfo::fileName)
+            return ArchiveInfo::read(zip.contents(longestInfo));
     } catch (const Error &) {
-        return {};
     }
+    return {};
+}
+
+StandingArchive StandingArchive::read(const QString &file)
+{
+    const ArchiveInfo info = infoOfArchive(file);
+    if (info.parts.isEmpty())
+        return {};
+    QStringList parts;
+    bool isOfOthers = false;
+    for (qsizetype i = 0; i < info.parts.size(); ++i) {
+        const ArchiveInfo::Part &part = info.parts[i];
+        parts << (part.firm == 0 ? "dane ogólne" : PolishUpperCase(part.name));
+        const QString sign = info.signs.value(i);
+        isOfOthers = isOfOthers || (!info.coded && !sign.isEmpty() && !isKnown(part, sign));
+    }
+    return {"z " + info.date + ' ' + info.time + ": " + parts.join(", "), isOfOthers};
 }

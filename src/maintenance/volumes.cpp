@@ -21,7 +21,8 @@ std::span<const VolumeSize> volumeSizes()
     return sizes;
 }
 
-QString volumeName(const QString &file, int number)
+/// Without its folder; the first is 0.
+static QString volumeName(const QString &file, int number)
 {
     const QFileInfo first(file);
     return number == 0 ? first.fileName() : first.completeBaseName() + QString(".%1").arg(number, 3, 10, QChar(u'0'));

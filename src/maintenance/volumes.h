@@ -13,8 +13,6 @@ struct VolumeSize {
 };
 std::span<const VolumeSize> volumeSizes();
 
-QString volumeName(const QString &file, int number); ///< without its folder; the first is 0
-
 /// Lays a finished archive into its place. `askFolder` answers another folder for the next volume, which needs that
 /// room; it throws to give up.
 void writeVolumes(const QString &archive, const QString &file, qint64 volumeSize,

@@ -5,6 +5,7 @@
 #include "core/session.h"
 #include "core/settings.h"
 #include "reports/definition.h"
+#include "reports/richtext.h"
 #include <QRegularExpression>
 
 /// Those whose statements are for VAT payers or for the others, not for both.
@@ -28,7 +29,10 @@ TdtmZestaw::TdtmZestaw() : DataModule("dtmZestaw"), m_table(DM().ZestawT)
         if (m_table["@ReadOnly"].asBoolean())
             throw Error("Tego zestawienia nie można zmienić ani usunąć. Można poprawić jego kopię.");
     };
-    m_table.on.afterOpen += repair(m_table, [this] { markStatementsForVatPayers(); });
+    m_table.on.afterOpen += repair(m_table, [this] {
+        markStatementsForVatPayers();
+        makeHeadingsPlain();
+    });
     m_table.on.newRecord += [this] { newStatement(); };
     m_table.on.beforeEdit += m_table.on.beforeDelete += refuseBuiltIn;
     m_table.on.beforePost += [this] { checkStatement(); };
@@ -52,7 +56,7 @@ void TdtmZestaw::bindNotices()
 void TdtmZestaw::ShowStatementsOf(const QString &owner)
 {
     m_owner = owner;
-    const QString his = R"("OwnerTableName"=? AND coalesce("PlatnikVAT"=?,TRUE))";
+    const QString his = R"(upper("OwnerTableName")=upper(?) AND coalesce("PlatnikVAT"=?,TRUE))"; // once "NPrzelew"
     m_table.setSqlLayer("owner", owner.isEmpty() ? QString() : his, {owner, firmPaysVat()});
 }
 
@@ -67,6 +71,23 @@ void TdtmZestaw::markStatementsForVatPayers()
     if (database().exec(R"(UPDATE bin."ZESTAW" SET "PlatnikVAT"=1)" + unmarked) > 0)
         m_table.refresh();
     ProgIniWriteBool(firm.section(), u"CheckZ1", true);
+}
+
+/// Earlier versions stored them with their fonts.
+void TdtmZestaw::makeHeadingsPlain()
+{
+    const QList<QVariantList> rich = database().select(
+        R"(SELECT "@I","Nagłówek","Stopka" FROM bin."ZESTAW" WHERE ?1 IN (substr("Nagłówek",1,5),substr("Stopka",1,5)))",
+        {QByteArray("{\\rtf")});
+    const auto plain = [](const QVariant &heading) {
+        const QByteArray text = withoutFonts(heading.toByteArray());
+        return text.isEmpty() ? QVariant() : text;
+    };
+    for (const QVariantList &row : rich)
+        database().exec(R"(UPDATE bin."ZESTAW" SET "Nagłówek"=?2,"Stopka"=?3 WHERE "@I"=?1)",
+                        {row[0], plain(row[1]), plain(row[2])});
+    if (!rich.isEmpty())
+        m_table.refresh();
 }
 
 void TdtmZestaw::newStatement()
@@ -111,7 +132,7 @@ void TdtmZestaw::checkNameUnique() const
 {
     const QVariant taken = database().value(
         R"(SELECT count(*) FROM bin."ZESTAW"
-           WHERE "Nazwa"=?1 AND "OwnerTableName" IS NOT DISTINCT FROM ?2 AND "@I" IS DISTINCT FROM ?3
+           WHERE "Nazwa"=?1 AND upper("OwnerTableName") IS NOT DISTINCT FROM upper(?2) AND "@I" IS DISTINCT FROM ?3
              AND coalesce("PlatnikVAT"=?4,TRUE))",
         {m_table["Nazwa"].value(), m_table["OwnerTableName"].value(), m_table["@I"].value(), firmPaysVat()});
     if (taken.toInt() > 0)

@@ -23,6 +23,7 @@ public:
 private:
     void bindNotices();
     void markStatementsForVatPayers();
+    void makeHeadingsPlain();
     void newStatement();
     void checkStatement();
     void checkNameUnique() const;

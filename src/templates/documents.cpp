@@ -137,7 +137,7 @@ OwnDocument ownDocument(int number)
 
 int storeOwnDocument(OwnDocument document)
 {
-    document.name = asStored(document.name);
+    document.name = document.name.simplified();
     if (document.name.isEmpty())
         throw Error("Podaj nazwę dokumentu.");
     const bool isNew = document.number == 0;

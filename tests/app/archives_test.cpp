@@ -12,7 +12,6 @@
 #include "maintenance/windows/newactual.h"
 #include "maintenance/windows/newarchiv.h"
 #include "maintenance/zipfile.h"
-#include <QComboBox>
 #include <QLineEdit>
 #include <QScopeGuard>
 #include <csignal>
@@ -69,10 +68,8 @@ protected:
 
 TEST_F(ArchivesInTheProgram, AreWrittenAndReadByTheirWindows)
 {
-    userIni(1).write(u"frmNewArchiv", u"Zachowuj", 3); // as a colleague could
     inDialog<TfrmNewArchiv>([&](TfrmNewArchiv &dialog) {
         picture(dialog, "archive");
-        EXPECT_EQ(dialog.findChild<QComboBox *>("Zachowuj")->currentText(), "wszystkie");
         dialog.findChild<QLineEdit *>("FilenameEdit")->setText("/media/wyjęty/kopia.spx");
         click(dialog, "Archiwizuj");
         EXPECT_THAT(user.take().toStdString(), StartsWith("E Nie ma folderu /media/wyjęty."));
@@ -111,6 +108,22 @@ TEST_F(ArchivesInTheProgram, AreWrittenAndReadByTheirWindows)
     EXPECT_EQ(contractor(), "BUK");
     EXPECT_EQ(session().firm().name, "BUK");
     EXPECT_FALSE(HasDatabaseFailed());
+}
+
+/// On a new computer there is no file of the name that is proposed.
+TEST_F(ArchivesInTheProgram, AreMissedOnlyWhenTheUserNamedThem)
+{
+    inDialog<TfrmNewActual>([&](TfrmNewActual &dialog) {
+        auto *name = dialog.findChild<QLineEdit *>("FilenameEdit");
+        ASSERT_FALSE(QFile::exists(name->text()));
+        Q_EMIT name->editingFinished(); // as a click on another control does
+        EXPECT_EQ(user.take(), "");
+        name->setText(file);
+        Q_EMIT name->editingFinished();
+        EXPECT_EQ(user.take(), "E Taki plik nie istnieje");
+        click(dialog, "Powrót");
+    });
+    action("&Odtwarzanie z archiwum").trigger();
 }
 
 TEST_F(ArchivesInTheProgram, TheCopyOfAVerificationComesBackTheSameWay)

@@ -108,6 +108,24 @@ TEST(IniFile, KeepsWhatItDoesNotKnow)
     EXPECT_EQ(ini.readMultiline(u"Ogólne", u"Nowy"), "a\r\nb");
 }
 
+/// Folders are called as people like.
+TEST(IniFile, KeepsEveryLetter)
+{
+    const QByteArray before = "[Og\xF3lne]\r\nKatalog=/home/\xB3ucja\r\n";
+    for (const QString folder : {"/home/ольга", "/home/España", "/home/Ksie\u0328gowos\u0301c\u0301", "/home/😀"}) {
+        IniFile ini(before);
+        ini.write(u"Bazy", folder, folder);
+        const IniFile read(ini.contents());
+        EXPECT_EQ(read.readString(u"Bazy", folder), folder);
+        EXPECT_EQ(read.readString(u"Ogólne", u"Katalog"), "/home/łucja");
+        ini = read;
+        ini.write(u"Bazy", folder, folder);
+        EXPECT_FALSE(ini.isChanged());
+        ini.eraseSection(u"Bazy");
+        EXPECT_EQ(ini.contents(), before) << "as other programs read it";
+    }
+}
+
 TEST(IniFile, ReadsTypedValues)
 {
     const IniFile ini(

@@ -1,4 +1,5 @@
 #include "base/errors.h"
+#include "base/files.h"
 #include "engine/catalogue.h"
 #include "engine/rowrules.h"
 #include <gmock/gmock.h>
@@ -70,6 +71,34 @@ TEST(Catalogue, OnlyEarlierProgramsDeclareLess)
     EXPECT_GT(with("  Rasa | text 10", "  Rasa | gone"), size);
     EXPECT_GT(with("PSY | firm", "PSY | gone"), size);
     EXPECT_EQ(Catalogue({QString(before).replace("PSY | firm", "PSY | gone")}).tables().size(), 1);
+}
+
+/// A table or column that vanished without a word would make books that have it a newer program's.
+TEST(Catalogue, KnowsEveryNameThatBooksMayHave)
+{
+    const Catalogue &catalogue = Catalogue::instance();
+    QSet<QString> listed;
+    QStringList gone, added;
+    for (const QString &line : QString::fromUtf8(readFile(DECLARED)).split('\n', Qt::SkipEmptyParts)) {
+        if (line.startsWith('#'))
+            continue;
+        const QStringList names = line.split(" | ");
+        const TableDef *table = catalogue.find(names.first());
+        for (const QString &name : names) {
+            const ColumnDef *column = table ? table->column(name) : nullptr;
+            const bool isTable = &name == &names.first();
+            listed << names.first() + (isTable ? QString() : '.' + name);
+            if (!table || (!isTable && (!column || column->name != name)))
+                gone << names.first() + '.' + name;
+        }
+    }
+    for (const TableDef &table : catalogue.tables())
+        for (const ColumnDef &column : table.columns)
+            if (const QString name = table.name + '.' + column.name; !listed.contains(name))
+                added << name;
+    EXPECT_EQ(added, QStringList()) << "belong into " DECLARED;
+    EXPECT_EQ(catalogue.schemaVersion(), listed.size() + gone.size())
+        << "in engine/tables/ one of these lacks its line with \"gone\": " << gone.join(", ").toStdString();
 }
 
 TEST(Catalogue, AnUnknownWordTellsItsPlace)

@@ -15,6 +15,7 @@
 #include "support/uncounted.h"
 #include <gmock/gmock.h>
 
+using testing::AllOf;
 using testing::EndsWith;
 using testing::HasSubstr;
 using testing::Not;
@@ -318,16 +319,56 @@ TEST_F(OldInstallation, HasItsForeignAmountsReckoned)
         old + "/BIN/WALUTY.DB");
     write("KSIEGA",
           {{{"@I", 'I'}, {"Rodzaj", 'S'}, {"@IWaluta", 'I'}, {"Kurs", '$'}, {"@PB", '$'}, {"Do zaplaty", '$'}},
-           {{1, 1, 4, 4.1, 410.0, 205.0}, {2, 1, 5, 1.5, 30.0, 0.0}, {3, 1, 4, 0.0, 410.0, 410.0}}});
-    write("KSIEGPOZ", {{{"@I", '+'}, {"@IKsiega", 'I'}, {"Netto", '$'}}, {{1, 1, 410.0}, {2, 2, 30.0}, {3, 3, 410.0}}});
+           {{1, 1, 4, 4.1, 410.0, 205.0},
+            {2, 1, 5, 1.5, 30.0, 0.0},
+            {3, 1, 4, 0.0, 410.0, 410.0},
+            {4, 1, 4, 4.0, 492.0, 492.0}, // of which 92 zł are VAT, paid in zł
+            {5, 1, 4, 4.0, 800.0, 800.0}}}); // without payments
+    write("KSIEGPOZ",
+          {{{"@I", '+'}, {"@IKsiega", 'I'}, {"Netto", '$'}},
+           {{1, 1, 410.0}, {2, 2, 30.0}, {3, 3, 410.0}, {4, 4, 400.0}, {5, 5, 800.0}}});
     write("PLATNOSC",
-          {{{"@I", '+'}, {"@IDoc", 'I'}, {"Rodzaj", 'S'}, {"ToPay", '$'}},
-           {{1, 1, 0, 410.0}, {2, 2, 0, 30.0}, {3, 3, 0, 410.0}}});
+          {{{"@I", '+'},
+            {"@IDoc", 'I'},
+            {"Rodzaj", 'S'},
+            {"ToPay", '$'},
+            {"Paid", '$'},
+            {"@IWalutaToPay", 'I'},
+            {"ToPayKurs", '$'}},
+           {{1, 1, 0, 410.0, 205.0},
+            {2, 2, 0, 30.0, 30.0},
+            {3, 3, 0, 410.0, {}},
+            {4, 4, 0, 400.0, {}},
+            {5, 4, 0, 92.0, {}, 3, 1.0}}});
     EXPECT_EQ(convert(), done);
-    EXPECT_EQ(rows(R"(SELECT "NettoWaluta" FROM %1.KSIEGPOZ)"), "100 2000 ");
-    EXPECT_EQ(rows(R"(SELECT "ToPayWaluta" FROM %1.PLATNOSC)"), "100 2000 ");
-    EXPECT_EQ(rows(R"(SELECT "@PBWal" FROM %1.KSIEGA)"), "100 2000 ");
-    EXPECT_EQ(rows(R"(SELECT "DoZaplatyWaluta" FROM %1.KSIEGA)"), "50  ");
+    EXPECT_EQ(rows(R"(SELECT "NettoWaluta" FROM %1.KSIEGPOZ)"), "100 2000  100 200");
+    EXPECT_EQ(rows(R"(SELECT "ToPayWaluta" FROM %1.PLATNOSC)"), "100 2000  100 92");
+    EXPECT_EQ(rows(R"(SELECT "@PBWal" FROM %1.KSIEGA)"), "100 2000  123 200");
+    EXPECT_EQ(rows(R"(SELECT "DoZaplatyWaluta" FROM %1.KSIEGA)"), "50   100 200");
+}
+
+/// Some versions told a payment's side by its sign alone, or by the kind of its entry.
+TEST_F(OldInstallation, HasItsPaymentsOnTheirSide)
+{
+    write("KSIEGA",
+          {{{"@I", 'I'}, {"Rodzaj", 'S'}, {"@PB", '$'}, {"@RB", '$'}},
+           {{1, 5, {}, 122.0}, {2, 1, 122.0, {}}, {3, 5, {}, 122.0}, {4, 5, {}, 122.0}, {5, 1, 122.0, {}}}});
+    OldFile positions{{{"@I", '+'}, {"@IKsiega", 'I'}, {"Brutto", '$'}}, {}};
+    for (int entry = 1; entry <= 5; ++entry)
+        positions.rows.push_back({entry, entry, 122.0});
+    write("KSIEGPOZ", positions);
+    write("PLATNOSC",
+          {{{"@I", '+'}, {"@IDoc", 'I'}, {"Rodzaj", 'S'}, {"ToPay", '$'}, {"Paid", '$'}},
+           {{1, 1, 0, 122.0, 122.0},
+            {2, 2, 0, -122.0, -22.0},
+            {3, 3, 0, 150.0, 150.0}, // with a refund
+            {4, 3, 1, 28.0, {}},
+            {5, 4, 1, 122.0, 122.0}, // as it should be
+            {6, 5, 1, 100.0, 100.0}}}); // nobody knows
+    user.answer(Answer::Yes);
+    EXPECT_THAT(convert(), AllOf(HasSubstr("kwota do zapłaty nie jest sumą płatności: @I 5"), EndsWith(done)));
+    EXPECT_EQ(rows(R"(SELECT "Rodzaj","ToPay","Paid","@Paid" FROM %1.PLATNOSC)"),
+              "1:122:122:122 0:122:22:22 1:150:150:150 0:28:: 1:122:122:122 1:100:100:100");
 }
 
 /// Where the VAT is paid in zł, the currency can be paid while zł are left.

@@ -538,6 +538,30 @@ TEST_F(Archives, OfEarlierProgramsAreConverted)
     EXPECT_THAT(user.take().toStdString(), HasSubstr("jest różna od daty archiwizacji danych firmy"));
 }
 
+/// Nobody can tell the password itself any more.
+TEST_F(Archives, OfEarlierProgramsAskForAPasswordOfThatLength)
+{
+    QByteArray closed = oldPack("Dane ogólne (1)", {});
+    closed.replace("          +: ", "      Haslo: "); // with seven letters behind it
+    replaceFile(disk.filePath("Dane1.rpk"), oldPack("DAWNA", {}));
+    EXPECT_FALSE(ChosenArchive::read(disk.filePath("Dane1.rpk"), anywhere).info.encrypted);
+    replaceFile(disk.filePath("Bin.rpk"), closed);
+    const ChosenArchive chosen = ChosenArchive::read(disk.filePath("Dane1.rpk"), anywhere);
+    EXPECT_TRUE(chosen.info.encrypted);
+    const auto opens = [&](const Part &part, const QString &password) {
+        try {
+            Restoring{chosen, password, {{part, part.firm}}}.checkPassword();
+            return true;
+        } catch (const Error &error) {
+            EXPECT_EQ(error.message, "Niewłaściwe hasło");
+            return false;
+        }
+    };
+    EXPECT_TRUE(opens(general, "Żółw 12"));
+    EXPECT_FALSE(opens(general, "") || opens(general, "Żółw 1"));
+    EXPECT_TRUE(opens({1, "DAWNA"}, "")) << "it has none";
+}
+
 TEST_F(Archives, WithAPasswordAreClosedToOthers)
 {
     archive({first}, "Żółw 1");
@@ -674,25 +698,31 @@ TEST_F(Archives, AndWhatTheyRestoreAreForThoseWhoShareTheFolder)
     EXPECT_EQ(mode(books.folder() + "/DANE.1/lidvar.db"), 0660);
 }
 
-TEST_F(Archives, LeaveTheOldestWhenOnlySomeAreKept)
+/// Eleven clients restored in a morning leave eleven archives; so does one firm that is restored from the oldest.
+TEST_F(Archives, OfReplacedDataStayTenOfEachFirmAndTheOneInUse)
 {
-    const auto made = [&](const char *name, int daysAgo) {
-        replaceFile(disk.filePath(name), "x");
-        QFile out(disk.filePath(name));
-        ASSERT_TRUE(out.open(QIODevice::ReadWrite));
-        out.setFileTime(QDateTime::currentDateTime().addDays(-daysAgo), QFileDevice::FileModificationTime);
+    const auto replaced = [this](int number) {
+        return disk.filePath(QString("Lidvar-zastapione-2024-01-%1.spx").arg(number, 2, 10, QChar(u'0')));
     };
-    made("a[12-11].spx", 0);
-    made("a[2024-12-10].spx", 1);
-    made("a[12-09].spx", 2);
-    made("a[12-09].001", 2);
-    made("a.spx", 9);
-    made("b[12-01].spx", 9);
-    removeOldArchives(disk.filePath("a[12-11].spx"), 0);
-    EXPECT_EQ(QDir(disk.path()).entryList(QDir::Files).size(), 6);
-    removeOldArchives(disk.filePath("a[12-11].spx"), 2);
-    EXPECT_EQ(QDir(disk.path()).entryList(QDir::Files),
-              QStringList({"a.spx", "a[12-11].spx", "a[2024-12-10].spx", "b[12-01].spx"}));
+    const auto restoreFrom = [&](const QString &from, int copy) {
+        Restoring{ChosenArchive::read(from, anywhere), {}, {{first, 1}}, true, replaced(copy)}.run();
+    };
+    const auto numbers = [this] {
+        QStringList found;
+        for (const QString &name : QDir(disk.path()).entryList({"Lidvar-zastapione-*"}, QDir::Files, QDir::Name))
+            found << name.mid(26, 2);
+        return found.join(' ').toStdString();
+    };
+    replaceFile(replaced(0), "damaged");
+    archive({second});
+    QFile::copy(file, replaced(1));
+    archive({first});
+    for (int number = 2; number < 12; ++number)
+        QFile::copy(file, replaced(number));
+    restoreFrom(replaced(2), 12);
+    EXPECT_EQ(numbers(), "00 01 02 03 04 05 06 07 08 09 10 11 12");
+    restoreFrom(file, 13);
+    EXPECT_EQ(numbers(), "00 01 04 05 06 07 08 09 10 11 12 13");
 }
 
 /// One person goes on with the archive of another one, who had the same firm and made it later.

@@ -313,13 +313,10 @@ TEST_P(OneExchange, OverwritesNothingUnasked)
     archive(newest);
     EXPECT_TRUE(StandingArchive::read(older).isOfOthers);
     EXPECT_EQ(StandingArchive::read(older).contents, "z " + now.toString("dd-MM-yyyy HH:mm:ss") + ": FIRMA");
-    removeOldArchives(newest, 1);
-    EXPECT_TRUE(QFile::exists(older)) << "what was typed there can still come here";
     QFile::remove(file);
     QFile::copy(older, file);
     take({{firm, 1}});
-    removeOldArchives(newest, 1);
-    EXPECT_FALSE(QFile::exists(older));
+    EXPECT_FALSE(StandingArchive::read(older).isOfOthers);
     EXPECT_TRUE(StandingArchive::read(newest).isOfOthers) << "older books took the place of these";
 }
 

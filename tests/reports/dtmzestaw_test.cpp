@@ -131,3 +131,21 @@ TEST_F(StatementRules, MarkOldLedgerStatementsOnceForEachFirm)
     EXPECT_EQ(marksAfterOpening(), "a");
     EXPECT_TRUE(ProgIniReadBool(u"Firma_2", u"CheckZ1"));
 }
+
+TEST_F(StatementRules, FindOldStatementsAndReadTheirHeadings)
+{
+    database().exec(R"(INSERT INTO bin."ZESTAW"("@I","Nazwa","OwnerTableName","Nagłówek","Stopka")
+                       VALUES(1,'a','NPrzelew',?1,?2),(2,'b','KONTRAH.',NULL,NULL))",
+                    {QByteArray(R"({\rtf1\ansi\ansicpg1250\deff0{\fonttbl{\f0\fnil\fcharset238 Arial;}}
+{\colortbl ;\red255\green0\blue0;}{\*\generator x;}\viewkind4\uc1\pard\qc\b\f0\fs24 Op\'b3aty \{1\}\b0\par
+za \u322\'b3\u261?cza\par
+})"),
+                     QByteArray("Żółw {\\rtf")});
+    table.close();
+    table.EnsureOpen();
+    rules.ShowStatementsOf(TdtmZestaw::OwnerOfTable("NPRZELEW"));
+    ASSERT_EQ(table.recordCount(), 1);
+    EXPECT_EQ(readStatement(table).header, "Opłaty {1}\nza łącza");
+    EXPECT_EQ(readStatement(table).footer, "Żółw {\\rtf") << "somebody typed it";
+    EXPECT_EQ(add("a"), "Zestawienie o takiej nazwie już istnieje.");
+}

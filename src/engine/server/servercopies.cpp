@@ -167,10 +167,12 @@ void fillServerTables(ServerConnection &line, const QString &schema, const QStri
     checkVersion(copy.size(), file);
     line.run(QStringLiteral("SET LOCAL idle_in_transaction_session_timeout=0"));
     dropUniqueIndexesNotIn(copy, line, schema);
-    for (const CopyFile::Table &table : copy.tables()) {
+    for (CopyFile::Table table : copy.tables()) {
         const QString place = schema + u'.' + quotedName(table.name);
         if (line.value(QStringLiteral("SELECT to_regclass($1)::text"), {place}).isNull())
             continue; // an older program's
+        if (const TableDef *declared = Catalogue::instance().find(table.name)) // and so are some columns
+            table.columns.removeIf([&](const ColumnDef &column) { return !declared->column(column.name); });
         line.run(QStringLiteral("TRUNCATE ") + place);
         const QString insert =
             QStringLiteral("INSERT INTO %1(%2) VALUES(%3)").arg(place, table.names(), table.places(u'$'));

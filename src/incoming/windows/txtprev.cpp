@@ -29,7 +29,8 @@ void TTxtPreviewF::ShowFile(const QString &file, CodePage page)
     m_file = file;
     m_page = page;
     try {
-        m_memo->setPlainText(textOfFile(readFile(findPath(file)), page).remove(u'\r'));
+        m_before = readFile(findPath(file));
+        m_memo->setPlainText(textOfFile(m_before, page).remove(u'\r'));
     } catch (const Error &error) {
         throw Error("Błąd otwarcia pliku " + PolishUpperCase(file) + " (" + reasonOf(error) + ')');
     }
@@ -45,7 +46,7 @@ void TTxtPreviewF::done(int result)
         QString text = m_memo->toPlainText();
         if (!text.isEmpty() && !text.endsWith(u'\n'))
             text += '\n';
-        replaceFile(findPath(m_file), encode(text.replace(u'\n', "\r\n"), m_page));
+        replaceFile(findPath(m_file), fileWithText(text.replace(u'\n', "\r\n"), m_before, m_page));
     }
     m_memo->document()->setModified(false);
     QDialog::done(result);

@@ -17,5 +17,6 @@ public:
 private:
     QPlainTextEdit *m_memo;
     QString m_file;
+    QByteArray m_before; ///< what it holds
     CodePage m_page = CodePage::Win1250;
 };

@@ -45,8 +45,7 @@ TfrmNewActual::TfrmNewActual(QWidget *parent, const QString &file)
     showInfo();
     try {
         readArchive([](const QString &) -> QString { throw AbortError(); });
-    } catch (const Error &) { // the user hasn't chosen it yet
-        m_shown.clear();
+    } catch (const Error &) { // the user hasn't chosen it
     }
 }
 

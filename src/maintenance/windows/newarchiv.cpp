@@ -44,8 +44,7 @@ QList<QDate> tagDates()
 
 TfrmNewArchiv::TfrmNewArchiv(QWidget *parent)
     : ArchiveDialog("Archiwizacja", "1501", "Archiwizuj", parent), ComboBoxVolSiz(new QComboBox), Retype(new QLineEdit),
-      CheckBox3(new QCheckBox("Zapamiętaj hasło")), m_kept(new QComboBox),
-      chkPack(new QCheckBox("Odzyskaj miejsce po usuniętych rekordach")),
+      CheckBox3(new QCheckBox("Zapamiętaj hasło")), chkPack(new QCheckBox("Odzyskaj miejsce po usuniętych rekordach")),
       chkCoherence(new QCheckBox("Weryfikuj spójność danych")), chkAddDate(new QCheckBox("Dodaj datę do nazwy pliku"))
 {
     setObjectName("frmNewArchiv");
@@ -71,15 +70,9 @@ void TfrmNewArchiv::arrange()
     ComboBoxVolSiz->setObjectName("ComboBoxVolSiz");
     for (const VolumeSize &volume : volumeSizes())
         ComboBoxVolSiz->addItem(volume.name);
-    m_kept->setObjectName("Zachowuj");
-    m_kept->addItem("wszystkie", 0);
-    for (const int number : {3, 5, 10, 20, 50, 100})
-        m_kept->addItem(QString("%1 ostatnich").arg(number), number);
-    m_kept->setToolTip("Starsze archiwa o tej samej nazwie, a innej dacie w nazwie, są usuwane po utworzeniu nowego.");
     Password->setToolTip("Archiwum z hasłem jest zaszyfrowane. Bez hasła nikt go nie odczyta.");
     Opis->setPlaceholderText("Proszę opisać to archiwum ...");
     m_form->addRow(chkAddDate);
-    m_form->addRow("&Zachowuj archiwa", m_kept);
     m_form->addRow("&Rozmiar woluminu", ComboBoxVolSiz);
     m_form->addRow("&Opis", Opis);
     m_form->addRow("&Hasło", Password);
@@ -96,9 +89,6 @@ void TfrmNewArchiv::readSettings()
     chkAddDate->setChecked(ini.readBool(section, u"AddDate", true));
     chkPack->setChecked(ini.readBool(section, u"Pack"));
     chkCoherence->setChecked(ini.readBool(section, u"Coherence", true));
-    // Like the archive's place it is none of the shared settings: a colleague could have older archives deleted.
-    const int kept = computerIni().read().readInteger(u"Archiwizacja", u"Zachowuj");
-    m_kept->setCurrentIndex(std::max(m_kept->findData(kept), 0));
     CheckBox3->setChecked(ini.readBool(section, u"Zapamietaj haslo", true));
     ComboBoxVolSiz->setCurrentIndex(std::clamp(ini.readInteger(section, u"VolSize"), 0, int(volumeSizes().size()) - 1));
     FilenameEdit->setText(chkAddDate->isChecked() ? withDateTag(lastArchive(), tagDates()) : lastArchive());
@@ -117,7 +107,6 @@ void TfrmNewArchiv::writeSettings() const
         ini.write(section, u"VolSize", ComboBoxVolSiz->currentIndex());
         ini.write(section, u"Haslo", !Password->text().isEmpty());
     });
-    computerIni().write(u"Archiwizacja", u"Zachowuj", m_kept->currentData().toInt());
     writeSecret(passwordName(), CheckBox3->isChecked() ? Password->text() : QString());
 }
 
@@ -233,7 +222,6 @@ void TfrmNewArchiv::OKBtnClick()
             throw;
         throw Error("Błąd. Archiwizacja nie została wykonana.\r\n(" + reasonOf(error) + ")");
     }
-    showErrors([&] { removeOldArchives(file, m_kept->currentData().toInt()); });
     InfoMsg(QString("OK. Archiwizacja zakończona pomyślnie")
             + (checked ? "" : "\r\n\r\nSpójności danych nie sprawdzono, ponieważ w programie pracują inni."));
     accept();

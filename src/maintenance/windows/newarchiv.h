@@ -33,7 +33,6 @@ private:
     QComboBox *ComboBoxVolSiz;
     QLineEdit *Retype;
     QCheckBox *CheckBox3; ///< keeps the password
-    QComboBox *m_kept; ///< how many archives stay
     QCheckBox *chkPack;
     QCheckBox *chkCoherence;
     QCheckBox *chkAddDate;

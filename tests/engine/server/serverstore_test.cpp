@@ -1,6 +1,7 @@
 #include "engine/askahead.h"
 #include "engine/copies.h"
 #include "engine/database_p.h"
+#include "engine/files/fileconnection.h"
 #include "engine/firmfolder.h"
 #include "engine/othercomputers.h"
 #include "engine/readtogether.h"
@@ -785,6 +786,7 @@ TEST_F(OnServer, CopiesItsTablesToAFileAndBack)
     const QList<QVariantList> before = anna->select(rows);
     addEvent(*anna, "later");
     anna->exec(R"(UPDATE firm."KSIEGA" SET "Przychod"=0)");
+    FileConnection(file).exec(R"(ALTER TABLE KSIEGA ADD COLUMN "Dawniej" INTEGER)"); // of an earlier program
     takeTablesFrom(*anna, anna->firmFolder(), file);
     EXPECT_EQ(events(*anna), QStringList("ąę \\ ' \"\t\n"));
     EXPECT_EQ(anna->select(rows), before);

@@ -209,21 +209,30 @@ TEST_F(ImportWindowTest, TellsWhatCameInWhenTheFileStays)
     EXPECT_EQ(readFile(file), sampleFile("import-text/documents.txt"));
 }
 
-/// Polish letters survive a correction.
+/// In the code page that it has.
 TEST_F(ImportWindowTest, TheFileCanBeCorrected)
 {
-    const QString file = fileOf(sampleFile("import-text/documents.txt"));
-    user.answer(Answer::Yes);
-    inDialog<TTxtPreviewF>([](TTxtPreviewF &window) {
-        EXPECT_THAT(window.findChild<QPlainTextEdit *>()->toPlainText().toStdString(),
-                    testing::HasSubstr("Hurtownia Żółć"));
-        type("ą");
-        picture(window, "preview");
-        press(Qt::Key_Escape);
-    });
-    TTxtPreviewF(nullptr).ShowFile(file, CodePage::Cp852);
-    EXPECT_EQ(user.take(), "? Zawartość pliku uległa zmianie. Zapamiętać zmiany?");
-    EXPECT_EQ(readFile(file), "\xa5" + sampleFile("import-text/documents.txt"));
+    const QByteArray told = sampleFile("import-text/documents.txt"); // in code page 852
+    const QString text = decode(told, CodePage::Cp852);
+    const QByteArray mark = "\xEF\xBB\xBF";
+    QString file;
+    for (const auto &[before, after] : {std::pair{told, "\xa5" + told},
+                                        {encodeWin1250(text), "\xb9" + encodeWin1250(text)},
+                                        {text.toUtf8(), "ą" + text.toUtf8()},
+                                        {mark + text.toUtf8(), mark + "ą" + text.toUtf8()}}) {
+        file = fileOf(before);
+        user.answer(Answer::Yes);
+        inDialog<TTxtPreviewF>([](TTxtPreviewF &window) {
+            EXPECT_THAT(window.findChild<QPlainTextEdit *>()->toPlainText().toStdString(),
+                        testing::HasSubstr("Hurtownia Żółć"));
+            type("ą");
+            picture(window, "preview");
+            press(Qt::Key_Escape);
+        });
+        TTxtPreviewF(nullptr).ShowFile(file, CodePage::Cp852);
+        EXPECT_EQ(user.take(), "? Zawartość pliku uległa zmianie. Zapamiętać zmiany?");
+        EXPECT_EQ(readFile(file), after);
+    }
     inDialog<TTxtPreviewF>([](TTxtPreviewF &) { press(Qt::Key_Escape); });
     TTxtPreviewF(nullptr).ShowFile(file, CodePage::Cp852);
     EXPECT_EQ(user.take(), "");
