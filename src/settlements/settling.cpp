@@ -93,6 +93,7 @@ Payments divideInstalment(Payments payments, qint64 id, Currency foreign, QDate 
     part.due = due;
     row.toPay = row.toPay - part.toPay;
     payments.push_back(part);
+    gatherGrosze(payments, sumToPay(payments, part.currency).pln, part.currency);
     return payments;
 }
 
