@@ -132,8 +132,7 @@ QWidget *TParamSysF::exportPage()
         folders.append({"Kopie e-faktur",
                         m_program.path({"eFaktury", "eFakturyDir"}, Path::Folder, folderForFiles() + "/EFAKTURY")});
     const QList<Row> gates{{"Bramka:", m_computer.text({"eDeklaracja", "Bramka"}, liveGate)},
-                           {"Bramka testowa:", m_computer.text({"eDeklaracja", "BramkaTestowa"}, testGate)},
-                           {"Certyfikaty UPO:", m_computer.path({"eDeklaracja", "CertyfikatyUPO"}, Path::File)}};
+                           {"Bramka testowa:", m_computer.text({"eDeklaracja", "BramkaTestowa"}, testGate)}};
     return rows({rows({{"Edytor wydruków:", m_computer.path({"Wydruki HTML", "EditorExe"}, Path::File)},
                        {"Program Płatnika:", m_computer.path({"ZUS", "PPExe"}, Path::File)},
                        {"DLL podpisu elektronicznego", m_computer.path({"eDeklaracja", "PodpisDLL"}, Path::File)}},

@@ -9,6 +9,7 @@
 #include "core/relations.h"
 #include "core/session.h"
 #include "core/tablehelpers.h"
+#include "core/typedrows.h"
 #include "engine/statement.h"
 
 static QString nameIn(Track track, const QString &column)
@@ -304,6 +305,16 @@ std::vector<BookMonth> AssetBook::bookedFrom(TRokMiesiac month) const
     return booked;
 }
 
+std::set<int> AssetBook::documents() const
+{
+    std::set<int> documents;
+    for (const auto &[month, document] : m_typed.documents)
+        documents.insert(std::abs(document));
+    for (const BookMonth &row : m_months)
+        documents.insert(std::abs(row.document.value_or(0)));
+    return documents;
+}
+
 std::optional<TRokMiesiac> AssetBook::writeOff(TRokMiesiac month, TrackMask mask)
 {
     std::optional<TRokMiesiac> first;
@@ -439,10 +450,15 @@ void AssetBook::plan()
             row.id = m_months[place].id;
             row.document = m_months[place].document;
             row.documentNumber = m_months[place].documentNumber;
+        } else if (const auto left = m_typed.documents.extract(row.month())) {
+            row.document = hasRows(R"(firm."DOWWEW" WHERE "@I"=?1)", {-left.mapped()}) ? left.mapped() : 0;
         }
         months.push_back(row);
     }
-    m_months = std::move(months);
+    std::swap(m_months, months);
+    for (const BookMonth &row : months)
+        if (row.document && find(row.month()) < 0)
+            m_typed.documents[row.month()] = *row.document;
 }
 
 // --- Storing

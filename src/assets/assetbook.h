@@ -5,6 +5,7 @@
 #include "base/row.h"
 #include "core/detailrows.h"
 #include <array>
+#include <set>
 #include <vector>
 
 /// The two ways in which an asset is written off: by the books, and for taxes. Columns of the second end with " P".
@@ -65,6 +66,7 @@ public:
     void refuseBelowWrittenOff(const QList<Row> &operations) const;
     bool hasLater(TRokMiesiac month, TrackMask mask) const; ///< write-offs after that month
     std::vector<BookMonth> bookedFrom(TRokMiesiac month) const; ///< those that internal documents book
+    std::set<int> documents() const; ///< all that were made for its write-offs; some may be gone
 
     /// Writes off what is planned up to that month; answers the first month that lacked it.
     std::optional<TRokMiesiac> writeOff(TRokMiesiac month, TrackMask mask);

@@ -427,11 +427,9 @@ void AssetCards::checkDelete() const
         throw Error("Najpierw usuń elementy składowe tego kompletu.");
     if (!tblST["Data przyjecia"].isNull())
         m_writeOffs.CheckWriteOffLock(RowOperation::Delete, tblST["Data przyjecia"].asDate());
-    const int documents = database()
-                              .value(R"(SELECT count(*) FROM firm."DOWWEW" WHERE "@I" IN
-                                        (SELECT abs("@I_NR_DOWODU") FROM firm."AMORTST" WHERE "@I_ST"=?1))",
-                                     {tblST["@I"].asInteger()})
-                              .toInt();
+    const auto documents = std::ranges::count_if(AssetBook(tblST["@I"].asInteger()).documents(), [](int document) {
+        return hasRows(R"(firm."DOWWEW" WHERE "@I"=?1)", {document});
+    });
     if (documents > 0)
         GoOnOnlyIfConfirmed("Dla środka " + tblST["Skrot"].asString() + " utworzono " + QString::number(documents)
                             + " dowodów wewnętrznych z odpisami. Na pewno usunąć?");

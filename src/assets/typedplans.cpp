@@ -2,15 +2,18 @@
 
 #include <QStringList>
 
-static const QString ofTaxes = " P";
+static const QString ofTaxes = " P", ofDocument = " D";
 
 TypedPlans TypedPlans::fromText(const QString &text)
 {
     TypedPlans plans;
     for (const QString &part : text.split(';', Qt::SkipEmptyParts)) {
-        const QString month = part.section('=', 0, 0);
-        plans.tracks[month.endsWith(ofTaxes)][{month.left(4).toInt(), month.mid(5, 2).toInt()}] =
-            Currency::fromText(part.section('=', 1)).value_or(0);
+        const QString key = part.section('=', 0, 0), value = part.section('=', 1);
+        const TRokMiesiac month{key.left(4).toInt(), key.mid(5, 2).toInt()};
+        if (key.endsWith(ofDocument))
+            plans.documents[month] = value.toInt();
+        else
+            plans.tracks[key.endsWith(ofTaxes)][month] = Currency::fromText(value).value_or(0);
     }
     return plans;
 }
@@ -22,5 +25,7 @@ QString TypedPlans::toText() const
         for (const auto &[month, amount] : tracks[track])
             parts << month.FirstDayDate().toString("yyyy-MM") + (track == 0 ? QString() : ofTaxes) + '='
                     + amount.toString(0);
+    for (const auto &[month, document] : documents)
+        parts << month.FirstDayDate().toString("yyyy-MM") + ofDocument + '=' + QString::number(document);
     return parts.join(';');
 }

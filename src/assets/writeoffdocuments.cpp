@@ -300,7 +300,7 @@ bool isDue(const AssetBook &book, TRokMiesiac month)
     TRokMiesiac next = month, forgotten = book.months().back().month();
     next.NextMonth();
     ++forgotten.rok;
-    return month < forgotten && book.lacksEarlier(next, BothTracks);
+    return month <= forgotten && book.lacksEarlier(next, BothTracks);
 }
 
 } // namespace

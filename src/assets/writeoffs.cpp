@@ -72,14 +72,13 @@ void AssetWriteOffs::CheckWriteOffLock(RowOperation operation, QDate date) const
     throw Error(start + (closed.isValid() && date <= closed ? "." : " ze względu na wykonane odpisy amortyzacyjne."));
 }
 
-/// No write-off may lie behind that day. That of its own month doesn't know an improvement yet, and a disposal waits
-/// for it.
+/// No write-off may lie behind that day. That of its own month doesn't know a change of the value yet, and a disposal
+/// waits for it.
 void AssetWriteOffs::checkOperationLock(RowOperation action, OperationKind kind, QDate date) const
 {
     using enum OperationKind;
     CheckClosedPeriod(action, false, date);
-    const bool followsItsMonth =
-        kind == Improvement || (isDisposal(kind) && GetFirmBoolean("OdpisWMiesiacuLikwidacji"));
+    const bool followsItsMonth = isDisposal(kind) ? GetFirmBoolean("OdpisWMiesiacuLikwidacji") : kind != Acceptance;
     if (kind != Move && kind != NewPerson)
         CheckWriteOffLock(action, followsItsMonth ? EndOfMonthDate(date) : date);
 }

@@ -10,7 +10,6 @@
 #include "core/requiredvalues.h"
 #include "core/session.h"
 #include "core/typedrows.h"
-#include "currencies/currencies.h"
 
 namespace {
 
@@ -112,28 +111,6 @@ static QString reportsOf(const QzTable &account)
               .value(R"(SELECT "Katalog" FROM bin."FIRM" WHERE "@I"=?1)", {account["@IFirma"].value()})
               .toString();
     return database().tableExists(folder, "KASA") ? database().schema(folder) + R"(."KASA")" : QString();
-}
-
-/// The next report begins with the balance of the last one, whatever its currency.
-static void askAboutCurrency(const QzTable &account)
-{
-    const Field &currency = account["@IWaluta"];
-    if (account.state() != DatasetState::Edit || currency.value() == currency.oldValue())
-        return;
-    const int zloty = DM().ZlotyId(), now = currency.asInteger() == 0 ? zloty : currency.asInteger();
-    const QString reports = reportsOf(account);
-    const QVariant other = reports.isEmpty()
-        ? QVariant()
-        : database().value(R"(SELECT coalesce("@IWaluta",?3) FROM )" + reports
-                               + R"( WHERE "@IBankAcc"=?1 AND coalesce("@IKasa",0)<1 AND coalesce("@IWaluta",?3)<>?2
-                                   ORDER BY "Od" DESC,"@I" LIMIT 1)",
-                           {account["@I"].value(), now, zloty});
-    if (other.isNull())
-        return;
-    const auto code = [](int key) { return dataModule<TdtmWaluty>().CodeOf(key); };
-    GoOnOnlyIfConfirmed("Raporty bankowe tego rachunku są w " + code(other.toInt()) + ". Następne będą w " + code(now)
-                        + ", ale zaczną się od tej samej kwoty. Dla innej waluty dodaj osobny rachunek.\r\rZmienić "
-                          "walutę mimo to?");
 }
 
 void SetAccountDefaults(Table &account)
@@ -253,7 +230,6 @@ void TdtmBanks::checkAccount()
     else
         CheckBankAccountField(account, "Konto", "Lk");
     completeAccount(account);
-    askAboutCurrency(account);
 }
 
 void TdtmBanks::checkNumbering()

@@ -68,34 +68,6 @@ void AskBeforeMovingTo(const QList<int> &payments, QDate day)
                             + ".\rPo zaksięgowaniu będzie miała datę " + formatDate(day) + ". Kontynuować?");
 }
 
-int IssueCashDocument(int payment)
-{
-    const QList<Row> found = StoredRows("PLATNOSC", R"("@I"=?1)", {payment});
-    if (found.isEmpty())
-        throw Error("Tej płatności już nie ma: inny użytkownik zmienił jej dokument.");
-    const Row &row = found[0];
-    const QDate day = row["Paid"].asCurrency().isZero() ? WorkingDate() : row["Data"].asDate();
-    const int currency = row["@IWalutaToPay"].asInteger();
-    // In the currency of the payment where there is such a desk, and of its form before others.
-    const auto reports = rowsOf<int>(
-        R"(SELECT r."@I" FROM firm."KASA" r JOIN firm."DOCTYPE" d ON d."@I"=r."@IKasa"
-           WHERE coalesce(r."Closed",0)<>1 AND r."Od"<?2 AND r."Do">=?1 AND coalesce(r."@IWaluta",?3) IN (?3,?4)
-           ORDER BY CASE WHEN coalesce(r."@IWaluta",?3)=?4 THEN 0 ELSE 1 END,
-                    CASE WHEN d."@IForma"=?5 THEN 0 ELSE 1 END,r."Od",r."@I" LIMIT 1)",
-        {day, day.addDays(1), DM().ZlotyId(), currency == 0 ? DM().ZlotyId() : currency, row["@IForma"].value()});
-    if (reports.empty())
-        throw Error("Brak otwartego raportu kasowego, który obejmuje dzień " + formatDate(day)
-                    + ". Utwórz go w oknie KASA/BANK.");
-    const int report = std::get<0>(reports.front());
-    AskAboutPaidVat({{payment, day}});
-    return BookCashItems({{.report = report,
-                           .kind = row["Rodzaj"].asInteger() == 0 ? CashItemKind::Receipt : CashItemKind::Payment,
-                           .date = dateInReport(cashReport(report), {day, workingTime().time()}),
-                           .contractor = row["@IKontrah"].asInteger(),
-                           .settlementCurrency = currency,
-                           .payments = {{.payment = payment}}}})[0];
-}
-
 /// The days of payments that were made while the report runs: they stay.
 static std::map<int, QDate> paidInReport(const CashReport &report)
 {

@@ -26,10 +26,6 @@ std::pair<QDate, QDate> dueDays(DueWeek week, QDate today); ///< from Monday to 
 
 int countBookable(const CashReport &report, int side); ///< of those paid in its days
 
-/// From the document in one step: the cash payment of any document gets its receipt or payout in the open report of the
-/// desk that covers its day; an open instalment is paid today. Answers the item. Throws when no desk has such a report.
-int IssueCashDocument(int payment);
-
 /// Asks before payments that somebody typed with their day get another one.
 void AskBeforeMovingTo(const QList<int> &payments, QDate day);
 

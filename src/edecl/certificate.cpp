@@ -36,10 +36,7 @@ static QDateTime timeOf(const ASN1_TIME *time)
 Certificate::Certificate(const QByteArray &bytes) : der(bytes)
 {
     const auto x509 = x509From(der);
-    const X509_NAME *owner = X509_get_subject_name(x509.get());
-    subject = shown(owner);
-    name = partOf(owner, NID_commonName);
-    company = partOf(owner, NID_organizationName);
+    subject = shown(X509_get_subject_name(x509.get()));
     issuer = shown(X509_get_issuer_name(x509.get()));
     validFrom = timeOf(X509_get0_notBefore(x509.get()));
     validTo = timeOf(X509_get0_notAfter(x509.get()));

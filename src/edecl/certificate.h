@@ -11,7 +11,6 @@ struct Certificate {
 
     QByteArray der;
     QString subject; ///< "Jan Kowalski (PNOPL-80010111111)"
-    QString name, company; ///< what it is made of: the common name and the organization
     QString issuer;
     QDateTime validFrom;
     QDateTime validTo;

@@ -169,7 +169,7 @@ bool Filing::maySend() const
 bool Filing::mayAsk() const
 {
     return m_stored.status == EdekStatus::Confirmed
-        ? !m_stored.refId.isEmpty() && proofOf(m_stored.receipt, m_stored.document).result == ReceiptProof::Broken
+        ? !m_stored.refId.isEmpty() && !signatureFault(m_stored.receipt).isEmpty()
         : m_stored.status == EdekStatus::Sent && !isRefused();
 }
 

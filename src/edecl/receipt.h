@@ -27,21 +27,8 @@ struct Receipt {
 /// Whether this is the receipt of the document with that number. Throws what speaks against it.
 void checkReceipt(const QByteArray &upo, const QString &refId);
 
-/// What proves that a receipt comes from the tax office and belongs to the document that was sent. A true one may have
-/// a certificate that isn't known here yet, so none is refused for that: it is kept, and users are told.
-struct ReceiptProof {
-    enum Result {
-        Proven,
-        Unchecked, ///< something needed for it is missing here
-        Broken, ///< it was changed after it was signed: the gateway has to be asked again
-    };
-    Result result = Proven;
-    QString remark; ///< what isn't proven
-};
-
-/// The tax office's certificates stand in a file that this computer's user chose (`computerIni`, section "eDeklaracja":
-/// "CertyfikatyUPO"), or the one that issued them: colleagues can't write there.
-ReceiptProof proofOf(const QByteArray &upo, const QByteArray &document);
+/// What users are told of a receipt that was changed since it was signed; "" for a true one.
+QString signatureFault(const QByteArray &upo);
 
 /// When the declaration arrived; where the receipt doesn't say so, when it was signed. Null without either.
 QDateTime ParseSigningTime(const QByteArray &upo);

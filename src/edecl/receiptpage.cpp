@@ -49,7 +49,7 @@ Printout upoPrintout()
     return printout;
 }
 
-QString PrintUpoHtml(Printout &printout, const QString &firm, const QByteArray &upo, const QByteArray &document)
+QString PrintUpoHtml(Printout &printout, const QString &firm, const QByteArray &upo)
 {
     const Receipt receipt(upo);
     Page page(printout, "_upo", printout.addDocument(firm));
@@ -72,17 +72,17 @@ QString PrintUpoHtml(Printout &printout, const QString &firm, const QByteArray &
     row(page, "Stempel czasu", inPieces(receipt.timeStamp));
     for (const QString &error : receipt.errors)
         row(page, "Błąd", error);
-    if (const ReceiptProof proof = proofOf(upo, document); proof.result == ReceiptProof::Broken)
-        row(page, "Uwaga", proof.remark, true);
+    if (const QString fault = signatureFault(upo); !fault.isEmpty())
+        row(page, "Uwaga", fault, true);
     page.line("<TR>");
     page.cell({.css = "stylT", .colspan = 2}, {});
     page.line("</TR></TABLE>");
     return page.save();
 }
 
-void ShowUpo(const QString &firm, const QByteArray &upo, const QByteArray &document)
+void ShowUpo(const QString &firm, const QByteArray &upo)
 {
     Printout printout = upoPrintout();
-    PrintUpoHtml(printout, firm, upo, document);
+    PrintUpoHtml(printout, firm, upo);
     ShowPrintout(std::move(printout));
 }

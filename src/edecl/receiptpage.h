@@ -4,6 +4,6 @@
 
 /// Adds the official receipt of an e-declaration of `firm` to the printout, as a document with one page. Answers its
 /// file; throws and adds nothing when it is none. An owner's has no firm.
-QString PrintUpoHtml(Printout &printout, const QString &firm, const QByteArray &upo, const QByteArray &document);
-void ShowUpo(const QString &firm, const QByteArray &upo, const QByteArray &document); ///< that page alone
+QString PrintUpoHtml(Printout &printout, const QString &firm, const QByteArray &upo);
+void ShowUpo(const QString &firm, const QByteArray &upo); ///< that page alone
 Printout upoPrintout(); ///< for one such page or many

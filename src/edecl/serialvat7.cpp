@@ -283,7 +283,7 @@ SerialReport PrintVat7Receipts(const OfficeFirms &firms, TRokMiesiac month)
     const SerialReport report =
         eachFiling(firms, month, EdekStatus::Confirmed, "Drukowanie potwierdzeń UPO", "Drukowanie",
                    [&](const OfficeFirm &firm, Filing &filing, SerialReport &done) {
-                       PrintUpoHtml(printout, firm.name, filing.stored().receipt, filing.stored().document);
+                       PrintUpoHtml(printout, firm.name, filing.stored().receipt);
                        printout.document(int(printout.documents().size())).name =
                            "UPO VAT-7 " + inName(month) + ' ' + firm.name;
                        ++done.done;

@@ -9,7 +9,6 @@
 #include <openssl/x509.h>
 #include <xmlsec/crypto.h>
 #include <xmlsec/errors.h>
-#include <xmlsec/openssl/x509.h>
 #include <xmlsec/xmldsig.h>
 #include <xmlsec/xmltree.h>
 
@@ -214,12 +213,6 @@ void setText(xmlNodePtr element, const QString &text)
     xmlNodeSetContent(element, BAD_CAST text.toLatin1().constData()); // Base64
 }
 
-QByteArray textOf(xmlNodePtr element)
-{
-    const std::unique_ptr<xmlChar, xmlFreeFunc> text(element ? xmlNodeGetContent(element) : nullptr, xmlFree);
-    return QByteArray(reinterpret_cast<char *>(text.get()));
-}
-
 // --- Checking
 
 void startChecking()
@@ -229,12 +222,6 @@ void startChecking()
     if (!ready)
         throw Error("Nie można uruchomić sprawdzania podpisów.");
 }
-
-struct SignedPart {
-    xmlNodePtr object = nullptr; ///< around the content
-    QByteArray digest;
-    QByteArray certificate;
-};
 
 /// A document is read as its signature tells, before that one is checked: by programs in it too, and from addresses
 /// that they name. So only what receipts and declarations use is done.
@@ -259,8 +246,8 @@ unsigned long readingsFor(xmlNodePtr info)
     return readings;
 }
 
-/// Nothing when the signature doesn't hold.
-SignedPart checkedPart(xmlNodePtr signature)
+/// The object around the content; nothing when the signature doesn't hold.
+xmlNodePtr checkedPart(xmlNodePtr signature)
 {
     const xmlNodePtr info = xmlFirstElementChild(signature);
     if (!info || readingsFor(info) > 20) // those of the document and of who signed it
@@ -277,16 +264,12 @@ SignedPart checkedPart(xmlNodePtr signature)
                      const_cast<xmlSecPtr>(static_cast<const void *>(xmlSecKeyDataX509Id)));
     if (xmlSecDSigCtxVerify(context.get(), signature) < 0 || context->status != xmlSecDSigStatusSucceeded)
         return {};
-    const xmlSecKeyDataPtr data = xmlSecKeyGetData(context->signKey, xmlSecKeyDataX509Id);
-    X509 *signer = data ? xmlSecOpenSSLKeyDataX509GetKeyCert(data) : nullptr; // others may stand beside it
-    if (!signer)
-        return {};
     for (xmlNodePtr part = xmlFirstElementChild(info); part; part = xmlNextElementSibling(part)) {
         const std::unique_ptr<xmlChar, xmlFreeFunc> uri(xmlGetNoNsProp(part, BAD_CAST "URI"), xmlFree);
         // Others may have the same Id: this is the one whose digest was checked.
         const xmlAttrPtr id = uri && *uri == '#' ? xmlGetID(signature->doc, uri.get() + 1) : nullptr;
         if (id && xmlStrEqual(id->parent->name, BAD_CAST "Object")) // else it tells who signed, and when
-            return {id->parent, textOf(find(part->children, "DigestValue")).trimmed(), derOf(signer)};
+            return id->parent;
     }
     return {};
 }
@@ -317,7 +300,7 @@ QByteArray signedDocument(const QByteArray &document, const QByteArray &certific
     return finished;
 }
 
-CheckedSignature checkSignature(const QByteArray &document)
+QByteArray checkSignature(const QByteArray &document)
 {
     startChecking();
     const Document signedXml = parsed(document);
@@ -325,13 +308,10 @@ CheckedSignature checkSignature(const QByteArray &document)
     xmlNodePtr signature = xmlSecFindNode(root, xmlSecNodeSignature, xmlSecDSigNs);
     if (!signature)
         throw Error("Dokument nie jest podpisany.");
-    const SignedPart part = checkedPart(signature);
-    xmlNodePtr content = part.object ? xmlFirstElementChild(part.object) : nullptr;
+    const xmlNodePtr object = checkedPart(signature);
+    xmlNodePtr content = object ? xmlFirstElementChild(object) : nullptr;
     if (!content)
         throw Error("Podpis dokumentu jest nieprawidłowy albo dokument zmieniono po podpisaniu.");
 
-    return {part.certificate, Certificate(part.certificate).subject,
-            QDateTime::fromString(QString::fromUtf8(textOf(find(signature, "SigningTime"))), Qt::ISODateWithMs)
-                .toLocalTime(),
-            canonical(content), part.digest};
+    return canonical(content);
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <QDateTime>
+#include <QByteArray>
 #include <functional>
 
 /// Puts an e-declaration into a signature of the kind that the gateway takes: XAdES, enveloping, RSA with SHA-256.
@@ -8,14 +8,5 @@
 QByteArray signedDocument(const QByteArray &document, const QByteArray &certificate,
                           const std::function<QByteArray(const QByteArray &data)> &sign);
 
-/// What a signature proves. Whose certificate it is, the caller has to judge.
-struct CheckedSignature {
-    QByteArray certificate; ///< whose key signed, as DER
-    QString signer; ///< the common name in the certificate
-    QDateTime signedAt; ///< as the signer states; null when he doesn't
-    QByteArray content; ///< the XML that was signed
-    QByteArray digest; ///< … in Base64, as the signer wrote it
-};
-
-/// Checks a signed XML document. Throws when it was changed after signing, or is none.
-CheckedSignature checkSignature(const QByteArray &document);
+/// Answers the XML that was signed in a document, whoever signed it. Throws when it was changed since, or isn't signed.
+QByteArray checkSignature(const QByteArray &document);

@@ -29,20 +29,22 @@ static bool sameDirection(const DualAmount &a, const DualAmount &b)
     return a.foreign.sign() * b.foreign.sign() > 0;
 }
 
-/// Who still has to pay has the grosze that conversions left over; where nothing is open, the last one.
+/// Who still has to pay has the grosze that conversions left over, at last, and rather than with an amount that was
+/// typed; where nothing is open, the last one.
 static Payment *takingGrosze(Payments &payments, int currency)
 {
+    const auto place = [](const Payment &payment) {
+        return payment.isOpen() ? std::tuple(1, !payment.isTyped(Payment::AmountTyped), payment.due)
+                                : std::tuple(0, false, QDate());
+    };
     Payment *last = nullptr;
     for (Payment &payment : payments)
-        if (payment.currency == currency && (payment.isOpen() || last == nullptr || !last->isOpen()))
+        if (payment.currency == currency && (last == nullptr || place(payment) >= place(*last)))
             last = &payment;
     return last;
 }
 
-/// All instalments in that currency ask for `whole` zł together. Those that brought other zł than they ask for do so at
-/// the rate of the document: the order in which they were paid makes no exchange difference. What was typed, or is
-/// booked as a difference, stays.
-static void gatherGrosze(Payments &payments, Currency whole, int currency)
+void gatherGrosze(Payments &payments, Currency whole, int currency)
 {
     Payment *last = takingGrosze(payments, currency);
     if (last == nullptr)
@@ -53,11 +55,16 @@ static void gatherGrosze(Payments &payments, Currency whole, int currency)
         payment.toPay.pln = pln;
         payment.exchangeDifference = exchangeDifferenceOf(payment);
     };
-    for (Payment &payment : payments)
-        if (payment.currency == currency && &payment != last && payment.isPaid()
-            && payment.paid.amount.pln != payment.toPay.pln && payment.rate.isKnown()
-            && !payment.isTyped(Payment::AmountTyped) && payment.booking.differences == 0)
-            ask(payment, payment.rate.toPln(payment.toPay.foreign));
+    const Currency grosze = Currency::fromGrosze(5);
+    for (Payment &payment : payments) {
+        if (payment.currency != currency || &payment == last || !payment.rate.isKnown())
+            continue;
+        const Currency atRate = payment.rate.toPln(payment.toPay.foreign);
+        if (payment.isPaid() ? payment.paid.amount.pln != payment.toPay.pln && !payment.isTyped(Payment::AmountTyped)
+                    && payment.booking.differences == 0
+                             : payment.isOpen() && (payment.toPay.pln - atRate).abs() <= grosze)
+            ask(payment, atRate);
+    }
     const Currency left = whole - sumToPay(payments, currency).pln;
     ask(*last, last->toPay.pln + (last->side == 0 ? left : -left));
 }
@@ -368,6 +375,7 @@ Settlement detachPayment(Payments payments, qint64 id)
     free.booking = {.inReport = free.booking.inReport, .automatic = free.booking.automatic};
     free.typed = 0;
     Payment asked = like; // again, on its own day
+    asked.typed = payment->typed & ~(Payment::PaidTyped | Payment::PaidByForm);
     asked.side = payment->side;
     asked.toPay = payment->toPay;
     if (const Payment::State typed = stateBefore(*payment);
@@ -378,8 +386,9 @@ Settlement detachPayment(Payments payments, qint64 id)
     }
     payments.erase(payment);
     payments.push_back(asked);
-    return {AlignInstalments(MergeOpenInstalments(payments, like.due, like.paid.form, like.currency), whole, like),
-            free};
+    payments = AlignInstalments(MergeOpenInstalments(payments, like.due, like.paid.form, like.currency), whole, like);
+    gatherGrosze(payments, whole.pln, like.currency);
+    return {payments, free};
 }
 
 Payments removeInstalment(Payments payments, qint64 id)

@@ -89,6 +89,11 @@ DualAmount sumToPay(const Payments &payments, int currency);
 /// the other side.
 Payments AlignInstalments(Payments payments, const DualAmount &toPay, const Payment &added);
 
+/// All instalments in that currency ask for `whole` zł together. Those that brought other zł than they ask for do so at
+/// the rate of the document: the order in which they were paid makes no exchange difference. What was typed, or is
+/// booked as a difference, stays. Open ones lose the grosze that they had while others were paid.
+void gatherGrosze(Payments &payments, Currency whole, int currency);
+
 /// The same amounts in another currency.
 Payment inCurrency(Payment payment, int currency, const ExchangeRate &rate);
 

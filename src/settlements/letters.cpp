@@ -133,6 +133,8 @@ std::vector<Letter> composeLetters(const SettlementItems &items, const LetterTer
         letter.lines.push_back(*line);
         letter.amount += line->side == 0 ? line->amount : -line->amount;
         letter.interest += line->interest;
+        if (terms.kind == InterestNote)
+            letter.interestPln += CalcLateInterest(rules, item.toPay.pln, item.due, item.paidOn);
         if (terms.kind == Compensation)
             setOffDocuments.insert({item.document, partners.at(item.setOff)->document});
     }

@@ -40,6 +40,7 @@ struct Letter {
     std::vector<LetterLine> lines;
     Currency amount; ///< sum of the lines; of a balance above 0 in the firm's favour
     Currency interest;
+    Currency interestPln; ///< the same of an interest note, in zł
     Currency remains; ///< of a compensation: what is still open of these documents, above 0 in the firm's favour
 };
 

@@ -84,6 +84,7 @@ void checkDueDates(const SettlementItems &items, const std::function<Payments(co
 /// The chosen rows as far as they can be settled with each other.
 struct Chosen {
     SettlementItems free, instalments;
+    std::vector<std::pair<int, QList<int>>> plan; ///< free payments and the instalments that each pays, in this order
 };
 
 /// Without free payments, they are set off on `day`.
@@ -105,16 +106,30 @@ void checkPaid(const Chosen &chosen, QDate day)
         AskAboutPaidVat(comingPayments(open, payment.paidOn), agreed);
 }
 
-/// The money may be used up before it comes to the last ones, which are nobody's matter then.
-void leaveOutUnpaid(Chosen &rows)
+/// Money is meant for the instalment that asks for just as much; without one it pays the oldest. It may be used up
+/// before it comes to the last ones, which are nobody's matter then.
+void planPayments(Chosen &rows)
 {
-    Currency left;
-    for (const SettlementItem &money : rows.free)
-        left += money.paid.foreign;
-    auto unpaid = rows.instalments.begin();
-    for (; unpaid != rows.instalments.end() && left.sign() > 0; ++unpaid)
-        left -= unpaid->toPay.foreign;
-    rows.instalments.erase(unpaid, rows.instalments.end());
+    SettlementItems open = rows.instalments;
+    std::set<int> paid;
+    for (const SettlementItem &money : rows.free) {
+        const auto meant = std::ranges::find_if(open, [&](const SettlementItem &row) {
+            return row.toPay.foreign == money.paid.foreign && row.side == money.side && row.currency == money.currency;
+        });
+        if (meant != open.end())
+            std::rotate(open.begin(), meant, meant + 1);
+        QList<int> &instalments = rows.plan.emplace_back(money.id, QList<int>()).second;
+        for (Currency left = money.paid.foreign; left.sign() > 0 && !open.empty();) {
+            SettlementItem &row = open.front();
+            instalments << row.id;
+            paid.insert(row.id);
+            const Currency part = std::min(left, row.toPay.foreign);
+            left -= part;
+            if ((row.toPay.foreign -= part).isZero())
+                open.erase(open.begin());
+        }
+    }
+    std::erase_if(rows.instalments, [&](const SettlementItem &row) { return !paid.contains(row.id); });
 }
 
 /// What was typed as paid can be the money that is free.
@@ -151,7 +166,7 @@ Chosen readChosen(const QList<int> &chosen)
     if (std::ranges::any_of(rows.instalments, isPaid)) // a credit note among them is set off next
         std::erase_if(rows.instalments, std::not_fn(isPaid));
     if (!rows.free.empty())
-        leaveOutUnpaid(rows);
+        planPayments(rows);
     return rows;
 }
 
@@ -180,24 +195,18 @@ Payment withCurrency(Payment free, const Payments &rows, int instalment)
 void payInstalments(const Chosen &chosen)
 {
     Together together(chosen.instalments);
-    auto open = chosen.instalments.begin();
-    for (const SettlementItem &item : chosen.free) {
-        if (payments().DocumentOf(item.id).id != 0)
+    for (const auto &[money, instalments] : chosen.plan) {
+        if (payments().DocumentOf(money).id != 0)
             throw Error("Tę płatność skojarzono już z innym dokumentem. Odśwież okno i spróbuj ponownie.");
-        for (std::optional<Payment> left = payments().PaymentAt(item.id); left && open != chosen.instalments.end();) {
-            Payment payment = *std::exchange(left, std::nullopt);
-            const int instalment = open->id;
-            const bool isLast = open + 1 == chosen.instalments.end();
-            bool paidOff = false;
-            together.change(instalment, [&](const Payments &rows) {
-                Settlement joined = associatePayment(rows, instalment, withCurrency(payment, rows, instalment));
-                paidOff = std::ranges::find(joined.payments, instalment, &Payment::id) == joined.payments.end();
-                if (!isLast)
+        std::optional<Payment> left = payments().PaymentAt(money);
+        for (qsizetype i = 0; left && i < instalments.size(); ++i) {
+            const Payment payment = *std::exchange(left, std::nullopt);
+            together.change(instalments[i], [&](const Payments &rows) {
+                Settlement joined = associatePayment(rows, instalments[i], withCurrency(payment, rows, instalments[i]));
+                if (i + 1 < instalments.size())
                     std::swap(left, joined.advance);
                 return joined;
             });
-            if (paidOff)
-                ++open;
         }
     }
     for (const SettlementItem &item : chosen.free) // a part of it may be a payment of its own now

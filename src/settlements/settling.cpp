@@ -92,7 +92,10 @@ Payments divideInstalment(Payments payments, qint64 id, Currency foreign, QDate 
     part.toPay = partOf(row.toPay, foreign);
     part.due = due;
     row.toPay = row.toPay - part.toPay;
-    payments.push_back(part);
+    Payments both{row, part};
+    gatherGrosze(both, sumToPay(both, row.currency).pln, row.currency);
+    row = both[0];
+    payments.push_back(both[1]);
     return payments;
 }
 

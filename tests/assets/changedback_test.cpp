@@ -30,6 +30,8 @@ struct AssetChangedBack : Assets, testing::WithParamInterface<int> {
             addOperation(Improvement, {2014, 8, 20}, 1000 + below(5000));
         if (below(2))
             module.WriteOffMonth(assets, {2014, 1 + below(12)}, WriteOffDocuments(below(3)));
+        if (below(2))
+            module.UndoMonthWriteOffs(assets, {2014, 1}, BothTracks);
         if (below(5) == 0)
             addOperation(Liquidation, {2015, 3, 2});
     }
@@ -50,7 +52,8 @@ struct AssetChangedBack : Assets, testing::WithParamInterface<int> {
         table.post();
     }
 
-    /// What users see of it. Without a track of its own, the one for taxes is the same.
+    /// What users see of it, and which documents its months know. Without a track of its own, the one for taxes is the
+    /// same.
     std::string state() const
     {
         QStringList texts;
@@ -58,7 +61,8 @@ struct AssetChangedBack : Assets, testing::WithParamInterface<int> {
              {std::pair{"ST", R"("@I")"}, {"OPERACST", R"("@I")"}, {"AMORTST", R"("Rok","Miesiac")"}})
             for (const Row &row : StoredRows(table, QString("1=1 ORDER BY ") + order, {}))
                 for (const ColumnDef &column : Catalogue::instance().find(table)->columns)
-                    if (!column.name.startsWith("@") && (isSeparate() || !column.name.endsWith(" P")))
+                    if ((!column.name.startsWith("@") || column.name == "@I_NR_DOWODU")
+                        && (isSeparate() || !column.name.endsWith(" P")))
                         texts << column.name + '=' + row[column.name].asString();
         return texts.join('\n').toStdString();
     }

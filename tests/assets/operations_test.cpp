@@ -290,11 +290,11 @@ TEST_F(Assets, WriteOffsCloseWhatLiesBeforeThem)
     operations.append();
     operations["Rodzaj"] = int(Correction);
     operations["Wartosc"] = -1000;
-    operations["Data"] = day("30.3.2014");
+    operations["Data"] = day("28.2.2014");
     EXPECT_THAT([&] { operations.post(); },
                 ThrowsMessage<Error>("Nie możesz zatwierdzić tej pozycji.\rOkres do daty 31-03-2014 (włącznie) jest "
                                      "zamknięty ze względu na wykonane odpisy amortyzacyjne."));
-    operations["Data"] = day("31.3.2014");
+    operations["Data"] = day("1.3.2014");
     operations["Wartosc"] = -11600.01_zl; // 400.00 are written off
     EXPECT_THAT([&] { operations.post(); }, ThrowsMessage<Error>(HasSubstr("(brakuje 0,01)")));
     operations["Wartosc"] = -1000;
@@ -304,15 +304,17 @@ TEST_F(Assets, WriteOffsCloseWhatLiesBeforeThem)
     EXPECT_EQ(shown(201402, 201404), "201402 200.00 done 200.00; 201403 200.00 done 200.00; 201404 183.33");
 }
 
-TEST_F(Assets, AnImprovementCountsFromTheMonthAfterItsOwnWriteOff)
+TEST_F(Assets, ANewValueCountsFromTheMonthAfterItsOwnWriteOff)
 {
-    addAsset();
-    module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
-    user.answer(Answer::Yes); // in spite of write-offs
-    addOperation(Improvement, day("22.2.2014"), 6000);
-    EXPECT_EQ(shown(201402, 201403), "201402 200.00 done 200.00; 201403 300.00");
-    EXPECT_THROW(addOperation(Improvement, day("31.1.2014"), 6000), Error) << "February would have been more";
-    operations.cancel();
+    for (const OperationKind kind : {Improvement, Revaluation, Correction}) {
+        addAsset();
+        module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
+        user.answer(Answer::Yes); // in spite of write-offs
+        addOperation(kind, day("22.2.2014"), 6000);
+        EXPECT_EQ(shown(201402, 201403), "201402 200.00 done 200.00; 201403 300.00");
+        EXPECT_THROW(addOperation(kind, day("31.1.2014"), 6000), Error) << "February would have been more";
+        operations.cancel();
+    }
 }
 
 TEST_F(Assets, AnImprovementStaysWhileWriteOffsNeedIt)

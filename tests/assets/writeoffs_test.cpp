@@ -431,6 +431,31 @@ TEST_F(Assets, AWriteOffDoneAgainBelongsToTheDocumentThatHoldsIt)
     EXPECT_EQ(user.take(), "") << "no earlier month lacks its document";
 }
 
+/// By mistake it was a one-off for a while.
+TEST_F(Assets, AMonthThatWasNotPlannedForAWhileRemembersItsDocument)
+{
+    addAsset();
+    module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
+    user.answer(Answer::Yes);
+    module.UndoMonthWriteOffs(assets, {2014, 2}, BothTracks);
+    const auto choose = [&](DepreciationMethod method) {
+        assets.edit();
+        assets["Metoda"] = int(method);
+        assets.post();
+    };
+    choose(DepreciationMethod::OneOff);
+    EXPECT_FALSE(goToMonth(2014, 2));
+    user.take();
+    user.answer(Answer::No);
+    EXPECT_THROW(assets.remove(), AbortError) << "its document isn't forgotten, either";
+    EXPECT_TRUE(user.take().contains("utworzono 1 dowodów wewnętrznych"));
+    choose(DepreciationMethod::StraightLine);
+    user.answer(Answer::Yes);
+    module.WriteOffMonth(assets, {2014, 2}, WriteOffDocuments::Joint);
+    EXPECT_TRUE(user.take().contains("są nadal ujęte na dowodach wewnętrznych:\r- nr 1/2014"));
+    EXPECT_EQ(shownDocuments(), "2014-02-28 13 200.00");
+}
+
 /// Left there, the difference would be no cost.
 TEST_F(Assets, AWriteOffDoneAgainWithAnotherAmountLeavesItsDocument)
 {
@@ -534,6 +559,21 @@ TEST_F(Assets, TheLastMonthOfAPlanIsNotForgotten)
     user.answer(Answer::No); // documents of the years before
     module.WriteOffMonth(assets, {2019, 2}, WriteOffDocuments::Joint);
     EXPECT_EQ(shownDocuments(), "2019-01-31 13 5.00");
+}
+
+TEST_F(Assets, WhatWasBoughtAfterLastDecembersRunIsWrittenOffInThisOne)
+{
+    assets.append();
+    assets["Nazwa"] = "Wiertarka";
+    assets["@I_KST"] = 741;
+    assets["Metoda"] = int(DepreciationMethod::OneOff);
+    assets["Data przyjecia"] = day("30.12.2014");
+    assets["Wartosc poczatkowa"] = 2400;
+    assets.post();
+    user.answer(Answer::Yes); // December is missing
+    module.WriteOffMonth(assets, {2015, 12}, WriteOffDocuments::None);
+    EXPECT_EQ(assets["Dotychczasowy odpis"].asCurrency(), 2400);
+    user.take();
 }
 
 TEST_F(Assets, OnlyTheCostOfASeparateTrackIsBooked)

@@ -194,29 +194,6 @@ TEST_F(Banks, ReportsFollowThePatternInTheFolderOfTheirOwnFirm)
     }
 }
 
-TEST_F(Banks, ReportsInZlotysDontGoOnInEurosUnasked)
-{
-    const QString folder = db.folder() + "/DANE.2";
-    prepareFirmFolder(database(), folder);
-    firms.Locate("@I", {2});
-    add("Drugiej");
-    const auto change = [this](int currency) {
-        accounts.edit();
-        accounts["@IWaluta"] = currency;
-        accounts.post();
-    };
-    change(2);
-    change(1);
-    EXPECT_TRUE(user.texts().isEmpty()) << "it has no reports yet";
-    storeUncounted("INSERT INTO " + database().schema(folder)
-                       + R"(."KASA"("@I","@IBankAcc","@IWaluta") VALUES(1,?1,1))",
-                   {accounts["@I"].value()});
-    user.answer(Answer::No);
-    EXPECT_THROW(change(2), AbortError);
-    accounts.cancel();
-    EXPECT_EQ(accounts["@IWaluta"].asInteger(), 1);
-}
-
 TEST_F(Banks, SystemsAreStoredByTheirCodes)
 {
     accounts.edit();

@@ -127,7 +127,6 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
     void undo()
     {
         static const std::pair<const char *, void (AnyStory::*)()> steps[]{{"cash item", &AnyStory::payAndTakeBack},
-                                                                           {"receipt", &AnyStory::issueAndTakeBack},
                                                                            {"association", &AnyStory::settleAndOpen},
                                                                            {"division", &AnyStory::divideAndMerge},
                                                                            {"document", &AnyStory::addAndRemove}};
@@ -146,27 +145,16 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
             keys << row[0].toInt();
         return keys;
     }
-    template <class Step> void withoutNewItems(Step step)
+    void payAndTakeBack()
     {
         const QSet<int> before = keysOf("KP");
-        step();
+        payInCash();
         m_isUndoing = true;
         for (const int item : keysOf("KP") - before) {
             cash.tblKP.BeforeDeleteConfirmation = false;
             if (goToItem(item))
                 cash.tblKP.remove();
         }
-    }
-    void payAndTakeBack()
-    {
-        withoutNewItems([this] { payInCash(); });
-    }
-    void issueAndTakeBack()
-    {
-        withoutNewItems([this] {
-            if (const int payment = anyOf("PLATNOSC", isOutsideReports))
-                IssueCashDocument(payment);
-        });
     }
     void settleAndOpen()
     {
@@ -202,7 +190,6 @@ struct AnyStory : AnySetting, testing::WithParamInterface<int> {
             entries.remove();
         }
     }
-    static inline const QString isOutsideReports = R"("@IDoc">0 AND coalesce("@IKP",0)=0 AND coalesce("@IKomp",0)=0)";
 
     // --- A part of the books is closed for a while: nothing changes there
     void closeBooks()

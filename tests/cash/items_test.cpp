@@ -505,8 +505,7 @@ TEST_F(CashTest, PaymentsThatChangeAClosedDeclarationAreAskedAbout)
     cash.NewKind = CashItemKind::Payment;
 
     for (const auto &book :
-         std::initializer_list<std::function<void()>>{[&] { IssueCashDocument(asked); },
-                                                      [&] {
+         std::initializer_list<std::function<void()>>{[&] {
                                                           BookAutomatically(cashReport(report), 1, {other, asked});
                                                       },
                                                       [&] {
@@ -1062,21 +1061,6 @@ TEST_F(CashTest, AReportTakesAFreePeriod)
               "Przedtem miał 31-01-2013.");
     EXPECT_THROW(cash.tblKasa["@IKasa"] = 0, Error) << "it has items";
     cash.tblKasa.cancel();
-}
-
-TEST_F(CashTest, APaymentInTheLedgerGetsItsReceiptInOneStep)
-{
-    const int asked = invoice(Sale, "FV 1", "ŻÓŁW", 100), byHand = invoice(Sale, "FV 2", "ŻÓŁW", 50);
-    payments.ChangePayments(payments.DocumentOf(byHand), [&](const Payments &rows) {
-        return payInstalment(rows, byHand, 50, {1}, {2013, 1, 7}, payments.CashFormId());
-    });
-    EXPECT_THROW(IssueCashDocument(asked), Error) << "no report covers the day";
-    report(7, 31);
-    IssueCashDocument(asked);
-    IssueCashDocument(byHand);
-    EXPECT_EQ(items(), "KP 1 1 10 ŻÓŁW 100 0 1\nKP 2 1 07 ŻÓŁW 50 0 1");
-    EXPECT_EQ(documents(), "FV 1 0 X\nFV 2 0 X");
-    EXPECT_THROW(IssueCashDocument(asked), Error) << "it has one";
 }
 
 TEST(DueWeeks, RunFromMondayToSunday)

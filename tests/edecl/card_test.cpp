@@ -65,7 +65,7 @@ TEST(Signature, OfReceiptsRunsNothingOfAStranger)
                              "xmlsec1 --sign --privkey-pem urzad.key,urzad.pem --id-attr:Id Object --output signed.xml "
                              "upo.xml && xmlsec1 --verify --trusted-pem ca.pem --id-attr:Id Object signed.xml"));
         try {
-            return !checkSignature(readFile(files.folder() + "/signed.xml")).content.isEmpty();
+            return !checkSignature(readFile(files.folder() + "/signed.xml")).isEmpty();
         } catch (const Error &) {
             return false;
         }
@@ -93,9 +93,7 @@ TEST(Signature, HoldsForStrangersAndBreaksWithOneLetter)
         QByteArray result = sign(document);
         replaceFile(files.folder() + "/signed.xml", result);
         EXPECT_TRUE(runShell(files.folder(), "xmlsec1 --verify --trusted-pem ca.pem signed.xml"));
-        const CheckedSignature checked = checkSignature(result);
-        EXPECT_EQ(checked.signer, "Żaneta Kowalska (PNOPL-80010111111)");
-        EXPECT_TRUE(checked.content.startsWith("<Deklaracja"));
+        EXPECT_TRUE(checkSignature(result).startsWith("<Deklaracja"));
         EXPECT_THROW(checkSignature(result.replace(">1<", ">2<").replace("Żółw", "Żólw")), Error);
     }
     EXPECT_THROW(checkSignature("<Deklaracja/>"), Error);

@@ -92,8 +92,7 @@ static QByteArray behindAnother(const QByteArray &document, const QByteArray &id
     return R"(<X xmlns:ds="http://www.w3.org/2000/09/xmldsig#">)" + QByteArray(copy).replace(from, to) + whole + "</X>";
 }
 
-/// Whoever writes into the shared folder can put a receipt into a row that says what he likes.
-TEST(ReceiptProof, IsTheCertificateOfTheMinistryAndTheDigestOfWhatWasSent)
+TEST(Receipt, IsToBeFetchedAgainOnceItWasChanged)
 {
     VatOffice office;
     const HttpsServer::Trusted trusted;
@@ -102,76 +101,10 @@ TEST(ReceiptProof, IsTheCertificateOfTheMinistryAndTheDigestOfWhatWasSent)
     filing->RequestUpo();
     ASSERT_TRUE(filing->RequestUpo());
     const QByteArray receipt = filing->stored().receipt;
-
-    const QString folder = office.card.folder() + '/';
-    runShell(folder, R"(
-openssl req -new -newkey rsa:2048 -nodes -keyout kolega.key -out kolega.csr -subj '/O=Kolega/CN=e-Deklaracje'
-openssl x509 -req -in kolega.csr -CA ca.pem -CAkey ca.key -set_serial 9 -days 730 -out kolega.pem
-xmlsec1 --sign --privkey-pem kolega.key,kolega.pem --output kolega.xml upo.xml
-openssl req -new -key kolega.key -utf8 -out udaje.csr -subj '/O=Kolega/CN=e-Deklaracje (Ministerstwo'
-openssl x509 -req -in udaje.csr -CA ca.pem -CAkey ca.key -set_serial 10 -days 730 -out udaje.pem
-xmlsec1 --sign --privkey-pem kolega.key,udaje.pem --output udaje.xml upo.xml
-xmlsec1 --sign --privkey-pem urzad.key,urzad.pem,ca.pem --output wystawca.xml upo.xml
-openssl x509 -in urzad.pem -outform DER -out urzad.der
-cat kolega.pem urzad.pem >oba.pem)");
-    const QByteArray ofColleague = readFile(folder + "kolega.xml"), tag = "<ds:X509Certificate>";
-    QByteArray withBoth = ofColleague;
-    withBoth.replace(tag, tag + readFile(folder + "urzad.der").toBase64() + "</ds:X509Certificate>" + tag);
-    const QByteArray changed = QByteArray(receipt).replace("1438", "1439");
-    const QByteArray ofPretender = readFile(folder + "udaje.xml"), withIssuer = readFile(folder + "wystawca.xml");
-    const QByteArray behindForged = behindAnother(receipt, "UPO", "1438", "1439");
-
-    using enum ReceiptProof::Result;
-    struct Case {
-        const char *known; ///< what this computer's user chose
-        const QByteArray &receipt;
-        QByteArray document;
-        ReceiptProof::Result result;
-        const char *remark;
-    };
-    for (const auto &[known, upo, document, result, remark] :
-         {Case{"urzad.pem", receipt, withIncome, Proven, ""}, Case{"urzad.der", receipt, withIncome, Proven, ""},
-          Case{"ca.pem", receipt, withIncome, Proven, ""}, Case{"oba.pem", receipt, withIncome, Proven, ""},
-          Case{"urzad.pem", receipt, "<inny/>", Unchecked, "Skrót dokumentu"},
-          Case{"", receipt, withIncome, Unchecked, "nie wskazano"},
-          Case{"nie ma.pem", receipt, withIncome, Unchecked, "nie wskazano"},
-          Case{"kolega.pem", receipt, withIncome, Unchecked, "e-Deklaracje (Ministerstwo)"},
-          Case{"urzad.pem", withIssuer, withIncome, Proven, ""},
-          Case{"ca.pem", ofColleague, withIncome, Unchecked, "e-Deklaracje (Kolega)"},
-          Case{"ca.pem", ofPretender, withIncome, Unchecked, "(Kolega)"},
-          Case{"urzad.pem", behindForged, withIncome, Broken, "nie zgadza się"},
-          Case{"urzad.pem", withBoth, withIncome, Broken, "nie zgadza się"},
-          Case{"urzad.pem", changed, withIncome, Broken, "nie zgadza się"},
-          Case{"urzad.pem", unsignedDocument, withIncome, Broken, "nie zgadza się"}}) {
-        computerIni().write(u"eDeklaracja", u"CertyfikatyUPO", *known ? folder + known : QString());
-        const ReceiptProof proof = proofOf(upo, document);
-        EXPECT_EQ(proof.result, result) << known << ' ' << proof.remark.toStdString();
-        EXPECT_THAT(proof.remark.toStdString(), testing::HasSubstr(remark));
-    }
-}
-
-/// … or change the declaration beside a true one.
-TEST(ReceiptProof, IsOfADeclarationThatIsStillAsItWasSigned)
-{
-    VatOffice office;
-    const HttpsServer::Trusted trusted;
-    SignatureCard card(TestCard::library);
-    card.login(card.certificates().front(), "1234");
-    const auto filing =
-        office.filing("<Deklaracja><PozycjeSzczegolowe><P_10>100</P_10></PozycjeSzczegolowe></Deklaracja>");
-    filing->SignDocument(card);
-    filing->SendSignedDocument();
-    filing->RequestUpo();
-    ASSERT_TRUE(filing->RequestUpo());
-    computerIni().write(u"eDeklaracja", u"CertyfikatyUPO", office.card.folder() + "/urzad.pem");
-
-    const QByteArray receipt = filing->stored().receipt, document = filing->stored().document;
-    EXPECT_EQ(proofOf(receipt, document).result, ReceiptProof::Proven);
-    for (const QByteArray &changed :
-         {QByteArray(document).replace(">100<", ">900<"), behindAnother(document, "Dokument", ">100<", ">900<")}) {
-        ASSERT_NE(changed.indexOf(">900<"), -1);
-        EXPECT_EQ(proofOf(receipt, changed).result, ReceiptProof::Unchecked);
-    }
+    EXPECT_EQ(signatureFault(receipt), "");
+    for (const QByteArray &other : {QByteArray(receipt).replace("1438", "1439"),
+                                    behindAnother(receipt, "UPO", "1438", "1439"), QByteArray(unsignedDocument)})
+        EXPECT_NE(signatureFault(other), "");
 }
 
 /// Colleagues can write there: "Sprzedaję dom za 1 zł".

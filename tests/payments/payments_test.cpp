@@ -1,5 +1,6 @@
 #include "payments/followingpayments.h"
 #include <gmock/gmock.h>
+#include <map>
 #include <random>
 
 static constexpr int zloty = 1, euro = 2, transfer = 7, cash = 8;
@@ -336,6 +337,49 @@ TEST(Payment, ExchangeDifference)
     EXPECT_EQ(advance.paid.amount, (DualAmount{126, 30}));
     EXPECT_EQ(advance.exchangeDifference, 0);
     EXPECT_EQ(paid(1, 100).exchangeDifference, 0);
+}
+
+/// Though positions are rounded one by one, so that the whole isn't what the rate tells.
+TEST(Payment, InstalmentsInEuroAreAsBeforeWhenPaymentsAreTakenBack)
+{
+    std::mt19937 random(7);
+    const auto pick = [&](int count) { return int(random() % unsigned(count)); };
+    const auto asked = [](const Payments &rows) {
+        std::map<QDate, Currency> asked;
+        for (const Payment &row : rows)
+            asked[row.due] += row.toPay.pln;
+        return asked;
+    };
+    for (int round = 0; round < 300; ++round) {
+        const ExchangeRate rate{Currency::fromRaw(41'000 + pick(999))}, paidRate{4.2011_zl};
+        const DualAmount whole{rate.toPln(1000) + Currency::fromGrosze(pick(5) - 2), 1000};
+        Payments rows{
+            {.id = 1, .currency = euro, .toPay = whole, .rate = rate, .due = due, .paid = {.form = transfer}}};
+        qint64 id = 1;
+        const auto number = [&] {
+            for (Payment &row : rows)
+                row.id = row.id == 0 ? ++id : row.id;
+        };
+        for (int part = 1; part < 3; ++part) { // its user divides it
+            const Currency amount = Currency::fromGrosze(1 + pick(40'000));
+            Payment typed = rows.back();
+            typed.toPay = {rate.toPln(amount), amount};
+            typed.due = due.addMonths(part);
+            typed.typed = Payment::AmountTyped;
+            rows = changeInstalment(rows, typed);
+            number();
+        }
+        const auto before = asked(rows);
+        for (const qint64 paid : {1, 2, 3}) {
+            rows = payInstalment(rows, paid, Currency::fromGrosze(1 + pick(60'000)), pick(2) ? rate : paidRate, today,
+                                 cash)
+                       .payments;
+            number();
+        }
+        for (auto paid = rows.begin(); (paid = std::ranges::find_if(rows, &Payment::isPaid)) != rows.end(); number())
+            rows = pick(2) ? takeBackPayment(rows, paid->id) : detachPayment(rows, paid->id).payments;
+        EXPECT_EQ(asked(rows), before) << round;
+    }
 }
 
 TEST(Payment, NothingIsLostWhenPayingAndTakingBack)

@@ -107,9 +107,17 @@ TEST_F(OperationsTest, SeveralPaymentsPayTheOldestTermsInTheOrderOfTheirDays)
         return stored(
             QString(R"(SELECT "Data","Paid" FROM firm."PLATNOSC" WHERE "@IDoc"=%1 ORDER BY "Data")").arg(entry));
     };
-    EXPECT_EQ(paidOn(january), "2014-01-10 1200\n2014-02-11 30");
-    EXPECT_EQ(paidOn(february), "2014-02-11 1200\n2014-03-13 30");
+    EXPECT_EQ(paidOn(january), "2014-01-10 1200\n2014-03-13 30");
+    EXPECT_EQ(paidOn(february), "2014-02-11 1230");
     EXPECT_EQ(paidOn(march), "- -\n2014-03-13 70");
+}
+
+TEST_F(OperationsTest, MoneyIsMeantForTheInvoiceOfItsAmount)
+{
+    const int oldest = sale(1000, {2014, 1, 5}), meant = sale(100, {2014, 2, 5}), latest = sale(200, {2014, 3, 6});
+    const int first = received(123), second = received(300, {2014, 3, 11}); // nobody's: it pays the oldest
+    AssociateItems({instalment(oldest), instalment(meant), instalment(latest), first, second}, {2014, 3, 15});
+    EXPECT_EQ(leftToPay(oldest) + ", " + leftToPay(meant) + ", " + leftToPay(latest), "930 x, - X, 246 -");
 }
 
 TEST_F(OperationsTest, WhatIsAssociatedAndTakenApartIsAsBefore)

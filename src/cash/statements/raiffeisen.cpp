@@ -46,24 +46,30 @@ BankStatement readRaiffeisen(const QByteArray &bytes, const StatementTarget &tar
     const std::vector<FileLine> lines = linesOf(bytes);
     bool longRecords = false; // two fields stand before each record, and amounts are in zł
     QString announced; ///< how many there are
+    qsizetype width = 12; ///< fields of a record
     for (const FileLine &line : lines) {
         if (line.text.isEmpty())
             continue;
         QStringList fields = quotedFields(line, 1);
         if (line.number == 1 && fields[0] != u"110") {
             longRecords = fields[0] == u"01" && fields.value(1) == ownBank;
-            announced = longRecords ? QString() : fields.value(2);
+            announced = fields.value(longRecords ? 4 : 2);
             continue;
         }
         ++statement.lines;
+        if (fields[0].size() != (longRecords ? 2 : 3) || DigitsOnly(fields[0]) != fields[0])
+            refuseCutFile(line.number); // its begin is missing
+        if (longRecords && fields[0] != u"02")
+            checkSums(line, fields.value(1), {}, statement.entries);
         if (longRecords)
             fields = fields.mid(2);
         if (fields.value(0) == u"999")
             checkSums(line, fields.value(3), fields.value(2), statement.entries);
         if (fields.value(0) != u"110")
             continue;
-        if (fields.size() < 12)
+        if (fields.size() < width)
             refuseCutFile(line.number);
+        width = fields.size();
         statement.entries.push_back(paymentOf(line, fields, !longRecords, target.file));
     }
     if (!lines.empty())

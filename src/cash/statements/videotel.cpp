@@ -4,15 +4,16 @@
 #include "cash/statements/filelines.h"
 #include "cash/statements/statement.h"
 
-static StatementEntry operationOf(const FileLine &line, const QStringList &fields, const StatementTarget &target)
+static StatementEntry operationOf(const FileLine &line, const StatementTarget &target)
 {
+    const int textField = target.from.year() > 2011 ? 8 : 7; // where the text stands
+    const QStringList fields = quotedFields(line, textField + 1);
     StatementEntry entry{.line = line.number};
     dateIn(line, fields[2], "dd/MM/yyyy"); // of the bank's books; it must be right all the same
     entry.date = dateIn(line, fields[3], "dd/MM/yyyy", 1990, "Niepoprawny odczyt daty ");
     entry.amount = amountIn(line, fields[4]);
 
-    // Since 2012 the text stands one field later.
-    const QString text = fields[target.from.year() > 2011 ? 8 : 7];
+    const QString text = fields[textField];
     entry.texts = DecodeLineBreaks(text);
     const QString mark = "Nr operacji:";
     entry.account = accountIn(text.left(32));
@@ -54,7 +55,7 @@ BankStatement readVideoTel(const QByteArray &bytes, const StatementTarget &targe
             if (fields.size() > 5 && statement.accounts.size() == 1)
                 opening = amountIn(line, fields[5]);
         } else if (kind == u"TRN") {
-            statement.entries.push_back(operationOf(line, quotedFields(line, 9), target));
+            statement.entries.push_back(operationOf(line, target));
         } else if (kind == u"END") {
             checkEnd(line, statement, opening);
             ended = true;

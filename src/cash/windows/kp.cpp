@@ -258,12 +258,13 @@ void TfrmKP::UpdateEntryTitle()
             + (m_cash.WhyThatDate.isEmpty() ? QString() : ". " + m_cash.WhyThatDate));
 }
 
-/// The title names the report on which the other window stands.
+/// The title and the kinds of its items are those of the report on which the other window stands.
 void TfrmKP::nameReport()
 {
     const CashReport report = m_cash.CurrentReport();
     const QString kind = report.ofBank ? "POZYCJE RAPORTU BANKOWEGO" : "POZYCJE RAPORTU KASOWEGO";
     Table->SetOutTableName(kind);
+    (*Table)["Rodzaj"].codedValues = kindNames(report.ofBank);
     const QString caption = kind + " nr " + m_cash.tblKasa["Numer"].asString();
     if (caption == BaseCaption)
         return;

@@ -65,8 +65,7 @@ void TfrmEdekHist::ShowPitHistory()
 
 void TfrmEdekHist::printReceipt()
 {
-    ShowUpo(Table->Bin() ? QString() : session().firm().name, (*Table)["UPO_IMAGE"].asBytes(),
-            (*Table)["DOK_IMAGE"].asBytes());
+    ShowUpo(Table->Bin() ? QString() : session().firm().name, (*Table)["UPO_IMAGE"].asBytes());
 }
 
 void TfrmEdekHist::FollowRow()

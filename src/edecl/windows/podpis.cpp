@@ -101,7 +101,7 @@ TfrmPodpis::TfrmPodpis(Filing &filing, EdekTyp type, QWidget *parent)
     onClick(m_discard, &TfrmPodpis::discard);
     connect(m_print, &QPushButton::clicked, this, [this] {
         const StoredDeclaration &stored = m_filing.stored();
-        guarded([&] { ShowUpo(stored.owner ? QString() : session().firm().name, stored.receipt, stored.document); });
+        guarded([&] { ShowUpo(stored.owner ? QString() : session().firm().name, stored.receipt); });
     });
     connect(m_close, &QPushButton::clicked, this, &QDialog::reject);
     m_nextQuestion.setSingleShot(true);
@@ -196,8 +196,8 @@ void TfrmPodpis::showState()
     else if (stored.status == EdekStatus::Sent)
         state += ". Korektę można złożyć dopiero po potwierdzeniu.";
     else if (stored.status == EdekStatus::Confirmed)
-        state += ", wpłynęła " + formatDateTime(ParseSigningTime(stored.receipt)) + ".\r\n"
-            + proofOf(stored.receipt, stored.document).remark;
+        state +=
+            ", wpłynęła " + formatDateTime(ParseSigningTime(stored.receipt)) + ".\r\n" + signatureFault(stored.receipt);
     m_state->setText(state);
     m_signer->setText(stored.hasAuthorizationData() ? "Dane autoryzujące" : stored.signedBy);
     m_number->setText(stored.refId);

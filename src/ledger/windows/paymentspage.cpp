@@ -1,6 +1,5 @@
 #include "ledger/windows/paymentspage.h"
 
-#include "cash/bookable.h"
 #include "cash/windows/printing.h"
 #include "core/messages.h"
 #include "core/tablehelpers.h"
@@ -301,19 +300,11 @@ void PaymentsPage::popupMenu(QPoint at)
     const bool withReports = GetFirmBoolean("KasaWlaczona"), isBooked = row["@IKP"].asInteger() > 0;
     const bool inCash = row["@IForma"].asInteger() == m_payments.CashFormId();
     const bool hasDocument = inCash && row["Paid"].asCurrency() != 0 && (isBooked || !withReports);
-    const QString kind = row["Rodzaj"].asInteger() == 0 ? "KP" : "KW";
     QMenu menu;
-    const QString print = !hasDocument ? "Drukuj KP/KW" : kind == "KP" ? "Drukuj KP" : "Drukuj KW";
+    const QString print = !hasDocument ? "Drukuj KP/KW" : row["Rodzaj"].asInteger() == 0 ? "Drukuj KP" : "Drukuj KW";
     addEntry(menu, print, [&row] {
         PrintKpKw(row[GetFirmBoolean("KasaWlaczona") ? "@IKP" : "@I"].asInteger());
     })->setEnabled(hasDocument);
-    if (withReports && inCash && !isBooked && row["@IKomp"].asInteger() == 0 && mayOpen("actKasaBank"))
-        addEntry(menu, "Wystaw i drukuj " + kind, [this, payment = row["@I"].asInteger()] {
-            if (auto *entry = dynamic_cast<QzTable *>(m_payments.tblPlatnosc.master());
-                entry && entry->state() == DatasetState::Insert)
-                entry->post(); // after a crash its payment would be gone, and the receipt not
-            PrintKpKwById(IssueCashDocument(payment));
-        });
     if (withReports && isBooked && row["@ConnectedFromDoc"].asBoolean())
         addEntry(menu, "Usuń powiązanie z raportem kasowym lub bankowym", [this] { detachPayment(); });
     menu.exec(grid->viewport()->mapToGlobal(at));

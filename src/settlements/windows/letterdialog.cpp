@@ -22,7 +22,7 @@ using enum LetterKind;
 static int leaveSmallNotes(std::vector<Letter> &notes)
 {
     const Currency least = leastInterest();
-    const auto left = std::erase_if(notes, [least](const Letter &note) { return note.interest < least; });
+    const auto left = std::erase_if(notes, [least](const Letter &note) { return note.interestPln < least; });
     if (left > 0 && notes.empty())
         throw Error("Odsetki są niższe od najmniejszej kwoty noty odsetkowej (" + formatAmount(least)
                     + " zł, okno FIRMY).");

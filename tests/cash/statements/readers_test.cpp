@@ -67,6 +67,7 @@ TEST(StatementReaders, RefuseDamagedFilesWithTheirLine)
     const QByteArray account = "\"ACC\",\"1\",\"55 1020 1068 0000 0001 0200 1055\",\"X\",\"PLN\",\"1.00\"\r\n";
     const QByteArray movement = ":61:1301150115CN1,00NTRF\r\nPRZELEW\r\n";
     const QByteArray header = "HDR,20130115,2\r\n", trailer = "999,,200,2\r\n",
+                     counted = "\"01\",\"17501312\",\"20130115\",\"X\",\"2\"\r\n",
                      payer = "\"110\",\"20130115\",\"100\",\"\",\"\",\"\",\"41175013120000900000000103\","
                              "\"\",\"\",\"\",\"\",\"X\"\r\n";
     for (const auto &[system, bytes, text] : std::initializer_list<std::tuple<const char *, QByteArray, const char *>>{
@@ -90,6 +91,10 @@ TEST(StatementReaders, RefuseDamagedFilesWithTheirLine)
              {"Raiffeisen", header + payer, "Plik jest niekompletny.\rLinia nr: 2"},
              {"Raiffeisen", "HDR\r\n" + payer + trailer, "Plik jest niekompletny.\rLinia nr: 3"},
              {"Raiffeisen", "HDR\r\n\"110\",\"20130115\",\"x\"\r\n", "Linia nr: 2"},
+             {"Raiffeisen", counted + "\"02\",\"1\"," + payer, "Plik jest niekompletny.\rLinia nr: 2"},
+             {"Raiffeisen", counted + "\"02\",\"1\"," + payer + "\"03\",\"2\"\r\n", "Linia nr: 3"},
+             {"Raiffeisen", payer + payer.sliced(3) + payer, "Plik jest niekompletny.\rLinia nr: 2"},
+             {"Raiffeisen", payer.trimmed() + ",\"51\"\r\n" + payer, "Plik jest niekompletny.\rLinia nr: 2"},
              {"PBSBank", "\r\n\"03-01-2013\",\"\",\"\",\"1\",\"1,2,3\",\"PLN\",\"\",\"\",\"\",\"\",\"\"\r\n",
               "Niepoprawna kwota 1,2,3\rLinia nr: 2"},
              {"PBSBank", "\"31-12-2009\",\"\",\"\",\"1\",\"1\",\"PLN\",\"\",\"\",\"\",\"\",\"\"\r\n",
@@ -110,6 +115,16 @@ TEST(StatementReaders, TakeWhatABankAddsBehindTheEnd)
     const QByteArray end = ":62F:C130115PLN1,00\r\n:64:C130115PLN1,00\r\n:86:Dziekujemy\r\n-}\r\n";
     EXPECT_EQ(statementFormat("Multibank (MT940)").read(mt940(payment, end) + mt940(payment, end), {}).entries.size(),
               2);
+}
+
+TEST(StatementReaders, NeedNoFieldBehindTheTextOfVideoTel)
+{
+    const QByteArray file = R"("ACC","1","55 1020 1068 0000 0001 0200 1055","X","PLN"
+"TRN","1","30/12/2011","30/12/2011","55.00","PLN","","Czynsz"
+"END"
+)";
+    EXPECT_EQ(statementFormat("VideoTEL").read(file, {day("1.12.2011")}).entries.at(0).texts, "Czynsz");
+    EXPECT_THROW(statementFormat("VideoTEL").read(file, {day("1.1.2012")}), Error) << "there it is the next one";
 }
 
 /// On the cash method they decide in which period its VAT is.

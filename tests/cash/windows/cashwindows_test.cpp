@@ -108,6 +108,18 @@ TEST_F(CashWindows, AReceiptIsTypedInANewReport)
     picture(*items, "cash-items");
 }
 
+TEST_F(CashWindows, ItemsOfABankReportAreNoReceipts)
+{
+    item({.report = report(1, 31), .payments = {{.amount = 5}}});
+    for (const auto &[ofBank, kind] : {std::pair{1, "Przychód"}, {0, "KP"}}) {
+        database().exec(R"(UPDATE firm."KASA" SET "Rodzaj"=?1)", {ofBank});
+        cash.tblKasa.refresh();
+        window.ShowItems();
+        EXPECT_EQ(cash.tblKP["Rodzaj"].displayText(), kind);
+        items()->close();
+    }
+}
+
 /// As when the program ends.
 TEST_F(CashWindows, TheWindowOfItemsMayGoFirst)
 {

@@ -479,8 +479,10 @@ TEST_F(SettlementWindows, InterestNotesAreForWhatWasPaidLate)
     pay("2014-01-20");
     EXPECT_TRUE(write().contains("Odsetki są niższe od najmniejszej kwoty noty odsetkowej (10,00 zł"));
     pay("2014-03-20"); // after the working date
+    storeUncounted(R"(INSERT INTO bin."WALUTY"("@I","NAZWA_NUM") VALUES(2,144))");
+    database().exec(R"(UPDATE firm."PLATNOSC" SET "@IWalutaToPay"=2,"ToPayWaluta"=300 WHERE "@IDoc"=1)");
     EXPECT_EQ(write(), "");
-    EXPECT_EQ(stored(R"(SELECT "Data" FROM firm."PISMA")"), "2014-03-20");
+    EXPECT_EQ(stored(R"(SELECT "Data","Odsetki" FROM firm."PISMA")"), "2014-03-20 6.73") << "in euro: 27.60 zł";
 
     database().exec(R"(UPDATE firm."PLATNOSC" SET "@IKomp"=99 WHERE "@IDoc"=1)");
     TfrmWindykacja window;
