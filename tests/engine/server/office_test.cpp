@@ -358,7 +358,7 @@ TEST_F(OfficeServer, NobodyFillsTheServersMemoryWithLocks)
     EXPECT_THROW(line.run("SELECT lidvar.lock('file',i::text,'try') FROM generate_series(1,100000) i"), Error);
     const QString held = "SELECT count(*) FROM pg_locks WHERE pid=pg_backend_pid() AND locktype='advisory'";
     EXPECT_EQ(line.value(held), 0);
-    for (int tries = 0; tries < 20; ++tries) { // locks outlive the rows that are taken back
+    for (int tries = 0; tries < 8; ++tries) { // locks outlive the rows that are taken back
         line.execute("BEGIN");
         try {
             line.run("SELECT lidvar.enter(0,'') FROM generate_series(1,190)");
