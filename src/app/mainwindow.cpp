@@ -230,7 +230,7 @@ QList<Command> TPMainF::ownCommands()
     const auto mayChangeDatabase = [this] {
         return m_line.databaseFolder.isEmpty() && (HasDatabaseFailed() || CurrentUserNumber() == 1);
     };
-    // A server lets nobody else put other books in place of all users'.
+    // On a server an archive takes the place of what all work with, and only administrators may do that.
     const auto mayRestore = [] { return mayVerifyDatabase() && (IsAdministrator() || !isDatabaseOnServer()); };
     const auto mayMakeDatabase = [=] { return ready() && mayChangeDatabase(); };
     const auto mayConvert = [] { return CurrentUserNumber() == 1; };

@@ -165,6 +165,16 @@ TEST_F(OfficeProgram, TellsWhoeverWorksElsewhereAndAsksAgain)
     EXPECT_EQ(user.take(), "");
 }
 
+TEST_F(OfficeProgram, NamesWhoHasTheDatabaseForHimself)
+{
+    workOnServerAs(socket, "ADMIN");
+    Database::create(socket);
+    Database other(socket);
+    const AloneInDatabase alone(other);
+    EXPECT_THAT([&] { openDatabase(socket); },
+                testing::ThrowsMessage<Error>(testing::HasSubstr("Zajął ją użytkownik ADMIN. ")));
+}
+
 TEST_F(OfficeProgram, TriesAgainWhenTheServerGoesWhileItOpensTheTables)
 {
     user.answer(Answer::Yes); // to make the database there
