@@ -230,6 +230,8 @@ QList<Command> TPMainF::ownCommands()
     const auto mayChangeDatabase = [this] {
         return m_line.databaseFolder.isEmpty() && (HasDatabaseFailed() || CurrentUserNumber() == 1);
     };
+    // On a server an archive takes the place of what all work with, and only administrators may do that.
+    const auto mayRestore = [] { return mayVerifyDatabase() && (IsAdministrator() || !isDatabaseOnServer()); };
     const auto mayMakeDatabase = [=] { return ready() && mayChangeDatabase(); };
     const auto mayConvert = [] { return CurrentUserNumber() == 1; };
     const auto chooseDatabase = [this] {
@@ -261,7 +263,7 @@ QList<Command> TPMainF::ownCommands()
         {"&Zbiory/&Narzędzia", 300, "&Nowa baza danych", "folder-new", newDatabase, mayMakeDatabase},
         {"&Zbiory/&Narzędzia", 310, "Zmiana &bazy danych", "folder-open", chooseDatabase, mayChangeDatabase},
         {"&Zbiory/&Narzędzia", 320, "&Odtwarzanie z archiwum", "document-revert", [this] { restoreArchive(); },
-         mayVerifyDatabase},
+         mayRestore},
         {"&Zbiory/&Narzędzia", 325, "Weryfikacja spójności danych", "task-complete", [this] { verifyCoherence(); },
          [=] { return ready() && session().firm().number > 0; }, QKeySequence("Ctrl+Alt+W")},
         {"&Zbiory/&Narzędzia", 330, "&Weryfikacja bazy danych", "tools-wizard", [this] { verifyDatabase(); },
@@ -279,14 +281,14 @@ QList<Command> TPMainF::ownCommands()
         {"&Zbiory/&Narzędzia/&Serwisowanie danych", 350, "&Wysyłanie danych do serwisu", "mail-send",
          [this] { sendToService(); }, [=] { return ready() && mayVerifyDatabase(); }},
         {"&Zbiory/&Narzędzia/&Serwisowanie danych", 351, "&Pobieranie danych z serwisu", "mail-receive",
-         [this] { receiveFromService(); }, mayVerifyDatabase},
+         [this] { receiveFromService(); }, mayRestore},
         {"&Zbiory/&Narzędzia/&Serwisowanie danych/&Kodowanie danych", 352, "&Dane ogólne", "document-encrypt",
          [this] { codeData({}); }, [=] { return ready() && mayVerifyDatabase(); }},
         {"&Zbiory/&Narzędzia/&Serwisowanie danych/&Kodowanie danych", 353, "&Aktualna firma", "document-encrypt",
          [this] { codeData(session().firm()); },
          [=] { return ready() && mayVerifyDatabase() && session().firm().number > 0; }},
         {"&Zbiory/&Narzędzia/&Serwisowanie danych", 354, "&Dekodowanie danych", "document-decrypt",
-         [this] { decodeData(); }, mayVerifyDatabase},
+         [this] { decodeData(); }, mayRestore},
         {"&Zbiory/&Narzędzia", 410, "&Monitor pamięci", "dialog-memory", [this] { showMemory(); }},
         {"&Zbiory", 800, "Nap&rawa", "edit-redo", [this] { takeDescriptions(); }, ready},
         {"&Zbiory", 900, "&Zamknij", "application-exit", [this] { close(); }, {}, QKeySequence("Ctrl+Q")},

@@ -243,7 +243,7 @@ static bool tryToOpen(const QString &folder, const CommandLine &line, Report rep
     } catch (const Error &caught) {
         Error error = caught;
         if (error.kind == ErrorKind::FileLocked && error.user.isEmpty() && isDatabaseOpen())
-            error.user = whoHoldsUpAll(database());
+            error.user = makeWay(database());
         CloseWorkplace();
         if (isBusy(error))
             throw askToLeave(error);

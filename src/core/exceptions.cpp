@@ -120,7 +120,8 @@ QString tableBusy(const Error &error, const TableTitle &)
 
 QString fileLocked(const Error &error, const TableTitle &)
 {
-    const QString user = error.user.isEmpty() && isDatabaseOpen() ? whoHoldsUpAll(database()) : error.user;
+    const QString inTheWay = isDatabaseOpen() ? makeWay(database()) : QString();
+    const QString user = error.user.isEmpty() ? inTheWay : error.user;
     if (user.isEmpty())
         return "Nie można zapisać danych: baza danych jest zajęta przez inny program. Spróbuj za chwilę.";
     return "Nie można zapisać danych: od kilku sekund blokuje je użytkownik " + user

@@ -9,6 +9,7 @@
 #include "core/sharedfiles.h"
 #include "engine/catalogue.h"
 #include "engine/firmfolder.h"
+#include "engine/foldertables.h"
 #include "engine/othercomputers.h"
 
 namespace {
@@ -70,7 +71,11 @@ void openDatabase(const QString &root)
     } catch (const Error &error) {
         if (error.kind != ErrorKind::FileLocked)
             throw;
-        throw Error("Dostęp do bazy danych zablokowany przez innego użytkownika.\r\nSpróbuj za chwilę.");
+        QString text = "Dostęp do bazy danych zablokowany przez innego użytkownika.\r\nSpróbuj za chwilę.";
+        if (isServerPlace(root) && !error.user.isEmpty())
+            text += "\r\n\r\nZajął ją użytkownik " + error.user
+                + ". Jeżeli to się przedłuża, uwolni ją polecenie na serwerze:  sudo lidvar-server";
+        throw Error(text);
     }
     static const auto following = QObject::connect(&session(), &Session::userChanged, tellUserName);
     tellUserName();

@@ -15,6 +15,7 @@
 #include "engine/server/dialect.h"
 #include "engine/server/serverfiles.h"
 #include "engine/server/serverlogins.h"
+#include "users/serverusers.h"
 #include "users/users.h"
 #include <QFileInfo>
 #include <QRandomGenerator>
@@ -78,6 +79,7 @@ public:
             keepLogin(m_target, user.name, user.administrator, passwords.last().password);
         }
         together.commit();
+        SettleRightsOn(m_target);
         return passwords;
     }
 

@@ -159,6 +159,9 @@ TEST_F(CareInAnOffice, WhoMayReadOneFirmSeesAndArchivesIt)
     EXPECT_TRUE(window->close());
     start(parseCommandLine({"/DB:" + root, "/U:EWA", "/H:Zima 44"}));
     EXPECT_EQ(told(), "");
+    EXPECT_FALSE(std::ranges::any_of(window->findChildren<QAction *>(), [](const QAction *action) {
+        return action->isEnabled() && action->text() == "&Odtwarzanie z archiwum";
+    })) << "the server would refuse it";
 
     inDialog<TfrmVAT7>([&](TfrmVAT7 &dialog) { dialog.close(); });
     WindowRegistry::instance().open("actVat7");

@@ -106,8 +106,8 @@ void Cable::setPulled(bool pulled)
     if (m_network.isEmpty())
         *m_isPulled = pulled;
     else
-        run(pulled ? "tc qdisc replace dev %1 root pfifo limit 0; ip netns exec %1 tc qdisc replace dev eth0 root "
-                     "pfifo limit 0"
+        // Unlike a queue without room it takes what is sent: else the server would try harder, and never give up.
+        run(pulled ? "tc qdisc replace dev %1 root blackhole; ip netns exec %1 tc qdisc replace dev eth0 root blackhole"
                    : "tc qdisc del dev %1 root; ip netns exec %1 tc qdisc del dev eth0 root",
             m_network);
 }

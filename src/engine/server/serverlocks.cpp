@@ -159,7 +159,7 @@ QStringList ServerLocks::exclusiveKeys() const
 void ServerLocks::lockNew(qint64 subject)
 {
     const qint64 key = keyOf(subject);
-    m_line.tell(QStringLiteral("SELECT lidvar.lock($1,$2,'wait')"), {m_place, QString::number(subject)});
+    m_line.tell(QStringLiteral("SELECT lidvar.lock($1,$2,'try')"), {m_place, QString::number(subject)});
     m_held[key] = {subject, Exclusive, m_line.opening()};
     m_lastOpening = m_line.opening();
 }

@@ -18,8 +18,9 @@ bool mayChangeServerTables(Database &database); ///< only administrators
 bool mayWrite(Database &database, const QString &folder); ///< this user, its rows; off a server everybody
 bool isOpenToUser(Database &database, const QString &folder); ///< so that he may read there, if not more
 QSet<int> firmsClosedToUser(Database &database); ///< their numbers
-/// Who holds with another program what all have to wait for; "" for nobody.
-QString whoHoldsUpAll(Database &database);
+/// After a wait that was too long: sends away who locks with another program what others need. Answers who that is, or
+/// who is long at his work; "" for nobody.
+QString makeWay(Database &database);
 
 /// The logins of this database's users, by their names here. A server without `logins` (src/office/setup.sql) has none.
 QStringList serverLogins(Database &database);
