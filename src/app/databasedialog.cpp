@@ -10,7 +10,7 @@
 #include "engine/foldertables.h"
 #include "engine/server/serverlogins.h"
 #include "ui/controls/folderedit.h"
-#include <QDialogButtonBox>
+#include "ui/dialogs/okcancel.h"
 #include <QKeyEvent>
 #include <QLabel>
 #include <QPushButton>
@@ -28,11 +28,8 @@ TBazaDanF::TBazaDanF(const QString &folder, QWidget *parent)
     m_folder->setReadOnly(CurrentUserNumber() > 1);
     connect(m_folder, &FolderEdit::changed, this, &TBazaDanF::Edit1Change);
 
-    auto *buttons = new QDialogButtonBox;
-    m_ok = buttons->addButton("OK", QDialogButtonBox::AcceptRole);
-    buttons->addButton("Powrót", QDialogButtonBox::RejectRole);
-    connect(buttons, &QDialogButtonBox::accepted, this, &TBazaDanF::accept);
-    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    auto *buttons = new OkCancel(*this, {}, "OK", "Powrót");
+    m_ok = buttons->ok;
 
     auto *layout = new QVBoxLayout(this);
     layout->addWidget(new QLabel("Katalog bazy danych"));

@@ -12,9 +12,9 @@
 #include "engine/server/serverconnection.h"
 #include "engine/server/serverlogins.h"
 #include "ui/controls/helpkey.h"
+#include "ui/dialogs/okcancel.h"
 #include "users/otherstarts.h"
 #include "users/windows/passwordedit.h"
-#include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QLineEdit>
 #include <QPushButton>
@@ -49,12 +49,9 @@ TUserPass::TUserPass(const QString &fixedName, QWidget *parent)
     typeInCapitals(*m_name);
     typeInCapitals(*m_password);
 
-    auto *buttons = new QDialogButtonBox;
-    m_ok = buttons->addButton("OK", QDialogButtonBox::AcceptRole);
-    m_ok->setDefault(true);
-    buttons->addButton("&Powrót", QDialogButtonBox::RejectRole);
-    connect(buttons, &QDialogButtonBox::accepted, this, &TUserPass::OkBtnClick);
-    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    auto *buttons = new OkCancel(
+        *this, [this] { OkBtnClick(); }, "OK", "&Powrót");
+    m_ok = buttons->ok;
 
     auto *fields = new QFormLayout;
     fields->addRow("Użytkownik", m_name);

@@ -47,9 +47,12 @@
 #include "users/users.h"
 #include <QApplication>
 #include <QCloseEvent>
+#include <QDeadlineTimer>
 #include <QDir>
 #include <QLabel>
 #include <QMenu>
+#include <QMenuBar>
+#include <QMessageBox>
 #include <QScopedValueRollback>
 #include <QScreen>
 #include <QThread>
@@ -139,7 +142,7 @@ TPMainF::TPMainF(const CommandLine &line, TSplashF &splash) : dueArchives(::dueA
     arrangeToolbars();
 
     WindowRegistry::instance().onChange = [this] { update(); };
-    WindowRegistry::instance().firstPlace = [this] { return placeBelow(); };
+    program().mainWindow = [this] { return isVisible() && !isMinimized() ? frameGeometry() : QRect(); };
     connect(&session(), &Session::userChanged, this, &TPMainF::update);
     connect(&session(), &Session::firmChanged, this, &TPMainF::update);
     connect(&session(), &Session::datesChanged, m_status, &SessionStatus::UpdateStatusBar);
@@ -176,7 +179,7 @@ TPMainF::TPMainF(const CommandLine &line, TSplashF &splash) : dueArchives(::dueA
 TPMainF::~TPMainF()
 {
     WindowRegistry::instance().onChange = nullptr;
-    WindowRegistry::instance().firstPlace = nullptr;
+    program().mainWindow = nullptr;
 }
 
 // --- What the window shows
@@ -391,6 +394,8 @@ void TPMainF::start()
     ensurePolished();
     fitToToolbars();
     show();
+    for (const QDeadlineTimer soon(500); !windowHandle()->isExposed() && !soon.hasExpired();) // with its frame: others
+        QCoreApplication::processEvents(QEventLoop::ExcludeUserInputEvents, 20); // stand below it
     answerOtherStarts([this] { BringToFront(*this); });
     QTimer::singleShot(0, this, [this] { guarded([this] { openTables(); }); });
 }
@@ -626,12 +631,6 @@ void TPMainF::setBackground(bool on)
     m_splash.setVisible(on);
 }
 
-QPoint TPMainF::placeBelow() const
-{
-    const QMargins frame = windowHandle()->frameMargins();
-    return pos() + QPoint(0, frame.top() + height() + frame.bottom());
-}
-
 /// The window is as large as its toolbars need, in the rows where the user put them.
 void TPMainF::fitToToolbars()
 {
@@ -642,11 +641,23 @@ void TPMainF::fitToToolbars()
     move(pos()); // again after the size, or the system puts the title bar above the screen
 }
 
+/// While a modal window is open, no click gets here.
+void TPMainF::showBlocked(bool blocked)
+{
+    menuBar()->setDisabled(blocked);
+    for (QToolBar *bar : findChildren<QToolBar *>())
+        bar->setDisabled(blocked);
+}
+
 bool TPMainF::event(QEvent *event)
 {
     const bool done = QMainWindow::event(event);
     if (event->type() == QEvent::LayoutRequest)
         fitToToolbars();
+    if (event->type() == QEvent::WindowBlocked)
+        showBlocked(!qobject_cast<QMessageBox *>(QApplication::activeModalWidget())); // which is gone in a moment
+    if (event->type() == QEvent::WindowUnblocked)
+        showBlocked(false);
     return done;
 }
 
@@ -656,7 +667,6 @@ void TPMainF::showMemory()
 {
     if (!m_memory)
         m_memory = new TfrmMemory(this);
-    m_memory->move(placeBelow());
     m_memory->show();
     m_memory->activateWindow();
 }

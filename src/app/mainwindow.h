@@ -97,7 +97,7 @@ private:
     void quitAfterReplacement(int newFirm);
 
     void fitToToolbars();
-    QPoint placeBelow() const; ///< for windows that have no place yet
+    void showBlocked(bool blocked);
     void moveToStored(const IniFile &place);
     void readWindowSettings();
     void writeWindowSettings();

@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QRect>
 #include <QString>
 #include <functional>
 
@@ -14,6 +15,7 @@ struct ProgramServices {
     std::function<void(const QString &topic)> showHelp;
     std::function<void()> showBackground; ///< the desktop's picture as the user's settings now have it
     std::function<void()> runCalculator;
+    std::function<QRect()> mainWindow; ///< where it stands, with its frame; null while it can't be seen
     std::function<bool()> closeOtherWindows; ///< all windows of tables but the active one; false when one refused
     std::function<void()> logOffAndQuit; ///< after an error that leaves nothing to work with
 

@@ -27,7 +27,7 @@ class EachWindow : public Bookkeeping {
 protected:
     EachWindow() : Bookkeeping({2014, 1, 2})
     {
-        QApplication::setStyle(new PageStyle);
+        QApplication::setStyle(new PageStyle); // as the program does
         set(DM().FirmT, {{"Nazwa", "ŻAK"}, {"Data rozp. działalności", QDate(2010, 1, 1)}});
         CloseAllWindows();
         QzTable &owner = DM().OwnerT, &contractors = dataModule<TKDM>().KontrT;
@@ -43,6 +43,7 @@ protected:
         newReport(false, january);
         him.take();
     }
+    ~EachWindow() override { QApplication::setStyle(m_usualStyle); }
 
     /// Labels, buttons and titles of columns that lack room.
     static QStringList cutOff(const QWidget &window)
@@ -265,6 +266,7 @@ protected:
 
 private:
     QMap<QString, bool> m_tried;
+    const QString m_usualStyle = QApplication::style()->name();
 };
 
 struct OnServer {

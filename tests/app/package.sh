@@ -6,7 +6,8 @@ place=$(mktemp -d)
 trap 'kill "${program:-}" 2>/dev/null || true; wait; rm -rf "$place"' EXIT
 cpack --config "$build/CPackConfig.cmake" -B "$place" >/dev/null
 dpkg-deb -x "$place"/lidvar_*.deb "$place"
-for file in bin/lidvar-server share/lidvar/setup.sql share/applications/lidvar.desktop share/icons/hicolor/scalable/apps/lidvar.svg; do
+for file in bin/lidvar-server share/lidvar/setup.sql share/applications/lidvar.desktop share/icons/hicolor/scalable/apps/lidvar.svg \
+    share/man/man1/lidvar.1.gz share/man/man8/lidvar-server.8.gz; do
     [ -e "$place/usr/$file" ] || { echo "The package lacks $file."; exit 1; }
 done
 HOME=$place QT_QPA_PLATFORM=offscreen "$place/usr/bin/lidvar" &

@@ -5,6 +5,7 @@
 #include "app/services.h"
 #include "app/splash.h"
 #include "app/workplace.h"
+#include "core/program.h"
 #include "core/session.h"
 #include "core/sharedfiles.h"
 #include "data/databasefolder.h"
@@ -23,8 +24,8 @@ protected:
     {
         qputenv("HOME", home.path().toUtf8());
         qputenv("XDG_CONFIG_HOME", home.path().toUtf8() + "/.config");
-        if (WindowRegistry::instance().all().isEmpty())
-            installServices(), registerModules();
+        static const ProgramServices services = (installServices(), registerModules(), program());
+        program() = services;
     }
     ~Program() override
     {
@@ -34,6 +35,7 @@ protected:
             hasSharedFile({}); // lets it go
             TestServer::instance().drop(server);
         }
+        program() = {}; // tests without the program know no users and rights
     }
 
     /// Else dialogs end at once, because the program has ended.

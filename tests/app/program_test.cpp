@@ -27,6 +27,7 @@
 #include <QDialogButtonBox>
 #include <QDir>
 #include <QLineEdit>
+#include <QMenuBar>
 #include <QPointer>
 #include <QScreen>
 #include <gmock/gmock.h>
@@ -166,10 +167,12 @@ TEST_F(Program, ListsOpenBelowTheMainWindow)
     for (const char *command : {"actOwners", "actVat7"}) {
         inDialog<TLForm>([&](TLForm &list) {
             EXPECT_FALSE(list.frameGeometry().intersects(window->frameGeometry())) << command;
+            EXPECT_FALSE(window->menuBar()->isEnabled()) << "no click gets there";
             EXPECT_TRUE(list.screen()->availableGeometry().contains(list.frameGeometry())) << command;
             list.close();
         });
         EXPECT_TRUE(WindowRegistry::instance().open(command)) << command;
+        EXPECT_TRUE(window->menuBar()->isEnabled());
     }
 }
 

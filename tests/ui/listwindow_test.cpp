@@ -11,6 +11,7 @@
 #include "ui/dialogs/paneldialog.h"
 #include "ui/grid/sumsrow.h"
 #include "ui/windows/gridmenus.h"
+#include "ui/windows/layout.h"
 #include "ui/windows/statuspanels.h"
 #include "ui/windows/tlform.h"
 #include <QCheckBox>
@@ -422,6 +423,31 @@ TEST_F(ListWindow, StoredLayoutsGainTheColumnsOfALaterVersion)
     GridColumn picked("Tresc");
     picked.pickList = {"Znaczki"};
     open({picked}, [&](Documents &window) { EXPECT_EQ(window.LGrid->columns().at(2).pickList, picked.pickList); });
+}
+
+/// As the rates of a currency, which are for one of it or for a hundred.
+TEST_F(ListWindow, ListsWithATitleOfTheirOwnShareOneLayout)
+{
+    const auto open = [&](const QString &title, int width, const std::function<void(Documents &)> &use = {}) {
+        GridColumn amount("Kwota", width, title);
+        amount.ownTitle = true;
+        amount.ownWidth = width > 0;
+        Documents window(table);
+        window.LGrid->setColumns({"Data", amount});
+        showAndActivate(window);
+        if (use)
+            use(window);
+        const GridColumn shown = window.LGrid->columns().back();
+        window.close();
+        return shown.title + ' ' + QString::number(shown.width);
+    };
+    const auto widen = [](Documents &window) { window.LGrid->horizontalHeader()->resizeSection(1, 111); };
+    EXPECT_EQ(open("Kurs / 100", 0, widen), "Kurs / 100 111");
+    EXPECT_EQ(open("Kurs", 0), "Kurs 111") << "the user's width stays";
+    EXPECT_EQ(open("Tytułem", 240), "Tytułem 240");
+    EXPECT_EQ(open("Tytułem", 240, [](Documents &) { press(Qt::Key_F11, Qt::ControlModifier | Qt::AltModifier); }),
+              "Tytułem 240")
+        << "the default layout";
 }
 
 TEST_F(ListWindow, SearchOffersSystemFieldsButNothingHidden)
@@ -847,6 +873,43 @@ TEST_F(ListWindow, OpensFullyOnTheScreen)
         showAndActivate(window);
         EXPECT_TRUE(room.contains(window.frameGeometry())) << left;
         window.close();
+    }
+}
+
+TEST_F(ListWindow, LeavesTheMainWindowInSight)
+{
+    const QRect room = QGuiApplication::primaryScreen()->availableGeometry();
+    const QString here = sizeOf(*QGuiApplication::primaryScreen());
+    const QRect high(0, 0, room.width(), 150), low(0, room.bottom() - 149, room.width(), 150),
+        huge(0, 0, room.width(), room.height() - 200);
+    struct Case {
+        const char *what;
+        QRect main;
+        QPoint stored;
+        QString screen;
+        bool isAside;
+    };
+    for (const auto &[what, main, stored, screen, isAside] :
+         std::initializer_list<Case>{{"never placed", high, {}, "", true},
+                                     {"placed on a larger screen", high, {30, 60}, "1920x1080", true},
+                                     {"placed by an earlier version", high, {30, 60}, "", true},
+                                     {"placed here by the user", high, {30, 60}, here, false},
+                                     {"below it there is nothing", low, {30, room.bottom() - 300}, "", true},
+                                     {"too little is left beside it", huge, {}, "", false}}) {
+        userIni(1).update([&, &stored = stored, &screen = screen](IniFile &ini) {
+            ini.write(u"DW", u"Left", stored.x());
+            ini.write(u"DW", u"Top", stored.y());
+            ini.write(u"DW", u"Height", room.height());
+            ini.write(u"DW", u"Screen", screen);
+        });
+        program().mainWindow = [&main = main] { return main; };
+        Documents window(table);
+        showAndActivate(window);
+        EXPECT_EQ(!window.frameGeometry().intersects(main), isAside) << what;
+        EXPECT_TRUE(room.contains(window.frameGeometry())) << what;
+        window.close();
+        EXPECT_EQ(userIni(1).read().readInteger(u"DW", u"Top"), stored.y()) << what << ": nobody moved it";
+        EXPECT_EQ(userIni(1).read().readInteger(u"DW", u"Height"), room.height()) << what;
     }
 }
 

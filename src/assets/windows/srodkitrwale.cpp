@@ -54,10 +54,10 @@ TfrmST::TfrmST(QWidget *parent)
                        {"Dotychczasowy odpis", 105, "Odpisano"},
                        {"Wartosc ksiegowa", 105},
                        {"AktualnyOdpis", 90}});
-    AddRecords<TfrmDokST>({.caption = "Dokumenty", .icon = "view-financial-list", .key = Qt::Key_D});
+    AddRecords<TfrmDokST>({.caption = "Dokumenty", .icon = "view-calendar-list", .key = Qt::Key_D});
     AddRecords<TfrmOperacjeST>({.caption = "Operacje", .icon = "view-history", .key = Qt::Key_O});
     AddRecords<TfrmCzesciST>({.caption = "Części składowe", .icon = "view-list-tree", .key = Qt::Key_C});
-    AddRecords<TfrmAmortST>({.caption = "Amortyzacja", .icon = "view-calendar-month", .key = Qt::Key_A});
+    AddRecords<TfrmAmortST>({.caption = "Amortyzacja", .icon = "view-calendar", .key = Qt::Key_A});
     AddProperty("&Grupa", m_filter.groupBox);
     AddProperty("&Status", m_filter.statusBox);
     m_symbol->setMaxLength(3);

@@ -4,8 +4,8 @@
 #include "base/polish.h"
 #include "core/messages.h"
 #include "ui/controls/radiobox.h"
+#include "ui/dialogs/okcancel.h"
 #include <QDialog>
-#include <QDialogButtonBox>
 #include <QLabel>
 #include <QPushButton>
 #include <QVBoxLayout>
@@ -18,16 +18,11 @@ static int askChoice(const QString &title, const QString &question, const QStrin
     dialog.setWindowTitle(title);
     auto *choice = new RadioBox(question, texts);
     choice->choose(0);
-    auto *buttons = new QDialogButtonBox;
-    buttons->addButton("&OK", QDialogButtonBox::AcceptRole)->setDefault(true);
-    buttons->addButton("&Anuluj", QDialogButtonBox::RejectRole);
-    QObject::connect(buttons, &QDialogButtonBox::accepted, &dialog, &QDialog::accept);
-    QObject::connect(buttons, &QDialogButtonBox::rejected, &dialog, &QDialog::reject);
     auto *layout = new QVBoxLayout(&dialog);
     layout->addWidget(choice);
     if (!hint.isEmpty())
         layout->addWidget(new QLabel(hint));
-    layout->addWidget(buttons);
+    layout->addWidget(new OkCancel(dialog));
     return dialog.exec() == QDialog::Accepted ? choice->chosen() : -1;
 }
 

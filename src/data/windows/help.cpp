@@ -13,22 +13,60 @@
 #include <QScrollBar>
 #include <QShortcut>
 #include <QTextBrowser>
+#include <QTextFrame>
 #include <QUrl>
 #include <QVBoxLayout>
 
-/// The pages of all modules, the general one first, below a list of their headings.
-static QString helpPage()
+namespace {
+
+/// What the help tells about one subject, wherever it stands in the modules' pages.
+struct Chapter {
+    QString name;
+    QString text;
+    QStringList headings; ///< each leads to its paragraph
+};
+
+/// A page names the chapter of what follows: `<h2>Kasa i przelewy</h2>`.
+QList<Chapter> helpChapters()
 {
     static const QRegularExpression heading(R"~(<h3><a name="([^"]+)">.*?</a>([^<]+)</h3>)~");
-    QString text;
-    for (const QString &module : QStringList{"data.html"} + QDir(":/help").entryList())
-        if (module != "data.html" || text.isEmpty())
-            text += QString::fromUtf8(readFile(":/help/" + module));
-    QStringList contents;
-    for (const QRegularExpressionMatch &found : heading.globalMatch(text))
-        contents << "<a href=\"#" + found.captured(1) + "\">" + found.captured(2) + "</a>";
-    return "<h2>Pomoc</h2><p>" + contents.join(" · ") + "</p>" + text;
+    QStringList pages = QDir(":/help").entryList();
+    pages.move(pages.indexOf("data.html"), 0); // the general one
+    QList<Chapter> chapters;
+    for (const QString &page : pages)
+        for (const QString &part : QString::fromUtf8(readFile(":/help/" + page)).split("<h2>", Qt::SkipEmptyParts)) {
+            const QString name = part.section("</h2>", 0, 0), text = part.section("</h2>", 1);
+            auto chapter = std::ranges::find(chapters, name, &Chapter::name);
+            if (chapter == chapters.end())
+                chapter = chapters.insert(chapters.end(), {name});
+            chapter->text += text;
+            for (const QRegularExpressionMatch &found : heading.globalMatch(text))
+                chapter->headings << "<a href=\"#" + found.captured(1) + "\">" + found.captured(2) + "</a>";
+        }
+    return chapters;
 }
+
+/// The chapters in three columns of about the same height, and their texts below.
+QString helpPage()
+{
+    const QList<Chapter> chapters = helpChapters();
+    const auto linesOf = [](const Chapter &chapter) { return int(chapter.headings.size()) + 2; };
+    int all = 0, before = 0, column = -1;
+    for (const Chapter &chapter : chapters)
+        all += linesOf(chapter);
+    QString contents, text;
+    for (const Chapter &chapter : chapters) {
+        const int middle = before + linesOf(chapter) / 2;
+        before += linesOf(chapter);
+        if (std::exchange(column, middle * 3 / all) != column)
+            contents += "<td width=\"33%\">";
+        contents += "<p><b>" + chapter.name + "</b><br>" + chapter.headings.join("<br>") + "</p>";
+        text += "<h2>" + chapter.name + "</h2>" + chapter.text;
+    }
+    return "<table width=\"100%\"><tr>" + contents + "</tr></table>" + text;
+}
+
+} // namespace
 
 /// Goes on from what was found last, and after the end from the beginning.
 static void findIn(QTextBrowser &page, const QString &text)
@@ -70,6 +108,8 @@ QWidget *HelpWindow()
     window->setObjectName("Help");
     window->setWindowTitle("Pomoc");
     auto *page = new QTextBrowser;
+    page->document()->setDefaultStyleSheet("pre { white-space: pre-wrap; }");
+    page->setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff); // tables are a pixel wider than their room
     page->setHtml(helpPage());
     auto *layout = new QVBoxLayout(window);
     layout->setContentsMargins(4, 4, 4, 4);
@@ -81,7 +121,7 @@ QWidget *HelpWindow()
         search->setFocus();
         search->selectAll();
     });
-    window->resize(page->fontMetrics().averageCharWidth() * 90, page->fontMetrics().lineSpacing() * 34);
+    window->resize(page->fontMetrics().averageCharWidth() * 110, page->fontMetrics().lineSpacing() * 34);
     return window;
 }
 
@@ -92,6 +132,9 @@ void ShowHelp(const QString &topic)
     window->raise();
     window->activateWindow();
     auto *page = window->findChild<QTextBrowser *>();
+    QTextFrameFormat whole = page->document()->rootFrame()->frameFormat();
+    whole.setBottomMargin(page->viewport()->height()); // so that the last paragraphs can stand at the top, too
+    page->document()->rootFrame()->setFrameFormat(whole);
     page->verticalScrollBar()->setValue(0); // for a topic without a section of its own
     page->scrollToAnchor(topic);
 }

@@ -4,6 +4,7 @@
 #include "ui/controls/guarded.h"
 #include "ui/controls/helpkey.h"
 #include "ui/controls/radiobox.h"
+#include "ui/dialogs/okcancel.h"
 #include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QLabel>
@@ -125,15 +126,10 @@ TfrmEVatCel::TfrmEVatCel(const DeclarationSubject &subject, const DeclarationOpt
     auto *lbUzasadnienie = new QLabel("Uzasadnienie przyczyn korekty deklaracji");
     lbUzasadnienie->setBuddy(memUzasadnienie);
     memUzasadnienie->setTabChangesFocus(true);
-    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok);
-    buttons->addButton("&Anuluj", QDialogButtonBox::RejectRole);
-    connect(buttons, &QDialogButtonBox::accepted, this, [this] {
-        guarded([this] {
-            options(); // throws when an amount makes no sense
-            accept();
-        });
+    auto *buttons = new OkCancel(*this, [this] {
+        options(); // throws when an amount makes no sense
+        accept();
     });
-    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     if (subject.form == Form::Pit36L || subject.form == Form::Pit28)
         connect(buttons->addButton("Do&myślne", QDialogButtonBox::ResetRole), &QPushButton::clicked, this, [this] {
             setAdvances({m_subject.advances, m_subject.lastAdvance, m_subject.advances});

@@ -2,7 +2,7 @@
 
 #include "edecl/vatoptions.h"
 #include "print/forms/declarations.h"
-#include <QDialogButtonBox>
+#include "ui/dialogs/okcancel.h"
 #include <QPlainTextEdit>
 #include <QVBoxLayout>
 
@@ -12,13 +12,9 @@ TfrmOrdZu::TfrmOrdZu(const QString &reason, QWidget *parent)
     setWindowTitle("Uzasadnienie przyczyn korekty");
     memUzasadnienie->setTabChangesFocus(true);
     memUzasadnienie->selectAll();
-    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok);
-    buttons->addButton("&Anuluj", QDialogButtonBox::RejectRole);
-    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     auto *rows = new QVBoxLayout(this);
     rows->addWidget(memUzasadnienie);
-    rows->addWidget(buttons);
+    rows->addWidget(new OkCancel(*this));
     resize(fontMetrics().averageCharWidth() * 80, fontMetrics().height() * 16);
 }
 

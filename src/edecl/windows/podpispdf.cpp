@@ -5,7 +5,7 @@
 #include "edecl/windows/certificatebox.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/helpkey.h"
-#include <QDialogButtonBox>
+#include "ui/dialogs/okcancel.h"
 #include <QPushButton>
 #include <QVBoxLayout>
 
@@ -16,19 +16,14 @@ TfrmPodpisPDF::TfrmPodpisPDF(QWidget *parent)
 {
     setWindowTitle("e-Podpis");
     addHelpKey(*this, "313");
-    auto *buttons = new QDialogButtonBox;
-    QPushButton *sign = buttons->addButton("&Podpisz", QDialogButtonBox::AcceptRole);
-    sign->setDefault(true);
-    buttons->addButton("&Anuluj", QDialogButtonBox::RejectRole);
+    auto *buttons = new OkCancel(*this, {}, "&Podpisz");
     auto *page = new QVBoxLayout(this);
     page->addWidget(m_certificates);
     page->addStretch();
     page->addWidget(buttons);
 
-    connect(m_certificates, &CertificateBox::chosen, sign,
-            [this, sign] { sign->setEnabled(m_certificates->hasChoice()); });
-    connect(buttons, &QDialogButtonBox::accepted, this, &TfrmPodpisPDF::accept);
-    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    connect(m_certificates, &CertificateBox::chosen, buttons,
+            [this, buttons] { buttons->ok->setEnabled(m_certificates->hasChoice()); });
     m_certificates->ReadCards();
     m_certificates->setFocus();
 }

@@ -2,6 +2,7 @@
 
 #include "core/messages.h"
 #include "ui/controls/calcedit.h"
+#include "ui/dialogs/okcancel.h"
 #include <QAction>
 #include <QDialogButtonBox>
 #include <QHBoxLayout>
@@ -31,12 +32,9 @@ TfrmVATUEK::TfrmVATUEK(int year, const QList<EuContractorName> &contractors, con
     numbers->addStretch();
     connect(m_numberYear, &QSpinBox::editingFinished, this, &TfrmVATUEK::yearEntered);
 
-    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok);
-    buttons->addButton("&Anuluj", QDialogButtonBox::RejectRole);
+    auto *buttons = new OkCancel(*this);
     buttons->addButton(m_print, QDialogButtonBox::ActionRole);
     m_print->hide();
-    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
 
     auto *page = new QVBoxLayout(this);
     page->addWidget(m_pages);

@@ -75,7 +75,7 @@ StoredInternalDocument correctDebts(const DocumentPeriod &period)
 constexpr NewDocument newDocuments[]{
     {.command = "actDWSprzedazOkresowa",
      .caption = "DW - Zestawienie sprzedaży",
-     .icon = "view-calendar-month",
+     .icon = "view-calendar",
      .help = "634",
      .make = MakeSalesSummary},
     {.command = "actRozniceKurs",
@@ -86,7 +86,7 @@ constexpr NewDocument newDocuments[]{
      .check = checkDate},
     {.command = "actPitDebtDW",
      .caption = "DW - Złe długi - korekta kosztów",
-     .icon = "view-financial-category-expense",
+     .icon = "view-financial-category",
      .help = "644",
      .make = correctDebts,
      .check = checkDebtDate,
@@ -94,7 +94,7 @@ constexpr NewDocument newDocuments[]{
      .byMonths = true},
     {.command = "actVatRR",
      .caption = "DW - VAT RR w koszty",
-     .icon = "view-financial-list",
+     .icon = "view-calendar-list",
      .help = "641",
      .make = MakeFarmPurchases},
 };

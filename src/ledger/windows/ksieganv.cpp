@@ -44,7 +44,7 @@ TfrmKsiegaNV::TfrmKsiegaNV(bool withVat, QWidget *parent)
 {
     setObjectName("frmKsiegaNV");
     setWindowTitle("KSIĘGA PRZYCHODÓW I ROZCHODÓW");
-    setWindowIcon(themeIcon("view-financial-list"));
+    setWindowIcon(themeIcon("view-calendar-list"));
     HelpTopic = "609";
     Table = &m_ledger.tblKsiega;
     IniSection = "KsiegaNV";

@@ -40,7 +40,7 @@ void registerLedgerWindows(WindowRegistry &windows)
     windows.add({.name = "actKsiega",
                  .caption = "Księg&a - księga przychodów i rozchodów",
                  .shortCaption = "Księg&a",
-                 .icon = "view-financial-list",
+                 .icon = "view-calendar-list",
                  .place = 110,
                  .toolbar = "Główne okna",
                  .right = "GO_KS",

@@ -24,10 +24,11 @@ TfrmWalutyPoz::TfrmWalutyPoz(int currency, QWidget *parent) : TLPRForm(parent), 
     NeedsFirm = false;
     DefaultIndexName = "IWaluta_Data";
     DefaultSearchField = "DATA";
-    const QString rate = "Kurs" + perUnit(dataModule<TdtmWaluty>().UnitOf(currency));
-    LGrid->setColumns({{"DATA", 90}, {"KURS", 90, rate}, {"Tabela", 140}});
+    GridColumn rate("KURS", 90, "Kurs" + perUnit(dataModule<TdtmWaluty>().UnitOf(currency)));
+    rate.ownTitle = true;
+    LGrid->setColumns({{"DATA", 90}, rate, {"Tabela", 140}});
     AddFields({{"&Data", "DATA"}, {"&Kurs", "KURS"}, {"&Tabela", "Tabela"}});
-    setLabel(*Fields().control("KURS"), '&' + rate);
+    setLabel(*Fields().control("KURS"), '&' + rate.title);
 }
 
 int afterRates(int chosen, int current)

@@ -43,7 +43,7 @@ TfrmZaliczkiKsg::TfrmZaliczkiKsg(QWidget *parent)
 {
     setObjectName("frmZaliczkiKsg");
     setWindowTitle("ROZLICZENIE FAKTUR ZALICZKOWYCH");
-    setWindowIcon(themeIcon("view-financial-list"));
+    setWindowIcon(themeIcon("view-calendar-list"));
     HelpTopic = "654";
     Table = &dataModule<TdtmKsiega>().tblZaliczkaKsg;
     IniSection = "ZaliczkiKsg";

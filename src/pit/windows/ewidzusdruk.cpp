@@ -11,8 +11,8 @@
 #include "ui/controls/guarded.h"
 #include "ui/controls/helpkey.h"
 #include "ui/controls/radiobox.h"
+#include "ui/dialogs/okcancel.h"
 #include <QCheckBox>
-#include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QHBoxLayout>
 #include <QPushButton>
@@ -42,12 +42,7 @@ TfrmEwidZUSDruk::TfrmEwidZUSDruk(QWidget *parent)
     rows->addRow(m_unpaid);
     rows->addRow("Typ:", types);
     rows->addRow(m_order);
-    auto *buttons = new QDialogButtonBox;
-    buttons->addButton("&OK", QDialogButtonBox::AcceptRole);
-    buttons->addButton("A&nuluj", QDialogButtonBox::RejectRole);
-    rows->addRow(buttons);
-    connect(buttons, &QDialogButtonBox::accepted, this, [this] { guarded([this] { print(); }); });
-    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
+    rows->addRow(new OkCancel(*this, [this] { print(); }));
 
     m_unpaid->setChecked(IniReadBool(section, u"Niezaplacone", 1, true));
     m_totals->setChecked(IniReadBool(section, u"Podsuma", 1, false));

@@ -15,9 +15,9 @@
 #include "ui/controls/guarded.h"
 #include "ui/controls/helpkey.h"
 #include "ui/controls/radiobox.h"
+#include "ui/dialogs/okcancel.h"
 #include "ui/windows/gridwindow.h"
 #include <QCheckBox>
-#include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QKeyEvent>
 #include <QPushButton>
@@ -37,13 +37,9 @@ TfrmNaliczZUS::TfrmNaliczZUS(QWidget *parent)
     rows->addRow("do:", m_to);
     rows->addRow(m_owners);
     rows->addRow(m_overwrite);
-    auto *buttons = new QDialogButtonBox;
-    QPushButton *ok = buttons->addButton("&OK", QDialogButtonBox::AcceptRole);
-    stopsEnter(*ok);
-    buttons->addButton("&Anuluj", QDialogButtonBox::RejectRole);
+    auto *buttons = new OkCancel(*this, [this] { run(); });
+    stopsEnter(*buttons->ok);
     rows->addRow(buttons);
-    connect(buttons, &QDialogButtonBox::accepted, this, [this] { guarded([this] { run(); }); });
-    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
 
     m_overwrite->setChecked(IniReadBool(section, u"Nadpisywanie", 1, false));
     m_owners->choose(IniReadInteger(section, u"Zakres", 1, CurrentOwnerOnly));

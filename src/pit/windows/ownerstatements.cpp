@@ -9,9 +9,9 @@
 #include "pit/sources.h"
 #include "tax/windows/declarationswindow.h"
 #include "templates/documents.h"
+#include "ui/dialogs/okcancel.h"
 #include <QCheckBox>
 #include <QDialog>
-#include <QDialogButtonBox>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -100,16 +100,6 @@ Printout printLetter(int number, const Html &content)
     return letter;
 }
 
-void addButtons(QDialog &dialog, const QString &ok)
-{
-    auto *buttons = new QDialogButtonBox;
-    buttons->addButton(ok, QDialogButtonBox::AcceptRole)->setDefault(true);
-    buttons->addButton("&Anuluj", QDialogButtonBox::RejectRole);
-    QObject::connect(buttons, &QDialogButtonBox::accepted, &dialog, &QDialog::accept);
-    QObject::connect(buttons, &QDialogButtonBox::rejected, &dialog, &QDialog::reject);
-    dialog.layout()->addWidget(buttons);
-}
-
 QString taxationOf(const IncomeSource &source, bool linear)
 {
     if (belongsTo(TaxKind::Pit28, source, linear))
@@ -138,7 +128,7 @@ void printFormOfTaxationStatement(QWidget *parent)
     apart->setChecked(IniReadBool(u"ZFO", u"KDzGosp", 1, false));
     apart->setEnabled(itemised->isChecked());
     QObject::connect(itemised, &QCheckBox::toggled, apart, &QWidget::setEnabled);
-    addButtons(dialog, "&OK");
+    dialog.layout()->addWidget(new OkCancel(dialog));
     if (dialog.exec() != QDialog::Accepted)
         return;
     IniWriteBool(u"ZFO", u"WyszczDzGosp", 1, itemised->isChecked());
@@ -186,7 +176,7 @@ void printNoArrearsRequest(QWidget *parent)
     auto *purpose = new QLineEdit;
     rows->addWidget(new QLabel("Zaświadczenie jest mi potrzebne w celu:"));
     rows->addWidget(purpose);
-    addButtons(dialog, "&Ok");
+    dialog.layout()->addWidget(new OkCancel(dialog, {}, "&Ok"));
     if (dialog.exec() == QDialog::Accepted)
         ShowPrintout(printLetter(noArrears, purpose->text()));
 }

@@ -17,9 +17,9 @@
 #include "ui/controls/controllooks.h"
 #include "ui/controls/entryparts.h"
 #include "ui/controls/guarded.h"
+#include "ui/dialogs/okcancel.h"
 #include <QApplication>
 #include <QClipboard>
-#include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QLabel>
 #include <QMenu>
@@ -274,17 +274,13 @@ void TfrmPIT5::printStatement()
     auto *remarks = new QPlainTextEdit(m_remarks);
     remarks->setTabChangesFocus(true);
     remarks->setToolTip("Miejsce na wprowadzenie ewentualnych uwag, które zostaną wydrukowane na końcu zestawienia");
-    auto *buttons = new QDialogButtonBox;
-    QPushButton *ok = buttons->addButton("&OK", QDialogButtonBox::AcceptRole);
-    buttons->addButton("&Anuluj", QDialogButtonBox::RejectRole);
-    connect(buttons, &QDialogButtonBox::accepted, &dialog, &QDialog::accept);
-    connect(buttons, &QDialogButtonBox::rejected, &dialog, &QDialog::reject);
+    auto *buttons = new OkCancel(dialog);
     auto *rows = new QFormLayout(&dialog);
     rows->setRowWrapPolicy(QFormLayout::WrapAllRows);
     rows->addRow("&Uwagi", remarks);
     rows->addRow(buttons);
     dialog.setMinimumWidth(dialog.fontMetrics().averageCharWidth() * 70);
-    ok->setFocus(); // mostly there are no remarks
+    buttons->ok->setFocus(); // mostly there are no remarks
     const bool print = dialog.exec() == QDialog::Accepted;
     m_remarks = remarks->toPlainText();
     if (!print)

@@ -10,6 +10,7 @@
 #include "ui/controls/calcedit.h"
 #include "ui/controls/guarded.h"
 #include "ui/controls/helpkey.h"
+#include "ui/dialogs/okcancel.h"
 #include <QCheckBox>
 #include <QComboBox>
 #include <QDialogButtonBox>
@@ -41,15 +42,11 @@ TfrmPrognoza::TfrmPrognoza(QWidget *parent)
     rows->addRow("Zwiększenie dochodu [%]", m_growth);
     rows->addRow("Metoda przybliżenia", m_method);
     rows->addRow(m_highlighted);
-    auto *buttons = new QDialogButtonBox;
-    QPushButton *print = buttons->addButton("&Drukuj", QDialogButtonBox::ActionRole);
-    QPushButton *set = buttons->addButton("&Ustaw", QDialogButtonBox::ActionRole);
-    buttons->addButton("&Anuluj", QDialogButtonBox::RejectRole);
-    print->setDefault(true);
+    auto *buttons = new OkCancel(
+        *this, [this] { print(); }, "&Drukuj");
+    connect(buttons->addButton("&Ustaw", QDialogButtonBox::ActionRole), &QPushButton::clicked, this,
+            [this] { guarded([this] { set(); }); });
     rows->addRow(buttons);
-    connect(print, &QPushButton::clicked, this, [this] { guarded([this] { this->print(); }); });
-    connect(set, &QPushButton::clicked, this, [this] { guarded([this] { this->set(); }); });
-    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
 }
 
 void TfrmPrognoza::print()

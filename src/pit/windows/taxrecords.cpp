@@ -30,7 +30,7 @@ TaxRecordsWindow::TaxRecordsWindow(TaxKind settlement, QWidget *parent)
                    : settlement == TaxKind::Pit5L  ? "Dochody z działalności"
                                                    : "Przychody z działalności/najmu",
                .click = [this] { showItems(); }});
-    AddButton({.icon = "view-financial-account-investment",
+    AddButton({.icon = "view-financial-account-cash",
                .hint = "Przelewy z podatkiem i składkami ZUS",
                .click = [this] { pay(); }});
     MakeCommands();

@@ -2,8 +2,8 @@
 #include "core/messages.h"
 #include "core/settings.h"
 #include "print/paper/signing.h"
+#include "ui/dialogs/okcancel.h"
 #include <QCheckBox>
-#include <QDialogButtonBox>
 #include <QDir>
 #include <QFileDialog>
 #include <QFileInfo>
@@ -30,10 +30,8 @@ TAskPDFF::TAskPDFF(const QString &file, QWidget *parent) : QDialog(parent), m_fo
     chkPodpisPDF->setVisible(bool(askForPdfSigner()));
     chkShowPDF = new QCheckBox("&pokaż po zapisaniu");
 
-    auto *buttons = new QDialogButtonBox;
-    QPushButton *save = buttons->addButton("Zapisz", QDialogButtonBox::AcceptRole);
-    save->setDefault(true);
-    buttons->addButton("&Anuluj", QDialogButtonBox::RejectRole);
+    auto *buttons = new OkCancel(*this, {}, "Zapisz");
+    QPushButton *save = buttons->ok;
 
     auto *grid = new QGridLayout(this);
     grid->addWidget(label, 0, 0, 1, 2);
@@ -50,8 +48,6 @@ TAskPDFF::TAskPDFF(const QString &file, QWidget *parent) : QDialog(parent), m_fo
         if (const QString chosen = askPdfFile(Filename->text(), this); !chosen.isEmpty())
             Filename->setText(m_confirmed = chosen);
     });
-    connect(buttons, &QDialogButtonBox::accepted, this, &TAskPDFF::accept);
-    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
 }
 
 QString TAskPDFF::file() const

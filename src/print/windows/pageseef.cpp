@@ -1,5 +1,6 @@
 #include "print/windows/pageseef.h"
 #include "core/messages.h"
+#include "ui/dialogs/okcancel.h"
 #include <QCheckBox>
 #include <QDialogButtonBox>
 #include <QFontComboBox>
@@ -92,16 +93,12 @@ TPageSeeF::TPageSeeF(const Printout &printout, QWidget *parent)
     tabs->addTab(page, "Ustawienia strony");
     tabs->addTab(tables, "Tabele");
 
-    auto *buttons = new QDialogButtonBox;
-    buttons->addButton("&OK", QDialogButtonBox::AcceptRole)->setDefault(true);
-    buttons->addButton("&Anuluj", QDialogButtonBox::RejectRole);
+    auto *buttons = new OkCancel(*this);
     const QPushButton *defaults = buttons->addButton("Do&myślne", QDialogButtonBox::ResetRole);
     auto *whole = new QVBoxLayout(this);
     whole->addWidget(tabs);
     whole->addWidget(buttons);
 
-    connect(buttons, &QDialogButtonBox::accepted, this, &TPageSeeF::accept);
-    connect(buttons, &QDialogButtonBox::rejected, this, &TPageSeeF::reject);
     connect(defaults, &QPushButton::clicked, this, [this] { showSettings(m_defaults); });
     connect(m_landscape, &QRadioButton::toggled, this, &TPageSeeF::showOrientation);
     connect(m_noGreys, &QCheckBox::toggled, this, [this](bool none) { showGreys(m_shown, none); });

@@ -1,6 +1,6 @@
 #include "print/windows/printersetup.h"
+#include "ui/dialogs/okcancel.h"
 #include <QComboBox>
-#include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QPageSize>
 #include <QPrinterInfo>
@@ -38,17 +38,12 @@ PrinterSetup::PrinterSetup(const PrinterSettings &before, QWidget *parent) : QDi
     m_printers->setCurrentText(before.name);
     showPrinter(before);
 
-    auto *buttons = new QDialogButtonBox;
-    buttons->addButton("&OK", QDialogButtonBox::AcceptRole)->setDefault(true);
-    buttons->addButton("&Anuluj", QDialogButtonBox::RejectRole);
-    rows->addRow(buttons);
+    rows->addRow(new OkCancel(*this));
     connect(m_printers, &QComboBox::currentTextChanged, this, [this](const QString &name) {
         PrinterSettings chosen(name);
         chosen.paper = m_papers->currentData().toSizeF();
         showPrinter(chosen);
     });
-    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
 }
 
 void PrinterSetup::showPrinter(const PrinterSettings &settings)

@@ -2,9 +2,9 @@
 #include "core/settings.h"
 #include "print/windows/printersetup.h"
 #include "ui/controls/helpkey.h"
+#include "ui/dialogs/okcancel.h"
 #include <QCheckBox>
 #include <QComboBox>
-#include <QDialogButtonBox>
 #include <QFormLayout>
 #include <QGroupBox>
 #include <QHBoxLayout>
@@ -82,10 +82,8 @@ TStronyF::TStronyF(const Printout &printout, Sheets &sheets, int document, const
     m_fillDuplex->setVisible(series);
     m_fillDuplex->setEnabled(chkAsOneDoc->isChecked());
 
-    auto *buttons = new QDialogButtonBox;
-    m_ok = buttons->addButton("&OK", QDialogButtonBox::AcceptRole);
-    m_ok->setDefault(true);
-    buttons->addButton("&Anuluj", QDialogButtonBox::RejectRole);
+    auto *buttons = new OkCancel(*this);
+    m_ok = buttons->ok;
 
     auto *whole = new QVBoxLayout(this);
     whole->setSizeConstraint(QLayout::SetFixedSize);
@@ -101,8 +99,6 @@ TStronyF::TStronyF(const Printout &printout, Sheets &sheets, int document, const
         showSheets();
     });
     chkPinPrinter->setChecked(IniReadBool(section, u"Znakowo", 1, false));
-    connect(buttons, &QDialogButtonBox::accepted, this, &TStronyF::accept);
-    connect(buttons, &QDialogButtonBox::rejected, this, &TStronyF::reject);
     connect(chkAsOneDoc, &QCheckBox::toggled, m_fillDuplex, &QWidget::setEnabled);
     connect(cmbPrinter, &QComboBox::currentTextChanged, this, [this](const QString &name) {
         if (name == pdfPrinter)

@@ -29,7 +29,7 @@ TKPrzelewF::TKPrzelewF(QWidget *parent) : TLPRForm(parent), m_transfers(dataModu
 {
     setObjectName("PrzelewF");
     setWindowTitle("PRZELEWY");
-    setWindowIcon(themeIcon("view-financial-account-investment"));
+    setWindowIcon(themeIcon("view-financial-account-cash"));
     HelpTopic = "1202";
     Table = &m_transfers.NPrzelewT;
     IniSection = "Przelew";

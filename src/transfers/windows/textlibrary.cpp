@@ -3,10 +3,15 @@
 #include "transfers/przdm.h"
 #include "ui/windows/statuspanels.h"
 
-static void showCategory(TLForm &window, int category)
+/// All lists share one layout, but for the title and, where one is given, the width of their column.
+static void showCategory(TLForm &window, const TextList &list, int usualWidth)
 {
+    GridColumn names("Nazwa", list.width > 0 ? list.width : usualWidth, list.title);
+    names.ownTitle = true;
+    names.ownWidth = list.width > 0;
+    window.LGrid->setColumns({names});
     window.Table = &dataModule<TPrzDM>().TrescT;
-    window.Table->WindowFilter = category ? QString("[@Owner]=%1").arg(category) : QString();
+    window.Table->WindowFilter = list.category ? QString("[@Owner]=%1").arg(list.category) : QString();
     window.setWindowTitle("BIBLIOTEKA");
     window.IniSection = "Tresc";
     window.DefaultSearchField = "Nazwa";
@@ -24,8 +29,7 @@ static void keepCategory(QzTable &text, int category)
 TTrescF::TTrescF(const TextList &list, QWidget *parent) : TLForm(parent), m_list(list)
 {
     setObjectName("TrescF");
-    showCategory(*this, list.category);
-    LGrid->setColumns({{"Nazwa", list.width > 0 ? list.width : 330, list.title}});
+    showCategory(*this, list, 330);
 }
 
 void TTrescF::tableMessage(QzTable &table, TableMessage message)
@@ -41,8 +45,7 @@ void TTrescF::tableMessage(QzTable &table, TableMessage message)
 TMTrescF::TMTrescF(const TextList &list, QWidget *parent) : TLPRForm(parent), m_category(list.category)
 {
     setObjectName("MTrescF");
-    showCategory(*this, list.category);
-    LGrid->setColumns({{"Nazwa", list.width > 0 ? list.width : 353, list.title}});
+    showCategory(*this, list, 353);
     AddFields({{"&Skrót", "Nazwa"}, {"O&pis", "Opis", "", 6}});
 }
 

@@ -36,7 +36,7 @@ private:
     QIcon drawing(const QSize &size) const
     {
         constexpr int usual = 22;
-        if (size.height() > usual && size.height() <= 2 * usual)
+        if (size.height() > usual && size.height() <= 3 * usual)
             for (const QString &folder : QIcon::themeSearchPaths()) {
                 const QString file =
                     QString("%1/%2/actions/%3/%4.svg").arg(folder, QIcon::themeName()).arg(usual).arg(m_name);

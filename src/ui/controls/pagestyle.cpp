@@ -2,6 +2,7 @@
 
 #include "ui/controls/accesskeys.h"
 #include "ui/controls/icons.h"
+#include "ui/windows/windowroom.h"
 #include <QAbstractItemView>
 #include <QDialog>
 #include <QDialogButtonBox>
@@ -54,12 +55,15 @@ public:
         if (event->type() == QEvent::Show)
             giveAccessKeys(dialog);
         const QWidget *owner = dialog.parentWidget() ? dialog.parentWidget()->window() : nullptr;
-        if (event->type() != QEvent::Show || event->spontaneous() || !owner || dialog.testAttribute(Qt::WA_Moved)
-            || owner->height() > owner->width() / 4)
+        if (event->type() != QEvent::Show || event->spontaneous() || dialog.testAttribute(Qt::WA_Moved)
+            || (owner && owner->height() > owner->width() / 4))
             return false;
-        QRect place = dialog.frameGeometry();
-        place.moveCenter(owner->screen()->availableGeometry().center());
-        dialog.move(place.topLeft());
+        const QScreen &screen = *(owner ? owner : &dialog)->screen();
+        const QMargins frame = frameOf(dialog);
+        QRect place({}, dialog.size().grownBy(frame));
+        place.moveCenter(screen.availableGeometry().center());
+        place = standingIn(roomFor(place.height(), screen), place);
+        dialog.move((place - frame).topLeft()); // which has no frame yet
         return false;
     }
 };

@@ -3,6 +3,7 @@
 #include "core/messages.h"
 #include "core/program.h"
 #include "ui/controls/icons.h"
+#include "ui/dialogs/okcancel.h"
 #include "ui/windows/gridwindow.h"
 #include <QBoxLayout>
 #include <QButtonGroup>
@@ -85,13 +86,9 @@ TChangeColsDlg::TChangeColsDlg(GridWindow &window, const DataGrid &grid, const Q
     connect(m_system, &QCheckBox::clicked, this, &TChangeColsDlg::fillAvailable);
     layout->addWidget(m_system);
 
-    auto *buttons = new QDialogButtonBox;
+    auto *buttons = new OkCancel(*this);
     m_defaults = buttons->addButton("Do&myślne", QDialogButtonBox::ResetRole);
     connect(m_defaults, &QPushButton::clicked, this, &TChangeColsDlg::askDefaults);
-    connect(buttons->addButton("OK", QDialogButtonBox::AcceptRole), &QPushButton::clicked, this,
-            [this] { done(Apply); });
-    connect(buttons->addButton("Anuluj", QDialogButtonBox::RejectRole), &QPushButton::clicked, this,
-            [this] { done(Cancel); });
     layout->addWidget(buttons);
 
     for (QWidget *part : {m_choice, m_order, static_cast<QWidget *>(m_defaults), static_cast<QWidget *>(m_system)})

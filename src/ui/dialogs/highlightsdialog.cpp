@@ -4,6 +4,7 @@
 #include "core/qztable.h"
 #include "core/session.h"
 #include "ui/controls/guarded.h"
+#include "ui/dialogs/okcancel.h"
 #include <QApplication>
 #include <QCheckBox>
 #include <QComboBox>
@@ -27,7 +28,6 @@ public:
     bool choose(); ///< the table stands on the chosen definition
 
 private:
-    QDialogButtonBox *addButtons(const QString &ok, const QString &hint);
     void fill();
     void removeChosen();
 
@@ -39,18 +39,6 @@ private:
     QPushButton *m_delete = nullptr;
 };
 
-QDialogButtonBox *TfrmPodswOdczyt::addButtons(const QString &ok, const QString &hint)
-{
-    auto *buttons = new QDialogButtonBox;
-    m_ok = buttons->addButton(ok, QDialogButtonBox::AcceptRole);
-    m_ok->setToolTip(hint);
-    m_ok->setDefault(true);
-    buttons->addButton("&Anuluj", QDialogButtonBox::RejectRole);
-    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
-    return buttons;
-}
-
 QString TfrmPodswOdczyt::askName()
 {
     setWindowTitle("Zapis definicji podświetlenia");
@@ -60,10 +48,13 @@ QString TfrmPodswOdczyt::askName()
     name->setMaxLength(12);
     name->setMinimumWidth(fontMetrics().averageCharWidth() * 35); // as wide as the title
     form->addRow("Podaj nazwę", name);
-    form->addRow(addButtons("&Zapisz", "Zapisuje definicję aktualnego stanu podświetleń rekordów w danym oknie."));
-    m_ok->setEnabled(false);
-    connect(name, &QLineEdit::textChanged, m_ok,
-            [this](const QString &text) { m_ok->setEnabled(!text.trimmed().isEmpty()); });
+    auto *buttons = new OkCancel(*this, {}, "&Zapisz");
+    form->addRow(buttons);
+    QPushButton *save = buttons->ok;
+    save->setToolTip("Zapisuje definicję aktualnego stanu podświetleń rekordów w danym oknie.");
+    save->setEnabled(false);
+    connect(name, &QLineEdit::textChanged, save,
+            [save](const QString &text) { save->setEnabled(!text.trimmed().isEmpty()); });
     return exec() == Accepted ? name->text().trimmed() : QString();
 }
 
@@ -79,7 +70,9 @@ bool TfrmPodswOdczyt::choose()
     m_everybody.setToolTip("Zaznaczenie pola udostępnia definicje wszystkich użytkowników. Jeżeli pole nie jest "
                            "zaznaczone, to widoczne są wyłącznie definicje bieżącego użytkownika.");
     m_everybody.setChecked(everybody);
-    auto *buttons = addButtons("&Odczytaj", "Podświetla rekordy zgodnie z podaną definicją");
+    auto *buttons = new OkCancel(*this, {}, "&Odczytaj");
+    m_ok = buttons->ok;
+    m_ok->setToolTip("Podświetla rekordy zgodnie z podaną definicją");
     m_delete = buttons->addButton("&Usuń", QDialogButtonBox::ActionRole);
     connect(m_delete, &QPushButton::clicked, this, [this] { guarded([this] { removeChosen(); }); });
     connect(&m_everybody, &QCheckBox::toggled, this, [this](bool all) {

@@ -19,6 +19,8 @@ struct GridColumn {
     QString field;
     int width = 0; ///< pixels at 96 dpi; 0 by the field's display width
     QString title; ///< "" takes the field's label
+    bool ownTitle = false; ///< the window says it each time, as with "Kurs / 100": a stored layout doesn't
+    bool ownWidth = false; ///< the same of the width
     std::optional<Qt::Alignment> alignment;
     QColor color; ///< background; invalid: the grid's
     QColor textColor;

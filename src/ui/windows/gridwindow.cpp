@@ -8,6 +8,8 @@
 #include "ui/controls/dbcontrol.h"
 #include "ui/controls/guarded.h"
 #include "ui/dialogs/columnsdialog.h"
+#include "ui/windows/layout.h"
+#include "ui/windows/windowroom.h"
 #include <QAbstractButton>
 #include <QApplication>
 #include <QKeyEvent>
@@ -15,7 +17,6 @@
 #include <QPlainTextEdit>
 #include <QScopeGuard>
 #include <QScreen>
-#include <QStyle>
 #include <QTabBar>
 #include <QTextBlock>
 
@@ -129,24 +130,42 @@ QRect GridWindow::normalBounds() const
     return {normalGeometry().topLeft() - frame, normalGeometry().size()};
 }
 
-/// Fully on the screen, whatever screen it was on before. At 0,0 it was never placed: then it opens over the window
-/// that waits for it, or where the desktop finds room.
-void GridWindow::place(const QRect &bounds)
+/// Where the user put it on this very screen; else beside the main window. If nobody placed it yet, it opens over the
+/// window that waits for it, or below the main one.
+void GridWindow::place(const WindowLayout &layout)
 {
-    const QScreen *at = QGuiApplication::screenAt(bounds.center());
-    const QWidget *waiting = isModal() && !isVisible() ? QApplication::activeWindow() : nullptr;
-    const QRect room = (at ? at : screen())->availableGeometry();
-    const int title = style()->pixelMetric(QStyle::PM_TitleBarHeight);
-    const QSize frame = isVisible() ? frameSize() - size() : QSize(8, title + 8); // the desktop's, still to come
-    const QSize size = bounds.size().boundedTo(room.size() - frame);
-    resize(size);
-    QRect whole(bounds.topLeft(), size + frame);
-    if (bounds.topLeft().isNull() && waiting)
+    const QMargins frame = frameOf(*this);
+    QRect whole(layout.bounds.topLeft(), layout.bounds.size().grownBy(frame));
+    const bool isNew = layout.bounds.topLeft().isNull();
+    const QRect main = program().mainWindow ? program().mainWindow() : QRect();
+    const auto *waiting = isModal() && !isVisible() ? qobject_cast<QDialog *>(QApplication::activeWindow()) : nullptr;
+    if (isNew && waiting)
         whole.moveCenter(waiting->frameGeometry().center());
-    else if (bounds.topLeft().isNull())
-        return;
-    move(std::clamp(whole.left(), room.left(), room.right() + 1 - whole.width()),
-         std::clamp(whole.top(), room.top(), room.bottom() + 1 - whole.height()));
+    else if (isNew)
+        whole.moveTopLeft(main.bottomLeft() + QPoint(0, 1));
+
+    const QScreen *at = QGuiApplication::screenAt(isNew && !waiting ? main.center() : whole.center());
+    const bool isHis = !isNew && at && sizeOf(*at) == layout.screen;
+    const QScreen &on = at ? *at : *screen();
+    const int least = std::min(whole.height(), 300 * logicalDpiY() / 96);
+    whole = standingIn(isHis ? on.availableGeometry() : roomFor(least, on), whole);
+    resize(whole.size().shrunkBy(frame));
+    if (!isNew || waiting || !main.isEmpty()) // else the desktop finds room
+        move(whole.topLeft());
+    m_given = layout.bounds;
+    m_givenFor = layout.screen;
+    m_placed = normalBounds();
+}
+
+void GridWindow::notePlace(WindowLayout &layout) const
+{
+    layout.bounds = normalBounds();
+    if (layout.bounds == m_placed) {
+        layout.bounds = m_given;
+        layout.screen = m_givenFor;
+    } else if (isVisible()) {
+        layout.screen = sizeOf(*screen());
+    }
 }
 
 void GridWindow::changeEvent(QEvent *event)

@@ -6,6 +6,7 @@
 #include <QDialog>
 
 class Error;
+struct WindowLayout;
 
 /// A window around one data grid: what list windows (`TLForm`) and query windows (`T_frmQueryForm`) share. It gives the
 /// steps of a window's life, sees every key first, and moves on with Enter.
@@ -74,7 +75,9 @@ protected:
 
     /// Place and size as they are kept: of a maximised window those that it has otherwise.
     virtual QRect normalBounds() const;
-    void place(const QRect &bounds);
+    void place(const WindowLayout &layout);
+    /// Its place is noted as it was given, unless the user has moved the window since.
+    void notePlace(WindowLayout &layout) const;
 
     void closeEvent(QCloseEvent *event) override;
     void changeEvent(QEvent *event) override;
@@ -83,6 +86,9 @@ protected:
 
 private:
     DataGrid *m_grid;
+    QRect m_given; ///< bounds of the layout, on its screen
+    QString m_givenFor;
+    QRect m_placed; ///< what `place` made of them
     bool m_prepared = false;
     bool m_showing = false;
     bool m_active = false;

@@ -79,6 +79,11 @@ void writeColumns(IniFile &ini, const QString &section, const QList<GridColumn> 
 
 } // namespace
 
+QString sizeOf(const QScreen &screen)
+{
+    return QString::number(screen.size().width()) + 'x' + QString::number(screen.size().height());
+}
+
 WindowLayout readLayout(const IniFile &ini, const QString &section, const WindowLayout &byDefault, QSize screen)
 {
     WindowLayout layout = byDefault;
@@ -89,6 +94,7 @@ WindowLayout readLayout(const IniFile &ini, const QString &section, const Window
                           value("Top", byDefault.bounds.top(), 0, screen.height() - 1),
                           value("Width", byDefault.bounds.width(), 0, screen.width()),
                           value("Height", byDefault.bounds.height(), 0, screen.height()));
+    layout.screen = ini.readString(section, u"Screen", byDefault.screen);
     layout.treeWidth = value("TWidth", byDefault.treeWidth, -1, 499);
     layout.searchField = ini.readString(section, u"SField", byDefault.searchField);
     layout.systemColumns = ini.readBool(section, u"ShowSysC", byDefault.systemColumns);
@@ -111,6 +117,7 @@ void writeChangedLayout(IniFile &ini, const QString &section, const WindowLayout
     write("Top", now.bounds.top(), before.bounds.top());
     write("Width", now.bounds.width(), before.bounds.width());
     write("Height", now.bounds.height(), before.bounds.height());
+    write("Screen", now.screen, before.screen);
     write("TWidth", now.treeWidth, before.treeWidth);
     write("SField", now.searchField, before.searchField);
     write("ShowSysC", now.systemColumns, before.systemColumns);
@@ -128,6 +135,7 @@ void writeLayout(IniFile &ini, const QString &section, const WindowLayout &layou
     ini.write(section, u"Top", layout.bounds.top());
     ini.write(section, u"Width", layout.bounds.width());
     ini.write(section, u"Height", layout.bounds.height());
+    ini.write(section, u"Screen", layout.screen);
     ini.write(section, u"TWidth", layout.treeWidth);
     ini.write(section, u"SField", layout.searchField);
     ini.write(section, u"ShowSysC", layout.systemColumns);
@@ -155,17 +163,16 @@ IniStore defaultLayouts(int kind, const QWidget &window)
 
 QString defaultLayoutStored(const QString &section, const QWidget &window)
 {
-    const QSize size = window.screen()->size();
     return "Udało się zapisać domyślną konfigurację okna " + (section.isEmpty() ? "" : "(" + section + ") ")
-        + "dla rozdzielczości " + QString::number(size.width()) + "x" + QString::number(size.height())
+        + "dla rozdzielczości " + sizeOf(*window.screen())
         + (hasLargeFonts(*window.screen()) ? " (duże czcionki)" : "");
 }
 
 static bool isLayoutKey(const QString &key)
 {
-    static const QRegularExpression layoutKey(
-        "^(CCount|CBuilt|Left|Top|Width|Height|TWidth|ShowSysC|ShowH|(FN|TC|CW|CA|CC|CFN|CFS|CFT|CFC|CBS|CR)\\d+)$",
-        QRegularExpression::CaseInsensitiveOption);
+    static const QRegularExpression layoutKey("^(CCount|CBuilt|Left|Top|Width|Height|Screen|TWidth|ShowSysC|ShowH|(FN|"
+                                              "TC|CW|CA|CC|CFN|CFS|CFT|CFC|CBS|CR)\\d+)$",
+                                              QRegularExpression::CaseInsensitiveOption);
     return layoutKey.match(key).hasMatch();
 }
 

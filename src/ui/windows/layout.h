@@ -3,10 +3,13 @@
 #include "core/settings.h"
 #include "ui/grid/datagrid.h"
 
+class QScreen;
+
 /// How a user likes a window: where it stands, how large it is, what its grid shows. Kept in the window's section of an
 /// INI file; what is missing there or out of range stays as it was.
 struct WindowLayout {
-    QRect bounds; ///< place and size of the window
+    QRect bounds; ///< place and size of the window; at 0,0 nobody has placed it yet
+    QString screen; ///< on which the user put it there: "1366x768"
     int treeWidth = 0;
     QString searchField;
     bool systemColumns = false;
@@ -15,6 +18,8 @@ struct WindowLayout {
 
     bool operator==(const WindowLayout &) const = default;
 };
+
+QString sizeOf(const QScreen &screen); ///< "1366x768"
 
 /// `screen` limits places and sizes. Columns stay as they are when the section names none, or 128 and more.
 WindowLayout readLayout(const IniFile &ini, const QString &section, const WindowLayout &byDefault, QSize screen);

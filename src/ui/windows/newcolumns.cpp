@@ -41,6 +41,12 @@ QList<GridColumn> withNewColumns(QList<GridColumn> stored, const QList<GridColum
             behind = place;
             stored[place].pickList = column.pickList;
             stored[place].dropDownRows = column.dropDownRows;
+            stored[place].ownTitle = column.ownTitle;
+            stored[place].ownWidth = column.ownWidth;
+            if (column.ownTitle)
+                stored[place].title = column.title;
+            if (column.ownWidth)
+                stored[place].width = column.width;
         } else if (placeOf(noted, column.field) < 0) {
             stored.insert(++behind, column);
         }

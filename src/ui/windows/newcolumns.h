@@ -11,7 +11,7 @@ void writeWithNote(IniStore &store, const QString &section, const WindowLayout &
 /// The fields of that note; of `otherwise` where there is none.
 QList<GridColumn> notedColumns(const IniFile &ini, const QString &section, const QList<GridColumn> &otherwise);
 
-/// The stored columns with those that the window has gained since the note, each behind its neighbour. Pick
-/// lists are not stored: they are those of the window.
+/// The stored columns with those that the window has gained since the note, each behind its neighbour. What
+/// is not stored (pick lists, titles and widths of its own) is that of the window.
 QList<GridColumn> withNewColumns(QList<GridColumn> stored, const QList<GridColumn> &noted,
                                  const QList<GridColumn> &built);

@@ -235,7 +235,7 @@ void T_frmQueryForm::columnsDialog()
 WindowLayout T_frmQueryForm::layoutNow() const
 {
     WindowLayout layout;
-    layout.bounds = normalBounds();
+    notePlace(layout);
     layout.searchField = SearchField;
     layout.systemColumns = ShowSystemColumns;
     if (ColumnsLayoutKept)
@@ -262,7 +262,7 @@ void T_frmQueryForm::applyLayout(bool defaults)
     read(shared.read());
     if (!defaults)
         read(queryIni().read());
-    place(layout.bounds);
+    place(layout);
     SearchField = layout.searchField;
     ShowSystemColumns = layout.systemColumns;
     if (!ColumnsLayoutKept) {

@@ -77,12 +77,7 @@ void show(const ModuleWindow &command, QWidget &window)
 {
     if (command.show)
         return command.show(window);
-    auto *dialog = qobject_cast<QDialog *>(&window);
-    const auto &firstPlace = WindowRegistry::instance().firstPlace;
-    const bool isList = command.kind != ModuleWindow::Kind::Dialog || qobject_cast<GridWindow *>(&window);
-    if (firstPlace && isList && !window.testAttribute(Qt::WA_Moved))
-        window.move(firstPlace()); // its layout, read next, may know a better one
-    if (dialog && command.kind == ModuleWindow::Kind::Dialog)
+    if (auto *dialog = qobject_cast<QDialog *>(&window); dialog && command.kind == ModuleWindow::Kind::Dialog)
         dialog->exec();
     else
         window.show();

@@ -3,7 +3,6 @@
 #include <QHash>
 #include <QKeySequence>
 #include <QList>
-#include <QPoint>
 #include <QPointer>
 #include <QString>
 #include <QWidget>
@@ -88,7 +87,6 @@ public:
 
     /// Runs when a caption changed or a window came or went, so that menus and buttons follow.
     std::function<void()> onChange;
-    std::function<QPoint()> firstPlace; ///< where main and companion windows open that the user has not placed yet
 
 private:
     QList<ModuleWindow> m_windows;

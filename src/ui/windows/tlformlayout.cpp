@@ -14,7 +14,7 @@
 WindowLayout TLForm::layoutNow() const
 {
     WindowLayout layout;
-    layout.bounds = normalBounds();
+    notePlace(layout);
     layout.treeWidth = m_splitter->count() > 1 ? m_splitter->sizes().value(0) : 0;
     layout.searchField = SearchField;
     layout.systemColumns = ShowSystemColumns;
@@ -25,7 +25,7 @@ WindowLayout TLForm::layoutNow() const
 
 void TLForm::applyLayout(const WindowLayout &layout)
 {
-    place(layout.bounds);
+    place(layout);
     if (m_splitter->count() > 1 && layout.treeWidth > 0)
         m_splitter->setSizes({layout.treeWidth, std::max(layout.bounds.width() - layout.treeWidth, 0)});
     SearchField = layout.searchField;
@@ -52,17 +52,14 @@ void TLForm::load(bool defaults)
             + style()->pixelMetric(QStyle::PM_ScrollBarExtent) + 8;
         const int widest = this->screen()->availableGeometry().width() - 8;
         const int usual = std::min(std::max(columns, int(640 * scale)), widest);
-        const int height = int((ListHeight > 0 ? ListHeight + 68 : 400) * scale);
-        const int frame = style()->pixelMetric(QStyle::PM_TitleBarHeight) + 8; // still to come
-        const int below = this->screen()->availableGeometry().bottom() + 1 - pos().y() - frame;
         resize(ListWidth > 0 ? int((ListWidth + 40) * scale) : usual,
-               std::min(height, std::max(below, int(400 * scale)))); // beside what stands above it
+               int((ListHeight > 0 ? ListHeight + 68 : 400) * scale));
         m_design = layoutNow();
         for (const GridColumn &column : m_design.columns)
             (*Table)[column.field]; // throws for a name that the table doesn't know
     }
     if (m_loadedSection == IniSection && !defaults)
-        return place(m_layout.bounds);
+        return place(m_layout);
     if (!shared.read().hasSection(IniSection))
         writeWithNote(shared, IniSection, m_design, m_design.columns);
     m_loadedSection = IniSection;

@@ -37,7 +37,7 @@ TfrmVAT12::TfrmVAT12(QWidget *parent) : DeclarationsWindow(parent), m_vat(dataMo
     ListWidth = 900;
     MakeCommands();
     AddButton({.icon = "document-send", .hint = "e-Deklaracja VAT-12", .click = [this] { fileElectronically(); }});
-    AddButton({.icon = "view-financial-account-investment", .hint = "Przelew", .click = [this] {
+    AddButton({.icon = "view-financial-account-cash", .hint = "Przelew", .click = [this] {
                    PayVat(*Table, VatForm::Vat12, this);
                }});
     Marks = std::make_unique<TypedOverMarks>([this](const QString &field) { return m_vat.ReckonedVat12(field); });

@@ -122,7 +122,7 @@ TfrmVAT7::TfrmVAT7(QWidget *parent) : DeclarationsWindow(parent), m_vat(dataModu
     ListWidth = 900;
     MakeCommands();
     AddButton({.icon = "document-send", .hint = "e-Deklaracja VAT", .click = [this] { fileElectronically(); }});
-    AddButton({.icon = "view-financial-account-investment", .hint = "Przelew", .click = [this] {
+    AddButton({.icon = "view-financial-account-cash", .hint = "Przelew", .click = [this] {
                    PayVat(*Table, VatForm::Vat7, this);
                }});
     Marks = std::make_unique<TypedOverMarks>([this](const QString &field) { return m_vat.ReckonedVat7(field); });

@@ -2,7 +2,7 @@
 
 #include "ui/controls/controllooks.h"
 #include "ui/controls/radiobox.h"
-#include <QDialogButtonBox>
+#include "ui/dialogs/okcancel.h"
 #include <QVBoxLayout>
 
 TfrmVatCel::TfrmVatCel(const QString &form, bool correction, QWidget *parent)
@@ -10,14 +10,10 @@ TfrmVatCel::TfrmVatCel(const QString &form, bool correction, QWidget *parent)
 {
     setWindowTitle("Deklaracja " + form);
     grpCel->choose(correction ? 1 : 0);
-    auto *buttons = new QDialogButtonBox(QDialogButtonBox::Ok);
-    buttons->addButton("&Anuluj", QDialogButtonBox::RejectRole);
-    connect(buttons, &QDialogButtonBox::accepted, this, &QDialog::accept);
-    connect(buttons, &QDialogButtonBox::rejected, this, &QDialog::reject);
     auto *rows = new QVBoxLayout(this);
     rows->addStrut(titleWidth(*this));
     rows->addWidget(grpCel);
-    rows->addWidget(buttons);
+    rows->addWidget(new OkCancel(*this));
 }
 
 bool TfrmVatCel::isCorrection() const

@@ -20,7 +20,7 @@ TfrmKosztyPrzeb::TfrmKosztyPrzeb(QWidget *parent)
     : VehicleRecordWindow(dataModule<VehicleRecords>().tblKosztPrzeb, "KOSZTY", parent)
 {
     setObjectName("frmKosztyPrzeb");
-    setWindowIcon(themeIcon("view-financial-category-expense"));
+    setWindowIcon(themeIcon("view-financial-category"));
     HelpTopic = "908";
     IniSection = "KosztySam";
     DocumentWindowCode = "POK";

@@ -23,9 +23,9 @@ TfrmSamochody::TfrmSamochody(QWidget *parent) : MasterForm(parent)
     };
     AddRecords<TfrmPrzejazdy>({"Przejazdy", "Ewidencja przejazdów", "routeplanning", Qt::Key_P});
     AddRecords<TfrmFaktSam>(
-        {"Faktury", "Faktury związane z użytkowaniem pojazdu", "view-financial-list", Qt::Key_F, costsNotSettled});
+        {"Faktury", "Faktury związane z użytkowaniem pojazdu", "view-calendar-list", Qt::Key_F, costsNotSettled});
     AddRecords<TfrmKosztyPrzeb>(
-        {"Koszty", "Zestawienie kosztów", "view-financial-category-expense", Qt::Key_K, costsNotSettled});
+        {"Koszty", "Zestawienie kosztów", "view-financial-category", Qt::Key_K, costsNotSettled});
 
     AddFields({{"Nr r&ej.", "Nr rej", "Numer rejestracyjny"}, {"&Marka", "Marka"}});
     AddEntry("Po&jemność",

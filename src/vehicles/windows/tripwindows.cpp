@@ -102,7 +102,7 @@ void TfrmPrzejazdy::PrintMenuPopup()
 TfrmFaktSam::TfrmFaktSam(QWidget *parent) : TfrmPF(dataModule<VehicleRecords>().tblFaktSam, "FAKTURY", parent)
 {
     setObjectName("frmFaktSam");
-    setWindowIcon(themeIcon("view-financial-list"));
+    setWindowIcon(themeIcon("view-calendar-list"));
     HelpTopic = "907";
     IniSection = "RachunkiSam";
     DocumentWindowCode = "POF";

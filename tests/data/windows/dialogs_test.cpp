@@ -16,8 +16,10 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QScrollBar>
 #include <QSpinBox>
 #include <QTest>
+#include <QTextBlock>
 #include <QTextBrowser>
 #include <sys/stat.h>
 
@@ -118,6 +120,24 @@ TEST_F(Dialogs, ABackgroundIsAPictureOrNothing)
     ASSERT_EQ(::mkfifo(qPrintable(standard), 0666), 0);
     EXPECT_TRUE(backgroundPicture({}).isNull());
     EXPECT_TRUE(backgroundPicture(standard).isNull());
+}
+
+TEST_F(Dialogs, HelpStandsOnItsTopicAlsoNearTheEnd)
+{
+    HelpWindow()->show();
+    auto &page = *HelpWindow()->findChild<QTextBrowser *>();
+    QMap<QString, int> topics; // by the place of their paragraphs
+    for (QTextBlock block = page.document()->begin(); block.isValid(); block = block.next())
+        for (const QTextLayout::FormatRange &part : block.textFormats())
+            for (const QString &topic : part.format.anchorNames())
+                topics.insert(topic, block.blockNumber());
+    ASSERT_GT(topics.size(), 70);
+    for (const auto &[topic, paragraph] : topics.asKeyValueRange()) {
+        ShowHelp(topic);
+        EXPECT_EQ(page.cursorForPosition({20, 12}).blockNumber(), paragraph) << topic.toStdString();
+    }
+    EXPECT_EQ(page.horizontalScrollBar()->isVisible(), false);
+    HelpWindow()->close();
 }
 
 TEST_F(Dialogs, LookAsTheyShould)
