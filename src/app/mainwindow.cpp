@@ -414,8 +414,6 @@ void TPMainF::open(const QString &folder, Report report, const User &known)
 
 void TPMainF::openTables()
 {
-    if (!HasDatabaseFailed())
-        OfferNewYear();
     bringWindowsBack();
     askForNewPassword();
     if (!HasDatabaseFailed() && IsFirmNew())

@@ -52,7 +52,10 @@ void CashItems::bind()
     tblKP.BeforeDeleteConfirmation = tblKP.BeforePostConfirmation = true;
     tblKP.KeptDetails = [] { return QString("pozycje dokumentu"); };
     tblKP.on.afterOpen += [this] { tblKPPoz.EnsureOpen(); };
-    tblKP.on.beforeInsert += [this] { m_closed.CheckReportOpen(); };
+    tblKP.on.beforeInsert += [this] {
+        m_closed.CheckReportOpen();
+        RefuseAllClosed(m_cash.report().to.date());
+    };
     tblKP.on.beforeInsert += tblKP.on.beforeEdit += [this] {
         m_rates.begin(); // a stored item keeps its own
         m_cash.modes.WhyThatDate.clear();

@@ -33,9 +33,11 @@ static QString missingRevenue(const CurrentEntry &entry)
     if (!isTicked("Tylko rejestr VAT") || net <= 0 || isTicked("Paragon_fiskalny") || isTicked("Sprzedaz_okresowa")
         || isTicked("Zaliczka") || DM().IsFullAccounting())
         return {};
-    return "Ta sprzedaż jest tylko w rejestrze VAT i nie ma zaznaczonego \"Paragon fisk.\" ani "
-           "\"Zest.sprzedaży\", więc "
-        + formatMoney(net) + " nie będzie z niej w przychodach.\r\rZatwierdzić?";
+    const Books::Kind books = BooksOfFirm().kind;
+    return QString("Ta sprzedaż jest tylko w rejestrze VAT")
+        + (mayHaveReceipt(entry.Kind(), books) ? " i nie ma zaznaczonego \"Paragon fisk.\"" : "")
+        + (mayBeSummedUp(entry.Kind(), books) ? " ani \"Zest.sprzedaży\"" : "") + ", więc " + formatMoney(net)
+        + " nie będzie z niej w przychodach.\r\rZatwierdzić?";
 }
 
 static QString otherTotal(const CurrentEntry &entry)

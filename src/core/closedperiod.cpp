@@ -76,6 +76,13 @@ void RefuseClosedMeanwhile(const QzTable &row, QDate known)
                     + " (włącznie), do którego należy ta pozycja.");
 }
 
+void RefuseAllClosed(QDate last)
+{
+    if (const QDate closed = GeneralCloseDate(); last.isValid() && last <= closed)
+        throw Error("Nie możesz dodać pozycji.\rOkres do daty " + formatDate(closed)
+                    + " (włącznie) jest zamknięty. Zmień okres albo datę zamknięcia (F12).");
+}
+
 void NoteClosedPeriod(const Field &date)
 {
     const QDate closed = GeneralCloseDate();

@@ -18,5 +18,9 @@ void CheckClosedRow(RowOperation operation, const QzTable &row, bool soft = fals
 /// it was checked. Then the books were closed up to the day `known`: by now the session may have followed him.
 void RefuseClosedMeanwhile(const QzTable &row, QDate known);
 
+/// Before a new row that can't be dated later than `last`: throws when the books are closed up to there, as nothing
+/// that is typed into it could be stored.
+void RefuseAllClosed(QDate last);
+
 /// For the date of a row that is being typed: says beside it at once that the row can't be stored there.
 void NoteClosedPeriod(const Field &date);

@@ -55,45 +55,47 @@ void WriteWorkingDates()
     });
 }
 
-void OfferNewYear()
-{
-    WorkDates dates = session().dates();
-    const int year = dates.date.year();
-    const bool isAfterPeriod =
-        dates.useSystemDate && dates.periodKind <= WholeYear && dates.periodEnd.year() == year - 1;
-    if (!isAfterPeriod || userIni(1).read().readInteger(section, u"NewYearOffered") == year)
-        return;
-    userIni(1).write(section, u"NewYearOffered", year);
-    if (ConfirmMsg(
-            QString("Zaczął się rok %1, a okres pracy kończy się %2: nowe wpisy dostałyby tę datę.\r\rPrzejść do "
-                    "okresu %1? Później zmienia go klawisz F12.")
-                .arg(QString::number(year), formatDate(dates.periodEnd)),
-            Buttons::YesNo, Answer::Yes)
-        != Answer::Yes)
-        return;
-    const bool isWhole = dates.periodKind == WholeYear;
-    dates.year = year;
-    dates.periodKind = isWhole ? int(WholeYear) : dates.date.month();
-    dates.periodBegin = QDate(year, isWhole ? 1 : dates.date.month(), 1);
-    dates.periodEnd = isWhole ? QDate(year, 12, 31) : dates.periodBegin.addMonths(1).addDays(-1);
-    session().setDates(dates);
-    WriteWorkingDates();
-}
-
 QDate DateInWorkingPeriod()
 {
     const QDate begin = WorkingPeriodBegin(), end = WorkingPeriodEnd(), today = std::max(WorkingDate(), begin);
     return end.isValid() && today > end ? std::max(begin, end) : today;
 }
 
+QDate NearestOpenDay(QDate day)
+{
+    const QDate open = std::max({day, WorkingPeriodBegin(), GeneralCloseDate().addDays(1)}), end = WorkingPeriodEnd();
+    return end.isValid() ? std::min(open, end) : open;
+}
+
+static QString useInstead(QDate day)
+{
+    return " Zostanie użyta data " + formatDate(day) + '.';
+}
+
+static QString outsidePeriod(const char *what, QDate date)
+{
+    return QString(what) + " (" + formatDate(date) + ") nie mieści się w okresie przeglądania ("
+        + formatDate(WorkingPeriodBegin()) + " - " + formatDate(WorkingPeriodEnd()) + ").";
+}
+
+QDate KeepInPeriod(QDate typed, const char *what)
+{
+    if (typed.isNull() || DateInPeriod(typed, WorkingPeriodBegin(), WorkingPeriodEnd()))
+        return typed;
+    const QDate inside = NearestOpenDay(typed);
+    WarningMsg(outsidePeriod(what, typed) + useInstead(inside));
+    return inside;
+}
+
 void NoteDayOutsidePeriod(const Field &date)
 {
-    const QDate today = WorkingDate(), inside = DateInWorkingPeriod();
-    static std::array<QDate, 3> told;
-    const std::array now{today, WorkingPeriodBegin(), WorkingPeriodEnd()};
-    if (inside != today && date.asDate() == inside && std::exchange(told, now) != now)
+    const QDate today = WorkingDate(), used = NearestOpenDay(today), closed = GeneralCloseDate();
+    static std::array<QDate, 4> told;
+    const std::array now{today, WorkingPeriodBegin(), WorkingPeriodEnd(), closed};
+    if (used != today && date.asDate() == used && std::exchange(told, now) != now)
         FieldNote(date,
-                  "Bieżąca data (" + formatDate(today) + ") nie mieści się w okresie przeglądania ("
-                      + formatDate(WorkingPeriodBegin()) + " - " + formatDate(WorkingPeriodEnd())
-                      + "). Zostanie użyta data " + formatDate(inside) + ".");
+                  (today == DateInWorkingPeriod()
+                       ? "Okres do daty " + formatDate(closed) + " (włącznie) jest zamknięty."
+                       : outsidePeriod("Bieżąca data", today))
+                      + useInstead(used));
 }

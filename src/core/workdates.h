@@ -8,9 +8,12 @@ class Field;
 
 void ReadWorkingDates(); ///< after every logon; closing dates stay as they are
 void WriteWorkingDates();
-/// Once a year has begun, asks whoever works in the one before whether he goes on in it; each user once.
-void OfferNewYear();
 QDate DateInWorkingPeriod(); ///< the working day, or the end of the working period that is nearer to it
+/// The day, or the nearest one that a new row of the working period can have: inside it, and not closed.
+QDate NearestOpenDay(QDate day);
+/// For a date typed in a list of the working period, from which its row would vanish: warns, and answers the day that
+/// is used instead. Any other date is answered as it is.
+QDate KeepInPeriod(QDate typed, const char *what = "Wprowadzona data");
 /// For a window that shows a new row: says beside its date why that isn't the working day; once, while neither changes.
 void NoteDayOutsidePeriod(const Field &date);
 void FollowSystemDate(); ///< a program that runs past midnight works on the new day, unless the user chose a date

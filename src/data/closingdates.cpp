@@ -1,6 +1,7 @@
 #include "data/closingdates.h"
 
 #include "base/formats.h"
+#include "core/messages.h"
 #include "core/opendatabase.h"
 #include "core/program.h"
 #include "core/requiredvalues.h"
@@ -41,7 +42,10 @@ void ChangeClosingDates(QDate general, QDate payments)
     CheckClosingRights(dates.generalClose, general);
     CheckClosingRights(dates.paymentsClose, payments);
     if (payments.isValid() && (general.isNull() || general < payments)) {
-        if (payments != dates.generalClose)
+        if (payments == dates.generalClose)
+            WarningMsg("Księga pozostaje zamknięta do " + formatDate(payments)
+                       + ", bo do tego dnia są zamknięte płatności. Żeby ją otworzyć, zmień obie daty.");
+        else
             GoOnOnlyIfConfirmed("Zamknięcie płatności do " + formatDate(payments)
                                 + " zamyka do tego dnia całą księgę, nie tylko płatności: jej wpisów nie będzie można "
                                   "dodawać, poprawiać ani usuwać. Kontynuować?");

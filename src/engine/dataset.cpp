@@ -252,6 +252,12 @@ void Dataset::append()
     beginInsert(true);
 }
 
+void Dataset::lookUpAgain()
+{
+    m_d->forgetComputed();
+    notify(DataEvent::RowChanged);
+}
+
 void Dataset::beginInsert(bool atEnd)
 {
     checkActive();

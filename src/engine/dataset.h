@@ -83,6 +83,7 @@ public:
     virtual bool canModify() const = 0;
 
     void refresh(); ///< sees what others changed; stays on the row, or near it when it is gone
+    void lookUpAgain(); ///< after a row that lookups show was edited: also while one that names it is being typed
     bool locate(const QString &fields, const QVariantList &values, LocateOptions options = {});
     /// The values of `resultFields` (names joined by ";") in the first matching row, without moving; empty when none.
     QVariantList lookup(const QString &fields, const QVariantList &values, const QString &resultFields);

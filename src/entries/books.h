@@ -60,6 +60,18 @@ Choices offeredEuMarks(EntryKind kind); ///< "X" and "-"; empty for kinds that c
 Choices offeredVatModes(const Books &books, Books::Method method, EntryKind kind, int year);
 Choices offeredVatRowKinds(EntryKind kind); ///< of a VAT correction, whose rows are typed
 
+/// The revenue of a sale that stands in the VAT register alone is in the till's takings …
+constexpr bool mayHaveReceipt(EntryKind kind, Books::Kind books)
+{
+    return kind >= EntryKind::Sale && kind <= EntryKind::ServiceExport && books != Books::Rental
+        && books != Books::RentalAtLumpSum;
+}
+/// … or in a summary.
+constexpr bool mayBeSummedUp(EntryKind kind, Books::Kind books)
+{
+    return books == Books::Ledger && mayHaveReceipt(kind, books);
+}
+
 /// The mode that an entry of that kind and year begins with; -1 for kinds without VAT. On the cash method VAT is due
 /// when it is paid, but 180 days after a sale to somebody who pays no VAT at the latest.
 int defaultVatMode(Books::Method method, EntryKind kind, int year, bool buyerPaysVat = true);

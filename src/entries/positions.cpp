@@ -54,6 +54,11 @@ static void derive(Position &p, Typed last, const ExchangeRate &exchange)
 {
     if (p.from == From::Nothing)
         return;
+    if (p.from == From::Vat && percentOf(p.rate) != 0 && !p.vat.isZero()) { // alone it tells of what it is
+        p.gross = p.vat.share(100 + percentOf(p.rate), percentOf(p.rate), 2);
+        convertToForeign(p.grossForeign, p.gross, exchange);
+        last = Typed::Vat;
+    }
     if (p.from == From::Net) {
         const Currency reckoned = vatOfNet(p.net, p.rate);
         if (last == Typed::Net || last == Typed::NetForeign || last == Typed::Rate)
@@ -79,6 +84,7 @@ static void derive(Position &p, Typed last, const ExchangeRate &exchange)
 Position changeAmount(Position p, Typed which, Currency amount, const ExchangeRate &exchange)
 {
     amount = amount.rounded();
+    const bool isEmpty = hasNoAmount(p);
     switch (which) {
     case Typed::Net:
         p.net = amount;
@@ -102,14 +108,14 @@ Position changeAmount(Position p, Typed which, Currency amount, const ExchangeRa
     case Typed::Rate:
         return p;
     }
-    if (p.from == From::Nothing) {
-        p.from = which == Typed::Net || which == Typed::NetForeign ? From::Net : From::Gross;
-        if (which == Typed::Vat && percentOf(p.rate) != 0) { // alone it tells of what it is
-            p.gross = amount.share(100 + percentOf(p.rate), percentOf(p.rate), 2);
-            convertToForeign(p.grossForeign, p.gross, exchange);
-        }
-    }
-    derive(p, which, exchange);
+    const bool isNet = which == Typed::Net || which == Typed::NetForeign;
+    // A VAT that was typed alone before stands: a gross of the same amount has no net.
+    const bool keepsVat = p.from == From::Vat && !p.vat.isZero() && (isNet || !amount.isZero());
+    if (p.from == From::Nothing || p.from == From::Vat || (isEmpty && which != Typed::Vat))
+        p.from = which == Typed::Vat ? From::Vat : isNet ? From::Net : From::Gross;
+    derive(p, keepsVat ? Typed::Vat : which, exchange);
+    if (isEmpty && isNet && amount.isZero())
+        p.from = From::Net; // there is none: the VAT is all
     return p;
 }
 
@@ -153,6 +159,8 @@ Position changeExchange(Position p, const ExchangeRate &exchange)
 {
     if (p.from == From::Nothing || !exchange.isKnown())
         return p;
+    if (p.from == From::Vat)
+        p.from = From::Gross;
     const bool fromNet = p.from == From::Net;
     const Currency foreign = fromNet ? p.netForeign : p.grossForeign;
     if (foreign.isZero())

@@ -22,8 +22,9 @@ PositionAmounts completeAmounts(Typed which, Currency amount, VatRate rate);
 struct Position {
     static constexpr int ofSeveral = -1;
 
-    /// "@NettoBrutto": the first amount typed decides which way the others are reckoned, until all are cleared.
-    enum class From { Nothing, Net, Gross };
+    /// "@NettoBrutto": the first amount typed decides which way the others are reckoned, until all are cleared. A VAT
+    /// that was typed first stands, and the next amount decides.
+    enum class From { Nothing, Net, Gross, Vat };
 
     int id = 0;
     int column = -1;

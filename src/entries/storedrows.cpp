@@ -102,6 +102,7 @@ template <typename Source> static Position readPosition(const Source &row)
             .branch = row["@IRejestr"].asInteger(),
             .from = from == "N" ? From::Net
                 : from == "B"   ? From::Gross
+                : from == "V"   ? From::Vat
                                 : From::Nothing,
             .net = row["Netto"].asCurrency(),
             .vat = row["Vat"].asCurrency(),
@@ -133,7 +134,7 @@ static constexpr std::pair<const char *, Currency Position::*> amountColumns[]{
 
 static QString textOf(From from)
 {
-    return from == From::Net ? "N" : from == From::Gross ? "B" : "";
+    return from == From::Net ? "N" : from == From::Gross ? "B" : from == From::Vat ? "V" : "";
 }
 
 void writePosition(QzTable &row, const Position &position)

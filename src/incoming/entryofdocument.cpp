@@ -255,7 +255,7 @@ private:
                        + formatAmount(row.gross));
         p.rate = rateOf(row, p.column);
         p.vat = row.vat;
-        p.gross = row.gross;
+        p.gross = row.net + row.vat;
         if (!m_sale && row.purpose)
             p.purpose = *row.purpose;
         return p;

@@ -89,8 +89,8 @@ void TKsDM::bindDocuments()
     };
     tblDowWew.KeptDetails = [] { return QString("pozycje"); };
     tblDowWew["Data"].onChange += [this](const Field &date) {
+        tblDowWew.NotifyWindow(DocumentDateTyped); // which may correct it
         NoteClosedPeriod(date);
-        tblDowWew.NotifyWindow(DocumentDateTyped);
         dateTyped();
     };
     tblDowWew["Nr kolejny"].onChange += [this](const Field &number) {
@@ -125,7 +125,7 @@ void TKsDM::newDocument()
 {
     m_isCopy = tblDowWew.FillFromBuffer;
     tblDowWew["Rodzaj"] = int(InternalKind::Ordinary);
-    tblDowWew["Data"] = DateInWorkingPeriod();
+    tblDowWew["Data"] = NearestOpenDay(WorkingDate());
 }
 
 void TKsDM::CopyDocument()

@@ -32,10 +32,9 @@ NewEntries::NewEntries(CurrentEntry &entry, TypedEntry &typed, EntryRates &rates
 
 QDate NewEntries::DefaultEntryDate() const
 {
-    const QDate begin = WorkingPeriodBegin(), end = WorkingPeriodEnd();
     const bool goesOn =
-        m_lastPosted.isValid() && m_lastPosted >= begin && m_lastPosted <= end && m_postedOn == WorkingDate();
-    return std::max(goesOn ? m_lastPosted : DateInWorkingPeriod(), GeneralCloseDate().addDays(1));
+        m_lastPosted.isValid() && m_lastPosted == NearestOpenDay(m_lastPosted) && m_postedOn == WorkingDate();
+    return goesOn ? m_lastPosted : NearestOpenDay(WorkingDate());
 }
 
 void NewEntries::begin()

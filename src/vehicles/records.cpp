@@ -102,6 +102,10 @@ void VehicleRecords::bindRecords(QzTable &rows)
         if (!rows.Silent())
             rows.NotifyWindow(VehicleMessage::DateTyped);
     };
+    rows.on.beforeInsert += [this, &rows] { // its window lists the working period, and takes no other date
+        if (rows.Window && WorkingPeriodEnd() > GeneralCloseDate())
+            CheckVehicleClosedPeriod(RowOperation::Post, WorkingPeriodEnd());
+    };
     rows.on.beforeEdit += [this, &rows] { CheckVehicleClosedPeriod(RowOperation::Edit, rows["Data"].asDate()); };
     rows.on.beforeDelete += [this, &rows] { CheckVehicleClosedPeriod(RowOperation::Delete, rows["Data"].asDate()); };
     rows.inside.beforeWrite += [this, &rows, month] {

@@ -285,6 +285,30 @@ TEST_F(EachWindow, IsOfOneHand)
                 command.name, [&] { WindowRegistry::instance().open(command.name); }, lookAtAll);
 }
 
+/// Whatever is typed there could have no date: its list shows closed days only.
+TEST_F(EachWindow, BeginsNothingInAClosedPeriod)
+{
+    WorkDates dates = session().dates();
+    dates.generalClose = dates.periodEnd;
+    session().setDates(dates);
+    QStringList dated;
+    const auto begin = [&](QWidget &window, const QString &name) {
+        const auto *list = qobject_cast<TLForm *>(&window);
+        if (!list || list->PeriodMode != Period::Working || !list->CanInsert)
+            return;
+        dated << name;
+        him.take();
+        EXPECT_THROW(list->Table->insert(), AbortError) << name;
+        EXPECT_TRUE(him.take().endsWith("(F12).")) << name;
+        EXPECT_FALSE(list->Table->isEditing()) << name;
+    };
+    for (const ModuleWindow &command : WindowRegistry::instance().all())
+        if (!command.run && mayOpen(command))
+            use(
+                command.name, [&] { WindowRegistry::instance().open(command.name); }, begin);
+    EXPECT_GE(dated.size(), 4) << dated.join(' ');
+}
+
 /// Each question is a wait. The first opening reads what others need, too.
 TEST_F(EachWindowOfOffice, AsksTheServerOnlyAFewTimes)
 {

@@ -15,6 +15,7 @@
 #include "support/process.h"
 #include "support/refusing_table.h"
 #include <functional>
+#include <gmock/gmock.h>
 
 using enum EntryKind;
 using enum CashItemKind;
@@ -1008,6 +1009,8 @@ TEST_F(CashTest, AClosedPeriodKeepsItsItems)
     EXPECT_THROW(cash.tblKP.remove(), Error);
     EXPECT_THROW(cash.tblKP.edit(), Error);
     EXPECT_THROW(cash.tblKasa.remove(), Error);
+    EXPECT_THAT([this] { cash.tblKP.append(); }, testing::ThrowsMessage<Error>(testing::HasSubstr("(F12)")))
+        << "no later day is in the report";
     EXPECT_THROW(item({.report = report, .payments = {{.amount = 1}}}), Error);
     EXPECT_EQ(reports(), "1 1 1");
 }

@@ -125,30 +125,27 @@ TEST_F(Settings, WorkingDatesComeBackAfterLogon)
     Clock::set({});
 }
 
-/// Else what is entered in January gets the last day of December.
-TEST_F(Settings, ANewYearIsOfferedOnce)
+TEST_F(Settings, ANewRowGetsTheNearestOpenDayOfItsPeriod)
 {
+    const QDate march1(2024, 3, 1), march31(2024, 3, 31);
     ScriptedMessages user;
-    const auto startIn = [&](int kind, QDate begin, QDate end, QDate today) {
-        Clock::set(QDateTime(today, QTime(8, 0)));
-        WorkDates dates = WorkDates::atStart();
-        dates.periodKind = kind;
-        dates.periodBegin = begin;
-        dates.periodEnd = end;
+    for (const auto &[closed, day, used] : {std::tuple{QDate(), QDate(2024, 3, 9), QDate(2024, 3, 9)},
+                                            {QDate(), {2024, 2, 9}, march1},
+                                            {QDate(), {2024, 4, 9}, march31},
+                                            {{2024, 3, 15}, {2024, 2, 9}, {2024, 3, 16}},
+                                            {{2024, 3, 15}, {2024, 4, 9}, march31},
+                                            {march31, {2024, 4, 9}, march31}}) { // nor does it leave the list
+        WorkDates dates = session().dates();
+        dates.periodBegin = march1;
+        dates.periodEnd = march31;
+        dates.generalClose = closed;
         session().setDates(dates);
-        OfferNewYear();
-        return formatDate(WorkingPeriodBegin()) + ' ' + formatDate(WorkingPeriodEnd());
-    };
-    const QDate first(2026, 1, 1), december(2026, 12, 1), last(2026, 12, 31);
-    EXPECT_EQ(startIn(WholeYear, first, last, {2026, 12, 29}), "01-01-2026 31-12-2026");
-    user.answer(Answer::Yes);
-    EXPECT_EQ(startIn(WholeYear, first, last, {2027, 1, 4}), "01-01-2027 31-12-2027");
-    EXPECT_TRUE(user.take().startsWith("? Zaczął się rok 2027"));
-    EXPECT_EQ(startIn(WholeYear, first, last, {2027, 1, 5}), "01-01-2026 31-12-2026") << "he went back to the old year";
-    userIni(1).write(u"Daty", u"NewYearOffered", 2026);
-    user.answer(Answer::Yes);
-    EXPECT_EQ(startIn(12, december, last, {2027, 2, 4}), "01-02-2027 28-02-2027");
-    Clock::set({});
+        EXPECT_EQ(NearestOpenDay(day), used);
+        EXPECT_EQ(KeepInPeriod(day), used);
+        EXPECT_EQ(user.take().contains("Zostanie użyta data " + formatDate(used)), day != used);
+    }
+    EXPECT_EQ(KeepInPeriod({2024, 3, 2}), QDate(2024, 3, 2)) << "whoever typed a closed day is told beside it";
+    EXPECT_EQ(user.take(), "");
 }
 
 TEST_F(Settings, ADayEndsWhileTheProgramRuns)

@@ -31,6 +31,10 @@ TEST(ClosingDates, ClosingAndOpeningAreRightsOfTheirOwn)
     EXPECT_THROW(ChangeClosingDates({}, {}), Error);
     EXPECT_EQ(stored(), "2026-04-30/2026-04-30/") << "neither date changes when one is refused";
     rights = {"Otwieranie"};
+    user.take();
+    ChangeClosingDates({}, april);
+    EXPECT_EQ(stored(), "2026-04-30/2026-04-30/");
+    EXPECT_THAT(user.take().toStdString(), HasSubstr("Księga pozostaje zamknięta do 30-04-2026"));
     ChangeClosingDates({}, {});
     EXPECT_EQ(stored(), "//");
 

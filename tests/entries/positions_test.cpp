@@ -79,6 +79,29 @@ TEST(Position, TheFirstAmountDecidesTheDirection)
     EXPECT_EQ(amountsOf(changeAmount(fromVat, Gross, 369.02_zl, pln)), (PositionAmounts{300.02_zl, 69, 369.02_zl}));
 }
 
+/// A correction, or a customs document, has nothing else.
+TEST(Position, MayBeVatAlone)
+{
+    using Amounts = std::vector<std::pair<Typed, Currency>>;
+    for (const Amounts &typed : {Amounts{{Vat, 15}, {Gross, 15}},
+                                 {{Net, 0}, {Vat, 15}},
+                                 {{Vat, 15}, {Net, 0}},
+                                 {{Gross, 15}, {Vat, 15}}}) {
+        Position p{.rate = VatRate::R23};
+        for (const auto &[which, amount] : typed)
+            p = changeAmount(p, which, amount, pln);
+        EXPECT_EQ(amountsOf(p), (PositionAmounts{0, 15, 15}));
+    }
+    EXPECT_EQ(amountsOf(changeAmount(changeAmount({.rate = VatRate::R23}, Net, 0, pln), Gross, 123, pln)),
+              (PositionAmounts{100, 23, 123}));
+    Position p = changeAmount({.rate = VatRate::R23}, Vat, 23, pln);
+    EXPECT_EQ(amountsOf(changeRate(p, VatRate::R8, pln)), (PositionAmounts{287.50_zl, 23, 310.50_zl}));
+    for (const VatRate rate : {VatRate::Np, VatRate::R23})
+        p = changeRate(p, rate, pln);
+    EXPECT_EQ(amountsOf(p), (PositionAmounts{100, 23, 123})) << "chosen by mistake, and put right";
+    EXPECT_EQ(amountsOf(changeAmount(p, Gross, 0, pln)), PositionAmounts());
+}
+
 TEST(Position, WhatIsClearedCanBeTypedTheOtherWay)
 {
     for (const auto &[first, second, expected] :

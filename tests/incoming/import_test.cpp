@@ -143,6 +143,19 @@ TEST_F(DocumentImportTest, ADocumentWhoseSumIsWrongStaysOut)
 }
 
 /// Takings of a day name nobody.
+TEST_F(DocumentImportTest, ADocumentMayHaveVatAlone)
+{
+    ImportDocument whole = purchase("FV 1"), sold = sale("FV 2"), withoutSum = purchase("FV 3");
+    whole.rows = {{.column = "10", .rate = "23", .vat = 15, .gross = 15}};
+    sold.rows = {{.column = "7", .rate = "23", .vat = 15, .gross = 15}};
+    withoutSum.rows = {{.column = "10", .rate = "23", .vat = 15}};
+    read({whole, sold, withoutSum});
+    EXPECT_EQ(outcomes(), "+ FV 1, + FV 2, + FV 3");
+    EXPECT_EQ(stored(R"(SELECT "Netto","Vat","Brutto" FROM firm."KSIEGPOZ")"), "- 15 15\n- 15 15\n- 15 15");
+    EXPECT_EQ(stored(R"(SELECT "Netto","Vat" FROM firm."KSIEGVAT" ORDER BY "@I")"), "- 15\n- 15\n- 15");
+    EXPECT_EQ(stored(R"(SELECT "Do zaplaty" FROM firm."KSIEGA" ORDER BY "@I")"), "-15\n15\n-15");
+}
+
 TEST_F(DocumentImportTest, DocumentsWithoutAContractorComeInOnce)
 {
     ImportDocument takings = sale("RAP 1");

@@ -99,8 +99,7 @@ TEST_F(TypedDocumentTest, TellsAClosedMonthAtOnce)
     session().setDates(dates);
     const auto tells = [this] { return user.take().contains("(włącznie) jest zamknięty"); };
     document.append();
-    EXPECT_TRUE(tells());
-    document["Data"] = dates.date.addDays(1);
+    EXPECT_EQ(document["Data"].asDate(), dates.date.addDays(1));
     EXPECT_FALSE(tells());
     document["Data"] = dates.date;
     EXPECT_TRUE(tells());

@@ -398,6 +398,26 @@ TEST_F(LedgerTest, ASaleIsRevenueOfItsMonth)
     }
 }
 
+/// Only boxes that this firm has.
+TEST_F(LedgerTest, ASaleOutsideTheLedgerIsToldWhatIsNotTicked)
+{
+    for (const auto &[books, lacks] :
+         {std::pair{Books::Ledger, " i nie ma zaznaczonego \"Paragon fisk.\" ani \"Zest.sprzedaży\", więc "},
+          {Books::LumpSum, " i nie ma zaznaczonego \"Paragon fisk.\", więc "},
+          {Books::Rental, ", więc "}}) {
+        database().exec(R"(UPDATE bin."FIRM" SET "Ksiegowosc"=?1)", {int(books)});
+        begin(Sale, QDate(2014, 3, 5));
+        positions.append();
+        positions["Kolumna"] = salesRegisterColumn;
+        positions["Netto"] = 100;
+        positions.post();
+        user.answer(Answer::No);
+        EXPECT_THROW(entries.post(), AbortError);
+        EXPECT_TRUE(user.take().contains(QString("jest tylko w rejestrze VAT") + lacks)) << lacks;
+        entries.cancel();
+    }
+}
+
 TEST_F(LedgerTest, ContractorsAndEntriesFollowTheirUsualEvent)
 {
     open();

@@ -1,6 +1,5 @@
 #include "internal/windows/dw.h"
 
-#include "base/formats.h"
 #include "base/plurals.h"
 #include "base/polish.h"
 #include "contractors/windows/kontrakt.h"
@@ -247,12 +246,9 @@ void TfrmDW::tableMessage(QzTable &table, TableMessage message)
 /// A document outside the period would vanish from the list.
 void TfrmDW::checkDate()
 {
-    const QDate begin = WorkingPeriodBegin(), end = WorkingPeriodEnd(), typed = (*Table)["Data"].asDate();
-    const QDate inside = std::clamp(typed, begin, std::max(begin, end));
-    if (!typed.isValid() || !begin.isValid() || !end.isValid() || inside == typed)
+    const QDate typed = (*Table)["Data"].asDate(), inside = KeepInPeriod(typed);
+    if (inside == typed)
         return;
-    WarningMsg("Wprowadzona data (" + formatDate(typed) + ") nie mieści się w okresie przeglądania ("
-               + formatDate(begin) + " - " + formatDate(end) + "). Zostanie użyta data " + formatDate(inside) + '.');
     (*Table)["Data"] = inside;
     QMetaObject::invokeMethod( // where another date was meant
         this,

@@ -34,11 +34,6 @@ struct Mark {
     bool (*shown)(const EntryLook &);
 };
 
-bool isInvoice(const EntryLook &look) ///< to somebody who may get a receipt as well
-{
-    return look.kind >= EntryKind::Sale && look.kind <= EntryKind::ServiceExport;
-}
-
 /// These stand in the register alone: their revenue is in the receipts and summaries.
 const char *const onlyOfRegister[]{"Sprzedaz_okresowa", "Paragon_fiskalny"};
 
@@ -46,11 +41,9 @@ const Mark marks[]{
     {"Tylko rejestr VAT", "Tylko rejestr VAT", "Wpis jest tylko w rejestrze VAT, nie w księdze",
      [](const EntryLook &look) { return look.hasVat(); }},
     {"Zest.&sprzedaży", "Sprzedaz_okresowa", "Wpis należy do okresowego zestawienia sprzedaży",
-     [](const EntryLook &look) { return isInvoice(look) && look.books == Books::Ledger; }},
+     [](const EntryLook &look) { return mayBeSummedUp(look.kind, look.books); }},
     {"Paragon &fisk.", "Paragon_fiskalny", "Faktura do paragonu fiskalnego",
-     [](const EntryLook &look) {
-         return isInvoice(look) && look.books != Books::Rental && look.books != Books::RentalAtLumpSum;
-     }},
+     [](const EntryLook &look) { return mayHaveReceipt(look.kind, look.books); }},
     {"Zali&czka", "Zaliczka", "Faktura zaliczkowa", [](const EntryLook &look) { return look.isTrade(); }},
     {"Sprzedaż ŚT", "SprzedazST", "Sprzedaż środka trwałego",
      [](const EntryLook &look) { return isSale(look.kind) && look.kind != EntryKind::Taxi; }},

@@ -1,10 +1,10 @@
 #include "ledger/windows/ksieganv.h"
 
 #include "banks/banks.h"
-#include "base/formats.h"
 #include "base/polish.h"
 #include "contractors/kdm.h"
 #include "contractors/windows/kontabankowe.h"
+#include "core/closedperiod.h"
 #include "core/messages.h"
 #include "core/progress.h"
 #include "core/session.h"
@@ -273,6 +273,7 @@ void TfrmKsiegaNV::ShowFirstPages()
 /// The kind of a new entry, or all that the last one left. Its letter chooses it. False: none was chosen.
 bool TfrmKsiegaNV::chooseKind()
 {
+    RefuseAllClosed(WorkingPeriodEnd());
     QMenu menu;
     for (const Choice &kind : m_ledger.current.Kinds())
         if (EntryKind(kind.code) != EntryKind::ResultTransfer)
@@ -337,13 +338,12 @@ void TfrmKsiegaNV::continueTyping()
 /// An entry outside the period would vanish from the list.
 void TfrmKsiegaNV::checkEntryDate()
 {
-    const QDate begin = WorkingPeriodBegin(), end = WorkingPeriodEnd(), typed = (*Table)["Data wpisu"].asDate();
-    const bool early = begin.isValid() && typed < begin;
-    if (!typed.isValid() || (!early && (!end.isValid() || typed <= end)) || m_ledger.ImportMode)
+    if (m_ledger.ImportMode || m_correctsDate)
         return;
-    const QDate inside = early ? begin : end;
-    WarningMsg("Wprowadzona data (" + formatDate(typed) + ") nie mieści się w okresie przeglądania ("
-               + formatDate(begin) + " - " + formatDate(end) + "). Zostanie użyta data " + formatDate(inside) + '.');
+    const QDate typed = (*Table)["Data wpisu"].asDate(), inside = KeepInPeriod(typed);
+    if (inside == typed)
+        return;
+    const QScopedValueRollback correcting(m_correctsDate, true); // what it was before may lie outside, too
     m_ledger.typed.CorrectEntryDate(inside);
     QMetaObject::invokeMethod( // where another date was meant
         this,

@@ -79,6 +79,7 @@ private:
     EntryKind m_nextKind = EntryKind::None; ///< of the row that is about to be inserted; None leaves it as it is
     bool m_likeLast = false; ///< it begins with what the last entry left
     bool m_wasNew = false; ///< the row being posted
+    bool m_correctsDate = false; ///< one outside the period
     std::tuple<int, int, QList<ColumnValues>> m_copied; ///< firm, entry, and its positions, which a paste takes along
 
     EntryFilter m_filter;

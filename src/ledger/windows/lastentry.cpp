@@ -2,6 +2,7 @@
 
 #include "core/qztable.h"
 #include "core/session.h"
+#include "core/workdates.h"
 #include "data/dm.h"
 
 void LastEntry::store(const Dataset &entry)
@@ -23,7 +24,8 @@ void LastEntry::fill(QzTable &entry) const
 {
     const bool withContractor = m_kind != EntryKind::InternalDocument || !DM().IsFullAccounting();
     for (const auto &[field, value] : m_values)
-        if (field != "@IKontrah" || withContractor)
+        if (field == "Data wpisu" ? value.toDate() == NearestOpenDay(value.toDate()) // else as any new entry
+                                  : field != "@IKontrah" || withContractor)
             entry[field].setValue(value);
     const SilentMeanwhile silent(entry); // the user knows who has this number
     entry["Nr dowodu"] = m_number;

@@ -108,7 +108,7 @@ void QzDBLookupComboBox::OpenLibrary(int key)
     try {
         const int chosen = OnKartotekaClick(key, before);
         if (chosen == before)
-            refresh(); // its row may have been edited
+            target->dataset().lookUpAgain(); // its row may have been edited
         else
             Choose(chosen == 0 ? QVariant() : QVariant(chosen));
     } catch (const AbortError &) {

@@ -1,5 +1,6 @@
 #include "base/formats.h"
 #include "core/beingtyped.h"
+#include "core/closedperiod.h"
 #include "core/messages.h"
 #include "core/program.h"
 #include "core/session.h"
@@ -217,6 +218,11 @@ void TLForm::beforeInsert()
         BeginDate = StartOfMonthDate(today);
         EndDate = EndOfMonthDate(today);
         ApplyFilters();
+    }
+    if (PeriodMode == Period::Working) {
+        Table->AbortFlag = true; // an error alone wouldn't stop it
+        RefuseAllClosed(WorkingPeriodEnd());
+        Table->AbortFlag = false;
     }
     BeforeInsert();
 }

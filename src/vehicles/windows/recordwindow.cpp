@@ -1,7 +1,5 @@
 #include "vehicles/windows/recordwindow.h"
 
-#include "base/formats.h"
-#include "core/messages.h"
 #include "core/session.h"
 #include "core/workdates.h"
 
@@ -28,20 +26,8 @@ void TfrmPF::SetDate()
 
 void TfrmPF::proposeWorkingDate()
 {
-    m_next = DateInWorkingPeriod();
+    m_next = NearestOpenDay(WorkingDate());
     m_fromStored = false;
-}
-
-/// The date itself, or the nearest one in the period of work, which the user is told.
-static QDate dateInPeriod(QDate date)
-{
-    const QDate begin = WorkingPeriodBegin(), end = WorkingPeriodEnd();
-    if (WorkingPeriodKind() == Everything || date.isNull() || DateInPeriod(date, begin, end))
-        return date;
-    const QDate inside = date < begin ? begin : end;
-    WarningMsg("Bieżąca data (" + formatDate(date) + ") nie mieści się w okresie przeglądania (" + formatDate(begin)
-               + " - " + formatDate(end) + "). Zostanie użyta data " + formatDate(inside) + ".");
-    return inside;
 }
 
 void TfrmPF::tableMessage(QzTable &table, TableMessage message)
@@ -59,13 +45,13 @@ void TfrmPF::tableMessage(QzTable &table, TableMessage message)
         m_next = table["Data"].asDate();
         m_fromStored = true;
     } else if (message == TableMessage::BeforeCancel && !m_fromStored)
-        m_next = DateInWorkingPeriod();
+        m_next = NearestOpenDay(WorkingDate());
 }
 
 /// A row outside the period would vanish from the list.
 void TfrmPF::correctDate()
 {
     const QDate typed = (*Table)["Data"].asDate();
-    if (const QDate inside = dateInPeriod(typed); inside != typed)
+    if (const QDate inside = KeepInPeriod(typed, "Bieżąca data"); inside != typed)
         (*Table)["Data"] = inside;
 }

@@ -317,6 +317,74 @@ TEST_F(LedgerWindow, ADateOutsideThePeriodIsToldAndTakenIntoIt)
                                        "(01-01-2014 - 31-12-2014). Zostanie użyta data 01-01-2014."));
 }
 
+/// The day that it had before lies outside, too.
+TEST_F(LedgerWindow, ADateOutsideThePeriodIsToldOnce)
+{
+    begin("S");
+    WorkDates dates = session().dates(); // of who works day by day: midnight has passed
+    dates.periodBegin = dates.periodEnd = entries["Data wpisu"].asDate().addDays(1);
+    session().setDates(dates);
+    goTo("Data wpisu");
+    fill({"12-12-2014"});
+    EXPECT_EQ(user.take().count("Wprowadzona data"), 1);
+    EXPECT_EQ(entries["Data wpisu"].asDate(), dates.periodEnd);
+}
+
+TEST_F(LedgerWindow, NothingIsTypedForAPeriodThatIsClosed)
+{
+    WorkDates dates = session().dates();
+    dates.date = QDate(2014, 4, 5);
+    dates.periodBegin = QDate(2014, 3, 1);
+    dates.periodEnd = dates.generalClose = QDate(2014, 3, 31);
+    session().setDates(dates);
+    press(Qt::Key_Insert);
+    EXPECT_EQ(user.take(),
+              "E Nie możesz dodać pozycji.\rOkres do daty 31-03-2014 (włącznie) jest zamknięty. Zmień okres albo datę "
+              "zamknięcia (F12).");
+    EXPECT_FALSE(entries.isEditing());
+    dates.generalClose = QDate(2014, 3, 30);
+    session().setDates(dates);
+    begin("Z");
+    EXPECT_EQ(entries["Data wpisu"].asDate(), QDate(2014, 3, 31)) << "where the list shows it";
+}
+
+TEST_F(LedgerWindow, TheLastEntryIsRepeatedInTheMonthThatShows)
+{
+    begin("Z");
+    fill({"F/17", "JEŻ", "Zakup", "", "12-03-2014", "", "", "", "123", "10", "23", "100", ""});
+    entries.post();
+    for (const int month : {3, 4}) {
+        WorkDates dates = session().dates();
+        dates.periodBegin = QDate(2014, month, 1);
+        dates.periodEnd = dates.date = QDate(2014, month, 30);
+        session().setDates(dates);
+        user.take();
+        begin("O");
+        EXPECT_EQ(user.take(), "") << "nobody has typed a date";
+        EXPECT_EQ(entries["Data wpisu"].asDate(), month == 3 ? QDate(2014, 3, 12) : dates.date);
+        EXPECT_EQ(entries["Nr dowodu"].asString(), "F/17");
+        entries.cancel();
+    }
+}
+
+TEST_F(LedgerWindow, AContractorsNewNameShowsAtOnce)
+{
+    begin("Z");
+    fill({"F/17", "JEŻ"});
+    goTo("Kontrahent");
+    inDialog<TfrmKontrah>([](TfrmKontrah &contractors) {
+        contractors.Table->edit();
+        (*contractors.Table)["Skrot"] = "JEŻYK";
+        contractors.Table->post();
+        press(Qt::Key_Escape);
+    });
+    press(Qt::Key_F2);
+    EXPECT_EQ(entries["Kontrahent"].asString(), "JEŻYK");
+    EXPECT_EQ(entries["@IKontrah"].asInteger(), 7);
+    entries.cancel();
+    delete kept<TfrmKontrah>(); // it ends with the database
+}
+
 TEST_F(LedgerWindow, ADayOutsideThePeriodIsToldWhileTypingGoesOn)
 {
     WorkDates dates = session().dates();
