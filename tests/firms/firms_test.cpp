@@ -4,6 +4,7 @@
 #include "core/secrets.h"
 #include "core/settings.h"
 #include "engine/firmfolder.h"
+#include "entries/books.h"
 #include "entries/vatperiods.h"
 #include "firms/currentfirm.h"
 #include "firms/dtmfirms.h"
@@ -385,6 +386,26 @@ TEST_F(Firms, WhoChangesTheVatMethodHearsWhatBecomesOfHisDocuments)
         firms.post();
         EXPECT_EQ(user.take().contains("zachowują dotychczasowy sposób"), isTold) << hasEntries << method;
     }
+}
+
+TEST_F(Firms, AnotherVatMethodHoldsFromTheMonthOfWork)
+{
+    database().exec(R"(INSERT INTO firm."KSIEGA"("@I","Data wpisu") VALUES(1,'2014-02-03'))");
+    const auto choose = [&](int month, Books::Method method, QDate day = {}) {
+        session().setDates({.date = QDate(2014, month, 20), .periodBegin = {2014, 1, 1}, .periodEnd = {2014, 12, 31}});
+        firms.edit();
+        firms["MetodaKasowaNew"] = int(method);
+        if (day.isValid())
+            firms["MetodaKasowaOd"] = day;
+        firms.post();
+        return (firms["MetodaKasowaOd"].asString() + ": " + firms["@MethodsBefore"].asString()).toStdString();
+    };
+    EXPECT_EQ(choose(4, Books::Cash), "01-04-2014: 2014-04-01 0");
+    EXPECT_EQ(choose(4, Books::Accrual), ": ") << "that was a slip";
+    EXPECT_EQ(choose(4, Books::Cash, {2014, 3, 1}), "01-03-2014: 2014-03-01 0");
+    EXPECT_EQ(choose(7, Books::Accrual), "01-07-2014: 2014-03-01 0;2014-07-01 1");
+    EXPECT_EQ(choose(8, Books::Accrual, {2014, 6, 1}), "01-06-2014: 2014-03-01 0;2014-06-01 1") << "on another day";
+    EXPECT_EQ(choose(8, Books::Cash, {2014, 6, 1}), "01-03-2014: 2014-03-01 0") << "it never ended";
 }
 
 TEST_F(Firms, MonthlyVatUeHoldsFromADay)
