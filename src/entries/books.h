@@ -41,6 +41,7 @@ struct Books {
 };
 /// What the books of the current firm are like in the period of work.
 Books BooksOfFirm();
+inline const QDate neverHeld(1900, 1, 1); ///< the end of a method that was corrected
 /// As its card keeps them, "@MethodsBefore".
 std::vector<Books::MethodBefore> vatMethodsBefore(const QString &kept);
 QString textOf(const std::vector<Books::MethodBefore> &vatMethods);

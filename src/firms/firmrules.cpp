@@ -141,17 +141,21 @@ void keepMethodsBefore(QzTable &firm)
     if (!isAnother(method) && day == from.oldValue().toDate())
         return;
     auto methods = vatMethodsBefore(firm["@MethodsBefore"].asString());
-    auto last = Books::Method(method.oldValue().toInt());
+    std::vector corrected{Books::Method(method.oldValue().toInt())};
     // The same method since another day; and what began later, or on that day, was a slip.
     for (bool isMoved = !isAnother(method);
          !methods.empty() && (isMoved || day.isNull() || methods.back().until >= day); isMoved = false) {
-        last = methods.back().method;
+        corrected.push_back(methods.back().method);
         methods.pop_back();
     }
-    if (day.isValid() && last != method.asInteger())
-        methods.push_back({day, last});
+    if (day.isValid() && corrected.back() != method.asInteger())
+        methods.push_back({day, corrected.back()});
+    from.setValue(methods.empty() || methods.back().until == neverHeld ? QVariant() : methods.back().until);
+    for (const Books::Method slip : corrected) // documents were typed by it
+        if (slip != method.asInteger()
+            && std::ranges::find(methods, slip, &Books::MethodBefore::method) == methods.end())
+            methods.insert(methods.begin(), {neverHeld, slip});
     firm["@MethodsBefore"] = textOf(methods);
-    from.setValue(methods.empty() ? QVariant() : methods.back().until);
     if (isAnother(method) && hasEntries(firm)) // each of them has its own way of settling VAT
         WarningMsg("Wpisane już dokumenty zachowują dotychczasowy sposób rozliczenia VAT.");
 }

@@ -164,6 +164,16 @@ int vatModeFor(const EntryFields &entry, const EntrySurroundings &around)
     return defaultVatMode(vatMethodOf(entry, around.books), entry.kind, entry.entered.year(), around.contractorPaysVat);
 }
 
+bool wasProposed(const EntryFields &entry, EntrySurroundings around)
+{
+    auto methods = std::exchange(around.books.methodsBefore, {});
+    methods.push_back({{}, around.books.method});
+    return std::ranges::any_of(methods, [&](const Books::MethodBefore &then) {
+        around.books.method = then.method;
+        return vatModeFor(entry, around) == entry.vatMode;
+    });
+}
+
 EntryFields completeEntry(EntryFields entry, TypedField typed, const EntrySurroundings &around)
 {
     Completing c{entry, around};

@@ -75,6 +75,8 @@ Choices vatModesOf(const EntryFields &entry, const Books &books);
 /// How the VAT of an entry is settled unless its user chooses otherwise, in whichever order its fields were typed: as
 /// its economic event says, else its contractor's card, else the firm's method. -1 for kinds without VAT.
 int vatModeFor(const EntryFields &entry, const EntrySurroundings &around);
+/// Whether a stored entry has such a way, by whichever method the firm had when it was typed.
+bool wasProposed(const EntryFields &entry, EntrySurroundings around);
 
 /// The entry after one of its fields was typed: dates, due date, VAT settlement, currency and economic event follow.
 /// This is the only place where one field of an entry decides on another.

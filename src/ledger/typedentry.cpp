@@ -244,7 +244,8 @@ void TypedEntry::beginCopy()
     EntryFields copied = fields();
     EntryFields original = copied;
     original.entered = copied.issued.isValid() ? copied.issued : copied.entered;
-    copied.rememberBefore(original, vatModeFor(original, surroundingsOf(original, TypedField::Event)));
+    const bool wasChosen = !wasProposed(original, surroundingsOf(original, TypedField::Event));
+    copied.rememberBefore(original, wasChosen ? -1 : copied.vatMode);
     writeFields(copied, completeEntry(copied, TypedField::Entered, surroundingsOf(copied, TypedField::Entered)));
 }
 

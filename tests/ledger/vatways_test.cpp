@@ -107,6 +107,26 @@ TEST_F(VatWays, AJuneSaleIsTaxedInJuneThoughItIsTypedOnTheCashMethod)
     EXPECT_EQ(vatRows(), "1 100 23 2014-06-03\n1 100 23 2014-06-20\n1 100 23 2014-06-30\n1 100 23 -");
 }
 
+/// Its original was typed before the firm's card told of the method that it has had since the first of the month.
+TEST_F(VatWays, ACopyIsSettledAsANewDocument)
+{
+    const QDate april(2014, 4, 1);
+    for (const auto &[before, now] : {std::pair{Method::Cash, Method::Accrual}, {Method::Accrual, Method::Cash}})
+        for (const EntryKind kind : {Sale, Purchase}) {
+            for (const char *column : {"MetodaKasowaOd", "@MethodsBefore"})
+                setFirm(column, QVariant());
+            setFirm("MetodaKasowaNew", int(before));
+            add(kind, april.addDays(2), 100);
+            EXPECT_EQ(way(), defaultVatMode(before, kind, 2014));
+            for (const QDate since : {april, neverHeld}) {
+                changeMethod(before, now, since);
+                copy(april.addDays(8));
+                EXPECT_EQ(way(), defaultVatMode(now, kind, 2014)) << int(kind) << before;
+                entries.cancel();
+            }
+        }
+}
+
 /// Another day in the same month isn't another way, whatever the card says by now.
 TEST_F(VatWays, AChosenWayStaysWhereItExists)
 {
