@@ -312,6 +312,7 @@ Books BooksOfFirm()
     Books books;
     books.kind = Books::Kind(firm("Ksiegowosc").toInt());
     books.method = Books::Method(firm("MetodaKasowaNew").toInt());
+    books.methodsBefore = vatMethodsBefore(firm("@MethodsBefore").toString());
     books.vatPayer = isOn("EnableVat", true);
     books.vatPayerAtEnd = VatStatusAt(WorkingPeriodEnd()).vatPayer;
     books.taxi = isOn("Taxi", false);
@@ -325,6 +326,23 @@ Books BooksOfFirm()
                 .isNull();
     books.year = WorkingPeriodBegin().year();
     return books;
+}
+
+std::vector<Books::MethodBefore> vatMethodsBefore(const QString &kept)
+{
+    std::vector<Books::MethodBefore> methods;
+    for (const QString &one : kept.split(';', Qt::SkipEmptyParts))
+        methods.push_back(
+            {QDate::fromString(one.section(' ', 0, 0), Qt::ISODate), Books::Method(one.section(' ', 1).toInt())});
+    return methods;
+}
+
+QString textOf(const std::vector<Books::MethodBefore> &vatMethods)
+{
+    QStringList texts;
+    for (const auto &[until, method] : vatMethods)
+        texts << until.toString(Qt::ISODate) + ' ' + QString::number(method);
+    return texts.join(';');
 }
 
 std::optional<Books::Method> MethodOfCorrected(int purchase)

@@ -12,6 +12,10 @@
 struct Books {
     enum Kind { Ledger, LumpSum, Rental, RentalAtLumpSum, FullAccounting }; ///< "Ksiegowosc"; the numbers are stored
     enum Method { Accrual, Cash, CashAndAccrual }; ///< "MetodaKasowaNew"
+    struct MethodBefore {
+        QDate until; ///< the first day of the next one
+        Method method;
+    };
 
     Kind kind = Ledger;
     bool vatPayer = true; ///< of the firm's card
@@ -21,15 +25,26 @@ struct Books {
     bool foreignTrade = true;
     bool foreignEntries = false; ///< the period of work has some already
     Method method = Accrual;
+    std::vector<MethodBefore> methodsBefore; ///< the oldest first
     int year = 0; ///< in which the period of work begins
 
     bool isLedger() const { return kind == Ledger || kind == FullAccounting; }
     bool isRental() const { return kind == Rental || kind == RentalAtLumpSum; }
     bool isLumpSum() const { return kind == LumpSum || kind == RentalAtLumpSum; } ///< taxed on revenue alone
     bool onlyVat12() const { return taxi && !vat7; }
+    /// How the VAT of what is sold or bought on that day is settled.
+    Method methodOn(QDate day) const
+    {
+        const auto before = std::ranges::find_if(methodsBefore, [day](const auto &m) { return day < m.until; });
+        return day.isValid() && before != methodsBefore.end() ? before->method : method;
+    }
 };
 /// What the books of the current firm are like in the period of work.
 Books BooksOfFirm();
+inline const QDate neverHeld(1900, 1, 1); ///< the end of a method that was corrected
+/// As its card keeps them, "@MethodsBefore".
+std::vector<Books::MethodBefore> vatMethodsBefore(const QString &kept);
+QString textOf(const std::vector<Books::MethodBefore> &vatMethods);
 
 /// "Z - Zakup". The long ones are those of messages.
 QString EntryKindName(EntryKind kind);

@@ -100,13 +100,6 @@ Choices CurrentEntry::Rates() const
     return offeredRates(BooksOfFirm(), Kind(), tblKsiega["NabywcaPodatnikiem"].asBoolean());
 }
 
-Choices CurrentEntry::VatModes() const
-{
-    const Books books = BooksOfFirm();
-    return offeredVatModes(books, MethodOfCorrected().value_or(books.method), Kind(),
-                           tblKsiega["Data wpisu"].asDate().year());
-}
-
 bool CurrentEntry::differs(const QString &column) const
 {
     return tblKsiega[column].value() != tblKsiega[column].oldValue();

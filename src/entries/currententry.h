@@ -50,7 +50,6 @@ public:
     Choices Rates() const;
     Choices Purposes() const { return offeredPurposes(Kind()); }
     Choices EuMarks() const { return offeredEuMarks(Kind()); }
-    Choices VatModes() const;
     Choices VatRowKinds() const { return offeredVatRowKinds(Kind()); }
 
     // --- Who writes into it

@@ -241,10 +241,12 @@ static QDate settledOn(std::span<const VatRow> rows)
     return last;
 }
 
-/// Supplies to the EU, and services that are taxed abroad, are declared when they are made, whoever pays when.
+/// Supplies to the EU, and services that are taxed abroad, are declared when they are made, whoever pays when. A day
+/// that was typed for them counts.
 static bool isDeclaredWhenMade(const VatEntry &entry, const VatRow &row)
 {
-    return (entry.kind == EntryKind::EuSupply || entry.kind == EntryKind::ServiceExport)
+    const bool isDayTyped = vatMode(entry.mode).date == VatMode::DateOf::Settlement && entry.dates.settlement.isValid();
+    return !isDayTyped && (entry.kind == EntryKind::EuSupply || entry.kind == EntryKind::ServiceExport)
         && (row.group.rate == VatRate::Np || row.group.rate == VatRate::R0);
 }
 

@@ -13,6 +13,7 @@
 #include "core/typedrows.h"
 #include "data/closingdates.h"
 #include "engine/catalogue.h"
+#include "entries/books.h"
 #include "firms/currentfirm.h"
 #include "firms/dtmfirms.h"
 #include "firms/firmfiles.h"
@@ -120,10 +121,42 @@ void proposeStart(const QzTable &firm, const Field &setting, Field &from)
         from = QDate(near.year(), QuarterFirstMonth(near.month()), 1);
 }
 
-/// Each document has its own way of settling VAT, which was proposed by the method of that time.
-void tellOfOtherVatMethod(const QzTable &firm)
+/// Another method begins with the month in which its user works.
+void proposeMethodStart(const QzTable &firm)
 {
-    if (isAnother(firm["MetodaKasowaNew"]) && hasEntries(firm))
+    Field &from = firm["MetodaKasowaOd"];
+    const QDate today = WorkingDate(), begin = FirstWorkingDay();
+    if (!isAnother(firm["MetodaKasowaNew"]))
+        from.setValue(from.oldValue());
+    else if (hasEntries(firm))
+        from = DateInPeriod(today, begin, WorkingPeriodEnd()) ? StartOfMonthDate(today) : begin;
+}
+
+/// What was sold before that day keeps the method of its time, also when it is typed later.
+void keepMethodsBefore(QzTable &firm)
+{
+    const Field &method = firm["MetodaKasowaNew"];
+    Field &from = firm["MetodaKasowaOd"];
+    const QDate day = from.asDate();
+    if (!isAnother(method) && day == from.oldValue().toDate())
+        return;
+    auto methods = vatMethodsBefore(firm["@MethodsBefore"].asString());
+    std::vector corrected{Books::Method(method.oldValue().toInt())};
+    // The same method since another day; and what began later, or on that day, was a slip.
+    for (bool isMoved = !isAnother(method);
+         !methods.empty() && (isMoved || day.isNull() || methods.back().until >= day); isMoved = false) {
+        corrected.push_back(methods.back().method);
+        methods.pop_back();
+    }
+    if (day.isValid() && corrected.back() != method.asInteger())
+        methods.push_back({day, corrected.back()});
+    from.setValue(methods.empty() || methods.back().until == neverHeld ? QVariant() : methods.back().until);
+    for (const Books::Method slip : corrected) // documents were typed by it
+        if (slip != method.asInteger()
+            && std::ranges::find(methods, slip, &Books::MethodBefore::method) == methods.end())
+            methods.insert(methods.begin(), {neverHeld, slip});
+    firm["@MethodsBefore"] = textOf(methods);
+    if (isAnother(method) && hasEntries(firm)) // each of them has its own way of settling VAT
         WarningMsg("Wpisane już dokumenty zachowują dotychczasowy sposób rozliczenia VAT.");
 }
 
@@ -249,6 +282,7 @@ void TdtmFirms::bindFirmFields()
                         "podatnika jest \"osoba fizyczna\"");
     };
     firm["Metoda kasowa"].onChange += [&firm](Field &cash) { firm["MetodaKasowaNew"] = cash.asBoolean() ? 1 : 0; };
+    firm["MetodaKasowaNew"].onChange += [&firm](Field &) { proposeMethodStart(firm); };
     firm["UEMiesieczny"].onChange += [&firm](Field &monthly) { proposeStart(firm, monthly, firm["UEMiesiecznyOd"]); };
     firm["srMPK"].onChange += [&firm](Field &on) {
         if (!on.asBoolean())
@@ -304,7 +338,7 @@ void TdtmFirms::checkFirm()
     if (!firm["EnableVat"].asBoolean())
         for (const char *declaration : {"Vat7", "Vat7K", "Taxi", "Vat7D"})
             firm[declaration] = false;
-    tellOfOtherVatMethod(firm);
+    keepMethodsBefore(firm);
     m_windowsOutdated = changesWindows(firm);
 }
 

@@ -28,9 +28,12 @@ void LinkImportedCorrections(const QList<int> &entries)
         if (corrected <= 0 || corrected == id)
             continue;
         UpdateRow("KSIEGA", id, {{"@KorektaDoI", corrected}});
-        const bool waitsForPayment = mode == defaultVatMode(Books::Cash, kind, entered.year());
-        if (waitsForPayment && kind == EntryKind::Purchase && MethodOfCorrected(corrected) == Books::Accrual) {
-            UpdateRow("KSIEGA", id, {{"Sposob rozlicz. vat", defaultVatMode(Books::Accrual, kind, entered.year())}});
+        const auto method = kind == EntryKind::Purchase ? MethodOfCorrected(corrected) : std::nullopt;
+        if (!method)
+            continue;
+        const auto usual = [&](Books::Method of) { return defaultVatMode(of, kind, entered.year()); };
+        if (mode == usual(*method == Books::Cash ? Books::Accrual : Books::Cash)) {
+            UpdateRow("KSIEGA", id, {{"Sposob rozlicz. vat", usual(*method)}});
             dataModule<TdtmKsiega>().RebuildVatRows(id);
         }
     }

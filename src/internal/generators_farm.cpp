@@ -17,7 +17,6 @@ namespace {
 /// A row of the VAT register whose VAT becomes a cost.
 struct FarmRow {
     int entry, vatRow;
-    bool isBooked; ///< by the document of another month, from which it was moved
     bool isUnsettled; ///< it has no date yet, and gets that of `line`
     SummaryLine line;
 };
@@ -45,25 +44,28 @@ bool isCostAlready(const std::vector<StoredPosition> &stored)
     return std::ranges::find(booked, true) != booked.end();
 }
 
-/// An invoice whose document has none of its VAT in its own days any more. Of what is paid in parts, each month has
-/// one.
-const QString isBookedElsewhere = R"(CASE WHEN "k"."@IDW_VatRR">0 AND NOT EXISTS
-    (SELECT 1 FROM firm."KSIEGVAT" AS "own" JOIN firm."DOWWEW" AS "d" ON "own"."Data Vat" BETWEEN "d"."DataOd" AND "d"."DataDo"
-     WHERE "own"."@IKsiega"="k"."@I" AND "own"."Cel"=0 AND "d"."@I"="k"."@IDW_VatRR") THEN 1 ELSE 0 END)";
+/// By the document of another period. Of what is paid in parts each month has one, unless all of it was due by the end
+/// of the earlier one; and VAT that was moved since stays where it is a cost.
+const QString isBookedElsewhere = R"((coalesce("k"."@IDW_VatRR",0)>0 AND NOT EXISTS
+    (SELECT 1 FROM firm."DOWWEW" AS "d" WHERE "d"."@I"="k"."@IDW_VatRR"
+       AND (("d"."DataOd"<=?2 AND "d"."DataDo">=?1)
+         OR (("v"."Data Vat" IS NOT NULL OR "k"."Termin">="d"."DataDo")
+           AND EXISTS (SELECT 1 FROM firm."KSIEGVAT" AS "own" WHERE "own"."@IKsiega"="k"."@I" AND "own"."Cel"=0
+                         AND "own"."Data Vat" BETWEEN "d"."DataOd" AND "d"."DataDo"))))))";
 
 /// What was due before the period and is in no document belongs to its first day.
 std::vector<FarmRow> farmPurchases(const DocumentPeriod &period)
 {
     std::vector<FarmRow> rows;
-    for (const auto &[entry, vatRow, isBooked, number, due, settled, vat, seller] :
-         rowsOf<int, int, bool, QString, QDate, QDate, Currency, QString>(
-             R"(SELECT "k"."@I","v"."@I",)" + isBookedElsewhere
-                 + R"(,"k"."Nr dowodu","k"."Termin","v"."Data Vat","v"."Vat","c"."Skrot")" + farmRows.arg(contractors())
-                 + R"( AND "v"."Cel"=0 ORDER BY "k"."Nr dowodu","k"."@I","v"."Data Vat","v"."@I")",
+    for (const auto &[entry, vatRow, number, due, settled, vat, seller] :
+         rowsOf<int, int, QString, QDate, QDate, Currency, QString>(
+             R"(SELECT "k"."@I","v"."@I","k"."Nr dowodu","k"."Termin","v"."Data Vat","v"."Vat","c"."Skrot")"
+                 + farmRows.arg(contractors()) + R"( AND "v"."Cel"=0 AND NOT )" + isBookedElsewhere
+                 + R"( ORDER BY "k"."Nr dowodu","k"."@I","v"."Data Vat","v"."@I")",
              {period.from, period.to, dueBefore(period)})) {
         const bool unsettled = !settled.isValid();
         const QDate day = unsettled ? std::max(due.addDays(1), period.from) : settled;
-        rows.push_back({entry, vatRow, isBooked, unsettled, {number, day, seller, vat}});
+        rows.push_back({entry, vatRow, unsettled, {number, day, seller, vat}});
     }
     QList<int> entries;
     for (const FarmRow &row : rows)
@@ -112,7 +114,6 @@ StoredInternalDocument MakeFarmPurchases(const DocumentPeriod &period)
         refuseSecond(documentsOverlapping(InternalKind::FarmPurchases, period), "dowód wewnętrzny z kosztami Vat RR",
                      "dowody wewnętrzne z kosztami Vat RR");
         rows = farmPurchases(period);
-        std::erase_if(rows, [](const FarmRow &row) { return row.isBooked; });
         if (rows.empty())
             refuseNoFarmPurchases(period);
         Reckoning reckoning(rows.size(), "VAT RR w koszty", "Tworzenie dowodu wewnętrznego");

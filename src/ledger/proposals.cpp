@@ -13,18 +13,18 @@ using enum EntryKind;
 
 namespace {
 
-bool mayHave(const EntryFields &entry, const EntrySurroundings &around, int vatMode)
+Books::Method vatMethodOf(const EntryFields &entry, const Books &books)
 {
-    return isOffered(offeredVatModes(around.books, vatMethodOf(entry, around.books), entry.kind, entry.entered.year()),
-                     vatMode);
+    return entry.methodOfCorrected.value_or(books.methodOn(entry.day()));
 }
 
-/// By either method: the firm may have changed it since.
-bool existsIn(const EntryFields &entry, const EntrySurroundings &around, int vatMode)
+/// By any method.
+bool isLawful(const EntryFields &entry, const Books &books)
 {
-    return std::ranges::any_of(std::array{Books::Accrual, Books::Cash}, [&](Books::Method method) {
-        return isOffered(offeredVatModes(around.books, method, entry.kind, entry.entered.year()), vatMode);
-    });
+    return std::ranges::any_of(
+        std::array{Books::Accrual, Books::Cash, Books::CashAndAccrual}, [&](Books::Method method) {
+            return isOffered(offeredVatModes(books, method, entry.kind, entry.entered.year()), entry.vatMode);
+        });
 }
 
 /// One entry while it is completed: each rule sets what follows from the fields before it.
@@ -107,6 +107,17 @@ struct Completing {
 
     bool mayBeGoodsImport33a() const { return e.kind == GoodsImport && e.entered >= firstDeclaredImports; }
 
+    /// A chosen way goes when the document moves to a day that doesn't know it. What its old day didn't know either was
+    /// typed before the firm's card told of another method: that only the law of another year takes away.
+    bool isMovedFromItsWay() const
+    {
+        const auto isKnown = [this](QDate day, QDate entered) {
+            return isOffered(offeredVatModes(around.books, around.books.methodOn(day), e.kind, entered.year()),
+                             e.vatMode);
+        };
+        return !isKnown(e.day(), e.entered) && (isKnown(e.dayBefore, e.enteredBefore) || !isLawful(e, around.books));
+    }
+
     /// A way of settling VAT that was chosen stays while it is possible, and nobody who is typed now has one of his
     /// own.
     void settleVat(TypedField typed)
@@ -118,10 +129,10 @@ struct Completing {
                 && (isSaidBy(around.contractor) || (around.contractor.event != 0 && isSaidBy(around.event))))
             || (typed == TypedField::Event && isSaidBy(around.event))
             || (typed == TypedField::Corrected && isOfMethod())
-            || ((typed == TypedField::Entered || proposed != e.proposedVatMode) && !existsIn(e, around, e.vatMode));
+            || ((typed == TypedField::Entered || proposed != e.proposedVatMode) && isMovedFromItsWay());
         if (isFollowing && proposed >= 0)
             e.vatMode = proposed;
-        e.proposedVatMode = proposed;
+        e.rememberBefore(e, proposed);
     }
 
     /// A credit note may have been typed long before its invoice is named.
@@ -135,9 +146,9 @@ struct Completing {
 
 } // namespace
 
-Books::Method vatMethodOf(const EntryFields &entry, const Books &books)
+Choices vatModesOf(const EntryFields &entry, const Books &books)
 {
-    return entry.methodOfCorrected.value_or(books.method);
+    return offeredVatModes(books, vatMethodOf(entry, books), entry.kind, entry.entered.year());
 }
 
 int vatModeFor(const EntryFields &entry, const EntrySurroundings &around)
@@ -148,9 +159,19 @@ int vatModeFor(const EntryFields &entry, const EntrySurroundings &around)
     };
     if (around.vatLedger)
         for (const std::optional<int> &usual : {around.event.vatMode, around.contractor.vatMode})
-            if (usual && mayHave(entry, around, *usual) && !waitsInVain(*usual))
+            if (usual && isOffered(vatModesOf(entry, around.books), *usual) && !waitsInVain(*usual))
                 return *usual;
     return defaultVatMode(vatMethodOf(entry, around.books), entry.kind, entry.entered.year(), around.contractorPaysVat);
+}
+
+bool wasProposed(const EntryFields &entry, EntrySurroundings around)
+{
+    auto methods = std::exchange(around.books.methodsBefore, {});
+    methods.push_back({{}, around.books.method});
+    return std::ranges::any_of(methods, [&](const Books::MethodBefore &then) {
+        around.books.method = then.method;
+        return vatModeFor(entry, around) == entry.vatMode;
+    });
 }
 
 EntryFields completeEntry(EntryFields entry, TypedField typed, const EntrySurroundings &around)

@@ -15,7 +15,9 @@ struct EntryFields {
     QDate receiptOrSale; ///< "Data otrzym./sprzed.": the one of both that counts
     QDate due; ///< "Termin"
     int vatMode = -1;
-    int proposedVatMode = -1; ///< before the last field was typed: whoever has another `vatMode` chose it
+    // Before the last field was typed:
+    int proposedVatMode = -1; ///< whoever has another `vatMode` chose it
+    QDate dayBefore, enteredBefore; ///< `day()` and `entered`
     int contractor = 0;
     int event = 0;
     int currency = 0;
@@ -24,6 +26,15 @@ struct EntryFields {
     /// Of a purchase that corrects another one, see `CurrentEntry::MethodOfCorrected`.
     std::optional<Books::Method> methodOfCorrected;
 
+    void rememberBefore(const EntryFields &before, int proposed)
+    {
+        proposedVatMode = proposed;
+        dayBefore = before.day();
+        enteredBefore = before.entered;
+    }
+
+    /// Of the sale or purchase: by it goes the firm's method, whenever the document is typed.
+    QDate day() const { return sold.isValid() ? sold : issued.isValid() ? issued : entered; }
     /// On which the days until it is due begin: a farmer's VAT is deducted when he is paid so many days after the
     /// purchase, whenever its invoice was issued.
     QDate dueFrom() const { return vatMode == farmerInvoiceMode && sold.isValid() ? sold : issued; }
@@ -58,10 +69,14 @@ struct EntrySurroundings {
     int daysOfEventBefore = 0; ///< the term of the event in whose place another is typed
 };
 
-Books::Method vatMethodOf(const EntryFields &entry, const Books &books);
+/// The ways of settling VAT that an entry may have. Its own days decide, not those on which it is typed: the law of its
+/// year, and the firm's method then.
+Choices vatModesOf(const EntryFields &entry, const Books &books);
 /// How the VAT of an entry is settled unless its user chooses otherwise, in whichever order its fields were typed: as
 /// its economic event says, else its contractor's card, else the firm's method. -1 for kinds without VAT.
 int vatModeFor(const EntryFields &entry, const EntrySurroundings &around);
+/// Whether a stored entry has such a way, by whichever method the firm had when it was typed.
+bool wasProposed(const EntryFields &entry, EntrySurroundings around);
 
 /// The entry after one of its fields was typed: dates, due date, VAT settlement, currency and economic event follow.
 /// This is the only place where one field of an entry decides on another.

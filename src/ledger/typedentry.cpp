@@ -153,6 +153,11 @@ EntrySurroundings TypedEntry::surroundingsOf(const EntryFields &entry, TypedFiel
     return SurroundingsOf(entry, typed, BooksOfFirm(), m_entry.IsVatLedger(), m_entry.HasPositions());
 }
 
+Choices TypedEntry::VatModes() const
+{
+    return vatModesOf(fields(), BooksOfFirm());
+}
+
 /// Days until it is due; -1 while that isn't agreed upon.
 static int termOf(const EntryFields &entry)
 {
@@ -165,7 +170,7 @@ void TypedEntry::fieldTyped(TypedField what)
         return;
     EntryFields typed = fields();
     const EntrySurroundings before = surroundingsOf(m_before, TypedField::Event);
-    typed.proposedVatMode = vatModeFor(m_before, before);
+    typed.rememberBefore(m_before, vatModeFor(m_before, before));
     EntrySurroundings around = surroundingsOf(typed, what);
     m_enteredBefore = around.enteredBefore = m_before.entered;
     around.issuedBefore = m_before.issued;
@@ -239,7 +244,8 @@ void TypedEntry::beginCopy()
     EntryFields copied = fields();
     EntryFields original = copied;
     original.entered = copied.issued.isValid() ? copied.issued : copied.entered;
-    copied.proposedVatMode = vatModeFor(original, surroundingsOf(original, TypedField::Event));
+    const bool wasChosen = !wasProposed(original, surroundingsOf(original, TypedField::Event));
+    copied.rememberBefore(original, wasChosen ? -1 : copied.vatMode);
     writeFields(copied, completeEntry(copied, TypedField::Entered, surroundingsOf(copied, TypedField::Entered)));
 }
 
@@ -287,8 +293,7 @@ void TypedEntry::warnOfDefaults(TypedField what, const EntryFields &entry, const
         if (defaults.column > 0 && !isOffered(offeredColumns(around.books, entry.kind), defaults.column))
             WarningMsg(subject + " ma określoną domyślną kolumnę (" + LedgerColumnName(defaults.column)
                        + "), która jest niedozwolona dla tego rodzaju wpisu" + kind);
-        const Choices modes =
-            offeredVatModes(around.books, vatMethodOf(entry, around.books), entry.kind, entry.entered.year());
+        const Choices modes = vatModesOf(entry, around.books);
         if (around.vatLedger && !modes.isEmpty() && defaults.vatMode && !isOffered(modes, *defaults.vatMode))
             WarningMsg(subject + " ma określony domyślny sposób rozliczenia VAT (" + vatMode(*defaults.vatMode).name
                        + "), który jest niedozwolony dla tego rodzaju wpisu" + kind
@@ -344,7 +349,7 @@ void TypedEntry::correctedTyped()
     if (!m_entry.followsTyping())
         return;
     EntryFields typed = fields();
-    typed.proposedVatMode = vatModeFor(m_before, surroundingsOf(m_before, TypedField::Event));
+    typed.rememberBefore(m_before, vatModeFor(m_before, surroundingsOf(m_before, TypedField::Event)));
     const EntryFields now = completeEntry(typed, TypedField::Corrected, surroundingsOf(typed, TypedField::Corrected));
     m_before = now;
     if (now.vatMode != typed.vatMode)

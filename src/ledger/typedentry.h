@@ -17,6 +17,7 @@ public:
     void CorrectEntryDate(QDate date);
     /// A copy is of the same kind and about the same, but its dates are new.
     void beginCopy();
+    Choices VatModes() const; ///< the ways of settling its VAT that may be chosen
 
 private:
     void fieldTyped(TypedField what);

@@ -147,6 +147,16 @@ TEST(VatRows, WhatIsSoldAbroadWithoutVatDoesNotWaitForItsPayment)
         EXPECT_EQ(unpaid.settled, QDate()) << "the rest waits";
         EXPECT_THAT(shown(buildVatRows(entry, sale, std::array{VatPayment{due, 1330}}).rows),
                     testing::ElementsAre("1000.00 + 230.00 = 1230.00 on 2013-03-16", atOnce));
+
+        VatEntry dated = entry; // "nie później niż ..."
+        dated.mode = 7;
+        const std::string untaxedOn = "100.00 + 0.00 = 100.00 on ", rest = "1000.00 + 230.00 = 1230.00 on ";
+        EXPECT_THAT(shown(buildVatRows(dated, sale, {}).rows),
+                    testing::ElementsAre(untaxedOn + "2013-05-05", rest + "2013-05-05"));
+        EXPECT_THAT(shown(buildVatRows(dated, sale, std::array{VatPayment{due, 1330}}).rows),
+                    testing::ElementsAre(untaxedOn + "2013-03-16", rest + "2013-03-16"));
+        dated.dates.settlement = {};
+        EXPECT_THAT(shown(buildVatRows(dated, sale, {}).rows), testing::ElementsAre(rest + "-", atOnce));
     }
 }
 

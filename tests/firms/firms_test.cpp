@@ -4,6 +4,7 @@
 #include "core/secrets.h"
 #include "core/settings.h"
 #include "engine/firmfolder.h"
+#include "entries/books.h"
 #include "entries/vatperiods.h"
 #include "firms/currentfirm.h"
 #include "firms/dtmfirms.h"
@@ -14,6 +15,7 @@
 #include "users/rdm.h"
 #include <QScopeGuard>
 #include <gmock/gmock.h>
+#include <random>
 
 namespace {
 
@@ -384,6 +386,53 @@ TEST_F(Firms, WhoChangesTheVatMethodHearsWhatBecomesOfHisDocuments)
         firms["MetodaKasowaNew"] = method;
         firms.post();
         EXPECT_EQ(user.take().contains("zachowują dotychczasowy sposób"), isTold) << hasEntries << method;
+    }
+}
+
+TEST_F(Firms, AnotherVatMethodHoldsFromTheMonthOfWork)
+{
+    database().exec(R"(INSERT INTO firm."KSIEGA"("@I","Data wpisu") VALUES(1,'2014-02-03'))");
+    const auto choose = [&](int month, Books::Method method, QDate day = {}) {
+        session().setDates({.date = QDate(2014, month, 20), .periodBegin = {2014, 1, 1}, .periodEnd = {2014, 12, 31}});
+        firms.edit();
+        firms["MetodaKasowaNew"] = int(method);
+        if (day.isValid())
+            firms["MetodaKasowaOd"] = day;
+        firms.post();
+        return firms["MetodaKasowaOd"].asString();
+    };
+    EXPECT_EQ(choose(4, Books::Cash), "01-04-2014");
+    EXPECT_EQ(choose(4, Books::Accrual), "") << "that was a slip";
+    EXPECT_EQ(choose(4, Books::Cash, {2014, 3, 1}), "01-03-2014");
+    EXPECT_EQ(choose(7, Books::Accrual), "01-07-2014");
+    EXPECT_EQ(choose(8, Books::Accrual, {2014, 6, 1}), "01-06-2014") << "on another day";
+    EXPECT_EQ(choose(8, Books::Cash, {2014, 6, 1}), "01-03-2014") << "it never ended";
+}
+
+/// However often it changes, and whatever change gets another day.
+TEST_F(Firms, EachQuarterKeepsItsVatMethod)
+{
+    database().exec(R"(INSERT INTO firm."KSIEGA"("@I","Data wpisu") VALUES(1,'2025-12-03'))");
+    const auto begin = [](int quarter) { return QDate(2020, 1, 1).addMonths(3 * quarter); };
+    std::vector<int> methods(12);
+    std::mt19937 random(5);
+    for (int step = 0; step < 300; ++step) {
+        const int method = int(random() % 3), from = 1 + int(random() % 11), last = methods.back();
+        if (method == last) { // the same change, on another day
+            const auto before = std::find_if(methods.rbegin(), methods.rend(), [=](int m) { return m != last; });
+            if (before == methods.rend())
+                continue;
+            std::fill(before.base(), methods.end(), *before);
+        }
+        std::fill(methods.begin() + from, methods.end(), method);
+        firms.edit();
+        firms["MetodaKasowaNew"] = method;
+        firms["MetodaKasowaOd"] = begin(from);
+        PostWithFieldCheck(firms);
+        const Books books{.method = Books::Method(firms["MetodaKasowaNew"].asInteger()),
+                          .methodsBefore = vatMethodsBefore(firms["@MethodsBefore"].asString())};
+        for (int quarter = 0; quarter < 12; ++quarter)
+            ASSERT_EQ(books.methodOn(begin(quarter)), methods[size_t(quarter)]) << step << ": " << quarter;
     }
 }
 

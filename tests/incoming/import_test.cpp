@@ -636,6 +636,27 @@ TEST_F(DocumentImportTest, CorrectionsNameWhatTheyCorrect)
               "2 1\n3 1");
 }
 
+/// Whatever method the firm has by now.
+TEST_F(DocumentImportTest, VatOfACorrectionIsSettledAsThatOfItsInvoice)
+{
+    int invoice = 50;
+    for (const Books::Method then : {Books::Accrual, Books::Cash})
+        for (const Books::Method now : {Books::Accrual, Books::Cash}) {
+            ImportDocument first = purchase(QString::number(invoice)),
+                           correction = purchase(QString::number(invoice + 1));
+            first.origin = {.invoice = invoice};
+            correction.origin = {.invoice = invoice + 1, .corrected = invoice};
+            invoice += 2;
+            for (const auto &[method, document] : {std::pair{then, first}, {now, correction}}) {
+                database().exec(R"(UPDATE bin."FIRM" SET "MetodaKasowaNew"=?1)", {int(method)});
+                read({document});
+            }
+            EXPECT_EQ(stored(R"(SELECT "Sposob rozlicz. vat" FROM firm."KSIEGA" ORDER BY "@I" DESC LIMIT 2)"),
+                      then == Books::Cash ? "2\n2" : "0\n0")
+                << then << now;
+        }
+}
+
 TEST_F(DocumentImportTest, AServiceForATaxpayerOfTheEuIsMarked)
 {
     ImportDocument service = sale("1"), atHome = sale("2");

@@ -139,6 +139,96 @@ TEST_F(FarmTest, VatThatIsACostStaysInItsDocument)
     EXPECT_EQ(stored(R"(SELECT "@IDW_VatRR" FROM firm."KSIEGA" ORDER BY "@I")"), "1\n3");
 }
 
+struct PaidInParts : FarmTest {
+    struct Paid {
+        QDate day;
+        Currency amount;
+        bool inCash = false;
+    };
+
+    PaidInParts()
+    {
+        payments.tblForma.EnsureOpen();
+        database().exec(R"(UPDATE firm."KONTRAH" SET "Kiedy vat"=?1)", {farmerInvoiceMode});
+        programIni().open(session().binFile("program.ini"));
+    }
+    ~PaidInParts() override { programIni().close(); }
+
+    void pay(const Paid &paid)
+    {
+        QzTable &payment = payments.tblPlatnosc;
+        entries.edit();
+        payment.last();
+        payment.edit();
+        payment["Paid"] = paid.amount;
+        payment["Data"] = paid.day;
+        payment["@IForma"] = paid.inCash ? payments.CashFormId() : payments.TransferFormId();
+        payment.post();
+        entries.post();
+    }
+    /// What of 1,000 zł at 7 % becomes a cost in January, February, March and April.
+    std::string costs(QDate bought, const std::vector<Paid> &parts)
+    {
+        begin(Purchase, bought);
+        positions.append();
+        positions["Vat%"] = int(VatRate::R7);
+        positions["Netto"] = 1000;
+        positions.post();
+        entries.post();
+        QStringList made;
+        for (int number = 1; number <= 4; ++number) {
+            for (const Paid &part : parts)
+                if (part.day.month() == number)
+                    pay(part);
+            const DocumentPeriod period = month(2014, number);
+            made << "-";
+            refusal([&] { made.last() = content(MakeFarmPurchases(period)).section("RAZEM |", 1).section('|', 0, 0); });
+            made.last() = made.last().trimmed();
+            EXPECT_EQ(missingFarmVat({2014, 1, 1}, period.to), 0) << number;
+            entries.refresh();
+        }
+        EXPECT_EQ(missingFarmVat({2014, 4, 1}, {2014, 4, 30}), 0) << "it was a cost before";
+        for (const char *table : {"KSIEGA", "KSIEGPOZ", "KSIEGVAT", "PLATNOSC", "DOWWEW", "DWPOZ"})
+            storeUncounted(QString(R"(DELETE FROM firm."%1")").arg(table));
+        entries.refresh();
+        return made.join(' ').toStdString();
+    }
+
+    TdtmPlatnosc &payments = dataModule<TdtmPlatnosc>();
+    const AgreeingUser agreeing;
+};
+
+/// However late, and in however many months, the farmer is paid.
+TEST_F(PaidInParts, VatIsACostOnce)
+{
+    struct Case {
+        const char *what;
+        QDate bought; ///< due 14 days later
+        std::vector<Paid> parts;
+        const char *byTerm, *byPayment; ///< as the user wants it
+    };
+    for (const auto &[what, bought, parts, byTerm, byPayment] : std::initializer_list<Case>{
+             {"one too late", {2014, 1, 10}, {{{2014, 2, 20}, 500}}, "70,00 - - -", "- 32,71 - -"},
+             {"both too late",
+              {2014, 1, 10},
+              {{{2014, 2, 20}, 500}, {{2014, 3, 5}, 570}},
+              "70,00 - - -",
+              "- 32,71 37,29 -"},
+             {"one in time", {2014, 1, 10}, {{{2014, 1, 20}, 500}, {{2014, 2, 5}, 200}}, "37,29 - - -", "- 13,08 - -"},
+             {"one in cash", {2014, 1, 20}, {{{2014, 1, 25}, 500, true}}, "32,71 37,29 - -", "32,71 - - -"},
+             {"one in cash, one too late",
+              {2014, 1, 20},
+              {{{2014, 1, 25}, 500, true}, {{2014, 3, 5}, 100}},
+              "32,71 37,29 - -",
+              "32,71 - 6,54 -"},
+             {"due on the last day", {2014, 1, 17}, {{{2014, 3, 5}, 500}}, "- 70,00 - -", "- - 32,71 -"},
+         })
+        for (const bool isByPayment : {false, true}) {
+            ProgIniWriteInteger(u"OgólneCfg", u"KiedyVatRRkoszty", isByPayment);
+            EXPECT_EQ(costs(bought, parts), isByPayment ? byPayment : byTerm) << what;
+        }
+}
+
 TEST_F(FarmTest, WhoBreaksOffLeavesAllAsItWas)
 {
     for (int i = 0; i < 100; ++i)

@@ -25,6 +25,7 @@ struct AnyTyping : BooksTest {
                 addPosition("Netto", 1000);
                 entries.post();
             }
+        setFirm("@MethodsBefore", textOf({{QDate(2014, 2, 10), Books::Cash}}));
     }
 
     using Document = QMap<QString, QVariant>; ///< by column

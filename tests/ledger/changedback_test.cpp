@@ -38,6 +38,7 @@ struct ChangedBack : BooksTest {
     {
         static constexpr EntryKind kinds[]{Sale, Purchase, EuSupply, EuAcquisition, ServiceImport, BuyerIsTaxpayer};
         setFirm("MetodaKasowaNew", number(2) ? Books::Cash : Books::Accrual);
+        setFirm("@MethodsBefore", textOf({{QDate(2014, 2, 10), number(2) ? Books::Cash : Books::Accrual}}));
         begin(kinds[number(std::size(kinds))], day());
         entries["@IKontrah"] = 1 + number(4);
         if (number(3) == 0)
@@ -71,7 +72,7 @@ struct ChangedBack : BooksTest {
         if (column == "@IKontrah" || column == "@IZdarzenie1")
             return 1 + number(4);
         if (column == "Sposob rozlicz. vat")
-            return any(ledger.current.VatModes());
+            return any(ledger.typed.VatModes());
         if (column == "Kolumna")
             return any(ledger.current.Columns());
         if (column == "Vat%")

@@ -167,6 +167,9 @@ QWidget *TFirmF::makeVatPage()
                        3));
     layout->addWidget(
         m_pages.fields({{"Metoda", "MetodaKasowaNew", "Memoriałowa, kasowa lub obie jednocześnie"},
+                        {"Metoda od dnia", "MetodaKasowaOd",
+                         "Pierwszy dzień tej metody. Wcześniejszą sprzedaż i zakupy, także wpisane później, rozlicza "
+                         "poprzednia. Puste pole: zawsze tak było."},
                         {"Vat sprzedaż", "VS"},
                         {"Vat zakup", "VZ"},
                         {"Cel zakupu", "CZ"},
@@ -316,7 +319,7 @@ void TFirmF::onField(const Field *changed)
     const QString name = changed ? changed->name() : QString();
     if (name == "NazwaPelna")
         fillTransferNames();
-    if (QStringList{"EnableVat", "Vat7", "UEMiesieczny"}.contains(name) || !changed)
+    if (QStringList{"EnableVat", "Vat7", "UEMiesieczny", "MetodaKasowaNew"}.contains(name) || !changed)
         UpdateVatControls();
     // A switch that is turned decides on those behind it, until the row is shown anew.
     if (name == "Vat7" || name == "Transakcje zagraniczne")
@@ -336,6 +339,7 @@ void TFirmF::UpdateVatControls()
     enable({"Transakcje zagraniczne", "Waluty", "MetodaKasowaNew", "VS", "VZ", "CZ"}, declares);
     enable({"Vat7", "Taxi", "UEMiesieczny"}, payer);
     enable({"UEMiesiecznyOd"}, payer && !firm["UEMiesiecznyOd"].isNull());
+    enable({"MetodaKasowaOd"}, declares && !firm["MetodaKasowaOd"].isNull());
 }
 
 void TFirmF::UpdateOfficeFields()

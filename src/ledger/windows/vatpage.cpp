@@ -14,7 +14,7 @@
 
 VatPage::VatPage(TdtmKsiega &ledger, DataSource &entry)
     : DetailsBox({}, ledger.tblKsgVat, {}), m_ledger(ledger),
-      m_mode(new ChoiceBox(entry, "Sposob rozlicz. vat", [&ledger] { return ledger.current.VatModes(); })),
+      m_mode(new ChoiceBox(entry, "Sposob rozlicz. vat", [&ledger] { return ledger.typed.VatModes(); })),
       m_settled(new QzDBDate(entry, "Termin rozlicz. vat")), m_correction(new QCheckBox("&Korekta VAT"))
 {
     setFlat(true);

@@ -190,8 +190,13 @@ TEST(VatForms, WarnOfMissingNumbers)
               QStringList({"Nieokreślony PESEL właściciela - Jan Kowalski",
                            "Nieokreślona data urodzenia właściciela - Jan Kowalski"}));
     EXPECT_EQ(missingTaxpayerData(samplePrint(219)), QStringList());
-    Declaration quarterly = filled(265, 2009, 0);
-    quarterly.taxpayer.naturalPerson = true;
-    quarterly.taxpayer.town.clear();
-    EXPECT_EQ(missingTaxpayerData(quarterly), QStringList("Nieokreślony adres zamieszkania właściciela."));
+    for (const int code : {219, 220, 258, 265}) // an address may be empty
+        for (int year = code == 265 ? 2009 : 2005; year <= 2014; ++year)
+            for (const bool person : {false, true}) {
+                Declaration print = filled(code, year, 2);
+                print.taxpayer.naturalPerson = person;
+                print.taxpayer.town.clear();
+                print.taxpayer.postCode.clear();
+                EXPECT_EQ(missingTaxpayerData(print), QStringList()) << code << ' ' << year;
+            }
 }

@@ -9,15 +9,11 @@ QStringList missingTaxpayerData(const Declaration &print)
     const Taxpayer &t = print.taxpayer;
     if (!print.WithData())
         return {};
-    const FormVariant form = print.FormVersion();
     const bool taxi = print.form == "VAT-12"; // names whom it is about
-    const bool numbers = taxi || form.edition >= 10; // older ones have none
+    const bool numbers = taxi || print.FormVersion().edition >= 10; // older ones have none
     const QString owner = taxi ? " - " + t.firstName + ' ' + t.surname : QString(".");
     const QString firm = taxi ? " - " + t.shortName : QString(".");
     QStringList missing;
-    if (form.boxes->has("country") && (t.town.isEmpty() || t.postCode.isEmpty()))
-        missing << (t.naturalPerson ? "Nieokreślony adres zamieszkania właściciela" + owner
-                                    : "Nieokreślony adres firmy" + firm);
     if (numbers && !t.naturalPerson && t.regon.isEmpty())
         missing << "Nieokreślony REGON firmy" + firm;
     if (numbers && t.naturalPerson && t.pesel.isEmpty())
