@@ -4,25 +4,6 @@
 #include "base/formats.h"
 #include "base/text.h"
 
-namespace {
-
-QString positionText(const QString &box, const RowValue &value)
-{
-    if (value.value().metaType() == QMetaType::fromType<Currency>())
-        return value.asCurrency().rounded().toString();
-    if (box.endsWith("share"))
-        return value.asString().replace(formats().decimalPoint, u'.');
-    return box.endsWith("nip") || box.endsWith("regon") ? DigitsOnly(value.asString()) : value.asString();
-}
-
-/// The firms of an attachment, when each has room for so many.
-PitbFirms firmsOf(PitbFirms firms, int attachment, size_t room)
-{
-    return firstOf(firms.subspan(std::min(size_t(attachment) * room, firms.size())), room);
-}
-
-} // namespace
-
 QStringList missingPitbData(const Declaration &declaration)
 {
     QStringList told;
@@ -43,6 +24,25 @@ QStringList missingPitbData(const Declaration &declaration)
                 {{"Miejsce prowadzenia działalności", firm.place}, {"NIP", DigitsOnly(firm.nip)}});
     return told;
 }
+
+namespace {
+
+QString positionText(const QString &box, const RowValue &value)
+{
+    if (value.value().metaType() == QMetaType::fromType<Currency>())
+        return value.asCurrency().rounded().toString();
+    if (box.endsWith("share"))
+        return value.asString().replace(formats().decimalPoint, u'.');
+    return box.endsWith("nip") || box.endsWith("regon") ? DigitsOnly(value.asString()) : value.asString();
+}
+
+/// The firms of an attachment, when each has room for so many.
+PitbFirms firmsOf(PitbFirms firms, int attachment, size_t room)
+{
+    return firstOf(firms.subspan(std::min(size_t(attachment) * room, firms.size())), room);
+}
+
+} // namespace
 
 void addPitbAttachments(const XmlNode &attachments, const Declaration &declaration, int variant)
 {

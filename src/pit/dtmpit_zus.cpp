@@ -23,7 +23,7 @@ static QDate lastClosedDay(int owner)
                                        ORDER BY CASE WHEN f."CloseDate" IS NULL THEN 0 ELSE 1 END,f."CloseDate",p."@I")",
                                     {owner});
     const QDate month = books ? StartOfMonthDate(std::get<0>(*books).addDays(1)).addDays(-1) : QDate();
-    if (month <= declared || month.month() % 3 == 0)
+    if (month <= declared || month.month() % 3 == 0) // a whole quarter is closed by its declaration
         return declared;
     const TaxModes modes = TaxModesOf(owner);
     const std::vector<IncomeSource> sources = SourcesOf(owner);

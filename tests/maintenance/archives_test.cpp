@@ -904,6 +904,7 @@ protected:
             INSERT INTO bin.KONTRAH("@I",Skrot,Nip) VALUES(7,'ŻAGIEL','5260001246'),(8,'OBCY','1111111111');
             INSERT INTO bin.KONTRADR("@I","@IKontr",Dane) VALUES(70,7,'Żagiel, Sopot'),(80,8,'Obcy, Gdynia');
             INSERT INTO bin.OWNERS("@I",Nazwisko,"Imię") VALUES(3,'Cisowska','Anna'),(4,'Bukowski','Jan');
+            INSERT INTO bin.OWNERTYPE("@I","@IOwner","Do") VALUES(3,3,'2024-03-31'),(4,4,'2024-06-30');
             INSERT INTO bin.PRZYCH("@I","@IOwner","@IFirma") VALUES(3,3,2),(4,4,1);
             INSERT INTO bin.UDZIAL("@I","@IPrzych",Udzial) VALUES(3,3,60),(4,4,100);
             INSERT INTO bin.VATTYPE("@I","@IFirma",Od) VALUES(1,2,'2024-01-01'),(2,1,'2023-01-01');
@@ -965,11 +966,13 @@ TEST_F(MovedFirm, IsWholeOnAnotherComputer)
     EXPECT_EQ(text(R"(SELECT f.Nazwa||'/'||f.Katalog||'/'||f.KontrGlobal||'/'||u.Nazwa FROM bin.FIRM f
                       JOIN bin.URZSKARB u ON u."@I"=f."@IUrzad" WHERE f."@I"=2)"),
               "CIS/DANE.2/0/US Sopot");
-    EXPECT_EQ(text(R"(SELECT o.Nazwisko||'/'||CAST(u.Udzial AS INTEGER)||'/'||v.Od||'/'||b.Nazwa FROM bin.PRZYCH p
+    EXPECT_EQ(text(R"(SELECT o.Nazwisko||'/'||CAST(u.Udzial AS INTEGER)||'/'||v.Od||'/'||b.Nazwa||'/'||t."Do"
+                      FROM bin.PRZYCH p
                       JOIN bin.OWNERS o ON o."@I"=p."@IOwner" JOIN bin.UDZIAL u ON u."@IPrzych"=p."@I"
                       JOIN bin.VATTYPE v ON v."@IFirma"=p."@IFirma" JOIN bin.BANKACC a ON a."@IFirma"=p."@IFirma"
-                      JOIN bin.BANK b ON b."@I"=a."@IBank" WHERE p."@IFirma"=2)"),
-              "Cisowska/60/2024-01-01/Bank Morski");
+                      JOIN bin.BANK b ON b."@I"=a."@IBank" JOIN bin.OWNERTYPE t ON t."@IOwner"=o."@I"
+                      WHERE p."@IFirma"=2)"),
+              "Cisowska/60/2024-01-01/Bank Morski/2024-03-31");
     EXPECT_EQ(text("SELECT count(*)||'/'||(SELECT count(*) FROM bin.BANK) FROM bin.OWNERS"), "1/2") << "nobody else's";
     EXPECT_EQ(text(sent), "VAT-R CISu 2,PIT-28 Cisowskiej 1");
     EXPECT_EQ(text("SELECT Skrot FROM bin.KONTRAH"), "ZUPEŁNIE INNY");

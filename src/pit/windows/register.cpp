@@ -121,7 +121,7 @@ void registerTaxWindows(WindowRegistry &)
                         .enabled = always,
                         .run =
                             [](QWidget &window) {
-                                if (TfrmPrognoza(&window).exec() == TfrmPrognoza::AdvanceSet)
+                                if (TfrmPrognoza(&window).exec() == TfrmPrognoza::AdvanceSet || DM().OwnerT.isEditing())
                                     static_cast<TfrmOwners &>(window).ShowTaxPeriods();
                             },
                         .onlyInPrintMenu = true}

@@ -418,15 +418,32 @@ TEST_F(TaxWindows, AFixedAdvanceIsSeenOnTheCard)
     showAndActivate(owners);
     user.answer(Answer::Yes);
     inDialog<TfrmPrognoza>([](TfrmPrognoza &forecast) { click(forecast, "&Ustaw"); });
-    std::ranges::find(ownerCommands(), "Prognoza PIT-5 i PIT-5L", &OwnerCommand::caption)->run(owners);
+    const auto forecast = std::ranges::find(ownerCommands(), "Prognoza PIT-5 i PIT-5L", &OwnerCommand::caption);
+    forecast->run(owners);
     picture(owners, "owners-advance");
     EXPECT_FALSE(owners.Table->isEditing());
-    const QzTable &periods = dataModule<TdtmOwners>().tblPitType;
+    QzTable &periods = dataModule<TdtmOwners>().tblPitType;
     EXPECT_EQ(periods["Od"].asDate(), day("1.1.2021"));
     EXPECT_TRUE(focused()->inherits("QTableView") && owners.Pozycja->isAncestorOf(focused()));
     user.take();
     owners.close();
     EXPECT_EQ(user.take(), "");
+
+    exec(R"(DELETE FROM bin."PITTYPE" WHERE "@I">1)");
+    exec(R"(UPDATE bin."PITTYPE" SET "Do"='2030-12-31')"); // no other one can begin then
+    periods.refresh();
+    owners.ShowWindow();
+    showAndActivate(owners);
+    user.answer(Answer::Yes);
+    inDialog<TfrmPrognoza>([](TfrmPrognoza &dialog) {
+        click(dialog, "&Ustaw");
+        click(dialog, "&Anuluj");
+    });
+    forecast->run(owners);
+    EXPECT_TRUE(owners.Table->isEditing() && owners.Pozycja->isVisible()) << "and the card shows what is wrong";
+    user.answer(Answer::No);
+    owners.close();
+    EXPECT_FALSE(owners.isVisible());
 }
 
 /// The program that files it asks for what the firm's card lacks.
