@@ -78,8 +78,8 @@ TEST_P(SharedFiles, SettingsOfTwoComputersAreAllKept)
     EXPECT_EQ(own.read().readString(u"Ogólne", u"Firma"), "Bąk");
     EXPECT_EQ(own.read().readString(u"Ogólne", u"Miasto"), "Łódź");
     EXPECT_TRUE(readSharedFile("program.ini").contains("B\xB9k"));
-    own.write(u"Ogólne", u"Miasto", "ольга");
-    writeElsewhere("program.ini", "Firma", "Żuk");
+    writeElsewhere("program.ini", "Miasto", "ольга");
+    own.write(u"Ogólne", u"Firma", "Żuk");
     const IniFile both(readSharedFile("program.ini"));
     EXPECT_EQ(both.readString(u"Ogólne", u"Miasto") + both.readString(u"Ogólne", u"Firma"), "ольгаŻuk");
 }
