@@ -73,17 +73,13 @@ TEST_P(SharedFiles, SettingsOfTwoComputersAreAllKept)
     own.write(u"Ogólne", u"Miasto", "Łódź");
     EXPECT_EQ(own.read().readString(u"Ogólne", u"Firma"), "Żuk");
     writeElsewhere("Program.ini", "Firma", "Bąk");
-    const auto await = [&own](const char *firm) { // a notice is on its way
-        for (int waits = 0; waits < 100 && own.read().readString(u"Ogólne", u"Firma") != firm; ++waits)
-            QThread::msleep(50);
-    };
-    await("Bąk");
+    for (int waits = 0; waits < 100 && own.read().readString(u"Ogólne", u"Firma") != "Bąk"; ++waits)
+        QThread::msleep(50); // a notice is on its way
     EXPECT_EQ(own.read().readString(u"Ogólne", u"Firma"), "Bąk");
     EXPECT_EQ(own.read().readString(u"Ogólne", u"Miasto"), "Łódź");
     EXPECT_TRUE(readSharedFile("program.ini").contains("B\xB9k"));
-    own.write(u"Ogólne", u"Miasto", "ольга");
-    writeElsewhere("program.ini", "Firma", "Żuk");
-    await("Żuk");
+    writeElsewhere("program.ini", "Miasto", "ольга");
+    own.write(u"Ogólne", u"Firma", "Żuk");
     const IniFile both(readSharedFile("program.ini"));
     EXPECT_EQ(both.readString(u"Ogólne", u"Miasto") + both.readString(u"Ogólne", u"Firma"), "ольгаŻuk");
 }

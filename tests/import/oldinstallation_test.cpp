@@ -340,7 +340,8 @@ TEST_F(OldInstallation, HasItsForeignAmountsReckoned)
             {3, 3, 0, 410.0, {}},
             {4, 4, 0, 400.0, {}},
             {5, 4, 0, 92.0, {}, 3, 1.0}}});
-    EXPECT_EQ(convert(), done);
+    user.answer(Answer::Yes); // to a document without payments
+    EXPECT_THAT(convert(), EndsWith(done));
     EXPECT_EQ(rows(R"(SELECT "NettoWaluta" FROM %1.KSIEGPOZ)"), "100 2000  100 200");
     EXPECT_EQ(rows(R"(SELECT "ToPayWaluta" FROM %1.PLATNOSC)"), "100 2000  100 92");
     EXPECT_EQ(rows(R"(SELECT "@PBWal" FROM %1.KSIEGA)"), "100 2000  123 200");
