@@ -324,6 +324,8 @@ TEST_F(OfficeServer, NobodyStandsInTheWayOfAllOthers)
 /// The first who has to wait learns the name, and after a while sends him away.
 TEST_F(OfficeServer, WhoKeepsLocksByAnotherProgramMakesWay)
 {
+    as("ADMIN");
+    Database admin(root);
     std::vector<std::unique_ptr<ServerConnection>> lines;
     const auto begin = [&](const QString &user, const char *sql) {
         as(user);
@@ -340,9 +342,9 @@ TEST_F(OfficeServer, WhoKeepsLocksByAnotherProgramMakesWay)
     begin("ADMIN", R"(LOCK TABLE bin."BANK")"); // as who gives tables another form
     const auto atWork = [this] {
         return onServer("SELECT string_agg(split_part(usename,'/',2),' ' ORDER BY usename) FROM pg_stat_activity"
-                        " WHERE datname=current_database() AND xact_start IS NOT NULL AND pid<>pg_backend_pid()");
+                        " WHERE datname=current_database() AND state='idle in transaction'")
+            .toString();
     };
-    Database admin(root);
     EXPECT_EQ(makeWay(admin), "ANNA");
     EXPECT_EQ(atWork(), "ADMIN ANNA ANNA ANNA ANNA ANNA ANNA") << "she may be at work";
     limitLogin(admin, "ANNA", false, {}); // though she holds her login
