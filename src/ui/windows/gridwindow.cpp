@@ -137,7 +137,7 @@ void GridWindow::place(const WindowLayout &layout)
 {
     const QMargins frame = frameOf(*this);
     QRect whole(layout.bounds.topLeft(), layout.bounds.size().grownBy(frame));
-    const bool isNew = layout.bounds.topLeft().isNull();
+    const bool isNew = layout.bounds.topLeft().isNull() && layout.screen.isEmpty();
     const QRect main = program().mainWindow ? program().mainWindow() : QRect();
     const auto *waiting = isModal() && !isVisible() ? qobject_cast<QDialog *>(QApplication::activeWindow()) : nullptr;
     if (isNew && waiting)
