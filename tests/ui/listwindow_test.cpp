@@ -894,7 +894,8 @@ TEST_F(ListWindow, LeavesTheMainWindowInSight)
                                      {"placed on a larger screen", high, {30, 60}, "1920x1080", true},
                                      {"placed by an earlier version", high, {30, 60}, "", true},
                                      {"placed here by the user", high, {30, 60}, here, false},
-                                     {"below it there is nothing", low, {30, room.bottom() - 300}, "", true},
+                                     {"placed here in the corner", high, {}, here, false},
+             {"below it there is nothing", low, {30, room.bottom() - 300}, "", true},
                                      {"too little is left beside it", huge, {}, "", false}}) {
         userIni(1).update([&, &stored = stored, &screen = screen](IniFile &ini) {
             ini.write(u"DW", u"Left", stored.x());

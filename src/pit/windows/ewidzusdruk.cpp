@@ -42,7 +42,8 @@ TfrmEwidZUSDruk::TfrmEwidZUSDruk(QWidget *parent)
     rows->addRow(m_unpaid);
     rows->addRow("Typ:", types);
     rows->addRow(m_order);
-    rows->addRow(new OkCancel(*this, [this] { print(); }));
+    rows->addRow(new OkCancel(
+        *this, [this] { print(); }, "&OK", "A&nuluj"));
 
     m_unpaid->setChecked(IniReadBool(section, u"Niezaplacone", 1, true));
     m_totals->setChecked(IniReadBool(section, u"Podsuma", 1, false));

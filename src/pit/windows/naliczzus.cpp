@@ -37,7 +37,8 @@ TfrmNaliczZUS::TfrmNaliczZUS(QWidget *parent)
     rows->addRow("do:", m_to);
     rows->addRow(m_owners);
     rows->addRow(m_overwrite);
-    auto *buttons = new OkCancel(*this, [this] { run(); });
+    auto *buttons = new OkCancel(
+        *this, [this] { run(); }, "&OK", "A&nuluj");
     stopsEnter(*buttons->ok);
     rows->addRow(buttons);
 

@@ -8,8 +8,10 @@
 #include "ui/controls/guarded.h"
 #include "ui/controls/helpkey.h"
 #include "ui/controls/icons.h"
+#include "ui/windows/windowroom.h"
 #include <QAbstractItemView>
 #include <QApplication>
+#include <QBoxLayout>
 #include <QCloseEvent>
 #include <QComboBox>
 #include <QLabel>
@@ -141,9 +143,13 @@ void TBrowseF::makeActions()
 
 void TBrowseF::makeToolBar()
 {
-    auto *bar = addToolBar("Wydruk");
-    bar->setMovable(false);
-    bar->setContextMenuPolicy(Qt::PreventContextMenu);
+    auto *top = new QWidget; // a window's own toolbar grows behind its "»", without names; this one has a menu there
+    auto *row = new QHBoxLayout(top);
+    row->setContentsMargins(4, 4, 4, 4);
+    auto *bar = new QToolBar;
+    row->addWidget(bar);
+    setMenuWidget(top);
+    bar->setIconSize(iconSize());
     bar->addWidget(NameComboBox = new QComboBox);
     NameComboBox->view()->installEventFilter(this);
     NameComboBox->setToolTip("Wybór dokumentu");
@@ -399,7 +405,9 @@ void TBrowseF::readPlacement()
     const QSize size(number("LW", screen.width() * 3 / 4, 100, screen.width()),
                      number("LH", screen.height() * 3 / 4, 100, screen.height()));
     resize(size);
-    move(number("LL", 0, 0, screen.width() - 100), number("LT", 0, 0, screen.height() - 100));
+    const QPoint his(number("LL", 0, 0, screen.width() - 100), number("LT", 0, 0, screen.height() - 100));
+    const QRect whole(his, size.grownBy(frameOf(*this)));
+    move(his.isNull() ? standingIn(roomFor(whole.height(), *this->screen()), whole).topLeft() : his);
     setWindowState(IniReadInteger(section, u"LWS", 1, maximized) == normal ? Qt::WindowNoState : Qt::WindowMaximized);
 }
 

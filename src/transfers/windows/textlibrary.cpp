@@ -3,12 +3,11 @@
 #include "transfers/przdm.h"
 #include "ui/windows/statuspanels.h"
 
-/// All lists share one layout, but for the title and, where one is given, the width of their column.
+/// All lists share one layout, but for the title and width of their column.
 static void showCategory(TLForm &window, const TextList &list, int usualWidth)
 {
     GridColumn names("Nazwa", list.width > 0 ? list.width : usualWidth, list.title);
-    names.ownTitle = true;
-    names.ownWidth = list.width > 0;
+    names.ownTitle = names.ownWidth = true;
     window.LGrid->setColumns({names});
     window.Table = &dataModule<TPrzDM>().TrescT;
     window.Table->WindowFilter = list.category ? QString("[@Owner]=%1").arg(list.category) : QString();

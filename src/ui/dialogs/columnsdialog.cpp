@@ -86,7 +86,7 @@ TChangeColsDlg::TChangeColsDlg(GridWindow &window, const DataGrid &grid, const Q
     connect(m_system, &QCheckBox::clicked, this, &TChangeColsDlg::fillAvailable);
     layout->addWidget(m_system);
 
-    auto *buttons = new OkCancel(*this);
+    auto *buttons = new OkCancel(*this, {}, "OK", "Anuluj");
     m_defaults = buttons->addButton("Do&myślne", QDialogButtonBox::ResetRole);
     connect(m_defaults, &QPushButton::clicked, this, &TChangeColsDlg::askDefaults);
     layout->addWidget(buttons);

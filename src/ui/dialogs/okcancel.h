@@ -9,8 +9,8 @@
 /// `onOk` may do so, or throw to keep it open.
 class OkCancel : public QDialogButtonBox {
 public:
-    explicit OkCancel(QDialog &dialog, std::function<void()> onOk = {}, const QString &okText = "OK",
-                      const QString &cancelText = "Anuluj")
+    explicit OkCancel(QDialog &dialog, std::function<void()> onOk = {}, const QString &okText = "&OK",
+                      const QString &cancelText = "&Anuluj")
         : ok(addButton(okText, AcceptRole))
     {
         ok->setDefault(true);

@@ -19,6 +19,7 @@
 #include <QScreen>
 #include <QTabBar>
 #include <QTextBlock>
+#include <cmath>
 
 GridWindow::GridWindow(QWidget *parent) : QDialog(parent), m_grid(new DataGrid(this))
 {
@@ -136,7 +137,7 @@ void GridWindow::place(const WindowLayout &layout)
 {
     const QMargins frame = frameOf(*this);
     QRect whole(layout.bounds.topLeft(), layout.bounds.size().grownBy(frame));
-    const bool isNew = layout.bounds.topLeft().isNull();
+    const bool isNew = layout.bounds.topLeft().isNull() && layout.screen.isEmpty();
     const QRect main = program().mainWindow ? program().mainWindow() : QRect();
     const auto *waiting = isModal() && !isVisible() ? qobject_cast<QDialog *>(QApplication::activeWindow()) : nullptr;
     if (isNew && waiting)
@@ -160,7 +161,9 @@ void GridWindow::place(const WindowLayout &layout)
 void GridWindow::notePlace(WindowLayout &layout) const
 {
     layout.bounds = normalBounds();
-    if (layout.bounds == m_placed) {
+    const bool isScaleWhole = devicePixelRatioF() == std::floor(devicePixelRatioF()); // else places are rounded
+    const int way = (layout.bounds.topLeft() - m_placed.topLeft()).manhattanLength();
+    if (layout.bounds.size() == m_placed.size() && way <= (isScaleWhole ? 0 : 2)) {
         layout.bounds = m_given;
         layout.screen = m_givenFor;
     } else if (isVisible()) {

@@ -8,8 +8,8 @@ class QScreen;
 /// How a user likes a window: where it stands, how large it is, what its grid shows. Kept in the window's section of an
 /// INI file; what is missing there or out of range stays as it was.
 struct WindowLayout {
-    QRect bounds; ///< place and size of the window; at 0,0 nobody has placed it yet
-    QString screen; ///< on which the user put it there: "1366x768"
+    QRect bounds; ///< place and size of the window
+    QString screen; ///< on which the user put it there: "1366x768"; at 0,0 without one nobody has placed it yet
     int treeWidth = 0;
     QString searchField;
     bool systemColumns = false;

@@ -115,11 +115,11 @@ TEST(EVatCel, StaysOpenWhileAnAmountMakesNoSense)
     Shown vat({Form::Vat7, 2011, 2, "VAT-7"}, {false, "", true, 100_zl, {}});
     QLineEdit *income = vat.edit("Przychód za poprzedni rok");
     income->setText("12x");
-    vat.named<QPushButton>("OK")->click();
+    vat.named<QPushButton>("&OK")->click();
     EXPECT_TRUE(vat.dialog.isVisible());
     EXPECT_EQ(user.texts().size(), 1);
     income->setText("1 200,5");
-    vat.named<QPushButton>("OK")->click();
+    vat.named<QPushButton>("&OK")->click();
     EXPECT_EQ(vat.dialog.result(), QDialog::Accepted);
     EXPECT_EQ(vat.dialog.options().previousIncome, 1200.5_zl);
 }

@@ -40,7 +40,7 @@ TEST(OrdZu, PrintsTheReasonAndRemembersIt)
         EXPECT_EQ(dialog.windowTitle(), "Uzasadnienie przyczyn korekty");
         type("Faktura 12 <kopia>"); // over the hint, which is marked
         picture(dialog, "ordzu");
-        click(dialog, "OK");
+        click(dialog, "&OK");
     });
     PrintOrdZu("VAT7", declaration);
     ASSERT_EQ(reader.shown.size(), 1);
