@@ -42,7 +42,7 @@ void ChangeClosingDates(QDate general, QDate payments)
     CheckClosingRights(dates.generalClose, general);
     CheckClosingRights(dates.paymentsClose, payments);
     if (payments.isValid() && (general.isNull() || general < payments)) {
-        if (payments == dates.generalClose)
+        if (payments <= dates.generalClose) // nothing more is closed than before
             WarningMsg("Księga pozostaje zamknięta do " + formatDate(payments)
                        + ", bo do tego dnia są zamknięte płatności. Żeby ją otworzyć, zmień obie daty.");
         else

@@ -1,3 +1,4 @@
+#include "base/formats.h"
 #include "core/program.h"
 #include "data/closingdates.h"
 #include "support/open_database.h"
@@ -32,9 +33,13 @@ TEST(ClosingDates, ClosingAndOpeningAreRightsOfTheirOwn)
     EXPECT_EQ(stored(), "2026-04-30/2026-04-30/") << "neither date changes when one is refused";
     rights = {"Otwieranie"};
     user.take();
-    ChangeClosingDates({}, april);
-    EXPECT_EQ(stored(), "2026-04-30/2026-04-30/");
-    EXPECT_THAT(user.take().toStdString(), HasSubstr("Księga pozostaje zamknięta do 30-04-2026"));
+    for (const auto &[payments, closed] :
+         {std::pair{april, "2026-04-30/2026-04-30/"}, {march, "2026-03-31/2026-03-31/"}}) {
+        ChangeClosingDates({}, payments);
+        EXPECT_EQ(stored(), closed);
+        EXPECT_THAT(user.take().toStdString(),
+                    HasSubstr(("Księga pozostaje zamknięta do " + formatDate(payments)).toStdString()));
+    }
     ChangeClosingDates({}, {});
     EXPECT_EQ(stored(), "//");
 

@@ -5,6 +5,7 @@
 #include "support/open_database.h"
 #include "support/rows.h"
 #include "support/scripted_messages.h"
+#include "support/uncounted.h"
 #include "support/windows.h"
 #include "ui/windows/registry.h"
 #include "vehicles/records.h"
@@ -118,6 +119,22 @@ TEST_F(VehicleWindows, TripsAreTypedOnceTheirVehicleIsStored)
     press(Qt::Key_P, Qt::ControlModifier | Qt::ShiftModifier);
     EXPECT_FALSE(shown("frmPrzejazdy"));
     records.tblSam.cancel();
+}
+
+TEST_F(VehicleWindows, NoTripIsTypedForAMonthWhoseCostsAreBooked)
+{
+    typeVehicle();
+    storeUncounted(
+        R"(INSERT INTO firm."KOSPRZEB"("@I","@ISamochodu","Rok","Miesiac","@IDowodu") VALUES(9,?1,2014,3,1))",
+        {records.tblSam["@I"].value()});
+    press(Qt::Key_P, Qt::ControlModifier | Qt::ShiftModifier);
+    ASSERT_TRUE(shown("frmPrzejazdy"));
+    press(Qt::Key_Insert);
+    EXPECT_TRUE(user.take().contains("31-03-2014 (włącznie) jest zamknięty ze względu na zaksięgowane dowody"));
+    EXPECT_FALSE(records.tblPrzej.isEditing());
+    setPeriod("1.4.2014", "30.4.2014", 4);
+    press(Qt::Key_Insert);
+    EXPECT_EQ(records.tblPrzej["Data"].asDate(), day("10.4.2014"));
 }
 
 TEST_F(VehicleWindows, APurposeThatIsNotInTheListIsAddedOnTheWay)
