@@ -18,11 +18,11 @@ QString asShown(QString text)
 QString programTexts()
 {
     static const QRegularExpression literal(R"~("((?:[^"\\\n]|\\.)*)"(?:\s*"((?:[^"\\\n]|\\.)*)")*)~"),
-        joint(R"~("\s*")~");
+        joint(R"~("\s*")~"), comment(R"((?<!\S)//[^\n]*)");
     QString texts;
     QDirIterator files(LIDVAR_SOURCES, {"*.cpp", "*.h", "*.txt"}, QDir::Files, QDirIterator::Subdirectories);
     while (files.hasNext()) {
-        const QString file = files.next(), text = QString::fromUtf8(readFile(file));
+        const QString file = files.next(), text = QString::fromUtf8(readFile(file)).remove(comment);
         if (file.endsWith(".txt"))
             texts += asShown(text) + '\n';
         else
@@ -34,7 +34,7 @@ QString programTexts()
 
 } // namespace
 
-/// Who reads the help looks for these words in the windows.
+/// Who reads the help looks for these words in the windows. „Zbiory – Archiwizacja” is a way: each step is looked for.
 TEST(Help, QuotesWhatTheProgramShows)
 {
     static const QRegularExpression quoted("„([^”]+)”"), markup("<[^>]+>");
@@ -42,8 +42,10 @@ TEST(Help, QuotesWhatTheProgramShows)
     HelpWindow();
     for (const QString &module : QDir(":/help").entryList())
         for (const QRegularExpressionMatch &found :
-             quoted.globalMatch(QString::fromUtf8(readFile(":/help/" + module)))) {
-            const QString words = asShown(found.captured(1).remove(markup));
-            EXPECT_TRUE(texts.contains(words)) << module.toStdString() << ": " << words.toStdString();
-        }
+             quoted.globalMatch(QString::fromUtf8(readFile(":/help/" + module))))
+            for (const QString &words : asShown(found.captured(1).remove(markup)).split(" – ")) {
+                const QRegularExpression whole("(?<!\\w)" + QRegularExpression::escape(words) + "(?!\\w)",
+                                               QRegularExpression::UseUnicodePropertiesOption);
+                EXPECT_TRUE(texts.contains(whole)) << module.toStdString() << ": " << words.toStdString();
+            }
 }
