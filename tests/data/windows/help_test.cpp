@@ -41,8 +41,7 @@ TEST(Help, QuotesWhatTheProgramShows)
     const QString texts = programTexts();
     HelpWindow();
     for (const QString &module : QDir(":/help").entryList())
-        for (const QRegularExpressionMatch &found :
-             quoted.globalMatch(QString::fromUtf8(readFile(":/help/" + module))))
+        for (const QRegularExpressionMatch &found : quoted.globalMatch(QString::fromUtf8(readFile(":/help/" + module))))
             for (const QString &words : asShown(found.captured(1).remove(markup)).split(" – ")) {
                 const QRegularExpression whole("(?<!\\w)" + QRegularExpression::escape(words) + "(?!\\w)",
                                                QRegularExpression::UseUnicodePropertiesOption);
