@@ -223,13 +223,15 @@ void storeLayout(int document, const QString &file, const Layout &layout)
     saveLayout(document, file, layout);
 }
 
-Printout PrintDocument(int number, const QString &file, const Dataset *shown, const QList<Html> &copies)
+Printout PrintDocument(int number, const QString &file, const Dataset *shown, const QList<Html> &copies,
+                       const TagValues &values)
 {
     const auto document = findDocument(number);
     if (!document)
         throw Error(QString("Nie ma dokumentu o numerze %1.").arg(number));
     document->WriteStandardLayout();
-    return document->Render(loadLayout(number, file.isEmpty() ? activeLayoutFile(number) : file), shown, copies);
+    return document->Render(loadLayout(number, file.isEmpty() ? activeLayoutFile(number) : file), shown, copies,
+                            values);
 }
 
 QStringList layoutChoices(int document)

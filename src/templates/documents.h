@@ -37,9 +37,10 @@ void setActiveLayout(int document, const QString &file);
 /// Throws for a description that is empty or another layout's.
 void storeLayout(int document, const QString &file, const Layout &layout);
 
-/// The printout of a document by the layout in `file`, by the active one for "". `shown`: see `FillDataTags`.
+/// The printout of a document by the layout in `file`, by the active one for "". `shown` and `values`: see
+/// `TMKL::Render`.
 Printout PrintDocument(int number, const QString &file = {}, const Dataset *shown = nullptr,
-                       const QList<Html> &copies = {TMKL::unmarkedCopy});
+                       const QList<Html> &copies = {TMKL::unmarkedCopy}, const TagValues &values = {});
 
 // Documents of the program are printed by a layout that their definition or settings name as "Standard [0740.mkl]".
 QStringList layoutChoices(int document); ///< all such texts

@@ -25,9 +25,6 @@ constexpr int noArrears = 237;
 
 /// A letter of the current owner to his tax office.
 class OwnerLetter : public TMKL {
-public:
-    Html content; ///< what this print says beside the standing text
-
 protected:
     OwnerLetter(int documentNumber, const QString &documentName, const QString &outputPrefix)
         : TMKL(documentNumber, documentName, outputPrefix, {.leftMargin = 15, .rightMargin = 15, .fontSize = 11})
@@ -64,7 +61,6 @@ protected:
         SetTagValue("#NIP#", owner.nip);
         SetTagValue("#UrządSkarbowy#", owner.taxOffice);
         SetTagValue("#Rok#", DeclarationsWindow::Year());
-        SetTagValue("#Treść#", content);
     }
 };
 
@@ -94,8 +90,7 @@ protected:
 
 Printout printLetter(int number, const Html &content)
 {
-    std::static_pointer_cast<OwnerLetter>(findDocument(number))->content = content;
-    Printout letter = PrintDocument(number);
+    Printout letter = PrintDocument(number, {}, nullptr, {TMKL::unmarkedCopy}, {{"#Treść#", content}});
     letter.frame.headerText = DM().OwnerT["NazwiskoImie"].asString();
     return letter;
 }
