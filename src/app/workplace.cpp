@@ -189,7 +189,7 @@ static void openServer(const QString &root, const CommandLine &line, const User 
 static void openFolder(const QString &folder, const CommandLine &line, const User &known)
 {
     if (const QString unknown = CheckDiskFree(folder, 50); !unknown.isEmpty())
-        ShowCondWarning(14, unknown, CondKind::Warning, CondScope::Computer);
+        ShowCondWarning(CondMessage::UnknownDiskSpace, unknown, CondKind::Warning, CondScope::Computer);
     CheckFolderWritable(folder + "/BIN/program.ini");
     openDatabase(folder);
     session().databaseFolder = folder;
