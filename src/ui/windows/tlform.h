@@ -13,7 +13,6 @@ class QComboBox;
 class QFormLayout;
 class QMenu;
 class QPushButton;
-class QSplitter;
 class QTabWidget;
 class QToolBar;
 class StatusPanels;
@@ -109,8 +108,6 @@ public:
     StatusPanels *StatusBar; ///< panels 0 to 4 are the window's own
     QAction *AddButton(const ExtraButton &button);
     void AddProperty(const QString &label, QWidget *control);
-    /// A widget at the left of the list, such as a tree of groups.
-    void SetMainTree(QWidget *tree, int width);
 
     // --- Showing
     void ShowWindow(); ///< beside others
@@ -258,7 +255,6 @@ private:
     void showCounts();
 
     QToolBar *m_toolbar = nullptr;
-    QSplitter *m_splitter = nullptr;
     QFormLayout *m_properties = nullptr;
     QComboBox *m_index = nullptr;
     PeriodBox *m_period = nullptr;

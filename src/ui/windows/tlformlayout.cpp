@@ -5,7 +5,6 @@
 #include <QAction>
 #include <QHeaderView>
 #include <QScreen>
-#include <QSplitter>
 #include <QStyle>
 #include <QTabWidget>
 
