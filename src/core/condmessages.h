@@ -40,7 +40,7 @@ enum class CondMessage {
     ZusIsDeclared = 584,
     VatOfDebts = 589,
     PaidPitDebt = 590,
-    OldExport = 591,
+    OldExport = 591
 };
 
 /// Shows one that isn't switched off; else the answer that the user gave at that time is returned at once.

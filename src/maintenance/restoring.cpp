@@ -252,15 +252,6 @@ QStringList workSinceShared(const QString &archived, const QString &folder)
     return workSince(since.isValid() ? since : QDate(1900, 1, 1).startOfDay(), folder);
 }
 
-void askAboutReplaced(const QStringList &work)
-{
-    if (!work.isEmpty()
-        && !confirmed("Od czasu archiwum wpisano tutaj lub zmieniono:\r\n" + firstLines(work)
-                      + "\r\n\r\nPo odtworzeniu tego nie będzie. Pozostanie w archiwum zastąpionych danych. "
-                        "Kontynuować?"))
-        throw AbortError();
-}
-
 } // namespace
 
 ChosenArchive ChosenArchive::read(const QString &file, const std::function<QString(const QString &name)> &askFolder)
@@ -465,7 +456,11 @@ public:
                 for (const QString &done : workSinceShared(m_books.value(same), folderOfFirm(firm)))
                     work << "- " + PolishUpperCase(m_present[firm].name) + ": " + done;
             }
-        askAboutReplaced(work);
+        if (!work.isEmpty()
+            && !confirmed("Od czasu archiwum wpisano tutaj lub zmieniono:\r\n" + firstLines(work)
+                          + "\r\n\r\nPo odtworzeniu tego nie będzie. Pozostanie w archiwum zastąpionych danych. "
+                            "Kontynuować?"))
+            throw AbortError();
     }
 
     void convert()

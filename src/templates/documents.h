@@ -9,6 +9,9 @@
 
 std::map<int, std::shared_ptr<TMKL>> &programDocuments(); ///< by number
 void RegisterDocument(std::shared_ptr<TMKL> document); ///< of the program; once, at its start
+/// One without tags of its own; `body` stands between <BODY> and </BODY> of its standard layout.
+void RegisterDocument(int number, const QString &name, const QString &outputPrefix, const PageSettings &page,
+                      const QStringList &body);
 QList<std::shared_ptr<TMKL>> allDocuments(); ///< by number
 std::shared_ptr<TMKL> findDocument(int number); ///< null when there is none
 

@@ -23,6 +23,7 @@
 #include <QMenu>
 #include <QPointer>
 #include <QPushButton>
+#include <QSplitter>
 #include <QTabBar>
 #include <QTabWidget>
 #include <QToolBar>
@@ -97,7 +98,9 @@ void TLForm::makeParts()
     auto *list = new QVBoxLayout(ListPanel);
     list->setContentsMargins({});
     list->setSpacing(0);
-    list->addWidget(LGrid, 1);
+    m_splitter = new QSplitter;
+    m_splitter->addWidget(LGrid);
+    list->addWidget(m_splitter, 1);
     m_sums = new class SumsRow(*LGrid);
     list->addWidget(m_sums);
     MainPage = new QTabWidget;
@@ -131,6 +134,13 @@ void TLForm::makeParts()
 void TLForm::AddProperty(const QString &label, QWidget *control)
 {
     m_properties->addRow(label, control);
+}
+
+void TLForm::SetMainTree(QWidget *tree, int width)
+{
+    m_splitter->insertWidget(0, tree);
+    m_splitter->setStretchFactor(1, 1);
+    m_splitter->setSizes({width, std::max(this->width() - width, 200)});
 }
 
 // --- Showing ---------------------------------------------------------------------------------------------------------

@@ -13,6 +13,7 @@ class QComboBox;
 class QFormLayout;
 class QMenu;
 class QPushButton;
+class QSplitter;
 class QTabWidget;
 class QToolBar;
 class StatusPanels;
@@ -108,6 +109,8 @@ public:
     StatusPanels *StatusBar; ///< panels 0 to 4 are the window's own
     QAction *AddButton(const ExtraButton &button);
     void AddProperty(const QString &label, QWidget *control);
+    /// A widget at the left of the list, such as a tree of groups.
+    void SetMainTree(QWidget *tree, int width);
 
     // --- Showing
     void ShowWindow(); ///< beside others
@@ -255,6 +258,7 @@ private:
     void showCounts();
 
     QToolBar *m_toolbar = nullptr;
+    QSplitter *m_splitter = nullptr;
     QFormLayout *m_properties = nullptr;
     QComboBox *m_index = nullptr;
     PeriodBox *m_period = nullptr;

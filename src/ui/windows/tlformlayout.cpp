@@ -5,6 +5,7 @@
 #include <QAction>
 #include <QHeaderView>
 #include <QScreen>
+#include <QSplitter>
 #include <QStyle>
 #include <QTabWidget>
 
